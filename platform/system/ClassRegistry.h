@@ -1,0 +1,8 @@
+#pragma once
+
+#include "system/QRTMetaClass.h"
+
+#include <vector>
+
+/// The registered code extensions of a class itself, without those of its bases.
+std::vector<QRTMetaClass*> QRTGetExtensionsOf(const char* className);

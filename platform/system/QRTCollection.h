@@ -1,0 +1,68 @@
+#pragma once
+
+#include "system/QRTString.h"
+#include "system/QRTUnicodeString.h"
+
+#include <algorithm>
+#include <cassert>
+#include <vector>
+
+/// Thin 1-based list of public signatures; inside, use the standard library.
+template <class T>
+class QRTCollection
+{
+public:
+    void Append(const T& value) { _values.push_back(value); } ///< null pointers are values like others
+    void Append(const QRTCollection& other)
+    {
+        const std::size_t count = other._values.size(); // it may be this collection itself
+        _values.reserve(_values.size() + count);
+        for (std::size_t i = 0; i < count; ++i)
+            _values.push_back(other._values[i]);
+    }
+    int Size() const { return static_cast<int>(_values.size()); }
+
+    T& operator[](int position) ///< positions run from 1; outside: a caller's fault
+    {
+        assert(position >= 1 && position <= Size());
+        return _values[position - 1];
+    }
+    const T& operator[](int position) const { return const_cast<QRTCollection&>(*this)[position]; }
+
+    int Locate(const T& value, int from = 1) const ///< 0: absent
+    {
+        for (int position = std::max(from, 1); position <= Size(); ++position)
+            if (_values[position - 1] == value)
+                return position;
+        return 0;
+    }
+    void RemovePosition(int position) ///< later ones move up
+    {
+        assert(position >= 1 && position <= Size());
+        _values.erase(_values.begin() + (position - 1));
+    }
+    void RemoveAll() { _values.clear(); }
+    void RemoveDuplicates() ///< the first of each stays, in order
+    {
+        std::vector<T> kept;
+        for (const T& value : _values)
+            if (std::find(kept.begin(), kept.end(), value) == kept.end())
+                kept.push_back(value);
+        _values = std::move(kept);
+    }
+    void Sort() { std::sort(_values.begin(), _values.end()); } ///< ascending
+
+    T* begin() { return _values.data(); }
+    T* end() { return _values.data() + _values.size(); }
+    const T* begin() const { return _values.data(); }
+    const T* end() const { return _values.data() + _values.size(); }
+    bool operator==(const QRTCollection&) const = default;
+
+private:
+    std::vector<T> _values;
+};
+
+using QRTRawCollPV = QRTCollection<void*>; // owns nothing
+using QRTRawCollint = QRTCollection<int>;
+using QRTListValQRTString = QRTCollection<QRTString>;
+using QRTListValQRTUnicodeString = QRTCollection<QRTUnicodeString>;

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <cstddef>
+#include <utility>
+
+/// The one counted pointer, for everything that has AddRef and Release.
+template <class T>
+class QRTRef
+{
+public:
+    QRTRef() = default;
+    QRTRef(std::nullptr_t) {}
+    explicit QRTRef(T* object) : _object(object) ///< shares: adds a reference; null allowed
+    {
+        if (_object)
+            _object->AddRef();
+    }
+    static QRTRef Take(T* object) ///< takes over the reference that a new object comes with
+    {
+        QRTRef ref;
+        ref._object = object;
+        return ref;
+    }
+    QRTRef(const QRTRef& other) : QRTRef(other._object) {}
+    QRTRef(QRTRef&& other) noexcept : _object(other.Detach()) {}
+    QRTRef& operator=(QRTRef other) // references the new object before it releases the old one
+    {
+        std::swap(_object, other._object);
+        return *this;
+    }
+    ~QRTRef()
+    {
+        if (_object)
+            _object->Release();
+    }
+
+    T* Get() const { return _object; }
+    T* operator->() const { return _object; }
+    T& operator*() const { return *_object; }
+    explicit operator bool() const { return _object != nullptr; }
+    T* Detach() { return std::exchange(_object, nullptr); } ///< hands the reference to the caller
+
+    friend bool operator==(const QRTRef& a, const QRTRef& b) { return a._object == b._object; }
+    friend bool operator==(const QRTRef& a, const T* b) { return a._object == b; }
+
+private:
+    T* _object = nullptr;
+};
+
+/// A new T, held.
+template <class T, class... Arguments>
+QRTRef<T> QRTMake(Arguments&&... arguments)
+{
+    return QRTRef<T>::Take(new T(std::forward<Arguments>(arguments)...));
+}

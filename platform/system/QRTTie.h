@@ -1,0 +1,45 @@
+#pragma once
+
+#include "system/QRTBaseUnknown.h"
+
+/// The object's living forwarder for an interface, with one more reference, or null. Creators ask it first, so an object
+/// has one forwarder for an interface as long as somebody holds it.
+QRTBaseUnknown* Tie_Link(QRTBaseUnknown* object, const IID& id);
+
+/// The living forwarders, by object and interface.
+struct QRTLivingTies
+{
+    static void Enter(QRTBaseUnknown* object, const IID& id, QRTBaseUnknown* tie);
+    static void Leave(QRTBaseUnknown* object, const IID& id, QRTBaseUnknown* tie);
+};
+
+/// A forwarder lets one object offer several interfaces: each call goes to the object unchanged.
+/// A forwarder class adds one line for each operation of the interface.
+template <class Interface, class Object>
+class QRTTie : public Interface
+{
+public:
+    explicit QRTTie(Object* object) : _object(object) ///< holds a reference to it
+    {
+        _object->AddRef();
+        QRTLivingTies::Enter(_object, Interface::ClassId(), this);
+    }
+    ~QRTTie() override
+    {
+        QRTLivingTies::Leave(_object, Interface::ClassId(), this);
+        _object->Release();
+    }
+
+    // These answer for the object.
+    using Interface::QueryInterface;
+    HRESULT QueryInterface(const IID& id, void** out) override { return _object->QueryInterface(id, out); }
+    QRTBaseUnknown* GetImpl(int = 0) const override { return _object->GetImpl(); }
+    int IsEqual(const QRTBaseUnknown* other) const override { return _object->IsEqual(other); }
+    QRTMetaClass* GetMetaObject() const override { return _object->GetMetaObject(); }
+    const char* IsA() const override { return _object->IsA(); }
+    int IsAKindOf(const char* name) const override { return _object->IsAKindOf(name); }
+    int IsAKindOf(const QRTMetaClass* other) const override { return _object->IsAKindOf(other); }
+
+protected:
+    Object* const _object;
+};
