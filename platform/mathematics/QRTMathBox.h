@@ -1,0 +1,11 @@
+#pragma once
+
+#include "mathematics/QRTMathPoint.h"
+
+/// The corners with the smallest and the largest coordinates.
+struct QRTMathBox
+{
+    QRTMathPoint low, high;
+
+    int Intersects(const QRTMathPlane& plane) const; ///< 1 also when it only touches
+};
