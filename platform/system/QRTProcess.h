@@ -1,6 +1,7 @@
 #pragma once
 
-#include <cstdint>
+#include "system/QRTResult.h"
+
 #include <cstdio>
 
 extern const char* QRTVisLogFile; ///< file for leak reports; null: standard output

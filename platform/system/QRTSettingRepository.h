@@ -43,6 +43,8 @@ public:
     HRESULT ResetToAdminValues();
     HRESULT ResetToAdminValues(const char* const* keys, int count);
 
+    QRTString Describe(const char* key) const; ///< the key's line in the file: key, type, lock and values
+
 private:
     explicit QRTSettingRepository(const char* name);
 
