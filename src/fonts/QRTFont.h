@@ -14,7 +14,7 @@
 
 class QRTError;
 class QRTFont;
-class QRTOutlineFont;
+class SfntFace;
 struct QRT2DGeomTextAttributeSet;
 struct QRT2DGeomTextPolylineList;
 
@@ -73,6 +73,9 @@ public:
     int GetCellLeft() const { return _CellLeft; }
     int GetUnits() const { return _Units; } ///< a text height is divided by it
 
+    /// The tables of a TrueType or OpenType font; null for all others.
+    virtual const SfntFace* GetFace() const { return nullptr; }
+
     // Its glyphs ----------------------------------------------------------------------------------------------------
     QRTGlyphEntry* GetGlyphEntry(char16_t code) const;                                 ///< null: none (yet)
     QRTGlyphEntry* SetGlyphEntry(char16_t code, std::unique_ptr<QRTGlyphEntry> entry); ///< replaces; returns the entry
@@ -89,7 +92,7 @@ public:
 
     // What the file says --------------------------------------------------------------------------------------------
     // All but the metrics only of TrueType and OpenType fonts, others fail. Outputs of a failed call may be partly filled.
-    HRESULT GetFontMetrics(QRTFontMetrics& metrics);
+    virtual HRESULT GetFontMetrics(QRTFontMetrics& metrics); ///< a stroke font leaves them as they are
     HRESULT GetFontHorHeader(QRTFontHorHeader& header);
     HRESULT GetFontVerHeader(QRTFontVerHeader& header);
     HRESULT GetGlyphHorHeader(char16_t code, QRTGlyphHorHeader& header);
@@ -161,6 +164,9 @@ protected:
     {
         std::int16_t Top = 0, Bottom = 0, Right = 0, Left = 0, LatinTop = 0, LatinBottom = 0;
     };
+
+    /// The face that has a character's glyph, and the glyph's number there.
+    virtual const SfntFace* FindGlyph(char16_t code, int& glyph) const;
 
     double _PixelFactor;
     std::int16_t _Index = 0;

@@ -51,8 +51,10 @@ public:
     const QRTUnicodeString& GetFullName() const { return _FullName; }
     const QRTUnicodeString& GetPostScriptName() const { return _PostScriptName; }
 
-    /// What the font's glyphs are read from. Never null; without a readable file it has no tables.
-    const SfntFace& GetFace() const { return *_Face; }
+    const SfntFace* GetFace() const override
+    {
+        return _Face.get();
+    } ///< never null; without a readable file it has no tables
     std::uint32_t GetFontFaceOffset() const;
     bool isCFFTablePresent() const { return _CFFTablePresent; }
     const CFFFontSet* GetCFF() const { return _CFF.get(); } ///< null: no such outlines, or damaged ones
@@ -75,7 +77,7 @@ public:
                                 std::uint32_t faceOffset);
     static HRESULT ReadPostTable(std::FILE* file, int& italicAngle, int& underlinePosition, int& underlineThickness,
                                  int& isFixedPitch, std::uint32_t faceOffset);
-    using QRTFont::GetFontMetrics;
+    HRESULT GetFontMetrics(QRTFontMetrics& metrics) override;
     /// A negative result only says that the font has no "PCLT" table when the other values are filled.
     HRESULT GetFontMetrics(std::FILE* file, OTFMetricsStruct& metrics);
 
@@ -111,6 +113,7 @@ public:
     static bool sEnvOpenTypeFontGenInfoFilled;
 
 private:
+    const SfntFace* FindGlyph(char16_t code, int& glyph) const override;
     void ReadFont();
     int FindOwnGlyph(char16_t code) const;
     QRTOpenTypeFont* GetAssociatedTTEFont(char16_t code, int& glyphIndex);

@@ -36,8 +36,10 @@ public:
     const QRTUnicodeString& GetFullName() const { return _FullName; }
     const QRTUnicodeString& GetPostScriptName() const { return _PostScriptName; }
 
-    /// What the font's glyphs are read from. Never null; without a readable file it has no tables.
-    const SfntFace& GetFace() const { return *_Face; }
+    const SfntFace* GetFace() const override
+    {
+        return _Face.get();
+    } ///< never null; without a readable file it has no tables
 
     QRTTrueTypeGlyph* GetGlyph(char16_t code); ///< made on first request and kept
     HRESULT GetGlyphMetrics(char16_t code, int first[3], int second[3]);

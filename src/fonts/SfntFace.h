@@ -40,6 +40,11 @@ public:
 
     int GetGlyphCount() const; ///< 0: the face does not tell
 
+    /// A glyph's record in "glyf", empty for one without an outline. E_FAIL: the tables that lead there are damaged.
+    HRESULT GetGlyphRecord(int glyph, FontBytes& record) const;
+
+    bool HasMetrics(bool vertical = false) const;
+
     /// Advance width (or height) of a glyph; glyphs past the table's long entries share the last one's. 0: no metrics.
     int GetAdvance(int glyph, bool vertical = false) const;
     int GetSideBearing(int glyph, bool vertical = false) const;
@@ -52,8 +57,15 @@ private:
         mutable std::unique_ptr<std::uint8_t[]> bytes;
         mutable std::size_t size = 0;
     };
+    /// The segments of the font's 16-bit character map.
     struct CharacterMap
     {
+        int Lower(int code) const; // of a symbol map: to 0x20 and on, where its segments are looked for
+        int GetStart(int segment) const;
+        int GetEnd(int segment) const;
+        int FindSegment(int code) const;
+        HRESULT GetGlyph(int segment, int code, int& glyph) const;
+
         bool isRead = false, isBroken = false, isSymbol = false, isSorted = false;
         int segments = 0;
         FontBytes starts, ends, deltas, offsets; // `offsets` runs on into the glyph numbers
@@ -62,7 +74,6 @@ private:
     void ReadDirectory(std::FILE* file, std::uint32_t offset);
     const Table* FindTable(const char* tag) const;
     const CharacterMap& GetCharacterMap() const;
-    int FindSegment(const CharacterMap& map, int code) const;
 
     std::string _path;
     std::FILE* _file = nullptr; // the caller's, else tables are read from the path
