@@ -5,6 +5,21 @@
 #include <algorithm>
 #include <cstring>
 
+// What the registry fills.
+std::vector<EnvFontGeneralInformationType> QRTFont::sEnvFontGenInfo;
+int QRTFont::sEnvFontCount = -1;
+int QRTFont::sEnvIncludingTTEFontCount = -1;
+std::vector<std::string> QRTFont::sEnvFontRoot;
+std::string QRTFont::sDefaultFontName, QRTFont::sDefaultVariablePitchFontName, QRTFont::sDefaultFixedPitchFontName;
+std::string QRTFont::sDefaultStrokeFontName;
+QRTFont* QRTFont::sDefaultStrokeFont = nullptr;
+int QRTFont::sTextFill = 1;
+double QRTFont::sTextQual = 0.01;
+double QRTFont::sVisualizationPixelHeight = 1 / 3.6;
+bool QRTFont::sUnixTTFFlag = false;
+bool QRTFont::sTestFontFlag = false;
+bool QRTFont::sNoTwinFlag = false;
+
 QRTFont::QRTFont() : _PixelFactor(2 / sVisualizationPixelHeight) {}
 
 QRTFont::QRTFont(int index) : QRTFont()

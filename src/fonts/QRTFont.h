@@ -39,6 +39,7 @@ struct EnvFontGeneralInformationType
     QRTFontType FileKind = QRTFontTypeStroke;
     std::uint32_t FaceOffset = 0;  ///< of the face's table directory in a collection
     std::unique_ptr<QRTFont> Font; ///< loaded when it is first asked for
+    bool IsDamaged = false;        ///< reported already
 };
 
 /// Base of all fonts, and the registry of the fonts that the library can use.
@@ -131,6 +132,8 @@ public:
     static void sUnloadFont(const char* name);
     static void sResetEnvironment();                                             ///< ends the registry for good
     static void sSendErrorMessage(const char* className, const QRTError* error); ///< to the standard error stream
+    static void sReportDamage(int index, const QRTError& error); ///< names a font that cannot be read, once
+    static int sFindFontIndex(const char* name); ///< any case; -1: nobody registered it, which is not reported
     static unsigned sGetVisuFontCurrentVersion() { return 21000; }
 
     /// A file that belongs to a font, such as its metrics: beside it under the same name with another extension (also in
@@ -157,6 +160,9 @@ protected:
     void SetFontType(QRTFontType type) { _FontType = type; }
     void SetFontStyle(QRTFontStyle style) { _FontStyle = style; }
 
+    /// The type that the registry gives a loaded font.
+    virtual QRTFontType GetTypeOfKind() const { return _Kind; }
+
     static void sInitializeStaticData();
 
     /// The highest and lowest point of all characters and of the Latin ones, and the sides.
@@ -180,7 +186,7 @@ protected:
     QRTGlyph* _DefaultGlyph = nullptr; ///< in the glyph table
 
 private:
-    friend class QRTFontRegistry;
+    static EnvFontGeneralInformationType* sFindFont(const char* name);
 
     using GlyphPage = std::array<std::unique_ptr<QRTGlyphEntry>, 256>;
 

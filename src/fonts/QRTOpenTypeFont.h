@@ -6,7 +6,6 @@
 
 #include <cstdio>
 #include <memory>
-#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -15,13 +14,6 @@ class CFFFontSet;
 class QRTOpenTypeGlyph;
 class SfntFace;
 struct QRTGlyphPoint;
-
-/// A registered OpenType file.
-struct EnvOpenTypeFontGeneralInformationType
-{
-    int OutlineIndex = 0;                  ///< its row in the outline fonts' table
-    std::optional<std::string> FamilyName; ///< none until the font's tables are read
-};
 
 struct KernPairRecord
 {
@@ -45,11 +37,7 @@ public:
     QRTOpenTypeFont();
     ~QRTOpenTypeFont() override;
 
-    const QRTUnicodeString& GetFamilyName() const { return _FamilyName; }
-    const QRTUnicodeString& GetSubfamilyName() const { return _SubfamilyName; }
-    const QRTUnicodeString& GetUniqueName() const { return _UniqueName; }
-    const QRTUnicodeString& GetFullName() const { return _FullName; }
-    const QRTUnicodeString& GetPostScriptName() const { return _PostScriptName; }
+    const QRTFontNames& GetNames() const { return _Names; }
 
     const SfntFace* GetFace() const override
     {
@@ -114,18 +102,19 @@ public:
 
 private:
     const SfntFace* FindGlyph(char16_t code, int& glyph) const override;
+    void ReadInformation();
     void ReadFont();
+    int MeasureCapital();
     int FindOwnGlyph(char16_t code) const;
     QRTOpenTypeFont* GetAssociatedTTEFont(char16_t code, int& glyphIndex);
     QRTOpenTypeFont* GetFontPtrFromValueString(QRTListValQRTUnicodeString& visited, const QRTUnicodeString& value,
                                                char16_t code, int& glyphIndex);
     QRTOpenTypeFont* GetSameStyleFont(QRTOpenTypeFont* linked, int bold, int italic, char16_t code, int& glyphIndex);
 
-    QRTUnicodeString _FamilyName, _FullName, _PostScriptName, _SubfamilyName, _UniqueName;
+    QRTFontNames _Names;
     std::unique_ptr<SfntFace> _Face;
     std::unique_ptr<CFFFontSet> _CFF;
     bool _CFFTablePresent = false;
-    bool _IsBeingBuilt = false; // characters are then looked for in the font's own file only
     std::unordered_map<char16_t, std::unique_ptr<QRTOpenTypeGlyph>> _GlyphCache;
     std::vector<KernPairRecord> _KernPairs;
     bool _KernPairsRead = false;

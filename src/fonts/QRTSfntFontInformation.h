@@ -1,12 +1,17 @@
 #pragma once
 
-#include "system/QRTResult.h"
-#include "system/QRTUnicodeString.h"
-
+#include <cstdint>
+#include <optional>
 #include <string>
 
-class SfntFace;
-struct EnvOutlineFontHeaderType;
+/// A registered TrueType or OpenType font, in the table of its kind.
+struct EnvSfntFontGeneralInformationType
+{
+    int OutlineIndex = 0;                  ///< its row in the outline fonts' table
+    std::optional<std::string> FamilyName; ///< none until the font's tables are read
+};
+using EnvOpenTypeFontGeneralInformationType = EnvSfntFontGeneralInformationType;
+using EnvTrueTypeFontGeneralInformationType = EnvSfntFontGeneralInformationType;
 
 /// Measures of a TrueType or OpenType font for text, in font units.
 struct QRTSfntFontMetrics

@@ -7,20 +7,12 @@
 
 #include <cstdio>
 #include <memory>
-#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
 class QRTTrueTypeGlyph;
 class SfntFace;
-
-/// A registered TrueType file.
-struct EnvTrueTypeFontGeneralInformationType
-{
-    int OutlineIndex = 0;                  ///< its row in the outline fonts' table
-    std::optional<std::string> FamilyName; ///< none until the font's tables are read
-};
 
 /// A TrueType font as texts of old versions show it: glyph after glyph, without kerning. Newer texts get its OpenType
 /// twin.
@@ -32,9 +24,7 @@ public:
     QRTTrueTypeFont();
     ~QRTTrueTypeFont() override;
 
-    const QRTUnicodeString& GetFamilyName() const { return _FamilyName; }
-    const QRTUnicodeString& GetFullName() const { return _FullName; }
-    const QRTUnicodeString& GetPostScriptName() const { return _PostScriptName; }
+    const QRTFontNames& GetNames() const { return _Names; }
 
     const SfntFace* GetFace() const override
     {
@@ -75,7 +65,7 @@ public:
 private:
     void ReadFont();
 
-    QRTUnicodeString _FamilyName, _FullName, _PostScriptName, _SubfamilyName, _UniqueName;
+    QRTFontNames _Names;
     std::unique_ptr<SfntFace> _Face;
     bool _HasVerticalMetrics = false;
     std::unordered_map<char16_t, std::unique_ptr<QRTTrueTypeGlyph>> _Glyphs;

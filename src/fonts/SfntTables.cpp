@@ -1,6 +1,5 @@
 #include "fonts/SfntTables.h"
 
-#include "fonts/QRTOutlineFontInformation.h"
 #include "fonts/SfntFace.h"
 
 #include <algorithm>
@@ -102,48 +101,4 @@ HRESULT ReadSfntMetrics(const SfntFace& face, QRTSfntFontMetrics& metrics, bool*
     metrics.Pitch = printer.U16(8);
     metrics.MaxCharWidth = metrics.CharSet = 0;
     return S_OK;
-}
-
-HRESULT DescribePitch(const SfntFace& face, EnvOutlineFontHeaderType& header)
-{
-    SfntPostScriptInfo info;
-    if (const HRESULT result = ReadSfntPostScriptInfo(face, info); FAILED(result))
-        return result;
-    header.ItalicAngle = static_cast<float>(info.italicAngle);
-    header.Proportional = info.isFixedPitch == 0;
-    return S_OK;
-}
-
-HRESULT DescribeWeight(const SfntFace& face, EnvOutlineFontHeaderType& header)
-{
-    static constexpr const char* names[] = {"Thin", "Ultra-light", "Light",      "Regular", "Medium",
-                                            "Demi", "Bold",        "Ultra-bold", "Heavy"}; // 100 to 900
-    SfntStyle style;
-    if (const HRESULT result = ReadSfntStyle(face, style); FAILED(result))
-        return result;
-    const bool isNamed = style.weightClass % 100 == 0 && style.weightClass >= 100 && style.weightClass <= 900;
-    header.WeightName = isNamed ? names[style.weightClass / 100 - 1] : "Regular";
-    header.WidthClass = style.widthClass >= 1 && style.widthClass <= 9 ? style.widthClass - 5 : 0;
-    return S_OK;
-}
-
-void DescribeFamily(const std::string& family, EnvOutlineFontHeaderType& header)
-{
-    // Their order counts: "Sample Ultra-condensed" is cut at "condensed" and keeps "Sample Ultra-".
-    static constexpr const char* widths[] = {
-        "compressed",      "Compressed",      "compact",        "Compact",        "narrow",          "Narrow",
-        "condensed",       "Condensed",       "extended",       "Extended",       "ultra-condensed", "Ultra-condensed",
-        "extra-condensed", "Extra-condensed", "semi-condensed", "Semi-condensed", "semi-expanded",   "Semi-expanded",
-        "expanded",        "Expanded",        "extra-expanded", "Extra-expanded", "ultra-expanded",  "Ultra-expanded"};
-    constexpr std::size_t LongestFamily = 59;
-
-    header.LongName = header.ShortName = family;
-    std::string& base = header.BaseFamilyName = family.substr(0, LongestFamily);
-    for (const char* width : widths)
-        if (const std::size_t at = base.find(width); at != std::string::npos)
-            base.resize(at > 0 && base[at - 1] == ' ' ? at - 1 : at);
-
-    static constexpr const char* bold[] = {"Demi", "Bold", "Ultra-bold", "Heavy"};
-    header.Italic = header.Italic == 1 || std::abs(header.ItalicAngle) > 0.1f;
-    header.Bold = std::ranges::find(bold, header.WeightName) != std::end(bold);
 }

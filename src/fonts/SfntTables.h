@@ -1,10 +1,9 @@
 #pragma once
 
-#include "fonts/QRTFontMetrics.h"
+#include "fonts/QRTFont.h"
 #include "fonts/QRTSfntFontInformation.h"
 
 class SfntFace;
-struct EnvOutlineFontHeaderType;
 
 // What the tables that describe a font as a whole say. A missing or short table gives E_FAIL; what was read before it
 // stays, the rest is left as it was.
@@ -30,7 +29,13 @@ HRESULT ReadSfntPostScriptInfo(const SfntFace& face, SfntPostScriptInfo& info);
 /// descent are those of vertical text when the font has them, which it then tells.
 HRESULT ReadSfntMetrics(const SfntFace& face, QRTSfntFontMetrics& metrics, bool* verticalToo = nullptr);
 
-// For the font lists: angle and pitch, weight and width, and at last what follows from them and the family name.
-HRESULT DescribePitch(const SfntFace& face, EnvOutlineFontHeaderType& header);
-HRESULT DescribeWeight(const SfntFace& face, EnvOutlineFontHeaderType& header);
-void DescribeFamily(const std::string& family, EnvOutlineFontHeaderType& header);
+// The tables of TrueType and OpenType fonts in the registry, and what they add to the general information of the outline
+// fonts.
+
+std::vector<EnvSfntFontGeneralInformationType> ListSfntFonts(QRTFontType kind);
+
+/// Reads names, style and pitch of a font. A file that cannot be read raises a font error.
+HRESULT ReadSfntInformation(EnvSfntFontGeneralInformationType& font);
+
+/// Completes the information of all. Fonts that cannot be read are reported and left out.
+void CompleteSfntInformation(std::vector<EnvSfntFontGeneralInformationType>& fonts);
