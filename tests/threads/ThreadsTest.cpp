@@ -1,5 +1,5 @@
 // Bodies that throw, tiny stacks, second runs; the clock of tests; numbers under a decimal comma; pools.
-#include "../CommaLocale.h"
+#include "CommaLocale.h"
 #include "Worker.h"
 #include "threads/NYQSysCLocale.h"
 #include "threads/QRTClock.h"
@@ -9,7 +9,6 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
-#include <cstdlib>
 #include <pthread.h>
 #include <set>
 #include <stdexcept>

@@ -1,0 +1,4 @@
+#pragma once
+
+/// One line for the log, which is standard error or the hook.
+void QRTLog(const char* kind, const char* text);
