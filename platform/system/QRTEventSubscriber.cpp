@@ -85,6 +85,7 @@ struct QRTEventSubscriber::Links
 {
     QRTCallbackManager::SubscriptionList asSubscriber, asPublisher;
     QRTCallbackManager* manager = nullptr;
+    const std::shared_ptr<const void> life = std::make_shared<char>();
 };
 
 void QRTCallbackManager::SubscriptionList::End(Subscription& subscription)
@@ -126,6 +127,11 @@ QRTCallbackManager* QRTEventSubscriber::GetCallbackManager()
 bool QRTEventSubscriber::HasCallbackManager() const
 {
     return _links && _links->manager;
+}
+
+std::weak_ptr<const void> QRTEventSubscriber::GetLife()
+{
+    return GetLinks().life;
 }
 
 int QRTEventSubscriber::Subscribe(QRTEventSubscriber* publisher, const char* event, Callback method, void* clientData)

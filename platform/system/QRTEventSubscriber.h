@@ -22,6 +22,7 @@ class QRTEventSubscriber : public QRTBaseUnknown
 
     virtual QRTCallbackManager* GetCallbackManager(); ///< where subscriptions to this object land; made on first use
     virtual bool HasCallbackManager() const;          ///< made already; before that nobody can listen
+    std::weak_ptr<const void> GetLife();              ///< expires when the object ends: for who keeps a bare pointer
 
     /// An identifier that is never 0 and never used twice; 0 only for a null publisher. The event name may be a
     /// temporary. In the callback `from` is the dispatch's data, or the publisher named here when there is none.

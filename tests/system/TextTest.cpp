@@ -1,4 +1,5 @@
 // Conversions that lose nothing, the two meanings of Compare, numbers whatever the locale, error texts.
+#include "CommaLocale.h"
 #include "system/QRTCodePage.h"
 #include "system/QRTCollection.h"
 #include "system/QRTError.h"
@@ -7,8 +8,6 @@
 
 #include <gtest/gtest.h>
 
-#include <clocale>
-#include <cstdlib>
 #include <string>
 
 TEST(UnicodeString, ConvertsBothWays)
@@ -62,16 +61,11 @@ TEST(Text, IsComparedSearchedAndChanged)
     EXPECT_EQ(QRTUnicodeString(" a ").Strip(0), QRTUnicodeString("a "));
 }
 
-TEST(Text, NumbersHaveAPointInEveryLocale)
+TEST_F(CommaLocale, FormattedNumbersHaveAPoint)
 {
-    const std::string former = std::setlocale(LC_ALL, nullptr);
-    const bool hasComma = std::setlocale(LC_ALL, "de_DE.UTF-8") != nullptr;
     EXPECT_EQ(QRTUnicodeString::BuildFromNum(1.5), QRTUnicodeString("1.5"));
     EXPECT_EQ(QRTUnicodeString::BuildFromNum(3, "%05d"), QRTUnicodeString("00003"));
     EXPECT_EQ(QRTUnicodeString::BuildFromNum(1.0, "%.100f").GetLengthInChar(), 102);
-    std::setlocale(LC_ALL, former.c_str());
-    if (!hasComma)
-        GTEST_SKIP() << "no locale with a decimal comma on this machine";
 }
 
 TEST(Tokens, EmptyOnesCountWhenAsked)
@@ -109,8 +103,9 @@ namespace {
 
 class DiskError : public QRTError
 {
-    QRTDeclareError(DiskError, QRTError) public
-        : void GetErrorTable(unsigned* count, const QRTErrDsc** table) const override
+    QRTDeclareError(DiskError, QRTError)
+public:
+    void GetErrorTable(unsigned* count, const QRTErrDsc** table) const override
     {
         static const QRTErrDsc rows[] = {{7, "Full", "{s1}: {i1} of {i2} bytes{s2}{x}", "Make room."}};
         *count = 1;

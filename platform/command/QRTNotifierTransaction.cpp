@@ -1,0 +1,52 @@
+#include "command/QRTNotifierTransaction.h"
+
+#include "command/Transactions.h"
+#include "system/QRTBaseUnknown.h"
+
+#include <utility>
+
+Transactions& Transactions::GetCurrent()
+{
+    static Transactions& transactions = *new Transactions;
+    return transactions;
+}
+
+void Transactions::Close()
+{
+    if (depth == 0)
+        return;
+    if (depth == 1) { // still open meanwhile: destructors may send and hand in
+        for (std::size_t i = 0; i < handedIn.size(); ++i)
+            handedIn[i]->Release();
+        handedIn.clear();
+    }
+    --depth;
+}
+
+SeparateTransaction::SeparateTransaction() : _outer(std::exchange(Transactions::GetCurrent(), {}))
+{
+    Transactions::GetCurrent().Open();
+}
+
+SeparateTransaction::~SeparateTransaction()
+{
+    Transactions& own = Transactions::GetCurrent();
+    own.depth = 1; // brackets that an exception or a careless handler left open end here
+    own.Close();
+    own = std::move(_outer);
+}
+
+void QRTNotifierTransactionMode(int mode, int)
+{
+    constexpr int open = -1, close = 0;
+    if (mode == open)
+        Transactions::GetCurrent().Open();
+    else if (mode == close)
+        Transactions::GetCurrent().Close();
+}
+
+void QRTCleaner::DeleteOnTransactionEnd(QRTBaseUnknown* object)
+{
+    if (object)
+        Transactions::GetCurrent().handedIn.push_back(object);
+}

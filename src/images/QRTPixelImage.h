@@ -1,0 +1,194 @@
+#pragma once
+
+#include "images/QRTPixelImageTypes.h"
+#include "images/QRTStatCleaner.h"
+#include "system/QRTBaseUnknown.h"
+#include "system/QRTRef.h"
+#include "system/QRTString.h"
+
+#include <cstddef>
+#include <memory>
+#include <vector>
+
+class QRTStreamer;
+template <class T>
+class list;
+
+/// The library's raster: pixels of textures, pictures, hidden-line images, bitmaps and image files.
+///
+/// Rows are stored lowest first, without padding; "first row" below means the first stored one. Colours, sizes and
+/// states that an operation cannot serve give its failure result, and GetLastError tells why. New images come with one
+/// reference for the caller. An image belongs to one thread at a time.
+class QRTPixelImage : public QRTBaseUnknown
+{
+    QRTDeclareClass(QRTPixelImage, QRTBaseUnknown)
+
+public:
+    static constexpr float DefaultPixelSize = 0.278f; ///< mm: about 91 pixels an inch
+
+    QRTPixelImage(); ///< an invalid image
+    /// Zeros: black, all white for QRTPixelsBilevel. Impossible sizes give an invalid image.
+    QRTPixelImage(int width, int height, QRTPixelImageFormat format);
+    /// Takes over the pixels. For QRTPixelsBilevel they are rows of bits (first pixel highest, 1 black), which are coded
+    /// and given back at once. When the image comes out invalid the pixels stay the caller's.
+    QRTPixelImage(int width, int height, QRTPixelImageFormat format, unsigned char* pixels, QRTDeallocatePixels mode);
+    /// A read-only image over borrowed pixels shares them with its copies.
+    QRTPixelImage(const QRTPixelImage& other);
+    QRTPixelImage& operator=(const QRTPixelImage& other);
+    ~QRTPixelImage() override;
+
+    // ---- scene streams
+    virtual void Stream(QRTStreamer& streamer, int, QRTStreamFormat format);
+    virtual void Stream(QRTStreamer& streamer, int);
+    virtual void UnStream(QRTStreamer& streamer);
+
+    // ---- what the image holds
+    virtual int GetbytesPerPixel() const; ///< 0 for black and white and for blocks, -1 without pixels
+    virtual int GetBitsPerPixel() const;
+    virtual void GetSize(int& width, int& height) const;
+    virtual QRTPixelImageFormat GetFormat() const;
+    virtual const unsigned char* GetPixelsToRead() const; ///< null for black and white
+    virtual unsigned char* GetPixelsToModify();           ///< the same; null also for a read-only image
+    /// Black and white as rows of bits, first pixel highest; `pad`: rows of whole 4 bytes. The caller's, delete[].
+    virtual unsigned char* CreateUncompressedBitmap(int pad, PhotometricInterpretation interpretation) const;
+    /// The row code of a black and white image and its bytes. A code written here comes from new[]; null: a white row.
+    virtual unsigned char*& GetPixelsRuns(int row);
+    virtual const unsigned char* GetPixelsRuns(int row) const;
+    virtual int& GetPixelsRunsLength(int row);
+    virtual int GetPixelsRunsLength(int row) const;
+    /// Colours in another order, kept until the image changes or another order is asked for.
+    virtual const unsigned char* GetSecondaryPixelsToRead(QRTSecondaryPixelImageFormat format,
+                                                          QRTLineProgression progression);
+    virtual float GetXPixelSize() const; ///< mm
+    virtual float GetYPixelSize() const;
+    virtual void LockAsReadOnly();
+
+    // ---- copies and changes of the whole
+    virtual QRTPixelImage* Duplicate(QRTPixelImageFormat format) const; ///< modifiable; null: impossible
+    virtual QRTPixelImage* Duplicate() const;
+    virtual int ChangeFormat(QRTPixelImageFormat format); ///< 0 done, 10 read-only, 20 impossible
+    virtual int InvertLineProgression();                  ///< last row first; 0 done, 2 or 5 no pixels, 10 read-only
+    /// A new image in place of this one; 0 done, 1 bad arguments, 2 impossible (now invalid), 10 read-only.
+    virtual int Modify(int width, int height, QRTPixelImageFormat format, unsigned char* pixels,
+                       QRTDeallocatePixels mode);
+
+    // ---- parts, sizes, turns
+    virtual QRTPixelImage* CreateSubImage(int x0, int y0, int x1,
+                                          int y1) const; ///< x1 and y1 are the first ones outside
+    /// Copies an image in, cut at the edges; its first pixel lands at (x, y). `transparent`: pixels of the colour that
+    /// starts its last row stay out. 0 done, 1 no image, 2 the image itself, 10 not modifiable.
+    virtual int InsertPixelImage(int x, int y, const QRTPixelImage* source, int transparent);
+    /// Quality 1 nearest pixel, 2 mean when it shrinks, 3 also smooth when it grows.
+    virtual QRTPixelImage* CreateZoomedImage(float factor, int quality) const;
+    virtual QRTPixelImage* CreateZoomedImage(int width, int height, int quality) const;
+    virtual QRTPixelImage* CreateRotatedImage(int angle) const; ///< 90, 180 or 270 degrees
+    virtual void SetXPixelSize(float size);
+    virtual void SetYPixelSize(float size);
+
+    // ---- image files
+    virtual int WriteToFile(const QRTString& format, const QRTString& path) const; ///< 0 done
+    /// Columns of the first row of that name and direction ("R", "W"). They stay the table's; untouched without a row.
+    virtual void GetFileFormatProperties(const QRTString& name, const QRTString& flag, QRTString** extension,
+                                         QRTString** handler, QRTString** options, QRTString** description) const;
+
+    // ---- colours
+    /// The image's format, or QRTPixelsNone when nothing was read. Null pointers are skipped.
+    virtual QRTPixelImageFormat GetColorAtPixel(unsigned x, unsigned y, unsigned* red, unsigned* green, unsigned* blue,
+                                                unsigned* alpha) const;
+    virtual int GetBgColor(unsigned char* colors, unsigned count) const; ///< how many of up to 4 were found; RGB only
+    virtual int ModifyColor(unsigned char oldRed, unsigned char oldGreen, unsigned char oldBlue, unsigned char red,
+                            unsigned char green, unsigned char blue);
+    virtual int ModifyBgColor(unsigned count, unsigned char red, unsigned char green, unsigned char blue);
+    virtual int InvertTransparency(); ///< complements every second alpha
+    virtual void UpdateAllList();     ///< reads the table of image formats again, for every image
+    /// Called after each change of the pixels in place; textures listen here.
+    virtual void SetImagePixelsModification();
+    virtual int Sharpen(int percent);
+    virtual int Dither(); ///< grey to black and white, the errors spread to the neighbours
+    virtual void SetDXTnLineProgression(QRTLineProgression progression); ///< the order of the stored rows of blocks
+    virtual QRTLineProgression GetDXTnLineProgression() const;
+    virtual int ChangeFormatBilevel(DITHER_MODE mode); ///< as ChangeFormat
+    virtual int DitherAverageThreshold();              ///< grey to black and white at the mean
+
+    /// Everything but the keep colour turns into the new one; a channel equal to the keep colour's keeps a pixel.
+    void Clear(unsigned char red, unsigned char green, unsigned char blue, unsigned char keepRed,
+               unsigned char keepGreen, unsigned char keepBlue);
+    int InsertPixelImage(int x, int y, const QRTPixelImage& source, unsigned char red, unsigned char green,
+                         unsigned char blue); ///< without pixels of that colour; alpha stays
+    int SetTransparency(unsigned char alpha); ///< for pixels equal to the one that starts the last row
+    int ChangeTransparencyToColor(unsigned char red, unsigned char green, unsigned char blue); ///< for alpha up to 128
+    void* GetHBITMAP() const; ///< a bitmap of the window system, where there is such a thing
+
+    static void GetStreamFormat(QRTStreamer& streamer, QRTStreamFormat& format); ///< looks at the record's head only
+    static QRTUnicodeString*
+    GetLastError(); ///< text of the last failure, empty the second time; valid until the next call
+
+    static QRTPixelImage* CreateFromFile(const QRTString& path, QRTReadOnlyState state, int page);
+    static QRTPixelImage* CreateFromFile(const QRTString& format, const QRTString& path, QRTReadOnlyState state,
+                                         int page);
+    static int GetNumberOfPages(const QRTString& path);
+    static int IsValidBitmapFile(const QRTString& path);
+
+    // The table of image formats by column, valid until UpdateAllList. Entries of a row may be null.
+    static list<QRTString>& GetFileFormatList();
+    static list<QRTString>& GetFileRWList();
+    static list<QRTString>& GetFileExtensionList();
+    static list<QRTString>& GetFileOptionsList();
+    static list<QRTString>& GetFileCommentList();
+
+    static QRTStatCleaner StatClean;
+
+private:
+    struct PixelRelease
+    {
+        QRTDeallocatePixels mode = QRTKeepPixels;
+        void operator()(unsigned char* pixels) const;
+    };
+    using PixelBuffer = std::unique_ptr<unsigned char[], PixelRelease>;
+
+    struct RowCode // no code: a white row
+    {
+        unsigned char* code = nullptr;
+        int length = 0;
+
+        RowCode() = default;
+        RowCode(RowCode&& other) noexcept;
+        RowCode& operator=(RowCode&& other) noexcept;
+        ~RowCode() { delete[] code; }
+    };
+    using RowCodes = std::vector<RowCode>;
+
+    QRTPixelImage(QRTPixelImageFormat format, QRTPixelImageFormat sourceFormat, int width, int height,
+                  const unsigned char* pixels); ///< black and white from grey
+
+    bool IsValid() const;
+    static QRTPixelImage* DiscardInvalid(QRTPixelImage*& image);
+    void InitAsInvalid();
+    void CopyPixels(const QRTPixelImage& other, bool shareBorrowed);
+    void PixelsChanged();
+
+    // Conversion, row by row; null or empty: impossible.
+    PixelBuffer CreateBitmap(QRTPixelImageFormat format) const;
+    PixelBuffer CreateBitmapFromRows(QRTPixelImageFormat format) const;
+    PixelBuffer CreateBitmapFromBlocks(QRTPixelImageFormat format) const;
+    void TakeBitmap(QRTPixelImageFormat format, PixelBuffer pixels);
+
+    QRTPixelImage* ZoomQuality1(int width, int height) const;
+    QRTPixelImage* ZoomQuality2(int width, int height) const;
+    QRTPixelImage* ZoomQuality3(int width, int height) const;
+    QRTPixelImage* ZoomBILEVEL(int width, int height, int quality) const;
+    int FlipBitmap();
+    int FlipBiLevel();
+
+    int _width = 0, _height = 0;
+    QRTPixelImageFormat _format = QRTPixelsNone;
+    PixelBuffer _pixels; // every format but QRTPixelsBilevel
+    RowCodes _rows;      // QRTPixelsBilevel
+    bool _modifiable = true;
+    float _xPixelSize = 0, _yPixelSize = 0;
+    QRTLineProgression _blockProgression = QRTLinesAsStored;
+
+    QRTRef<QRTPixelImage> _secondary; // what GetSecondaryPixelsToRead gave last
+    QRTSecondaryPixelImageFormat _secondaryFormat = QRTSecondaryRGB;
+    QRTLineProgression _secondaryProgression = QRTLinesAsStored;
+};
