@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 // Normals. Two components of 16 bits; the third follows from the length 1, and a code tells its sign.
 //
@@ -27,30 +26,41 @@ constexpr int hemispheresInByte = 8;
 constexpr unsigned char bitsOfAxis = 4;
 constexpr unsigned char bitsOfPolarFlag = 3;
 
-/// Square roots by approximation, as every reader of these streams has always made them.
-void ApproximateRoots(std::span<float> squares)
-{
-    for (float& square : squares) {
-        if (square <= 0) {
-            square = 0;
-            continue;
-        }
-        float root = 0.05f;
-        if (square > 0.03f)
-            root = static_cast<float>((double{1.0f / (square + 1.0f)} + 0.25) * square + 0.25);
-        for (bool settled = false; !settled;) {
-            const float better = (square / root + root) * 0.5f;
-            settled = std::abs(root - better) < QRTNormalAxis::Step;
-            root = better;
-        }
-        square = root;
-    }
-}
+/// Normals are read in small groups, whose third components are worked out together.
+constexpr int groupSize = 64;
 
-float SquareOfThird(float a, float b)
+struct NormalGroup
 {
-    return static_cast<float>(1.0 - (a * a + b * b));
-}
+    float a[groupSize], b[groupSize]; ///< the components that were stored
+    float third[groupSize];
+
+    /// The square root of 1 - a² - b² by approximation, as every reader of these streams has always made it. A root that
+    /// is good enough waits for the others.
+    void FindThird()
+    {
+        float square[groupSize];
+        int settled[groupSize] = {};
+        for (int i = 0; i < groupSize; ++i) {
+            square[i] = static_cast<float>(1.0 - (a[i] * a[i] + b[i] * b[i]));
+            const double quotient = 1.0f / (square[i] + 1.0f);
+            third[i] = static_cast<float>((quotient + 0.25) * square[i] + 0.25);
+        }
+        for (int i = 0; i < groupSize; ++i) {
+            settled[i] = square[i] <= 0;
+            third[i] = settled[i] ? 0 : square[i] <= 0.03f ? 0.05f : third[i];
+        }
+        for (int waiting = groupSize; waiting > 0;) {
+            waiting = groupSize;
+            for (int i = 0; i < groupSize; ++i) {
+                const float better = (square[i] / third[i] + third[i]) * 0.5f;
+                const int settles = std::abs(third[i] - better) < QRTNormalAxis::Step;
+                third[i] = settled[i] ? third[i] : better;
+                settled[i] |= settles;
+                waiting -= settled[i];
+            }
+        }
+    }
+};
 
 } // namespace
 
@@ -92,24 +102,27 @@ void QRTStreamer::WriteNormalsByHemisphere(const float* normals, int normalCount
 bool QRTStreamer::ReadNormalsByHemisphere(float* normals, int normalCount)
 {
     const std::int64_t signSize = Groups(normalCount, hemispheresInByte);
-    const std::int64_t componentSize = 2 * std::int64_t{sizeof(short)} * normalCount;
-    if (!HasBytes(componentSize + signSize))
+    if (!HasBytes(2 * std::int64_t{sizeof(short)} * normalCount + signSize))
         return false;
     unsigned char* const signs = Scratch(_bytes, signSize);
-    short* const components = Scratch(_shorts, 2 * std::int64_t{normalCount});
-    float* const roots = Scratch(_floats, normalCount);
-    ReadShort(components, 2 * normalCount);
+    const short* next = Scratch(_shorts, 2 * std::int64_t{normalCount});
+    ReadShort(_shorts.data(), 2 * normalCount);
     ReadData(signs, signSize);
 
-    for (int i = 0; i < normalCount; ++i) {
-        normals[dimensions * i] = components[2 * i] * QRTNormalAxis::Step;
-        normals[dimensions * i + 1] = components[2 * i + 1] * QRTNormalAxis::Step;
-        roots[i] = SquareOfThird(normals[dimensions * i], normals[dimensions * i + 1]);
-    }
-    ApproximateRoots({roots, std::size_t(normalCount)});
-    for (int i = 0; i < normalCount; ++i) {
-        const bool below = signs[i / hemispheresInByte] >> i % hemispheresInByte & 1;
-        normals[dimensions * i + 2] = below ? -roots[i] : roots[i];
+    for (int begin = 0; begin < normalCount; begin += groupSize) {
+        const int count = std::min(groupSize, normalCount - begin);
+        NormalGroup group = {};
+        for (int i = 0; i < count; ++i) {
+            group.a[i] = *next++ * QRTNormalAxis::Step;
+            group.b[i] = *next++ * QRTNormalAxis::Step;
+        }
+        group.FindThird();
+        for (int i = 0; i < count; ++i, normals += dimensions) {
+            const bool below = signs[(begin + i) / hemispheresInByte] >> (begin + i) % hemispheresInByte & 1;
+            normals[0] = group.a[i];
+            normals[1] = group.b[i];
+            normals[2] = below ? -group.third[i] : group.third[i];
+        }
     }
     return true;
 }
@@ -153,27 +166,29 @@ bool QRTStreamer::ReadNormalsByAxis(float* normals, int normalCount)
     };
     int asked = 0;
     for (int i = 0; i < normalCount; ++i) {
-        if (axisOf(i).Code() >= QRTNormalAxis::CodeCount)
+        if (!axisOf(i).IsCode())
             return false;
         asked += axisOf(i).IsExact() ? 0 : 2;
     }
     if (asked != componentCount)
         return false;
 
-    float* const roots = Scratch(_floats, normalCount);
     const short* next = components;
-    for (int i = 0; i < normalCount; ++i) {
-        const QRTNormalAxis axis = axisOf(i);
-        const float a = axis.IsExact() ? 0 : *next++ * QRTNormalAxis::Step;
-        const float b = axis.IsExact() ? 0 : *next++ * QRTNormalAxis::Step;
-        normals[dimensions * i + axis.First()] = a;
-        normals[dimensions * i + axis.Second()] = b;
-        roots[i] = SquareOfThird(a, b);
-    }
-    ApproximateRoots({roots, std::size_t(normalCount)});
-    for (int i = 0; i < normalCount; ++i) {
-        const QRTNormalAxis axis = axisOf(i);
-        normals[dimensions * i + axis.Largest()] = axis.IsNegative() ? -roots[i] : roots[i];
+    for (int begin = 0; begin < normalCount; begin += groupSize) {
+        const int count = std::min(groupSize, normalCount - begin);
+        NormalGroup group = {};
+        for (int i = 0; i < count; ++i)
+            if (!axisOf(begin + i).IsExact()) {
+                group.a[i] = *next++ * QRTNormalAxis::Step;
+                group.b[i] = *next++ * QRTNormalAxis::Step;
+            }
+        group.FindThird();
+        for (int i = 0; i < count; ++i, normals += dimensions) {
+            const QRTNormalAxis axis = axisOf(begin + i);
+            normals[axis.First()] = group.a[i];
+            normals[axis.Second()] = group.b[i];
+            normals[axis.Largest()] = axis.IsNegative() ? -group.third[i] : group.third[i];
+        }
     }
     return true;
 }

@@ -4,11 +4,14 @@
 #include "system/QRTError.h"
 #include "system/QRTStream.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <random>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -288,6 +291,44 @@ TEST(Stream, KeepsScratchMemoryForTheNextCaller)
     EXPECT_EQ(stream.CreateTemporaryBuffer(100), large);
     stream.ReleaseTemporaryBuffer(other);
     std::fill_n(static_cast<char*>(stream.CreateTemporaryBuffer(5000)), 5000, 'x');
+}
+
+TEST(Stream, ArraysOfAnySizeComeBack)
+{
+    std::mt19937 random(1);
+    std::normal_distribution<float> normal;
+    for (const int version : {1101220, 1101910})
+        for (const int elementCount : {0, 1, 2, 63, 64, 65, 1000}) {
+            const int count = 3 * elementCount;
+            std::vector<float> vertices(count), normals(count);
+            for (int i = 0; i < count; i += 3) {
+                const int axis = random() % 12;
+                float v[] = {normal(random), normal(random), normal(random)};
+                if (axis < 3)
+                    v[(axis + 1) % 3] = v[(axis + 2) % 3] = 0;
+                const float length = std::hypot(v[0], v[1], v[2]);
+                for (int k = 0; k < 3; ++k) {
+                    normals[i + k] = v[k] / length;
+                    vertices[i + k] = static_cast<float>(random() % 3);
+                }
+            }
+            QRTStreamer stream;
+            stream.SetCurrentVersion(version);
+            stream.WriteVerticesArray(vertices.data(), count);
+            stream.WriteNormalsArray(normals.data(), count);
+            stream.WriteChar('e');
+
+            std::vector<float> readVertices(count), readNormals(count);
+            stream.ReadVerticesArray(readVertices.data(), count);
+            stream.ReadNormalsArray(readNormals.data(), count);
+            char end;
+            stream.ReadChar(end);
+            EXPECT_EQ(end, 'e');
+            EXPECT_EQ(readVertices, vertices);
+            // Before, the third component was always z, which says little where it is small.
+            const double precision = version < 1101221 ? 0.01 : 1e-4;
+            EXPECT_THAT(readNormals, testing::Pointwise(testing::FloatNear(precision), normals)) << version;
+        }
 }
 
 } // namespace

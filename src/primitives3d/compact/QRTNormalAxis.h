@@ -1,15 +1,15 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
+#include <cstdint>
 
 /// The code of a unit vector that is kept as two components in units of 1/32767. The third, the largest one, follows
 /// from the length 1: 0 x, 2 y, 4 z, and one more when it is negative. With 6 added, the other two are 0 and not kept.
 class QRTNormalAxis
 {
 public:
-    static constexpr unsigned CodeCount = 12;
-
-    explicit constexpr QRTNormalAxis(unsigned code) : _code(code) {}
+    explicit QRTNormalAxis(unsigned code) : _code(std::min(code, lastCode)) {}
     QRTNormalAxis(float x, float y, float z)
     {
         const float vector[] = {x, y, z};
@@ -21,11 +21,12 @@ public:
     }
 
     unsigned Code() const { return _code; }
+    bool IsCode() const { return _code < codeCount; }
     bool IsExact() const { return _code >= firstExact; }
-    bool IsNegative() const { return _code % 2; }
-    int Largest() const { return static_cast<int>(_code % firstExact / 2); }
-    int First() const { return Largest() == 0 ? 1 : 0; } ///< the components that are kept
-    int Second() const { return Largest() == 2 ? 1 : 2; }
+    bool IsNegative() const { return _code & 1; }
+    int Largest() const { return components[_code / 2].largest; }
+    int First() const { return components[_code / 2].first; } ///< the components that are kept
+    int Second() const { return components[_code / 2].second; }
 
     /// Towards zero. Streams multiply in floats, the codes in doubles.
     template <class Real>
@@ -38,6 +39,11 @@ public:
     static constexpr float Step = 3.051851e-5f; ///< 1 / 32767
 
 private:
-    static constexpr unsigned firstExact = 6;
+    static constexpr unsigned firstExact = 6, codeCount = 12, lastCode = 15;
+    static constexpr struct
+    {
+        std::uint8_t largest, first, second;
+    } components[] = {{0, 1, 2}, {1, 0, 2}, {2, 0, 1}, {0, 1, 2}, {1, 0, 2}, {2, 0, 1}, {}, {}};
+
     unsigned _code;
 };

@@ -75,9 +75,9 @@ unsigned NearestAngle(float angle)
 template <class Sum, class Out>
 void Decode36(Sum a, Sum b, unsigned char code, double unit, Out& x, Out& y, Out& z)
 {
-    if (code >= QRTNormalAxis::CodeCount)
-        return;
     const QRTNormalAxis axis(code);
+    if (!axis.IsCode())
+        return;
     if (axis.IsExact())
         a = b = 0;
     const double third = std::sqrt(std::max(0.0, unit * unit - (a * a + b * b)));
