@@ -14,6 +14,11 @@ class QRTVizBaseCodeExtension : public QRTVizBaseIUnknown
     QRTDeclareClass(QRTVizBaseCodeExtension, QRTVizBaseIUnknown)
 
 public:
+    QRTVizBaseCodeExtension() = default;
+    QRTVizBaseCodeExtension(const QRTVizBaseCodeExtension&) = delete;
+    QRTVizBaseCodeExtension& operator=(const QRTVizBaseCodeExtension&) = delete;
+    ~QRTVizBaseCodeExtension() override;
+
     /// The extension that offers the protocol for the object's class, else for its nearest base; the library that
     /// the catalogue names is loaded when nobody has registered yet. Null: none. The caller releases it.
     static QRTVizBaseCodeExtension* GetExt(const QRTVizBaseCodeExtensionID* protocol, QRTBaseUnknown* object);
