@@ -1,0 +1,263 @@
+#include "foundation/QRTStreamer.h"
+#include "mathematics/QRTTolerance.h"
+#include "primitives3d/compact/QRTNormalAxis.h"
+#include "primitives3d/compact/QRTVizNormalCodes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+// Normals. Two components of 16 bits; the third follows from the length 1, and a code tells its sign.
+//
+//   by axis          count of the 16-bit values · the values · four bits a normal, two in a byte (QRTNormalAxis)
+//   by hemisphere    x and y of all normals · one bit a normal, set for a negative z       before version 1101221
+
+namespace {
+
+constexpr int dimensions = 3;
+
+constexpr std::int64_t Groups(std::int64_t count, int groupSize)
+{
+    return (count + groupSize - 1) / groupSize;
+}
+
+constexpr int axisCodesInByte = 2;
+constexpr int hemispheresInByte = 8;
+
+constexpr unsigned char bitsOfAxis = 4;
+constexpr unsigned char bitsOfPolarFlag = 3;
+
+/// Square roots by approximation, as every reader of these streams has always made them.
+void ApproximateRoots(std::span<float> squares)
+{
+    for (float& square : squares) {
+        if (square <= 0) {
+            square = 0;
+            continue;
+        }
+        float root = 0.05f;
+        if (square > 0.03f)
+            root = static_cast<float>((double{1.0f / (square + 1.0f)} + 0.25) * square + 0.25);
+        for (bool settled = false; !settled;) {
+            const float better = (square / root + root) * 0.5f;
+            settled = std::abs(root - better) < QRTNormalAxis::Step;
+            root = better;
+        }
+        square = root;
+    }
+}
+
+float SquareOfThird(float a, float b)
+{
+    return static_cast<float>(1.0 - (a * a + b * b));
+}
+
+} // namespace
+
+void QRTStreamer::WriteNormalsArray(const float* normals, int count)
+{
+    const int normalCount = std::max(count, 0) / dimensions;
+    if (_version < NormalsByAxis)
+        WriteNormalsByHemisphere(normals, normalCount);
+    else
+        WriteNormalsByAxis(normals, normalCount);
+}
+
+void QRTStreamer::ReadNormalsArray(float* normals, int count)
+{
+    const int normalCount = count / dimensions;
+    const bool sound = count >= 0 && (_version < NormalsByAxis ? ReadNormalsByHemisphere(normals, normalCount)
+                                                               : ReadNormalsByAxis(normals, normalCount));
+    if (!sound) {
+        _corrupted = true;
+        std::fill_n(normals, std::max(count, 0), 0.0f);
+    }
+}
+
+void QRTStreamer::WriteNormalsByHemisphere(const float* normals, int normalCount)
+{
+    const std::int64_t signSize = Groups(normalCount, hemispheresInByte);
+    unsigned char* const signs = Scratch(_bytes, signSize);
+    short* const components = Scratch(_shorts, 2 * std::int64_t{normalCount});
+    std::fill_n(signs, signSize, 0);
+    for (int i = 0; i < normalCount; ++i, normals += dimensions) {
+        components[2 * i] = QRTNormalAxis::Component(normals[0]);
+        components[2 * i + 1] = QRTNormalAxis::Component(normals[1]);
+        signs[i / hemispheresInByte] |= (normals[2] < 0) << i % hemispheresInByte;
+    }
+    WriteData(components, 2 * std::int64_t{sizeof(short)} * normalCount);
+    WriteData(signs, signSize);
+}
+
+bool QRTStreamer::ReadNormalsByHemisphere(float* normals, int normalCount)
+{
+    const std::int64_t signSize = Groups(normalCount, hemispheresInByte);
+    const std::int64_t componentSize = 2 * std::int64_t{sizeof(short)} * normalCount;
+    if (!HasBytes(componentSize + signSize))
+        return false;
+    unsigned char* const signs = Scratch(_bytes, signSize);
+    short* const components = Scratch(_shorts, 2 * std::int64_t{normalCount});
+    float* const roots = Scratch(_floats, normalCount);
+    ReadShort(components, 2 * normalCount);
+    ReadData(signs, signSize);
+
+    for (int i = 0; i < normalCount; ++i) {
+        normals[dimensions * i] = components[2 * i] * QRTNormalAxis::Step;
+        normals[dimensions * i + 1] = components[2 * i + 1] * QRTNormalAxis::Step;
+        roots[i] = SquareOfThird(normals[dimensions * i], normals[dimensions * i + 1]);
+    }
+    ApproximateRoots({roots, std::size_t(normalCount)});
+    for (int i = 0; i < normalCount; ++i) {
+        const bool below = signs[i / hemispheresInByte] >> i % hemispheresInByte & 1;
+        normals[dimensions * i + 2] = below ? -roots[i] : roots[i];
+    }
+    return true;
+}
+
+void QRTStreamer::WriteNormalsByAxis(const float* normals, int normalCount)
+{
+    const std::int64_t codeSize = Groups(normalCount, axisCodesInByte);
+    unsigned char* const codes = Scratch(_bytes, codeSize);
+    short* const components = Scratch(_shorts, 2 * std::int64_t{normalCount});
+    short* end = components;
+    for (int i = 0; i < normalCount; ++i, normals += dimensions) {
+        const QRTNormalAxis axis(normals[0], normals[1], normals[2]);
+        unsigned char& pair = codes[i / axisCodesInByte];
+        pair = static_cast<unsigned char>(i % axisCodesInByte ? pair | axis.Code() << 4 : axis.Code());
+        if (!axis.IsExact()) {
+            *end++ = QRTNormalAxis::Component(normals[axis.First()]);
+            *end++ = QRTNormalAxis::Component(normals[axis.Second()]);
+        }
+    }
+    const int componentCount = static_cast<int>(end - components);
+    WriteInt(componentCount);
+    WriteShort(components, componentCount);
+    WriteData(codes, codeSize);
+}
+
+bool QRTStreamer::ReadNormalsByAxis(float* normals, int normalCount)
+{
+    int componentCount;
+    ReadInt(componentCount);
+    const std::int64_t codeSize = Groups(normalCount, axisCodesInByte);
+    if (componentCount < 0 || componentCount > 2 * normalCount ||
+        !HasBytes(std::int64_t{sizeof(short)} * componentCount + codeSize))
+        return false;
+    short* const components = Scratch(_shorts, componentCount);
+    unsigned char* const codes = Scratch(_bytes, codeSize);
+    ReadShort(components, componentCount);
+    ReadData(codes, codeSize);
+
+    const auto axisOf = [=](int i) {
+        return QRTNormalAxis(codes[i / axisCodesInByte] >> 4 * (i % axisCodesInByte) & 0xF);
+    };
+    int asked = 0;
+    for (int i = 0; i < normalCount; ++i) {
+        if (axisOf(i).Code() >= QRTNormalAxis::CodeCount)
+            return false;
+        asked += axisOf(i).IsExact() ? 0 : 2;
+    }
+    if (asked != componentCount)
+        return false;
+
+    float* const roots = Scratch(_floats, normalCount);
+    const short* next = components;
+    for (int i = 0; i < normalCount; ++i) {
+        const QRTNormalAxis axis = axisOf(i);
+        const float a = axis.IsExact() ? 0 : *next++ * QRTNormalAxis::Step;
+        const float b = axis.IsExact() ? 0 : *next++ * QRTNormalAxis::Step;
+        normals[dimensions * i + axis.First()] = a;
+        normals[dimensions * i + axis.Second()] = b;
+        roots[i] = SquareOfThird(a, b);
+    }
+    ApproximateRoots({roots, std::size_t(normalCount)});
+    for (int i = 0; i < normalCount; ++i) {
+        const QRTNormalAxis axis = axisOf(i);
+        normals[dimensions * i + axis.Largest()] = axis.IsNegative() ? -roots[i] : roots[i];
+    }
+    return true;
+}
+
+// Unit vectors
+
+void QRTStreamer::EncodeNormal(const float* normal)
+{
+    float x = normal[0], y = normal[1], z = normal[2];
+    const float squaredLength = x * x + y * y + z * z;
+    if (squaredLength > QRTGetDefaultTolerance().squaredLength) {
+        const float length = std::sqrt(squaredLength);
+        x /= length;
+        y /= length;
+        z /= length;
+    }
+    const float vector[] = {x, y, z};
+    const QRTNormalAxis axis(x, y, z);
+    WriteBits(axis.Code(), bitsOfAxis);
+    if (!axis.IsExact()) {
+        WriteShort(QRTNormalAxis::Component(vector[axis.First()]));
+        WriteShort(QRTNormalAxis::Component(vector[axis.Second()]));
+    }
+}
+
+unsigned char QRTStreamer::ReadNormalCode(short& a, short& b)
+{
+    unsigned code;
+    ReadBits(code, bitsOfAxis);
+    if (!QRTNormalAxis(code).IsExact()) {
+        ReadShort(a);
+        ReadShort(b);
+    }
+    return static_cast<unsigned char>(code);
+}
+
+void QRTStreamer::DecodeNormal(float* normal)
+{
+    short a = 0, b = 0;
+    const unsigned char code = ReadNormalCode(a, b);
+    QRTVizUnCompressNormal36(a, b, code, normal[0], normal[1], normal[2]);
+}
+
+void QRTStreamer::DecodeNormal(short* normal)
+{
+    short a = 0, b = 0;
+    const unsigned char code = ReadNormalCode(a, b);
+    QRTVizUnCompressNormal36(a, b, code, normal[0], normal[1], normal[2]);
+}
+
+void QRTStreamer::EncodePolarVector(const float* vector)
+{
+    EncodePolarVectors(1, vector);
+}
+
+void QRTStreamer::DecodePolarVector(float* vector)
+{
+    unsigned short angles[2];
+    ReadUShort(angles, 2);
+    unsigned flag;
+    ReadBits(flag, bitsOfPolarFlag);
+    const auto code = static_cast<unsigned char>(flag);
+    DecodePolarVectors35(1, &code, angles, vector, 1);
+}
+
+void QRTStreamer::EncodePolarVectors(unsigned count, const float* vectors)
+{
+    std::vector<unsigned char> flags(count);
+    std::vector<unsigned short> angles(2 * std::size_t{count});
+    EncodePolarVector35(count, vectors, flags.data(), angles.data());
+    WriteData(angles.data(), std::int64_t{2 * sizeof(short)} * count);
+    for (const unsigned char flag : flags)
+        WriteBits(flag, bitsOfPolarFlag);
+}
+
+void QRTStreamer::DecodePolarVectors(unsigned count, void* packed)
+{
+    auto* const angles = static_cast<unsigned short*>(packed);
+    const std::int64_t angleCount = std::int64_t{2} * count;
+    auto* const flags = reinterpret_cast<unsigned char*>(angles + angleCount);
+    ReadValues(angles, angleCount);
+    for (unsigned i = 0; i < count; ++i) {
+        unsigned flag;
+        ReadBits(flag, bitsOfPolarFlag);
+        flags[i] = static_cast<unsigned char>(flag);
+    }
+}
