@@ -228,6 +228,7 @@ void QRTStreamer::ResetBuffer()
     _vertexCount = 0;
     _boundingElementsInvalid = false;
     _sharedObjects.clear();
+    _sharedIndices.clear();
     _packedLongs.clear();
     _version = QRTDescribeVrx::GetCurrentVersion();
 }

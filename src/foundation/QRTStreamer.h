@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QRTGraphicAttributeSet.h"
 #include "foundation/QRTVisHashTable.h"
 #include "system/QRTResult.h"
 
@@ -10,9 +11,9 @@
 #include <new>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
-class QRTGraphicAttributeSet;
 class QRTMappingOperator;
 class QRTRep;
 class QRTStream;
@@ -234,11 +235,6 @@ private:
     static constexpr int NormalsByAxis = 1101221;
     static constexpr int CompactUnsigned = 1101410;
 
-    struct AttributeWords
-    {
-        std::uint32_t look, color;
-        bool operator==(const AttributeWords&) const = default;
-    };
     struct PackedLong // a place for WriteIntAt whose value stands behind its size code
     {
         std::uint32_t begin, value;
@@ -323,7 +319,7 @@ private:
     unsigned _bitsLeft = 0; // of the current word of bits
     std::vector<PackedLong> _packedLongs;
     std::int32_t _vertexCount = 0;
-    std::vector<AttributeWords> _attributes;
+    std::vector<QRTGraphicAttributeSet> _attributes;
 
     std::vector<float> _floats; // reused by the arrays
     std::vector<short> _shorts;
@@ -331,6 +327,7 @@ private:
     std::vector<TemporaryBuffer> _temporaryBuffers;
 
     std::vector<void*> _sharedObjects;
+    std::unordered_map<void*, int> _sharedIndices; // of the objects that were registered
     QRTVisHashTable _saveClasses;
     QRTVRXContainer* _container = nullptr;
     QRTVizUVRStreamOptions* _uvOptions = nullptr;

@@ -1,3 +1,5 @@
+#include "foundation/QRT3DBoundingSphere.h"
+#include "foundation/QRT4x4Matrix.h"
 #include "foundation/QRTStreamer.h"
 
 #include <gmock/gmock.h>
@@ -86,6 +88,55 @@ Values Text(QRTStreamer& stream)
     stream.ReadString(text);
     const std::unique_ptr<char[]> owner(text);
     return Values(text, text + std::strlen(text));
+}
+
+Bytes FromHexadecimal(const std::string& text, bool foreign)
+{
+    Bytes bytes;
+    std::size_t valueBegin = 0;
+    for (std::size_t i = 0; i <= text.size(); ++i) {
+        if (i == text.size() || text[i] == ' ') {
+            if (foreign)
+                std::reverse(bytes.begin() + valueBegin, bytes.end());
+            valueBegin = bytes.size();
+        } else {
+            bytes.push_back(static_cast<unsigned char>(std::stoi(text.substr(i++, 2), nullptr, 16)));
+        }
+    }
+    return bytes;
+}
+
+/// A matrix or a volume, read back when it writes the same bytes again.
+template <class T>
+Record Object(const char* what, const T& object, const std::string& bytes)
+{
+    const Bytes expected = FromHexadecimal(bytes, false);
+    return {what,
+            currentVersion,
+            0,
+            [=](QRTStreamer& stream) { object.Stream(stream, 0); },
+            [](QRTStreamer& stream) {
+                T copy;
+                copy.UnStream(stream);
+                QRTStreamer again;
+                copy.Stream(again, 0);
+                const auto* const begin = reinterpret_cast<const unsigned char*>(again.GetBuffer());
+                return Values(begin, begin + again.GetLength());
+            },
+            Values(expected.begin(), expected.end()),
+            bytes};
+}
+
+Values Attributes(QRTStreamer& stream, int count)
+{
+    Values words;
+    for (int i = 0; i < count; ++i) {
+        QRTGraphicAttributeSet attribute;
+        stream.ReadAttribute(attribute);
+        words.push_back(attribute.GetLookWord());
+        words.push_back(attribute.GetColorWord());
+    }
+    return words;
 }
 
 const std::vector<Record>& Records()
@@ -454,6 +505,52 @@ const std::vector<Record>& Records()
          },
          {0, 0, 0, 0, 255, 255, 0, 0, 0, 1},
          "0000 0000 FFFF 0000 08000000"},
+
+        {"plain attributes",
+         currentVersion,
+         0,
+         [](S& s) {
+             s.WriteAttribute({0xFD040400, 0x11223344});
+         },
+         [](S& s) { return Attributes(s, 1); },
+         {0xFD040400, 0x11223344},
+         "000404FD 44332211"},
+        {"a table of attributes",
+         currentVersion,
+         S::AttributeTable,
+         [](S& s) {
+             s.SetNumberOfVertices(70000);
+             for (const QRTGraphicAttributeSet& a :
+                  {QRTGraphicAttributeSet(0xFD040400, 255), {0xFF040400, 0x11223344}, {0xFD040400, 255}})
+                 s.WriteAttribute(a);
+             s.packc(1);
+         },
+         [](S& s) {
+             s.SetNumberOfVertices(70000);
+             Values words = Attributes(s, 3);
+             int index;
+             s.unpackc(index);
+             words.push_back(index);
+             return words;
+         },
+         {0xFD040400, 255, 0xFF040400, 0x11223344, 0xFD040400, 255, 1},
+         "000404FD 01 000404FF 44332211 00 00 00 01"},
+        {"a table of attributes among bits",
+         currentVersion,
+         S::AttributeTable | S::IndicesAsBits | bits,
+         [](S& s) {
+             for (const unsigned look : {0xFD040400, 0xFD040401, 0xFD040400, 0xFD040401})
+                 s.WriteAttribute({look, 255});
+         },
+         [](S& s) { return Attributes(s, 4); },
+         {0xFD040400, 255, 0xFD040401, 255, 0xFD040400, 255, 0xFD040401, 255},
+         "000404FD 11000000 010404FD"},
+
+        Object("a matrix", QRT4x4Matrix(),
+               "0000803F 00000000 00000000 00000000 00000000 0000803F 00000000 00000000 "
+               "00000000 00000000 0000803F 00000000 00000000 00000000 00000000 0000803F"),
+        Object("a bounding sphere", QRT3DBoundingSphere(QRTMathPointf(1, 2, 3), 4, 5),
+               "01 00 00008040 0000A040 0000803F 00000040 00004040"),
     };
     return records;
 }
@@ -466,22 +563,6 @@ Bytes Written(const Record& record)
     record.write(stream);
     const auto* const begin = reinterpret_cast<const unsigned char*>(stream.GetBuffer());
     return Bytes(begin, begin + stream.GetLength());
-}
-
-Bytes FromHexadecimal(const std::string& text, bool foreign)
-{
-    Bytes bytes;
-    std::size_t valueBegin = 0;
-    for (std::size_t i = 0; i <= text.size(); ++i) {
-        if (i == text.size() || text[i] == ' ') {
-            if (foreign)
-                std::reverse(bytes.begin() + valueBegin, bytes.end());
-            valueBegin = bytes.size();
-        } else {
-            bytes.push_back(static_cast<unsigned char>(std::stoi(text.substr(i++, 2), nullptr, 16)));
-        }
-    }
-    return bytes;
 }
 
 struct ReadResult

@@ -280,6 +280,30 @@ TEST(Stream, TellsWhenAFileFallsShort)
     }
 }
 
+TEST(Stream, NumbersSharedObjectsInTheOrderOfTheirFirstUse)
+{
+    int a = 0, b = 0;
+    QRTStreamer writer;
+    EXPECT_EQ(writer.FindIndex(&a), -1);
+    EXPECT_EQ(writer.RegisterObject(&a), 0);
+    EXPECT_EQ(writer.RegisterObject(&b), 1);
+    EXPECT_EQ(writer.FindIndex(&b), 1);
+
+    QRTStreamer reader;
+    for (int* const object : {&a, &b}) {
+        const int index = object == &b;
+        EXPECT_FALSE(reader.IsValidIndex(index));
+        reader.AddMultiRefObject(object, index);
+        EXPECT_TRUE(reader.IsValidIndex(index));
+        EXPECT_EQ(reader.GetMultiRefObject(index), object);
+    }
+    EXPECT_FALSE(reader.IsCorrupted());
+    EXPECT_EQ(reader.GetMultiRefObject(-1), nullptr);
+    EXPECT_EQ(reader.GetMultiRefObject(2), nullptr);
+    EXPECT_FALSE(reader.IsValidIndex(1000));
+    EXPECT_TRUE(reader.IsCorrupted()) << "a new object has the next index";
+}
+
 TEST(Stream, KeepsScratchMemoryForTheNextCaller)
 {
     QRTStreamer stream;
