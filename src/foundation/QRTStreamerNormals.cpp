@@ -269,8 +269,10 @@ void QRTStreamer::DecodePolarVectors(unsigned count, void* packed)
     auto* const angles = static_cast<unsigned short*>(packed);
     const std::int64_t angleCount = std::int64_t{2} * count;
     auto* const flags = reinterpret_cast<unsigned char*>(angles + angleCount);
+    const bool complete = HasBytes(angleCount * std::int64_t{sizeof(short)});
     ReadValues(angles, angleCount);
-    for (unsigned i = 0; i < count; ++i) {
+    std::fill_n(flags, count, 0);
+    for (unsigned i = 0; complete && i < count; ++i) {
         unsigned flag;
         ReadBits(flag, bitsOfPolarFlag);
         flags[i] = static_cast<unsigned char>(flag);

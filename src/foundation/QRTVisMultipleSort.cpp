@@ -131,13 +131,6 @@ void SortPointersByComponent(const SortedPointers<T>& elements, int first, int l
     }
 }
 
-std::vector<int> Positions(int count)
-{
-    std::vector<int> positions(count);
-    std::iota(positions.begin(), positions.end(), 0);
-    return positions;
-}
-
 /// Sorts with `sort`, which takes the records, and tells where every value went.
 template <class T, class Sort>
 void SortAndReport(T* values, int m, int recordCount, int* permutation, Sort sort)

@@ -23,13 +23,6 @@ struct ComparedRecords : SortedRecords<T>
     int Compare(int i, int j) const { return compare((*this)[i], (*this)[j], this->m); }
 };
 
-std::vector<int> Positions(int count)
-{
-    std::vector<int> positions(std::max(count, 0));
-    std::iota(positions.begin(), positions.end(), 0);
-    return positions;
-}
-
 /// Values and records tell the new position of every value, or of the caller's number of it.
 template <class Elements>
 void SortAndReport(Elements elements, int count, int* permutation, int mode)

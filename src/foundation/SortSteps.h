@@ -3,11 +3,21 @@
 #include "foundation/QRTVisSort.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
+#include <numeric>
 #include <utility>
+#include <vector>
 
 // What the sorts of this folder share. Each one works on elements that it compares and swaps by position; companions, an
 // array of ints or null, go where the elements go.
+
+inline std::vector<int> Positions(int count)
+{
+    std::vector<int> positions(count);
+    std::iota(positions.begin(), positions.end(), 0);
+    return positions;
+}
 
 template <class T>
 int QRTVisCompareValues(const T& a, const T& b)
@@ -63,6 +73,8 @@ struct SortedRecords
     T* operator[](int i) const { return values + std::ptrdiff_t{i} * m; }
     void Swap(int i, int j) const
     {
+        if (i == j)
+            return;
         std::swap_ranges((*this)[i], (*this)[i] + m, (*this)[j]);
         if (companions)
             std::swap(companions[i], companions[j]);

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
 #include <memory>
 #include <string>
 #include <vector>
@@ -40,54 +41,182 @@ using Bytes = std::vector<unsigned char>;
 constexpr int currentVersion = 1101910;
 constexpr int bits = QRTStreamer::BooleansAsBits;
 
+using Stream = QRTStreamer;
+using Writer = std::function<void(Stream&)>;
+using Reader = std::function<Values(Stream&)>;
+
 struct Record
 {
     const char* what;
     int version;
     int compression;
-    std::function<void(QRTStreamer&)> write;
-    std::function<Values(QRTStreamer&)> read;
+    Writer write;
+    Reader read;
     Values values;
-    std::string bytes; ///< in hexadecimal, a blank between values: what lies between two is reversed by other machines
+    std::string bytes; ///< in hexadecimal, a blank between values: other machines reverse what stands between two
     double precision = 0;
 };
 
-/// Reads `count` values with one of the stream's operations.
-template <class T>
-Values Several(QRTStreamer& stream, int count, void (QRTStreamer::*read)(T&))
+// Writers and readers. Whatever is read into holds other values before.
+
+template <class T, class... Given>
+Writer Write(void (Stream::*write)(T), Given... values)
 {
-    Values values;
-    for (int i = 0; i < count; ++i) {
-        T value;
-        (stream.*read)(value);
-        values.push_back(value);
-    }
-    return values;
+    return [=](Stream& stream) { ((stream.*write)(values), ...); };
 }
 
 template <class T>
-Values Array(QRTStreamer& stream, int count, void (QRTStreamer::*read)(T*, int))
+Writer WriteArray(void (Stream::*write)(const T*, int), std::vector<T> values)
 {
-    std::vector<T> values(count, T(77));
-    (stream.*read)(values.data(), count);
-    return Values(values.begin(), values.end());
+    return [=](Stream& stream) { (stream.*write)(values.data(), static_cast<int>(values.size())); };
+}
+
+Writer WriteInts(std::vector<int> values, int forceLong = 0)
+{
+    return [=](Stream& stream) {
+        for (const int value : values)
+            stream.WriteInt(value, forceLong);
+    };
+}
+
+Writer WriteIndices(int vertexCount, std::vector<unsigned> indices)
+{
+    return [=](Stream& stream) {
+        stream.SetNumberOfVertices(vertexCount);
+        for (const unsigned index : indices)
+            stream.packc(static_cast<int>(index));
+    };
+}
+
+Writer WriteBits(unsigned value, unsigned char count)
+{
+    return [=](Stream& stream) { stream.WriteBits(value, count); };
+}
+
+Writer WriteAttributes(std::vector<QRTGraphicAttributeSet> attributes)
+{
+    return [=](Stream& stream) {
+        for (const QRTGraphicAttributeSet& attribute : attributes)
+            stream.WriteAttribute(attribute);
+    };
+}
+
+/// Writes one after another, as `Both` reads.
+Writer Both(Writer first, Writer second)
+{
+    return [=](Stream& stream) {
+        first(stream);
+        second(stream);
+    };
+}
+
+Reader Both(Reader first, Reader second)
+{
+    return [=](Stream& stream) {
+        Values values = first(stream);
+        const Values more = second(stream);
+        values.insert(values.end(), more.begin(), more.end());
+        return values;
+    };
 }
 
 template <class T>
-Values Indices(QRTStreamer& stream, int vertexCount, int count, int factor)
+Reader Read(void (Stream::*read)(T&), int count = 1)
 {
-    stream.SetNumberOfVertices(vertexCount);
-    std::vector<T> indices(count, T(77));
-    stream.unpackc(indices.data(), count, factor);
-    return Values(indices.begin(), indices.end());
+    return [=](Stream& stream) {
+        Values values;
+        for (int i = 0; i < count; ++i) {
+            T value = 77;
+            (stream.*read)(value);
+            values.push_back(value);
+        }
+        return values;
+    };
 }
 
-Values Text(QRTStreamer& stream)
+template <class T>
+Reader ReadArray(void (Stream::*read)(T*, int), int count)
+{
+    return [=](Stream& stream) {
+        std::vector<T> values(count, T(77));
+        (stream.*read)(values.data(), count);
+        return Values(values.begin(), values.end());
+    };
+}
+
+template <class T>
+Reader ReadIndices(int vertexCount, int count, int factor)
+{
+    return [=](Stream& stream) {
+        stream.SetNumberOfVertices(vertexCount);
+        std::vector<T> indices(count, T(77));
+        stream.unpackc(indices.data(), count, factor);
+        return Values(indices.begin(), indices.end());
+    };
+}
+
+Reader ReadBits(unsigned char count)
+{
+    return [=](Stream& stream) {
+        unsigned value = 77;
+        stream.ReadBits(value, count);
+        return Values{double(value)};
+    };
+}
+
+Values ReadBoolean(Stream& stream)
+{
+    return {double(stream.ReadBoolean())};
+}
+
+Values ReadText(Stream& stream)
 {
     char* text = nullptr;
     stream.ReadString(text);
     const std::unique_ptr<char[]> owner(text);
     return Values(text, text + std::strlen(text));
+}
+
+Reader ReadTextures(int count)
+{
+    return [=](Stream& stream) {
+        char dimension;
+        stream.ReadChar(dimension);
+        std::vector<float> coordinates(count, 77.0f);
+        stream.ReadTexturesArray(coordinates.data(), count, dimension);
+        return Values(coordinates.begin(), coordinates.end());
+    };
+}
+
+Reader ReadVectors(void (Stream::*decode)(float*), int count)
+{
+    return [=](Stream& stream) {
+        std::vector<float> vectors(3 * count, 77.0f);
+        for (int i = 0; i < count; ++i)
+            (stream.*decode)(&vectors[3 * i]);
+        return Values(vectors.begin(), vectors.end());
+    };
+}
+
+Values ReadPackedVectors(Stream& stream)
+{
+    alignas(unsigned short) unsigned char packed[10];
+    stream.DecodePolarVectors(2, packed);
+    return Values(packed, packed + 10);
+}
+
+Reader ReadAttributes(int count)
+{
+    return [=](Stream& stream) {
+        Values words;
+        for (int i = 0; i < count; ++i) {
+            QRTGraphicAttributeSet attribute;
+            stream.ReadAttribute(attribute);
+            words.push_back(attribute.GetLookWord());
+            words.push_back(attribute.GetColorWord());
+        }
+        return words;
+    };
 }
 
 Bytes FromHexadecimal(const std::string& text, bool foreign)
@@ -106,445 +235,130 @@ Bytes FromHexadecimal(const std::string& text, bool foreign)
     return bytes;
 }
 
-/// A matrix or a volume, read back when it writes the same bytes again.
+Bytes Contents(const Stream& stream)
+{
+    const auto* const begin = reinterpret_cast<const unsigned char*>(stream.GetBuffer());
+    return Bytes(begin, begin + stream.GetLength());
+}
+
+/// A matrix or a volume, whose values are the bytes that it writes once it is read back.
 template <class T>
-Record Object(const char* what, const T& object, const std::string& bytes)
+Record Object(const char* what, const T& object, const std::string& text)
 {
-    const Bytes expected = FromHexadecimal(bytes, false);
-    return {what,
-            currentVersion,
-            0,
-            [=](QRTStreamer& stream) { object.Stream(stream, 0); },
-            [](QRTStreamer& stream) {
-                T copy;
-                copy.UnStream(stream);
-                QRTStreamer again;
-                copy.Stream(again, 0);
-                const auto* const begin = reinterpret_cast<const unsigned char*>(again.GetBuffer());
-                return Values(begin, begin + again.GetLength());
-            },
-            Values(expected.begin(), expected.end()),
-            bytes};
+    const Writer write = [=](Stream& stream) { object.Stream(stream, 0); };
+    const Reader read = [](Stream& stream) {
+        T copy;
+        copy.UnStream(stream);
+        Stream again;
+        copy.Stream(again, 0);
+        const Bytes bytes = Contents(again);
+        return Values(bytes.begin(), bytes.end());
+    };
+    const Bytes bytes = FromHexadecimal(text, false);
+    return {what, currentVersion, 0, write, read, Values(bytes.begin(), bytes.end()), text};
 }
 
-Values Attributes(QRTStreamer& stream, int count)
+std::vector<Record> Numbers()
 {
-    Values words;
-    for (int i = 0; i < count; ++i) {
-        QRTGraphicAttributeSet attribute;
-        stream.ReadAttribute(attribute);
-        words.push_back(attribute.GetLookWord());
-        words.push_back(attribute.GetColorWord());
-    }
-    return words;
+    using S = Stream;
+    return {
+        Record("bytes", currentVersion, 0, Both(Write(&S::WriteChar, -1), Write(&S::WriteUChar, 200)),
+               Both(Read(&S::ReadChar), Read(&S::ReadUChar)), {-1, 200}, "FF C8"),
+        Record("16 bits", currentVersion, 0, Both(Write(&S::WriteShort, -2), Write(&S::WriteUShort, 0xFF01)),
+               Both(Read(&S::ReadShort), Read(&S::ReadUShort)), {-2, 0xFF01}, "FEFF 01FF"),
+        Record("32 bits", currentVersion, 0, Both(Write(&S::WriteLong, 0x1020304), Write(&S::WriteULong, 0xFF000001)),
+               Both(Read(&S::ReadLong), Read(&S::ReadULong)), {0x1020304, 0xFF000001}, "04030201 010000FF"),
+        Record("32 bits by their old names", currentVersion, 0,
+               Both(Write(&S::OldWriteInt, -2), Write(&S::OldWriteUInt, 3)),
+               Both(Read(&S::OldReadInt), Read(&S::OldReadUInt)), {-2, 3}, "FEFFFFFF 03000000"),
+        Record("floats", currentVersion, 0, Both(Write(&S::WriteFloat, 1), Write(&S::WriteDouble, -2)),
+               Both(Read(&S::ReadFloat), Read(&S::ReadDouble)), {1, -2}, "0000803F 00000000000000C0"),
+        Record("arrays of bytes", currentVersion, 0, WriteArray<unsigned char>(&S::WriteUChar, {1, 200}),
+               ReadArray<unsigned char>(&S::ReadUChar, 2), {1, 200}, "01 C8"),
+        Record("arrays of 16 bits", currentVersion, 0, WriteArray<short>(&S::WriteShort, {1, -2}),
+               ReadArray<short>(&S::ReadShort, 2), {1, -2}, "0100 FEFF"),
+        Record("arrays of 32 bits", currentVersion, 0, WriteArray<int>(&S::WriteInt, {3, -4}),
+               ReadArray<int>(&S::ReadInt, 2), {3, -4}, "03000000 FCFFFFFF"),
+        Record("arrays of floats", currentVersion, 0, WriteArray<float>(&S::WriteFloat, {0.5, 2}),
+               ReadArray<float>(&S::ReadFloat, 2), {0.5, 2}, "0000003F 00000040"),
+        Record("arrays of doubles", currentVersion, 0, WriteArray<double>(&S::WriteDouble, {1, 2}),
+               ReadArray<double>(&S::ReadDouble, 2), {1, 2}, "000000000000F03F 0000000000000040"),
+
+        Record("compact integers", 1100600, 0, WriteInts({254, 255, -1}), Read<int>(&S::ReadInt, 3), {254, 255, -1},
+               "FE FF FF000000 FF FFFFFFFF"),
+        Record("reserved integers", currentVersion, 0, WriteInts({7}, 1), Read<int>(&S::ReadInt), {7}, "FF 07000000"),
+        Record("integers before them", 1100599, 0, WriteInts({254, 7}, 1), Read<int>(&S::ReadInt, 2), {254, 7},
+               "FE000000 07000000"),
+        Record("compact unsigned integers", 1101410, 0, Write(&S::WriteUInt, 12, 300), Read<unsigned>(&S::ReadUInt, 2),
+               {12, 300}, "0C FF 2C010000"),
+        Record("unsigned integers before them", 1101409, 0, Write(&S::WriteUInt, 12, 300),
+               Read<unsigned>(&S::ReadUInt, 2), {12, 300}, "0C000000 2C010000"),
+        Record("packed integers", currentVersion, S::PackedIntegers | bits,
+               Both(WriteInts({254, 255, 65535}), WriteInts({5}, 1)), Read<int>(&S::ReadInt, 4), {254, 255, 65535, 5},
+               "39000000 FE FF00 FFFF0000 05000000"),
+
+        Record("text", currentVersion, 0, Write(&S::WriteString, "abc"), ReadText, {'a', 'b', 'c'}, "03 61 62 63"),
+        Record("text of old versions", 1100500, 0, Write(&S::WriteString, "abc"), ReadText, {'a', 'b', 'c'},
+               "03000000 61 62 63"),
+        Record("no text", currentVersion, 0, Write(&S::WriteString, nullptr), ReadText, {}, "00"),
+
+        Record("bits and a byte", currentVersion, bits, Both(Write(&S::WriteBoolean, 1, 0, 1), Write(&S::WriteChar, 7)),
+               Both(Both(ReadBoolean, ReadBits(2)), Read(&S::ReadChar)), {1, 2, 7}, "05000000 07"),
+        Record("bits across two words", currentVersion, bits, Both(WriteBits(0x2AAAAAAA, 30), WriteBits(5, 3)),
+               Both(ReadBits(30), ReadBits(3)), {0x2AAAAAAA, 5}, "AAAAAA6A 01000000"),
+        Record("bits as bytes", currentVersion, 0, WriteBits(5, 3), ReadArray<char>(&S::ReadChar, 3), {1, 0, 1},
+               "01 00 01"),
+    };
 }
 
-const std::vector<Record>& Records()
+std::vector<Record> Geometry()
 {
-    using S = QRTStreamer;
-    static const float vertices[] = {0, 0, 0, 0, 0, 0, 1, 2, 3, 1, 2, 4, 1, 5, 6};
-    static const float normals[] = {1, 0, 0, 0, 0, -1, 0.6f, 0.8f, 0, -0.8f, 0.6f, 0};
-    static const std::vector<Record> records = {
-        {"numbers as they stand",
-         currentVersion,
-         0,
-         [](S& s) {
-             s.WriteChar(7);
-             s.WriteShort(0x102);
-             s.WriteLong(0x1020304);
-             s.WriteFloat(1);
-             s.WriteDouble(-2);
-         },
-         [](S& s) {
-             char a;
-             short b;
-             int c;
-             float d;
-             double e;
-             s.ReadChar(a);
-             s.ReadShort(b);
-             s.ReadLong(c);
-             s.ReadFloat(d);
-             s.ReadDouble(e);
-             return Values{double(a), double(b), double(c), d, e};
-         },
-         {7, 0x102, 0x1020304, 1, -2},
-         "07 0201 04030201 0000803F 00000000000000C0"},
-        {"unsigned numbers",
-         currentVersion,
-         0,
-         [](S& s) {
-             s.WriteUChar(200);
-             s.WriteUShort(0xFF01);
-             s.WriteULong(0xFF000001);
-         },
-         [](S& s) {
-             unsigned char a;
-             unsigned short b;
-             unsigned c;
-             s.ReadUChar(a);
-             s.ReadUShort(b);
-             s.ReadULong(c);
-             return Values{double(a), double(b), double(c)};
-         },
-         {200, 0xFF01, 0xFF000001},
-         "C8 01FF 010000FF"},
-        {"arrays",
-         currentVersion,
-         0,
-         [](S& s) {
-             const short shorts[] = {1, -2};
-             const int ints[] = {3, -4};
-             const float floats[] = {0.5, 2};
-             const double doubles[] = {1, 2};
-             s.WriteShort(shorts, 2);
-             s.WriteInt(ints, 2);
-             s.WriteFloat(floats, 2);
-             s.WriteDouble(doubles, 2);
-         },
-         [](S& s) {
-             Values all = Array<short>(s, 2, &S::ReadShort);
-             for (const Values& more : {Array<int>(s, 2, &S::ReadInt), Array<float>(s, 2, &S::ReadFloat),
-                                        Array<double>(s, 2, &S::ReadDouble)})
-                 all.insert(all.end(), more.begin(), more.end());
-             return all;
-         },
-         {1, -2, 3, -4, 0.5, 2, 1, 2},
-         "0100 FEFF 03000000 FCFFFFFF 0000003F 00000040 000000000000F03F 0000000000000040"},
+    using S = Stream;
+    const std::vector<float> vertices = {0, 0, 0, 0, 0, 0, 1, 2, 3, 1, 2, 4, 1, 5, 6};
+    const std::vector<float> normals = {1, 0, 0, 0, 0, -1, 0.6f, 0.8f, 0, -0.8f, 0.6f, 0};
+    const float tooLong[] = {0, 3, -4}, up[] = {0, 0, 1}, down[] = {0, 0, -1}, upAndDown[] = {0, 0, 1, 0, 0, -1};
+    const Writer writePolarVectors = [=](S& stream) { stream.EncodePolarVectors(2, upAndDown); };
+    return {
+        Record("indices of one byte", 1100600, 0, WriteIndices(255, {0, 1, 254}), ReadIndices<unsigned>(255, 3, 3),
+               {0, 3, 762}, "00 01 FE"),
+        Record("the same in old versions", 1100500, 0, WriteIndices(255, {0, 1, 254}), ReadIndices<unsigned>(255, 3, 3),
+               {0, 3, 762}, "00 00 00 01 00 FE"),
+        Record("indices of two bytes", currentVersion, 0, WriteIndices(300, {299, 5}),
+               ReadIndices<unsigned short>(300, 2, 1), {299, 5}, "01 2B 00 05"),
+        Record("indices of three bytes", currentVersion, 0, WriteIndices(70000, {65536}),
+               ReadIndices<unsigned>(70000, 1, 1), {65536}, "01 00 00"),
+        Record("indices of 2^24 vertices", currentVersion, 0, WriteIndices(1 << 24, {3, 0xFFFFFF}),
+               ReadIndices<unsigned>(1 << 24, 2, 1), {3, 0xFFFFFF}, "03 FF FFFFFF00"),
+        Record("indices as bits", currentVersion, S::IndicesAsBits | bits, WriteIndices(500, {499, 0, 1, 3}),
+               ReadIndices<unsigned char>(500, 4, 1), {499 & 0xFF, 0, 1, 3}, "F3010418 00000000"),
 
-        {"compact integers",
-         currentVersion,
-         0,
-         [](S& s) {
-             s.WriteInt(254);
-             s.WriteInt(255);
-             s.WriteInt(7, 1);
-             s.WriteInt(-1);
-         },
-         [](S& s) { return Several<int>(s, 4, &S::ReadInt); },
-         {254, 255, 7, -1},
-         "FE FF FF000000 FF 07000000 FF FFFFFFFF"},
-        {"the first compact integers",
-         1100600,
-         0,
-         [](S& s) {
-             s.WriteInt(254);
-             s.WriteInt(255);
-         },
-         [](S& s) { return Several<int>(s, 2, &S::ReadInt); },
-         {254, 255},
-         "FE FF FF000000"},
-        {"integers before them",
-         1100599,
-         0,
-         [](S& s) {
-             s.WriteInt(254);
-             s.WriteInt(7, 1);
-         },
-         [](S& s) { return Several<int>(s, 2, &S::ReadInt); },
-         {254, 7},
-         "FE000000 07000000"},
-        {"compact unsigned integers",
-         1101410,
-         0,
-         [](S& s) {
-             s.WriteUInt(12);
-             s.WriteUInt(300);
-         },
-         [](S& s) { return Several<unsigned>(s, 2, &S::ReadUInt); },
-         {12, 300},
-         "0C FF 2C010000"},
-        {"unsigned integers before them",
-         1101409,
-         0,
-         [](S& s) {
-             s.WriteUInt(12);
-             s.WriteUInt(300);
-         },
-         [](S& s) { return Several<unsigned>(s, 2, &S::ReadUInt); },
-         {12, 300},
-         "0C000000 2C010000"},
-        {"packed integers",
-         currentVersion,
-         S::PackedIntegers | bits,
-         [](S& s) {
-             s.WriteInt(254);
-             s.WriteUInt(255);
-             s.WriteInt(65535);
-             s.WriteInt(5, 1);
-         },
-         [](S& s) { return Several<int>(s, 4, &S::ReadInt); },
-         {254, 255, 65535, 5},
-         "39000000 FE FF00 FFFF0000 05000000"},
+        Record("coded vertices", currentVersion, 0, WriteArray(&S::WriteVerticesArray, vertices),
+               ReadArray(&S::ReadVerticesArray, 15), Values(vertices.begin(), vertices.end()),
+               "00 85 03 06 0000803F 00000040 00004040 00008040 0000A040 0000C040"),
+        Record("plain vertices", currentVersion, 0, WriteArray<float>(&S::WriteVerticesArray, {1, 2, 3}),
+               ReadArray(&S::ReadVerticesArray, 3), {1, 2, 3}, "01 0000803F 00000040 00004040"),
+        Record("normals", 1101221, 0, WriteArray(&S::WriteNormalsArray, normals), ReadArray(&S::ReadNormalsArray, 12),
+               Values(normals.begin(), normals.end()), "04 CC4C 0000 CC4C 0000 B6 12", 1e-4),
+        Record("normals of old versions", 1101220, 0, WriteArray(&S::WriteNormalsArray, normals),
+               ReadArray(&S::ReadNormalsArray, 12), Values(normals.begin(), normals.end()),
+               "FF7F 0000 0000 0000 CC4C 6566 9B99 CC4C 02", 1e-2),
+        Record("texture coordinates on a line", currentVersion, 0,
+               WriteArray<float>(&S::WriteTexturesArray, {0.5, 0, 0, 1, 0, 0}), ReadTextures(6), {0.5, 0, 0, 1, 0, 0},
+               "01 0000003F 0000803F"),
+        Record("texture coordinates in a plane", currentVersion, 0,
+               WriteArray<float>(&S::WriteTexturesArray, {0.5, 0.25, 0, 1, 0, 0}), ReadTextures(6),
+               {0.5, 0.25, 0, 1, 0, 0}, "02 0000003F 0000803E 0000803F 00000000"),
+        Record("texture coordinates in space", currentVersion, 0, WriteArray<float>(&S::WriteTexturesArray, {0, 0, 2}),
+               ReadTextures(3), {0, 0, 2}, "03 00000000 00000000 00000040"),
 
-        {"text", currentVersion, 0, [](S& s) { s.WriteString("abc"); }, Text, {'a', 'b', 'c'}, "03 61 62 63"},
-        {"text of old versions",
-         1100500,
-         0,
-         [](S& s) { s.WriteString("abc"); },
-         Text,
-         {'a', 'b', 'c'},
-         "03000000 61 62 63"},
-        {"no text", currentVersion, 0, [](S& s) { s.WriteString(nullptr); }, Text, {}, "00"},
-
-        {"bits and a byte",
-         currentVersion,
-         bits,
-         [](S& s) {
-             s.WriteBoolean(1);
-             s.WriteBoolean(0);
-             s.WriteBit(1);
-             s.WriteChar(7);
-         },
-         [](S& s) {
-             const Values read = {double(s.ReadBoolean()), double(s.ReadBoolean()), double(s.ReadBit())};
-             char byte;
-             s.ReadChar(byte);
-             return Values{read[0], read[1], read[2], double(byte)};
-         },
-         {1, 0, 1, 7},
-         "05000000 07"},
-        {"bits across two words",
-         currentVersion,
-         bits,
-         [](S& s) {
-             s.WriteBits(0x2AAAAAAA, 30);
-             s.WriteBits(5, 3);
-         },
-         [](S& s) {
-             unsigned a, b;
-             s.ReadBits(a, 30);
-             s.ReadBits(b, 3);
-             return Values{double(a), double(b)};
-         },
-         {0x2AAAAAAA, 5},
-         "AAAAAA6A 01000000"},
-        {"bits as bytes",
-         currentVersion,
-         0,
-         [](S& s) { s.WriteBits(5, 3); },
-         [](S& s) { return Array<char>(s, 3, &S::ReadChar); },
-         {1, 0, 1},
-         "01 00 01"},
-
-        {"indices of one byte",
-         1100600,
-         0,
-         [](S& s) {
-             s.SetNumberOfVertices(255);
-             for (int i : {0, 1, 254})
-                 s.packc(i);
-         },
-         [](S& s) { return Indices<unsigned>(s, 255, 3, 3); },
-         {0, 3, 762},
-         "00 01 FE"},
-        {"the same in old versions",
-         1100500,
-         0,
-         [](S& s) {
-             s.SetNumberOfVertices(255);
-             for (int i : {0, 1, 254})
-                 s.packc(i);
-         },
-         [](S& s) { return Indices<unsigned>(s, 255, 3, 3); },
-         {0, 3, 762},
-         "00 00 00 01 00 FE"},
-        {"indices of two bytes",
-         currentVersion,
-         0,
-         [](S& s) {
-             const unsigned i[] = {299, 5};
-             s.SetNumberOfVertices(300);
-             s.packc(i, 2);
-         },
-         [](S& s) { return Indices<unsigned short>(s, 300, 2, 1); },
-         {299, 5},
-         "01 2B 00 05"},
-        {"indices of three bytes",
-         currentVersion,
-         0,
-         [](S& s) {
-             s.SetNumberOfVertices(70000);
-             s.packc(65536);
-         },
-         [](S& s) { return Indices<unsigned>(s, 70000, 1, 1); },
-         {65536},
-         "01 00 00"},
-        {"indices of 2^24 vertices",
-         currentVersion,
-         0,
-         [](S& s) {
-             s.SetNumberOfVertices(1 << 24);
-             s.packc(3);
-             s.packc(0xFFFFFF);
-         },
-         [](S& s) { return Indices<unsigned>(s, 1 << 24, 2, 1); },
-         {3, 0xFFFFFF},
-         "03 FF FFFFFF00"},
-        {"indices as bits",
-         currentVersion,
-         S::IndicesAsBits | bits,
-         [](S& s) {
-             s.SetNumberOfVertices(500);
-             for (int i : {499, 0, 1, 3})
-                 s.packc(i);
-         },
-         [](S& s) { return Indices<unsigned char>(s, 500, 4, 1); },
-         {499 & 0xFF, 0, 1, 3},
-         "F3010418 00000000"},
-
-        {"coded vertices", currentVersion, 0, [](S& s) { s.WriteVerticesArray(vertices, 15); },
-         [](S& s) { return Array<float>(s, 15, &S::ReadVerticesArray); }, Values(vertices, vertices + 15),
-         "00 85 03 06 0000803F 00000040 00004040 00008040 0000A040 0000C040"},
-        {"plain vertices",
-         currentVersion,
-         0,
-         [](S& s) { s.WriteVerticesArray(vertices + 6, 3); },
-         [](S& s) { return Array<float>(s, 3, &S::ReadVerticesArray); },
-         {1, 2, 3},
-         "01 0000803F 00000040 00004040"},
-        {"normals", 1101221, 0, [](S& s) { s.WriteNormalsArray(normals, 12); },
-         [](S& s) { return Array<float>(s, 12, &S::ReadNormalsArray); }, Values(normals, normals + 12),
-         "04 CC4C 0000 CC4C 0000 B6 12", 1e-4},
-        {"normals of old versions", 1101220, 0, [](S& s) { s.WriteNormalsArray(normals, 12); },
-         [](S& s) { return Array<float>(s, 12, &S::ReadNormalsArray); }, Values(normals, normals + 12),
-         "FF7F 0000 0000 0000 CC4C 6566 9B99 CC4C 02", 1e-2},
-        {"texture coordinates on a line",
-         currentVersion,
-         0,
-         [](S& s) {
-             const float t[] = {0.5, 0, 0, 1, 0, 0};
-             s.WriteTexturesArray(t, 6);
-         },
-         [](S& s) {
-             char dimension;
-             s.ReadChar(dimension);
-             float t[6];
-             s.ReadTexturesArray(t, 6, dimension);
-             return Values(t, t + 6);
-         },
-         {0.5, 0, 0, 1, 0, 0},
-         "01 0000003F 0000803F"},
-        {"texture coordinates in a plane",
-         currentVersion,
-         0,
-         [](S& s) {
-             const float t[] = {0.5, 0.25, 0, 1, 0, 0};
-             s.WriteTexturesArray(t, 6);
-         },
-         [](S& s) {
-             char dimension;
-             s.ReadChar(dimension);
-             float t[6];
-             s.ReadTexturesArray(t, 6, dimension);
-             return Values(t, t + 6);
-         },
-         {0.5, 0.25, 0, 1, 0, 0},
-         "02 0000003F 0000803E 0000803F 00000000"},
-        {"texture coordinates in space",
-         currentVersion,
-         0,
-         [](S& s) {
-             const float t[] = {0, 0, 2};
-             s.WriteTexturesArray(t, 3);
-         },
-         [](S& s) {
-             char dimension;
-             s.ReadChar(dimension);
-             float t[3];
-             s.ReadTexturesArray(t, 3, dimension);
-             return Values(t, t + 3);
-         },
-         {0, 0, 2},
-         "03 00000000 00000000 00000040"},
-
-        {"unit vectors",
-         currentVersion,
-         bits,
-         [](S& s) {
-             const float long_[] = {0, 3, -4}, axis[] = {0, -5, 0};
-             s.EncodeNormal(long_);
-             s.EncodeNormal(axis);
-         },
-         [](S& s) {
-             float a[3] = {}, b[3] = {};
-             s.DecodeNormal(a);
-             s.DecodeNormal(b);
-             return Values{a[0], a[1], a[2], b[0], b[1], b[2]};
-         },
-         {0, 0.6, -0.8, 0, -1, 0},
-         "95000000 0000 CC4C",
-         1e-4},
-        {"polar vectors",
-         currentVersion,
-         bits,
-         [](S& s) {
-             const float v[] = {0, 0, 1, 0, 0, -1};
-             s.EncodePolarVector(v);
-             s.EncodePolarVector(v + 3);
-         },
-         [](S& s) {
-             float a[3] = {}, b[3] = {};
-             s.DecodePolarVector(a);
-             s.DecodePolarVector(b);
-             return Values{a[0], a[1], a[2], b[0], b[1], b[2]};
-         },
-         {0, 0, 1, 0, 0, -1},
-         "0000 0000 08000000 FFFF 0000"},
-        {"packed polar vectors",
-         currentVersion,
-         bits,
-         [](S& s) {
-             const float v[] = {0, 0, 1, 0, 0, -1};
-             s.EncodePolarVectors(2, v);
-         },
-         [](S& s) {
-             alignas(2) unsigned char packed[10];
-             s.DecodePolarVectors(2, packed);
-             return Values(packed, packed + 10);
-         },
-         {0, 0, 0, 0, 255, 255, 0, 0, 0, 1},
-         "0000 0000 FFFF 0000 08000000"},
-
-        {"plain attributes",
-         currentVersion,
-         0,
-         [](S& s) {
-             s.WriteAttribute({0xFD040400, 0x11223344});
-         },
-         [](S& s) { return Attributes(s, 1); },
-         {0xFD040400, 0x11223344},
-         "000404FD 44332211"},
-        {"a table of attributes",
-         currentVersion,
-         S::AttributeTable,
-         [](S& s) {
-             s.SetNumberOfVertices(70000);
-             for (const QRTGraphicAttributeSet& a :
-                  {QRTGraphicAttributeSet(0xFD040400, 255), {0xFF040400, 0x11223344}, {0xFD040400, 255}})
-                 s.WriteAttribute(a);
-             s.packc(1);
-         },
-         [](S& s) {
-             s.SetNumberOfVertices(70000);
-             Values words = Attributes(s, 3);
-             int index;
-             s.unpackc(index);
-             words.push_back(index);
-             return words;
-         },
-         {0xFD040400, 255, 0xFF040400, 0x11223344, 0xFD040400, 255, 1},
-         "000404FD 01 000404FF 44332211 00 00 00 01"},
-        {"a table of attributes among bits",
-         currentVersion,
-         S::AttributeTable | S::IndicesAsBits | bits,
-         [](S& s) {
-             for (const unsigned look : {0xFD040400, 0xFD040401, 0xFD040400, 0xFD040401})
-                 s.WriteAttribute({look, 255});
-         },
-         [](S& s) { return Attributes(s, 4); },
-         {0xFD040400, 255, 0xFD040401, 255, 0xFD040400, 255, 0xFD040401, 255},
-         "000404FD 11000000 010404FD"},
+        Record(
+            "unit vectors", currentVersion, bits, [=](S& s) { Write(&S::EncodeNormal, tooLong, down)(s); },
+            ReadVectors(&S::DecodeNormal, 2), {0, 0.6, -0.8, 0, 0, -1}, "B5000000 0000 CC4C", 1e-4),
+        Record(
+            "polar vectors", currentVersion, bits, [=](S& s) { Write(&S::EncodePolarVector, up, down)(s); },
+            ReadVectors(&S::DecodePolarVector, 2), {0, 0, 1, 0, 0, -1}, "0000 0000 08000000 FFFF 0000"),
+        Record("packed polar vectors", currentVersion, bits, writePolarVectors, ReadPackedVectors,
+               {0, 0, 0, 0, 255, 255, 0, 0, 0, 1}, "0000 0000 FFFF 0000 08000000"),
 
         Object("a matrix", QRT4x4Matrix(),
                "0000803F 00000000 00000000 00000000 00000000 0000803F 00000000 00000000 "
@@ -552,6 +366,35 @@ const std::vector<Record>& Records()
         Object("a bounding sphere", QRT3DBoundingSphere(QRTMathPointf(1, 2, 3), 4, 5),
                "01 00 00008040 0000A040 0000803F 00000040 00004040"),
     };
+}
+
+std::vector<Record> Looks()
+{
+    const QRTGraphicAttributeSet plain(0xFD040400, 255), hidden(0xFD040408, 255), colored(0xFF040400, 0x11223344);
+    return {
+        Record("attributes", currentVersion, 0, WriteAttributes({colored}), ReadAttributes(1), {0xFF040400, 0x11223344},
+               "000404FF 44332211"),
+        Record("a table of attributes among indices", currentVersion, Stream::AttributeTable,
+               Both(WriteIndices(70000, {1}),
+                    Both(WriteAttributes({plain, colored, plain}), Write<int>(&Stream::packc, 2))),
+               Both(ReadIndices<unsigned>(70000, 1, 1), Both(ReadAttributes(3), Read<int>(&Stream::unpackc))),
+               {1, 0xFD040400, 255, 0xFF040400, 0x11223344, 0xFD040400, 255, 2},
+               "00 00 01 000404FD 01 000404FF 44332211 00 00 00 02"),
+        Record("a table of attributes among bits", currentVersion,
+               Stream::AttributeTable | Stream::IndicesAsBits | bits, WriteAttributes({plain, hidden, plain, hidden}),
+               ReadAttributes(4), {0xFD040400, 255, 0xFD040408, 255, 0xFD040400, 255, 0xFD040408, 255},
+               "000404FD 11000000 080404FD"),
+    };
+}
+
+const std::vector<Record>& Records()
+{
+    static const std::vector<Record> records = [] {
+        std::vector<Record> all = Numbers();
+        std::ranges::copy(Geometry(), std::back_inserter(all));
+        std::ranges::copy(Looks(), std::back_inserter(all));
+        return all;
+    }();
     return records;
 }
 
@@ -561,8 +404,7 @@ Bytes Written(const Record& record)
     stream.SetCurrentVersion(record.version);
     stream.SetCompressionFlags(record.compression);
     record.write(stream);
-    const auto* const begin = reinterpret_cast<const unsigned char*>(stream.GetBuffer());
-    return Bytes(begin, begin + stream.GetLength());
+    return Contents(stream);
 }
 
 struct ReadResult
