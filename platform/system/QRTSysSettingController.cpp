@@ -16,12 +16,6 @@ class SettingControllerTie final : public QRTTie<QRTISysSettingController, QRTSy
 public:
     using QRTTie::QRTTie;
 
-    static QRTBaseUnknown* Create(QRTBaseUnknown* object)
-    {
-        QRTBaseUnknown* const living = Tie_Link(object, QRTISysSettingController::ClassId());
-        return living || !object ? living : new SettingControllerTie(static_cast<QRTSysSettingController*>(object));
-    }
-
     HRESULT Commit(int option) override { return _object->Commit(option); }
     HRESULT ResetToAdminValues(const char* const* parameters, int count) override
     {
@@ -35,7 +29,8 @@ public:
 [[maybe_unused]] const bool entered = [] {
     QRTMetaClass* const offered = QRTISysSettingController::MetaObject();
     QRTFillDictionary(offered->GetId(), offered);
-    QRTFillDictionary(QRTSysSettingController::MetaObject(), offered, SettingControllerTie::Create);
+    QRTFillDictionary(QRTSysSettingController::MetaObject(), offered,
+                      QRTLinkTie<SettingControllerTie, QRTSysSettingController>);
     return true;
 }();
 

@@ -43,3 +43,11 @@ public:
 protected:
     Object* const _object;
 };
+
+/// What the creator of a forwarder answers: the object's living one, else a new one; null without an object.
+template <class Tie, class Object>
+QRTBaseUnknown* QRTLinkTie(QRTBaseUnknown* object)
+{
+    QRTBaseUnknown* const living = Tie_Link(object, Tie::ClassId());
+    return living || !object ? living : new Tie(static_cast<Object*>(object));
+}

@@ -1,0 +1,110 @@
+#include "foundation/QRTVizAllocator.h"
+#include "settings/LoadedEnvironment.h"
+#include "settings/QRTIVizVisualizationSettingAtt.h"
+#include "settings/QRTInterfaceIdentifiers.h"
+#include "settings/QRTVisTraces.h"
+#include "settings/QRTVisVRXAdhesionSettingCtrl.h"
+#include "settings/QRTVizVisualizationSettingCtrl.h"
+#include "settings/SettingComponents.h"
+#include "system/QRTSysParamMap.h"
+
+#include <array>
+#include <deque>
+#include <iterator>
+
+#define QRTDefineTrace(Pointer, ...) QRTTrace* Pointer = nullptr;
+QRT_EXPORTED_TRACES(QRTDefineTrace)
+
+namespace {
+
+void ReadEnvironment()
+{
+    LoadedEnvironment::Get();
+}
+
+void MakeTraces()
+{
+#define QRTMakeTrace(Pointer, Name, Description) Pointer = new QRTTrace(Name, Description);
+    QRT_EXPORTED_TRACES(QRTMakeTrace)
+}
+
+struct ParameterMap
+{
+    ParameterMap(QRTSysParamMap** list, const char* parameter, const char* key)
+        : names{parameter, key, nullptr}, map(list, names.data())
+    {}
+
+    const std::array<const char*, 3> names;
+    const QRTSysParamMap map;
+};
+
+std::deque<ParameterMap>& GetParameterMaps()
+{
+    static std::deque<ParameterMap>& maps = *new std::deque<ParameterMap>;
+    return maps;
+}
+
+void MakeParameterMaps()
+{
+    for (const char* key : QRTVisVRXAdhesionSettingCtrl::keys)
+        GetParameterMaps().emplace_back(&QRTVisVRXAdhesionSettingCtrl::parameterMaps, key, key);
+    for (const VisualizationSettingRow& row : visualizationSettings)
+        GetParameterMaps().emplace_back(&QRTVizVisualizationSettingCtrl::parameterMaps, row.parameter, row.key);
+}
+
+void DropParameterMaps()
+{
+    while (!GetParameterMaps().empty())
+        GetParameterMaps().pop_back();
+}
+
+/// Also the interfaces whose classes other libraries bring.
+void EnterInterfaces()
+{
+#define QRTEnterInterface(Interface, ...)                                                                              \
+    QRTFillDictionary(                                                                                                 \
+        IID_##Interface,                                                                                               \
+        fct_RetrieveMetaObject(#Interface, QRTOrdinaryClass, QRTBaseUnknown::MetaObject(), "QRTNull", "Kestrova", 0));
+    QRT_INTERFACES(QRTEnterInterface)
+}
+
+/// Which class offers which interface. Setting controllers offer that of all controllers without a line here.
+void EnterClasses()
+{
+    QRTFillDictionary(SettingControllerCreator<QRTVisVRXAdhesionSettingCtrl>::GetExtension(),
+                      QRTICreateInstance::MetaObject(), CreateTIEQRTICreateInstanceQRTVisVRXAdhesionSettingCtrlExt);
+    QRTFillDictionary(QRTVisVRXAdhesionSettingCtrl::MetaObject(), QRTIVisVRXAdhesionSettingAtt::MetaObject(),
+                      CreateTIEQRTIVisVRXAdhesionSettingAttQRTVisVRXAdhesionSettingCtrl);
+    QRTFillDictionary(SettingControllerCreator<QRTVizVisualizationSettingCtrl>::GetExtension(),
+                      QRTICreateInstance::MetaObject(), CreateTIEQRTICreateInstanceQRTVizVisualizationSettingCtrlExt);
+    QRTFillDictionary(QRTVizVisualizationSettingCtrl::MetaObject(), QRTIVizVisualizationSettingAtt::MetaObject(),
+                      CreateTIEQRTIVizVisualizationSettingAttQRTVizVisualizationSettingCtrl);
+}
+
+/// What happens when the library is loaded, in this order; the end of the process undoes it in reverse. All else is made
+/// on first use. A step starts no thread, opens no window, no graphics library and no file.
+constexpr struct Step
+{
+    void (*enter)();
+    void (*leave)() = nullptr; // null: what it made stays
+} steps[] = {
+    {ReadEnvironment}, {MakeTraces},   {MakeParameterMaps, DropParameterMaps},
+    {EnterInterfaces}, {EnterClasses}, {QRTVizAllocator::MakePools},
+};
+
+struct LoadTime
+{
+    LoadTime()
+    {
+        for (const Step& step : steps)
+            step.enter();
+    }
+    ~LoadTime()
+    {
+        for (auto step = std::rbegin(steps); step != std::rend(steps); ++step)
+            if (step->leave)
+                step->leave();
+    }
+} loadTime;
+
+} // namespace

@@ -1,0 +1,25 @@
+#pragma once
+
+/// The variables that the library reads once, when it is loaded: later changes of the environment change nothing here.
+struct LoadedEnvironment
+{
+    static const LoadedEnvironment& Get();
+
+    bool usesOldImageAlpha;        ///< glyph images of 2D texts are mixed as they once were
+    bool measuresFacesTheOldWay;   ///< bounding boxes of faces come from the older measurement
+    bool startsWithFlyCollision;   ///< until fly navigation takes the setting
+    bool showsLostInSpace;         ///< the fly display points back to the model
+    bool writesShaderBlocks;       ///< at the end of a material's record
+    bool readsShaderBlocks;        ///< the same when it is read
+    bool selectsFacesThroughEdges; ///< in wireframe views, with the picking window
+    bool watchesPathElements;      ///< keeps book of their creation and destruction
+    int trackedPathElement;        ///< the one whose calls are printed, by its serial number
+    bool readsUVFirst;             ///< scene files are tried as UV streams first
+    bool omitsSchemaLocation;      ///< in XML scene documents
+    bool hasUVLevel3;              ///< instead of level 7
+    bool hasPolarUVVectors;
+    int defaultUVVersion;
+
+private:
+    LoadedEnvironment();
+};

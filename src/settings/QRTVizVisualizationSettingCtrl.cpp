@@ -1,0 +1,234 @@
+#include "settings/QRTVizVisualizationSettingCtrl.h"
+#include "command/QRTRecord.h"
+#include "settings/QRTIVizVisualizationSettingAtt.h"
+#include "settings/SettingComponents.h"
+#include "system/QRTEnvironment.h"
+
+#include <algorithm>
+
+namespace {
+
+using Setting = VisualizationSetting;
+
+bool IsRecording()
+{
+    return QRTRecord::IsCapture() || QRTRecord::IsReplay();
+}
+
+class VisualizationSettingTie final : public QRTTie<QRTIVizVisualizationSettingAtt, QRTVizVisualizationSettingCtrl>
+{
+public:
+    using QRTTie::QRTTie;
+
+#define QRTValue(Kind, Parameter, ...) QRTForwardSetting(Parameter, QRT##Kind##Out, QRT##Kind##In, value)
+#define QRTColor(Parameter, ...) QRTForwardSetting(Parameter, QRTColorOut, QRTColorIn, red, green, blue)
+    QRT_VISUALIZATION_SETTINGS(QRTValue, QRTColor)
+#undef QRTValue
+#undef QRTColor
+    HRESULT GetBackFaceCullingMode(unsigned char& on) override
+    {
+        return _object->GetBackFaceCullingMode(on);
+    }
+    HRESULT SetBackFaceCullingMode(unsigned char on) override
+    {
+        return _object->SetBackFaceCullingMode(on);
+    }
+};
+
+/// Setting an accuracy also says which of the two is in force: 1 for the fixed one, 0 for the proportional one.
+struct AccuracyMode
+{
+    Setting accuracy, mode;
+    unsigned isFixed;
+};
+constexpr AccuracyMode accuracyModes[] = {
+    {Setting::Viz3DFixedAccuracy, Setting::Viz3DAccuracyMode, 1},
+    {Setting::Viz3DProportionnalAccuracy, Setting::Viz3DAccuracyMode, 0},
+    {Setting::Viz2DFixedAccuracy, Setting::Viz2DAccuracyMode, 1},
+    {Setting::Viz2DProportionnalAccuracy, Setting::Viz2DAccuracyMode, 0},
+};
+
+} // namespace
+
+QRTBaseUnknown* CreateTIEQRTIVizVisualizationSettingAttQRTVizVisualizationSettingCtrl(QRTBaseUnknown* object)
+{
+    return QRTLinkTie<VisualizationSettingTie, QRTVizVisualizationSettingCtrl>(object);
+}
+
+QRTBaseUnknown* CreateTIEQRTICreateInstanceQRTVizVisualizationSettingCtrlExt(QRTBaseUnknown*)
+{
+    return new SettingControllerCreator<QRTVizVisualizationSettingCtrl>;
+}
+
+QRTSysParamMap* QRTVizVisualizationSettingCtrl::parameterMaps = nullptr;
+
+QRTVizVisualizationSettingCtrl::QRTVizVisualizationSettingCtrl() : QRTSysSettingController("VisualizationRepository")
+{
+    SetParamMaps(parameterMaps);
+    ReloadValues();
+    Commit(0);
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::GetController(const IID& id, void** out)
+{
+    if (!out)
+        return E_FAIL;
+    static QRTVizVisualizationSettingCtrl& controller = *new QRTVizVisualizationSettingCtrl;
+    return controller.QueryInterface(id, out);
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::Rollback()
+{
+    QRTSysSettingController::Rollback();
+    return ReloadValues();
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::ResetToAdminValues(const char* const* parameters, int count)
+{
+    QRTSysSettingController::ResetToAdminValues(parameters, count);
+    return ReloadValues();
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::ReloadValues()
+{
+    SetDefaultValues();
+    LoadAllValues();
+    return S_OK;
+}
+
+SettingWords QRTVizVisualizationSettingCtrl::GetDefaultBackground()
+{
+    return QRTGetEnv("QRT_DEV_LOOK") && !IsRecording() ? SettingWords{3, 3, 64}
+                                                       : GetRow(Setting::BackgroundRGB).builtIn;
+}
+
+void QRTVizVisualizationSettingCtrl::SetDefaultValues()
+{
+    std::transform(visualizationSettings.begin(), visualizationSettings.end(), _values.begin(),
+                   [](const VisualizationSettingRow& row) { return row.builtIn; });
+
+    const SettingWords background = At(Setting::BackgroundRGB) = GetDefaultBackground();
+    if (QRTGetEnv("QRT_DEV_NOSHOW")) {
+        const auto [least, most] = std::minmax_element(background.begin(), background.end());
+        At(Setting::NoShowBackgroundRGB).fill((*least + *most + 1) / 2); // the grey of equal lightness
+    }
+    if (IsRecording() || QRTGetEnv("QRT_TEST_HARNESS"))
+        At(Setting::SelectedElementRGB) = At(Setting::PreselectedElementRGB) = classicOrange;
+}
+
+void QRTVizVisualizationSettingCtrl::LoadAllValues()
+{
+    for (std::size_t i = 0; i < _values.size(); ++i) {
+        const VisualizationSettingRow& row = visualizationSettings[i];
+        SettingWords stored = _values[i];
+        float real = 0;
+        const int count = row.kind == SettingKind::Real ? ReadAttr(row.key, &real, 1)
+                                                        : ReadAttr(row.key, stored.data(), row.GetWordCount());
+        if (count == row.GetWordCount())
+            _values[i] = row.kind == SettingKind::Real ? SettingWords{std::bit_cast<std::uint32_t>(real)} : stored;
+    }
+    // Other readers of the repository expect the sizes of culling there.
+    for (const Setting cull : {Setting::StaticCull, Setting::DynamicCull}) {
+        unsigned stored;
+        if (ReadAttr(GetKeyOf(cull), &stored, 1) < 1)
+            WriteAttr(GetKeyOf(cull), At(cull).data(), 1);
+    }
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::Read(Setting setting, unsigned char& on) const
+{
+    on = At(setting)[0] != 0;
+    return S_OK;
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::Read(Setting setting, unsigned& number) const
+{
+    const unsigned value = At(setting)[0];
+    if (GetRow(setting).kind != SettingKind::Choice || Accepts(setting, value))
+        number = value;
+    return S_OK;
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::Read(Setting setting, float& number) const
+{
+    number = std::bit_cast<float>(At(setting)[0]);
+    return S_OK;
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::Read(Setting setting, unsigned& red, unsigned& green, unsigned& blue) const
+{
+    red = At(setting)[0];
+    green = At(setting)[1];
+    blue = At(setting)[2];
+    return S_OK;
+}
+
+bool QRTVizVisualizationSettingCtrl::Accepts(Setting setting, double value) const
+{
+    SettingRange range = GetRow(setting).range;
+    if (range.choices)
+        return value < 32 && (range.choices >> static_cast<unsigned>(value) & 1);
+    if (setting == Setting::AccuratePickingWindowSize)
+        range.most = At(Setting::PickingWindowSize)[0];
+    const bool is3DAccuracy = setting == Setting::Viz3DFixedAccuracy || setting == Setting::Viz3DProportionnalAccuracy;
+    if (is3DAccuracy && QRTGetEnv("QRT_ALLOWED_ACCURACY_MICRON_ONLYFOR_PXR_WQD"))
+        range.least = 0.001;
+    // Compared as they are given: the real number 0.01 is a little below the exact one.
+    return value >= static_cast<float>(range.least) && value <= static_cast<float>(range.most);
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::Store(Setting setting, const SettingWords& words)
+{
+    const VisualizationSettingRow& row = GetRow(setting);
+    const float real = std::bit_cast<float>(words[0]);
+    const int written = row.kind == SettingKind::Real ? WriteAttr(row.key, &real, 1)
+                                                      : WriteAttr(row.key, words.data(), row.GetWordCount());
+    if (written != row.GetWordCount())
+        return E_FAIL;
+    At(setting) = words;
+    return S_OK;
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::Write(Setting setting, unsigned char on)
+{
+    return Store(setting, {on != 0});
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::Write(Setting setting, unsigned number)
+{
+    if (Accepts(setting, number))
+        return Store(setting, {number});
+    return GetRow(setting).kind == SettingKind::Choice ? Store(setting, {0}) : E_FAIL;
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::Write(Setting setting, float number)
+{
+    if (!Accepts(setting, number) || FAILED(Store(setting, {std::bit_cast<std::uint32_t>(number)})))
+        return E_FAIL;
+    for (const AccuracyMode& row : accuracyModes)
+        if (row.accuracy == setting)
+            Store(row.mode, {row.isFixed});
+    return S_OK;
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::Write(Setting setting, unsigned red, unsigned green, unsigned blue)
+{
+    return std::max({red, green, blue}) > 255 ? E_FAIL : Store(setting, {red, green, blue});
+}
+
+// Of the four modes 1 and 2 count as on, 0 and 3 as off. A change stays within its pair: 0 and 1, or 2 and 3.
+
+HRESULT QRTVizVisualizationSettingCtrl::GetBackFaceCullingMode(unsigned char& on) const
+{
+    const unsigned mode = At(Setting::BackFaceCullingMode)[0];
+    if (Accepts(Setting::BackFaceCullingMode, mode))
+        on = mode == 1 || mode == 2;
+    return S_OK;
+}
+
+HRESULT QRTVizVisualizationSettingCtrl::SetBackFaceCullingMode(unsigned char on)
+{
+    const unsigned mode = At(Setting::BackFaceCullingMode)[0];
+    const unsigned pair[2][2] = {{0, 1}, {3, 2}};
+    return Store(Setting::BackFaceCullingMode, {mode < 4 ? pair[mode / 2][on != 0] : 0});
+}
