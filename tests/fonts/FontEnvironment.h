@@ -5,9 +5,12 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <initializer_list>
 #include <map>
 #include <optional>
 #include <string>
+#include <utility>
+
 #include <unistd.h>
 
 /// A font environment of a test's own: variables and a folder for fonts that last as long as the object. The registry is
@@ -15,9 +18,7 @@
 class FontEnvironment
 {
 public:
-    using Variables = std::map<std::string, std::optional<std::string>>; ///< no text: not defined
-
-    explicit FontEnvironment(const Variables& variables = {})
+    FontEnvironment(std::initializer_list<std::pair<const char*, const char*>> variables = {})
         : _folder(std::filesystem::temp_directory_path() / ("fonts-" + std::to_string(getpid())))
     {
         std::filesystem::create_directories(_folder);
@@ -55,13 +56,13 @@ public:
     }
 
 private:
-    void Set(const std::string& name, const std::optional<std::string>& value)
+    void Set(const std::string& name, const std::string& value)
     {
         const char* former = std::getenv(name.c_str());
         _former.emplace(name, former ? std::optional<std::string>(former) : std::nullopt);
-        value ? setenv(name.c_str(), value->c_str(), 1) : unsetenv(name.c_str());
+        setenv(name.c_str(), value.c_str(), 1);
     }
 
     std::filesystem::path _folder;
-    Variables _former;
+    std::map<std::string, std::optional<std::string>> _former;
 };
