@@ -4,17 +4,16 @@
 
 bool QRTMathLine::FindClosest(const QRTMathLine& other, double& t, double& u) const
 {
-    const double scale = GetScale(), otherScale = other.GetScale();
     const QRTMathVector along = GetDirection(), otherAlong = other.GetDirection();
     const QRTMathVector common = along ^ otherAlong; // perpendicular to both, as long as the sine between them
     const double sine = common.Length();
-    if (sine <= QRTGetDefaultTolerance().intersection || scale == 0 || otherScale == 0)
+    if (sine <= QRTGetDefaultTolerance().intersection || IsPoint() || other.IsPoint())
         return false;
 
     const QRTMathVector normal = common / sine;
     const QRTMathVector between = other._origin - _origin;
-    t = (between ^ otherAlong) * normal / sine / scale;
-    u = (between ^ along) * normal / sine / otherScale;
+    t = (between ^ otherAlong) * normal / sine / GetScale();
+    u = (between ^ along) * normal / sine / other.GetScale();
     return true;
 }
 
@@ -22,7 +21,7 @@ double QRTMathLine::DistanceTo(const QRTMathLine& other, double& t, double& u) c
 {
     if (!FindClosest(other, t, u)) {
         t = Project(other._origin);
-        u = GetScale() == 0 ? other.Project(_origin) : 0; // a point has its foot on the other line
+        u = IsPoint() ? other.Project(_origin) : 0; // a point has its foot on the other line
     }
     return EvalPoint(t).DistanceTo(other.EvalPoint(u));
 }
@@ -41,14 +40,13 @@ int QRTMathLine::Intersect(const QRTMathLine& other, double tLow, double tHigh, 
 
 int QRTMathLine2D::Intersect(const QRTMathLine2D& other, double& t, double& u) const
 {
-    const double scale = GetScale(), otherScale = other.GetScale();
     const QRTMathVector2D along = GetDirection(), otherAlong = other.GetDirection();
     const double sine = along ^ otherAlong;
-    if (std::abs(sine) <= QRTGetDefaultTolerance().intersection || scale == 0 || otherScale == 0)
+    if (std::abs(sine) <= QRTGetDefaultTolerance().intersection || IsPoint() || other.IsPoint())
         return 0;
 
     const QRTMathVector2D between = other._origin - _origin;
-    t = (between ^ otherAlong) / sine / scale;
-    u = (between ^ along) / sine / otherScale;
+    t = (between ^ otherAlong) / sine / GetScale();
+    u = (between ^ along) / sine / other.GetScale();
     return 1;
 }

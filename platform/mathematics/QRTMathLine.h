@@ -23,15 +23,14 @@ public:
     constexpr Point EvalPoint(double parameter) const { return _origin + _way * parameter; }
 
     /// The parameter of the point's foot.
-    double Project(const Point& point) const
-    {
-        const double scale = GetScale();
-        return scale > 0 ? (point - _origin) * GetDirection() / scale : 0;
-    }
+    double Project(const Point& point) const { return IsPoint() ? 0 : (point - _origin) * GetDirection() / GetScale(); }
     /// To the endless line.
     double DistanceTo(const Point& point) const { return point.DistanceTo(EvalPoint(Project(point))); }
 
 protected:
+    /// Equal points, or so near that parameters between them would not be finite.
+    bool IsPoint() const { return GetScale() < 1e-150; }
+
     Point _origin;
     Vector _way;
 };

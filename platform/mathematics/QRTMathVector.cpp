@@ -52,7 +52,7 @@ void NormalizeLevelled(Vector& vector)
 bool IsSmallSine(double squaredCross, double squaredLengths)
 {
     const double tolerance = QRTGetDefaultTolerance().angle;
-    return squaredCross <= tolerance * tolerance * squaredLengths;
+    return !(squaredCross > tolerance * tolerance * squaredLengths); // also when one is not finite
 }
 
 } // namespace

@@ -55,7 +55,7 @@ public:
             NormalizeExtreme();
     }
 
-    /// 1: same or opposite way within the tolerance `angle`, or one of them is null.
+    /// 1: same or opposite way within the tolerance `angle`, or one of them is null or not finite.
     int IsParallel(const QRTVector3& other) const;
 
     /// 0 … π; 0 when one of them is null.

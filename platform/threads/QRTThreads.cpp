@@ -1,11 +1,11 @@
 #include "threads/QRTThreads.h"
 
 #include "system/QRTError.h"
+#include "system/QRTProcess.h"
 
 #include <algorithm>
 #include <atomic>
 #include <csignal>
-#include <cstdio>
 #include <exception>
 #include <pthread.h>
 #include <sched.h>
@@ -20,7 +20,7 @@ constexpr std::size_t leastStackSize = 128 * 1024;
 
 void LogException(const std::string& thread, const char* text)
 {
-    std::fprintf(stderr, "Thread %s ended by an exception: %s\n", thread.c_str(), text);
+    QRTSysLogAbend(("Thread " + thread + " ended by an exception: " + text).c_str());
 }
 
 /// Signals stay with the program's own threads; what a thread's own fault raises comes through.

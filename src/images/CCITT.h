@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include <algorithm>
 #include <vector>
 
 /// Codes one row of a black and white image at a time as white and black runs in turn (ITU-T T.4, one-dimensional), white
@@ -9,6 +9,8 @@
 class CCITT
 {
 public:
+    static constexpr unsigned LongestCode = 1u << 28; ///< bytes that are read of a code: positions are bits in 32 bits
+
     // The code comes from new[] and is the caller's; the result is its length in bytes.
     static unsigned encode(unsigned char*& code, const unsigned char* bits, unsigned width);           ///< 1 = black
     static unsigned encode_from_grey(unsigned char*& code, const unsigned char* grey, unsigned width); ///< black < 128
@@ -18,6 +20,10 @@ public:
                        unsigned width); ///< sets the black bits
     static std::vector<unsigned> decode(const unsigned char* code, unsigned length,
                                         unsigned width); ///< adds up to width
+
+    /// Calls paint(begin, end) for each black run.
+    template <class Paint>
+    static void for_each_black_run(const unsigned char* code, unsigned length, unsigned width, Paint&& paint);
 
     // Length of the run of 0 or 1 bits from bit `start` on, up to bit `end`.
     static unsigned find_zero_run(const unsigned char* bits, unsigned start, unsigned end);
@@ -32,3 +38,16 @@ public:
     static void build_decoding_states();
     static void destroy_decoding_states();
 };
+
+template <class Paint>
+void CCITT::for_each_black_run(const unsigned char* code, unsigned length, unsigned width, Paint&& paint)
+{
+    length = code ? std::min(length, LongestCode) : 0;
+    for (unsigned position = 0, pixel = 0; pixel < width && position < length * 8;) {
+        pixel += std::min(find_white_run(code, code + length, &position), width - pixel);
+        const unsigned black = std::min(find_black_run(code, code + length, &position), width - pixel);
+        if (black > 0)
+            paint(pixel, pixel + black);
+        pixel += black;
+    }
+}

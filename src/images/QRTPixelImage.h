@@ -141,7 +141,7 @@ public:
 private:
     struct PixelRelease
     {
-        QRTDeallocatePixels mode = QRTKeepPixels;
+        QRTDeallocatePixels mode;
         void operator()(unsigned char* pixels) const;
     };
     using PixelBuffer = std::unique_ptr<unsigned char[], PixelRelease>;
@@ -155,6 +155,8 @@ private:
         RowCode(RowCode&& other) noexcept;
         RowCode& operator=(RowCode&& other) noexcept;
         ~RowCode() { delete[] code; }
+        RowCode Copy() const;
+        void Encode(const std::vector<unsigned>& runs); ///< in place of the old code
     };
     using RowCodes = std::vector<RowCode>;
 
@@ -162,23 +164,41 @@ private:
                   const unsigned char* pixels); ///< black and white from grey
 
     bool IsValid() const;
-    static QRTPixelImage* DiscardInvalid(QRTPixelImage*& image);
+    static QRTPixelImage* DiscardInvalid(QRTPixelImage*& image); ///< releases an image that came out invalid
     void InitAsInvalid();
-    void CopyPixels(const QRTPixelImage& other, bool shareBorrowed);
+    void Copy(const QRTPixelImage& other, bool shareBorrowed);
     void PixelsChanged();
 
-    // Conversion, row by row; null or empty: impossible.
+    static PixelBuffer NewPixels(int width, int height, QRTPixelImageFormat format); ///< not filled; null: impossible
+    static QRTRef<QRTPixelImage> NewImage(int width, int height, QRTPixelImageFormat format); ///< the same, as an image
+    static RowCodes NewRows(int width, int height); ///< white; empty: impossible
+    static RowCodes EncodeBits(const unsigned char* bits, int width, int height);
+    static RowCodes EncodeGrey(const unsigned char* grey, int width, int height);
+    void TakePixels(int width, int height, QRTPixelImageFormat format, PixelBuffer pixels);
+    void TakeRows(int width, int height, RowCodes rows);
+    void TakeShape(int width, int height, QRTPixelImageFormat format);
+
+    // The pixels in another format that keeps them as bytes; null: impossible.
     PixelBuffer CreateBitmap(QRTPixelImageFormat format) const;
     PixelBuffer CreateBitmapFromRows(QRTPixelImageFormat format) const;
     PixelBuffer CreateBitmapFromBlocks(QRTPixelImageFormat format) const;
-    void TakeBitmap(QRTPixelImageFormat format, PixelBuffer pixels);
+    bool MakeBlackAndWhite(DITHER_MODE mode); ///< of a grey image
+
+    // What a record of a scene stream holds; the image stays invalid when it makes none.
+    void ReadRows(QRTStreamer& streamer, int width, int height, QRTPixelImageFormat format);
+    void ReadPixels(QRTStreamer& streamer, int width, int height, QRTPixelImageFormat format, int dataSize);
+    void ReadCodedPixels(QRTStreamer& streamer, int dataSize, bool jpeg, QRTPixelImageFormat format);
 
     QRTPixelImage* ZoomQuality1(int width, int height) const;
     QRTPixelImage* ZoomQuality2(int width, int height) const;
     QRTPixelImage* ZoomQuality3(int width, int height) const;
     QRTPixelImage* ZoomBILEVEL(int width, int height, int quality) const;
+    /// The image itself, or a copy, which `copy` holds; null: impossible.
+    const QRTPixelImage* InFormat(QRTPixelImageFormat format, QRTRef<QRTPixelImage>& copy) const;
     int FlipBitmap();
     int FlipBiLevel();
+    void TurnRowsRound(RowCodes& target) const;
+    bool TurnRows(RowCodes& target, bool backwards) const;
 
     int _width = 0, _height = 0;
     QRTPixelImageFormat _format = QRTPixelsNone;

@@ -1,5 +1,6 @@
 #pragma once
 
+class QRTImageFormats;
 class QRTUnicodeString;
 struct QRTImageLibraryState;
 
@@ -20,4 +21,5 @@ private:
     friend class QRTPixelImage;
     QRTStatCleaner();
     static QRTImageLibraryState* InitStatClean(const char* folder = nullptr); ///< null after the unloading
+    static QRTImageFormats* GetFormats();
 };

@@ -99,6 +99,7 @@ TEST(Planes, RefuseParallelVectors)
 {
     EXPECT_THROW(QRTMathPlane(origin, QRTMathPoint(1, 1, 1), QRTMathPoint(3, 3, 3)), QRTMathInputError);
     EXPECT_THROW(QRTMathPlane(origin, QRTMathVector(1, 0, 0), QRTMathVector(0, 0, 0)), QRTMathInputError);
+    EXPECT_THROW(QRTMathPlane(origin, QRTMathPoint(1, 0, 0), QRTMathPoint(0, std::nan(""), 0)), QRTMathInputError);
 
     QRTMathPlane plane(QRTMathPoint(0, 0, 5), QRTMathPoint(2, 0, 5), QRTMathPoint(7, 3, 5));
     EXPECT_EQ(plane.GetFirstDirection(), QRTMathDirection(1, 0, 0));

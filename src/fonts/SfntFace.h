@@ -1,0 +1,82 @@
+#pragma once
+
+#include "fonts/FontBytes.h"
+#include "system/QRTResult.h"
+
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <vector>
+
+/// One face of a TrueType or OpenType file or of a collection: the directory of its tables, and the tables that somebody
+/// asked for. A table is read once, whole; its bytes stay where they are as long as the face lives.
+class SfntFace
+{
+public:
+    /// `offset` is where the face's directory begins: 0, or the place that a collection's header gives. Never null; a
+    /// file that cannot be read has no tables.
+    static std::unique_ptr<SfntFace> Open(const char* path, std::uint32_t offset = 0);
+
+    /// Works on a file that the caller opened and keeps open as long as the face lives.
+    explicit SfntFace(std::FILE* file, std::uint32_t offset = 0);
+
+    bool IsReadable() const { return !_tables.empty(); }
+
+    /// Tags are compared by their letters and digits up to the first other character, whatever their case: "CFF" finds
+    /// the table "CFF ". The first match counts.
+    bool HasTable(const char* tag) const { return FindTable(tag) != nullptr; }
+    FontBytes GetTable(const char* tag) const; ///< empty when the face has none
+
+    /// The place of a table in the file, as its directory gives it. E_FAIL, both 0: there is none.
+    HRESULT GetTableEntry(const char* tag, std::uint32_t& offset, std::uint32_t& length) const;
+
+    /// The glyph of a character by the font's Unicode map, else by its symbol map (which 0x20 to 0xFF reach as well as
+    /// 0xF020 to 0xF0FF). A character in none of the map's ranges has glyph 0; `glyph` stays as it is when the font has
+    /// no such map or a range names no glyph. E_FAIL: the map cannot be read.
+    HRESULT GetGlyphIndex(char16_t code, int& glyph) const;
+
+    /// The same for the codes from `first` to one below `last`, stored at their codes. Codes in no range stay untouched.
+    HRESULT GetAllGlyphIndices(int* glyphs, char16_t first, char16_t last) const;
+
+    int GetGlyphCount() const; ///< 0: the face does not tell
+
+    /// A glyph's record in "glyf", empty for one without an outline. E_FAIL: the tables that lead there are damaged.
+    HRESULT GetGlyphRecord(int glyph, FontBytes& record) const;
+
+    bool HasMetrics(bool vertical = false) const;
+
+    /// Advance width (or height) of a glyph; glyphs past the table's long entries share the last one's. 0: no metrics.
+    int GetAdvance(int glyph, bool vertical = false) const;
+    int GetSideBearing(int glyph, bool vertical = false) const;
+
+private:
+    struct Table
+    {
+        std::uint32_t tag; // as a number, see HasTable
+        std::uint32_t offset, length;
+        mutable std::unique_ptr<std::uint8_t[]> bytes;
+        mutable std::size_t size = 0;
+    };
+    /// The segments of the font's 16-bit character map.
+    struct CharacterMap
+    {
+        int Lower(int code) const; // of a symbol map: to 0x20 and on, where its segments are looked for
+        int GetStart(int segment) const;
+        int GetEnd(int segment) const;
+        int FindSegment(int code) const;
+        HRESULT GetGlyph(int segment, int code, int& glyph) const;
+
+        bool isRead = false, isBroken = false, isSymbol = false, isSorted = false;
+        int segments = 0;
+        FontBytes starts, ends, deltas, offsets; // `offsets` runs on into the glyph numbers
+    };
+
+    void ReadDirectory(std::FILE* file, std::uint32_t offset);
+    const Table* FindTable(const char* tag) const;
+    const CharacterMap& GetCharacterMap() const;
+
+    std::string _path;
+    std::FILE* _file = nullptr; // the caller's, else tables are read from the path
+    std::vector<Table> _tables;
+    mutable CharacterMap _map;
+};
