@@ -1,5 +1,5 @@
 #include "settings/QRTClusterSettings.h"
-#include "settings/FirstUse.h"
+#include "settings/SmallRepository.h"
 
 namespace {
 
@@ -21,23 +21,23 @@ ClusterSetting settings[] = {
 #undef QRTKey
 };
 
-QRTSettingRepository* repository = nullptr;
-
-QRTSettingRepository& GetRepository()
-{
-    return QRTReadOnFirstUse<QRTInitializeClusterRepository>(repository);
-}
+constinit SmallRepository repository("VisualizationCluster", [](QRTSettingRepository& stored) {
+    for (ClusterSetting& setting : settings) {
+        setting.value = 0;
+        stored.ReadSetting(setting.key, &setting.value, 1);
+    }
+});
 
 int Get(Setting which)
 {
-    GetRepository();
+    repository.Get();
     return settings[static_cast<std::size_t>(which)].value;
 }
 
 void Set(Setting which, int value)
 {
     ClusterSetting& setting = settings[static_cast<std::size_t>(which)];
-    if (GetRepository().WriteSetting(setting.key, &value, 1) == 1)
+    if (repository.Get().WriteSetting(setting.key, &value, 1) == 1)
         setting.value = value;
 }
 
@@ -45,39 +45,16 @@ void Set(Setting which, int value)
 
 void QRTInitializeClusterRepository(int mode)
 {
-    repository = QRTSettingRepository::GetRepository("VisualizationCluster");
-    const int off = 0;
     if (mode == 1) {
+        const int off = 0;
         for (const ClusterSetting& setting : settings)
-            repository->WriteSetting(setting.key, &off, 1);
-        repository->SaveRepository();
-    } else if (mode == 2)
-        repository->ResetToAdminValues();
-
-    for (ClusterSetting& setting : settings) {
-        setting.value = off;
-        repository->ReadSetting(setting.key, &setting.value, 1);
+            repository.Get().WriteSetting(setting.key, &off, 1);
+        repository.Save();
     }
+    repository.Initialize(mode);
 }
 
-void QRTCommitClusterRepository()
-{
-    if (repository)
-        repository->Commit();
-}
-
-void QRTSaveClusterRepository()
-{
-    if (repository)
-        repository->SaveRepository();
-}
-
-void QRTRollbackClusterRepository()
-{
-    if (repository)
-        repository->Rollback();
-    QRTInitializeClusterRepository(0);
-}
+QRTDefineRepositoryFunctions(Cluster, repository)
 
 #define QRTDefineAccessors(Type, Name)                                                                                 \
     Type QRTGet##Name()                                                                                                \
@@ -88,4 +65,4 @@ void QRTRollbackClusterRepository()
     {                                                                                                                  \
         Set(Setting::Name, value);                                                                                     \
     }
-QRT_CLUSTER_SETTINGS(QRTDefineAccessors)
+    QRT_CLUSTER_SETTINGS(QRTDefineAccessors)

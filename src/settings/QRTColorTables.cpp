@@ -1,7 +1,5 @@
 #include "settings/QRTColorTables.h"
-#include "settings/FirstUse.h"
-
-#include <span>
+#include "settings/SmallRepository.h"
 
 namespace {
 
@@ -22,112 +20,52 @@ constexpr int customColors[QRTCustomColorsSize] = {
 };
 // clang-format on
 
-struct ColorTable
+constexpr const char *basicKey = "BasicColorsTable", *customKey = "CustomColorsTable";
+
+template <int Size>
+void Complete(QRTSettingRepository& repository, const char* key, const int (&builtIn)[Size])
 {
-    const char *name, *key;
-    std::span<const int> builtIn;
-    QRTSettingRepository* repository = nullptr;
-
-    int GetSize() const { return static_cast<int>(builtIn.size()); }
-
-    void Initialize()
-    {
-        repository = QRTSettingRepository::GetRepository(name);
-        if (repository->IsPresent(key, "int") < GetSize()) {
-            repository->WriteSetting(key, builtIn.data(), GetSize());
-            repository->Commit();
-        }
+    if (repository.IsPresent(key, "int") < Size) {
+        repository.WriteSetting(key, builtIn, Size);
+        repository.Commit();
     }
-    void Commit() const
-    {
-        if (repository)
-            repository->Commit();
-    }
-    void Save() const
-    {
-        if (repository)
-            repository->SaveRepository();
-    }
-    void Rollback() const
-    {
-        if (repository)
-            repository->Rollback();
-    }
-};
-
-ColorTable basic = {"BColors", "BasicColorsTable", basicColors},
-           custom = {"CColors", "CustomColorsTable", customColors};
-
-template <ColorTable& Table>
-void Initialize(int)
-{
-    Table.Initialize();
 }
 
-template <ColorTable& Table>
-QRTSettingRepository& GetRepository()
-{
-    return QRTReadOnFirstUse<Initialize<Table>>(Table.repository);
-}
+constinit SmallRepository basic("BColors", [](QRTSettingRepository& stored) { Complete(stored, basicKey, basicColors); });
+constinit SmallRepository custom("CColors", [](QRTSettingRepository& stored) { Complete(stored, customKey, customColors); });
 
 } // namespace
 
 void QRTGetBasicColors(int* table)
 {
-    GetRepository<basic>().ReadSetting(basic.key, table, QRTBasicColorsSize);
+    basic.Get().ReadSetting(basicKey, table, QRTBasicColorsSize);
 }
 
 void QRTSetBasicColors(int* table)
 {
-    GetRepository<basic>().WriteSetting(basic.key, table, QRTBasicColorsSize);
+    basic.Get().WriteSetting(basicKey, table, QRTBasicColorsSize);
 }
 
 void QRTInitializeBasicColorsRepository()
 {
-    basic.Initialize();
+    basic.Initialize(0);
 }
 
-void QRTCommitBasicColorsRepository()
-{
-    basic.Commit();
-}
+QRTDefineRepositoryFunctions(BasicColors, basic)
 
-void QRTSaveBasicColorsRepository()
+    void QRTGetCustomColors(int* table)
 {
-    basic.Save();
-}
-
-void QRTRollbackBasicColorsRepository()
-{
-    basic.Rollback();
-}
-
-void QRTGetCustomColors(int* table)
-{
-    GetRepository<custom>().ReadSetting(custom.key, table, QRTCustomColorsSize);
+    custom.Get().ReadSetting(customKey, table, QRTCustomColorsSize);
 }
 
 void QRTSetCustomColors(int* table)
 {
-    GetRepository<custom>().WriteSetting(custom.key, table, QRTCustomColorsSize);
+    custom.Get().WriteSetting(customKey, table, QRTCustomColorsSize);
 }
 
 void QRTInitializeCustomColorsRepository()
 {
-    custom.Initialize();
+    custom.Initialize(0);
 }
 
-void QRTCommitCustomColorsRepository()
-{
-    custom.Commit();
-}
-
-void QRTSaveCustomColorsRepository()
-{
-    custom.Save();
-}
-
-void QRTRollbackCustomColorsRepository()
-{
-    custom.Rollback();
-}
+QRTDefineRepositoryFunctions(CustomColors, custom)

@@ -1,6 +1,6 @@
 #include "settings/QRTLineSettings.h"
-#include "settings/FirstUse.h"
 #include "settings/LineTypeTable.h"
+#include "settings/SmallRepository.h"
 #include "support/QRTVizDisplayContext.h"
 #include "viewers/QRTVizViewer.h"
 
@@ -16,18 +16,6 @@ QRTVizDisplayContext* GetCurrentContext()
     return viewer ? viewer->GetDisplayContext() : nullptr;
 }
 
-HRESULT SetLock(QRTSettingRepository& repository, const char* key, int lock)
-{
-    return lock ? repository.Lock(key) : repository.Unlock(key);
-}
-
-char GetLock(const QRTSettingRepository& repository, const char* key)
-{
-    char lock = 'V';
-    repository.GetLock(key, lock);
-    return lock;
-}
-
 template <class Table>
 int GetSize(const Table& table)
 {
@@ -40,18 +28,28 @@ int GetSize(const Table& table)
 
 namespace {
 
-QRTSettingRepository* lineTypeRepository = nullptr;
-
 LineTypeTable& GetLineTypes()
 {
     static LineTypeTable types;
     return types;
 }
 
-QRTSettingRepository& GetLineTypeRepository()
+void ReadLineTypes(QRTSettingRepository& repository)
 {
-    return QRTReadOnFirstUse<QRTInitializeLinetypeRepository>(lineTypeRepository);
+    LineTypeTable& types = GetLineTypes() = LineTypeTable();
+    const auto read = [&repository](const char* key, auto& table) {
+        repository.ReadSetting(key, table.data(), GetSize(table));
+    };
+    read("Pattern", types.patterns);
+    read("Ratio", types.ratios);
+    read("Type", types.kinds);
+    read("NbSeg", types.segmentCounts);
+    read("DefSeg", types.segments);
+    for (unsigned& count : types.segmentCounts)
+        count = std::min<unsigned>(count, LineTypeTable::mostSegments);
 }
+
+constinit SmallRepository lineTypes("LinetypeRepository", ReadLineTypes);
 
 bool IsFree(int type)
 {
@@ -64,7 +62,7 @@ void Write(const char* key, Table& table, int place, typename Table::value_type 
 {
     Table changed = table;
     changed[place] = value;
-    if (GetLineTypeRepository().WriteSetting(key, changed.data(), GetSize(changed)) == GetSize(changed))
+    if (lineTypes.Get().WriteSetting(key, changed.data(), GetSize(changed)) == GetSize(changed))
         table = changed;
 }
 
@@ -72,45 +70,14 @@ void Write(const char* key, Table& table, int place, typename Table::value_type 
 
 void QRTInitializeLinetypeRepository(int mode)
 {
-    lineTypeRepository = QRTSettingRepository::GetRepository("LinetypeRepository");
-    if (mode == 2)
-        lineTypeRepository->ResetToAdminValues();
-
-    LineTypeTable& types = GetLineTypes() = LineTypeTable();
-    const auto read = [](const char* key, auto& table) {
-        lineTypeRepository->ReadSetting(key, table.data(), GetSize(table));
-    };
-    read("Pattern", types.patterns);
-    read("Ratio", types.ratios);
-    read("Type", types.kinds);
-    read("NbSeg", types.segmentCounts);
-    read("DefSeg", types.segments);
-    for (unsigned& count : types.segmentCounts)
-        count = std::min<unsigned>(count, LineTypeTable::mostSegments);
+    lineTypes.Initialize(mode);
 }
 
-void QRTCommitLinetypeRepository()
-{
-    if (lineTypeRepository)
-        lineTypeRepository->Commit();
-}
+QRTDefineRepositoryFunctions(Linetype, lineTypes)
 
-void QRTSaveLinetypeRepository()
+    QRTSettingRepository* QRTGetLinetypeRepository()
 {
-    if (lineTypeRepository)
-        lineTypeRepository->SaveRepository();
-}
-
-void QRTRollbackLinetypeRepository()
-{
-    if (lineTypeRepository)
-        lineTypeRepository->Rollback();
-    QRTInitializeLinetypeRepository(0);
-}
-
-QRTSettingRepository* QRTGetLinetypeRepository()
-{
-    return &GetLineTypeRepository();
+    return &lineTypes.Get();
 }
 
 void QRTGetLinetype(int index, unsigned short* pattern, unsigned short* ratio, unsigned short* type,
@@ -120,7 +87,7 @@ void QRTGetLinetype(int index, unsigned short* pattern, unsigned short* ratio, u
         context->GetLinetype(index, pattern, ratio, type);
         return;
     }
-    GetLineTypeRepository();
+    lineTypes.Get();
     GetLineTypes().Get(index, pattern, ratio, type);
 }
 
@@ -137,7 +104,7 @@ const float* QRTGetLinetypeSegments(int index, unsigned* count)
         std::copy_n(copy, *count, place);
         return place;
     }
-    GetLineTypeRepository();
+    lineTypes.Get();
     const std::span<const float> segments = GetLineTypes().GetSegments(index);
     *count = static_cast<unsigned>(segments.size());
     return segments.empty() ? nullptr : segments.data();
@@ -147,7 +114,7 @@ void QRTSetLinetype(int index, unsigned short pattern, unsigned short ratio, uns
 {
     if (!IsFree(index))
         return;
-    GetLineTypeRepository();
+    lineTypes.Get();
     LineTypeTable& types = GetLineTypes();
     Write("Pattern", types.patterns, index - 1, pattern);
     Write("Ratio", types.ratios, index - 1, ratio);
@@ -158,7 +125,7 @@ void QRTSetLinetypeSegments(int index, unsigned count, const float* segments)
 {
     if (!IsFree(index))
         return;
-    QRTSettingRepository& repository = GetLineTypeRepository();
+    QRTSettingRepository& repository = lineTypes.Get();
     LineTypeTable& types = GetLineTypes();
     LineTypeTable changed = types;
     const unsigned kept = std::min<unsigned>(count, LineTypeTable::mostSegments);
@@ -171,18 +138,18 @@ void QRTSetLinetypeSegments(int index, unsigned count, const float* segments)
 
 char QRTGetLockLinetype()
 {
-    return GetLock(GetLineTypeRepository(), "Linetype");
+    return lineTypes.GetLock("Linetype");
 }
 
 HRESULT QRTSetLockLinetype(int lock)
 {
-    return SetLock(GetLineTypeRepository(), "Linetype", lock);
+    return lineTypes.SetLock("Linetype", lock);
 }
 
 void QRTSetModifyLineFont()
 {
     const int isModified = 1;
-    GetLineTypeRepository().WriteSetting("Font", &isModified, 1);
+    lineTypes.Get().WriteSetting("Font", &isModified, 1);
 }
 
 // ---- Thicknesses
@@ -210,18 +177,17 @@ struct Thicknesses
     std::array<float, thicknessCount> millimetres;
 };
 
-QRTSettingRepository* thicknessRepository = nullptr;
-
 Thicknesses& GetThicknesses()
 {
     static Thicknesses thicknesses;
     return thicknesses;
 }
 
-QRTSettingRepository& GetThicknessRepository()
-{
-    return QRTReadOnFirstUse<QRTInitializeThicknessRepository>(thicknessRepository);
-}
+constinit SmallRepository thicknesses("ThicknessRepository", [](QRTSettingRepository& repository) {
+    Thicknesses& read = GetThicknesses() = Thicknesses();
+    repository.ReadSetting("Pixel", read.pixels.data(), storedThicknesses);
+    repository.ReadSetting("MM", read.millimetres.data(), storedThicknesses);
+});
 
 template <class Table>
 void WriteThickness(const char* key, Table& table, int index, typename Table::value_type value)
@@ -230,7 +196,7 @@ void WriteThickness(const char* key, Table& table, int index, typename Table::va
         return;
     Table changed = table;
     changed[index - 1] = value;
-    if (GetThicknessRepository().WriteSetting(key, changed.data(), storedThicknesses) == storedThicknesses)
+    if (thicknesses.Get().WriteSetting(key, changed.data(), storedThicknesses) == storedThicknesses)
         table = changed;
 }
 
@@ -238,43 +204,21 @@ void WriteThickness(const char* key, Table& table, int index, typename Table::va
 
 void QRTInitializeThicknessRepository(int mode)
 {
-    thicknessRepository = QRTSettingRepository::GetRepository("ThicknessRepository");
-    if (mode == 2)
-        thicknessRepository->ResetToAdminValues();
-    Thicknesses& thicknesses = GetThicknesses() = Thicknesses();
-    thicknessRepository->ReadSetting("Pixel", thicknesses.pixels.data(), storedThicknesses);
-    thicknessRepository->ReadSetting("MM", thicknesses.millimetres.data(), storedThicknesses);
+    thicknesses.Initialize(mode);
 }
 
-void QRTCommitThicknessRepository()
-{
-    if (thicknessRepository)
-        thicknessRepository->Commit();
-}
+QRTDefineRepositoryFunctions(Thickness, thicknesses)
 
-void QRTSaveThicknessRepository()
+    QRTSettingRepository* QRTGetThicknessRepository()
 {
-    if (thicknessRepository)
-        thicknessRepository->SaveRepository();
-}
-
-void QRTRollbackThicknessRepository()
-{
-    if (thicknessRepository)
-        thicknessRepository->Rollback();
-    QRTInitializeThicknessRepository(0);
-}
-
-QRTSettingRepository* QRTGetThicknessRepository()
-{
-    return &GetThicknessRepository();
+    return &thicknesses.Get();
 }
 
 float QRTGetMMThickness(int index, int useContext)
 {
     if (QRTVizDisplayContext* const context = useContext ? GetCurrentContext() : nullptr)
         return context->GetThicknessInMM(index);
-    GetThicknessRepository();
+    thicknesses.Get();
     return index >= 1 && index <= thicknessCount ? GetThicknesses().millimetres[index - 1] : thinnest;
 }
 
@@ -282,28 +226,28 @@ int QRTGetPixelThickness(int index, int useContext)
 {
     if (QRTVizDisplayContext* const context = useContext ? GetCurrentContext() : nullptr)
         return context->GetThicknessInPixel(index);
-    GetThicknessRepository();
+    thicknesses.Get();
     return index >= 1 && index <= thicknessCount ? GetThicknesses().pixels[index - 1] : 1;
 }
 
 void QRTSetMMThickness(int index, float millimetres)
 {
-    GetThicknessRepository();
+    thicknesses.Get();
     WriteThickness("MM", GetThicknesses().millimetres, index, millimetres);
 }
 
 void QRTSetPixelThickness(int index, int pixels)
 {
-    GetThicknessRepository();
+    thicknesses.Get();
     WriteThickness("Pixel", GetThicknesses().pixels, index, pixels);
 }
 
 char QRTGetLockThickness()
 {
-    return GetLock(GetThicknessRepository(), "Pixel");
+    return thicknesses.GetLock("Pixel");
 }
 
 HRESULT QRTSetLockThickness(int lock)
 {
-    return SetLock(GetThicknessRepository(), "Pixel", lock);
+    return thicknesses.SetLock("Pixel", lock);
 }

@@ -1,28 +1,21 @@
 #include "settings/QRTText3DSetting.h"
-#include "settings/FirstUse.h"
+#include "settings/SmallRepository.h"
 
 namespace {
 
 constexpr const char* key = "DisplayK1Text3D";
-QRTSettingRepository* repository = nullptr;
 int flag = 0;
-
-void Read(int)
-{
-    repository = QRTSettingRepository::GetRepository("Interoperability");
-    repository->ReadSetting(key, &flag, 1);
-}
+constinit SmallRepository repository("Interoperability", [](QRTSettingRepository& stored) { stored.ReadSetting(key, &flag, 1); });
 
 } // namespace
 
 int QRTGet3DTextTesselationFlag()
 {
-    QRTReadOnFirstUse<Read>(repository);
+    repository.Get();
     return flag == 0 || flag == -1 ? flag : 1;
 }
 
 void QRTSet3DTextTesselationFlag(int value)
 {
-    const int written = QRTReadOnFirstUse<Read>(repository).WriteSetting(key, &value, 1);
-    flag = written == 1 ? value : -1;
+    flag = repository.Get().WriteSetting(key, &value, 1) == 1 ? value : -1;
 }
