@@ -1,4 +1,6 @@
 // What loading the library costs a program: the whole life of a process that does nothing else, and of one without it.
+#include "settings/QRTVisTraces.h"
+
 #include <benchmark/benchmark.h>
 
 #include <fcntl.h>
@@ -26,6 +28,7 @@ void Run(benchmark::State& state, const char* program, const char* argument)
 
 void ProcessWithTheLibrary(benchmark::State& state)
 {
+    benchmark::DoNotOptimize(dbgQRTVisMaterial); // a program that uses nothing isn't linked with the library
     Run(state, "/proc/self/exe", "--benchmark_list_tests=true");
 }
 
