@@ -28,7 +28,8 @@ void Run(benchmark::State& state, const char* program, const char* argument)
 
 void ProcessWithTheLibrary(benchmark::State& state)
 {
-    benchmark::DoNotOptimize(dbgQRTVisMaterial); // a program that uses nothing isn't linked with the library
+    if (!dbgQRTVisMaterial) // also binds this program to the library
+        state.SkipWithError("the library was not loaded");
     Run(state, "/proc/self/exe", "--benchmark_list_tests=true");
 }
 

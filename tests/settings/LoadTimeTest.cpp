@@ -45,6 +45,11 @@ TEST(LoadTime, EntersControllersAndInterfaces)
     EXPECT_EQ(QRTVizVisualizationSettingCtrl::GetController(IID_IUnknown, nullptr), E_FAIL);
 }
 
+TEST(LoadTime, LeavesNothingBehind)
+{
+    EXPECT_EQ(RunInNewProcess("-*"), 0) << "a process that only loads the library and ends";
+}
+
 TEST(LoadedEnvironmentOf, DISABLED_AnotherProcess)
 {
     const LoadedEnvironment& environment = LoadedEnvironment::Get();
