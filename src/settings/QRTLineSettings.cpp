@@ -73,15 +73,15 @@ void QRTInitializeLinetypeRepository(int mode)
     lineTypes.Initialize(mode);
 }
 
-QRTDefineRepositoryFunctions(Linetype, lineTypes)
-
-    QRTSettingRepository* QRTGetLinetypeRepository()
+QRTSettingRepository* QRTGetLinetypeRepository()
 {
     return &lineTypes.Get();
 }
 
-void QRTGetLinetype(int index, unsigned short* pattern, unsigned short* ratio, unsigned short* type,
-                    QRTVizDisplayContext* context)
+QRTDefineRepositoryFunctions(Linetype, lineTypes)
+
+    void QRTGetLinetype(int index, unsigned short* pattern, unsigned short* ratio, unsigned short* type,
+                        QRTVizDisplayContext* context)
 {
     if (context) {
         context->GetLinetype(index, pattern, ratio, type);
@@ -207,14 +207,14 @@ void QRTInitializeThicknessRepository(int mode)
     thicknesses.Initialize(mode);
 }
 
-QRTDefineRepositoryFunctions(Thickness, thicknesses)
-
-    QRTSettingRepository* QRTGetThicknessRepository()
+QRTSettingRepository* QRTGetThicknessRepository()
 {
     return &thicknesses.Get();
 }
 
-float QRTGetMMThickness(int index, int useContext)
+QRTDefineRepositoryFunctions(Thickness, thicknesses)
+
+    float QRTGetMMThickness(int index, int useContext)
 {
     if (QRTVizDisplayContext* const context = useContext ? GetCurrentContext() : nullptr)
         return context->GetThicknessInMM(index);
