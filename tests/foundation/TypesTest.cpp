@@ -105,10 +105,17 @@ TEST(CodeExtensions, TheLatestRegistrationCounts)
 
 TEST(CodeExtensions, TheCataloguesLibraryRegistersOnDemand)
 {
-    QRTSysAddToCtlg("Shape", "Writer", "NoSuchWriterLibrary");
-    Circle circle;
-    EXPECT_FALSE(FindWriter(&circle)) << "a library that cannot be loaded";
-    EXPECT_FALSE(FindWriter("Shape"));
+    struct Square : Shape
+    {
+        QRTDeclareClass(Square, Shape)
+    } square;
+    EXPECT_EQ(Writer::GetExt(Writer::ClassID(), &square), nullptr);
+    QRTSysAddToCtlg("Shape", "Writer", "NoSuchLibrary");
+    EXPECT_EQ(Writer::GetExt(Writer::ClassID(), &square), nullptr);
+    QRTSysAddToCtlg("Square", "Writer", "SquareWriter");
+    const auto writer = QRTRef<QRTVizBaseCodeExtension>::Take(Writer::GetExt(Writer::ClassID(), &square));
+    ASSERT_TRUE(writer);
+    EXPECT_EQ(static_cast<QRTBaseUnknown*>(writer->GetImpl()), &square);
 }
 
 TEST(MetaClasses, KindsAreTestedAlongTheirBases)
