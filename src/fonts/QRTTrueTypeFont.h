@@ -64,6 +64,8 @@ public:
 
 private:
     void ReadFont();
+    template <class Append>
+    HRESULT WalkText(const QRTUnicodeString& text, const QRT2DGeomTextAttributeSet& attributes, Append append);
 
     QRTFontNames _Names;
     std::unique_ptr<SfntFace> _Face;

@@ -8,7 +8,8 @@ class QRTVizBaseCodeExtensionID;
 /// Base of the protocols: abstract services that other code offers for a class of objects, found at run time.
 /// A protocol class derives from this one and has a static ClassID() that answers its record.
 ///
-/// One extension serves every object of its class: it refers to the object for which it was last asked.
+/// One extension serves every object of its class: it refers to the object for which it was last asked. Operations take
+/// GetImpl first, before they go on to other objects.
 class QRTVizBaseCodeExtension : public QRTVizBaseIUnknown
 {
     QRTDeclareClass(QRTVizBaseCodeExtension, QRTVizBaseIUnknown)

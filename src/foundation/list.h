@@ -14,6 +14,9 @@ template <class T>
 class list
 {
 public:
+    using value_type = T*;
+    using const_iterator = T* const*;
+
     list() = default;
     list(const list& other)
         : _count(other._count),

@@ -455,6 +455,8 @@ TEST(StreamRecords, AreCorruptedWhereverTheyAreCut)
 
 TEST(StreamRecords, AnyChangedByteIsReadWithoutHarm)
 {
+    for (const Record& record : Records())
+        ReadFrom(record, Written(record)); // tables that are made on first use
     WatchAllocations();
     for (const Record& record : Records()) {
         const Bytes whole = Written(record);

@@ -10,6 +10,8 @@
 #include <bit>
 #include <cmath>
 #include <limits>
+#include <thread>
+#include <vector>
 
 namespace {
 
@@ -147,6 +149,28 @@ TEST_F(Settings, ADamagedFileGivesWhatCanBeRead)
 
     std::filesystem::create_directories(box.Path("user/Folder.settings"));
     EXPECT_EQ(QRTSettingRepository::GetRepository("Folder")->SaveRepository(), E_FAIL);
+}
+
+TEST_F(Settings, SeveralThreadsShareARepository)
+{
+    std::vector<std::thread> threads;
+    for (int number = 0; number < 8; ++number)
+        threads.emplace_back([number] {
+            QRTSettingRepository& repository = *QRTSettingRepository::GetRepository("Shared");
+            const std::string own = "key" + std::to_string(number);
+            for (int i = 1; i <= 200; ++i) {
+                const int pair[] = {i, i};
+                repository.WriteSetting("common", pair, 2);
+                repository.WriteSetting(own.c_str(), pair, 2);
+                int read[2] = {};
+                EXPECT_EQ(repository.ReadSetting("common", read, 2), 2);
+                EXPECT_EQ(read[0], read[1]);
+                repository.Commit();
+            }
+            EXPECT_EQ(ReadInt(repository, own.c_str()), 200);
+        });
+    for (std::thread& thread : threads)
+        thread.join();
 }
 
 TEST_F(Settings, PreferencesAreStrictAboutTypes)
