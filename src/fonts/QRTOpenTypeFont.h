@@ -93,7 +93,7 @@ public:
     // The registry's share ------------------------------------------------------------------------------------------
     static void sInitializeOpenTypeStaticData();
     static void sResetOpenTypeEnvironment();
-    static QRTFont* sGetOTFForTTF(int index); ///< the twin of a registered TrueType font; null: none
+    static QRTFont* sGetOTFForTTF(int index);     ///< the twin of a registered TrueType font; null: none
     static void sForgetFont(const QRTFont* font); ///< before it ends: other fonts may show its characters
     static void sComputeOpenTypeFontGeneralInformation();
     static HRESULT ReadTableData(int openTypeIndex);

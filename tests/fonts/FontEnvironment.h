@@ -1,6 +1,7 @@
 #pragma once
 
 #include "fonts/QRTFont.h"
+#include "system/QRTFiles.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -23,6 +24,8 @@ public:
     {
         std::filesystem::create_directories(_folder);
         Set("QRTFontPath", _folder);
+        if (!std::filesystem::exists(std::filesystem::path(QRTGetDataFolder()) / "Stroke/SSS2.font"))
+            AddFile("Stroke/SSS2.font", ""); // until there is one
         for (const auto& [name, value] : variables)
             Set(name, value);
         Forget();
