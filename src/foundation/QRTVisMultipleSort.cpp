@@ -10,6 +10,12 @@ namespace {
 /// A range that takes more partitions than this is sorted by heap, so that no order of the input takes quadratic time.
 constexpr int partitionBudget = 500;
 
+/// Short arrays, such as lists of picked paths, never come to that: their partitions alone decide the order of equals.
+constexpr int BudgetOf(int recordCount)
+{
+    return recordCount <= partitionBudget ? partitionBudget : partitionBudget / 5;
+}
+
 template <class T>
 bool Matches(T a, T b, T tolerance)
 {
@@ -149,15 +155,16 @@ void SingleSort(T* values, int count, int* permutation)
 {
     if (values && count > 0)
         SortAndReport(values, 1, count, permutation,
-                      [=](const SortedRecords<T>& records) { SortValues(records, 0, count, partitionBudget); });
+                      [=](const SortedRecords<T>& records) { SortValues(records, 0, count, BudgetOf(count)); });
 }
 
 template <class T>
 void MultipleSort(T* values, int m, int size, int* permutation)
 {
     if (values && m > 0 && size > 0)
-        SortAndReport(values, m, std::max(size / m, 1), permutation,
-                      [=](const SortedRecords<T>& records) { SortRecords(records, 0, size / m, 0, partitionBudget); });
+        SortAndReport(values, m, std::max(size / m, 1), permutation, [=](const SortedRecords<T>& records) {
+            SortRecords(records, 0, size / m, 0, BudgetOf(size / m));
+        });
 }
 
 template <class T>
