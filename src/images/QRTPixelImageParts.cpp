@@ -25,7 +25,7 @@ Overlap FindOverlap(int position, int sourceSize, int targetSize)
 
 bool IsOutside(int position, int sourceSize, int targetSize)
 {
-    return position >= targetSize || position + sourceSize < 1;
+    return position >= targetSize || std::int64_t(position) + sourceSize < 1;
 }
 
 /// Copies a rectangle; `merge(old, new)` gives each pixel.
@@ -50,11 +50,11 @@ void TurnPixels(const Pixel* source, int width, int height, Pixel* target, bool 
     for (int top = 0; top < width; top += Side)
         for (int left = 0; left < height; left += Side)
             for (int j = top; j < std::min(top + Side, width); ++j) {
-                const Pixel* from = backwards ? source + std::size_t(left) * width + (width - 1 - j)
-                                              : source + std::size_t(height - 1 - left) * width + j;
+                const Pixel* const first = backwards ? source + std::size_t(left) * width + (width - 1 - j)
+                                                     : source + std::size_t(height - 1 - left) * width + j;
                 Pixel* const row = target + std::size_t(j) * height;
-                for (int i = left; i < std::min(left + Side, height); ++i, from += step)
-                    row[i] = *from;
+                for (int i = left; i < std::min(left + Side, height); ++i)
+                    row[i] = first[(i - left) * step];
             }
 }
 
