@@ -2,6 +2,7 @@
 #include "settings/LoadedEnvironment.h"
 #include "settings/QRTIVizVisualizationSettingAtt.h"
 #include "settings/QRTInterfaceIdentifiers.h"
+#include "settings/QRTVisBaseEnv.h"
 #include "settings/QRTVisTraces.h"
 #include "settings/QRTVisVRXAdhesionSettingCtrl.h"
 #include "settings/QRTVizVisualizationSettingCtrl.h"
@@ -12,6 +13,8 @@
 #include <deque>
 #include <iterator>
 
+int _Nb_Jittering_Samples = 0;
+
 #define QRTDefineTrace(Pointer, ...) QRTTrace* Pointer = nullptr;
 QRT_EXPORTED_TRACES(QRTDefineTrace)
 
@@ -20,6 +23,7 @@ namespace {
 void ReadEnvironment()
 {
     LoadedEnvironment::Get();
+    _Nb_Jittering_Samples = static_cast<int>(QRTVisBaseEnv::Get_Nb_Samples_FSAA());
 }
 
 void MakeTraces()
