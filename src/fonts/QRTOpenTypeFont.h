@@ -103,7 +103,6 @@ public:
 
 private:
     const SfntFace* FindGlyph(char16_t code, int& glyph) const override;
-    void ReadInformation();
     void ReadFont();
     int MeasureCapital();
     int FindOwnGlyph(char16_t code) const;
