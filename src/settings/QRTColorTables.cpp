@@ -31,8 +31,10 @@ void Complete(QRTSettingRepository& repository, const char* key, const int (&bui
     }
 }
 
-constinit SmallRepository basic("BColors", [](QRTSettingRepository& stored) { Complete(stored, basicKey, basicColors); });
-constinit SmallRepository custom("CColors", [](QRTSettingRepository& stored) { Complete(stored, customKey, customColors); });
+constinit SmallRepository basic("BColors",
+                                [](QRTSettingRepository& stored) { Complete(stored, basicKey, basicColors); });
+constinit SmallRepository custom("CColors",
+                                 [](QRTSettingRepository& stored) { Complete(stored, customKey, customColors); });
 
 } // namespace
 

@@ -5,7 +5,8 @@ namespace {
 
 constexpr const char* key = "DisplayK1Text3D";
 int flag = 0;
-constinit SmallRepository repository("Interoperability", [](QRTSettingRepository& stored) { stored.ReadSetting(key, &flag, 1); });
+constinit SmallRepository repository("Interoperability",
+                                     [](QRTSettingRepository& stored) { stored.ReadSetting(key, &flag, 1); });
 
 } // namespace
 

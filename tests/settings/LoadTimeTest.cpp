@@ -56,6 +56,7 @@ TEST(LoadedEnvironmentOf, DISABLED_AnotherProcess)
     EXPECT_TRUE(environment.watchesPathElements) << "presence alone counts";
     EXPECT_EQ(environment.trackedPathElement, 12);
     EXPECT_FALSE(environment.omitsSchemaLocation);
+    EXPECT_EQ(_Nb_Jittering_Samples, 8);
     EXPECT_EQ(environment.defaultUVVersion, 13) << "the level wins over the version";
 }
 
@@ -66,6 +67,7 @@ TEST(LoadTime, ReadsTheEnvironmentOnce)
     box.Set("QRTPathElementMlkAction", "");
     box.Set("QRTPathElementToTrack", " 12 apples");
     box.Set("XSD_VALID_KVXML", "0");
+    box.Set("QRTVIS_NB_SAMPLES_FSAA", "8");
     box.Set("UVVersion", "11");
     box.Set("UVLevel3", "0");
     EXPECT_EQ(LoadedEnvironment::Get().defaultUVVersion, 12);

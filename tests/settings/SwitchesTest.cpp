@@ -1,11 +1,9 @@
+#include "../Sandbox.h"
+
 #include "command/QRTRecord.h"
 #include "settings/QRTVisBaseEnv.h"
 
-#include <gtest/gtest.h>
-
-#include <cstdlib>
-
-// The switches are read once in a process, so every case asks in one of its own.
+// The switches are read once, when the library is loaded, so every case asks in a process of its own.
 
 namespace {
 
@@ -59,14 +57,13 @@ TEST(EnvironmentSwitches, AreReadOnce)
         {"-", "", BoxLevelInReplay, 5},
         {"VisBoundingBoxRenderOptimization", "0", BoxLevelInReplay, 0},
     };
-    for (const Case& c : cases)
-        EXPECT_EXIT(
-            {
-                setenv(c.variable, c.value, 1);
-                std::_Exit(c.ask() == c.answer ? 0 : 1);
-            },
-            testing::ExitedWithCode(0), "")
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // each case loads the library anew
+    for (const Case& c : cases) {
+        Sandbox box;
+        box.Set(c.variable, c.value);
+        EXPECT_EXIT(std::_Exit(c.ask() == c.answer ? 0 : 1), testing::ExitedWithCode(0), "")
             << c.variable << "=" << c.value;
+    }
 }
 
 TEST(EnvironmentSwitches, CapturesKeepTheLevelFromBeforeTheEnvironment)
