@@ -82,3 +82,18 @@ std::vector<double> GetReals(std::string_view text)
         numbers.push_back(GetReal(word));
     return numbers;
 }
+
+std::string DecodeHexadecimal(std::string_view text)
+{
+    std::string bytes;
+    int high = -1;
+    for (const char c : text) {
+        if (!std::isxdigit(static_cast<unsigned char>(c)))
+            continue;
+        const int digit = c <= '9' ? c - '0' : (c | 0x20) - 'a' + 10;
+        if (high >= 0)
+            bytes += static_cast<char>(high << 4 | digit);
+        high = high >= 0 ? -1 : digit;
+    }
+    return bytes;
+}

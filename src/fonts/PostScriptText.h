@@ -32,3 +32,6 @@ std::string_view GetWord(std::string_view line, int number = 0);
 int GetInteger(std::string_view text, int base = 10);
 double GetReal(std::string_view text);
 std::vector<double> GetReals(std::string_view text);
+
+/// The bytes that pairs of hexadecimal digits give, whatever stands between the digits.
+std::string DecodeHexadecimal(std::string_view text);

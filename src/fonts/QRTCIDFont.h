@@ -3,7 +3,7 @@
 #include "fonts/QRTPostScriptFont.h"
 
 #include <cstdint>
-#include <cstdio>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -44,37 +44,39 @@ public:
     static std::vector<EnvCIDFontGeneralInformationType> sEnvCIDFontGenInfo;
 
 private:
+    /// Measures, matrix and subroutines of a part of the glyphs.
     struct FontDictionary
     {
         PostScriptProgramContext::Matrix Matrix;
         int LeadingBytes = 4; ///< of each program; negative: programs aren't encrypted
-        std::uint32_t SubrMapOffset = 0;
-        int SDBytes = 3; ///< of an offset in the map of subroutines
-        int SubrCount = 0;
+        int SubrMapOffset = 0, SDBytes = 3, SubrCount = 0;
         std::vector<std::vector<std::uint8_t>> Subroutines;
     };
-    struct ProgramPlace
+    /// The text before the binary data, which all offsets count from.
+    struct Header
     {
-        int dictionary;
-        std::uint64_t offset, length;
+        std::string text;
+        std::uint64_t dataStart = 0;
+        bool isHexadecimal = false; ///< the data is
     };
+    class Data;
 
-    static std::string sReadCIDFontHeader(const std::string& path, std::uint64_t& dataStart);
-    static void sReadCIDSystemInfo(std::string_view header, int row);
-    static const CIDFontInformationType& sReadInformation(int row, std::string& header, std::uint64_t& dataStart);
+    static Header sReadCIDFontHeader(const std::string& path);
+    static void sReadCIDSystemInfo(std::string_view header, EnvCIDFontGeneralInformationType& font);
 
     void SelectCMAP(const CIDFontInformationType& information);
     void ReadCIDFontDictionary(std::string_view header);
     void ReadFontDictionaries(std::string_view text, int count);
     void ReadSubroutines();
     void ChooseDefaultCharacter();
+    bool LoadCharacter(char16_t code);
+    std::unique_ptr<QRTPostScriptGlyph> LoadGlyph(const Data& data, char16_t code, int cid);
     bool FindGlyphNumber(char16_t code, std::uint16_t& number) const override;
     bool FindCodeOfGlyph(int number, char16_t& code) const override;
-    bool ReadData(std::FILE* file, std::uint64_t offset, std::uint64_t count, std::vector<std::uint8_t>& bytes) const;
-    std::optional<ProgramPlace> FindProgram(std::FILE* file, int cid) const;
 
     const QRTCMAP* _CMap = nullptr;
-    std::uint64_t _DataStart = 0; ///< all offsets count from there
-    int _CIDMapOffset = -1, _FDBytes = -1, _GDBytes = -1, _CIDCount = -1;
+    Header _Header; ///< its text only while the font is read
+    std::string _DecodedData;
+    int _CIDMapOffset = 0, _FDBytes = 0, _GDBytes = 0, _CIDCount = 0;
     std::vector<FontDictionary> _Dictionaries;
 };

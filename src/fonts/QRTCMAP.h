@@ -30,7 +30,7 @@ public:
     int CodeToCID(char16_t code, int& cid) const;
     int CIDToCode(int cid, char16_t& code) const;
 
-    static void sInitializeCMAPStaticData(); ///< lists the files of the font folders; stays for the whole process
+    static void sInitializeCMAPStaticData(); ///< lists the files of the font folders
     static std::vector<EnvCMAPGeneralInformationType> sEnvCMAPGenInfo;
 
 private:
@@ -38,6 +38,7 @@ private:
     struct CodeRange
     {
         CodeRange(int low, int high);
+        bool IsValid() const { return firstFirst <= lastFirst && firstSecond <= lastSecond; }
         int GetWidth() const { return lastSecond - firstSecond + 1; }
         bool Has(char16_t code) const;
 
@@ -54,10 +55,10 @@ private:
         std::int32_t cid;
     };
 
+    void ReadUsedMap(std::string_view name);
     void ReadCMAPData(std::string_view text);
 
     int _index;
-    std::vector<CodeRange> _codeSpace;
     std::vector<CIDRange> _ranges;
     std::vector<CIDChar> _characters;
 };

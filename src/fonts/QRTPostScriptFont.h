@@ -65,7 +65,9 @@ public:
     static void sModifyShortTabNameToOurTaste(std::string& name); ///< "Times-BoldItalic" becomes "Times Bold Italic"
     static void sSupressItalicAndBoldStringFromLongTabName(std::string_view italicWord, std::string_view weightWord,
                                                            std::string& name);
-    static bool sIsBold(const EnvOutlineFontHeaderType& header); ///< by the weight's name
+    /// All of it: names, styles and width of a header whose other texts are read. A short name that was made for lists
+    /// stays as it is.
+    static void sFillListNames(EnvOutlineFontHeaderType& header, const std::string& shortName, bool isMadeForLists);
 
     /// The encryption of Type 1 fonts. `key` goes on, so that a text can come in pieces; `out` may be `in`.
     static void sDecrypt(int& key, const std::uint8_t* in, std::uint8_t* out, int count);
@@ -97,6 +99,9 @@ protected:
     virtual void ReadAfmOtherInformation(); ///< an entry for each character, from the metric file
     void ReadAfmOtherGeneralInformation();  ///< the underline
     static void sReadAfmGeneralInformation(int row);
+    static PostScriptProgramContext::Matrix sReadFontMatrix(std::string_view numbers);   ///< of a header
+    static void sReadCapHeight(std::string_view text, EnvOutlineFontHeaderType& header); ///< 0 is none
+    static std::string_view sGetNameWithoutExtension(const EnvFontGeneralInformationType& font);
 
     EncodingSchemeType GetEncodingScheme() const { return _EncodingScheme; }
     const FontSpecificCharacter* FindFontSpecificCharacter(std::string_view glyphName) const; ///< null: none
@@ -109,9 +114,10 @@ protected:
     std::int16_t _UnderlinePosition = 0, _UnderlineThickness = 0;
 
 private:
+    static std::string sFindMetricFile(int row); ///< empty: there is none, which the row then says
     void LinkRelatedTrueTypeFont();
     bool AddEntry(char16_t code, const QRTGlyphEntry& metrics);
-    void AddUnicodeEntries(bool hasMinus);
+    void AddUnicodeEntries();
 
     EncodingSchemeType _EncodingScheme = StandardScheme;
     std::vector<FontSpecificCharacter> _FontSpecificCharacters; ///< with the font-specific scheme, at most 256

@@ -3,6 +3,9 @@
 #include "fonts/QRTPostScriptFont.h"
 
 #include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -34,6 +37,7 @@ public:
         double StdHW = -1, StdVW = -1; ///< -1: none
         std::vector<double> StemSnapH, StemSnapV;
         bool IsEastAsian = false; ///< its LanguageGroup
+        int LeadingBytes = 4;     ///< of each program, for its encryption only
     };
 
     explicit QRTType1Font(int index);
@@ -56,23 +60,25 @@ public:
     static bool sEnvType1FontGenInfoFilled;
 
 private:
-    static void sReadInfGeneralInformation(int row);
-    static void sReadFileItselfHeaderGeneralInformation(std::string_view header, int row);
+    static void sReadInfGeneralInformation(EnvType1FontGeneralInformationType& font);
+    static void sReadFileItselfHeaderGeneralInformation(std::string_view header,
+                                                        const EnvType1FontGeneralInformationType& font);
 
-    void ReadFileItselfHeaderOtherInformation(std::string_view header);
+    bool ReadFileItselfHeaderOtherInformation(std::string_view header); ///< false: it doesn't say the font's box
     void ReadEncoding(std::string_view header);
-    void ReadPrograms(std::string_view text);
-    void ReadPrivateDictionary(std::string_view text);
+    void ReadGlyphs(std::string_view programs);
+    std::string_view ReadPrivateDictionary(std::string_view programs); ///< returns what follows it
+    std::string_view ReadSubroutines(std::string_view programs);       ///< likewise
+    void ReadHints(std::string_view dictionary);
     void AddGlyph(const std::string& name, std::span<const std::uint8_t> program);
-    void SetGlyph(char16_t code, const std::string& name, std::span<const std::uint8_t> program, bool replaces);
     void ChooseDefaultGlyph();
+    std::uint8_t FindEncodingByte(const std::string& name) const;
     void UpdateCharacterSet();
     void TesselateWholeFont();
 
     PostScriptProgramContext::Matrix _Matrix;
     std::vector<std::vector<std::uint8_t>> _Subroutines;
     PrivateDictionary _Private;
-    std::vector<std::pair<std::string, std::uint8_t>> _Encoding; ///< sorted; only for a related font without Unicode
-    std::uint8_t _EncodingByte = ' ';                            ///< of the glyph that is being read
-    std::unique_ptr<QRTGlyph> _NotDefined;                       ///< the glyph ".notdef" while the font is read
+    std::map<std::string, std::uint8_t, std::less<>> _Encoding; ///< only for a related face that isn't Unicode
+    std::unique_ptr<QRTPostScriptGlyph> _NotDefined;            ///< ".notdef" while the font is read
 };
