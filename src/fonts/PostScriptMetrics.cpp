@@ -102,7 +102,8 @@ void QRTPostScriptFont::ReadAfmOtherInformation()
     const std::string path = sFindMetricFile(_PostScriptRow);
     if (path.empty()) {
         const std::string expected = _Path.substr(0, _Path.rfind('.') + 1) + MetricExtension;
-        sReportDamage(_Index, QRTFontResourceError(FoAFMFileNotExist).SetParameters(1, expected));
+        if (!sEnvFontGenInfo[_Index].IsDamaged) // which says it all
+            sSendErrorMessage("QRTFont", &QRTFontResourceError(FoAFMFileNotExist).SetParameters(1, expected));
         return;
     }
     const std::string text = ReadPostScriptFile(path);

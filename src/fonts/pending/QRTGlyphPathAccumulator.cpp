@@ -23,9 +23,13 @@ std::unique_ptr<QRTGlyphOutline> QRTGlyphPathAccumulator::Flatten(double) const
 {
     auto outline = std::make_unique<QRTGlyphOutline>();
     const auto add = [&](float x, float y) {
-        outline->Points.push_back({static_cast<std::int16_t>(std::clamp(x, -32767.f, 32767.f)),
-                                   static_cast<std::int16_t>(std::clamp(y, -32767.f, 32767.f))});
-        ++outline->ContourSizes.back();
+        const QRTGlyphOutline::Point point{static_cast<std::int16_t>(std::clamp(x, -32767.f, 32767.f)),
+                                           static_cast<std::int16_t>(std::clamp(y, -32767.f, 32767.f))};
+        int& size = outline->ContourSizes.back();
+        if (size && (outline->Points.back() == point || outline->Points[outline->Points.size() - size] == point))
+            return;
+        outline->Points.push_back(point);
+        ++size;
     };
     const QRTMathPoint2Df* p = _points.data();
     auto kind = _segmentKinds.begin();
