@@ -13,11 +13,6 @@ namespace {
 
 constexpr const char MetricExtension[] = "afm";
 
-std::int16_t ToShort(int value)
-{
-    return static_cast<std::int16_t>(std::clamp(value, -0x7FFF, 0x7FFF));
-}
-
 /// A line such as "C 32 ; WX 278 ; N space ; B 0 0 0 0 ;". CID-keyed fonts have glyph numbers as names.
 struct CharacterLine
 {
@@ -164,7 +159,7 @@ bool QRTPostScriptFont::AddEntry(char16_t code, const QRTGlyphEntry& metrics)
 void QRTPostScriptFont::AddUnicodeEntries()
 {
     constexpr char16_t MinusSign = 0x2212;
-    const bool hasMinus = FindFontSpecificCharacter("minus");
+    const bool hasMinus = DetermineFontSpecificUnicodeCode("minus");
     std::unordered_set<char16_t> used = {0};
     for (const FontSpecificCharacter& character : _FontSpecificCharacters)
         used.insert(character.OwnCode);
@@ -184,7 +179,7 @@ void QRTPostScriptFont::AddUnicodeEntries()
 }
 
 const QRTPostScriptFont::FontSpecificCharacter*
-QRTPostScriptFont::FindFontSpecificCharacter(std::string_view glyphName) const
+QRTPostScriptFont::DetermineFontSpecificUnicodeCode(std::string_view glyphName) const
 {
     const auto found = std::ranges::find(_FontSpecificCharacters, glyphName, &FontSpecificCharacter::GlyphName);
     return found != _FontSpecificCharacters.end() ? &*found : nullptr;

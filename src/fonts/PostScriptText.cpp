@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cctype>
 #include <charconv>
+#include <cmath>
 #include <cstdio>
 #include <memory>
 
@@ -71,7 +72,8 @@ int GetInteger(std::string_view text, int base)
 
 double GetReal(std::string_view text)
 {
-    return Read<double>(text);
+    const double number = Read<double>(text);
+    return std::isfinite(number) ? number : 0; // "nan" is one to the reader
 }
 
 std::vector<double> GetReals(std::string_view text)
@@ -81,6 +83,11 @@ std::vector<double> GetReals(std::string_view text)
     for (std::string_view word; words.Next(word);)
         numbers.push_back(GetReal(word));
     return numbers;
+}
+
+std::int16_t ToShort(double value)
+{
+    return static_cast<std::int16_t>(std::clamp(value, -32767.0, 32767.0));
 }
 
 std::string DecodeHexadecimal(std::string_view text)

@@ -2,6 +2,7 @@
 
 #include "system/QRTTokens.h"
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -32,6 +33,7 @@ std::string_view GetWord(std::string_view line, int number = 0);
 int GetInteger(std::string_view text, int base = 10);
 double GetReal(std::string_view text);
 std::vector<double> GetReals(std::string_view text);
+std::int16_t ToShort(double value); ///< of a font's coordinate; what is too large goes to the end
 
 /// The bytes that pairs of hexadecimal digits give, whatever stands between the digits.
 std::string DecodeHexadecimal(std::string_view text);

@@ -15,11 +15,6 @@ namespace {
 
 constexpr char16_t Underscore = u'_', Space = u' ';
 
-std::int16_t ToShort(double value)
-{
-    return static_cast<std::int16_t>(std::clamp(value, -32767.0, 32767.0));
-}
-
 /// An unsigned number of a few bytes.
 std::uint32_t GetNumber(FontBytes bytes, std::uint64_t offset, int count)
 {

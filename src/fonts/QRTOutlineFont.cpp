@@ -36,7 +36,7 @@ QRTOutlineGlyph* QRTOutlineFont::GetOutlineGlyph(char16_t code) const
 void QRTOutlineFont::SetQuality(double quality)
 {
     constexpr double LeastGain = 0.98;
-    if (GetQuality() * LeastGain <= quality)
+    if (quality <= 0 || quality >= GetQuality() * LeastGain)
         return;
     _Quality = quality;
     ForEachGlyphEntry([this](char16_t, QRTGlyphEntry& entry) {

@@ -103,8 +103,8 @@ protected:
     static void sReadCapHeight(std::string_view text, EnvOutlineFontHeaderType& header); ///< 0 is none
     static std::string_view sGetNameWithoutExtension(const EnvFontGeneralInformationType& font);
 
-    EncodingSchemeType GetEncodingScheme() const { return _EncodingScheme; }
-    const FontSpecificCharacter* FindFontSpecificCharacter(std::string_view glyphName) const; ///< null: none
+    EncodingSchemeType EncodingScheme() const { return _EncodingScheme; }
+    const FontSpecificCharacter* DetermineFontSpecificUnicodeCode(std::string_view glyphName) const; ///< null: none
     virtual bool FindCodeOfGlyph(int number, char16_t& code) const; ///< for fonts that number their glyphs
     bool HasMetricFile() const;
     EnvOutlineFontHeaderType& GetHeader() const; ///< its general information

@@ -15,11 +15,6 @@ namespace {
 constexpr char16_t Underscore = u'_'; // also the character of ".notdef"
 constexpr std::string_view NotDefined = ".notdef";
 
-std::int16_t ToShort(double value)
-{
-    return static_cast<std::int16_t>(std::clamp(value, -32767.0, 32767.0));
-}
-
 /// A text whose words are followed by programs: "dup 4 11 RD ", eleven bytes, " NP".
 class ProgramText
 {
@@ -173,13 +168,13 @@ void QRTType1Font::ReadGlyphs(std::string_view programs)
 std::string_view QRTType1Font::ReadPrivateDictionary(std::string_view programs)
 {
     constexpr std::string_view Subrs = "/Subrs", CharStrings = "/CharStrings";
-    std::string dictionary; // without programs, which may look like anything
-    if (const std::size_t at = programs.find(Subrs); at != programs.npos) {
-        dictionary = programs.substr(0, at);
-        if (const auto count = FindItem(dictionary, "/lenIV"))
-            _Private.LeadingBytes = GetInteger(*count);
-        programs = ReadSubroutines(programs.substr(at + Subrs.size()));
-    }
+    const std::size_t start = std::min({programs.find(Subrs), programs.find(CharStrings), programs.size()});
+    std::string dictionary(programs.substr(0, start)); // without programs, which may look like anything
+    programs.remove_prefix(start);
+    if (const auto count = FindItem(dictionary, "/lenIV"))
+        _Private.LeadingBytes = GetInteger(*count);
+    if (programs.starts_with(Subrs))
+        programs = ReadSubroutines(programs.substr(Subrs.size()));
     const std::size_t end = programs.find(CharStrings);
     if (end == programs.npos)
         QRTThrow(QRTFontResourceError(FoInCharStringsMissing), _Path);
@@ -244,10 +239,11 @@ void QRTType1Font::ReadHints(std::string_view dictionary)
     _Private.IsEastAsian = GetWord(FindItem(dictionary, "/LanguageGroup").value_or("")) == "1";
 
     constexpr std::int16_t UsualCapHeight = 700;
+    _Units = UsualCapHeight;
     if (GetHeader().CapHeight != EnvOutlineFontHeaderType::NoCapHeight)
         _Units = static_cast<std::int16_t>(GetHeader().CapHeight);
-    else // the zone above the baseline's
-        _Units = _Private.BlueValues.size() >= 2 ? _Private.BlueValues[1].first : UsualCapHeight;
+    else if (_Private.BlueValues.size() >= 2 && _Private.BlueValues[1].first > 0) // the zone above the baseline's
+        _Units = _Private.BlueValues[1].first;
     _CellTop = _Units;
     _CellBottom = _Private.OtherBlues.empty() ? std::int16_t{0} : _Private.OtherBlues[0].second;
 }
@@ -301,11 +297,11 @@ void QRTType1Font::AddGlyph(const std::string& name, std::span<const std::uint8_
         if (replaces || !entry->Glyph)
             entry->Glyph = make(code);
     };
-    if (GetEncodingScheme() == StandardScheme) {
+    if (EncodingScheme() == StandardScheme) {
         const GlyphCharacters codes = FindGlyphCharacters(name);
         set(codes.first, true);
         set(codes.second, false);
-    } else if (const FontSpecificCharacter* character = FindFontSpecificCharacter(name)) {
+    } else if (const FontSpecificCharacter* character = DetermineFontSpecificUnicodeCode(name)) {
         set(character->OwnCode, true);
         set(character->ExtraCode, false);
         set(character->Unicode, false);

@@ -4,6 +4,7 @@
 #include "fonts/QRTFontResourceError.h"
 #include "fonts/QRTGlyphPathAccumulator.h"
 #include "fonts/QRTType1Font.h"
+#include "system/QRTCodePage.h"
 #include "window/QRTSystemFaces.h"
 
 #include <gmock/gmock.h>
@@ -449,6 +450,46 @@ TEST(PostScriptNames, LoseTheirStyle)
     std::string name = "a--b";
     QRTPostScriptFont::sModifyShortTabNameToOurTaste(name);
     EXPECT_EQ(name, "a-b");
+}
+
+TEST_F(Type1Font, ADamagedNeighbourKeepsNobodyOffTheLists)
+{
+    _environment.AddFile("PostScript/a.pfb", "\x80\x09");
+    _environment.AddFile("PostScript/b.t1", "/FullName Sample def\n");
+    Load(_text.MakeBinary());
+    QRTString longName, shortName, family, weight, fullName, postScriptName;
+    int bold = -1, italic = -1, proportional = -1;
+    float angle = 0;
+    testing::internal::CaptureStderr();
+    QRTFont::sGetFontOtherGeneralInformation(QRTFont::sFindFontIndex("sample.t1"), longName, shortName, bold, italic,
+                                             family, proportional, angle, weight, fullName, postScriptName);
+    const std::string text = testing::internal::GetCapturedStderr();
+    EXPECT_STREQ(fullName, "Sample Bold");
+    EXPECT_STREQ(shortName, "Sample");
+    EXPECT_THAT(text, HasSubstr("invalid segment type in compressed"));
+    EXPECT_THAT(text, HasSubstr("bad FullName in"));
+}
+
+TEST_F(Type1Font, CharacterSetsDependOnTheSystemsLanguage)
+{
+    struct Case
+    {
+        const char* group;
+        int codePage;
+        const char* language;
+    } cases[] = {{"", 1252, "Western"},
+                 {"", 1250, "Eastern"},
+                 {"/LanguageGroup 1 def\n", 950, "Traditional Chinese"},
+                 {"/LanguageGroup 1 def\n", 1252, "Japanese"}};
+    const std::string hints = _text.hints;
+    for (const Case& c : cases) {
+        QRTSetAnsiCodePage(c.codePage);
+        _text.hints = hints + c.group;
+        const QRTFont* font = Load(_text.MakeBinary());
+        ASSERT_NE(font, nullptr);
+        EXPECT_EQ(QRTFont::sEnvFontGenInfo[font->GetIndex()].Language, c.language);
+    }
+    QRTSetAnsiCodePage(0);
 }
 
 TEST_F(Type1Font, AnInfFileKnowsTheNamesOfLists)
