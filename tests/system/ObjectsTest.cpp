@@ -13,7 +13,9 @@ namespace {
 
 struct Animal : QRTBaseUnknown
 {
-    QRTDeclareClass(Animal, QRTBaseUnknown) public : int legs = 4;
+    QRTDeclareClass(Animal, QRTBaseUnknown)
+public:
+    int legs = 4;
 };
 struct Dog : Animal
 {
@@ -24,11 +26,15 @@ struct Unregistered : Dog // answers as its base does
 
 struct IWalker : QRTBaseUnknown
 {
-    QRTDeclareClass(IWalker, QRTBaseUnknown) public : virtual int CountLegs() = 0;
+    QRTDeclareClass(IWalker, QRTBaseUnknown)
+public:
+    virtual int CountLegs() = 0;
 };
 struct ISpeaker : QRTBaseUnknown
 {
-    QRTDeclareClass(ISpeaker, QRTBaseUnknown) public : virtual const char* Speak() = 0;
+    QRTDeclareClass(ISpeaker, QRTBaseUnknown)
+public:
+    virtual const char* Speak() = 0;
 };
 
 struct WalkerTie : QRTTie<IWalker, Animal>
