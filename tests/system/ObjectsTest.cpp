@@ -109,6 +109,22 @@ TEST(Identifier, IsReadFromItsText)
     EXPECT_EQ(id, (GUID{0x4E59AA66, 0xC3B3, 0x4828, {0x93, 0x2D, 0xC5, 0x38, 0x85, 0x68, 0x36, 0x62}}));
 }
 
+TEST(Interfaces, MayBeOfferedBeforeTheyAreEntered) // libraries are loaded in any order
+{
+    struct IEarly : QRTBaseUnknown
+    {
+        QRTDeclareClass(IEarly, QRTBaseUnknown)
+    };
+    constexpr IID IID_IEarly = "{9d5c3d0c-58e6-4b1e-9f0b-6a3a5a8f7c11}"_iid;
+    QRTFillDictionary(Dog::MetaObject(), IEarly::MetaObject(),
+                      [](QRTBaseUnknown*) -> QRTBaseUnknown* { return new IEarly; });
+    QRTFillDictionary(IID_IEarly, IEarly::MetaObject());
+    void* early = nullptr;
+    EXPECT_EQ(QRTMake<Dog>()->QueryInterface(IID_IEarly, &early), S_OK);
+    const auto found = QRTRef<IEarly>::Take(static_cast<IEarly*>(early));
+    EXPECT_TRUE(found);
+}
+
 TEST(Interfaces, AreServedByForwardersOfOneObject)
 {
     EnterInterfaces();
