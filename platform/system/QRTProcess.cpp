@@ -1,4 +1,5 @@
 #include "system/QRTProcess.h"
+#include "system/Account.h"
 #include "system/KeptText.h"
 #include "system/Log.h"
 #include "system/QRTEnvironment.h"
@@ -182,13 +183,20 @@ int KORVADR6()
     return 1; // allowed: it also has to be asked for
 }
 
-const char* QRTGetLoginName()
+Account QRTGetAccount()
 {
     passwd entry, *found = nullptr;
     char buffer[4096];
     if (getpwuid_r(geteuid(), &entry, buffer, sizeof buffer, &found) == 0 && found)
-        return QRTKeepText(found->pw_name);
-    const char* const user = QRTGetEnv("USER"); // a user without an entry, as in containers
+        return {found->pw_name, found->pw_dir};
+    return {};
+}
+
+const char* QRTGetLoginName()
+{
+    if (const Account account = QRTGetAccount(); !account.name.empty())
+        return QRTKeepText(account.name);
+    const char* const user = QRTGetEnv("USER");
     return user ? user : "";
 }
 

@@ -1,5 +1,6 @@
 // What stands when the library is loaded, and what the environment of that moment decides.
 #include "../Sandbox.h"
+#include "../SecondProcess.h"
 
 #include "foundation/QRTVizAllocator.h"
 #include "settings/LoadedEnvironment.h"
@@ -45,20 +46,21 @@ TEST(LoadTime, EntersControllersAndInterfaces)
     EXPECT_EQ(QRTVizVisualizationSettingCtrl::GetController(IID_IUnknown, nullptr), E_FAIL);
 }
 
+const SecondProcess loader("loader", [] {});
+
 TEST(LoadTime, LeavesNothingBehind)
 {
-    EXPECT_EQ(RunInNewProcess("-*"), 0) << "a process that only loads the library and ends";
+    EXPECT_EQ(loader.Run(), 0) << "a process that only loads the library and ends";
 }
 
-TEST(LoadedEnvironmentOf, DISABLED_AnotherProcess)
-{
+const SecondProcess asker("asker", [] {
     const LoadedEnvironment& environment = LoadedEnvironment::Get();
     EXPECT_TRUE(environment.watchesPathElements) << "presence alone counts";
     EXPECT_EQ(environment.trackedPathElement, 12);
     EXPECT_FALSE(environment.omitsSchemaLocation);
     EXPECT_EQ(_Nb_Jittering_Samples, 8);
     EXPECT_EQ(environment.defaultUVVersion, 13) << "the level wins over the version";
-}
+});
 
 TEST(LoadTime, ReadsTheEnvironmentOnce)
 {
@@ -72,5 +74,5 @@ TEST(LoadTime, ReadsTheEnvironmentOnce)
     box.Set("UVLevel3", "0");
     EXPECT_EQ(LoadedEnvironment::Get().defaultUVVersion, 12);
     EXPECT_FALSE(LoadedEnvironment::Get().watchesPathElements);
-    EXPECT_EQ(RunInNewProcess("LoadedEnvironmentOf.DISABLED_AnotherProcess"), 0);
+    EXPECT_EQ(asker.Run(), 0);
 }

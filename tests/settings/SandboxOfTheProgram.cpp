@@ -1,3 +1,4 @@
+#include "../SecondProcess.h"
 #include "OwnRepositories.h"
 
 #include "system/QRTLibraries.h"
@@ -18,7 +19,7 @@ struct UserFolder : testing::Environment
         // Whatever driver is there: this one can run shaders.
         QRTSetEntryPoint("QRTVisOpenGL", "Driver_IsOpenGLExtensionPresent",
                          reinterpret_cast<void*>(&HasEveryExtension));
-        if (!std::getenv("QRT_PROBE_SHARED")) // a second process reads what the first one saved
+        if (!SecondProcess::IsThis()) // it reads what the first one saved
             OwnRepositories::GetSandbox().Set("QRTUserSettingPath", OwnRepositories::GetSandbox().Path("user"));
     }
 };

@@ -1,4 +1,5 @@
 // The settings of the visualization: defaults, ranges, locks, rollback and reset through accessors and controller.
+#include "../SecondProcess.h"
 #include "OwnRepositories.h"
 
 #include "settings/QRTIVizVisualizationSettingAtt.h"
@@ -361,8 +362,7 @@ TEST_F(VisualizationSettings, SomeGettersTranslate)
     EXPECT_EQ(accuracy, 0.5f);
 }
 
-TEST(VisualizationSettingsLater, DISABLED_AreWhatWasSaved) // run in a process of its own by the next test
-{
+const SecondProcess reader("reader", [] {
     EXPECT_EQ(QRTGetFlySpeed(), 321);
     EXPECT_EQ(QRTGetDynamicLOD(), 0.1f);
     EXPECT_EQ(QRTGetIsoparGeneration(), 1);
@@ -370,7 +370,7 @@ TEST(VisualizationSettingsLater, DISABLED_AreWhatWasSaved) // run in a process o
     unsigned red, green, blue;
     QRTGetPreselectedElementRGB(&red, &green, &blue);
     EXPECT_EQ(red * 10000 + green * 100 + blue, 10203u);
-}
+});
 
 TEST_F(VisualizationSettings, ASecondProcessReadsWhatWasSaved)
 {
@@ -380,14 +380,11 @@ TEST_F(VisualizationSettings, ASecondProcessReadsWhatWasSaved)
     QRTSetPreselectedElementRGB(1, 2, 3);
     QRTSetLockFlySpeed(1);
     QRTSaveVisualizationRepository();
-    Sandbox box;
-    box.Set("QRT_PROBE_SHARED", "");
-    EXPECT_EQ(RunInNewProcess("VisualizationSettingsLater.DISABLED_AreWhatWasSaved"), 0);
+    EXPECT_EQ(reader.Run(), 0);
     QRTSetLockFlySpeed(0);
 }
 
-TEST(VisualizationSettingsUnder, DISABLED_Switches) // the same, with the switches set
-{
+const SecondProcess switched("switched", [] {
     unsigned red, green, blue;
     QRTGetBackgroundRGB(&red, &green, &blue);
     EXPECT_EQ(red * 10000 + green * 100 + blue, 30364u);
@@ -395,12 +392,13 @@ TEST(VisualizationSettingsUnder, DISABLED_Switches) // the same, with the switch
     EXPECT_TRUE(red == 34 && green == 34 && blue == 34) << red;
     QRTGetSelectedElementRGB(&red, &green, &blue);
     EXPECT_EQ(green, 118u);
-}
+});
 
 TEST(VisualizationSettingsSwitched, ChangeDefaults)
 {
     Sandbox box;
     for (const char* variable : {"QRT_DEV_LOOK", "QRT_DEV_NOSHOW", "QRT_TEST_HARNESS"})
         box.Set(variable, "");
-    EXPECT_EQ(RunInNewProcess("VisualizationSettingsUnder.DISABLED_Switches"), 0);
+    box.Set("QRTUserSettingPath", box.Path("user"));
+    EXPECT_EQ(switched.Run(), 0);
 }
