@@ -134,13 +134,15 @@ bool ReadLine(std::string_view line, std::string& key, Setting& setting)
     return values.has_value();
 }
 
-/// What the file says that can be read; `decided` keeps what it holds already. False: there is no file.
+/// What the file says that can be read; `decided` keeps what it holds already. False: there is none to read.
 bool ReadFile(const std::string& path, SettingTable& table, bool (*mayReplace)(const Setting& decided))
 {
     std::error_code failure;
     if (!fs::is_regular_file(path, failure)) // a pipe would never answer
         return false;
     std::ifstream file(path, std::ios::binary);
+    if (!file)
+        return false;
     for (std::string line, key; QRTReadLine(file, line);) {
         Setting setting;
         if (!ReadLine(line, key, setting))

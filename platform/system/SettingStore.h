@@ -111,9 +111,9 @@ Repository* QRTGetNamed(const char* name, const Make& make)
     if (text.empty() || !std::all_of(text.begin(), text.end(), isPlain))
         return nullptr;
 
-    static std::shared_mutex& mutex = *new std::shared_mutex;
+    static std::mutex& mutex = *new std::mutex;
     static auto& repositories = *new std::map<std::string, Repository*, std::less<>>;
-    const std::unique_lock lock(mutex);
+    const std::lock_guard lock(mutex);
     Repository*& repository = repositories[std::string(text)];
     if (!repository)
         repository = make();

@@ -197,12 +197,16 @@ TEST_F(Settings, SeveralThreadsShareARepository)
                 int read[2] = {};
                 EXPECT_EQ(repository.ReadSetting("common", read, 2), 2);
                 EXPECT_EQ(read[0], read[1]);
-                repository.Commit();
+                if (i % 50 == 0) {
+                    EXPECT_EQ(repository.SaveRepository(), S_OK);
+                }
             }
-            EXPECT_EQ(ReadInt(repository, own.c_str()), 200);
         });
     for (std::thread& thread : threads)
         thread.join();
+    const std::string saved = box.Read("user/Shared.settings");
+    for (int number = 0; number < 8; ++number)
+        EXPECT_NE(saved.find("key" + std::to_string(number) + "\tint\tV\t200\t200\n"), std::string::npos) << saved;
 }
 
 TEST_F(Settings, PreferencesAreStrictAboutTypes)
