@@ -55,10 +55,3 @@ public:
 private:
     std::map<std::string, std::optional<std::string>> _former;
 };
-
-/// Runs a disabled test of this program in a process of its own, with the present variables; 0: it passed.
-inline int RunInNewProcess(const std::string& test)
-{
-    const std::string program = std::filesystem::read_symlink("/proc/self/exe");
-    return std::system(("'" + program + "' --gtest_also_run_disabled_tests --gtest_filter=" + test + " >&2").c_str());
-}

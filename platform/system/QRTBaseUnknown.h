@@ -7,7 +7,9 @@
 /// Base of the counted objects: an object starts with one reference and ends with its last one.
 class QRTBaseUnknown
 {
-    QRTDeclareClass(QRTBaseUnknown, QRTNoBase) public : QRTBaseUnknown() = default;
+    QRTDeclareClass(QRTBaseUnknown, QRTNoBase)
+public:
+    QRTBaseUnknown() = default;
     QRTBaseUnknown(const QRTBaseUnknown&) {}                           ///< a copy starts with one reference
     QRTBaseUnknown& operator=(const QRTBaseUnknown&) { return *this; } ///< the count stays
     virtual ~QRTBaseUnknown();

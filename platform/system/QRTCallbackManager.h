@@ -5,7 +5,9 @@
 /// Keeps the subscriptions to its publisher and calls them.
 class QRTCallbackManager : public QRTEventSubscriber
 {
-    QRTDeclareClass(QRTCallbackManager, QRTEventSubscriber) public : QRTCallbackManager();
+    QRTDeclareClass(QRTCallbackManager, QRTEventSubscriber)
+public:
+    QRTCallbackManager();
     ~QRTCallbackManager() override;
 
     QRTCallbackManager* GetCallbackManager() override { return this; }

@@ -73,12 +73,16 @@ int GetCodePageOfLocale()
     const std::string_view language = locale.substr(0, locale.find_first_of("_.@"));
     if (language.size() == 2)
         for (const auto& row : table)
-            if (row.languages.find(language) % 3 == 0)
+            if (row.languages.find(language) != std::string_view::npos)
                 return row.codePage;
     return 1252;
 }
 
-std::atomic<int> chosenCodePage = 0;
+std::atomic<int>& GetCodePage()
+{
+    static std::atomic<int> codePage = GetCodePageOfLocale();
+    return codePage;
+}
 
 } // namespace
 
@@ -120,12 +124,10 @@ int QRTSysTSCodePage::ConvertUTF8ToUCS2(const char* bytes, int count, char16_t* 
 
 int QRTGetAnsiCodePage()
 {
-    const int chosen = chosenCodePage;
-    static const int ofLocale = GetCodePageOfLocale();
-    return chosen ? chosen : ofLocale;
+    return GetCodePage();
 }
 
 void QRTSetAnsiCodePage(int codePage)
 {
-    chosenCodePage = codePage;
+    GetCodePage() = codePage ? codePage : GetCodePageOfLocale();
 }

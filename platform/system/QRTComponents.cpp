@@ -5,7 +5,6 @@
 #include "system/QRTTie.h"
 
 #include <algorithm>
-#include <cstring>
 #include <map>
 #include <mutex>
 #include <shared_mutex>
@@ -14,16 +13,11 @@
 
 namespace {
 
-struct IdOrder
-{
-    bool operator()(const IID& a, const IID& b) const { return std::memcmp(&a, &b, sizeof(IID)) < 0; }
-};
-
 struct Dictionary
 {
     std::shared_mutex mutex;
     std::vector<IID> interfaces;
-    std::map<const QRTMetaClass*, std::map<IID, QRTTieCreator, IdOrder>> offers;
+    std::map<const QRTMetaClass*, std::map<const QRTMetaClass*, QRTTieCreator>> offers; // by class, then by interface
     std::map<std::string, QRTBaseUnknown* (*)(), std::less<>> components;
 };
 
@@ -93,7 +87,7 @@ void QRTFillDictionary(QRTMetaClass* implementer, QRTMetaClass* interfaceClass, 
         return;
     Dictionary& dictionary = GetDictionary();
     std::unique_lock lock(dictionary.mutex);
-    dictionary.offers[implementer][interfaceClass->GetId()] = create;
+    dictionary.offers[implementer][interfaceClass] = create;
 }
 
 QRTTieCreator QRTFindTieCreator(const QRTMetaClass* implementer, const IID& id)
@@ -104,8 +98,9 @@ QRTTieCreator QRTFindTieCreator(const QRTMetaClass* implementer, const IID& id)
         const auto offers = dictionary.offers.find(implementer);
         if (offers == dictionary.offers.end())
             continue;
-        if (const auto offer = offers->second.find(id); offer != offers->second.end())
-            return offer->second;
+        for (const auto& [offered, create] : offers->second)
+            if (offered->GetId() == id) // asked now: an interface may get its identifier after it is offered
+                return create;
     }
     return nullptr;
 }
@@ -178,7 +173,7 @@ void QRTLivingTies::Enter(QRTBaseUnknown* object, const IID& id, QRTBaseUnknown*
     living.ties.emplace(object, std::pair(id, tie));
 }
 
-void QRTLivingTies::Leave(QRTBaseUnknown* object, const IID&, QRTBaseUnknown* tie)
+void QRTLivingTies::Leave(QRTBaseUnknown* object, QRTBaseUnknown* tie)
 {
     LivingTies& living = GetLivingTies();
     const std::lock_guard lock(living.mutex);

@@ -21,17 +21,23 @@ void QRTRegisterComponent(const char* name, QRTBaseUnknown* (*create)()); ///< f
 
 class QRTICreateInstance : public QRTBaseUnknown
 {
-    QRTDeclareClass(QRTICreateInstance, QRTBaseUnknown) public : virtual HRESULT CreateInstance(void** out) = 0;
+    QRTDeclareClass(QRTICreateInstance, QRTBaseUnknown)
+public:
+    virtual HRESULT CreateInstance(void** out) = 0;
 };
 
 class QRTISearchObject : public QRTBaseUnknown
 {
-    QRTDeclareClass(QRTISearchObject, QRTBaseUnknown) public : virtual HRESULT Search(const IID& id, void** out) = 0;
+    QRTDeclareClass(QRTISearchObject, QRTBaseUnknown)
+public:
+    virtual HRESULT Search(const IID& id, void** out) = 0;
 };
 
 class QRTISysSettingController : public QRTBaseUnknown
 {
-    QRTDeclareClass(QRTISysSettingController, QRTBaseUnknown) public : virtual HRESULT Commit(int) = 0;
+    QRTDeclareClass(QRTISysSettingController, QRTBaseUnknown)
+public:
+    virtual HRESULT Commit(int) = 0;
     virtual HRESULT ResetToAdminValues(const char* const* parameters, int count) = 0;
     virtual HRESULT Rollback() = 0;
     virtual HRESULT SaveRepository(const char* file) = 0;

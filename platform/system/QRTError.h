@@ -20,8 +20,9 @@ struct QRTErrDsc
 /// are "Error 0x…".
 class QRTError : public QRTBaseUnknown
 {
-    QRTDeclareClass(QRTError, QRTBaseUnknown) public
-        : explicit QRTError(std::uint32_t code = 0, const char* request = nullptr, const char* diagnostic = nullptr);
+    QRTDeclareClass(QRTError, QRTBaseUnknown)
+public:
+    explicit QRTError(std::uint32_t code = 0, const char* request = nullptr, const char* diagnostic = nullptr);
 
     std::uint32_t GetCode() const { return _code; }
 
@@ -67,7 +68,9 @@ private:
 
 /// An error class: type queries, constructors, a copy of its own kind.
 #define QRTDeclareError(Class, Base)                                                                                   \
-    QRTDeclareClass(Class, Base) public : using Base::Base;                                                            \
+    QRTDeclareClass(Class, Base)                                                                                       \
+public:                                                                                                                \
+    using Base::Base;                                                                                                  \
     QRTError* CloneSelf() const override                                                                               \
     {                                                                                                                  \
         return new Class(*this);                                                                                       \

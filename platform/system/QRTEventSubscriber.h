@@ -11,9 +11,10 @@ class QRTNotification;
 /// manager calls them when it dispatches that event. The death of either side drops the subscription.
 class QRTEventSubscriber : public QRTBaseUnknown
 {
-    QRTDeclareClass(QRTEventSubscriber, QRTBaseUnknown) public
-        : using Callback = void(QRTEventSubscriber::*)(const char* event, void* from, QRTNotification* notification,
-                                                       void* clientData, int identifier);
+    QRTDeclareClass(QRTEventSubscriber, QRTBaseUnknown)
+public:
+    using Callback = void (QRTEventSubscriber::*)(const char* event, void* from, QRTNotification* notification,
+                                                  void* clientData, int identifier);
 
     QRTEventSubscriber();
     QRTEventSubscriber(const QRTEventSubscriber&); ///< subscriptions of either side are not copied

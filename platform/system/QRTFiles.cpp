@@ -1,4 +1,5 @@
 #include "system/QRTFiles.h"
+#include "system/Account.h"
 #include "system/KeptText.h"
 #include "system/QRTEnvironment.h"
 #include "system/QRTTokens.h"
@@ -10,7 +11,6 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <istream>
-#include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -31,8 +31,7 @@ std::string GetHome()
 {
     if (const char* const home = std::getenv("HOME"); home && *home)
         return home;
-    const passwd* const user = getpwuid(geteuid());
-    return user && user->pw_dir ? user->pw_dir : "/";
+    return QRTGetAccount().home;
 }
 
 /// The user's folder for files of one kind: where the variable says, else under the home folder.
@@ -68,7 +67,9 @@ std::string MakeTempDirectory()
     }
 
     const char* const given = std::getenv("TMPDIR");
-    std::string folder = QRTMakePath(given && *given ? given : "/tmp", mark) + "-" + std::to_string(geteuid());
+    std::error_code failure;
+    const bool isThere = given && fs::is_directory(given, failure);
+    std::string folder = QRTMakePath(isThere ? given : "/tmp", mark) + "-" + std::to_string(geteuid());
     mkdir(folder.c_str(), S_IRWXU);
     if (!IsPrivateFolder(folder)) { // somebody else took the name first
         static const std::string own = [&] {

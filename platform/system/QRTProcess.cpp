@@ -1,4 +1,5 @@
 #include "system/QRTProcess.h"
+#include "system/Account.h"
 #include "system/KeptText.h"
 #include "system/Log.h"
 #include "system/QRTEnvironment.h"
@@ -69,7 +70,15 @@ void RunExitCalls(int code, void*)
     }
 }
 
-[[maybe_unused]] const int atLoad = on_exit(RunExitCalls, nullptr);
+/// The end of a process begins with the objects of the thread that ends it. A handler that is entered then runs before
+/// all others, and before the ends of all globals, and is told the exit code.
+struct FirstAtExit
+{
+    ~FirstAtExit() { on_exit(RunExitCalls, nullptr); }
+    bool IsReady() const { return true; }
+};
+thread_local const FirstAtExit firstAtExit;
+[[maybe_unused]] const bool isReady = firstAtExit.IsReady(); // of the main thread, which loads the library
 
 /// A value of /proc/meminfo in bytes, or 0.
 std::uint64_t GetMachineMemory(std::string_view name)
@@ -149,8 +158,7 @@ void QRTCallOnExit(void (*function)(), int level)
     ExitCalls& calls = GetExitCalls();
     const std::lock_guard lock(calls.mutex);
     calls.byLevel.emplace(level, function);
-    // The end runs backwards: entered again, the calls and the exit code come before the ends of older globals.
-    on_exit(RunExitCalls, nullptr);
+    on_exit(RunExitCalls, nullptr); // for a process that another thread ends
 }
 
 int QRTGetExitCode(int& code)
@@ -175,13 +183,20 @@ int KORVADR6()
     return 1; // allowed: it also has to be asked for
 }
 
-const char* QRTGetLoginName()
+Account QRTGetAccount()
 {
     passwd entry, *found = nullptr;
     char buffer[4096];
     if (getpwuid_r(geteuid(), &entry, buffer, sizeof buffer, &found) == 0 && found)
-        return QRTKeepText(found->pw_name);
-    const char* const user = QRTGetEnv("USER"); // a user without an entry, as in containers
+        return {found->pw_name, found->pw_dir};
+    return {};
+}
+
+const char* QRTGetLoginName()
+{
+    if (const Account account = QRTGetAccount(); !account.name.empty())
+        return QRTKeepText(account.name);
+    const char* const user = QRTGetEnv("USER");
     return user ? user : "";
 }
 

@@ -14,8 +14,7 @@ void QRTBasicStackTrace(std::FILE* to = stderr, int frames = 20);     ///< the c
 int QRTSysGetBatchMode(); ///< 0 interactive, 1 batch, 2 batch without graphics; preset by QRTBatchMode
 void QRTSysSetBatchMode(int mode);
 
-/// Calls a function at the end of the process, lower levels first. The calls come before the ends of all globals that
-/// existed when the last function was entered.
+/// Calls a function at the end of the process, lower levels first, before the globals of program and libraries end.
 void QRTCallOnExit(void (*function)(), int level);
 int QRTGetExitCode(int& code);       ///< 0 while the process ends, with the code it ends with
 [[noreturn]] void QRTExit(int code); ///< flushes the output and ends at once, also inside exit handlers

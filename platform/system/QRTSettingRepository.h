@@ -37,7 +37,9 @@ public:
 
     HRESULT Commit(int = 0); ///< makes the present values those that Rollback returns to
     HRESULT Rollback();
-    HRESULT SaveRepository(const char* file = nullptr); ///< commits and writes the file; null: its own place
+    /// Commits and writes the file; null: its own place, where what other processes saved meanwhile stays unless it was
+    /// changed here too.
+    HRESULT SaveRepository(const char* file = nullptr);
 
     /// Gives keys the administrator's values, locked or not; keys without one are then absent.
     HRESULT ResetToAdminValues();

@@ -10,7 +10,7 @@ QRTBaseUnknown* Tie_Link(QRTBaseUnknown* object, const IID& id);
 struct QRTLivingTies
 {
     static void Enter(QRTBaseUnknown* object, const IID& id, QRTBaseUnknown* tie);
-    static void Leave(QRTBaseUnknown* object, const IID& id, QRTBaseUnknown* tie);
+    static void Leave(QRTBaseUnknown* object, QRTBaseUnknown* tie);
 };
 
 /// A forwarder lets one object offer several interfaces: each call goes to the object unchanged.
@@ -26,7 +26,7 @@ public:
     }
     ~QRTTie() override
     {
-        QRTLivingTies::Leave(_object, Interface::ClassId(), this);
+        QRTLivingTies::Leave(_object, this);
         _object->Release();
     }
 

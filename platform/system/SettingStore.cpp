@@ -2,13 +2,15 @@
 #include "system/QRTFiles.h"
 #include "system/QRTTokens.h"
 
+#include <cerrno>
 #include <charconv>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <memory>
 #include <optional>
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -132,13 +134,15 @@ bool ReadLine(std::string_view line, std::string& key, Setting& setting)
     return values.has_value();
 }
 
-/// What the file says that can be read; `decided` keeps what it holds already.
-void ReadFile(const std::string& path, SettingTable& table, bool (*mayReplace)(const Setting& decided))
+/// What the file says that can be read; `decided` keeps what it holds already. False: there is none to read.
+bool ReadFile(const std::string& path, SettingTable& table, bool (*mayReplace)(const Setting& decided))
 {
     std::error_code failure;
     if (!fs::is_regular_file(path, failure)) // a pipe would never answer
-        return;
+        return false;
     std::ifstream file(path, std::ios::binary);
+    if (!file)
+        return false;
     for (std::string line, key; QRTReadLine(file, line);) {
         Setting setting;
         if (!ReadLine(line, key, setting))
@@ -147,6 +151,7 @@ void ReadFile(const std::string& path, SettingTable& table, bool (*mayReplace)(c
         if (isNew || mayReplace(place->second))
             place->second = std::move(setting);
     }
+    return true;
 }
 
 std::string GetUserFolder()
@@ -156,6 +161,26 @@ std::string GetUserFolder()
     std::string_view first;
     return folders.Next(first) ? QRTMakePath("", std::string(first).c_str()) : QRTGetUserConfigFolder();
 }
+
+/// Processes that save into one folder wait for each other. A file system without locks lets them pass.
+class FolderLock
+{
+public:
+    explicit FolderLock(const fs::path& folder)
+    {
+        std::error_code failure;
+        fs::create_directories(folder, failure);
+        _descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        while (flock(_descriptor, LOCK_EX) != 0 && errno == EINTR) {
+        }
+    }
+    ~FolderLock() { close(_descriptor); }
+    FolderLock(const FolderLock&) = delete;
+    FolderLock& operator=(const FolderLock&) = delete;
+
+private:
+    int _descriptor;
+};
 
 /// Whole or not at all: a crash leaves the old file or the new one.
 HRESULT ReplaceFile(const std::string& path, const std::string& content)
@@ -188,6 +213,14 @@ const Setting& Get(const SettingTable& table, std::string_view key)
     return found == table.end() ? absent : found->second;
 }
 
+std::string WriteLines(const SettingTable& settings)
+{
+    std::string content;
+    for (const auto& [key, setting] : settings)
+        content += WriteLine(key, setting) + '\n';
+    return content;
+}
+
 } // namespace
 
 SettingStore::SettingStore(const std::string& name, const char* ending)
@@ -198,7 +231,7 @@ SettingStore::SettingStore(const std::string& name, const char* ending)
                  [](const Setting&) { return false; });
     _settings = _administered;
     ReadFile(_path, _settings, [](const Setting& decided) { return !decided.isLocked; });
-    _committed = _settings;
+    _committed = _saved = _settings;
 }
 
 bool SettingStore::Remove(const char* key)
@@ -258,15 +291,39 @@ void SettingStore::Reset(const char* const* keys, int count)
 
 HRESULT SettingStore::Save(const char* file)
 {
-    std::string content;
-    {
-        const std::unique_lock lock(_mutex);
-        _committed = _settings;
-        for (const auto& [key, setting] : _settings)
-            if (file || setting != Get(_administered, key)) // else it would hide what the administrator changes later
-                content += WriteLine(key, setting) + '\n';
+    const std::lock_guard saving(_saveMutex);
+    if (file) {
+        Commit();
+        return ReplaceFile(QRTMakePath("", file), WriteLines(GetCommitted()));
     }
-    return ReplaceFile(file ? QRTMakePath("", file) : _path, content);
+    const FolderLock alone(fs::path(_path).parent_path());
+    Commit();
+    SettingTable present = GetCommitted();
+    SettingTable kept = MergeIntoFile(present);
+    std::erase_if(kept, [this](const auto& entry) { // it would hide what the administrator changes later
+        return entry.second == Get(_administered, entry.first);
+    });
+    const HRESULT result = ReplaceFile(_path, WriteLines(kept));
+    if (SUCCEEDED(result))
+        _saved = std::move(present);
+    return result;
+}
+
+SettingTable SettingStore::GetCommitted() const
+{
+    const std::shared_lock lock(_mutex);
+    return _committed;
+}
+
+SettingTable SettingStore::MergeIntoFile(const SettingTable& present) const
+{
+    SettingTable merged;
+    if (!ReadFile(_path, merged, [](const Setting&) { return true; }))
+        return present;
+    for (const auto& [key, setting] : present)
+        if (setting != Get(_saved, key))
+            merged[key] = setting;
+    return merged;
 }
 
 std::string SettingStore::Describe(const char* key) const

@@ -75,7 +75,8 @@ public:
     void Rollback();
     void Reset(); ///< all to the administrator's values
     void Reset(const char* const* keys, int count);
-    HRESULT Save(const char* file); ///< null: its own place
+    /// Null: its own place. There, what other processes saved meanwhile stays, unless it was changed here too.
+    HRESULT Save(const char* file);
 
     std::string Describe(const char* key) const; ///< the key's line in the file
 
@@ -87,9 +88,15 @@ private:
         return found == _settings.end() ? nullptr : std::get_if<std::vector<T>>(&found->second.values);
     }
 
-    mutable std::shared_mutex _mutex;
+    SettingTable GetCommitted() const;
+    SettingTable MergeIntoFile(const SettingTable& present) const;
+
     const std::string _path;
-    SettingTable _administered, _settings, _committed;
+    SettingTable _administered; // never changes
+    mutable std::shared_mutex _mutex;
+    SettingTable _settings, _committed;
+    std::mutex _saveMutex;
+    SettingTable _saved; // what this process last read from its file or wrote there
 };
 
 /// One object for each name, for the life of the process; null unless the name is a plain file name.
@@ -104,9 +111,9 @@ Repository* QRTGetNamed(const char* name, const Make& make)
     if (text.empty() || !std::all_of(text.begin(), text.end(), isPlain))
         return nullptr;
 
-    static std::shared_mutex& mutex = *new std::shared_mutex;
+    static std::mutex& mutex = *new std::mutex;
     static auto& repositories = *new std::map<std::string, Repository*, std::less<>>;
-    const std::unique_lock lock(mutex);
+    const std::lock_guard lock(mutex);
     Repository*& repository = repositories[std::string(text)];
     if (!repository)
         repository = make();

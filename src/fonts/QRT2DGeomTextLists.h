@@ -1,6 +1,7 @@
 #pragma once
 
 #include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
 
 #include <cstdint>
 #include <vector>
@@ -16,6 +17,14 @@ struct QRT2DGeomTextPolylineList
     int GetContourCount() const { return static_cast<int>(ContourSizes.size()); }
     int GetPointCount() const { return static_cast<int>(Points.size()); }
     void Clear() { *this = {}; }
+
+    /// Adds another list, moved by the offset.
+    void Append(const QRT2DGeomTextPolylineList& other, QRTMathVector2Df offset)
+    {
+        ContourSizes.insert(ContourSizes.end(), other.ContourSizes.begin(), other.ContourSizes.end());
+        for (const QRTMathPoint2Df& point : other.Points)
+            Points.push_back(point + offset);
+    }
 };
 
 /// Triangles, strips and fans over one array of vertices.
@@ -23,9 +32,21 @@ struct QRT2DGeomTextTriPrimitiveList
 {
     std::vector<std::uint32_t> PrimitiveKinds; ///< 4 triangles, 5 strip, 6 fan
     std::vector<std::uint32_t> PrimitiveSizes; ///< indices of each
-    std::vector<std::uint32_t> Indices;
+    std::vector<std::uint32_t> Indices;        ///< counted from 1
     std::vector<QRTMathPoint2Df> Vertices;
 
     int GetPrimitiveCount() const { return static_cast<int>(PrimitiveKinds.size()); }
     void Clear() { *this = {}; }
+
+    /// Adds another list, moved by the offset.
+    void Append(const QRT2DGeomTextTriPrimitiveList& other, QRTMathVector2Df offset)
+    {
+        const auto first = static_cast<std::uint32_t>(Vertices.size());
+        PrimitiveKinds.insert(PrimitiveKinds.end(), other.PrimitiveKinds.begin(), other.PrimitiveKinds.end());
+        PrimitiveSizes.insert(PrimitiveSizes.end(), other.PrimitiveSizes.begin(), other.PrimitiveSizes.end());
+        for (const std::uint32_t index : other.Indices)
+            Indices.push_back(first + index);
+        for (const QRTMathPoint2Df& vertex : other.Vertices)
+            Vertices.push_back(vertex + offset);
+    }
 };

@@ -25,7 +25,7 @@ QRTFont::QRTFont() : _PixelFactor(2 / sVisualizationPixelHeight) {}
 QRTFont::QRTFont(int index) : QRTFont()
 {
     const EnvFontGeneralInformationType& registered = sEnvFontGenInfo.at(index);
-    _Index = static_cast<std::int16_t>(index);
+    _Index = index;
     _Name = registered.FileName;
     _Path = registered.FilePath;
     _Kind = registered.FileKind;

@@ -175,7 +175,7 @@ protected:
     virtual const SfntFace* FindGlyph(char16_t code, int& glyph) const;
 
     double _PixelFactor;
-    std::int16_t _Index = 0;
+    int _Index = 0;
     std::string _Name, _Path;
     QRTFontType _Kind = QRTFontTypeStroke;
     std::int16_t _Pitch = -1;

@@ -93,7 +93,8 @@ public:
     // The registry's share ------------------------------------------------------------------------------------------
     static void sInitializeOpenTypeStaticData();
     static void sResetOpenTypeEnvironment();
-    static QRTFont* sGetOTFForTTF(int index); ///< the twin of a registered TrueType font; null: none
+    static QRTFont* sGetOTFForTTF(int index);     ///< the twin of a registered TrueType font; null: none
+    static void sForgetFont(const QRTFont* font); ///< before it ends: other fonts may show its characters
     static void sComputeOpenTypeFontGeneralInformation();
     static HRESULT ReadTableData(int openTypeIndex);
 
@@ -102,7 +103,6 @@ public:
 
 private:
     const SfntFace* FindGlyph(char16_t code, int& glyph) const override;
-    void ReadInformation();
     void ReadFont();
     int MeasureCapital();
     int FindOwnGlyph(char16_t code) const;

@@ -18,7 +18,8 @@ struct EnvOutlineFontHeaderType
     std::int16_t WidthClass = -1000;   ///< -4 ultra-condensed to 4 ultra-expanded
     float ItalicAngle = -1000;         ///< degrees
     std::int16_t Italic = -1, Bold = -1;
-    std::uint16_t CapHeight = 60000;
+    static constexpr std::uint16_t NoCapHeight = 60000;
+    std::uint16_t CapHeight = NoCapHeight;
 };
 
 /// A row of the outline fonts' table, `QRTOutlineFont::sEnvOutlineFontGenInfo`.

@@ -64,12 +64,22 @@ public:
 
 private:
     void ReadFont();
+    template <class Append>
+    HRESULT WalkText(const QRTUnicodeString& text, const QRT2DGeomTextAttributeSet& attributes, Append append);
 
     QRTFontNames _Names;
     std::unique_ptr<SfntFace> _Face;
     bool _HasVerticalMetrics = false;
     std::unordered_map<char16_t, std::unique_ptr<QRTTrueTypeGlyph>> _Glyphs;
 };
+
+/// The system's own face with a font's full name, which can draw the font's glyphs as pictures. An empty face name: there
+/// is none, and the numbers stay as they are.
+void GetTrueTypeGeneralInformation(const char16_t* fullName, int* height, int* averageWidth, int* weight, int* italic,
+                                   int* characterSet, int* pitchAndFamily, char16_t faceName[50]);
+/// 1: such a face is addressed by Unicode characters; 0: it is a symbol font with codes of its own.
+int UnicodeDetermination(const char* fontName, int, int, int weight, int italic, int characterSet, int pitchAndFamily,
+                         const char16_t* faceName);
 
 /// Two digits a byte, most significant first. 0: done, 1: not such a text; the value then has what came before.
 int HexaStringToInt(const char* text, int& value);

@@ -37,5 +37,9 @@ std::vector<EnvSfntFontGeneralInformationType> ListSfntFonts(QRTFontType kind);
 /// Reads names, style and pitch of a font. A file that cannot be read raises a font error.
 HRESULT ReadSfntInformation(EnvSfntFontGeneralInformationType& font);
 
+/// Gives a font that is being built what the lists know of it; reads it if nobody did.
+void TakeSfntInformation(std::vector<EnvSfntFontGeneralInformationType>& fonts, int fontIndex, QRTFontNames& names,
+                         std::int16_t& pitch);
+
 /// Completes the information of all. Fonts that cannot be read are reported and left out.
 void CompleteSfntInformation(std::vector<EnvSfntFontGeneralInformationType>& fonts);

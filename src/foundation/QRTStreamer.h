@@ -1,18 +1,19 @@
 #pragma once
 
+#include "foundation/QRTGraphicAttributeSet.h"
 #include "foundation/QRTVisHashTable.h"
 #include "system/QRTResult.h"
 
-#include <algorithm>
+#include <bit>
 #include <cstdint>
 #include <cstring>
-#include <iterator>
 #include <memory>
+#include <new>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
-class QRTGraphicAttributeSet;
 class QRTMappingOperator;
 class QRTRep;
 class QRTStream;
@@ -49,6 +50,10 @@ public:
     virtual void PushStat(const char* /*name*/) {} ///< around named items, for streams that keep statistics
     virtual void PopStat() {}
     void ReadData(void* data, std::int64_t size);
+
+    /// Asked before memory is taken for a count that was read: without so much left, the stream is corrupted.
+    bool HasBytes(std::int64_t size);
+    bool HasIndices(int count);
 
     // Buffer and file
     HRESULT SetBuffer(char* buffer, int size); ///< the caller's bytes become the contents
@@ -108,51 +113,51 @@ public:
     void ReleaseTemporaryBuffer(void* buffer);
 
     // Numbers. "Long" is a 32-bit value as it stands; "Int" and "UInt" are compact: one byte below 255.
-    void WriteChar(char value);
-    void WriteUChar(unsigned char value);
-    void WriteShort(short value);
-    void WriteUShort(unsigned short value);
-    void WriteLong(int value);
-    void WriteULong(unsigned value);
-    void OldWriteInt(int value);
-    void OldWriteUInt(unsigned value);
-    void WriteFloat(float value);
-    void WriteDouble(double value);
+    void WriteChar(char value) { WriteValues(&value, 1); }
+    void WriteUChar(unsigned char value) { WriteValues(&value, 1); }
+    void WriteShort(short value) { WriteValues(&value, 1); }
+    void WriteUShort(unsigned short value) { WriteValues(&value, 1); }
+    void WriteLong(int value) { WriteValues(&value, 1); }
+    void WriteULong(unsigned value) { WriteValues(&value, 1); }
+    void OldWriteInt(int value) { WriteValues(&value, 1); }
+    void OldWriteUInt(unsigned value) { WriteValues(&value, 1); }
+    void WriteFloat(float value) { WriteValues(&value, 1); }
+    void WriteDouble(double value) { WriteValues(&value, 1); }
     void WriteInt(int value, int forceLong = 0); ///< forceLong: five bytes, a place for WriteIntAt
     void WriteUInt(unsigned value);
     void WriteIntAt(int value, int position); ///< where a WriteInt(0, 1) began
     void WriteString(const char* text);
 
-    void ReadChar(char& value);
-    void ReadUChar(unsigned char& value);
-    void ReadShort(short& value);
-    void ReadUShort(unsigned short& value);
-    void ReadLong(int& value);
-    void ReadULong(unsigned& value);
-    void OldReadInt(int& value);
-    void OldReadUInt(unsigned& value);
-    void ReadFloat(float& value);
-    void ReadDouble(double& value);
+    void ReadChar(char& value) { ReadValues(&value, 1); }
+    void ReadUChar(unsigned char& value) { ReadValues(&value, 1); }
+    void ReadShort(short& value) { ReadValues(&value, 1); }
+    void ReadUShort(unsigned short& value) { ReadValues(&value, 1); }
+    void ReadLong(int& value) { ReadValues(&value, 1); }
+    void ReadULong(unsigned& value) { ReadValues(&value, 1); }
+    void OldReadInt(int& value) { ReadValues(&value, 1); }
+    void OldReadUInt(unsigned& value) { ReadValues(&value, 1); }
+    void ReadFloat(float& value) { ReadValues(&value, 1); }
+    void ReadDouble(double& value) { ReadValues(&value, 1); }
     void ReadInt(int& value);
     void ReadUInt(unsigned& value);
     void ReadString(char*& text); ///< never null; the caller calls delete[]
 
     // Arrays of plain values
-    void WriteChar(const char* values, int count);
-    void WriteUChar(const unsigned char* values, int count);
-    void WriteShort(const short* values, int count);
-    void WriteUShort(const unsigned short* values, int count);
-    void WriteInt(const int* values, int count);
-    void WriteFloat(const float* values, int count);
-    void WriteDouble(const double* values, int count);
+    void WriteChar(const char* values, int count) { WriteValues(values, count); }
+    void WriteUChar(const unsigned char* values, int count) { WriteValues(values, count); }
+    void WriteShort(const short* values, int count) { WriteValues(values, count); }
+    void WriteUShort(const unsigned short* values, int count) { WriteValues(values, count); }
+    void WriteInt(const int* values, int count) { WriteValues(values, count); }
+    void WriteFloat(const float* values, int count) { WriteValues(values, count); }
+    void WriteDouble(const double* values, int count) { WriteValues(values, count); }
 
-    void ReadChar(char* values, int count);
-    void ReadUChar(unsigned char* values, int count);
-    void ReadShort(short* values, int count);
-    void ReadUShort(unsigned short* values, int count);
-    void ReadInt(int* values, int count);
-    void ReadFloat(float* values, int count);
-    void ReadDouble(double* values, int count);
+    void ReadChar(char* values, int count) { ReadValues(values, count); }
+    void ReadUChar(unsigned char* values, int count) { ReadValues(values, count); }
+    void ReadShort(short* values, int count) { ReadValues(values, count); }
+    void ReadUShort(unsigned short* values, int count) { ReadValues(values, count); }
+    void ReadInt(int* values, int count) { ReadValues(values, count); }
+    void ReadFloat(float* values, int count) { ReadValues(values, count); }
+    void ReadDouble(double* values, int count) { ReadValues(values, count); }
 
     // Bits
     void WriteBit(unsigned char bit);
@@ -225,10 +230,14 @@ public:
     static QRTStreamerClassNames* _classNames;
 
 private:
-    struct AttributeWords
+    // The versions that changed a form of the stream itself.
+    static constexpr int CompactIntegers = 1100600; // and class names and small indices of one byte
+    static constexpr int NormalsByAxis = 1101221;
+    static constexpr int CompactUnsigned = 1101410;
+
+    struct PackedLong // a place for WriteIntAt whose value stands behind its size code
     {
-        std::uint32_t look, color;
-        bool operator==(const AttributeWords&) const = default;
+        std::uint32_t begin, value;
     };
     struct TemporaryBuffer
     {
@@ -242,30 +251,52 @@ private:
     // Buffer and file
     void Grow(std::uint64_t end);
     HRESULT CloseFile();
-    const char* TakeBytes(std::int64_t size); // the next bytes of the buffer, or null and corrupted
-    std::uint32_t BytesLeft();
+    std::uint64_t BytesLeft(); // for the next read
+    void Overwrite(unsigned position, unsigned value);
 
-    // Values
     template <class T>
-    void WriteValue(T value);
+    void WriteValues(const T* values, std::int64_t count)
+    {
+        WriteData(values, count * std::int64_t{sizeof(T)});
+    }
     template <class T>
-    void WriteValues(const T* values, int count);
-    template <class T>
-    void ReadValue(T& value);
-    template <class T>
-    void ReadValues(T* values, std::int64_t count);
+    void ReadValues(T* values, std::int64_t count)
+    {
+        ReadData(values, count * std::int64_t{sizeof(T)});
+        if constexpr (sizeof(T) > 1)
+            if (_swapsBytes && values)
+                for (std::int64_t i = 0; i < count; ++i)
+                    Convert(values[i]);
+    }
 
-    bool Has(int compactForm) const { return _compression & compactForm; }
-    void WritePackedInt(unsigned value, int forceLong);
-    unsigned ReadPackedInt();
-    void NextBitWord();
+    bool Uses(int compactForm) const { return _compression & compactForm; }
+    void AppendBits(unsigned value, unsigned count);
+    void WriteSizedInt(unsigned value, int forceLong);
+    unsigned ReadSizedInt();
     int IndexBytes() const;
     template <class Index>
     void ReadIndices(Index* indices, int count, int factor);
 
-    void WriteOldNormals(const float* normals, int normalCount);
-    void ReadOldNormals(float* normals, int normalCount);
-    void ReadCodedVertices(float* vertices, int vertexCount);
+    void WriteNormalsByHemisphere(const float* normals, int normalCount);
+    void WriteNormalsByAxis(const float* normals, int normalCount);
+    bool ReadNormalsByHemisphere(float* normals, int normalCount);
+    bool ReadNormalsByAxis(float* normals, int normalCount);
+    unsigned char ReadNormalCode(short& a, short& b);
+    bool ReadCodedVertices(float* vertices, int vertexCount);
+
+    /// Room in one of the arrays below, which only grow.
+    template <class T>
+    static T* Scratch(std::vector<T>& values, std::int64_t count)
+    {
+        try {
+            if (values.size() < static_cast<std::uint64_t>(count))
+                values.resize(count);
+        } catch (const std::bad_alloc&) {
+            ThrowOutOfMemory();
+        }
+        return values.data();
+    }
+    [[noreturn]] static void ThrowOutOfMemory();
 
     char* _buffer = nullptr;
     std::uint32_t _length = 0, _capacity = 0, _position = 0;
@@ -285,10 +316,10 @@ private:
     bool _lightSceneGraph = false;
 
     std::uint32_t _bitWord = 0, _bitWordPosition = 0;
-    std::uint8_t _bitsLeft = 0; // of the current word of bits
-    std::uint8_t _indexBits = 0;
+    unsigned _bitsLeft = 0; // of the current word of bits
+    std::vector<PackedLong> _packedLongs;
     std::int32_t _vertexCount = 0;
-    std::vector<AttributeWords> _attributes;
+    std::vector<QRTGraphicAttributeSet> _attributes;
 
     std::vector<float> _floats; // reused by the arrays
     std::vector<short> _shorts;
@@ -296,6 +327,7 @@ private:
     std::vector<TemporaryBuffer> _temporaryBuffers;
 
     std::vector<void*> _sharedObjects;
+    std::unordered_map<void*, int> _sharedIndices; // of the objects that were registered
     QRTVisHashTable _saveClasses;
     QRTVRXContainer* _container = nullptr;
     QRTVizUVRStreamOptions* _uvOptions = nullptr;
@@ -305,9 +337,12 @@ private:
 template <class T>
 void QRTStreamer::Convert(T& value, const void* source)
 {
-    static_assert(sizeof(T) == 2 || sizeof(T) == 4 || sizeof(T) == 8);
-    unsigned char bytes[sizeof(T)];
-    std::memcpy(bytes, source ? source : &value, sizeof(T));
-    std::reverse(std::begin(bytes), std::end(bytes));
-    std::memcpy(&value, bytes, sizeof(T));
+    if (source)
+        std::memcpy(&value, source, sizeof(T));
+    if constexpr (sizeof(T) == 2)
+        value = std::bit_cast<T>(__builtin_bswap16(std::bit_cast<std::uint16_t>(value)));
+    else if constexpr (sizeof(T) == 4)
+        value = std::bit_cast<T>(__builtin_bswap32(std::bit_cast<std::uint32_t>(value)));
+    else
+        value = std::bit_cast<T>(__builtin_bswap64(std::bit_cast<std::uint64_t>(value)));
 }

@@ -42,6 +42,7 @@ public:
 private:
     static std::uint32_t UpToNiceModulo(std::uint32_t size);
     bool Allocate(std::uint32_t buckets);
+    void* FirstOfHash(const Entry* chain, std::uint32_t hash) const;
     Entry*& Bucket(void* key) const { return _heads[_hash(key) % static_cast<std::uint32_t>(_buckets)]; }
     Entry* NextEmptyBucket() const { return _entries + _count; }
 

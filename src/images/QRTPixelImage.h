@@ -160,9 +160,6 @@ private:
     };
     using RowCodes = std::vector<RowCode>;
 
-    QRTPixelImage(QRTPixelImageFormat format, QRTPixelImageFormat sourceFormat, int width, int height,
-                  const unsigned char* pixels); ///< black and white from grey
-
     bool IsValid() const;
     static QRTPixelImage* DiscardInvalid(QRTPixelImage*& image); ///< releases an image that came out invalid
     void InitAsInvalid();
@@ -182,7 +179,7 @@ private:
     PixelBuffer CreateBitmap(QRTPixelImageFormat format) const;
     PixelBuffer CreateBitmapFromRows(QRTPixelImageFormat format) const;
     PixelBuffer CreateBitmapFromBlocks(QRTPixelImageFormat format) const;
-    bool MakeBlackAndWhite(DITHER_MODE mode); ///< of a grey image
+    RowCodes EncodeBlackAndWhite(DITHER_MODE mode) const; ///< empty: impossible
 
     // What a record of a scene stream holds; the image stays invalid when it makes none.
     void ReadRows(QRTStreamer& streamer, int width, int height, QRTPixelImageFormat format);

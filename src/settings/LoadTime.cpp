@@ -2,6 +2,7 @@
 #include "settings/LoadedEnvironment.h"
 #include "settings/QRTIVizVisualizationSettingAtt.h"
 #include "settings/QRTInterfaceIdentifiers.h"
+#include "settings/QRTVisBaseEnv.h"
 #include "settings/QRTVisTraces.h"
 #include "settings/QRTVisVRXAdhesionSettingCtrl.h"
 #include "settings/QRTVizVisualizationSettingCtrl.h"
@@ -9,8 +10,11 @@
 #include "system/QRTSysParamMap.h"
 
 #include <array>
+#include <cstdlib>
 #include <deque>
 #include <iterator>
+
+int _Nb_Jittering_Samples = 0;
 
 #define QRTDefineTrace(Pointer, ...) QRTTrace* Pointer = nullptr;
 QRT_EXPORTED_TRACES(QRTDefineTrace)
@@ -20,6 +24,7 @@ namespace {
 void ReadEnvironment()
 {
     LoadedEnvironment::Get();
+    _Nb_Jittering_Samples = static_cast<int>(QRTVisBaseEnv::Get_Nb_Samples_FSAA());
 }
 
 void MakeTraces()
@@ -81,6 +86,8 @@ void EnterClasses()
                       CreateTIEQRTIVizVisualizationSettingAttQRTVizVisualizationSettingCtrl);
 }
 
+// clang-format off
+
 /// What happens when the library is loaded, in this order; the end of the process undoes it in reverse. All else is made
 /// on first use. A step starts no thread, opens no window, no graphics library and no file.
 constexpr struct Step
@@ -88,23 +95,28 @@ constexpr struct Step
     void (*enter)();
     void (*leave)() = nullptr; // null: what it made stays
 } steps[] = {
-    {ReadEnvironment}, {MakeTraces},   {MakeParameterMaps, DropParameterMaps},
-    {EnterInterfaces}, {EnterClasses}, {QRTVizAllocator::MakePools},
+    {ReadEnvironment},
+    {MakeTraces},
+    {MakeParameterMaps, DropParameterMaps},
+    {EnterInterfaces},
+    {EnterClasses},
+    {QRTVizAllocator::MakePools},
 };
 
-struct LoadTime
+// clang-format on
+
+void Leave()
 {
-    LoadTime()
-    {
-        for (const Step& step : steps)
-            step.enter();
-    }
-    ~LoadTime()
-    {
-        for (auto step = std::rbegin(steps); step != std::rend(steps); ++step)
-            if (step->leave)
-                step->leave();
-    }
-} loadTime;
+    for (auto step = std::rbegin(steps); step != std::rend(steps); ++step)
+        if (step->leave)
+            step->leave();
+}
+
+[[maybe_unused]] const bool isLoaded = [] {
+    for (const Step& step : steps)
+        step.enter();
+    std::atexit(Leave);
+    return true;
+}();
 
 } // namespace

@@ -23,3 +23,5 @@ struct LoadedEnvironment
 private:
     LoadedEnvironment();
 };
+
+extern int _Nb_Jittering_Samples; ///< of full-scene anti-aliasing; 0: off

@@ -42,6 +42,8 @@ struct Repository
     bool isSpaceNavigating = false;
 } repository;
 
+constexpr int isoparPlace = 44; // in the array of old repositories
+
 /// The stored value, else what an old repository holds at that place, else the built-in one.
 int ReadCopy(const char* key, int place, int builtIn)
 {
@@ -199,7 +201,7 @@ void QRTInitializeVisualizationRepository(int mode, int category)
     for (CopiedSetting& copy : copies)
         copy.value = ReadCopy(copy.key, copy.place, copy.builtIn);
     if (isFirst)
-        repository.firstIsoparGeneration = ReadCopy("Isopar Generation", 44, 0);
+        repository.firstIsoparGeneration = ReadCopy("Isopar Generation", isoparPlace, 0);
     repository.store->Commit();
 }
 

@@ -1,5 +1,6 @@
 #include "settings/QRTVizVisualizationSettingCtrl.h"
 #include "command/QRTRecord.h"
+#include "foundation/QRTConvertColor.h"
 #include "settings/QRTIVizVisualizationSettingAtt.h"
 #include "settings/SettingComponents.h"
 #include "system/QRTEnvironment.h"
@@ -109,8 +110,12 @@ void QRTVizVisualizationSettingCtrl::SetDefaultValues()
 
     const SettingWords background = At(Setting::BackgroundRGB) = GetDefaultBackground();
     if (QRTGetEnv("QRT_DEV_NOSHOW")) {
-        const auto [least, most] = std::minmax_element(background.begin(), background.end());
-        At(Setting::NoShowBackgroundRGB).fill((*least + *most + 1) / 2); // the grey of equal lightness
+        int hue, saturation, lightness, red, green, blue;
+        QRTConvertIntRGBToIntHSL(static_cast<int>(background[0]), static_cast<int>(background[1]),
+                                 static_cast<int>(background[2]), &hue, &saturation, &lightness);
+        QRTConvertIntHSLToIntRGB(hue, 0, lightness, &red, &green, &blue); // the grey of equal lightness
+        At(Setting::NoShowBackgroundRGB) = {static_cast<unsigned>(red), static_cast<unsigned>(green),
+                                            static_cast<unsigned>(blue)};
     }
     if (IsRecording() || QRTGetEnv("QRT_TEST_HARNESS"))
         At(Setting::SelectedElementRGB) = At(Setting::PreselectedElementRGB) = classicOrange;

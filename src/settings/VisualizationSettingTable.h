@@ -43,85 +43,85 @@ inline constexpr SettingRange Anything = {-Infinity, Infinity, 0}, NotNegative =
 // its parameter map, default and category come from here. Value settings (flags, numbers, choices and real numbers) and
 // colours differ in the number of their arguments.
 //
-//    kind     parameter                          stored key                           accessors: type, name                           category     default     accepts
-#define QRT_VISUALIZATION_SETTINGS(Value, Color)                                                                                                                            \
-    Value(Flag,   ColorBackgroundMode,               "BGMode",                            int,      ColorBackgroundMode,               Display,     1,          Anything)         \
-    Color(        BackgroundRGB,                     "Background",                                  BackgroundRGB,                     Display,     51, 51, 102)                  \
-    Color(        NoShowBackgroundRGB,               "NoShowBackgroundRGB",                         NoShowBackgroundRGB,               Display,     150, 185, 165)                \
-    Color(        SelectedElementRGB,                "Highlight",                                   SelectedElementRGB,                Display,     255, 128, 0)                  \
-    Color(        SelectedEdgeRGB,                   "EdgeHighlight",                               SelectedEdgeRGB,                   Display,     255, 0, 0)                    \
-    Color(        PreselectedElementRGB,             "PrehighlightColor",                           PreselectedElementRGB,             Display,     255, 128, 0)                  \
-    Value(Number, PreselectedElementLinetype,        "PreHighlight",                      unsigned, PreselectedElement,                Display,     4,          Between(1, 7))    \
-    Color(        UnderIntensifiedRGB,               "Lowlight",                                    UnderIntensifiedRGB,               Display,     67, 102, 85)                  \
-    Color(        UpdateNeededRGB,                   "UpdateNeeded",                                UpdateNeededRGB,                   Display,     255, 0, 0)                    \
-    Color(        HandlesRGB,                        "Handle",                                      HandlesRGB,                        Display,     0, 255, 0)                    \
-    Value(Flag,   BorderEdgesMode,                   "BorderEdgesMode",                   int,      BorderEdgesMode,                   Display,     0,          Anything)         \
-    Color(        BorderEdgesRGB,                    "BorderEdgesRGB",                              BorderEdgesRGB,                    Display,     0, 255, 0)                    \
-    Value(Number, BorderEdgesThickness,              "BorderEdgesThickness",              int,      BorderEdgesThickness,              Display,     3,          Between(1, 55))   \
-    Value(Flag,   AllZBufferElementMode,             "AllZBufferElementMode",             int,      AllZBufferElementMode,             Display,     0,          Anything)         \
-    Value(Flag,   AntiAliasingMode,                  "AntiAliasing",                      int,      AntiAliasingMode,                  Display,     0,          Anything)         \
-    Value(Choice, FullSceneAntiAliasingMode,         "FullSceneAntiAliasingMode",         unsigned, FullSceneAntiAliasingMode,         Display,     0,          OneOf({0, 2, 3, 4, 5})) \
-    Value(Real,   AntiAliasingOffset,                "AntiAliasingOffset",                float,    AntiAliasingOffset,                Display,     0.2f,       Between(0, 0.9))  \
-    Value(Flag,   StereoMode,                        "StereoMode",                        int,      StereoMode,                        Display,     0,          Anything)         \
-    Value(Flag,   OpaqueFaces,                       "OpaqueFaces",                       int,      OpaqueFaces,                       Display,     0,          Anything)         \
-    Value(Flag,   DisplayCurrentScale,               "DisplayCurrentScale",               int,      DisplayCurrentScale,               Display,     0,          Anything)         \
-    Value(Flag,   PreSelectionMode,                  "PreSelection",                      int,      PreSelectionMode,                  Navigation,  1,          Anything)         \
-    Value(Flag,   OtherSelectionTimeoutActivity,     "Selection",                         unsigned, OtherSelectionTimeoutActivity,     Navigation,  0,          Anything)         \
-    Value(Real,   OtherSelectionTimeout,             "Delay",                             float,    OtherSelectionTimeout,             Navigation,  2.f,        Between(0.1, 10)) \
-    Value(Flag,   PreSelNavigatorStartedByArrowKeys, "PreSelNavigatorStartedByArrowKeys", int,      PreSelNavigatorStartedByArrowKeys, Navigation,  0,          Anything)         \
-    Value(Flag,   NoZBufferSelectionMode,            "ZBuffer",                           int,      NoZBufferSelectionMode,            Navigation,  0,          Anything)         \
-    Value(Flag,   BoundingBoxSelectionMode,          "Bounding Box",                      int,      BoundingBoxSelectionMode,          Navigation,  0,          Anything)         \
-    Value(Number, MaxSelectionMove,                  "MaxSelectionMove",                  int,      MaxSelectionMove,                  Navigation,  50,         Between(0, 1e7))  \
-    Value(Flag,   DisplayDrillList,                  "DrillListDisplay",                  int,      DisplayDrillList,                  Navigation,  1,          Anything)         \
-    Value(Flag,   AuxiliaryDrillViewer,              "AuxiliaryDrillViewer",              int,      AuxiliaryDrillViewer,              Navigation,  0,          Anything)         \
-    Value(Flag,   FaceHLDrill,                       "FaceHLDrill",                       int,      FaceHLDrill,                       Navigation,  0,          Anything)         \
-    Value(Flag,   DisplayImmersiveDrillViewer,       "DisplayImmersiveDrillViewer",       int,      DisplayImmersiveDrillViewer,       Navigation,  1,          Anything)         \
-    Value(Flag,   Gravity,                           "Gravity",                           int,      Gravity,                           Navigation,  0,          Anything)         \
-    Value(Number, GravityAxis,                       "GravityAxis",                       int,      GravityAxis,                       Navigation,  0,          Between(0, 2))    \
-    Value(Flag,   FollowGroundMode,                  "FollowGroundMode",                  int,      FollowGroundMode,                  Navigation,  0,          Anything)         \
-    Value(Real,   FollowGroundAltitude,              "FollowGroundAltitude",              float,    FollowGroundAltitude,              Navigation,  0.f,        NotNegative)      \
-    Value(Flag,   ViewpointAnimationMode,            "Viewpoint",                         int,      ViewpointAnimationMode,            Navigation,  1,          Anything)         \
-    Value(Flag,   RotationSphereMode,                "RotationSphereMode",                int,      RotationSphereMode,                Navigation,  0,          Anything)         \
-    Value(Flag,   FlyCollisionMode,                  "FlyCollisionMode",                  int,      FlyCollisionMode,                  Navigation,  0,          Anything)         \
-    Value(Number, FlyCollisionType,                  "FlyCollisionType",                  int,      FlyCollisionType,                  Navigation,  0,          Between(0, 1))    \
-    Value(Real,   FlyCollisionSphereRadius,          "FlyCollisionSphereRadius",          float,    FlyCollisionSphereRadius,          Navigation,  1000.f,     NotNegative)      \
-    Value(Number, FlySensitivity,                    "FlySensitivity",                    int,      FlySensitivity,                    Navigation,  100,        Between(1, 255))  \
-    Value(Number, FlySpeedMode,                      "FlySpeedMode",                      int,      FlySpeedMode,                      Navigation,  0,          Between(0, 1))    \
-    Value(Number, FlySpeed,                          "FlySpeed",                          int,      FlySpeed,                          Navigation,  0,          Between(0, 1000)) \
-    Value(Number, MouseSpeedValue,                   "MouseSpeedValue",                   int,      MouseSpeedValue,                   Navigation,  0,          Between(0, 100))  \
-    Value(Number, KeyboardRotationAngleValue,        "KeyboardRotationAngleValue",        int,      KeyboardRotationAngleValue,        Navigation,  9,          Between(0, 360))  \
-    Value(Flag,   OcclusionCullingMode,              "OcclusionCullingMode",              int,      OcclusionCullingMode,              Performance, 0,          Anything)         \
-    Value(Flag,   Viz3DAccuracyMode,                 "3DAccuracy",                        int,      3DAccuracyMode,                    Performance, 1,          Anything)         \
-    Value(Real,   Viz3DProportionnalAccuracy,        "3DPpAccuracy",                      float,    3DProportionnalAccuracy,           Performance, 0.2f,       Between(0.01, 1)) \
-    Value(Real,   Viz3DFixedAccuracy,                "3DFxAccuracy",                      float,    3DFixedAccuracy,                   Performance, 0.2f,       Between(0.01, 10)) \
-    Value(Real,   Viz3DCurveAccuracy,                "3DCvAccuracyRatio",                 float,    3DCurveAccuracy,                   Performance, 1.f,        Between(0.1, 1))  \
-    Value(Flag,   Viz2DAccuracyMode,                 "2DAccuracy",                        int,      2DAccuracyMode,                    Performance, 1,          Anything)         \
-    Value(Real,   Viz2DProportionnalAccuracy,        "2DPpAccuracy",                      float,    2DProportionnalAccuracy,           Performance, 0.02f,      Between(0.01, 1)) \
-    Value(Real,   Viz2DFixedAccuracy,                "2DFxAccuracy",                      float,    2DFixedAccuracy,                   Performance, 0.02f,      Between(0.01, 10)) \
-    Value(Real,   StaticLOD,                         "StaticLOD",                         float,    StaticLOD,                         Performance, 0.5f,       Between(0, 40))   \
-    Value(Real,   DynamicLOD,                        "DynamicLOD",                        float,    DynamicLOD,                        Performance, 3.f,        Between(0, 40))   \
-    Value(Number, StaticCull,                        "StaticCull",                        int,      StaticCull,                        Performance, 2,          Between(0, 40))   \
-    Value(Number, DynamicCull,                       "DynamicCull",                       int,      DynamicCull,                       Performance, 3,          Between(0, 40))   \
-    Value(Flag,   TransparencyMode,                  "Transparency",                      int,      TransparencyMode,                  Performance, 0,          Anything)         \
-    Value(Flag,   MinimumFPSMode,                    "FPSMode",                           int,      MinimumFPSMode,                    Performance, 0,          Anything)         \
-    Value(Number, NumberOfMinimumFPS,                "NumberFPS",                         int,      NumberOfMinimumFPS,                Performance, 10,         Between(1, 30))   \
-    Value(Flag,   MinimumSpaceFPSMode,               "SpaceFPSMode",                      int,      MinimumSpaceFPSMode,               Performance, 0,          Anything)         \
-    Value(Number, NumberOfMinimumSpaceFPS,           "NumberSpaceFPS",                    int,      NumberOfMinimumSpaceFPS,           Performance, 20,         Between(0, 30))   \
-    Value(Flag,   IsoparGenerationMode,              "Isopar Generation",                 int,      IsoparGeneration,                  Performance, 0,          Anything)         \
-    Value(Number, NbIsopars,                         "NbIsopars",                         int,      NbIsopars,                         Performance, 1,          Between(0, 10))   \
-    Value(Flag,   TwoSideLightingMode,               "TwoSideLightingMode",               int,      TwoSideLightingMode,               Performance, 1,          Anything)         \
-    Value(Choice, BackFaceCullingMode,               "BackFaceCullingMode",               int,      BackFaceCullingMode,               Performance, 0,          OneOf({0, 1, 2, 3})) \
-    Value(Flag,   LightViewerMode,                   "LightViewerMode",                   int,      LightViewerMode,                   Performance, 0,          Anything)         \
-    Value(Flag,   LineicVrxMode,                     "LineicVrx",                         int,      LineicVrxMode,                     None,        0,          Anything)         \
-    Value(Flag,   ShaderMode,                        "ShaderMode",                        int,      ShaderMode,                        Performance, 0,          Anything)         \
-    Value(Flag,   HaloMode,                          "HaloMode",                          int,      HaloMode,                          Performance, 0,          Anything)         \
-    Value(Number, PickingWindowSize,                 "PickingWindowSize",                 int,      PickingWindowSize,                 Performance, 4,          Between(1, 100))  \
-    Value(Flag,   AccuratePickingMode,               "AccuratePickingMode",               int,      AccuratePickingMode,               Performance, 0,          Anything)         \
-    Value(Number, AccuratePickingWindowSize,         "AccuratePickingWindowSize",         int,      AccuratePickingWindowSize,         Performance, 1,          Between(1, 100))  \
-    Value(Number, MouseDoubleClicDelay,              "MouseDoubleClicDelay",              int,      MouseDoubleClicDelay,              Performance, 500,        Between(0, 2000)) \
-    Value(Number, AmbientActivation,                 "AmbientActivation",                 int,      AmbientActivation,                 Lighting,    1,          Anything)         \
-    Value(Real,   DefaultDiffuseAmbientCoefficient,  "DefaultDiffuseAmbientCoefficient",  float,    DefaultDiffuseAmbientCoefficient,  Lighting,    1.f,        Anything)         \
-    Value(Real,   DefaultSpecularCoefficient,        "DefaultSpecularCoefficient",        float,    DefaultSpecularCoefficient,        Lighting,    1.f,        Anything)         \
+//  kind          parameter                          stored key                           accessors: type and name                     category     default      accepts
+#define QRT_VISUALIZATION_SETTINGS(Value, Color)                                                                                                                                         \
+    Value(Flag,   ColorBackgroundMode,               "BGMode",                            int,      ColorBackgroundMode,               Display,     1,           Anything)               \
+    Color(        BackgroundRGB,                     "Background",                                  BackgroundRGB,                     Display,     51, 51, 102)                         \
+    Color(        NoShowBackgroundRGB,               "NoShowBackgroundRGB",                         NoShowBackgroundRGB,               Display,     150, 185, 165)                       \
+    Color(        SelectedElementRGB,                "Highlight",                                   SelectedElementRGB,                Display,     255, 128, 0)                         \
+    Color(        SelectedEdgeRGB,                   "EdgeHighlight",                               SelectedEdgeRGB,                   Display,     255, 0, 0)                           \
+    Color(        PreselectedElementRGB,             "PrehighlightColor",                           PreselectedElementRGB,             Display,     255, 128, 0)                         \
+    Value(Number, PreselectedElementLinetype,        "PreHighlight",                      unsigned, PreselectedElement,                Display,     4,           Between(1, 7))          \
+    Color(        UnderIntensifiedRGB,               "Lowlight",                                    UnderIntensifiedRGB,               Display,     67, 102, 85)                         \
+    Color(        UpdateNeededRGB,                   "UpdateNeeded",                                UpdateNeededRGB,                   Display,     255, 0, 0)                           \
+    Color(        HandlesRGB,                        "Handle",                                      HandlesRGB,                        Display,     0, 255, 0)                           \
+    Value(Flag,   BorderEdgesMode,                   "BorderEdgesMode",                   int,      BorderEdgesMode,                   Display,     0,           Anything)               \
+    Color(        BorderEdgesRGB,                    "BorderEdgesRGB",                              BorderEdgesRGB,                    Display,     0, 255, 0)                           \
+    Value(Number, BorderEdgesThickness,              "BorderEdgesThickness",              int,      BorderEdgesThickness,              Display,     3,           Between(1, 55))         \
+    Value(Flag,   AllZBufferElementMode,             "AllZBufferElementMode",             int,      AllZBufferElementMode,             Display,     0,           Anything)               \
+    Value(Flag,   AntiAliasingMode,                  "AntiAliasing",                      int,      AntiAliasingMode,                  Display,     0,           Anything)               \
+    Value(Choice, FullSceneAntiAliasingMode,         "FullSceneAntiAliasingMode",         unsigned, FullSceneAntiAliasingMode,         Display,     0,           OneOf({0, 2, 3, 4, 5})) \
+    Value(Real,   AntiAliasingOffset,                "AntiAliasingOffset",                float,    AntiAliasingOffset,                Display,     0.2f,        Between(0, 0.9))        \
+    Value(Flag,   StereoMode,                        "StereoMode",                        int,      StereoMode,                        Display,     0,           Anything)               \
+    Value(Flag,   OpaqueFaces,                       "OpaqueFaces",                       int,      OpaqueFaces,                       Display,     0,           Anything)               \
+    Value(Flag,   DisplayCurrentScale,               "DisplayCurrentScale",               int,      DisplayCurrentScale,               Display,     0,           Anything)               \
+    Value(Flag,   PreSelectionMode,                  "PreSelection",                      int,      PreSelectionMode,                  Navigation,  1,           Anything)               \
+    Value(Flag,   OtherSelectionTimeoutActivity,     "Selection",                         unsigned, OtherSelectionTimeoutActivity,     Navigation,  0,           Anything)               \
+    Value(Real,   OtherSelectionTimeout,             "Delay",                             float,    OtherSelectionTimeout,             Navigation,  2.f,         Between(0.1, 10))       \
+    Value(Flag,   PreSelNavigatorStartedByArrowKeys, "PreSelNavigatorStartedByArrowKeys", int,      PreSelNavigatorStartedByArrowKeys, Navigation,  0,           Anything)               \
+    Value(Flag,   NoZBufferSelectionMode,            "ZBuffer",                           int,      NoZBufferSelectionMode,            Navigation,  0,           Anything)               \
+    Value(Flag,   BoundingBoxSelectionMode,          "Bounding Box",                      int,      BoundingBoxSelectionMode,          Navigation,  0,           Anything)               \
+    Value(Number, MaxSelectionMove,                  "MaxSelectionMove",                  int,      MaxSelectionMove,                  Navigation,  50,          Between(0, 1e7))        \
+    Value(Flag,   DisplayDrillList,                  "DrillListDisplay",                  int,      DisplayDrillList,                  Navigation,  1,           Anything)               \
+    Value(Flag,   AuxiliaryDrillViewer,              "AuxiliaryDrillViewer",              int,      AuxiliaryDrillViewer,              Navigation,  0,           Anything)               \
+    Value(Flag,   FaceHLDrill,                       "FaceHLDrill",                       int,      FaceHLDrill,                       Navigation,  0,           Anything)               \
+    Value(Flag,   DisplayImmersiveDrillViewer,       "DisplayImmersiveDrillViewer",       int,      DisplayImmersiveDrillViewer,       Navigation,  1,           Anything)               \
+    Value(Flag,   Gravity,                           "Gravity",                           int,      Gravity,                           Navigation,  0,           Anything)               \
+    Value(Number, GravityAxis,                       "GravityAxis",                       int,      GravityAxis,                       Navigation,  0,           Between(0, 2))          \
+    Value(Flag,   FollowGroundMode,                  "FollowGroundMode",                  int,      FollowGroundMode,                  Navigation,  0,           Anything)               \
+    Value(Real,   FollowGroundAltitude,              "FollowGroundAltitude",              float,    FollowGroundAltitude,              Navigation,  0.f,         NotNegative)            \
+    Value(Flag,   ViewpointAnimationMode,            "Viewpoint",                         int,      ViewpointAnimationMode,            Navigation,  1,           Anything)               \
+    Value(Flag,   RotationSphereMode,                "RotationSphereMode",                int,      RotationSphereMode,                Navigation,  0,           Anything)               \
+    Value(Flag,   FlyCollisionMode,                  "FlyCollisionMode",                  int,      FlyCollisionMode,                  Navigation,  0,           Anything)               \
+    Value(Number, FlyCollisionType,                  "FlyCollisionType",                  int,      FlyCollisionType,                  Navigation,  0,           Between(0, 1))          \
+    Value(Real,   FlyCollisionSphereRadius,          "FlyCollisionSphereRadius",          float,    FlyCollisionSphereRadius,          Navigation,  1000.f,      NotNegative)            \
+    Value(Number, FlySensitivity,                    "FlySensitivity",                    int,      FlySensitivity,                    Navigation,  100,         Between(1, 255))        \
+    Value(Number, FlySpeedMode,                      "FlySpeedMode",                      int,      FlySpeedMode,                      Navigation,  0,           Between(0, 1))          \
+    Value(Number, FlySpeed,                          "FlySpeed",                          int,      FlySpeed,                          Navigation,  0,           Between(0, 1000))       \
+    Value(Number, MouseSpeedValue,                   "MouseSpeedValue",                   int,      MouseSpeedValue,                   Navigation,  0,           Between(0, 100))        \
+    Value(Number, KeyboardRotationAngleValue,        "KeyboardRotationAngleValue",        int,      KeyboardRotationAngleValue,        Navigation,  9,           Between(0, 360))        \
+    Value(Flag,   OcclusionCullingMode,              "OcclusionCullingMode",              int,      OcclusionCullingMode,              Performance, 0,           Anything)               \
+    Value(Flag,   Viz3DAccuracyMode,                 "3DAccuracy",                        int,      3DAccuracyMode,                    Performance, 1,           Anything)               \
+    Value(Real,   Viz3DProportionnalAccuracy,        "3DPpAccuracy",                      float,    3DProportionnalAccuracy,           Performance, 0.2f,        Between(0.01, 1))       \
+    Value(Real,   Viz3DFixedAccuracy,                "3DFxAccuracy",                      float,    3DFixedAccuracy,                   Performance, 0.2f,        Between(0.01, 10))      \
+    Value(Real,   Viz3DCurveAccuracy,                "3DCvAccuracyRatio",                 float,    3DCurveAccuracy,                   Performance, 1.f,         Between(0.1, 1))        \
+    Value(Flag,   Viz2DAccuracyMode,                 "2DAccuracy",                        int,      2DAccuracyMode,                    Performance, 1,           Anything)               \
+    Value(Real,   Viz2DProportionnalAccuracy,        "2DPpAccuracy",                      float,    2DProportionnalAccuracy,           Performance, 0.02f,       Between(0.01, 1))       \
+    Value(Real,   Viz2DFixedAccuracy,                "2DFxAccuracy",                      float,    2DFixedAccuracy,                   Performance, 0.02f,       Between(0.01, 10))      \
+    Value(Real,   StaticLOD,                         "StaticLOD",                         float,    StaticLOD,                         Performance, 0.5f,        Between(0, 40))         \
+    Value(Real,   DynamicLOD,                        "DynamicLOD",                        float,    DynamicLOD,                        Performance, 3.f,         Between(0, 40))         \
+    Value(Number, StaticCull,                        "StaticCull",                        int,      StaticCull,                        Performance, 2,           Between(0, 40))         \
+    Value(Number, DynamicCull,                       "DynamicCull",                       int,      DynamicCull,                       Performance, 3,           Between(0, 40))         \
+    Value(Flag,   TransparencyMode,                  "Transparency",                      int,      TransparencyMode,                  Performance, 0,           Anything)               \
+    Value(Flag,   MinimumFPSMode,                    "FPSMode",                           int,      MinimumFPSMode,                    Performance, 0,           Anything)               \
+    Value(Number, NumberOfMinimumFPS,                "NumberFPS",                         int,      NumberOfMinimumFPS,                Performance, 10,          Between(1, 30))         \
+    Value(Flag,   MinimumSpaceFPSMode,               "SpaceFPSMode",                      int,      MinimumSpaceFPSMode,               Performance, 0,           Anything)               \
+    Value(Number, NumberOfMinimumSpaceFPS,           "NumberSpaceFPS",                    int,      NumberOfMinimumSpaceFPS,           Performance, 20,          Between(0, 30))         \
+    Value(Flag,   IsoparGenerationMode,              "Isopar Generation",                 int,      IsoparGeneration,                  Performance, 0,           Anything)               \
+    Value(Number, NbIsopars,                         "NbIsopars",                         int,      NbIsopars,                         Performance, 1,           Between(0, 10))         \
+    Value(Flag,   TwoSideLightingMode,               "TwoSideLightingMode",               int,      TwoSideLightingMode,               Performance, 1,           Anything)               \
+    Value(Choice, BackFaceCullingMode,               "BackFaceCullingMode",               int,      BackFaceCullingMode,               Performance, 0,           OneOf({0, 1, 2, 3}))    \
+    Value(Flag,   LightViewerMode,                   "LightViewerMode",                   int,      LightViewerMode,                   Performance, 0,           Anything)               \
+    Value(Flag,   LineicVrxMode,                     "LineicVrx",                         int,      LineicVrxMode,                     None,        0,           Anything)               \
+    Value(Flag,   ShaderMode,                        "ShaderMode",                        int,      ShaderMode,                        Performance, 0,           Anything)               \
+    Value(Flag,   HaloMode,                          "HaloMode",                          int,      HaloMode,                          Performance, 0,           Anything)               \
+    Value(Number, PickingWindowSize,                 "PickingWindowSize",                 int,      PickingWindowSize,                 Performance, 4,           Between(1, 100))        \
+    Value(Flag,   AccuratePickingMode,               "AccuratePickingMode",               int,      AccuratePickingMode,               Performance, 0,           Anything)               \
+    Value(Number, AccuratePickingWindowSize,         "AccuratePickingWindowSize",         int,      AccuratePickingWindowSize,         Performance, 1,           Between(1, 100))        \
+    Value(Number, MouseDoubleClicDelay,              "MouseDoubleClicDelay",              int,      MouseDoubleClicDelay,              Performance, 500,         Between(0, 2000))       \
+    Value(Number, AmbientActivation,                 "AmbientActivation",                 int,      AmbientActivation,                 Lighting,    1,           Anything)               \
+    Value(Real,   DefaultDiffuseAmbientCoefficient,  "DefaultDiffuseAmbientCoefficient",  float,    DefaultDiffuseAmbientCoefficient,  Lighting,    1.f,         Anything)               \
+    Value(Real,   DefaultSpecularCoefficient,        "DefaultSpecularCoefficient",        float,    DefaultSpecularCoefficient,        Lighting,    1.f,         Anything)               \
     Value(Real,   DefaultShininess,                  "DefaultShininess",                  float,    DefaultShininess,                  Lighting,    0.58593798f, Anything)
 
 // Settings that no controller serves: the library keeps a copy of each and writes straight to the repository. Old

@@ -117,6 +117,19 @@ TEST_F(Events, SubscriptionsDoNotOutliveEitherSide)
     EXPECT_TRUE(log.empty());
 }
 
+TEST_F(Events, AListenerMayHoldAPublisherThatEnds)
+{
+    struct Dying : QRTEventSubscriber
+    {
+        ~Dying() override { GetCallbackManager()->DispatchCallbacks("Dying"); }
+    };
+    auto dying = QRTMake<Dying>();
+    a->Listen(dying.Get(), "Dying");
+    a->react = [&] { QRTRef held(static_cast<QRTEventSubscriber*>(a->lastFrom)); };
+    dying = nullptr;
+    EXPECT_EQ(log, (Log{"a:Dying"}));
+}
+
 TEST_F(Events, ManyCanLeaveQuickly)
 {
     constexpr int count = 100'000;

@@ -119,6 +119,9 @@ TEST(Files, TheTemporaryFolderIsPrivateAndKnownByItsName)
     fs::create_directory_symlink(box.Path("elsewhere"), usual);
     EXPECT_NE(QRTGetTempDirectory(), usual) << "a link that somebody else left there";
 
+    box.Set("TMPDIR", box.Path("gone"));
+    EXPECT_TRUE(fs::is_directory(QRTGetTempDirectory())) << "beside a variable that is out of date";
+
     box.Set("QRTTemp", box.Path("mine"));
     EXPECT_EQ(QRTGetTempDirectory(), box.Path("mine/QRTTemp"));
     EXPECT_TRUE(fs::is_directory(box.Path("mine/QRTTemp")));

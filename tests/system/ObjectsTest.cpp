@@ -13,7 +13,9 @@ namespace {
 
 struct Animal : QRTBaseUnknown
 {
-    QRTDeclareClass(Animal, QRTBaseUnknown) public : int legs = 4;
+    QRTDeclareClass(Animal, QRTBaseUnknown)
+public:
+    int legs = 4;
 };
 struct Dog : Animal
 {
@@ -24,11 +26,15 @@ struct Unregistered : Dog // answers as its base does
 
 struct IWalker : QRTBaseUnknown
 {
-    QRTDeclareClass(IWalker, QRTBaseUnknown) public : virtual int CountLegs() = 0;
+    QRTDeclareClass(IWalker, QRTBaseUnknown)
+public:
+    virtual int CountLegs() = 0;
 };
 struct ISpeaker : QRTBaseUnknown
 {
-    QRTDeclareClass(ISpeaker, QRTBaseUnknown) public : virtual const char* Speak() = 0;
+    QRTDeclareClass(ISpeaker, QRTBaseUnknown)
+public:
+    virtual const char* Speak() = 0;
 };
 
 struct WalkerTie : QRTTie<IWalker, Animal>
@@ -101,6 +107,22 @@ TEST(Identifier, IsReadFromItsText)
 {
     const GUID id = "{4E59AA66-C3B3-4828-932D-C53885683662}"_iid;
     EXPECT_EQ(id, (GUID{0x4E59AA66, 0xC3B3, 0x4828, {0x93, 0x2D, 0xC5, 0x38, 0x85, 0x68, 0x36, 0x62}}));
+}
+
+TEST(Interfaces, MayBeOfferedBeforeTheyAreEntered) // libraries are loaded in any order
+{
+    struct IEarly : QRTBaseUnknown
+    {
+        QRTDeclareClass(IEarly, QRTBaseUnknown)
+    };
+    constexpr IID IID_IEarly = "{9d5c3d0c-58e6-4b1e-9f0b-6a3a5a8f7c11}"_iid;
+    QRTFillDictionary(Dog::MetaObject(), IEarly::MetaObject(),
+                      [](QRTBaseUnknown*) -> QRTBaseUnknown* { return new IEarly; });
+    QRTFillDictionary(IID_IEarly, IEarly::MetaObject());
+    void* early = nullptr;
+    EXPECT_EQ(QRTMake<Dog>()->QueryInterface(IID_IEarly, &early), S_OK);
+    const auto found = QRTRef<IEarly>::Take(static_cast<IEarly*>(early));
+    EXPECT_TRUE(found);
 }
 
 TEST(Interfaces, AreServedByForwardersOfOneObject)

@@ -119,4 +119,10 @@ TEST(ProcessDeathTest, EndsLevelByLevelAndKnowsItsCode)
             std::exit(0);
         },
         testing::ExitedWithCode(72), "");
+    EXPECT_EXIT(
+        {
+            lastWord.isWanted = true; // nobody entered a call
+            std::exit(6);
+        },
+        testing::ExitedWithCode(6), "^6 $");
 }

@@ -1,5 +1,6 @@
 // Repositories of settings and preferences, their files, and the base of controllers.
 #include "../Sandbox.h"
+#include "../SecondProcess.h"
 #include "system/QRTComponents.h"
 #include "system/QRTRef.h"
 #include "system/QRTSettingInfo.h"
@@ -7,9 +8,15 @@
 #include "system/QRTSysPreferenceRepository.h"
 #include "system/QRTSysSettingController.h"
 
+#include <array>
 #include <bit>
 #include <cmath>
 #include <limits>
+#include <thread>
+#include <vector>
+
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -101,8 +108,7 @@ TEST_F(Settings, RollBackResetAndLock)
     EXPECT_EQ(write("own", 3), 1);
 }
 
-TEST(SettingsLater, DISABLED_AreWhatWasSaved) // run in a process of its own by the next test
-{
+const SecondProcess reader("reader", [] {
     const QRTSettingRepository& repository = *QRTSettingRepository::GetRepository("Saved");
     float floats[std::size(oddFloats)];
     ASSERT_EQ(repository.ReadSetting("odd floats", floats, std::size(floats)), static_cast<int>(std::size(floats)));
@@ -117,7 +123,7 @@ TEST(SettingsLater, DISABLED_AreWhatWasSaved) // run in a process of its own by 
     char lock = '?';
     repository.GetLock("odd floats", lock);
     EXPECT_EQ(lock, 'L');
-}
+});
 
 TEST_F(Settings, ASecondProcessReadsWhatWasSaved)
 {
@@ -130,7 +136,35 @@ TEST_F(Settings, ASecondProcessReadsWhatWasSaved)
     const int late = 5;
     repository.WriteSetting("late", &late, 1);
     repository.Commit();
-    EXPECT_EQ(RunInNewProcess("SettingsLater.DISABLED_AreWhatWasSaved"), 0);
+    EXPECT_EQ(reader.Run(), 0);
+}
+
+TEST_F(Settings, ProcessesThatSaveAtOnceKeepEachOthersChanges)
+{
+    QRTSettingRepository& repository = *QRTSettingRepository::GetRepository("AtOnce");
+    const auto save = [&](const std::string& key, int value) {
+        repository.WriteSetting(key.c_str(), &value, 1);
+        return repository.SaveRepository();
+    };
+    save("untouched", 1);
+    save("reset elsewhere", 1);
+    constexpr int count = 8;
+    std::vector<pid_t> others(count);
+    for (int i = 0; i < count; ++i)
+        if ((others[i] = fork()) == 0) {
+            repository.ResetToAdminValues(std::array{"reset elsewhere"}.data(), 1);
+            _exit(save("common", i) == S_OK && save("own" + std::to_string(i), i) == S_OK ? 0 : 1);
+        }
+    for (const pid_t other : others) {
+        int status = -1;
+        waitpid(other, &status, 0);
+        EXPECT_EQ(status, 0);
+    }
+    EXPECT_EQ(save("common", 9), S_OK);
+    std::string expected = "common\tint\tV\t9\n";
+    for (int i = 0; i < count; ++i)
+        expected += "own" + std::to_string(i) + "\tint\tV\t" + std::to_string(i) + "\n";
+    EXPECT_EQ(box.Read("user/AtOnce.settings"), expected + "untouched\tint\tV\t1\n");
 }
 
 TEST_F(Settings, ADamagedFileGivesWhatCanBeRead)
@@ -147,6 +181,32 @@ TEST_F(Settings, ADamagedFileGivesWhatCanBeRead)
 
     std::filesystem::create_directories(box.Path("user/Folder.settings"));
     EXPECT_EQ(QRTSettingRepository::GetRepository("Folder")->SaveRepository(), E_FAIL);
+}
+
+TEST_F(Settings, SeveralThreadsShareARepository)
+{
+    std::vector<std::thread> threads;
+    for (int number = 0; number < 8; ++number)
+        threads.emplace_back([number] {
+            QRTSettingRepository& repository = *QRTSettingRepository::GetRepository("Shared");
+            const std::string own = "key" + std::to_string(number);
+            for (int i = 1; i <= 200; ++i) {
+                const int pair[] = {i, i};
+                repository.WriteSetting("common", pair, 2);
+                repository.WriteSetting(own.c_str(), pair, 2);
+                int read[2] = {};
+                EXPECT_EQ(repository.ReadSetting("common", read, 2), 2);
+                EXPECT_EQ(read[0], read[1]);
+                if (i % 50 == 0) {
+                    EXPECT_EQ(repository.SaveRepository(), S_OK);
+                }
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    const std::string saved = box.Read("user/Shared.settings");
+    for (int number = 0; number < 8; ++number)
+        EXPECT_NE(saved.find("key" + std::to_string(number) + "\tint\tV\t200\t200\n"), std::string::npos) << saved;
 }
 
 TEST_F(Settings, PreferencesAreStrictAboutTypes)

@@ -1,5 +1,6 @@
 // Conversions that lose nothing, the two meanings of Compare, numbers whatever the locale, error texts.
 #include "CommaLocale.h"
+#include "Sandbox.h"
 #include "system/QRTCodePage.h"
 #include "system/QRTCollection.h"
 #include "system/QRTError.h"
@@ -133,10 +134,21 @@ TEST(Errors, CarryTheirTextsWithTheValues)
     EXPECT_STREQ(QRTError(7, "given").GetMessageText(0), "given");
 }
 
-TEST(CodePage, FollowsTheChoiceOfATest)
+TEST(CodePage, FollowsTheLanguageUnlessATestChoosesIt)
 {
+    const struct Case
+    {
+        const char* locale;
+        int codePage;
+    } cases[] = {{"en_US.UTF-8", 1252}, {"C", 1252},    {"pl_PL", 1250},   {"th", 874},      {"ja_JP.eucJP", 932},
+                 {"zh_CN", 936},        {"zh_TW", 950}, {"mk_MK@x", 1251}, {"ber_DZ", 1252}, {"vi_VN", 1258}};
+    for (const Case& c : cases) {
+        Sandbox box;
+        box.Set("LC_ALL", c.locale);
+        QRTSetAnsiCodePage(0);
+        EXPECT_EQ(QRTGetAnsiCodePage(), c.codePage) << c.locale;
+    }
     QRTSetAnsiCodePage(932);
     EXPECT_EQ(QRTGetAnsiCodePage(), 932);
     QRTSetAnsiCodePage(0);
-    EXPECT_NE(QRTGetAnsiCodePage(), 0);
 }

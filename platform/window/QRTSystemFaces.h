@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+
+/// A typeface as the system's own text drawing knows it.
+struct QRTFontDescription
+{
+    int height = 0; ///< below 0: of the letters alone
+    int weight = 0;
+    int italic = 0;
+    int charset = 0;
+    char16_t face[32] = {};
+};
+
+// Drawing of outline fonts by the system. Ours doesn't: the functions answer no, and fonts are shown as outlines. A host
+// that has such faces gives its own functions.
+
+bool QRTFindSystemFace(const char16_t* fullName, QRTFontDescription& out);
+/// Coverage of a turned glyph, one byte a pixel.
+bool QRTDrawGlyph(const QRTFontDescription& font, char16_t code, double angle, int x, int y, int w, int h,
+                  std::uint8_t* coverage);
+/// Copies a part of a table of the face's file. How many bytes; -1: none.
+int QRTGetFaceTable(const QRTFontDescription& font, const char tag[4], unsigned offset, void* buffer, unsigned size);
+
+struct QRTSystemFaces
+{
+    bool (*find)(const char16_t* fullName, QRTFontDescription& out);
+    bool (*draw)(const QRTFontDescription& font, char16_t code, double angle, int x, int y, int w, int h,
+                 std::uint8_t* coverage);
+    int (*getTable)(const QRTFontDescription& font, const char tag[4], unsigned offset, void* buffer, unsigned size);
+};
+void QRTSetSystemFaces(const QRTSystemFaces* faces); ///< must outlive its use; null: none

@@ -1,0 +1,10 @@
+#pragma once
+
+// Spheres around sets of points: three floats a point, `n` is the number of floats. The order of the points is part of
+// the result.
+
+/// A sphere around the points, close to the smallest one. Points closer to each other than the merging tolerance times
+/// `factor` have radius 0.
+void CreateBoundingSphere(float* center, float* radius, const float* points, int n, float factor = 1);
+/// Grows the sphere until it holds every point.
+void UpdateBoundingSphere(float* center, float* radius, const float* points, int n);

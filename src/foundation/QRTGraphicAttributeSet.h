@@ -1,0 +1,105 @@
+#pragma once
+
+#include <algorithm>
+#include <bit>
+#include <cstdint>
+
+/// How a rep or a primitive is shown: flags, priority, line look and colour.
+/// A plain value of two 32-bit words, which scene streams and display lists keep as they are.
+class QRTGraphicAttributeSet
+{
+public:
+    static constexpr unsigned DirectColor = 255;   ///< colour index: the RGBA bytes hold the colour
+    static constexpr unsigned FixedThickness = 55; ///< thickness index from which the fixed ones, 0 to 8, begin
+
+    QRTGraphicAttributeSet() = default;
+    QRTGraphicAttributeSet(std::uint32_t lookWord, std::uint32_t colorWord)
+        : _look(std::bit_cast<Look>(lookWord)), _rgba(colorWord)
+    {}
+
+    std::uint32_t GetLookWord() const { return std::bit_cast<std::uint32_t>(_look); }
+    std::uint32_t GetColorWord() const { return _rgba; } ///< 0xRRGGBBAA
+
+    bool operator==(const QRTGraphicAttributeSet& other) const
+    {
+        return GetLookWord() == other.GetLookWord() && _rgba == other._rgba;
+    }
+
+    // Flags: of the value only the lowest bit counts.
+    void SetPickMode(unsigned notPickable) { _look.notPickable = notPickable & 1; }
+    void SetHighlightMode(unsigned on) { _look.highlighted = on & 1; }
+    void SetLowlightMode(unsigned on) { _look.lowlighted = on & 1; }
+    void SetShowMode(unsigned hidden) { _look.hidden = hidden & 1; }
+    void SetShowFreeMode(unsigned on) { _look.showFree = on & 1; }
+    void SetTransparentMode(unsigned on) ///< an opaque colour becomes see-through; it stays so when switched off
+    {
+        _look.transparent = on & 1;
+        if (on == 1 && GetAlpha() == 255)
+            _rgba = (_rgba & ~0xFFu) | SeeThroughAlpha;
+    }
+
+    int IsNotPickable() const { return _look.notPickable; }
+    int IsHighlighted() const { return _look.highlighted; }
+    int IsLowlighted() const { return _look.lowlighted; }
+    int IsHidden() const { return _look.hidden; }
+    int IsShowFree() const { return _look.showFree; } ///< shown in the show and in the no-show space
+    int IsTransparent() const { return _look.transparent; }
+
+    // Out of its range a value falls back to the nearest or the default one.
+    void SetType(unsigned type) { _look.type = type < 4 ? type : 0; }
+    void SetPriority(unsigned priority) { _look.priority = std::min(priority, 15u); }
+    void IncreasePriority(unsigned steps) { _look.priority += std::min(steps, 15u - _look.priority); }
+    void DecreasePriority(unsigned steps) { _look.priority -= std::min<unsigned>(steps, _look.priority); }
+    void SetThickness(unsigned index) { _look.thickness = index <= FixedThickness ? index : 1; }
+    void SetFixedThickness(unsigned thickness) { _look.thickness = FixedThickness + (thickness <= 8 ? thickness : 0); }
+    void SetLineType(unsigned type) { _look.lineType = type < 64 ? type : 1; }
+    void SetColor(unsigned index) { _look.color = index < 256 ? index : 253; }
+
+    unsigned GetType() const { return _look.type; }
+    unsigned GetPriority() const { return _look.priority; }
+    unsigned GetThickness() const { return _look.thickness; }
+    unsigned GetLineType() const { return _look.lineType; }
+    unsigned GetColor() const { return _look.color; }
+
+    // The direct colour; the colour index stays. Above 255 a colour byte is 0 and alpha 255.
+    void SetColorRGBA(std::uint32_t rgba) { _rgba = rgba; }
+    void SetColorRGBA(int red, int green, int blue, int alpha)
+    {
+        _rgba = Byte(red, 0) << 24 | Byte(green, 0) << 16 | Byte(blue, 0) << 8 | Byte(alpha, 255);
+    }
+    void GetColorRGBA(int* red, int* green, int* blue, int* alpha) const ///< null: not wanted
+    {
+        if (red)
+            *red = _rgba >> 24;
+        if (green)
+            *green = _rgba >> 16 & 0xFF;
+        if (blue)
+            *blue = _rgba >> 8 & 0xFF;
+        if (alpha)
+            *alpha = GetAlpha();
+    }
+    int GetAlpha() const { return _rgba & 0xFF; }
+
+private:
+    static constexpr std::uint32_t SeeThroughAlpha = 179;
+
+    static std::uint32_t Byte(int value, std::uint32_t above) { return value < 256 ? value & 0xFF : above; }
+
+    struct Look // lowest bit first
+    {
+        std::uint32_t notPickable : 1 = 0;
+        std::uint32_t highlighted : 1 = 0;
+        std::uint32_t lowlighted : 1 = 0;
+        std::uint32_t hidden : 1 = 0;
+        std::uint32_t type : 2 = 0;
+        std::uint32_t showFree : 1 = 0;
+        std::uint32_t transparent : 1 = 0;
+        std::uint32_t priority : 4 = 4;
+        std::uint32_t thickness : 6 = 0;
+        std::uint32_t lineType : 6 = 1;
+        std::uint32_t color : 8 = 253;
+    };
+
+    Look _look;
+    std::uint32_t _rgba = 0x000000FF; // red in the highest byte, alpha in the lowest
+};

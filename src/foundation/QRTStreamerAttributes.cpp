@@ -1,0 +1,65 @@
+#include "foundation/QRTStreamer.h"
+
+#include <algorithm>
+#include <utility>
+
+// A stream with a table of attributes holds each of them once:
+//
+//   index         from the second attribute on; the number of those before announces a new one
+//   look word     only of a new one
+//   colour word   only when the look says that it holds the colour
+
+void QRTStreamer::WriteAttribute(const QRTGraphicAttributeSet& attribute)
+{
+    PushStat("Graphic Attribute");
+    if (Uses(AttributeTable)) {
+        const int count = static_cast<int>(_attributes.size());
+        const int index = static_cast<int>(std::ranges::find(_attributes, attribute) - _attributes.begin());
+        if (count > 0) {
+            const int vertexCount = std::exchange(_vertexCount, count + 1);
+            packc(index);
+            _vertexCount = vertexCount;
+        }
+        if (index == count) {
+            _attributes.push_back(attribute);
+            WriteULong(attribute.GetLookWord());
+            if (attribute.GetColor() == QRTGraphicAttributeSet::DirectColor)
+                WriteULong(attribute.GetColorWord());
+        }
+    } else {
+        WriteULong(attribute.GetLookWord());
+        WriteULong(attribute.GetColorWord());
+    }
+    PopStat();
+}
+
+void QRTStreamer::ReadAttribute(QRTGraphicAttributeSet& attribute)
+{
+    constexpr unsigned opaqueBlack = 0x000000FF;
+    unsigned look, color = opaqueBlack;
+    if (!Uses(AttributeTable)) {
+        ReadULong(look);
+        ReadULong(color);
+        attribute = {look, color};
+        return;
+    }
+    BytesLeft(); // a pending rewind forgets the table of the writer
+    const int count = static_cast<int>(_attributes.size());
+    int index = 0;
+    if (count > 0) {
+        const int vertexCount = std::exchange(_vertexCount, count + 1);
+        unpackc(index);
+        _vertexCount = vertexCount;
+    }
+    if (index < 0 || index > count) {
+        _corrupted = true;
+        return;
+    }
+    if (index == count) {
+        ReadULong(look);
+        if (QRTGraphicAttributeSet(look, color).GetColor() == QRTGraphicAttributeSet::DirectColor)
+            ReadULong(color);
+        _attributes.emplace_back(look, color);
+    }
+    attribute = _attributes[index];
+}

@@ -1,0 +1,143 @@
+#include "foundation/QRTStreamer.h"
+
+#include <algorithm>
+
+// Indices, by the number of vertices: one byte below 256, two below 65536, three below 2^24, the highest first, else a
+// compact integer. Or a field of as many bits as the number itself has.
+
+namespace {
+
+constexpr int byBitsOrInteger = 0;
+
+/// None for a single vertex.
+constexpr unsigned char FieldWidth(unsigned count)
+{
+    return count < 2 ? 0 : static_cast<unsigned char>(std::bit_width(count));
+}
+
+template <int size>
+void Pack(const unsigned* indices, int count, unsigned char* bytes)
+{
+    for (int i = 0; i < count; ++i)
+        for (int shift = 8 * (size - 1); shift >= 0; shift -= 8)
+            *bytes++ = static_cast<unsigned char>(indices[i] >> shift);
+}
+
+template <int size, class Index>
+void Unpack(const unsigned char* bytes, Index* indices, int count, unsigned factor)
+{
+    for (int i = 0; i < count; ++i) {
+        unsigned index = 0;
+        for (int k = 0; k < size; ++k)
+            index = index << 8 | *bytes++;
+        indices[i] = static_cast<Index>(index * factor);
+    }
+}
+
+} // namespace
+
+void QRTStreamer::SetNumberOfVertices(int count)
+{
+    _vertexCount = std::max(count, 0);
+}
+
+int QRTStreamer::IndexBytes() const
+{
+    if (Uses(IndicesAsBits))
+        return byBitsOrInteger;
+    if (_vertexCount < 1 << 8 && _version >= CompactIntegers)
+        return 1;
+    return _vertexCount < 1 << 16 ? 2 : _vertexCount < 1 << 24 ? 3 : byBitsOrInteger;
+}
+
+void QRTStreamer::packc(int index)
+{
+    const unsigned value = static_cast<unsigned>(index);
+    packc(&value, 1);
+}
+
+void QRTStreamer::packc(const unsigned* indices, int count)
+{
+    const int size = IndexBytes();
+    if (size == byBitsOrInteger) {
+        for (int i = 0; i < count; ++i)
+            if (Uses(IndicesAsBits))
+                WriteBits(indices[i], FieldWidth(_vertexCount));
+            else
+                WriteInt(static_cast<int>(indices[i]));
+        return;
+    }
+    const std::int64_t bytes = std::int64_t{size} * std::max(count, 0);
+    unsigned char* const packed = Scratch(_bytes, bytes);
+    const auto pack = size == 1 ? Pack<1> : size == 2 ? Pack<2> : Pack<3>;
+    pack(indices, count, packed);
+    WriteData(packed, bytes);
+}
+
+void QRTStreamer::unpackc(int& index)
+{
+    unsigned value;
+    ReadIndices(&value, 1, 1);
+    index = static_cast<int>(value);
+}
+
+void QRTStreamer::unpackc(unsigned char* indices, int count, int factor)
+{
+    ReadIndices(indices, count, factor);
+}
+
+void QRTStreamer::unpackc(unsigned short* indices, int count, int factor)
+{
+    ReadIndices(indices, count, factor);
+}
+
+void QRTStreamer::unpackc(unsigned* indices, int count, int factor)
+{
+    ReadIndices(indices, count, factor);
+}
+
+int QRTStreamer::ReadPackedInt(unsigned max)
+{
+    unsigned value;
+    ReadBits(value, FieldWidth(max));
+    return static_cast<int>(value);
+}
+
+/// All of them must be there before the first one is read.
+bool QRTStreamer::HasIndices(int count)
+{
+    const int leastBits = Uses(IndicesAsBits) ? FieldWidth(_vertexCount) : 8 * std::max(IndexBytes(), 1);
+    const std::int64_t bytesLeft = BytesLeft();
+    const std::int64_t bitsLeft = 8 * bytesLeft + (Uses(IndicesAsBits) ? _bitsLeft : 0);
+    if (count >= 0 && std::int64_t{count} * leastBits <= bitsLeft)
+        return true;
+    _corrupted = true;
+    return false;
+}
+
+template <class Index>
+void QRTStreamer::ReadIndices(Index* indices, int count, int factor)
+{
+    const unsigned scale = static_cast<unsigned>(factor);
+    if (!HasIndices(count)) {
+        std::fill_n(indices, std::max(count, 0), Index{0});
+        return;
+    }
+    const int size = IndexBytes();
+    if (size == byBitsOrInteger) {
+        for (int i = 0; i < count; ++i) {
+            int index;
+            if (Uses(IndicesAsBits))
+                index = ReadPackedInt(_vertexCount);
+            else
+                ReadInt(index);
+            indices[i] = static_cast<Index>(static_cast<unsigned>(index) * scale);
+        }
+        return;
+    }
+    const std::int64_t bytes = std::int64_t{size} * count;
+    unsigned char* const packed = Scratch(_bytes, bytes);
+    ReadData(packed, bytes);
+    const auto unpack = size == 1 ? Unpack<1, Index> : size == 2 ? Unpack<2, Index> : Unpack<3, Index>;
+    unpack(packed, indices, count, scale);
+}

@@ -1,0 +1,280 @@
+#include "foundation/QRTStreamer.h"
+#include "mathematics/QRTTolerance.h"
+#include "primitives3d/compact/QRTNormalAxis.h"
+#include "primitives3d/compact/QRTVizNormalCodes.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Normals. Two components of 16 bits; the third follows from the length 1, and a code tells its sign.
+//
+//   by axis          count of the 16-bit values · the values · four bits a normal, two in a byte (QRTNormalAxis)
+//   by hemisphere    x and y of all normals · one bit a normal, set for a negative z       before version 1101221
+
+namespace {
+
+constexpr int dimensions = 3;
+
+constexpr std::int64_t Groups(std::int64_t count, int groupSize)
+{
+    return (count + groupSize - 1) / groupSize;
+}
+
+constexpr int axisCodesInByte = 2;
+constexpr int hemispheresInByte = 8;
+
+constexpr unsigned char bitsOfAxis = 4;
+constexpr unsigned char bitsOfPolarFlag = 3;
+
+/// Normals are read in small groups, whose third components are worked out together.
+constexpr int groupSize = 64;
+
+struct NormalGroup
+{
+    float a[groupSize], b[groupSize]; ///< the components that were stored
+    float third[groupSize];
+
+    /// The square root of 1 - a² - b² by approximation, as every reader of these streams has always made it. A root that
+    /// is good enough waits for the others.
+    void FindThird()
+    {
+        float square[groupSize];
+        int settled[groupSize] = {};
+        for (int i = 0; i < groupSize; ++i) {
+            square[i] = static_cast<float>(1.0 - (a[i] * a[i] + b[i] * b[i]));
+            const double quotient = 1.0f / (square[i] + 1.0f);
+            third[i] = static_cast<float>((quotient + 0.25) * square[i] + 0.25);
+        }
+        for (int i = 0; i < groupSize; ++i) {
+            settled[i] = square[i] <= 0;
+            third[i] = settled[i] ? 0 : square[i] <= 0.03f ? 0.05f : third[i];
+        }
+        for (int waiting = groupSize; waiting > 0;) {
+            waiting = groupSize;
+            for (int i = 0; i < groupSize; ++i) {
+                const float better = (square[i] / third[i] + third[i]) * 0.5f;
+                const int settles = std::abs(third[i] - better) < QRTNormalAxis::Step;
+                third[i] = settled[i] ? third[i] : better;
+                settled[i] |= settles;
+                waiting -= settled[i];
+            }
+        }
+    }
+};
+
+} // namespace
+
+void QRTStreamer::WriteNormalsArray(const float* normals, int count)
+{
+    const int normalCount = std::max(count, 0) / dimensions;
+    if (_version < NormalsByAxis)
+        WriteNormalsByHemisphere(normals, normalCount);
+    else
+        WriteNormalsByAxis(normals, normalCount);
+}
+
+void QRTStreamer::ReadNormalsArray(float* normals, int count)
+{
+    const int normalCount = count / dimensions;
+    const bool sound = count >= 0 && (_version < NormalsByAxis ? ReadNormalsByHemisphere(normals, normalCount)
+                                                               : ReadNormalsByAxis(normals, normalCount));
+    if (!sound) {
+        _corrupted = true;
+        std::fill_n(normals, std::max(count, 0), 0.0f);
+    }
+}
+
+void QRTStreamer::WriteNormalsByHemisphere(const float* normals, int normalCount)
+{
+    const std::int64_t signSize = Groups(normalCount, hemispheresInByte);
+    unsigned char* const signs = Scratch(_bytes, signSize);
+    short* const components = Scratch(_shorts, 2 * std::int64_t{normalCount});
+    std::fill_n(signs, signSize, 0);
+    for (int i = 0; i < normalCount; ++i, normals += dimensions) {
+        components[2 * i] = QRTNormalAxis::Component(normals[0]);
+        components[2 * i + 1] = QRTNormalAxis::Component(normals[1]);
+        signs[i / hemispheresInByte] |= (normals[2] < 0) << i % hemispheresInByte;
+    }
+    WriteData(components, 2 * std::int64_t{sizeof(short)} * normalCount);
+    WriteData(signs, signSize);
+}
+
+bool QRTStreamer::ReadNormalsByHemisphere(float* normals, int normalCount)
+{
+    const std::int64_t signSize = Groups(normalCount, hemispheresInByte);
+    if (!HasBytes(2 * std::int64_t{sizeof(short)} * normalCount + signSize))
+        return false;
+    unsigned char* const signs = Scratch(_bytes, signSize);
+    const short* next = Scratch(_shorts, 2 * std::int64_t{normalCount});
+    ReadShort(_shorts.data(), 2 * normalCount);
+    ReadData(signs, signSize);
+
+    for (int begin = 0; begin < normalCount; begin += groupSize) {
+        const int count = std::min(groupSize, normalCount - begin);
+        NormalGroup group = {};
+        for (int i = 0; i < count; ++i) {
+            group.a[i] = *next++ * QRTNormalAxis::Step;
+            group.b[i] = *next++ * QRTNormalAxis::Step;
+        }
+        group.FindThird();
+        for (int i = 0; i < count; ++i, normals += dimensions) {
+            const bool below = signs[(begin + i) / hemispheresInByte] >> (begin + i) % hemispheresInByte & 1;
+            normals[0] = group.a[i];
+            normals[1] = group.b[i];
+            normals[2] = below ? -group.third[i] : group.third[i];
+        }
+    }
+    return true;
+}
+
+void QRTStreamer::WriteNormalsByAxis(const float* normals, int normalCount)
+{
+    const std::int64_t codeSize = Groups(normalCount, axisCodesInByte);
+    unsigned char* const codes = Scratch(_bytes, codeSize);
+    short* const components = Scratch(_shorts, 2 * std::int64_t{normalCount});
+    short* end = components;
+    for (int i = 0; i < normalCount; ++i, normals += dimensions) {
+        const QRTNormalAxis axis(normals[0], normals[1], normals[2]);
+        unsigned char& pair = codes[i / axisCodesInByte];
+        pair = static_cast<unsigned char>(i % axisCodesInByte ? pair | axis.Code() << 4 : axis.Code());
+        if (!axis.IsExact()) {
+            *end++ = QRTNormalAxis::Component(normals[axis.First()]);
+            *end++ = QRTNormalAxis::Component(normals[axis.Second()]);
+        }
+    }
+    const int componentCount = static_cast<int>(end - components);
+    WriteInt(componentCount);
+    WriteShort(components, componentCount);
+    WriteData(codes, codeSize);
+}
+
+bool QRTStreamer::ReadNormalsByAxis(float* normals, int normalCount)
+{
+    int componentCount;
+    ReadInt(componentCount);
+    const std::int64_t codeSize = Groups(normalCount, axisCodesInByte);
+    if (componentCount < 0 || componentCount > 2 * normalCount ||
+        !HasBytes(std::int64_t{sizeof(short)} * componentCount + codeSize))
+        return false;
+    short* const components = Scratch(_shorts, componentCount);
+    unsigned char* const codes = Scratch(_bytes, codeSize);
+    ReadShort(components, componentCount);
+    ReadData(codes, codeSize);
+
+    const auto axisOf = [=](int i) {
+        return QRTNormalAxis(codes[i / axisCodesInByte] >> 4 * (i % axisCodesInByte) & 0xF);
+    };
+    int asked = 0;
+    for (int i = 0; i < normalCount; ++i) {
+        if (!axisOf(i).IsCode())
+            return false;
+        asked += axisOf(i).IsExact() ? 0 : 2;
+    }
+    if (asked != componentCount)
+        return false;
+
+    const short* next = components;
+    for (int begin = 0; begin < normalCount; begin += groupSize) {
+        const int count = std::min(groupSize, normalCount - begin);
+        NormalGroup group = {};
+        for (int i = 0; i < count; ++i)
+            if (!axisOf(begin + i).IsExact()) {
+                group.a[i] = *next++ * QRTNormalAxis::Step;
+                group.b[i] = *next++ * QRTNormalAxis::Step;
+            }
+        group.FindThird();
+        for (int i = 0; i < count; ++i, normals += dimensions) {
+            const QRTNormalAxis axis = axisOf(begin + i);
+            normals[axis.First()] = group.a[i];
+            normals[axis.Second()] = group.b[i];
+            normals[axis.Largest()] = axis.IsNegative() ? -group.third[i] : group.third[i];
+        }
+    }
+    return true;
+}
+
+// Unit vectors
+
+void QRTStreamer::EncodeNormal(const float* normal)
+{
+    float x = normal[0], y = normal[1], z = normal[2];
+    const float squaredLength = x * x + y * y + z * z;
+    if (squaredLength > QRTGetDefaultTolerance().squaredLength) {
+        const float length = std::sqrt(squaredLength);
+        x /= length;
+        y /= length;
+        z /= length;
+    }
+    const float vector[] = {x, y, z};
+    const QRTNormalAxis axis(x, y, z);
+    WriteBits(axis.Code(), bitsOfAxis);
+    if (!axis.IsExact()) {
+        WriteShort(QRTNormalAxis::Component(vector[axis.First()]));
+        WriteShort(QRTNormalAxis::Component(vector[axis.Second()]));
+    }
+}
+
+unsigned char QRTStreamer::ReadNormalCode(short& a, short& b)
+{
+    unsigned code;
+    ReadBits(code, bitsOfAxis);
+    if (!QRTNormalAxis(code).IsExact()) {
+        ReadShort(a);
+        ReadShort(b);
+    }
+    return static_cast<unsigned char>(code);
+}
+
+void QRTStreamer::DecodeNormal(float* normal)
+{
+    short a = 0, b = 0;
+    const unsigned char code = ReadNormalCode(a, b);
+    QRTVizUnCompressNormal36(a, b, code, normal[0], normal[1], normal[2]);
+}
+
+void QRTStreamer::DecodeNormal(short* normal)
+{
+    short a = 0, b = 0;
+    const unsigned char code = ReadNormalCode(a, b);
+    QRTVizUnCompressNormal36(a, b, code, normal[0], normal[1], normal[2]);
+}
+
+void QRTStreamer::EncodePolarVector(const float* vector)
+{
+    EncodePolarVectors(1, vector);
+}
+
+void QRTStreamer::DecodePolarVector(float* vector)
+{
+    unsigned short angles[2];
+    ReadUShort(angles, 2);
+    unsigned flag;
+    ReadBits(flag, bitsOfPolarFlag);
+    const auto code = static_cast<unsigned char>(flag);
+    DecodePolarVectors35(1, &code, angles, vector, 1);
+}
+
+void QRTStreamer::EncodePolarVectors(unsigned count, const float* vectors)
+{
+    std::vector<unsigned char> flags(count);
+    std::vector<unsigned short> angles(2 * std::size_t{count});
+    EncodePolarVector35(count, vectors, flags.data(), angles.data());
+    WriteData(angles.data(), std::int64_t{2 * sizeof(short)} * count);
+    for (const unsigned char flag : flags)
+        WriteBits(flag, bitsOfPolarFlag);
+}
+
+void QRTStreamer::DecodePolarVectors(unsigned count, void* packed)
+{
+    auto* const angles = static_cast<unsigned short*>(packed);
+    const std::int64_t angleCount = std::int64_t{2} * count;
+    auto* const flags = reinterpret_cast<unsigned char*>(angles + angleCount);
+    const bool complete = HasBytes(angleCount * std::int64_t{sizeof(short)});
+    ReadValues(angles, angleCount);
+    std::fill_n(flags, count, 0);
+    for (unsigned i = 0; complete && i < count; ++i) {
+        unsigned flag;
+        ReadBits(flag, bitsOfPolarFlag);
+        flags[i] = static_cast<unsigned char>(flag);
+    }
+}

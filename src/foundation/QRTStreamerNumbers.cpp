@@ -1,0 +1,222 @@
+// The compact forms of numbers:
+//
+//   integer                       value                            one byte, below 255
+//                                 0xFF · value                     four bytes
+//   packed integer                size code · value                two bits: 1, 2 or 3 for one, two or four bytes
+//                                                                  (0: four bytes, a place for WriteIntAt)
+//   bits                          gathered in 32-bit words, lowest first; a word stands where its first bit was written
+
+#include "foundation/QRTStreamer.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+constexpr unsigned char valueFollows = 0xFF;
+constexpr unsigned bitsOfWord = 32;
+
+enum PackedSize : unsigned { Reserved, OneByte, TwoBytes, FourBytes };
+constexpr unsigned char bitsOfPackedSize = 2;
+
+constexpr unsigned Lowest(unsigned value, unsigned bits)
+{
+    return bits < bitsOfWord ? value & ((1u << bits) - 1) : value;
+}
+
+} // namespace
+
+// Bits
+
+void QRTStreamer::AppendBits(unsigned value, unsigned count)
+{
+    while (count > 0) {
+        if (_bitsLeft == 0) {
+            _bitWordPosition = _position;
+            _bitWord = 0;
+            _bitsLeft = bitsOfWord;
+            WriteULong(_bitWord);
+        }
+        const unsigned taken = std::min(count, _bitsLeft);
+        if (const unsigned bits = Lowest(value, taken)) {
+            _bitWord |= bits << (bitsOfWord - _bitsLeft);
+            Overwrite(_bitWordPosition, _bitWord);
+        }
+        _bitsLeft -= taken;
+        count -= taken;
+        value = taken < bitsOfWord ? value >> taken : 0;
+    }
+}
+
+void QRTStreamer::WriteBit(unsigned char bit)
+{
+    AppendBits(bit == 1, 1);
+}
+
+void QRTStreamer::WriteBits(unsigned value, unsigned char count)
+{
+    if (Uses(BooleansAsBits))
+        AppendBits(value, std::min<unsigned>(count, bitsOfWord));
+    else
+        for (; count > 0; --count, value >>= 1)
+            WriteUChar(value & 1);
+}
+
+void QRTStreamer::WriteBoolean(unsigned char value)
+{
+    if (Uses(BooleansAsBits))
+        WriteBit(value);
+    else
+        WriteUChar(value);
+}
+
+unsigned char QRTStreamer::ReadBit()
+{
+    unsigned bit;
+    ReadBits(bit, 1);
+    return static_cast<unsigned char>(bit);
+}
+
+void QRTStreamer::ReadBits(unsigned& value, unsigned char count)
+{
+    BytesLeft(); // a pending rewind forgets the bits of the writer
+    value = 0;
+    for (unsigned done = 0; done < std::min<unsigned>(count, bitsOfWord);) {
+        if (_bitsLeft == 0) {
+            ReadULong(_bitWord);
+            _bitsLeft = bitsOfWord;
+        }
+        const unsigned taken = std::min(count - done, _bitsLeft);
+        value |= Lowest(_bitWord, taken) << done;
+        _bitWord = taken < bitsOfWord ? _bitWord >> taken : 0;
+        _bitsLeft -= taken;
+        done += taken;
+    }
+}
+
+unsigned char QRTStreamer::ReadBoolean()
+{
+    if (Uses(BooleansAsBits))
+        return ReadBit();
+    unsigned char value;
+    ReadUChar(value);
+    return value;
+}
+
+// Integers
+
+void QRTStreamer::WriteInt(int value, int forceLong)
+{
+    if (Uses(PackedIntegers)) {
+        WriteSizedInt(value, forceLong);
+    } else if (_version < CompactIntegers) {
+        WriteLong(value);
+    } else if (!forceLong && static_cast<unsigned>(value) < valueFollows) {
+        WriteUChar(static_cast<unsigned char>(value));
+    } else {
+        WriteUChar(valueFollows);
+        WriteLong(value);
+    }
+}
+
+void QRTStreamer::ReadInt(int& value)
+{
+    if (Uses(PackedIntegers)) {
+        value = static_cast<int>(ReadSizedInt());
+    } else if (_version < CompactIntegers) {
+        ReadLong(value);
+    } else {
+        unsigned char first;
+        ReadUChar(first);
+        value = first;
+        if (first == valueFollows)
+            ReadLong(value);
+    }
+}
+
+void QRTStreamer::WriteUInt(unsigned value)
+{
+    if (!Uses(PackedIntegers) && _version < CompactUnsigned)
+        WriteULong(value);
+    else
+        WriteInt(static_cast<int>(value));
+}
+
+void QRTStreamer::ReadUInt(unsigned& value)
+{
+    if (!Uses(PackedIntegers) && _version < CompactUnsigned) {
+        ReadULong(value);
+        return;
+    }
+    int read;
+    ReadInt(read);
+    value = static_cast<unsigned>(read);
+}
+
+void QRTStreamer::WriteSizedInt(unsigned value, int forceLong)
+{
+    const PackedSize size = forceLong                                           ? Reserved
+                            : value < std::numeric_limits<std::uint8_t>::max()  ? OneByte
+                            : value < std::numeric_limits<std::uint16_t>::max() ? TwoBytes
+                                                                                : FourBytes;
+    const unsigned begin = _position;
+    WriteBits(size, bitsOfPackedSize);
+    if (size == Reserved && _position != begin)
+        _packedLongs.push_back({begin, _position});
+
+    if (size == OneByte)
+        WriteUChar(static_cast<unsigned char>(value));
+    else if (size == TwoBytes)
+        WriteUShort(static_cast<unsigned short>(value));
+    else
+        WriteULong(value);
+}
+
+unsigned QRTStreamer::ReadSizedInt()
+{
+    unsigned size, value = 0;
+    ReadBits(size, bitsOfPackedSize);
+    if (size == OneByte) {
+        unsigned char narrow;
+        ReadUChar(narrow);
+        value = narrow;
+    } else if (size == TwoBytes) {
+        unsigned short narrow;
+        ReadUShort(narrow);
+        value = narrow;
+    } else {
+        ReadULong(value);
+    }
+    return value;
+}
+
+void QRTStreamer::WriteIntAt(int value, int position)
+{
+    unsigned place = static_cast<unsigned>(position);
+    if (Uses(PackedIntegers)) {
+        const auto moved = std::ranges::find(_packedLongs, place, &PackedLong::begin);
+        if (moved != _packedLongs.end())
+            place = moved->value;
+    } else if (_version >= CompactIntegers) {
+        place += sizeof(valueFollows);
+    }
+    Overwrite(place, static_cast<unsigned>(value));
+}
+
+void QRTStreamer::WriteString(const char* text)
+{
+    const int length = text ? static_cast<int>(std::strlen(text)) : 0;
+    WriteInt(length);
+    WriteChar(text, length);
+}
+
+void QRTStreamer::ReadString(char*& text)
+{
+    int length;
+    ReadInt(length);
+    if (!HasBytes(length))
+        length = 0;
+    text = new char[std::size_t(length) + 1];
+    ReadChar(text, length);
+    text[length] = '\0';
+}

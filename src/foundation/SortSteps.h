@@ -1,0 +1,134 @@
+#pragma once
+
+#include "foundation/QRTVisSort.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <numeric>
+#include <utility>
+#include <vector>
+
+// What the sorts of this folder share. Each one works on elements that it compares and swaps by position; companions, an
+// array of ints or null, go where the elements go.
+
+inline std::vector<int> Positions(int count)
+{
+    std::vector<int> positions(count);
+    std::iota(positions.begin(), positions.end(), 0);
+    return positions;
+}
+
+template <class T>
+int QRTVisCompareValues(const T& a, const T& b)
+{
+    if constexpr (std::is_pointer_v<T>)
+        return QRTVisCompareValues(reinterpret_cast<std::uintptr_t>(a), reinterpret_cast<std::uintptr_t>(b));
+    else
+        return (a > b) - (a < b);
+}
+
+/// By the first component that differs. One that is not a number differs from everything, and comes last.
+template <class T>
+int QRTVisCompareComponents(const T* a, const T* b, int m)
+{
+    const T* const end = a + m;
+    while (a != end && *a == *b)
+        ++a, ++b;
+    if (a == end)
+        return 0;
+    return QRTVisCompareValues(*a, *b) < 0 ? -1 : 1;
+}
+
+/// Pointers to records.
+template <class T>
+struct SortedPointers
+{
+    T** records;
+    int m;
+    QRTVisCompareRecords<T> compare;
+    int* companions;
+
+    int Compare(int i, int j) const { return compare(records[i], records[j], m); }
+    void Swap(int i, int j) const
+    {
+        std::swap(records[i], records[j]);
+        if (companions)
+            std::swap(companions[i], companions[j]);
+    }
+    SortedPointers From(int first) const
+    {
+        return {records + first, m, compare, companions ? companions + first : nullptr};
+    }
+};
+
+/// Records that stand one after another, and plain values, which have one component.
+template <class T>
+struct SortedRecords
+{
+    T* values;
+    int m;
+    int* companions;
+
+    T* operator[](int i) const { return values + std::ptrdiff_t{i} * m; }
+    void Swap(int i, int j) const
+    {
+        if (i == j)
+            return;
+        std::swap_ranges((*this)[i], (*this)[i] + m, (*this)[j]);
+        if (companions)
+            std::swap(companions[i], companions[j]);
+    }
+    SortedRecords From(int first) const { return {(*this)[first], m, companions ? companions + first : nullptr}; }
+};
+
+/// The greatest element stands at the top, position 0; the children of i are 2i + 1 and 2i + 2.
+template <class Elements>
+void SiftDown(const Elements& elements, int top, int count)
+{
+    for (int largest = top;; top = largest) {
+        const std::int64_t left = std::int64_t{2} * top + 1;
+        for (std::int64_t child = left; child < std::min<std::int64_t>(left + 2, count); ++child)
+            if (elements.Compare(static_cast<int>(child), largest) > 0)
+                largest = static_cast<int>(child);
+        if (largest == top)
+            return;
+        elements.Swap(top, largest);
+    }
+}
+
+template <class Elements>
+void HeapSort(const Elements& elements, int count)
+{
+    for (int i = count / 2 - 1; i >= 0; --i)
+        SiftDown(elements, i, count);
+    for (int last = count - 1; last > 0; --last) {
+        elements.Swap(0, last);
+        SiftDown(elements, 0, last);
+    }
+}
+
+template <class T>
+void InsertionSort(const SortedPointers<T>& elements, int count)
+{
+    for (int i = 1; i < count; ++i) {
+        T* const record = elements.records[i];
+        int j = i;
+        while (j > 0 && elements.compare(elements.records[j - 1], record, elements.m) > 0)
+            --j;
+        std::rotate(elements.records + j, elements.records + i, elements.records + i + 1);
+        if (elements.companions)
+            std::rotate(elements.companions + j, elements.companions + i, elements.companions + i + 1);
+    }
+}
+
+/// A few are sorted by insertion, which is faster for them.
+template <class T>
+void SortPointers(const SortedPointers<T>& elements, int count)
+{
+    constexpr int few = 50;
+    if (count < few)
+        InsertionSort(elements, count);
+    else
+        HeapSort(elements, count);
+}

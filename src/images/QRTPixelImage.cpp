@@ -1,0 +1,371 @@
+#include "images/QRTPixelImage.h"
+
+#include "images/CCITT.h"
+#include "images/PixelRows.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+namespace {
+
+/// `pixels` begins the first row; each one lies `rowSize` bytes behind the one before.
+template <class RowCodes, class Encode>
+void EncodeRows(RowCodes& rows, const unsigned char* pixels, std::size_t rowSize, int width, Encode encode)
+{
+    for (auto& row : rows) {
+        row.length = static_cast<int>(encode(row.code, pixels, width));
+        pixels += rowSize;
+    }
+}
+
+} // namespace
+
+void QRTPixelImage::PixelRelease::operator()(unsigned char* pixels) const
+{
+    if (mode == QRTDeletePixels)
+        delete[] pixels;
+    else if (mode == QRTFreePixels)
+        std::free(pixels);
+}
+
+QRTPixelImage::RowCode::RowCode(RowCode&& other) noexcept
+    : code(std::exchange(other.code, nullptr)), length(std::exchange(other.length, 0))
+{}
+
+QRTPixelImage::RowCode& QRTPixelImage::RowCode::operator=(RowCode&& other) noexcept
+{
+    std::swap(code, other.code);
+    std::swap(length, other.length);
+    return *this;
+}
+
+// ---- making and ending
+
+QRTPixelImage::QRTPixelImage()
+{
+    QRTStatCleaner::InitStatClean();
+}
+
+QRTPixelImage::QRTPixelImage(int width, int height, QRTPixelImageFormat format) : QRTPixelImage()
+{
+    if (format == QRTPixelsBilevel)
+        TakeRows(width, height, NewRows(width, height));
+    else if (PixelBuffer pixels = NewPixels(width, height, format)) {
+        std::memset(pixels.get(), 0, PixelBufferSize(width, height, format));
+        TakePixels(width, height, format, std::move(pixels));
+    }
+}
+
+QRTPixelImage::QRTPixelImage(int width, int height, QRTPixelImageFormat format, unsigned char* pixels,
+                             QRTDeallocatePixels mode)
+    : QRTPixelImage()
+{
+    if (!pixels || width < 1 || height < 1)
+        return;
+    if (format == QRTPixelsBilevel) {
+        TakeRows(width, height, EncodeBits(pixels, width, height));
+        if (IsValid())
+            PixelRelease{mode}(pixels);
+    } else if (PixelBufferSize(width, height, format) > 0)
+        TakePixels(width, height, format, PixelBuffer(pixels, PixelRelease{mode}));
+}
+
+QRTPixelImage::QRTPixelImage(const QRTPixelImage& other) : QRTBaseUnknown(other)
+{
+    QRTStatCleaner::InitStatClean();
+    Copy(other, true);
+}
+
+QRTPixelImage& QRTPixelImage::operator=(const QRTPixelImage& other)
+{
+    if (this != &other)
+        Copy(other, true);
+    return *this;
+}
+
+QRTPixelImage::~QRTPixelImage() = default;
+
+bool QRTPixelImage::IsValid() const
+{
+    return _format != QRTPixelsNone && (_format == QRTPixelsBilevel ? !_rows.empty() : _pixels != nullptr) &&
+           _width >= 1 && _height >= 1;
+}
+
+QRTPixelImage* QRTPixelImage::DiscardInvalid(QRTPixelImage*& image)
+{
+    if (image && !image->IsValid()) {
+        image->Release();
+        image = nullptr;
+    }
+    return image;
+}
+
+void QRTPixelImage::InitAsInvalid()
+{
+    _pixels.reset();
+    _rows.clear();
+    _secondary = nullptr;
+    _format = QRTPixelsNone;
+    _width = _height = 0;
+    _xPixelSize = _yPixelSize = 0;
+    _modifiable = true;
+}
+
+QRTPixelImage::PixelBuffer QRTPixelImage::NewPixels(int width, int height, QRTPixelImageFormat format)
+{
+    const std::size_t size = PixelBufferSize(width, height, format);
+    if (size == 0)
+        return nullptr;
+    PixelBuffer pixels(new (std::nothrow) unsigned char[size], PixelRelease{QRTDeletePixels});
+    if (!pixels)
+        QRTStatCleaner::SetError("MemoryAllocFail");
+    return pixels;
+}
+
+QRTRef<QRTPixelImage> QRTPixelImage::NewImage(int width, int height, QRTPixelImageFormat format)
+{
+    auto image = QRTMake<QRTPixelImage>();
+    if (format == QRTPixelsBilevel)
+        image->TakeRows(width, height, NewRows(width, height));
+    else if (PixelBuffer pixels = NewPixels(width, height, format))
+        image->TakePixels(width, height, format, std::move(pixels));
+    return image->IsValid() ? image : nullptr;
+}
+
+QRTPixelImage::RowCodes QRTPixelImage::NewRows(int width, int height)
+{
+    if (width < 1 || height < 1)
+        return {};
+    try {
+        return RowCodes(height);
+    } catch (const std::bad_alloc&) {
+        QRTStatCleaner::SetError("MemoryAllocFail");
+        return {};
+    }
+}
+
+void QRTPixelImage::TakePixels(int width, int height, QRTPixelImageFormat format, PixelBuffer pixels)
+{
+    _rows.clear();
+    _pixels = std::move(pixels);
+    TakeShape(width, height, format);
+}
+
+/// No rows: the image becomes invalid.
+void QRTPixelImage::TakeRows(int width, int height, RowCodes rows)
+{
+    if (rows.empty())
+        return InitAsInvalid();
+    _pixels.reset();
+    _rows = std::move(rows);
+    TakeShape(width, height, QRTPixelsBilevel);
+}
+
+/// An image that had no pixels gets the usual pixel size.
+void QRTPixelImage::TakeShape(int width, int height, QRTPixelImageFormat format)
+{
+    if (_format == QRTPixelsNone)
+        _xPixelSize = _yPixelSize = DefaultPixelSize;
+    _width = width;
+    _height = height;
+    _format = format;
+}
+
+QRTPixelImage::RowCodes QRTPixelImage::EncodeBits(const unsigned char* bits, int width, int height)
+{
+    using Encode = unsigned (*)(unsigned char*&, const unsigned char*, unsigned);
+    RowCodes rows = NewRows(width, height);
+    EncodeRows(rows, bits, BitRowSize(width), width, static_cast<Encode>(CCITT::encode));
+    return rows;
+}
+
+QRTPixelImage::RowCodes QRTPixelImage::EncodeGrey(const unsigned char* grey, int width, int height)
+{
+    RowCodes rows = NewRows(width, height);
+    EncodeRows(rows, grey, width, width, CCITT::encode_from_grey);
+    return rows;
+}
+
+void QRTPixelImage::Copy(const QRTPixelImage& other, bool shareBorrowed)
+{
+    InitAsInvalid();
+    if (!other.IsValid())
+        return;
+    if (other._format == QRTPixelsBilevel) {
+        RowCodes rows = NewRows(other._width, other._height);
+        std::transform(other._rows.begin(), other._rows.begin() + rows.size(), rows.begin(),
+                       [](const RowCode& row) { return row.Copy(); });
+        TakeRows(other._width, other._height, std::move(rows));
+    } else {
+        PixelBuffer pixels;
+        if (shareBorrowed && !other._modifiable && other._pixels.get_deleter().mode == QRTKeepPixels)
+            pixels = PixelBuffer(other._pixels.get(), PixelRelease{QRTKeepPixels});
+        else if ((pixels = NewPixels(other._width, other._height, other._format)))
+            std::memcpy(pixels.get(), other._pixels.get(), PixelBufferSize(other._width, other._height, other._format));
+        else
+            return;
+        TakePixels(other._width, other._height, other._format, std::move(pixels));
+    }
+    _modifiable = other._modifiable;
+    _xPixelSize = other._xPixelSize;
+    _yPixelSize = other._yPixelSize;
+    _blockProgression = other._blockProgression;
+}
+
+QRTPixelImage::RowCode QRTPixelImage::RowCode::Copy() const
+{
+    RowCode copy;
+    if (code && length > 0) {
+        copy.code = new unsigned char[length];
+        copy.length = length;
+        std::memcpy(copy.code, code, length);
+    }
+    return copy;
+}
+
+void QRTPixelImage::RowCode::Encode(const std::vector<unsigned>& runs)
+{
+    delete[] std::exchange(code, nullptr);
+    length = static_cast<int>(CCITT::encode(code, runs));
+}
+
+QRTPixelImage* QRTPixelImage::Duplicate() const
+{
+    QRTPixelImage* copy = new QRTPixelImage();
+    copy->Copy(*this, false); // whoever changes a duplicate changes no pixels of others
+    copy->_modifiable = true;
+    return DiscardInvalid(copy);
+}
+
+int QRTPixelImage::Modify(int width, int height, QRTPixelImageFormat format, unsigned char* pixels,
+                          QRTDeallocatePixels mode)
+{
+    if (!_modifiable)
+        return Failure("ReadOnly", 10);
+    if (width < 1 || height < 1 || format == QRTPixelsNone || !pixels)
+        return 1;
+    InitAsInvalid();
+    if (format == QRTPixelsBilevel) {
+        TakeRows(width, height, EncodeBits(pixels, width, height));
+        if (IsValid())
+            PixelRelease{mode}(pixels);
+    } else
+        TakePixels(width, height, format, PixelBuffer(pixels, PixelRelease{mode}));
+    SetImagePixelsModification();
+    return IsValid() ? 0 : 2;
+}
+
+void QRTPixelImage::PixelsChanged()
+{
+    _secondary = nullptr;
+    SetImagePixelsModification();
+}
+
+void QRTPixelImage::SetImagePixelsModification() {}
+
+// ---- what the image holds
+
+int QRTPixelImage::GetbytesPerPixel() const
+{
+    if (HasByteFormat(_format))
+        return static_cast<int>(PixelSize(_format));
+    if (_format == QRTPixelsBilevel || HasBlockFormat(_format))
+        return 0;
+    return Failure("InternalErrorFormat", -1);
+}
+
+int QRTPixelImage::GetBitsPerPixel() const
+{
+    if (_format == QRTPixelsBilevel)
+        return 1;
+    const int bytes = GetbytesPerPixel();
+    return bytes < 0 ? bytes : bytes * 8;
+}
+
+void QRTPixelImage::GetSize(int& width, int& height) const
+{
+    width = _width;
+    height = _height;
+}
+
+QRTPixelImageFormat QRTPixelImage::GetFormat() const
+{
+    return _format;
+}
+
+const unsigned char* QRTPixelImage::GetPixelsToRead() const
+{
+    return _pixels.get();
+}
+
+unsigned char* QRTPixelImage::GetPixelsToModify()
+{
+    if (_format == QRTPixelsBilevel)
+        return nullptr;
+    if (!_modifiable)
+        return Failure("ReadOnly");
+    PixelsChanged();
+    return _pixels.get();
+}
+
+unsigned char*& QRTPixelImage::GetPixelsRuns(int row)
+{
+    return _rows[row].code;
+}
+
+const unsigned char* QRTPixelImage::GetPixelsRuns(int row) const
+{
+    return _rows[row].code;
+}
+
+int& QRTPixelImage::GetPixelsRunsLength(int row)
+{
+    return _rows[row].length;
+}
+
+int QRTPixelImage::GetPixelsRunsLength(int row) const
+{
+    return _rows[row].length;
+}
+
+float QRTPixelImage::GetXPixelSize() const
+{
+    return _xPixelSize;
+}
+
+float QRTPixelImage::GetYPixelSize() const
+{
+    return _yPixelSize;
+}
+
+void QRTPixelImage::SetXPixelSize(float size)
+{
+    _xPixelSize = size;
+}
+
+void QRTPixelImage::SetYPixelSize(float size)
+{
+    _yPixelSize = size;
+}
+
+void QRTPixelImage::LockAsReadOnly()
+{
+    _modifiable = false;
+}
+
+void QRTPixelImage::SetDXTnLineProgression(QRTLineProgression progression)
+{
+    _blockProgression = progression == QRTLinesAsStored ? QRTLinesAsStored : QRTLinesReversed;
+}
+
+QRTLineProgression QRTPixelImage::GetDXTnLineProgression() const
+{
+    return _blockProgression;
+}
+
+QRTUnicodeString* QRTPixelImage::GetLastError()
+{
+    QRTStatCleaner::InitStatClean();
+    return QRTStatCleaner::GetLastError();
+}

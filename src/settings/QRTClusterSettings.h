@@ -1,0 +1,24 @@
+#pragma once
+
+enum QRTClusterPixelCullingMode : int {}; ///< 0: the cluster's own default
+enum QRTClusterLODMode : int {};          ///< 0: the cluster's own default
+
+// How a display cluster renders, kept in the repository "VisualizationCluster"; each is 0 without a stored value.
+//
+//              type                        name
+#define QRT_CLUSTER_SETTINGS(Setting)                                                                                  \
+    Setting(int, ClusterFrustumCulling) Setting(QRTClusterPixelCullingMode, ClusterPixelCulling)                       \
+        Setting(QRTClusterLODMode, ClusterLODMode) Setting(int, ClusterMasterRendering)                                \
+            Setting(int, ClusterStartupMouseMode) Setting(int, ClusterStartupOverlayMode)
+
+#define QRTDeclareAccessors(Type, Name)                                                                                \
+    Type QRTGet##Name();                                                                                               \
+    void QRTSet##Name(Type value); /* a locked one stays */
+QRT_CLUSTER_SETTINGS(QRTDeclareAccessors)
+#undef QRTDeclareAccessors
+
+/// Mode 1 stores and saves 0 for all, mode 2 resets to the administrator's values, every mode reads what is stored.
+void QRTInitializeClusterRepository(int mode);
+void QRTCommitClusterRepository();
+void QRTSaveClusterRepository();
+void QRTRollbackClusterRepository();

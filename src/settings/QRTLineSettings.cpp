@@ -1,0 +1,253 @@
+#include "settings/QRTLineSettings.h"
+#include "settings/LineTypeTable.h"
+#include "settings/SmallRepository.h"
+#include "support/QRTVizDisplayContext.h"
+#include "viewers/QRTVizViewer.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+
+namespace {
+
+QRTVizDisplayContext* GetCurrentContext()
+{
+    QRTVizViewer* const viewer = QRTVizViewer::GetCurrentViewer();
+    return viewer ? viewer->GetDisplayContext() : nullptr;
+}
+
+template <class Table>
+int GetSize(const Table& table)
+{
+    return static_cast<int>(table.size());
+}
+
+} // namespace
+
+// ---- Line types
+
+namespace {
+
+LineTypeTable& GetLineTypes()
+{
+    static LineTypeTable types;
+    return types;
+}
+
+void ReadLineTypes(QRTSettingRepository& repository)
+{
+    LineTypeTable& types = GetLineTypes() = LineTypeTable();
+    const auto read = [&repository](const char* key, auto& table) {
+        repository.ReadSetting(key, table.data(), GetSize(table));
+    };
+    read("Pattern", types.patterns);
+    read("Ratio", types.ratios);
+    read("Type", types.kinds);
+    read("NbSeg", types.segmentCounts);
+    read("DefSeg", types.segments);
+    for (unsigned& count : types.segmentCounts)
+        count = std::min<unsigned>(count, LineTypeTable::mostSegments);
+}
+
+constinit SmallRepository lineTypes("LinetypeRepository", ReadLineTypes);
+
+bool IsFree(int type)
+{
+    return LineTypeTable::Has(type) && type >= LineTypeTable::firstFree;
+}
+
+/// Into the table only what the repository took.
+template <class Table>
+void Write(const char* key, Table& table, int place, typename Table::value_type value)
+{
+    Table changed = table;
+    changed[place] = value;
+    if (lineTypes.Get().WriteSetting(key, changed.data(), GetSize(changed)) == GetSize(changed))
+        table = changed;
+}
+
+} // namespace
+
+void QRTInitializeLinetypeRepository(int mode)
+{
+    lineTypes.Initialize(mode);
+}
+
+QRTSettingRepository* QRTGetLinetypeRepository()
+{
+    return &lineTypes.Get();
+}
+
+QRTDefineRepositoryFunctions(Linetype, lineTypes)
+
+    void QRTGetLinetype(int index, unsigned short* pattern, unsigned short* ratio, unsigned short* type,
+                        QRTVizDisplayContext* context)
+{
+    if (context) {
+        context->GetLinetype(index, pattern, ratio, type);
+        return;
+    }
+    lineTypes.Get();
+    GetLineTypes().Get(index, pattern, ratio, type);
+}
+
+const float* QRTGetLinetypeSegments(int index, unsigned* count)
+{
+    if (QRTVizDisplayContext* const context = GetCurrentContext()) {
+        float* copy = nullptr;
+        context->GetLinetypeSegments(index, count, &copy);
+        const std::unique_ptr<float, decltype(&std::free)> owner(copy, std::free);
+        if (!copy)
+            return nullptr;
+        thread_local std::array<float, LineTypeTable::count * LineTypeTable::mostSegments> kept;
+        float* const place = kept.data() + (index - 1) * LineTypeTable::mostSegments;
+        std::copy_n(copy, *count, place);
+        return place;
+    }
+    lineTypes.Get();
+    const std::span<const float> segments = GetLineTypes().GetSegments(index);
+    *count = static_cast<unsigned>(segments.size());
+    return segments.empty() ? nullptr : segments.data();
+}
+
+void QRTSetLinetype(int index, unsigned short pattern, unsigned short ratio, unsigned short type)
+{
+    if (!IsFree(index))
+        return;
+    lineTypes.Get();
+    LineTypeTable& types = GetLineTypes();
+    Write("Pattern", types.patterns, index - 1, pattern);
+    Write("Ratio", types.ratios, index - 1, ratio);
+    Write("Type", types.kinds, index - 1, type);
+}
+
+void QRTSetLinetypeSegments(int index, unsigned count, const float* segments)
+{
+    if (!IsFree(index))
+        return;
+    QRTSettingRepository& repository = lineTypes.Get();
+    LineTypeTable& types = GetLineTypes();
+    LineTypeTable changed = types;
+    const unsigned kept = std::min<unsigned>(count, LineTypeTable::mostSegments);
+    std::copy_n(segments, kept, changed.segments.begin() + (index - 1) * LineTypeTable::mostSegments);
+    if (repository.WriteSetting("DefSeg", changed.segments.data(), GetSize(changed.segments)) < 0)
+        return;
+    types.segments = changed.segments;
+    Write("NbSeg", types.segmentCounts, index - 1, kept);
+}
+
+char QRTGetLockLinetype()
+{
+    return lineTypes.GetLock("Linetype");
+}
+
+HRESULT QRTSetLockLinetype(int lock)
+{
+    return lineTypes.SetLock("Linetype", lock);
+}
+
+void QRTSetModifyLineFont()
+{
+    const int isModified = 1;
+    lineTypes.Get().WriteSetting("Font", &isModified, 1);
+}
+
+// ---- Thicknesses
+
+namespace {
+
+constexpr int thicknessCount = 63, storedThicknesses = 55;
+constexpr float thinnest = 0.13f;
+
+struct Thicknesses
+{
+    Thicknesses()
+    {
+        pixels.fill(1);
+        millimetres.fill(thinnest);
+        constexpr float standard[] = {thinnest, 0.35f, 0.7f, 1, 1.4f, 2, 2.3f, 2.6f};
+        for (const int first : {0, storedThicknesses}) // the standard ones stand at both ends
+            for (int i = 0; i < static_cast<int>(std::size(standard)); ++i) {
+                pixels[first + i] = i + 1;
+                millimetres[first + i] = standard[i];
+            }
+    }
+
+    std::array<int, thicknessCount> pixels;
+    std::array<float, thicknessCount> millimetres;
+};
+
+Thicknesses& GetThicknesses()
+{
+    static Thicknesses thicknesses;
+    return thicknesses;
+}
+
+constinit SmallRepository thicknesses("ThicknessRepository", [](QRTSettingRepository& repository) {
+    Thicknesses& read = GetThicknesses() = Thicknesses();
+    repository.ReadSetting("Pixel", read.pixels.data(), storedThicknesses);
+    repository.ReadSetting("MM", read.millimetres.data(), storedThicknesses);
+});
+
+template <class Table>
+void WriteThickness(const char* key, Table& table, int index, typename Table::value_type value)
+{
+    if (index < 1 || index > storedThicknesses)
+        return;
+    Table changed = table;
+    changed[index - 1] = value;
+    if (thicknesses.Get().WriteSetting(key, changed.data(), storedThicknesses) == storedThicknesses)
+        table = changed;
+}
+
+} // namespace
+
+void QRTInitializeThicknessRepository(int mode)
+{
+    thicknesses.Initialize(mode);
+}
+
+QRTSettingRepository* QRTGetThicknessRepository()
+{
+    return &thicknesses.Get();
+}
+
+QRTDefineRepositoryFunctions(Thickness, thicknesses)
+
+    float QRTGetMMThickness(int index, int useContext)
+{
+    if (QRTVizDisplayContext* const context = useContext ? GetCurrentContext() : nullptr)
+        return context->GetThicknessInMM(index);
+    thicknesses.Get();
+    return index >= 1 && index <= thicknessCount ? GetThicknesses().millimetres[index - 1] : thinnest;
+}
+
+int QRTGetPixelThickness(int index, int useContext)
+{
+    if (QRTVizDisplayContext* const context = useContext ? GetCurrentContext() : nullptr)
+        return context->GetThicknessInPixel(index);
+    thicknesses.Get();
+    return index >= 1 && index <= thicknessCount ? GetThicknesses().pixels[index - 1] : 1;
+}
+
+void QRTSetMMThickness(int index, float millimetres)
+{
+    thicknesses.Get();
+    WriteThickness("MM", GetThicknesses().millimetres, index, millimetres);
+}
+
+void QRTSetPixelThickness(int index, int pixels)
+{
+    thicknesses.Get();
+    WriteThickness("Pixel", GetThicknesses().pixels, index, pixels);
+}
+
+char QRTGetLockThickness()
+{
+    return thicknesses.GetLock("Pixel");
+}
+
+HRESULT QRTSetLockThickness(int lock)
+{
+    return thicknesses.SetLock("Pixel", lock);
+}

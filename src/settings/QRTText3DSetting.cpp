@@ -1,0 +1,22 @@
+#include "settings/QRTText3DSetting.h"
+#include "settings/SmallRepository.h"
+
+namespace {
+
+constexpr const char* key = "DisplayK1Text3D";
+int flag = 0;
+constinit SmallRepository repository("Interoperability",
+                                     [](QRTSettingRepository& stored) { stored.ReadSetting(key, &flag, 1); });
+
+} // namespace
+
+int QRTGet3DTextTesselationFlag()
+{
+    repository.Get();
+    return flag == 0 || flag == -1 ? flag : 1;
+}
+
+void QRTSet3DTextTesselationFlag(int value)
+{
+    flag = repository.Get().WriteSetting(key, &value, 1) == 1 ? value : -1;
+}
