@@ -5,7 +5,7 @@
 class QRTOpenTypeFont;
 
 /// A character of an OpenType font. When the font lacks it, a linked font may supply it; the glyph then belongs to that
-/// font.
+/// font. A character that nobody has looks like the font's missing one.
 class QRTOpenTypeGlyph : public SfntGlyph
 {
 public:

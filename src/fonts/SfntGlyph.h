@@ -21,6 +21,7 @@ struct SfntOutline
     std::vector<std::uint32_t> originPoints;  ///< TrueType: the points that count from the origin, ascending
     std::vector<std::int32_t> componentSizes; ///< contours of each component; empty: the glyph is not composite
     int advanceWidth = 0;
+    int top = 0, bottom = 0; ///< of all points, the baseline and a CFF outline's control points
 };
 
 /// A glyph of a TrueType or OpenType font, in font units. What somebody asks for is made once and kept.
@@ -33,14 +34,14 @@ public:
 
     QRTRawCollPV GetOutline(); ///< of QRTGlyphPoint, which stay the glyph's; empty when it cannot be loaded
 
-    /// A blank glyph has none and succeeds. What comes back stays the glyph's; null: failed.
+    /// A blank glyph has none and succeeds. What comes back stays the glyph's.
     HRESULT GetPolylines(const QRTGlyphPolylineSet*& polylines);
     HRESULT GetTriangles(const QRTGlyphTriangleSet*& triangles);
 
 protected:
     explicit SfntGlyph(char16_t code) : _code(code) {}
 
-    /// Reads the outline and flattens it to closed polylines. What a failure leaves is dropped but for the advance.
+    /// Reads the outline and flattens it to closed polylines. Of what a failure leaves only the advance is kept.
     virtual HRESULT LoadOutline(SfntOutline& outline, QRTGlyphPolylineSet& polylines) = 0;
     HRESULT Load();
     const SfntOutline& GetLoadedOutline() const { return _outline; }
