@@ -132,13 +132,15 @@ protected:
             const Polygons theirs = Convert(face->glyph->outline);
             EXPECT_TRUE(StaysNear(ours, theirs, Hundredth)) << file << " " << glyph.GetName();
             EXPECT_TRUE(StaysNear(theirs, ours, Hundredth)) << file << " " << glyph.GetName();
+            const QRTGlyphTriangles* triangles = glyph.GetTriangles(QRTOutlineGlyph::DefaultQuality);
+            EXPECT_EQ(triangles && !triangles->Indices.empty(), !ours.empty()) << file << " " << glyph.GetName();
             EXPECT_EQ(entry.Right, face->glyph->metrics.horiAdvance) << file << " " << glyph.GetName();
             ++count;
         });
         return count;
     }
 
-    FontEnvironment _environment;
+    FontEnvironment _environment{{"QRTVisTesselation", "1"}};
 
 private:
     FT_Library _library = nullptr;
