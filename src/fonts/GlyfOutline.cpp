@@ -51,12 +51,16 @@ private:
 
 HRESULT GlyfLoader::LoadGlyph(int glyph, int depth, int& advance)
 {
-    if (!_face.HasMetrics())
-        return E_FAIL;
     advance = _face.GetAdvance(glyph);
+    if (advance == 0 && !_face.HasMetrics())
+        return E_FAIL;
     FontBytes record;
     if (const HRESULT result = _face.GetGlyphRecord(glyph, record); FAILED(result))
         return result;
+    if (depth == 0) {
+        _outline.bottom = record.S16(4);
+        _outline.top = record.S16(8);
+    }
     const int contours = record.S16(0);
     if (contours > 0)
         return LoadSimple(record, contours);
@@ -308,13 +312,7 @@ QRTMathPoint2Df* GlyfFlattener::Flatten(const QRTGlyphPoint* points, int count)
 HRESULT LoadGlyfOutline(const SfntFace& face, int glyph, ComponentOffset offset, SfntOutline& outline)
 {
     outline = {};
-    const HRESULT result = GlyfLoader(face, offset, outline).LoadGlyph(glyph, 0, outline.advanceWidth);
-    FontBytes record;
-    if (SUCCEEDED(result) && SUCCEEDED(face.GetGlyphRecord(glyph, record))) {
-        outline.top = record.S16(8);
-        outline.bottom = record.S16(4);
-    }
-    return result;
+    return GlyfLoader(face, offset, outline).LoadGlyph(glyph, 0, outline.advanceWidth);
 }
 
 HRESULT FlattenGlyfOutline(const SfntOutline& outline, QRTGlyphPolylineSet& polylines)

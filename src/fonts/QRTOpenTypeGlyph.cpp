@@ -19,18 +19,7 @@ QRTOpenTypeGlyph::QRTOpenTypeGlyph(QRTOpenTypeFont* font, char16_t code) : SfntG
         else
             _glyphIndex = -1;
     }
-    _fontMetrics[0] = _font->GetCellTop();
-    _fontMetrics[1] = _font->GetUnits();
-    _fontMetrics[2] = _font->GetCellBottom();
-}
-
-HRESULT QRTOpenTypeGlyph::GetMetrics(int first[3], int second[3]) const
-{
-    if (!first || !second)
-        return E_FAIL;
-    std::ranges::copy(_fontMetrics, first);
-    std::fill_n(second, 3, 0);
-    return S_OK;
+    CopyMetrics(*_font);
 }
 
 HRESULT QRTOpenTypeGlyph::GetVerticalExtent(int& top, int& bottom, int& advance, int& reserved)

@@ -15,9 +15,6 @@ public:
     bool IsFromLinkedFont() const { return _isFromLinkedFont; }
     int GetGlyphIndex() const { return _glyphIndex; } ///< -1: nobody has the character
 
-    /// Cell top, unit height and cell bottom of the font; the second group is always 0.
-    HRESULT GetMetrics(int first[3], int second[3]) const;
-
     /// Highest and lowest point and the advance width, without loading a TrueType outline. All 0 on failure.
     HRESULT GetVerticalExtent(int& top, int& bottom, int& advance, int& reserved);
 
@@ -30,5 +27,4 @@ private:
     QRTOpenTypeFont* _font;
     int _glyphIndex = -1;
     bool _isFromLinkedFont = false;
-    int _fontMetrics[3] = {};
 };

@@ -4,19 +4,9 @@
 #include "fonts/QRTTrueTypeFont.h"
 #include "fonts/SfntFace.h"
 
-#include <algorithm>
-
-QRTTrueTypeGlyph::QRTTrueTypeGlyph(QRTTrueTypeFont* font, char16_t code)
-    : SfntGlyph(code), _font(font), _fontMetrics{font->GetCellTop(), font->GetUnits(), font->GetCellBottom()}
-{}
-
-HRESULT QRTTrueTypeGlyph::GetMetrics(int first[3], int second[3]) const
+QRTTrueTypeGlyph::QRTTrueTypeGlyph(QRTTrueTypeFont* font, char16_t code) : SfntGlyph(code), _font(font)
 {
-    if (!first || !second)
-        return E_FAIL;
-    std::ranges::copy(_fontMetrics, first);
-    std::fill_n(second, 3, 0);
-    return S_OK;
+    CopyMetrics(*font);
 }
 
 HRESULT QRTTrueTypeGlyph::LoadOutline(SfntOutline& outline, QRTGlyphPolylineSet& polylines)

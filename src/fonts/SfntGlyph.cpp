@@ -1,6 +1,25 @@
 #include "fonts/SfntGlyph.h"
 
 #include "fonts/GlyphFilling.h"
+#include "fonts/QRTFont.h"
+
+#include <algorithm>
+
+void SfntGlyph::CopyMetrics(const QRTFont& font)
+{
+    _fontMetrics[0] = font.GetCellTop();
+    _fontMetrics[1] = font.GetUnits();
+    _fontMetrics[2] = font.GetCellBottom();
+}
+
+HRESULT SfntGlyph::GetMetrics(int first[3], int second[3]) const
+{
+    if (!first || !second)
+        return E_FAIL;
+    std::ranges::copy(_fontMetrics, first);
+    std::fill_n(second, 3, 0);
+    return S_OK;
+}
 
 HRESULT SfntGlyph::Load()
 {

@@ -8,6 +8,8 @@
 
 #include <vector>
 
+class QRTFont;
+
 /// Closed polylines of one glyph: each repeats its first point at its end.
 using QRTGlyphPolylineSet = QRT2DGeomTextPolylineList;
 /// One glyph as triangles. Indices count from 1.
@@ -32,6 +34,9 @@ public:
     int GetAdvanceWidth();
     int GetContourCount();
 
+    /// Cell top, unit height and cell bottom of the font that the glyph is from; the second group is always 0.
+    HRESULT GetMetrics(int first[3], int second[3]) const;
+
     QRTRawCollPV GetOutline(); ///< of QRTGlyphPoint, which stay the glyph's; empty when it cannot be loaded
 
     /// A blank glyph has none and succeeds. What comes back stays the glyph's.
@@ -40,6 +45,7 @@ public:
 
 protected:
     explicit SfntGlyph(char16_t code) : _code(code) {}
+    void CopyMetrics(const QRTFont& font);
 
     /// Reads the outline and flattens it to closed polylines. Of what a failure leaves only the advance is kept.
     virtual HRESULT LoadOutline(SfntOutline& outline, QRTGlyphPolylineSet& polylines) = 0;
@@ -48,6 +54,7 @@ protected:
 
 private:
     char16_t _code;
+    int _fontMetrics[3] = {};
     bool _isLoaded = false, _isTriangulated = false;
     SfntOutline _outline;
     QRTGlyphPolylineSet _polylines;
