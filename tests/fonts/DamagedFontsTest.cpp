@@ -1,7 +1,9 @@
 // Whatever a font file holds, reading it ends, and nothing outside of it is touched.
 
 #include "FontEnvironment.h"
+#include "fonts/QRT2DGeomTextAttributeSet.h"
 #include "fonts/QRTOpenTypeFont.h"
+#include "fonts/QRTOpenTypeGlyph.h"
 #include "fonts/QRTTrueTypeFont.h"
 #include "fonts/SfntFace.h"
 
@@ -56,13 +58,21 @@ void Ask(QRTFont* font)
         font->GetGlyphHorHeader(code, horizontal);
         font->GetGlyphVerHeader(code, vertical);
     }
-    if (!font->IsAKindOf(QRTOpenTypeFont::MetaObject()))
+    if (!font->IsAKindOf(QRTOpenTypeFont::MetaObject())) {
+        QRT2DGeomTextAttributeSet attributes;
+        QRT2DGeomTextPolylineList polylines;
+        QRT2DGeomTextTriPrimitiveList triangles;
+        font->GetTextPolyLine(QRTUnicodeString(text, std::size(text)), attributes, polylines);
+        static_cast<QRTTrueTypeFont*>(font)->GetTextPolygon("A\xC3\x84", attributes, triangles);
         return;
+    }
     auto* openType = static_cast<QRTOpenTypeFont*>(font);
     for (std::size_t i = 0; i + 1 < std::size(text); ++i) {
         GPOSInfo first, second;
         openType->GetGPOSInfo(text[i], text[i + 1], first, second);
         openType->GetKerningValue(text[i], text[i + 1]);
+        const QRTGlyphPolylineSet* polylines = nullptr;
+        openType->GetGlyph(text[i])->GetPolylines(polylines);
     }
 }
 

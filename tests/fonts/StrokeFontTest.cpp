@@ -6,6 +6,7 @@
 #include "fonts/QRTFontResourceError.h"
 #include "fonts/QRTStrokeFont.h"
 #include "fonts/QRTStrokeGlyph.h"
+#include "system/QRTFiles.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
