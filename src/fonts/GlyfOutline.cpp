@@ -28,6 +28,48 @@ enum ComponentFlag {
 
 using Flag = QRTGlyphPoint::Flag;
 
+/// A glyph in a composite one: x' = xx x + xy y + dx, y' = yx x + yy y + dy.
+struct Component
+{
+    int flags = 0, glyph = 0;
+    float dx = 0, dy = 0;
+    float xx = 1, yx = 0, xy = 0, yy = 1;
+
+    bool IsTransformed() const { return flags & (HasScale | HasTwoScales | HasMatrix); }
+};
+
+Component ReadComponent(FontBytes record, std::uint64_t& at)
+{
+    Component component;
+    const int flags = component.flags = record.U16(at);
+    component.glyph = record.U16(at + 2);
+    at += 4;
+    const bool hasWords = flags & WordArguments;
+    if (flags & ArgumentsAreOffsets) { // points to match instead leave it in its place
+        component.dx = hasWords ? record.S16(at) : static_cast<std::int8_t>(record.U8(at));
+        component.dy = hasWords ? record.S16(at + 2) : static_cast<std::int8_t>(record.U8(at + 1));
+    }
+    at += hasWords ? 4 : 2;
+
+    const auto readScale = [&] {
+        constexpr float One = 16384;
+        at += 2;
+        return record.S16(at - 2) / One;
+    };
+    if (flags & HasScale) {
+        component.xx = component.yy = readScale();
+    } else if (flags & HasTwoScales) {
+        component.xx = readScale();
+        component.yy = readScale();
+    } else if (flags & HasMatrix) {
+        component.xx = readScale();
+        component.yx = readScale();
+        component.xy = readScale();
+        component.yy = readScale();
+    }
+    return component;
+}
+
 class GlyfLoader
 {
 public:
@@ -41,6 +83,7 @@ public:
 private:
     HRESULT LoadSimple(FontBytes record, int contours);
     HRESULT LoadComposite(FontBytes record, int depth, int& advance);
+    void Place(const Component& component, std::size_t firstPoint, std::size_t firstOrigin);
     void Classify(std::size_t firstPoint, std::size_t firstContour);
 
     const SfntFace& _face;
@@ -138,7 +181,12 @@ HRESULT GlyfLoader::LoadSimple(FontBytes record, int contours)
 /// Tells each point of a simple glyph what its neighbours are. Lines look past the ends of contours, curves do not.
 void GlyfLoader::Classify(std::size_t firstPoint, std::size_t firstContour)
 {
-    static constexpr std::uint16_t curveStarts[] = {0, 0x8, 0x108, 0x308, 0x708, 0xF08, 0x1F08, 0x3F08};
+    static constexpr auto curveStarts = [] { // by the control points that follow in a row
+        std::array<std::uint16_t, 8> flags{0, Flag::CurveStart};
+        for (std::size_t i = 2; i < flags.size(); ++i)
+            flags[i] = static_cast<std::uint16_t>(flags[i - 1] | Flag::Controls2 << (i - 2));
+        return flags;
+    }();
     static constexpr std::uint16_t lines[2][2] = {{Flag::InLine, Flag::LineEnd}, // by the point before and the next one
                                                   {Flag::LineStart | Flag::CurveEnd, Flag::CurveEnd}};
     QRTGlyphPoint* const first = &_outline.points[firstPoint];
@@ -173,39 +221,15 @@ HRESULT GlyfLoader::LoadComposite(FontBytes record, int depth, int& advance)
     std::uint64_t at = HeaderSize;
     int flags;
     do {
-        flags = record.U16(at);
-        const int component = record.U16(at + 2);
-        at += 4;
-        float dx = 0, dy = 0;
-        if (flags & ArgumentsAreOffsets) {
-            dx = flags & WordArguments ? record.S16(at) : static_cast<std::int8_t>(record.U8(at));
-            dy = flags & WordArguments ? record.S16(at + 2) : static_cast<std::int8_t>(record.U8(at + 1));
-        }
-        at += flags & WordArguments ? 4 : 2;
-
-        const auto readScale = [&] {
-            at += 2;
-            return record.S16(at - 2) / 16384.0f;
-        };
-        float xx = 1, yx = 0, xy = 0, yy = 1; // x' = xx x + xy y, y' = yx x + yy y
-        if (flags & HasScale) {
-            xx = yy = readScale();
-        } else if (flags & HasTwoScales) {
-            xx = readScale();
-            yy = readScale();
-        } else if (flags & HasMatrix) {
-            xx = readScale();
-            yx = readScale();
-            xy = readScale();
-            yy = readScale();
-        }
+        const Component component = ReadComponent(record, at);
+        flags = component.flags;
         if (at > record.Size() || --_componentsLeft < 0)
             return E_FAIL;
 
-        const std::size_t firstPoint = _outline.points.size(), firstContour = _outline.contourSizes.size(),
-                          firstOrigin = _outline.originPoints.size();
+        const std::size_t firstPoint = _outline.points.size(), firstOrigin = _outline.originPoints.size(),
+                          firstContour = _outline.contourSizes.size();
         int componentAdvance = 0;
-        if (const HRESULT result = LoadGlyph(component, depth + 1, componentAdvance); FAILED(result))
+        if (const HRESULT result = LoadGlyph(component.glyph, depth + 1, componentAdvance); FAILED(result))
             return result;
         if (_outline.points.size() == firstPoint)
             return E_FAIL;
@@ -213,25 +237,31 @@ HRESULT GlyfLoader::LoadComposite(FontBytes record, int depth, int& advance)
             advance = componentAdvance;
         if (depth == 0)
             _outline.componentSizes.push_back(static_cast<std::int32_t>(_outline.contourSizes.size() - firstContour));
-
-        // Only the points that count from the origin move; the others follow them.
-        const auto move = [&] {
-            for (std::size_t i = firstOrigin; i < _outline.originPoints.size(); ++i) {
-                _outline.points[_outline.originPoints[i]].x += dx;
-                _outline.points[_outline.originPoints[i]].y += dy;
-            }
-        };
-        if (_offset == ComponentOffset::Transformed)
-            move();
-        if (flags & (HasScale | HasTwoScales | HasMatrix))
-            for (std::size_t i = firstPoint; i < _outline.points.size(); ++i) {
-                QRTGlyphPoint& point = _outline.points[i];
-                point = {point.flags, xx * point.x + xy * point.y, yx * point.x + yy * point.y};
-            }
-        if (_offset == ComponentOffset::AsItIs)
-            move();
+        Place(component, firstPoint, firstOrigin);
     } while (flags & MoreComponents);
     return S_OK;
+}
+
+/// Transforms the points that a component has added. Only those that count from the origin take its offset; the others
+/// follow them.
+void GlyfLoader::Place(const Component& component, std::size_t firstPoint, std::size_t firstOrigin)
+{
+    const auto move = [&] {
+        for (std::size_t i = firstOrigin; i < _outline.originPoints.size(); ++i) {
+            _outline.points[_outline.originPoints[i]].x += component.dx;
+            _outline.points[_outline.originPoints[i]].y += component.dy;
+        }
+    };
+    if (_offset == ComponentOffset::Transformed)
+        move();
+    if (component.IsTransformed())
+        for (std::size_t i = firstPoint; i < _outline.points.size(); ++i) {
+            const QRTGlyphPoint point = _outline.points[i];
+            _outline.points[i].x = component.xx * point.x + component.xy * point.y;
+            _outline.points[i].y = component.yx * point.x + component.yy * point.y;
+        }
+    if (_offset == ComponentOffset::AsItIs)
+        move();
 }
 
 /// Writes the lines of an outline's contours.
@@ -315,7 +345,7 @@ HRESULT LoadGlyfOutline(const SfntFace& face, int glyph, ComponentOffset offset,
     return GlyfLoader(face, offset, outline).LoadGlyph(glyph, 0, outline.advanceWidth);
 }
 
-HRESULT FlattenGlyfOutline(const SfntOutline& outline, QRTGlyphPolylineSet& polylines)
+void FlattenGlyfOutline(const SfntOutline& outline, QRTGlyphPolylineSet& polylines)
 {
     polylines.Clear();
     std::vector<QRTGlyphPoint> places = outline.points;
@@ -345,5 +375,4 @@ HRESULT FlattenGlyfOutline(const SfntOutline& outline, QRTGlyphPolylineSet& poly
         place += count;
     }
     polylines.Points.resize(next - polylines.Points.data());
-    return S_OK;
 }

@@ -14,4 +14,4 @@ enum class ComponentOffset {
 HRESULT LoadGlyfOutline(const SfntFace& face, int glyph, ComponentOffset offset, SfntOutline& outline);
 
 /// Turns an outline's curves into lines: ten for each control point.
-HRESULT FlattenGlyfOutline(const SfntOutline& outline, QRTGlyphPolylineSet& polylines);
+void FlattenGlyfOutline(const SfntOutline& outline, QRTGlyphPolylineSet& polylines);

@@ -44,7 +44,10 @@ bool RepairIndices(QRT2DGeomTextTriPrimitiveList& triangles)
 bool FillGlyph(std::span<const QRTMathPoint2Df> points, std::span<const std::int32_t> contourSizes, int option,
                QRT2DGeomTextTriPrimitiveList& triangles)
 {
+    constexpr std::size_t MostPoints = 32767; // of a letter; only damaged fonts have more, and filling takes too long
     triangles.Clear();
+    if (points.size() > MostPoints)
+        return false;
     float* places = static_cast<float*>(std::malloc(points.size_bytes() + 1));
     if (!places)
         return false;

@@ -65,5 +65,7 @@ HRESULT QRTOpenTypeGlyph::LoadOutline(SfntOutline& outline, QRTGlyphPolylineSet&
     if (_font->isCFFTablePresent())
         return _font->GetCFF() ? LoadCFFOutline(*_font->GetCFF(), glyph, outline, polylines) : E_FAIL;
     const HRESULT result = LoadGlyfOutline(*_font->GetFace(), glyph, ComponentOffset::AsItIs, outline);
-    return SUCCEEDED(result) ? FlattenGlyfOutline(outline, polylines) : result;
+    if (SUCCEEDED(result))
+        FlattenGlyfOutline(outline, polylines);
+    return result;
 }

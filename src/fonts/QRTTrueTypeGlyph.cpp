@@ -16,5 +16,7 @@ HRESULT QRTTrueTypeGlyph::LoadOutline(SfntOutline& outline, QRTGlyphPolylineSet&
     HRESULT result = face.GetGlyphIndex(GetCharacterCode(), glyph);
     if (SUCCEEDED(result))
         result = LoadGlyfOutline(face, glyph, ComponentOffset::Transformed, outline);
-    return SUCCEEDED(result) ? FlattenGlyfOutline(outline, polylines) : result;
+    if (SUCCEEDED(result))
+        FlattenGlyfOutline(outline, polylines);
+    return result;
 }

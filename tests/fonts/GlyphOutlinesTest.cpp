@@ -64,10 +64,10 @@ Comparison CompareFont(FT_Library library, const std::string& path)
         const ReferenceGlyph expected(reference, glyph);
         SfntOutline outline;
         QRTGlyphPolylineSet polylines;
-        HRESULT result = cff ? LoadCFFOutline(*cff, glyph, outline, polylines)
-                             : LoadGlyfOutline(*face, glyph, ComponentOffset::AsItIs, outline);
+        const HRESULT result = cff ? LoadCFFOutline(*cff, glyph, outline, polylines)
+                                   : LoadGlyfOutline(*face, glyph, ComponentOffset::AsItIs, outline);
         if (!cff && SUCCEEDED(result))
-            result = FlattenGlyfOutline(outline, polylines);
+            FlattenGlyfOutline(outline, polylines);
 
         // The widths of some missing-character glyphs differ between the tables of one font.
         const bool isAdvanceEqual = outline.advanceWidth == expected.advance || (cff && glyph == 0);
@@ -168,8 +168,9 @@ std::vector<Point> LoadPlaces(const SfntFace& face, int glyph, ComponentOffset o
 {
     SfntOutline outline;
     QRTGlyphPolylineSet polylines;
-    if (FAILED(LoadGlyfOutline(face, glyph, offset, outline)) || FAILED(FlattenGlyfOutline(outline, polylines)))
+    if (FAILED(LoadGlyfOutline(face, glyph, offset, outline)))
         return {};
+    FlattenGlyfOutline(outline, polylines);
     return polylines.Points;
 }
 
