@@ -73,12 +73,14 @@ void Ask(QRTFont* font)
         openType->GetKerningValue(text[i], text[i + 1]);
         const QRTGlyphPolylineSet* polylines = nullptr;
         openType->GetGlyph(text[i])->GetPolylines(polylines);
+        const QRTGlyphTriangleSet* triangles = nullptr;
+        openType->GetGlyph(text[i])->GetTriangles(triangles);
     }
 }
 
 TEST(DamagedFonts, AreReadToAnEnd)
 {
-    FontEnvironment environment;
+    FontEnvironment environment{{"QRTVisTesselation", "1"}};
     environment.AddFile("OpenType/damaged.otf", "");
     environment.AddFile("TrueType/damaged.ttf", "");
     std::vector<std::string> paths;
@@ -94,7 +96,7 @@ TEST(DamagedFonts, AreReadToAnEnd)
     testing::internal::CaptureStderr(); // each damaged file is reported
     for (const std::string& path : paths) {
         const std::string bytes = ReadFile(path);
-        for (int i = 0; i < 12; ++i) {
+        for (int i = 0; i < 30; ++i) {
             const std::string damaged = environment.AddFile("damaged", Damage(bytes, random));
             for (const char* name : {"damaged.otf", "damaged.ttf"}) {
                 QRTFont::sUnloadFont(name);
