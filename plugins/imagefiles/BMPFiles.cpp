@@ -96,7 +96,7 @@ private:
                 _channels[i] = Channel(LittleEndian::Get32(masks + 4 * i));
             if (_headerSize >= SizeWithAlpha || _packing == Packing::MasksWithAlpha)
                 _channels[3] = Channel(LittleEndian::Get32(masks + 12));
-            return _bits == 16 || _bits == 32;
+            return (_bits == 16 || _bits == 32) && _channels[0] && _channels[1] && _channels[2];
         }
         return false;
     }

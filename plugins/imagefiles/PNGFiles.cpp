@@ -66,6 +66,7 @@ QRTPixelImage* DecodePNG(ImageInput& input)
     int passes = 1;
     const auto readHeader = [&] {
         png_init_io(png, input.GetFile());
+        png_set_user_limits(png, PNG_UINT_31_MAX, PNG_UINT_31_MAX); // what the data can hold is the limit
         png_read_info(png, info);
         const unsigned bits = png_get_bit_depth(png, info) * png_get_channels(png, info);
         if (!input.CanHold(png_get_image_width(png, info), png_get_image_height(png, info), bits, MostPacked))
@@ -100,6 +101,7 @@ bool EncodePNG(std::FILE* file, const QRTPixelImage& image)
         return false;
     constexpr int Colours[] = {PNG_COLOR_TYPE_GRAY, PNG_COLOR_TYPE_GRAY_ALPHA, PNG_COLOR_TYPE_RGB, PNG_COLOR_TYPE_RGBA,
                                PNG_COLOR_TYPE_GRAY};
+    constexpr int Level = 4; // three times as fast as the usual 6, for files 4 % larger
     return Completes(writer.png, [&] {
         png_structp const png = writer.png;
         const QRTPixelImageFormat format = image.GetFormat();
@@ -107,6 +109,7 @@ bool EncodePNG(std::FILE* file, const QRTPixelImage& image)
         png_set_user_limits(png, PNG_UINT_31_MAX, PNG_UINT_31_MAX);
         png_set_IHDR(png, writer.info, rows.GetWidth(), rows.GetHeight(), format == QRTPixelsBilevel ? 1 : 8,
                      Colours[format], PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+        png_set_compression_level(png, Level);
         png_set_pHYs(png, writer.info, WholeDotsPer(1000, image.GetXPixelSize(), PNG_UINT_31_MAX),
                      WholeDotsPer(1000, image.GetYPixelSize(), PNG_UINT_31_MAX), PNG_RESOLUTION_METER);
         png_write_info(png, writer.info);

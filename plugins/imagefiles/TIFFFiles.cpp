@@ -12,8 +12,16 @@ struct CloseTIFF
 };
 using TIFFHandle = std::unique_ptr<TIFF, CloseTIFF>;
 
-/// Opens a TIFF file within one that is open. libtiff says nothing and asks for no more memory than pictures need.
-TIFFHandle OpenTIFF(std::FILE* file, const char* mode)
+/// libtiff goes on without the parts of a header that a cut file has lost, colours among them. This notes it.
+int NoteDamage(TIFF*, void* damaged, const char*, const char* message, va_list)
+{
+    if (damaged && std::strstr(message, "IO error"))
+        *static_cast<bool*>(damaged) = true;
+    return 1; // nothing is printed
+}
+
+/// Opens a TIFF file within one that is open. libtiff asks for no more memory than pictures need.
+TIFFHandle OpenTIFF(std::FILE* file, const char* mode, bool* damaged = nullptr)
 {
     constexpr tmsize_t MostMemory = tmsize_t(1) << 32;
     static constexpr auto Read = [](thandle_t handle, void* target, tmsize_t count) -> tmsize_t {
@@ -33,13 +41,12 @@ TIFFHandle OpenTIFF(std::FILE* file, const char* mode)
         fseeko(file, position, SEEK_SET);
         return size;
     };
-    static constexpr auto Silent = [](TIFF*, void*, const char*, const char*, va_list) { return 1; };
 
     const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
                                                                                    TIFFOpenOptionsFree);
     TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), MostMemory);
-    TIFFOpenOptionsSetErrorHandlerExtR(options.get(), Silent, nullptr);
-    TIFFOpenOptionsSetWarningHandlerExtR(options.get(), Silent, nullptr);
+    TIFFOpenOptionsSetErrorHandlerExtR(options.get(), NoteDamage, damaged);
+    TIFFOpenOptionsSetWarningHandlerExtR(options.get(), NoteDamage, damaged);
     return TIFFHandle(TIFFClientOpenExt(
         "image", mode, file, Read, Write, Seek, [](thandle_t) { return 0; }, Size, nullptr, nullptr, options.get()));
 }
@@ -128,7 +135,7 @@ bool ReadRows(TIFF* tiff, const Layout& layout, NewPicture& picture, bool invert
 bool ReadConverted(TIFF* tiff, NewPicture& picture, QRTPixelImageFormat format)
 {
     const std::size_t count = std::size_t(picture.GetWidth()) * picture.GetHeight();
-    const std::unique_ptr<std::uint32_t[]> raster(new (std::nothrow) std::uint32_t[count]);
+    const std::unique_ptr<std::uint32_t[]> raster(new (std::nothrow) std::uint32_t[count]());
     if (!raster ||
         !TIFFReadRGBAImageOriented(tiff, picture.GetWidth(), picture.GetHeight(), raster.get(), ORIENTATION_BOTLEFT, 1))
         return false;
@@ -175,7 +182,8 @@ void SetColours(TIFF* tiff, const std::vector<RGBPixel>& colours)
 
 QRTPixelImage* DecodeTIFF(ImageInput& input, int page)
 {
-    const TIFFHandle tiff = OpenTIFF(input.GetFile(), "r");
+    bool damaged = false;
+    const TIFFHandle tiff = OpenTIFF(input.GetFile(), "r", &damaged);
     if (!tiff || page < 0 || (page > 0 && !TIFFSetDirectory(tiff.get(), page)))
         return nullptr;
     const Layout layout(tiff.get());
@@ -194,6 +202,8 @@ QRTPixelImage* DecodeTIFF(ImageInput& input, int page)
                                                   : layout.photometric == PHOTOMETRIC_MINISWHITE;
     if (plain != QRTPixelsNone ? !ReadRows(tiff.get(), layout, picture, invert)
                                : !ReadConverted(tiff.get(), picture, converted))
+        return nullptr;
+    if (damaged)
         return nullptr;
     return picture.Finish(PixelSize(tiff.get(), TIFFTAG_XRESOLUTION), PixelSize(tiff.get(), TIFFTAG_YRESOLUTION));
 }

@@ -5,6 +5,7 @@ namespace {
 constexpr unsigned HeaderSize = 18;
 
 enum Kind { Indexed = 1, Colours = 2, Grey = 3, Runs = 8 }; // Runs is a bit beside the others
+enum Flag { AlphaBits = 0x0F, FromRight = 0x10, FromTop = 0x20 };
 
 struct Header
 {
@@ -26,9 +27,9 @@ struct Header
         width = LittleEndian::Get16(bytes + 12);
         height = LittleEndian::Get16(bytes + 14);
         bits = bytes[16];
-        alphaBits = bytes[17] & 0x0F;
-        fromRight = bytes[17] & 0x10;
-        fromTop = bytes[17] & 0x20;
+        alphaBits = bytes[17] & AlphaBits;
+        fromRight = bytes[17] & FromRight;
+        fromTop = bytes[17] & FromTop;
         return bytes[1] <= 1 && IsPossible(input);
     }
 
@@ -180,17 +181,17 @@ bool EncodeTarga(std::FILE* file, const QRTPixelImage& image)
         LittleEndian::Put16(header + 12, rows.GetWidth());
         LittleEndian::Put16(header + 14, rows.GetHeight());
         header[16] = static_cast<unsigned char>(coded.GetBitsPerPixel());
-        header[17] = format == QRTPixelsRGBA ? 8 : 0; // bits of alpha; the lowest row first
+        header[17] = FromTop | (format == QRTPixelsRGBA ? 8 : 0); // some viewers know no other order
         std::fwrite(header, 1, HeaderSize, file);
 
         std::vector<unsigned char> row(rows.GetRowSize());
         for (int y = 0; y < rows.GetHeight() && !std::ferror(file); ++y) {
             if (format == QRTPixelsRGBA)
-                SwapRedAndBlue<RGBAPixel>(rows.GetRow(y), row.data(), rows.GetWidth());
+                SwapRedAndBlue<RGBAPixel>(rows.GetRowFromTop(y), row.data(), rows.GetWidth());
             else if (format == QRTPixelsRGB)
-                SwapRedAndBlue<RGBPixel>(rows.GetRow(y), row.data(), rows.GetWidth());
+                SwapRedAndBlue<RGBPixel>(rows.GetRowFromTop(y), row.data(), rows.GetWidth());
             else
-                std::copy_n(rows.GetRow(y), row.size(), row.data());
+                std::copy_n(rows.GetRowFromTop(y), row.size(), row.data());
             std::fwrite(row.data(), 1, row.size(), file);
         }
         std::fwrite(Footer, 1, sizeof Footer, file);
