@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <limits>
 
 // What the coders of all image files share: files and memory read as one kind of stream, and the pixels of new images.
@@ -18,6 +19,16 @@ struct CloseFile
     void operator()(std::FILE* file) const { std::fclose(file); }
 };
 using File = std::unique_ptr<std::FILE, CloseFile>;
+
+/// Closes a file that was written. Unless all of it went well the half file is taken away, but never a device.
+inline bool CloseWritten(std::FILE* file, const char* path, bool whole)
+{
+    std::error_code ignored;
+    const bool closed = std::fclose(file) == 0;
+    if (!(whole && closed) && std::filesystem::is_regular_file(path, ignored))
+        QRTDeleteFile(path);
+    return closed;
+}
 
 /// An image file, or one held in memory. Nothing in it is to be trusted.
 class ImageInput

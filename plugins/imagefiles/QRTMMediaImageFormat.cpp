@@ -101,7 +101,6 @@ bool IsEmpty(const QRTPixelImage* image)
     return width < 1 || height < 1;
 }
 
-/// A file that could not be written whole is taken away again.
 template <class Encode>
 int WriteFile(const char* path, const QRTPixelImage* image, const Statuses& statuses, Encode&& encode)
 {
@@ -112,11 +111,8 @@ int WriteFile(const char* path, const QRTPixelImage* image, const Statuses& stat
         return statuses.noFile;
     const int status = WithoutExceptions(
         statuses.noMemory, [&] { return encode(file, *image) && !std::ferror(file) ? 0 : statuses.notWritten; });
-    const bool closed = std::fclose(file) == 0;
-    if (status == 0 && closed)
-        return 0;
-    QRTDeleteFile(path);
-    return status != 0 ? status : statuses.notClosed;
+    const bool closed = CloseWritten(file, path, status == 0);
+    return status == 0 && !closed ? statuses.notClosed : status;
 }
 
 /// A file without a name, which all coders can write to and go back in.

@@ -157,10 +157,7 @@ int WriteRGB(const QRTString& path, const QRTPixelImage* image) ///< 1 not close
     const bool written = WriteInFormat(Formats, *image, false, [&](const QRTPixelImage& coded) {
         return WritePlanes(file, coded) && !std::ferror(file);
     });
-    const bool closed = std::fclose(file) == 0;
-    if (written && closed)
-        return 0;
-    QRTDeleteFile(path);
-    return written ? 1 : 2;
+    const bool closed = CloseWritten(file, path, written);
+    return !written ? 2 : closed ? 0 : 1;
 }
 }

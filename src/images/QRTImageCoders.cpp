@@ -4,6 +4,7 @@
 #include "system/QRTFiles.h"
 
 #include <cmath>
+#include <filesystem>
 
 bool UsesRasterAdministrator()
 {
@@ -53,7 +54,8 @@ int PrepareImageFileWrite(const QRTPixelImage* image, const char* file, bool del
         return QRTImageBadArguments;
     if (const int status = CheckImageToWrite(image))
         return status;
-    if (deleteExisting && QRTGetFileInfo(file) == 0)
+    std::error_code ignored;
+    if (deleteExisting && std::filesystem::is_regular_file(file, ignored)) // and no device
         QRTDeleteFile(file);
     return QRTImageWritten;
 }

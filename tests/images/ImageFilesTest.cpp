@@ -245,7 +245,12 @@ TEST(ImageFiles, FailuresSayWhy)
     EXPECT_EQ(write("PCX", box.Path("a"), -444), "The library for this file format is missing.");
     for (const char* format : {"PNG", "JPEG", "BMP", "TGA", "TIFF"})
         EXPECT_EQ(write(format, box.Path("absent/a"), 1), "The image file cannot be created.") << format;
-    EXPECT_EQ(write("PNG", "/dev/full", 5), "The image file cannot be closed.");
+
+    std::filesystem::create_symlink("/dev/full", box.Path("full"));
+    EXPECT_EQ(write("PNG", box.Path("full"), 5), "The image file cannot be closed.");
+    EXPECT_EQ(write("BMP", box.Path("full"), 5), "The image file cannot be closed.");
+    EXPECT_EQ(write("TIFF", box.Path("full"), 3), "The image file cannot be written.");
+    EXPECT_TRUE(std::filesystem::exists(box.Path("full"))) << "only half files are taken away, no devices";
 }
 
 TEST(ImageFiles, QuestionsAboutFiles)
