@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <exception>
 #include <filesystem>
 #include <limits>
 
@@ -19,6 +20,17 @@ struct CloseFile
     void operator()(std::FILE* file) const { std::fclose(file); }
 };
 using File = std::unique_ptr<std::FILE, CloseFile>;
+
+/// Damaged files may ask for memory that nobody has; callers get no exception from here.
+template <class Result, class Work>
+Result WithoutExceptions(Result failure, Work&& work)
+{
+    try {
+        return work();
+    } catch (const std::exception&) {
+        return failure;
+    }
+}
 
 /// Closes a file that was written. Unless all of it went well the half file is taken away, but never a device.
 inline bool CloseWritten(std::FILE* file, const char* path, bool whole)

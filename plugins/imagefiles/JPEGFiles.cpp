@@ -82,13 +82,15 @@ double PixelSize(int unit, unsigned density) ///< mm; 0 unknown
 
 QRTPixelImage* DecodeJPEG(ImageInput& input)
 {
-    constexpr unsigned MostPacked = 512; // a block of 64 pixels takes a bit or more
+    constexpr unsigned MostPacked = 512;       // a block of 64 pixels takes a bit or more
+    constexpr long MostMemory = 2'000'000'000; // beside the picture; progressive files need 2 bytes a value
     Reader reader;
     jpeg_progress_mgr progress = {};
     progress.progress_monitor = LimitScans;
     const auto readHeader = [&] {
         jpeg_create_decompress(&reader);
         reader.progress = &progress;
+        reader.mem->max_memory_to_use = MostMemory;
         jpeg_stdio_src(&reader, input.GetFile());
         jpeg_read_header(&reader, TRUE);
         if (!input.CanHold(reader.image_width, reader.image_height, 8, MostPacked))

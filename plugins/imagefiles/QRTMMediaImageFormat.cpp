@@ -63,17 +63,6 @@ QRTPixelImage* Decode(ImageInput& input, FileType type, int page)
     }
 }
 
-/// Damaged files may ask for memory that nobody has; callers get no exception from here.
-template <class Result, class Work>
-Result WithoutExceptions(Result failure, Work&& work)
-{
-    try {
-        return work();
-    } catch (const std::exception&) {
-        return failure;
-    }
-}
-
 QRTPixelImage* DecodeMemory(const void* bytes, int count, FileType type)
 {
     return WithoutExceptions<QRTPixelImage*>(nullptr, [&] {

@@ -36,7 +36,7 @@ public:
         const unsigned dimensions = Get16(header + 4);
         const unsigned width = Get16(header + 6), height = dimensions > 1 ? Get16(header + 8) : 1;
         _channels = dimensions > 2 ? std::min(Get16(header + 10), 4u) : 1; // what is above is no colour
-        constexpr unsigned MostPacked = 64;                                // two bytes say up to 127 values again
+        constexpr unsigned MostPacked = 1024; // runs of 127 values, and equal rows may stand there once
         if (header[2] > 1 || (_bytes != 1 && _bytes != 2) ||
             !_input.CanHold(width, height, _channels * _bytes * 8, _packed ? MostPacked : 1))
             return nullptr;
@@ -140,12 +140,10 @@ extern "C" {
 
 QRTPixelImage* ReadRGB(const QRTString& path)
 {
-    try {
+    return WithoutExceptions<QRTPixelImage*>(nullptr, [&] {
         ImageInput input(path);
         return Reader(input).Decode();
-    } catch (const std::bad_alloc&) {
-        return nullptr;
-    }
+    });
 }
 
 int WriteRGB(const QRTString& path, const QRTPixelImage* image) ///< 1 not closed, 2 not written
@@ -154,8 +152,10 @@ int WriteRGB(const QRTString& path, const QRTPixelImage* image) ///< 1 not close
     std::FILE* const file = image ? QRTOpenFile(path, "wb") : nullptr;
     if (!file)
         return 2;
-    const bool written = WriteInFormat(Formats, *image, false, [&](const QRTPixelImage& coded) {
-        return WritePlanes(file, coded) && !std::ferror(file);
+    const bool written = WithoutExceptions(false, [&] {
+        return WriteInFormat(Formats, *image, false, [&](const QRTPixelImage& coded) {
+            return WritePlanes(file, coded) && !std::ferror(file);
+        });
     });
     const bool closed = CloseWritten(file, path, written);
     return !written ? 2 : closed ? 0 : 1;

@@ -2,6 +2,7 @@
 #include "Pictures.h"
 #include "Sandbox.h"
 
+#include "foundation/QRTStreamer.h"
 #include "images/QRTImageReaders.h"
 #include "images/QRTImageWriters.h"
 #include "images/QRTMemoryImages.h"
@@ -336,6 +337,21 @@ TEST(ImageFiles, InMemory)
         EXPECT_EQ(none, nullptr);
         EXPECT_EQ(count, 0);
     }
+}
+
+TEST(ImageFiles, ScenesKeepPixelsCoded)
+{
+    const Image image = MakePicture(300, 200, QRTPixelsRGBA);
+    QRTStreamer streamer;
+    image->Stream(streamer, 0);
+    QRTStreamFormat format = QRTStreamDefault;
+    streamer.Reset();
+    QRTPixelImage::GetStreamFormat(streamer, format);
+    EXPECT_EQ(format, QRTStreamPNG);
+    streamer.Reset();
+    const auto read = QRTMake<QRTPixelImage>();
+    read->UnStream(streamer);
+    EXPECT_EQ(PixelsOf(read), PixelsOf(image));
 }
 
 TEST(ImageFiles, RastersBecomeGrey)
