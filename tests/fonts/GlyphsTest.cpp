@@ -2,6 +2,7 @@
 
 #include "FontEnvironment.h"
 #include "SfntFile.h"
+#include "fonts/GlyphFilling.h"
 #include "fonts/QRTGlyphPathAccumulator.h"
 #include "fonts/QRTOpenTypeFont.h"
 #include "fonts/QRTOpenTypeGlyph.h"
@@ -17,10 +18,38 @@ namespace {
 
 using Point = QRTMathPoint2Df;
 
-/// A font environment with the tessellator that needs no graphics driver.
+/// The tessellator that needs no graphics driver, which can be told to number a vertex wrongly.
+class Tessellator
+{
+public:
+    static void Enter()
+    {
+        static const bool isEntered = [] {
+            _real = reinterpret_cast<Function*>(QRTGetFunctionAddress("QRTVisTesselation", "Driver_Tesselation"));
+            QRTSetEntryPoint("QRTVisTesselation", "Driver_Tesselation", reinterpret_cast<void*>(&Fill));
+            return true;
+        }();
+        ASSERT_TRUE(isEntered && _real);
+    }
+    static inline int wrongIndex = 0; ///< takes the place of the first one
+
+private:
+    using Function = void(float**, std::int32_t, const std::int32_t*, std::int32_t*, std::int32_t**, std::int32_t**,
+                          std::int32_t**, std::int64_t*, std::int32_t);
+    static void Fill(float** points, std::int32_t contours, const std::int32_t* sizes, std::int32_t* groupCount,
+                     std::int32_t** groupSizes, std::int32_t** groupTypes, std::int32_t** indices,
+                     std::int64_t* counter, std::int32_t option)
+    {
+        _real(points, contours, sizes, groupCount, groupSizes, groupTypes, indices, counter, option);
+        if (wrongIndex && *groupCount)
+            **indices = wrongIndex;
+    }
+    static inline Function* _real = nullptr;
+};
+
 struct FillingEnvironment : FontEnvironment
 {
-    FillingEnvironment() : FontEnvironment({{"QRTVisTesselation", "1"}}) {}
+    FillingEnvironment() : FontEnvironment({{"QRTVisTesselation", "1"}}) { Tessellator::Enter(); }
 };
 
 double GetArea(const QRT2DGeomTextPolylineList& polylines)
@@ -69,6 +98,21 @@ TEST(Glyphs, TrianglesFillWhatThePolylinesSurround)
             EXPECT_EQ(triangles->Indices.size(), size) << "made once";
         }
     }
+}
+
+TEST(Glyphs, AVertexPastTheLastOneIsWhereTwoMeet)
+{
+    const FillingEnvironment environment;
+    const std::vector<Point> apart = {{0, 0}, {10, 0}, {10, 10}, {0, 10}},
+                             meeting = {{0, 0}, {10, 0}, {10, 10}, {10, 10}};
+    const std::int32_t size = 4;
+    QRT2DGeomTextTriPrimitiveList triangles;
+    Tessellator::wrongIndex = 9;
+    EXPECT_FALSE(FillGlyph(apart, {&size, 1}, FillSfntGlyph, triangles));
+    EXPECT_EQ(triangles.GetPrimitiveCount(), 0);
+    EXPECT_TRUE(FillGlyph(meeting, {&size, 1}, FillSfntGlyph, triangles));
+    EXPECT_EQ(triangles.Indices.front(), 3u);
+    Tessellator::wrongIndex = 0;
 }
 
 TEST(Glyphs, ABlankHasNoTrianglesAndAMissingCharacterHasALook)
