@@ -167,9 +167,9 @@ TEST_F(PixelImageStream, EveryKindOfImageComesBack)
         }
 }
 
-TEST_F(PixelImageStream, WithoutACoderPixelsStayRaw)
+TEST_F(PixelImageStream, PixelsThatNobodyCodesStayRaw)
 {
-    Enter("WriteMemPNG", nullptr);
+    Enter("WriteMemPNG", reinterpret_cast<void*>(+[](unsigned char**, const QRTPixelImage*, int) { return 0; }));
     const Image image = MakePicture(4, 2, QRTPixelsRGB);
     QRTStreamer streamer;
     image->Stream(streamer, 0);
