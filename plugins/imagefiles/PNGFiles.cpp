@@ -101,7 +101,7 @@ bool EncodePNG(std::FILE* file, const QRTPixelImage& image)
         return false;
     constexpr int Colours[] = {PNG_COLOR_TYPE_GRAY, PNG_COLOR_TYPE_GRAY_ALPHA, PNG_COLOR_TYPE_RGB, PNG_COLOR_TYPE_RGBA,
                                PNG_COLOR_TYPE_GRAY};
-    constexpr int Level = 4; // three times as fast as the usual 6, for files 4 % larger
+    constexpr int Level = 4; // photographs take a third of the time of the usual 6, and 4 % more room
     return Completes(writer.png, [&] {
         png_structp const png = writer.png;
         const QRTPixelImageFormat format = image.GetFormat();

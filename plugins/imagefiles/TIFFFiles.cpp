@@ -231,6 +231,7 @@ bool EncodeTIFF(std::FILE* file, const QRTPixelImage& image, TIFFCoding coding)
         const TIFFHandle tiff = rows ? OpenTIFF(file, "w") : nullptr;
         if (!tiff)
             return false;
+        constexpr std::size_t StripSize = 1 << 18; // bytes; libtiff's own 8192 mean a call for each row
         const QRTPixelImageFormat format = coded.GetFormat();
         const bool packed = coding == TIFFCoding::PackBits || coding == TIFFCoding::IndexedPackBits;
         const auto set = [&](std::uint32_t tag, auto value) { TIFFSetField(tiff.get(), tag, value); };
@@ -265,7 +266,7 @@ bool EncodeTIFF(std::FILE* file, const QRTPixelImage& image, TIFFCoding coding)
             set(TIFFTAG_SAMPLESPERPIXEL, 1);
             set(TIFFTAG_PHOTOMETRIC, format == QRTPixelsBilevel ? PHOTOMETRIC_MINISWHITE : PHOTOMETRIC_MINISBLACK);
         }
-        set(TIFFTAG_ROWSPERSTRIP, TIFFDefaultStripSize(tiff.get(), 0));
+        set(TIFFTAG_ROWSPERSTRIP, std::clamp<int>(StripSize / rows.GetRowSize(), 1, rows.GetHeight()));
 
         for (int y = 0; y < rows.GetHeight(); ++y) {
             const unsigned char* row = rows.GetRowFromTop(y);

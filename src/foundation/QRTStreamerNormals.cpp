@@ -26,32 +26,41 @@ constexpr int hemispheresInByte = 8;
 constexpr unsigned char bitsOfAxis = 4;
 constexpr unsigned char bitsOfPolarFlag = 3;
 
-/// Normals are read in small groups, whose third components are worked out together.
-constexpr int groupSize = 64;
-
+/// The stored components of the next normals as floats, and their third ones, which are worked out together.
 struct NormalGroup
 {
-    float a[groupSize], b[groupSize]; ///< the components that were stored
-    float third[groupSize];
+    static constexpr int Size = 64;
 
+    float a[Size], b[Size], third[Size];
+
+    void Read(const short* components) ///< of as many normals as it holds
+    {
+        for (int i = 0; i < Size; ++i) {
+            a[i] = components[2 * i] * QRTNormalAxis::Step;
+            b[i] = components[2 * i + 1] * QRTNormalAxis::Step;
+        }
+        FindThird();
+    }
+
+private:
     /// The square root of 1 - a² - b² by approximation, as every reader of these streams has always made it. A root that
     /// is good enough waits for the others.
     void FindThird()
     {
-        float square[groupSize];
-        int settled[groupSize] = {};
-        for (int i = 0; i < groupSize; ++i) {
-            square[i] = static_cast<float>(1.0 - (a[i] * a[i] + b[i] * b[i]));
+        float square[Size];
+        int settled[Size];
+        for (int i = 0; i < Size; ++i) {
+            square[i] = 1 - (a[i] * a[i] + b[i] * b[i]);
             const double quotient = 1.0f / (square[i] + 1.0f);
             third[i] = static_cast<float>((quotient + 0.25) * square[i] + 0.25);
         }
-        for (int i = 0; i < groupSize; ++i) {
+        for (int i = 0; i < Size; ++i) {
             settled[i] = square[i] <= 0;
             third[i] = settled[i] ? 0 : square[i] <= 0.03f ? 0.05f : third[i];
         }
-        for (int waiting = groupSize; waiting > 0;) {
-            waiting = groupSize;
-            for (int i = 0; i < groupSize; ++i) {
+        for (int waiting = Size; waiting > 0;) {
+            waiting = Size;
+            for (int i = 0; i < Size; ++i) {
                 const float better = (square[i] / third[i] + third[i]) * 0.5f;
                 const int settles = std::abs(third[i] - better) < QRTNormalAxis::Step;
                 third[i] = settled[i] ? third[i] : better;
@@ -105,24 +114,19 @@ bool QRTStreamer::ReadNormalsByHemisphere(float* normals, int normalCount)
     if (!HasBytes(2 * std::int64_t{sizeof(short)} * normalCount + signSize))
         return false;
     unsigned char* const signs = Scratch(_bytes, signSize);
-    const short* next = Scratch(_shorts, 2 * std::int64_t{normalCount});
-    ReadShort(_shorts.data(), 2 * normalCount);
+    short* const components = Scratch(_shorts, 2 * (std::int64_t{normalCount} + NormalGroup::Size));
+    ReadShort(components, 2 * normalCount);
     ReadData(signs, signSize);
 
-    for (int begin = 0; begin < normalCount; begin += groupSize) {
-        const int count = std::min(groupSize, normalCount - begin);
-        NormalGroup group = {};
-        for (int i = 0; i < count; ++i) {
-            group.a[i] = *next++ * QRTNormalAxis::Step;
-            group.b[i] = *next++ * QRTNormalAxis::Step;
-        }
-        group.FindThird();
-        for (int i = 0; i < count; ++i, normals += dimensions) {
-            const bool below = signs[(begin + i) / hemispheresInByte] >> (begin + i) % hemispheresInByte & 1;
-            normals[0] = group.a[i];
-            normals[1] = group.b[i];
-            normals[2] = below ? -group.third[i] : group.third[i];
-        }
+    NormalGroup group;
+    for (int i = 0; i < normalCount; ++i, normals += dimensions) {
+        const int place = i % NormalGroup::Size;
+        if (place == 0)
+            group.Read(components + 2 * i);
+        const bool below = signs[i / hemispheresInByte] >> i % hemispheresInByte & 1;
+        normals[0] = group.a[place];
+        normals[1] = group.b[place];
+        normals[2] = QRTNormalAxis(below).Sign() * group.third[place];
     }
     return true;
 }
@@ -156,41 +160,34 @@ bool QRTStreamer::ReadNormalsByAxis(float* normals, int normalCount)
     if (componentCount < 0 || componentCount > 2 * normalCount ||
         !HasBytes(std::int64_t{sizeof(short)} * componentCount + codeSize))
         return false;
-    short* const components = Scratch(_shorts, componentCount);
+    short* const components = Scratch(_shorts, std::int64_t{componentCount} + 2 * NormalGroup::Size);
     unsigned char* const codes = Scratch(_bytes, codeSize);
     ReadShort(components, componentCount);
     ReadData(codes, codeSize);
 
-    const auto axisOf = [=](int i) {
-        return QRTNormalAxis(codes[i / axisCodesInByte] >> 4 * (i % axisCodesInByte) & 0xF);
-    };
-    int asked = 0;
-    for (int i = 0; i < normalCount; ++i) {
-        if (!axisOf(i).IsCode())
+    NormalGroup group;
+    int taken = 0; // of the components
+    for (int i = 0; i < normalCount; ++i, normals += dimensions) {
+        const QRTNormalAxis axis(codes[i / axisCodesInByte] >> 4 * (i % axisCodesInByte) & 0xF);
+        if (!axis.IsCode())
             return false;
-        asked += axisOf(i).IsExact() ? 0 : 2;
-    }
-    if (asked != componentCount)
-        return false;
-
-    const short* next = components;
-    for (int begin = 0; begin < normalCount; begin += groupSize) {
-        const int count = std::min(groupSize, normalCount - begin);
-        NormalGroup group = {};
-        for (int i = 0; i < count; ++i)
-            if (!axisOf(begin + i).IsExact()) {
-                group.a[i] = *next++ * QRTNormalAxis::Step;
-                group.b[i] = *next++ * QRTNormalAxis::Step;
-            }
-        group.FindThird();
-        for (int i = 0; i < count; ++i, normals += dimensions) {
-            const QRTNormalAxis axis = axisOf(begin + i);
-            normals[axis.First()] = group.a[i];
-            normals[axis.Second()] = group.b[i];
-            normals[axis.Largest()] = axis.IsNegative() ? -group.third[i] : group.third[i];
+        if (axis.IsExact()) {
+            normals[axis.First()] = normals[axis.Second()] = 0;
+            normals[axis.Largest()] = axis.Sign();
+            continue;
         }
+        const int place = taken / 2 % NormalGroup::Size;
+        if (place == 0) {
+            if (taken >= componentCount)
+                return false;
+            group.Read(components + taken);
+        }
+        normals[axis.First()] = group.a[place];
+        normals[axis.Second()] = group.b[place];
+        normals[axis.Largest()] = axis.Sign() * group.third[place];
+        taken += 2;
     }
-    return true;
+    return taken == componentCount;
 }
 
 // Unit vectors

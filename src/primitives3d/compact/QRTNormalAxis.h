@@ -23,7 +23,7 @@ public:
     unsigned Code() const { return _code; }
     bool IsCode() const { return _code < codeCount; }
     bool IsExact() const { return _code >= firstExact; }
-    bool IsNegative() const { return _code & 1; }
+    float Sign() const { return signs[_code & 1]; } ///< of the largest component
     int Largest() const { return components[_code / 2].largest; }
     int First() const { return components[_code / 2].first; } ///< the components that are kept
     int Second() const { return components[_code / 2].second; }
@@ -40,6 +40,7 @@ public:
 
 private:
     static constexpr unsigned firstExact = 6, codeCount = 12, lastCode = 15;
+    static constexpr float signs[] = {1, -1};
     static constexpr struct
     {
         std::uint8_t largest, first, second;

@@ -84,7 +84,7 @@ void Decode36(Sum a, Sum b, unsigned char code, double unit, Out& x, Out& y, Out
     Out* const vector[] = {&x, &y, &z};
     *vector[axis.First()] = static_cast<Out>(a);
     *vector[axis.Second()] = static_cast<Out>(b);
-    *vector[axis.Largest()] = static_cast<Out>(axis.IsNegative() ? -third : third);
+    *vector[axis.Largest()] = static_cast<Out>(axis.Sign() * third);
 }
 
 // 35 bits
