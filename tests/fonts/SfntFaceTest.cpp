@@ -168,6 +168,30 @@ TEST(SfntTables, LeadingIsWhatLinesNeedBeyondTheLetters)
     EXPECT_EQ(metrics.Height, 1000);
 }
 
+TEST(SfntTables, CharactersInColumnsHaveHeights)
+{
+    FontEnvironment environment;
+    const std::string header = FontWriter().Zeros(10).U16s(1200, 90, 80, 900).Zeros(16).U16(1);
+    environment.AddFile("OpenType/columns.otf",
+                        MakeFont({.more = {{"vhea", header}, {"vmtx", FontWriter().U16s(1200, 0, 0, 100)}}}));
+    environment.AddFile("OpenType/lines.otf", MakeFont({}));
+    QRTFont* font = QRTFont::sGetFont("columns.otf");
+    ASSERT_NE(font, nullptr);
+    QRTFontVerHeader all;
+    EXPECT_EQ(font->GetFontVerHeader(all), S_OK);
+    EXPECT_EQ(all.AdvanceHeightMax, 1200);
+    EXPECT_EQ(all.YMaxExtent, 900);
+    QRTGlyphVerHeader one;
+    EXPECT_EQ(font->GetGlyphVerHeader(u'B', one), S_OK);
+    EXPECT_EQ(one.AdvanceHeight, 1200);
+    EXPECT_EQ(one.TopSideBearing, 100);
+    EXPECT_EQ(one.Extent, 800) << "a square from 0 to 700";
+    EXPECT_EQ(one.BottomSideBearing, 400);
+
+    EXPECT_EQ(QRTFont::sGetFont("lines.otf")->GetFontVerHeader(all), E_FAIL);
+    EXPECT_EQ(QRTFont::sGetFont("SSS2.font")->GetFontVerHeader(all), E_FAIL);
+}
+
 TEST(SfntTables, PrintersGetTheWidthsOfSymbols)
 {
     FontEnvironment environment;

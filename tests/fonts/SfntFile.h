@@ -80,8 +80,9 @@ struct SmallFont
     int first = 'A', last = 'Z'; ///< its characters
     int weight = 400;
     int italicAngle = 0;
-    std::size_t start = 0; ///< in its file
-    bool isSymbol = false; ///< its characters are symbols with codes of their own
+    std::size_t start = 0;                                      ///< in its file
+    bool isSymbol = false;                                      ///< its characters are symbols with codes of their own
+    std::vector<std::pair<std::string, std::string>> more = {}; ///< tables
 };
 
 /// A font whose glyphs are squares from 0 to 700 that advance by 1000, with an em of 1000.
@@ -112,19 +113,20 @@ inline std::string MakeFont(const SmallFont& font)
     name.Text(texts);
 
     const int delta = 1 - font.first;
-    return MakeSfnt(
-        {{"OS/2",
-          FontWriter().U16s(0, 600, font.weight, 5).Zeros(54).U16s(0, font.first, font.last).Zeros(6).U16s(800, 200)},
-         {"cmap", MakeCharacterMap(!font.isSymbol, {{{font.first, font.last, delta, 0}}, {{0xFFFF, 0xFFFF, 1, 0}}})},
-         {"glyf", outlines},
-         {"head", FontWriter().Zeros(18).U16(1000).Zeros(30).U16s(1, 0)},
-         {"hhea", FontWriter().Zeros(4).U16s(800, -200, 0).Zeros(24).U16(1)},
-         {"hmtx", metrics},
-         {"loca", places},
-         {"maxp", FontWriter().U32(0x10000).U16(glyphs).Zeros(26)},
-         {"name", name},
-         {"post", FontWriter().U32(0x30000).U16s(font.italicAngle, 0, 0, 0).Zeros(20)}},
-        font.start);
+    std::vector<std::pair<std::string, std::string>> tables = {
+        {"OS/2",
+         FontWriter().U16s(0, 600, font.weight, 5).Zeros(54).U16s(0, font.first, font.last).Zeros(6).U16s(800, 200)},
+        {"cmap", MakeCharacterMap(!font.isSymbol, {{{font.first, font.last, delta, 0}}, {{0xFFFF, 0xFFFF, 1, 0}}})},
+        {"glyf", outlines},
+        {"head", FontWriter().Zeros(18).U16(1000).Zeros(30).U16s(1, 0)},
+        {"hhea", FontWriter().Zeros(4).U16s(800, -200, 0).Zeros(24).U16(1)},
+        {"hmtx", metrics},
+        {"loca", places},
+        {"maxp", FontWriter().U32(0x10000).U16(glyphs).Zeros(26)},
+        {"name", name},
+        {"post", FontWriter().U32(0x30000).U16s(font.italicAngle, 0, 0, 0).Zeros(20)}};
+    tables.insert(tables.end(), font.more.begin(), font.more.end());
+    return MakeSfnt(tables, font.start);
 }
 
 /// A collection of small fonts.
