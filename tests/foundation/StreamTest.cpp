@@ -121,6 +121,29 @@ TEST(Stream, PatchesReservedIntegersInEveryForm)
     }
 }
 
+TEST(Stream, PatchesPackedIntegersOfItsLatestContents)
+{
+    QRTStreamer stream;
+    stream.SetCompressionFlags(QRTStreamer::PackedIntegers | QRTStreamer::BooleansAsBits);
+    for (const int bitCount : {0, 8}) { // the size code begins a word of bits only the first time
+        stream.Reset();
+        stream.WriteBits(0, bitCount);
+        stream.WriteData("12345678", bitCount ? 4 : 8);
+        const unsigned place = stream.GetCurrentPosition();
+        EXPECT_EQ(place, 8u);
+        stream.WriteInt(0, 1);
+        stream.WriteInt(5);
+        stream.WriteIntAt(1000, place);
+
+        stream.Reset();
+        unsigned bits;
+        stream.ReadBits(bits, bitCount);
+        stream.ReadData(nullptr, bitCount ? 4 : 8);
+        EXPECT_EQ(NextInt(stream), 1000) << bitCount;
+        EXPECT_EQ(NextInt(stream), 5) << bitCount;
+    }
+}
+
 TEST(Stream, MovesOnlyWithinItsLength)
 {
     QRTStreamer stream;
