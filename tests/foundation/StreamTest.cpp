@@ -174,7 +174,7 @@ TEST(Stream, GrowsInLargeStepsAndRefusesFourGigabytes)
     EXPECT_EQ(std::string(stream.GetBuffer(), stream.GetLength()), many + 'y') << "the contents stay";
 }
 
-TEST(Stream, CountsBelowZeroAreRefused)
+TEST(Stream, ImpossibleCountsAreRefused)
 {
     QRTStreamer stream;
     stream.WriteChar("12345678", 8);
@@ -206,6 +206,12 @@ TEST(Stream, CountsBelowZeroAreRefused)
          [](QRTStreamer& s) {
              unsigned i;
              s.unpackc(&i, -1, 3);
+         }},
+        {"indices that take no bits, more than anyone could mean",
+         [](QRTStreamer& s) {
+             s.SetCompressionFlags(QRTStreamer::IndicesAsBits | QRTStreamer::BooleansAsBits);
+             s.SetNumberOfVertices(1);
+             s.HasIndices(1 << 30);
          }},
         {"normals",
          [](QRTStreamer& s) {
