@@ -78,9 +78,11 @@ void FirstPageToOutlines(benchmark::State& state)
     if (!GetFont(Fonts[state.range(0)]))
         return state.SkipWithError("no such font");
     const int index = QRTFont::sFindFontIndex(Fonts[state.range(0)]);
+    QRT2DGeomTextPolylineList list;
     for (auto _ : state) {
         QRTOpenTypeFont font(index);
-        QRT2DGeomTextPolylineList list;
+        list.ContourSizes.clear();
+        list.Points.clear();
         AppendOutlines(font, GetPage(), false, list);
         benchmark::DoNotOptimize(list.Points.data());
     }

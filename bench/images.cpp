@@ -1,31 +1,17 @@
 // Work on pictures of 100 megapixels, against a plain copy of the same bytes.
-#include "images/QRTPixelImage.h"
+#include "Photograph.h"
 
 #include <benchmark/benchmark.h>
 
-#include <cstring>
-
 namespace {
 
-constexpr int Width = 12500, Height = 8000;
-
-/// Soft shapes with some grain, as a photograph has them.
 const QRTPixelImage& Picture(QRTPixelImageFormat format)
 {
     static QRTRef<QRTPixelImage> pictures[5];
     QRTRef<QRTPixelImage>& picture = pictures[format];
-    if (!picture && format == QRTPixelsRGB) {
-        picture = QRTMake<QRTPixelImage>(Width, Height, format);
-        unsigned char* pixel = picture->GetPixelsToModify();
-        std::uint32_t grain = 1;
-        for (int y = 0; y < Height; ++y)
-            for (int x = 0; x < Width; ++x)
-                for (int channel = 0; channel < 3; ++channel) {
-                    grain = grain * 1664525 + 1013904223;
-                    *pixel++ = static_cast<unsigned char>((x * (channel + 1) + y * 2) / 120 % 240 + (grain >> 28));
-                }
-    } else if (!picture)
-        picture = QRTRef<QRTPixelImage>::Take(Picture(QRTPixelsRGB).Duplicate(format));
+    if (!picture)
+        picture = format == QRTPixelsRGB ? MakePhotograph()
+                                         : QRTRef<QRTPixelImage>::Take(Picture(QRTPixelsRGB).Duplicate(format));
     return *picture;
 }
 

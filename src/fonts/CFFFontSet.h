@@ -73,9 +73,8 @@ public:
     const CFFIndex& GetGlobalSubroutines() const { return _globalSubroutines; }
 
     int GetGlyphCount() const { return GetFont().charStrings.GetCount(); }
-    /// Null: the font is damaged there.
-    const CFFFDPrivateStruct* GetPrivateDict(int glyph) const;
-    int GetStandardStemWidth() const; ///< StdVW of the first font; -1: not given
+    const CFFFDPrivateStruct* GetPrivateDict(int glyph) const; ///< of a glyph in the font; null: the font lacks it
+    int GetStandardStemWidth() const;                          ///< StdVW of the first font; -1: not given
 
 private:
     bool ReadPrivateDict(FontBytes table, std::int32_t size, std::int32_t offset, CFFTopDictStruct& font);

@@ -22,8 +22,16 @@ struct QRT2DGeomTextPolylineList
     void Append(const QRT2DGeomTextPolylineList& other, QRTMathVector2Df offset)
     {
         ContourSizes.insert(ContourSizes.end(), other.ContourSizes.begin(), other.ContourSizes.end());
-        for (const QRTMathPoint2Df& point : other.Points)
-            Points.push_back(point + offset);
+        AppendMoved(other.Points, offset, Points);
+    }
+
+    static void AppendMoved(const std::vector<QRTMathPoint2Df>& points, QRTMathVector2Df offset,
+                            std::vector<QRTMathPoint2Df>& list)
+    {
+        const std::size_t first = list.size();
+        list.insert(list.end(), points.begin(), points.end());
+        for (std::size_t i = first; i < list.size(); ++i)
+            list[i] += offset;
     }
 };
 
@@ -46,7 +54,6 @@ struct QRT2DGeomTextTriPrimitiveList
         PrimitiveSizes.insert(PrimitiveSizes.end(), other.PrimitiveSizes.begin(), other.PrimitiveSizes.end());
         for (const std::uint32_t index : other.Indices)
             Indices.push_back(first + index);
-        for (const QRTMathPoint2Df& vertex : other.Vertices)
-            Vertices.push_back(vertex + offset);
+        QRT2DGeomTextPolylineList::AppendMoved(other.Vertices, offset, Vertices);
     }
 };

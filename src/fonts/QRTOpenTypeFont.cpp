@@ -1,6 +1,7 @@
 #include "fonts/QRTOpenTypeFont.h"
 
 #include "fonts/CFFFontSet.h"
+#include "fonts/PositioningRules.h"
 #include "fonts/QRTOpenTypeGlyph.h"
 #include "fonts/SfntFace.h"
 #include "fonts/SfntTables.h"

@@ -11,6 +11,7 @@
 #include <vector>
 
 class CFFFontSet;
+class PositioningRules;
 class QRTOpenTypeGlyph;
 class SfntFace;
 struct QRTGlyphPoint;
@@ -116,6 +117,7 @@ private:
     std::unique_ptr<CFFFontSet> _CFF;
     bool _CFFTablePresent = false;
     std::unordered_map<char16_t, std::unique_ptr<QRTOpenTypeGlyph>> _GlyphCache;
+    std::unordered_map<const char*, std::unique_ptr<PositioningRules>> _PositioningRules; // by the script's tag
     std::vector<KernPairRecord> _KernPairs;
     bool _KernPairsRead = false;
 };

@@ -5,7 +5,7 @@
 class QRTOpenTypeFont;
 
 /// A character of an OpenType font. When the font lacks it, a linked font may supply it; the glyph then belongs to that
-/// font.
+/// font. A character that nobody has looks like the font's missing one.
 class QRTOpenTypeGlyph : public SfntGlyph
 {
 public:
@@ -14,9 +14,6 @@ public:
     QRTOpenTypeFont* GetFont() const { return _font; }
     bool IsFromLinkedFont() const { return _isFromLinkedFont; }
     int GetGlyphIndex() const { return _glyphIndex; } ///< -1: nobody has the character
-
-    /// Cell top, unit height and cell bottom of the font; the second group is always 0.
-    HRESULT GetMetrics(int first[3], int second[3]) const;
 
     /// Highest and lowest point and the advance width, without loading a TrueType outline. All 0 on failure.
     HRESULT GetVerticalExtent(int& top, int& bottom, int& advance, int& reserved);
@@ -30,5 +27,4 @@ private:
     QRTOpenTypeFont* _font;
     int _glyphIndex = -1;
     bool _isFromLinkedFont = false;
-    int _fontMetrics[3] = {};
 };

@@ -20,8 +20,8 @@ public:
     char16_t GetWidestKatakana() const { return _widestKatakana; } ///< among the half-width ones; 0: none
     char16_t GetWidestHangul() const { return _widestHangul; }
 
-    /// Adapts a character's sides in fixed pitch, where they are those of the font's cell: half-width characters get half
-    /// the width of their widest relative, and Latin ones of most fonts their own.
+    /// Adapts a character's sides in fixed pitch, where they are those of the font's cell: in a font with double-byte sets
+    /// half-width characters get the width of their widest relative, and Latin ones without Korean beside them their own.
     void AdjustFixedPitch(char16_t code, int& right, int& left) const;
 
 private:

@@ -37,7 +37,7 @@ std::optional<Faces> ReadFaces(const char* path)
     if (!faces.isCollection || faces.size < static_cast<int>(HeaderSize))
         return faces;
     const std::uint64_t count = std::min<std::uint64_t>(FontBytes(header, HeaderSize).U32(8),
-                                                        (file.size - HeaderSize) / 4); // damaged: as many as fit
+                                                        file.size / 4); // damaged: as many as fit
     std::vector<std::uint8_t> places(4 * count);
     places.resize(std::fread(places.data(), 1, places.size(), stream.get()));
     for (std::size_t at = 0; at + 4 <= places.size(); at += 4)

@@ -126,7 +126,7 @@ const SfntFace::CharacterMap& SfntFace::GetCharacterMap() const
         const int at = 4 + 8 * i, encoding = cmap.U16(at + 2);
         if (cmap.U16(at) == Windows && (encoding == Unicode || encoding == Symbol)) {
             segments = cmap.From(cmap.U32(at + 4));
-            _map.isSymbol = encoding == Symbol;
+            _map.shift = encoding == Symbol ? 0x1000 : 0;
             _map.isBroken = !segments.Has(0, 16);
         }
     }
@@ -138,65 +138,46 @@ const SfntFace::CharacterMap& SfntFace::GetCharacterMap() const
         _map.isBroken = true;
         return _map;
     }
-    const int size = 2 * count;
-    _map.segments = count;
-    _map.ends = segments.Part(14, size);
-    _map.starts = segments.Part(16 + size, size);
-    _map.deltas = segments.Part(16 + 2 * size, size);
+    // Four lists: last characters, first characters, differences, offsets. A symbol map lies at 0xF020 to 0xF0FF; its
+    // characters are compared as if it began at 0x20.
+    const int size = 2 * count, shift = _map.shift;
     _map.offsets = segments.From(16 + 3 * size);
-    _map.isSorted = !_map.isSymbol;
-    for (int i = 1; i < count && _map.isSorted; ++i)
-        _map.isSorted = _map.ends.U16(2 * i - 2) < _map.starts.U16(2 * i);
+    _map.segments.reserve(count);
+    for (int at = 14; at < 14 + size; at += 2) {
+        const Segment segment{(segments.U16(at + size + 2) + shift) & 0xFFFF, (segments.U16(at) + shift) & 0xFFFF,
+                              segments.U16(at + 2 * size + 2), segments.U16(at + 3 * size + 2)};
+        _map.isSorted &= _map.segments.empty() || _map.segments.back().last < segment.first;
+        _map.segments.push_back(segment);
+    }
     return _map;
 }
 
-/// A symbol map lies at 0xF020 to 0xF0FF; its codes are compared as if it began at 0x20.
-int SfntFace::CharacterMap::GetStart(int segment) const
-{
-    return (starts.U16(2 * segment) + (isSymbol ? 0x1000 : 0)) & 0xFFFF;
-}
-int SfntFace::CharacterMap::GetEnd(int segment) const
-{
-    return (ends.U16(2 * segment) + (isSymbol ? 0x1000 : 0)) & 0xFFFF;
-}
 int SfntFace::CharacterMap::Lower(int code) const
 {
-    return isSymbol && code >= 0xF020 && code <= 0xF0FF ? code - 0xF000 : code;
+    return shift && code >= 0xF020 && code <= 0xF0FF ? code - 0xF000 : code;
 }
 
-/// The first segment with the lowered code, or -1.
-int SfntFace::CharacterMap::FindSegment(int code) const
+/// The first segment with the lowered code, or null.
+const SfntFace::Segment* SfntFace::CharacterMap::FindSegment(int code) const
 {
-    if (!isSorted) {
-        for (int i = 0; i < segments; ++i)
-            if (GetStart(i) <= code && code <= GetEnd(i))
-                return i;
-        return -1;
-    }
-    int low = 0, high = segments; // the first that ends at the code or later
-    while (low < high) {
-        const int middle = (low + high) / 2;
-        if (GetEnd(middle) < code)
-            low = middle + 1;
-        else
-            high = middle;
-    }
-    return low < segments && GetStart(low) <= code ? low : -1;
+    const auto found =
+        isSorted ? std::ranges::lower_bound(segments, code, {}, &Segment::last)
+                 : std::ranges::find_if(segments, [&](const Segment& s) { return s.first <= code && code <= s.last; });
+    return found != segments.end() && found->first <= code ? &*found : nullptr;
 }
 
-HRESULT SfntFace::CharacterMap::GetGlyph(int segment, int code, int& glyph) const
+HRESULT SfntFace::CharacterMap::GetGlyph(const Segment& segment, int code, int& glyph) const
 {
-    const int delta = deltas.U16(2 * segment), offset = offsets.U16(2 * segment);
-    if (offset == 0) {
-        glyph = (code - (isSymbol ? 0x1000 : 0) + delta) & 0xFFFF;
+    if (segment.offset == 0) {
+        glyph = (code - shift + segment.delta) & 0xFFFF;
         return S_OK;
     }
-    // The offset counts from its own place to the glyph of the segment's first character.
-    const int at = 2 * segment + offset + 2 * (code - GetStart(segment));
+    const std::size_t place = &segment - segments.data(); // from where the offset counts
+    const std::size_t at = 2 * place + segment.offset + 2 * (code - segment.first);
     if (!offsets.Has(at, 2))
         return E_FAIL;
     if (const int value = offsets.U16(at))
-        glyph = (value + delta) & 0xFFFF;
+        glyph = (value + segment.delta) & 0xFFFF;
     return S_OK;
 }
 
@@ -205,11 +186,11 @@ HRESULT SfntFace::GetGlyphIndex(char16_t code, int& glyph) const
     const CharacterMap& map = GetCharacterMap();
     if (map.isBroken)
         return E_FAIL;
-    if (map.segments == 0)
+    if (map.segments.empty())
         return S_OK;
-    const int lowered = map.Lower(code), segment = map.FindSegment(lowered);
-    if (segment >= 0)
-        return map.GetGlyph(segment, lowered, glyph);
+    const int lowered = map.Lower(code);
+    if (const Segment* segment = map.FindSegment(lowered))
+        return map.GetGlyph(*segment, lowered, glyph);
     glyph = 0;
     return S_OK;
 }
@@ -219,16 +200,16 @@ HRESULT SfntFace::GetAllGlyphIndices(int* glyphs, char16_t first, char16_t last)
     const CharacterMap& map = GetCharacterMap();
     if (!glyphs || map.isBroken)
         return E_FAIL;
-    int segment = 0; // both run upwards
+    auto segment = map.segments.begin(); // both run upwards
     for (int code = first; code < last; ++code) {
         const int lowered = map.Lower(code);
-        while (segment < map.segments && map.GetEnd(segment) < lowered)
+        while (segment != map.segments.end() && segment->last < lowered)
             ++segment;
-        if (segment == map.segments)
+        if (segment == map.segments.end())
             break;
-        if (map.GetStart(segment) > lowered)
+        if (segment->first > lowered)
             continue;
-        if (const HRESULT result = map.GetGlyph(segment, lowered, glyphs[lowered]); FAILED(result))
+        if (const HRESULT result = map.GetGlyph(*segment, lowered, glyphs[lowered]); FAILED(result))
             return result;
     }
     return S_OK;

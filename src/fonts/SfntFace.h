@@ -57,18 +57,23 @@ private:
         mutable std::unique_ptr<std::uint8_t[]> bytes;
         mutable std::size_t size = 0;
     };
-    /// The segments of the font's 16-bit character map.
+    /// A range of characters of the font's 16-bit map.
+    struct Segment
+    {
+        int first, last;
+        int delta;  // from a character to its glyph
+        int offset; // if not 0: to the first character's place in the list of glyphs, in bytes
+    };
     struct CharacterMap
     {
-        int Lower(int code) const; // of a symbol map: to 0x20 and on, where its segments are looked for
-        int GetStart(int segment) const;
-        int GetEnd(int segment) const;
-        int FindSegment(int code) const;
-        HRESULT GetGlyph(int segment, int code, int& glyph) const;
+        int Lower(int code) const; // of a symbol map: to 0x20 and on, where its segments begin then
+        const Segment* FindSegment(int code) const;
+        HRESULT GetGlyph(const Segment& segment, int code, int& glyph) const;
 
-        bool isRead = false, isBroken = false, isSymbol = false, isSorted = false;
-        int segments = 0;
-        FontBytes starts, ends, deltas, offsets; // `offsets` runs on into the glyph numbers
+        bool isRead = false, isBroken = false, isSorted = true;
+        int shift = 0; // of a symbol map: from its place at 0xF020 to 0x20, in 16 bits
+        std::vector<Segment> segments;
+        FontBytes offsets; // of the segments; the list of glyphs follows
     };
 
     void ReadDirectory(std::FILE* file, std::uint32_t offset);

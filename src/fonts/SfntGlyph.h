@@ -8,6 +8,8 @@
 
 #include <vector>
 
+class QRTFont;
+
 /// Closed polylines of one glyph: each repeats its first point at its end.
 using QRTGlyphPolylineSet = QRT2DGeomTextPolylineList;
 /// One glyph as triangles. Indices count from 1.
@@ -21,6 +23,7 @@ struct SfntOutline
     std::vector<std::uint32_t> originPoints;  ///< TrueType: the points that count from the origin, ascending
     std::vector<std::int32_t> componentSizes; ///< contours of each component; empty: the glyph is not composite
     int advanceWidth = 0;
+    int top = 0, bottom = 0; ///< of all points, the baseline and a CFF outline's control points
 };
 
 /// A glyph of a TrueType or OpenType font, in font units. What somebody asks for is made once and kept.
@@ -31,22 +34,27 @@ public:
     int GetAdvanceWidth();
     int GetContourCount();
 
+    /// Cell top, unit height and cell bottom of the font that the glyph is from; the second group is always 0.
+    HRESULT GetMetrics(int first[3], int second[3]) const;
+
     QRTRawCollPV GetOutline(); ///< of QRTGlyphPoint, which stay the glyph's; empty when it cannot be loaded
 
-    /// A blank glyph has none and succeeds. What comes back stays the glyph's; null: failed.
+    /// A blank glyph has none and succeeds. What comes back stays the glyph's.
     HRESULT GetPolylines(const QRTGlyphPolylineSet*& polylines);
     HRESULT GetTriangles(const QRTGlyphTriangleSet*& triangles);
 
 protected:
     explicit SfntGlyph(char16_t code) : _code(code) {}
+    void CopyMetrics(const QRTFont& font);
 
-    /// Reads the outline and flattens it to closed polylines. What a failure leaves is dropped but for the advance.
+    /// Reads the outline and flattens it to closed polylines. Of what a failure leaves only the advance is kept.
     virtual HRESULT LoadOutline(SfntOutline& outline, QRTGlyphPolylineSet& polylines) = 0;
     HRESULT Load();
     const SfntOutline& GetLoadedOutline() const { return _outline; }
 
 private:
     char16_t _code;
+    int _fontMetrics[3] = {};
     bool _isLoaded = false, _isTriangulated = false;
     SfntOutline _outline;
     QRTGlyphPolylineSet _polylines;

@@ -88,10 +88,31 @@ struct Colour
 constexpr Colour<12> White(WhiteWords);
 constexpr Colour<13> Black(BlackWords);
 
+/// Words whose first byte holds the highest bits, from and to this machine's order.
+template <class Word>
+Word HighestFirst(Word word)
+{
+    if constexpr (std::endian::native == std::endian::big)
+        return word;
+    else if constexpr (sizeof word == 8)
+        return __builtin_bswap64(word);
+    else
+        return __builtin_bswap32(word);
+}
+
+std::uint64_t ReadHighestFirst(const unsigned char* bytes)
+{
+    std::uint64_t word;
+    std::memcpy(&word, bytes, sizeof word);
+    return HighestFirst(word);
+}
+
 /// Packs codes, highest bit first.
 class CodeWriter
 {
 public:
+    CodeWriter() { _words.reserve(64); }
+
     template <class Colour>
     void Write(const Colour& colour, unsigned pixels)
     {
@@ -102,33 +123,59 @@ public:
 
     unsigned Finish(unsigned char*& code)
     {
-        if (_count > 0)
-            _bytes.push_back(static_cast<unsigned char>(_bits << (8 - _count)));
-        code = new unsigned char[_bytes.size()];
-        std::copy(_bytes.begin(), _bytes.end(), code);
-        return static_cast<unsigned>(_bytes.size());
+        const std::size_t length = _words.size() * 4 + (_count + 7) / 8;
+        _words.push_back(HighestFirst(static_cast<std::uint32_t>(_bits << (32 - _count))));
+        code = new unsigned char[length];
+        std::memcpy(code, _words.data(), length);
+        return static_cast<unsigned>(length);
     }
 
 private:
     void Write(Code code)
     {
         _bits = _bits << code.length | code.bits;
-        for (_count += code.length; _count >= 8; _count -= 8)
-            _bytes.push_back(static_cast<unsigned char>(_bits >> (_count - 8)));
+        _count += code.length;
+        if (_count >= 32) {
+            _count -= 32;
+            _words.push_back(HighestFirst(static_cast<std::uint32_t>(_bits >> _count)));
+        }
     }
 
-    std::vector<unsigned char> _bytes;
-    std::uint32_t _bits = 0; // the lowest `_count` ones are still to be written
-    unsigned _count = 0;
+    std::vector<std::uint32_t> _words;
+    std::uint64_t _bits = 0; // the lowest `_count` ones are still to be written
+    unsigned _count = 0;     // below 32
 };
 
-std::uint64_t ReadHighestFirst(const unsigned char* bytes)
+/// The same bits from the other end.
+std::uint64_t Mirror(std::uint64_t bits)
 {
-    std::uint64_t word;
-    std::memcpy(&word, bytes, sizeof word);
-    if constexpr (std::endian::native == std::endian::little)
-        word = __builtin_bswap64(word);
-    return word;
+    bits = (bits >> 1 & 0x5555555555555555) | (bits & 0x5555555555555555) << 1;
+    bits = (bits >> 2 & 0x3333333333333333) | (bits & 0x3333333333333333) << 2;
+    bits = (bits >> 4 & 0x0F0F0F0F0F0F0F0F) | (bits & 0x0F0F0F0F0F0F0F0F) << 4;
+    return __builtin_bswap64(bits);
+}
+
+/// The runs of a row. `read(first, count)` gives up to 64 of its pixels as bits, the first one lowest, 1 black.
+template <class Read>
+std::vector<unsigned> FindRuns(unsigned width, Read read)
+{
+    std::vector<unsigned> runs;
+    runs.reserve(256);
+    std::uint64_t before = 0; // the last pixel that was read
+    unsigned runStart = 0;
+    for (std::uint64_t first = 0; first < width; first += 64) {
+        const unsigned count = static_cast<unsigned>(std::min<std::uint64_t>(width - first, 64));
+        const std::uint64_t pixels = read(static_cast<std::size_t>(first), count);
+        std::uint64_t changes = (pixels ^ (pixels << 1 | before)) & ~std::uint64_t(0) >> (64 - count);
+        for (; changes; changes &= changes - 1) {
+            const unsigned place = static_cast<unsigned>(first) + std::countr_zero(changes);
+            runs.push_back(place - runStart);
+            runStart = place;
+        }
+        before = pixels >> 63;
+    }
+    runs.push_back(width - runStart);
+    return runs;
 }
 
 /// Bits from `start` on that equal the lowest bit of `wanted`, which is all zeros or all ones.
@@ -157,6 +204,8 @@ unsigned FindRun(const unsigned char* bits, unsigned start, unsigned end, std::u
 unsigned PeekBits(const unsigned char* code, const unsigned char* end, unsigned position, unsigned count)
 {
     const unsigned char* byte = code + position / 8;
+    if (end - byte >= 8)
+        return static_cast<unsigned>(ReadHighestFirst(byte) << position % 8 >> (64 - count));
     std::uint32_t window = 0;
     for (int i = 0; i < 3; ++i, ++byte)
         window = window << 8 | (byte < end ? *byte : 0);
@@ -200,28 +249,23 @@ void SetBits(unsigned char* bits, unsigned begin, unsigned end)
 
 unsigned CCITT::encode(unsigned char*& code, const unsigned char* bits, unsigned width)
 {
-    CodeWriter writer;
-    unsigned position = find_zero_run(bits, 0, width);
-    writer.Write(White, position);
-    while (position < width) {
-        const unsigned black = find_one_run(bits, position, width);
-        writer.Write(Black, black);
-        position += black;
-        if (position == width)
-            break;
-        const unsigned white = find_zero_run(bits, position, width);
-        writer.Write(White, white);
-        position += white;
-    }
-    return writer.Finish(code);
+    return encode(code, FindRuns(width, [bits](std::size_t first, unsigned count) {
+                      if (count == 64)
+                          return Mirror(ReadHighestFirst(bits + first / 8));
+                      unsigned char rest[8] = {};
+                      std::memcpy(rest, bits + first / 8, (count + 7) / 8);
+                      return Mirror(ReadHighestFirst(rest));
+                  }));
 }
 
 unsigned CCITT::encode_from_grey(unsigned char*& code, const unsigned char* grey, unsigned width)
 {
-    std::vector<unsigned char> bits((std::size_t(width) + 7) / 8);
-    for (unsigned i = 0; i < width; ++i)
-        bits[i / 8] |= static_cast<unsigned char>((~grey[i] & 0x80) >> i % 8);
-    return encode(code, bits.data(), width);
+    return encode(code, FindRuns(width, [grey](std::size_t first, unsigned count) {
+                      std::uint64_t pixels = 0;
+                      for (unsigned i = 0; i < count; ++i)
+                          pixels = pixels >> 1 | std::uint64_t(grey[first + i] < 128) << 63;
+                      return pixels >> (64 - count);
+                  }));
 }
 
 unsigned CCITT::encode(unsigned char*& code, const std::vector<unsigned>& runs)

@@ -1,18 +1,16 @@
 #include "images/QRTMemoryImages.h"
 
 #include "images/PixelRows.h"
-#include "images/QRTPixelImage.h"
-#include "system/QRTError.h"
-#include "system/QRTLibraries.h"
+#include "images/QRTImageCoders.h"
 
 #include <span>
 
 namespace {
 
-constexpr const char* FormatLibrary = "QRTMMediaImageFormat";
-
-bool IsOpaque(const QRTPixelImage& image) ///< of an RGBA image
+bool IsOpaque(const QRTPixelImage& image)
 {
+    if (image.GetFormat() != QRTPixelsRGBA)
+        return true;
     int width, height;
     image.GetSize(width, height);
     unsigned char alpha = 255;
@@ -21,94 +19,115 @@ bool IsOpaque(const QRTPixelImage& image) ///< of an RGBA image
     return alpha == 255;
 }
 
-/// What the coders take: grey and RGB, PNG also RGBA.
-QRTPixelImageFormat CodedFormat(const QRTPixelImage& image, bool keepsAlpha)
+constexpr CodedFormats WithoutAlpha = {QRTPixelsGrey, QRTPixelsGrey, QRTPixelsRGB, QRTPixelsRGB, QRTPixelsGrey};
+constexpr CodedFormats WithAlpha = {QRTPixelsGrey, QRTPixelsGrey, QRTPixelsRGB, QRTPixelsRGBA, QRTPixelsGrey};
+
+/// Every writer starts here: no coded image yet, and a look at the arguments.
+int Start(const QRTPixelImage* image, unsigned char** buffer, int* count)
 {
-    switch (image.GetFormat()) {
-    case QRTPixelsGrey:
-    case QRTPixelsGreyAlpha:
-    case QRTPixelsBilevel:
-        return QRTPixelsGrey;
-    case QRTPixelsRGB:
-        return QRTPixelsRGB;
-    case QRTPixelsRGBA:
-        return keepsAlpha && !IsOpaque(image) ? QRTPixelsRGBA : QRTPixelsRGB;
-    default:
-        return QRTPixelsNone;
-    }
+    if (buffer)
+        *buffer = nullptr;
+    if (count)
+        *count = 0;
+    return buffer && count ? CheckImageToWrite(image) : int(QRTImageBadArguments);
 }
 
 template <class... Options>
-int WriteToMemory(const char* entry, const QRTPixelImage* image, bool keepsAlpha, unsigned char** buffer, int* count,
-                  Options... options)
+int Write(const char* entry, const QRTPixelImage& image, unsigned char** buffer, int* count, Options... options)
 {
-    if (!buffer || !count)
-        return -1;
-    *buffer = nullptr;
-    *count = 0;
-    if (!image || image->GetFormat() == QRTPixelsNone)
-        return -1;
-    int width, height;
-    image->GetSize(width, height);
-    if (width < 1 || height < 1)
-        return 6;
-    using Write = int (*)(unsigned char**, const QRTPixelImage*, Options...);
-    const auto write = reinterpret_cast<Write>(QRTGetFunctionAddress(FormatLibrary, entry));
-    if (!write)
-        return -444;
+    using Entry = int(unsigned char**, const QRTPixelImage*, Options...);
+    const int result =
+        CallImageLibrary<Entry>(ImageFormatLibrary, entry, int(QRTImageNoCoder), -1, buffer, &image, options...);
+    if (result < 0)
+        return result == QRTImageNoCoder ? int(QRTImageNoCoder) : int(QRTImageCoderFailed);
+    *count = result;
+    return QRTImageWritten;
+}
 
-    const QRTPixelImageFormat format = CodedFormat(*image, keepsAlpha);
-    QRTRef<QRTPixelImage> copy;
-    if (format != image->GetFormat()) {
-        copy = QRTRef<QRTPixelImage>::Take(image->Duplicate(format));
-        if (!copy)
-            return 9;
-    }
-    try {
-        *count = write(buffer, copy ? copy.Get() : image, options...);
-        return 0;
-    } catch (const QRTInternalError&) {
-        return 7;
-    }
+template <class... Options>
+int WriteCoded(const CodedFormats& formats, const char* entry, const QRTPixelImage* image, unsigned char** buffer,
+               int* count, Options... options)
+{
+    return WriteInFormat(formats, *image, int(QRTImageNoCopy),
+                         [&](const QRTPixelImage& coded) { return Write(entry, coded, buffer, count, options...); });
 }
 
 template <class Bytes>
-QRTPixelImage* ReadFromMemory(const char* entry, Bytes* buffer, int count, QRTReadOnlyState state)
+QRTPixelImage* Read(const char* entry, Bytes* buffer, int count, QRTReadOnlyState state)
 {
+    QRTPixelImage* const none = nullptr;
     if (!buffer || count < 1)
-        return nullptr;
-    using Read = QRTPixelImage* (*)(Bytes*, int);
-    const auto read = reinterpret_cast<Read>(QRTGetFunctionAddress(FormatLibrary, entry));
-    if (!read)
-        return nullptr;
-    try {
-        QRTPixelImage* const image = read(buffer, count);
-        if (image && state == QRTReadOnlyImage)
-            image->LockAsReadOnly();
-        return image;
-    } catch (const QRTInternalError&) {
-        return nullptr;
-    }
+        return none;
+    if (UsesRasterAdministrator())
+        return ReadRasterPixelImage(buffer, count, state);
+    using Entry = QRTPixelImage*(Bytes*, int);
+    return Hand(CallImageLibrary<Entry>(ImageFormatLibrary, entry, none, none, buffer, count), state);
 }
 
 } // namespace
 
-int WriteToMemoryPNGPixelImage(const QRTPixelImage* image, unsigned char** buffer, int* count, int extra)
+int WriteToMemoryBMPPixelImage(const QRTPixelImage* image, unsigned char** buffer, int* count, int flag)
 {
-    return WriteToMemory("WriteMemPNG", image, true, buffer, count, extra);
+    if (const int status = Start(image, buffer, count))
+        return status;
+    return UsesRasterAdministrator() ? WriteRasterPixelImage(image, nullptr, buffer, count, {.format = QRTMMBMP})
+                                     : WriteCoded(WithoutAlpha, "WriteMemBMP", image, buffer, count, flag);
 }
 
 int WriteToMemoryJPEGPixelImage(const QRTPixelImage* image, unsigned char** buffer, int* count, int quality, int extra)
 {
-    return WriteToMemory("WriteMemJPEG", image, false, buffer, count, quality, extra);
+    if (const int status = Start(image, buffer, count))
+        return status;
+    if (UsesRasterAdministrator())
+        return WriteRasterPixelImage(image, nullptr, buffer, count,
+                                     {.format = QRTMMJPEG, .quality = quality, .option32 = 1});
+    return WriteCoded(WithoutAlpha, "WriteMemJPEG", image, buffer, count, quality, extra);
 }
 
-QRTPixelImage* ReadMemoryPNGPixelImage(void* buffer, int count, QRTReadOnlyState state)
+int WriteToMemoryPNGPixelImage(const QRTPixelImage* image, unsigned char** buffer, int* count, int extra)
 {
-    return ReadFromMemory("ReadMemPNG", buffer, count, state);
+    if (const int status = Start(image, buffer, count))
+        return status;
+    if (UsesRasterAdministrator())
+        return WriteRasterPixelImage(image, nullptr, buffer, count, {.format = QRTMMPNG});
+    return WriteCoded(IsOpaque(*image) ? WithoutAlpha : WithAlpha, "WriteMemPNG", image, buffer, count, extra);
 }
 
+int WriteToMemoryTGAPixelImage(const QRTPixelImage* image, unsigned char** buffer, int* count, int extra)
+{
+    const int status = Start(image, buffer, count);
+    if (UsesRasterAdministrator())
+        return WriteRasterToMemory(image, buffer, count, {.format = QRTMMTGA});
+    return status ? status : WriteCoded(WithoutAlpha, "WriteMemTGA", image, buffer, count, extra);
+}
+
+int WriteToMemoryTIFFPixelImage(const QRTPixelImage* image, unsigned char** buffer, int* count, int coding, int extra)
+{
+    const int status = Start(image, buffer, count);
+    if (!image || !buffer || !count)
+        return QRTImageBadArguments;
+    if (UsesRasterAdministrator())
+        return WriteRasterToMemory(image, buffer, count, GetTIFFProperties(coding));
+    return status ? status : Write("WriteMemTIFF", *image, buffer, count, coding, extra);
+}
+
+QRTPixelImage* ReadMemBMPPixelImage(void* buffer, int count, QRTReadOnlyState state)
+{
+    return Read("ReadMemBMP", buffer, count, state);
+}
+QRTPixelImage* ReadMemTGAPixelImage(void* buffer, int count, QRTReadOnlyState state)
+{
+    return Read("ReadMemTGA", buffer, count, state);
+}
+QRTPixelImage* ReadMemTIFFPixelImage(void* buffer, int count, QRTReadOnlyState state)
+{
+    return Read("ReadMemTIFF", buffer, count, state);
+}
 QRTPixelImage* ReadMemoryJPEGPixelImage(const unsigned char* buffer, int count, QRTReadOnlyState state)
 {
-    return ReadFromMemory("ReadMemJPEG", buffer, count, state);
+    return Read("ReadMemJPEG", buffer, count, state);
+}
+QRTPixelImage* ReadMemoryPNGPixelImage(void* buffer, int count, QRTReadOnlyState state)
+{
+    return Read("ReadMemPNG", buffer, count, state);
 }

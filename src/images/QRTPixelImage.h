@@ -64,7 +64,8 @@ public:
     virtual void LockAsReadOnly();
 
     // ---- copies and changes of the whole
-    virtual QRTPixelImage* Duplicate(QRTPixelImageFormat format) const; ///< modifiable; null: impossible
+    /// Modifiable; null: impossible. Blocks give RGB and RGBA only.
+    virtual QRTPixelImage* Duplicate(QRTPixelImageFormat format) const;
     virtual QRTPixelImage* Duplicate() const;
     virtual int ChangeFormat(QRTPixelImageFormat format); ///< 0 done, 10 read-only, 20 impossible
     virtual int InvertLineProgression();                  ///< last row first; 0 done, 2 or 5 no pixels, 10 read-only
@@ -184,7 +185,7 @@ private:
     // What a record of a scene stream holds; the image stays invalid when it makes none.
     void ReadRows(QRTStreamer& streamer, int width, int height, QRTPixelImageFormat format);
     void ReadPixels(QRTStreamer& streamer, int width, int height, QRTPixelImageFormat format, int dataSize);
-    void ReadCodedPixels(QRTStreamer& streamer, int dataSize, bool jpeg, QRTPixelImageFormat format);
+    void ReadCodedPixels(QRTStreamer& streamer, int dataSize, bool jpeg);
 
     QRTPixelImage* ZoomQuality1(int width, int height) const;
     QRTPixelImage* ZoomQuality2(int width, int height) const;

@@ -3,6 +3,7 @@
 #include "images/PixelRows.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <numeric>
 #include <span>
@@ -16,6 +17,23 @@ std::span<Pixel> PixelSpan(unsigned char* pixels, int width, int height)
 {
     return {AsPixels<Pixel>(pixels), std::size_t(width) * height};
 }
+
+/// What error diffusion makes of a level: black or white, and the shares of the error that its neighbours get. Division
+/// truncates each share, so together they are never more than the error and levels stay within 127 of a byte.
+struct Diffusion
+{
+    std::int8_t right, belowLeft, below, belowRight;
+};
+constexpr int LowestLevel = -127, HighestLevel = 255 + 127;
+constexpr auto Diffusions = [] {
+    std::array<Diffusion, HighestLevel - LowestLevel + 1> diffusions;
+    for (int level = LowestLevel; level <= HighestLevel; ++level) {
+        const int error = level > 127 ? level - 255 : level;
+        const auto share = [error](int part) { return static_cast<std::int8_t>(part * error / 16); };
+        diffusions[level - LowestLevel] = {share(7), share(3), share(5), share(1)};
+    }
+    return diffusions;
+}();
 
 /// One row of bytes of an image that is sharpened: the byte itself and its eight neighbours. A neighbour outside the
 /// image stands for the byte itself, so that it takes no part.
@@ -74,28 +92,25 @@ int QRTPixelImage::Dither()
         return 1;
     if (!_modifiable)
         return Failure("ReadOnly", 2);
-    // What a row hands to the next one, with room for the neighbours of its ends.
-    const std::size_t size = std::size_t(_width) + 2;
-    auto errors = NewWorkMemory<int>(size), nextErrors = NewWorkMemory<int>(size);
-    if (!errors || !nextErrors)
+    // What each pixel gets from the row before. The first place takes what falls outside on the left.
+    const auto errors = NewWorkMemory<int>(std::size_t(_width) + 1);
+    if (!errors)
         return 1;
-    std::fill_n(errors.get(), size, 0);
+    std::fill_n(errors.get(), std::size_t(_width) + 1, 0);
 
     unsigned char* row = _pixels.get();
     for (int y = 0; y < _height; ++y, row += _width) {
-        std::fill_n(nextErrors.get(), size, 0);
-        int fromLeft = 0;
+        int toRight = 0, toBelow = 0, toBelowRight = 0;
         for (int x = 0; x < _width; ++x) {
-            const int value = row[x] + errors[x + 1] + fromLeft;
-            const int level = value > 127 ? 255 : 0;
-            const int error = value - level;
-            row[x] = static_cast<unsigned char>(level);
-            fromLeft = 7 * error / 16;
-            nextErrors[x] += 3 * error / 16;
-            nextErrors[x + 1] += 5 * error / 16;
-            nextErrors[x + 2] += error / 16;
+            const int level = row[x] + errors[x + 1] + toRight;
+            const Diffusion& error = Diffusions[level - LowestLevel];
+            row[x] = level > 127 ? 255 : 0;
+            toRight = error.right;
+            errors[x] = toBelow + error.belowLeft;
+            toBelow = toBelowRight + error.below;
+            toBelowRight = error.belowRight;
         }
-        std::swap(errors, nextErrors);
+        errors[_width] = toBelow;
     }
     PixelsChanged();
     return 0;

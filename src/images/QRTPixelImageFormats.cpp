@@ -161,9 +161,11 @@ int QRTPixelImage::ChangeFormatBilevel(DITHER_MODE mode)
 /// The levels are worked out on a copy: the pixels may be a caller's.
 QRTPixelImage::RowCodes QRTPixelImage::EncodeBlackAndWhite(DITHER_MODE mode) const
 {
-    const auto grey = QRTRef<QRTPixelImage>::Take(QRTPixelImage::Duplicate(QRTPixelsGrey));
-    if (!grey)
+    PixelBuffer pixels = CreateBitmap(QRTPixelsGrey);
+    if (!pixels)
         return {};
+    const auto grey = QRTMake<QRTPixelImage>();
+    grey->TakePixels(_width, _height, QRTPixelsGrey, std::move(pixels));
     int failed = 0;
     if (mode == QRTDitherErrorDiffusion)
         failed = grey->Dither();
@@ -178,6 +180,8 @@ QRTPixelImage* QRTPixelImage::Duplicate(QRTPixelImageFormat format) const
         return nullptr;
     if (format == _format)
         return QRTPixelImage::Duplicate();
+    if (HasBlockFormat(_format) && format != QRTPixelsRGB && format != QRTPixelsRGBA)
+        return nullptr;
 
     QRTPixelImage* copy = new QRTPixelImage();
     if (format == QRTPixelsBilevel)

@@ -58,6 +58,19 @@ void TurnPixels(const Pixel* source, int width, int height, Pixel* target, bool 
             }
 }
 
+/// Exchanges rows and columns of 8 x 8 bits, a byte a row: first single bits, then squares of 2 and of 4.
+std::uint64_t Transpose(std::uint64_t square)
+{
+    const auto swap = [&square](int distance, std::uint64_t mask) {
+        const std::uint64_t different = (square ^ square >> distance) & mask;
+        square ^= different ^ different << distance;
+    };
+    swap(7, 0x00AA00AA00AA00AA);
+    swap(14, 0x0000CCCC0000CCCC);
+    swap(28, 0x00000000F0F0F0F0);
+    return square;
+}
+
 } // namespace
 
 QRTPixelImage* QRTPixelImage::CreateSubImage(int x0, int y0, int x1, int y1) const
@@ -255,20 +268,29 @@ void QRTPixelImage::TurnRowsRound(RowCodes& target) const
     }
 }
 
-/// As TurnPixels does it, on bits.
+/// As TurnPixels does it, on bits: eight columns at a time become rows.
 bool QRTPixelImage::TurnRows(RowCodes& target, bool backwards) const
 {
+    const std::size_t rowSize = BitRowSize(_width), turnedSize = BitRowSize(_height);
     const std::unique_ptr<unsigned char[]> bits(CreateUncompressedBitmap(0, QRTWhiteIsZero));
-    const auto grey = NewWorkMemory<unsigned char>(_height);
-    if (!bits || !grey)
+    const auto turned = NewWorkMemory<unsigned char>(8 * turnedSize);
+    if (!bits || !turned)
         return false;
-    const std::size_t rowSize = BitRowSize(_width);
-    for (int j = 0; j < _width; ++j) {
-        const int column = backwards ? _width - 1 - j : j;
-        const unsigned char* byte = bits.get() + column / 8;
-        for (int i = 0; i < _height; ++i, byte += rowSize)
-            grey[backwards ? i : _height - 1 - i] = (*byte << column % 8 & 0x80) ? 0 : 255;
-        target[j].length = static_cast<int>(CCITT::encode_from_grey(target[j].code, grey.get(), _height));
+    for (int left = 0; left < _width; left += 8) {
+        for (int i = 0; i < _height; i += 8) {
+            std::uint64_t square = 0;
+            for (int k = i; k < i + 8; ++k) {
+                const int row = backwards ? k : _height - 1 - k;
+                square = square << 8 | (k < _height ? bits[row * rowSize + left / 8] : 0);
+            }
+            square = Transpose(square);
+            for (int k = 8; k-- > 0; square >>= 8)
+                turned[k * turnedSize + i / 8] = static_cast<unsigned char>(square);
+        }
+        for (int k = 0; k < std::min(8, _width - left); ++k) {
+            RowCode& row = target[backwards ? _width - 1 - left - k : left + k];
+            row.length = static_cast<int>(CCITT::encode(row.code, &turned[k * turnedSize], _height));
+        }
     }
     return true;
 }

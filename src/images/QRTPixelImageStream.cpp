@@ -26,6 +26,10 @@ enum Tag : std::uint32_t {
 constexpr int LastVersionWithoutProgression = 1101910;
 constexpr int JPEGQuality = 75;
 
+// Rows without code may be of any width, but a damaged width must not make a huge picture out of nothing: beyond this one
+// some row has to hold as many pixels as its code tells. Twelve bits of code stand for up to 2560 pixels.
+constexpr int WidestWithoutCode = 1 << 18, MostPixelsPerCodeByte = 2560 * 8 / 12 + 1;
+
 struct Record
 {
     int kind = QRTStreamInvalidImage;
@@ -112,19 +116,10 @@ void ReadRest(QRTStreamer& streamer, Record& record)
     streamer.ReadFloat(record.yPixelSize);
 }
 
-/// Whether that many bytes follow; if not, the stream is damaged.
-bool HasBytes(QRTStreamer& streamer, std::uint64_t count)
-{
-    if (!streamer.IsCorrupted() && count <= streamer.GetLength() - streamer.GetCurrentPosition())
-        return true;
-    streamer.SetCorrupted();
-    return false;
-}
-
 /// Bytes of something that cannot be kept: what follows the record stays readable.
 void PassOver(QRTStreamer& streamer, int count)
 {
-    if (count > 0 && HasBytes(streamer, count))
+    if (count > 0 && streamer.HasBytes(count))
         streamer.Advance(count);
 }
 
@@ -192,6 +187,8 @@ void QRTPixelImage::UnStream(QRTStreamer& streamer)
     if (record.kind < QRTStreamInvalidImage || record.kind > QRTStreamJPEG)
         return;
     ReadRest(streamer, record);
+    if (streamer.IsCorrupted())
+        return;
     const auto format = static_cast<QRTPixelImageFormat>(record.format);
 
     switch (record.kind) {
@@ -206,7 +203,7 @@ void QRTPixelImage::UnStream(QRTStreamer& streamer)
         break;
     case QRTStreamPNG:
     case QRTStreamJPEG:
-        ReadCodedPixels(streamer, record.dataSize, record.kind == QRTStreamJPEG, format);
+        ReadCodedPixels(streamer, record.dataSize, record.kind == QRTStreamJPEG);
         break;
     }
     if (IsValid()) {
@@ -218,16 +215,18 @@ void QRTPixelImage::UnStream(QRTStreamer& streamer)
 
 void QRTPixelImage::ReadRows(QRTStreamer& streamer, int width, int height, QRTPixelImageFormat format)
 {
-    if (height < 1 || !HasBytes(streamer, height)) // the length of a row takes a byte
+    if (height < 1 || !streamer.HasBytes(height)) // the length of a row takes a byte
         return;
     RowCodes rows = format == QRTPixelsBilevel ? NewRows(width, height) : RowCodes();
     bool complete = !rows.empty();
+    std::int64_t widest = WidestWithoutCode;
     for (int y = 0; y < height; ++y) {
         const int length = ReadInt(streamer);
         if (length < 1)
             continue;
-        if (!HasBytes(streamer, length))
+        if (!streamer.HasBytes(length))
             return;
+        widest = std::max(widest, std::int64_t(length) * MostPixelsPerCodeByte);
         unsigned char* const code = complete ? new (std::nothrow) unsigned char[length] : nullptr;
         if (code) {
             rows[y].code = code;
@@ -240,7 +239,7 @@ void QRTPixelImage::ReadRows(QRTStreamer& streamer, int width, int height, QRTPi
             PassOver(streamer, length);
         }
     }
-    if (complete && !streamer.IsCorrupted())
+    if (complete && width <= widest && !streamer.IsCorrupted())
         TakeRows(width, height, std::move(rows));
 }
 
@@ -249,7 +248,7 @@ void QRTPixelImage::ReadPixels(QRTStreamer& streamer, int width, int height, QRT
     const std::size_t size = PixelBufferSize(width, height, format);
     if (size == 0)
         return PassOver(streamer, dataSize);
-    if (!HasBytes(streamer, size))
+    if (!streamer.HasBytes(size))
         return;
     PixelBuffer pixels = NewPixels(width, height, format);
     if (!pixels)
@@ -258,9 +257,9 @@ void QRTPixelImage::ReadPixels(QRTStreamer& streamer, int width, int height, QRT
     TakePixels(width, height, format, std::move(pixels));
 }
 
-void QRTPixelImage::ReadCodedPixels(QRTStreamer& streamer, int dataSize, bool jpeg, QRTPixelImageFormat format)
+void QRTPixelImage::ReadCodedPixels(QRTStreamer& streamer, int dataSize, bool jpeg)
 {
-    if (dataSize < 1 || !HasBytes(streamer, dataSize))
+    if (dataSize < 1 || !streamer.HasBytes(dataSize))
         return;
     const auto data = NewWorkMemory<unsigned char>(dataSize);
     if (!data)
@@ -271,8 +270,6 @@ void QRTPixelImage::ReadCodedPixels(QRTStreamer& streamer, int dataSize, bool jp
                                          : ReadMemoryPNGPixelImage(data.get(), dataSize, QRTModifiableImage));
     if (!image || !image->IsValid())
         return;
-    if (format == QRTPixelsRGBA && image->_format == QRTPixelsRGB) // files of opaque pictures leave the alpha out
-        image->ChangeFormat(format);
     if (image->_format == QRTPixelsBilevel)
         TakeRows(image->_width, image->_height, std::move(image->_rows));
     else

@@ -57,8 +57,12 @@ enum QRTStreamFormat : std::int32_t {
 /// What a reader makes of the new image.
 enum QRTReadOnlyState : std::int32_t { QRTReadOnlyImage = 0, QRTModifiableImage = 1 };
 
-/// Coding of TIFF files. Other values reach the format library as they are.
+/// Coding of TIFF files. The old numbers mean the same; others reach the format library as they are.
 enum CodingFormat : std::int32_t {
+    QRTOldCodingPlain = 0,
+    QRTOldCodingPackBits = 1,
+    QRTOldCodingIndexed = 2,
+    QRTOldCodingIndexedPackBits = 3,
     QRTCodingPlain = 6,
     QRTCodingPackBits = 7,
     QRTCodingGroup4 = 8,

@@ -65,4 +65,4 @@ QRTDefineRepositoryFunctions(Cluster, repository)
     {                                                                                                                  \
         Set(Setting::Name, value);                                                                                     \
     }
-    QRT_CLUSTER_SETTINGS(QRTDefineAccessors)
+QRT_CLUSTER_SETTINGS(QRTDefineAccessors)

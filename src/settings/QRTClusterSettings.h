@@ -5,11 +5,16 @@ enum QRTClusterLODMode : int {};          ///< 0: the cluster's own default
 
 // How a display cluster renders, kept in the repository "VisualizationCluster"; each is 0 without a stored value.
 //
-//              type                        name
-#define QRT_CLUSTER_SETTINGS(Setting)                                                                                  \
-    Setting(int, ClusterFrustumCulling) Setting(QRTClusterPixelCullingMode, ClusterPixelCulling)                       \
-        Setting(QRTClusterLODMode, ClusterLODMode) Setting(int, ClusterMasterRendering)                                \
-            Setting(int, ClusterStartupMouseMode) Setting(int, ClusterStartupOverlayMode)
+//          type                        name
+// clang-format off
+#define QRT_CLUSTER_SETTINGS(Setting)                              \
+    Setting(int,                        ClusterFrustumCulling)     \
+    Setting(QRTClusterPixelCullingMode, ClusterPixelCulling)       \
+    Setting(QRTClusterLODMode,          ClusterLODMode)            \
+    Setting(int,                        ClusterMasterRendering)    \
+    Setting(int,                        ClusterStartupMouseMode)   \
+    Setting(int,                        ClusterStartupOverlayMode)
+// clang-format on
 
 #define QRTDeclareAccessors(Type, Name)                                                                                \
     Type QRTGet##Name();                                                                                               \

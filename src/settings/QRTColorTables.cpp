@@ -55,7 +55,7 @@ void QRTInitializeBasicColorsRepository()
 
 QRTDefineRepositoryFunctions(BasicColors, basic)
 
-    void QRTGetCustomColors(int* table)
+void QRTGetCustomColors(int* table)
 {
     custom.Get().ReadSetting(customKey, table, QRTCustomColorsSize);
 }

@@ -80,8 +80,8 @@ QRTSettingRepository* QRTGetLinetypeRepository()
 
 QRTDefineRepositoryFunctions(Linetype, lineTypes)
 
-    void QRTGetLinetype(int index, unsigned short* pattern, unsigned short* ratio, unsigned short* type,
-                        QRTVizDisplayContext* context)
+void QRTGetLinetype(int index, unsigned short* pattern, unsigned short* ratio, unsigned short* type,
+                    QRTVizDisplayContext* context)
 {
     if (context) {
         context->GetLinetype(index, pattern, ratio, type);
@@ -214,7 +214,7 @@ QRTSettingRepository* QRTGetThicknessRepository()
 
 QRTDefineRepositoryFunctions(Thickness, thicknesses)
 
-    float QRTGetMMThickness(int index, int useContext)
+float QRTGetMMThickness(int index, int useContext)
 {
     if (QRTVizDisplayContext* const context = useContext ? GetCurrentContext() : nullptr)
         return context->GetThicknessInMM(index);

@@ -1,7 +1,9 @@
 // Whatever a font file holds, reading it ends, and nothing outside of it is touched.
 
 #include "FontEnvironment.h"
+#include "fonts/QRT2DGeomTextAttributeSet.h"
 #include "fonts/QRTOpenTypeFont.h"
+#include "fonts/QRTOpenTypeGlyph.h"
 #include "fonts/QRTTrueTypeFont.h"
 #include "fonts/SfntFace.h"
 
@@ -56,19 +58,29 @@ void Ask(QRTFont* font)
         font->GetGlyphHorHeader(code, horizontal);
         font->GetGlyphVerHeader(code, vertical);
     }
-    if (!font->IsAKindOf(QRTOpenTypeFont::MetaObject()))
+    if (!font->IsAKindOf(QRTOpenTypeFont::MetaObject())) {
+        QRT2DGeomTextAttributeSet attributes;
+        QRT2DGeomTextPolylineList polylines;
+        QRT2DGeomTextTriPrimitiveList triangles;
+        font->GetTextPolyLine(QRTUnicodeString(text, std::size(text)), attributes, polylines);
+        static_cast<QRTTrueTypeFont*>(font)->GetTextPolygon("A\xC3\x84", attributes, triangles);
         return;
+    }
     auto* openType = static_cast<QRTOpenTypeFont*>(font);
     for (std::size_t i = 0; i + 1 < std::size(text); ++i) {
         GPOSInfo first, second;
         openType->GetGPOSInfo(text[i], text[i + 1], first, second);
         openType->GetKerningValue(text[i], text[i + 1]);
+        const QRTGlyphPolylineSet* polylines = nullptr;
+        openType->GetGlyph(text[i])->GetPolylines(polylines);
+        const QRTGlyphTriangleSet* triangles = nullptr;
+        openType->GetGlyph(text[i])->GetTriangles(triangles);
     }
 }
 
 TEST(DamagedFonts, AreReadToAnEnd)
 {
-    FontEnvironment environment;
+    FontEnvironment environment{{"QRTVisTesselation", "1"}};
     environment.AddFile("OpenType/damaged.otf", "");
     environment.AddFile("TrueType/damaged.ttf", "");
     std::vector<std::string> paths;
@@ -84,7 +96,7 @@ TEST(DamagedFonts, AreReadToAnEnd)
     testing::internal::CaptureStderr(); // each damaged file is reported
     for (const std::string& path : paths) {
         const std::string bytes = ReadFile(path);
-        for (int i = 0; i < 12; ++i) {
+        for (int i = 0; i < 30; ++i) {
             const std::string damaged = environment.AddFile("damaged", Damage(bytes, random));
             for (const char* name : {"damaged.otf", "damaged.ttf"}) {
                 QRTFont::sUnloadFont(name);

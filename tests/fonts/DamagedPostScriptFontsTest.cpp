@@ -92,7 +92,7 @@ TEST(DamagedPostScriptFonts, AreReadToAnEnd)
          }},
         {"e.cid", 3000, [&](int round) { return round ? damage(cid.Make()) : cid.Make(); }},
     };
-    FontEnvironment environment;
+    FontEnvironment environment{{"QRTVisTesselation", "1"}};
     for (const Kind& kind : kinds)
         environment.AddFile(std::string("PostScript/") + kind.name, "");
     environment.AddFile("PostScript/a.cmap", map);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "fonts/QRTFont.h"
-#include "system/QRTFiles.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -24,8 +23,6 @@ public:
     {
         std::filesystem::create_directories(_folder);
         Set("QRTFontPath", _folder);
-        if (!std::filesystem::exists(std::filesystem::path(QRTGetDataFolder()) / "Stroke/SSS2.font"))
-            AddFile("Stroke/SSS2.font", ""); // until there is one
         for (const auto& [name, value] : variables)
             Set(name, value);
         Forget();

@@ -6,8 +6,10 @@
 #include "window/QRTRegistry.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <filesystem>
 #include <gmock/gmock.h>
+#include <iterator>
 
 namespace {
 
@@ -127,6 +129,50 @@ TEST(FontRegistry, NewTextsGetTheTwinOfATrueTypeFont)
     const QRTFont* font = QRTFont::sGetFont("a.ttf", Current);
     ASSERT_NE(font, nullptr);
     EXPECT_TRUE(font->IsAKindOf("QRTTrueTypeFont"));
+}
+
+TEST(FontRegistry, StylesFollowFromNameWeightAndAngle)
+{
+    struct Case
+    {
+        const char *family, *base;
+        int weight;
+        const char* style;
+        int angle, bold, italic;
+    } cases[] = {
+        {"Sample Narrow", "Sample", 400, "Regular", 0, 0, 0},
+        {"Sample Pro Condensed Black", "Sample Pro", 900, "Heavy", -13, 1, 1},
+        {"Sample-condensed", "Sample-", 650, "Regular", 0, 0, 0},
+        {"Sample Ultra-condensed", "Sample Ultra-", 600, "Demi", 0, 1, 0},
+        {"Narrow", "", 500, "Medium", 0, 0, 0},
+    };
+    FontEnvironment environment;
+    for (const char* folder : {"TrueType/%zu.ttf", "OpenType/%zu.otf"})
+        for (std::size_t i = 0; i < std::size(cases); ++i) {
+            char file[40];
+            std::snprintf(file, sizeof(file), folder, i);
+            environment.AddFile(
+                file, MakeFont({.family = cases[i].family, .weight = cases[i].weight, .italicAngle = cases[i].angle}));
+        }
+    for (const char* extension : {".ttf", ".otf"})
+        for (std::size_t i = 0; i < std::size(cases); ++i) {
+            const Case& c = cases[i];
+            QRTString longName, shortName, family, style, fullName, postScriptName;
+            int bold = -1, italic = -1, proportional = -1;
+            float angle = 0;
+            QRTFont::sGetFontOtherGeneralInformation(QRTFont::sFindFontIndex((std::to_string(i) + extension).c_str()),
+                                                     longName, shortName, bold, italic, family, proportional, angle,
+                                                     style, fullName, postScriptName);
+            EXPECT_STREQ(longName, c.family);
+            EXPECT_STREQ(family, c.base);
+            EXPECT_STREQ(style, c.style) << c.family;
+            EXPECT_EQ(angle, c.angle) << c.family;
+            EXPECT_EQ(bold, c.bold) << c.family;
+            EXPECT_EQ(italic, c.italic) << c.family;
+            EXPECT_EQ(proportional, 1) << c.family;
+            const char* kind = extension == std::string(".ttf") ? " (TrueType)" : " (OpenType)";
+            EXPECT_STREQ(shortName, (c.family + std::string(kind)).c_str());
+        }
 }
 
 TEST(FontRegistry, WhatCannotBeHadIsReported)

@@ -1,39 +1,58 @@
 // The Type 1 fonts that fonts-urw-base35 installs, as another reader sees them.
 
 #include "FontEnvironment.h"
+#include "ReferenceGlyph.h"
 #include "fonts/QRTPostScriptGlyph.h"
 #include "fonts/QRTType1Font.h"
 
-#include <cmath>
 #include <gtest/gtest.h>
 
-#include <ft2build.h>
-#include FT_FREETYPE_H
-#include FT_OUTLINE_H
 #include FT_TYPE1_TABLES_H
 
 namespace {
 
-struct Point
-{
-    double x, y;
-};
-using Polygons = std::vector<std::vector<Point>>;
+using Point = QRTMathPoint2Df;
 
-double GetDistance(Point p, Point a, Point b)
+/// A contour ends where it began.
+using Contours = std::vector<std::vector<Point>>;
+
+Contours GetContours(const QRTGlyphOutline& outline)
 {
-    const double dx = b.x - a.x, dy = b.y - a.y, square = dx * dx + dy * dy;
-    const double t = square > 0 ? std::clamp(((p.x - a.x) * dx + (p.y - a.y) * dy) / square, 0.0, 1.0) : 0;
-    return std::hypot(p.x - a.x - t * dx, p.y - a.y - t * dy);
+    Contours contours;
+    auto point = outline.Points.begin();
+    for (const int size : outline.ContourSizes) {
+        auto& contour = contours.emplace_back();
+        for (int i = 0; i < size; ++i, ++point)
+            contour.emplace_back(point->x, point->y);
+        contour.push_back(contour.front());
+    }
+    return contours;
+}
+
+Contours GetContours(const ReferenceGlyph& glyph)
+{
+    Contours contours;
+    for (std::size_t i = 0; i < glyph.starts.size(); ++i) {
+        const std::size_t end = i + 1 < glyph.starts.size() ? glyph.starts[i + 1] : glyph.points.size();
+        contours.emplace_back(glyph.points.begin() + glyph.starts[i], glyph.points.begin() + end);
+    }
+    return contours;
+}
+
+float GetDistance(Point p, Point a, Point b)
+{
+    const float dx = b.x - a.x, dy = b.y - a.y, square = dx * dx + dy * dy;
+    const float t = square > 0 ? std::clamp(((p.x - a.x) * dx + (p.y - a.y) * dy) / square, 0.0f, 1.0f) : 0;
+    return p.DistanceTo(Point(a.x + t * dx, a.y + t * dy));
 }
 
 /// Whether all points of an outline lie so near the lines of another one. Neighbours mostly lie near the same line.
-bool StaysNear(const Polygons& points, const Polygons& lines, double distance)
+bool StaysNear(const Contours& points, const Contours& lines, float distance)
 {
     std::vector<std::pair<Point, Point>> sides;
     for (const auto& contour : lines)
-        for (std::size_t i = 0; i < contour.size(); ++i)
-            sides.emplace_back(contour[i], contour[(i + 1) % contour.size()]);
+        for (std::size_t i = 0; i + 1 < contour.size(); ++i)
+            sides.emplace_back(contour[i], contour[i + 1]);
     std::size_t last = 0;
     for (const auto& contour : points)
         for (const Point& point : contour) {
@@ -45,50 +64,6 @@ bool StaysNear(const Polygons& points, const Polygons& lines, double distance)
                 return false;
         }
     return true;
-}
-
-Polygons Convert(const QRTGlyphOutline& outline)
-{
-    Polygons polygons;
-    auto point = outline.Points.begin();
-    for (const int size : outline.ContourSizes) {
-        auto& polygon = polygons.emplace_back();
-        for (int i = 0; i < size; ++i, ++point)
-            polygon.push_back({double(point->x), double(point->y)});
-    }
-    return polygons;
-}
-
-Polygons Convert(FT_Outline& outline)
-{
-    struct Pen
-    {
-        Polygons polygons;
-        void Add(double x, double y) { polygons.back().push_back({x, y}); }
-    } pen;
-    FT_Outline_Funcs functions{};
-    functions.move_to = [](const FT_Vector* to, void* user) {
-        static_cast<Pen*>(user)->polygons.emplace_back();
-        static_cast<Pen*>(user)->Add(to->x, to->y);
-        return 0;
-    };
-    functions.line_to = [](const FT_Vector* to, void* user) {
-        static_cast<Pen*>(user)->Add(to->x, to->y);
-        return 0;
-    };
-    functions.cubic_to = [](const FT_Vector* b, const FT_Vector* c, const FT_Vector* d, void* user) {
-        auto& pen = *static_cast<Pen*>(user);
-        const Point a = pen.polygons.back().back();
-        for (int i = 1; i <= 8; ++i) {
-            const double t = i / 8.0, u = 1 - t;
-            const double f[] = {u * u * u, 3 * u * u * t, 3 * u * t * t, t * t * t};
-            pen.Add(f[0] * a.x + f[1] * b->x + f[2] * c->x + f[3] * d->x,
-                    f[0] * a.y + f[1] * b->y + f[2] * c->y + f[3] * d->y);
-        }
-        return 0;
-    };
-    FT_Outline_Decompose(&outline, &functions, &pen);
-    return pen.polygons;
 }
 
 class InstalledType1Fonts : public testing::Test
@@ -120,25 +95,27 @@ protected:
         EXPECT_NE(font, nullptr) << file;
         if (!font)
             return 0;
-        constexpr double Hundredth = 10; // of the em
+        constexpr float Hundredth = 10; // of the em
         int count = 0;
         font->ForEachGlyphEntry([&](char16_t code, QRTGlyphEntry& entry) {
             if (!entry.Glyph)
                 return;
             font->TessGlyphList(1, &code);
             const auto& glyph = static_cast<const QRTPostScriptGlyph&>(*entry.Glyph);
-            FT_Load_Glyph(face, FT_Get_Name_Index(face, glyph.GetName().c_str()), FT_LOAD_NO_SCALE);
-            const Polygons ours = Convert(*glyph.GetOutline(QRTOutlineGlyph::DefaultQuality));
-            const Polygons theirs = Convert(face->glyph->outline);
+            const ReferenceGlyph reference(face, FT_Get_Name_Index(face, glyph.GetName().c_str()));
+            const Contours ours = GetContours(*glyph.GetOutline(QRTOutlineGlyph::DefaultQuality));
+            const Contours theirs = GetContours(reference);
             EXPECT_TRUE(StaysNear(ours, theirs, Hundredth)) << file << " " << glyph.GetName();
             EXPECT_TRUE(StaysNear(theirs, ours, Hundredth)) << file << " " << glyph.GetName();
-            EXPECT_EQ(entry.Right, face->glyph->metrics.horiAdvance) << file << " " << glyph.GetName();
+            const QRTGlyphTriangles* triangles = glyph.GetTriangles(QRTOutlineGlyph::DefaultQuality);
+            EXPECT_EQ(triangles && !triangles->Indices.empty(), !ours.empty()) << file << " " << glyph.GetName();
+            EXPECT_EQ(entry.Right, reference.advance) << file << " " << glyph.GetName();
             ++count;
         });
         return count;
     }
 
-    FontEnvironment _environment;
+    FontEnvironment _environment{{"QRTVisTesselation", "1"}};
 
 private:
     FT_Library _library = nullptr;

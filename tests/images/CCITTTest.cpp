@@ -80,6 +80,11 @@ TEST(CCITT, RowsOfBitsAndOfGreyLevelsComeBack)
         CCITT::decode(again.data(), code.data(), code.size(), width);
         EXPECT_EQ(again, bits) << width;
 
+        Runs runs;
+        for (unsigned x = 0, black = 0; x < width; x += runs.back(), black = !black)
+            runs.push_back((black ? CCITT::find_one_run : CCITT::find_zero_run)(bits.data(), x, width));
+        EXPECT_EQ(CCITT::decode(code.data(), code.size(), width), runs) << width;
+
         unsigned char* fromGrey = nullptr;
         const unsigned length = CCITT::encode_from_grey(fromGrey, grey.data(), width);
         EXPECT_EQ(Bytes(fromGrey, fromGrey + length), code) << width;

@@ -25,6 +25,35 @@ TEST(Colours, ErrorDiffusionKeepsTheMean)
     EXPECT_EQ(MakePicture(4, 4, QRTPixelsRGB)->Dither(), 1);
 }
 
+TEST(Colours, ErrorDiffusionGivesEachNeighbourItsShare)
+{
+    struct Size
+    {
+        int width, height;
+    } sizes[] = {{1, 1}, {1, 50}, {50, 1}, {2, 3}, {61, 47}};
+    for (const Size& size : sizes) {
+        const Image image = MakePicture(size.width, size.height, QRTPixelsGrey);
+        const Bytes pixels = PixelsOf(image);
+        std::vector<int> levels(pixels.begin(), pixels.end());
+        Bytes expected;
+        for (int y = 0; y < size.height; ++y)
+            for (int x = 0; x < size.width; ++x) {
+                const int level = levels[y * size.width + x], error = level > 127 ? level - 255 : level;
+                expected.push_back(level > 127 ? 255 : 0);
+                const auto give = [&](int column, int row, int share) {
+                    if (column >= 0 && column < size.width && row < size.height)
+                        levels[row * size.width + column] += share * error / 16;
+                };
+                give(x + 1, y, 7);
+                give(x - 1, y + 1, 3);
+                give(x, y + 1, 5);
+                give(x + 1, y + 1, 1);
+            }
+        EXPECT_EQ(image->Dither(), 0);
+        EXPECT_EQ(PixelsOf(image), expected) << size.width << " x " << size.height;
+    }
+}
+
 TEST(Colours, MeanThresholdOfALargeImage)
 {
     // The sum of its levels passes 32 bits.

@@ -154,6 +154,7 @@ TEST_F(Blocks, AreCutAtTheEdgesAndTurnedAsStored)
 
     for (QRTPixelImageFormat format : {QRTPixelsGrey, QRTPixelsGreyAlpha, QRTPixelsRGBA, QRTPixelsBilevel}) {
         const Image copy = Take(image->Duplicate());
+        EXPECT_EQ(bool(Take(copy->Duplicate(format))), format == QRTPixelsRGBA) << "copies in colour only";
         EXPECT_EQ(copy->ChangeFormat(format), 0);
         EXPECT_EQ(copy->GetFormat(), format);
     }

@@ -1,14 +1,11 @@
 // The table of image-file formats: the user's rows first, then ours.
 #include "Pictures.h"
+#include "Sandbox.h"
 
 #include "foundation/list.h"
-#include "system/QRTFiles.h"
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
 #include <optional>
 
 namespace {
@@ -19,25 +16,18 @@ class FormatTable : public testing::Test
 protected:
     FormatTable()
     {
-        if (const char* const folder = std::getenv("QRTUserSettingPath"))
-            _usual = folder;
-        _folder = QRTMakePath(QRTGetTempDirectory(), "ImageFormats");
-        std::filesystem::create_directories(_folder);
-        setenv("QRTUserSettingPath", _folder.c_str(), 1);
+        _box.emplace();
+        _box->Set("QRTUserSettingPath", _box->folder);
     }
     ~FormatTable() override
     {
-        std::filesystem::remove_all(_folder);
-        if (_usual)
-            setenv("QRTUserSettingPath", _usual->c_str(), 1);
-        else
-            unsetenv("QRTUserSettingPath");
+        _box.reset();
         QRTPixelImage().UpdateAllList();
     }
 
     void Read(const std::string& lines)
     {
-        std::ofstream(QRTMakePath(_folder.c_str(), "ImageFilters.cfg")) << lines;
+        _box->Write("ImageFilters.cfg", lines);
         QRTPixelImage().UpdateAllList();
     }
 
@@ -56,8 +46,7 @@ protected:
     }
 
 private:
-    std::string _folder;
-    std::optional<std::string> _usual;
+    std::optional<Sandbox> _box;
 };
 
 } // namespace

@@ -113,8 +113,6 @@ private:
 
 TEST_F(PixelImageStream, EveryKindOfImageComesBack)
 {
-    const Image opaque = MakePicture(5, 4, QRTPixelsRGB);
-    opaque->ChangeFormat(QRTPixelsRGBA);
     struct Case
     {
         const char* what;
@@ -126,7 +124,6 @@ TEST_F(PixelImageStream, EveryKindOfImageComesBack)
         {"RGB", MakePicture(5, 4, QRTPixelsRGB), QRTStreamInvalidImage, QRTStreamPNG},
         {"RGB as JPEG", MakePicture(5, 4, QRTPixelsRGB), QRTStreamJPEG, QRTStreamJPEG},
         {"RGBA", MakePicture(5, 4, QRTPixelsRGBA), QRTStreamPNG, QRTStreamPNG},
-        {"opaque RGBA", opaque, QRTStreamPNG, QRTStreamPNG},
         {"raw RGBA", MakePicture(5, 4, QRTPixelsRGBA), QRTStreamRaw, QRTStreamRaw},
         {"black and white", MakePicture(50, 4, QRTPixelsBilevel), QRTStreamJPEG, QRTStreamBilevel},
         {"all white", QRTMake<QRTPixelImage>(5, 4, QRTPixelsBilevel), QRTStreamRaw, QRTStreamBilevel},
@@ -170,13 +167,23 @@ TEST_F(PixelImageStream, EveryKindOfImageComesBack)
         }
 }
 
-TEST_F(PixelImageStream, WithoutACoderPixelsStayRaw)
+TEST_F(PixelImageStream, PixelsThatNobodyCodesStayRaw)
 {
-    Enter("WriteMemPNG", nullptr);
+    Enter("WriteMemPNG", reinterpret_cast<void*>(+[](unsigned char**, const QRTPixelImage*, int) { return 0; }));
     const Image image = MakePicture(4, 2, QRTPixelsRGB);
     QRTStreamer streamer;
     image->Stream(streamer, 0);
     EXPECT_EQ(PixelsOf(ReadBack(streamer)), PixelsOf(image));
+}
+
+TEST_F(PixelImageStream, OpaqueAlphaIsLeftOut)
+{
+    const Image image = MakePicture(5, 4, QRTPixelsRGB);
+    const Bytes colours = PixelsOf(image);
+    image->ChangeFormat(QRTPixelsRGBA);
+    QRTStreamer streamer;
+    image->Stream(streamer, 0);
+    EXPECT_EQ(PixelsOf(ReadBack(streamer)), colours) << "a texture without alpha is drawn as an opaque one";
 }
 
 TEST_F(PixelImageStream, ReadsOldAndForeignRecords)
@@ -225,6 +232,14 @@ TEST_F(PixelImageStream, RefusedRecordsAreInvalidAndPassedOver)
         {"no such format", QRTStreamRaw, 1, 1, 3, 77, {1, 2, 3}, false},
         {"a PNG that is none", QRTStreamPNG, 1, 1, 3, QRTPixelsRGB, {99, 2, 3}, false},
         {"rows of another format", QRTStreamBilevel, 8, 2, 0, QRTPixelsRGB, {2, 0x98, 0xA0, 0}, false},
+        {"rows much wider than their codes",
+         QRTStreamBilevel,
+         1 << 28,
+         2,
+         0,
+         QRTPixelsBilevel,
+         {2, 0x98, 0xA0, 0},
+         false},
         {"more pixels than bytes", QRTStreamRaw, 60000, 20000, 3, QRTPixelsRGB, {1, 2, 3}, true},
         {"more rows than bytes", QRTStreamBilevel, 8, 0x7FFFFFFF, 0, QRTPixelsBilevel, {1, 2, 3}, true},
         {"a longer row than bytes", QRTStreamBilevel, 8, 1, 0, QRTPixelsBilevel, {200, 2, 3}, true},

@@ -1,0 +1,5 @@
+find_package(PNG REQUIRED)
+find_package(JPEG REQUIRED)
+find_package(TIFF REQUIRED)
+target_link_libraries(imagefiles_bench PRIVATE PNG::PNG JPEG::JPEG TIFF::TIFF)
+add_dependencies(imagefiles_bench QRTMMediaImageFormat)

@@ -1,0 +1,120 @@
+#include "imagefiles/Coders.h"
+
+#include <png.h>
+
+namespace {
+
+/// libpng leaves by a jump when something is wrong. Nothing between here and there needs a destructor.
+template <class Steps>
+bool Completes(png_structp png, const Steps& steps)
+{
+    if (setjmp(png_jmpbuf(png)))
+        return false;
+    steps();
+    return true;
+}
+
+void Fail(png_structp png, png_const_charp)
+{
+    png_longjmp(png, 1);
+}
+void Ignore(png_structp, png_const_charp) {}
+
+struct Reader
+{
+    png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, Fail, Ignore);
+    png_infop info = png ? png_create_info_struct(png) : nullptr;
+    ~Reader() { png_destroy_read_struct(&png, &info, nullptr); }
+};
+
+struct Writer
+{
+    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, Fail, Ignore);
+    png_infop info = png ? png_create_info_struct(png) : nullptr;
+    ~Writer() { png_destroy_write_struct(&png, &info); }
+};
+
+/// Asks libpng for pixels as our images keep them.
+QRTPixelImageFormat ChooseFormat(png_structp png, png_infop info)
+{
+    const int colours = png_get_color_type(png, info);
+    const bool clearColour = png_get_valid(png, info, PNG_INFO_tRNS) != 0;
+    if (colours == PNG_COLOR_TYPE_GRAY && png_get_bit_depth(png, info) == 1 && !clearColour) {
+        png_set_invert_mono(png);
+        return QRTPixelsBilevel;
+    }
+    png_set_expand(png);
+    png_set_scale_16(png);
+    if (colours == PNG_COLOR_TYPE_GRAY && !clearColour)
+        return QRTPixelsGrey;
+    png_set_gray_to_rgb(png);
+    return clearColour || (colours & PNG_COLOR_MASK_ALPHA) ? QRTPixelsRGBA : QRTPixelsRGB;
+}
+
+} // namespace
+
+QRTPixelImage* DecodePNG(ImageInput& input)
+{
+    constexpr unsigned MostPacked = 1032; // what deflate can do
+    const Reader reader;
+    png_structp const png = reader.png;
+    png_infop const info = reader.info;
+    if (!info)
+        return nullptr;
+
+    QRTPixelImageFormat format = QRTPixelsNone;
+    int passes = 1;
+    const auto readHeader = [&] {
+        png_init_io(png, input.GetFile());
+        png_set_user_limits(png, PNG_UINT_31_MAX, PNG_UINT_31_MAX); // what the data can hold is the limit
+        png_read_info(png, info);
+        const unsigned bits = png_get_bit_depth(png, info) * png_get_channels(png, info);
+        if (!input.CanHold(png_get_image_width(png, info), png_get_image_height(png, info), bits, MostPacked))
+            png_error(png, "more pixels than data");
+        format = ChooseFormat(png, info);
+        passes = png_set_interlace_handling(png);
+        png_read_update_info(png, info);
+    };
+    if (!Completes(png, readHeader))
+        return nullptr;
+
+    NewPicture picture(png_get_image_width(png, info), png_get_image_height(png, info), format);
+    if (!picture || png_get_rowbytes(png, info) != picture.GetRowSize())
+        return nullptr;
+    const auto readRows = [&] {
+        for (int pass = 0; pass < passes; ++pass)
+            for (int y = 0; y < picture.GetHeight(); ++y)
+                png_read_row(png, picture.GetRowFromTop(y), nullptr);
+        png_read_end(png, nullptr);
+    };
+    if (!Completes(png, readRows))
+        return nullptr;
+    const png_uint_32 xDots = png_get_x_pixels_per_meter(png, info), yDots = png_get_y_pixels_per_meter(png, info);
+    return picture.Finish(xDots ? 1000.0 / xDots : 0, yDots ? 1000.0 / yDots : 0);
+}
+
+bool EncodePNG(std::FILE* file, const QRTPixelImage& image)
+{
+    const PictureRows rows(image, QRTBlackIsZero);
+    const Writer writer;
+    if (!rows || !writer.info)
+        return false;
+    constexpr int Colours[] = {PNG_COLOR_TYPE_GRAY, PNG_COLOR_TYPE_GRAY_ALPHA, PNG_COLOR_TYPE_RGB, PNG_COLOR_TYPE_RGBA,
+                               PNG_COLOR_TYPE_GRAY};
+    constexpr int Level = 4; // photographs take a third of the time of the usual 6, and 4 % more room
+    return Completes(writer.png, [&] {
+        png_structp const png = writer.png;
+        const QRTPixelImageFormat format = image.GetFormat();
+        png_init_io(png, file);
+        png_set_user_limits(png, PNG_UINT_31_MAX, PNG_UINT_31_MAX);
+        png_set_IHDR(png, writer.info, rows.GetWidth(), rows.GetHeight(), format == QRTPixelsBilevel ? 1 : 8,
+                     Colours[format], PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+        png_set_compression_level(png, Level);
+        png_set_pHYs(png, writer.info, WholeDotsPer(1000, image.GetXPixelSize(), PNG_UINT_31_MAX),
+                     WholeDotsPer(1000, image.GetYPixelSize(), PNG_UINT_31_MAX), PNG_RESOLUTION_METER);
+        png_write_info(png, writer.info);
+        for (int y = 0; y < rows.GetHeight(); ++y)
+            png_write_row(png, rows.GetRowFromTop(y));
+        png_write_end(png, nullptr);
+    });
+}

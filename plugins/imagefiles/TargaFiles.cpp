@@ -1,0 +1,200 @@
+#include "imagefiles/Coders.h"
+
+namespace {
+
+constexpr unsigned HeaderSize = 18;
+
+enum Kind { Indexed = 1, Colours = 2, Grey = 3, Runs = 8 }; // Runs is a bit beside the others
+enum Flag { AlphaBits = 0x0F, FromRight = 0x10, FromTop = 0x20 };
+
+struct Header
+{
+    unsigned textSize, kind, firstColour, colourCount, colourBits, width, height, bits, alphaBits;
+    bool hasColours, runs, fromRight, fromTop;
+
+    bool Read(ImageInput& input)
+    {
+        unsigned char bytes[HeaderSize];
+        if (!input.Read(bytes, HeaderSize))
+            return false;
+        textSize = bytes[0];
+        hasColours = bytes[1] == 1;
+        kind = bytes[2] & ~Runs;
+        runs = bytes[2] & Runs;
+        firstColour = LittleEndian::Get16(bytes + 3);
+        colourCount = LittleEndian::Get16(bytes + 5);
+        colourBits = bytes[7];
+        width = LittleEndian::Get16(bytes + 12);
+        height = LittleEndian::Get16(bytes + 14);
+        bits = bytes[16];
+        alphaBits = bytes[17] & AlphaBits;
+        fromRight = bytes[17] & FromRight;
+        fromTop = bytes[17] & FromTop;
+        return bytes[1] <= 1 && IsPossible(input);
+    }
+
+private:
+    static bool IsColourSize(unsigned bits) { return bits == 15 || bits == 16 || bits == 24 || bits == 32; }
+
+    bool IsPossible(const ImageInput& input) const
+    {
+        constexpr unsigned MostPacked = 128;
+        const bool fits = kind == Indexed   ? hasColours && bits == 8 && IsColourSize(colourBits)
+                          : kind == Colours ? IsColourSize(bits)
+                                            : kind == Grey && bits == 8;
+        return fits && (!hasColours || IsColourSize(colourBits)) &&
+               input.CanHold(width, height, bits, runs ? MostPacked : 1);
+    }
+};
+
+RGBAPixel GetColour(const unsigned char* bytes, unsigned bits) ///< blue first; or 5 bits for each, blue lowest
+{
+    if (bits >= 24)
+        return {bytes[2], bytes[1], bytes[0], bits == 32 ? bytes[3] : static_cast<unsigned char>(255)};
+    const unsigned pixel = LittleEndian::Get16(bytes);
+    const auto channel = [pixel](int shift) { return static_cast<unsigned char>((pixel >> shift & 31) * 255 / 31); };
+    return {channel(10), channel(5), channel(0), 255};
+}
+
+/// The stored pixels one after the other. Runs may go on in the next row.
+class Pixels
+{
+public:
+    Pixels(ImageInput& input, const Header& header)
+        : _input(input), _runs(header.runs), _size((header.bits + 7) / 8), _left(0)
+    {}
+
+    bool Read(unsigned char* target, unsigned count)
+    {
+        if (!_runs)
+            return _input.Read(target, std::size_t(count) * _size);
+        while (count > 0) {
+            if (_left == 0 && !StartRun())
+                return false;
+            const unsigned part = std::min(count, _left);
+            if (!_repeats && !_input.Read(target, std::size_t(part) * _size))
+                return false;
+            for (unsigned i = 0; _repeats && i < part; ++i)
+                std::memcpy(target + i * _size, _pixel, _size);
+            target += part * _size;
+            count -= part;
+            _left -= part;
+        }
+        return true;
+    }
+
+private:
+    bool StartRun()
+    {
+        unsigned char head;
+        if (!_input.Read(&head, 1))
+            return false;
+        _left = (head & 127) + 1;
+        _repeats = head & 128;
+        return !_repeats || _input.Read(_pixel, _size);
+    }
+
+    ImageInput& _input;
+    const bool _runs;
+    const unsigned _size;
+    unsigned _left;
+    bool _repeats = false;
+    unsigned char _pixel[4];
+};
+
+} // namespace
+
+bool IsTarga(ImageInput& input)
+{
+    Header header;
+    return input.Seek(0) && header.Read(input);
+}
+
+QRTPixelImage* DecodeTarga(ImageInput& input)
+{
+    Header header;
+    if (!header.Read(input) || !input.Seek(HeaderSize + header.textSize))
+        return nullptr;
+
+    std::array<RGBPixel, 256> palette = {};
+    for (unsigned i = 0; header.hasColours && i < header.colourCount; ++i) {
+        unsigned char entry[4];
+        if (!input.Read(entry, (header.colourBits + 7) / 8))
+            return nullptr;
+        const RGBAPixel colour = GetColour(entry, header.colourBits);
+        if (header.firstColour + i < palette.size())
+            palette[header.firstColour + i] = {colour.red, colour.green, colour.blue};
+    }
+
+    const bool alpha = header.kind == Colours && header.bits == 32 && header.alphaBits > 0;
+    NewPicture picture(header.width, header.height,
+                       header.kind == Grey ? QRTPixelsGrey
+                       : alpha             ? QRTPixelsRGBA
+                                           : QRTPixelsRGB);
+    std::vector<unsigned char> row(std::size_t(4) * header.width);
+    if (!picture)
+        return nullptr;
+    Pixels pixels(input, header);
+    const unsigned pixelSize = (header.bits + 7) / 8;
+    for (int y = 0; y < picture.GetHeight(); ++y) {
+        if (!pixels.Read(row.data(), header.width))
+            return nullptr;
+        unsigned char* const target = header.fromTop ? picture.GetRowFromTop(y) : picture.GetRow(y);
+        if (header.kind == Grey)
+            std::copy_n(row.data(), header.width, target);
+        else if (header.kind == Indexed)
+            std::transform(row.begin(), row.begin() + header.width, AsPixels<RGBPixel>(target),
+                           [&](unsigned char index) { return palette[index]; });
+        else if (alpha)
+            SwapRedAndBlue<RGBAPixel>(row.data(), target, picture.GetWidth());
+        else if (pixelSize == 3)
+            SwapRedAndBlue<RGBPixel>(row.data(), target, picture.GetWidth());
+        else
+            for (unsigned x = 0; x < header.width; ++x) {
+                const RGBAPixel colour = GetColour(row.data() + x * pixelSize, header.bits);
+                AsPixels<RGBPixel>(target)[x] = {colour.red, colour.green, colour.blue};
+            }
+        if (header.fromRight)
+            WithPixelType(alpha                 ? QRTPixelsRGBA
+                          : header.kind == Grey ? QRTPixelsGrey
+                                                : QRTPixelsRGB,
+                          [&](auto pixel) {
+                              auto* const first = AsPixels<decltype(pixel)>(target);
+                              std::reverse(first, first + header.width);
+                          });
+    }
+    return picture.Finish();
+}
+
+bool EncodeTarga(std::FILE* file, const QRTPixelImage& image)
+{
+    constexpr CodedFormats Formats = {QRTPixelsGrey, QRTPixelsRGBA, QRTPixelsRGB, QRTPixelsRGBA, QRTPixelsGrey};
+    constexpr char Footer[] = "\0\0\0\0\0\0\0\0TRUEVISION-XFILE."; // with the zero behind it
+    constexpr int MostPixels = 0xFFFF;
+    return WriteInFormat(Formats, image, false, [&](const QRTPixelImage& coded) {
+        const PictureRows rows(coded);
+        if (!rows || rows.GetWidth() > MostPixels || rows.GetHeight() > MostPixels)
+            return false;
+        const QRTPixelImageFormat format = coded.GetFormat();
+        unsigned char header[HeaderSize] = {};
+        header[2] = format == QRTPixelsGrey ? Grey : Colours;
+        LittleEndian::Put16(header + 12, rows.GetWidth());
+        LittleEndian::Put16(header + 14, rows.GetHeight());
+        header[16] = static_cast<unsigned char>(coded.GetBitsPerPixel());
+        header[17] = FromTop | (format == QRTPixelsRGBA ? 8 : 0); // some viewers know no other order
+        std::fwrite(header, 1, HeaderSize, file);
+
+        std::vector<unsigned char> row(rows.GetRowSize());
+        for (int y = 0; y < rows.GetHeight() && !std::ferror(file); ++y) {
+            if (format == QRTPixelsRGBA)
+                SwapRedAndBlue<RGBAPixel>(rows.GetRowFromTop(y), row.data(), rows.GetWidth());
+            else if (format == QRTPixelsRGB)
+                SwapRedAndBlue<RGBPixel>(rows.GetRowFromTop(y), row.data(), rows.GetWidth());
+            else
+                std::copy_n(rows.GetRowFromTop(y), row.size(), row.data());
+            std::fwrite(row.data(), 1, row.size(), file);
+        }
+        std::fwrite(Footer, 1, sizeof Footer, file);
+        return true;
+    });
+}

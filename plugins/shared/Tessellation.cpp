@@ -1,0 +1,137 @@
+#include "shared/Tessellation.h"
+
+#include <GL/glu.h>
+
+#include <algorithm>
+#include <cmath>
+#include <deque>
+#include <memory>
+
+namespace {
+
+struct Vertex
+{
+    GLdouble place[3];
+    std::int32_t number; // from 1
+};
+
+struct Filling
+{
+    std::deque<Vertex> crossings; // the tessellator keeps their addresses
+    std::int32_t lastNumber;
+    TriangulatedContours& result;
+};
+
+void AddVertex(void* vertex, void* filling)
+{
+    static_cast<Filling*>(filling)->result.vertices.push_back(static_cast<Vertex*>(vertex)->number);
+}
+
+/// Lines meet here: those of equal points take one of them, those that cross get a new one.
+void Meet(GLdouble place[3], void* neighbours[4], GLfloat*, void** met, void* data)
+{
+    Filling& filling = *static_cast<Filling*>(data);
+    for (int i = 0; i < 4 && neighbours[i]; ++i) {
+        Vertex* const neighbour = static_cast<Vertex*>(neighbours[i]);
+        if (neighbour->place[0] == place[0] && neighbour->place[1] == place[1]) {
+            *met = neighbour;
+            return;
+        }
+    }
+    *met = &filling.crossings.emplace_back(Vertex{{place[0], place[1], 0}, ++filling.lastNumber});
+    filling.result.newPoints.push_back(static_cast<float>(place[0]));
+    filling.result.newPoints.push_back(static_cast<float>(place[1]));
+}
+
+/// Asked for, it makes the tessellator give plain triangles instead of strips and fans.
+void NoteEdge(GLboolean) {}
+
+template <class Function>
+_GLUfuncptr Callback(Function* function)
+{
+    return reinterpret_cast<_GLUfuncptr>(function);
+}
+
+struct Line
+{
+    const float *from, *to;
+    float left, right;
+};
+
+float GetSide(const Line& line, const float* point)
+{
+    const float *a = line.from, *b = line.to;
+    return (b[0] - a[0]) * (point[1] - a[1]) - (b[1] - a[1]) * (point[0] - a[0]);
+}
+
+bool DoCross(const Line& a, const Line& b)
+{
+    return (GetSide(a, b.from) < 0) != (GetSide(a, b.to) < 0) && (GetSide(b, a.from) < 0) != (GetSide(b, a.to) < 0);
+}
+
+/// Damaged data can have nearly as many crossings as pairs of lines, and filling it would take minutes. Where so many
+/// lines cross, the first ones looked at show it.
+bool IsTangled(const float* points, int contours, const std::int32_t* sizes, std::size_t count)
+{
+    std::vector<Line> lines;
+    lines.reserve(count);
+    for (int i = 0; i < contours; points += 2 * std::max(sizes[i], 0), ++i)
+        for (int k = 0; k < sizes[i]; ++k) {
+            const float *from = points + 2 * k, *to = k + 1 < sizes[i] ? from + 2 : points;
+            lines.push_back({from, to, std::min(from[0], to[0]), std::max(from[0], to[0])});
+        }
+    std::ranges::sort(lines, {}, &Line::left);
+
+    std::size_t crossings = 20000 + 4 * count, looks = 1000000 + 64 * count; // left
+    for (std::size_t i = 0; i < count; ++i)
+        for (std::size_t k = i + 1; k < count && lines[k].left < lines[i].right; ++k) {
+            if (--looks == 0)
+                return false;
+            if (DoCross(lines[i], lines[k]) && --crossings == 0)
+                return true;
+        }
+    return false;
+}
+
+} // namespace
+
+TriangulatedContours FillContours(const float* points, int contours, const std::int32_t* sizes, FillRule rule)
+{
+    TriangulatedContours result;
+    std::int64_t count = 0;
+    for (int i = 0; i < contours; ++i)
+        count += std::max(sizes[i], 0);
+    if (count < 3 || count > INT32_MAX / 4 ||
+        !std::all_of(points, points + 2 * count, [](float number) { return std::isfinite(number); }))
+        return result;
+    constexpr int FewPoints = 200; // cannot cross too often
+    if (count > FewPoints && IsTangled(points, contours, sizes, count))
+        return result;
+
+    std::vector<Vertex> vertices(count);
+    for (std::int32_t i = 0; i < count; ++i)
+        vertices[i] = {{points[2 * i], points[2 * i + 1], 0}, i + 1};
+
+    const std::unique_ptr<GLUtesselator, decltype(&gluDeleteTess)> tessellator(gluNewTess(), gluDeleteTess);
+    if (!tessellator)
+        return result;
+    GLUtesselator* const tess = tessellator.get();
+    Filling filling{{}, static_cast<std::int32_t>(count), result};
+    gluTessCallback(tess, GLU_TESS_VERTEX_DATA, Callback(AddVertex));
+    gluTessCallback(tess, GLU_TESS_COMBINE_DATA, Callback(Meet));
+    gluTessCallback(tess, GLU_TESS_EDGE_FLAG, Callback(NoteEdge));
+    gluTessProperty(tess, GLU_TESS_WINDING_RULE,
+                    rule == FillRule::Odd ? GLU_TESS_WINDING_ODD : GLU_TESS_WINDING_NONZERO);
+    gluTessNormal(tess, 0, 0, 1);
+
+    gluTessBeginPolygon(tess, &filling);
+    Vertex* vertex = vertices.data();
+    for (int i = 0; i < contours; ++i) {
+        gluTessBeginContour(tess);
+        for (std::int32_t left = sizes[i]; left > 0; --left, ++vertex)
+            gluTessVertex(tess, vertex->place, vertex);
+        gluTessEndContour(tess);
+    }
+    gluTessEndPolygon(tess);
+    return result;
+}

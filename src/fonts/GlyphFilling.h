@@ -1,0 +1,13 @@
+#pragma once
+
+#include "fonts/QRT2DGeomTextLists.h"
+
+#include <cstdint>
+#include <span>
+
+/// Fills a glyph's contours. Where they cross, the vertices get new points behind the given ones. False: there is no
+/// tessellator, or it found nothing to fill.
+bool FillGlyph(std::span<const QRTMathPoint2Df> points, std::span<const std::int32_t> contourSizes, int option,
+               QRT2DGeomTextTriPrimitiveList& triangles);
+
+enum GlyphFillOption { FillSfntGlyph = 1, FillPostScriptGlyph = 2 }; // of the tessellator

@@ -1,0 +1,22 @@
+#include "fonts/QRTTrueTypeGlyph.h"
+
+#include "fonts/GlyfOutline.h"
+#include "fonts/QRTTrueTypeFont.h"
+#include "fonts/SfntFace.h"
+
+QRTTrueTypeGlyph::QRTTrueTypeGlyph(QRTTrueTypeFont* font, char16_t code) : SfntGlyph(code), _font(font)
+{
+    CopyMetrics(*font);
+}
+
+HRESULT QRTTrueTypeGlyph::LoadOutline(SfntOutline& outline, QRTGlyphPolylineSet& polylines)
+{
+    const SfntFace& face = *_font->GetFace();
+    int glyph = 0;
+    HRESULT result = face.GetGlyphIndex(GetCharacterCode(), glyph);
+    if (SUCCEEDED(result))
+        result = LoadGlyfOutline(face, glyph, ComponentOffset::Transformed, outline);
+    if (SUCCEEDED(result))
+        FlattenGlyfOutline(outline, polylines);
+    return result;
+}

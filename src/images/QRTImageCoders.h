@@ -1,0 +1,81 @@
+#pragma once
+
+#include "images/CodedFormats.h"
+#include "images/QRTMMRasterAdministrator.h"
+#include "system/QRTError.h"
+#include "system/QRTLibraries.h"
+
+#include <string_view>
+
+// Where the readers and writers of image files get their work done: by the image-format libraries, which are loaded by
+// name, or by the raster administrator while the variable QRTPRINT_IM is set.
+
+/// What writers answer.
+enum QRTImageWriterStatus {
+    QRTImageWritten = 0,
+    QRTImageBadArguments = -1, ///< also an invalid image
+    QRTImageEmpty = 6,
+    QRTImageCoderFailed = 7,
+    QRTImageNoCopy = 9, ///< no image in a format that the coder takes
+    QRTImageNoCoder = -444
+};
+
+inline constexpr const char* ImageFormatLibrary = "QRTMMediaImageFormat";
+inline constexpr const char* RGBFormatLibrary = "QRTVisImageFormat";
+
+bool UsesRasterAdministrator();
+
+int CheckImageToWrite(const QRTPixelImage* image);                 ///< 0, or a writer's status
+QRTPixelImage* Hand(QRTPixelImage* image, QRTReadOnlyState state); ///< over to a reader's caller, locked when asked for
+
+/// Calls an entry: Entry is its type. `missing` without a library that has it, `failed` after an internal error.
+template <class Entry, class Result, class... Arguments>
+Result CallImageLibrary(const char* library, const char* name, Result missing, Result failed, Arguments&&... arguments)
+{
+    const auto entry = reinterpret_cast<Entry*>(QRTGetFunctionAddress(library, name));
+    if (!entry)
+        return missing;
+    try {
+        return entry(arguments...);
+    } catch (const QRTInternalError&) {
+        return failed;
+    }
+}
+
+// ---- the image-format libraries
+
+QRTPixelImage* ReadGenericBitmapPixelImage(const char* file, QRTReadOnlyState state, int page);
+
+/// Hands the image as it is to a writer's entry. The status is the entry's own.
+template <class... Options>
+int WriteLibraryPixelImage(const QRTPixelImage* image, const char* file, const char* library, const char* entry,
+                           Options... options)
+{
+    if (!file)
+        return QRTImageBadArguments;
+    if (const int status = CheckImageToWrite(image))
+        return status;
+    using Write = int(const QRTString&, const QRTPixelImage*, Options...);
+    return CallImageLibrary<Write>(library, entry, int(QRTImageNoCoder), int(QRTImageCoderFailed), QRTString(file),
+                                   image, options...);
+}
+int WriteBilevelLibraryPixelImage(const QRTPixelImage* image, const char* file, const char* entry);
+
+int PrepareImageFileWrite(const QRTPixelImage* image, const char* file, bool deleteExisting); ///< 0, or a status
+
+// ---- the raster administrator
+
+constexpr int QRTRasterModeOfFormat = -1; ///< 2 for BMP files, 0 for others
+
+/// A new image or null. `result` tells whether all of it could be read.
+QRTPixelImage* ReadRasterPixelImage(const char* file, QRTReadOnlyState state, int page, int mode,
+                                    HRESULT* result = nullptr);
+QRTPixelImage* ReadRasterPixelImage(const void* buffer, int count, QRTReadOnlyState state);
+
+/// Into a file when one is named, else into memory. The image goes in a format that suits the file's; its resolution is
+/// entered here.
+int WriteRasterPixelImage(const QRTPixelImage* image, const char* file, unsigned char** buffer, int* count,
+                          QRTMMImageWriteProp properties);
+int WriteRasterToMemory(const QRTPixelImage* image, unsigned char** buffer, int* count,
+                        QRTMMImageWriteProp properties); ///< the image as it is; 0 or 1
+QRTMMImageWriteProp GetTIFFProperties(int coding);       ///< a CodingFormat

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "system/QRTUnicodeString.h"
+
+extern "C" {
+
+/// The full path of an image file in one of the variable's folders, or in "normal" or "small" inside it; null when it is in
+/// none. The text is good until the thread's next call.
+const char* QRTGetPathNameFromEnv(const char* variable, const char* file);
+const char* QRTGetImagePathName(const char* file); ///< in the folders of QRTGraphicPath
+
+/// Without the dot. Of numbered copies ("plan.tif.3") the one before the number.
+QRTUnicodeString GetFileExtension(const QRTUnicodeString& file);
+}

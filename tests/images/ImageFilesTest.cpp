@@ -1,0 +1,369 @@
+// Image files: what we write comes back, files of other programs open, damaged ones end with an error and no image.
+#include "Pictures.h"
+#include "Sandbox.h"
+
+#include "foundation/QRTStreamer.h"
+#include "images/QRTImageReaders.h"
+#include "images/QRTImageWriters.h"
+#include "images/QRTMemoryImages.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <random>
+
+namespace {
+
+std::string FromHex(std::string_view digits)
+{
+    std::string bytes;
+    for (std::size_t i = 0; i < digits.size(); i += 2)
+        bytes += static_cast<char>(std::stoi(std::string(digits.substr(i, 2)), nullptr, 16));
+    return bytes;
+}
+
+Image ReadFile(const std::string& path, int page = 0)
+{
+    return Take(QRTPixelImage::CreateFromFile(path.c_str(), QRTModifiableImage, page));
+}
+
+double MeanDifference(const Bytes& a, const Bytes& b)
+{
+    double sum = a.size() == b.size() ? 0 : 1e9;
+    for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i)
+        sum += std::abs(a[i] - b[i]);
+    return sum / std::max<std::size_t>(a.size(), 1);
+}
+
+/// CRC of a PNG chunk, to forge headers that look whole.
+std::uint32_t ChunkCode(std::string_view bytes)
+{
+    std::uint32_t code = ~0u;
+    for (const char byte : bytes) {
+        code ^= static_cast<unsigned char>(byte);
+        for (int bit = 0; bit < 8; ++bit)
+            code = code >> 1 ^ (code & 1 ? 0xEDB88320 : 0);
+    }
+    return ~code;
+}
+
+} // namespace
+
+TEST(ImageFiles, WrittenPixelsComeBack)
+{
+    const auto Grey = QRTPixelsGrey, RGB = QRTPixelsRGB, RGBA = QRTPixelsRGBA, Bilevel = QRTPixelsBilevel;
+    struct Case
+    {
+        const char* fileFormat;
+        QRTPixelImageFormat written, read;
+    } cases[] = {
+        {"PNG", Grey, Grey},
+        {"PNG", QRTPixelsGreyAlpha, RGBA},
+        {"PNG", RGB, RGB},
+        {"PNG", RGBA, RGBA},
+        {"PNG", Bilevel, Bilevel},
+        {"BMP", Grey, Grey},
+        {"BMP", RGB, RGB},
+        {"BMP", RGBA, RGB},
+        {"BMP", Bilevel, Bilevel},
+        {"TGA", Grey, Grey},
+        {"TGA", RGB, RGB},
+        {"TGA", RGBA, RGBA},
+        {"TGA", Bilevel, Grey},
+        {"RGB", Grey, Grey},
+        {"RGB", RGB, RGB},
+        {"RGB", RGBA, RGBA},
+        {"TIFF", Grey, Grey},
+        {"TIFF", RGB, RGB},
+        {"TIFF", RGBA, RGBA},
+        {"TIFF", Bilevel, Bilevel},
+        {"TIFFTCPB", RGB, RGB},
+        {"TIFFTCPB", RGBA, RGBA},
+        {"TIFFINDEX", RGB, RGB},
+        {"TIFFPB", RGB, RGB},
+        {"TIFFGREY", Grey, Grey},
+        {"TIFFGREY", RGB, Grey},
+        {"TIFFBWPB", Bilevel, Bilevel},
+        {"TIFFG4", RGB, Bilevel},
+    };
+    const Sandbox box;
+    for (const Case& c : cases) {
+        SCOPED_TRACE(std::string(c.fileFormat) + " of format " + std::to_string(c.written));
+        const Image image = MakePicture(19, 7, c.written);
+        image->SetXPixelSize(0.1f);
+        image->SetYPixelSize(0.2f);
+        ASSERT_EQ(image->WriteToFile(c.fileFormat, box.Path("image").c_str()), 0);
+        const Image read = ReadFile(box.Path("image"));
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->GetFormat(), c.read);
+        EXPECT_EQ(PixelsOf(read), PixelsOf(Take(image->Duplicate(c.read))));
+        const std::string name = c.fileFormat;
+        if (name == "PNG" || name.starts_with("TIFF")) { // bitmaps count as drawn for the screen, the others don't tell
+            EXPECT_NEAR(read->GetXPixelSize(), 0.1, 1e-4);
+            EXPECT_NEAR(read->GetYPixelSize(), 0.2, 1e-4);
+        } else
+            EXPECT_EQ(read->GetXPixelSize(), QRTPixelImage::DefaultPixelSize);
+    }
+}
+
+TEST(ImageFiles, JPEGKeepsMoreWithMoreQuality)
+{
+    const Sandbox box;
+    const Image image = MakePicture(64, 48, QRTPixelsRGB);
+    std::size_t smaller = 0;
+    for (const char* quality : {"JPEG_FAIR", "JPEG", "JPEG_HIGH"}) {
+        ASSERT_EQ(image->WriteToFile(quality, box.Path("image").c_str()), 0);
+        EXPECT_GT(box.Read("image").size(), smaller) << quality;
+        smaller = box.Read("image").size();
+    }
+    EXPECT_LT(MeanDifference(PixelsOf(ReadFile(box.Path("image"))), PixelsOf(image)), 2);
+}
+
+TEST(ImageFiles, FilesOfOtherProgramsOpen)
+{
+    const Bytes expected = {255, 255, 255, 0, 0,   0, 255, 255, 0, // the lowest row
+                            255, 0,   0,   0, 255, 0, 0,   0,   255};
+    struct Case
+    {
+        const char* what;
+        const char* file;
+    } cases[] = {
+        {"PNG with a palette",
+         "89504e470d0a1a0a0000000d49484452000000030000000204030000006f5a7b2900000030504c5445ffffffffff0000ff00ff0000000"
+         "0ff00000000000000000000000000000000000000000000000000000000000000000001bf06ce0000000e4944415478da633072606015"
+         "0000021a0088a10e0dfa0000000049454e44ae426082"},
+        {"PNG with 16 bits",
+         "89504e470d0a1a0a0000000d494844520000000300000002100200000135811d98000000174944415408d763f8ff9f0106feff4710ff"
+         "ffc324202c001f170ff10d8b93060000000049454e44ae426082"},
+        {"TIFF in packed tiles",
+         "49492a004600000078dafbcfc0c0f89f8181f1ff1a9d969dc1b5b31b19d0801303c33e0606060301860b1f181818feffffcfc8c8f8ff"
+         "3f032323c3281805431d00004db00f0111000001030001000000030000000101030001000000020000000201030003000000180100000"
+         "301030001000000080000000601030001000000020000000a01030001000000010000001201030001000000010000001501030001000"
+         "000030000001c01030001000000010000002901030002000000000001003d01030001000000020000003e010500020000004e0100003"
+         "f010500060000001e01000042010300010000001000000043010300010000001000000044010400010000000800000045010400010000"
+         "003e0000000000000008000800080085eb510000008000c3f5a80000000002cdcc4c0000000001cdcc4c0000008000cdcc4c00000000"
+         "028fc2f50000000010371aa000000000022b870a0000002000"},
+        {"BMP of 5, 6 and 5 bits, highest row first", "424d5200000000000000420000002800000003000000feffffff010010000300"
+                                                      "0000100000000000000000000000000000000000000000"
+                                                      "f80000e00700001f00000000f8e0071f000000ffff0000e0ff0000"},
+        {"BMP of runs",
+         "424d5e000000000000004e00000028000000030000000200000001000800010000001000000000000000000000000600000000000000"
+         "ffffff000000000000ffff000000ff0000ff0000ff00000000030001020000000103010401050001"},
+        {"Targa of runs, highest row first",
+         "00000a000000000000000000030002001820020000ff00ff00ff000080ffffff0100000000ffff"},
+    };
+    const Sandbox box;
+    for (const Case& c : cases) {
+        const Image read = ReadFile(box.Write("image", FromHex(c.file)));
+        EXPECT_EQ(PixelsOf(read), expected) << c.what;
+    }
+}
+
+TEST(ImageFiles, DamagedFilesGiveAnErrorAndNoImage)
+{
+    const Sandbox box;
+    for (const char* format : {"PNG", "JPEG", "BMP", "TGA", "RGB", "TIFF", "TIFFTCPB", "TIFFPB", "TIFFG4"}) {
+        SCOPED_TRACE(format);
+        ASSERT_EQ(MakePicture(33, 21, QRTPixelsRGB)->WriteToFile(format, box.Path("whole").c_str()), 0);
+        const std::string whole = box.Read("whole");
+        for (std::size_t size = 0; size + 27 < whole.size();
+             size += 1 + whole.size() / 60) { // 26 bytes end a Targa file
+            LastError();
+            EXPECT_FALSE(ReadFile(box.Write("cut", whole.substr(0, size)))) << "cut at " << size;
+            EXPECT_NE(LastError(), "") << "cut at " << size;
+        }
+        std::mt19937 random(7);
+        for (int run = 0; run < 200; ++run) {
+            std::string altered = whole;
+            for (unsigned i = random() % 6 + 1; i > 0; --i)
+                altered[random() % (run % 2 ? altered.size() : 64)] = static_cast<char>(random());
+            const std::string path = box.Write("altered", altered);
+            PixelsOf(ReadFile(path));
+            QRTPixelImage::GetNumberOfPages(path.c_str());
+        }
+    }
+}
+
+TEST(ImageFiles, NoMemoryForPixelsThatAFileCannotHold)
+{
+    const Sandbox box;
+    struct Case
+    {
+        const char* format;
+        std::size_t width;
+        std::string size; // 30000 x 30000, where the file has it
+    } cases[] = {
+        {"BMP", 18, FromHex("3075000030750000")},
+        {"TGA", 12, FromHex("30753075")},
+        {"RGB", 6, FromHex("75307530")},
+        {"PNG", 16, FromHex("0000753000007530")},
+    };
+    for (const Case& c : cases) {
+        MakePicture(8, 8, QRTPixelsRGB)->WriteToFile(c.format, box.Path("image").c_str());
+        std::string file = box.Read("image");
+        file.replace(c.width, c.size.size(), c.size);
+        if (std::string_view(c.format) == "PNG") {
+            const std::uint32_t code = ChunkCode(std::string_view(file).substr(12, 17));
+            for (int i = 0; i < 4; ++i)
+                file[29 + i] = static_cast<char>(code >> (24 - 8 * i));
+        }
+        EXPECT_FALSE(ReadFile(box.Write("image", file))) << c.format;
+    }
+}
+
+TEST(ImageFiles, FailuresSayWhy)
+{
+    const Sandbox box;
+    const Image image = MakePicture(5, 4, QRTPixelsRGB);
+    const auto read = [&](const char* format, const std::string& path) {
+        LastError();
+        EXPECT_FALSE(Take(QRTPixelImage::CreateFromFile(format, path.c_str(), QRTModifiableImage, 0)));
+        return LastError();
+    };
+    const auto write = [&](const char* format, const std::string& path, int status) {
+        LastError();
+        EXPECT_EQ(image->WriteToFile(format, path.c_str()), status) << format;
+        return LastError();
+    };
+    const std::string gif = box.Write("a.gif", "GIF89a and more"), text = box.Write("text.png", "no picture at all");
+    EXPECT_FALSE(ReadFile(gif));
+    EXPECT_EQ(LastError(), "GIF files cannot be read.");
+    EXPECT_FALSE(ReadFile(text));
+    EXPECT_EQ(LastError(), "The file is no image of a known format.");
+    EXPECT_FALSE(ReadFile(box.Path("absent.png")));
+    EXPECT_EQ(LastError(), "The file is no image of a known format.");
+    EXPECT_EQ(read("PCX", text), "The image file cannot be read.") << "only written";
+
+    ASSERT_EQ(write("TIFF", box.Path("lzw.tif"), 0), "");
+    std::string tiff = box.Read("lzw.tif");
+    const std::size_t coding = tiff.find(FromHex("030103000100000001"));
+    ASSERT_NE(coding, tiff.npos);
+    tiff[coding + 8] = 5;
+    EXPECT_EQ(read("TIFF", box.Write("lzw.tif", tiff)), "The compression of this image file cannot be read.");
+    EXPECT_FALSE(ReadFile(box.Path("lzw.tif")));
+
+    EXPECT_EQ(write("GIF", box.Path("a"), 100), "The operation does not serve this pixel or file format.");
+    EXPECT_EQ(write("PCX", box.Path("a"), -444), "The library for this file format is missing.");
+    for (const char* format : {"PNG", "JPEG", "BMP", "TGA", "TIFF"})
+        EXPECT_EQ(write(format, box.Path("absent/a"), 1), "The image file cannot be created.") << format;
+
+    std::filesystem::create_symlink("/dev/full", box.Path("full"));
+    EXPECT_EQ(write("PNG", box.Path("full"), 5), "The image file cannot be closed.");
+    EXPECT_EQ(write("BMP", box.Path("full"), 5), "The image file cannot be closed.");
+    EXPECT_EQ(write("TIFF", box.Path("full"), 3), "The image file cannot be written.");
+    EXPECT_TRUE(std::filesystem::exists(box.Path("full"))) << "only half files are taken away, no devices";
+}
+
+TEST(ImageFiles, QuestionsAboutFiles)
+{
+    const Sandbox box;
+    const Image image = MakePicture(5, 4, QRTPixelsRGB);
+    struct Case
+    {
+        const char* format;
+        int type;
+    } cases[] = {{"PNG", 43}, {"JPEG", 13}, {"BMP", 1}, {"TGA", 3}, {"TIFF", 7}, {"RGB", 0}};
+    for (const Case& c : cases) {
+        const std::string path = box.Path(c.format);
+        image->WriteToFile(c.format, path.c_str());
+        EXPECT_EQ(GetBitmapFileType(path.c_str()), c.type) << c.format;
+        EXPECT_EQ(QRTPixelImage::IsValidBitmapFile(path.c_str()), 1) << c.format;
+        EXPECT_EQ(QRTPixelImage::GetNumberOfPages(path.c_str()), 1) << c.format;
+    }
+    const std::string text = box.Write("text", "no picture at all");
+    EXPECT_EQ(GetBitmapFileType(text.c_str()), -1);
+    EXPECT_EQ(QRTPixelImage::IsValidBitmapFile(text.c_str()), 0);
+    EXPECT_EQ(QRTPixelImage::GetNumberOfPages(text.c_str()), 0);
+}
+
+TEST(ImageFiles, ReadersLockWhenAsked)
+{
+    const Sandbox box;
+    MakePicture(5, 4, QRTPixelsRGB)->WriteToFile("BMP", box.Path("a.bmp").c_str());
+    EXPECT_FALSE(Take(ReadBMPPixelImage(box.Path("a.bmp").c_str(), QRTReadOnlyImage))->GetPixelsToModify());
+    EXPECT_TRUE(Take(ReadBMPPixelImage(box.Path("a.bmp").c_str(), QRTModifiableImage))->GetPixelsToModify());
+}
+
+TEST(ImageFiles, BitmapsAreFoundAlongTheGraphicPath)
+{
+    Sandbox box;
+    std::filesystem::create_directories(box.Path("first"));
+    std::filesystem::create_directories(box.Path("second/small"));
+    MakePicture(5, 4, QRTPixelsRGB)->WriteToFile("BMP", box.Path("second/small/probe-logo.bmp").c_str());
+    EXPECT_FALSE(Take(ReadBMPPixelImage("probe-logo", QRTModifiableImage)));
+    box.Set("QRTGraphicPath", box.Path("first") + ";;" + box.Path("second"));
+    EXPECT_TRUE(Take(ReadBMPPixelImage("probe-logo", QRTModifiableImage)));
+    EXPECT_TRUE(Take(ReadBMPPixelImage("probe-logo.bmp", QRTModifiableImage)));
+}
+
+TEST(ImageFiles, InMemory)
+{
+    struct Coder
+    {
+        const char* name;
+        int (*write)(const QRTPixelImage*, unsigned char**, int*);
+        QRTPixelImage* (*read)(unsigned char*, int, QRTReadOnlyState);
+        bool keepsAlpha;
+    } coders[] = {
+        {"BMP", [](auto* i, auto** b, int* n) { return WriteToMemoryBMPPixelImage(i, b, n, 0); },
+         [](auto* b, int n, auto s) { return ReadMemBMPPixelImage(b, n, s); }, false},
+        {"TGA", [](auto* i, auto** b, int* n) { return WriteToMemoryTGAPixelImage(i, b, n, 0); },
+         [](auto* b, int n, auto s) { return ReadMemTGAPixelImage(b, n, s); }, false},
+        {"TIFF", [](auto* i, auto** b, int* n) { return WriteToMemoryTIFFPixelImage(i, b, n, QRTCodingPlain, 0); },
+         [](auto* b, int n, auto s) { return ReadMemTIFFPixelImage(b, n, s); }, true},
+        {"PNG", [](auto* i, auto** b, int* n) { return WriteToMemoryPNGPixelImage(i, b, n, 0); },
+         [](auto* b, int n, auto s) { return ReadMemoryPNGPixelImage(b, n, s); }, true},
+        {"JPEG", [](auto* i, auto** b, int* n) { return WriteToMemoryJPEGPixelImage(i, b, n, 100, 0); },
+         [](auto* b, int n, auto s) { return ReadMemoryJPEGPixelImage(b, n, s); }, false},
+    };
+    const Image image = MakePicture(19, 7, QRTPixelsRGBA);
+    for (const Coder& coder : coders) {
+        SCOPED_TRACE(coder.name);
+        unsigned char* buffer = nullptr;
+        int count = 0;
+        ASSERT_EQ(coder.write(image.Get(), &buffer, &count), 0);
+        const std::unique_ptr<unsigned char[]> owner(buffer);
+        const Image read = Take(coder.read(buffer, count, QRTModifiableImage));
+        ASSERT_TRUE(read);
+        const QRTPixelImageFormat format = coder.keepsAlpha ? QRTPixelsRGBA : QRTPixelsRGB;
+        EXPECT_EQ(read->GetFormat(), format);
+        const double difference = MeanDifference(PixelsOf(read), PixelsOf(Take(image->Duplicate(format))));
+        EXPECT_LE(difference, std::string_view(coder.name) == "JPEG" ? 2 : 0);
+        EXPECT_FALSE(Take(coder.read(buffer, count / 2, QRTModifiableImage)));
+        EXPECT_FALSE(Take(coder.read(buffer, 0, QRTModifiableImage)));
+
+        unsigned char* none = buffer;
+        EXPECT_EQ(coder.write(QRTMake<QRTPixelImage>().Get(), &none, &count), -1);
+        EXPECT_EQ(none, nullptr);
+        EXPECT_EQ(count, 0);
+    }
+}
+
+TEST(ImageFiles, ScenesKeepPixelsCoded)
+{
+    const Image image = MakePicture(300, 200, QRTPixelsRGBA);
+    QRTStreamer streamer;
+    image->Stream(streamer, 0);
+    QRTStreamFormat format = QRTStreamDefault;
+    streamer.Reset();
+    QRTPixelImage::GetStreamFormat(streamer, format);
+    EXPECT_EQ(format, QRTStreamPNG);
+    streamer.Reset();
+    const auto read = QRTMake<QRTPixelImage>();
+    read->UnStream(streamer);
+    EXPECT_EQ(PixelsOf(read), PixelsOf(image));
+}
+
+TEST(ImageFiles, RastersBecomeGrey)
+{
+    unsigned char raster[] = {0x0F, 0xC0, 0xFF, 0xC0};
+    const Image image = Take(CreatePixelImageFromRaster(raster, 10, 2, QRTModifiableImage));
+    EXPECT_EQ(PixelsOf(image), (Bytes{255, 255, 255, 255, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}));
+
+    QRTPixelImage* made = nullptr;
+    std::int32_t width = 0, height = 2;
+    int status = 0;
+    EXPECT_EQ(rastopix(raster, &width, &height, &made, &status), 0);
+    EXPECT_EQ(made, nullptr);
+    EXPECT_EQ(status, 100);
+}
