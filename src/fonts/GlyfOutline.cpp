@@ -231,8 +231,6 @@ HRESULT GlyfLoader::LoadComposite(FontBytes record, int depth, int& advance)
         int componentAdvance = 0;
         if (const HRESULT result = LoadGlyph(component.glyph, depth + 1, componentAdvance); FAILED(result))
             return result;
-        if (_outline.points.size() == firstPoint)
-            return E_FAIL;
         if (flags & UseMyMetrics)
             advance = componentAdvance;
         if (depth == 0)

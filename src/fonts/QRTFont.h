@@ -14,6 +14,7 @@
 
 class QRTError;
 class QRTFont;
+class QRTMutex;
 class SfntFace;
 struct QRT2DGeomTextAttributeSet;
 struct QRT2DGeomTextPolylineList;
@@ -114,7 +115,7 @@ public:
                                       std::uint32_t faceOffset);
 
     // The registry --------------------------------------------------------------------------------------------------
-    /// Every call builds the registry if it isn't there. It is used on the application's own thread.
+    /// Every call builds the registry if it isn't there. Any thread may ask; a font itself serves one thread at a time.
 
     /// Any case of the registered name. Null: not registered or not readable, which is reported. From text version
     /// 18000 on a TrueType font is represented by its OpenType twin.
@@ -164,6 +165,7 @@ protected:
     virtual QRTFontType GetTypeOfKind() const { return _Kind; }
 
     static void sInitializeStaticData();
+    static QRTMutex sRegistryMutex; ///< held while the registry, its readers' tables or its fonts are made or ended
 
     /// The highest and lowest point of all characters and of the Latin ones, and the sides.
     struct FontExtents

@@ -17,11 +17,13 @@
 #include "system/QRTSettingRepository.h"
 #include "system/QRTSystemFonts.h"
 #include "system/QRTTokens.h"
+#include "threads/QRTMutex.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <initializer_list>
+#include <mutex>
 #include <set>
 
 #include <strings.h>
@@ -274,28 +276,35 @@ void Report(const QRTError& error)
     QRTFont::sSendErrorMessage("QRTFont", &error);
 }
 
-std::unique_ptr<QRTFont> LoadFont(int index, const std::string& extension)
+std::unique_ptr<QRTFont> LoadFont(int index)
 {
-    if (IsOneOf(extension, {"font"})) {
+    const EnvFontGeneralInformationType& registered = QRTFont::sEnvFontGenInfo[index];
+    switch (registered.FileKind) {
+    case QRTFontTypeStroke: {
         auto font = std::make_unique<QRTStrokeFont>(index);
         font->ReadStrokeFontFile();
         return font;
     }
-    if (IsOneOf(extension, TrueType) || IsOneOf(extension, {"tte", "TTE"}))
+    case QRTFontTypeTrueType:
+        if (IsOneOf(registered.Extension, Collection))
+            return std::make_unique<QRTTrueTypeCollectionFont>(index, 0);
         return std::make_unique<QRTTrueTypeFont>(index);
-    if (IsOneOf(extension, OpenType))
+    case QRTFontTypeOpenType:
         return std::make_unique<QRTOpenTypeFont>(index);
-    if (IsOneOf(extension, Collection))
-        return std::make_unique<QRTTrueTypeCollectionFont>(index, 0);
-    if (IsOneOf(extension, {"cid", "CID"}))
+    case QRTFontTypeCID:
         return std::make_unique<QRTCIDFont>(index);
-    return std::make_unique<QRTType1Font>(index);
+    default:
+        return std::make_unique<QRTType1Font>(index);
+    }
 }
 
 } // namespace
 
+constinit QRTMutex QRTFont::sRegistryMutex;
+
 void QRTFont::sInitializeStaticData()
 {
+    const std::lock_guard lock(sRegistryMutex);
     if (sEnvFontCount != -1)
         return;
     sUnixTTFFlag = QRTGetEnv("QRT_UNIX_TTF");
@@ -340,7 +349,10 @@ void QRTFont::sInitializeStaticData()
 
 void QRTFont::sResetEnvironment()
 {
+    const std::lock_guard lock(sRegistryMutex);
     ResetReaderTables();
+    if (sEnvFontCount < 1)
+        return; // not built yet, or ended before
     sDefaultStrokeFont = nullptr;
     sEnvFontGenInfo.clear();
     sEnvFontRoot.clear();
@@ -355,6 +367,7 @@ QRTFontStaticEnvironment::~QRTFontStaticEnvironment()
 
 QRTFont* QRTFont::sGetFont(const char* name, unsigned version)
 {
+    const std::lock_guard lock(sRegistryMutex);
     sInitializeStaticData();
     if (sEnvFontCount <= 0)
         return nullptr;
@@ -366,7 +379,7 @@ QRTFont* QRTFont::sGetFont(const char* name, unsigned version)
     EnvFontGeneralInformationType& registered = sEnvFontGenInfo[index];
     if (!registered.Font) {
         try {
-            registered.Font = LoadFont(index, registered.Extension);
+            registered.Font = LoadFont(index);
         } catch (const QRTError& error) {
             sReportDamage(index, error);
             return nullptr;
@@ -450,6 +463,7 @@ void QRTFont::sGetFontOtherGeneralInformation(int index, QRTString& longName, QR
                                               int& italic, QRTString& family, int& proportional, float& italicAngle,
                                               QRTString& style, QRTString& fullName, QRTString& postScriptName)
 {
+    const std::lock_guard lock(sRegistryMutex);
     sInitializeStaticData();
     if (index >= 0 && index < sEnvIncludingTTEFontCount && sEnvFontGenInfo[index].FileKind == QRTFontTypeStroke)
         return;
@@ -489,6 +503,7 @@ EnvFontGeneralInformationType* QRTFont::sFindFont(const char* name)
 
 void QRTFont::sChangeFontPath(const char* name, const char* path)
 {
+    const std::lock_guard lock(sRegistryMutex);
     if (!path || std::string_view(path).size() > LongestPath)
         return;
     if (EnvFontGeneralInformationType* font = sFindFont(name)) {
@@ -499,6 +514,7 @@ void QRTFont::sChangeFontPath(const char* name, const char* path)
 
 void QRTFont::sUnloadFont(const char* name)
 {
+    const std::lock_guard lock(sRegistryMutex);
     if (EnvFontGeneralInformationType* font = sFindFont(name)) {
         if (font->Font.get() == sDefaultStrokeFont)
             sDefaultStrokeFont = nullptr; // comes back with the next outline font

@@ -156,14 +156,14 @@ HRESULT QRTFont::GetPrintFontMetrics(int& ascent, int& descent, int& emAscent, i
     if (!face)
         return E_FAIL;
 
-    std::vector<int> glyphs(lastChar + 1, -1);
-    if (FAILED(face->GetAllGlyphIndices(glyphs.data(), 0, static_cast<char16_t>(lastChar))))
-        return E_FAIL;
-    face->GetGlyphIndex(static_cast<char16_t>(lastChar), glyphs[lastChar]); // the range ends one below it
     widths.assign(lastChar + 1, 0);
-    for (int code = firstChar; code <= lastChar; ++code)
-        if (glyphs[code] >= 0 && glyphs[code] < metrics.GetGlyphCount())
-            widths[code] = metrics.GlyphWidths[glyphs[code]];
+    for (int code = firstChar; code <= lastChar; ++code) {
+        int glyph = 0;
+        if (FAILED(face->GetGlyphIndex(static_cast<char16_t>(code), glyph)))
+            return E_FAIL;
+        if (glyph > 0 && glyph < metrics.GetGlyphCount())
+            widths[code] = metrics.GlyphWidths[glyph];
+    }
     count = lastChar + 1;
     return S_OK;
 }

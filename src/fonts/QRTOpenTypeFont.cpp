@@ -5,10 +5,12 @@
 #include "fonts/QRTOpenTypeGlyph.h"
 #include "fonts/SfntFace.h"
 #include "fonts/SfntTables.h"
+#include "threads/QRTMutex.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <mutex>
 
 std::vector<EnvOpenTypeFontGeneralInformationType> QRTOpenTypeFont::sEnvOpenTypeFontGenInfo;
 bool QRTOpenTypeFont::sEnvOpenTypeFontGenInfoFilled = false;
@@ -171,6 +173,7 @@ void QRTOpenTypeFont::sForgetFont(const QRTFont* font)
 
 QRTFont* QRTOpenTypeFont::sGetOTFForTTF(int index)
 {
+    const std::lock_guard lock(sRegistryMutex);
     if (sNoTwinFlag || index < 0 || index >= static_cast<int>(twins.size()) ||
         sEnvFontGenInfo[index].FileKind != QRTFontTypeTrueType)
         return nullptr;

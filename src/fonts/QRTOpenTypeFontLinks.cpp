@@ -171,6 +171,8 @@ QRTOpenTypeFont* QRTOpenTypeFont::GetFontPtrForName(QRTListValQRTUnicodeString& 
 QRTOpenTypeFont* QRTOpenTypeFont::GetAssociatedTTEFont(char16_t code, int& glyphIndex)
 {
     glyphIndex = 0;
+    if (sEnvIncludingTTEFontCount == sEnvFontCount)
+        return nullptr; // nobody made any
     QRTListValQRTUnicodeString names;
     const QRTUnicodeString family = GetStyle(_Index).family.c_str();
     AreFontLinksSimulated() ? GetSimulatedEUDCFontsOfFamily(family, names) : GetEUDCFontsOfFamily(family, names);

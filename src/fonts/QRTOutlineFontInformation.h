@@ -16,7 +16,8 @@ struct EnvOutlineFontHeaderType
     std::int32_t StrokeWeight = -1000; ///< Type 1 fonts only
     std::string WeightName;            ///< "Thin" to "Heavy"
     std::int16_t WidthClass = -1000;   ///< -4 ultra-condensed to 4 ultra-expanded
-    float ItalicAngle = -1000;         ///< degrees
+    static constexpr float NoItalicAngle = -1000;
+    float ItalicAngle = NoItalicAngle; ///< degrees
     std::int16_t Italic = -1, Bold = -1;
     static constexpr std::uint16_t NoCapHeight = 60000;
     std::uint16_t CapHeight = NoCapHeight;

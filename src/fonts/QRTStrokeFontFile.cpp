@@ -255,7 +255,7 @@ void QRTStrokeFont::ReadStrokeFontFile()
     const auto grow = [](std::int16_t& extent, int value, bool isUpper) {
         extent = static_cast<std::int16_t>(isUpper ? std::max<int>(extent, value) : std::min<int>(extent, value));
     };
-    char16_t code;
+    char16_t code = 0;
     while (std::unique_ptr<QRTStrokeGlyph> glyph = reader.ReadGlyph(code)) {
         if (GetGlyphEntry(code))
             continue; // the first one counts

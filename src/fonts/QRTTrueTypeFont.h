@@ -69,7 +69,6 @@ private:
 
     QRTFontNames _Names;
     std::unique_ptr<SfntFace> _Face;
-    bool _HasVerticalMetrics = false;
     std::unordered_map<char16_t, std::unique_ptr<QRTTrueTypeGlyph>> _Glyphs;
 };
 

@@ -62,7 +62,7 @@ void DescribeFamily(const std::string& family, EnvOutlineFontHeaderType& header)
     for (const char* width : widths)
         if (const std::size_t at = base.find(width); at != std::string::npos)
             base.resize(at > 0 && base[at - 1] == ' ' ? at - 1 : at);
-    header.Italic = std::abs(header.ItalicAngle) > 0.1f;
+    header.Italic = header.ItalicAngle != header.NoItalicAngle && std::abs(header.ItalicAngle) > 0.1f;
     header.Bold = std::ranges::find(bold, header.WeightName) != std::end(bold);
 }
 

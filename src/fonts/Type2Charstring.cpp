@@ -197,7 +197,7 @@ void Type2Interpreter::TakeWidth(bool isThere)
 {
     if (std::exchange(_isWidthSettled, true) || !isThere)
         return;
-    if (const int width = static_cast<int>(_stack[0]) + _dict.nominalWidthX; width > 0)
+    if (const int width = static_cast<int>(_stack[0]) + _dict.nominalWidthX; width >= 0) // combining marks have none
         _outline.advanceWidth = static_cast<std::uint16_t>(width);
 }
 
@@ -218,7 +218,7 @@ void Type2Interpreter::Execute(int operation)
         return CountStems();
     case RMoveTo:
         if (_count >= 2) {
-            TakeWidth(_count > 2);
+            TakeWidth(_count % 2);
             MoveBy(fromTop(2), fromTop(1));
         }
         return;
@@ -336,8 +336,6 @@ HRESULT Type2Interpreter::Run(FontBytes program, int depth)
             return S_OK;
         case EndChar:
             TakeWidth(_count > 0);
-            if (!_outline.contourSizes.empty())
-                LineTo(_start);
             _isEnded = true;
             break;
         case Escape:
@@ -362,8 +360,10 @@ HRESULT Type2Interpreter::Run(FontBytes program, int depth)
 
 void Type2Interpreter::Finish()
 {
-    if (!_outline.points.empty())
+    if (!_outline.contourSizes.empty()) {
+        LineTo(_start);
         _outline.points.back().flags |= Flag::ContourEnd;
+    }
     constexpr float Highest = 1e9f; // a damaged font may leave the integers
     _outline.top = static_cast<int>(std::min(_top, Highest));
     _outline.bottom = static_cast<int>(std::max(_bottom, -Highest));

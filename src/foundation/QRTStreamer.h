@@ -235,10 +235,6 @@ private:
     static constexpr int NormalsByAxis = 1101221;
     static constexpr int CompactUnsigned = 1101410;
 
-    struct PackedLong // a place for WriteIntAt whose value stands behind its size code
-    {
-        std::uint32_t begin, value;
-    };
     struct TemporaryBuffer
     {
         std::unique_ptr<char[]> memory;
@@ -316,8 +312,8 @@ private:
     bool _lightSceneGraph = false;
 
     std::uint32_t _bitWord = 0, _bitWordPosition = 0;
-    unsigned _bitsLeft = 0; // of the current word of bits
-    std::vector<PackedLong> _packedLongs;
+    unsigned _bitsLeft = 0;                              // of the current word of bits
+    std::unordered_map<unsigned, unsigned> _packedLongs; // reserved ones: where each began, and where its value stands
     std::int32_t _vertexCount = 0;
     std::vector<QRTGraphicAttributeSet> _attributes;
 

@@ -103,13 +103,15 @@ int QRTStreamer::ReadPackedInt(unsigned max)
     return static_cast<int>(value);
 }
 
-/// All of them must be there before the first one is read.
+/// All of them must be there before the first one is read. Fields without a bit are always there, so a damaged count is
+/// told by the length of the whole stream.
 bool QRTStreamer::HasIndices(int count)
 {
     const int leastBits = Uses(IndicesAsBits) ? FieldWidth(_vertexCount) : 8 * std::max(IndexBytes(), 1);
     const std::int64_t bytesLeft = BytesLeft();
     const std::int64_t bitsLeft = 8 * bytesLeft + (Uses(IndicesAsBits) ? _bitsLeft : 0);
-    if (count >= 0 && std::int64_t{count} * leastBits <= bitsLeft)
+    const std::int64_t mostIndices = leastBits > 0 ? bitsLeft / leastBits : std::int64_t{8} * _length;
+    if (count >= 0 && count <= mostIndices)
         return true;
     _corrupted = true;
     return false;

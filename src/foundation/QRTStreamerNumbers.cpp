@@ -161,8 +161,8 @@ void QRTStreamer::WriteSizedInt(unsigned value, int forceLong)
                                                                                 : FourBytes;
     const unsigned begin = _position;
     WriteBits(size, bitsOfPackedSize);
-    if (size == Reserved && _position != begin)
-        _packedLongs.push_back({begin, _position});
+    if (size == Reserved)
+        _packedLongs[begin] = _position;
 
     if (size == OneByte)
         WriteUChar(static_cast<unsigned char>(value));
@@ -194,9 +194,9 @@ void QRTStreamer::WriteIntAt(int value, int position)
 {
     unsigned place = static_cast<unsigned>(position);
     if (Uses(PackedIntegers)) {
-        const auto moved = std::ranges::find(_packedLongs, place, &PackedLong::begin);
-        if (moved != _packedLongs.end())
-            place = moved->value;
+        const auto reserved = _packedLongs.find(place);
+        if (reserved != _packedLongs.end())
+            place = reserved->second;
     } else if (_version >= CompactIntegers) {
         place += sizeof(valueFollows);
     }

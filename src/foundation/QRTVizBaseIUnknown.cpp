@@ -15,7 +15,9 @@ std::uint32_t QRTVizBaseIUnknown::AddRef()
 std::uint32_t QRTVizBaseIUnknown::Release()
 {
     const std::uint32_t left = _references.fetch_sub(1, std::memory_order_acq_rel) - 1;
-    if (left == 0)
+    if (left == 0) {
+        _references = 1; // who holds the object for a moment while it ends does not end it again
         delete this;
+    }
     return left;
 }

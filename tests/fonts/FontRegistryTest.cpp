@@ -3,13 +3,16 @@
 #include "fonts/QRTOpenTypeFont.h"
 #include "fonts/QRTTrueTypeCollectionFont.h"
 #include "fonts/QRTTrueTypeFont.h"
+#include "system/QRTFiles.h"
 #include "window/QRTRegistry.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <filesystem>
 #include <gmock/gmock.h>
 #include <iterator>
+#include <thread>
 
 namespace {
 
@@ -45,6 +48,9 @@ TEST(FontRegistry, FontsAreFoundInTheFoldersOfTheRoots)
 TEST(FontRegistry, TheStrokeFontComesUprightAndSlanted)
 {
     const FontEnvironment environment;
+    std::filesystem::create_directory(environment.GetFolder() / "Stroke");
+    std::filesystem::copy_file(std::filesystem::path(QRTGetDataFolder()) / "Stroke/SSS2.font",
+                               environment.GetFolder() / "Stroke/CAPITALS.FONT");
     ASSERT_EQ(CountFonts("SSS2.font"), 1);
     ASSERT_EQ(CountFonts("SSS2_Italic.font"), 1);
     EXPECT_STREQ(QRTFont::sGetFontName(1), "SSS2.font");
@@ -55,6 +61,7 @@ TEST(FontRegistry, TheStrokeFontComesUprightAndSlanted)
         EXPECT_EQ(bold, 0);
         EXPECT_EQ(italic, i);
     }
+    EXPECT_NE(QRTFont::sGetFont("CAPITALS.FONT"), nullptr);
 }
 
 TEST(FontRegistry, TextSettingsComeFromTheEnvironment)
@@ -175,6 +182,17 @@ TEST(FontRegistry, StylesFollowFromNameWeightAndAngle)
         }
 }
 
+TEST(FontRegistry, AFontThatTellsNoAngleIsUpright)
+{
+    FontEnvironment environment;
+    std::string font = MakeFont({});
+    font.replace(font.find("post"), 4, "none");
+    environment.AddFile("TrueType/a.ttf", font);
+    int bold = -1, italic = -1;
+    QRTFont::sGetFontStyle(QRTFont::sFindFontIndex("a.ttf"), bold, italic);
+    EXPECT_EQ(italic, 0);
+}
+
 TEST(FontRegistry, WhatCannotBeHadIsReported)
 {
     FontEnvironment environment;
@@ -223,11 +241,29 @@ TEST(FontRegistry, AFontCanMoveToAnotherFile)
 TEST(FontRegistry, AResetIsFinal)
 {
     const FontEnvironment environment;
+    QRTFont::sResetEnvironment(); // there is nothing to end yet
     EXPECT_GT(QRTFont::sGetFontCount(), 0);
     QRTFont::sResetEnvironment();
     EXPECT_EQ(QRTFont::sGetFontCount(), 0);
     EXPECT_EQ(QRTFont::sGetFont("SSS2.font"), nullptr);
     EXPECT_EQ(QRTFont::sGetDefaultFont(), nullptr);
+}
+
+TEST(FontRegistry, ThreadsMayAskAtOnce)
+{
+    FontEnvironment environment;
+    for (char name = 'a'; name < 'k'; ++name)
+        environment.AddFile(std::string("TrueType/") + name + ".ttf", MakeFont({}));
+    std::array<std::vector<QRTFont*>, 4> fonts;
+    std::vector<std::jthread> threads;
+    for (std::vector<QRTFont*>& own : fonts)
+        threads.emplace_back([&own] {
+            for (char name = 'a'; name < 'k'; ++name)
+                own.push_back(QRTFont::sGetFont((std::string() + name + ".ttf").c_str(), Current));
+        });
+    threads.clear();
+    EXPECT_THAT(fonts[0], testing::Each(testing::NotNull()));
+    EXPECT_THAT(fonts, testing::Each(fonts[0]));
 }
 
 /// Fonts of the test's own, for missing characters.

@@ -231,8 +231,10 @@ TEST(GlyphOutlines, ComponentsKeepTheirPlaces)
         makeComposite(FontWriter().U16s(Words | Offsets, 1, 1000, 1000)),           // a composite glyph, moved
         makeComposite(FontWriter().U16s(Words | Offsets | Scale, 0, 100, 0, half)), // half as large
         makeComposite(FontWriter().U16s(Words | Offsets | Matrix, 0, 0, 0, 0, one, -one, 0)),
-        makeComposite(FontWriter().U16s(Words | Offsets, 5, 0, 0)),                // itself
-        std::string(), makeComposite(FontWriter().U16s(Words | Offsets, 6, 0, 0)), // nothing
+        makeComposite(FontWriter().U16s(Words | Offsets, 5, 0, 0)), // itself
+        std::string(),
+        makeComposite(FontWriter().U16s(Words | Offsets, 6, 0, 0)), // nothing, alone and in a glyph
+        makeComposite(FontWriter().U16s(Words | Offsets | More, 6, 0, 0).U16s(Words | Offsets, 0, 30, 0)),
     }));
 
     std::vector<Point> points = LoadPlaces(face, 1);
@@ -255,7 +257,9 @@ TEST(GlyphOutlines, ComponentsKeepTheirPlaces)
     EXPECT_TRUE(LoadPlaces(face, 5).empty()) << "a glyph that contains itself";
     EXPECT_EQ(LoadGlyfOutline(face, 6, ComponentOffset::AsItIs, outline), S_OK) << "a blank";
     EXPECT_EQ(outline.advanceWidth, 700);
-    EXPECT_EQ(LoadGlyfOutline(face, 7, ComponentOffset::AsItIs, outline), E_FAIL) << "a component without points";
+    EXPECT_EQ(LoadGlyfOutline(face, 7, ComponentOffset::AsItIs, outline), S_OK) << "a no-break space made of a space";
+    EXPECT_TRUE(outline.points.empty());
+    EXPECT_EQ(LoadPlaces(face, 8).at(0), Point(30, 0)) << "the blank beside it takes nothing away";
     EXPECT_EQ(LoadGlyfOutline(face, 99, ComponentOffset::AsItIs, outline), E_FAIL);
 }
 
@@ -335,7 +339,9 @@ TEST(GlyphOutlines, CharstringsDraw)
     } cases[] = {
         {"a width alone", MakeProgram({100, Op(EndChar)}), 700, 0, 0, {}},
         {"no width", MakeProgram({Op(EndChar)}), 500, 0, 0, {}},
-        {"a width that leaves nothing", MakeProgram({-600, Op(EndChar)}), 500, 0, 0, {}},
+        {"no width at all, as of an accent", MakeProgram({-600, Op(EndChar)}), 0, 0, 0, {}},
+        {"a width below nothing", MakeProgram({-601, Op(EndChar)}), 500, 0, 0, {}},
+        {"a program that does not say its end", MakeProgram({0, Op(HMoveTo), 9, Op(HLineTo)}), 500, 3, 3, {9, 0}},
         {"a width before a move",
          MakeProgram({-100, 1, 2, Op(RMoveTo), 5, Op(HLineTo), Op(EndChar)}),
          500,
@@ -396,6 +402,56 @@ TEST(GlyphOutlines, CharstringsDraw)
             EXPECT_EQ(polylines.Points[c.polylinePoints - 2], c.last) << c.what;
             EXPECT_EQ(polylines.Points.back(), polylines.Points.front()) << c.what;
         }
+    }
+}
+
+/// A font whose glyphs are numbered and share three dictionaries. The second one has nothing to share.
+TEST(GlyphOutlines, GlyphsUseTheirDictionaries)
+{
+    enum { CallSubr = 10, EndChar = 14, HMoveTo = 22, HLineTo = 6, Return = 11 };
+    enum { CharStrings = 17, Private = 18, Subrs = 19, Width = 20, Matrix = 7, Numbered = 30, Dicts = 36, Select = 37 };
+    const auto makeEntry = [](int value, int operation) {
+        return MakeOperand(value) + FontWriter().U8(operation).bytes;
+    };
+    const auto makeLongEntry = [&](int value, int operation) {
+        return makeEntry(value, 12) + static_cast<char>(operation);
+    };
+    const auto makePrivate = [&](int width, int line) { // 12 bytes, then its subroutine
+        return makeEntry(width, Width) + makeEntry(12, Subrs) +
+               MakeIndex({MakeProgram({line, Op(HLineTo), Op(Return)})});
+    };
+    const std::string
+        program = MakeProgram({0, Op(HMoveTo), -107, Op(CallSubr), Op(EndChar)}),
+        programs = MakeIndex({program, program, program, program}), first = makePrivate(100, 10),
+        third = makePrivate(300, 30),
+        selection = FontWriter().U8(3).U16(3).U16(0).U8(0).U16(1).U8(1).U16(2).U8(2).U16(4),
+        matrix = FontWriter().U8(30).U8(0x1A).U8(0x5F).U8(28).U16(-300).Text("\x8B\x8B\x8B\x8B\x0C").U8(Matrix);
+    std::string table;
+    for (int pass = 0, start = 0; pass < 2; ++pass) { // the first one finds out where things are
+        const int selectionAt = start + static_cast<int>(programs.size()),
+                  firstAt = selectionAt + static_cast<int>(selection.size()),
+                  thirdAt = firstAt + static_cast<int>(first.size()),
+                  dictsAt = thirdAt + static_cast<int>(third.size());
+        const std::string top = makeLongEntry(0, Numbered) + matrix + makeEntry(start, CharStrings) +
+                                makeLongEntry(dictsAt, Dicts) + makeLongEntry(selectionAt, Select);
+        table = FontWriter().U8(1).U8(0).U8(4).U8(2).bytes + MakeIndex({"Test"}) + MakeIndex({top}) +
+                MakeIndex({"", "Some fonts have an empty string"}) + MakeIndex({});
+        start = static_cast<int>(table.size());
+        table += programs + selection + first + third +
+                 MakeIndex({MakeOperand(12) + makeEntry(firstAt, Private), MakeOperand(0) + makeEntry(0, Private),
+                            MakeOperand(12) + makeEntry(thirdAt, Private)});
+    }
+    const auto fonts = CFFFontSet::Read({reinterpret_cast<const std::uint8_t*>(table.data()), table.size()});
+    ASSERT_NE(fonts, nullptr);
+    EXPECT_TRUE(fonts->IsCIDKeyed());
+    EXPECT_EQ(fonts->GetFont().FontMatrix, (std::array<float, 6>{1.5f, -300}));
+    const std::pair<int, Point> expected[] = {{100, {10, 0}}, {0, {0, 0}}, {300, {30, 0}}, {300, {30, 0}}};
+    for (int glyph = 0; glyph < 4; ++glyph) {
+        SfntOutline outline;
+        QRTGlyphPolylineSet polylines;
+        ASSERT_EQ(LoadCFFOutline(*fonts, glyph, outline, polylines), S_OK);
+        EXPECT_EQ(outline.advanceWidth, expected[glyph].first) << glyph;
+        EXPECT_EQ(polylines.Points.at(polylines.Points.size() - 2), expected[glyph].second) << glyph;
     }
 }
 

@@ -18,18 +18,16 @@ namespace {
 
 using Point = QRTMathPoint2Df;
 
-/// The tessellator that needs no graphics driver, which can be told to number a vertex wrongly.
-class Tessellator
+/// The tessellator that needs no graphics driver, which can be told to number a vertex wrongly. It is entered before the
+/// first test, because the library keeps the one that it finds.
+class Tessellator : public testing::Environment
 {
 public:
-    static void Enter()
+    void SetUp() override
     {
-        static const bool isEntered = [] {
-            _real = reinterpret_cast<Function*>(QRTGetFunctionAddress("QRTVisTesselation", "Driver_Tesselation"));
-            QRTSetEntryPoint("QRTVisTesselation", "Driver_Tesselation", reinterpret_cast<void*>(&Fill));
-            return true;
-        }();
-        ASSERT_TRUE(isEntered && _real);
+        _real = reinterpret_cast<Function*>(QRTGetFunctionAddress("QRTVisTesselation", "Driver_Tesselation"));
+        ASSERT_NE(_real, nullptr);
+        QRTSetEntryPoint("QRTVisTesselation", "Driver_Tesselation", reinterpret_cast<void*>(&Fill));
     }
     static inline int wrongIndex = 0; ///< takes the place of the first one
 
@@ -47,9 +45,11 @@ private:
     static inline Function* _real = nullptr;
 };
 
+const testing::Environment* const tessellator = testing::AddGlobalTestEnvironment(new Tessellator);
+
 struct FillingEnvironment : FontEnvironment
 {
-    FillingEnvironment() : FontEnvironment({{"QRTVisTesselation", "1"}}) { Tessellator::Enter(); }
+    FillingEnvironment() : FontEnvironment({{"QRTVisTesselation", "1"}}) {}
 };
 
 double GetArea(const QRT2DGeomTextPolylineList& polylines)

@@ -4,6 +4,7 @@
 #include "fonts/QRTOpenTypeFont.h"
 #include "fonts/SfntFace.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <hb.h>
@@ -115,6 +116,59 @@ TEST_F(InstalledFonts, HaveTheirMetrics)
             file.ends_with(".ttf")) { // the height of "A" is what a text's height counts
             FT_Load_Char(face, 'A', FT_LOAD_NO_SCALE);
             EXPECT_NEAR(font->GetUnits(), face->glyph->metrics.height, 1) << file;
+        }
+    };
+    EXPECT_GE(ForEach(".ttf", check), 21);
+    EXPECT_EQ(ForEach(".otf", check), 35);
+}
+
+TEST_F(InstalledFonts, TellWhatPrintersNeed)
+{
+    const auto check = [](int /*index*/, const std::string& file, FT_Face face) {
+        QRTFont* font = QRTFont::sGetFont(file.c_str(), QRTFont::sGetVisuFontCurrentVersion());
+        ASSERT_NE(font, nullptr) << file;
+
+        const auto* lines = static_cast<TT_HoriHeader*>(FT_Get_Sfnt_Table(face, FT_SFNT_HHEA));
+        QRTFontHorHeader header;
+        EXPECT_EQ(font->GetFontHorHeader(header), S_OK) << file;
+        EXPECT_EQ(static_cast<std::uint16_t>(header.AdvanceWidthMax), lines->advance_Width_Max) << file;
+        EXPECT_EQ(header.MinLeftSideBearing, lines->min_Left_Side_Bearing) << file;
+        EXPECT_EQ(header.MinRightSideBearing, lines->min_Right_Side_Bearing) << file;
+        EXPECT_EQ(header.XMaxExtent, lines->xMax_Extent) << file;
+
+        const auto* windows = static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+        QRTFontPanose panose;
+        EXPECT_EQ(font->GetFontPanoseInfo(panose), S_OK) << file;
+        EXPECT_TRUE(std::equal(panose.Classes, panose.Classes + 10, windows->panose)) << file;
+
+        const auto* post = static_cast<TT_Postscript*>(FT_Get_Sfnt_Table(face, FT_SFNT_POST));
+        QRTFontPostScriptInfo info;
+        EXPECT_EQ(font->GetFontPostscriptInfo(info), S_OK) << file;
+        EXPECT_EQ(info.ItalicAngle, std::floor(post->italicAngle / 65536.0)) << file;
+        EXPECT_EQ(info.UnderlinePosition, post->underlinePosition) << file;
+        EXPECT_EQ(info.UnderlineThickness, post->underlineThickness) << file;
+
+        int ascent, descent, emAscent, stemWidth, first, last, count;
+        std::vector<int> widths;
+        EXPECT_EQ(font->GetPrintFontMetrics(ascent, descent, emAscent, stemWidth, first, last, count, widths), S_OK);
+        EXPECT_EQ(count, windows->usLastCharIndex + 1) << file;
+        FT_Select_Charmap(face, FT_ENCODING_UNICODE);
+        for (const char16_t code : u"Ag1.\u00E9") {
+            const unsigned glyph = FT_Get_Char_Index(face, code);
+            if (!glyph || code > last)
+                continue;
+            FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE);
+            const FT_Glyph_Metrics& metrics = face->glyph->metrics;
+            EXPECT_EQ(widths[code], metrics.horiAdvance) << file << " " << int{code};
+            QRTGlyphHorHeader letter;
+            const bool hasBoxes = font->GetFace()->HasTable("glyf"); // else only advance and bearing are known
+            EXPECT_EQ(font->GetGlyphHorHeader(code, letter), hasBoxes ? S_OK : E_FAIL) << file;
+            EXPECT_EQ(letter.AdvanceWidth, metrics.horiAdvance) << file << " " << int{code};
+            if (hasBoxes) {
+                EXPECT_NEAR(letter.LeftSideBearing, metrics.horiBearingX, 1) << file << " " << int{code};
+                EXPECT_NEAR(letter.Extent, metrics.horiBearingX + metrics.width, 1) << file << " " << int{code};
+                EXPECT_EQ(letter.RightSideBearing, metrics.horiAdvance - letter.Extent) << file << " " << int{code};
+            }
         }
     };
     EXPECT_GE(ForEach(".ttf", check), 21);

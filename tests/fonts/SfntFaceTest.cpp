@@ -1,4 +1,5 @@
 #include "fonts/SfntFace.h"
+#include "FontEnvironment.h"
 #include "SfntFile.h"
 #include "fonts/QRTFont.h"
 #include "fonts/SfntTables.h"
@@ -165,6 +166,21 @@ TEST(SfntTables, LeadingIsWhatLinesNeedBeyondTheLetters)
     ReadSfntMetrics(vertical.face, metrics, &isVertical);
     EXPECT_TRUE(isVertical);
     EXPECT_EQ(metrics.Height, 1000);
+}
+
+TEST(SfntTables, PrintersGetTheWidthsOfSymbols)
+{
+    FontEnvironment environment;
+    environment.AddFile("OpenType/symbols.otf", MakeFont({.first = 0xF020, .last = 0xF040, .isSymbol = true}));
+    QRTFont* font = QRTFont::sGetFont("symbols.otf");
+    ASSERT_NE(font, nullptr);
+    int ascent, descent, emAscent, stemWidth, first, last, count;
+    std::vector<int> widths;
+    EXPECT_EQ(font->GetPrintFontMetrics(ascent, descent, emAscent, stemWidth, first, last, count, widths), S_OK);
+    ASSERT_EQ(count, 0xF041);
+    EXPECT_EQ(widths[0xF01F], 0);
+    EXPECT_EQ(widths[0xF020], 1000);
+    EXPECT_EQ(widths[0xF040], 1000);
 }
 
 } // namespace

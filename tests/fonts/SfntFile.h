@@ -81,6 +81,7 @@ struct SmallFont
     int weight = 400;
     int italicAngle = 0;
     std::size_t start = 0; ///< in its file
+    bool isSymbol = false; ///< its characters are symbols with codes of their own
 };
 
 /// A font whose glyphs are squares from 0 to 700 that advance by 1000, with an em of 1000.
@@ -114,7 +115,7 @@ inline std::string MakeFont(const SmallFont& font)
     return MakeSfnt(
         {{"OS/2",
           FontWriter().U16s(0, 600, font.weight, 5).Zeros(54).U16s(0, font.first, font.last).Zeros(6).U16s(800, 200)},
-         {"cmap", MakeCharacterMap(1, {{{font.first, font.last, delta, 0}}, {{0xFFFF, 0xFFFF, 1, 0}}})},
+         {"cmap", MakeCharacterMap(!font.isSymbol, {{{font.first, font.last, delta, 0}}, {{0xFFFF, 0xFFFF, 1, 0}}})},
          {"glyf", outlines},
          {"head", FontWriter().Zeros(18).U16(1000).Zeros(30).U16s(1, 0)},
          {"hhea", FontWriter().Zeros(4).U16s(800, -200, 0).Zeros(24).U16(1)},

@@ -121,6 +121,29 @@ TEST(Stream, PatchesReservedIntegersInEveryForm)
     }
 }
 
+TEST(Stream, PatchesPackedIntegersOfItsLatestContents)
+{
+    QRTStreamer stream;
+    stream.SetCompressionFlags(QRTStreamer::PackedIntegers | QRTStreamer::BooleansAsBits);
+    for (const int bitCount : {0, 8}) { // the size code begins a word of bits only the first time
+        stream.Reset();
+        stream.WriteBits(0, bitCount);
+        stream.WriteData("12345678", bitCount ? 4 : 8);
+        const unsigned place = stream.GetCurrentPosition();
+        EXPECT_EQ(place, 8u);
+        stream.WriteInt(0, 1);
+        stream.WriteInt(5);
+        stream.WriteIntAt(1000, place);
+
+        stream.Reset();
+        unsigned bits;
+        stream.ReadBits(bits, bitCount);
+        stream.ReadData(nullptr, bitCount ? 4 : 8);
+        EXPECT_EQ(NextInt(stream), 1000) << bitCount;
+        EXPECT_EQ(NextInt(stream), 5) << bitCount;
+    }
+}
+
 TEST(Stream, MovesOnlyWithinItsLength)
 {
     QRTStreamer stream;
@@ -151,7 +174,7 @@ TEST(Stream, GrowsInLargeStepsAndRefusesFourGigabytes)
     EXPECT_EQ(std::string(stream.GetBuffer(), stream.GetLength()), many + 'y') << "the contents stay";
 }
 
-TEST(Stream, CountsBelowZeroAreRefused)
+TEST(Stream, ImpossibleCountsAreRefused)
 {
     QRTStreamer stream;
     stream.WriteChar("12345678", 8);
@@ -183,6 +206,12 @@ TEST(Stream, CountsBelowZeroAreRefused)
          [](QRTStreamer& s) {
              unsigned i;
              s.unpackc(&i, -1, 3);
+         }},
+        {"indices that take no bits, more than anyone could mean",
+         [](QRTStreamer& s) {
+             s.SetCompressionFlags(QRTStreamer::IndicesAsBits | QRTStreamer::BooleansAsBits);
+             s.SetNumberOfVertices(1);
+             s.HasIndices(1 << 30);
          }},
         {"normals",
          [](QRTStreamer& s) {
