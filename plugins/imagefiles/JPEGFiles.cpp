@@ -1,8 +1,9 @@
 #include "imagefiles/Coders.h"
 
 #include <csetjmp>
-#include <jerror.h>
 #include <jpeglib.h>
+
+#include <jerror.h> // its numbers depend on the header before
 
 namespace {
 
@@ -32,10 +33,15 @@ private:
     /// Damaged data is only a warning to libjpeg, which goes on with grey pixels.
     static void Check(j_common_ptr coder, int level)
     {
-        const int message = coder->err->msg_code;
-        if (level < 0 && (message == JWRN_JPEG_EOF || message == JWRN_HIT_MARKER || message == JWRN_HUFF_BAD_CODE ||
-                          message == JWRN_MUST_RESYNC))
+        switch (level < 0 ? coder->err->msg_code : 0) {
+        case JWRN_HIT_MARKER:
+        case JWRN_HUFF_BAD_CODE:
+        case JWRN_ARITH_BAD_CODE:
+        case JWRN_MUST_RESYNC:
             Fail(coder);
+        case JWRN_JPEG_EOF: // does no harm behind the last pixel
+            ++coder->err->num_warnings;
+        }
     }
 
     std::jmp_buf _start;
@@ -61,6 +67,19 @@ void LimitScans(j_common_ptr coder)
     constexpr int MostScans = 100;
     if (reinterpret_cast<j_decompress_ptr>(coder)->input_scan_number > MostScans)
         ERREXIT(coder, JERR_BAD_PROGRESSION);
+}
+
+/// Whether a file without an end mark was whole: scans bring one colour after the other, and progressive ones bit by bit.
+/// Within a scan a missing bit is an error of its own, but not in arithmetic codes.
+bool HasAllScans(const jpeg_decompress_struct& reader)
+{
+    for (int i = 0; i < reader.num_components; ++i) {
+        const int* const missingBits = reader.coef_bits ? reader.coef_bits[i] : nullptr; // of each coefficient
+        if (!reader.comp_info[i].quant_table ||
+            (missingBits && std::any_of(missingBits, missingBits + DCTSIZE2, [](int bits) { return bits != 0; })))
+            return false;
+    }
+    return !reader.arith_code;
 }
 
 /// Programs for printing write their inks upside down: 255 is no ink.
@@ -116,9 +135,8 @@ QRTPixelImage* DecodeJPEG(ImageInput& input)
             if (inks)
                 InksToColours(target, row, picture.GetWidth(), reader.saw_Adobe_marker);
         }
-        jpeg_finish_decompress(&reader);
     };
-    if (!reader.errors.Completes(readRows))
+    if (!reader.errors.Completes(readRows) || (reader.errors.num_warnings > 0 && !HasAllScans(reader)))
         return nullptr;
     return picture.Finish(PixelSize(reader.density_unit, reader.X_density),
                           PixelSize(reader.density_unit, reader.Y_density));

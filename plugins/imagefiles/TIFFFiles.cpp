@@ -59,6 +59,13 @@ T GetField(TIFF* tiff, std::uint32_t tag)
     return value;
 }
 
+std::uint16_t GetAlphaKind(TIFF* tiff) ///< EXTRASAMPLE_UNSPECIFIED also without any
+{
+    std::uint16_t count = 0, *kinds = nullptr;
+    TIFFGetFieldDefaulted(tiff, TIFFTAG_EXTRASAMPLES, &count, &kinds);
+    return count > 0 ? kinds[0] : EXTRASAMPLE_UNSPECIFIED;
+}
+
 struct Layout
 {
     std::uint32_t width, height;
@@ -108,9 +115,7 @@ struct Layout
             return bits == 1 ? QRTPixelsBilevel : bits == 8 ? QRTPixelsGrey : QRTPixelsNone;
         if (photometric != PHOTOMETRIC_RGB || bits != 8)
             return QRTPixelsNone;
-        std::uint16_t extraCount = 0, *extras = nullptr;
-        TIFFGetFieldDefaulted(tiff, TIFFTAG_EXTRASAMPLES, &extraCount, &extras);
-        if (samples == 4 && extraCount == 1 && extras[0] != EXTRASAMPLE_ASSOCALPHA)
+        if (samples == 4 && GetAlphaKind(tiff) != EXTRASAMPLE_ASSOCALPHA)
             return QRTPixelsRGBA;
         return samples == 3 ? QRTPixelsRGB : QRTPixelsNone;
     }
@@ -134,13 +139,20 @@ bool ReadRows(TIFF* tiff, const Layout& layout, NewPicture& picture, bool invert
 /// Everything else through libtiff's own conversion: palettes, tiles, planes, more bits, other colour spaces.
 bool ReadConverted(TIFF* tiff, NewPicture& picture, QRTPixelImageFormat format)
 {
+    // libtiff multiplies colours with their alpha, which loses the clear ones, unless it is told that they come so.
+    const std::uint16_t multiplied = EXTRASAMPLE_ASSOCALPHA;
+    const bool divide = GetAlphaKind(tiff) == multiplied;
+    if (format == QRTPixelsRGBA)
+        TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &multiplied);
     const std::size_t count = std::size_t(picture.GetWidth()) * picture.GetHeight();
     const std::unique_ptr<std::uint32_t[]> raster(new (std::nothrow) std::uint32_t[count]());
     if (!raster ||
         !TIFFReadRGBAImageOriented(tiff, picture.GetWidth(), picture.GetHeight(), raster.get(), ORIENTATION_BOTLEFT, 1))
         return false;
-    const auto colour = [](std::uint32_t value, std::uint32_t alpha) { // it comes multiplied with alpha
-        return static_cast<unsigned char>(alpha == 0 ? 0 : std::min((value * 255 + alpha / 2) / alpha, 255u));
+    const auto colour = [divide](std::uint32_t value, std::uint32_t alpha) {
+        if (divide)
+            value = alpha == 0 ? 0 : std::min((value * 255 + alpha / 2) / alpha, 255u);
+        return static_cast<unsigned char>(value);
     };
     for (std::size_t i = 0; i < count; ++i) {
         const std::uint32_t pixel = raster[i];

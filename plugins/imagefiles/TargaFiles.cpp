@@ -41,7 +41,7 @@ private:
         constexpr unsigned MostPacked = 128;
         const bool fits = kind == Indexed   ? hasColours && bits == 8 && IsColourSize(colourBits)
                           : kind == Colours ? IsColourSize(bits)
-                                            : kind == Grey && bits == 8;
+                                            : kind == Grey && (bits == 8 || bits == 16);
         return fits && (!hasColours || IsColourSize(colourBits)) &&
                input.CanHold(width, height, bits, runs ? MostPacked : 1);
     }
@@ -126,21 +126,25 @@ QRTPixelImage* DecodeTarga(ImageInput& input)
             palette[header.firstColour + i] = {colour.red, colour.green, colour.blue};
     }
 
-    const bool alpha = header.kind == Colours && header.bits == 32 && header.alphaBits > 0;
-    NewPicture picture(header.width, header.height,
-                       header.kind == Grey ? QRTPixelsGrey
-                       : alpha             ? QRTPixelsRGBA
-                                           : QRTPixelsRGB);
+    const unsigned pixelSize = (header.bits + 7) / 8;
+    const bool greyAlpha = header.kind == Grey && pixelSize == 2;
+    const bool alpha = greyAlpha || (header.kind == Colours && pixelSize == 4 && header.alphaBits > 0);
+    const QRTPixelImageFormat format = alpha ? QRTPixelsRGBA : header.kind == Grey ? QRTPixelsGrey : QRTPixelsRGB;
+    NewPicture picture(header.width, header.height, format);
     std::vector<unsigned char> row(std::size_t(4) * header.width);
     if (!picture)
         return nullptr;
     Pixels pixels(input, header);
-    const unsigned pixelSize = (header.bits + 7) / 8;
     for (int y = 0; y < picture.GetHeight(); ++y) {
         if (!pixels.Read(row.data(), header.width))
             return nullptr;
         unsigned char* const target = header.fromTop ? picture.GetRowFromTop(y) : picture.GetRow(y);
-        if (header.kind == Grey)
+        if (greyAlpha)
+            std::transform(AsPixels<GreyAlphaPixel>(row.data()), AsPixels<GreyAlphaPixel>(row.data()) + header.width,
+                           AsPixels<RGBAPixel>(target), [](GreyAlphaPixel pixel) {
+                               return RGBAPixel{pixel.grey, pixel.grey, pixel.grey, pixel.alpha};
+                           });
+        else if (header.kind == Grey)
             std::copy_n(row.data(), header.width, target);
         else if (header.kind == Indexed)
             std::transform(row.begin(), row.begin() + header.width, AsPixels<RGBPixel>(target),
@@ -155,13 +159,10 @@ QRTPixelImage* DecodeTarga(ImageInput& input)
                 AsPixels<RGBPixel>(target)[x] = {colour.red, colour.green, colour.blue};
             }
         if (header.fromRight)
-            WithPixelType(alpha                 ? QRTPixelsRGBA
-                          : header.kind == Grey ? QRTPixelsGrey
-                                                : QRTPixelsRGB,
-                          [&](auto pixel) {
-                              auto* const first = AsPixels<decltype(pixel)>(target);
-                              std::reverse(first, first + header.width);
-                          });
+            WithPixelType(format, [&](auto pixel) {
+                auto* const first = AsPixels<decltype(pixel)>(target);
+                std::reverse(first, first + header.width);
+            });
     }
     return picture.Finish();
 }

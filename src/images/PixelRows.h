@@ -156,6 +156,19 @@ inline std::nullptr_t Failure(const char* key)
     return nullptr;
 }
 
+/// Whether there was memory for all that `work` makes; without any the failure is recorded.
+template <class Work>
+bool HasMemoryFor(Work&& work)
+{
+    try {
+        work();
+        return true;
+    } catch (const std::bad_alloc&) {
+        QRTStatCleaner::SetError("MemoryAllocFail");
+        return false;
+    }
+}
+
 /// Memory for the time of one operation, not filled; without any the failure is recorded.
 template <class T>
 std::unique_ptr<T[]> NewWorkMemory(std::size_t count)

@@ -5,7 +5,6 @@
 #include "images/QRTImagePaths.h"
 #include "system/QRTEnvironment.h"
 #include "system/QRTFiles.h"
-#include "system/QRTTokens.h"
 
 #include <cstring>
 #include <span>
@@ -51,14 +50,9 @@ std::string FindBMP(const char* file)
 /// Bitmaps of the installation count as drawn for the screen, whatever they say themselves.
 bool IsGraphicResource(std::string_view file)
 {
-    const char* const folders = QRTGetEnv("QRTGraphicPath");
-    if (!folders)
-        return true;
-    QRTTokens tokens(folders, ";", false);
-    for (std::string_view folder; tokens.Next(folder);)
-        if (file.starts_with(folder))
-            return true;
-    return false;
+    const std::vector<std::string> folders = QRTGetFolderList("QRTGraphicPath");
+    return !QRTGetEnv("QRTGraphicPath") ||
+           std::any_of(folders.begin(), folders.end(), [file](const auto& folder) { return file.starts_with(folder); });
 }
 
 } // namespace

@@ -133,8 +133,9 @@ int WriteTIFFAs(QRTPixelImageFormat format, const QRTPixelImage* image, const ch
 
 int WriteTIFFTrueColorPixelImage(const QRTPixelImage* image, const char* file, CodingFormat coding)
 {
-    const int colourCoding = coding == QRTCodingGroup4 ? QRTCodingPlain : coding;
-    return WriteTIFF(image, file, "WriteTIFFTrueColor", coding, GetTIFFProperties(colourCoding));
+    if (!UsesRasterAdministrator())
+        return WriteTIFF(image, file, "WriteTIFFTrueColor", coding, {});
+    return WriteRaster(image, file, GetTIFFProperties(coding == QRTCodingGroup4 ? QRTCodingPlain : coding));
 }
 
 } // namespace

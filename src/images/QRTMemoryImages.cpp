@@ -37,8 +37,8 @@ int Write(const char* entry, const QRTPixelImage& image, unsigned char** buffer,
 {
     using Entry = int(unsigned char**, const QRTPixelImage*, Options...);
     const int result =
-        CallImageLibrary<Entry>(ImageFormatLibrary, entry, int(QRTImageNoCoder), -1, buffer, &image, options...);
-    if (result < 0)
+        CallImageLibrary<Entry>(ImageFormatLibrary, entry, int(QRTImageNoCoder), 0, buffer, &image, options...);
+    if (result < 1)
         return result == QRTImageNoCoder ? int(QRTImageNoCoder) : int(QRTImageCoderFailed);
     *count = result;
     return QRTImageWritten;

@@ -9,14 +9,19 @@
 
 namespace {
 
-/// `pixels` begins the first row; each one lies `rowSize` bytes behind the one before.
+/// `pixels` begins the first row; each one lies `rowSize` bytes behind the one before. Without memory for
+/// all of them none are left.
 template <class RowCodes, class Encode>
 void EncodeRows(RowCodes& rows, const unsigned char* pixels, std::size_t rowSize, int width, Encode encode)
 {
-    for (auto& row : rows) {
-        row.length = static_cast<int>(encode(row.code, pixels, width));
-        pixels += rowSize;
-    }
+    const bool whole = HasMemoryFor([&] {
+        for (auto& row : rows) {
+            row.length = static_cast<int>(encode(row.code, pixels, width));
+            pixels += rowSize;
+        }
+    });
+    if (!whole)
+        rows.clear();
 }
 
 } // namespace
@@ -125,7 +130,9 @@ QRTPixelImage::PixelBuffer QRTPixelImage::NewPixels(int width, int height, QRTPi
 
 QRTRef<QRTPixelImage> QRTPixelImage::NewImage(int width, int height, QRTPixelImageFormat format)
 {
-    auto image = QRTMake<QRTPixelImage>();
+    const auto image = QRTRef<QRTPixelImage>::Take(new (std::nothrow) QRTPixelImage());
+    if (!image)
+        return image;
     if (format == QRTPixelsBilevel)
         image->TakeRows(width, height, NewRows(width, height));
     else if (PixelBuffer pixels = NewPixels(width, height, format))
@@ -135,14 +142,10 @@ QRTRef<QRTPixelImage> QRTPixelImage::NewImage(int width, int height, QRTPixelIma
 
 QRTPixelImage::RowCodes QRTPixelImage::NewRows(int width, int height)
 {
-    if (width < 1 || height < 1)
-        return {};
-    try {
-        return RowCodes(height);
-    } catch (const std::bad_alloc&) {
-        QRTStatCleaner::SetError("MemoryAllocFail");
-        return {};
-    }
+    RowCodes rows;
+    if (width >= 1 && height >= 1)
+        HasMemoryFor([&] { rows = RowCodes(height); });
+    return rows;
 }
 
 void QRTPixelImage::TakePixels(int width, int height, QRTPixelImageFormat format, PixelBuffer pixels)
@@ -193,9 +196,14 @@ void QRTPixelImage::Copy(const QRTPixelImage& other, bool shareBorrowed)
     if (!other.IsValid())
         return;
     if (other._format == QRTPixelsBilevel) {
-        RowCodes rows = NewRows(other._width, other._height);
-        std::transform(other._rows.begin(), other._rows.begin() + rows.size(), rows.begin(),
-                       [](const RowCode& row) { return row.Copy(); });
+        RowCodes rows;
+        const bool whole = HasMemoryFor([&] {
+            rows.reserve(other._rows.size());
+            for (const RowCode& row : other._rows)
+                rows.push_back(row.Copy());
+        });
+        if (!whole)
+            return;
         TakeRows(other._width, other._height, std::move(rows));
     } else {
         PixelBuffer pixels;
@@ -232,9 +240,11 @@ void QRTPixelImage::RowCode::Encode(const std::vector<unsigned>& runs)
 
 QRTPixelImage* QRTPixelImage::Duplicate() const
 {
-    QRTPixelImage* copy = new QRTPixelImage();
-    copy->Copy(*this, false); // whoever changes a duplicate changes no pixels of others
-    copy->_modifiable = true;
+    QRTPixelImage* copy = new (std::nothrow) QRTPixelImage();
+    if (copy) {
+        copy->Copy(*this, false); // whoever changes a duplicate changes no pixels of others
+        copy->_modifiable = true;
+    }
     return DiscardInvalid(copy);
 }
 

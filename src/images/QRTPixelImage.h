@@ -195,7 +195,7 @@ private:
     const QRTPixelImage* InFormat(QRTPixelImageFormat format, QRTRef<QRTPixelImage>& copy) const;
     int FlipBitmap();
     int FlipBiLevel();
-    void TurnRowsRound(RowCodes& target) const;
+    bool TurnRowsRound(RowCodes& target) const;
     bool TurnRows(RowCodes& target, bool backwards) const;
 
     int _width = 0, _height = 0;

@@ -189,7 +189,9 @@ int QRTPixelImage::GetBgColor(unsigned char* colors, unsigned count) const
     if (_width < 20 || _height < 20)
         return Failure("BgColorSmall", -2);
 
-    std::vector<ColourCount> found = SampleColours(AsPixels<RGBPixel>(_pixels.get()), _width, _height);
+    std::vector<ColourCount> found;
+    if (!HasMemoryFor([&] { found = SampleColours(AsPixels<RGBPixel>(_pixels.get()), _width, _height); }))
+        return -1;
     std::stable_sort(found.begin(), found.end(),
                      [](const ColourCount& a, const ColourCount& b) { return a.count > b.count; });
     const float enough = static_cast<float>(std::min(_height, 1000)) / static_cast<float>(count);

@@ -164,14 +164,14 @@ QRTPixelImage::RowCodes QRTPixelImage::EncodeBlackAndWhite(DITHER_MODE mode) con
     PixelBuffer pixels = CreateBitmap(QRTPixelsGrey);
     if (!pixels)
         return {};
-    const auto grey = QRTMake<QRTPixelImage>();
-    grey->TakePixels(_width, _height, QRTPixelsGrey, std::move(pixels));
+    QRTPixelImage grey;
+    grey.TakePixels(_width, _height, QRTPixelsGrey, std::move(pixels));
     int failed = 0;
     if (mode == QRTDitherErrorDiffusion)
-        failed = grey->Dither();
+        failed = grey.Dither();
     else if (mode == QRTDitherAverageThreshold)
-        failed = grey->DitherAverageThreshold();
-    return failed ? RowCodes() : EncodeGrey(grey->_pixels.get(), _width, _height);
+        failed = grey.DitherAverageThreshold();
+    return failed ? RowCodes() : EncodeGrey(grey._pixels.get(), _width, _height);
 }
 
 QRTPixelImage* QRTPixelImage::Duplicate(QRTPixelImageFormat format) const
@@ -183,7 +183,9 @@ QRTPixelImage* QRTPixelImage::Duplicate(QRTPixelImageFormat format) const
     if (HasBlockFormat(_format) && format != QRTPixelsRGB && format != QRTPixelsRGBA)
         return nullptr;
 
-    QRTPixelImage* copy = new QRTPixelImage();
+    QRTPixelImage* copy = new (std::nothrow) QRTPixelImage();
+    if (!copy)
+        return nullptr;
     if (format == QRTPixelsBilevel)
         copy->TakeRows(_width, _height, EncodeBlackAndWhite(QRTDitherErrorDiffusion));
     else if (PixelBuffer pixels = CreateBitmap(format))

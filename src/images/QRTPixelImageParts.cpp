@@ -87,15 +87,17 @@ QRTPixelImage* QRTPixelImage::CreateSubImage(int x0, int y0, int x1, int y1) con
     part->_xPixelSize = _xPixelSize;
     part->_yPixelSize = _yPixelSize;
     if (_format == QRTPixelsBilevel) {
-        for (int y = 0; y < height; ++y) {
-            const RowCode& row = _rows[y0 + y];
-            if (!row.code || row.length < 1)
-                continue;
-            RowRuns runs;
-            runs.AddPart(row.code, row.length, x0, x1, -x0);
-            part->_rows[y].Encode(std::move(runs).Finish(width));
-        }
-        return part.Detach();
+        const bool whole = HasMemoryFor([&] {
+            for (int y = 0; y < height; ++y) {
+                const RowCode& row = _rows[y0 + y];
+                if (!row.code || row.length < 1)
+                    continue;
+                RowRuns runs;
+                runs.AddPart(row.code, row.length, x0, x1, -x0);
+                part->_rows[y].Encode(std::move(runs).Finish(width));
+            }
+        });
+        return whole ? part.Detach() : nullptr;
     }
     const std::size_t pixelSize = PixelSize(_format);
     const unsigned char* source = _pixels.get() + (std::size_t(y0) * _width + x0) * pixelSize;
@@ -123,19 +125,26 @@ int QRTPixelImage::InsertPixelImage(int x, int y, const QRTPixelImage* source, i
         return Failure("InternalErrorNULL", 1);
 
     const Overlap columns = FindOverlap(x, same->_width, _width), rows = FindOverlap(y, same->_height, _height);
-    if (_format == QRTPixelsBilevel)
-        for (int i = 0; i < rows.count; ++i) {
-            RowCode& row = _rows[rows.target + i];
-            const RowCode& inserted = same->_rows[rows.source + i];
-            const int end = columns.target + columns.count;
-            RowRuns runs;
-            runs.AddPart(row.code, row.length, 0, columns.target, 0);
-            runs.AddPart(inserted.code, inserted.length, columns.source, columns.source + columns.count,
-                         columns.target - columns.source);
-            runs.AddPart(row.code, row.length, end, _width, 0);
-            row.Encode(std::move(runs).Finish(_width));
-        }
-    else
+    if (_format == QRTPixelsBilevel) {
+        RowCodes merged;
+        const bool whole = HasMemoryFor([&] {
+            merged.resize(rows.count);
+            for (int i = 0; i < rows.count; ++i) {
+                const RowCode& row = _rows[rows.target + i];
+                const RowCode& inserted = same->_rows[rows.source + i];
+                const int end = columns.target + columns.count;
+                RowRuns runs;
+                runs.AddPart(row.code, row.length, 0, columns.target, 0);
+                runs.AddPart(inserted.code, inserted.length, columns.source, columns.source + columns.count,
+                             columns.target - columns.source);
+                runs.AddPart(row.code, row.length, end, _width, 0);
+                merged[i].Encode(std::move(runs).Finish(_width));
+            }
+        });
+        if (!whole)
+            return 1;
+        std::move(merged.begin(), merged.end(), _rows.begin() + rows.target);
+    } else
         WithPixelType(_format, [&]<class Pixel>(Pixel) {
             const unsigned char* const pixels = same->GetPixelsToRead();
             const Pixel key = AsPixels<Pixel>(pixels)[std::size_t(same->_height - 1) * same->_width];
@@ -238,9 +247,10 @@ QRTPixelImage* QRTPixelImage::CreateRotatedImage(int angle) const
         return nullptr;
 
     if (_format == QRTPixelsBilevel) {
-        if (angle == 180)
-            TurnRowsRound(rotated->_rows);
-        else if (!TurnRows(rotated->_rows, angle == 270))
+        bool turned = false;
+        HasMemoryFor(
+            [&] { turned = angle == 180 ? TurnRowsRound(rotated->_rows) : TurnRows(rotated->_rows, angle == 270); });
+        if (!turned)
             return nullptr;
     } else
         WithPixelType(_format, [&]<class Pixel>(Pixel) {
@@ -254,7 +264,7 @@ QRTPixelImage* QRTPixelImage::CreateRotatedImage(int angle) const
     return rotated.Detach();
 }
 
-void QRTPixelImage::TurnRowsRound(RowCodes& target) const
+bool QRTPixelImage::TurnRowsRound(RowCodes& target) const
 {
     for (int y = 0; y < _height; ++y) {
         const RowCode& row = _rows[_height - 1 - y];
@@ -266,6 +276,7 @@ void QRTPixelImage::TurnRowsRound(RowCodes& target) const
         std::reverse(runs.begin(), runs.end());
         target[y].Encode(runs);
     }
+    return true;
 }
 
 /// As TurnPixels does it, on bits: eight columns at a time become rows.

@@ -250,22 +250,24 @@ QRTPixelImage* QRTPixelImage::ZoomBILEVEL(int width, int height, int quality) co
         return nullptr;
     const float yRatio = static_cast<float>(_height) / static_cast<float>(height);
     RowCodes& rows = zoomed->_rows;
-    for (int j = 0, row = -1; j < height; ++j) {
-        const int nearest = NearestPosition(j, yRatio, _height);
-        if (nearest == row) {
-            rows[j] = rows[j - 1].Copy();
-            continue;
+    const bool whole = HasMemoryFor([&] {
+        for (int j = 0, row = -1; j < height; ++j) {
+            const int nearest = NearestPosition(j, yRatio, _height);
+            if (nearest == row) {
+                rows[j] = rows[j - 1].Copy();
+                continue;
+            }
+            row = nearest;
+            if (!_rows[row].code)
+                continue;
+            std::memset(source.get(), 255, _width);
+            CCITT::for_each_black_run(_rows[row].code, _rows[row].length, _width, [&](unsigned begin, unsigned end) {
+                std::memset(source.get() + begin, 0, end - begin);
+            });
+            for (int i = 0; i < width; ++i)
+                target[i] = source[columns[i]];
+            rows[j].length = static_cast<int>(CCITT::encode_from_grey(rows[j].code, target.get(), width));
         }
-        row = nearest;
-        if (!_rows[row].code)
-            continue;
-        std::memset(source.get(), 255, _width);
-        CCITT::for_each_black_run(_rows[row].code, _rows[row].length, _width, [&](unsigned begin, unsigned end) {
-            std::memset(source.get() + begin, 0, end - begin);
-        });
-        for (int i = 0; i < width; ++i)
-            target[i] = source[columns[i]];
-        rows[j].length = static_cast<int>(CCITT::encode_from_grey(rows[j].code, target.get(), width));
-    }
-    return zoomed.Detach();
+    });
+    return whole ? zoomed.Detach() : nullptr;
 }

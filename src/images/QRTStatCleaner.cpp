@@ -26,27 +26,22 @@ namespace {
 
 std::atomic<QRTImageLibraryState*> State = nullptr;
 std::mutex StateLock; // for making the state and for its error texts: images of several threads share them
-bool Unloaded = false;
+bool Ended = false;
 
 void FreeState()
 {
     const std::lock_guard lock(StateLock);
-    Unloaded = true;
+    Ended = true;
     delete State.exchange(nullptr);
 }
 
 } // namespace
 
-QRTStatCleaner QRTPixelImage::StatClean;
+constinit QRTStatCleaner QRTPixelImage::StatClean;
 
-QRTStatCleaner::QRTStatCleaner()
+void QRTStatCleaner::CallOnExit()
 {
     QRTCallOnExit(FreeState, 3);
-}
-
-QRTStatCleaner::~QRTStatCleaner()
-{
-    FreeState();
 }
 
 QRTImageLibraryState* QRTStatCleaner::InitStatClean(const char* folder)
@@ -54,8 +49,11 @@ QRTImageLibraryState* QRTStatCleaner::InitStatClean(const char* folder)
     if (QRTImageLibraryState* const state = State.load(std::memory_order_acquire))
         return state;
     const std::lock_guard lock(StateLock);
-    if (!State && !Unloaded)
-        State = new QRTImageLibraryState(folder);
+    if (!State && !Ended)
+        try {
+            State = new QRTImageLibraryState(folder);
+        } catch (const std::bad_alloc&) { // the next call may have more luck
+        }
     return State;
 }
 
@@ -63,7 +61,10 @@ void QRTStatCleaner::SetError(const char* key)
 {
     const std::lock_guard lock(StateLock);
     if (QRTImageLibraryState* const state = State)
-        state->lastError = state->catalog.GetMessage(key);
+        try {
+            state->lastError = state->catalog.GetMessage(key);
+        } catch (const std::bad_alloc&) { // the operation's result has to do
+        }
 }
 
 QRTUnicodeString* QRTStatCleaner::GetLastError()

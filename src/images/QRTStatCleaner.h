@@ -5,21 +5,21 @@ class QRTUnicodeString;
 struct QRTImageLibraryState;
 
 /// What all pixel images of the process share: the text of the last failure and the table of image-file formats.
-/// Made on first use, given back when the library is unloaded.
+/// Made on first use, given back when the process ends.
 class QRTStatCleaner
 {
 public:
-    ~QRTStatCleaner();
     QRTStatCleaner(const QRTStatCleaner&) = delete;
     QRTStatCleaner& operator=(const QRTStatCleaner&) = delete;
 
     static void SetError(const char* key);   ///< a key of the catalogue "QRTPixelImageErrorCatalog"
     static QRTUnicodeString* GetLastError(); ///< and forgets it; valid until the next call
     static int GetFormatCount();             ///< rows of the format table
+    static void CallOnExit();                ///< once, when the library is loaded
 
 private:
     friend class QRTPixelImage;
-    QRTStatCleaner();
-    static QRTImageLibraryState* InitStatClean(const char* folder = nullptr); ///< null after the unloading
+    constexpr QRTStatCleaner() = default;
+    static QRTImageLibraryState* InitStatClean(const char* folder = nullptr); ///< null without memory and at the end
     static QRTImageFormats* GetFormats();
 };

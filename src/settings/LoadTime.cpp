@@ -1,4 +1,5 @@
 #include "foundation/QRTVizAllocator.h"
+#include "images/QRTStatCleaner.h"
 #include "settings/LoadedEnvironment.h"
 #include "settings/QRTIVizVisualizationSettingAtt.h"
 #include "settings/QRTInterfaceIdentifiers.h"
@@ -101,6 +102,7 @@ constexpr struct Step
     {EnterInterfaces},
     {EnterClasses},
     {QRTVizAllocator::MakePools},
+    {QRTStatCleaner::CallOnExit},
 };
 
 // clang-format on

@@ -139,9 +139,12 @@ TEST_F(RasterAdministrator, ItsResultsBecomeStatuses)
         EXPECT_EQ(WritePNGPixelImage(image.Get(), "a"), c.status) << std::hex << c.result;
         EXPECT_EQ(WriteTIFFPixelImage(image.Get(), "a", QRTCodingPlain), c.status) << std::hex << c.result;
     }
+    const std::string kept = box.Write("kept", "old");
+    administrator.result = S_OK;
+    EXPECT_EQ(WriteTIFFPixelImage(image.Get(), kept.c_str(), QRTCodingPlain), 0);
+    EXPECT_EQ(box.Read("kept"), "old") << "the administrator itself writes over it";
     instance = nullptr;
     EXPECT_EQ(WritePNGPixelImage(image.Get(), "a"), 7);
-    const std::string kept = box.Write("kept", "old");
     EXPECT_EQ(WriteTIFFPixelImage(image.Get(), kept.c_str(), QRTCodingPlain), 7);
     EXPECT_EQ(box.Read("kept"), "old") << "nobody writes, nothing is deleted";
 }
@@ -208,6 +211,8 @@ TEST(ImageCoders, AnInternalErrorIsAFailure)
     EXPECT_EQ(WritePNGPixelImage(image.Get(), "a"), 7);
     EXPECT_EQ(WriteToMemoryPNGPixelImage(image.Get(), &buffer, &count, 0), 7);
     EXPECT_EQ(count, 0);
+    enter("WriteMemPNG", reinterpret_cast<void*>(+[](unsigned char**, const QRTPixelImage*, int) { return 0; }));
+    EXPECT_EQ(WriteToMemoryPNGPixelImage(image.Get(), &buffer, &count, 0), 7) << "nothing was written";
     enter("WritePNG", nullptr);
     enter("WriteMemPNG", nullptr);
 }

@@ -119,22 +119,61 @@ TEST(ImageFiles, JPEGKeepsMoreWithMoreQuality)
     EXPECT_LT(MeanDifference(PixelsOf(ReadFile(box.Path("image"))), PixelsOf(image)), 2);
 }
 
+TEST(ImageFiles, JPEGWithoutEndMarkOpensWhenItsPixelsAreThere)
+{
+    const Sandbox box;
+    ASSERT_EQ(MakePicture(64, 48, QRTPixelsRGB)->WriteToFile("JPEG", box.Path("image").c_str()), 0);
+    const std::string plain = box.Read("image");
+    const std::string progressive = FromHex(
+        "ffd8ffdb0043001b12141714111b1716171e1c1b2028422b28252528513a3d3042605565645f555d5b6a7899816a7190735b5d85b586"
+        "909ea3abadab6780bcc9baa6c799a8aba4ffc2000b080008000801011100ffc40014000100000000000000000000000000000001ffda"
+        "00080101000000013fffc4001510010100000000000000000000000000000011ffda00080101000105028fffc4001910000105000000"
+        "00000000000000000000000102123141ffda0008010100063f028b6b54ffc40017100100030000000000000000000000000001003181"
+        "ffda0008010100013f210252749fffda00080101000000107fffc400191001000301010000000000000000000000013141511171ffda"
+        "0008010100013f1074c0a7e02c1cd6fc9fffd9");
+    constexpr std::size_t EndMark = 2, LastScan = 48;
+    struct Case
+    {
+        const char* what;
+        const std::string& file;
+        std::size_t missing;
+        bool opens;
+    } cases[] = {
+        {"plain", plain, EndMark, true},
+        {"the last pixels", plain, EndMark + 2, false},
+        {"progressive", progressive, EndMark, true},
+        {"the last pixels of a progressive one", progressive, EndMark + 2, false},
+        {"its last scan", progressive, LastScan, false},
+    };
+    for (const Case& c : cases) {
+        const Image whole = ReadFile(box.Write("whole", c.file));
+        const Image read = ReadFile(box.Write("cut", c.file.substr(0, c.file.size() - c.missing)));
+        ASSERT_TRUE(whole) << c.what;
+        EXPECT_EQ(PixelsOf(read), c.opens ? PixelsOf(whole) : Bytes()) << c.what;
+    }
+}
+
 TEST(ImageFiles, FilesOfOtherProgramsOpen)
 {
-    const Bytes expected = {255, 255, 255, 0, 0,   0, 255, 255, 0, // the lowest row
-                            255, 0,   0,   0, 255, 0, 0,   0,   255};
+    const Bytes colours = {255, 255, 255, 0, 0,   0, 255, 255, 0, // the lowest row
+                           255, 0,   0,   0, 255, 0, 0,   0,   255};
+    const Bytes clearGreys = {10, 10, 10, 0,   20, 20, 20, 100, 30, 30, 30, 255,
+                              40, 40, 40, 255, 50, 50, 50, 1,   60, 60, 60, 0};
     struct Case
     {
         const char* what;
         const char* file;
+        const Bytes& expected;
     } cases[] = {
         {"PNG with a palette",
          "89504e470d0a1a0a0000000d49484452000000030000000204030000006f5a7b2900000030504c5445ffffffffff0000ff00ff0000000"
          "0ff00000000000000000000000000000000000000000000000000000000000000000001bf06ce0000000e4944415478da633072606015"
-         "0000021a0088a10e0dfa0000000049454e44ae426082"},
+         "0000021a0088a10e0dfa0000000049454e44ae426082",
+         colours},
         {"PNG with 16 bits",
          "89504e470d0a1a0a0000000d494844520000000300000002100200000135811d98000000174944415408d763f8ff9f0106feff4710ff"
-         "ffc324202c001f170ff10d8b93060000000049454e44ae426082"},
+         "ffc324202c001f170ff10d8b93060000000049454e44ae426082",
+         colours},
         {"TIFF in packed tiles",
          "49492a004600000078dafbcfc0c0f89f8181f1ff1a9d969dc1b5b31b19d0801303c33e0606060301860b1f181818feffffcfc8c8f8ff"
          "3f032323c3281805431d00004db00f0111000001030001000000030000000101030001000000020000000201030003000000180100000"
@@ -142,20 +181,30 @@ TEST(ImageFiles, FilesOfOtherProgramsOpen)
          "000030000001c01030001000000010000002901030002000000000001003d01030001000000020000003e010500020000004e0100003"
          "f010500060000001e01000042010300010000001000000043010300010000001000000044010400010000000800000045010400010000"
          "003e0000000000000008000800080085eb510000008000c3f5a80000000002cdcc4c0000000001cdcc4c0000008000cdcc4c00000000"
-         "028fc2f50000000010371aa000000000022b870a0000002000"},
-        {"BMP of 5, 6 and 5 bits, highest row first", "424d5200000000000000420000002800000003000000feffffff010010000300"
-                                                      "0000100000000000000000000000000000000000000000"
-                                                      "f80000e00700001f00000000f8e0071f000000ffff0000e0ff0000"},
+         "028fc2f50000000010371aa000000000022b870a0000002000",
+         colours},
+        {"TIFF of grey with alpha",
+         "49492a001400000028ff32013c000a0014641eff0a000001030001000000030000000101030001000000020000000201030002000000"
+         "080008000301030001000000010000000601030001000000010000001101040001000000080000001501030001000000020000001601"
+         "0300010000000200000017010400010000000c00000052010300010000000200000000000000",
+         clearGreys},
+        {"BMP of 5, 6 and 5 bits, highest row first",
+         "424d5200000000000000420000002800000003000000feffffff010010000300"
+         "0000100000000000000000000000000000000000000000"
+         "f80000e00700001f00000000f8e0071f000000ffff0000e0ff0000",
+         colours},
         {"BMP of runs",
          "424d5e000000000000004e00000028000000030000000200000001000800010000001000000000000000000000000600000000000000"
-         "ffffff000000000000ffff000000ff0000ff0000ff00000000030001020000000103010401050001"},
+         "ffffff000000000000ffff000000ff0000ff0000ff00000000030001020000000103010401050001",
+         colours},
         {"Targa of runs, highest row first",
-         "00000a000000000000000000030002001820020000ff00ff00ff000080ffffff0100000000ffff"},
+         "00000a000000000000000000030002001820020000ff00ff00ff000080ffffff0100000000ffff", colours},
+        {"Targa of grey with alpha", "00000300000000000000000003000200102828ff32013c000a0014641eff", clearGreys},
     };
     const Sandbox box;
     for (const Case& c : cases) {
         const Image read = ReadFile(box.Write("image", FromHex(c.file)));
-        EXPECT_EQ(PixelsOf(read), expected) << c.what;
+        EXPECT_EQ(PixelsOf(read), c.expected) << c.what;
     }
 }
 
@@ -289,11 +338,20 @@ TEST(ImageFiles, BitmapsAreFoundAlongTheGraphicPath)
     Sandbox box;
     std::filesystem::create_directories(box.Path("first"));
     std::filesystem::create_directories(box.Path("second/small"));
-    MakePicture(5, 4, QRTPixelsRGB)->WriteToFile("BMP", box.Path("second/small/probe-logo.bmp").c_str());
+    const Image image = MakePicture(5, 4, QRTPixelsRGB);
+    image->SetXPixelSize(0.1f);
+    image->WriteToFile("BMP", box.Path("second/small/probe-logo.bmp").c_str());
+    image->WriteToFile("BMP", box.Path("other.bmp").c_str());
     EXPECT_FALSE(Take(ReadBMPPixelImage("probe-logo", QRTModifiableImage)));
-    box.Set("QRTGraphicPath", box.Path("first") + ";;" + box.Path("second"));
-    EXPECT_TRUE(Take(ReadBMPPixelImage("probe-logo", QRTModifiableImage)));
-    EXPECT_TRUE(Take(ReadBMPPixelImage("probe-logo.bmp", QRTModifiableImage)));
+    for (const char* separator : {";;", ":"}) {
+        box.Set("QRTGraphicPath", box.Path("first") + separator + box.Path("second"));
+        for (const char* name : {"probe-logo", "probe-logo.bmp"}) {
+            const Image read = Take(ReadBMPPixelImage(name, QRTModifiableImage));
+            ASSERT_TRUE(read) << name << separator;
+            EXPECT_EQ(read->GetXPixelSize(), QRTPixelImage::DefaultPixelSize) << "drawn for the screen";
+        }
+        EXPECT_NEAR(ReadFile(box.Path("other.bmp"))->GetXPixelSize(), 0.1, 1e-4);
+    }
 }
 
 TEST(ImageFiles, InMemory)
