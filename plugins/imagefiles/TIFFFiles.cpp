@@ -179,6 +179,21 @@ double PixelSize(TIFF* tiff, std::uint32_t tag) ///< mm; 0 unknown
     return unit == RESUNIT_INCH ? 25.4 / dots : unit == RESUNIT_CENTIMETER ? 10 / dots : 0;
 }
 
+/// Turns a picture that was stored on its side: its first row is the left or the right edge.
+QRTPixelImage* SetUpright(const QRTPixelImage& lying, unsigned orientation)
+{
+    const bool leftFirst = orientation == ORIENTATION_LEFTTOP || orientation == ORIENTATION_LEFTBOT;
+    const bool mirrored = orientation == ORIENTATION_LEFTTOP || orientation == ORIENTATION_RIGHTBOT;
+    QRTPixelImage* const image = lying.CreateRotatedImage(leftFirst ? 90 : 270);
+    if (!image)
+        return nullptr;
+    if (mirrored)
+        image->InvertLineProgression();
+    image->SetXPixelSize(lying.GetYPixelSize());
+    image->SetYPixelSize(lying.GetXPixelSize());
+    return image;
+}
+
 void SetColours(TIFF* tiff, const std::vector<RGBPixel>& colours)
 {
     std::array<std::uint16_t, 256> channels[3] = {};
@@ -198,6 +213,10 @@ QRTPixelImage* DecodeTIFF(ImageInput& input, int page)
     const TIFFHandle tiff = OpenTIFF(input.GetFile(), "r", &damaged);
     if (!tiff || page < 0 || (page > 0 && !TIFFSetDirectory(tiff.get(), page)))
         return nullptr;
+    const auto orientation = GetField<std::uint16_t>(tiff.get(), TIFFTAG_ORIENTATION);
+    const bool lying = orientation > ORIENTATION_BOTLEFT;
+    if (lying) // libtiff would mirror it
+        TIFFSetField(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
     const Layout layout(tiff.get());
     if (layout.coding == COMPRESSION_LZW || layout.samples == 0 ||
         !input.CanHold(layout.width, layout.height, layout.bits * layout.samples, layout.GetMostPacked()))
@@ -217,7 +236,9 @@ QRTPixelImage* DecodeTIFF(ImageInput& input, int page)
         return nullptr;
     if (damaged)
         return nullptr;
-    return picture.Finish(PixelSize(tiff.get(), TIFFTAG_XRESOLUTION), PixelSize(tiff.get(), TIFFTAG_YRESOLUTION));
+    auto image = QRTRef<QRTPixelImage>::Take(
+        picture.Finish(PixelSize(tiff.get(), TIFFTAG_XRESOLUTION), PixelSize(tiff.get(), TIFFTAG_YRESOLUTION)));
+    return lying && image ? SetUpright(*image, orientation) : image.Detach();
 }
 
 int CountTIFFPages(ImageInput& input)
