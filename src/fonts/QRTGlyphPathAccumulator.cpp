@@ -71,6 +71,16 @@ QRTMathPoint2Df Mix(QRTMathPoint2Df a, float timesB, QRTMathPoint2Df b, QRTMathP
     return {(a.x + timesB * b.x + c.x) * scale, (a.y + timesB * b.y + c.y) * scale};
 }
 
+/// An S leaves its chord on both sides, with its middle on it or nearly so.
+bool IsS(QRTMathPoint2Df start, QRTMathPoint2Df first, QRTMathPoint2Df second, QRTMathPoint2Df end,
+         double squaredTolerance)
+{
+    constexpr double Part = 1.0 / 48; // of the squared way from one control point to the other, across the chord
+    const QRTMathVector2Df chord = end - start;
+    const double a = chord ^ (first - start), b = chord ^ (second - start);
+    return a * b < 0 && (a - b) * (a - b) * Part >= squaredTolerance * (chord * chord);
+}
+
 void Flattener::AddCubic(QRTMathPoint2Df first, QRTMathPoint2Df second, QRTMathPoint2Df end, int depth)
 {
     constexpr int MaxDepth = 16; // the whole units of the pen would keep fine tolerances from being reached
@@ -78,7 +88,9 @@ void Flattener::AddCubic(QRTMathPoint2Df first, QRTMathPoint2Df second, QRTMathP
     const QRTMathPoint2Df middle{(start.x + 3 * first.x + 3 * second.x + end.x) * 0.125f,
                                  (start.y + 3 * first.y + 3 * second.y + end.y) * 0.125f};
     const QRTMathPoint2Df chord{(start.x + end.x) * 0.5f, (start.y + end.y) * 0.5f};
-    if (double(middle.SquaredDistanceTo(chord)) >= _squaredTolerance && depth < MaxDepth) {
+    const bool isFlat = double(middle.SquaredDistanceTo(chord)) < _squaredTolerance &&
+                        !IsS(start, first, second, end, _squaredTolerance);
+    if (!isFlat && depth < MaxDepth) {
         AddCubic({(start.x + first.x) * 0.5f, (start.y + first.y) * 0.5f}, Mix(start, 2, first, second, 0.25f), middle,
                  depth + 1);
         AddCubic(Mix(first, 2, second, end, 0.25f), {(second.x + end.x) * 0.5f, (second.y + end.y) * 0.5f}, end,

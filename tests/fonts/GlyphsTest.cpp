@@ -189,6 +189,13 @@ TEST(GlyphPath, FlattensCurvesToATolerance)
     EXPECT_EQ(path.Flatten(1)->Points.size(), 33u);
     EXPECT_LT(path.Flatten(0.3)->Points.size(), 4000u) << "finer than the grid, it ends all the same";
     EXPECT_LT(path.Flatten(0)->Points.size(), 4000u);
+
+    QRTGlyphPathAccumulator letter; // the spine of an S, whose middle lies on its chord
+    letter.MoveTo({0, 0});
+    const Point spine[] = {{0, 200}, {300, 100}, {300, 300}};
+    letter.AddSegment(QRTGlyphPathAccumulator::Cubic, spine);
+    EXPECT_EQ(letter.Flatten(20)->Points, (OutlinePoints{{0, 0}, {46, 103}, {150, 150}, {253, 196}, {300, 300}}));
+    EXPECT_EQ(letter.Flatten(60)->Points.size(), 2u);
 }
 
 TEST(GlyphPath, RepeatsNoPoint)
