@@ -29,6 +29,12 @@ void* AllocateOrThrow(std::size_t size)
     throw std::bad_alloc();
 }
 
+/// Not inline: the compiler would see new and free side by side and warn.
+[[gnu::noinline]] void Free(void* memory)
+{
+    std::free(memory);
+}
+
 } // namespace
 
 // clang-format off
@@ -36,10 +42,10 @@ void* operator new(std::size_t size) { return AllocateOrThrow(size); }
 void* operator new[](std::size_t size) { return AllocateOrThrow(size); }
 void* operator new(std::size_t size, const std::nothrow_t&) noexcept { return Allocate(size); }
 void* operator new[](std::size_t size, const std::nothrow_t&) noexcept { return Allocate(size); }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete[](void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
-void operator delete[](void* memory, std::size_t) noexcept { std::free(memory); }
+void operator delete(void* memory) noexcept { Free(memory); }
+void operator delete[](void* memory) noexcept { Free(memory); }
+void operator delete(void* memory, std::size_t) noexcept { Free(memory); }
+void operator delete[](void* memory, std::size_t) noexcept { Free(memory); }
 // clang-format on
 
 TEST(PixelImageWithoutMemory, GivesNothingAndStaysAsItWas)
