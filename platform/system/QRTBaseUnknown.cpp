@@ -1,22 +1,18 @@
 #include "system/QRTBaseUnknown.h"
 #include "system/Dictionary.h"
 #include "system/QRTComponents.h"
+#include "system/QRTReferences.h"
 
 QRTBaseUnknown::~QRTBaseUnknown() = default;
 
 std::uint32_t QRTBaseUnknown::AddRef()
 {
-    return _references.fetch_add(1, std::memory_order_relaxed) + 1;
+    return QRTAddReference(_references);
 }
 
 std::uint32_t QRTBaseUnknown::Release()
 {
-    const std::uint32_t left = _references.fetch_sub(1, std::memory_order_acq_rel) - 1;
-    if (left == 0) {
-        _references = 1; // who holds the object for a moment while it ends does not end it again
-        delete this;
-    }
-    return left;
+    return QRTDropReference(_references, this);
 }
 
 HRESULT QRTBaseUnknown::QueryInterface(const IID& id, void** out)

@@ -29,10 +29,7 @@ CFFIndex::CFFIndex(FontBytes table, std::uint64_t offset, std::uint64_t& end)
 
 std::uint32_t CFFIndex::GetOffset(int position) const
 {
-    std::uint32_t offset = 0;
-    for (int i = 0; i < _offsetSize; ++i)
-        offset = offset << 8 | _offsets.U8(std::uint64_t(position) * _offsetSize + i);
-    return offset;
+    return _offsets.Number(std::uint64_t(position) * _offsetSize, _offsetSize);
 }
 
 FontBytes CFFIndex::operator[](int position) const

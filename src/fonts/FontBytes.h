@@ -28,6 +28,14 @@ public:
                                     _data[offset + 3]
                               : 0;
     }
+    /// An unsigned number of up to four bytes, where the font tells how many.
+    std::uint32_t Number(std::uint64_t offset, int size) const
+    {
+        std::uint32_t number = 0;
+        for (int i = 0; i < size; ++i)
+            number = number << 8 | U8(offset + i);
+        return number;
+    }
     std::int32_t S32(std::uint64_t offset) const { return static_cast<std::int32_t>(U32(offset)); }
 
     FontBytes From(std::uint64_t offset) const { return Part(offset, _size); }

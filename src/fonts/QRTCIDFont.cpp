@@ -15,15 +15,6 @@ namespace {
 
 constexpr char16_t Underscore = u'_', Space = u' ';
 
-/// An unsigned number of a few bytes.
-std::uint32_t GetNumber(FontBytes bytes, std::uint64_t offset, int count)
-{
-    std::uint32_t number = 0;
-    for (int i = 0; i < count; ++i)
-        number = number << 8 | bytes.U8(offset + i);
-    return number;
-}
-
 } // namespace
 
 /// The font's data while glyphs are loaded: in its file, which stays open, or decoded.
@@ -204,8 +195,8 @@ void QRTCIDFont::ReadSubroutines()
         const FontBytes offsets(map.data(), map.size());
         dictionary.Subroutines.resize(count);
         for (int i = 0; i < count; ++i) {
-            const std::uint64_t begin = GetNumber(offsets, std::uint64_t(i) * size, size),
-                                end = GetNumber(offsets, std::uint64_t(i + 1) * size, size);
+            const std::uint64_t begin = offsets.Number(std::uint64_t(i) * size, size),
+                                end = offsets.Number(std::uint64_t(i + 1) * size, size);
             if (end < begin || end - begin > left)
                 continue;
             left -= end - begin;
@@ -239,8 +230,8 @@ std::unique_ptr<QRTPostScriptGlyph> QRTCIDFont::LoadGlyph(const Data& data, char
     if (records.empty())
         return nullptr;
     const FontBytes map(records.data(), records.size());
-    const std::uint32_t dictionary = GetNumber(map, 0, _FDBytes), begin = GetNumber(map, _FDBytes, _GDBytes),
-                        end = GetNumber(map, recordSize + _FDBytes, _GDBytes);
+    const std::uint32_t dictionary = map.Number(0, _FDBytes), begin = map.Number(_FDBytes, _GDBytes),
+                        end = map.Number(recordSize + _FDBytes, _GDBytes);
     if (end <= begin || dictionary >= _Dictionaries.size())
         return nullptr;
     const std::vector<std::uint8_t> program =

@@ -1,5 +1,7 @@
 #include "foundation/QRTVizBaseIUnknown.h"
 
+#include "system/QRTReferences.h"
+
 HRESULT QRTVizBaseIUnknown::QueryInterface(const GUID&, void** out)
 {
     if (out)
@@ -9,15 +11,10 @@ HRESULT QRTVizBaseIUnknown::QueryInterface(const GUID&, void** out)
 
 std::uint32_t QRTVizBaseIUnknown::AddRef()
 {
-    return _references.fetch_add(1, std::memory_order_relaxed) + 1;
+    return QRTAddReference(_references);
 }
 
 std::uint32_t QRTVizBaseIUnknown::Release()
 {
-    const std::uint32_t left = _references.fetch_sub(1, std::memory_order_acq_rel) - 1;
-    if (left == 0) {
-        _references = 1; // who holds the object for a moment while it ends does not end it again
-        delete this;
-    }
-    return left;
+    return QRTDropReference(_references, this);
 }

@@ -1,6 +1,7 @@
 #include "settings/QRTLineSettings.h"
 #include "settings/LineTypeTable.h"
 #include "settings/SmallRepository.h"
+#include "settings/ThicknessTable.h"
 #include "support/QRTVizDisplayContext.h"
 #include "viewers/QRTVizViewer.h"
 
@@ -156,47 +157,27 @@ void QRTSetModifyLineFont()
 
 namespace {
 
-constexpr int thicknessCount = 63, storedThicknesses = 55;
-constexpr float thinnest = 0.13f;
-
-struct Thicknesses
+ThicknessTable& GetThicknesses()
 {
-    Thicknesses()
-    {
-        pixels.fill(1);
-        millimetres.fill(thinnest);
-        constexpr float standard[] = {thinnest, 0.35f, 0.7f, 1, 1.4f, 2, 2.3f, 2.6f};
-        for (const int first : {0, storedThicknesses}) // the standard ones stand at both ends
-            for (int i = 0; i < static_cast<int>(std::size(standard)); ++i) {
-                pixels[first + i] = i + 1;
-                millimetres[first + i] = standard[i];
-            }
-    }
-
-    std::array<int, thicknessCount> pixels;
-    std::array<float, thicknessCount> millimetres;
-};
-
-Thicknesses& GetThicknesses()
-{
-    static Thicknesses thicknesses;
+    static ThicknessTable thicknesses;
     return thicknesses;
 }
 
 constinit SmallRepository thicknesses("ThicknessRepository", [](QRTSettingRepository& repository) {
-    Thicknesses& read = GetThicknesses() = Thicknesses();
-    repository.ReadSetting("Pixel", read.pixels.data(), storedThicknesses);
-    repository.ReadSetting("MM", read.millimetres.data(), storedThicknesses);
+    ThicknessTable& read = GetThicknesses() = ThicknessTable();
+    read.SetStandard(0); // until the user changes them
+    repository.ReadSetting("Pixel", read.pixels.data(), ThicknessTable::storedCount);
+    repository.ReadSetting("MM", read.millimetres.data(), ThicknessTable::storedCount);
 });
 
 template <class Table>
 void WriteThickness(const char* key, Table& table, int index, typename Table::value_type value)
 {
-    if (index < 1 || index > storedThicknesses)
+    if (index < 1 || index > ThicknessTable::storedCount)
         return;
     Table changed = table;
     changed[index - 1] = value;
-    if (thicknesses.Get().WriteSetting(key, changed.data(), storedThicknesses) == storedThicknesses)
+    if (thicknesses.Get().WriteSetting(key, changed.data(), ThicknessTable::storedCount) == ThicknessTable::storedCount)
         table = changed;
 }
 
@@ -219,7 +200,7 @@ float QRTGetMMThickness(int index, int useContext)
     if (QRTVizDisplayContext* const context = useContext ? GetCurrentContext() : nullptr)
         return context->GetThicknessInMM(index);
     thicknesses.Get();
-    return index >= 1 && index <= thicknessCount ? GetThicknesses().millimetres[index - 1] : thinnest;
+    return GetThicknesses().GetMillimetres(index);
 }
 
 int QRTGetPixelThickness(int index, int useContext)
@@ -227,7 +208,7 @@ int QRTGetPixelThickness(int index, int useContext)
     if (QRTVizDisplayContext* const context = useContext ? GetCurrentContext() : nullptr)
         return context->GetThicknessInPixel(index);
     thicknesses.Get();
-    return index >= 1 && index <= thicknessCount ? GetThicknesses().pixels[index - 1] : 1;
+    return GetThicknesses().GetPixels(index);
 }
 
 void QRTSetMMThickness(int index, float millimetres)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "settings/LineTypeTable.h"
+#include "settings/ThicknessTable.h"
 #include "system/QRTBaseUnknown.h"
 
 /// The line types and thicknesses that one drawing support or viewer uses instead of the settings.
@@ -8,8 +9,6 @@ class QRTVizDisplayContext : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTVizDisplayContext, QRTBaseUnknown)
 public:
-    QRTVizDisplayContext();
-
     // Numbers outside 1 to 63 are answered as 1.
     void GetLinetype(int index, unsigned short* pattern, unsigned short* ratio, unsigned short* type) const;
     float GetThicknessInMM(int index) const;
@@ -19,9 +18,6 @@ public:
     void GetLinetypeSegments(int index, unsigned* count, float** segments) const;
 
 private:
-    static constexpr int thicknessCount = 63;
-
     LineTypeTable _lineTypes;
-    std::array<float, thicknessCount> _millimetres;
-    std::array<unsigned short, thicknessCount> _pixels;
+    ThicknessTable _thicknesses;
 };
