@@ -3,10 +3,24 @@
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTTolerance.h"
 
+namespace {
+
+/// False for damaged points, which no sphere can hold: a coordinate that is no number, or so far away that squared
+/// distances to it overflow.
+bool HasPlace(const float* point)
+{
+    constexpr float farthestSquared = 1e37f;
+    return point[0] * point[0] + point[1] * point[1] + point[2] * point[2] < farthestSquared;
+}
+
+} // namespace
+
 void CreateBoundingSphere(float* center, float* radius, const float* points, int n, float factor)
 {
     std::fill_n(center, 3, 0.0f);
     *radius = 0;
+    while (n > 0 && !HasPlace(points + n - 3))
+        n -= 3;
     if (n <= 0)
         return;
 
@@ -15,6 +29,8 @@ void CreateBoundingSphere(float* center, float* radius, const float* points, int
     const float* extremes[6] = {last, last, last, last, last, last};
     for (int i = n - 6; i >= 0; i -= 3) {
         const float* const point = points + i;
+        if (!HasPlace(point))
+            continue;
         for (int axis = 0; axis < 3; ++axis) {
             const float*& low = extremes[2 * axis];
             const float*& high = extremes[2 * axis + 1];
@@ -53,7 +69,7 @@ void UpdateBoundingSphere(float* center, float* radius, const float* points, int
         const float* const p = points + i;
         const float x = p[0] - center[0], y = p[1] - center[1], z = p[2] - center[2];
         const float squaredDistance = y * y + z * z + x * x;
-        if (squaredDistance <= *radius * *radius)
+        if (squaredDistance <= *radius * *radius || !HasPlace(p))
             continue;
         // The new sphere touches the point, and the old sphere on its far side.
         const float distance = std::sqrt(squaredDistance);

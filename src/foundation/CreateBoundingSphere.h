@@ -1,7 +1,7 @@
 #pragma once
 
 // Spheres around sets of points: three floats a point, `n` is the number of floats. The order of the points is part of
-// the result.
+// the result. Points with coordinates that are no numbers are left out.
 
 /// A sphere around the points, close to the smallest one. Points closer to each other than the merging tolerance times
 /// `factor` have radius 0.

@@ -22,11 +22,11 @@ QRT3DBoundingSphere::QRT3DBoundingSphere(const QRT2DBoundingBox& box)
 
 QRT3DBoundingSphere& QRT3DBoundingSphere::operator+=(const QRT3DBoundingSphere& other)
 {
-    if (other.HasFinitePart() && !HasFinitePart()) {
+    if (other.HasFinitePart() && !HasVolume()) {
         _center = other._center;
         _radius = other._radius;
         _radiusMM = other._radiusMM;
-    } else if (other.HasFinitePart()) {
+    } else if (other.HasVolume()) {
         const float distance = _center.DistanceTo(other._center);
         const float difference = other._radius - _radius;
         if (difference > distance) { // the other one holds this one

@@ -3,6 +3,8 @@
 #include "foundation/QRTBoundingElement.h"
 #include "mathematics/QRTMathPoint.h"
 
+#include <cmath>
+
 class QRT2DBoundingBox;
 class QRT4x4Matrix;
 
@@ -34,6 +36,12 @@ public:
     void UnStream(QRTStreamer& stream) override;
 
 private:
+    /// A sphere that was made from damaged numbers (NaN) holds nothing.
+    bool HasVolume() const
+    {
+        return HasFinitePart() && !std::isnan(_center.x + _center.y + _center.z + _radius + _radiusMM);
+    }
+
     QRTMathPointf _center;
     float _radius = 1;
     float _radiusMM = 0;

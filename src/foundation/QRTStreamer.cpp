@@ -101,7 +101,7 @@ void QRTStreamer::WriteData(const void* data, std::int64_t size)
     if (end > longestStream)
         ThrowOutOfMemory();
     if (_writesThrough && _file) {
-        _writeFailed |= !WriteWhole(*_file, data, size);
+        _writeFailed = _writeFailed || !WriteWhole(*_file, data, size);
     } else {
         if (end > _capacity)
             Grow(end);
@@ -169,14 +169,17 @@ bool QRTStreamer::HasBytes(std::int64_t size)
     return false;
 }
 
-/// Changes a value written before and goes on where writing stood.
-void QRTStreamer::Overwrite(unsigned position, unsigned value)
+/// Changes a value written before and goes on where writing stood. When there is no way to it, Commit tells.
+void QRTStreamer::Overwrite(std::uint64_t position, unsigned value)
 {
     const bool rewindPending = _rewindPending;
     const unsigned end = _position;
-    SetCurrentPosition(position);
+    if (position + sizeof(value) > _length || FAILED(SetCurrentPosition(static_cast<unsigned>(position)))) {
+        _writeFailed = true;
+        return;
+    }
     WriteData(&value, sizeof(value));
-    SetCurrentPosition(end);
+    _writeFailed |= FAILED(SetCurrentPosition(end));
     _rewindPending = rewindPending;
 }
 
@@ -201,8 +204,16 @@ HRESULT QRTStreamer::Advance(int bytes)
 void QRTStreamer::Reset()
 {
     SetCurrentPosition(0);
+    ForgetTables();
+}
+
+/// What gathered on the way from the start: whoever goes that way again gathers it again.
+void QRTStreamer::ForgetTables()
+{
     _bitsLeft = 0;
     _attributes.clear();
+    _sharedObjects.clear();
+    _sharedIndices.clear();
 }
 
 // Buffer and file
@@ -220,17 +231,22 @@ HRESULT QRTStreamer::SetBuffer(char* buffer, int size)
 
 void QRTStreamer::ResetBuffer()
 {
+    ForgetContents();
+    _vertexCount = 0;
+    _boundingElementsInvalid = false;
+    _version = QRTDescribeVrx::GetCurrentVersion();
+}
+
+void QRTStreamer::ForgetContents()
+{
     if (_ownsBuffer)
         std::free(_buffer);
     _buffer = nullptr;
     _length = _capacity = _position = 0;
-    _bitsLeft = 0;
-    _vertexCount = 0;
-    _boundingElementsInvalid = false;
-    _sharedObjects.clear();
-    _sharedIndices.clear();
+    _rewindPending = true;
+    _writeFailed = false;
     _packedLongs.clear();
-    _version = QRTDescribeVrx::GetCurrentVersion();
+    ForgetTables();
 }
 
 HRESULT QRTStreamer::SetMinSize(int size)
@@ -260,10 +276,13 @@ HRESULT QRTStreamer::Commit()
     if (!_file)
         return S_OK;
     if (_writesThrough) {
-        const bool failed = std::exchange(_writeFailed, false);
+        const bool failed = _writeFailed;
         const HRESULT closed = CloseFile();
+        ForgetContents();
         return failed ? E_FAIL : closed;
     }
+    if (_writeFailed)
+        return E_FAIL;
     if (!_buffer || _length == 0)
         return S_OK;
     if (!MoveTo(*_file, 0) || !WriteWhole(*_file, _buffer, _length))

@@ -60,8 +60,8 @@ public:
     void ResetBuffer();                        ///< empty, without memory
     void Reset();                              ///< back to the start, to read or write once more
     HRESULT SetMinSize(int size);              ///< room for `size` bytes at once
-    HRESULT Commit();                          ///< ends writing: everything is in the file, which is closed
-    HRESULT MakeStandalone();                  ///< lets go of the file; the contents stay, in memory
+    HRESULT Commit(); ///< ends writing: everything is in the file, which is closed. Who wrote through is empty then
+    HRESULT MakeStandalone(); ///< lets go of the file; the contents stay, in memory
     char* GetBuffer() const { return _buffer; }
     unsigned GetLength() const { return _length; }
     const char* GetName() const { return _name ? _name->c_str() : nullptr; }
@@ -248,7 +248,9 @@ private:
     void Grow(std::uint64_t end);
     HRESULT CloseFile();
     std::uint64_t BytesLeft(); // for the next read
-    void Overwrite(unsigned position, unsigned value);
+    void Overwrite(std::uint64_t position, unsigned value);
+    void ForgetTables();
+    void ForgetContents();
 
     template <class T>
     void WriteValues(const T* values, std::int64_t count)
@@ -303,7 +305,7 @@ private:
     std::int32_t _compression = 0;
     bool _ownsBuffer = false;
     bool _writesThrough = false;
-    bool _writeFailed = false;  // a write that went through to the file; Commit tells
+    bool _writeFailed = false;  // something could not be put in its place; Commit tells
     bool _rewindPending = true; // the first read starts at the first byte
     bool _swapsBytes = false;
     bool _corrupted = false;

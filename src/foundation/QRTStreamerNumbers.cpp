@@ -192,9 +192,9 @@ unsigned QRTStreamer::ReadSizedInt()
 
 void QRTStreamer::WriteIntAt(int value, int position)
 {
-    unsigned place = static_cast<unsigned>(position);
+    std::uint64_t place = static_cast<unsigned>(position);
     if (Uses(PackedIntegers)) {
-        const auto reserved = _packedLongs.find(place);
+        const auto reserved = _packedLongs.find(static_cast<unsigned>(position));
         if (reserved != _packedLongs.end())
             place = reserved->second;
     } else if (_version >= CompactIntegers) {

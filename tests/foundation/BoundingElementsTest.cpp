@@ -8,6 +8,7 @@
 
 #include <gmock/gmock.h>
 
+#include <limits>
 #include <vector>
 
 using testing::ElementsAre;
@@ -43,6 +44,7 @@ void ExpectNear(const std::vector<float>& values, const std::vector<float>& expe
 
 TEST(BoundingSphere, UnionIsTheSmallestSphereAroundBoth)
 {
+    const QRT3DBoundingSphere damaged = Sphere(0, std::numeric_limits<float>::quiet_NaN(), 0, 1);
     const struct Case
     {
         const char* what;
@@ -54,6 +56,8 @@ TEST(BoundingSphere, UnionIsTheSmallestSphereAroundBoth)
         {"the first holds the second", Sphere(0, 0, 0, 5), Sphere(1, 0, 0, 1), {0, 0, 0, 5, 0}},
         {"the second holds the first", Sphere(1, 0, 0, 1), Sphere(0, 0, 0, 5), {0, 0, 0, 5, 0}},
         {"equal", Sphere(1, 2, 3, 4), Sphere(1, 2, 3, 4), {1, 2, 3, 4, 0}},
+        {"one of damaged numbers with a sound one", damaged, Sphere(1, 2, 3, 4, 5), {1, 2, 3, 4, 5}},
+        {"a sound one with one of damaged numbers", Sphere(1, 2, 3, 4, 5), damaged, {1, 2, 3, 4, 5}},
         {"an empty one with a finite one", QRT3DBoundingSphere(), Sphere(1, 2, 3, 4, 5), {1, 2, 3, 4, 5}},
         {"a finite one with an empty one", Sphere(1, 2, 3, 4, 5), QRT3DBoundingSphere(), {1, 2, 3, 4, 5}},
     };
@@ -170,6 +174,7 @@ TEST(BoundingBox, VolumesAreMadeFromEachOther)
 TEST(PointSets, SpheresHoldEveryPoint)
 {
     const float root10 = std::sqrt(10.0f), grown = (std::sqrt(4.5f) + root10 / 2) / 2;
+    const float nan = std::numeric_limits<float>::quiet_NaN(), far = std::numeric_limits<float>::infinity();
     const float share = 1 - grown / std::sqrt(4.5f); // how far the centre moves to the third point
     const struct Case
     {
@@ -180,6 +185,8 @@ TEST(PointSets, SpheresHoldEveryPoint)
         {"one point", {1, 2, 3}, {1, 2, 3, 0}},
         {"two points", {0, 0, 0, 2, 0, 0}, {1, 0, 0, 1}},
         {"one point more or less", {0, 0, 0, 0.0001f, 0, 0}, {0.00005f, 0, 0, 0}},
+        {"damaged points around two", {nan, 1, 5, 0, 0, 0, 1, nan, 9, 2, 0, 0, 1, -far, 1}, {1, 0, 0, 1}},
+        {"damaged points alone", {1, 1, far, nan, 0, 0}, {0, 0, 0, 0}},
         {"a triangle", {0, 0, 0, 2, 0, 0, 1, 3, 0}, {1.5f * (1 - share), 1.5f * (1 - share), 0, grown}},
     };
     for (const Case& c : cases) {

@@ -25,6 +25,7 @@ public:
         std::uint64_t room = 1000000; ///< writes past it fall short
         std::uint64_t readable = 1000000;
         bool open = true;
+        bool seeks = true;
     };
     explicit FileInMemory(Disk& disk) : _disk(disk) {}
 
@@ -46,6 +47,8 @@ public:
     }
     HRESULT Seek(std::int64_t offset, int, std::uint64_t* position) override
     {
+        if (!_disk.seeks)
+            return E_FAIL;
         *position = _position = offset;
         return S_OK;
     }
@@ -307,6 +310,72 @@ TEST(Stream, TellsWhenAFileFallsShort)
         EXPECT_TRUE(reader.IsCorrupted());
         EXPECT_EQ(reader.MakeStandalone(), through ? E_FAIL : S_OK);
     }
+}
+
+TEST(Stream, PatchesNothingButItsContents)
+{
+    for (const int through : {0, 1})
+        for (const int place : {-1, 3, 8, 1000}) {
+            FileInMemory::Disk disk;
+            QRTStreamer writer(new FileInMemory(disk), nullptr, through);
+            writer.SetCurrentVersion(1100500); // plain integers
+            writer.WriteData("123456", 6);
+            writer.WriteIntAt(0, place);
+            EXPECT_EQ(writer.GetLength(), 6u) << place;
+            EXPECT_EQ(writer.Commit(), E_FAIL) << place;
+            EXPECT_EQ(disk.bytes, through ? "123456" : "") << place;
+        }
+
+    FileInMemory::Disk tape = {.bytes = "", .seeks = false};
+    QRTStreamer writer(new FileInMemory(tape), nullptr, 1);
+    writer.WriteInt(0, 1);
+    writer.WriteInt(5);
+    writer.WriteIntAt(1000, 0);
+    EXPECT_EQ(tape.bytes, std::string("\xFF\0\0\0\0\x05", 6));
+    EXPECT_EQ(writer.Commit(), E_FAIL);
+}
+
+TEST(Stream, IsEmptyAfterWritingThrough)
+{
+    FileInMemory::Disk disk;
+    QRTStreamer stream(new FileInMemory(disk), nullptr, 1);
+    stream.WriteInt(5);
+    EXPECT_EQ(stream.Commit(), S_OK);
+    EXPECT_EQ(NextInt(stream), 0);
+    EXPECT_TRUE(stream.IsCorrupted());
+    stream.WriteInt(6);
+    EXPECT_EQ(std::string(stream.GetBuffer(), stream.GetLength()), "\x06");
+}
+
+TEST(Stream, ForgetsWhatItGatheredWithItsContents)
+{
+    const auto write = [](QRTStreamer& stream, unsigned color, void* shared) {
+        QRTGraphicAttributeSet attribute(0, color);
+        attribute.SetColor(QRTGraphicAttributeSet::DirectColor);
+        stream.WriteAttribute(attribute);
+        stream.WriteInt(stream.FindIndex(shared) < 0 ? stream.RegisterObject(shared) : -1);
+    };
+    const auto read = [](QRTStreamer& stream, const char* what) {
+        QRTGraphicAttributeSet attribute;
+        stream.ReadAttribute(attribute);
+        EXPECT_FALSE(stream.IsValidIndex(NextInt(stream))) << what << ": its record follows";
+        EXPECT_FALSE(stream.IsCorrupted()) << what;
+        return attribute.GetColorWord();
+    };
+    int shared = 0;
+    QRTStreamer stream, other;
+    for (QRTStreamer* const written : {&stream, &other}) {
+        written->SetCompressionFlags(QRTStreamer::AttributeTable);
+        write(*written, written == &stream ? 0x112233FF : 0x445566FF, &shared);
+    }
+    EXPECT_EQ(read(stream, "read back"), 0x112233FFu);
+    stream.Reset();
+    EXPECT_EQ(read(stream, "read again"), 0x112233FFu);
+    stream.ResetBuffer();
+    write(stream, 0x778899FF, &shared);
+    EXPECT_EQ(read(stream, "written anew"), 0x778899FFu);
+    stream.SetBuffer(other.GetBuffer(), other.GetLength());
+    EXPECT_EQ(read(stream, "the next contents"), 0x445566FFu);
 }
 
 TEST(Stream, NumbersSharedObjectsInTheOrderOfTheirFirstUse)
