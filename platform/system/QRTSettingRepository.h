@@ -38,7 +38,7 @@ public:
     HRESULT Commit(int = 0); ///< makes the present values those that Rollback returns to
     HRESULT Rollback();
     /// Commits and writes the file; null: its own place, where what other processes saved meanwhile stays unless it was
-    /// changed here too.
+    /// changed here too. A file there that can't be read stays as it is, which is a failure.
     HRESULT SaveRepository(const char* file = nullptr);
 
     /// Gives keys the administrator's values, locked or not; keys without one are then absent.

@@ -1,4 +1,5 @@
 #include "system/SettingStore.h"
+#include "system/QRTFileReplacement.h"
 #include "system/QRTFiles.h"
 #include "system/QRTTokens.h"
 
@@ -11,7 +12,6 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -85,13 +85,18 @@ bool Parse(std::string_view field, Number& number)
 
 std::string WriteLine(std::string_view key, const Setting& setting)
 {
+    const auto* const unread = std::get_if<UnreadValues>(&setting.values);
+    if (unread && unread->type.empty())
+        return std::string(key);
     std::string line;
     Append(line, key);
-    (line += '\t') += typeNames[setting.values.index()];
+    (line += '\t') += unread ? unread->type : typeNames[setting.values.index()];
     line += setting.isLocked ? "\tL" : "\tV";
     std::visit(
-        [&line](const auto& values) {
-            if constexpr (!std::is_same_v<decltype(values), const std::monostate&>)
+        [&line]<class Values>(const Values& values) {
+            if constexpr (std::is_same_v<Values, UnreadValues>)
+                line += values.text;
+            else if constexpr (!std::is_same_v<Values, std::monostate>)
                 for (const auto& value : values)
                     Append(line += '\t', value);
         },
@@ -102,7 +107,7 @@ std::string WriteLine(std::string_view key, const Setting& setting)
 template <std::size_t Type = 1>
 std::optional<SettingValues> ReadValues(std::string_view type, QRTTokens& fields)
 {
-    if constexpr (Type == std::variant_size_v<SettingValues>) {
+    if constexpr (Type == std::size(typeNames)) {
         return std::nullopt;
     } else {
         if (type != typeNames[Type])
@@ -115,43 +120,53 @@ std::optional<SettingValues> ReadValues(std::string_view type, QRTTokens& fields
     }
 }
 
-/// False, and nothing entered, for a line that makes no sense.
-bool ReadLine(std::string_view line, std::string& key, Setting& setting)
+/// One line of a file. What can't be read stands under its key, or under itself when that is none or taken.
+void EnterLine(std::string_view line, SettingTable& settings)
 {
     QRTTokens fields(line, "\t", true);
     std::string_view keyField, type, lock;
-    if (!fields.Next(keyField) || !fields.Next(type) || !fields.Next(lock) || !Parse(keyField, key) ||
-        (lock != "L" && lock != "V"))
-        return false;
-    setting.isLocked = lock == "L";
-    if (type == typeNames[0]) {
-        setting.values = std::monostate();
-        return true;
+    std::string key;
+    if (!fields.Next(keyField) || !fields.Next(type) || !fields.Next(lock) || !Parse(keyField, key) || type.empty() ||
+        (lock != "L" && lock != "V")) {
+        settings[std::string(line)].values = UnreadValues();
+        return;
     }
-    std::optional<SettingValues> values = ReadValues(type, fields);
-    if (values)
-        setting.values = std::move(*values);
-    return values.has_value();
+    Setting setting = {std::monostate(), lock == "L"};
+    if (type != typeNames[0]) {
+        std::optional<SettingValues> values = ReadValues(type, fields);
+        if (!values && settings.contains(key)) {
+            settings[std::string(line)].values = UnreadValues();
+            return;
+        }
+        setting.values =
+            values ? std::move(*values) : UnreadValues{std::string(type), std::string(lock.end(), line.end())};
+    }
+    settings[key] = std::move(setting);
 }
 
-/// What the file says that can be read; `decided` keeps what it holds already. False: there is none to read.
-bool ReadFile(const std::string& path, SettingTable& table, bool (*mayReplace)(const Setting& decided))
+enum class FileState { Absent, Unreadable, Read };
+
+/// An empty file says nothing, as no file does: something went wrong there. One without settings has an empty line.
+FileState ReadFile(const std::string& path, SettingTable& settings)
 {
+    settings.clear();
     std::error_code failure;
-    if (!fs::is_regular_file(path, failure)) // a pipe would never answer
-        return false;
+    const fs::file_status status = fs::status(path, failure);
+    if (status.type() == fs::file_type::not_found)
+        return FileState::Absent;
+    if (status.type() != fs::file_type::regular) // a pipe would never answer
+        return FileState::Unreadable;
     std::ifstream file(path, std::ios::binary);
     if (!file)
-        return false;
-    for (std::string line, key; QRTReadLine(file, line);) {
-        Setting setting;
-        if (!ReadLine(line, key, setting))
-            continue;
-        const auto [place, isNew] = table.try_emplace(key);
-        if (isNew || mayReplace(place->second))
-            place->second = std::move(setting);
-    }
-    return true;
+        return FileState::Unreadable;
+    bool isEmpty = true;
+    for (std::string line; QRTReadLine(file, line); isEmpty = false)
+        if (!line.empty())
+            EnterLine(line, settings);
+    if (!file.bad())
+        return isEmpty ? FileState::Absent : FileState::Read;
+    settings.clear(); // what came before an error says nothing about the rest
+    return FileState::Unreadable;
 }
 
 std::string GetUserFolder()
@@ -182,30 +197,6 @@ private:
     int _descriptor;
 };
 
-/// Whole or not at all: a crash leaves the old file or the new one.
-HRESULT ReplaceFile(const std::string& path, const std::string& content)
-{
-    std::error_code failure;
-    const fs::path target = fs::weakly_canonical(path, failure); // a link stays one
-    if (failure)
-        return E_FAIL;
-    fs::create_directories(target.parent_path(), failure);
-    struct stat old;
-    const mode_t rights = stat(target.c_str(), &old) == 0 ? old.st_mode & 0777 : 0644;
-    std::string beside = target.string() + ".XXXXXX";
-    const int descriptor = mkstemp(beside.data());
-    std::FILE* const file = descriptor < 0 ? nullptr : fdopen(descriptor, "wb");
-    if (!file)
-        return E_FAIL;
-    bool isWritten = std::fwrite(content.data(), 1, content.size(), file) == content.size();
-    isWritten = std::fflush(file) == 0 && fchmod(descriptor, rights) == 0 && fsync(descriptor) == 0 && isWritten;
-    isWritten = std::fclose(file) == 0 && isWritten;
-    if (isWritten && std::rename(beside.c_str(), target.c_str()) == 0)
-        return S_OK;
-    unlink(beside.c_str());
-    return E_FAIL;
-}
-
 const Setting& Get(const SettingTable& table, std::string_view key)
 {
     static const Setting& absent = *new Setting;
@@ -213,12 +204,20 @@ const Setting& Get(const SettingTable& table, std::string_view key)
     return found == table.end() ? absent : found->second;
 }
 
-std::string WriteLines(const SettingTable& settings)
+HRESULT WriteFile(const std::string& path, const SettingTable& settings)
 {
-    std::string content;
-    for (const auto& [key, setting] : settings)
-        content += WriteLine(key, setting) + '\n';
-    return content;
+    std::error_code failure;
+    fs::create_directories(fs::path(path).parent_path(), failure);
+    QRTFileReplacement file(path.c_str());
+    if (!file.GetFile())
+        return E_FAIL;
+    for (const auto& [key, setting] : settings) {
+        const std::string line = WriteLine(key, setting) + '\n';
+        std::fwrite(line.data(), 1, line.size(), file.GetFile());
+    }
+    if (settings.empty())
+        std::fputc('\n', file.GetFile());
+    return file.Finish();
 }
 
 } // namespace
@@ -226,11 +225,19 @@ std::string WriteLines(const SettingTable& settings)
 SettingStore::SettingStore(const std::string& name, const char* ending)
     : _path(QRTMakePath(GetUserFolder().c_str(), (name + ending).c_str()))
 {
-    for (const std::string& folder : QRTGetFolderList("QRTAdminSettingPath"))
-        ReadFile(QRTMakePath(folder.c_str(), (name + ending).c_str()), _administered,
-                 [](const Setting&) { return false; });
+    SettingTable read;
+    for (const std::string& folder : QRTGetFolderList("QRTAdminSettingPath")) {
+        ReadFile(QRTMakePath(folder.c_str(), (name + ending).c_str()), read);
+        _administered.merge(read); // the first folder decides
+    }
     _settings = _administered;
-    ReadFile(_path, _settings, [](const Setting& decided) { return !decided.isLocked; });
+    ReadFile(_path, read);
+    for (auto& [key, setting] : read) {
+        Setting& decided = _settings[key];
+        const bool isOfUse = !std::holds_alternative<UnreadValues>(setting.values) || decided.values.index() == 0;
+        if (!decided.isLocked && isOfUse)
+            decided = std::move(setting);
+    }
     _committed = _saved = _settings;
 }
 
@@ -276,7 +283,8 @@ void SettingStore::Reset()
 {
     const std::unique_lock lock(_mutex);
     for (auto& [key, setting] : _settings)
-        setting.values = Get(_administered, key).values;
+        if (!std::holds_alternative<UnreadValues>(setting.values))
+            setting.values = Get(_administered, key).values;
 }
 
 void SettingStore::Reset(const char* const* keys, int count)
@@ -292,18 +300,23 @@ void SettingStore::Reset(const char* const* keys, int count)
 HRESULT SettingStore::Save(const char* file)
 {
     const std::lock_guard saving(_saveMutex);
-    if (file) {
-        Commit();
-        return ReplaceFile(QRTMakePath("", file), WriteLines(GetCommitted()));
-    }
-    const FolderLock alone(fs::path(_path).parent_path());
     Commit();
     SettingTable present = GetCommitted();
-    SettingTable kept = MergeIntoFile(present);
+    if (file)
+        return WriteFile(QRTMakePath("", file), present);
+
+    const FolderLock alone(fs::path(_path).parent_path());
+    SettingTable kept;
+    const FileState state = ReadFile(_path, kept);
+    if (state == FileState::Unreadable)
+        return E_FAIL;
+    for (const auto& [key, setting] : present)
+        if (state == FileState::Absent || setting != Get(_saved, key))
+            kept[key] = setting;
     std::erase_if(kept, [this](const auto& entry) { // it would hide what the administrator changes later
         return entry.second == Get(_administered, entry.first);
     });
-    const HRESULT result = ReplaceFile(_path, WriteLines(kept));
+    const HRESULT result = WriteFile(_path, kept);
     if (SUCCEEDED(result))
         _saved = std::move(present);
     return result;
@@ -313,17 +326,6 @@ SettingTable SettingStore::GetCommitted() const
 {
     const std::shared_lock lock(_mutex);
     return _committed;
-}
-
-SettingTable SettingStore::MergeIntoFile(const SettingTable& present) const
-{
-    SettingTable merged;
-    if (!ReadFile(_path, merged, [](const Setting&) { return true; }))
-        return present;
-    for (const auto& [key, setting] : present)
-        if (setting != Get(_saved, key))
-            merged[key] = setting;
-    return merged;
 }
 
 std::string SettingStore::Describe(const char* key) const

@@ -11,9 +11,18 @@
 #include <variant>
 #include <vector>
 
+/// What another version wrote and this one can't read. It is kept as it stands in the file.
+struct UnreadValues
+{
+    std::string type; // empty: the key is the whole line
+    std::string text; // what follows the lock
+
+    bool operator==(const UnreadValues&) const = default;
+};
+
 /// The values of a key, all of one type; none: the key has no value.
 using SettingValues = std::variant<std::monostate, std::vector<int>, std::vector<unsigned>, std::vector<float>,
-                                   std::vector<double>, std::vector<QRTString>>;
+                                   std::vector<double>, std::vector<QRTString>, UnreadValues>;
 
 struct Setting
 {
@@ -73,9 +82,10 @@ public:
 
     void Commit();
     void Rollback();
-    void Reset(); ///< all to the administrator's values
+    void Reset(); ///< all to the administrator's values; what this version can't read is another one's, and stays
     void Reset(const char* const* keys, int count);
-    /// Null: its own place. There, what other processes saved meanwhile stays, unless it was changed here too.
+    /// Null: its own place. There, what other processes saved meanwhile stays, unless it was changed here too; and all
+    /// of it when it can't be read, which is a failure.
     HRESULT Save(const char* file);
 
     std::string Describe(const char* key) const; ///< the key's line in the file
@@ -89,7 +99,6 @@ private:
     }
 
     SettingTable GetCommitted() const;
-    SettingTable MergeIntoFile(const SettingTable& present) const;
 
     const std::string _path;
     SettingTable _administered; // never changes

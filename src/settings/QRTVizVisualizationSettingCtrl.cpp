@@ -11,6 +11,8 @@ namespace {
 
 using Setting = VisualizationSetting;
 
+constexpr unsigned mostOfColor = 255;
+
 bool IsRecording()
 {
     return QRTRecord::IsCapture() || QRTRecord::IsReplay();
@@ -129,8 +131,10 @@ void QRTVizVisualizationSettingCtrl::LoadAllValues()
         float real = 0;
         const int count = row.kind == SettingKind::Real ? ReadAttr(row.key, &real, 1)
                                                         : ReadAttr(row.key, stored.data(), row.GetWordCount());
-        if (count == row.GetWordCount())
-            _values[i] = row.kind == SettingKind::Real ? SettingWords{std::bit_cast<std::uint32_t>(real)} : stored;
+        if (row.kind == SettingKind::Real)
+            stored = {std::bit_cast<std::uint32_t>(real)};
+        if (count == row.GetWordCount() && MayBeStored(static_cast<Setting>(i), stored))
+            _values[i] = stored;
     }
     // Other readers of the repository expect the sizes of culling there.
     for (const Setting cull : {Setting::StaticCull, Setting::DynamicCull}) {
@@ -182,6 +186,21 @@ bool QRTVizVisualizationSettingCtrl::Accepts(Setting setting, double value) cons
     return value >= static_cast<float>(range.least) && value <= static_cast<float>(range.most);
 }
 
+/// What no setter would have taken was written by hand or by another version. Choices are told apart when they are read.
+bool QRTVizVisualizationSettingCtrl::MayBeStored(Setting setting, const SettingWords& words) const
+{
+    switch (GetRow(setting).kind) {
+    case SettingKind::Number:
+        return Accepts(setting, words[0]);
+    case SettingKind::Real:
+        return Accepts(setting, std::bit_cast<float>(words[0]));
+    case SettingKind::Color:
+        return std::ranges::max(words) <= mostOfColor;
+    default:
+        return true;
+    }
+}
+
 HRESULT QRTVizVisualizationSettingCtrl::Store(Setting setting, const SettingWords& words)
 {
     const VisualizationSettingRow& row = GetRow(setting);
@@ -218,7 +237,7 @@ HRESULT QRTVizVisualizationSettingCtrl::Write(Setting setting, float number)
 
 HRESULT QRTVizVisualizationSettingCtrl::Write(Setting setting, unsigned red, unsigned green, unsigned blue)
 {
-    return std::max({red, green, blue}) > 255 ? E_FAIL : Store(setting, {red, green, blue});
+    return std::max({red, green, blue}) > mostOfColor ? E_FAIL : Store(setting, {red, green, blue});
 }
 
 // Of the four modes 1 and 2 count as on, 0 and 3 as off. A change stays within its pair: 0 and 1, or 2 and 3.

@@ -68,6 +68,7 @@ private:
     HRESULT Write(Setting setting, unsigned red, unsigned green, unsigned blue);
 
     bool Accepts(Setting setting, double value) const;
+    bool MayBeStored(Setting setting, const SettingWords& words) const;
     HRESULT Store(Setting setting, const SettingWords& words);
     void SetDefaultValues();
     void LoadAllValues();

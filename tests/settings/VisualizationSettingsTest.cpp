@@ -259,6 +259,25 @@ TEST_F(VisualizationSettings, StoredNumbersWithoutMeaningAreNotShown)
     EXPECT_EQ(QRTGetFullSceneAntiAliasingMode(), 0u);
 }
 
+TEST_F(VisualizationSettings, StoredNumbersOutOfTheirRangeDontCount)
+{
+    QRTSettingRepository& repository = *QRTGetVisualizationRepository();
+    const int far = 100000, color[] = {1, 2, 256};
+    const float none = std::numeric_limits<float>::quiet_NaN(), negative = -1;
+    repository.WriteSetting("FlySpeed", &far, 1);
+    repository.WriteSetting("DynamicLOD", &none, 1);
+    repository.WriteSetting("StaticLOD", &negative, 1);
+    repository.WriteSetting("Background", color, 3);
+    repository.Commit();
+    QRTRollbackVisualizationRepository(); // reads again
+    EXPECT_EQ(QRTGetFlySpeed(), 0);
+    EXPECT_EQ(QRTGetDynamicLOD(), 3);
+    EXPECT_EQ(QRTGetStaticLOD(), 0.5f);
+    unsigned red, green, blue;
+    QRTGetBackgroundRGB(&red, &green, &blue);
+    EXPECT_LE(blue, 255u);
+}
+
 TEST_F(VisualizationSettings, CopiedOnesRollBackToo)
 {
     EXPECT_EQ(QRTGetAxisSystemLength(), 10);

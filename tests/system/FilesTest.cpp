@@ -1,6 +1,8 @@
 // Variables, paths, folders and files; libraries by name; the system's fonts.
+#include "../FullDisk.h"
 #include "../Sandbox.h"
 #include "system/QRTEnvironment.h"
+#include "system/QRTFileReplacement.h"
 #include "system/QRTLibraries.h"
 #include "system/QRTSystemFonts.h"
 
@@ -8,6 +10,8 @@
 #include <cstring>
 
 #include <dlfcn.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 TEST(Environment, AnEmptyVariableIsDefined)
 {
@@ -55,6 +59,66 @@ TEST(Files, LinesOfEitherKindAndAnyLength)
     EXPECT_TRUE(QRTReadLine(stream, line) && line.empty());
     EXPECT_TRUE(QRTReadLine(stream, line) && line == longLine);
     EXPECT_FALSE(QRTReadLine(stream, line));
+}
+
+TEST(Files, AreReplacedWholeOrNotAtAll)
+{
+    Sandbox box;
+    const std::string path = box.Write("old", "old"), large(10000, 'x');
+    const auto names = [&] {
+        std::vector<std::string> found;
+        QRTReadDirectory(box.folder.c_str(), found);
+        return found;
+    };
+    const auto write = [&](QRTFileReplacement& file, const std::string& text) {
+        std::fwrite(text.data(), 1, text.size(), file.GetFile());
+    };
+    {
+        QRTFileReplacement givenUp(path.c_str());
+        write(givenUp, "new");
+    }
+    {
+        const FullDisk disk(5000);
+        QRTFileReplacement tooLarge(path.c_str());
+        write(tooLarge, large);
+        EXPECT_EQ(tooLarge.Finish(), E_FAIL);
+    }
+    EXPECT_EQ(box.Read("old"), "old");
+    EXPECT_EQ(names(), std::vector<std::string>{"old"});
+
+    const pid_t killed = fork();
+    if (killed == 0) {
+        QRTFileReplacement file(path.c_str());
+        write(file, large);
+        std::fflush(file.GetFile());
+        _exit(0);
+    }
+    waitpid(killed, nullptr, 0);
+    EXPECT_EQ(names().size(), 2u);
+    std::filesystem::permissions(path, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+    std::filesystem::create_symlink("old", box.Path("link"));
+    {
+        QRTFileReplacement first(box.Path("link").c_str()), second(path.c_str());
+        write(first, "first");
+        write(second, "2");
+        EXPECT_EQ(second.Finish(), S_OK);
+        EXPECT_EQ(first.Finish(), S_OK);
+    }
+    EXPECT_EQ(box.Read("old"), "first");
+    EXPECT_EQ(names(), (std::vector<std::string>{"link", "old"})) << "nothing is left of the killed one";
+    EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0600));
+}
+
+TEST(Files, DevicesAreWrittenInPlace)
+{
+    QRTFileReplacement null("/dev/null"), folder("/tmp"), nowhere("/nowhere/file");
+    std::fputs("text", null.GetFile());
+    EXPECT_EQ(null.Finish(), S_OK);
+    EXPECT_FALSE(std::filesystem::is_regular_file("/dev/null"));
+    for (QRTFileReplacement* const file : {&folder, &nowhere}) {
+        EXPECT_EQ(file->GetFile(), nullptr);
+        EXPECT_EQ(file->Finish(), E_FAIL);
+    }
 }
 
 TEST(Files, RenamingNeverReplacesAndCopyingDoes)

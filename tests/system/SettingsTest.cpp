@@ -178,9 +178,55 @@ TEST_F(Settings, ADamagedFileGivesWhatCanBeRead)
         EXPECT_EQ(repository.IsPresent(key, "int"), 0) << key;
     EXPECT_EQ(repository.IsPresent("escape", "string"), 0);
     EXPECT_EQ(ReadInt(repository, "good") + ReadInt(repository, "last"), 3);
+}
 
+TEST_F(Settings, WhatThisVersionCantReadIsKept)
+{
+    const std::string foreign = "color\trgb\tL\t1\t2\nno line at all\nnumber\tint\tV\t1e3\nrules\tint\tX\t1\n";
+    box.Write("admin/Foreign.settings", "number\tint\tV\t5\n");
+    box.Write("user/Foreign.settings", foreign + "own\tint\tV\t1\n");
+    QRTSettingRepository& repository = *QRTSettingRepository::GetRepository("Foreign");
+    const int value = 2;
+    EXPECT_EQ(ReadInt(repository, "number"), 5) << "the administrator's can be read";
+    EXPECT_EQ(repository.WriteSetting("color", &value, 1), -1) << "locked all the same";
+    repository.WriteSetting("own", &value, 1);
+    EXPECT_EQ(repository.SaveRepository(), S_OK);
+    EXPECT_EQ(box.Read("user/Foreign.settings"), "color\trgb\tL\t1\t2\nno line at all\nnumber\tint\tV\t1e3\n"
+                                                 "own\tint\tV\t2\nrules\tint\tX\t1\n");
+    repository.ResetToAdminValues();
+    repository.Unlock("color");
+    repository.WriteSetting("number", &value, 1);
+    EXPECT_EQ(repository.SaveRepository(), S_OK);
+    EXPECT_EQ(box.Read("user/Foreign.settings"), "color\trgb\tV\t1\t2\nno line at all\nnumber\tint\tV\t2\n"
+                                                 "rules\tint\tX\t1\n");
+}
+
+TEST_F(Settings, AFileThatCantBeReadIsLeftAlone)
+{
+    box.Write("user/keep", "");
     std::filesystem::create_directories(box.Path("user/Folder.settings"));
-    EXPECT_EQ(QRTSettingRepository::GetRepository("Folder")->SaveRepository(), E_FAIL);
+    std::filesystem::create_symlink("/proc/self/mem", box.Path("user/Broken.settings")); // opens, and fails midway
+    for (const char* name : {"Folder", "Broken"}) {
+        QRTSettingRepository& repository = *QRTSettingRepository::GetRepository(name);
+        const int value = 1;
+        repository.WriteSetting("key", &value, 1);
+        EXPECT_EQ(repository.SaveRepository(), E_FAIL) << name;
+    }
+    EXPECT_TRUE(std::filesystem::is_symlink(box.Path("user/Broken.settings")));
+}
+
+TEST_F(Settings, AnEmptiedFileIsFilledAgain)
+{
+    QRTSettingRepository& repository = *QRTSettingRepository::GetRepository("Emptied");
+    const int value = 1;
+    repository.WriteSetting("key", &value, 1);
+    repository.SaveRepository();
+    box.Write("user/Emptied.settings", "");
+    EXPECT_EQ(repository.SaveRepository(), S_OK);
+    EXPECT_EQ(box.Read("user/Emptied.settings"), "key\tint\tV\t1\n");
+    box.Write("user/Emptied.settings", "\n"); // another process has reset them all
+    EXPECT_EQ(repository.SaveRepository(), S_OK);
+    EXPECT_EQ(box.Read("user/Emptied.settings"), "\n");
 }
 
 TEST_F(Settings, SeveralThreadsShareARepository)
