@@ -1,0 +1,186 @@
+#include "opengl/card/CardContext.h"
+
+#include "opengl/card/GL.h"
+
+#include <EGL/egl.h>
+#include <EGL/eglext.h>
+#include <X11/Xlib.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+namespace {
+
+bool Offers(const char* extensions, const char* name)
+{
+    return extensions && std::strstr(extensions, name);
+}
+
+/// The one display of the process, and a context that is never current, for the others to share with.
+struct CardDisplay
+{
+    EGLDisplay display = EGL_NO_DISPLAY;
+    EGLContext shared = EGL_NO_CONTEXT;
+    void* native = nullptr; ///< the display of the window system, if it is one
+
+    explicit CardDisplay(void* window)
+    {
+        eglBindAPI(EGL_OPENGL_API);
+        if (window && Open(EGL_PLATFORM_X11_KHR, window)) {
+            native = window;
+            return;
+        }
+        if (Open(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY))
+            return;
+        const auto queryDevices = reinterpret_cast<PFNEGLQUERYDEVICESEXTPROC>(eglGetProcAddress("eglQueryDevicesEXT"));
+        EGLDeviceEXT devices[16];
+        EGLint count = 0;
+        if (queryDevices && queryDevices(16, devices, &count))
+            for (EGLint i = 0; i < count; ++i)
+                if (Open(EGL_PLATFORM_DEVICE_EXT, devices[i]))
+                    return;
+    }
+
+    EGLContext MakeContext() const
+    {
+        const EGLint wanted[] = {EGL_CONTEXT_MAJOR_VERSION,
+                                 3,
+                                 EGL_CONTEXT_MINOR_VERSION,
+                                 3,
+                                 EGL_CONTEXT_OPENGL_PROFILE_MASK,
+                                 EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT,
+#ifndef NDEBUG
+                                 EGL_CONTEXT_OPENGL_DEBUG,
+                                 EGL_TRUE,
+#endif
+                                 EGL_NONE};
+        return eglCreateContext(display, EGL_NO_CONFIG_KHR, shared, wanted);
+    }
+
+private:
+    bool Open(EGLenum platform, void* where)
+    {
+        display = eglGetPlatformDisplay(platform, where, nullptr);
+        if (display != EGL_NO_DISPLAY && eglInitialize(display, nullptr, nullptr)) {
+            const char* const extensions = eglQueryString(display, EGL_EXTENSIONS);
+            if (Offers(extensions, "EGL_KHR_surfaceless_context") && Offers(extensions, "EGL_KHR_no_config_context"))
+                shared = MakeContext();
+            if (shared != EGL_NO_CONTEXT)
+                return true;
+            eglTerminate(display);
+        }
+        display = EGL_NO_DISPLAY;
+        return false;
+    }
+};
+
+/// Never taken down: contexts may end after everything else of this library.
+const CardDisplay& GetDisplay(void* native = nullptr)
+{
+    static const CardDisplay& display = *new CardDisplay(native);
+    return display;
+}
+
+#ifndef NDEBUG
+/// Errors of ours end the program, so that tests see them.
+void APIENTRY Complain(GLenum, GLenum type, GLuint, GLenum, GLsizei, const GLchar* message, const void*)
+{
+    if (type != GL_DEBUG_TYPE_ERROR)
+        return;
+    std::fprintf(stderr, "OpenGL: %s\n", message);
+    std::abort();
+}
+#endif
+
+/// A configuration whose pixels are those of the window.
+EGLConfig FindConfiguration(EGLDisplay display, void* native, std::uint64_t window)
+{
+    XWindowAttributes attributes;
+    if (!XGetWindowAttributes(static_cast<::Display*>(native), window, &attributes))
+        return nullptr;
+    const auto visual = static_cast<EGLint>(XVisualIDFromVisual(attributes.visual));
+    const EGLint wanted[] = {EGL_SURFACE_TYPE, EGL_WINDOW_BIT, EGL_RENDERABLE_TYPE, EGL_OPENGL_BIT, EGL_NONE};
+    EGLConfig configurations[256];
+    EGLint count = 0;
+    eglChooseConfig(display, wanted, configurations, 256, &count);
+    for (EGLint i = 0; i < count; ++i) {
+        EGLint own = 0;
+        eglGetConfigAttrib(display, configurations[i], EGL_NATIVE_VISUAL_ID, &own);
+        if (own == visual)
+            return configurations[i];
+    }
+    return nullptr;
+}
+
+} // namespace
+
+std::unique_ptr<CardContext> CardContext::Create(void* native)
+{
+    const CardDisplay& display = GetDisplay(native);
+    std::unique_ptr<CardContext> context;
+    if (display.shared == EGL_NO_CONTEXT)
+        return context;
+    context.reset(new CardContext);
+    context->_context = display.MakeContext();
+    if (!context->_context)
+        context.reset();
+    return context;
+}
+
+CardContext::~CardContext()
+{
+    ForgetWindow();
+    if (_context)
+        eglDestroyContext(GetDisplay().display, _context);
+}
+
+bool CardContext::MakeCurrent()
+{
+    const bool done = eglMakeCurrent(GetDisplay().display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
+#ifndef NDEBUG
+    if (done) {
+        glEnable(GL_DEBUG_OUTPUT);
+        glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
+        glDebugMessageCallback(Complain, nullptr);
+    }
+#endif
+    return done;
+}
+
+void CardContext::Release()
+{
+    eglMakeCurrent(GetDisplay().display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+}
+
+bool CardContext::BindWindow(const NativeWindow& window)
+{
+    const CardDisplay& display = GetDisplay();
+    if (!window.window || window.display != display.native)
+        return false;
+    if (_window != window.window) {
+        ForgetWindow();
+        _window = window.window;
+        if (EGLConfig configuration = FindConfiguration(display.display, display.native, _window))
+            _surface = eglCreatePlatformWindowSurface(display.display, configuration, &_window, nullptr);
+    }
+    if (!_surface || !eglMakeCurrent(display.display, _surface, _surface, _context))
+        return false;
+    eglSwapInterval(display.display, 0); // a frame never waits for the screen
+    return true;
+}
+
+void CardContext::SwapWindow()
+{
+    const CardDisplay& display = GetDisplay();
+    eglSwapBuffers(display.display, _surface);
+    eglMakeCurrent(display.display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
+}
+
+void CardContext::ForgetWindow()
+{
+    if (_surface)
+        eglDestroySurface(GetDisplay().display, _surface);
+    _surface = nullptr;
+    _window = 0;
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+/// Where a context shows its pictures: a window of the display that the process draws on.
+struct NativeWindow
+{
+    void* display = nullptr;
+    std::uint64_t window = 0; ///< 0: nothing to show in
+};
+
+/// A rendering context. All contexts of the process stand on one display and share buffers, textures and programs; it is
+/// the display of the first context that asks, or none. Contexts are current without a surface: pictures are drawn into
+/// framebuffers of their own.
+class CardContext
+{
+public:
+    /// Null where the machine has no OpenGL 3.3.
+    static std::unique_ptr<CardContext> Create(void* display);
+    ~CardContext();
+    CardContext(const CardContext&) = delete;
+    CardContext& operator=(const CardContext&) = delete;
+
+    bool MakeCurrent(); ///< on this thread
+    static void Release();
+
+    /// While the context is current: binds the window's own picture, runs `draw` and shows what it drew. False: this window
+    /// cannot be drawn into.
+    template <class Draw>
+    bool Show(const NativeWindow& window, Draw draw)
+    {
+        if (!BindWindow(window))
+            return false;
+        draw();
+        SwapWindow();
+        return true;
+    }
+    void ForgetWindow(); ///< the window goes
+
+private:
+    CardContext() = default;
+    bool BindWindow(const NativeWindow& window);
+    void SwapWindow();
+
+    void* _context = nullptr;
+    void* _surface = nullptr;
+    std::uint64_t _window = 0; ///< of the surface, or of the one that could not be made
+};

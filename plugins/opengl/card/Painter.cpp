@@ -1,0 +1,306 @@
+#include "opengl/card/Painter.h"
+
+#include "opengl/card/ShaderTexts.h"
+#include "opengl/card/Symbols.h"
+
+#include <algorithm>
+#include <cstring>
+#include <numeric>
+
+namespace {
+
+enum Attribute : GLuint { Place, Normal, Coordinates, Tint, InstanceNumbers };
+enum TextureUnit : GLint { PictureUnit, LeafUnit, FrameUnit };
+
+const void* At(std::size_t offset)
+{
+    return reinterpret_cast<const void*>(offset);
+}
+
+/// A new store for the buffer each time: what is still drawn from the old one stays as it is.
+void Refill(GLenum target, GLuint buffer, const void* data, std::size_t size)
+{
+    glBindBuffer(target, buffer);
+    glBufferData(target, static_cast<GLsizeiptr>(size), data, GL_STREAM_DRAW);
+}
+
+} // namespace
+
+Painter::Painter()
+{
+    glGenVertexArrays(1, &_arrays);
+    glGenBuffers(1, &_viewBuffer);
+    glGenBuffers(1, &_stagedBuffer);
+    glGenBuffers(1, &_instanceBuffer);
+    glGenBuffers(2, _tableBuffers);
+    glGenTextures(2, _tables);
+    GLint texels = 0;
+    glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &texels);
+    _maxLeaves = std::max(texels / 4, 1024);
+    glEnable(GL_PROGRAM_POINT_SIZE);
+}
+
+Painter::~Painter()
+{
+    glDeleteVertexArrays(1, &_arrays);
+    glDeleteBuffers(1, &_viewBuffer);
+    glDeleteBuffers(1, &_stagedBuffer);
+    glDeleteBuffers(1, &_instanceBuffer);
+    glDeleteBuffers(2, _tableBuffers);
+    glDeleteTextures(2, _tables);
+    glDeleteTextures(static_cast<GLsizei>(_oldTextures.size()), _oldTextures.data());
+}
+
+void Painter::SetView(const View& view)
+{
+    if (std::memcmp(&view, &_view, sizeof view) == 0)
+        return;
+    Flush();
+    _view = view;
+    _viewChanged = true;
+}
+
+void Painter::KeepOrder(bool keep)
+{
+    if (keep == _keepsOrder)
+        return;
+    Flush();
+    _keepsOrder = keep;
+}
+
+void Painter::SetPolygonOffset(float factor, float units)
+{
+    if (factor == _offsetFactor && units == _offsetUnits)
+        return;
+    Flush();
+    _offsetFactor = factor;
+    _offsetUnits = units;
+}
+
+void Painter::MakeRoom()
+{
+    constexpr std::size_t MaxStaged = 64 << 20;
+    if (_leaves.size() + 1 >= _maxLeaves || _frames.size() + 1 >= _maxLeaves || _staged.size() > MaxStaged)
+        Flush();
+}
+
+std::uint32_t Painter::AddFrame(const Affine& toEye)
+{
+    _frames.push_back({toEye});
+    return static_cast<std::uint32_t>(_frames.size() - 1);
+}
+
+std::uint32_t Painter::AddLeaf(const Leaf& leaf)
+{
+    _leaves.push_back(leaf);
+    return static_cast<std::uint32_t>(_leaves.size() - 1);
+}
+
+std::uint32_t Painter::AddLook(const Look& look)
+{
+    const auto known = std::find(_looks.rbegin(), _looks.rend(), look);
+    if (known != _looks.rend())
+        return static_cast<std::uint32_t>(_looks.rend() - known - 1);
+    _looks.push_back(look);
+    return static_cast<std::uint32_t>(_looks.size() - 1);
+}
+
+std::uint32_t Painter::FindShape(const void* key) const
+{
+    const auto found = _shapesByKey.find(key);
+    return found == _shapesByKey.end() ? Shape::None : found->second;
+}
+
+std::uint32_t Painter::AddShape(const void* key, const Shape& shape)
+{
+    _shapes.push_back(shape);
+    const auto number = static_cast<std::uint32_t>(_shapes.size() - 1);
+    if (key)
+        _shapesByKey[key] = number;
+    return number;
+}
+
+void Painter::Draw(std::uint32_t shape, std::uint32_t look, std::uint32_t frame, std::uint32_t leaf)
+{
+    std::size_t at = _callCount;
+    if (_keepsOrder) {
+        if (at > 0 && _calls[at - 1].shape == shape && _calls[at - 1].look == look)
+            --at;
+    } else {
+        const std::uint64_t key = std::uint64_t{shape} << 32 | look;
+        at = _callsByShape.try_emplace(key, static_cast<std::uint32_t>(at)).first->second;
+    }
+    if (at == _callCount) {
+        if (at == _calls.size())
+            _calls.emplace_back();
+        _calls[at].shape = shape;
+        _calls[at].look = look;
+        ++_callCount;
+    }
+    _calls[at].instances.push_back({leaf, frame});
+}
+
+void Painter::Flush()
+{
+    if (_callCount > 0) {
+        const std::span calls(_calls.data(), _callCount);
+        if (!_keepsOrder)
+            std::stable_sort(calls.begin(), calls.end(), [this](const Call& a, const Call& b) {
+                return _shapes[a.shape].order < _shapes[b.shape].order;
+            });
+        _instances.clear();
+        for (const Call& call : calls)
+            _instances.insert(_instances.end(), call.instances.begin(), call.instances.end());
+
+        UploadView();
+        Refill(GL_ARRAY_BUFFER, _stagedBuffer, _staged.data(), _staged.size());
+        Refill(GL_ARRAY_BUFFER, _instanceBuffer, _instances.data(), _instances.size() * sizeof(Instance));
+        const std::vector<Leaf>* const tables[] = {&_leaves, &_frames};
+        for (int i = 0; i < 2; ++i) {
+            Refill(GL_TEXTURE_BUFFER, _tableBuffers[i], tables[i]->data(), tables[i]->size() * sizeof(Leaf));
+            glActiveTexture(GL_TEXTURE0 + LeafUnit + i);
+            glBindTexture(GL_TEXTURE_BUFFER, _tables[i]);
+            glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32UI, _tableBuffers[i]);
+        }
+        glActiveTexture(GL_TEXTURE0 + PictureUnit);
+        glBindVertexArray(_arrays);
+        std::size_t first = 0;
+        for (Call& call : calls) {
+            DrawCall(call, first);
+            first += call.instances.size();
+            call.instances.clear();
+        }
+        glBindVertexArray(0);
+        _callCount = 0;
+    }
+    if (!_oldTextures.empty()) {
+        glDeleteTextures(static_cast<GLsizei>(_oldTextures.size()), _oldTextures.data());
+        _oldTextures.clear();
+    }
+    _leaves.clear();
+    _frames.clear();
+    _looks.clear();
+    _shapes.clear();
+    _staged.clear();
+    _shapesByKey.clear();
+    _callsByShape.clear();
+    ++_round;
+}
+
+void Painter::UploadView()
+{
+    if (_viewChanged)
+        Refill(GL_UNIFORM_BUFFER, _viewBuffer, &_view, sizeof _view);
+    glBindBufferBase(GL_UNIFORM_BUFFER, 0, _viewBuffer);
+    _viewChanged = false;
+}
+
+const Painter::KnownProgram& Painter::GetProgram(std::uint32_t kind)
+{
+    const auto [found, isNew] = _programs.try_emplace(kind);
+    KnownProgram& known = found->second;
+    if (!isNew)
+        return known;
+    known.program = Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind));
+    const Program& program = known.program;
+    known.colourWord = program.GetPlace("colourWord");
+    known.ambient = program.GetPlace("ambient");
+    known.diffuse = program.GetPlace("diffuse");
+    known.specular = program.GetPlace("specular");
+    known.opacity = program.GetPlace("opacity");
+    known.pictureRule = program.GetPlace("pictureRule");
+    known.pictureFrame = program.GetPlace("pictureFrame");
+    known.reflects = program.GetPlace("reflects");
+    known.pen = program.GetPlace("pen");
+    known.symbol = program.GetPlace("symbol");
+    const GLuint name = program.GetName();
+    glUseProgram(name);
+    glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
+    glUniform1i(program.GetPlace("picture"), PictureUnit);
+    glUniform1i(program.GetPlace("leaves"), LeafUnit);
+    glUniform1i(program.GetPlace("frames"), FrameUnit);
+    return known;
+}
+
+void Painter::Apply(const Look& look, std::uint32_t kind, const KnownProgram& program) const
+{
+    glUseProgram(program.program.GetName());
+    glUniform1i(program.colourWord, look.usesLineColour ? 1 : 0);
+    glUniform1f(program.opacity, look.opacity);
+    if (kind & ProgramKind::Lit) {
+        glUniform4fv(program.ambient, 1, look.ambient.data());
+        glUniform4fv(program.diffuse, 1, look.diffuse.data());
+        glUniform4fv(program.specular, 1, look.specular.data());
+    }
+    if (kind & ProgramKind::Textured) {
+        glBindTexture(GL_TEXTURE_2D, look.picture);
+        glUniform1i(program.pictureRule, static_cast<GLint>(look.rule));
+    }
+    if (kind & ProgramKind::MadeCoordinates) {
+        glUniform1i(program.reflects, look.reflects);
+        glUniformMatrix4fv(program.pictureFrame, 1, GL_FALSE, look.pictureFrame);
+    }
+    if (kind & ProgramKind::Pen)
+        glUniform4f(program.pen, look.width, look.pattern, look.patternRatio, 0);
+    if (kind & ProgramKind::Symbols) {
+        const std::span symbol = GetSymbol(look.symbol);
+        glUniform1iv(program.symbol, static_cast<GLsizei>(symbol.size()), symbol.data());
+    }
+}
+
+/// Tells the card where the points of a shape lie.
+void Painter::Point(const Shape& shape, std::size_t firstInstance) const
+{
+    const auto point = [](Attribute attribute, GLint components, std::uint32_t offset) {
+        if (offset == Shape::None) {
+            glDisableVertexAttribArray(attribute);
+            return;
+        }
+        glEnableVertexAttribArray(attribute);
+        glVertexAttribPointer(attribute, components, GL_FLOAT, GL_FALSE, 0, At(offset));
+    };
+    glBindBuffer(GL_ARRAY_BUFFER, shape.points ? shape.points : _stagedBuffer);
+    point(Place, 3, shape.places);
+    point(Normal, 3, shape.normals);
+    point(Coordinates, 3, shape.coordinates);
+    point(Tint, 4, shape.tints);
+    if (shape.normals == Shape::None)
+        glVertexAttrib3fv(Normal, shape.normal);
+    if (shape.firstIndex != Shape::None)
+        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, shape.indices ? shape.indices : _stagedBuffer);
+
+    glBindBuffer(GL_ARRAY_BUFFER, _instanceBuffer);
+    glEnableVertexAttribArray(InstanceNumbers);
+    glVertexAttribIPointer(InstanceNumbers, 2, GL_UNSIGNED_INT, 0, At(firstInstance * sizeof(Instance)));
+    glVertexAttribDivisor(InstanceNumbers, 1);
+}
+
+void Painter::DrawCall(const Call& call, std::size_t firstInstance)
+{
+    const Shape& shape = _shapes[call.shape];
+    const Look& look = _looks[call.look];
+    std::uint32_t kind = look.kind;
+    if (_view.GetPlaneCount() > 0)
+        kind |= ProgramKind::Cut;
+    if (_view.GetFencePointCount() > 0)
+        kind |= ProgramKind::Fenced;
+    if (shape.mode == GL_LINES && (look.width > 1.5f || look.pattern != Look::Solid))
+        kind |= ProgramKind::Pen;
+    const KnownProgram& program = GetProgram(kind);
+    if (!program.program.GetName())
+        return;
+    Apply(look, kind, program);
+    Point(shape, firstInstance);
+
+    // Bands of lines are triangles too: they must not step back with the surfaces.
+    const bool stepsBack = shape.mode == GL_TRIANGLES && (_offsetFactor != 0 || _offsetUnits != 0);
+    (stepsBack ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);
+    if (stepsBack)
+        glPolygonOffset(_offsetFactor, _offsetUnits);
+
+    const auto count = static_cast<GLsizei>(shape.count), instances = static_cast<GLsizei>(call.instances.size());
+    if (shape.firstIndex != Shape::None)
+        glDrawElementsInstanced(shape.mode, count, GL_UNSIGNED_INT, At(shape.firstIndex), instances);
+    else
+        glDrawArraysInstanced(shape.mode, 0, count, instances);
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+#include "opengl/card/Program.h"
+#include "opengl/card/Shape.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <map>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+/// Draws shapes in the context that was current when it was made.
+///
+/// Nothing is drawn at once: what shares a shape and a look is gathered, and each such list becomes one call. Flush draws
+/// it all; whoever changes the state of the graphics interface flushes first. Numbers of frames, looks and shapes are good
+/// until then, which GetRound tells.
+class Painter
+{
+public:
+    Painter();
+    ~Painter();
+    Painter(const Painter&) = delete;
+    Painter& operator=(const Painter&) = delete;
+
+    const View& GetView() const { return _view; }
+    void SetView(const View& view); ///< draws what was gathered under the last one
+
+    /// Whether the order of shapes shows. If not, they are drawn by shape.
+    void KeepOrder(bool keep);
+    void SetPolygonOffset(float factor, float units); ///< for surfaces alone; 0, 0: none
+
+    std::uint32_t GetRound() const { return _round; }
+
+    // To be called before the numbers of a shape are asked for: may flush.
+    void MakeRoom();
+
+    std::uint32_t AddFrame(const Affine& toEye); ///< what leaves stand in
+    std::uint32_t AddLeaf(const Leaf& leaf);
+    std::uint32_t AddLook(const Look& look);
+    std::uint32_t FindShape(const void* key) const; ///< Shape::None: not in this round
+    std::uint32_t AddShape(const void* key, const Shape& shape);
+
+    /// Room for points or indices that go to the card with the next flush. The offset is what a Shape wants; the span holds
+    /// until the next call.
+    template <class T>
+    std::span<T> Stage(std::size_t count, std::uint32_t& offset)
+    {
+        offset = static_cast<std::uint32_t>(_staged.size());
+        _staged.resize(_staged.size() + (count * sizeof(T) + 3) / 4 * 4);
+        return {reinterpret_cast<T*>(_staged.data() + offset), count};
+    }
+
+    void Draw(std::uint32_t shape, std::uint32_t look, std::uint32_t frame, std::uint32_t leaf);
+    void Flush();
+
+    /// A texture that is needed until the next flush only.
+    void DeleteAfterwards(GLuint texture) { _oldTextures.push_back(texture); }
+
+private:
+    struct Instance
+    {
+        std::uint32_t leaf, frame;
+    };
+    struct Call
+    {
+        std::uint32_t shape, look;
+        std::vector<Instance> instances;
+    };
+    struct KnownProgram
+    {
+        Program program;
+        GLint colourWord, ambient, diffuse, specular, opacity, pictureRule, pictureFrame, reflects, pen, symbol;
+    };
+
+    void UploadView();
+    const KnownProgram& GetProgram(std::uint32_t kind);
+    void Apply(const Look& look, std::uint32_t kind, const KnownProgram& program) const;
+    void Point(const Shape& shape, std::size_t firstInstance) const;
+    void DrawCall(const Call& call, std::size_t firstInstance);
+
+    View _view;
+    bool _viewChanged = true, _keepsOrder = true;
+    float _offsetFactor = 0, _offsetUnits = 0;
+
+    std::vector<Leaf> _leaves;
+    std::vector<Leaf> _frames; ///< only their places count
+    std::vector<Look> _looks;
+    std::vector<Shape> _shapes;
+    std::vector<std::byte> _staged;
+    std::unordered_map<const void*, std::uint32_t> _shapesByKey;
+    std::vector<Call> _calls; ///< the first _callCount are in use, the others keep their room
+    std::size_t _callCount = 0;
+    std::unordered_map<std::uint64_t, std::uint32_t> _callsByShape;
+    std::vector<Instance> _instances; ///< of all calls, while they are drawn
+    std::vector<GLuint> _oldTextures;
+    std::uint32_t _round = 1;
+    std::size_t _maxLeaves;
+
+    std::map<std::uint32_t, KnownProgram> _programs;
+    GLuint _arrays = 0, _viewBuffer = 0, _stagedBuffer = 0, _instanceBuffer = 0;
+    GLuint _tableBuffers[2] = {}, _tables[2] = {}; ///< of leaves and of frames
+};

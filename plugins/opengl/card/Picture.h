@@ -1,0 +1,48 @@
+#pragma once
+
+#include "opengl/card/GL.h"
+
+#include <cstdint>
+
+/// A picture on the card that is drawn into: colours, depth and stencil, each pixel in one or several samples, and one
+/// saved copy of it. Belongs to the context that is current when it gets its size; every operation needs that context.
+class Picture
+{
+public:
+    Picture() = default;
+    ~Picture() { Resize(0, 0, 0); }
+    Picture(const Picture&) = delete;
+    Picture& operator=(const Picture&) = delete;
+
+    /// False: the card has no room. What was drawn is lost, also when the size stays.
+    bool Resize(int width, int height, int samples);
+    int GetWidth() const { return _width; }
+    int GetHeight() const { return _height; }
+    int GetSamples() const { return _samples; }
+
+    void Bind() const; ///< what follows is drawn into it
+    void Save();
+    void Restore();
+    void Show(int width, int height) const; ///< colours into the picture of the current window
+
+    // Rows come lowest first, x and y count from the lower left corner.
+    void ReadColours(int x, int y, int width, int height, std::uint8_t* rgba) const;
+    void ReadDepths(int x, int y, int width, int height, float* depths) const; ///< 0 near, 1 far
+    void WriteDepths(const float* depths);                                     ///< of the whole picture
+    GLuint GetPlainBuffer() const; ///< a framebuffer with one sample a pixel, up to date, to read from
+
+private:
+    struct Buffers
+    {
+        GLuint frame = 0, colours = 0, depths = 0;
+
+        bool Make(int width, int height, int samples);
+        void Delete();
+    };
+    void Copy(const Buffers& from, const Buffers& to, GLbitfield what) const;
+
+    int _width = 0, _height = 0, _samples = 0;
+    Buffers _drawn;
+    Buffers _saved; ///< made when something is saved
+    Buffers _plain; ///< of a picture with several samples: one for each pixel
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "opengl/card/GL.h"
+
+#include <string>
+
+/// Shaders that were linked. An error in their texts ends up on the error stream and leaves a program without a name.
+class Program
+{
+public:
+    Program() = default;
+    Program(const std::string& vertex, const std::string& geometry,
+            const std::string& fragment); ///< geometry may be empty
+    Program(Program&& other) noexcept : _name(other._name) { other._name = 0; }
+    Program& operator=(Program&& other) noexcept
+    {
+        std::swap(_name, other._name);
+        return *this;
+    }
+    ~Program();
+
+    GLuint GetName() const { return _name; }
+    GLint GetPlace(const char* uniform) const { return glGetUniformLocation(_name, uniform); }
+
+private:
+    GLuint _name = 0;
+};

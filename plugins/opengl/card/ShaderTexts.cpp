@@ -1,0 +1,331 @@
+#include "opengl/card/ShaderTexts.h"
+
+#include "opengl/card/View.h"
+
+namespace {
+
+/// What all texts share: the names of the kind, the view, and what one point hands on.
+const char* const Common = R"(
+layout(std140) uniform View
+{
+    mat4 projection;
+    vec4 target;                        // width and height in pixels, pixels of a symbol's row
+    vec4 ambientLight;                  // its fourth component: how many lights follow
+    vec4 lightPlaces[MaxLights];        // in the eye's frame; 0 behind: the direction towards the light
+    vec4 lightColours[MaxLights];
+    vec4 lightCones[MaxLights];         // the axis, and the cosine of half the angle; -1: all around
+    vec4 planes[MaxPlanes];             // in the eye's frame; kept is the side where they are positive
+    vec4 counts;                        // of planes, of fence points
+    vec4 fences[MaxFences];             // where the prisms stand: three columns each, see Fence
+    vec4 fencePoints[MaxFencePoints];   // x, y, and in the third the place of the prism's columns
+};
+)";
+
+const char* const VertexText = R"(
+layout(location = 0) in vec3 place;
+layout(location = 1) in vec3 normal;
+layout(location = 2) in vec3 coordinates;
+layout(location = 3) in vec4 tint;
+layout(location = 4) in uvec2 instance;  // the leaf, and the frame that it stands in
+
+uniform usamplerBuffer leaves;           // three columns of its matrix, then its colours
+uniform usamplerBuffer frames;           // three columns into the eye's frame
+uniform int colourWord;                  // which of the leaf's colours counts
+
+out Point
+{
+    vec3 eye;
+#ifdef Lit
+    vec3 normal;
+#endif
+#ifdef Textured
+    vec3 coordinates;
+#endif
+#ifdef Tinted
+    vec4 colour;
+#else
+    flat vec4 colour;
+#endif
+} point;
+invariant gl_Position;
+
+vec3 Turn(mat3 columns, vec3 direction)  // as normals turn: outside stays outside, also in a mirror
+{
+    mat3 turned = mat3(cross(columns[1], columns[2]), cross(columns[2], columns[0]), cross(columns[0], columns[1]));
+    return direction * turned * sign(dot(columns[0], turned[0]));
+}
+
+void main()
+{
+    int leaf = int(instance.x) * 4, frame = int(instance.y) * 4;
+    vec4 own[3], outer[3];
+    for (int i = 0; i < 3; ++i) {
+        own[i] = uintBitsToFloat(texelFetch(leaves, leaf + i));
+        outer[i] = uintBitsToFloat(texelFetch(frames, frame + i));
+    }
+    vec4 local = vec4(place, 1);
+    vec4 around = vec4(dot(own[0], local), dot(own[1], local), dot(own[2], local), 1);
+    point.eye = vec3(dot(outer[0], around), dot(outer[1], around), dot(outer[2], around));
+    gl_Position = projection * vec4(point.eye, 1);
+
+    uint word = texelFetch(leaves, leaf + 3)[colourWord];
+    point.colour = vec4(word & 255u, word >> 8 & 255u, word >> 16 & 255u, word >> 24) / 255.0;
+#ifdef Tinted
+    point.colour *= tint;
+#endif
+#ifdef Lit
+    point.normal = Turn(mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz), Turn(mat3(own[0].xyz, own[1].xyz, own[2].xyz), normal));
+#endif
+#ifdef Textured
+    point.coordinates = coordinates;
+#endif
+#ifdef Symbols
+    gl_PointSize = target.z;
+#endif
+#ifdef Pixels                            // the corner lies a number of whole pixels from the place
+    vec2 pixel = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy + 0.5) + tint.xy;
+    gl_Position.xy = (pixel / target.xy * 2 - 1) * gl_Position.w;
+    point.coordinates = vec3(tint.zw, 0);
+#endif
+}
+)";
+
+/// Widens a line to a band, and tells where its pattern runs.
+const char* const PenText = R"(
+layout(lines) in;
+layout(triangle_strip, max_vertices = 4) out;
+
+uniform vec4 pen;                        // width in pixels, pattern, its ratio
+in Point
+{
+    vec3 eye;
+#ifdef Tinted
+    vec4 colour;
+#else
+    flat vec4 colour;
+#endif
+} ends[];
+out Point
+{
+    vec3 eye;
+#ifdef Tinted
+    vec4 colour;
+#else
+    flat vec4 colour;
+#endif
+} point;
+flat out vec4 middle;                    // both ends of the line in pixels
+
+void main()
+{
+    vec4 first = gl_in[0].gl_Position, second = gl_in[1].gl_Position;
+    float near0 = first.z + first.w, near1 = second.z + second.w;
+    if (near0 < 0 && near1 < 0)
+        return;
+    if (near0 < 0)                       // behind the eye there are no pixels
+        first = mix(first, second, near0 / (near0 - near1));
+    else if (near1 < 0)
+        second = mix(second, first, near1 / (near1 - near0));
+
+    vec2 from = (first.xy / first.w * 0.5 + 0.5) * target.xy, to = (second.xy / second.w * 0.5 + 0.5) * target.xy;
+    vec2 along = to - from;
+    float size = length(along);
+    along = size > 0 ? along / size : vec2(1, 0);
+    vec2 across = vec2(-along.y, along.x) * pen.x * 0.5;
+    vec2 over = pen.y == 65535 ? along * pen.x * 0.5 : vec2(0);   // bands of a curve close up
+    for (int corner = 0; corner < 4; ++corner) {
+        bool atStart = corner < 2;
+        vec4 end = atStart ? first : second;
+        vec2 pixel = (atStart ? from - over : to + over) + ((corner & 1) == 0 ? across : -across);
+        gl_Position = vec4((pixel / target.xy * 2 - 1) * end.w, end.zw);
+        point.eye = ends[atStart ? 0 : 1].eye;
+        point.colour = ends[atStart ? 0 : 1].colour;
+        middle = vec4(from, to);
+        EmitVertex();
+    }
+}
+)";
+
+const char* const FragmentText = R"(
+in Point
+{
+    vec3 eye;
+#ifdef Lit
+    vec3 normal;
+#endif
+#ifdef Textured
+    vec3 coordinates;
+#endif
+#ifdef Tinted
+    vec4 colour;
+#else
+    flat vec4 colour;
+#endif
+} point;
+layout(location = 0) out vec4 result;
+
+#ifdef Lit
+uniform vec4 ambient, diffuse;           // of the surface; 1 behind: times the leaf's colour
+uniform vec4 specular;                   // and the shininess
+#endif
+uniform float opacity;
+
+#ifdef Textured
+uniform sampler2D picture;
+uniform int pictureRule;                 // see TextureRule
+#endif
+#ifdef MadeCoordinates
+uniform mat4 pictureFrame;               // from the eye's frame to the coordinates
+uniform int reflects;
+#endif
+#ifdef Pen
+uniform vec4 pen;
+flat in vec4 middle;
+#endif
+#ifdef Symbols
+uniform int symbol[32];                  // rows of bits, the highest row first
+#endif
+
+#ifdef Lit
+vec3 Light(vec3 colour, vec3 normal)
+{
+    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye);
+    vec3 own = ambient.rgb * mix(vec3(1), colour, ambient.a), lit = own * ambientLight.rgb;
+    vec3 matt = diffuse.rgb * mix(vec3(1), colour, diffuse.a);
+    for (int i = 0; i < int(ambientLight.a); ++i) {
+        vec3 towards = normalize(lightPlaces[i].xyz - lightPlaces[i].w * point.eye);
+        if (dot(-towards, lightCones[i].xyz) < lightCones[i].w)
+            continue;
+        float share = max(dot(normal, towards), 0);
+        float shine = share > 0 ? pow(max(dot(reflect(-towards, normal), sight), 0), specular.a) : 0;
+        lit += lightColours[i].rgb * (matt * share + specular.rgb * shine);
+    }
+    return lit;
+}
+#endif
+
+#ifdef Fenced
+bool IsFencedOff()                       // a ray to the right crosses the border of a prism an odd number of times, or not
+{
+    int at = 0, count = int(counts.y);
+    while (at < count) {
+        int fence = int(fencePoints[at].z), first = at;
+        vec4 eye = vec4(point.eye, 1);
+        vec2 here = vec2(dot(fences[fence], eye), dot(fences[fence + 1], eye));
+        bool inside = false;
+        for (; at < count && int(fencePoints[at].z) == fence; ++at) {
+            bool last = at + 1 == count || int(fencePoints[at + 1].z) != fence;
+            vec2 a = fencePoints[at].xy, b = fencePoints[last ? first : at + 1].xy;
+            if ((a.y > here.y) != (b.y > here.y) && here.x < a.x + (b.x - a.x) * (here.y - a.y) / (b.y - a.y))
+                inside = !inside;
+        }
+        if (!inside)
+            return true;
+    }
+    return false;
+}
+#endif
+
+void main()
+{
+#ifdef Cut
+    for (int i = 0; i < int(counts.x); ++i)
+        if (dot(planes[i], vec4(point.eye, 1)) < 0)
+            discard;
+#endif
+#ifdef Fenced
+    if (IsFencedOff())
+        discard;
+#endif
+    vec4 colour = point.colour;
+
+#ifdef Pen
+    vec2 along = middle.zw - middle.xy;
+    if (pen.y != 65535) {
+        float place = abs(along.x) >= abs(along.y) ? gl_FragCoord.x : gl_FragCoord.y;
+        if ((int(pen.y) >> (int(floor(place / pen.z)) & 15) & 1) == 0)
+            discard;
+    } else if (pen.x > 2.5) {            // round ends
+        vec2 here = gl_FragCoord.xy - middle.xy;
+        float size = dot(along, along), part = size > 0 ? clamp(dot(here, along) / size, 0, 1) : 0;
+        if (distance(here, along * part) > pen.x * 0.5 + 0.2)
+            discard;
+    }
+#endif
+#ifdef Symbols
+    ivec2 cell = ivec2(gl_PointCoord * target.z);
+    if ((symbol[cell.y] >> cell.x & 1) == 0)
+        discard;
+#endif
+
+#ifdef Lit
+    vec3 normal = normalize(point.normal);
+    if (dot(normal, cross(dFdx(point.eye), dFdy(point.eye))) < 0)
+        normal = -normal;                // turned to who looks
+    colour.rgb = Light(colour.rgb, normal);
+#endif
+    colour.a *= opacity;
+
+#ifdef Textured
+    vec2 at = point.coordinates.xy;
+#ifdef MadeCoordinates
+    if (reflects != 0) {
+        vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(point.eye);
+        vec3 mirrored = reflect(sight, normal) + vec3(0, 0, 1);
+        at = mirrored.xy / (2 * length(mirrored)) + 0.5;
+    } else {
+        at = (pictureFrame * vec4(point.eye, 1)).xy;
+    }
+#endif
+    vec4 texel = texture(picture, at);
+    if (pictureRule == 0)
+        colour.rgb = texel.rgb;
+    else if (pictureRule == 1)
+        colour.rgb *= texel.rgb;
+    else if (pictureRule == 2)
+        colour *= texel;
+    else
+        colour = texel;
+#endif
+#ifdef Pixels
+    if (colour.a == 0)
+        discard;
+#endif
+    result = colour;
+}
+)";
+
+std::string GetStart(std::uint32_t kind)
+{
+    static const char* const names[ProgramKind::Count] = {"Lit",    "Textured", "MadeCoordinates", "Tinted", "Cut",
+                                                          "Fenced", "Pen",      "Symbols",         "Pixels"};
+    std::string text = "#version 330 core\n";
+    const auto define = [&](const char* name, int value) {
+        text += std::string("#define ") + name + " " + std::to_string(value) + "\n";
+    };
+    for (int i = 0; i < ProgramKind::Count; ++i)
+        if (kind >> i & 1)
+            define(names[i], 1);
+    define("MaxLights", View::MaxLights);
+    define("MaxPlanes", View::MaxPlanes);
+    define("MaxFences", View::MaxFences);
+    define("MaxFencePoints", View::MaxFencePoints);
+    return text + Common;
+}
+
+} // namespace
+
+std::string GetVertexShader(std::uint32_t kind)
+{
+    return GetStart(kind) + VertexText;
+}
+
+std::string GetGeometryShader(std::uint32_t kind)
+{
+    return kind & ProgramKind::Pen ? GetStart(kind) + PenText : std::string();
+}
+
+std::string GetFragmentShader(std::uint32_t kind)
+{
+    return GetStart(kind) + FragmentText;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+/// What a program is made for. Each bit is a name that the shader texts ask for; see ShaderTexts.cpp.
+struct ProgramKind
+{
+    enum : std::uint32_t {
+        Lit = 1,             ///< by the lights, from both sides
+        Textured = 2,        ///< with a picture over the surface
+        MadeCoordinates = 4, ///< … whose coordinates follow from planes or from the reflection
+        Tinted = 8,          ///< each point has a colour of its own
+        Cut = 16,            ///< by planes
+        Fenced = 32,         ///< by prisms over polygons
+        Pen = 64,            ///< lines with a width or a pattern
+        Symbols = 128,       ///< markers
+        Pixels = 256,        ///< pictures and letters that keep their size in pixels
+    };
+    static constexpr int Count = 9;
+};
+
+std::string GetVertexShader(std::uint32_t kind);
+std::string GetGeometryShader(std::uint32_t kind); ///< empty: none
+std::string GetFragmentShader(std::uint32_t kind);

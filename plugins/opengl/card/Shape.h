@@ -1,0 +1,61 @@
+#pragma once
+
+#include "opengl/card/GL.h"
+#include "opengl/card/View.h"
+
+#include <cstdint>
+
+/// One leaf of a scene, as the shaders read it. Colours are bytes: red lowest, then green, blue, alpha.
+struct Leaf
+{
+    Affine place;
+    std::uint32_t faceColour = 0xffffffff, lineColour = 0xffffffff;
+    std::uint32_t spare[2] = {};
+};
+static_assert(sizeof(Leaf) == 64);
+
+/// What one call draws: where its points and indices lie. A buffer with the name 0 is what the painter staged.
+struct Shape
+{
+    static constexpr std::uint32_t None = ~0u;
+
+    GLenum mode = GL_TRIANGLES;
+    GLuint points = 0, indices = 0;
+    std::uint32_t count = 0; ///< of indices, or of points when there are none
+    // Where they start, in bytes
+    std::uint32_t places = 0, normals = None, coordinates = None, tints = None, firstIndex = None;
+    float normal[3] = {0, 0, 1}; ///< of all points, while they have none of their own
+    std::uint64_t order = 0;     ///< shapes whose order is free are drawn by it
+};
+
+/// How the texel of a picture changes a surface.
+enum class TextureRule : std::int32_t {
+    Replace,     ///< its colour in place of the surface's, whose opacity stays
+    Modulate,    ///< its colour times the surface's, whose opacity stays
+    ModulateAll, ///< with its opacity
+    ReplaceAll
+};
+
+/// How shapes look. Those that differ in it are drawn by calls of their own.
+struct Look
+{
+    std::uint32_t kind = 0; ///< bits of ProgramKind, without those that follow from the view
+    bool usesLineColour = false;
+
+    // Surfaces. The colours hold their coefficients; 1 behind them: times the leaf's colour.
+    View::Four ambient = {0.3f, 0.3f, 0.3f, 1}, diffuse = {0.8f, 0.8f, 0.8f, 1};
+    View::Four specular = {0, 0, 0, 1}; ///< and the shininess
+    float opacity = 1;
+    GLuint picture = 0;
+    TextureRule rule = TextureRule::Modulate;
+    bool reflects = false;
+    float pictureFrame[16] = {}; ///< from the eye's frame to the coordinates, for points as rows
+
+    // Lines and markers
+    static constexpr std::uint16_t Solid = 0xffff;
+    float width = 1;                                 ///< pixels
+    std::uint16_t pattern = Solid, patternRatio = 1; ///< pixels of a bit
+    std::uint32_t symbol = 0;
+
+    bool operator==(const Look&) const = default;
+};

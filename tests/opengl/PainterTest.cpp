@@ -1,0 +1,178 @@
+#include "opengl/card/Painter.h"
+#include "opengl/card/CardContext.h"
+#include "opengl/card/Picture.h"
+#include "opengl/card/ShaderTexts.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+// Shapes in a small picture whose pixels are the units of the scene.
+
+namespace {
+
+using Pixel = std::array<std::uint8_t, 4>;
+constexpr int Size = 32;
+
+class PainterTest : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        context = CardContext::Create(nullptr);
+        ASSERT_TRUE(context && context->MakeCurrent());
+        picture = std::make_unique<Picture>();
+        painter = std::make_unique<Painter>();
+        Start(0);
+    }
+    void TearDown() override
+    {
+        painter.reset();
+        picture.reset();
+        CardContext::Release();
+    }
+
+    void Start(int samples)
+    {
+        ASSERT_TRUE(picture->Resize(Size, Size, samples));
+        glViewport(0, 0, Size, Size);
+        glClearColor(0, 0, 0, 0);
+        glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+        glEnable(GL_DEPTH_TEST);
+        glDepthFunc(GL_LEQUAL);
+        View view;
+        view.target = {Size, Size, 9, 0};
+        view.projection[0] = view.projection[5] = 2.f / Size;
+        view.projection[12] = view.projection[13] = -1;
+        view.projection[10] = -0.01f;
+        painter->SetView(view);
+    }
+
+    std::uint32_t AddShape(GLenum mode, const std::vector<float>& places)
+    {
+        Shape shape;
+        shape.mode = mode;
+        shape.count = static_cast<std::uint32_t>(places.size() / 3);
+        std::ranges::copy(places, painter->Stage<float>(places.size(), shape.places).begin());
+        return painter->AddShape(nullptr, shape);
+    }
+    std::uint32_t AddSquare(float x, float y, float size, float z)
+    {
+        return AddShape(GL_TRIANGLES, {x, y, z, x + size, y, z, x, y + size, z, //
+                                       x, y + size, z, x + size, y, z, x + size, y + size, z});
+    }
+    void Draw(std::uint32_t shape, std::uint32_t colour, const Look& look = {})
+    {
+        Leaf leaf;
+        leaf.faceColour = leaf.lineColour = colour;
+        painter->Draw(shape, painter->AddLook(look), painter->AddFrame({}), painter->AddLeaf(leaf));
+    }
+    std::vector<Pixel> Read()
+    {
+        painter->Flush();
+        std::vector<Pixel> pixels(Size * Size);
+        picture->ReadColours(0, 0, Size, Size, pixels[0].data());
+        return pixels;
+    }
+
+    std::unique_ptr<CardContext> context;
+    std::unique_ptr<Picture> picture;
+    std::unique_ptr<Painter> painter;
+};
+
+int CountLit(const std::vector<Pixel>& pixels)
+{
+    return static_cast<int>(std::ranges::count_if(pixels, [](const Pixel& pixel) { return pixel[3] != 0; }));
+}
+
+} // namespace
+
+TEST_F(PainterTest, PlainColoursArriveBitForBit)
+{
+    for (std::uint32_t value = 0; value < 256; value += 1)
+        Draw(AddSquare(value % 32, value / 32, 1, 0), 0xff000000 | value | (255 - value) << 8 | (value ^ 85) << 16);
+    const std::vector<Pixel> pixels = Read();
+    for (int value = 0; value < 256; ++value) {
+        const Pixel expected = {static_cast<std::uint8_t>(value), static_cast<std::uint8_t>(255 - value),
+                                static_cast<std::uint8_t>(value ^ 85), 255};
+        EXPECT_EQ(pixels[value], expected) << value;
+    }
+}
+
+TEST_F(PainterTest, LinesKeepWidthAndPattern)
+{
+    struct Case
+    {
+        const char* what;
+        float width;
+        std::uint16_t pattern, ratio;
+        int pixels;
+    } cases[] = {
+        {"thin", 1, Look::Solid, 1, 16},
+        {"wide", 2, Look::Solid, 1, 2 * 18},
+        {"dashed", 1, 0x00ff, 1, 8},
+        {"dashes twice as long", 1, 0x0f0f, 2, 8},
+        {"wide and dashed", 4, 0x3333, 1, 4 * 8},
+    };
+    for (const Case& c : cases) {
+        Start(0);
+        Look look;
+        look.width = c.width;
+        look.pattern = c.pattern;
+        look.patternRatio = c.ratio;
+        const float y = c.width == 1 ? 10.5f : 10;
+        Draw(AddShape(GL_LINES, {8, y, 0, 24, y, 0}), 0xffffffff, look);
+        EXPECT_EQ(CountLit(Read()), c.pixels) << c.what;
+    }
+}
+
+TEST_F(PainterTest, EdgesLieOnTheirFacesAndBehindOthers)
+{
+    painter->SetPolygonOffset(1, 1);
+    Draw(AddSquare(4, 4, 20, 0), 0xff0000ff);
+    Draw(AddShape(GL_LINES, {4, 10.5f, 0, 24, 10.5f, 0}), 0xffffffff);
+    Draw(AddSquare(10, 4, 8, 5), 0xff00ff00);
+    const std::vector<Pixel> pixels = Read();
+    const Pixel white = {255, 255, 255, 255}, green = {0, 255, 0, 255};
+    EXPECT_EQ(pixels[10 * Size + 6], white);
+    EXPECT_EQ(pixels[10 * Size + 12], green);
+}
+
+/// Squares of two shapes in turn, no two in one place.
+TEST_F(PainterTest, GatheredShapesLookAsThoseInTheirOrder)
+{
+    const auto draw = [&](bool keepOrder, int samples) {
+        Start(samples);
+        painter->KeepOrder(keepOrder);
+        const std::uint32_t shapes[] = {AddSquare(0, 0, 2, 0), AddSquare(0, 0, 3, 1)};
+        const std::uint32_t look = painter->AddLook({}), frame = painter->AddFrame({});
+        for (int i = 0; i < 50; ++i) {
+            Leaf leaf;
+            leaf.place.columns[0][3] = static_cast<float>(i % 7 * 4) + 0.3f;
+            leaf.place.columns[1][3] = static_cast<float>(i / 7 * 4);
+            leaf.faceColour = 0xff000000 | static_cast<std::uint32_t>(i) * 1001;
+            painter->Draw(shapes[i % 2], look, frame, painter->AddLeaf(leaf));
+        }
+        return Read();
+    };
+    EXPECT_EQ(draw(true, 0), draw(false, 0));
+    EXPECT_EQ(draw(true, 4), draw(false, 4));
+}
+
+TEST_F(PainterTest, SavedPicturesComeBack)
+{
+    for (const int samples : {0, 4}) {
+        Start(samples);
+        Draw(AddSquare(4, 4, 8, 0), 0xff0000ff);
+        const std::vector<Pixel> before = Read();
+        picture->Save();
+        Draw(AddSquare(0, 0, 30, 5), 0xff00ff00);
+        EXPECT_NE(Read(), before) << samples;
+        picture->Restore();
+        EXPECT_EQ(Read(), before) << samples;
+        Draw(AddSquare(0, 0, 30, -5), 0xff00ff00); // the old depths are back as well
+        EXPECT_EQ(Read()[5 * Size + 5], before[5 * Size + 5]) << samples;
+    }
+}
