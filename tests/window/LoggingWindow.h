@@ -1,0 +1,91 @@
+#pragma once
+
+#include "window/CWnd.h"
+#include "window/QRTMessageLoop.h"
+
+#include <functional>
+#include <string>
+#include <utility>
+
+/// Writes down what it hears, in words.
+class LoggingWindow : public CWnd
+{
+public:
+    ~LoggingWindow() override { DestroyWindow(); }
+
+    std::string TakeLog() { return std::exchange(log, {}); }
+
+    std::string log;
+    std::function<std::int64_t(const QRTMessage&)> onMessage; // not set: the default answer
+
+protected:
+    std::int64_t OnMessage(const QRTMessage& message) override
+    {
+        if (!log.empty())
+            log += "; ";
+        log += Describe(message);
+        return onMessage ? onMessage(message) : CWnd::OnMessage(message);
+    }
+
+private:
+    static std::string Describe(const QRTMessage& message)
+    {
+        namespace Message = QRTWindowMessage;
+        const auto word = static_cast<std::uint32_t>(message.wParam);
+        const std::string point = " " + std::to_string(message.GetX()) + "," + std::to_string(message.GetY());
+        const std::string held = word & 0xFFFF ? " with " + std::to_string(word & 0xFFFF) : "";
+        const std::string key = " " + std::to_string(word) + (message.lParam & Message::KeyRepeats ? " again" : "");
+        switch (message.message) {
+        case Message::Create:
+            return "create";
+        case Message::Destroy:
+            return "destroy";
+        case Message::Size:
+            return "size" + point;
+        case Message::Paint:
+            return "paint";
+        case Message::EraseBackground:
+            return "erase";
+        case Message::KillFocus:
+            return "focus lost";
+        case Message::Activate:
+            return word ? "active" : "inactive";
+        case Message::ActivateApplication:
+            return word ? "application active" : "application inactive";
+        case Message::Timer:
+            return "timer" + key;
+        case Message::MouseMove:
+            return "move" + point + held;
+        case Message::LeftDown:
+            return "left" + point + held;
+        case Message::LeftUp:
+            return "left up" + point + held;
+        case Message::LeftDoubleClick:
+            return "left double" + point + held;
+        case Message::MiddleDown:
+            return "middle" + point + held;
+        case Message::MiddleUp:
+            return "middle up" + point + held;
+        case Message::RightDown:
+            return "right" + point + held;
+        case Message::RightUp:
+            return "right up" + point + held;
+        case Message::ContextMenu:
+            return "menu";
+        case Message::MouseWheel:
+            return "wheel " + std::to_string(static_cast<std::int16_t>(word >> 16)) + point + held;
+        case Message::KeyDown:
+            return "key" + key;
+        case Message::KeyUp:
+            return "key up" + key;
+        case Message::SystemKeyDown:
+            return "alt key" + key;
+        case Message::SystemKeyUp:
+            return "alt key up" + key;
+        case Message::Character:
+            return "character" + key;
+        default:
+            return "message " + std::to_string(message.message) + key;
+        }
+    }
+};

@@ -1,0 +1,129 @@
+// What comes from an X server reads like what the test player gives. Skipped without a display; see tools/screen.
+#include "window/LoggingWindow.h"
+
+#include "window/QRTTestInput.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdlib>
+
+#include <unistd.h>
+
+namespace {
+
+struct RealUser : testing::Test
+{
+    void SetUp() override
+    {
+        if (QRTMessageLoop::GetFileDescriptor() < 0)
+            GTEST_SKIP() << "no display";
+        Do("mousemove 5 5");
+        ASSERT_TRUE(host.Create(nullptr, "Host", 100, 50, 300, 200, 1));
+        ASSERT_TRUE(area.Create(&host, "Area", 10, 20, 200, 100, 1));
+        Listen();
+        EXPECT_EQ(QRTMessageLoop::GetActiveWindow(), host.GetHandle());
+        area.SetFocus();
+    }
+
+    static void Do(const std::string& commands)
+    {
+        ASSERT_EQ(std::system(("xdotool " + commands).c_str()), 0) << commands;
+    }
+
+    std::string At(int x, int y) const
+    {
+        area.ClientToScreen(x, y);
+        return std::to_string(x) + " " + std::to_string(y) + " ";
+    }
+
+    /// Until nothing has come for a while.
+    std::string Listen()
+    {
+        for (int quiet = 0; quiet < 4; ++quiet) {
+            const std::size_t length = area.log.size() + host.log.size();
+            QRTMessageLoop::RunOnce(25);
+            if (area.log.size() + host.log.size() != length)
+                quiet = 0;
+        }
+        host.log.clear();
+        return area.TakeLog();
+    }
+
+    LoggingWindow host, area;
+};
+
+} // namespace
+
+TEST_F(RealUser, IsHeardLikeThePlayedOne)
+{
+    area.log.clear();
+    struct Gesture
+    {
+        const char* what;
+        std::string real;
+        std::function<void(QRTTestInput&)> played;
+        const char* heard;
+    } const gestures[] = {
+        {"a move", "mousemove " + At(5, 6), [](auto& user) { user.Move(5, 6); }, "move 5,6"},
+        {"a click", "click 1", [](auto& user) { user.Click(); }, "left 5,6 with 1; left up 5,6"},
+        {"a quick second one", "click 1", [](auto& user) { user.Click(); }, "left double 5,6 with 1; left up 5,6"},
+        {"two middle clicks", "mousemove " + At(9, 9) + "click --repeat 2 --delay 50 2",
+         [](auto& user) { user.Move(9, 9), user.Click(2), user.Click(2); },
+         "move 9,9; middle 9,9 with 16; middle up 9,9; message 521 16; middle up 9,9"},
+        {"the wheel", "click 4 click 5", [](auto& user) { user.Wheel(1), user.Wheel(-1); },
+         "wheel 120 9,9; wheel -120 9,9"},
+        {"a drag with Shift to the outside",
+         "keydown shift mousedown 1 mousemove " + At(250, 9) + "mouseup 1 keyup shift",
+         [](auto& user) {
+             user.KeyDown(QRTKey::Shift), user.Press(1), user.Move(250, 9), user.Release(1), user.KeyUp(QRTKey::Shift);
+         },
+         "key 16; left 9,9 with 5; move 250,9 with 5; left up 250,9 with 4; key up 16"},
+        {"back, and the menu", "mousemove " + At(1, 2) + "click 3", [](auto& user) { user.Move(1, 2), user.Click(3); },
+         "move 1,2; right 1,2 with 2; right up 1,2; menu"},
+        {"a letter", "key a", [](auto& user) { user.Type(u"a"); }, "key 65; character 97; key up 65"},
+        {"special keys", "key Left key F1 key Delete key Return",
+         [](auto& user) {
+             for (const int key : {int{QRTKey::Left}, int{QRTKey::F1}, int{QRTKey::Delete}, int{QRTKey::Return}})
+                 user.KeyDown(key), user.KeyUp(key);
+         },
+         "key 37; key up 37; key 112; key up 112; key 46; key up 46; key 13; character 13; key up 13"},
+        {"Control and a letter", "keydown ctrl key z keyup ctrl",
+         [](auto& user) {
+             user.KeyDown(QRTKey::Control), user.KeyDown('Z'), user.KeyUp('Z'), user.KeyUp(QRTKey::Control);
+         },
+         "key 17; key 90; character 26; key up 90; key up 17"},
+        {"Alt and a letter", "keydown alt key x keyup alt",
+         [](auto& user) { user.KeyDown(QRTKey::Alt), user.KeyDown('X'), user.KeyUp('X'), user.KeyUp(QRTKey::Alt); },
+         "alt key 18; alt key 88; alt key up 88; alt key up 18"},
+    };
+    for (const Gesture& gesture : gestures) {
+        Do(gesture.real);
+        EXPECT_EQ(Listen(), gesture.heard) << gesture.what;
+    }
+    QRTTestInput user(area);
+    for (const Gesture& gesture : gestures) {
+        gesture.played(user);
+        EXPECT_EQ(area.TakeLog(), gesture.heard) << gesture.what << ", played";
+    }
+}
+
+TEST_F(RealUser, KeysRepeatByThemselves)
+{
+    Do("keydown Right sleep 0.9 keyup Right");
+    const std::string heard = Listen();
+    EXPECT_EQ(heard.find("key 39; key 39 again"), 0u) << heard;
+    EXPECT_EQ(heard.find("key up 39"), heard.size() - 9) << heard;
+}
+
+TEST_F(RealUser, AnotherWindowTakesTheKeyboard)
+{
+    LoggingWindow second;
+    ASSERT_TRUE(second.Create(nullptr, "Second", 600, 50, 100, 100, 1));
+    area.log.clear();
+    EXPECT_EQ(Listen(), "focus lost");
+    EXPECT_EQ(QRTMessageLoop::GetActiveWindow(), second.GetHandle());
+    second.DestroyWindow();
+    Listen();
+    EXPECT_EQ(QRTMessageLoop::GetActiveWindow(), host.GetHandle());
+}
