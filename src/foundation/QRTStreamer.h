@@ -208,8 +208,10 @@ public:
     int RegisterObject(void* object); ///< its new index
     int FindIndex(void* object);      ///< -1: not registered
     int IsValidIndex(int index);      ///< 1: read already. 0: its record follows, for AddMultiRefObject
-    void AddMultiRefObject(void* object, int index);
-    void* GetMultiRefObject(int index);
+    /// What a shared object is. The file chooses the index: one that leads to something else is damage.
+    enum SharedKind { AnyObject, SharedMaterial, SharedTexture };
+    void AddMultiRefObject(void* object, int index, SharedKind kind = AnyObject);
+    void* GetMultiRefObject(int index, SharedKind kind = AnyObject); ///< null: none there, or of another kind
 
     // Save classes of a rep's tree: 0 only lines and points, 1 other content, 2 both.
     int PreProcessVRX(QRTRep* rep);
@@ -324,7 +326,12 @@ private:
     std::vector<unsigned char> _bytes;
     std::vector<TemporaryBuffer> _temporaryBuffers;
 
-    std::vector<void*> _sharedObjects;
+    struct SharedObject
+    {
+        void* object = nullptr;
+        SharedKind kind = AnyObject;
+    };
+    std::vector<SharedObject> _sharedObjects;
     std::unordered_map<void*, int> _sharedIndices; // of the objects that were registered
     QRTVisHashTable _saveClasses;
     QRTVRXContainer* _container = nullptr;

@@ -5,7 +5,7 @@
 int QRTStreamer::RegisterObject(void* object)
 {
     const int index = static_cast<int>(_sharedObjects.size());
-    _sharedObjects.push_back(object);
+    _sharedObjects.push_back({object, AnyObject});
     _sharedIndices.emplace(object, index);
     return index;
 }
@@ -23,19 +23,24 @@ int QRTStreamer::IsValidIndex(int index)
         _corrupted = true;
     if (index < count)
         return 1;
-    _sharedObjects.push_back(nullptr);
+    _sharedObjects.push_back({});
     return 0;
 }
 
-void QRTStreamer::AddMultiRefObject(void* object, int index)
+void QRTStreamer::AddMultiRefObject(void* object, int index, SharedKind kind)
 {
     if (index >= 0 && index < static_cast<int>(_sharedObjects.size()))
-        _sharedObjects[index] = object;
+        _sharedObjects[index] = {object, kind};
 }
 
-void* QRTStreamer::GetMultiRefObject(int index)
+void* QRTStreamer::GetMultiRefObject(int index, SharedKind kind)
 {
-    return index >= 0 && index < static_cast<int>(_sharedObjects.size()) ? _sharedObjects[index] : nullptr;
+    if (index < 0 || index >= static_cast<int>(_sharedObjects.size()))
+        return nullptr;
+    if (_sharedObjects[index].kind == kind)
+        return _sharedObjects[index].object;
+    _corrupted = true;
+    return nullptr;
 }
 
 void QRTStreamer::ReadBoundingPrimitive(float* a, float* b, float* c, float& d)

@@ -1,11 +1,59 @@
 #pragma once
 
-#include <cstdint>
-
-class QRTPixelImage;
+#include "support/QRTDriverEntries.h"
 
 // Everything that the graphics driver library does for us. It is loaded by name at the first call that needs it; while
-// it or an entry is missing, each function gives its neutral answer.
+// it or an entry is missing, each function gives its neutral answer. From any thread.
+
+// --- Abilities -------------------------------------------------------------------------------------------------------
+
+/// What a driver does, by code. Ask code 0 first, and others only when it answered 1. Answers stay for the process.
+std::int64_t DrawMenb(int code);
+
+enum QRTVisShadowVersion : std::int32_t;
+enum GraphicAcceleration : std::int32_t { QRTAccelerationUnknown, QRTAccelerationSoftware, QRTAccelerationHardware };
+
+std::uint16_t GetShadowMappingAbilityFlag(QRTVisShadowVersion version);
+std::uint16_t IsOpenGLExtensionPresent(const char* name);
+std::uint32_t IsClippingSectionsSupported();
+std::uint32_t GetPBufferSupport(); ///< 1: it draws off screen
+GraphicAcceleration GetGraphicAcceleration(std::uint32_t device);
+const char* GetVendor(); ///< null: unknown
+void GetOpenGLVendorAndRenderer(const char** vendor,
+                                const char** renderer); ///< of the OpenGL driver, whichever is chosen
+void GetGPUMemoryInformation(std::uint32_t* total, std::uint32_t* available); ///< in KiB; 0: unknown
+void GetMaxPBufferSize(int& width, int& height);
+void GetMaxTextureSize(std::uint32_t* size);
+void GetMaxViewportSize(std::uint32_t* width, std::uint32_t* height);
+void GetSoftMaxViewportSize(std::uint32_t* width, std::uint32_t* height);
+void GetRGBASize(std::uint32_t* red, std::uint32_t* green, std::uint32_t* blue, std::uint32_t* alpha); ///< in bits
+
+// --- Windows, supports and contexts; null: the driver makes none ---------------------------------------------------------
+
+QRTGraphicWindow* createGraphicWindow(int width, int height);
+QRTGraphicWindowAux* createGraphicWindowAux(const QRTSupport& like, const char* name, int x, int y, int width,
+                                            int height);
+QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target); ///< draws into the image
+QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target, void* display);
+QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target, void* display, int flag);
+QRTSupport* createSupport(QRTSupport* like, QRTNativeDevice* device);
+QRTSupport* createHardOcclusionSupport(QRTSupport* like, float* map, QRTViewpoint* viewpoint);
+QRTSupport* createHardOcclusionSupport(QRTSupport* like, float* map, QRTViewpoint* viewpoint, void* data);
+QRTVisuContextFactory* DriverCreateVisuContextFactory();
+QRTClusterEngine* DriverGetClusterEngine();
+
+// --- Data on the card, given back --------------------------------------------------------------------------------------
+
+void DeleteRenderData(void* name);
+void DeleteRenderAllData(const std::uint64_t* names, std::uint32_t count); ///< zeros are skipped
+void DeleteDLTexture(int name);
+
+/// What a driver hung on an edge or a face, and how it frees it.
+void DriverInitFreeFunctions(void (*freeEdge)(void*), void (*freeFace)(void*));
+void DriverFreeEdgeData(void* data);
+void DriverFreeFaceData(void* data);
+
+// --- Images and outlines -----------------------------------------------------------------------------------------------
 
 /// Decodes a block-compressed image. 1: `result` is a new RGB or RGBA image; 0: null.
 int UncompressDXTNPixelImage(const QRTPixelImage* blocks, QRTPixelImage*& result);
@@ -16,3 +64,43 @@ int UncompressDXTNPixelImage(const QRTPixelImage* blocks, QRTPixelImage*& result
 /// number of vertices + 1.
 void TesselationOpt(float** points, int contours, const int* sizes, int* groupCount, int** groupSizes, int** groupTypes,
                     int** indices, int option, std::int64_t* counter);
+void TesselationOpt(float** points, int contours, const int* sizes, int* groupCount, int** groupSizes, int** groupTypes,
+                    int** indices, int option);
+void SoftTesselation(float** points, int contours, const int* sizes, int* groupCount, int** groupSizes,
+                     int** groupTypes, int** indices, int option,
+                     std::int64_t* counter); ///< always by the tessellation library
+void Tesselation(float** points, int contours, const int* ignored, const int* sizes, int* groupCount, int** groupSizes,
+                 int** groupTypes, int** indices);
+void Tesselation(float** points, int contours, const int* ignored, const int* sizes, int* groupCount, int** groupSizes,
+                 int** groupTypes, int** indices, std::int64_t* counter);
+
+// --- Effect files --------------------------------------------------------------------------------------------------------
+
+int LoadShaderTexture(const char* name, void* parameter);
+int LoadShaderTextureFile(const char* path, void* parameter);
+int ReleaseCgFxRelatedTexture(std::uint32_t name, void* parameter);
+
+namespace nvFX {
+bool buildCodeFromUniforms(IContainer* container);
+bool checkGLError(const char* text);
+CstBuffer* new_CstBuffer(const char* name);
+Shader* new_GLSLShader(const char* name, Container* container);
+Program* new_Program(Container* container);
+ProgramPipeline* new_ProgramPipeline(Container* container);
+Resource* new_Resource(ResourceRepository* repository, const char* name);
+SamplerState* new_SamplerState(Container* container, const char* name);
+StateGroupCS* new_StateGroupCS(Container* container, const char* name);
+StateGroupDST* new_StateGroupDST(Container* container, const char* name);
+StateGroupRaster* new_StateGroupRaster(Container* container, const char* name);
+Uniform* new_Uniform(const char* group, const char* name, const char* type);
+void delete_CstBuffer(CstBuffer* buffer);
+void delete_Program(IProgram* program);
+void delete_ProgramPipeline(ProgramPipeline* pipeline);
+void delete_Resource(Resource* resource);
+void delete_SamplerState(SamplerState* state);
+void delete_Shader(IShader* shader);
+void delete_StateGroupCS(StateGroupCS* state);
+void delete_StateGroupDST(StateGroupDST* state);
+void delete_StateGroupRaster(StateGroupRaster* state);
+void delete_Uniform(Uniform* uniform);
+} // namespace nvFX

@@ -26,3 +26,25 @@ QRTVizDisplayContext* QRTVizViewer::GetDisplayContext()
 {
     return nullptr;
 }
+
+QRTSupport* QRTVizViewer::GetSupport()
+{
+    return nullptr;
+}
+
+void QRTVizViewer::GetGraphicSize(float* width, float* height) const
+{
+    *width = *height = 0;
+}
+
+int QRTVizViewer::ViewMode(int) const
+{
+    return 0;
+}
+
+void QRTVizViewer::SetViewMode(int, int) {}
+
+QRTViewer* QRTVizViewer::GetQRTViewer() const
+{
+    return nullptr;
+}

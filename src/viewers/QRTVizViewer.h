@@ -1,15 +1,29 @@
 #pragma once
 
+#include "command/QRTCommand.h"
+
+class QRTSupport;
+class QRTViewer;
 class QRTVizDisplayContext;
 
 /// A view of scenes. One viewer of the process is the current one.
-class QRTVizViewer
+class QRTVizViewer : public QRTCommand
 {
+    QRTDeclareClass(QRTVizViewer, QRTCommand)
 public:
-    virtual ~QRTVizViewer();
+    QRTDeclareEvent(QRTVizViewer, VIEWER_BEGIN_VIEWPOINT_ANIMATION)
+    QRTDeclareEvent(QRTVizViewer, VIEWER_END_VIEWPOINT_ANIMATION)
+
+    using QRTCommand::QRTCommand;
+    ~QRTVizViewer() override;
 
     static QRTVizViewer* GetCurrentViewer(); ///< null: none
     static void SetCurrentViewer(QRTVizViewer* viewer);
 
     virtual QRTVizDisplayContext* GetDisplayContext(); ///< null: it uses the settings
+    virtual QRTSupport* GetSupport();                  ///< where it is drawn; null: nowhere
+    virtual void GetGraphicSize(float* width, float* height) const; ///< in pixels
+    virtual int ViewMode(int mask) const;
+    virtual void SetViewMode(int bits, int on);
+    virtual QRTViewer* GetQRTViewer() const; ///< the host's window around it
 };

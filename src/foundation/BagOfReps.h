@@ -1,0 +1,489 @@
+#pragma once
+
+// The functions of QRTBagOfReps, for the two sources that make a 2D and a 3D bag of it.
+
+#include "foundation/ChildBounds.h"
+#include "foundation/QRTBagOfReps.h"
+#include "foundation/QRTRender.h"
+#include "foundation/QRTRepPath.h"
+#include "support/QRTSupport.h"
+#include "system/QRTEnvironment.h"
+
+#include <algorithm>
+#include <array>
+#include <unordered_set>
+
+namespace QRTInternal {
+
+/// Bits of attribute inheritance: what a bag opens, it closes with the bit above.
+constexpr int InheritHighlight = 0x1, InheritColor = 0x4, InheritBackground = 0x100, EndInheritBackground = 0x200;
+
+/// The order of the look word's bytes, the lowest first: kind and modes, then priority, line and colour.
+inline bool LooksBefore(const QRTRep* a, const QRTRep* b)
+{
+    return __builtin_bswap32(a->GetGraphicAttributeSet().GetLookWord()) <
+           __builtin_bswap32(b->GetGraphicAttributeSet().GetLookWord());
+}
+
+/// Leaves stand before bags.
+inline bool PutsLeavesFirst()
+{
+    static const bool leavesFirst = QRTGetEnv("QRTSortRep") != nullptr;
+    return leavesFirst;
+}
+
+inline int GetInheritanceOfPath(const QRTRep& rep)
+{
+    const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
+    const int mode = static_cast<int>(rep.GetInheritanceMode());
+    if (look.IsHighlighted())
+        return look.IsLowlighted() ? 0 : mode | InheritHighlight;
+    return look.IsLowlighted() ? mode | InheritColor : mode;
+}
+
+/// In the hidden space a bag that is hidden shows all that hangs below it.
+class HiddenBagVisit
+{
+public:
+    HiddenBagVisit(QRTRender& render, const QRTRep& bag) : _render(render), _former(render.insideHiddenBag)
+    {
+        if (!render.showSpace && bag.IsHidden())
+            render.insideHiddenBag = 1;
+    }
+    HiddenBagVisit(const HiddenBagVisit&) = delete;
+    HiddenBagVisit& operator=(const HiddenBagVisit&) = delete;
+    ~HiddenBagVisit() { _render.insideHiddenBag = _former; }
+
+private:
+    QRTRender& _render;
+    const int _former;
+};
+
+inline bool IsSkipped(QRTRender& render, const QRTRep& bag)
+{
+    return (bag.IsFiltered() && !render.FilterInheritance()) ||
+           (bag.IsHidden() && (render.showSpace || bag.GetGraphicAttributeSet().IsShowFree()));
+}
+
+} // namespace QRTInternal
+
+// --- Life ------------------------------------------------------------------------------------------------------------
+
+template <class Rep, class Matrix>
+QRTBagOfReps<Rep, Matrix>::QRTBagOfReps() = default;
+
+template <class Rep, class Matrix>
+QRTBagOfReps<Rep, Matrix>::QRTBagOfReps(QRTModelIdentificator& identificator, void* controller)
+    : Rep(identificator, controller)
+{}
+
+template <class Rep, class Matrix>
+QRTBagOfReps<Rep, Matrix>::QRTBagOfReps(const QRTBagOfReps& other)
+    : Rep(other), _children(other._children), _matrix(other._matrix ? new Matrix(*other._matrix) : nullptr)
+{
+    for (QRTRep* child : _children)
+        child->AddParent(*this);
+}
+
+template <class Rep, class Matrix>
+QRTBagOfReps<Rep, Matrix>& QRTBagOfReps<Rep, Matrix>::operator=(const QRTBagOfReps& other)
+{
+    if (this == &other)
+        return *this;
+    Rep::operator=(other);
+    Empty();
+    _children = other._children;
+    for (QRTRep* child : _children)
+        child->AddParent(*this);
+    if (other._matrix)
+        SetMatrix(*other._matrix);
+    else
+        ResetMatrix();
+    this->SetInvalid();
+    return *this;
+}
+
+template <class Rep, class Matrix>
+QRTBagOfReps<Rep, Matrix>::~QRTBagOfReps()
+{
+    for (QRTRep* child : _children)
+        child->RemoveParent(*this);
+    if (_matrix)
+        _matrix->Release();
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::Empty()
+{
+    for (QRTRep* child : _children)
+        child->RemoveParent(*this);
+    _children.RemoveAll();
+    _childBounds.reset();
+    this->ChildLookChanged(*this);
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::Destroy()
+{
+    list<QRTRep> children;
+    children.Swap(_children);
+    _childBounds.reset();
+    list<QRTRep> orphans;
+    for (QRTRep* child : children) {
+        child->RemoveParent(*this);
+        if (child->GetNbParents() == 0)
+            orphans.Append(child);
+    }
+    for (QRTRep* orphan : orphans)
+        orphan->Destroy();
+    Rep::Destroy();
+}
+
+// --- Children --------------------------------------------------------------------------------------------------------
+
+template <class Rep, class Matrix>
+bool QRTBagOfReps<Rep, Matrix>::IsAbove(const QRTRep& child) const
+{
+    if (!child.GetChildren() || this->GetNbParents() == 0)
+        return false;
+    std::unordered_set<const QRTRep*> seen;
+    std::vector<const QRTRep*> waiting{this};
+    while (!waiting.empty()) {
+        const QRTRep* const rep = waiting.back();
+        waiting.pop_back();
+        for (int i = 0; const QRTRep* parent = rep->GetRepParents(i); ++i) {
+            if (parent == &child)
+                return true;
+            if (parent->GetNbParents() > 0 && seen.insert(parent).second)
+                waiting.push_back(parent);
+        }
+    }
+    return false;
+}
+
+/// The search for a child that is here already runs on the shorter side.
+template <class Rep, class Matrix>
+bool QRTBagOfReps<Rep, Matrix>::Link(QRTRep& child)
+{
+    const auto insert = [&] {
+        if (QRTInternal::PutsLeavesFirst() && !child.GetChildren())
+            _children.InsertFirst(&child);
+        else
+            _children.Append(&child);
+    };
+    const int parentCount = child.GetNbParents();
+    if (_children.Size() < parentCount) {
+        if (_children.Contains(&child))
+            return false;
+        insert();
+        child.AddParent(*this);
+        return true;
+    }
+    child.AddParent(*this);
+    if (child.GetNbParents() == parentCount)
+        return false;
+    insert();
+    return true;
+}
+
+template <class Rep, class Matrix>
+HRESULT QRTBagOfReps<Rep, Matrix>::AddChild(QRTRep& child)
+{
+    if (&child == this || child.IsA3DRep() != this->IsA3DRep() || child.GetRefNbr() < 1 || IsAbove(child))
+        return E_FAIL;
+    const bool isNew = Link(child);
+    ChildAdded(child);
+    return isNew ? S_OK : E_FAIL;
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::ChildAdded(QRTRep& child)
+{
+    NoteChild(child);
+    this->SetInvalid();
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::NoteChild(QRTRep& child)
+{
+    if (_childBounds)
+        _childBounds->Note(&child);
+    this->ChildLookChanged(child);
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::RemoveChild(QRTRep& child)
+{
+    if (&child == this)
+        return;
+    RemoveChildren(child);
+    this->SetInvalid();
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::RemoveChildren(QRTRep& child)
+{
+    if (&child == this)
+        return;
+    _children.RemoveItem(&child);
+    child.RemoveParent(*this);
+    NoteChild(child);
+}
+
+/// Children that end one by one mark the bag once; it is measured when somebody asks.
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::ForgetChild(QRTRep& child)
+{
+    _children.RemoveItem(&child);
+    NoteChild(child);
+    Rep::ChildChanged(child);
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::ChildChanged(QRTRep& child)
+{
+    if (_childBounds)
+        _childBounds->Note(&child);
+    Rep::ChildChanged(child);
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::ChildLookChanged(QRTRep&)
+{
+    if (!_looksAreRead)
+        return;
+    _looksAreRead = false;
+    this->LookChanged();
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::SortGraphicAttributeSet()
+{
+    _children.Start();
+    while (QRTRep* const child = _children.Next())
+        child->SortGraphicAttributeSet();
+    std::vector<QRTRep*> sorted(_children.begin(), _children.end());
+    std::sort(sorted.begin(), sorted.end(), QRTInternal::LooksBefore);
+    _children.RemoveAll();
+    for (QRTRep* child : sorted)
+        _children.Append(child);
+    this->ChildLookChanged(*this);
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::SetHighlightMode(int on, int recursive)
+{
+    Rep::SetHighlightMode(on, recursive);
+    if (!recursive)
+        return;
+    _children.Start();
+    while (QRTRep* const child = _children.Next())
+        child->SetHighlightMode(on, recursive);
+}
+
+// --- Matrix ----------------------------------------------------------------------------------------------------------
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::SetMatrix(const Matrix& matrix)
+{
+    if (_matrix)
+        *_matrix = matrix;
+    else
+        _matrix = new Matrix(matrix);
+    this->SetInvalid();
+    this->ChildLookChanged(*this);
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::ResetMatrix()
+{
+    if (!_matrix)
+        return;
+    _matrix->Release();
+    _matrix = nullptr;
+    this->SetInvalid();
+    this->ChildLookChanged(*this);
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::PlaceBounds(BoundsOfBag& bounds) const
+{
+    if (_matrix && !_matrix->IsIdentity())
+        bounds *= *_matrix;
+}
+
+// --- Visit -----------------------------------------------------------------------------------------------------------
+
+template <class Rep, class Matrix>
+int QRTBagOfReps<Rep, Matrix>::IsOkToDraw(QRTRender& render, int inside)
+{
+    return this->OkToDraw(render, &inside);
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::Draw(QRTRender& render, int inside)
+{
+    if (QRTInternal::IsSkipped(render, *this))
+        return;
+    const QRTInternal::HiddenBagVisit visit(render, *this);
+    void* state = nullptr;
+    if (render.DrawRepresentation(*this, inside, state))
+        this->DrawShading(render, inside);
+    render.EndDrawRepresentation(*this, state);
+}
+
+/// Visits with the render of the matrix, when there is one; a render that hands out none skips the content.
+template <class Rep, class Matrix>
+template <class Visit>
+void QRTBagOfReps<Rep, Matrix>::WithMatrix(QRTRender& render, Visit visit)
+{
+    const bool isPlaced = _matrix && !_matrix->IsIdentity();
+    QRTRender* const inner = isPlaced ? render.PushMatrix(*_matrix) : &render;
+    if (!inner)
+        return;
+    inner->PushReference();
+    visit(*inner);
+    inner->PopReference();
+    if (isPlaced)
+        render.PopMatrix(inner);
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::DrawShading(QRTRender& render, int inside)
+{
+    int insideForChildren = inside;
+    if (!this->OkToDraw(render, &insideForChildren))
+        return;
+    render.SetInside(insideForChildren);
+    WithMatrix(render, [&](QRTRender& inner) {
+        std::vector<std::uint32_t> chosen;
+        if (_children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom && inner.ChooseChildren(*this, chosen)) {
+            for (const std::uint32_t place : chosen)
+                _children[static_cast<int>(place)]->Draw(inner, insideForChildren);
+        } else {
+            for (int i = 0; i < _children.Size(); ++i)
+                _children[i]->Draw(inner, insideForChildren);
+        }
+    });
+    render.SetInside(inside);
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
+{
+    if (QRTInternal::IsSkipped(render, *this))
+        return;
+    const QRTInternal::HiddenBagVisit visit(render, *this);
+    if (render.FilterRepresentation(*this))
+        return;
+
+    // What isn't part of the 3D background leaves its look for the time of the visit.
+    const QRTGraphicAttributeSet usual;
+    const bool leavesBackground =
+        render.GetSupport() && render.GetSupport()->GetBackground3DViewMode() && !this->IsIn3DBackground();
+    if (leavesBackground)
+        render.InheritAttributes(&usual, QRTInternal::EndInheritBackground);
+    int insideForChildren = inside;
+    if (this->OkToDraw(render, &insideForChildren))
+        DrawPathWithoutFilter(render, inside, &path);
+    if (leavesBackground)
+        render.InheritAttributes(&usual, QRTInternal::InheritBackground);
+    render.EndFilterRepresentation(*this);
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::DrawPathWithoutFilter(QRTRender& render, int inside, QRTRepPath* path)
+{
+    const QRTGraphicAttributeSet& look = this->GetGraphicAttributeSet();
+    const int inheritance = QRTInternal::GetInheritanceOfPath(*this);
+    render.InheritAttributes(&look, inheritance);
+    const auto drawChild = [&](QRTRep& child) {
+        if (this->IsDrawableNow(render))
+            WithMatrix(render, [&](QRTRender& inner) { child.DrawPath(inner, inside, *path); });
+    };
+    if (path) {
+        if (QRTRep* const next = path->NextChildRep()) {
+            drawChild(*next);
+        } else {
+            _children.Start();
+            while (QRTRep* const child = _children.Next())
+                drawChild(*child);
+        }
+    }
+    if (inheritance)
+        render.InheritAttributes(&look, 2 * inheritance);
+}
+
+// --- Bounds ----------------------------------------------------------------------------------------------------------
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::ComputeBoundingElement(int space)
+{
+    const auto measure = [space](QRTRep& child) {
+        if (space && child.IsHidden())
+            return BoundsOfBag();
+        if (child.IsInvalid())
+            child.ComputeBoundingElement(space);
+        return static_cast<Rep&>(child).GetBoundingElement();
+    };
+    this->ResetBoundingElement();
+    if (_children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom) {
+        if (!_childBounds)
+            _childBounds = std::make_unique<QRTInternal::ChildBounds<Rep>>();
+        this->AddBoundingElement(_childBounds->Update(_children, space, measure));
+    } else {
+        _childBounds.reset();
+        for (QRTRep* child : _children)
+            this->AddBoundingElement(measure(*child));
+    }
+    PlaceBounds(this->_bounds);
+}
+
+template <class Rep, class Matrix>
+auto QRTBagOfReps<Rep, Matrix>::GetShowBoundingElement() -> BoundsOfBag
+{
+    if (this->_bounds.IsInfinite())
+        this->_bounds.SetValid();
+    else
+        this->ResetBoundingElement();
+    for (QRTRep* child : _children) {
+        if (child->IsHidden())
+            continue;
+        BoundsOfBag bounds = static_cast<Rep*>(child)->GetShowBoundingElement();
+        PlaceBounds(bounds);
+        this->AddBoundingElement(bounds);
+    }
+    return this->_bounds;
+}
+
+template <class Rep, class Matrix>
+auto QRTBagOfReps<Rep, Matrix>::GetNoshowBoundingElement(int& hidden) -> BoundsOfBag
+{
+    if (this->_bounds.IsInfinite())
+        this->_bounds.SetValid();
+    else
+        this->ResetBoundingElement();
+    if (this->IsHidden())
+        hidden = 1;
+    for (QRTRep* child : _children) {
+        BoundsOfBag bounds = static_cast<Rep*>(child)->GetNoshowBoundingElement(hidden);
+        PlaceBounds(bounds);
+        this->AddBoundingElement(bounds);
+    }
+    return this->_bounds;
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::UpdateBoundingElement(const BoundsOfBag& bounds)
+{
+    BoundsOfBag placed = bounds;
+    PlaceBounds(placed);
+    this->AddBoundingElement(placed);
+    const char* const bag = this->IsA3DRep() ? "QRT3DBagRep" : "QRT2DBagRep";
+    for (int i = 0; QRTRep* parent = this->GetRepParents(i); ++i) {
+        if (parent->IsAKindOf(bag))
+            static_cast<QRTBagOfReps*>(parent)->UpdateBoundingElement(this->GetBoundingElement());
+        else
+            parent->ComputeBoundingElement(1);
+    }
+}

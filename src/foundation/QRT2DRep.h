@@ -1,0 +1,16 @@
+#pragma once
+
+#include "foundation/QRT2DBoundingBox.h"
+#include "foundation/QRTBoundedRep.h"
+
+extern template class QRTBoundedRep<QRT2DBoundingBox>;
+
+/// Base of the nodes of 2D scene graphs, which have a bounding box.
+class QRT2DRep : public QRTBoundedRep<QRT2DBoundingBox>
+{
+    QRTDeclareClass(QRT2DRep, QRTRep)
+    friend class QRTDmuAccess;
+
+public:
+    using QRTBoundedRep::QRTBoundedRep;
+};

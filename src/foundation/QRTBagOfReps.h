@@ -1,0 +1,74 @@
+#pragma once
+
+#include "foundation/QRTBoundedRep.h"
+
+#include <memory>
+
+namespace QRTInternal {
+template <class Rep>
+class ChildBounds;
+}
+
+/// What the grouping nodes of 2D and 3D scenes have in common: an ordered list of children and a matrix that places them.
+/// A rep may stand in many bags. Adding, finding, changing and removing one of many children costs no walk over the
+/// others, and neither does measuring the bag afterwards.
+template <class Rep, class Matrix>
+class QRTBagOfReps : public Rep
+{
+public:
+    using BoundsOfBag = typename Rep::BoundsOfRep;
+
+    QRTBagOfReps();
+    explicit QRTBagOfReps(QRTModelIdentificator& identificator, void* controller = nullptr);
+    QRTBagOfReps(const QRTBagOfReps& other); ///< a parent of the same children, with a matrix of its own
+    QRTBagOfReps& operator=(const QRTBagOfReps& other);
+    ~QRTBagOfReps() override;
+
+    void Empty() override;
+    void Destroy() override; ///< with the children that no other bag holds
+    list<QRTRep>* GetChildren() const override { return &_children; }
+    HRESULT AddChild(QRTRep& child) override; ///< E_FAIL: of another dimension, here already, ending, or above this bag
+    void RemoveChild(QRTRep& child) override;
+    void RemoveChildren(QRTRep& child) override;
+    void ForgetChild(QRTRep& child) override;
+    void ChildChanged(QRTRep& child) override;
+    void ChildLookChanged(QRTRep& child) override;
+    void SortGraphicAttributeSet() override;
+    void SetHighlightMode(int on, int recursive) override;
+
+    void Draw(QRTRender& render, int inside) override;
+    void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
+    void DrawShading(QRTRender& render, int inside) override;
+    int IsOkToDraw(QRTRender& render, int inside) override;
+
+    void ComputeBoundingElement(int space) override;
+    BoundsOfBag GetNoshowBoundingElement(int& hidden) override;
+    BoundsOfBag GetShowBoundingElement() override;
+
+    void SetMatrix(const Matrix& matrix);
+    void ResetMatrix();
+    const Matrix* GetMatrix() const { return _matrix; } ///< null: none
+
+protected:
+    void DrawPathWithoutFilter(QRTRender& render, int inside, QRTRepPath* path);
+    void UpdateBoundingElement(const BoundsOfBag& bounds); ///< a child grew: so do all above it
+
+    bool IsAbove(const QRTRep& child) const; ///< the child holds this bag, directly or not
+    bool Link(QRTRep& child);                ///< false: it was here already
+    virtual void ChildAdded(QRTRep& child);  ///< also when it was here already
+    void NoteChild(QRTRep& child);           ///< it came, went or changed
+
+    /// Whoever keeps something that follows from the looks below this bag reads them through here, and hears of the next
+    /// change. Changes that nobody has read anything since go no further.
+    void MarkLooksRead() const { _looksAreRead = true; }
+
+private:
+    template <class Visit>
+    void WithMatrix(QRTRender& render, Visit visit);
+    void PlaceBounds(BoundsOfBag& bounds) const;
+
+    mutable list<QRTRep> _children;
+    Matrix* _matrix = nullptr;                                  // counted
+    std::unique_ptr<QRTInternal::ChildBounds<Rep>> _childBounds; // of wide bags
+    mutable bool _looksAreRead = false;
+};

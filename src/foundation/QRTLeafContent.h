@@ -1,0 +1,21 @@
+#pragma once
+
+#include "foundation/QRTGraphicAttributeSet.h"
+
+#include <vector>
+
+/// A primitive as a display list takes it.
+struct QRTLeafPiece
+{
+    const void* primitive;
+    std::uint8_t opcode, stream;
+    QRTGraphicAttributeSet look;
+};
+
+/// What a leaf draws whenever it is seen, so that its bag can pack it: level after level, the finest first.
+struct QRTLeafContent
+{
+    std::vector<QRTLeafPiece> pieces;
+    std::vector<std::uint32_t> levelEnds; ///< empty: one level
+    std::vector<float> sags;              ///< as Get3DLODNumber takes them
+};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "system/QRTBaseUnknown.h"
+
+/// The 64 bits by which an application knows what a rep shows: an object, a pointer or a number, as it chooses.
+class QRTModelIdentificator : public QRTBaseUnknown
+{
+    QRTDeclareClass(QRTModelIdentificator, QRTBaseUnknown)
+public:
+    QRTModelIdentificator() = default;
+    QRTModelIdentificator(std::int64_t id) : _id(id) {}
+    QRTModelIdentificator(void* id) : _id(reinterpret_cast<std::intptr_t>(id)) {}
+    QRTModelIdentificator(QRTBaseUnknown* object) { SetModelId(object); } ///< its implementation; null: 0
+
+    QRTBaseUnknown* GetId() const { return reinterpret_cast<QRTBaseUnknown*>(_id); }
+    void* GetVoidId() const { return reinterpret_cast<void*>(_id); }
+    std::int64_t GetIntId() const { return _id; }
+
+    void SetModelId(QRTBaseUnknown* object) ///< null changes nothing
+    {
+        if (object)
+            _id = reinterpret_cast<std::intptr_t>(object->GetImpl(0));
+    }
+    void SetModelId(void* id) { _id = reinterpret_cast<std::intptr_t>(id); }
+    void SetModelId(std::int64_t id) { _id = id; }
+
+private:
+    std::int64_t _id = 0;
+};

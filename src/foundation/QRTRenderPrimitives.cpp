@@ -1,0 +1,257 @@
+#include "foundation/QRTDynamicGP.h"
+#include "foundation/QRTRender.h"
+#include "foundation/QRTRepPath.h"
+#include "viewpoints/QRTViewpoint.h"
+
+// What becomes of a primitive in a render that doesn't say otherwise: it is handed on in a simpler form, or nothing.
+
+// --- Paths -----------------------------------------------------------------------------------------------------------
+
+/// Reps that stand for the elements of a path are drawn each for itself; of others the first leads to the rest.
+void QRTRender::DrawOnePath(QRTRepPath& path, int furtiveLevel)
+{
+    if (path.GetFurtive())
+        SetFurtive(furtiveLevel + 1);
+    path.InitToTopRep();
+    if (QRTRep* rep = path.NextChildRep()) {
+        const bool holdsElements = path.Size() > 1 && (rep->IsAKindOf("QRTVizBasePathElementRep") ||
+                                                       rep->IsAKindOf("QRTVizBasePathElement2DRep"));
+        rep->DrawPath(*this, 0, path);
+        while (holdsElements && (rep = path.NextChildRep()))
+            rep->DrawPath(*this, 0, path);
+    }
+    if (path.GetFurtive())
+        SetFurtive(0);
+}
+
+void QRTRender::DrawPath(QRTRepPath& path, QRTViewpoint& viewpoint, int furtiveLevel)
+{
+    showSpace = viewpoint.IsShowSpace();
+    BeginDraw(viewpoint);
+    DrawOnePath(path, furtiveLevel);
+    EndDraw(viewpoint);
+}
+
+void QRTRender::DrawPathes(list<QRTRepPath>& paths, QRTViewpoint& viewpoint, int furtiveLevel)
+{
+    showSpace = viewpoint.IsShowSpace();
+    BeginDraw(viewpoint);
+    paths.Start();
+    while (QRTRepPath* const path = paths.Next())
+        DrawOnePath(*path, furtiveLevel);
+    EndDraw(viewpoint);
+}
+
+// --- 2D --------------------------------------------------------------------------------------------------------------
+
+void QRTRender::Draw2DMarker(QRT2DMarkerGP&) {}
+void QRTRender::Draw2DLine(QRT2DLineGP&) {}
+void QRTRender::Draw2DRectangle(QRT2DRectangleGP&) {}
+void QRTRender::Draw2DQuadStrip(QRT2DQuadStripGP&) {}
+void QRTRender::Draw2DPolygon(QRT2DPolygonGP&) {}
+void QRTRender::Draw2DGeometricText(QRT2DGeometricTextGP&) {}
+void QRTRender::Draw2DArcCircle(QRT2DArcCircleGP&) {}
+void QRTRender::Draw2DArcEllipse(QRT2DArcEllipseGP&) {}
+
+void QRTRender::DrawScissor(float*, const QRTGraphicAttributeSet&) {}
+void QRTRender::EndDrawScissor() {}
+
+// --- 3D --------------------------------------------------------------------------------------------------------------
+
+void QRTRender::Draw3DMarker(QRT3DMarkerGP&) {}
+void QRTRender::Draw3DLine(QRT3DLineGP&) {}
+void QRTRender::Draw3DIndexedLine(QRT3DIndexedLineGP&) {}
+void QRTRender::Draw3DBufferedIndexedLine(QRT3DIndexedLineGPVBO&) {}
+void QRTRender::Draw3DEdge(QRT3DEdgeGP&) {}
+void QRTRender::Draw3DFace(QRT3DFaceGP&) {}
+void QRTRender::Draw3DBufferedFaces(QRT3DFaceGP**, int, int*) {}
+void QRTRender::Draw3DPlanarFace(QRT3DPlanarFaceGP&) {}
+void QRTRender::Draw3DMirror(QRT3DMirrorGP&) {}
+void QRTRender::Draw3DCylinder(QRT3DCylinderGP&, int) {}
+void QRTRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP&) {}
+void QRTRender::DrawLightSource(QRT3DLightSourceGP&) {}
+void QRTRender::DrawDynamicGP(QRTDynamicGP&) {}
+
+void QRTRender::Draw3DBufferedEdge(QRT3DEdgeGP& edge)
+{
+    Draw3DEdge(edge);
+}
+
+void QRTRender::Draw3DEdges(QRT3DEdgeGP** edges, int count, int first)
+{
+    for (int i = 0; i < count; ++i)
+        if (edges[i] && IsDrawable(first + i))
+            Draw3DEdge(*edges[i]);
+}
+
+void QRTRender::Draw3DFaces(QRT3DFaceGP** faces, int count, int*)
+{
+    for (int i = 0; i < count; ++i)
+        if (faces[i])
+            Draw3DFace(*faces[i]);
+}
+
+void QRTRender::Draw3DBufferedFace(QRT3DFaceGP& face, int)
+{
+    Draw3DFace(face);
+}
+
+// --- 3D with a texture -----------------------------------------------------------------------------------------------
+
+void QRTRender::Draw3DFace1DTexture(QRT3DFaceGP& face)
+{
+    Draw3DFace(face);
+}
+
+void QRTRender::Draw3DFace2DTexture(QRT3DFaceGP& face)
+{
+    Draw3DFace(face);
+}
+
+void QRTRender::Draw3DFaceMultiTexture(QRT3DFaceGP& face)
+{
+    Draw3DFace(face);
+}
+
+void QRTRender::Draw3DFaces1DTexture(QRT3DFaceGP** faces, int count, int* types)
+{
+    Draw3DFaces(faces, count, types);
+}
+
+void QRTRender::Draw3DFaces2DTexture(QRT3DFaceGP** faces, int count, int* types)
+{
+    Draw3DFaces(faces, count, types);
+}
+
+void QRTRender::Draw3DFacesMultiTexture(QRT3DFaceGP** faces, int count, int* types)
+{
+    Draw3DFaces(faces, count, types);
+}
+
+void QRTRender::Draw3DBufferedFace1DTexture(QRT3DFaceGP& face, int)
+{
+    Draw3DFace(face);
+}
+
+void QRTRender::Draw3DBufferedFace2DTexture(QRT3DFaceGP& face, int)
+{
+    Draw3DFace(face);
+}
+
+void QRTRender::Draw3DBufferedFaceMultiTexture(QRT3DFaceGP& face, int)
+{
+    Draw3DFaceMultiTexture(face);
+}
+
+void QRTRender::Draw3DPlanarFace1DTexture(QRT3DPlanarFaceGP& face)
+{
+    Draw3DPlanarFace(face);
+}
+
+void QRTRender::Draw3DPlanarFace2DTexture(QRT3DPlanarFaceGP& face)
+{
+    Draw3DPlanarFace(face);
+}
+
+void QRTRender::Draw3DPlanarFaceMultiTexture(QRT3DPlanarFaceGP& face)
+{
+    Draw3DPlanarFace(face);
+}
+
+void QRTRender::Draw3DCylinder1DTexture(QRT3DCylinderGP&, int) {}
+void QRTRender::Draw3DCylinder2DTexture(QRT3DCylinderGP&, int) {}
+void QRTRender::Draw3DCylinderMultiTexture(QRT3DCylinderGP&, int) {}
+void QRTRender::Draw3DCurvedPipe1DTexture(QRT3DCurvedPipeGP&) {}
+void QRTRender::Draw3DCurvedPipe2DTexture(QRT3DCurvedPipeGP&) {}
+void QRTRender::Draw3DCurvedPipeMultiTexture(QRT3DCurvedPipeGP&) {}
+
+// --- Packed primitives -----------------------------------------------------------------------------------------------
+
+void QRTRender::DrawQRTViz3DFace(QRTViz3DFace*) {}
+void QRTRender::DrawQRTViz3DFace1DTexture(QRTViz3DFace*) {}
+void QRTRender::DrawQRTViz3DFace2DTexture(QRTViz3DFace*) {}
+void QRTRender::DrawQRTViz3DEdge(QRTViz3DEdge*) {}
+void QRTRender::DrawQRTViz3DLine(QRTViz3DLine*) {}
+void QRTRender::DrawQRTViz3DMarker(QRTViz3DMarker*) {}
+void QRTRender::DrawQRTVizIndexed3DMarker(QRTVizIndexed3DMarker*) {}
+void QRTRender::DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive&) {}
+void QRTRender::DrawQRTVizUV3DFace(QRTVizUV3DFace*) {}
+void QRTRender::DrawQRTVizUV3DEdge(QRTVizUV3DEdge*) {}
+void QRTRender::DrawQRTVizUV3DLine(QRTVizUV3DLine*) {}
+void QRTRender::DrawPrimitiveSet(QRTVizPrimitiveSet*) {}
+void QRTRender::DrawPrimitiveSet(QRTVizPrimitiveSet*, QRT3DViewpoint*, QRT3DViewport*) {}
+
+void QRTRender::DrawQRTViz3DFaceMultiTexture(QRTViz3DFace* face)
+{
+    DrawQRTViz3DFace(face);
+}
+
+void QRTRender::DrawQRTVizUV3DFace(QRTVizUV3DFace* face, QRT3DViewpoint*, QRT3DViewport*)
+{
+    DrawQRTVizUV3DFace(face);
+}
+
+void QRTRender::DrawQRTVizUV3DEdge(QRTVizUV3DEdge* edge, QRT3DViewpoint*, QRT3DViewport*)
+{
+    DrawQRTVizUV3DEdge(edge);
+}
+
+void QRTRender::DrawQRTVizUV3DLine(QRTVizUV3DLine* line, QRT3DViewpoint*, QRT3DViewport*)
+{
+    DrawQRTVizUV3DLine(line);
+}
+
+// --- Immediate operations --------------------------------------------------------------------------------------------
+
+void QRTRender::ImmediateDraw3DPolyline(const float* points, int count, TessFlag flag)
+{
+    ImmediateDraw3DLine(points, count, 1, flag);
+}
+
+void QRTRender::ImmediateDraw2DPolyline(const float* points, int count, TessFlag flag)
+{
+    ImmediateDraw2DLine(points, count, 1, flag);
+}
+
+void QRTRender::ImmediateDraw3DMarker(const float*, int, QRTSymbolType) {}
+void QRTRender::ImmediateDraw3DLine(const float*, int, int, TessFlag) {}
+void QRTRender::ImmediateDraw3DAnnotationText(const float*, const QRTUnicodeString&, QRTAnchorPoint, float, int) {}
+void QRTRender::ImmediateDraw3DImagePixel(const float*, const QRTPixelImage*, int, int, int) {}
+void QRTRender::ImmediateDraw2DMarker(const float*, int, QRTSymbolType) {}
+void QRTRender::ImmediateDraw2DLine(const float*, int, int, TessFlag) {}
+void QRTRender::ImmediateDraw2DAnnotationText(const float*, const QRTUnicodeString&, QRTAnchorPoint, float, int,
+                                              const QRTGraphicAttributeSet*, const QRTGraphicAttributeSet*)
+{}
+void QRTRender::ImmediateDraw2DImagePixel(const float*, const QRTPixelImage*, int, int, int) {}
+void QRTRender::ImmediateDraw2DPolygon(const float*, int, int, int, const int*, const int*, const int*, TessFlag) {}
+void QRTRender::ImmediateDraw2DQuadStrip(const float*, int, const float*) {}
+void QRTRender::ImmediateDraw2DGeomText(QRTFont*, const QRTUnicodeString&, QRT2DGeomTextAttributeSet&, float, int) {}
+void QRTRender::ImmediateDraw2DNurbsOrPolyBezier(int, const float*, int, const float*, int, float, float, const float*,
+                                                 const float*, int)
+{}
+void QRTRender::ImmediateDrawTriangle(float*, float*, float*) {}
+void QRTRender::ImmediateDrawOcclusionBox(float, float, float, float, float, float) {}
+void QRTRender::ImmediateDrawVoxelTree(QRTVizVoxelGP*, int, int, float) {}
+void QRTRender::ReadFrontBuffer(const int*, QRTPixelImage*) {}
+
+// --- Box tests, for renders that have a box ----------------------------------------------------------------------------
+
+int QRTRender::CheckTriangleVersusBox(const float*, const QRT4x4Matrix*, float)
+{
+    return 0;
+}
+
+int QRTRender::CheckTriangleStripVersusBox(const float*, int, const void*, int, const QRT4x4Matrix*, float)
+{
+    return 0;
+}
+
+int QRTRender::CheckTriangleFanVersusBox(const float*, int, const void*, int, const QRT4x4Matrix*, float)
+{
+    return 0;
+}
+
+int QRTRender::CheckPolylineVersusBox(const float*, int, int, const void*, int, int, const QRT4x4Matrix*, float)
+{
+    return 0;
+}

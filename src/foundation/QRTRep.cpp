@@ -1,0 +1,574 @@
+#include "foundation/QRTRep.h"
+
+#include "foundation/QRTRender.h"
+#include "foundation/QRTRepPath.h"
+#include "foundation/QRTRepWeakRef.h"
+#include "foundation/QRTVizBaseAbstractManager.h"
+#include "threads/QRTMemoryPools.h"
+#include "viewers/QRTManipulator.h"
+
+#include <atomic>
+#include <mutex>
+
+namespace {
+
+std::atomic<QRTVizSemanticLevel> semanticLevel = 6;
+
+std::mutex& GetParentListLock()
+{
+    static std::mutex& lock = *new std::mutex;
+    return lock;
+}
+
+/// The modes that switch a single kind of inheritance off, with the bit of that kind.
+struct InheritanceSwitch
+{
+    unsigned mode, kind;
+};
+constexpr InheritanceSwitch switches[] = {
+    {1, 0x4}, {8, 0x4}, {2, 0x10}, {32, 0x10}, {3, 0x40}, {128, 0x40}, {2048, 0x400}, {8192, 0x1000},
+};
+
+} // namespace
+
+void* QRTRep::operator new(std::size_t size) noexcept
+{
+    return QRTSpecializedNew(size);
+}
+
+void* QRTRep::operator new(std::size_t size, void* pool, void* hint, int kind) noexcept
+{
+    return QRTSpecializedNew(size, pool, hint, kind);
+}
+
+void QRTRep::operator delete(void* block)
+{
+    QRTSpecializedDelete(block);
+}
+
+void QRTRep::operator delete(void* block, void*, void*, int)
+{
+    QRTSpecializedDelete(block);
+}
+
+QRTRep::QRTRep() = default;
+
+QRTRep::QRTRep(QRTModelIdentificator& identificator, void*) : _identificator(identificator) {}
+
+QRTRep::QRTRep(const QRTRep& other)
+    : QRTBaseUnknown(other),
+      _attributes(other._attributes),
+      _modes(other._modes),
+      _identificator(other._identificator)
+{
+    _modes.parentsInList = 0;
+}
+
+QRTRep& QRTRep::operator=(const QRTRep& other)
+{
+    const bool parentsInList = _modes.parentsInList;
+    _attributes = other._attributes;
+    _modes = other._modes;
+    _modes.parentsInList = parentsInList;
+    _identificator = other._identificator;
+    return *this;
+}
+
+QRTRep::~QRTRep()
+{
+    LeaveParents();
+    ForgetManipulatorAndManager(0);
+    UnreferenceWeakRef();
+    if (_modes.parentsInList)
+        delete _parents.several;
+}
+
+QRTRep* QRTRep::CreateRep()
+{
+    return new QRTRep;
+}
+
+// --- Tree ------------------------------------------------------------------------------------------------------------
+
+void QRTRep::Empty() {}
+
+void QRTRep::Destroy()
+{
+    LeaveParents();
+    ForgetManipulatorAndManager(IsA3DRep() ? 0 : 1);
+    if (_ownCounter < 2)
+        delete this;
+}
+
+/// The parents drop the rep without calling it back; they are measured again when somebody asks.
+void QRTRep::LeaveParents()
+{
+    for (int i = 0; QRTRep* parent = GetRepParents(i); ++i)
+        parent->ForgetChild(*this);
+    if (_modes.parentsInList)
+        _parents.several->RemoveAll();
+    else
+        _parents.one = nullptr;
+}
+
+void QRTRep::ForgetManipulatorAndManager(int flag)
+{
+    if (_manipulator)
+        _manipulator->DereferenceRep(this);
+    UnreferenceRepFromManager(flag);
+    _manipulator = nullptr;
+}
+
+list<QRTRep>* QRTRep::GetChildren() const
+{
+    return nullptr;
+}
+
+list<QRTRep>* QRTRep::GetParents()
+{
+    const std::scoped_lock guard(GetParentListLock());
+    if (!_modes.parentsInList) {
+        auto* const parents = new list<QRTRep>;
+        if (_parents.one)
+            parents->Append(_parents.one);
+        _parents.several = parents;
+        _modes.parentsInList = 1;
+    }
+    return _parents.several;
+}
+
+int QRTRep::GetNbParents() const
+{
+    return _modes.parentsInList ? _parents.several->Size() : _parents.one != nullptr;
+}
+
+QRTRep* QRTRep::GetRepParents(int i) const
+{
+    if (!_modes.parentsInList)
+        return i == 0 ? _parents.one : nullptr;
+    return 0 <= i && i < _parents.several->Size() ? (*_parents.several)[i] : nullptr;
+}
+
+list<QRTRep>* QRTRep::GetParentListCopy() const
+{
+    if (_modes.parentsInList)
+        return new list<QRTRep>(*_parents.several);
+    if (!_parents.one)
+        return nullptr;
+    auto* const parents = new list<QRTRep>;
+    parents->Append(_parents.one);
+    return parents;
+}
+
+void QRTRep::AddParent(QRTRep& parent)
+{
+    if (&parent == this)
+        return;
+
+    // A parent is of the lowest type among its children.
+    if (const list<QRTRep>* const brothers = parent.GetChildren()) {
+        const unsigned type = _attributes.GetType();
+        parent._attributes.SetType(brothers->Size() > 1 ? std::min(parent._attributes.GetType(), type) : type);
+    }
+
+    if (!_modes.parentsInList && !_parents.one)
+        _parents.one = &parent;
+    else if (_modes.parentsInList || _parents.one != &parent)
+        GetParents()->AppendIfAbsent(&parent);
+}
+
+void QRTRep::RemoveParent(QRTRep& parent)
+{
+    if (_modes.parentsInList)
+        _parents.several->RemoveItem(&parent);
+    else if (_parents.one == &parent)
+        _parents.one = nullptr;
+}
+
+HRESULT QRTRep::AddChild(QRTRep&)
+{
+    return E_FAIL;
+}
+
+void QRTRep::RemoveChild(QRTRep&) {}
+void QRTRep::RemoveChildren(QRTRep&) {}
+void QRTRep::ForgetChild(QRTRep&) {}
+
+void QRTRep::ChildChanged(QRTRep&)
+{
+    SetInvalid();
+}
+
+void QRTRep::ChildLookChanged(QRTRep&)
+{
+    LookChanged();
+}
+
+void QRTRep::LookChanged()
+{
+    for (int i = 0; QRTRep* parent = GetRepParents(i); ++i)
+        parent->ChildLookChanged(*this);
+}
+
+void QRTRep::SortGraphicAttributeSet() {}
+
+// --- Look ------------------------------------------------------------------------------------------------------------
+
+int QRTRep::IsHidden() const
+{
+    return _attributes.IsHidden();
+}
+
+int QRTRep::IsInvalid() const
+{
+    return 0;
+}
+
+void QRTRep::SetInvalid() {}
+
+void QRTRep::SetTransparentMode(unsigned on)
+{
+    _attributes.SetTransparentMode(on);
+    LookChanged();
+}
+
+void QRTRep::SetHighlightMode(int on, int)
+{
+    _attributes.SetHighlightMode(on);
+    LookChanged();
+}
+
+void QRTRep::SetShowMode(int hidden, int)
+{
+    _attributes.SetShowMode(hidden);
+    LookChanged();
+    SetInvalid();
+}
+
+void QRTRep::SetColor(unsigned index)
+{
+    _attributes.SetColor(index);
+    LookChanged();
+}
+
+void QRTRep::SetColorRGBA(int red, int green, int blue, int alpha)
+{
+    _attributes.SetColor(QRTGraphicAttributeSet::DirectColor);
+    _attributes.SetColorRGBA(red, green, blue, alpha);
+    LookChanged();
+}
+
+void QRTRep::SetLineType(unsigned type)
+{
+    _attributes.SetLineType(type);
+    LookChanged();
+}
+
+void QRTRep::SetThickness(unsigned index)
+{
+    _attributes.SetThickness(index);
+    LookChanged();
+}
+
+void QRTRep::SetFixedThickness(unsigned thickness)
+{
+    _attributes.SetFixedThickness(thickness);
+    LookChanged();
+}
+
+void QRTRep::SetLowlightMode(unsigned on)
+{
+    _attributes.SetLowlightMode(on);
+    LookChanged();
+}
+
+void QRTRep::SetPickMode(unsigned notPickable)
+{
+    _attributes.SetPickMode(notPickable);
+    LookChanged();
+}
+
+void QRTRep::SetShowFreeMode(unsigned on)
+{
+    _attributes.SetShowFreeMode(on);
+    LookChanged();
+}
+
+void QRTRep::SetGraphicAttributeSet(const QRTGraphicAttributeSet& attributes)
+{
+    _attributes = attributes;
+    LookChanged();
+}
+
+void QRTRep::SetGraphicMaterial(QRTGraphicMaterial*) {}
+
+QRTGraphicMaterial* QRTRep::GetGraphicMaterial() const
+{
+    return nullptr;
+}
+
+unsigned QRTRep::GetPLMRenderingStyle(unsigned) const
+{
+    return 0;
+}
+
+void QRTRep::UpdateTextureCoordinates(QRTMappingOperator*) {}
+void QRTRep::SetMaterialInheritance(int) {}
+
+int QRTRep::GetMaterialInheritance() const
+{
+    return 0;
+}
+
+void QRTRep::SetIsValidTC(int) {}
+
+int QRTRep::GetIsValidTC() const
+{
+    return 1;
+}
+
+// --- Modes -----------------------------------------------------------------------------------------------------------
+
+void QRTRep::SetInheritanceMode(unsigned mode)
+{
+    unsigned kinds = mode ? _modes.inheritance | mode : 0;
+    for (const InheritanceSwitch& off : switches)
+        if (mode == off.mode)
+            kinds = _modes.inheritance & ~off.kind;
+    ReplaceInheritanceMode(kinds);
+}
+
+void QRTRep::ReplaceInheritanceMode(unsigned kinds)
+{
+    _modes.inheritance = kinds; // of which it takes 28 bits
+    LookChanged();
+}
+
+unsigned QRTRep::GetInheritanceMode() const
+{
+    return _modes.inheritance;
+}
+
+void QRTRep::SetFiltered(unsigned on)
+{
+    _modes.filtered = on & 1;
+    LookChanged();
+}
+
+int QRTRep::IsFiltered() const
+{
+    return _modes.filtered;
+}
+
+void QRTRep::SetAsSprite(unsigned on)
+{
+    _modes.sprite = on & 1;
+    LookChanged();
+}
+
+int QRTRep::IsASprite() const
+{
+    return _modes.sprite;
+}
+
+void QRTRep::SetIn3DBackground(unsigned on)
+{
+    _modes.in3DBackground = on & 1;
+    LookChanged();
+}
+
+int QRTRep::IsIn3DBackground() const
+{
+    return _modes.in3DBackground;
+}
+
+QRTVizSemanticLevel QRTRep::GetSemanticLevel()
+{
+    return semanticLevel;
+}
+
+void QRTRep::SetSemanticLevel(QRTVizSemanticLevel level)
+{
+    semanticLevel = level;
+}
+
+// --- Paths -----------------------------------------------------------------------------------------------------------
+
+int QRTRep::BuildHightlightLook(QRTRepPath& path)
+{
+    path.AddRep(*this);
+    return 0;
+}
+
+int QRTRep::BuildRepPath(QRTRepPath& path)
+{
+    path.AddRep(*this);
+    return 0;
+}
+
+QRTRepWeakRef* QRTRep::GetRepWeakRef() const
+{
+    if (_weakReference)
+        _weakReference->AddRef();
+    else
+        _weakReference = new QRTRepWeakRef(const_cast<QRTRep*>(this));
+    return _weakReference;
+}
+
+void QRTRep::UnreferenceWeakRef()
+{
+    if (_weakReference)
+        _weakReference->KillRef();
+    _weakReference = nullptr;
+}
+
+// --- Visit -----------------------------------------------------------------------------------------------------------
+
+void QRTRep::Draw(QRTRender& render, int inside)
+{
+    if (IsFiltered() && !render.FilterInheritance())
+        return;
+    const bool hidden = _attributes.IsHidden();
+    const bool drawn = _attributes.IsShowFree() || render.showSpace ? !hidden : render.insideHiddenBag || hidden;
+    if (!drawn)
+        return;
+
+    void* state = nullptr;
+    if (render.DrawRepresentation(*this, inside, state))
+        DrawShading(render, inside);
+    render.EndDrawRepresentation(*this, state);
+}
+
+void QRTRep::DrawPath(QRTRender& render, int inside, QRTRepPath&)
+{
+    Draw(render, inside);
+}
+
+void QRTRep::DrawShading(QRTRender&, int) {}
+
+int QRTRep::IsOkToDraw(QRTRender&, int)
+{
+    return 1;
+}
+
+bool QRTRep::GetLeafContent(QRTLeafContent&) const
+{
+    return false;
+}
+
+void QRTRep::ComputeBoundingElement(int) {}
+
+// --- Model -----------------------------------------------------------------------------------------------------------
+
+QRTModelIdentificator* QRTRep::GetIdentificator() const
+{
+    return const_cast<QRTModelIdentificator*>(&_identificator);
+}
+
+void QRTRep::SetNewId(QRTModelIdentificator& identificator)
+{
+    _identificator.SetModelId(identificator.GetIntId());
+}
+
+void QRTRep::SetGeometricModelId(unsigned) {}
+
+unsigned QRTRep::GetGeometricModelId() const
+{
+    return 0;
+}
+
+void QRTRep::SetNamingContext(int) {}
+
+int QRTRep::GetNamingContext() const
+{
+    return 0;
+}
+
+void QRTRep::SetLayerNumber(int) {}
+
+int QRTRep::GetLayerNumber() const
+{
+    return -1;
+}
+
+QRTGraphicPrimitive* QRTRep::GetGeomElement(int)
+{
+    return nullptr;
+}
+
+int QRTRep::GetGeomIndex(const QRTGraphicPrimitive*) const
+{
+    return -1;
+}
+
+void QRTRep::SetViewMode(int, int, int) {}
+
+int QRTRep::ViewMode(int, int*) const
+{
+    return 0;
+}
+
+void QRTRep::SetRepPickMode(int, int) {}
+
+int QRTRep::GetRepPickMode(int) const
+{
+    return 0;
+}
+
+int QRTRep::IsA3DRep() const
+{
+    return 0;
+}
+
+int QRTRep::IsAScissorRep() const
+{
+    return 0;
+}
+
+float* QRTRep::GetScissorPolygon()
+{
+    return nullptr;
+}
+
+QRTBoundingElement* QRTRep::GetBoundingCube()
+{
+    return nullptr;
+}
+
+std::size_t QRTRep::GetSizeInBytes() const
+{
+    return 0;
+}
+
+void QRTRep::SetManipulator(QRTManipulator* manipulator)
+{
+    if (_manipulator)
+        _manipulator->DereferenceRep(this);
+    _manipulator = manipulator;
+}
+
+void QRTRep::UnreferenceRepFromManager(int flag)
+{
+    if (QRTVizBaseAbstractManager* const manager = sGetVizBaseManager())
+        manager->UnreferenceRep(this, &_identificator, flag);
+}
+
+// --- Primitives ------------------------------------------------------------------------------------------------------
+
+QRTGPIterator QRTRep::GetGPIterator()
+{
+    return QRTGPIterator(*this);
+}
+
+int QRTGPIterator::HasMoreElements()
+{
+    return _rep->GetGeomElement(_next) != nullptr;
+}
+
+QRTGraphicPrimitive* QRTGPIterator::Next()
+{
+    QRTGraphicPrimitive* const primitive = _rep->GetGeomElement(_next);
+    if (primitive)
+        ++_next;
+    return primitive;
+}

@@ -1,0 +1,170 @@
+#include "foundation/QRTRepPath.h"
+
+#include "foundation/QRTRep.h"
+#include "foundation/QRTRepWeakRef.h"
+#include "threads/QRTMemoryPools.h"
+
+#include <algorithm>
+
+void* QRTRepPath::operator new(std::size_t size) noexcept
+{
+    return QRTSpecializedNew(size);
+}
+
+void* QRTRepPath::operator new(std::size_t size, void* pool, void* hint, int kind) noexcept
+{
+    return QRTSpecializedNew(size, pool, hint, kind);
+}
+
+void QRTRepPath::operator delete(void* block)
+{
+    QRTSpecializedDelete(block);
+}
+
+void QRTRepPath::operator delete(void* block, void*, void*, int)
+{
+    QRTSpecializedDelete(block);
+}
+
+QRTRepPath::QRTRepPath(QRTViewpoint* viewpoint) : _viewpoint(viewpoint) {}
+
+QRTRepPath::QRTRepPath(const QRTRepPath& other)
+    : _cursor(other._cursor),
+      _manipulated(other._manipulated),
+      _direction(other._direction),
+      _furtive(other._furtive),
+      _mesh(other._mesh),
+      _interactiveContext(other._interactiveContext),
+      _viewpoint(other._viewpoint)
+{
+    CopyReps(other);
+    SetSubElementList(other._subElements);
+}
+
+QRTRepPath& QRTRepPath::operator=(const QRTRepPath& other)
+{
+    if (this == &other)
+        return *this;
+    _viewpoint = other._viewpoint;
+    _cursor = other._cursor;
+    _direction = other._direction;
+    _furtive = other._furtive;
+    CopyReps(other);
+    SetSubElementList(other._subElements);
+    return *this;
+}
+
+QRTRepPath::~QRTRepPath()
+{
+    Empty();
+    SetSubElementList({});
+}
+
+int QRTRepPath::Release()
+{
+    if (--_references > 0)
+        return _references;
+    delete this;
+    return 0;
+}
+
+void QRTRepPath::CopyReps(const QRTRepPath& other)
+{
+    for (QRTRepWeakRef* rep : other._reps)
+        rep->AddRef();
+    Empty();
+    _reps = other._reps;
+}
+
+void QRTRepPath::AddRep(const QRTRep& rep, int again)
+{
+    QRTRepWeakRef* const reference = rep.GetRepWeakRef();
+    if (again || !_reps.Contains(reference))
+        _reps.Append(reference);
+    else
+        reference->Release();
+}
+
+void QRTRepPath::RemoveRep(const QRTRep& rep)
+{
+    QRTRepWeakRef* const reference = rep.GetRepWeakRef();
+    const int count = _reps.Size();
+    if (_reps.RemoveItem(reference) < count)
+        reference->Release();
+    reference->Release();
+}
+
+void QRTRepPath::Empty()
+{
+    for (QRTRepWeakRef* rep : _reps)
+        rep->Release();
+    _reps.RemoveAll();
+}
+
+QRTRep* QRTRepPath::operator[](int i) const
+{
+    return 0 <= i && i < _reps.Size() ? _reps[i]->GiveRep() : nullptr;
+}
+
+void QRTRepPath::InitToTopRep()
+{
+    _direction = 1;
+    _cursor = -1;
+}
+
+void QRTRepPath::InitToLeafRep()
+{
+    _direction = -1;
+    _cursor = _reps.Size();
+}
+
+QRTRep* QRTRepPath::NextElement()
+{
+    _cursor += _direction;
+    return GetCurrentRep();
+}
+
+int QRTRepPath::IsValid() const
+{
+    return std::all_of(_reps.begin(), _reps.end(), [](QRTRepWeakRef* rep) { return rep->GiveRep() != nullptr; });
+}
+
+/// The other path's reps stand in this one without a gap; where this path ends first, its end may be their beginning.
+int QRTRepPath::Contains(QRTRepPath& other)
+{
+    InitToTopRep();
+    other.InitToTopRep();
+    other.NextElement();
+
+    bool started = false;
+    for (const QRTRep* rep = NextElement(); rep && other.GetCurrentRep(); rep = NextElement()) {
+        if (rep == other.GetCurrentRep())
+            started = true;
+        else if (started)
+            return 0;
+        if (started)
+            other.NextElement();
+    }
+    if (!started || !SharesSubElement(other))
+        return 0;
+    _manipulated = _cursor - 1;
+    return 1;
+}
+
+bool QRTRepPath::SharesSubElement(const QRTRepPath& other) const
+{
+    if (other._subElements.IsEmpty())
+        return true;
+    return !_subElements.IsEmpty() && std::any_of(other._subElements.begin(), other._subElements.end(),
+                                                  [&](const int* index) { return *index == *_subElements[0]; });
+}
+
+void QRTRepPath::SetSubElementList(const list<int>& indices)
+{
+    list<int> copies;
+    for (const int* index : indices)
+        copies.Append(new int(*index));
+    for (const int* index : _subElements)
+        delete index;
+    _subElements = std::move(copies);
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "foundation/list.h"
+
+#include <cstddef>
+#include <cstdint>
+
+class QRTRep;
+class QRTRepWeakRef;
+class QRTViewpoint;
+
+/// What the user is doing with the content of a path; the library only keeps it.
+enum QRTInteractiveContext : std::int32_t { QRTInteractiveContextDefault = 2 };
+
+/// One way down the scene graph, from a top rep to a leaf, with a cursor that renders and reps step along. Reps that
+/// have ended answer null. A path may stand on the stack; a shared one ends with its last `Release`.
+class QRTRepPath
+{
+public:
+    explicit QRTRepPath(QRTViewpoint* viewpoint = nullptr);
+    QRTRepPath(const QRTRepPath& other);            ///< one reference, face depth 0
+    QRTRepPath& operator=(const QRTRepPath& other); ///< manipulated place, context, mesh and face depth stay
+    virtual ~QRTRepPath();
+
+    static void* operator new(std::size_t size) noexcept;
+    static void* operator new(std::size_t size, void*, void*, int) noexcept;
+    static void operator delete(void* block);
+    static void operator delete(void* block, void*, void*, int);
+
+    int AddRef() { return ++_references; }
+    int Release(); ///< the last one deletes it
+    int GetRefNbr() const { return _references; }
+
+    void AddRep(const QRTRep& rep, int again = 0); ///< at the leaf end; a second time only with `again`
+    void RemoveRep(const QRTRep& rep);
+    void Empty(); ///< of reps; all else stays
+    int Size() const { return _reps.Size(); }
+    QRTRep* operator[](int i) const; ///< null outside
+
+    // The cursor
+    virtual void InitToTopRep();
+    virtual void InitToLeafRep();
+    QRTRep* NextChildRep() { return NextElement(); }
+    QRTRep* NextFatherRep() { return NextElement(); }
+    QRTRep* GetCurrentRep() const { return (*this)[_cursor]; }
+    int GetCursorPosition() const { return _cursor; }
+
+    void SetManipulatedRep() { _manipulated = _cursor; }
+    QRTRep* GetManipulatedRep() const { return (*this)[_manipulated]; }
+
+    int IsValid() const;             ///< 1: all reps live
+    int Contains(QRTRepPath& other); ///< moves both cursors and notes the last rep compared as the manipulated one
+
+    QRTViewpoint* GetViewpoint() const { return _viewpoint; }
+    void SetViewpoint(QRTViewpoint* viewpoint) { _viewpoint = viewpoint; }
+    int GetFurtive() const { return _furtive; }
+    void SetFurtive(int furtive) { _furtive = furtive; }
+    QRTInteractiveContext GetInteractiveContext() const { return _interactiveContext; }
+    void SetInteractiveContext(QRTInteractiveContext context) { _interactiveContext = context; }
+    int IsMesh() const { return _mesh; }
+    void SetMesh(int mesh) { _mesh = mesh; }
+    int GetPSOFaceZ() const { return _faceDepth; }
+    void SetPSOFaceZ(int depth) { _faceDepth = depth; }
+
+    // Parts of the leaf rep, by their index
+    const list<int>& GetSubElementList() const { return _subElements; }
+    int HasSubElement() const { return _subElements.Size(); } ///< how many
+    void SetSubElementList(const list<int>& indices);         ///< copies the values
+
+protected:
+    QRTRep* NextElement();
+
+private:
+    void CopyReps(const QRTRepPath& other);
+    bool SharesSubElement(const QRTRepPath& other) const;
+
+    std::int32_t _cursor = 0, _manipulated = 0, _direction = 1;
+    std::int32_t _furtive = 0, _mesh = 0, _faceDepth = 0;
+    std::int32_t _references = 1;
+    QRTInteractiveContext _interactiveContext = QRTInteractiveContextDefault;
+    list<QRTRepWeakRef> _reps;
+    list<int> _subElements;
+    QRTViewpoint* _viewpoint;
+};

@@ -1,0 +1,8 @@
+#pragma once
+
+/// The points that packed primitives share.
+class QRTVizVertexBuffer
+{
+public:
+    virtual ~QRTVizVertexBuffer() = default;
+};

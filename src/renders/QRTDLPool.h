@@ -1,0 +1,46 @@
+#pragma once
+
+#include "foundation/list.h"
+#include "renders/QRTDisplayList.h"
+
+#include <atomic>
+#include <mutex>
+
+class QRTPooledDisplayList;
+
+/// Keeps the display lists of a view from frame to frame, so that their memory is there when the next one is filled.
+class QRTDLPool
+{
+public:
+    explicit QRTDLPool(DisplayListType type = QRTFullDisplayList) : _type(type) {}
+    QRTDLPool(const QRTDLPool&) = delete;
+    QRTDLPool& operator=(const QRTDLPool&) = delete;
+
+    int AddRef() { return ++_references; }
+    int Release(); ///< the last one ends the pool and its free lists; those in use live on
+
+    /// A free list, if there is one the list that the channel had before. None free: a new one, or null. Channels are 0
+    /// to 2.
+    QRTPooledDisplayList* Take(bool create, unsigned channel);
+    void GiveBack(QRTPooledDisplayList* displayList); ///< null and a free list are ignored
+
+    void SetType(DisplayListType type) { _type = type; } ///< of the lists that will be made
+
+private:
+    ~QRTDLPool();
+
+    struct Channel
+    {
+        QRTPooledDisplayList* lists[2] = {};
+        bool Has(const QRTPooledDisplayList* displayList) const
+        {
+            return lists[0] == displayList || lists[1] == displayList;
+        }
+    };
+
+    std::mutex _lock;
+    Channel _channels[3]; // the lists last made for each
+    list<QRTPooledDisplayList> _free, _all;
+    DisplayListType _type;
+    std::atomic<int> _references = 1;
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "foundation/QRT2DRep.h"
+#include "foundation/QRT3x3Matrix.h"
+#include "foundation/QRTBagOfReps.h"
+
+extern template class QRTBagOfReps<QRT2DRep, QRT3x3Matrix>;
+
+/// Groups 2D reps, in the order in which they are drawn, and may place them by a matrix.
+class QRT2DBagRep : public QRTBagOfReps<QRT2DRep, QRT3x3Matrix>
+{
+    QRTDeclareClass(QRT2DBagRep, QRT2DRep)
+    friend class QRTDmuAccess;
+
+public:
+    using QRTBagOfReps::QRTBagOfReps;
+
+protected:
+    void ChildAdded(QRTRep& child) override;
+};

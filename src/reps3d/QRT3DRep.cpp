@@ -1,0 +1,244 @@
+#include "reps3d/QRT3DRep.h"
+
+#include "foundation/QRTGraphicMaterial.h"
+#include "foundation/QRTStreamer.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+/// The view modes that a rep can have. Streams and files hold the place in this table.
+constexpr int viewModes[] = {0x000, 0x001, 0x002, 0x003, 0x081, 0x027, 0x006, 0x007, 0x067, 0x100};
+
+// Bits of a view mode that bring others along.
+constexpr int Shading = 0x1, Edges = 0x2, Points = 0x4, Outlines = 0x20, HiddenLines = 0x40, Wireframe = 0x80;
+
+int SwitchOn(int current, int mode)
+{
+    if (mode & Wireframe)
+        current |= Shading;
+    if (mode & HiddenLines)
+        current |= Shading | Edges;
+    if (mode & Outlines)
+        current |= Shading | Edges | Points;
+    current |= mode;
+    if ((mode & (Shading | Edges | Points | Outlines)) && (current & HiddenLines))
+        current |= Shading | Edges;
+    if (mode & Wireframe)
+        current &= ~(Outlines | HiddenLines);
+    if (mode & (HiddenLines | Outlines))
+        current &= ~Wireframe;
+    if (mode & Outlines)
+        current |= Outlines;
+    return current;
+}
+
+int SwitchOff(int current, int mode)
+{
+    if (mode & Shading)
+        mode |= Wireframe;
+    if (mode & (Shading | Edges | Points))
+        mode |= Outlines;
+    if (mode & (Shading | Edges))
+        mode |= HiddenLines;
+    return current & ~mode;
+}
+
+// Pick modes. The third excludes the others.
+constexpr int FirstPick = 1, SecondPick = 2, ThirdPick = 4;
+
+// Stream versions
+constexpr int InheritanceAdded = 1100500, IdAndLayerAdded = 1100800, NamingContextAdded = 1101020;
+
+void LetGo(QRTGraphicMaterial* material)
+{
+    if (!material)
+        return;
+    material->SubReference();
+    material->Destroy();
+}
+
+} // namespace
+
+QRT3DRep::QRT3DRep(QRTModelIdentificator& identificator, void* controller) : QRTBoundedRep(identificator, controller) {}
+
+QRT3DRep::QRT3DRep(const QRT3DRep& other)
+    : QRTBoundedRep(other), _material(other._material), _geometricModelId(other._geometricModelId), _marks(other._marks)
+{
+    if (_material)
+        _material->AddReference();
+}
+
+QRT3DRep& QRT3DRep::operator=(const QRT3DRep& other)
+{
+    QRTBoundedRep::operator=(other);
+    SetGraphicMaterial(other._material);
+    _geometricModelId = other._geometricModelId;
+    _marks = other._marks;
+    return *this;
+}
+
+QRT3DRep::~QRT3DRep()
+{
+    LetGo(_material);
+}
+
+void QRT3DRep::SetGraphicMaterial(QRTGraphicMaterial* material)
+{
+    if (material == _material)
+        return;
+    if (material)
+        material->AddReference();
+    LetGo(_material);
+    _material = material;
+    LookChanged();
+}
+
+void QRT3DRep::SetMaterialInheritance(int mode)
+{
+    _marks.materialInheritance = mode;
+    LookChanged();
+}
+
+void QRT3DRep::SetIsValidTC(int valid)
+{
+    _marks.validTextureCoordinates = valid != 0;
+}
+
+void QRT3DRep::SetNamingContext(int context)
+{
+    _marks.namingContext = context;
+    LookChanged();
+}
+
+void QRT3DRep::SetLayerNumber(int layer)
+{
+    _marks.layer = layer;
+    LookChanged();
+}
+
+int QRT3DRep::GetLayerNumber() const
+{
+    return _marks.layer == NoLayer ? -1 : static_cast<int>(_marks.layer);
+}
+
+void QRT3DRep::SetViewMode(int mode, int on, int flag)
+{
+    const int current = viewModes[_marks.viewMode];
+    const int wanted = on ? SwitchOn(current, mode) : SwitchOff(current, mode);
+    const int* const found = std::find(std::begin(viewModes), std::end(viewModes), wanted);
+    _marks.viewMode = found != std::end(viewModes) ? found - viewModes : 0;
+    if (on)
+        _marks.viewFlag = flag;
+    LookChanged();
+}
+
+int QRT3DRep::ViewMode(int mask, int* flag) const
+{
+    if (flag)
+        *flag = _marks.viewFlag;
+    return viewModes[_marks.viewMode] & mask;
+}
+
+void QRT3DRep::SetRepPickMode(int mode, int on)
+{
+    if (!on)
+        _marks.pickMode &= ~mode;
+    else if (mode & (FirstPick | SecondPick))
+        _marks.pickMode |= mode & (FirstPick | SecondPick);
+    else if (mode & ThirdPick)
+        _marks.pickMode = ThirdPick;
+}
+
+QRTOutlineBuilder* QRT3DRep::GetOutlineBuilder()
+{
+    return nullptr;
+}
+
+int QRT3DRep::IsUVMeshToCompute()
+{
+    return 0;
+}
+
+// --- Stream ----------------------------------------------------------------------------------------------------------
+
+/// Materials that several reps hold are written once, and by their index from then on.
+void QRT3DRep::Stream(QRTStreamer& streamer, int withTag)
+{
+    QRTBoundedRep::Stream(streamer, withTag);
+    const int version = streamer.GetCurrentVersion();
+    if (version >= IdAndLayerAdded) {
+        streamer.WriteLong(_geometricModelId);
+        streamer.WriteShort(static_cast<short>(_marks.layer));
+    }
+    if (version >= NamingContextAdded)
+        streamer.WriteChar(_marks.namingContext);
+
+    streamer.WriteChar(_material != nullptr);
+    if (!_material)
+        return;
+    const bool isShared = _material->GetReferenceNumber() > 1;
+    streamer.WriteChar(isShared);
+    int index = isShared ? streamer.FindIndex(_material) : -1;
+    const bool isWritten = index >= 0;
+    if (isShared) {
+        if (!isWritten)
+            index = streamer.RegisterObject(_material);
+        streamer.WriteInt(index);
+    }
+    if (!isWritten)
+        _material->Stream(streamer, 0);
+    if (version >= InheritanceAdded)
+        streamer.WriteInt(_marks.materialInheritance);
+}
+
+void QRT3DRep::UnStream(QRTStreamer& streamer)
+{
+    QRTBoundedRep::UnStream(streamer);
+    const int version = streamer.GetCurrentVersion();
+    if (version >= IdAndLayerAdded) {
+        int id = 0;
+        short layer = 0;
+        streamer.ReadLong(id);
+        streamer.ReadShort(layer);
+        _geometricModelId = id;
+        _marks.layer = layer;
+    }
+    if (version >= NamingContextAdded) {
+        char context = 0;
+        streamer.ReadChar(context);
+        _marks.namingContext = context;
+    }
+    char hasMaterial = 0;
+    streamer.ReadChar(hasMaterial);
+    if (hasMaterial == 1)
+        ReadMaterial(streamer);
+}
+
+void QRT3DRep::ReadMaterial(QRTStreamer& streamer)
+{
+    char isShared = 0;
+    streamer.ReadChar(isShared);
+    int index = 0;
+    if (isShared == 1)
+        streamer.ReadInt(index);
+    if (streamer.IsCorrupted())
+        return;
+
+    if (isShared == 1 && streamer.IsValidIndex(index)) {
+        auto* const material = static_cast<QRTGraphicMaterial*>(
+            streamer.GetMultiRefObject(index, QRTStreamer::SharedMaterial)); // null: of another kind, and corrupted
+        SetGraphicMaterial(material);
+    } else {
+        auto* const material = new QRTGraphicMaterial;
+        material->UnStream(streamer);
+        SetGraphicMaterial(material);
+        if (isShared == 1)
+            streamer.AddMultiRefObject(material, index, QRTStreamer::SharedMaterial);
+    }
+    int inheritance = 1;
+    if (streamer.GetCurrentVersion() >= InheritanceAdded)
+        streamer.ReadInt(inheritance);
+    _marks.materialInheritance = inheritance;
+}

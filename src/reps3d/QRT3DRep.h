@@ -1,0 +1,65 @@
+#pragma once
+
+#include "foundation/QRT3DBoundingSphere.h"
+#include "foundation/QRTBoundedRep.h"
+
+class QRTModelIdentificator;
+class QRTOutlineBuilder;
+
+extern template class QRTBoundedRep<QRT3DBoundingSphere>;
+
+/// Base of the nodes of 3D scene graphs: a bounding sphere, a material, and what models and views note about a node.
+class QRT3DRep : public QRTBoundedRep<QRT3DBoundingSphere>
+{
+    QRTDeclareClass(QRT3DRep, QRTRep)
+    friend class QRTDmuAccess;
+
+public:
+    QRT3DRep() = default;
+    explicit QRT3DRep(QRTModelIdentificator& identificator, void* controller = nullptr);
+    QRT3DRep(const QRT3DRep& other);
+    QRT3DRep& operator=(const QRT3DRep& other);
+    ~QRT3DRep() override;
+
+    void SetGraphicMaterial(QRTGraphicMaterial* material) override;
+    QRTGraphicMaterial* GetGraphicMaterial() const override { return _material; }
+    void SetMaterialInheritance(int mode) override; ///< 0 to 3
+    int GetMaterialInheritance() const override { return _marks.materialInheritance; }
+    void SetIsValidTC(int valid) override;
+    int GetIsValidTC() const override { return _marks.validTextureCoordinates; }
+    void SetGeometricModelId(unsigned id) override { _geometricModelId = id; }
+    unsigned GetGeometricModelId() const override { return _geometricModelId; }
+    void SetNamingContext(int context) override; ///< 0 to 3
+    int GetNamingContext() const override { return _marks.namingContext; }
+    void SetLayerNumber(int layer) override; ///< 16 bits; -1: none
+    int GetLayerNumber() const override;
+    void SetViewMode(int mode, int on, int flag) override; ///< one of the ten modes that a rep can have
+    int ViewMode(int mask, int* flag) const override;
+    void SetRepPickMode(int mode, int on) override;
+    int GetRepPickMode(int mask) const override { return _marks.pickMode & mask; }
+    int IsA3DRep() const override { return 1; }
+
+    void Stream(QRTStreamer& streamer, int withTag) override;
+    void UnStream(QRTStreamer& streamer) override;
+    virtual QRTOutlineBuilder* GetOutlineBuilder(); ///< null
+    virtual int IsUVMeshToCompute();
+
+private:
+    struct Marks // as scene streams and the codec know them
+    {
+        std::uint32_t validTextureCoordinates : 1 = 0;
+        std::uint32_t materialInheritance : 2 = 0;
+        std::uint32_t layer : 16 = NoLayer;
+        std::uint32_t viewMode : 5 = 0; // its place among the ten
+        std::uint32_t pickMode : 5 = 0;
+        std::uint32_t viewFlag : 1 = 0;
+        std::uint32_t namingContext : 2 = 0;
+    };
+    static constexpr std::uint32_t NoLayer = 0xFFFF;
+
+    void ReadMaterial(QRTStreamer& streamer);
+
+    QRTGraphicMaterial* _material = nullptr; // held by AddReference
+    std::uint32_t _geometricModelId = 0;
+    Marks _marks;
+};

@@ -1,0 +1,610 @@
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include "foundation/QRTTimeStampedEvent.h"
+#include "mathematics/QRTMathConstants.h"
+#include "mathematics/QRTTolerance.h"
+#include "renders/QRTDLPool.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "system/QRTCallbackManager.h"
+#include "system/QRTEnvironment.h"
+#include "system/QRTRef.h"
+#include "tessellation/QRTGeometricPredicates.h"
+#include "viewers/QRTIndicator.h"
+#include "viewpoints/QRT3DViewpointBags.h"
+#include "viewpoints/QRT3DViewport.h"
+
+#include <algorithm>
+#include <cmath>
+
+int QRT3DViewpoint::depthBits = 24;
+
+namespace {
+
+constexpr float DefaultAngle = 15;
+constexpr double NearSight = 10 * QRTDegreeToRadian; // an upright that close to the sight says nothing
+
+bool IsFinite(const QRTMathPointf& point)
+{
+    return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z);
+}
+
+QRTMathDirectionf GetVerticalOfSettings()
+{
+    const int axis = QRTGetGravityAxis();
+    return QRTMathDirectionf::Stored(axis == 1, axis == 2, axis != 1 && axis != 2);
+}
+
+/// Whether a copy of a main viewpoint is one too.
+bool CopiesAreMain()
+{
+    static const bool areMain = QRTGetEnv("QRTVisuIsMain") != nullptr;
+    return areMain;
+}
+
+} // namespace
+
+// --- Life ------------------------------------------------------------------------------------------------------------
+
+QRT3DViewpoint::QRT3DViewpoint() : _bags(std::make_unique<Bags>())
+{
+    SetAngleTo(DefaultAngle);
+    _camera.vertical = GetVerticalOfSettings();
+    _camera.gravity = static_cast<QRTViewpointGravityMode>(QRTGetGravity());
+    _camera.projectionDirection = _camera.sight;
+    SetViewport(new QRT3DViewport);
+    ShowBags();
+    Orthogonalize();
+}
+
+QRT3DViewpoint::QRT3DViewpoint(const QRTMathPointf& eye, const QRTMathDirectionf& sight, const QRTMathDirectionf& up,
+                               float nearDistance, float farDistance, QRTProjectionType type, float focus)
+    : QRT3DViewpoint()
+{
+    _camera.eye = eye;
+    _camera.sight = sight;
+    _camera.up = up;
+    _camera.modelNear = _camera.boundedNear = _camera.clippingNear = nearDistance;
+    _camera.modelFar = _camera.clippingFar = farDistance;
+    _camera.projection = type;
+    _camera.focus = focus;
+    _camera.projectionDirection = sight;
+    Orthogonalize();
+}
+
+QRT3DViewpoint::QRT3DViewpoint(const QRT3DViewpoint& other)
+    : QRTViewpoint(other),
+      _camera(other._camera),
+      _bags(std::make_unique<Bags>()),
+      _leftEye(other._leftEye ? new QRT3DViewpoint(*other._leftEye) : nullptr),
+      _rightEye(other._rightEye ? new QRT3DViewpoint(*other._rightEye) : nullptr)
+{
+    _camera.isMain = other._camera.isMain && CopiesAreMain();
+    if (!GetViewport())
+        SetViewport(new QRT3DViewport);
+    ShowBags();
+}
+
+QRT3DViewpoint::QRT3DViewpoint(SnapshotTag) {}
+
+QRT3DViewpoint& QRT3DViewpoint::operator=(const QRT3DViewpoint& other)
+{
+    if (this == &other)
+        return *this;
+    const bool isMain = other._camera.isMain && CopiesAreMain();
+    _camera = other._camera;
+    _camera.isMain = isMain;
+    SetRatioWH(other.GetRatioWH());
+    SetStereoViewpoint(other._leftEye ? new QRT3DViewpoint(*other._leftEye) : nullptr,
+                       other._rightEye ? new QRT3DViewpoint(*other._rightEye) : nullptr);
+    QRTViewpoint::operator=(other);
+    return *this;
+}
+
+QRT3DViewpoint::~QRT3DViewpoint()
+{
+    if (_bags) {
+        if (HasCallbackManager()) {
+            const auto event = QRTRef<QRTTimeStampedEvent>::Take(new QRTTimeStampedEvent);
+            GetCallbackManager()->DispatchCallbacks(VIEWPOINT3D_DESTROYED(), event.Get(), this);
+        }
+        UnreferenceViewpointFromManager();
+    }
+    SetStereoViewpoint(nullptr, nullptr);
+}
+
+void QRT3DViewpoint::ShowBags()
+{
+    _shownBags = _bags.get();
+    SetRepLists(_bags->main.GetChildren(), _bags->furtive.GetChildren(), _bags->highlight.GetChildren(),
+                _bags->dialog.GetChildren());
+}
+
+QRTViewpoint* QRT3DViewpoint::Clone(QRTViewpoint** storage) const
+{
+    if (!*storage) {
+        *storage = new QRT3DViewpoint(SnapshotTag{});
+        (*storage)->IsMalloced(0);
+    }
+    auto* const snapshot = static_cast<QRT3DViewpoint*>(*storage);
+    snapshot->CopyView(*this);
+    snapshot->_camera = _camera;
+    snapshot->_shownBags = _shownBags;
+    return snapshot;
+}
+
+QRTViewpoint* QRT3DViewpoint::Clone() const
+{
+    auto* const clone = new QRT3DViewpoint(*this);
+    clone->_camera.isMain = _camera.isMain;
+    return clone;
+}
+
+QRTViewpoint* QRT3DViewpoint::FullClone()
+{
+    auto* const clone = static_cast<QRT3DViewpoint*>(Clone());
+    if (_shownBags) {
+        clone->_bags->main.AddChild(_shownBags->main);
+        clone->_bags->furtive.AddChild(_shownBags->furtive);
+        clone->_bags->dialog.AddChild(_shownBags->dialog);
+        clone->_bags->highlight.AddChild(_shownBags->highlight);
+    }
+    clone->SetDisplayListPool(GetDisplayListPool());
+    return clone;
+}
+
+int QRT3DViewpoint::SizeOf() const
+{
+    return sizeof(QRT3DViewpoint);
+}
+
+unsigned char QRT3DViewpoint::Is3D() const
+{
+    return 1;
+}
+
+void QRT3DViewpoint::AttachIndicator(QRTIndicator* indicator)
+{
+    if (indicator && indicator->IsAKindOf("QRT3DIndicator"))
+        QRTViewpoint::AttachIndicator(indicator);
+}
+
+// --- Changes ---------------------------------------------------------------------------------------------------------
+
+void QRT3DViewpoint::Modify()
+{
+    if (_camera.projection == QRTPerspectiveProjection)
+        ResetShift();
+    QRTViewpoint::Modify();
+    _camera.hasFixedFrustum = false;
+}
+
+void QRT3DViewpoint::Orthogonalize()
+{
+    Camera& c = _camera;
+    const QRTMathVectorf right = c.sight ^ c.up;
+    c.up = QRTMathDirectionf(right ^ c.sight);
+    c.right = QRTMathDirectionf(right);
+    c.sight.Normalize();
+    if (c.isIndirect)
+        c.right = -c.right;
+    c.matrix.SetComponents(c.right, c.up, -c.sight, c.eye);
+    c.matrix.GetInvertedMatrix(c.inverse);
+}
+
+void QRT3DViewpoint::operator*=(const QRT4x4Matrix& matrix)
+{
+    Camera& c = _camera;
+    c.sight = matrix * c.sight;
+    c.up = matrix * c.up;
+    c.right = matrix * c.right;
+    c.eye = matrix * c.eye;
+    if (c.isOblique)
+        c.projectionDirection = matrix * c.projectionDirection;
+    c.matrix *= matrix;
+    c.matrix.GetInvertedMatrix(c.inverse);
+}
+
+void QRT3DViewpoint::Set(const QRTMathPointf& eye, const QRTMathDirectionf& sight, const QRTMathDirectionf& up)
+{
+    if (!IsFinite(eye))
+        return;
+    _camera.eye = eye;
+    _camera.sight = sight;
+    _camera.up = up;
+    Orthogonalize();
+    Modify();
+}
+
+const QRTMathPointf& QRT3DViewpoint::GetOrigin() const
+{
+    return _camera.eye;
+}
+
+void QRT3DViewpoint::SetOrigin(const QRTMathPointf& eye)
+{
+    if (!IsFinite(eye))
+        return;
+    _camera.eye = eye;
+    Orthogonalize();
+    Modify();
+}
+
+const QRTMathDirectionf& QRT3DViewpoint::GetSightDirection() const
+{
+    return _camera.sight;
+}
+
+void QRT3DViewpoint::SetSightDirection(const QRTMathDirectionf& sight)
+{
+    if (_camera.isOblique)
+        SetProjectionDirectionAs(sight);
+    else
+        SetSightDirectionAs(sight);
+}
+
+void QRT3DViewpoint::SetSightDirectionAs(const QRTMathDirectionf& sight)
+{
+    _camera.sight = sight;
+    Orthogonalize();
+    Modify();
+}
+
+const QRTMathDirectionf& QRT3DViewpoint::GetUpDirection() const
+{
+    return _camera.up;
+}
+
+void QRT3DViewpoint::SetUpDirection(const QRTMathDirectionf& up)
+{
+    _camera.up = up;
+    Orthogonalize();
+    Modify();
+}
+
+void QRT3DViewpoint::SetVertical(const QRTMathDirectionf& up)
+{
+    if (Special_angle(up, _camera.sight, NearSight) != 1) {
+        _camera.up = up * _camera.up > 0 ? up : -up;
+        Orthogonalize();
+    }
+    Modify();
+}
+
+const QRTMathDirectionf& QRT3DViewpoint::GetRightDirection() const
+{
+    return _camera.right;
+}
+
+void QRT3DViewpoint::SetIndirectAxisMode()
+{
+    _camera.isIndirect = true;
+    Orthogonalize();
+    Modify();
+}
+
+int QRT3DViewpoint::IsIndirectAxisMode() const
+{
+    return _camera.isIndirect;
+}
+
+const QRT4x4Matrix& QRT3DViewpoint::GetMatrix() const
+{
+    return _camera.matrix;
+}
+
+const QRT4x4Matrix& QRT3DViewpoint::GetInverseMatrix() const
+{
+    return _camera.inverse;
+}
+
+QRTViewpointGravityMode QRT3DViewpoint::GetGravityMode() const
+{
+    return _camera.gravity;
+}
+
+void QRT3DViewpoint::SetGravityMode(QRTViewpointGravityMode mode)
+{
+    _camera.gravity = mode;
+}
+
+const QRTMathDirectionf& QRT3DViewpoint::GetGravityDirection() const
+{
+    return _camera.vertical;
+}
+
+void QRT3DViewpoint::SetGravityDirection(const QRTMathDirectionf& vertical)
+{
+    _camera.vertical = vertical;
+}
+
+int QRT3DViewpoint::IsMain3DViewpoint() const
+{
+    return _camera.isMain;
+}
+
+void QRT3DViewpoint::SetMain3DViewpoint(int main)
+{
+    _camera.isMain = main;
+}
+
+void QRT3DViewpoint::SetStereoViewpoint(QRT3DViewpoint* left, QRT3DViewpoint* right)
+{
+    if (_leftEye && _leftEye != left)
+        _leftEye->Release();
+    if (_rightEye && _rightEye != right)
+        _rightEye->Release();
+    _leftEye = left;
+    _rightEye = right;
+}
+
+void QRT3DViewpoint::GetStereoViewpoint(QRT3DViewpoint** left, QRT3DViewpoint** right) const
+{
+    *left = _leftEye;
+    *right = _rightEye;
+}
+
+// --- Optics ----------------------------------------------------------------------------------------------------------
+
+float QRT3DViewpoint::GetFocusDistance() const
+{
+    return _camera.focus;
+}
+
+void QRT3DViewpoint::SetFocus(float distance)
+{
+    if (!std::isfinite(distance))
+        return;
+    if (distance > QRTGetDefaultTolerance().length)
+        _camera.focus = distance;
+    Modify();
+}
+
+QRTMathPointf QRT3DViewpoint::GetTarget() const
+{
+    return _camera.eye + _camera.sight * _camera.focus;
+}
+
+void QRT3DViewpoint::SetTarget(const QRTMathPointf& target)
+{
+    if (IsFinite(target))
+        SetFocus((target - _camera.eye) * _camera.sight);
+}
+
+float QRT3DViewpoint::GetAngle() const
+{
+    return _camera.angle;
+}
+
+void QRT3DViewpoint::SetAngleTo(float degrees)
+{
+    _camera.angle = degrees;
+    _camera.tangent = static_cast<float>(std::tan(degrees * QRTDegreeToRadian));
+}
+
+void QRT3DViewpoint::SetAngle(float degrees)
+{
+    if (!std::isfinite(degrees))
+        return;
+    const float former = _camera.tangent;
+    SetAngleTo(degrees);
+    if (_camera.tangent != former)
+        Modify();
+}
+
+float QRT3DViewpoint::GetZoom() const
+{
+    const float size = _camera.focus * _camera.tangent;
+    return size != 0 ? 1 / size : 1;
+}
+
+void QRT3DViewpoint::SetZoom(const float& zoom)
+{
+    if (!std::isfinite(zoom))
+        return;
+    const float size = std::clamp(zoom, GetMinimumZoomBound(), GetMaximumZoomBound()) * _camera.focus;
+    const float former = _camera.tangent;
+    _camera.tangent = size != 0 ? 1 / size : 1;
+    _camera.angle = static_cast<float>(std::atan(_camera.tangent) / QRTDegreeToRadian);
+    if (_camera.tangent != former)
+        Modify();
+}
+
+QRTProjectionType QRT3DViewpoint::GetProjectionType() const
+{
+    return _camera.projection;
+}
+
+void QRT3DViewpoint::SetProjectionType(QRTProjectionType type)
+{
+    if (_camera.isProjectionLocked || type == _camera.projection)
+        return;
+    if (type == QRTPerspectiveProjection)
+        _camera.modelNear = _camera.boundedNear = 1;
+    _camera.projection = type;
+    _camera.clippingMode = 0;
+    Modify();
+}
+
+void QRT3DViewpoint::LockProjectionType(int on)
+{
+    _camera.isProjectionLocked = on;
+}
+
+int QRT3DViewpoint::IsProjectionTypeLocked() const
+{
+    return _camera.isProjectionLocked;
+}
+
+const QRTMathDirectionf& QRT3DViewpoint::GetProjectionDirection() const
+{
+    return _camera.projectionDirection;
+}
+
+void QRT3DViewpoint::SetProjectionDirection(const QRTMathDirectionf& direction)
+{
+    _camera.isOblique = true;
+    _camera.projectionDirection = _camera.sight;
+    _camera.sight = direction;
+    Modify();
+}
+
+void QRT3DViewpoint::SetProjectionDirectionAs(const QRTMathDirectionf& direction)
+{
+    _camera.isOblique = true;
+    _camera.projectionDirection = direction;
+    Modify();
+}
+
+void QRT3DViewpoint::ResetProjectionDirection()
+{
+    _camera.isOblique = false;
+    _camera.shift = {};
+    _camera.projectionDirection = _camera.sight;
+    Modify();
+}
+
+int QRT3DViewpoint::IsProjectionDirection() const
+{
+    return _camera.isOblique;
+}
+
+int QRT3DViewpoint::GetClippingMode() const
+{
+    return _camera.clippingMode;
+}
+
+void QRT3DViewpoint::SetClippingMode(int mode)
+{
+    _camera.clippingMode = mode;
+}
+
+void QRT3DViewpoint::GetClippingValue(float* nearDistance, float* farDistance) const
+{
+    *nearDistance = _camera.clippingNear;
+    *farDistance = _camera.clippingFar;
+}
+
+void QRT3DViewpoint::SetClippingValue(float nearDistance, float farDistance)
+{
+    _camera.clippingNear = nearDistance;
+    _camera.clippingFar = farDistance;
+}
+
+void QRT3DViewpoint::GetModelNearAndFarPlanes(float* nearDistance, float* farDistance) const
+{
+    *nearDistance = _camera.modelNear;
+    *farDistance = _camera.modelFar;
+}
+
+void QRT3DViewpoint::SetModelNearAndFarPlanes(float nearDistance, float farDistance)
+{
+    _camera.modelNear = nearDistance;
+    _camera.modelFar = farDistance;
+}
+
+float QRT3DViewpoint::GetBoundedNear() const
+{
+    return _camera.boundedNear;
+}
+
+void QRT3DViewpoint::SetBoundedNear(float distance)
+{
+    _camera.boundedNear = distance;
+}
+
+// --- What it shows ---------------------------------------------------------------------------------------------------
+
+QRT3DBagRep& QRT3DViewpoint::GetBag() const
+{
+    return _shownBags->main;
+}
+
+QRT3DBagRep& QRT3DViewpoint::GetBagFurtive() const
+{
+    return _shownBags->furtive;
+}
+
+QRT3DBagRep& QRT3DViewpoint::GetBagToChange() const
+{
+    return _addsToDialog ? _shownBags->dialog : _shownBags->main;
+}
+
+void QRT3DViewpoint::SetAddToDialogFlag(unsigned on)
+{
+    _addsToDialog = on;
+}
+
+void QRT3DViewpoint::AddRep(QRT3DRep* rep)
+{
+    if (rep)
+        GetBagToChange().AddChild(*rep);
+}
+
+void QRT3DViewpoint::RemoveRep(QRT3DRep* rep)
+{
+    if (rep)
+        GetBagToChange().RemoveChild(*rep);
+}
+
+void QRT3DViewpoint::RemoveReps(QRT3DRep* rep)
+{
+    if (rep)
+        _shownBags->main.RemoveChildren(*rep);
+}
+
+void QRT3DViewpoint::EndRemoveReps()
+{
+    _shownBags->main.ComputeBoundingElement(IsShowSpace());
+}
+
+void QRT3DViewpoint::AddFurtiveRep(QRT3DRep* rep)
+{
+    if (rep)
+        _shownBags->furtive.AddChild(*rep);
+}
+
+void QRT3DViewpoint::RemoveFurtiveRep(QRT3DRep* rep)
+{
+    if (rep)
+        _shownBags->furtive.RemoveChild(*rep);
+}
+
+void QRT3DViewpoint::RemoveFurtiveReps(QRT3DRep* rep)
+{
+    if (rep)
+        _shownBags->furtive.RemoveChildren(*rep);
+}
+
+void QRT3DViewpoint::EndRemoveFurtiveReps()
+{
+    _shownBags->furtive.ComputeBoundingElement(IsShowSpace());
+}
+
+void QRT3DViewpoint::AddRepForHighlight(QRT3DRep* rep)
+{
+    if (rep)
+        _shownBags->highlight.AddChild(*rep);
+}
+
+void QRT3DViewpoint::RemoveRepFromHighlight(QRT3DRep* rep)
+{
+    if (rep)
+        _shownBags->highlight.RemoveChildDeferred(*rep);
+}
+
+void QRT3DViewpoint::EndRemoveRepsFromHighlight()
+{
+    _shownBags->highlight.EndRemoveChildren();
+}
+
+void QRT3DViewpoint::EmptyHighlightBag()
+{
+    _shownBags->highlight.EmptySorted();
+}
+
+QRT3DBoundingSphere QRT3DViewpoint::GetBoundingSphere() const
+{
+    QRT3DBoundingSphere sphere = _shownBags->main.GetBoundingElement();
+    sphere += _shownBags->furtive.GetBoundingElement();
+    return sphere;
+}

@@ -1,0 +1,197 @@
+#pragma once
+
+#include "foundation/QRT3DBoundingSphere.h"
+#include "foundation/QRT4x4Matrix.h"
+#include "foundation/QRTRenderTypes.h"
+#include "viewpoints/QRTViewpoint.h"
+
+#include <memory>
+
+class QRT3DBagRep;
+class QRT3DRep;
+class QRTGravityNearest;
+class QRTGravityOff;
+class QRTGravityUpright;
+
+/// What happens to a camera that turns out of the upright.
+enum QRTViewpointGravityMode : std::int32_t { QRTGravityOff, QRTGravityUpright, QRTGravityNearest };
+
+/// The camera of a 3D scene: an eye with an orthonormal frame, its optics, and the bags whose reps it shows. Camera
+/// coordinates have x to the right, y upwards and look down -z.
+class QRT3DViewpoint : public QRTViewpoint
+{
+    QRTDeclareClass(QRT3DViewpoint, QRTViewpoint)
+public:
+    QRTDeclareEvent(QRT3DViewpoint, VIEWPOINT3D_DESTROYED)
+
+    /// Of the depth buffer; windows tell it.
+    static int depthBits;
+
+    QRT3DViewpoint();
+    QRT3DViewpoint(const QRTMathPointf& eye, const QRTMathDirectionf& sight, const QRTMathDirectionf& up,
+                   float nearDistance, float farDistance, QRTProjectionType type, float focus);
+    QRT3DViewpoint(const QRT3DViewpoint& other); ///< shows nothing
+    QRT3DViewpoint& operator=(const QRT3DViewpoint& other);
+    ~QRT3DViewpoint() override;
+
+    // Of every viewpoint
+    unsigned char Is3D() const override;
+    float GetZoom() const override;
+    void SetZoom(const float& zoom) override;
+    void Reframe(float width, float height, float pixelsPerMillimetre, float ratio) override;
+    void CreateViewportFrom(float x, float y, float halfWidth, float halfHeight, float width, float height,
+                            float pixelsPerMillimetre, float ratio) override;
+    void CreateViewport(float width, float height, float pixelsPerMillimetre, float ratio) override;
+    QRTViewpoint* Clone(QRTViewpoint** storage) const override;
+    QRTViewpoint* Clone() const override;
+    QRTViewpoint* FullClone() override;
+    void Stretch(int x1, int y1, int x2, int y2) override;
+    void ComputeModelFromPixel(float x, float y, QRTMathPointf& nearPoint, QRTMathPointf& farPoint, float width,
+                               float height, float pixelsPerMillimetre, float ratio) const override;
+    void ComputePixelFromModel(const QRTMathPointf& point, QRTMathPoint2Df& pixel, float width, float height,
+                               float pixelsPerMillimetre, float ratio) const override;
+    float GetScaleFactor(float width, float height, float pixelsPerMillimetre, float ratio) const override;
+    int SizeOf() const override;
+    void Modify() override;
+    void AttachIndicator(QRTIndicator* indicator) override; ///< 3D indicators only
+
+    // Camera. A point, length or angle that isn't finite changes nothing
+    virtual void Set(const QRTMathPointf& eye, const QRTMathDirectionf& sight, const QRTMathDirectionf& up);
+    virtual const QRTMathPointf& GetOrigin() const;
+    virtual void SetOrigin(const QRTMathPointf& eye);
+    virtual const QRTMathDirectionf& GetSightDirection() const;
+    virtual void SetSightDirection(const QRTMathDirectionf& sight);
+    virtual const QRTMathDirectionf& GetUpDirection() const;
+    virtual void SetUpDirection(const QRTMathDirectionf& up);
+    virtual float GetFocusDistance() const;
+    virtual void SetFocus(float distance);
+    virtual float GetAngle() const; ///< half of the vertical field, in degrees
+    virtual void SetAngle(float degrees);
+    virtual QRTMathPointf GetTarget() const;
+    virtual void SetTarget(const QRTMathPointf& target);
+    virtual QRT3DBagRep& GetBag() const; ///< of a snapshot: the bag of the viewpoint that it came from
+    virtual QRT3DBagRep& GetBagFurtive() const;
+    virtual const QRTMathDirectionf& GetProjectionDirection() const;
+    virtual double GetCape(const QRTMathDirectionf& vertical, const QRTMathDirectionf& north) const; ///< heading
+    virtual double GetTwist(const QRTMathDirectionf& vertical) const;                                ///< roll
+    virtual double GetTrim(const QRTMathDirectionf& vertical) const;                                 ///< elevation
+    virtual void SetVertical(const QRTMathDirectionf& up);
+    virtual const QRTMathDirectionf& GetRightDirection() const;
+    virtual QRTViewpointGravityMode GetGravityMode() const;
+    virtual void SetGravityMode(QRTViewpointGravityMode mode);
+    virtual const QRTMathDirectionf& GetGravityDirection() const;
+    virtual void SetGravityDirection(const QRTMathDirectionf& vertical);
+    virtual void Rotate(const QRTMathVectorf& rotation,
+                        const QRTMathPointf& center); ///< in camera coordinates; its length is the angle
+    virtual void ApplyGravity();
+    virtual void Reframe(float width, float height, float pixelsPerMillimetre, float ratio,
+                         const QRT3DBoundingSphere& sphere);
+    void SetSightDirectionAs(const QRTMathDirectionf& sight);
+    void SetIndirectAxisMode(); ///< a left-handed frame, for good
+    int IsIndirectAxisMode() const;
+    void operator*=(const QRT4x4Matrix& matrix);  ///< without a notification
+    const QRT4x4Matrix& GetMatrix() const;        ///< camera to model
+    const QRT4x4Matrix& GetInverseMatrix() const; ///< model to camera
+
+    // Projection
+    QRTProjectionType GetProjectionType() const;
+    void SetProjectionType(QRTProjectionType type);
+    void LockProjectionType(int on);
+    int IsProjectionTypeLocked() const;
+    void SetProjectionDirection(const QRTMathDirectionf& direction); ///< an oblique view
+    void SetProjectionDirectionAs(const QRTMathDirectionf& direction);
+    void ResetProjectionDirection();
+    int IsProjectionDirection() const;
+
+    // Near and far
+    float GetNearPlane() const;
+    float GetFarPlane() const;
+    void SetNearFar(float width, float height, float pixelsPerMillimetre); ///< round the scene
+    void GetModelNearAndFarPlanes(float* nearDistance, float* farDistance) const;
+    void SetModelNearAndFarPlanes(float nearDistance, float farDistance);
+    float GetBoundedNear() const;
+    void SetBoundedNear(float distance);
+    int GetClippingMode() const;
+    void SetClippingMode(int mode); ///< 1 near, 2 far, 3 both come from the clipping values
+    void GetClippingValue(float* nearDistance, float* farDistance) const;
+    void SetClippingValue(float nearDistance, float farDistance);
+
+    // Frustum
+    void GetFrustum(float width, float height, float pixelsPerMillimetre, float ratio, float* left, float* right,
+                    float* bottom, float* top, float* nearDistance, float* farDistance) const;
+    void SetFrustum(float left, float right, float bottom, float top, float nearDistance,
+                    float farDistance); ///< until Modify
+    void SetFrustum(float left, float right, float bottom, float top, float nearDistance, float farDistance, int flag);
+    void GetAbsoluteFrustum(QRTMathPointf corners[8], float width, float height, float pixelsPerMillimetre,
+                            float ratio) const; ///< the near corners first
+    void ComputeProjectionMatrix(float width, float height, float ratio, QRT4x4Matrix& matrix) const;
+
+    // What it shows
+    void AddRep(QRT3DRep* rep);
+    void RemoveRep(QRT3DRep* rep);
+    void RemoveReps(QRT3DRep* rep); ///< one of a series that EndRemoveReps ends
+    void EndRemoveReps();
+    void AddFurtiveRep(QRT3DRep* rep);
+    void RemoveFurtiveRep(QRT3DRep* rep);
+    void RemoveFurtiveReps(QRT3DRep* rep);
+    void EndRemoveFurtiveReps();
+    void AddRepForHighlight(QRT3DRep* rep);
+    void RemoveRepFromHighlight(QRT3DRep* rep); ///< one of a series that EndRemoveRepsFromHighlight ends
+    void EndRemoveRepsFromHighlight();
+    void EmptyHighlightBag();
+    void SetAddToDialogFlag(unsigned on); ///< AddRep and RemoveRep work on the dialog bag
+    QRT3DBoundingSphere GetBoundingSphere() const;
+
+    int IsMain3DViewpoint() const;
+    void SetMain3DViewpoint(int main);
+    void SetStereoViewpoint(QRT3DViewpoint* left, QRT3DViewpoint* right); ///< takes them over
+    void GetStereoViewpoint(QRT3DViewpoint** left, QRT3DViewpoint** right) const;
+
+protected:
+    void Orthogonalize();
+
+private:
+    struct Bags;
+    struct Frustum
+    {
+        float left, right, bottom, top, nearDistance, farDistance;
+    };
+    struct Camera // all that a snapshot takes
+    {
+        QRTMathPointf eye;
+        QRTMathDirectionf sight{-1, -1, -1}, up{0, 0, 1}, right;
+        QRT4x4Matrix matrix, inverse; // camera to model, and back
+        float modelNear = 1, modelFar = 1000, boundedNear = 1;
+        float angle, tangent; // of half the vertical field, in degrees
+        float focus = 1;
+        std::int32_t clippingMode = 0;
+        float clippingNear = 1, clippingFar = 1000;
+        QRTProjectionType projection = QRTPerspectiveProjection;
+        QRTMathDirectionf vertical{0, 0, 1};
+        QRTViewpointGravityMode gravity = QRTGravityOff;
+        QRTMathVectorf shift; // from the sight to the middle of an oblique frustum, on the near plane
+        QRTMathDirectionf projectionDirection{-1, -1, -1};
+        Frustum fixedFrustum{};
+        bool hasFixedFrustum = false, isOblique = false, isIndirect = false, isProjectionLocked = false;
+        bool isMain = false;
+    };
+    struct SnapshotTag
+    {};
+    explicit QRT3DViewpoint(SnapshotTag);
+
+    void ShowBags();
+    QRT3DBagRep& GetBagToChange() const;
+    void SetAngleTo(float degrees);
+    void ResetShift();
+    float GetUnclippedNear() const;
+    float GetFrustumNear() const;
+    Frustum ComputeFrustum(float aspect) const;
+    float GetAspect(float width, float height, float ratio) const;
+    void SetViewportPlanes(const QRTMathPointf points[6], const QRTMathVectorf normals[6]);
+
+    Camera _camera;
+    std::unique_ptr<Bags> _bags; // null in snapshots …
+    Bags* _shownBags = nullptr;  // … which lead to those of the viewpoint that they came from
+    bool _addsToDialog = false;
+    QRT3DViewpoint *_leftEye = nullptr, *_rightEye = nullptr;
+};

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRTSorted3DBagRep.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+struct QRT3DViewpoint::Bags
+{
+    QRT3DBagRep main, dialog, furtive;
+    QRTSorted3DBagRep highlight;
+};

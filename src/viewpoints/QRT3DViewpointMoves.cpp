@@ -1,0 +1,148 @@
+#include "mathematics/QRTMathConstants.h"
+#include "mathematics/QRTTolerance.h"
+#include "support/QRTSupport.h"
+#include "tessellation/QRTGeometricPredicates.h"
+#include "viewers/QRTVizViewer.h"
+#include "viewpoints/QRT3DViewpointBags.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Moves of the camera as a whole: onto a scene, about a point, and against the vertical.
+
+namespace {
+
+constexpr double AlongVertical = 0.5 * QRTDegreeToRadian;
+constexpr double LargestRighting = QRTPI / 64; // what one step may turn a camera towards the nearer upright
+constexpr double LeastWeight = 0.1;            // steeper sights aren't righted
+
+/// 1 for a level sight, 0 for one along the vertical.
+double GetLevelWeight(double trim)
+{
+    return (std::cos(2 * trim) + 1) / 2;
+}
+
+} // namespace
+
+// --- Reframing -------------------------------------------------------------------------------------------------------
+
+void QRT3DViewpoint::Reframe(float width, float height, float pixelsPerMillimetre, float ratio)
+{
+    Reframe(width, height, pixelsPerMillimetre, ratio, GetBoundingSphere());
+}
+
+void QRT3DViewpoint::Reframe(float width, float height, float, float, const QRT3DBoundingSphere& sphere)
+{
+    Camera& c = _camera;
+    if (std::abs(c.tangent) < QRTGetDefaultTolerance().angle) {
+        constexpr float UsualAngle = 15;
+        SetAngleTo(UsualAngle);
+    }
+    float radius = sphere.GetRadius();
+    if (radius == 0)
+        radius = sphere.GetRadiusMM();
+    if (radius == 0)
+        radius = 1;
+    const float narrowness = width != 0 ? std::max(height / width, 1.0f) : 1;
+    c.focus = narrowness * 1.05f * radius / c.tangent;
+    c.eye = sphere.GetCenter() - c.sight * c.focus;
+    Orthogonalize();
+    Modify();
+}
+
+void QRT3DViewpoint::Stretch(int x1, int y1, int x2, int y2)
+{
+    QRTVizViewer* const viewer = GetVizViewer();
+    QRTSupport* const support = viewer ? viewer->GetSupport() : nullptr;
+    if (!support || y1 == y2)
+        return;
+    float width, height;
+    viewer->GetGraphicSize(&width, &height);
+
+    QRTMathPointf middle, farPoint;
+    ComputeModelFromPixel((x1 + x2) / 2.0f, (y1 + y2) / 2.0f, middle, farPoint, width, height,
+                          support->GetMMInSupportUnit(), support->GetRatioWH());
+    const QRTMathVectorf sideways = middle - (_camera.eye + _camera.sight * GetNearPlane());
+    const float former = _camera.focus;
+    const float focus = former / std::abs(height / (y2 - y1));
+    SetFocus(focus);
+    SetOrigin(_camera.eye + _camera.sight * (former - focus) + sideways);
+    SetRatioWH(GetRatioWH() * std::abs((x2 - x1) * (height / width) / (y2 - y1)));
+}
+
+// --- Turning ---------------------------------------------------------------------------------------------------------
+
+void QRT3DViewpoint::Rotate(const QRTMathVectorf& rotation, const QRTMathPointf& center)
+{
+    Camera& c = _camera;
+    if (rotation.Length() <= QRTGetDefaultTolerance().rotation) {
+        if (c.gravity != QRTGravityOff)
+            ApplyGravity();
+        return;
+    }
+    if (c.gravity == QRTGravityOff) {
+        *this *= QRT4x4Matrix(c.matrix * rotation, center);
+    } else {
+        // Turned sideways, a camera that looks about level goes round the vertical; a steep one round its own up.
+        QRTMathVectorf yaw = c.up * rotation.y;
+        if (GetLevelWeight(GetTrim(c.vertical)) > 0.25)
+            yaw = c.vertical * (c.up * c.vertical > 0 ? rotation.y : -rotation.y);
+        const QRTMathVectorf pitchAndRoll = c.matrix * QRTMathVectorf(rotation.x, 0, rotation.z);
+        *this *= QRT4x4Matrix(pitchAndRoll, center);
+        *this *= QRT4x4Matrix(yaw, center);
+    }
+    Orthogonalize(); // what products lose, ten thousand small turns would add up
+    BeginModification();
+    ApplyGravity();
+    Modify();
+    EndModification(1);
+}
+
+void QRT3DViewpoint::ApplyGravity()
+{
+    Camera& c = _camera;
+    if (c.gravity == QRTGravityOff || Special_angle(c.vertical, c.sight, AlongVertical) == 1)
+        return;
+    const QRTMathDirectionf level(c.sight ^ c.vertical);
+    const double twist = GetTwist(c.vertical);
+    double weight = GetLevelWeight(GetTrim(c.vertical));
+    if (weight < LeastWeight)
+        weight = 0;
+    double turn = -twist * weight;
+    if (c.gravity != QRTGravityUpright) {
+        const double nearest = twist < -QRTPI / 2 ? -QRTPI : twist > QRTPI / 2 ? QRTPI : 0;
+        turn = std::clamp((nearest - twist) * weight, -LargestRighting, LargestRighting);
+    }
+
+    const QRTMathVectorf projection = c.inverse * static_cast<const QRTMathVectorf&>(c.projectionDirection);
+    const QRTMathDirectionf upright(level ^ c.sight);
+    const float angle = static_cast<float>(twist + turn);
+    c.up = QRTMathDirectionf(upright * std::cos(angle) - level * std::sin(angle));
+    Orthogonalize();
+    if (c.isOblique)
+        c.projectionDirection = QRTMathDirectionf(c.matrix * projection);
+    Modify();
+}
+
+double QRT3DViewpoint::GetTwist(const QRTMathDirectionf& vertical) const
+{
+    const QRTMathDirectionf level(_camera.sight ^ vertical);
+    const double twist = Value_angle(_camera.right, level, _camera.sight);
+    return twist > QRTPI ? twist - 2 * QRTPI : twist;
+}
+
+double QRT3DViewpoint::GetTrim(const QRTMathDirectionf& vertical) const
+{
+    if (Special_angle(vertical, _camera.sight, AlongVertical) == 1)
+        return _camera.sight * vertical <= 0 ? -QRTPI / 2 : QRTPI / 2;
+    return QRTPI / 2 - Value_angle(_camera.sight, vertical, QRTMathDirectionf(_camera.sight ^ vertical));
+}
+
+double QRT3DViewpoint::GetCape(const QRTMathDirectionf& vertical, const QRTMathDirectionf& north) const
+{
+    if (Special_angle(vertical, _camera.sight, AlongVertical) == 1) {
+        const double heading = Value_angle(north, _camera.up, vertical);
+        return _camera.sight * vertical <= 0 ? -heading : QRTPI - heading;
+    }
+    return QRTPI / 2 - Value_angle(north, QRTMathDirectionf(vertical ^ _camera.sight), vertical);
+}

@@ -1,0 +1,351 @@
+#include "command/QRTRecord.h"
+#include "mathematics/QRTMathConstants.h"
+#include "mathematics/QRTTolerance.h"
+#include "support/QRTSupport.h"
+#include "viewers/QRTVizViewer.h"
+#include "viewpoints/QRT3DViewpointBags.h"
+#include "viewpoints/QRT3DViewport.h"
+
+#include <algorithm>
+#include <cmath>
+
+// How a camera turns into a view volume, and how its pixels and the model's points relate.
+
+namespace {
+
+enum ClippingMode { NearAndFarOfScene, ClippedNear, ClippedFar, ClippedNearAndFar };
+
+/// The least distance at which a perspective view can begin, one power of ten for each size of scenes: the depth buffer
+/// spends its precision near the eye.
+float GetNearStep(float size)
+{
+    constexpr struct
+    {
+        float above, step;
+    } steps[] = {{50000, 1000}, {5000, 100}, {500, 10}, {50, 1}};
+    for (const auto& step : steps)
+        if (size > step.above)
+            return step.step;
+    return 0.1f;
+}
+
+/// Recordings of that time chose the step by the size of the scene, later ones by the distance to it.
+bool StepFollowsScene()
+{
+    constexpr int FirstLevelByFocus = 23;
+    static const bool follows =
+        QRTRecord::IsReplay() && QRTRecord::GetSoftwareRecordLevel("IADRecordLevel") < FirstLevelByFocus;
+    return follows;
+}
+
+} // namespace
+
+// --- Near and far ----------------------------------------------------------------------------------------------------
+
+float QRT3DViewpoint::GetUnclippedNear() const
+{
+    const Camera& c = _camera;
+    const bool isClipped = c.clippingMode == ClippedNear || c.clippingMode == ClippedNearAndFar;
+    const float nearDistance = isClipped ? c.clippingNear : c.modelNear;
+    return c.clippingMode == ClippedFar ? std::min(nearDistance, c.clippingFar) : nearDistance;
+}
+
+float QRT3DViewpoint::GetNearPlane() const
+{
+    const float nearDistance = GetUnclippedNear();
+    const bool isBounded = _camera.clippingMode == NearAndFarOfScene || _camera.projection != QRTParallelProjection;
+    return isBounded ? std::max(nearDistance, _camera.boundedNear) : nearDistance;
+}
+
+float QRT3DViewpoint::GetFarPlane() const
+{
+    const bool isClipped = _camera.clippingMode == ClippedFar || _camera.clippingMode == ClippedNearAndFar;
+    return std::max(isClipped ? _camera.clippingFar : _camera.modelFar, GetNearPlane());
+}
+
+void QRT3DViewpoint::SetNearFar(float, float height, float pixelsPerMillimetre)
+{
+    Camera& c = _camera;
+    QRT3DBoundingSphere scene;
+    if (_shownBags) {
+        scene = GetBoundingSphere();
+        scene += _shownBags->dialog.GetBoundingElement();
+    }
+    const float depth = (scene.GetCenter() - c.eye) * c.sight;
+    const float pixel = depth != 0 ? std::abs(depth) * c.tangent / (height / 2) : 1;
+    float half = (scene.GetRadiusMM() * pixelsPerMillimetre * pixel + scene.GetRadius()) * 1.05f;
+    if (half == 0)
+        half = pixel * pixelsPerMillimetre;
+    c.modelNear = depth - half;
+    c.modelFar = depth + half;
+
+    if (c.projection == QRTParallelProjection) {
+        c.boundedNear = c.modelNear;
+    } else if (c.clippingMode != ClippedNear && c.clippingMode != ClippedNearAndFar) {
+        c.boundedNear = GetNearStep(StepFollowsScene() ? half : c.focus);
+        if (depthBits < 24 && c.modelFar > 10 * c.boundedNear)
+            c.boundedNear *= 10;
+    }
+}
+
+// --- Frustum ---------------------------------------------------------------------------------------------------------
+
+float QRT3DViewpoint::GetAspect(float width, float height, float ratio) const
+{
+    return width / height * ratio * GetRatioWH();
+}
+
+/// Where the sides of a perspective frustum are measured.
+float QRT3DViewpoint::GetFrustumNear() const
+{
+    return std::max(_camera.boundedNear, GetUnclippedNear());
+}
+
+QRT3DViewpoint::Frustum QRT3DViewpoint::ComputeFrustum(float aspect) const
+{
+    const Camera& c = _camera;
+    if (c.hasFixedFrustum)
+        return c.fixedFrustum;
+    const bool isPerspective = c.projection == QRTPerspectiveProjection;
+    const float half = isPerspective ? GetFrustumNear() * c.tangent : c.focus * c.tangent / QRTViewpoint::GetZoom();
+    const QRTMathVectorf middle = isPerspective ? c.shift : QRTMathVectorf();
+    return {middle.x - half * aspect, middle.x + half * aspect, middle.y - half, middle.y + half, GetNearPlane(),
+            GetFarPlane()};
+}
+
+void QRT3DViewpoint::GetFrustum(float width, float height, float, float ratio, float* left, float* right, float* bottom,
+                                float* top, float* nearDistance, float* farDistance) const
+{
+    const Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
+    *left = f.left;
+    *right = f.right;
+    *bottom = f.bottom;
+    *top = f.top;
+    *nearDistance = f.nearDistance;
+    *farDistance = f.farDistance;
+}
+
+void QRT3DViewpoint::SetFrustum(float left, float right, float bottom, float top, float nearDistance, float farDistance)
+{
+    Camera& c = _camera;
+    c.fixedFrustum = {left, right, bottom, top, nearDistance, farDistance};
+    c.hasFixedFrustum = true;
+    c.tangent = (top - bottom) / (2 * nearDistance);
+    c.angle = static_cast<float>(std::atan(c.tangent) / QRTDegreeToRadian);
+    c.shift = {(left + right) / 2, (bottom + top) / 2, 0};
+    c.projectionDirection = c.matrix * QRTMathDirectionf(c.shift.x, c.shift.y, -nearDistance);
+    c.isOblique = true;
+}
+
+void QRT3DViewpoint::SetFrustum(float left, float right, float bottom, float top, float nearDistance, float farDistance,
+                                int)
+{
+    SetFrustum(left, right, bottom, top, nearDistance, farDistance);
+}
+
+void QRT3DViewpoint::ComputeProjectionMatrix(float width, float height, float ratio, QRT4x4Matrix& matrix) const
+{
+    const Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
+    const float w = f.right - f.left, h = f.top - f.bottom, d = f.farDistance - f.nearDistance;
+    if (w == 0 || h == 0 || d == 0)
+        return;
+    const float x = (f.right + f.left) / w, y = (f.top + f.bottom) / h, z = (f.farDistance + f.nearDistance) / d;
+    const float n = f.nearDistance;
+    const float perspective[16] = {2 * n / w, 0, 0,  0,  0, 2 * n / h, 0,                          0,
+                                   x,         y, -z, -1, 0, 0,         -2 * f.farDistance * n / d, 0};
+    const float parallel[16] = {2 / w, 0, 0, 0, 0, 2 / h, 0, 0, 0, 0, -2 / d, 0, -x, -y, -z, 1};
+    std::copy_n(_camera.projection == QRTPerspectiveProjection ? perspective : parallel, 16, matrix.GetMatrix());
+}
+
+void QRT3DViewpoint::GetAbsoluteFrustum(QRTMathPointf corners[8], float width, float height, float, float ratio) const
+{
+    const Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
+    const float nearDistance = GetNearPlane(), farDistance = GetFarPlane();
+    const float growth = _camera.projection == QRTPerspectiveProjection ? farDistance / nearDistance : 1;
+    const struct
+    {
+        float factor, z;
+    } planes[] = {{1, -nearDistance}, {growth, -farDistance}};
+    QRTMathPointf* corner = corners;
+    for (const auto& plane : planes) {
+        const float left = f.left * plane.factor, right = f.right * plane.factor;
+        const float bottom = f.bottom * plane.factor, top = f.top * plane.factor;
+        *corner++ = _camera.matrix * QRTMathPointf(left, bottom, plane.z);
+        *corner++ = _camera.matrix * QRTMathPointf(left, top, plane.z);
+        *corner++ = _camera.matrix * QRTMathPointf(right, top, plane.z);
+        *corner++ = _camera.matrix * QRTMathPointf(right, bottom, plane.z);
+    }
+}
+
+/// An oblique view looks through a frustum whose middle lies beside the sight.
+void QRT3DViewpoint::ResetShift()
+{
+    Camera& c = _camera;
+    c.shift = {};
+    if (!c.isOblique)
+        return;
+    if (QRTVizViewer* const viewer = GetVizViewer()) {
+        float width = 0, height = 0;
+        viewer->GetGraphicSize(&width, &height);
+        if (const QRTSupport* const support = viewer->GetSupport(); support && height > 0)
+            SetNearFar(width, height, support->GetMMInSupportUnit());
+    }
+    const float along = c.sight * c.projectionDirection;
+    if (along == 0)
+        return;
+    const float nearDistance = GetNearPlane();
+    c.shift = c.inverse * (c.projectionDirection * (nearDistance / along) - c.sight * nearDistance);
+}
+
+// --- Pixels ----------------------------------------------------------------------------------------------------------
+
+float QRT3DViewpoint::GetScaleFactor(float, float height, float, float ratio) const
+{
+    return ratio * GetRatioWH() * _camera.tangent / (height / 2) / QRTViewpoint::GetZoom();
+}
+
+void QRT3DViewpoint::ComputeModelFromPixel(float x, float y, QRTMathPointf& nearPoint, QRTMathPointf& farPoint,
+                                           float width, float height, float, float ratio) const
+{
+    const Camera& c = _camera;
+    MapToWholeWindow(x, y, width, height);
+    const float aspect = GetAspect(width, height, ratio);
+    const float right = aspect * (x / (width / 2) - 1), up = 1 - y / (height / 2);
+    const float nearDistance = GetNearPlane(), farDistance = GetFarPlane();
+    const float perUnit = c.tangent / QRTViewpoint::GetZoom();
+
+    const bool isPerspective = c.projection == QRTPerspectiveProjection;
+    const float nearHalf = (isPerspective ? nearDistance : c.focus) * perUnit;
+    const float farHalf = (isPerspective ? farDistance : c.focus) * perUnit;
+    const QRTMathVectorf farShift = isPerspective ? c.shift * (farDistance / GetFrustumNear()) : QRTMathVectorf();
+    nearPoint = c.matrix * QRTMathPointf(nearHalf * right + c.shift.x, nearHalf * up + c.shift.y, -nearDistance);
+    farPoint = c.matrix * QRTMathPointf(farHalf * right + farShift.x, farHalf * up + farShift.y, -farDistance);
+}
+
+void QRT3DViewpoint::ComputePixelFromModel(const QRTMathPointf& point, QRTMathPoint2Df& pixel, float width, float height,
+                                           float, float ratio) const
+{
+    const Camera& c = _camera;
+    const QRTMathPointf seen = c.inverse * point;
+    float depth = -c.focus;
+    QRTMathVectorf offset;
+    if (c.projection == QRTPerspectiveProjection) {
+        depth = seen.z;
+        if (depth > -QRTGetDefaultTolerance().length) {
+            pixel = {};
+            return;
+        }
+        offset = c.shift * (height / 2 / (GetFrustumNear() * c.tangent));
+    }
+    const float scale = height / 2 * QRTViewpoint::GetZoom() / (c.tangent * depth);
+    const float aspect = ratio * GetRatioWH();
+    pixel.x = width / 2 - (scale * seen.x + offset.x) / aspect;
+    pixel.y = scale * seen.y + height / 2 + offset.y;
+    MapFromWholeWindow(pixel.x, pixel.y, width, height);
+}
+
+// --- Viewports -------------------------------------------------------------------------------------------------------
+
+void QRT3DViewpoint::SetViewportPlanes(const QRTMathPointf points[6], const QRTMathVectorf normals[6])
+{
+    QRTMathDirectionf units[6];
+    std::transform(normals, normals + 6, units, [](const QRTMathVectorf& normal) { return QRTMathDirectionf(normal); });
+    if (QRTViewport* const viewport = GetViewport())
+        static_cast<QRT3DViewport&>(*viewport) = QRT3DViewport(6, points, units);
+}
+
+void QRT3DViewpoint::CreateViewport(float width, float height, float pixelsPerMillimetre, float ratio)
+{
+    Camera& c = _camera;
+    const bool isPerspective = c.projection == QRTPerspectiveProjection;
+    if (!c.hasFixedFrustum) {
+        SetNearFar(width, height, pixelsPerMillimetre);
+        c.shift = {};
+        const float along = c.sight * c.projectionDirection;
+        if (isPerspective && c.isOblique && along > 0)
+            c.shift = c.inverse * (c.projectionDirection * (GetNearPlane() / along) - c.sight * GetNearPlane());
+    }
+
+    int x, y, partWidth, partHeight;
+    GetGLViewport(x, y, partWidth, partHeight);
+    const bool isPart = partWidth > 0 && partHeight > 0;
+    const float left = isPart ? x : 0, right = isPart ? x + partWidth : width;
+    const float top = isPart ? height - (y + partHeight) : 0, bottom = isPart ? height - y : height;
+
+    QRTMathPointf middleNear, middleFar, bottomLeft, topRight, ignored;
+    ComputeModelFromPixel((left + right) / 2, (top + bottom) / 2, middleNear, middleFar, width, height,
+                          pixelsPerMillimetre, ratio);
+    ComputeModelFromPixel(left, bottom, bottomLeft, ignored, width, height, pixelsPerMillimetre, ratio);
+    ComputeModelFromPixel(right, top, topRight, ignored, width, height, pixelsPerMillimetre, ratio);
+
+    const QRTMathPointf points[6] = {middleNear, middleFar, bottomLeft, topRight, bottomLeft, topRight};
+    const QRTMathVectorf backwards = c.matrix * QRTMathVectorf(0, 0, 1);
+    if (isPerspective) {
+        const float turn = c.isIndirect ? -1 : 1;
+        const QRTMathVectorf upwards = c.up * turn, rightwards = c.right * turn;
+        const QRTMathVectorf toBottomLeft = bottomLeft - c.eye, toTopRight = topRight - c.eye;
+        const QRTMathVectorf normals[6] = {backwards,
+                                           -backwards,
+                                           upwards ^ toBottomLeft,
+                                           toTopRight ^ upwards,
+                                           toBottomLeft ^ rightwards,
+                                           rightwards ^ toTopRight};
+        SetViewportPlanes(points, normals);
+    } else {
+        const QRTMathVectorf rightwards = c.matrix * QRTMathVectorf(1, 0, 0), upwards = c.matrix * QRTMathVectorf(0, 1, 0);
+        const QRTMathVectorf normals[6] = {backwards, -backwards, -rightwards, rightwards, -upwards, upwards};
+        SetViewportPlanes(points, normals);
+    }
+}
+
+void QRT3DViewpoint::CreateViewportFrom(float x, float y, float halfWidth, float halfHeight, float width, float height,
+                                        float pixelsPerMillimetre, float ratio)
+{
+    Camera& c = _camera;
+    if (!c.hasFixedFrustum)
+        SetNearFar(width, height, pixelsPerMillimetre);
+    const QRTMathVectorf backwards = c.matrix * QRTMathVectorf(0, 0, 1);
+
+    if (c.projection == QRTParallelProjection) {
+        QRTMathPointf points[6], ignored;
+        ComputeModelFromPixel(x, y, points[0], points[1], width, height, pixelsPerMillimetre, ratio);
+        ComputeModelFromPixel(x - halfWidth, y, points[2], ignored, width, height, pixelsPerMillimetre, ratio);
+        ComputeModelFromPixel(x + halfWidth, y, points[3], ignored, width, height, pixelsPerMillimetre, ratio);
+        ComputeModelFromPixel(x, y + halfHeight, points[4], ignored, width, height, pixelsPerMillimetre, ratio);
+        ComputeModelFromPixel(x, y - halfHeight, points[5], ignored, width, height, pixelsPerMillimetre, ratio);
+        const QRTMathVectorf rightwards = c.matrix * QRTMathVectorf(1, 0, 0), upwards = c.matrix * QRTMathVectorf(0, 1, 0);
+        const QRTMathVectorf normals[6] = {backwards, -backwards, -rightwards, rightwards, -upwards, upwards};
+        SetViewportPlanes(points, normals);
+        return;
+    }
+
+    if (!c.hasFixedFrustum)
+        ResetShift();
+    QRTMathPointf middleNear, middleFar;
+    ComputeModelFromPixel(x, y, middleNear, middleFar, width, height, pixelsPerMillimetre, ratio);
+    int partX, partY, partWidth, partHeight;
+    GetGLViewport(partX, partY, partWidth, partHeight);
+    if (width > 0 && height > 0 && partWidth > 0 && partHeight > 0) { // a part of the window keeps its shape
+        halfWidth *= height / partHeight;
+        halfHeight *= height / partHeight;
+        MapToWholeWindow(x, y, width, height);
+    }
+
+    // The region on the near plane, in camera coordinates.
+    const float nearDistance = GetNearPlane();
+    const float halfViewHeight = nearDistance * c.tangent, halfViewWidth = halfViewHeight * GetAspect(width, height, ratio);
+    const float middleX = halfViewWidth * (x / (width / 2) - 1) + c.shift.x;
+    const float middleY = halfViewHeight * (1 - y / (height / 2)) + c.shift.y;
+    const float halfX = halfViewWidth * halfWidth / (width / 2), halfY = halfViewHeight * halfHeight / (height / 2);
+    QRTMathVectorf toLeft = c.matrix * QRTMathVectorf(middleX - halfX, middleY, -nearDistance);
+    QRTMathVectorf toRight = c.matrix * QRTMathVectorf(middleX + halfX, middleY, -nearDistance);
+    const QRTMathVectorf toBottom = c.matrix * QRTMathVectorf(middleX, middleY - halfY, -nearDistance);
+    const QRTMathVectorf toTop = c.matrix * QRTMathVectorf(middleX, middleY + halfY, -nearDistance);
+    if (c.isIndirect)
+        std::swap(toLeft, toRight);
+    const QRTMathVectorf rightwards = c.right * (c.isIndirect ? -1 : 1);
+    const QRTMathPointf points[6] = {middleNear, middleFar, c.eye, c.eye, c.eye, c.eye};
+    const QRTMathVectorf normals[6] = {backwards,       -backwards,           c.up ^ toLeft,
+                                       toRight ^ c.up, toBottom ^ rightwards, rightwards ^ toTop};
+    SetViewportPlanes(points, normals);
+}

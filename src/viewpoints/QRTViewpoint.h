@@ -1,0 +1,154 @@
+#pragma once
+
+#include "foundation/list.h"
+#include "mathematics/QRTMathTypes.h"
+#include "system/QRTEventSubscriber.h"
+
+class QRTDLPool;
+class QRTIndicator;
+class QRTPooledDisplayList;
+class QRTRep;
+class QRTViewer;
+class QRTViewport;
+class QRTVizViewer;
+
+enum QRTVPPriority : std::int32_t;
+
+/// A view of a scene: what is shown, from where, and who hears of its changes. Every change ends in `Modify`, which sends
+/// VIEWPOINT_MODIFIED, or lets the outermost bracket send it once.
+///
+/// The four floats of a drawing area are, in this order, its width and height in pixels, the pixels per millimetre, and
+/// the ratio of a pixel's width to its height.
+class QRTViewpoint : public QRTEventSubscriber
+{
+    QRTDeclareClass(QRTViewpoint, QRTEventSubscriber)
+public:
+    QRTDeclareEvent(QRTViewpoint, VIEWPOINT_MODIFIED)
+    QRTDeclareEvent(QRTViewpoint, VIEWPOINT_DESTROYED)
+    QRTDeclareEvent(QRTViewpoint, VIEWPOINT_ANIMATION_STARTED)
+    QRTDeclareEvent(QRTViewpoint, VIEWPOINT_ANIMATION_STOPED)
+
+    QRTViewpoint();
+    explicit QRTViewpoint(float zoom);
+    QRTViewpoint(const QRTViewpoint& other);            ///< with a viewport of its own, without bags and display lists
+    QRTViewpoint& operator=(const QRTViewpoint& other); ///< zoom and bounds, not the ratio
+    ~QRTViewpoint() override;
+
+    virtual unsigned char Is3D() const;
+    virtual float GetZoom() const;
+    virtual void SetZoom(const float& zoom) = 0;
+    virtual float GetMinimumZoomBound() const;
+    virtual float GetMaximumZoomBound() const;
+    virtual void SetZoomBounds(float a, float b); ///< in either order
+    virtual void BeginModification();
+    virtual void EndModification(int notify); ///< 0: what changed in the bracket stays untold
+    virtual void StartAnimation(void* requester);
+    virtual void StopAnimation(void* requester);
+    virtual void Reframe(float width, float height, float pixelsPerMillimetre, float ratio) = 0;
+    virtual void CreateViewportFrom(float x, float y, float halfWidth, float halfHeight, float width, float height,
+                                    float pixelsPerMillimetre, float ratio) = 0;
+    virtual void CreateViewport(float width, float height, float pixelsPerMillimetre, float ratio) = 0;
+
+    /// A snapshot: camera and optics, written into what the storage holds, or made when it is null. It has no bags, pool,
+    /// display lists or subscriptions of its own, and ends with the storage.
+    virtual QRTViewpoint* Clone(QRTViewpoint** storage) const = 0;
+    virtual QRTViewpoint* Clone() const = 0; ///< a viewpoint with empty bags
+    virtual QRTViewpoint* FullClone() = 0;   ///< one that shows the same reps, from the same pool of display lists
+
+    virtual void Stretch(int x1, int y1, int x2, int y2); ///< makes the rectangle of pixels fill the view
+    virtual QRTPooledDisplayList* GetPooledDisplayList();
+    virtual QRTDLPool* GetDisplayListPool(); ///< made on first use
+    virtual void ComputeModelFromPixel(float x, float y, QRTMathPointf& nearPoint, QRTMathPointf& farPoint, float width,
+                                       float height, float pixelsPerMillimetre, float ratio) const = 0;
+    virtual void ComputePixelFromModel(const QRTMathPointf& point, QRTMathPoint2Df& pixel, float width, float height,
+                                       float pixelsPerMillimetre, float ratio) const = 0;
+    virtual float GetScaleFactor(float width, float height, float pixelsPerMillimetre, float ratio) const = 0;
+    virtual int SizeOf() const = 0;
+    virtual void Modify();
+    virtual void AttachIndicator(QRTIndicator* indicator);
+
+    // What is shown: the children of the viewpoint's bags, or an empty list
+    list<QRTRep>& GetRepList() const;
+    list<QRTRep>& GetFurtiveRepList() const;
+    list<QRTRep>& GetHighlightRepList() const;
+    list<QRTRep>& GetDialogRepList() const;
+    void SetRepList(list<QRTRep>* reps);
+    void SetFurtiveRepList(list<QRTRep>* reps);
+    int IsEmpty() const;
+    void RefreshBoundingElement();
+
+    QRTViewport* GetViewport() const;
+    void SetViewport(QRTViewport* viewport); ///< the old one isn't released
+    QRTVizViewer* GetVizViewer() const;
+    void SetViewer(QRTVizViewer* viewer);
+    QRTViewer* GetViewer() const;
+    QRTIndicator* GetIndicator() const;
+    void ResetIndicator();
+    void AttachDefaultIndicator();
+    int IsDefaultIndicatorAttached() const;
+
+    float GetRatioWH() const;
+    void SetRatioWH(float ratio);
+    int IsAnimated() const;
+    int IsInitDone() const;
+    int IsStretched() const;
+    void SetStretched(int stretched);
+    int GetPrintingState() const;
+    void SetPrintingState(int state);
+    void GetGLViewport(int& x, int& y, int& width,
+                       int& height) const; ///< the view's part of the window, from its bottom
+    void SetGLViewport(int x, int y, int width, int height);
+    int GetPriority() const; ///< -1000 to 1000: views are drawn in ascending order
+    void SetPriority(QRTVPPriority priority);
+    int GetPLMViewMode() const;
+    void SetPLMViewMode(int mode); ///< negative: none
+    int IsShowSpace() const;
+    void SetShowSpace(int show);
+    int IsMalloced() const; ///< 0: a snapshot, which ends with its storage
+    void IsMalloced(int owned);
+
+    // The display lists of a frame: taken from the pool, filled, played, given back
+    QRTPooledDisplayList* GetPooledDisplayList3D(unsigned channel);
+    QRTPooledDisplayList* GetPooledDisplayList2D(unsigned channel);
+    QRTPooledDisplayList* GetDisplayListToFill() const;
+    void SetDisplayListToFill(QRTPooledDisplayList* displayList);
+    const list<QRTPooledDisplayList>& GetFilledDisplayList() const;
+    void AddFilledDisplayList(QRTPooledDisplayList* displayList);
+    void ResetFilledDisplayListList();
+    void SetDisplayListPool(QRTDLPool* pool); ///< shares it
+    void UnreferenceViewpointFromManager();
+
+protected:
+    void StoreZoom(float zoom); ///< as it is
+
+    /// Between a pixel of the view's part of the window and the one that shows the same in a view of the whole window.
+    void MapToWholeWindow(float& x, float& y, float width, float height) const;
+    void MapFromWholeWindow(float& x, float& y, float width, float height) const;
+
+    /// What a viewpoint shows: the children of its bags, which derived viewpoints own.
+    void SetRepLists(list<QRTRep>* reps, list<QRTRep>* furtive, list<QRTRep>* highlighted, list<QRTRep>* dialog);
+    void CopyView(const QRTViewpoint& source); ///< for snapshots: all that a render reads, without viewport and bags
+
+private:
+    void Dispatch(const char* event, QRTNotification* notification = nullptr);
+    void GiveBackDisplayLists();
+    void UseAnimationViewMode();
+    void RestoreViewMode();
+
+    float _zoom = 1, _ratio = 1;
+    float _minimumZoom = 1e-10f, _maximumZoom = 1e10f;
+    std::int32_t _modificationDepth = 0, _animationCount = 0;
+    bool _isChanged = false, _isInitDone = false, _isStretched = false, _hasDefaultIndicator = false;
+    bool _ownsItself = true;
+    std::int32_t _showSpace = 1, _printingState = 1, _priority = 0, _plmViewMode = -1;
+    std::int32_t _savedViewMode = 0;                      // of the support, while an animation draws in a lighter one
+    std::int32_t _x = 0, _y = 0, _width = 0, _height = 0; // in the window
+
+    list<QRTRep>*_reps = nullptr, *_furtiveReps = nullptr, *_highlightedReps = nullptr, *_dialogReps = nullptr;
+    QRTDLPool* _pool = nullptr;
+    QRTPooledDisplayList* _displayListToFill = nullptr;
+    list<QRTPooledDisplayList> _filledDisplayLists;
+    QRTViewport* _viewport = nullptr;
+    QRTVizViewer* _viewer = nullptr;
+    QRTIndicator* _indicator = nullptr;
+};
