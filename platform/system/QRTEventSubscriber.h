@@ -7,8 +7,15 @@
 class QRTCallbackManager;
 class QRTNotification;
 
+namespace QRTInternal {
+class Dispatch;
+struct Subscription;
+class Subscriptions;
+} // namespace QRTInternal
+
 /// Listens to publishers and is one itself: subscribers name a publisher and an event, and the publisher's callback
-/// manager calls them when it dispatches that event. The death of either side drops the subscription.
+/// manager calls them when it dispatches that event. The death of either side drops the subscription, on any thread; an
+/// object whose last reference has gone hears nothing more.
 class QRTEventSubscriber : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTEventSubscriber, QRTBaseUnknown)
@@ -16,9 +23,9 @@ public:
     using Callback = void (QRTEventSubscriber::*)(const char* event, void* from, QRTNotification* notification,
                                                   void* clientData, int identifier);
 
-    QRTEventSubscriber();
-    QRTEventSubscriber(const QRTEventSubscriber&); ///< subscriptions of either side are not copied
-    QRTEventSubscriber& operator=(const QRTEventSubscriber&) { return *this; }
+    QRTEventSubscriber() = default;
+    QRTEventSubscriber(const QRTEventSubscriber& other) : QRTBaseUnknown(other) {} ///< without any subscription
+    QRTEventSubscriber& operator=(const QRTEventSubscriber&) { return *this; }     ///< subscriptions stay as they are
     ~QRTEventSubscriber() override;
 
     virtual QRTCallbackManager* GetCallbackManager(); ///< where subscriptions to this object land; made on first use
@@ -38,11 +45,12 @@ public:
     void RemoveCallbacks(QRTEventSubscriber* publisher, const char* event = nullptr); ///< null event: all of them
 
 private:
-    friend class QRTCallbackManager;
-    struct Links; // made with the first subscription or manager: most objects never need it
+    friend class QRTInternal::Dispatch;
+    friend class QRTInternal::Subscriptions;
 
     int Subscribe(QRTEventSubscriber* publisher, const char* event, Callback method, void* clientData);
-    Links& GetLinks();
 
-    std::unique_ptr<Links> _links;
+    std::atomic<bool> _isWatched = false; // somebody asked for its life
+    std::atomic<QRTInternal::Subscription*> _subscriptions = nullptr;
+    std::atomic<QRTCallbackManager*> _manager = nullptr;
 };

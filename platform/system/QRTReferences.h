@@ -10,13 +10,36 @@ inline std::uint32_t QRTAddReference(std::atomic<std::uint32_t>& references) ///
     return references.fetch_add(1, std::memory_order_relaxed) + 1;
 }
 
+/// Stands for the count of an object that ends: who holds it for a moment meanwhile does not end it again.
+inline constexpr std::uint32_t QRTEndingReferences = 1u << 31;
+
+/// For who knows an object that others hold, on any thread. False: its last reference has gone.
+inline bool QRTAddReferenceToLiving(std::atomic<std::uint32_t>& references)
+{
+    std::uint32_t count = references.load(std::memory_order_relaxed);
+    while (count != 0 && count < QRTEndingReferences)
+        if (references.compare_exchange_weak(count, count + 1, std::memory_order_relaxed))
+            return true;
+    return false;
+}
+
+/// False: it is the last one, which is for the object's own Release to take back.
+inline bool QRTDropReferenceUnlessLast(std::atomic<std::uint32_t>& references)
+{
+    std::uint32_t count = references.load(std::memory_order_relaxed);
+    while (count > 1)
+        if (references.compare_exchange_weak(count, count - 1, std::memory_order_acq_rel))
+            return true;
+    return false;
+}
+
 /// The new count; at 0 the object is deleted.
 template <class Object>
 std::uint32_t QRTDropReference(std::atomic<std::uint32_t>& references, Object* object)
 {
     const std::uint32_t left = references.fetch_sub(1, std::memory_order_acq_rel) - 1;
     if (left == 0) {
-        references = 1; // who holds the object for a moment while it ends does not end it again
+        references = QRTEndingReferences;
         delete object;
     }
     return left;

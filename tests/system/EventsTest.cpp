@@ -1,13 +1,16 @@
-// Subscriptions: order, what callbacks get, what they may do to either side during a dispatch, what its death ends.
+// Subscriptions: order, what callbacks get, what they may do to either side during a dispatch, what its death ends, on
+// any thread.
 #include "system/QRTCallbackManager.h"
 #include "system/QRTNotification.h"
 #include "system/QRTRef.h"
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <string>
+#include <thread>
 #include <vector>
 
 namespace {
@@ -47,6 +50,16 @@ struct Events : testing::Test
     {
         publisher->GetCallbackManager()->DispatchCallbacks(event, nullptr, data);
     }
+};
+
+/// Notes calls that come after its end has begun.
+struct Mortal : QRTEventSubscriber
+{
+    ~Mortal() override { isAlive = false; }
+    void Hear(const char*, void*, QRTNotification*, void*, int) { calledDead += !isAlive; }
+
+    std::atomic<bool> isAlive = true;
+    static inline std::atomic<int> calledDead = 0;
 };
 
 } // namespace
@@ -130,12 +143,89 @@ TEST_F(Events, AListenerMayHoldAPublisherThatEnds)
     EXPECT_EQ(log, (Log{"a:Dying"}));
 }
 
+TEST_F(Events, CopiesHaveListenersOfTheirOwn)
+{
+    auto window = QRTMake<QRTCallbackManager>();
+    a->Listen(window.Get(), "Changed");
+    {
+        QRTCallbackManager picture = *window, other;
+        b->Listen(&other, "Changed");
+        other = *window;
+        picture.DispatchCallbacks("Changed");
+        EXPECT_EQ(log, Log{}) << "nobody listens to a copy";
+        other.DispatchCallbacks("Changed");
+    }
+    window->DispatchCallbacks("Changed");
+    EXPECT_EQ(log, (Log{"b:Changed", "a:Changed"}));
+}
+
+TEST_F(Events, APublisherMaySendThroughSomebodyElse)
+{
+    struct Part : QRTEventSubscriber
+    {
+        explicit Part(QRTCallbackManager& whole) : whole(whole) {}
+        QRTCallbackManager* GetCallbackManager() override { return &whole; }
+        QRTCallbackManager& whole;
+    };
+    QRTCallbackManager whole;
+    {
+        Part gone(whole), silent(whole);
+        a->Listen(&gone, "Changed");
+        b->RemoveCallback(b->Listen(&silent, "Changed"));
+        whole.DispatchCallbacks("Changed");
+        EXPECT_EQ(a->lastFrom, &gone);
+    }
+    whole.DispatchCallbacks("Changed");
+    EXPECT_EQ(log, (Log{"a:Changed"}));
+}
+
+TEST_F(Events, WhoLosesItsLastReferenceWhileItIsCalledEndsAfterwards)
+{
+    auto held = QRTMake<Listener>(log, "held");
+    const std::weak_ptr<const void> life = held->GetLife();
+    held->Listen(publisher.get(), "Changed");
+    held->react = [&] {
+        held = nullptr;
+        EXPECT_FALSE(life.expired());
+    };
+    Send();
+    EXPECT_TRUE(life.expired());
+    Send();
+    EXPECT_EQ(log, (Log{"held:Changed"}));
+}
+
+TEST(EventsOnThreads, EitherSideMayEndAnywhere)
+{
+    constexpr int rounds = 2000;
+    const auto texture = QRTMake<QRTEventSubscriber>();
+    std::atomic<int> running = 3;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 3; ++i)
+        threads.emplace_back([&] {
+            for (int round = 0; round < rounds; ++round) {
+                const auto material = QRTMake<Mortal>(), holder = QRTMake<Mortal>();
+                material->AddCallback(texture.Get(), "Changed", &Mortal::Hear);
+                holder->AddCallback(texture.Get(), "Changed", &Mortal::Hear);
+                holder->AddCallback(material.Get(), "Changed", &Mortal::Hear);
+                holder->RemoveCallbacks(texture.Get());
+            }
+            --running;
+        });
+    while (running > 0)
+        texture->GetCallbackManager()->DispatchCallbacks("Changed");
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_EQ(Mortal::calledDead, 0);
+}
+
 TEST_F(Events, ManyCanLeaveQuickly)
 {
     constexpr int count = 100'000;
     std::vector<int> identifiers;
     for (int i = 0; i < count; ++i)
         identifiers.push_back(a->Listen(publisher.get(), "Changed"));
+    for (int i = 0; i < count; i += 2)
+        a->RemoveCallback(identifiers[i]);
     a.reset();
     b->Listen(publisher.get(), "Changed");
     Send();
