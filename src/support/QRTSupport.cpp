@@ -5,7 +5,7 @@ int QRTSupport::_MaxNbLight = 0;
 
 QRTSupport::QRTSupport(int, int, const void*) {}
 
-QRTSupport::QRTSupport(const QRTSupport&) {}
+QRTSupport::QRTSupport(const QRTSupport& other) : QRTCallbackManager(other) {}
 
 QRTSupport::~QRTSupport() {}
 
