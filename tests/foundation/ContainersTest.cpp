@@ -3,6 +3,12 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <atomic>
+#include <random>
+#include <thread>
+#include <vector>
+
 using testing::ElementsAre;
 
 namespace {
@@ -49,25 +55,104 @@ TEST(List, GrowsAtBothEnds)
     EXPECT_THAT(numbers, ElementsAre(&c, &a, nullptr, &d));
 }
 
+/// Every operation at every length, against an array that does the same by walking.
 TEST(List, KeepsItsOrderThroughManyAdditionsAndRemovals)
 {
-    std::vector<int> values(1000);
+    std::mt19937 random(1);
+    std::vector<int> values(1500);
     list<int> numbers;
     std::vector<int*> expected;
-    for (int i = 0; i < 1000; ++i) {
-        if (i % 3) {
-            numbers.Append(&values[i]);
-            expected.push_back(&values[i]);
-        } else {
-            numbers.InsertFirst(&values[i]);
-            expected.insert(expected.begin(), &values[i]);
+    const auto lastOf = [&expected](const int* value) {
+        return static_cast<int>(std::find(expected.rbegin(), expected.rend(), value).base() - expected.begin()) - 1;
+    };
+    for (int step = 0; step < 60000; ++step) {
+        const bool growing = step / 10000 % 2 == 0;
+        int* const value = random() % 50 ? &values[random() % values.size()] : nullptr;
+        const int size = numbers.Size(), position = size ? static_cast<int>(random() % size) : 0;
+        switch (random() % 8) {
+        case 0:
+        case 1:
+            if (growing) {
+                numbers.Append(value);
+                expected.push_back(value);
+            }
+            break;
+        case 2:
+            if (growing) {
+                numbers.InsertFirst(value);
+                expected.insert(expected.begin(), value);
+            }
+            break;
+        case 3:
+            numbers.AppendIfAbsent(value);
+            if (value && lastOf(value) < 0)
+                expected.push_back(value);
+            break;
+        case 4:
+            if (size) {
+                numbers.Replace(position, value);
+                expected[position] = value;
+            }
+            break;
+        case 5:
+            if (size) {
+                numbers.RemovePosition(position);
+                expected.erase(expected.begin() + position);
+            }
+            break;
+        default:
+            const int found = lastOf(value);
+            ASSERT_EQ(numbers.Locate(value), found);
+            if (found >= 0)
+                expected.erase(expected.begin() + found);
+            ASSERT_EQ(numbers.RemoveItem(value), found < 0 ? size : found);
         }
-        if (i % 5 == 0) {
-            numbers.RemovePosition(i / 5);
-            expected.erase(expected.begin() + i / 5);
+        ASSERT_EQ(numbers.Size(), static_cast<int>(expected.size()));
+        if (!expected.empty()) {
+            const int asked = static_cast<int>(random() % expected.size());
+            ASSERT_EQ(numbers[asked], expected[asked]);
+        }
+        if (step % 500 == 0) {
+            ASSERT_TRUE(std::equal(numbers.begin(), numbers.end(), expected.begin(), expected.end()));
         }
     }
-    EXPECT_THAT(numbers, testing::ElementsAreArray(expected));
+}
+
+TEST(List, LeavesInAnyOrderWithoutAWalk)
+{
+    constexpr int count = 300000; // walking would take minutes
+    std::vector<int> values(count);
+    list<int> numbers;
+    for (int& value : values)
+        numbers.AppendIfAbsent(&value);
+    for (int i = 0; i < count; ++i)
+        numbers.RemoveItem(&values[i * 7919LL % count]);
+    EXPECT_TRUE(numbers.IsEmpty());
+    EXPECT_EQ(sizeof(numbers), sizeof(void*));
+}
+
+TEST(List, IsReadBySeveralThreads)
+{
+    std::vector<int> values(5000);
+    list<int> numbers;
+    for (int& value : values)
+        numbers.Append(&value);
+    for (int i = 0; i < 5000; i += 2)
+        numbers.RemoveItem(&values[i]);
+    std::vector<std::thread> threads;
+    std::atomic<int> faults = 0;
+    for (int thread = 0; thread < 4; ++thread)
+        threads.emplace_back([&, thread] {
+            for (int i = 0; i < 2500; ++i) {
+                int* const value = &values[2 * i + 1];
+                faults += thread % 2 ? numbers[i] != value : numbers.Locate(value) != i;
+                if (i == 100 * thread)
+                    faults += numbers.begin()[i] != value;
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_EQ(faults, 0);
 }
 
 TEST(List, CopiesAreIndependentAndKeepTheCursor)
