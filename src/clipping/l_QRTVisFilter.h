@@ -1,8 +1,59 @@
 #pragma once
 
-/// What a filter does while it is pushed on a render.
+#include "mathematics/QRTMathTypes.h"
+#include "system/QRTResult.h"
+
+#include <atomic>
+
+class QRTRep;
+class QRTRepRender;
+class QRTStreamer;
+class QRTVisFiltersStack;
+class QRTVisPublisher;
+class QRTVizIntList;
+
+/// What a filter does while it is pushed on a render. It never changes once it was pushed: setters of its filter make a
+/// new one, so that a frame under way plays what it recorded.
+///
+/// Questions about geometry answer 0 for what stays whole, 1 for what goes, 2 for what was cut; then the replacement holds
+/// what remains, in an array that the caller frees.
 class l_QRTVisFilter
 {
 public:
-    virtual ~l_QRTVisFilter() = default;
+    l_QRTVisFilter() = default;
+    l_QRTVisFilter(const l_QRTVisFilter&) = delete;
+    l_QRTVisFilter& operator=(const l_QRTVisFilter&) = delete;
+
+    virtual unsigned AddRef();
+    virtual unsigned Release(); ///< the last one ends it, once no frame reads it any more
+    virtual void Push(QRTRepRender& render, QRTVisFiltersStack& stack);
+    virtual void Pop(QRTRepRender& render, QRTVisFiltersStack& stack);
+
+    // The walk. The base removes every rep
+    virtual int IsFiltered(QRTRep& rep, QRTRepRender& render);
+    virtual void FilterRepresentation(QRTRep& rep, QRTRepRender& render);
+    virtual void EndFilterRepresentation(QRTRep& rep, QRTRepRender& render);
+
+    virtual int IsPointFiltered(const QRTMathPointf& point, QRTRepRender& render);
+    virtual int IsLineFiltered(const QRTMathPointf& a, const QRTMathPointf& b, QRTRepRender& render, float*& segments,
+                               int& count);
+    virtual int IsTriangleFiltered(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c,
+                                   QRTRepRender& render, float*& triangles, int& count);
+    virtual int IsPolygonFiltered(const QRTVizIntList& polygon, QRTVizIntList& replacement, QRTRepRender& render);
+
+    virtual void Update();
+    virtual HRESULT Publish(QRTVisPublisher& publisher); ///< E_FAIL: it doesn't describe itself
+    virtual ~l_QRTVisFilter();
+    virtual HRESULT Stream(QRTStreamer& streamer, int withTag); ///< E_FAIL: it isn't kept
+    virtual void UnStream(QRTStreamer& streamer);
+
+    /// May it treat anything below this bag on its own? False lets the bag answer for its leaves at once.
+    virtual bool Concerns(const QRTRep& bag, const QRTRepRender& render) const;
+
+    void DesactivateStreaming() { _isStreamed = false; }
+    bool IsStreamed() const { return _isStreamed; }
+
+private:
+    std::atomic<unsigned> _references = 1;
+    bool _isStreamed = true;
 };

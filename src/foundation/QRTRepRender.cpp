@@ -1,47 +1,364 @@
 #include "foundation/QRTRepRender.h"
 
-QRTRepRender::QRTRepRender(const QRTSupport& support) : QRTRender(support) {}
+#include "clipping/QRTVisFilter.h"
+#include "foundation/QRTGraphicMaterial.h"
+#include "mathematics/QRTMathDirection.h"
+#include "renders/QRTBoxClash.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
 
-QRTRepRender::~QRTRepRender() {}
+#include <algorithm>
 
-void QRTRepRender::BeginDraw(QRTViewpoint&) {}
+// Frames and filters. The visit of a rep stands in QRTRepRenderVisit.cpp.
 
-void QRTRepRender::BeginDraw(QRTViewpoint&, unsigned) {}
+namespace {
 
-void QRTRepRender::SetFilterRepViewMode(int) {}
+constexpr int BoxPlanes = 6;
+constexpr int SeeThroughScene = 1024; // of the view mode: everything is half transparent
+constexpr int InheritAlpha = 0x1000, EndInheritAlpha = 0x2000;
+constexpr unsigned SceneList = 0, FurtiveList = 1, DialogList = 2;
+constexpr int LayersThatHide = 1000;
 
-void QRTRepRender::UnSetFilterRepViewMode() {}
-
-void QRTRepRender::AddClippingPlanes(const float*) {}
-
-void QRTRepRender::RemoveClippingPlanes(const float*) {}
-
-void QRTRepRender::AddClippingSections(l_QRTVisClippingSectionsFilter*) {}
-
-void QRTRepRender::RemoveClippingSections(l_QRTVisClippingSectionsFilter*) {}
-
-int QRTRepRender::IsOutside(float, float, float) const
+void RefreshAndDraw(QRTRep& rep, QRTRender& render)
 {
-    return 0;
+    if (rep.IsInvalid())
+        rep.ComputeBoundingElement(render.showSpace);
+    rep.Draw(render, 0);
 }
 
-int QRTRepRender::CheckParallelepipedBox(const float*, const float*, int)
+} // namespace
+
+// --- Life ------------------------------------------------------------------------------------------------------------
+
+QRTRepRender::QRTRepRender(const QRTSupport& support) : QRTRender(support), _references{0}
 {
-    return 0;
+    PrepareClippingBox();
+    _support->FillRenderWithFilter(*this);
 }
 
-void QRTRepRender::AddFilterForMainViewpoints(QRTVisFilter*) {}
-
-void QRTRepRender::SetLayersFilter(const unsigned char*) {}
-
-QRTRepRender::QRTRepRender(const QRTRepRender& parent) : QRTRender(parent) {}
+QRTRepRender::QRTRepRender(const QRTRepRender& parent) : QRTRender(parent)
+{
+    CopyWalk(parent);
+}
 
 QRTRepRender& QRTRepRender::operator=(const QRTRepRender& other)
 {
-    QRTRender::operator=(other);
+    if (this != &other) {
+        QRTRender::operator=(other);
+        DropWalk();
+        CopyWalk(other);
+    }
     return *this;
 }
 
-void QRTRepRender::DrawViewpoint(QRTViewpoint*) {}
+QRTRepRender::~QRTRepRender()
+{
+    DropWalk();
+}
 
-void QRTRepRender::DrawFurtiveViewpoint(QRTViewpoint*) {}
+void QRTRepRender::CopyWalk(const QRTRepRender& parent)
+{
+    _main3DHighlightOff = parent._main3DHighlightOff;
+    _priority = parent._priority;
+    _references = {0};
+    _referenceTop = 0;
+    _filters = parent._filters;
+    if (_filters)
+        _filters->AddRef();
+    for (QRTVisFilter* filter : parent._mainViewpointFilters)
+        AddFilterForMainViewpoints(filter);
+    _repSavedViewMode = parent._repSavedViewMode;
+    _viewModeRep = parent._viewModeRep;
+    _filterViewModeState = parent._filterViewModeState;
+    _filterViewMode = parent._filterViewMode;
+    _filterNesting = parent._filterNesting;
+
+    _drawId = parent._drawId;
+    _parity = parent._parity;
+    _repRenderId = parent._repRenderId;
+    _currentRepFatherIndex = parent._currentRepFatherIndex;
+    _filtersActive = parent._filtersActive;
+    _hasClippingBox = parent._hasClippingBox;
+    _clippingBox = parent._clippingBox;
+    _hiddenLayers = parent._hiddenLayers;
+
+    std::copy(std::begin(parent._materials), std::end(parent._materials), _materials);
+    for (QRTGraphicMaterial* material : _materials)
+        if (material)
+            material->AddReference();
+    _materialDepth = parent._materialDepth;
+    _materialInheritance = parent._materialInheritance;
+    _invalidTextureDepth = parent._invalidTextureDepth;
+    _styleDepth = parent._styleDepth;
+    _beforeStyle = parent._beforeStyle;
+}
+
+void QRTRepRender::DropWalk()
+{
+    while (_materialDepth > 0)
+        PopMaterial();
+    for (QRTVisFilter* filter : _mainViewpointFilters)
+        filter->Release();
+    _mainViewpointFilters.RemoveAll();
+    if (_filters)
+        _filters->Release();
+    _filters = nullptr;
+}
+
+// --- Frames ----------------------------------------------------------------------------------------------------------
+
+bool QRTRepRender::IsMainViewpoint(const QRTViewpoint& viewpoint) const
+{
+    return viewpoint.Is3D() && static_cast<const QRT3DViewpoint&>(viewpoint).IsMain3DViewpoint();
+}
+
+void QRTRepRender::BeginDraw(QRTViewpoint& viewpoint)
+{
+    QRTRender::BeginDraw(viewpoint);
+    if (IsMainViewpoint(viewpoint))
+        for (QRTVisFilter* filter : _mainViewpointFilters)
+            PushFilter(filter);
+}
+
+void QRTRepRender::BeginDraw(QRTViewpoint& viewpoint, unsigned)
+{
+    BeginDraw(viewpoint);
+}
+
+void QRTRepRender::EndDraw(QRTViewpoint& viewpoint)
+{
+    if (IsMainViewpoint(viewpoint))
+        for (QRTVisFilter* filter : _mainViewpointFilters)
+            PopFilter(filter);
+    QRTRender::EndDraw(viewpoint);
+}
+
+void QRTRepRender::Draw(list<QRTViewpoint>& viewpoints, int, float)
+{
+    if (IsMultiThreadMode()) {
+        DrawInParallel(viewpoints, false);
+        return;
+    }
+    for (QRTViewpoint* viewpoint : viewpoints)
+        DrawViewpoint(viewpoint);
+}
+
+void QRTRepRender::DrawFurtive(list<QRTViewpoint>& viewpoints, int, float)
+{
+    if (IsMultiThreadMode()) {
+        DrawInParallel(viewpoints, true);
+        return;
+    }
+    for (QRTViewpoint* viewpoint : viewpoints)
+        DrawFurtiveViewpoint(viewpoint);
+}
+
+void QRTRepRender::DrawDialog(list<QRTViewpoint>& viewpoints, int, float)
+{
+    for (QRTViewpoint* viewpoint : viewpoints) {
+        showSpace = viewpoint->IsShowSpace();
+        BeginDraw(*viewpoint, DialogList);
+        DrawList(viewpoint->GetDialogRepList(), true);
+        EndDraw(*viewpoint);
+    }
+}
+
+void QRTRepRender::DrawList(list<QRTRep>& reps, bool refresh)
+{
+    for (int i = 0; i < reps.Size(); ++i) {
+        if (refresh)
+            RefreshAndDraw(*reps[i], *this);
+        else
+            reps[i]->Draw(*this, 0);
+    }
+}
+
+/// The reps of a view, half transparent when the view mode wants to see through the scene.
+void QRTRepRender::DrawLists(QRTViewpoint& viewpoint, bool furtive, bool withHighlight)
+{
+    QRTGraphicAttributeSet glass;
+    const bool isGlass = _viewMode & SeeThroughScene;
+    if (isGlass) {
+        glass.SetColor(QRTGraphicAttributeSet::DirectColor);
+        glass.SetColorRGBA(255, 255, 255, 128);
+        glass.SetTransparentMode(1);
+        InheritAttributes(&glass, InheritAlpha);
+    }
+    list<QRTRep>& reps = furtive ? viewpoint.GetFurtiveRepList() : viewpoint.GetRepList();
+    std::vector<std::uint32_t> chosen;
+    constexpr int LongList = 64;
+    if (_viewpoint3D && !furtive && reps.Size() >= LongList && ChooseChildren(_viewpoint3D->GetBag(), chosen)) {
+        for (const std::uint32_t place : chosen)
+            RefreshAndDraw(*reps[static_cast<int>(place)], *this);
+    } else {
+        DrawList(reps, true);
+    }
+    if (withHighlight)
+        DrawList(viewpoint.GetHighlightRepList(), false);
+    if (isGlass) {
+        glass.SetTransparentMode(0);
+        glass.SetColorRGBA(255, 255, 255, 0);
+        InheritAttributes(&glass, EndInheritAlpha);
+    }
+}
+
+void QRTRepRender::DrawViewpoint(QRTViewpoint* viewpoint)
+{
+    if (!viewpoint || !_support)
+        return;
+    showSpace = viewpoint->IsShowSpace();
+    BeginDraw(*viewpoint, SceneList);
+    DrawLists(*viewpoint, false, !(_main3DHighlightOff && IsMainViewpoint(*viewpoint)));
+    EndDraw(*viewpoint);
+}
+
+void QRTRepRender::DrawFurtiveViewpoint(QRTViewpoint* viewpoint)
+{
+    if (!viewpoint || !_support)
+        return;
+    SetFurtive(1);
+    showSpace = viewpoint->IsShowSpace();
+    BeginDraw(*viewpoint, FurtiveList);
+    DrawLists(*viewpoint, true, false);
+    EndDraw(*viewpoint);
+    SetFurtive(0);
+}
+
+/// Several renders share the scene: this one draws its part of each view's reps.
+void QRTRepRender::DrawInParallel(list<QRTViewpoint>& viewpoints, bool furtive)
+{
+    if (_drawId == 0)
+        return;
+    for (QRTViewpoint* viewpoint : viewpoints) {
+        if (furtive)
+            SetFurtive(1);
+        showSpace = viewpoint->IsShowSpace();
+        BeginDraw(*viewpoint, furtive ? FurtiveList : SceneList);
+        _currentRepFatherIndex = 0;
+        DrawLists(*viewpoint, furtive, !furtive);
+        EndDraw(*viewpoint);
+        if (furtive)
+            SetFurtive(0);
+    }
+}
+
+// --- Filters ---------------------------------------------------------------------------------------------------------
+
+int QRTRepRender::FilterRepresentation(QRTRep& rep)
+{
+    const int layer = rep.GetLayerNumber();
+    if (0 <= layer && layer < LayersThatHide && _hiddenLayers[layer])
+        return 1;
+    if (!_filters || !_filtersActive || _filters->GetLetters().IsEmpty())
+        return 0;
+    if (_filters->IsFiltered(rep, *this))
+        return 1;
+    _filters->FilterRepresentation(rep, *this);
+    return 0;
+}
+
+void QRTRepRender::EndFilterRepresentation(QRTRep& rep)
+{
+    if (_filters && _filtersActive)
+        _filters->EndFilterRepresentation(rep, *this);
+}
+
+void QRTRepRender::PushFilter(QRTVisFilter* filter)
+{
+    if (!filter)
+        return;
+    if (!_filters)
+        _filters = QRTVisFiltersStack::Create();
+    filter->Push(*this, *_filters);
+}
+
+void QRTRepRender::PopFilter(QRTVisFilter* filter)
+{
+    if (filter && _filters)
+        filter->Pop(*this, *_filters);
+}
+
+void QRTRepRender::AddFilterForMainViewpoints(QRTVisFilter* filter)
+{
+    if (!filter || _mainViewpointFilters.Contains(filter))
+        return;
+    filter->AddRef();
+    _mainViewpointFilters.Append(filter);
+}
+
+void QRTRepRender::SetLayersFilter(const unsigned char table[1024])
+{
+    std::copy_n(table, _hiddenLayers.size(), _hiddenLayers.begin());
+}
+
+void QRTRepRender::SetFilterRepViewMode(int) {}
+void QRTRepRender::UnSetFilterRepViewMode() {}
+void QRTRepRender::AddClippingPlanes(const float*) {}
+void QRTRepRender::RemoveClippingPlanes(const float*) {}
+void QRTRepRender::AddClippingSections(l_QRTVisClippingSectionsFilter*) {}
+void QRTRepRender::RemoveClippingSections(l_QRTVisClippingSectionsFilter*) {}
+
+// --- The clipping box ------------------------------------------------------------------------------------------------
+
+void QRTRepRender::PrepareClippingBox()
+{
+    if (_support->GetBoxNbPlane() != BoxPlanes)
+        return;
+    QRTMathPointf* points;
+    QRTMathDirectionf* normals;
+    _support->GetBoxPointAndNormal(&points, &normals);
+    CheckParallelepipedBox(points->Data(), normals->Data(), QRTBoxClash::RectangularAndEven);
+}
+
+int QRTRepRender::CheckParallelepipedBox(const float* corner, const float* vectors, int mode)
+{
+    constexpr float Tolerance = 0.001f;
+    ClippingBox& box = _clippingBox;
+    _hasClippingBox = QRTBoxClash::CheckParallelepiped(corner, vectors, 0, box.center, box.axes, box.half, nullptr, mode,
+                                                       Tolerance, Tolerance);
+    return _hasClippingBox;
+}
+
+int QRTRepRender::IsOutside(float x, float y, float z) const
+{
+    const float point[] = {x, y, z};
+    return _viewport3D && _viewport3D->IsOutside(point, 0);
+}
+
+int QRTRepRender::IsDrawable(float x, float y, float z)
+{
+    return !IsOutside(x, y, z);
+}
+
+int QRTRepRender::CheckTriangleVersusBox(const float* nine, const QRT4x4Matrix* matrix, float tolerance)
+{
+    const ClippingBox& box = _clippingBox;
+    return _hasClippingBox &&
+           QRTBoxClash::CheckSingleTriangle(box.center, box.axes, box.half, nine, matrix, tolerance);
+}
+
+int QRTRepRender::CheckTriangleStripVersusBox(const float* vertices, int length, const void* indices, int indexType,
+                                              const QRT4x4Matrix* matrix, float tolerance)
+{
+    const ClippingBox& box = _clippingBox;
+    return _hasClippingBox && QRTBoxClash::CheckTriangleStrip(box.center, box.axes, box.half, vertices, length, indices,
+                                                              indexType, matrix, tolerance);
+}
+
+int QRTRepRender::CheckTriangleFanVersusBox(const float* vertices, int length, const void* indices, int indexType,
+                                            const QRT4x4Matrix* matrix, float tolerance)
+{
+    const ClippingBox& box = _clippingBox;
+    return _hasClippingBox && QRTBoxClash::CheckTriangleFan(box.center, box.axes, box.half, vertices, length, indices,
+                                                            indexType, matrix, tolerance);
+}
+
+int QRTRepRender::CheckPolylineVersusBox(const float* points, int count, int closed, const void* indices, int indexType,
+                                         int step, const QRT4x4Matrix* matrix, float tolerance)
+{
+    const ClippingBox& box = _clippingBox;
+    return _hasClippingBox && QRTBoxClash::CheckPolyline(box.center, box.axes, box.half, points, count, !closed, indices,
+                                                         indexType, step, matrix, tolerance);
+}

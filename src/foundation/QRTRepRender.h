@@ -1,8 +1,9 @@
 #pragma once
 
+#include "clipping/QRTVisFiltersStack.h"
 #include "foundation/QRTRender.h"
 
-class QRTVisFiltersStack;
+class Visit;
 class l_QRTVisClippingSectionsFilter;
 
 /// A render that walks reps: filters, view modes of reps, references and the lists of viewpoints.
@@ -12,12 +13,38 @@ class QRTRepRender : public QRTRender
 public:
     using QRTRender::DrawRepresentation;
     using QRTRender::IsDrawable;
+    using QRTRender::IsInside;
 
     explicit QRTRepRender(const QRTSupport& support); ///< with the filters of the support
     ~QRTRepRender() override;
 
+    // Frames
+    void Draw(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawDialog(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void BeginDraw(QRTViewpoint& viewpoint) override;
     virtual void BeginDraw(QRTViewpoint& viewpoint, unsigned list); ///< 0 the scene, 1 furtive, 2 dialog
+    void EndDraw(QRTViewpoint& viewpoint) override;
+
+    // The visit of a rep: filter, scissor, style, material, attributes, and all of it undone in reverse order
+    int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
+    int EndDrawRepresentation(QRTRep& rep, void*& state) override;
+    int FilterRepresentation(QRTRep& rep) override;
+    void EndFilterRepresentation(QRTRep& rep) override;
+    void PushFilter(QRTVisFilter* filter) override;
+    void PopFilter(QRTVisFilter* filter) override;
+    void PushReference() override;
+    void PopReference() override;
+
+    // The parallelepiped that a support may be clipped to
+    int IsDrawable(float x, float y, float z) override;
+    int CheckTriangleVersusBox(const float* nine, const QRT4x4Matrix* matrix, float tolerance) override;
+    int CheckTriangleStripVersusBox(const float* vertices, int length, const void* indices, int indexType,
+                                    const QRT4x4Matrix* matrix, float tolerance) override;
+    int CheckTriangleFanVersusBox(const float* vertices, int length, const void* indices, int indexType,
+                                  const QRT4x4Matrix* matrix, float tolerance) override;
+    int CheckPolylineVersusBox(const float* points, int count, int closed, const void* indices, int indexType, int step,
+                               const QRT4x4Matrix* matrix, float tolerance) override;
 
     // What filters switch while they are pushed
     virtual void SetFilterRepViewMode(int mode);
@@ -65,6 +92,46 @@ protected:
     int _filterViewMode = 0, _filterNesting = 0;
 
 private:
+    static constexpr int MostMaterials = 10;
+    struct Visit;
+    struct StyleState
+    {
+        QRTGraphicAttributeSet attribute; // as it was before the style
+        int color = 0, asmColor = 0, lineWidth = 0, lineType = 0;
+    };
+    struct ClippingBox
+    {
+        float center[3], axes[9], half[3];
+    };
+
+    void CopyWalk(const QRTRepRender& parent);
+    void DropWalk();
+    void PrepareClippingBox();
+    bool IsMainViewpoint(const QRTViewpoint& viewpoint) const;
+
+    void DrawList(list<QRTRep>& reps, bool refresh);
+    void DrawLists(QRTViewpoint& viewpoint, bool furtive, bool withHighlight);
+    void DrawInParallel(list<QRTViewpoint>& viewpoints, bool furtive);
+
+    void EnterMaterialMode(QRTRep& rep, int inside, Visit& visit);
+    void LeaveMaterialMode(QRTRep& rep, const Visit& visit);
+    void EnterStyle(QRTRep& rep);
+    void LeaveStyle(QRTRep& rep);
+    void UpdateTextureCoordinates(QRTRep& rep, Visit& visit);
+    void PushMaterial(QRTGraphicMaterial* material);
+    QRTGraphicMaterial* PopMaterial();
+    void ChangeCurrentMaterial(QRTGraphicMaterial* material, QRTRep& rep);
+
     int _drawId = 0, _parity = 0, _repRenderId = 0, _currentRepFatherIndex = 0;
-    bool _filtersActive = false;
+    bool _filtersActive = true;
+    bool _hasClippingBox = false;
+    ClippingBox _clippingBox{};
+    QRTLayerTable _hiddenLayers{};
+
+    QRTGraphicMaterial* _materials[MostMaterials] = {}; // held; deeper ones are only counted
+    int _materialDepth = 0;
+    int _materialInheritance = 0;
+    int _invalidTextureDepth = 0; // reps above whose texture coordinates were brought up to date in this walk
+    int _styleDepth = 0;
+    StyleState _beforeStyle;
 };

@@ -5,7 +5,6 @@
 class QRT4x4Matrix;
 class QRTGraphicMaterial;
 class QRTPooledDisplayList;
-class QRTRep;
 class QRTRepPath;
 
 /// Walks the scene of a viewpoint and records what can be seen into its display list.

@@ -1,22 +1,28 @@
 #pragma once
 
 #include "foundation/QRT4x4Matrix.h"
+#include "foundation/QRTRenderTypes.h"
 #include "foundation/list.h"
-#include "mathematics/QRTMathTypes.h"
 #include "system/QRTCallbackManager.h"
+
+#include <memory>
+#include <vector>
 
 class QRTCharacterFont;
 class QRTColorMap;
 class QRTCullingRender;
 class QRTDrawRender;
+class QRTGraphicMaterial;
 class QRTPixelImage;
 class QRTRender;
+class QRTRepPath;
 class QRTRepRender;
 class QRTTexturePixelImage;
 class QRTViewpoint;
 class QRTVisColorf;
 class QRTVisuContext;
 class QRTVisuTexture;
+class QRTVizDisplayContext;
 class l_QRTSupport;
 
 enum QRTVisShadowMode : std::int32_t;
@@ -111,43 +117,132 @@ public:
     // What renders read
     void FillRenderWithFilter(QRTRepRender& render);    ///< gives it the filters of this support
     void ResetDL(const list<QRTViewpoint>& viewpoints); ///< their filled display lists go back to the pools
-    l_QRTSupport* GetLetter() const;
-    _QRTOGLDrawMode GetOGLRenderDrawMode() const;
-    int GetSeeThruMode() const;
-    QRTMathPlane* GetSeeThruPlane() const;
-    int GetBoxNbPlane() const;
-    void GetBoxPointAndNormal(QRTMathPointf** points, QRTMathDirectionf** normals);
-    int IsClipped(float** points, float** normals, int* mode); ///< the number of planes
-    void GetOcclusionMaps(float** size128, float** size64, float** size32, float** size16,
-                          float** size8); ///< at first nothing is covered
-    void LockUpdatePassAlgoFlag();
-    void UnlockUpdatePassAlgoFlag();
-    int GetExposeJustDoneFlag() const;
-    const list<QRTViewpoint>& GetListOfViewpoint() const;
-    QRTColorMap* GetQRTColorMap() const;
-    float GetSagPrecision() const; ///< in pixels
-    void SetSagPrecision(float pixels);
-    int GetCullingPrecision() const; ///< in pixels
-    void SetCullingPrecision(int pixels);
+    void InitViewpoints();                              ///< reframes those that nobody has placed yet
+    l_QRTSupport* GetLetter() const { return _letter; }
+    const list<QRTViewpoint>& GetListOfViewpoint() const { return _viewpoints; }
+
+    // Size. The unit is a pixel
     void GetWidthAndHeight(float& width, float& height) const;
     void SetWidthAndHeight(float width, float height);
-    float GetRatioWH() const;
-    void SetRatioWH(float ratio);
-    float GetMMInSupportUnit() const; ///< pixels in a millimetre
-    void SetMMInSupportUnit(float pixelsPerMillimetre);
+    float GetRatioWH() const { return _size.pixelRatio; }
+    void SetRatioWH(float ratio) { _size.pixelRatio = ratio; }
+    float GetMMInSupportUnit() const { return _size.pixelsPerMillimetre; } ///< units in a millimetre
+    void SetMMInSupportUnit(float pixelsPerMillimetre) { _size.pixelsPerMillimetre = pixelsPerMillimetre; }
+    void GetScale(float& x, float& y) const;
+    void SetScale(float x, float y);
+    const void* GetDisplay() const { return _display; }
+
+    // Precision, in pixels
+    float GetSagPrecision() const { return _precision.sag; }
+    void SetSagPrecision(float pixels) { _precision.sag = pixels; }
+    int GetCullingPrecision() const { return _precision.culling; }
+    void SetCullingPrecision(int pixels) { _precision.culling = pixels; }
+
+    // View mode. While the scene is seen through a plane it is always the same
+    int GetViewMode() const { return ViewMode(~0); }
     int ViewMode(int mask) const;
-    int GetViewMode() const;
     void SetViewMode(int mode, int flags);
-    int GetPolygonMode() const;
-    int GetTransparencyMode() const;
-    void SetTransparencyMode(int mode);
-    int GetBackground3DViewMode() const;
-    void SetBackground3DViewMode(int mode);
+    int GetPolygonMode() const { return _modes.polygon; }
+    int GetDithering() const { return _modes.formerView; }
+    int GetSeeThruMode() const { return _seeThru.isOn; }
+    void SetSeeThruMode(unsigned on) { _seeThru.isOn = on & 1; }
+    QRTMathPlane* GetSeeThruPlane() const { return _seeThru.plane.get(); }
+    void SetSeeThruPlane(const QRTMathPlane* plane); ///< copies it; null changes nothing
+    QRTVis2DModeType Get2DMode() const { return _2DMode.type; }
+    void Set2DMode(QRTVis2DModeType type); ///< switched off, it forgets its plane
+    QRTMathPlane* Get2DModePlane() const { return _2DMode.plane.get(); }
+    void Set2DModePlane(const QRTMathPlane& plane); ///< copies it
+
+    // Clipping, by up to six planes or a box of six
+    int IsClipped(float** points, float** normals, int* mode); ///< the number of planes
+    void AddClippingPlane(int count, const float* points, const float* normals, int mode);
+    void RemoveClippingPlane();
+    int GetBoxNbPlane() const { return _clippingBox.count; }
+    void GetBoxPointAndNormal(QRTMathPointf** points, QRTMathDirectionf** normals);
+    void SetBoxPointAndNormal(int count, const float* points, const float* normals); ///< not six: no box
+
+    // Colours and lights
+    QRTColorMap* GetQRTColorMap() const { return _colorMap.get(); }
+    QRTColorMap* GetColorMap() const { return _colorMap.get(); }
+    void GetBackgroundColor(float* red, float* green, float* blue) const;
+    void GetGlobalAmbientLight(float* red, float* green, float* blue) const;
+    int IsAmbientActivated() const { return _light.isAmbientOn; }
+    void SetAmbientActivation(unsigned on) { _light.isAmbientOn = on; }
+    int AddLight() { return ++_light.count; } ///< the new count
+    void ResetLight() { _light.count = 0; }
+    static int GetMaxLightNumber() { return _MaxNbLight; }
+    int IsLightingDisabled() const { return _light.isDisabled; }
+    void DisableLighting(int off) { _light.isDisabled = off; }
+    int GetLightViewerMode() const { return _light.viewerMode; }
+    void SetLightViewerMode(int mode) { _light.viewerMode = mode; }
+    QRTGraphicMaterial* GetGraphicMaterial() const { return _material; }
+    void SetGraphicMaterial(QRTGraphicMaterial* material);
+    void ResetGraphicMaterial() { SetGraphicMaterial(nullptr); }
+    QRTGraphicMaterial* GetDefaultFxMaterial() const { return _defaultFxMaterial; }
+    void SetDefaultFxMaterial(QRTGraphicMaterial* material);
+    void GetDefaultMaterialProperties(float& a, float& b, float& c) const;
+    void SetDefaultMaterialProperties(float a, float b, float c);
+
+    // Lines
+    QRTVizDisplayContext* GetDisplayContext() const { return _displayContext; }
+    void SetDisplayContext(QRTVizDisplayContext* context);
+    void GetLinetypeTable(int counts[7], float lengths[7][16]) const;
+    void SetLinetypeTable(const int counts[7], const float lengths[7][16]);
+
+    // Other modes
+    int GetAntiAliasingMode() const { return _modes.antiAliasing; }
+    void SetAntiAliasingMode(int mode) { _modes.antiAliasing = mode; }
+    int GetTransparencyMode() const { return _modes.transparency; }
+    void SetTransparencyMode(int mode) { _modes.transparency = mode; }
+    int IsFogOn() const { return _modes.fog; }
+    void SetFogMode(int on) { _modes.fog = on; }
+    int GetBackground3DViewMode() const { return _modes.background3D; }
+    void SetBackground3DViewMode(int mode) { _modes.background3D = mode; }
+    int GetBlankingPolygonMode() const { return _modes.blankingPolygon; }
+    void SetBlankingPolygonMode(int mode) { _modes.blankingPolygon = mode; }
+    int GetDisplayLayerType() const { return _modes.displayLayer; }
+    void SetDisplayLayerType(int type) { _modes.displayLayer = type; }
+    void Set2DLayoutPrintMode(int mode); ///< 0 to 2
+    int GetLogicalOperation() const { return _modes.logicalOperation; }
+    int GetDrawBuffer() const { return _modes.drawsToFront; } ///< 0 back, 1 front
     void GetStereoMode(int* mode, float* value) const;
-    int IsLightingDisabled() const;
-    void DisableLighting(int off);
-    int AreSpritesActivated() const;
+    int GetMirror() const { return _modes.mirror; }
+    void SetMirror(int on) { _modes.mirror = on; }
+    int GetMultiTexture() const { return _modes.multiTexture; }
+    void SetMultiTexture(int on) { _modes.multiTexture = on; }
+    int GetNbJitteringSamples() const; ///< at least 1
+    void SetNbJitteringSamples(int count) { _modes.jitteringSamples = count; }
+    int Is_Super_Sampling_FSAA() const { return _modes.jitteringSamples > 0; }
+    int Is_Super_Sampling_FSAA(int& samples) const;
+    int GetFullScreenParameter(int* a, int* b, int* c, int* d) const; ///< 1: the last two are set
+    void SetFullScreenParameter(int a, int b, int c, int d);
+    _QRTOGLDrawMode GetOGLRenderDrawMode() const { return _drawMode; }
+    void SetOGLRenderDrawMode(_QRTOGLDrawMode mode) { _drawMode = mode; }
+    int GetDrawPathMode() const { return _modes.drawPath; }
+    int GetDomeMode() const { return _modes.dome; }
+    int GetPBufferActivated() const { return _modes.usesPixelBuffer; }
+    void SetPBufferActivated(int on) { _modes.usesPixelBuffer = on; }
+    int GetAllowAdvancedDrawingCapabilities() const { return _modes.allowsAdvancedDrawing; }
+    void SetAllowAdvancedDrawingCapabilities(int on) { _modes.allowsAdvancedDrawing = on; }
+    int GetFrameBufferObjectId() const { return _frameBufferObject; }
+    int AreSpritesActivated() const { return _sprites.isOn; }
     void ActivateSprites(int on);
+    const list<QRTRepPath>& GetSpritesList() const { return _sprites.paths; }
+    void SetSpritesList(list<QRTRepPath>& paths); ///< takes them over
+    void ResetSpritesList();
+    short GetUpdateSpritesMapsFlag() const { return _sprites.mustUpdateMaps; }
+    void SetUpdateSpritesMapsFlag(short on) { _sprites.mustUpdateMaps = on; }
+
+    /// Five maps of 128, 64, 32, 16 and 8 values square: how near what covers each place is. At first nothing is covered.
+    void GetOcclusionMaps(float** size128, float** size64, float** size32, float** size16, float** size8);
+
+    // The tree of passes that draws this support is built again after some changes
+    short GetUpdatePassAlgoFlag() const { return _passes.mustUpdate; }
+    void SetUpdatePassAlgoFlag(short on);
+    void LockUpdatePassAlgoFlag() { ++_passes.lockCount; }
+    void UnlockUpdatePassAlgoFlag() { --_passes.lockCount; }
+    int GetExposeJustDoneFlag() const { return _passes.isExposeJustDone; }
+    void UnsetExposeJustDoneFlag() { _passes.isExposeJustDone = false; }
 
     static QRTCharacterFont* _characterFont; ///< set by windows
     static int _MaxNbLight;                  ///< set by drivers
@@ -158,4 +253,99 @@ protected:
     void SuspendTimer();
     void ResetTimer();
     void StopTimer();
+
+    void SetVisuContext(QRTVisuContext* context) { _visuContext = context; }
+    void SetFrameBufferObjectId(int name) { _frameBufferObject = name; }
+
+private:
+    static constexpr int MostClippingPlanes = 6;
+
+    struct Size
+    {
+        float width, height;
+        float pixelRatio = 1, pixelsPerMillimetre = 1;
+        float scaleX = 1, scaleY = 1;
+    };
+    struct Precision
+    {
+        float sag = 0.5f;
+        int culling = 2;
+    };
+    struct Modes
+    {
+        int view = 3, formerView = 0, polygon = 0, background3D = 0;
+        int antiAliasing = 0, transparency = 0, fog = 0, logicalOperation = 0, drawsToFront = 0;
+        int stereo = 0;
+        float stereoValue = 0.5f;
+        int mirror = 0, multiTexture = 0, jitteringSamples = 0, drawPath = 0, dome = 0;
+        int blankingPolygon = 1, displayLayer = -1, usesPixelBuffer = 1, allowsAdvancedDrawing = 1;
+        int fullScreen[4] = {};
+        short occlusion = 0;
+    };
+    struct SeeThru
+    {
+        bool isOn = false;
+        std::unique_ptr<QRTMathPlane> plane;
+    };
+    struct Mode2D
+    {
+        QRTVis2DModeType type = QRT2DModeOff;
+        std::unique_ptr<QRTMathPlane> plane;
+    };
+    struct ClippingPlanes
+    {
+        int count = 0, mode = 0;
+        float points[3 * MostClippingPlanes], normals[3 * MostClippingPlanes];
+    };
+    struct ClippingBox
+    {
+        int count = 0;
+        QRTMathPointf points[MostClippingPlanes];
+        QRTMathDirectionf normals[MostClippingPlanes];
+    };
+    struct Light
+    {
+        float ambient[3] = {0.5f, 0.5f, 0.5f};
+        unsigned isAmbientOn = 1;
+        int count = 0, isDisabled = 0, viewerMode;
+        float materialProperties[3];
+    };
+    struct LineTypes // lengths of the segments, in millimetres
+    {
+        int counts[7] = {0, 2, 2, 4, 6, 2, 4};
+        float lengths[7][16] = {{}, {1, 1}, {4, 1.5f}, {7, 1, 1, 1}, {7, 1, 1, 1, 1, 1}, {1, 1}, {2, 1, 10, 1}};
+    };
+    struct Sprites
+    {
+        int isOn = 0;
+        short mustUpdateMaps = 0;
+        list<QRTRepPath> paths;
+    };
+    struct Passes
+    {
+        short mustUpdate = 1, lockCount = 0;
+        bool isExposeJustDone = false;
+    };
+
+    const void* _display;
+    list<QRTViewpoint> _viewpoints; // a reference on each
+    Size _size;
+    Precision _precision;
+    Modes _modes;
+    SeeThru _seeThru;
+    Mode2D _2DMode;
+    ClippingPlanes _clipping;
+    ClippingBox _clippingBox;
+    Light _light;
+    LineTypes _lineTypes;
+    Sprites _sprites;
+    Passes _passes;
+    _QRTOGLDrawMode _drawMode;
+    std::unique_ptr<QRTColorMap> _colorMap;
+    std::vector<float> _occlusionMaps; // one behind the other
+    l_QRTSupport* _letter;
+    QRTGraphicMaterial *_material = nullptr, *_defaultFxMaterial = nullptr; // held by AddReference
+    QRTVizDisplayContext* _displayContext = nullptr;                        // counted
+    QRTVisuContext* _visuContext = nullptr;                                 // the driver's
+    int _frameBufferObject = 0;
 };

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "foundation/list.h"
+
+#include <atomic>
+
+class QRTVisFilterWeakRef;
+
+/// Something to do once before the next frame.
+class QRTVisBeforeDrawData
+{
+public:
+    unsigned AddRef() { return ++_references; }
+    unsigned Release()
+    {
+        const unsigned count = --_references;
+        if (count == 0)
+            delete this;
+        return count;
+    }
+    virtual void Update() = 0;
+
+protected:
+    virtual ~QRTVisBeforeDrawData() = default;
+
+private:
+    std::atomic<unsigned> _references = 1;
+};
+
+/// Brings a filter up to date, if it still lives.
+class QRTVisFilterBeforeDrawData : public QRTVisBeforeDrawData
+{
+public:
+    explicit QRTVisFilterBeforeDrawData(QRTVisFilterWeakRef* filter) : _filter(filter) {} ///< takes the reference over
+    void Update() override;
+
+protected:
+    ~QRTVisFilterBeforeDrawData() override;
+
+private:
+    QRTVisFilterWeakRef* _filter;
+};
+
+// The list of what is to be done before the next frame. It exists while it has users, and may be filled from any thread.
+using QRTVisBeforeDrawList = list<QRTVisBeforeDrawData>;
+
+void QRTVisAcquireBeforeDrawList();
+void QRTVisReleaseBeforeDrawList();
+QRTVisBeforeDrawList* QRTVisGetBeforeDrawList(); ///< null: nobody uses it
+void QRTVisRegisterBeforeDrawData(QRTVisBeforeDrawList* list,
+                                  QRTVisBeforeDrawData* data); ///< null and known data: nothing
+void QRTVisClearBeforeDrawList(QRTVisBeforeDrawList* list);
+void QRTVisFlushBeforeDrawList(
+    QRTVisBeforeDrawList* list); ///< runs all; what is registered meanwhile waits for the next time

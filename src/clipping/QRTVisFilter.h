@@ -1,0 +1,86 @@
+#pragma once
+
+#include "system/QRTRef.h"
+#include "system/QRTResult.h"
+
+#include <atomic>
+
+class QRTRepRender;
+class QRTStreamer;
+class QRTVisBeforeDrawData;
+class QRTVisFilter;
+class QRTVisFilterWeakRef;
+class QRTVisFiltersStack;
+class QRTVisPublisher;
+class l_QRTVisFilter;
+
+/// What a caller creates, keeps, pushes on renders and releases. Its letter does the work.
+class QRTVisFilter
+{
+public:
+    /// Numbers of the kinds. Other libraries take theirs from GetNewFilterID.
+    enum Type : unsigned {
+        Any,
+        Mode2D,
+        CircularScissor,
+        Clipping,
+        ClippingSections,
+        Context,
+        Layer,
+        PolygonalScissor,
+        RepViewMode
+    };
+
+    QRTVisFilter(const QRTVisFilter&) = delete;
+    QRTVisFilter& operator=(const QRTVisFilter&) = delete;
+
+    unsigned AddRef() { return ++_references; }
+    unsigned Release();
+    virtual int IsATypeOfFilter(unsigned type) const; ///< 1 for the own number and those of its bases
+    static unsigned GetFilterType() { return Any; }
+    static unsigned GetNewFilterID();
+
+    void Push(QRTRepRender& render, QRTVisFiltersStack& stack);
+    void Pop(QRTRepRender& render, QRTVisFiltersStack& stack);
+    void Update();
+    HRESULT Publish(QRTVisPublisher& publisher); ///< S_OK whatever the letter answers; E_FAIL without one
+    HRESULT Stream(QRTStreamer& streamer, int withTag);
+    void UnStream(QRTStreamer& streamer);
+    void DesactivateStreaming();
+    QRTVisFilterWeakRef* GetWeakRef(); ///< with a reference for the caller
+
+    /// What brings the filter up to date before the next frame, with a reference for the caller; null: nothing does.
+    QRTVisBeforeDrawData* GiveUpdateData();
+
+protected:
+    QRTVisFilter() = default;
+    virtual ~QRTVisFilter();
+
+    void ActivateAutomaticUpdate();
+    void SetLetter(l_QRTVisFilter* letter); ///< shares it
+    l_QRTVisFilter* GetLetter() const { return _letter.Get(); }
+
+private:
+    QRTVisFilterWeakRef* _weakReference = nullptr;
+    QRTRef<l_QRTVisFilter> _letter;
+    QRTVisBeforeDrawData* _updateData = nullptr;
+    std::atomic<unsigned> _references = 1;
+};
+
+/// Leads to a filter without keeping it alive.
+class QRTVisFilterWeakRef
+{
+public:
+    static QRTVisFilterWeakRef* Create(QRTVisFilter* filter) { return new QRTVisFilterWeakRef(filter); }
+
+    unsigned AddRef() { return ++_references; }
+    unsigned Release();
+    void KillRef() { _filter = nullptr; }
+    QRTVisFilter* GiveFilter() const { return _filter; }
+
+private:
+    explicit QRTVisFilterWeakRef(QRTVisFilter* filter) : _filter(filter) {}
+
+    std::atomic<QRTVisFilter*> _filter;
+    std::atomic<unsigned> _references = 1;
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "foundation/list.h"
+
+#include <array>
+#include <atomic>
+#include <vector>
+
+class QRTRep;
+class QRTRepRender;
+class l_QRTVisFilter;
+
+/// Which layers are hidden: a byte for each, not 0 where the layer is filtered out.
+using QRTLayerTable = std::array<unsigned char, 1024>;
+
+/// The filters that are pushed on a render, and the tables of layers in force. Renders that are copied share it.
+class QRTVisFiltersStack
+{
+public:
+    static QRTVisFiltersStack* Create() { return new QRTVisFiltersStack; }
+    QRTVisFiltersStack(const QRTVisFiltersStack&) = delete;
+    QRTVisFiltersStack& operator=(const QRTVisFiltersStack&) = delete;
+
+    unsigned AddRef() { return ++_references; }
+    unsigned Release();
+
+    void PushLetter(l_QRTVisFilter* letter); ///< null is ignored
+    void PopLetter();                        ///< the top one, whichever filter asks
+
+    // Asked and told from the top down, told of the end from the bottom up.
+    int IsFiltered(QRTRep& rep, QRTRepRender& render);
+    void FilterRepresentation(QRTRep& rep, QRTRepRender& render);
+    void EndFilterRepresentation(QRTRep& rep, QRTRepRender& render);
+
+    enum LayerMode { ReplaceLayers = 0, MergeLayers = 1 };
+    void PushLayerFilter(const unsigned char table[1024], int mode); ///< modes: those above; others push nothing
+    void PopLayerFilter();
+    void GetLayerFilter(unsigned char table[1024]) const; ///< the top one; without any nothing is hidden
+
+    const list<l_QRTVisFilter>& GetLetters() const { return _letters; }
+
+protected:
+    virtual ~QRTVisFiltersStack();
+
+private:
+    QRTVisFiltersStack() = default;
+
+    std::vector<QRTLayerTable> _layers;
+    list<l_QRTVisFilter> _letters;
+    std::atomic<unsigned> _references = 1;
+};

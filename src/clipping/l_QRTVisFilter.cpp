@@ -1,0 +1,84 @@
+#include "clipping/l_QRTVisFilter.h"
+
+#include "clipping/QRTVisFiltersStack.h"
+#include "mathematics/QRTMathPoint.h"
+#include "support/QRTVisualizationScheduler.h"
+
+l_QRTVisFilter::~l_QRTVisFilter() = default;
+
+unsigned l_QRTVisFilter::AddRef()
+{
+    return ++_references;
+}
+
+unsigned l_QRTVisFilter::Release()
+{
+    const unsigned count = --_references;
+    if (count == 0 && !QRTVisualizationScheduler::DestroyFilter(this))
+        delete this;
+    return count;
+}
+
+void l_QRTVisFilter::Push(QRTRepRender&, QRTVisFiltersStack& stack)
+{
+    stack.PushLetter(this);
+}
+
+void l_QRTVisFilter::Pop(QRTRepRender&, QRTVisFiltersStack& stack)
+{
+    stack.PopLetter();
+}
+
+int l_QRTVisFilter::IsFiltered(QRTRep&, QRTRepRender&)
+{
+    return 1;
+}
+
+void l_QRTVisFilter::FilterRepresentation(QRTRep&, QRTRepRender&) {}
+void l_QRTVisFilter::EndFilterRepresentation(QRTRep&, QRTRepRender&) {}
+
+int l_QRTVisFilter::IsPointFiltered(const QRTMathPointf&, QRTRepRender&)
+{
+    return 0;
+}
+
+int l_QRTVisFilter::IsLineFiltered(const QRTMathPointf& a, const QRTMathPointf& b, QRTRepRender& render,
+                                   float*& segments, int& count)
+{
+    segments = nullptr;
+    count = 0;
+    return IsPointFiltered(a, render) && IsPointFiltered(b, render);
+}
+
+int l_QRTVisFilter::IsTriangleFiltered(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c,
+                                       QRTRepRender& render, float*& triangles, int& count)
+{
+    triangles = nullptr;
+    count = 0;
+    return IsPointFiltered(a, render) && IsPointFiltered(b, render) && IsPointFiltered(c, render);
+}
+
+int l_QRTVisFilter::IsPolygonFiltered(const QRTVizIntList&, QRTVizIntList&, QRTRepRender&)
+{
+    constexpr int CannotTell = -1;
+    return CannotTell;
+}
+
+void l_QRTVisFilter::Update() {}
+
+HRESULT l_QRTVisFilter::Publish(QRTVisPublisher&)
+{
+    return E_FAIL;
+}
+
+HRESULT l_QRTVisFilter::Stream(QRTStreamer&, int)
+{
+    return E_FAIL;
+}
+
+void l_QRTVisFilter::UnStream(QRTStreamer&) {}
+
+bool l_QRTVisFilter::Concerns(const QRTRep&, const QRTRepRender&) const
+{
+    return true;
+}

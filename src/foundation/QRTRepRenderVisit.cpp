@@ -1,0 +1,277 @@
+#include "foundation/QRTGraphicMaterial.h"
+#include "foundation/QRTRepRender.h"
+#include "foundation/QRTVisPLMRenderingStyleManager.h"
+#include "settings/QRTVisualizationSettings.h"
+
+#include <algorithm>
+#include <bit>
+#include <mutex>
+#include <utility>
+
+// What a rep changes on the way in, and how it is undone on the way out.
+
+namespace {
+
+constexpr int MaterialMode = 8, EdgeMode = 2; // of the view mode
+
+// Kinds of attribute inheritance; the bit above each ends it.
+constexpr int InheritHighlight = 0x1, InheritColor = 0x4, InheritLineWidth = 0x10, InheritLineType = 0x40,
+              InheritASMColor = 0x400;
+constexpr int InheritStyle = InheritColor | InheritLineWidth | InheritLineType;
+
+/// How a rep hands its material on.
+enum MaterialInheritance { Nothing, UnlessInherited, Always };
+
+std::mutex& GetTextureLock()
+{
+    static std::mutex& lock = *new std::mutex;
+    return lock;
+}
+
+int GetInheritance(const QRTRep& rep)
+{
+    constexpr int Kinds = 0xFFFF; // what the state of a visit can hold, and so undo
+    const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
+    int kinds = rep.GetInheritanceMode() & Kinds;
+    if (look.IsHighlighted() && !look.IsLowlighted())
+        kinds |= InheritHighlight;
+    if (look.IsLowlighted() && !look.IsHighlighted())
+        kinds |= InheritColor;
+    return kinds;
+}
+
+} // namespace
+
+/// What stands in the state word between the way in and the way out.
+struct QRTRepRender::Visit
+{
+    enum Drawable : std::uint32_t { No = 0, Yes = 1, NotAsked = 3 };
+
+    std::uint32_t inheritance : 16 = 0;
+    std::uint32_t formerMaterialInheritance : 2 = 0;
+    std::uint32_t drawable : 2 = NotAsked;
+    std::uint32_t texturesWereValid : 1 = 0;
+    std::uint32_t hasMaterial : 1 = 0;
+    std::uint32_t isFiltered : 1 = 0;
+
+    void Keep(void*& state) const { state = reinterpret_cast<void*>(std::uintptr_t{std::bit_cast<std::uint32_t>(*this)}); }
+    static Visit Of(void* state)
+    {
+        return std::bit_cast<Visit>(static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(state)));
+    }
+};
+
+int QRTRepRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
+{
+    Visit visit;
+    if (FilterRepresentation(rep)) {
+        visit.isFiltered = 1;
+        visit.Keep(state);
+        return 0;
+    }
+    if (rep.IsAScissorRep())
+        if (float* const polygon = rep.GetScissorPolygon())
+            DrawScissor(polygon, rep.GetGraphicAttributeSet());
+    if (_viewMode & MaterialMode)
+        EnterMaterialMode(rep, inside, visit);
+
+    if (const int inheritance = GetInheritance(rep)) {
+        if (visit.drawable == Visit::NotAsked)
+            visit.drawable = rep.IsOkToDraw(*this, inside);
+        if (visit.drawable) {
+            visit.inheritance = inheritance;
+            InheritAttributes(&rep.GetGraphicAttributeSet(), inheritance);
+        }
+    }
+    visit.Keep(state);
+    return visit.drawable == Visit::NotAsked ? Visit::Yes : visit.drawable;
+}
+
+int QRTRepRender::EndDrawRepresentation(QRTRep& rep, void*& state)
+{
+    const Visit visit = Visit::Of(state);
+    if (visit.isFiltered)
+        return 1;
+    if (visit.inheritance)
+        InheritAttributes(&rep.GetGraphicAttributeSet(), 2 * visit.inheritance);
+    if (_viewMode & MaterialMode && visit.drawable)
+        LeaveMaterialMode(rep, visit);
+    if (rep.IsAScissorRep() && rep.GetScissorPolygon())
+        EndDrawScissor();
+    EndFilterRepresentation(rep);
+    return 1;
+}
+
+void QRTRepRender::EnterMaterialMode(QRTRep& rep, int inside, Visit& visit)
+{
+    visit.drawable = rep.IsOkToDraw(*this, inside);
+    if (!visit.drawable) {
+        if (_invalidTextureDepth)
+            rep.SetIsValidTC(0);
+        return;
+    }
+    if (_plmViewMode >= 0)
+        EnterStyle(rep);
+
+    const int inheritance = rep.GetMaterialInheritance();
+    QRTGraphicMaterial* const material = rep.GetGraphicMaterial();
+    if (material && (inheritance == Always || (inheritance == UnlessInherited && _materialInheritance == Nothing))) {
+        visit.hasMaterial = 1;
+        visit.formerMaterialInheritance = _materialInheritance;
+        PushMaterial(_currentMaterial);
+        _materialInheritance = inheritance;
+        ChangeCurrentMaterial(material, rep);
+    }
+    UpdateTextureCoordinates(rep, visit);
+}
+
+void QRTRepRender::LeaveMaterialMode(QRTRep& rep, const Visit& visit)
+{
+    if (visit.hasMaterial) {
+        _materialInheritance = visit.formerMaterialInheritance;
+        ChangeCurrentMaterial(PopMaterial(), rep);
+    }
+    if (!visit.texturesWereValid)
+        --_invalidTextureDepth;
+    if (_plmViewMode >= 0 && _styleDepth > 0 && --_styleDepth == 0)
+        LeaveStyle(rep);
+}
+
+/// Below a rep whose texture coordinates were out of date those of all others are worked out too.
+void QRTRepRender::UpdateTextureCoordinates(QRTRep& rep, Visit& visit)
+{
+    visit.texturesWereValid = 1;
+    if (!_invalidTextureDepth && rep.GetIsValidTC())
+        return;
+    QRTMappingOperator* const mapping = _currentMaterial ? _currentMaterial->GetMappingOperator() : nullptr;
+    if (mapping && (_currentMaterial->IsShader() || _currentMaterial->GetTextureImage())) {
+        const std::scoped_lock guard(GetTextureLock());
+        rep.UpdateTextureCoordinates(mapping);
+    }
+    if (!rep.GetIsValidTC()) {
+        ++_invalidTextureDepth;
+        visit.texturesWereValid = 0;
+        rep.SetIsValidTC(1);
+    }
+}
+
+// --- Styles ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// The style that a rep carries in the view's list of styles; the default one when there is none.
+QRTVisPLMRenderingStyleData GetStyle(int list, unsigned number)
+{
+    const QRTVisPLMRenderingStyleManager* const manager = QRTVisPLMRenderingStyleManager::GetManager();
+    const QRTVisPLMRenderingStyleData* const found = manager->GetRenderingStyle(list, number);
+    const QRTVisPLMRenderingStyleData style = found ? *found : QRTVisPLMRenderingStyleData();
+    QRTVisPLMRenderingStyleManager::Destroy();
+    return style;
+}
+
+} // namespace
+
+/// The outermost rep with a style decides; what was inherited before is put aside for it.
+void QRTRepRender::EnterStyle(QRTRep& rep)
+{
+    if (_styleDepth > 0) {
+        ++_styleDepth;
+        return;
+    }
+    const unsigned number = rep.GetPLMRenderingStyle(_plmViewMode);
+    if (!number)
+        return;
+    _styleDepth = 1;
+    const QRTVisPLMRenderingStyleData style = GetStyle(_plmViewMode, number);
+    SetViewMode(EdgeMode, style.GetEdgeVisibility());
+
+    _beforeStyle = {_currentAttribute, _inheritanceState.color, _inheritanceState.asmColor, _inheritanceState.lineWidth,
+                    _inheritanceState.lineType};
+    const auto putAside = [&](int& state, int kind) {
+        if (!state)
+            return;
+        state = 1;
+        InheritAttributes(&_beforeStyle.attribute, 2 * kind);
+    };
+    putAside(_inheritanceState.asmColor, InheritASMColor);
+    putAside(_inheritanceState.color, InheritColor);
+    putAside(_inheritanceState.lineWidth, InheritLineWidth);
+    putAside(_inheritanceState.lineType, InheritLineType);
+    InheritAttributes(&style.GetEdgeAtt(), InheritStyle);
+
+    if (QRTGraphicMaterial* const material = style.GetMeshMaterial()) {
+        PushMaterial(_currentMaterial);
+        ChangeCurrentMaterial(material, rep);
+    }
+}
+
+void QRTRepRender::LeaveStyle(QRTRep& rep)
+{
+    const QRTVisPLMRenderingStyleData style = GetStyle(_plmViewMode, rep.GetPLMRenderingStyle(_plmViewMode));
+    if (style.GetMeshMaterial())
+        ChangeCurrentMaterial(PopMaterial(), rep);
+    InheritAttributes(&style.GetEdgeAtt(), 2 * InheritStyle);
+
+    const StyleState& before = _beforeStyle;
+    const auto takeUp = [&](int state, int kind) {
+        if (state)
+            InheritAttributes(&before.attribute, kind);
+    };
+    takeUp(before.asmColor, InheritASMColor);
+    takeUp(before.color, InheritColor);
+    takeUp(before.lineWidth, InheritLineWidth);
+    takeUp(before.lineType, InheritLineType);
+    _inheritanceState.asmColor = before.asmColor;
+    _inheritanceState.color = before.color;
+    _inheritanceState.lineWidth = before.lineWidth;
+    _inheritanceState.lineType = before.lineType;
+    _currentAttribute = before.attribute;
+    SetViewMode(EdgeMode, 0);
+}
+
+// --- Materials -------------------------------------------------------------------------------------------------------
+
+/// Beyond the tenth a material is only counted, and comes back as the tenth.
+void QRTRepRender::PushMaterial(QRTGraphicMaterial* material)
+{
+    if (_materialDepth < MostMaterials) {
+        _materials[_materialDepth] = material;
+        if (material)
+            material->AddReference();
+    }
+    ++_materialDepth;
+}
+
+QRTGraphicMaterial* QRTRepRender::PopMaterial()
+{
+    if (_materialDepth == 0)
+        return nullptr;
+    if (--_materialDepth >= MostMaterials)
+        return _materials[MostMaterials - 1];
+    QRTGraphicMaterial* const material = std::exchange(_materials[_materialDepth], nullptr);
+    if (material)
+        material->SubReference();
+    return material;
+}
+
+void QRTRepRender::ChangeCurrentMaterial(QRTGraphicMaterial* material, QRTRep& rep)
+{
+    if (QRTGetShaderMode())
+        SetCurrentMaterialShader(material, rep.GetBoundingCube());
+    else
+        SetCurrentMaterial(material);
+}
+
+// --- References ------------------------------------------------------------------------------------------------------
+
+void QRTRepRender::PushReference()
+{
+    if (++_referenceTop == static_cast<int>(_references.size()))
+        _references.push_back(0);
+    _references[_referenceTop] = _references[_referenceTop - 1];
+}
+
+void QRTRepRender::PopReference()
+{
+    --_referenceTop;
+}

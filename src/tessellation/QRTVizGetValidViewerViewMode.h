@@ -1,0 +1,5 @@
+#pragma once
+
+/// Bits of a view mode bring others along and exclude others. `complete`: `mode` with `extra`, brought into order; else the
+/// bits of `extra` that `mode` leaves possible.
+int QRTVizGetValidViewerViewMode(int mode, int complete, int extra);

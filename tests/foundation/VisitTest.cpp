@@ -1,0 +1,192 @@
+#include "foundation/QRTDynamicGP.h"
+#include "foundation/QRTGraphicMaterial.h"
+#include "foundation/QRTRepPath.h"
+#include "foundation/QRTRepRender.h"
+#include "foundation/QRTRepWeakRef.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gmock/gmock.h>
+
+// A client's own rep, primitive and render, as a host derives them.
+
+namespace {
+
+class Mark : public QRTDynamicGP
+{
+public:
+    explicit Mark(std::string name) : name(std::move(name)) {}
+    void ImmediateDraw(QRTRender&, const QRTViewpoint*, const QRTViewport*) override {}
+
+    const std::string name;
+};
+
+class Leaf : public QRT3DRep
+{
+public:
+    explicit Leaf(const char* name, float x = 0) : _mark(new Mark(name))
+    {
+        SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(x, 0, 0), 1, 0));
+    }
+    ~Leaf() override { _mark->Release(); }
+
+    void DrawShading(QRTRender& render, int inside) override
+    {
+        if (OkToDraw(render, &inside))
+            _mark->Draw(render);
+    }
+
+private:
+    Mark* _mark;
+};
+
+class Log : public QRTRepRender
+{
+public:
+    explicit Log(const QRTSupport& support)
+        : QRTRepRender(support), _lines(std::make_shared<std::vector<std::string>>())
+    {}
+
+    QRTRender* PushMatrix(const QRT4x4Matrix& matrix) override
+    {
+        Add("push");
+        auto* const child = new Log(*this);
+        *child *= matrix;
+        return child;
+    }
+    void PopMatrix(QRTRender* child) override
+    {
+        Add("pop");
+        QRTRepRender::PopMatrix(child);
+    }
+    void SetForeground(const int& index) override { Add("color " + std::to_string(index)); }
+    void SetMaterialProperties(QRTGraphicMaterial&) override { Add("material"); }
+    void DrawDynamicGP(QRTDynamicGP& mark) override { Add(static_cast<Mark&>(mark).name); }
+
+    std::vector<std::string> Take() { return std::exchange(*_lines, {}); }
+
+private:
+    void Add(const std::string& line) { _lines->push_back(line); }
+
+    std::shared_ptr<std::vector<std::string>> _lines; // of the render and its children
+};
+
+struct RepVisit : testing::Test
+{
+    RepVisit()
+    {
+        camera.SetMain3DViewpoint(1);
+        camera.Set(QRTMathPointf(0, 0, 100), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+        camera.SetFocus(100);
+    }
+
+    std::vector<std::string> Draw()
+    {
+        camera.CreateViewport(400, 400, 4, 1);
+        Log log(support);
+        list<QRTViewpoint> viewpoints;
+        viewpoints.Append(&camera);
+        log.Draw(viewpoints, 0, 0);
+        return log.Take();
+    }
+
+    QRTSupport support{400, 400, nullptr};
+    QRT3DViewpoint camera;
+};
+
+} // namespace
+
+TEST_F(RepVisit, LogsMatricesColorsAndPrimitivesInOrder)
+{
+    auto* const bag = new QRT3DBagRep;
+    auto* const moved = new QRT3DBagRep;
+    moved->SetMatrix(QRT4x4Matrix(QRTMathVectorf(5, 0, 0)));
+    auto* const red = new Leaf("red");
+    red->SetColor(7);
+    red->SetInheritanceMode(4);
+    moved->AddChild(*red);
+    bag->AddChild(*moved);
+    bag->AddChild(*new Leaf("plain"));
+    camera.AddRep(bag);
+
+    EXPECT_THAT(Draw(), testing::ElementsAre("push", "color 7", "color 7", "red", "color 7", "pop", "plain"));
+
+    red->SetShowMode(1, 0);
+    EXPECT_THAT(Draw(), testing::ElementsAre("push", "pop", "plain"));
+    bag->Destroy();
+}
+
+TEST_F(RepVisit, SkipsWhatLiesOutsideTheView)
+{
+    auto* const near = new Leaf("near");
+    auto* const far = new Leaf("far", 1000);
+    camera.AddRep(near);
+    camera.AddRep(far);
+    EXPECT_THAT(Draw(), testing::ElementsAre("near"));
+    near->Destroy();
+    far->Destroy();
+}
+
+TEST(Reps, ARepWithTwoParentsLeavesBothAndItsPathsAnswerNull)
+{
+    QRT3DBagRep first, second;
+    auto* const leaf = new Leaf("leaf");
+    EXPECT_EQ(first.AddChild(*leaf), S_OK);
+    EXPECT_EQ(second.AddChild(*leaf), S_OK);
+    EXPECT_EQ(second.AddChild(*leaf), E_FAIL);
+    EXPECT_EQ(leaf->GetNbParents(), 2);
+
+    QRTRepPath path;
+    path.AddRep(first);
+    path.AddRep(*leaf);
+    const QRTRep_WR reference(leaf);
+    EXPECT_TRUE(path.IsValid());
+
+    leaf->Destroy();
+    EXPECT_TRUE(first.GetChildren()->IsEmpty());
+    EXPECT_TRUE(second.GetChildren()->IsEmpty());
+    EXPECT_EQ(path[1], nullptr);
+    EXPECT_FALSE(path.IsValid());
+    EXPECT_EQ(reference.GiveRep(), nullptr);
+}
+
+TEST(Reps, ABagRefusesWhatStandsAboveIt)
+{
+    QRT3DBagRep top, middle, bottom;
+    top.AddChild(middle);
+    middle.AddChild(bottom);
+    EXPECT_EQ(bottom.AddChild(top), E_FAIL);
+    EXPECT_EQ(top.AddChild(top), E_FAIL);
+    EXPECT_EQ(top.AddChild(bottom), S_OK);
+}
+
+TEST(Reps, WideBagsFollowTheirChildren)
+{
+    QRT3DBagRep bag;
+    std::vector<Leaf*> leaves;
+    for (int i = 0; i < 1000; ++i) {
+        leaves.push_back(new Leaf("leaf", static_cast<float>(i)));
+        bag.AddChild(*leaves.back());
+    }
+    const auto reaches = [&](float x) {
+        const QRT3DBoundingSphere& sphere = bag.GetBoundingElement();
+        return std::abs(sphere.GetCenter().x - x) + 1 <= sphere.GetRadius() * 1.001f;
+    };
+    EXPECT_TRUE(reaches(0));
+    EXPECT_TRUE(reaches(999));
+
+    leaves[500]->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(5000, 0, 0), 1, 0));
+    EXPECT_TRUE(reaches(5000));
+    leaves[500]->Destroy();
+    EXPECT_FALSE(reaches(5000));
+    leaves[500] = new Leaf("late", -3000);
+    bag.AddChild(*leaves[500]);
+    EXPECT_TRUE(reaches(-3000));
+    leaves[500]->SetShowMode(1, 0);
+    EXPECT_FALSE(reaches(-3000));
+
+    for (Leaf* leaf : leaves)
+        leaf->Destroy();
+    EXPECT_TRUE(bag.GetBoundingElement().IsEmpty());
+}
