@@ -46,7 +46,8 @@ struct WindowState
     bool isVisible = false;
     bool isEnabled = true;
     bool isInvalid = false;
-    bool isForeign = false;
+    bool isForeign = false;  // wraps a window of another toolkit
+    bool isEmbedded = false; // stands in one; the wrapper may be gone
     bool isEnding = false;
 };
 

@@ -5,6 +5,8 @@
 #include "window/XConnection.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <cstring>
 #include <utility>
 #include <vector>
 
@@ -16,27 +18,36 @@ namespace QRTInternal {
 
 namespace {
 
-/// A window may be gone on the server before we hear of it: such errors end nothing. Those of other connections go to who
-/// handled them before.
+/// A window may be gone on the server before we hear of it, and the server may end: neither ends the process. What
+/// happens to other connections goes to who handled it before.
 class Errors
 {
 public:
     static void Handle(Display* input, Display* drawing)
     {
         _own = {input, drawing};
-        _former = XSetErrorHandler([](Display* display, XErrorEvent* error) {
-            if (std::find(_own.begin(), _own.end(), display) == _own.end())
-                return _former ? _former(display, error) : 0;
+        _formerHandler = XSetErrorHandler([](Display* display, XErrorEvent* error) {
+            if (!IsOwn(display))
+                return _formerHandler ? _formerHandler(display, error) : 0;
             char text[200];
             XGetErrorText(display, error->error_code, text, sizeof text);
             QRTLog("Display", text);
             return 0;
         });
+        _formerEnd = XSetIOErrorHandler([](Display* display) {
+            if (!IsOwn(display))
+                return _formerEnd ? _formerEnd(display) : 0;
+            QRTLog("Display", "the X server is gone");
+            return 0;
+        });
     }
 
 private:
+    static bool IsOwn(Display* display) { return std::find(_own.begin(), _own.end(), display) != _own.end(); }
+
     static inline std::array<Display*, 2> _own = {};
-    static inline XErrorHandler _former = nullptr;
+    static inline XErrorHandler _formerHandler = nullptr;
+    static inline XIOErrorHandler _formerEnd = nullptr;
 };
 
 XDisplay* opened = nullptr; // of the main thread, for who only looks
@@ -142,6 +153,9 @@ bool XDisplay::Open(WindowState& window, const char* name)
         manager.input = True;
         manager.initial_state = NormalState;
         Xutf8SetWMProperties(c.input, created, name, name, nullptr, 0, &size, &manager, nullptr);
+        XChangeProperty(c.input, created, XInternAtom(c.input, "_NET_WM_NAME", False),
+                        XInternAtom(c.input, "UTF8_STRING", False), 8, PropModeReplace,
+                        reinterpret_cast<const unsigned char*>(name), static_cast<int>(std::strlen(name)));
         Atom protocol = c.deleteWindow;
         XSetWMProtocols(c.input, created, &protocol, 1);
     }
@@ -153,6 +167,7 @@ bool XDisplay::Open(WindowState& window, const char* name)
     c.windows[created] = {window.handle};
     window.display = this;
     window.device = {c.drawing, created};
+    window.isEmbedded = parent && parent->isForeign;
     return true;
 }
 
@@ -206,6 +221,7 @@ void XDisplay::Erase(const WindowState& window)
     XSetWindowBackground(input, window.device.window, BlackPixel(input, DefaultScreen(input)));
     XClearWindow(input, window.device.window);
     XSetWindowBackgroundPixmap(input, window.device.window, None);
+    XSync(input, False); // before the drawing connection draws
 }
 
 void XDisplay::Flush()
@@ -288,7 +304,7 @@ void XDisplay::SetCursor(const WindowState& window, QRTPointerShape shape)
 /// Our own outer windows get the keyboard from the window manager, and know themselves which window inside has the focus.
 void XDisplay::SetFocus(const WindowState& window)
 {
-    if (window.parent && window.parent->isForeign && IsVisible(window))
+    if (window.isEmbedded && IsVisible(window))
         XSetInputFocus(_connection->input, window.device.window, RevertToParent, CurrentTime);
 }
 
@@ -338,6 +354,12 @@ int XDisplay::CountButtons() const
 {
     unsigned char mapping[256];
     return XGetPointerMapping(_connection->input, mapping, sizeof mapping);
+}
+
+int XDisplay::GetTextDensity() const
+{
+    const char* const density = XGetDefault(_connection->input, "Xft", "dpi");
+    return density ? std::atoi(density) : 0;
 }
 
 } // namespace QRTInternal

@@ -36,6 +36,7 @@ public:
 
     bool GetMeasures(int& width, int& height, int& widthMM, int& heightMM) const;
     int CountButtons() const;
+    int GetTextDensity() const; ///< pixels an inch that the desktop wants for texts; 0: it doesn't say
 
 private:
     struct Connection;

@@ -3,6 +3,7 @@
 #include "window/CWnd.h"
 #include "window/QRTMessageLoop.h"
 
+#include <chrono>
 #include <functional>
 #include <string>
 #include <utility>
@@ -15,15 +16,30 @@ public:
 
     std::string TakeLog() { return std::exchange(log, {}); }
 
+    /// Turns the loop until the window has heard that much, and a little longer for what should not come. A display takes
+    /// its time on a busy machine.
+    std::string Listen(const std::string& expected)
+    {
+        const bool hasDisplay = QRTMessageLoop::GetFileDescriptor() >= 0;
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(hasDisplay ? 10 : 0);
+        while (log != expected && std::chrono::steady_clock::now() < end)
+            QRTMessageLoop::RunOnce(10);
+        for (int turn = 0; turn < 4; ++turn)
+            QRTMessageLoop::RunOnce(hasDisplay ? 10 : 0);
+        return TakeLog();
+    }
+
     std::string log;
+    bool notesPainting = true;
     std::function<std::int64_t(const QRTMessage&)> onMessage; // not set: the default answer
 
 protected:
     std::int64_t OnMessage(const QRTMessage& message) override
     {
-        if (!log.empty())
-            log += "; ";
-        log += Describe(message);
+        // A display may ask for more than one painting, and the default answer to it clears the window.
+        const std::string heard = Describe(message);
+        if (heard != "erase" && (heard != "paint" || (notesPainting && !log.ends_with(heard))))
+            log += (log.empty() ? "" : "; ") + heard;
         return onMessage ? onMessage(message) : CWnd::OnMessage(message);
     }
 

@@ -5,10 +5,7 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <cstdlib>
-
-#include <unistd.h>
 
 namespace {
 
@@ -21,9 +18,10 @@ struct RealUser : testing::Test
         Do("mousemove 5 5");
         ASSERT_TRUE(host.Create(nullptr, "Host", 100, 50, 300, 200, 1));
         ASSERT_TRUE(area.Create(&host, "Area", 10, 20, 200, 100, 1));
-        Listen();
-        EXPECT_EQ(QRTMessageLoop::GetActiveWindow(), host.GetHandle());
+        host.notesPainting = area.notesPainting = false;
+        WaitUntilActive(host);
         area.SetFocus();
+        area.log.clear();
     }
 
     static void Do(const std::string& commands)
@@ -31,23 +29,16 @@ struct RealUser : testing::Test
         ASSERT_EQ(std::system(("xdotool " + commands).c_str()), 0) << commands;
     }
 
+    static void WaitUntilActive(const CWnd& window)
+    {
+        while (QRTMessageLoop::GetActiveWindow() != window.GetHandle())
+            QRTMessageLoop::RunOnce(-1);
+    }
+
     std::string At(int x, int y) const
     {
         area.ClientToScreen(x, y);
         return std::to_string(x) + " " + std::to_string(y) + " ";
-    }
-
-    /// Until nothing has come for a while.
-    std::string Listen()
-    {
-        for (int quiet = 0; quiet < 4; ++quiet) {
-            const std::size_t length = area.log.size() + host.log.size();
-            QRTMessageLoop::RunOnce(25);
-            if (area.log.size() + host.log.size() != length)
-                quiet = 0;
-        }
-        host.log.clear();
-        return area.TakeLog();
     }
 
     LoggingWindow host, area;
@@ -57,7 +48,6 @@ struct RealUser : testing::Test
 
 TEST_F(RealUser, IsHeardLikeThePlayedOne)
 {
-    area.log.clear();
     struct Gesture
     {
         const char* what;
@@ -99,7 +89,7 @@ TEST_F(RealUser, IsHeardLikeThePlayedOne)
     };
     for (const Gesture& gesture : gestures) {
         Do(gesture.real);
-        EXPECT_EQ(Listen(), gesture.heard) << gesture.what;
+        EXPECT_EQ(area.Listen(gesture.heard), gesture.heard) << gesture.what;
     }
     QRTTestInput user(area);
     for (const Gesture& gesture : gestures) {
@@ -111,19 +101,18 @@ TEST_F(RealUser, IsHeardLikeThePlayedOne)
 TEST_F(RealUser, KeysRepeatByThemselves)
 {
     Do("keydown Right sleep 0.9 keyup Right");
-    const std::string heard = Listen();
-    EXPECT_EQ(heard.find("key 39; key 39 again"), 0u) << heard;
-    EXPECT_EQ(heard.find("key up 39"), heard.size() - 9) << heard;
+    while (!area.log.ends_with("key up 39"))
+        QRTMessageLoop::RunOnce(-1);
+    EXPECT_TRUE(area.log.starts_with("key 39; key 39 again; ")) << area.log;
+    EXPECT_EQ(area.log.find("up"), area.log.size() - 5) << area.log;
 }
 
 TEST_F(RealUser, AnotherWindowTakesTheKeyboard)
 {
     LoggingWindow second;
     ASSERT_TRUE(second.Create(nullptr, "Second", 600, 50, 100, 100, 1));
-    area.log.clear();
-    EXPECT_EQ(Listen(), "focus lost");
-    EXPECT_EQ(QRTMessageLoop::GetActiveWindow(), second.GetHandle());
+    EXPECT_EQ(area.Listen("focus lost"), "focus lost");
+    WaitUntilActive(second);
     second.DestroyWindow();
-    Listen();
-    EXPECT_EQ(QRTMessageLoop::GetActiveWindow(), host.GetHandle());
+    WaitUntilActive(host);
 }

@@ -13,22 +13,15 @@ namespace {
 
 namespace Message = QRTWindowMessage;
 
-/// Turns the loop until the windows have said everything.
-void RunDry()
-{
-    for (int turns = 0; turns < 20; ++turns)
-        QRTMessageLoop::RunOnce(QRTMessageLoop::GetFileDescriptor() < 0 ? 0 : 10);
-}
-
 struct Windows : testing::Test
 {
     void SetUp() override
     {
         ASSERT_TRUE(host.Create(nullptr, "Host", 100, 50, 300, 200, 1));
         ASSERT_TRUE(area.Create(&host, "Area", 10, 20, 200, 100, 1));
-        RunDry();
+        area.Listen("create; size 200,100; paint");
         host.log.clear();
-        area.log.clear();
+        host.notesPainting = area.notesPainting = false; // a window manager causes some at any time
     }
 
     LoggingWindow host, area;
@@ -43,13 +36,11 @@ TEST(WindowLife, MessagesComeInTheirOrder)
     const QRTTestInput noRealPointer(host);
     ASSERT_TRUE(area.Create(&host, "Area", 0, 0, 200, 100, 1));
     EXPECT_EQ(area.log, "create; size 200,100");
-    RunDry();
-    EXPECT_EQ(area.TakeLog(), "create; size 200,100; paint; erase");
+    EXPECT_EQ(area.Listen("create; size 200,100; paint"), "create; size 200,100; paint");
 
     area.MoveWindow(0, 0, 150, 80);
     EXPECT_EQ(area.log, "size 150,80");
-    RunDry();
-    EXPECT_EQ(area.TakeLog(), "size 150,80; paint; erase");
+    EXPECT_EQ(area.Listen("size 150,80; paint"), "size 150,80; paint");
 
     const HWND handle = area.GetHandle();
     EXPECT_EQ(CWnd::FromHandle(handle), &area);
@@ -73,8 +64,7 @@ TEST(WindowLife, ARefusedCreationLeavesNothing)
     EXPECT_FALSE(window.Create(nullptr, "", 0, 0, 10, 10, 1));
     EXPECT_EQ(window.GetHandle(), 0u);
     EXPECT_EQ(window.GetDevice(), nullptr);
-    RunDry();
-    EXPECT_EQ(window.log, "create");
+    EXPECT_EQ(window.Listen("create"), "create");
 }
 
 TEST(WindowLife, AWindowMayEndInItsOwnHandler)
@@ -231,6 +221,7 @@ TEST_F(Windows, NothingWaitsForEver)
         return 0;
     };
     area.SetTimer(1, 0);
+    area.notesPainting = true;
     area.Invalidate();
     QRTMessageLoop::PostMessage(area.GetHandle(), Message::FirstRegistered, 1, 0);
     QRTMessageLoop::PostMessage(area.GetHandle(), Message::FirstRegistered, 2, 0);
@@ -249,8 +240,8 @@ TEST_F(Windows, PeekTakesOnlyWhatWasAsked)
     ASSERT_TRUE(QRTMessageLoop::PeekMessage(taken, area.GetHandle(), 0xC002));
     EXPECT_EQ(taken.wParam, 2u);
     EXPECT_FALSE(QRTMessageLoop::PeekMessage(taken, area.GetHandle(), 0xC002));
-    RunDry();
-    EXPECT_EQ(area.log, "message 49153 1; message 49153 1; message 49155 3");
+    const char* const left = "message 49153 1; message 49153 1; message 49155 3";
+    EXPECT_EQ(area.Listen(left), left);
     EXPECT_EQ(host.log, "message 49154 9");
 }
 

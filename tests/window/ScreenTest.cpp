@@ -1,0 +1,90 @@
+// Screen fonts and what the screen says of itself.
+#include "system/QRTRef.h"
+#include "window/QRTAccessibility.h"
+#include "window/QRTScreen.h"
+#include "window/QRTScreenFont.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace {
+
+QRTRef<QRTScreenFont> GetFont(int height)
+{
+    QRTFontDescription description;
+    QRTGetMessageFont(description);
+    description.height = height;
+    return QRTRef<QRTScreenFont>::Take(QRTScreenFont::Get(description));
+}
+
+} // namespace
+
+TEST(ScreenFont, SizesRise)
+{
+    for (const bool isFixed : {false, true}) {
+        QRTScreenFont::UseFixedFigures(isFixed);
+        int last = 0;
+        for (const int height : {-5, -8, -11, -14, -17, -20}) {
+            EXPECT_GT(GetFont(height)->GetHeight(), last) << height;
+            last = GetFont(height)->GetHeight();
+        }
+    }
+    EXPECT_EQ(GetFont(-20)->GetHeight(), 24);
+    EXPECT_EQ(GetFont(-20)->GetDescent(), 4);
+    EXPECT_EQ(GetFont(-20)->GetTextWidth(u"ab", 2), 24);
+    QRTScreenFont::UseFixedFigures(false);
+    EXPECT_EQ(GetFont(-20), GetFont(-20));
+    EXPECT_NEAR(GetFont(20)->GetHeight(), 20, 1); // of the whole line
+}
+
+/// Drawn at the pen, a text covers the width that it is said to have.
+TEST(ScreenFont, CharactersFitTheirTexts)
+{
+    const auto font = GetFont(-14);
+    for (const std::u16string text : {u"Front view", u" ", u"", u"\u00C4\u03B1\u0416"}) {
+        int pen = 0;
+        for (const char16_t code : text) {
+            QRTGlyphPicture glyph;
+            ASSERT_TRUE(font->GetGlyph(code, glyph));
+            const auto* const end = glyph.coverage + glyph.width * glyph.height;
+            EXPECT_EQ(std::find(glyph.coverage, end, 255) != end, code != u' ') << int{code};
+            EXPECT_GE(pen + glyph.left, -1) << int{code};
+            EXPECT_LE(glyph.left + glyph.width, glyph.advance + 1) << int{code};
+            EXPECT_GE(glyph.bottom, -font->GetDescent()) << int{code};
+            pen += glyph.advance;
+        }
+        EXPECT_EQ(font->GetTextWidth(text.c_str(), static_cast<int>(text.size())), pen);
+    }
+    // An L stands on the baseline, lowest row first.
+    QRTGlyphPicture letter;
+    font->GetGlyph(u'L', letter);
+    EXPECT_EQ(letter.bottom, 0);
+    const auto countRow = [&](int row) {
+        return std::count(letter.coverage + row * letter.width, letter.coverage + (row + 1) * letter.width, 255);
+    };
+    EXPECT_GT(countRow(0), countRow(letter.height - 1));
+}
+
+TEST(Screen, MeasuresFitTheDisplay)
+{
+    int width = 1, height = 1, dpiX = 1, dpiY = 1;
+    const bool hasDisplay = QRTGetScreenMeasures(width, height, dpiX, dpiY);
+    EXPECT_EQ(hasDisplay, width > 0 && height > 0 && dpiX > 50 && dpiY > 50);
+    EXPECT_EQ(QRTGetMouseButtonCount() > 0, hasDisplay);
+    EXPECT_EQ(width + height + dpiX + dpiY > 0, hasDisplay);
+    QRTDisplayAdapter adapter;
+    EXPECT_TRUE(!QRTGetDisplayAdapter(adapter) || adapter.vendor);
+}
+
+TEST(Accessibility, VariantsOwnTheirTexts)
+{
+    EXPECT_EQ(SysAllocString(nullptr), nullptr);
+    VARIANT variant;
+    VariantInit(&variant);
+    variant.vt = VT_BSTR;
+    variant.bstrVal = SysAllocString(u"name");
+    EXPECT_EQ(std::u16string(variant.bstrVal), u"name");
+    VariantClear(&variant); // or the leak check tells
+    EXPECT_EQ(variant.vt, VT_EMPTY);
+}
