@@ -2,6 +2,7 @@
 #include "system/ClassRegistry.h"
 #include "system/Dictionary.h"
 #include "system/QRTRef.h"
+#include "system/QRTReferences.h"
 #include "system/QRTTie.h"
 
 #include <algorithm>
@@ -136,15 +137,14 @@ namespace {
 
 struct LivingTies
 {
-    std::mutex mutex;
-    std::multimap<const QRTBaseUnknown*, std::pair<IID, QRTBaseUnknown*>> ties;
-
-    auto Find(const QRTBaseUnknown* object, const IID& id)
+    struct Entry
     {
-        const auto [first, last] = ties.equal_range(object);
-        const auto found = std::find_if(first, last, [&](const auto& entry) { return entry.second.first == id; });
-        return found == last ? ties.end() : found;
-    }
+        IID id;
+        QRTBaseUnknown* tie;
+        std::atomic<std::uint32_t>* references; // the tie's own
+    };
+    std::mutex mutex;
+    std::multimap<const QRTBaseUnknown*, Entry> ties; // by object
 };
 
 LivingTies& GetLivingTies()
@@ -159,18 +159,19 @@ QRTBaseUnknown* Tie_Link(QRTBaseUnknown* object, const IID& id)
 {
     LivingTies& living = GetLivingTies();
     const std::lock_guard lock(living.mutex);
-    const auto found = living.Find(object, id);
-    if (found == living.ties.end())
-        return nullptr;
-    found->second.second->AddRef();
-    return found->second.second;
+    const auto [first, last] = living.ties.equal_range(object);
+    const auto found = std::find_if(first, last, [&](const auto& entry) {
+        return entry.second.id == id && QRTAddReferenceToLiving(*entry.second.references);
+    });
+    return found == last ? nullptr : found->second.tie;
 }
 
-void QRTLivingTies::Enter(QRTBaseUnknown* object, const IID& id, QRTBaseUnknown* tie)
+void QRTLivingTies::Enter(QRTBaseUnknown* object, const IID& id, QRTBaseUnknown* tie,
+                          std::atomic<std::uint32_t>& references)
 {
     LivingTies& living = GetLivingTies();
     const std::lock_guard lock(living.mutex);
-    living.ties.emplace(object, std::pair(id, tie));
+    living.ties.emplace(object, LivingTies::Entry{id, tie, &references});
 }
 
 void QRTLivingTies::Leave(QRTBaseUnknown* object, QRTBaseUnknown* tie)
@@ -178,7 +179,17 @@ void QRTLivingTies::Leave(QRTBaseUnknown* object, QRTBaseUnknown* tie)
     LivingTies& living = GetLivingTies();
     const std::lock_guard lock(living.mutex);
     const auto [first, last] = living.ties.equal_range(object);
-    const auto found = std::find_if(first, last, [&](const auto& entry) { return entry.second.second == tie; });
+    const auto found = std::find_if(first, last, [&](const auto& entry) { return entry.second.tie == tie; });
     if (found != last)
         living.ties.erase(found);
+}
+
+QRTBaseUnknown* QRTLivingTies::Link(QRTBaseUnknown* object, const IID& id, QRTBaseUnknown* (*make)(QRTBaseUnknown*))
+{
+    if (!object)
+        return nullptr;
+    static std::mutex& making = *new std::mutex;
+    const std::lock_guard lock(making);
+    QRTBaseUnknown* const living = Tie_Link(object, id);
+    return living ? living : make(object);
 }

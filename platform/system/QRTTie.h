@@ -6,11 +6,15 @@
 /// has one forwarder for an interface as long as somebody holds it.
 QRTBaseUnknown* Tie_Link(QRTBaseUnknown* object, const IID& id);
 
-/// The living forwarders, by object and interface.
+/// The forwarders, by object and interface. One whose last reference has gone is not handed out any more.
 struct QRTLivingTies
 {
-    static void Enter(QRTBaseUnknown* object, const IID& id, QRTBaseUnknown* tie);
+    static void Enter(QRTBaseUnknown* object, const IID& id, QRTBaseUnknown* tie,
+                      std::atomic<std::uint32_t>& references);
     static void Leave(QRTBaseUnknown* object, QRTBaseUnknown* tie);
+
+    /// The living one, else a new one. Nobody sees it before it is whole, and no other thread makes a second one.
+    static QRTBaseUnknown* Link(QRTBaseUnknown* object, const IID& id, QRTBaseUnknown* (*make)(QRTBaseUnknown*));
 };
 
 /// A forwarder lets one object offer several interfaces: each call goes to the object unchanged.
@@ -22,8 +26,10 @@ public:
     explicit QRTTie(Object* object) : _object(object) ///< holds a reference to it
     {
         _object->AddRef();
-        QRTLivingTies::Enter(_object, Interface::ClassId(), this);
+        QRTLivingTies::Enter(_object, Interface::ClassId(), this, this->_references);
     }
+    QRTTie(const QRTTie& other) : QRTTie(other._object) {}
+    QRTTie& operator=(const QRTTie&) = delete;
     ~QRTTie() override
     {
         QRTLivingTies::Leave(_object, this);
@@ -48,6 +54,7 @@ protected:
 template <class Tie, class Object>
 QRTBaseUnknown* QRTLinkTie(QRTBaseUnknown* object)
 {
-    QRTBaseUnknown* const living = Tie_Link(object, Tie::ClassId());
-    return living || !object ? living : new Tie(static_cast<Object*>(object));
+    return QRTLivingTies::Link(object, Tie::ClassId(), [](QRTBaseUnknown* object) -> QRTBaseUnknown* {
+        return new Tie(static_cast<Object*>(object));
+    });
 }

@@ -6,6 +6,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <atomic>
+#include <barrier>
 #include <thread>
 #include <vector>
 
@@ -48,14 +51,6 @@ struct SpeakerTie : QRTTie<ISpeaker, Dog>
     const char* Speak() override { return "woof"; }
 };
 
-template <class Tie, class Object, class Interface>
-QRTBaseUnknown* MakeTie(QRTBaseUnknown* object)
-{
-    if (QRTBaseUnknown* const living = Tie_Link(object, Interface::ClassId()))
-        return living;
-    return new Tie(static_cast<Object*>(object));
-}
-
 constexpr IID IID_IWalker = "{4E59AA66-C3B3-4828-932D-C53885683662}"_iid;
 constexpr IID IID_ISpeaker = "{035a95ef-de09-44bc-ba00-0feddd0fd2f5}"_iid;
 
@@ -63,8 +58,8 @@ void EnterInterfaces()
 {
     QRTFillDictionary(IID_IWalker, IWalker::MetaObject());
     QRTFillDictionary(IID_ISpeaker, ISpeaker::MetaObject());
-    QRTFillDictionary(Animal::MetaObject(), IWalker::MetaObject(), MakeTie<WalkerTie, Animal, IWalker>);
-    QRTFillDictionary(Dog::MetaObject(), ISpeaker::MetaObject(), MakeTie<SpeakerTie, Dog, ISpeaker>);
+    QRTFillDictionary(Animal::MetaObject(), IWalker::MetaObject(), QRTLinkTie<WalkerTie, Animal>);
+    QRTFillDictionary(Dog::MetaObject(), ISpeaker::MetaObject(), QRTLinkTie<SpeakerTie, Dog>);
 }
 
 std::uint32_t CountReferences(QRTBaseUnknown& object)
@@ -154,6 +149,36 @@ TEST(Interfaces, AreServedByForwardersOfOneObject)
     EXPECT_EQ(missing, nullptr);
     const auto itself = QRTRef<QRTBaseUnknown>::Take(dog->QueryInterface("Animal"));
     EXPECT_EQ(itself, dog.Get());
+}
+
+TEST(Interfaces, HaveOneForwarderForAllThreads)
+{
+    EnterInterfaces();
+    const auto dog = QRTMake<Dog>();
+    constexpr int count = 4;
+    std::array<void*, count> walkers = {};
+    std::atomic<int> differences = 0;
+    std::barrier together(count);
+    std::vector<std::thread> threads;
+    for (void*& own : walkers)
+        threads.emplace_back([&] {
+            for (int round = 0; round < 1000; ++round) { // the last round's forwarder may just be dying
+                dog->QueryInterface(IID_IWalker, &own);
+                together.arrive_and_wait();
+                differences += own != walkers[0];
+                together.arrive_and_wait();
+                static_cast<IWalker*>(own)->Release();
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_EQ(differences, 0);
+    EXPECT_EQ(CountReferences(*dog), 1u);
+    {
+        const WalkerTie walker(dog.Get()), copy = walker;
+        EXPECT_EQ(CountReferences(*dog), 3u);
+    }
+    EXPECT_EQ(CountReferences(*dog), 1u);
 }
 
 namespace {
