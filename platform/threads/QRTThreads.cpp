@@ -80,19 +80,29 @@ void* QRTThreads::Enter(void* given)
     ownThreadId = progress->threadId;
     pthread_setname_np(pthread_self(), name.substr(0, 15).c_str());
 
-    int code = -1;
+    struct End // by whatever road the body is left
+    {
+        ~End()
+        {
+            progress.isRunning = 0;
+            progress.isRunning.notify_all();
+        }
+        Progress& progress;
+    } const end{*progress};
+
     try {
-        code = start->thread->Begin(nullptr); // the object may be gone from here on
+        progress->returnCode = start->thread->Begin(nullptr); // the object may be gone from here on
+        return nullptr;
     } catch (const QRTError& error) {
         LogException(name, error.GetMessageText(0));
     } catch (const std::exception& exception) {
         LogException(name, exception.what());
     } catch (...) {
+        if (!std::current_exception()) // pthread_exit unwinds too, and has to get through
+            throw;
         LogException(name, "of unknown kind");
     }
-    progress->returnCode = code;
-    progress->isRunning = 0;
-    progress->isRunning.notify_all();
+    progress->returnCode = -1;
     return nullptr;
 }
 

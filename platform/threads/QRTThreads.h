@@ -26,7 +26,7 @@ public:
     void Join(); ///< waits for the end; returns at once without a thread, and from the thread itself
     bool IsRunning() const;
     std::uint32_t GetThreadId() const; ///< 0 before Run
-    int GetThreadReturnCode() const;   ///< what the body returned; -1 when an exception left it
+    int GetThreadReturnCode() const;   ///< what the body returned; -1: an exception left it
     static int GetProcessorsNumber();  ///< processors that this process may use, at least 1
 
 protected:

@@ -66,24 +66,35 @@ TEST(ResourceLock, TheWriterLocksAgain)
     EXPECT_TRUE(reading.Wait(longEnough));
 }
 
-TEST(ResourceLock, AReaderReadsAgainWhileAWriterWaits)
+TEST(ResourceLock, OnlyWhoReadsAlreadyPassesAWaitingWriter)
 {
     QRTResourceLock lock;
-    QRTWaitingPoint written;
+    QRTWaitingPoint written, read;
+    std::atomic<bool> isWritten = false, wasWritten = false;
 
     lock.LockRead();
     Worker writer([&] {
         lock.LockWrite();
+        isWritten = true;
         written.Broadcast();
         lock.Unlock();
         return 0;
     });
     EXPECT_FALSE(written.Wait(briefly));
+    Worker newcomer([&] {
+        lock.LockRead();
+        wasWritten = isWritten.load();
+        read.Broadcast();
+        lock.Unlock();
+        return 0;
+    });
     lock.LockRead();
     lock.Unlock();
     EXPECT_FALSE(written.Wait(briefly));
     lock.Unlock();
     EXPECT_TRUE(written.Wait(longEnough));
+    EXPECT_TRUE(read.Wait(longEnough));
+    EXPECT_TRUE(wasWritten);
 }
 
 TEST(ResourceLock, NobodyReadsWhatIsBeingWritten)

@@ -1,4 +1,4 @@
-// Bodies that throw, tiny stacks, second runs; the clock of tests; numbers under a decimal comma; pools.
+// Bodies that throw or leave early, tiny stacks, second runs; the clock of tests; numbers under a decimal comma; pools.
 #include "CommaLocale.h"
 #include "Worker.h"
 #include "threads/NYQSysCLocale.h"
@@ -24,6 +24,7 @@ TEST(Threads, TellHowTheyEnded)
     } const cases[] = {
         {"returns", [] { return 7; }, 0, 7},
         {"throws", []() -> int { throw std::runtime_error("expected by the test"); }, 0, -1},
+        {"leaves by the system's road", []() -> int { pthread_exit(nullptr); }, 0, 0},
         {"has a tiny stack", [] { return std::snprintf(nullptr, 0, "%f", 0.5); }, 1, 8},
         {"cannot be interrupted by the program's signals",
          [] {
