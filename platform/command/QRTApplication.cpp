@@ -27,6 +27,9 @@ constexpr std::chrono::milliseconds longestInput{50};
 
 constexpr int withoutLimit = -1;
 
+// How long a loop sleeps that nobody can wake, in milliseconds.
+constexpr int deafSleep = 10;
+
 /// The shorter of two waits in milliseconds.
 int GetShorterWait(int a, int b)
 {
@@ -39,6 +42,14 @@ int GetShorterWait(int a, int b)
 class Alarm
 {
 public:
+    /// False: up to now nobody could ring, for the process had no descriptor to spare.
+    bool IsReady()
+    {
+        if (_descriptor != none)
+            return true;
+        _descriptor = Make();
+        return false;
+    }
     void Ring()
     {
         const std::uint64_t one = 1;
@@ -52,7 +63,10 @@ public:
     int GetDescriptor() const { return _descriptor; }
 
 private:
-    const int _descriptor = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC); // lives as long as the process
+    static constexpr int none = -1;
+    static int Make() { return eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC); }
+
+    std::atomic<int> _descriptor = Make(); // lives as long as the process
 };
 
 } // namespace
@@ -201,6 +215,8 @@ int QRTApplication::Loop::GetWaitForTimeOut() const
 void QRTApplication::Loop::Sleep(int milliseconds)
 {
     int wait = GetShorterWait(milliseconds, GetWaitForTimeOut());
+    if (!alarm.IsReady())
+        wait = GetShorterWait(wait, deafSleep);
     std::vector<pollfd> descriptors{{alarm.GetDescriptor(), POLLIN, 0}};
     sources.ForEach([&](QRTEventSource* source) {
         wait = GetShorterWait(wait, source->GetWait());

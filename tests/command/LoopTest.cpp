@@ -1,14 +1,27 @@
 // What one turn does and in which order, sleeping and waking, callbacks that change the loop under its feet.
+#include "../SecondProcess.h"
 #include "command/QRTApplication.h"
 #include "system/QRTRef.h"
 #include "threads/QRTClock.h"
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <stdexcept>
 #include <string>
 #include <thread>
 #include <vector>
+
+#include <sys/syscall.h>
+#include <unistd.h>
+
+static std::atomic<bool> isDescriptorFree = true;
+
+/// Stands before the system's own.
+extern "C" int eventfd(unsigned count, int flags)
+{
+    return isDescriptorFree ? static_cast<int>(syscall(SYS_eventfd2, count, flags)) : -1;
+}
 
 namespace {
 
@@ -196,4 +209,28 @@ TEST_F(Loop, SleepsUntilSomethingComes)
     EXPECT_EQ(App().Run(), 3);
     other.join();
     EXPECT_EQ(history, "posted ");
+}
+
+namespace {
+
+const SecondProcess withoutDescriptors("withoutDescriptors", [] {
+    const auto quitFromOutside = [](int code) {
+        std::thread other([=] {
+            QRTSleep(50);
+            App().Post([=] { App().Quit(code); });
+        });
+        EXPECT_EQ(App().Run(), code);
+        other.join();
+    };
+    isDescriptorFree = false; // while the loop is made
+    quitFromOutside(4);
+    isDescriptorFree = true;
+    quitFromOutside(5);
+});
+
+} // namespace
+
+TEST_F(Loop, WakesAlsoWhenNoDescriptorWasFree)
+{
+    EXPECT_EQ(withoutDescriptors.Run(), 0);
 }
