@@ -5,7 +5,8 @@
 #include "foundation/QRTVizBaseCodeExtensionID.h"
 #include "system/QRTBaseUnknown.h"
 #include "system/QRTLibraries.h"
-#include "threads/QRTMutex.h"
+#include "system/QRTRef.h"
+#include "system/QRTReferences.h"
 
 #include <map>
 #include <mutex>
@@ -14,8 +15,7 @@
 
 namespace {
 
-// Recursive: loading a library registers, and making an extension may ask for others.
-constinit QRTMutex registryMutex;
+constinit std::mutex registryMutex; // nobody else's code runs under it
 
 /// By protocol and extended class, the latest registration last.
 using Registrations = std::vector<QRTVizBaseCodeExtensionID*>;
@@ -42,7 +42,7 @@ QRTVizBaseCodeExtensionID::QRTVizBaseCodeExtensionID(const char* extensionClass,
 QRTVizBaseCodeExtensionID::~QRTVizBaseCodeExtensionID()
 {
     std::lock_guard lock(registryMutex);
-    SetInstance(nullptr); // it was never counted here, so it is not released either
+    Connect(nullptr); // it was never counted here, so it is not released either
     if (_extendedClass && _protocol)
         std::erase(GetRegistry()[_protocol][_extendedClass], this);
 }
@@ -60,19 +60,35 @@ QRTVizBaseCodeExtensionID* QRTVizBaseCodeExtensionID::RetrieveID(const char* ext
     return found == classes->second.end() || found->second.empty() ? nullptr : found->second.back();
 }
 
+QRTVizBaseCodeExtension* QRTVizBaseCodeExtensionID::GetLiving() const
+{
+    return _instance && QRTAddReferenceToLiving(_instance->_references) ? _instance : nullptr;
+}
+
 QRTVizBaseCodeExtension* QRTVizBaseCodeExtensionID::GetInstance()
 {
+    {
+        std::lock_guard lock(registryMutex);
+        if (QRTVizBaseCodeExtension* const living = GetLiving())
+            return living;
+    }
+    auto made = QRTRef<QRTVizBaseCodeExtension>::Take(_create ? _create() : nullptr);
     std::lock_guard lock(registryMutex);
-    if (_instance)
-        _instance->AddRef();
-    else if (_create)
-        SetInstance(_create()); // its first reference is the caller's
-    return _instance;
+    if (QRTVizBaseCodeExtension* const living = GetLiving())
+        return living; // another thread was faster
+    if (made)
+        Connect(made.Get());
+    return made.Detach();
 }
 
 void QRTVizBaseCodeExtensionID::SetInstance(QRTVizBaseCodeExtension* extension)
 {
     std::lock_guard lock(registryMutex);
+    Connect(extension);
+}
+
+void QRTVizBaseCodeExtensionID::Connect(QRTVizBaseCodeExtension* extension)
+{
     if (_instance)
         _instance->_registration = nullptr;
     _instance = extension;
@@ -84,34 +100,30 @@ QRTVizBaseCodeExtension::~QRTVizBaseCodeExtension()
 {
     std::lock_guard lock(registryMutex);
     if (_registration)
-        _registration->SetInstance(nullptr);
+        _registration->Connect(nullptr);
 }
 
-std::uint32_t QRTVizBaseCodeExtension::Release()
+QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::FindRegistered(const char* className, const char* protocolName,
+                                                                 void* object)
 {
-    std::lock_guard lock(registryMutex); // nobody is handed an extension that is about to end
-    return QRTVizBaseIUnknown::Release();
+    QRTVizBaseCodeExtensionID* const registration = QRTVizBaseCodeExtensionID::RetrieveID(className, protocolName);
+    QRTVizBaseCodeExtension* const extension = registration ? registration->GetInstance() : nullptr;
+    if (extension)
+        extension->SetImpl(object);
+    return extension;
 }
 
 /// Without a registration, the library that the catalogue names is loaded, and registers.
 QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::FindForClass(const char* className, const char* protocolName,
                                                                void* object)
 {
-    const auto find = [&]() -> QRTVizBaseCodeExtension* {
-        std::lock_guard lock(registryMutex);
-        QRTVizBaseCodeExtensionID* const registration = QRTVizBaseCodeExtensionID::RetrieveID(className, protocolName);
-        QRTVizBaseCodeExtension* const extension = registration ? registration->GetInstance() : nullptr;
-        if (extension)
-            extension->SetImpl(object);
-        return extension;
-    };
-    if (QRTVizBaseCodeExtension* const extension = find())
+    if (QRTVizBaseCodeExtension* const extension = FindRegistered(className, protocolName, object))
         return extension;
     const char* library = nullptr;
     if (FAILED(QRTSysGetLibNameFromCtlg(className, protocolName, &library)) || !library)
         return nullptr;
     QRTGetEntryPoint(library);
-    return find();
+    return FindRegistered(className, protocolName, object);
 }
 
 template <class Object>

@@ -9,7 +9,7 @@ class QRTVizBaseCodeExtensionID;
 /// A protocol class derives from this one and has a static ClassID() that answers its record.
 ///
 /// One extension serves every object of its class: it refers to the object for which it was last asked. Operations take
-/// GetImpl first, before they go on to other objects.
+/// GetImpl first, before they go on to other objects. Extensions are made, and libraries loaded, outside of every lock.
 class QRTVizBaseCodeExtension : public QRTVizBaseIUnknown
 {
     QRTDeclareClass(QRTVizBaseCodeExtension, QRTVizBaseIUnknown)
@@ -27,8 +27,6 @@ public:
     /// The same for exactly this class, without an object.
     static QRTVizBaseCodeExtension* GetExt(const QRTVizBaseCodeExtensionID* protocol, const char* className);
 
-    std::uint32_t Release() override;
-
     /// The object for which the extension was last handed out: a QRTBaseUnknown or a QRTVizBaseIUnknown, as the
     /// protocol's objects are. Null when it was asked for by class name.
     void* GetImpl() const { return _impl; }
@@ -45,7 +43,8 @@ private:
     template <class Object>
     static QRTVizBaseCodeExtension* FindForObject(const QRTVizBaseCodeExtensionID* protocol, Object* object);
     static QRTVizBaseCodeExtension* FindForClass(const char* className, const char* protocolName, void* object);
+    static QRTVizBaseCodeExtension* FindRegistered(const char* className, const char* protocolName, void* object);
 
-    void* _impl = nullptr;
+    std::atomic<void*> _impl = nullptr;
     QRTVizBaseCodeExtensionID* _registration = nullptr;
 };

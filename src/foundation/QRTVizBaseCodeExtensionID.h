@@ -33,6 +33,12 @@ public:
     void SetInstance(QRTVizBaseCodeExtension* extension); ///< not counted; null forgets it
 
 private:
+    friend class QRTVizBaseCodeExtension;
+
+    // Under the registry's lock.
+    QRTVizBaseCodeExtension* GetLiving() const; // with one more reference
+    void Connect(QRTVizBaseCodeExtension* extension);
+
     const char* const _extensionClass;
     const char* const _extendedClass;
     const char* const _protocol;

@@ -21,6 +21,6 @@ public:
     virtual std::uint32_t Release();                            ///< the new count
     virtual int IsNull() const { return 0; }
 
-private:
+protected:
     std::atomic<std::uint32_t> _references = 1;
 };

@@ -8,7 +8,10 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
 #include <memory>
+#include <thread>
+#include <vector>
 
 namespace {
 
@@ -35,10 +38,8 @@ public:
     ~Writer() override { --living; }
 
     const char* const name;
-    static int living;
+    static inline std::atomic<int> living = 0;
 };
-
-int Writer::living = 0;
 
 using Registration = QRTVizBaseCodeExtensionID;
 
@@ -101,6 +102,31 @@ TEST(CodeExtensions, TheLatestRegistrationCounts)
     later.reset(); // the extension outlives its registration
     EXPECT_EQ(writer->GetID(), nullptr);
     EXPECT_EQ(Registration::RetrieveID("Shape", "Writer"), &shapes);
+}
+
+TEST(CodeExtensions, AreMadeWhileOthersRegister) // a maker may load a library, whose thread registers
+{
+    const Registration shapes("ShapeWriter", "Shape", "Writer", []() -> QRTVizBaseCodeExtension* {
+        std::thread([] { const Registration others("OtherWriter", "Other", "Writer", nullptr); }).join();
+        return MakeShapeWriter();
+    });
+    EXPECT_TRUE(FindWriter("Shape"));
+}
+
+TEST(CodeExtensions, ServeManyThreads)
+{
+    const Registration shapes("ShapeWriter", "Shape", "Writer", MakeShapeWriter);
+    std::atomic<int> missing = 0;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&] {
+            for (int round = 0; round < 1000; ++round)
+                missing += !FindWriter("Shape");
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_EQ(missing, 0);
+    EXPECT_EQ(Writer::living, 0);
 }
 
 TEST(CodeExtensions, TheCataloguesLibraryRegistersOnDemand)
