@@ -3,6 +3,7 @@
 class QRTCacheOfDestroyedElements;
 class QRTGraphicMaterial;
 class QRTGraphicPrimitive;
+class QRTVisuContextManager;
 class QRTVizPrimitive;
 class QRTVizPrimitiveSet;
 class QRTVizVertexBuffer;
@@ -26,6 +27,10 @@ public:
     /// Between the two nothing that is handed over ends. They nest.
     static void LockCachedDestructions();
     static void UnlockCachedDestructions();
+
+    /// Made when it is asked for, and initialised.
+    static QRTVisuContextManager* GetContextManager();
+    static QRTVisuContextManager* IsThereAContextManager(); ///< null: nobody asked yet
 
     /// Where destructions wait from now on; null: nowhere. Changes nothing while they are locked.
     static void SetCacheOfDestroyedElements(QRTCacheOfDestroyedElements* cache);

@@ -153,6 +153,13 @@ void CardContext::Release()
     eglMakeCurrent(GetDisplay().display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
 }
 
+CardContext::Kept::Kept() : _context(eglGetCurrentContext()) {}
+
+CardContext::Kept::~Kept()
+{
+    eglMakeCurrent(GetDisplay().display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
+}
+
 bool CardContext::BindWindow(const NativeWindow& window)
 {
     const CardDisplay& display = GetDisplay();

@@ -25,6 +25,19 @@ public:
     bool MakeCurrent(); ///< on this thread
     static void Release();
 
+    /// At its end this thread has the context again that it had before.
+    class Kept
+    {
+    public:
+        Kept();
+        ~Kept();
+        Kept(const Kept&) = delete;
+        Kept& operator=(const Kept&) = delete;
+
+    private:
+        void* _context;
+    };
+
     /// While the context is current: binds the window's own picture, runs `draw` and shows what it drew. False: this window
     /// cannot be drawn into.
     template <class Draw>

@@ -77,6 +77,14 @@ void Painter::SetPolygonOffset(float factor, float units)
     _offsetUnits = units;
 }
 
+void Painter::SetWire(bool wire)
+{
+    if (wire == _wire)
+        return;
+    Flush();
+    _wire = wire;
+}
+
 void Painter::MakeRoom()
 {
     constexpr std::size_t MaxStaged = 64 << 20;
@@ -284,7 +292,8 @@ void Painter::DrawCall(const Call& call, std::size_t firstInstance)
         kind |= ProgramKind::Cut;
     if (_view.GetFencePointCount() > 0)
         kind |= ProgramKind::Fenced;
-    if (shape.mode == GL_LINES && (look.width > 1.5f || look.pattern != Look::Solid))
+    const bool isSurface = shape.mode == GL_TRIANGLES;
+    if (!isSurface && shape.mode != GL_POINTS && (look.width > 1.5f || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
     const KnownProgram& program = GetProgram(kind);
     if (!program.program.GetName())
@@ -293,14 +302,18 @@ void Painter::DrawCall(const Call& call, std::size_t firstInstance)
     Point(shape, firstInstance);
 
     // Bands of lines are triangles too: they must not step back with the surfaces.
-    const bool stepsBack = shape.mode == GL_TRIANGLES && (_offsetFactor != 0 || _offsetUnits != 0);
+    const bool stepsBack = isSurface && (_offsetFactor != 0 || _offsetUnits != 0);
     (stepsBack ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);
     if (stepsBack)
         glPolygonOffset(_offsetFactor, _offsetUnits);
+    if (_wire && isSurface)
+        glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
 
     const auto count = static_cast<GLsizei>(shape.count), instances = static_cast<GLsizei>(call.instances.size());
     if (shape.firstIndex != Shape::None)
         glDrawElementsInstanced(shape.mode, count, GL_UNSIGNED_INT, At(shape.firstIndex), instances);
     else
         glDrawArraysInstanced(shape.mode, 0, count, instances);
+    if (_wire && isSurface)
+        glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
 }

@@ -28,7 +28,9 @@ public:
 
     /// Whether the order of shapes shows. If not, they are drawn by shape.
     void KeepOrder(bool keep);
-    void SetPolygonOffset(float factor, float units); ///< for surfaces alone; 0, 0: none
+    // For surfaces alone
+    void SetPolygonOffset(float factor, float units); ///< 0, 0: none
+    void SetWire(bool wire);                          ///< only the sides of their triangles
 
     std::uint32_t GetRound() const { return _round; }
 
@@ -80,7 +82,7 @@ private:
     void DrawCall(const Call& call, std::size_t firstInstance);
 
     View _view;
-    bool _viewChanged = true, _keepsOrder = true;
+    bool _viewChanged = true, _keepsOrder = true, _wire = false;
     float _offsetFactor = 0, _offsetUnits = 0;
 
     std::vector<Leaf> _leaves;

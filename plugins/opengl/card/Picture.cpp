@@ -1,19 +1,53 @@
 #include "opengl/card/Picture.h"
 
+#include "opengl/card/ScreenQuad.h"
+
 #include <vector>
+
+namespace {
+
+constexpr GLbitfield Everything = GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT;
+
+GLuint MakeTexture(GLint format, int width, int height, GLenum layout, GLenum type, const void* pixels = nullptr)
+{
+    GLuint texture;
+    glGenTextures(1, &texture);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glTexImage2D(GL_TEXTURE_2D, 0, format, width, height, 0, layout, type, pixels);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    return texture;
+}
+
+GLuint MakeSamples(GLenum format, int width, int height, int samples)
+{
+    GLuint buffer;
+    glGenRenderbuffers(1, &buffer);
+    glBindRenderbuffer(GL_RENDERBUFFER, buffer);
+    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, width, height);
+    return buffer;
+}
+
+} // namespace
 
 bool Picture::Buffers::Make(int width, int height, int samples)
 {
     glGenFramebuffers(1, &frame);
-    glGenRenderbuffers(1, &colours);
-    glGenRenderbuffers(1, &depths);
     glBindFramebuffer(GL_FRAMEBUFFER, frame);
-    glBindRenderbuffer(GL_RENDERBUFFER, colours);
-    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, GL_RGBA8, width, height);
-    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colours);
-    glBindRenderbuffer(GL_RENDERBUFFER, depths);
-    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, GL_DEPTH24_STENCIL8, width, height);
-    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, depths);
+    areTextures = samples == 0;
+    if (areTextures) {
+        colours = MakeTexture(GL_RGBA8, width, height, GL_RGBA, GL_UNSIGNED_BYTE);
+        depths = MakeTexture(GL_DEPTH24_STENCIL8, width, height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, colours, 0);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, depths, 0);
+    } else {
+        colours = MakeSamples(GL_RGBA8, width, height, samples);
+        depths = MakeSamples(GL_DEPTH24_STENCIL8, width, height, samples);
+        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colours);
+        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, depths);
+    }
     return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
 }
 
@@ -22,8 +56,11 @@ void Picture::Buffers::Delete()
     if (!frame)
         return;
     glDeleteFramebuffers(1, &frame);
-    glDeleteRenderbuffers(1, &colours);
-    glDeleteRenderbuffers(1, &depths);
+    const GLuint both[] = {colours, depths};
+    if (areTextures)
+        glDeleteTextures(2, both);
+    else
+        glDeleteRenderbuffers(2, both);
     *this = {};
 }
 
@@ -32,6 +69,11 @@ bool Picture::Resize(int width, int height, int samples)
     _drawn.Delete();
     _saved.Delete();
     _plain.Delete();
+    if (_mean) {
+        glDeleteFramebuffers(1, &_meanFrame);
+        glDeleteTextures(1, &_mean);
+        _mean = 0;
+    }
     _width = width;
     _height = height;
     _samples = samples;
@@ -50,56 +92,64 @@ void Picture::Bind() const
     glBindFramebuffer(GL_FRAMEBUFFER, _drawn.frame);
 }
 
-/// Whatever the scissor cuts and the masks hold back of drawing, a copy is whole.
-void Picture::Copy(const Buffers& from, const Buffers& to, GLbitfield what) const
+void Picture::Copy(const Buffers& from, GLuint to, GLbitfield what) const
 {
-    const GLboolean cut = glIsEnabled(GL_SCISSOR_TEST);
+    const GLboolean cuts = glIsEnabled(GL_SCISSOR_TEST);
     glDisable(GL_SCISSOR_TEST);
     glBindFramebuffer(GL_READ_FRAMEBUFFER, from.frame);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to.frame);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
     glBlitFramebuffer(0, 0, _width, _height, 0, 0, _width, _height, what, GL_NEAREST);
-    if (cut)
+    if (cuts)
         glEnable(GL_SCISSOR_TEST);
     Bind();
 }
 
 void Picture::Save()
 {
-    if (!_width || (!_saved.frame && !_saved.Make(_width, _height, _samples)))
-        return;
-    Copy(_drawn, _saved, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    if (_width && (_saved.frame || _saved.Make(_width, _height, _samples)))
+        Copy(_drawn, _saved.frame, Everything);
 }
 
 void Picture::Restore()
 {
     if (_saved.frame)
-        Copy(_saved, _drawn, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+        Copy(_saved, _drawn.frame, Everything);
 }
 
-GLuint Picture::GetPlainBuffer() const
+const Picture::Buffers& Picture::GetPlain() const
 {
     if (!_samples)
-        return _drawn.frame;
-    Copy(_drawn, _plain, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-    return _plain.frame;
+        return _drawn;
+    Copy(_drawn, _plain.frame, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    return _plain;
+}
+
+GLuint Picture::GetColours() const
+{
+    return GetPlain().colours;
+}
+
+GLuint Picture::GetDepths() const
+{
+    return GetPlain().depths;
 }
 
 void Picture::Show(int width, int height) const
 {
-    const GLuint source = GetPlainBuffer();
-    const GLboolean cut = glIsEnabled(GL_SCISSOR_TEST);
+    const Buffers& plain = GetPlain();
+    const GLboolean cuts = glIsEnabled(GL_SCISSOR_TEST);
     glDisable(GL_SCISSOR_TEST);
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, source);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, plain.frame);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     glBlitFramebuffer(0, 0, _width, _height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
-    if (cut)
+    if (cuts)
         glEnable(GL_SCISSOR_TEST);
     Bind();
 }
 
 void Picture::ReadColours(int x, int y, int width, int height, std::uint8_t* rgba) const
 {
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, GetPlainBuffer());
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, GetPlain().frame);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
     Bind();
@@ -107,7 +157,7 @@ void Picture::ReadColours(int x, int y, int width, int height, std::uint8_t* rgb
 
 void Picture::ReadDepths(int x, int y, int width, int height, float* depths) const
 {
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, GetPlainBuffer());
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, GetPlain().frame);
     glPixelStorei(GL_PACK_ALIGNMENT, 4);
     glReadPixels(x, y, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths);
     Bind();
@@ -120,16 +170,29 @@ void Picture::WriteDepths(const float* depths)
         constexpr double Farthest = 0xffffff;
         packed[i] = static_cast<std::uint32_t>(depths[i] * Farthest + 0.5) << 8;
     }
-    GLuint texture, frame;
-    glGenTextures(1, &texture);
-    glBindTexture(GL_TEXTURE_2D, texture);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH24_STENCIL8, _width, _height, 0, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8,
-                 packed.data());
-    glGenFramebuffers(1, &frame);
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, frame);
-    glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, texture, 0);
-    Copy({frame}, _drawn, GL_DEPTH_BUFFER_BIT);
-    glDeleteFramebuffers(1, &frame);
-    glDeleteTextures(1, &texture);
+    Buffers given;
+    given.depths =
+        MakeTexture(GL_DEPTH24_STENCIL8, _width, _height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, packed.data());
+    given.areTextures = true;
+    glGenFramebuffers(1, &given.frame);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, given.frame);
+    glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, given.depths, 0);
+    Copy(given, _drawn.frame, GL_DEPTH_BUFFER_BIT);
+    given.Delete();
+}
+
+void Picture::AddToMean(int number, int count, ScreenQuad& quad)
+{
+    const GLuint colours = GetColours();
+    if (!_mean) {
+        _mean = MakeTexture(GL_RGBA32F, _width, _height, GL_RGBA, GL_FLOAT);
+        glGenFramebuffers(1, &_meanFrame);
+        glBindFramebuffer(GL_FRAMEBUFFER, _meanFrame);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _mean, 0);
+    }
+    glBindFramebuffer(GL_FRAMEBUFFER, _meanFrame);
+    quad.Draw(colours, number == 0 ? ScreenQuad::Replace : ScreenQuad::Add, _width, _height);
+    Bind();
+    if (number + 1 == count)
+        quad.Draw(_mean, ScreenQuad::Replace, _width, _height, 1.f / static_cast<float>(count));
 }

@@ -4,8 +4,12 @@
 
 #include <cstdint>
 
+class ScreenQuad;
+
 /// A picture on the card that is drawn into: colours, depth and stencil, each pixel in one or several samples, and one
 /// saved copy of it. Belongs to the context that is current when it gets its size; every operation needs that context.
+///
+/// Copies and what is read are whole, whatever scissor and masks hold back of drawing.
 class Picture
 {
 public:
@@ -29,20 +33,29 @@ public:
     void ReadColours(int x, int y, int width, int height, std::uint8_t* rgba) const;
     void ReadDepths(int x, int y, int width, int height, float* depths) const; ///< 0 near, 1 far
     void WriteDepths(const float* depths);                                     ///< of the whole picture
-    GLuint GetPlainBuffer() const; ///< a framebuffer with one sample a pixel, up to date, to read from
+
+    // With one sample a pixel, as they are now
+    GLuint GetColours() const; ///< a texture
+    GLuint GetDepths() const;  ///< a texture
+
+    /// One of `count` pictures whose mean is wanted: with the last one it becomes the picture.
+    void AddToMean(int number, int count, ScreenQuad& quad);
 
 private:
     struct Buffers
     {
         GLuint frame = 0, colours = 0, depths = 0;
+        bool areTextures = false;
 
         bool Make(int width, int height, int samples);
         void Delete();
     };
-    void Copy(const Buffers& from, const Buffers& to, GLbitfield what) const;
+    void Copy(const Buffers& from, GLuint to, GLbitfield what) const;
+    const Buffers& GetPlain() const;
 
     int _width = 0, _height = 0, _samples = 0;
     Buffers _drawn;
-    Buffers _saved; ///< made when something is saved
-    Buffers _plain; ///< of a picture with several samples: one for each pixel
+    Buffers _saved;                   ///< made when something is saved
+    Buffers _plain;                   ///< of a picture with several samples: one for each pixel
+    GLuint _meanFrame = 0, _mean = 0; ///< made when a mean is wanted
 };

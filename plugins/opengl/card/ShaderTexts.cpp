@@ -10,6 +10,7 @@ layout(std140) uniform View
 {
     mat4 projection;
     vec4 target;                        // width and height in pixels, pixels of a symbol's row
+    vec4 corner;                        // where the view begins in the picture, how far a sample moves it
     vec4 ambientLight;                  // its fourth component: how many lights follow
     vec4 lightPlaces[MaxLights];        // in the eye's frame; 0 behind: the direction towards the light
     vec4 lightColours[MaxLights];
@@ -83,7 +84,7 @@ void main()
     gl_PointSize = target.z;
 #endif
 #ifdef Pixels                            // the corner lies a number of whole pixels from the place
-    vec2 pixel = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy + 0.5) + tint.xy;
+    vec2 pixel = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy - corner.zw + 0.5) + tint.xy;
     gl_Position.xy = (pixel / target.xy * 2 - 1) * gl_Position.w;
     point.coordinates = vec3(tint.zw, 0);
 #endif
@@ -240,13 +241,13 @@ void main()
     vec4 colour = point.colour;
 
 #ifdef Pen
-    vec2 along = middle.zw - middle.xy;
+    vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy;
     if (pen.y != 65535) {
-        float place = abs(along.x) >= abs(along.y) ? gl_FragCoord.x : gl_FragCoord.y;
+        float place = abs(along.x) >= abs(along.y) ? here.x : here.y;
         if ((int(pen.y) >> (int(floor(place / pen.z)) & 15) & 1) == 0)
             discard;
     } else if (pen.x > 2.5) {            // round ends
-        vec2 here = gl_FragCoord.xy - middle.xy;
+        here -= middle.xy;
         float size = dot(along, along), part = size > 0 ? clamp(dot(here, along) / size, 0, 1) : 0;
         if (distance(here, along * part) > pen.x * 0.5 + 0.2)
             discard;

@@ -33,6 +33,42 @@ struct Affine
             image[i] = columns[i][0] * x + columns[i][1] * y + columns[i][2] * z + columns[i][3];
         return image;
     }
+    Affine Inverse() const ///< of a flat matrix: the identity
+    {
+        Affine inverse;
+        const auto &a = columns[0], &b = columns[1], &c = columns[2];
+        const float determinant = a[0] * (b[1] * c[2] - b[2] * c[1]) + a[1] * (b[2] * c[0] - b[0] * c[2]) +
+                                  a[2] * (b[0] * c[1] - b[1] * c[0]);
+        if (determinant == 0)
+            return inverse;
+        for (int i = 0; i < 3; ++i)
+            for (int k = 0; k < 3; ++k) {
+                const float *d = columns[(k + 1) % 3], *e = columns[(k + 2) % 3];
+                inverse.columns[i][k] =
+                    (d[(i + 1) % 3] * e[(i + 2) % 3] - d[(i + 2) % 3] * e[(i + 1) % 3]) / determinant;
+            }
+        for (auto& column : inverse.columns)
+            column[3] = -(column[0] * a[3] + column[1] * b[3] + column[2] * c[3]);
+        return inverse;
+    }
+    /// A plane through `point`, positive on the side that `normal` leaves to, after this matrix.
+    std::array<float, 4> TurnPlane(const float* point, const float* normal) const
+    {
+        std::array<float, 4> plane;
+        float determinant = 0;
+        for (int i = 0; i < 3; ++i) {
+            const float *a = columns[i], *b = columns[(i + 1) % 3], *c = columns[(i + 2) % 3];
+            const float cross[] = {b[1] * c[2] - b[2] * c[1], b[2] * c[0] - b[0] * c[2], b[0] * c[1] - b[1] * c[0]};
+            plane[i] = cross[0] * normal[0] + cross[1] * normal[1] + cross[2] * normal[2];
+            determinant = a[0] * cross[0] + a[1] * cross[1] + a[2] * cross[2];
+        }
+        if (determinant < 0)
+            for (int i = 0; i < 3; ++i)
+                plane[i] = -plane[i];
+        const std::array<float, 3> image = (*this)(point[0], point[1], point[2]);
+        plane[3] = -(plane[0] * image[0] + plane[1] * image[1] + plane[2] * image[2]);
+        return plane;
+    }
     bool operator==(const Affine&) const = default;
 };
 
@@ -44,6 +80,7 @@ struct View
 
     float projection[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}; ///< takes points as rows
     Four target = {1, 1, 9, 0};                                              ///< width, height, size of a symbol
+    Four corner = {0, 0, 0, 0}; ///< where the view begins in the picture, and how far a sample moves it, in pixels
     Four ambientLight = {0, 0, 0, 0};                                        ///< and the number of lights
     Four lightPlaces[MaxLights] = {}, lightColours[MaxLights] = {}, lightCones[MaxLights] = {};
     Four planes[MaxPlanes] = {};

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "opengl/card/GL.h"
+
+/// While it lives, nothing holds back what is drawn: no test, cut, mask or blending. Then all is as it was.
+class KeptState
+{
+public:
+    KeptState()
+    {
+        glGetIntegerv(GL_VIEWPORT, _viewport);
+        glGetBooleanv(GL_COLOR_WRITEMASK, _colours);
+        glGetBooleanv(GL_DEPTH_WRITEMASK, &_depths);
+        glGetIntegerv(GL_STENCIL_WRITEMASK, &_stencil);
+        glGetIntegerv(GL_BLEND_SRC_RGB, &_source);
+        glGetIntegerv(GL_BLEND_DST_RGB, &_destination);
+        glGetIntegerv(GL_BLEND_SRC_ALPHA, &_sourceAlpha);
+        glGetIntegerv(GL_BLEND_DST_ALPHA, &_destinationAlpha);
+        for (int i = 0; i < Count; ++i) {
+            _were[i] = glIsEnabled(Switches[i]);
+            glDisable(Switches[i]);
+        }
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+        glDepthMask(GL_TRUE);
+        glStencilMask(~0u);
+    }
+    ~KeptState()
+    {
+        for (int i = 0; i < Count; ++i)
+            (_were[i] ? glEnable : glDisable)(Switches[i]);
+        glViewport(_viewport[0], _viewport[1], _viewport[2], _viewport[3]);
+        glColorMask(_colours[0], _colours[1], _colours[2], _colours[3]);
+        glDepthMask(_depths);
+        glStencilMask(static_cast<GLuint>(_stencil));
+        glBlendFuncSeparate(_source, _destination, _sourceAlpha, _destinationAlpha);
+    }
+    KeptState(const KeptState&) = delete;
+    KeptState& operator=(const KeptState&) = delete;
+
+private:
+    static constexpr int Count = 5;
+    static constexpr GLenum Switches[Count] = {GL_DEPTH_TEST, GL_STENCIL_TEST, GL_SCISSOR_TEST, GL_BLEND, GL_CULL_FACE};
+    GLint _viewport[4], _stencil, _source, _destination, _sourceAlpha, _destinationAlpha;
+    GLboolean _colours[4], _depths, _were[Count];
+};

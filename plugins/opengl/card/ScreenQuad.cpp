@@ -1,0 +1,54 @@
+#include "opengl/card/ScreenQuad.h"
+
+#include "opengl/card/KeptState.h"
+
+namespace {
+
+const char* const VertexText = R"(#version 330 core
+out vec2 at;
+void main()                              // one triangle that covers the view
+{
+    at = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2;
+    gl_Position = vec4(at * 2 - 1, 0, 1);
+}
+)";
+
+const char* const FragmentText = R"(#version 330 core
+in vec2 at;
+out vec4 result;
+uniform sampler2D picture;
+uniform float factor;
+void main()
+{
+    result = texture(picture, at) * factor;
+}
+)";
+
+} // namespace
+
+ScreenQuad::ScreenQuad() : _program(VertexText, "", FragmentText), _factor(_program.GetPlace("factor"))
+{
+    glGenVertexArrays(1, &_arrays);
+}
+
+ScreenQuad::~ScreenQuad()
+{
+    glDeleteVertexArrays(1, &_arrays);
+}
+
+void ScreenQuad::Draw(GLuint texture, Blending blending, int width, int height, float factor)
+{
+    const KeptState state;
+    glViewport(0, 0, width, height);
+    if (blending == Add) {
+        glEnable(GL_BLEND);
+        glBlendFunc(GL_ONE, GL_ONE);
+    }
+    glUseProgram(_program.GetName());
+    glUniform1f(_factor, factor);
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glBindVertexArray(_arrays);
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+    glBindVertexArray(0);
+}

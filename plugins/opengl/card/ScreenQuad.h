@@ -1,0 +1,24 @@
+#pragma once
+
+#include "opengl/card/Program.h"
+
+/// Draws textures over the whole of what is drawn into, or over a part of it, and leaves the state of the graphics
+/// interface as it was.
+class ScreenQuad
+{
+public:
+    enum Blending { Replace, Add };
+
+    ScreenQuad();
+    ~ScreenQuad();
+    ScreenQuad(const ScreenQuad&) = delete;
+    ScreenQuad& operator=(const ScreenQuad&) = delete;
+
+    /// Its colours times `factor`, over the pixels from 0, 0.
+    void Draw(GLuint texture, Blending blending, int width, int height, float factor = 1);
+
+private:
+    Program _program;
+    GLint _factor;
+    GLuint _arrays = 0;
+};

@@ -1,0 +1,113 @@
+#include "support/QRTGraphicsCard.h"
+
+#include "support/QRTDriver.h"
+#include "system/QRTEnvironment.h"
+#include "window/QRTScreen.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <limits>
+#include <string>
+#include <string_view>
+
+// Two sources answer: the graphics driver, for cards whose vendors it names, and the machine's own record of its first
+// display adapter. QRT_DISABLE_OPTIMUS_SUPPORT leaves the driver out.
+
+namespace {
+
+constexpr std::size_t LongestText = 255;
+
+void Write(unsigned char* to, std::string_view text)
+{
+    text = text.substr(0, LongestText);
+    *std::copy(text.begin(), text.end(), to) = 0;
+}
+
+/// Empty unless the driver draws on a card that can be told by it. Asked once.
+const std::string& GetNameFromDriver()
+{
+    static const std::string name = [] {
+        const char *vendor = nullptr, *renderer = nullptr;
+        GetOpenGLVendorAndRenderer(&vendor, &renderer);
+        const std::string_view maker = vendor ? vendor : "";
+        const auto isFrom = [maker](const char* who) { return maker.find(who) != maker.npos; };
+        const bool isKnown = isFrom("NVIDIA") || isFrom("AMD") || isFrom("ATI");
+        return std::string(isKnown && renderer ? renderer : "");
+    }();
+    return name;
+}
+
+bool IsDriverAsked()
+{
+    return !QRTGetEnv("QRT_DISABLE_OPTIMUS_SUPPORT");
+}
+
+} // namespace
+
+void QRTGetGraphicCardName(unsigned char* name)
+{
+    if (!name)
+        return;
+    QRTDisplayAdapter adapter;
+    if (IsDriverAsked() && !GetNameFromDriver().empty())
+        Write(name, GetNameFromDriver());
+    else if (QRTGetDisplayAdapter(adapter) && adapter.name[0])
+        Write(name, adapter.name);
+    else
+        Write(name, "Unknown");
+}
+
+void QRTGetGraphicCardVendorAndDeviceID(unsigned* vendor, unsigned* device)
+{
+    if (!vendor || !device)
+        return;
+    QRTDisplayAdapter adapter;
+    const bool isKnown = QRTGetDisplayAdapter(adapter);
+    *vendor = isKnown ? adapter.vendor : 0;
+    *device = isKnown ? adapter.device : 0;
+}
+
+void QRTGetGraphicCardVendorID(EVendorID& vendor)
+{
+    unsigned number, device;
+    QRTGetGraphicCardVendorAndDeviceID(&number, &device);
+    vendor = UnknownVendor;
+    for (const EVendorID known : {AMDVendor, NVIDIAVendor, IntelVendor})
+        if (number == static_cast<unsigned>(known))
+            vendor = known;
+}
+
+void QRTGetGraphicCardDriver(unsigned char* version)
+{
+    if (!version)
+        return;
+    QRTDisplayAdapter adapter;
+    Write(version, QRTGetDisplayAdapter(adapter) && adapter.driverVersion[0] ? adapter.driverVersion : "0.0.0.0");
+}
+
+void QRTGetGraphicCardDriver(unsigned short version[4])
+{
+    unsigned char text[LongestText + 1];
+    QRTGetGraphicCardDriver(text);
+    int numbers[4] = {};
+    std::sscanf(reinterpret_cast<const char*>(text), "%d.%d.%d.%d", &numbers[0], &numbers[1], &numbers[2], &numbers[3]);
+    std::transform(numbers, numbers + 4, version, [](int number) { return static_cast<unsigned short>(number); });
+}
+
+void QRTGetGraphicCardDriverPackage(unsigned char* release)
+{
+    if (!release)
+        return;
+    QRTDisplayAdapter adapter;
+    Write(release, QRTGetDisplayAdapter(adapter) && adapter.release[0] ? adapter.release : "Unknown");
+}
+
+unsigned QRTGetVideoMemorySize()
+{
+    constexpr unsigned Guess = 32 << 20;
+    QRTDisplayAdapter adapter;
+    if (!QRTGetDisplayAdapter(adapter) || adapter.memoryBytes == 0)
+        return Guess;
+    constexpr std::uint64_t Most = std::numeric_limits<unsigned>::max();
+    return static_cast<unsigned>(std::min(adapter.memoryBytes, Most));
+}

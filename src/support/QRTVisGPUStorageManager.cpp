@@ -1,0 +1,275 @@
+#include "support/QRTVisGPUStorageManager.h"
+
+#include "settings/QRTVisBaseEnv.h"
+#include "support/QRTDriver.h"
+#include "support/QRTGraphicsCard.h"
+#include "system/QRTCNumbers.h"
+#include "system/QRTEnvironment.h"
+#include "threads/QRTMutex.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <mutex>
+
+namespace {
+
+constexpr std::uint32_t NoStorage = 0x7fffffff;
+
+bool IsNumber(std::uint32_t number)
+{
+    return number != 0 && number != NoStorage;
+}
+
+/// What all managers share, behind one lock.
+struct SharedStorages
+{
+    struct Space
+    {
+        std::uint32_t highest = 0;
+        std::vector<std::uint32_t> free, givenUp;
+    };
+
+    QRTMutex mutex;
+    std::uint32_t spaceCount = 1;
+    std::vector<Space> spaces;
+    std::vector<QRTVisGPUStorageManager*> managers;
+
+    Space* GetSpace(std::uint32_t space)
+    {
+        if (space >= spaceCount)
+            return nullptr;
+        if (spaces.size() < spaceCount)
+            spaces.resize(spaceCount);
+        return &spaces[space];
+    }
+};
+
+SharedStorages& GetShared()
+{
+    static SharedStorages& shared = *new SharedStorages; // primitives may end after everything else
+    return shared;
+}
+
+/// The driver itself tells what is free where one of these exists; then the account is not raised.
+bool KeepsAccount()
+{
+    static const bool keeps =
+        !IsOpenGLExtensionPresent("GL_ATI_meminfo") && !IsOpenGLExtensionPresent("GL_NVX_gpu_memory_info");
+    return keeps;
+}
+
+float GetFirstBudget()
+{
+    if (const char* const given = QRTGetEnv("QRTGFXMEM")) {
+        const QRTCNumbers pointed;
+        return std::strtof(given, nullptr);
+    }
+    constexpr unsigned LeftToOthers = 64 << 20;
+    static const unsigned size = QRTGetVideoMemorySize();
+    return size >= 2 * LeftToOthers ? static_cast<float>(size - LeftToOthers) : 0;
+}
+
+} // namespace
+
+QRTVisGPUStorageManager::QRTVisGPUStorageManager(QRTVisuContext* context) : _context(context), _free(GetFirstBudget())
+{
+    const std::lock_guard lock(GetShared().mutex);
+    GetShared().managers.push_back(this);
+}
+
+QRTVisGPUStorageManager::~QRTVisGPUStorageManager()
+{
+    const std::lock_guard lock(GetShared().mutex);
+    std::erase(GetShared().managers, this);
+}
+
+std::uint32_t QRTVisGPUStorageManager::CreateStorage(std::uint32_t number, std::uint32_t space)
+{
+    SharedStorages& shared = GetShared();
+    const std::lock_guard lock(shared.mutex);
+    SharedStorages::Space* const common = shared.GetSpace(space);
+    if (!common)
+        return 0;
+    if (!common->free.empty()) {
+        number = common->free.back();
+        common->free.pop_back();
+    } else if (number == 0) {
+        number = ++common->highest;
+    }
+    if (_spaces.size() <= space)
+        _spaces.resize(shared.spaceCount);
+    Table& table = _spaces[space];
+    if (table.size() < common->highest)
+        table.resize(common->highest);
+    return number;
+}
+
+QRTVisGPUStorage* QRTVisGPUStorageManager::GetStorage(std::uint32_t number, std::uint32_t space)
+{
+    if (space >= _spaces.size() || number == 0 || number > _spaces[space].size())
+        return nullptr;
+    return &_spaces[space][number - 1];
+}
+
+void QRTVisGPUStorageManager::Forget(QRTVisGPUStorage& storage, std::vector<std::uint64_t>& names)
+{
+    if (IsNumber(storage.GetID()))
+        names.push_back(storage.GetID());
+    storage.SetID(0);
+    IncreaseMemFree(static_cast<float>(storage.GetSize()));
+    storage.SetSize(0);
+}
+
+static void Delete(const std::vector<std::uint64_t>& names)
+{
+    if (!names.empty())
+        DeleteRenderAllData(names.data(), static_cast<std::uint32_t>(names.size()));
+}
+
+void QRTVisGPUStorageManager::DestroyStorage(std::uint32_t number, std::uint32_t space)
+{
+    std::vector<std::uint64_t> names;
+    if (QRTVisGPUStorage* const storage = GetStorage(number, space))
+        Forget(*storage, names);
+    Delete(names);
+}
+
+void QRTVisGPUStorageManager::DestroyAllStorages()
+{
+    std::vector<std::uint64_t> names;
+    for (Table& table : _spaces)
+        for (QRTVisGPUStorage& storage : table)
+            Forget(storage, names);
+    Delete(names);
+}
+
+void QRTVisGPUStorageManager::DestroyAllUnusedStorages()
+{
+    std::vector<std::uint64_t> names;
+    for (Table& table : _spaces)
+        for (QRTVisGPUStorage& storage : table)
+            if (storage.GetFrame() == 0 && storage.GetValue() == 0)
+                Forget(storage, names);
+    Delete(names);
+}
+
+void QRTVisGPUStorageManager::IncreaseMemFree(float bytes)
+{
+    if (bytes != 0 && KeepsAccount())
+        _free += bytes;
+}
+
+float QRTVisGPUStorageManager::CheckMemFree(float bytes) const
+{
+    if (QRTVisBaseEnv::IsVBOInSharedAllowed())
+        return bytes;
+    return bytes > _free ? 0 : _free;
+}
+
+void QRTVisGPUStorageManager::GetMemoryUsed(std::uint32_t* bytes, std::uint32_t space) const
+{
+    *bytes = 0;
+    if (space < _spaces.size())
+        for (const QRTVisGPUStorage& storage : _spaces[space])
+            *bytes += IsNumber(storage.GetID()) ? storage.GetSize() : 0;
+}
+
+void QRTVisGPUStorageManager::GetNbVBO(std::uint32_t* count, std::uint32_t space) const
+{
+    *count = 0;
+    if (space < _spaces.size())
+        for (const QRTVisGPUStorage& storage : _spaces[space])
+            *count += IsNumber(storage.GetID());
+}
+
+std::uint16_t QRTVisGPUStorageManager::GetFrame() const
+{
+    const std::lock_guard lock(GetShared().mutex);
+    return _frame;
+}
+
+void QRTVisGPUStorageManager::IncreaseFrameCounter()
+{
+    const std::lock_guard lock(GetShared().mutex);
+    if (++_frame == 0)
+        _frame = 1;
+}
+
+void QRTVisGPUStorageManager::UpdateFrameCounterOnStorage(std::uint32_t number, std::uint32_t space)
+{
+    QRTVisGPUStorage* const storage = GetStorage(number, space);
+    if (storage && storage->GetFrame() != 0)
+        storage->SetFrame(GetFrame());
+}
+
+// ---- all managers
+
+void QRTVisGPUStorageManager::sFreeStorageInAllManagers(std::uint32_t number, std::uint32_t space)
+{
+    SharedStorages& shared = GetShared();
+    const std::lock_guard lock(shared.mutex);
+    SharedStorages::Space* const common = IsNumber(number) ? shared.GetSpace(space) : nullptr;
+    if (common && number <= common->highest)
+        common->givenUp.push_back(number);
+}
+
+void QRTVisGPUStorageManager::sFreeStorageInAllManagers()
+{
+    SharedStorages& shared = GetShared();
+    std::vector<std::uint64_t> names;
+    {
+        const std::lock_guard lock(shared.mutex);
+        for (std::uint32_t space = 0; space < shared.spaces.size(); ++space) {
+            SharedStorages::Space& common = shared.spaces[space];
+            std::ranges::sort(common.givenUp);
+            const auto twice = std::ranges::unique(common.givenUp);
+            common.givenUp.erase(twice.begin(), twice.end());
+            for (const std::uint32_t number : common.givenUp)
+                for (QRTVisGPUStorageManager* const manager : shared.managers)
+                    if (QRTVisGPUStorage* const storage = manager->GetStorage(number, space)) {
+                        manager->Forget(*storage, names);
+                        *storage = {};
+                    }
+            common.free.insert(common.free.end(), common.givenUp.begin(), common.givenUp.end());
+            common.givenUp.clear();
+        }
+    }
+    Delete(names);
+}
+
+void QRTVisGPUStorageManager::sResetStorageInAllManagers(std::uint32_t number, std::uint32_t space)
+{
+    const std::lock_guard lock(GetShared().mutex);
+    if (IsNumber(number))
+        for (QRTVisGPUStorageManager* const manager : GetShared().managers)
+            if (QRTVisGPUStorage* const storage = manager->GetStorage(number, space))
+                storage->SetFrame(0);
+}
+
+std::uint32_t QRTVisGPUStorageManager::sGetOGLID(std::uint32_t number, std::uint32_t space)
+{
+    const std::lock_guard lock(GetShared().mutex);
+    std::uint32_t name = 0;
+    if (IsNumber(number))
+        for (QRTVisGPUStorageManager* const manager : GetShared().managers)
+            if (const QRTVisGPUStorage* const storage = manager->GetStorage(number, space))
+                name = storage->GetID();
+    return name;
+}
+
+QRTMutex& QRTVisGPUStorageManager::sGetMutex()
+{
+    return GetShared().mutex;
+}
+
+void QRTVisGPUStorageManager::SetNumberOfMemorySpaceToManage(std::uint32_t count)
+{
+    const std::lock_guard lock(GetShared().mutex);
+    GetShared().spaceCount = count;
+}
+
+std::uint32_t QRTVisGPUStorageManager::GetNumberOfMemorySpaceManaged()
+{
+    const std::lock_guard lock(GetShared().mutex);
+    return GetShared().spaceCount;
+}

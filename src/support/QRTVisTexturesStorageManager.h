@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+class QRTVisuContext;
+
+/// What one rendering context has on the graphics card for a texture number.
+class QRTVisTexturesStorage
+{
+public:
+    std::uint32_t GetID() const { return _name; } ///< the driver's name; 0: none
+    void SetID(std::uint32_t name) { _name = name; }
+    std::uint32_t IsValid() const { return _valid; } ///< 0: the pixels must be sent again
+    void SetValid(std::uint32_t valid) { _valid = valid; }
+
+private:
+    std::uint32_t _name = 0, _valid = 0;
+};
+
+/// The numbers of textures, which hold in every rendering context, and what they stand for in one of them.
+class QRTVisTexturesStorageManager
+{
+public:
+    explicit QRTVisTexturesStorageManager(QRTVisuContext* context);
+    virtual ~QRTVisTexturesStorageManager(); ///< leaves the card alone: DestroyAllStorages comes first
+    QRTVisTexturesStorageManager(const QRTVisTexturesStorageManager&) = delete;
+    QRTVisTexturesStorageManager& operator=(const QRTVisTexturesStorageManager&) = delete;
+
+    /// 0 asks for a new number; another one becomes known here. A number that was given up comes first in both cases.
+    std::uint32_t CreateStorage(std::uint32_t number);
+    QRTVisTexturesStorage* GetStorage(std::uint32_t number); ///< null: unknown here
+    void DestroyStorage(std::uint32_t number);
+    void DestroyAllStorages();
+
+    static void sFreeStorageInAllManagers(std::uint32_t number); ///< makes each context current in turn
+    static void sResetStorageInAllManagers(std::uint32_t number);
+
+private:
+    QRTVisuContext* _context;
+    std::vector<QRTVisTexturesStorage> _storages; ///< that of number n is at n - 1
+};

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "foundation/list.h"
+#include "support/QRTTextureTypes.h"
+#include "window/QRTNativeDevice.h"
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+class QRTVisuContext;
+class QRTVisuContextFactory;
+class QRTVisuTexture;
+
+/// The one place that makes, ends and switches rendering contexts. For each thread it knows the current one and how often
+/// that was asked for; the last UnsetCurrentContext lets it go. From any thread.
+class QRTVisuContextManager
+{
+public:
+    QRTVisuContextManager();
+    virtual ~QRTVisuContextManager();
+    QRTVisuContextManager(const QRTVisuContextManager&) = delete;
+    QRTVisuContextManager& operator=(const QRTVisuContextManager&) = delete;
+
+    virtual void MakeCurrentNull(); ///< whatever is current on this thread, and however often, no longer is
+
+    void Init(); ///< lets the driver look at what the graphics interface can do
+    QRTVisuContext* CreateContext(QRTNativeDevice* device, short shared); ///< null without a driver
+    QRTVisuContext* CreateOffScreenContext(QRTNativeDevice* device, short mode, short shared, int width, int height,
+                                           short flag);
+    QRTVisuContext* CreateNullContext();
+    QRTVisuTexture* CreateVisuTexture(int width, int height, QRTTextureFormat format);
+    void CreateCharacterFont(QRTVisuContext* context); ///< unless it or its partner has one
+    void DestroyContext(QRTVisuContext* context);
+    void DestroyContextSensitiveData(QRTVisuContext* context);
+
+    short SetCurrentContext(QRTVisuContext* context);   ///< 1: it was not current before
+    short UnsetCurrentContext(QRTVisuContext* context); ///< 0: an outer caller still uses it
+    QRTVisuContext* GetCurrentContext() const;
+    int IsThereACurrentContext() const;
+    QRTVisuContext* GiveExistingContext(std::thread::id thread) const;
+
+    short SetInfoVisuContext();
+    short UnsetInfoVisuContext();
+    QRTVisuContext* GetInfoVisuContext() const { return _info; }
+    QRTVisuContext* GetSharedContext() const { return _shared; }
+
+private:
+    struct Use
+    {
+        std::thread::id thread;
+        QRTVisuContext* context = nullptr;
+        int count = 0;
+    };
+
+    QRTVisuContext* Keep(QRTVisuContext* context); ///< among the created ones, with a font
+    QRTVisuContext* GetContextToWorkWith(QRTVisuContext* context) const;
+    void End(QRTVisuContext*& context); ///< one that was kept by its own name
+    Use* FindUse();
+    const Use* FindUse() const;
+
+    std::unique_ptr<QRTVisuContextFactory> _factory;
+    list<QRTVisuContext> _contexts;
+    mutable std::mutex _mutex;               // guards the two lists
+    std::vector<std::unique_ptr<Use>> _uses; // each changed by its own thread alone
+    QRTVisuContext *_shared = nullptr, *_pixmapShared = nullptr, *_info = nullptr, *_null = nullptr;
+};
