@@ -268,20 +268,20 @@ QRTPixelImage* DecodeBMP(ImageInput& input)
     return Reader(input).Decode();
 }
 
-bool EncodeBMP(std::FILE* file, const QRTPixelImage& image)
+Coding EncodeBMP(std::FILE* file, const QRTPixelImage& image)
 {
     constexpr CodedFormats Formats = {QRTPixelsGrey, QRTPixelsGrey, QRTPixelsRGB, QRTPixelsRGB, QRTPixelsBilevel};
-    return WriteInFormat(Formats, image, false, [&](const QRTPixelImage& coded) {
+    return WriteInFormat(Formats, image, Coding::Failed, [&](const QRTPixelImage& coded) {
         const PictureRows rows(coded, QRTBlackIsZero);
         if (!rows)
-            return false;
+            return Coding::Failed;
         const QRTPixelImageFormat format = coded.GetFormat();
         const unsigned colours = format == QRTPixelsRGB ? 0 : format == QRTPixelsGrey ? 256 : 2;
         const unsigned headerSize = FileHeaderSize + InfoHeaderSize + 4 * colours;
         std::vector<unsigned char> row((rows.GetRowSize() + 3) / 4 * 4);
         const std::uint64_t pixelsSize = std::uint64_t(row.size()) * rows.GetHeight();
         if (headerSize + pixelsSize > std::numeric_limits<std::uint32_t>::max())
-            return false;
+            return Coding::TooLarge;
 
         std::vector<unsigned char> header(headerSize);
         unsigned char* const info = header.data() + FileHeaderSize;
@@ -309,6 +309,6 @@ bool EncodeBMP(std::FILE* file, const QRTPixelImage& image)
                 std::memcpy(row.data(), rows.GetRow(y), rows.GetRowSize());
             std::fwrite(row.data(), 1, row.size(), file);
         }
-        return true;
+        return Coding::Done;
     });
 }

@@ -2,24 +2,24 @@
 
 #include "imagefiles/ImageStream.h"
 
-// One reader and one writer for each kind of file. Readers answer null for whatever they can't read whole; writers
-// answer false when the pixels can't be coded, and leave it to their caller to ask the file for errors.
+// One reader and one writer for each kind of file. Readers answer null for whatever they can't read whole. Writers leave
+// it to their caller to ask the file for errors.
 
 QRTPixelImage* DecodePNG(ImageInput& input);
-bool EncodePNG(std::FILE* file, const QRTPixelImage& image);
+Coding EncodePNG(std::FILE* file, const QRTPixelImage& image);
 
 QRTPixelImage* DecodeJPEG(ImageInput& input);
-bool EncodeJPEG(std::FILE* file, const QRTPixelImage& image, int quality);
+Coding EncodeJPEG(std::FILE* file, const QRTPixelImage& image, int quality);
 
 QRTPixelImage* DecodeBMP(ImageInput& input);
-bool EncodeBMP(std::FILE* file, const QRTPixelImage& image);
+Coding EncodeBMP(std::FILE* file, const QRTPixelImage& image);
 
 bool IsTarga(ImageInput& input); ///< they have no mark: a header that makes sense
 QRTPixelImage* DecodeTarga(ImageInput& input);
-bool EncodeTarga(std::FILE* file, const QRTPixelImage& image);
+Coding EncodeTarga(std::FILE* file, const QRTPixelImage& image);
 
 enum class TIFFCoding { Plain, PackBits, Group4, Indexed, IndexedPackBits };
 QRTPixelImage* DecodeTIFF(ImageInput& input, int page);
 int CountTIFFPages(ImageInput& input);
-bool HasTIFFLZW(ImageInput& input);                                              ///< a coding that is not read
-bool EncodeTIFF(std::FILE* file, const QRTPixelImage& image, TIFFCoding coding); ///< `file` can be read, too
+bool HasTIFFLZW(ImageInput& input);                                                ///< a coding that is not read
+Coding EncodeTIFF(std::FILE* file, const QRTPixelImage& image, TIFFCoding coding); ///< `file` can be read, too

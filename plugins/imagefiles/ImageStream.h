@@ -10,10 +10,12 @@
 #include <cstdlib>
 #include <cstring>
 #include <exception>
-#include <filesystem>
 #include <limits>
 
 // What the coders of all image files share: files and memory read as one kind of stream, and the pixels of new images.
+
+/// What a writer answers; the last: the image has more pixels than such a file can tell of.
+enum class Coding { Done, Failed, TooLarge };
 
 struct CloseFile
 {
@@ -30,16 +32,6 @@ Result WithoutExceptions(Result failure, Work&& work)
     } catch (const std::exception&) {
         return failure;
     }
-}
-
-/// Closes a file that was written. Unless all of it went well the half file is taken away, but never a device.
-inline bool CloseWritten(std::FILE* file, const char* path, bool whole)
-{
-    std::error_code ignored;
-    const bool closed = std::fclose(file) == 0;
-    if (!(whole && closed) && std::filesystem::is_regular_file(path, ignored))
-        QRTDeleteFile(path);
-    return closed;
 }
 
 /// An image file, or one held in memory. Nothing in it is to be trusted.

@@ -92,9 +92,10 @@ void InksToColours(const unsigned char* inks, unsigned char* colours, int count,
                 static_cast<unsigned char>((inks[4 * i + ink] ^ flip) * (inks[4 * i + 3] ^ flip) / 255);
 }
 
-double PixelSize(int unit, unsigned density) ///< mm; 0 unknown
+/// mm; 0 unknown. A density of 1 is half of a ratio, 1 : 1 in most files, whatever unit stands beside it.
+double PixelSize(int unit, unsigned density)
 {
-    return density == 0 ? 0 : unit == 1 ? 25.4 / density : unit == 2 ? 10.0 / density : 0;
+    return density <= 1 ? 0 : unit == 1 ? 25.4 / density : unit == 2 ? 10.0 / density : 0;
 }
 
 } // namespace
@@ -142,13 +143,15 @@ QRTPixelImage* DecodeJPEG(ImageInput& input)
                           PixelSize(reader.density_unit, reader.Y_density));
 }
 
-bool EncodeJPEG(std::FILE* file, const QRTPixelImage& image, int quality)
+Coding EncodeJPEG(std::FILE* file, const QRTPixelImage& image, int quality)
 {
     constexpr CodedFormats Formats = {QRTPixelsGrey, QRTPixelsGrey, QRTPixelsRGB, QRTPixelsRGB, QRTPixelsGrey};
-    return WriteInFormat(Formats, image, false, [&](const QRTPixelImage& coded) {
+    return WriteInFormat(Formats, image, Coding::Failed, [&](const QRTPixelImage& coded) {
         const PictureRows rows(coded);
+        if (std::max(rows.GetWidth(), rows.GetHeight()) > JPEG_MAX_DIMENSION)
+            return Coding::TooLarge;
         Writer writer;
-        return rows && writer.errors.Completes([&] {
+        const bool isDone = rows && writer.errors.Completes([&] {
             constexpr int FullColour = 90; // from this quality on every pixel keeps its own colour
             const bool grey = coded.GetFormat() == QRTPixelsGrey;
             jpeg_create_compress(&writer);
@@ -171,5 +174,6 @@ bool EncodeJPEG(std::FILE* file, const QRTPixelImage& image, int quality)
             }
             jpeg_finish_compress(&writer);
         });
+        return isDone ? Coding::Done : Coding::Failed;
     });
 }

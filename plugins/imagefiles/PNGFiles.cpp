@@ -51,11 +51,20 @@ QRTPixelImageFormat ChooseFormat(png_structp png, png_infop info)
     return clearColour || (colours & PNG_COLOR_MASK_ALPHA) ? QRTPixelsRGBA : QRTPixelsRGB;
 }
 
+/// Whether the data ends where a chunk should begin, or within the last one, which holds nothing.
+bool LacksOnlyItsEnd(png_const_structp png, ImageInput& input)
+{
+    constexpr png_uint_32 EndChunk = 'I' << 24 | 'E' << 16 | 'N' << 8 | 'D';
+    const bool isBetweenChunks = (png_get_io_state(png) & PNG_IO_MASK_LOC) == PNG_IO_CHUNK_HDR;
+    return std::feof(input.GetFile()) && (isBetweenChunks || png_get_io_chunk_type(png) == EndChunk);
+}
+
 } // namespace
 
 QRTPixelImage* DecodePNG(ImageInput& input)
 {
     constexpr unsigned MostPacked = 1032; // what deflate can do
+    static constexpr png_byte PixelSizeChunk[] = "pHYs";
     const Reader reader;
     png_structp const png = reader.png;
     png_infop const info = reader.info;
@@ -66,7 +75,9 @@ QRTPixelImage* DecodePNG(ImageInput& input)
     int passes = 1;
     const auto readHeader = [&] {
         png_init_io(png, input.GetFile());
-        png_set_user_limits(png, PNG_UINT_31_MAX, PNG_UINT_31_MAX); // what the data can hold is the limit
+        png_set_user_limits(png, PNG_UINT_31_MAX, PNG_UINT_31_MAX);            // what the data can hold is the limit
+        png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1); // texts and profiles take no memory
+        png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_AS_DEFAULT, PixelSizeChunk, 1);
         png_read_info(png, info);
         const unsigned bits = png_get_bit_depth(png, info) * png_get_channels(png, info);
         if (!input.CanHold(png_get_image_width(png, info), png_get_image_height(png, info), bits, MostPacked))
@@ -85,24 +96,24 @@ QRTPixelImage* DecodePNG(ImageInput& input)
         for (int pass = 0; pass < passes; ++pass)
             for (int y = 0; y < picture.GetHeight(); ++y)
                 png_read_row(png, picture.GetRowFromTop(y), nullptr);
-        png_read_end(png, nullptr);
     };
-    if (!Completes(png, readRows))
+    if (!Completes(png, readRows) ||
+        (!Completes(png, [png] { png_read_end(png, nullptr); }) && !LacksOnlyItsEnd(png, input)))
         return nullptr;
     const png_uint_32 xDots = png_get_x_pixels_per_meter(png, info), yDots = png_get_y_pixels_per_meter(png, info);
     return picture.Finish(xDots ? 1000.0 / xDots : 0, yDots ? 1000.0 / yDots : 0);
 }
 
-bool EncodePNG(std::FILE* file, const QRTPixelImage& image)
+Coding EncodePNG(std::FILE* file, const QRTPixelImage& image)
 {
     const PictureRows rows(image, QRTBlackIsZero);
     const Writer writer;
     if (!rows || !writer.info)
-        return false;
+        return Coding::Failed;
     constexpr int Colours[] = {PNG_COLOR_TYPE_GRAY, PNG_COLOR_TYPE_GRAY_ALPHA, PNG_COLOR_TYPE_RGB, PNG_COLOR_TYPE_RGBA,
                                PNG_COLOR_TYPE_GRAY};
     constexpr int Level = 4; // photographs take a third of the time of the usual 6, and 4 % more room
-    return Completes(writer.png, [&] {
+    const bool isDone = Completes(writer.png, [&] {
         png_structp const png = writer.png;
         const QRTPixelImageFormat format = image.GetFormat();
         png_init_io(png, file);
@@ -117,4 +128,5 @@ bool EncodePNG(std::FILE* file, const QRTPixelImage& image)
             png_write_row(png, rows.GetRowFromTop(y));
         png_write_end(png, nullptr);
     });
+    return isDone ? Coding::Done : Coding::Failed;
 }

@@ -1,4 +1,6 @@
 #include "imagefiles/Coders.h"
+#include "images/QRTImageCoders.h"
+#include "system/QRTFileReplacement.h"
 
 #include <string_view>
 #include <sys/mman.h>
@@ -79,8 +81,8 @@ struct Statuses
 constexpr Statuses UsualStatuses = {1, 5, 5, 6, 5};
 constexpr Statuses BMPStatuses = {1, 2, 5, 6, 2};
 constexpr Statuses TrueColorStatuses = {1, 3, 2, 6, 5};
-constexpr Statuses GreyStatuses = {1, 1, 1, 2, 4};
-constexpr int BadCoding = 3; // of grey, and of black and white
+constexpr Statuses GreyStatuses = {1, 1, 1, 2, 4}; // and of black and white
+constexpr int BadCoding = 3;
 
 bool IsEmpty(const QRTPixelImage* image)
 {
@@ -95,13 +97,16 @@ int WriteFile(const char* path, const QRTPixelImage* image, const Statuses& stat
 {
     if (IsEmpty(image))
         return statuses.emptyImage;
-    std::FILE* const file = QRTOpenFile(path, "w+b");
-    if (!file)
+    QRTFileReplacement file(path);
+    if (!file.GetFile())
         return statuses.noFile;
-    const int status = WithoutExceptions(
-        statuses.noMemory, [&] { return encode(file, *image) && !std::ferror(file) ? 0 : statuses.notWritten; });
-    const bool closed = CloseWritten(file, path, status == 0);
-    return status == 0 && !closed ? statuses.notClosed : status;
+    const int status = WithoutExceptions(statuses.noMemory, [&] {
+        const Coding coding = encode(file.GetFile(), *image);
+        if (coding == Coding::TooLarge)
+            return int(QRTImageTooLarge);
+        return coding == Coding::Done && !std::ferror(file.GetFile()) ? 0 : statuses.notWritten;
+    });
+    return status == 0 && FAILED(file.Finish()) ? statuses.notClosed : status;
 }
 
 /// A file without a name, which all coders can write to and go back in.
@@ -112,7 +117,8 @@ int WriteMemory(unsigned char** bytes, const QRTPixelImage* image, Encode&& enco
     const int descriptor = IsEmpty(image) ? -1 : memfd_create("image", MFD_CLOEXEC);
     const File file(descriptor < 0 ? nullptr : fdopen(descriptor, "w+b"));
     return WithoutExceptions(0, [&] {
-        if (!file || !encode(file.get(), *image) || std::fflush(file.get()) != 0 || std::ferror(file.get()))
+        if (!file || encode(file.get(), *image) != Coding::Done || std::fflush(file.get()) != 0 ||
+            std::ferror(file.get()))
             return 0;
         const off_t size = lseek(descriptor, 0, SEEK_END);
         if (size < 1 || size > std::numeric_limits<int>::max())

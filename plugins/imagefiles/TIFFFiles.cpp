@@ -12,10 +12,27 @@ struct CloseTIFF
 };
 using TIFFHandle = std::unique_ptr<TIFF, CloseTIFF>;
 
-/// libtiff goes on without the parts of a header that a cut file has lost, colours among them. This notes it.
-int NoteDamage(TIFF*, void* damaged, const char*, const char* message, va_list)
+/// libtiff goes on without the parts of a header that a cut file has lost, colours among them, and with white or grey
+/// where codes are damaged. This notes it. Faxes that came with errors (Group 3) still open.
+int NoteDamage(TIFF*, void* damaged, const char* part, const char* format, va_list values)
 {
-    if (damaged && std::strstr(message, "IO error"))
+    struct Mark
+    {
+        const char *part, *message; // as they begin; null: any part
+    };
+    static constexpr Mark marks[] = {{nullptr, "IO error"},
+                                     {"Fax4Decode", ""},
+                                     {"JPEGLib", "Corrupt JPEG data: bad"},
+                                     {"JPEGLib", "Corrupt JPEG data: found marker"},
+                                     {"JPEGLib", "Corrupt JPEG data: premature end"},
+                                     {"JPEGLib", "Premature end of JPEG"}};
+    char message[200];
+    std::vsnprintf(message, sizeof message, format, values);
+    const auto tellsDamage = [&](const Mark& mark) {
+        return (!mark.part || std::string_view(part ? part : "") == mark.part) &&
+               std::string_view(message).starts_with(mark.message);
+    };
+    if (damaged && std::ranges::any_of(marks, tellsDamage))
         *static_cast<bool*>(damaged) = true;
     return 1; // nothing is printed
 }
@@ -102,6 +119,10 @@ struct Layout
         }
     }
 
+    static constexpr unsigned MostBits = 64;
+    unsigned GetBitsPerPixel() const { return unsigned{bits} * samples; }
+
+    bool HasIndicesWithAlpha() const { return photometric == PHOTOMETRIC_PALETTE && samples == 2 && bits == 8; }
     bool IsGrey() const { return photometric == PHOTOMETRIC_MINISBLACK || photometric == PHOTOMETRIC_MINISWHITE; }
 
     /// What the stored rows are when they can be taken as they stand; QRTPixelsNone when libtiff has to turn them.
@@ -170,6 +191,37 @@ bool ReadConverted(TIFF* tiff, NewPicture& picture, QRTPixelImageFormat format)
     return true;
 }
 
+/// libtiff leaves out the alpha beside indices, but not the one beside greys: the indices are read as such.
+bool ReadIndicesWithAlpha(TIFF* tiff, NewPicture& picture)
+{
+    const std::uint16_t* channels[3] = {};
+    if (!TIFFGetField(tiff, TIFFTAG_COLORMAP, &channels[0], &channels[1], &channels[2]))
+        return false;
+    constexpr int ColourCount = 256;
+    const bool isWide = std::ranges::any_of(channels, [](const std::uint16_t* channel) {
+        return std::any_of(channel, channel + ColourCount, [](unsigned value) { return value > 255; });
+    });
+    std::array<RGBPixel, ColourCount> colours;
+    for (int i = 0; i < ColourCount; ++i) {
+        const auto get = [&](int channel) {
+            return static_cast<unsigned char>(channels[channel][i] >> (isWide ? 8 : 0)); // old programs wrote 8 bits
+        };
+        colours[i] = {get(0), get(1), get(2)};
+    }
+    const std::uint16_t plainAlpha = EXTRASAMPLE_UNASSALPHA;
+    TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &plainAlpha);
+    TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK);
+    if (!ReadConverted(tiff, picture, QRTPixelsRGBA))
+        return false;
+    const std::span pixels(AsPixels<RGBAPixel>(picture.GetRow(0)),
+                           std::size_t(picture.GetWidth()) * picture.GetHeight());
+    for (RGBAPixel& pixel : pixels) {
+        const RGBPixel colour = colours[pixel.red];
+        pixel = {colour.red, colour.green, colour.blue, pixel.alpha};
+    }
+    return true;
+}
+
 double PixelSize(TIFF* tiff, std::uint32_t tag) ///< mm; 0 unknown
 {
     float dots = 0;
@@ -218,21 +270,24 @@ QRTPixelImage* DecodeTIFF(ImageInput& input, int page)
     if (lying) // libtiff would mirror it
         TIFFSetField(tiff.get(), TIFFTAG_ORIENTATION, ORIENTATION_TOPLEFT);
     const Layout layout(tiff.get());
-    if (layout.coding == COMPRESSION_LZW || layout.samples == 0 ||
-        !input.CanHold(layout.width, layout.height, layout.bits * layout.samples, layout.GetMostPacked()))
+    if (layout.coding == COMPRESSION_LZW || layout.samples == 0 || layout.bits > Layout::MostBits ||
+        !input.CanHold(layout.width, layout.height, layout.GetBitsPerPixel(), layout.GetMostPacked()))
         return nullptr;
 
     const QRTPixelImageFormat plain = layout.GetPlainFormat(tiff.get());
     const bool grey = layout.IsGrey() && layout.samples == 1;
-    const bool alpha = layout.samples == (layout.IsGrey() ? 2 : 4) && layout.photometric != PHOTOMETRIC_SEPARATED;
+    const bool alpha = layout.HasIndicesWithAlpha() ||
+                       (layout.samples == (layout.IsGrey() ? 2 : 4) && layout.photometric != PHOTOMETRIC_SEPARATED);
     const QRTPixelImageFormat converted = grey ? QRTPixelsGrey : alpha ? QRTPixelsRGBA : QRTPixelsRGB;
     NewPicture picture(layout.width, layout.height, plain != QRTPixelsNone ? plain : converted);
     if (!picture)
         return nullptr;
     const bool invert = plain == QRTPixelsBilevel ? layout.photometric == PHOTOMETRIC_MINISBLACK
                                                   : layout.photometric == PHOTOMETRIC_MINISWHITE;
-    if (plain != QRTPixelsNone ? !ReadRows(tiff.get(), layout, picture, invert)
-                               : !ReadConverted(tiff.get(), picture, converted))
+    const bool isRead = plain != QRTPixelsNone         ? ReadRows(tiff.get(), layout, picture, invert)
+                        : layout.HasIndicesWithAlpha() ? ReadIndicesWithAlpha(tiff.get(), picture)
+                                                       : ReadConverted(tiff.get(), picture, converted);
+    if (!isRead)
         return nullptr;
     if (damaged)
         return nullptr;
@@ -253,17 +308,17 @@ bool HasTIFFLZW(ImageInput& input)
     return tiff && GetField<std::uint16_t>(tiff.get(), TIFFTAG_COMPRESSION) == COMPRESSION_LZW;
 }
 
-bool EncodeTIFF(std::FILE* file, const QRTPixelImage& image, TIFFCoding coding)
+Coding EncodeTIFF(std::FILE* file, const QRTPixelImage& image, TIFFCoding coding)
 {
     constexpr CodedFormats Formats = {QRTPixelsGrey, QRTPixelsGrey, QRTPixelsRGB, QRTPixelsRGBA, QRTPixelsBilevel};
     constexpr CodedFormats IndexedFormats = {QRTPixelsGrey, QRTPixelsGrey, QRTPixelsRGB, QRTPixelsRGB,
                                              QRTPixelsBilevel};
     const bool indexed = coding == TIFFCoding::Indexed || coding == TIFFCoding::IndexedPackBits;
-    return WriteInFormat(indexed ? IndexedFormats : Formats, image, false, [&](const QRTPixelImage& coded) {
+    return WriteInFormat(indexed ? IndexedFormats : Formats, image, Coding::Failed, [&](const QRTPixelImage& coded) {
         const PictureRows rows(coded);
         const TIFFHandle tiff = rows ? OpenTIFF(file, "w") : nullptr;
         if (!tiff)
-            return false;
+            return Coding::Failed;
         constexpr std::size_t StripSize = 1 << 18; // bytes; libtiff's own 8192 mean a call for each row
         const QRTPixelImageFormat format = coded.GetFormat();
         const bool packed = coding == TIFFCoding::PackBits || coding == TIFFCoding::IndexedPackBits;
@@ -309,8 +364,8 @@ bool EncodeTIFF(std::FILE* file, const QRTPixelImage& image, TIFFCoding coding)
                 row = indices.data();
             }
             if (TIFFWriteScanline(tiff.get(), const_cast<unsigned char*>(row), y) < 0)
-                return false;
+                return Coding::Failed;
         }
-        return TIFFWriteDirectory(tiff.get()) == 1;
+        return TIFFWriteDirectory(tiff.get()) == 1 ? Coding::Done : Coding::Failed;
     });
 }

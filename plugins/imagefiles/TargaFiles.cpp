@@ -1,5 +1,7 @@
 #include "imagefiles/Coders.h"
 
+#include <span>
+
 namespace {
 
 constexpr unsigned HeaderSize = 18;
@@ -102,6 +104,16 @@ private:
     unsigned char _pixel[4];
 };
 
+/// Many programs forget to count the bits of alpha that they write. Others write the byte without a meaning: then it is
+/// the same everywhere.
+bool TellsTransparency(const QRTPixelImage& image)
+{
+    int width, height;
+    image.GetSize(width, height);
+    const std::span pixels(AsPixels<RGBAPixel>(image.GetPixelsToRead()), std::size_t(width) * height);
+    return std::ranges::any_of(pixels, [&](RGBAPixel pixel) { return pixel.alpha != pixels[0].alpha; });
+}
+
 } // namespace
 
 bool IsTarga(ImageInput& input)
@@ -128,7 +140,7 @@ QRTPixelImage* DecodeTarga(ImageInput& input)
 
     const unsigned pixelSize = (header.bits + 7) / 8;
     const bool greyAlpha = header.kind == Grey && pixelSize == 2;
-    const bool alpha = greyAlpha || (header.kind == Colours && pixelSize == 4 && header.alphaBits > 0);
+    const bool alpha = greyAlpha || (header.kind == Colours && pixelSize == 4);
     const QRTPixelImageFormat format = alpha ? QRTPixelsRGBA : header.kind == Grey ? QRTPixelsGrey : QRTPixelsRGB;
     NewPicture picture(header.width, header.height, format);
     std::vector<unsigned char> row(std::size_t(4) * header.width);
@@ -164,18 +176,23 @@ QRTPixelImage* DecodeTarga(ImageInput& input)
                 std::reverse(first, first + header.width);
             });
     }
-    return picture.Finish();
+    auto image = QRTRef<QRTPixelImage>::Take(picture.Finish());
+    if (image && alpha && header.alphaBits == 0 && !TellsTransparency(*image))
+        image->ChangeFormat(QRTPixelsRGB);
+    return image.Detach();
 }
 
-bool EncodeTarga(std::FILE* file, const QRTPixelImage& image)
+Coding EncodeTarga(std::FILE* file, const QRTPixelImage& image)
 {
     constexpr CodedFormats Formats = {QRTPixelsGrey, QRTPixelsRGBA, QRTPixelsRGB, QRTPixelsRGBA, QRTPixelsGrey};
     constexpr char Footer[] = "\0\0\0\0\0\0\0\0TRUEVISION-XFILE."; // with the zero behind it
     constexpr int MostPixels = 0xFFFF;
-    return WriteInFormat(Formats, image, false, [&](const QRTPixelImage& coded) {
+    return WriteInFormat(Formats, image, Coding::Failed, [&](const QRTPixelImage& coded) {
         const PictureRows rows(coded);
-        if (!rows || rows.GetWidth() > MostPixels || rows.GetHeight() > MostPixels)
-            return false;
+        if (!rows)
+            return Coding::Failed;
+        if (std::max(rows.GetWidth(), rows.GetHeight()) > MostPixels)
+            return Coding::TooLarge;
         const QRTPixelImageFormat format = coded.GetFormat();
         unsigned char header[HeaderSize] = {};
         header[2] = format == QRTPixelsGrey ? Grey : Colours;
@@ -196,6 +213,6 @@ bool EncodeTarga(std::FILE* file, const QRTPixelImage& image)
             std::fwrite(row.data(), 1, row.size(), file);
         }
         std::fwrite(Footer, 1, sizeof Footer, file);
-        return true;
+        return Coding::Done;
     });
 }

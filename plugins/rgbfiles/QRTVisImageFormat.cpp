@@ -1,4 +1,6 @@
 #include "imagefiles/ImageStream.h"
+#include "images/QRTImageCoders.h"
+#include "system/QRTFileReplacement.h"
 
 // The image-format library for the open planar RGB format: a header of 512 bytes, then one plane for each channel, or a
 // table of where each row of each plane begins when rows are packed. Numbers have their high byte first.
@@ -107,12 +109,14 @@ private:
     unsigned _bytes = 1, _channels = 1;
 };
 
-bool WritePlanes(std::FILE* file, const QRTPixelImage& image)
+Coding WritePlanes(std::FILE* file, const QRTPixelImage& image)
 {
     const PictureRows rows(image);
     constexpr int MostPixels = 0xFFFF;
-    if (!rows || rows.GetWidth() > MostPixels || rows.GetHeight() > MostPixels)
-        return false;
+    if (!rows)
+        return Coding::Failed;
+    if (std::max(rows.GetWidth(), rows.GetHeight()) > MostPixels)
+        return Coding::TooLarge;
     const unsigned channels = image.GetbytesPerPixel();
     unsigned char header[HeaderSize] = {};
     Put16(header, Mark);
@@ -131,7 +135,7 @@ bool WritePlanes(std::FILE* file, const QRTPixelImage& image)
                 row[x] = rows.GetRow(y)[x * channels + channel];
             std::fwrite(row.data(), 1, row.size(), file);
         }
-    return true;
+    return Coding::Done;
 }
 
 } // namespace
@@ -149,15 +153,17 @@ QRTPixelImage* ReadRGB(const QRTString& path)
 int WriteRGB(const QRTString& path, const QRTPixelImage* image) ///< 1 not closed, 2 not written
 {
     constexpr CodedFormats Formats = {QRTPixelsGrey, QRTPixelsRGBA, QRTPixelsRGB, QRTPixelsRGBA, QRTPixelsGrey};
-    std::FILE* const file = image ? QRTOpenFile(path, "wb") : nullptr;
-    if (!file)
+    if (!image)
         return 2;
-    const bool written = WithoutExceptions(false, [&] {
-        return WriteInFormat(Formats, *image, false, [&](const QRTPixelImage& coded) {
-            return WritePlanes(file, coded) && !std::ferror(file);
-        });
+    QRTFileReplacement file(path);
+    const Coding coding = WithoutExceptions(Coding::Failed, [&] {
+        return !file.GetFile() ? Coding::Failed
+                               : WriteInFormat(Formats, *image, Coding::Failed, [&](const QRTPixelImage& coded) {
+                                     return WritePlanes(file.GetFile(), coded);
+                                 });
     });
-    const bool closed = CloseWritten(file, path, written);
-    return !written ? 2 : closed ? 0 : 1;
+    if (coding != Coding::Done || std::ferror(file.GetFile()))
+        return coding == Coding::TooLarge ? int(QRTImageTooLarge) : 2;
+    return SUCCEEDED(file.Finish()) ? 0 : 1;
 }
 }

@@ -4,7 +4,6 @@
 #include "system/QRTFiles.h"
 
 #include <cmath>
-#include <filesystem>
 
 bool UsesRasterAdministrator()
 {
@@ -46,18 +45,6 @@ int WriteBilevelLibraryPixelImage(const QRTPixelImage* image, const char* file, 
     return WriteAs(QRTPixelsBilevel, *image, int(QRTImageBadArguments), [=](const QRTPixelImage& coded) {
         return WriteLibraryPixelImage(&coded, file, ImageFormatLibrary, entry);
     });
-}
-
-int PrepareImageFileWrite(const QRTPixelImage* image, const char* file, bool deleteExisting)
-{
-    if (!file)
-        return QRTImageBadArguments;
-    if (const int status = CheckImageToWrite(image))
-        return status;
-    std::error_code ignored;
-    if (deleteExisting && std::filesystem::is_regular_file(file, ignored)) // and no device
-        QRTDeleteFile(file);
-    return QRTImageWritten;
 }
 
 // ---- the raster administrator

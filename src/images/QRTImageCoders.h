@@ -16,7 +16,8 @@ enum QRTImageWriterStatus {
     QRTImageBadArguments = -1, ///< also an invalid image
     QRTImageEmpty = 6,
     QRTImageCoderFailed = 7,
-    QRTImageNoCopy = 9, ///< no image in a format that the coder takes
+    QRTImageTooLarge = 8, ///< too wide or too high for the file format
+    QRTImageNoCopy = 9,   ///< no image in a format that the coder takes
     QRTImageNoCoder = -444
 };
 
@@ -60,8 +61,6 @@ int WriteLibraryPixelImage(const QRTPixelImage* image, const char* file, const c
                                    image, options...);
 }
 int WriteBilevelLibraryPixelImage(const QRTPixelImage* image, const char* file, const char* entry);
-
-int PrepareImageFileWrite(const QRTPixelImage* image, const char* file, bool deleteExisting); ///< 0, or a status
 
 // ---- the raster administrator
 

@@ -109,17 +109,11 @@ int WriteFixedSizeHPRTLPixelImage(const QRTPixelImage*, const char*, float, int,
 
 namespace {
 
-/// An old file goes first, but only when there is somebody to write the new one.
 int WriteTIFF(const QRTPixelImage* image, const char* file, const char* entry, std::int32_t coding,
               const QRTMMImageWriteProp& properties)
 {
-    const bool raster = UsesRasterAdministrator();
-    const bool possible =
-        raster ? QRTMMRasterAdministrator::GetInstance() : QRTGetFunctionAddress(ImageFormatLibrary, entry);
-    if (const int status = PrepareImageFileWrite(image, file, possible))
-        return status;
-    return raster ? WriteRaster(image, file, properties)
-                  : WriteLibraryPixelImage(image, file, ImageFormatLibrary, entry, coding);
+    return UsesRasterAdministrator() ? WriteRaster(image, file, properties)
+                                     : WriteLibraryPixelImage(image, file, ImageFormatLibrary, entry, coding);
 }
 
 int WriteTIFFAs(QRTPixelImageFormat format, const QRTPixelImage* image, const char* file, const char* entry,

@@ -36,8 +36,7 @@ constexpr StatusKey TIFFReaderKeys[] = {{-100, "CompNotSupport"}, {5, "InvalidFi
                                         {17, "InvalidFile"},      {18, "DecompError"}};
 
 constexpr StatusKey TrueColorKeys[] = {{1, "FileCreate"}, {2, "FileClose"}, {3, "FileWrite"}, {5, "Memory"}};
-constexpr StatusKey GreyKeys[] = {{2, "ImageSizeNull"}, {3, "InternalErrorFlag"}, {4, "Memory"}};
-constexpr StatusKey BWKeys[] = {{2, "ImageSizeNull"}, {3, "InternalErrorFlag"}};
+constexpr StatusKey GreyKeys[] = {{1, "FileWrite"}, {2, "ImageSizeNull"}, {3, "InternalErrorFlag"}, {4, "Memory"}};
 constexpr StatusKey RGBKeys[] = {{1, "FileClose"}, {2, "FileWrite"}};
 constexpr StatusKey BMPKeys[] = {{1, "FileCreate"}, {2, "FileWrite"}, {3, "FileWrite"},
                                  {4, "FileWrite"},  {5, "FileClose"}, {6, "ImageSizeNull"}};
@@ -85,8 +84,8 @@ constexpr Writer Writers[] = {
     {"TIFFTCPB", WriteTrueColor<QRTCodingPackBits>, TrueColorKeys},
     {"TIFFINDEX", WriteTrueColor<QRTCodingIndexed>, TrueColorKeys},
     {"TIFFGREY", WriteGrey, GreyKeys},
-    {"TIFFBWPB", WriteBW<QRTCodingPackBits>, BWKeys},
-    {"TIFFG4", WriteBW<QRTCodingGroup4>, BWKeys},
+    {"TIFFBWPB", WriteBW<QRTCodingPackBits>, GreyKeys},
+    {"TIFFG4", WriteBW<QRTCodingGroup4>, GreyKeys},
     {"RGB", WriteRGB, RGBKeys},
     {"BMP", WriteBMP, BMPKeys},
     {"JPEG_FAIR", WriteJPEG<50>, UsualKeys},
@@ -135,7 +134,10 @@ int QRTPixelImage::WriteToFile(const QRTString& format, const QRTString& path) c
     if (!IsOurs(*row) || writer == std::end(Writers))
         return Failure("FormatNoSupport", -1);
     const int status = writer->write(this, path);
-    RecordStatus(status, writer->keys);
+    if (status == QRTImageTooLarge)
+        QRTStatCleaner::SetError("ImageSizeLarge");
+    else
+        RecordStatus(status, writer->keys);
     return status;
 }
 

@@ -274,6 +274,8 @@ bool QRTPixelImage::TurnRowsRound(RowCodes& target) const
         if (runs.size() % 2 == 0) // the last run, black, becomes the first, which is white
             runs.push_back(0);
         std::reverse(runs.begin(), runs.end());
+        if (runs.back() == 0) // nothing white stood before the first black one
+            runs.pop_back();
         target[y].Encode(runs);
     }
     return true;

@@ -26,9 +26,10 @@ enum Tag : std::uint32_t {
 constexpr int LastVersionWithoutProgression = 1101910;
 constexpr int JPEGQuality = 75;
 
-// Rows without code may be of any width, but a damaged width must not make a huge picture out of nothing: beyond this one
-// some row has to hold as many pixels as its code tells. Twelve bits of code stand for up to 2560 pixels.
+// A damaged width must not make a huge picture out of nothing. Beyond this one some row has to hold as many pixels as its
+// code tells: twelve bits stand for up to 2560. A blank picture has no code at all, but then it may not be that large.
 constexpr int WidestWithoutCode = 1 << 18, MostPixelsPerCodeByte = 2560 * 8 / 12 + 1;
+constexpr std::int64_t MostBlankPixels = 1 << 29;
 
 struct Record
 {
@@ -219,14 +220,14 @@ void QRTPixelImage::ReadRows(QRTStreamer& streamer, int width, int height, QRTPi
         return;
     RowCodes rows = format == QRTPixelsBilevel ? NewRows(width, height) : RowCodes();
     bool complete = !rows.empty();
-    std::int64_t widest = WidestWithoutCode;
+    std::int64_t longest = 0; // of the codes
     for (int y = 0; y < height; ++y) {
         const int length = ReadInt(streamer);
         if (length < 1)
             continue;
         if (!streamer.HasBytes(length))
             return;
-        widest = std::max(widest, std::int64_t(length) * MostPixelsPerCodeByte);
+        longest = std::max<std::int64_t>(longest, length);
         unsigned char* const code = complete ? new (std::nothrow) unsigned char[length] : nullptr;
         if (code) {
             rows[y].code = code;
@@ -239,7 +240,8 @@ void QRTPixelImage::ReadRows(QRTStreamer& streamer, int width, int height, QRTPi
             PassOver(streamer, length);
         }
     }
-    if (complete && width <= widest && !streamer.IsCorrupted())
+    const std::int64_t widest = longest > 0 ? longest * MostPixelsPerCodeByte : MostBlankPixels / height;
+    if (complete && width <= std::max<std::int64_t>(widest, WidestWithoutCode) && !streamer.IsCorrupted())
         TakeRows(width, height, std::move(rows));
 }
 

@@ -1,4 +1,5 @@
 // Image files: what we write comes back, files of other programs open, damaged ones end with an error and no image.
+#include "FullDisk.h"
 #include "Pictures.h"
 #include "Sandbox.h"
 
@@ -238,6 +239,74 @@ TEST(ImageFiles, DamagedFilesGiveAnErrorAndNoImage)
     }
 }
 
+TEST(ImageFiles, DamagedCodesOfTIFFAreNoPicture)
+{
+    const Sandbox box;
+    MakePicture(300, 200, QRTPixelsRGB)->WriteToFile("TIFFG4", box.Path("fax").c_str());
+    std::filesystem::copy_file(QRT_TEST_PICTURES "/jpeg.tif", box.Path("jpeg"));
+    struct Case
+    {
+        const char* file;
+        std::size_t begin, end; // of the codes, but for the last
+        std::string damage;
+    } cases[] = {
+        {"fax", 100, box.Read("fax").size() / 2, std::string(8, '\0')},
+        {"jpeg", 100, 1000, "\xFF\xD9"},
+    };
+    for (const Case& c : cases) {
+        const std::string whole = box.Read(c.file);
+        EXPECT_TRUE(ReadFile(box.Path(c.file))) << c.file;
+        for (std::size_t place = c.begin; place < c.end; place += 50) {
+            std::string damaged = whole;
+            damaged.replace(place, c.damage.size(), c.damage);
+            EXPECT_FALSE(ReadFile(box.Write("damaged", damaged))) << c.file << place;
+        }
+    }
+}
+
+TEST(ImageFiles, TransparencyIsKept)
+{
+    const Bytes palette = PixelsOf(ReadFile(QRT_TEST_PICTURES "/clear-palette.tif"));
+    ASSERT_EQ(palette.size(), 48u);
+    EXPECT_EQ(Bytes(palette.end() - 16, palette.end() - 8), (Bytes{0, 255, 0, 0, 20, 235, 5, 100})) << "the top";
+
+    const Sandbox box;
+    const Image image = MakePicture(19, 7, QRTPixelsRGBA), opaque = MakePicture(19, 7, QRTPixelsRGB);
+    for (const Image& written : {image, Take(opaque->Duplicate(QRTPixelsRGBA))}) {
+        written->WriteToFile("TGA", box.Path("image").c_str());
+        std::string file = box.Read("image");
+        file[17] &= ~15; // no alpha bits, as many programs have it
+        EXPECT_EQ(PixelsOf(ReadFile(box.Write("image", file))), PixelsOf(written == image ? image : opaque));
+    }
+}
+
+TEST(ImageFiles, ADensityOfOneIsARatio)
+{
+    const Sandbox box;
+    MakePicture(19, 7, QRTPixelsRGB)->WriteToFile("JPEG", box.Path("image").c_str());
+    std::string file = box.Read("image");
+    file.replace(13, 5, FromHex("0100010001")); // 1 x 1 dots an inch
+    EXPECT_EQ(ReadFile(box.Write("image", file))->GetXPixelSize(), QRTPixelImage::DefaultPixelSize);
+}
+
+TEST(ImageFiles, PNGOpensWithoutItsEndAndWithOddTexts)
+{
+    const Sandbox box;
+    const Image image = MakePicture(64, 48, QRTPixelsRGB);
+    image->WriteToFile("PNG", box.Path("image").c_str());
+    const std::string whole = box.Read("image"), text = FromHex("000000057445587461006263640badc0de");
+    constexpr std::size_t headerEnd = 33, endChunk = 12;
+    const auto read = [&](const std::string& file) { return PixelsOf(ReadFile(box.Write("image", file))); };
+    for (const std::size_t missing : {endChunk, endChunk - 3, endChunk - 8, std::size_t(1)})
+        EXPECT_EQ(read(whole.substr(0, whole.size() - missing)), PixelsOf(image)) << missing;
+    for (const std::size_t missing : {endChunk + 1, endChunk + 4, endChunk + 5})
+        EXPECT_EQ(read(whole.substr(0, whole.size() - missing)), Bytes()) << missing;
+    std::string withText = whole;
+    EXPECT_EQ(read(withText.insert(headerEnd, text)), PixelsOf(image));
+    withText[headerEnd] = 0x7F; // 2 GB of text
+    EXPECT_EQ(read(withText), Bytes());
+}
+
 TEST(ImageFiles, NoMemoryForPixelsThatAFileCannotHold)
 {
     const Sandbox box;
@@ -302,10 +371,37 @@ TEST(ImageFiles, FailuresSayWhy)
         EXPECT_EQ(write(format, box.Path("absent/a"), 1), "The image file cannot be created.") << format;
 
     std::filesystem::create_symlink("/dev/full", box.Path("full"));
-    EXPECT_EQ(write("PNG", box.Path("full"), 5), "The image file cannot be closed.");
-    EXPECT_EQ(write("BMP", box.Path("full"), 5), "The image file cannot be closed.");
-    EXPECT_EQ(write("TIFF", box.Path("full"), 3), "The image file cannot be written.");
+    const char *const notWritten = "The image file cannot be written. There may be no room left for it.",
+                      *const notFinished = "The image file cannot be finished. There may be no room left for it.";
+    EXPECT_EQ(write("PNG", box.Path("full"), 5), notFinished);
+    EXPECT_EQ(write("BMP", box.Path("full"), 5), notFinished);
+    EXPECT_EQ(write("TIFF", box.Path("full"), 3), notWritten);
+    EXPECT_EQ(write("TIFFGREY", box.Path("full"), 1), notWritten);
+    EXPECT_EQ(write("TIFFG4", box.Path("full"), 1), notWritten);
     EXPECT_TRUE(std::filesystem::exists(box.Path("full"))) << "only half files are taken away, no devices";
+}
+
+TEST(ImageFiles, ASaveThatFailsLeavesTheOldPicture)
+{
+    const Sandbox box;
+    const Image image = MakePicture(100, 100, QRTPixelsRGB);
+    const Image wide = QRTMake<QRTPixelImage>(70000, 1, QRTPixelsRGB);
+    for (const char* format : {"PNG", "JPEG", "BMP", "TGA", "RGB", "TIFF", "TIFFGREY", "TIFFG4"}) {
+        box.Write("old", "the old picture");
+        {
+            const FullDisk disk(200);
+            EXPECT_NE(image->WriteToFile(format, box.Path("old").c_str()), 0) << format;
+        }
+        EXPECT_EQ(box.Read("old"), "the old picture") << format;
+    }
+    for (const char* format : {"JPEG", "TGA", "RGB"}) {
+        LastError();
+        EXPECT_EQ(wide->WriteToFile(format, box.Path("old").c_str()), 8) << format;
+        EXPECT_EQ(LastError(), "The image is too wide or too high for this file format.") << format;
+    }
+    std::vector<std::string> names;
+    QRTReadDirectory(box.folder.c_str(), names);
+    EXPECT_EQ(names, std::vector<std::string>{"old"});
 }
 
 TEST(ImageFiles, QuestionsAboutFiles)

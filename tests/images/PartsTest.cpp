@@ -1,6 +1,8 @@
 // Parts, insertion, flips and turns, the same for bytes and for row codes.
 #include "Pictures.h"
 
+#include "foundation/QRTStreamer.h"
+
 #include <gtest/gtest.h>
 
 #include <functional>
@@ -159,6 +161,17 @@ TEST(Parts, QuarterTurns)
     }
     EXPECT_EQ(image->CreateRotatedImage(45), nullptr);
     EXPECT_EQ(image->CreateRotatedImage(-90), nullptr);
+}
+
+TEST(Parts, ATurnedRowIsCodedLikeAnyOther)
+{
+    const Image black = MakeImage(40, 1, QRTPixelsGrey, Bytes(40, 0));
+    ASSERT_EQ(black->ChangeFormat(QRTPixelsBilevel), 0);
+    const Image turned = Take(black->CreateRotatedImage(180));
+    QRTStreamer first, second;
+    black->Stream(first, 0);
+    turned->Stream(second, 0);
+    EXPECT_EQ(std::string(first.GetBuffer(), first.GetLength()), std::string(second.GetBuffer(), second.GetLength()));
 }
 
 TEST(Parts, FlipTurnsTheRowsOver)

@@ -127,6 +127,7 @@ TEST_F(PixelImageStream, EveryKindOfImageComesBack)
         {"raw RGBA", MakePicture(5, 4, QRTPixelsRGBA), QRTStreamRaw, QRTStreamRaw},
         {"black and white", MakePicture(50, 4, QRTPixelsBilevel), QRTStreamJPEG, QRTStreamBilevel},
         {"all white", QRTMake<QRTPixelImage>(5, 4, QRTPixelsBilevel), QRTStreamRaw, QRTStreamBilevel},
+        {"wide and white", QRTMake<QRTPixelImage>(1000000, 4, QRTPixelsBilevel), QRTStreamRaw, QRTStreamBilevel},
         {"blocks", MakeImage(5, 5, QRTPixelsDXT5, Bytes(64, 7)), QRTStreamPNG, QRTStreamRaw},
         {"none", QRTMake<QRTPixelImage>(), QRTStreamRaw, QRTStreamInvalidImage},
     };
