@@ -1,0 +1,40 @@
+#pragma once
+
+#include "system/QRTMetaClass.h"
+#include "system/QRTRef.h"
+
+#include <array>
+
+class QRTScreenFont;
+class QRTUnicodeString;
+class QRTViewpoint;
+
+/// The screen font of annotations: one face in seven sizes, so that a render finds the one that fits. There is one for the
+/// whole process, which graphic windows make; it ends with Destroy.
+class QRTCharacterFont
+{
+    QRTDeclareClass(QRTCharacterFont, QRTNoBase)
+public:
+    static constexpr int FontCount = 7; ///< from 1 to 6 they grow; 0 is as large as 4
+
+    QRTCharacterFont(); ///< without fonts, of height 0, when the desktop has no font for messages
+    QRTCharacterFont(const QRTCharacterFont&) = default;
+    QRTCharacterFont& operator=(const QRTCharacterFont&) = default;
+    virtual void Destroy();
+
+    int GetFontIndex(float height) const; ///< of the largest font that is no taller; 0: all are
+    int GetFontOffset(int) const { return 0; }
+    int GetDefaultHeight() const { return _defaultHeight; } ///< the nearest one to the desktop's messages
+    void GetStringSize(const QRTUnicodeString& text, int* width, int* height, int* descent, int index) const;
+    QRTScreenFont* GetScreenFont(int index) const { return _fonts[index].Get(); } ///< its letters; null: there is none
+
+protected:
+    virtual ~QRTCharacterFont();
+
+private:
+    std::array<QRTRef<QRTScreenFont>, FontCount> _fonts;
+    int _defaultHeight = -1;
+};
+
+/// The size in the model of an annotation that a view shows. Unchanged while no viewer shows the view.
+void GetModelSizeOfAnnotation(QRTUnicodeString* text, QRTViewpoint* viewpoint, float& width, float& height);

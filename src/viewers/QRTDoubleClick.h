@@ -1,0 +1,9 @@
+#pragma once
+
+#include "viewers/QRTButtonEvent.h"
+
+/// Sent instead of the second press.
+class QRTDoubleClick : public QRTButtonEvent
+{
+    QRTDeclareClass(QRTDoubleClick, QRTTimeStampedEvent)
+};

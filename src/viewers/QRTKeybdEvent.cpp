@@ -1,0 +1,83 @@
+#include "viewers/QRTKeybdEvent.h"
+
+#include "window/QRTMessage.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+
+namespace {
+
+constexpr unsigned characterKey = 0x80000000;
+constexpr unsigned functionKeyStep = 0x10000;
+
+constexpr struct
+{
+    int virtualKey;
+    unsigned code;
+} namedKeys[] = {
+    {QRTKey::Escape, 0x100000}, {QRTKey::Insert, 0x200000}, {QRTKey::Home, 0x300000},     {QRTKey::PageUp, 0x400000},
+    {QRTKey::Delete, 0x500000}, {QRTKey::End, 0x600000},    {QRTKey::PageDown, 0x700000}, {QRTKey::Up, 0x800000},
+    {QRTKey::Left, 0x900000},   {QRTKey::Down, 0xA00000},   {QRTKey::Right, 0xB00000},    {QRTKey::Backspace, 0xC00000},
+    {QRTKey::Tab, 0xD00000},    {QRTKey::Return, 0xE00000}, {QRTKey::Blank, 0xF00000},
+};
+
+unsigned GetCode(unsigned virtualKey)
+{
+    if (virtualKey >= QRTKey::F1 && virtualKey <= QRTKey::F12)
+        return (virtualKey - QRTKey::F1 + 1) * functionKeyStep;
+    const auto named = std::find_if(std::begin(namedKeys), std::end(namedKeys), [=](const auto& key) {
+        return static_cast<unsigned>(key.virtualKey) == virtualKey;
+    });
+    return named == std::end(namedKeys) ? characterKey : named->code;
+}
+
+} // namespace
+
+QRTKeybdEvent::QRTKeybdEvent(QRTKeybdType kind, unsigned virtualKey, unsigned modifiers, unsigned time)
+    : _time(time), _code(::GetCode(virtualKey)), _modifiers(modifiers), _kind(kind)
+{
+    if (_code != characterKey)
+        return;
+    _character[0] = static_cast<char>(virtualKey);
+    _text = _character;
+}
+
+QRTKeybdEvent::QRTKeybdEvent(unsigned code, unsigned modifiers, QRTKeybdType kind, unsigned excludedModifiers)
+    : _code(code), _modifiers(modifiers), _excludedModifiers(excludedModifiers), _kind(kind)
+{}
+
+QRTKeybdEvent::QRTKeybdEvent(char* text, unsigned modifiers, QRTKeybdType kind, unsigned excludedModifiers)
+    : _text(text), _modifiers(modifiers), _excludedModifiers(excludedModifiers), _kind(kind)
+{}
+
+QRTKeybdEvent::QRTKeybdEvent(const QRTKeybdEvent& other) : QRTNotification(other)
+{
+    *this = other;
+}
+
+QRTKeybdEvent& QRTKeybdEvent::operator=(const QRTKeybdEvent& other)
+{
+    _time = other._time;
+    _code = other._code;
+    _modifiers = other._modifiers;
+    _excludedModifiers = other._excludedModifiers;
+    _kind = other._kind;
+    std::copy(std::begin(other._character), std::end(other._character), _character);
+    _text = other._text == other._character ? _character : other._text;
+    return *this;
+}
+
+int QRTKeybdEvent::operator&(const QRTKeybdEvent& other) const
+{
+    if ((_time && other._time) || _kind != other._kind)
+        return 0;
+    return _time ? other.Fits(*this) : Fits(other);
+}
+
+bool QRTKeybdEvent::Fits(const QRTKeybdEvent& event) const
+{
+    if (_code ? _code != event._code : _text && (!event._text || std::strcmp(_text, event._text) != 0))
+        return false;
+    return (event._modifiers & _modifiers) == _modifiers && !(event._modifiers & _excludedModifiers);
+}

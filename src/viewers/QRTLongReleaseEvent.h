@@ -1,0 +1,9 @@
+#pragma once
+
+#include "viewers/QRTButtonEvent.h"
+
+/// The end of a long press.
+class QRTLongReleaseEvent : public QRTButtonEvent
+{
+    QRTDeclareClass(QRTLongReleaseEvent, QRTTimeStampedEvent)
+};

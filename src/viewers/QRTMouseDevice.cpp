@@ -1,0 +1,3 @@
+#include "viewers/QRTMouseDevice.h"
+
+int QRTMouseDevice::_sModifier = 0;

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "viewers/QRTButtonEvent.h"
+
+class QRTReleaseEvent : public QRTButtonEvent
+{
+    QRTDeclareClass(QRTReleaseEvent, QRTTimeStampedEvent)
+public:
+    int keepsManipulator = 0; ///< not 0: the end of a navigation elects no manipulator anew
+};

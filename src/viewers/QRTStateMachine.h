@@ -1,0 +1,101 @@
+#pragma once
+
+#include "foundation/list.h"
+
+class QRTState;
+class QRTStateAction;
+
+// A small general state machine. Whoever builds one owns its parts; the parts only point at each other.
+
+/// Events of equal names are equal.
+class QRTStateEvent
+{
+public:
+    explicit QRTStateEvent(const char* name) : _name(name) {}
+    bool operator==(const QRTStateEvent& other) const;
+
+private:
+    const char* _name;
+};
+
+class QRTStateActionListener
+{
+public:
+    virtual ~QRTStateActionListener() = default;
+    virtual void ActionPerformed(QRTStateAction* action) = 0;
+};
+
+class QRTStateAction
+{
+public:
+    explicit QRTStateAction(const char* name) : _name(name) {}
+    const char* GetName() const { return _name; }
+    void AddActionListener(QRTStateActionListener* listener) { _listeners.AppendIfAbsent(listener); }
+    void RemoveActionListener(QRTStateActionListener* listener) { _listeners.RemoveItem(listener); }
+    void Performe(); ///< calls the listeners in their order
+
+private:
+    const char* _name;
+    list<QRTStateActionListener> _listeners;
+};
+
+class QRTStateTransition
+{
+public:
+    QRTStateTransition(QRTState& from, QRTStateEvent* event, QRTStateAction* action, QRTState* target);
+    QRTStateTransition(QRTStateEvent* event, QRTStateAction* action, QRTState* target); ///< of no state yet
+    bool IsTriggered(const QRTStateEvent& event) const { return _event && *_event == event; }
+    QRTStateAction* GetAction() const { return _action; } ///< null: none
+    QRTState* GetTarget() const { return _target; }
+    QRTState* Go() const; ///< performs the action; the target
+
+private:
+    QRTStateEvent* _event;
+    QRTStateAction* _action;
+    QRTState* _target;
+};
+
+class QRTState
+{
+public:
+    explicit QRTState(const char* name) : _name(name) {}
+    virtual ~QRTState() = default;
+    virtual QRTState* Feed(QRTStateEvent* event); ///< the next state; null: not sensible to the event
+    virtual QRTState* Activate() { return this; } ///< where to go on at once
+
+    const char* GetName() const { return _name; }
+    bool IsSensible(const QRTStateEvent& event) const { return Find(event) != nullptr; }
+    void AddTransition(QRTStateTransition* transition) { _transitions.AppendIfAbsent(transition); }
+    void RemoveTransition(QRTStateTransition* transition) { _transitions.RemoveItem(transition); }
+
+private:
+    const QRTStateTransition* Find(const QRTStateEvent& event) const;
+
+    const char* _name;
+    list<QRTStateTransition> _transitions;
+};
+
+/// A state that is left at once, with its own transition.
+class QRTRelaxationState : public QRTState
+{
+public:
+    explicit QRTRelaxationState(const char* name, QRTStateTransition* transition = nullptr)
+        : QRTState(name), _transition(transition)
+    {}
+    void SetTransition(QRTStateTransition* transition) { _transition = transition; }
+    QRTState* Activate() override { return _transition ? _transition->Go() : this; }
+
+private:
+    QRTStateTransition* _transition;
+};
+
+class QRTStateMachine
+{
+public:
+    explicit QRTStateMachine(QRTState* initial) : _current(initial) {}
+    QRTState* GetCurrentState() const { return _current; }
+    QRTStateMachine& operator<<(QRTStateEvent& event); ///< dropped when the current state doesn't expect it
+
+private:
+    QRTState* _current;
+};

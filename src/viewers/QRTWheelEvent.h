@@ -1,0 +1,13 @@
+#pragma once
+
+#include "foundation/QRTTimeStampedEvent.h"
+
+class QRTDevice;
+
+class QRTWheelEvent : public QRTTimeStampedEvent
+{
+    QRTDeclareClass(QRTWheelEvent, QRTTimeStampedEvent)
+public:
+    QRTDevice* device = nullptr;
+    float delta = 0; ///< notches, away from the user positive
+};
