@@ -58,7 +58,8 @@ UserInput& UserInput::Get()
 
 QRTMessage UserInput::MakeMessage(HWND window, std::uint32_t message, std::uint64_t wParam, std::int64_t lParam) const
 {
-    return {window, message, wParam, lParam, static_cast<std::uint32_t>(QRTGetClock()), _pointer.x, _pointer.y};
+    const Place pointer = _pointer;
+    return {window, message, wParam, lParam, static_cast<std::uint32_t>(QRTGetClock()), pointer.x, pointer.y};
 }
 
 void UserInput::Handle(const InputEvent& event)

@@ -2,6 +2,7 @@
 
 #include "window/QRTMessage.h"
 
+#include <atomic>
 #include <bitset>
 #include <string>
 
@@ -97,8 +98,8 @@ private:
     HWND _capture = 0, _focus = 0, _active = 0;
     std::uint32_t _held = 0;
     std::bitset<256> _keys;
-    Place _pointer;       // on the screen
-    HWND _lastWindow = 0; // of the last move, and where it was
+    std::atomic<Place> _pointer = Place(); // on the screen; who posts from another thread reads it
+    HWND _lastWindow = 0;                  // of the last move, and where it was
     Place _lastPlace;
     Click _lastClick;
     unsigned _doubleClickTime = 500;

@@ -48,3 +48,8 @@ QRTViewer* QRTVizViewer::GetQRTViewer() const
 {
     return nullptr;
 }
+
+QRTViewpoint* QRTVizViewer::GetMainViewpoint() const
+{
+    return nullptr;
+}

@@ -4,6 +4,7 @@
 
 class QRTSupport;
 class QRTViewer;
+class QRTViewpoint;
 class QRTVizDisplayContext;
 
 /// A view of scenes. One viewer of the process is the current one.
@@ -26,4 +27,6 @@ public:
     virtual int ViewMode(int mask) const;
     virtual void SetViewMode(int bits, int on);
     virtual QRTViewer* GetQRTViewer() const; ///< the host's window around it
+    virtual QRTViewpoint* GetMainViewpoint() const;
+    virtual void EnableAltDrillSelector(int) {} ///< 1 while a click with Alt looks for what lies behind
 };

@@ -1,0 +1,25 @@
+#include "window/QRTRawInput.h"
+
+#include <atomic>
+
+namespace {
+
+constexpr QRTRawInputSource none = {
+    [](QRTRawDevice*, int) { return 0; },
+    [](std::uint16_t, std::uint16_t, HWND) { return false; },
+    [](HWND) {},
+    [](std::int64_t, QRTRawReport&) { return false; },
+};
+std::atomic<const QRTRawInputSource*> current = &none;
+
+} // namespace
+
+void QRTSetRawInputSource(const QRTRawInputSource* source)
+{
+    current = source ? source : &none;
+}
+
+const QRTRawInputSource& QRTGetRawInputSource()
+{
+    return *current;
+}

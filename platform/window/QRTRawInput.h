@@ -1,0 +1,33 @@
+#pragma once
+
+#include "window/QRTMessage.h"
+
+// Devices that the window system doesn't turn into messages, such as a 3D mouse. They come from a table that a host or a
+// test sets; while there is none, nothing is found and nothing fails.
+
+struct QRTRawDevice
+{
+    static constexpr std::uint16_t MultiAxisPage = 1, MultiAxisUsage = 8;
+
+    std::uint64_t handle;
+    std::uint32_t vendor, product;
+    std::uint16_t usagePage, usage;
+};
+
+struct QRTRawReport
+{
+    std::uint64_t device;
+    std::uint32_t time; ///< when it arrived, the clock of GetTimeInMilliseconds
+    std::uint32_t size; ///< of bytes in use; the first one is the report's number
+    std::uint8_t bytes[64];
+};
+
+struct QRTRawInputSource
+{
+    int (*list)(QRTRawDevice* out, int capacity); ///< the number of devices; writes as many as fit
+    bool (*start)(std::uint16_t usagePage, std::uint16_t usage, HWND target); ///< Input messages for each report
+    void (*stop)(HWND target);
+    bool (*read)(std::int64_t lParam, QRTRawReport& out); ///< the report of an Input message
+};
+void QRTSetRawInputSource(const QRTRawInputSource* source); ///< must outlive its use; null: none
+const QRTRawInputSource& QRTGetRawInputSource();

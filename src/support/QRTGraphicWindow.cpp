@@ -1,0 +1,207 @@
+#include "support/QRTGraphicWindow.h"
+
+#include "devices3d/QRTISpaceDriver.h"
+#include "devices3d/QRTSpaceDetection.h"
+#include "fonts/QRTCharacterFont.h"
+#include "foundation/GetTimeInMilliseconds.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "support/GraphicWindowInput.h"
+#include "support/QRTVisuContextManager.h"
+#include "support/QRTVisualizationScheduler.h"
+#include "support/QRTWindowsDrawingArea.h"
+#include "system/QRTComponents.h"
+
+#include <mutex>
+
+int QRTGraphicWindow::_initDone = 0;
+int QRTGraphicWindow::_nb_lock = 0;
+int QRTGraphicWindow::_depth = 24;
+
+namespace {
+
+/// Windows whose last reference went while windows were locked.
+struct EndingWindows
+{
+    std::mutex mutex;
+    list<QRTGraphicWindow> windows;
+
+    static EndingWindows& Get()
+    {
+        static EndingWindows& ending = *new EndingWindows;
+        return ending;
+    }
+};
+
+} // namespace
+
+QRTGraphicWindow::QRTGraphicWindow(int width, int height)
+    : QRTSupport(width, height, nullptr),
+      _area(std::make_unique<QRTWindowsDrawingArea>(*this)),
+      _input(std::make_unique<Input>(*this))
+{
+    ++_initDone;
+    if (!_characterFont)
+        _characterFont = new QRTCharacterFont;
+}
+
+QRTGraphicWindow::QRTGraphicWindow(const QRTSupport& support)
+    : QRTSupport(support), _input(std::make_unique<Input>(*this))
+{
+    ++_initDone;
+}
+
+QRTGraphicWindow::~QRTGraphicWindow()
+{
+    CancelAllDelayedCall();
+    if (_spaceDriver) {
+        _spaceDriver->UnregisterWindow(this);
+        _spaceDriver->Release();
+    }
+    while (!_master && !_slaves.IsEmpty())
+        RemoveSlaveWindow(_slaves[0]);
+    SetVirtualWindow(nullptr);
+    --_initDone;
+}
+
+std::uint32_t QRTGraphicWindow::Release()
+{
+    if (_nb_lock == 0 || _references != 1)
+        return QRTSupport::Release();
+    EndingWindows& ending = EndingWindows::Get();
+    const std::lock_guard lock(ending.mutex);
+    ending.windows.Append(this);
+    return 0;
+}
+
+void QRTGraphicWindow::DestroyLockedGraphicWindow()
+{
+    list<QRTGraphicWindow> windows;
+    {
+        EndingWindows& ending = EndingWindows::Get();
+        const std::lock_guard lock(ending.mutex);
+        ending.windows.Swap(windows);
+    }
+    for (QRTGraphicWindow* const window : windows)
+        window->Release();
+}
+
+void QRTGraphicWindow::Create(void* parent)
+{
+    if (!_area)
+        return;
+    float width, height;
+    GetWidthAndHeight(width, height);
+    // Without a parent the area isn't shown: a visible one would stand on the desktop.
+    _area->Create(static_cast<CWnd*>(parent), "QRTWindowsDrawingArea", 0, 0, static_cast<int>(width),
+                  static_cast<int>(height), 1, parent != nullptr);
+    AttachSpaceDriver();
+}
+
+void QRTGraphicWindow::AttachSpaceDriver()
+{
+    const bool isInstalled = QRTSpaceIsDriverInstalled(nullptr);
+    if (_spaceDriver || (!isInstalled && !QRTSpaceIs3DMouseAttached()))
+        return;
+    void* driver = nullptr;
+    if (isInstalled)
+        QRTInstantiateComponent("QRTSpaceDriverVR", IID_QRTISpaceDriver, &driver);
+    if (!driver)
+        QRTInstantiateComponent("QRTSpaceDriverBase", IID_QRTISpaceDriver, &driver);
+    _spaceDriver = static_cast<QRTISpaceDriver*>(driver);
+    if (_spaceDriver)
+        _spaceDriver->RegisterWindow(this);
+}
+
+void QRTGraphicWindow::ResizeWindow(float width, float height)
+{
+    float oldWidth, oldHeight;
+    GetWidthAndHeight(oldWidth, oldHeight);
+    if (width == oldWidth && height == oldHeight)
+        return;
+    SetWidthAndHeight(width, height);
+    if (_area)
+        _area->MoveWindow(0, 0, static_cast<int>(width), static_cast<int>(height));
+    ResizeWindow();
+    _input->resize.SetTimeStamp(static_cast<std::uint32_t>(GetTimeInMilliseconds()));
+    DispatchCallbacks(GRAPHICWINDOW_RESIZE(), &_input->resize);
+}
+
+int QRTGraphicWindow::IsDrawDiscarded() const
+{
+    return _area && !_area->IsDrawNeeded();
+}
+
+void QRTGraphicWindow::ChangeFocusMagnifier(int x, int y, int w, int h)
+{
+    if (_area)
+        _area->ChangeFocusMagnifier(x, y, w, h);
+}
+
+int QRTGraphicWindow::GetPickWindowSize() const
+{
+    return QRTGetPickingWindowSize();
+}
+
+QRTVisuContext* QRTGraphicWindow::GetVisuContext()
+{
+    return _rendersToPixelBuffer && _pixelBufferContext ? _pixelBufferContext : QRTSupport::GetVisuContext();
+}
+
+short QRTGraphicWindow::SetContext()
+{
+    QRTVisuContext* const context = GetVisuContext();
+    if (!context)
+        return 0;
+    QRTVisualizationScheduler::GetContextManager()->SetCurrentContext(context);
+    return 1;
+}
+
+void QRTGraphicWindow::UnsetContext()
+{
+    if (QRTVisuContext* const context = GetVisuContext())
+        QRTVisualizationScheduler::GetContextManager()->UnsetCurrentContext(context);
+}
+
+void QRTGraphicWindow::RendertoPixelBuffer(int on)
+{
+    if (_pixelBufferContext)
+        _rendersToPixelBuffer = on;
+}
+
+void QRTGraphicWindow::AddSlaveWindow(QRTGraphicWindow* slave)
+{
+    if (!slave || _master)
+        return;
+    slave->AddRef();
+    _slaves.Append(slave);
+    slave->SetVirtualWindow(this);
+}
+
+void QRTGraphicWindow::RemoveSlaveWindow(QRTGraphicWindow* slave)
+{
+    if (!slave || _master || !_slaves.Contains(slave))
+        return;
+    _slaves.RemoveItem(slave);
+    slave->SetVirtualWindow(nullptr);
+    slave->Release();
+}
+
+void QRTGraphicWindow::SetVirtualWindow(QRTGraphicWindow* master)
+{
+    if (master)
+        master->AddRef();
+    if (QRTGraphicWindow* const former = std::exchange(_master, master))
+        former->Release();
+}
+
+QRTGraphicWindow* QRTGraphicWindow::GetSlaveWindow(int i) const
+{
+    return i >= 0 && i < _slaves.Size() ? _slaves[i] : nullptr;
+}
+
+void QRTGraphicWindow::SetStereoMode(int mode, float value)
+{
+    QRTSupport::SetStereoMode(mode, value);
+    for (QRTGraphicWindow* const slave : _slaves)
+        slave->SetStereoMode(mode, value);
+}

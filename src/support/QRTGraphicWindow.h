@@ -1,0 +1,172 @@
+#pragma once
+
+#include "support/QRTSupport.h"
+
+#include <memory>
+#include <vector>
+
+class QRTDevice;
+class QRTDoubleClick;
+class QRTISpaceDriver;
+class QRTMotionEvent;
+class QRTPressEvent;
+class QRTReleaseEvent;
+class QRTWindowsDrawingArea;
+enum QRTKeybdType : std::int32_t;
+
+/// A support on the screen. It has a drawing area, a child of the host's window, through which it hears the user; it tells
+/// its subscribers, above all the devices of viewers. A driver makes the concrete window.
+///
+/// Windows belong to the thread of the window system; only their last reference may go on another one.
+class QRTGraphicWindow : public QRTSupport
+{
+    QRTDeclareClass(QRTGraphicWindow, QRTCallbackManager)
+public:
+    QRTDeclareEvent(QRTGraphicWindow, DEVICE_ACTION) ///< with the event of a device
+    QRTDeclareEvent(QRTGraphicWindow, KEYBD_EVENT)   ///< with a QRTKeybdEvent
+    QRTDeclareEvent(QRTGraphicWindow, GRAPHICWINDOW_EXPOSE)
+    QRTDeclareEvent(QRTGraphicWindow, GRAPHICWINDOW_RESIZE)
+    QRTDeclareEvent(QRTGraphicWindow, GRAPHICWINDOW_SWAP)
+    QRTDeclareEvent(QRTGraphicWindow, GRAPHICWINDOW_UPDATE)
+
+    std::uint32_t Release() override; ///< while windows are locked the last one only waits for its end
+    QRTCallbackManager* GetCallbackManager() override { return this; }
+
+    // The window
+    virtual void Create(void* parent); ///< a CWnd; null: the area exists only in the process
+    void ResizeWindow(float width, float height);
+    QRTWindowsDrawingArea* GetDrawingArea() const { return _area.get(); } ///< null in a copy of a support
+    int IsDeprecated() const { return 0; }
+    int IsDrawDiscarded() const; ///< 1: nobody could see it
+    void ChangeFocusMagnifier(int x, int y, int w, int h);
+    int GetPickWindowSize() const; ///< in pixels
+    void SetPickWindowSize(int) {}
+    void EnableAuxiliaryWindow(int) {}
+    int IsAuxiliaryWindowEnabled() const { return 0; }
+    void SetWallMode(int mode) { _wallMode = mode; }
+    int GetWallMode() const { return _wallMode; }
+
+    // What the drawing area asks of the driver's window
+    virtual void SetPolygonDrawingMode(int mode) = 0;
+    virtual void OnAreaDestroyed() = 0;
+    virtual void* ReadFrameBuffer(int buffer, int) = 0;
+    virtual void Expose() = 0; ///< inside the paint bracket
+    void* ReadZBuffer(int mode) override = 0;
+    QRTPixelImage* GrabPixelImage(int x, int y, int width, int height, QRTPixelImage* into, int flag) override = 0;
+    QRTPixelImage* GrabPixelZImage(int x, int y, int width, int height, QRTTexturePixelImage* into,
+                                   int flag) override = 0;
+    void SetMultiThreadCullingMode(int) override {}
+
+    // Windows that show what another one draws
+    void AddSlaveWindow(QRTGraphicWindow* slave);    ///< ignored by a slave
+    void RemoveSlaveWindow(QRTGraphicWindow* slave); ///< ignored by a slave
+    int GetSlaveMode() const { return _master || !_slaves.IsEmpty(); }
+    int GetNbSlaveWindow() const { return _slaves.Size(); }
+    QRTGraphicWindow* GetSlaveWindow(int i) const; ///< null outside
+    QRTGraphicWindow* GetVirtualWindow() const { return _master; }
+    void SetStereoMode(int mode, float value) override; ///< also of the slaves
+
+    // Where it draws
+    QRTVisuContext* GetVisuContext() override;
+    short SetContext() override; ///< 0: there is none
+    void UnsetContext() override;
+    void RendertoPixelBuffer(int on) override; ///< as long as there is a context for it
+
+    // Devices
+    void AddDevice(QRTDevice* device); ///< one of each kind: mouse, keyboard, 3D mouse
+    QRTISpaceDriver* GetSpaceDriver() const { return _spaceDriver; }
+
+    // Input, as the drawing area and the 3D mouse tell it
+    void HandleMouseButtonEvent(int button, unsigned held, int kind, int x,
+                                int y); ///< 1 press, 2 release, 3 double click
+    void HandleMouseMove(int x, int y, int held, int drawing, int isReplayed);
+    void HandleMouseWheel(float notches);
+    void HandleKeyboardEvent(int key, int kind); ///< a QRTDeviceKey; 1 press, 2 release
+    void OnKeybdEvent(QRTKeybdType kind, unsigned virtualKey, unsigned modifiers);
+    void HandleSpaceEvent(QRT4x4Matrix& motion, int button, int isPressed, int kind); ///< 1 a motion, 2 a button
+
+    void SendButtonPressed(const QRTPressEvent& event);
+    void SendButtonReleased(const QRTReleaseEvent& event);
+    void SendDoubleClicked(const QRTDoubleClick& event);
+    void SendMouseMoved(const QRTMotionEvent& event);
+    void SendLongButtonPressed();
+    void SendLongButtonReleased();
+    void SendLongMouseMoved();
+
+    void SetLongMouseMode(int on) { _longMouseMode = on; } ///< a button held still means something of its own
+    int GetLongMouseMode() const { return _longMouseMode; }
+    void SendEventWhenDrawing(int on) { _sendsWhenDrawing = on; } ///< moves never say that a redraw is due
+    void GetMousePosition(int* x, int* y) const;                  ///< in the drawing area; where it was when recorded
+    void SetReplayMousePosition(int x, int y);                    ///< only while a recording is replayed
+
+    /// Calls a member function of an object once, after some milliseconds. An identifier; 0: there is no drawing area. Who
+    /// ends earlier than the call cancels it first; the window's own end cancels all.
+    template <class T>
+    unsigned SetDelayedCall(unsigned ms, QRTBaseUnknown* target, void (T::*method)(void*), void* argument = nullptr)
+    {
+        return AddDelayedCall(ms, {0, target, static_cast<DelayedMethod>(method), argument});
+    }
+    void CancelDelayedCall(unsigned identifier);
+    void CancelAllDelayedCall();
+
+    static int _initDone; ///< live windows
+    static int _nb_lock;  ///< not 0: windows wait for their end
+    static int _depth;    ///< bits of the depth buffer that viewpoints count on
+
+protected:
+    QRTGraphicWindow(int width, int height);
+    explicit QRTGraphicWindow(const QRTSupport& support); ///< without drawing area
+    ~QRTGraphicWindow() override;
+
+    virtual void ResizeWindow() {} ///< after every change of size
+    void SetPixelBufferContext(QRTVisuContext* context) { _pixelBufferContext = context; } ///< the driver's; null: none
+    static void DestroyLockedGraphicWindow();
+
+private:
+    friend class QRTWindowsDrawingArea;
+    using DelayedMethod = void (QRTBaseUnknown::*)(void*);
+    struct DelayedCall
+    {
+        unsigned identifier;
+        QRTBaseUnknown* target;
+        DelayedMethod method;
+        void* argument;
+    };
+    struct DeferredMove
+    {
+        int x, y, held, drawing;
+    };
+    struct Input; // the events that it sends, each filled again for every input of its kind
+
+    void SendDeviceAction(QRTNotification& event);
+    template <class Event>
+    void SendTranslated(Event& own, const Event& event);
+    void ComputeMousePositionInVp(QRTMotionEvent& event) const;
+    void OnTimer(void*);
+    void OnTimerMouseMove(void*);
+    unsigned AddDelayedCall(unsigned ms, DelayedCall call);
+    void RunDelayedCall(unsigned identifier);
+    void SetVirtualWindow(QRTGraphicWindow* master);
+    void AttachSpaceDriver();
+
+    std::unique_ptr<QRTWindowsDrawingArea> _area;
+    int _wallMode = 0;
+    QRTVisuContext* _pixelBufferContext = nullptr;
+    int _rendersToPixelBuffer = 0;
+
+    QRTDevice *_mouse = nullptr, *_keyboard = nullptr, *_space = nullptr;
+    QRTISpaceDriver* _spaceDriver = nullptr;
+
+    const std::unique_ptr<Input> _input;
+    int _longMouseMode = 0;
+    int _sendsWhenDrawing = 0;
+    DeferredMove _deferredMove = {};
+    std::uint32_t _lastMove = 0; // milliseconds
+    int _replayX = 0, _replayY = 0;
+
+    std::vector<DelayedCall> _delayedCalls;
+    unsigned _longPressCall = 0, _mouseMoveCall = 0;
+
+    QRTGraphicWindow* _master = nullptr; // whose picture this one shows; counted
+    list<QRTGraphicWindow> _slaves;      // counted
+};

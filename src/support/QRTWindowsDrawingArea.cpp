@@ -1,0 +1,302 @@
+#include "support/QRTWindowsDrawingArea.h"
+
+#include "support/QRTGraphicWindow.h"
+#include "system/QRTRef.h"
+#include "viewers/QRTDeviceKey.h"
+#include "viewers/QRTKeybdEvent.h"
+#include "window/QRTMessageLoop.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+namespace Message = QRTWindowMessage;
+
+enum MouseButton { LeftButton = 1, MiddleButton = 2, RightButton = 3 };
+enum InputKind { IsPress = 1, IsRelease = 2, IsDoubleClick = 3 };
+
+constexpr float wheelNotch = 120;
+
+/// A right press that is held back until it is clear whether it begins a long one. There is one mouse.
+struct WithheldPress
+{
+    QRTMessage message;
+    bool isPending = false;
+    bool isReposted = false;
+} withheld;
+
+constexpr struct
+{
+    int key;
+    QRTDeviceKey deviceKey;
+} deviceKeys[] = {
+    {QRTKey::Left, QRTDeviceKey::Left},       {QRTKey::Right, QRTDeviceKey::Right},
+    {QRTKey::Up, QRTDeviceKey::Up},           {QRTKey::Down, QRTDeviceKey::Down},
+    {QRTKey::PageUp, QRTDeviceKey::PageUp},   {QRTKey::PageDown, QRTDeviceKey::PageDown},
+    {QRTKey::Insert, QRTDeviceKey::Insert},   {QRTKey::Delete, QRTDeviceKey::Delete},
+    {QRTKey::Escape, QRTDeviceKey::Escape},   {QRTKey::Shift, QRTDeviceKey::Shift},
+    {QRTKey::Control, QRTDeviceKey::Control}, {QRTKey::Return, QRTDeviceKey::Return},
+    {QRTKey::Alt, QRTDeviceKey::Alt},
+};
+
+/// 0: the key is none of a device.
+int GetDeviceKey(int key)
+{
+    const auto found =
+        std::find_if(std::begin(deviceKeys), std::end(deviceKeys), [=](const auto& known) { return known.key == key; });
+    return found == std::end(deviceKeys) ? 0 : static_cast<int>(found->deviceKey);
+}
+
+bool IsModifier(int key)
+{
+    return key >= QRTKey::Shift && key <= QRTKey::Pause;
+}
+
+/// All others are told by the character that they give.
+bool IsToldByKey(int key)
+{
+    return key == QRTKey::Backspace || key == QRTKey::Tab || key == QRTKey::Return || key == QRTKey::CapsLock ||
+           key == QRTKey::Escape || (key >= QRTKey::PageUp && key <= QRTKey::Print) || key == QRTKey::Insert ||
+           key == QRTKey::Delete || (key >= QRTKey::F1 && key <= QRTKey::F12) || IsModifier(key);
+}
+
+bool IsDown(int key)
+{
+    return QRTMessageLoop::GetKeyState(key) & 0x8000;
+}
+
+unsigned GetModifiers()
+{
+    constexpr struct
+    {
+        int key;
+        unsigned modifier;
+    } modifiers[] = {
+        {QRTKey::Control, QRTKeybdEvent::Control},
+        {QRTKey::Shift, QRTKeybdEvent::Shift},
+        {QRTKey::Alt, QRTKeybdEvent::Alt},
+        {QRTKey::NumLock, QRTKeybdEvent::NumLock},
+        {QRTKey::ScrollLock, QRTKeybdEvent::ScrollLock},
+    };
+    unsigned held = 0;
+    for (const auto& [key, modifier] : modifiers)
+        if (IsDown(key))
+            held |= modifier;
+    return held;
+}
+
+} // namespace
+
+QRTWindowsDrawingArea::~QRTWindowsDrawingArea()
+{
+    _window = nullptr;
+    DestroyWindow();
+}
+
+int QRTWindowsDrawingArea::IsDrawNeeded() const
+{
+    return _hasFocus || _isPainting || !GetHandle() || IsClientVisible();
+}
+
+void QRTWindowsDrawingArea::RegainFocus()
+{
+    if (!_hasFocus)
+        _hasFocus = SetFocus();
+}
+
+unsigned QRTWindowsDrawingArea::AddTimer(unsigned ms)
+{
+    return SetTimer(_nextTimer++, ms, [](HWND area, std::uint32_t, std::uint32_t timer, std::uint32_t) {
+        const auto* const self = static_cast<QRTWindowsDrawingArea*>(FromHandle(area));
+        if (self->_window)
+            self->_window->RunDelayedCall(timer);
+    });
+}
+
+void QRTWindowsDrawingArea::ChangeFocusMagnifier(int x, int y, int w, int h)
+{
+    constexpr std::int32_t client = -4, itself = 0;
+    _accessible.ChangFocus(x, y, w, h);
+    QRTNotifyFocus(GetHandle(), client, itself);
+}
+
+bool QRTWindowsDrawingArea::PreTranslateMessage(QRTMessage& message)
+{
+    if (message.message == Message::RightDown && IsDown(QRTKey::Alt)) {
+        _rightIsMiddle = true;
+        PostAs(Message::MiddleDown, message);
+        return true;
+    }
+    if (message.message == Message::RightUp && _rightIsMiddle) {
+        PostAs(Message::MiddleUp, message);
+        _rightIsMiddle = false;
+        return true;
+    }
+    if (message.message == Message::Null)
+        RepostWithheldPress();
+    if (message.message != Message::RightDown || !_window || !_window->GetLongMouseMode())
+        return false;
+    if (std::exchange(withheld.isReposted, false))
+        return false;
+    withheld = {message, true, false};
+    const unsigned held =
+        (IsDown(QRTKey::Shift) ? QRTHeld::Shift : 0) | (IsDown(QRTKey::Control) ? QRTHeld::Control : 0);
+    const QRTRef<QRTGraphicWindow> window(_window);
+    window->HandleMouseButtonEvent(RightButton, held, IsPress, -1, -1);
+    return true;
+}
+
+/// A message of the right button, as one of the middle button.
+void QRTWindowsDrawingArea::PostAs(std::uint32_t message, const QRTMessage& rightButton)
+{
+    std::uint64_t held = rightButton.wParam & ~std::uint64_t{QRTHeld::Right};
+    if (message == Message::MiddleDown)
+        held |= QRTHeld::Middle;
+    QRTMessageLoop::PostMessage(GetHandle(), message, held, rightButton.lParam);
+}
+
+void QRTWindowsDrawingArea::RepostWithheldPress()
+{
+    if (!std::exchange(withheld.isPending, false))
+        return;
+    const QRTMessage& press = withheld.message;
+    withheld.isReposted = QRTMessageLoop::PostMessage(press.window, press.message, press.wParam, press.lParam);
+}
+
+std::int64_t QRTWindowsDrawingArea::OnMessage(const QRTMessage& message)
+{
+    if (!_window)
+        return CWnd::OnMessage(message);
+    const QRTRef<QRTGraphicWindow> window(_window); // a handler may give up the last other reference
+    switch (message.message) {
+    case Message::Destroy:
+        window->OnAreaDestroyed();
+        return 0;
+    case Message::Size:
+        window->ResizeWindow(message.GetX(), message.GetY());
+        return 0;
+    case Message::Paint:
+        OnPaint();
+        return 0;
+    case Message::EraseBackground:
+        return 1;
+    case Message::KillFocus:
+        _hasFocus = false;
+        return 0;
+    case Message::LeftDown:
+        OnButtonDown(LeftButton, IsPress, message);
+        return 0;
+    case Message::LeftDoubleClick:
+        OnButtonDown(LeftButton, IsDoubleClick, message);
+        return 0;
+    case Message::LeftUp:
+        OnButtonUp(LeftButton, message);
+        return 0;
+    case Message::MiddleDown:
+        OnButtonDown(MiddleButton, IsPress, message);
+        return 0;
+    case Message::MiddleDoubleClick:
+        OnButtonDown(MiddleButton, IsDoubleClick, message);
+        return 0;
+    case Message::MiddleUp:
+        OnButtonUp(MiddleButton, message);
+        return 0;
+    case Message::RightDown:
+        if (message.wParam & (QRTHeld::Left | QRTHeld::Middle)) // alone it opens a menu
+            OnButtonDown(RightButton, IsPress, message);
+        return 0;
+    case Message::RightDoubleClick:
+        OnButtonDown(RightButton, IsDoubleClick, message);
+        return 0;
+    case Message::RightUp:
+        OnButtonUp(RightButton, message);
+        return CWnd::OnMessage(message);
+    case Message::MouseMove:
+        OnMouseMove(message);
+        return 0;
+    case Message::MouseWheel:
+        window->HandleMouseWheel(static_cast<std::int16_t>(message.wParam >> 16) / wheelNotch);
+        return 1;
+    case Message::KeyDown:
+    case Message::SystemKeyDown:
+        OnKeyDown(static_cast<int>(message.wParam), message.lParam & Message::KeyRepeats);
+        return 0;
+    case Message::KeyUp:
+    case Message::SystemKeyUp:
+        OnKeyUp(static_cast<int>(message.wParam));
+        return 0;
+    case Message::Character:
+        OnChar(static_cast<char16_t>(message.wParam));
+        return 0;
+    default:
+        return CWnd::OnMessage(message);
+    }
+}
+
+void QRTWindowsDrawingArea::OnPaint()
+{
+    _isPainting = true;
+    BeginPaint();
+    _window->Expose();
+    EndPaint();
+    _isPainting = false;
+}
+
+void QRTWindowsDrawingArea::OnButtonDown(int button, int kind, const QRTMessage& message)
+{
+    RegainFocus();
+    if (button != RightButton)
+        SetCapture();
+    _window->HandleMouseButtonEvent(button, static_cast<unsigned>(message.wParam), kind, message.GetX(),
+                                    message.GetY());
+}
+
+/// The mouse stays captured while another button is down that captured it too.
+void QRTWindowsDrawingArea::OnButtonUp(int button, const QRTMessage& message)
+{
+    const unsigned capturing =
+        (button == LeftButton ? 0 : QRTHeld::Left) | (button == MiddleButton ? 0 : QRTHeld::Middle);
+    if (!(message.wParam & capturing) && !(button == LeftButton && _rightIsMiddle))
+        ReleaseCapture();
+    _window->HandleMouseButtonEvent(button, static_cast<unsigned>(message.wParam), IsRelease, message.GetX(),
+                                    message.GetY());
+}
+
+void QRTWindowsDrawingArea::OnMouseMove(const QRTMessage& message)
+{
+    constexpr int left = 1, middle = 2, right = 4, control = 8, shift = 16;
+    const auto held = static_cast<unsigned>(message.wParam);
+    int flags = (held & QRTHeld::Left ? left : 0) | (held & QRTHeld::Middle ? middle : 0) |
+                (held & QRTHeld::Right ? right : 0) | (held & QRTHeld::Control ? control : 0);
+    if (held & QRTHeld::FirstExtraButton) // reads as the middle button with Shift
+        flags |= middle | shift;
+    else if (held & QRTHeld::Shift)
+        flags |= shift;
+    _window->HandleMouseMove(message.GetX(), message.GetY(), flags, 0, 0);
+}
+
+void QRTWindowsDrawingArea::OnKeyDown(int key, bool repeats)
+{
+    if (repeats && IsModifier(key))
+        return;
+    if (IsToldByKey(key))
+        _window->OnKeybdEvent(QRTKeyIsDown, key, GetModifiers());
+    if (const int deviceKey = GetDeviceKey(key))
+        _window->HandleKeyboardEvent(deviceKey, IsPress);
+}
+
+void QRTWindowsDrawingArea::OnKeyUp(int key)
+{
+    if (IsToldByKey(key))
+        _window->OnKeybdEvent(QRTKeyIsUp, key, GetModifiers());
+    const int deviceKey = GetDeviceKey(key);
+    if (deviceKey && key != QRTKey::Alt) // a device only hears when Alt goes down
+        _window->HandleKeyboardEvent(deviceKey, IsRelease);
+}
+
+void QRTWindowsDrawingArea::OnChar(char16_t character)
+{
+    const bool isSmall = character >= u'a' && character <= u'z';
+    _window->OnKeybdEvent(QRTKeyIsDown, isSmall ? character - u'a' + u'A' : character, GetModifiers());
+}

@@ -1,0 +1,128 @@
+// How graphic windows come, show each other's pictures, call later and go.
+#include "support/PlainWindow.h"
+
+#include "devices3d/QRTISpaceDriver.h"
+#include "devices3d/QRTSpaceDetection.h"
+#include "system/QRTRef.h"
+#include "window/QRTMessageLoop.h"
+#include "window/QRTRawInput.h"
+#include "window/QRTTestInput.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class Counter : public QRTBaseUnknown
+{
+public:
+    void Count(void* by) { sum += *static_cast<int*>(by); }
+    int sum = 0;
+};
+
+} // namespace
+
+TEST(GraphicWindow, IsPaintedAndEndsWithItsHost)
+{
+    CWnd host;
+    ASSERT_TRUE(host.Create(nullptr, "Host", 0, 0, 400, 300, 1, false));
+    const auto window = QRTMake<PlainWindow>();
+    window->Create(&host);
+    QRTMessageLoop::RunOnce(0);
+    EXPECT_EQ(window->exposed, 1);
+    EXPECT_TRUE(window->GetDrawingArea()->GetPtrClientDC());
+    EXPECT_EQ(window->IsDrawDiscarded(), 0);
+    host.DestroyWindow();
+    EXPECT_EQ(window->areasDestroyed, 1);
+    EXPECT_FALSE(window->GetDrawingArea()->GetPtrClientDC());
+}
+
+TEST(GraphicWindow, WaitsForItsEndWhileWindowsAreLocked)
+{
+    const int ended = PlainWindow::ended, live = QRTGraphicWindow::_initDone;
+    auto* const window = new PlainWindow;
+    QRTGraphicWindow::_nb_lock = 1;
+    EXPECT_EQ(window->Release(), 0u);
+    EXPECT_EQ(PlainWindow::ended, ended);
+    EXPECT_EQ(QRTGraphicWindow::_initDone, live + 1);
+    QRTGraphicWindow::_nb_lock = 0;
+    PlainWindow::DestroyLockedGraphicWindow();
+    EXPECT_EQ(PlainWindow::ended, ended + 1);
+    EXPECT_EQ(QRTGraphicWindow::_initDone, live);
+}
+
+TEST(GraphicWindow, SlavesShowOneMaster)
+{
+    const int ended = PlainWindow::ended;
+    {
+        const auto master = QRTMake<PlainWindow>(), other = QRTMake<PlainWindow>(), slave = QRTMake<PlainWindow>();
+        master->AddSlaveWindow(slave.Get());
+        EXPECT_EQ(slave->GetVirtualWindow(), master.Get());
+        EXPECT_TRUE(master->GetSlaveMode() && slave->GetSlaveMode() && !other->GetSlaveMode());
+        slave->AddSlaveWindow(other.Get()); // it shows another window itself
+        EXPECT_EQ(slave->GetNbSlaveWindow(), 0);
+        EXPECT_EQ(master->GetSlaveWindow(0), slave.Get());
+        EXPECT_EQ(master->GetSlaveWindow(1), nullptr);
+        EXPECT_EQ(master->GetSlaveWindow(-1), nullptr);
+        master->RemoveSlaveWindow(slave.Get());
+        EXPECT_EQ(slave->GetVirtualWindow(), nullptr);
+    }
+    EXPECT_EQ(PlainWindow::ended, ended + 3);
+}
+
+TEST(GraphicWindow, CallsLaterOnce)
+{
+    Counter counter;
+    int one = 1, ten = 10, hundred = 100;
+    auto first = QRTMake<PlainWindow>();
+    const auto second = QRTMake<PlainWindow>();
+    EXPECT_EQ(second->SetDelayedCall(5, &counter, &Counter::Count, &one), 0u); // it has no native window yet
+    first->Create(nullptr);
+    second->Create(nullptr);
+    QRTTestInput user(*second->GetDrawingArea());
+
+    // Calls of different windows don't mix, though each counts its own.
+    first->SetDelayedCall(20, &counter, &Counter::Count, &one);
+    second->SetDelayedCall(10, &counter, &Counter::Count, &ten);
+    user.Wait(10);
+    EXPECT_EQ(counter.sum, 10);
+    const unsigned cancelled = second->SetDelayedCall(10, &counter, &Counter::Count, &hundred);
+    second->CancelDelayedCall(cancelled);
+    second->CancelAllDelayedCall();
+    user.Wait(100);
+    EXPECT_EQ(counter.sum, 11);
+
+    first->SetDelayedCall(10, &counter, &Counter::Count, &hundred);
+    first = {};
+    user.Wait(100);
+    EXPECT_EQ(counter.sum, 11);
+}
+
+TEST(SpaceMouse, IsFoundByItsModelAndUsage)
+{
+    static QRTRawDevice device;
+    static const QRTRawInputSource source = {[](QRTRawDevice* out, int capacity) {
+                                                 if (capacity > 0)
+                                                     *out = device;
+                                                 return 1;
+                                             },
+                                             nullptr, nullptr, nullptr};
+    QRTSetRawInputSource(&source);
+    const struct
+    {
+        const char* what;
+        QRTRawDevice device;
+        int isFound;
+    } cases[] = {
+        {"the first maker's", {1, 0x046D, 0xC626, 1, 8}, 1},
+        {"another of its products", {1, 0x046D, 0xC52B, 1, 8}, 0},
+        {"the second maker's", {1, 0x256F, 0xC635, 1, 8}, 1},
+        {"its keyboard", {1, 0x256F, 0xC635, 1, 6}, 0},
+    };
+    for (const auto& [what, found, isFound] : cases) {
+        device = found;
+        EXPECT_EQ(QRTSpaceIs3DMouseAttached(), isFound) << what;
+        EXPECT_EQ(QRTSpaceIsDriverInstalled(nullptr), isFound) << what;
+    }
+    QRTSetRawInputSource(nullptr);
+    EXPECT_EQ(QRTSpaceIs3DMouseAttached(), 0);
+}
