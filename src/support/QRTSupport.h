@@ -256,6 +256,9 @@ protected:
 
     void SetVisuContext(QRTVisuContext* context) { _visuContext = context; }
     void SetFrameBufferObjectId(int name) { _frameBufferObject = name; }
+    int IsRestorable() const { return _isRestorable; } ///< RestoreRenderBuffer has a picture to put back
+    void SetRestorable(int on) { _isRestorable = on; }
+    void SetExposeJustDoneFlag() { _passes.isExposeJustDone = true; }
 
 private:
     static constexpr int MostClippingPlanes = 6;
@@ -347,5 +350,5 @@ private:
     QRTGraphicMaterial *_material = nullptr, *_defaultFxMaterial = nullptr; // held by AddReference
     QRTVizDisplayContext* _displayContext = nullptr;                        // counted
     QRTVisuContext* _visuContext = nullptr;                                 // the driver's
-    int _frameBufferObject = 0;
+    int _frameBufferObject = 0, _isRestorable = 0;
 };
