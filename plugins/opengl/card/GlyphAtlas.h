@@ -36,10 +36,7 @@ private:
     };
     struct Hash
     {
-        std::size_t operator()(const Key& key) const
-        {
-            return std::hash<const void*>()(key.font) * 31 + key.letter;
-        }
+        std::size_t operator()(const Key& key) const { return std::hash<const void*>()(key.font) * 31 + key.letter; }
     };
 
     std::unordered_map<Key, Place, Hash> _places;

@@ -134,17 +134,11 @@ GLuint Picture::GetDepths() const
     return GetPlain().depths;
 }
 
-void Picture::Show(int width, int height) const
+void Picture::Show(bool saved) const
 {
-    const Buffers& plain = GetPlain();
-    const GLboolean cuts = glIsEnabled(GL_SCISSOR_TEST);
-    glDisable(GL_SCISSOR_TEST);
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, plain.frame);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
-    glBlitFramebuffer(0, 0, _width, _height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
-    if (cuts)
-        glEnable(GL_SCISSOR_TEST);
-    Bind();
+    if (saved && _samples)
+        Copy(_saved, _plain.frame, GL_COLOR_BUFFER_BIT);
+    Copy(!saved ? GetPlain() : _samples ? _plain : _saved, 0, GL_COLOR_BUFFER_BIT);
 }
 
 void Picture::ReadColours(int x, int y, int width, int height, std::uint8_t* rgba) const
@@ -191,8 +185,8 @@ void Picture::AddToMean(int number, int count, ScreenQuad& quad)
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _mean, 0);
     }
     glBindFramebuffer(GL_FRAMEBUFFER, _meanFrame);
-    quad.Draw(colours, number == 0 ? ScreenQuad::Replace : ScreenQuad::Add, _width, _height);
+    quad.Draw(colours, number == 0 ? ScreenQuad::Replace : ScreenQuad::Add, {0, 0, _width, _height});
     Bind();
     if (number + 1 == count)
-        quad.Draw(_mean, ScreenQuad::Replace, _width, _height, 1.f / static_cast<float>(count));
+        quad.Draw(_mean, ScreenQuad::Replace, {0, 0, _width, _height}, 1.f / static_cast<float>(count));
 }

@@ -27,7 +27,7 @@ public:
     void Bind() const; ///< what follows is drawn into it
     void Save();
     void Restore();
-    void Show(int width, int height) const; ///< colours into the picture of the current window
+    void Show(bool saved = false) const; ///< the colours, or the saved ones, into the window that is current
 
     // Rows come lowest first, x and y count from the lower left corner.
     void ReadColours(int x, int y, int width, int height, std::uint8_t* rgba) const;

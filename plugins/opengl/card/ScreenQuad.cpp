@@ -36,10 +36,10 @@ ScreenQuad::~ScreenQuad()
     glDeleteVertexArrays(1, &_arrays);
 }
 
-void ScreenQuad::Draw(GLuint texture, Blending blending, int width, int height, float factor)
+void ScreenQuad::Draw(GLuint texture, Blending blending, const PixelRectangle& where, float factor)
 {
     const KeptState state;
-    glViewport(0, 0, width, height);
+    glViewport(where.x, where.y, where.width, where.height);
     if (blending == Add) {
         glEnable(GL_BLEND);
         glBlendFunc(GL_ONE, GL_ONE);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "opengl/card/Program.h"
+#include "opengl/card/View.h"
 
 /// Draws textures over the whole of what is drawn into, or over a part of it, and leaves the state of the graphics
 /// interface as it was.
@@ -14,8 +15,8 @@ public:
     ScreenQuad(const ScreenQuad&) = delete;
     ScreenQuad& operator=(const ScreenQuad&) = delete;
 
-    /// Its colours times `factor`, over the pixels from 0, 0.
-    void Draw(GLuint texture, Blending blending, int width, int height, float factor = 1);
+    /// Its colours times `factor`, over these pixels.
+    void Draw(GLuint texture, Blending blending, const PixelRectangle& where, float factor = 1);
 
 private:
     Program _program;

@@ -17,8 +17,8 @@ layout(std140) uniform View
     vec4 lightCones[MaxLights];         // the axis, and the cosine of half the angle; -1: all around
     vec4 planes[MaxPlanes];             // in the eye's frame; kept is the side where they are positive
     vec4 counts;                        // of planes, of fence points
-    vec4 fences[MaxFences];             // where the prisms stand: three columns each, see Fence
-    vec4 fencePoints[MaxFencePoints];   // x, y, and in the third the place of the prism's columns
+    vec4 fences[2 * MaxFences];         // two columns each: from the eye's frame into the polygon's
+    vec4 fencePoints[MaxFencePoints];   // x, y, and in the third where the columns begin
 };
 )";
 

@@ -2,6 +2,12 @@
 
 #include <array>
 
+/// A rectangle of a picture in pixels, from its lower left corner.
+struct PixelRectangle
+{
+    int x = 0, y = 0, width = 0, height = 0;
+};
+
 /// An affine matrix by its three columns: the image's x is the product of the first column with (x, y, z, 1).
 struct Affine
 {
@@ -81,7 +87,7 @@ struct View
     float projection[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}; ///< takes points as rows
     Four target = {1, 1, 9, 0};                                              ///< width, height, size of a symbol
     Four corner = {0, 0, 0, 0}; ///< where the view begins in the picture, and how far a sample moves it, in pixels
-    Four ambientLight = {0, 0, 0, 0};                                        ///< and the number of lights
+    Four ambientLight = {0, 0, 0, 0}; ///< and the number of lights
     Four lightPlaces[MaxLights] = {}, lightColours[MaxLights] = {}, lightCones[MaxLights] = {};
     Four planes[MaxPlanes] = {};
     Four counts = {0, 0, 0, 0}; ///< of planes, of fence points

@@ -1,0 +1,150 @@
+#include "opengl/QRTGLContextFactory.h"
+#include "opengl/QRTGLSupport.h"
+#include "opengl/card/CardFacts.h"
+#include "opengl/card/GL.h"
+#include "shared/BlockDecoding.h"
+#include "support/QRTDriver.h"
+#include "support/QRTVisuContextManager.h"
+#include "support/QRTVisualizationScheduler.h"
+
+#include <cstring>
+
+// The entries of the OpenGL driver. What is missing here the library answers itself.
+
+namespace {
+
+/// Asked once, in the context that is there for questions.
+const CardFacts& GetFacts()
+{
+    static const CardFacts facts = [] {
+        QRTVisuContextManager* const contexts = QRTVisualizationScheduler::GetContextManager();
+        contexts->SetInfoVisuContext();
+        const CardFacts answer = contexts->GetInfoVisuContext() ? CardFacts::Ask() : CardFacts();
+        contexts->UnsetInfoVisuContext();
+        return answer;
+    }();
+    return facts;
+}
+
+} // namespace
+
+extern "C" {
+
+// ---- presence and abilities
+
+/// Callers keep each answer for the life of the process.
+std::int64_t Driver_DrawMenb(std::int32_t code)
+{
+    enum : std::int32_t { IsThere = 0, StripsByTwo = 20, TestsFaces = 100 };
+    return code == IsThere || code == StripsByTwo || code == TestsFaces;
+}
+
+std::uint16_t Driver_IsOpenGLExtensionPresent(const char* name)
+{
+    if (!name)
+        return 0;
+    const auto is = [name](const char* other) { return std::strcmp(name, other) == 0; };
+    if (is("GL_ATI_meminfo") || is("GL_NVX_gpu_memory_info"))
+        return 0; // the library keeps the account of the card's memory
+    return GetFacts().HasExtension(name);
+}
+
+void Driver_GetMaxPBufferSize(std::int32_t* width, std::int32_t* height)
+{
+    *width = std::min(GetFacts().largestView[0], GetFacts().largestTexture);
+    *height = std::min(GetFacts().largestView[1], GetFacts().largestTexture);
+}
+
+void Driver_GetOpenGLVendorAndRenderer(const char** vendor, const char** renderer)
+{
+    *vendor = GetFacts().vendor.c_str();
+    *renderer = GetFacts().renderer.c_str();
+}
+
+const char* Driver_GetOGLVendor()
+{
+    return GetFacts().vendor.c_str();
+}
+
+void Driver_GetMaxTextureSize(std::uint32_t* size)
+{
+    *size = static_cast<std::uint32_t>(GetFacts().largestTexture);
+}
+
+void Driver_GetMaxViewportSize(std::uint32_t* width, std::uint32_t* height)
+{
+    *width = static_cast<std::uint32_t>(GetFacts().largestView[0]);
+    *height = static_cast<std::uint32_t>(GetFacts().largestView[1]);
+}
+
+void Driver_GetSoftMaxViewportSize(std::uint32_t* width, std::uint32_t* height)
+{
+    Driver_GetMaxViewportSize(width, height);
+}
+
+void Driver_GetRGBASize(std::uint32_t* red, std::uint32_t* green, std::uint32_t* blue, std::uint32_t* alpha)
+{
+    *red = *green = *blue = *alpha = 8;
+}
+
+std::uint32_t Driver_GetPBufferSupport()
+{
+    return GetFacts().largestTexture > 0;
+}
+
+void Driver_GetGPUMemoryInformation(std::uint32_t* total, std::uint32_t* available)
+{
+    *total = static_cast<std::uint32_t>(GetFacts().memory);
+    *available = static_cast<std::uint32_t>(GetFacts().freeMemory);
+}
+
+std::int32_t Driver_GetGraphicAcceleration(std::uint32_t)
+{
+    if (GetFacts().renderer.empty())
+        return QRTAccelerationUnknown;
+    return GetFacts().isSoftware ? QRTAccelerationSoftware : QRTAccelerationHardware;
+}
+
+// ---- makers
+
+QRTSupport* Driver_CreateSupport(QRTSupport* like, QRTPixelImage* target, void*, std::int32_t)
+{
+    return like && target ? new QRTGLSupport(*like, *target) : nullptr;
+}
+
+QRTVisuContextFactory* Driver_SpecificCreateVisuContextFactory()
+{
+    return new QRTGLContextFactory;
+}
+
+// ---- data on the card, given back
+
+void Driver_DeleteRenderAllData(const std::uint64_t* names, std::uint32_t count)
+{
+    std::vector<GLuint> buffers;
+    for (std::uint32_t i = 0; i < count; ++i)
+        if (names[i] != 0)
+            buffers.push_back(static_cast<GLuint>(names[i]));
+    glDeleteBuffers(static_cast<GLsizei>(buffers.size()), buffers.data());
+}
+
+void Driver_DeleteRenderData(void* name)
+{
+    const std::uint64_t only = reinterpret_cast<std::uintptr_t>(name);
+    Driver_DeleteRenderAllData(&only, 1);
+}
+
+void Driver_DeleteDLTexture(std::int32_t name)
+{
+    const auto texture = static_cast<GLuint>(name);
+    glDeleteTextures(1, &texture);
+}
+
+// ---- images
+
+std::int32_t Driver_UncompressDXTNPixelImage(const QRTPixelImage* blocks, QRTPixelImage** plain)
+{
+    *plain = blocks ? UncompressBlocks(*blocks) : nullptr;
+    return *plain ? 1 : 0;
+}
+}

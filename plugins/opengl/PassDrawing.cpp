@@ -1,0 +1,202 @@
+#include "opengl/PassDrawing.h"
+
+#include "opengl/card/Symbols.h"
+#include "support/QRTVisuStateMachine.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+/// How a range of streams is drawn.
+struct StreamRule
+{
+    int last;
+    bool isLit, blends, keepsOrder, testsDepth, writesDepth;
+    GLenum depthTest = GL_LEQUAL;
+};
+
+constexpr StreamRule StreamRules[] = {
+    // last, lit, blends, keeps its order, tests depth, writes depth
+    {1, false, false, false, true, true},              // occluders
+    {2, false, false, true, true, true},               // lights
+    {3, true, false, false, true, true},               // closed solids
+    {4, true, false, false, true, true},               // open surfaces
+    {5, true, true, true, true, false},                // transparent surfaces
+    {6, false, false, false, true, true},              // edges, lines, markers and texts in depth
+    {7, false, false, false, true, false, GL_GREATER}, // hidden edges, where something lies in front of them
+    {41, false, true, true, false, false},             // over the scene
+    {42, false, false, false, true, true},             // highlighted, in depth
+    {43, false, true, true, false, false},             // … and over everything
+    {44, false, false, true, true, true},              // the same two of furtive elements
+    {45, false, true, true, false, false},
+    {46, false, true, true, false, false}, // 2D views
+};
+constexpr int FirstOverScene = 8, LastOverScene = 41;
+
+const StreamRule& GetRule(int stream)
+{
+    return *std::find_if(std::begin(StreamRules), std::end(StreamRules) - 1,
+                         [stream](const StreamRule& rule) { return stream <= rule.last; });
+}
+
+View::Four Normalised(const std::array<float, 3>& vector, float last)
+{
+    const float size = std::hypot(vector[0], vector[1], vector[2]);
+    const float factor = size > 0 ? 1 / size : 0;
+    return {vector[0] * factor, vector[1] * factor, vector[2] * factor, last};
+}
+
+} // namespace
+
+void PassDrawing::BeginView(const Affine& sceneToEye, const float projection[16], const PixelRectangle& whole,
+                            const PixelRectangle& shown, const std::array<float, 2>& shift)
+{
+    _painter.Flush();
+    _sceneToEye = sceneToEye;
+    std::memcpy(_view.projection, projection, sizeof _view.projection);
+    _view.target = {static_cast<float>(whole.width), static_cast<float>(whole.height), SymbolSize, 0};
+    _view.corner = {static_cast<float>(whole.x), static_cast<float>(whole.y), shift[0], shift[1]};
+    _lights.clear();
+    _framePlanes.clear();
+    _filterPlanes.clear();
+    _fences.clear();
+    _isSilent = false;
+    _viewChanged = true;
+    glViewport(whole.x, whole.y, whole.width, whole.height);
+    glScissor(shown.x, shown.y, shown.width, shown.height);
+    glEnable(GL_SCISSOR_TEST);
+}
+
+void PassDrawing::EndView()
+{
+    _painter.Flush();
+    glDisable(GL_SCISSOR_TEST);
+}
+
+void PassDrawing::SetAmbientLight(float red, float green, float blue)
+{
+    _view.ambientLight = {red, green, blue, 0};
+    _viewChanged = true;
+}
+
+void PassDrawing::AddLight(const PassLight& light)
+{
+    if (_lights.size() < View::MaxLights)
+        _lights.push_back(light);
+    _viewChanged = true;
+}
+
+void PassDrawing::BeginStream(int stream, bool allInDepth)
+{
+    _painter.Flush();
+    _stream = stream;
+    const StreamRule& rule = GetRule(stream);
+    _isLit = rule.isLit;
+    _painter.KeepOrder(rule.keepsOrder);
+    _state.SetDepthTest(1);
+    _state.SetDepthFunc(rule.depthTest);
+    UseDepth(rule.testsDepth);
+    _state.DepthMask(rule.writesDepth);
+    _state.SetBlend(rule.blends);
+    _state.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    if (allInDepth)
+        SetAllInDepth(true);
+}
+
+void PassDrawing::EndStream()
+{
+    _painter.Flush();
+}
+
+/// Without a test depths are not written either, so the test stays on and lets all pass.
+void PassDrawing::UseDepth(bool on)
+{
+    if (!on)
+        _state.SetDepthFunc(GL_ALWAYS);
+}
+
+void PassDrawing::SetAllInDepth(bool on)
+{
+    if (_stream < FirstOverScene || _stream > LastOverScene)
+        return;
+    _painter.Flush();
+    _state.SetDepthFunc(on ? GL_LEQUAL : GL_ALWAYS);
+    _state.DepthMask(on);
+}
+
+void PassDrawing::SetHalfTransparent(bool on)
+{
+    _painter.Flush();
+    _state.SetBlend(on || GetRule(_stream).blends);
+}
+
+void PassDrawing::SetFramePlanes(Planes planes)
+{
+    _framePlanes = std::move(planes);
+    _viewChanged = true;
+}
+
+void PassDrawing::SetFilterPlanes(Planes planes)
+{
+    _filterPlanes = std::move(planes);
+    _viewChanged = true;
+}
+
+void PassDrawing::PushFence(const Affine& toPolygon, const float* points, int count)
+{
+    Fence fence{toPolygon, {}};
+    for (int i = 0; i < count; ++i)
+        fence.points.push_back({points[2 * i], points[2 * i + 1]});
+    _fences.push_back(std::move(fence));
+    _viewChanged = true;
+}
+
+void PassDrawing::PopFence()
+{
+    if (!_fences.empty())
+        _fences.pop_back();
+    _viewChanged = true;
+}
+
+void PassDrawing::UpdateView()
+{
+    _viewChanged = false;
+    constexpr PassLight FromTheEye = {{0, 0, 1}, {1, 1, 1}, {0, 0, 0}, -2, true, false};
+    std::vector<PassLight> lights = _lights;
+    if (lights.empty())
+        lights.push_back(FromTheEye);
+    _view.ambientLight[3] = static_cast<float>(lights.size());
+    Affine turn = _sceneToEye;
+    for (auto& column : turn.columns)
+        column[3] = 0;
+    for (std::size_t i = 0; i < lights.size(); ++i) {
+        const PassLight& light = lights[i];
+        const Affine toEye = !light.isInScene ? Affine() : light.isDirectional ? turn : _sceneToEye;
+        const std::array<float, 3> place = toEye(light.place[0], light.place[1], light.place[2]);
+        _view.lightPlaces[i] = {place[0], place[1], place[2], light.isDirectional ? 0.f : 1.f};
+        _view.lightColours[i] = {light.colour[0], light.colour[1], light.colour[2], 0};
+        const Affine turnAxis = light.isInScene ? turn : Affine();
+        _view.lightCones[i] = Normalised(turnAxis(light.axis[0], light.axis[1], light.axis[2]), light.cone);
+    }
+
+    std::size_t planes = 0;
+    for (const Planes* some : {&_framePlanes, &_filterPlanes})
+        for (const View::Four& plane : *some)
+            if (planes < View::MaxPlanes)
+                _view.planes[planes++] = plane;
+    _view.counts[0] = static_cast<float>(planes);
+
+    std::size_t points = 0;
+    for (std::size_t i = 0; i < std::min<std::size_t>(_fences.size(), View::MaxFences); ++i) {
+        const Fence& fence = _fences[i];
+        for (int column = 0; column < 2; ++column)
+            std::copy_n(fence.toPolygon.columns[column], 4, _view.fences[2 * i + column].begin());
+        for (const auto& point : fence.points)
+            if (points < View::MaxFencePoints)
+                _view.fencePoints[points++] = {point[0], point[1], static_cast<float>(2 * i), 0};
+    }
+    _view.counts[1] = static_cast<float>(points);
+    _painter.SetView(_view);
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "opengl/card/Painter.h"
+
+#include <cstdint>
+#include <vector>
+
+class QRTVisuStateMachine;
+
+/// A light as the shaders take it, in the eye's frame or in the scene's.
+struct PassLight
+{
+    float place[3]; ///< of a directional one: the direction towards it
+    float colour[3];
+    float axis[3] = {0, 0, 0};
+    float cone = -2; ///< cosine of half its angle; below -1: it shines all around
+    bool isDirectional;
+    bool isInScene; ///< else fixed to the eye
+};
+
+/// What the renders of one pass share, whatever matrix they stand under: the view, its lights and cuts, and what the
+/// stream that is being drawn asks of the graphics interface.
+class PassDrawing
+{
+public:
+    PassDrawing(Painter& painter, QRTVisuStateMachine& state) : _painter(painter), _state(state) {}
+
+    /// `shown` is the part of the picture that is drawn into, `whole` what the projection covers.
+    void BeginView(const Affine& sceneToEye, const float projection[16], const PixelRectangle& whole,
+                   const PixelRectangle& shown,
+                   const std::array<float, 2>& shift); ///< pixels that a sample moves it by
+    void EndView();
+    void Flush() { _painter.Flush(); }
+    const Affine& GetSceneToEye() const { return _sceneToEye; }
+
+    void SetAmbientLight(float red, float green, float blue);
+    void AddLight(const PassLight& light); ///< one too many is left out
+
+    void BeginStream(int stream, bool allInDepth);
+    void EndStream();
+    void SetAllInDepth(bool on); ///< for streams that are drawn over the scene otherwise
+    void SetHalfTransparent(bool on);
+    void SetLighting(bool on) { _lighting = on; }
+    bool IsLit() const { return _isLit && _lighting; } ///< surfaces; all else is not
+
+    // Cuts, in the eye's frame. Planes keep the side where they are positive, a fence the prism over its polygon.
+    using Planes = std::vector<View::Four>;
+    void SetFramePlanes(Planes planes);
+    void SetFilterPlanes(Planes planes);                                     ///< together with the others
+    void PushFence(const Affine& toPolygon, const float* points, int count); ///< x, y; fences nest
+    void PopFence();
+
+    /// While it is set nothing is drawn.
+    void SetSilent(bool silent) { _isSilent = silent; }
+    bool IsSilent() const { return _isSilent; }
+
+    /// To be called before a shape's numbers are asked for.
+    Painter& GetPainter()
+    {
+        if (_viewChanged)
+            UpdateView();
+        _painter.MakeRoom();
+        return _painter;
+    }
+
+private:
+    struct Fence
+    {
+        Affine toPolygon;
+        std::vector<std::array<float, 2>> points;
+    };
+
+    void UpdateView();
+    void UseDepth(bool on);
+
+    Painter& _painter;
+    QRTVisuStateMachine& _state;
+    View _view;
+    bool _viewChanged = false;
+    Affine _sceneToEye;
+    std::vector<PassLight> _lights;
+    Planes _framePlanes, _filterPlanes;
+    std::vector<Fence> _fences;
+    int _stream = 0;
+    bool _isLit = false, _lighting = true, _isSilent = false;
+};

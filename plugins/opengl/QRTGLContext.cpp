@@ -1,0 +1,94 @@
+#include "opengl/QRTGLContext.h"
+
+#include "opengl/QRTGLStateMachine.h"
+#include "support/QRTDriver.h"
+#include "support/QRTSupport.h"
+#include "support/QRTVisuContextManager.h"
+#include "support/QRTVisualizationScheduler.h"
+#include "system/QRTEnvironment.h"
+
+#include <cstring>
+
+QRTGLContext* QRTGLContext::Create(QRTVisuContext* partner, QRTNativeDevice* device)
+{
+    if (!device)
+        return new QRTGLContext(nullptr, nullptr, nullptr);
+    auto card = CardContext::Create(device->display);
+    return card ? new QRTGLContext(partner, device, std::move(card)) : nullptr;
+}
+
+QRTGLContext::QRTGLContext(QRTVisuContext* partner, QRTNativeDevice* device, std::unique_ptr<CardContext> card)
+    : QRTVisuContext(partner), _card(std::move(card))
+{
+    _device = device;
+    if (_card)
+        Prepare();
+}
+
+void QRTGLContext::MakeCurrent()
+{
+    if (_card)
+        _card->MakeCurrent();
+    else
+        CardContext::Release();
+}
+
+/// Everything in a context needs it current; the one that was current before is so again.
+void QRTGLContext::Prepare()
+{
+    const CardContext::Kept former;
+    _card->MakeCurrent();
+    _tools = std::make_unique<Tools>();
+    _stateMachine = std::make_unique<QRTGLStateMachine>(_tools->painter);
+    _gpuStorageManager = std::make_unique<QRTVisGPUStorageManager>(this);
+    _texturesStorageManager = std::make_unique<QRTVisTexturesStorageManager>(this);
+    const char* const renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    const bool isSoftware = renderer && (std::strstr(renderer, "llvmpipe") || std::strstr(renderer, "softpipe"));
+    _acceleration = isSoftware ? QRTAccelerationSoftware : QRTAccelerationHardware;
+
+    // The library finds no video memory on many machines, and would keep nothing on the card
+    if (!QRTGetEnv("QRTGFXMEM")) {
+        constexpr float WhenNobodyKnows = 1 << 30;
+        const float wanted = WhenNobodyKnows, given = _gpuStorageManager->CheckMemFree(0);
+        if (given < wanted)
+            _gpuStorageManager->IncreaseMemFree(wanted - given);
+    }
+}
+
+void QRTGLContext::BuildCharacterFont()
+{
+    _characterFont = QRTSupport::_characterFont; // its letters go to the card when they are drawn
+}
+
+void QRTGLContext::ReleaseSensitiveData()
+{
+    if (!_card || !_tools)
+        return;
+    _tools->painter.Flush();
+    _gpuStorageManager->DestroyAllStorages();
+    _texturesStorageManager->DestroyAllStorages();
+    _tools.reset();
+}
+
+std::uint16_t QRTGLContext::IsExtensionPresent(const char* name)
+{
+    GLint count = 0;
+    glGetIntegerv(GL_NUM_EXTENSIONS, &count);
+    for (GLint i = 0; i < count; ++i)
+        if (std::strcmp(reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, static_cast<GLuint>(i))), name) == 0)
+            return 1;
+    return 0;
+}
+
+GLuint QRTGLContext::GetWhite()
+{
+    if (!_tools->white) {
+        constexpr std::uint8_t pixel[] = {255, 255, 255, 255};
+        glGenTextures(1, &_tools->white);
+        glBindTexture(GL_TEXTURE_2D, _tools->white);
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    }
+    return _tools->white;
+}

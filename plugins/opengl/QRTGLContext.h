@@ -1,0 +1,53 @@
+#pragma once
+
+#include "opengl/card/CardContext.h"
+#include "opengl/card/GlyphAtlas.h"
+#include "opengl/card/Painter.h"
+#include "opengl/card/ScreenQuad.h"
+#include "support/QRTVisGPUStorageManager.h"
+#include "support/QRTVisTexturesStorageManager.h"
+#include "support/QRTVisuContext.h"
+
+#include <memory>
+
+/// A context and what draws in it.
+class QRTGLContext : public QRTVisuContext
+{
+public:
+    static constexpr int SamplesWhenSmooth = 4;
+
+    /// Null where the machine has no OpenGL. No device: the context that stands for none.
+    static QRTGLContext* Create(QRTVisuContext* partner, QRTNativeDevice* device);
+
+    void MakeCurrent() override;
+    void BuildCharacterFont() override;
+    void ReleaseSensitiveData() override;
+    QRTVisGPUStorageManager* GetGPUStorageManager() override { return _gpuStorageManager.get(); }
+    QRTVisTexturesStorageManager* GetTexturesStorageManager() override { return _texturesStorageManager.get(); }
+    std::uint16_t IsExtensionPresent(const char* name) override;
+
+    // While it is current
+    CardContext& GetCard() { return *_card; }
+    Painter& GetPainter() { return _tools->painter; }
+    ScreenQuad& GetQuad() { return _tools->quad; }
+    GlyphAtlas& GetGlyphs() { return _tools->glyphs; }
+    GLuint GetWhite(); ///< a texture of one white pixel
+
+private:
+    struct Tools
+    {
+        ~Tools() { glDeleteTextures(1, &white); }
+
+        Painter painter;
+        ScreenQuad quad;
+        GlyphAtlas glyphs;
+        GLuint white = 0;
+    };
+
+    QRTGLContext(QRTVisuContext* partner, QRTNativeDevice* device, std::unique_ptr<CardContext> card);
+    ~QRTGLContext() override = default;
+    void Prepare();
+
+    std::unique_ptr<CardContext> _card; ///< null: this one stands for none
+    std::unique_ptr<Tools> _tools;      ///< until ReleaseSensitiveData
+};

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "support/QRTVisuContextFactory.h"
+
+class QRTGLContextFactory : public QRTVisuContextFactory
+{
+public:
+    void GetSpecialExtention() override;
+    QRTVisuTexture* CreateVisuTexture(int width, int height, QRTTextureFormat format) override;
+    QRTVisuContext* NewContext(QRTVisuContext* partner, QRTNativeDevice* device) override;
+    QRTVisuContext* NewOffScreenContext(QRTVisuContext* partner, QRTNativeDevice* device, short mode, int width,
+                                        int height, short flag) override;
+};

@@ -1,0 +1,324 @@
+#include "opengl/QRTGLRender.h"
+
+#include "foundation/QRT3x3Matrix.h"
+#include "foundation/QRTColorMap.h"
+#include "foundation/QRTGraphicMaterial.h"
+#include "opengl/QRTGLContext.h"
+#include "opengl/SupportPicture.h"
+#include "opengl/card/ShaderTexts.h"
+#include "settings/QRTLineSettings.h"
+#include "support/QRTSupport.h"
+#include "support/QRTVisuStateMachine.h"
+#include "support/QRTVizDisplayContext.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+std::uint32_t Pack(float red, float green, float blue, float alpha)
+{
+    const auto byte = [](float value) {
+        return static_cast<std::uint32_t>(std::lround(std::clamp(value, 0.f, 1.f) * 255));
+    };
+    return byte(red) | byte(green) << 8 | byte(blue) << 16 | byte(alpha) << 24;
+}
+
+constexpr int DefaultColour = 253;
+
+} // namespace
+
+// ---- levels
+
+QRTGLRender::QRTGLRender(const QRTSupport& support, SupportPicture& picture)
+    : QRTDrawRender(support), _picture(&picture), _drawing(nullptr)
+{
+    float red = 0, green = 0, blue = 0;
+    if (QRTColorMap* const map = GetQRTColorMap())
+        map->GetColor(DefaultColour, &red, &green, &blue);
+    _colour = Pack(red, green, blue, 1);
+    if (QRTGLContext* const context = picture.GetContext()) {
+        _ownDrawing = std::make_unique<PassDrawing>(context->GetPainter(), *context->GetStateMachine());
+        _drawing = _ownDrawing.get();
+    }
+}
+
+QRTGLRender::QRTGLRender(const QRTGLRender& parent)
+    : QRTDrawRender(parent), _picture(parent._picture), _drawing(parent._drawing)
+{}
+
+QRTGLRender::~QRTGLRender() = default;
+
+/// What this render had is gone, what the parent has holds here too.
+void QRTGLRender::StandUnder(const QRTGLRender& parent, const Affine& own)
+{
+    _own = own;
+    _isToEyeKnown = false;
+    _colour = parent._colour;
+    _look = parent._look;
+    _currentAttribute = parent._currentAttribute;
+    _currentMaterial = parent._currentMaterial;
+    _frameBelow.Forget();
+    _leaf.Forget();
+    _surfaceLook.Forget();
+    _lineLook.Forget();
+}
+
+QRTRender* QRTGLRender::EnterLevel(const Affine& own)
+{
+    if (!_child) {
+        _child.reset(new QRTGLRender(*this));
+        _child->_parent = this;
+    }
+    _child->StandUnder(*this, own);
+    return _child.get();
+}
+
+QRTRender* QRTGLRender::PushMatrix(const QRT4x4Matrix& matrix)
+{
+    return EnterLevel(Affine::FromRows(matrix.GetMatrix()));
+}
+
+QRTRender* QRTGLRender::PushMatrix(const QRT3x3Matrix& matrix)
+{
+    return EnterLevel(Affine::FromRows(matrix.GetMatrix()));
+}
+
+void QRTGLRender::PopMatrix(QRTRender*) {} // the level stays for the next matrix
+
+const Affine& QRTGLRender::GetToEye() const
+{
+    if (!_isToEyeKnown) {
+        _toEye = _own * (_parent ? _parent->GetToEye() : _drawing->GetSceneToEye());
+        _isToEyeKnown = true;
+    }
+    return _toEye;
+}
+
+/// The frame that this render's matrix stands in is what all levels beside it share.
+std::uint32_t QRTGLRender::GetFrame(Painter& painter)
+{
+    const auto add = [&] { return painter.AddFrame(_parent ? _parent->GetToEye() : _drawing->GetSceneToEye()); };
+    return (_parent ? _parent->_frameBelow : _frameBelow).Get(painter, add);
+}
+
+std::uint32_t QRTGLRender::GetLeaf(Painter& painter)
+{
+    return _leaf.Get(painter, [&] { return painter.AddLeaf({_own, _colour, _colour}); });
+}
+
+std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t kind)
+{
+    Look look = _look;
+    const auto add = [&] { return painter.AddLook(look); };
+    if (drawn == Drawn::Line) {
+        look.kind = kind;
+        return kind ? add() : _lineLook.Get(painter, add);
+    }
+    look.width = 1;
+    look.pattern = Look::Solid;
+    look.kind = _drawing->IsLit() ? kind | ProgramKind::Lit : kind;
+    return kind ? add() : _surfaceLook.Get(painter, add);
+}
+
+// ---- views
+
+void QRTGLRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value)
+{
+    if (const SupportPicture::Use use(*_picture); use && _drawing)
+        QRTDrawRender::Draw(viewpoints, stereo, value);
+}
+
+void QRTGLRender::DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value)
+{
+    if (const SupportPicture::Use use(*_picture); use && _drawing)
+        QRTDrawRender::DrawFurtive(viewpoints, stereo, value);
+}
+
+/// The affine map of a 2D view, from where three points go. Its pixel rows count from the top.
+static void FillProjection(const QRT2DViewpoint& viewpoint, float width, float height, float pixelsPerMillimetre,
+                           float ratio, float projection[16])
+{
+    const auto toView = [&](float x, float y) {
+        float pixelX, pixelY;
+        viewpoint.ComputePixelFromModel(x, y, pixelX, pixelY, width, height, pixelsPerMillimetre, ratio);
+        return std::array<float, 2>{2 * pixelX / width - 1, 1 - 2 * pixelY / height};
+    };
+    const auto origin = toView(0, 0), x = toView(1, 0), y = toView(0, 1);
+    std::fill_n(projection, 16, 0.f);
+    for (int i = 0; i < 2; ++i) {
+        projection[i] = x[i] - origin[i];
+        projection[4 + i] = y[i] - origin[i];
+        projection[12 + i] = origin[i];
+    }
+    projection[15] = 1;
+}
+
+void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
+{
+    QRTDrawRender::BeginDraw(viewpoint);
+    if (!_drawing)
+        return;
+
+    // The whole of the view, of which the picture may show a part
+    PixelRectangle whole, shown;
+    float supportWidth, supportHeight;
+    GetWidthAndHeight(supportWidth, supportHeight);
+    viewpoint.GetGLViewport(whole.x, whole.y, whole.width, whole.height);
+    if (whole.width < 1 || whole.height < 1)
+        whole = {0, 0, static_cast<int>(supportWidth), static_cast<int>(supportHeight)};
+    int x = 0, y = 0, shiftX = 0, shiftY = 0;
+    GetGLViewportInSubSupportContext(&viewpoint, x, y, shown.width, shown.height, shiftX, shiftY);
+    if (shown.width > 0 && shown.height > 0) {
+        shown.x = shiftX;
+        shown.y = shiftY;
+        whole.x -= x - shiftX;
+        whole.y -= y - shiftY;
+    } else {
+        shown = whole;
+    }
+
+    const auto width = static_cast<float>(whole.width), height = static_cast<float>(whole.height);
+    float projection[16];
+    Affine sceneToEye;
+    if (const auto view3D = viewpoint.Is3D() ? static_cast<QRT3DViewpoint*>(&viewpoint) : nullptr) {
+        QRT4x4Matrix matrix;
+        view3D->ComputeProjectionMatrix(width, height, GetPixelRatioWH(), matrix);
+        std::copy_n(matrix.GetMatrix(), 16, projection);
+        sceneToEye = Affine::FromRows(view3D->GetInverseMatrix().GetMatrix());
+    } else {
+        FillProjection(static_cast<const QRT2DViewpoint&>(viewpoint), width, height, GetMMInSupportUnit(),
+                       GetPixelRatioWH(), projection);
+    }
+
+    // A sample of an anti-aliased picture is moved by a part of a pixel
+    const std::array<float, 2> shift = {
+        GetNbJitteringSamples() > 1 ? static_cast<float>(_X_CurrentPixelJitteringValue - 0.5) : 0,
+        GetNbJitteringSamples() > 1 ? static_cast<float>(_Y_CurrentPixelJitteringValue - 0.5) : 0};
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 2; ++column)
+            projection[4 * row + column] +=
+                2 * shift[column] / (column == 0 ? width : height) * projection[4 * row + 3];
+
+    _own = {};
+    _isToEyeKnown = false;
+    _frameBelow.Forget();
+    _leaf.Forget();
+    _drawing->BeginView(sceneToEye, projection, whole, shown, shift);
+    _drawing->SetLighting(!IsLightingDisabled());
+    float red, green, blue;
+    GetGlobalAmbientLight(red, green, blue);
+    _drawing->SetAmbientLight(red, green, blue);
+    SetClippingMode(1);
+}
+
+void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)
+{
+    if (_drawing)
+        _drawing->EndView();
+    QRTDrawRender::EndDraw(viewpoint);
+}
+
+// ---- streams
+
+void QRTGLRender::BeginDrawDL(QRTVizElementType type)
+{
+    _drawing->BeginStream(type, IsAllElementInZMode());
+}
+
+/// Some passes play streams without the brackets around them.
+void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
+{
+    QRTDrawRender::DrawDL(displayList, type);
+    _drawing->Flush();
+}
+
+void QRTGLRender::EndDrawDL(QRTVizElementType)
+{
+    _drawing->EndStream();
+}
+
+void QRTGLRender::EndJitteringDraw(unsigned sample)
+{
+    const int count = GetNbJitteringSamples();
+    if (count > 1 && GetRenderMode() == Picture)
+        _picture->GetPicture().AddToMean(static_cast<int>(sample), count, _picture->GetContext()->GetQuad());
+}
+
+// ---- look
+
+void QRTGLRender::SetColor(float red, float green, float blue, float alpha)
+{
+    const std::uint32_t colour = Pack(red, green, blue, alpha);
+    if (colour == _colour)
+        return;
+    _colour = colour;
+    _leaf.Forget();
+}
+
+void QRTGLRender::SetLineAttributes(const int& thickness, const int& lineType)
+{
+    QRTVizDisplayContext* const context = GetSupport()->GetDisplayContext();
+    unsigned short pattern, ratio, kind;
+    QRTGetLinetype(lineType, &pattern, &ratio, &kind, context);
+    constexpr unsigned short Bits = 1; // other kinds are letters, which the library draws itself
+    _look.pattern = kind == Bits ? pattern : Look::Solid;
+    _look.patternRatio = std::max<std::uint16_t>(ratio, 1);
+    _look.width =
+        static_cast<float>(context ? context->GetThicknessInPixel(thickness) : QRTGetPixelThickness(thickness, 1));
+    _lineLook.Forget();
+}
+
+void QRTGLRender::SetMaterialProperties(QRTGraphicMaterial& material)
+{
+    const bool hasColours = material.GetMaterialPropertiesActivation() != 0;
+    const auto set = [&](View::Four& four, QRTColorType colour, QRTCoefficientType coefficient) {
+        const float share = material.GetCoefficient(coefficient);
+        float red = 1, green = 1, blue = 1;
+        if (hasColours)
+            material.GetColor(colour, red, green, blue);
+        four = {red * share, green * share, blue * share, hasColours ? 0.f : 1.f};
+    };
+    set(_look.ambient, QRTAmbientColor, QRTAmbientCoefficient);
+    set(_look.diffuse, QRTDiffuseColor, QRTDiffuseCoefficient);
+    set(_look.specular, QRTSpecularColor, QRTSpecularCoefficient);
+    constexpr float FullShininess = 128;
+    _look.specular[3] = std::max(material.GetCoefficient(QRTShininess) * FullShininess, 1.f);
+    _look.opacity = hasColours ? 1 - material.GetCoefficient(QRTTransparency) : 1;
+    _surfaceLook.Forget();
+}
+
+void QRTGLRender::SetAlphaTransparency(int dialog)
+{
+    constexpr float Half = 0.5f;
+    _drawing->SetHalfTransparent(dialog != 0);
+    _look.opacity = dialog ? Half : 1;
+    _surfaceLook.Forget();
+    _lineLook.Forget();
+}
+
+void QRTGLRender::SetPolygonOffset(int on)
+{
+    _picture->GetContext()->GetStateMachine()->SetPolygonOffsetFill(on);
+}
+
+void QRTGLRender::SetPolygonMode(int mode)
+{
+    _drawing->GetPainter().SetWire(mode == 1);
+}
+
+void QRTGLRender::SetColorMask(int mask)
+{
+    const unsigned on = mask ? 1 : 0;
+    _drawing->Flush();
+    _picture->GetContext()->GetStateMachine()->ColorMask(on, on, on, on);
+}
+
+void QRTGLRender::SetAllElementInZMode(int on)
+{
+    QRTDrawRender::SetAllElementInZMode(on);
+    _drawing->SetAllInDepth(on != 0);
+}

@@ -1,0 +1,117 @@
+#pragma once
+
+#include "opengl/PassDrawing.h"
+#include "renders/QRTDrawRender.h"
+
+#include <memory>
+#include <string>
+
+class SupportPicture;
+
+/// Draws what the library plays. One serves a pass; below each matrix stands one more, which is kept for the next matrix
+/// of the same level.
+class QRTGLRender : public QRTDrawRender
+{
+    QRTDeclareClass(QRTGLRender, QRTDrawRender)
+public:
+    QRTGLRender(const QRTSupport& support, SupportPicture& picture);
+    ~QRTGLRender() override;
+
+    // Views and streams
+    void Draw(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void BeginDraw(QRTViewpoint& viewpoint) override;
+    void EndDraw(QRTViewpoint& viewpoint) override;
+    void BeginDrawDL(QRTVizElementType type) override;
+    void DrawDL(QRTDisplayList& displayList, QRTVizElementType type) override;
+    void EndDrawDL(QRTVizElementType type) override;
+    void EndJitteringDraw(unsigned sample) override;
+
+    // Matrices
+    QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
+    QRTRender* PushMatrix(const QRT4x4Matrix& matrix) override;
+    void PopMatrix(QRTRender* child) override;
+
+    // Look
+    void SetColor(float red, float green, float blue, float alpha) override;
+    void SetLineAttributes(const int& thickness, const int& lineType) override;
+    void SetMaterialProperties(QRTGraphicMaterial& material) override;
+    void SetAlphaTransparency(int dialog) override;
+    void SetPolygonOffset(int on) override;
+    void SetPolygonMode(int mode) override;
+    void SetColorMask(int mask) override;
+    void SetAllElementInZMode(int on) override;
+
+    // Cuts
+    void SetClippingMode(int mode) override;
+    void DrawClippingPlanes(float* record) override;
+    void DrawClippingPlanesPass2(float* record) override;
+    void EndDrawClippingPlanes(float* record) override;
+    void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
+    void EndDrawScissor() override;
+
+    // Immediate operations
+    void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
+    void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDraw3DImagePixel(const float* point, const QRTPixelImage* image, int dx, int dy,
+                                   int alphaMode) override;
+    void ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol) override;
+    void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDraw2DImagePixel(const float* point, const QRTPixelImage* image, int alphaMode, int dx,
+                                   int dy) override;
+    void ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
+                                const int* sizes, const int* indices, TessFlag flag) override;
+    void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) override;
+    void ImmediateDrawTriangle(float* a, float* b, float* c) override;
+    void ImmediateDrawOcclusionBox(float xMin, float yMin, float zMin, float xMax, float yMax, float zMax) override;
+    void ReadFrontBuffer(const int* rectangle, QRTPixelImage* image) override;
+
+private:
+    /// A number that the painter gave, good for one of its rounds.
+    struct PainterNumber
+    {
+        std::uint32_t number = 0, round = 0;
+
+        template <class Add>
+        std::uint32_t Get(const Painter& painter, Add add)
+        {
+            if (round != painter.GetRound()) {
+                number = add();
+                round = painter.GetRound();
+            }
+            return number;
+        }
+        void Forget() { round = 0; }
+    };
+    enum class Drawn { Surface, Line, Marker, Pixels };
+
+    QRTGLRender(const QRTGLRender& parent);
+    QRTRender* EnterLevel(const Affine& own);
+    void StandUnder(const QRTGLRender& parent, const Affine& own);
+
+    const Affine& GetToEye() const; ///< from the frame of this render
+    std::uint32_t GetFrame(Painter& painter);
+    std::uint32_t GetLeaf(Painter& painter);
+    std::uint32_t GetLook(Painter& painter, Drawn drawn, std::uint32_t kind = 0);
+    void DrawShape(Painter& painter, const Shape& shape, Drawn drawn, std::uint32_t kind = 0);
+    void DrawLine(const float* points, int count, int dimension, int kind, TessFlag flag);
+    void DrawMarkers(const float* points, int count, int dimension, QRTSymbolType symbol);
+
+    // What keeps its size in pixels
+    void DrawPatches(Painter& painter, const Shape& shape, GLuint texture);
+    void DrawImage(const std::array<float, 3>& place, const QRTPixelImage* image, int x, int y);
+
+    SupportPicture* _picture;
+    std::unique_ptr<PassDrawing> _ownDrawing; ///< of the first level
+    PassDrawing* _drawing;
+    QRTGLRender* _parent = nullptr;
+    std::unique_ptr<QRTGLRender> _child; ///< of the level below
+
+    Affine _own;           ///< the matrix that made this render
+    mutable Affine _toEye; ///< with all above it
+    mutable bool _isToEyeKnown = false;
+    std::uint32_t _colour;
+    Look _look; ///< its parts for surfaces and for lines
+    PainterNumber _leaf, _surfaceLook, _lineLook;
+    PainterNumber _frameBelow; ///< the frame that the leaves one level below stand in
+};

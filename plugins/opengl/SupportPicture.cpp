@@ -1,0 +1,305 @@
+#include "opengl/SupportPicture.h"
+
+#include "foundation/QRTVisColorf.h"
+#include "images/QRTPixelImage.h"
+#include "opengl/QRTGLContext.h"
+#include "opengl/card/KeptState.h"
+#include "support/QRTSupport.h"
+#include "support/QRTVisuContextManager.h"
+#include "support/QRTVisuTexture.h"
+#include "support/QRTVisualizationScheduler.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+#include <vector>
+
+void SupportPicture::SetContext(QRTVisuContext* context)
+{
+    if (_context == context)
+        return;
+    if (_context) { // what belongs to a context ends in it
+        QRTVisuContextManager& contexts = *QRTVisualizationScheduler::GetContextManager();
+        contexts.SetCurrentContext(_context);
+        _picture.Resize(0, 0, 0);
+        _helper.Resize(0, 0, 0);
+        contexts.UnsetCurrentContext(_context);
+    }
+    _context = static_cast<QRTGLContext*>(context);
+}
+
+void SupportPicture::SetSize(int width, int height)
+{
+    _width = width;
+    _height = height;
+}
+
+bool SupportPicture::Begin()
+{
+    if (!_context)
+        return false;
+    QRTVisualizationScheduler::GetContextManager()->SetCurrentContext(_context);
+    if (Prepare())
+        return true;
+    End();
+    return false;
+}
+
+void SupportPicture::End()
+{
+    QRTVisualizationScheduler::GetContextManager()->UnsetCurrentContext(_context);
+}
+
+/// The picture has the size and the samples that are wanted now, and is drawn into.
+bool SupportPicture::Prepare()
+{
+    Picture& picture = GetPicture();
+    const int width = _usesHelper ? _helperWidth : _width, height = _usesHelper ? _helperHeight : _height;
+    const int samples = !_usesHelper && _support.GetAntiAliasingMode() ? QRTGLContext::SamplesWhenSmooth : 0;
+    if (picture.GetWidth() != width || picture.GetHeight() != height || picture.GetSamples() != samples) {
+        _isSaved = _isSaved && _usesHelper;
+        if (!picture.Resize(width, height, samples))
+            return false;
+    }
+    picture.Bind();
+    return true;
+}
+
+void SupportPicture::Clear(int mask, const QRTVisColorf& colour)
+{
+    const Use use(*this);
+    if (!use)
+        return;
+    _context->GetPainter().Flush();
+    const KeptState state;
+    const GLfloat value[] = {colour.Red(), colour.Green(), colour.Blue(), colour.Alpha()}, farthest = 1;
+    const GLint zero = 0;
+    if (mask & Colours)
+        glClearBufferfv(GL_COLOR, 0, value);
+    if (mask & Depths)
+        glClearBufferfv(GL_DEPTH, 0, &farthest);
+    if (mask & Stencil)
+        glClearBufferiv(GL_STENCIL, 0, &zero);
+}
+
+void SupportPicture::ClearStencil(int value)
+{
+    const Use use(*this);
+    if (!use)
+        return;
+    _context->GetPainter().Flush();
+    const KeptState state;
+    glClearBufferiv(GL_STENCIL, 0, &value);
+}
+
+bool SupportPicture::Save()
+{
+    const Use use(*this);
+    if (!use)
+        return false;
+    _context->GetPainter().Flush();
+    GetPicture().Save();
+    return _isSaved = true;
+}
+
+bool SupportPicture::Restore()
+{
+    const Use use(*this);
+    if (!use || !_isSaved)
+        return false;
+    _context->GetPainter().Flush();
+    GetPicture().Restore();
+    return true;
+}
+
+void SupportPicture::SetViewport(int width, int height)
+{
+    const Use use(*this);
+    if (!use)
+        return;
+    const Picture& picture = GetPicture();
+    const bool isWhole = width <= 0 || height <= 0;
+    glViewport(0, 0, isWhole ? picture.GetWidth() : width, isWhole ? picture.GetHeight() : height);
+}
+
+void SupportPicture::SetOffset(int factor, int units)
+{
+    const Use use(*this);
+    if (use)
+        _context->GetPainter().SetPolygonOffset(static_cast<float>(factor), static_cast<float>(units));
+}
+
+HRESULT SupportPicture::GiveHelper(int& width, int& height)
+{
+    const Use use(*this);
+    if (!use)
+        return E_FAIL;
+    GLint largest = 0;
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
+    _helperWidth = width = std::clamp(width, 1, largest);
+    _helperHeight = height = std::clamp(height, 1, largest);
+    return S_OK;
+}
+
+void SupportPicture::DrawTexture(unsigned name, float x, float y, float width, float height)
+{
+    const Use use(*this);
+    if (!use)
+        return;
+    _context->GetPainter().Flush();
+    const auto pixels = [](float length) { return static_cast<int>(std::lround(length)); };
+    _context->GetQuad().Draw(name, ScreenQuad::Replace, {pixels(x), pixels(y), pixels(width), pixels(height)});
+}
+
+void SupportPicture::DrawTexture(QRTVisuTexture* texture, float x, float y, float width, float height)
+{
+    const Use use(*this);
+    if (!use || !texture)
+        return;
+    DrawTexture(texture->Bind(_context), x, y, width, height);
+    texture->UnBind(_context);
+}
+
+// ---- reading
+
+void* SupportPicture::ReadColours()
+{
+    const Use use(*this);
+    if (!use)
+        return nullptr;
+    const Picture& picture = GetPicture();
+    void* const pixels = std::malloc(std::size_t(picture.GetWidth()) * picture.GetHeight() * 4);
+    if (pixels)
+        picture.ReadColours(0, 0, picture.GetWidth(), picture.GetHeight(), static_cast<std::uint8_t*>(pixels));
+    return pixels;
+}
+
+namespace {
+
+enum DepthMode { Bytes = 0, Floats = 6 };
+
+std::uint8_t ToByte(float depth)
+{
+    return static_cast<std::uint8_t>(std::lround(std::clamp(depth, 0.f, 1.f) * 255));
+}
+
+/// The part of a rectangle that lies in a picture.
+struct VisiblePart
+{
+    int left, bottom, right, top;
+    VisiblePart(int x, int y, int width, int height, const Picture& picture)
+        : left(std::max(x, 0)),
+          bottom(std::max(y, 0)),
+          right(std::min(x + width, picture.GetWidth())),
+          top(std::min(y + height, picture.GetHeight()))
+    {}
+    bool IsEmpty() const { return left >= right || bottom >= top; }
+    int GetWidth() const { return right - left; }
+    int GetHeight() const { return top - bottom; }
+};
+
+/// The given image when it fits, else a new one.
+QRTRef<QRTPixelImage> GetImageFor(QRTPixelImage* given, int width, int height,
+                                  std::initializer_list<QRTPixelImageFormat> formats)
+{
+    int ownWidth = 0, ownHeight = 0;
+    if (given)
+        given->GetSize(ownWidth, ownHeight);
+    const bool fits = given && ownWidth == width && ownHeight == height &&
+                      std::ranges::find(formats, given->GetFormat()) != formats.end();
+    return fits ? QRTRef<QRTPixelImage>(given) : QRTMake<QRTPixelImage>(width, height, *formats.begin());
+}
+
+/// The caller's reference: to a new image only.
+QRTPixelImage* HandOver(QRTRef<QRTPixelImage> image, const QRTPixelImage* given)
+{
+    return image.Get() == given ? image.Get() : image.Detach();
+}
+
+} // namespace
+
+void* SupportPicture::ReadDepths(int mode)
+{
+    const Use use(*this);
+    if (!use || (mode != Bytes && mode != Floats))
+        return nullptr;
+    const Picture& picture = GetPicture();
+    const std::size_t count = std::size_t(picture.GetWidth()) * picture.GetHeight();
+    const auto depths = static_cast<float*>(std::malloc(count * sizeof(float)));
+    if (!depths)
+        return nullptr;
+    picture.ReadDepths(0, 0, picture.GetWidth(), picture.GetHeight(), depths);
+    if (mode == Bytes) {
+        const auto bytes = reinterpret_cast<std::uint8_t*>(depths);
+        for (std::size_t i = 0; i < count; ++i)
+            bytes[i] = ToByte(depths[i]); // never past the float that is read next
+    }
+    return depths;
+}
+
+void SupportPicture::WriteDepths(int mode, const void* values)
+{
+    const Use use(*this);
+    if (!use || !values || (mode != Bytes && mode != Floats))
+        return;
+    Picture& picture = GetPicture();
+    std::vector<float> depths(std::size_t(picture.GetWidth()) * picture.GetHeight());
+    if (mode == Floats)
+        std::memcpy(depths.data(), values, depths.size() * sizeof(float));
+    else
+        std::transform(static_cast<const std::uint8_t*>(values),
+                       static_cast<const std::uint8_t*>(values) + depths.size(), depths.begin(),
+                       [](std::uint8_t byte) { return static_cast<float>(byte) / 255; });
+    picture.WriteDepths(depths.data());
+}
+
+QRTPixelImage* SupportPicture::GrabColours(int x, int y, int width, int height, QRTPixelImage* into, int flag)
+{
+    const Use use(*this);
+    if (!use || width <= 0 || height <= 0)
+        return nullptr;
+    QRTRef<QRTPixelImage> image = flag == 1 ? GetImageFor(into, width, height, {QRTPixelsRGBA, QRTPixelsRGB})
+                                            : GetImageFor(into, width, height, {QRTPixelsRGB, QRTPixelsRGBA});
+    unsigned char* const pixels = image->GetPixelsToModify();
+    if (!pixels)
+        return nullptr;
+    const VisiblePart part(x, y, width, height, GetPicture());
+    if (!part.IsEmpty()) {
+        std::vector<std::uint8_t> read(std::size_t(part.GetWidth()) * part.GetHeight() * 4);
+        GetPicture().ReadColours(part.left, part.bottom, part.GetWidth(), part.GetHeight(), read.data());
+        const std::size_t size = image->GetFormat() == QRTPixelsRGBA ? 4 : 3;
+        const std::uint8_t* from = read.data();
+        for (int row = part.bottom; row < part.top; ++row) {
+            unsigned char* to = pixels + (std::size_t(row - y) * width + (part.left - x)) * size;
+            for (int i = 0; i < part.GetWidth(); ++i, from += 4, to += size)
+                std::memcpy(to, from, size);
+        }
+    }
+    return HandOver(std::move(image), into);
+}
+
+QRTPixelImage* SupportPicture::GrabDepths(int x, int y, int width, int height, QRTPixelImage* into)
+{
+    const Use use(*this);
+    if (!use || width <= 0 || height <= 0)
+        return nullptr;
+    QRTRef<QRTPixelImage> image = GetImageFor(into, width, height, {QRTPixelsGrey});
+    unsigned char* const pixels = image->GetPixelsToModify();
+    if (!pixels)
+        return nullptr;
+    constexpr std::uint8_t Nothing = 255;
+    std::memset(pixels, Nothing, std::size_t(width) * height);
+    const VisiblePart part(x, y, width, height, GetPicture());
+    if (!part.IsEmpty()) {
+        std::vector<float> depths(std::size_t(part.GetWidth()) * part.GetHeight());
+        GetPicture().ReadDepths(part.left, part.bottom, part.GetWidth(), part.GetHeight(), depths.data());
+        const float* from = depths.data();
+        for (int row = part.bottom; row < part.top; ++row)
+            for (int column = part.left; column < part.right; ++column, ++from)
+                if (*from < 1)
+                    pixels[std::size_t(row - y) * width + (column - x)] =
+                        std::min<std::uint8_t>(ToByte(*from), Nothing - 1);
+    }
+    return HandOver(std::move(image), into);
+}

@@ -1,0 +1,305 @@
+#include "foundation/QRTVisColorf.h"
+#include "images/QRTPixelImage.h"
+#include "renders/QRTDrawRender.h"
+#include "support/QRTDriver.h"
+#include "support/QRTSupport.h"
+#include "system/QRTRef.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <memory>
+
+// What the library's player asks of the driver's render, straight into an image.
+
+namespace {
+
+constexpr int Size = 64;
+
+struct Colour
+{
+    int red, green, blue;
+    bool operator==(const Colour&) const = default;
+    friend std::ostream& operator<<(std::ostream& out, const Colour& c)
+    {
+        return out << c.red << ' ' << c.green << ' ' << c.blue;
+    }
+};
+constexpr Colour Black = {0, 0, 0}, Red = {255, 0, 0}, Green = {0, 255, 0}, Blue = {0, 0, 255};
+
+enum Stream { Solids = 3, Transparent = 5, Edges = 6, HiddenEdges = 7, OverScene = 10, Flat = 46 };
+
+/// A model unit is a pixel, the origin the middle of the picture; z points to the viewer.
+class RenderTest : public testing::Test
+{
+protected:
+    RenderTest()
+        : image(QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGBA)),
+          like(Size, Size, nullptr),
+          support(createSupport(&like, image.Get())),
+          view(QRTMathPointf(0, 0, 100), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0), 1, 200,
+               QRTParallelProjection, 100)
+    {}
+    void SetUp() override
+    {
+        ASSERT_TRUE(support && support->SetContext());
+        support->Clear(0x4500, QRTVisColorf(0, 0, 0, 0));
+        render.reset(support->CreateDrawingRender());
+        render->BeginDraw(view);
+        float ratio = support->GetRatioWH(), unit = support->GetMMInSupportUnit();
+        QRTMathPoint2Df a, b;
+        view.ComputePixelFromModel({0, 0, 0}, a, Size, Size, unit, ratio);
+        view.ComputePixelFromModel({1, 0, 0}, b, Size, Size, unit, ratio);
+        pixel = 1 / (b.x - a.x);
+    }
+    void TearDown() override
+    {
+        render.reset();
+        support->UnsetContext();
+        support->Release();
+    }
+
+    void Draw(QRTRender& with, Colour colour, float x, float y, float size, float z)
+    {
+        static_cast<QRTDrawRender&>(with).SetColor(colour.red / 255.f, colour.green / 255.f, colour.blue / 255.f, 1);
+        const float s = pixel;
+        float a[] = {x * s, y * s, z}, b[] = {(x + size) * s, y * s, z}, c[] = {x * s, (y + size) * s, z},
+              d[] = {(x + size) * s, (y + size) * s, z};
+        with.ImmediateDrawTriangle(a, b, c);
+        with.ImmediateDrawTriangle(c, b, d);
+    }
+    void Line(Colour colour, float x0, float x1, float y, float z)
+    {
+        render->SetColor(colour.red / 255.f, colour.green / 255.f, colour.blue / 255.f, 1);
+        const float points[] = {x0 * pixel, (y + 0.5f) * pixel, z, x1 * pixel, (y + 0.5f) * pixel, z};
+        render->ImmediateDraw3DLine(points, 2, 1, QRTTessOrdinary);
+    }
+    template <class Content>
+    void Play(Stream stream, Content content)
+    {
+        render->BeginDrawDL(static_cast<QRTVizElementType>(stream));
+        content();
+        render->EndDrawDL(static_cast<QRTVizElementType>(stream));
+    }
+    Colour At(int x, int y) ///< from the middle, upwards
+    {
+        support->GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
+        const unsigned char* p = image->GetPixelsToRead() + 4 * ((y + Size / 2) * Size + x + Size / 2);
+        return {p[0], p[1], p[2]};
+    }
+
+    QRTRef<QRTPixelImage> image;
+    QRTSupport like;
+    QRTSupport* support;
+    QRT3DViewpoint view;
+    std::unique_ptr<QRTDrawRender> render;
+    float pixel = 1; ///< its length in the model
+};
+
+} // namespace
+
+TEST_F(RenderTest, ATriangleLandsWhereItBelongs)
+{
+    render->DisableLighting(1);
+    render->BeginDraw(view);
+    Play(Solids, [&] { Draw(*render, Red, 2, 3, 10, 0); });
+    EXPECT_EQ(At(2, 3), Red);
+    EXPECT_EQ(At(11, 12), Red);
+    EXPECT_EQ(At(1, 3), Black);
+    EXPECT_EQ(At(2, 2), Black);
+    EXPECT_EQ(At(12, 12), Black);
+}
+
+TEST_F(RenderTest, MatricesNest)
+{
+    render->DisableLighting(1);
+    render->BeginDraw(view);
+    const auto move = [&](float x, float y) { return QRT4x4Matrix(QRTMathVectorf(x * pixel, y * pixel, 0)); };
+    const QRT4x4Matrix turn(QRTMathVectorf(0, 1, 0), QRTMathVectorf(-1, 0, 0), QRTMathVectorf(0, 0, 1),
+                            QRTMathVectorf(0, 0, 0));
+    Play(Solids, [&] {
+        QRTRender* const a = render->PushMatrix(move(10, 0));
+        QRTRender* const b = a->PushMatrix(turn);
+        QRTRender* const c = b->PushMatrix(move(5, 2));
+        Draw(*c, Red, 0, 0, 4, 0);
+        b->PopMatrix(c);
+        Draw(*b, Green, 0, 0, 2, 0);
+        a->PopMatrix(b);
+        Draw(*a, Blue, 0, 0, 1, 1);
+        render->PopMatrix(a);
+        Draw(*render, Blue, -5, 0, 1, 0);
+    });
+    // turned by 90 degrees: (x, y) becomes (-y, x)
+    EXPECT_EQ(At(10 - 2 - 1, 5), Red);
+    EXPECT_EQ(At(10 - 2 - 4, 8), Red);
+    EXPECT_EQ(At(10 - 2, 5), Black);
+    EXPECT_EQ(At(9, 1), Green);
+    EXPECT_EQ(At(10, 0), Blue);
+    EXPECT_EQ(At(-5, 0), Blue);
+}
+
+TEST_F(RenderTest, SurfacesAreLitFromTheEyeAlsoInAMirror)
+{
+    const QRT4x4Matrix mirror(QRTMathVectorf(-1, 0, 0), QRTMathVectorf(0, 1, 0), QRTMathVectorf(0, 0, 1),
+                              QRTMathVectorf(0, 0, 0));
+    Play(Solids, [&] {
+        Draw(*render, Red, 2, 0, 10, 0);
+        QRTRender* const mirrored = render->PushMatrix(mirror);
+        Draw(*mirrored, Red, 2, 0, 10, 0);
+        render->PopMatrix(mirrored);
+    });
+    EXPECT_GT(At(5, 5).red, 100);
+    EXPECT_EQ(At(5, 5), At(-6, 5));
+}
+
+TEST_F(RenderTest, StreamsDecideWhatWins)
+{
+    render->DisableLighting(1);
+    render->BeginDraw(view);
+    Play(Solids, [&] { Draw(*render, Red, 0, 0, 20, 0); });
+    struct Case
+    {
+        const char* what;
+        Stream stream;
+        float z;
+        Colour expected;
+    } cases[] = {
+        {"an edge on its face", Edges, 0, Green},
+        {"an edge behind a face", Edges, -5, Red},
+        {"a hidden edge behind a face", HiddenEdges, -5, Green},
+        {"a hidden edge that isn't hidden", HiddenEdges, 5, Red},
+        {"over the scene, though behind it", OverScene, -5, Green},
+    };
+    int y = 1;
+    for (const Case& c : cases) {
+        Play(c.stream, [&] { Line(Green, 0, 20, static_cast<float>(y), c.z); });
+        EXPECT_EQ(At(10, y), c.expected) << c.what;
+        y += 2;
+    }
+}
+
+TEST_F(RenderTest, TransparentSurfacesShowWhatLiesBehind)
+{
+    render->DisableLighting(1);
+    render->BeginDraw(view);
+    Play(Solids, [&] { Draw(*render, Red, 0, 0, 20, 0); });
+    Play(Transparent, [&] {
+        const float a[] = {0, 0, 5}, b[] = {20 * pixel, 0, 5}, c[] = {0, 20 * pixel, 5};
+        render->SetColor(0, 1, 0, 0.5f);
+        render->ImmediateDrawTriangle(const_cast<float*>(a), const_cast<float*>(b), const_cast<float*>(c));
+    });
+    EXPECT_NEAR(At(3, 3).red, 127, 1);
+    EXPECT_NEAR(At(3, 3).green, 128, 1);
+    EXPECT_EQ(image->GetPixelsToRead()[4 * ((3 + Size / 2) * Size + 3 + Size / 2) + 3], 255);
+}
+
+TEST_F(RenderTest, WhatIsNotKeptIsGoneAfterRestoring)
+{
+    render->DisableLighting(1);
+    render->BeginDraw(view);
+    Play(Solids, [&] { Draw(*render, Red, 0, 0, 20, 0); });
+    support->SaveRenderBuffer();
+    Play(Edges, [&] { Line(Green, 0, 20, 5, 5); });
+    EXPECT_EQ(At(10, 5), Green);
+    support->RestoreRenderBuffer();
+    EXPECT_EQ(At(10, 5), Red);
+}
+
+TEST_F(RenderTest, DepthsAreReadLowestRowFirst)
+{
+    Play(Solids, [&] { Draw(*render, Red, 0, 0, 10, 50); });
+    const auto depths = static_cast<float*>(support->ReadZBuffer(6));
+    ASSERT_TRUE(depths);
+    EXPECT_EQ(depths[(Size / 2 - 1) * Size + Size / 2], 1);
+    EXPECT_LT(depths[Size / 2 * Size + Size / 2], 0.5f);
+    std::free(depths);
+    const auto grey = QRTRef<QRTPixelImage>::Take(support->GrabPixelZImage(-1, -1, Size, Size, nullptr, 0));
+    ASSERT_TRUE(grey);
+    EXPECT_EQ(grey->GetPixelsToRead()[0], 255);
+    EXPECT_LE(grey->GetPixelsToRead()[(Size / 2 + 1) * Size + Size / 2 + 1], 254);
+}
+
+TEST_F(RenderTest, ScissorsAndPlanesCut)
+{
+    render->DisableLighting(1);
+    render->BeginDraw(view);
+    const float s = pixel;
+    Play(Solids, [&] {
+        float triangle[] = {-3, 0, 0, 10 * s, 0, 0, 10 * s};
+        render->DrawScissor(triangle, QRTGraphicAttributeSet());
+        Draw(*render, Red, -10, -10, 30, 0);
+        render->EndDrawScissor();
+
+        struct
+        {
+            int count = 1;
+            float points[18] = {}, normals[18] = {-1, 0, 0};
+            int rest[12] = {};
+        } planes;
+        planes.points[0] = -15 * s;
+        render->DrawClippingPlanes(reinterpret_cast<float*>(&planes));
+        Draw(*render, Green, -30, 0, 30, -1);
+        render->DrawClippingPlanesPass2(reinterpret_cast<float*>(&planes));
+        Draw(*render, Blue, -30, 0, 30, 5);
+        render->EndDrawClippingPlanes(reinterpret_cast<float*>(&planes));
+    });
+    EXPECT_EQ(At(1, 1), Red);
+    EXPECT_EQ(At(8, 8), Black);
+    EXPECT_EQ(At(-2, 1), Black);
+    EXPECT_EQ(At(-20, 5), Green);
+    EXPECT_EQ(At(-10, 5), Black);
+}
+
+/// In pixels from the upper left corner, y downwards.
+TEST_F(RenderTest, FlatViewsDrawInOrder)
+{
+    QRT2DViewpoint flat;
+    render->BeginDraw(flat);
+    float x, y, unit = support->GetMMInSupportUnit(), ratio = support->GetRatioWH();
+    const float width = Size;
+    const auto toModel = [&](float px, float py) {
+        flat.ComputeModelFromPixel(px, py, x, y, width, width, unit, ratio);
+        return std::array<float, 2>{x, y};
+    };
+    Play(Flat, [&] {
+        const auto square = [&](float left, float top, float size) {
+            std::array<float, 8> points;
+            int i = 0;
+            for (const auto& corner : {toModel(left, top), toModel(left + size, top), toModel(left + size, top + size),
+                                       toModel(left, top + size)})
+                for (const float value : corner)
+                    points[i++] = value;
+            return points;
+        };
+        const int type = 6, count = 4, fan[] = {1, 2, 3, 4};
+        render->SetColor(1, 0, 0, 1);
+        render->ImmediateDraw2DPolygon(square(0, 0, 10).data(), 4, 1, 1, &type, &count, fan, QRTTessOrdinary);
+        render->SetColor(0, 1, 0, 1);
+        render->ImmediateDraw2DPolygon(square(5, 5, 10).data(), 4, 1, 1, &type, &count, fan, QRTTessOrdinary);
+    });
+    const int top = Size / 2 - 1, left = -Size / 2;
+    EXPECT_EQ(At(left + 2, top - 2), Red);
+    EXPECT_EQ(At(left + 7, top - 7), Green);
+    EXPECT_EQ(At(left + 14, top - 14), Green);
+    EXPECT_EQ(At(left + 15, top - 14), Black);
+}
+
+/// The lower left corner of a picture lies on the point, or its middle does.
+TEST_F(RenderTest, PicturesAreCopiedPixelForPixel)
+{
+    auto picture = QRTMake<QRTPixelImage>(4, 4, QRTPixelsRGB);
+    for (int i = 0; i < 48; ++i)
+        picture->GetPixelsToModify()[i] = static_cast<unsigned char>(i * 5);
+    Play(OverScene, [&] {
+        const float point[] = {0.2f * pixel, 0, 0};
+        render->ImmediateDraw3DImagePixel(point, picture.Get(), 10, 5, 0);
+    });
+    for (int y = 0; y < 4; ++y)
+        for (int x = 0; x < 4; ++x) {
+            const int first = (4 * y + x) * 15;
+            EXPECT_EQ(At(x + 8, y + 3), (Colour{first, first + 5, first + 10})) << x << ' ' << y;
+        }
+    EXPECT_EQ(At(12, 3), Black);
+}
