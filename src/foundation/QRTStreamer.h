@@ -171,6 +171,7 @@ public:
     // Indices, as narrow as the number of vertices allows. Both sides set the same number first.
     void SetNumberOfVertices(int count);
     int GetNumberOfVertices() const { return _vertexCount; }
+    bool HoldsIndex(unsigned index) const; ///< packc writes all of it
     void packc(int index);
     void packc(const unsigned* indices, int count);
     void unpackc(int& index);

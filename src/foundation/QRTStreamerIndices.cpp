@@ -50,6 +50,13 @@ int QRTStreamer::IndexBytes() const
     return _vertexCount < 1 << 16 ? 2 : _vertexCount < 1 << 24 ? 3 : byBitsOrInteger;
 }
 
+bool QRTStreamer::HoldsIndex(unsigned index) const
+{
+    const int size = IndexBytes();
+    const unsigned bits = Uses(IndicesAsBits) ? FieldWidth(_vertexCount) : size == byBitsOrInteger ? 32u : 8u * size;
+    return static_cast<unsigned>(std::bit_width(index)) <= bits;
+}
+
 void QRTStreamer::packc(int index)
 {
     const unsigned value = static_cast<unsigned>(index);

@@ -1,8 +1,87 @@
 #pragma once
 
-/// The points that packed primitives share.
+#include "system/QRTResult.h"
+
+#include <atomic>
+#include <cstdint>
+
+class QRTBaseUnknown;
+class QRTMappingOperator;
+class QRTStreamer;
+class QRTViz3DFace;
+
+/// What packed faces and edges share for each vertex: positions, normals, tangents and binormals in three floats each,
+/// texture coordinates in three, places on the surface ("UV") in two. All but the positions may be missing.
+///
+/// Counted: it starts with one reference. It also keeps the number under which the graphics card knows its data.
 class QRTVizVertexBuffer
 {
+    friend class QRTDmuAccess;
+
 public:
-    virtual ~QRTVizVertexBuffer() = default;
+    virtual ~QRTVizVertexBuffer(); ///< gives the storage on the card up
+
+    /// Room for so many elements, in place of what was there. A failure leaves the buffer empty.
+    virtual HRESULT Allocate(unsigned vertexCount, unsigned normalCount, int withTextures, int textureDimension,
+                             int withUV, int withTangents, int zeroFill) = 0;
+
+    virtual unsigned AddRef();  ///< the new count
+    virtual unsigned Release(); ///< the new count; at 0 the buffer ends, after the frames that may still read it
+    virtual unsigned GetRefCount() const { return _references; }
+
+    virtual unsigned GetNumberOfVertices() const = 0;
+    virtual unsigned GetNumberOfNormals() const = 0;
+    virtual unsigned GetNumberOfTextures() const = 0;
+    virtual unsigned GetNumberOfTextureCoordinates() const = 0; ///< of each vertex
+    virtual unsigned GetNumberOfUV() const = 0;
+    virtual unsigned GetNumberOfTangents() const = 0;
+    virtual unsigned GetNumberOfBinormals() const = 0;
+
+    virtual float* GetVertices() const = 0;
+    virtual float* GetNormals() const = 0;
+    virtual float* GetTextures() const = 0;
+    virtual float* GetUV() const = 0;
+    virtual float* GetTangents() const = 0;
+    virtual float* GetBinormals() const = 0;
+
+    virtual int HasVertices() const = 0;
+    virtual int HasNormals() const = 0;
+    virtual int HasTextures() const = 0;
+    virtual int HasUV() const = 0;
+    virtual int HasTangents() const = 0;
+    virtual int HasBinormals() const = 0;
+
+    virtual HRESULT SetTextures(const float* coordinates, int dimension, int mode);
+    virtual HRESULT ComputeTextures(const QRTMappingOperator& mapping, const QRTBaseUnknown* object,
+                                    const float* normal);
+    virtual HRESULT ComputeTangentBinormal(QRTViz3DFace* face);
+    virtual HRESULT SetUV(const float* uv, int mode);
+
+    virtual void Empty() = 0;
+    virtual void EmptyVBO(unsigned& emptied) = 0;
+    virtual int TCsHaveBeenUpdated() const { return 0; }
+    virtual void SetTCsHaveBeenUpdated(int /*on*/) {}
+
+    static constexpr unsigned NoStorage = 0x7FFFFFFF; ///< 0 means the same
+    unsigned GetStorageID() const { return _storage.number; }
+    void SetStorageID(unsigned number) { _storage.number = number; }
+    int StorageIDisValid() const { return _storage.number != 0 && _storage.number != NoStorage; }
+    int GetIsEmpty() const { return _storage.isEmpty; } ///< the data is on the graphics card alone
+
+    void Stream(QRTStreamer& streamer) const;
+    void UnStream(QRTStreamer& streamer); ///< damage leaves the buffer empty and the stream corrupted
+
+protected:
+    QRTVizVertexBuffer() = default;
+    QRTVizVertexBuffer(const QRTVizVertexBuffer&) {} ///< a copy has one reference, and no storage yet
+    QRTVizVertexBuffer& operator=(const QRTVizVertexBuffer&) { return *this; }
+
+private:
+    struct Storage
+    {
+        std::uint32_t number : 31 = NoStorage;
+        std::uint32_t isEmpty : 1 = 0;
+    };
+    Storage _storage;
+    std::atomic<std::uint32_t> _references = 1;
 };

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstddef>
+
+/// Small arrays come from the library's memory pools, larger ones from the heap. Whoever gives an array back says its size
+/// again, which is written down nowhere. Null: no memory.
+class QRTVizArrayPool
+{
+public:
+    static void* AllocateArray(std::size_t size); ///< null also for 0 bytes
+    static void FreeArray(std::size_t size, void* array);
+    static void* AllocateVolatileArray(std::size_t size); ///< for arrays that soon go again
+    static void FreeVolatileArray(std::size_t size, void* array);
+};
+
+/// Base of small objects of which there are very many: they live in the permanent pool.
+class QRTVizPooled
+{
+public:
+    static void* operator new(std::size_t size);
+    static void operator delete(void* object, std::size_t size);
+};

@@ -1,0 +1,108 @@
+#pragma once
+
+#include "primitives3d/compact/QRTVizPrimitive.h"
+
+#include <cstdint>
+
+class QRTViz3DEdge;
+class QRTVizVertexBuffer;
+
+/// A tessellated face: triangles, strips and fans over the vertices of a buffer, which the owner of the face pairs with
+/// it. A face may have one normal for all its vertices.
+///
+/// Indices are 8, 16 or 32 bits wide (type 0, 1, 2). Callers give and get **places**: of a vertex's x among the floats of
+/// the buffer, three times its number. A face that is "packed" keeps numbers instead, as streams do, and Unpack turns
+/// them into places. QRTViz3DFaceTrianglesIterator reads and writes both, as numbers unless told otherwise.
+///
+/// All of it is one block of 4-byte words and indices; what is absent takes no room:
+///
+///     flags · normal · triangles · strips · fans · place of the fans · strip lengths · fan lengths · indices
+///
+/// So a triangle costs 3 bytes in small faces, 6 in larger ones and 12 beyond; a strip spares two thirds of that.
+class QRTViz3DFace : public QRTVizPrimitive
+{
+    friend class QRTDmuAccess;
+
+public:
+    using QRTVizPrimitive::Draw;
+    using QRTVizPrimitive::IsAKindOf;
+
+    QRTViz3DFace() = default;
+    QRTViz3DFace(const void* triangles, unsigned triangleCount, const void* strips, unsigned stripCount,
+                 const unsigned* stripLengths, const void* fans, unsigned fanCount, const unsigned* fanLengths,
+                 unsigned indexType, const float* normal, unsigned char packed); ///< copies all of it
+    QRTViz3DFace(const unsigned* triangles, unsigned triangleCount, const unsigned* strips, unsigned stripCount,
+                 const unsigned* stripLengths, const unsigned* fans, unsigned fanCount, const unsigned* fanLengths,
+                 const float* normal); ///< the same of places of 32 bits
+    QRTViz3DFace(const QRTViz3DFace& other);
+    QRTViz3DFace& operator=(const QRTViz3DFace& other);
+    ~QRTViz3DFace() override;
+
+    /// Room in an empty face, for the caller to fill: the normal, the lengths and the indices. Returns its bytes.
+    unsigned Allocate(unsigned triangleCount, void*& triangles, unsigned stripCount, unsigned stripIndexCount,
+                      unsigned*& stripLengths, void*& strips, unsigned fanCount, unsigned fanIndexCount,
+                      unsigned*& fanLengths, void*& fans, unsigned char withNormal, float*& normal, unsigned indexType,
+                      unsigned char packed, unsigned char fromPool);
+
+    /// The lists as they stand, null and 0 for what is absent. With `unpack` they hold places.
+    void Get(void*& triangles, unsigned& triangleCount, void*& strips, unsigned& stripCount, unsigned*& stripLengths,
+             void*& fans, unsigned& fanCount, unsigned*& fanLengths, unsigned& indexType, int unpack);
+    /// Places of 32 bits, which the face keeps from now on.
+    void Get(unsigned*& triangles, unsigned& triangleCount, unsigned*& strips, unsigned& stripCount,
+             unsigned*& stripLengths, unsigned*& fans, unsigned& fanCount, unsigned*& fanLengths, float*& normal);
+    float* GetNormal() const;  ///< null: each vertex has its own
+    unsigned GetNVert() const; ///< the number of indices
+    unsigned GetIndexType() const;
+    int IsPacked() const { return Has(Packed); }
+
+    // Numbers of vertices; 0 without indices
+    unsigned GetMaxIndex() const;
+    unsigned GetMinIndex() const;
+    void GetIndicesRange(unsigned& min, unsigned& max) const;
+
+    /// Asked once where a face and a buffer meet that come from a file: does the buffer have all that the face names?
+    bool FitsInto(const QRTVizVertexBuffer& buffer) const;
+
+    HRESULT ConvertIndicesTo(unsigned indexType, int check); ///< E_FAIL: checked, and one of them would not fit
+    unsigned CompressIndices();                              ///< to the narrowest type, which is returned
+    void Unpack();
+
+    const QRTVizMetaClass& MetaClass() const override;
+    const char* VizIsA() const override;
+    QRTVizPrimitive* Duplicate() const override;
+    void Draw(QRTRender& render) override;
+    int DetailCulling(QRTRender* render) override;
+    bool HasStreamRecord() const override { return true; }
+    void Stream(QRTStreamer& streamer, int withTag) override;
+    void UnStream(QRTStreamer& streamer) override;
+    void Empty() override;
+
+    /// Faces that know their surface answer the edges around them.
+    virtual HRESULT GetBorderEdges(unsigned& count, QRTViz3DEdge**& edges);
+
+private:
+    friend class QRTViz3DFaceTrianglesIterator;
+
+    enum Flags : std::uint32_t {
+        NoFlags = 0,
+        Triangles = 0x001,
+        Strips = 0x002,
+        Fans = 0x004,
+        Normal = 0x008,
+        Indices8 = 0x010,
+        Indices16 = 0x020,
+        Packed = 0x040,
+        Indices32 = 0x080,
+        Pooled = 0x100, // the block comes from the array pool
+    };
+    struct Size;
+    struct Lists;
+
+    bool Has(std::uint32_t flags) const { return _block && (*_block & flags); }
+    Lists GetLists() const;
+    Lists Make(const Size& size, std::uint32_t flags);
+    void Release();
+    void StreamAsTriangles(QRTStreamer& streamer) const;
+
+    std::uint32_t* _block = nullptr;
+};

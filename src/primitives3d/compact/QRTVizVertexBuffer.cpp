@@ -1,0 +1,147 @@
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+
+#include "foundation/QRTStreamer.h"
+#include "support/QRTVisGPUStorageManager.h"
+#include "support/QRTVisualizationScheduler.h"
+#include "system/QRTError.h"
+
+#include <limits>
+
+// The record:
+//
+//   vertex count · normal count        compact; 0: none of them follow
+//   textures · UV · tangents           a byte each, 1: they follow
+//   dimension · texture coordinates
+//   positions · normals                as the stream codes them
+//   UV · tangents · binormals          plain floats
+
+namespace {
+
+constexpr unsigned MemorySpace = 1; // of vertex buffers, on the graphics card
+
+/// Arrays in streams are counted in floats, by an int.
+constexpr unsigned MostElements = std::numeric_limits<int>::max() / 3;
+
+int FloatsOf(unsigned elements, unsigned dimension = 3)
+{
+    return static_cast<int>(elements * dimension);
+}
+
+/// The fewest bytes that so many elements take: streams leave repeated components out.
+std::int64_t GetLeastSize(std::int64_t vertexCount, std::int64_t normalCount, int textureDimension, bool uv,
+                          bool tangents)
+{
+    const int floats = textureDimension + (uv ? 2 : 0) + (tangents ? 6 : 0);
+    return vertexCount / 4 + normalCount / 2 + vertexCount * floats * std::int64_t{sizeof(float)};
+}
+
+} // namespace
+
+QRTVizVertexBuffer::~QRTVizVertexBuffer()
+{
+    if (StorageIDisValid())
+        QRTVisGPUStorageManager::sFreeStorageInAllManagers(GetStorageID(), MemorySpace);
+}
+
+unsigned QRTVizVertexBuffer::AddRef()
+{
+    return ++_references;
+}
+
+unsigned QRTVizVertexBuffer::Release()
+{
+    const unsigned left = --_references;
+    if (left == 0 && !QRTVisualizationScheduler::DestroyVertexBuffer(this))
+        delete this;
+    return left;
+}
+
+HRESULT QRTVizVertexBuffer::SetTextures(const float*, int, int)
+{
+    return E_NOTIMPL;
+}
+
+HRESULT QRTVizVertexBuffer::ComputeTextures(const QRTMappingOperator&, const QRTBaseUnknown*, const float*)
+{
+    return E_NOTIMPL;
+}
+
+HRESULT QRTVizVertexBuffer::ComputeTangentBinormal(QRTViz3DFace*)
+{
+    return E_NOTIMPL;
+}
+
+HRESULT QRTVizVertexBuffer::SetUV(const float*, int)
+{
+    return E_NOTIMPL;
+}
+
+void QRTVizVertexBuffer::Stream(QRTStreamer& streamer) const
+{
+    const unsigned vertexCount = GetVertices() ? GetNumberOfVertices() : 0;
+    const unsigned normalCount = GetNormals() ? GetNumberOfNormals() : 0;
+    const float* const textures = vertexCount > 0 ? GetTextures() : nullptr;
+    const float* const uv = vertexCount > 0 ? GetUV() : nullptr;
+    const float* const tangents = vertexCount > 0 ? GetTangents() : nullptr;
+
+    streamer.WriteUInt(vertexCount);
+    streamer.WriteUInt(normalCount);
+    streamer.WriteUChar(textures != nullptr);
+    streamer.WriteUChar(uv != nullptr);
+    streamer.WriteUChar(tangents != nullptr);
+    if (textures)
+        streamer.WriteTexturesArray(textures, FloatsOf(vertexCount));
+    if (vertexCount > 0)
+        streamer.WriteVerticesArray(GetVertices(), FloatsOf(vertexCount));
+    if (normalCount > 0)
+        streamer.WriteNormalsArray(GetNormals(), FloatsOf(normalCount));
+    if (uv)
+        streamer.WriteFloat(uv, FloatsOf(vertexCount, 2));
+    if (tangents) {
+        streamer.WriteFloat(tangents, FloatsOf(vertexCount));
+        streamer.WriteFloat(GetBinormals(), FloatsOf(vertexCount));
+    }
+}
+
+void QRTVizVertexBuffer::UnStream(QRTStreamer& streamer)
+{
+    unsigned vertexCount, normalCount;
+    unsigned char textures, uv, tangents;
+    char textureDimension = 0;
+    streamer.ReadUInt(vertexCount);
+    streamer.ReadUInt(normalCount);
+    streamer.ReadUChar(textures);
+    streamer.ReadUChar(uv);
+    streamer.ReadUChar(tangents);
+    if (textures)
+        streamer.ReadChar(textureDimension);
+
+    Empty();
+    const bool possible = vertexCount <= MostElements && normalCount <= MostElements && 0 <= textureDimension &&
+                          textureDimension <= 3 && (textureDimension > 0 || !textures);
+    if (streamer.IsCorrupted() || !possible ||
+        !streamer.HasBytes(GetLeastSize(vertexCount, normalCount, textureDimension, uv, tangents))) {
+        streamer.SetCorrupted();
+        return;
+    }
+    if (FAILED(Allocate(vertexCount, normalCount, textures, textureDimension, uv, tangents, 1))) {
+        QRTResourceError error(QRTOutOfMemory);
+        error.Setup("QRTVizVertexBuffer", 97);
+        throw error;
+    }
+
+    if (textures)
+        streamer.ReadTexturesArray(GetTextures(), FloatsOf(vertexCount), textureDimension);
+    if (vertexCount > 0)
+        streamer.ReadVerticesArray(GetVertices(), FloatsOf(vertexCount));
+    if (normalCount > 0)
+        streamer.ReadNormalsArray(GetNormals(), FloatsOf(normalCount));
+    if (uv)
+        streamer.ReadFloat(GetUV(), FloatsOf(vertexCount, 2));
+    if (tangents) {
+        streamer.ReadFloat(GetTangents(), FloatsOf(vertexCount));
+        streamer.ReadFloat(GetBinormals(), FloatsOf(vertexCount));
+    }
+    if (streamer.IsCorrupted())
+        Empty();
+}
