@@ -16,7 +16,9 @@
 #include "viewers/QRTMouseDevice.h"
 #include "viewers/QRTPressEvent.h"
 #include "viewers/QRTReleaseEvent.h"
+#include "viewers/QRTVizViewer.h"
 #include "viewers/QRTWheelEvent.h"
+#include "viewpoints/QRT3DViewpoint.h"
 #include "window/QRTMessageLoop.h"
 #include "window/QRTTestInput.h"
 
@@ -39,6 +41,7 @@ public:
     std::string Take() { return std::exchange(heard, {}); }
 
     std::string heard;
+    QRTMathPoint2Df inViewport; // of the last move
     std::function<void()> onDevice;
 
 private:
@@ -79,6 +82,7 @@ private:
             Note("long move");
         else if (event->IsAKindOf("QRTMotionEvent")) {
             const auto& motion = static_cast<const QRTMotionEvent&>(*event);
+            inViewport = motion.inViewport;
             Note("move " + Number(motion.position.x) + "," + Number(motion.position.y) +
                  (motion.buttons ? " with " + std::to_string(motion.buttons) : "") +
                  (motion.mayElect ? "" : " too fast") + (motion.isReplayed ? " again" : ""));
@@ -203,6 +207,42 @@ TEST_F(GraphicWindowInput, ALongPressHasAMeaningOfItsOwn)
     EXPECT_EQ(subscriber.Take(), "");
     user.Wait(800);
     EXPECT_EQ(subscriber.Take(), "long press 3 at -1,-1");
+}
+
+/// As if the view under the mouse filled the window of 300 x 200 pixels.
+TEST_F(GraphicWindowInput, MovesTellWhereTheMouseIsInAView)
+{
+    auto *const left = new QRT3DViewpoint, *const right = new QRT3DViewpoint;
+    left->SetGLViewport(0, 0, 100, 100);
+    right->SetGLViewport(100, 100, 200, 100);
+    window->AddViewpoint(left, 1);
+    window->AddViewpoint(right, 1);
+    struct Viewer : QRTVizViewer
+    {
+        explicit Viewer(QRTViewpoint* main) : main(main) { SetCurrentViewer(this); }
+        QRTViewpoint* GetMainViewpoint() const override { return main; }
+        QRTViewpoint* const main;
+    } const viewer(right);
+
+    QRTTestInput user(*window->GetDrawingArea());
+    const struct
+    {
+        const char* what;
+        int x, y, button;
+        QRTMathPoint2Df inViewport;
+    } cases[] = {
+        {"in the middle of the left view", 50, 150, 0, {150, 100}},
+        {"at its upper right corner", 99, 101, 0, {248, 2}},
+        {"in the middle of the right one", 200, 50, 0, {150, 100}},
+        {"outside", 50, 50, 0, {50, 50}},
+        {"a drag that began in the main view leaves it", 50, 150, 1, {-150, 300}},
+    };
+    for (const auto& [what, x, y, button, inViewport] : cases) {
+        if (button)
+            user.Press(button);
+        user.Move(x, y);
+        EXPECT_EQ(subscriber.inViewport, inViewport) << what;
+    }
 }
 
 TEST_F(GraphicWindowInput, TheSpaceMouseIsHeardToo)

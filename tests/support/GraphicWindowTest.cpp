@@ -12,10 +12,11 @@
 
 namespace {
 
-class Counter : public QRTBaseUnknown
+class Counter : public QRTEventSubscriber
 {
 public:
     void Count(void* by) { sum += *static_cast<int*>(by); }
+    void CountEvent(const char*, void*, QRTNotification*, void*, int) { ++sum; }
     int sum = 0;
 };
 
@@ -34,6 +35,32 @@ TEST(GraphicWindow, IsPaintedAndEndsWithItsHost)
     host.DestroyWindow();
     EXPECT_EQ(window->areasDestroyed, 1);
     EXPECT_FALSE(window->GetDrawingArea()->GetPtrClientDC());
+}
+
+TEST(GraphicWindow, IsAsLargeAsItsArea)
+{
+    const auto window = QRTMake<PlainWindow>(300, 200);
+    window->Create(nullptr);
+    Counter resized;
+    resized.AddCallback(window.Get(), QRTGraphicWindow::GRAPHICWINDOW_RESIZE(), &Counter::CountEvent);
+    const auto expectSize = [&](int width, int height, int events) {
+        float windowWidth, windowHeight;
+        int areaWidth, areaHeight;
+        window->GetWidthAndHeight(windowWidth, windowHeight);
+        window->GetDrawingArea()->GetClientSize(areaWidth, areaHeight);
+        EXPECT_EQ(windowWidth, width);
+        EXPECT_EQ(windowHeight, height);
+        EXPECT_EQ(areaWidth, width);
+        EXPECT_EQ(areaHeight, height);
+        EXPECT_EQ(resized.sum, events);
+    };
+    expectSize(300, 200, 0);
+    window->GetDrawingArea()->MoveWindow(0, 0, 100, 50);
+    expectSize(100, 50, 1);
+    static_cast<QRTGraphicWindow&>(*window).ResizeWindow(100, 50);
+    expectSize(100, 50, 1);
+    static_cast<QRTGraphicWindow&>(*window).ResizeWindow(80, 40);
+    expectSize(80, 40, 2);
 }
 
 TEST(GraphicWindow, WaitsForItsEndWhileWindowsAreLocked)
