@@ -1,5 +1,6 @@
 #include "window/QRTMessageLoop.h"
 
+#include "threads/QRTClock.h"
 #include "window/MessageQueue.h"
 #include "window/WindowState.h"
 #include "window/XDisplay.h"
@@ -116,4 +117,15 @@ void SetDoubleClickTime(unsigned ms)
 void QRTSetWindowClass(HWND window, const char* className)
 {
     WindowState::SetClass(window, className ? className : "");
+}
+
+void QRTSendKey(int virtualKey, bool isDown)
+{
+    const UserInput& input = UserInput::Get();
+    InputEvent event{isDown ? InputEvent::Kind::KeyDown : InputEvent::Kind::KeyUp, QRTMessageLoop::GetActiveWindow()};
+    event.screen = input.GetPointer();
+    event.held = input.GetHeld();
+    event.code = virtualKey;
+    event.time = event.stamp = static_cast<std::uint32_t>(QRTGetClock());
+    MessageQueue::GetOwn()->AddInput(event);
 }

@@ -32,3 +32,6 @@ void SetDoubleClickTime(unsigned ms);                  ///< 500 at first
 } // namespace QRTMessageLoop
 
 void QRTSetWindowClass(HWND window, const char* className); ///< what FindWindow finds; for tests
+
+/// A key that a device of another kind stands for: our own windows hear it, no other program. Main thread.
+void QRTSendKey(int virtualKey, bool isDown);

@@ -244,9 +244,11 @@ void UserInput::LetGo()
 
 void UserInput::Forget(HWND window)
 {
-    for (HWND* const known : {&_capture, &_focus, &_active, &_lastWindow, &_lastClick.window})
+    for (HWND* const known : {&_capture, &_focus, &_lastWindow, &_lastClick.window})
         if (*known == window)
             *known = 0;
+    if (_active == window)
+        _active = 0;
 }
 
 } // namespace QRTInternal

@@ -95,7 +95,8 @@ private:
     std::int64_t SendInput(const InputEvent& event, HWND target, std::uint32_t message, std::uint64_t wParam,
                            std::int64_t lParam = 0);
 
-    HWND _capture = 0, _focus = 0, _active = 0;
+    HWND _capture = 0, _focus = 0;
+    std::atomic<HWND> _active = 0; // raw input reads it on its own thread
     std::uint32_t _held = 0;
     std::bitset<256> _keys;
     std::atomic<Place> _pointer = Place(); // on the screen; who posts from another thread reads it

@@ -50,7 +50,7 @@ private:
     static inline XIOErrorHandler _formerEnd = nullptr;
 };
 
-XDisplay* opened = nullptr; // of the main thread, for who only looks
+std::atomic<XDisplay*> opened = nullptr; // for who only looks
 
 struct CursorNames
 {
@@ -109,18 +109,20 @@ XDisplay* XDisplay::Get()
 
 int XDisplay::GetDescriptor()
 {
-    return opened && !opened->_connection->isLost ? ConnectionNumber(opened->_connection->input) : -1;
+    const XDisplay* const display = opened;
+    return display && !display->_connection->isLost ? ConnectionNumber(display->_connection->input) : -1;
 }
 
 void XDisplay::ReadEvents(MessageQueue& queue)
 {
-    if (opened)
-        opened->_connection->Read(queue);
+    if (const XDisplay* const display = opened)
+        display->_connection->Read(queue);
 }
 
 bool XDisplay::HasWindows()
 {
-    return opened && !opened->_connection->windows.empty();
+    const XDisplay* const display = opened;
+    return display && !display->_connection->windows.empty();
 }
 
 bool XDisplay::Open(WindowState& window, const char* name)

@@ -186,6 +186,15 @@ TEST_F(Windows, KeysFollowTheFocus)
     EXPECT_EQ(QRTMessageLoop::GetKeyState(QRTKey::CapsLock), 1);
 }
 
+TEST_F(Windows, KeysMayComeFromTheProgram)
+{
+    const QRTTestInput noRealUser(area);
+    area.SetFocus();
+    QRTSendKey(QRTKey::Control, true);
+    QRTSendKey(QRTKey::Control, false);
+    EXPECT_EQ(area.Listen("key 17; key up 17"), "key 17; key up 17");
+}
+
 TEST_F(Windows, TimersRepeatUntilKilled)
 {
     QRTTestInput user(area);
