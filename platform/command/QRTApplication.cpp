@@ -18,6 +18,8 @@
 #include <sys/eventfd.h>
 #include <unistd.h>
 
+using namespace QRTInternal;
+
 using SteadyClock = std::chrono::steady_clock;
 
 namespace {

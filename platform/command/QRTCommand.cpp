@@ -7,6 +7,8 @@
 #include <deque>
 #include <string>
 
+using namespace QRTInternal;
+
 namespace {
 
 /// Commands that have asked for their end, in order.

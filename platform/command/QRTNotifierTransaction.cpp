@@ -5,6 +5,8 @@
 
 #include <utility>
 
+using namespace QRTInternal;
+
 Transactions& Transactions::GetCurrent()
 {
     static Transactions& transactions = *new Transactions;

@@ -4,6 +4,8 @@
 
 class QRTBaseUnknown;
 
+namespace QRTInternal {
+
 /// The brackets that are open and what waits for their end.
 struct Transactions
 {
@@ -29,3 +31,5 @@ public:
 private:
     Transactions _outer;
 };
+
+} // namespace QRTInternal

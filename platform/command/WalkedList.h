@@ -4,6 +4,8 @@
 #include <map>
 #include <utility>
 
+namespace QRTInternal {
+
 /// Entries in the order they were added. They may come and go while the list is walked: a removed one is not met any
 /// more, an added one waits for the next walk.
 template <class Entry>
@@ -44,3 +46,5 @@ private:
     std::map<std::uint64_t, Entry> _entries;
     std::uint64_t _last = 0;
 };
+
+} // namespace QRTInternal

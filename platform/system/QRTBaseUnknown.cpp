@@ -3,6 +3,8 @@
 #include "system/QRTComponents.h"
 #include "system/QRTReferences.h"
 
+using namespace QRTInternal;
+
 QRTBaseUnknown::~QRTBaseUnknown() = default;
 
 std::uint32_t QRTBaseUnknown::AddRef()

@@ -12,6 +12,8 @@
 #include <string>
 #include <vector>
 
+using namespace QRTInternal;
+
 namespace {
 
 struct Dictionary
@@ -91,7 +93,7 @@ void QRTFillDictionary(QRTMetaClass* implementer, QRTMetaClass* interfaceClass, 
     dictionary.offers[implementer][interfaceClass] = create;
 }
 
-QRTTieCreator QRTFindTieCreator(const QRTMetaClass* implementer, const IID& id)
+QRTTieCreator QRTInternal::QRTFindTieCreator(const QRTMetaClass* implementer, const IID& id)
 {
     Dictionary& dictionary = GetDictionary();
     std::shared_lock lock(dictionary.mutex);

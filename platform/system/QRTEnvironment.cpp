@@ -6,7 +6,9 @@
 #include <mutex>
 #include <unordered_set>
 
-const char* QRTKeepText(std::string text)
+using namespace QRTInternal;
+
+const char* QRTInternal::QRTKeepText(std::string text)
 {
     static std::mutex& mutex = *new std::mutex;
     static std::unordered_set<std::string>& texts = *new std::unordered_set<std::string>;

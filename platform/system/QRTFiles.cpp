@@ -16,6 +16,8 @@
 
 #include <dlfcn.h>
 
+using namespace QRTInternal;
+
 namespace fs = std::filesystem;
 
 namespace {

@@ -11,6 +11,8 @@
 #include <dlfcn.h>
 #include <strings.h>
 
+using namespace QRTInternal;
+
 namespace {
 
 struct Libraries

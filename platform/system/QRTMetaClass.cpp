@@ -9,6 +9,8 @@
 #include <shared_mutex>
 #include <string_view>
 
+using namespace QRTInternal;
+
 namespace {
 
 class Registry
@@ -127,7 +129,7 @@ QRTMetaClass* QueryMetaObject(const char* name)
     return name ? GetRegistry().Find(name) : nullptr;
 }
 
-std::vector<QRTMetaClass*> QRTGetExtensionsOf(const char* className)
+std::vector<QRTMetaClass*> QRTInternal::QRTGetExtensionsOf(const char* className)
 {
     return GetRegistry().GetExtensionsOf(className);
 }

@@ -23,6 +23,8 @@
 #include <sys/sysinfo.h>
 #include <unistd.h>
 
+using namespace QRTInternal;
+
 const char* QRTVisLogFile = nullptr;
 
 namespace {
@@ -99,7 +101,7 @@ std::uint64_t GetResidentMemory()
 
 } // namespace
 
-void QRTLog(const char* kind, const char* text)
+void QRTInternal::QRTLog(const char* kind, const char* text)
 {
     if (const auto hook = logHook.load())
         hook(kind, text);
@@ -183,7 +185,7 @@ int KORVADR6()
     return 1; // allowed: it also has to be asked for
 }
 
-Account QRTGetAccount()
+Account QRTInternal::QRTGetAccount()
 {
     passwd entry, *found = nullptr;
     char buffer[4096];

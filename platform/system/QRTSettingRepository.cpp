@@ -3,6 +3,8 @@
 
 #include <type_traits>
 
+using namespace QRTInternal;
+
 namespace {
 
 /// Signed and unsigned integers are one type here.

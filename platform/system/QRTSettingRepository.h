@@ -6,7 +6,9 @@
 #include <memory>
 
 class QRTSysSettingController;
+namespace QRTInternal {
 class SettingStore;
+}
 
 /// A named store of typed values, shared by the process and kept in a file of the user's configuration folder. The
 /// administrator's file of the same name gives values and locks that the user's cannot undo.
@@ -50,5 +52,5 @@ public:
 private:
     explicit QRTSettingRepository(const char* name);
 
-    const std::unique_ptr<SettingStore> _store;
+    const std::unique_ptr<QRTInternal::SettingStore> _store;
 };

@@ -13,13 +13,13 @@ int QRTString::CompareByCase(const QRTString& other) const
 
 int QRTString::SearchSubString(const char* text, int from) const
 {
-    return QRTText::Search(_text, std::string(text ? text : ""), from);
+    return QRTInternal::Search(_text, std::string(text ? text : ""), from);
 }
 
 QRTString QRTString::SubString(int from, int count) const
 {
     QRTString result;
-    result._text = QRTText::Piece(_text, from, count);
+    result._text = QRTInternal::Piece(_text, from, count);
     return result;
 }
 
@@ -37,7 +37,7 @@ QRTString& QRTString::AppendNumber(int number)
 
 int QRTString::ReplaceAll(const char* what, const char* with)
 {
-    return QRTText::ReplaceAll(_text, std::string(what ? what : ""), std::string(with ? with : ""));
+    return QRTInternal::ReplaceAll(_text, std::string(what ? what : ""), std::string(with ? with : ""));
 }
 
 const QRTString& QRTEmptyString()

@@ -1,6 +1,8 @@
 #include "system/QRTSysPreferenceRepository.h"
 #include "system/SettingStore.h"
 
+using namespace QRTInternal;
+
 QRTSysPreferenceRepository::QRTSysPreferenceRepository(const char* name)
     : _store(std::make_unique<SettingStore>(name, ".preferences"))
 {}

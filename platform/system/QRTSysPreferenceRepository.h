@@ -5,7 +5,9 @@
 
 #include <memory>
 
+namespace QRTInternal {
 class SettingStore;
+}
 
 /// A store like the setting repository with stricter types, for trees of values under dotted keys. Changes are seen at
 /// once and kept only by SaveRepository.
@@ -30,5 +32,5 @@ public:
 private:
     explicit QRTSysPreferenceRepository(const char* name);
 
-    const std::unique_ptr<SettingStore> _store;
+    const std::unique_ptr<QRTInternal::SettingStore> _store;
 };

@@ -9,6 +9,8 @@
 #include <string_view>
 #include <vector>
 
+using namespace QRTInternal;
+
 namespace {
 
 class SettingControllerTie final : public QRTTie<QRTISysSettingController, QRTSysSettingController>

@@ -98,13 +98,13 @@ int QRTUnicodeString::Compare(const QRTUnicodeString& other) const
 
 int QRTUnicodeString::SearchSubString(const QRTUnicodeString& text, int from) const
 {
-    return QRTText::Search(_text, text._text, from);
+    return QRTInternal::Search(_text, text._text, from);
 }
 
 QRTUnicodeString QRTUnicodeString::SubString(int from, int count) const
 {
     QRTUnicodeString result;
-    result._text = QRTText::Piece(_text, from, count);
+    result._text = QRTInternal::Piece(_text, from, count);
     return result;
 }
 
@@ -116,7 +116,7 @@ QRTUnicodeString& QRTUnicodeString::Append(const QRTUnicodeString& text)
 
 int QRTUnicodeString::ReplaceAll(const QRTUnicodeString& what, const QRTUnicodeString& with)
 {
-    return QRTText::ReplaceAll(_text, what._text, with._text);
+    return QRTInternal::ReplaceAll(_text, what._text, with._text);
 }
 
 QRTUnicodeString& QRTUnicodeString::ToLower()

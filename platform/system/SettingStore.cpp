@@ -14,6 +14,8 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+namespace QRTInternal {
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -333,3 +335,5 @@ std::string SettingStore::Describe(const char* key) const
     const std::shared_lock lock(_mutex);
     return WriteLine(key ? key : "", Get(_settings, key ? key : ""));
 }
+
+} // namespace QRTInternal

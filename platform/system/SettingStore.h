@@ -11,6 +11,8 @@
 #include <variant>
 #include <vector>
 
+namespace QRTInternal {
+
 /// What another version wrote and this one can't read. It is kept as it stands in the file.
 struct UnreadValues
 {
@@ -128,3 +130,5 @@ Repository* QRTGetNamed(const char* name, const Make& make)
         repository = make();
     return repository;
 }
+
+} // namespace QRTInternal

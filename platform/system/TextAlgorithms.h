@@ -4,7 +4,7 @@
 #include <string>
 
 /// What both text classes do alike; `Text` is std::string or std::u16string.
-namespace QRTText {
+namespace QRTInternal {
 
 template <class Text>
 int Search(const Text& text, const Text& what, int from)
@@ -38,4 +38,4 @@ int ReplaceAll(Text& text, const Text& what, const Text& with)
     return replaced;
 }
 
-} // namespace QRTText
+} // namespace QRTInternal

@@ -2,6 +2,8 @@
 
 #include <bit>
 
+namespace QRTInternal {
+
 namespace {
 
 constexpr unsigned FileHeaderSize = 14, InfoHeaderSize = 40, OldInfoHeaderSize = 12;
@@ -312,3 +314,5 @@ Coding EncodeBMP(std::FILE* file, const QRTPixelImage& image)
         return Coding::Done;
     });
 }
+
+} // namespace QRTInternal

@@ -2,6 +2,8 @@
 
 #include "imagefiles/ImageStream.h"
 
+namespace QRTInternal {
+
 // One reader and one writer for each kind of file. Readers answer null for whatever they can't read whole. Writers leave
 // it to their caller to ask the file for errors.
 
@@ -23,3 +25,5 @@ QRTPixelImage* DecodeTIFF(ImageInput& input, int page);
 int CountTIFFPages(ImageInput& input);
 bool HasTIFFLZW(ImageInput& input);                                                ///< a coding that is not read
 Coding EncodeTIFF(std::FILE* file, const QRTPixelImage& image, TIFFCoding coding); ///< `file` can be read, too
+
+} // namespace QRTInternal

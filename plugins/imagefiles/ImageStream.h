@@ -12,6 +12,8 @@
 #include <exception>
 #include <limits>
 
+namespace QRTInternal {
+
 // What the coders of all image files share: files and memory read as one kind of stream, and the pixels of new images.
 
 /// What a writer answers; the last: the image has more pixels than such a file can tell of.
@@ -197,3 +199,5 @@ void SwapRedAndBlue(const unsigned char* source, unsigned char* target, int coun
         AsPixels<Pixel>(target)[i] = pixel;
     }
 }
+
+} // namespace QRTInternal

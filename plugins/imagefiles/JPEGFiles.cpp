@@ -5,6 +5,8 @@
 
 #include <jerror.h> // its numbers depend on the header before
 
+namespace QRTInternal {
+
 namespace {
 
 /// libjpeg leaves by a jump when something is wrong. Nothing between here and there needs a destructor.
@@ -177,3 +179,5 @@ Coding EncodeJPEG(std::FILE* file, const QRTPixelImage& image, int quality)
         return isDone ? Coding::Done : Coding::Failed;
     });
 }
+
+} // namespace QRTInternal

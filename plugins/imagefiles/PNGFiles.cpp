@@ -2,6 +2,8 @@
 
 #include <png.h>
 
+namespace QRTInternal {
+
 namespace {
 
 /// libpng leaves by a jump when something is wrong. Nothing between here and there needs a destructor.
@@ -130,3 +132,5 @@ Coding EncodePNG(std::FILE* file, const QRTPixelImage& image)
     });
     return isDone ? Coding::Done : Coding::Failed;
 }
+
+} // namespace QRTInternal

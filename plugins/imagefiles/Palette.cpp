@@ -5,6 +5,8 @@
 #include <numeric>
 #include <tuple>
 
+namespace QRTInternal {
+
 namespace {
 
 constexpr std::size_t MostColours = 256;
@@ -133,3 +135,5 @@ unsigned char Palette::GetIndex(RGBPixel pixel) const
     const auto place = std::lower_bound(_colours.begin(), _colours.end(), pixel, IsBefore);
     return static_cast<unsigned char>(place - _colours.begin());
 }
+
+} // namespace QRTInternal

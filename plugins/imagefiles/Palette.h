@@ -6,6 +6,8 @@
 #include <span>
 #include <vector>
 
+namespace QRTInternal {
+
 /// Up to 256 colours that stand for all those of a picture: its own ones when there are no more, else the means of boxes
 /// that hold about as many pixels each (median cut).
 class Palette
@@ -29,3 +31,5 @@ private:
     std::vector<RGBPixel> _colours;
     std::vector<unsigned char> _boxOfCell; // empty: the colours are exact
 };
+
+} // namespace QRTInternal

@@ -6,6 +6,8 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+using namespace QRTInternal;
+
 // The entries of the image-format library: which kind of file it is, and the way to its coder.
 
 namespace {

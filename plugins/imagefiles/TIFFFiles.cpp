@@ -4,6 +4,8 @@
 #include <span>
 #include <tiffio.h>
 
+namespace QRTInternal {
+
 namespace {
 
 struct CloseTIFF
@@ -369,3 +371,5 @@ Coding EncodeTIFF(std::FILE* file, const QRTPixelImage& image, TIFFCoding coding
         return TIFFWriteDirectory(tiff.get()) == 1 ? Coding::Done : Coding::Failed;
     });
 }
+
+} // namespace QRTInternal

@@ -2,6 +2,8 @@
 
 #include <span>
 
+namespace QRTInternal {
+
 namespace {
 
 constexpr unsigned HeaderSize = 18;
@@ -216,3 +218,5 @@ Coding EncodeTarga(std::FILE* file, const QRTPixelImage& image)
         return Coding::Done;
     });
 }
+
+} // namespace QRTInternal

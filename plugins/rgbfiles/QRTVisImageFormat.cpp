@@ -2,6 +2,8 @@
 #include "images/QRTImageCoders.h"
 #include "system/QRTFileReplacement.h"
 
+using namespace QRTInternal;
+
 // The image-format library for the open planar RGB format: a header of 512 bytes, then one plane for each channel, or a
 // table of where each row of each plane begins when rows are packed. Numbers have their high byte first.
 

@@ -6,6 +6,8 @@
 #include <limits>
 #include <span>
 
+namespace QRTInternal {
+
 CFFIndex::CFFIndex(FontBytes table, std::uint64_t offset, std::uint64_t& end)
 {
     constexpr int HeaderSize = 3;
@@ -322,3 +324,5 @@ int CFFFontSet::GetStandardStemWidth() const
 {
     return GetFont().privateDicts.empty() ? -1 : GetFont().privateDicts.front().StdVW;
 }
+
+} // namespace QRTInternal

@@ -6,6 +6,8 @@
 #include <memory>
 #include <vector>
 
+namespace QRTInternal {
+
 /// A list of byte strings in a CFF table. It keeps nothing but its place there.
 class CFFIndex
 {
@@ -84,3 +86,5 @@ private:
     std::vector<CFFTopDictStruct> _topDicts;
     bool _isCIDKeyed = false;
 };
+
+} // namespace QRTInternal

@@ -3,6 +3,8 @@
 #include <cstddef>
 #include <cstdint>
 
+namespace QRTInternal {
+
 /// A stretch of a font file, whose numbers are big-endian. Whatever lies outside reads as 0 and a part is cut to what is
 /// there, so a damaged font leads nowhere; who must tell a missing value from a 0 asks `Has` first.
 class FontBytes
@@ -51,3 +53,5 @@ private:
     const std::uint8_t* _data = nullptr;
     std::size_t _size = 0;
 };
+
+} // namespace QRTInternal

@@ -10,6 +10,8 @@
 #include <iterator>
 #include <vector>
 
+namespace QRTInternal {
+
 namespace {
 
 std::u16string GetEUDCKey()
@@ -137,3 +139,5 @@ QRTUnicodeString ReadSimulatedRegistryValue(const QRTUnicodeString& key, const c
             return record.value.c_str();
     return {};
 }
+
+} // namespace QRTInternal

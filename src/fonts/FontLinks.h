@@ -2,6 +2,8 @@
 
 #include "system/QRTCollection.h"
 
+namespace QRTInternal {
+
 // Where the fonts for characters that a font lacks are named: in the desktop's registry, or in two simulation files that
 // travel with a recording, so that a replay finds the same fonts on every machine.
 //
@@ -24,3 +26,5 @@ void GetAllSimulatedEUDCFonts(QRTListValQRTUnicodeString& names, QRTListValQRTUn
 void ReadSimulatedKeyNames(const char* path, QRTListValQRTUnicodeString& keys);
 /// Empty: no such key or file. Each word of the value is followed by the character that follows it in the file.
 QRTUnicodeString ReadSimulatedRegistryValue(const QRTUnicodeString& key, const char* path);
+
+} // namespace QRTInternal

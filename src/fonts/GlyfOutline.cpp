@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <array>
 
+namespace QRTInternal {
+
 namespace {
 
 constexpr int HeaderSize = 10;           // contour count and box
@@ -374,3 +376,5 @@ void FlattenGlyfOutline(const SfntOutline& outline, QRTGlyphPolylineSet& polylin
     }
     polylines.Points.resize(next - polylines.Points.data());
 }
+
+} // namespace QRTInternal

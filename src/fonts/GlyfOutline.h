@@ -1,6 +1,8 @@
 #pragma once
 
-#include "fonts/SfntGlyph.h"
+#include "fonts/QRTSfntGlyph.h"
+
+namespace QRTInternal {
 
 class SfntFace;
 
@@ -15,3 +17,5 @@ HRESULT LoadGlyfOutline(const SfntFace& face, int glyph, ComponentOffset offset,
 
 /// Turns an outline's curves into lines: ten for each control point.
 void FlattenGlyfOutline(const SfntOutline& outline, QRTGlyphPolylineSet& polylines);
+
+} // namespace QRTInternal

@@ -9,6 +9,8 @@
 #include <memory>
 #include <numeric>
 
+namespace QRTInternal {
+
 namespace {
 
 struct Free
@@ -73,3 +75,5 @@ bool FillGlyph(std::span<const QRTMathPoint2Df> points, std::span<const std::int
     triangles.Clear();
     return false;
 }
+
+} // namespace QRTInternal

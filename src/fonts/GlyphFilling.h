@@ -5,9 +5,13 @@
 #include <cstdint>
 #include <span>
 
+namespace QRTInternal {
+
 /// Fills a glyph's contours. Where they cross, the vertices get new points behind the given ones. False: there is no
 /// tessellator, or it found nothing to fill.
 bool FillGlyph(std::span<const QRTMathPoint2Df> points, std::span<const std::int32_t> contourSizes, int option,
                QRT2DGeomTextTriPrimitiveList& triangles);
 
 enum GlyphFillOption { FillSfntGlyph = 1, FillPostScriptGlyph = 2 }; // of the tessellator
+
+} // namespace QRTInternal

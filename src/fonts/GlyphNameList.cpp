@@ -37,6 +37,8 @@
 
 #include "fonts/GlyphNames.h"
 
+namespace QRTInternal {
+
 // clang-format off
 const std::string_view GlyphNameList = R"(
 .notdef 005F A 0041 AE 00C6 AEacute 01FC AEmacron 01E2 AEsmall F7E6 Aacute 00C1 Aacutesmall F7E1 Abreve 0102
@@ -714,3 +716,5 @@ zhearmenian 056A zhebrevecyrillic 04C2 zhecyrillic 0436 zhedescendercyrillic 049
 zihiragana 3058 zikatakana 30B8 zinorhebrew 05AE zlinebelow 1E95 zmonospace FF5A zohiragana 305E zokatakana 30BE
 zparen 24B5 zretroflexhook 0290 zstroke 01B6 zuhiragana 305A zukatakana 30BA
 )";
+
+} // namespace QRTInternal

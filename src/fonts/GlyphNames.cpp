@@ -7,6 +7,8 @@
 #include <iterator>
 #include <unordered_map>
 
+namespace QRTInternal {
+
 namespace {
 
 // The two stretches of StandardEncoding.
@@ -70,3 +72,5 @@ std::string_view GetStandardGlyphName(int code)
         return from161[code - 161];
     return {};
 }
+
+} // namespace QRTInternal

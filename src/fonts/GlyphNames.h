@@ -2,6 +2,8 @@
 
 #include <string_view>
 
+namespace QRTInternal {
+
 /// The Unicode characters that a glyph of a PostScript font shows. A few names have two; 0 is none.
 struct GlyphCharacters
 {
@@ -13,3 +15,5 @@ GlyphCharacters FindGlyphCharacters(std::string_view glyphName);
 std::string_view GetStandardGlyphName(int code);
 
 extern const std::string_view GlyphNameList; ///< pairs of words: a name, then its code or both codes ("0394,2206")
+
+} // namespace QRTInternal

@@ -7,6 +7,8 @@
 #include <cstring>
 #include <utility>
 
+namespace QRTInternal {
+
 namespace {
 
 enum RuleType { SingleGlyph = 1, PairOfGlyphs = 2 };
@@ -154,3 +156,5 @@ bool PositioningRules::Apply(int first, int second, GPOSInfo& firstInfo, GPOSInf
             }
     return isKerned;
 }
+
+} // namespace QRTInternal

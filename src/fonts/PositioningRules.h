@@ -6,6 +6,8 @@
 
 struct GPOSInfo;
 
+namespace QRTInternal {
+
 /// What the table "GPOS" says about the characters of a script, as far as texts here follow it: moves of single glyphs and
 /// of pairs. Rules for classes of glyphs are left out; fonts that have them are kerned by their table of pairs.
 class PositioningRules
@@ -33,3 +35,5 @@ private:
     std::vector<Lookup> _lookups;
     int _stepsLeft = 10000; // more than any font needs; a damaged one would never end
 };
+
+} // namespace QRTInternal

@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+using namespace QRTInternal;
+
 namespace {
 
 constexpr const char MetricExtension[] = "afm";

@@ -10,6 +10,8 @@
 #include <cstdio>
 #include <memory>
 
+namespace QRTInternal {
+
 std::string ReadPostScriptFile(const std::string& path)
 {
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(QRTOpenFile(path.c_str(), "rb"), std::fclose);
@@ -104,3 +106,5 @@ std::string DecodeHexadecimal(std::string_view text)
     }
     return bytes;
 }
+
+} // namespace QRTInternal

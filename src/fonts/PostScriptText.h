@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+namespace QRTInternal {
+
 // Font files, character maps and metric files are texts in lines, in which an item begins with its key.
 
 /// The whole file. One that cannot be read raises FoInNotReadable.
@@ -37,3 +39,5 @@ std::int16_t ToShort(double value); ///< of a font's coordinate; what is too lar
 
 /// The bytes that pairs of hexadecimal digits give, whatever stands between the digits.
 std::string DecodeHexadecimal(std::string_view text);
+
+} // namespace QRTInternal

@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <charconv>
 
+using namespace QRTInternal;
+
 std::vector<EnvCIDFontGeneralInformationType> QRTCIDFont::sEnvCIDFontGenInfo;
 
 namespace {

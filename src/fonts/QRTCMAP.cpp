@@ -10,6 +10,8 @@
 #include <charconv>
 #include <set>
 
+using namespace QRTInternal;
+
 std::vector<EnvCMAPGeneralInformationType> QRTCMAP::sEnvCMAPGenInfo;
 
 namespace {

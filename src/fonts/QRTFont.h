@@ -12,10 +12,13 @@
 #include <string>
 #include <vector>
 
+namespace QRTInternal {
+class SfntFace;
+}
+
 class QRTError;
 class QRTFont;
 class QRTMutex;
-class SfntFace;
 struct QRT2DGeomTextAttributeSet;
 struct QRT2DGeomTextPolylineList;
 
@@ -76,7 +79,7 @@ public:
     int GetUnits() const { return _Units; } ///< a text height is divided by it
 
     /// The tables of a TrueType or OpenType font; null for all others.
-    virtual const SfntFace* GetFace() const { return nullptr; }
+    virtual const QRTInternal::SfntFace* GetFace() const { return nullptr; }
 
     // Its glyphs ----------------------------------------------------------------------------------------------------
     QRTGlyphEntry* GetGlyphEntry(char16_t code) const;                                 ///< null: none (yet)
@@ -174,7 +177,7 @@ protected:
     };
 
     /// The face that has a character's glyph, and the glyph's number there.
-    virtual const SfntFace* FindGlyph(char16_t code, int& glyph) const;
+    virtual const QRTInternal::SfntFace* FindGlyph(char16_t code, int& glyph) const;
 
     double _PixelFactor;
     int _Index = 0;

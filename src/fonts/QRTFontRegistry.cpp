@@ -28,6 +28,8 @@
 
 #include <strings.h>
 
+using namespace QRTInternal;
+
 namespace {
 
 constexpr std::size_t LongestName = 160, LongestPath = 1024;

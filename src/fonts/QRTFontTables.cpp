@@ -6,6 +6,8 @@
 
 #include <cstdlib>
 
+using namespace QRTInternal;
+
 HRESULT QRTFont::GetTableEntry(std::FILE* file, const char* tag, std::uint32_t& offset, std::uint32_t& length,
                                std::uint32_t faceOffset)
 {

@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <numeric>
 
+using namespace QRTInternal;
+
 void QRTGlyphOutline::ComputeBoundingBox(int box[4]) const
 {
     std::fill_n(box, 4, 0);

@@ -12,6 +12,8 @@
 #include <cstring>
 #include <mutex>
 
+using namespace QRTInternal;
+
 std::vector<EnvOpenTypeFontGeneralInformationType> QRTOpenTypeFont::sEnvOpenTypeFontGenInfo;
 bool QRTOpenTypeFont::sEnvOpenTypeFontGenInfoFilled = false;
 

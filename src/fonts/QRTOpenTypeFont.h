@@ -10,10 +10,13 @@
 #include <unordered_map>
 #include <vector>
 
+namespace QRTInternal {
 class CFFFontSet;
 class PositioningRules;
-class QRTOpenTypeGlyph;
 class SfntFace;
+} // namespace QRTInternal
+
+class QRTOpenTypeGlyph;
 struct QRTGlyphPoint;
 
 struct KernPairRecord
@@ -40,13 +43,13 @@ public:
 
     const QRTFontNames& GetNames() const { return _Names; }
 
-    const SfntFace* GetFace() const override
+    const QRTInternal::SfntFace* GetFace() const override
     {
         return _Face.get();
     } ///< never null; without a readable file it has no tables
     std::uint32_t GetFontFaceOffset() const;
     bool isCFFTablePresent() const { return _CFFTablePresent; }
-    const CFFFontSet* GetCFF() const { return _CFF.get(); } ///< null: no such outlines, or damaged ones
+    const QRTInternal::CFFFontSet* GetCFF() const { return _CFF.get(); } ///< null: no such outlines, or damaged ones
 
     // Glyphs, made on first request and kept; they may come from a linked font.
     QRTOpenTypeGlyph* GetGlyph(char16_t code);
@@ -103,7 +106,7 @@ public:
     static bool sEnvOpenTypeFontGenInfoFilled;
 
 private:
-    const SfntFace* FindGlyph(char16_t code, int& glyph) const override;
+    const QRTInternal::SfntFace* FindGlyph(char16_t code, int& glyph) const override;
     void ReadFont();
     int MeasureCapital();
     int FindOwnGlyph(char16_t code) const;
@@ -113,11 +116,12 @@ private:
     QRTOpenTypeFont* GetSameStyleFont(QRTOpenTypeFont* linked, int bold, int italic, char16_t code, int& glyphIndex);
 
     QRTFontNames _Names;
-    std::unique_ptr<SfntFace> _Face;
-    std::unique_ptr<CFFFontSet> _CFF;
+    std::unique_ptr<QRTInternal::SfntFace> _Face;
+    std::unique_ptr<QRTInternal::CFFFontSet> _CFF;
     bool _CFFTablePresent = false;
     std::unordered_map<char16_t, std::unique_ptr<QRTOpenTypeGlyph>> _GlyphCache;
-    std::unordered_map<const char*, std::unique_ptr<PositioningRules>> _PositioningRules; // by the script's tag
+    /// By the script's tag.
+    std::unordered_map<const char*, std::unique_ptr<QRTInternal::PositioningRules>> _PositioningRules;
     std::vector<KernPairRecord> _KernPairs;
     bool _KernPairsRead = false;
 };

@@ -8,6 +8,8 @@
 #include <utility>
 #include <vector>
 
+using namespace QRTInternal;
+
 namespace {
 
 struct ScriptRange

@@ -12,6 +12,8 @@
 #include <algorithm>
 #include <array>
 
+using namespace QRTInternal;
+
 namespace {
 
 constexpr char16_t SystemLinks[] = u"SOFTWARE\\Microsoft\\Windows NT\\CurrentVersion\\FontLink\\SystemLink";

@@ -8,7 +8,9 @@
 
 #include <algorithm>
 
-QRTOpenTypeGlyph::QRTOpenTypeGlyph(QRTOpenTypeFont* font, char16_t code) : SfntGlyph(code), _font(font)
+using namespace QRTInternal;
+
+QRTOpenTypeGlyph::QRTOpenTypeGlyph(QRTOpenTypeFont* font, char16_t code) : QRTSfntGlyph(code), _font(font)
 {
     font->GetFace()->GetGlyphIndex(code, _glyphIndex);
     if (code && _glyphIndex < 1) {

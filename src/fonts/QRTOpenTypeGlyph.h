@@ -1,12 +1,12 @@
 #pragma once
 
-#include "fonts/SfntGlyph.h"
+#include "fonts/QRTSfntGlyph.h"
 
 class QRTOpenTypeFont;
 
 /// A character of an OpenType font. When the font lacks it, a linked font may supply it; the glyph then belongs to that
 /// font. A character that nobody has looks like the font's missing one.
-class QRTOpenTypeGlyph : public SfntGlyph
+class QRTOpenTypeGlyph : public QRTSfntGlyph
 {
 public:
     QRTOpenTypeGlyph(QRTOpenTypeFont* font, char16_t code);

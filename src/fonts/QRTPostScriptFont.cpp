@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cmath>
 
+using namespace QRTInternal;
+
 std::vector<EnvPostScriptFontGeneralInformationType> QRTPostScriptFont::sEnvPostScriptFontGenInfo;
 std::vector<RelatedTTFFullName> QRTPostScriptFont::sRelatedTrueTypeFullName;
 

@@ -10,6 +10,8 @@
 #include <memory>
 #include <optional>
 
+using namespace QRTInternal;
+
 namespace {
 
 struct Faces

@@ -12,6 +12,8 @@
 #include <iterator>
 #include <string_view>
 
+using namespace QRTInternal;
+
 std::vector<EnvTrueTypeFontGeneralInformationType> QRTTrueTypeFont::sEnvTrueTypeFontGenInfo;
 bool QRTTrueTypeFont::sEnvTrueTypeFontGenInfoFilled = false;
 

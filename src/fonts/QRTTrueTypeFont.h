@@ -11,8 +11,11 @@
 #include <unordered_map>
 #include <vector>
 
-class QRTTrueTypeGlyph;
+namespace QRTInternal {
 class SfntFace;
+}
+
+class QRTTrueTypeGlyph;
 
 /// A TrueType font as texts of old versions show it: glyph after glyph, without kerning. Newer texts get its OpenType
 /// twin.
@@ -26,7 +29,7 @@ public:
 
     const QRTFontNames& GetNames() const { return _Names; }
 
-    const SfntFace* GetFace() const override
+    const QRTInternal::SfntFace* GetFace() const override
     {
         return _Face.get();
     } ///< never null; without a readable file it has no tables
@@ -68,7 +71,7 @@ private:
     HRESULT WalkText(const QRTUnicodeString& text, const QRT2DGeomTextAttributeSet& attributes, Append append);
 
     QRTFontNames _Names;
-    std::unique_ptr<SfntFace> _Face;
+    std::unique_ptr<QRTInternal::SfntFace> _Face;
     std::unordered_map<char16_t, std::unique_ptr<QRTTrueTypeGlyph>> _Glyphs;
 };
 

@@ -4,7 +4,9 @@
 #include "fonts/QRTTrueTypeFont.h"
 #include "fonts/SfntFace.h"
 
-QRTTrueTypeGlyph::QRTTrueTypeGlyph(QRTTrueTypeFont* font, char16_t code) : SfntGlyph(code), _font(font)
+using namespace QRTInternal;
+
+QRTTrueTypeGlyph::QRTTrueTypeGlyph(QRTTrueTypeFont* font, char16_t code) : QRTSfntGlyph(code), _font(font)
 {
     CopyMetrics(*font);
 }

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "fonts/SfntGlyph.h"
+#include "fonts/QRTSfntGlyph.h"
 
 class QRTTrueTypeFont;
 
 /// A character of a TrueType font.
-class QRTTrueTypeGlyph : public SfntGlyph
+class QRTTrueTypeGlyph : public QRTSfntGlyph
 {
 public:
     QRTTrueTypeGlyph(QRTTrueTypeFont* font, char16_t code);

@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <iterator>
 
+using namespace QRTInternal;
+
 namespace {
 
 constexpr char16_t Underscore = u'_'; // also the character of ".notdef"

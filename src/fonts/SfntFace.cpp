@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+namespace QRTInternal {
+
 namespace {
 
 constexpr int HeaderSize = 12, RecordSize = 16; // of the table directory
@@ -255,3 +257,5 @@ int SfntFace::GetSideBearing(int glyph, bool vertical) const
         return 0;
     return glyph < entries ? metrics.S16(4 * glyph + 2) : metrics.S16(4 * entries + 2 * (glyph - entries));
 }
+
+} // namespace QRTInternal

@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+namespace QRTInternal {
+
 /// One face of a TrueType or OpenType file or of a collection: the directory of its tables, and the tables that somebody
 /// asked for. A table is read once, whole; its bytes stay where they are as long as the face lives.
 class SfntFace
@@ -85,3 +87,5 @@ private:
     std::vector<Table> _tables;
     mutable CharacterMap _map;
 };
+
+} // namespace QRTInternal

@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cmath>
 
+namespace QRTInternal {
+
 namespace {
 
 void SetWhereNone(std::string& text, const std::string& value)
@@ -137,3 +139,5 @@ void CompleteSfntInformation(std::vector<EnvSfntFontGeneralInformationType>& fon
         }
     }
 }
+
+} // namespace QRTInternal

@@ -6,6 +6,8 @@
 #include <cmath>
 #include <cstdlib>
 
+namespace QRTInternal {
+
 HRESULT ReadSfntNames(const SfntFace& face, QRTFontNames& names)
 {
     constexpr int Windows = 3, AmericanEnglish = 0x409;
@@ -102,3 +104,5 @@ HRESULT ReadSfntMetrics(const SfntFace& face, QRTSfntFontMetrics& metrics, bool*
     metrics.MaxCharWidth = metrics.CharSet = 0;
     return S_OK;
 }
+
+} // namespace QRTInternal

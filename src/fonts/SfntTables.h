@@ -3,6 +3,8 @@
 #include "fonts/QRTFont.h"
 #include "fonts/QRTSfntFontInformation.h"
 
+namespace QRTInternal {
+
 class SfntFace;
 
 // What the tables that describe a font as a whole say. A missing or short table gives E_FAIL; what was read before it
@@ -43,3 +45,5 @@ void TakeSfntInformation(std::vector<EnvSfntFontGeneralInformationType>& fonts, 
 
 /// Completes the information of all. Fonts that cannot be read are reported and left out.
 void CompleteSfntInformation(std::vector<EnvSfntFontGeneralInformationType>& fonts);
+
+} // namespace QRTInternal

@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <array>
 
+using namespace QRTInternal;
+
 namespace {
 
 enum Operator {

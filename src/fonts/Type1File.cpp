@@ -8,6 +8,8 @@
 #include <cctype>
 #include <string_view>
 
+namespace QRTInternal {
+
 namespace {
 
 bool HasSegments(const std::string& path, std::string_view bytes)
@@ -77,3 +79,5 @@ void Type1File::Decrypt()
     auto* bytes = reinterpret_cast<std::uint8_t*>(programs.data());
     QRTPostScriptFont::sDecrypt(key, bytes, bytes, static_cast<int>(programs.size()));
 }
+
+} // namespace QRTInternal

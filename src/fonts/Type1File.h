@@ -2,6 +2,8 @@
 
 #include <string>
 
+namespace QRTInternal {
+
 /// The two parts of a Type 1 font file: a text that says what font it is, and an encrypted one with the programs of its
 /// glyphs.
 struct Type1File
@@ -15,3 +17,5 @@ struct Type1File
 /// Knows the three forms: segments, which ".pfb" files must have, and texts whose encrypted part is hexadecimal or
 /// binary. What is damaged raises a font error.
 Type1File ReadType1File(const std::string& path);
+
+} // namespace QRTInternal

@@ -5,6 +5,8 @@
 #include "fonts/QRTType1Font.h"
 #include "fonts/Type1File.h"
 
+using namespace QRTInternal;
+
 std::vector<EnvType1FontGeneralInformationType> QRTType1Font::sEnvType1FontGenInfo;
 bool QRTType1Font::sEnvType1FontGenInfoFilled = false;
 

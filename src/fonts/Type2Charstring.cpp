@@ -7,6 +7,8 @@
 #include <cmath>
 #include <utility>
 
+namespace QRTInternal {
+
 namespace {
 
 // Bounds that no font needs and a damaged one runs into.
@@ -386,3 +388,5 @@ HRESULT LoadCFFOutline(const CFFFontSet& fonts, int glyph, SfntOutline& outline,
     interpreter.Finish();
     return result;
 }
+
+} // namespace QRTInternal

@@ -5,6 +5,8 @@
 #include <numeric>
 #include <vector>
 
+using namespace QRTInternal;
+
 namespace {
 
 /// A range that takes more partitions than this is sorted by heap, so that no order of the input takes quadratic time.

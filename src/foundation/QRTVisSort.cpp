@@ -7,6 +7,8 @@
 #include <numeric>
 #include <vector>
 
+using namespace QRTInternal;
+
 namespace {
 
 template <class T>

@@ -9,6 +9,8 @@
 #include <utility>
 #include <vector>
 
+namespace QRTInternal {
+
 // What the sorts of this folder share. Each one works on elements that it compares and swaps by position; companions, an
 // array of ints or null, go where the elements go.
 
@@ -132,3 +134,5 @@ void SortPointers(const SortedPointers<T>& elements, int count)
     else
         HeapSort(elements, count);
 }
+
+} // namespace QRTInternal

@@ -9,6 +9,8 @@
 #include <cstring>
 #include <string_view>
 
+using namespace QRTInternal;
+
 namespace {
 
 // The code words of ITU-T T.4. The first 64 stand for runs of 0 to 63 and end a run, the others for 64, 128, … 2560.

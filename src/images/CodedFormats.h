@@ -4,6 +4,8 @@
 
 #include <array>
 
+namespace QRTInternal {
+
 /// What a coder of image files takes: for each format from grey to black and white the one that is written in its place.
 using CodedFormats = std::array<QRTPixelImageFormat, 5>;
 
@@ -25,3 +27,5 @@ Result WriteInFormat(const CodedFormats& formats, const QRTPixelImage& image, Re
     const bool listed = format >= QRTPixelsGrey && format <= QRTPixelsBilevel;
     return listed ? WriteAs(formats[format], image, noCopy, write) : noCopy;
 }
+
+} // namespace QRTInternal

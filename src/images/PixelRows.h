@@ -11,6 +11,8 @@
 #include <new>
 #include <vector>
 
+namespace QRTInternal {
+
 // What the sources of this room share: pixels as types, the sizes of their buffers, rows as runs, failures.
 
 struct GreyPixel
@@ -178,3 +180,5 @@ std::unique_ptr<T[]> NewWorkMemory(std::size_t count)
         QRTStatCleaner::SetError("MemoryAllocFail");
     return memory;
 }
+
+} // namespace QRTInternal

@@ -5,6 +5,8 @@
 
 #include <cmath>
 
+using namespace QRTInternal;
+
 bool UsesRasterAdministrator()
 {
     return QRTGetEnv("QRTPRINT_IM") != nullptr;

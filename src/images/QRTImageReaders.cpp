@@ -9,6 +9,8 @@
 #include <cstring>
 #include <span>
 
+using namespace QRTInternal;
+
 namespace {
 
 constexpr int BMPMode = 2; // in which the raster administrator reads such files

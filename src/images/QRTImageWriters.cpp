@@ -2,6 +2,8 @@
 
 #include "images/QRTImageCoders.h"
 
+using namespace QRTInternal;
+
 namespace {
 
 int WriteRaster(const QRTPixelImage* image, const char* file, const QRTMMImageWriteProp& properties)

@@ -5,6 +5,8 @@
 
 #include <span>
 
+using namespace QRTInternal;
+
 namespace {
 
 bool IsOpaque(const QRTPixelImage& image)

@@ -7,6 +7,8 @@
 #include <cstring>
 #include <utility>
 
+using namespace QRTInternal;
+
 namespace {
 
 /// `pixels` begins the first row; each one lies `rowSize` bytes behind the one before. Without memory for

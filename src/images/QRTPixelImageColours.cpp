@@ -8,6 +8,8 @@
 #include <numeric>
 #include <span>
 
+using namespace QRTInternal;
+
 // Pixels in other colours, in place.
 
 namespace {

@@ -9,6 +9,8 @@
 
 #include <span>
 
+using namespace QRTInternal;
+
 namespace {
 
 struct StatusKey

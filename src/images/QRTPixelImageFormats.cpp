@@ -8,6 +8,8 @@
 #include <cstring>
 #include <span>
 
+using namespace QRTInternal;
+
 // Pixels in another format: for good, as a copy, or only to be read.
 
 namespace {

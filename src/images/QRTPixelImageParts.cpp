@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cstring>
 
+using namespace QRTInternal;
+
 // Pixels in other places: parts, insertion, flips and turns.
 
 namespace {

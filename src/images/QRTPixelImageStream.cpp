@@ -6,6 +6,8 @@
 
 #include <utility>
 
+using namespace QRTInternal;
+
 // The record of a pixel image in a scene stream:
 //
 //   tag, kind (QRTStreamFormat), width, height, data size, pixel format, modifiable      compact integers

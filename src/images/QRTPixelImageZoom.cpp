@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cstring>
 
+using namespace QRTInternal;
+
 // Other sizes. Destination pixel i has its centre at (i + 0.5) x ratio of the source.
 
 namespace {

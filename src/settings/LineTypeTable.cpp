@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace QRTInternal {
+
 LineTypeTable::LineTypeTable()
 {
     patterns.fill(0xFFFF);
@@ -47,3 +49,5 @@ std::span<const float> LineTypeTable::GetSegments(int type) const
         return {};
     return std::span(segments).subspan((type - 1) * mostSegments, segmentCounts[type - 1]);
 }
+
+} // namespace QRTInternal

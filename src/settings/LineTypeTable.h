@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <span>
 
+namespace QRTInternal {
+
 /// The line types 1 to 63: a dash pattern each, or for kind 2 a character of the line-type font; and up to 20 segments,
 /// positive for a dash and negative for a gap. Type 1 answers for every other number.
 struct LineTypeTable
@@ -21,3 +23,5 @@ struct LineTypeTable
     std::array<unsigned, count> patterns, ratios, kinds, segmentCounts;
     std::array<float, count * mostSegments> segments;
 };
+
+} // namespace QRTInternal

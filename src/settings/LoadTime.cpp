@@ -15,6 +15,8 @@
 #include <deque>
 #include <iterator>
 
+using namespace QRTInternal;
+
 int _Nb_Jittering_Samples = 0;
 
 #define QRTDefineTrace(Pointer, ...) QRTTrace* Pointer = nullptr;

@@ -3,6 +3,8 @@
 
 #include <cstdio>
 
+namespace QRTInternal {
+
 namespace {
 
 bool Exists(const char* variable)
@@ -44,3 +46,5 @@ const LoadedEnvironment& LoadedEnvironment::Get()
     static const LoadedEnvironment environment;
     return environment;
 }
+
+} // namespace QRTInternal

@@ -1,5 +1,7 @@
 #pragma once
 
+namespace QRTInternal {
+
 /// The variables that the library reads once, when it is loaded: later changes of the environment change nothing here.
 struct LoadedEnvironment
 {
@@ -23,5 +25,7 @@ struct LoadedEnvironment
 private:
     LoadedEnvironment();
 };
+
+} // namespace QRTInternal
 
 extern int _Nb_Jittering_Samples; ///< of full-scene anti-aliasing; 0: off

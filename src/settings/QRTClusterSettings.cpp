@@ -1,6 +1,8 @@
 #include "settings/QRTClusterSettings.h"
 #include "settings/SmallRepository.h"
 
+using namespace QRTInternal;
+
 namespace {
 
 struct ClusterSetting

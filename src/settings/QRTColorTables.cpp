@@ -1,6 +1,8 @@
 #include "settings/QRTColorTables.h"
 #include "settings/SmallRepository.h"
 
+using namespace QRTInternal;
+
 namespace {
 
 // clang-format off

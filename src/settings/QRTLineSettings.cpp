@@ -9,6 +9,8 @@
 #include <cstdlib>
 #include <memory>
 
+using namespace QRTInternal;
+
 namespace {
 
 QRTVizDisplayContext* GetCurrentContext()

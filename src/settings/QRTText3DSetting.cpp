@@ -1,6 +1,8 @@
 #include "settings/QRTText3DSetting.h"
 #include "settings/SmallRepository.h"
 
+using namespace QRTInternal;
+
 namespace {
 
 constexpr const char* key = "DisplayK1Text3D";

@@ -1,6 +1,8 @@
 #include "settings/QRTVisVRXAdhesionSettingCtrl.h"
 #include "settings/SettingComponents.h"
 
+using namespace QRTInternal;
+
 namespace {
 
 class AdhesionSettingTie final : public QRTTie<QRTIVisVRXAdhesionSettingAtt, QRTVisVRXAdhesionSettingCtrl>

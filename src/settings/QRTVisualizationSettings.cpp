@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <vector>
 
+using namespace QRTInternal;
+
 namespace {
 
 using Setting = VisualizationSetting;

@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+using namespace QRTInternal;
+
 namespace {
 
 using Setting = VisualizationSetting;

@@ -10,7 +10,8 @@ class QRTVizVisualizationSettingCtrl : public QRTSysSettingController
 {
     QRTDeclareClass(QRTVizVisualizationSettingCtrl, QRTSysSettingController)
 public:
-    using Setting = VisualizationSetting;
+    using Setting = QRTInternal::VisualizationSetting;
+    using SettingWords = QRTInternal::SettingWords;
 
     /// Makes the controller on first use and asks it for the interface.
     static HRESULT GetController(const IID& id, void** out);
@@ -41,9 +42,9 @@ public:
 private:
     QRTVizVisualizationSettingCtrl();
 
-    static const VisualizationSettingRow& GetRow(Setting setting)
+    static const QRTInternal::VisualizationSettingRow& GetRow(Setting setting)
     {
-        return visualizationSettings[static_cast<std::size_t>(setting)];
+        return QRTInternal::visualizationSettings[static_cast<std::size_t>(setting)];
     }
     static const char* GetKeyOf(Setting setting)
     {
@@ -73,7 +74,7 @@ private:
     void SetDefaultValues();
     void LoadAllValues();
 
-    std::array<SettingWords, visualizationSettings.size()> _values;
+    std::array<SettingWords, QRTInternal::visualizationSettings.size()> _values;
 };
 
 QRTBaseUnknown* CreateTIEQRTIVizVisualizationSettingAttQRTVizVisualizationSettingCtrl(QRTBaseUnknown* object);

@@ -5,6 +5,8 @@
 
 #include <string>
 
+namespace QRTInternal {
+
 /// Makes a setting controller for those who know it only by name: a code extension of the controller's class.
 template <class Controller>
 class SettingControllerCreator final : public QRTICreateInstance
@@ -27,3 +29,5 @@ public:
         return S_OK;
     }
 };
+
+} // namespace QRTInternal

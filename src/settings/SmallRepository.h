@@ -4,6 +4,8 @@
 
 #include <mutex>
 
+namespace QRTInternal {
+
 /// A repository without a controller: the first question opens and reads it, also when several threads ask first.
 class SmallRepository
 {
@@ -77,3 +79,5 @@ private:
     {                                                                                                                  \
         repository.Rollback();                                                                                         \
     }
+
+} // namespace QRTInternal

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+namespace QRTInternal {
+
 /// The line thicknesses 1 to 63. The last eight are the standard ones; every other number is answered as the thinnest.
 struct ThicknessTable
 {
@@ -32,3 +34,5 @@ struct ThicknessTable
     std::array<int, count> pixels;
     std::array<float, count> millimetres;
 };
+
+} // namespace QRTInternal

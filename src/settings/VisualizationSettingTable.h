@@ -7,6 +7,8 @@
 #include <limits>
 #include <type_traits>
 
+namespace QRTInternal {
+
 /// What a setting holds: yes or no, a number, one of some numbers, a real number, a colour of three bytes.
 enum class SettingKind { Flag, Number, Choice, Real, Color };
 
@@ -180,3 +182,5 @@ inline constexpr auto visualizationSettings = [] {
 #undef QRTColorRow
     });
 }();
+
+} // namespace QRTInternal

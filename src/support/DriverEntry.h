@@ -4,6 +4,8 @@
 
 #include <atomic>
 
+namespace QRTInternal {
+
 const char* QRTDriverLibraryName(); ///< by batch mode and variables, asked at each look-up
 
 /// One function of the driver library. A found one is kept for life, a missing one is looked up again at the next call,
@@ -31,3 +33,5 @@ private:
     const char* (*const _library)();
     std::atomic<Signature*> _function = nullptr;
 };
+
+} // namespace QRTInternal

@@ -8,6 +8,8 @@
 #include <strings.h>
 #include <type_traits>
 
+using namespace QRTInternal;
+
 namespace {
 
 /// Settled at the first question and kept: the answer must not change while a driver is loaded.
@@ -78,7 +80,7 @@ std::atomic<void (*)(void*)> freeEdgeData = nullptr, freeFaceData = nullptr;
 
 } // namespace
 
-const char* QRTDriverLibraryName()
+const char* QRTInternal::QRTDriverLibraryName()
 {
     const bool graphics = IsGraphicsWanted();
     if (QRTGetEnv("QRTDetectGraphicNeeded"))

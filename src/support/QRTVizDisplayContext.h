@@ -18,6 +18,6 @@ public:
     void GetLinetypeSegments(int index, unsigned* count, float** segments) const;
 
 private:
-    LineTypeTable _lineTypes;
-    ThicknessTable _thicknesses;
+    QRTInternal::LineTypeTable _lineTypes;
+    QRTInternal::ThicknessTable _thicknesses;
 };

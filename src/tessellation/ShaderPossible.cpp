@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+using namespace QRTInternal;
+
 int ShaderPossible()
 {
     static const bool possible = [] {

@@ -11,6 +11,8 @@
 #include <iterator>
 #include <random>
 
+using namespace QRTInternal;
+
 namespace {
 
 std::string ReadFile(const std::string& path)

@@ -19,6 +19,8 @@
 #include <iterator>
 #include <random>
 
+using namespace QRTInternal;
+
 namespace {
 
 using Point = QRTMathPoint2Df;

@@ -14,6 +14,8 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
+using namespace QRTInternal;
+
 namespace {
 
 using Point = QRTMathPoint2Df;

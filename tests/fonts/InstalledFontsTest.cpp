@@ -16,6 +16,8 @@
 #include FT_TRUETYPE_IDS_H
 #include FT_TRUETYPE_TABLES_H
 
+using namespace QRTInternal;
+
 namespace {
 
 class InstalledFonts : public testing::Test

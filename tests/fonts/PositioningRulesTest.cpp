@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace QRTInternal;
+
 namespace {
 
 /// Latin rules: glyph 5 before glyph 6 is kerned and raised; glyphs 5 to 7 have proportional widths.

@@ -9,6 +9,8 @@
 
 #include <stdio.h>
 
+using namespace QRTInternal;
+
 namespace {
 
 /// A face in memory.

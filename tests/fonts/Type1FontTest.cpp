@@ -9,6 +9,8 @@
 
 #include <gmock/gmock.h>
 
+using namespace QRTInternal;
+
 namespace {
 
 using testing::ElementsAre;

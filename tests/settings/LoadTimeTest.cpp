@@ -14,6 +14,8 @@
 
 #include <cstring>
 
+using namespace QRTInternal;
+
 TEST(LoadTime, MakesTracesMapsAndPools)
 {
     ASSERT_NE(dbgQRTGviBuildRep, nullptr);

@@ -13,6 +13,8 @@
 #include <limits>
 #include <vector>
 
+using namespace QRTInternal;
+
 namespace {
 
 using Interface = QRTIVizVisualizationSettingAtt;

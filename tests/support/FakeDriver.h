@@ -78,7 +78,7 @@ public:
 inline void Enter()
 {
     const auto enter = [](const char* entry, auto* function) {
-        QRTSetEntryPoint(QRTDriverLibraryName(), entry, reinterpret_cast<void*>(function));
+        QRTSetEntryPoint(QRTInternal::QRTDriverLibraryName(), entry, reinterpret_cast<void*>(function));
     };
     enter(
         "Driver_SpecificCreateVisuContextFactory", +[]() -> QRTVisuContextFactory* { return new Factory; });

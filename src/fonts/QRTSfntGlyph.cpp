@@ -1,18 +1,20 @@
-#include "fonts/SfntGlyph.h"
+#include "fonts/QRTSfntGlyph.h"
 
 #include "fonts/GlyphFilling.h"
 #include "fonts/QRTFont.h"
 
 #include <algorithm>
 
-void SfntGlyph::CopyMetrics(const QRTFont& font)
+using namespace QRTInternal;
+
+void QRTSfntGlyph::CopyMetrics(const QRTFont& font)
 {
     _fontMetrics[0] = font.GetCellTop();
     _fontMetrics[1] = font.GetUnits();
     _fontMetrics[2] = font.GetCellBottom();
 }
 
-HRESULT SfntGlyph::GetMetrics(int first[3], int second[3]) const
+HRESULT QRTSfntGlyph::GetMetrics(int first[3], int second[3]) const
 {
     if (!first || !second)
         return E_FAIL;
@@ -21,7 +23,7 @@ HRESULT SfntGlyph::GetMetrics(int first[3], int second[3]) const
     return S_OK;
 }
 
-HRESULT SfntGlyph::Load()
+HRESULT QRTSfntGlyph::Load()
 {
     if (_isLoaded)
         return S_OK;
@@ -36,19 +38,19 @@ HRESULT SfntGlyph::Load()
     return result;
 }
 
-int SfntGlyph::GetAdvanceWidth()
+int QRTSfntGlyph::GetAdvanceWidth()
 {
     Load();
     return _outline.advanceWidth;
 }
 
-int SfntGlyph::GetContourCount()
+int QRTSfntGlyph::GetContourCount()
 {
     Load();
     return static_cast<int>(_outline.contourSizes.size());
 }
 
-QRTRawCollPV SfntGlyph::GetOutline()
+QRTRawCollPV QRTSfntGlyph::GetOutline()
 {
     Load();
     QRTRawCollPV points;
@@ -57,13 +59,13 @@ QRTRawCollPV SfntGlyph::GetOutline()
     return points;
 }
 
-HRESULT SfntGlyph::GetPolylines(const QRTGlyphPolylineSet*& polylines)
+HRESULT QRTSfntGlyph::GetPolylines(const QRTGlyphPolylineSet*& polylines)
 {
     polylines = &_polylines;
     return Load();
 }
 
-HRESULT SfntGlyph::GetTriangles(const QRTGlyphTriangleSet*& triangles)
+HRESULT QRTSfntGlyph::GetTriangles(const QRTGlyphTriangleSet*& triangles)
 {
     triangles = &_triangles;
     if (_isTriangulated)

@@ -27,7 +27,7 @@ struct SfntOutline
 };
 
 /// A glyph of a TrueType or OpenType font, in font units. What somebody asks for is made once and kept.
-class SfntGlyph : public QRTGlyph
+class QRTSfntGlyph : public QRTGlyph
 {
 public:
     char16_t GetCharacterCode() const { return _code; }
@@ -44,7 +44,7 @@ public:
     HRESULT GetTriangles(const QRTGlyphTriangleSet*& triangles);
 
 protected:
-    explicit SfntGlyph(char16_t code) : _code(code) {}
+    explicit QRTSfntGlyph(char16_t code) : _code(code) {}
     void CopyMetrics(const QRTFont& font);
 
     /// Reads the outline and flattens it to closed polylines. Of what a failure leaves only the advance is kept.
