@@ -53,10 +53,15 @@ public:
     // Immediate operations
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                       float size, int flag) override;
     void ImmediateDraw3DImagePixel(const float* point, const QRTPixelImage* image, int dx, int dy,
                                    int alphaMode) override;
     void ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDraw2DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                       float size, int flag, const QRTGraphicAttributeSet* textAttributes,
+                                       const QRTGraphicAttributeSet* frameAttributes) override;
     void ImmediateDraw2DImagePixel(const float* point, const QRTPixelImage* image, int alphaMode, int dx,
                                    int dy) override;
     void ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
@@ -99,6 +104,8 @@ private:
 
     // What keeps its size in pixels
     void DrawPatches(Painter& painter, const Shape& shape, GLuint texture);
+    void DrawText(const std::array<float, 3>& place, const QRTUnicodeString& text, QRTAnchorPoint anchor, int font);
+    void DrawTextBar(const float* point, int letters, QRTAnchorPoint anchor);
     void DrawImage(const std::array<float, 3>& place, const QRTPixelImage* image, int x, int y);
 
     SupportPicture* _picture;

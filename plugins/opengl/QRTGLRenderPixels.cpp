@@ -1,3 +1,4 @@
+#include "fonts/QRTCharacterFont.h"
 #include "images/QRTPixelImage.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/QRTGLRender.h"
@@ -7,6 +8,7 @@
 #include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "window/QRTScreenFont.h"
 
 #include <cmath>
 
@@ -49,6 +51,92 @@ void QRTGLRender::DrawPatches(Painter& painter, const Shape& shape, GLuint textu
     _look.rule = TextureRule::ModulateAll;
     DrawShape(painter, shape, Drawn::Line, ProgramKind::Pixels | ProgramKind::Textured);
     _look.picture = 0;
+}
+
+/// Upright, one size for all distances. The anchor is a column (left, middle, right) and a row (bottom, base line, top).
+void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                           int font)
+{
+    QRTScreenFont* const letters = _characterFont ? _characterFont->GetScreenFont(font) : nullptr;
+    if (!letters || _drawing->IsSilent())
+        return;
+    int width = 0, height = 0, descent = 0;
+    _characterFont->GetStringSize(text, &width, &height, &descent, font);
+    const int bases[] = {descent, 0, descent - height};
+    const int base = bases[anchor / 3];
+    int x = -(anchor % 3) * width / 2;
+
+    GlyphAtlas& atlas = _picture->GetContext()->GetGlyphs();
+    std::vector<Patch> patches;
+    const auto draw = [&] {
+        if (!patches.empty()) {
+            Painter& painter = _drawing->GetPainter();
+            DrawPatches(painter, StagePatches(painter, place, patches), atlas.GetTexture());
+        }
+    };
+    for (int i = 0; i < text.GetLengthInChar(); ++i) {
+        QRTGlyphPicture glyph;
+        if (!letters->GetGlyph(text[i], glyph))
+            continue;
+        const auto add = [&] { return atlas.Add(letters, text[i], glyph.width, glyph.height, glyph.coverage); };
+        const GlyphAtlas::Place* picture = atlas.Find(letters, text[i]);
+        if (!picture)
+            picture = add();
+        if (!picture) { // full: what uses it is drawn, then it begins anew
+            draw();
+            patches.clear();
+            _drawing->Flush();
+            atlas.Clear();
+            picture = add();
+        }
+        if (picture && glyph.width > 0)
+            patches.push_back({x + glyph.left, base + glyph.bottom, glyph.width, glyph.height, *picture});
+        x += glyph.advance;
+    }
+    draw();
+}
+
+void QRTGLRender::ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                                float size, int)
+{
+    int font = 0;
+    if (size != 0 && _characterFont && _viewpoint3D) {
+        const float pixel = GetPixelFromModelRatio(QRTMathPointf(0, 0, 0));
+        font = _characterFont->GetFontIndex(size * _viewpoint3D->GetMatrix().GetScaling() / pixel);
+        if (font == 0)
+            return; // too small to read
+    }
+    DrawText({point[0], point[1], point[2]}, text, anchor, font);
+}
+
+void QRTGLRender::ImmediateDraw2DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                                float size, int, const QRTGraphicAttributeSet* textAttributes,
+                                                const QRTGraphicAttributeSet*)
+{
+    if (textAttributes)
+        SetCurrentAttribute(*textAttributes);
+    int font = 0;
+    if (size != 0 && _characterFont && _viewpoint2D) {
+        const float scale = _viewpoint2D->GetInverseMatrix().GetScaling();
+        font = _characterFont->GetFontIndex(size * scale / GetPixelFromModelRatio());
+        if (font == 0) {
+            DrawTextBar(point, text.GetLengthInChar(), anchor);
+            return;
+        }
+    }
+    DrawText({point[0], point[1], 0}, text, anchor, font);
+}
+
+/// What stands for a text too small to read: 3 pixels high, one for each letter.
+void QRTGLRender::DrawTextBar(const float* point, int letters, QRTAnchorPoint anchor)
+{
+    if (letters == 0 || _drawing->IsSilent())
+        return;
+    constexpr int Height = 3;
+    const int bottoms[] = {0, 0, -Height};
+    Painter& painter = _drawing->GetPainter();
+    const Patch bar = {-(anchor % 3) * letters / 2, bottoms[anchor / 3], letters, Height, {0, 0, 1, 1}};
+    DrawPatches(painter, StagePatches(painter, {point[0], point[1], 0}, {bar}), _picture->GetContext()->GetWhite());
 }
 
 void QRTGLRender::DrawImage(const std::array<float, 3>& place, const QRTPixelImage* image, int x, int y)

@@ -1,11 +1,14 @@
+#include "fonts/QRTCharacterFont.h"
 #include "foundation/QRTVisColorf.h"
 #include "images/QRTPixelImage.h"
 #include "renders/QRTDrawRender.h"
 #include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "window/QRTScreenFont.h"
 
 #include <gtest/gtest.h>
 
@@ -82,10 +85,13 @@ protected:
         render->BeginDrawDL(static_cast<QRTVizElementType>(stream));
         content();
         render->EndDrawDL(static_cast<QRTVizElementType>(stream));
+        isDrawn = true;
     }
     Colour At(int x, int y) ///< from the middle, upwards
     {
-        support->GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
+        if (isDrawn)
+            support->GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
+        isDrawn = false;
         const unsigned char* p = image->GetPixelsToRead() + 4 * ((y + Size / 2) * Size + x + Size / 2);
         return {p[0], p[1], p[2]};
     }
@@ -96,6 +102,7 @@ protected:
     QRT3DViewpoint view;
     std::unique_ptr<QRTDrawRender> render;
     float pixel = 1; ///< its length in the model
+    bool isDrawn = true;
 };
 
 } // namespace
@@ -204,6 +211,7 @@ TEST_F(RenderTest, WhatIsNotKeptIsGoneAfterRestoring)
     Play(Edges, [&] { Line(Green, 0, 20, 5, 5); });
     EXPECT_EQ(At(10, 5), Green);
     support->RestoreRenderBuffer();
+    isDrawn = true;
     EXPECT_EQ(At(10, 5), Red);
 }
 
@@ -302,4 +310,49 @@ TEST_F(RenderTest, PicturesAreCopiedPixelForPixel)
             EXPECT_EQ(At(x + 8, y + 3), (Colour{first, first + 5, first + 10})) << x << ' ' << y;
         }
     EXPECT_EQ(At(12, 3), Black);
+}
+
+TEST_F(RenderTest, TextsStandUprightAtTheirAnchor)
+{
+    QRTScreenFont::UseFixedFigures(true); // letters are boxes
+    QRTSupport::_characterFont = new QRTCharacterFont;
+    int width, height, descent;
+    const QRTUnicodeString text("ab");
+    QRTSupport::_characterFont->GetStringSize(text, &width, &height, &descent, 0);
+    render.reset(support->CreateDrawingRender());
+    render->BeginDraw(view);
+
+    struct Case
+    {
+        const char* what;
+        QRTAnchorPoint anchor;
+        int left, bottom; ///< of the text's rectangle
+    } cases[] = {
+        {"lower left", QRTAnchorBottomLeft, 0, 0},
+        {"middle of the base line", QRTAnchorBase, -width / 2, -descent},
+        {"upper right", QRTAnchorTopRight, -width, -height},
+    };
+    const float point[] = {0, 0, 0};
+    for (const Case& c : cases) {
+        support->Clear(0x4500, QRTVisColorf(0, 0, 0, 0));
+        render->SetColor(1, 0, 0, 1);
+        Play(OverScene, [&] { render->ImmediateDraw3DAnnotationText(point, text, c.anchor, 0, 0); });
+        int left = Size, right = -Size, bottom = Size, top = -Size;
+        for (int y = -Size / 2; y < Size / 2; ++y)
+            for (int x = -Size / 2; x < Size / 2; ++x)
+                if (At(x, y) == Red) {
+                    left = std::min(left, x);
+                    right = std::max(right, x + 1);
+                    bottom = std::min(bottom, y);
+                    top = std::max(top, y + 1);
+                }
+        EXPECT_GE(left, c.left) << c.what;
+        EXPECT_LE(right, c.left + width) << c.what;
+        EXPECT_GT(right - left, width / 2) << c.what;
+        EXPECT_EQ(bottom, c.bottom + descent) << c.what;
+        EXPECT_LE(top, c.bottom + height) << c.what;
+    }
+    QRTSupport::_characterFont->Destroy();
+    QRTSupport::_characterFont = nullptr;
+    QRTScreenFont::UseFixedFigures(false);
 }
