@@ -21,8 +21,8 @@ public:
     void UnsetContext() override { _picture.End(); }
 
     void Clear(int mask, const QRTVisColorf& colour) override { _picture.Clear(mask, colour); }
-    void Clear(int mask) override { _picture.Clear(mask, GetClearColour()); }
-    void Clear() override { Clear(SupportPicture::Everything); }
+    void Clear(int mask) override { this->Clear(mask, GetClearColour()); }
+    void Clear() override { this->Clear(SupportPicture::Everything); }
     void ClearStencil(int value) override { _picture.ClearStencil(value); }
 
     void SaveRenderBuffer() override

@@ -1,5 +1,6 @@
 #include "opengl/QRTGLContextFactory.h"
 #include "opengl/QRTGLSupport.h"
+#include "opengl/QRTGLWindow.h"
 #include "opengl/card/CardFacts.h"
 #include "opengl/card/GL.h"
 #include "shared/BlockDecoding.h"
@@ -106,6 +107,11 @@ std::int32_t Driver_GetGraphicAcceleration(std::uint32_t)
 }
 
 // ---- makers
+
+QRTGraphicWindow* Driver_CreateGraphicWindow(std::int32_t width, std::int32_t height)
+{
+    return new QRTGLWindow(width, height);
+}
 
 QRTSupport* Driver_CreateSupport(QRTSupport* like, QRTPixelImage* target, void*, std::int32_t)
 {

@@ -209,7 +209,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _leaf.Forget();
     _drawing->BeginView(sceneToEye, projection, whole, shown, shift);
     _drawing->SetLighting(!IsLightingDisabled());
-    float red, green, blue;
+    float red = 1, green = 1, blue = 1;
     GetGlobalAmbientLight(red, green, blue);
     _drawing->SetAmbientLight(red, green, blue);
     SetClippingMode(1);

@@ -26,11 +26,6 @@ void main()
 
 } // namespace
 
-ScreenQuad::ScreenQuad() : _program(VertexText, "", FragmentText), _factor(_program.GetPlace("factor"))
-{
-    glGenVertexArrays(1, &_arrays);
-}
-
 ScreenQuad::~ScreenQuad()
 {
     glDeleteVertexArrays(1, &_arrays);
@@ -38,6 +33,11 @@ ScreenQuad::~ScreenQuad()
 
 void ScreenQuad::Draw(GLuint texture, Blending blending, const PixelRectangle& where, float factor)
 {
+    if (!_program.GetName()) {
+        _program = Program(VertexText, "", FragmentText);
+        _factor = _program.GetPlace("factor");
+        glGenVertexArrays(1, &_arrays);
+    }
     const KeptState state;
     glViewport(where.x, where.y, where.width, where.height);
     if (blending == Add) {

@@ -10,7 +10,7 @@ class ScreenQuad
 public:
     enum Blending { Replace, Add };
 
-    ScreenQuad();
+    ScreenQuad() = default;
     ~ScreenQuad();
     ScreenQuad(const ScreenQuad&) = delete;
     ScreenQuad& operator=(const ScreenQuad&) = delete;
@@ -19,7 +19,7 @@ public:
     void Draw(GLuint texture, Blending blending, const PixelRectangle& where, float factor = 1);
 
 private:
-    Program _program;
-    GLint _factor;
+    Program _program; ///< made when something is drawn
+    GLint _factor = 0;
     GLuint _arrays = 0;
 };

@@ -1,0 +1,125 @@
+#include "opengl/QRTGLWindow.h"
+
+#include "opengl/QRTGLContext.h"
+#include "opengl/RestingContexts.h"
+#include "support/QRTWindowsDrawingArea.h"
+
+#include <cstdlib>
+
+QRTGLWindow::QRTGLWindow(int width, int height) : DrawingTarget(width, height)
+{
+    GetPicture().SetSize(width, height);
+}
+
+QRTGLWindow::~QRTGLWindow()
+{
+    OnAreaDestroyed();
+    QRTVisuContext* const context = GetPicture().GetContext();
+    GetPicture().SetContext(nullptr);
+    RestingContexts::Get().GiveBack(context);
+}
+
+void QRTGLWindow::Create(void* parent)
+{
+    DrawingTarget::Create(parent);
+    GetVisuContext();
+}
+
+/// A program may ask for the context before there is a window, or without ever making one.
+QRTVisuContext* QRTGLWindow::GetVisuContext()
+{
+    if (!GetPicture().GetContext()) {
+        QRTVisuContext* const context = RestingContexts::Get().Take();
+        SetVisuContext(context);
+        GetPicture().SetContext(context);
+    }
+    return DrawingTarget::GetVisuContext();
+}
+
+short QRTGLWindow::SetContext()
+{
+    return GetVisuContext() ? DrawingTarget::SetContext() : 0;
+}
+
+void QRTGLWindow::OnAreaDestroyed()
+{
+    if (const SupportPicture::Use use(GetPicture()); use)
+        GetPicture().GetContext()->GetCard().ForgetWindow();
+}
+
+void QRTGLWindow::ResizeWindow()
+{
+    float width, height;
+    GetWidthAndHeight(width, height);
+    GetPicture().SetSize(static_cast<int>(width), static_cast<int>(height));
+    SetRestorable(0);
+    _content = Content::Nothing;
+}
+
+// ---- what the window shows
+
+void QRTGLWindow::Clear(int mask, const QRTVisColorf& colour)
+{
+    DrawingTarget::Clear(mask, colour);
+    _content = Content::HalfDrawn;
+}
+
+void QRTGLWindow::Swap()
+{
+    DrawingTarget::Swap();
+    SwapBackBuffer();
+}
+
+void QRTGLWindow::SwapBackBuffer()
+{
+    _content = Content::Complete;
+    Show();
+}
+
+void QRTGLWindow::SwitchBack()
+{
+    DrawingTarget::SwitchBack();
+    Show();
+}
+
+void QRTGLWindow::Show(bool saved)
+{
+    QRTWindowsDrawingArea* const area = GetDrawingArea();
+    const QRTNativeDevice* const device = area ? area->GetDevice() : nullptr;
+    const SupportPicture::Use use(GetPicture());
+    if (!use || !device || !device->window)
+        return;
+    const Picture& picture = GetPicture().GetPicture();
+    QRTGLContext& context = *GetPicture().GetContext();
+    context.GetPainter().Flush();
+    const bool isShown = context.GetCard().Show({device->display, device->window}, [&] { picture.Show(saved); });
+    if (!isShown)
+        if (void* const pixels = GetPicture().ReadColours()) {
+            area->PutPicture(static_cast<const std::uint8_t*>(pixels), picture.GetWidth(), picture.GetHeight());
+            std::free(pixels);
+        }
+}
+
+/// What was complete appears again. Where nothing was, a frame is asked for.
+void QRTGLWindow::Expose()
+{
+    if (_content == Content::Complete) {
+        Show();
+    } else if (_content == Content::HalfDrawn && IsRestorable()) {
+        Show(true);
+    } else {
+        SetExposeJustDoneFlag();
+    }
+    DispatchCallbacks(GRAPHICWINDOW_EXPOSE(), nullptr);
+}
+
+void QRTGLWindow::SetPolygonDrawingMode(int mode)
+{
+    if (const SupportPicture::Use use(GetPicture()); use)
+        GetPicture().GetContext()->GetPainter().SetWire(mode == 1);
+}
+
+void* QRTGLWindow::ReadFrameBuffer(int, int)
+{
+    return GetPicture().ReadColours();
+}

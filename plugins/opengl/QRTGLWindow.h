@@ -1,0 +1,37 @@
+#pragma once
+
+#include "opengl/DrawingTarget.h"
+#include "support/QRTGraphicWindow.h"
+
+/// A window whose pictures are drawn beside it and then shown in it. Without a native window, or with one that cannot be
+/// drawn into, all but the showing is the same.
+class QRTGLWindow : public DrawingTarget<QRTGraphicWindow>
+{
+    QRTDeclareClass(QRTGLWindow, QRTGraphicWindow)
+public:
+    QRTGLWindow(int width, int height);
+    ~QRTGLWindow() override;
+
+    void Create(void* parent) override;
+    void OnAreaDestroyed() override;
+    void Expose() override;
+    void SetPolygonDrawingMode(int mode) override;
+    void* ReadFrameBuffer(int buffer, int flag) override;
+
+    void Clear(int mask, const QRTVisColorf& colour) override;
+    using DrawingTarget::Clear;
+    void Swap() override;
+    void SwapBackBuffer() override;
+    void SwitchBack() override;
+    QRTVisuContext* GetVisuContext() override;
+    short SetContext() override;
+
+protected:
+    void ResizeWindow() override;
+
+private:
+    void Show(bool saved = false);
+
+    enum class Content { Nothing, HalfDrawn, Complete };
+    Content _content = Content::Nothing;
+};

@@ -1,0 +1,107 @@
+#include "Screen.h"
+
+#include "foundation/QRTVisColorf.h"
+#include "images/QRTPixelImage.h"
+#include "renders/QRTDrawRender.h"
+#include "support/QRTDriver.h"
+#include "support/QRTGraphicWindow.h"
+#include "support/QRTWindowsDrawingArea.h"
+#include "system/QRTRef.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "window/QRTMessageLoop.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+#include <string>
+#include <vector>
+
+// The same picture in a window, without a display and into an image. Run by tools/screen, the window is a real one.
+
+namespace {
+
+constexpr int Width = 80, Height = 60;
+
+/// A triangle before a blue background, in perspective.
+void Draw(QRTSupport& support)
+{
+    ASSERT_TRUE(support.SetContext());
+    support.SetBackgroundColor(0, 0, 1);
+    support.Clear();
+    QRT3DViewpoint view(QRTMathPointf(0, 0, 10), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0), 1, 100,
+                        QRTPerspectiveProjection, 10);
+    {
+        const std::unique_ptr<QRTDrawRender> render(support.CreateDrawingRender());
+        render->BeginDraw(view);
+        constexpr auto solids = static_cast<QRTVizElementType>(3);
+        render->BeginDrawDL(solids);
+        float a[] = {-3, -2, 1}, b[] = {3, -2, -4}, c[] = {0, 3, 0};
+        render->SetColor(1, 0.5f, 0, 1);
+        render->ImmediateDrawTriangle(a, b, c);
+        render->EndDrawDL(solids);
+        render->EndDraw(view);
+    }
+    support.SaveRenderBuffer();
+    support.Swap();
+    support.UnsetContext();
+}
+
+/// Where two pictures differ first; "" when they don't.
+std::string Compare(const std::vector<unsigned char>& a, const std::vector<unsigned char>& b)
+{
+    const auto first = std::ranges::mismatch(a, b).in1;
+    const auto at = static_cast<int>(first - a.begin()) / 3;
+    if (a == b)
+        return "";
+    return std::to_string(at % Width) + ", " + std::to_string(at / Width) + ": " + std::to_string(*first);
+}
+
+std::vector<unsigned char> Read(QRTSupport& support)
+{
+    const auto image = QRTRef<QRTPixelImage>::Take(support.GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+    const unsigned char* const pixels = image ? image->GetPixelsToRead() : nullptr;
+    return pixels ? std::vector(pixels, pixels + Width * Height * 3) : std::vector<unsigned char>();
+}
+
+} // namespace
+
+TEST(Windows, ShowWhatIsDrawnWithoutThem)
+{
+    CWnd host;
+    ASSERT_TRUE(host.Create(nullptr, "Host", 0, 0, Width, Height, 1));
+    const auto window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(Width, Height));
+    ASSERT_TRUE(window);
+    window->Create(&host);
+    Draw(*window);
+    const std::vector<unsigned char> shown = Read(*window);
+    ASSERT_EQ(shown.size(), Width * Height * 3u);
+    EXPECT_EQ(shown[2], 255); // the background
+    EXPECT_GT(shown[(Height / 2 * Width + Width / 2) * 3], 100);
+
+    QRTSupport like(Width, Height, nullptr);
+    const auto image = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+    const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+    Draw(*support);
+    EXPECT_EQ(Compare(Read(*support), shown), "");
+
+    const QRTNativeDevice* const device = window->GetDrawingArea()->GetDevice();
+    if (device && device->window) {
+        EXPECT_EQ(Compare(ReadScreen(*device, Width, Height), shown), "");
+        window->SetContext();
+        window->Clear();
+        window->UnsetContext();
+        window->Expose(); // a new frame has begun: the last whole picture stays
+        EXPECT_EQ(Compare(ReadScreen(*device, Width, Height), shown), "");
+    }
+}
+
+TEST(Windows, ComeAndGoByTheHundred)
+{
+    for (int i = 0; i < 100; ++i) {
+        const auto window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(Width, Height));
+        window->Create(nullptr);
+        if (i % 10 == 0)
+            Draw(*window);
+    }
+}
