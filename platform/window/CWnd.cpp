@@ -45,6 +45,8 @@ bool CWnd::Create(CWnd* parent, const char* name, int x, int y, int w, int h, st
     const bool isOnDisplay = around ? around->display != nullptr : visible && !parent && MessageQueue::IsMainThread();
     if (XDisplay* const display = isOnDisplay ? XDisplay::Get() : nullptr)
         display->Open(state, name ? name : "");
+    else if (XDisplay* const drawn = XDisplay::Get())
+        state.device.display = drawn->GetDrawing(); // for contexts that need no window
     state.isInvalid = !state.display; // the display tells itself what is to be painted
 
     const HWND handle = state.handle;

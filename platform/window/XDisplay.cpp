@@ -125,6 +125,11 @@ bool XDisplay::HasWindows()
     return display && !display->_connection->windows.empty();
 }
 
+void* XDisplay::GetDrawing() const
+{
+    return _connection->drawing;
+}
+
 bool XDisplay::Open(WindowState& window, const char* name)
 {
     Connection& c = *_connection;
