@@ -174,6 +174,8 @@ bool CardContext::BindWindow(const NativeWindow& window)
     if (!_surface || !eglMakeCurrent(display.display, _surface, _surface, _context))
         return false;
     eglSwapInterval(display.display, 0); // a frame never waits for the screen
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    glDrawBuffer(GL_BACK); // there was none when the context first became current
     return true;
 }
 
