@@ -8,6 +8,7 @@
 #include "settings/QRTVisVRXAdhesionSettingCtrl.h"
 #include "settings/QRTVizVisualizationSettingCtrl.h"
 #include "settings/SettingComponents.h"
+#include "support/QRTWindowsDrawingArea.h"
 #include "system/QRTSysParamMap.h"
 
 #include <array>
@@ -104,6 +105,7 @@ constexpr struct Step
     {EnterInterfaces},
     {EnterClasses},
     {QRTVizAllocator::MakePools},
+    {QRTWindowsDrawingArea::RegisterMessage},
     {QRTStatCleaner::CallOnExit},
 };
 

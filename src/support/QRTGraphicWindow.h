@@ -134,7 +134,7 @@ private:
     };
     struct DeferredMove
     {
-        int x, y, held, drawing;
+        int x, y, held;
     };
     struct Input; // the events that it sends, each filled again for every input of its kind
 

@@ -218,7 +218,7 @@ void QRTGraphicWindow::HandleMouseMove(int x, int y, int held, int drawing, int 
         const unsigned speed = QRTGetMouseSpeedValue();
         if (now - std::exchange(_lastMove, now) < speed) {
             motion.mayElect = 0;
-            _deferredMove = {x, y, held, mark};
+            _deferredMove = {x, y, held};
             _mouseMoveCall = SetDelayedCall(speed, this, &QRTGraphicWindow::OnTimerMouseMove);
         }
     }
@@ -246,7 +246,7 @@ void QRTGraphicWindow::HandleMouseMove(int x, int y, int held, int drawing, int 
 void QRTGraphicWindow::OnTimerMouseMove(void*)
 {
     const DeferredMove move = _deferredMove;
-    HandleMouseMove(move.x, move.y, move.held, move.drawing, 1);
+    HandleMouseMove(move.x, move.y, move.held, _area->IsDrawing(), 1);
 }
 
 /// The position as if the view under the cursor filled the window. While a button is held that is the main view of the

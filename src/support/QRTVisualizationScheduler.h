@@ -3,6 +3,7 @@
 class QRTCacheOfDestroyedElements;
 class QRTGraphicMaterial;
 class QRTGraphicPrimitive;
+class QRTGraphicWindow;
 class QRTVisuContextManager;
 class QRTVizPrimitive;
 class QRTVizPrimitiveSet;
@@ -13,6 +14,10 @@ class l_QRTVisFilter;
 class QRTVisualizationScheduler
 {
 public:
+    static QRTVisualizationScheduler* GetInstance();
+    void DrawRequest(QRTGraphicWindow* window); ///< many requests give one frame
+    void DoDrawJob();                           ///< one step of all frames that wait
+
     // Who gives up something that a frame may still read hands it over here. 1: it is destroyed after the frame.
     // 0: the caller destroys it at once. From any thread.
     static int DestroyGP(QRTGraphicPrimitive* primitive);

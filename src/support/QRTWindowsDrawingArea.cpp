@@ -1,6 +1,8 @@
 #include "support/QRTWindowsDrawingArea.h"
 
+#include "support/QRTDrawingAreaIdleQueue.h"
 #include "support/QRTGraphicWindow.h"
+#include "support/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
 #include "viewers/QRTDeviceKey.h"
 #include "viewers/QRTKeybdEvent.h"
@@ -88,8 +90,16 @@ unsigned GetModifiers()
 
 } // namespace
 
+std::uint32_t QRTWindowsDrawingArea::_uDoUpdateMessage = 0;
+
+void QRTWindowsDrawingArea::RegisterMessage()
+{
+    _uDoUpdateMessage = QRTMessageLoop::RegisterWindowMessage("WM_QRTGRAPHICWINDOW_DOUPDATE");
+}
+
 QRTWindowsDrawingArea::~QRTWindowsDrawingArea()
 {
+    QRTDrawingAreaIdleQueue::Remove(this);
     _window = nullptr;
     DestroyWindow();
 }
@@ -104,6 +114,40 @@ void QRTWindowsDrawingArea::RegainFocus()
     if (!_hasFocus)
         _hasFocus = SetFocus();
 }
+
+// --- Draw jobs ---------------------------------------------------------------------------------------------------------
+
+void QRTWindowsDrawingArea::SendDoUpdateInEventQueue()
+{
+    constexpr unsigned updateTimer = 1;
+    if (_updateTimer)
+        return;
+    _updateTimer = SetTimer(updateTimer, 0);
+    if (_updateTimer)
+        QRTDrawingAreaIdleQueue::Enqueue(this);
+    else
+        OnUpdateDisplayRequest(0);
+}
+
+void QRTWindowsDrawingArea::OnIdle()
+{
+    if (_updateTimer)
+        PostUpdate();
+}
+
+void QRTWindowsDrawingArea::PostUpdate()
+{
+    QRTMessageLoop::PostMessage(GetHandle(), _uDoUpdateMessage, 0, 0);
+    KillTimer(std::exchange(_updateTimer, 0));
+    QRTDrawingAreaIdleQueue::Remove(this);
+}
+
+void QRTWindowsDrawingArea::OnUpdateDisplayRequest(unsigned)
+{
+    QRTVisualizationScheduler::GetInstance()->DoDrawJob();
+}
+
+// --- Messages ----------------------------------------------------------------------------------------------------------
 
 unsigned QRTWindowsDrawingArea::AddTimer(unsigned ms)
 {
@@ -169,7 +213,15 @@ std::int64_t QRTWindowsDrawingArea::OnMessage(const QRTMessage& message)
     if (!_window)
         return CWnd::OnMessage(message);
     const QRTRef<QRTGraphicWindow> window(_window); // a handler may give up the last other reference
+    if (message.message == _uDoUpdateMessage) {
+        OnUpdateDisplayRequest(0);
+        return 0;
+    }
     switch (message.message) {
+    case Message::Timer:
+        if (message.wParam == _updateTimer)
+            PostUpdate();
+        return 0;
     case Message::Destroy:
         window->OnAreaDestroyed();
         return 0;
@@ -273,7 +325,7 @@ void QRTWindowsDrawingArea::OnMouseMove(const QRTMessage& message)
         flags |= middle | shift;
     else if (held & QRTHeld::Shift)
         flags |= shift;
-    _window->HandleMouseMove(message.GetX(), message.GetY(), flags, 0, 0);
+    _window->HandleMouseMove(message.GetX(), message.GetY(), flags, IsDrawing(), 0);
 }
 
 void QRTWindowsDrawingArea::OnKeyDown(int key, bool repeats)

@@ -18,6 +18,14 @@ public:
     int IsDrawNeeded() const;                    ///< 0: nobody could see what is drawn
     HDC GetPtrClientDC() { return GetDevice(); } ///< null: there is no native window
     void RegainFocus();
+
+    void SendDoUpdateInEventQueue();                    ///< asks for a draw job
+    void OnIdle();                                      ///< the application has nothing else to do
+    void OnUpdateDisplayRequest(unsigned);              ///< draws at once
+    int IsDrawing() const { return _updateTimer != 0; } ///< 1: a draw job is due
+
+    static std::uint32_t _uDoUpdateMessage; ///< to an area: run the draw job
+    static void RegisterMessage();          ///< when the library is loaded
     QRTAccessibleImpl& GetAccessible() { return _accessible; }
 
 protected:
@@ -31,6 +39,7 @@ private:
     void ChangeFocusMagnifier(int x, int y, int w, int h);
     void RepostWithheldPress();
 
+    void PostUpdate();
     void OnPaint();
     void OnButtonDown(int button, int kind, const QRTMessage& message);
     void OnButtonUp(int button, const QRTMessage& message);
@@ -44,5 +53,6 @@ private:
     QRTAccessibleImpl _accessible;
     bool _hasFocus = false, _isPainting = false;
     bool _rightIsMiddle = false; // between an Alt + right press and its release
+    unsigned _updateTimer = 0;   // 0: no draw job is asked for
     unsigned _nextTimer = 256;
 };

@@ -124,6 +124,38 @@ TEST(GraphicWindow, CallsLaterOnce)
     EXPECT_EQ(counter.sum, 11);
 }
 
+/// The timer and the idle application race to post the message.
+TEST(GraphicWindow, ManyRequestsGiveOneDrawJob)
+{
+    class Area : public QRTWindowsDrawingArea
+    {
+    public:
+        using QRTWindowsDrawingArea::QRTWindowsDrawingArea;
+        int jobs = 0;
+
+    protected:
+        std::int64_t OnMessage(const QRTMessage& message) override
+        {
+            jobs += message.message == _uDoUpdateMessage;
+            return QRTWindowsDrawingArea::OnMessage(message);
+        }
+    };
+    const auto window = QRTMake<PlainWindow>();
+    Area area(*window);
+    area.Create(nullptr, "", 0, 0, 10, 10, 1, false);
+    for (int frame = 1; frame <= 3; ++frame) {
+        for (int request = 0; request < 10; ++request)
+            area.SendDoUpdateInEventQueue();
+        EXPECT_TRUE(area.IsDrawing());
+        if (frame == 2)
+            area.OnIdle();
+        for (int turn = 0; turn < 5; ++turn)
+            QRTMessageLoop::RunOnce(0);
+        EXPECT_EQ(area.jobs, frame);
+        EXPECT_FALSE(area.IsDrawing());
+    }
+}
+
 TEST(SpaceMouse, IsFoundByItsModelAndUsage)
 {
     static QRTRawDevice device;
