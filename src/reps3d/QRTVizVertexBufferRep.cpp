@@ -1,0 +1,249 @@
+#include "reps3d/QRTVizVertexBufferRep.h"
+
+#include "foundation/CreateBoundingSphere.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
+#include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr unsigned Unseen = ~0u;
+
+bool HaveSameColor(const QRTGraphicAttributeSet& a, const QRTGraphicAttributeSet& b)
+{
+    constexpr unsigned direct = QRTGraphicAttributeSet::DirectColor;
+    return a.GetColor() == b.GetColor() && (a.GetColor() != direct || a.GetColorWord() == b.GetColorWord());
+}
+
+/// Of the vertices that a face uses.
+float GetRadius(QRTViz3DFace& face, const float* vertices)
+{
+    QRTViz3DFaceTrianglesIterator places(face);
+    places.SetVerticesIndicesAsPosInArray(1);
+    std::vector<float> points;
+    points.reserve(std::size_t{3} * places.GetNbIndices());
+    for (unsigned i = 0; i < places.GetNbIndices(); ++i) {
+        const float* const point = vertices + places.GetIndex(i);
+        points.insert(points.end(), point, point + 3);
+    }
+    float center[3], radius = 0;
+    if (!points.empty())
+        CreateBoundingSphere(center, &radius, points.data(), static_cast<int>(points.size()));
+    return radius;
+}
+
+} // namespace
+
+// --- Life ------------------------------------------------------------------------------------------------------------
+
+QRTVizVertexBufferRep::QRTVizVertexBufferRep(QRTVizVertexBuffer* buffer, unsigned setCount, QRTVizPrimitiveSet** sets)
+{
+    SetVertexBuffer(buffer);
+    SetSets(setCount, sets);
+}
+
+QRTVizVertexBufferRep::~QRTVizVertexBufferRep()
+{
+    SetVertexBuffer(nullptr);
+    ClearSets();
+    if (_levels && _ownsPrimitives)
+        for (QRTViz3DFace* face : _levels->faces)
+            if (face)
+                face->Destroy();
+}
+
+QRTVizVertexBufferRep* QRTVizVertexBufferRep::CreateRep()
+{
+    return new QRTVizVertexBufferRep;
+}
+
+QRTVizVertexBufferRep* QRTVizVertexBufferRep::CreateRep(QRTVizVertexBuffer* buffer, unsigned setCount,
+                                                        QRTVizPrimitiveSet** sets)
+{
+    return new QRTVizVertexBufferRep(buffer, setCount, sets);
+}
+
+void QRTVizVertexBufferRep::SetVertexBuffer(QRTVizVertexBuffer* buffer)
+{
+    if (buffer)
+        buffer->AddRef();
+    if (_vertexBuffer)
+        _vertexBuffer->Release();
+    _vertexBuffer = buffer;
+}
+
+// --- Sets and levels of detail ---------------------------------------------------------------------------------------
+
+void QRTVizVertexBufferRep::ClearSets()
+{
+    for (unsigned i = 0; i < _setCount; ++i)
+        if (_sets[i])
+            _sets[i]->Destroy();
+    delete[] std::exchange(_sets, nullptr);
+    _setCount = 0;
+    _dominantAttribute = nullptr;
+}
+
+void QRTVizVertexBufferRep::SetSets(unsigned count, QRTVizPrimitiveSet** sets)
+{
+    ClearSets();
+    _sets = sets;
+    _setCount = static_cast<std::uint8_t>(sets ? std::min(count, MostSets) : 0);
+}
+
+QRTVizPrimitiveSet* QRTVizVertexBufferRep::GetSet(QRTVizGeomType type) const
+{
+    const auto end = _sets + _setCount;
+    const auto set = std::find_if(_sets, end, [type](const auto* s) { return s && s->GetGeomType() == type; });
+    return set != end ? *set : nullptr;
+}
+
+void QRTVizVertexBufferRep::SetAllocMode(int owned)
+{
+    _ownsPrimitives = owned & 1;
+    for (unsigned i = 0; i < _setCount; ++i)
+        if (_sets[i])
+            _sets[i]->SetAllocMode(owned);
+}
+
+void QRTVizVertexBufferRep::AddLOD(QRTViz3DFace* face, const QRTGraphicAttributeSet& attribute, float sag)
+{
+    if (NumberOfLODs() == MostLevels)
+        return;
+    if (!_levels) {
+        _levels = std::make_unique<Levels>();
+        _levels->sags = {_sag};
+    }
+    _levels->faces.push_back(face);
+    _levels->attributes.push_back(attribute);
+    _levels->sags.push_back(sag);
+}
+
+float QRTVizVertexBufferRep::GetSag() const
+{
+    return _levels ? _levels->sags.front() : _sag;
+}
+
+void QRTVizVertexBufferRep::SetSag(float sag)
+{
+    (_levels ? _levels->sags.front() : _sag) = sag;
+}
+
+unsigned QRTVizVertexBufferRep::NumberOfLODs() const
+{
+    return _levels ? static_cast<unsigned>(_levels->faces.size()) : 0;
+}
+
+QRTViz3DFace* QRTVizVertexBufferRep::LODFace(unsigned i) const
+{
+    return i < NumberOfLODs() ? _levels->faces[i] : nullptr;
+}
+
+const QRTGraphicAttributeSet* QRTVizVertexBufferRep::LODAttribute(unsigned i) const
+{
+    return i < NumberOfLODs() ? &_levels->attributes[i] : nullptr;
+}
+
+float QRTVizVertexBufferRep::LODSag(unsigned i) const
+{
+    return i < NumberOfLODs() ? _levels->sags[i + 1] : 0;
+}
+
+const QRTGraphicAttributeSet* QRTVizVertexBufferRep::DominantAttribute()
+{
+    const QRTVizPrimitiveSet* const faces = GetSet(QRTVizFaces);
+    if (_dominantAttribute || !faces)
+        return _dominantAttribute;
+    if (!faces->WithGAS() || faces->GetNumberOfPrimitives() == 1)
+        return _dominantAttribute = faces->GetGraphicAttributeSet(0);
+
+    struct Group
+    {
+        const QRTGraphicAttributeSet* first;
+        float radius;
+    };
+    std::vector<Group> groups;
+    const float* const vertices = _vertexBuffer ? _vertexBuffer->GetVertices() : nullptr;
+    for (unsigned i = 0; vertices && i < faces->GetNumberOfPrimitives(); ++i) {
+        auto* const face = static_cast<QRTViz3DFace*>(faces->GetPrimitive(i));
+        const QRTGraphicAttributeSet* const look = faces->GetGraphicAttributeSet(i);
+        if (!face || !look)
+            continue;
+        auto group = std::find_if(groups.begin(), groups.end(),
+                                  [look](const Group& g) { return HaveSameColor(*g.first, *look); });
+        if (group == groups.end())
+            group = groups.insert(group, {look, 0});
+        group->radius += GetRadius(*face, vertices);
+    }
+    const auto largest = std::max_element(groups.begin(), groups.end(),
+                                          [](const Group& a, const Group& b) { return a.radius < b.radius; });
+    return _dominantAttribute = largest != groups.end() ? largest->first : nullptr;
+}
+
+// --- Textures --------------------------------------------------------------------------------------------------------
+
+HRESULT QRTVizVertexBufferRep::Explode()
+{
+    const QRTVizPrimitiveSet* const faces = GetSet(QRTVizFaces);
+    if (_isExploded || !_vertexBuffer || !faces)
+        return S_OK;
+
+    // The vertices of a flat face are new ones from `oldCount` on, in the order in which the face names them first.
+    const unsigned oldCount = _vertexBuffer->GetNumberOfVertices();
+    std::vector<unsigned> newNumbers(oldCount, Unseen), copied;
+    const auto separate = [&](auto use) {
+        copied.clear();
+        for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
+            auto* const face = static_cast<QRTViz3DFace*>(faces->GetPrimitive(i));
+            if (!face || !face->GetNormal())
+                continue;
+            const std::size_t first = copied.size();
+            QRTViz3DFaceTrianglesIterator numbers(face);
+            for (unsigned k = 0; k < numbers.GetNbIndices(); ++k) {
+                const unsigned old = numbers.GetIndex(k);
+                if (newNumbers[old] == Unseen) {
+                    newNumbers[old] = oldCount + static_cast<unsigned>(copied.size());
+                    copied.push_back(old);
+                }
+                use(*face, numbers, k, newNumbers[old]);
+            }
+            std::for_each(copied.begin() + first, copied.end(), [&](unsigned old) { newNumbers[old] = Unseen; });
+        }
+    };
+    separate([](auto&&...) {});
+    const unsigned newCount = oldCount + static_cast<unsigned>(copied.size());
+
+    const QRTVizVertexBuffer& old = *_vertexBuffer;
+    const bool withTangents = old.HasTangents() && old.HasBinormals();
+    auto* const separated = new QRTVizOptimizedVertexBuffer;
+    const HRESULT result = separated->Allocate(newCount, newCount, 1, 3, old.HasUV(), withTangents, 1);
+    if (FAILED(result)) {
+        separated->Release();
+        return result;
+    }
+    const auto copyValues = [&](const float* from, unsigned count, std::size_t dimension, float* to) {
+        if (!from || !to)
+            return;
+        std::copy_n(from, count * dimension, to);
+        for (std::size_t i = 0; i < copied.size(); ++i)
+            if (copied[i] < count)
+                std::copy_n(from + copied[i] * dimension, dimension, to + (oldCount + i) * dimension);
+    };
+    copyValues(old.GetVertices(), oldCount, 3, separated->GetVertices());
+    copyValues(old.GetNormals(), std::min(old.GetNumberOfNormals(), oldCount), 3, separated->GetNormals());
+    copyValues(old.GetUV(), oldCount, 2, separated->GetUV());
+    copyValues(old.GetTangents(), oldCount, 3, separated->GetTangents());
+    copyValues(old.GetBinormals(), oldCount, 3, separated->GetBinormals());
+    separate([&](QRTViz3DFace& face, QRTViz3DFaceTrianglesIterator& numbers, unsigned k, unsigned number) {
+        numbers.SetIndex(k, number);
+        std::copy_n(face.GetNormal(), 3, separated->GetNormals() + std::size_t{3} * number);
+    });
+
+    _isExploded = true;
+    SetVertexBuffer(separated);
+    separated->Release();
+    return S_OK;
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "primitives3d/compact/QRTVizPrimitiveSet.h"
+#include "reps3d/QRT3DRep.h"
+
+#include <memory>
+#include <vector>
+
+class QRTViz3DFace;
+class QRTVizVertexBuffer;
+
+/// Tessellated geometry that is packed all through: up to 15 sets of faces, edges, points and others over one vertex
+/// buffer. It may have coarser faces for small sizes on the screen.
+///
+/// For paths and picks its primitives are numbered through: the faces, then the edges, the points and the others, each in
+/// the order of their sets.
+class QRTVizVertexBufferRep : public QRT3DRep
+{
+    QRTDeclareClass(QRTVizVertexBufferRep, QRT3DRep)
+    friend class QRTDmuAccess;
+
+public:
+    QRTVizVertexBufferRep() = default;
+    /// The array of sets becomes the rep's; the buffer gets a reference.
+    QRTVizVertexBufferRep(QRTVizVertexBuffer* buffer, unsigned setCount, QRTVizPrimitiveSet** sets);
+    QRTVizVertexBufferRep(const QRTVizVertexBufferRep&) = delete;
+    QRTVizVertexBufferRep& operator=(const QRTVizVertexBufferRep&) = delete;
+    ~QRTVizVertexBufferRep() override;
+    static QRTVizVertexBufferRep* CreateRep();
+    static QRTVizVertexBufferRep* CreateRep(QRTVizVertexBuffer* buffer, unsigned setCount, QRTVizPrimitiveSet** sets);
+
+    QRTVizVertexBuffer* GetVertexBuffer() const { return _vertexBuffer; }
+    unsigned GetNbSets() const { return _setCount; }
+    QRTVizPrimitiveSet* GetSet(unsigned i) const { return i < _setCount && _sets ? _sets[i] : nullptr; }
+    QRTVizPrimitiveSet* GetSet(QRTVizGeomType type) const; ///< the first of this kind, or null
+    int GetAllocMode() const { return _ownsPrimitives; }
+    void SetAllocMode(int owned); ///< 1: the primitives end with the rep
+
+    float GetSag() const;
+    void SetSag(float sag);
+
+    // Coarser faces; null and 0 out of range
+    unsigned NumberOfLODs() const;
+    QRTViz3DFace* LODFace(unsigned i) const;
+    const QRTGraphicAttributeSet* LODAttribute(unsigned i) const;
+    float LODSag(unsigned i) const;
+
+    /// The look that stands for the whole rep: of the colour that covers most. Null without faces.
+    const QRTGraphicAttributeSet* DominantAttribute();
+
+    void DrawShading(QRTRender& render, int inside) override;
+    void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
+
+protected:
+    /// Comes before every drawing, for reps that can refine themselves.
+    virtual HRESULT ActivateRefinement(QRTRender& render, int inside);
+    /// Gives flat faces vertices of their own, so that texture coordinates need not go on across their borders.
+    virtual HRESULT Explode();
+
+    void SetVertexBuffer(QRTVizVertexBuffer* buffer);
+    void SetSets(unsigned count, QRTVizPrimitiveSet** sets); ///< in place of the former ones
+    void AddLOD(QRTViz3DFace* face, const QRTGraphicAttributeSet& attribute, float sag);
+    bool IsExploded() const { return _isExploded; }
+    void SetExploded() { _isExploded = true; }
+
+private:
+    struct Levels // of detail; the rep's own sag comes first
+    {
+        std::vector<QRTViz3DFace*> faces;
+        std::vector<QRTGraphicAttributeSet> attributes;
+        std::vector<float> sags;
+    };
+    class Drawing;
+
+    static constexpr unsigned MostSets = 15, MostLevels = 255;
+
+    void ClearSets();
+
+    QRTVizVertexBuffer* _vertexBuffer = nullptr;
+    QRTVizPrimitiveSet** _sets = nullptr;
+    std::unique_ptr<Levels> _levels;
+    const QRTGraphicAttributeSet* _dominantAttribute = nullptr; // in a set; null: not computed yet
+    float _sag = 0;
+    std::uint8_t _setCount = 0;
+    bool _ownsPrimitives = true;
+    bool _isExploded = false;
+};

@@ -1,0 +1,467 @@
+#include "foundation/QRTRender.h"
+#include "foundation/QRTRepPath.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
+#include "settings/QRTVisBaseEnv.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "support/QRTSupport.h"
+
+#include <algorithm>
+
+namespace {
+
+using Look = QRTGraphicAttributeSet;
+
+enum ViewModeBits : int {
+    ShowsFaces = 0x1,
+    ShowsEdges = 0x2,
+    HidesLines = 0x4,    // behind faces, by computation
+    OutlineModes = 0x30, // two of them
+    ShowsHiddenEdges = 0x40,
+    BlendsEdges = 0x1000,  // with the faces
+    OmitsBlended = 0x2000, // edges of that kind
+};
+
+/// What InheritElementType puts the next primitives among.
+enum ElementType : int {
+    PickedFaces = 3,
+    Surfaces = 4,
+    InDepth = 6,
+    HiddenEdges = 7,
+    HighlightedInDepth = 42,
+    Highlighted = 43,
+    Furtive = 44,
+    AsTheyAre = 47,
+};
+
+constexpr unsigned UsualColor = 249, UsualThickness = 2, UsualLineType = 1;
+constexpr unsigned Opaque = 255;
+
+bool IsEdgeKind(QRTVizGeomType type)
+{
+    return type == QRTVizBorderEdges || type == QRTVizDarkEdges || type == QRTVizBlendedEdges || type == QRTVizEdges;
+}
+
+/// Primitives are numbered group after group.
+enum Group { FaceGroup, EdgeGroup, PointGroup, OtherGroup };
+
+Group GetGroup(QRTVizGeomType type)
+{
+    if (IsEdgeKind(type) || type == QRTVizWires)
+        return EdgeGroup;
+    return type == QRTVizFaces ? FaceGroup : type == QRTVizOthers ? OtherGroup : PointGroup;
+}
+
+/// Half of its colour, and half of the other's.
+void AddHalf(Look& look, const Look* other)
+{
+    int mine[3], others[3] = {};
+    look.GetColorRGBA(&mine[0], &mine[1], &mine[2], nullptr);
+    if (other)
+        other->GetColorRGBA(&others[0], &others[1], &others[2], nullptr);
+    look.SetColor(Look::DirectColor);
+    look.SetColorRGBA(mine[0] / 2 + others[0] / 2, mine[1] / 2 + others[1] / 2, mine[2] / 2 + others[2] / 2, Opaque);
+}
+
+// Modes for as long as something is drawn
+
+template <class Action>
+void DrawAmong(QRTRender& render, ElementType type, ElementType after, Action draw)
+{
+    render.InheritElementType(type, 1);
+    draw();
+    render.InheritElementType(after, 0);
+}
+
+template <class Action>
+void DrawAsWire(QRTRender& render, Action draw)
+{
+    render.SetPolygonMode(1);
+    draw();
+    render.SetPolygonMode(0);
+}
+
+template <class Action>
+void WithViewMode(QRTRender& render, ViewModeBits bits, int on, Action draw)
+{
+    const int before = render.ViewMode(bits);
+    render.SetViewMode(bits, on);
+    draw();
+    render.SetViewMode(bits, before);
+}
+
+} // namespace
+
+/// One drawing of a rep by one render.
+class QRTVizVertexBufferRep::Drawing
+{
+public:
+    Drawing(QRTVizVertexBufferRep& rep, QRTRender& render)
+        : _rep(rep), _render(render), _picks(render.IsAPickingRender())
+    {
+        for (const QRTVizGeomType type : {QRTVizBorderEdges, QRTVizDarkEdges, QRTVizBlendedEdges, QRTVizEdges})
+            _hasEdges |= rep.GetSet(type) != nullptr;
+    }
+
+    bool HasVisibleDetail() const;
+    void DrawFaces() const;
+    void DrawEdges(bool withHidden) const;
+    void DrawPoints() const;
+    void DrawOthers() const;
+
+    void HighlightAll(bool isFurtive) const;
+    void HighlightElement(int number, bool isFurtive) const;
+
+private:
+    Look GetLook(const QRTVizPrimitiveSet& set, unsigned i) const;
+    Look GetEdgeLook(const QRTVizPrimitiveSet& set, unsigned i) const;
+    Look Mark(Look look, const QRTVizPrimitiveSet& set, unsigned i) const;
+
+    template <class Use>
+    void ForEachSet(Group group, Use use) const;
+    int GetFirstNumber(const QRTVizPrimitiveSet& set) const;
+    template <class Choose>
+    void DrawSet(QRTVizPrimitiveSet& set, Choose getLook) const;
+    void DrawHiddenEdges(QRTVizPrimitiveSet& set) const;
+    bool DrawCoarserFace() const;
+    void DrawElement(QRTVizPrimitiveSet& set, unsigned i, const Look& look) const;
+    void DrawFaceElement(QRTVizPrimitiveSet& set, unsigned i) const;
+
+    bool HighlightsFacesAsWire() const { return !_hasEdges && !QRTGetNoZBufferSelectionMode() && !_picks; }
+    bool HighlightsFaces() const { return QRTGetNoZBufferSelectionMode() || _picks || HighlightsFacesAsWire(); }
+    /// Edges that are seen already need no highlight in front of everything.
+    bool ShowsEdgesAlready(bool isFurtive) const { return _render.ViewMode(ShowsEdges) && !isFurtive; }
+
+    QRTVizVertexBufferRep& _rep;
+    QRTRender& _render;
+    bool _picks;
+    bool _hasEdges = false;
+};
+
+// --- Looks -----------------------------------------------------------------------------------------------------------
+
+Look QRTVizVertexBufferRep::Drawing::GetLook(const QRTVizPrimitiveSet& set, unsigned i) const
+{
+    const Look* const look = set.GetGraphicAttributeSet(i);
+    return look ? *look : Look();
+}
+
+Look QRTVizVertexBufferRep::Drawing::GetEdgeLook(const QRTVizPrimitiveSet& set, unsigned i) const
+{
+    const auto orThin = [](unsigned thickness) { return thickness > Look::FixedThickness ? 1 : thickness; };
+    const QRTVizGeomType type = set.GetGeomType();
+    const Look* const own = set.GetGraphicAttributeSet(i);
+    const QRTVizPrimitiveSet* const edges = _rep.GetSet(QRTVizEdges);
+    const Look* const ofEdges = edges ? edges->GetGraphicAttributeSet(0) : nullptr;
+    const Look* const ofFaces = _rep.DominantAttribute();
+
+    Look look = own ? *own : Look();
+    const bool isBlack = look.GetColor() == Look::DirectColor && look.GetColorWord() >> 8 == 0;
+    if (!own || look.GetColor() == UsualColor || isBlack) {
+        const bool overFaces = _render.ViewMode(ShowsFaces) && !_render.ViewMode(OutlineModes);
+        const Look* const source = overFaces ? ofEdges : ofFaces;
+        look.SetColor(source ? source->GetColor() : UsualColor);
+        look.SetColorRGBA(source ? source->GetColorWord() : Opaque);
+    }
+    if (!own) {
+        look.SetThickness(ofEdges ? orThin(ofEdges->GetThickness()) : UsualThickness);
+        look.SetLineType(ofEdges ? ofEdges->GetLineType() : UsualLineType);
+    }
+    if (type == QRTVizDarkEdges) {
+        AddHalf(look, nullptr);
+    } else if (type == QRTVizBlendedEdges && ofFaces && _render.ViewMode(BlendsEdges)) {
+        AddHalf(look, ofFaces);
+    } else if (type == QRTVizBorderEdges && QRTGetBorderEdgesMode()) {
+        unsigned red, green, blue;
+        QRTGetBorderEdgesRGB(&red, &green, &blue);
+        look.SetColor(Look::DirectColor);
+        look.SetColorRGBA(static_cast<int>(red), static_cast<int>(green), static_cast<int>(blue), Opaque);
+        look.SetThickness(orThin(static_cast<unsigned>(QRTGetBorderEdgesThickness())));
+    }
+    return look;
+}
+
+/// For whoever looks for a fault: the colour tells the kind of the set.
+Look QRTVizVertexBufferRep::Drawing::Mark(Look look, const QRTVizPrimitiveSet& set, unsigned i) const
+{
+    constexpr unsigned colors[QRTVizNoGeomType] = {244, 245, 243, 244, 245, 243, 246, 248, 246, 242, 247, 248};
+    constexpr unsigned flatFace = 249;
+    const QRTVizGeomType type = set.GetGeomType();
+    if (!QRTVisBaseEnv::IsDebugLightSceneGraph() || type < 0 || type >= QRTVizNoGeomType)
+        return look;
+    const auto* const face = type == QRTVizFaces ? static_cast<QRTViz3DFace*>(set.GetPrimitive(i)) : nullptr;
+    look.SetColor(face && face->GetNormal() ? flatFace : colors[type]);
+    return look;
+}
+
+// --- Sets ------------------------------------------------------------------------------------------------------------
+
+template <class Use>
+void QRTVizVertexBufferRep::Drawing::ForEachSet(Group group, Use use) const
+{
+    for (unsigned i = 0; i < _rep.GetNbSets(); ++i)
+        if (QRTVizPrimitiveSet* const set = _rep.GetSet(i); set && GetGroup(set->GetGeomType()) == group)
+            use(*set);
+}
+
+int QRTVizVertexBufferRep::Drawing::GetFirstNumber(const QRTVizPrimitiveSet& set) const
+{
+    unsigned first = 0;
+    const Group group = GetGroup(set.GetGeomType());
+    bool isBefore = true;
+    for (unsigned i = 0; i < _rep.GetNbSets(); ++i) {
+        const QRTVizPrimitiveSet* const other = _rep.GetSet(i);
+        isBefore &= other != &set;
+        if (!other)
+            continue;
+        const Group otherGroup = GetGroup(other->GetGeomType());
+        if (otherGroup < group || (otherGroup == group && isBefore))
+            first += other->GetNumberOfPrimitives();
+    }
+    return static_cast<int>(first);
+}
+
+/// At once, where the set has one look. Renders that pick get every primitive with its number.
+template <class Choose>
+void QRTVizVertexBufferRep::Drawing::DrawSet(QRTVizPrimitiveSet& set, Choose getLook) const
+{
+    if (!set.WithGAS() && !_picks) {
+        if (_render.IsDrawable(Mark(getLook(0), set, 0)))
+            _render.DrawPrimitiveSet(&set);
+        return;
+    }
+    const int first = GetFirstNumber(set);
+    for (unsigned i = 0; i < set.GetNumberOfPrimitives(); ++i) {
+        QRTVizPrimitive* const primitive = set.GetPrimitive(i);
+        if (primitive && _render.IsDrawable(Mark(getLook(i), set, i), first + static_cast<int>(i)))
+            primitive->Draw(_render);
+    }
+}
+
+/// Sets are asked from the last one to the first: points and edges are tested faster than faces.
+bool QRTVizVertexBufferRep::Drawing::HasVisibleDetail() const
+{
+    for (unsigned s = _rep.GetNbSets(); s-- > 0;) {
+        const QRTVizPrimitiveSet* const set = _rep.GetSet(s);
+        for (unsigned i = set ? set->GetNumberOfPrimitives() : 0; i-- > 0;)
+            if (QRTVizPrimitive* const primitive = set->GetPrimitive(i);
+                primitive && primitive->DetailCulling(&_render))
+                return true;
+    }
+    return false;
+}
+
+// --- Ordinary drawing ------------------------------------------------------------------------------------------------
+
+/// True: the rep is so small that a coarser face stands for it.
+bool QRTVizVertexBufferRep::Drawing::DrawCoarserFace() const
+{
+    const Levels* const levels = _rep._levels.get();
+    if (!levels)
+        return false;
+    const int level =
+        _render.Get3DLODNumber(_rep.GetBoundingElement(), static_cast<int>(levels->sags.size()), levels->sags.data());
+    if (level < 1 || level >= static_cast<int>(levels->sags.size()))
+        return false;
+    if (levels->faces[level - 1] && _render.IsDrawable(levels->attributes[level - 1]))
+        levels->faces[level - 1]->Draw(_render);
+    return true;
+}
+
+void QRTVizVertexBufferRep::Drawing::DrawFaces() const
+{
+    constexpr unsigned surface = 2, solid = 3; // types of looks
+    QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);
+    const bool asWire = !_hasEdges && _render.ViewMode(ShowsEdges) && !_render.ViewMode(ShowsFaces);
+    if (!faces || (!asWire && !_render.ViewMode(ShowsFaces)))
+        return;
+
+    // A solid with a transparent face is open to the eye: its other faces are drawn from both sides.
+    bool isOpen = false;
+    if (faces->WithGAS() && _rep.GetGraphicAttributeSet().GetType() == solid)
+        for (unsigned i = 0; i < faces->GetNumberOfPrimitives() && !isOpen; ++i)
+            isOpen = GetLook(*faces, i).IsTransparent();
+    const auto getFaceLook = [&](unsigned i) {
+        Look look = GetLook(*faces, i);
+        if (isOpen && !look.IsTransparent())
+            look.SetType(surface);
+        return look;
+    };
+    const auto draw = [&] {
+        if (!DrawCoarserFace())
+            DrawSet(*faces, getFaceLook);
+    };
+    WithViewMode(_render, HidesLines, 0, [&] {
+        if (asWire)
+            DrawAmong(_render, InDepth, AsTheyAre, [&] { DrawAsWire(_render, draw); });
+        else
+            draw();
+    });
+}
+
+void QRTVizVertexBufferRep::Drawing::DrawEdges(bool withHidden) const
+{
+    ForEachSet(EdgeGroup, [&](QRTVizPrimitiveSet& set) {
+        const QRTVizGeomType type = set.GetGeomType();
+        const bool isOmitted =
+            type == QRTVizBlendedEdges && _render.ViewMode(OmitsBlended) && !_render.ViewMode(BlendsEdges);
+        if (type == QRTVizWires || (_render.ViewMode(ShowsEdges) && !isOmitted))
+            DrawSet(set, [&](unsigned i) { return GetEdgeLook(set, i); });
+        if (withHidden && _render.ViewMode(ShowsHiddenEdges))
+            DrawAmong(_render, HiddenEdges, HiddenEdges, [&] { DrawHiddenEdges(set); });
+    });
+}
+
+void QRTVizVertexBufferRep::Drawing::DrawHiddenEdges(QRTVizPrimitiveSet& set) const
+{
+    constexpr unsigned thin = 1, dotted = 2;
+    const auto getHiddenLook = [&](unsigned i) {
+        Look look = GetEdgeLook(set, i);
+        look.SetThickness(thin);
+        look.SetLineType(dotted);
+        return Mark(look, set, i);
+    };
+    if (!set.WithGAS() && !_render.IsDrawable(getHiddenLook(0)))
+        return;
+    const int first = GetFirstNumber(set);
+    for (unsigned i = 0; i < set.GetNumberOfPrimitives(); ++i) {
+        QRTVizPrimitive* const edge = set.GetPrimitive(i);
+        const int number = first + static_cast<int>(i);
+        if (edge && (set.WithGAS() ? _render.IsDrawable(getHiddenLook(i), number) : _render.IsDrawable(number)))
+            edge->Draw(_render);
+    }
+}
+
+void QRTVizVertexBufferRep::Drawing::DrawPoints() const
+{
+    bool areShown = _picks || _render.ViewMode(ShowsEdges);
+    ForEachSet(PointGroup, [&](QRTVizPrimitiveSet& set) {
+        areShown &= _picks || set.GetGeomType() != QRTVizCurves;
+        if (areShown)
+            DrawSet(set, [&](unsigned i) { return GetLook(set, i); });
+    });
+}
+
+void QRTVizVertexBufferRep::Drawing::DrawOthers() const
+{
+    if (QRTVizPrimitiveSet* const others = _rep.GetSet(QRTVizOthers))
+        DrawSet(*others, [&](unsigned i) { return GetLook(*others, i); });
+}
+
+void QRTVizVertexBufferRep::DrawShading(QRTRender& render, int inside)
+{
+    int insideNow = inside;
+    if (!OkToDraw(render, &insideNow))
+        return;
+    render.SetInside(inside);
+    ActivateRefinement(render, insideNow);
+    render.SetCurrentVertexBuffer(_vertexBuffer);
+    const Drawing drawing(*this, render);
+    const QRTSupport* const support = render.GetSupport();
+    const bool isCut = !insideNow && support && support->GetBoxNbPlane() == 6;
+    if (!isCut || drawing.HasVisibleDetail()) {
+        drawing.DrawFaces();
+        drawing.DrawEdges(true);
+        drawing.DrawPoints();
+        drawing.DrawOthers();
+    }
+    render.SetInside(insideNow);
+}
+
+// --- Highlighting ----------------------------------------------------------------------------------------------------
+
+void QRTVizVertexBufferRep::Drawing::DrawElement(QRTVizPrimitiveSet& set, unsigned i, const Look& look) const
+{
+    if (QRTVizPrimitive* const primitive = set.GetPrimitive(i); primitive && _render.IsDrawable(Mark(look, set, i)))
+        primitive->Draw(_render);
+}
+
+/// Faces that know the edges around them are shown by these.
+void QRTVizVertexBufferRep::Drawing::DrawFaceElement(QRTVizPrimitiveSet& set, unsigned i) const
+{
+    auto* const face = static_cast<QRTViz3DFace*>(set.GetPrimitive(i));
+    QRTViz3DEdge** edges = nullptr;
+    unsigned edgeCount = 0;
+    if (!face || FAILED(face->GetBorderEdges(edgeCount, edges)) || edgeCount == 0) {
+        DrawElement(set, i, GetLook(set, i));
+        return;
+    }
+    Look look;
+    look.SetType(1);
+    look.SetThickness(UsualThickness);
+    if (_render.IsDrawable(Mark(look, set, i)))
+        std::for_each(edges, edges + edgeCount, [&](QRTViz3DEdge* edge) { edge->Draw(_render); });
+}
+
+void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, bool isFurtive) const
+{
+    QRTVizPrimitiveSet* set = nullptr;
+    unsigned i = 0;
+    for (unsigned s = 0; s < _rep.GetNbSets() && !set; ++s) {
+        QRTVizPrimitiveSet* const candidate = _rep.GetSet(s);
+        i = candidate ? static_cast<unsigned>(number - GetFirstNumber(*candidate)) : 0;
+        if (candidate && i < candidate->GetNumberOfPrimitives())
+            set = candidate;
+    }
+    if (!set)
+        return;
+
+    const Group group = GetGroup(set->GetGeomType());
+    if (group == FaceGroup) {
+        const auto draw = [&] { DrawFaceElement(*set, i); };
+        const auto drawAsWire = [&] { DrawAsWire(_render, draw); };
+        if (isFurtive || !HighlightsFaces()) {
+            const ElementType type = _picks ? PickedFaces : isFurtive ? Furtive : Highlighted;
+            DrawAmong(_render, type, type, drawAsWire);
+        } else if (HighlightsFacesAsWire()) {
+            DrawAmong(_render, InDepth, InDepth, drawAsWire);
+        } else {
+            DrawAmong(_render, Surfaces, Surfaces, draw);
+        }
+        return;
+    }
+    if (group == EdgeGroup) {
+        _render.InheritElementType(_picks ? InDepth : isFurtive ? Furtive : HighlightedInDepth, 1);
+        if (_picks || !ShowsEdgesAlready(isFurtive) || !QRTGetNoZBufferSelectionMode())
+            WithViewMode(_render, ShowsEdges, 1, [&] { DrawElement(*set, i, GetLook(*set, i)); });
+    }
+    _render.InheritElementType(AsTheyAre, !_picks);
+    if (group != EdgeGroup)
+        DrawElement(*set, i, GetLook(*set, i));
+}
+
+void QRTVizVertexBufferRep::Drawing::HighlightAll(bool isFurtive) const
+{
+    if (HighlightsFaces() && !isFurtive) {
+        if (HighlightsFacesAsWire())
+            DrawAmong(_render, InDepth, InDepth, [&] { DrawAsWire(_render, [&] { DrawFaces(); }); });
+        else
+            DrawAmong(_render, Surfaces, Surfaces, [&] { DrawFaces(); });
+    }
+    _render.InheritElementType(isFurtive ? Furtive : HighlightedInDepth, 1);
+    if (!ShowsEdgesAlready(isFurtive) || !(_picks || QRTGetNoZBufferSelectionMode()))
+        WithViewMode(_render, ShowsEdges, 1, [&] { DrawEdges(!isFurtive); });
+    _render.InheritElementType(AsTheyAre, 1);
+}
+
+void QRTVizVertexBufferRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
+{
+    ActivateRefinement(render, inside);
+    render.SetCurrentVertexBuffer(_vertexBuffer);
+    void* state = nullptr;
+    if (render.DrawRepresentation(*this, inside, state)) {
+        const Drawing drawing(*this, render);
+        const list<int>& elements = path.GetSubElementList();
+        for (int i = elements.Size(); i-- > 0;)
+            drawing.HighlightElement(*elements[i], path.GetFurtive());
+        if (!path.HasSubElement())
+            drawing.HighlightAll(path.GetFurtive());
+    }
+    render.EndDrawRepresentation(*this, state);
+}
+
+HRESULT QRTVizVertexBufferRep::ActivateRefinement(QRTRender&, int)
+{
+    return S_OK;
+}
