@@ -2,6 +2,7 @@
 
 #include "foundation/SortSteps.h"
 
+#include <algorithm>
 #include <numeric>
 #include <vector>
 
@@ -9,13 +10,15 @@ using namespace QRTInternal;
 
 namespace {
 
-/// A range that takes more partitions than this is sorted by heap, so that no order of the input takes quadratic time.
+/// The partitions decide the order of equal records. That counts for short arrays, such as lists of picked paths, which never
+/// use up their budget. A long range that partitions badly does, and is merged: equals then keep their order.
 constexpr int partitionBudget = 500;
+constexpr int shortRange = 500;
 
-/// Short arrays, such as lists of picked paths, never come to that: their partitions alone decide the order of equals.
-constexpr int BudgetOf(int recordCount)
+/// What a partition costs that leaves so many records on its larger side.
+constexpr int CostOf(int recordCount, int larger)
 {
-    return recordCount <= partitionBudget ? partitionBudget : partitionBudget / 5;
+    return recordCount > shortRange && larger > recordCount - recordCount / 32 ? partitionBudget / 16 : 1;
 }
 
 template <class T>
@@ -32,11 +35,71 @@ bool MatchesAll(const T* a, const T* b, int m, T tolerance)
     return std::equal(a, a + m, b, [=](T x, T y) { return Matches(x, y, tolerance); });
 }
 
-template <class T>
-struct ComparedRecords : SortedRecords<T>
+/// The order of records by all components, equals as they stand. Where most records are in order already, as in a mesh
+/// that was built row by row, merging is fast.
+template <class T, class GetRecord>
+std::vector<int> OrderByMerging(int count, int m, GetRecord getRecord)
 {
-    int Compare(int i, int j) const { return QRTVisCompareComponents((*this)[i], (*this)[j], this->m); }
-};
+    struct Key
+    {
+        T value; // the first component, at hand
+        int record;
+    };
+    std::vector<Key> keys;
+    keys.reserve(count);
+    for (int i = 0; i < count; ++i)
+        keys.push_back({*getRecord(i), i});
+    std::stable_sort(keys.begin(), keys.end(), [&](const Key& a, const Key& b) {
+        if (a.value != b.value || m == 1)
+            return a.value < b.value;
+        return QRTVisCompareComponents(getRecord(a.record) + 1, getRecord(b.record) + 1, m - 1) < 0;
+    });
+    std::vector<int> order;
+    order.reserve(count);
+    for (const Key& key : keys)
+        order.push_back(key.record);
+    return order;
+}
+
+template <class T>
+void Reorder(T* values, int m, const std::vector<int>& order)
+{
+    const std::vector<T> before(values, values + order.size() * m);
+    for (const int from : order)
+        values = std::copy_n(&before[std::size_t(from) * m], m, values);
+}
+
+template <class T>
+void Merge(const SortedRecords<T>& records, int count)
+{
+    const std::vector<int> order = OrderByMerging<T>(count, records.m, [&](int i) { return records[i]; });
+    Reorder(records.values, records.m, order);
+    if (records.companions)
+        Reorder(records.companions, 1, order);
+}
+
+template <class T>
+void Merge(const SortedPointers<T>& pointers, int count)
+{
+    const std::vector<int> order = OrderByMerging<T>(count, pointers.m, [&](int i) { return pointers.records[i]; });
+    Reorder(pointers.records, 1, order);
+    Reorder(pointers.companions, 1, order);
+}
+
+/// Partitions would leave such records where they are.
+template <class T>
+bool AreInOrder(const SortedRecords<T>& records, int first, int last)
+{
+    while (++first < last) {
+        const T *a = records[first - 1], *b = records[first];
+        const T* const end = a + records.m;
+        while (a != end && *a == *b)
+            ++a, ++b;
+        if (a != end && !(*a < *b))
+            return false;
+    }
+    return true;
+}
 
 /// Moves the records of [first, last) that `belongs` tells behind position `end`, and returns the last one's position.
 template <class Records, class Test>
@@ -62,19 +125,20 @@ int PartitionAtFirst(const SortedRecords<T>& records, int first, int last, int c
 template <class T>
 void SortRecords(const SortedRecords<T>& records, int first, int last, int component, int budget)
 {
-    for (; last - first > 1; --budget) {
-        if (budget == 0) {
-            HeapSort(ComparedRecords<T>{records.From(first)}, last - first);
+    while (last - first > 1 && !AreInOrder(records, first, last)) {
+        if (budget <= 0) {
+            Merge(records.From(first), last - first);
             return;
         }
         const int pivot = PartitionAtFirst(records, first, last, component);
-        SortRecords(records, first, pivot, component, budget - 1);
 
         const T value = records[pivot][component];
         const int lastEqual =
             Gather(records, pivot, pivot + 1, last, [&](int i) { return records[i][component] == value; });
+        budget -= CostOf(last - first, std::max(pivot - first, last - lastEqual));
+        SortRecords(records, first, pivot, component, budget);
         if (component < records.m - 1)
-            SortRecords(records, pivot, lastEqual + 1, component + 1, budget - 1);
+            SortRecords(records, pivot, lastEqual + 1, component + 1, budget);
         first = lastEqual + 1;
     }
 }
@@ -82,13 +146,14 @@ void SortRecords(const SortedRecords<T>& records, int first, int last, int compo
 template <class T>
 void SortValues(const SortedRecords<T>& values, int first, int last, int budget)
 {
-    for (; last - first > 1; --budget) {
-        if (budget == 0) {
-            HeapSort(ComparedRecords<T>{values.From(first)}, last - first);
+    while (last - first > 1 && !AreInOrder(values, first, last)) {
+        if (budget <= 0) {
+            Merge(values.From(first), last - first);
             return;
         }
         const int pivot = PartitionAtFirst(values, first, last, 0);
-        SortValues(values, first, pivot, budget - 1);
+        budget -= CostOf(last - first, std::max(pivot - first, last - pivot));
+        SortValues(values, first, pivot, budget);
         first = pivot + 1;
     }
 }
@@ -115,9 +180,9 @@ void SortPointersByComponent(const SortedPointers<T>& elements, int first, int l
     const auto value = [&](int i) { return elements.records[i][component]; };
     if (component >= elements.m)
         return;
-    for (; first < last; --budget) {
-        if (budget == 0) {
-            SortPointers(elements.From(first), last - first + 1);
+    while (first < last) {
+        if (budget <= 0) {
+            Merge(elements.From(first), last - first + 1);
             return;
         }
         elements.Swap(ChoosePivot(elements, first, last, component), last);
@@ -130,11 +195,11 @@ void SortPointersByComponent(const SortedPointers<T>& elements, int first, int l
                 elements.Swap(i, --boundary);
         }
         elements.Swap(boundary, last);
-        SortPointersByComponent(elements, first, boundary - 1, component, budget - 1);
-
         const int lastEqual =
             Gather(elements, boundary, boundary + 1, last + 1, [&](int i) { return value(i) == pivot; });
-        SortPointersByComponent(elements, boundary, lastEqual, component + 1, budget - 1);
+        budget -= CostOf(last - first, std::max(boundary - first, last - lastEqual));
+        SortPointersByComponent(elements, first, boundary - 1, component, budget);
+        SortPointersByComponent(elements, boundary, lastEqual, component + 1, budget);
         first = lastEqual + 1;
     }
 }
@@ -157,16 +222,15 @@ void SingleSort(T* values, int count, int* permutation)
 {
     if (values && count > 0)
         SortAndReport(values, 1, count, permutation,
-                      [=](const SortedRecords<T>& records) { SortValues(records, 0, count, BudgetOf(count)); });
+                      [=](const SortedRecords<T>& records) { SortValues(records, 0, count, partitionBudget); });
 }
 
 template <class T>
 void MultipleSort(T* values, int m, int size, int* permutation)
 {
     if (values && m > 0 && size > 0)
-        SortAndReport(values, m, std::max(size / m, 1), permutation, [=](const SortedRecords<T>& records) {
-            SortRecords(records, 0, size / m, 0, BudgetOf(size / m));
-        });
+        SortAndReport(values, m, std::max(size / m, 1), permutation,
+                      [=](const SortedRecords<T>& records) { SortRecords(records, 0, size / m, 0, partitionBudget); });
 }
 
 template <class T>

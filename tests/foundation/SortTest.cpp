@@ -178,6 +178,18 @@ TEST(Sort, LeavesTinyAndMissingInputAlone)
     EXPECT_EQ(pointers[0], record) << "without a permutation nothing moves";
 }
 
+TEST(Sort, LeavesRecordsInOrderWhereTheyAre)
+{
+    std::vector<int> values; // equals too, and more than the partitions of a short array
+    for (int i = 0; i < 30000; ++i)
+        values.insert(values.end(), {i / 1000, i / 7});
+    const std::vector<int> before = values;
+    std::vector<int> permutation(values.size());
+    MultipleSort(values.data(), 2, static_cast<int>(values.size()), permutation.data());
+    EXPECT_EQ(values, before);
+    EXPECT_TRUE(std::is_sorted(permutation.begin(), permutation.end()));
+}
+
 TEST(Sort, SurvivesWhatIsNoNumber)
 {
     constexpr float none = std::numeric_limits<float>::quiet_NaN();
