@@ -3,7 +3,7 @@
 #include "system/QRTFiles.h"
 #include "system/QRTTrace.h"
 
-#include <algorithm>
+#include <atomic>
 #include <map>
 #include <mutex>
 #include <shared_mutex>
@@ -20,6 +20,7 @@ struct Libraries
     std::shared_mutex mutex;
     std::map<std::string, std::map<std::string, void*>, std::less<>> table; // by library, then by entry
     std::map<std::pair<std::string, std::string>, const char*> catalogue;   // by class and protocol
+    std::atomic<unsigned> changes = 1;                                      // of both
 };
 
 Libraries& GetLibraries()
@@ -77,22 +78,30 @@ LibraryHandler QRTGetEntryPoint(const char* library, const char* entry, const ch
     const std::string name = GetPlainName(library);
     if (name.empty())
         return {};
+    void* played = nullptr;
     {
         Libraries& libraries = GetLibraries();
         const std::shared_lock lock(libraries.mutex);
-        if (const auto played = libraries.table.find(name); played != libraries.table.end()) {
-            const auto found = played->second.find(entry ? entry : "");
-            return {entry && found != played->second.end() ? found->second : nullptr, &played->second};
+        if (const auto library = libraries.table.find(name); library != libraries.table.end()) {
+            played = &library->second;
+            const auto found = library->second.find(entry ? entry : "");
+            if (found != library->second.end())
+                return {entry ? found->second : nullptr, played};
         }
     }
     // Without the lock: what a library does while it is loaded may ask for others.
     void* const loaded = LoadLibrary(name);
-    return {loaded && entry ? dlsym(loaded, entry) : nullptr, loaded};
+    return {loaded && entry ? dlsym(loaded, entry) : nullptr, loaded ? loaded : played};
 }
 
 void* QRTGetFunctionAddress(const char* library, const char* entry, const char*, int, int, int)
 {
     return QRTGetEntryPoint(library, entry).function;
+}
+
+unsigned QRTCountEntryPointChanges()
+{
+    return GetLibraries().changes.load(std::memory_order_acquire);
 }
 
 void QRTSetEntryPoint(const char* library, const char* entry, void* function)
@@ -102,6 +111,7 @@ void QRTSetEntryPoint(const char* library, const char* entry, void* function)
         return;
     Libraries& libraries = GetLibraries();
     const std::unique_lock lock(libraries.mutex);
+    ++libraries.changes;
     if (function) {
         libraries.table[name][entry ? entry : ""] = function;
         return;
@@ -129,6 +139,7 @@ void QRTSysAddToCtlg(const char* className, const char* protocol, const char* li
 {
     Libraries& libraries = GetLibraries();
     const std::unique_lock lock(libraries.mutex);
+    ++libraries.changes;
     libraries.catalogue[{className ? className : "", protocol ? protocol : ""}] =
         library ? QRTKeepText(library) : nullptr;
 }

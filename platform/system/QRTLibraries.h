@@ -17,8 +17,12 @@ LibraryHandler QRTGetEntryPoint(const char* library, const char* entry = nullptr
 void* QRTGetFunctionAddress(const char* library, const char* entry, const char* = nullptr, int = 1, int = 1, int = 0);
 
 /// Enters a function into the table that comes before the disk; a null function takes it out, a null entry enters the
-/// library by itself.
+/// library by itself. Other functions of the library are still found on the disk.
 void QRTSetEntryPoint(const char* library, const char* entry, void* function);
+
+/// Grows with every change of the table and of the catalogue below: until then a missing function stays missing, and who
+/// has asked for it need not ask again. Never 0.
+unsigned QRTCountEntryPointChanges();
 
 /// Which library serves a class on demand. E_FAIL: none.
 HRESULT QRTSysGetLibNameFromCtlg(const char* className, const char* protocol, const char** library);

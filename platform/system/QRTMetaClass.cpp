@@ -91,7 +91,11 @@ int QRTMetaClass::IsAKindOf(const char* name) const
     if (!name)
         return 0;
     for (const QRTMetaClass* meta = this; meta; meta = meta->_base)
-        if (meta->_name.c_str() == name || meta->_name == name)
+        if (meta->_name.c_str() == name) // the registry's copy, as IsA answers it
+            return 1;
+    const std::string_view text = name;
+    for (const QRTMetaClass* meta = this; meta; meta = meta->_base)
+        if (meta->_name == text)
             return 1;
     return 0;
 }

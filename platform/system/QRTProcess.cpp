@@ -17,7 +17,6 @@
 #include <cxxabi.h>
 #include <dlfcn.h>
 #include <execinfo.h>
-#include <malloc.h>
 #include <pwd.h>
 #include <sys/resource.h>
 #include <sys/sysinfo.h>
@@ -92,11 +91,12 @@ std::uint64_t GetMachineMemory(std::string_view name)
     return 0;
 }
 
-std::uint64_t GetResidentMemory()
+/// The process's own pages, without those of files.
+std::uint64_t GetOwnMemory()
 {
-    std::uint64_t size = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> size >> resident;
-    return resident * static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
+    std::uint64_t size = 0, resident = 0, shared = 0;
+    std::ifstream("/proc/self/statm") >> size >> resident >> shared;
+    return (resident - std::min(resident, shared)) * static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
 }
 
 } // namespace
@@ -214,12 +214,8 @@ int QRTGetMemoryInfo(std::uint64_t& physical, std::uint64_t& allocated, std::uin
     swap = static_cast<std::uint64_t>(machine.totalswap) * machine.mem_unit;
     swapFree = static_cast<std::uint64_t>(machine.freeswap) * machine.mem_unit;
     available = GetMachineMemory("MemAvailable");
-
-    const struct mallinfo2 heap = mallinfo2();
-    allocated = heap.arena + heap.hblkhd;
-    unused = heap.fordblks;
-    if (allocated == 0) // another allocator than the system's
-        allocated = GetResidentMemory();
+    // What the kernel counts: an allocator's own figures take a walk through all that was freed.
+    allocated = GetOwnMemory();
     peak = std::max(allocated, static_cast<std::uint64_t>(process.ru_maxrss) * 1024);
     return S_OK;
 }

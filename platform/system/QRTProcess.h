@@ -22,6 +22,7 @@ int QRTGetExitCode(int& code);       ///< 0 while the process ends, with the cod
 int KORVADR6(); ///< 0: the lost-in-space display is not allowed
 const char* QRTGetLoginName();
 
-/// The machine's memory and the process's, in bytes; `allocated - unused` is the memory in use. 0 on success.
+/// The machine's memory and the process's, in bytes; `allocated - unused` is the memory in use, of which the kernel keeps
+/// no part unused. 0 on success.
 int QRTGetMemoryInfo(std::uint64_t& physical, std::uint64_t& allocated, std::uint64_t& peak, std::uint64_t& available,
                      std::uint64_t& unused, std::uint64_t& swap, std::uint64_t& swapFree);

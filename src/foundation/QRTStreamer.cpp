@@ -189,6 +189,7 @@ HRESULT QRTStreamer::SetCurrentPosition(unsigned position)
 {
     if (position == _position || position > _length)
         return S_OK;
+    PutWaitingBits();
     if (_writesThrough && _file && !MoveTo(*_file, position))
         return E_FAIL;
     _rewindPending = false;
@@ -212,6 +213,7 @@ void QRTStreamer::ForgetTables()
 {
     _bitsLeft = 0;
     _attributes.clear();
+    _attributeIndices.clear();
     _sharedObjects.clear();
     _sharedIndices.clear();
 }
@@ -245,6 +247,7 @@ void QRTStreamer::ForgetContents()
     _length = _capacity = _position = 0;
     _rewindPending = true;
     _writeFailed = false;
+    _bitsWait = false;
     _packedLongs.clear();
     ForgetTables();
 }
@@ -267,6 +270,7 @@ HRESULT QRTStreamer::SetMinSize(int size)
 
 HRESULT QRTStreamer::CloseFile()
 {
+    PutWaitingBits();
     QRTStream* const file = std::exchange(_file, nullptr);
     return file ? file->Close() : S_OK;
 }
@@ -275,6 +279,7 @@ HRESULT QRTStreamer::Commit()
 {
     if (!_file)
         return S_OK;
+    PutWaitingBits();
     if (_writesThrough) {
         const bool failed = _writeFailed;
         const HRESULT closed = CloseFile();
@@ -294,6 +299,7 @@ HRESULT QRTStreamer::MakeStandalone()
 {
     if (!_file)
         return E_FAIL;
+    PutWaitingBits();
     if (_writesThrough && _length > 0) {
         char* const block = static_cast<char*>(std::malloc(_length));
         if (!block)

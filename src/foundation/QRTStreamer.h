@@ -270,8 +270,10 @@ private:
                     Convert(values[i]);
     }
 
+    void AddAttribute(const QRTGraphicAttributeSet& attribute);
     bool Uses(int compactForm) const { return _compression & compactForm; }
     void AppendBits(unsigned value, unsigned count);
+    void PutWaitingBits();
     void WriteSizedInt(unsigned value, int forceLong);
     unsigned ReadSizedInt();
     int IndexBytes() const;
@@ -318,9 +320,11 @@ private:
 
     std::uint32_t _bitWord = 0, _bitWordPosition = 0;
     unsigned _bitsLeft = 0;                              // of the current word of bits
+    bool _bitsWait = false;                              // the word in its place lacks some of them
     std::unordered_map<unsigned, unsigned> _packedLongs; // reserved ones: where each began, and where its value stands
     std::int32_t _vertexCount = 0;
     std::vector<QRTGraphicAttributeSet> _attributes;
+    std::unordered_map<std::uint64_t, int> _attributeIndices; // by both words
 
     std::vector<float> _floats; // reused by the arrays
     std::vector<short> _shorts;

@@ -1,6 +1,5 @@
 #include "foundation/QRTStreamer.h"
 
-#include <algorithm>
 #include <utility>
 
 // A stream with a table of attributes holds each of them once:
@@ -9,19 +8,36 @@
 //   look word     only of a new one
 //   colour word   only when the look says that it holds the colour
 
+namespace {
+
+std::uint64_t GetWords(const QRTGraphicAttributeSet& attribute)
+{
+    return std::uint64_t{attribute.GetLookWord()} << 32 | attribute.GetColorWord();
+}
+
+} // namespace
+
+/// The table keeps the first of equal attributes.
+void QRTStreamer::AddAttribute(const QRTGraphicAttributeSet& attribute)
+{
+    _attributeIndices.try_emplace(GetWords(attribute), static_cast<int>(_attributes.size()));
+    _attributes.push_back(attribute);
+}
+
 void QRTStreamer::WriteAttribute(const QRTGraphicAttributeSet& attribute)
 {
     PushStat("Graphic Attribute");
     if (Uses(AttributeTable)) {
         const int count = static_cast<int>(_attributes.size());
-        const int index = static_cast<int>(std::ranges::find(_attributes, attribute) - _attributes.begin());
+        const auto known = _attributeIndices.find(GetWords(attribute));
+        const int index = known == _attributeIndices.end() ? count : known->second;
         if (count > 0) {
             const int vertexCount = std::exchange(_vertexCount, count + 1);
             packc(index);
             _vertexCount = vertexCount;
         }
         if (index == count) {
-            _attributes.push_back(attribute);
+            AddAttribute(attribute);
             WriteULong(attribute.GetLookWord());
             if (attribute.GetColor() == QRTGraphicAttributeSet::DirectColor)
                 WriteULong(attribute.GetColorWord());
@@ -59,7 +75,7 @@ void QRTStreamer::ReadAttribute(QRTGraphicAttributeSet& attribute)
         ReadULong(look);
         if (QRTGraphicAttributeSet(look, color).GetColor() == QRTGraphicAttributeSet::DirectColor)
             ReadULong(color);
-        _attributes.emplace_back(look, color);
+        AddAttribute({look, color});
     }
     attribute = _attributes[index];
 }

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 namespace {
 
@@ -40,12 +41,21 @@ void QRTStreamer::AppendBits(unsigned value, unsigned count)
         const unsigned taken = std::min(count, _bitsLeft);
         if (const unsigned bits = Lowest(value, taken)) {
             _bitWord |= bits << (bitsOfWord - _bitsLeft);
-            Overwrite(_bitWordPosition, _bitWord);
+            _bitsWait = true;
         }
         _bitsLeft -= taken;
+        if (_bitsLeft == 0 || !_writesThrough)
+            PutWaitingBits();
         count -= taken;
         value = taken < bitsOfWord ? value >> taken : 0;
     }
+}
+
+/// A file gets a word of bits when it is full, or when the stream leaves the place where it writes.
+void QRTStreamer::PutWaitingBits()
+{
+    if (std::exchange(_bitsWait, false))
+        Overwrite(_bitWordPosition, _bitWord);
 }
 
 void QRTStreamer::WriteBit(unsigned char bit)

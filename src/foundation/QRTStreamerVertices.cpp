@@ -1,6 +1,11 @@
 #include "foundation/QRTStreamer.h"
 
 #include <algorithm>
+#include <cstring>
+
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
 
 // Vertices. Each one stores what differs from the one before it, from the first component that differs on:
 //
@@ -13,6 +18,7 @@ namespace {
 
 constexpr int dimensions = 3;
 constexpr int codesInByte = 4;
+constexpr int floatsAtOnce = 4; // a vertex and one more, which does no harm
 
 constexpr std::int64_t CodeBytes(int vertexCount)
 {
@@ -31,28 +37,51 @@ unsigned StoredBy(const unsigned char* codes, int vertex)
     return StoredOfCode(codes[vertex / codesInByte] >> 2 * (vertex % codesInByte) & (codesInByte - 1));
 }
 
-/// Returns the end of the floats that are to be stored.
-float* EncodeVertices(const float* vertices, int vertexCount, unsigned char* codes, float* stored)
+/// Puts down the floats that a vertex has of its own, and answers its code. Reads and writes four floats at a time.
+unsigned EncodeVertex(const float* vertex, const float* last, float*& stored)
 {
-    const float origin[dimensions] = {};
-    const float* last = origin;
-    for (int i = 0; i < vertexCount; ++i, last = vertices, vertices += dimensions) {
-        const bool x = vertices[0] - last[0] != 0;
-        const bool y = x | (vertices[1] - last[1] != 0);
-        const bool z = y | (vertices[2] - last[2] != 0);
-        // Every component is put down, and the next one overwrites it unless it is to stay.
-        *stored = vertices[0];
-        stored += x;
-        *stored = vertices[1];
-        stored += y;
-        *stored = vertices[2];
-        stored += z;
+#ifdef __SSE2__
+    const __m128 difference = _mm_sub_ps(_mm_loadu_ps(vertex), _mm_loadu_ps(last));
+    const int differs = _mm_movemask_ps(_mm_cmpneq_ps(difference, _mm_setzero_ps())); // a bit for each component
+    constexpr unsigned char ownOf[] = {0, 3, 2, 3, 1, 3, 2, 3};
+    const unsigned own = ownOf[differs & 7];
+#else
+    const bool x = vertex[0] - last[0] != 0;
+    const bool y = x | (vertex[1] - last[1] != 0);
+    const bool z = y | (vertex[2] - last[2] != 0);
+    const unsigned own = x + y + z;
+#endif
+    std::memcpy(stored, vertex + dimensions - own, floatsAtOnce * sizeof(float));
+    stored += own;
+    return CodeOfStored(own);
+}
 
-        const unsigned place = 2 * (i % codesInByte);
-        const unsigned code = CodeOfStored(x + y + z) << place;
-        codes[i / codesInByte] = static_cast<unsigned char>(place ? codes[i / codesInByte] | code : code);
+/// Returns the end of the floats that are to be stored.
+float* EncodeRun(const float* vertices, int vertexCount, const float* last, unsigned char* codes, float* stored)
+{
+    for (int i = 0; i < vertexCount; i += codesInByte) {
+        unsigned code = 0;
+        const int count = std::min(codesInByte, vertexCount - i);
+        for (int k = 0; k < count; ++k, last = vertices, vertices += dimensions)
+            code |= EncodeVertex(vertices, last, stored) << 2 * k;
+        *codes++ = static_cast<unsigned char>(code);
     }
     return stored;
+}
+
+/// The last few vertices are read from a copy, because there is nothing behind them.
+float* EncodeVertices(const float* vertices, int vertexCount, unsigned char* codes, float* stored)
+{
+    constexpr int mostCopied = codesInByte + 1;
+    const float origin[floatsAtOnce] = {};
+    const int inPlace = std::max(vertexCount - 2, 0) / codesInByte * codesInByte;
+    stored = EncodeRun(vertices, inPlace, origin, codes, stored);
+
+    float copies[dimensions * (1 + mostCopied) + floatsAtOnce] = {}; // the vertex before them first
+    const int before = inPlace > 0 ? dimensions : 0;
+    std::copy(vertices + dimensions * inPlace - before, vertices + dimensions * vertexCount,
+              copies + dimensions - before);
+    return EncodeRun(copies + dimensions, vertexCount - inPlace, copies, codes + inPlace / codesInByte, stored);
 }
 
 } // namespace
@@ -63,7 +92,7 @@ void QRTStreamer::WriteVerticesArray(const float* vertices, int count)
     const int vertexCount = count / dimensions;
     const std::int64_t codeSize = CodeBytes(vertexCount);
     unsigned char* const codes = Scratch(_bytes, codeSize);
-    float* const stored = Scratch(_floats, std::int64_t{count} + 1);
+    float* const stored = Scratch(_floats, std::int64_t{count} + floatsAtOnce);
     const int storedCount = static_cast<int>(EncodeVertices(vertices, vertexCount, codes, stored) - stored);
 
     const bool raw = codeSize > std::int64_t{sizeof(float)} * (count - storedCount);

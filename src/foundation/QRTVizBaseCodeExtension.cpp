@@ -8,9 +8,12 @@
 #include "system/QRTRef.h"
 #include "system/QRTReferences.h"
 
+#include <atomic>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -27,6 +30,49 @@ Registry& GetRegistry()
     return registry;
 }
 
+/// Which registration served the objects of a class for a protocol, null for none. Answers are good until somebody
+/// registers or the tables of the libraries change.
+class Answers
+{
+public:
+    using Question = std::pair<const QRTMetaClass*, const char*>;
+
+    /// Grows with each change.
+    static unsigned GetTime() { return _registrations + QRTCountEntryPointChanges(); }
+    static void NoteRegistration() { ++_registrations; }
+
+    std::optional<QRTVizBaseCodeExtensionID*> Find(const Question& question)
+    {
+        std::lock_guard lock(_mutex);
+        if (_time != GetTime())
+            return {};
+        const auto found = _known.find(question);
+        return found == _known.end() ? std::nullopt : std::optional(found->second);
+    }
+
+    /// Found at some time, and kept if that is still now.
+    void Keep(const Question& question, QRTVizBaseCodeExtensionID* registration, unsigned time)
+    {
+        std::lock_guard lock(_mutex);
+        if (_time != time)
+            _known.clear();
+        _time = time;
+        _known[question] = registration;
+    }
+
+private:
+    static inline std::atomic<unsigned> _registrations = 0;
+    std::mutex _mutex;
+    std::map<Question, QRTVizBaseCodeExtensionID*> _known;
+    unsigned _time = 0;
+};
+
+Answers& GetAnswers()
+{
+    static Answers& answers = *new Answers;
+    return answers;
+}
+
 } // namespace
 
 QRTVizBaseCodeExtensionID::QRTVizBaseCodeExtensionID(const char* extensionClass, const char* extendedClass,
@@ -36,6 +82,7 @@ QRTVizBaseCodeExtensionID::QRTVizBaseCodeExtensionID(const char* extensionClass,
     if (_extendedClass && _protocol) {
         std::lock_guard lock(registryMutex);
         GetRegistry()[_protocol][_extendedClass].push_back(this);
+        Answers::NoteRegistration();
     }
 }
 
@@ -43,6 +90,7 @@ QRTVizBaseCodeExtensionID::~QRTVizBaseCodeExtensionID()
 {
     std::lock_guard lock(registryMutex);
     Connect(nullptr); // it was never counted here, so it is not released either
+    Answers::NoteRegistration();
     if (_extendedClass && _protocol)
         std::erase(GetRegistry()[_protocol][_extendedClass], this);
 }
@@ -103,10 +151,8 @@ QRTVizBaseCodeExtension::~QRTVizBaseCodeExtension()
         _registration->Connect(nullptr);
 }
 
-QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::FindRegistered(const char* className, const char* protocolName,
-                                                                 void* object)
+QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::Serve(QRTVizBaseCodeExtensionID* registration, void* object)
 {
-    QRTVizBaseCodeExtensionID* const registration = QRTVizBaseCodeExtensionID::RetrieveID(className, protocolName);
     QRTVizBaseCodeExtension* const extension = registration ? registration->GetInstance() : nullptr;
     if (extension)
         extension->SetImpl(object);
@@ -117,13 +163,14 @@ QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::FindRegistered(const char* cla
 QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::FindForClass(const char* className, const char* protocolName,
                                                                void* object)
 {
-    if (QRTVizBaseCodeExtension* const extension = FindRegistered(className, protocolName, object))
+    const auto retrieve = [=] { return QRTVizBaseCodeExtensionID::RetrieveID(className, protocolName); };
+    if (QRTVizBaseCodeExtension* const extension = Serve(retrieve(), object))
         return extension;
     const char* library = nullptr;
     if (FAILED(QRTSysGetLibNameFromCtlg(className, protocolName, &library)) || !library)
         return nullptr;
     QRTGetEntryPoint(library);
-    return FindRegistered(className, protocolName, object);
+    return Serve(retrieve(), object);
 }
 
 template <class Object>
@@ -132,9 +179,21 @@ QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::FindForObject(const QRTVizBase
 {
     if (!protocol || !protocol->GetProtocolId() || !object)
         return nullptr;
-    for (const QRTMetaClass* kind = object->GetMetaObject(); kind; kind = kind->GetBase())
-        if (QRTVizBaseCodeExtension* const extension = FindForClass(kind->GetName(), protocol->GetProtocolId(), object))
+    const Answers::Question question(object->GetMetaObject(), protocol->GetProtocolId());
+    if (const auto known = GetAnswers().Find(question)) {
+        if (!*known)
+            return nullptr;
+        if (QRTVizBaseCodeExtension* const extension = Serve(*known, object))
             return extension;
+    }
+    const unsigned time = Answers::GetTime();
+    const auto [objectClass, protocolName] = question;
+    for (const QRTMetaClass* kind = objectClass; kind; kind = kind->GetBase())
+        if (QRTVizBaseCodeExtension* const extension = FindForClass(kind->GetName(), protocolName, object)) {
+            GetAnswers().Keep(question, QRTVizBaseCodeExtensionID::RetrieveID(kind->GetName(), protocolName), time);
+            return extension;
+        }
+    GetAnswers().Keep(question, nullptr, time);
     return nullptr;
 }
 

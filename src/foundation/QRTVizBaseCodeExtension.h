@@ -43,7 +43,7 @@ private:
     template <class Object>
     static QRTVizBaseCodeExtension* FindForObject(const QRTVizBaseCodeExtensionID* protocol, Object* object);
     static QRTVizBaseCodeExtension* FindForClass(const char* className, const char* protocolName, void* object);
-    static QRTVizBaseCodeExtension* FindRegistered(const char* className, const char* protocolName, void* object);
+    static QRTVizBaseCodeExtension* Serve(QRTVizBaseCodeExtensionID* registration, void* object);
 
     std::atomic<void*> _impl = nullptr;
     QRTVizBaseCodeExtensionID* _registration = nullptr;

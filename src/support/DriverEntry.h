@@ -8,8 +8,8 @@ namespace QRTInternal {
 
 const char* QRTDriverLibraryName(); ///< by batch mode and variables, asked at each look-up
 
-/// One function of the driver library. A found one is kept for life, a missing one is looked up again at the next call,
-/// from any thread.
+/// One function of the driver library, for any thread. A found one is kept for life, a missing one is looked up again when
+/// the table of functions has changed.
 template <class Signature>
 class DriverEntry
 {
@@ -20,11 +20,16 @@ public:
 
     Signature* Find()
     {
-        Signature* function = _function.load(std::memory_order_acquire);
-        if (!function) {
-            function = reinterpret_cast<Signature*>(QRTGetEntryPoint(_library(), _name).function);
+        if (Signature* const known = _function.load(std::memory_order_acquire))
+            return known;
+        const unsigned changes = QRTCountEntryPointChanges();
+        if (_missingSince.load(std::memory_order_relaxed) == changes)
+            return nullptr;
+        const auto function = reinterpret_cast<Signature*>(QRTGetEntryPoint(_library(), _name).function);
+        if (function)
             _function.store(function, std::memory_order_release);
-        }
+        else
+            _missingSince.store(changes, std::memory_order_relaxed);
         return function;
     }
 
@@ -32,6 +37,7 @@ private:
     const char* const _name;
     const char* (*const _library)();
     std::atomic<Signature*> _function = nullptr;
+    std::atomic<unsigned> _missingSince = 0; // the changes of the table when it was asked
 };
 
 } // namespace QRTInternal

@@ -26,6 +26,7 @@ public:
         std::uint64_t readable = 1000000;
         bool open = true;
         bool seeks = true;
+        int calls = 0; // that write or move
     };
     explicit FileInMemory(Disk& disk) : _disk(disk) {}
 
@@ -39,6 +40,7 @@ public:
     }
     HRESULT Write(const void* data, std::uint64_t size, std::uint64_t* done) override
     {
+        ++_disk.calls;
         *done = std::min(size, _disk.room - std::min(_disk.room, _position));
         _disk.bytes.resize(std::max<std::size_t>(_disk.bytes.size(), _position + *done));
         std::copy_n(static_cast<const char*>(data), *done, _disk.bytes.data() + _position);
@@ -47,6 +49,7 @@ public:
     }
     HRESULT Seek(std::int64_t offset, int, std::uint64_t* position) override
     {
+        ++_disk.calls;
         if (!_disk.seeks)
             return E_FAIL;
         *position = _position = offset;
@@ -290,6 +293,20 @@ TEST(Stream, KeepsAFileInMemoryOrWritesThrough)
         EXPECT_FALSE(reader.IsCorrupted());
         EXPECT_EQ(reader.MakeStandalone(), E_FAIL) << "no file is left";
     }
+}
+
+TEST(Stream, WritesBitsThroughWordByWord)
+{
+    FileInMemory::Disk kept, through;
+    for (FileInMemory::Disk* const disk : {&kept, &through}) {
+        QRTStreamer writer(new FileInMemory(*disk), nullptr, disk == &through);
+        for (int i = 0; i < 1000; ++i)
+            writer.WriteBit(i % 3 == 0);
+        writer.WriteLong(7);
+        EXPECT_EQ(writer.Commit(), S_OK);
+    }
+    EXPECT_EQ(through.bytes, kept.bytes);
+    EXPECT_LT(through.calls, 200);
 }
 
 TEST(Stream, TellsWhenAFileFallsShort)

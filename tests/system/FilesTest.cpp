@@ -201,6 +201,11 @@ TEST(Libraries, TheTableComesBeforeTheDisk)
     EXPECT_NE(other.library, nullptr) << "a played library counts as loaded";
     QRTSetEntryPoint("QRTProbe", "Answer", nullptr);
     EXPECT_EQ(QRTGetEntryPoint("QRTProbe").library, nullptr);
+
+    QRTSetEntryPoint("QRTPlatform", "Answer", &played);
+    EXPECT_EQ(QRTGetFunctionAddress("QRTPlatform", "Answer"), &played);
+    EXPECT_NE(QRTGetFunctionAddress("QRTPlatform", "_Z8KORVADR6v"), nullptr) << "the rest of the library is there";
+    QRTSetEntryPoint("QRTPlatform", "Answer", nullptr);
 }
 
 TEST(Libraries, AreFoundBesideOursOrInTheirFolder)

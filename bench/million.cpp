@@ -1,0 +1,181 @@
+// What a million parts ask: entering and leaving lists, the table of a stream's attributes, and the sorts.
+#include "foundation/QRTStreamer.h"
+#include "foundation/QRTVisMultipleSort.h"
+#include "foundation/list.h"
+
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <array>
+#include <numeric>
+#include <random>
+#include <vector>
+
+namespace {
+
+constexpr int million = 1000000;
+
+enum Order { FirstToLast, LastToFirst, AtRandom };
+const std::vector<std::int64_t> everyOrder{FirstToLast, LastToFirst, AtRandom};
+
+template <class T>
+void Arrange(std::vector<T>& values, std::int64_t order)
+{
+    if (order == LastToFirst)
+        std::reverse(values.begin(), values.end());
+    else if (order == AtRandom)
+        std::shuffle(values.begin(), values.end(), std::mt19937(1));
+}
+
+struct Part
+{
+    int number[16];
+};
+
+std::vector<Part*> GetParts(std::int64_t count)
+{
+    static std::vector<Part> parts(million);
+    std::vector<Part*> pointers(count);
+    std::iota(pointers.begin(), pointers.end(), parts.data());
+    return pointers;
+}
+
+// ---- lists
+
+void Enter(benchmark::State& state)
+{
+    const std::vector<Part*> parts = GetParts(state.range(0));
+    for (auto _ : state) {
+        list<Part> children;
+        for (Part* part : parts)
+            children.AppendIfAbsent(part);
+        benchmark::DoNotOptimize(children.Size());
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(Enter)->Arg(1000)->Arg(100000)->Arg(million)->Unit(benchmark::kMillisecond);
+
+void Leave(benchmark::State& state)
+{
+    std::vector<Part*> parts = GetParts(state.range(0));
+    list<Part> all;
+    for (Part* part : parts)
+        all.AppendIfAbsent(part);
+    Arrange(parts, state.range(1));
+    for (auto _ : state) {
+        state.PauseTiming();
+        list<Part> children = all;
+        state.ResumeTiming();
+        for (Part* part : parts)
+            children.RemoveItem(part);
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(Leave)
+    ->ArgsProduct({{1000, 100000, million}, everyOrder})
+    ->ArgNames({"", "order"})
+    ->Unit(benchmark::kMillisecond);
+
+/// What an edited assembly pays: one part leaves, then all others are visited.
+void LeaveAndVisit(benchmark::State& state)
+{
+    const std::vector<Part*> parts = GetParts(state.range(0));
+    list<Part> children;
+    for (Part* part : parts)
+        children.AppendIfAbsent(part);
+    for (auto _ : state) {
+        Part* const part = children[children.Size() / 2];
+        children.RemoveItem(part);
+        std::uintptr_t sum = 0;
+        for (const Part* child : children)
+            sum += reinterpret_cast<std::uintptr_t>(child);
+        benchmark::DoNotOptimize(sum);
+        children.Append(part);
+    }
+}
+BENCHMARK(LeaveAndVisit)->Arg(1000)->Arg(100000)->Arg(million)->Unit(benchmark::kMicrosecond);
+
+void OneElementEach(benchmark::State& state)
+{
+    const std::vector<Part*> parts = GetParts(million);
+    std::vector<list<Part>> parents(million);
+    for (auto _ : state) {
+        for (int i = 0; i < million; ++i)
+            parents[i].Append(parts[i]);
+        for (list<Part>& list : parents)
+            list.RemoveAll();
+    }
+    state.SetItemsProcessed(state.iterations() * million);
+}
+BENCHMARK(OneElementEach)->Unit(benchmark::kMillisecond);
+
+// ---- attributes
+
+void WriteColours(benchmark::State& state)
+{
+    QRTStreamer stream;
+    stream.SetCompressionFlags(QRTStreamer::AttributeTable);
+    QRTGraphicAttributeSet attribute;
+    attribute.SetColor(QRTGraphicAttributeSet::DirectColor);
+    for (auto _ : state) {
+        stream.Reset();
+        for (unsigned i = 0; i < million; ++i) {
+            attribute.SetColorRGBA(i % static_cast<unsigned>(state.range(0)));
+            stream.WriteAttribute(attribute);
+        }
+    }
+    state.SetItemsProcessed(state.iterations() * million);
+}
+BENCHMARK(WriteColours)->Arg(10)->Arg(100000)->Arg(million)->Unit(benchmark::kMillisecond);
+
+// ---- sorts
+
+using Point = std::array<float, 3>;
+
+/// Each point of a grid belongs to several triangles.
+std::vector<Point> GetPoints(std::int64_t order)
+{
+    std::vector<Point> points;
+    for (int i = 0; i < million; ++i)
+        points.push_back({float(i / 5000), float(i / 5 % 1000), 0});
+    Arrange(points, order);
+    return points;
+}
+
+void SortMultiple(benchmark::State& state)
+{
+    const std::vector<Point> points = GetPoints(state.range(0));
+    std::vector<int> permutation(3 * million);
+    for (auto _ : state) {
+        std::vector<Point> sorted = points;
+        MultipleSort(sorted.data()->data(), 3, 3 * million, permutation.data());
+    }
+}
+BENCHMARK(SortMultiple)->ArgsProduct({everyOrder})->ArgName("order")->Unit(benchmark::kMillisecond);
+
+void SortMultipleOpt(benchmark::State& state)
+{
+    std::vector<Point> points = GetPoints(state.range(0));
+    std::vector<int> permutation(million);
+    for (auto _ : state) {
+        std::vector<float*> sorted;
+        for (Point& point : points)
+            sorted.push_back(point.data());
+        MultipleSortOpt(sorted.data(), 3, million, permutation.data());
+    }
+}
+BENCHMARK(SortMultipleOpt)->ArgsProduct({everyOrder})->ArgName("order")->Unit(benchmark::kMillisecond);
+
+/// To compare with.
+void SortStandard(benchmark::State& state)
+{
+    const std::vector<Point> points = GetPoints(state.range(0));
+    for (auto _ : state) {
+        std::vector<Point> sorted = points;
+        std::sort(sorted.begin(), sorted.end());
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(SortStandard)->ArgsProduct({everyOrder})->ArgName("order")->Unit(benchmark::kMillisecond);
+
+} // namespace
