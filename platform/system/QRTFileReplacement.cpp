@@ -68,8 +68,8 @@ QRTFileReplacement::~QRTFileReplacement()
 
 void QRTFileReplacement::OpenBeside()
 {
-    constexpr int mostAtOnce = 20;
-    for (int number = 1; number <= mostAtOnce; ++number) {
+    constexpr int MostAtOnce = 20;
+    for (int number = 1; number <= MostAtOnce; ++number) {
         const std::string name = _path + ".saving" + std::to_string(number);
         const int descriptor = open(name.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0666);
         if (descriptor < 0)

@@ -22,7 +22,7 @@ int NoteDamage(TIFF*, void* damaged, const char* part, const char* format, va_li
     {
         const char *part, *message; // as they begin; null: any part
     };
-    static constexpr Mark marks[] = {{nullptr, "IO error"},
+    static constexpr Mark Marks[] = {{nullptr, "IO error"},
                                      {"Fax4Decode", ""},
                                      {"JPEGLib", "Corrupt JPEG data: bad"},
                                      {"JPEGLib", "Corrupt JPEG data: found marker"},
@@ -34,7 +34,7 @@ int NoteDamage(TIFF*, void* damaged, const char* part, const char* format, va_li
         return (!mark.part || std::string_view(part ? part : "") == mark.part) &&
                std::string_view(message).starts_with(mark.message);
     };
-    if (damaged && std::ranges::any_of(marks, tellsDamage))
+    if (damaged && std::ranges::any_of(Marks, tellsDamage))
         *static_cast<bool*>(damaged) = true;
     return 1; // nothing is printed
 }

@@ -13,7 +13,7 @@ namespace {
 
 using Setting = VisualizationSetting;
 
-constexpr unsigned mostOfColor = 255;
+constexpr unsigned MostOfColor = 255;
 
 bool IsRecording()
 {
@@ -197,7 +197,7 @@ bool QRTVizVisualizationSettingCtrl::MayBeStored(Setting setting, const SettingW
     case SettingKind::Real:
         return Accepts(setting, std::bit_cast<float>(words[0]));
     case SettingKind::Color:
-        return std::ranges::max(words) <= mostOfColor;
+        return std::ranges::max(words) <= MostOfColor;
     default:
         return true;
     }
@@ -239,7 +239,7 @@ HRESULT QRTVizVisualizationSettingCtrl::Write(Setting setting, float number)
 
 HRESULT QRTVizVisualizationSettingCtrl::Write(Setting setting, unsigned red, unsigned green, unsigned blue)
 {
-    return std::max({red, green, blue}) > mostOfColor ? E_FAIL : Store(setting, {red, green, blue});
+    return std::max({red, green, blue}) > MostOfColor ? E_FAIL : Store(setting, {red, green, blue});
 }
 
 // Of the four modes 1 and 2 count as on, 0 and 3 as off. A change stays within its pair: 0 and 1, or 2 and 3.

@@ -500,7 +500,7 @@ TEST(ImageFiles, InMemory)
 
 TEST(ImageFiles, ScenesKeepPixelsCoded)
 {
-    const Image image = MakePicture(300, 200, QRTPixelsRGBA);
+    const Image image = MakePicture(1500, 900, QRTPixelsRGBA); // packed in several strips
     QRTStreamer streamer;
     image->Stream(streamer, 0);
     QRTStreamFormat format = QRTStreamDefault;

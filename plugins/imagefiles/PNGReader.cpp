@@ -29,13 +29,6 @@ struct Reader
     ~Reader() { png_destroy_read_struct(&png, &info, nullptr); }
 };
 
-struct Writer
-{
-    png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, Fail, Ignore);
-    png_infop info = png ? png_create_info_struct(png) : nullptr;
-    ~Writer() { png_destroy_write_struct(&png, &info); }
-};
-
 /// Asks libpng for pixels as our images keep them.
 QRTPixelImageFormat ChooseFormat(png_structp png, png_infop info)
 {
@@ -104,33 +97,6 @@ QRTPixelImage* DecodePNG(ImageInput& input)
         return nullptr;
     const png_uint_32 xDots = png_get_x_pixels_per_meter(png, info), yDots = png_get_y_pixels_per_meter(png, info);
     return picture.Finish(xDots ? 1000.0 / xDots : 0, yDots ? 1000.0 / yDots : 0);
-}
-
-Coding EncodePNG(std::FILE* file, const QRTPixelImage& image)
-{
-    const PictureRows rows(image, QRTBlackIsZero);
-    const Writer writer;
-    if (!rows || !writer.info)
-        return Coding::Failed;
-    constexpr int Colours[] = {PNG_COLOR_TYPE_GRAY, PNG_COLOR_TYPE_GRAY_ALPHA, PNG_COLOR_TYPE_RGB, PNG_COLOR_TYPE_RGBA,
-                               PNG_COLOR_TYPE_GRAY};
-    constexpr int Level = 4; // photographs take a third of the time of the usual 6, and 4 % more room
-    const bool isDone = Completes(writer.png, [&] {
-        png_structp const png = writer.png;
-        const QRTPixelImageFormat format = image.GetFormat();
-        png_init_io(png, file);
-        png_set_user_limits(png, PNG_UINT_31_MAX, PNG_UINT_31_MAX);
-        png_set_IHDR(png, writer.info, rows.GetWidth(), rows.GetHeight(), format == QRTPixelsBilevel ? 1 : 8,
-                     Colours[format], PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
-        png_set_compression_level(png, Level);
-        png_set_pHYs(png, writer.info, WholeDotsPer(1000, image.GetXPixelSize(), PNG_UINT_31_MAX),
-                     WholeDotsPer(1000, image.GetYPixelSize(), PNG_UINT_31_MAX), PNG_RESOLUTION_METER);
-        png_write_info(png, writer.info);
-        for (int y = 0; y < rows.GetHeight(); ++y)
-            png_write_row(png, rows.GetRowFromTop(y));
-        png_write_end(png, nullptr);
-    });
-    return isDone ? Coding::Done : Coding::Failed;
 }
 
 } // namespace QRTInternal
