@@ -97,6 +97,14 @@ std::int64_t DrawMenb(int code)
     return Driver::DrawMenb()(code);
 }
 
+bool QRTDriverSwitch::Ask()
+{
+    if (DrawMenb(0) != 1)
+        return false;
+    _answer = DrawMenb(_code) > 0 ? Yes : No;
+    return _answer == Yes;
+}
+
 std::uint16_t GetShadowMappingAbilityFlag(QRTVisShadowVersion version)
 {
     return Driver::GetShadowMappingAbilityFlag()(version);

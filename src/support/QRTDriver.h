@@ -2,6 +2,8 @@
 
 #include "support/QRTDriverEntries.h"
 
+#include <atomic>
+
 // Everything that the graphics driver library does for us. It is loaded by name at the first call that needs it; while
 // it or an entry is missing, each function gives its neutral answer. From any thread.
 
@@ -9,6 +11,25 @@
 
 /// What a driver does, by code. Ask code 0 first, and others only when it answered 1. Answers stay for the process.
 std::int64_t DrawMenb(int code);
+
+/// One of these abilities, as a yes or no that costs nothing to ask again. No, while no driver is there.
+class QRTDriverSwitch
+{
+public:
+    explicit constexpr QRTDriverSwitch(int code) : _code(code) {}
+    bool IsOn()
+    {
+        const Answer known = _answer.load(std::memory_order_relaxed);
+        return known == Unknown ? Ask() : known == Yes;
+    }
+
+private:
+    enum Answer : signed char { Unknown, Yes, No };
+    bool Ask();
+
+    const int _code;
+    std::atomic<Answer> _answer = Unknown;
+};
 
 enum QRTVisShadowVersion : std::int32_t;
 enum GraphicAcceleration : std::int32_t { QRTAccelerationUnknown, QRTAccelerationSoftware, QRTAccelerationHardware };

@@ -1,0 +1,321 @@
+#include "images/QRTTexturePixelImage.h"
+
+#include "foundation/QRTMaterialNotification.h"
+#include "foundation/QRTStreamer.h"
+#include "foundation/list.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "support/QRTVisTexturesStorageManager.h"
+#include "system/QRTCallbackManager.h"
+#include "system/QRTLibraries.h"
+
+#include <algorithm>
+#include <cctype>
+#include <mutex>
+#include <string>
+
+namespace {
+
+constexpr char TextureLibrary[] = "QRTVisTextureObjects";
+
+struct Textures
+{
+    std::recursive_mutex lock;
+    list<QRTTexturePixelImage> all, listed;
+};
+
+Textures& GetTextures() // images that live on at the end of the process find it
+{
+    static auto& textures = *new Textures;
+    return textures;
+}
+
+bool HasAlpha(QRTPixelImageFormat format)
+{
+    return format == QRTPixelsGreyAlpha || format == QRTPixelsRGBA;
+}
+
+/// The last ending that is no number: "a.dds.3" is a "dds" file.
+std::string GetExtension(const std::string& path)
+{
+    std::size_t end = path.size(), dot = path.rfind('.');
+    if (dot != std::string::npos && dot + 1 < end && dot > 0 &&
+        std::all_of(path.begin() + static_cast<std::ptrdiff_t>(dot) + 1, path.end(),
+                    [](unsigned char c) { return std::isdigit(c); })) {
+        end = dot;
+        dot = path.rfind('.', dot - 1);
+    }
+    if (dot == std::string::npos)
+        return {};
+    std::string extension = path.substr(dot + 1, end - dot - 1);
+    std::transform(extension.begin(), extension.end(), extension.begin(),
+                   [](unsigned char c) { return std::tolower(c); });
+    return extension;
+}
+
+QRTPixelImage* ReadBlockFile(const QRTString& path) ///< null: no such file, or nothing here that reads it
+{
+    using Read = QRTBaseUnknown*(const char*, int);
+    using GetImage = QRTPixelImage*(QRTBaseUnknown*);
+    const auto read = reinterpret_cast<Read*>(QRTGetFunctionAddress(TextureLibrary, "CreateTextureFromDDSFile"));
+    const auto getImage =
+        reinterpret_cast<GetImage*>(QRTGetFunctionAddress(TextureLibrary, "CreateSimpleTextureFromComplexOne"));
+    QRTBaseUnknown* const texture = read && getImage ? read(path, 1) : nullptr;
+    if (!texture)
+        return nullptr;
+    QRTPixelImage* const image = getImage(texture);
+    texture->Release();
+    return image;
+}
+
+} // namespace
+
+// --- Life ------------------------------------------------------------------------------------------------------------
+
+QRTTexturePixelImage::QRTTexturePixelImage(int width, int height, QRTPixelImageFormat format)
+    : QRTPixelImage(width, height, format)
+{
+    const std::lock_guard guard(GetTextures().lock);
+    GetTextures().all.Append(this);
+}
+
+QRTTexturePixelImage::QRTTexturePixelImage(int width, int height, QRTPixelImageFormat format,
+                                           const unsigned char* pixels)
+    : QRTTexturePixelImage(width, height, format)
+{
+    if (pixels && format != QRTPixelsBilevel)
+        Modify(width, height, format, const_cast<unsigned char*>(pixels), QRTDeletePixels);
+}
+
+QRTTexturePixelImage::QRTTexturePixelImage(const QRTPixelImage& image) : QRTTexturePixelImage(1, 1, QRTPixelsGrey)
+{
+    CopyPixels(image);
+}
+
+QRTTexturePixelImage::QRTTexturePixelImage(const QRTTexturePixelImage& other)
+    : QRTTexturePixelImage(static_cast<const QRTPixelImage&>(other))
+{
+    _path = other._path;
+}
+
+QRTTexturePixelImage::~QRTTexturePixelImage()
+{
+    constexpr unsigned NoStorage = 0xFFFFFFFF;
+    if (_storage != 0 && _storage != NoStorage)
+        QRTVisTexturesStorageManager::sFreeStorageInAllManagers(_storage);
+    const std::lock_guard guard(GetTextures().lock);
+    GetTextures().all.RemoveItem(this);
+}
+
+int QRTTexturePixelImage::Destroy()
+{
+    const std::lock_guard guard(GetTextures().lock);
+    if (_users != 0)
+        return 1;
+    GetTextures().listed.RemoveItem(this);
+    Release();
+    return 0;
+}
+
+// --- Pixels ----------------------------------------------------------------------------------------------------------
+
+/// Black and white becomes grey: no card draws rows of bits.
+void QRTTexturePixelImage::CopyPixels(const QRTPixelImage& image)
+{
+    const QRTPixelImageFormat format = image.GetFormat() == QRTPixelsBilevel ? QRTPixelsGrey : image.GetFormat();
+    QRTPixelImage* const copy = format == image.GetFormat() ? nullptr : image.Duplicate(format);
+    const QRTPixelImage& source = copy ? *copy : image;
+    int width, height;
+    source.GetSize(width, height);
+    if (const unsigned char* const pixels = source.GetPixelsToRead())
+        Modify(width, height, format, const_cast<unsigned char*>(pixels), QRTDeletePixels);
+    SetXPixelSize(image.GetXPixelSize());
+    SetYPixelSize(image.GetYPixelSize());
+    if (copy)
+        copy->Release();
+}
+
+bool QRTTexturePixelImage::HasTransparentPixels(const unsigned char* pixels, std::size_t pixelCount,
+                                                QRTPixelImageFormat format)
+{
+    const std::size_t size = format == QRTPixelsRGBA ? 4 : 2;
+    for (std::size_t i = 0; i < pixelCount; ++i)
+        if (pixels[size * i + size - 1] < 255)
+            return true;
+    return false;
+}
+
+int QRTTexturePixelImage::Modify(int width, int height, QRTPixelImageFormat format, unsigned char* pixels,
+                                 QRTDeallocatePixels mode)
+{
+    constexpr int Refused = 1;
+    if (mode == QRTKeepPixels || format == QRTPixelsBilevel || format == QRTPixelsNone || format > QRTPixelsDXT5 ||
+        width < 1 || height < 1)
+        return Refused;
+    const auto w = static_cast<std::size_t>(width), h = static_cast<std::size_t>(height);
+    const bool isInBlocks = format >= QRTPixelsDXT1;
+    const std::size_t bytesOfBlock = format >= QRTPixelsDXT3 ? 16 : 8;
+    const std::size_t size = isInBlocks ? (w + 3) / 4 * ((h + 3) / 4) * bytesOfBlock : w * h * (format + 1);
+    auto* const copy = new (std::nothrow) unsigned char[size]();
+    if (!copy)
+        return Refused;
+    if (pixels)
+        std::copy_n(pixels, size, copy);
+    _isTransparent = !pixels || !HasAlpha(format) || HasTransparentPixels(copy, w * h, format);
+    const int answer = QRTPixelImage::Modify(width, height, format, copy, QRTDeletePixels);
+    if (answer != 0)
+        delete[] copy;
+    return answer;
+}
+
+int QRTTexturePixelImage::ChangeFormat(QRTPixelImageFormat format)
+{
+    const int answer = QRTPixelImage::ChangeFormat(format);
+    if (answer == 0)
+        _isTransparent = true;
+    return answer;
+}
+
+int QRTTexturePixelImage::IsTransparent() const
+{
+    return _isTransparent && HasAlpha(GetFormat());
+}
+
+void QRTTexturePixelImage::SetImagePixelsModification()
+{
+    QRTPixelImage::SetImagePixelsModification();
+    if (_storage != 0)
+        QRTVisTexturesStorageManager::sResetStorageInAllManagers(_storage);
+}
+
+void QRTTexturePixelImage::SetAllImagePixelsModification()
+{
+    const std::lock_guard guard(GetTextures().lock);
+    for (QRTTexturePixelImage* image : GetTextures().all)
+        image->SetImagePixelsModification();
+}
+
+void QRTTexturePixelImage::SendMaterialNotification(QRTMaterialNotificationType type)
+{
+    QRTMaterialNotification::Send(_publisher, type);
+}
+
+// --- Files and streams -----------------------------------------------------------------------------------------------
+
+int QRTTexturePixelImage::WriteToFile(const QRTString& format, const QRTString& path) const
+{
+    if (format != "DDS" && format != "dds")
+        return QRTPixelImage::WriteToFile(format, path);
+    using Write = int(const char*, const QRTPixelImage*);
+    const auto write = reinterpret_cast<Write*>(QRTGetFunctionAddress(TextureLibrary, "SaveTextureIntoDDSFile"));
+    if (!write)
+        return 1;
+    write(path, this);
+    return 0;
+}
+
+void QRTTexturePixelImage::Stream(QRTStreamer& streamer, int withTag, QRTStreamFormat format)
+{
+    QRTPixelImage::Stream(streamer, withTag, format);
+    streamer.WriteString(_path);
+}
+
+void QRTTexturePixelImage::Stream(QRTStreamer& streamer, int withTag)
+{
+    QRTPixelImage::Stream(streamer, withTag);
+    streamer.WriteString(_path);
+}
+
+void QRTTexturePixelImage::UnStream(QRTStreamer& streamer)
+{
+    QRTPixelImage::UnStream(streamer);
+    _isTransparent = true;
+    char* path = nullptr;
+    streamer.ReadString(path);
+    _path = path;
+    delete[] path;
+}
+
+QRTTexturePixelImage* QRTTexturePixelImage::GetImage(const QRTString& path, QRTReadOnlyState state)
+{
+    if (path.IsEmpty())
+        return nullptr;
+    if (QRTTexturePixelImage* const known = GetImageFromList(path))
+        return known;
+    QRTPixelImage* const image = GetExtension(path.ConvertToChar()) == "dds"
+                                     ? ReadBlockFile(path)
+                                     : QRTPixelImage::CreateFromFile(path, state, 0);
+    QRTTexturePixelImage* texture = nullptr;
+    if (image) {
+        texture = new QRTTexturePixelImage(*image);
+        image->Release();
+        if (state == QRTReadOnlyImage)
+            texture->LockAsReadOnly();
+    } else if (QRTGetShaderMode() && path.SearchSubString(".isl") >= 0) {
+        constexpr int Size = 256; // stands in for a picture that an effect draws
+        texture = new QRTTexturePixelImage(Size, Size, QRTPixelsRGBA);
+    } else {
+        return nullptr;
+    }
+    texture->SetPathName(path);
+    AddList(texture);
+    return texture;
+}
+
+// --- The list --------------------------------------------------------------------------------------------------------
+
+int QRTTexturePixelImage::AddList(QRTTexturePixelImage* image)
+{
+    if (!image)
+        return 0;
+    const std::lock_guard guard(GetTextures().lock);
+    if (GetTextures().listed.Contains(image))
+        return 1;
+    image->AddReference();
+    GetTextures().listed.Append(image);
+    return 0;
+}
+
+int QRTTexturePixelImage::RemoveList(QRTTexturePixelImage* image)
+{
+    if (!image)
+        return 0;
+    const std::lock_guard guard(GetTextures().lock);
+    if (!GetTextures().listed.Contains(image))
+        return 1;
+    GetTextures().listed.RemoveItem(image);
+    if (image->SubReference() == 0)
+        image->Destroy();
+    return 0;
+}
+
+void QRTTexturePixelImage::EmptyList()
+{
+    const std::lock_guard guard(GetTextures().lock);
+    while (!GetTextures().listed.IsEmpty())
+        RemoveList(GetTextures().listed[0]);
+}
+
+QRTTexturePixelImage* QRTTexturePixelImage::GetImageFromList(const QRTString& path)
+{
+    const std::lock_guard guard(GetTextures().lock);
+    for (QRTTexturePixelImage* image : GetTextures().listed)
+        if (image->_path == path)
+            return image;
+    return nullptr;
+}
+
+QRTTexturePixelImage* QRTTexturePixelImage::GetImageFromList(int index)
+{
+    const std::lock_guard guard(GetTextures().lock);
+    return 0 <= index && index < GetTextures().listed.Size() ? GetTextures().listed[index] : nullptr;
+}
+
+const list<QRTTexturePixelImage>& QRTTexturePixelImage::GetListImage()
+{
+    return GetTextures().listed;
+}
+
+int QRTTexturePixelImage::GetListLength()
+{
+    return GetTextures().listed.Size();
+}

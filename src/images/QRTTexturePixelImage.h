@@ -1,0 +1,73 @@
+#pragma once
+
+#include "images/QRTPixelImage.h"
+#include "system/QRTEventSubscriber.h"
+
+#include <atomic>
+
+enum QRTMaterialNotificationType : std::int32_t;
+enum QRTTexturePixelImageType : std::int32_t { QRTPlainTexture };
+
+/// The picture of a texture: an image that owns its pixels, knows its file, and has a number under which every rendering
+/// context keeps it. Images that were read from a file are listed by its path, so that a file is read once.
+///
+/// Those who use one hold it by `AddReference`; they let go with `SubReference`, then `Destroy`.
+class QRTTexturePixelImage : public QRTPixelImage
+{
+    QRTDeclareClass(QRTTexturePixelImage, QRTPixelImage)
+public:
+    QRTTexturePixelImage(int width, int height, QRTPixelImageFormat format);
+    QRTTexturePixelImage(int width, int height, QRTPixelImageFormat format,
+                         const unsigned char* pixels); ///< copies them
+    explicit QRTTexturePixelImage(const QRTPixelImage& image);
+    QRTTexturePixelImage(const QRTTexturePixelImage& other);
+    QRTTexturePixelImage& operator=(const QRTTexturePixelImage&) = delete;
+
+    void Stream(QRTStreamer& streamer, int withTag, QRTStreamFormat format) override;
+    void Stream(QRTStreamer& streamer, int withTag) override;
+    void UnStream(QRTStreamer& streamer) override;
+    int ChangeFormat(QRTPixelImageFormat format) override;
+    int Modify(int width, int height, QRTPixelImageFormat format, unsigned char* pixels,
+               QRTDeallocatePixels mode) override; ///< copies the pixels; black and white and borrowed ones are refused
+    int WriteToFile(const QRTString& format, const QRTString& path) const override; ///< also as "dds"
+    void SetImagePixelsModification() override;                                     ///< every context loads them again
+
+    virtual int Destroy(); ///< 1: somebody holds it, it lives on
+    virtual QRTString GetPathName() const { return _path; }
+    virtual void SetPathName(const QRTString& path) { _path = path; }
+    virtual void SendMaterialNotification(QRTMaterialNotificationType type);
+    QRTEventSubscriber& GetPublisher() { return _publisher; } ///< whom those subscribe to who want to hear of changes
+    virtual QRTTexturePixelImageType GetTextureType() const { return QRTPlainTexture; }
+
+    int IsTransparent() const; ///< some of its pixels are
+    int AddReference() { return ++_users; }
+    int SubReference() { return --_users; }
+    int GetReferenceNumber() const { return _users; }
+    unsigned GetStorageID() const { return _storage; }
+    void SetStorageID(unsigned number) { _storage = number; }
+
+    // The listed images. Adding and removing answer 1 when there was nothing to do
+    static QRTTexturePixelImage* GetImage(const QRTString& path,
+                                          QRTReadOnlyState state); ///< reads and lists it; null: no picture there
+    static int AddList(QRTTexturePixelImage* image);
+    static int RemoveList(QRTTexturePixelImage* image);
+    static void EmptyList();
+    static QRTTexturePixelImage* GetImageFromList(const QRTString& path);
+    static QRTTexturePixelImage* GetImageFromList(int index);
+    static const list<QRTTexturePixelImage>& GetListImage();
+    static int GetListLength();
+    static void SetAllImagePixelsModification(); ///< of every texture image there is
+
+protected:
+    ~QRTTexturePixelImage() override;
+
+private:
+    void CopyPixels(const QRTPixelImage& image);
+    static bool HasTransparentPixels(const unsigned char* pixels, std::size_t pixelCount, QRTPixelImageFormat format);
+
+    QRTEventSubscriber _publisher;
+    std::atomic<int> _users = 0;
+    std::atomic<unsigned> _storage = 0;
+    bool _isTransparent = true;
+    QRTString _path;
+};

@@ -1,0 +1,129 @@
+#include "images/QRTVizAnimatedTexture.h"
+
+#include <algorithm>
+
+namespace {
+
+void LetGo(QRTTexturePixelImage* frame)
+{
+    frame->SubReference();
+    frame->Destroy();
+}
+
+} // namespace
+
+QRTVizAnimatedTexture::QRTVizAnimatedTexture(unsigned width, unsigned height, QRTPixelImageFormat format)
+    : QRTTexturePixelImage(1, 1, QRTPixelsGrey),
+      _width(static_cast<int>(width)),
+      _height(static_cast<int>(height)),
+      _format(format)
+{}
+
+QRTVizAnimatedTexture::QRTVizAnimatedTexture(const QRTVizAnimatedTexture& other)
+    : QRTVizAnimatedTexture(other._width, other._height, other._format)
+{
+    _frameDelay = other._frameDelay;
+    _termDelay = other._termDelay;
+    _iterationMax = other._iterationMax;
+    _frames = other._frames;
+    for (QRTTexturePixelImage* frame : _frames)
+        frame->AddReference();
+}
+
+int QRTVizAnimatedTexture::Destroy()
+{
+    if (GetReferenceNumber() != 0)
+        return 1;
+    list<QRTTexturePixelImage> frames;
+    frames.Swap(_frames);
+    for (QRTTexturePixelImage* frame : frames)
+        LetGo(frame);
+    return QRTTexturePixelImage::Destroy();
+}
+
+void QRTVizAnimatedTexture::GetSize(int& width, int& height) const
+{
+    width = _width;
+    height = _height;
+}
+
+int QRTVizAnimatedTexture::GetbytesPerPixel() const
+{
+    return _format <= QRTPixelsRGBA ? _format + 1 : _format == QRTPixelsBilevel ? 0 : QRTPixelImage::GetbytesPerPixel();
+}
+
+int QRTVizAnimatedTexture::GetBitsPerPixel() const
+{
+    return _format <= QRTPixelsRGBA      ? 8 * (_format + 1)
+           : _format == QRTPixelsBilevel ? 1
+                                         : QRTPixelImage::GetBitsPerPixel();
+}
+
+QRTTexturePixelImage* QRTVizAnimatedTexture::GetFrame(unsigned i) const
+{
+    return i < static_cast<unsigned>(_frames.Size()) ? _frames[static_cast<int>(i)] : nullptr;
+}
+
+QRTPixelImage* QRTVizAnimatedTexture::FitToSize(const QRTPixelImage& frame) const
+{
+    int width, height;
+    frame.GetSize(width, height);
+    if (width == _width && height == _height)
+        return nullptr;
+    QRTPixelImage* const part = frame.CreateSubImage(0, 0, std::min(width, _width), std::min(height, _height));
+    if (!part || (width >= _width && height >= _height))
+        return part;
+    auto* const fitted = new QRTPixelImage(_width, _height, frame.GetFormat());
+    fitted->InsertPixelImage(0, std::max(_height - height, 0), part, 0);
+    part->Release();
+    return fitted;
+}
+
+void QRTVizAnimatedTexture::AddFrame(QRTTexturePixelImage* frame)
+{
+    if (!frame)
+        return;
+    frame->AddReference();
+    if (QRTPixelImage* const fitted = FitToSize(*frame)) {
+        LetGo(frame);
+        frame = new QRTTexturePixelImage(*fitted);
+        frame->AddReference();
+        fitted->Release();
+    }
+    frame->ChangeFormat(_format);
+    _frames.Append(frame);
+}
+
+int QRTVizAnimatedTexture::ChangeFormat(QRTPixelImageFormat format)
+{
+    if (format == _format)
+        return 0;
+    list<QRTTexturePixelImage> changed;
+    int answer = 0;
+    for (QRTTexturePixelImage* frame : _frames) {
+        auto* const copy = new QRTTexturePixelImage(*frame);
+        copy->AddReference();
+        changed.Append(copy);
+        answer = copy->ChangeFormat(format);
+        if (answer != 0)
+            break;
+    }
+    if (answer == 0) {
+        _format = format;
+        _frames.Swap(changed);
+    }
+    for (QRTTexturePixelImage* frame : changed)
+        LetGo(frame);
+    return answer;
+}
+
+QRTPixelImage* QRTVizAnimatedTexture::Duplicate(QRTPixelImageFormat format) const
+{
+    auto* const copy = new QRTVizAnimatedTexture(_width, _height, format);
+    copy->_frameDelay = _frameDelay;
+    copy->_termDelay = _termDelay;
+    copy->_iterationMax = _iterationMax;
+    for (QRTTexturePixelImage* frame : _frames)
+        copy->AddFrame(new QRTTexturePixelImage(*frame));
+    return copy;
+}

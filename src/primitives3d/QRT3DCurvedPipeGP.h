@@ -1,0 +1,55 @@
+#pragma once
+
+#include "primitives3d/QRT3DBoundingGP.h"
+
+#include <vector>
+
+/// A tube along a polyline, its spine: a ring of points round each point of the spine, and a flat end on either side. Read
+/// as a face it is a strip between each two rings and a fan for each end.
+class QRT3DCurvedPipeGP : public QRT3DBoundingGP
+{
+    QRTDeclareClass(QRT3DCurvedPipeGP, QRT3DBoundingGP)
+    friend class QRTDmuAccess;
+
+public:
+    using QRT3DBoundingGP::Get;
+
+    QRT3DCurvedPipeGP() = default;
+    /// Rings of `k` points, one after the other. Takes over both arrays, which were made by new[].
+    QRT3DCurvedPipeGP(float* spine, int m, float* sections, int k, float* startNormal, float* endNormal, float radius);
+    QRT3DCurvedPipeGP(const QRT3DCurvedPipeGP& other);
+    QRT3DCurvedPipeGP& operator=(const QRT3DCurvedPipeGP& other);
+    ~QRT3DCurvedPipeGP() override;
+
+    void Stream(QRTStreamer& streamer, int withTag) override;
+    void UnStream(QRTStreamer& streamer) override;
+    void Draw(QRTRender& render) override;
+    void ComputeTextureCoordinates(const QRTMappingOperator& mapping) override;
+    int DetailCulling(QRTRender* render) override; ///< 0 without a render too
+
+    void ComputeBox() override;
+    void Get(int* allocated, float** vertices, int* nbVertexCoords, float** normals, int* nbNormalCoords,
+             int** triangles, int* nbTriangles, int** strips, int* nbStrips, int** stripLengths, int** fans,
+             int* nbFans, int** fanLengths) override;
+    void GetVertices(int* allocated, float** vertices, int* count) override;
+    void GetTextureCoordinates(float** coordinates, int* dimension) const override;
+    void GetTextureCoordinates(float** coordinates) const override;
+    void SetTextureCoordinates(float* coordinates, int dimension) override; ///< in the order of GetVertices
+
+    void Get(float** spine, int* m, float** sections, int* k, float** startNormal, float** endNormal,
+             float* inverseRadius);
+
+    static constexpr unsigned NoStorage = 0x7FFFFFFF; ///< 0 means the same
+    unsigned GetStorageID() const { return _storage; }
+    void SetStorageID(unsigned number) { _storage = number; }
+    int StorageIDisValid() const { return _storage != 0 && _storage != NoStorage; }
+
+private:
+    int GetSpineCount() const { return static_cast<int>(_spine.size() / 3); }
+
+    std::vector<float> _spine, _sections, _textures;
+    int _sectionSize = 0; // in points
+    float _startNormal[3] = {}, _endNormal[3] = {};
+    float _inverseRadius = 0;
+    std::uint32_t _storage = 0;
+};

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "primitives3d/QRT3DBoundingGP.h"
+
+class QRTViz3DFace;
+
+/// The stored form of a tessellated surface: triangles, strips and fans over the vertices of a buffer that many faces may
+/// share. It also keeps the number under which the graphics card knows its data.
+///
+/// A face takes 112 bytes with what the heap adds, and its compact face (QRTViz3DFace.h) with the indices.
+class QRT3DFaceGP : public QRT3DBoundingGP
+{
+    QRTDeclareClass(QRT3DFaceGP, QRT3DBoundingGP)
+    friend class QRTDmuAccess;
+
+public:
+    using QRT3DBoundingGP::ComputeTextureCoordinates;
+    using QRT3DBoundingGP::Get;
+    using QRT3DBoundingGP::IsAKindOf;
+    using QRT3DBoundingGP::SetTextureCoordinates;
+
+    /// What the face does with the arrays: the modes of QRTViz3DFaceVertexBuffer. 0: all belong to somebody else.
+    enum OwnedArrays : char { Vertices = 1 | 2, Normals = 4 | 8, Textures = 16 | 32 };
+
+    QRT3DFaceGP();
+    /// Arrays and counts as Get answers them: three floats a vertex, indices that are places among them. The lists of
+    /// indices and a single normal are copied. `scale` widens what counts as one point for the sphere.
+    QRT3DFaceGP(const float* vertices, int nbVertexCoords, const float* normals, int nbNormalCoords,
+                const int* triangles, int nbTriangles, const int* strips, int nbStrips, const int* stripLengths,
+                const int* fans, int nbFans, const int* fanLengths, const float* textureCoordinates,
+                int textureDimension, char allocMode, const float* tangents = nullptr, float scale = 1);
+    QRT3DFaceGP(const QRT3DFaceGP& other); ///< shares the vertices, with indices of its own
+    QRT3DFaceGP& operator=(const QRT3DFaceGP& other);
+    ~QRT3DFaceGP() override;
+
+    const QRTVizMetaClass& MetaClass() const override;
+    const char* VizIsA() const override;
+    void Stream(QRTStreamer& streamer, int withTag) override;
+    void UnStream(QRTStreamer& streamer) override; ///< a face whose indices miss its vertices ends up empty
+    void Draw(QRTRender& render) override;
+    void Empty() override;
+    int DetailCulling(QRTRender* render) override;
+    QRTVizPrimitive* GetVizPrimitive(int& created) override; ///< the compact face; not the caller's
+    void SetVizPrimitive(QRTVizPrimitive* primitive, int copy) override;
+
+    void ComputeBox() override { ComputeBox(1); }
+    void Get(int* allocated, float** vertices, int* nbVertexCoords, float** normals, int* nbNormalCoords,
+             int** triangles, int* nbTriangles, int** strips, int* nbStrips, int** stripLengths, int** fans,
+             int* nbFans, int** fanLengths) override;
+    void GetUV(int* allocated, float** uv, int* count) override;
+    void GetVertices(int* allocated, float** vertices, int* count) override;
+    int HasVertices() const override { return (_allocMode & Vertices) != 0; }
+    int HasNormals() const override { return (_allocMode & Normals) != 0; }
+    int HasTextures() const { return (_allocMode & Textures) != 0; }
+    void GetTextureCoordinates(float** coordinates, int* dimension) const override;
+    void GetTextureCoordinates(float** coordinates) const override;
+    void
+    SetVertexBuffer(QRTVizVertexBuffer* buffer) override; ///< the one that it has already only gets one more reference
+    QRTVizVertexBuffer* GetVertexBuffer() const override { return _buffer; }
+
+    virtual void SetTextureCoordinates(float* coordinates, int dimension, char mode);
+    void ComputeTextureCoordinates(const QRTMappingOperator& mapping) override;
+    virtual void ComputeTextureCoordinates(const QRTMappingOperator* mapping, const QRTBaseUnknown* object);
+    virtual void SetUV(float* uv);
+
+    void EmptyVBO(); ///< the indices are on the graphics card alone
+    unsigned GetNVert() const;
+    char GetAllocMode() const { return _allocMode; }
+    void SetAllocMode(char mode) { _allocMode = mode; }
+    char GetOrientation() const { return _orientation; }
+    void SetOrientation(char orientation) { _orientation = orientation; }
+
+    static constexpr unsigned NoStorage = 0x7FFFFFFF; ///< 0 means the same
+    unsigned GetStorageID() const { return _storage.number; }
+    void SetStorageID(unsigned number) { _storage.number = number; }
+    int StorageIDisValid() const { return _storage.number != 0 && _storage.number != NoStorage; }
+    int GetIsEmpty() const { return _storage.isEmpty; }
+
+protected:
+    virtual void ResetStorage(); ///< the card's data is old
+    void TellStorageIsUsed(QRTRender& render) const;
+    QRTViz3DFace* GetCompactFace() const { return _face; }
+
+private:
+    struct Storage
+    {
+        std::uint32_t number : 31 = 0;
+        std::uint32_t isEmpty : 1 = 0;
+    };
+
+    void ComputeBox(float scale);
+    void DropAll();
+    void StreamOldForm(QRTStreamer& streamer);
+    void UnStreamOldForm(QRTStreamer& streamer);
+    void UpdateTextures(const QRTMappingOperator& mapping, const QRTBaseUnknown* object);
+
+    QRTVizVertexBuffer* _buffer = nullptr; // counted
+    QRTViz3DFace* _face = nullptr;         // own
+    Storage _storage;
+    char _allocMode = 0, _orientation = 1;
+    bool _isRead = false; // from a stream: it has whatever its buffer has
+};

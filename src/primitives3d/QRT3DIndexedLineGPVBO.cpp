@@ -1,0 +1,46 @@
+#include "primitives3d/QRT3DIndexedLineGPVBO.h"
+
+#include "foundation/QRTRender.h"
+#include "support/QRTDriver.h"
+#include "support/QRTVisGPUStorageManager.h"
+
+namespace {
+
+constexpr std::uint32_t IndexSpace = 0, VertexSpace = 1; // of the storage on the card
+
+constinit QRTDriverSwitch keepsLines(120);
+
+} // namespace
+
+QRT3DIndexedLineGPVBO::~QRT3DIndexedLineGPVBO()
+{
+    if (_vertexStorage.IsValid() && keepsLines.IsOn())
+        QRTVisGPUStorageManager::sFreeStorageInAllManagers(_vertexStorage.number, VertexSpace);
+    if (_indexStorage.IsValid() && keepsLines.IsOn())
+        QRTVisGPUStorageManager::sFreeStorageInAllManagers(_indexStorage.number, IndexSpace);
+}
+
+void QRT3DIndexedLineGPVBO::Draw(QRTRender& render)
+{
+    if (_vertexStorage.IsValid() && keepsLines.IsOn())
+        render.UpdateFrameCounterOnGPUStorage(_vertexStorage.number, VertexSpace);
+    if (_indexStorage.IsValid() && keepsLines.IsOn())
+        render.UpdateFrameCounterOnGPUStorage(_indexStorage.number, IndexSpace);
+    render.Draw3DBufferedIndexedLine(*this);
+}
+
+void QRT3DIndexedLineGPVBO::EmptyVertices()
+{
+    if (!HasVertices())
+        return;
+    DropVertices();
+    _vertexStorage.isAlone = 1;
+}
+
+void QRT3DIndexedLineGPVBO::EmptyIndices()
+{
+    if (!HasIndices())
+        return;
+    DropIndices();
+    _indexStorage.isAlone = 1;
+}

@@ -1,0 +1,38 @@
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+
+#include "foundation/QRTRender.h"
+#include "foundation/QRTStreamer.h"
+#include "primitives3d/compact/PackedIndices.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+
+void QRT3DPlanarFaceGP::Stream(QRTStreamer& streamer, int withTag)
+{
+    constexpr unsigned char PlanarFaceTag = 81, NoRecord = 255;
+    if (withTag)
+        streamer.WriteUChar(GetCompactFace() ? PlanarFaceTag : NoRecord);
+    QRT3DFaceGP::Stream(streamer, 0);
+}
+
+void QRT3DPlanarFaceGP::Draw(QRTRender& render)
+{
+    QRTViz3DFace* const face = GetCompactFace();
+    const QRTVizVertexBuffer* const buffer = GetVertexBuffer();
+    if (!face || !buffer)
+        return;
+    void *triangles, *strips, *fans;
+    unsigned triangleCount, stripCount, fanCount, indexType;
+    unsigned *stripLengths, *fanLengths;
+    face->Get(triangles, triangleCount, strips, stripCount, stripLengths, fans, fanCount, fanLengths, indexType, 0);
+    const void* const indices = triangleCount ? triangles : stripCount ? strips : fanCount ? fans : nullptr;
+    if (!indices)
+        return;
+    if (const float* const normal = face->GetNormal()) {
+        const QRTInternal::PackedIndices first{const_cast<void*>(indices), indexType, 1};
+        const unsigned place = first.Get(0) * (face->IsPacked() ? 3 : 1);
+        if (!render.IsSeen(buffer->GetVertices() + place, normal))
+            return;
+    }
+    TellStorageIsUsed(render);
+    render.Draw3DPlanarFace(*this);
+}
