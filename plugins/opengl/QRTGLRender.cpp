@@ -53,41 +53,52 @@ QRTGLRender::QRTGLRender(const QRTGLRender& parent)
 QRTGLRender::~QRTGLRender() = default;
 
 /// What this render had is gone, what the parent has holds here too.
-void QRTGLRender::StandUnder(const QRTGLRender& parent, const Affine& own)
+void QRTGLRender::StandUnder(QRTGLRender& parent, const Affine& own)
 {
+    _parent = &parent;
     _own = own;
     _isToEyeKnown = false;
     _colour = parent._colour;
     _look = parent._look;
-    _currentAttribute = parent._currentAttribute;
-    _currentMaterial = parent._currentMaterial;
     _frameBelow.Forget();
     _leaf.Forget();
     _surfaceLook.Forget();
     _lineLook.Forget();
 }
 
-QRTRender* QRTGLRender::EnterLevel(const Affine& own)
+std::unique_ptr<QRTDrawRender> QRTGLRender::CreateLevel() const
 {
-    if (!_child) {
-        _child.reset(new QRTGLRender(*this));
-        _child->_parent = this;
-    }
-    _child->StandUnder(*this, own);
-    return _child.get();
+    return std::unique_ptr<QRTDrawRender>(new QRTGLRender(*this));
 }
 
 QRTRender* QRTGLRender::PushMatrix(const QRT4x4Matrix& matrix)
 {
-    return EnterLevel(Affine::FromRows(matrix.GetMatrix()));
+    auto* const level = static_cast<QRTGLRender*>(QRTDrawRender::PushMatrix(matrix));
+    level->StandUnder(*this, Affine::FromRows(matrix.GetMatrix()));
+    return level;
 }
 
 QRTRender* QRTGLRender::PushMatrix(const QRT3x3Matrix& matrix)
 {
-    return EnterLevel(Affine::FromRows(matrix.GetMatrix()));
+    auto* const level = static_cast<QRTGLRender*>(QRTDrawRender::PushMatrix(matrix));
+    level->StandUnder(*this, Affine::FromRows(matrix.GetMatrix()));
+    return level;
 }
 
-void QRTGLRender::PopMatrix(QRTRender*) {} // the level stays for the next matrix
+void QRTGLRender::PopMatrix(QRTRender* child)
+{
+    QRTDrawRender::PopMatrix(child);
+    const auto& level = static_cast<const QRTGLRender&>(*child);
+    if (_colour != level._colour) {
+        _colour = level._colour;
+        _leaf.Forget();
+    }
+    if (!(_look == level._look)) {
+        _look = level._look;
+        _surfaceLook.Forget();
+        _lineLook.Forget();
+    }
+}
 
 const Affine& QRTGLRender::GetToEye() const
 {

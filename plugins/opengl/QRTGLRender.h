@@ -91,8 +91,8 @@ private:
     enum class Drawn { Surface, Line, Marker, Pixels };
 
     QRTGLRender(const QRTGLRender& parent);
-    QRTRender* EnterLevel(const Affine& own);
-    void StandUnder(const QRTGLRender& parent, const Affine& own);
+    std::unique_ptr<QRTDrawRender> CreateLevel() const override;
+    void StandUnder(QRTGLRender& parent, const Affine& own);
 
     const Affine& GetToEye() const; ///< from the frame of this render
     std::uint32_t GetFrame(Painter& painter);
@@ -112,7 +112,6 @@ private:
     std::unique_ptr<PassDrawing> _ownDrawing; ///< of the first level
     PassDrawing* _drawing;
     QRTGLRender* _parent = nullptr;
-    std::unique_ptr<QRTGLRender> _child; ///< of the level below
 
     Affine _own;           ///< the matrix that made this render
     mutable Affine _toEye; ///< with all above it

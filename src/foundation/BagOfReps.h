@@ -3,10 +3,10 @@
 // The functions of QRTBagOfReps, for the two sources that make a 2D and a 3D bag of it.
 
 #include "foundation/ChildBounds.h"
+#include "foundation/PathVisit.h"
 #include "foundation/QRTBagOfReps.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
-#include "support/QRTSupport.h"
 #include "system/QRTEnvironment.h"
 
 #include <algorithm>
@@ -14,9 +14,6 @@
 #include <unordered_set>
 
 namespace QRTInternal {
-
-/// Bits of attribute inheritance: what a bag opens, it closes with the bit above.
-constexpr int InheritHighlight = 0x1, InheritColor = 0x4, InheritBackground = 0x100, EndInheritBackground = 0x200;
 
 /// The order of the look word's bytes, the lowest first: kind and modes, then priority, line and colour.
 inline bool LooksBefore(const QRTRep* a, const QRTRep* b)
@@ -30,15 +27,6 @@ inline bool PutsLeavesFirst()
 {
     static const bool leavesFirst = QRTGetEnv("QRTSortRep") != nullptr;
     return leavesFirst;
-}
-
-inline int GetInheritanceOfPath(const QRTRep& rep)
-{
-    const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
-    const int mode = static_cast<int>(rep.GetInheritanceMode());
-    if (look.IsHighlighted())
-        return look.IsLowlighted() ? 0 : mode | InheritHighlight;
-    return look.IsLowlighted() ? mode | InheritColor : mode;
 }
 
 /// In the hidden space a bag that is hidden shows all that hangs below it.
@@ -377,17 +365,12 @@ void QRTBagOfReps<Rep, Matrix>::DrawPath(QRTRender& render, int inside, QRTRepPa
     if (render.FilterRepresentation(*this))
         return;
 
-    // What isn't part of the 3D background leaves its look for the time of the visit.
-    const QRTGraphicAttributeSet usual;
-    const bool leavesBackground =
-        render.GetSupport() && render.GetSupport()->GetBackground3DViewMode() && !this->IsIn3DBackground();
-    if (leavesBackground)
-        render.InheritAttributes(&usual, QRTInternal::EndInheritBackground);
-    int insideForChildren = inside;
-    if (this->OkToDraw(render, &insideForChildren))
-        DrawPathWithoutFilter(render, inside, &path);
-    if (leavesBackground)
-        render.InheritAttributes(&usual, QRTInternal::InheritBackground);
+    {
+        const QRTInternal::BackgroundLeave background(render, *this);
+        int insideForChildren = inside;
+        if (this->OkToDraw(render, &insideForChildren))
+            DrawPathWithoutFilter(render, inside, &path);
+    }
     render.EndFilterRepresentation(*this);
 }
 

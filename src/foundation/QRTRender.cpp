@@ -152,8 +152,8 @@ void QRTRender::TakeView(QRTViewpoint* viewpoint, QRTViewport* viewport)
     _viewpoint3D = is3D ? static_cast<QRT3DViewpoint*>(viewpoint) : nullptr;
     _viewpoint2D = is3D ? nullptr : static_cast<QRT2DViewpoint*>(viewpoint);
     _viewport = viewport;
-    _viewport3D = viewport && viewport->IsAKindOf(QRT3DViewport::MetaObject()) ? static_cast<QRT3DViewport*>(viewport)
-                                                                                : nullptr;
+    _viewport3D =
+        viewport && viewport->IsAKindOf(QRT3DViewport::MetaObject()) ? static_cast<QRT3DViewport*>(viewport) : nullptr;
     _viewport2D = viewport && !_viewport3D ? static_cast<QRT2DViewport*>(viewport) : nullptr;
 }
 
@@ -205,6 +205,11 @@ void QRTRender::DrawDialog(list<QRTViewpoint>&, int, float) {}
 QRT3DViewpoint* QRTRender::Get3DViewpoint() const
 {
     return _viewpoint3D;
+}
+
+QRT3DViewport* QRTRender::Get3DViewport() const
+{
+    return _viewport3D;
 }
 
 int QRTRender::GetCurrentMatrix(QRT4x4Matrix&) const
@@ -296,10 +301,10 @@ float QRTRender::GetPixelFromModelRatio() const
 float QRTRender::GetPixelFromModelRatio(const QRTMathPointf& at) const
 {
     float distance = 1;
-    if (_viewpoint3D) {
-        distance = _viewpoint3D->GetProjectionType() == QRTPerspectiveProjection
-                       ? (at - _viewpoint3D->GetOrigin()) * _viewpoint3D->GetSightDirection()
-                       : _viewpoint3D->GetFocusDistance() * _viewpoint3D->GetMatrix().GetScaling();
+    if (const QRT3DViewpoint* const viewpoint = Get3DViewpoint()) {
+        distance = viewpoint->GetProjectionType() == QRTPerspectiveProjection
+                       ? (at - viewpoint->GetOrigin()) * viewpoint->GetSightDirection()
+                       : viewpoint->GetFocusDistance() * viewpoint->GetMatrix().GetScaling();
         if (distance == 0)
             return 1;
     }

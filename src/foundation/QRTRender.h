@@ -346,6 +346,9 @@ protected:
     QRTRender(const QRTRender& parent); ///< the child that PushMatrix makes: with a view of its own
     QRTRender& operator=(const QRTRender& other);
     int IntersectionFrustum(const float* point, const float* a, const float* b, const float* c) const;
+    virtual QRT3DViewport* Get3DViewport() const; ///< null outside a 3D view
+    bool CanHideBacks() const;
+    void TakeView(QRTViewpoint* viewpoint, QRTViewport* viewport); ///< without ending the former ones
 
     QRTSupport* _support;
     QRTColorMap* _colorMap;
@@ -403,7 +406,6 @@ protected:
 
 private:
     void CopyState(const QRTRender& parent);
-    void TakeView(QRTViewpoint* viewpoint, QRTViewport* viewport);
     void EndViews();
 
     void DrawOnePath(QRTRepPath& path, int furtiveLevel);

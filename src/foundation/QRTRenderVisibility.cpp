@@ -111,7 +111,8 @@ int QRTRender::IsDrawable(const QRTGraphicAttributeSet& attributes, int element,
 int QRTRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere, const QRTRep&,
                           QRTGraphicMaterial*)
 {
-    if (!_viewport3D || _viewport3D->IsOutside(sphere, GetScreenScale(sphere)))
+    const QRT3DViewport* const viewport = Get3DViewport();
+    if (!viewport || viewport->IsOutside(sphere, GetScreenScale(sphere)))
         return 0;
     SetCurrentAttribute(attributes);
     return 1;
@@ -119,8 +120,11 @@ int QRTRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DB
 
 int QRTRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const float* center, float radius, int)
 {
-    if (TestsSingleFaces() && (!_viewport3D || _viewport3D->IsOutside(center, radius)))
-        return 0;
+    if (TestsSingleFaces()) {
+        const QRT3DViewport* const viewport = Get3DViewport();
+        if (!viewport || viewport->IsOutside(center, radius))
+            return 0;
+    }
     SetCurrentAttribute(attributes);
     return 1;
 }
@@ -136,7 +140,8 @@ int QRTRender::IsInView(const QRT2DBoundingBox& box) const
     if (_viewport2D)
         return !_viewport2D->IsOutside(box, GetMMFromModelRatio());
     const QRT3DBoundingSphere sphere(box);
-    return _viewport3D && !_viewport3D->IsOutside(sphere, GetMMFromModelRatio(sphere.GetCenter()));
+    const QRT3DViewport* const viewport = Get3DViewport();
+    return viewport && !viewport->IsOutside(sphere, GetMMFromModelRatio(sphere.GetCenter()));
 }
 
 int QRTRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box, int)
@@ -157,7 +162,8 @@ int QRTRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DB
 
 int QRTRender::IsInside(const QRT3DBoundingSphere& sphere)
 {
-    return _viewport3D && _viewport3D->IsInside(sphere, GetScreenScale(sphere));
+    const QRT3DViewport* const viewport = Get3DViewport();
+    return viewport && viewport->IsInside(sphere, GetScreenScale(sphere));
 }
 
 int QRTRender::IsInside(const QRT2DBoundingBox& box)
@@ -165,16 +171,20 @@ int QRTRender::IsInside(const QRT2DBoundingBox& box)
     return _viewport2D ? _viewport2D->IsInside(box, GetMMFromModelRatio()) : IsInside(QRT3DBoundingSphere(box));
 }
 
+/// Nobody sees the backs of closed solids while nothing opens them.
+bool QRTRender::CanHideBacks() const
+{
+    constexpr unsigned ClosedSolids = 3; // the attribute type
+    constexpr int ShowsBacks[] = {2, 3}; // back-face modes
+    return _currentAttribute.GetType() == ClosedSolids && !_clippingPlaneCount && _support &&
+           !_support->GetTransparencyMode() && !_polygonMode && _viewpoint3D &&
+           std::find(std::begin(ShowsBacks), std::end(ShowsBacks), _backFaceCullingMode) == std::end(ShowsBacks) &&
+           !_support->GetSeeThruMode();
+}
+
 int QRTRender::IsSeen(const float* point, const float* normal)
 {
-    constexpr unsigned ClosedSolids = 3;    // the attribute type whose backs nobody sees
-    constexpr int ShowsBacks[] = {2, 3};    // back-face modes
-    const bool isTested = _currentAttribute.GetType() == ClosedSolids && !_clippingPlaneCount && _support &&
-                          !_support->GetTransparencyMode() && !_polygonMode && _viewpoint3D &&
-                          std::find(std::begin(ShowsBacks), std::end(ShowsBacks), _backFaceCullingMode) ==
-                              std::end(ShowsBacks) &&
-                          !_support->GetSeeThruMode();
-    if (!isTested)
+    if (!CanHideBacks())
         return 1;
     const QRTMathVectorf direction(normal);
     const float away = _viewpoint3D->GetProjectionType() == QRTPerspectiveProjection
@@ -221,21 +231,21 @@ int QRTRender::IsToSmall(const QRT2DBoundingBox& box)
     return size != 0 && size < Get2DModelCulling();
 }
 
-/// How far the sphere lies in front of the eye, along the first plane of the view.
+/// How far the sphere lies in front of the eye.
 float QRTRender::GetDepth(const QRT3DBoundingSphere& sphere) const
 {
-    float *x, *y, *z, *d;
-    _viewport3D->GetPlanes(&x, &y, &z, &d);
-    return (_viewpoint3D->GetOrigin() - sphere.GetCenter()) * QRTMathVectorf(x[0], y[0], z[0]);
+    const QRT3DViewpoint& viewpoint = *Get3DViewpoint();
+    return (sphere.GetCenter() - viewpoint.GetOrigin()) * viewpoint.GetSightDirection();
 }
 
 float QRTRender::Get3DModelCulling(const QRT3DBoundingSphere& sphere)
 {
-    if (!_viewpoint3D)
+    const QRT3DViewpoint* const viewpoint = Get3DViewpoint();
+    if (!viewpoint)
         return _modelCulling;
-    if (_viewpoint3D->GetProjectionType() == QRTPerspectiveProjection && _viewport3D)
+    if (viewpoint->GetProjectionType() == QRTPerspectiveProjection)
         return _modelCulling * GetDepth(sphere);
-    return _modelCulling * std::abs(_viewpoint3D->GetFocusDistance() * _viewpoint3D->GetMatrix().GetScaling());
+    return _modelCulling * std::abs(viewpoint->GetFocusDistance() * viewpoint->GetMatrix().GetScaling());
 }
 
 float QRTRender::Get2DModelCulling()

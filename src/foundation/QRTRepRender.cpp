@@ -324,7 +324,8 @@ int QRTRepRender::CheckParallelepipedBox(const float* corner, const float* vecto
 int QRTRepRender::IsOutside(float x, float y, float z) const
 {
     const float point[] = {x, y, z};
-    return _viewport3D && _viewport3D->IsOutside(point, 0);
+    const QRT3DViewport* const viewport = Get3DViewport();
+    return viewport && viewport->IsOutside(point, 0);
 }
 
 int QRTRepRender::IsDrawable(float x, float y, float z)

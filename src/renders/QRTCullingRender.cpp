@@ -1,56 +1,524 @@
 #include "renders/QRTCullingRender.h"
 
-QRTCullingRender::QRTCullingRender(const QRTSupport& support) : QRTRepRender(support) {}
+#include "foundation/QRT3x3Matrix.h"
+#include "foundation/QRTRepPath.h"
+#include "renders/QRTPooledDisplayList.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "support/QRTSupport.h"
+#include "threads/QRTMutex.h"
+#include "viewpoints/QRT2DViewport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
 
-QRTCullingRender::QRTCullingRender(const QRTCullingRender& other) : QRTRepRender(other) {}
+#include <algorithm>
+#include <cmath>
+#include <utility>
 
-QRTCullingRender& QRTCullingRender::operator=(const QRTCullingRender&)
+// Frames, reps and matrices. What is recorded stands in QRTCullingRenderRecording.cpp, what can be seen in
+// QRTCullingRenderVisibility.cpp.
+
+namespace {
+
+constexpr int BoxPlanes = 6;
+constexpr int FormOfView = 0xFFFF; // the bits of a view mode that reps may replace
+constexpr int Shading = 1, Wireframe = 0x80, Hidden = 0x100, RepsDecide = 0x800;
+constexpr int KeepsItsForm = 0x4 | 0x10 | 0x80 | 0x100 | 0x200;
+constexpr int InheritBackground = 0x100, EndInheritBackground = 0x200;
+
+const QRTGraphicAttributeSet UsualLook;
+
+bool IsMain3D(const QRTViewpoint& viewpoint)
 {
+    return viewpoint.Is3D() && static_cast<const QRT3DViewpoint&>(viewpoint).IsMain3DViewpoint();
+}
+
+} // namespace
+
+// --- Life ------------------------------------------------------------------------------------------------------------
+
+QRTCullingRender::QRTCullingRender(const QRTSupport& support)
+    : QRTRepRender(support), _levels(std::make_unique<Level[]>(MostMatrices))
+{
+    if (!_spritesActivated)
+        return;
+    void *colors = nullptr, *depths = nullptr;
+    _support->GetSprites(&colors, &depths);
+    _collectsSprites = !colors && !depths;
+    if (_collectsSprites)
+        _path = new QRTRepPath;
+}
+
+QRTCullingRender::QRTCullingRender(const QRTCullingRender& other)
+    : QRTRepRender(other), _levels(std::make_unique<Level[]>(MostMatrices))
+{
+    CopySettings(other);
+}
+
+QRTCullingRender& QRTCullingRender::operator=(const QRTCullingRender& other)
+{
+    if (this != &other) {
+        QRTRepRender::operator=(other);
+        CopySettings(other);
+    }
     return *this;
 }
 
-QRTCullingRender::~QRTCullingRender() {}
-
-int QRTCullingRender::IsMaterialInDLTranspart(const QRTGraphicMaterial*) const
+void QRTCullingRender::CopySettings(const QRTCullingRender& other)
 {
-    return 0;
+    _switchedOff = other._switchedOff;
+    _occluderCopies = other._occluderCopies;
+    _collectsSprites = other._collectsSprites;
+    if (_path)
+        _path->Release();
+    _path = _collectsSprites ? new QRTRepPath : nullptr;
+    _spritePaths = other.GetSpritesRepPath();
 }
 
-int QRTCullingRender::ComputeOcclusion(const QRT3DBoundingSphere&)
+QRTCullingRender::~QRTCullingRender()
 {
-    return 0;
+    for (int i = 0; i < MostMatrices; ++i)
+        if (_levels[i].viewpoint) {
+            _levels[i].viewpoint->Release();
+            _levels[i].viewport->Release();
+        }
+    if (_levelView.viewpoint) {
+        _levelView.viewpoint->Release();
+        _levelView.viewport->Release();
+    }
+    if (_path)
+        _path->Release();
+    if (_ownsSpritePaths)
+        for (QRTRepPath* path : _spritePaths)
+            path->Release();
 }
 
-void QRTCullingRender::DisableDynamicElements() {}
+QRTMutex& QRTCullingRender::GetWalkLock()
+{
+    static constinit QRTMutex lock;
+    return lock;
+}
 
-void QRTCullingRender::DisableMarkerElements() {}
+void QRTCullingRender::SetMultiThreadMode(int on)
+{
+    _multiThreadMode = std::max(on, 0);
+}
 
-void QRTCullingRender::DisableLineicElements() {}
+// --- Frames ----------------------------------------------------------------------------------------------------------
 
-void QRTCullingRender::DisableMain3DHighlight() {}
+void QRTCullingRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value)
+{
+    if (!_support)
+        return;
+    std::unique_lock<QRTMutex> walk(GetWalkLock(), std::defer_lock);
+    if (!IsMultiThreadMode())
+        walk.lock();
+    if (_spritesActivated)
+        DrawWithSprites(viewpoints);
+    else
+        QRTRepRender::Draw(viewpoints, stereo, value);
+}
+
+/// One render collects where the sprites stand; the next one draws them there, and the views in front of the scene.
+void QRTCullingRender::DrawWithSprites(list<QRTViewpoint>& viewpoints)
+{
+    bool isSceneReached = false;
+    for (QRTViewpoint* viewpoint : viewpoints) {
+        if (!viewpoint)
+            continue;
+        const bool isScene = IsMain3D(*viewpoint);
+        if (_collectsSprites) {
+            if (_path) {
+                _path->Empty();
+                _path->SetViewpoint(viewpoint);
+            }
+            DrawViewpoint(viewpoint);
+            if (isScene)
+                return;
+        } else if (isScene) {
+            DrawPathes(_spritePaths, *viewpoint, 0);
+        } else if (isSceneReached) {
+            DrawViewpoint(viewpoint);
+        }
+        isSceneReached |= isScene;
+    }
+}
+
+void QRTCullingRender::DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value)
+{
+    if (!_support || (_spritesActivated && _collectsSprites))
+        return;
+    std::unique_lock<QRTMutex> walk(GetWalkLock(), std::defer_lock);
+    if (!IsMultiThreadMode())
+        walk.lock();
+    QRTRepRender::DrawFurtive(viewpoints, stereo, value);
+}
+
+void QRTCullingRender::DrawDialog(list<QRTViewpoint>& viewpoints, int, float)
+{
+    if (!_support)
+        return;
+    const std::lock_guard walk(GetWalkLock());
+    const bool filtersWereActive = GetFilterActivation();
+    SetFilterActivation(false);
+    constexpr unsigned DialogChannel = 2;
+    constexpr int Material = 8, Edges = 2;
+    for (QRTViewpoint* viewpoint : viewpoints) {
+        if (_spritesActivated && _collectsSprites && IsMain3D(*viewpoint))
+            continue;
+        list<QRTRep>& reps = viewpoint->GetDialogRepList();
+        if (reps.IsEmpty())
+            continue;
+        showSpace = viewpoint->IsShowSpace();
+        const unsigned formerViewMode = _viewMode;
+        SetViewMode(Material, 1);
+        SetViewMode(Edges, 0);
+        BeginDraw(*viewpoint, DialogChannel);
+        _displayList->SetDialogState(1);
+        for (int i = 0; i < reps.Size(); ++i) {
+            if (reps[i]->IsInvalid())
+                reps[i]->ComputeBoundingElement(showSpace);
+            reps[i]->Draw(*this, 0);
+        }
+        _displayList->SetDialogState(0);
+        EndDraw(*viewpoint);
+        _viewMode = formerViewMode;
+    }
+    SetFilterActivation(filtersWereActive);
+}
+
+void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint)
+{
+    BeginDraw(viewpoint, 0);
+}
+
+void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
+{
+    if (!_support)
+        return;
+    if (!viewpoint.GetDisplayListToFill())
+        viewpoint.SetDisplayListToFill(viewpoint.Is3D() ? viewpoint.GetPooledDisplayList3D(channel)
+                                                        : viewpoint.GetPooledDisplayList2D(channel));
+    _displayList = viewpoint.GetDisplayListToFill();
+    float *points = nullptr, *normals = nullptr;
+    int mode = 0;
+    const int planeCount = _support->IsClipped(&points, &normals, &mode);
+    _displayList->SetClippingPlanes(planeCount, points, normals, mode);
+    _displayList->SetSpritesMode(_spritesActivated);
+
+    PrepareViewport(viewpoint);
+    _matrixDepth = _ignoredMatrices = _backgroundDepth = 0;
+    _levelView.isCurrent = false;
+    _elementTypeOverride = _inheritedTransparency = 0;
+    _isMaterialSeenThrough = false;
+    _opaqueFaces = QRTGetOpaqueFaces();
+    _currentMaterial = nullptr;
+    _currentVertexBuffer = nullptr;
+    _sections = nullptr;
+    _recordedAttribute = _currentAttribute = QRTGraphicAttributeSet();
+    _elementType = _displayList->GetDefaultList(0);
+    if (IsFullList() && IsMain3D(viewpoint)) {
+        if (HasBackgroundMode())
+            InheritAttributes(&UsualLook, InheritBackground);
+        if (QRTGetAllZBufferElementMode()) {
+            _elementType = QRTInDepth;
+            _allElementsInZ = 1;
+        }
+    }
+    QRTRepRender::BeginDraw(viewpoint);
+    if (_viewpoint3D && _viewport3D)
+        _camera = QRTInternal::SceneCamera(*_viewport3D, *_viewpoint3D);
+}
+
+void QRTCullingRender::EndDraw(QRTViewpoint& viewpoint)
+{
+    if (!_support)
+        return;
+    QRTRepRender::EndDraw(viewpoint); // its filters may still record
+    if (_displayList) {
+        _displayList->Finish();
+        viewpoint.AddFilledDisplayList(_displayList);
+        viewpoint.SetDisplayListToFill(nullptr);
+        _displayList = nullptr;
+    }
+    _allElementsInZ = 0;
+    ResetViewport(viewpoint);
+}
+
+bool QRTCullingRender::IsClippedToBox(const QRTViewpoint& viewpoint) const
+{
+    return _support->GetBoxNbPlane() == BoxPlanes && IsMain3D(viewpoint);
+}
+
+void QRTCullingRender::ResetViewport(QRTViewpoint& viewpoint)
+{
+    if (IsClippedToBox(viewpoint))
+        viewpoint.CreateViewportFrom(_width / 2, _height / 2, _width / 2, _height / 2, _width, _height,
+                                     _pixelsPerMillimetre, _pixelRatio);
+}
+
+void QRTCullingRender::PrepareViewport(QRTViewpoint& viewpoint)
+{
+    int x, y, width, height;
+    viewpoint.GetGLViewport(x, y, width, height);
+    if (width < 1 || height < 1)
+        viewpoint.CreateViewportFrom(_width / 2, _height / 2, _width / 2, _height / 2, _width, _height,
+                                     _pixelsPerMillimetre, _pixelRatio);
+    else
+        viewpoint.CreateViewport(_width, _height, _pixelsPerMillimetre, _pixelRatio);
+
+    QRTViewport* const viewport = viewpoint.GetViewport();
+    if (!viewport)
+        return;
+    if (viewport->IsAKindOf(QRT2DViewport::MetaObject())) {
+        if (_support->IsAKindOf("QRTPrintSupport")) { // what touches the edge of the paper is printed
+            constexpr float Margin = 0.001f;
+            auto& sheet = static_cast<QRT2DViewport&>(*viewport);
+            float left, right, bottom, top;
+            sheet.GetParameter(&left, &right, &bottom, &top);
+            sheet = QRT2DViewport(left - Margin, right + Margin, bottom - Margin, top + Margin);
+        }
+    } else if (IsClippedToBox(viewpoint)) {
+        QRTMathPointf* points;
+        QRTMathDirectionf* normals;
+        _support->GetBoxPointAndNormal(&points, &normals);
+        static_cast<QRT3DViewport&>(*viewport) = QRT3DViewport(BoxPlanes, points, normals);
+    }
+}
+
+// --- The visit of a rep ------------------------------------------------------------------------------------------------
+
+int QRTCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
+{
+    if (!_support || !InitDrawRepresentation(rep))
+        return 0;
+    BeginRepViewMode(rep);
+    return ExitDrawRepresentation(rep, inside, state);
+}
+
+int QRTCullingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
+{
+    if (!_support)
+        return 0;
+    const int answer = InitEndDrawRepresentation(rep, state);
+    if (answer) {
+        EndRepViewMode(rep);
+        ExitEndDrawRepresentation(rep);
+    }
+    return answer;
+}
+
+int QRTCullingRender::InitDrawRepresentation(QRTRep& rep)
+{
+    if (_collectsSprites) {
+        if (_path)
+            _path->AddRep(rep);
+        if (rep.IsASprite()) {
+            AddRepToPath(rep);
+            _isInSprite = true;
+            return 0;
+        }
+        if (rep.IsAKindOf("QRT3DLightSourceRep"))
+            AddRepToPath(rep);
+    }
+    if (HasBackgroundMode() && !rep.IsIn3DBackground())
+        InheritAttributes(&UsualLook, EndInheritBackground);
+    return 1;
+}
+
+/// Notes where the rep stands: the path goes into the list, and the visit on with a copy.
+void QRTCullingRender::AddRepToPath(QRTRep&)
+{
+    if (!_path)
+        return;
+    _spritePaths.Append(_path);
+    _ownsSpritePaths = true;
+    _path = new QRTRepPath(*_path);
+}
+
+int QRTCullingRender::ExitDrawRepresentation(QRTRep& rep, int inside, void*& state)
+{
+    return QRTRepRender::DrawRepresentation(rep, inside, state);
+}
+
+int QRTCullingRender::InitEndDrawRepresentation(QRTRep& rep, void*& state)
+{
+    if (_collectsSprites) {
+        if (_path)
+            _path->RemoveRep(rep);
+        if (std::exchange(_isInSprite, false))
+            return 0;
+    }
+    return QRTRepRender::EndDrawRepresentation(rep, state);
+}
+
+void QRTCullingRender::ExitEndDrawRepresentation(QRTRep& rep)
+{
+    if (HasBackgroundMode() && !rep.IsIn3DBackground())
+        InheritAttributes(&UsualLook, InheritBackground);
+}
+
+/// The outermost rep with a view mode of its own decides for all that hangs below it.
+void QRTCullingRender::BeginRepViewMode(QRTRep& rep)
+{
+    if (_viewModeRep)
+        return;
+    int flag = 0;
+    const int mode = rep.ViewMode(FormOfView, &flag);
+    if (!mode || (flag && !(_viewMode & RepsDecide)))
+        return;
+    _viewModeRep = &rep;
+    _repSavedViewMode = _viewMode & FormOfView;
+    if (_viewMode & KeepsItsForm)
+        return;
+    const bool isWireframe = mode & Wireframe;
+    const int shown = isWireframe ? Wireframe | Shading : mode == Hidden ? 0 : mode;
+    _viewMode = (_viewMode & ~FormOfView) | shown;
+    if (isWireframe && _displayList)
+        _displayList->SetValue(QRTPolygonMode, 1, QRTDisplayList::Surfaces);
+}
+
+void QRTCullingRender::EndRepViewMode(QRTRep& rep)
+{
+    if (_viewModeRep != &rep)
+        return;
+    _viewModeRep = nullptr;
+    _viewMode = (_viewMode & ~FormOfView) | _repSavedViewMode;
+    if (!(_repSavedViewMode & KeepsItsForm) && rep.ViewMode(Wireframe, nullptr) && _displayList)
+        _displayList->SetValue(QRTPolygonMode, 0, QRTDisplayList::Surfaces);
+}
 
 list<QRTRepPath> QRTCullingRender::GetSpritesRepPath() const
 {
-    return {};
+    _ownsSpritePaths = false;
+    return _spritePaths;
 }
 
-void QRTCullingRender::SetSpritesRepPath(list<QRTRepPath>&) {}
-
-void QRTCullingRender::UseLeafBlocks() {}
-
-int QRTCullingRender::InitDrawRepresentation(QRTRep&)
+void QRTCullingRender::SetSpritesRepPath(list<QRTRepPath>& paths)
 {
+    _spritePaths.RemoveAll();
+    _spritePaths.Swap(paths);
+    _ownsSpritePaths = false;
+}
+
+// --- Matrices ----------------------------------------------------------------------------------------------------------
+
+QRTRender* QRTCullingRender::PushMatrix(const QRT4x4Matrix& matrix)
+{
+    if (!_displayList)
+        return this;
+    if (_matrixDepth == MostMatrices) {
+        ++_ignoredMatrices;
+        return this;
+    }
+    Level& outside = _levels[_matrixDepth++];
+    outside.matrix = _displayList->GetArena().Make<QRT4x4Matrix>(matrix);
+    outside.camera = _camera;
+    outside.attribute = _recordedAttribute;
+    _camera.MoveBelow(matrix);
+    _levelView.isCurrent = false;
+    _displayList->OpenMatrix(outside.matrix, QRTPushMatrix4);
+    return this;
+}
+
+QRTRender* QRTCullingRender::PushMatrix(const QRT3x3Matrix& matrix)
+{
+    if (!_viewport2D) {
+        QRTMathVector2Df x, y;
+        QRTMathPoint2Df origin;
+        matrix.GetComponents(x, y, origin);
+        return PushMatrix(
+            QRT4x4Matrix({x.x, x.y, 0}, {y.x, y.y, 0}, {0, 0, std::hypot(x.x, x.y)}, {origin.x, origin.y, 0}));
+    }
+    if (!_displayList)
+        return this;
+    if (_matrixDepth == MostMatrices) {
+        ++_ignoredMatrices;
+        return this;
+    }
+    Level& outside = _levels[_matrixDepth++];
+    outside.matrix = nullptr;
+    outside.attribute = _recordedAttribute;
+    _viewpoint->Clone(&outside.viewpoint);
+    _viewport->Clone(&outside.viewport);
+    *this *= matrix;
+    _displayList->OpenMatrix(_displayList->GetArena().Make<QRT3x3Matrix>(matrix), QRTPushMatrix3);
+    return this;
+}
+
+void QRTCullingRender::PopMatrix(QRTRender*)
+{
+    if (!_displayList || _matrixDepth == 0)
+        return;
+    if (_ignoredMatrices > 0) {
+        --_ignoredMatrices;
+        return;
+    }
+    const Level& outside = _levels[--_matrixDepth];
+    if (outside.matrix) {
+        _camera = outside.camera;
+    } else {
+        outside.viewpoint->Clone(&_viewpoint);
+        outside.viewport->Clone(&_viewport);
+    }
+    _levelView.isCurrent = false;
+    _displayList->Close(QRTDisplayList::Bracket::Matrix);
+    SetCurrentAttribute(outside.attribute);
+}
+
+QRT4x4Matrix QRTCullingRender::GetProduct() const
+{
+    QRT4x4Matrix product;
+    for (int i = _matrixDepth - 1; i >= 0; --i)
+        if (_levels[i].matrix)
+            product *= *_levels[i].matrix;
+    return product;
+}
+
+int QRTCullingRender::GetCurrentMatrix(QRT4x4Matrix& modelToWorld) const
+{
+    modelToWorld = GetProduct();
     return 0;
 }
 
-int QRTCullingRender::ExitDrawRepresentation(QRTRep&, int, void*&)
+void QRTCullingRender::UpdateLevelView() const
 {
-    return 0;
+    if (_levelView.isCurrent)
+        return;
+    _viewpoint->Clone(&_levelView.viewpoint);
+    _viewport->Clone(&_levelView.viewport);
+    QRT4x4Matrix inverse;
+    GetProduct().GetInvertedMatrix(inverse);
+    static_cast<QRT3DViewpoint&>(*_levelView.viewpoint) *= inverse;
+    static_cast<QRT3DViewport&>(*_levelView.viewport) *= inverse;
+    _levelView.isCurrent = true;
 }
 
-int QRTCullingRender::InitEndDrawRepresentation(QRTRep&, void*&)
+QRT3DViewpoint* QRTCullingRender::Get3DViewpoint() const
 {
-    return 0;
+    if (!_viewpoint3D || !_viewport3D || _matrixDepth == 0)
+        return _viewpoint3D;
+    UpdateLevelView();
+    return static_cast<QRT3DViewpoint*>(_levelView.viewpoint);
 }
 
-void QRTCullingRender::ExitEndDrawRepresentation(QRTRep&) {}
+QRT3DViewport* QRTCullingRender::Get3DViewport() const
+{
+    if (!_viewpoint3D || !_viewport3D || _matrixDepth == 0)
+        return _viewport3D;
+    UpdateLevelView();
+    return static_cast<QRT3DViewport*>(_levelView.viewport);
+}
+
+void QRTCullingRender::PushReference()
+{
+    QRTRepRender::PushReference();
+    if (_displayList && !IsFullList())
+        _displayList->SetReference(QRTFlat, _references[_referenceTop]);
+}
+
+void QRTCullingRender::PopReference()
+{
+    QRTRepRender::PopReference();
+    if (_displayList && !IsFullList())
+        _displayList->SetReference(QRTFlat, _references[_referenceTop]);
+}

@@ -1,33 +1,140 @@
 #pragma once
 
 #include "foundation/QRTRepRender.h"
+#include "renders/QRTDisplayListEntry.h"
+#include "renders/SceneCamera.h"
 
-class QRT4x4Matrix;
-class QRTGraphicMaterial;
+#include <memory>
+
+class QRT3DBoundingGP;
+class QRTMutex;
 class QRTPooledDisplayList;
 class QRTRepPath;
 
-/// Walks the scene of a viewpoint and records what can be seen into its display list.
+/// Walks the scene of each view once a frame and records what can be seen into the view's display list: primitives, each
+/// into the stream of its kind, with the matrices, attributes and materials that hold for them.
+///
+/// What hangs below a matrix is visited by the render itself. `_viewpoint` and `_viewport` stay those of the whole view:
+/// `Get3DViewpoint` and `Get3DViewport` answer with the ones in the frame of the current matrix, made when asked for.
 class QRTCullingRender : public QRTRepRender
 {
     QRTDeclareClass(QRTCullingRender, QRTRepRender)
 public:
+    using QRTRepRender::IsDrawable;
+    using QRTRepRender::IsInside;
+    using QRTRepRender::IsToSmall;
+    using QRTRepRender::SetCurrentAttribute;
+    using QRTRepRender::SetCurrentMaterialShader;
+
     explicit QRTCullingRender(const QRTSupport& support);
-    QRTCullingRender(const QRTCullingRender& other);
+    QRTCullingRender(const QRTCullingRender& other); ///< the same settings, for a walk of its own
     QRTCullingRender& operator=(const QRTCullingRender& other);
     ~QRTCullingRender() override;
 
-    virtual int IsMaterialInDLTranspart(const QRTGraphicMaterial* material) const;
-    int ComputeOcclusion(const QRT3DBoundingSphere& sphere); ///< 1: hidden behind the occlusion maps
-    void DisableDynamicElements();
-    void DisableMarkerElements();
-    void DisableLineicElements();
-    void DisableMain3DHighlight();
+    virtual int
+    IsMaterialInDLTranspart(const QRTGraphicMaterial* material) const; ///< is it drawn with what one sees through?
+    int ComputeOcclusion(const QRT3DBoundingSphere& sphere);           ///< 1: hidden behind the occlusion maps
+    void DisableDynamicElements() { _switchedOff |= Dynamic; }
+    void DisableMarkerElements() { _switchedOff |= Markers; }
+    void DisableLineicElements() { _switchedOff |= Lines; }
+    void DisableMain3DHighlight() { _main3DHighlightOff = true; }
+
+    // Where sprites and light sources were met. Who reads the paths, or hands some in, owns them
     list<QRTRepPath> GetSpritesRepPath() const;
-    void SetSpritesRepPath(list<QRTRepPath>& paths);
+    void SetSpritesRepPath(list<QRTRepPath>& paths); ///< draws these; takes them over
 
     /// Bags may answer with what they keep of their leaves. Only for renders that override no visit; off in copies.
-    void UseLeafBlocks();
+    void UseLeafBlocks() { _usesLeafBlocks = true; }
+
+    /// One walk at a time goes over the scenes of the process. Renders that share a walk leave the lock to who starts it.
+    static QRTMutex& GetWalkLock();
+
+    // Frames
+    void Draw(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawDialog(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void BeginDraw(QRTViewpoint& viewpoint) override;
+    void BeginDraw(QRTViewpoint& viewpoint, unsigned channel) override;
+    void EndDraw(QRTViewpoint& viewpoint) override;
+    QRT3DViewpoint* Get3DViewpoint() const override;
+    int GetCurrentMatrix(QRT4x4Matrix& modelToWorld) const override;
+    void SetMultiThreadMode(int on) override;
+
+    // The visit
+    int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
+    int EndDrawRepresentation(QRTRep& rep, void*& state) override;
+    QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
+    QRTRender* PushMatrix(const QRT4x4Matrix& matrix) override;
+    void PopMatrix(QRTRender* child) override;
+    void PushReference() override;
+    void PopReference() override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, QRTGraphicMaterial* material) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere, const QRTRep& rep,
+                   QRTGraphicMaterial* material) override;
+    int IsInside(const QRT3DBoundingSphere& sphere) override;
+    int IsToSmall(const QRT3DBoundingSphere& sphere) override;
+    int IsSeen(const float* point, const float* normal) override;
+
+    // Attributes, materials and modes
+    void InheritAttributes(const QRTGraphicAttributeSet* attributes, int mode) override;
+    void InheritElementType(int type, int on) override;
+    void SetCurrentAttribute(const QRTGraphicAttributeSet& attributes) override;
+    void SetCurrentMaterial(QRTGraphicMaterial* material) override;
+    QRTGraphicMaterial* SetCurrentMaterialShader(QRTGraphicMaterial* material,
+                                                 const QRTBoundingElement* bounds) override;
+    QRTVizVertexBuffer* SetCurrentVertexBuffer(QRTVizVertexBuffer* buffer) override;
+    void SetInside(int inside) override;
+    void SetFurtive(int furtive) override;
+    void SetAllElementInZMode(int on) override;
+    void SetPolygonMode(int mode) override;
+    void SetPolygonOffset(int on) override;
+    void SetClippingMode(int mode) override;
+    void SetColorMask(int mask) override;
+    void SetQuality(float quality) override;
+    void ActivateRefinement(unsigned mode) override;
+    void PushToleranceScale(float scale) override;
+    void PopToleranceScale(float former) override;
+    void AddClippingPlanes(const float* record) override;
+    void RemoveClippingPlanes(const float* record) override;
+    void AddClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
+    void RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
+    void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override; ///< the polygon is read later
+    void EndDrawScissor() override;
+
+    // Primitives. Their draw operations record them
+    void Draw2DMarker(QRT2DMarkerGP& marker) override;
+    void Draw2DLine(QRT2DLineGP& line) override;
+    void Draw2DRectangle(QRT2DRectangleGP& rectangle) override;
+    void Draw2DQuadStrip(QRT2DQuadStripGP& strip) override;
+    void Draw2DPolygon(QRT2DPolygonGP& polygon) override;
+    void Draw2DGeometricText(QRT2DGeometricTextGP& text) override;
+    void Draw2DArcCircle(QRT2DArcCircleGP& arc) override;
+    void Draw2DArcEllipse(QRT2DArcEllipseGP& arc) override;
+    void Draw3DMarker(QRT3DMarkerGP& marker) override;
+    void Draw3DLine(QRT3DLineGP& line) override;
+    void Draw3DIndexedLine(QRT3DIndexedLineGP& line) override;
+    void Draw3DBufferedIndexedLine(QRT3DIndexedLineGPVBO& line) override;
+    void Draw3DEdge(QRT3DEdgeGP& edge) override;
+    void Draw3DBufferedEdge(QRT3DEdgeGP& edge) override;
+    void Draw3DEdges(QRT3DEdgeGP** edges, int count, int first) override;
+    void DrawLightSource(QRT3DLightSourceGP& light) override;
+    void Draw3DFace(QRT3DFaceGP& face) override;
+    void Draw3DBufferedFace(QRT3DFaceGP& face, int index) override;
+    void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override;
+    void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
+    void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
+    void Draw3DMirror(QRT3DMirrorGP& mirror) override;
+    void DrawDynamicGP(QRTDynamicGP& primitive) override;
+    void DrawQRTViz3DFace(QRTViz3DFace* face) override;
+    void DrawQRTViz3DEdge(QRTViz3DEdge* edge) override;
+    void DrawQRTViz3DLine(QRTViz3DLine* line) override;
+    void DrawQRTViz3DMarker(QRTViz3DMarker* marker) override;
+    void DrawQRTVizIndexed3DMarker(QRTVizIndexed3DMarker* marker) override;
+    void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
+    void DrawQRTVizUV3DFace(QRTVizUV3DFace* face) override;
+    void DrawQRTVizUV3DEdge(QRTVizUV3DEdge* edge) override;
+    void DrawQRTVizUV3DLine(QRTVizUV3DLine* line) override;
+    void DrawPrimitiveSet(QRTVizPrimitiveSet* set) override;
 
 protected:
     // The pieces of DrawRepresentation and EndDrawRepresentation, for renders that put something between them
@@ -36,11 +143,85 @@ protected:
     int InitEndDrawRepresentation(QRTRep& rep, void*& state);
     void ExitEndDrawRepresentation(QRTRep& rep);
 
+    QRT3DViewport* Get3DViewport() const override;
+    QRT4x4Matrix GetProduct() const; ///< of all open matrices: from the current frame to the scene's
+
+    /// Switches that leave kinds of primitives out.
+    enum Kind : std::uint32_t { Surfaces = 0, Dynamic = 1, Markers = 2, Lines = 4 };
+    bool IsRecorded(Kind kind) const;
+    void Record(const void* primitive, QRTDisplayListOpcode opcode, int stream);
+
     static constexpr int MostMatrices = 50;
 
-    QRTPooledDisplayList* _displayList = nullptr;   // being filled; null: the walk records nothing
-    int _elementType = 0, _elementTypeOverride = 0; // the stream that records now
-    int _inheritedTransparency = 0, _occluderCopies = 0;
+    QRTPooledDisplayList* _displayList = nullptr; // being filled; null: the walk records nothing
+    int _elementType = 0;                         // the stream that records now
+    int _elementTypeOverride = 0;                 // not 0: a rep chose the stream; 2: by the priority of attributes
+    int _inheritedTransparency = 0;               // 1 transparent, 2 opaque
+    int _occluderCopies = 0;                      // 2: surfaces are recorded for the occlusion maps too
     int _matrixDepth = 0;
-    QRT4x4Matrix _matrices[MostMatrices]; // cumulative; the top is the current one
+
+private:
+    struct Level // what holds outside of a matrix
+    {
+        const QRT4x4Matrix* matrix = nullptr; // in the display list; null: one of a 2D view
+        QRTInternal::SceneCamera camera;
+        QRTGraphicAttributeSet attribute;
+        QRTViewpoint* viewpoint = nullptr; // of a 2D view: copies in slots that serve every push
+        QRTViewport* viewport = nullptr;
+    };
+    /// The view in the frame of the current matrix, for those who want real objects.
+    struct LevelView
+    {
+        QRTViewpoint* viewpoint = nullptr;
+        QRTViewport* viewport = nullptr;
+        bool isCurrent = false;
+    };
+
+    void CopySettings(const QRTCullingRender& other);
+    void DrawWithSprites(list<QRTViewpoint>& viewpoints);
+    void PrepareViewport(QRTViewpoint& viewpoint);
+    void ResetViewport(QRTViewpoint& viewpoint);
+    bool IsClippedToBox(const QRTViewpoint& viewpoint) const;
+    void AddRepToPath(QRTRep& rep);
+    void BeginRepViewMode(QRTRep& rep);
+    void EndRepViewMode(QRTRep& rep);
+    bool HasBackgroundMode() const { return _background3DViewMode & 0xB; }
+    void UpdateLevelView() const;
+
+    bool IsFullList() const;
+    bool ShowsOpaqueFaces() const;
+    int ChooseStream(const QRTGraphicAttributeSet& attributes) const;
+    int ChooseStreamByPriority(const QRTGraphicAttributeSet& attributes) const;
+    int ChooseSurfaceStream(const QRTGraphicAttributeSet& attributes) const;
+    std::uint64_t GetScissorStreams() const;
+    void RecordHere(Kind kind, const void* primitive, QRTDisplayListOpcode opcode);
+    void RecordWithView(Kind kind, const void* primitive, QRTDisplayListOpcode opcode);
+    void RecordSurface(const void* surface, QRTDisplayListOpcode plain, int textureStep);
+    int GetTextureStep(QRT3DBoundingGP* surface, bool withEffect) const;
+    void ReopenSubSections();
+    bool SplitsSections() const;
+
+    float GetRadius(const QRT3DBoundingSphere& sphere) const;
+    bool IsSmall(const QRT3DBoundingSphere& sphere) const;
+    bool IsBehindSeeThroughPlane(const QRT3DBoundingSphere& sphere) const;
+    void MarkHiddenSphere(const QRT3DBoundingSphere& sphere);
+
+    std::unique_ptr<Level[]> _levels;
+    QRTInternal::SceneCamera _camera; // in the frame of the current matrix
+    int _ignoredMatrices = 0;         // beyond the deepest level
+    mutable LevelView _levelView;
+    QRTGraphicAttributeSet _recordedAttribute;
+    bool _isMaterialSeenThrough = false, _opaqueFaces = false;
+    int _backgroundDepth = 0;
+    std::uint32_t _switchedOff = 0;
+    const QRTRep* _testedRep = nullptr;
+
+    QRTRepPath* _path = nullptr; // from the viewpoint to the rep that is visited, while sprites are collected
+    list<QRTRepPath> _spritePaths;
+    mutable bool _ownsSpritePaths = false;
+    bool _collectsSprites = false;
+    bool _usesLeafBlocks = false;
+    bool _isInSprite = false; // whose contents aren't visited
+
+    l_QRTVisClippingSectionsFilter* _sections = nullptr;
 };

@@ -1,21 +1,233 @@
 #pragma once
 
-#include <cstdint>
+#include "foundation/QRTGraphicAttributeSet.h"
+#include "renders/FrameArena.h"
+#include "renders/QRTDisplayListEntry.h"
+
+#include <span>
+
+class QRTGraphicMaterial;
+class QRTViewpoint;
+class QRTViewport;
 
 /// A full list has all streams, a reduced one only those of 2D views.
 enum DisplayListType : std::int32_t { QRTFullDisplayList, QRTReducedDisplayList };
 
-/// What a frame draws of one view.
+/// What a frame draws of one view: streams of entries, one for each kind of element.
+///
+/// State that holds for everything is noted here once. A primitive first brings its own stream up to date: it closes what
+/// is gone, opens what is missing and writes what changed. So streams without primitives stay empty, and a matrix with
+/// nothing below it costs no entry.
 class QRTDisplayList
 {
 public:
-    explicit QRTDisplayList(DisplayListType type = QRTFullDisplayList) : _type(type) {}
+    explicit QRTDisplayList(DisplayListType type = QRTFullDisplayList);
     QRTDisplayList(const QRTDisplayList&) = delete;
     QRTDisplayList& operator=(const QRTDisplayList&) = delete;
+    virtual ~QRTDisplayList();
 
-    void Reset() {}
+    void Reset(); ///< empty, with its memory
     DisplayListType GetDisplayListType() const { return _type; }
+    std::size_t GetSizeInBytes() const;
+
+    // --- Reading -----------------------------------------------------------------------------------------------------
+
+    int GetNbElem(int stream) const { return _streams[stream].entries.Size(); }
+    const std::uint64_t* GetList(int stream, int index) const { return _streams[stream].entries.values.data() + index; }
+    const std::uint32_t* GetTypes(int stream, int index) const { return _streams[stream].entries.types.data() + index; }
+
+    /// 0: no primitive; 1: some; 2: some, the last one in a dialog.
+    int ContainsGeometry(int stream) const { return _streams[stream].geometry; }
+
+    // --- Primitives --------------------------------------------------------------------------------------------------
+
+    void AddGeometry(int stream, const void* primitive, std::uint32_t opcode)
+    {
+        Stream& s = Update(stream);
+        s.entries.Add(AsValue(primitive), opcode);
+        s.geometry = _dialogState;
+    }
+    template <class T>
+    void AddGeometries(int stream, T* const* primitives, int count, std::uint32_t opcode) ///< the last one first
+    {
+        for (int i = count - 1; i >= 0; --i)
+            AddGeometry(stream, primitives[i], opcode);
+    }
+    void AddValue(int stream, int value)
+    {
+        AddState(stream, static_cast<std::uint32_t>(value), QRTPendingValue);
+    } ///< for the next one
+    void AddState(int stream, std::uint64_t value, std::uint32_t opcode) { Update(stream).entries.Add(value, opcode); }
+
+    // --- What the next primitives of a stream need ---------------------------------------------------------------------
+
+    void SetAttribute(int stream,
+                      const QRTGraphicAttributeSet& attribute); ///< of its colour word only a direct colour counts
+    const QRTGraphicAttributeSet& GetAttribute(int stream) const { return _streams[stream].attribute; }
+    void SetCurrentMaterial(int stream, QRTGraphicMaterial* material) { _streams[stream].material = material; }
+    QRTGraphicMaterial* GetCurrentMaterial(int stream) const { return _streams[stream].material; }
+    void SetReference(int stream, int value) { _streams[stream].reference = value; }
+
+    // --- State that holds for all streams, or for some -----------------------------------------------------------------
+
+    using Streams = std::uint64_t; ///< a bit for each
+    static constexpr Streams AllStreams = ~Streams{0};
+    static constexpr Streams Only(int stream) { return Streams{1} << stream; }
+    static constexpr Streams Surfaces = 7 << QRTSolids;        ///< solids, surfaces and what is transparent
+    static constexpr Streams Drawn = ~Streams{0} << QRTSolids; ///< neither lights nor copies for the occlusion maps
+
+    struct Entry
+    {
+        std::uint64_t value;
+        std::uint32_t opcode;
+    };
+
+    /// Holds until it is closed. They nest; one that closes before those inside it is taken out from under them.
+    enum class Bracket : std::uint32_t {
+        Matrix,
+        Scissor, ///< stays in the frame of the matrix under which it was opened, also when that one closes first
+        ClippingPlanes,
+        ClippingSections,
+        SubClippingSections,
+        RepViewMode,
+        Dialog,
+        Cluster,
+        Inheritance ///< and one kind of it for each bit
+    };
+    void OpenMatrix(const void* matrix, std::uint32_t opcode);
+    void Open(Bracket kind, Entry open, Entry close, Streams streams = AllStreams);
+    void OpenInheritance(const QRTGraphicAttributeSet& attributes, int kind); ///< for what is drawn
+    void Close(Bracket kind);
+    void CloseInheritance(int kind);
+    int GetMatrixDepth() const { return _matrixDepth; }
+
+    /// Holds from now on, at this matrix and below it.
+    void SetValue(std::uint32_t opcode, std::uint64_t value, Streams streams = AllStreams);
+
+    /// For primitives that depend on it. It holds until a matrix opens or closes.
+    bool HasView() const { return _hasView; }
+    void SetView(const QRTViewpoint& viewpoint, const QRTViewport& viewport); ///< keeps copies
+    void AddViewGeometry(int stream, const void* primitive, std::uint32_t opcode);
+
+    void SetDialogState(int isDialog);
+    void SetRepViewMode(int mode); ///< negative: none
+
+    /// Ends everything that is open, in every stream.
+    void Finish();
+
+    // --- What belongs to the frame -------------------------------------------------------------------------------------
+
+    QRTInternal::FrameArena& GetArena() { return _arena; }
+    void SetViewpoint(QRTViewpoint* viewpoint) { _viewpoint = viewpoint; }
+    QRTViewpoint* GetViewpoint() const { return _viewpoint; }
+    void SetSpritesMode(int mode) { _spritesMode = mode; }
+    int GetSpritesMode() const { return _spritesMode; }
+    void SetClippingPlanes(int count, const float* points, const float* normals, int mode); ///< six at most
+    int GetClippingPlanes(const float** points, const float** normals, int* mode) const;
+    QRTVizElementType GetDefaultList(unsigned in2DMode) const
+    {
+        return _type == QRTReducedDisplayList ? QRTFlat : in2DMode ? QRTDefaultIn2DMode : QRTDefault;
+    }
+    template <class T>
+    static std::uint64_t AsValue(const T* pointer)
+    {
+        return reinterpret_cast<std::uintptr_t>(pointer);
+    }
 
 private:
+    struct Entries
+    {
+        std::vector<std::uint64_t> values;
+        std::vector<std::uint32_t> types;
+
+        int Size() const { return static_cast<int>(types.size()); }
+        void Add(std::uint64_t value, std::uint32_t type)
+        {
+            values.push_back(value);
+            types.push_back(type);
+        }
+        void Clear()
+        {
+            values.clear();
+            types.clear();
+        }
+    };
+    using EntryList = std::span<const Entry>; // in the arena
+
+    struct Level // of the brackets that are open now
+    {
+        std::uint32_t serial;
+        std::uint32_t kind;
+        Streams streams;
+        Entry push;            // of a matrix
+        EntryList open, close; // of all others
+        bool isPlayedAgain;    // a cut: the player comes back to its beginning
+        std::uint32_t firstValue;
+    };
+    struct OpenLevel // of those that a stream has opened
+    {
+        std::uint32_t serial, valuesSeen;
+        EntryList close; // empty: a matrix
+        bool isWritten;
+    };
+    struct Value
+    {
+        std::uint32_t serial, opcode;
+        std::uint64_t value;
+        Streams streams;
+    };
+    struct Stream
+    {
+        Entries entries;
+        int geometry = 0;
+        std::uint32_t stateSerial = 0;
+        std::vector<OpenLevel> open; // the first one stands for what holds without any bracket
+
+        // What the next primitive needs, and what was written last.
+        QRTGraphicAttributeSet attribute, writtenAttribute;
+        QRTGraphicMaterial *material = nullptr, *writtenMaterial = nullptr;
+        bool isAttributeWritten = false, isMaterialWritten = false;
+        int reference = 0, writtenReference = 0;
+        std::uint32_t viewSerial = 0;
+    };
+
+    Stream& Update(int stream)
+    {
+        Stream& s = _streams[stream];
+        if (s.stateSerial != _serial)
+            UpdateBrackets(s, Only(stream));
+        if (!s.isAttributeWritten || !(s.attribute == s.writtenAttribute) || !s.isMaterialWritten ||
+            s.material != s.writtenMaterial || s.reference != s.writtenReference)
+            WriteAttributes(s);
+        return s;
+    }
+    void UpdateBrackets(Stream& s, Streams bit);
+    void CloseLevels(Stream& s, std::size_t depth);
+    void OpenLevelOf(Stream& s, Streams bit, const Level& level);
+    void WriteValues(Stream& s, Streams bit, std::size_t level);
+    void WriteAttributes(Stream& s);
+    EntryList Keep(std::initializer_list<Entry> entries);
+    void Open(std::uint32_t kind, EntryList open, EntryList close, Streams streams);
+    void RepeatState(Stream& s, Streams bit, std::size_t level);
+    void Close(std::uint32_t kind);
+
+    Stream _streams[QRTStreamCount];
+    std::vector<Level> _levels;
+    std::vector<Value> _values;
+    std::uint32_t _serial = 1;
+    int _matrixDepth = 0;
+
+    std::vector<QRTViewpoint*> _viewpoints; // copies, in slots that the next frames use again
+    std::vector<QRTViewport*> _viewports;
+    std::size_t _viewCount = 0;
+    std::uint32_t _viewSerial = 0;
+    bool _hasView = false;
+
+    QRTInternal::FrameArena _arena;
     DisplayListType _type;
+    int _dialogState = 1;
+    int _spritesMode = 0;
+    QRTViewpoint* _viewpoint = nullptr;
+    int _clippingPlaneCount = 0, _clippingMode = 0;
+    float _clippingPoints[18], _clippingNormals[18];
 };

@@ -1,7 +1,11 @@
 #pragma once
 
 #include "foundation/QRTRender.h"
+#include "foundation/QRTVisColorf.h"
+#include "renders/QRTDisplayListEntry.h"
+#include "support/VisSubSupportData.h"
 
+#include <memory>
 #include <span>
 
 class QRTDataShadowMapping;
@@ -17,14 +21,15 @@ class l_QRTVisAdvancedHighlight;
 class l_QRTVisClippingSectionsFilter;
 class l_QRTVisInfiniteEnvironment;
 struct QRTLeafBlock;
-struct VisSubSupportData;
-
-enum QRTVizElementType : std::int32_t;
 
 /// The offset of the sample that is being drawn, in pixels.
 extern double _X_CurrentPixelJitteringValue, _Y_CurrentPixelJitteringValue;
 
-/// Plays display lists. Graphics drivers derive from it: what the base leaves empty is theirs to draw.
+/// Plays the display lists of a frame, view by view and stream by stream, in the order in which elements cover each
+/// other. Graphics drivers derive from it: what the base leaves empty is theirs to draw.
+///
+/// Below each matrix stands a render of its own, which is kept for the next matrix of the same level. It takes over the
+/// look of the one above, and hands its own back when the matrix ends.
 class QRTDrawRender : public QRTRender
 {
     QRTDeclareClass(QRTDrawRender, QRTRender)
@@ -116,9 +121,21 @@ public:
     DrawsLeaves(QRTVizElementType type); ///< asked when a stream begins. 0: it is played written out in full
     virtual void DrawLeaves(const QRTLeafBlock& block, std::span<const std::uint32_t> chosen); ///< chosen empty: all
 
+    // Of every render
+    void Draw(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void BeginDraw(QRTViewpoint& viewpoint) override;
+    QRT3DViewpoint* Get3DViewpoint() const override;
+    QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
+    QRTRender* PushMatrix(const QRT4x4Matrix& matrix) override;
+    void PopMatrix(QRTRender* child) override;
+    void SetForeground(const int& index) override;
+    void SetForegroundRGBA(int rgba) override;
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
-    void DrawDynamicGP(QRTDynamicGP& primitive, QRTViewpoint* viewpoint, QRTViewport* viewport);
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
+
+    // Draw as seen in the given view; without one they do nothing
+    void DrawDynamicGP(QRTDynamicGP& primitive, QRTViewpoint* viewpoint, QRTViewport* viewport);
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive, QRTViewpoint* viewpoint, QRTViewport* viewport);
 
     // What passes set before they draw
@@ -126,30 +143,40 @@ public:
     void SetMirroring(l_QRT3DMirroring* mirroring);
     void SetAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight);
     int IsAdvancedHighlightActivated() const;
-    void SetShadowMappingDataList(const list<QRTDataShadowMapping>& data);
+    void SetShadowMappingDataList(const list<QRTDataShadowMapping>& data) { _shadowData = data; }
     QRTDataShadowMapping* GetShadowMappingData(int i) const; ///< null past the end
-    void SetWorkingShadowLightNumber(unsigned number);
-    unsigned GetWorkingShadowLightNumber() const;
+    void SetWorkingShadowLightNumber(unsigned number) { _shadowLight = number; }
+    unsigned GetWorkingShadowLightNumber() const { return _shadowLight; }
     void SetBlendingShadowMaterial(QRTGraphicMaterial* material);
-    void SetVisuStateMachine(QRTVisuStateMachine* machine);
-    void SetRenderMode(QRTRenderMode mode);
-    QRTRenderMode GetRenderMode() const;
-    void SetRenderShadowStage(int stage);
-    int GetRenderShadowStage() const;
-    void SetNbJitteringSamples(int count);
-    int GetNbJitteringSamples() const;
-    void SetSubSupportData(const VisSubSupportData& data);
-    void FilterDialog(int on);
-    void DeactivateFSAA();
-    void LockMaterialChg(unsigned flag);
-    void UnlockMaterialChg();
+    void SetVisuStateMachine(QRTVisuStateMachine* machine) { _stateMachine = machine; }
+    void SetRenderMode(QRTRenderMode mode) { _renderMode = mode; }
+    QRTRenderMode GetRenderMode() const { return _renderMode; }
+    void SetRenderShadowStage(int stage) { _shadowStage = stage; }
+    int GetRenderShadowStage() const { return _shadowStage; }
+    void SetNbJitteringSamples(int count) { _sampleCount = count > 1 ? count : 1; }
+    int GetNbJitteringSamples() const { return _sampleCount; }
+    void SetSubSupportData(const VisSubSupportData& data) { _subSupport = data; }
+    void FilterDialog(int on) { _filtersDialog = on != 0; }
+    void DeactivateFSAA() { _isFSAAActive = false; }
+    void LockMaterialChg(unsigned flag) { _materialLock = flag; }
+    void UnlockMaterialChg() { _materialLock = 0; }
     void GetGlobalAmbientLight(float& red, float& green, float& blue) const;
+
+    /// The part of the viewpoint that the support draws, and where it lies in the support. Outside of it x and y are the
+    /// size of the render.
     void GetGLViewportInSubSupportContext(QRTViewpoint* viewpoint, int& x, int& y, int& width, int& height, int& dx,
                                           int& dy) const;
 
 protected:
     QRTDrawRender(const QRTDrawRender& parent);
 
+    /// The render of the level below: drivers answer with one of their own class. It is kept.
+    virtual std::unique_ptr<QRTDrawRender> CreateLevel() const;
+
+    /// What a stream writes only where it changes: it goes on with what the level below had last.
+    void TakeLook(const QRTDrawRender& other);
+
+    QRT3DViewport* Get3DViewport() const override;
     void GetViewDirection(float plane[4]) const; ///< in the frame of the current matrix
     void DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint);
     void DrawZ(QRT3DViewpoint& viewpoint);
@@ -159,4 +186,69 @@ protected:
     l_QRTVisInfiniteEnvironment* _infiniteEnvironment = nullptr;
     l_QRT3DMirroring* _mirroring = nullptr;
     QRTGraphicMaterial* _defaultFxMaterial = nullptr;
+    QRTVisuStateMachine* _stateMachine = nullptr;
+    int _referenceValue = 0;
+
+private:
+    class Player;
+    class InView;
+    struct Color
+    {
+        float red = 0, green = 0, blue = 0, alpha = 1;
+    };
+
+    // Frames
+    void DrawView(QRTViewpoint& viewpoint, bool isLastSample, bool isRightEye);
+    void DrawMainViewpoint(QRT3DViewpoint& viewpoint, bool isLastSample, bool isRightEye);
+    bool DrawWithShadows(QRT3DViewpoint& viewpoint);
+    void DrawFurtiveView(QRTViewpoint& viewpoint);
+    void DrawStream(const QRTViewpoint& viewpoint, int type, bool isSkipped = false);
+    void DrawStreams(const QRTViewpoint& viewpoint, int first, int last, bool isSkipped = false);
+    int GetSampleCount() const;
+    void SetSample(int sample, int count) const;
+
+    // Surroundings
+    void DrawInfiniteEnvironment();
+    void EndDrawInfiniteEnvironment();
+    void PreparePlane(unsigned index);
+    void DrawPendingPlane(unsigned index);
+    void DrawSecondPlane();
+    bool IsPlaneAmongClippingPlanes(const QRTVisInfinitePlane& plane, float ratio) const;
+
+    // Levels
+    QRTDrawRender& EnterLevel();
+    void UpdateView() const;
+
+    // Colours
+    void SetKeptColor(const Color& color);
+    void SetMapColor(int index);
+    void ToggleColor(int index, bool restoresHighlight = false);
+    void SetInheritedColor(bool withDirectColor);
+    void SwitchTexturesOff();
+    bool BeginColorChange();
+    void EndColorChange(bool isAfterLowlight);
+    bool IsColorOfLines() const { return _playedType == QRTInDepth || _playedType == QRTDefault; }
+
+    QRTDrawRender* _parent = nullptr;
+    std::unique_ptr<QRTDrawRender> _child; // of the level below
+    const QRT4x4Matrix* _matrix = nullptr; // that made this level
+    mutable bool _isViewCurrent = true;
+
+    int _playedType = 0;
+    Color _color;
+    bool _isColorToggled = false; // colour 239 stands in for it
+    bool _areTexturesOff = false, _wereTexturesOff = false;
+
+    list<QRTDataShadowMapping> _shadowData;
+    VisSubSupportData _subSupport;
+    unsigned _materialLock = 0, _shadowLight = 0;
+    int _shadowStage = 0, _sampleCount;
+    QRTRenderMode _renderMode = Picture;
+    bool _isFSAAActive = false, _filtersDialog = false;
+    float _planeRatios[2] = {}; // of the planes that wait; 0: none
+    int _planeClipping = -1;    // of the state machine, while a plane cuts the scene
+    l_QRTVisAdvancedHighlight* _advancedHighlight = nullptr;
+    QRTGraphicMaterial* _blendingShadowMaterial = nullptr;
+    l_QRTVisClippingSectionsFilter* _clippingSections = nullptr;
+    QRTVisColorf _globalAmbientLight;
 };

@@ -5,6 +5,7 @@
 #include "foundation/list.h"
 #include "system/QRTCallbackManager.h"
 
+#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -244,6 +245,13 @@ public:
     int GetExposeJustDoneFlag() const { return _passes.isExposeJustDone; }
     void UnsetExposeJustDoneFlag() { _passes.isExposeJustDone = false; }
 
+    // While something moves, a frame may be cut short
+    int GetUseTimer() const { return _usesTimer; }
+    int GetInterruptDraw() const { return _interruptsDraw.load(std::memory_order_relaxed); }
+    void SetInterruptDraw(int on) { _interruptsDraw = on; } ///< from any thread
+
+    QRTVisShadowVersion GetShadowVersion() const { return _shadowVersion; }
+
     static QRTCharacterFont* _characterFont; ///< set by windows
     static int _MaxNbLight;                  ///< set by drivers
 
@@ -344,6 +352,9 @@ private:
     Sprites _sprites;
     Passes _passes;
     _QRTOGLDrawMode _drawMode;
+    int _usesTimer = 0;
+    std::atomic<int> _interruptsDraw = 0;
+    QRTVisShadowVersion _shadowVersion{3};
     std::unique_ptr<QRTColorMap> _colorMap;
     std::vector<float> _occlusionMaps; // one behind the other
     l_QRTSupport* _letter;

@@ -1,0 +1,685 @@
+#include "foundation/QRTGraphicMaterial.h"
+#include "images/QRTTexturePixelImage.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DMirrorGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "renders/QRTCullingRender.h"
+#include "renders/QRTPooledDisplayList.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "support/QRTDriver.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+// What goes into the display list, and into which of its streams.
+
+namespace {
+
+// Types of attributes
+constexpr unsigned LineType = 1, SurfaceType = 2, SolidType = 3;
+
+// Bits of the view mode
+constexpr int MaterialMode = 8, OpaqueMode = 32;
+
+constexpr int ByPriority = 2;                // of the ways in which a rep chooses its stream
+constexpr int OutsideBackground = 2;         // of the background's view mode: what is part of the background is hidden
+constexpr int AllInDepth = 43, InFront = 47; // element types that a rep asks for
+
+using Streams = QRTDisplayList::Streams;
+constexpr Streams Only(int stream)
+{
+    return QRTDisplayList::Only(stream);
+}
+
+/// Where the material of a surface counts.
+constexpr Streams Priorities = ((Only(QRTLastPriority + 1) - 1) & ~(Only(QRTFirstPriority) - 1)) & ~Only(QRTDefault);
+constexpr Streams WithMaterial = QRTDisplayList::Surfaces | Priorities | Only(QRTFlat);
+constexpr Streams Furtive = Only(QRTFurtiveInDepth) | Only(QRTFurtive);
+constexpr Streams Refined = QRTDisplayList::Surfaces | Only(QRTInDepth) | Only(QRTHighlightedInDepth) |
+                            Only(QRTHighlighted) | Only(QRTFurtiveInDepth) | Only(QRTDefault);
+constexpr Streams Sectioned = QRTDisplayList::Surfaces | Only(QRTInDepth) | Only(QRTHiddenEdges) |
+                              Only(QRTHighlightedInDepth) | Only(QRTHighlighted);
+
+std::uint64_t AsWord(int value)
+{
+    return static_cast<std::uint32_t>(value);
+}
+
+const QRTGraphicAttributeSet Unknown(0, 255); // differs from what any rep has
+
+} // namespace
+
+// --- Attributes ----------------------------------------------------------------------------------------------------------
+
+bool QRTCullingRender::IsFullList() const
+{
+    return _displayList->GetDisplayListType() == QRTFullDisplayList;
+}
+
+bool QRTCullingRender::ShowsOpaqueFaces() const
+{
+    return _opaqueFaces && _viewMode & OpaqueMode;
+}
+
+/// Reps force their looks on what hangs below them: the outermost one of each kind counts.
+void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, int mode)
+{
+    if (!_displayList || !given || !mode)
+        return;
+    const QRTGraphicAttributeSet& a = *given;
+    PerLook& state = _inheritanceState;
+    bool isChanged = false;
+    const auto opens = [&](int kind, int& depth) {
+        if (!(mode & kind) || depth++ > 0)
+            return false;
+        _displayList->OpenInheritance(a, kind);
+        return isChanged = true;
+    };
+    const auto closes = [&](int kind, int& depth) {
+        if (!(mode & 2 * kind) || depth == 0 || --depth > 0)
+            return false;
+        _displayList->CloseInheritance(kind);
+        return isChanged = true;
+    };
+    constexpr int Highlight = 0x1, Color = 0x4, LineWidth = 0x10, LineType = 0x40, Background = 0x100, ASMColor = 0x400,
+                  Alpha = 0x1000, Filter = 0x4000, Mode2D = 0x40000;
+
+    opens(LineWidth, state.lineWidth);
+    opens(LineType, state.lineType);
+    if (opens(ASMColor, state.asmColor))
+        _inheritedASMColor = a;
+    if (opens(Color, state.color))
+        _inheritedColor = a;
+    if (opens(Alpha, state.alpha))
+        _inheritedTransparency = a.IsTransparent() ? 1 : 2;
+    opens(Highlight, state.highlight);
+    opens(Background, _backgroundDepth);
+    opens(Mode2D, _inheritanceDepth.mode2D);
+    if (mode & Filter)
+        ++state.filter;
+
+    closes(Mode2D, _inheritanceDepth.mode2D);
+    closes(Background, _backgroundDepth);
+    closes(Highlight, state.highlight);
+    if (closes(Alpha, state.alpha))
+        _inheritedTransparency = 0;
+    if (closes(Color, state.color))
+        _inheritedColor = Unknown;
+    if (closes(ASMColor, state.asmColor))
+        _inheritedASMColor = Unknown;
+    closes(LineType, state.lineType);
+    closes(LineWidth, state.lineWidth);
+    if (mode & 2 * Filter && state.filter > 0)
+        --state.filter;
+
+    if (isChanged)
+        _currentAttribute = Unknown; // the next ones choose their stream anew
+}
+
+void QRTCullingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attributes)
+{
+    if (!_displayList || attributes == _currentAttribute)
+        return;
+    _elementType = ChooseStream(attributes);
+    _recordedAttribute = _currentAttribute = attributes;
+    _priority = attributes.GetPriority();
+    if (ShowsOpaqueFaces())
+        _currentAttribute.SetTransparentMode(0);
+}
+
+int QRTCullingRender::ChooseStream(const QRTGraphicAttributeSet& attributes) const
+{
+    const unsigned type = attributes.GetType();
+    const bool is2DMode = _2DMode == QRT2DModeDim || _2DMode == QRT2DModeDimAndPick;
+    if (_elementTypeOverride == ByPriority)
+        return _2DMode != QRT2DModeOff && _2DModeState != 1 ? _displayList->GetDefaultList(1)
+                                                            : ChooseStreamByPriority(attributes);
+    if (_elementTypeOverride)
+        return _elementType;
+    if (is2DMode && _2DModeState == 1 && type <= LineType)
+        return QRTDefault;
+    if (IsFullList()) {
+        if (type >= SurfaceType)
+            return ChooseSurfaceStream(attributes);
+        if (type == LineType || _allElementsInZ)
+            return _furtive ? QRTFurtiveInDepth : attributes.IsTransparent() ? QRTTransparent : QRTInDepth;
+    }
+    return _furtive ? QRTFurtive : _displayList->GetDefaultList(_2DMode != QRT2DModeOff);
+}
+
+/// Transparent surfaces come last; what a rep above forces on them, or a material, may change what they are.
+int QRTCullingRender::ChooseSurfaceStream(const QRTGraphicAttributeSet& attributes) const
+{
+    const int opaque = attributes.GetType() == SolidType ? QRTSolids : QRTSurfaces;
+    const bool isForced = _inheritedTransparency == 1 && !ShowsOpaqueFaces();
+    const bool isTransparent = attributes.IsTransparent() && _inheritedTransparency != 2;
+    if (_viewMode & MaterialMode) {
+        if (_currentMaterial && _isMaterialSeenThrough)
+            return QRTTransparent;
+        if (_currentMaterial && _currentMaterial->GetMaterialPropertiesActivation())
+            return opaque;
+        return isTransparent || isForced ? QRTTransparent : opaque;
+    }
+    return isForced || (isTransparent && !ShowsOpaqueFaces()) ? QRTTransparent : opaque;
+}
+
+/// Priorities have two streams each, the second for plain elements in front of those of the same priority.
+int QRTCullingRender::ChooseStreamByPriority(const QRTGraphicAttributeSet& attributes) const
+{
+    const int priority = static_cast<int>(attributes.GetPriority());
+    const int stream = 2 * priority + (priority <= 8 ? QRTFirstPriority : QRTFirstPriority + 1);
+    switch (attributes.GetType()) {
+    case LineType:
+        return QRTInDepth;
+    case SurfaceType:
+        return QRTSurfaces;
+    case SolidType:
+        return QRTSolids;
+    default:
+        return !_advancedPriority ? stream : priority == 8 ? stream + 2 : stream + 1;
+    }
+}
+
+void QRTCullingRender::InheritElementType(int type, int on)
+{
+    if (!_displayList)
+        return;
+    _elementTypeOverride = on;
+    if (on) {
+        const bool inDepth = _allElementsInZ;
+        if (type == AllInDepth)
+            _elementType = _furtive ? (inDepth ? QRTFurtiveInDepth : QRTFurtive) : AllInDepth;
+        else if (type == InFront)
+            _elementType = _furtive                                      ? (inDepth ? QRTFurtiveInDepth : QRTFurtive)
+                           : inDepth                                     ? QRTInDepth
+                           : _inheritanceState.highlight && IsFullList() ? QRTHighlighted
+                                                                         : _displayList->GetDefaultList(0);
+        else
+            _elementType = type;
+    }
+    const QRTGraphicAttributeSet attributes = _recordedAttribute;
+    _currentAttribute = Unknown;
+    SetCurrentAttribute(attributes);
+}
+
+// --- Materials -------------------------------------------------------------------------------------------------------------
+
+int QRTCullingRender::IsMaterialInDLTranspart(const QRTGraphicMaterial* material) const
+{
+    if (!material)
+        return 0;
+    if (material->GetMaterialPropertiesActivation() == 1 && material->GetCoefficient(QRTTransparency) > 0)
+        return 1;
+    constexpr int Decal = 1; // and 0: the texture covers what lies below it
+    const QRTTexturePixelImage* const texture = material->GetTextureImage();
+    return static_cast<int>(material->GetTextureFunction()) > Decal && texture && texture->IsTransparent();
+}
+
+void QRTCullingRender::SetCurrentMaterial(QRTGraphicMaterial* material)
+{
+    if (!_displayList)
+        return;
+    _currentMaterial = material;
+    _isMaterialSeenThrough = IsMaterialInDLTranspart(material);
+    if (!_elementTypeOverride && IsFullList() && !_furtive && _recordedAttribute.GetType() >= SurfaceType)
+        _elementType = ChooseSurfaceStream(_recordedAttribute);
+}
+
+QRTGraphicMaterial* QRTCullingRender::SetCurrentMaterialShader(QRTGraphicMaterial* material, const QRTBoundingElement*)
+{
+    SetCurrentMaterial(material);
+    return material && material->IsShader() ? material : nullptr;
+}
+
+// --- Modes -------------------------------------------------------------------------------------------------------------------
+
+QRTVizVertexBuffer* QRTCullingRender::SetCurrentVertexBuffer(QRTVizVertexBuffer* buffer)
+{
+    if (_displayList && buffer != _currentVertexBuffer)
+        _displayList->SetValue(QRTVertexBuffer, QRTDisplayList::AsValue(buffer), QRTDisplayList::Drawn);
+    return QRTRepRender::SetCurrentVertexBuffer(buffer);
+}
+
+void QRTCullingRender::SetInside(int inside)
+{
+    if (!_displayList || inside == _inside)
+        return;
+    _inside = inside;
+    static constinit QRTDriverSwitch tellsInside(150);
+    if (tellsInside.IsOn())
+        _displayList->SetValue(QRTInside, AsWord(inside), QRTDisplayList::Drawn);
+}
+
+void QRTCullingRender::SetFurtive(int furtive)
+{
+    _furtive = furtive != 0;
+    if (!_displayList)
+        return;
+    constexpr int Marked = 2;
+    if (furtive == Marked)
+        _displayList->SetValue(QRTFurtiveFlag, Marked, QRTDisplayList::Drawn);
+    _elementType = _furtive ? (_allElementsInZ ? QRTFurtiveInDepth : QRTFurtive)
+                            : (_allElementsInZ ? static_cast<int>(QRTInDepth) : _displayList->GetDefaultList(0));
+    _currentAttribute = Unknown;
+}
+
+void QRTCullingRender::SetAllElementInZMode(int on)
+{
+    QRTRepRender::SetAllElementInZMode(on);
+    if (!_displayList)
+        return;
+    _displayList->SetValue(QRTAllElementsInZ, AsWord(on), Only(QRTDefault));
+    _currentAttribute = Unknown;
+}
+
+void QRTCullingRender::SetPolygonMode(int mode)
+{
+    if (_displayList)
+        _displayList->SetValue(QRTPolygonMode, AsWord(mode), Only(_elementType));
+}
+
+void QRTCullingRender::SetPolygonOffset(int on)
+{
+    if (_displayList)
+        _displayList->SetValue(QRTPolygonOffset, AsWord(on), QRTDisplayList::Drawn);
+}
+
+void QRTCullingRender::SetClippingMode(int mode)
+{
+    if (_displayList)
+        _displayList->SetValue(QRTClippingMode, AsWord(mode), QRTDisplayList::Drawn);
+}
+
+void QRTCullingRender::SetColorMask(int mask)
+{
+    if (_displayList)
+        _displayList->SetValue(QRTColorMask, AsWord(mask), Only(_elementType));
+}
+
+void QRTCullingRender::SetQuality(float quality)
+{
+    QRTRepRender::SetQuality(quality);
+    if (_displayList)
+        _displayList->SetValue(QRTQuality, std::bit_cast<std::uint32_t>(quality), Refined);
+}
+
+void QRTCullingRender::ActivateRefinement(unsigned mode)
+{
+    if (_displayList && mode != _refinement)
+        _displayList->SetValue(QRTRefinement, mode, Refined);
+    QRTRepRender::ActivateRefinement(mode);
+}
+
+void QRTCullingRender::PushToleranceScale(float scale)
+{
+    QRTRepRender::PushToleranceScale(scale);
+    constexpr float Millionth = 1e6f;
+    if (_displayList)
+        _displayList->SetValue(QRTToleranceScale,
+                               AsWord(static_cast<int>(scale >= 1 ? scale + 0.5f : -scale * Millionth)),
+                               QRTDisplayList::Drawn);
+}
+
+void QRTCullingRender::PopToleranceScale(float former)
+{
+    PushToleranceScale(former);
+}
+
+// --- Cuts ----------------------------------------------------------------------------------------------------------------------
+
+void QRTCullingRender::AddClippingPlanes(const float* record)
+{
+    constexpr std::size_t Size = 49 * sizeof(float); // a number, six points, six normals and twice six integers
+    if (!_displayList || !record)
+        return;
+    void* const copy = _displayList->GetArena().Allocate(Size);
+    std::memcpy(copy, record, Size);
+    const std::uint64_t value = QRTDisplayList::AsValue(copy);
+    _displayList->Open(QRTDisplayList::Bracket::ClippingPlanes, {value, QRTClippingPlanes},
+                       {value, QRTEndClippingPlanes}, _furtive ? Furtive : QRTDisplayList::Drawn);
+}
+
+void QRTCullingRender::RemoveClippingPlanes(const float*)
+{
+    if (_displayList)
+        _displayList->Close(QRTDisplayList::Bracket::ClippingPlanes);
+}
+
+void QRTCullingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filter)
+{
+    if (!_displayList || !filter)
+        return;
+    const std::uint64_t value = QRTDisplayList::AsValue(filter);
+    _displayList->Open(QRTDisplayList::Bracket::ClippingSections, {value, QRTClippingSections},
+                       {value, QRTEndClippingSections}, _furtive ? Only(QRTFurtive) : Sectioned);
+    _sections = filter;
+    ReopenSubSections();
+}
+
+void QRTCullingRender::RemoveClippingSections(l_QRTVisClippingSectionsFilter*)
+{
+    if (!_displayList || !_sections)
+        return;
+    _sections = nullptr;
+    _displayList->Close(QRTDisplayList::Bracket::SubClippingSections);
+    _displayList->Close(QRTDisplayList::Bracket::ClippingSections);
+}
+
+bool QRTCullingRender::SplitsSections() const
+{
+    return _sections && !_furtive && !(_viewMode & OpaqueMode) &&
+           (_viewMode & MaterialMode || _support->GetTransparencyMode());
+}
+
+/// Transparent surfaces are cut one by one, so that their caps come in the right order.
+void QRTCullingRender::ReopenSubSections()
+{
+    if (!SplitsSections())
+        return;
+    const std::uint64_t value = QRTDisplayList::AsValue(_sections);
+    _displayList->Close(QRTDisplayList::Bracket::SubClippingSections);
+    _displayList->Open(QRTDisplayList::Bracket::SubClippingSections, {value, QRTSubClippingSections},
+                       {value, QRTEndSubClippingSections}, Only(QRTTransparent));
+}
+
+Streams QRTCullingRender::GetScissorStreams() const
+{
+    if (_furtive)
+        return Furtive;
+    return _elementTypeOverride == ByPriority ? QRTDisplayList::Drawn & ~(Only(QRTFirstPriority) - 1)
+                                              : QRTDisplayList::Drawn;
+}
+
+void QRTCullingRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes)
+{
+    if (!_displayList || !polygon)
+        return;
+    if (polygon[0] >= 1)
+        SetCurrentAttribute(attributes);
+    _displayList->Open(QRTDisplayList::Bracket::Scissor, {QRTDisplayList::AsValue(polygon), QRTScissor},
+                       {0, QRTEndScissor}, GetScissorStreams());
+}
+
+void QRTCullingRender::EndDrawScissor()
+{
+    if (_displayList)
+        _displayList->Close(QRTDisplayList::Bracket::Scissor);
+}
+
+// --- Primitives ------------------------------------------------------------------------------------------------------------------
+
+bool QRTCullingRender::IsRecorded(Kind kind) const
+{
+    return _displayList && !(_switchedOff & kind) &&
+           !(_backgroundDepth > 0 && _background3DViewMode & OutsideBackground);
+}
+
+void QRTCullingRender::Record(const void* primitive, QRTDisplayListOpcode opcode, int stream)
+{
+    _displayList->SetAttribute(stream, _recordedAttribute);
+    if (WithMaterial & Only(stream))
+        _displayList->SetCurrentMaterial(stream, _currentMaterial);
+    _displayList->AddGeometry(stream, primitive, opcode);
+}
+
+void QRTCullingRender::RecordHere(Kind kind, const void* primitive, QRTDisplayListOpcode opcode)
+{
+    if (IsRecorded(kind))
+        Record(primitive, opcode, _elementType);
+}
+
+/// For primitives whose shape depends on the view: it goes along, once for each matrix.
+void QRTCullingRender::RecordWithView(Kind kind, const void* primitive, QRTDisplayListOpcode opcode)
+{
+    if (!IsRecorded(kind))
+        return;
+    if (!_displayList->HasView() && _viewpoint && _viewport) {
+        if (_viewpoint3D && _viewport3D)
+            _displayList->SetView(*Get3DViewpoint(), *Get3DViewport());
+        else
+            _displayList->SetView(*_viewpoint, *_viewport);
+    }
+    _displayList->SetAttribute(_elementType, _recordedAttribute);
+    if (WithMaterial & Only(_elementType))
+        _displayList->SetCurrentMaterial(_elementType, _currentMaterial);
+    _displayList->AddViewGeometry(_elementType, primitive, opcode);
+}
+
+/// 0 without a texture, 1 or 2 with one of that dimension. Effects draw as with a picture.
+int QRTCullingRender::GetTextureStep(QRT3DBoundingGP* surface, bool withEffect) const
+{
+    constexpr int ByCoordinates = 0, Picture = 2;
+    const QRTGraphicMaterial* const material = _currentMaterial;
+    if (!material)
+        return 0;
+    if (!material->GetTextureImage())
+        return withEffect && material->IsShader() ? Picture : 0;
+    if (static_cast<int>(material->GetMappingFunction()) != ByCoordinates)
+        return 0;
+    float* coordinates = nullptr;
+    if (surface)
+        surface->GetTextureCoordinates(&coordinates);
+    return coordinates || !surface ? material->GetDimTextureImage() : 0;
+}
+
+/// A surface, with its copy for the occlusion maps when these are wanted.
+void QRTCullingRender::RecordSurface(const void* surface, QRTDisplayListOpcode plain, int textureStep)
+{
+    const int stream = _elementType;
+    Record(surface, static_cast<QRTDisplayListOpcode>(plain + textureStep), stream);
+    if (stream == QRTTransparent)
+        ReopenSubSections();
+    constexpr int WithSurfaces = 2;
+    if (_occluderCopies != WithSurfaces)
+        return;
+    if (stream == QRTSolids || stream == QRTSurfaces)
+        Record(surface, plain, stream == QRTSolids ? QRTOccluderSolids : QRTOccluderSurfaces);
+}
+
+void QRTCullingRender::Draw3DFace(QRT3DFaceGP& face)
+{
+    if (IsRecorded(Surfaces))
+        RecordSurface(&face, QRTDrawFace3D, GetTextureStep(&face, true));
+}
+
+void QRTCullingRender::Draw3DBufferedFace(QRT3DFaceGP& face, int index)
+{
+    if (!IsRecorded(Surfaces))
+        return;
+    _displayList->AddState(_elementType, AsWord(index), QRTBufferedFaceIndex);
+    RecordSurface(&face, QRTDrawBufferedFace3D, GetTextureStep(&face, true));
+}
+
+void QRTCullingRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
+{
+    if (IsRecorded(Surfaces))
+        RecordSurface(&face, QRTDrawPlanarFace3D, GetTextureStep(&face, true));
+}
+
+void QRTCullingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
+{
+    if (IsRecorded(Surfaces))
+        RecordSurface(face, QRTDrawVizFace3D, GetTextureStep(nullptr, false));
+}
+
+/// Which end of a cylinder is seen goes along with it.
+void QRTCullingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
+{
+    if (!IsRecorded(Surfaces))
+        return;
+    enum End { Near = 1, Far = 2 };
+    float *points = nullptr, *normals = nullptr, axis[3], unitAxis[3];
+    int count = 0;
+    cylinder.Get(&points, &count, &normals, axis, unitAxis);
+    const bool isNear = _camera.IsFacing(points ? QRTMathPointf(points) : QRTMathPointf(), QRTMathVectorf(axis));
+    const int end = isNear ? Near : Far;
+    _displayList->AddValue(_elementType, end);
+    RecordSurface(&cylinder, QRTDrawCylinder3D, GetTextureStep(&cylinder, false));
+}
+
+void QRTCullingRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
+{
+    if (IsRecorded(Surfaces))
+        RecordSurface(&pipe, QRTDrawCurvedPipe3D, GetTextureStep(&pipe, false));
+}
+
+/// A mirror that its picture alone makes transparent stands among the opaque surfaces: it shows what lies before it.
+void QRTCullingRender::Draw3DMirror(QRT3DMirrorGP& mirror)
+{
+    if (!IsRecorded(Surfaces) || !_support)
+        return;
+    const int stream = _elementType;
+    const QRTGraphicMaterial* const material = _currentMaterial;
+    if (stream == QRTTransparent && material && material->GetCoefficient(QRTTransparency) == 0 &&
+        static_cast<int>(material->GetTextureFunction()) != 0 && material->GetTextureImage()) {
+        constexpr int WithAlpha[] = {1, 3}; // pixel formats
+        const int format = static_cast<int>(material->GetTextureImage()->GetFormat());
+        if (std::find(std::begin(WithAlpha), std::end(WithAlpha), format) != std::end(WithAlpha))
+            _elementType = QRTSurfaces;
+    }
+    RecordSurface(&mirror, QRTDrawMirror3D, GetTextureStep(&mirror, false));
+    _elementType = stream;
+}
+
+void QRTCullingRender::Draw3DMarker(QRT3DMarkerGP& marker)
+{
+    RecordHere(Markers, &marker, QRTDrawMarker3D);
+}
+
+void QRTCullingRender::DrawQRTViz3DMarker(QRTViz3DMarker* marker)
+{
+    RecordHere(Markers, marker, QRTDrawVizMarker3D);
+}
+
+void QRTCullingRender::DrawQRTVizIndexed3DMarker(QRTVizIndexed3DMarker* marker)
+{
+    RecordHere(Surfaces, marker, QRTDrawVizIndexedMarker3D);
+}
+
+void QRTCullingRender::Draw3DLine(QRT3DLineGP& line)
+{
+    RecordHere(Lines, &line, QRTDrawLine3D);
+}
+
+void QRTCullingRender::DrawQRTViz3DLine(QRTViz3DLine* line)
+{
+    RecordHere(Lines, line, QRTDrawVizLine3D);
+}
+
+void QRTCullingRender::DrawQRTVizUV3DLine(QRTVizUV3DLine* line)
+{
+    RecordWithView(Surfaces, line, QRTDrawVizUVLine3D);
+}
+
+void QRTCullingRender::Draw3DIndexedLine(QRT3DIndexedLineGP& line)
+{
+    RecordHere(Lines, &line, QRTDrawIndexedLine3D);
+}
+
+void QRTCullingRender::Draw3DBufferedIndexedLine(QRT3DIndexedLineGPVBO& line)
+{
+    RecordHere(Lines, &line, QRTDrawBufferedIndexedLine3D);
+}
+
+void QRTCullingRender::Draw3DEdge(QRT3DEdgeGP& edge)
+{
+    RecordHere(Lines, &edge, QRTDrawEdge3D);
+}
+
+void QRTCullingRender::Draw3DBufferedEdge(QRT3DEdgeGP& edge)
+{
+    RecordHere(Lines, &edge, QRTDrawBufferedEdge3D);
+}
+
+void QRTCullingRender::Draw3DEdges(QRT3DEdgeGP** edges, int count, int)
+{
+    if (!IsRecorded(Lines))
+        return;
+    _displayList->SetAttribute(_elementType, _recordedAttribute);
+    _displayList->AddGeometries(_elementType, edges, count, QRTDrawEdge3D);
+}
+
+void QRTCullingRender::DrawQRTViz3DEdge(QRTViz3DEdge* edge)
+{
+    RecordHere(Lines, edge, QRTDrawVizEdge3D);
+}
+
+void QRTCullingRender::DrawQRTVizUV3DEdge(QRTVizUV3DEdge* edge)
+{
+    RecordWithView(Surfaces, edge, QRTDrawVizUVEdge3D);
+}
+
+void QRTCullingRender::DrawQRTVizUV3DFace(QRTVizUV3DFace* face)
+{
+    RecordWithView(Surfaces, face, QRTDrawVizUVFace3D);
+}
+
+void QRTCullingRender::DrawPrimitiveSet(QRTVizPrimitiveSet* set)
+{
+    RecordWithView(Surfaces, set, QRTDrawPrimitiveSet);
+}
+
+void QRTCullingRender::DrawDynamicGP(QRTDynamicGP& primitive)
+{
+    RecordWithView(Dynamic, &primitive, QRTDrawDynamic);
+}
+
+void QRTCullingRender::DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive)
+{
+    RecordWithView(Dynamic, &primitive, QRTDrawVizDynamic);
+}
+
+void QRTCullingRender::DrawLightSource(QRT3DLightSourceGP& light)
+{
+    if (_displayList)
+        _displayList->AddGeometry(QRTLights, &light, QRTDrawLightSource);
+}
+
+// --- 2D primitives -----------------------------------------------------------------------------------------------------------------
+
+void QRTCullingRender::Draw2DMarker(QRT2DMarkerGP& marker)
+{
+    RecordHere(Markers, &marker, QRTDrawMarker2D);
+}
+
+void QRTCullingRender::Draw2DLine(QRT2DLineGP& line)
+{
+    RecordHere(Lines, &line, QRTDrawLine2D);
+}
+
+void QRTCullingRender::Draw2DRectangle(QRT2DRectangleGP& rectangle)
+{
+    RecordHere(Surfaces, &rectangle, QRTDrawRectangle2D);
+}
+
+void QRTCullingRender::Draw2DPolygon(QRT2DPolygonGP& polygon)
+{
+    RecordHere(Surfaces, &polygon, QRTDrawPolygon2D);
+}
+
+void QRTCullingRender::Draw2DQuadStrip(QRT2DQuadStripGP& strip)
+{
+    RecordHere(Surfaces, &strip, QRTDrawQuadStrip2D);
+}
+
+void QRTCullingRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)
+{
+    RecordWithView(Dynamic, &text, QRTDrawGeometricText2D);
+}
+
+void QRTCullingRender::Draw2DArcCircle(QRT2DArcCircleGP& arc)
+{
+    RecordWithView(Surfaces, &arc, QRTDrawArcCircle2D);
+}
+
+void QRTCullingRender::Draw2DArcEllipse(QRT2DArcEllipseGP& arc)
+{
+    RecordWithView(Surfaces, &arc, QRTDrawArcEllipse2D);
+}

@@ -1,0 +1,355 @@
+#include "renders/QRTDisplayList.h"
+
+#include "viewpoints/QRTViewpoint.h"
+#include "viewpoints/QRTViewport.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::uint32_t BaseSerial = 0;
+constexpr int MostClippingPlanes = 6;
+
+bool IsCut(std::uint32_t kind)
+{
+    using enum QRTDisplayList::Bracket;
+    const auto bracket = static_cast<QRTDisplayList::Bracket>(kind);
+    return bracket == ClippingPlanes || bracket == ClippingSections || bracket == SubClippingSections;
+}
+
+/// Kinds of inheritance are brackets of their own.
+std::uint32_t InheritanceBracket(int kind)
+{
+    return static_cast<std::uint32_t>(QRTDisplayList::Bracket::Inheritance) + kind;
+}
+
+} // namespace
+
+QRTDisplayList::QRTDisplayList(DisplayListType type) : _type(type)
+{
+    Reset();
+}
+
+QRTDisplayList::~QRTDisplayList()
+{
+    for (QRTViewpoint* viewpoint : _viewpoints)
+        viewpoint->Release();
+    for (QRTViewport* viewport : _viewports)
+        viewport->Release();
+}
+
+void QRTDisplayList::Reset()
+{
+    _levels.clear();
+    _levels.push_back({.serial = BaseSerial,
+                       .kind = ~0u,
+                       .streams = 0,
+                       .push = {},
+                       .open = {},
+                       .close = {},
+                       .isPlayedAgain = false,
+                       .firstValue = 0});
+    _values.clear();
+    _serial = 1;
+    _matrixDepth = 0;
+    for (Stream& s : _streams) {
+        s.entries.Clear();
+        s.geometry = 0;
+        s.stateSerial = 0;
+        s.open.clear();
+        s.open.push_back({.serial = BaseSerial, .valuesSeen = 0, .close = {}, .isWritten = false});
+        s.isAttributeWritten = s.isMaterialWritten = false;
+        s.material = nullptr;
+        s.reference = s.writtenReference = 0;
+        s.viewSerial = 0;
+    }
+    _viewCount = 0;
+    _viewSerial = 0;
+    _hasView = false;
+    _dialogState = 1;
+    _arena.Reset();
+}
+
+std::size_t QRTDisplayList::GetSizeInBytes() const
+{
+    std::size_t sum = _arena.GetCapacity();
+    for (const Stream& s : _streams)
+        sum += s.entries.values.capacity() * sizeof(std::uint64_t) + s.entries.types.capacity() * sizeof(std::uint32_t);
+    return sum;
+}
+
+// --- Brackets --------------------------------------------------------------------------------------------------------
+
+QRTDisplayList::EntryList QRTDisplayList::Keep(std::initializer_list<Entry> entries)
+{
+    auto* const kept = static_cast<Entry*>(_arena.Allocate(entries.size() * sizeof(Entry)));
+    std::copy(entries.begin(), entries.end(), kept);
+    return {kept, entries.size()};
+}
+
+void QRTDisplayList::Open(std::uint32_t kind, EntryList open, EntryList close, Streams streams)
+{
+    _levels.push_back({.serial = ++_serial,
+                       .kind = kind,
+                       .streams = streams,
+                       .push = {},
+                       .open = open,
+                       .close = close,
+                       .isPlayedAgain = IsCut(kind),
+                       .firstValue = static_cast<std::uint32_t>(_values.size())});
+}
+
+void QRTDisplayList::OpenMatrix(const void* matrix, std::uint32_t opcode)
+{
+    _levels.push_back({.serial = ++_serial,
+                       .kind = static_cast<std::uint32_t>(Bracket::Matrix),
+                       .streams = AllStreams,
+                       .push = {AsValue(matrix), opcode},
+                       .open = {},
+                       .close = {},
+                       .isPlayedAgain = false,
+                       .firstValue = static_cast<std::uint32_t>(_values.size())});
+    ++_matrixDepth;
+    _hasView = false;
+}
+
+void QRTDisplayList::Open(Bracket kind, Entry open, Entry close, Streams streams)
+{
+    Open(static_cast<std::uint32_t>(kind), Keep({open}), Keep({close}), streams);
+}
+
+void QRTDisplayList::OpenInheritance(const QRTGraphicAttributeSet& attributes, int kind)
+{
+    const auto entries = [&](int flags) {
+        return Keep({{attributes.GetColorWord(), QRTColorWord},
+                     {attributes.GetLookWord(), QRTInheritedLookWord},
+                     {static_cast<std::uint32_t>(flags), QRTInheritance}});
+    };
+    Open(InheritanceBracket(kind), entries(kind), entries(2 * kind), Drawn);
+}
+
+void QRTDisplayList::Close(Bracket kind)
+{
+    Close(static_cast<std::uint32_t>(kind));
+}
+
+void QRTDisplayList::CloseInheritance(int kind)
+{
+    Close(InheritanceBracket(kind));
+}
+
+void QRTDisplayList::Close(std::uint32_t kind)
+{
+    std::size_t place = _levels.size() - 1;
+    while (place > 0 && _levels[place].kind != kind)
+        --place;
+    if (place == 0)
+        return;
+    const Level closed = _levels[place];
+    const bool isMatrix = closed.push.opcode != 0;
+    if (isMatrix) {
+        --_matrixDepth;
+        _hasView = false;
+    }
+    ++_serial;
+    if (place == _levels.size() - 1) {
+        if (isMatrix)
+            _values.resize(closed.firstValue);
+        _levels.pop_back();
+        return;
+    }
+
+    // Those inside open anew without it. A scissor lies in the frame of the matrix that ends here: it takes it along.
+    _levels.erase(_levels.begin() + static_cast<std::ptrdiff_t>(place));
+    for (std::size_t i = place; i < _levels.size(); ++i) {
+        Level& level = _levels[i];
+        level.serial = ++_serial;
+        if (isMatrix && level.kind == static_cast<std::uint32_t>(Bracket::Scissor)) {
+            auto* const framed = static_cast<Entry*>(_arena.Allocate((level.open.size() + 2) * sizeof(Entry)));
+            framed[0] = closed.push;
+            std::copy(level.open.begin(), level.open.end(), framed + 1);
+            framed[level.open.size() + 1] = {0, QRTPopMatrix};
+            level.open = {framed, level.open.size() + 2};
+        }
+    }
+}
+
+void QRTDisplayList::SetValue(std::uint32_t opcode, std::uint64_t value, Streams streams)
+{
+    ++_serial;
+    const std::size_t first = _levels.back().firstValue;
+    const auto known = std::find_if(_values.begin() + static_cast<std::ptrdiff_t>(first), _values.end(),
+                                    [&](const Value& v) { return v.opcode == opcode && v.streams == streams; });
+    if (known != _values.end())
+        _values.erase(known);
+    _values.push_back({_serial, opcode, value, streams});
+}
+
+void QRTDisplayList::SetDialogState(int isDialog)
+{
+    if (isDialog)
+        Open(Bracket::Dialog, {1, QRTDialog}, {0, QRTDialog});
+    else
+        Close(Bracket::Dialog);
+    _dialogState = isDialog ? 2 : 1;
+}
+
+void QRTDisplayList::SetRepViewMode(int mode)
+{
+    constexpr std::uint32_t None = ~0u;
+    Close(Bracket::RepViewMode);
+    if (mode >= 0)
+        Open(Bracket::RepViewMode, {static_cast<std::uint32_t>(mode), QRTRepViewMode}, {None, QRTRepViewMode});
+}
+
+void QRTDisplayList::Finish()
+{
+    while (_levels.size() > 1)
+        Close(_levels.back().kind);
+    for (Stream& s : _streams)
+        CloseLevels(s, 1);
+}
+
+// --- Bringing a stream up to date --------------------------------------------------------------------------------------
+
+void QRTDisplayList::UpdateBrackets(Stream& s, Streams bit)
+{
+    std::size_t common = std::min(s.open.size(), _levels.size());
+    while (s.open[common - 1].serial != _levels[common - 1].serial)
+        --common;
+    CloseLevels(s, common);
+    WriteValues(s, bit, common - 1);
+    for (std::size_t i = common; i < _levels.size(); ++i) {
+        OpenLevelOf(s, bit, _levels[i]);
+        if (_levels[i].isPlayedAgain && s.open.back().isWritten)
+            RepeatState(s, bit, i);
+        WriteValues(s, bit, i);
+    }
+    s.stateSerial = _serial;
+}
+
+void QRTDisplayList::CloseLevels(Stream& s, std::size_t depth)
+{
+    while (s.open.size() > depth) {
+        const OpenLevel& level = s.open.back();
+        if (level.isWritten) {
+            if (level.close.empty())
+                s.entries.Add(0, QRTPopMatrix);
+            for (const Entry& entry : level.close)
+                s.entries.Add(entry.value, entry.opcode);
+            if (!level.close.empty() && level.close.back().opcode == QRTInheritance)
+                s.isAttributeWritten = false;
+        }
+        s.open.pop_back();
+    }
+}
+
+void QRTDisplayList::OpenLevelOf(Stream& s, Streams bit, const Level& level)
+{
+    const bool isWritten = level.streams & bit;
+    if (isWritten) {
+        if (level.push.opcode)
+            s.entries.Add(level.push.value, level.push.opcode);
+        for (const Entry& entry : level.open)
+            s.entries.Add(entry.value, entry.opcode);
+        if (!level.open.empty() && level.open.back().opcode == QRTInheritance)
+            s.isAttributeWritten = false;
+    }
+    s.open.push_back({.serial = level.serial, .valuesSeen = 0, .close = level.close, .isWritten = isWritten});
+}
+
+/// What comes first in a cut must not depend on what came last.
+void QRTDisplayList::RepeatState(Stream& s, Streams bit, std::size_t level)
+{
+    for (std::size_t i = 0; i < level; ++i) {
+        s.open[i].valuesSeen = 0;
+        WriteValues(s, bit, i);
+    }
+    s.isAttributeWritten = s.isMaterialWritten = false;
+    s.viewSerial = 0;
+    if (s.writtenReference != 0)
+        s.entries.Add(static_cast<std::uint32_t>(s.writtenReference), QRTReferenceValue);
+}
+
+void QRTDisplayList::WriteValues(Stream& s, Streams bit, std::size_t level)
+{
+    const std::size_t end = level + 1 < _levels.size() ? _levels[level + 1].firstValue : _values.size();
+    for (std::size_t i = _levels[level].firstValue; i < end; ++i) {
+        const Value& value = _values[i];
+        if (value.serial > s.open[level].valuesSeen && value.streams & bit)
+            s.entries.Add(value.value, value.opcode);
+    }
+    s.open[level].valuesSeen = _serial;
+}
+
+void QRTDisplayList::SetAttribute(int stream, const QRTGraphicAttributeSet& attribute)
+{
+    const bool hasDirectColor = attribute.GetColor() == QRTGraphicAttributeSet::DirectColor;
+    _streams[stream].attribute =
+        hasDirectColor ? attribute
+                       : QRTGraphicAttributeSet(attribute.GetLookWord(), QRTGraphicAttributeSet().GetColorWord());
+}
+
+void QRTDisplayList::WriteAttributes(Stream& s)
+{
+    if (!s.isMaterialWritten || s.material != s.writtenMaterial) {
+        s.entries.Add(AsValue(s.material), QRTMaterial);
+        s.writtenMaterial = s.material;
+        s.isMaterialWritten = true;
+    }
+    if (s.reference != s.writtenReference) {
+        s.entries.Add(static_cast<std::uint32_t>(s.reference), QRTReferenceValue);
+        s.writtenReference = s.reference;
+        s.isAttributeWritten = false;
+    }
+    if (!s.isAttributeWritten || !(s.attribute == s.writtenAttribute)) {
+        s.entries.Add(s.attribute.GetColorWord(), QRTColorWord);
+        s.entries.Add(s.attribute.GetLookWord(), QRTLookWord);
+        s.writtenAttribute = s.attribute;
+        s.isAttributeWritten = true;
+    }
+}
+
+// --- Views -----------------------------------------------------------------------------------------------------------
+
+void QRTDisplayList::SetView(const QRTViewpoint& viewpoint, const QRTViewport& viewport)
+{
+    if (_viewCount == _viewpoints.size()) {
+        _viewpoints.push_back(nullptr);
+        _viewports.push_back(nullptr);
+    }
+    viewpoint.Clone(&_viewpoints[_viewCount]);
+    viewport.Clone(&_viewports[_viewCount]);
+    ++_viewCount;
+    ++_viewSerial;
+    _hasView = true;
+}
+
+void QRTDisplayList::AddViewGeometry(int stream, const void* primitive, std::uint32_t opcode)
+{
+    Stream& s = Update(stream);
+    if (_hasView && s.viewSerial != _viewSerial) {
+        s.entries.Add(AsValue(_viewpoints[_viewCount - 1]), QRTViewpointCopy);
+        s.entries.Add(AsValue(_viewports[_viewCount - 1]), QRTViewportCopy);
+        s.viewSerial = _viewSerial;
+    }
+    AddGeometry(stream, primitive, opcode);
+}
+
+// --- Clipping planes ---------------------------------------------------------------------------------------------------
+
+void QRTDisplayList::SetClippingPlanes(int count, const float* points, const float* normals, int mode)
+{
+    _clippingPlaneCount = std::clamp(count, 0, MostClippingPlanes);
+    _clippingMode = mode;
+    std::copy_n(points, 3 * _clippingPlaneCount, _clippingPoints);
+    std::copy_n(normals, 3 * _clippingPlaneCount, _clippingNormals);
+}
+
+int QRTDisplayList::GetClippingPlanes(const float** points, const float** normals, int* mode) const
+{
+    *points = _clippingPoints;
+    *normals = _clippingNormals;
+    *mode = _clippingMode;
+    return _clippingPlaneCount;
+}

@@ -1,0 +1,179 @@
+#include "foundation/QRTColorMap.h"
+#include "renders/QRTDrawRender.h"
+#include "support/QRTVisuStateMachine.h"
+
+#include <cmath>
+
+// Which colour reaches the driver, while reps above force theirs on what is drawn.
+
+namespace {
+
+constexpr int Shading = 1, Edges = 2, Material = 8, Opaque = 32; // of the view mode
+
+constexpr int MarkColor = 239; // stands in for the current colour until another one comes
+constexpr int DirectHighlightColor = 250, HighlightColor = 251;
+
+/// Where a colour comes from, as the inheritance of attributes notes it.
+enum ColorState { Inherited = 1, Highlighted = 2, Lowlighted = 3, BelowLowlight = 4, AfterLowlight = 8 };
+
+float FromByte(int rgba, int shift)
+{
+    return static_cast<float>(static_cast<unsigned>(rgba) >> shift & 0xFF) / 255;
+}
+
+unsigned ToByte(float value)
+{
+    return static_cast<unsigned>(value * 255 + 0.5f);
+}
+
+} // namespace
+
+void QRTDrawRender::SetKeptColor(const Color& color)
+{
+    _color = {color.red, color.green, color.blue, _inheritanceState.alpha ? _color.alpha : 1};
+    SetColor(color.red, color.green, color.blue, 1);
+}
+
+void QRTDrawRender::SetMapColor(int index)
+{
+    Color color;
+    _colorMap->GetColor(index, &color.red, &color.green, &color.blue);
+    SetKeptColor(color);
+}
+
+void QRTDrawRender::ToggleColor(int index, bool restoresHighlight)
+{
+    if (index == MarkColor && !_isColorToggled) {
+        float red, green, blue;
+        _colorMap->GetColor(MarkColor, &red, &green, &blue);
+        SetColor(red, green, blue, 1);
+        _isColorToggled = true;
+    } else if (_isColorToggled) {
+        _isColorToggled = false;
+        if (restoresHighlight && index != MarkColor && _inheritanceState.highlight)
+            SetMapColor(HighlightColor);
+        else
+            SetKeptColor(_color);
+    }
+}
+
+/// Lines of a part take its colour, and are black on its faces.
+void QRTDrawRender::SetInheritedColor(bool withDirectColor)
+{
+    Color color;
+    if ((_viewMode & (Shading | Edges)) != (Shading | Edges) || _viewMode & Opaque) {
+        const QRTGraphicAttributeSet& inherited = _inheritedASMColor;
+        if (withDirectColor && inherited.GetColor() == QRTGraphicAttributeSet::DirectColor) {
+            const int rgba = static_cast<int>(inherited.GetColorWord());
+            color = {FromByte(rgba, 24), FromByte(rgba, 16), FromByte(rgba, 8), FromByte(rgba, 0)};
+        } else if (_colorMap) {
+            _colorMap->GetColor(static_cast<int>(inherited.GetColor()), &color.red, &color.green, &color.blue);
+        }
+    }
+    if (!withDirectColor) {
+        SetKeptColor(color);
+        return;
+    }
+    if (_inheritanceState.alpha)
+        color.alpha = _color.alpha;
+    _color = color;
+    SetColor(color.red, color.green, color.blue, color.alpha);
+}
+
+/// What is lowlighted shows its colour alone.
+void QRTDrawRender::SwitchTexturesOff()
+{
+    if (!(_viewMode & Material))
+        return;
+    if (_stateMachine) {
+        _stateMachine->PushAttrib(1);
+        _stateMachine->SetTexture1D(0);
+        _stateMachine->SetTexture2D(0);
+    }
+    _wereTexturesOff = _areTexturesOff;
+    _areTexturesOff = true;
+}
+
+/// True: the first colour after a lowlighted part, which brings the textures back.
+bool QRTDrawRender::BeginColorChange()
+{
+    const bool isAfterLowlight = _inheritanceState.color == AfterLowlight && _viewMode & Material;
+    if (isAfterLowlight && _stateMachine)
+        _stateMachine->PopAttrib();
+    return isAfterLowlight;
+}
+
+void QRTDrawRender::EndColorChange(bool isAfterLowlight)
+{
+    if (!isAfterLowlight)
+        return;
+    _inheritanceState.color = 0;
+    _areTexturesOff = _wereTexturesOff;
+}
+
+void QRTDrawRender::SetForeground(const int& index)
+{
+    if (_inheritanceDepth.mode2D > 0 || !_colorMap)
+        return;
+    const bool isAfterLowlight = BeginColorChange();
+    const int color = _inheritanceState.color, asmColor = _inheritanceState.asmColor;
+    if (asmColor == Inherited) {
+        if (IsColorOfLines())
+            SetInheritedColor(false);
+        else
+            ToggleColor(index);
+    } else if (color == Lowlighted) {
+        SwitchTexturesOff();
+        _inheritanceState.color = BelowLowlight;
+        SetMapColor(index);
+    } else if (color == Inherited || color == BelowLowlight) {
+        ToggleColor(index);
+    } else if (color == Highlighted || asmColor == Highlighted) {
+        if (_furtive) {
+            Color own, highlight;
+            _colorMap->GetColor(index, &own.red, &own.green, &own.blue);
+            _colorMap->GetColor(HighlightColor, &highlight.red, &highlight.green, &highlight.blue);
+            const auto mix = [](float a, float b) { return static_cast<float>(ToByte(a) ^ ToByte(b)) / 255; };
+            SetKeptColor({mix(own.red, highlight.red), mix(own.green, highlight.green), mix(own.blue, highlight.blue)});
+        } else {
+            ToggleColor(index, true);
+        }
+    } else {
+        SetMapColor(index);
+    }
+    EndColorChange(isAfterLowlight);
+}
+
+void QRTDrawRender::SetForegroundRGBA(int rgba)
+{
+    if (_inheritanceDepth.mode2D > 0)
+        return;
+    const bool isAfterLowlight = BeginColorChange();
+    const int color = _inheritanceState.color, asmColor = _inheritanceState.asmColor;
+    const Color given = {FromByte(rgba, 24), FromByte(rgba, 16), FromByte(rgba, 8), FromByte(rgba, 0)};
+    const auto setAlpha = [&] {
+        if (_inheritanceState.alpha)
+            return;
+        _color.alpha = given.alpha;
+        SetColor(_color.red, _color.green, _color.blue, _color.alpha);
+    };
+    if (asmColor == Inherited) {
+        if (IsColorOfLines())
+            SetInheritedColor(true);
+        else
+            setAlpha();
+    } else if (color == Lowlighted) {
+        SwitchTexturesOff();
+        _inheritanceState.color = BelowLowlight;
+    } else if (color == Inherited || color == BelowLowlight) {
+        setAlpha();
+    } else if (color == Highlighted || asmColor == Highlighted) {
+        if (_colorMap)
+            _colorMap->SetColor(DirectHighlightColor, given.red, given.green, given.blue);
+        SetForeground(DirectHighlightColor);
+    } else {
+        _color = {given.red, given.green, given.blue, _inheritanceState.alpha ? _color.alpha : given.alpha};
+        SetColor(_color.red, _color.green, _color.blue, _color.alpha);
+    }
+    EndColorChange(isAfterLowlight);
+}

@@ -1,0 +1,369 @@
+#include "environments/QRTVisInfinitePlane.h"
+#include "environments/l_QRTVisInfiniteEnvironment.h"
+#include "foundation/QRTGraphicMaterial.h"
+#include "mathematics/QRTMathPlane.h"
+#include "renders/QRTDrawRender.h"
+#include "renders/QRTPooledDisplayList.h"
+#include "settings/QRTVisBaseEnv.h"
+#include "support/QRTSupport.h"
+#include "support/QRTVisuStateMachine.h"
+#include "support/l_QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
+
+#include <algorithm>
+
+// The order in which a frame is drawn.
+
+namespace {
+
+/// Which streams a support shows.
+enum Layer { OpaqueLayer = 1, PriorityLayer = 2, HighlightLayer = 4, FlatLayer = 8, FurtiveFlatLayer = 16 };
+
+constexpr int OpaqueMode = 32; // of the view mode: planes come before the solids, not before what is transparent
+constexpr int ClearEverything = 0x4500; // colours, depths and stencil
+constexpr unsigned EveryAttribute = 0xFFFFF;
+
+struct Offset
+{
+    double x, y;
+};
+constexpr Offset one[] = {{0.5, 0.5}};
+constexpr Offset two[] = {{0.25, 0.75}, {0.75, 0.25}};
+constexpr Offset four[] = {{0.375, 0.25}, {0.125, 0.75}, {0.875, 0.25}, {0.625, 0.75}};
+constexpr Offset eight[] = {{0.5625, 0.4375}, {0.0625, 0.9375}, {0.3125, 0.6875}, {0.6875, 0.8125},
+                            {0.8125, 0.1875}, {0.9375, 0.5625}, {0.4375, 0.0625}, {0.1875, 0.3125}};
+constexpr Offset sixteen[] = {{0.375, 0.4375}, {0.625, 0.0625}, {0.875, 0.1875}, {0.125, 0.0625},
+                              {0.375, 0.6875}, {0.875, 0.4375}, {0.625, 0.5625}, {0.375, 0.9375},
+                              {0.625, 0.3125}, {0.125, 0.5625}, {0.125, 0.8125}, {0.375, 0.1875},
+                              {0.875, 0.9375}, {0.875, 0.6875}, {0.125, 0.3125}, {0.625, 0.8125}};
+
+std::span<const Offset> GetOffsets(int count)
+{
+    for (const std::span<const Offset> offsets :
+         {std::span<const Offset>(one), std::span<const Offset>(two), std::span<const Offset>(four),
+          std::span<const Offset>(eight), std::span<const Offset>(sixteen)})
+        if (static_cast<int>(offsets.size()) == count)
+            return offsets;
+    return {};
+}
+
+/// A viewpoint whose streams are cut short when the user moves on.
+bool IsInterrupted(const QRTViewpoint& viewpoint, const QRTSupport& support)
+{
+    return viewpoint.Is3D() && static_cast<const QRT3DViewpoint&>(viewpoint).IsMain3DViewpoint() &&
+           support.GetInterruptDraw();
+}
+
+} // namespace
+
+// --- Frames ----------------------------------------------------------------------------------------------------------
+
+void QRTDrawRender::BeginDraw(QRTViewpoint& viewpoint)
+{
+    const list<QRTPooledDisplayList>& displayLists = viewpoint.GetFilledDisplayList();
+    if (!displayLists.IsEmpty()) {
+        const float *points, *normals;
+        int mode;
+        const int count = displayLists[0]->GetClippingPlanes(&points, &normals, &mode);
+        SetClippingPlanes(count, points, normals, mode);
+        ActivateSprites(displayLists[0]->GetSpritesMode());
+    }
+    _furtive = 0;
+    QRTRender::BeginDraw(viewpoint);
+}
+
+int QRTDrawRender::GetSampleCount() const
+{
+    const bool isMoving = l_QRTSupport::IsDynamicMode();
+    if (_renderMode != Picture || (isMoving && !QRTVisBaseEnv::Is_FSAA_While_Moving()))
+        return 1;
+    return std::max(_support->GetNbJitteringSamples(), 1);
+}
+
+void QRTDrawRender::SetSample(int sample, int count) const
+{
+    const std::span<const Offset> offsets = GetOffsets(count);
+    if (offsets.empty())
+        return;
+    _X_CurrentPixelJitteringValue = offsets[sample].x;
+    _Y_CurrentPixelJitteringValue = offsets[sample].y;
+}
+
+void QRTDrawRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value)
+{
+    if (!_support)
+        return;
+    const bool drawsToBack = _support->GetDrawBuffer() == 0;
+    if (stereo) {
+        if (drawsToBack) {
+            _support->SwitchBackLeft();
+            _support->Clear();
+        } else {
+            _support->SwitchFrontLeft();
+        }
+    }
+    _sampleCount = GetSampleCount();
+    for (int sample = 0; sample < _sampleCount; ++sample) {
+        if (sample > 0)
+            _support->Clear(ClearEverything);
+        SetSample(sample, _sampleCount);
+        for (QRTViewpoint* viewpoint : viewpoints) {
+            if (!viewpoint)
+                continue;
+            if (stereo)
+                BeginDrawLeft(*viewpoint, stereo, value);
+            else
+                BeginDraw(*viewpoint);
+            DrawView(*viewpoint, sample == _sampleCount - 1, false);
+            EndDraw(*viewpoint);
+        }
+        EndJitteringDraw(sample);
+    }
+    if (!stereo)
+        return;
+    if (drawsToBack) {
+        _support->SwitchBackRight();
+        _support->Clear();
+    } else {
+        _support->SwitchFrontRight();
+    }
+    for (QRTViewpoint* viewpoint : viewpoints) {
+        if (!viewpoint)
+            continue;
+        BeginDrawRight(*viewpoint, stereo, value);
+        DrawView(*viewpoint, false, true);
+        EndDraw(*viewpoint);
+    }
+}
+
+void QRTDrawRender::DrawView(QRTViewpoint& viewpoint, bool isLastSample, bool isRightEye)
+{
+    if (!viewpoint.Is3D()) {
+        if (_support->GetDisplayLayerType() & FlatLayer)
+            DrawStream(viewpoint, QRTFlat);
+        return;
+    }
+    auto& view = static_cast<QRT3DViewpoint&>(viewpoint);
+    if (view.IsMain3DViewpoint())
+        DrawMainViewpoint(view, isLastSample, isRightEye);
+    else
+        DrawStandard3DViewpoint(view);
+}
+
+void QRTDrawRender::DrawMainViewpoint(QRT3DViewpoint& viewpoint, bool isLastSample, bool isRightEye)
+{
+    DrawInfiniteEnvironment();
+    if (!DrawWithShadows(viewpoint)) {
+        if (_support->GetSeeThruMode())
+            DrawSeeThru(viewpoint);
+        else if (_renderMode == ShadowBlending && isLastSample)
+            DrawShadowInScene(viewpoint);
+        else if (_renderMode == LightDepth && !isRightEye)
+            DrawZ(viewpoint);
+        else
+            DrawStandard3DViewpoint(viewpoint);
+    }
+    EndDrawInfiniteEnvironment();
+}
+
+bool QRTDrawRender::DrawWithShadows(QRT3DViewpoint& viewpoint)
+{
+    constexpr int ShaderVersion = 4;
+    if (!_support->GetAllowAdvancedDrawingCapabilities() || !_shadowStage)
+        return false;
+    const int version = _support->GetShadowVersion();
+    if (0 < version && version < ShaderVersion && IsHardwareShadowingEnabled()) {
+        DrawHardwareShadowing(&viewpoint);
+        return true;
+    }
+    if (version == ShaderVersion && IsShaderShadowingEnabled()) {
+        DrawShaderShadowing(&viewpoint);
+        return true;
+    }
+    return false;
+}
+
+void QRTDrawRender::DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value)
+{
+    if (_renderMode == SceneGlow || _renderMode == BackgroundGlow || _renderMode == NormalAlphaMap) {
+        for (const QRTVizElementType type : {QRTFurtiveInDepth, QRTFurtive}) {
+            BeginDrawDL(type);
+            EndDrawDL(type);
+        }
+        return;
+    }
+    if (!_support)
+        return;
+    _furtive = 0;
+    const bool drawsToBack = _support->GetDrawBuffer() == 0;
+    if (stereo)
+        drawsToBack ? _support->SwitchBackLeft() : _support->SwitchFrontLeft();
+    SetSample(_sampleCount - 1, _sampleCount); // where the picture below was drawn last
+    for (QRTViewpoint* viewpoint : viewpoints) {
+        if (!viewpoint)
+            continue;
+        if (stereo)
+            BeginDrawLeft(*viewpoint, stereo, value);
+        else
+            BeginDraw(*viewpoint);
+        DrawFurtiveView(*viewpoint);
+        EndDraw(*viewpoint);
+    }
+    if (!stereo)
+        return;
+    drawsToBack ? _support->SwitchBackRight() : _support->SwitchFrontRight();
+    for (QRTViewpoint* viewpoint : viewpoints) {
+        if (!viewpoint)
+            continue;
+        BeginDrawRight(*viewpoint, stereo, value);
+        DrawFurtiveView(*viewpoint);
+        EndDraw(*viewpoint);
+    }
+}
+
+void QRTDrawRender::DrawFurtiveView(QRTViewpoint& viewpoint)
+{
+    const int layers = _support->GetDisplayLayerType();
+    if (viewpoint.Is3D() && layers & HighlightLayer)
+        DrawStreams(viewpoint, QRTFurtiveInDepth, QRTFurtive);
+    else if (!viewpoint.Is3D() && layers & FurtiveFlatLayer)
+        DrawStream(viewpoint, QRTFurtive);
+}
+
+// --- Views -----------------------------------------------------------------------------------------------------------
+
+void QRTDrawRender::DrawStream(const QRTViewpoint& viewpoint, int type, bool isSkipped)
+{
+    const auto stream = static_cast<QRTVizElementType>(type);
+    BeginDrawDL(stream);
+    if (!isSkipped && !IsInterrupted(viewpoint, *_support))
+        DrawDLL(viewpoint.GetFilledDisplayList(), stream);
+    EndDrawDL(stream);
+}
+
+void QRTDrawRender::DrawStreams(const QRTViewpoint& viewpoint, int first, int last, bool isSkipped)
+{
+    for (int type = first; type <= last; ++type)
+        DrawStream(viewpoint, type, isSkipped);
+}
+
+void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
+{
+    if (!_support)
+        return;
+    const int layers = _support->GetDisplayLayerType();
+    const bool isMain = viewpoint.IsMain3DViewpoint();
+    l_QRTVisInfiniteEnvironment* const environment = isMain ? _infiniteEnvironment : nullptr;
+    bool isSkipped = false;
+    if (layers & OpaqueLayer) {
+        DrawStream(viewpoint, QRTLights);
+        if (ViewMode(OpaqueMode))
+            DrawPendingPlane(0);
+        DrawStream(viewpoint, QRTSolids);
+        DrawStream(viewpoint, QRTSurfaces);
+        if (!ViewMode(OpaqueMode))
+            DrawPendingPlane(0);
+        if (_renderMode == NormalAlphaMap)
+            isSkipped = true;
+        else if (environment)
+            DrawSSAO(environment->GetSSAO());
+
+        BeginDrawDL(QRTTransparent);
+        if (!isSkipped && !IsInterrupted(viewpoint, *_support))
+            DrawDLL(viewpoint.GetFilledDisplayList(), QRTTransparent);
+        DrawSecondPlane();
+        EndDrawDL(QRTTransparent);
+
+        isSkipped |= _renderMode == SceneGlow || _renderMode == BackgroundGlow;
+        if (isMain)
+            BlendShadowOnScene();
+        DrawStreams(viewpoint, QRTInDepth, QRTHiddenEdges, isSkipped);
+    }
+    if (environment)
+        DrawGlowing(environment->GetGlowing());
+    if (layers & PriorityLayer)
+        DrawStreams(viewpoint, QRTDefaultIn2DMode, QRTLastPriority, isSkipped);
+    if (layers & HighlightLayer) {
+        DrawStreams(viewpoint, QRTHighlightedInDepth, QRTHighlighted, isSkipped);
+        if (isMain)
+            DrawAdvancedHighlight(_advancedHighlight);
+    }
+}
+
+/// Depths alone, as a light sees the scene.
+void QRTDrawRender::DrawZ(QRT3DViewpoint& viewpoint)
+{
+    if (!_stateMachine)
+        return;
+    const list<QRTPooledDisplayList>& displayLists = viewpoint.GetFilledDisplayList();
+    _stateMachine->PushAttrib(EveryAttribute);
+    _stateMachine->SetLighting(0);
+    _stateMachine->SetBlend(0);
+    _stateMachine->SetDepthTest(1);
+    _stateMachine->DepthMask(1);
+    _stateMachine->ColorMask(0, 0, 0, 0);
+    DrawDLL(displayLists, QRTLights);
+    _stateMachine->SetCullFace(1);
+    DrawDLL(displayLists, QRTSolids);
+    _stateMachine->SetCullFace(0);
+    DrawDLL(displayLists, QRTSurfaces);
+    _stateMachine->PopAttrib();
+}
+
+/// One side of a plane as it is, and the lines of the other one, through which the eye looks.
+void QRTDrawRender::DrawSeeThru(QRT3DViewpoint& viewpoint)
+{
+    const QRTMathPlane* const plane = _support->GetSeeThruPlane();
+    if (!plane)
+        return;
+    const QRTMathPointf origin(plane->GetOrigin());
+    const QRTMathVectorf normal(plane->GetNormal()), back = normal * -1.f;
+    SetClippingPlanes(1, origin.Data(), normal.Data(), 0);
+    DrawStreams(viewpoint, QRTLights, QRTTransparent);
+
+    if (_clippingViewport) {
+        _clippingViewport->Release();
+        _clippingViewport = nullptr;
+    }
+    SetClippingPlanes(1, origin.Data(), back.Data(), 0);
+    if (_viewport3D && _clippingViewport)
+        *_viewport3D = *_clippingViewport;
+
+    const float white[] = {1, 1, 1, 1};
+    constexpr float SeeThrough = 0.7f;
+    auto* const glass = new QRTGraphicMaterial(white, white, white, 1, 1, 1, 1, SeeThrough, 0);
+    glass->AddReference();
+    QRTGraphicMaterial* const former = _currentMaterial;
+    SetCurrentMaterial(glass);
+    LockMaterialChg(1);
+    DrawStream(viewpoint, QRTInDepth);
+    UnlockMaterialChg();
+    SetCurrentMaterial(former);
+    glass->SubReference();
+    glass->Destroy();
+    DrawStreams(viewpoint, QRTHiddenEdges, QRTHighlighted);
+    SetClippingPlanes(0, nullptr, nullptr, 0); // the plane was ours
+}
+
+void QRTDrawRender::DrawShadowInScene(QRT3DViewpoint& viewpoint)
+{
+    if (!_blendingShadowMaterial || !_stateMachine)
+        return;
+    const list<QRTPooledDisplayList>& displayLists = viewpoint.GetFilledDisplayList();
+    _stateMachine->PushAttrib(EveryAttribute);
+    SetCurrentMaterial(_blendingShadowMaterial);
+    BindShaderShadowTexture();
+    LockMaterialChg(1);
+    _stateMachine->SetCullFace(1);
+    DrawDLL(displayLists, QRTSolids);
+    _stateMachine->SetCullFace(0);
+    DrawDLL(displayLists, QRTSurfaces);
+    DrawDLL(displayLists, QRTTransparent);
+    _stateMachine->SetCullFace(1);
+    UnlockMaterialChg();
+    UnbindShaderShadowTexture();
+    ResetDefaultFxMaterial();
+    SetCurrentMaterial(_defaultMaterial);
+    _stateMachine->PopAttrib();
+}

@@ -1,0 +1,510 @@
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DMirrorGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "renders/QRTDrawRender.h"
+#include "renders/QRTPooledDisplayList.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "support/QRTDriver.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
+
+#include <bit>
+#include <cstring>
+
+// How one stream of a display list reaches the render: entry by entry, runs of edges and faces in one call, and what is
+// cut more than once.
+
+namespace {
+
+// What a driver draws in runs
+constinit QRTDriverSwitch edgeRuns(4), faceRuns(5);
+
+constexpr std::uint64_t NoViewMode = 0xFFFFFFFF;
+
+float AsFloat(std::uint64_t word)
+{
+    return std::bit_cast<float>(static_cast<std::uint32_t>(word));
+}
+
+int AsInt(std::uint64_t word)
+{
+    return static_cast<int>(static_cast<std::uint32_t>(word));
+}
+
+template <class T>
+T* AsPointer(std::uint64_t word)
+{
+    return reinterpret_cast<T*>(static_cast<std::uintptr_t>(word));
+}
+
+} // namespace
+
+/// One stream on its way to the render.
+class QRTDrawRender::Player
+{
+public:
+    Player(QRTDrawRender& render, QRTDisplayList& displayList, QRTVizElementType type);
+    void Play();
+
+private:
+    static constexpr int MostLevels = 51;
+
+    /// Parts of a solid may ask for a view mode of their own. Where more than one plane cuts them, these parts come after
+    /// the others.
+    enum class ViewModes { Inline, Left, One };
+
+    void PlayRange(int first, int end);
+    int FindEnd(int begin, std::uint32_t opcode) const; ///< of what the entry opens
+    bool HasPrimitives(int first, int end) const;
+    void PlayClippingPlanes(int begin, int end);
+    void PlaySections(int begin, int end);
+    void PlaySubSections(int begin, int end);
+    void PlayViewMode(std::uint64_t mode);
+    int PlayEdges(int i, int end);
+    int PlayFaces(int i, int end);
+
+    void PushLevel(QRTRender* level);
+    void PopLevel();
+    void SetAllElementsInZ(int on);
+    void SetMaterial(std::uint64_t word);
+    void DrawMirror(QRT3DMirrorGP& mirror, unsigned dimension);
+    int TakeFaceIndex()
+    {
+        const int index = _faceIndex;
+        _faceIndex = -1;
+        return index;
+    }
+    int GetPendingValue() const { return static_cast<int>(_pending); }
+    QRTDrawRender& GetRender() const { return *_levels[_depth]; }
+    bool HasEffectPass(bool draw, int& i)
+    {
+        int* types = const_cast<int*>(reinterpret_cast<const int*>(_types + i));
+        auto** values = const_cast<void**>(reinterpret_cast<void* const*>(_values + i));
+        return _render.FxUpdatePass(draw, i, types, values);
+    }
+
+    QRTDrawRender& _render;
+    const QRTSupport& _support;
+    const QRTVizElementType _type;
+    const int _count;
+    const std::uint64_t* const _values;
+    const std::uint32_t* const _types;
+    const bool _hasDialog;
+    bool _isInterruptible, _drawsEdgeRuns, _drawsFaceRuns;
+
+    QRTDrawRender* _levels[MostLevels];
+    int _depth = 0;
+    std::uint32_t _pending = 0;
+    QRTGraphicAttributeSet _inherited;
+    int _faceIndex = -1;
+    QRTViewpoint* _viewpoint = nullptr;
+    QRTViewport* _viewport = nullptr;
+    bool _isInDialog = false;
+
+    ViewModes _viewModes = ViewModes::Inline;
+    int _viewModeCount = 0, _wantedViewMode = 0;
+    bool _isInViewMode = false, _isSkipped = false;
+    bool _hadSubSections = false;
+};
+
+QRTDrawRender::Player::Player(QRTDrawRender& render, QRTDisplayList& displayList, QRTVizElementType type)
+    : _render(render),
+      _support(*render._support),
+      _type(type),
+      _count(displayList.GetNbElem(type)),
+      _values(displayList.GetList(type, 0)),
+      _types(displayList.GetTypes(type, 0)),
+      _hasDialog(displayList.ContainsGeometry(type) == 2),
+      _isInterruptible(render._viewpoint3D && render._viewpoint3D->IsMain3DViewpoint() && _support.GetUseTimer()),
+      _drawsEdgeRuns(edgeRuns.IsOn()),
+      _drawsFaceRuns(faceRuns.IsOn() && !_support.GetOcclusionMode())
+{
+    _levels[0] = &render;
+}
+
+void QRTDrawRender::Player::Play()
+{
+    constexpr int Shading = 1, Opaque = 32;
+    if (_isInterruptible && _type == QRTInDepth && _support.ViewMode(Shading) && !_support.ViewMode(Opaque))
+        return; // no time for lines on faces
+    PlayRange(0, _count);
+    while (_depth > 0)
+        PopLevel();
+}
+
+void QRTDrawRender::Player::PlayRange(int first, int end)
+{
+    for (int i = first; i < end; ++i) {
+        const std::uint32_t opcode = _types[i];
+        const std::uint64_t word = _values[i];
+
+        // Matrices keep their order, whatever is left out between them.
+        if (opcode == QRTPushMatrix4 || opcode == QRTPushMatrix3) {
+            if (!HasEffectPass(false, i))
+                continue;
+            PushLevel(opcode == QRTPushMatrix4 ? GetRender().PushMatrix(*AsPointer<const QRT4x4Matrix>(word))
+                                               : GetRender().PushMatrix(*AsPointer<const QRT3x3Matrix>(word)));
+            continue;
+        }
+        if (opcode == QRTPopMatrix) {
+            if (HasEffectPass(false, i))
+                PopLevel();
+            continue;
+        }
+        if (_isInterruptible && _support.GetInterruptDraw())
+            continue;
+        if (_isInDialog && _render._filtersDialog)
+            return;
+
+        QRTDrawRender& render = GetRender();
+        if (QRTIsPrimitive(opcode)) {
+            if (_isSkipped)
+                continue;
+            HasEffectPass(true, i);
+            if (opcode == QRTDrawEdge3D && _drawsEdgeRuns) {
+                i = PlayEdges(i, end);
+                continue;
+            }
+            if (opcode == QRTDrawFace3D || opcode == QRTDrawPlanarFace3D) {
+                i = PlayFaces(i, end);
+                continue;
+            }
+        }
+        QRTViewpoint* const view = _viewpoint;
+        QRTViewport* const port = _viewport;
+        auto* const view3D = static_cast<QRT3DViewpoint*>(view);
+        auto* const port3D = static_cast<QRT3DViewport*>(port);
+        switch (opcode) {
+#define QRT_PLAY(Name, Code, Type, Call)                                                                               \
+    case Code: {                                                                                                       \
+        Type& value = *AsPointer<Type>(word);                                                                          \
+        Call;                                                                                                          \
+        break;                                                                                                         \
+    }
+            QRT_DISPLAY_LIST_PRIMITIVES(QRT_PLAY)
+#undef QRT_PLAY
+
+        case QRTColorWord:
+        case QRTPendingValue:
+            _pending = static_cast<std::uint32_t>(word);
+            break;
+        case QRTLookWord:
+            render.SetCurrentAttribute(AsInt(word), static_cast<int>(_pending));
+            break;
+        case QRTInheritedLookWord:
+            _inherited = QRTGraphicAttributeSet(static_cast<std::uint32_t>(word), _inherited.GetColorWord());
+            break;
+        case QRTInheritance:
+            _inherited = QRTGraphicAttributeSet(_inherited.GetLookWord(), _pending);
+            render.InheritAttributes(&_inherited, AsInt(word));
+            break;
+        case QRTReferenceValue:
+            render._referenceValue = AsInt(word);
+            break;
+        case QRTRefinement:
+            render.ActivateRefinement(static_cast<unsigned>(word));
+            break;
+        case QRTQuality:
+            render.SetQuality(AsFloat(word));
+            break;
+        case QRTBufferedFaceIndex:
+            _faceIndex = AsInt(word);
+            break;
+        case QRTVertexBuffer:
+            render.SetCurrentVertexBuffer(AsPointer<QRTVizVertexBuffer>(word));
+            break;
+        case QRTToleranceScale: {
+            constexpr float Millionth = 1e-6f;
+            const int scale = AsInt(word);
+            render._toleranceScale = scale >= 1 ? static_cast<float>(scale) : -static_cast<float>(scale) * Millionth;
+            break;
+        }
+        case QRTPolygonMode:
+            render.SetPolygonMode(AsInt(word));
+            break;
+        case QRTPolygonOffset:
+            render.SetPolygonOffset(AsInt(word));
+            break;
+        case QRTClippingMode:
+            render.SetClippingMode(AsInt(word));
+            break;
+        case QRTAllElementsInZ:
+            SetAllElementsInZ(AsInt(word));
+            break;
+        case QRTFurtiveFlag:
+            render._furtive = AsInt(word);
+            break;
+        case QRTMaterial:
+            if (HasEffectPass(false, i))
+                SetMaterial(word);
+            break;
+        case QRTViewpointCopy:
+            _viewpoint = AsPointer<QRTViewpoint>(word);
+            break;
+        case QRTViewportCopy:
+            _viewport = AsPointer<QRTViewport>(word);
+            break;
+        case QRTTextCounter:
+            render._geomTextNumber = *AsPointer<const int>(word);
+            break;
+        case QRTColorMask:
+            render.SetColorMask(AsInt(word));
+            break;
+        case QRTDialog:
+            if (!_hasDialog)
+                break;
+            _isInDialog = word != 0;
+            if (!_render._filtersDialog)
+                render.SetAlphaTransparency(AsInt(word));
+            break;
+        case QRTInside:
+            render.SetInside(AsInt(word));
+            break;
+        case QRTRepViewMode:
+            PlayViewMode(word);
+            break;
+        case QRTScissor:
+            render.DrawScissor(AsPointer<float>(word), _inherited);
+            break;
+        case QRTEndScissor:
+            render.EndDrawScissor();
+            break;
+        case QRTClippingPlanes: {
+            const int blockEnd = FindEnd(i, QRTEndClippingPlanes);
+            PlayClippingPlanes(i, blockEnd);
+            i = blockEnd;
+            break;
+        }
+        case QRTClippingSections: {
+            const int blockEnd = FindEnd(i, QRTEndClippingSections);
+            PlaySections(i, blockEnd);
+            i = blockEnd;
+            break;
+        }
+        case QRTSubClippingSections: {
+            const int blockEnd = FindEnd(i, QRTEndSubClippingSections);
+            PlaySubSections(i, blockEnd);
+            i = blockEnd;
+            break;
+        }
+        default:
+            break;
+        }
+    }
+}
+
+// --- Levels ------------------------------------------------------------------------------------------------------------
+
+void QRTDrawRender::Player::PushLevel(QRTRender* level)
+{
+    if (_depth + 1 < MostLevels)
+        _levels[++_depth] = level ? static_cast<QRTDrawRender*>(level) : &GetRender();
+}
+
+void QRTDrawRender::Player::PopLevel()
+{
+    if (_depth == 0)
+        return;
+    QRTDrawRender* const level = _levels[_depth--];
+    GetRender().PopMatrix(level);
+}
+
+// --- Runs --------------------------------------------------------------------------------------------------------------
+
+/// Answers the last entry of the run.
+int QRTDrawRender::Player::PlayEdges(int i, int end)
+{
+    int next = i + 1;
+    while (next < end && _types[next] == QRTDrawEdge3D)
+        ++next;
+    if (next - i == 1)
+        GetRender().Draw3DEdge(*AsPointer<QRT3DEdgeGP>(_values[i]));
+    else
+        GetRender().Draw3DEdges(const_cast<QRT3DEdgeGP**>(reinterpret_cast<QRT3DEdgeGP* const*>(_values + i)), next - i,
+                                0);
+    return next - 1;
+}
+
+int QRTDrawRender::Player::PlayFaces(int i, int end)
+{
+    const auto isFace = [this](int place) {
+        return _types[place] == QRTDrawFace3D || _types[place] == QRTDrawPlanarFace3D;
+    };
+    int next = i + 1;
+    if (_drawsFaceRuns)
+        while (next < end && isFace(next))
+            ++next;
+    if (next - i > 1)
+        GetRender().Draw3DFaces(const_cast<QRT3DFaceGP**>(reinterpret_cast<QRT3DFaceGP* const*>(_values + i)), next - i,
+                                const_cast<int*>(reinterpret_cast<const int*>(_types + i)));
+    else if (_types[i] == QRTDrawFace3D)
+        GetRender().Draw3DFace(*AsPointer<QRT3DFaceGP>(_values[i]));
+    else
+        GetRender().Draw3DPlanarFace(*AsPointer<QRT3DPlanarFaceGP>(_values[i]));
+    return next - 1;
+}
+
+// --- State -------------------------------------------------------------------------------------------------------------
+
+void QRTDrawRender::Player::SetAllElementsInZ(int on)
+{
+    QRTDrawRender& render = GetRender();
+    if (QRTFirstPriority <= _type && _type <= QRTLastPriority && !on && render.IsAllElementInZMode())
+        render.SetPolygonOffset(1);
+    render.SetAllElementInZMode(on);
+}
+
+void QRTDrawRender::Player::SetMaterial(std::uint64_t word)
+{
+    constexpr std::uint64_t None = 1, AsItIs = 2;
+    if (_render._materialLock == 1)
+        return;
+    QRTGraphicMaterial* const material = word == None ? nullptr : AsPointer<QRTGraphicMaterial>(word);
+    if (!QRTGetShaderMode())
+        GetRender().SetCurrentMaterial(material);
+    else if (word != AsItIs)
+        GetRender().QRTRender::SetCurrentMaterialShader(material);
+}
+
+void QRTDrawRender::Player::DrawMirror(QRT3DMirrorGP& mirror, unsigned dimension)
+{
+    if (_type <= QRTOccluderSurfaces)
+        GetRender().Draw3DFace(mirror);
+    else
+        GetRender().Draw3DMirror(mirror, dimension);
+}
+
+// --- Cuts --------------------------------------------------------------------------------------------------------------
+
+int QRTDrawRender::Player::FindEnd(int begin, std::uint32_t closing) const
+{
+    const std::uint32_t opening = _types[begin];
+    int open = 0;
+    for (int i = begin; i < _count; ++i) {
+        open += _types[i] == opening;
+        open -= _types[i] == closing;
+        if (open == 0)
+            return i;
+    }
+    return _count;
+}
+
+bool QRTDrawRender::Player::HasPrimitives(int first, int end) const
+{
+    for (int i = first; i < end; ++i)
+        if (QRTIsPrimitive(_types[i]))
+            return true;
+    return false;
+}
+
+/// What planes cut is drawn twice: as it is, then to close the solids that were opened.
+void QRTDrawRender::Player::PlayClippingPlanes(int begin, int end)
+{
+    float* const record = AsPointer<float>(_values[begin]);
+    const auto playTwice = [&] {
+        GetRender().DrawClippingPlanes(record);
+        _viewModeCount = 0;
+        PlayRange(begin + 1, end);
+        GetRender().DrawClippingPlanesPass2(record);
+        _viewModeCount = 0;
+        PlayRange(begin + 1, end);
+        GetRender().EndDrawClippingPlanes(record);
+    };
+    int planeCount;
+    std::memcpy(&planeCount, record, sizeof planeCount);
+    if (_type != QRTSolids || planeCount <= 1 || _isInViewMode || _viewModes != ViewModes::Inline) {
+        playTwice();
+        return;
+    }
+    _viewModes = ViewModes::Left;
+    playTwice();
+    _viewModes = ViewModes::One;
+    const int count = _viewModeCount;
+    for (_wantedViewMode = 1; _wantedViewMode <= count; ++_wantedViewMode) {
+        int seen = 0, place = begin;
+        while (seen < _wantedViewMode)
+            seen += _types[++place] == QRTRepViewMode && _values[place] != NoViewMode;
+        GetRender().SetRepViewMode(_type, AsInt(_values[place]));
+        _isSkipped = true;
+        playTwice();
+        _isSkipped = false;
+        GetRender().SetRepViewMode(_type, AsInt(NoViewMode));
+    }
+    _viewModes = ViewModes::Inline;
+}
+
+void QRTDrawRender::Player::PlayViewMode(std::uint64_t mode)
+{
+    const bool isOpening = mode != NoViewMode;
+    _viewModeCount += isOpening;
+    switch (_viewModes) {
+    case ViewModes::Inline:
+        _isInViewMode = isOpening;
+        GetRender().SetRepViewMode(_type, AsInt(mode));
+        break;
+    case ViewModes::Left:
+        _isSkipped = isOpening;
+        break;
+    case ViewModes::One:
+        _isSkipped = !isOpening || _viewModeCount != _wantedViewMode;
+        break;
+    }
+}
+
+void QRTDrawRender::Player::PlaySections(int begin, int end)
+{
+    if (!HasPrimitives(begin, end)) {
+        PlayRange(begin + 1, end);
+        return;
+    }
+    auto* const filter = AsPointer<l_QRTVisClippingSectionsFilter>(_values[begin]);
+    _hadSubSections = false;
+    GetRender().DrawClippingSections(filter);
+    PlayRange(begin + 1, end);
+    if (_render.IsClippingSectionsPass2Activated() && !_hadSubSections) {
+        GetRender().DrawClippingSectionsPass2(filter);
+        PlayRange(begin + 1, end);
+    }
+    GetRender().EndDrawClippingSections(filter);
+}
+
+/// A transparent part is cut by itself: its far half, then its near one, and the same for what closes it.
+void QRTDrawRender::Player::PlaySubSections(int begin, int end)
+{
+    if (!HasPrimitives(begin, end)) {
+        PlayRange(begin + 1, end);
+        return;
+    }
+    auto* const filter = AsPointer<l_QRTVisClippingSectionsFilter>(_values[begin]);
+    _hadSubSections = true;
+    GetRender().DrawSubClippingSections(filter, 1);
+    PlayRange(begin + 1, end);
+    if (_render.IsClippingSectionsPass2Activated()) {
+        GetRender().DrawSubClippingSections(filter, 0);
+        PlayRange(begin + 1, end);
+        for (const int part : {1, 0}) {
+            GetRender().DrawSubClippingSectionsPass2(filter, part);
+            PlayRange(begin + 1, end);
+        }
+    }
+    GetRender().EndDrawSubClippingSections(filter);
+}
+
+// --- Streams -----------------------------------------------------------------------------------------------------------
+
+void QRTDrawRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
+{
+    _playedType = type;
+    if (_support && displayList.ContainsGeometry(type))
+        Player(*this, displayList, type).Play();
+}
+
+void QRTDrawRender::DrawDLL(const list<QRTPooledDisplayList>& lists, QRTVizElementType type)
+{
+    for (QRTPooledDisplayList* displayList : lists) {
+        if (!displayList)
+            return;
+        DrawDL(*displayList, type);
+    }
+}

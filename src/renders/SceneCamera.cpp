@@ -1,0 +1,69 @@
+#include "renders/SceneCamera.h"
+
+#include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace QRTInternal {
+
+SceneCamera::SceneCamera(QRT3DViewport& viewport, const QRT3DViewpoint& viewpoint)
+    : _eye(viewpoint.GetOrigin()),
+      _depth(std::abs(viewpoint.GetFocusDistance() * viewpoint.GetMatrix().GetScaling())),
+      _isPerspective(viewpoint.GetProjectionType() == QRTPerspectiveProjection),
+      _isBounded(viewport.GetNbPlanes() <= QRT3DViewport::FrustumPlanes)
+{
+    float *x, *y, *z, *d;
+    viewport.GetPlanes(&x, &y, &z, &d);
+    const int count = std::min(viewport.GetNbPlanes(), QRT3DViewport::FrustumPlanes);
+    for (int i = 0; i < count; ++i) {
+        _x[i / 4][i % 4] = x[i];
+        _y[i / 4][i % 4] = y[i];
+        _z[i / 4][i % 4] = z[i];
+        _d[i / 4][i % 4] = d[i];
+    }
+    constexpr float Everywhere = -3e38f; // missing planes have no outside
+    for (int i = count; i < QRT3DViewport::FrustumPlanes; ++i)
+        _d[i / 4][i % 4] = Everywhere;
+
+    const QRTMathVectorf sight = viewpoint.GetSightDirection();
+    _x[1][Sight] = sight.x;
+    _y[1][Sight] = sight.y;
+    _z[1][Sight] = sight.z;
+    _d[1][Sight] = -(sight * QRTMathVectorf(_eye));
+}
+
+void SceneCamera::MoveBelow(const QRT4x4Matrix& matrix)
+{
+    const float* const m = matrix.GetMatrix();
+    const float scaling = matrix.GetScaling();
+    for (int i = 0; i < 2; ++i) {
+        const Row x = _x[i], y = _y[i], z = _z[i];
+        _x[i] = m[0] * x + m[1] * y + m[2] * z;
+        _y[i] = m[4] * x + m[5] * y + m[6] * z;
+        _z[i] = m[8] * x + m[9] * y + m[10] * z;
+        _d[i] += m[12] * x + m[13] * y + m[14] * z;
+        if (scaling == 1)
+            continue;
+        const Row squared = _x[i] * _x[i] + _y[i] * _y[i] + _z[i] * _z[i];
+        for (int lane = 0; lane < 4; ++lane) {
+            if (squared[lane] == 0)
+                continue;
+            const float unit = 1 / std::sqrt(squared[lane]);
+            _x[i][lane] *= unit;
+            _y[i][lane] *= unit;
+            _z[i][lane] *= unit;
+            _d[i][lane] *= unit;
+        }
+    }
+    if (scaling == 0)
+        return;
+    const QRTMathVectorf eye = _eye - QRTMathPointf(m + 12);
+    const float inverse = 1 / (scaling * scaling);
+    _eye = QRTMathPointf(QRTMathVectorf(m) * eye * inverse, QRTMathVectorf(m + 4) * eye * inverse,
+                         QRTMathVectorf(m + 8) * eye * inverse);
+    _depth /= scaling;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "foundation/QRT4x4Matrix.h"
+
+class QRT3DViewpoint;
+class QRT3DViewport;
+
+namespace QRTInternal {
+
+/// A 3D view in the frame of the reps that are visited: its six sides, and how far things lie in front of the eye. It
+/// moves into the frame below a matrix without an inverse, and is small enough to be kept for every level.
+class SceneCamera
+{
+public:
+    SceneCamera() = default;
+    SceneCamera(QRT3DViewport& viewport, const QRT3DViewpoint& viewpoint);
+
+    void MoveBelow(const QRT4x4Matrix& matrix);
+
+    bool IsOutside(const QRTMathPointf& center, float radius) const
+    {
+        const Distances to = GetDistances(center);
+        const Row r = {radius, radius, radius, radius};
+        return IsAnyOf((to.low > r) | ((to.high > r) & Sides));
+    }
+    bool IsInside(const QRTMathPointf& center, float radius) const
+    {
+        const Distances to = GetDistances(center);
+        const Row r = {-radius, -radius, -radius, -radius};
+        return _isBounded && !IsAnyOf(~(to.low <= r) | (~(to.high <= r) & Sides));
+    }
+
+    /// In front of the eye, along the sight. In parallel views every point has the same size and so the same depth.
+    float GetDepth(const QRTMathPointf& point) const
+    {
+        return _isPerspective ? GetDistances(point).high[Sight] : _depth;
+    }
+    bool IsPerspective() const { return _isPerspective; }
+
+    /// Whether the eye looks at a side of a surface from where its normal points.
+    bool IsFacing(const QRTMathPointf& point, const QRTMathVectorf& normal) const
+    {
+        return (_isPerspective ? (point - _eye) * normal : GetSight() * normal) <= 0;
+    }
+    QRTMathVectorf GetSight() const { return {_x[1][Sight], _y[1][Sight], _z[1][Sight]}; }
+
+private:
+    using Row = QRTMatrixElements::Row;
+    using Mask = decltype(Row() > Row());
+
+    struct Distances
+    {
+        Row low, high;
+    };
+    static constexpr int Sight = 2; // of the second row
+    static constexpr Mask Sides = {-1, -1, 0, 0};
+
+    static bool IsAnyOf(Mask mask) { return mask[0] | mask[1] | mask[2] | mask[3]; }
+    Distances GetDistances(const QRTMathPointf& point) const
+    {
+        return {point.x * _x[0] + point.y * _y[0] + point.z * _z[0] + _d[0],
+                point.x * _x[1] + point.y * _y[1] + point.z * _z[1] + _d[1]};
+    }
+
+    // Eight planes: the six sides of the view, whose normals leave it, the one through the eye that looks along the
+    // sight, and one for nothing.
+    Row _x[2] = {}, _y[2] = {}, _z[2] = {}, _d[2] = {};
+    QRTMathPointf _eye;
+    float _depth = 1;
+    bool _isPerspective = false;
+    bool _isBounded = false; // by six planes or fewer
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,353 @@
+#include "reps3d/QRT3DCustomRep.h"
+
+#include "foundation/PathVisit.h"
+#include "foundation/QRTLeafContent.h"
+#include "foundation/QRTRepPath.h"
+#include "foundation/QRTRepRender.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
+#include "renders/QRTDisplayListEntry.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "support/QRTSupport.h"
+
+#include <algorithm>
+
+namespace {
+
+// Bits of a render's view mode
+constexpr int Shading = 0x1, Edges = 0x2, HiddenLines = 0x4, Outlines = 0x10, WithoutPlanes = 0x40000,
+              WithoutPoints = 0x80000, AnyForm = 0xFFFFF;
+
+constexpr unsigned PlainType = 0, LineType = 1, SurfaceType = 2, SolidType = 3; // of attributes
+constexpr int AsItIs = 47;                                                      // element type: no stream of its own
+constexpr int BoxPlanes = 6;
+
+const QRTGraphicAttributeSet UsualAttributes;
+
+template <class Kind>
+bool Is(const QRTGraphicPrimitive& primitive)
+{
+    return primitive.IsAKindOf(Kind::MetaObject());
+}
+
+} // namespace
+
+/// Switches a bit of the render's view mode off until the scope ends.
+class QRT3DCustomRep::ModeSwitch
+{
+public:
+    ModeSwitch(QRTRender& render, int bit) : _render(render), _bit(bit), _wasOn(render.ViewMode(bit) != 0)
+    {
+        _render.SetViewMode(bit, 0);
+    }
+    ModeSwitch(const ModeSwitch&) = delete;
+    ModeSwitch& operator=(const ModeSwitch&) = delete;
+    ~ModeSwitch() { _render.SetViewMode(_bit, _wasOn); }
+
+private:
+    QRTRender& _render;
+    const int _bit;
+    const bool _wasOn;
+};
+
+// --- Life ------------------------------------------------------------------------------------------------------------
+
+QRT3DCustomRep::QRT3DCustomRep()
+{
+    _bounds.SetInfinite();
+}
+
+QRT3DCustomRep::QRT3DCustomRep(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes)
+    : QRT3DCustomRep()
+{
+    QRT3DCustomRep::AddGP(primitive, attributes);
+}
+
+QRT3DCustomRep::QRT3DCustomRep(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes,
+                               QRTModelIdentificator& identificator, void* controller)
+    : QRT3DRep(identificator, controller)
+{
+    _bounds.SetInfinite();
+    QRT3DCustomRep::AddGP(primitive, attributes);
+}
+
+QRT3DCustomRep* QRT3DCustomRep::CreateRep()
+{
+    return new QRT3DCustomRep;
+}
+
+QRT3DCustomRep* QRT3DCustomRep::CreateRep(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes)
+{
+    return new QRT3DCustomRep(primitive, attributes);
+}
+
+QRT3DCustomRep::~QRT3DCustomRep()
+{
+    std::vector<QRTGraphicPrimitive*> primitives;
+    for (const Part& part : _parts)
+        primitives.push_back(part.primitive);
+    std::sort(primitives.begin(), primitives.end());
+    primitives.erase(std::unique(primitives.begin(), primitives.end()), primitives.end());
+    for (QRTGraphicPrimitive* primitive : primitives)
+        primitive->Release();
+}
+
+// --- Primitives ------------------------------------------------------------------------------------------------------
+
+void QRT3DCustomRep::AddGP(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes)
+{
+    if (!primitive)
+        return;
+    _parts.push_back({primitive, attributes});
+    LookChanged();
+}
+
+int QRT3DCustomRep::FindLast(const QRTGraphicPrimitive* primitive) const
+{
+    int i = GetGPSize() - 1;
+    while (i >= 0 && _parts[i].primitive != primitive)
+        --i;
+    return i;
+}
+
+void QRT3DCustomRep::RemoveGP(QRTGraphicPrimitive* primitive)
+{
+    const int i = primitive ? FindLast(primitive) : -1;
+    if (i < 0)
+        return;
+    _parts.erase(_parts.begin() + i);
+    LookChanged();
+}
+
+void QRT3DCustomRep::Modify(QRTGraphicPrimitive* former, QRTGraphicPrimitive* primitive,
+                            QRTGraphicAttributeSet* attributes)
+{
+    const int i = former && primitive ? FindLast(former) : -1;
+    if (i < 0)
+        return;
+    _parts[i].primitive = primitive;
+    if (attributes)
+        _parts[i].attributes = *attributes;
+    LookChanged();
+}
+
+QRTGraphicPrimitive* QRT3DCustomRep::GetGP(int i) const
+{
+    return 0 <= i && i < GetGPSize() ? _parts[i].primitive : nullptr;
+}
+
+const QRTGraphicAttributeSet& QRT3DCustomRep::GetAttribut(int i) const
+{
+    if (_parts.empty())
+        return UsualAttributes;
+    return _parts[0 <= i && i < GetGPSize() ? i : 0].attributes;
+}
+
+void QRT3DCustomRep::SetAttribut(int i, const QRTGraphicAttributeSet& attributes)
+{
+    if (i < 0 || i >= GetGPSize())
+        return;
+    _parts[i].attributes = attributes;
+    LookChanged();
+}
+
+void QRT3DCustomRep::SetPickMode(unsigned notPickable)
+{
+    for (Part& part : _parts)
+        part.attributes.SetPickMode(notPickable);
+    QRT3DRep::SetPickMode(notPickable);
+}
+
+void QRT3DCustomRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)
+{
+    if (!mapping)
+        return;
+    for (const Part& part : _parts)
+        part.primitive->ComputeTextureCoordinates(*mapping);
+}
+
+// --- Visit -----------------------------------------------------------------------------------------------------------
+
+bool QRT3DCustomRep::IsWanted(int i, QRTRender& render) const
+{
+    constexpr int OfDrawings = 2;
+    if (GetNamingContext() != OfDrawings)
+        return true;
+    const QRTGraphicPrimitive& primitive = *_parts[i].primitive;
+    return !(render.ViewMode(WithoutPoints) && Is<QRT3DMarkerGP>(primitive)) &&
+           !(render.ViewMode(WithoutPlanes) && primitive.IsAKindOf("QRT3DFixedPlanGP"));
+}
+
+bool QRT3DCustomRep::IsPartDrawable(int i, QRTRender& render) const
+{
+    const QRTGraphicAttributeSet& attributes = _parts[i].attributes;
+    return render.IsDrawable(attributes, i) && !(render.showSpace && attributes.IsHidden());
+}
+
+void QRT3DCustomRep::DrawPart(int i, QRTRender& render)
+{
+    if (IsPartDrawable(i, render))
+        _parts[i].primitive->Draw(render);
+}
+
+/// Cut to a box, a part is drawn only when something of it lies there.
+bool QRT3DCustomRep::HasDetailInSight(QRTRender& render) const
+{
+    const QRTSupport* const support = render.GetSupport();
+    if (!support || support->GetBoxNbPlane() != BoxPlanes || !render.IsAKindOf(QRTRepRender::MetaObject()))
+        return true;
+    for (int i = 0; i < GetGPSize(); ++i)
+        if (IsPartDrawable(i, render) && _parts[i].primitive->DetailCulling(&render))
+            return true;
+    return false;
+}
+
+void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
+{
+    if (!OkToDraw(render, &inside) || (!inside && !HasDetailInSight(render)) || !render.ViewMode(AnyForm))
+        return;
+    const bool asEdges = !render.ViewMode(Shading) && render.ViewMode(Edges);
+    if (render.ViewMode(HiddenLines)) {
+        {
+            const ModeSwitch withoutShading(render, Shading);
+            for (int i = 0; i < GetGPSize(); ++i)
+                if (IsWanted(i, render))
+                    DrawPart(i, render);
+        }
+        if (render.IsDrawable(GetGraphicAttributeSet()))
+            render.AddInstance(this);
+    } else if (render.ViewMode(Outlines) && render.IsDrawable(UsualAttributes)) {
+        DrawOutlines(render);
+        return;
+    }
+    const ModeSwitch withoutHiddenLines(render, HiddenLines);
+    DrawAll(render, asEdges);
+}
+
+/// Without shading the surfaces show their edges.
+void QRT3DCustomRep::DrawAll(QRTRender& render, bool asEdges)
+{
+    for (int i = 0; i < GetGPSize(); ++i) {
+        if (!IsWanted(i, render))
+            continue;
+        const bool isOutlined = asEdges && _parts[i].attributes.GetType() >= SurfaceType;
+        if (isOutlined) {
+            render.InheritElementType(QRTInDepth, 1);
+            render.SetPolygonMode(1);
+        }
+        DrawPart(i, render);
+        if (isOutlined) {
+            render.SetPolygonMode(0);
+            render.InheritElementType(AsItIs, 0);
+        }
+    }
+}
+
+/// The render works out the outlines of surfaces, unless all of them are plain elements.
+void QRT3DCustomRep::DrawOutlines(QRTRender& render)
+{
+    const bool allInDepth = QRTGetAllZBufferElementMode();
+    std::vector<int> plain;
+    bool hasOutlines = false;
+    for (int i = 0; i < GetGPSize(); ++i) {
+        const QRTGraphicPrimitive& primitive = *_parts[i].primitive;
+        const bool hasOutline = Is<QRT3DLineGP>(primitive) || Is<QRT3DFaceGP>(primitive) ||
+                                Is<QRT3DCylinderGP>(primitive) || Is<QRT3DCurvedPipeGP>(primitive);
+        if (!hasOutline) {
+            if (IsWanted(i, render))
+                DrawPart(i, render);
+        } else if (allInDepth || _parts[i].attributes.GetType() != PlainType) {
+            hasOutlines = true;
+        } else {
+            plain.push_back(i);
+        }
+    }
+    if (hasOutlines)
+        render.AddInstance(this);
+    else
+        for (const int i : plain)
+            DrawPart(i, render);
+}
+
+// --- Paths -----------------------------------------------------------------------------------------------------------
+
+/// Highlighted parts lie over the scene; surfaces show through it as a grid.
+void QRT3DCustomRep::DrawPartOfPath(int i, QRTRender& render, bool isFurtive, bool isChosen)
+{
+    if (!render.IsDrawable(_parts[i].attributes, i) || !IsWanted(i, render))
+        return;
+    const unsigned type = _parts[i].attributes.GetType();
+    int stream = type == PlainType ? AsItIs : int{QRTInDepth};
+    bool isGrid = false;
+    if (isFurtive) {
+        if (type >= SurfaceType)
+            return;
+        stream = type == LineType ? int{QRTFurtiveInDepth} : AsItIs;
+    } else if (type >= SurfaceType) {
+        const bool mayBeGrid = !render.IsAPickingRender() || (type == SurfaceType && !isChosen);
+        isGrid = mayBeGrid && !QRTGetNoZBufferSelectionMode();
+        if (!isGrid)
+            stream = type == SolidType ? QRTSolids : QRTSurfaces;
+    }
+    render.InheritElementType(stream, 1);
+    if (isGrid)
+        render.SetPolygonMode(1);
+    _parts[i].primitive->Draw(render);
+    if (isGrid)
+        render.SetPolygonMode(0);
+}
+
+void QRT3DCustomRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
+{
+    if (IsFiltered() && !render.FilterInheritance())
+        return;
+    if (!GetGraphicAttributeSet().IsShowFree() &&
+        (render.showSpace ? IsHidden() : !IsHidden() && !render.insideHiddenBag))
+        return;
+    void* state = nullptr;
+    if (render.DrawRepresentation(*this, inside, state)) {
+        const QRTInternal::BackgroundLeave background(render, *this);
+        if (OkToDraw(render, &inside)) {
+            const int inheritance = QRTInternal::GetInheritanceOfPath(*this);
+            render.InheritAttributes(&GetGraphicAttributeSet(), inheritance);
+            const bool isFurtive = path.GetFurtive();
+            if (path.HasSubElement()) {
+                for (const int* element : path.GetSubElementList())
+                    if (0 <= *element && *element < GetGPSize())
+                        DrawPartOfPath(*element, render, isFurtive, true);
+            } else {
+                for (int i = 0; i < GetGPSize(); ++i)
+                    DrawPartOfPath(i, render, isFurtive, false);
+            }
+            render.InheritElementType(AsItIs, 1);
+            if (inheritance)
+                render.InheritAttributes(&GetGraphicAttributeSet(), 2 * inheritance);
+        }
+    }
+    render.EndDrawRepresentation(*this, state);
+}
+
+// --- Packed leaves -----------------------------------------------------------------------------------------------------
+
+/// Only primitives whose draw operation does nothing but hand them to the render.
+bool QRT3DCustomRep::GetLeafContent(QRTLeafContent& content) const
+{
+    if (GetMetaObject() != MetaObject() || GetNamingContext() != 0)
+        return false;
+    for (const Part& part : _parts) {
+        const auto is = [&](const QRTMetaClass* kind) { return part.primitive->GetMetaObject() == kind; };
+        const int opcode = is(QRT3DFaceGP::MetaObject())     ? int{QRTDrawFace3D}
+                           : is(QRT3DEdgeGP::MetaObject())   ? int{QRTDrawEdge3D}
+                           : is(QRT3DLineGP::MetaObject())   ? int{QRTDrawLine3D}
+                           : is(QRT3DMarkerGP::MetaObject()) ? int{QRTDrawMarker3D}
+                                                             : -1;
+        if (opcode < 0 || part.attributes.IsHidden())
+            return false;
+        content.pieces.push_back({part.primitive, static_cast<std::uint8_t>(opcode), 0, part.attributes});
+    }
+    return true;
+}

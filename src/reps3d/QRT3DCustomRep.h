@@ -1,0 +1,62 @@
+#pragma once
+
+#include "reps3d/QRT3DRep.h"
+
+#include <vector>
+
+/// The leaf that holds primitives of any kind, each with attributes of its own. It never measures them: until somebody
+/// sets its bounding element it is everywhere, and so is all that stands above it.
+class QRT3DCustomRep : public QRT3DRep
+{
+    QRTDeclareClass(QRT3DCustomRep, QRT3DRep)
+    friend class QRTDmuAccess;
+
+public:
+    QRT3DCustomRep();
+    QRT3DCustomRep(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes);
+    QRT3DCustomRep(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes,
+                   QRTModelIdentificator& identificator, void* controller);
+    QRT3DCustomRep(const QRT3DCustomRep&) = delete;
+    QRT3DCustomRep& operator=(const QRT3DCustomRep&) = delete;
+    ~QRT3DCustomRep() override; ///< ends its primitives
+    static QRT3DCustomRep* CreateRep();
+    static QRT3DCustomRep* CreateRep(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes);
+
+    void SetPickMode(unsigned notPickable) override; ///< of all primitives too
+    void UpdateTextureCoordinates(QRTMappingOperator* mapping) override;
+    void DrawShading(QRTRender& render, int inside) override;
+    void DrawPath(QRTRender& render, int inside,
+                  QRTRepPath& path) override; ///< of the parts that the path names, or all
+    QRTGraphicPrimitive* GetGeomElement(int i) override { return GetGP(i); }
+    bool GetLeafContent(QRTLeafContent& content) const override;
+
+    // Out of the list the first one's attributes are answered, or the usual ones
+    virtual const QRTGraphicAttributeSet& GetAttribut(int i) const;
+    virtual void GetAttribut(int i, QRTGraphicAttributeSet& attributes) const { attributes = GetAttribut(i); }
+    virtual void SetAttribut(int i, const QRTGraphicAttributeSet& attributes);
+    virtual void AddGP(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes); ///< takes it over …
+    virtual void RemoveGP(QRTGraphicPrimitive* primitive); ///< … and hands it back
+    virtual void Modify(QRTGraphicPrimitive* former, QRTGraphicPrimitive* primitive,
+                        QRTGraphicAttributeSet* attributes); ///< null: as they were
+    virtual int GetGPSize() const { return static_cast<int>(_parts.size()); }
+    virtual QRTGraphicPrimitive* GetGP(int i) const; ///< null outside of the list
+
+private:
+    struct Part
+    {
+        QRTGraphicPrimitive* primitive;
+        QRTGraphicAttributeSet attributes;
+    };
+    class ModeSwitch;
+
+    int FindLast(const QRTGraphicPrimitive* primitive) const; ///< -1: not here
+    bool IsWanted(int i, QRTRender& render) const;            ///< in this naming context
+    bool IsPartDrawable(int i, QRTRender& render) const;
+    void DrawPart(int i, QRTRender& render);
+    void DrawAll(QRTRender& render, bool asEdges);
+    void DrawOutlines(QRTRender& render);
+    void DrawPartOfPath(int i, QRTRender& render, bool isFurtive, bool isChosen);
+    bool HasDetailInSight(QRTRender& render) const;
+
+    std::vector<Part> _parts;
+};
