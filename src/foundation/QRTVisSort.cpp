@@ -2,14 +2,67 @@
 
 #include "foundation/SortSteps.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <cstdint>
 #include <numeric>
 #include <vector>
 
 using namespace QRTInternal;
 
 namespace {
+
+/// The greatest element stands at the top, position 0; the children of i are 2i + 1 and 2i + 2.
+template <class Elements>
+void SiftDown(const Elements& elements, int top, int count)
+{
+    for (int largest = top;; top = largest) {
+        const std::int64_t left = std::int64_t{2} * top + 1;
+        for (std::int64_t child = left; child < std::min<std::int64_t>(left + 2, count); ++child)
+            if (elements.Compare(static_cast<int>(child), largest) > 0)
+                largest = static_cast<int>(child);
+        if (largest == top)
+            return;
+        elements.Swap(top, largest);
+    }
+}
+
+template <class Elements>
+void HeapSort(const Elements& elements, int count)
+{
+    for (int i = count / 2 - 1; i >= 0; --i)
+        SiftDown(elements, i, count);
+    for (int last = count - 1; last > 0; --last) {
+        elements.Swap(0, last);
+        SiftDown(elements, 0, last);
+    }
+}
+
+template <class T>
+void InsertionSort(const SortedPointers<T>& elements, int count)
+{
+    for (int i = 1; i < count; ++i) {
+        T* const record = elements.records[i];
+        int j = i;
+        while (j > 0 && elements.compare(elements.records[j - 1], record, elements.m) > 0)
+            --j;
+        std::rotate(elements.records + j, elements.records + i, elements.records + i + 1);
+        if (elements.companions)
+            std::rotate(elements.companions + j, elements.companions + i, elements.companions + i + 1);
+    }
+}
+
+/// A few are sorted by insertion, which is faster for them.
+template <class T>
+void SortPointers(const SortedPointers<T>& elements, int count)
+{
+    constexpr int few = 50;
+    if (count < few)
+        InsertionSort(elements, count);
+    else
+        HeapSort(elements, count);
+}
 
 template <class T>
 struct ComparedValues : SortedRecords<T>
