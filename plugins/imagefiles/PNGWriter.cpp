@@ -143,8 +143,9 @@ int ChooseStrategy(std::span<const unsigned char> data)
 {
     constexpr std::size_t PieceSize = 1 << 15;
     constexpr double WorthTheTime = 1.05;
-    const std::size_t size = std::min(PieceSize, data.size());
-    const auto piece = data.subspan((data.size() - size) / 2, size);
+    if (data.size() <= 2 * PieceSize) // no time to be won
+        return Z_FILTERED;
+    const auto piece = data.subspan((data.size() - PieceSize) / 2, PieceSize);
     const std::size_t runs = Deflate(piece, Z_RLE, Z_FINISH).size(), all = Deflate(piece, Z_FILTERED, Z_FINISH).size();
     return static_cast<double>(runs) < WorthTheTime * static_cast<double>(all) ? Z_RLE : Z_FILTERED;
 }

@@ -318,6 +318,9 @@ Coding EncodeTIFF(std::FILE* file, const QRTPixelImage& image, TIFFCoding coding
     const bool indexed = coding == TIFFCoding::Indexed || coding == TIFFCoding::IndexedPackBits;
     return WriteInFormat(indexed ? IndexedFormats : Formats, image, Coding::Failed, [&](const QRTPixelImage& coded) {
         const PictureRows rows(coded);
+        constexpr std::uint64_t MostBytes = std::numeric_limits<std::uint32_t>::max(); // that places in a file count
+        if (coding == TIFFCoding::Plain && std::uint64_t{rows.GetRowSize()} * rows.GetHeight() > MostBytes)
+            return Coding::TooLarge;
         const TIFFHandle tiff = rows ? OpenTIFF(file, "w") : nullptr;
         if (!tiff)
             return Coding::Failed;

@@ -332,6 +332,15 @@ TEST(ImageFiles, NoMemoryForPixelsThatAFileCannotHold)
         }
         EXPECT_FALSE(ReadFile(box.Write("image", file))) << c.format;
     }
+
+    MakePicture(8, 8, QRTPixelsGrey)->WriteToFile("TIFF", box.Path("image").c_str());
+    std::string file = box.Read("image");
+    for (const char* field : {"0201030001000000", "1501030001000000"}) { // bits a sample, samples a pixel
+        const std::size_t place = file.find(FromHex(field));
+        ASSERT_NE(place, file.npos);
+        file.replace(place + 8, 2, "\xFF\xFF");
+        EXPECT_FALSE(ReadFile(box.Write("image", file))) << field;
+    }
 }
 
 TEST(ImageFiles, FailuresSayWhy)
