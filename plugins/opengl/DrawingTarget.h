@@ -2,6 +2,7 @@
 
 #include "foundation/QRT4x4Matrix.h"
 #include "foundation/QRTVisColorf.h"
+#include "images/QRTTexturePixelImage.h"
 #include "opengl/QRTGLRender.h"
 #include "opengl/SupportPicture.h"
 #include "support/QRTSupport.h"
@@ -38,9 +39,9 @@ public:
     {
         return _picture.GrabColours(x, y, width, height, into, flag);
     }
-    QRTPixelImage* GrabPixelZImage(int x, int y, int width, int height, QRTTexturePixelImage*, int) override
+    QRTPixelImage* GrabPixelZImage(int x, int y, int width, int height, QRTTexturePixelImage* into, int) override
     {
-        return _picture.GrabDepths(x, y, width, height, nullptr);
+        return _picture.GrabDepths(x, y, width, height, into);
     }
 
     QRTDrawRender* CreateDrawingRender() override { return new QRTGLRender(*this, _picture); }

@@ -8,6 +8,7 @@
 #include "support/QRTVisuContextManager.h"
 #include "support/QRTVisualizationScheduler.h"
 
+#include <algorithm>
 #include <cstring>
 
 // The entries of the OpenGL driver. What is missing here the library answers itself.
@@ -36,8 +37,16 @@ extern "C" {
 /// Callers keep each answer for the life of the process.
 std::int64_t Driver_DrawMenb(std::int32_t code)
 {
-    enum : std::int32_t { IsThere = 0, StripsByTwo = 20, TestsFaces = 100 };
-    return code == IsThere || code == StripsByTwo || code == TestsFaces;
+    enum : std::int32_t {
+        IsThere = 0,
+        RunsOfEdges = 4,
+        RunsOfFaces = 5,
+        EachLookOnce = 10,
+        StripsByTwo = 20,
+        TestsFaces = 100
+    };
+    constexpr std::int32_t On[] = {IsThere, RunsOfEdges, RunsOfFaces, EachLookOnce, StripsByTwo, TestsFaces};
+    return std::ranges::find(On, code) != std::end(On);
 }
 
 std::uint16_t Driver_IsOpenGLExtensionPresent(const char* name)

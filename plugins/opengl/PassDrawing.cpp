@@ -77,7 +77,7 @@ void PassDrawing::EndView()
 
 void PassDrawing::SetAmbientLight(float red, float green, float blue)
 {
-    _view.ambientLight = {red, green, blue, 0};
+    _ambientLight = {red, green, blue};
     _viewChanged = true;
 }
 
@@ -163,22 +163,26 @@ void PassDrawing::PopFence()
 void PassDrawing::UpdateView()
 {
     _viewChanged = false;
-    constexpr PassLight FromTheEye = {{0, 0, 1}, {1, 1, 1}, {0, 0, 0}, -2, true, false};
     std::vector<PassLight> lights = _lights;
-    if (lights.empty())
-        lights.push_back(FromTheEye);
-    _view.ambientLight[3] = static_cast<float>(lights.size());
-    Affine turn = _sceneToEye;
-    for (auto& column : turn.columns)
-        column[3] = 0;
+    if (lights.empty()) { // white, from the eye, and as strong as full surfaces allow
+        PassLight light = {{0, 0, 1}, {}, {}};
+        for (int i = 0; i < 3; ++i)
+            light.colour[i] = light.shine[i] = std::max(1 - _ambientLight[i], 0.5f);
+        lights.push_back(light);
+    }
+    const auto four = [](const std::array<float, 3>& three, float last) {
+        return View::Four{three[0], three[1], three[2], last};
+    };
+    _view.ambientLight = four(_ambientLight, static_cast<float>(lights.size()));
     for (std::size_t i = 0; i < lights.size(); ++i) {
         const PassLight& light = lights[i];
-        const Affine toEye = !light.isInScene ? Affine() : light.isDirectional ? turn : _sceneToEye;
-        const std::array<float, 3> place = toEye(light.place[0], light.place[1], light.place[2]);
-        _view.lightPlaces[i] = {place[0], place[1], place[2], light.isDirectional ? 0.f : 1.f};
-        _view.lightColours[i] = {light.colour[0], light.colour[1], light.colour[2], 0};
-        const Affine turnAxis = light.isInScene ? turn : Affine();
-        _view.lightCones[i] = Normalised(turnAxis(light.axis[0], light.axis[1], light.axis[2]), light.cone);
+        _view.lightPlaces[i] = four(light.place, light.isDirectional ? 0.f : 1.f);
+        _view.lightColours[i] = four(light.colour, 0);
+        _view.lightShines[i] = four(light.shine, 0);
+        _view.lightCones[i] = Normalised(light.axis, light.cone);
+        _view.lightFades[i] = light.fades;
+        for (int k = 0; k < 3; ++k)
+            _view.ambientLight[k] += light.ambient[k];
     }
 
     std::size_t planes = 0;

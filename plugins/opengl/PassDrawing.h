@@ -7,15 +7,17 @@
 
 class QRTVisuStateMachine;
 
-/// A light as the shaders take it, in the eye's frame or in the scene's.
+/// A light in the eye's frame.
 struct PassLight
 {
-    float place[3]; ///< of a directional one: the direction towards it
-    float colour[3];
-    float axis[3] = {0, 0, 0};
-    float cone = -2; ///< cosine of half its angle; below -1: it shines all around
-    bool isDirectional;
-    bool isInScene; ///< else fixed to the eye
+    std::array<float, 3> place;  ///< of a directional one: the direction towards it
+    std::array<float, 3> colour; ///< on matt surfaces …
+    std::array<float, 3> shine;  ///< … and on shining ones
+    std::array<float, 3> ambient = {0, 0, 0};
+    bool isDirectional = true;
+    std::array<float, 3> axis = {0, 0, 0};
+    float cone = -2;                 ///< cosine of half its angle; below -1: it shines all around
+    View::Four fades = {1, 0, 0, 0}; ///< always, with the distance, with its square; exponent in the cone
 };
 
 /// What the renders of one pass share, whatever matrix they stand under: the view, its lights and cuts, and what the
@@ -78,6 +80,7 @@ private:
     View _view;
     bool _viewChanged = false;
     Affine _sceneToEye;
+    std::array<float, 3> _ambientLight = {0, 0, 0};
     std::vector<PassLight> _lights;
     Planes _framePlanes, _filterPlanes;
     std::vector<Fence> _fences;

@@ -1,6 +1,7 @@
 #include "opengl/QRTGLContext.h"
 
 #include "opengl/QRTGLStateMachine.h"
+#include "opengl/card/CardFacts.h"
 #include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
 #include "support/QRTVisuContextManager.h"
@@ -40,16 +41,18 @@ void QRTGLContext::Prepare()
     _card->MakeCurrent();
     _tools = std::make_unique<Tools>();
     _stateMachine = std::make_unique<QRTGLStateMachine>(_tools->painter);
+    _stateMachine->SetPolygonOffsetFill(1); // edges win over their faces
     _gpuStorageManager = std::make_unique<QRTVisGPUStorageManager>(this);
     _texturesStorageManager = std::make_unique<QRTVisTexturesStorageManager>(this);
-    const char* const renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-    const bool isSoftware = renderer && (std::strstr(renderer, "llvmpipe") || std::strstr(renderer, "softpipe"));
-    _acceleration = isSoftware ? QRTAccelerationSoftware : QRTAccelerationHardware;
+    const CardFacts facts = CardFacts::Ask();
+    _acceleration = facts.isSoftware ? QRTAccelerationSoftware : QRTAccelerationHardware;
 
     // The library finds no video memory on many machines, and would keep nothing on the card
     if (!QRTGetEnv("QRTGFXMEM")) {
-        constexpr float WhenNobodyKnows = 1 << 30;
-        const float wanted = WhenNobodyKnows, given = _gpuStorageManager->CheckMemFree(0);
+        constexpr float WhenNobodyKnows = 1 << 30, BytesOfHalfAKilobyte = 512;
+        const float wanted =
+            facts.memory > 0 ? static_cast<float>(facts.memory) * BytesOfHalfAKilobyte : WhenNobodyKnows;
+        const float given = _gpuStorageManager->CheckMemFree(0);
         if (given < wanted)
             _gpuStorageManager->IncreaseMemFree(wanted - given);
     }
@@ -91,4 +94,12 @@ GLuint QRTGLContext::GetWhite()
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
     }
     return _tools->white;
+}
+
+GLuint QRTGLContext::GetSampler(const TextureSampling& sampling)
+{
+    const auto [known, isNew] = _tools->samplers.try_emplace(sampling, 0);
+    if (isNew)
+        known->second = sampling.MakeSampler();
+    return known->second;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "opengl/QRTGLTexture.h"
 #include "opengl/card/CardContext.h"
 #include "opengl/card/GlyphAtlas.h"
 #include "opengl/card/Painter.h"
@@ -8,6 +9,7 @@
 #include "support/QRTVisTexturesStorageManager.h"
 #include "support/QRTVisuContext.h"
 
+#include <map>
 #include <memory>
 
 /// A context and what draws in it.
@@ -32,16 +34,23 @@ public:
     ScreenQuad& GetQuad() { return _tools->quad; }
     GlyphAtlas& GetGlyphs() { return _tools->glyphs; }
     GLuint GetWhite(); ///< a texture of one white pixel
+    GLuint GetSampler(const TextureSampling& sampling);
 
 private:
     struct Tools
     {
-        ~Tools() { glDeleteTextures(1, &white); }
+        ~Tools()
+        {
+            glDeleteTextures(1, &white);
+            for (const auto& [sampling, sampler] : samplers)
+                glDeleteSamplers(1, &sampler);
+        }
 
         Painter painter;
         ScreenQuad quad;
         GlyphAtlas glyphs;
         GLuint white = 0;
+        std::map<TextureSampling, GLuint> samplers; ///< one for each way, as long as the context
     };
 
     QRTGLContext(QRTVisuContext* partner, QRTNativeDevice* device, std::unique_ptr<CardContext> card);

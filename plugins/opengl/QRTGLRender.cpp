@@ -60,6 +60,7 @@ void QRTGLRender::StandUnder(QRTGLRender& parent, const Affine& own)
     _isToEyeKnown = false;
     _colour = parent._colour;
     _look = parent._look;
+    _mapping = parent._mapping;
     _frameBelow.Forget();
     _leaf.Forget();
     _surfaceLook.Forget();
@@ -220,9 +221,10 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _leaf.Forget();
     _drawing->BeginView(sceneToEye, projection, whole, shown, shift);
     _drawing->SetLighting(!IsLightingDisabled());
-    float red = 1, green = 1, blue = 1;
+    float red, green, blue, ambient[3];
     GetGlobalAmbientLight(red, green, blue);
-    _drawing->SetAmbientLight(red, green, blue);
+    GetSupport()->GetGlobalAmbientLight(&ambient[0], &ambient[1], &ambient[2]);
+    _drawing->SetAmbientLight(red * ambient[0], green * ambient[1], blue * ambient[2]);
     SetClippingMode(1);
 }
 
@@ -286,16 +288,16 @@ void QRTGLRender::SetLineAttributes(const int& thickness, const int& lineType)
 void QRTGLRender::SetMaterialProperties(QRTGraphicMaterial& material)
 {
     const bool hasColours = material.GetMaterialPropertiesActivation() != 0;
-    const auto set = [&](View::Four& four, QRTColorType colour, QRTCoefficientType coefficient) {
+    const auto get = [&](QRTColorType colour, QRTCoefficientType coefficient, bool isOwn) {
         const float share = material.GetCoefficient(coefficient);
         float red = 1, green = 1, blue = 1;
-        if (hasColours)
+        if (isOwn)
             material.GetColor(colour, red, green, blue);
-        four = {red * share, green * share, blue * share, hasColours ? 0.f : 1.f};
+        return View::Four{red * share, green * share, blue * share, isOwn ? 0.f : 1.f};
     };
-    set(_look.ambient, QRTAmbientColor, QRTAmbientCoefficient);
-    set(_look.diffuse, QRTDiffuseColor, QRTDiffuseCoefficient);
-    set(_look.specular, QRTSpecularColor, QRTSpecularCoefficient);
+    _look.ambient = get(QRTAmbientColor, QRTAmbientCoefficient, hasColours);
+    _look.diffuse = get(QRTDiffuseColor, QRTDiffuseCoefficient, hasColours);
+    _look.specular = get(QRTSpecularColor, QRTSpecularCoefficient, true);
     constexpr float FullShininess = 128;
     _look.specular[3] = std::max(material.GetCoefficient(QRTShininess) * FullShininess, 1.f);
     _look.opacity = hasColours ? 1 - material.GetCoefficient(QRTTransparency) : 1;

@@ -2,6 +2,7 @@
 
 #include "opengl/PassDrawing.h"
 #include "renders/QRTDrawRender.h"
+#include "support/QRTTextureTypes.h"
 
 #include <memory>
 #include <string>
@@ -16,6 +17,8 @@ class QRTGLRender : public QRTDrawRender
 public:
     QRTGLRender(const QRTSupport& support, SupportPicture& picture);
     ~QRTGLRender() override;
+
+    using QRTDrawRender::Draw3DMirror;
 
     // Views and streams
     void Draw(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
@@ -36,11 +39,13 @@ public:
     void SetColor(float red, float green, float blue, float alpha) override;
     void SetLineAttributes(const int& thickness, const int& lineType) override;
     void SetMaterialProperties(QRTGraphicMaterial& material) override;
+    void SetTexture(int on, QRTGraphicMaterial& material) override;
     void SetAlphaTransparency(int dialog) override;
     void SetPolygonOffset(int on) override;
     void SetPolygonMode(int mode) override;
     void SetColorMask(int mask) override;
     void SetAllElementInZMode(int on) override;
+    void DrawLightSource(QRT3DLightSourceGP& light) override;
 
     // Cuts
     void SetClippingMode(int mode) override;
@@ -49,6 +54,23 @@ public:
     void EndDrawClippingPlanes(float* record) override;
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
+
+    // Primitives that keep their geometry
+    void Draw3DFace(QRT3DFaceGP& face) override;
+    void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override;
+    void Draw3DMirror(QRT3DMirrorGP& mirror, unsigned dimension) override;
+    void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
+    void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
+    void Draw3DEdge(QRT3DEdgeGP& edge) override;
+    void Draw3DLine(QRT3DLineGP& line) override;
+    void Draw3DMarker(QRT3DMarkerGP& marker) override;
+    void Draw3DIndexedLine(QRT3DIndexedLineGP& line) override;
+    void Draw3DBufferedIndexedLine(QRT3DIndexedLineGPVBO& line) override;
+    void DrawQRTViz3DFace(QRTViz3DFace* face) override;
+    void DrawQRTViz3DEdge(QRTViz3DEdge* edge) override;
+    void DrawQRTViz3DLine(QRTViz3DLine* line) override;
+    void DrawQRTViz3DMarker(QRTViz3DMarker* marker) override;
+    void DrawQRTVizIndexed3DMarker(QRTVizIndexed3DMarker* marker) override;
 
     // Immediate operations
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
@@ -97,7 +119,10 @@ private:
     const Affine& GetToEye() const; ///< from the frame of this render
     std::uint32_t GetFrame(Painter& painter);
     std::uint32_t GetLeaf(Painter& painter);
+    std::uint32_t GetTextureKind(const Shape& shape) const;
     std::uint32_t GetLook(Painter& painter, Drawn drawn, std::uint32_t kind = 0);
+    template <class Make>
+    void DrawKept(const void* key, Drawn drawn, Make make);
     void DrawShape(Painter& painter, const Shape& shape, Drawn drawn, std::uint32_t kind = 0);
     void DrawLine(const float* points, int count, int dimension, int kind, TessFlag flag);
     void DrawMarkers(const float* points, int count, int dimension, QRTSymbolType symbol);
@@ -117,7 +142,8 @@ private:
     mutable Affine _toEye; ///< with all above it
     mutable bool _isToEyeKnown = false;
     std::uint32_t _colour;
-    Look _look; ///< its parts for surfaces and for lines
+    Look _look;                    ///< its parts for surfaces and for lines
+    QRTMappingFunction _mapping{}; ///< of the texture
     PainterNumber _leaf, _surfaceLook, _lineLook;
     PainterNumber _frameBelow; ///< the frame that the leaves one level below stand in
 };

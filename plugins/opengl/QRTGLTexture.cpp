@@ -1,7 +1,5 @@
 #include "opengl/QRTGLTexture.h"
 
-#include "opengl/card/GL.h"
-
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
@@ -40,10 +38,7 @@ GLint GetWrapping(QRTTextureWrapping wrapping)
     }
 }
 
-} // namespace
-
-void SetTextureSampling(QRTTextureWrapping wrapS, QRTTextureWrapping wrapT, QRTTextureFilter magnifying,
-                        QRTTextureFilter minifying)
+GLint GetMinifying(QRTTextureFilter filter)
 {
     static constexpr GLint Filters[] = {GL_NEAREST,
                                         GL_LINEAR,
@@ -51,15 +46,37 @@ void SetTextureSampling(QRTTextureWrapping wrapS, QRTTextureWrapping wrapT, QRTT
                                         GL_LINEAR_MIPMAP_NEAREST,
                                         GL_NEAREST_MIPMAP_LINEAR,
                                         GL_LINEAR_MIPMAP_LINEAR};
-    constexpr GLfloat white[] = {1, 1, 1, 1};
-    const auto last = static_cast<int>(std::size(Filters)) - 1;
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GetWrapping(wrapS));
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GetWrapping(wrapT));
-    glTexParameterfv(GL_TEXTURE_2D, GL_TEXTURE_BORDER_COLOR, white);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, magnifying == QRTTextureNearest ? GL_NEAREST : GL_LINEAR);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, Filters[std::clamp<int>(minifying, 0, last)]);
+    return Filters[std::clamp<int>(filter, 0, static_cast<int>(std::size(Filters)) - 1)];
+}
+
+constexpr GLfloat Border[] = {1, 1, 1, 1};
+
+template <class Set>
+void Apply(const TextureSampling& sampling, Set set)
+{
+    set(GL_TEXTURE_WRAP_S, GetWrapping(sampling.wrapS));
+    set(GL_TEXTURE_WRAP_T, GetWrapping(sampling.wrapT));
+    set(GL_TEXTURE_MAG_FILTER, sampling.magnifying == QRTTextureNearest ? GL_NEAREST : GL_LINEAR);
+    set(GL_TEXTURE_MIN_FILTER, GetMinifying(sampling.minifying));
+}
+
+} // namespace
+
+void TextureSampling::SetOnTexture() const
+{
+    Apply(*this, [](GLenum what, GLint value) { glTexParameteri(GL_TEXTURE_2D, what, value); });
+    glTexParameterfv(GL_TEXTURE_2D, GL_TEXTURE_BORDER_COLOR, Border);
     if (minifying > QRTTextureLinear)
         glGenerateMipmap(GL_TEXTURE_2D);
+}
+
+GLuint TextureSampling::MakeSampler() const
+{
+    GLuint sampler;
+    glGenSamplers(1, &sampler);
+    Apply(*this, [sampler](GLenum what, GLint value) { glSamplerParameteri(sampler, what, value); });
+    glSamplerParameterfv(sampler, GL_TEXTURE_BORDER_COLOR, Border);
+    return sampler;
 }
 
 void QRTGLTexture::GenerateGPU(std::uint32_t& name)
@@ -80,7 +97,8 @@ void QRTGLTexture::GenerateGPU(std::uint32_t& name)
     const QRTVisuTextureParameters parameters = GetTextureParameters();
     QRTTextureFilter magnifying, minifying;
     parameters.GetTextureFilter(magnifying, minifying);
-    SetTextureSampling(parameters.GetTextureWrapping(0), parameters.GetTextureWrapping(1), magnifying, minifying);
+    TextureSampling{parameters.GetTextureWrapping(0), parameters.GetTextureWrapping(1), magnifying, minifying}
+        .SetOnTexture();
 }
 
 void QRTGLTexture::BindGPU(std::uint32_t name)

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "opengl/card/GL.h"
 #include "support/QRTVisuTexture.h"
+
+#include <compare>
 
 /// Textures keep the size they are asked for, and their coordinates always run from 0 to 1.
 class QRTGLTexture : public QRTVisuTexture
@@ -23,6 +26,13 @@ private:
     int _rectangleMode = 0;
 };
 
-/// The parameters of the texture that is bound.
-void SetTextureSampling(QRTTextureWrapping wrapS, QRTTextureWrapping wrapT, QRTTextureFilter magnifying,
-                        QRTTextureFilter minifying);
+/// How a texture is read between and beyond its texels.
+struct TextureSampling
+{
+    QRTTextureWrapping wrapS, wrapT;
+    QRTTextureFilter magnifying, minifying;
+
+    auto operator<=>(const TextureSampling&) const = default;
+    void SetOnTexture() const; ///< the one that is bound
+    GLuint MakeSampler() const;
+};

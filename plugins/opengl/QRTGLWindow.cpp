@@ -2,6 +2,7 @@
 
 #include "opengl/QRTGLContext.h"
 #include "opengl/RestingContexts.h"
+#include "support/QRTVisualizationScheduler.h"
 #include "support/QRTWindowsDrawingArea.h"
 
 #include <cstdlib>
@@ -109,6 +110,7 @@ void QRTGLWindow::Expose()
         Show(true);
     } else {
         SetExposeJustDoneFlag();
+        QRTVisualizationScheduler::GetInstance()->DrawRequest(this);
     }
     DispatchCallbacks(GRAPHICWINDOW_EXPOSE(), nullptr);
 }

@@ -1,9 +1,17 @@
+#include "Sandbox.h"
+#include "SecondProcess.h"
 #include "fonts/QRTCharacterFont.h"
 #include "foundation/QRTVisColorf.h"
 #include "images/QRTPixelImage.h"
+#include "primitives3d/QRT3DLightSourceGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 #include "renders/QRTDrawRender.h"
 #include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
+#include "support/QRTVisGPUStorageManager.h"
+#include "support/QRTVisuContext.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -32,7 +40,7 @@ struct Colour
 };
 constexpr Colour Black = {0, 0, 0}, Red = {255, 0, 0}, Green = {0, 255, 0}, Blue = {0, 0, 255};
 
-enum Stream { Solids = 3, Transparent = 5, Edges = 6, HiddenEdges = 7, OverScene = 10, Flat = 46 };
+enum Stream { Lights = 2, Solids = 3, Transparent = 5, Edges = 6, HiddenEdges = 7, OverScene = 10, Flat = 46 };
 
 /// A model unit is a pixel, the origin the middle of the picture; z points to the viewer.
 class RenderTest : public testing::Test
@@ -94,6 +102,15 @@ protected:
         isDrawn = false;
         const unsigned char* p = image->GetPixelsToRead() + 4 * ((y + Size / 2) * Size + x + Size / 2);
         return {p[0], p[1], p[2]};
+    }
+
+    int CountLit()
+    {
+        int lit = 0;
+        for (int y = -Size / 2; y < Size / 2; ++y)
+            for (int x = -Size / 2; x < Size / 2; ++x)
+                lit += At(x, y) != Black;
+        return lit;
     }
 
     QRTRef<QRTPixelImage> image;
@@ -185,6 +202,30 @@ TEST_F(RenderTest, StreamsDecideWhatWins)
         EXPECT_EQ(At(10, y), c.expected) << c.what;
         y += 2;
     }
+}
+
+TEST_F(RenderTest, LightsShineWhereTheyPoint)
+{
+    const auto get = [&](const QRT3DLightSourceGP& light, int x) {
+        support->Clear(0x4500, QRTVisColorf(0, 0, 0, 0));
+        render->BeginDraw(view);
+        Play(Lights, [&] { render->DrawLightSource(const_cast<QRT3DLightSourceGP&>(light)); });
+        Play(Solids, [&] { Draw(*render, Red, -20, -20, 40, 0); });
+        return int{At(x, 0).red};
+    };
+    const QRTMathDirectionf up(0, 0, 1), down(0, 0, -1);
+    const QRTMathPointf above(0, 0, 10 * pixel);
+    const int dark = get({QRTDirectionalLight, QRTLightOfScene, {}, down, 180, 0, 1, 0, 0}, 0);
+    EXPECT_GT(get({QRTDirectionalLight, QRTLightOfScene, {}, up, 180, 0, 1, 0, 0}, 0), dark + 50);
+    EXPECT_GT(get({QRTDirectionalLight, QRTLightOfEye, {}, up, 180, 0, 1, 0, 0}, 0), dark + 50);
+
+    const QRT3DLightSourceGP spot(QRTSpotLight, QRTLightOfScene, above, down, 30, 0, 1, 0, 0);
+    EXPECT_GT(get(spot, 0), dark + 50);
+    EXPECT_EQ(get(spot, 15), dark) << "outside of the cone";
+    const QRT3DLightSourceGP point(QRTPointLight, QRTLightOfScene, above, down, 180, 0, 1, 0, 0),
+        weak(QRTPointLight, QRTLightOfScene, above, down, 180, 0, 4, 0, 0);
+    EXPECT_GT(get(point, 15), dark + 20);
+    EXPECT_LT(get(weak, 0), get(point, 0));
 }
 
 TEST_F(RenderTest, TransparentSurfacesShowWhatLiesBehind)
@@ -355,4 +396,105 @@ TEST_F(RenderTest, TextsStandUprightAtTheirAnchor)
     QRTSupport::_characterFont->Destroy();
     QRTSupport::_characterFont = nullptr;
     QRTScreenFont::UseFixedFigures(false);
+}
+
+namespace {
+
+/// Two rows of four points, as triangles, as a strip and as fans.
+struct Band
+{
+    explicit Band(float pixel)
+    {
+        for (const float y : {0.f, 10.f})
+            for (int x = 0; x < 4; ++x)
+                places.insert(places.end(), {static_cast<float>(x) * 6 * pixel, y * pixel, 0});
+        points = new QRTVizOptimizedVertexBuffer(8, 0, places.data(), nullptr, nullptr, 0, nullptr, nullptr);
+    }
+    ~Band() { points->Release(); }
+
+    QRTViz3DFace AsTriangles() const
+    {
+        const std::vector<std::uint8_t> numbers = {0, 1, 4, 4, 1, 5, 1, 2, 5, 5, 2, 6, 2, 3, 6, 6, 3, 7};
+        return {numbers.data(), 6, nullptr, 0, nullptr, nullptr, 0, nullptr, 0, nullptr, 1};
+    }
+    QRTViz3DFace AsStrip() const
+    {
+        const std::uint32_t places[] = {0, 12, 3, 15, 6, 18, 9, 21};
+        const unsigned length = 8;
+        return {nullptr, 0, places, 1, &length, nullptr, 0, nullptr, nullptr};
+    }
+    QRTViz3DFace AsFans() const
+    {
+        const std::uint16_t places[] = {0, 3, 15, 12, 3, 6, 18, 15, 6, 9, 21, 18};
+        const unsigned lengths[] = {4, 4, 4};
+        return {nullptr, 0, nullptr, 0, nullptr, places, 3, lengths, 1, nullptr, 0};
+    }
+
+    std::vector<float> places;
+    QRTVizVertexBuffer* points;
+};
+
+} // namespace
+
+TEST_F(RenderTest, FacesLookAlikeHoweverTheyAreKept)
+{
+    const Band band(pixel);
+    const auto draw = [&](QRTViz3DFace face) {
+        support->Clear(0x4500, QRTVisColorf(0, 0, 0, 0));
+        render->SetColor(1, 0, 0, 1);
+        Play(Solids, [&] {
+            render->SetCurrentVertexBuffer(band.points);
+            render->DrawQRTViz3DFace(&face);
+        });
+        return CountLit();
+    };
+    EXPECT_EQ(draw(band.AsTriangles()), 180);
+    EXPECT_EQ(draw(band.AsStrip()), 180);
+    EXPECT_EQ(draw(band.AsFans()), 180);
+
+    const std::uint8_t places[] = {0, 3, 6, 9};
+    QRTViz3DEdge edge(places, 4, 0, 0, 1, 1, 0);
+    Play(Edges, [&] {
+        render->SetColor(0, 1, 0, 1);
+        render->DrawQRTViz3DEdge(&edge);
+    });
+    EXPECT_TRUE(At(9, 0) == Green || At(9, -1) == Green) << "it lies between two rows";
+}
+
+/// Without room on the card all goes along with each picture. The account counts only when this is asked at the start.
+static const SecondProcess poor("poor", [] {
+    QRTSupport like(Size, Size, nullptr);
+    const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+    const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+    ASSERT_TRUE(support && support->SetContext());
+    QRT3DViewpoint view;
+    const Band band(0.1f);
+    QRTViz3DFace face = band.AsTriangles();
+    QRTVisGPUStorageManager& manager = *support->GetVisuContext()->GetGPUStorageManager();
+    std::vector<unsigned char> pictures[2];
+    for (std::vector<unsigned char>& picture : pictures) {
+        support->Clear();
+        const std::unique_ptr<QRTDrawRender> render(support->CreateDrawingRender());
+        render->BeginDraw(view);
+        render->BeginDrawDL(static_cast<QRTVizElementType>(Solids));
+        render->SetCurrentVertexBuffer(band.points);
+        render->DrawQRTViz3DFace(&face);
+        render->EndDrawDL(static_cast<QRTVizElementType>(Solids));
+        support->GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
+        picture.assign(image->GetPixelsToRead(), image->GetPixelsToRead() + Size * Size * 3);
+
+        std::uint32_t used;
+        manager.GetMemoryUsed(&used, 1);
+        EXPECT_EQ(used, &picture == pictures ? 96u : 0u);
+        manager.DestroyAllStorages();
+        manager.DecreaseMemFree(1e12f);
+    }
+    EXPECT_EQ(pictures[0], pictures[1]);
+    support->UnsetContext();
+});
+TEST(Memory, WithoutRoomOnTheCardThePictureStays)
+{
+    Sandbox sandbox;
+    sandbox.Set("QRTVBOInShared", "0");
+    EXPECT_EQ(poor.Run(), 0);
 }

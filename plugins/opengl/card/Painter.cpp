@@ -179,6 +179,7 @@ void Painter::Flush()
             call.instances.clear();
         }
         glBindVertexArray(0);
+        glBindSampler(PictureUnit, 0);
         _callCount = 0;
     }
     if (!_oldTextures.empty()) {
@@ -242,6 +243,7 @@ void Painter::Apply(const Look& look, std::uint32_t kind, const KnownProgram& pr
     }
     if (kind & ProgramKind::Textured) {
         glBindTexture(GL_TEXTURE_2D, look.picture);
+        glBindSampler(PictureUnit, look.sampler);
         glUniform1i(program.pictureRule, static_cast<GLint>(look.rule));
     }
     if (kind & ProgramKind::MadeCoordinates) {

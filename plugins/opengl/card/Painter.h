@@ -41,6 +41,7 @@ public:
     std::uint32_t AddLeaf(const Leaf& leaf);
     std::uint32_t AddLook(const Look& look);
     std::uint32_t FindShape(const void* key) const; ///< Shape::None: not in this round
+    const Shape& GetShape(std::uint32_t number) const { return _shapes[number]; }
     std::uint32_t AddShape(const void* key, const Shape& shape);
 
     /// Room for points or indices that go to the card with the next flush. The offset is what a Shape wants; the span holds

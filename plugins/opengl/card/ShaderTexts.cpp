@@ -13,8 +13,10 @@ layout(std140) uniform View
     vec4 corner;                        // where the view begins in the picture, how far a sample moves it
     vec4 ambientLight;                  // its fourth component: how many lights follow
     vec4 lightPlaces[MaxLights];        // in the eye's frame; 0 behind: the direction towards the light
-    vec4 lightColours[MaxLights];
-    vec4 lightCones[MaxLights];         // the axis, and the cosine of half the angle; -1: all around
+    vec4 lightColours[MaxLights];       // on matt surfaces
+    vec4 lightShines[MaxLights];        // on shining ones
+    vec4 lightCones[MaxLights];         // the axis, and the cosine of half the angle; below -1: all around
+    vec4 lightFades[MaxLights];         // always, with the distance, with its square; and with the angle in the cone
     vec4 planes[MaxPlanes];             // in the eye's frame; kept is the side where they are positive
     vec4 counts;                        // of planes, of fence points
     vec4 fences[2 * MaxFences];         // two columns each: from the eye's frame into the polygon's
@@ -194,12 +196,17 @@ vec3 Light(vec3 colour, vec3 normal)
     vec3 own = ambient.rgb * mix(vec3(1), colour, ambient.a), lit = own * ambientLight.rgb;
     vec3 matt = diffuse.rgb * mix(vec3(1), colour, diffuse.a);
     for (int i = 0; i < int(ambientLight.a); ++i) {
-        vec3 towards = normalize(lightPlaces[i].xyz - lightPlaces[i].w * point.eye);
-        if (dot(-towards, lightCones[i].xyz) < lightCones[i].w)
+        vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * point.eye, towards = normalize(way);
+        float inCone = dot(-towards, lightCones[i].xyz), far = length(way);
+        if (inCone < lightCones[i].w)
             continue;
+        vec4 fades = lightFades[i];
+        float strength = lightPlaces[i].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
+        if (fades.w > 0)
+            strength *= pow(max(inCone, 0), fades.w);
         float share = max(dot(normal, towards), 0);
         float shine = share > 0 ? pow(max(dot(reflect(-towards, normal), sight), 0), specular.a) : 0;
-        lit += lightColours[i].rgb * (matt * share + specular.rgb * shine);
+        lit += strength * (lightColours[i].rgb * matt * share + lightShines[i].rgb * specular.rgb * shine);
     }
     return lit;
 }
@@ -260,9 +267,10 @@ void main()
 #endif
 
 #ifdef Lit
-    vec3 normal = normalize(point.normal);
-    if (dot(normal, cross(dFdx(point.eye), dFdy(point.eye))) < 0)
-        normal = -normal;                // turned to who looks
+    vec3 lie = cross(dFdx(point.eye), dFdy(point.eye));           // turned to who looks
+    vec3 normal = normalize(point.normal == vec3(0) ? lie : point.normal);
+    if (dot(normal, lie) < 0)
+        normal = -normal;
     colour.rgb = Light(colour.rgb, normal);
 #endif
     colour.a *= opacity;

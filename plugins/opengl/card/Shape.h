@@ -24,7 +24,7 @@ struct Shape
     std::uint32_t count = 0; ///< of indices, or of points when there are none
     // Where they start, in bytes
     std::uint32_t places = 0, normals = None, coordinates = None, tints = None, firstIndex = None;
-    float normal[3] = {0, 0, 1}; ///< of all points, while they have none of their own
+    float normal[3] = {0, 0, 0}; ///< of all points, while they have none of their own; 0: as the surface lies
     std::uint64_t order = 0;     ///< shapes whose order is free are drawn by it
 };
 
@@ -46,7 +46,7 @@ struct Look
     View::Four ambient = {0.3f, 0.3f, 0.3f, 1}, diffuse = {0.8f, 0.8f, 0.8f, 1};
     View::Four specular = {0, 0, 0, 1}; ///< and the shininess
     float opacity = 1;
-    GLuint picture = 0;
+    GLuint picture = 0, sampler = 0; ///< 0: the texture's own way
     TextureRule rule = TextureRule::Modulate;
     bool reflects = false;
     float pictureFrame[16] = {}; ///< from the eye's frame to the coordinates, for points as rows

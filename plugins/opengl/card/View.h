@@ -88,7 +88,8 @@ struct View
     Four target = {1, 1, 9, 0};                                              ///< width, height, size of a symbol
     Four corner = {0, 0, 0, 0}; ///< where the view begins in the picture, and how far a sample moves it, in pixels
     Four ambientLight = {0, 0, 0, 0}; ///< and the number of lights
-    Four lightPlaces[MaxLights] = {}, lightColours[MaxLights] = {}, lightCones[MaxLights] = {};
+    Four lightPlaces[MaxLights] = {}, lightColours[MaxLights] = {}, lightShines[MaxLights] = {};
+    Four lightCones[MaxLights] = {}, lightFades[MaxLights] = {};
     Four planes[MaxPlanes] = {};
     Four counts = {0, 0, 0, 0}; ///< of planes, of fence points
     Four fences[2 * MaxFences] = {};

@@ -1,0 +1,222 @@
+#include "images/QRTPixelImage.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "renders/QRTCullingRender.h"
+#include "renders/QRTDrawRender.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "support/QRTDriver.h"
+#include "support/QRTSupport.h"
+#include "system/QRTRef.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+#include <cmath>
+#include <memory>
+#include <random>
+#include <vector>
+
+// What a frame of a large assembly costs: parts of a hundred shapes, mixed at random, each with a matrix and a colour of
+// its own, in three levels of bags. Run with GALLIUM_NOOP=true it is the processor's share with a card that costs nothing.
+
+namespace {
+
+QRTGraphicAttributeSet GetLook(unsigned type, unsigned color)
+{
+    QRTGraphicAttributeSet look;
+    look.SetType(type);
+    look.SetColor(color);
+    return look;
+}
+
+/// A box of 12 triangles, and its 12 edges.
+QRT3DRep* MakeShape(float width, float height)
+{
+    const float half[] = {width / 2, height / 2, 0.5f};
+    std::vector<float> places, normals;
+    std::vector<int> triangles;
+    std::vector<std::vector<int>> loops;
+    for (int axis = 0; axis < 3; ++axis)
+        for (const float side : {-1.f, 1.f}) {
+            const int first = static_cast<int>(places.size());
+            for (int corner = 0; corner < 4; ++corner) {
+                float place[3], normal[3] = {};
+                place[axis] = side * half[axis];
+                place[(axis + 1) % 3] = (corner & 1 ? 1 : -1) * half[(axis + 1) % 3];
+                place[(axis + 2) % 3] = (corner & 2 ? 1 : -1) * half[(axis + 2) % 3];
+                normal[axis] = side;
+                places.insert(places.end(), place, place + 3);
+                normals.insert(normals.end(), normal, normal + 3);
+            }
+            for (const int corner : {0, 1, 2, 2, 1, 3})
+                triangles.push_back(first + 3 * corner);
+            if (axis == 0)
+                loops.push_back({first, first + 3, first + 9, first + 6, first});
+        }
+    auto* const face =
+        new QRT3DFaceGP(places.data(), static_cast<int>(places.size()), normals.data(),
+                        static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
+                        nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5);
+    auto* const rep = new QRT3DCustomRep(face, GetLook(3, 10));
+    for (std::vector<int>& loop : loops)
+        rep->AddGP(new QRT3DEdgeGP(face, nullptr, loop.data(), static_cast<int>(loop.size())), GetLook(1, 248));
+    rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), std::hypot(half[0], half[1], half[2]), 0));
+    return rep;
+}
+
+/// Three levels of bags, the deepest with a hundred parts, in a cube of parts before the eye.
+class Assembly
+{
+public:
+    explicit Assembly(int partCount) : _side(std::cbrt(static_cast<float>(partCount)) * 2)
+    {
+        constexpr int ShapeCount = 100, InBag = 100;
+        QRT3DRep* shapes[ShapeCount];
+        for (int i = 0; i < ShapeCount; ++i)
+            shapes[i] = MakeShape(0.5f + 0.01f * static_cast<float>(i % 10), 0.5f + 0.01f * static_cast<float>(i / 10));
+        std::mt19937 random(1);
+        const int perSide = static_cast<int>(std::ceil(_side / 2));
+        int number = 0;
+        const auto makePart = [&] {
+            auto* const part = new QRT3DBagRep;
+            part->AddChild(*shapes[random() % ShapeCount]);
+            const auto place = [&](int i) { return 2 * static_cast<float>(i % perSide) - _side / 2; };
+            part->SetMatrix(QRT4x4Matrix(
+                QRTMathVectorf(place(number), place(number / perSide), place(number / perSide / perSide))));
+            ++number;
+            parts.push_back(part);
+            return part;
+        };
+        for (int group = 0; group < partCount / InBag / InBag; ++group) {
+            auto* const outer = new QRT3DBagRep;
+            for (int i = 0; i < InBag; ++i) {
+                auto* const inner = new QRT3DBagRep;
+                for (int k = 0; k < InBag; ++k)
+                    inner->AddChild(*makePart());
+                outer->AddChild(*inner);
+            }
+            root->AddChild(*outer);
+        }
+        view.SetMain3DViewpoint(1);
+        view.AddRep(root);
+        views.Append(&view);
+        Look(1);
+    }
+
+    /// From outside, with this part of the scene's width in the picture.
+    void Look(float share, float angle = 0.4f)
+    {
+        const float distance = 2 * _side;
+        const QRTMathVectorf sight(-std::sin(angle), -std::cos(angle), -0.3f);
+        const QRTMathDirectionf direction(sight.x, sight.y, sight.z);
+        view.Set(QRTMathPointf(-direction.x * distance, -direction.y * distance, -direction.z * distance), direction,
+                 QRTMathDirectionf(0, 0, 1));
+        view.SetAngle(std::atan(share * 0.45f) * 180 / 3.14159f);
+        view.SetFocus(distance);
+    }
+
+    QRT3DBagRep* const root = new QRT3DBagRep;
+    std::vector<QRT3DBagRep*> parts;
+    QRT3DViewpoint view;
+    list<QRTViewpoint> views;
+
+private:
+    const float _side;
+};
+
+Assembly& GetAssembly(int count)
+{
+    static Assembly* assembly = nullptr;
+    static int size = 0;
+    if (size != count) {
+        size = count;
+        assembly = new Assembly(count); // the former one stays: ending it would take longer than the measurement
+    }
+    return *assembly;
+}
+
+enum Change { Turns, Moves, Highlights };
+
+/// `share`: of the width that is seen. Turns in any case.
+void DrawFrames(benchmark::State& state, float share, Change change)
+{
+    constexpr int Size = 512;
+    Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)));
+    QRTSupport like(Size, Size, nullptr);
+    const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+    const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+    if (!support || !support->SetContext()) {
+        state.SkipWithError("no OpenGL");
+        return;
+    }
+    using Clock = std::chrono::steady_clock;
+    Clock::duration culling{}, drawing{};
+    const auto frame = [&](int number) {
+        const auto start = Clock::now();
+        {
+            const std::unique_ptr<QRTCullingRender> render(support->CreateCullingRender());
+            render->Draw(assembly.views, 0, 0);
+        }
+        const auto culled = Clock::now();
+        support->Clear();
+        {
+            const std::unique_ptr<QRTDrawRender> render(support->CreateDrawingRender());
+            render->Draw(assembly.views, 0, 0);
+        }
+        culling += culled - start;
+        drawing += Clock::now() - culled;
+        support->ResetDL(assembly.views);
+        assembly.Look(share, 0.4f + 0.01f * static_cast<float>(number));
+    };
+    assembly.Look(share);
+    frame(0);
+    culling = drawing = {};
+    int number = 0;
+    for (auto _ : state) {
+        ++number;
+        if (change == Moves)
+            for (std::size_t i = static_cast<std::size_t>(number) % 1000; i < assembly.parts.size(); i += 1000) {
+                QRT4x4Matrix matrix = *assembly.parts[i]->GetMatrix();
+                matrix *= QRT4x4Matrix(QRTMathVectorf(0, 0, number % 2 ? 0.5f : -0.5f));
+                assembly.parts[i]->SetMatrix(matrix);
+            }
+        else if (change == Highlights)
+            assembly.parts[static_cast<std::size_t>(number)]->SetHighlightMode(1, 0);
+        frame(number);
+    }
+    if (change == Highlights)
+        for (int i = 1; i <= number; ++i)
+            assembly.parts[static_cast<std::size_t>(i)]->SetHighlightMode(0, 0);
+    const auto average = [&](Clock::duration time) {
+        return std::chrono::duration<double, std::milli>(time).count() / static_cast<double>(state.iterations());
+    };
+    state.counters["culling_ms"] = average(culling);
+    state.counters["drawing_ms"] = average(drawing);
+    support->UnsetContext();
+}
+
+void AllSeen(benchmark::State& state)
+{
+    DrawFrames(state, 1, Turns);
+}
+void ATenthSeen(benchmark::State& state)
+{
+    DrawFrames(state, 0.3f, Turns);
+}
+void OneInAThousandMoves(benchmark::State& state)
+{
+    DrawFrames(state, 1, Moves);
+}
+void OneHighlighted(benchmark::State& state)
+{
+    DrawFrames(state, 1, Highlights);
+}
+
+} // namespace
+
+BENCHMARK(AllSeen)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
+BENCHMARK(ATenthSeen)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
+BENCHMARK(OneInAThousandMoves)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
+BENCHMARK(OneHighlighted)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);

@@ -1,0 +1,36 @@
+#include "opengl/QRTGLRender.h"
+
+#include "primitives3d/QRT3DLightSourceGP.h"
+
+#include <cmath>
+#include <numbers>
+
+void QRTGLRender::DrawLightSource(QRT3DLightSourceGP& light)
+{
+    const QRTLightParameters& given = light.Get();
+    const Affine toEye = given.mode == QRTLightOfScene ? GetToEye() : Affine();
+    const std::array<float, 3> origin = toEye(0, 0, 0);
+    const auto turn = [&](const QRTMathDirectionf& direction) {
+        std::array<float, 3> turned = toEye(direction.x, direction.y, direction.z);
+        for (int i = 0; i < 3; ++i)
+            turned[i] -= origin[i];
+        return turned;
+    };
+    const auto three = [](const float* colour) { return std::array<float, 3>{colour[0], colour[1], colour[2]}; };
+
+    PassLight added;
+    added.colour = three(given.diffuse);
+    added.shine = three(given.specular);
+    added.ambient = three(given.ambient);
+    added.isDirectional = given.type == QRTDirectionalLight;
+    added.place =
+        added.isDirectional ? turn(given.direction) : toEye(given.position.x, given.position.y, given.position.z);
+    added.fades = {given.attenuation[0], given.attenuation[1], given.attenuation[2], 0};
+    constexpr float WidestCone = 90;
+    if (given.type == QRTSpotLight && given.cutOffAngle <= WidestCone) {
+        added.axis = turn(given.direction);
+        added.cone = std::cos(given.cutOffAngle * std::numbers::pi_v<float> / 180);
+        added.fades[3] = std::max(given.exponent, 0.f);
+    }
+    _drawing->AddLight(added);
+}

@@ -1,0 +1,201 @@
+#include "opengl/CardGeometry.h"
+#include "opengl/QRTGLContext.h"
+#include "opengl/QRTGLRender.h"
+#include "opengl/SupportPicture.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DIndexedLineGPVBO.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/QRT3DMirrorGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTViz3DLine.h"
+#include "primitives3d/compact/QRTViz3DMarker.h"
+#include "primitives3d/compact/QRTVizIndexed3DMarker.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+
+// Primitives that keep their geometry. Each becomes a shape once in a round, however often it is drawn.
+
+/// `make` answers the shape where nobody has drawn it in this round.
+template <class Make>
+void QRTGLRender::DrawKept(const void* key, Drawn drawn, Make make)
+{
+    if (_drawing->IsSilent())
+        return;
+    Painter& painter = _drawing->GetPainter();
+    std::uint32_t number = painter.FindShape(key);
+    if (number == Shape::None) {
+        const Shape made = make(CardGeometry(painter, *_picture->GetContext()->GetGPUStorageManager()));
+        number = painter.AddShape(key, made);
+    }
+    const Shape& shape = painter.GetShape(number);
+    if (shape.count > 0)
+        painter.Draw(number, GetLook(painter, drawn, GetTextureKind(shape)), GetFrame(painter), GetLeaf(painter));
+}
+
+// ---- surfaces
+
+void QRTGLRender::Draw3DFace(QRT3DFaceGP& face)
+{
+    int created;
+    QRTVizVertexBuffer* const points = face.GetVertexBuffer();
+    const auto triangles = static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created));
+    if (points && triangles)
+        DrawKept(&face, Drawn::Surface,
+                 [&](CardGeometry geometry) { return geometry.GetFace(*points, *triangles, face); });
+}
+
+void QRTGLRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
+{
+    Draw3DFace(face);
+}
+
+void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
+{
+    Draw3DFace(mirror);
+}
+
+void QRTGLRender::DrawQRTViz3DFace(QRTViz3DFace* face)
+{
+    QRTVizVertexBuffer* const points = GetCurrentVertexBuffer();
+    if (face && points)
+        DrawKept(face, Drawn::Surface, [&](CardGeometry geometry) { return geometry.GetFace(*points, *face); });
+}
+
+/// Texture coordinates of a cylinder come by circles: both ends, then both sides. Its points come as the first end, pairs
+/// of the side, and the second end turned round.
+static std::vector<float> SortCoordinates(QRT3DCylinderGP& cylinder)
+{
+    float *coordinates, *circle, *normals, axis[3], unit[3], *places;
+    int count, allocated, placeCount;
+    cylinder.GetTextureCoordinates(&coordinates);
+    cylinder.Get(&circle, &count, &normals, axis, unit);
+    std::vector<float> sorted;
+    if (!coordinates || count == 0)
+        return sorted;
+    cylinder.GetVertices(&allocated, &places, &placeCount);
+    const bool isForward = std::equal(places, places + 3, circle);
+    cylinder.ClearVertices(&allocated, &places, &placeCount);
+
+    const auto add = [&](int ring, int point, bool forward) {
+        const int at = ring * count + (forward ? point : count - 1 - point);
+        sorted.insert(sorted.end(), coordinates + 3 * at, coordinates + 3 * at + 3);
+    };
+    for (int i = 0; i < count; ++i)
+        add(0, i, isForward);
+    for (int i = 0; i < count; ++i) {
+        add(2, i, isForward);
+        add(3, i, isForward);
+    }
+    for (int i = 0; i < count; ++i)
+        add(1, i, !isForward);
+    return sorted;
+}
+
+void QRTGLRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
+{
+    DrawKept(&cylinder, Drawn::Surface,
+             [&](CardGeometry geometry) { return geometry.Unfold(cylinder, SortCoordinates(cylinder)); });
+}
+
+void QRTGLRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
+{
+    DrawKept(&pipe, Drawn::Surface, [&](CardGeometry geometry) {
+        float *coordinates, *places;
+        int allocated, count;
+        pipe.GetTextureCoordinates(&coordinates);
+        pipe.GetVertices(&allocated, &places, &count);
+        pipe.ClearVertices(&allocated, &places, &count);
+        return geometry.Unfold(pipe,
+                               coordinates ? std::vector(coordinates, coordinates + count) : std::vector<float>());
+    });
+}
+
+// ---- lines and points
+
+void QRTGLRender::Draw3DEdge(QRT3DEdgeGP& edge)
+{
+    int created;
+    QRTVizVertexBuffer* const points = edge.GetVertexBuffer();
+    const auto line = static_cast<QRTViz3DEdge*>(edge.GetVizPrimitive(created));
+    if (points && line)
+        DrawKept(&edge, Drawn::Line, [&](CardGeometry geometry) { return geometry.GetEdge(*points, *line); });
+}
+
+void QRTGLRender::DrawQRTViz3DEdge(QRTViz3DEdge* edge)
+{
+    QRTVizVertexBuffer* const points = GetCurrentVertexBuffer();
+    if (edge && points)
+        DrawKept(edge, Drawn::Line, [&](CardGeometry geometry) { return geometry.GetEdge(*points, *edge); });
+}
+
+void QRTGLRender::Draw3DLine(QRT3DLineGP& line)
+{
+    DrawKept(&line, Drawn::Line, [&](CardGeometry geometry) {
+        return geometry.GetLine({line.GetPoints(), std::size_t{3} * line.GetNbPoints()}, {}, true, line.GetLineType());
+    });
+}
+
+void QRTGLRender::Draw3DMarker(QRT3DMarkerGP& marker)
+{
+    float* points;
+    int count;
+    QRTSymbolType symbol;
+    marker.Get(&points, &count, &symbol);
+    ImmediateDraw3DMarker(points, count, symbol);
+}
+
+void QRTGLRender::Draw3DIndexedLine(QRT3DIndexedLineGP& line)
+{
+    DrawKept(&line, Drawn::Line, [&](CardGeometry geometry) {
+        float* places;
+        void* indices;
+        unsigned placeCount, count;
+        unsigned char areNumbers, width;
+        line.GetVertices(places, placeCount);
+        line.GetIndices(indices, count, areNumbers, width);
+        return geometry.GetLine({places, std::size_t{3} * placeCount}, {static_cast<const unsigned*>(indices), count},
+                                areNumbers != 0, line.GetLineType());
+    });
+}
+
+void QRTGLRender::Draw3DBufferedIndexedLine(QRT3DIndexedLineGPVBO& line)
+{
+    Draw3DIndexedLine(line);
+}
+
+void QRTGLRender::DrawQRTViz3DLine(QRTViz3DLine* line)
+{
+    float* points;
+    unsigned count, kind;
+    if (!line)
+        return;
+    line->Get(&points, &count, &kind);
+    ImmediateDraw3DLine(points, static_cast<int>(count), static_cast<int>(kind), QRTTessOrdinary);
+}
+
+void QRTGLRender::DrawQRTViz3DMarker(QRTViz3DMarker* marker)
+{
+    float* points;
+    int count;
+    QRTSymbolType symbol;
+    if (!marker)
+        return;
+    marker->Get(&points, &count, &symbol);
+    ImmediateDraw3DMarker(points, count, symbol);
+}
+
+void QRTGLRender::DrawQRTVizIndexed3DMarker(QRTVizIndexed3DMarker* marker)
+{
+    const QRTVizVertexBuffer* const points = GetCurrentVertexBuffer();
+    unsigned index;
+    QRTSymbolType symbol;
+    if (!marker || !points)
+        return;
+    marker->Get(index, &symbol);
+    if (index < points->GetNumberOfVertices())
+        ImmediateDraw3DMarker(points->GetVertices() + std::size_t{3} * index, 1, symbol);
+}

@@ -1,0 +1,84 @@
+#include "foundation/QRTGraphicMaterial.h"
+#include "images/QRTTexturePixelImage.h"
+#include "opengl/QRTGLContext.h"
+#include "opengl/QRTGLRender.h"
+#include "opengl/SupportPicture.h"
+#include "opengl/card/ShaderTexts.h"
+
+#include <algorithm>
+
+namespace {
+
+/// The image as a texture of the context; sent again after the pixels changed. 0: it has none.
+GLuint GetTexture(QRTTexturePixelImage& image, QRTVisTexturesStorageManager& manager)
+{
+    QRTVisTexturesStorage* storage = manager.GetStorage(image.GetStorageID());
+    if (!storage) {
+        const std::uint32_t number = manager.CreateStorage(image.GetStorageID());
+        image.SetStorageID(number);
+        storage = manager.GetStorage(number);
+        if (!storage)
+            return 0;
+    }
+    if (storage->IsValid())
+        return storage->GetID();
+
+    const auto colours = QRTRef<QRTPixelImage>::Take(image.Duplicate(QRTPixelsRGBA));
+    const unsigned char* const pixels = colours ? colours->GetPixelsToRead() : nullptr;
+    if (!pixels)
+        return 0;
+    int width, height;
+    colours->GetSize(width, height);
+    GLuint name = storage->GetID();
+    if (name == 0)
+        glGenTextures(1, &name);
+    glBindTexture(GL_TEXTURE_2D, name);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
+    glGenerateMipmap(GL_TEXTURE_2D);
+    storage->SetID(name);
+    storage->SetValid(1);
+    return name;
+}
+
+} // namespace
+
+void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
+{
+    QRTTexturePixelImage* const image = on ? material.GetTextureImage() : nullptr;
+    _surfaceLook.Forget();
+    _look.picture = 0;
+    if (!image || !_drawing)
+        return;
+    QRTGLContext& context = *_picture->GetContext();
+    _look.picture = GetTexture(*image, *context.GetTexturesStorageManager());
+    _look.rule = static_cast<TextureRule>(material.GetTextureFunction());
+    QRTTextureFilter magnifying, minifying;
+    material.GetTextureFilter(magnifying, minifying);
+    _look.sampler = context.GetSampler({material.GetTextureWrapping(QRTComponentS),
+                                        material.GetTextureWrapping(QRTComponentT), magnifying, minifying});
+
+    _mapping = material.GetMappingFunction();
+    _look.reflects = _mapping == QRTMappingReflection;
+    Affine planes;
+    material.GetPlanar(QRTComponentS, planes.columns[0][0], planes.columns[0][1], planes.columns[0][2],
+                       planes.columns[0][3]);
+    material.GetPlanar(QRTComponentT, planes.columns[1][0], planes.columns[1][1], planes.columns[1][2],
+                       planes.columns[1][3]);
+    if (_mapping == QRTMappingInScene)
+        planes = _drawing->GetSceneToEye().Inverse() * planes;
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 4; ++column)
+            _look.pictureFrame[4 * row + column] = column < 3 ? planes.columns[column][row] : row == 3;
+}
+
+/// Coordinates are the primitive's, or follow from planes or the reflection. Without any there is no picture on it.
+std::uint32_t QRTGLRender::GetTextureKind(const Shape& shape) const
+{
+    if (_look.picture == 0 || shape.mode != GL_TRIANGLES)
+        return 0;
+    if (_mapping != QRTMappingOfPrimitive)
+        return ProgramKind::Textured | ProgramKind::MadeCoordinates;
+    constexpr std::uint32_t plain = 0, textured = ProgramKind::Textured;
+    return shape.coordinates == Shape::None ? plain : textured;
+}

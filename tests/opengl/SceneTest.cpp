@@ -1,0 +1,161 @@
+#include "images/QRTPixelImage.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "renders/QRTCullingRender.h"
+#include "renders/QRTDrawRender.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "support/QRTDriver.h"
+#include "support/QRTSupport.h"
+#include "support/VisSubSupportData.h"
+#include "system/QRTRef.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <functional>
+#include <memory>
+#include <set>
+#include <vector>
+
+// Whole frames, from the scene to the pixels.
+
+namespace {
+
+constexpr int Size = 96;
+using Pixels = std::vector<unsigned char>;
+
+QRTGraphicAttributeSet GetLook(unsigned type, int red, int green, int blue, int alpha = 255)
+{
+    QRTGraphicAttributeSet look;
+    look.SetType(type);
+    look.SetColor(255); // the direct one
+    look.SetColorRGBA(red, green, blue, alpha);
+    return look;
+}
+constexpr unsigned Surface = 3, Line = 1;
+
+class SceneTest : public testing::Test
+{
+protected:
+    SceneTest()
+    {
+        view.SetMain3DViewpoint(1);
+        view.Set(QRTMathPointf(20, -30, 15), QRTMathDirectionf(-20, 30, -15), QRTMathDirectionf(0, 0, 1));
+        view.SetFocus(39);
+        view.SetAngle(12);
+        views.Append(&view);
+    }
+    ~SceneTest() override
+    {
+        for (QRTRep* const rep : reps)
+            rep->Destroy();
+    }
+
+    void Add(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& look)
+    {
+        auto* const rep = new QRT3DCustomRep(primitive, look);
+        rep->SetGraphicAttributeSet(look);
+        rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        view.AddRep(rep);
+        reps.push_back(rep);
+    }
+    /// Cylinders and lines that cross each other.
+    void Fill()
+    {
+        float start[] = {0, 0, -4}, axis[] = {0, 0, 8}, side[] = {-5, 0, 0}, across[] = {10, 0, 0};
+        Add(new QRT3DCylinderGP(start, axis, 2, 0.05f), GetLook(Surface, 200, 120, 40));
+        Add(new QRT3DCylinderGP(side, across, 1, 0.05f), GetLook(Surface, 60, 120, 200, 120));
+        const float points[] = {-6, -3, -3, 6, -3, 3, 0, 6, 4, -6, -3, -3};
+        Add(new QRT3DLineGP(points, 4, 1, QRT3DLineGP::Polyline), GetLook(Line, 200, 20, 20));
+    }
+
+    /// The part of the whole picture that lies in the tile.
+    Pixels Draw(const VisSubSupportData* tile = nullptr, const std::function<void(QRTSupport&)>& change = {})
+    {
+        float tileWidth = Size, tileHeight = Size;
+        if (tile)
+            tile->GetSubSupportSize(tileWidth, tileHeight);
+        const int width = static_cast<int>(tileWidth), height = static_cast<int>(tileHeight);
+        const auto image = QRTMake<QRTPixelImage>(width, height, QRTPixelsRGB);
+        QRTSupport like(Size, Size, nullptr);
+        const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+        if (!support || !support->SetContext())
+            return {};
+        support->SetWidthAndHeight(Size, Size);
+        if (change)
+            change(*support);
+        std::unique_ptr<QRTCullingRender>(support->CreateCullingRender())->Draw(views, 0, 0);
+        support->Clear();
+        const std::unique_ptr<QRTDrawRender> render(support->CreateDrawingRender());
+        if (tile)
+            render->SetSubSupportData(*tile);
+        render->Draw(views, 0, 0);
+        support->ResetDL(views);
+        support->GrabPixelImage(0, 0, width, height, image.Get(), 0);
+        support->UnsetContext();
+        return {image->GetPixelsToRead(), image->GetPixelsToRead() + width * height * 3};
+    }
+
+    QRT3DViewpoint view;
+    list<QRTViewpoint> views;
+    std::vector<QRTRep*> reps;
+};
+
+} // namespace
+
+TEST_F(SceneTest, FourTilesAreTheWholePicture)
+{
+    Fill();
+    const Pixels whole = Draw();
+    ASSERT_EQ(whole.size(), Size * Size * 3u);
+    EXPECT_GT(std::set(whole.begin(), whole.end()).size(), 20u);
+    for (int tile = 0; tile < 4; ++tile) {
+        constexpr int Half = Size / 2;
+        const int left = tile % 2 * Half, bottom = tile / 2 * Half;
+        VisSubSupportData data;
+        data.SetAsSubSupport(1);
+        data.SetSubSupportPositionAndSize(static_cast<float>(left), static_cast<float>(bottom), Half, Half);
+        const Pixels part = Draw(&data);
+        ASSERT_EQ(part.size(), Half * Half * 3u);
+        for (int y = 0; y < Half; ++y)
+            EXPECT_TRUE(std::equal(&part[y * Half * 3], &part[y * Half * 3] + Half * 3,
+                                   &whole[((bottom + y) * Size + left) * 3]))
+                << tile << ", row " << y;
+    }
+}
+
+/// Exact hidden lines read the numbers of elements back from their colours.
+TEST_F(SceneTest, NumbersComeBackAsColours)
+{
+    Fill();
+    const Pixels pixels = Draw(nullptr, [](QRTSupport& support) { support.DisableLighting(1); });
+    std::set<std::array<unsigned char, 3>> colours;
+    for (std::size_t i = 0; i < pixels.size(); i += 3)
+        colours.insert({pixels[i], pixels[i + 1], pixels[i + 2]});
+    EXPECT_TRUE(colours.contains({200, 120, 40}));
+    EXPECT_TRUE(colours.contains({200, 20, 20}));
+    EXPECT_LE(colours.size(), 6u) << "flat colours, and what shows through the transparent one";
+}
+
+TEST_F(SceneTest, SamplesSmoothThePicture)
+{
+    Fill();
+    const auto count = [](const Pixels& pixels) { return std::set(pixels.begin(), pixels.end()).size(); };
+    const auto plain = [](QRTSupport& support) { support.DisableLighting(1); };
+    const std::size_t colours = count(Draw(nullptr, plain));
+    EXPECT_GT(count(Draw(nullptr,
+                         [&](QRTSupport& support) {
+                             plain(support);
+                             support.SetNbJitteringSamples(8);
+                         })),
+              3 * colours);
+    EXPECT_GT(count(Draw(nullptr,
+                         [&](QRTSupport& support) {
+                             plain(support);
+                             support.SetAntiAliasingMode(1);
+                         })),
+              2 * colours);
+}
