@@ -5,6 +5,7 @@
 #include "support/QRTGraphicsCard.h"
 #include "system/QRTCNumbers.h"
 #include "system/QRTEnvironment.h"
+#include "system/QRTTrace.h"
 #include "threads/QRTMutex.h"
 
 #include <algorithm>
@@ -14,6 +15,12 @@
 namespace {
 
 constexpr std::uint32_t NoStorage = 0x7fffffff;
+
+const QRTTrace& GetTrace()
+{
+    static const QRTTrace& trace = *new QRTTrace("VisGPUStorage", "Visu GPU Storage management");
+    return trace;
+}
 
 bool IsNumber(std::uint32_t number)
 {
@@ -75,12 +82,21 @@ QRTVisGPUStorageManager::QRTVisGPUStorageManager(QRTVisuContext* context) : _con
 {
     const std::lock_guard lock(GetShared().mutex);
     GetShared().managers.push_back(this);
+    GetTrace().Print("\n\nCreating a GPU Storage Manager (%p) associated to the VisuContext %p", this, _context);
+    GetTrace().Print("\n\tIt has a Internal Memory of %f bytes free to create storages", _free);
 }
 
 QRTVisGPUStorageManager::~QRTVisGPUStorageManager()
 {
     const std::lock_guard lock(GetShared().mutex);
     std::erase(GetShared().managers, this);
+    GetTrace().Print("\n\nStarting destruction of the GPU Storage Manager %p", this);
+    GetTrace().Print("\n\tDestroying array(s) handling storage IDs");
+    for (std::size_t space = 0; space < _spaces.size(); ++space)
+        GetTrace().Print("\n\t\t%d ID(s) were left inside for memory space number %d",
+                         static_cast<int>(_spaces[space].size()), static_cast<int>(space));
+    GetTrace().Print("\n\nThe GPU Storage Manager %p associated to the VisuContext %p is now destroyed.\n", this,
+                     _context);
 }
 
 std::uint32_t QRTVisGPUStorageManager::CreateStorage(std::uint32_t number, std::uint32_t space)
@@ -93,8 +109,13 @@ std::uint32_t QRTVisGPUStorageManager::CreateStorage(std::uint32_t number, std::
     if (!common->free.empty()) {
         number = common->free.back();
         common->free.pop_back();
+        GetTrace().Print("\n\n\tReusing Storage ID=%d in Manager %p - %d Storages are left to reuse", number, this,
+                         static_cast<int>(common->free.size()));
     } else if (number == 0) {
         number = ++common->highest;
+        GetTrace().Print("\n\n\tCreating new Storage ID=%d", number);
+    } else {
+        GetTrace().Print("\n\n\tUsing Storage ID=%d", number);
     }
     if (_spaces.size() <= space)
         _spaces.resize(shared.spaceCount);
@@ -128,6 +149,8 @@ static void Delete(const std::vector<std::uint64_t>& names)
 
 void QRTVisGPUStorageManager::DestroyStorage(std::uint32_t number, std::uint32_t space)
 {
+    GetTrace().Print("\nDestroying the Storage ID=%d (memory space %d) stored in the GPU Manager %p", number, space,
+                     this);
     std::vector<std::uint64_t> names;
     if (QRTVisGPUStorage* const storage = GetStorage(number, space))
         Forget(*storage, names);
@@ -137,19 +160,25 @@ void QRTVisGPUStorageManager::DestroyStorage(std::uint32_t number, std::uint32_t
 void QRTVisGPUStorageManager::DestroyAllStorages()
 {
     std::vector<std::uint64_t> names;
-    for (Table& table : _spaces)
-        for (QRTVisGPUStorage& storage : table)
+    for (std::size_t space = 0; space < _spaces.size(); ++space) {
+        GetTrace().Print("\nDestroying all the storages from memory space %d of GPU Manager %p",
+                         static_cast<int>(space), this);
+        for (QRTVisGPUStorage& storage : _spaces[space])
             Forget(storage, names);
+    }
     Delete(names);
 }
 
 void QRTVisGPUStorageManager::DestroyAllUnusedStorages()
 {
     std::vector<std::uint64_t> names;
-    for (Table& table : _spaces)
-        for (QRTVisGPUStorage& storage : table)
+    for (std::size_t space = 0; space < _spaces.size(); ++space) {
+        GetTrace().Print("\nDestroying all the unused Storages stored in the memory space %d of GPU Manager %p",
+                         static_cast<int>(space), this);
+        for (QRTVisGPUStorage& storage : _spaces[space])
             if (storage.GetFrame() == 0 && storage.GetValue() == 0)
                 Forget(storage, names);
+    }
     Delete(names);
 }
 
@@ -209,8 +238,11 @@ void QRTVisGPUStorageManager::sFreeStorageInAllManagers(std::uint32_t number, st
     SharedStorages& shared = GetShared();
     const std::lock_guard lock(shared.mutex);
     SharedStorages::Space* const common = IsNumber(number) ? shared.GetSpace(space) : nullptr;
-    if (common && number <= common->highest)
-        common->givenUp.push_back(number);
+    if (!common || number > common->highest)
+        return;
+    GetTrace().Print("\nStorage ID=%d from memory space %d has asked to be destroyed in all the GPU Storage Manager",
+                     number, space);
+    common->givenUp.push_back(number);
 }
 
 void QRTVisGPUStorageManager::sFreeStorageInAllManagers()
@@ -224,13 +256,18 @@ void QRTVisGPUStorageManager::sFreeStorageInAllManagers()
             std::ranges::sort(common.givenUp);
             const auto twice = std::ranges::unique(common.givenUp);
             common.givenUp.erase(twice.begin(), twice.end());
-            for (const std::uint32_t number : common.givenUp)
+            for (const std::uint32_t number : common.givenUp) {
+                GetTrace().Print("\n\tStorage ID=%d is set as reusable in all the GPU Storage Manager", number);
                 for (QRTVisGPUStorageManager* const manager : shared.managers)
                     if (QRTVisGPUStorage* const storage = manager->GetStorage(number, space)) {
                         manager->Forget(*storage, names);
                         *storage = {};
                     }
+            }
             common.free.insert(common.free.end(), common.givenUp.begin(), common.givenUp.end());
+            if (!common.givenUp.empty())
+                GetTrace().Print("\n\t%d Storages can be reused in memory space %d",
+                                 static_cast<int>(common.free.size()), space);
             common.givenUp.clear();
         }
     }
@@ -239,11 +276,14 @@ void QRTVisGPUStorageManager::sFreeStorageInAllManagers()
 
 void QRTVisGPUStorageManager::sResetStorageInAllManagers(std::uint32_t number, std::uint32_t space)
 {
+    if (!IsNumber(number))
+        return;
+    GetTrace().Print("\nStorage ID=%d (in memory space %d) has asked to be reseted in all the GPU Storage Manager",
+                     number, space);
     const std::lock_guard lock(GetShared().mutex);
-    if (IsNumber(number))
-        for (QRTVisGPUStorageManager* const manager : GetShared().managers)
-            if (QRTVisGPUStorage* const storage = manager->GetStorage(number, space))
-                storage->SetFrame(0);
+    for (QRTVisGPUStorageManager* const manager : GetShared().managers)
+        if (QRTVisGPUStorage* const storage = manager->GetStorage(number, space))
+            storage->SetFrame(0);
 }
 
 std::uint32_t QRTVisGPUStorageManager::sGetOGLID(std::uint32_t number, std::uint32_t space)

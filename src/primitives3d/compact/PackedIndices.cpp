@@ -75,12 +75,14 @@ void PackedIndices::MakePlaces()
 
 void PackedIndices::Stream(QRTStreamer& streamer, bool arePlaces) const
 {
-    const std::uint32_t divisor = arePlaces ? FloatsOfVertex : 1;
-    With(_data, _type, _count, [&](auto indices) {
+    With(_data, _type, _count, [&]<class Index>(std::span<Index> indices) {
         std::uint32_t numbers[1024];
         while (!indices.empty()) {
             const auto next = indices.first(std::min(indices.size(), std::size(numbers)));
-            std::transform(next.begin(), next.end(), numbers, [=](auto index) { return index / divisor; });
+            if (arePlaces)
+                std::transform(next.begin(), next.end(), numbers, [](Index place) { return place / FloatsOfVertex; });
+            else
+                std::copy(next.begin(), next.end(), numbers);
             streamer.packc(numbers, static_cast<int>(next.size()));
             indices = indices.subspan(next.size());
         }

@@ -1,0 +1,164 @@
+// Packed geometry: what it takes in memory, and how fast it is made, written and read. The memory counts what the heap
+// adds, too.
+#include "foundation/QRTStreamer.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
+
+#include <benchmark/benchmark.h>
+
+#include <malloc.h>
+#include <memory>
+#include <vector>
+
+namespace {
+
+/// A sheet of side² vertices: its triangles one by one, or a strip for each row.
+QRTViz3DFace MakeSheet(unsigned side, bool asStrips)
+{
+    std::vector<unsigned> places, lengths;
+    const auto at = [side](unsigned row, unsigned column) { return 3 * (row * side + column); };
+    for (unsigned row = 0; row + 1 < side; ++row) {
+        lengths.push_back(2 * side);
+        for (unsigned column = 0; column < side; ++column) {
+            if (asStrips)
+                places.insert(places.end(), {at(row, column), at(row + 1, column)});
+            else if (column + 1 < side)
+                places.insert(places.end(), {at(row, column), at(row + 1, column), at(row, column + 1),
+                                             at(row, column + 1), at(row + 1, column), at(row + 1, column + 1)});
+        }
+    }
+    const unsigned triangleCount = asStrips ? 0 : static_cast<unsigned>(places.size() / 3);
+    const unsigned stripCount = asStrips ? static_cast<unsigned>(lengths.size()) : 0;
+    return {places.data(), triangleCount, places.data(), stripCount, lengths.data(), nullptr, 0, nullptr, nullptr};
+}
+
+unsigned CountTriangles(unsigned side)
+{
+    return 2 * (side - 1) * (side - 1);
+}
+
+void Make(benchmark::State& state)
+{
+    const QRTViz3DFace sheet = MakeSheet(static_cast<unsigned>(state.range(0)), state.range(1));
+    for (auto _ : state) {
+        QRTViz3DFace copy(sheet);
+        benchmark::DoNotOptimize(copy.CompressIndices());
+    }
+    state.counters["triangles"] = benchmark::Counter(static_cast<double>(state.iterations()) *
+                                                         CountTriangles(static_cast<unsigned>(state.range(0))),
+                                                     benchmark::Counter::kIsRate);
+}
+BENCHMARK(Make)->ArgNames({"side", "strips"})->ArgsProduct({{3, 15, 500}, {0, 1}});
+
+void Write(benchmark::State& state)
+{
+    const unsigned side = static_cast<unsigned>(state.range(0));
+    QRTViz3DFace sheet = MakeSheet(side, state.range(1));
+    QRTStreamer stream;
+    stream.SetNumberOfVertices(static_cast<int>(side * side));
+    for (auto _ : state) {
+        stream.Reset();
+        sheet.Stream(stream, 0);
+    }
+    state.SetBytesProcessed(static_cast<std::int64_t>(state.iterations()) * stream.GetLength());
+}
+BENCHMARK(Write)->ArgNames({"side", "strips"})->ArgsProduct({{3, 15, 500}, {0, 1}});
+
+void Read(benchmark::State& state)
+{
+    const unsigned side = static_cast<unsigned>(state.range(0));
+    QRTStreamer stream;
+    stream.SetNumberOfVertices(static_cast<int>(side * side));
+    stream.SetLightSceneGraph(static_cast<unsigned>(state.range(1)));
+    MakeSheet(side, false).Stream(stream, 0);
+    for (auto _ : state) {
+        stream.SetCurrentPosition(0);
+        QRTViz3DFace face;
+        face.UnStream(stream);
+        benchmark::DoNotOptimize(face);
+    }
+    state.SetBytesProcessed(static_cast<std::int64_t>(state.iterations()) * stream.GetLength());
+}
+BENCHMARK(Read)->ArgNames({"side", "light"})->ArgsProduct({{3, 15, 500}, {0, 1}});
+
+// --- Memory ----------------------------------------------------------------------------------------------------------
+
+/// A block of 100 × 60 × 40 mm: six flat faces over eight vertices, and twelve edges.
+QRTVizVertexBufferRep* MakeBox()
+{
+    constexpr float vertices[] = {0, 0, 0,  100, 0, 0,  0, 60, 0,  100, 60, 0, //
+                                  0, 0, 40, 100, 0, 40, 0, 60, 40, 100, 60, 40};
+    constexpr std::uint8_t corners[6][4] = {{0, 2, 1, 3}, {4, 5, 6, 7}, {0, 1, 4, 5},
+                                            {2, 6, 3, 7}, {0, 4, 2, 6}, {1, 3, 5, 7}};
+    constexpr std::uint8_t ends[12][2] = {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3},
+                                          {4, 6}, {5, 7}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
+    constexpr float normals[6][3] = {{0, 0, -1}, {0, 0, 1}, {0, -1, 0}, {0, 1, 0}, {-1, 0, 0}, {1, 0, 0}};
+    constexpr unsigned length = 4;
+
+    auto** const faces = new QRTVizPrimitive*[6];
+    for (int i = 0; i < 6; ++i)
+        faces[i] = new QRTViz3DFace(nullptr, 0, corners[i], 1, &length, nullptr, 0, nullptr, 0, normals[i], 1);
+    auto** const edges = new QRTVizPrimitive*[12];
+    for (int i = 0; i < 12; ++i)
+        edges[i] = new QRTViz3DEdge(ends[i], 2, 0, 1, 1, 1, 0);
+    auto** const sets = new QRTVizPrimitiveSet* [2] {
+        new QRTVizSimplePrimitiveSet(6, faces, nullptr, QRTVizFaces, 0),
+            new QRTVizSimplePrimitiveSet(12, edges, nullptr, QRTVizEdges, 0)
+    };
+    auto* const buffer = new QRTVizOptimizedVertexBuffer(8, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr);
+    auto* const rep = QRTVizVertexBufferRep::CreateRep(buffer, 2, sets);
+    buffer->Release();
+    return rep;
+}
+
+/// What one of many takes, in bytes.
+template <class Make, class End>
+void Memory(benchmark::State& state, Make make, End end)
+{
+    constexpr int count = 10000;
+    std::vector<decltype(make())> objects(count);
+    for (auto _ : state) {
+        const std::size_t before = mallinfo2().uordblks;
+        for (auto& object : objects)
+            object = make();
+        state.counters["bytes"] = static_cast<double>(mallinfo2().uordblks - before) / count;
+        for (auto& object : objects)
+            end(object);
+    }
+}
+
+void EndPrimitive(QRTVizPrimitive* primitive)
+{
+    primitive->Destroy();
+}
+
+void MemoryOfFace(benchmark::State& state)
+{
+    QRTViz3DFace sheet = MakeSheet(static_cast<unsigned>(state.range(0)), state.range(1));
+    sheet.CompressIndices();
+    Memory(
+        state, [&] { return sheet.Duplicate(); }, EndPrimitive);
+    state.counters["a triangle"] = state.counters["bytes"] / CountTriangles(static_cast<unsigned>(state.range(0)));
+}
+BENCHMARK(MemoryOfFace)->ArgNames({"side", "strips"})->ArgsProduct({{2, 9, 30}, {0, 1}})->Iterations(1);
+
+void MemoryOfEdge(benchmark::State& state)
+{
+    const std::vector<std::uint8_t> numbers(static_cast<std::size_t>(state.range(0)));
+    const unsigned count = static_cast<unsigned>(numbers.size());
+    Memory(
+        state, [&] { return static_cast<QRTVizPrimitive*>(new QRTViz3DEdge(numbers.data(), count, 0, 1, 1, 1, 0)); },
+        EndPrimitive);
+}
+BENCHMARK(MemoryOfEdge)->ArgName("points")->Arg(2)->Arg(20)->Iterations(1);
+
+void MemoryOfBox(benchmark::State& state)
+{
+    Memory(state, MakeBox, [](QRTVizVertexBufferRep* box) { box->Destroy(); });
+}
+BENCHMARK(MemoryOfBox)->Iterations(1);
+
+} // namespace
