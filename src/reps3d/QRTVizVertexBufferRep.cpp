@@ -45,6 +45,13 @@ QRTVizVertexBufferRep::QRTVizVertexBufferRep(QRTVizVertexBuffer* buffer, unsigne
     SetSets(setCount, sets);
 }
 
+void QRTVizVertexBufferRep::CheckSets()
+{
+    for (unsigned i = 0; _vertexBuffer && i < _setCount; ++i)
+        if (_sets[i])
+            _sets[i]->CheckAgainst(*_vertexBuffer);
+}
+
 QRTVizVertexBufferRep::~QRTVizVertexBufferRep()
 {
     SetVertexBuffer(nullptr);
@@ -73,6 +80,7 @@ void QRTVizVertexBufferRep::SetVertexBuffer(QRTVizVertexBuffer* buffer)
     if (_vertexBuffer)
         _vertexBuffer->Release();
     _vertexBuffer = buffer;
+    CheckSets();
 }
 
 // --- Sets and levels of detail ---------------------------------------------------------------------------------------
@@ -92,6 +100,7 @@ void QRTVizVertexBufferRep::SetSets(unsigned count, QRTVizPrimitiveSet** sets)
     ClearSets();
     _sets = sets;
     _setCount = static_cast<std::uint8_t>(sets ? std::min(count, MostSets) : 0);
+    CheckSets();
 }
 
 QRTVizPrimitiveSet* QRTVizVertexBufferRep::GetSet(QRTVizGeomType type) const

@@ -75,6 +75,7 @@ private:
     static constexpr unsigned MostSets = 15, MostLevels = 255;
 
     void ClearSets();
+    void CheckSets();
 
     QRTVizVertexBuffer* _vertexBuffer = nullptr;
     QRTVizPrimitiveSet** _sets = nullptr;

@@ -1,5 +1,6 @@
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
+#include "foundation/QRTStreamer.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
@@ -221,6 +222,24 @@ TEST_F(VertexBufferRep, KnowsTheColorThatCoversMost)
     EXPECT_EQ(rep->DominantAttribute(), looks + 1);
     Draw(edges);
     EXPECT_THAT(colors, ElementsAre(5)); // edges take it while no faces are shown
+}
+
+TEST_F(VertexBufferRep, LosesWhatADamagedFileMadeOfItsPrimitives)
+{
+    const unsigned places[] = {0, 3, 30000};
+    auto** const primitives = new QRTVizPrimitive* [3] {
+        new QRTViz3DEdge(places, 3, 2, 1), new QRTViz3DEdge(places, 2, 2, 1),
+            new QRTViz3DFace(places, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr)
+    };
+    QRTVizSimplePrimitiveSet written(3, primitives, nullptr, QRTVizEdges, 0);
+    auto* const read = new QRTVizSimplePrimitiveSet;
+    QRTStreamer stream;
+    written.Stream(stream, 0);
+    read->UnStream(stream);
+    Make({read});
+    EXPECT_EQ(read->GetPrimitive(0), nullptr);
+    EXPECT_NE(read->GetPrimitive(1), nullptr);
+    EXPECT_EQ(read->GetPrimitive(2), nullptr);
 }
 
 TEST_F(VertexBufferRep, GivesFlatFacesVerticesOfTheirOwn)

@@ -13,7 +13,7 @@ struct QRTViz3DFace::Size
     std::uint32_t indexType = QRTInternal::Index32;
 
     std::uint64_t GetIndexCount() const { return std::uint64_t{3} * triangleCount + stripIndexCount + fanIndexCount; }
-    std::uint64_t GetBytes() const; ///< of the block
+    std::uint64_t GetBufferSize() const; ///< of the block
 };
 
 /// Where the parts of a face stand in its block; null and 0 for what is absent.

@@ -49,14 +49,12 @@ public:
     unsigned GetSize() const { return _store.count; } ///< the number of indices
     unsigned CompressIndices();                       ///< to the narrowest type, which is returned
 
-    /// Asked once where an edge and a buffer meet that come from a file: does the buffer have all that the edge names?
-    bool FitsInto(const QRTVizVertexBuffer& buffer) const;
-
     const QRTVizMetaClass& MetaClass() const override;
     const char* VizIsA() const override;
     QRTVizPrimitive* Duplicate() const override;
     void Draw(QRTRender& render) override;
     int DetailCulling(QRTRender* render) override;
+    bool FitsInto(const QRTVizVertexBuffer& buffer) const override;
     bool HasStreamRecord() const override { return true; }
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;

@@ -26,7 +26,7 @@ std::uint32_t Sum(const unsigned* lengths, unsigned count)
 
 // --- The block -------------------------------------------------------------------------------------------------------
 
-std::uint64_t QRTViz3DFace::Size::GetBytes() const
+std::uint64_t QRTViz3DFace::Size::GetBufferSize() const
 {
     std::uint64_t words = 1;
     if (withNormal)
@@ -90,9 +90,9 @@ QRTViz3DFace::Size QRTViz3DFace::Lists::GetSize() const
 }
 
 /// A new block with room for all that `size` counts. The one before it is the caller's to release.
-QRTViz3DFace::Lists QRTViz3DFace::Make(const Size& size, std::uint32_t flags)
+QRTViz3DFace::Lists QRTViz3DFace::BuildBuffer(const Size& size, std::uint32_t flags)
 {
-    const std::uint64_t bytes = size.GetBytes();
+    const std::uint64_t bytes = size.GetBufferSize();
     void* block = nullptr;
     if (bytes <= LargestBlock)
         block = flags & Pooled ? QRTVizArrayPool::AllocateArray(bytes) : ::operator new(bytes, std::nothrow);
@@ -130,7 +130,7 @@ QRTViz3DFace::Lists QRTViz3DFace::Make(const Size& size, std::uint32_t flags)
 void QRTViz3DFace::Release()
 {
     if (Has(Pooled))
-        QRTVizArrayPool::FreeArray(GetLists().GetSize().GetBytes(), _block);
+        QRTVizArrayPool::FreeArray(GetLists().GetSize().GetBufferSize(), _block);
     else
         ::operator delete(_block);
     _block = nullptr;
@@ -145,7 +145,7 @@ QRTViz3DFace::QRTViz3DFace(const void* triangles, unsigned triangleCount, const 
     const Size size = {
         triangleCount,     stripCount, Sum(stripLengths, stripCount), fanCount, Sum(fanLengths, fanCount),
         normal != nullptr, indexType};
-    const Lists lists = Make(size, packed ? Packed : NoFlags);
+    const Lists lists = BuildBuffer(size, packed ? Packed : NoFlags);
     const std::size_t width = BytesOfIndex(indexType);
     const auto copy = [](void* to, const void* from, std::size_t bytes) {
         if (bytes > 0)
@@ -171,8 +171,8 @@ QRTViz3DFace::QRTViz3DFace(const QRTViz3DFace& other) : QRTVizPrimitive(other)
     if (!other._block)
         return;
     const Size size = other.GetLists().GetSize();
-    Make(size, 0);
-    std::memcpy(_block, other._block, size.GetBytes());
+    BuildBuffer(size, 0);
+    std::memcpy(_block, other._block, size.GetBufferSize());
     *_block &= ~std::uint32_t{Pooled};
 }
 
@@ -205,14 +205,14 @@ unsigned QRTViz3DFace::Allocate(unsigned triangleCount, void*& triangles, unsign
                                 unsigned indexType, unsigned char packed, unsigned char fromPool)
 {
     const Size size = {triangleCount, stripCount, stripIndexCount, fanCount, fanIndexCount, withNormal != 0, indexType};
-    const Lists lists = Make(size, (packed ? Packed : NoFlags) | (fromPool ? Pooled : NoFlags));
+    const Lists lists = BuildBuffer(size, (packed ? Packed : NoFlags) | (fromPool ? Pooled : NoFlags));
     triangles = lists.triangles;
     stripLengths = lists.stripLengths;
     strips = lists.strips;
     fanLengths = lists.fanLengths;
     fans = lists.fans;
     normal = lists.normal;
-    return static_cast<unsigned>(size.GetBytes());
+    return static_cast<unsigned>(size.GetBufferSize());
 }
 
 // --- What it holds ---------------------------------------------------------------------------------------------------
@@ -307,7 +307,7 @@ HRESULT QRTViz3DFace::ConvertIndicesTo(unsigned indexType, int check)
     QRTViz3DFace converted;
     Size size = old.GetSize();
     size.indexType = indexType;
-    const Lists lists = converted.Make(size, *_block & Packed);
+    const Lists lists = converted.BuildBuffer(size, *_block & Packed);
     if (old.normal)
         std::copy_n(old.normal, 3, lists.normal);
     std::copy_n(old.stripLengths, old.stripCount, lists.stripLengths);

@@ -60,9 +60,6 @@ public:
     unsigned GetMinIndex() const;
     void GetIndicesRange(unsigned& min, unsigned& max) const;
 
-    /// Asked once where a face and a buffer meet that come from a file: does the buffer have all that the face names?
-    bool FitsInto(const QRTVizVertexBuffer& buffer) const;
-
     HRESULT ConvertIndicesTo(unsigned indexType, int check); ///< E_FAIL: checked, and one of them would not fit
     unsigned CompressIndices();                              ///< to the narrowest type, which is returned
     void Unpack();
@@ -72,6 +69,7 @@ public:
     QRTVizPrimitive* Duplicate() const override;
     void Draw(QRTRender& render) override;
     int DetailCulling(QRTRender* render) override;
+    bool FitsInto(const QRTVizVertexBuffer& buffer) const override;
     bool HasStreamRecord() const override { return true; }
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;
@@ -100,7 +98,7 @@ private:
 
     bool Has(std::uint32_t flags) const { return _block && (*_block & flags); }
     Lists GetLists() const;
-    Lists Make(const Size& size, std::uint32_t flags);
+    Lists BuildBuffer(const Size& size, std::uint32_t flags);
     void Release();
     void StreamAsTriangles(QRTStreamer& streamer) const;
 

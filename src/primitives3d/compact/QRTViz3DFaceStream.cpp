@@ -168,7 +168,7 @@ void QRTViz3DFace::UnStream(QRTStreamer& streamer)
 
     const bool isLight = streamer.LightSceneGraph();
     size.indexType = isLight ? ComputePackedUnStreamIndexType(streamer) : unsigned{Index32};
-    const Lists lists = Make(size, isLight ? Packed : NoFlags);
+    const Lists lists = BuildBuffer(size, isLight ? Packed : NoFlags);
     if (lists.normal)
         std::copy_n(normal, 3, lists.normal);
     std::copy(lengths.begin(), firstFan, lists.stripLengths);

@@ -4,6 +4,7 @@
 #include "foundation/QRTStreamer.h"
 #include "foundation/QRTVizMetaClass.h"
 #include "primitives3d/compact/QRTVizIndexed3DMarker.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
 
 #include <algorithm>
 
@@ -147,4 +148,9 @@ QRTVizPrimitive* QRTVizIndexed3DMarker::Duplicate() const
 void QRTVizIndexed3DMarker::Draw(QRTRender& render)
 {
     render.DrawQRTVizIndexed3DMarker(this);
+}
+
+bool QRTVizIndexed3DMarker::FitsInto(const QRTVizVertexBuffer& buffer) const
+{
+    return buffer.GetVertices() && _index < buffer.GetNumberOfVertices();
 }

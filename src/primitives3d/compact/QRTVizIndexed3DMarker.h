@@ -26,6 +26,7 @@ public:
     const char* VizIsA() const override;
     QRTVizPrimitive* Duplicate() const override;
     void Draw(QRTRender& render) override;
+    bool FitsInto(const QRTVizVertexBuffer& buffer) const override;
 
 private:
     QRTSymbolType _symbol = static_cast<QRTSymbolType>(1);

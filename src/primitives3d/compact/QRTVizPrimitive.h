@@ -10,6 +10,7 @@ class QRTStreamer;
 class QRTUVGeometry;
 class QRTVizMetaClass;
 class QRTVizMetaClassList;
+class QRTVizVertexBuffer;
 
 /// Geometry in as few bytes as it takes: no count, no look, no place in a tree. Whoever holds such a primitive owns it
 /// and ends it with Destroy. Faces, edges and indexed markers point into a vertex buffer, which their owner makes current
@@ -50,6 +51,9 @@ public:
     virtual bool HasStreamRecord() const { return false; }
     virtual void Stream(QRTStreamer& streamer, int withTag);
     virtual void UnStream(QRTStreamer& streamer); ///< the tag is read already
+
+    /// Asked once where a primitive and a buffer meet that come from a file: does the buffer have all that it names?
+    virtual bool FitsInto(const QRTVizVertexBuffer& /*buffer*/) const { return true; }
 
     virtual void Empty() {}
     virtual void ResetDLs() {}

@@ -19,6 +19,7 @@
 #include "support/QRTVisualizationScheduler.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -87,6 +88,7 @@ void QRTVizPrimitiveSet::Copy(const QRTVizPrimitiveSet& other)
 {
     _geomType = other._geomType;
     _ownsPrimitives = other._ownsPrimitives;
+    _isUnchecked = other._isUnchecked;
     if (!other._primitives)
         return;
     _primitives = new QRTVizPrimitive*[other._count];
@@ -164,6 +166,7 @@ void QRTVizPrimitiveSet::UnStream(QRTStreamer& streamer)
     }
     _primitives = new QRTVizPrimitive* [count] {};
     _count = count;
+    _isUnchecked = true;
     for (unsigned i = 0; i < count; ++i) {
         unsigned char tag;
         streamer.ReadUChar(tag);
@@ -173,6 +176,17 @@ void QRTVizPrimitiveSet::UnStream(QRTStreamer& streamer)
         else
             streamer.SetCorrupted();
     }
+}
+
+void QRTVizPrimitiveSet::CheckAgainst(const QRTVizVertexBuffer& buffer)
+{
+    if (!std::exchange(_isUnchecked, false))
+        return;
+    for (unsigned i = 0; i < _count; ++i)
+        if (_primitives[i] && !_primitives[i]->FitsInto(buffer)) {
+            _primitives[i]->Destroy();
+            _primitives[i] = nullptr;
+        }
 }
 
 // --- One look for all ------------------------------------------------------------------------------------------------

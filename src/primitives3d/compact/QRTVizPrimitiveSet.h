@@ -7,6 +7,7 @@
 class QRTGraphicAttributeSet;
 class QRTStreamer;
 class QRTVizPrimitive;
+class QRTVizVertexBuffer;
 
 /// What the primitives of a set are. A rep that draws from a vertex buffer chooses their look by it.
 enum QRTVizGeomType : std::int32_t {
@@ -52,6 +53,10 @@ public:
     virtual void Stream(QRTStreamer& streamer, int withTag);
     virtual void UnStream(QRTStreamer& streamer); ///< into a new set; the tag is read already
 
+    /// Asked by whoever brings a set and its buffer together. A set that was read loses, once, the primitives that name
+    /// vertices which the buffer does not have.
+    void CheckAgainst(const QRTVizVertexBuffer& buffer);
+
     virtual const QRTGraphicAttributeSet* GetGraphicAttributeSet() const; ///< of all of them; null: each has its own
     virtual const QRTGraphicAttributeSet* GetGraphicAttributeSet(unsigned i) const;
     virtual int WithGAS() const; ///< 1: each primitive has a look of its own
@@ -83,4 +88,5 @@ private:
     std::uint32_t _ownsPrimitives : 1 = 1;
     std::uint32_t _fromArrayPool : 1 = 0;
     std::uint32_t _count : 25 = 0;
+    bool _isUnchecked = false;
 };
