@@ -1,6 +1,7 @@
 #include "reps3d/QRTVizVertexBufferRep.h"
 
 #include "foundation/CreateBoundingSphere.h"
+#include "foundation/QRTMappingOperator.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
@@ -255,4 +256,14 @@ HRESULT QRTVizVertexBufferRep::Explode()
     SetVertexBuffer(separated);
     separated->Release();
     return S_OK;
+}
+
+void QRTVizVertexBufferRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)
+{
+    if (!mapping || !_vertexBuffer || FAILED(Explode()) || !_vertexBuffer->GetTextures())
+        return;
+    const QRTVizVertexBuffer& buffer = *_vertexBuffer;
+    mapping->ComputeTextureCoordinates(buffer.GetVertices(), static_cast<int>(buffer.GetNumberOfVertices()),
+                                       buffer.GetNormals(), static_cast<int>(buffer.GetNumberOfNormals()),
+                                       buffer.GetUV(), static_cast<int>(buffer.GetNumberOfUV()), buffer.GetTextures());
 }

@@ -48,6 +48,7 @@ public:
     /// The look that stands for the whole rep: of the colour that covers most. Null without faces.
     const QRTGraphicAttributeSet* DominantAttribute();
 
+    void UpdateTextureCoordinates(QRTMappingOperator* mapping) override;
     void DrawShading(QRTRender& render, int inside) override;
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
 

@@ -1,5 +1,7 @@
 #include "foundation/QRTGraphicAttributeSet.h"
 #include "foundation/QRTStreamer.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
@@ -214,6 +216,30 @@ TEST(PackedStream, KeepsSetsWithoutWhatHasNoRecord)
     }
     const auto& plan = dynamic_cast<QRTViz3DFixedPlan&>(*read.GetPrimitive(5));
     EXPECT_EQ(plan.GetVisuMode(), 1);
+}
+
+TEST(PackedStream, TakesStoredLinesAndMarkers)
+{
+    const float points[] = {1, 2, 3, 4, 5, 6};
+    QRT3DLineGP line(points, 2, 1, 1);
+    QRT3DMarkerGP marker(points, 1, static_cast<QRTSymbolType>(3), 1);
+    QRTStreamer stream;
+    QRTViz3DLine::Stream(stream, &line);
+    QRTViz3DMarker::Stream(stream, &marker);
+    QRTViz3DLine lineRead;
+    QRTViz3DMarker markerRead;
+    lineRead.UnStream(stream);
+    markerRead.UnStream(stream);
+    float* itsPoints;
+    unsigned count, kind;
+    lineRead.Get(&itsPoints, &count, &kind);
+    EXPECT_EQ(kind, 1u);
+    EXPECT_THAT(std::vector(itsPoints, itsPoints + 3 * count), ElementsAreArray(points));
+    int pointCount;
+    QRTSymbolType symbol;
+    markerRead.Get(&itsPoints, &pointCount, &symbol);
+    EXPECT_EQ(symbol, 3);
+    EXPECT_THAT(std::vector(itsPoints, itsPoints + 3 * pointCount), ElementsAre(1, 2, 3));
 }
 
 /// Whatever was read can be looked at.

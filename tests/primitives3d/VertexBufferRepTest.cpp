@@ -1,3 +1,4 @@
+#include "foundation/QRTMappingOperator.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
 #include "foundation/QRTStreamer.h"
@@ -258,6 +259,14 @@ TEST_F(VertexBufferRep, GivesFlatFacesVerticesOfTheirOwn)
     };
     EXPECT_EQ(lastIndex(0), 6u);
     EXPECT_EQ(lastIndex(1), 3u);
+
+    auto* const mapping = new QRTMappingOperator;
+    rep->UpdateTextureCoordinates(mapping);
+    EXPECT_THAT(std::vector(buffer.GetTextures() + 9, buffer.GetTextures() + 12), ElementsAre(1, 1, 0));
+    Make({MakeEdges(QRTVizEdges)});
+    rep->UpdateTextureCoordinates(mapping); // without faces there is nothing to lay them on
+    EXPECT_FALSE(rep->GetVertexBuffer()->HasTextures());
+    mapping->Destroy();
 }
 
 } // namespace

@@ -1,3 +1,4 @@
+#include "foundation/QRTMappingOperator.h"
 #include "foundation/QRTRender.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
@@ -109,6 +110,22 @@ TEST(FaceVertexBuffer, WidensTexturesAndRefusesModesThatDoNotSuitIt)
     EXPECT_EQ(looking.GetUV(), given);
     owning.Empty();
     EXPECT_EQ(owning.GetNumberOfVertices(), 0u);
+}
+
+TEST(FaceVertexBuffer, LaysTexturesWhereItMay)
+{
+    float vertices[] = {0, 0, 0, 4, 2, 0}, textures[6] = {};
+    auto* const mapping = new QRTMappingOperator;
+    Buffer owning(vertexCount, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr, Buffer::CopyVertices);
+    Buffer looking(vertexCount, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr, 0);
+    EXPECT_EQ(looking.ComputeTextures(*mapping, nullptr, nullptr), E_FAIL);
+    looking.SetTextures(textures, 3, 0);
+    for (Buffer* buffer : {&owning, &looking}) {
+        EXPECT_EQ(buffer->ComputeTextures(*mapping, nullptr, nullptr), S_OK);
+        EXPECT_THAT(std::vector(buffer->GetTextures(), buffer->GetTextures() + 6), ElementsAre(0, 0, 0, 1, 1, 0));
+    }
+    EXPECT_EQ(looking.GetTextures(), textures);
+    mapping->Destroy();
 }
 
 TEST(FaceVertexBuffer, FindsTheFramesAlongWhichTexturesRun)

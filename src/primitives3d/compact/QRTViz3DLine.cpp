@@ -3,7 +3,7 @@
 #include "foundation/QRTRender.h"
 #include "foundation/QRTStreamer.h"
 #include "foundation/QRTVizMetaClass.h"
-#include "system/QRTError.h"
+#include "primitives3d/QRT3DLineGP.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -124,6 +124,16 @@ void QRTViz3DLine::Stream(QRTStreamer& streamer, int withTag)
     streamer.WriteUInt(_count);
     streamer.WriteUInt(_kind);
     streamer.WriteFloat(_points, static_cast<int>(3 * _count));
+}
+
+void QRTViz3DLine::Stream(QRTStreamer& streamer, QRT3DLineGP* line)
+{
+    if (!line)
+        return;
+    float* points;
+    int count, kind;
+    line->Get(&points, &count, &kind);
+    QRTViz3DLine(points, static_cast<unsigned>(count), static_cast<unsigned>(kind), 0, 0).Stream(streamer, 0);
 }
 
 void QRTViz3DLine::UnStream(QRTStreamer& streamer)

@@ -3,6 +3,7 @@
 #include "foundation/QRTRender.h"
 #include "foundation/QRTStreamer.h"
 #include "foundation/QRTVizMetaClass.h"
+#include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTVizIndexed3DMarker.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
@@ -100,6 +101,17 @@ void QRTViz3DMarker::Stream(QRTStreamer& streamer, int withTag)
     streamer.WriteInt(symbol);
     streamer.WriteInt(count);
     streamer.WriteFloat(points, 3 * count);
+}
+
+void QRTViz3DMarker::Stream(QRTStreamer& streamer, QRT3DMarkerGP* marker)
+{
+    if (!marker)
+        return;
+    float* points;
+    int count;
+    QRTSymbolType symbol;
+    marker->Get(&points, &count, &symbol);
+    QRTViz3DMarker(points, count, symbol, 0).Stream(streamer, 0);
 }
 
 /// Without points it is the marker at the origin.
