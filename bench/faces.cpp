@@ -1,10 +1,14 @@
 // Packed geometry: what it takes in memory, and how fast it is made, written and read. The memory counts what the heap
 // adds, too.
 #include "foundation/QRTStreamer.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 
 #include <benchmark/benchmark.h>
@@ -86,18 +90,19 @@ BENCHMARK(Read)->ArgNames({"side", "light"})->ArgsProduct({{3, 15, 500}, {0, 1}}
 
 // --- Memory ----------------------------------------------------------------------------------------------------------
 
-/// A block of 100 × 60 × 40 mm: six flat faces over eight vertices, and twelve edges.
-QRTVizVertexBufferRep* MakeBox()
-{
-    constexpr float vertices[] = {0, 0, 0,  100, 0, 0,  0, 60, 0,  100, 60, 0, //
-                                  0, 0, 40, 100, 0, 40, 0, 60, 40, 100, 60, 40};
-    constexpr std::uint8_t corners[6][4] = {{0, 2, 1, 3}, {4, 5, 6, 7}, {0, 1, 4, 5},
-                                            {2, 6, 3, 7}, {0, 4, 2, 6}, {1, 3, 5, 7}};
-    constexpr std::uint8_t ends[12][2] = {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3},
-                                          {4, 6}, {5, 7}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
-    constexpr float normals[6][3] = {{0, 0, -1}, {0, 0, 1}, {0, -1, 0}, {0, 1, 0}, {-1, 0, 0}, {1, 0, 0}};
-    constexpr unsigned length = 4;
+// A block of 100 × 60 × 40 mm: six flat faces and twelve edges.
+constexpr float boxVertices[] = {0, 0, 0,  100, 0, 0,  0, 60, 0,  100, 60, 0, //
+                                 0, 0, 40, 100, 0, 40, 0, 60, 40, 100, 60, 40};
+constexpr std::uint8_t corners[6][4] = {{0, 2, 1, 3}, {4, 5, 6, 7}, {0, 1, 4, 5},
+                                        {2, 6, 3, 7}, {0, 4, 2, 6}, {1, 3, 5, 7}}; // strips
+constexpr float normals[6][3] = {{0, 0, -1}, {0, 0, 1}, {0, -1, 0}, {0, 1, 0}, {-1, 0, 0}, {1, 0, 0}};
+constexpr std::uint8_t ends[12][2] = {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3},
+                                      {4, 6}, {5, 7}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
 
+/// Everything packed, over one vertex buffer.
+QRTVizVertexBufferRep* MakePackedBox()
+{
+    constexpr unsigned length = 4;
     auto** const faces = new QRTVizPrimitive*[6];
     for (int i = 0; i < 6; ++i)
         faces[i] = new QRTViz3DFace(nullptr, 0, corners[i], 1, &length, nullptr, 0, nullptr, 0, normals[i], 1);
@@ -108,9 +113,30 @@ QRTVizVertexBufferRep* MakeBox()
         new QRTVizSimplePrimitiveSet(6, faces, nullptr, QRTVizFaces, 0),
             new QRTVizSimplePrimitiveSet(12, edges, nullptr, QRTVizEdges, 0)
     };
-    auto* const buffer = new QRTVizOptimizedVertexBuffer(8, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr);
+    auto* const buffer = new QRTVizOptimizedVertexBuffer(8, 0, boxVertices, nullptr, nullptr, 0, nullptr, nullptr);
     auto* const rep = QRTVizVertexBufferRep::CreateRep(buffer, 2, sets);
     buffer->Release();
+    return rep;
+}
+
+/// Stored faces, each with vertices of its own, and edges between them.
+QRT3DCustomRep* MakeStoredBox()
+{
+    constexpr int places[] = {0, 3, 6, 9}, length = 4;
+    auto* const rep = new QRT3DCustomRep;
+    QRT3DFaceGP* faces[6];
+    for (int i = 0; i < 6; ++i) {
+        float vertices[12];
+        for (int k = 0; k < 4; ++k)
+            std::copy_n(boxVertices + 3 * corners[i][k], 3, vertices + 3 * k);
+        faces[i] = new QRT3DFaceGP(vertices, 12, normals[i], 3, nullptr, 0, places, 1, &length, nullptr, 0, nullptr,
+                                   nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+        rep->AddGP(faces[i], {});
+    }
+    for (int i = 0; i < 12; ++i) {
+        int line[] = {0, 3};
+        rep->AddGP(new QRT3DEdgeGP(faces[i / 2], faces[(i / 2 + 1) % 6], line, 2), {});
+    }
     return rep;
 }
 
@@ -157,8 +183,12 @@ BENCHMARK(MemoryOfEdge)->ArgName("points")->Arg(2)->Arg(20)->Iterations(1);
 
 void MemoryOfBox(benchmark::State& state)
 {
-    Memory(state, MakeBox, [](QRTVizVertexBufferRep* box) { box->Destroy(); });
+    const auto end = [](QRTRep* box) { box->Destroy(); };
+    if (state.range(0))
+        Memory(state, MakePackedBox, end);
+    else
+        Memory(state, MakeStoredBox, end);
 }
-BENCHMARK(MemoryOfBox)->Iterations(1);
+BENCHMARK(MemoryOfBox)->ArgName("packed")->Arg(0)->Arg(1)->Iterations(1);
 
 } // namespace

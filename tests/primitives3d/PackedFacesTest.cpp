@@ -157,6 +157,7 @@ TEST(PackedEdge, HoldsShortListsItself)
 {
     const std::uint8_t narrow[] = {1, 2, 3, 4, 5};
     const std::uint16_t wide[] = {1, 2, 3};
+    const unsigned widest[] = {1, 2, 3};
     struct Case
     {
         const char* what;
@@ -167,6 +168,8 @@ TEST(PackedEdge, HoldsShortListsItself)
         {"five of 8 bits", narrow, 5, Index8, 5},
         {"two of 16 bits", wide, 2, Index16, 0},
         {"three of 16 bits", wide, 3, Index16, 6},
+        {"two of 32 bits", widest, 2, Index32, 0},
+        {"three of 32 bits", widest, 3, Index32, 12},
     };
     for (const Case& c : cases) {
         QRTViz3DEdge edge;

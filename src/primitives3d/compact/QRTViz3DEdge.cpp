@@ -33,11 +33,16 @@ std::size_t QRTViz3DEdge::Store::GetBytes() const
     return std::size_t{count} * BytesOfIndex(indexType);
 }
 
+bool QRTViz3DEdge::Store::FitsInline(unsigned count, unsigned indexType)
+{
+    return count <= (indexType == Index8 ? 4 : 2);
+}
+
 void* QRTViz3DEdge::Store::Make(unsigned newCount, unsigned newType, bool allowInline)
 {
     count = newCount;
     indexType = newType;
-    isInline = allowInline && newType != Index32 && GetBytes() <= sizeof inlineIndices;
+    isInline = allowInline && newCount > 0 && FitsInline(newCount, newType);
     if (isInline || newCount == 0)
         return GetData();
     if (newCount <= LargestCount)
@@ -76,8 +81,7 @@ QRTViz3DEdge::QRTViz3DEdge(const void* indices, unsigned count, unsigned indexTy
 {
     _store.packed = packed != 0;
     _store.fromArrayPool = fromArrayPool != 0;
-    const bool fitsInline = allowInline && indexType != Index32 && count * BytesOfIndex(indexType) <= 4;
-    if (!copy && !fromArrayPool && !fitsInline && count <= LargestCount) {
+    if (!copy && !fromArrayPool && !(allowInline && Store::FitsInline(count, indexType)) && count <= LargestCount) {
         _store.array = const_cast<void*>(indices);
         _store.count = count;
         _store.indexType = indexType;
@@ -97,7 +101,7 @@ QRTViz3DEdge::QRTViz3DEdge(const unsigned* indices, unsigned count, unsigned ind
         _store.count = count;
         return;
     }
-    void* const data = _store.Make(count, indexType, false);
+    void* const data = _store.Make(count, indexType, true);
     PackedIndices(const_cast<unsigned*>(indices), Index32, count).CopyTo(data, indexType);
 }
 

@@ -11,8 +11,8 @@ class QRTVizVertexBuffer;
 /// A polyline along a tessellated surface: indices into the vertices of a buffer, which the owner of the edge pairs with
 /// it. Indices are what they are in a face (QRTViz3DFace.h): places, or numbers in an edge that is "packed".
 ///
-/// An edge takes 32 bytes with what the heap adds. Up to 4 indices of 8 bits or 2 of 16 bits may stand in it; more take a
-/// block of their own, at most 134,217,727.
+/// An edge takes 32 bytes with what the heap adds. Two indices stand in it, as straight edges have, and up to four of 8
+/// bits; more take a block of their own, at most 134,217,727.
 class QRTViz3DEdge : public QRTVizPrimitive
 {
     friend class QRTDmuAccess;
@@ -72,7 +72,7 @@ private:
         union
         {
             void* array = nullptr;
-            std::uint32_t inlineIndices;
+            std::uint32_t inlineIndices[2];
         };
         std::uint32_t count : 27 = 0;
         std::uint32_t fromArrayPool : 1 = 0;
@@ -82,7 +82,8 @@ private:
 
         void* Make(unsigned count, unsigned indexType, bool allowInline); ///< in an empty store, to be filled
         void Release();
-        void* GetData() { return isInline ? &inlineIndices : array; }
+        void* GetData() { return isInline ? inlineIndices : array; }
+        static bool FitsInline(unsigned count, unsigned indexType);
         std::size_t GetBytes() const;
     };
     QRTInternal::PackedIndices GetIndices() const;
