@@ -164,12 +164,9 @@ TEST(PackedEdge, HoldsShortListsItself)
         const void* indices;
         unsigned count, type, blockBytes;
     } cases[] = {
-        {"four of 8 bits", narrow, 4, Index8, 0},
-        {"five of 8 bits", narrow, 5, Index8, 5},
-        {"two of 16 bits", wide, 2, Index16, 0},
-        {"three of 16 bits", wide, 3, Index16, 6},
-        {"two of 32 bits", widest, 2, Index32, 0},
-        {"three of 32 bits", widest, 3, Index32, 12},
+        {"four of 8 bits", narrow, 4, Index8, 0},  {"five of 8 bits", narrow, 5, Index8, 5},
+        {"two of 16 bits", wide, 2, Index16, 0},   {"three of 16 bits", wide, 3, Index16, 6},
+        {"two of 32 bits", widest, 2, Index32, 0}, {"three of 32 bits", widest, 3, Index32, 12},
     };
     for (const Case& c : cases) {
         QRTViz3DEdge edge;

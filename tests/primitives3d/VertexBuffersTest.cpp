@@ -275,7 +275,8 @@ TEST(PackedPrimitives, AreCulledByTheirVerticesAndByWhatLiesBetween)
         vertices[3 * i] = static_cast<float>(i);
     QRTVizOptimizedVertexBuffer buffer(5, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr);
     const unsigned numbers[] = {0, 1, 2, /**/ 3, 4, 2, 1}, length[] = {4};
-    QRTViz3DFace face(numbers, 1, numbers + 3, 1, length, nullptr, 0, nullptr, 2, nullptr, 1);
+    QRTViz3DFace packed(numbers, 1, numbers + 3, 1, length, nullptr, 0, nullptr, 2, nullptr, 1), face = packed;
+    face.Unpack();
     QRTViz3DEdge edge(numbers, 3, 2, 1, 1, 0, 0);
     EXPECT_FALSE(face.DetailCulling(&render)); // no buffer is current
     render.SetCurrentVertexBuffer(&buffer);
@@ -294,6 +295,7 @@ TEST(PackedPrimitives, AreCulledByTheirVerticesAndByWhatLiesBetween)
         render.touched = c.touched;
         EXPECT_EQ(edge.DetailCulling(&render), c.edge) << c.what;
         EXPECT_EQ(face.DetailCulling(&render), c.face) << c.what;
+        EXPECT_EQ(packed.DetailCulling(&render), c.face) << c.what << ", packed";
     }
     EXPECT_FALSE(face.DetailCulling(nullptr));
     render.SetCurrentVertexBuffer(nullptr);

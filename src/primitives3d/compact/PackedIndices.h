@@ -38,6 +38,8 @@ public:
     PackedIndices(void* data, std::uint32_t type, std::size_t count) : _data(data), _count(count), _type(type) {}
 
     void* GetData() const { return _data; }
+    const void* GetAddress(std::size_t i) const { return static_cast<std::byte*>(_data) + i * BytesOfIndex(_type); }
+    std::uint32_t GetType() const { return _type; }
     std::uint32_t Get(std::size_t i) const;
     void Set(std::size_t i, std::uint32_t value); ///< keeps the low bits of what is too wide
 
