@@ -145,6 +145,7 @@ void DrawFrames(benchmark::State& state, float share, Change change)
     constexpr int Size = 512;
     Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)));
     QRTSupport like(Size, Size, nullptr);
+    like.SetCullingPrecision(0); // no part is too small
     const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
     const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
     if (!support || !support->SetContext()) {

@@ -71,7 +71,7 @@ void PassDrawing::BeginView(const Affine& sceneToEye, const float projection[16]
 
 void PassDrawing::EndView()
 {
-    _painter.Flush();
+    _painter.Rest();
     glDisable(GL_SCISSOR_TEST);
 }
 

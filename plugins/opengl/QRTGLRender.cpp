@@ -34,12 +34,16 @@ constexpr int DefaultColour = 253;
 // ---- levels
 
 QRTGLRender::QRTGLRender(const QRTSupport& support, SupportPicture& picture)
-    : QRTDrawRender(support), _picture(&picture), _drawing(nullptr)
+    : QRTDrawRender(support),
+      _picture(&picture),
+      _drawing(nullptr),
+      _ownAppearance(std::make_unique<Appearance>()),
+      _now(_ownAppearance.get())
 {
     float red = 0, green = 0, blue = 0;
     if (QRTColorMap* const map = GetQRTColorMap())
         map->GetColor(DefaultColour, &red, &green, &blue);
-    _colour = Pack(red, green, blue, 1);
+    _now->colour = Pack(red, green, blue, 1);
     if (QRTGLContext* const context = picture.GetContext()) {
         _ownDrawing = std::make_unique<PassDrawing>(context->GetPainter(), *context->GetStateMachine());
         _drawing = _ownDrawing.get();
@@ -47,24 +51,19 @@ QRTGLRender::QRTGLRender(const QRTSupport& support, SupportPicture& picture)
 }
 
 QRTGLRender::QRTGLRender(const QRTGLRender& parent)
-    : QRTDrawRender(parent), _picture(parent._picture), _drawing(parent._drawing)
+    : QRTDrawRender(parent), _picture(parent._picture), _drawing(parent._drawing), _now(parent._now)
 {}
 
 QRTGLRender::~QRTGLRender() = default;
 
-/// What this render had is gone, what the parent has holds here too.
+/// What this render had is gone.
 void QRTGLRender::StandUnder(QRTGLRender& parent, const Affine& own)
 {
     _parent = &parent;
     _own = own;
     _isToEyeKnown = false;
-    _colour = parent._colour;
-    _look = parent._look;
-    _mapping = parent._mapping;
     _frameBelow.Forget();
     _leaf.Forget();
-    _surfaceLook.Forget();
-    _lineLook.Forget();
 }
 
 std::unique_ptr<QRTDrawRender> QRTGLRender::CreateLevel() const
@@ -86,21 +85,6 @@ QRTRender* QRTGLRender::PushMatrix(const QRT3x3Matrix& matrix)
     return level;
 }
 
-void QRTGLRender::PopMatrix(QRTRender* child)
-{
-    QRTDrawRender::PopMatrix(child);
-    const auto& level = static_cast<const QRTGLRender&>(*child);
-    if (_colour != level._colour) {
-        _colour = level._colour;
-        _leaf.Forget();
-    }
-    if (!(_look == level._look)) {
-        _look = level._look;
-        _surfaceLook.Forget();
-        _lineLook.Forget();
-    }
-}
-
 const Affine& QRTGLRender::GetToEye() const
 {
     if (!_isToEyeKnown) {
@@ -119,21 +103,25 @@ std::uint32_t QRTGLRender::GetFrame(Painter& painter)
 
 std::uint32_t QRTGLRender::GetLeaf(Painter& painter)
 {
-    return _leaf.Get(painter, [&] { return painter.AddLeaf({_own, _colour, _colour}); });
+    const std::uint32_t colour = _now->colour;
+    if (_leafColour != colour)
+        _leaf.Forget();
+    _leafColour = colour;
+    return _leaf.Get(painter, [&] { return painter.AddLeaf({_own, colour, colour}); });
 }
 
 std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t kind)
 {
-    Look look = _look;
+    Look look = _now->look;
     const auto add = [&] { return painter.AddLook(look); };
     if (drawn == Drawn::Line) {
         look.kind = kind;
-        return kind ? add() : _lineLook.Get(painter, add);
+        return kind ? add() : _now->lineLook.Get(painter, add);
     }
     look.width = 1;
     look.pattern = Look::Solid;
     look.kind = _drawing->IsLit() ? kind | ProgramKind::Lit : kind;
-    return kind ? add() : _surfaceLook.Get(painter, add);
+    return kind ? add() : _now->surfaceLook.Get(painter, add);
 }
 
 // ---- views
@@ -265,11 +253,7 @@ void QRTGLRender::EndJitteringDraw(unsigned sample)
 
 void QRTGLRender::SetColor(float red, float green, float blue, float alpha)
 {
-    const std::uint32_t colour = Pack(red, green, blue, alpha);
-    if (colour == _colour)
-        return;
-    _colour = colour;
-    _leaf.Forget();
+    _now->colour = Pack(red, green, blue, alpha);
 }
 
 void QRTGLRender::SetLineAttributes(const int& thickness, const int& lineType)
@@ -278,11 +262,11 @@ void QRTGLRender::SetLineAttributes(const int& thickness, const int& lineType)
     unsigned short pattern, ratio, kind;
     QRTGetLinetype(lineType, &pattern, &ratio, &kind, context);
     constexpr unsigned short Bits = 1; // other kinds are letters, which the library draws itself
-    _look.pattern = kind == Bits ? pattern : Look::Solid;
-    _look.patternRatio = std::max<std::uint16_t>(ratio, 1);
-    _look.width =
+    _now->look.pattern = kind == Bits ? pattern : Look::Solid;
+    _now->look.patternRatio = std::max<std::uint16_t>(ratio, 1);
+    _now->look.width =
         static_cast<float>(context ? context->GetThicknessInPixel(thickness) : QRTGetPixelThickness(thickness, 1));
-    _lineLook.Forget();
+    _now->lineLook.Forget();
 }
 
 void QRTGLRender::SetMaterialProperties(QRTGraphicMaterial& material)
@@ -295,22 +279,22 @@ void QRTGLRender::SetMaterialProperties(QRTGraphicMaterial& material)
             material.GetColor(colour, red, green, blue);
         return View::Four{red * share, green * share, blue * share, isOwn ? 0.f : 1.f};
     };
-    _look.ambient = get(QRTAmbientColor, QRTAmbientCoefficient, hasColours);
-    _look.diffuse = get(QRTDiffuseColor, QRTDiffuseCoefficient, hasColours);
-    _look.specular = get(QRTSpecularColor, QRTSpecularCoefficient, true);
+    _now->look.ambient = get(QRTAmbientColor, QRTAmbientCoefficient, hasColours);
+    _now->look.diffuse = get(QRTDiffuseColor, QRTDiffuseCoefficient, hasColours);
+    _now->look.specular = get(QRTSpecularColor, QRTSpecularCoefficient, true);
     constexpr float FullShininess = 128;
-    _look.specular[3] = std::max(material.GetCoefficient(QRTShininess) * FullShininess, 1.f);
-    _look.opacity = hasColours ? 1 - material.GetCoefficient(QRTTransparency) : 1;
-    _surfaceLook.Forget();
+    _now->look.specular[3] = std::max(material.GetCoefficient(QRTShininess) * FullShininess, 1.f);
+    _now->look.opacity = hasColours ? 1 - material.GetCoefficient(QRTTransparency) : 1;
+    _now->surfaceLook.Forget();
 }
 
 void QRTGLRender::SetAlphaTransparency(int dialog)
 {
     constexpr float Half = 0.5f;
     _drawing->SetHalfTransparent(dialog != 0);
-    _look.opacity = dialog ? Half : 1;
-    _surfaceLook.Forget();
-    _lineLook.Forget();
+    _now->look.opacity = dialog ? Half : 1;
+    _now->surfaceLook.Forget();
+    _now->lineLook.Forget();
 }
 
 void QRTGLRender::SetPolygonOffset(int on)

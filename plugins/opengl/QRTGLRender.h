@@ -33,7 +33,6 @@ public:
     // Matrices
     QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
     QRTRender* PushMatrix(const QRT4x4Matrix& matrix) override;
-    void PopMatrix(QRTRender* child) override;
 
     // Look
     void SetColor(float red, float green, float blue, float alpha) override;
@@ -110,6 +109,14 @@ private:
         }
         void Forget() { round = 0; }
     };
+    /// What a stream says only where it changes: it goes on through all levels.
+    struct Appearance
+    {
+        std::uint32_t colour;
+        Look look;                    ///< its parts for surfaces and for lines
+        QRTMappingFunction mapping{}; ///< of the texture
+        PainterNumber surfaceLook, lineLook;
+    };
     enum class Drawn { Surface, Line, Marker, Pixels };
 
     QRTGLRender(const QRTGLRender& parent);
@@ -136,14 +143,14 @@ private:
     SupportPicture* _picture;
     std::unique_ptr<PassDrawing> _ownDrawing; ///< of the first level
     PassDrawing* _drawing;
+    std::unique_ptr<Appearance> _ownAppearance; ///< of the first level
+    Appearance* _now;
     QRTGLRender* _parent = nullptr;
 
     Affine _own;           ///< the matrix that made this render
     mutable Affine _toEye; ///< with all above it
     mutable bool _isToEyeKnown = false;
-    std::uint32_t _colour;
-    Look _look;                    ///< its parts for surfaces and for lines
-    QRTMappingFunction _mapping{}; ///< of the texture
-    PainterNumber _leaf, _surfaceLook, _lineLook;
+    PainterNumber _leaf;
+    std::uint32_t _leafColour = 0;
     PainterNumber _frameBelow; ///< the frame that the leaves one level below stand in
 };

@@ -46,15 +46,15 @@ void QRTGLRender::DrawLine(const float* points, int count, int dimension, int ki
     shape.mode = GetLineMode(kind);
     shape.count = static_cast<std::uint32_t>(count);
     shape.places = StagePoints(painter, points, count, dimension);
-    if (flag != QRTTessNoLineType || _look.pattern == Look::Solid) {
+    if (flag != QRTTessNoLineType || _now->look.pattern == Look::Solid) {
         DrawShape(painter, shape, Drawn::Line);
         return;
     }
-    const std::uint16_t pattern = std::exchange(_look.pattern, Look::Solid);
-    _lineLook.Forget();
+    const std::uint16_t pattern = std::exchange(_now->look.pattern, Look::Solid);
+    _now->lineLook.Forget();
     DrawShape(painter, shape, Drawn::Line);
-    _look.pattern = pattern;
-    _lineLook.Forget();
+    _now->look.pattern = pattern;
+    _now->lineLook.Forget();
 }
 
 void QRTGLRender::DrawMarkers(const float* points, int count, int dimension, QRTSymbolType symbol)
@@ -66,7 +66,7 @@ void QRTGLRender::DrawMarkers(const float* points, int count, int dimension, QRT
     shape.mode = GL_POINTS;
     shape.count = static_cast<std::uint32_t>(count);
     shape.places = StagePoints(painter, points, count, dimension);
-    _look.symbol = static_cast<std::uint32_t>(symbol);
+    _now->look.symbol = static_cast<std::uint32_t>(symbol);
     DrawShape(painter, shape, Drawn::Line, ProgramKind::Symbols);
 }
 
@@ -137,11 +137,9 @@ void QRTGLRender::ImmediateDraw2DQuadStrip(const float* points, int count, const
     for (std::uint32_t i = 0; i + 2 < static_cast<std::uint32_t>(count); ++i)
         for (std::uint32_t corner = 0; corner < 3; ++corner)
             *index++ = i + corner;
-    const std::uint32_t colour = std::exchange(_colour, ~0u); // white: the points' colours as they are
-    _leaf.Forget();
+    const std::uint32_t colour = std::exchange(_now->colour, ~0u); // white: the points' colours as they are
     DrawShape(painter, shape, Drawn::Surface, ProgramKind::Tinted);
-    _colour = colour;
-    _leaf.Forget();
+    _now->colour = colour;
 }
 
 void QRTGLRender::ImmediateDrawTriangle(float* a, float* b, float* c)

@@ -47,10 +47,12 @@ Shape StagePatches(Painter& painter, const std::array<float, 3>& place, const st
 
 void QRTGLRender::DrawPatches(Painter& painter, const Shape& shape, GLuint texture)
 {
-    _look.picture = texture;
-    _look.rule = TextureRule::ModulateAll;
+    const Look look = _now->look;
+    _now->look.picture = texture;
+    _now->look.sampler = 0;
+    _now->look.rule = TextureRule::ModulateAll;
     DrawShape(painter, shape, Drawn::Line, ProgramKind::Pixels | ProgramKind::Textured);
-    _look.picture = 0;
+    _now->look = look;
 }
 
 /// Upright, one size for all distances. The anchor is a column (left, middle, right) and a row (bottom, base line, top).
@@ -165,11 +167,9 @@ void QRTGLRender::DrawImage(const std::array<float, 3>& place, const QRTPixelIma
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
     painter.DeleteAfterwards(texture);
 
-    const std::uint32_t colour = std::exchange(_colour, ~0u); // white: the picture as it is
-    _leaf.Forget();
+    const std::uint32_t colour = std::exchange(_now->colour, ~0u); // white: the picture as it is
     DrawPatches(painter, StagePatches(painter, place, {{x, y, width, height, {0, 0, 1, 1}}}), texture);
-    _colour = colour;
-    _leaf.Forget();
+    _now->colour = colour;
 }
 
 void QRTGLRender::ImmediateDraw3DImagePixel(const float* point, const QRTPixelImage* image, int dx, int dy, int)

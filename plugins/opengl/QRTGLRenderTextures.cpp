@@ -46,38 +46,38 @@ GLuint GetTexture(QRTTexturePixelImage& image, QRTVisTexturesStorageManager& man
 void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
 {
     QRTTexturePixelImage* const image = on ? material.GetTextureImage() : nullptr;
-    _surfaceLook.Forget();
-    _look.picture = 0;
+    _now->surfaceLook.Forget();
+    _now->look.picture = 0;
     if (!image || !_drawing)
         return;
     QRTGLContext& context = *_picture->GetContext();
-    _look.picture = GetTexture(*image, *context.GetTexturesStorageManager());
-    _look.rule = static_cast<TextureRule>(material.GetTextureFunction());
+    _now->look.picture = GetTexture(*image, *context.GetTexturesStorageManager());
+    _now->look.rule = static_cast<TextureRule>(material.GetTextureFunction());
     QRTTextureFilter magnifying, minifying;
     material.GetTextureFilter(magnifying, minifying);
-    _look.sampler = context.GetSampler({material.GetTextureWrapping(QRTComponentS),
-                                        material.GetTextureWrapping(QRTComponentT), magnifying, minifying});
+    _now->look.sampler = context.GetSampler({material.GetTextureWrapping(QRTComponentS),
+                                             material.GetTextureWrapping(QRTComponentT), magnifying, minifying});
 
-    _mapping = material.GetMappingFunction();
-    _look.reflects = _mapping == QRTMappingReflection;
+    _now->mapping = material.GetMappingFunction();
+    _now->look.reflects = _now->mapping == QRTMappingReflection;
     Affine planes;
     material.GetPlanar(QRTComponentS, planes.columns[0][0], planes.columns[0][1], planes.columns[0][2],
                        planes.columns[0][3]);
     material.GetPlanar(QRTComponentT, planes.columns[1][0], planes.columns[1][1], planes.columns[1][2],
                        planes.columns[1][3]);
-    if (_mapping == QRTMappingInScene)
+    if (_now->mapping == QRTMappingInScene)
         planes = _drawing->GetSceneToEye().Inverse() * planes;
     for (int row = 0; row < 4; ++row)
         for (int column = 0; column < 4; ++column)
-            _look.pictureFrame[4 * row + column] = column < 3 ? planes.columns[column][row] : row == 3;
+            _now->look.pictureFrame[4 * row + column] = column < 3 ? planes.columns[column][row] : row == 3;
 }
 
 /// Coordinates are the primitive's, or follow from planes or the reflection. Without any there is no picture on it.
 std::uint32_t QRTGLRender::GetTextureKind(const Shape& shape) const
 {
-    if (_look.picture == 0 || shape.mode != GL_TRIANGLES)
+    if (_now->look.picture == 0 || shape.mode != GL_TRIANGLES)
         return 0;
-    if (_mapping != QRTMappingOfPrimitive)
+    if (_now->mapping != QRTMappingOfPrimitive)
         return ProgramKind::Textured | ProgramKind::MadeCoordinates;
     constexpr std::uint32_t plain = 0, textured = ProgramKind::Textured;
     return shape.coordinates == Shape::None ? plain : textured;

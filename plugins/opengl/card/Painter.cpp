@@ -17,22 +17,12 @@ const void* At(std::size_t offset)
     return reinterpret_cast<const void*>(offset);
 }
 
-/// A new store for the buffer each time: what is still drawn from the old one stays as it is.
-void Refill(GLenum target, GLuint buffer, const void* data, std::size_t size)
-{
-    glBindBuffer(target, buffer);
-    glBufferData(target, static_cast<GLsizeiptr>(size), data, GL_STREAM_DRAW);
-}
-
 } // namespace
 
 Painter::Painter()
 {
     glGenVertexArrays(1, &_arrays);
     glGenBuffers(1, &_viewBuffer);
-    glGenBuffers(1, &_stagedBuffer);
-    glGenBuffers(1, &_instanceBuffer);
-    glGenBuffers(2, _tableBuffers);
     glGenTextures(2, _tables);
     GLint texels = 0;
     glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &texels);
@@ -44,9 +34,6 @@ Painter::~Painter()
 {
     glDeleteVertexArrays(1, &_arrays);
     glDeleteBuffers(1, &_viewBuffer);
-    glDeleteBuffers(1, &_stagedBuffer);
-    glDeleteBuffers(1, &_instanceBuffer);
-    glDeleteBuffers(2, _tableBuffers);
     glDeleteTextures(2, _tables);
     glDeleteTextures(static_cast<GLsizei>(_oldTextures.size()), _oldTextures.data());
 }
@@ -115,8 +102,7 @@ std::uint32_t Painter::AddLook(const Look& look)
 
 std::uint32_t Painter::FindShape(const void* key) const
 {
-    const auto found = _shapesByKey.find(key);
-    return found == _shapesByKey.end() ? Shape::None : found->second;
+    return _shapesByKey.Find(reinterpret_cast<std::uintptr_t>(key));
 }
 
 std::uint32_t Painter::AddShape(const void* key, const Shape& shape)
@@ -124,7 +110,7 @@ std::uint32_t Painter::AddShape(const void* key, const Shape& shape)
     _shapes.push_back(shape);
     const auto number = static_cast<std::uint32_t>(_shapes.size() - 1);
     if (key)
-        _shapesByKey[key] = number;
+        _shapesByKey[reinterpret_cast<std::uintptr_t>(key)] = number;
     return number;
 }
 
@@ -135,8 +121,10 @@ void Painter::Draw(std::uint32_t shape, std::uint32_t look, std::uint32_t frame,
         if (at > 0 && _calls[at - 1].shape == shape && _calls[at - 1].look == look)
             --at;
     } else {
-        const std::uint64_t key = std::uint64_t{shape} << 32 | look;
-        at = _callsByShape.try_emplace(key, static_cast<std::uint32_t>(at)).first->second;
+        std::uint32_t& known = _callsByShape[std::uint64_t{shape} << 32 | look];
+        if (known == NumberTable::None)
+            known = static_cast<std::uint32_t>(at);
+        at = known;
     }
     if (at == _callCount) {
         if (at == _calls.size())
@@ -161,14 +149,14 @@ void Painter::Flush()
             _instances.insert(_instances.end(), call.instances.begin(), call.instances.end());
 
         UploadView();
-        Refill(GL_ARRAY_BUFFER, _stagedBuffer, _staged.data(), _staged.size());
-        Refill(GL_ARRAY_BUFFER, _instanceBuffer, _instances.data(), _instances.size() * sizeof(Instance));
+        _stagedBuffer = _buffers.Fill(_staged.data(), _staged.size());
+        _instanceBuffer = _buffers.Fill(_instances.data(), _instances.size() * sizeof(Instance));
         const std::vector<Leaf>* const tables[] = {&_leaves, &_frames};
         for (int i = 0; i < 2; ++i) {
-            Refill(GL_TEXTURE_BUFFER, _tableBuffers[i], tables[i]->data(), tables[i]->size() * sizeof(Leaf));
+            const GLuint buffer = _buffers.Fill(tables[i]->data(), tables[i]->size() * sizeof(Leaf));
             glActiveTexture(GL_TEXTURE0 + LeafUnit + i);
             glBindTexture(GL_TEXTURE_BUFFER, _tables[i]);
-            glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32UI, _tableBuffers[i]);
+            glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32UI, buffer);
         }
         glActiveTexture(GL_TEXTURE0 + PictureUnit);
         glBindVertexArray(_arrays);
@@ -181,6 +169,8 @@ void Painter::Flush()
         glBindVertexArray(0);
         glBindSampler(PictureUnit, 0);
         _callCount = 0;
+        if (_buffers.AreMany())
+            _buffers.Done();
     }
     if (!_oldTextures.empty()) {
         glDeleteTextures(static_cast<GLsizei>(_oldTextures.size()), _oldTextures.data());
@@ -191,16 +181,22 @@ void Painter::Flush()
     _looks.clear();
     _shapes.clear();
     _staged.clear();
-    _shapesByKey.clear();
-    _callsByShape.clear();
+    _shapesByKey.Clear();
+    _callsByShape.Clear();
     ++_round;
+}
+
+void Painter::Rest()
+{
+    Flush();
+    _buffers.Done();
 }
 
 void Painter::UploadView()
 {
-    if (_viewChanged)
-        Refill(GL_UNIFORM_BUFFER, _viewBuffer, &_view, sizeof _view);
     glBindBufferBase(GL_UNIFORM_BUFFER, 0, _viewBuffer);
+    if (_viewChanged)
+        glBufferData(GL_UNIFORM_BUFFER, sizeof _view, &_view, GL_STREAM_DRAW);
     _viewChanged = false;
 }
 

@@ -1,13 +1,14 @@
 #pragma once
 
+#include "opengl/card/NumberTable.h"
 #include "opengl/card/Program.h"
 #include "opengl/card/Shape.h"
+#include "opengl/card/StreamBuffers.h"
 
 #include <cstddef>
 #include <cstdint>
 #include <map>
 #include <span>
-#include <unordered_map>
 #include <vector>
 
 /// Draws shapes in the context that was current when it was made.
@@ -56,6 +57,7 @@ public:
 
     void Draw(std::uint32_t shape, std::uint32_t look, std::uint32_t frame, std::uint32_t leaf);
     void Flush();
+    void Rest(); ///< after a pass: what went to the card for it can be used again
 
     /// A texture that is needed until the next flush only.
     void DeleteAfterwards(GLuint texture) { _oldTextures.push_back(texture); }
@@ -91,10 +93,10 @@ private:
     std::vector<Look> _looks;
     std::vector<Shape> _shapes;
     std::vector<std::byte> _staged;
-    std::unordered_map<const void*, std::uint32_t> _shapesByKey;
+    NumberTable _shapesByKey;
     std::vector<Call> _calls; ///< the first _callCount are in use, the others keep their room
     std::size_t _callCount = 0;
-    std::unordered_map<std::uint64_t, std::uint32_t> _callsByShape;
+    NumberTable _callsByShape;        ///< by their look too
     std::vector<Instance> _instances; ///< of all calls, while they are drawn
     std::vector<GLuint> _oldTextures;
     std::uint32_t _round = 1;
@@ -102,5 +104,6 @@ private:
 
     std::map<std::uint32_t, KnownProgram> _programs;
     GLuint _arrays = 0, _viewBuffer = 0, _stagedBuffer = 0, _instanceBuffer = 0;
-    GLuint _tableBuffers[2] = {}, _tables[2] = {}; ///< of leaves and of frames
+    GLuint _tables[2] = {}; ///< of leaves and of frames
+    StreamBuffers _buffers;
 };
