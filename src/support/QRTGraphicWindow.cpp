@@ -5,7 +5,9 @@
 #include "fonts/QRTCharacterFont.h"
 #include "foundation/GetTimeInMilliseconds.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/GraphicWindowFrames.h"
 #include "support/GraphicWindowInput.h"
+#include "support/QRTFrameManager.h"
 #include "support/QRTVisuContextManager.h"
 #include "support/QRTVisualizationScheduler.h"
 #include "support/QRTWindowsDrawingArea.h"
@@ -36,22 +38,30 @@ struct EndingWindows
 
 QRTGraphicWindow::QRTGraphicWindow(int width, int height)
     : QRTSupport(width, height, nullptr),
+      _scheduler(*QRTVisualizationScheduler::GetInstance()),
+      _frames(std::make_unique<Frames>()),
       _area(std::make_unique<QRTWindowsDrawingArea>(*this)),
       _input(std::make_unique<Input>(*this))
 {
+    _scheduler.AddRef();
     ++_initDone;
     if (!_characterFont)
         _characterFont = new QRTCharacterFont;
 }
 
 QRTGraphicWindow::QRTGraphicWindow(const QRTSupport& support)
-    : QRTSupport(support), _input(std::make_unique<Input>(*this))
+    : QRTSupport(support),
+      _scheduler(*QRTVisualizationScheduler::GetInstance()),
+      _frames(std::make_unique<Frames>()),
+      _input(std::make_unique<Input>(*this))
 {
+    _scheduler.AddRef();
     ++_initDone;
 }
 
 QRTGraphicWindow::~QRTGraphicWindow()
 {
+    _scheduler.GetFrameManager()->UnregisterGW(this);
     CancelAllDelayedCall();
     if (_spaceDriver) {
         _spaceDriver->UnregisterWindow(this);
@@ -61,6 +71,8 @@ QRTGraphicWindow::~QRTGraphicWindow()
         RemoveSlaveWindow(_slaves[0]);
     SetVirtualWindow(nullptr);
     --_initDone;
+    _area.reset(); // it leaves the queue of the scheduler
+    _scheduler.Release();
 }
 
 std::uint32_t QRTGraphicWindow::Release()
@@ -94,6 +106,8 @@ void QRTGraphicWindow::Create(void* parent)
     // Without a parent the area isn't shown: a visible one would stand on the desktop.
     _area->Create(static_cast<CWnd*>(parent), "QRTWindowsDrawingArea", 0, 0, static_cast<int>(width),
                   static_cast<int>(height), 1, parent != nullptr);
+    UpdateAlgo();
+    UncachePassContainer();
     AttachSpaceDriver();
 }
 

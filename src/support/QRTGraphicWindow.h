@@ -7,10 +7,14 @@
 
 class QRTDevice;
 class QRTDoubleClick;
+class QRTFrameData;
+class QRTFrameEvent;
 class QRTISpaceDriver;
 class QRTMotionEvent;
 class QRTPressEvent;
 class QRTReleaseEvent;
+class QRTVisualizationScheduler;
+class QRTVizDuration;
 class QRTWindowsDrawingArea;
 enum QRTKeybdType : std::int32_t;
 
@@ -65,6 +69,14 @@ public:
     QRTGraphicWindow* GetSlaveWindow(int i) const; ///< null outside
     QRTGraphicWindow* GetVirtualWindow() const { return _master; }
     void SetStereoMode(int mode, float value) override; ///< also of the slaves
+
+    // Frames
+    void Swap() override; ///< drivers show the picture, this notes when
+    QRTCullingRender* CreateCullingRender() override;
+    void SetLastFrameData(QRTFrameData* frame);         ///< keeps how long its passes took
+    void GenerateSwapEvent();                           ///< a whole frame is shown
+    void GenerateUpdateEvent(int first);                ///< a frame has advanced; first: of its draw job
+    const QRTVizDuration& GetFrameRateDuration() const; ///< between the last two swaps
 
     // Where it draws
     QRTVisuContext* GetVisuContext() override;
@@ -136,8 +148,10 @@ private:
     {
         int x, y, held;
     };
-    struct Input; // the events that it sends, each filled again for every input of its kind
+    struct Input;  // the events that it sends, each filled again for every input of its kind
+    struct Frames; // the same for frames
 
+    void SendFrameEvent(const char* name, QRTFrameEvent& event, QRTFrameData* frame);
     void SendDeviceAction(QRTNotification& event);
     template <class Event>
     void SendTranslated(Event& own, const Event& event);
@@ -149,6 +163,8 @@ private:
     void SetVirtualWindow(QRTGraphicWindow* master);
     void AttachSpaceDriver();
 
+    QRTVisualizationScheduler& _scheduler; // counted
+    const std::unique_ptr<Frames> _frames;
     std::unique_ptr<QRTWindowsDrawingArea> _area;
     int _wallMode = 0;
     QRTVisuContext* _pixelBufferContext = nullptr;

@@ -6,6 +6,7 @@
 #include "mathematics/QRTMathPlane.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/QRTPassContainer.h"
 #include "support/QRTVizDisplayContext.h"
 #include "support/l_QRTSupport.h"
 #include "tessellation/QRTVizGetValidViewerViewMode.h"

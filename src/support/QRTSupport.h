@@ -4,6 +4,7 @@
 #include "foundation/QRTRenderTypes.h"
 #include "foundation/list.h"
 #include "system/QRTCallbackManager.h"
+#include "system/QRTRef.h"
 
 #include <atomic>
 #include <memory>
@@ -13,8 +14,11 @@ class QRTCharacterFont;
 class QRTColorMap;
 class QRTCullingRender;
 class QRTDrawRender;
+class QRTFrameData;
 class QRTGraphicMaterial;
+class QRTPassContainerGeneral;
 class QRTPixelImage;
+class QRTPooledThread;
 class QRTRender;
 class QRTRepPath;
 class QRTRepRender;
@@ -237,7 +241,17 @@ public:
     /// Five maps of 128, 64, 32, 16 and 8 values square: how near what covers each place is. At first nothing is covered.
     void GetOcclusionMaps(float** size128, float** size64, float** size32, float** size16, float** size8);
 
+    // Frames
+    void DrawSceneDirectly(QRTViewpoint* viewpoint, short doNotSwap); ///< one frame, at once; null: of all views
+    void DoDrawJob() { DrawSceneDirectly(nullptr, 0); }
+    void InitAlgoData(QRTFrameData* frame);    ///< hands the state of this support to a frame that is about to begin
+    QRTPooledThread* GetContextThread() const; ///< null, unless "QRTVisuNoThread" is 0
+
     // The tree of passes that draws this support is built again after some changes
+    QRTPassContainerGeneral* GetPassContainer() const { return _passes.root.Get(); } ///< null: not built yet
+    void SetNewPassContainer(QRTPassContainerGeneral* root); ///< for the next frame; takes the reference over
+    void UncachePassContainer();                             ///< the next frame begins
+    void UpdateAlgo();                                       ///< builds the tree that its settings ask for
     short GetUpdatePassAlgoFlag() const { return _passes.mustUpdate; }
     void SetUpdatePassAlgoFlag(short on);
     void LockUpdatePassAlgoFlag() { ++_passes.lockCount; }
@@ -334,7 +348,9 @@ private:
     };
     struct Passes
     {
-        short mustUpdate = 1, lockCount = 0;
+        QRTRef<QRTPassContainerGeneral> root, newRoot;
+        short mustUpdate = 1;
+        std::atomic<short> lockCount = 0; // passes that run
         bool isExposeJustDone = false;
     };
 

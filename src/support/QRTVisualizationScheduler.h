@@ -1,22 +1,43 @@
 #pragma once
 
+#include <atomic>
+#include <memory>
+
 class QRTCacheOfDestroyedElements;
+class QRTFrameManager;
 class QRTGraphicMaterial;
 class QRTGraphicPrimitive;
 class QRTGraphicWindow;
+class QRTSupport;
 class QRTVisuContextManager;
 class QRTVizPrimitive;
 class QRTVizPrimitiveSet;
+class QRTVizResourcePool;
 class QRTVizVertexBuffer;
 class l_QRTVisFilter;
 
-/// The one object through which frames and destructions pass.
+/// The one object through which frames and destructions pass. It lives while there are graphic windows.
 class QRTVisualizationScheduler
 {
 public:
-    static QRTVisualizationScheduler* GetInstance();
-    void DrawRequest(QRTGraphicWindow* window); ///< many requests give one frame
-    void DoDrawJob();                           ///< one step of all frames that wait
+    QRTVisualizationScheduler(const QRTVisualizationScheduler&) = delete;
+    QRTVisualizationScheduler& operator=(const QRTVisualizationScheduler&) = delete;
+
+    static QRTVisualizationScheduler* GetInstance(); ///< made when it is asked for; stays yours only with a reference
+    unsigned AddRef();                               ///< the first caller gets 1
+    unsigned Release();
+
+    void DrawRequest(QRTGraphicWindow* window);          ///< many requests give one frame
+    void DoDrawJob();                                    ///< one step of all frames that wait
+    void Draw(QRTSupport*) {}                            ///< supports without a window draw themselves
+    void LockDrawRequest(int on) { _isDrawLocked = on; } ///< requests are dropped meanwhile
+    int IsDrawLocked() const { return _isDrawLocked; }
+    void SetNewAlgoOnGW(QRTGraphicWindow* window); ///< builds its tree of passes anew
+
+    QRTFrameManager* GetFrameManager() const { return _frameManager.get(); }
+    QRTVizResourcePool* GetResourcePool() const { return _resourcePool.get(); }
+    short GetMultithreadFlag() const { return _isMultithreaded; } ///< 1: more than one processor works for us
+    void SetMultithreadFlag(short on) { _isMultithreaded = on; }
 
     // Who gives up something that a frame may still read hands it over here. 1: it is destroyed after the frame.
     // 0: the caller destroys it at once. From any thread.
@@ -33,10 +54,21 @@ public:
     static void LockCachedDestructions();
     static void UnlockCachedDestructions();
 
+    /// Where destructions wait from now on; null: nowhere. Changes nothing while they are locked.
+    static void SetCacheOfDestroyedElements(QRTCacheOfDestroyedElements* cache);
+    void ManageCurrentDestroyedCache(); ///< what is destroyed from now on waits for the frames that are under way
+
     /// Made when it is asked for, and initialised.
     static QRTVisuContextManager* GetContextManager();
     static QRTVisuContextManager* IsThereAContextManager(); ///< null: nobody asked yet
 
-    /// Where destructions wait from now on; null: nowhere. Changes nothing while they are locked.
-    static void SetCacheOfDestroyedElements(QRTCacheOfDestroyedElements* cache);
+private:
+    QRTVisualizationScheduler();
+    ~QRTVisualizationScheduler();
+
+    std::atomic<unsigned> _references = 0;
+    std::atomic<short> _isMultithreaded;
+    int _isDrawLocked = 0;
+    const std::unique_ptr<QRTVizResourcePool> _resourcePool; // outlives the frames
+    const std::unique_ptr<QRTFrameManager> _frameManager;
 };

@@ -1,6 +1,7 @@
 #include "support/QRTWindowsDrawingArea.h"
 
 #include "support/QRTDrawingAreaIdleQueue.h"
+#include "support/QRTFrameManager.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
@@ -133,6 +134,11 @@ void QRTWindowsDrawingArea::OnIdle()
 {
     if (_updateTimer)
         PostUpdate();
+}
+
+int QRTWindowsDrawingArea::IsDrawing() const
+{
+    return _updateTimer != 0 || QRTVisualizationScheduler::GetInstance()->GetFrameManager()->HasFrames();
 }
 
 void QRTWindowsDrawingArea::PostUpdate()

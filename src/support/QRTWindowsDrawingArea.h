@@ -19,10 +19,10 @@ public:
     HDC GetPtrClientDC() { return GetDevice(); } ///< null: there is no native window
     void RegainFocus();
 
-    void SendDoUpdateInEventQueue();                    ///< asks for a draw job
-    void OnIdle();                                      ///< the application has nothing else to do
-    void OnUpdateDisplayRequest(unsigned);              ///< draws at once
-    int IsDrawing() const { return _updateTimer != 0; } ///< 1: a draw job is due
+    void SendDoUpdateInEventQueue();       ///< asks for a draw job
+    void OnIdle();                         ///< the application has nothing else to do
+    void OnUpdateDisplayRequest(unsigned); ///< draws at once
+    int IsDrawing() const;                 ///< 1: a draw job is due, or frames are under way
 
     static std::uint32_t _uDoUpdateMessage; ///< to an area: run the draw job
     static void RegisterMessage();          ///< when the library is loaded

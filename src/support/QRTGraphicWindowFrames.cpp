@@ -1,0 +1,62 @@
+#include "support/GraphicWindowFrames.h"
+
+#include "foundation/GetTimeInMilliseconds.h"
+#include "renders/QRTCullingRender.h"
+#include "support/QRTPassContainer.h"
+
+// What a window tells of its frames.
+
+void QRTGraphicWindow::Swap()
+{
+    unsigned cpu, elapsed;
+    if (SUCCEEDED(_frames->sinceSwap.StopInteraction(&cpu, &elapsed)))
+        _frames->frameRate.SetTimes(cpu, elapsed);
+    _frames->sinceSwap.StartInteraction("frameRate");
+}
+
+const QRTVizDuration& QRTGraphicWindow::GetFrameRateDuration() const
+{
+    return _frames->frameRate;
+}
+
+QRTCullingRender* QRTGraphicWindow::CreateCullingRender()
+{
+    constexpr QRTVizSemanticLevel Everything = -1;
+    QRTCullingRender* const render = QRTSupport::CreateCullingRender();
+    if (render)
+        render->SetSemanticLevel(Everything);
+    return render;
+}
+
+void QRTGraphicWindow::SetLastFrameData(QRTFrameData* frame)
+{
+    _frames->last = QRTRef(frame);
+    if (frame)
+        frame->ForgetViewpoints(); // the scene may go
+}
+
+void QRTGraphicWindow::SendFrameEvent(const char* name, QRTFrameEvent& event, QRTFrameData* frame)
+{
+    QRTPassContainerGeneral* const passes = frame ? frame->GetAlgorithm() : GetPassContainer();
+    auto duration = std::make_unique<QRTVizDuration>();
+    if (passes)
+        passes->ComputeDurationTree(*duration, frame);
+    duration->SetName("Visualization Time");
+    event.SetDuration(duration.release());
+    event.SetTimeStamp(static_cast<std::uint32_t>(GetTimeInMilliseconds()));
+    DispatchCallbacks(name, &event);
+}
+
+void QRTGraphicWindow::GenerateSwapEvent()
+{
+    if (GetPassContainer())
+        SendFrameEvent(GRAPHICWINDOW_SWAP(), _frames->swap, _frames->last.Get());
+}
+
+void QRTGraphicWindow::GenerateUpdateEvent(int first)
+{
+    if (!GetPassContainer())
+        return;
+    std::ranges::fill(_frames->update.indicators, first ? 1 : -1);
+    SendFrameEvent(GRAPHICWINDOW_UPDATE(), _frames->update, nullptr);
+}

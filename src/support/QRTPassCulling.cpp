@@ -1,0 +1,59 @@
+#include "support/QRTPassCulling.h"
+
+#include "environments/l_QRTVisAdvancedHighlight.h"
+#include "renders/QRTCullingRender.h"
+#include "support/QRTFrameData.h"
+#include "support/QRTSupport.h"
+#include "support/QRTVisGPUStorageManager.h"
+#include "support/QRTVisuContext.h"
+#include "viewpoints/QRTViewpoint.h"
+
+#include <memory>
+
+QRTPassCulling::QRTPassCulling(QRTSupport* support, const char* name) : QRTPass(support, name)
+{
+    if (support && support->GetOcclusionMode())
+        _toUnlock.Append(QRTVisualizationResource::Support(support, QRTVisualizationResource::SHARE_IN_FRAME));
+}
+
+void QRTPassCulling::PreExecute(QRTFrameData* frame)
+{
+    QRTPass::PreExecute(frame);
+    QRTVisuContext* const context = _support ? _support->GetVisuContext() : nullptr;
+    if (QRTVisGPUStorageManager* const storage = context ? context->GetGPUStorageManager() : nullptr)
+        storage->IncreaseFrameCounter();
+}
+
+list<QRTViewpoint> QRTPassCulling::GetShownViewpoints(const QRTFrameData& frame)
+{
+    list<QRTViewpoint> shown;
+    for (QRTViewpoint* viewpoint : frame.GetMainViewpointList())
+        if (!viewpoint->IsEmpty())
+            shown.AppendIfAbsent(viewpoint);
+    return shown;
+}
+
+void QRTPassCulling::Execute(QRTFrameData* frame)
+{
+    if (!_support || !frame)
+        return;
+    if (QRTVisuContext* const context = _support->GetVisuContext()) {
+        frame->SetGPUStorageManager(context->GetGPUStorageManager());
+        frame->SetTexturesStorageManager(context->GetTexturesStorageManager());
+    }
+    list<QRTViewpoint> viewpoints = GetShownViewpoints(*frame);
+    Cull(*frame, viewpoints);
+}
+
+void QRTPassCulling::Cull(QRTFrameData& frame, list<QRTViewpoint>& viewpoints)
+{
+    const std::unique_ptr<QRTCullingRender> render(_support->CreateCullingRender());
+    if (!render)
+        return;
+    const l_QRTVisAdvancedHighlight* const highlight = frame.GetAdvancedHighlight();
+    if (highlight && !highlight->IsActive())
+        render->DisableMain3DHighlight();
+    render->SetGPUStorageManager(frame.GetGPUStorageManager());
+    render->SetTexturesStorageManager(frame.GetTexturesStorageManager());
+    _support->DrawWithRender(*render, viewpoints);
+}

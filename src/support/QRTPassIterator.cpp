@@ -1,0 +1,26 @@
+#include "support/QRTPassIterator.h"
+
+#include "support/QRTVizResourcePool.h"
+
+QRTPassIterator::QRTPassIterator(const list<QRTPass>& entries)
+{
+    _entries.reserve(entries.Size());
+    for (QRTPass* entry : entries)
+        _entries.emplace_back(entry);
+}
+
+QRTPassIterator::~QRTPassIterator()
+{
+    if (_pool)
+        _pool->UnlockFrame(_frame->GetFrameID());
+}
+
+void QRTPassIterator::Advance()
+{
+    _position = _frame->IsDropped() ? _entries.size() : _position + 1;
+}
+
+void QRTPassIterator::AddCache(QRTCacheOfDestroyedElements* cache)
+{
+    _caches.emplace_back(cache);
+}

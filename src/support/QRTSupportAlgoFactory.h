@@ -1,0 +1,23 @@
+#pragma once
+
+#include "foundation/QRTVizBaseIUnknown.h"
+
+class QRTFrameData;
+class QRTGraphicWindow;
+class QRTPassContainer;
+class QRTSupport;
+
+/// Decides which passes draw a support, and in which order.
+class QRTSupportAlgoFactory : public QRTVizBaseIUnknown
+{
+public:
+    static QRTSupportAlgoFactory& Get(); ///< the one of the process
+
+    virtual void CreateSupportAlgo(QRTSupport* support); ///< hands it the tree of passes that its settings ask for
+    void InitAlgoData(QRTSupport* support, QRTFrameData* frame); ///< before the frame begins
+
+private:
+    void CreateForSlaves(QRTGraphicWindow& master);
+    static void AddCulling(QRTPassContainer& root, QRTSupport& support);
+    static void AddDrawing(QRTPassContainer& root, QRTSupport& support, bool isShownByItself);
+};

@@ -1,0 +1,110 @@
+#include "images/QRTPixelImage.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "support/QRTDriver.h"
+#include "support/QRTGraphicWindow.h"
+#include "support/QRTVisualizationScheduler.h"
+#include "system/QRTRef.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "window/QRTMessageLoop.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cstdlib>
+#include <set>
+#include <vector>
+
+// Scenes in windows, from the request to draw to the picture.
+
+namespace {
+
+constexpr int Width = 320, Height = 240;
+
+QRT3DCustomRep* MakeSquare(const QRTMathPointf& center, unsigned color)
+{
+    const auto [x, y, z] = center;
+    const float vertices[] = {x - 1, y - 1, z, x + 1, y - 1, z, x + 1, y + 1, z, x - 1, y + 1, z}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    QRTGraphicAttributeSet look;
+    look.SetType(3);
+    look.SetColor(color);
+    auto* const face =
+        new QRT3DFaceGP(vertices, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
+    auto* const square = new QRT3DCustomRep(face, look);
+    square->SetGraphicAttributeSet(look);
+    square->SetBoundingElement(QRT3DBoundingSphere(center, 1.5f, 0));
+    return square;
+}
+
+/// The value of "QRTVisuNoThread", or null.
+struct SceneInAWindow : testing::TestWithParam<const char*>
+{
+    SceneInAWindow()
+    {
+        if (GetParam())
+            setenv("QRTVisuNoThread", GetParam(), 1);
+        for (unsigned i = 0; i < centers.size(); ++i)
+            bag->AddChild(*MakeSquare(centers[i], 2 + i));
+        camera->SetMain3DViewpoint(1);
+        camera->Set(QRTMathPointf(0, 0, 20), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+        camera->SetFocus(20);
+        camera->AddRep(bag);
+        window->SetBackgroundColor(0.1f, 0.2f, 0.4f);
+        camera->AddRef();
+        window->AddViewpoint(camera.Get(), 1);
+        window->Create(nullptr);
+    }
+    ~SceneInAWindow() override
+    {
+        bag->Destroy();
+        unsetenv("QRTVisuNoThread");
+    }
+
+    const std::vector<QRTMathPointf> centers = {{-6, -2, 0}, {-3, -1, -1}, {0, 0, -2}, {3, 1, -3}, {6, 2, -4}};
+    QRT3DBagRep* const bag = new QRT3DBagRep;
+    const QRTRef<QRT3DViewpoint> camera = QRTMake<QRT3DViewpoint>();
+    const QRTRef<QRTGraphicWindow> window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(Width, Height));
+};
+
+std::vector<unsigned char> GetPixels(QRTPixelImage& image)
+{
+    const unsigned char* const pixels = image.GetPixelsToRead();
+    return {pixels, pixels + Width * Height * 3};
+}
+
+INSTANTIATE_TEST_SUITE_P(WithThreads, SceneInAWindow, testing::Values(nullptr));
+INSTANTIATE_TEST_SUITE_P(OnOneThread, SceneInAWindow, testing::Values("1"));
+
+} // namespace
+
+TEST_P(SceneInAWindow, AppearsWhenItIsAskedFor)
+{
+    QRTVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
+    for (int turn = 0; turn < 20; ++turn)
+        QRTMessageLoop::RunOnce(0);
+    const auto shown = QRTRef<QRTPixelImage>::Take(window->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+    ASSERT_TRUE(shown);
+
+    // Each square stands where the camera sees it, in its own colour, before the background.
+    const auto getColor = [&](const QRTMathPoint2Df& pixel) {
+        std::array<unsigned, 3> color;
+        shown->GetColorAtPixel(static_cast<unsigned>(pixel.x), Height - 1 - static_cast<unsigned>(pixel.y), &color[0],
+                               &color[1], &color[2], nullptr);
+        return color;
+    };
+    std::set<std::array<unsigned, 3>> colors = {getColor({5, 5})};
+    for (const QRTMathPointf& center : centers) {
+        QRTMathPoint2Df pixel;
+        camera->ComputePixelFromModel(center, pixel, Width, Height, window->GetMMInSupportUnit(), 1);
+        colors.insert(getColor(pixel));
+    }
+    EXPECT_EQ(colors.size(), centers.size() + 1);
+
+    // An image shows the same.
+    const auto image = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+    const auto support = QRTRef<QRTSupport>::Take(createSupport(window.Get(), image.Get()));
+    support->Draw();
+    EXPECT_TRUE(GetPixels(*image) == GetPixels(*shown));
+}
