@@ -1,6 +1,8 @@
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
+#include "primitives3d/compact/QRTVizPrimitive.h"
+#include "primitives3d/compact/QRTVizPrimitiveSet.h"
 #include "viewpoints/QRTViewpoint.h"
 
 // What becomes of a primitive in a render that doesn't say otherwise: it is handed on in a simpler form, or nothing.
@@ -179,7 +181,13 @@ void QRTRender::DrawQRTVizUV3DFace(QRTVizUV3DFace*) {}
 void QRTRender::DrawQRTVizUV3DEdge(QRTVizUV3DEdge*) {}
 void QRTRender::DrawQRTVizUV3DLine(QRTVizUV3DLine*) {}
 void QRTRender::DrawPrimitiveSet(QRTVizPrimitiveSet*) {}
-void QRTRender::DrawPrimitiveSet(QRTVizPrimitiveSet*, QRT3DViewpoint*, QRT3DViewport*) {}
+
+void QRTRender::DrawPrimitiveSet(QRTVizPrimitiveSet* set, QRT3DViewpoint* viewpoint, QRT3DViewport* viewport)
+{
+    for (unsigned i = 0; set && i < set->GetNumberOfPrimitives(); ++i)
+        if (QRTVizPrimitive* const primitive = set->GetPrimitive(i))
+            primitive->Draw(*this, viewpoint, viewport);
+}
 
 void QRTRender::DrawQRTViz3DFaceMultiTexture(QRTViz3DFace* face)
 {

@@ -19,7 +19,7 @@ class QRTVizVertexBuffer;
 /// Bytes of an object with what the heap adds, and what comes on top:
 ///
 ///     face         32    20 and its indices, one block (QRTViz3DFace.h)
-///     edge         32    nothing up to 4 narrow indices, else one block with them
+///     edge         32    nothing for two indices, else one block with them
 ///     line         32    one block with 12 a point
 ///     marker       32    nothing for one point, else one block with 12 a point
 class QRTVizPrimitive : public QRTVizPooled
