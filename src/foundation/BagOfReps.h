@@ -196,7 +196,7 @@ void QRTBagOfReps<Rep, Matrix>::NoteChild(QRTRep& child)
 {
     if (_childBounds)
         _childBounds->Note(&child);
-    this->ChildLookChanged(child);
+    this->ChildLookChanged(*this);
 }
 
 template <class Rep, class Matrix>
@@ -240,8 +240,8 @@ void QRTBagOfReps<Rep, Matrix>::ChildLookChanged(QRTRep&)
 {
     if (!_looksAreRead)
         return;
+    this->LookChanged(); // parents ask whether they read through here
     _looksAreRead = false;
-    this->LookChanged();
 }
 
 template <class Rep, class Matrix>
@@ -344,6 +344,8 @@ void QRTBagOfReps<Rep, Matrix>::DrawShading(QRTRender& render, int inside)
         return;
     render.SetInside(insideForChildren);
     WithMatrix(render, [&](QRTRender& inner) {
+        if (inner.DrawLeavesOf(*this, insideForChildren))
+            return;
         std::vector<std::uint32_t> chosen;
         if (_children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom && inner.ChooseChildren(*this, chosen)) {
             for (const std::uint32_t place : chosen)

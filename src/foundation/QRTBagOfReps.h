@@ -56,11 +56,12 @@ protected:
     bool IsAbove(const QRTRep& child) const; ///< the child holds this bag, directly or not
     bool Link(QRTRep& child);                ///< false: it was here already
     virtual void ChildAdded(QRTRep& child);  ///< also when it was here already
-    void NoteChild(QRTRep& child);           ///< it came, went or changed
+    void NoteChild(QRTRep& child);           ///< it came or went
 
     /// Whoever keeps something that follows from the looks below this bag reads them through here, and hears of the next
     /// change. Changes that nobody has read anything since go no further.
     void MarkLooksRead() const { _looksAreRead = true; }
+    bool AreLooksRead() const { return _looksAreRead; }
 
 private:
     template <class Visit>

@@ -407,6 +407,11 @@ bool QRTRender::ChooseChildren(QRTRep&, std::vector<std::uint32_t>&)
     return false;
 }
 
+bool QRTRender::DrawLeavesOf(QRTRep&, int)
+{
+    return false;
+}
+
 void QRTRender::EndFilterRepresentation(QRTRep&) {}
 void QRTRender::PushFilter(QRTVisFilter*) {}
 void QRTRender::PopFilter(QRTVisFilter*) {}

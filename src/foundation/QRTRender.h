@@ -154,6 +154,7 @@ public:
     virtual void AddInstance(QRTRep* rep);
     /// Which children of a long list are visited: false for all, else their places in ascending order.
     virtual bool ChooseChildren(QRTRep& parent, std::vector<std::uint32_t>& chosen);
+    virtual bool DrawLeavesOf(QRTRep& bag, int inside); ///< true: its children are drawn, the simple ones all at once
     virtual QRTRender* PushMatrix(const QRT3x3Matrix& matrix); ///< null: the content is not visited
     virtual QRTRender* PushMatrix(const QRT4x4Matrix& matrix);
     virtual void PopMatrix(QRTRender* child); ///< null is ignored

@@ -187,9 +187,13 @@ void QRTRepRender::DrawLists(QRTViewpoint& viewpoint, bool furtive, bool withHig
         InheritAttributes(&glass, InheritAlpha);
     }
     list<QRTRep>& reps = furtive ? viewpoint.GetFurtiveRepList() : viewpoint.GetRepList();
+    QRTRep* const bag =
+        _viewpoint3D && !furtive && &reps == _viewpoint3D->GetBag().GetChildren() ? &_viewpoint3D->GetBag() : nullptr;
     std::vector<std::uint32_t> chosen;
     constexpr int LongList = 64;
-    if (_viewpoint3D && !furtive && reps.Size() >= LongList && ChooseChildren(_viewpoint3D->GetBag(), chosen)) {
+    if (bag && DrawLeavesOf(*bag, 0)) {
+        // the simple ones all at once, and the others with them
+    } else if (bag && reps.Size() >= LongList && ChooseChildren(*bag, chosen)) {
         for (const std::uint32_t place : chosen)
             RefreshAndDraw(*reps[static_cast<int>(place)], *this);
     } else {
@@ -246,12 +250,17 @@ void QRTRepRender::DrawInParallel(list<QRTViewpoint>& viewpoints, bool furtive)
 
 // --- Filters ---------------------------------------------------------------------------------------------------------
 
+bool QRTRepRender::HasFilters() const
+{
+    return _filters && _filtersActive && !_filters->GetLetters().IsEmpty();
+}
+
 int QRTRepRender::FilterRepresentation(QRTRep& rep)
 {
     const int layer = rep.GetLayerNumber();
     if (0 <= layer && layer < LayersThatHide && _hiddenLayers[layer])
         return 1;
-    if (!_filters || !_filtersActive || _filters->GetLetters().IsEmpty())
+    if (!HasFilters())
         return 0;
     if (_filters->IsFiltered(rep, *this))
         return 1;
@@ -316,8 +325,8 @@ int QRTRepRender::CheckParallelepipedBox(const float* corner, const float* vecto
 {
     constexpr float Tolerance = 0.001f;
     ClippingBox& box = _clippingBox;
-    _hasClippingBox = QRTBoxClash::CheckParallelepiped(corner, vectors, 0, box.center, box.axes, box.half, nullptr, mode,
-                                                       Tolerance, Tolerance);
+    _hasClippingBox = QRTBoxClash::CheckParallelepiped(corner, vectors, 0, box.center, box.axes, box.half, nullptr,
+                                                       mode, Tolerance, Tolerance);
     return _hasClippingBox;
 }
 
@@ -336,8 +345,7 @@ int QRTRepRender::IsDrawable(float x, float y, float z)
 int QRTRepRender::CheckTriangleVersusBox(const float* nine, const QRT4x4Matrix* matrix, float tolerance)
 {
     const ClippingBox& box = _clippingBox;
-    return _hasClippingBox &&
-           QRTBoxClash::CheckSingleTriangle(box.center, box.axes, box.half, nine, matrix, tolerance);
+    return _hasClippingBox && QRTBoxClash::CheckSingleTriangle(box.center, box.axes, box.half, nine, matrix, tolerance);
 }
 
 int QRTRepRender::CheckTriangleStripVersusBox(const float* vertices, int length, const void* indices, int indexType,
@@ -360,6 +368,6 @@ int QRTRepRender::CheckPolylineVersusBox(const float* points, int count, int clo
                                          int step, const QRT4x4Matrix* matrix, float tolerance)
 {
     const ClippingBox& box = _clippingBox;
-    return _hasClippingBox && QRTBoxClash::CheckPolyline(box.center, box.axes, box.half, points, count, !closed, indices,
-                                                         indexType, step, matrix, tolerance);
+    return _hasClippingBox && QRTBoxClash::CheckPolyline(box.center, box.axes, box.half, points, count, !closed,
+                                                         indices, indexType, step, matrix, tolerance);
 }

@@ -76,6 +76,7 @@ protected:
     void DrawFurtiveViewpoint(QRTViewpoint* viewpoint);
     void SetFilterActivation(bool on) { _filtersActive = on; }
     bool GetFilterActivation() const { return _filtersActive; }
+    bool HasFilters() const; ///< that may treat a rep in its own way
 
     bool _main3DHighlightOff = false;
     int _priority = 4; // of the current attribute

@@ -10,6 +10,7 @@ class QRT3DBoundingGP;
 class QRTMutex;
 class QRTPooledDisplayList;
 class QRTRepPath;
+struct QRTLeafBlock;
 
 /// Walks the scene of each view once a frame and records what can be seen into the view's display list: primitives, each
 /// into the stream of its kind, with the matrices, attributes and materials that hold for them.
@@ -68,6 +69,7 @@ public:
     void PopMatrix(QRTRender* child) override;
     void PushReference() override;
     void PopReference() override;
+    bool DrawLeavesOf(QRTRep& bag, int inside) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, QRTGraphicMaterial* material) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere, const QRTRep& rep,
                    QRTGraphicMaterial* material) override;
@@ -178,6 +180,8 @@ private:
     };
 
     void CopySettings(const QRTCullingRender& other);
+    bool CanDrawBlocks() const;
+    bool ChooseLeaves(const QRTLeafBlock& block, int inside); ///< true: all of them, else those in _seenLeaves
     void DrawWithSprites(list<QRTViewpoint>& viewpoints);
     void PrepareViewport(QRTViewpoint& viewpoint);
     void ResetViewport(QRTViewpoint& viewpoint);
@@ -221,6 +225,7 @@ private:
     mutable bool _ownsSpritePaths = false;
     bool _collectsSprites = false;
     bool _usesLeafBlocks = false;
+    std::vector<std::uint32_t> _seenLeaves;
     bool _isInSprite = false; // whose contents aren't visited
 
     l_QRTVisClippingSectionsFilter* _sections = nullptr;

@@ -32,6 +32,7 @@ QRTDisplayList::QRTDisplayList(DisplayListType type) : _type(type)
 
 QRTDisplayList::~QRTDisplayList()
 {
+    EndBlocks();
     for (QRTViewpoint* viewpoint : _viewpoints)
         viewpoint->Release();
     for (QRTViewport* viewport : _viewports)
@@ -53,7 +54,7 @@ void QRTDisplayList::Reset()
     _serial = 1;
     _matrixDepth = 0;
     for (Stream& s : _streams) {
-        s.entries.Clear();
+        s.entries.size = 0;
         s.geometry = 0;
         s.stateSerial = 0;
         s.open.clear();
@@ -67,14 +68,28 @@ void QRTDisplayList::Reset()
     _viewSerial = 0;
     _hasView = false;
     _dialogState = 1;
+    EndBlocks();
     _arena.Reset();
+}
+
+void QRTDisplayList::Entries::Grow(std::size_t more)
+{
+    constexpr std::size_t Least = 64;
+    const std::size_t wanted = std::max({2 * capacity, size + more, Least});
+    auto grownValues = std::make_unique_for_overwrite<std::uint64_t[]>(wanted);
+    auto grownTypes = std::make_unique_for_overwrite<std::uint32_t[]>(wanted);
+    std::copy_n(values.get(), size, grownValues.get());
+    std::copy_n(types.get(), size, grownTypes.get());
+    values = std::move(grownValues);
+    types = std::move(grownTypes);
+    capacity = wanted;
 }
 
 std::size_t QRTDisplayList::GetSizeInBytes() const
 {
     std::size_t sum = _arena.GetCapacity();
     for (const Stream& s : _streams)
-        sum += s.entries.values.capacity() * sizeof(std::uint64_t) + s.entries.types.capacity() * sizeof(std::uint32_t);
+        sum += s.entries.capacity * (sizeof(std::uint64_t) + sizeof(std::uint32_t));
     return sum;
 }
 
@@ -126,6 +141,15 @@ void QRTDisplayList::OpenInheritance(const QRTGraphicAttributeSet& attributes, i
                      {static_cast<std::uint32_t>(flags), QRTInheritance}});
     };
     Open(InheritanceBracket(kind), entries(kind), entries(2 * kind), Drawn);
+}
+
+int QRTDisplayList::GetOpenInheritance() const
+{
+    int kinds = 0;
+    for (std::size_t i = 1; i < _levels.size(); ++i)
+        if (_levels[i].kind > InheritanceBracket(0))
+            kinds |= static_cast<int>(_levels[i].kind - InheritanceBracket(0));
+    return kinds;
 }
 
 void QRTDisplayList::Close(Bracket kind)
@@ -284,10 +308,7 @@ void QRTDisplayList::WriteValues(Stream& s, Streams bit, std::size_t level)
 
 void QRTDisplayList::SetAttribute(int stream, const QRTGraphicAttributeSet& attribute)
 {
-    const bool hasDirectColor = attribute.GetColor() == QRTGraphicAttributeSet::DirectColor;
-    _streams[stream].attribute =
-        hasDirectColor ? attribute
-                       : QRTGraphicAttributeSet(attribute.GetLookWord(), QRTGraphicAttributeSet().GetColorWord());
+    _streams[stream].attribute = QRTGetRecordedLook(attribute);
 }
 
 void QRTDisplayList::WriteAttributes(Stream& s)

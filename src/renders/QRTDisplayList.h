@@ -4,11 +4,13 @@
 #include "renders/FrameArena.h"
 #include "renders/QRTDisplayListEntry.h"
 
+#include <memory>
 #include <span>
 
 class QRTGraphicMaterial;
 class QRTViewpoint;
 class QRTViewport;
+struct QRTLeafBlock;
 
 /// A full list has all streams, a reduced one only those of 2D views.
 enum DisplayListType : std::int32_t { QRTFullDisplayList, QRTReducedDisplayList };
@@ -32,9 +34,9 @@ public:
 
     // --- Reading -----------------------------------------------------------------------------------------------------
 
-    int GetNbElem(int stream) const { return _streams[stream].entries.Size(); }
-    const std::uint64_t* GetList(int stream, int index) const { return _streams[stream].entries.values.data() + index; }
-    const std::uint32_t* GetTypes(int stream, int index) const { return _streams[stream].entries.types.data() + index; }
+    int GetNbElem(int stream) const { return static_cast<int>(_streams[stream].entries.size); }
+    const std::uint64_t* GetList(int stream, int index) const { return _streams[stream].entries.values.get() + index; }
+    const std::uint32_t* GetTypes(int stream, int index) const { return _streams[stream].entries.types.get() + index; }
 
     /// 0: no primitive; 1: some; 2: some, the last one in a dialog.
     int ContainsGeometry(int stream) const { return _streams[stream].geometry; }
@@ -58,6 +60,10 @@ public:
         AddState(stream, static_cast<std::uint32_t>(value), QRTPendingValue);
     } ///< for the next one
     void AddState(int stream, std::uint64_t value, std::uint32_t opcode) { Update(stream).entries.Add(value, opcode); }
+
+    /// The leaves with these numbers, each with its matrix, or all of them. The list holds the block until Reset.
+    void AddLeaves(const QRTLeafBlock& block, std::span<const std::uint32_t> chosen);
+    void AddAllLeaves(const QRTLeafBlock& block);
 
     // --- What the next primitives of a stream need ---------------------------------------------------------------------
 
@@ -135,22 +141,30 @@ public:
     }
 
 private:
-    struct Entries
+    struct Entries // arrays that grow without being filled first
     {
-        std::vector<std::uint64_t> values;
-        std::vector<std::uint32_t> types;
+        std::unique_ptr<std::uint64_t[]> values;
+        std::unique_ptr<std::uint32_t[]> types;
+        std::size_t size = 0, capacity = 0;
 
-        int Size() const { return static_cast<int>(types.size()); }
         void Add(std::uint64_t value, std::uint32_t type)
         {
-            values.push_back(value);
-            types.push_back(type);
+            if (size == capacity)
+                Reserve(1);
+            AddWithin(value, type);
         }
-        void Clear()
+        void AddWithin(std::uint64_t value, std::uint32_t type) ///< what was reserved
         {
-            values.clear();
-            types.clear();
+            values[size] = value;
+            types[size] = type;
+            ++size;
         }
+        void Reserve(std::size_t more)
+        {
+            if (size + more > capacity)
+                Grow(more);
+        }
+        void Grow(std::size_t more);
     };
     using EntryList = std::span<const Entry>; // in the arena
 
@@ -207,6 +221,10 @@ private:
     void WriteValues(Stream& s, Streams bit, std::size_t level);
     void WriteAttributes(Stream& s);
     EntryList Keep(std::initializer_list<Entry> entries);
+    void BeginLeaves(const QRTLeafBlock& block, std::size_t count);
+    void AddLeaf(const QRTLeafBlock& block, std::uint32_t leaf);
+    void EndBlocks();
+    int GetOpenInheritance() const;
     void Open(std::uint32_t kind, EntryList open, EntryList close, Streams streams);
     void RepeatState(Stream& s, Streams bit, std::size_t level);
     void Close(std::uint32_t kind);
@@ -223,6 +241,9 @@ private:
     std::uint32_t _viewSerial = 0;
     bool _hasView = false;
 
+    std::vector<const QRTLeafBlock*> _blocks; // that entries lead into
+    std::size_t _roomOfLeaves = 0;
+    int _inheritedByLeaves = 0;               // kinds that reps above them force on them already
     QRTInternal::FrameArena _arena;
     DisplayListType _type;
     int _dialogState = 1;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/QRTGraphicAttributeSet.h"
+
 #include <cstdint>
 
 /// The streams of a display list: which kind of element goes where. They are played in ascending order, but for what a
@@ -136,3 +138,14 @@ constexpr bool QRTIsPrimitive(std::uint32_t opcode)
 {
     return opcode < QRTPushMatrix4 || opcode == QRTDrawLightSource;
 }
+
+/// What an entry keeps of attributes: of the colour word only a direct colour.
+inline QRTGraphicAttributeSet QRTGetRecordedLook(const QRTGraphicAttributeSet& attributes)
+{
+    return attributes.GetColor() == QRTGraphicAttributeSet::DirectColor
+               ? attributes
+               : QRTGraphicAttributeSet(attributes.GetLookWord(), QRTGraphicAttributeSet().GetColorWord());
+}
+
+/// Kinds of attribute inheritance that open together do so in this order, and close in the other one.
+inline constexpr int QRTInheritanceOrder[] = {0x10, 0x40, 0x400, 0x4, 0x1000, 0x1};

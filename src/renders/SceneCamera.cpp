@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace QRTInternal {
 
@@ -64,6 +65,48 @@ void SceneCamera::MoveBelow(const QRT4x4Matrix& matrix)
     _eye = QRTMathPointf(QRTMathVectorf(m) * eye * inverse, QRTMathVectorf(m + 4) * eye * inverse,
                          QRTMathVectorf(m + 8) * eye * inverse);
     _depth /= scaling;
+}
+
+void SceneCamera::AddVisible(const float* x, const float* y, const float* z, const float* radius, std::size_t count,
+                             float culling, std::vector<std::uint32_t>& visible) const
+{
+    constexpr int PlaneCount = 7; // six sides and the depth
+    struct Plane
+    {
+        Row x, y, z, d;
+    };
+    Plane planes[PlaneCount];
+    for (int i = 0; i < PlaneCount; ++i) {
+        const auto all = [&](const Row rows[2]) {
+            const float value = rows[i / 4][i % 4];
+            return Row{value, value, value, value};
+        };
+        planes[i] = {all(_x), all(_y), all(_z), all(_d)};
+    }
+    const Row cullingOfAll = {culling, culling, culling, culling}, sameDepth = {_depth, _depth, _depth, _depth};
+    const auto load = [](const float* values) {
+        Row row;
+        std::memcpy(&row, values, sizeof row);
+        return row;
+    };
+
+    const std::size_t first = visible.size();
+    visible.resize(first + count);
+    std::uint32_t* out = visible.data() + first;
+    for (std::size_t i = 0; i < count; i += 4) {
+        const Row px = load(x + i), py = load(y + i), pz = load(z + i), r = load(radius + i);
+        const auto distance = [&](const Plane& plane) { return px * plane.x + py * plane.y + pz * plane.z + plane.d; };
+        Mask hidden = distance(planes[0]) > r;
+        for (int plane = 1; plane < PlaneCount - 1; ++plane)
+            hidden |= distance(planes[plane]) > r;
+        const Row depth = _isPerspective ? distance(planes[PlaneCount - 1]) : sameDepth;
+        hidden |= (cullingOfAll * depth > r) & (r != 0);
+        for (int lane = 0; lane < 4; ++lane) { // written always, kept when seen
+            *out = static_cast<std::uint32_t>(i + lane);
+            out += hidden[lane] == 0;
+        }
+    }
+    visible.resize(out - visible.data());
 }
 
 } // namespace QRTInternal

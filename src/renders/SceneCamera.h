@@ -2,6 +2,8 @@
 
 #include "foundation/QRT4x4Matrix.h"
 
+#include <vector>
+
 class QRT3DViewpoint;
 class QRT3DViewport;
 
@@ -29,6 +31,11 @@ public:
         const Row r = {-radius, -radius, -radius, -radius};
         return _isBounded && !IsAnyOf(~(to.low <= r) | (~(to.high <= r) & Sides));
     }
+
+    /// Tests spheres by fours and adds the numbers of those that are in the view and not too small: a sphere is when its
+    /// radius stays below `culling` times its depth. The arrays hold whole groups of four.
+    void AddVisible(const float* x, const float* y, const float* z, const float* radius, std::size_t count,
+                    float culling, std::vector<std::uint32_t>& visible) const;
 
     /// In front of the eye, along the sight. In parallel views every point has the same size and so the same depth.
     float GetDepth(const QRTMathPointf& point) const

@@ -1,6 +1,9 @@
 #include "reps3d/QRT3DBagRep.h"
 
 #include "foundation/BagOfReps.h"
+#include "reps3d/QRTLeafBlock.h"
+
+#include <utility>
 
 template class QRTBagOfReps<QRT3DRep, QRT4x4Matrix>;
 
@@ -8,6 +11,57 @@ QRT3DBagRep* QRT3DBagRep::CreateRep()
 {
     return new QRT3DBagRep;
 }
+
+QRT3DBagRep& QRT3DBagRep::operator=(const QRT3DBagRep& other)
+{
+    QRTBagOfReps::operator=(other);
+    return *this;
+}
+
+QRT3DBagRep::~QRT3DBagRep()
+{
+    DropLeafBlock();
+}
+
+// --- The block of leaves ---------------------------------------------------------------------------------------------
+
+const QRTLeafBlock& QRT3DBagRep::GetLeafBlock() const
+{
+    if (!_leafBlock)
+        _leafBlock = QRTLeafBlock::Create(*this);
+    return *_leafBlock;
+}
+
+void QRT3DBagRep::DropLeafBlock()
+{
+    if (_leafBlock)
+        std::exchange(_leafBlock, nullptr)->Release();
+}
+
+/// Of a bag below, only who reads through it knows what it holds.
+bool QRT3DBagRep::IsInBlock(const QRTRep& child) const
+{
+    if (&child == this)
+        return true;
+    return child.GetMetaObject() == MetaObject() ? static_cast<const QRT3DBagRep&>(child).AreLooksRead()
+                                                 : !child.GetChildren();
+}
+
+void QRT3DBagRep::ChildChanged(QRTRep& child)
+{
+    if (IsInBlock(child))
+        DropLeafBlock();
+    QRTBagOfReps::ChildChanged(child);
+}
+
+void QRT3DBagRep::ChildLookChanged(QRTRep& child)
+{
+    if (IsInBlock(child))
+        DropLeafBlock();
+    QRTBagOfReps::ChildLookChanged(child);
+}
+
+// --- Show mode -------------------------------------------------------------------------------------------------------
 
 /// A bag that comes into sight was measured with hidden children; without them it is measured anew.
 void QRT3DBagRep::SetShowMode(int hidden, int flag)

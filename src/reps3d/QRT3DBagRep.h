@@ -4,6 +4,8 @@
 #include "foundation/QRTBagOfReps.h"
 #include "reps3d/QRT3DRep.h"
 
+struct QRTLeafBlock;
+
 extern template class QRTBagOfReps<QRT3DRep, QRT4x4Matrix>;
 
 /// Groups 3D reps, in the order in which they are drawn, and may place them by a matrix.
@@ -14,11 +16,27 @@ class QRT3DBagRep : public QRTBagOfReps<QRT3DRep, QRT4x4Matrix>
 
 public:
     using QRTBagOfReps::QRTBagOfReps;
+    QRT3DBagRep(const QRT3DBagRep& other) : QRTBagOfReps(other) {}
+    QRT3DBagRep& operator=(const QRT3DBagRep& other);
+    ~QRT3DBagRep() override;
     static QRT3DBagRep* CreateRep();
+
+    void ChildChanged(QRTRep& child) override;
+    void ChildLookChanged(QRTRep& child) override;
 
     void SetShowMode(int hidden, int flag) override;
     int IsUVMeshToCompute() override;
 
+    /// The simple children side by side, for walks of what is shown. It holds until something below changes; who keeps it
+    /// longer holds a reference.
+    const QRTLeafBlock& GetLeafBlock() const;
+
 private:
+    friend struct QRTLeafBlock;
+
     void MarkBagsOfHidden();
+    bool IsInBlock(const QRTRep& child) const;
+    void DropLeafBlock();
+
+    mutable QRTLeafBlock* _leafBlock = nullptr; // made when somebody asks
 };

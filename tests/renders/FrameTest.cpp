@@ -11,7 +11,9 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <map>
+#include <random>
 
 // A frame from the scene to the driver's render: culled, recorded and played.
 
@@ -90,6 +92,20 @@ QRT3DBagRep* MakeBag(std::initializer_list<QRTRep*> children, const QRTMathVecto
     return bag;
 }
 
+/// What a stream holds, without the addresses of matrices.
+struct Entry
+{
+    unsigned type;
+    std::uint64_t value;
+    std::array<float, 16> matrix;
+
+    bool operator==(const Entry&) const = default;
+    friend std::ostream& operator<<(std::ostream& out, const Entry& e)
+    {
+        return out << e.type << ':' << std::hex << e.value << std::dec;
+    }
+};
+
 struct Frame : testing::Test
 {
     Frame()
@@ -125,6 +141,25 @@ struct Frame : testing::Test
         return log.Take();
     }
 
+    std::map<int, std::vector<Entry>> Record(QRTCullingRender& culling)
+    {
+        culling.Draw(views, 0, 0);
+        std::map<int, std::vector<Entry>> streams;
+        const QRTPooledDisplayList& displayList = *camera.GetFilledDisplayList()[0];
+        for (int stream = 0; stream < QRTStreamCount; ++stream)
+            for (int i = 0; i < displayList.GetNbElem(stream); ++i) {
+                Entry entry = {*displayList.GetTypes(stream, i), *displayList.GetList(stream, i), {}};
+                if (entry.type == QRTPushMatrix4) {
+                    const auto* const matrix = reinterpret_cast<const QRT4x4Matrix*>(entry.value);
+                    std::copy_n(matrix->GetMatrix(), 16, entry.matrix.begin());
+                    entry.value = 0;
+                }
+                streams[stream].push_back(entry);
+            }
+        support.ResetDL(views);
+        return streams;
+    }
+
     QRTSupport support{400, 400, nullptr};
     QRT3DViewpoint camera;
     list<QRTViewpoint> views;
@@ -157,4 +192,109 @@ TEST_F(Frame, KeepsNestedMatricesApart)
     QRT3DBagRep* const tooDeep = MakeBag({deepest}, {3, 0, 0});
     Show(MakeBag({tooDeep, MakeLeaf(1)}, {1, 0, 0}));
     EXPECT_EQ(Draw().back(), "face 2");
+}
+
+namespace {
+
+/// Each kind of part that a scene may have, some of them by the hundred.
+QRT3DBagRep* MakeAssembly(std::mt19937& random, int depth)
+{
+    const auto upTo = [&](int most) { return static_cast<int>(random() % (most + 1)); };
+    const auto place = [&](float size) {
+        return QRTMathVectorf(size * (upTo(2000) - 1000) / 1000, size * (upTo(2000) - 1000) / 1000, 0.1f * upTo(10));
+    };
+    auto* const bag = new QRT3DBagRep;
+    QRT3DCustomRep* const shared = MakeLeaf(0, upTo(20));
+    QRT3DCustomRep* const outlined = MakeLeaf(0, upTo(20));
+    const float points[] = {-1, -1, 0, 1, 1, 0};
+    outlined->AddGP(new QRT3DLineGP(points, 2, 1, 1), Look(Line, 3));
+    for (int i = 0; i < 40; ++i) {
+        QRTRep* child = depth > 0 && upTo(4) == 0 ? static_cast<QRTRep*>(MakeAssembly(random, depth - 1)) : nullptr;
+        if (!child) {
+            auto* const part = new QRT3DBagRep;
+            part->AddChild(upTo(3) ? *shared : *outlined);
+            child = part;
+        }
+        static_cast<QRT3DBagRep*>(child)->SetMatrix(QRT4x4Matrix(place(depth == 2 ? 60 : 20)));
+        switch (upTo(12)) {
+        case 0:
+            child->SetColor(upTo(20));
+            child->SetInheritanceMode(4);
+            break;
+        case 1:
+            child->SetHighlightMode(1, 0);
+            break;
+        case 2:
+            child->SetShowMode(1, 0);
+            break;
+        case 3:
+            child->SetThickness(3);
+            child->SetInheritanceMode(0x10);
+            break;
+        }
+        bag->AddChild(*child);
+    }
+    bag->AddChild(*MakeLeaf(static_cast<float>(upTo(50)), 5));
+    return bag;
+}
+
+} // namespace
+
+TEST_F(Frame, RecordsTheSameByTheBlockAsOneByOne)
+{
+    std::mt19937 random(7);
+    Show(MakeAssembly(random, 2));
+    const auto compare = [&] {
+        QRTCullingRender plain(support), packed(support);
+        packed.UseLeafBlocks();
+        const auto expected = Record(plain), actual = Record(packed);
+        ASSERT_GT(expected.at(QRTSolids).size(), 1000u);
+        ASSERT_EQ(actual.size(), expected.size());
+        for (const auto& [stream, list] : expected) {
+            const std::vector<Entry>& packedList = actual.at(stream);
+            const auto [different, wanted] = std::mismatch(packedList.begin(), packedList.end(), list.begin(), list.end());
+            ASSERT_TRUE(different == packedList.end() && wanted == list.end())
+                << "stream " << stream << ", entry " << wanted - list.begin() << " of " << list.size() << " and "
+                << packedList.size() << ": "
+                << testing::PrintToString(std::vector<Entry>(std::max(packedList.begin(), different - 12), std::min(packedList.end(), different + 20))) << "\n"
+                << testing::PrintToString(std::vector<Entry>(std::max(list.begin(), wanted - 12), std::min(list.end(), wanted + 20)));
+        }
+    };
+    compare();
+
+    // What changes is seen at once.
+    std::vector<QRTRep*> reps{scene[0]};
+    for (std::size_t i = 0; i < reps.size(); ++i)
+        if (reps[i]->GetChildren())
+            reps.insert(reps.end(), reps[i]->GetChildren()->begin(), reps[i]->GetChildren()->end());
+    for (int i = 0; i < 60; ++i) {
+        QRTRep* const rep = reps[random() % reps.size()];
+        const int value = static_cast<int>(random() % 20);
+        switch (i % 6) {
+        case 0:
+            rep->SetColor(value);
+            break;
+        case 1:
+            rep->SetShowMode(value % 2, 0);
+            break;
+        case 2:
+            if (rep != scene[0] && rep->GetMetaObject() == QRT3DBagRep::MetaObject())
+                static_cast<QRT3DBagRep*>(rep)->SetMatrix(QRT4x4Matrix(QRTMathVectorf(value, 0, 0)));
+            break;
+        case 3:
+            rep->SetHighlightMode(value % 2, 0);
+            break;
+        case 4:
+            if (auto* const custom = dynamic_cast<QRT3DCustomRep*>(rep))
+                custom->SetAttribut(0, Look(2, value));
+            break;
+        case 5:
+            if (rep->GetChildren())
+                rep->AddChild(*MakeLeaf(static_cast<float>(value)));
+            break;
+        }
+        compare();
+        if (HasFatalFailure())
+            FAIL() << "after change " << i;
+    }
 }
