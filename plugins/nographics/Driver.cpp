@@ -2,6 +2,8 @@
 
 #include "images/QRTPixelImage.h"
 
+using namespace QRTInternal;
+
 // The graphics driver for programs without graphics.
 
 extern "C" {

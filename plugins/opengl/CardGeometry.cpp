@@ -8,6 +8,8 @@
 
 #include <algorithm>
 
+namespace QRTInternal {
+
 namespace {
 
 /// Indices as the library packs them: of 8, 16 or 32 bits, numbers of points or three times as much.
@@ -237,3 +239,5 @@ Shape CardGeometry::GetLine(std::span<const float> places, std::span<const std::
     StageIndices(shape, numbers);
     return shape;
 }
+
+} // namespace QRTInternal

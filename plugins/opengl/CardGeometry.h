@@ -12,6 +12,8 @@ class QRTViz3DEdge;
 class QRTViz3DFace;
 class QRTVizVertexBuffer;
 
+namespace QRTInternal {
+
 /// Turns the library's geometry into shapes. What has a number on the card stays there as long as there is room; all else
 /// goes along whenever it is drawn.
 class CardGeometry
@@ -76,3 +78,5 @@ Shape CardGeometry::GetFace(QRTVizVertexBuffer& points, QRTViz3DFace& face, Owne
         StageIndices(shape, triangles);
     return shape;
 }
+
+} // namespace QRTInternal

@@ -9,6 +9,8 @@
 
 #include <utility>
 
+namespace QRTInternal {
+
 /// What a window and a support without one answer alike, by their picture.
 template <class Base>
 class DrawingTarget : public Base
@@ -71,3 +73,5 @@ private:
 
     SupportPicture _picture;
 };
+
+} // namespace QRTInternal

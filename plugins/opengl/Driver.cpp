@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <cstring>
 
+using namespace QRTInternal;
+
 // The entries of the OpenGL driver. What is missing here the library answers itself.
 
 namespace {

@@ -7,6 +7,8 @@
 #include <cmath>
 #include <cstring>
 
+namespace QRTInternal {
+
 namespace {
 
 /// How a range of streams is drawn.
@@ -204,3 +206,5 @@ void PassDrawing::UpdateView()
     _view.counts[1] = static_cast<float>(points);
     _painter.SetView(_view);
 }
+
+} // namespace QRTInternal

@@ -7,6 +7,8 @@
 
 class QRTVisuStateMachine;
 
+namespace QRTInternal {
+
 /// A light in the eye's frame.
 struct PassLight
 {
@@ -87,3 +89,5 @@ private:
     int _stream = 0;
     bool _isLit = false, _lighting = true, _isSilent = false;
 };
+
+} // namespace QRTInternal

@@ -10,6 +10,8 @@
 
 #include <cstring>
 
+namespace QRTInternal {
+
 QRTGLContext* QRTGLContext::Create(QRTVisuContext* partner, QRTNativeDevice* device)
 {
     if (!device)
@@ -103,3 +105,5 @@ GLuint QRTGLContext::GetSampler(const TextureSampling& sampling)
         known->second = sampling.MakeSampler();
     return known->second;
 }
+
+} // namespace QRTInternal

@@ -12,6 +12,8 @@
 #include <map>
 #include <memory>
 
+namespace QRTInternal {
+
 /// A context and what draws in it.
 class QRTGLContext : public QRTVisuContext
 {
@@ -60,3 +62,5 @@ private:
     std::unique_ptr<CardContext> _card; ///< null: this one stands for none
     std::unique_ptr<Tools> _tools;      ///< until ReleaseSensitiveData
 };
+
+} // namespace QRTInternal

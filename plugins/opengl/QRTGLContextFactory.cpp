@@ -4,6 +4,8 @@
 #include "opengl/QRTGLTexture.h"
 #include "support/QRTSupport.h"
 
+namespace QRTInternal {
+
 void QRTGLContextFactory::GetSpecialExtention()
 {
     constexpr std::uint32_t IndicesAndPoints = 2;
@@ -33,3 +35,5 @@ QRTVisuContext* QRTGLContextFactory::NewOffScreenContext(QRTVisuContext* partner
     static QRTNativeDevice nowhere;
     return QRTGLContext::Create(partner, device ? device : &nowhere);
 }
+
+} // namespace QRTInternal

@@ -2,6 +2,8 @@
 
 #include "support/QRTVisuContextFactory.h"
 
+namespace QRTInternal {
+
 class QRTGLContextFactory : public QRTVisuContextFactory
 {
 public:
@@ -11,3 +13,5 @@ public:
     QRTVisuContext* NewOffScreenContext(QRTVisuContext* partner, QRTNativeDevice* device, short mode, int width,
                                         int height, short flag) override;
 };
+
+} // namespace QRTInternal

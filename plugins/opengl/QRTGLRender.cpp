@@ -17,6 +17,8 @@
 #include <cmath>
 #include <cstring>
 
+namespace QRTInternal {
+
 namespace {
 
 std::uint32_t Pack(float red, float green, float blue, float alpha)
@@ -319,3 +321,5 @@ void QRTGLRender::SetAllElementInZMode(int on)
     QRTDrawRender::SetAllElementInZMode(on);
     _drawing->SetAllInDepth(on != 0);
 }
+
+} // namespace QRTInternal

@@ -7,6 +7,8 @@
 #include <memory>
 #include <string>
 
+namespace QRTInternal {
+
 class SupportPicture;
 
 /// Draws what the library plays. One serves a pass; below each matrix stands one more, which is kept for the next matrix
@@ -154,3 +156,5 @@ private:
     std::uint32_t _leafColour = 0;
     PainterNumber _frameBelow; ///< the frame that the leaves one level below stand in
 };
+
+} // namespace QRTInternal

@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cstring>
 
+namespace QRTInternal {
+
 /// Planes that belong to the whole frame of the main 3D view, in the scene.
 void QRTGLRender::SetClippingMode(int mode)
 {
@@ -68,3 +70,5 @@ void QRTGLRender::EndDrawScissor()
 {
     _drawing->PopFence();
 }
+
+} // namespace QRTInternal

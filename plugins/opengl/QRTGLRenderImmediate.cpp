@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <array>
 
+namespace QRTInternal {
+
 // Geometry that primitives hand over as bare points, each time they are drawn.
 
 namespace {
@@ -176,3 +178,5 @@ void QRTGLRender::ImmediateDrawOcclusionBox(float xMin, float yMin, float zMin, 
     std::ranges::copy(Sides, painter.Stage<std::uint32_t>(shape.count, shape.firstIndex).begin());
     DrawShape(painter, shape, Drawn::Surface);
 }
+
+} // namespace QRTInternal

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <numbers>
 
+namespace QRTInternal {
+
 void QRTGLRender::DrawLightSource(QRT3DLightSourceGP& light)
 {
     const QRTLightParameters& given = light.Get();
@@ -34,3 +36,5 @@ void QRTGLRender::DrawLightSource(QRT3DLightSourceGP& light)
     }
     _drawing->AddLight(added);
 }
+
+} // namespace QRTInternal

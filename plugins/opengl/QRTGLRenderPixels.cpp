@@ -12,6 +12,8 @@
 
 #include <cmath>
 
+namespace QRTInternal {
+
 // Texts and pictures that keep their size in pixels, wherever their place is.
 
 namespace {
@@ -190,3 +192,5 @@ void QRTGLRender::ReadFrontBuffer(const int* rectangle, QRTPixelImage* image)
     _drawing->Flush();
     _picture->GrabColours(rectangle[0], rectangle[1], rectangle[2], rectangle[3], image, 0);
 }
+
+} // namespace QRTInternal

@@ -17,6 +17,8 @@
 #include "primitives3d/compact/QRTVizIndexed3DMarker.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
+namespace QRTInternal {
+
 // Primitives that keep their geometry. Each becomes a shape once in a round, however often it is drawn.
 
 /// `make` answers the shape where nobody has drawn it in this round.
@@ -199,3 +201,5 @@ void QRTGLRender::DrawQRTVizIndexed3DMarker(QRTVizIndexed3DMarker* marker)
     if (index < points->GetNumberOfVertices())
         ImmediateDraw3DMarker(points->GetVertices() + std::size_t{3} * index, 1, symbol);
 }
+
+} // namespace QRTInternal

@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+namespace QRTInternal {
+
 namespace {
 
 /// The image as a texture of the context; sent again after the pixels changed. 0: it has none.
@@ -82,3 +84,5 @@ std::uint32_t QRTGLRender::GetTextureKind(const Shape& shape) const
     constexpr std::uint32_t plain = 0, textured = ProgramKind::Textured;
     return shape.coordinates == Shape::None ? plain : textured;
 }
+
+} // namespace QRTInternal

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cstring>
 
+namespace QRTInternal {
+
 namespace {
 
 void Switch(GLenum what, std::uint32_t on)
@@ -200,3 +202,5 @@ std::vector<const double*> QRTGLStateMachine::GetPlanes() const
             planes.push_back(plane.equation);
     return planes;
 }
+
+} // namespace QRTInternal

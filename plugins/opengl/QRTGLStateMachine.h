@@ -4,6 +4,8 @@
 
 #include <vector>
 
+namespace QRTInternal {
+
 class Painter;
 
 /// Issues the calls behind the state of one context, each after what was gathered under the former state is drawn. What
@@ -36,3 +38,5 @@ private:
     Painter& _painter;
     std::vector<Kept> _kept;
 };
+
+} // namespace QRTInternal

@@ -4,6 +4,8 @@
 #include "opengl/QRTGLContext.h"
 #include "opengl/RestingContexts.h"
 
+namespace QRTInternal {
+
 QRTGLSupport::QRTGLSupport(const QRTSupport& like, QRTPixelImage& target) : DrawingTarget(like), _target(&target)
 {
     int width, height;
@@ -29,3 +31,5 @@ void QRTGLSupport::Draw()
     _target->GetSize(width, height);
     GrabPixelImage(0, 0, width, height, _target.Get(), 0);
 }
+
+} // namespace QRTInternal

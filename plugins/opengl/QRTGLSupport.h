@@ -3,6 +3,8 @@
 #include "opengl/DrawingTarget.h"
 #include "system/QRTRef.h"
 
+namespace QRTInternal {
+
 /// Draws into an image. The views and settings are those of another support; its size may be set to that of a larger
 /// whole, of which the image shows one tile.
 class QRTGLSupport : public DrawingTarget<QRTSupport>
@@ -17,3 +19,5 @@ public:
 private:
     QRTRef<QRTPixelImage> _target;
 };
+
+} // namespace QRTInternal

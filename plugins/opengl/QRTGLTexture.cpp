@@ -5,6 +5,8 @@
 #include <cstddef>
 #include <vector>
 
+namespace QRTInternal {
+
 namespace {
 
 struct CardFormat
@@ -132,3 +134,5 @@ void QRTGLTexture::GrabZ(int x, int y, int width, int height)
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, width, height, GL_RED, GL_UNSIGNED_BYTE, colours.data());
 }
+
+} // namespace QRTInternal

@@ -5,6 +5,8 @@
 
 #include <compare>
 
+namespace QRTInternal {
+
 /// Textures keep the size they are asked for, and their coordinates always run from 0 to 1.
 class QRTGLTexture : public QRTVisuTexture
 {
@@ -36,3 +38,5 @@ struct TextureSampling
     void SetOnTexture() const; ///< the one that is bound
     GLuint MakeSampler() const;
 };
+
+} // namespace QRTInternal

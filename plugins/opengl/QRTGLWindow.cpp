@@ -7,6 +7,8 @@
 
 #include <cstdlib>
 
+namespace QRTInternal {
+
 QRTGLWindow::QRTGLWindow(int width, int height) : DrawingTarget(width, height)
 {
     GetPicture().SetSize(width, height);
@@ -125,3 +127,5 @@ void* QRTGLWindow::ReadFrameBuffer(int, int)
 {
     return GetPicture().ReadColours();
 }
+
+} // namespace QRTInternal

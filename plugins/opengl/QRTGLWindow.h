@@ -3,6 +3,8 @@
 #include "opengl/DrawingTarget.h"
 #include "support/QRTGraphicWindow.h"
 
+namespace QRTInternal {
+
 /// A window whose pictures are drawn beside it and then shown in it. Without a native window, or with one that cannot be
 /// drawn into, all but the showing is the same.
 class QRTGLWindow : public DrawingTarget<QRTGraphicWindow>
@@ -35,3 +37,5 @@ private:
     enum class Content { Nothing, HalfDrawn, Complete };
     Content _content = Content::Nothing;
 };
+
+} // namespace QRTInternal

@@ -4,6 +4,8 @@
 #include "support/QRTVisuContextManager.h"
 #include "support/QRTVisualizationScheduler.h"
 
+namespace QRTInternal {
+
 RestingContexts& RestingContexts::Get()
 {
     static RestingContexts& contexts = *new RestingContexts; // supports may end after everything else
@@ -37,3 +39,5 @@ void RestingContexts::GiveBack(QRTVisuContext* context)
     }
     QRTVisualizationScheduler::GetContextManager()->DestroyContext(context);
 }
+
+} // namespace QRTInternal

@@ -5,6 +5,8 @@
 
 class QRTVisuContext;
 
+namespace QRTInternal {
+
 /// Contexts of supports that are gone, for the next ones: making one takes long, and what it holds on the card serves
 /// many pictures.
 class RestingContexts
@@ -19,3 +21,5 @@ private:
     std::mutex _mutex;
     std::vector<QRTVisuContext*> _contexts;
 };
+
+} // namespace QRTInternal

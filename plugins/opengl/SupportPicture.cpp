@@ -15,6 +15,8 @@
 #include <cstring>
 #include <vector>
 
+namespace QRTInternal {
+
 void SupportPicture::SetContext(QRTVisuContext* context)
 {
     if (_context == context)
@@ -303,3 +305,5 @@ QRTPixelImage* SupportPicture::GrabDepths(int x, int y, int width, int height, Q
     }
     return HandOver(std::move(image), into);
 }
+
+} // namespace QRTInternal

@@ -4,12 +4,15 @@
 #include "opengl/card/Picture.h"
 #include "system/QRTResult.h"
 
-class QRTGLContext;
 class QRTPixelImage;
 class QRTSupport;
 class QRTVisColorf;
 class QRTVisuContext;
 class QRTVisuTexture;
+
+namespace QRTInternal {
+
+class QRTGLContext;
 
 /// What a window and a support without one have in common: a picture on the card and the context that draws it.
 class SupportPicture
@@ -77,3 +80,5 @@ private:
     int _width = 0, _height = 0, _helperWidth = 0, _helperHeight = 0;
     bool _usesHelper = false, _isSaved = false;
 };
+
+} // namespace QRTInternal

@@ -7,6 +7,8 @@
 #include <cstddef>
 #include <cstdint>
 
+namespace QRTInternal {
+
 namespace {
 
 constexpr int Side = 4, PixelsPerBlock = Side * Side;
@@ -146,3 +148,5 @@ QRTPixelImage* UncompressBlocks(const QRTPixelImage& blocks)
         }
     return plain.Detach();
 }
+
+} // namespace QRTInternal

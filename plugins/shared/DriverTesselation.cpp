@@ -3,6 +3,8 @@
 #include <cstdlib>
 #include <cstring>
 
+using namespace QRTInternal;
+
 // The entry that fills polygons and letters. It is compiled into every driver, and into a library of its own for
 // programs that draw without one.
 

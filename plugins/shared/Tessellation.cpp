@@ -7,6 +7,8 @@
 #include <deque>
 #include <memory>
 
+namespace QRTInternal {
+
 namespace {
 
 struct Vertex
@@ -135,3 +137,5 @@ TriangulatedContours FillContours(const float* points, int contours, const std::
     gluTessEndPolygon(tess);
     return result;
 }
+
+} // namespace QRTInternal

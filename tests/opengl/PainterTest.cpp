@@ -9,6 +9,8 @@
 #include <array>
 #include <vector>
 
+using namespace QRTInternal;
+
 // Shapes in a small picture whose pixels are the units of the scene.
 
 namespace {

@@ -10,6 +10,8 @@
 #include <cstdlib>
 #include <cstring>
 
+namespace QRTInternal {
+
 namespace {
 
 bool Offers(const char* extensions, const char* name)
@@ -193,3 +195,5 @@ void CardContext::ForgetWindow()
     _surface = nullptr;
     _window = 0;
 }
+
+} // namespace QRTInternal

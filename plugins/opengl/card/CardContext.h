@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <memory>
 
+namespace QRTInternal {
+
 /// Where a context shows its pictures: a window of the display that the process draws on.
 struct NativeWindow
 {
@@ -60,3 +62,5 @@ private:
     void* _surface = nullptr;
     std::uint64_t _window = 0; ///< of the surface, or of the one that could not be made
 };
+
+} // namespace QRTInternal

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+namespace QRTInternal {
+
 CardFacts CardFacts::Ask()
 {
     const auto read = [](const GLubyte* text) { return std::string(text ? reinterpret_cast<const char*>(text) : ""); };
@@ -37,3 +39,5 @@ bool CardFacts::HasExtension(const char* name) const
 {
     return std::ranges::binary_search(extensions, name);
 }
+
+} // namespace QRTInternal

@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+namespace QRTInternal {
+
 /// What the graphics interface says of itself.
 struct CardFacts
 {
@@ -16,3 +18,5 @@ struct CardFacts
     static CardFacts Ask(); ///< the current context
     bool HasExtension(const char* name) const;
 };
+
+} // namespace QRTInternal

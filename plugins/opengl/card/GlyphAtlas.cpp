@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+namespace QRTInternal {
+
 static constexpr int Size = 1024, Gap = 1;
 
 GlyphAtlas::~GlyphAtlas()
@@ -53,3 +55,5 @@ void GlyphAtlas::Clear()
     _places.clear();
     _x = _y = _rowHeight = 0;
 }
+
+} // namespace QRTInternal

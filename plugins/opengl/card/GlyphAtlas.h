@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <unordered_map>
 
+namespace QRTInternal {
+
 /// Pictures of letters side by side in one texture, which modulates a colour: white, with the letter's coverage behind.
 class GlyphAtlas
 {
@@ -43,3 +45,5 @@ private:
     GLuint _texture = 0;
     int _x = 0, _y = 0, _rowHeight = 0; ///< where the next one goes
 };
+
+} // namespace QRTInternal

@@ -2,6 +2,8 @@
 
 #include "opengl/card/GL.h"
 
+namespace QRTInternal {
+
 /// While it lives, nothing holds back what is drawn: no test, cut, mask or blending. Then all is as it was.
 class KeptState
 {
@@ -43,3 +45,5 @@ private:
     GLint _viewport[4], _stencil, _source, _destination, _sourceAlpha, _destinationAlpha;
     GLboolean _colours[4], _depths, _were[Count];
 };
+
+} // namespace QRTInternal

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <vector>
 
+namespace QRTInternal {
+
 /// Numbers by their keys. It is emptied at no cost.
 class NumberTable
 {
@@ -62,3 +64,5 @@ private:
     std::size_t _count = 0;
     std::uint32_t _round = 1;
 };
+
+} // namespace QRTInternal

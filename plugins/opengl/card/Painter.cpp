@@ -7,6 +7,8 @@
 #include <cstring>
 #include <numeric>
 
+namespace QRTInternal {
+
 namespace {
 
 enum Attribute : GLuint { Place, Normal, Coordinates, Tint, InstanceNumbers };
@@ -315,3 +317,5 @@ void Painter::DrawCall(const Call& call, std::size_t firstInstance)
     if (_wire && isSurface)
         glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
 }
+
+} // namespace QRTInternal

@@ -11,6 +11,8 @@
 #include <span>
 #include <vector>
 
+namespace QRTInternal {
+
 /// Draws shapes in the context that was current when it was made.
 ///
 /// Nothing is drawn at once: what shares a shape and a look is gathered, and each such list becomes one call. Flush draws
@@ -107,3 +109,5 @@ private:
     GLuint _tables[2] = {}; ///< of leaves and of frames
     StreamBuffers _buffers;
 };
+
+} // namespace QRTInternal

@@ -4,6 +4,8 @@
 
 #include <vector>
 
+namespace QRTInternal {
+
 namespace {
 
 constexpr GLbitfield Everything = GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT;
@@ -190,3 +192,5 @@ void Picture::AddToMean(int number, int count, ScreenQuad& quad)
     if (number + 1 == count)
         quad.Draw(_mean, ScreenQuad::Replace, {0, 0, _width, _height}, 1.f / static_cast<float>(count));
 }
+
+} // namespace QRTInternal

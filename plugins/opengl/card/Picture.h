@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+namespace QRTInternal {
+
 class ScreenQuad;
 
 /// A picture on the card that is drawn into: colours, depth and stencil, each pixel in one or several samples, and one
@@ -59,3 +61,5 @@ private:
     Buffers _plain;                   ///< of a picture with several samples: one for each pixel
     GLuint _meanFrame = 0, _mean = 0; ///< made when a mean is wanted
 };
+
+} // namespace QRTInternal

@@ -2,6 +2,8 @@
 
 #include <cstdio>
 
+namespace QRTInternal {
+
 namespace {
 
 void AddShader(GLuint program, GLenum kind, const std::string& text)
@@ -48,3 +50,5 @@ Program::~Program()
     if (_name)
         glDeleteProgram(_name);
 }
+
+} // namespace QRTInternal

@@ -4,6 +4,8 @@
 
 #include <string>
 
+namespace QRTInternal {
+
 /// Shaders that were linked. An error in their texts ends up on the error stream and leaves a program without a name.
 class Program
 {
@@ -25,3 +27,5 @@ public:
 private:
     GLuint _name = 0;
 };
+
+} // namespace QRTInternal

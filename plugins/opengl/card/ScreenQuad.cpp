@@ -2,6 +2,8 @@
 
 #include "opengl/card/KeptState.h"
 
+namespace QRTInternal {
+
 namespace {
 
 const char* const VertexText = R"(#version 330 core
@@ -52,3 +54,5 @@ void ScreenQuad::Draw(GLuint texture, Blending blending, const PixelRectangle& w
     glDrawArrays(GL_TRIANGLES, 0, 3);
     glBindVertexArray(0);
 }
+
+} // namespace QRTInternal

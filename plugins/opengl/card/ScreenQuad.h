@@ -3,6 +3,8 @@
 #include "opengl/card/Program.h"
 #include "opengl/card/View.h"
 
+namespace QRTInternal {
+
 /// Draws textures over the whole of what is drawn into, or over a part of it, and leaves the state of the graphics
 /// interface as it was.
 class ScreenQuad
@@ -23,3 +25,5 @@ private:
     GLint _factor = 0;
     GLuint _arrays = 0;
 };
+
+} // namespace QRTInternal

@@ -2,6 +2,8 @@
 
 #include "opengl/card/View.h"
 
+namespace QRTInternal {
+
 namespace {
 
 /// What all texts share: the names of the kind, the view, and what one point hands on.
@@ -338,3 +340,5 @@ std::string GetFragmentShader(std::uint32_t kind)
 {
     return GetStart(kind) + FragmentText;
 }
+
+} // namespace QRTInternal

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <string>
 
+namespace QRTInternal {
+
 /// What a program is made for. Each bit is a name that the shader texts ask for; see ShaderTexts.cpp.
 struct ProgramKind
 {
@@ -23,3 +25,5 @@ struct ProgramKind
 std::string GetVertexShader(std::uint32_t kind);
 std::string GetGeometryShader(std::uint32_t kind); ///< empty: none
 std::string GetFragmentShader(std::uint32_t kind);
+
+} // namespace QRTInternal

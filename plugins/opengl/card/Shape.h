@@ -5,6 +5,8 @@
 
 #include <cstdint>
 
+namespace QRTInternal {
+
 /// One leaf of a scene, as the shaders read it. Colours are bytes: red lowest, then green, blue, alpha.
 struct Leaf
 {
@@ -59,3 +61,5 @@ struct Look
 
     bool operator==(const Look&) const = default;
 };
+
+} // namespace QRTInternal

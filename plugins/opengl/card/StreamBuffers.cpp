@@ -4,6 +4,8 @@
 #include <bit>
 #include <cstring>
 
+namespace QRTInternal {
+
 StreamBuffers::~StreamBuffers()
 {
     for (Batch& batch : _waiting) {
@@ -67,3 +69,5 @@ void StreamBuffers::Done()
     _used.clear();
     TakeBack();
 }
+
+} // namespace QRTInternal

@@ -6,6 +6,8 @@
 #include <deque>
 #include <vector>
 
+namespace QRTInternal {
+
 /// Buffers for what goes to the card again and again. One that the card has read serves once more: its memory is there
 /// already, and nobody waits.
 class StreamBuffers
@@ -38,3 +40,5 @@ private:
     std::vector<Buffer> _free, _used;
     std::deque<Batch> _waiting;
 };
+
+} // namespace QRTInternal

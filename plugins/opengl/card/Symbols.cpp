@@ -2,6 +2,8 @@
 
 #include <array>
 
+namespace QRTInternal {
+
 namespace {
 
 using Rows = std::array<std::int32_t, SymbolSize>;
@@ -144,3 +146,5 @@ std::span<const std::int32_t> GetSymbol(std::uint32_t symbol)
         return Plus;
     }
 }
+
+} // namespace QRTInternal

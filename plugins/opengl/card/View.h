@@ -2,6 +2,8 @@
 
 #include <array>
 
+namespace QRTInternal {
+
 /// A rectangle of a picture in pixels, from its lower left corner.
 struct PixelRectangle
 {
@@ -99,3 +101,5 @@ struct View
     int GetPlaneCount() const { return static_cast<int>(counts[0]); }
     int GetFencePointCount() const { return static_cast<int>(counts[1]); }
 };
+
+} // namespace QRTInternal
