@@ -2,6 +2,7 @@
 #include "foundation/QRTRepPath.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
+#include "renders/QRTDisplayListEntry.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "settings/QRTVisBaseEnv.h"
 #include "settings/QRTVisualizationSettings.h"
@@ -23,17 +24,8 @@ enum ViewModeBits : int {
     OmitsBlended = 0x2000, // edges of that kind
 };
 
-/// What InheritElementType puts the next primitives among.
-enum ElementType : int {
-    PickedFaces = 3,
-    Surfaces = 4,
-    InDepth = 6,
-    HiddenEdges = 7,
-    HighlightedInDepth = 42,
-    Highlighted = 43,
-    Furtive = 44,
-    AsTheyAre = 47,
-};
+/// InheritElementType takes the streams of a display list, and this for what is highlighted or has no stream of its own.
+constexpr int InFront = 47;
 
 constexpr unsigned UsualColor = 249, UsualThickness = 2, UsualLineType = 1;
 constexpr unsigned Opaque = 255;
@@ -67,7 +59,7 @@ void AddHalf(Look& look, const Look* other)
 // Modes for as long as something is drawn
 
 template <class Action>
-void DrawAmong(QRTRender& render, ElementType type, ElementType after, Action draw)
+void DrawAmong(QRTRender& render, int type, int after, Action draw)
 {
     render.InheritElementType(type, 1);
     draw();
@@ -294,7 +286,7 @@ void QRTVizVertexBufferRep::Drawing::DrawFaces() const
     };
     WithViewMode(_render, HidesLines, 0, [&] {
         if (asWire)
-            DrawAmong(_render, InDepth, AsTheyAre, [&] { DrawAsWire(_render, draw); });
+            DrawAmong(_render, QRTInDepth, InFront, [&] { DrawAsWire(_render, draw); });
         else
             draw();
     });
@@ -309,7 +301,7 @@ void QRTVizVertexBufferRep::Drawing::DrawEdges(bool withHidden) const
         if (type == QRTVizWires || (_render.ViewMode(ShowsEdges) && !isOmitted))
             DrawSet(set, [&](unsigned i) { return GetEdgeLook(set, i); });
         if (withHidden && _render.ViewMode(ShowsHiddenEdges))
-            DrawAmong(_render, HiddenEdges, HiddenEdges, [&] { DrawHiddenEdges(set); });
+            DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { DrawHiddenEdges(set); });
     });
 }
 
@@ -412,21 +404,21 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, bool isFurtive
         const auto draw = [&] { DrawFaceElement(*set, i); };
         const auto drawAsWire = [&] { DrawAsWire(_render, draw); };
         if (isFurtive || !HighlightsFaces()) {
-            const ElementType type = _picks ? PickedFaces : isFurtive ? Furtive : Highlighted;
+            const int type = _picks ? QRTSolids : isFurtive ? QRTFurtiveInDepth : QRTHighlighted;
             DrawAmong(_render, type, type, drawAsWire);
         } else if (HighlightsFacesAsWire()) {
-            DrawAmong(_render, InDepth, InDepth, drawAsWire);
+            DrawAmong(_render, QRTInDepth, QRTInDepth, drawAsWire);
         } else {
-            DrawAmong(_render, Surfaces, Surfaces, draw);
+            DrawAmong(_render, QRTSurfaces, QRTSurfaces, draw);
         }
         return;
     }
     if (group == EdgeGroup) {
-        _render.InheritElementType(_picks ? InDepth : isFurtive ? Furtive : HighlightedInDepth, 1);
+        _render.InheritElementType(_picks ? QRTInDepth : isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
         if (_picks || !ShowsEdgesAlready(isFurtive) || !QRTGetNoZBufferSelectionMode())
             WithViewMode(_render, ShowsEdges, 1, [&] { DrawElement(*set, i, GetLook(*set, i)); });
     }
-    _render.InheritElementType(AsTheyAre, !_picks);
+    _render.InheritElementType(InFront, !_picks);
     if (group != EdgeGroup)
         DrawElement(*set, i, GetLook(*set, i));
 }
@@ -435,14 +427,14 @@ void QRTVizVertexBufferRep::Drawing::HighlightAll(bool isFurtive) const
 {
     if (HighlightsFaces() && !isFurtive) {
         if (HighlightsFacesAsWire())
-            DrawAmong(_render, InDepth, InDepth, [&] { DrawAsWire(_render, [&] { DrawFaces(); }); });
+            DrawAmong(_render, QRTInDepth, QRTInDepth, [&] { DrawAsWire(_render, [&] { DrawFaces(); }); });
         else
-            DrawAmong(_render, Surfaces, Surfaces, [&] { DrawFaces(); });
+            DrawAmong(_render, QRTSurfaces, QRTSurfaces, [&] { DrawFaces(); });
     }
-    _render.InheritElementType(isFurtive ? Furtive : HighlightedInDepth, 1);
+    _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
     if (!ShowsEdgesAlready(isFurtive) || !(_picks || QRTGetNoZBufferSelectionMode()))
         WithViewMode(_render, ShowsEdges, 1, [&] { DrawEdges(!isFurtive); });
-    _render.InheritElementType(AsTheyAre, 1);
+    _render.InheritElementType(InFront, 1);
 }
 
 void QRTVizVertexBufferRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)

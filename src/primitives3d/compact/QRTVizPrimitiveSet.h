@@ -17,7 +17,7 @@ enum QRTVizGeomType : std::int32_t {
     QRTVizPoints,
     QRTVizPoints2,
     QRTVizPoints3,
-    QRTVizCurves, ///< shown where edges are, as the points' kinds are drawn
+    QRTVizCurves, ///< only for renders that pick, like the points that come after them
     QRTVizCurves2,
     QRTVizWires,  ///< edges that are shown always
     QRTVizOthers, ///< drawn one by one
@@ -26,7 +26,7 @@ enum QRTVizGeomType : std::int32_t {
     QRTVizNoGeomType,
 };
 
-/// Packed primitives of one kind, for a rep that draws them from one vertex buffer: at most 33,554,431. A set costs 32
+/// Packed primitives of one kind, for a rep that draws them from one vertex buffer: at most 33,554,431. A set takes 48
 /// bytes with what the heap adds, and 8 a primitive. QRTVizSimplePrimitiveSet has one look for all of them,
 /// QRTVizExtendedPrimitiveSet one for each.
 class QRTVizPrimitiveSet : public QRTVizPooled
