@@ -54,7 +54,7 @@ QRT3DCurvedPipeGP& QRT3DCurvedPipeGP::operator=(const QRT3DCurvedPipeGP& other)
 QRT3DCurvedPipeGP::~QRT3DCurvedPipeGP()
 {
     if (StorageIDisValid())
-        QRTVisGPUStorageManager::sFreeStorageInAllManagers(_storage, PipeSpace);
+        QRTVisGPUStorageManager::sFreeStorageInAllManagers(GetStorageID(), PipeSpace);
 }
 
 // --- Geometry --------------------------------------------------------------------------------------------------------

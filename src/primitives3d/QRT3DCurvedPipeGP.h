@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/CardStorage.h"
 #include "primitives3d/QRT3DBoundingGP.h"
 
 #include <vector>
@@ -39,10 +40,9 @@ public:
     void Get(float** spine, int* m, float** sections, int* k, float** startNormal, float** endNormal,
              float* inverseRadius);
 
-    static constexpr unsigned NoStorage = 0x7FFFFFFF; ///< 0 means the same
-    unsigned GetStorageID() const { return _storage; }
-    void SetStorageID(unsigned number) { _storage = number; }
-    int StorageIDisValid() const { return _storage != 0 && _storage != NoStorage; }
+    unsigned GetStorageID() const { return _storage.GetNumber(); }
+    void SetStorageID(unsigned number) { _storage.SetNumber(number); }
+    int StorageIDisValid() const { return _storage.IsValid(); }
 
 private:
     int GetSpineCount() const { return static_cast<int>(_spine.size() / 3); }
@@ -51,5 +51,5 @@ private:
     int _sectionSize = 0; // in points
     float _startNormal[3] = {}, _endNormal[3] = {};
     float _inverseRadius = 0;
-    std::uint32_t _storage = 0;
+    QRTInternal::CardStorage _storage;
 };

@@ -91,7 +91,7 @@ QRT3DFaceGP::~QRT3DFaceGP()
 {
     DropAll();
     if (StorageIDisValid() && keepsFaces.IsOn())
-        QRTVisGPUStorageManager::sFreeStorageInAllManagers(_storage.number, FaceSpace);
+        QRTVisGPUStorageManager::sFreeStorageInAllManagers(GetStorageID(), FaceSpace);
 }
 
 void QRT3DFaceGP::DropAll()
@@ -118,7 +118,7 @@ void QRT3DFaceGP::EmptyVBO()
 {
     if (_face)
         _face->Empty();
-    _storage.isEmpty = 1;
+    _storage.SetAlone();
 }
 
 const QRTVizMetaClass& QRT3DFaceGP::MetaClass() const
@@ -286,13 +286,13 @@ void QRT3DFaceGP::ComputeTextureCoordinates(const QRTMappingOperator* mapping, c
 void QRT3DFaceGP::TellStorageIsUsed(QRTRender& render) const
 {
     if (StorageIDisValid() && keepsFaces.IsOn())
-        render.UpdateFrameCounterOnGPUStorage(_storage.number, FaceSpace);
+        render.UpdateFrameCounterOnGPUStorage(GetStorageID(), FaceSpace);
 }
 
 void QRT3DFaceGP::ResetStorage()
 {
     if (StorageIDisValid() && keepsFaces.IsOn())
-        QRTVisGPUStorageManager::sResetStorageInAllManagers(_storage.number, FaceSpace);
+        QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), FaceSpace);
 }
 
 void QRT3DFaceGP::Draw(QRTRender& render)

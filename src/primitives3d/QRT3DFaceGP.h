@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/CardStorage.h"
 #include "primitives3d/QRT3DBoundingGP.h"
 
 class QRTViz3DFace;
@@ -70,11 +71,10 @@ public:
     char GetOrientation() const { return _orientation; }
     void SetOrientation(char orientation) { _orientation = orientation; }
 
-    static constexpr unsigned NoStorage = 0x7FFFFFFF; ///< 0 means the same
-    unsigned GetStorageID() const { return _storage.number; }
-    void SetStorageID(unsigned number) { _storage.number = number; }
-    int StorageIDisValid() const { return _storage.number != 0 && _storage.number != NoStorage; }
-    int GetIsEmpty() const { return _storage.isEmpty; }
+    unsigned GetStorageID() const { return _storage.GetNumber(); }
+    void SetStorageID(unsigned number) { _storage.SetNumber(number); }
+    int StorageIDisValid() const { return _storage.IsValid(); }
+    int GetIsEmpty() const { return _storage.IsAlone(); }
 
 protected:
     virtual void ResetStorage(); ///< the card's data is old
@@ -82,12 +82,6 @@ protected:
     QRTViz3DFace* GetCompactFace() const { return _face; }
 
 private:
-    struct Storage
-    {
-        std::uint32_t number : 31 = 0;
-        std::uint32_t isEmpty : 1 = 0;
-    };
-
     void ComputeBox(float scale);
     void DropAll();
     void StreamOldForm(QRTStreamer& streamer);
@@ -96,7 +90,7 @@ private:
 
     QRTVizVertexBuffer* _buffer = nullptr; // counted
     QRTViz3DFace* _face = nullptr;         // own
-    Storage _storage;
+    QRTInternal::CardStorage _storage;
     char _allocMode = 0, _orientation = 1;
     bool _isRead = false; // from a stream: it has whatever its buffer has
 };

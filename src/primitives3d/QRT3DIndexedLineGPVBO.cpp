@@ -15,17 +15,17 @@ constinit QRTDriverSwitch keepsLines(120);
 QRT3DIndexedLineGPVBO::~QRT3DIndexedLineGPVBO()
 {
     if (_vertexStorage.IsValid() && keepsLines.IsOn())
-        QRTVisGPUStorageManager::sFreeStorageInAllManagers(_vertexStorage.number, VertexSpace);
+        QRTVisGPUStorageManager::sFreeStorageInAllManagers(_vertexStorage.GetNumber(), VertexSpace);
     if (_indexStorage.IsValid() && keepsLines.IsOn())
-        QRTVisGPUStorageManager::sFreeStorageInAllManagers(_indexStorage.number, IndexSpace);
+        QRTVisGPUStorageManager::sFreeStorageInAllManagers(_indexStorage.GetNumber(), IndexSpace);
 }
 
 void QRT3DIndexedLineGPVBO::Draw(QRTRender& render)
 {
     if (_vertexStorage.IsValid() && keepsLines.IsOn())
-        render.UpdateFrameCounterOnGPUStorage(_vertexStorage.number, VertexSpace);
+        render.UpdateFrameCounterOnGPUStorage(_vertexStorage.GetNumber(), VertexSpace);
     if (_indexStorage.IsValid() && keepsLines.IsOn())
-        render.UpdateFrameCounterOnGPUStorage(_indexStorage.number, IndexSpace);
+        render.UpdateFrameCounterOnGPUStorage(_indexStorage.GetNumber(), IndexSpace);
     render.Draw3DBufferedIndexedLine(*this);
 }
 
@@ -34,7 +34,7 @@ void QRT3DIndexedLineGPVBO::EmptyVertices()
     if (!HasVertices())
         return;
     DropVertices();
-    _vertexStorage.isAlone = 1;
+    _vertexStorage.SetAlone();
 }
 
 void QRT3DIndexedLineGPVBO::EmptyIndices()
@@ -42,5 +42,5 @@ void QRT3DIndexedLineGPVBO::EmptyIndices()
     if (!HasIndices())
         return;
     DropIndices();
-    _indexStorage.isAlone = 1;
+    _indexStorage.SetAlone();
 }

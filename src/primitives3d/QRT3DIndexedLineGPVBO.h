@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/CardStorage.h"
 #include "primitives3d/QRT3DIndexedLineGP.h"
 
 /// An indexed line whose vertices and indices are also on the graphics card. Once they are, it can do without its own.
@@ -13,24 +14,18 @@ public:
     ~QRT3DIndexedLineGPVBO() override;
 
     void Draw(QRTRender& render) override;
-    void SetStorageIDVBO(unsigned number) override { _vertexStorage.number = number; }
-    unsigned GetStorageIDVBO() const override { return _vertexStorage.number; }
-    void SetStorageIDIBO(unsigned number) override { _indexStorage.number = number; }
-    unsigned GetStorageIDIBO() const override { return _indexStorage.number; }
+    void SetStorageIDVBO(unsigned number) override { _vertexStorage.SetNumber(number); }
+    unsigned GetStorageIDVBO() const override { return _vertexStorage.GetNumber(); }
+    void SetStorageIDIBO(unsigned number) override { _indexStorage.SetNumber(number); }
+    unsigned GetStorageIDIBO() const override { return _indexStorage.GetNumber(); }
     int StorageIDVBOisValid() const override { return _vertexStorage.IsValid(); }
     int StorageIDIBOisValid() const override { return _indexStorage.IsValid(); }
 
     void EmptyVertices();
     void EmptyIndices();
-    int GetIsEmpty() const { return _vertexStorage.isAlone; } ///< the vertices are on the card alone
-    int GetIsEmptyIBO() const { return _indexStorage.isAlone; }
+    int GetIsEmpty() const { return _vertexStorage.IsAlone(); } ///< the vertices are on the card alone
+    int GetIsEmptyIBO() const { return _indexStorage.IsAlone(); }
 
 private:
-    struct Storage
-    {
-        std::uint32_t number : 31 = 0;
-        std::uint32_t isAlone : 1 = 0;
-        bool IsValid() const { return number != 0 && number != NoStorage; }
-    };
-    Storage _indexStorage, _vertexStorage;
+    QRTInternal::CardStorage _indexStorage, _vertexStorage;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/CardStorage.h"
 #include "system/QRTResult.h"
 
 #include <atomic>
@@ -62,11 +63,10 @@ public:
     virtual int TCsHaveBeenUpdated() const { return 0; }
     virtual void SetTCsHaveBeenUpdated(int /*on*/) {}
 
-    static constexpr unsigned NoStorage = 0x7FFFFFFF; ///< 0 means the same
-    unsigned GetStorageID() const { return _storage.number; }
-    void SetStorageID(unsigned number) { _storage.number = number; }
-    int StorageIDisValid() const { return _storage.number != 0 && _storage.number != NoStorage; }
-    int GetIsEmpty() const { return _storage.isEmpty; } ///< the data is on the graphics card alone
+    unsigned GetStorageID() const { return _storage.GetNumber(); }
+    void SetStorageID(unsigned number) { _storage.SetNumber(number); }
+    int StorageIDisValid() const { return _storage.IsValid(); }
+    int GetIsEmpty() const { return _storage.IsAlone(); } ///< the data is on the graphics card alone
 
     void Stream(QRTStreamer& streamer) const;
     void UnStream(QRTStreamer& streamer); ///< damage leaves the buffer empty and the stream corrupted
@@ -77,11 +77,6 @@ protected:
     QRTVizVertexBuffer& operator=(const QRTVizVertexBuffer&) { return *this; }
 
 private:
-    struct Storage
-    {
-        std::uint32_t number : 31 = NoStorage;
-        std::uint32_t isEmpty : 1 = 0;
-    };
-    Storage _storage;
+    QRTInternal::CardStorage _storage = QRTInternal::CardStorage::None;
     std::atomic<std::uint32_t> _references = 1;
 };
