@@ -58,7 +58,7 @@ public:
     void AddFilterForMainViewpoints(QRTVisFilter* filter);
     void SetLayersFilter(const unsigned char table[1024]);
 
-    // Several renders may share one scene: which walk this is, of how many renders, and which of them
+    // Several renders may share one scene: which walk this is, and which of them it is
     void SetDrawId(int id) { _drawId = id; }
     int GetDrawId() const { return _drawId; }
     void SetParity(int parity) { _parity = parity; }
@@ -114,6 +114,8 @@ private:
     void DrawLists(QRTViewpoint& viewpoint, bool furtive, bool withHighlight);
     void DrawInParallel(list<QRTViewpoint>& viewpoints, bool furtive);
 
+    bool EnterShare(const QRTRep& rep);
+    void LeaveShare();
     void EnterMaterialMode(QRTRep& rep, int inside, Visit& visit);
     void LeaveMaterialMode(QRTRep& rep, const Visit& visit);
     void EnterStyle(QRTRep& rep);
@@ -124,6 +126,11 @@ private:
     void ChangeCurrentMaterial(QRTGraphicMaterial* material, QRTRep& rep);
 
     int _drawId = 0, _parity = 0, _repRenderId = 0, _currentRepFatherIndex = 0;
+    struct
+    {
+        int depth = 0, turnDepth = 0; // of the rep that is visited, and of the one whose turn it is; 0: none
+        int turnCount = 0;
+    } _share;
     bool _filtersActive = true;
     bool _hasClippingBox = false;
     ClippingBox _clippingBox{};

@@ -1,6 +1,7 @@
 #include "foundation/QRTGraphicMaterial.h"
 #include "foundation/QRTRepRender.h"
 #include "foundation/QRTVisPLMRenderingStyleManager.h"
+#include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 
 #include <algorithm>
@@ -54,7 +55,10 @@ struct QRTRepRender::Visit
     std::uint32_t hasMaterial : 1 = 0;
     std::uint32_t isFiltered : 1 = 0;
 
-    void Keep(void*& state) const { state = reinterpret_cast<void*>(std::uintptr_t{std::bit_cast<std::uint32_t>(*this)}); }
+    void Keep(void*& state) const
+    {
+        state = reinterpret_cast<void*>(std::uintptr_t{std::bit_cast<std::uint32_t>(*this)});
+    }
     static Visit Of(void* state)
     {
         return std::bit_cast<Visit>(static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(state)));
@@ -64,7 +68,10 @@ struct QRTRepRender::Visit
 int QRTRepRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
 {
     Visit visit;
-    if (FilterRepresentation(rep)) {
+    const bool isOwn = EnterShare(rep);
+    if (!isOwn || FilterRepresentation(rep)) {
+        if (isOwn)
+            LeaveShare();
         visit.isFiltered = 1;
         visit.Keep(state);
         return 0;
@@ -99,7 +106,34 @@ int QRTRepRender::EndDrawRepresentation(QRTRep& rep, void*& state)
     if (rep.IsAScissorRep() && rep.GetScissorPolygon())
         EndDrawScissor();
     EndFilterRepresentation(rep);
+    LeaveShare();
     return 1;
+}
+
+/// Renders that share a walk enter the bags of the upper levels together. What hangs there, and the bags of the level
+/// below, they take in turns: each counts all of them, in the same order.
+bool QRTRepRender::EnterShare(const QRTRep& rep)
+{
+    constexpr int SharedLevels = 4; // two are the view's own
+    if (!_multiThreadMode)
+        return true;
+    const bool isShared = _share.depth < SharedLevels && rep.IsAKindOf(QRT3DBagRep::MetaObject());
+    if (!_share.turnDepth && !isShared) {
+        if (_share.turnCount++ % _multiThreadMode != _repRenderId)
+            return false;
+        _share.turnDepth = _share.depth + 1;
+    }
+    ++_share.depth;
+    return true;
+}
+
+void QRTRepRender::LeaveShare()
+{
+    if (!_multiThreadMode)
+        return;
+    if (_share.turnDepth == _share.depth)
+        _share.turnDepth = 0;
+    --_share.depth;
 }
 
 void QRTRepRender::EnterMaterialMode(QRTRep& rep, int inside, Visit& visit)

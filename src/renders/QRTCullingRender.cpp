@@ -101,6 +101,7 @@ QRTMutex& QRTCullingRender::GetWalkLock()
 void QRTCullingRender::SetMultiThreadMode(int on)
 {
     _multiThreadMode = std::max(on, 0);
+    _usesLeafBlocks &= !_multiThreadMode;
 }
 
 // --- Frames ----------------------------------------------------------------------------------------------------------

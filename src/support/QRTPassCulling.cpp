@@ -8,8 +8,6 @@
 #include "support/QRTVisuContext.h"
 #include "viewpoints/QRTViewpoint.h"
 
-#include <memory>
-
 QRTPassCulling::QRTPassCulling(QRTSupport* support, const char* name) : QRTPass(support, name)
 {
     if (support && support->GetOcclusionMode())
@@ -37,23 +35,34 @@ void QRTPassCulling::Execute(QRTFrameData* frame)
 {
     if (!_support || !frame)
         return;
-    if (QRTVisuContext* const context = _support->GetVisuContext()) {
-        frame->SetGPUStorageManager(context->GetGPUStorageManager());
-        frame->SetTexturesStorageManager(context->GetTexturesStorageManager());
-    }
+    Prepare(*frame);
     list<QRTViewpoint> viewpoints = GetShownViewpoints(*frame);
     Cull(*frame, viewpoints);
 }
 
-void QRTPassCulling::Cull(QRTFrameData& frame, list<QRTViewpoint>& viewpoints)
+void QRTPassCulling::Prepare(QRTFrameData& frame) const
 {
-    const std::unique_ptr<QRTCullingRender> render(_support->CreateCullingRender());
+    if (QRTVisuContext* const context = _support->GetVisuContext()) {
+        frame.SetGPUStorageManager(context->GetGPUStorageManager());
+        frame.SetTexturesStorageManager(context->GetTexturesStorageManager());
+    }
+}
+
+std::unique_ptr<QRTCullingRender> QRTPassCulling::MakeRender(const QRTFrameData& frame) const
+{
+    std::unique_ptr<QRTCullingRender> render(_support->CreateCullingRender());
     if (!render)
-        return;
+        return nullptr;
     const l_QRTVisAdvancedHighlight* const highlight = frame.GetAdvancedHighlight();
     if (highlight && !highlight->IsActive())
         render->DisableMain3DHighlight();
     render->SetGPUStorageManager(frame.GetGPUStorageManager());
     render->SetTexturesStorageManager(frame.GetTexturesStorageManager());
-    _support->DrawWithRender(*render, viewpoints);
+    return render;
+}
+
+void QRTPassCulling::Cull(const QRTFrameData& frame, list<QRTViewpoint>& viewpoints) const
+{
+    if (const std::unique_ptr<QRTCullingRender> render = MakeRender(frame))
+        _support->DrawWithRender(*render, viewpoints);
 }

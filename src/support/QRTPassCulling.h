@@ -2,6 +2,9 @@
 
 #include "support/QRTPass.h"
 
+#include <memory>
+
+class QRTCullingRender;
 class QRTViewpoint;
 
 /// Walks the scenes of the views and records what can be seen.
@@ -13,6 +16,8 @@ public:
     void Execute(QRTFrameData* frame) override;
 
 protected:
-    void Cull(QRTFrameData& frame, list<QRTViewpoint>& viewpoints); ///< on the calling thread
+    void Prepare(QRTFrameData& frame) const;
+    std::unique_ptr<QRTCullingRender> MakeRender(const QRTFrameData& frame) const; ///< null: there is none to be had
+    void Cull(const QRTFrameData& frame, list<QRTViewpoint>& viewpoints) const;    ///< on the calling thread
     static list<QRTViewpoint> GetShownViewpoints(const QRTFrameData& frame);
 };

@@ -96,6 +96,7 @@ public:
     virtual void WriteZBuffer(int mode, void* values);
     virtual void RendertoPixelBuffer(int on);
     virtual void SetMultiThreadCullingMode(int on);
+    int GetMultiThreadCullingMode() const { return _modes.cullingThreads; } ///< 0: one thread culls
     virtual void DrawMapToWindow(int name, float x, float y, float width, float height);
     virtual void DrawMapToWindow(QRTVisuTexture* texture, float x, float y, float width, float height);
     virtual void SetShadowMapSize(int size);
@@ -276,6 +277,7 @@ protected:
     void ResetTimer();
     void StopTimer();
 
+    void SetCullingThreads(int count) { _modes.cullingThreads = count; }
     void SetVisuContext(QRTVisuContext* context) { _visuContext = context; }
     void SetFrameBufferObjectId(int name) { _frameBufferObject = name; }
     int IsRestorable() const { return _isRestorable; } ///< RestoreRenderBuffer has a picture to put back
@@ -305,6 +307,7 @@ private:
         int mirror = 0, multiTexture = 0, jitteringSamples = 0, drawPath = 0, dome = 0;
         int blankingPolygon = 1, displayLayer = -1, usesPixelBuffer = 1, allowsAdvancedDrawing = 1;
         int fullScreen[4] = {};
+        int cullingThreads = 0;
         short occlusion = 0;
     };
     struct SeeThru

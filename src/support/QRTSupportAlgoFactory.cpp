@@ -6,6 +6,7 @@
 #include "support/QRTPassClear.h"
 #include "support/QRTPassContainer.h"
 #include "support/QRTPassCulling.h"
+#include "support/QRTPassCullingMT.h"
 #include "support/QRTPassDrawing.h"
 #include "support/QRTPassSwap.h"
 #include "viewpoints/QRTViewpoint.h"
@@ -47,7 +48,10 @@ void QRTSupportAlgoFactory::CreateForSlaves(QRTGraphicWindow& master)
 
 void QRTSupportAlgoFactory::AddCulling(QRTPassContainer& root, QRTSupport& support)
 {
-    root.AddChildPass(new QRTPassCulling(&support, "Culling"));
+    if (support.GetMultiThreadCullingMode())
+        root.AddChildPass(new QRTPassCullingMT(&support, "Multi-Threaded Culling"));
+    else
+        root.AddChildPass(new QRTPassCulling(&support, "Culling"));
 }
 
 /// Everything that needs the graphics card is one step.

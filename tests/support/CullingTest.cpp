@@ -1,0 +1,110 @@
+// How scenes go through frames.
+#include "support/PlainWindow.h"
+
+#include "primitives3d/QRT3DFaceGP.h"
+#include "renders/QRTPooledDisplayList.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "support/QRTFrameData.h"
+#include "support/QRTFrameManager.h"
+#include "support/QRTPassCullingMT.h"
+#include "support/QRTSupport.h"
+#include "support/QRTVisualizationScheduler.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+class Support : public QRTSupport
+{
+public:
+    explicit Support(int threads) : QRTSupport(800, 600, nullptr) { SetCullingThreads(threads); }
+};
+
+QRT3DRep* MakeTriangle()
+{
+    const float points[] = {0, 0, 0, 1, 0, 0, 0, 1, 0}, normal[] = {0, 0, 1};
+    const int triangle[] = {0, 3, 6};
+    QRTGraphicAttributeSet look;
+    look.SetType(3);
+    auto* const face =
+        new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
+    auto* const rep = new QRT3DCustomRep(face, look);
+    rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 2, 0));
+    return rep;
+}
+
+/// Bags in bags, with leaves on every level.
+QRT3DBagRep* MakeScene(int levels, int& leafCount)
+{
+    auto* const bag = new QRT3DBagRep;
+    for (int i = 0; i < 5; ++i, ++leafCount)
+        bag->AddChild(*MakeTriangle());
+    for (int i = 0; levels > 0 && i < 4; ++i)
+        bag->AddChild(*MakeScene(levels - 1, leafCount));
+    return bag;
+}
+
+int CountFaces(const QRTFrameData& frame)
+{
+    int count = 0;
+    for (const QRTViewpoint* viewpoint : frame.GetMainViewpointList())
+        for (const QRTPooledDisplayList* displayList : viewpoint->GetFilledDisplayList())
+            for (int i = 0; i < displayList->GetNbElem(QRTSolids); ++i)
+                count += *displayList->GetTypes(QRTSolids, i) == QRTDrawFace3D;
+    return count;
+}
+
+} // namespace
+
+/// Threads share the scene: what one of them records no other one does.
+TEST(Culling, RecordsEachLeafOnceOnAnyNumberOfThreads)
+{
+    int leafCount = 0;
+    QRT3DBagRep* const scene = MakeScene(5, leafCount);
+    const auto camera = QRTMake<QRT3DViewpoint>(QRTMathPointf(0, 0, 50), QRTMathDirectionf(0, 0, -1),
+                                                QRTMathDirectionf(0, 1, 0), 1.f, 100.f, QRTPerspectiveProjection, 50.f);
+    camera->AddRep(scene);
+    for (const int threads : {0, 1, 3, 40}) {
+        Support support(threads);
+        QRTPassCullingMT culling(&support, "");
+        for (int frameCount = 0; frameCount < 3; ++frameCount) {
+            list<QRTViewpoint> viewpoints;
+            viewpoints.Append(camera.Get());
+            const auto frame = QRTMake<QRTFrameData>();
+            frame->SetMainViewpointList(viewpoints);
+            culling.Run(frame.Get());
+            EXPECT_EQ(CountFaces(*frame), leafCount) << threads;
+        }
+    }
+    scene->Destroy();
+}
+
+/// One frame is drawn while the next one is culled, and between the two the scene changes.
+TEST(Culling, StandsChangesBetweenTheStepsOfAFrame)
+{
+    int leafCount = 0;
+    QRT3DBagRep* const scene = MakeScene(3, leafCount);
+    auto* const camera = new QRT3DViewpoint;
+    camera->SetMain3DViewpoint(1);
+    camera->AddRep(scene);
+    const auto window = QRTMake<PlainWindow>();
+    window->AddViewpoint(camera, 1);
+    window->Create(nullptr);
+    QRTVisualizationScheduler& scheduler = *QRTVisualizationScheduler::GetInstance();
+    for (int i = 0; i < 300; ++i) {
+        const float angle = static_cast<float>(i) / 10;
+        camera->Set(QRTMathPointf(50 * std::sin(angle), 0, 50 * std::cos(angle)),
+                    QRTMathDirectionf(-std::sin(angle), 0, -std::cos(angle)), QRTMathDirectionf(0, 1, 0));
+        QRTRep& part = *(*scene->GetChildren())[0];
+        scene->RemoveChild(part);
+        part.Destroy();
+        scene->AddChild(*MakeTriangle());
+        scheduler.DrawRequest(window.Get());
+        scheduler.DoDrawJob();
+    }
+    scene->Destroy();
+}
