@@ -1,52 +1,11 @@
 // What pixel images do when memory runs out: every operation is tried with memory for no allocation, for one, for two …
-// This program's own new and delete see to it.
+#include "Allocations.h"
+
 #include "images/QRTPixelImage.h"
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <functional>
-#include <new>
-
-namespace {
-
-constexpr int Plenty = -1;
-int allocationsLeft = Plenty;
-
-void* Allocate(std::size_t size)
-{
-    if (allocationsLeft == 0)
-        return nullptr;
-    if (allocationsLeft > 0)
-        --allocationsLeft;
-    return std::malloc(size > 0 ? size : 1);
-}
-
-void* AllocateOrThrow(std::size_t size)
-{
-    if (void* const memory = Allocate(size))
-        return memory;
-    throw std::bad_alloc();
-}
-
-/// Not inline: the compiler would see new and free side by side and warn.
-[[gnu::noinline]] void Free(void* memory)
-{
-    std::free(memory);
-}
-
-} // namespace
-
-// clang-format off
-void* operator new(std::size_t size) { return AllocateOrThrow(size); }
-void* operator new[](std::size_t size) { return AllocateOrThrow(size); }
-void* operator new(std::size_t size, const std::nothrow_t&) noexcept { return Allocate(size); }
-void* operator new[](std::size_t size, const std::nothrow_t&) noexcept { return Allocate(size); }
-void operator delete(void* memory) noexcept { Free(memory); }
-void operator delete[](void* memory) noexcept { Free(memory); }
-void operator delete(void* memory, std::size_t) noexcept { Free(memory); }
-void operator delete[](void* memory, std::size_t) noexcept { Free(memory); }
-// clang-format on
 
 TEST(PixelImageWithoutMemory, GivesNothingAndStaysAsItWas)
 {

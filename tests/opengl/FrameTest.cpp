@@ -1,3 +1,5 @@
+#include "Boxes.h"
+
 #include "images/QRTPixelImage.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -12,6 +14,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <cmath>
 #include <cstdlib>
 #include <set>
 #include <vector>
@@ -107,4 +110,22 @@ TEST_P(SceneInAWindow, AppearsWhenItIsAskedFor)
     const auto support = QRTRef<QRTSupport>::Take(createSupport(window.Get(), image.Get()));
     support->Draw();
     EXPECT_TRUE(GetPixels(*image) == GetPixels(*shown));
+}
+
+/// While one frame is drawn the next one is culled, and between the two the scene changes.
+TEST_P(SceneInAWindow, MovesWhilePartsComeAndGo)
+{
+    for (int i = 0; i < 100; ++i) {
+        const float angle = static_cast<float>(i) / 30;
+        camera->Set(QRTMathPointf(20 * std::sin(angle), 0, 20 * std::cos(angle)),
+                    QRTMathDirectionf(-std::sin(angle), 0, -std::cos(angle)), QRTMathDirectionf(0, 1, 0));
+        QRTRep& part = *(*bag->GetChildren())[0];
+        bag->RemoveChild(part);
+        part.Destroy();
+        QRT3DRep* const box = i % 2 ? Boxes::MakeStoredBox() : Boxes::MakePackedBox();
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 7, 0));
+        bag->AddChild(*box);
+        QRTVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
+        QRTVisualizationScheduler::GetInstance()->DoDrawJob();
+    }
 }

@@ -1,14 +1,15 @@
 // How requests become frames, and how these go through their passes.
 #include "support/PlainWindow.h"
 
+#include "command/QRTRecord.h"
 #include "support/QRTFrameManager.h"
 #include "support/QRTPassContainer.h"
 #include "support/QRTSwapEvent.h"
 #include "support/QRTUpdateEvent.h"
 #include "support/QRTVisualizationScheduler.h"
 #include "support/QRTVizResourcePool.h"
-#include "system/QRTEnvironment.h"
 #include "system/QRTProcess.h"
+#include "threads/QRTWaitingPoint.h"
 #include "window/QRTMessageLoop.h"
 
 #include <gmock/gmock.h>
@@ -128,4 +129,226 @@ TEST_P(Frames, ManyRequestsGiveOne)
     GetScheduler().DrawRequest(window.Get());
     GetScheduler().LockDrawRequest(0);
     EXPECT_EQ(CountFrames(*window), 0);
+}
+
+TEST_P(Frames, BeginAnewOnRequest)
+{
+    const auto first = MakeWindow({Note("a"), Note("b")}), second = MakeWindow({Note("c"), Note("d")});
+    for (const auto& window : {first, second})
+        GetScheduler().DrawRequest(window.Get());
+    GetScheduler().DoDrawJob();
+    GetScheduler().GetFrameManager()->ResetAndRedraw();
+    for (const auto& window : {first, second}) {
+        EXPECT_EQ(CountFrames(*window), 1);
+        EXPECT_TRUE(GetScheduler().GetFrameManager()->GetGWIteratorList(window.Get())->GetFrames()[0]->HasNotBegun());
+    }
+}
+
+/// Only one thread may touch windows and their contexts.
+TEST_P(Frames, DrawOnTheThreadOfTheWindows)
+{
+    std::thread::id thread;
+    const auto window = MakeWindow({new TestPass(
+        nullptr, "draw", [&](QRTFrameData&) { thread = std::this_thread::get_id(); }, {Context}, {Context})});
+    GetScheduler().DrawRequest(window.Get());
+    GetScheduler().DoDrawJob();
+    EXPECT_EQ(thread, std::this_thread::get_id());
+}
+
+TEST_P(Frames, TellHowLongTheyTook)
+{
+    class Listener : public QRTEventSubscriber
+    {
+    public:
+        void OnSwap(const char*, void*, QRTNotification* notification, void*, int)
+        {
+            const auto& swap = static_cast<const QRTSwapEvent&>(*notification);
+            ASSERT_EQ(swap.GetDurations().Size(), 1);
+            EXPECT_STREQ(swap.GetDurations()[0]->GetName(), "Visualization Time");
+            for (const QRTVizDuration* pass : swap.GetDurations()[0]->GetChildList())
+                told.push_back(pass->GetName());
+        }
+        void OnUpdate(const char*, void*, QRTNotification* notification, void*, int)
+        {
+            told.push_back(std::to_string(static_cast<const QRTUpdateEvent&>(*notification).indicators[0]));
+        }
+        std::vector<std::string> told;
+    };
+    Listener listener;
+    const auto first = MakeWindow({Note("a"), Note("b")}), second = MakeWindow({Note("c"), Note("d")});
+    for (const auto& window : {first, second}) {
+        listener.AddCallback(window.Get(), QRTGraphicWindow::GRAPHICWINDOW_SWAP(), &Listener::OnSwap);
+        listener.AddCallback(window.Get(), QRTGraphicWindow::GRAPHICWINDOW_UPDATE(), &Listener::OnUpdate);
+        GetScheduler().DrawRequest(window.Get());
+        GetScheduler().DoDrawJob();
+        EXPECT_THAT(std::exchange(listener.told, {}), ElementsAre("1"));
+        GetScheduler().DoDrawJob();
+        EXPECT_THAT(std::exchange(listener.told, {}), window == first ? ElementsAre("a", "b") : ElementsAre("c", "d"));
+    }
+}
+
+TEST_P(Frames, OfAReplayRunToTheirEndAtOnce)
+{
+    QRTRecord::SetState(0, 1);
+    const auto first = MakeWindow({Note("a"), Note("b")}), second = MakeWindow({Note("c"), Note("d"), Note("e")});
+    for (const auto& window : {first, second})
+        GetScheduler().DrawRequest(window.Get());
+    GetScheduler().DoDrawJob();
+    EXPECT_EQ(notes.Take().size(), 5u);
+    EXPECT_FALSE(GetScheduler().GetFrameManager()->HasFrames());
+    QRTRecord::SetState(0, 0);
+}
+
+// --- What goes wrong -------------------------------------------------------------------------------------------------
+
+TEST_P(Frames, AreDroppedWhenAPassThrows)
+{
+    QRTSetLogHook([](const char*, const char*) {});
+    const auto throwing = [](QRTFrameData&) { throw std::runtime_error("no memory"); };
+    const auto window = MakeWindow({new TestPass(nullptr, "cull", throwing, {Context}, {Context}), Note("draw")});
+    const auto other = MakeWindow({Note("other", {Context}, {Context})});
+    for (int i = 0; i < 3; ++i) {
+        GetScheduler().DrawRequest(window.Get());
+        GetScheduler().DrawRequest(other.Get());
+        for (int job = 0; job < 4; ++job)
+            GetScheduler().DoDrawJob();
+        EXPECT_THAT(notes.Take(), ElementsAre("other"));
+        EXPECT_FALSE(GetScheduler().GetFrameManager()->HasFrames());
+    }
+    QRTSetLogHook(nullptr);
+}
+
+TEST_P(Frames, GoWithTheirWindowAndLeaveTheOthers)
+{
+    auto dying = MakeWindow({Note("cull", {Context}), Note("draw")}); // it holds the context from step to step
+    const auto other = MakeWindow({Note("other", {Context}, {Context})});
+    GetScheduler().DrawRequest(dying.Get());
+    GetScheduler().DoDrawJob();
+    GetScheduler().DrawRequest(other.Get());
+    dying = {};
+    for (int turn = 0; turn < 20; ++turn)
+        QRTMessageLoop::RunOnce(0);
+    EXPECT_THAT(notes.Take(), ElementsAre("cull", "other"));
+}
+
+TEST_P(Frames, MayEndTheLastWindowWithTheirEvents)
+{
+    class Closer : public QRTEventSubscriber
+    {
+    public:
+        void Close(const char*, void*, QRTNotification*, void*, int) { window = {}; }
+        QRTRef<PlainWindow> window;
+    };
+    const int ended = PlainWindow::ended;
+    Closer closer;
+    closer.window = MakeWindow({Note("draw", {Context}, {Context})});
+    closer.AddCallback(closer.window.Get(), QRTGraphicWindow::GRAPHICWINDOW_SWAP(), &Closer::Close);
+    GetScheduler().DrawRequest(closer.window.Get());
+    GetScheduler().DoDrawJob();
+    EXPECT_EQ(PlainWindow::ended, ended + 1);
+}
+
+TEST_P(Frames, ComeByTheThousandWhileWindowsComeAndGo)
+{
+    constexpr int Count = 2000;
+    std::atomic<int> drawn = 0;
+    std::vector<QRTRef<PlainWindow>> windows(4);
+    for (int i = 0; i < Count; ++i) {
+        QRTRef<PlainWindow>& window = windows[i * 7 % windows.size()];
+        if (!window || i % 50 < 4)
+            window = MakeWindow({new TestPass(nullptr, "cull", [](QRTFrameData&) {}),
+                                 new TestPass(nullptr, "draw", [&](QRTFrameData&) { ++drawn; }, {Context}, {Context})});
+        for (const QRTRef<PlainWindow>& other : windows)
+            GetScheduler().DrawRequest(other.Get());
+        GetScheduler().DoDrawJob();
+    }
+    EXPECT_GT(drawn, Count / 3);
+}
+
+// --- Side by side ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct FramesSideBySide : Frames
+{
+    ~FramesSideBySide() override { unsetenv("QRTVisuNbThread"); }
+};
+
+INSTANTIATE_TEST_SUITE_P(WithThreads, FramesSideBySide, testing::Values(nullptr));
+
+} // namespace
+
+/// One is culled while another one is drawn.
+TEST_P(FramesSideBySide, ShareTheTime)
+{
+    QRTWaitingPoint culled;
+    bool isInTime = false;
+    const auto first =
+        MakeWindow({Note("cull"), new TestPass(nullptr, "draw", [&](QRTFrameData&) { isInTime = culled.Wait(5000); },
+                                               {Context}, {Context})});
+    const auto second = MakeWindow({new TestPass(nullptr, "cull", [&](QRTFrameData&) { culled.Broadcast(); })});
+    GetScheduler().DrawRequest(first.Get());
+    GetScheduler().DoDrawJob();
+    GetScheduler().DrawRequest(second.Get());
+    GetScheduler().DoDrawJob();
+    EXPECT_TRUE(isInTime);
+}
+
+TEST_P(FramesSideBySide, NeedNoMoreThanOneThread)
+{
+    for (const char* threads : {"1", "0", "-3"}) {
+        setenv("QRTVisuNbThread", threads, 1);
+        const auto first = MakeWindow({Note("a"), Note("b", {Context}, {Context})}),
+                   second = MakeWindow({Note("c"), Note("d", {Context}, {Context})});
+        for (const auto& window : {first, second})
+            GetScheduler().DrawRequest(window.Get());
+        for (int job = 0; job < 5; ++job)
+            GetScheduler().DoDrawJob();
+        EXPECT_EQ(notes.Take().size(), 4u) << threads;
+    }
+}
+
+TEST_P(FramesSideBySide, WaitForWhatSomebodyElseHolds)
+{
+    const auto window = MakeWindow({Note("draw", {Context}, {Context})});
+    GetScheduler().GetResourcePool()->Lock(Context, 0);
+    GetScheduler().DrawRequest(window.Get());
+    GetScheduler().DoDrawJob();
+    GetScheduler().DoDrawJob();
+    EXPECT_THAT(notes.Take(), ElementsAre());
+    GetScheduler().GetResourcePool()->Unlock(Context);
+    GetScheduler().DoDrawJob();
+    EXPECT_THAT(notes.Take(), ElementsAre("draw"));
+}
+
+TEST(Resources, AreSharedAsTheFirstOwnerSays)
+{
+    using Resource = QRTVisualizationResource;
+    constexpr std::uint32_t Everybody = 2;
+    const struct
+    {
+        const char* what;
+        std::uint32_t sharing;
+        int sameFrame, otherFrame;
+    } cases[] = {
+        {"with nobody", Resource::NO_SHARE, 0, 0},
+        {"in the frame", Resource::SHARE_IN_FRAME, 1, 0},
+        {"with everybody", Everybody, 1, 1},
+    };
+    for (const auto& [what, sharing, sameFrame, otherFrame] : cases) {
+        QRTVizResourcePool pool;
+        const Resource first{Resource::DrawingSupport, 100, sharing}, other{Resource::DrawingSupport, 200, sharing};
+        EXPECT_TRUE(pool.Lock(first, 7)) << what;
+        EXPECT_EQ(pool.Lock(first, 7), sameFrame) << what;
+        EXPECT_EQ(pool.Lock(first, 8), otherFrame) << what;
+
+        QRTListValQRTVisualizationResource both;
+        both.Append(other);
+        both.Append(first);
+        EXPECT_EQ(pool.LockAll(both, 8), 1 + otherFrame) << what;
+        pool.Unlock(first);
+        EXPECT_EQ(pool.LockAll(both, 8), 2) << what;
+        pool.UnlockFrame(8);
+        EXPECT_TRUE(pool.Lock(first, 9) && pool.Lock(other, 9)) << what;
+    }
 }

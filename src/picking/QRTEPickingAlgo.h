@@ -1,0 +1,18 @@
+#pragma once
+
+#include "foundation/list.h"
+
+class QRTRender;
+class QRTRepPath;
+class QRTViewpoint;
+
+/// Decides how a picking render walks the scene of a window. Applications may bring their own.
+class QRTEPickingAlgo
+{
+public:
+    virtual ~QRTEPickingAlgo() = default;
+    virtual short IsActive() = 0;                                                ///< 0: nothing can be picked now
+    virtual void MapPoint(float x, float y, float* mappedX, float* mappedY) = 0; ///< to what the render is centred on
+    virtual void Run(float x, float y, QRTRender* render, QRTRepPath* path,
+                     list<QRTViewpoint>* viewpoints) = 0; ///< path: only what hangs there; null: the views
+};

@@ -1,0 +1,21 @@
+#include "support/QRTDefaultPickingAlgo.h"
+
+#include "foundation/QRTRender.h"
+#include "foundation/QRTRepPath.h"
+#include "support/QRTGraphicWindow.h"
+
+void QRTDefaultPickingAlgo::MapPoint(float x, float y, float* mappedX, float* mappedY)
+{
+    *mappedX = x;
+    *mappedY = y;
+}
+
+void QRTDefaultPickingAlgo::Run(float, float, QRTRender* render, QRTRepPath* path, list<QRTViewpoint>* viewpoints)
+{
+    if (!render)
+        return;
+    if (path && path->GetViewpoint())
+        render->DrawPath(*path, *path->GetViewpoint(), 0);
+    else if (!path && viewpoints)
+        _window.DrawWithRender(*render, *viewpoints);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "picking/QRTEPickingAlgo.h"
+
+class QRTGraphicWindow;
+
+/// Picks where the mouse is, in what the window shows.
+class QRTDefaultPickingAlgo : public QRTEPickingAlgo
+{
+public:
+    explicit QRTDefaultPickingAlgo(QRTGraphicWindow& window) : _window(window) {}
+    short IsActive() override { return 1; }
+    void MapPoint(float x, float y, float* mappedX, float* mappedY) override;
+    void Run(float x, float y, QRTRender* render, QRTRepPath* path, list<QRTViewpoint>* viewpoints) override;
+
+private:
+    QRTGraphicWindow& _window;
+};

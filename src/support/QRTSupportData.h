@@ -1,0 +1,27 @@
+#pragma once
+
+#include "system/QRTMetaClass.h"
+
+/// How a support is cut and shown: a small record that stands for it.
+class QRTSupportData
+{
+    QRTDeclareClass(QRTSupportData, QRTNoBase)
+public:
+    explicit QRTSupportData(int identifier) : _identifier(identifier) {}
+    QRTSupportData(const QRTSupportData&) = default;
+    QRTSupportData& operator=(const QRTSupportData&) = default;
+    virtual ~QRTSupportData() = default;
+
+    virtual int GetClippingPlanes(float** points, float** normals, int* mode); ///< how many; the arrays stay its own
+    virtual void SetClippingPlanes(int count, const float* points, const float* normals, int mode); ///< the first six
+    virtual int GetID() const { return _identifier; }
+    virtual void SetID(int identifier) { _identifier = identifier; }
+    virtual int GetLowlight() const { return _lowlight; }
+    virtual void SetLowlight(int on) { _lowlight = on; }
+
+private:
+    static constexpr int MostPlanes = 6;
+
+    int _count = 0, _mode = 0, _identifier, _lowlight = 0;
+    float _points[3 * MostPlanes] = {}, _normals[3 * MostPlanes] = {};
+};

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
+#include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
+
+#include <algorithm>
+
+/// The same box of 10 by 6 by 4 with its edges, made of both kinds of primitives.
+namespace Boxes {
+
+inline constexpr float vertices[] = {-5, -3, -2, 5, -3, -2, -5, 3, -2, 5, 3, -2,
+                                     -5, -3, 2,  5, -3, 2,  -5, 3, 2,  5, 3, 2};
+inline constexpr std::uint8_t corners[6][4] = {{0, 2, 1, 3}, {4, 5, 6, 7}, {0, 1, 4, 5},
+                                               {2, 6, 3, 7}, {0, 4, 2, 6}, {1, 3, 5, 7}};
+inline constexpr float normals[6][3] = {{0, 0, -1}, {0, 0, 1}, {0, -1, 0}, {0, 1, 0}, {-1, 0, 0}, {1, 0, 0}};
+inline constexpr std::uint8_t ends[12][2] = {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3},
+                                             {4, 6}, {5, 7}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
+
+inline QRTGraphicAttributeSet GetLook(unsigned type, int red, int green, int blue)
+{
+    QRTGraphicAttributeSet look;
+    look.SetType(type);
+    look.SetThickness(1);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(red, green, blue, 255);
+    return look;
+}
+inline const QRTGraphicAttributeSet faceLook = GetLook(3, 200, 120, 40), edgeLook = GetLook(1, 20, 40, 160);
+
+inline QRT3DRep* MakeStoredBox()
+{
+    constexpr int places[] = {0, 3, 6, 9}, length = 4;
+    auto* const rep = new QRT3DCustomRep;
+    for (int i = 0; i < 6; ++i) {
+        float points[12];
+        for (int k = 0; k < 4; ++k)
+            std::copy_n(vertices + 3 * corners[i][k], 3, points + 3 * k);
+        rep->AddGP(new QRT3DFaceGP(points, 12, normals[i], 3, nullptr, 0, places, 1, &length, nullptr, 0, nullptr,
+                                   nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                   faceLook);
+    }
+    for (const auto& [a, b] : ends) {
+        float points[6];
+        std::copy_n(vertices + 3 * a, 3, points);
+        std::copy_n(vertices + 3 * b, 3, points + 3);
+        rep->AddGP(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), edgeLook);
+    }
+    return rep;
+}
+
+inline QRT3DRep* MakePackedBox()
+{
+    constexpr unsigned length = 4;
+    auto** const faces = new QRTVizPrimitive*[6];
+    for (int i = 0; i < 6; ++i)
+        faces[i] = new QRTViz3DFace(nullptr, 0, corners[i], 1, &length, nullptr, 0, nullptr, 0, normals[i], 1);
+    auto** const edges = new QRTVizPrimitive*[12];
+    for (int i = 0; i < 12; ++i)
+        edges[i] = new QRTViz3DEdge(ends[i], 2, 0, 1, 1, 1, 0);
+    auto** const sets = new QRTVizPrimitiveSet* [2] {
+        new QRTVizSimplePrimitiveSet(6, faces, &faceLook, QRTVizFaces, 0),
+            new QRTVizSimplePrimitiveSet(12, edges, &edgeLook, QRTVizEdges, 0)
+    };
+    auto* const buffer = new QRTVizOptimizedVertexBuffer(8, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr);
+    auto* const rep = QRTVizVertexBufferRep::CreateRep(buffer, 2, sets);
+    buffer->Release();
+    return rep;
+}
+
+} // namespace Boxes
