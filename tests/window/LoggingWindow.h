@@ -12,7 +12,11 @@
 class LoggingWindow : public CWnd
 {
 public:
-    ~LoggingWindow() override { DestroyWindow(); }
+    ~LoggingWindow() override
+    {
+        onMessage = nullptr; // what it refers to may have ended before
+        DestroyWindow();
+    }
 
     std::string TakeLog() { return std::exchange(log, {}); }
 
