@@ -59,7 +59,9 @@ void QRTDisplayList::Reset()
         s.stateSerial = 0;
         s.open.clear();
         s.open.push_back({.serial = BaseSerial, .valuesSeen = 0, .close = {}, .isWritten = false});
-        s.isAttributeWritten = s.isMaterialWritten = false;
+        s.full.size = 0;
+        s.hasLeaves = s.isWrittenOut = false;
+        s.written = {};
         s.material = nullptr;
         s.reference = s.writtenReference = 0;
         s.viewSerial = 0;
@@ -89,7 +91,7 @@ std::size_t QRTDisplayList::GetSizeInBytes() const
 {
     std::size_t sum = _arena.GetCapacity();
     for (const Stream& s : _streams)
-        sum += s.entries.capacity * (sizeof(std::uint64_t) + sizeof(std::uint32_t));
+        sum += (s.entries.capacity + s.full.capacity) * (sizeof(std::uint64_t) + sizeof(std::uint32_t));
     return sum;
 }
 
@@ -262,7 +264,7 @@ void QRTDisplayList::CloseLevels(Stream& s, std::size_t depth)
             for (const Entry& entry : level.close)
                 s.entries.Add(entry.value, entry.opcode);
             if (!level.close.empty() && level.close.back().opcode == QRTInheritance)
-                s.isAttributeWritten = false;
+                s.written.isAttributeKnown = false;
         }
         s.open.pop_back();
     }
@@ -277,7 +279,7 @@ void QRTDisplayList::OpenLevelOf(Stream& s, Streams bit, const Level& level)
         for (const Entry& entry : level.open)
             s.entries.Add(entry.value, entry.opcode);
         if (!level.open.empty() && level.open.back().opcode == QRTInheritance)
-            s.isAttributeWritten = false;
+            s.written.isAttributeKnown = false;
     }
     s.open.push_back({.serial = level.serial, .valuesSeen = 0, .close = level.close, .isWritten = isWritten});
 }
@@ -289,7 +291,7 @@ void QRTDisplayList::RepeatState(Stream& s, Streams bit, std::size_t level)
         s.open[i].valuesSeen = 0;
         WriteValues(s, bit, i);
     }
-    s.isAttributeWritten = s.isMaterialWritten = false;
+    s.written.isAttributeKnown = s.written.isMaterialKnown = false;
     s.viewSerial = 0;
     if (s.writtenReference != 0)
         s.entries.Add(static_cast<std::uint32_t>(s.writtenReference), QRTReferenceValue);
@@ -313,21 +315,19 @@ void QRTDisplayList::SetAttribute(int stream, const QRTGraphicAttributeSet& attr
 
 void QRTDisplayList::WriteAttributes(Stream& s)
 {
-    if (!s.isMaterialWritten || s.material != s.writtenMaterial) {
+    if (!s.written.Has(s.material)) {
         s.entries.Add(AsValue(s.material), QRTMaterial);
-        s.writtenMaterial = s.material;
-        s.isMaterialWritten = true;
+        s.written.Set(s.material);
     }
     if (s.reference != s.writtenReference) {
         s.entries.Add(static_cast<std::uint32_t>(s.reference), QRTReferenceValue);
         s.writtenReference = s.reference;
-        s.isAttributeWritten = false;
+        s.written.isAttributeKnown = false;
     }
-    if (!s.isAttributeWritten || !(s.attribute == s.writtenAttribute)) {
+    if (!s.written.Has(s.attribute)) {
         s.entries.Add(s.attribute.GetColorWord(), QRTColorWord);
         s.entries.Add(s.attribute.GetLookWord(), QRTLookWord);
-        s.writtenAttribute = s.attribute;
-        s.isAttributeWritten = true;
+        s.written.Set(s.attribute);
     }
 }
 

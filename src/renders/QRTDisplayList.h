@@ -34,9 +34,19 @@ public:
 
     // --- Reading -----------------------------------------------------------------------------------------------------
 
-    int GetNbElem(int stream) const { return static_cast<int>(_streams[stream].entries.size); }
-    const std::uint64_t* GetList(int stream, int index) const { return _streams[stream].entries.values.get() + index; }
-    const std::uint32_t* GetTypes(int stream, int index) const { return _streams[stream].entries.types.get() + index; }
+    int GetNbElem(int stream) const { return static_cast<int>(GetFull(_streams[stream]).size); }
+    const std::uint64_t* GetList(int stream, int index) const { return GetFull(_streams[stream]).values.get() + index; }
+    const std::uint32_t* GetTypes(int stream, int index) const { return GetFull(_streams[stream]).types.get() + index; }
+
+    /// A stream as it was recorded: leaves of a block may stand in one entry (QRTLeaves), for who draws them together.
+    struct Recorded
+    {
+        const std::uint64_t* values;
+        const std::uint32_t* types;
+        int count;
+    };
+    Recorded GetRecorded(int stream) const;
+    static const QRTLeafBlock& GetLeaves(std::uint64_t value, std::span<const std::uint32_t>& chosen); ///< empty: all
 
     /// 0: no primitive; 1: some; 2: some, the last one in a dialog.
     int ContainsGeometry(int stream) const { return _streams[stream].geometry; }
@@ -190,17 +200,49 @@ private:
         std::uint64_t value;
         Streams streams;
     };
+    /// The look that a stream has at some place.
+    struct Written
+    {
+        QRTGraphicAttributeSet attribute;
+        QRTGraphicMaterial* material = nullptr;
+        bool isAttributeKnown = false, isMaterialKnown = false;
+
+        bool Has(const QRTGraphicAttributeSet& wanted) const { return isAttributeKnown && attribute == wanted; }
+        bool Has(const QRTGraphicMaterial* wanted) const { return isMaterialKnown && material == wanted; }
+        void Set(const QRTGraphicAttributeSet& given)
+        {
+            attribute = given;
+            isAttributeKnown = true;
+        }
+        void Set(QRTGraphicMaterial* given)
+        {
+            material = given;
+            isMaterialKnown = true;
+        }
+        void Follow(std::uint64_t value, std::uint32_t opcode); ///< what an entry changes
+    };
+    /// Leaves of a block, as one entry stands for them.
+    struct Leaves
+    {
+        const QRTLeafBlock* block;
+        const std::uint32_t* chosen; // null: all
+        std::uint32_t count;
+        int inherited; // kinds that reps above force on them already
+    };
     struct Stream
     {
         Entries entries;
+        mutable Entries full; // the same with every leaf written out, when somebody asks
+        bool hasLeaves = false;
+        mutable bool isWrittenOut = false;
         int geometry = 0;
         std::uint32_t stateSerial = 0;
         std::vector<OpenLevel> open; // the first one stands for what holds without any bracket
 
         // What the next primitive needs, and what was written last.
-        QRTGraphicAttributeSet attribute, writtenAttribute;
-        QRTGraphicMaterial *material = nullptr, *writtenMaterial = nullptr;
-        bool isAttributeWritten = false, isMaterialWritten = false;
+        QRTGraphicAttributeSet attribute;
+        QRTGraphicMaterial* material = nullptr;
+        Written written;
         int reference = 0, writtenReference = 0;
         std::uint32_t viewSerial = 0;
     };
@@ -210,8 +252,7 @@ private:
         Stream& s = _streams[stream];
         if (s.stateSerial != _serial)
             UpdateBrackets(s, Only(stream));
-        if (!s.isAttributeWritten || !(s.attribute == s.writtenAttribute) || !s.isMaterialWritten ||
-            s.material != s.writtenMaterial || s.reference != s.writtenReference)
+        if (!s.written.Has(s.attribute) || !s.written.Has(s.material) || s.reference != s.writtenReference)
             WriteAttributes(s);
         return s;
     }
@@ -221,10 +262,12 @@ private:
     void WriteValues(Stream& s, Streams bit, std::size_t level);
     void WriteAttributes(Stream& s);
     EntryList Keep(std::initializer_list<Entry> entries);
-    void BeginLeaves(const QRTLeafBlock& block, std::size_t count);
-    void AddLeaf(const QRTLeafBlock& block, std::uint32_t leaf);
-    void EndBlocks();
+    void AddLeaves(const QRTLeafBlock& block, const std::uint32_t* chosen, std::uint32_t count);
     int GetOpenInheritance() const;
+    void EndBlocks();
+    const Entries& GetFull(const Stream& s) const { return s.hasLeaves ? WriteOut(s) : s.entries; }
+    const Entries& WriteOut(const Stream& s) const;
+    static void WriteLeaf(Entries& entries, Written& written, const Leaves& leaves, std::uint32_t leaf, int stream);
     void Open(std::uint32_t kind, EntryList open, EntryList close, Streams streams);
     void RepeatState(Stream& s, Streams bit, std::size_t level);
     void Close(std::uint32_t kind);
@@ -242,8 +285,6 @@ private:
     bool _hasView = false;
 
     std::vector<const QRTLeafBlock*> _blocks; // that entries lead into
-    std::size_t _roomOfLeaves = 0;
-    int _inheritedByLeaves = 0;               // kinds that reps above them force on them already
     QRTInternal::FrameArena _arena;
     DisplayListType _type;
     int _dialogState = 1;

@@ -130,7 +130,8 @@ enum QRTDisplayListOpcode : std::uint32_t {
     QRTClippingSections = 85, ///< a filter
     QRTSubClippingSections = 86,
     QRTInheritedLookWord = 87,
-    QRTInheritance = 88 ///< kinds of attribute inheritance
+    QRTInheritance = 88, ///< kinds of attribute inheritance
+    QRTLeaves = 89       ///< leaves of a block; only in streams as they were recorded
 
 };
 

@@ -3,6 +3,7 @@
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "renders/QRTDrawRender.h"
 #include "renders/QRTPooledDisplayList.h"
+#include "reps3d/QRTLeafBlock.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
@@ -44,7 +45,7 @@ T* AsPointer(std::uint64_t word)
 class QRTDrawRender::Player
 {
 public:
-    Player(QRTDrawRender& render, QRTDisplayList& displayList, QRTVizElementType type);
+    Player(QRTDrawRender& render, QRTVizElementType type, const QRTDisplayList::Recorded& entries, bool hasDialog);
     void Play();
 
 private:
@@ -57,6 +58,7 @@ private:
     void PlayRange(int first, int end);
     int FindEnd(int begin, std::uint32_t opcode) const; ///< of what the entry opens
     bool HasPrimitives(int first, int end) const;
+    void PlayLeaves(std::uint64_t word);
     void PlayClippingPlanes(int begin, int end);
     void PlaySections(int begin, int end);
     void PlaySubSections(int begin, int end);
@@ -108,14 +110,15 @@ private:
     bool _hadSubSections = false;
 };
 
-QRTDrawRender::Player::Player(QRTDrawRender& render, QRTDisplayList& displayList, QRTVizElementType type)
+QRTDrawRender::Player::Player(QRTDrawRender& render, QRTVizElementType type, const QRTDisplayList::Recorded& entries,
+                              bool hasDialog)
     : _render(render),
       _support(*render._support),
       _type(type),
-      _count(displayList.GetNbElem(type)),
-      _values(displayList.GetList(type, 0)),
-      _types(displayList.GetTypes(type, 0)),
-      _hasDialog(displayList.ContainsGeometry(type) == 2),
+      _count(entries.count),
+      _values(entries.values),
+      _types(entries.types),
+      _hasDialog(hasDialog),
       _isInterruptible(render._viewpoint3D && render._viewpoint3D->IsMain3DViewpoint() && _support.GetUseTimer()),
       _drawsEdgeRuns(edgeRuns.IsOn()),
       _drawsFaceRuns(faceRuns.IsOn() && !_support.GetOcclusionMode())
@@ -270,6 +273,9 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
         case QRTEndScissor:
             render.EndDrawScissor();
             break;
+        case QRTLeaves:
+            PlayLeaves(word);
+            break;
         case QRTClippingPlanes: {
             const int blockEnd = FindEnd(i, QRTEndClippingPlanes);
             PlayClippingPlanes(i, blockEnd);
@@ -343,6 +349,22 @@ int QRTDrawRender::Player::PlayFaces(int i, int end)
     else
         GetRender().Draw3DPlanarFace(*AsPointer<QRT3DPlanarFaceGP>(_values[i]));
     return next - 1;
+}
+
+/// The stream goes on with the look of the last one.
+void QRTDrawRender::Player::PlayLeaves(std::uint64_t word)
+{
+    if (_isSkipped)
+        return;
+    std::span<const std::uint32_t> chosen;
+    const QRTLeafBlock& block = QRTDisplayList::GetLeaves(word, chosen);
+    QRTDrawRender& render = GetRender();
+    SetMaterial(0);
+    render.DrawLeaves(block, chosen);
+    std::uint32_t last;
+    if (const QRTLeafPiece* const piece = block.FindLastPiece(_type, chosen, last))
+        render.QRTRender::SetCurrentAttribute(static_cast<int>(piece->look.GetLookWord()),
+                                              static_cast<int>(piece->look.GetColorWord()));
 }
 
 // --- State -------------------------------------------------------------------------------------------------------------
@@ -496,8 +518,15 @@ void QRTDrawRender::Player::PlaySubSections(int begin, int end)
 void QRTDrawRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
 {
     _playedType = type;
-    if (_support && displayList.ContainsGeometry(type))
-        Player(*this, displayList, type).Play();
+    const int geometry = displayList.ContainsGeometry(type);
+    if (!_support || !geometry)
+        return;
+    const QRTDisplayList::Recorded entries =
+        DrawsLeaves(type) ? displayList.GetRecorded(type)
+                          : QRTDisplayList::Recorded{displayList.GetList(type, 0), displayList.GetTypes(type, 0),
+                                                     displayList.GetNbElem(type)};
+    constexpr int WithDialog = 2;
+    Player(*this, type, entries, geometry == WithDialog).Play();
 }
 
 void QRTDrawRender::DrawDLL(const list<QRTPooledDisplayList>& lists, QRTVizElementType type)

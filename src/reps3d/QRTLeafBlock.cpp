@@ -38,6 +38,21 @@ std::atomic<std::uint64_t> lastNumber = 0;
 
 QRTLeafBlock::QRTLeafBlock() : number(++lastNumber) {}
 
+const QRTLeafPiece* QRTLeafBlock::FindLastPiece(std::uint32_t stream, std::span<const std::uint32_t> chosen,
+                                                std::uint32_t& leaf) const
+{
+    for (std::size_t i = chosen.empty() ? GetCount() : chosen.size(); i-- > 0;) {
+        leaf = chosen.empty() ? static_cast<std::uint32_t>(i) : chosen[i];
+        const Content& content = sharedContents[contents[leaf]];
+        if (!(content.streams >> stream & 1))
+            continue;
+        for (const Content::Run& run : content.runs)
+            if (run.stream == stream)
+                return &content.pieces[run.end - 1];
+    }
+    return nullptr;
+}
+
 class QRTLeafBlock::Builder
 {
 public:
@@ -133,8 +148,9 @@ private:
         for (QRTLeafPiece& piece : leaf.pieces) {
             piece.stream = GetStream(piece.look);
             piece.look = QRTGetRecordedLook(piece.look);
-            _block->streams |= std::uint64_t{1} << piece.stream;
+            content.streams |= std::uint64_t{1} << piece.stream;
         }
+        _block->streams |= content.streams;
         std::stable_sort(leaf.pieces.begin(), leaf.pieces.end(),
                          [](const QRTLeafPiece& a, const QRTLeafPiece& b) { return a.stream < b.stream; });
         content.pieces = std::move(leaf.pieces);

@@ -5,6 +5,7 @@
 #include "foundation/QRTRep.h"
 
 #include <atomic>
+#include <span>
 #include <vector>
 
 class QRT3DBagRep;
@@ -25,6 +26,7 @@ struct QRTLeafBlock
         };
         std::vector<QRTLeafPiece> pieces;
         std::vector<Run> runs;
+        std::uint64_t streams = 0; // of the runs, a bit each
     };
     /// What a bag lends to the rep that it places. 0: nothing.
     struct Look
@@ -45,6 +47,10 @@ struct QRTLeafBlock
             delete this;
     }
     std::uint32_t GetCount() const { return static_cast<std::uint32_t>(matrices.size()); }
+
+    /// The piece that a stream ends with, and its leaf; null: none goes there. `chosen` empty: all leaves.
+    const QRTLeafPiece* FindLastPiece(std::uint32_t stream, std::span<const std::uint32_t> chosen,
+                                      std::uint32_t& leaf) const;
 
     const std::uint64_t number; ///< that no other block ever has
 

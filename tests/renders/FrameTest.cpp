@@ -6,6 +6,7 @@
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRTLeafBlock.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -38,7 +39,26 @@ public:
     void EndDrawClippingPlanes(float*) override { Add("end"); }
     void SetRepViewMode(QRTVizElementType, int mode) override { Add("mode " + std::to_string(mode)); }
 
+    int DrawsLeaves(QRTVizElementType type) override
+    {
+        _stream = type;
+        return takesLeaves;
+    }
+    void DrawLeaves(const QRTLeafBlock& block, std::span<const std::uint32_t> chosen) override
+    {
+        const std::size_t count = chosen.empty() ? block.GetCount() : chosen.size();
+        for (std::size_t i = 0; i < count; ++i) {
+            const std::uint32_t leaf = chosen.empty() ? i : chosen[i];
+            QRTRender* const level = PushMatrix(block.matrices[leaf]);
+            for (const QRTLeafPiece& piece : block.sharedContents[block.contents[leaf]].pieces)
+                if (piece.stream == _stream)
+                    static_cast<QRTGraphicPrimitive*>(const_cast<void*>(piece.primitive))->Draw(*level);
+            PopMatrix(level);
+        }
+    }
+
     Lines Take() { return std::exchange(*_lines, {}); }
+    static inline bool takesLeaves = false;
 
 protected:
     std::unique_ptr<QRTDrawRender> CreateLevel() const override { return std::unique_ptr<Log>(new Log(*this)); }
@@ -55,6 +75,7 @@ private:
     }
 
     std::shared_ptr<Lines> _lines; // of all levels
+    static inline int _stream = 0; // that is played
 };
 
 QRT3DFaceGP* MakeFace(float x = 0)
@@ -252,12 +273,16 @@ TEST_F(Frame, RecordsTheSameByTheBlockAsOneByOne)
         ASSERT_EQ(actual.size(), expected.size());
         for (const auto& [stream, list] : expected) {
             const std::vector<Entry>& packedList = actual.at(stream);
-            const auto [different, wanted] = std::mismatch(packedList.begin(), packedList.end(), list.begin(), list.end());
+            const auto [different, wanted] =
+                std::mismatch(packedList.begin(), packedList.end(), list.begin(), list.end());
             ASSERT_TRUE(different == packedList.end() && wanted == list.end())
                 << "stream " << stream << ", entry " << wanted - list.begin() << " of " << list.size() << " and "
                 << packedList.size() << ": "
-                << testing::PrintToString(std::vector<Entry>(std::max(packedList.begin(), different - 12), std::min(packedList.end(), different + 20))) << "\n"
-                << testing::PrintToString(std::vector<Entry>(std::max(list.begin(), wanted - 12), std::min(list.end(), wanted + 20)));
+                << testing::PrintToString(std::vector<Entry>(std::max(packedList.begin(), different - 12),
+                                                             std::min(packedList.end(), different + 20)))
+                << "\n"
+                << testing::PrintToString(
+                       std::vector<Entry>(std::max(list.begin(), wanted - 12), std::min(list.end(), wanted + 20)));
         }
     };
     compare();
@@ -297,4 +322,23 @@ TEST_F(Frame, RecordsTheSameByTheBlockAsOneByOne)
         if (HasFatalFailure())
             FAIL() << "after change " << i;
     }
+}
+
+TEST_F(Frame, ADriverThatTakesLeavesTogetherDrawsTheSame)
+{
+    std::mt19937 random(3);
+    Show(MakeAssembly(random, 1));
+    const auto drawPrimitives = [&](bool takesLeaves) {
+        Log::takesLeaves = takesLeaves;
+        Log::Lines lines = Draw();
+        Log::takesLeaves = false;
+        std::erase_if(lines, [](const std::string& line) { return line.starts_with("color"); });
+        return lines;
+    };
+    const Log::Lines expected = drawPrimitives(false);
+    EXPECT_GT(expected.size(), 50u);
+    const Log::Lines together = drawPrimitives(true);
+    const auto [different, wanted] = std::mismatch(together.begin(), together.end(), expected.begin(), expected.end());
+    EXPECT_TRUE(different == together.end() && wanted == expected.end())
+        << "line " << wanted - expected.begin() << " of " << expected.size() << " and " << together.size();
 }
