@@ -1,0 +1,31 @@
+#pragma once
+
+#include "foundation/QRTGraphicAttributeSet.h"
+#include "mathematics/QRTMathPoint.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
+
+#include <vector>
+
+struct Color
+{
+    int red, green, blue;
+    int alpha = 255;
+};
+
+/// A flat ring or disc with an outline of any shape round its axis, which is z: gears, washers, flanges, shafts. Its faces
+/// are shaded, its sharp edges drawn.
+struct Profile
+{
+    std::vector<QRTMathPoint2Df> outline; ///< counter-clockwise round the axis
+    float hole = 0;                       ///< radius; 0: none
+    float bottom = 0, top = 1;
+    bool isSmooth = false; ///< the outline is a curve, not a polygon
+};
+QRT3DCustomRep* MakePart(const Profile& profile, Color color);
+
+std::vector<QRTMathPoint2Df> GetCircle(float radius, int points = 64);
+std::vector<QRTMathPoint2Df> GetGear(int teeth, float pitchRadius, float toothHeight);
+
+/// A bag that places a part; parts may stand in many of them.
+QRT3DBagRep* Place(QRT3DRep* part, const QRTMathVectorf& position, float turn = 0);
