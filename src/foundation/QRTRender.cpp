@@ -5,6 +5,7 @@
 #include "mathematics/QRTMathDirection.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
+#include "support/QRTVisGPUStorageManager.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -346,7 +347,11 @@ QRTVizVertexBuffer* QRTRender::SetCurrentVertexBuffer(QRTVizVertexBuffer* buffer
     return std::exchange(_currentVertexBuffer, buffer);
 }
 
-void QRTRender::UpdateFrameCounterOnGPUStorage(unsigned, unsigned) {}
+void QRTRender::UpdateFrameCounterOnGPUStorage(unsigned identifier, unsigned space)
+{
+    if (_gpuStorageManager)
+        _gpuStorageManager->UpdateFrameCounterOnStorage(identifier, space);
+}
 
 // --- Materials -------------------------------------------------------------------------------------------------------
 

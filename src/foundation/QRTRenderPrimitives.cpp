@@ -1,6 +1,12 @@
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
+#include "primitives2d/QRT2DArcCircleGP.h"
+#include "primitives2d/QRT2DArcEllipseGP.h"
+#include "primitives2d/QRT2DGeometricTextGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/QRT3DMirrorGP.h"
 #include "primitives3d/compact/QRTVizPrimitive.h"
 #include "primitives3d/compact/QRTVizPrimitiveSet.h"
 #include "viewpoints/QRTViewpoint.h"
@@ -51,28 +57,58 @@ void QRTRender::Draw2DLine(QRT2DLineGP&) {}
 void QRTRender::Draw2DRectangle(QRT2DRectangleGP&) {}
 void QRTRender::Draw2DQuadStrip(QRT2DQuadStripGP&) {}
 void QRTRender::Draw2DPolygon(QRT2DPolygonGP&) {}
-void QRTRender::Draw2DGeometricText(QRT2DGeometricTextGP&) {}
-void QRTRender::Draw2DArcCircle(QRT2DArcCircleGP&) {}
-void QRTRender::Draw2DArcEllipse(QRT2DArcEllipseGP&) {}
+
+void QRTRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)
+{
+    DrawDynamicGP(text);
+}
+
+void QRTRender::Draw2DArcCircle(QRT2DArcCircleGP& arc)
+{
+    DrawDynamicGP(arc);
+}
+
+void QRTRender::Draw2DArcEllipse(QRT2DArcEllipseGP& arc)
+{
+    DrawDynamicGP(arc);
+}
 
 void QRTRender::DrawScissor(float*, const QRTGraphicAttributeSet&) {}
 void QRTRender::EndDrawScissor() {}
 
 // --- 3D --------------------------------------------------------------------------------------------------------------
 
-void QRTRender::Draw3DMarker(QRT3DMarkerGP&) {}
-void QRTRender::Draw3DLine(QRT3DLineGP&) {}
 void QRTRender::Draw3DIndexedLine(QRT3DIndexedLineGP&) {}
 void QRTRender::Draw3DBufferedIndexedLine(QRT3DIndexedLineGPVBO&) {}
 void QRTRender::Draw3DEdge(QRT3DEdgeGP&) {}
 void QRTRender::Draw3DFace(QRT3DFaceGP&) {}
 void QRTRender::Draw3DBufferedFaces(QRT3DFaceGP**, int, int*) {}
 void QRTRender::Draw3DPlanarFace(QRT3DPlanarFaceGP&) {}
-void QRTRender::Draw3DMirror(QRT3DMirrorGP&) {}
 void QRTRender::Draw3DCylinder(QRT3DCylinderGP&, int) {}
 void QRTRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP&) {}
 void QRTRender::DrawLightSource(QRT3DLightSourceGP&) {}
 void QRTRender::DrawDynamicGP(QRTDynamicGP&) {}
+
+void QRTRender::Draw3DMarker(QRT3DMarkerGP& marker)
+{
+    float* points;
+    int count;
+    QRTSymbolType symbol;
+    marker.Get(&points, &count, &symbol);
+    ImmediateDraw3DMarker(points, count, symbol);
+}
+
+void QRTRender::Draw3DLine(QRT3DLineGP& line)
+{
+    float scale;
+    GetToleranceScale(scale);
+    ImmediateDraw3DLine(line.GetPoints(), line.GetNbPoints(), line.GetLineType(), line.GetTessStatus(scale));
+}
+
+void QRTRender::Draw3DMirror(QRT3DMirrorGP& mirror)
+{
+    Draw3DPlanarFace(mirror);
+}
 
 void QRTRender::Draw3DBufferedEdge(QRT3DEdgeGP& edge)
 {

@@ -1,8 +1,7 @@
 #include "primitives3d/compact/QRTViz3DFixedPlan.h"
 
-#include "foundation/QRTRender.h"
-#include "foundation/QRTRenderTypes.h"
 #include "foundation/QRTStreamer.h"
+#include "primitives3d/FixedPlanFigure.h"
 
 QRTViz3DFixedPlan::QRTViz3DFixedPlan(const QRTMathPointf& origin, const QRTMathDirectionf& first,
                                      const QRTMathDirectionf& second, float lengthInMM, int visuMode)
@@ -26,18 +25,7 @@ QRTVizPrimitive* QRTViz3DFixedPlan::Duplicate() const
 
 void QRTViz3DFixedPlan::ImmediateDraw(QRTRender& render, const QRTViewpoint*, const QRTViewport*)
 {
-    const float half = render.GetMMFromModelRatio(_origin) * _lengthInMM * 0.5f;
-    const QRTMathVectorf a = _first * half, b = _second * half;
-    const auto draw = [&render](auto... points) {
-        const float coordinates[][3] = {{points.x, points.y, points.z}...};
-        render.ImmediateDraw3DPolyline(coordinates[0], sizeof...(points), QRTTessOrdinary);
-    };
-    if (_visuMode == Chevron) {
-        const QRTMathPointf tip = _origin + a;
-        draw(tip + (a + b) * 0.5f, tip, tip + (a - b) * 0.5f);
-    } else {
-        draw(_origin + a, _origin + b, _origin - a, _origin - b, _origin + a);
-    }
+    QRTInternal::FixedPlanFigure(render, _origin, _first, _second, _lengthInMM, _visuMode).Draw(render);
 }
 
 void QRTViz3DFixedPlan::Stream(QRTStreamer& streamer, int withTag)

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "mathematics/QRTMathDirection.h"
+#include "mathematics/QRTMathPoint.h"
+
+#include <optional>
+#include <string>
+
+class QRTRender;
+class QRTStreamer;
+class QRTViewpoint;
+
+namespace QRTInternal {
+
+/// An arrow whose head lies flat before the viewer, and the text beside it.
+struct ArrowShape
+{
+    void Draw(QRTRender& render, const QRTViewpoint* viewpoint, float unit); ///< `unit`: the model length of its own
+    void Stream(QRTStreamer& streamer) const;                                ///< without the offset
+    void UnStream(QRTStreamer& streamer);
+    char* CopyText() const; ///< for `free`; null: none
+
+    QRTMathPointf origin;
+    QRTMathDirectionf direction;
+    QRTMathDirectionf side; ///< where the head was wide in the last picture
+    std::int32_t length = 0, headLength = 0, offset = 0;
+    std::optional<std::string> text;
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,56 @@
+#include "primitives3d/QRT3DArrowGP.h"
+
+#include "foundation/QRTStreamer.h"
+
+namespace {
+
+constexpr unsigned char ArrowTag = 119;
+
+}
+
+QRT3DArrowGP::QRT3DArrowGP(const QRTMathPointf& origin, const QRTMathDirectionf& direction, int length, int headLength,
+                           int offset)
+    : _arrow{.origin = origin,
+             .direction = direction,
+             .side = {},
+             .length = length,
+             .headLength = headLength,
+             .offset = offset,
+             .text = {}}
+{}
+
+void QRT3DArrowGP::AssociateText(char* text)
+{
+    _arrow.text = text ? std::optional<std::string>(text) : std::nullopt;
+}
+
+void QRT3DArrowGP::Get(QRTMathPointf& origin, QRTMathDirectionf& direction, QRTMathDirectionf& side, int& length,
+                       int& headLength, int& offset, char*& text) const
+{
+    origin = _arrow.origin;
+    direction = _arrow.direction;
+    side = _arrow.side;
+    length = _arrow.length;
+    headLength = _arrow.headLength;
+    offset = _arrow.offset;
+    text = _arrow.CopyText();
+}
+
+void QRT3DArrowGP::ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport*)
+{
+    _arrow.Draw(render, viewpoint, 1);
+}
+
+void QRT3DArrowGP::Stream(QRTStreamer& streamer, int withTag)
+{
+    if (withTag)
+        streamer.WriteUChar(ArrowTag);
+    QRTGraphicPrimitive::Stream(streamer, 0);
+    _arrow.Stream(streamer);
+}
+
+void QRT3DArrowGP::UnStream(QRTStreamer& streamer)
+{
+    QRTGraphicPrimitive::UnStream(streamer);
+    _arrow.UnStream(streamer);
+}

@@ -1,0 +1,260 @@
+#include "foundation/QRTRender.h"
+#include "foundation/QRTStreamer.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DEdgeGPWithCrvParams.h"
+#include "primitives3d/QRT3DIndexedLineGP.h"
+#include "primitives3d/QRT3DInternalSmoothEdgeGP.h"
+#include "primitives3d/QRT3DLineGPWithCrvParams.h"
+#include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "support/QRTSupport.h"
+#include "system/QRTRef.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+#include <functional>
+#include <sstream>
+
+// Every kind through streams of each age · cut at every byte · who owns the arrays · what a render gets
+
+namespace {
+
+constexpr float square[] = {0, 0, 0, 2, 0, 0, 2, 2, 0, 0, 2, 0};
+constexpr float up[] = {0, 0, 1};
+constexpr int corners[] = {0, 3, 6, 9}, four[] = {4};
+
+template <class T>
+void Write(std::ostream& out, const T* values, int count)
+{
+    for (int i = 0; values && i < count; ++i)
+        out << values[i] << ' ';
+    out << "| ";
+}
+
+/// All that a surface tells its readers.
+std::string Describe(QRT3DBoundingGP& surface)
+{
+    std::ostringstream out;
+    float *vertices, *normals;
+    int allocated, vertexFloats, normalFloats, triangleCount, stripCount, fanCount;
+    int *triangles, *strips, *stripLengths, *fans, *fanLengths;
+    surface.Get(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
+                &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+    const auto sum = [](const int* lengths, int count) {
+        int total = 0;
+        for (int i = 0; i < count; ++i)
+            total += lengths[i];
+        return total;
+    };
+    Write(out, vertices, vertexFloats);
+    Write(out, normals, normalFloats);
+    Write(out, triangles, 3 * triangleCount);
+    Write(out, strips, sum(stripLengths, stripCount));
+    Write(out, stripLengths, stripCount);
+    Write(out, fans, sum(fanLengths, fanCount));
+    Write(out, fanLengths, fanCount);
+    surface.Clear(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
+                  &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+    return out.str();
+}
+
+std::string Describe(QRT3DLineGP& line)
+{
+    std::ostringstream out;
+    Write(out, line.GetPoints(), 3 * line.GetNbPoints());
+    out << line.GetLineType();
+    return out.str();
+}
+
+std::string Describe(QRT3DMarkerGP& marker)
+{
+    std::ostringstream out;
+    float* points;
+    int count;
+    QRTSymbolType symbol;
+    marker.Get(&points, &count, &symbol);
+    Write(out, points, 3 * count);
+    out << static_cast<int>(symbol);
+    return out.str();
+}
+
+struct Kind
+{
+    const char* name;
+    unsigned char tag;
+    std::function<QRTGraphicPrimitive*()> make, makeEmpty;
+    std::function<std::string(QRTGraphicPrimitive&)> describe;
+};
+
+template <class T>
+Kind MakeKind(const char* name, unsigned char tag, std::function<QRTGraphicPrimitive*()> make)
+{
+    return {name, tag, std::move(make), [] { return new T; },
+            [](QRTGraphicPrimitive& primitive) { return Describe(static_cast<T&>(primitive)); }};
+}
+
+float* Copy(const float* values, int count)
+{
+    return std::copy_n(values, count, new float[count]) - count;
+}
+
+const Kind kinds[] = {
+    MakeKind<QRT3DFaceGP>("a face with a normal for each vertex", 80,
+                          [] {
+                              const float normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
+                              return new QRT3DFaceGP(square, 12, normals, 12, corners, 1, corners, 1, four, corners, 1,
+                                                     four, nullptr, 0, 1 | 4);
+                          }),
+    MakeKind<QRT3DPlanarFaceGP>("a planar face", 81,
+                                [] {
+                                    return new QRT3DPlanarFaceGP(square, 12, up, nullptr, 0, nullptr, 0, nullptr,
+                                                                 corners, 1, four, nullptr, 0, 1 | 4);
+                                }),
+    MakeKind<QRT3DLineGP>("a closed line", 82,
+                          [] { return new QRT3DLineGP(square, 4, 1, QRT3DLineGP::ClosedPolyline); }),
+    MakeKind<QRT3DMarkerGP>("one mark", 84, [] { return new QRT3DMarkerGP(up, 1, QRTSymbolType(3), 1); }),
+    MakeKind<QRT3DMarkerGP>("several marks", 84, [] { return new QRT3DMarkerGP(square, 4, QRTSymbolType(2), 1); }),
+    MakeKind<QRT3DCylinderGP>("a cylinder", 87,
+                              [] {
+                                  float centre[] = {1, 2, 3}, axis[] = {0, 0, 5};
+                                  return new QRT3DCylinderGP(centre, axis, 2, 0.1f);
+                              }),
+    MakeKind<QRT3DCurvedPipeGP>("a pipe", 88,
+                                [] {
+                                    float spine[] = {0, 0, 0, 0, 0, 4}, down[] = {0, 0, -1}, end[] = {0, 0, 1};
+                                    const float rings[] = {1, 0, 0, 0, 1, 0, -1, -1, 0, 1, 0, 4, 0, 1, 4, -1, -1, 4};
+                                    return new QRT3DCurvedPipeGP(Copy(spine, 6), 2, Copy(rings, 18), 3, down, end, 1);
+                                }),
+};
+
+/// Bytes of a stream that a reader gets anew.
+std::string Write(QRTGraphicPrimitive& primitive, int version)
+{
+    QRTStreamer stream;
+    stream.SetCurrentVersion(version);
+    stream.SetLightDataStreaming(1);
+    primitive.Stream(stream, 1);
+    stream.WriteLong(4711);
+    return {stream.GetBuffer(), stream.GetLength()};
+}
+
+} // namespace
+
+TEST(StoredPrimitives, ComeBackFromStreamsOfEveryAge)
+{
+    for (const Kind& kind : kinds)
+        for (const int version : {1000500, 1100600, 1101409, 1101410, 1101910}) {
+            SCOPED_TRACE(testing::Message() << kind.name << ", " << version);
+            const auto written = QRTRef<QRTGraphicPrimitive>::Take(kind.make()),
+                       read = QRTRef<QRTGraphicPrimitive>::Take(kind.makeEmpty());
+            written->SetGeometricModelId(12);
+            std::string bytes = Write(*written, version);
+            QRTStreamer stream(bytes.data(), static_cast<int>(bytes.size()));
+            stream.SetCurrentVersion(version);
+            stream.SetLightDataStreaming(1);
+            unsigned char tag;
+            stream.ReadUChar(tag);
+            EXPECT_EQ(tag, kind.tag);
+            read->UnStream(stream);
+            int mark;
+            stream.ReadLong(mark);
+            EXPECT_EQ(mark, 4711) << "the reader is out of step";
+            EXPECT_FALSE(stream.IsCorrupted());
+            EXPECT_EQ(kind.describe(*read), kind.describe(*written));
+        }
+}
+
+TEST(StoredPrimitives, OutliveDamagedStreams)
+{
+    for (const Kind& kind : kinds)
+        for (const int version : {1000500, 1101910}) {
+            SCOPED_TRACE(testing::Message() << kind.name << ", " << version);
+            const auto written = QRTRef<QRTGraphicPrimitive>::Take(kind.make());
+            const std::string bytes = Write(*written, version);
+            for (std::size_t i = 1; i + 4 < bytes.size(); ++i)
+                for (const bool isCut : {true, false}) {
+                    std::string damaged = bytes;
+                    if (isCut)
+                        damaged.resize(i);
+                    else
+                        damaged[i] = static_cast<char>(damaged[i] ^ 0xFF);
+                    QRTStreamer stream(damaged.data(), static_cast<int>(damaged.size()));
+                    stream.SetCurrentVersion(version);
+                    stream.SetLightDataStreaming(1);
+                    stream.Advance(1);
+                    const auto read = QRTRef<QRTGraphicPrimitive>::Take(kind.makeEmpty());
+                    read->UnStream(stream);
+                    EXPECT_TRUE(!isCut || stream.IsCorrupted()) << "cut at " << i;
+                    kind.describe(*read);
+                }
+        }
+}
+
+TEST(StoredPrimitives, FreeWhatIsTheirs)
+{
+    // The sanitizers find what is freed twice, or never
+    auto* const borrowed = static_cast<float*>(std::malloc(sizeof(square)));
+    std::ranges::copy(square, borrowed);
+    {
+        const QRT3DLineGP line(borrowed, 4, 0, QRT3DLineGP::Segments);
+        QRT3DLineGP copy(line);
+        copy = QRT3DLineGP(square, 2, 1, QRT3DLineGP::Polyline);
+        QRT3DMarkerGP marker(borrowed, 4, QRTSymbolType(1), 0), other(square, 4, QRTSymbolType(1), 1);
+        other = marker;
+        int isCreated = 0;
+        QRTVizPrimitive* const compact = copy.GetVizPrimitive(isCreated);
+        ASSERT_TRUE(isCreated);
+        copy.SetVizPrimitive(compact, 0);
+        EXPECT_EQ(copy.GetNbPoints(), 2);
+        EXPECT_EQ(copy.GetPoints()[3], 2);
+    }
+    EXPECT_EQ(borrowed[3], 2);
+    for (const char mode : {0, 1, 1 | 4}) {
+        QRT3DFaceGP face(borrowed, 12, up, 3, corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, mode);
+        QRT3DFaceGP copy(face), assigned;
+        assigned = face;
+        face.Empty();
+        EXPECT_EQ(Describe(copy), Describe(assigned));
+    }
+    std::free(borrowed);
+
+    const auto face = QRTMake<QRT3DFaceGP>(square, 12, up, 3, corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                           nullptr, 0, char{1 | 4});
+    int indices[] = {0, 3, 6};
+    float parameters[] = {0, 0.5f, 1};
+    QRT3DEdgeGPWithCrvParams edge(face.Get(), nullptr, indices, 3, parameters);
+    QRT3DEdgeGPWithCrvParams copy(edge);
+    float tangents[] = {1, 0, 0, 1, 0, 0, 0, 1, 0}, *given;
+    EXPECT_EQ(copy.SetTangents(tangents, 1), S_OK);
+    EXPECT_EQ(copy.GetTangents(&given), S_OK);
+    EXPECT_EQ(given[7], 1);
+    EXPECT_EQ(copy.GetSize(), 3);
+}
+
+TEST(StoredPrimitives, ReachARenderInSimplerForms)
+{
+    class Render : public QRTRender
+    {
+    public:
+        using QRTRender::QRTRender;
+        void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override
+        {
+            text << "marker " << points[0] << ' ' << count << ' ' << static_cast<int>(symbol) << '\n';
+        }
+        void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override
+        {
+            text << "line " << points[3] << ' ' << count << ' ' << kind << ' ' << flag << '\n';
+        }
+        std::ostringstream text;
+    };
+    const QRTSupport support(10, 10, nullptr);
+    Render render(support);
+    const float endless[] = {0, 0, 0, 2e6f, 0, 0};
+    QRT3DMarkerGP(up, 1, QRTSymbolType(3), 1).Draw(render);
+    QRT3DMarkerGP(square, 4, QRTSymbolType(2), 1).Draw(render);
+    QRT3DLineGP(square, 4, 1, QRT3DLineGP::ClosedPolyline).Draw(render);
+    QRT3DLineGP(endless, 2, 1, QRT3DLineGP::Segments).Draw(render);
+    EXPECT_EQ(render.text.str(), "marker 0 1 3\nmarker 0 4 2\nline 2 4 2 0\nline 2e+06 2 0 2\n");
+}
