@@ -329,9 +329,11 @@ void QRTBagOfReps<Rep, Matrix>::WithMatrix(QRTRender& render, Visit visit)
     QRTRender* const inner = isPlaced ? render.PushMatrix(*_matrix) : &render;
     if (!inner)
         return;
+    BeginContent(*inner);
     inner->PushReference();
     visit(*inner);
     inner->PopReference();
+    EndContent(*inner);
     if (isPlaced)
         render.PopMatrix(inner);
 }

@@ -8,6 +8,15 @@
 
 namespace QRTInternal {
 
+/// A leaf that a path doesn't show: filtered out, or of the other space.
+inline bool IsLeafSkipped(const QRTRender& render, const QRTRep& leaf)
+{
+    if (leaf.IsFiltered() && !render.FilterInheritance())
+        return true;
+    return !leaf.GetGraphicAttributeSet().IsShowFree() &&
+           (render.showSpace ? leaf.IsHidden() : !leaf.IsHidden() && !render.insideHiddenBag);
+}
+
 /// Kinds of attribute inheritance that a rep opens; each ends with the bit above it.
 inline int GetInheritanceOfPath(const QRTRep& rep)
 {

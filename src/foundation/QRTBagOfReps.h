@@ -58,6 +58,9 @@ protected:
     virtual void ChildAdded(QRTRep& child);  ///< also when it was here already
     void NoteChild(QRTRep& child);           ///< it came or went
 
+    virtual void BeginContent(QRTRender&) {} ///< around each visit of children, with the render that they get
+    virtual void EndContent(QRTRender&) {}
+
     /// Whoever keeps something that follows from the looks below this bag reads them through here, and hears of the next
     /// change. Changes that nobody has read anything since go no further.
     void MarkLooksRead() const { _looksAreRead = true; }
@@ -69,7 +72,7 @@ private:
     void PlaceBounds(BoundsOfBag& bounds) const;
 
     mutable list<QRTRep> _children;
-    Matrix* _matrix = nullptr;                                  // counted
+    Matrix* _matrix = nullptr;                                   // counted
     std::unique_ptr<QRTInternal::ChildBounds<Rep>> _childBounds; // of wide bags
     mutable bool _looksAreRead = false;
 };

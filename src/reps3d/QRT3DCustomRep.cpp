@@ -3,7 +3,6 @@
 #include "foundation/PathVisit.h"
 #include "foundation/QRTLeafContent.h"
 #include "foundation/QRTRepPath.h"
-#include "foundation/QRTRepRender.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -11,20 +10,16 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "renders/QRTDisplayListEntry.h"
+#include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
-#include "support/QRTSupport.h"
 
 #include <algorithm>
 
+using namespace QRTInternal;
+
 namespace {
 
-// Bits of a render's view mode
-constexpr int Shading = 0x1, Edges = 0x2, HiddenLines = 0x4, Outlines = 0x10, WithoutPlanes = 0x40000,
-              WithoutPoints = 0x80000, AnyForm = 0xFFFFF;
-
 constexpr unsigned PlainType = 0, LineType = 1, SurfaceType = 2, SolidType = 3; // of attributes
-constexpr int AsItIs = 47;                                                      // element type: no stream of its own
-constexpr int BoxPlanes = 6;
 
 const QRTGraphicAttributeSet UsualAttributes;
 
@@ -35,24 +30,6 @@ bool Is(const QRTGraphicPrimitive& primitive)
 }
 
 } // namespace
-
-/// Switches a bit of the render's view mode off until the scope ends.
-class QRT3DCustomRep::ModeSwitch
-{
-public:
-    ModeSwitch(QRTRender& render, int bit) : _render(render), _bit(bit), _wasOn(render.ViewMode(bit) != 0)
-    {
-        _render.SetViewMode(bit, 0);
-    }
-    ModeSwitch(const ModeSwitch&) = delete;
-    ModeSwitch& operator=(const ModeSwitch&) = delete;
-    ~ModeSwitch() { _render.SetViewMode(_bit, _wasOn); }
-
-private:
-    QRTRender& _render;
-    const int _bit;
-    const bool _wasOn;
-};
 
 // --- Life ------------------------------------------------------------------------------------------------------------
 
@@ -197,8 +174,7 @@ void QRT3DCustomRep::DrawPart(int i, QRTRender& render)
 /// Cut to a box, a part is drawn only when something of it lies there.
 bool QRT3DCustomRep::HasDetailInSight(QRTRender& render) const
 {
-    const QRTSupport* const support = render.GetSupport();
-    if (!support || support->GetBoxNbPlane() != BoxPlanes || !render.IsAKindOf(QRTRepRender::MetaObject()))
+    if (!IsCutToBox(render))
         return true;
     for (int i = 0; i < GetGPSize(); ++i)
         if (IsPartDrawable(i, render) && _parts[i].primitive->DetailCulling(&render))
@@ -213,7 +189,7 @@ void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
     const bool asEdges = !render.ViewMode(Shading) && render.ViewMode(Edges);
     if (render.ViewMode(HiddenLines)) {
         {
-            const ModeSwitch withoutShading(render, Shading);
+            const ViewModeSwitch withoutShading(render, Shading);
             for (int i = 0; i < GetGPSize(); ++i)
                 if (IsWanted(i, render))
                     DrawPart(i, render);
@@ -224,7 +200,7 @@ void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
         DrawOutlines(render);
         return;
     }
-    const ModeSwitch withoutHiddenLines(render, HiddenLines);
+    const ViewModeSwitch withoutHiddenLines(render, HiddenLines);
     DrawAll(render, asEdges);
 }
 
@@ -303,16 +279,13 @@ void QRT3DCustomRep::DrawPartOfPath(int i, QRTRender& render, bool isFurtive, bo
 
 void QRT3DCustomRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
 {
-    if (IsFiltered() && !render.FilterInheritance())
-        return;
-    if (!GetGraphicAttributeSet().IsShowFree() &&
-        (render.showSpace ? IsHidden() : !IsHidden() && !render.insideHiddenBag))
+    if (IsLeafSkipped(render, *this))
         return;
     void* state = nullptr;
     if (render.DrawRepresentation(*this, inside, state)) {
-        const QRTInternal::BackgroundLeave background(render, *this);
+        const BackgroundLeave background(render, *this);
         if (OkToDraw(render, &inside)) {
-            const int inheritance = QRTInternal::GetInheritanceOfPath(*this);
+            const int inheritance = GetInheritanceOfPath(*this);
             render.InheritAttributes(&GetGraphicAttributeSet(), inheritance);
             const bool isFurtive = path.GetFurtive();
             if (path.HasSubElement()) {

@@ -41,22 +41,23 @@ public:
     virtual int GetGPSize() const { return static_cast<int>(_parts.size()); }
     virtual QRTGraphicPrimitive* GetGP(int i) const; ///< null outside of the list
 
+protected:
+    virtual bool IsWanted(int i, QRTRender& render) const; ///< in this naming context
+    bool HasDetailInSight(QRTRender& render) const;
+    void DrawAll(QRTRender& render, bool asEdges);
+
 private:
     struct Part
     {
         QRTGraphicPrimitive* primitive;
         QRTGraphicAttributeSet attributes;
     };
-    class ModeSwitch;
 
     int FindLast(const QRTGraphicPrimitive* primitive) const; ///< -1: not here
-    bool IsWanted(int i, QRTRender& render) const;            ///< in this naming context
     bool IsPartDrawable(int i, QRTRender& render) const;
     void DrawPart(int i, QRTRender& render);
-    void DrawAll(QRTRender& render, bool asEdges);
     void DrawOutlines(QRTRender& render);
     void DrawPartOfPath(int i, QRTRender& render, bool isFurtive, bool isChosen);
-    bool HasDetailInSight(QRTRender& render) const;
 
     std::vector<Part> _parts;
 };

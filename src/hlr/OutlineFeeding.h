@@ -1,0 +1,27 @@
+#pragma once
+
+#include <mutex>
+
+class QRT3DBoundingGP;
+class QRT3DLineGP;
+class QRTOutlineBuilder;
+class QRTRender;
+
+// How those who draw reps use the builders of these reps.
+
+namespace QRTInternal {
+
+/// Held from the first surface until the outlines are drawn: threads that share a walk may meet the same rep.
+std::mutex& GetOutlineLock();
+
+/// The eye of the current 3D view, if there is one.
+void SetOutlineView(QRTOutlineBuilder& builder, const QRTRender& render);
+
+/// Hands the geometry of a surface to a builder: a cylinder and a pipe as such to the builders of their kind, all else as
+/// triangles, which the surface owns.
+void FeedOutlines(QRTOutlineBuilder& builder, QRT3DBoundingGP& surface);
+
+/// A copy of the outlines that were worked out. Null: none.
+QRT3DLineGP* MakeOutlineLine(QRTOutlineBuilder& builder);
+
+} // namespace QRTInternal

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
+
+#include <cstdint>
+#include <vector>
+
+/// Finds the outline of tessellated faces for an eye that moves: the edges between a triangle that faces it and one that
+/// doesn't, and the free borders.
+///
+/// For each picture it gets the same faces in the same order. The first time it keeps their edges, and joins those that
+/// meet; from then on it only looks which way each triangle faces. One thread at a time uses it.
+class QRTOutlineBuilder
+{
+public:
+    QRTOutlineBuilder() = default;
+    QRTOutlineBuilder(const QRTOutlineBuilder&) = delete;
+    QRTOutlineBuilder& operator=(const QRTOutlineBuilder&) = delete;
+    virtual ~QRTOutlineBuilder() = default;
+
+    void SetViewingParameters(const float* eye, const float* sight, int isPerspective);
+    void SetToleranceScale(float scale) { _toleranceScale = scale; } ///< widens what counts as one point
+
+    /// Indices are places among the floats of the vertices; strips and fans stand one after the other, with their lengths
+    /// beside them. The owner tells whose edges these are. Triangles beyond those of the first time are ignored.
+    void AddTesselation(const float* vertices, const int* triangles, int triangleCount, const int* strips,
+                        const int* stripLengths, int stripCount, const int* fans, const int* fanLengths, int fanCount,
+                        int* owner);
+    virtual void ComputeOutlines();
+
+    /// Two points for each outline, and the owners of the faces on its two sides, null for none. They stay the builder's.
+    void GetOutlines(float** points, int* count, int*** owners);
+    int GetOutlineCount() const { return static_cast<int>(_outlinePoints.size() / FloatsOfEdge); }
+    void ClearOutlines();
+    void ClearOutlinesTables(); ///< the next faces are the first ones again
+
+protected:
+    static constexpr int FloatsOfEdge = 6;
+
+    QRTMathVectorf SightVector(const QRTMathPointf& point) const; ///< from the eye to the point
+    bool IsSeen(const QRTMathVectorf& normal, const QRTMathPointf& point) const;
+    static QRTMathVectorf TriangleNormalDirection(const QRTMathPointf& a, const QRTMathPointf& b,
+                                                  const QRTMathPointf& c);
+    void AddOutline(const QRTMathPointf& a, const QRTMathPointf& b, int* firstOwner = nullptr,
+                    int* secondOwner = nullptr);
+
+private:
+    struct Triangle
+    {
+        bool isSeen = false;
+        bool liesInPlane = false; ///< of the one before it in its strip or fan
+    };
+    struct Sides
+    {
+        static constexpr int None = -1;
+        int triangles[2] = {None, None};
+        int* owners[2] = {nullptr, nullptr};
+    };
+    class Feed;
+
+    void AddEdge(const float* a, const float* b, const Sides& sides);
+    void JoinEdges();
+
+    QRTMathPointf _eye;
+    QRTMathVectorf _sight;
+    bool _isPerspective = false;
+    bool _isBuilt = false;
+    float _toleranceScale = 1;
+
+    std::vector<Triangle> _triangles;
+    std::size_t _nextTriangle = 0;
+    std::vector<float> _edgePoints; // two points an edge, the smaller one first
+    std::vector<Sides> _edgeSides;
+
+    std::vector<float> _outlinePoints;
+    std::vector<int*> _outlineOwners;
+};

@@ -1,0 +1,25 @@
+#include "reps3d/QRT3DBagRepWithBox.h"
+
+#include <algorithm>
+
+void QRT3DBagRepWithBox::SetBoundingBox(float* box)
+{
+    if (!box) {
+        _box.reset();
+        return;
+    }
+    GetBoundingElement(); // reps below that are marked already would not tell of their next change
+    std::copy_n(box, 6, _box.emplace().begin());
+}
+
+void QRT3DBagRepWithBox::SetInvalid()
+{
+    QRT3DBagRep::SetInvalid();
+    _box.reset();
+}
+
+void QRT3DBagRepWithBox::ChildChanged(QRTRep& child)
+{
+    QRT3DBagRep::ChildChanged(child);
+    _box.reset();
+}

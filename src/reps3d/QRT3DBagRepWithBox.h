@@ -1,0 +1,27 @@
+#pragma once
+
+#include "reps3d/QRT3DBagRep.h"
+
+#include <array>
+#include <optional>
+
+/// A bag that remembers a box round its content, for passes that would have to measure all of it: the lowest corner, then
+/// the highest one. The next change of the content drops the box.
+class QRT3DBagRepWithBox : public QRT3DBagRep
+{
+    QRTDeclareClass(QRT3DBagRepWithBox, QRT3DBagRep)
+    friend class QRTDmuAccess;
+
+public:
+    QRT3DBagRepWithBox() = default;
+    static QRT3DBagRepWithBox* CreateRep() { return new QRT3DBagRepWithBox; }
+
+    void SetBoundingBox(float* box); ///< six floats, which are copied; null: none
+    float* GetBoundingBox() { return _box ? _box->data() : nullptr; }
+
+    void SetInvalid() override;
+    void ChildChanged(QRTRep& child) override;
+
+private:
+    std::optional<std::array<float, 6>> _box;
+};

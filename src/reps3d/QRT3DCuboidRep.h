@@ -1,0 +1,50 @@
+#pragma once
+
+#include "foundation/OwnPrimitive.h"
+#include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "reps3d/QRT3DRep.h"
+
+#include <vector>
+
+/// The body between a corner and three edges that leave it. A mask chooses faces (bits 0 to 5) and edges (6 to 8, four
+/// parallel ones each).
+class QRT3DCuboidRep : public QRT3DRep
+{
+    friend class QRTDmuAccess;
+
+public:
+    static constexpr int AllFaces = 63;
+
+    explicit QRT3DCuboidRep(int mask = AllFaces); ///< without a size
+    QRT3DCuboidRep(const QRTMathPointf& origin, const QRTMathVectorf& u, const QRTMathVectorf& v,
+                   const QRTMathVectorf& w, int colour);
+    static QRT3DCuboidRep* CreateRep(int mask = AllFaces) { return new QRT3DCuboidRep(mask); }
+    static QRT3DCuboidRep* CreateRep(const QRTMathPointf& origin, const QRTMathVectorf& u, const QRTMathVectorf& v,
+                                     const QRTMathVectorf& w, int colour);
+
+    void Modify(const QRTMathPointf& origin);
+    void Modify(const QRTMathPointf& origin, const QRTMathVectorf& u, const QRTMathVectorf& v, const QRTMathVectorf& w);
+
+    void UpdateTextureCoordinates(QRTMappingOperator* mapping) override;
+    void DrawShading(QRTRender& render, int inside) override;
+
+private:
+    struct Face
+    {
+        QRTInternal::OwnPrimitive<QRT3DPlanarFaceGP> primitive;
+        float shorterSide;
+    };
+
+    void BuildFaces();
+    void AddFace(const QRTMathPointf& corner, const QRTMathVectorf& a, const QRTMathVectorf& b);
+    void AddEdges(const QRTMathVectorf& edge, const QRTMathVectorf& a, const QRTMathVectorf& b);
+
+    QRTMathPointf _origin;
+    QRTMathVectorf _u, _v, _w;
+    std::int32_t _mask;
+    std::vector<Face> _faces;
+    std::vector<QRTInternal::OwnPrimitive<QRT3DLineGP>> _edges;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "reps3d/QRTRoundRep.h"
+
+/// A tube along a curve. Who makes it hands in a body for each sag, and last what stands for it from far off, and sets its
+/// bounding element.
+class QRT3DCurvedPipeRep : public QRTRoundRep
+{
+    QRTDeclareClass(QRT3DCurvedPipeRep, QRT3DRep)
+    friend class QRTDmuAccess;
+
+public:
+    QRT3DCurvedPipeRep() = default; ///< without levels
+    QRT3DCurvedPipeRep(float radius, float sag) { ComputeSag(sag, radius); }
+    static QRT3DCurvedPipeRep* CreateRep() { return new QRT3DCurvedPipeRep; }
+    static QRT3DCurvedPipeRep* CreateRep(float radius, float sag) { return new QRT3DCurvedPipeRep(radius, sag); }
+
+    int GetNbSags() const { return GetLevelCount(); }
+    float GetSag(int i) const { return 0 <= i && i < GetLevelCount() ? GetSags()[i] : 0; }
+    void AddLOD(int index, QRTGraphicPrimitive* gp); ///< takes it over. Out of the range nothing happens
+
+protected:
+    std::array<Ring, 2> GetEnds(QRTGraphicPrimitive& body) const override;
+    std::unique_ptr<QRTOutlineBuilder> MakeOutlineBuilder() const override;
+    unsigned GetTypeOfHiddenPath() const override { return 0; }
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "mathematics/QRTMathPoint.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "reps3d/QRTRoundRep.h"
+
+/// A cylinder between two points. From far off its axis stands for it; shorter than the tolerance it isn't drawn.
+class QRT3DCylinderRep : public QRTRoundRep
+{
+    QRTDeclareClass(QRT3DCylinderRep, QRT3DRep)
+    friend class QRTDmuAccess;
+
+public:
+    QRT3DCylinderRep() = default; ///< without a body
+    QRT3DCylinderRep(const QRTMathPointf& base, const QRTMathPointf& top, float radius,
+                     float* sag = nullptr); ///< the finest one; null: by the radius
+    QRT3DCylinderRep(QRTModelIdentificator& identificator, void* controller, const QRTMathPointf& base,
+                     const QRTMathPointf& top, float radius, float* sag);
+
+    void Modify(const QRTMathPointf& base, const QRTMathPointf& top, float radius, float* sag = nullptr);
+    QRT3DCylinderGP* GeomCylinder() const { return static_cast<QRT3DCylinderGP*>(GetLevel(0)); } ///< the finest one
+    float GeomSag() const { return GetSags().empty() ? 0 : GetSags().front(); }
+
+protected:
+    std::array<Ring, 2> GetEnds(QRTGraphicPrimitive& body) const override;
+    std::unique_ptr<QRTOutlineBuilder> MakeOutlineBuilder() const override;
+    bool IsTooShort(const QRTRender& render) const override;
+
+private:
+    QRTMathVectorf _axis;
+};

@@ -1,0 +1,23 @@
+#include "reps3d/QRT3DPlanRep.h"
+
+#include "reps3d/ShapeDrawing.h"
+
+QRT3DPlanRep::QRT3DPlanRep(const QRTMathPointf& origin, const QRTMathDirectionf& first, const QRTMathDirectionf& second,
+                           float size)
+    : _plane(new QRT3DFixedPlanGP(origin, first, second, size))
+{
+    constexpr float Reach = 15; // in millimetres of the screen
+    SetBoundingElement(QRT3DBoundingSphere(origin, 0, Reach));
+}
+
+void QRT3DPlanRep::Get(QRTMathPointf& origin, QRTMathDirectionf& first, QRTMathDirectionf& second) const
+{
+    if (_plane)
+        _plane->Get(origin, first, second);
+}
+
+void QRT3DPlanRep::DrawShading(QRTRender& render, int)
+{
+    if (_plane && IsDrawableNow(render))
+        QRTInternal::DrawShape(render, *this, _plane.get());
+}

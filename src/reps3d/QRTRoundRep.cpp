@@ -1,0 +1,281 @@
+#include "reps3d/QRTRoundRep.h"
+
+#include "foundation/PathVisit.h"
+#include "foundation/QRTRepPath.h"
+#include "hlr/OutlineFeeding.h"
+#include "primitives3d/QRT3DBoundingGP.h"
+#include "renders/QRTDisplayListEntry.h"
+#include "reps3d/ShapeDrawing.h"
+#include "settings/QRTVisualizationSettings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+using namespace QRTInternal;
+
+namespace {
+
+constexpr unsigned LineType = 1, SolidType = 3; // of attributes
+
+void ShowAsEdge(QRTGraphicAttributeSet& look)
+{
+    constexpr unsigned Thickness = 2, Color = 249;
+    look.SetThickness(Thickness);
+    look.SetColor(Color);
+}
+
+/// Draws, and once more in the stream of hidden edges, thin and dashed, where these are asked for.
+template <class Draw>
+void DrawAlsoHidden(QRTRender& render, const QRTGraphicAttributeSet& look, bool withHidden, unsigned typeOfHidden,
+                    Draw draw)
+{
+    if (render.IsDrawable(look))
+        draw();
+    if (!withHidden)
+        return;
+    QRTGraphicAttributeSet dashed = look;
+    dashed.SetThickness(1);
+    dashed.SetLineType(2);
+    dashed.SetType(typeOfHidden);
+    render.InheritElementType(QRTHiddenEdges, 1);
+    render.SetCurrentAttribute(dashed);
+    draw();
+    render.InheritElementType(QRTHiddenEdges, 0);
+}
+
+} // namespace
+
+// --- Levels ------------------------------------------------------------------------------------------------------------
+
+QRTRoundRep::QRTRoundRep()
+{
+    MakeSolid();
+}
+
+QRTRoundRep::QRTRoundRep(QRTModelIdentificator& identificator, void* controller) : QRT3DRep(identificator, controller)
+{
+    MakeSolid();
+}
+
+QRTRoundRep::~QRTRoundRep() = default;
+
+void QRTRoundRep::MakeSolid()
+{
+    QRTGraphicAttributeSet look = GetGraphicAttributeSet();
+    look.SetType(SolidType);
+    SetGraphicAttributeSet(look);
+}
+
+void QRTRoundRep::SetSags(std::vector<float> sags)
+{
+    _sags = std::move(sags);
+    _levels.clear();
+    _levels.resize(_sags.size());
+}
+
+/// Those of chords that cut a sixteenth, an eighth and a quarter of half the circle.
+void QRTRoundRep::ComputeSag(float radius)
+{
+    std::vector<float> sags(4, radius);
+    float angle = std::numbers::pi_v<float> / 2;
+    for (int i = 2; i >= 0; --i) {
+        angle /= 2;
+        sags[i] = (1 - std::cos(angle)) * radius;
+    }
+    SetSags(std::move(sags));
+}
+
+/// Each next chord spans twice the angle.
+void QRTRoundRep::ComputeSag(float sag, float radius)
+{
+    constexpr std::size_t MostBodies = 4;
+    if (sag >= radius)
+        sag = radius / 10;
+    std::vector<float> sags = {sag};
+    float angle = 2 * std::acos(1 - sag / radius);
+    while (sags.size() < MostBodies) {
+        const float next = (1 - std::cos(angle)) * radius;
+        if (!(next < radius))
+            break;
+        sags.push_back(next);
+        angle *= 2;
+    }
+    sags.push_back(radius);
+    SetSags(std::move(sags));
+}
+
+QRTGraphicPrimitive* QRTRoundRep::GetLevel(int i) const
+{
+    return 0 <= i && i < GetLevelCount() && _levels[i] ? _levels[i]->body.get() : nullptr;
+}
+
+void QRTRoundRep::SetLevel(int i, QRTGraphicPrimitive* primitive)
+{
+    _levels[i] = std::make_unique<Level>();
+    _levels[i]->body.reset(primitive);
+}
+
+void QRTRoundRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)
+{
+    for (int i = GetLevelCount() - 2; mapping && i >= 0; --i)
+        if (QRTGraphicPrimitive* const body = GetLevel(i))
+            body->ComputeTextureCoordinates(*mapping);
+}
+
+QRTOutlineBuilder* QRTRoundRep::GetOutlineBuilder()
+{
+    if (!_outlineBuilder)
+        _outlineBuilder = MakeOutlineBuilder();
+    return _outlineBuilder.get();
+}
+
+bool QRTRoundRep::IsTooShort(const QRTRender&) const
+{
+    return false;
+}
+
+unsigned QRTRoundRep::GetTypeOfHiddenPath() const
+{
+    return LineType;
+}
+
+int QRTRoundRep::ChooseLevel(QRTRender& render) const
+{
+    const int level = render.Get3DLODNumber(GetBoundingElement(), GetLevelCount(), _sags.data());
+    return std::clamp(level, 0, GetLevelCount() - 1);
+}
+
+// --- The visit -----------------------------------------------------------------------------------------------------------
+
+void QRTRoundRep::DrawLevel(QRTRender& render, int i) const
+{
+    if (QRTGraphicPrimitive* const body = GetLevel(i))
+        body->Draw(render);
+}
+
+/// Of the ends. What is too small to be seen has none.
+void QRTRoundRep::DrawCircles(QRTRender& render)
+{
+    const int i = ChooseLevel(render);
+    if (i == GetLevelCount() - 1 || !GetLevel(i))
+        return;
+    Level& level = *_levels[i];
+    std::call_once(level.hasCircles, [&] {
+        const std::array<Ring, 2> ends = GetEnds(*level.body);
+        for (int end = 0; end < 2; ++end)
+            level.circles[end].reset(new QRT3DLineGP(ends[end].data(), static_cast<int>(ends[end].size() / 3), 1,
+                                                     QRT3DLineGP::ClosedPolyline));
+    });
+    for (const auto& circle : level.circles)
+        circle->Draw(render);
+}
+
+/// The body that suits its size, or what stands for it.
+void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
+{
+    const ViewModeSwitch withoutHiddenLines(render, HiddenLines);
+    const int level = ChooseLevel(render);
+    QRTGraphicAttributeSet look = GetGraphicAttributeSet();
+    if (level == GetLevelCount() - 1) {
+        look.SetType(LineType);
+        if (render.IsDrawable(look))
+            DrawLevel(render, level);
+        return;
+    }
+    if (isPath)
+        render.InheritElementType(QRTSolids, 1);
+    else
+        look.SetType(SolidType);
+    if (isPath ? render.IsDrawable(look, GetGraphicMaterial()) : render.IsDrawable(look))
+        DrawLevel(render, level);
+}
+
+void QRTRoundRep::DrawShading(QRTRender& render, int inside)
+{
+    if (_levels.empty() || IsTooShort(render) || !OkToDraw(render, &inside))
+        return;
+    if (!inside && IsCutToBox(render)) {
+        QRTGraphicPrimitive* const shown = GetLevel(ChooseLevel(render));
+        if (shown && !shown->DetailCulling(&render))
+            return;
+    }
+    const ShapeVisit visit;
+    QRTGraphicAttributeSet look;
+    if (render.ViewMode(0x30) || !render.ViewMode(Shading))
+        look = GetGraphicAttributeSet();
+    else if (render.ViewMode(Edges | HiddenLines))
+        ShowAsEdge(look);
+    look.SetType(LineType);
+
+    const bool withHidden = render.ViewMode(HiddenAsDashes) != 0;
+    if (render.ViewMode(Edges))
+        DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawCircles(render); });
+    if (render.ViewMode(HiddenLines)) {
+        const ViewModeSwitch withoutShading(render, Shading);
+        DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawLevel(render, 0); });
+    }
+    if (render.ViewMode(Outlines | HiddenLines))
+        DrawAlsoHidden(render, look, withHidden && render.ViewMode(HiddenLines), LineType,
+                       [&] { render.AddInstance(this); });
+    if (render.ViewMode(Shading))
+        DrawWithSag(render, false);
+}
+
+void QRTRoundRep::DrawSilhouette(QRTRender& render, const QRTGraphicAttributeSet& look)
+{
+    QRTGraphicPrimitive* const body = GetLevel(0);
+    if (!body || !body->IsAKindOf(QRT3DBoundingGP::MetaObject()) || !render.Get3DViewpoint())
+        return;
+    const std::lock_guard lock(GetOutlineLock());
+    QRTOutlineBuilder& builder = *GetOutlineBuilder();
+    float scale = 1;
+    render.GetToleranceScale(scale);
+    builder.SetToleranceScale(scale);
+    SetOutlineView(builder, render);
+    FeedOutlines(builder, static_cast<QRT3DBoundingGP&>(*body));
+    builder.ComputeOutlines();
+    const OwnPrimitive<QRT3DLineGP> outline(MakeOutlineLine(builder));
+    if (outline && render.IsDrawable(look))
+        outline->Draw(render);
+    builder.ClearOutlines();
+}
+
+void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
+{
+    if (_levels.empty() || IsTooShort(render) || IsLeafSkipped(render, *this))
+        return;
+    void* state = nullptr;
+    if (render.DrawRepresentation(*this, inside, state)) {
+        const bool isFurtive = path.GetFurtive(), withDepth = QRTGetNoZBufferSelectionMode();
+        const int stream = isFurtive ? QRTFurtiveInDepth : QRTInDepth;
+        const bool withHidden = render.ViewMode(HiddenAsDashes) && !isFurtive;
+        QRTGraphicAttributeSet look = GetGraphicAttributeSet();
+        if (!render.ViewMode(0x30) && render.ViewMode(Shading)) {
+            look.SetType(LineType);
+            if (render.ViewMode(Edges | HiddenLines))
+                ShowAsEdge(look);
+        }
+        render.InheritElementType(stream, 1);
+        if (render.ViewMode(Edges) || isFurtive || !withDepth) {
+            if (!render.ViewMode(HiddenLines))
+                DrawSilhouette(render, look);
+            DrawAlsoHidden(render, look, withHidden, GetTypeOfHiddenPath(), [&] { DrawCircles(render); });
+        }
+        render.InheritElementType(stream, 1);
+        if (render.ViewMode(HiddenLines))
+            DrawAlsoHidden(render, look, withHidden, GetTypeOfHiddenPath(), [&] {
+                {
+                    const ViewModeSwitch withoutShading(render, Shading);
+                    DrawLevel(render, 0);
+                }
+                render.AddInstance(this);
+            });
+        if (withDepth && !render.ViewMode(Outlines) && !isFurtive) {
+            const ViewModeSwitch withShading(render, Shading, 1);
+            DrawWithSag(render, true);
+        }
+        render.InheritElementType(AsItIs, 1);
+    }
+    render.EndDrawRepresentation(*this, state);
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "foundation/OwnPrimitive.h"
+#include "hlr/QRTOutlineBuilder.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "reps3d/QRT3DRep.h"
+
+#include <array>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+/// What cylinders and pipes have in common: a body for each of several sags, which ascend, and last what stands for it when
+/// it is too small to be seen; the circles of its ends, and an outline.
+class QRTRoundRep : public QRT3DRep
+{
+public:
+    QRTRoundRep(const QRTRoundRep&) = delete;
+    QRTRoundRep& operator=(const QRTRoundRep&) = delete;
+    ~QRTRoundRep() override;
+
+    void UpdateTextureCoordinates(QRTMappingOperator* mapping) override; ///< of the bodies
+    void DrawShading(QRTRender& render, int inside) override;
+    void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
+    QRTOutlineBuilder* GetOutlineBuilder() override; ///< made when first asked for
+
+protected:
+    using Ring = std::vector<float>; ///< of points
+
+    QRTRoundRep();
+    explicit QRTRoundRep(QRTModelIdentificator& identificator, void* controller);
+
+    /// All levels are empty then. A sag as large as the radius is a tenth of it.
+    void ComputeSag(float radius);
+    void ComputeSag(float sag, float radius);
+    int GetLevelCount() const { return static_cast<int>(_sags.size()); }
+    const std::vector<float>& GetSags() const { return _sags; }
+    QRTGraphicPrimitive* GetLevel(int i) const;
+    void SetLevel(int i, QRTGraphicPrimitive* primitive); ///< takes it over
+
+    virtual std::array<Ring, 2> GetEnds(QRTGraphicPrimitive& body) const = 0;
+    virtual std::unique_ptr<QRTOutlineBuilder> MakeOutlineBuilder() const = 0;
+    virtual bool IsTooShort(const QRTRender& render) const;
+    virtual unsigned GetTypeOfHiddenPath() const; ///< of the attributes
+
+private:
+    struct Level
+    {
+        QRTInternal::OwnPrimitive<QRTGraphicPrimitive> body;
+        std::once_flag hasCircles;
+        std::array<QRTInternal::OwnPrimitive<QRT3DLineGP>, 2> circles; // made when edges are drawn first
+    };
+
+    void MakeSolid();
+    void SetSags(std::vector<float> sags);
+    int ChooseLevel(QRTRender& render) const;
+    void DrawLevel(QRTRender& render, int i) const;
+    void DrawCircles(QRTRender& render);
+    void DrawSilhouette(QRTRender& render, const QRTGraphicAttributeSet& look);
+    void DrawWithSag(QRTRender& render, bool isPath);
+
+    std::vector<float> _sags;
+    std::vector<std::unique_ptr<Level>> _levels;
+    std::unique_ptr<QRTOutlineBuilder> _outlineBuilder;
+};

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "foundation/QRTRender.h"
+#include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
+
+class QRT3DPlanarFaceGP;
+class QRT3DRep;
+class QRTGraphicPrimitive;
+
+// What the leaves of 3D scenes do alike when they are drawn.
+
+namespace QRTInternal {
+
+constexpr int Shading = 0x1, Edges = 0x2, HiddenLines = 0x4, Outlines = 0x10, HiddenAsDashes = 0x40,
+              WithoutPlanes = 0x40000, WithoutPoints = 0x80000, AnyForm = 0xFFFFF; ///< bits of a render's view mode
+constexpr int AsItIs = 47; ///< element type: the stream that attributes and modes give
+
+/// The view is cut to a box: what lies partly outside of it is asked for details there.
+bool IsCutToBox(const QRTRender& render);
+
+/// Draws the primitive of a rep, unless it has nothing inside the box. Null is nothing.
+void DrawShape(QRTRender& render, const QRT3DRep& rep, QRTGraphicPrimitive* primitive);
+
+/// The flat face between a corner and two edges that leave it; its normal is their product.
+QRT3DPlanarFaceGP* MakeFlatFace(const QRTMathPointf& corner, const QRTMathVectorf& a, const QRTMathVectorf& b);
+
+/// Switches a bit of the render's view mode until the scope ends.
+class ViewModeSwitch
+{
+public:
+    ViewModeSwitch(QRTRender& render, int bit, int on = 0)
+        : _render(render), _bit(bit), _wasOn(render.ViewMode(bit) != 0)
+    {
+        _render.SetViewMode(bit, on);
+    }
+    ViewModeSwitch(const ViewModeSwitch&) = delete;
+    ViewModeSwitch& operator=(const ViewModeSwitch&) = delete;
+    ~ViewModeSwitch() { _render.SetViewMode(_bit, _wasOn); }
+
+private:
+    QRTRender& _render;
+    const int _bit;
+    const bool _wasOn;
+};
+
+/// While one lives, this thread hands primitives of a cylinder, a pipe or a curve to its render.
+class ShapeVisit
+{
+public:
+    ShapeVisit() { _isOpen = true; }
+    ShapeVisit(const ShapeVisit&) = delete;
+    ShapeVisit& operator=(const ShapeVisit&) = delete;
+    ~ShapeVisit() { _isOpen = false; }
+
+    static bool IsOpen() { return _isOpen; }
+
+private:
+    static thread_local bool _isOpen;
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,188 @@
+#include "ShapeLog.h"
+
+#include "clipping/QRTVisLayerFilter.h"
+#include "foundation/QRTStreamer.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DPolylineGP.h"
+#include "reps3d/QRT3DBagRepWithBox.h"
+#include "reps3d/QRT3DBagRepWithToleranceScale.h"
+#include "reps3d/QRT3DBoundingBoxRep.h"
+#include "reps3d/QRT3DFilterBagRepWithToleranceScale.h"
+#include "reps3d/QRT3DLineRep.h"
+#include "reps3d/QRT3DLodRep.h"
+#include "reps3d/QRT3DPLMBagRep.h"
+#include "reps3d/QRT3DSemanticBagRep.h"
+#include "reps3d/QRTMonoWireRep.h"
+
+#include <gmock/gmock.h>
+
+// Bags that do more than hold their content, and reps that choose among several versions or elements
+
+namespace {
+
+constexpr int Shading = 1, Edges = 2;
+
+class Bags : public testing::Test
+{
+protected:
+    QRT3DLineRep* MakeLine() const { return new QRT3DLineRep(QRTMathPointf(0, 0, 0), QRTMathPointf(0, 0, 1)); }
+
+    QRTSupport support{100, 100, nullptr};
+    ShapeLog log{support};
+};
+
+/// Writes down the tolerance scale and the filters that hold for a leaf.
+class Witness : public QRT3DRep
+{
+public:
+    explicit Witness(std::string& log) : _log(log) { SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 1, 0)); }
+    void DrawShading(QRTRender& render, int) override
+    {
+        float scale;
+        render.GetToleranceScale(scale);
+        _log += std::to_string(static_cast<int>(scale)) + ' ';
+    }
+
+private:
+    std::string& _log;
+};
+
+} // namespace
+
+TEST_F(Bags, ScaleToleranceForWhatHangsBelow)
+{
+    std::string scales;
+    QRT3DBagRepWithToleranceScale outer;
+    QRT3DFilterBagRepWithToleranceScale inner;
+    Witness witness(scales);
+    outer.SetToleranceScale(10);
+    inner.SetToleranceScale(2);
+    inner.AddChild(witness);
+    outer.AddChild(inner);
+    outer.AddChild(witness);
+    log.Draw(outer, Shading);
+    EXPECT_EQ(scales, "2 10 ");
+    float scale;
+    log.GetToleranceScale(scale);
+    EXPECT_EQ(scale, 1);
+    outer.Empty();
+    inner.Empty();
+}
+
+TEST_F(Bags, HoldTheirFilters)
+{
+    unsigned char shown[1024] = {}, hidden[1024];
+    shown[7] = 1;
+    auto* const filter = QRTVisLayerFilter::Create(shown, QRTVisFilterMergeMode{});
+    ASSERT_TRUE(filter);
+    const unsigned type = QRTVisLayerFilter::GetFilterType();
+    QRT3DFilterBagRep bag;
+    EXPECT_EQ(bag.GetLayerFilter(hidden), E_FAIL);
+    EXPECT_EQ(bag.AddFilter(filter), S_OK);
+    EXPECT_EQ(bag.AddFilter(filter), E_FAIL);
+    filter->Release(); // the bag holds it
+    {
+        QRT3DFilterBagRep copy(bag);
+        EXPECT_EQ(bag.RemoveFilter(filter), S_OK);
+        EXPECT_EQ(bag.RemoveFilter(filter), E_FAIL);
+        EXPECT_EQ(copy.GetFilterNumber(type), 1);
+        EXPECT_EQ(copy.GetLayerFilter(hidden), S_OK);
+        EXPECT_TRUE(!hidden[7] && hidden[8]);
+        bag = copy;
+    }
+    EXPECT_EQ(bag.GetFilterNumber(type), 1);
+
+    // Leaves of a hidden layer aren't drawn
+    QRT3DLineRep* const line = MakeLine();
+    line->SetLayerNumber(7);
+    bag.AddChild(*line);
+    EXPECT_EQ(log.Draw(bag, Shading), "line 2");
+    line->SetLayerNumber(8);
+    EXPECT_EQ(log.Draw(bag, Shading), "");
+    line->Destroy();
+}
+
+TEST_F(Bags, ForgetTheirBoxWhenTheContentChanges)
+{
+    QRT3DBagRepWithBox bag;
+    QRT3DLineRep* const line = MakeLine();
+    bag.AddChild(*line);
+    bag.GetBoundingElement();
+    float box[6] = {0, 0, 0, 1, 1, 1};
+    bag.SetBoundingBox(box);
+    ASSERT_TRUE(bag.GetBoundingBox());
+    EXPECT_EQ(bag.GetBoundingBox()[5], 1);
+    line->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 9, 0));
+    EXPECT_FALSE(bag.GetBoundingBox());
+    line->Destroy();
+}
+
+TEST_F(Bags, LeaveOutPlanesWhereAViewShowsNone)
+{
+    constexpr int WithoutPlanes = 0x40000;
+    QRT3DSemanticBagRep bag(QRT3DSemanticBagRep::Planes);
+    QRT3DLineRep* const line = MakeLine();
+    bag.AddChild(*line);
+    EXPECT_EQ(log.Draw(bag, Shading), "line 2");
+    EXPECT_EQ(log.Draw(bag, Shading | WithoutPlanes), "");
+    bag.SetType(1);
+    EXPECT_EQ(log.Draw(bag, Shading | WithoutPlanes), "line 2");
+    line->Destroy();
+}
+
+TEST_F(Bags, TheBoxOfABagEndsOnce)
+{
+    QRT3DBoundingSphere sphere({0, 0, 0}, 2, 0), everywhere;
+    everywhere.SetInfinite();
+    auto* const box = new QRT3DBoundingBoxRep(&sphere);
+    EXPECT_THAT(log.Draw(*box, Shading), testing::HasSubstr("line"));
+    box->Destroy();
+    const QRT3DBoundingBoxRep alone(&sphere), none(&everywhere);
+    EXPECT_TRUE(none.GetChildren()->IsEmpty());
+}
+
+TEST_F(Bags, OneLevelOfDetailIsDrawn)
+{
+    auto* const levels = new QRT3DLodRep;
+    EXPECT_EQ(levels->AddLod(nullptr, 0), -1);
+    levels->AddLod(MakeLine(), 0.1f);
+    auto* const bag = new QRT3DBagRep;
+    levels->AddLod(bag, 1);
+    EXPECT_EQ(log.Draw(*levels, Shading), "line 2");
+    log.level = 1;
+    EXPECT_EQ(log.Draw(*levels, Shading), "");
+    EXPECT_TRUE(!levels->GetLod(-1) && !levels->GetLod(2) && levels->GetLodSag(5) == 0);
+    levels->SuppressLod(2);
+    levels->SuppressLod(1);
+    EXPECT_EQ(levels->NbLods(), 1);
+    EXPECT_EQ(log.Draw(*levels, Shading), "line 2");
+    levels->Destroy();
+}
+
+TEST_F(Bags, WireBodiesHaveALookForEachEdge)
+{
+    const auto makeLine = [] {
+        const float points[6] = {};
+        return new QRT3DPolylineGP(points, 2, 1);
+    };
+    auto* const wire = new QRTMonoWireRep;
+    wire->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 1, 0));
+    EXPECT_EQ(wire->AddGeomElt(QRTGeomLines, makeLine(), nullptr), E_FAIL); // and is ended
+    EXPECT_EQ(wire->AddGeomElt(QRTWireEdges, makeLine(), new QRTGraphicAttributeSet), S_OK);
+    EXPECT_EQ(wire->AddGeomElt(QRTWireFaces, makeLine(), new QRTGraphicAttributeSet), S_OK);
+    QRTGraphicAttributeSet look;
+    look.SetColor(5);
+    EXPECT_EQ(wire->SetGeomEltAttribut(QRTWireEdges, 0, look), S_OK);
+    EXPECT_EQ(wire->SetGeomEltAttribut(QRTWireEdges, 1, look), E_FAIL);
+    EXPECT_EQ(wire->GeomEltAttribut(QRTWireEdges, 0)->GetColor(), 5u);
+    EXPECT_EQ(wire->ReplaceGeomElt(QRTWireEdges, makeLine(), 0), S_OK);
+    EXPECT_EQ(log.Draw(*wire, Shading), "line 2");
+    EXPECT_EQ(log.Draw(*wire, Shading | Edges), "line 2 line 2");
+
+    int first = 0, beyond = 9;
+    list<int> elements;
+    elements.Append(&first);
+    elements.Append(&beyond);
+    EXPECT_THAT(log.DrawPath(*wire, Shading, elements), testing::HasSubstr("line 2"));
+    wire->Destroy();
+}
