@@ -309,6 +309,13 @@ void QRTGLRender::SetPolygonMode(int mode)
     _drawing->GetPainter().SetWire(mode == 1);
 }
 
+/// What a rep's own view mode adds to the look of its surfaces; all else is settled when it is recorded.
+void QRTGLRender::SetRepViewMode(QRTVizElementType, int mode)
+{
+    constexpr int Wireframe = 0x80;
+    SetPolygonMode(mode > 0 && mode & Wireframe);
+}
+
 void QRTGLRender::SetColorMask(int mask)
 {
     const unsigned on = mask ? 1 : 0;

@@ -44,6 +44,7 @@ public:
     void SetAlphaTransparency(int dialog) override;
     void SetPolygonOffset(int on) override;
     void SetPolygonMode(int mode) override;
+    void SetRepViewMode(QRTVizElementType type, int mode) override;
     void SetColorMask(int mask) override;
     void SetAllElementInZMode(int on) override;
     void DrawLightSource(QRT3DLightSourceGP& light) override;

@@ -1,4 +1,4 @@
-#include "renders/QRTCullingRender.h"
+#include "hlr/QRTOutlineCullingRender.h"
 #include "renders/QRTDrawRender.h"
 #include "support/FrameTraces.h"
 #include "support/QRTDriver.h"
@@ -100,7 +100,7 @@ void QRTSupport::UpdateAlgo()
 
 QRTCullingRender* QRTSupport::CreateCullingRender()
 {
-    auto* const render = new QRTCullingRender(*this);
+    auto* const render = new QRTOutlineCullingRender(*this);
     render->UseLeafBlocks();
     return render;
 }

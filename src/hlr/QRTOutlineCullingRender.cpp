@@ -1,0 +1,244 @@
+#include "hlr/QRTOutlineCullingRender.h"
+
+#include "foundation/OwnPrimitive.h"
+#include "hlr/OutlineFeeding.h"
+#include "hlr/QRTOutlineBuilder.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "renders/QRTPooledDisplayList.h"
+#include "reps3d/QRT3DRep.h"
+#include "settings/QRTVisualizationSettings.h"
+
+using namespace QRTInternal;
+
+namespace {
+
+constexpr int Shading = 0x1, HiddenLines = 0x4, WithoutMaterials = 0x8, Outlines = 0x10, ShowsAll = 0x20,
+              HiddenAsDashes = 0x40, Wireframe = 0x80, Hidden = 0x100, Fixed = 0x200, RepsDecide = 0x800,
+              FormOfView = 0xFFFFF; // bits of a view mode
+
+} // namespace
+
+// --- Outlines ----------------------------------------------------------------------------------------------------------
+
+QRTOutlineBuilder* QRTOutlineCullingRender::GetBuilder()
+{
+    if (!_outlinedRep || !_outlinedRep->IsA3DRep())
+        return nullptr;
+    if (!_outlineLock.owns_lock())
+        _outlineLock = std::unique_lock(GetOutlineLock());
+    QRTOutlineBuilder* const builder = static_cast<QRT3DRep*>(_outlinedRep)->GetOutlineBuilder();
+    if (builder)
+        builder->SetToleranceScale(_toleranceScale);
+    return builder;
+}
+
+void QRTOutlineCullingRender::AddMesh(QRT3DBoundingGP& surface)
+{
+    QRTOutlineBuilder* const builder = GetBuilder();
+    if (!builder)
+        return;
+    if (!_knowsView && Get3DViewpoint()) {
+        SetOutlineView(*builder, *this);
+        _knowsView = true;
+    }
+    FeedOutlines(*builder, surface);
+}
+
+/// Without shading a surface only gives its outlines.
+bool QRTOutlineCullingRender::IsOnlyOutlined(QRT3DBoundingGP& surface)
+{
+    if (!(_viewMode & HiddenLines))
+        return false;
+    AddMesh(surface);
+    return !(_viewMode & Shading);
+}
+
+void QRTOutlineCullingRender::Draw3DFace(QRT3DFaceGP& face)
+{
+    if (!IsOnlyOutlined(face))
+        QRTCullingRender::Draw3DFace(face);
+}
+
+void QRTOutlineCullingRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
+{
+    if (!IsOnlyOutlined(face))
+        QRTCullingRender::Draw3DPlanarFace(face);
+}
+
+void QRTOutlineCullingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
+{
+    if (!IsOnlyOutlined(cylinder))
+        QRTCullingRender::Draw3DCylinder(cylinder, 0);
+}
+
+void QRTOutlineCullingRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
+{
+    if (!IsOnlyOutlined(pipe))
+        QRTCullingRender::Draw3DCurvedPipe(pipe);
+}
+
+/// Where hidden lines are dashed a rep asks twice, with another attribute the second time.
+void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
+{
+    QRTOutlineBuilder* const builder = rep && rep == _outlinedRep ? GetBuilder() : nullptr;
+    if (!builder)
+        return;
+    if (!_keepsOutlines)
+        builder->ComputeOutlines();
+    if (_viewMode & HiddenAsDashes)
+        _keepsOutlines = !_keepsOutlines;
+    if (const OwnPrimitive<QRT3DLineGP> outline(MakeOutlineLine(*builder)); outline)
+        Draw3DLine(*outline); // the frame keeps it until it is drawn
+    if (!_keepsOutlines)
+        builder->ClearOutlines();
+}
+
+// --- View modes of reps and filters ------------------------------------------------------------------------------------
+
+/// Whether the view lets a rep or a filter below it have this mode.
+bool QRTOutlineCullingRender::MayChange(int mode) const
+{
+    return !(_repSavedViewMode & (Outlines | Wireframe | Hidden | Fixed)) &&
+           (mode & Hidden || !(mode & HiddenLines) || _repSavedViewMode & HiddenLines);
+}
+
+void QRTOutlineCullingRender::EnterViewMode(int mode)
+{
+    if (!MayChange(mode))
+        return;
+    const int shown = mode & Hidden ? 0 : mode & FormOfView;
+    _viewMode = (_viewMode & ~FormOfView) | shown;
+    if (shown && _viewModeRep && _displayList)
+        _displayList->SetRepViewMode(mode);
+    if (mode & Wireframe) {
+        _formerPolygonMode = _polygonMode;
+        _polygonMode = 1;
+    }
+    if (_repSavedViewMode & WithoutMaterials && _currentMaterial) {
+        _formerMaterial = _currentMaterial;
+        SetCurrentMaterial(nullptr);
+    }
+}
+
+void QRTOutlineCullingRender::LeaveViewMode(int mode, bool isMarked)
+{
+    if (!MayChange(mode))
+        return;
+    _viewMode = (_viewMode & ~FormOfView) | _repSavedViewMode;
+    if (_repSavedViewMode & WithoutMaterials && _formerMaterial)
+        SetCurrentMaterial(std::exchange(_formerMaterial, nullptr));
+    if (mode & Wireframe)
+        _polygonMode = std::exchange(_formerPolygonMode, 0);
+    if (isMarked && !(mode & Hidden) && _displayList)
+        _displayList->SetRepViewMode(-1);
+}
+
+int QRTOutlineCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
+{
+    if (!_support)
+        return 0;
+    if (_viewMode & HiddenLines) {
+        _outlinedRep = &rep;
+        _knowsView = _keepsOutlines = false;
+    }
+    if (!InitDrawRepresentation(rep))
+        return 0;
+    const int former = _viewMode & FormOfView;
+    if (_filterViewModeState == Pending) {
+        _filterViewModeState = Applied;
+        if (former & RepsDecide && _filterViewMode > 0) {
+            _repSavedViewMode = former;
+            EnterViewMode(_filterViewMode);
+        }
+    } else if (_filterViewModeState == Idle && !_viewModeRep) {
+        int needsPermission = 1;
+        const int mode = rep.ViewMode(FormOfView, &needsPermission);
+        if (mode > 0 && (former & RepsDecide || !needsPermission)) {
+            _repSavedViewMode = former;
+            _viewModeRep = &rep; // those below it have no say
+            EnterViewMode(mode);
+        }
+    }
+    return ExitDrawRepresentation(rep, inside, state);
+}
+
+int QRTOutlineCullingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
+{
+    if (!_support)
+        return 0;
+    const int answer = InitEndDrawRepresentation(rep, state);
+    if (_filterViewModeState == Ending) {
+        _filterViewModeState = Idle;
+        const int mode = std::exchange(_filterViewMode, 0);
+        if (_repSavedViewMode & RepsDecide && mode > 0)
+            LeaveViewMode(mode, false);
+    } else if (_filterViewModeState == Idle && _viewModeRep == &rep) {
+        LeaveViewMode(rep.ViewMode(FormOfView, nullptr), true);
+        _viewModeRep = nullptr;
+    }
+    ExitEndDrawRepresentation(rep);
+    if (_outlineLock.owns_lock())
+        _outlineLock.unlock();
+    if (_viewMode & HiddenLines)
+        _outlinedRep = nullptr;
+    return answer;
+}
+
+void QRTOutlineCullingRender::SetFilterRepViewMode(int mode)
+{
+    ++_filterNesting;
+    if (_viewModeRep || _filterNesting != 1 || _filterViewModeState != Idle)
+        return;
+    _filterViewModeState = Pending;
+    _filterViewMode = mode;
+    _repSavedViewMode = _viewMode & FormOfView;
+    if (_displayList && _repSavedViewMode & RepsDecide && mode > 0 && MayChange(mode & ~Hidden))
+        _displayList->SetRepViewMode(mode);
+}
+
+void QRTOutlineCullingRender::UnSetFilterRepViewMode()
+{
+    if (--_filterNesting != 0 || _filterViewModeState != Applied)
+        return;
+    _filterViewModeState = Ending;
+    if (_displayList && _repSavedViewMode & RepsDecide && _filterViewMode > 0 && MayChange(_filterViewMode & ~Hidden))
+        _displayList->SetRepViewMode(-1);
+}
+
+// --- Tests ---------------------------------------------------------------------------------------------------------------
+
+/// Faces that one sees through are left out of views that show all else.
+bool QRTOutlineCullingRender::IsShownAnyway(const QRTGraphicAttributeSet& attributes)
+{
+    constexpr unsigned SurfaceType = 2;
+    if (attributes.GetType() >= SurfaceType && attributes.IsTransparent() && !QRTGetOpaqueFaces())
+        return false;
+    SetCurrentAttribute(attributes);
+    return true;
+}
+
+int QRTOutlineCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes)
+{
+    return _viewMode & ShowsAll ? IsShownAnyway(attributes) : QRTCullingRender::IsDrawable(attributes);
+}
+
+int QRTOutlineCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, int element)
+{
+    return _viewMode & ShowsAll ? IsShownAnyway(attributes) : QRTCullingRender::IsDrawable(attributes, element);
+}
+
+int QRTOutlineCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const float* center, float radius,
+                                        int element)
+{
+    return _viewMode & ShowsAll ? IsShownAnyway(attributes)
+                                : QRTCullingRender::IsDrawable(attributes, center, radius, element);
+}
+
+int QRTOutlineCullingRender::IsSeen(const float* point, const float* normal)
+{
+    return _viewMode & HiddenLines ? 1 : QRTCullingRender::IsSeen(point, normal);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "foundation/QRTGraphicAttributeSet.h"
+#include "renders/QRTCullingRender.h"
+
+#include <mutex>
+
+class QRTOutlineBuilder;
+
+/// Culls the frames of every support. What it adds: in views with hidden lines the surfaces of a rep go to its outline
+/// builder, and its outlines are recorded; reps, and filters, may show what hangs below them in a view mode of its own.
+class QRTOutlineCullingRender : public QRTCullingRender
+{
+public:
+    using QRTCullingRender::IsDrawable;
+
+    explicit QRTOutlineCullingRender(const QRTSupport& support) : QRTCullingRender(support) {}
+
+    int IsDrawable(const QRTGraphicAttributeSet& attributes) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, int element) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const float* center, float radius, int element) override;
+    int IsSeen(const float* point, const float* normal) override;
+    int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
+    int EndDrawRepresentation(QRTRep& rep, void*& state) override;
+    void Draw3DFace(QRT3DFaceGP& face) override;
+    void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override;
+    void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
+    void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
+    void AddInstance(QRTRep* rep) override; ///< records the outlines of the rep that is visited
+    void SetFilterRepViewMode(int mode) override;
+    void UnSetFilterRepViewMode() override;
+
+protected:
+    void AddMesh(QRT3DBoundingGP& surface); ///< for the outlines of the rep that is visited
+
+private:
+    bool IsOnlyOutlined(QRT3DBoundingGP& surface); ///< and not recorded itself
+    QRTOutlineBuilder* GetBuilder();
+    bool IsShownAnyway(const QRTGraphicAttributeSet& attributes);
+
+    bool MayChange(int mode) const;
+    void EnterViewMode(int mode);
+    void LeaveViewMode(int mode, bool isMarked);
+
+    QRTRep* _outlinedRep = nullptr;
+    std::unique_lock<std::mutex> _outlineLock; // while surfaces wait in a builder
+    bool _knowsView = false;                   // the builder does
+    bool _keepsOutlines = false;               // for the next AddInstance: hidden lines are drawn twice
+    int _formerPolygonMode = 0;
+    QRTGraphicMaterial* _formerMaterial = nullptr;
+};

@@ -1,0 +1,223 @@
+#include "hlr/OutlineFeeding.h"
+#include "hlr/QRT3DCurvedPipeOutlineBuilder.h"
+#include "hlr/QRT3DCylinderOutlineBuilder.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "renders/QRTCullingRender.h"
+#include "renders/QRTDrawRender.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
+#include "support/QRTSupport.h"
+#include "support/QRTVisualizationScheduler.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <map>
+#include <memory>
+#include <numbers>
+
+// Silhouettes
+
+namespace {
+
+using Point = std::array<float, 3>;
+
+struct Outline
+{
+    int count = 0;
+    double length = 0;
+    bool isClosed = true; ///< every point joins as many lines as lead away from it
+};
+
+Outline Measure(QRTOutlineBuilder& builder)
+{
+    float* points = nullptr;
+    int** owners = nullptr;
+    Outline outline;
+    builder.GetOutlines(&points, &outline.count, &owners);
+    std::map<Point, int> ends;
+    for (int i = 0; i < outline.count; ++i) {
+        const QRTMathPointf a(points + 6 * i), b(points + 6 * i + 3);
+        outline.length += std::sqrt((b - a) * (b - a));
+        for (const QRTMathPointf& p : {a, b})
+            ++ends[{std::round(p.x * 1000), std::round(p.y * 1000), std::round(p.z * 1000)}];
+    }
+    for (const auto& [point, count] : ends)
+        outline.isClosed &= count % 2 == 0;
+    return outline;
+}
+
+Outline Look(QRTOutlineBuilder& builder, QRT3DBoundingGP& surface, const QRTMathVectorf& sight,
+             bool isPerspective = false)
+{
+    const QRTMathPointf eye = QRTMathPointf() - sight * 100.f;
+    builder.SetViewingParameters(eye.Data(), sight.Data(), isPerspective);
+    QRTInternal::FeedOutlines(builder, surface);
+    builder.ComputeOutlines();
+    const Outline outline = Measure(builder);
+    builder.ClearOutlines();
+    return outline;
+}
+
+/// From the origin to (1, 1, 1), as twelve triangles; or without its top.
+std::unique_ptr<QRT3DFaceGP> MakeCube(int triangleCount = 12)
+{
+    float vertices[24];
+    for (int i = 0; i < 24; ++i)
+        vertices[i] = static_cast<float>(i / 3 >> i % 3 & 1);
+    const int corners[] = {0, 2, 1, 1, 2, 3, 0, 1, 4, 1, 5, 4, 0, 4, 2, 2, 4, 6,
+                           1, 3, 5, 3, 7, 5, 2, 6, 3, 3, 6, 7, 4, 5, 6, 5, 7, 6};
+    int triangles[36];
+    std::transform(std::begin(corners), std::end(corners), triangles, [](int corner) { return 3 * corner; });
+    const float normal[] = {0, 0, 1};
+    return std::make_unique<QRT3DFaceGP>(vertices, 24, normal, 3, triangles, triangleCount, nullptr, 0, nullptr,
+                                         nullptr, 0, nullptr, nullptr, 0, 1);
+}
+
+} // namespace
+
+TEST(Outlines, OfACubeAreAHexagonOrASquare)
+{
+    QRTOutlineBuilder builder;
+    const auto cube = MakeCube();
+    for (int turn = 0; turn < 2; ++turn) { // the second time the edges are known
+        const Outline corner = Look(builder, *cube, {-1, -1, -1}), front = Look(builder, *cube, {0, 0, -1});
+        EXPECT_EQ(corner.count, 6);
+        EXPECT_EQ(front.count, 4);
+        EXPECT_NEAR(corner.length, 6, 1e-5);
+        EXPECT_TRUE(corner.isClosed && front.isClosed);
+        EXPECT_EQ(Look(builder, *cube, {-1, -2, -3}, true).count, 6);
+    }
+    // Without its top the free borders show from every side
+    QRTOutlineBuilder ofOpenCube;
+    EXPECT_EQ(Look(ofOpenCube, *MakeCube(10), {0, 0, -1}).count, 4);
+}
+
+TEST(Outlines, OfACylinderAreTwoLinesAndTwoArcs)
+{
+    constexpr float Radius = 2, Length = 10;
+    float base[] = {0, 0, 0}, axis[] = {0, 0, Length};
+    QRT3DCylinderGP cylinder(base, axis, Radius, 0.001f);
+    QRT3DCylinderOutlineBuilder builder;
+    constexpr double Circle = 2 * std::numbers::pi * Radius;
+    for (const QRTMathVectorf& sight : {QRTMathVectorf(1, 0, 0), {0.3f, 0.8f, 0}, {1, 0, -1}, {-1, 2, 1}}) {
+        const Outline outline = Look(builder, cylinder, sight);
+        EXPECT_TRUE(outline.isClosed);
+        EXPECT_NEAR(outline.length, Circle + 2 * Length, 0.4) << sight.x;
+    }
+    for (const float z : {1.f, -1.f}) {
+        const Outline end = Look(builder, cylinder, {0, 0, z});
+        EXPECT_TRUE(end.isClosed);
+        EXPECT_NEAR(end.length, Circle, 0.05);
+    }
+}
+
+TEST(Outlines, OfAPipeAreClosed)
+{
+    // A quarter of a ring, eight points round each of its sections
+    constexpr int Sections = 9, Ring = 16;
+    constexpr float Bend = 10, Radius = 1, Turn = 2 * std::numbers::pi_v<float>;
+    auto* const spine = new float[3 * Sections];
+    auto* const rings = new float[3 * Sections * Ring];
+    for (int s = 0; s < Sections; ++s) {
+        const float at = Turn / 4 * s / (Sections - 1), out[] = {std::cos(at), std::sin(at)};
+        const QRTMathPointf centre(Bend * out[0], Bend * out[1], 0);
+        std::copy_n(centre.Data(), 3, spine + 3 * s);
+        for (int i = 0; i < Ring; ++i) {
+            const float c = Radius * std::cos(Turn * i / Ring), h = Radius * std::sin(Turn * i / Ring);
+            const QRTMathPointf point = centre + QRTMathVectorf(c * out[0], c * out[1], h);
+            std::copy_n(point.Data(), 3, rings + 3 * (s * Ring + i));
+        }
+    }
+    float start[] = {0, -1, 0}, end[] = {-1, 0, 0};
+    QRT3DCurvedPipeGP pipe(spine, Sections, rings, Ring, start, end, Radius);
+    QRT3DCurvedPipeOutlineBuilder builder;
+    const Outline above = Look(builder, pipe, {0, 0, -1});
+    EXPECT_TRUE(above.isClosed);
+    EXPECT_NEAR(above.length, Turn / 4 * 2 * Bend + 2 * Turn / 2 * Radius, 0.6); // two arcs, and half of each end
+    for (const QRTMathVectorf& sight : {QRTMathVectorf(1, 2, -3), {-1, 0.5f, -1}, {0.2f, 0.1f, 1}})
+        EXPECT_TRUE(Look(builder, pipe, sight).isClosed) << sight.x;
+}
+
+// --- In frames -----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr int Shading = 1, HiddenLines = 4, RepsDecide = 0x800;
+
+class Log : public QRTDrawRender
+{
+public:
+    explicit Log(const QRTSupport& support) : QRTDrawRender(support) {}
+    void Draw3DFace(QRT3DFaceGP&) override { log += "face "; }
+    void Draw3DCylinder(QRT3DCylinderGP&, int) override { log += "cylinder "; }
+    void Draw3DLine(QRT3DLineGP& line) override { log += "line " + std::to_string(line.GetNbPoints()) + ' '; }
+    void SetRepViewMode(QRTVizElementType, int mode) override { log += "mode " + std::to_string(mode) + ' '; }
+    std::string log;
+};
+
+struct OutlineFrame : testing::Test
+{
+    OutlineFrame()
+    {
+        camera.SetMain3DViewpoint(1);
+        camera.Set(QRTMathPointf(0, 0, 100), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+        camera.SetFocus(100);
+        views.Append(&camera);
+    }
+    ~OutlineFrame() override { rep->Destroy(); }
+
+    std::string Draw(int viewMode)
+    {
+        support.SetViewMode(~0, 0);
+        support.SetViewMode(viewMode, 1);
+        QRTVisualizationScheduler::LockCachedDestructions(); // as every frame does: outlines live as long
+        const std::unique_ptr<QRTCullingRender> culling(support.CreateCullingRender());
+        culling->Draw(views, 0, 0);
+        Log log(support);
+        log.Draw(views, 0, 0);
+        support.ResetDL(views);
+        QRTVisualizationScheduler::UnlockCachedDestructions();
+        return log.log;
+    }
+    void Show(QRT3DRep* shown)
+    {
+        rep = shown;
+        camera.AddRep(rep);
+    }
+
+    QRTSupport support{400, 400, nullptr};
+    QRT3DViewpoint camera;
+    list<QRTViewpoint> views;
+    QRT3DRep* rep = nullptr;
+};
+
+} // namespace
+
+TEST_F(OutlineFrame, HiddenLinesShowOutlinesInPlaceOfSurfaces)
+{
+    Show(new QRT3DCylinderRep(QRTMathPointf(-5, 0, 0), QRTMathPointf(5, 0, 0), 2));
+    EXPECT_EQ(Draw(Shading), "cylinder ");
+    EXPECT_THAT(Draw(HiddenLines), testing::MatchesRegex("line [0-9]+ "));
+    EXPECT_THAT(Draw(HiddenLines), testing::MatchesRegex("line [0-9]+ "));
+}
+
+TEST_F(OutlineFrame, RepsMayHaveAViewModeOfTheirOwn)
+{
+    QRTGraphicAttributeSet look;
+    look.SetType(3);
+    auto* const leaf = new QRT3DCustomRep(MakeCube().release(), look);
+    leaf->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 2, 0));
+    Show(leaf);
+    EXPECT_EQ(Draw(Shading | RepsDecide), "face ");
+    constexpr int Wireframe = 0x80;
+    leaf->SetViewMode(Wireframe, 1, 1);
+    EXPECT_EQ(Draw(Shading | RepsDecide), "mode 129 face mode -1 ");
+    EXPECT_EQ(Draw(Shading), "face "); // it needs the permission of the view …
+    leaf->SetViewMode(Wireframe, 1, 0);
+    EXPECT_EQ(Draw(Shading), "mode 129 face mode -1 "); // … unless it says so
+}
