@@ -6,7 +6,9 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "support/QRTDriver.h"
+#include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
+#include "support/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -215,9 +217,34 @@ void OneHighlighted(benchmark::State& state)
     DrawFrames(state, 1, Highlights);
 }
 
+/// The way of a user's frame, through the event loop: one is drawn while the next one is culled.
+void InAWindow(benchmark::State& state)
+{
+    constexpr int Size = 512;
+    Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)));
+    assembly.Look(1);
+    const auto window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(Size, Size));
+    window->SetCullingPrecision(0);
+    assembly.view.AddRef();
+    window->AddViewpoint(&assembly.view, 1);
+    window->Create(nullptr);
+    QRTVisualizationScheduler& scheduler = *QRTVisualizationScheduler::GetInstance();
+    float angle = 0.4f;
+    const auto turn = [&] {
+        assembly.Look(1, angle += 0.01f);
+        scheduler.DrawRequest(window.Get());
+        scheduler.DoDrawJob();
+    };
+    turn();
+    turn();
+    for (auto _ : state)
+        turn();
+}
+
 } // namespace
 
 BENCHMARK(AllSeen)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
 BENCHMARK(ATenthSeen)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
 BENCHMARK(OneInAThousandMoves)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
 BENCHMARK(OneHighlighted)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
+BENCHMARK(InAWindow)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseRealTime();

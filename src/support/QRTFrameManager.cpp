@@ -98,7 +98,8 @@ void QRTFrameManager::ResetAndRedraw()
     Windows windows;
     for (const std::unique_ptr<QRTGWFrames>& frames : _windows)
         windows.emplace_back(&frames->GetWindow());
-    _windows.clear();
+    if (!_isRunning) // else they finish, and new ones follow
+        _windows.clear();
     for (const QRTRef<QRTGraphicWindow>& window : windows)
         DrawRequest(window.Get());
 }
@@ -113,7 +114,7 @@ void QRTFrameManager::SetNewAlgoOnGW(QRTGraphicWindow* window)
 void QRTFrameManager::ReinitGWFrames(QRTGraphicWindow* window)
 {
     QRTGWFrames* const frames = GetGWIteratorList(window);
-    if (!frames || !window->GetPassContainer())
+    if (!frames || !window->GetPassContainer() || _isRunning)
         return;
     const auto waiting = frames->FindNotBegun();
     if (waiting != frames->GetFrames().end())
@@ -175,7 +176,7 @@ void QRTFrameManager::TraceFrames() const
 
 void QRTFrameManager::DoDrawJob()
 {
-    if (_isRunning) // a pass has turned the event loop
+    if (_isRunning) // somebody turns the event loop meanwhile
         return;
     Windows windows; // stay until the job is over, and with them the scheduler
     for (const std::unique_ptr<QRTGWFrames>& frames : _windows)
@@ -216,20 +217,29 @@ void QRTFrameManager::RunGraphics()
     Notify(advanced, [&](QRTGraphicWindow& window) { window.GenerateUpdateEvent(std::exchange(isFirst, false)); });
 }
 
-/// Brings all frames one entry further. Those that come to their end go, and their windows are added.
-void QRTFrameManager::RunStep(Windows& finished)
+/// What is to be done before frames, and their passes, may ask for more of them: that waits.
+void QRTFrameManager::LaunchFrames()
 {
+    struct Running
+    {
+        explicit Running(bool& mark) : mark(mark) { mark = true; }
+        ~Running() { mark = false; }
+        bool& mark;
+    } const running(_isRunning);
+    _launcher->Clear();
     for (const std::unique_ptr<QRTGWFrames>& frames : _windows)
         for (const std::unique_ptr<QRTPassIterator>& frame : frames->GetFrames()) {
             if (frame->HasNotBegun())
                 frames->GetWindow().InitAlgoData(frame->GetFrameData());
             _launcher->AddFrame(frame.get());
         }
-    _isRunning = true;
     _launcher->Launch();
-    _isRunning = false;
-    _launcher->Clear();
+}
 
+/// Brings all frames one entry further. Those that come to their end go, and their windows are added.
+void QRTFrameManager::RunStep(Windows& finished)
+{
+    LaunchFrames();
     bool hasFinished = false;
     for (const std::unique_ptr<QRTGWFrames>& frames : _windows)
         std::erase_if(frames->GetFrames(), [&](const std::unique_ptr<QRTPassIterator>& frame) {

@@ -23,6 +23,12 @@ public:
     void ReinitGWFrames(QRTGraphicWindow* window); ///< a frame that waits takes the passes of the new tree
     bool HasFrames() const { return !_windows.empty(); }
 
+    // For programs that turn an event loop of their own
+    void InitEventLoopCB() {}
+    void EventLoopCB() { DoDrawJob(); }
+    void ReleaseEventLoopCB() {}
+    void SwitchToSlaveScheduling() {}
+
     QRTGWFrames* GetGWIteratorList(const QRTGraphicWindow* window) const; ///< null: it has no frames
     list<QRTGWFrames> GiveAllFrames() const;
     list<QRTPassIterator> GiveAllPassIterators() const;
@@ -33,6 +39,7 @@ private:
 
     void RunGraphics();
     void RunStep(Windows& finished);
+    void LaunchFrames();
     Positions GetPositions() const;
     void TraceFrames() const;
     bool SendEventInEventLoop(QRTGraphicWindow& window); ///< asks for a draw job; false: the window can't

@@ -53,6 +53,13 @@ std::unique_ptr<QRTCullingRender> QRTPassCulling::MakeRender(const QRTFrameData&
     std::unique_ptr<QRTCullingRender> render(_support->CreateCullingRender());
     if (!render)
         return nullptr;
+    if (_support->AreSpritesActivated()) {
+        void *colors = nullptr, *depths = nullptr;
+        _support->GetSprites(&colors, &depths);
+        list<QRTRepPath> sprites = _support->GetSpritesList();
+        if (colors || depths)
+            render->SetSpritesRepPath(sprites);
+    }
     const l_QRTVisAdvancedHighlight* const highlight = frame.GetAdvancedHighlight();
     if (highlight && !highlight->IsActive())
         render->DisableMain3DHighlight();

@@ -9,6 +9,7 @@
 #include "support/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "window/CWnd.h"
 #include "window/QRTMessageLoop.h"
 
 #include <gtest/gtest.h>
@@ -57,7 +58,10 @@ struct SceneInAWindow : testing::TestWithParam<const char*>
         window->SetBackgroundColor(0.1f, 0.2f, 0.4f);
         camera->AddRef();
         window->AddViewpoint(camera.Get(), 1);
-        window->Create(nullptr);
+        host.Create(nullptr, "Host", 0, 0, Width, Height, 1);
+        window->Create(&host);
+        for (int turn = 0; turn < 100 && window->IsDrawDiscarded(); ++turn) // it takes a while to appear on a screen
+            QRTMessageLoop::RunOnce(10);
     }
     ~SceneInAWindow() override
     {
@@ -65,6 +69,7 @@ struct SceneInAWindow : testing::TestWithParam<const char*>
         unsetenv("QRTVisuNoThread");
     }
 
+    CWnd host;
     const std::vector<QRTMathPointf> centers = {{-6, -2, 0}, {-3, -1, -1}, {0, 0, -2}, {3, 1, -3}, {6, 2, -4}};
     QRT3DBagRep* const bag = new QRT3DBagRep;
     const QRTRef<QRT3DViewpoint> camera = QRTMake<QRT3DViewpoint>();

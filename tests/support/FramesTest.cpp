@@ -144,6 +144,24 @@ TEST_P(Frames, BeginAnewOnRequest)
     }
 }
 
+TEST_P(Frames, MayAskForMoreOfThem)
+{
+    PlainWindow* asked = nullptr;
+    int drawn = 0;
+    const auto draw = [&](QRTFrameData&) {
+        if (++drawn < 5)
+            GetScheduler().DrawRequest(asked);
+        GetScheduler().GetFrameManager()->ResetAndRedraw();
+        GetScheduler().DoDrawJob(); // as an event loop would that a pass turns
+    };
+    const auto window = MakeWindow({new TestPass(nullptr, "draw", draw, {Context}, {Context})});
+    asked = window.Get();
+    GetScheduler().DrawRequest(asked);
+    for (int job = 0; job < 10; ++job)
+        GetScheduler().DoDrawJob();
+    EXPECT_EQ(drawn, 10);
+}
+
 /// Only one thread may touch windows and their contexts.
 TEST_P(Frames, DrawOnTheThreadOfTheWindows)
 {
