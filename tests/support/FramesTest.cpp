@@ -131,6 +131,23 @@ TEST_P(Frames, ManyRequestsGiveOne)
     EXPECT_EQ(CountFrames(*window), 0);
 }
 
+/// On one thread they come one after the other: who has waited longest, and among equals who was asked for last.
+TEST_P(Frames, OfAllWindowsGetTheirTurn)
+{
+    const auto first = MakeWindow({Note("a"), Note("b")}), second = MakeWindow({Note("c"), Note("d")}),
+               late = MakeWindow({Note("e"), Note("f")});
+    GetScheduler().DrawRequest(first.Get());
+    GetScheduler().DrawRequest(second.Get());
+    GetScheduler().DoDrawJob();
+    GetScheduler().DrawRequest(late.Get());
+    for (int job = 0; job < 5; ++job)
+        GetScheduler().DoDrawJob();
+    if (GetParam())
+        EXPECT_THAT(notes.Take(), ElementsAre("c", "d", "a", "b", "e", "f"));
+    else
+        EXPECT_THAT(notes.Take(), testing::UnorderedElementsAre("a", "b", "c", "d", "e", "f"));
+}
+
 TEST_P(Frames, BeginAnewOnRequest)
 {
     const auto first = MakeWindow({Note("a"), Note("b")}), second = MakeWindow({Note("c"), Note("d")});
