@@ -4,6 +4,7 @@
 #include "foundation/list.h"
 #include "reps3d/QRT3DBagRep.h"
 
+class QRT3DMirrorData;
 class QRTVisGlowing;
 class QRTVisInfiniteBackground;
 class QRTVisInfinitePlane;
@@ -19,6 +20,7 @@ public:
     QRTVisInfinitePlane* GetPlane(unsigned i) const { return i < 2 ? _planes[i] : nullptr; }
     QRTVisSSAO* GetSSAO() const { return _occlusions[_usesSecondOcclusion]; }
     QRTVisGlowing* GetGlowing() const { return _glowing; }
+    virtual QRT3DMirrorData* GetMirrorData() const { return nullptr; } ///< of a ground that reflects
     QRT3DRep* GetDecoBag() { return &_decorations; }
     virtual void CleanAfterDraw() {} ///< what was prepared for one frame
 

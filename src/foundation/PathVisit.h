@@ -17,10 +17,11 @@ inline bool IsLeafSkipped(const QRTRender& render, const QRTRep& leaf)
            (render.showSpace ? leaf.IsHidden() : !leaf.IsHidden() && !render.insideHiddenBag);
 }
 
-/// Kinds of attribute inheritance that a rep opens; each ends with the bit above it.
+constexpr int InheritHighlight = 0x1, InheritColor = 0x4; ///< kinds of attribute inheritance
+
+/// Those that a rep opens; each ends with the bit above it.
 inline int GetInheritanceOfPath(const QRTRep& rep)
 {
-    constexpr int InheritHighlight = 0x1, InheritColor = 0x4;
     const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
     const int mode = static_cast<int>(rep.GetInheritanceMode());
     if (look.IsHighlighted())

@@ -1,5 +1,6 @@
 #include "renders/QRTDrawRender.h"
 
+#include "environments/l_QRT3DMirroring.h"
 #include "environments/l_QRTVisAdvancedHighlight.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "foundation/QRT3x3Matrix.h"
@@ -10,7 +11,6 @@
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
 #include "renders/QRTPooledDisplayList.h"
-#include "reps3d/l_QRT3DMirroring.h"
 #include "settings/QRTVisBaseEnv.h"
 #include "support/QRTSupport.h"
 #include "support/QRTVisuContext.h"

@@ -1,8 +1,8 @@
 #include "support/QRTFrameData.h"
 
+#include "environments/l_QRT3DMirroring.h"
 #include "environments/l_QRTVisAdvancedHighlight.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
-#include "reps3d/l_QRT3DMirroring.h"
 #include "support/QRTPassContainer.h"
 #include "support/QRTVisuTexture.h"
 #include "support/QRTVisuTextureCache.h"

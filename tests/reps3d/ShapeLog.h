@@ -54,6 +54,9 @@ public:
             Add("in " + std::to_string(type) + ":");
     }
 
+    QRTRender* PushMatrix(const QRT4x4Matrix&) override { return this; }
+    void PopMatrix(QRTRender*) override {}
+
     int IsDrawable(const QRTGraphicAttributeSet&, const QRT3DBoundingSphere&, const QRTRep&,
                    QRTGraphicMaterial*) override
     {

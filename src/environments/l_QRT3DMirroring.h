@@ -1,0 +1,72 @@
+#pragma once
+
+#include "foundation/QRT4x4Matrix.h"
+#include "foundation/QRTVizBaseIUnknown.h"
+#include "reps3d/QRT3DMirrorData.h"
+#include "system/QRTRef.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class QRT3DBagRep;
+class QRT3DMirrorGP;
+class QRT3DViewpoint;
+class QRTRep;
+class l_QRTVisInfiniteEnvironment;
+
+/// The mirrors of a view, as one state of the scene has them, and which of them is being drawn. In the stencil buffer each
+/// has a number of its own.
+class l_QRT3DMirroring : public QRTVizBaseIUnknown
+{
+public:
+    static l_QRT3DMirroring* Create() { return new l_QRT3DMirroring; }
+    ~l_QRT3DMirroring() override;
+
+    /// Looks for the mirrors, once; in fast mode only for the one of the ambiance. Answers their number.
+    int Update(QRT3DViewpoint* viewpoint, l_QRTVisInfiniteEnvironment* environment);
+    int IsUpdated() const { return _isUpdated; }
+    int IsInvalid() const; ///< 1: not updated, or the ambiance's mirror is gone
+    void SetFastUpdateMode(int on) { _isFast = on != 0; }
+
+    const QRT3DMirrorData* GetCurrentMirror() const
+    {
+        return (*this)[static_cast<int>(_currentID) - 1];
+    }                                         ///< null: none
+    QRT3DMirrorData* operator[](int i) const; ///< null: none
+    void SetCurrentID(unsigned id);           ///< from 1 on; 0: none
+    unsigned GetCurrentID() const { return _currentID; }
+    unsigned GetCurrentStencilID() const { return _currentStencilID; }
+    unsigned GetStencilID(const QRT3DMirrorGP& mirror) const; ///< 0: not one of these
+    unsigned GetStencilID(unsigned id) const;                 ///< its bits, in those of the mask
+    void SetStencilBitsMask(unsigned mask) { _stencilBitsMask = mask & 0xFF; }
+    unsigned GetStencilBitsMask() const { return _stencilBitsMask; }
+
+    QRT3DViewpoint* CreateMirroredViewpoint(const QRT3DViewpoint& viewpoint) const; ///< what the current mirror shows
+    void GetCurrentClippingPlane(QRTMathPointf& point, QRTMathVectorf& normal) const;
+    const QRT4x4Matrix& GetInverseTransfoMatrix() const;
+
+    int IsThereAdvancedEffect() const { return _hasBlurredMirror; }
+    unsigned GetMaxBlurringPass() const { return _maxBlurringPass; }
+    void SetCurrentBlurringPass(unsigned pass) { _currentBlurringPass = static_cast<std::uint8_t>(pass); }
+    unsigned GetCurrentBlurringPass() const { return _currentBlurringPass; }
+    virtual void CleanAfterDraw() {}
+
+private:
+    struct End
+    {
+        void operator()(QRTRep* rep) const;
+    };
+    using Bag = std::unique_ptr<QRT3DBagRep, End>;
+
+    l_QRT3DMirroring() = default;
+    void FindMirrors(QRT3DViewpoint& viewpoint);
+    void GatherSurfaces();
+
+    std::vector<QRTRef<QRT3DMirrorData>> _mirrors;
+    QRTRef<QRT3DMirrorData> _mirrorOfAmbiance;
+    Bag _lights, _surfaces; // of the scene, and of the mirrors, blurred ones last
+    unsigned _currentID = 0, _currentStencilID = 0, _stencilBitsMask = 0;
+    std::uint8_t _currentBlurringPass = 0, _maxBlurringPass = 1;
+    bool _isUpdated = false, _isFast = false, _hasBlurredMirror = false;
+};

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "foundation/PathVisit.h"
+#include "foundation/QRTRepPath.h"
+#include "system/QRTRef.h"
+#include "system/QRTResult.h"
+
+#include <mutex>
+
+namespace QRTInternal {
+
+/// A rep that stands for a path: wherever it hangs it draws the reps of the path, along the path only. One at a time of
+/// each kind is drawn, since a path has one cursor.
+template <class Rep>
+class PathElement : public Rep
+{
+public:
+    PathElement& operator=(const PathElement&) = delete;
+
+    QRTRepPath& GetRepPath() const ///< without a path an empty one, always the same
+    {
+        static QRTRepPath& none = *new QRTRepPath;
+        return _path ? *_path : none;
+    }
+    HRESULT GetRepPath(QRTRepPath*& path) const ///< with a reference for the caller; E_FAIL: null
+    {
+        path = QRTRef(_path).Detach();
+        return path ? S_OK : E_FAIL;
+    }
+    void SetInvalidDraw() { _isBroken = true; } ///< it is never drawn again
+    virtual HRESULT UpdateRepPath() = 0;        ///< of a path that no longer holds; E_FAIL: it can't be made anew
+
+    void Draw(QRTRender& render, int inside) override
+    {
+        render.DrawRepresentation(*this);
+        const BackgroundLeave background(render, *this);
+        const QRTGraphicAttributeSet& look = this->GetGraphicAttributeSet();
+        int inheritance = static_cast<int>(this->GetInheritanceMode());
+        if (look.IsHighlighted() != look.IsLowlighted())
+            inheritance |= look.IsHighlighted() ? InheritHighlight : InheritColor;
+        if (inheritance == 0) {
+            DrawShading(render, inside);
+        } else if (this->IsOkToDraw(render, inside)) {
+            render.InheritAttributes(&look, inheritance);
+            DrawShading(render, inside);
+            render.InheritAttributes(&look, 2 * inheritance);
+        }
+    }
+
+    void DrawShading(QRTRender& render, int inside) override
+    {
+        static std::recursive_mutex& lock = *new std::recursive_mutex; // a path may lead to another such rep
+        if (!_path || _isBroken || !this->OkToDraw(render, &inside))
+            return;
+        const std::lock_guard guard(lock);
+        const int sprites = render.AreSpritesActivated(), type = GetElementType();
+        render.ActivateSprites(0);
+        if (type)
+            render.InheritElementType(type, 1);
+        _path->InitToTopRep();
+        if (QRTRep* const top = _path->NextChildRep())
+            top->DrawPath(render, 0, *_path);
+        if (type)
+            render.InheritElementType(type, 0);
+        render.ActivateSprites(sprites);
+    }
+
+protected:
+    explicit PathElement(QRTRepPath* path) : _path(path) {}
+    PathElement(const PathElement& other) : Rep(other), _path(other._path)
+    {
+        this->SetPickMode(1);
+        this->SetManipulator(other.GetManipulator());
+    }
+
+    virtual int GetElementType() const = 0; ///< 0: as the reps have it
+
+private:
+    QRTRef<QRTRepPath> _path;
+    bool _isBroken = false;
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,58 @@
+#include "reps3d/QRTVizBasePathElementRep.h"
+
+#include "reps2d/QRT2DBagRep.h"
+#include "reps3d/QRT3DBagRep.h"
+
+namespace {
+
+QRT3DBoundingSphere Measure(QRTRep& leaf)
+{
+    if (leaf.IsA3DRep())
+        return static_cast<QRT3DRep&>(leaf).GetBoundingElement();
+    if (leaf.IsAKindOf(QRT2DRep::MetaObject()))
+        return QRT3DBoundingSphere(static_cast<QRT2DRep&>(leaf).GetBoundingElement());
+    QRT3DBoundingSphere everywhere;
+    everywhere.SetInfinite();
+    return everywhere;
+}
+
+QRT4x4Matrix MakeSpatial(const QRT3x3Matrix& matrix)
+{
+    QRTMathVector2Df x, y;
+    QRTMathPoint2Df origin;
+    matrix.GetComponents(x, y, origin);
+    return QRT4x4Matrix(QRTMathVectorf(x.x, x.y, 0), QRTMathVectorf(y.x, y.y, 0), QRTMathVectorf(0, 0, 1),
+                        QRTMathVectorf(origin.x, origin.y, 0));
+}
+
+} // namespace
+
+QRTVizBasePathElementRep::QRTVizBasePathElementRep(QRTRepPath* path, int mode) : PathElement(path), _mode(mode)
+{
+    if (!path)
+        return;
+    SetPickMode(1);
+    path->InitToLeafRep();
+    QRTRep* const leaf = path->NextFatherRep();
+    if (!leaf) {
+        _bounds.SetInfinite();
+        return;
+    }
+    QRT3DBoundingSphere sphere = Measure(*leaf);
+    while (QRTRep* const above = path->NextFatherRep()) {
+        if (above->IsAKindOf(QRT3DBagRep::MetaObject())) {
+            if (const QRT4x4Matrix* const matrix = static_cast<QRT3DBagRep*>(above)->GetMatrix())
+                sphere *= *matrix;
+        } else if (above->IsAKindOf(QRT2DBagRep::MetaObject())) {
+            if (const QRT3x3Matrix* const matrix = static_cast<QRT2DBagRep*>(above)->GetMatrix())
+                sphere *= MakeSpatial(*matrix);
+        }
+    }
+    SetBoundingElement(sphere);
+}
+
+int QRTVizBasePathElementRep::GetElementType() const
+{
+    constexpr int Furtive = 43;
+    return _mode ? Furtive : 0;
+}

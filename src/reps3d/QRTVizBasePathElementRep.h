@@ -1,0 +1,22 @@
+#pragma once
+
+#include "foundation/PathElement.h"
+#include "reps3d/QRT3DRep.h"
+
+/// Stands for a path in another 3D scene, where its leaf lies.
+class QRTVizBasePathElementRep : public QRTInternal::PathElement<QRT3DRep>
+{
+    QRTDeclareClass(QRTVizBasePathElementRep, QRT3DRep)
+    friend class QRTDmuAccess;
+
+public:
+    QRTVizBasePathElementRep(QRTRepPath* path, int mode); ///< shares the path. Not 0: it is drawn as a furtive element
+    QRTVizBasePathElementRep(const QRTVizBasePathElementRep&) = default;
+
+protected:
+    HRESULT UpdateRepPath() override { return S_OK; }
+    int GetElementType() const override;
+
+private:
+    int _mode;
+};
