@@ -1,0 +1,17 @@
+#pragma once
+
+#include "foundation/QRTVisColor.h"
+
+/// How highlighted parts stand out when that is drawn as an effect: an outline, a halo round it, and a glow that runs over
+/// them.
+struct QRTVisAdvancedHighlightData
+{
+    unsigned _reserved : 1 = 0; ///< for hosts
+    unsigned _isDrawn : 1 = 1;  ///< off: they are highlighted as usual
+    QRTVisColor _outlineColor{0, 255, 255, 255};
+    QRTVisColor _haloColor{0, 155, 255, 255};
+    int _haloPasses = 1;
+    float _haloSize = 3, _haloIntensity = 2;
+    QRTVisColor _scanEffectColor{0, 155, 255, 255};
+    float _scanEffectIntensity = 1.5f;
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "foundation/QRTVisColor.h"
+#include "mathematics/QRTMathDirection.h"
+
+#include <cstdint>
+
+/// What all backgrounds of an ambiance have.
+class QRTVisBackgroundEnvData
+{
+public:
+    virtual ~QRTVisBackgroundEnvData() = default;
+
+    QRTMathDirectionf _direction{0, 0, -1};
+    QRTVisColor _color{0, 0, 255, 255}; ///< alpha is how opaque it is
+    std::uint32_t _layerMode = 0;       ///< 1: on the second layer, unless it has one of its own
+    QRTVisColor _secondColor;           ///< for hosts
+};

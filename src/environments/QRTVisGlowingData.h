@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstdint>
+
+/// The glow round what is bright, on the background and on the scene.
+class QRTVisGlowingData
+{
+public:
+    virtual ~QRTVisGlowingData() = default;
+
+    std::uint32_t _activationOnBackground = 0, _numPassOnBackground = 3;
+    float _effectSizeOnBackground = 14, _effectCoefOnBackground = 1.4f;
+    std::uint32_t _activationOnScene = 0, _numPassOnScene = 2;
+    float _effectSizeOnScene = 10, _effectCoefOnScene = 1;
+    float _basicSpecularCoef = 1, _glowObjectsCoef = 2;
+};

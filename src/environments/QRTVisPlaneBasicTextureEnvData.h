@@ -1,0 +1,18 @@
+#pragma once
+
+#include "system/QRTString.h"
+
+/// What the texture of a ground has in common.
+class QRTVisPlaneTextureEnvData
+{
+public:
+    virtual ~QRTVisPlaneTextureEnvData() = default;
+};
+
+/// One image on the ground of an ambiance.
+class QRTVisPlaneBasicTextureEnvData : public QRTVisPlaneTextureEnvData
+{
+public:
+    QRTString _texture; ///< its file
+    float _scale = 1, _rotate = 0, _translateU = 0, _translateV = 0;
+};

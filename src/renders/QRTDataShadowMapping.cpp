@@ -1,0 +1,85 @@
+#include "renders/QRTDataShadowMapping.h"
+
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DLightSourceRep.h"
+#include "support/QRTVisuTexture.h"
+#include "system/QRTString.h"
+
+QRTDataShadowMapping::QRTDataShadowMapping(QRT3DLightSourceRep* light) : _light(light) {}
+
+QRTDataShadowMapping::~QRTDataShadowMapping()
+{
+    if (_debugRep)
+        _debugRep->Destroy();
+}
+
+// --- The light -------------------------------------------------------------------------------------------------------
+
+void QRTDataShadowMapping::SetLightSource(QRT3DLightSourceRep* light)
+{
+    if (light)
+        _light = light;
+}
+
+QRT3DLightSourceRep* QRTDataShadowMapping::GetLightSource() const
+{
+    QRTRep* const rep = _light.GiveRep();
+    return rep && rep->IsAKindOf(QRT3DLightSourceRep::MetaObject()) ? static_cast<QRT3DLightSourceRep*>(rep) : nullptr;
+}
+
+std::optional<QRTDataShadowMapping::Light> QRTDataShadowMapping::ReadLight() const
+{
+    const QRT3DLightSourceRep* const rep = GetLightSource();
+    if (!rep)
+        return std::nullopt;
+    Light light;
+    rep->GetLocationParameters(light.position, light.direction);
+    rep->GetSpotLightParameters(light.cutOffAngle, light.exponent);
+    return light;
+}
+
+void QRTDataShadowMapping::RecordLightPosition()
+{
+    if (const std::optional<Light> light = ReadLight())
+        _recorded = light;
+}
+
+int QRTDataShadowMapping::GetLightModificationFlag() const
+{
+    const std::optional<Light> light = ReadLight();
+    return light && light != _recorded;
+}
+
+QRTVisLightViewFittingMode QRTDataShadowMapping::GetLightViewFitting() const
+{
+    return _fitting == QRTFitSphereOfScene ? QRTFitBoxOfScene : _fitting;
+}
+
+// --- Textures --------------------------------------------------------------------------------------------------------
+
+void QRTDataShadowMapping::SetShadowTexture(QRTVisuTexture* map)
+{
+    _map = QRTRef(map);
+}
+
+void QRTDataShadowMapping::SetBlendTexture(QRTVisuTexture* picture)
+{
+    _blendTexture = QRTRef(picture);
+}
+
+QRTGraphicMaterial* QRTDataShadowMapping::GetBlendMaterial()
+{
+    if (!_blendMaterial.Get()) {
+        _blendMaterial = QRTInternal::HeldMaterial(new QRTGraphicMaterial);
+        _blendMaterial.Get()->setShaderFileName(QRTString("cg\\blendShadowMap.fx"));
+        _blendMaterial.Get()->GenerateShader();
+    }
+    return _blendMaterial.Get();
+}
+
+void QRTDataShadowMapping::CreateShadowMappingDebugRep()
+{
+    if (_debugRep)
+        _debugRep->Destroy();
+    _debugRep = new QRT3DBagRep;
+}

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "foundation/HeldMaterial.h"
+#include "foundation/QRT4x4Matrix.h"
+#include "foundation/QRTRepWeakRef.h"
+#include "foundation/QRTVisColor.h"
+#include "foundation/QRTVizBaseIUnknown.h"
+#include "mathematics/QRTMathDirection.h"
+#include "renders/QRTVisShadowTypes.h"
+#include "system/QRTRef.h"
+
+#include <optional>
+
+class QRT3DBagRep;
+class QRT3DLightSourceRep;
+class QRTVisuTexture;
+
+/// The shadow of one light: the map of what the light sees, how it was made, and the light as it was then.
+class QRTDataShadowMapping : public QRTVizBaseIUnknown
+{
+public:
+    explicit QRTDataShadowMapping(QRT3DLightSourceRep* light);
+    QRTDataShadowMapping(const QRTDataShadowMapping&) = delete;
+    QRTDataShadowMapping& operator=(const QRTDataShadowMapping&) = delete;
+    ~QRTDataShadowMapping() override;
+
+    void SetLightSource(QRT3DLightSourceRep* light); ///< null changes nothing
+    QRT3DLightSourceRep* GetLightSource() const;     ///< null: it has ended
+    void RecordLightPosition();                      ///< the map shows the light as it is now
+    int GetLightModificationFlag() const;            ///< 1: it has moved since, or there is no map yet
+    void SetLightViewFitting(QRTVisLightViewFittingMode mode) { _fitting = mode; }
+    QRTVisLightViewFittingMode GetLightViewFitting() const;
+
+    // From the scene to the map
+    void SetModelviewMatrix(const QRT4x4Matrix& matrix) { _modelView = matrix; }
+    QRT4x4Matrix GetModelviewMatrix() const { return _modelView; }
+    void SetProjectionMatrix(const QRT4x4Matrix& matrix) { _projection = matrix; }
+    QRT4x4Matrix GetProjectionMatrix() const { return _projection; }
+    void SetNear(float distance) { _near = distance; }
+    float GetNear() const { return _near; } ///< below 0: not set
+    void SetNothingInLightFlag(short on) { _lightsNothing = on; }
+    short GetNothingInLightFlag() const { return _lightsNothing; }
+
+    // Textures are held, and lent
+    void SetShadowTexture(QRTVisuTexture* map);
+    QRTVisuTexture* GetShadowTextureToModify() const { return _map.Get(); }
+    void SetBlendTexture(QRTVisuTexture* picture); ///< of the shadows, as they are laid over the scene
+    QRTVisuTexture* GetBlendTexture() const { return _blendTexture.Get(); }
+    void SetShadowColor(const QRTVisColor& color) { _color = color; }
+    const QRTVisColor& GetShadowColor() const { return _color; }
+    QRTGraphicMaterial* GetBlendMaterial(); ///< made when it is first asked for
+
+    void CreateShadowMappingDebugRep(); ///< an empty bag, for boxes that show what the light sees
+    QRT3DBagRep* GetShadowMappingDebugRep() const { return _debugRep; }
+
+private:
+    struct Light // what decides where its shadows fall
+    {
+        QRTMathPointf position;
+        QRTMathDirectionf direction;
+        float cutOffAngle, exponent;
+
+        bool operator==(const Light&) const = default;
+    };
+    std::optional<Light> ReadLight() const;
+
+    QRTRep_WR _light;
+    std::optional<Light> _recorded;
+    QRTVisLightViewFittingMode _fitting{};
+    QRT4x4Matrix _modelView, _projection;
+    float _near = -1;
+    short _lightsNothing = 0;
+    QRTRef<QRTVisuTexture> _map, _blendTexture;
+    QRTVisColor _color{0, 0, 0, 150};
+    QRTInternal::HeldMaterial _blendMaterial;
+    QRT3DBagRep* _debugRep = nullptr;
+};
