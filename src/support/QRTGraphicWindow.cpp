@@ -1,5 +1,6 @@
 #include "support/QRTGraphicWindow.h"
 
+#include "command/QRTApplication.h"
 #include "devices3d/QRTISpaceDriver.h"
 #include "devices3d/QRTSpaceDetection.h"
 #include "fonts/QRTCharacterFont.h"
@@ -12,6 +13,7 @@
 #include "support/QRTVisualizationScheduler.h"
 #include "support/QRTWindowsDrawingArea.h"
 #include "system/QRTComponents.h"
+#include "system/QRTReferences.h"
 
 #include <mutex>
 
@@ -77,11 +79,21 @@ QRTGraphicWindow::~QRTGraphicWindow()
 
 std::uint32_t QRTGraphicWindow::Release()
 {
-    if (_nb_lock == 0 || _references != 1)
+    if (QRTDropReferenceUnlessLast(_references))
+        return _references;
+    const bool isOnItsThread = std::this_thread::get_id() == _thread;
+    if (isOnItsThread && _nb_lock == 0)
         return QRTSupport::Release();
-    EndingWindows& ending = EndingWindows::Get();
-    const std::lock_guard lock(ending.mutex);
-    ending.windows.Append(this);
+    {
+        EndingWindows& ending = EndingWindows::Get();
+        const std::lock_guard lock(ending.mutex);
+        ending.windows.Append(this);
+    }
+    if (!isOnItsThread)
+        QRTApplication::MainApplication()->Post([] {
+            if (_nb_lock == 0)
+                DestroyLockedGraphicWindow();
+        });
     return 0;
 }
 
@@ -94,7 +106,7 @@ void QRTGraphicWindow::DestroyLockedGraphicWindow()
         ending.windows.Swap(windows);
     }
     for (QRTGraphicWindow* const window : windows)
-        window->Release();
+        window->QRTSupport::Release();
 }
 
 void QRTGraphicWindow::Create(void* parent)

@@ -3,6 +3,7 @@
 #include "support/QRTSupport.h"
 
 #include <memory>
+#include <thread>
 #include <vector>
 
 class QRTDevice;
@@ -21,7 +22,8 @@ enum QRTKeybdType : std::int32_t;
 /// A support on the screen. It has a drawing area, a child of the host's window, through which it hears the user; it tells
 /// its subscribers, above all the devices of viewers. A driver makes the concrete window.
 ///
-/// Windows belong to the thread of the window system; only their last reference may go on another one.
+/// Windows belong to the thread that made them, which turns the application's loop. Where their last reference goes on
+/// another one, they end in the loop's next turn.
 class QRTGraphicWindow : public QRTSupport
 {
     QRTDeclareClass(QRTGraphicWindow, QRTCallbackManager)
@@ -156,6 +158,7 @@ private:
     template <class Event>
     void SendTranslated(Event& own, const Event& event);
     void ComputeMousePositionInVp(QRTMotionEvent& event) const;
+    void RepeatMoveThatElectedNothing();
     void OnTimer(void*);
     void OnTimerMouseMove(void*);
     unsigned AddDelayedCall(unsigned ms, DelayedCall call);
@@ -163,6 +166,7 @@ private:
     void SetVirtualWindow(QRTGraphicWindow* master);
     void AttachSpaceDriver();
 
+    const std::thread::id _thread = std::this_thread::get_id();
     QRTVisualizationScheduler& _scheduler; // counted
     const std::unique_ptr<Frames> _frames;
     std::unique_ptr<QRTWindowsDrawingArea> _area;

@@ -102,6 +102,7 @@ void QRTGraphicWindow::HandleMouseButtonEvent(int button, unsigned held, int kin
     Input& input = *_input;
     switch (kind) {
     case IsPress:
+        RepeatMoveThatElectedNothing();
         sendHeldKeys();
         drillWithAlt(1);
         SetModifier(_mouse, QRTDeviceEvent::Alt, IsAltDown());
@@ -241,6 +242,17 @@ void QRTGraphicWindow::HandleMouseMove(int x, int y, int held, int drawing, int 
     translatedX = x;
     translatedY = y;
     input.translator.Move(&motion);
+}
+
+/// A press hits what is under the mouse, not what was there before a fast move, or one that came during a redraw.
+void QRTGraphicWindow::RepeatMoveThatElectedNothing()
+{
+    QRTMotionEvent& motion = _input->motion;
+    if (motion.buttons != 0 || (motion.mayElect && !motion.arrivedWhileDrawing))
+        return;
+    motion.mayElect = motion.isReplayed = 1;
+    motion.arrivedWhileDrawing = 0;
+    SendDeviceAction(motion);
 }
 
 void QRTGraphicWindow::OnTimerMouseMove(void*)

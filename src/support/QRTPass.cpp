@@ -51,6 +51,8 @@ void QRTPass::PreExecute(QRTFrameData* frame)
 {
     if (_parent)
         _parent->OneOfYourPassIsBeginning(frame);
+    unsigned cpu, elapsed;
+    _timer.StopInteraction(&cpu, &elapsed); // of a run that failed
     _timer.StartInteraction(_name);
     if (!frame)
         return;

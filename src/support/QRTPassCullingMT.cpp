@@ -107,8 +107,12 @@ QRTPassCullingMT::QRTPassCullingMT(QRTSupport* support, const char* name)
 
 void QRTPassCullingMT::Execute(QRTFrameData* frame)
 {
-    const int walk = _support && frame && _threadCount > 0 ? GetIdentifiers().Acquire() : 0;
-    if (!walk) { // there is nothing to share, or no number for another shared walk
+    const struct Walk
+    {
+        ~Walk() { GetIdentifiers().Release(number); }
+        const int number;
+    } walk{_support && frame && _threadCount > 0 ? GetIdentifiers().Acquire() : 0};
+    if (!walk.number) { // there is nothing to share, or no number for another shared walk
         QRTPassCulling::Execute(frame);
         return;
     }
@@ -117,8 +121,7 @@ void QRTPassCullingMT::Execute(QRTFrameData* frame)
     for (QRTViewpoint* viewpoint : GetShownViewpoints(*frame))
         (viewpoint->Is3D() ? views3D : others).Append(viewpoint);
     Cull(*frame, others);
-    CullTogether(*frame, views3D, walk);
-    GetIdentifiers().Release(walk);
+    CullTogether(*frame, views3D, walk.number);
 }
 
 void QRTPassCullingMT::CullTogether(QRTFrameData& frame, list<QRTViewpoint>& viewpoints, int walk)

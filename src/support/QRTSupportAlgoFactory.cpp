@@ -1,6 +1,8 @@
 #include "support/QRTSupportAlgoFactory.h"
 
 #include "clipping/QRTVisBeforeDrawData.h"
+#include "reps2d/QRTVizBasePathElement2DRep.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTFrameData.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTPassClear.h"
@@ -10,6 +12,29 @@
 #include "support/QRTPassDrawing.h"
 #include "support/QRTPassSwap.h"
 #include "viewpoints/QRTViewpoint.h"
+
+namespace {
+
+/// False: its path no longer holds and can't be made anew.
+template <class Rep>
+bool UpdatePath(QRTInternal::PathElement<Rep>& element)
+{
+    if (element.GetRepPath().IsValid() || element.UpdateRepPath() != E_FAIL)
+        return true;
+    element.SetInvalidDraw();
+    return false;
+}
+
+bool UpdatePathOf(QRTRep& rep)
+{
+    if (rep.IsAKindOf(QRTVizBasePathElementRep::MetaObject()))
+        return UpdatePath(static_cast<QRTVizBasePathElementRep&>(rep));
+    if (rep.IsAKindOf(QRTVizBasePathElement2DRep::MetaObject()))
+        return UpdatePath(static_cast<QRTVizBasePathElement2DRep&>(rep));
+    return true;
+}
+
+} // namespace
 
 QRTSupportAlgoFactory& QRTSupportAlgoFactory::Get()
 {
@@ -71,10 +96,24 @@ void QRTSupportAlgoFactory::InitAlgoData(QRTSupport* support, QRTFrameData* fram
     if (!support || !frame)
         return;
     frame->SetAlgorithm(support->GetPassContainer());
-    for (QRTViewpoint* viewpoint : support->GetListOfViewpoint())
+    for (QRTViewpoint* viewpoint : support->GetListOfViewpoint()) {
         viewpoint->RefreshBoundingElement();
+        UpdatePathOfHighlight(viewpoint);
+    }
     list<QRTViewpoint> viewpoints = support->GetListOfViewpoint();
     frame->SetMainViewpointList(viewpoints);
     if (QRTVisBeforeDrawList* const waiting = QRTVisGetBeforeDrawList())
         QRTVisFlushBeforeDrawList(waiting);
+}
+
+/// What is highlighted along a path disappears with it.
+HRESULT QRTSupportAlgoFactory::UpdatePathOfHighlight(QRTViewpoint* viewpoint)
+{
+    if (!viewpoint)
+        return E_FAIL;
+    bool doAllHold = true;
+    for (const list<QRTRep>* const reps : {&viewpoint->GetFurtiveRepList(), &viewpoint->GetHighlightRepList()})
+        for (QRTRep* const rep : *reps)
+            doAllHold &= UpdatePathOf(*rep);
+    return doAllHold ? S_OK : E_FAIL;
 }

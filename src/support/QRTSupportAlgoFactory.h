@@ -6,6 +6,7 @@ class QRTFrameData;
 class QRTGraphicWindow;
 class QRTPassContainer;
 class QRTSupport;
+class QRTViewpoint;
 
 /// Decides which passes draw a support, and in which order.
 class QRTSupportAlgoFactory : public QRTVizBaseIUnknown
@@ -17,6 +18,8 @@ public:
     void InitAlgoData(QRTSupport* support, QRTFrameData* frame); ///< before the frame begins
 
 private:
+    static HRESULT
+    UpdatePathOfHighlight(QRTViewpoint* viewpoint); ///< E_FAIL: a path has gone, and isn't drawn any more
     void CreateForSlaves(QRTGraphicWindow& master);
     static void AddCulling(QRTPassContainer& root, QRTSupport& support);
     static void AddDrawing(QRTPassContainer& root, QRTSupport& support, bool isShownByItself);

@@ -5,6 +5,7 @@
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTFrameData.h"
 #include "support/QRTFrameManager.h"
 #include "support/QRTPassCullingMT.h"
@@ -107,4 +108,31 @@ TEST(Culling, StandsChangesBetweenTheStepsOfAFrame)
         scheduler.DoDrawJob();
     }
     scene->Destroy();
+}
+
+/// A highlighted part that has gone isn't looked for again in every frame.
+TEST(Culling, AsksForLostPathsAnew)
+{
+    class Element : public QRTVizBasePathElementRep
+    {
+    public:
+        using QRTVizBasePathElementRep::QRTVizBasePathElementRep;
+        HRESULT UpdateRepPath() override { return ++asked, S_OK; }
+        int asked = 0;
+    };
+    auto* const camera = new QRT3DViewpoint;
+    QRT3DRep* const part = MakeTriangle();
+    const auto path = QRTMake<QRTRepPath>(camera);
+    path->AddRep(*part);
+    auto* const element = new Element(path.Get(), 0);
+    camera->AddFurtiveRep(element);
+    Support support(0);
+    support.AddViewpoint(camera, 1);
+    const auto frame = QRTMake<QRTFrameData>();
+    support.InitAlgoData(frame.Get());
+    EXPECT_EQ(element->asked, 0);
+    part->Destroy();
+    support.InitAlgoData(frame.Get());
+    EXPECT_EQ(element->asked, 1);
+    element->Destroy();
 }

@@ -266,6 +266,25 @@ TEST_P(Frames, GoWithTheirWindowAndLeaveTheOthers)
     EXPECT_THAT(notes.Take(), ElementsAre("cull", "other"));
 }
 
+/// Who shares a window on another thread may be the last to do so, whatever is drawn meanwhile.
+TEST_P(Frames, GoOnWhileWindowsAreGivenUpElsewhere)
+{
+    constexpr int Count = 50;
+    const int ended = PlainWindow::ended;
+    const auto other = MakeWindow({Note("a"), Note("b", {Context}, {Context})});
+    for (int i = 0; i < Count; ++i) {
+        auto window = MakeWindow({Note("a"), Note("b", {Context}, {Context})});
+        for (const auto& asking : {window, other})
+            GetScheduler().DrawRequest(asking.Get());
+        std::thread elsewhere([&] { window = {}; });
+        GetScheduler().DoDrawJob();
+        elsewhere.join();
+        GetScheduler().DoDrawJob();
+        QRTMessageLoop::RunOnce(0);
+        EXPECT_EQ(PlainWindow::ended, ended + i + 1);
+    }
+}
+
 TEST_P(Frames, MayEndTheLastWindowWithTheirEvents)
 {
     class Closer : public QRTEventSubscriber

@@ -4,6 +4,7 @@
 #include "devices3d/QRTSpaceDevice.h"
 #include "foundation/QRTViewerEvent.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
 #include "viewers/QRTDeviceEvent.h"
 #include "viewers/QRTDoubleClick.h"
@@ -85,7 +86,8 @@ private:
             inViewport = motion.inViewport;
             Note("move " + Number(motion.position.x) + "," + Number(motion.position.y) +
                  (motion.buttons ? " with " + std::to_string(motion.buttons) : "") +
-                 (motion.mayElect ? "" : " too fast") + (motion.isReplayed ? " again" : ""));
+                 (motion.mayElect ? "" : " too fast") + (motion.arrivedWhileDrawing ? " while drawing" : "") +
+                 (motion.isReplayed ? " again" : ""));
         }
         if (onDevice)
             onDevice();
@@ -184,6 +186,23 @@ TEST_F(GraphicWindowInput, FastMovesComeAgainWhenTheMouseRests)
     user.Press(1);
     user.Move(4, 4);
     EXPECT_EQ(subscriber.Take(), "move 3,3; press 1 at 3,3; move 4,4 with 1");
+}
+
+TEST_F(GraphicWindowInput, APressHitsWhatIsUnderTheMouseNow)
+{
+    QRTSetMouseSpeedValue(50);
+    QRTTestInput user(*window->GetDrawingArea());
+    user.Wait(100);
+    user.Move(1, 1);
+    user.Move(2, 2);
+    user.Click();
+    EXPECT_EQ(subscriber.Take(), "move 1,1; move 2,2 too fast; move 2,2 again; press 1 at 2,2; release 1 at 2,2");
+
+    user.Wait(1000);
+    QRTVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
+    window->HandleMouseMove(3, 3, 0, window->GetDrawingArea()->IsDrawing(), 0);
+    window->HandleMouseButtonEvent(1, 0, 1, 3, 3);
+    EXPECT_EQ(subscriber.Take(), "move 3,3 while drawing; move 3,3 again; press 1 at 3,3");
 }
 
 TEST_F(GraphicWindowInput, ALongPressHasAMeaningOfItsOwn)
