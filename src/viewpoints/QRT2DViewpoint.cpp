@@ -12,6 +12,13 @@
 struct QRT2DViewpoint::Bags
 {
     QRT2DBagRep main, furtive, highlight;
+
+    static const QRT2DBoundingBox& Measure(QRT2DBagRep& bag, int space)
+    {
+        if (bag.IsInvalid())
+            bag.ComputeBoundingElement(space);
+        return bag.GetBoundingElement();
+    }
 };
 
 namespace {
@@ -64,6 +71,7 @@ QRT2DViewpoint::~QRT2DViewpoint()
 {
     if (_bags)
         UnreferenceViewpointFromManager();
+    SetRepLists(nullptr, nullptr, nullptr, nullptr);
 }
 
 void QRT2DViewpoint::ShowBags()
@@ -290,8 +298,8 @@ void QRT2DViewpoint::ComputeModelFromPixel(float x, float y, QRTMathPointf& near
     farPoint = nearPoint;
 }
 
-void QRT2DViewpoint::ComputePixelFromModel(const QRTMathPointf& point, QRTMathPoint2Df& pixel, float width, float height,
-                                           float pixelsPerMillimetre, float ratio) const
+void QRT2DViewpoint::ComputePixelFromModel(const QRTMathPointf& point, QRTMathPoint2Df& pixel, float width,
+                                           float height, float pixelsPerMillimetre, float ratio) const
 {
     ComputePixelFromModel(point.x, point.y, pixel.x, pixel.y, width, height, pixelsPerMillimetre, ratio);
 }
@@ -461,7 +469,7 @@ void QRT2DViewpoint::EmptyHighlightBag()
 
 QRT2DBoundingBox QRT2DViewpoint::GetBoundingBox() const
 {
-    QRT2DBoundingBox box = _shownBags->main.GetBoundingElement();
-    box += _shownBags->furtive.GetBoundingElement();
+    QRT2DBoundingBox box = Bags::Measure(_shownBags->main, IsShowSpace());
+    box += Bags::Measure(_shownBags->furtive, IsShowSpace());
     return box;
 }

@@ -8,9 +8,6 @@
 
 class QRT2DBagRep;
 class QRT2DRep;
-class QRTZoomByBothLengths;
-class QRTZoomByHeight;
-class QRTZoomPhysical;
 
 /// What a zoom of 1 means.
 enum QRTViewpointZoomType : std::int32_t {

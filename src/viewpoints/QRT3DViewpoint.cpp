@@ -1,13 +1,10 @@
 #include "viewpoints/QRT3DViewpoint.h"
 
-#include "foundation/QRTTimeStampedEvent.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTTolerance.h"
 #include "renders/QRTDLPool.h"
 #include "settings/QRTVisualizationSettings.h"
-#include "system/QRTCallbackManager.h"
 #include "system/QRTEnvironment.h"
-#include "system/QRTRef.h"
 #include "tessellation/QRTGeometricPredicates.h"
 #include "viewers/QRTIndicator.h"
 #include "viewpoints/QRT3DViewpointBags.h"
@@ -94,8 +91,13 @@ QRT3DViewpoint& QRT3DViewpoint::operator=(const QRT3DViewpoint& other)
     _camera = other._camera;
     _camera.isMain = isMain;
     SetRatioWH(other.GetRatioWH());
-    SetStereoViewpoint(other._leftEye ? new QRT3DViewpoint(*other._leftEye) : nullptr,
-                       other._rightEye ? new QRT3DViewpoint(*other._rightEye) : nullptr);
+    const auto copyEye = [](QRT3DViewpoint* own, const QRT3DViewpoint* eye) {
+        if (!own || !eye)
+            return eye ? new QRT3DViewpoint(*eye) : nullptr;
+        *own = *eye;
+        return own;
+    };
+    SetStereoViewpoint(copyEye(_leftEye, other._leftEye), copyEye(_rightEye, other._rightEye));
     QRTViewpoint::operator=(other);
     return *this;
 }
@@ -103,11 +105,9 @@ QRT3DViewpoint& QRT3DViewpoint::operator=(const QRT3DViewpoint& other)
 QRT3DViewpoint::~QRT3DViewpoint()
 {
     if (_bags) {
-        if (HasCallbackManager()) {
-            const auto event = QRTRef<QRTTimeStampedEvent>::Take(new QRTTimeStampedEvent);
-            GetCallbackManager()->DispatchCallbacks(VIEWPOINT3D_DESTROYED(), event.Get(), this);
-        }
+        DispatchStamped(VIEWPOINT3D_DESTROYED());
         UnreferenceViewpointFromManager();
+        SetRepLists(nullptr, nullptr, nullptr, nullptr);
     }
     SetStereoViewpoint(nullptr, nullptr);
 }
@@ -181,12 +181,15 @@ void QRT3DViewpoint::Modify()
 void QRT3DViewpoint::Orthogonalize()
 {
     Camera& c = _camera;
-    const QRTMathVectorf right = c.sight ^ c.up;
-    c.up = QRTMathDirectionf(right ^ c.sight);
-    c.right = QRTMathDirectionf(right);
     c.sight.Normalize();
-    if (c.isIndirect)
-        c.right = -c.right;
+    QRTMathVectorf right = c.sight ^ c.up;
+    if (c.up.IsParallel(c.sight)) { // then the camera stays as level as it was
+        right = c.isIndirect ? -c.right : c.right;
+        if (right.IsParallel(c.sight))
+            right = c.sight ^ (std::abs(c.sight.z) < 0.9f ? QRTMathVectorf(0, 0, 1) : QRTMathVectorf(1, 0, 0));
+    }
+    c.up = QRTMathDirectionf(right ^ c.sight);
+    c.right = QRTMathDirectionf(c.isIndirect ? c.up ^ c.sight : c.sight ^ c.up);
     c.matrix.SetComponents(c.right, c.up, -c.sight, c.eye);
     c.matrix.GetInvertedMatrix(c.inverse);
 }
@@ -604,7 +607,7 @@ void QRT3DViewpoint::EmptyHighlightBag()
 
 QRT3DBoundingSphere QRT3DViewpoint::GetBoundingSphere() const
 {
-    QRT3DBoundingSphere sphere = _shownBags->main.GetBoundingElement();
-    sphere += _shownBags->furtive.GetBoundingElement();
+    QRT3DBoundingSphere sphere = Bags::Measure(_shownBags->main, IsShowSpace());
+    sphere += Bags::Measure(_shownBags->furtive, IsShowSpace());
     return sphere;
 }

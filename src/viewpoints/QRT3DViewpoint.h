@@ -9,9 +9,6 @@
 
 class QRT3DBagRep;
 class QRT3DRep;
-class QRTGravityNearest;
-class QRTGravityOff;
-class QRTGravityUpright;
 
 /// What happens to a camera that turns out of the upright.
 enum QRTViewpointGravityMode : std::int32_t { QRTGravityOff, QRTGravityUpright, QRTGravityNearest };
@@ -152,9 +149,11 @@ protected:
 
 private:
     struct Bags;
-    struct Frustum
+    struct Frustum // the sides on the near plane
     {
         float left, right, bottom, top, nearDistance, farDistance;
+
+        QRTMathVectorf At(float x, float y, float z) const; ///< x and y in parts of the view, from its top left corner
     };
     struct Camera // all that a snapshot takes
     {
@@ -183,8 +182,6 @@ private:
     QRT3DBagRep& GetBagToChange() const;
     void SetAngleTo(float degrees);
     void ResetShift();
-    float GetUnclippedNear() const;
-    float GetFrustumNear() const;
     Frustum ComputeFrustum(float aspect) const;
     float GetAspect(float width, float height, float ratio) const;
     void SetViewportPlanes(const QRTMathPointf points[6], const QRTMathVectorf normals[6]);

@@ -8,4 +8,11 @@ struct QRT3DViewpoint::Bags
 {
     QRT3DBagRep main, dialog, furtive;
     QRTSorted3DBagRep highlight;
+
+    static const QRT3DBoundingSphere& Measure(QRT3DBagRep& bag, int space)
+    {
+        if (bag.IsInvalid())
+            bag.ComputeBoundingElement(space);
+        return bag.GetBoundingElement();
+    }
 };

@@ -31,7 +31,8 @@ void QRT3DViewpoint::Reframe(float width, float height, float pixelsPerMillimetr
     Reframe(width, height, pixelsPerMillimetre, ratio, GetBoundingSphere());
 }
 
-void QRT3DViewpoint::Reframe(float width, float height, float, float, const QRT3DBoundingSphere& sphere)
+/// Seen from near a sphere covers more than its radius: wide angles leave more room.
+void QRT3DViewpoint::Reframe(float width, float height, float, float ratio, const QRT3DBoundingSphere& sphere)
 {
     Camera& c = _camera;
     if (std::abs(c.tangent) < QRTGetDefaultTolerance().angle) {
@@ -43,8 +44,12 @@ void QRT3DViewpoint::Reframe(float width, float height, float, float, const QRT3
         radius = sphere.GetRadiusMM();
     if (radius == 0)
         radius = 1;
-    const float narrowness = width != 0 ? std::max(height / width, 1.0f) : 1;
-    c.focus = narrowness * 1.05f * radius / c.tangent;
+    const float aspect = GetAspect(width, height, ratio);
+    const float narrowest = 0 < aspect && aspect < 1 ? c.tangent * aspect : c.tangent;
+    float room = 1.05f;
+    if (c.projection == QRTPerspectiveProjection)
+        room = std::max(room, 1.01f * std::hypot(1.f, narrowest));
+    c.focus = room * radius / narrowest;
     c.eye = sphere.GetCenter() - c.sight * c.focus;
     Orthogonalize();
     Modify();
@@ -54,16 +59,17 @@ void QRT3DViewpoint::Stretch(int x1, int y1, int x2, int y2)
 {
     QRTVizViewer* const viewer = GetVizViewer();
     QRTSupport* const support = viewer ? viewer->GetSupport() : nullptr;
-    if (!support || y1 == y2)
+    if (!support || x1 == x2 || y1 == y2)
         return;
     float width, height;
     viewer->GetGraphicSize(&width, &height);
 
-    QRTMathPointf middle, farPoint;
-    ComputeModelFromPixel((x1 + x2) / 2.0f, (y1 + y2) / 2.0f, middle, farPoint, width, height,
-                          support->GetMMInSupportUnit(), support->GetRatioWH());
-    const QRTMathVectorf sideways = middle - (_camera.eye + _camera.sight * GetNearPlane());
+    float x = (x1 + x2) / 2.0f, y = (y1 + y2) / 2.0f; // goes into the middle, as far away as the target
+    MapToWholeWindow(x, y, width, height);
+    const Frustum frustum = ComputeFrustum(GetAspect(width, height, support->GetRatioWH()));
     const float former = _camera.focus;
+    const float growth = _camera.projection == QRTPerspectiveProjection ? former / frustum.nearDistance : 1;
+    const QRTMathVectorf sideways = _camera.matrix * (frustum.At(x / width, y / height, 0) * growth);
     const float focus = former / std::abs(height / (y2 - y1));
     SetFocus(focus);
     SetOrigin(_camera.eye + _camera.sight * (former - focus) + sideways);
@@ -127,7 +133,7 @@ void QRT3DViewpoint::ApplyGravity()
 double QRT3DViewpoint::GetTwist(const QRTMathDirectionf& vertical) const
 {
     const QRTMathDirectionf level(_camera.sight ^ vertical);
-    const double twist = Value_angle(_camera.right, level, _camera.sight);
+    const double twist = Value_angle(_camera.sight ^ _camera.up, level, _camera.sight);
     return twist > QRTPI ? twist - 2 * QRTPI : twist;
 }
 

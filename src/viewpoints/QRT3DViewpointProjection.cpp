@@ -42,19 +42,15 @@ bool StepFollowsScene()
 
 // --- Near and far ----------------------------------------------------------------------------------------------------
 
-float QRT3DViewpoint::GetUnclippedNear() const
+float QRT3DViewpoint::GetNearPlane() const
 {
     const Camera& c = _camera;
     const bool isClipped = c.clippingMode == ClippedNear || c.clippingMode == ClippedNearAndFar;
-    const float nearDistance = isClipped ? c.clippingNear : c.modelNear;
-    return c.clippingMode == ClippedFar ? std::min(nearDistance, c.clippingFar) : nearDistance;
-}
-
-float QRT3DViewpoint::GetNearPlane() const
-{
-    const float nearDistance = GetUnclippedNear();
-    const bool isBounded = _camera.clippingMode == NearAndFarOfScene || _camera.projection != QRTParallelProjection;
-    return isBounded ? std::max(nearDistance, _camera.boundedNear) : nearDistance;
+    float nearDistance = isClipped ? c.clippingNear : c.modelNear;
+    if (c.clippingMode == ClippedFar)
+        nearDistance = std::min(nearDistance, c.clippingFar);
+    const bool isBounded = c.clippingMode == NearAndFarOfScene || c.projection != QRTParallelProjection;
+    return isBounded ? std::max(nearDistance, c.boundedNear) : nearDistance;
 }
 
 float QRT3DViewpoint::GetFarPlane() const
@@ -69,7 +65,7 @@ void QRT3DViewpoint::SetNearFar(float, float height, float pixelsPerMillimetre)
     QRT3DBoundingSphere scene;
     if (_shownBags) {
         scene = GetBoundingSphere();
-        scene += _shownBags->dialog.GetBoundingElement();
+        scene += Bags::Measure(_shownBags->dialog, IsShowSpace());
     }
     const float depth = (scene.GetCenter() - c.eye) * c.sight;
     const float pixel = depth != 0 ? std::abs(depth) * c.tangent / (height / 2) : 1;
@@ -83,8 +79,13 @@ void QRT3DViewpoint::SetNearFar(float, float height, float pixelsPerMillimetre)
         c.boundedNear = c.modelNear;
     } else if (c.clippingMode != ClippedNear && c.clippingMode != ClippedNearAndFar) {
         c.boundedNear = GetNearStep(StepFollowsScene() ? half : c.focus);
-        if (depthBits < 24 && c.modelFar > 10 * c.boundedNear)
-            c.boundedNear *= 10;
+        if (c.modelFar > 10 * c.boundedNear) {
+            if (depthBits < 24)
+                c.boundedNear *= 10;
+        } else if (c.modelNear > 0) { // all of it is so near that the step would cut it
+            constexpr float SmallestPart = 0.001f;
+            c.boundedNear = std::min(c.boundedNear, std::max(c.modelNear, SmallestPart * c.modelFar));
+        }
     }
 }
 
@@ -95,10 +96,9 @@ float QRT3DViewpoint::GetAspect(float width, float height, float ratio) const
     return width / height * ratio * GetRatioWH();
 }
 
-/// Where the sides of a perspective frustum are measured.
-float QRT3DViewpoint::GetFrustumNear() const
+QRTMathVectorf QRT3DViewpoint::Frustum::At(float x, float y, float z) const
 {
-    return std::max(_camera.boundedNear, GetUnclippedNear());
+    return {left + (right - left) * x, top - (top - bottom) * y, z};
 }
 
 QRT3DViewpoint::Frustum QRT3DViewpoint::ComputeFrustum(float aspect) const
@@ -107,10 +107,10 @@ QRT3DViewpoint::Frustum QRT3DViewpoint::ComputeFrustum(float aspect) const
     if (c.hasFixedFrustum)
         return c.fixedFrustum;
     const bool isPerspective = c.projection == QRTPerspectiveProjection;
-    const float half = isPerspective ? GetFrustumNear() * c.tangent : c.focus * c.tangent / QRTViewpoint::GetZoom();
+    const float half = (isPerspective ? GetNearPlane() : c.focus) * c.tangent / QRTViewpoint::GetZoom();
     const QRTMathVectorf middle = isPerspective ? c.shift : QRTMathVectorf();
-    return {middle.x - half * aspect, middle.x + half * aspect, middle.y - half, middle.y + half, GetNearPlane(),
-            GetFarPlane()};
+    return {middle.x - half * aspect, middle.x + half * aspect, middle.y - half,
+            middle.y + half,          GetNearPlane(),           GetFarPlane()};
 }
 
 void QRT3DViewpoint::GetFrustum(float width, float height, float, float ratio, float* left, float* right, float* bottom,
@@ -151,8 +151,8 @@ void QRT3DViewpoint::ComputeProjectionMatrix(float width, float height, float ra
         return;
     const float x = (f.right + f.left) / w, y = (f.top + f.bottom) / h, z = (f.farDistance + f.nearDistance) / d;
     const float n = f.nearDistance;
-    const float perspective[16] = {2 * n / w, 0, 0,  0,  0, 2 * n / h, 0,                          0,
-                                   x,         y, -z, -1, 0, 0,         -2 * f.farDistance * n / d, 0};
+    const float perspective[16] = {
+        2 * n / w, 0, 0, 0, 0, 2 * n / h, 0, 0, x, y, -z, -1, 0, 0, -2 * f.farDistance * n / d, 0};
     const float parallel[16] = {2 / w, 0, 0, 0, 0, 2 / h, 0, 0, 0, 0, -2 / d, 0, -x, -y, -z, 1};
     std::copy_n(_camera.projection == QRTPerspectiveProjection ? perspective : parallel, 16, matrix.GetMatrix());
 }
@@ -160,20 +160,12 @@ void QRT3DViewpoint::ComputeProjectionMatrix(float width, float height, float ra
 void QRT3DViewpoint::GetAbsoluteFrustum(QRTMathPointf corners[8], float width, float height, float, float ratio) const
 {
     const Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
-    const float nearDistance = GetNearPlane(), farDistance = GetFarPlane();
-    const float growth = _camera.projection == QRTPerspectiveProjection ? farDistance / nearDistance : 1;
-    const struct
-    {
-        float factor, z;
-    } planes[] = {{1, -nearDistance}, {growth, -farDistance}};
-    QRTMathPointf* corner = corners;
-    for (const auto& plane : planes) {
-        const float left = f.left * plane.factor, right = f.right * plane.factor;
-        const float bottom = f.bottom * plane.factor, top = f.top * plane.factor;
-        *corner++ = _camera.matrix * QRTMathPointf(left, bottom, plane.z);
-        *corner++ = _camera.matrix * QRTMathPointf(left, top, plane.z);
-        *corner++ = _camera.matrix * QRTMathPointf(right, top, plane.z);
-        *corner++ = _camera.matrix * QRTMathPointf(right, bottom, plane.z);
+    const float growth = _camera.projection == QRTPerspectiveProjection ? f.farDistance / f.nearDistance : 1;
+    constexpr float order[4][2] = {{0, 1}, {0, 0}, {1, 0}, {1, 1}};
+    for (int i = 0; i < 4; ++i) {
+        const QRTMathVectorf side = f.At(order[i][0], order[i][1], 0);
+        corners[i] = _camera.matrix * QRTMathPointf(side.x, side.y, -f.nearDistance);
+        corners[i + 4] = _camera.matrix * QRTMathPointf(side.x * growth, side.y * growth, -f.farDistance);
     }
 }
 
@@ -204,43 +196,34 @@ float QRT3DViewpoint::GetScaleFactor(float, float height, float, float ratio) co
     return ratio * GetRatioWH() * _camera.tangent / (height / 2) / QRTViewpoint::GetZoom();
 }
 
+// Both conversions go through the frustum that is drawn, so that each undoes the other.
+
 void QRT3DViewpoint::ComputeModelFromPixel(float x, float y, QRTMathPointf& nearPoint, QRTMathPointf& farPoint,
                                            float width, float height, float, float ratio) const
 {
-    const Camera& c = _camera;
     MapToWholeWindow(x, y, width, height);
-    const float aspect = GetAspect(width, height, ratio);
-    const float right = aspect * (x / (width / 2) - 1), up = 1 - y / (height / 2);
-    const float nearDistance = GetNearPlane(), farDistance = GetFarPlane();
-    const float perUnit = c.tangent / QRTViewpoint::GetZoom();
-
-    const bool isPerspective = c.projection == QRTPerspectiveProjection;
-    const float nearHalf = (isPerspective ? nearDistance : c.focus) * perUnit;
-    const float farHalf = (isPerspective ? farDistance : c.focus) * perUnit;
-    const QRTMathVectorf farShift = isPerspective ? c.shift * (farDistance / GetFrustumNear()) : QRTMathVectorf();
-    nearPoint = c.matrix * QRTMathPointf(nearHalf * right + c.shift.x, nearHalf * up + c.shift.y, -nearDistance);
-    farPoint = c.matrix * QRTMathPointf(farHalf * right + farShift.x, farHalf * up + farShift.y, -farDistance);
+    const Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
+    const QRTMathVectorf at = f.At(x / width, y / height, 0);
+    const float growth = _camera.projection == QRTPerspectiveProjection ? f.farDistance / f.nearDistance : 1;
+    nearPoint = _camera.matrix * QRTMathPointf(at.x, at.y, -f.nearDistance);
+    farPoint = _camera.matrix * QRTMathPointf(at.x * growth, at.y * growth, -f.farDistance);
 }
 
-void QRT3DViewpoint::ComputePixelFromModel(const QRTMathPointf& point, QRTMathPoint2Df& pixel, float width, float height,
-                                           float, float ratio) const
+void QRT3DViewpoint::ComputePixelFromModel(const QRTMathPointf& point, QRTMathPoint2Df& pixel, float width,
+                                           float height, float, float ratio) const
 {
-    const Camera& c = _camera;
-    const QRTMathPointf seen = c.inverse * point;
-    float depth = -c.focus;
-    QRTMathVectorf offset;
-    if (c.projection == QRTPerspectiveProjection) {
-        depth = seen.z;
-        if (depth > -QRTGetDefaultTolerance().length) {
+    const Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
+    const QRTMathPointf seen = _camera.inverse * point;
+    float toNearPlane = 1;
+    if (_camera.projection == QRTPerspectiveProjection) {
+        if (seen.z > -QRTGetDefaultTolerance().length) { // beside or behind the eye
             pixel = {};
             return;
         }
-        offset = c.shift * (height / 2 / (GetFrustumNear() * c.tangent));
+        toNearPlane = f.nearDistance / -seen.z;
     }
-    const float scale = height / 2 * QRTViewpoint::GetZoom() / (c.tangent * depth);
-    const float aspect = ratio * GetRatioWH();
-    pixel.x = width / 2 - (scale * seen.x + offset.x) / aspect;
-    pixel.y = scale * seen.y + height / 2 + offset.y;
+    pixel.x = (seen.x * toNearPlane - f.left) / (f.right - f.left) * width;
+    pixel.y = (f.top - seen.y * toNearPlane) / (f.top - f.bottom) * height;
     MapFromWholeWindow(pixel.x, pixel.y, width, height);
 }
 
@@ -292,7 +275,8 @@ void QRT3DViewpoint::CreateViewport(float width, float height, float pixelsPerMi
                                            rightwards ^ toTopRight};
         SetViewportPlanes(points, normals);
     } else {
-        const QRTMathVectorf rightwards = c.matrix * QRTMathVectorf(1, 0, 0), upwards = c.matrix * QRTMathVectorf(0, 1, 0);
+        const QRTMathVectorf rightwards = c.matrix * QRTMathVectorf(1, 0, 0),
+                             upwards = c.matrix * QRTMathVectorf(0, 1, 0);
         const QRTMathVectorf normals[6] = {backwards, -backwards, -rightwards, rightwards, -upwards, upwards};
         SetViewportPlanes(points, normals);
     }
@@ -313,7 +297,8 @@ void QRT3DViewpoint::CreateViewportFrom(float x, float y, float halfWidth, float
         ComputeModelFromPixel(x + halfWidth, y, points[3], ignored, width, height, pixelsPerMillimetre, ratio);
         ComputeModelFromPixel(x, y + halfHeight, points[4], ignored, width, height, pixelsPerMillimetre, ratio);
         ComputeModelFromPixel(x, y - halfHeight, points[5], ignored, width, height, pixelsPerMillimetre, ratio);
-        const QRTMathVectorf rightwards = c.matrix * QRTMathVectorf(1, 0, 0), upwards = c.matrix * QRTMathVectorf(0, 1, 0);
+        const QRTMathVectorf rightwards = c.matrix * QRTMathVectorf(1, 0, 0),
+                             upwards = c.matrix * QRTMathVectorf(0, 1, 0);
         const QRTMathVectorf normals[6] = {backwards, -backwards, -rightwards, rightwards, -upwards, upwards};
         SetViewportPlanes(points, normals);
         return;
@@ -331,21 +316,17 @@ void QRT3DViewpoint::CreateViewportFrom(float x, float y, float halfWidth, float
         MapToWholeWindow(x, y, width, height);
     }
 
-    // The region on the near plane, in camera coordinates.
-    const float nearDistance = GetNearPlane();
-    const float halfViewHeight = nearDistance * c.tangent, halfViewWidth = halfViewHeight * GetAspect(width, height, ratio);
-    const float middleX = halfViewWidth * (x / (width / 2) - 1) + c.shift.x;
-    const float middleY = halfViewHeight * (1 - y / (height / 2)) + c.shift.y;
-    const float halfX = halfViewWidth * halfWidth / (width / 2), halfY = halfViewHeight * halfHeight / (height / 2);
-    QRTMathVectorf toLeft = c.matrix * QRTMathVectorf(middleX - halfX, middleY, -nearDistance);
-    QRTMathVectorf toRight = c.matrix * QRTMathVectorf(middleX + halfX, middleY, -nearDistance);
-    const QRTMathVectorf toBottom = c.matrix * QRTMathVectorf(middleX, middleY - halfY, -nearDistance);
-    const QRTMathVectorf toTop = c.matrix * QRTMathVectorf(middleX, middleY + halfY, -nearDistance);
+    const Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
+    const auto towards = [&](float pixelX, float pixelY) {
+        return c.matrix * f.At(pixelX / width, pixelY / height, -f.nearDistance);
+    };
+    QRTMathVectorf toLeft = towards(x - halfWidth, y), toRight = towards(x + halfWidth, y);
+    const QRTMathVectorf toBottom = towards(x, y + halfHeight), toTop = towards(x, y - halfHeight);
     if (c.isIndirect)
         std::swap(toLeft, toRight);
     const QRTMathVectorf rightwards = c.right * (c.isIndirect ? -1 : 1);
     const QRTMathPointf points[6] = {middleNear, middleFar, c.eye, c.eye, c.eye, c.eye};
-    const QRTMathVectorf normals[6] = {backwards,       -backwards,           c.up ^ toLeft,
-                                       toRight ^ c.up, toBottom ^ rightwards, rightwards ^ toTop};
+    const QRTMathVectorf normals[6] = {
+        backwards, -backwards, c.up ^ toLeft, toRight ^ c.up, toBottom ^ rightwards, rightwards ^ toTop};
     SetViewportPlanes(points, normals);
 }

@@ -34,13 +34,6 @@ bool IsEmptyList(const list<QRTRep>* reps)
     return !reps || reps->IsEmpty();
 }
 
-QRTTimeStampedEvent* NewEventOfNow()
-{
-    auto* const event = new QRTTimeStampedEvent;
-    event->SetTimeStamp(static_cast<std::uint32_t>(GetTimeInMilliseconds()));
-    return event;
-}
-
 bool AnimatesInLighterMode()
 {
     return QRTGetAnimationEdgeMode() || QRTGetMinimumFPSMode();
@@ -94,10 +87,8 @@ void QRTViewpoint::CopyView(const QRTViewpoint& source)
 
 QRTViewpoint::~QRTViewpoint()
 {
-    if (HasCallbackManager()) {
-        const auto event = QRTRef<QRTTimeStampedEvent>::Take(NewEventOfNow());
-        Dispatch(VIEWPOINT_DESTROYED(), event.Get());
-    }
+    DispatchStamped(VIEWPOINT_DESTROYED());
+    AddFilledDisplayList(_displayListToFill);
     GiveBackDisplayLists();
     if (_pool)
         _pool->Release();
@@ -105,10 +96,13 @@ QRTViewpoint::~QRTViewpoint()
         _viewport->Release();
 }
 
-void QRTViewpoint::Dispatch(const char* event, QRTNotification* notification)
+void QRTViewpoint::DispatchStamped(const char* event)
 {
-    if (HasCallbackManager())
-        GetCallbackManager()->DispatchCallbacks(event, notification, this);
+    if (!HasCallbackManager())
+        return;
+    const auto notification = QRTMake<QRTTimeStampedEvent>();
+    notification->SetTimeStamp(static_cast<std::uint32_t>(GetTimeInMilliseconds()));
+    GetCallbackManager()->DispatchCallbacks(event, notification.Get(), this);
 }
 
 // --- Changes ---------------------------------------------------------------------------------------------------------
@@ -119,9 +113,15 @@ void QRTViewpoint::Modify()
         _isChanged = true;
         return;
     }
-    Dispatch(VIEWPOINT_MODIFIED());
-    _isInitDone = true;
+    DispatchModified();
     _isChanged = false;
+}
+
+void QRTViewpoint::DispatchModified()
+{
+    if (HasCallbackManager())
+        GetCallbackManager()->DispatchCallbacks(VIEWPOINT_MODIFIED(), nullptr, this);
+    _isInitDone = true;
 }
 
 void QRTViewpoint::BeginModification()
@@ -131,13 +131,11 @@ void QRTViewpoint::BeginModification()
 
 void QRTViewpoint::EndModification(int notify)
 {
-    --_modificationDepth;
-    if (!_isChanged || _modificationDepth != 0)
+    _modificationDepth = std::max(_modificationDepth - 1, 0);
+    if (!_isChanged || _modificationDepth > 0)
         return;
-    if (notify) {
-        Dispatch(VIEWPOINT_MODIFIED());
-        _isInitDone = true;
-    }
+    if (notify)
+        DispatchModified();
     _isChanged = false;
 }
 
@@ -155,10 +153,8 @@ void QRTViewpoint::StartAnimation(void*)
     if (AnimatesInLighterMode() && _animationCount == 0 && !_savedViewMode)
         UseAnimationViewMode();
     _animationCount = std::max(_animationCount, 0);
-    if (_animationCount == 0) {
-        const auto event = QRTRef<QRTTimeStampedEvent>::Take(NewEventOfNow());
-        Dispatch(VIEWPOINT_ANIMATION_STARTED(), event.Get());
-    }
+    if (_animationCount == 0)
+        DispatchStamped(VIEWPOINT_ANIMATION_STARTED());
     ++_animationCount;
     if (QRTSupport* const support = _viewer->GetSupport(); support && _animationCount == 1)
         support->GetLetter()->StartViewpointAnimation();
@@ -176,8 +172,7 @@ void QRTViewpoint::StopAnimation(void*)
     if (AnimatesInLighterMode() && _savedViewMode)
         RestoreViewMode();
     if (HasCallbackManager()) {
-        const auto event = QRTRef<QRTTimeStampedEvent>::Take(NewEventOfNow());
-        Dispatch(VIEWPOINT_ANIMATION_STOPED(), event.Get());
+        DispatchStamped(VIEWPOINT_ANIMATION_STOPED());
         Modify();
     }
 }

@@ -120,6 +120,7 @@ public:
 
 protected:
     void StoreZoom(float zoom); ///< as it is
+    void DispatchStamped(const char* event);
 
     /// Between a pixel of the view's part of the window and the one that shows the same in a view of the whole window.
     void MapToWholeWindow(float& x, float& y, float width, float height) const;
@@ -130,7 +131,7 @@ protected:
     void CopyView(const QRTViewpoint& source); ///< for snapshots: all that a render reads, without viewport and bags
 
 private:
-    void Dispatch(const char* event, QRTNotification* notification = nullptr);
+    void DispatchModified();
     void GiveBackDisplayLists();
     void UseAnimationViewMode();
     void RestoreViewMode();

@@ -1,5 +1,7 @@
 #include "reps3d/QRT3DBagRep.h"
+#include "support/QRTSupport.h"
 #include "system/QRTCallbackManager.h"
+#include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
@@ -22,44 +24,164 @@ void Reframe(QRT3DViewpoint& camera, float radius)
     camera.SetNearFar(Width, Height, PixelsPerMillimetre);
 }
 
+void Reframe(QRT3DViewpoint& camera)
+{
+    camera.Reframe(Width, Height, PixelsPerMillimetre, 1);
+    camera.SetNearFar(Width, Height, PixelsPerMillimetre);
+}
+
 } // namespace
 
 TEST(Camera3D, PixelsAndPointsConvertBothWays)
 {
-    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
-        for (const float radius : {0.01f, 10.0f, 100000.0f}) {
-            QRT3DViewpoint camera;
-            camera.SetProjectionType(projection);
-            Reframe(camera, radius);
-            for (const auto& [x, y] : {std::pair(400.0f, 300.0f), std::pair(10.0f, 590.0f), std::pair(700.0f, 20.0f)}) {
-                QRTMathPointf points[2];
-                camera.ComputeModelFromPixel(x, y, points[0], points[1], Width, Height, PixelsPerMillimetre, 1);
-                for (const QRTMathPointf& point : points) {
-                    QRTMathPoint2Df pixel;
-                    camera.ComputePixelFromModel(point, pixel, Width, Height, PixelsPerMillimetre, 1);
-                    EXPECT_NEAR(pixel.x, x, 0.05) << projection << ' ' << radius;
-                    EXPECT_NEAR(pixel.y, y, 0.05) << projection << ' ' << radius;
+    const struct
+    {
+        const char* what;
+        void (*change)(QRT3DViewpoint&);
+    } cases[] = {
+        {"as it is", [](auto&) {}},
+        {"oblique", [](auto& c) { c.SetProjectionDirectionAs(QRTMathDirectionf(-1, -1, -0.7f)); }},
+        {"stretched", [](auto& c) { c.SetRatioWH(0.4f); }},
+        {"left-handed", [](auto& c) { c.SetIndirectAxisMode(); }},
+        {"in a part of the window", [](auto& c) { c.SetGLViewport(200, 150, 400, 300); }},
+        {"from a fixed frustum",
+         [](auto& c) {
+             const float f = c.GetFocusDistance();
+             c.SetFrustum(-f, 3 * f, -2 * f, f, f, 5 * f);
+         }},
+    };
+    for (const auto& c : cases)
+        for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+            for (const float radius : {0.001f, 10.0f, 100000.0f})
+                for (const float zoom : {0.01f, 1.0f, 100.0f}) {
+                    QRT3DViewpoint camera;
+                    camera.SetProjectionType(projection);
+                    QRT3DRep rep;
+                    rep.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(radius, 0, 0), radius, 0));
+                    camera.AddRep(&rep);
+                    Reframe(camera);
+                    camera.SetZoom(camera.GetZoom() * zoom);
+                    c.change(camera);
+                    for (const auto& [x, y] :
+                         {std::pair(400.f, 300.f), std::pair(210.f, 440.f), std::pair(590.f, 160.f)}) {
+                        QRTMathPointf points[2];
+                        camera.ComputeModelFromPixel(x, y, points[0], points[1], Width, Height, PixelsPerMillimetre, 1);
+                        for (const QRTMathPointf& point : points) {
+                            QRTMathPoint2Df pixel;
+                            camera.ComputePixelFromModel(point, pixel, Width, Height, PixelsPerMillimetre, 1);
+                            // A strong zoom shows the last digits of a point.
+                            const double tolerance = zoom > 1 ? 0.5 : 0.02;
+                            EXPECT_NEAR(pixel.x, x, tolerance) << c.what << projection << ' ' << radius << ' ' << zoom;
+                            EXPECT_NEAR(pixel.y, y, tolerance) << c.what << projection << ' ' << radius << ' ' << zoom;
+                        }
+                    }
                 }
-            }
-        }
+}
+
+TEST(Camera3D, PointsBesideOrBehindTheEyeHaveNoPixel)
+{
+    QRT3DViewpoint camera;
+    QRTMathPoint2Df pixel(1, 1);
+    for (const float way : {0.f, -5.f}) {
+        camera.ComputePixelFromModel(camera.GetOrigin() + camera.GetSightDirection() * way, pixel, Width, Height,
+                                     PixelsPerMillimetre, 1);
+        EXPECT_EQ(pixel, QRTMathPoint2Df(0, 0));
     }
 }
 
 TEST(Camera3D, ReframingShowsAllOfTheScene)
 {
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const float angle : {2.f, 15.f, 45.f, 70.f})
+            for (const float radius : {0.001f, 10.f, 100000.f})
+                for (const auto& [width, height] : {std::pair(800.f, 600.f), std::pair(300.f, 900.f)}) {
+                    const auto name = testing::Message() << projection << ' ' << angle << ' ' << radius << ' ' << width;
+                    QRT3DViewpoint camera;
+                    QRT3DRep rep;
+                    const QRT3DBoundingSphere scene(QRTMathPointf(5 * radius, 0, -radius), radius, 0);
+                    rep.SetBoundingElement(scene);
+                    camera.AddRep(&rep);
+                    camera.SetProjectionType(projection);
+                    camera.SetAngle(angle);
+                    camera.SetFocus(7); // of a former scene
+                    camera.Reframe(width, height, PixelsPerMillimetre, 1);
+                    camera.CreateViewport(width, height, PixelsPerMillimetre, 1);
+                    auto& view = static_cast<QRT3DViewport&>(*camera.GetViewport());
+                    EXPECT_TRUE(view.IsInside(scene, 1)) << name;
+
+                    const QRTMathVectorf axes[] = {camera.GetRightDirection(), camera.GetUpDirection(),
+                                                   camera.GetSightDirection()};
+                    for (const QRTMathVectorf& axis : axes)
+                        for (const float way : {-radius, radius}) {
+                            const QRTMathPointf point = scene.GetCenter() + axis * way;
+                            QRTMathPoint2Df pixel;
+                            camera.ComputePixelFromModel(point, pixel, width, height, PixelsPerMillimetre, 1);
+                            EXPECT_TRUE(0 < pixel.x && pixel.x < width && 0 < pixel.y && pixel.y < height) << name;
+                            const float depth = (point - camera.GetOrigin()) * camera.GetSightDirection();
+                            EXPECT_TRUE(camera.GetNearPlane() < depth && depth < camera.GetFarPlane()) << name;
+                        }
+                }
+
     QRT3DViewpoint camera;
-    QRT3DRep rep;
-    const QRT3DBoundingSphere sphere(QRTMathPointf(5, 5, 5), 10, 0);
-    rep.SetBoundingElement(sphere);
-    camera.AddRep(&rep);
-    for (const auto& [width, height] : {std::pair(800.0f, 600.0f), std::pair(300.0f, 900.0f)}) {
-        camera.Reframe(width, height, PixelsPerMillimetre, 1);
-        camera.CreateViewport(width, height, PixelsPerMillimetre, 1);
-        const auto& view = static_cast<const QRT3DViewport&>(*camera.GetViewport());
-        EXPECT_TRUE(view.IsInside(sphere, 1)) << width;
-        EXPECT_TRUE(view.IsOutside(QRT3DBoundingSphere(camera.GetOrigin() - camera.GetSightDirection() * 50, 1, 0), 1));
+    Reframe(camera, 10);
+    EXPECT_NEAR(camera.GetFocusDistance(), 1.05 * 10 / 0.26795, 0.01);
+    EXPECT_EQ(camera.GetBoundedNear(), 0.1f);
+    camera.SetFocus(100);
+    camera.SetNearFar(Width, Height, PixelsPerMillimetre);
+    EXPECT_EQ(camera.GetBoundedNear(), 1);
+}
+
+TEST(Camera3D, ARectangleFillsTheView)
+{
+    struct Viewer : QRTVizViewer
+    {
+        QRTSupport* GetSupport() override { return &support; }
+        void GetGraphicSize(float* width, float* height) const override
+        {
+            *width = Width;
+            *height = Height;
+        }
+        QRTSupport support{int(Width), int(Height), nullptr};
+    };
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        Viewer viewer;
+        QRT3DViewpoint camera;
+        camera.SetViewer(&viewer);
+        camera.SetProjectionType(projection);
+        Reframe(camera, 10);
+        const auto pixelOf = [&](const QRTMathPointf& point) {
+            QRTMathPoint2Df pixel;
+            camera.ComputePixelFromModel(point, pixel, Width, Height, PixelsPerMillimetre, 1);
+            return pixel;
+        };
+        // Points beside the target, as far away as it
+        const QRTMathPointf target = camera.GetTarget();
+        const QRTMathVectorf right = camera.GetRightDirection(), up = camera.GetUpDirection();
+        const QRTMathPointf low = target - right * 8 - up * 6, high = target - right * 4 - up * 2;
+        const QRTMathPoint2Df a = pixelOf(low), b = pixelOf(high);
+        camera.Stretch(std::lround(a.x), std::lround(a.y), std::lround(b.x), std::lround(b.y));
+        EXPECT_NEAR(pixelOf(low).x, 0, 8) << projection;
+        EXPECT_NEAR(pixelOf(low).y, Height, 8) << projection;
+        EXPECT_NEAR(pixelOf(high).x, Width, 8) << projection;
+        EXPECT_NEAR(pixelOf(high).y, 0, 8) << projection;
+
+        const QRTMathPointf eye = camera.GetOrigin();
+        camera.Stretch(10, 20, 50, 20);
+        camera.Stretch(10, 20, 10, 50);
+        EXPECT_EQ(camera.GetOrigin(), eye);
+        camera.SetViewer(nullptr);
     }
-    EXPECT_NEAR(camera.GetFocusDistance(), 3 * 1.05 * 10 / 0.26795, 0.01);
+}
+
+TEST(Camera3D, AnUprightAlongTheSightKeepsTheFrameSquare)
+{
+    QRT3DViewpoint camera;
+    camera.Set({0, 0, 0}, QRTMathDirectionf(0, 1, 0), QRTMathDirectionf(0, 0, 1));
+    camera.SetSightDirection(QRTMathDirectionf(0, 0, -1));
+    EXPECT_EQ(camera.GetRightDirection(), QRTMathDirectionf(1, 0, 0));
+    EXPECT_EQ(camera.GetUpDirection(), QRTMathDirectionf(0, 1, 0));
+    camera.Set({0, 0, 0}, QRTMathDirectionf(1, 0, 0), QRTMathDirectionf(-1, 0, 0));
+    EXPECT_EQ(camera.GetMatrix().GetScaling(), 1);
 }
 
 TEST(Camera3D, SeveralChangesInABracketAreToldOnce)
@@ -77,6 +199,36 @@ TEST(Camera3D, SeveralChangesInABracketAreToldOnce)
     camera.EndModification(1);
     EXPECT_EQ(listener.count, 2);
     EXPECT_EQ(camera.GetOrigin(), QRTMathPointf(1, 2, 3));
+
+    camera.BeginModification();
+    camera.BeginModification();
+    camera.SetAngle(30);
+    camera.EndModification(1);
+    EXPECT_EQ(listener.count, 2) << "an inner bracket tells nothing";
+    camera.EndModification(0);
+    camera.BeginModification();
+    camera.EndModification(1);
+    EXPECT_EQ(listener.count, 2) << "a silent one drops its changes";
+}
+
+TEST(Camera3D, ItsListsAreEmptyForWhoHearsThatItEnds)
+{
+    struct Mourner : QRTEventSubscriber
+    {
+        void Hear(const char*, void* from, QRTNotification*, void*, int)
+        {
+            count += 1 + static_cast<QRTViewpoint*>(from)->GetRepList().Size();
+        }
+        int count = 0;
+    } mourner;
+    QRT3DRep rep;
+    {
+        QRT3DViewpoint camera;
+        camera.AddRep(&rep);
+        mourner.AddCallback(&camera, QRTViewpoint::VIEWPOINT_DESTROYED(), &Mourner::Hear);
+    }
+    EXPECT_EQ(mourner.count, 1);
+    EXPECT_EQ(rep.GetNbParents(), 0);
 }
 
 TEST(Camera3D, TenThousandSmallTurnsKeepTheFrameSquare)
