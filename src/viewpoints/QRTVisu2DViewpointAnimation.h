@@ -1,0 +1,15 @@
+#pragma once
+
+#include "viewpoints/ViewpointAnimation.h"
+
+class QRT2DViewpoint;
+
+/// Moves a 2D view to the origin and the zoom of another one.
+class QRTVisu2DViewpointAnimation : public QRTInternal::ViewpointAnimation
+{
+public:
+    QRTVisu2DViewpointAnimation(float seconds, QRT2DViewpoint* viewpoint, QRT2DViewpoint* target);
+
+private:
+    void MoveTo(float part) override;
+};

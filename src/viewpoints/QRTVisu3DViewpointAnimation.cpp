@@ -1,0 +1,137 @@
+#include "viewpoints/QRTVisu3DViewpointAnimation.h"
+
+#include "mathematics/QRTTolerance.h"
+#include "support/QRTSupport.h"
+#include "system/QRTEnvironment.h"
+#include "viewers/QRTVizViewer.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+namespace {
+
+int animationMode = 0;
+
+bool TurnsSight()
+{
+    if (QRTGetEnv("QRTVisNonLinearAnimation"))
+        animationMode = 1;
+    return animationMode;
+}
+
+const QRT3DViewpoint& As3D(const QRTRef<QRTViewpoint>& viewpoint)
+{
+    return static_cast<const QRT3DViewpoint&>(*viewpoint);
+}
+
+template <class Value>
+Value Between(const Value& a, const Value& b, float part)
+{
+    return a + (b - a) * part;
+}
+
+bool HaveSameWay(const QRTMathDirectionf& a, const QRTMathDirectionf& b)
+{
+    return a.IsParallel(b) && a * b > 0;
+}
+
+void ReframeInViewer(QRT3DViewpoint& camera)
+{
+    QRTVizViewer* const viewer = camera.GetVizViewer();
+    const QRTSupport* const support = viewer ? viewer->GetSupport() : nullptr;
+    if (!support)
+        return;
+    float width, height;
+    viewer->GetGraphicSize(&width, &height);
+    camera.Reframe(width, height, support->GetMMInSupportUnit(), support->GetRatioWH());
+}
+
+} // namespace
+
+struct QRTVisu3DViewpointAnimation::Place
+{
+    QRTMathPointf eye, target;
+    QRTMathVectorf sight;
+    QRTMathDirectionf up, projection;
+    float angle;
+};
+
+void QRTVisu3DViewpointAnimation::SetAnimationMode(int mode)
+{
+    animationMode = mode;
+}
+
+QRTVisu3DViewpointAnimation::QRTVisu3DViewpointAnimation(float seconds, QRT3DViewpoint* viewpoint,
+                                                         QRT3DViewpoint* target)
+    : ViewpointAnimation(seconds, viewpoint, target), _turnsSight(TurnsSight())
+{
+    if (viewpoint)
+        viewpoint->StartAnimation(nullptr);
+}
+
+QRTVisu3DViewpointAnimation::~QRTVisu3DViewpointAnimation()
+{
+    if (_viewpoint)
+        _viewpoint->StopAnimation(nullptr);
+}
+
+void QRTVisu3DViewpointAnimation::MoveTo(float part)
+{
+    auto& camera = static_cast<QRT3DViewpoint&>(*_viewpoint);
+    const QRT3DViewpoint& end = As3D(_end);
+    const Place place = part < 1 ? GetPlaceBetween(part) : Place{end.GetOrigin(),
+                                                                 end.GetTarget(),
+                                                                 end.GetSightDirection(),
+                                                                 end.GetUpDirection(),
+                                                                 end.GetProjectionDirection(),
+                                                                 end.GetAngle()};
+    if (place.sight == QRTMathVectorf()) { // the eye passes through what it looks at
+        ReframeInViewer(camera);
+        return;
+    }
+    camera.BeginModification();
+    camera.Set(place.eye, QRTMathDirectionf(place.sight), place.up);
+    camera.SetTarget(place.target);
+    camera.SetAngle(place.angle);
+    camera.SetProjectionType(end.GetProjectionType());
+    if (end.IsProjectionDirection())
+        camera.SetProjectionDirectionAs(place.projection);
+    else if (camera.IsProjectionDirection())
+        camera.ResetProjectionDirection();
+    camera.EndModification(1);
+}
+
+QRTVisu3DViewpointAnimation::Place QRTVisu3DViewpointAnimation::GetPlaceBetween(float part) const
+{
+    const QRT3DViewpoint &start = As3D(_start), &end = As3D(_end);
+    Place place;
+    place.eye = Between(start.GetOrigin(), end.GetOrigin(), part);
+    place.target = Between(start.GetTarget(), end.GetTarget(), part);
+    place.up = Turn(start.GetUpDirection(), end.GetUpDirection(), part);
+    place.projection = Turn(start.GetProjectionDirection(), end.GetProjectionDirection(), part);
+    place.angle = Between(start.GetAngle(), end.GetAngle(), part);
+    if (_turnsSight) {
+        place.sight = Turn(start.GetSightDirection(), end.GetSightDirection(), part);
+        place.eye = place.target - place.sight * Between(start.GetFocusDistance(), end.GetFocusDistance(), part);
+    } else {
+        place.sight = place.target - place.eye;
+    }
+    return place;
+}
+
+/// Opposite directions have no plane to turn in. Where the sight turns, they go round the camera's own axes; elsewhere the
+/// first one stays until the end.
+QRTMathDirectionf QRTVisu3DViewpointAnimation::Turn(const QRTMathDirectionf& from, const QRTMathDirectionf& to,
+                                                    float part) const
+{
+    const double angle = from.AngleTo(to);
+    QRTMathVectorf axis = from ^ to;
+    if (from.IsParallel(to)) {
+        if (!_turnsSight || angle < QRTGetDefaultTolerance().angle)
+            return from;
+        const QRT3DViewpoint &start = As3D(_start), &end = As3D(_end);
+        const bool keepsUp = HaveSameWay(start.GetUpDirection(), end.GetUpDirection());
+        axis = keepsUp && HaveSameWay(from, start.GetSightDirection()) ? start.GetUpDirection()
+                                                                       : start.GetRightDirection();
+    }
+    const QRT4x4Matrix turn(QRTMathDirectionf(axis) * static_cast<float>(angle * part), QRTMathPointf());
+    return turn * from;
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "viewpoints/ViewpointAnimation.h"
+
+class QRT3DViewpoint;
+
+/// Moves a camera to where another one stands. The viewpoint counts as animated as long as the animation lives.
+class QRTVisu3DViewpointAnimation : public QRTInternal::ViewpointAnimation
+{
+public:
+    QRTVisu3DViewpointAnimation(float seconds, QRT3DViewpoint* viewpoint, QRT3DViewpoint* target);
+    ~QRTVisu3DViewpointAnimation() override;
+
+    /// Of the animations made from now on. 0: the eye goes straight and looks at the target; 1: the sight turns, and the
+    /// eye keeps its distance.
+    static void SetAnimationMode(int mode);
+
+private:
+    struct Place;
+
+    void MoveTo(float part) override;
+    Place GetPlaceBetween(float part) const;
+    QRTMathDirectionf Turn(const QRTMathDirectionf& from, const QRTMathDirectionf& to, float part) const;
+
+    const bool _turnsSight;
+};
