@@ -78,6 +78,9 @@ bool IsCutByBoxEdge(const Box& box, const std::array<Placed, 3>& triangle)
 {
     const QRTMathVectorf a = ToVector(triangle[0].at), b = ToVector(triangle[1].at), c = ToVector(triangle[2].at);
     const QRTMathVectorf normal = (b - a) ^ (c - a);
+    constexpr float ThinnestSine = 1e-5f; // what is thinner has no inside, and its sides were looked at
+    if (normal.SquaredLength() <= ThinnestSine * ThinnestSine * (b - a).SquaredLength() * (c - a).SquaredLength())
+        return false;
     const auto isInside = [&](const QRTMathVectorf& p) {
         const float ab = ((b - a) ^ (p - a)) * normal, bc = ((c - b) ^ (p - b)) * normal,
                     ca = ((a - c) ^ (p - c)) * normal;
@@ -279,6 +282,8 @@ int QRTBoxClash::CheckParallelepiped(const float* points, const float* normals, 
                                      float* axes, float* half, QRT4x4Matrix** frame, int mode,
                                      float orthogonalityTolerance, float spreadTolerance)
 {
+    if (frame)
+        *frame = nullptr;
     const QRTTolerance& tolerance = QRTGetDefaultTolerance();
     Plane planes[6];
     for (int i = 0; i < 6; ++i) {
