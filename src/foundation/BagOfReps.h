@@ -4,6 +4,7 @@
 
 #include "foundation/ChildBounds.h"
 #include "foundation/PathVisit.h"
+#include "foundation/QRT2DBoundingBox.h"
 #include "foundation/QRTBagOfReps.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
@@ -413,17 +414,24 @@ void QRTBagOfReps<Rep, Matrix>::ComputeBoundingElement(int space)
             child.ComputeBoundingElement(space);
         return static_cast<Rep&>(child).GetBoundingElement();
     };
+    constexpr bool GrowsWhenTurned = std::is_same_v<BoundsOfBag, QRT2DBoundingBox>; // then the small ones are turned
+    const bool isWide = _children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom;
     this->ResetBoundingElement();
-    if (_children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom) {
+    if (isWide) {
         if (!_childBounds)
             _childBounds = std::make_unique<QRTInternal::ChildBounds<Rep>>();
         this->AddBoundingElement(_childBounds->Update(_children, space, measure));
     } else {
         _childBounds.reset();
-        for (QRTRep* child : _children)
-            this->AddBoundingElement(measure(*child));
+        for (QRTRep* child : _children) {
+            BoundsOfBag bounds = measure(*child);
+            if (GrowsWhenTurned)
+                PlaceBounds(bounds);
+            this->AddBoundingElement(bounds);
+        }
     }
-    PlaceBounds(this->_bounds);
+    if (isWide || !GrowsWhenTurned)
+        PlaceBounds(this->_bounds);
 }
 
 template <class Rep, class Matrix>

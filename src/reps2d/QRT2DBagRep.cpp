@@ -27,3 +27,9 @@ void QRT2DBagRep::ChildAdded(QRTRep& child)
     NoteChild(child);
     UpdateBoundingElement(static_cast<QRT2DRep&>(child).GetBoundingElement());
 }
+
+QRT2DBoundingBox QRT2DBagRep::GetNoshowBoundingElement(int& hidden)
+{
+    hidden = 1;
+    return QRTBagOfReps::GetNoshowBoundingElement(hidden);
+}

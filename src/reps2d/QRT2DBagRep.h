@@ -15,6 +15,8 @@ class QRT2DBagRep : public QRTBagOfReps<QRT2DRep, QRT3x3Matrix>
 public:
     using QRTBagOfReps::QRTBagOfReps;
 
+    QRT2DBoundingBox GetNoshowBoundingElement(int& hidden) override; ///< always tells "hidden"
+
 protected:
     void ChildAdded(QRTRep& child) override;
 };
