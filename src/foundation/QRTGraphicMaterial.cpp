@@ -6,10 +6,11 @@
 #include "foundation/QRTShaderManager.h"
 #include "foundation/QRTStreamer.h"
 #include "images/QRTTexturePixelImage.h"
+#include "settings/LoadedEnvironment.h"
 #include "support/QRTVisualizationScheduler.h"
-#include "system/QRTEnvironment.h"
 
 #include <algorithm>
+#include <mutex>
 
 // Colours, textures and the record. What effects add stands in QRTGraphicMaterialEffects.cpp.
 
@@ -399,7 +400,7 @@ void QRTGraphicMaterial::Stream(QRTStreamer& streamer, int)
     for (const float* plane : _look.planes)
         streamer.WriteFloat(plane, 4);
 
-    if (!QRTGetEnv("QRT_SHADER_TEXTURE_PATH_FOR_VRX"))
+    if (!QRTInternal::LoadedEnvironment::Get().writesShaderBlocks)
         return;
     streamer.WriteInt(_shader != nullptr);
     if (_shader) {
@@ -433,7 +434,7 @@ void QRTGraphicMaterial::UnStream(QRTStreamer& streamer)
     for (float* plane : _look.planes)
         streamer.ReadFloat(plane, 4);
 
-    if (!QRTGetEnv("QRT_SHADER_UNSTREAM"))
+    if (!QRTInternal::LoadedEnvironment::Get().readsShaderBlocks)
         return;
     int hasShader = 0;
     streamer.ReadInt(hasShader);
@@ -463,6 +464,8 @@ void QRTGraphicMaterial::ReadTexture(QRTStreamer& streamer)
     auto* image = new QRTTexturePixelImage(1, 1, QRTPixelsGrey);
     image->UnStream(streamer);
     const QRTString path = image->GetPathName();
+    static std::mutex& lock = *new std::mutex; // scenes may be read side by side
+    const std::scoped_lock guard(lock);
     if (QRTTexturePixelImage* const known = path.IsEmpty() ? nullptr : QRTTexturePixelImage::GetImageFromList(path)) {
         image->Destroy();
         image = known;

@@ -89,7 +89,9 @@ public:
     // Effects. While none can run each answers 0 or null
     QRTIShader* IsShader() const; ///< the effect, when it was understood
     QRTIShader* GenerateShader(); ///< reads it; one that can't be understood ends
-    void SetShaderTex(QRTIShader* shader);
+    void SetShaderTex(QRTIShader* shader); ///< takes it over and gives the former one up
+    QRTIShader* GetShaderTex() const { return nullptr; }
+    const char* getShaderBuffer() const { return nullptr; }
     void setShaderFileName(const QRTString& path, const char* technique = nullptr);
     void setShaderBuffer(const char* text, const char* name = nullptr, const char* technique = nullptr);
     QRTIShader* setShaderMode(QRTShaderType mode); ///< QRTNoShader ends the effect
@@ -134,6 +136,7 @@ private:
     void ReplaceTexture(QRTTexturePixelImage* image);
     void ReplaceMapping(QRTMappingOperator* mapping);
     void NewShader();
+    QRTIShader* GetUsableShader() const;
     void AnalysisCB(const char* event, void* from, QRTNotification* notification, void* data, int identifier);
     void ReadTexture(QRTStreamer& streamer);
 

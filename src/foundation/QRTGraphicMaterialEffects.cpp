@@ -6,6 +6,11 @@
 
 // The effect of a material, which it forwards all questions to.
 
+QRTIShader* QRTGraphicMaterial::GetUsableShader() const
+{
+    return ShaderPossible() ? _shader.get() : nullptr;
+}
+
 void QRTGraphicMaterial::EndShader::operator()(QRTIShader* shader) const
 {
     shader->Destroy();
@@ -29,8 +34,8 @@ QRTIShader* QRTGraphicMaterial::GenerateShader()
 
 void QRTGraphicMaterial::SetShaderTex(QRTIShader* shader)
 {
-    if (shader != _shader.get())
-        _shader.reset(shader);
+    static_cast<void>(_shader.release()); // the former one is the caller's again
+    _shader.reset(shader);
 }
 
 /// In place of the former one.
@@ -63,7 +68,7 @@ QRTIShader* QRTGraphicMaterial::setShaderMode(QRTShaderType mode)
 {
     if (!ShaderPossible())
         return nullptr;
-    if (mode == QRTNoShader)
+    if (mode == QRTNoShader && mode != _shaderMode)
         _shader.reset();
     _shaderMode = mode;
     return _shader.get();
@@ -76,91 +81,105 @@ QRTShaderType QRTGraphicMaterial::getShaderMode() const
 
 const char* QRTGraphicMaterial::GetFileName() const
 {
-    return _shader ? _shader->GetFileName() : "";
+    QRTIShader* const shader = GetUsableShader();
+    return shader ? shader->GetFileName() : "";
 }
 
 int QRTGraphicMaterial::getNumParameters() const
 {
-    return _shader ? _shader->getNumParameters() : 0;
+    QRTIShader* const shader = GetUsableShader();
+    return shader ? shader->getNumParameters() : 0;
 }
 
 int QRTGraphicMaterial::getParameter(const char* name) const
 {
-    return _shader ? _shader->getParameter(name) : 0;
+    QRTIShader* const shader = GetUsableShader();
+    return shader ? shader->getParameter(name) : 0;
 }
 
 int QRTGraphicMaterial::getParameterType(int parameter) const
 {
-    return _shader ? _shader->getParameterType(parameter) : 0;
+    QRTIShader* const shader = GetUsableShader();
+    return shader ? shader->getParameterType(parameter) : 0;
 }
 
 const char* QRTGraphicMaterial::getParameterName(int parameter) const
 {
-    return _shader ? _shader->getParameterName(parameter) : nullptr;
+    QRTIShader* const shader = GetUsableShader();
+    return shader ? shader->getParameterName(parameter) : nullptr;
 }
 
 // The library's operations answer nothing; those of a material tell whether there was an effect to ask.
 
 int QRTGraphicMaterial::getParameterFloat(int parameter, float& value) const
 {
-    if (_shader)
-        _shader->getParameterFloat(parameter, value);
-    return _shader != nullptr;
+    QRTIShader* const shader = GetUsableShader();
+    if (shader)
+        shader->getParameterFloat(parameter, value);
+    return shader != nullptr;
 }
 
 int QRTGraphicMaterial::setParameterFloat(int parameter, float value)
 {
-    if (_shader)
-        _shader->setParameterFloat(parameter, value);
-    return _shader != nullptr;
+    QRTIShader* const shader = GetUsableShader();
+    if (shader)
+        shader->setParameterFloat(parameter, value);
+    return shader != nullptr;
 }
 
 int QRTGraphicMaterial::getParameterFloatMinMaxStep(int parameter, float& min, float& max, float& step, char** name,
                                                     char** unit) const
 {
-    if (_shader)
-        _shader->getParameterFloatMinMaxStep(parameter, min, max, step, name, unit);
-    return _shader != nullptr;
+    QRTIShader* const shader = GetUsableShader();
+    if (shader)
+        shader->getParameterFloatMinMaxStep(parameter, min, max, step, name, unit);
+    return shader != nullptr;
 }
 
 int QRTGraphicMaterial::getParameterColor(int parameter, float& red, float& green, float& blue, float& alpha) const
 {
-    if (_shader)
-        _shader->getParameterColor(parameter, red, green, blue, alpha);
-    return _shader != nullptr;
+    QRTIShader* const shader = GetUsableShader();
+    if (shader)
+        shader->getParameterColor(parameter, red, green, blue, alpha);
+    return shader != nullptr;
 }
 
 int QRTGraphicMaterial::setParameterColor(int parameter, float red, float green, float blue, float alpha)
 {
-    if (_shader)
-        _shader->setParameterColor(parameter, red, green, blue, alpha);
-    return _shader != nullptr;
+    QRTIShader* const shader = GetUsableShader();
+    if (shader)
+        shader->setParameterColor(parameter, red, green, blue, alpha);
+    return shader != nullptr;
 }
 
 int QRTGraphicMaterial::getParameterMatrix(int parameter, float* sixteen) const
 {
-    if (_shader)
-        _shader->getParameterMatrix(parameter, sixteen);
-    return _shader != nullptr;
+    QRTIShader* const shader = GetUsableShader();
+    if (shader)
+        shader->getParameterMatrix(parameter, sixteen);
+    return shader != nullptr;
 }
 
 int QRTGraphicMaterial::setParameterMatrix(int parameter, const float* sixteen)
 {
-    if (_shader)
-        _shader->setParameterMatrix(parameter, sixteen);
-    return _shader != nullptr;
+    QRTIShader* const shader = GetUsableShader();
+    if (shader)
+        shader->setParameterMatrix(parameter, sixteen);
+    return shader != nullptr;
 }
 
 int QRTGraphicMaterial::getParameterString(int parameter, char*& text) const
 {
-    if (_shader)
-        _shader->getParameterString(parameter, text);
-    return _shader != nullptr;
+    QRTIShader* const shader = GetUsableShader();
+    if (shader)
+        shader->getParameterString(parameter, text);
+    return shader != nullptr;
 }
 
 int QRTGraphicMaterial::setParameterString(int parameter, const char* text, int length)
 {
-    if (_shader)
-        _shader->setParameterString(parameter, text, length);
-    return _shader != nullptr;
+    QRTIShader* const shader = GetUsableShader();
+    if (shader)
+        shader->setParameterString(parameter, text, length);
+    return shader != nullptr;
 }

@@ -201,7 +201,8 @@ public:
                                                            ///< coded as DecodePolarVectors35 takes them
     void ReadBoundingPrimitive(float* a, float* b, float* c, float& d); ///< three floats each and one
 
-    // Class names. From version 1100600 on they are one byte.
+    // Class names of reps. From version 1100600 on they are one byte.
+    HRESULT WriteClassName(const char* name); ///< E_FAIL: the class has no byte, nothing is written
     char* ReadClassName(int& allocated); ///< allocated 1: the caller calls delete[]; null: no such class
     void ReadClassName(char*& name);     ///< always a copy for delete[]; untouched when there is no such class
 
@@ -209,14 +210,15 @@ public:
     int RegisterObject(void* object); ///< its new index
     int FindIndex(void* object);      ///< -1: not registered
     int IsValidIndex(int index);      ///< 1: read already. 0: its record follows, for AddMultiRefObject
-    /// What a shared object is. The file chooses the index: one that leads to something else is damage.
+    /// What a shared object is. The file chooses the index: one that leads to something else is damage. Materials and
+    /// textures are held until the stream ends, also when whoever read them first is gone.
     enum SharedKind { AnyObject, SharedMaterial, SharedTexture };
     void AddMultiRefObject(void* object, int index, SharedKind kind = AnyObject);
     void* GetMultiRefObject(int index, SharedKind kind = AnyObject); ///< null: none there, or of another kind
 
     // Save classes of a rep's tree: 0 only lines and points, 1 other content, 2 both.
-    int PreProcessVRX(QRTRep* rep);
-    std::int64_t RepToSave(QRTRep* rep);
+    int PreProcessVRX(QRTRep* rep);      ///< works them out, for the writer that comes next; 0
+    std::int64_t RepToSave(QRTRep* rep); ///< 1 for a rep that was not there
 
     /// The value of `source` (null: `value` itself) with its bytes reversed.
     template <class T>
@@ -335,6 +337,7 @@ private:
     {
         void* object = nullptr;
         SharedKind kind = AnyObject;
+        std::shared_ptr<void> hold = nullptr; // of those that are counted
     };
     std::vector<SharedObject> _sharedObjects;
     std::unordered_map<void*, int> _sharedIndices; // of the objects that were registered

@@ -1,4 +1,73 @@
+#include "foundation/InUse.h"
+#include "foundation/QRTGraphicMaterial.h"
 #include "foundation/QRTStreamer.h"
+#include "foundation/QRTStreamerClassNames.h"
+#include "images/QRTTexturePixelImage.h"
+
+#include <string_view>
+
+namespace {
+
+QRTStreamerClassNames classNames;
+
+std::shared_ptr<void> Hold(void* object, QRTStreamer::SharedKind kind)
+{
+    switch (kind) {
+    case QRTStreamer::SharedMaterial:
+        return std::make_shared<QRTInternal::InUse<QRTGraphicMaterial>>(static_cast<QRTGraphicMaterial*>(object));
+    case QRTStreamer::SharedTexture:
+        return std::make_shared<QRTInternal::InUse<QRTTexturePixelImage>>(static_cast<QRTTexturePixelImage*>(object));
+    case QRTStreamer::AnyObject: break;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+QRTStreamerClassNames* QRTStreamer::_classNames = &classNames;
+
+// --- Class names -----------------------------------------------------------------------------------------------------
+
+HRESULT QRTStreamer::WriteClassName(const char* name)
+{
+    if (_version < CompactIntegers) {
+        WriteString(name);
+        return S_OK;
+    }
+    const int code = _classNames->GetCode(name);
+    if (code == QRTStreamerClassNames::NoCode)
+        return E_FAIL;
+    WriteUChar(static_cast<unsigned char>(code));
+    return S_OK;
+}
+
+char* QRTStreamer::ReadClassName(int& allocated)
+{
+    allocated = _version < CompactIntegers;
+    if (allocated) {
+        char* name = nullptr;
+        ReadString(name);
+        return name;
+    }
+    unsigned char code = 0;
+    ReadUChar(code);
+    return const_cast<char*>(_classNames->GetName(code));
+}
+
+void QRTStreamer::ReadClassName(char*& name)
+{
+    int allocated = 0;
+    char* const read = ReadClassName(allocated);
+    if (allocated) {
+        name = read;
+    } else if (read) {
+        const std::string_view text = read;
+        name = new char[text.size() + 1];
+        name[text.copy(name, text.size())] = 0;
+    }
+}
+
+// --- Shared objects --------------------------------------------------------------------------------------------------
 
 // Objects that others share. Writer and reader number them in the order of their first appearance.
 
@@ -30,7 +99,7 @@ int QRTStreamer::IsValidIndex(int index)
 void QRTStreamer::AddMultiRefObject(void* object, int index, SharedKind kind)
 {
     if (index >= 0 && index < static_cast<int>(_sharedObjects.size()))
-        _sharedObjects[index] = {object, kind};
+        _sharedObjects[index] = {object, kind, Hold(object, kind)};
 }
 
 void* QRTStreamer::GetMultiRefObject(int index, SharedKind kind)

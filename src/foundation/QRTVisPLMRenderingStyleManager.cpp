@@ -7,41 +7,20 @@
 
 // --- A style ---------------------------------------------------------------------------------------------------------
 
+QRTVisPLMRenderingStyleData::QRTVisPLMRenderingStyleData() = default;
+QRTVisPLMRenderingStyleData::QRTVisPLMRenderingStyleData(const QRTVisPLMRenderingStyleData& other) = default;
+QRTVisPLMRenderingStyleData& QRTVisPLMRenderingStyleData::operator=(const QRTVisPLMRenderingStyleData& other) = default;
+QRTVisPLMRenderingStyleData::~QRTVisPLMRenderingStyleData() = default;
+
 QRTVisPLMRenderingStyleData::QRTVisPLMRenderingStyleData(QRTGraphicMaterial* material,
                                                          const QRTGraphicAttributeSet& edges, int edgeVisibility,
                                                          int filterMode)
-    : _edges(edges), _showsEdges(edgeVisibility & 1), _filters(filterMode & 1)
-{
-    SetMeshMaterial(material);
-}
-
-QRTVisPLMRenderingStyleData::QRTVisPLMRenderingStyleData(const QRTVisPLMRenderingStyleData& other)
-{
-    *this = other;
-}
-
-QRTVisPLMRenderingStyleData& QRTVisPLMRenderingStyleData::operator=(const QRTVisPLMRenderingStyleData& other)
-{
-    SetMeshMaterial(other._material);
-    _edges = other._edges;
-    _showsEdges = other._showsEdges;
-    _filters = other._filters;
-    return *this;
-}
-
-QRTVisPLMRenderingStyleData::~QRTVisPLMRenderingStyleData()
-{
-    SetMeshMaterial(nullptr);
-}
+    : _material(material), _edges(edges), _showsEdges(edgeVisibility & 1), _filters(filterMode & 1)
+{}
 
 void QRTVisPLMRenderingStyleData::SetMeshMaterial(QRTGraphicMaterial* material)
 {
-    if (material)
-        material->AddReference();
-    if (QRTGraphicMaterial* const former = std::exchange(_material, material)) {
-        former->SubReference();
-        former->Destroy();
-    }
+    _material = QRTInternal::InUse(material);
 }
 
 // --- The manager -------------------------------------------------------------------------------------------------------

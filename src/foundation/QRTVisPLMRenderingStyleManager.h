@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/InUse.h"
 #include "foundation/QRTGraphicAttributeSet.h"
 
 #include <memory>
@@ -10,14 +11,14 @@ class QRTGraphicMaterial;
 class QRTVisPLMRenderingStyleData
 {
 public:
-    QRTVisPLMRenderingStyleData() = default;
+    QRTVisPLMRenderingStyleData();
     QRTVisPLMRenderingStyleData(QRTGraphicMaterial* material, const QRTGraphicAttributeSet& edges, int edgeVisibility,
                                 int filterMode);
     QRTVisPLMRenderingStyleData(const QRTVisPLMRenderingStyleData& other);
     QRTVisPLMRenderingStyleData& operator=(const QRTVisPLMRenderingStyleData& other);
     ~QRTVisPLMRenderingStyleData();
 
-    QRTGraphicMaterial* GetMeshMaterial() const { return _material; }
+    QRTGraphicMaterial* GetMeshMaterial() const { return _material.Get(); }
     void SetMeshMaterial(QRTGraphicMaterial* material); ///< holds it
     const QRTGraphicAttributeSet& GetEdgeAtt() const { return _edges; }
     void SetEdgeAtt(const QRTGraphicAttributeSet& edges) { _edges = edges; }
@@ -27,7 +28,7 @@ public:
     void SetFilterMode(int on) { _filters = on & 1; }
 
 private:
-    QRTGraphicMaterial* _material = nullptr;
+    QRTInternal::InUse<QRTGraphicMaterial> _material;
     QRTGraphicAttributeSet _edges;
     bool _showsEdges = false, _filters = false;
 };
