@@ -35,10 +35,10 @@ QRTRepPath::QRTRepPath(const QRTRepPath& other)
       _furtive(other._furtive),
       _mesh(other._mesh),
       _interactiveContext(other._interactiveContext),
+      _subElements(other._subElements),
       _viewpoint(other._viewpoint)
 {
     CopyReps(other);
-    SetSubElementList(other._subElements);
 }
 
 QRTRepPath& QRTRepPath::operator=(const QRTRepPath& other)
@@ -49,15 +49,14 @@ QRTRepPath& QRTRepPath::operator=(const QRTRepPath& other)
     _cursor = other._cursor;
     _direction = other._direction;
     _furtive = other._furtive;
+    _subElements = other._subElements;
     CopyReps(other);
-    SetSubElementList(other._subElements);
     return *this;
 }
 
 QRTRepPath::~QRTRepPath()
 {
     Empty();
-    SetSubElementList({});
 }
 
 int QRTRepPath::Release()
@@ -153,18 +152,7 @@ int QRTRepPath::Contains(QRTRepPath& other)
 
 bool QRTRepPath::SharesSubElement(const QRTRepPath& other) const
 {
-    if (other._subElements.IsEmpty())
-        return true;
-    return !_subElements.IsEmpty() && std::any_of(other._subElements.begin(), other._subElements.end(),
-                                                  [&](const int* index) { return *index == *_subElements[0]; });
-}
-
-void QRTRepPath::SetSubElementList(const list<int>& indices)
-{
-    list<int> copies;
-    for (const int* index : indices)
-        copies.Append(new int(*index));
-    for (const int* index : _subElements)
-        delete index;
-    _subElements = std::move(copies);
+    const list<int>&own = GetSubElementList(), &others = other.GetSubElementList();
+    return others.IsEmpty() || (!own.IsEmpty() && std::any_of(others.begin(), others.end(),
+                                                              [&](const int* index) { return *index == *own[0]; }));
 }

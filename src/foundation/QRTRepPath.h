@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/list.h"
+#include "foundation/SubElements.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -63,9 +63,9 @@ public:
     void SetPSOFaceZ(int depth) { _faceDepth = depth; }
 
     // Parts of the leaf rep, by their index
-    const list<int>& GetSubElementList() const { return _subElements; }
-    int HasSubElement() const { return _subElements.Size(); } ///< how many
-    void SetSubElementList(const list<int>& indices);         ///< copies the values
+    const list<int>& GetSubElementList() const { return _subElements.Get(); }
+    int HasSubElement() const { return _subElements.Get().Size(); }                      ///< how many
+    void SetSubElementList(const list<int>& indices) { _subElements.Set(indices); } ///< copies the values
 
 protected:
     QRTRep* NextElement();
@@ -79,6 +79,6 @@ private:
     std::int32_t _references = 1;
     QRTInteractiveContext _interactiveContext = QRTInteractiveContextDefault;
     list<QRTRepWeakRef> _reps;
-    list<int> _subElements;
+    QRTInternal::SubElements _subElements;
     QRTViewpoint* _viewpoint;
 };

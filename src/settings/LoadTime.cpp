@@ -1,3 +1,5 @@
+#include "foundation/QRTPathElement.h"
+#include "foundation/QRTPathElementGC.h"
 #include "foundation/QRTVizAllocator.h"
 #include "images/QRTStatCleaner.h"
 #include "settings/LoadedEnvironment.h"
@@ -9,6 +11,7 @@
 #include "settings/QRTVizVisualizationSettingCtrl.h"
 #include "settings/SettingComponents.h"
 #include "support/QRTWindowsDrawingArea.h"
+#include "system/QRTComponents.h"
 #include "system/QRTSysParamMap.h"
 
 #include <array>
@@ -80,6 +83,8 @@ void EnterInterfaces()
 /// Which class offers which interface. Setting controllers offer that of all controllers without a line here.
 void EnterClasses()
 {
+    QRTFillDictionary(QRTPathElement::MetaObject(), QRTISearchObject::MetaObject(),
+                      CreateTIEQRTISearchObjectQRTPathElement);
     QRTFillDictionary(SettingControllerCreator<QRTVisVRXAdhesionSettingCtrl>::GetExtension(),
                       QRTICreateInstance::MetaObject(), CreateTIEQRTICreateInstanceQRTVisVRXAdhesionSettingCtrlExt);
     QRTFillDictionary(QRTVisVRXAdhesionSettingCtrl::MetaObject(), QRTIVisVRXAdhesionSettingAtt::MetaObject(),
@@ -100,6 +105,7 @@ constexpr struct Step
     void (*leave)() = nullptr; // null: what it made stays
 } steps[] = {
     {ReadEnvironment},
+    {QRTPathElementGC::Begin, QRTPathElementGC::CheckUp},
     {MakeTraces},
     {MakeParameterMaps, DropParameterMaps},
     {EnterInterfaces},

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "foundation/list.h"
+
+namespace QRTInternal {
+
+/// Parts of a rep by their index. Copies have indices of their own.
+class SubElements
+{
+public:
+    SubElements() = default;
+    SubElements(const SubElements& other) { Set(other._indices); }
+    SubElements& operator=(const SubElements& other)
+    {
+        Set(other._indices);
+        return *this;
+    }
+    ~SubElements() { Set({}); }
+
+    const list<int>& Get() const { return _indices; }
+    void Set(const list<int>& indices)
+    {
+        list<int> copies;
+        for (const int* index : indices)
+            copies.Append(new int(*index));
+        for (const int* index : _indices)
+            delete index;
+        _indices = std::move(copies);
+    }
+
+private:
+    list<int> _indices;
+};
+
+} // namespace QRTInternal
