@@ -1,0 +1,43 @@
+#pragma once
+
+#include "foundation/QRTDynamicGP.h"
+#include "foundation/QRTGraphicAttributeSet.h"
+#include "foundation/QRTRenderTypes.h"
+#include "foundation/QRTVisTSUnicodeString.h"
+#include "mathematics/QRTMathPoint.h"
+
+#include <optional>
+
+/// A text in a drawing that keeps its size on the screen, in the render's own font. Size 0 leaves the size to the render
+/// too; the option is for it, and only with an option do the two attribute sets count.
+class QRT2DAnnotationTextGP : public QRTDynamicGP
+{
+    QRTDeclareClass(QRT2DAnnotationTextGP, QRTDynamicGP)
+    friend class QRTDmuAccess;
+
+public:
+    QRT2DAnnotationTextGP() = default; ///< without a text, which draws nothing
+    QRT2DAnnotationTextGP(const QRTMathPoint2Df& position, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                          float size, int option, const QRTGraphicAttributeSet* textAttributes,
+                          const QRTGraphicAttributeSet* frameAttributes);
+
+    void Stream(QRTStreamer& streamer, int withTag) override;
+    void UnStream(QRTStreamer& streamer) override;
+    void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
+
+    /// Position and attributes are the text's own, the characters a copy for `free`; null without a text.
+    void Get(float** position, char** text, QRTAnchorPoint* anchor, float* size, int* option,
+             QRTGraphicAttributeSet** textAttributes, QRTGraphicAttributeSet** frameAttributes);
+
+private:
+    using Attributes = std::optional<QRTGraphicAttributeSet>;
+
+    static QRTGraphicAttributeSet* Find(Attributes& attributes) { return attributes ? &*attributes : nullptr; }
+
+    QRTMathPoint2Df _position;
+    float _size = 0;
+    std::int32_t _option = 0;
+    QRTAnchorPoint _anchor = QRTAnchorTopLeft;
+    std::optional<QRTVisTSUnicodeString> _text;
+    Attributes _textAttributes, _frameAttributes;
+};

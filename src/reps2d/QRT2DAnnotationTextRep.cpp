@@ -1,0 +1,29 @@
+#include "reps2d/QRT2DAnnotationTextRep.h"
+
+#include "foundation/QRTRender.h"
+#include "primitives2d/QRT2DAnnotationTextGP.h"
+
+QRT2DAnnotationTextRep::QRT2DAnnotationTextRep(const float position[2], const QRTUnicodeString& text,
+                                               QRTAnchorPoint anchor, float size, int option,
+                                               const QRTGraphicAttributeSet* textAttributes,
+                                               const QRTGraphicAttributeSet* frameAttributes)
+    : _text(new QRT2DAnnotationTextGP(QRTMathPoint2Df(position), text, anchor, size, option, textAttributes,
+                                      frameAttributes))
+{}
+
+QRT2DAnnotationTextRep::QRT2DAnnotationTextRep(const QRT2DAnnotationTextRep& other)
+    : QRT2DRep(other), _text(other._text)
+{
+    _text->AddRef();
+}
+
+QRT2DAnnotationTextRep::~QRT2DAnnotationTextRep()
+{
+    _text->Release();
+}
+
+void QRT2DAnnotationTextRep::DrawShading(QRTRender& render, int)
+{
+    if (render.IsDrawable(GetGraphicAttributeSet()))
+        _text->Draw(render);
+}
