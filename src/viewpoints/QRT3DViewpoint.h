@@ -18,6 +18,8 @@ enum QRTViewpointGravityMode : std::int32_t { QRTGravityOff, QRTGravityUpright, 
 class QRT3DViewpoint : public QRTViewpoint
 {
     QRTDeclareClass(QRT3DViewpoint, QRTViewpoint)
+    friend class QRTUpdateWatcherRep;
+
 public:
     QRTDeclareEvent(QRT3DViewpoint, VIEWPOINT3D_DESTROYED)
 

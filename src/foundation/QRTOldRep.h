@@ -1,0 +1,31 @@
+#pragma once
+
+#include "foundation/list.h"
+#include "system/QRTBaseUnknown.h"
+
+class QRTRep;
+
+// The scene graph of an earlier generation, for application code that still speaks of it. It holds pointers and answers
+// them; nothing in the library uses it.
+
+class QRTOldRep : public QRTBaseUnknown
+{
+    QRTDeclareClass(QRTOldRep, QRTBaseUnknown)
+public:
+    QRTOldRep() = default;
+    QRTOldRep(const QRTOldRep&) = default;
+    QRTOldRep& operator=(const QRTOldRep&) = default;
+    ~QRTOldRep() override; ///< leaves the children of its parents
+
+    virtual QRTRep* GetRep() const { return _rep; }
+    virtual list<QRTOldRep>* GetChildren() { return nullptr; }
+    virtual list<QRTOldRep>* GetParents() { return &_parents; }
+    virtual void AddParent(QRTOldRep& parent); ///< once, and never itself
+    virtual void RemoveParent(QRTOldRep& parent) { _parents.RemoveItem(&parent); }
+
+protected:
+    QRTRep* _rep = nullptr; // not owned
+
+private:
+    list<QRTOldRep> _parents;
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "foundation/QRTVizBaseCodeExtension.h"
+
+/// Hears of changes in the scene. Another library may bring one, which is looked up when it is first asked for; once it has
+/// ended there is none any more.
+class QRTVisChangeManager : public QRTVizBaseCodeExtension
+{
+    QRTDeclareClass(QRTVisChangeManager, QRTVizBaseCodeExtension)
+public:
+    static QRTVisChangeManager* GetChangeManager(); ///< null: none
+    static const QRTVizBaseCodeExtensionID* ClassID();
+    const QRTVizBaseCodeExtensionID* GetID() const override { return ClassID(); }
+
+    virtual QRTVisChangeManager* GetManager() = 0; ///< the object to use, which may be another one
+
+protected:
+    QRTVisChangeManager() = default;
+    ~QRTVisChangeManager() override;
+};

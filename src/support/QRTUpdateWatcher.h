@@ -1,0 +1,24 @@
+#pragma once
+
+#include "foundation/QRTVizBaseIUnknown.h"
+#include "foundation/list.h"
+
+class QRTUpdateWatcherRep;
+class QRTViewpoint;
+
+/// Tells a support whether anything in its scenes has changed since an algorithm last ran: algorithm 0 watches scene and
+/// highlight, 1 to 3 the scene alone. It watches the viewpoints that are there when it is made.
+class QRTUpdateWatcher : public QRTVizBaseIUnknown
+{
+public:
+    explicit QRTUpdateWatcher(const list<QRTViewpoint>& viewpoints);
+    QRTUpdateWatcher(const QRTUpdateWatcher&) = delete;
+    QRTUpdateWatcher& operator=(const QRTUpdateWatcher&) = delete;
+    ~QRTUpdateWatcher() override;
+
+    unsigned char GetUpToDateFlag(unsigned algorithm) const;
+    void SetUpToDateFlag(unsigned algorithm);
+
+private:
+    QRTUpdateWatcherRep *_scene, *_highlight;
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "foundation/QRTViewerEvent.h"
+#include "mathematics/QRTMathPoint.h"
+
+class QRTViewpoint;
+
+/// What an indicator tells: the line of sight under the cursor, in the model, and the view that it belongs to.
+class QRTIndicateEvent : public QRTViewerEvent
+{
+    QRTDeclareClass(QRTIndicateEvent, QRTViewerEvent)
+public:
+    QRTIndicateEvent() = default;
+    QRTIndicateEvent(const QRTMathPointf& nearPoint, const QRTMathPointf& farPoint, QRTViewpoint* viewpoint,
+                     const QRTViewerEvent* event)
+        : QRTViewerEvent(event ? event->GetDeviceEvent() : nullptr, event ? event->GetPickPath() : nullptr),
+          _near(nearPoint),
+          _far(farPoint),
+          _viewpoint(viewpoint)
+    {
+        SetVizViewer(event ? event->GetVizViewer() : nullptr);
+        SetViewer(event ? event->GetViewer() : nullptr);
+    }
+
+    QRTMathPointf GetNearPoint() const { return _near; }
+    QRTMathPointf GetFarPoint() const { return _far; }
+    QRTViewpoint* GetViewpoint() const { return _viewpoint; }
+
+private:
+    QRTMathPointf _near, _far;
+    QRTViewpoint* _viewpoint = nullptr;
+};
