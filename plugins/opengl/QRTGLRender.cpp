@@ -235,6 +235,7 @@ void QRTGLRender::BeginDrawDL(QRTVizElementType type)
 /// Some passes play streams without the brackets around them.
 void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
 {
+    ShowWire(type, false);
     QRTDrawRender::DrawDL(displayList, type);
     _drawing->Flush();
 }
@@ -304,16 +305,23 @@ void QRTGLRender::SetPolygonOffset(int on)
     _picture->GetContext()->GetStateMachine()->SetPolygonOffsetFill(on);
 }
 
+/// The support may want all surfaces of the scene as wire.
+void QRTGLRender::ShowWire(int stream, bool isWire)
+{
+    const bool isSceneWire = _polygonMode == 1 && QRTSolids <= stream && stream <= QRTTransparent;
+    _drawing->GetPainter().SetWire(isWire || isSceneWire);
+}
+
 void QRTGLRender::SetPolygonMode(int mode)
 {
-    _drawing->GetPainter().SetWire(mode == 1);
+    ShowWire(GetPlayedStream(), mode == 1);
 }
 
 /// What a rep's own view mode adds to the look of its surfaces; all else is settled when it is recorded.
-void QRTGLRender::SetRepViewMode(QRTVizElementType, int mode)
+void QRTGLRender::SetRepViewMode(QRTVizElementType type, int mode)
 {
     constexpr int Wireframe = 0x80;
-    SetPolygonMode(mode > 0 && mode & Wireframe);
+    ShowWire(type, mode > 0 && mode & Wireframe);
 }
 
 void QRTGLRender::SetColorMask(int mask)

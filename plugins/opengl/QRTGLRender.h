@@ -96,6 +96,7 @@ public:
     void ReadFrontBuffer(const int* rectangle, QRTPixelImage* image) override;
 
 private:
+    void ShowWire(int stream, bool isWire);
     /// A number that the painter gave, good for one of its rounds.
     struct PainterNumber
     {

@@ -178,6 +178,7 @@ protected:
 
     QRT3DViewport* Get3DViewport() const override;
     void GetViewDirection(float plane[4]) const; ///< in the frame of the current matrix
+    int GetPlayedStream() const { return _playedType; }
     void DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint);
     void DrawZ(QRT3DViewpoint& viewpoint);
     void DrawSeeThru(QRT3DViewpoint& viewpoint);
