@@ -1,8 +1,10 @@
 #include "support/QRTFrameData.h"
 
+#include "environments/QRTVisInfiniteEnvUpdateData.h"
 #include "environments/l_QRT3DMirroring.h"
 #include "environments/l_QRTVisAdvancedHighlight.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
+#include "renders/QRTDataShadowMapping.h"
 #include "support/QRTPassContainer.h"
 #include "support/QRTVisuTexture.h"
 #include "support/QRTVisuTextureCache.h"
@@ -26,6 +28,7 @@ QRTFrameData::QRTFrameData() : _identifier(++lastIdentifier) {}
 QRTFrameData::~QRTFrameData()
 {
     ForgetViewpoints();
+    ResetShadowData();
 }
 
 void QRTFrameData::Clean()
@@ -37,6 +40,8 @@ void QRTFrameData::Clean()
         _mirroring->CleanAfterDraw();
     if (_environment)
         _environment->CleanAfterDraw();
+    for (QRTDataShadowMapping* shadow : _shadows)
+        shadow->SetBlendTexture(nullptr);
     if (QRTVisuTextureCache* const cache = QRTVisuTextureCache::GetInstance())
         cache->Clean();
 }
@@ -99,6 +104,28 @@ void QRTFrameData::SetMirroring(l_QRT3DMirroring* mirroring)
 void QRTFrameData::SetInfiniteEnvironment(l_QRTVisInfiniteEnvironment* environment)
 {
     _environment = QRTRef(environment);
+    if (environment && !_environmentUpdate)
+        _environmentUpdate = std::make_unique<QRTVisInfiniteEnvUpdateData>();
+}
+
+QRTVisInfiniteEnvUpdateData* QRTFrameData::GetInfiniteEnvUpdateData() const
+{
+    return _environmentUpdate.get();
+}
+
+void QRTFrameData::AddShadowData(QRTDataShadowMapping* shadow)
+{
+    if (!shadow || _shadows.Contains(shadow))
+        return;
+    shadow->AddRef();
+    _shadows.Append(shadow);
+}
+
+void QRTFrameData::ResetShadowData()
+{
+    for (QRTDataShadowMapping* shadow : _shadows)
+        shadow->Release();
+    _shadows.RemoveAll();
 }
 
 void QRTFrameData::SetAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight)
@@ -133,6 +160,9 @@ void QRTFrameData::EmptyVisuTextures()
 list<QRTVisuTexture> QRTFrameData::GetAllTextures() const
 {
     list<QRTVisuTexture> textures;
+    for (const QRTDataShadowMapping* shadow : _shadows)
+        if (shadow->GetShadowTextureToModify())
+            textures.AppendIfAbsent(shadow->GetShadowTextureToModify());
     if (QRTVisuTextureCache* const cache = QRTVisuTextureCache::GetInstance())
         cache->GetAllTextures(reinterpret_cast<void*>(_identifier), textures);
     return textures;

@@ -12,6 +12,7 @@
 #include <mutex>
 #include <vector>
 
+class QRTDataShadowMapping;
 class QRTPassContainerGeneral;
 class QRTRep;
 class QRTViewpoint;
@@ -23,6 +24,7 @@ class QRTVizTimerInteraction;
 class l_QRT3DMirroring;
 class l_QRTVisAdvancedHighlight;
 class l_QRTVisInfiniteEnvironment;
+struct QRTVisInfiniteEnvUpdateData;
 
 /// What the passes of one frame share, on whatever threads they run: the views as they were when the frame was prepared,
 /// what effects leave for each other, and how long each pass took.
@@ -67,12 +69,16 @@ public:
     l_QRT3DMirroring* GetMirroring() const { return _mirroring.Get(); }
     void SetInfiniteEnvironment(l_QRTVisInfiniteEnvironment* environment);
     l_QRTVisInfiniteEnvironment* GetInfiniteEnvironment() const { return _environment.Get(); }
+    QRTVisInfiniteEnvUpdateData* GetInfiniteEnvUpdateData() const; ///< null: there never was an environment
     void SetAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight);
     l_QRTVisAdvancedHighlight* GetAdvancedHighlight() const { return _highlight.Get(); }
     void SetZSpriteMap(QRTVisuTexture* map) { _depthSprites = map; }
     QRTVisuTexture* GetZSpriteMap() const { return _depthSprites; }
     void SetFrameSpriteMap(QRTVisuTexture* map) { _colourSprites = map; }
     QRTVisuTexture* GetFrameSpriteMap() const { return _colourSprites; }
+    void AddShadowData(QRTDataShadowMapping* shadow); ///< once; null is ignored
+    void ResetShadowData();
+    const list<QRTDataShadowMapping>& GetShadowDataList() const { return _shadows; }
     void SetDebuggingRep(QRTRep* rep) { _debuggingRep = rep; }
     QRTRep* GetDebuggingRep() const { return _debuggingRep; }
 
@@ -81,7 +87,7 @@ public:
     void GetVisuTexture(const char* name, QRTVisuTexture*& out);    ///< with a reference; none: out stays
     void RemoveVisuTexture(const char* name);
     void EmptyVisuTextures();
-    list<QRTVisuTexture> GetAllTextures() const; ///< those that the shared cache keeps for this frame
+    list<QRTVisuTexture> GetAllTextures() const; ///< of its shadows, and what the shared cache keeps for this frame
 
     // Passes, by their identifiers
     void GetTimer(QRTVizTimerInteraction*& out, int pass);
@@ -113,7 +119,9 @@ private:
 
     QRTRef<l_QRT3DMirroring> _mirroring;
     QRTRef<l_QRTVisInfiniteEnvironment> _environment;
+    std::unique_ptr<QRTVisInfiniteEnvUpdateData> _environmentUpdate;
     QRTRef<l_QRTVisAdvancedHighlight> _highlight;
+    list<QRTDataShadowMapping> _shadows; // with references
     QRTVisuTexture *_depthSprites = nullptr, *_colourSprites = nullptr;
     QRTRep* _debuggingRep = nullptr;
     std::map<QRTString, QRTRef<QRTVisuTexture>> _textures;

@@ -2,6 +2,8 @@
 
 #include "Sandbox.h"
 #include "SecondProcess.h"
+#include "renders/QRTDataShadowMapping.h"
+#include "support/QRTFrameData.h"
 #include "support/QRTGraphicsCard.h"
 #include "support/QRTVisuContextManager.h"
 #include "support/QRTVisuTextureCache.h"
@@ -221,6 +223,31 @@ TEST_F(Textures, OfEffectsAreUsedAgainWhileTheyRest)
     }
     QRTVisuTextureCache::RemoveUser();
     EXPECT_EQ(QRTVisuTextureCache::GetInstance(), nullptr);
+}
+
+TEST_F(Textures, OfAFrameAreGivenBackWithIt)
+{
+    const auto map = QRTMake<FakeDriver::Texture>(300, 200, QRTTextureDepth),
+               picture = QRTMake<FakeDriver::Texture>(300, 200, QRTTextureRGBA);
+    const auto shadow = QRTMake<QRTDataShadowMapping>(nullptr);
+    shadow->SetShadowTexture(map.Get());
+    shadow->SetBlendTexture(picture.Get());
+    auto frame = QRTMake<QRTFrameData>();
+    for (int again = 0; again < 2; ++again)
+        frame->AddShadowData(shadow.Get());
+    EXPECT_EQ(frame->GetShadowDataList().Size(), 1);
+    EXPECT_EQ(frame->GetAllTextures().Size(), 1);
+
+    QRTVisuTexture* found = nullptr;
+    for (const auto& texture : {map, picture})
+        frame->AddVisuTexture("glow", texture.Get());
+    frame->GetVisuTexture("glow", found);
+    EXPECT_EQ(QRTRef<QRTVisuTexture>::Take(std::exchange(found, nullptr)).Get(), picture.Get());
+    frame->Clean();
+    frame->GetVisuTexture("glow", found);
+    EXPECT_EQ(found, nullptr);
+    EXPECT_EQ(shadow->GetBlendTexture(), nullptr);
+    EXPECT_EQ(shadow->GetShadowTextureToModify(), map.Get());
 }
 
 TEST(GraphicsCard, AnswersWhatNobodyKnows)

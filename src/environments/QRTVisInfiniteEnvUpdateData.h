@@ -1,0 +1,31 @@
+#pragma once
+
+#include "foundation/QRT4x4Matrix.h"
+#include "mathematics/QRTMathPoint.h"
+
+/// Where the ground lies in one frame.
+struct QRTVisInfinitePlaneUpdateData
+{
+    bool mustMove = false, mustCastShadows = false; // anew
+    bool isWithoutShadows = false;                  // in this frame
+    bool measuresShowSpace = true;
+    QRTMathPointf position; // the middle of the disc
+    float radius = 0;
+    QRT4x4Matrix matrix;
+    QRTMathPointf shadowCenter; // of the box around the scene
+    float shadowSize = 0;       // half the diagonal of that box
+};
+
+/// What the shading of corners needs to know of the scene.
+struct QRTVisInfiniteSSAOUpdateData
+{
+    float sceneRadius = 1;
+    int projection = 1;
+};
+
+/// What the surroundings of a scene work out while it is culled, for when it is drawn.
+struct QRTVisInfiniteEnvUpdateData
+{
+    QRTVisInfinitePlaneUpdateData ground;
+    QRTVisInfiniteSSAOUpdateData occlusion;
+};
