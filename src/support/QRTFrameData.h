@@ -98,7 +98,7 @@ public:
     void SetNbBegunChildren(unsigned count, int pass);
     void SetNbEndedChildren(unsigned count, int pass);
 
-    void Drop() { _isDropped = true; } ///< a pass failed: no further one runs
+    void Drop() { _isDropped = true; } ///< a pass failed, or the window has gone: no further pass runs
     bool IsDropped() const { return _isDropped; }
 
 private:

@@ -88,6 +88,12 @@ void QRTFrameManager::PostNextJob()
 void QRTFrameManager::UnregisterGW(QRTGraphicWindow* window)
 {
     GetSchedulerTrace().Print("QRTFrameManager Unregistering GW %p\n", static_cast<void*>(window));
+    if (_isRunning) { // what runs can't go at once: it ends with this step
+        if (QRTGWFrames* const frames = GetGWIteratorList(window))
+            for (const std::unique_ptr<QRTPassIterator>& frame : frames->GetFrames())
+                frame->GetFrameData()->Drop();
+        return;
+    }
     std::erase_if(_windows, [=](const auto& frames) { return &frames->GetWindow() == window; });
     _isJobPosted = false; // it may have been this window's
     PostNextJob();

@@ -18,7 +18,7 @@ public:
     void DrawRequest(QRTGraphicWindow* window); ///< a frame that waits already serves all requests
     void DoDrawJob();
     void ResetAndRedraw();                         ///< all frames begin anew
-    void UnregisterGW(QRTGraphicWindow* window);   ///< it ends: its frames go
+    void UnregisterGW(QRTGraphicWindow* window);   ///< it ends, or can't be seen any more: its frames go
     void SetNewAlgoOnGW(QRTGraphicWindow* window); ///< builds its tree of passes anew
     void ReinitGWFrames(QRTGraphicWindow* window); ///< a frame that waits takes the passes of the new tree
     bool HasFrames() const { return !_windows.empty(); }

@@ -15,11 +15,6 @@ QRTPassIterator::~QRTPassIterator()
         _pool->UnlockFrame(_frame->GetFrameID());
 }
 
-void QRTPassIterator::Advance()
-{
-    _position = _frame->IsDropped() ? _entries.size() : _position + 1;
-}
-
 void QRTPassIterator::AddCache(QRTCacheOfDestroyedElements* cache)
 {
     _caches.emplace_back(cache);

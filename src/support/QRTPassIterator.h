@@ -17,9 +17,9 @@ public:
     virtual ~QRTPassIterator(); ///< what the frame still locks is free again
 
     QRTPass* GetCurrentEntry() const { return IsFinished() ? nullptr : _entries[_position].Get(); }
-    bool IsFinished() const { return _position >= _entries.size(); }
+    bool IsFinished() const { return _position >= _entries.size() || _frame->IsDropped(); }
     bool HasNotBegun() const { return _position == 0 && !IsFinished(); }
-    void Advance(); ///< past the last entry, when a pass has failed
+    void Advance() { ++_position; }
     QRTFrameData* GetFrameData() const { return _frame.Get(); }
 
     unsigned GetWaitCount() const { return _waitCount; } ///< how often a launcher got it before it began

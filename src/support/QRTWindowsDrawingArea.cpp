@@ -229,6 +229,7 @@ std::int64_t QRTWindowsDrawingArea::OnMessage(const QRTMessage& message)
             PostUpdate();
         return 0;
     case Message::Destroy:
+        QRTVisualizationScheduler::GetInstance()->GetFrameManager()->UnregisterGW(_window);
         window->OnAreaDestroyed();
         return 0;
     case Message::Size:

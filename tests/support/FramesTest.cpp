@@ -266,6 +266,25 @@ TEST_P(Frames, GoWithTheirWindowAndLeaveTheOthers)
     EXPECT_THAT(notes.Take(), ElementsAre("cull", "other"));
 }
 
+/// The user closes it, maybe while it is drawn. The host keeps the object.
+TEST_P(Frames, GoWithTheNativeWindow)
+{
+    PlainWindow* closing = nullptr;
+    const auto close = [&](QRTFrameData&) { closing->GetDrawingArea()->DestroyWindow(); };
+    for (const int jobs : {1, 2}) {
+        const auto window =
+            MakeWindow({Note("cull"), new TestPass(nullptr, "draw", close, {Context}, {Context}), Note("never")});
+        closing = window.Get();
+        for (int job = 0; job < jobs; ++job) {
+            GetScheduler().DrawRequest(closing);
+            GetScheduler().DoDrawJob();
+        }
+        closing->GetDrawingArea()->DestroyWindow();
+        EXPECT_FALSE(GetScheduler().GetFrameManager()->HasFrames()) << jobs;
+    }
+    EXPECT_THAT(notes.Take(), testing::Each("cull"));
+}
+
 /// Who shares a window on another thread may be the last to do so, whatever is drawn meanwhile.
 TEST_P(Frames, GoOnWhileWindowsAreGivenUpElsewhere)
 {
