@@ -5,6 +5,8 @@
 #include "reps3d/QRT3DBagRep.h"
 
 class QRT3DMirrorData;
+class QRTGraphicMaterial;
+class QRTSupport;
 class QRTVisGlowing;
 class QRTVisInfiniteBackground;
 class QRTVisInfinitePlane;
@@ -23,6 +25,24 @@ public:
     virtual QRT3DMirrorData* GetMirrorData() const { return nullptr; } ///< of a ground that reflects
     QRT3DRep* GetDecoBag() { return &_decorations; }
     virtual void CleanAfterDraw() {} ///< what was prepared for one frame
+
+    // On a support. It may take over what the support has, which gets it back in the end
+    virtual void Attach(QRTSupport&, const l_QRTVisInfiniteEnvironment*) {} ///< the one of which the support is a copy
+    virtual void Detach(QRTSupport&) {}
+    virtual int SetBackgroundColor(float, float, float)
+    {
+        return 0;
+    } ///< 1: taken over; the support leaves its own alone
+    virtual int SetGlobalAmbientLight(float, float, float) { return 0; }
+    virtual int SetAmbientActivation(unsigned) { return 0; }
+    virtual int SetSupportMaterial(QRTGraphicMaterial*) { return 0; }
+
+    // The ground, which follows the scene
+    virtual int IsPlaneUpdated() const { return 1; }
+    virtual int HasShadows() const { return 0; }
+    virtual void InvalidPosition() {}
+    virtual void InvalidShadows() {}
+    virtual void LockAutoGroundUpdate(int) {} ///< 0: it follows again
 
 protected:
     list<QRTVisInfiniteBackground> _backgrounds;

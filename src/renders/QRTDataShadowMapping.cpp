@@ -1,5 +1,6 @@
 #include "renders/QRTDataShadowMapping.h"
 
+#include "foundation/QRTGraphicMaterial.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "support/QRTVisuTexture.h"

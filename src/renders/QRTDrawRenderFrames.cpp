@@ -186,7 +186,7 @@ bool QRTDrawRender::DrawWithShadows(QRT3DViewpoint& viewpoint)
 
 void QRTDrawRender::DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value)
 {
-    if (_renderMode == SceneGlow || _renderMode == BackgroundGlow || _renderMode == NormalAlphaMap) {
+    if (_renderMode != Picture) { // maps and shadows are of the scene alone
         for (const QRTVizElementType type : {QRTFurtiveInDepth, QRTFurtive}) {
             BeginDrawDL(type);
             EndDrawDL(type);

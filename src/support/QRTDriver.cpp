@@ -3,6 +3,7 @@
 #include "support/DriverEntry.h"
 #include "system/QRTEnvironment.h"
 #include "system/QRTProcess.h"
+#include "system/QRTUnicodeString.h"
 
 #include <atomic>
 #include <strings.h>
@@ -266,6 +267,19 @@ void DriverFreeFaceData(void* data)
 {
     if (const auto free = freeFaceData.load())
         free(data);
+}
+
+// --- The system's graphics library -------------------------------------------------------------------------------------
+
+const QRTUnicodeString* CheckCertifiedOpenGLLibrary()
+{
+    static const QRTUnicodeString& name = *new QRTUnicodeString("opengl32.dll");
+    return &name;
+}
+
+int GetFirstAuthorized()
+{
+    return 1;
 }
 
 // --- Images and outlines -----------------------------------------------------------------------------------------------

@@ -4,6 +4,8 @@
 
 #include <atomic>
 
+class QRTUnicodeString;
+
 // Everything that the graphics driver library does for us. It is loaded by name at the first call that needs it; while
 // it or an entry is missing, each function gives its neutral answer. From any thread.
 
@@ -94,6 +96,19 @@ void Tesselation(float** points, int contours, const int* ignored, const int* si
                  int** groupTypes, int** indices);
 void Tesselation(float** points, int contours, const int* ignored, const int* sizes, int* groupCount, int** groupSizes,
                  int** groupTypes, int** indices, std::int64_t* counter);
+
+// --- The machine -------------------------------------------------------------------------------------------------------
+
+/// How much of the physical memory is left: 0 more than half, 1 more than a quarter, 2 more than an eighth, 3 less. Only the
+/// first 2 GiB count. The answer is renewed after 1000 questions, sooner when there is less.
+int CheckMem();
+std::int64_t CheckMemAvail();  ///< what is left, in bytes; at least 1 where there is more than 2 GiB
+std::int64_t GetProcSize();    ///< what was in use at the last look, in KiB
+std::int64_t GetMaxProcSize(); ///< the most that ever was
+
+/// The graphics library of the system. Here it needs no search and no certificate: the loader knows the right one.
+const QRTUnicodeString* CheckCertifiedOpenGLLibrary();
+int GetFirstAuthorized(); ///< 1: it may be used
 
 // --- Effect files --------------------------------------------------------------------------------------------------------
 

@@ -23,18 +23,30 @@ void Write(unsigned char* to, std::string_view text)
     *std::copy(text.begin(), text.end(), to) = 0;
 }
 
-/// Empty unless the driver draws on a card that can be told by it. Asked once.
-const std::string& GetNameFromDriver()
+/// The card on which the driver draws, when its maker can be told by the driver. Asked once.
+struct DrawingCard
 {
-    static const std::string name = [] {
+    EVendorID vendor = UnknownVendor;
+    std::string name;
+};
+
+const DrawingCard& GetCardFromDriver()
+{
+    constexpr struct
+    {
+        const char* text;
+        EVendorID vendor;
+    } makers[] = {{"NVIDIA", NVIDIAVendor}, {"AMD", AMDVendor}, {"ATI", AMDVendor}, {"Intel", IntelVendor}};
+    static const DrawingCard card = [&] {
         const char *vendor = nullptr, *renderer = nullptr;
         GetOpenGLVendorAndRenderer(&vendor, &renderer);
-        const std::string_view maker = vendor ? vendor : "";
-        const auto isFrom = [maker](const char* who) { return maker.find(who) != maker.npos; };
-        const bool isKnown = isFrom("NVIDIA") || isFrom("AMD") || isFrom("ATI");
-        return std::string(isKnown && renderer ? renderer : "");
+        const std::string_view named = vendor ? vendor : "";
+        for (const auto& maker : makers)
+            if (named.find(maker.text) != named.npos)
+                return DrawingCard{maker.vendor, renderer ? renderer : ""};
+        return DrawingCard();
     }();
-    return name;
+    return card;
 }
 
 bool IsDriverAsked()
@@ -49,8 +61,8 @@ void QRTGetGraphicCardName(unsigned char* name)
     if (!name)
         return;
     QRTDisplayAdapter adapter;
-    if (IsDriverAsked() && !GetNameFromDriver().empty())
-        Write(name, GetNameFromDriver());
+    if (IsDriverAsked() && !GetCardFromDriver().name.empty())
+        Write(name, GetCardFromDriver().name);
     else if (QRTGetDisplayAdapter(adapter) && adapter.name[0])
         Write(name, adapter.name);
     else
@@ -65,6 +77,11 @@ void QRTGetGraphicCardVendorAndDeviceID(unsigned* vendor, unsigned* device)
     const bool isKnown = QRTGetDisplayAdapter(adapter);
     *vendor = isKnown ? adapter.vendor : 0;
     *device = isKnown ? adapter.device : 0;
+    const unsigned drawing = IsDriverAsked() ? GetCardFromDriver().vendor : UnknownVendor;
+    if (drawing != UnknownVendor && drawing != *vendor) { // another card of the machine than the first one
+        *vendor = drawing;
+        *device = 0;
+    }
 }
 
 void QRTGetGraphicCardVendorID(EVendorID& vendor)

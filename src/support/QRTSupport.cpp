@@ -1,22 +1,38 @@
 #include "support/QRTSupport.h"
 
+#include "clipping/QRTVis2DModeFilter.h"
+#include "clipping/QRTVisContextFilter.h"
+#include "environments/QRTVisAdvancedHighlight.h"
+#include "environments/QRTVisInfiniteEnvironmentStack.h"
 #include "foundation/QRTColorMap.h"
-#include "foundation/QRTGraphicMaterial.h"
 #include "foundation/QRTRepPath.h"
+#include "foundation/QRTRepRender.h"
 #include "mathematics/QRTMathPlane.h"
 #include "renders/QRTPooledDisplayList.h"
+#include "reps3d/QRT3DMirroring.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/FrameTimer.h"
+#include "support/QRTDriver.h"
 #include "support/QRTPassContainer.h"
+#include "support/QRTVisGPUStorageManager.h"
+#include "support/QRTVisuContext.h"
+#include "support/QRTVisuTextureCache.h"
 #include "support/QRTVizDisplayContext.h"
 #include "support/l_QRTSupport.h"
 #include "tessellation/QRTVizGetValidViewerViewMode.h"
-#include "viewpoints/QRTViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
 #include <bit>
 #include <cstdio>
 #include <numeric>
 #include <utility>
+
+using namespace QRTInternal;
+
+// What renders and passes read while they draw, and how a support is copied. How it is drawn stands in
+// QRTSupportDrawing.cpp; its other modes in QRTSupportModes.cpp, shadows and mirrors in QRTSupportShadows.cpp, and what
+// surrounds the scene in QRTSupportEnvironment.cpp.
 
 QRTCharacterFont* QRTSupport::_characterFont = nullptr;
 int QRTSupport::_MaxNbLight = 0;
@@ -25,17 +41,8 @@ namespace {
 
 constexpr unsigned BackgroundEntry = 254; // of the colour map
 constexpr int SeeThruView = 11;
-constexpr int HiddenLineView = 0x10, WireframeView = 0x80; // bits of a view mode
-
-void Hold(QRTGraphicMaterial*& held, QRTGraphicMaterial* material)
-{
-    if (material)
-        material->AddReference();
-    if (QRTGraphicMaterial* const former = std::exchange(held, material)) {
-        former->SubReference();
-        former->Destroy();
-    }
-}
+constexpr int MaterialView = 0x8, HiddenLineView = 0x10, WireframeView = 0x80; // bits of a view mode
+constexpr int ContextualViews = 0xE0000;                                       // those that hide lines, axes or points
 
 void CopyPlane(std::unique_ptr<QRTMathPlane>& own, const QRTMathPlane& plane)
 {
@@ -59,6 +66,7 @@ QRTSupport::QRTSupport(int width, int height, const void* display)
       _letter(new l_QRTSupport(*this))
 {
     ComputeVideoSize();
+    QRTVisuTextureCache::AddUser();
 }
 
 QRTSupport::QRTSupport(const QRTSupport& other)
@@ -73,8 +81,14 @@ QRTSupport::QRTSupport(const QRTSupport& other)
       _clippingBox(other._clippingBox),
       _light(other._light),
       _lineTypes(other._lineTypes),
+      _filters(other._filters),
+      _isMirroringAsked(other._isMirroringAsked),
+      _driverData(other._driverData),
       _colorMap(std::make_unique<QRTColorMap>(*other._colorMap)),
-      _letter(new l_QRTSupport(*this))
+      _letter(new l_QRTSupport(*other._letter, *this)),
+      _material(other._material),
+      _displayContext(other._displayContext),
+      _isCardMemoryReset(other._isCardMemoryReset)
 {
     for (QRTViewpoint* viewpoint : _viewpoints)
         viewpoint->AddRef();
@@ -83,21 +97,29 @@ QRTSupport::QRTSupport(const QRTSupport& other)
     _modes.stereo = usual.stereo;
     _modes.stereoValue = usual.stereoValue;
     _modes.occlusion = usual.occlusion;
+    _modes.drawsToFront = usual.drawsToFront;
     _light.count = 0;
     _sprites.isOn = other._sprites.isOn;
-    SetDisplayContext(other._displayContext);
-    SetGraphicMaterial(other._material);
+    if (_filters.ofViewMode)
+        _letter->UseUpdateWatcher(1);
+    CopyShadows(other);
+    if (other._highlight)
+        ActivateAdvancedHighlight(1, other._highlight->GetData());
+    CopyEnvironment(other, 1);
+    QRTVisuTextureCache::AddUser();
 }
 
 QRTSupport::~QRTSupport()
 {
+    QRTVisInfiniteEnvironmentStack::Destroy(_environment);
     for (QRTViewpoint* viewpoint : _viewpoints)
         viewpoint->Release();
+    EndShadows();
     ResetSpritesList();
-    ResetGraphicMaterial();
-    SetDefaultFxMaterial(nullptr);
-    SetDisplayContext(nullptr);
+    if (_mirroring)
+        _mirroring->Destroy();
     _letter->Release();
+    QRTVisuTextureCache::RemoveUser();
 }
 
 // --- Views -----------------------------------------------------------------------------------------------------------
@@ -125,6 +147,14 @@ void QRTSupport::RemoveViewpoint(QRTViewpoint* viewpoint)
     viewpoint->Modify();
 }
 
+QRT3DViewpoint* QRTSupport::GetMain3DViewpoint() const
+{
+    for (QRTViewpoint* viewpoint : _viewpoints)
+        if (viewpoint->Is3D() && static_cast<QRT3DViewpoint*>(viewpoint)->IsMain3DViewpoint())
+            return static_cast<QRT3DViewpoint*>(viewpoint);
+    return nullptr;
+}
+
 void QRTSupport::InitViewpoints()
 {
     for (QRTViewpoint* viewpoint : _viewpoints)
@@ -146,39 +176,6 @@ QRTCharacterFont* QRTSupport::GetCharacterFont() const
     return _characterFont;
 }
 
-// --- Size ------------------------------------------------------------------------------------------------------------
-
-void QRTSupport::GetWidthAndHeight(float& width, float& height) const
-{
-    width = _size.width;
-    height = _size.height;
-}
-
-void QRTSupport::SetWidthAndHeight(float width, float height)
-{
-    _size.width = width;
-    _size.height = height;
-}
-
-void QRTSupport::GetScale(float& x, float& y) const
-{
-    x = _size.scaleX;
-    y = _size.scaleY;
-}
-
-void QRTSupport::SetScale(float x, float y)
-{
-    _size.scaleX = x;
-    _size.scaleY = y;
-}
-
-void QRTSupport::ComputeVideoSize()
-{
-    constexpr float UsualPixelsPerMillimetre = 3.6f;
-    _size.pixelsPerMillimetre = UsualPixelsPerMillimetre;
-    _size.pixelRatio = 1;
-}
-
 // --- View mode ---------------------------------------------------------------------------------------------------------
 
 int QRTSupport::ViewMode(int mask) const
@@ -190,10 +187,27 @@ void QRTSupport::SetViewMode(int mode, int flags)
 {
     const int former = _modes.view;
     _modes.view = QRTVizGetValidViewerViewMode(mode, flags, former);
+    ResetCardMemory(former);
     _modes.formerView = former;
     if ((_modes.view ^ former) & HiddenLineView)
         SetUpdatePassAlgoFlag(1);
     _modes.polygon = !_seeThru.isOn && _modes.view & WireframeView;
+}
+
+/// What lies on the graphics card was packed for the materials, or without them.
+void QRTSupport::ResetCardMemory(int former)
+{
+    static QRTDriverSwitch mergesFaces(110), mergedThemBefore(3);
+    const bool hasLeft = former & MaterialView && !(_modes.view & MaterialView) && _modes.view;
+    const bool hasCome = _modes.view & MaterialView && !(former & MaterialView) && !(_modes.formerView & MaterialView);
+    if (_isCardMemoryReset || (!hasLeft && !hasCome))
+        return;
+    QRTVisuContext* const context = GetVisuContext();
+    QRTVisGPUStorageManager* const storages = context ? context->GetGPUStorageManager() : nullptr;
+    if (!storages || (DrawMenb(0) == 1 && !mergesFaces.IsOn() && !mergedThemBefore.IsOn()))
+        return;
+    storages->SetResetFlag(1);
+    _isCardMemoryReset = hasCome;
 }
 
 void QRTSupport::SetSeeThruPlane(const QRTMathPlane* plane)
@@ -207,14 +221,44 @@ void QRTSupport::Set2DMode(QRTVis2DModeType type)
     _2DMode.type = type;
     if (type == QRT2DModeOff)
         _2DMode.plane.reset();
+    Update2DModeFilter();
 }
 
 void QRTSupport::Set2DModePlane(const QRTMathPlane& plane)
 {
     CopyPlane(_2DMode.plane, plane);
+    Update2DModeFilter();
 }
 
-void QRTSupport::FillRenderWithFilter(QRTRepRender&) {}
+// --- Filters -----------------------------------------------------------------------------------------------------------
+
+/// Renders are made on many threads: they find the filter ready.
+void QRTSupport::Update2DModeFilter()
+{
+    if (_2DMode.type == QRT2DModeOff || !_2DMode.plane) {
+        _filters.of2DMode = nullptr;
+    } else if (_filters.of2DMode) {
+        _filters.of2DMode->SetPlane(*_2DMode.plane);
+        _filters.of2DMode->Set2DModeType(_2DMode.type);
+    } else {
+        _filters.of2DMode = QRTRef<QRTVis2DModeFilter>::Take(QRTVis2DModeFilter::Create(*_2DMode.plane, _2DMode.type));
+    }
+}
+
+void QRTSupport::SetViewModeContextualFilter(QRTVisContextFilter* filter)
+{
+    const bool isChange = !_filters.ofViewMode != !filter;
+    _filters.ofViewMode = QRTRef(filter);
+    if (isChange)
+        _letter->UseUpdateWatcher(filter != nullptr);
+}
+
+void QRTSupport::FillRenderWithFilter(QRTRepRender& render)
+{
+    if (!_seeThru.isOn && _modes.view & ContextualViews)
+        render.AddFilterForMainViewpoints(_filters.ofViewMode.Get());
+    render.AddFilterForMainViewpoints(_filters.of2DMode.Get());
+}
 
 // --- Clipping ----------------------------------------------------------------------------------------------------------
 
@@ -232,6 +276,8 @@ void QRTSupport::AddClippingPlane(int count, const float* points, const float* n
 {
     if (count < 0 || count > MostClippingPlanes)
         return;
+    if (_environment)
+        _environment->CheckClippingPlanes(this, count, points, normals);
     _clipping.count = count;
     _clipping.mode = mode;
     if (points && normals) {
@@ -242,6 +288,8 @@ void QRTSupport::AddClippingPlane(int count, const float* points, const float* n
 
 void QRTSupport::RemoveClippingPlane()
 {
+    if (_environment)
+        _environment->CheckClippingPlanes(this, 0, nullptr, nullptr);
     _clipping.count = 0;
 }
 
@@ -264,7 +312,8 @@ void QRTSupport::SetBoxPointAndNormal(int count, const float* points, const floa
 
 void QRTSupport::SetBackgroundColor(float red, float green, float blue)
 {
-    _colorMap->SetColor(BackgroundEntry, red, green, blue);
+    if (!_environment || !_environment->SetBackgroundColor(red, green, blue))
+        _colorMap->SetColor(BackgroundEntry, red, green, blue);
 }
 
 void QRTSupport::GetBackgroundColor(float* red, float* green, float* blue) const
@@ -274,6 +323,8 @@ void QRTSupport::GetBackgroundColor(float* red, float* green, float* blue) const
 
 void QRTSupport::SetGlobalAmbientLight(float red, float green, float blue)
 {
+    if (_environment && _environment->SetGlobalAmbientLight(red, green, blue))
+        return;
     _light.ambient[0] = red;
     _light.ambient[1] = green;
     _light.ambient[2] = blue;
@@ -288,14 +339,21 @@ void QRTSupport::GetGlobalAmbientLight(float* red, float* green, float* blue) co
     *blue = _light.ambient[2] * _light.isAmbientOn;
 }
 
+void QRTSupport::SetAmbientActivation(unsigned on)
+{
+    if (!_environment || !_environment->SetAmbientActivation(on))
+        _light.isAmbientOn = on;
+}
+
 void QRTSupport::SetGraphicMaterial(QRTGraphicMaterial* material)
 {
-    Hold(_material, material);
+    if (!_environment || !_environment->SetSupportMaterial(material))
+        _material = HeldMaterial(material);
 }
 
 void QRTSupport::SetDefaultFxMaterial(QRTGraphicMaterial* material)
 {
-    Hold(_defaultFxMaterial, material);
+    _defaultFxMaterial = HeldMaterial(material);
 }
 
 void QRTSupport::GetDefaultMaterialProperties(float& a, float& b, float& c) const
@@ -316,10 +374,7 @@ void QRTSupport::SetDefaultMaterialProperties(float a, float b, float c)
 
 void QRTSupport::SetDisplayContext(QRTVizDisplayContext* context)
 {
-    if (context)
-        context->AddRef();
-    if (QRTVizDisplayContext* const former = std::exchange(_displayContext, context))
-        former->Release();
+    _displayContext = QRTRef(context);
 }
 
 void QRTSupport::GetLinetypeTable(int counts[7], float lengths[7][16]) const
@@ -332,230 +387,4 @@ void QRTSupport::SetLinetypeTable(const int counts[7], const float lengths[7][16
 {
     std::copy_n(counts, 7, _lineTypes.counts);
     std::copy_n(&lengths[0][0], 7 * 16, &_lineTypes.lengths[0][0]);
-}
-
-// --- Other modes -------------------------------------------------------------------------------------------------------
-
-void QRTSupport::SetStereoMode(int mode, float value)
-{
-    _modes.stereo = mode;
-    _modes.stereoValue = value;
-}
-
-void QRTSupport::GetStereoMode(int* mode, float* value) const
-{
-    if (!mode || !value)
-        return;
-    *mode = _modes.stereo;
-    *value = _modes.stereoValue;
-}
-
-/// Small pictures and those for two eyes aren't worth the maps.
-short QRTSupport::GetOcclusionMode() const
-{
-    constexpr float LeastSize = 128;
-    return _modes.stereo || _size.width < LeastSize || _size.height < LeastSize ? 0 : _modes.occlusion;
-}
-
-void QRTSupport::SetOcclusionMode(short mode)
-{
-    if (mode == _modes.occlusion)
-        return;
-    _modes.occlusion = mode;
-    SetUpdatePassAlgoFlag(1);
-}
-
-void QRTSupport::SetLogicalOperation(int operation)
-{
-    _modes.logicalOperation = operation;
-}
-
-void QRTSupport::Set2DLayoutPrintMode(int mode)
-{
-    constexpr int layers[] = {-1, 5, 6};
-    if (0 <= mode && mode < 3)
-        _modes.displayLayer = layers[mode];
-}
-
-int QRTSupport::GetNbJitteringSamples() const
-{
-    return std::max(_modes.jitteringSamples, 1);
-}
-
-int QRTSupport::Is_Super_Sampling_FSAA(int& samples) const
-{
-    samples = _modes.jitteringSamples;
-    return Is_Super_Sampling_FSAA();
-}
-
-int QRTSupport::GetFullScreenParameter(int* a, int* b, int* c, int* d) const
-{
-    if (!a || !b || !c || !d)
-        return 0;
-    *a = _modes.fullScreen[0];
-    *b = _modes.fullScreen[1];
-    *c = _modes.fullScreen[2];
-    *d = _modes.fullScreen[3];
-    return *c && *d;
-}
-
-void QRTSupport::SetFullScreenParameter(int a, int b, int c, int d)
-{
-    _modes.fullScreen[0] = a;
-    _modes.fullScreen[1] = b;
-    _modes.fullScreen[2] = c;
-    _modes.fullScreen[3] = d;
-}
-
-void QRTSupport::ActivateSprites(int on)
-{
-    if (on == _sprites.isOn)
-        return;
-    _sprites.isOn = on;
-    _sprites.mustUpdateMaps = 1;
-    SetUpdatePassAlgoFlag(1);
-    EmptySprites();
-}
-
-void QRTSupport::SetSpritesList(list<QRTRepPath>& paths)
-{
-    ResetSpritesList();
-    _sprites.paths.Swap(paths);
-}
-
-void QRTSupport::ResetSpritesList()
-{
-    for (QRTRepPath* path : _sprites.paths)
-        path->Release();
-    _sprites.paths.RemoveAll();
-}
-
-void QRTSupport::GetOcclusionMaps(float** size128, float** size64, float** size32, float** size16, float** size8)
-{
-    constexpr int sides[] = {128, 64, 32, 16, 8};
-    constexpr float NothingNearer = 1;
-    if (_occlusionMaps.empty()) {
-        const auto addSquare = [](int sum, int side) { return sum + side * side; };
-        _occlusionMaps.assign(std::accumulate(std::begin(sides), std::end(sides), 0, addSquare), NothingNearer);
-    }
-    float** const maps[] = {size128, size64, size32, size16, size8};
-    float* next = _occlusionMaps.data();
-    for (int i = 0; i < 5; ++i) {
-        *maps[i] = next;
-        next += sides[i] * sides[i];
-    }
-}
-
-void QRTSupport::SetUpdatePassAlgoFlag(short on)
-{
-    if (_passes.lockCount == 0)
-        _passes.mustUpdate = on;
-}
-
-void QRTSupport::SwitchBack()
-{
-    _modes.drawsToFront = 0;
-}
-
-void QRTSupport::SwitchBackLeft()
-{
-    SwitchBack();
-}
-
-void QRTSupport::SwitchBackRight()
-{
-    SwitchBack();
-}
-
-void QRTSupport::SwitchFront()
-{
-    _modes.drawsToFront = 1;
-}
-
-void QRTSupport::SwitchFrontLeft()
-{
-    SwitchFront();
-}
-
-void QRTSupport::SwitchFrontRight()
-{
-    SwitchFront();
-}
-
-// --- What drivers give a meaning ---------------------------------------------------------------------------------------
-
-void QRTSupport::Clear(int, const QRTVisColorf&) {}
-void QRTSupport::Clear(int) {}
-void QRTSupport::Clear() {}
-void QRTSupport::ClearStencil(int) {}
-void QRTSupport::EnableStencil() {}
-void QRTSupport::DisableStencil() {}
-void QRTSupport::FilterDrawToWindow(short, short, short, short) {}
-void QRTSupport::Swap() {}
-void QRTSupport::SwapBackBuffer() {}
-void QRTSupport::SaveRenderBuffer() {}
-void QRTSupport::RestoreRenderBuffer() {}
-void QRTSupport::SetViewportSize(int, int) {}
-void QRTSupport::WriteZBuffer(int, void*) {}
-void QRTSupport::RendertoPixelBuffer(int) {}
-void QRTSupport::SetMultiThreadCullingMode(int) {}
-void QRTSupport::DrawMapToWindow(int, float, float, float, float) {}
-void QRTSupport::DrawMapToWindow(QRTVisuTexture*, float, float, float, float) {}
-void QRTSupport::GrabZToTexture(int, int, int, int, QRTVisuTexture*) {}
-void QRTSupport::EmptySprites() {}
-void QRTSupport::ReadSprites(int) {}
-void QRTSupport::GetSprites(void**, void**) {}
-void QRTSupport::UnsetContext() {}
-void QRTSupport::SetShadowOffset() {}
-void QRTSupport::UnsetShadowOffset() {}
-void QRTSupport::DrawSpot(float, float, QRT4x4Matrix) {}
-
-void* QRTSupport::GetContextId()
-{
-    return nullptr;
-}
-
-void* QRTSupport::GetLocalContextId()
-{
-    return nullptr;
-}
-
-void* QRTSupport::GetSupportId()
-{
-    return nullptr;
-}
-
-void* QRTSupport::ReadZBuffer(int)
-{
-    return nullptr;
-}
-
-QRTPixelImage* QRTSupport::GrabPixelImage(int, int, int, int, QRTPixelImage*, int)
-{
-    return nullptr;
-}
-
-QRTPixelImage* QRTSupport::GrabPixelZImage(int, int, int, int, QRTTexturePixelImage*, int)
-{
-    return nullptr;
-}
-
-QRTVisuContext* QRTSupport::GetVisuContext()
-{
-    return _visuContext;
-}
-
-HRESULT QRTSupport::GivePBuffer(int&, int&)
-{
-    return E_FAIL;
-}
-
-short QRTSupport::SetContext()
-{
-    return 1;
-}
-
-unsigned QRTSupport::PolyhedralHLR()
-{
-    return 0;
 }

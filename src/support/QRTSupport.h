@@ -1,8 +1,10 @@
 #pragma once
 
+#include "foundation/HeldMaterial.h"
 #include "foundation/QRT4x4Matrix.h"
 #include "foundation/QRTRenderTypes.h"
 #include "foundation/list.h"
+#include "renders/QRTVisShadowTypes.h"
 #include "system/QRTCallbackManager.h"
 #include "system/QRTRef.h"
 
@@ -10,9 +12,14 @@
 #include <memory>
 #include <vector>
 
+class QRT3DBagRepWithBox;
+class QRT3DLightSourceRep;
+class QRT3DMirroring;
+class QRT3DViewpoint;
 class QRTCharacterFont;
 class QRTColorMap;
 class QRTCullingRender;
+class QRTDataShadowMapping;
 class QRTDrawRender;
 class QRTFrameData;
 class QRTGraphicMaterial;
@@ -22,16 +29,26 @@ class QRTPooledThread;
 class QRTRender;
 class QRTRepPath;
 class QRTRepRender;
+class QRTString;
+class QRTSupportAlgoFactory;
 class QRTTexturePixelImage;
 class QRTViewpoint;
+class QRTVis2DModeFilter;
+class QRTVisAdvancedHighlight;
 class QRTVisColorf;
+class QRTVisContextFilter;
+class QRTVisInfiniteEnvironment;
+class QRTVisInfiniteEnvironmentOverload;
+class QRTVisInfiniteEnvironmentStack;
 class QRTVisuContext;
 class QRTVisuTexture;
 class QRTVizDisplayContext;
 class l_QRTSupport;
-
-enum QRTVisShadowMode : std::int32_t;
-enum QRTVisShadowVersion : std::int32_t;
+struct QRTVisAdvancedHighlightData;
+struct QRTVisDynamicRenderingQualityData;
+namespace QRTInternal {
+class FrameTimer;
+}
 
 /// What a driver is asked to draw, a bit each.
 struct _QRTOGLDrawMode
@@ -121,11 +138,14 @@ public:
     virtual unsigned PolyhedralHLR();
 
     // What renders read
-    void FillRenderWithFilter(QRTRepRender& render);    ///< gives it the filters of this support
-    void ResetDL(const list<QRTViewpoint>& viewpoints); ///< their filled display lists go back to the pools
-    void InitViewpoints();                              ///< reframes those that nobody has placed yet
+    void FillRenderWithFilter(QRTRepRender& render); ///< gives it the filters of this support
+    QRTVisContextFilter* GetViewModeContextualFilter() const { return _filters.ofViewMode.Get(); }
+    void SetViewModeContextualFilter(QRTVisContextFilter* filter); ///< of the views that hide lines, axes or points
+    void ResetDL(const list<QRTViewpoint>& viewpoints);            ///< their filled display lists go back to the pools
+    void InitViewpoints();                                         ///< reframes those that nobody has placed yet
     l_QRTSupport* GetLetter() const { return _letter; }
     const list<QRTViewpoint>& GetListOfViewpoint() const { return _viewpoints; }
+    QRT3DViewpoint* GetMain3DViewpoint() const; ///< the first one; null: none
 
     // Size. The unit is a pixel
     void GetWidthAndHeight(float& width, float& height) const;
@@ -156,6 +176,7 @@ public:
     void SetSeeThruPlane(const QRTMathPlane* plane); ///< copies it; null changes nothing
     QRTVis2DModeType Get2DMode() const { return _2DMode.type; }
     void Set2DMode(QRTVis2DModeType type); ///< switched off, it forgets its plane
+    void SetSpecific2DMode(int) {}
     QRTMathPlane* Get2DModePlane() const { return _2DMode.plane.get(); }
     void Set2DModePlane(const QRTMathPlane& plane); ///< copies it
 
@@ -173,24 +194,82 @@ public:
     void GetBackgroundColor(float* red, float* green, float* blue) const;
     void GetGlobalAmbientLight(float* red, float* green, float* blue) const;
     int IsAmbientActivated() const { return _light.isAmbientOn; }
-    void SetAmbientActivation(unsigned on) { _light.isAmbientOn = on; }
+    void SetAmbientActivation(unsigned on);
     int AddLight() { return ++_light.count; } ///< the new count
     void ResetLight() { _light.count = 0; }
     static int GetMaxLightNumber() { return _MaxNbLight; }
     int IsLightingDisabled() const { return _light.isDisabled; }
     void DisableLighting(int off) { _light.isDisabled = off; }
+    void ActivateLowlight(int) {}
+    int IsLowlightActivated() const { return 0; }
     int GetLightViewerMode() const { return _light.viewerMode; }
     void SetLightViewerMode(int mode) { _light.viewerMode = mode; }
-    QRTGraphicMaterial* GetGraphicMaterial() const { return _material; }
+    QRTGraphicMaterial* GetGraphicMaterial() const { return _material.Get(); }
     void SetGraphicMaterial(QRTGraphicMaterial* material);
     void ResetGraphicMaterial() { SetGraphicMaterial(nullptr); }
-    QRTGraphicMaterial* GetDefaultFxMaterial() const { return _defaultFxMaterial; }
+    QRTGraphicMaterial* GetDefaultFxMaterial() const { return _defaultFxMaterial.Get(); }
     void SetDefaultFxMaterial(QRTGraphicMaterial* material);
     void GetDefaultMaterialProperties(float& a, float& b, float& c) const;
     void SetDefaultMaterialProperties(float a, float b, float c);
 
+    // Shadows. Each light that throws one has its data; only drivers that know the version draw them
+    QRTVisShadowMode GetShadowMode() const;
+    unsigned char GetShadowOnFlag() const { return _shadows.isOn; }
+    QRTVisShadowVersion GetShadowVersion() const { return _shadows.version; }
+    void SetShadowVersion(QRTVisShadowVersion version);
+    int GetShadowMapSize() const { return _shadows.mapSize; } ///< of each side, in pixels
+    void GetShadowPolygonOffset(int& factor, int& units) const;
+    void SetShadowPolygonOffset(int factor, int units);
+    QRTVisLightViewFittingMode GetLightViewFitting() const { return _shadows.fitting; }
+    void SetLightViewFitting(QRTVisLightViewFittingMode mode) { _shadows.fitting = mode; }
+    void SetLightViewFitting(QRTVisLightViewFittingMode mode, QRT3DViewpoint*) { SetLightViewFitting(mode); }
+    void AddShadowingLight(QRT3DLightSourceRep* light);
+    void SetShadowingLight(QRT3DLightSourceRep* light); ///< it alone, unless it throws a shadow already
+    void RemoveShadowingLight(QRT3DLightSourceRep* light);
+    void UpdateLightShadowData(QRTDataShadowMapping* data);  ///< takes the place of the others of its light
+    QRT3DLightSourceRep* GetShadowingLight(int i) const;     ///< null past the end
+    QRTDataShadowMapping* GetShadowMappingData(int i) const; ///< null past the end
+    QRT3DBagRepWithBox* GetShadowingRep() const
+    {
+        return _shadows.scene;
+    } ///< what throws them; null while they are off
+    void SetAllShadowMapUpdateFlag() {}
+
+    // Effects on the picture
+    void ActivateAdvancedHighlight(unsigned on, const QRTVisAdvancedHighlightData& data);
+    int IsAdvancedHighlightActivated() const { return static_cast<bool>(_highlight); }
+    void ActivateMirroring(int on);
+    int IsMirroringActivated() const { return _mirroring != nullptr; } ///< also by the surroundings
+
+    // What surrounds the scene: an ambiance, others pushed on top of it, and overloads that change the one in force
+    void SetInfiniteEnvironment(const QRTString& name);
+    void SetInfiniteEnvironment(QRTVisInfiniteEnvironment* ambiance); ///< null: none
+    void PushInfiniteEnvironment(const QRTString& name);
+    void PopInfiniteEnvironment();
+    void PushOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload);
+    void PopOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload); ///< null: the last one
+    void InvalidInfiniteEnv();
+    void CloneInfiniteEnvironment(const QRTSupport& other);
+    QRTVisInfiniteEnvironment* GetCloneOfInfiniteEnvironment(); ///< the caller's; null: there is none
+    const QRTString& GetInfiniteEnvironmentRootName() const;    ///< of the one that was set
+    /// By name: "PushEnv", "DefaultBackground", "DefaultLights", "DefaultProjection", "DefaultGravity", "Update"; null and
+    /// others: is there any?
+    int IsEnvironmentActivated(const char* name);
+    int IsGlowingActivated();
+    int IsSSAOActivated();
+    void SetDynamicRenderingQuality(const QRTVisDynamicRenderingQualityData& quality);
+
+    // A ground with a grid, for those who have no ambiance
+    void ActivateGridPlane(int on, const QRTMathDirectionf& normal, const QRTMathDirectionf& mainDirection);
+    void ModifyGridPlane(int isAutomatic, QRTMathPointf origin, float radius);
+    int IsGridPlaneActivated() const;
+    void UpdateGridPlane();
+    void UpdateInfiniteEnvGround() { UpdateGridPlane(); }
+    void LockGridPlaneAutoPosition(int on); ///< these nest
+    void LockInfiniteEnvGroundUpdate(int on) { LockGridPlaneAutoPosition(on); }
+
     // Lines
-    QRTVizDisplayContext* GetDisplayContext() const { return _displayContext; }
+    QRTVizDisplayContext* GetDisplayContext() const { return _displayContext.Get(); }
     void SetDisplayContext(QRTVizDisplayContext* context);
     void GetLinetypeTable(int counts[7], float lengths[7][16]) const;
     void SetLinetypeTable(const int counts[7], const float lengths[7][16]);
@@ -226,6 +305,14 @@ public:
     void SetOGLRenderDrawMode(_QRTOGLDrawMode mode) { _drawMode = mode; }
     int GetDrawPathMode() const { return _modes.drawPath; }
     int GetDomeMode() const { return _modes.dome; }
+    void* GetState() const { return _driverData.state; }
+    std::uint32_t& GetNVRenderNormal() { return _driverData.normalMap; }
+    float& GetNVRenderNormalWidth() { return _driverData.normalMapWidth; }
+    float& GetNVRenderNormalHeight() { return _driverData.normalMapHeight; }
+    void* GetShaderCompileAction() const { return _shaderActions.compile; }
+    void SetShaderCompileAction(void* action) { _shaderActions.compile = action; }
+    void* GetShaderDrawAction() const { return _shaderActions.draw; }
+    void SetShaderDrawAction(void* action) { _shaderActions.draw = action; }
     int GetPBufferActivated() const { return _modes.usesPixelBuffer; }
     void SetPBufferActivated(int on) { _modes.usesPixelBuffer = on; }
     int GetAllowAdvancedDrawingCapabilities() const { return _modes.allowsAdvancedDrawing; }
@@ -243,6 +330,7 @@ public:
     void GetOcclusionMaps(float** size128, float** size64, float** size32, float** size16, float** size8);
 
     // Frames
+    static void SetAlgoFactory(QRTSupportAlgoFactory* factory); ///< in place of the usual one; null changes nothing
     void DrawSceneDirectly(QRTViewpoint* viewpoint, short doNotSwap); ///< one frame, at once; null: of all views
     void DoDrawJob() { DrawSceneDirectly(nullptr, 0); }
     void InitAlgoData(QRTFrameData* frame);    ///< hands the state of this support to a frame that is about to begin
@@ -260,27 +348,30 @@ public:
     int GetExposeJustDoneFlag() const { return _passes.isExposeJustDone; }
     void UnsetExposeJustDoneFlag() { _passes.isExposeJustDone = false; }
 
-    // While something moves, a frame may be cut short
-    int GetUseTimer() const { return _usesTimer; }
+    // While something moves, a frame that takes too long is cut short, and the next ones are coarser
+    void UseTimer(int on);
+    int GetUseTimer() const { return _frameRate.isUsed; }
     int GetInterruptDraw() const { return _interruptsDraw.load(std::memory_order_relaxed); }
     void SetInterruptDraw(int on) { _interruptsDraw = on; } ///< from any thread
-
-    QRTVisShadowVersion GetShadowVersion() const { return _shadowVersion; }
 
     static QRTCharacterFont* _characterFont; ///< set by windows
     static int _MaxNbLight;                  ///< set by drivers
 
 protected:
-    // Drivers measure the time of a frame
-    void StartTimer();
-    void SuspendTimer();
-    void ResetTimer();
-    void StopTimer();
+    // Drivers tell when frames begin and end, where the settings ask for a least frame rate
+    void StartTimer();                                                   ///< the first frame of a movement begins
+    void SuspendTimer();                                                 ///< a frame is drawn
+    void ResetTimer();                                                   ///< the next one begins, finer or coarser
+    void StopTimer();                                                    ///< the movement is over
+    void SetFrameTime(float seconds) { _frameRate.frameTime = seconds; } ///< how long the last frame took
 
     void SetCullingThreads(int count) { _modes.cullingThreads = count; }
     void SetVisuContext(QRTVisuContext* context) { _visuContext = context; }
     void SetFrameBufferObjectId(int name) { _frameBufferObject = name; }
-    int IsRestorable() const { return _isRestorable; } ///< RestoreRenderBuffer has a picture to put back
+    void SetState(void* state) { _driverData.state = state; }
+    void SetDomeMode(int mode) { _modes.dome = mode; }
+    void SetDrawPathMode(int mode) { _modes.drawPath = mode; } ///< not 0: the picture isn't saved under overlays
+    int IsRestorable() const { return _isRestorable; }         ///< RestoreRenderBuffer has a picture to put back
     void SetRestorable(int on) { _isRestorable = on; }
     void SetExposeJustDoneFlag() { _passes.isExposeJustDone = true; }
 
@@ -349,6 +440,39 @@ private:
         short mustUpdateMaps = 0;
         list<QRTRepPath> paths;
     };
+    struct Filters
+    {
+        QRTRef<QRTVisContextFilter> ofViewMode;
+        QRTRef<QRTVis2DModeFilter> of2DMode; // while there is a 2D mode with its plane
+    };
+    struct Shadows
+    {
+        QRTVisShadowVersion version = QRTShadowAutomatic;
+        bool isOn = false;
+        int offsetFactor = 7, offsetUnits = 1;
+        QRTVisLightViewFittingMode fitting = QRTFitBoxOfScene;
+        int mapSize = 512;
+        list<QRTDataShadowMapping> data; // a reference on each
+        QRT3DBagRepWithBox* scene = nullptr;
+    };
+    struct FrameRate // precisions go up and down by a step while something moves
+    {
+        int isUsed = 0;
+        bool isRunning = false;
+        float step = 0, frameTime = 0;
+        Precision precision;
+        std::unique_ptr<QRTInternal::FrameTimer> timer;
+    };
+    struct DriverData // nobody else reads it
+    {
+        void* state = nullptr;
+        std::uint32_t normalMap = 0;
+        float normalMapWidth = 0, normalMapHeight = 0;
+    };
+    struct ShaderActions // the host's
+    {
+        void *compile = nullptr, *draw = nullptr;
+    };
     struct Passes
     {
         QRTRef<QRTPassContainerGeneral> root, newRoot;
@@ -356,6 +480,17 @@ private:
         std::atomic<short> lockCount = 0; // passes that run
         bool isExposeJustDone = false;
     };
+
+    void ResetCardMemory(int formerView);
+    void Update2DModeFilter();
+    void CopyShadows(const QRTSupport& other);
+    void EndShadows();
+    void RemoveShadowData(const QRT3DLightSourceRep* light, const QRTDataShadowMapping* kept);
+    void UpdateMirroring();
+    QRTVisInfiniteEnvironmentStack& GetEnvironment(); ///< made on first use
+    void CopyEnvironment(const QRTSupport& other, int withOverloads);
+    void UpdateInfiniteEnvironment();
+    int AskEnvironment(unsigned question, int answerWithout) const;
 
     const void* _display;
     list<QRTViewpoint> _viewpoints; // a reference on each
@@ -371,14 +506,23 @@ private:
     Sprites _sprites;
     Passes _passes;
     _QRTOGLDrawMode _drawMode;
-    int _usesTimer = 0;
     std::atomic<int> _interruptsDraw = 0;
-    QRTVisShadowVersion _shadowVersion{3};
+    FrameRate _frameRate;
+    Filters _filters;
+    Shadows _shadows;
+    QRTRef<QRTVisAdvancedHighlight> _highlight;
+    int _isMirroringAsked = 0;
+    QRT3DMirroring* _mirroring = nullptr;
+    QRTVisInfiniteEnvironmentStack* _environment = nullptr; // null: nobody asked for one
+    int _environmentEffects = 0;                            // a bit each, as the passes were built for
+    DriverData _driverData;
+    ShaderActions _shaderActions;
     std::unique_ptr<QRTColorMap> _colorMap;
     std::vector<float> _occlusionMaps; // one behind the other
     l_QRTSupport* _letter;
-    QRTGraphicMaterial *_material = nullptr, *_defaultFxMaterial = nullptr; // held by AddReference
-    QRTVizDisplayContext* _displayContext = nullptr;                        // counted
-    QRTVisuContext* _visuContext = nullptr;                                 // the driver's
+    QRTInternal::HeldMaterial _material, _defaultFxMaterial;
+    QRTRef<QRTVizDisplayContext> _displayContext;
+    QRTVisuContext* _visuContext = nullptr; // the driver's
     int _frameBufferObject = 0, _isRestorable = 0;
+    bool _isCardMemoryReset = false; // for materials; once is enough
 };

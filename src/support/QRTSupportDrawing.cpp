@@ -1,5 +1,11 @@
+#include "clipping/QRTVisContextFilter.h"
+#include "environments/QRTVisAdvancedHighlight.h"
+#include "environments/QRTVisInfiniteEnvironmentStack.h"
 #include "hlr/QRTOutlineCullingRender.h"
 #include "renders/QRTDrawRender.h"
+#include "reps3d/QRT3DMirroring.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "support/FrameTimer.h"
 #include "support/FrameTraces.h"
 #include "support/QRTDriver.h"
 #include "support/QRTPassContainer.h"
@@ -12,6 +18,7 @@
 #include "system/QRTEnvironment.h"
 #include "viewpoints/QRTViewpoint.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <memory>
 
@@ -49,6 +56,7 @@ void QRTSupport::DrawSceneDirectly(QRTViewpoint* viewpoint, short doNotSwap)
     QRTFrameData& frame = *iterator.GetFrameData();
     InitAlgoData(&frame);
     frame.SetDoNotSwapFlag(doNotSwap);
+    frame.SetSubSupportData(_letter->GetSubSupportData());
     if (viewpoint) {
         list<QRTViewpoint> only;
         only.Append(viewpoint);
@@ -61,11 +69,45 @@ void QRTSupport::DrawSceneDirectly(QRTViewpoint* viewpoint, short doNotSwap)
     }
 }
 
+static std::atomic<QRTSupportAlgoFactory*> givenFactory = nullptr;
+
+static QRTSupportAlgoFactory& GetAlgoFactory()
+{
+    QRTSupportAlgoFactory* const given = givenFactory;
+    return given ? *given : QRTSupportAlgoFactory::Get();
+}
+
+void QRTSupport::SetAlgoFactory(QRTSupportAlgoFactory* factory)
+{
+    if (!factory)
+        return;
+    factory->AddRef();
+    if (QRTSupportAlgoFactory* const former = givenFactory.exchange(factory))
+        former->Release();
+}
+
 void QRTSupport::InitAlgoData(QRTFrameData* frame)
 {
     if (frame)
-        frame->SetDynamicMode(l_QRTSupport::IsDynamicMode() != 0, {});
-    QRTSupportAlgoFactory::Get().InitAlgoData(this, frame);
+        frame->SetDynamicMode(l_QRTSupport::IsDynamicMode() != 0, _letter->GetDynamicRenderingQuality());
+    GetAlgoFactory().InitAlgoData(this, frame);
+    constexpr unsigned FilterOfViewMode = 1;
+    if (_filters.ofViewMode && !_letter->GetUpToDateFlag(FilterOfViewMode)) {
+        _filters.ofViewMode->Update();
+        _letter->SetUpToDateFlag(FilterOfViewMode);
+    }
+    if (!frame)
+        return;
+    unsigned hasMirrorChanged = 0;
+    if (_environment)
+        _environment->InitAlgoData(frame, &hasMirrorChanged);
+    if (_mirroring) {
+        if (hasMirrorChanged)
+            _mirroring->ForceInvalid();
+        frame->SetMirroring(_mirroring->GenerateLetter());
+    }
+    if (_highlight)
+        frame->SetAdvancedHighlight(_highlight->GenerateLetter());
 }
 
 /// Where "QRTVisuNoThread" is 0, one thread has the contexts of all supports.
@@ -93,7 +135,7 @@ void QRTSupport::UncachePassContainer()
 
 void QRTSupport::UpdateAlgo()
 {
-    QRTSupportAlgoFactory::Get().CreateSupportAlgo(this);
+    GetAlgoFactory().CreateSupportAlgo(this);
 }
 
 // --- Renders -----------------------------------------------------------------------------------------------------------
@@ -136,26 +178,69 @@ void QRTSupport::DrawWithRender(QRTRender& render, list<QRTViewpoint>& viewpoint
     render.DrawDialog(viewpoints, 0, _modes.stereoValue);
 }
 
-// --- Shadows -----------------------------------------------------------------------------------------------------------
-
-void QRTSupport::SetShadowMapSize(int) {}
-void QRTSupport::SetShadowMode(QRTVisShadowMode) {}
-void QRTSupport::SetShadowOnFlag(unsigned char) {}
-
-int QRTSupport::IsShadowMappingPossible(QRTVisShadowVersion version)
-{
-    return GetShadowMappingAbilityFlag(version);
-}
-
-int QRTSupport::IsShadowMappingPossible()
-{
-    constexpr auto UsualVersion = static_cast<QRTVisShadowVersion>(3);
-    return IsShadowMappingPossible(UsualVersion);
-}
-
 // --- The time of a frame -----------------------------------------------------------------------------------------------
 
-void QRTSupport::StartTimer() {}
-void QRTSupport::SuspendTimer() {}
-void QRTSupport::ResetTimer() {}
-void QRTSupport::StopTimer() {}
+static constexpr float LeastStep = 1; // of the precisions
+
+void QRTSupport::UseTimer(int on)
+{
+    _frameRate.isUsed = on;
+    _frameRate.precision = _precision;
+}
+
+/// The longest time of a frame. 0: it may take any.
+static std::chrono::milliseconds GetFrameLimit()
+{
+    const int rate = QRTGetMinimumFPSMode() ? QRTGetNumberOfMinimumFPS() : 0;
+    return std::chrono::milliseconds(rate > 0 ? 1000 / rate : 0);
+}
+
+void QRTSupport::StartTimer()
+{
+    const std::chrono::milliseconds limit = GetFrameLimit();
+    if (_frameRate.isRunning || limit.count() == 0)
+        return;
+    _frameRate.isRunning = true;
+    _frameRate.precision = _precision;
+    _frameRate.step = std::max(_frameRate.frameTime * QRTGetNumberOfMinimumFPS(), LeastStep);
+    _interruptsDraw = 0;
+    if (!_frameRate.timer)
+        _frameRate.timer = std::make_unique<FrameTimer>(_interruptsDraw);
+    _frameRate.timer->Start(limit);
+}
+
+void QRTSupport::SuspendTimer()
+{
+    if (_frameRate.isRunning)
+        _frameRate.timer->Stop();
+}
+
+/// Coarser at once after a frame that took too long, finer by smaller and smaller steps after others.
+void QRTSupport::ResetTimer()
+{
+    constexpr float FinestSag = 1;
+    constexpr int FinestCulling = 2;
+    if (!_frameRate.isRunning)
+        return;
+    auto& [sag, culling] = _frameRate.precision;
+    float& step = _frameRate.step;
+    if (_interruptsDraw.exchange(0)) {
+        sag += step;
+        culling += static_cast<int>(step);
+    } else {
+        step = step >= 2 * LeastStep ? step / 2 : LeastStep;
+        if (sag > FinestSag)
+            sag = std::max(sag - step, FinestSag);
+        if (culling > FinestCulling)
+            culling = std::max(culling - static_cast<int>(step), FinestCulling);
+    }
+    _precision = _frameRate.precision;
+    _frameRate.timer->Start(GetFrameLimit());
+}
+
+void QRTSupport::StopTimer()
+{
+    SuspendTimer();
+    _frameRate.isRunning = false;
+    _interruptsDraw = 0;
+}

@@ -51,6 +51,10 @@ public:
     void GetMemoryUsed(std::uint32_t* bytes, std::uint32_t space) const;
     void GetNbVBO(std::uint32_t* count, std::uint32_t space) const;
 
+    /// The view mode of materials has changed, and what was packed for the card with it.
+    void SetResetFlag(int on) { _mustReset = on; }
+    int GetResetFlag() const { return _mustReset; }
+
     std::uint16_t GetFrame() const;
     void IncreaseFrameCounter();
     void UpdateFrameCounterOnStorage(std::uint32_t number, std::uint32_t space); ///< one to be filled again stays so
@@ -70,6 +74,7 @@ private:
 
     QRTVisuContext* _context;
     float _free;
+    int _mustReset = 0;
     std::uint16_t _frame = 1; ///< never 0
     std::vector<Table> _spaces;
 };

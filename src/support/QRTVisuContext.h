@@ -26,6 +26,8 @@ public:
     virtual std::uint16_t IsExtensionPresent(const char* name);
 
     short HasSharedcontext() const { return _partner != nullptr; }
+    /// Contexts bring the format of their pixels along, so a device takes any. 0 without one.
+    short SetDCPixelFormat(QRTNativeDevice* device, int) const { return device != nullptr; }
     QRTCharacterFont* GetCharacterFont() const; ///< its own, else its partner's
     QRTNativeDevice* GetDevice() const { return _device; }
     void SetDevice(QRTNativeDevice* device) { _device = device; }

@@ -6,8 +6,10 @@
 #include "support/QRTVisuContextFactory.h"
 #include "support/QRTVisuTexture.h"
 #include "system/QRTTrace.h"
+#include "threads/QRTThreads.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <utility>
 
 static const QRTTrace& GetTrace()
@@ -16,7 +18,8 @@ static const QRTTrace& GetTrace()
     return trace;
 }
 
-QRTVisuContextManager::QRTVisuContextManager() : _factory(DriverCreateVisuContextFactory())
+QRTVisuContextManager::QRTVisuContextManager()
+    : _factory(DriverCreateVisuContextFactory()), _isRecorded(QRTRecord::IsCapture() || QRTRecord::IsReplay())
 {
     GetTrace().Print("QRTVisuContextManager created\n");
 }
@@ -49,12 +52,13 @@ void QRTVisuContextManager::Init()
 
 // ---- making and ending
 
-QRTVisuContext* QRTVisuContextManager::Keep(QRTVisuContext* context)
+QRTVisuContext* QRTVisuContextManager::Keep(QRTVisuContext* context, QRTVisuContext* partner)
 {
     CreateCharacterFont(context);
     if (!context)
         return nullptr;
-    GetTrace().Print("\nQRTVisuContextManager : context %p created (device : %p)\n", static_cast<void*>(context),
+    GetTrace().Print("\nQRTVisuContextManager : context %p using sharedContext %p created (device : %p)\n",
+                     static_cast<void*>(context), static_cast<void*>(partner),
                      static_cast<void*>(context->GetDevice()));
     const std::lock_guard lock(_mutex);
     _contexts.Append(context);
@@ -65,11 +69,18 @@ QRTVisuContext* QRTVisuContextManager::CreateContext(QRTNativeDevice* device, sh
 {
     if (!_factory)
         return nullptr;
-    if (shared && !_shared) {
+    QRTVisuContext* const partner = shared ? GetOrCreateSharedContext() : nullptr;
+    return Keep(_factory->CreateContext(partner, device), partner);
+}
+
+QRTVisuContext* QRTVisuContextManager::GetOrCreateSharedContext()
+{
+    if (!_shared) {
         _shared = _factory->CreateSharedContext();
         CreateCharacterFont(_shared);
+        GetTrace().Print("\nQRTVisuContextManager : SHARED context %p created\n", static_cast<void*>(_shared));
     }
-    return Keep(_factory->CreateContext(shared ? _shared : nullptr, device));
+    return _shared;
 }
 
 QRTVisuContext* QRTVisuContextManager::CreateOffScreenContext(QRTNativeDevice* device, short mode, short shared,
@@ -80,16 +91,15 @@ QRTVisuContext* QRTVisuContextManager::CreateOffScreenContext(QRTNativeDevice* d
     constexpr short FirstPixmapMode = 2, SharedPixmapMode = 3;
     const bool isPixelBuffer = mode < FirstPixmapMode;
     if (shared && isPixelBuffer && QRTVisuContextFactory::GetPBufferPossibleFlag()) {
-        if (!_shared) {
-            _shared = _factory->CreateSharedContext();
-            CreateCharacterFont(_shared);
-        }
+        GetOrCreateSharedContext();
     } else if (shared && !_pixmapShared) {
         _pixmapShared = _factory->CreateOffScreenContext(nullptr, device, SharedPixmapMode, 1, 1, 1);
         CreateCharacterFont(_pixmapShared);
+        GetTrace().Print("\nQRTVisuContextManager : PIXMAP_SHARED context %p created\n",
+                         static_cast<void*>(_pixmapShared));
     }
     QRTVisuContext* const partner = !shared ? nullptr : isPixelBuffer ? _shared : _pixmapShared;
-    return Keep(_factory->CreateOffScreenContext(partner, device, mode, width, height, flag));
+    return Keep(_factory->CreateOffScreenContext(partner, device, mode, width, height, flag), partner);
 }
 
 QRTVisuContext* QRTVisuContextManager::CreateNullContext()
@@ -137,8 +147,11 @@ void QRTVisuContextManager::DestroyContext(QRTVisuContext* context)
         const std::lock_guard lock(_mutex);
         _contexts.RemoveItem(context);
     }
-    if (GetCurrentContext() == context)
+    if (GetCurrentContext() == context) {
+        GetTrace().Print("Destroying Context -> Make current NULL on thread %x\n", QRTGetThreadId());
         MakeCurrentNull();
+    }
+    ForgetUses(context);
     for (QRTVisuContext** const kept : {&_info, &_shared, &_pixmapShared})
         if (*kept == context)
             *kept = nullptr;
@@ -149,22 +162,32 @@ void QRTVisuContextManager::DestroyContext(QRTVisuContext* context)
 
 // ---- which one is current
 
-QRTVisuContextManager::Use* QRTVisuContextManager::FindUse()
+QRTVisuContextManager::Use* QRTVisuContextManager::FindUse(std::uint32_t thread)
 {
-    return const_cast<Use*>(std::as_const(*this).FindUse());
+    const auto found = std::ranges::find(_uses, thread, &Use::thread);
+    return found == _uses.end() ? nullptr : &*found;
 }
 
-const QRTVisuContextManager::Use* QRTVisuContextManager::FindUse() const
+/// Other threads may not have let go of a context that ends.
+void QRTVisuContextManager::ForgetUses(const QRTVisuContext* context)
 {
     const std::lock_guard lock(_mutex);
-    const auto found = std::ranges::find(_uses, std::this_thread::get_id(), &Use::thread);
-    return found == _uses.end() ? nullptr : found->get();
+    for (Use& use : _uses)
+        if (use.context == context)
+            use = {use.thread};
 }
 
 static void SetAutoFlush(QRTVisuContext* context, bool on)
 {
     if (context && context->GetStateMachine())
         context->GetStateMachine()->SetAutoFlushFlag(on);
+}
+
+/// A replay that goes wrong must be noticed by who runs it.
+void QRTVisuContextManager::ReportProblem(const char* problem) const
+{
+    if (_isRecorded)
+        std::fprintf(stderr, "Exit code 55 generated by Visualization: OglContextProblem.\n%s\n", problem);
 }
 
 short QRTVisuContextManager::SetCurrentContext(QRTVisuContext* context)
@@ -174,19 +197,27 @@ short QRTVisuContextManager::SetCurrentContext(QRTVisuContext* context)
         MakeCurrentNull();
         return 0;
     }
-    Use* use = FindUse();
-    if (!use) {
+    const std::uint32_t thread = QRTGetThreadId();
+    QRTVisuContext* former;
+    {
         const std::lock_guard lock(_mutex);
-        use = _uses.emplace_back(std::make_unique<Use>()).get();
-        use->thread = std::this_thread::get_id();
+        Use* use = FindUse(thread);
+        if (!use) {
+            GetTrace().Print("(new rendering thread %x (number %i))\n", thread, static_cast<int>(_uses.size()));
+            use = &_uses.emplace_back(Use{thread});
+        }
+        if (use->context == context) {
+            ++use->count;
+            return 0;
+        }
+        former = use->context;
+        *use = {thread, context, 1};
+        if (std::ranges::count(_uses, context, &Use::context) > 1)
+            ReportProblem("Several Threads have the same current context.");
     }
-    if (use->context == context) {
-        ++use->count;
-        return 0;
-    }
-    SetAutoFlush(use->context, false);
-    use->context = context;
-    use->count = 1;
+    SetAutoFlush(former, false);
+    GetTrace().Print("Make current context %p on thread %x (device : %p)\n", static_cast<void*>(context), thread,
+                     static_cast<void*>(context->GetDevice()));
     context->MakeCurrent();
     context->FlushStateMachine();
     SetAutoFlush(context, true);
@@ -195,18 +226,30 @@ short QRTVisuContextManager::SetCurrentContext(QRTVisuContext* context)
 
 short QRTVisuContextManager::UnsetCurrentContext(QRTVisuContext* context)
 {
-    Use* const use = FindUse();
-    if (!context || !use) {
-        GetTrace().Print("Error : Try to unset context %p on a thread that didn't make it current\n",
-                         static_cast<void*>(context));
+    if (!context) {
+        GetTrace().Print("UnsetCurrentContext called with a NULL QRTVisuContext\n");
         MakeCurrentNull();
         return 1;
     }
-    if (use->context == context && --use->count > 0)
-        return 0;
-    if (use->context != context)
+    const std::uint32_t thread = QRTGetThreadId();
+    QRTVisuContext* current;
+    {
+        const std::lock_guard lock(_mutex);
+        Use* const use = FindUse(thread);
+        if (!use) {
+            GetTrace().Print("Error : Try to unset context %p on a thread that didn't make it current\n",
+                             static_cast<void*>(context));
+            ReportProblem("Try to unset context on a thread that didn't make it current");
+            return 1;
+        }
+        if (use->context == context && --use->count > 0)
+            return 0;
+        current = use->context;
+    }
+    if (current != context)
         GetTrace().Print("UnsetCurrentContext called with a non current context...\n");
-    SetAutoFlush(use->context, false);
+    GetTrace().Print("        Make current NULL on thread %x, from context %p\n", thread, static_cast<void*>(current));
+    SetAutoFlush(current, false);
     MakeCurrentNull();
     return 1;
 }
@@ -215,24 +258,42 @@ void QRTVisuContextManager::MakeCurrentNull()
 {
     if (!_null)
         _null = CreateNullContext();
-    Use* const use = FindUse();
-    if (!_null || !use)
+    if (!_null)
         return;
-    if (use->context)
+    Use former;
+    {
+        const std::lock_guard lock(_mutex);
+        Use* const use = FindUse(QRTGetThreadId());
+        if (!use)
+            return;
+        former = std::exchange(*use, {use->thread});
+    }
+    if (former.count > 0)
+        GetTrace().Print("MakeCurrentNull on thread %x, but there were %i make current on context %p\n", former.thread,
+                         former.count, static_cast<void*>(former.context));
+    if (former.context)
         _null->MakeCurrent();
-    use->context = nullptr;
-    use->count = 0;
 }
 
 QRTVisuContext* QRTVisuContextManager::GetCurrentContext() const
 {
-    const Use* const use = FindUse();
-    return use ? use->context : nullptr;
+    const std::lock_guard lock(_mutex);
+    const auto found = std::ranges::find(_uses, QRTGetThreadId(), &Use::thread);
+    return found == _uses.end() ? nullptr : found->context;
 }
 
 int QRTVisuContextManager::IsThereACurrentContext() const
 {
     return GetCurrentContext() != nullptr;
+}
+
+QRTVisuContext* QRTVisuContextManager::GiveExistingContext(std::uint32_t thread) const
+{
+    const std::lock_guard lock(_mutex);
+    const auto found = std::ranges::find(_uses, thread, &Use::thread);
+    if (found == _uses.end())
+        return nullptr;
+    return found->context || _contexts.IsEmpty() ? found->context : _contexts[0];
 }
 
 short QRTVisuContextManager::SetInfoVisuContext()
@@ -241,10 +302,12 @@ short QRTVisuContextManager::SetInfoVisuContext()
         return 0;
     if (!_info)
         _info = _factory->CreateInfoContext();
+    GetTrace().Print("Set the INFO context \n");
     return SetCurrentContext(_info);
 }
 
 short QRTVisuContextManager::UnsetInfoVisuContext()
 {
+    GetTrace().Print("Unset the INFO context \n");
     return UnsetCurrentContext(_info);
 }

@@ -7,7 +7,6 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
-#include <thread>
 #include <vector>
 
 class QRTVisuContext;
@@ -40,7 +39,7 @@ public:
     short UnsetCurrentContext(QRTVisuContext* context); ///< 0: an outer caller still uses it
     QRTVisuContext* GetCurrentContext() const;
     int IsThereACurrentContext() const;
-    QRTVisuContext* GiveExistingContext(std::thread::id thread) const;
+    QRTVisuContext* GiveExistingContext(std::uint32_t thread) const; ///< its own, else any; null: it never drew
 
     short SetInfoVisuContext();
     short UnsetInfoVisuContext();
@@ -50,20 +49,23 @@ public:
 private:
     struct Use
     {
-        std::thread::id thread;
+        std::uint32_t thread = 0;
         QRTVisuContext* context = nullptr;
         int count = 0;
     };
 
-    QRTVisuContext* Keep(QRTVisuContext* context); ///< among the created ones, with a font
+    QRTVisuContext* Keep(QRTVisuContext* context, QRTVisuContext* partner); ///< among the created ones, with a font
+    QRTVisuContext* GetOrCreateSharedContext();
     QRTVisuContext* GetContextToWorkWith(QRTVisuContext* context) const;
     void End(QRTVisuContext*& context); ///< one that was kept by its own name
-    Use* FindUse();
-    const Use* FindUse() const;
+    Use* FindUse(std::uint32_t thread); ///< under the mutex
+    void ForgetUses(const QRTVisuContext* context);
+    void ReportProblem(const char* problem) const;
 
     std::unique_ptr<QRTVisuContextFactory> _factory;
     list<QRTVisuContext> _contexts;
-    mutable std::mutex _mutex;               // guards the two lists
-    std::vector<std::unique_ptr<Use>> _uses; // each changed by its own thread alone
+    std::vector<Use> _uses;    // one for each thread that ever drew
+    mutable std::mutex _mutex; // guards the two lists
+    const bool _isRecorded;
     QRTVisuContext *_shared = nullptr, *_pixmapShared = nullptr, *_info = nullptr, *_null = nullptr;
 };

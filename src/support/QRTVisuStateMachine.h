@@ -83,6 +83,7 @@ public:
     std::uint32_t GetPolygonOffsetFill() { return Ask(PolygonOffset); }
     std::uint32_t GetDepthMask() { return Ask(DepthWrites); }
     std::uint32_t GetBlend() { return Ask(Blending); }
+    std::uint32_t GetPolygonStipple() { return Ask(Stipple); }
     std::uint32_t GetDepthTest() { return Ask(DepthTest); }
     std::uint32_t GetDepthFunc() { return Ask(DepthFunction); }
     std::uint32_t GetLineSmooth() { return Ask(LineSmoothing); }

@@ -1,22 +1,122 @@
 #include "support/QRTVizDisplayContext.h"
 
+#include "system/QRTFiles.h"
+#include "system/QRTUnicodeString.h"
+
 #include <algorithm>
 #include <cstdlib>
+#include <filesystem>
 
-void QRTVizDisplayContext::GetLinetype(int index, unsigned short* pattern, unsigned short* ratio,
-                                       unsigned short* type) const
+using namespace QRTInternal;
+
+namespace {
+
+/// Other numbers mean the first one.
+int GetPlace(int index)
 {
-    _lineTypes.Get(index, pattern, ratio, type);
+    return LineTypeTable::Has(index) ? index - 1 : 0;
 }
+
+bool IsInTemporaryFolder(const std::filesystem::path& folder)
+{
+    std::error_code error;
+    const std::filesystem::path temporary = std::filesystem::canonical(QRTGetTempDirectory(), error);
+    const std::filesystem::path real = error ? std::filesystem::path() : std::filesystem::canonical(folder, error);
+    return !error && std::ranges::mismatch(temporary, real).in1 == temporary.end();
+}
+
+} // namespace
+
+struct QRTVizDisplayContext::Font
+{
+    QRTUnicodeString name, folder;
+
+    ~Font()
+    {
+        const std::string file = name.ConvertToString().ConvertToChar();
+        if (file.empty() || file == "." || file == ".." || file.find_first_of("/\\") != file.npos)
+            return;
+        const std::string path = QRTMakePath(folder.ConvertToString().ConvertToChar(), file.c_str());
+        if (IsInTemporaryFolder(std::filesystem::path(path).parent_path()))
+            QRTDeleteFile(path.c_str());
+    }
+};
+
+QRTVizDisplayContext::QRTVizDisplayContext() : _font(new Font{"LINE.font", ""})
+{
+    constexpr int builtIn = 19;
+    std::fill_n(_lineTypeVisibility.begin(), builtIn, 1);
+}
+
+// --- Thicknesses -----------------------------------------------------------------------------------------------------
 
 float QRTVizDisplayContext::GetThicknessInMM(int index) const
 {
-    return _thicknesses.GetMillimetres(index);
+    return _thicknesses.millimetres[GetPlace(index)];
 }
 
 unsigned short QRTVizDisplayContext::GetThicknessInPixel(int index) const
 {
-    return static_cast<unsigned short>(_thicknesses.GetPixels(index));
+    return static_cast<unsigned short>(_thicknesses.pixels[GetPlace(index)]);
+}
+
+unsigned short QRTVizDisplayContext::GetThicknessVisibility(int index) const
+{
+    return _thicknessVisibility[GetPlace(index)];
+}
+
+void QRTVizDisplayContext::SetThicknessTable(const unsigned short pixels[], const float millimetres[],
+                                             const unsigned short visibility[])
+{
+    std::copy_n(pixels, ThicknessTable::storedCount, _thicknesses.pixels.begin());
+    std::copy_n(millimetres, ThicknessTable::storedCount, _thicknesses.millimetres.begin());
+    std::copy_n(visibility, ThicknessTable::storedCount, _thicknessVisibility.begin());
+}
+
+// --- Line types ------------------------------------------------------------------------------------------------------
+
+void QRTVizDisplayContext::GetLinetype(int index, unsigned short* pattern, unsigned short* ratio,
+                                       unsigned short* kind) const
+{
+    _lineTypes.Get(index, pattern, ratio, kind);
+}
+
+void QRTVizDisplayContext::SetLinetype(int index, unsigned short pattern, unsigned short ratio, unsigned short kind)
+{
+    if (!LineTypeTable::Has(index))
+        return;
+    _lineTypes.patterns[index - 1] = pattern;
+    _lineTypes.ratios[index - 1] = ratio;
+    _lineTypes.kinds[index - 1] = kind;
+}
+
+unsigned short QRTVizDisplayContext::GetLineTypeVisibility(int index) const
+{
+    return _lineTypeVisibility[GetPlace(index)];
+}
+
+void QRTVizDisplayContext::SetLineTypeVisibility(int index, unsigned short visibility)
+{
+    if (LineTypeTable::Has(index))
+        _lineTypeVisibility[index - 1] = visibility;
+}
+
+void QRTVizDisplayContext::GetLineTypeTable(unsigned patterns[63], unsigned ratios[63], unsigned kinds[63],
+                                            unsigned short visibility[63]) const
+{
+    std::ranges::copy(_lineTypes.patterns, patterns);
+    std::ranges::copy(_lineTypes.ratios, ratios);
+    std::ranges::copy(_lineTypes.kinds, kinds);
+    std::ranges::copy(_lineTypeVisibility, visibility);
+}
+
+void QRTVizDisplayContext::SetLineTypeTable(const unsigned patterns[63], const unsigned ratios[63],
+                                            const unsigned kinds[63], const unsigned short visibility[63])
+{
+    std::copy_n(patterns, LineTypeTable::count, _lineTypes.patterns.begin());
+    std::copy_n(ratios, LineTypeTable::count, _lineTypes.ratios.begin());
+    std::copy_n(kinds, LineTypeTable::count, _lineTypes.kinds.begin());
+    std::copy_n(visibility, LineTypeTable::count, _lineTypeVisibility.begin());
 }
 
 void QRTVizDisplayContext::GetLinetypeSegments(int index, unsigned* count, float** segments) const
@@ -28,4 +128,27 @@ void QRTVizDisplayContext::GetLinetypeSegments(int index, unsigned* count, float
         std::copy(own.begin(), own.end(), *segments);
     else
         *count = 0;
+}
+
+void QRTVizDisplayContext::SetLinetypeSegments(int index, unsigned count, const float segments[])
+{
+    if (index < LineTypeTable::firstFree || !LineTypeTable::Has(index))
+        return;
+    const unsigned kept = std::min<unsigned>(count, LineTypeTable::mostSegments);
+    _lineTypes.segmentCounts[index - 1] = kept;
+    std::copy_n(segments, kept, _lineTypes.segments.begin() + (index - 1) * LineTypeTable::mostSegments);
+}
+
+// --- The font --------------------------------------------------------------------------------------------------------
+
+void QRTVizDisplayContext::GetLineTypeFontName(QRTUnicodeString& name, QRTUnicodeString& folder) const
+{
+    name = _font->name;
+    folder = _font->folder;
+}
+
+void QRTVizDisplayContext::SetLineTypeFontName(const QRTUnicodeString& name, const QRTUnicodeString& folder)
+{
+    if (name != _font->name || folder != _font->folder)
+        _font.reset(new Font{name, folder});
 }

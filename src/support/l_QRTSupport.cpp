@@ -1,5 +1,10 @@
 #include "support/l_QRTSupport.h"
 
+#include "support/QRTSupport.h"
+#include "support/QRTUpdateWatcher.h"
+#include "system/QRTEnvironment.h"
+
+#include <algorithm>
 #include <atomic>
 
 namespace {
@@ -8,6 +13,16 @@ std::atomic<unsigned> movingCount = 0; // one for each mark of each support
 
 } // namespace
 
+l_QRTSupport::l_QRTSupport(QRTSupport& support) : _support(support)
+{
+    if (QRTGetEnv("VISU_DEBUG_SPRITES"))
+        AddDebugMode(l_QRTDebugSprites);
+}
+
+l_QRTSupport::l_QRTSupport(const l_QRTSupport& other, QRTSupport& support)
+    : QRTEventSubscriber(other), _support(support), _quality(other._quality)
+{}
+
 l_QRTSupport::~l_QRTSupport()
 {
     Stop(_isManipulated);
@@ -15,6 +30,8 @@ l_QRTSupport::~l_QRTSupport()
     if (_viewpointAnimations > 0)
         --movingCount;
 }
+
+// --- Whether something moves -----------------------------------------------------------------------------------------
 
 void l_QRTSupport::Start(bool& mark)
 {
@@ -45,4 +62,49 @@ void l_QRTSupport::StopViewpointAnimation()
 unsigned l_QRTSupport::IsDynamicMode()
 {
     return movingCount;
+}
+
+// --- For those who look for faults -----------------------------------------------------------------------------------
+
+void l_QRTSupport::AddDebugMode(l_QRTSupportDebugMode mode)
+{
+    if (!GetDebugModeFlag(mode))
+        _debugModes.push_back(mode);
+}
+
+void l_QRTSupport::RemoveDebugMode(l_QRTSupportDebugMode mode)
+{
+    std::erase(_debugModes, mode);
+}
+
+int l_QRTSupport::GetDebugModeFlag(l_QRTSupportDebugMode mode) const
+{
+    return std::ranges::count(_debugModes, mode) > 0;
+}
+
+// --- Whether the scenes have changed ---------------------------------------------------------------------------------
+
+void l_QRTSupport::UseUpdateWatcher(unsigned char on)
+{
+    if (!_support.GetMain3DViewpoint())
+        return;
+    if (!on) {
+        if (_watcherUses > 0 && --_watcherUses == 0)
+            _watcher = nullptr;
+        return;
+    }
+    if (!_watcher)
+        _watcher = QRTMake<QRTUpdateWatcher>(_support.GetListOfViewpoint());
+    ++_watcherUses;
+}
+
+unsigned char l_QRTSupport::GetUpToDateFlag(unsigned algorithm) const
+{
+    return _watcher && _watcher->GetUpToDateFlag(algorithm);
+}
+
+void l_QRTSupport::SetUpToDateFlag(unsigned algorithm)
+{
+    if (_watcher)
+        _watcher->SetUpToDateFlag(algorithm);
 }

@@ -1,14 +1,25 @@
 #pragma once
 
+#include "environments/QRTVisDynamicRenderingQualityData.h"
+#include "support/VisSubSupportData.h"
 #include "system/QRTEventSubscriber.h"
+#include "system/QRTRef.h"
+
+#include <vector>
 
 class QRTSupport;
+class QRTUpdateWatcher;
 
-/// What a support keeps to itself, above all whether something moves in it.
+/// For those who look for faults.
+enum l_QRTSupportDebugMode : std::int32_t { l_QRTDebugSprites };
+
+/// What a support keeps to itself: whether something moves in it, the part of a larger picture that it draws, and whether
+/// its scenes have changed.
 class l_QRTSupport : public QRTEventSubscriber
 {
 public:
-    explicit l_QRTSupport(QRTSupport& support) : _support(&support) {}
+    explicit l_QRTSupport(QRTSupport& support);
+    l_QRTSupport(const l_QRTSupport& other, QRTSupport& support); ///< of a copy: in it nothing moves yet
     ~l_QRTSupport() override;
 
     void StartManipulation() { Start(_isManipulated); }
@@ -19,11 +30,46 @@ public:
     void StopViewpointAnimation();
     static unsigned IsDynamicMode(); ///< not 0 while something moves in any support of the process
 
+    const QRTVisDynamicRenderingQualityData& GetDynamicRenderingQuality() const { return _quality; }
+    void SetDynamicRenderingQuality(const QRTVisDynamicRenderingQualityData& quality) { _quality = quality; }
+
+    void AddDebugMode(l_QRTSupportDebugMode mode);
+    void RemoveDebugMode(l_QRTSupportDebugMode mode);
+    int GetDebugModeFlag(l_QRTSupportDebugMode mode) const;
+
+    // The part of a larger picture. A support that draws a whole one answers zeros, and a zoom of 1
+    void SetAsSubSupport(int on) { _part.SetAsSubSupport(on); }
+    int IsSubSupport() const { return _part.IsSubSupport(); }
+    const VisSubSupportData& GetSubSupportData() const { return _part; }
+    void SetSubSupportPositionAndSize(const float& x, const float& y, const float& width, const float& height)
+    {
+        _part.SetSubSupportPositionAndSize(x, y, width, height);
+    }
+    void SetZoomForDefaultSize(const float& zoom) { _part.SetZoomForDefaultSize(zoom); }
+    void GetSubSupportPosition(float& x, float& y) const { GetShownPart().GetSubSupportPosition(x, y); }
+    void GetSubSupportSize(float& width, float& height) const { GetShownPart().GetSubSupportSize(width, height); }
+    void GetSubSupportPositionAndSize(float& x, float& y, float& width, float& height) const
+    {
+        GetShownPart().GetSubSupportPositionAndSize(x, y, width, height);
+    }
+    void GetZoomForDefaultSize(float& zoom) const { GetShownPart().GetZoomForDefaultSize(zoom); }
+
+    // Whether the scenes have changed since an algorithm last ran
+    void UseUpdateWatcher(unsigned char on); ///< one more or one less needs to know; nothing without a main 3D view
+    unsigned char GetUpToDateFlag(unsigned algorithm) const; ///< 0: they have, or nobody watches
+    void SetUpToDateFlag(unsigned algorithm);
+
 private:
     static void Start(bool& mark);
     static void Stop(bool& mark);
+    VisSubSupportData GetShownPart() const { return IsSubSupport() ? _part : VisSubSupportData(); }
 
-    QRTSupport* _support;
+    QRTSupport& _support;
+    QRTVisDynamicRenderingQualityData _quality;
+    std::vector<l_QRTSupportDebugMode> _debugModes;
+    VisSubSupportData _part;
+    QRTRef<QRTUpdateWatcher> _watcher;
+    int _watcherUses = 0;
     bool _isManipulated = false, _isViewpointManipulated = false;
     int _viewpointAnimations = 0;
 };

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "clipping/QRTVisFilter.h"
+#include "foundation/QRTRenderTypes.h"
+#include "mathematics/QRTMathPlane.h"
+
+/// Tells renders that the user works in a plane, and what is to happen to the rest.
+class QRTVis2DModeFilter : public QRTVisFilter
+{
+public:
+    static QRTVis2DModeFilter* Create(const QRTMathPlane& plane, QRTVis2DModeType type);
+
+    const QRTMathPlane& GetPlane() const;
+    void SetPlane(const QRTMathPlane& plane);
+    QRTVis2DModeType Get2DModeType() const;
+    void Set2DModeType(QRTVis2DModeType type);
+
+    int IsATypeOfFilter(unsigned type) const override;
+    static unsigned GetFilterType() { return Mode2D; }
+
+private:
+    QRTVis2DModeFilter() = default;
+    void Set(const QRTMathPlane& plane, QRTVis2DModeType type);
+};
