@@ -46,8 +46,12 @@ QRTFrameManager::~QRTFrameManager() = default;
 
 void QRTFrameManager::DrawRequest(QRTGraphicWindow* window)
 {
-    if (!window || window->IsDeprecated() || window->IsDrawDiscarded())
+    if (!window || window->IsDeprecated())
         return;
+    if (window->IsDrawDiscarded()) {
+        window->GetDrawingArea()->DrawWhenSeen();
+        return;
+    }
     if (_isRunning) {
         AddAbsent(_requests, window);
         return;

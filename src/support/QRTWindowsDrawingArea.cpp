@@ -298,6 +298,8 @@ void QRTWindowsDrawingArea::OnPaint()
     _isPainting = true;
     BeginPaint();
     _window->Expose();
+    if (std::exchange(_isOutdated, false))
+        QRTVisualizationScheduler::GetInstance()->DrawRequest(_window);
     EndPaint();
     _isPainting = false;
 }

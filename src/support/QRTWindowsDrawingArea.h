@@ -19,6 +19,8 @@ public:
     HDC GetPtrClientDC() { return GetDevice(); } ///< null: there is no native window
     void RegainFocus();
 
+    void DrawWhenSeen() { _isOutdated = true; } ///< what changes while nobody looks is drawn with the next painting
+
     void SendDoUpdateInEventQueue();       ///< asks for a draw job
     void OnIdle();                         ///< the application has nothing else to do
     void OnUpdateDisplayRequest(unsigned); ///< draws at once
@@ -51,7 +53,7 @@ private:
 
     QRTGraphicWindow* _window;
     QRTAccessibleImpl _accessible;
-    bool _hasFocus = false, _isPainting = false;
+    bool _hasFocus = false, _isPainting = false, _isOutdated = false;
     bool _rightIsMiddle = false; // between an Alt + right press and its release
     unsigned _updateTimer = 0;   // 0: no draw job is asked for
     unsigned _nextTimer = 256;

@@ -3,12 +3,16 @@
 
 #include "devices3d/QRTISpaceDriver.h"
 #include "devices3d/QRTSpaceDetection.h"
+#include "support/QRTFrameManager.h"
+#include "support/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
 #include "window/QRTMessageLoop.h"
 #include "window/QRTRawInput.h"
 #include "window/QRTTestInput.h"
 
 #include <gtest/gtest.h>
+
+#include <cstdlib>
 
 namespace {
 
@@ -122,6 +126,32 @@ TEST(GraphicWindow, CallsLaterOnce)
     first = {};
     user.Wait(100);
     EXPECT_EQ(counter.sum, 11);
+}
+
+/// What changes in a window that nobody can see is drawn when it comes back.
+TEST(GraphicWindow, IsUpToDateWhenItIsSeenAgain)
+{
+    if (QRTMessageLoop::GetFileDescriptor() < 0)
+        GTEST_SKIP() << "no display";
+    CWnd host;
+    ASSERT_TRUE(host.Create(nullptr, "Host", 0, 0, 300, 200, 1));
+    const auto window = QRTMake<PlainWindow>();
+    window->Create(&host);
+    Counter frames;
+    frames.AddCallback(window.Get(), QRTGraphicWindow::GRAPHICWINDOW_SWAP(), &Counter::CountEvent);
+    const auto wait = [](const auto& isOver) {
+        for (int turn = 0; turn < 1000 && !isOver(); ++turn)
+            QRTMessageLoop::RunOnce(10);
+        return isOver();
+    };
+    const std::string native = std::to_string(host.GetDevice()->window);
+    ASSERT_TRUE(wait([&] { return !window->IsDrawDiscarded(); }));
+    ASSERT_EQ(std::system(("xdotool windowminimize " + native).c_str()), 0);
+    ASSERT_TRUE(wait([&] { return window->IsDrawDiscarded() == 1; }));
+    QRTVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
+    EXPECT_FALSE(QRTVisualizationScheduler::GetInstance()->GetFrameManager()->HasFrames());
+    ASSERT_EQ(std::system(("xdotool windowmap " + native).c_str()), 0);
+    EXPECT_TRUE(wait([&] { return frames.sum == 1; }));
 }
 
 /// The timer and the idle application race to post the message.
