@@ -45,7 +45,7 @@ public:
         const std::uint32_t* types;
         int count;
     };
-    Recorded GetRecorded(int stream) const;
+    Recorded GetRecorded(int stream) const { return GetRecorded(_streams[stream].entries); }
     static const QRTLeafBlock& GetLeaves(std::uint64_t value, std::span<const std::uint32_t>& chosen); ///< empty: all
 
     /// 0: no primitive; 1: some; 2: some, the last one in a dialog.
@@ -131,25 +131,6 @@ public:
     /// Ends everything that is open, in every stream.
     void Finish();
 
-    // --- What belongs to the frame -------------------------------------------------------------------------------------
-
-    QRTInternal::FrameArena& GetArena() { return _arena; }
-    void SetViewpoint(QRTViewpoint* viewpoint) { _viewpoint = viewpoint; }
-    QRTViewpoint* GetViewpoint() const { return _viewpoint; }
-    void SetSpritesMode(int mode) { _spritesMode = mode; }
-    int GetSpritesMode() const { return _spritesMode; }
-    void SetClippingPlanes(int count, const float* points, const float* normals, int mode); ///< six at most
-    int GetClippingPlanes(const float** points, const float** normals, int* mode) const;
-    QRTVizElementType GetDefaultList(unsigned in2DMode) const
-    {
-        return _type == QRTReducedDisplayList ? QRTFlat : in2DMode ? QRTDefaultIn2DMode : QRTDefault;
-    }
-    template <class T>
-    static std::uint64_t AsValue(const T* pointer)
-    {
-        return reinterpret_cast<std::uintptr_t>(pointer);
-    }
-
 private:
     struct Entries // arrays that grow without being filled first
     {
@@ -176,6 +157,43 @@ private:
         }
         void Grow(std::size_t more);
     };
+
+public:
+    /// The entries that one QRTLeaves stands for, for who doesn't draw these leaves together after all.
+    class WrittenLeaves
+    {
+    public:
+        WrittenLeaves(std::uint64_t value, int stream);
+        Recorded Get() const { return GetRecorded(_entries); }
+
+    private:
+        Entries _entries;
+    };
+
+    // --- What belongs to the frame -------------------------------------------------------------------------------------
+
+    QRTInternal::FrameArena& GetArena() { return _arena; }
+    void SetViewpoint(QRTViewpoint* viewpoint) { _viewpoint = viewpoint; }
+    QRTViewpoint* GetViewpoint() const { return _viewpoint; }
+    void SetSpritesMode(int mode) { _spritesMode = mode; }
+    int GetSpritesMode() const { return _spritesMode; }
+    void SetClippingPlanes(int count, const float* points, const float* normals, int mode); ///< six at most
+    int GetClippingPlanes(const float** points, const float** normals, int* mode) const;
+    QRTVizElementType GetDefaultList(unsigned in2DMode) const
+    {
+        return _type == QRTReducedDisplayList ? QRTFlat : in2DMode ? QRTDefaultIn2DMode : QRTDefault;
+    }
+    template <class T>
+    static std::uint64_t AsValue(const T* pointer)
+    {
+        return reinterpret_cast<std::uintptr_t>(pointer);
+    }
+
+private:
+    static Recorded GetRecorded(const Entries& entries)
+    {
+        return {entries.values.get(), entries.types.get(), static_cast<int>(entries.size)};
+    }
     using EntryList = std::span<const Entry>; // in the arena
 
     struct Level // of the brackets that are open now
@@ -267,6 +285,7 @@ private:
     void EndBlocks();
     const Entries& GetFull(const Stream& s) const { return s.hasLeaves ? WriteOut(s) : s.entries; }
     const Entries& WriteOut(const Stream& s) const;
+    static void WriteLeaves(Entries& entries, Written& written, std::uint64_t value, int stream);
     static void WriteLeaf(Entries& entries, Written& written, const Leaves& leaves, std::uint32_t leaf, int stream);
     void Open(std::uint32_t kind, EntryList open, EntryList close, Streams streams);
     void RepeatState(Stream& s, Streams bit, std::size_t level);

@@ -62,12 +62,6 @@ void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, const std::uint32_t* c
 
 // --- Reading -----------------------------------------------------------------------------------------------------------
 
-QRTDisplayList::Recorded QRTDisplayList::GetRecorded(int stream) const
-{
-    const Entries& entries = _streams[stream].entries;
-    return {entries.values.get(), entries.types.get(), static_cast<int>(entries.size)};
-}
-
 const QRTLeafBlock& QRTDisplayList::GetLeaves(std::uint64_t value, std::span<const std::uint32_t>& chosen)
 {
     const auto& leaves = *reinterpret_cast<const Leaves*>(static_cast<std::uintptr_t>(value));
@@ -117,15 +111,26 @@ const QRTDisplayList::Entries& QRTDisplayList::WriteOut(const Stream& s) const
             written.Follow(value, opcode);
             continue;
         }
-        const auto& leaves = *reinterpret_cast<const Leaves*>(static_cast<std::uintptr_t>(value));
-        constexpr std::size_t EntriesOfMatrix = 2, EntriesOfPiece = 3, EntriesOfLook = 24, Material = 1;
-        const std::size_t ofLeaf = EntriesOfMatrix + EntriesOfPiece * leaves.block->mostPieces +
-                                   (leaves.block->sharedLooks.empty() ? 0 : EntriesOfLook);
-        s.full.Reserve(ofLeaf * leaves.count + Material);
-        for (std::uint32_t leaf = 0; leaf < leaves.count; ++leaf)
-            WriteLeaf(s.full, written, leaves, leaves.chosen ? leaves.chosen[leaf] : leaf, stream);
+        WriteLeaves(s.full, written, value, stream);
     }
     return s.full;
+}
+
+QRTDisplayList::WrittenLeaves::WrittenLeaves(std::uint64_t value, int stream)
+{
+    Written nothing;
+    WriteLeaves(_entries, nothing, value, stream);
+}
+
+void QRTDisplayList::WriteLeaves(Entries& entries, Written& written, std::uint64_t value, int stream)
+{
+    const auto& leaves = *reinterpret_cast<const Leaves*>(static_cast<std::uintptr_t>(value));
+    constexpr std::size_t EntriesOfMatrix = 2, EntriesOfPiece = 3, EntriesOfLook = 24, Material = 1;
+    const std::size_t ofLeaf = EntriesOfMatrix + EntriesOfPiece * leaves.block->mostPieces +
+                               (leaves.block->sharedLooks.empty() ? 0 : EntriesOfLook);
+    entries.Reserve(ofLeaf * leaves.count + Material);
+    for (std::uint32_t leaf = 0; leaf < leaves.count; ++leaf)
+        WriteLeaf(entries, written, leaves, leaves.chosen ? leaves.chosen[leaf] : leaf, stream);
 }
 
 void QRTDisplayList::WriteLeaf(Entries& entries, Written& written, const Leaves& leaves, std::uint32_t leaf, int stream)

@@ -420,7 +420,10 @@ void QRTDrawRender::BlendShadowOnScene() {}
 void QRTDrawRender::BindShaderShadowTexture() {}
 void QRTDrawRender::UnbindShaderShadowTexture() {}
 void QRTDrawRender::SetAlphaTransparency(int) {}
-void QRTDrawRender::DrawLeaves(const QRTLeafBlock&, std::span<const std::uint32_t>) {}
+bool QRTDrawRender::DrawLeaves(const QRTLeafBlock&, std::span<const std::uint32_t>)
+{
+    return false;
+}
 
 int QRTDrawRender::IsHardwareShadowingEnabled()
 {

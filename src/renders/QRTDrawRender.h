@@ -119,7 +119,8 @@ public:
     // Leaves by the block
     virtual int
     DrawsLeaves(QRTVizElementType type); ///< asked when a stream begins. 0: it is played written out in full
-    virtual void DrawLeaves(const QRTLeafBlock& block, std::span<const std::uint32_t> chosen); ///< chosen empty: all
+    virtual bool DrawLeaves(const QRTLeafBlock& block,
+                            std::span<const std::uint32_t> chosen); ///< chosen empty: all. False: they come one by one
 
     // Of every render
     void Draw(list<QRTViewpoint>& viewpoints, int stereo, float value) override;

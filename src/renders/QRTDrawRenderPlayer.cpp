@@ -360,7 +360,11 @@ void QRTDrawRender::Player::PlayLeaves(std::uint64_t word)
     const QRTLeafBlock& block = QRTDisplayList::GetLeaves(word, chosen);
     QRTDrawRender& render = GetRender();
     SetMaterial(0);
-    render.DrawLeaves(block, chosen);
+    if (!render.DrawLeaves(block, chosen)) {
+        const QRTDisplayList::WrittenLeaves leaves(word, _type);
+        Player(render, _type, leaves.Get(), _hasDialog).Play();
+        return;
+    }
     std::uint32_t last;
     if (const QRTLeafPiece* const piece = block.FindLastPiece(_type, chosen, last))
         render.QRTRender::SetCurrentAttribute(static_cast<int>(piece->look.GetLookWord()),

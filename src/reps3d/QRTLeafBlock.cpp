@@ -41,8 +41,15 @@ QRTLeafBlock::QRTLeafBlock() : number(++lastNumber) {}
 const QRTLeafPiece* QRTLeafBlock::FindLastPiece(std::uint32_t stream, std::span<const std::uint32_t> chosen,
                                                 std::uint32_t& leaf) const
 {
-    for (std::size_t i = chosen.empty() ? GetCount() : chosen.size(); i-- > 0;) {
-        leaf = chosen.empty() ? static_cast<std::uint32_t>(i) : chosen[i];
+    if (chosen.empty()) {
+        const auto last = std::ranges::find(lasts, stream, &Last::stream);
+        if (last == lasts.end())
+            return nullptr;
+        leaf = last->leaf;
+        return last->piece;
+    }
+    for (std::size_t i = chosen.size(); i-- > 0;) {
+        leaf = chosen[i];
         const Content& content = sharedContents[contents[leaf]];
         if (!(content.streams >> stream & 1))
             continue;
@@ -74,6 +81,7 @@ public:
         }
         AddPadding();
         MeasureAll();
+        FindLasts();
         return _block;
     }
 
@@ -163,6 +171,18 @@ private:
         known->second = static_cast<std::uint32_t>(_block->sharedContents.size());
         _block->sharedContents.push_back(std::move(content));
         return known->second;
+    }
+
+    void FindLasts()
+    {
+        std::uint64_t missing = _block->streams;
+        for (std::uint32_t leaf = _block->GetCount(); leaf-- > 0 && missing;) {
+            const Content& content = _block->sharedContents[_block->contents[leaf]];
+            for (const Content::Run& run : content.runs)
+                if (missing >> run.stream & 1)
+                    _block->lasts.push_back({run.stream, leaf, &content.pieces[run.end - 1]});
+            missing &= ~content.streams;
+        }
     }
 
     /// Four spheres are tested at once: those beyond the last are never seen.

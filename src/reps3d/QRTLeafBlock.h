@@ -34,6 +34,12 @@ struct QRTLeafBlock
         int inheritance;
         QRTGraphicAttributeSet attributes;
     };
+    /// What a stream ends with when all leaves are drawn.
+    struct Last
+    {
+        std::uint32_t stream, leaf;
+        const QRTLeafPiece* piece;
+    };
     static constexpr std::uint32_t NoLook = 0xFFFFFFFF;
 
     static QRTLeafBlock* Create(const QRT3DBagRep& bag); ///< with one reference
@@ -63,6 +69,7 @@ struct QRTLeafBlock
     std::vector<Content> sharedContents;
     std::vector<Look> sharedLooks;
     std::uint64_t streams = 0;         ///< that the contents go into, a bit each
+    std::vector<Last> lasts;           ///< one for each of them
     std::uint32_t mostPieces = 0;      ///< of one leaf
     bool areAllPlaced = true;          ///< no matrix is the identity
     std::vector<std::uint32_t> others; ///< places of the children that need a visit of their own, ascending

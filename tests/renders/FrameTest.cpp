@@ -44,7 +44,7 @@ public:
         _stream = type;
         return takesLeaves;
     }
-    void DrawLeaves(const QRTLeafBlock& block, std::span<const std::uint32_t> chosen) override
+    bool DrawLeaves(const QRTLeafBlock& block, std::span<const std::uint32_t> chosen) override
     {
         const std::size_t count = chosen.empty() ? block.GetCount() : chosen.size();
         for (std::size_t i = 0; i < count; ++i) {
@@ -55,6 +55,7 @@ public:
                     static_cast<QRTGraphicPrimitive*>(const_cast<void*>(piece.primitive))->Draw(*level);
             PopMatrix(level);
         }
+        return true;
     }
 
     Lines Take() { return std::exchange(*_lines, {}); }
