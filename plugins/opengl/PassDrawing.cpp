@@ -107,6 +107,11 @@ void PassDrawing::BeginStream(int stream, bool allInDepth)
         SetAllInDepth(true);
 }
 
+bool PassDrawing::KeepsOrder(int stream) const
+{
+    return GetRule(stream).keepsOrder;
+}
+
 void PassDrawing::EndStream()
 {
     _painter.Flush();

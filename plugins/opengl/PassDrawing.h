@@ -42,9 +42,11 @@ public:
 
     void BeginStream(int stream, bool allInDepth);
     void EndStream();
+    int GetStream() const { return _stream; }
     void SetAllInDepth(bool on); ///< for streams that are drawn over the scene otherwise
     void SetHalfTransparent(bool on);
     void SetLighting(bool on) { _lighting = on; }
+    bool KeepsOrder(int stream) const;                 ///< its elements show in the order in which they come
     bool IsLit() const { return _isLit && _lighting; } ///< surfaces; all else is not
 
     // Cuts, in the eye's frame. Planes keep the side where they are positive, a fence the prism over its polygon.

@@ -45,6 +45,7 @@ void QRTGLContext::Prepare()
     _stateMachine = std::make_unique<QRTGLStateMachine>(_tools->painter);
     _stateMachine->SetPolygonOffsetFill(1); // edges win over their faces
     _gpuStorageManager = std::make_unique<QRTVisGPUStorageManager>(this);
+    _leafLists = std::make_unique<LeafLists>(_tools->painter, *_gpuStorageManager);
     _texturesStorageManager = std::make_unique<QRTVisTexturesStorageManager>(this);
     const CardFacts facts = CardFacts::Ask();
     _acceleration = facts.isSoftware ? QRTAccelerationSoftware : QRTAccelerationHardware;
@@ -72,6 +73,7 @@ void QRTGLContext::ReleaseSensitiveData()
     _tools->painter.Flush();
     _gpuStorageManager->DestroyAllStorages();
     _texturesStorageManager->DestroyAllStorages();
+    _leafLists.reset();
     _tools.reset();
 }
 

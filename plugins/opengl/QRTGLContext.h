@@ -1,5 +1,6 @@
 #pragma once
 
+#include "opengl/LeafLists.h"
 #include "opengl/QRTGLTexture.h"
 #include "opengl/card/CardContext.h"
 #include "opengl/card/GlyphAtlas.h"
@@ -34,6 +35,7 @@ public:
     CardContext& GetCard() { return *_card; }
     Painter& GetPainter() { return _tools->painter; }
     ScreenQuad& GetQuad() { return _tools->quad; }
+    LeafLists& GetLeafLists() { return *_leafLists; }
     GlyphAtlas& GetGlyphs() { return _tools->glyphs; }
     GLuint GetWhite(); ///< a texture of one white pixel
     GLuint GetSampler(const TextureSampling& sampling);
@@ -60,7 +62,9 @@ private:
     void Prepare();
 
     std::unique_ptr<CardContext> _card; ///< null: this one stands for none
-    std::unique_ptr<Tools> _tools;      ///< until ReleaseSensitiveData
+    // Until ReleaseSensitiveData
+    std::unique_ptr<Tools> _tools;
+    std::unique_ptr<LeafLists> _leafLists;
 };
 
 } // namespace QRTInternal

@@ -103,13 +103,9 @@ std::uint32_t QRTGLRender::GetFrame(Painter& painter)
     return (_parent ? _parent->_frameBelow : _frameBelow).Get(painter, add);
 }
 
-std::uint32_t QRTGLRender::GetLeaf(Painter& painter)
+Instance QRTGLRender::GetInstance(Painter& painter)
 {
-    const std::uint32_t colour = _now->colour;
-    if (_leafColour != colour)
-        _leaf.Forget();
-    _leafColour = colour;
-    return _leaf.Get(painter, [&] { return painter.AddLeaf({_own, colour, colour}); });
+    return {_leaf.Get(painter, [&] { return painter.AddLeaf(_own); }), GetFrame(painter), _now->colour};
 }
 
 std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t kind)
@@ -216,6 +212,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     GetSupport()->GetGlobalAmbientLight(&ambient[0], &ambient[1], &ambient[2]);
     _drawing->SetAmbientLight(red * ambient[0], green * ambient[1], blue * ambient[2]);
     SetClippingMode(1);
+    _picture->GetContext()->GetLeafLists().BeginPass(GetColourKey());
 }
 
 void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)

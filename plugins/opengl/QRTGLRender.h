@@ -32,6 +32,10 @@ public:
     void EndDrawDL(QRTVizElementType type) override;
     void EndJitteringDraw(unsigned sample) override;
 
+    // Leaves by the block
+    int DrawsLeaves(QRTVizElementType type) override;
+    bool DrawLeaves(const QRTLeafBlock& block, std::span<const std::uint32_t> chosen) override;
+
     // Matrices
     QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
     QRTRender* PushMatrix(const QRT4x4Matrix& matrix) override;
@@ -121,15 +125,17 @@ private:
         QRTMappingFunction mapping{}; ///< of the texture
         PainterNumber surfaceLook, lineLook;
     };
+    class LeafDrawer;
     enum class Drawn { Surface, Line, Marker, Pixels };
 
     QRTGLRender(const QRTGLRender& parent);
     std::unique_ptr<QRTDrawRender> CreateLevel() const override;
     void StandUnder(QRTGLRender& parent, const Affine& own);
 
+    std::uint64_t GetColourKey() const;
     const Affine& GetToEye() const; ///< from the frame of this render
     std::uint32_t GetFrame(Painter& painter);
-    std::uint32_t GetLeaf(Painter& painter);
+    Instance GetInstance(Painter& painter);
     std::uint32_t GetTextureKind(const Shape& shape) const;
     std::uint32_t GetLook(Painter& painter, Drawn drawn, std::uint32_t kind = 0);
     template <class Make>
@@ -155,7 +161,6 @@ private:
     mutable Affine _toEye; ///< with all above it
     mutable bool _isToEyeKnown = false;
     PainterNumber _leaf;
-    std::uint32_t _leafColour = 0;
     PainterNumber _frameBelow; ///< the frame that the leaves one level below stand in
 };
 

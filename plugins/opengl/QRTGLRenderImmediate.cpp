@@ -36,7 +36,7 @@ GLenum GetLineMode(int kind)
 
 void QRTGLRender::DrawShape(Painter& painter, const Shape& shape, Drawn drawn, std::uint32_t kind)
 {
-    painter.Draw(painter.AddShape(nullptr, shape), GetLook(painter, drawn, kind), GetFrame(painter), GetLeaf(painter));
+    painter.Draw(painter.AddShape(nullptr, shape), GetLook(painter, drawn, kind), GetInstance(painter));
 }
 
 void QRTGLRender::DrawLine(const float* points, int count, int dimension, int kind, TessFlag flag)

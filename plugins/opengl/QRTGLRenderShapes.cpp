@@ -35,7 +35,7 @@ void QRTGLRender::DrawKept(const void* key, Drawn drawn, Make make)
     }
     const Shape& shape = painter.GetShape(number);
     if (shape.count > 0)
-        painter.Draw(number, GetLook(painter, drawn, GetTextureKind(shape)), GetFrame(painter), GetLeaf(painter));
+        painter.Draw(number, GetLook(painter, drawn, GetTextureKind(shape)), GetInstance(painter));
 }
 
 // ---- surfaces

@@ -123,7 +123,7 @@ std::uint8_t QRTGLStateMachine::ApplyModification(int index)
         Switch(GL_STENCIL_TEST, value);
         break;
     case PolygonOffset:
-        _painter.SetPolygonOffset(static_cast<float>(value), static_cast<float>(value));
+        _painter.SetPolygonOffset(2 * static_cast<float>(value), static_cast<float>(value));
         break;
     case DepthWrites:
         glDepthMask(value != 0);

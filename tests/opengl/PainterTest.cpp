@@ -67,9 +67,7 @@ protected:
     }
     void Draw(std::uint32_t shape, std::uint32_t colour, const Look& look = {})
     {
-        Leaf leaf;
-        leaf.faceColour = leaf.lineColour = colour;
-        painter->Draw(shape, painter->AddLook(look), painter->AddFrame({}), painter->AddLeaf(leaf));
+        painter->Draw(shape, painter->AddLook(look), {painter->AddLeaf({}), painter->AddFrame({}), colour});
     }
     std::vector<Pixel> Read()
     {
@@ -151,11 +149,11 @@ TEST_F(PainterTest, GatheredShapesLookAsThoseInTheirOrder)
         const std::uint32_t shapes[] = {AddSquare(0, 0, 2, 0), AddSquare(0, 0, 3, 1)};
         const std::uint32_t look = painter->AddLook({}), frame = painter->AddFrame({});
         for (int i = 0; i < 50; ++i) {
-            Leaf leaf;
-            leaf.place.columns[0][3] = static_cast<float>(i % 7 * 4) + 0.3f;
-            leaf.place.columns[1][3] = static_cast<float>(i / 7 * 4);
-            leaf.faceColour = 0xff000000 | static_cast<std::uint32_t>(i) * 1001;
-            painter->Draw(shapes[i % 2], look, frame, painter->AddLeaf(leaf));
+            Affine place;
+            place.columns[0][3] = static_cast<float>(i % 7 * 4) + 0.3f;
+            place.columns[1][3] = static_cast<float>(i / 7 * 4);
+            const std::uint32_t colour = 0xff000000 | static_cast<std::uint32_t>(i) * 1001;
+            painter->Draw(shapes[i % 2], look, {painter->AddLeaf(place), frame, colour});
         }
         return Read();
     };

@@ -1,5 +1,6 @@
 #include "images/QRTPixelImage.h"
 #include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
@@ -87,7 +88,8 @@ protected:
         support->SetWidthAndHeight(Size, Size);
         if (change)
             change(*support);
-        std::unique_ptr<QRTCullingRender>(support->CreateCullingRender())->Draw(views, 0, 0);
+        std::unique_ptr<QRTCullingRender>(blocks ? support->CreateCullingRender() : new QRTCullingRender(*support))
+            ->Draw(views, 0, 0);
         support->Clear();
         const std::unique_ptr<QRTDrawRender> render(support->CreateDrawingRender());
         if (tile)
@@ -102,6 +104,7 @@ protected:
     QRT3DViewpoint view;
     list<QRTViewpoint> views;
     std::vector<QRTRep*> reps;
+    bool blocks = true; ///< simple leaves are drawn by the block
 };
 
 } // namespace
@@ -158,4 +161,43 @@ TEST_F(SceneTest, SamplesSmoothThePicture)
                              support.SetAntiAliasingMode(1);
                          })),
               2 * colours);
+}
+
+/// Parts of two shapes, some in colours that their bags lend them.
+TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
+{
+    constexpr unsigned AllTakeIt = 0x4, FacesTakeIt = 0x400;
+    auto* const all = new QRT3DBagRep;
+    QRT3DCustomRep* shapes[2];
+    for (int i = 0; i < 2; ++i) {
+        const float line[] = {-1, 0, 0, 1, 0, 1};
+        const float corners[] = {0, 0, 0, 1, 0, 0, 0, 1, 1.f * static_cast<float>(i)}, normal[] = {0, 0, 1};
+        const int triangle[] = {0, 3, 6};
+        shapes[i] = new QRT3DCustomRep(new QRT3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr,
+                                                       0, nullptr, nullptr, 0, 1),
+                                       GetLook(Surface, 200, 100 * i, 40));
+        shapes[i]->AddGP(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 20, 20, 200));
+        shapes[i]->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 2, 0));
+    }
+    for (int i = 0; i < 60; ++i) {
+        auto* const part = new QRT3DBagRep;
+        part->AddChild(*shapes[i % 2]);
+        part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(static_cast<float>(i % 8) * 2 - 8,
+                                                    static_cast<float>(i / 8) * 2 - 8, 0.1f * static_cast<float>(i))));
+        if (i % 3 == 0) {
+            part->SetColorRGBA(0, 4 * i, 255, 255);
+            part->SetInheritanceMode(i % 2 ? FacesTakeIt : AllTakeIt);
+        }
+        all->AddChild(*part);
+    }
+    view.AddRep(all);
+    reps.push_back(all);
+    for (const bool isHighlighted : {false, true}) {
+        all->SetHighlightMode(isHighlighted, 0);
+        blocks = false;
+        const Pixels oneByOne = Draw();
+        blocks = true;
+        EXPECT_GT(std::set(oneByOne.begin(), oneByOne.end()).size(), 5u);
+        EXPECT_TRUE(Draw() == oneByOne) << isHighlighted;
+    }
 }

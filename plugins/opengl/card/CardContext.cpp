@@ -137,6 +137,17 @@ CardContext::~CardContext()
         eglDestroyContext(GetDisplay().display, _context);
 }
 
+CardContext::AnyFunction CardContext::FindFunction(const char* extension, const char* name)
+{
+    GLint count = 0;
+    glGetIntegerv(GL_NUM_EXTENSIONS, &count);
+    for (GLint i = 0; i < count; ++i)
+        if (std::strcmp(reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, static_cast<GLuint>(i))),
+                        extension) == 0)
+            return eglGetProcAddress(name);
+    return nullptr;
+}
+
 bool CardContext::MakeCurrent()
 {
     const bool done = eglMakeCurrent(GetDisplay().display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);

@@ -24,6 +24,13 @@ public:
     CardContext(const CardContext&) = delete;
     CardContext& operator=(const CardContext&) = delete;
 
+    /// What an extension of the current context adds; null without it.
+    template <class Function>
+    static Function Find(const char* extension, const char* name)
+    {
+        return reinterpret_cast<Function>(FindFunction(extension, name));
+    }
+
     bool MakeCurrent(); ///< on this thread
     static void Release();
 
@@ -54,7 +61,10 @@ public:
     void ForgetWindow(); ///< the window goes
 
 private:
+    using AnyFunction = void (*)();
+
     CardContext() = default;
+    static AnyFunction FindFunction(const char* extension, const char* name);
     bool BindWindow(const NativeWindow& window);
     void SwapWindow();
 

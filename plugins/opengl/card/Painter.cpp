@@ -1,11 +1,12 @@
 #include "opengl/card/Painter.h"
 
+#include "opengl/card/CardContext.h"
 #include "opengl/card/ShaderTexts.h"
 #include "opengl/card/Symbols.h"
 
 #include <algorithm>
 #include <cstring>
-#include <numeric>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -22,13 +23,15 @@ const void* At(std::size_t offset)
 } // namespace
 
 Painter::Painter()
+    : _offsetWithin(
+          CardContext::Find<PFNGLPOLYGONOFFSETCLAMPPROC>("GL_ARB_polygon_offset_clamp", "glPolygonOffsetClamp"))
 {
     glGenVertexArrays(1, &_arrays);
     glGenBuffers(1, &_viewBuffer);
     glGenTextures(2, _tables);
     GLint texels = 0;
     glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &texels);
-    _maxLeaves = std::max(texels / 4, 1024);
+    _maxLeaves = std::max(texels / 3, 1024);
     glEnable(GL_PROGRAM_POINT_SIZE);
 }
 
@@ -83,13 +86,13 @@ void Painter::MakeRoom()
 
 std::uint32_t Painter::AddFrame(const Affine& toEye)
 {
-    _frames.push_back({toEye});
+    _frames.push_back(toEye);
     return static_cast<std::uint32_t>(_frames.size() - 1);
 }
 
-std::uint32_t Painter::AddLeaf(const Leaf& leaf)
+std::uint32_t Painter::AddLeaf(const Affine& place)
 {
-    _leaves.push_back(leaf);
+    _leaves.push_back(place);
     return static_cast<std::uint32_t>(_leaves.size() - 1);
 }
 
@@ -116,11 +119,26 @@ std::uint32_t Painter::AddShape(const void* key, const Shape& shape)
     return number;
 }
 
-void Painter::Draw(std::uint32_t shape, std::uint32_t look, std::uint32_t frame, std::uint32_t leaf)
+Painter::Call& Painter::AddCall(std::uint32_t shape, std::uint32_t look)
 {
+    if (_callCount == _calls.size())
+        _calls.emplace_back();
+    Call& call = _calls[_callCount++];
+    call.shape = shape;
+    call.look = look;
+    call.places = {};
+    return call;
+}
+
+void Painter::Draw(std::uint32_t shape, std::uint32_t look, const Instance& instance)
+{
+    if (_places) {
+        AddCall(shape, look).places = *_places;
+        return;
+    }
     std::size_t at = _callCount;
     if (_keepsOrder) {
-        if (at > 0 && _calls[at - 1].shape == shape && _calls[at - 1].look == look)
+        if (at > 0 && _calls[at - 1].shape == shape && _calls[at - 1].look == look && !_calls[at - 1].places.instances)
             --at;
     } else {
         std::uint32_t& known = _callsByShape[std::uint64_t{shape} << 32 | look];
@@ -128,47 +146,27 @@ void Painter::Draw(std::uint32_t shape, std::uint32_t look, std::uint32_t frame,
             known = static_cast<std::uint32_t>(at);
         at = known;
     }
-    if (at == _callCount) {
-        if (at == _calls.size())
-            _calls.emplace_back();
-        _calls[at].shape = shape;
-        _calls[at].look = look;
-        ++_callCount;
-    }
-    _calls[at].instances.push_back({leaf, frame});
+    (at == _callCount ? AddCall(shape, look) : _calls[at]).instances.push_back(instance);
 }
 
 void Painter::Flush()
 {
+    if (const std::function<void()> gatherer = std::exchange(_gatherer, nullptr))
+        gatherer();
     if (_callCount > 0) {
         const std::span calls(_calls.data(), _callCount);
         if (!_keepsOrder)
             std::stable_sort(calls.begin(), calls.end(), [this](const Call& a, const Call& b) {
                 return _shapes[a.shape].order < _shapes[b.shape].order;
             });
-        _instances.clear();
-        for (const Call& call : calls)
-            _instances.insert(_instances.end(), call.instances.begin(), call.instances.end());
-
         UploadView();
+        SendInstances(calls);
         _stagedBuffer = _buffers.Fill(_staged.data(), _staged.size());
-        _instanceBuffer = _buffers.Fill(_instances.data(), _instances.size() * sizeof(Instance));
-        const std::vector<Leaf>* const tables[] = {&_leaves, &_frames};
-        for (int i = 0; i < 2; ++i) {
-            const GLuint buffer = _buffers.Fill(tables[i]->data(), tables[i]->size() * sizeof(Leaf));
-            glActiveTexture(GL_TEXTURE0 + LeafUnit + i);
-            glBindTexture(GL_TEXTURE_BUFFER, _tables[i]);
-            glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32UI, buffer);
-        }
-        glActiveTexture(GL_TEXTURE0 + PictureUnit);
         glBindVertexArray(_arrays);
-        std::size_t first = 0;
-        for (Call& call : calls) {
-            DrawCall(call, first);
-            first += call.instances.size();
-            call.instances.clear();
-        }
+        for (const Call& call : calls)
+            DrawCall(call);
         glBindVertexArray(0);
+        glActiveTexture(GL_TEXTURE0 + PictureUnit);
         glBindSampler(PictureUnit, 0);
         _callCount = 0;
         if (_buffers.AreMany())
@@ -186,6 +184,37 @@ void Painter::Flush()
     _shapesByKey.Clear();
     _callsByShape.Clear();
     ++_round;
+}
+
+void Painter::SendMatrices(GLuint texture, std::span<const Affine> matrices)
+{
+    const GLuint buffer = _buffers.Fill(matrices.data(), matrices.size_bytes());
+    glBindTexture(GL_TEXTURE_BUFFER, texture);
+    glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32F, buffer);
+}
+
+/// With the matrices that they stand under.
+void Painter::SendInstances(std::span<Call> calls)
+{
+    _instances.clear();
+    for (Call& call : calls)
+        if (!call.places.instances) {
+            call.places.first = static_cast<std::uint32_t>(_instances.size());
+            call.places.count = static_cast<std::uint32_t>(call.instances.size());
+            _instances.insert(_instances.end(), call.instances.begin(), call.instances.end());
+            call.instances.clear();
+        }
+    if (_instances.empty())
+        return;
+    const GLuint buffer = _buffers.Fill(_instances.data(), _instances.size() * sizeof(Instance));
+    SendMatrices(_tables[0], _leaves);
+    SendMatrices(_tables[1], _frames);
+    for (Call& call : calls)
+        if (!call.places.instances) {
+            call.places.instances = buffer;
+            call.places.leaves = _tables[0];
+            call.places.frames = _tables[1];
+        }
 }
 
 void Painter::Rest()
@@ -210,7 +239,6 @@ const Painter::KnownProgram& Painter::GetProgram(std::uint32_t kind)
         return known;
     known.program = Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind));
     const Program& program = known.program;
-    known.colourWord = program.GetPlace("colourWord");
     known.ambient = program.GetPlace("ambient");
     known.diffuse = program.GetPlace("diffuse");
     known.specular = program.GetPlace("specular");
@@ -232,7 +260,6 @@ const Painter::KnownProgram& Painter::GetProgram(std::uint32_t kind)
 void Painter::Apply(const Look& look, std::uint32_t kind, const KnownProgram& program) const
 {
     glUseProgram(program.program.GetName());
-    glUniform1i(program.colourWord, look.usesLineColour ? 1 : 0);
     glUniform1f(program.opacity, look.opacity);
     if (kind & ProgramKind::Lit) {
         glUniform4fv(program.ambient, 1, look.ambient.data());
@@ -240,6 +267,7 @@ void Painter::Apply(const Look& look, std::uint32_t kind, const KnownProgram& pr
         glUniform4fv(program.specular, 1, look.specular.data());
     }
     if (kind & ProgramKind::Textured) {
+        glActiveTexture(GL_TEXTURE0 + PictureUnit);
         glBindTexture(GL_TEXTURE_2D, look.picture);
         glBindSampler(PictureUnit, look.sampler);
         glUniform1i(program.pictureRule, static_cast<GLint>(look.rule));
@@ -257,7 +285,7 @@ void Painter::Apply(const Look& look, std::uint32_t kind, const KnownProgram& pr
 }
 
 /// Tells the card where the points of a shape lie.
-void Painter::Point(const Shape& shape, std::size_t firstInstance) const
+void Painter::Point(const Shape& shape, const Places& places) const
 {
     const auto point = [](Attribute attribute, GLint components, std::uint32_t offset) {
         if (offset == Shape::None) {
@@ -277,13 +305,27 @@ void Painter::Point(const Shape& shape, std::size_t firstInstance) const
     if (shape.firstIndex != Shape::None)
         glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, shape.indices ? shape.indices : _stagedBuffer);
 
-    glBindBuffer(GL_ARRAY_BUFFER, _instanceBuffer);
+    glBindBuffer(GL_ARRAY_BUFFER, places.instances);
     glEnableVertexAttribArray(InstanceNumbers);
-    glVertexAttribIPointer(InstanceNumbers, 2, GL_UNSIGNED_INT, 0, At(firstInstance * sizeof(Instance)));
+    glVertexAttribIPointer(InstanceNumbers, 3, GL_UNSIGNED_INT, 0, At(places.first * sizeof(Instance)));
     glVertexAttribDivisor(InstanceNumbers, 1);
+    glActiveTexture(GL_TEXTURE0 + LeafUnit);
+    glBindTexture(GL_TEXTURE_BUFFER, places.leaves);
+    glActiveTexture(GL_TEXTURE0 + FrameUnit);
+    glBindTexture(GL_TEXTURE_BUFFER, places.frames);
 }
 
-void Painter::DrawCall(const Call& call, std::size_t firstInstance)
+/// Thin triangles seen from their edge would step behind all that they cover.
+void Painter::StepBack() const
+{
+    constexpr float Most = 0.01f; // of the whole depth
+    if (_offsetWithin)
+        _offsetWithin(_offsetFactor, _offsetUnits, Most);
+    else
+        glPolygonOffset(_offsetFactor, _offsetUnits);
+}
+
+void Painter::DrawCall(const Call& call)
 {
     const Shape& shape = _shapes[call.shape];
     const Look& look = _looks[call.look];
@@ -299,17 +341,17 @@ void Painter::DrawCall(const Call& call, std::size_t firstInstance)
     if (!program.program.GetName())
         return;
     Apply(look, kind, program);
-    Point(shape, firstInstance);
+    Point(shape, call.places);
 
     // Bands of lines are triangles too: they must not step back with the surfaces.
     const bool stepsBack = isSurface && (_offsetFactor != 0 || _offsetUnits != 0);
     (stepsBack ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);
     if (stepsBack)
-        glPolygonOffset(_offsetFactor, _offsetUnits);
+        StepBack();
     if (_wire && isSurface)
         glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
 
-    const auto count = static_cast<GLsizei>(shape.count), instances = static_cast<GLsizei>(call.instances.size());
+    const auto count = static_cast<GLsizei>(shape.count), instances = static_cast<GLsizei>(call.places.count);
     if (shape.firstIndex != Shape::None)
         glDrawElementsInstanced(shape.mode, count, GL_UNSIGNED_INT, At(shape.firstIndex), instances);
     else

@@ -7,6 +7,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <span>
 #include <vector>
@@ -41,7 +42,7 @@ public:
     void MakeRoom();
 
     std::uint32_t AddFrame(const Affine& toEye); ///< what leaves stand in
-    std::uint32_t AddLeaf(const Leaf& leaf);
+    std::uint32_t AddLeaf(const Affine& place);
     std::uint32_t AddLook(const Look& look);
     std::uint32_t FindShape(const void* key) const; ///< Shape::None: not in this round
     const Shape& GetShape(std::uint32_t number) const { return _shapes[number]; }
@@ -57,7 +58,12 @@ public:
         return {reinterpret_cast<T*>(_staged.data() + offset), count};
     }
 
-    void Draw(std::uint32_t shape, std::uint32_t look, std::uint32_t frame, std::uint32_t leaf);
+    void Draw(std::uint32_t shape, std::uint32_t look, const Instance& instance);
+    /// Until null comes, shapes are drawn at all these places, not where their instance says.
+    void SetPlaces(const Places* places) { _places = places; }
+    /// Asked for once, before the next flush draws: it may add what was gathered elsewhere.
+    void SetGatherer(std::function<void()> gatherer) { _gatherer = std::move(gatherer); }
+    void SendMatrices(GLuint texture, std::span<const Affine> matrices); ///< good until Rest
     void Flush();
     void Rest(); ///< after a pass: what went to the card for it can be used again
 
@@ -65,33 +71,32 @@ public:
     void DeleteAfterwards(GLuint texture) { _oldTextures.push_back(texture); }
 
 private:
-    struct Instance
-    {
-        std::uint32_t leaf, frame;
-    };
     struct Call
     {
         std::uint32_t shape, look;
         std::vector<Instance> instances;
+        Places places; ///< of these, or of others that are kept
     };
     struct KnownProgram
     {
         Program program;
-        GLint colourWord, ambient, diffuse, specular, opacity, pictureRule, pictureFrame, reflects, pen, symbol;
+        GLint ambient, diffuse, specular, opacity, pictureRule, pictureFrame, reflects, pen, symbol;
     };
 
     void UploadView();
     const KnownProgram& GetProgram(std::uint32_t kind);
     void Apply(const Look& look, std::uint32_t kind, const KnownProgram& program) const;
-    void Point(const Shape& shape, std::size_t firstInstance) const;
-    void DrawCall(const Call& call, std::size_t firstInstance);
+    void Point(const Shape& shape, const Places& places) const;
+    void StepBack() const;
+    void DrawCall(const Call& call);
+    void SendInstances(std::span<Call> calls);
+    Call& AddCall(std::uint32_t shape, std::uint32_t look);
 
     View _view;
     bool _viewChanged = true, _keepsOrder = true, _wire = false;
     float _offsetFactor = 0, _offsetUnits = 0;
 
-    std::vector<Leaf> _leaves;
-    std::vector<Leaf> _frames; ///< only their places count
+    std::vector<Affine> _leaves, _frames;
     std::vector<Look> _looks;
     std::vector<Shape> _shapes;
     std::vector<std::byte> _staged;
@@ -101,11 +106,14 @@ private:
     NumberTable _callsByShape;        ///< by their look too
     std::vector<Instance> _instances; ///< of all calls, while they are drawn
     std::vector<GLuint> _oldTextures;
+    const Places* _places = nullptr;
+    std::function<void()> _gatherer;
     std::uint32_t _round = 1;
     std::size_t _maxLeaves;
 
     std::map<std::uint32_t, KnownProgram> _programs;
-    GLuint _arrays = 0, _viewBuffer = 0, _stagedBuffer = 0, _instanceBuffer = 0;
+    PFNGLPOLYGONOFFSETCLAMPPROC _offsetWithin; ///< null: the card has none
+    GLuint _arrays = 0, _viewBuffer = 0, _stagedBuffer = 0;
     GLuint _tables[2] = {}; ///< of leaves and of frames
     StreamBuffers _buffers;
 };

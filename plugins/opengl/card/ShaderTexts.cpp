@@ -31,11 +31,10 @@ layout(location = 0) in vec3 place;
 layout(location = 1) in vec3 normal;
 layout(location = 2) in vec3 coordinates;
 layout(location = 3) in vec4 tint;
-layout(location = 4) in uvec2 instance;  // the leaf, and the frame that it stands in
+layout(location = 4) in uvec3 instance;  // the leaf, the frame that it stands in, the colour's bytes
 
-uniform usamplerBuffer leaves;           // three columns of its matrix, then its colours
-uniform usamplerBuffer frames;           // three columns into the eye's frame
-uniform int colourWord;                  // which of the leaf's colours counts
+uniform samplerBuffer leaves;            // three columns of each matrix
+uniform samplerBuffer frames;            // the same into the eye's frame
 
 out Point
 {
@@ -62,19 +61,19 @@ vec3 Turn(mat3 columns, vec3 direction)  // as normals turn: outside stays outsi
 
 void main()
 {
-    int leaf = int(instance.x) * 4, frame = int(instance.y) * 4;
+    int leaf = int(instance.x) * 3, frame = int(instance.y) * 3;
     vec4 own[3], outer[3];
     for (int i = 0; i < 3; ++i) {
-        own[i] = uintBitsToFloat(texelFetch(leaves, leaf + i));
-        outer[i] = uintBitsToFloat(texelFetch(frames, frame + i));
+        own[i] = texelFetch(leaves, leaf + i);
+        outer[i] = texelFetch(frames, frame + i);
     }
     vec4 local = vec4(place, 1);
     vec4 around = vec4(dot(own[0], local), dot(own[1], local), dot(own[2], local), 1);
     point.eye = vec3(dot(outer[0], around), dot(outer[1], around), dot(outer[2], around));
     gl_Position = projection * vec4(point.eye, 1);
 
-    uint word = texelFetch(leaves, leaf + 3)[colourWord];
-    point.colour = vec4(word & 255u, word >> 8 & 255u, word >> 16 & 255u, word >> 24) / 255.0;
+    uint bytes = instance.z;
+    point.colour = vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) / 255.0;
 #ifdef Tinted
     point.colour *= tint;
 #endif

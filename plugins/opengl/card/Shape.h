@@ -7,14 +7,20 @@
 
 namespace QRTInternal {
 
-/// One leaf of a scene, as the shaders read it. Colours are bytes: red lowest, then green, blue, alpha.
-struct Leaf
+/// A shape in its place, as the shaders read it: numbers of its matrix and of the frame that this stands in, and the
+/// colour's bytes, red lowest, then green, blue, alpha.
+struct Instance
 {
-    Affine place;
-    std::uint32_t faceColour = 0xffffffff, lineColour = 0xffffffff;
-    std::uint32_t spare[2] = {};
+    std::uint32_t leaf, frame, colour;
 };
-static_assert(sizeof(Leaf) == 64);
+
+/// Many instances at once, in buffers of the card: a part of a list, and the textures that hold the matrices.
+struct Places
+{
+    GLuint instances = 0;
+    std::uint32_t first = 0, count = 0;
+    GLuint leaves = 0, frames = 0;
+};
 
 /// What one call draws: where its points and indices lie. A buffer with the name 0 is what the painter staged.
 struct Shape
@@ -42,7 +48,6 @@ enum class TextureRule : std::int32_t {
 struct Look
 {
     std::uint32_t kind = 0; ///< bits of ProgramKind, without those that follow from the view
-    bool usesLineColour = false;
 
     // Surfaces. The colours hold their coefficients; 1 behind them: times the leaf's colour.
     View::Four ambient = {0.3f, 0.3f, 0.3f, 1}, diffuse = {0.8f, 0.8f, 0.8f, 1};

@@ -115,7 +115,7 @@ public:
         const QRTMathDirectionf direction(sight.x, sight.y, sight.z);
         view.Set(QRTMathPointf(-direction.x * distance, -direction.y * distance, -direction.z * distance), direction,
                  QRTMathDirectionf(0, 0, 1));
-        view.SetAngle(std::atan(share * 0.45f) * 180 / 3.14159f);
+        view.SetAngle(std::atan(share * 0.5f) * 180 / 3.14159f);
         view.SetFocus(distance);
     }
 
