@@ -60,11 +60,16 @@ void QRTPassDrawing::Execute(QRTFrameData* frame)
         render->SetInfiniteEnvironment(frame->GetInfiniteEnvironment());
         render->SetMirroring(frame->GetMirroring());
         render->SetAdvancedHighlight(frame->GetAdvancedHighlight());
+        if (_support->GetShadowOnFlag())
+            render->SetRenderShadowStage(1);
+        render->SetShadowMappingDataList(frame->GetShadowDataList());
         if (frame->IsDynamicMode() || l_QRTSupport::IsDynamicMode())
             render->DeactivateFSAA();
         _support->DrawWithRender(*render, viewpoints);
     }
-    _support->ResetDL(viewpoints);
+    const bool isDrawnAgain = _support->GetShadowOnFlag() && _support->GetShadowVersion() == QRTShadowBlended;
+    if (!isDrawnAgain)
+        _support->ResetDL(viewpoints);
 }
 
 QRTPassResetDL::QRTPassResetDL(QRTSupport* support, const char* name) : QRTPass(support, name) {}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QRTVizBaseIUnknown.h"
+#include "system/QRTResult.h"
 
 class QRTFrameData;
 class QRTGraphicWindow;
@@ -12,15 +13,17 @@ class QRTViewpoint;
 class QRTSupportAlgoFactory : public QRTVizBaseIUnknown
 {
 public:
-    static QRTSupportAlgoFactory& Get(); ///< the one of the process
+    static QRTSupportAlgoFactory& Get(); ///< the usual one
+    /// So many threads share the culling where a support has no number of its own; 0: one thread culls.
+    explicit QRTSupportAlgoFactory(short cullingThreads = 0) : _cullingThreads(cullingThreads) {}
 
     virtual void CreateSupportAlgo(QRTSupport* support); ///< hands it the tree of passes that its settings ask for
     void InitAlgoData(QRTSupport* support, QRTFrameData* frame); ///< before the frame begins
 
 private:
+    void CreateForSlaves(QRTGraphicWindow& master);
     static HRESULT
     UpdatePathOfHighlight(QRTViewpoint* viewpoint); ///< E_FAIL: a path has gone, and isn't drawn any more
-    void CreateForSlaves(QRTGraphicWindow& master);
-    static void AddCulling(QRTPassContainer& root, QRTSupport& support);
-    static void AddDrawing(QRTPassContainer& root, QRTSupport& support, bool isShownByItself);
+
+    const short _cullingThreads;
 };

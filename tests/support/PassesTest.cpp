@@ -1,7 +1,9 @@
 // Passes, the tree that they form, and the threads that run them.
+#include "support/EnteredPasses.h"
 #include "support/QRTFrameData.h"
 #include "support/QRTPassContainer.h"
 #include "support/QRTPooledThread.h"
+#include "support/QRTSupport.h"
 #include "support/QRTThreadPool.h"
 #include "support/QRTVizMainThread.h"
 #include "support/QRTVizPerfoInteraction.h"
@@ -74,6 +76,59 @@ TEST(Passes, LockForAllChildrenEachThingOnce)
         MakeContainer<QRTPassContainerAtomic>("", {new Locking(1), new Locking(2)}));
     EXPECT_EQ(container->GetPassResourcesToLock().Size(), 3);
     EXPECT_EQ(container->GetPassResourcesToUnlock().Size(), 0);
+}
+
+/// Which passes draw a support follows from its settings. Those of other rooms take part as soon as they are entered.
+TEST(Passes, OfASupportFollowItsSettings)
+{
+    class Support : public QRTSupport
+    {
+    public:
+        Support() : QRTSupport(800, 600, nullptr) {}
+        std::string Describe()
+        {
+            UpdateAlgo();
+            UncachePassContainer();
+            std::string text;
+            for (QRTPass* pass : GetPassContainer()->GetSerialMembers())
+                text += std::string(pass->GetDescription().ConvertToChar()) + "; ";
+            return text;
+        }
+    } support;
+    const std::string usual = "Culling; Drawing Serial container : Atomic for Clear,Drawing,Swap,; ";
+    const auto make = [](QRTSupport* shown, const char* name, int) { return new QRTPass(shown, name ? name : "HLR"); };
+    const char* const entered[] = {"QRTPassHLR", "QRTPassOcclusionCulling", "QRTPassOcclusionDrawing",
+                                   "QRTPassComputeSprites"};
+    const struct
+    {
+        const char* what;
+        int viewMode;
+        short occlusion;
+        int sprites;
+        const char* passes;
+    } cases[] = {
+        {"hidden lines", 0x10, 0, 0, "HLR : Atomic for HLR,Swap,; "},
+        {"sprites", 3, 0, 1,
+         "Culling Serial Container : Atomic for Compute  Sprites,Culling,; "
+         "Drawing Serial container : Atomic for Clear,Drawing,Swap,; "},
+        {"occlusion", 3, 2, 0,
+         "Occlusion Culling (debug); Culling Serial Container : Atomic for Occlusion Drawing,Culling,; "
+         "Drawing Serial container : Atomic for Clear,Drawing,Swap,; "},
+        {"nothing special", 3, 0, 0, usual.c_str()},
+    };
+    EXPECT_EQ(support.Describe(), usual);
+    for (const char* const name : entered)
+        QRTInternal::EnterPass(name, make);
+    for (const auto& [what, viewMode, occlusion, sprites, passes] : cases) {
+        support.SetViewMode(viewMode, 1);
+        support.SetOcclusionMode(occlusion);
+        support.ActivateSprites(sprites);
+        EXPECT_EQ(support.Describe(), passes) << what;
+    }
+    for (const char* const name : entered)
+        QRTInternal::EnterPass(name, nullptr);
+    support.SetViewMode(0x10, 1);
+    EXPECT_EQ(support.Describe(), usual) << "without the pass that hides lines";
 }
 
 /// From the start of the first child to the end of the last one, on whatever threads.
