@@ -2,6 +2,8 @@
 
 #include "foundation/list.h"
 
+#include <utility>
+
 namespace QRTInternal {
 
 /// Parts of a rep by their index. Copies have indices of their own.
