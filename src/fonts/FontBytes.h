@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 
 namespace QRTInternal {
 
@@ -12,6 +13,7 @@ class FontBytes
 public:
     constexpr FontBytes() = default;
     constexpr FontBytes(const std::uint8_t* data, std::size_t size) : _data(data), _size(size) {}
+    constexpr explicit FontBytes(std::span<const std::uint8_t> bytes) : _data(bytes.data()), _size(bytes.size()) {}
 
     const std::uint8_t* Data() const { return _data; }
     std::size_t Size() const { return _size; }

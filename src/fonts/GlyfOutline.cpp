@@ -1,15 +1,18 @@
 #include "fonts/GlyfOutline.h"
 
 #include "fonts/SfntFace.h"
+#include "fonts/SfntFields.h"
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace QRTInternal {
 
 namespace {
 
-constexpr int HeaderSize = 10;           // contour count and box
+namespace Header = SfntFields::Glyph;
+
 constexpr std::size_t MaxPoints = 65535; // of a glyph: contours are counted in 16 bits
 constexpr int MaxDepth = 10;             // of composite glyphs in composite glyphs
 constexpr int MaxComponents = 1000;      // of a glyph, at all depths
@@ -26,6 +29,7 @@ enum ComponentFlag {
     HasTwoScales = 0x40,
     HasMatrix = 0x80,
     UseMyMetrics = 0x200,
+    OffsetIsScaled = 0x800,
 };
 
 using Flag = QRTGlyphPoint::Flag;
@@ -34,10 +38,19 @@ using Flag = QRTGlyphPoint::Flag;
 struct Component
 {
     int flags = 0, glyph = 0;
-    float dx = 0, dy = 0;
+    int first = 0, second = 0; // an offset, or two points that meet: one that is there and one of the component
     float xx = 1, yx = 0, xy = 0, yy = 1;
 
     bool IsTransformed() const { return flags & (HasScale | HasTwoScales | HasMatrix); }
+    QRTMathPoint2Df Transform(float x, float y) const { return {xx * x + xy * y, yx * x + yy * y}; }
+
+    /// The offset counts in the composite glyph's units, unless the font says that it is the component's.
+    QRTMathPoint2Df GetOffset() const
+    {
+        const auto x = static_cast<float>(first), y = static_cast<float>(second);
+        return flags & OffsetIsScaled ? QRTMathPoint2Df{x * std::hypot(xx, xy), y * std::hypot(yy, yx)}
+                                      : QRTMathPoint2Df{x, y};
+    }
 };
 
 Component ReadComponent(FontBytes record, std::uint64_t& at)
@@ -46,12 +59,15 @@ Component ReadComponent(FontBytes record, std::uint64_t& at)
     const int flags = component.flags = record.U16(at);
     component.glyph = record.U16(at + 2);
     at += 4;
-    const bool hasWords = flags & WordArguments;
-    if (flags & ArgumentsAreOffsets) { // points to match instead leave it in its place
-        component.dx = hasWords ? record.S16(at) : static_cast<std::int8_t>(record.U8(at));
-        component.dy = hasWords ? record.S16(at + 2) : static_cast<std::int8_t>(record.U8(at + 1));
-    }
-    at += hasWords ? 4 : 2;
+    const int size = flags & WordArguments ? 2 : 1;
+    const auto readArgument = [&] {
+        at += size;
+        if (flags & ArgumentsAreOffsets)
+            return size == 2 ? int{record.S16(at - 2)} : int{static_cast<std::int8_t>(record.U8(at - 1))};
+        return static_cast<int>(record.Number(at - size, size));
+    };
+    component.first = readArgument();
+    component.second = readArgument();
 
     const auto readScale = [&] {
         constexpr float One = 16384;
@@ -75,9 +91,7 @@ Component ReadComponent(FontBytes record, std::uint64_t& at)
 class GlyfLoader
 {
 public:
-    GlyfLoader(const SfntFace& face, ComponentOffset offset, SfntOutline& outline)
-        : _face(face), _offset(offset), _outline(outline)
-    {}
+    GlyfLoader(const SfntFace& face, SfntOutline& outline) : _face(face), _outline(outline) {}
 
     /// Adds a glyph's points to the outline.
     HRESULT LoadGlyph(int glyph, int depth, int& advance);
@@ -85,11 +99,11 @@ public:
 private:
     HRESULT LoadSimple(FontBytes record, int contours);
     HRESULT LoadComposite(FontBytes record, int depth, int& advance);
-    void Place(const Component& component, std::size_t firstPoint, std::size_t firstOrigin);
+    void Place(const Component& component, std::size_t parent, std::size_t firstPoint, std::size_t firstOrigin);
+    QRTMathPoint2Df GetPlace(std::size_t point) const;
     void Classify(std::size_t firstPoint, std::size_t firstContour);
 
     const SfntFace& _face;
-    const ComponentOffset _offset;
     SfntOutline& _outline;
     int _componentsLeft = MaxComponents;
 };
@@ -103,10 +117,10 @@ HRESULT GlyfLoader::LoadGlyph(int glyph, int depth, int& advance)
     if (const HRESULT result = _face.GetGlyphRecord(glyph, record); FAILED(result))
         return result;
     if (depth == 0) {
-        _outline.bottom = record.S16(4);
-        _outline.top = record.S16(8);
+        _outline.bottom = record.S16(Header::YMin);
+        _outline.top = record.S16(Header::YMax);
     }
-    const int contours = record.S16(0);
+    const int contours = record.S16(Header::ContourCount);
     if (contours > 0)
         return LoadSimple(record, contours);
     return contours == -1 ? LoadComposite(record, depth, advance) : S_OK;
@@ -130,13 +144,13 @@ int ReadCoordinate(const std::uint8_t*& next, int flags, PointFlag isShort, Poin
 
 HRESULT GlyfLoader::LoadSimple(FontBytes record, int contours)
 {
-    const std::uint64_t instructions = HeaderSize + 2 * contours;
+    const std::uint64_t instructions = Header::Size + 2 * contours;
     if (!record.Has(instructions, 2))
         return E_FAIL;
     const std::size_t firstPoint = _outline.points.size(), firstContour = _outline.contourSizes.size();
     int count = 0;
     for (int i = 0; i < contours; ++i) {
-        const int end = record.U16(HeaderSize + 2 * i) + 1;
+        const int end = record.U16(Header::Size + 2 * i) + 1;
         if (end < count)
             return E_FAIL;
         _outline.contourSizes.push_back(static_cast<std::uint16_t>(end - count));
@@ -220,7 +234,8 @@ HRESULT GlyfLoader::LoadComposite(FontBytes record, int depth, int& advance)
 {
     if (depth == MaxDepth)
         return E_FAIL;
-    std::uint64_t at = HeaderSize;
+    const std::size_t parent = _outline.points.size(); // its own first point
+    std::uint64_t at = Header::Size;
     int flags;
     do {
         const Component component = ReadComponent(record, at);
@@ -237,31 +252,45 @@ HRESULT GlyfLoader::LoadComposite(FontBytes record, int depth, int& advance)
             advance = componentAdvance;
         if (depth == 0)
             _outline.componentSizes.push_back(static_cast<std::int32_t>(_outline.contourSizes.size() - firstContour));
-        Place(component, firstPoint, firstOrigin);
+        Place(component, parent, firstPoint, firstOrigin);
     } while (flags & MoreComponents);
     return S_OK;
 }
 
-/// Transforms the points that a component has added. Only those that count from the origin take its offset; the others
-/// follow them.
-void GlyfLoader::Place(const Component& component, std::size_t firstPoint, std::size_t firstOrigin)
+/// Transforms and moves the points that a component has added. Only those that count from the origin take its offset; the
+/// others follow them.
+void GlyfLoader::Place(const Component& component, std::size_t parent, std::size_t firstPoint, std::size_t firstOrigin)
 {
-    const auto move = [&] {
-        for (std::size_t i = firstOrigin; i < _outline.originPoints.size(); ++i) {
-            _outline.points[_outline.originPoints[i]].x += component.dx;
-            _outline.points[_outline.originPoints[i]].y += component.dy;
-        }
-    };
-    if (_offset == ComponentOffset::Transformed)
-        move();
     if (component.IsTransformed())
         for (std::size_t i = firstPoint; i < _outline.points.size(); ++i) {
-            const QRTGlyphPoint point = _outline.points[i];
-            _outline.points[i].x = component.xx * point.x + component.xy * point.y;
-            _outline.points[i].y = component.yx * point.x + component.yy * point.y;
+            QRTGlyphPoint& point = _outline.points[i];
+            const QRTMathPoint2Df place = component.Transform(point.x, point.y);
+            point.x = place.x;
+            point.y = place.y;
         }
-    if (_offset == ComponentOffset::AsItIs)
-        move();
+    QRTMathPoint2Df offset = component.GetOffset();
+    if (!(component.flags & ArgumentsAreOffsets)) {
+        const std::size_t there = parent + component.first, here = firstPoint + component.second;
+        if (there >= firstPoint || here >= _outline.points.size())
+            return; // damaged: it stays in its place
+        const QRTMathVector2Df way = GetPlace(there) - GetPlace(here);
+        offset = {way.x, way.y};
+    }
+    for (std::size_t i = firstOrigin; i < _outline.originPoints.size(); ++i) {
+        _outline.points[_outline.originPoints[i]].x += offset.x;
+        _outline.points[_outline.originPoints[i]].y += offset.y;
+    }
+}
+
+QRTMathPoint2Df GlyfLoader::GetPlace(std::size_t point) const
+{
+    const auto next = std::ranges::upper_bound(_outline.originPoints, point);
+    QRTMathPoint2Df place;
+    for (std::size_t i = next == _outline.originPoints.begin() ? 0 : next[-1]; i <= point; ++i) {
+        place.x += _outline.points[i].x;
+        place.y += _outline.points[i].y;
+    }
+    return place;
 }
 
 /// Writes the lines of an outline's contours.
@@ -339,10 +368,10 @@ QRTMathPoint2Df* GlyfFlattener::Flatten(const QRTGlyphPoint* points, int count)
 
 } // namespace
 
-HRESULT LoadGlyfOutline(const SfntFace& face, int glyph, ComponentOffset offset, SfntOutline& outline)
+HRESULT LoadGlyfOutline(const SfntFace& face, int glyph, SfntOutline& outline)
 {
     outline = {};
-    return GlyfLoader(face, offset, outline).LoadGlyph(glyph, 0, outline.advanceWidth);
+    return GlyfLoader(face, outline).LoadGlyph(glyph, 0, outline.advanceWidth);
 }
 
 void FlattenGlyfOutline(const SfntOutline& outline, QRTGlyphPolylineSet& polylines)

@@ -103,7 +103,7 @@ void QRTPostScriptFont::ReadAfmOtherInformation()
             sSendErrorMessage("QRTFont", &QRTFontResourceError(FoAFMFileNotExist).SetParameters(1, expected));
         return;
     }
-    const std::string text = ReadPostScriptFile(path);
+    const PostScriptFile text(path);
     const bool hasOwnEncoding = GetWord(FindItem(text, "EncodingScheme").value_or("")) == "FontSpecific";
     _EncodingScheme = hasOwnEncoding && QRTGetEnv(OwnEncodingCounts) ? FontSpecificScheme : StandardScheme;
     if (GetHeader().CapHeight == EnvOutlineFontHeaderType::NoCapHeight)
@@ -197,7 +197,7 @@ void QRTPostScriptFont::ReadAfmOtherGeneralInformation()
     const std::string path = sFindMetricFile(_PostScriptRow);
     if (path.empty())
         return;
-    const std::string text = ReadPostScriptFile(path);
+    const PostScriptFile text(path);
     if (const auto position = FindItem(text, "UnderlinePosition"))
         _UnderlinePosition = ToShort(GetInteger(*position));
     if (const auto thickness = FindItem(text, "UnderlineThickness"))
@@ -215,7 +215,7 @@ void QRTPostScriptFont::sReadAfmGeneralInformation(int row)
         return;
     const EnvFontGeneralInformationType& font = sEnvFontGenInfo[outline.FontIndex];
     EnvOutlineFontHeaderType& header = *outline.Header;
-    const std::string text = ReadPostScriptFile(path);
+    const PostScriptFile text(path);
 
     if (const auto weight = FindItem(text, "Weight")) {
         header.WeightName = GetWord(*weight);
@@ -253,7 +253,7 @@ HRESULT QRTPostScriptFont::GetPSFontMetrics(const std::string& fontPath, QRTFont
         fontPath.find('.') != fontPath.npos ? sFindCompanionFile(fontPath, MetricExtension) : std::string();
     if (path.empty())
         return E_FAIL;
-    const std::string text = ReadPostScriptFile(path);
+    const PostScriptFile text(path);
 
     QRTTokens lines = GetLines(text);
     std::int16_t width = 0;
@@ -292,7 +292,7 @@ HRESULT QRTPostScriptFont::GetPSFontMetrics(const std::string& fontPath, QRTFont
     const std::string info = sFindCompanionFile(fontPath, "inf");
     if (info.empty())
         return E_FAIL;
-    const std::string infoText = ReadPostScriptFile(info);
+    const PostScriptFile infoText(info);
     if (const auto stem = FindItem(infoText, "StemWidth"))
         metrics.StemWidth = GetInteger(*stem);
     return S_OK;

@@ -1,27 +1,18 @@
 #include "fonts/PostScriptText.h"
 
 #include "fonts/QRTFontResourceError.h"
-#include "system/QRTFiles.h"
 
 #include <algorithm>
 #include <cctype>
 #include <charconv>
 #include <cmath>
-#include <cstdio>
-#include <memory>
 
 namespace QRTInternal {
 
-std::string ReadPostScriptFile(const std::string& path)
+PostScriptFile::PostScriptFile(const std::string& path) : _file(path.c_str())
 {
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(QRTOpenFile(path.c_str(), "rb"), std::fclose);
-    if (!file)
+    if (!_file.IsOpen())
         QRTThrow(QRTFontResourceError(FoInNotReadable), path);
-    std::string text;
-    char block[0x4000];
-    while (const std::size_t count = std::fread(block, 1, sizeof(block), file.get()))
-        text.append(block, count);
-    return text;
 }
 
 std::optional<std::string_view> FindItem(std::string_view text, std::string_view key)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "system/MappedFile.h"
 #include "system/QRTTokens.h"
 
 #include <cstdint>
@@ -12,8 +13,19 @@ namespace QRTInternal {
 
 // Font files, character maps and metric files are texts in lines, in which an item begins with its key.
 
-/// The whole file. One that cannot be read raises FoInNotReadable.
-std::string ReadPostScriptFile(const std::string& path);
+/// The text of a file, as long as this lives. One that cannot be read raises FoInNotReadable.
+class PostScriptFile
+{
+public:
+    explicit PostScriptFile(const std::string& path);
+    operator std::string_view() const
+    {
+        return {reinterpret_cast<const char*>(_file.GetBytes().data()), _file.GetBytes().size()};
+    }
+
+private:
+    MappedFile _file;
+};
 
 /// The lines that are not empty, whatever ends them.
 inline QRTTokens GetLines(std::string_view text)

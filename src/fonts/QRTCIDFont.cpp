@@ -1,10 +1,7 @@
 #include "fonts/QRTCIDFont.h"
 
-#include "fonts/FontBytes.h"
-#include "fonts/PostScriptText.h"
 #include "fonts/QRTCMAP.h"
 #include "fonts/QRTFontResourceError.h"
-#include "system/QRTFiles.h"
 
 #include <algorithm>
 #include <charconv>
@@ -19,51 +16,14 @@ constexpr char16_t Underscore = u'_', Space = u' ';
 
 } // namespace
 
-/// The font's data while glyphs are loaded: in its file, which stays open, or decoded.
-class QRTCIDFont::Data
-{
-public:
-    explicit Data(const QRTCIDFont& font) : _font(font), _file(QRTOpenFile(font._Path.c_str(), "rb"), std::fclose)
-    {
-        if (!_file)
-            QRTThrow(QRTFontResourceError(FoInNotReadable), font._Path);
-        std::fseek(_file.get(), 0, SEEK_END);
-        _size = std::max(std::ftell(_file.get()), 0L);
-        _size -= std::min(_size, font._Header.dataStart);
-        if (font._Header.isHexadecimal)
-            _size = font._DecodedData.size();
-    }
-
-    std::uint64_t GetSize() const { return _size; }
-
-    /// Empty when the data doesn't have all of it.
-    std::vector<std::uint8_t> Read(std::uint64_t offset, std::uint64_t count) const
-    {
-        std::vector<std::uint8_t> bytes;
-        if (offset > _size || count > _size - offset)
-            return bytes;
-        if (_font._Header.isHexadecimal)
-            return {_font._DecodedData.begin() + offset, _font._DecodedData.begin() + offset + count};
-        bytes.resize(count);
-        if (std::fseek(_file.get(), static_cast<long>(_font._Header.dataStart + offset), SEEK_SET) != 0 ||
-            std::fread(bytes.data(), 1, count, _file.get()) != count)
-            bytes.clear();
-        return bytes;
-    }
-
-private:
-    const QRTCIDFont& _font;
-    std::unique_ptr<std::FILE, int (*)(std::FILE*)> _file;
-    std::uint64_t _size = 0;
-};
-
 QRTCIDFont::~QRTCIDFont() = default;
 
-QRTCIDFont::QRTCIDFont(int index) : QRTPostScriptFont(index), _Header(sReadCIDFontHeader(_Path))
+QRTCIDFont::QRTCIDFont(int index) : QRTPostScriptFont(index), _File(_Path)
 {
+    const Parts parts = sSplitFile(_File);
     EnvCIDFontGeneralInformationType& row =
         *std::ranges::find(sEnvCIDFontGenInfo, _PostScriptRow, &EnvCIDFontGeneralInformationType::PostScriptIndex);
-    sReadCIDSystemInfo(_Header.text, row);
+    sReadCIDSystemInfo(parts.header, row);
     sReadAfmGeneralInformation(_PostScriptRow);
     constexpr std::int16_t UsualCapHeight = 700;
     const std::uint16_t capHeight = GetHeader().CapHeight;
@@ -73,33 +33,29 @@ QRTCIDFont::QRTCIDFont(int index) : QRTPostScriptFont(index), _Header(sReadCIDFo
     SelectCMAP(*row.Information);
     ReadAfmOtherInformation();
     ReadAfmOtherGeneralInformation();
-    ReadCIDFontDictionary(_Header.text);
-    if (_Header.isHexadecimal)
-        _DecodedData = DecodeHexadecimal(std::string_view(ReadPostScriptFile(_Path)).substr(_Header.dataStart));
-    _Header.text.clear();
+    ReadCIDFontDictionary(parts.header);
+    if (parts.isHexadecimal)
+        _DecodedData = DecodeHexadecimal(parts.data);
+    const std::string_view data = parts.isHexadecimal ? _DecodedData : parts.data;
+    _Data = {reinterpret_cast<const std::uint8_t*>(data.data()), data.size()};
     ReadSubroutines();
     ChooseDefaultCharacter();
 }
 
 /// The data begins after "(Binary) 1234 StartData ", or "(Hex) …".
-QRTCIDFont::Header QRTCIDFont::sReadCIDFontHeader(const std::string& path)
+QRTCIDFont::Parts QRTCIDFont::sSplitFile(std::string_view file)
 {
     constexpr std::string_view Binary = "(Binary", Hexadecimal = "(Hex", Start = "StartData ";
-    Header header;
-    const std::string text = ReadPostScriptFile(path);
     const auto isMarker = [&](std::size_t at, std::string_view marker) {
-        return text.compare(at, marker.size(), marker) == 0 &&
-               (at == 0 || text[at - 1] == '\n' || text[at - 1] == '\r');
+        return file.substr(at).starts_with(marker) && (at == 0 || file[at - 1] == '\n' || file[at - 1] == '\r');
     };
-    std::size_t end = text.find('(');
-    while (end != text.npos && !isMarker(end, Binary) && !isMarker(end, Hexadecimal))
-        end = text.find('(', end + 1);
-    header.text = text.substr(0, end);
-    if (end == text.npos)
-        return header;
-    header.isHexadecimal = isMarker(end, Hexadecimal);
-    header.dataStart = std::min(std::min(text.find('S', end), text.size()) + Start.size(), text.size());
-    return header;
+    std::size_t end = file.find('(');
+    while (end != file.npos && !isMarker(end, Binary) && !isMarker(end, Hexadecimal))
+        end = file.find('(', end + 1);
+    if (end == file.npos)
+        return {file, {}};
+    const std::size_t start = std::min(file.find('S', end), file.size()) + Start.size();
+    return {file.substr(0, end), file.substr(std::min(start, file.size())), isMarker(end, Hexadecimal)};
 }
 
 void QRTCIDFont::sReadCIDSystemInfo(std::string_view header, EnvCIDFontGeneralInformationType& font)
@@ -185,16 +141,15 @@ void QRTCIDFont::ReadCIDFontDictionary(std::string_view header)
 void QRTCIDFont::ReadSubroutines()
 {
     constexpr int LongestNumber = 4, MostSubroutines = 0x7FFF;
-    const Data data(*this);
-    std::uint64_t left = 16 * data.GetSize(); // dictionaries may share subroutines, but not all of them everything
+    std::uint64_t left =
+        16 * std::uint64_t{_Data.Size()}; // dictionaries may share subroutines, but not all of them everything
     for (FontDictionary& dictionary : _Dictionaries) {
         const int count = dictionary.SubrCount, size = dictionary.SDBytes;
         if (count < 1 || count > MostSubroutines || size < 1 || size > LongestNumber || dictionary.SubrMapOffset < 0)
             continue;
-        const std::vector<std::uint8_t> map = data.Read(dictionary.SubrMapOffset, (count + std::uint64_t{1}) * size);
-        if (map.empty())
+        const FontBytes offsets = GetData(dictionary.SubrMapOffset, (count + std::uint64_t{1}) * size);
+        if (offsets.IsEmpty())
             continue;
-        const FontBytes offsets(map.data(), map.size());
         dictionary.Subroutines.resize(count);
         for (int i = 0; i < count; ++i) {
             const std::uint64_t begin = offsets.Number(std::uint64_t(i) * size, size),
@@ -202,42 +157,48 @@ void QRTCIDFont::ReadSubroutines()
             if (end < begin || end - begin > left)
                 continue;
             left -= end - begin;
-            dictionary.Subroutines[i] = sDecryptProgram(data.Read(begin, end - begin), dictionary.LeadingBytes);
+            dictionary.Subroutines[i] = DecryptProgram(GetData(begin, end - begin), dictionary);
         }
     }
 }
 
+FontBytes QRTCIDFont::GetData(std::uint64_t offset, std::uint64_t count) const
+{
+    return _Data.Has(offset, count) ? _Data.Part(offset, count) : FontBytes{};
+}
+
+std::vector<std::uint8_t> QRTCIDFont::DecryptProgram(FontBytes program, const FontDictionary& dictionary) const
+{
+    return sDecryptProgram({program.Data(), program.Size()}, dictionary.LeadingBytes);
+}
+
 void QRTCIDFont::LoadDescriptionList(int count, const char16_t* codes)
 {
-    const Data data(*this);
     for (int i = 0; i < count; ++i) {
         QRTGlyphEntry* entry = GetGlyphEntry(codes[i]);
         if (!entry || entry->Glyph)
             continue;
-        entry->Glyph = LoadGlyph(data, codes[i], entry->GlyphIndex);
+        entry->Glyph = LoadGlyph(codes[i], entry->GlyphIndex);
         if (!entry->Glyph)
             *entry = {.GlyphIndex = entry->GlyphIndex, .Glyph = nullptr}; // nobody asks again
     }
 }
 
 /// Null: the font has no outline for it.
-std::unique_ptr<QRTPostScriptGlyph> QRTCIDFont::LoadGlyph(const Data& data, char16_t code, int cid)
+std::unique_ptr<QRTPostScriptGlyph> QRTCIDFont::LoadGlyph(char16_t code, int cid)
 {
     // The map has a record for each glyph: its dictionary, and where its program begins, which ends the one before.
     const int recordSize = _FDBytes + _GDBytes;
     if (cid >= _CIDCount)
         return nullptr;
-    const std::vector<std::uint8_t> records =
-        data.Read(_CIDMapOffset + std::uint64_t(cid) * recordSize, 2 * static_cast<std::uint64_t>(recordSize));
-    if (records.empty())
+    const FontBytes map = GetData(_CIDMapOffset + std::uint64_t(cid) * recordSize, 2 * std::uint64_t(recordSize));
+    if (map.IsEmpty())
         return nullptr;
-    const FontBytes map(records.data(), records.size());
     const std::uint32_t dictionary = map.Number(0, _FDBytes), begin = map.Number(_FDBytes, _GDBytes),
                         end = map.Number(recordSize + _FDBytes, _GDBytes);
     if (end <= begin || dictionary >= _Dictionaries.size())
         return nullptr;
-    const std::vector<std::uint8_t> program =
-        sDecryptProgram(data.Read(begin, end - begin), _Dictionaries[dictionary].LeadingBytes);
+    const std::vector<std::uint8_t> program = DecryptProgram(GetData(begin, end - begin), _Dictionaries[dictionary]);
     if (program.empty())
         return nullptr;
 
@@ -315,7 +276,8 @@ void QRTCIDFont::sComputeCIDFontGeneralInformation()
         const EnvOutlineFontGeneralInformationType& outline = sEnvOutlineFontGenInfo[row.OutlineIndex];
         try {
             if (!font.Information)
-                sReadCIDSystemInfo(sReadCIDFontHeader(sEnvFontGenInfo[outline.FontIndex].FilePath).text, font);
+                sReadCIDSystemInfo(sSplitFile(PostScriptFile(sEnvFontGenInfo[outline.FontIndex].FilePath)).header,
+                                   font);
             sReadAfmGeneralInformation(font.PostScriptIndex);
         } catch (const QRTFontResourceError& error) {
             sReportDamage(outline.FontIndex, error);

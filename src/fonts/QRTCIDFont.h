@@ -1,5 +1,7 @@
 #pragma once
 
+#include "fonts/FontBytes.h"
+#include "fonts/PostScriptText.h"
 #include "fonts/QRTPostScriptFont.h"
 
 #include <cstdint>
@@ -52,16 +54,14 @@ private:
         int SubrMapOffset = 0, SDBytes = 3, SubrCount = 0;
         std::vector<std::vector<std::uint8_t>> Subroutines;
     };
-    /// The text before the binary data, which all offsets count from.
-    struct Header
+    /// The parts of its file. All offsets count from where the data begins.
+    struct Parts
     {
-        std::string text;
-        std::uint64_t dataStart = 0;
+        std::string_view header, data;
         bool isHexadecimal = false; ///< the data is
     };
-    class Data;
 
-    static Header sReadCIDFontHeader(const std::string& path);
+    static Parts sSplitFile(std::string_view file);
     static void sReadCIDSystemInfo(std::string_view header, EnvCIDFontGeneralInformationType& font);
 
     void SelectCMAP(const CIDFontInformationType& information);
@@ -70,13 +70,16 @@ private:
     void ReadSubroutines();
     void ChooseDefaultCharacter();
     bool LoadCharacter(char16_t code);
-    std::unique_ptr<QRTPostScriptGlyph> LoadGlyph(const Data& data, char16_t code, int cid);
+    FontBytes GetData(std::uint64_t offset, std::uint64_t count) const; ///< empty: the file doesn't have all of it
+    std::vector<std::uint8_t> DecryptProgram(FontBytes program, const FontDictionary& dictionary) const;
+    std::unique_ptr<QRTPostScriptGlyph> LoadGlyph(char16_t code, int cid);
     bool FindGlyphNumber(char16_t code, std::uint16_t& number) const override;
     bool FindCodeOfGlyph(int number, char16_t& code) const override;
 
     const QRTCMAP* _CMap = nullptr;
-    Header _Header; ///< its text only while the font is read
-    std::string _DecodedData;
+    PostScriptFile _File;
+    std::string _DecodedData; ///< of hexadecimal ones
+    FontBytes _Data;
     int _CIDMapOffset = 0, _FDBytes = 0, _GDBytes = 0, _CIDCount = 0;
     std::vector<FontDictionary> _Dictionaries;
 };

@@ -65,7 +65,7 @@ void QRTCMAP::sInitializeCMAPStaticData()
         ListFiles("ExtraFiles/PostScript", sEnvCMAPGenInfo);
     for (EnvCMAPGeneralInformationType& file : sEnvCMAPGenInfo) {
         try {
-            ReadHeader(ReadPostScriptFile(file.Path), file);
+            ReadHeader(PostScriptFile(file.Path), file);
         } catch (const QRTFontResourceError& error) {
             QRTFont::sSendErrorMessage("QRTFont", &error);
         }
@@ -85,7 +85,7 @@ bool QRTCMAP::CodeRange::Has(char16_t code) const
 QRTCMAP::QRTCMAP(int index) : _index(index)
 {
     try {
-        const std::string text = ReadPostScriptFile(sEnvCMAPGenInfo.at(index).Path);
+        const PostScriptFile text(sEnvCMAPGenInfo.at(index).Path);
         QRTTokens lines = GetLines(text);
         for (std::string_view line; lines.Next(line) && line.find("begincodespacerange") == line.npos;)
             if (line.find("usecmap") != line.npos) {
@@ -104,7 +104,7 @@ void QRTCMAP::ReadUsedMap(std::string_view name)
     if (name.empty() || used == sEnvCMAPGenInfo.end())
         QRTFont::sSendErrorMessage("QRTFont", &QRTFontResourceError(FoImbeddedNotFound).SetParameters(1, name));
     else
-        ReadCMAPData(ReadPostScriptFile(used->Path));
+        ReadCMAPData(PostScriptFile(used->Path));
 }
 
 void QRTCMAP::ReadCMAPData(std::string_view text)

@@ -2,11 +2,14 @@
 
 #include "fonts/QRTFont.h"
 #include "fonts/SfntFace.h"
+#include "fonts/SfntFields.h"
 #include "fonts/SfntTables.h"
 
 #include <cstdlib>
+#include <iterator>
 
 using namespace QRTInternal;
+using namespace SfntFields;
 
 HRESULT QRTFont::GetTableEntry(std::FILE* file, const char* tag, std::uint32_t& offset, std::uint32_t& length,
                                std::uint32_t faceOffset)
@@ -61,22 +64,26 @@ HRESULT QRTFont::GetFontMetrics(QRTFontMetrics& metrics)
     return result;
 }
 
+/// Reads "hhea" or "vhea", whose fields have the same places.
+template <class LineValues>
+static HRESULT ReadLineHeader(const SfntFace* face, const char* tag, LineValues& header)
+{
+    const FontBytes table = face ? face->GetTable(tag) : FontBytes{};
+    if (!table.Has(LineHeader::AdvanceMax, LineHeader::MaxExtent + 2 - LineHeader::AdvanceMax))
+        return E_FAIL;
+    header = {table.S16(LineHeader::AdvanceMax), table.S16(LineHeader::MinFirstBearing),
+              table.S16(LineHeader::MinSecondBearing), table.S16(LineHeader::MaxExtent)};
+    return S_OK;
+}
+
 HRESULT QRTFont::GetFontHorHeader(QRTFontHorHeader& header)
 {
-    const FontBytes table = GetFace() ? GetFace()->GetTable("hhea") : FontBytes{};
-    if (!table.Has(10, 8))
-        return E_FAIL;
-    header = {table.S16(10), table.S16(12), table.S16(14), table.S16(16)};
-    return S_OK;
+    return ReadLineHeader(GetFace(), "hhea", header);
 }
 
 HRESULT QRTFont::GetFontVerHeader(QRTFontVerHeader& header)
 {
-    const FontBytes table = GetFace() ? GetFace()->GetTable("vhea") : FontBytes{};
-    if (!table.Has(10, 8))
-        return E_FAIL;
-    header = {table.S16(10), table.S16(12), table.S16(14), table.S16(16)};
-    return S_OK;
+    return ReadLineHeader(GetFace(), "vhea", header);
 }
 
 HRESULT QRTFont::GetGlyphHorHeader(char16_t code, QRTGlyphHorHeader& header)
@@ -90,7 +97,7 @@ HRESULT QRTFont::GetGlyphHorHeader(char16_t code, QRTGlyphHorHeader& header)
     header.LeftSideBearing = static_cast<std::int16_t>(face->GetSideBearing(glyph));
     if (const HRESULT result = face->GetGlyphRecord(glyph, outline); FAILED(result))
         return result;
-    const int xMin = outline.S16(2), xMax = outline.S16(6);
+    const int xMin = outline.S16(Glyph::XMin), xMax = outline.S16(Glyph::XMax);
     header.Extent = static_cast<std::int16_t>(header.LeftSideBearing - xMin + xMax);
     header.RightSideBearing = static_cast<std::int16_t>(header.AdvanceWidth - header.Extent);
     return S_OK;
@@ -107,7 +114,7 @@ HRESULT QRTFont::GetGlyphVerHeader(char16_t code, QRTGlyphVerHeader& header)
     header.TopSideBearing = static_cast<std::int16_t>(face->GetSideBearing(glyph, true));
     if (const HRESULT result = face->GetGlyphRecord(glyph, outline); FAILED(result))
         return result;
-    const int yMin = outline.S16(4), yMax = outline.S16(8);
+    const int yMin = outline.S16(Glyph::YMin), yMax = outline.S16(Glyph::YMax);
     header.Extent = static_cast<std::int16_t>(header.TopSideBearing - yMin + yMax);
     header.BottomSideBearing = static_cast<std::int16_t>(header.AdvanceHeight - header.Extent);
     return S_OK;
@@ -121,10 +128,11 @@ HRESULT QRTFont::GetFontNames(QRTFontNames& names)
 HRESULT QRTFont::GetFontPanoseInfo(QRTFontPanose& panose)
 {
     const FontBytes table = GetFace() ? GetFace()->GetTable("OS/2") : FontBytes{};
-    if (!table.Has(32, 10))
+    const int count = std::size(panose.Classes);
+    if (!table.Has(OS2::Panose, count))
         return E_FAIL;
-    for (int i = 0; i < 10; ++i)
-        panose.Classes[i] = table.U8(32 + i);
+    for (int i = 0; i < count; ++i)
+        panose.Classes[i] = table.U8(OS2::Panose + i);
     return S_OK;
 }
 

@@ -3,6 +3,7 @@
 #include "fonts/PositioningRules.h"
 #include "fonts/QRTOpenTypeFont.h"
 #include "fonts/SfntFace.h"
+#include "fonts/SfntFields.h"
 
 #include <algorithm>
 #include <utility>
@@ -31,16 +32,16 @@ constexpr ScriptRange scripts[] = {
 
 HRESULT ReadPairs(const SfntFace& face, std::vector<KernPairRecord>& pairs)
 {
-    constexpr int Header = 4, SubtableHeader = 14, PairSize = 6;
-    const FontBytes table = face.GetTable("kern").From(Header); // only the first subtable
-    if (!table.Has(0, SubtableHeader))
+    using namespace SfntFields;
+    const FontBytes table = face.GetTable("kern").From(Kern::Subtables); // only the first one
+    if (!table.Has(0, KernSubtable::Pairs))
         return E_FAIL;
-    const int count = table.U16(6);
+    const int count = table.U16(KernSubtable::Count);
     for (int i = 0; i < count; ++i) {
-        const FontBytes pair = table.From(SubtableHeader + i * PairSize);
-        if (!pair.Has(0, PairSize))
+        const FontBytes pair = table.From(KernSubtable::Pairs + i * KernPair::Size);
+        if (!pair.Has(0, KernPair::Size))
             return E_FAIL;
-        pairs.push_back({pair.U16(0), pair.U16(2), pair.S16(4)});
+        pairs.push_back({pair.U16(KernPair::Left), pair.U16(KernPair::Right), pair.S16(KernPair::Value)});
     }
     return S_OK;
 }

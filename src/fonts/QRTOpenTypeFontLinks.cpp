@@ -5,6 +5,7 @@
 #include "fonts/QRTOpenTypeFont.h"
 #include "fonts/QRTTrueTypeCollectionFont.h"
 #include "fonts/SfntFace.h"
+#include "fonts/SfntFields.h"
 #include "system/QRTFiles.h"
 #include "system/QRTTokens.h"
 #include "window/QRTRegistry.h"
@@ -184,7 +185,8 @@ QRTOpenTypeFont* QRTOpenTypeFont::GetAssociatedTTEFont(char16_t code, int& glyph
             continue;
         FontBytes outline;
         glyphIndex = font->FindOwnGlyph(code);
-        if (glyphIndex > 0 && SUCCEEDED(font->_Face->GetGlyphRecord(glyphIndex, outline)) && outline.S16(0) != 0)
+        if (glyphIndex > 0 && SUCCEEDED(font->_Face->GetGlyphRecord(glyphIndex, outline)) &&
+            outline.S16(SfntFields::Glyph::ContourCount) != 0)
             return font;
         glyphIndex = -1;
     }

@@ -4,6 +4,7 @@
 #include "fonts/GlyfOutline.h"
 #include "fonts/QRTOpenTypeFont.h"
 #include "fonts/SfntFace.h"
+#include "fonts/SfntFields.h"
 #include "fonts/Type2Charstring.h"
 
 #include <algorithm>
@@ -40,8 +41,8 @@ HRESULT QRTOpenTypeGlyph::GetVerticalExtent(int& top, int& bottom, int& advance,
     FontBytes record;
     if (const HRESULT result = face.GetGlyphRecord(glyph, record); FAILED(result))
         return result;
-    top = record.S16(8);
-    bottom = record.S16(4);
+    top = record.S16(SfntFields::Glyph::YMax);
+    bottom = record.S16(SfntFields::Glyph::YMin);
     advance = face.GetAdvance(glyph);
     return S_OK;
 }
@@ -66,7 +67,7 @@ HRESULT QRTOpenTypeGlyph::LoadOutline(SfntOutline& outline, QRTGlyphPolylineSet&
     const int glyph = std::max(_glyphIndex, 0);
     if (_font->isCFFTablePresent())
         return _font->GetCFF() ? LoadCFFOutline(*_font->GetCFF(), glyph, outline, polylines) : E_FAIL;
-    const HRESULT result = LoadGlyfOutline(*_font->GetFace(), glyph, ComponentOffset::AsItIs, outline);
+    const HRESULT result = LoadGlyfOutline(*_font->GetFace(), glyph, outline);
     if (SUCCEEDED(result))
         FlattenGlyfOutline(outline, polylines);
     return result;

@@ -32,7 +32,7 @@ std::vector<RelatedTTFFullName> ReadRelations(const std::string& path)
     std::vector<RelatedTTFFullName> relations;
     if (QRTFileAccess(path.c_str(), 4) != 0)
         QRTThrow(QRTFontResourceError(FoInTTFNotReadable), path);
-    const std::string text = ReadPostScriptFile(path);
+    const PostScriptFile text(path);
     int number = 0;
     for (std::string_view rest = text; !rest.empty();) {
         const std::size_t end = rest.find('\n');

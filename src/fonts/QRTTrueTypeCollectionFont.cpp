@@ -2,49 +2,39 @@
 
 #include "fonts/FontBytes.h"
 #include "fonts/QRTFontResourceError.h"
-#include "system/QRTFiles.h"
+#include "fonts/SfntFields.h"
+#include "system/MappedFile.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <memory>
-#include <optional>
+#include <string_view>
 
 using namespace QRTInternal;
+using namespace SfntFields;
 
 namespace {
 
-struct Faces
+/// Where the table directories of a file's faces begin. A font that is no collection has one, at 0; a damaged one as many
+/// as fit. None, after a report: the file cannot be read.
+std::vector<std::uint32_t> ReadFaces(const char* path)
 {
-    std::vector<std::uint32_t> offsets; // of the table directories
-    int size = 0;                       // bytes read, at most those of the header's beginning
-    bool isCollection = false;
-};
-
-/// The collection's header: "ttcf", version, number of faces, their places. Nothing, after a report: not readable.
-std::optional<Faces> ReadFaces(const char* path)
-{
-    constexpr std::size_t HeaderSize = 12;
-    QRTFileInfo file;
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> stream(QRTOpenFile(path, "rb"), std::fclose);
-    if (!stream || QRTGetFileInfo(path, &file) != 0) {
+    constexpr std::string_view Tag = "ttcf";
+    const MappedFile file(path);
+    const FontBytes bytes(file.GetBytes());
+    if (!file.IsOpen()) {
         const QRTError error = QRTFontResourceError(FoInNotReadable).SetParameters(1, path);
         QRTFont::sSendErrorMessage("QRTFont", &error);
-        return std::nullopt;
     }
-    std::uint8_t header[HeaderSize];
-    Faces faces;
-    faces.size = static_cast<int>(std::fread(header, 1, HeaderSize, stream.get()));
-    faces.isCollection = faces.size >= 4 && std::memcmp(header, "ttcf", 4) == 0;
-    if (!faces.isCollection || faces.size < static_cast<int>(HeaderSize))
-        return faces;
-    const std::uint64_t count = std::min<std::uint64_t>(FontBytes(header, HeaderSize).U32(8),
-                                                        file.size / 4); // damaged: as many as fit
-    std::vector<std::uint8_t> places(4 * count);
-    places.resize(std::fread(places.data(), 1, places.size(), stream.get()));
-    for (std::size_t at = 0; at + 4 <= places.size(); at += 4)
-        faces.offsets.push_back(FontBytes(places.data(), places.size()).U32(at));
-    return faces;
+    if (!bytes.Has(0, Tag.size()))
+        return {};
+    if (std::memcmp(bytes.Data(), Tag.data(), Tag.size()) != 0)
+        return {0};
+    const FontBytes places = bytes.From(Collection::Faces);
+    std::vector<std::uint32_t> offsets(std::min<std::size_t>(bytes.U32(Collection::FaceCount), places.Size() / 4));
+    for (std::size_t i = 0; i < offsets.size(); ++i)
+        offsets[i] = places.U32(4 * i);
+    return offsets;
 }
 
 } // namespace
@@ -55,18 +45,15 @@ QRTTrueTypeCollectionFont::QRTTrueTypeCollectionFont(int index, unsigned collect
 
 int QRTTrueTypeCollectionFont::sGetEmbeddedFontCount(const char* path)
 {
-    const std::optional<Faces> faces = path ? ReadFaces(path) : std::nullopt;
-    if (!faces || faces->size < 4)
-        return 0;
-    return faces->isCollection ? static_cast<int>(faces->offsets.size()) : 1;
+    return path ? static_cast<int>(ReadFaces(path).size()) : 0;
 }
 
 std::uint32_t QRTTrueTypeCollectionFont::sGetFontOffset(int face, const char* path)
 {
-    const std::optional<Faces> faces = path ? ReadFaces(path) : std::nullopt;
-    if (!faces || faces->offsets.empty())
+    const std::vector<std::uint32_t> faces = path ? ReadFaces(path) : std::vector<std::uint32_t>{};
+    if (faces.empty())
         return 0;
-    return faces->offsets[face >= 1 && face < static_cast<int>(faces->offsets.size()) ? face : 0];
+    return faces[face >= 1 && face < static_cast<int>(faces.size()) ? face : 0];
 }
 
 std::uint32_t QRTTrueTypeCollectionFont::sGetFontOffset(const char* name, const char* path)

@@ -4,6 +4,7 @@
 #include "fonts/QRTOpenTypeFont.h"
 #include "fonts/QRTTrueTypeGlyph.h"
 #include "fonts/SfntFace.h"
+#include "fonts/SfntFields.h"
 #include "fonts/SfntTables.h"
 #include "window/QRTSystemFaces.h"
 
@@ -13,6 +14,7 @@
 #include <string_view>
 
 using namespace QRTInternal;
+using namespace SfntFields;
 
 std::vector<EnvTrueTypeFontGeneralInformationType> QRTTrueTypeFont::sEnvTrueTypeFontGenInfo;
 bool QRTTrueTypeFont::sEnvTrueTypeFontGenInfoFilled = false;
@@ -30,8 +32,8 @@ HRESULT MeasureCharacter(const SfntFace& face, char16_t code, int& yMax, int& yM
     advance = face.GetAdvance(glyph);
     if (const HRESULT result = face.GetGlyphRecord(glyph, outline); FAILED(result))
         return result;
-    yMin = outline.S16(4);
-    yMax = outline.S16(8);
+    yMin = outline.S16(Glyph::YMin);
+    yMax = outline.S16(Glyph::YMax);
     return S_OK;
 }
 
@@ -208,18 +210,20 @@ void GetTrueTypeGeneralInformation(const char16_t* fullName, int* height, int* /
 int UnicodeDetermination(const char* fontName, int, int, int weight, int italic, int characterSet,
                          int /*pitchAndFamily*/, const char16_t* faceName)
 {
-    constexpr int Windows = 3, Symbol = 0;
     if (std::string_view(fontName).starts_with("SymbC"))
         return 0;
     QRTFontDescription font{.height = 60, .weight = weight, .italic = italic, .charset = characterSet};
     std::copy_n(faceName, std::min(std::u16string_view(faceName).size(), std::size(font.face) - 1), font.face);
 
-    std::uint8_t record[8];
-    const FontBytes bytes(record, sizeof(record));
-    const int count = QRTGetFaceTable(font, "cmap", 2, record, 2) == 2 ? bytes.U16(0) : 0;
+    std::uint8_t buffer[CmapRecord::Size];
+    const FontBytes record(buffer, sizeof(buffer));
+    const auto read = [&](unsigned offset, int size) {
+        return QRTGetFaceTable(font, "cmap", offset, buffer, size) == size;
+    };
+    const int count = read(Cmap::Count, 2) ? record.U16(0) : 0;
     for (int i = 0; i < count; ++i)
-        if (QRTGetFaceTable(font, "cmap", 4 + 8 * i, record, 8) == 8 && bytes.U16(0) == Windows &&
-            bytes.U16(2) == Symbol)
+        if (read(Cmap::Records + i * CmapRecord::Size, CmapRecord::Size) &&
+            record.U16(CmapRecord::Platform) == Windows && record.U16(CmapRecord::Encoding) == CmapRecord::Symbol)
             return 0;
     return 1;
 }

@@ -17,7 +17,7 @@ HRESULT QRTTrueTypeGlyph::LoadOutline(SfntOutline& outline, QRTGlyphPolylineSet&
     int glyph = 0;
     HRESULT result = face.GetGlyphIndex(GetCharacterCode(), glyph);
     if (SUCCEEDED(result))
-        result = LoadGlyfOutline(face, glyph, ComponentOffset::Transformed, outline);
+        result = LoadGlyfOutline(face, glyph, outline);
     if (SUCCEEDED(result))
         FlattenGlyfOutline(outline, polylines);
     return result;

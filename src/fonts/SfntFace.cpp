@@ -1,14 +1,15 @@
 #include "fonts/SfntFace.h"
 
-#include "system/QRTFiles.h"
+#include "fonts/SfntFields.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace QRTInternal {
 
-namespace {
+using namespace SfntFields;
 
-constexpr int HeaderSize = 12, RecordSize = 16; // of the table directory
+namespace {
 
 /// The number that a tag's leading letters and digits spell in base 36.
 std::uint32_t ToNumber(const char* tag)
@@ -26,48 +27,25 @@ std::uint32_t ToNumber(const char* tag)
     return number;
 }
 
-std::size_t ReadAt(std::FILE* file, std::uint64_t offset, std::uint8_t* bytes, std::size_t count)
-{
-    if (std::fseek(file, static_cast<long>(offset), SEEK_SET) != 0)
-        return 0;
-    return std::fread(bytes, 1, count, file);
-}
-
-struct FileCloser
-{
-    void operator()(std::FILE* file) const { std::fclose(file); }
-};
-using OpenFile = std::unique_ptr<std::FILE, FileCloser>;
-
 } // namespace
 
 std::unique_ptr<SfntFace> SfntFace::Open(const char* path, std::uint32_t offset)
 {
-    auto face = std::make_unique<SfntFace>(nullptr);
-    face->_path = path ? path : "";
-    if (const OpenFile file{QRTOpenFile(face->_path.c_str(), "rb")})
-        face->ReadDirectory(file.get(), offset);
-    return face;
+    return std::unique_ptr<SfntFace>(new SfntFace(MappedFile(path), offset));
 }
 
-SfntFace::SfntFace(std::FILE* file, std::uint32_t offset) : _file(file)
-{
-    if (file)
-        ReadDirectory(file, offset);
-}
+SfntFace::SfntFace(std::FILE* file, std::uint32_t offset) : SfntFace(MappedFile(file), offset) {}
 
-void SfntFace::ReadDirectory(std::FILE* file, std::uint32_t offset)
+SfntFace::SfntFace(MappedFile file, std::uint32_t offset) : _file(std::move(file)), _bytes(_file.GetBytes())
 {
-    std::uint8_t header[HeaderSize];
-    if (ReadAt(file, offset, header, HeaderSize) != HeaderSize)
-        return;
-    std::vector<std::uint8_t> records(FontBytes(header, HeaderSize).U16(4) * RecordSize);
-    records.resize(std::fread(records.data(), 1, records.size(), file));
-
-    const FontBytes bytes(records.data(), records.size());
-    for (std::size_t at = 0; bytes.Has(at, RecordSize); at += RecordSize) {
-        const char* tag = reinterpret_cast<const char*>(bytes.Data() + at);
-        _tables.push_back({ToNumber(tag), bytes.U32(at + 8), bytes.U32(at + 12), nullptr, 0});
+    const FontBytes directory = _bytes.From(offset);
+    const int count = directory.U16(Directory::TableCount);
+    for (int i = 0; i < count; ++i) {
+        const FontBytes record = directory.Part(Directory::Records + i * DirectoryRecord::Size, DirectoryRecord::Size);
+        if (!record.Has(0, DirectoryRecord::Size))
+            break;
+        const char* tag = reinterpret_cast<const char*>(record.Data());
+        _tables.push_back({ToNumber(tag), record.U32(DirectoryRecord::Offset), record.U32(DirectoryRecord::Length)});
     }
 }
 
@@ -89,69 +67,52 @@ HRESULT SfntFace::GetTableEntry(const char* tag, std::uint32_t& offset, std::uin
 FontBytes SfntFace::GetTable(const char* tag) const
 {
     const Table* table = FindTable(tag);
-    if (!table)
-        return {};
-    if (!table->bytes) {
-        OpenFile own;
-        std::FILE* file = _file;
-        if (!file) {
-            own.reset(QRTOpenFile(_path.c_str(), "rb"));
-            file = own.get();
-        }
-        // The directory's word for the length counts only as far as the file goes.
-        long end = 0;
-        if (file && std::fseek(file, 0, SEEK_END) == 0)
-            end = std::ftell(file);
-        const std::uint64_t left = end > static_cast<std::int64_t>(table->offset) ? end - table->offset : 0;
-        const std::size_t size = std::min<std::uint64_t>(table->length, left);
-        table->bytes = std::make_unique_for_overwrite<std::uint8_t[]>(size);
-        table->size = size ? ReadAt(file, table->offset, table->bytes.get(), size) : 0;
-    }
-    return {table->bytes.get(), table->size};
+    return table ? _bytes.Part(table->offset, table->length) : FontBytes{};
 }
 
 const SfntFace::CharacterMap& SfntFace::GetCharacterMap() const
 {
-    constexpr int Windows = 3, Symbol = 0, Unicode = 1, SegmentMap = 4;
-    if (_map.isRead)
-        return _map;
-    _map.isRead = true;
+    std::call_once(_isMapRead, [this] { _map = ReadCharacterMap(GetTable("cmap")); });
+    return _map;
+}
 
-    const FontBytes cmap = GetTable("cmap");
-    const int records = cmap.U16(2);
-    if (cmap.IsEmpty() || !cmap.Has(4, std::uint64_t{8} * records)) {
-        _map.isBroken = true;
-        return _map;
-    }
+SfntFace::CharacterMap SfntFace::ReadCharacterMap(FontBytes cmap)
+{
+    CharacterMap map;
+    const int records = cmap.U16(Cmap::Count);
+    map.isBroken = cmap.IsEmpty() || !cmap.Has(Cmap::Records, std::uint64_t{CmapRecord::Size} * records);
+    if (map.isBroken)
+        return map;
     FontBytes segments; // the last fitting record counts
     for (int i = 0; i < records; ++i) {
-        const int at = 4 + 8 * i, encoding = cmap.U16(at + 2);
-        if (cmap.U16(at) == Windows && (encoding == Unicode || encoding == Symbol)) {
-            segments = cmap.From(cmap.U32(at + 4));
-            _map.shift = encoding == Symbol ? 0x1000 : 0;
-            _map.isBroken = !segments.Has(0, 16);
+        const FontBytes record = cmap.From(Cmap::Records + i * CmapRecord::Size);
+        const int encoding = record.U16(CmapRecord::Encoding);
+        if (record.U16(CmapRecord::Platform) == Windows &&
+            (encoding == CmapRecord::Unicode || encoding == CmapRecord::Symbol)) {
+            segments = cmap.From(record.U32(CmapRecord::Offset));
+            map.shift = encoding == CmapRecord::Symbol ? 0x1000 : 0;
+            map.isBroken = !segments.Has(0, SegmentMap::Lists + SegmentMap::Gap);
         }
     }
-    if (segments.IsEmpty() || _map.isBroken || segments.U16(0) != SegmentMap)
-        return _map;
+    if (map.isBroken || segments.IsEmpty() || segments.U16(SegmentMap::Format) != SegmentMap::Segments)
+        return map;
 
-    const int count = segments.U16(6) / 2;
-    if (!segments.Has(14, std::uint64_t{8} * count + 2)) {
-        _map.isBroken = true;
-        return _map;
+    const int size = segments.U16(SegmentMap::DoubleCount) & ~1; // of each list
+    map.isBroken = !segments.Has(SegmentMap::Lists, std::uint64_t{4} * size + SegmentMap::Gap);
+    if (map.isBroken)
+        return map;
+    // A symbol map lies at 0xF020 to 0xF0FF; its characters are compared as if it began at 0x20.
+    const FontBytes lasts = segments.From(SegmentMap::Lists), firsts = lasts.From(size + SegmentMap::Gap),
+                    deltas = firsts.From(size);
+    map.offsets = deltas.From(size);
+    map.segments.reserve(size / 2);
+    for (int at = 0; at < size; at += 2) {
+        const Segment segment{(firsts.U16(at) + map.shift) & 0xFFFF, (lasts.U16(at) + map.shift) & 0xFFFF,
+                              deltas.U16(at), map.offsets.U16(at)};
+        map.isSorted &= map.segments.empty() || map.segments.back().last < segment.first;
+        map.segments.push_back(segment);
     }
-    // Four lists: last characters, first characters, differences, offsets. A symbol map lies at 0xF020 to 0xF0FF; its
-    // characters are compared as if it began at 0x20.
-    const int size = 2 * count, shift = _map.shift;
-    _map.offsets = segments.From(16 + 3 * size);
-    _map.segments.reserve(count);
-    for (int at = 14; at < 14 + size; at += 2) {
-        const Segment segment{(segments.U16(at + size + 2) + shift) & 0xFFFF, (segments.U16(at) + shift) & 0xFFFF,
-                              segments.U16(at + 2 * size + 2), segments.U16(at + 3 * size + 2)};
-        _map.isSorted &= _map.segments.empty() || _map.segments.back().last < segment.first;
-        _map.segments.push_back(segment);
-    }
-    return _map;
+    return map;
 }
 
 int SfntFace::CharacterMap::Lower(int code) const
@@ -219,43 +180,52 @@ HRESULT SfntFace::GetAllGlyphIndices(int* glyphs, char16_t first, char16_t last)
 
 int SfntFace::GetGlyphCount() const
 {
-    return GetTable("maxp").U16(4);
+    return GetTable("maxp").U16(Maxp::GlyphCount);
 }
 
 HRESULT SfntFace::GetGlyphRecord(int glyph, FontBytes& record) const
 {
+    enum { HalfPlaces = 0, Places = 1 }; // of two and four bytes; the next glyph's ends this one
     record = {};
     const FontBytes places = GetTable("loca"), outlines = GetTable("glyf");
-    const int format = GetTable("head").S16(50);
-    const int size = format == 1 ? 4 : 2; // of a place; the next glyph's ends this one
-    if (glyph < 0 || format < 0 || format > 1 || !places.Has(std::uint64_t(size) * glyph, 2 * size))
+    const int format = GetTable("head").S16(Head::PlaceFormat), size = format == Places ? 4 : 2;
+    if (glyph < 0 || (format != HalfPlaces && format != Places) || !places.Has(std::uint64_t(size) * glyph, 2 * size))
         return E_FAIL;
-    const std::uint32_t begin = format ? places.U32(4 * glyph) : 2 * places.U16(2 * glyph);
-    const std::uint32_t end = format ? places.U32(4 * glyph + 4) : 2 * places.U16(2 * glyph + 2);
+    const FontBytes place = places.From(std::uint64_t(size) * glyph);
+    const std::uint32_t begin = format == Places ? place.U32(0) : 2 * place.U16(0),
+                        end = format == Places ? place.U32(4) : 2 * place.U16(2);
     if (end < begin || !outlines.Has(begin, end - begin))
         return E_FAIL;
     record = outlines.Part(begin, end - begin);
     return S_OK;
 }
 
+int SfntFace::GetMetricCount(bool vertical) const
+{
+    return GetTable(vertical ? "vhea" : "hhea").U16(LineHeader::MetricCount);
+}
+
 bool SfntFace::HasMetrics(bool vertical) const
 {
-    return GetTable(vertical ? "vhea" : "hhea").U16(34) > 0 && !GetTable(vertical ? "vmtx" : "hmtx").IsEmpty();
+    return GetMetricCount(vertical) > 0 && !GetTable(vertical ? "vmtx" : "hmtx").IsEmpty();
 }
 
 int SfntFace::GetAdvance(int glyph, bool vertical) const
 {
-    const int entries = GetTable(vertical ? "vhea" : "hhea").U16(34);
-    return glyph < 0 || entries == 0 ? 0 : GetTable(vertical ? "vmtx" : "hmtx").U16(4 * std::min(glyph, entries - 1));
+    const int count = GetMetricCount(vertical);
+    if (glyph < 0 || count == 0)
+        return 0;
+    return GetTable(vertical ? "vmtx" : "hmtx").U16(std::min(glyph, count - 1) * Metric::Size + Metric::Advance);
 }
 
 int SfntFace::GetSideBearing(int glyph, bool vertical) const
 {
-    const int entries = GetTable(vertical ? "vhea" : "hhea").U16(34);
-    const FontBytes metrics = GetTable(vertical ? "vmtx" : "hmtx");
-    if (glyph < 0 || entries == 0)
+    const int count = GetMetricCount(vertical);
+    if (glyph < 0 || count == 0)
         return 0;
-    return glyph < entries ? metrics.S16(4 * glyph + 2) : metrics.S16(4 * entries + 2 * (glyph - entries));
+    return GetTable(vertical ? "vmtx" : "hmtx")
+        .S16(glyph < count ? glyph * Metric::Size + Metric::Bearing
+                           : count * Metric::Size + (glyph - count) * Metric::BearingSize);
 }
 
 } // namespace QRTInternal

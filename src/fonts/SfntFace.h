@@ -1,17 +1,18 @@
 #pragma once
 
 #include "fonts/FontBytes.h"
+#include "system/MappedFile.h"
 #include "system/QRTResult.h"
 
 #include <cstdio>
 #include <memory>
-#include <string>
+#include <mutex>
 #include <vector>
 
 namespace QRTInternal {
 
-/// One face of a TrueType or OpenType file or of a collection: the directory of its tables, and the tables that somebody
-/// asked for. A table is read once, whole; its bytes stay where they are as long as the face lives.
+/// One face of a TrueType or OpenType file or of a collection: the directory of its tables. Their bytes stay where they
+/// are as long as the face lives. Any number of threads may ask it.
 class SfntFace
 {
 public:
@@ -19,7 +20,7 @@ public:
     /// file that cannot be read has no tables.
     static std::unique_ptr<SfntFace> Open(const char* path, std::uint32_t offset = 0);
 
-    /// Works on a file that the caller opened and keeps open as long as the face lives.
+    /// Works on a file that the caller opened, who may close it at once.
     explicit SfntFace(std::FILE* file, std::uint32_t offset = 0);
 
     bool IsReadable() const { return !_tables.empty(); }
@@ -56,8 +57,6 @@ private:
     {
         std::uint32_t tag; // as a number, see HasTable
         std::uint32_t offset, length;
-        mutable std::unique_ptr<std::uint8_t[]> bytes;
-        mutable std::size_t size = 0;
     };
     /// A range of characters of the font's 16-bit map.
     struct Segment
@@ -72,19 +71,22 @@ private:
         const Segment* FindSegment(int code) const;
         HRESULT GetGlyph(const Segment& segment, int code, int& glyph) const;
 
-        bool isRead = false, isBroken = false, isSorted = true;
+        bool isBroken = false, isSorted = true;
         int shift = 0; // of a symbol map: from its place at 0xF020 to 0x20, in 16 bits
         std::vector<Segment> segments;
         FontBytes offsets; // of the segments; the list of glyphs follows
     };
 
-    void ReadDirectory(std::FILE* file, std::uint32_t offset);
+    SfntFace(MappedFile file, std::uint32_t offset);
     const Table* FindTable(const char* tag) const;
+    int GetMetricCount(bool vertical) const;
     const CharacterMap& GetCharacterMap() const;
+    static CharacterMap ReadCharacterMap(FontBytes cmap);
 
-    std::string _path;
-    std::FILE* _file = nullptr; // the caller's, else tables are read from the path
+    MappedFile _file;
+    FontBytes _bytes; // of the file
     std::vector<Table> _tables;
+    mutable std::once_flag _isMapRead;
     mutable CharacterMap _map;
 };
 

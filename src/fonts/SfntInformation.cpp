@@ -64,7 +64,8 @@ void DescribeFamily(const std::string& family, EnvOutlineFontHeaderType& header)
     for (const char* width : widths)
         if (const std::size_t at = base.find(width); at != std::string::npos)
             base.resize(at > 0 && base[at - 1] == ' ' ? at - 1 : at);
-    header.Italic = header.ItalicAngle != header.NoItalicAngle && std::abs(header.ItalicAngle) > 0.1f;
+    if (header.ItalicAngle != header.NoItalicAngle && std::abs(header.ItalicAngle) > 0.1f)
+        header.Italic = 1;
     header.Bold = std::ranges::find(bold, header.WeightName) != std::end(bold);
 }
 
@@ -103,6 +104,7 @@ HRESULT ReadSfntInformation(EnvSfntFontGeneralInformationType& font)
             SetWhereNone(*name, fallback);
     }
     font.FamilyName = family;
+    header.Italic = IsSfntMarkedItalic(*face) || names.SubfamilyName.SearchSubString("Italic") >= 0;
     if (FAILED(result) && isOpenType)
         return result;
     if (const HRESULT pitch = DescribePitch(*face, header); FAILED(pitch) && isOpenType)

@@ -19,6 +19,9 @@ struct SfntStyle
 };
 HRESULT ReadSfntStyle(const SfntFace& face, SfntStyle& style);
 
+/// By the flags that fonts have for it, which count where no angle is told.
+bool IsSfntMarkedItalic(const SfntFace& face);
+
 struct SfntPostScriptInfo
 {
     int italicAngle = 0; ///< whole degrees, rounded down

@@ -64,7 +64,8 @@ void ReadText(std::string_view text, Type1File& file)
 
 Type1File ReadType1File(const std::string& path)
 {
-    const std::string bytes = ReadPostScriptFile(path);
+    const PostScriptFile content(path);
+    const std::string_view bytes = content;
     Type1File file;
     if (HasSegments(path, bytes))
         ReadSegments(path, bytes, file);

@@ -58,7 +58,7 @@ void QRTType1Font::sReadInfGeneralInformation(EnvType1FontGeneralInformationType
         return;
     font.HasInfFile = true;
     EnvOutlineFontHeaderType& header = *GetOutlineRow(font).Header;
-    const std::string text = ReadPostScriptFile(path);
+    const PostScriptFile text(path);
     if (const auto weight = FindItem(text, "PCLStrokeWeight")) {
         if (GetWord(*weight).empty())
             QRTThrow(QRTFontResourceError(FoInBadWeight), registered.FilePath);

@@ -66,8 +66,8 @@ Comparison CompareFont(FT_Library library, const std::string& path)
         const ReferenceGlyph expected(reference, glyph);
         SfntOutline outline;
         QRTGlyphPolylineSet polylines;
-        const HRESULT result = cff ? LoadCFFOutline(*cff, glyph, outline, polylines)
-                                   : LoadGlyfOutline(*face, glyph, ComponentOffset::AsItIs, outline);
+        const HRESULT result =
+            cff ? LoadCFFOutline(*cff, glyph, outline, polylines) : LoadGlyfOutline(*face, glyph, outline);
         if (!cff && SUCCEEDED(result))
             FlattenGlyfOutline(outline, polylines);
 
@@ -166,11 +166,11 @@ std::string MakeGlyph(const std::vector<std::vector<GlyfPoint>>& contours)
 const std::string square = MakeGlyph({{{0, 0}, {10, 0}, {10, 10}, {0, 10}}});
 
 /// The places of all points of a glyph, or nothing when it cannot be loaded.
-std::vector<Point> LoadPlaces(const SfntFace& face, int glyph, ComponentOffset offset = ComponentOffset::AsItIs)
+std::vector<Point> LoadPlaces(const SfntFace& face, int glyph)
 {
     SfntOutline outline;
     QRTGlyphPolylineSet polylines;
-    if (FAILED(LoadGlyfOutline(face, glyph, offset, outline)))
+    if (FAILED(LoadGlyfOutline(face, glyph, outline)))
         return {};
     FlattenGlyfOutline(outline, polylines);
     return polylines.Points;
@@ -181,7 +181,7 @@ TEST(GlyphOutlines, PointsTellWhatStartsAndEndsThere)
     const MemoryFace face(MakeFaceOfGlyphs({MakeGlyph(
         {{{0, 0}, {10, 0}, {20, 0}, {20, 10, false}, {20, 20, false}, {10, 20}, {0, 20}}, {{5, 5, false}, {6, 9}}})}));
     SfntOutline outline;
-    ASSERT_EQ(LoadGlyfOutline(face, 0, ComponentOffset::AsItIs, outline), S_OK);
+    ASSERT_EQ(LoadGlyfOutline(face, 0, outline), S_OK);
     const std::uint16_t expected[] = {0x41, 0x2, 0x4 | 0x8 | 0x100, 0x10, 0x10, 0x1 | 0x20, 0x4 | 0x80, 0x50, 0x80};
     ASSERT_EQ(outline.points.size(), std::size(expected));
     for (std::size_t i = 0; i < std::size(expected); ++i)
@@ -222,7 +222,7 @@ TEST(GlyphOutlines, CurvesBecomeTenLinesForEachControlPoint)
 
 TEST(GlyphOutlines, ComponentsKeepTheirPlaces)
 {
-    enum { Words = 1, Offsets = 2, Scale = 8, More = 0x20, Matrix = 0x80, UseMetrics = 0x200 };
+    enum { Words = 1, Offsets = 2, Scale = 8, More = 0x20, Matrix = 0x80, UseMetrics = 0x200, ScaledOffset = 0x800 };
     const auto half = 0x2000, one = 0x4000;
     const auto makeComposite = [](const FontWriter& components) {
         return FontWriter().U16(-1).Zeros(8).Text(components);
@@ -233,10 +233,12 @@ TEST(GlyphOutlines, ComponentsKeepTheirPlaces)
         makeComposite(FontWriter().U16s(Words | Offsets, 1, 1000, 1000)),           // a composite glyph, moved
         makeComposite(FontWriter().U16s(Words | Offsets | Scale, 0, 100, 0, half)), // half as large
         makeComposite(FontWriter().U16s(Words | Offsets | Matrix, 0, 0, 0, 0, one, -one, 0)),
-        makeComposite(FontWriter().U16s(Words | Offsets, 5, 0, 0)), // itself
-        std::string(),
-        makeComposite(FontWriter().U16s(Words | Offsets, 6, 0, 0)), // nothing, alone and in a glyph
+        makeComposite(FontWriter().U16s(Words | Offsets, 5, 0, 0)),                // itself
+        std::string(), makeComposite(FontWriter().U16s(Words | Offsets, 6, 0, 0)), // nothing, alone and in a glyph
         makeComposite(FontWriter().U16s(Words | Offsets | More, 6, 0, 0).U16s(Words | Offsets, 0, 30, 0)),
+        makeComposite(FontWriter().U16s(Words | Offsets | Scale | ScaledOffset, 0, 100, 0, half)),
+        makeComposite(FontWriter().U16s(Words | Offsets | More, 0, 50, 0).U16s(Scale, 0).U8(2).U8(3).U16(half)),
+        makeComposite(FontWriter().U16s(Words | Offsets | More, 0, 50, 0).U16s(Words, 0, 4, 0)), // no such point
     }));
 
     std::vector<Point> points = LoadPlaces(face, 1);
@@ -244,7 +246,7 @@ TEST(GlyphOutlines, ComponentsKeepTheirPlaces)
     EXPECT_EQ(points[0], Point(100, 0));
     EXPECT_EQ(points[5], Point(-1, 5));
     SfntOutline outline;
-    LoadGlyfOutline(face, 1, ComponentOffset::AsItIs, outline);
+    LoadGlyfOutline(face, 1, outline);
     EXPECT_EQ(outline.componentSizes, (std::vector<std::int32_t>{1, 1}));
     EXPECT_EQ(outline.advanceWidth, 100) << "the second component's";
 
@@ -254,15 +256,17 @@ TEST(GlyphOutlines, ComponentsKeepTheirPlaces)
     EXPECT_EQ(points[5], Point(999, 1005));
 
     EXPECT_EQ(LoadPlaces(face, 3).at(2), Point(105, 5));
-    EXPECT_EQ(LoadPlaces(face, 3, ComponentOffset::Transformed).at(2), Point(55, 5));
+    EXPECT_EQ(LoadPlaces(face, 9).at(2), Point(55, 5)) << "the offset is scaled too";
     EXPECT_EQ(LoadPlaces(face, 4).at(1), Point(0, 10)) << "turned to the left";
     EXPECT_TRUE(LoadPlaces(face, 5).empty()) << "a glyph that contains itself";
-    EXPECT_EQ(LoadGlyfOutline(face, 6, ComponentOffset::AsItIs, outline), S_OK) << "a blank";
+    EXPECT_EQ(LoadGlyfOutline(face, 6, outline), S_OK) << "a blank";
     EXPECT_EQ(outline.advanceWidth, 700);
-    EXPECT_EQ(LoadGlyfOutline(face, 7, ComponentOffset::AsItIs, outline), S_OK) << "a no-break space made of a space";
+    EXPECT_EQ(LoadGlyfOutline(face, 7, outline), S_OK) << "a no-break space made of a space";
     EXPECT_TRUE(outline.points.empty());
     EXPECT_EQ(LoadPlaces(face, 8).at(0), Point(30, 0)) << "the blank beside it takes nothing away";
-    EXPECT_EQ(LoadGlyfOutline(face, 99, ComponentOffset::AsItIs, outline), E_FAIL);
+    EXPECT_EQ(LoadPlaces(face, 10).at(8), Point(60, 10)) << "its upper left corner meets the upper right one there";
+    EXPECT_EQ(LoadPlaces(face, 11).at(5), Point(0, 0));
+    EXPECT_EQ(LoadGlyfOutline(face, 99, outline), E_FAIL);
 }
 
 std::string MakeIndex(const std::vector<std::string>& entries)
