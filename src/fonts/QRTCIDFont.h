@@ -70,16 +70,17 @@ private:
     void ReadSubroutines();
     void ChooseDefaultCharacter();
     bool LoadCharacter(char16_t code);
-    FontBytes GetData(std::uint64_t offset, std::uint64_t count) const; ///< empty: the file doesn't have all of it
-    std::vector<std::uint8_t> DecryptProgram(FontBytes program, const FontDictionary& dictionary) const;
+    QRTInternal::FontBytes GetData(std::uint64_t offset,
+                                   std::uint64_t count) const; ///< empty: the file doesn't have all of it
+    std::vector<std::uint8_t> DecryptProgram(QRTInternal::FontBytes program, const FontDictionary& dictionary) const;
     std::unique_ptr<QRTPostScriptGlyph> LoadGlyph(char16_t code, int cid);
     bool FindGlyphNumber(char16_t code, std::uint16_t& number) const override;
     bool FindCodeOfGlyph(int number, char16_t& code) const override;
 
     const QRTCMAP* _CMap = nullptr;
-    PostScriptFile _File;
+    QRTInternal::PostScriptFile _File;
     std::string _DecodedData; ///< of hexadecimal ones
-    FontBytes _Data;
+    QRTInternal::FontBytes _Data;
     int _CIDMapOffset = 0, _FDBytes = 0, _GDBytes = 0, _CIDCount = 0;
     std::vector<FontDictionary> _Dictionaries;
 };

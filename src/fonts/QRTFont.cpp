@@ -1,9 +1,11 @@
 #include "fonts/QRTFont.h"
 
 #include "fonts/QRT2DGeomTextLists.h"
+#include "threads/QRTMutex.h"
 
 #include <algorithm>
 #include <cstring>
+#include <mutex>
 
 // What the registry fills.
 std::vector<EnvFontGeneralInformationType> QRTFont::sEnvFontGenInfo;
@@ -28,7 +30,7 @@ QRTFont::QRTFont(int index) : QRTFont()
     _Index = index;
     _Name = registered.FileName;
     _Path = registered.FilePath;
-    _Kind = registered.FileKind;
+    _Kind = _FontType = registered.FileKind;
     _LineTypeLibrary = _Name == "LINE.fontlib";
 }
 
@@ -57,6 +59,7 @@ void QRTFont::Get(char name[100], char path[300], short& kind, short& pitch, cha
     copy(_Path, path, 300);
     kind = static_cast<short>(_Kind);
     pitch = _Pitch;
+    const std::lock_guard lock(sRegistryMutex);
     const bool isRegistered = _Index >= 0 && _Index < static_cast<int>(sEnvFontGenInfo.size());
     copy(isRegistered ? sEnvFontGenInfo[_Index].Language : "Undef", language, 30);
     const short values[] = {_CellTop, _Units, _CellBottom, _CellRight, _CellLeft};

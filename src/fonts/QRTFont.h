@@ -164,8 +164,8 @@ protected:
     void SetFontType(QRTFontType type) { _FontType = type; }
     void SetFontStyle(QRTFontStyle style) { _FontStyle = style; }
 
-    /// The type that the registry gives a loaded font.
-    virtual QRTFontType GetTypeOfKind() const { return _Kind; }
+    /// What shows texts of new versions in its place; null: nothing does.
+    virtual QRTFont* GetSuccessor() { return this; }
 
     static void sInitializeStaticData();
     static QRTMutex sRegistryMutex; ///< held while the registry, its readers' tables or its fonts are made or ended
@@ -177,7 +177,7 @@ protected:
     };
 
     /// The face that has a character's glyph, and the glyph's number there.
-    virtual const QRTInternal::SfntFace* FindGlyph(char16_t code, int& glyph) const;
+    virtual const QRTInternal::SfntFace* FindGlyph(char16_t code, int& glyph);
 
     double _PixelFactor;
     int _Index = 0;

@@ -1,15 +1,10 @@
 // The registry of the fonts: what there is, by which name, and who is loaded.
 
+#include "fonts/FontKinds.h"
 #include "fonts/FontLinks.h"
-#include "fonts/QRTCIDFont.h"
 #include "fonts/QRTFont.h"
 #include "fonts/QRTFontResourceError.h"
 #include "fonts/QRTFontStaticEnvironment.h"
-#include "fonts/QRTOpenTypeFont.h"
-#include "fonts/QRTStrokeFont.h"
-#include "fonts/QRTTrueTypeCollectionFont.h"
-#include "fonts/QRTTrueTypeFont.h"
-#include "fonts/QRTType1Font.h"
 #include "system/QRTCNumbers.h"
 #include "system/QRTCodePage.h"
 #include "system/QRTEnvironment.h"
@@ -24,6 +19,7 @@
 #include <cstdlib>
 #include <initializer_list>
 #include <mutex>
+#include <ranges>
 #include <set>
 
 #include <strings.h>
@@ -51,22 +47,6 @@ std::string GetExtension(const std::string& name)
 {
     const std::size_t point = name.rfind('.');
     return point == std::string::npos ? "" : name.substr(point + 1, 7);
-}
-
-bool IsOneOf(const std::string& extension, Extensions extensions)
-{
-    return std::ranges::find(extensions, extension) != extensions.end();
-}
-
-QRTFontType GetKindOf(const std::string& extension)
-{
-    if (IsOneOf(extension, Stroke))
-        return QRTFontTypeStroke;
-    if (IsOneOf(extension, OpenType))
-        return QRTFontTypeOpenType;
-    if (IsOneOf(extension, TrueType) || IsOneOf(extension, Collection) || IsOneOf(extension, {"tte", "TTE"}))
-        return QRTFontTypeTrueType;
-    return IsOneOf(extension, {"cid", "CID"}) ? QRTFontTypeCID : QRTFontTypeType1;
 }
 
 /// The font files in the order in which they are found; the first of a name is the one that is asked for.
@@ -108,7 +88,8 @@ public:
         const std::size_t end = files.size();
         for (std::size_t i = first; i < end; ++i) {
             const Found file = files[i];
-            const int faces = QRTTrueTypeCollectionFont::sGetEmbeddedFontCount(file.path.c_str());
+            const FontKind& kind = GetFontKind(GetExtension(file.name));
+            const int faces = kind.countFaces ? kind.countFaces(file.path.c_str()) : 1;
             const std::string stem = file.name.substr(0, file.name.size() - 4);
             for (int face = 1; face < faces; ++face)
                 files.push_back({stem + "_" + std::to_string(face) + ".ttc", file.path, face});
@@ -134,7 +115,7 @@ private:
             !seen.insert(name).second)
             return false;
         files.push_back({name, path});
-        if (GetKindOf(extension) == QRTFontTypeStroke) { // slanted from the same file
+        if (GetFontKind(extension).type == QRTFontTypeStroke) { // slanted from the same file
             const std::size_t end = name.rfind('.');
             files.push_back({name.substr(0, end) + "_Italic.font", path});
         }
@@ -252,52 +233,23 @@ void ChooseDefaultFonts()
     QRTFont::sDefaultStrokeFontName = choose(names.stroke);
 }
 
-/// Tables of the readers of each kind, in the order in which they need each other.
-void BuildReaderTables()
+void BuildTablesOfKinds()
 {
-    QRTOutlineFont::sInitializeOutlineStaticData();
-    QRTPostScriptFont::sInitializePostScriptStaticData();
-    QRTType1Font::sInitializeType1StaticData();
-    QRTCIDFont::sInitializeCIDStaticData();
-    QRTTrueTypeFont::sInitializeTrueTypeStaticData();
-    QRTOpenTypeFont::sInitializeOpenTypeStaticData();
+    for (const FontKind& kind : GetFontKinds())
+        if (kind.buildTables)
+            kind.buildTables();
 }
 
-void ResetReaderTables()
+void ResetTablesOfKinds()
 {
-    QRTType1Font::sResetType1Environment();
-    QRTCIDFont::sResetCIDEnvironment();
-    QRTPostScriptFont::sResetPostScriptEnvironment();
-    QRTTrueTypeFont::sResetTrueTypeEnvironment();
-    QRTOpenTypeFont::sResetOpenTypeEnvironment();
-    QRTOutlineFont::sResetOutlineEnvironment();
+    for (const FontKind& kind : GetFontKinds() | std::views::reverse)
+        if (kind.resetTables)
+            kind.resetTables();
 }
 
 void Report(const QRTError& error)
 {
     QRTFont::sSendErrorMessage("QRTFont", &error);
-}
-
-std::unique_ptr<QRTFont> LoadFont(int index)
-{
-    const EnvFontGeneralInformationType& registered = QRTFont::sEnvFontGenInfo[index];
-    switch (registered.FileKind) {
-    case QRTFontTypeStroke: {
-        auto font = std::make_unique<QRTStrokeFont>(index);
-        font->ReadStrokeFontFile();
-        return font;
-    }
-    case QRTFontTypeTrueType:
-        if (IsOneOf(registered.Extension, Collection))
-            return std::make_unique<QRTTrueTypeCollectionFont>(index, 0);
-        return std::make_unique<QRTTrueTypeFont>(index);
-    case QRTFontTypeOpenType:
-        return std::make_unique<QRTOpenTypeFont>(index);
-    case QRTFontTypeCID:
-        return std::make_unique<QRTCIDFont>(index);
-    default:
-        return std::make_unique<QRTType1Font>(index);
-    }
 }
 
 } // namespace
@@ -328,20 +280,21 @@ void QRTFont::sInitializeStaticData()
         for (FontSearch::Found& file : search.files) {
             EnvFontGeneralInformationType& font = sEnvFontGenInfo.emplace_back();
             font.Extension = GetExtension(file.name);
-            font.FileKind = GetKindOf(font.Extension);
-            if (IsOneOf(font.Extension, Collection))
-                font.FaceOffset = QRTTrueTypeCollectionFont::sGetFontOffset(file.face, file.path.c_str());
+            const FontKind& kind = GetFontKind(font.Extension);
+            font.FileKind = kind.type;
+            if (kind.getFaceOffset)
+                font.FaceOffset = kind.getFaceOffset(file.face, file.path.c_str());
             font.FileName = std::move(file.name);
             font.FilePath = std::move(file.path);
         }
         ChooseDefaultFonts();
         sEnvFontCount = count;
         sEnvIncludingTTEFontCount = static_cast<int>(sEnvFontGenInfo.size());
-        BuildReaderTables();
+        BuildTablesOfKinds();
         // Made here, it ends before every table that exists by now.
         static const QRTFontStaticEnvironment environment;
     } catch (const QRTError& error) {
-        ResetReaderTables();
+        ResetTablesOfKinds();
         sEnvFontGenInfo.clear();
         sEnvFontRoot.clear();
         sEnvFontCount = sEnvIncludingTTEFontCount = -1; // the next call tries again
@@ -352,7 +305,7 @@ void QRTFont::sInitializeStaticData()
 void QRTFont::sResetEnvironment()
 {
     const std::lock_guard lock(sRegistryMutex);
-    ResetReaderTables();
+    ResetTablesOfKinds();
     if (sEnvFontCount < 1)
         return; // not built yet, or ended before
     sDefaultStrokeFont = nullptr;
@@ -381,20 +334,17 @@ QRTFont* QRTFont::sGetFont(const char* name, unsigned version)
     EnvFontGeneralInformationType& registered = sEnvFontGenInfo[index];
     if (!registered.Font) {
         try {
-            registered.Font = LoadFont(index);
+            registered.Font = GetFontKind(registered.Extension).load(index);
         } catch (const QRTError& error) {
             sReportDamage(index, error);
             return nullptr;
         }
     }
 
-    QRTFont* font = registered.Font.get();
-    constexpr unsigned FirstVersionWithTwins = 18000;
-    if (!sNoTwinFlag && version >= FirstVersionWithTwins && font->IsAKindOf(QRTTrueTypeFont::MetaObject()))
-        font = QRTOpenTypeFont::sGetOTFForTTF(index);
+    constexpr unsigned FirstNewVersion = 18000;
+    QRTFont* const font = version >= FirstNewVersion ? registered.Font->GetSuccessor() : registered.Font.get();
     if (!font)
         return nullptr;
-    font->SetFontType(font->GetTypeOfKind());
     if (!sDefaultStrokeFont && font->_Kind != QRTFontTypeStroke)
         sDefaultStrokeFont = sGetFont(sDefaultStrokeFontName.c_str(), 0);
     return font;
@@ -413,6 +363,7 @@ int QRTFont::sFindFontIndex(const char* name)
 
 void QRTFont::sReportDamage(int index, const QRTError& error)
 {
+    const std::lock_guard lock(sRegistryMutex);
     if (!sEnvFontGenInfo[index].IsDamaged)
         Report(error);
     sEnvFontGenInfo[index].IsDamaged = true; // every request tries again, but says no more
@@ -450,6 +401,7 @@ void QRTFont::sGetDefaultFont(const char*& name, const char*& variablePitch, con
 
 void QRTFont::sGetFontGeneralInformation(int index, QRTString& name, int& fileKind, QRTString& language)
 {
+    const std::lock_guard lock(sRegistryMutex);
     sInitializeStaticData();
     if (index < 0 || index >= sEnvIncludingTTEFontCount) {
         Report(QRTFontResourceError(FoInTooBig).SetParameters(2, index, sEnvFontCount));
@@ -469,8 +421,10 @@ void QRTFont::sGetFontOtherGeneralInformation(int index, QRTString& longName, QR
     sInitializeStaticData();
     if (index >= 0 && index < sEnvIncludingTTEFontCount && sEnvFontGenInfo[index].FileKind == QRTFontTypeStroke)
         return;
-    QRTOutlineFont::sGetFontOtherGeneralInformation(index, longName, shortName, bold, italic, family, proportional,
-                                                    italicAngle, style, fullName, postScriptName);
+    for (const FontKind& kind : GetFontKinds())
+        if (kind.getInformation)
+            kind.getInformation(index, longName, shortName, bold, italic, family, proportional, italicAngle, style,
+                                fullName, postScriptName);
 }
 
 void QRTFont::sGetFontStyle(int index, int& bold, int& italic)
@@ -520,7 +474,9 @@ void QRTFont::sUnloadFont(const char* name)
     if (EnvFontGeneralInformationType* font = sFindFont(name)) {
         if (font->Font.get() == sDefaultStrokeFont)
             sDefaultStrokeFont = nullptr; // comes back with the next outline font
-        QRTOpenTypeFont::sForgetFont(font->Font.get());
+        for (const FontKind& kind : GetFontKinds())
+            if (kind.forgetFont)
+                kind.forgetFont(font->Font.get());
         font->Font.reset();
     }
 }

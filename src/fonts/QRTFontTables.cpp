@@ -28,7 +28,7 @@ HRESULT QRTFont::GetAllGlyphIndices(std::FILE* file, int* glyphIndices, char16_t
     return SfntFace(file, faceOffset).GetAllGlyphIndices(glyphIndices, first, last);
 }
 
-const SfntFace* QRTFont::FindGlyph(char16_t code, int& glyph) const
+const SfntFace* QRTFont::FindGlyph(char16_t code, int& glyph)
 {
     const SfntFace* face = GetFace();
     glyph = 0;

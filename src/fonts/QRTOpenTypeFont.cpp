@@ -91,14 +91,13 @@ int QRTOpenTypeFont::FindOwnGlyph(char16_t code) const
     return glyph < _Face->GetGlyphCount() ? glyph : -1;
 }
 
-const SfntFace* QRTOpenTypeFont::FindGlyph(char16_t code, int& glyph) const
+const SfntFace* QRTOpenTypeFont::FindGlyph(char16_t code, int& glyph)
 {
-    const auto found = _GlyphCache.find(code);
-    const QRTOpenTypeGlyph* known = found != _GlyphCache.end() ? found->second.get() : nullptr;
-    if (!known || known->GetFont() == this || !known->GetFont())
+    const QRTOpenTypeGlyph* found = GetGlyph(code);
+    if (!found->IsFromLinkedFont())
         return QRTFont::FindGlyph(code, glyph);
-    glyph = known->GetGlyphIndex();
-    return known->GetFont()->GetFace();
+    glyph = found->GetGlyphIndex();
+    return found->GetFont()->GetFace();
 }
 
 HRESULT QRTOpenTypeFont::GetFontMetrics(QRTFontMetrics& metrics)

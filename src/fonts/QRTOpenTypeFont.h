@@ -106,7 +106,7 @@ public:
     static bool sEnvOpenTypeFontGenInfoFilled;
 
 private:
-    const QRTInternal::SfntFace* FindGlyph(char16_t code, int& glyph) const override;
+    const QRTInternal::SfntFace* FindGlyph(char16_t code, int& glyph) override;
     void ReadFont();
     int MeasureCapital();
     int FindOwnGlyph(char16_t code) const;

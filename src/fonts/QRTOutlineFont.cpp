@@ -1,11 +1,8 @@
 #include "fonts/QRTOutlineFont.h"
 
-#include "fonts/QRTCIDFont.h"
+#include "fonts/FontKinds.h"
 #include "fonts/QRTFontResourceError.h"
-#include "fonts/QRTOpenTypeFont.h"
 #include "fonts/QRTOutlineGlyph.h"
-#include "fonts/QRTTrueTypeFont.h"
-#include "fonts/QRTType1Font.h"
 
 #include <algorithm>
 
@@ -157,10 +154,9 @@ void QRTOutlineFont::sGetFontOtherGeneralInformation(int index, QRTString& longN
                                                      QRTString& postScriptName)
 {
     if (!sEnvOutlineFontGenInfoFilled) {
-        QRTTrueTypeFont::sComputeTrueTypeFontGeneralInformation();
-        QRTOpenTypeFont::sComputeOpenTypeFontGeneralInformation();
-        QRTType1Font::sComputeType1FontGeneralInformation();
-        QRTCIDFont::sComputeCIDFontGeneralInformation();
+        for (const QRTInternal::FontKind& kind : QRTInternal::GetFontKinds())
+            if (kind.completeInformation)
+                kind.completeInformation();
         sRenameOutlineFontGeneralInformationUniqueNUple();
         sEnvOutlineFontGenInfoFilled = true;
     }

@@ -19,10 +19,7 @@ QRTMathVector2Df MakeVector(float length, float angle)
 
 } // namespace
 
-QRTStrokeFont::QRTStrokeFont(int index) : QRTFont(index)
-{
-    SetFontType(QRTFontTypeStroke);
-}
+QRTStrokeFont::QRTStrokeFont(int index) : QRTFont(index) {}
 
 char16_t QRTStrokeFont::FindWidest(char16_t first, char16_t last) const
 {
@@ -44,6 +41,8 @@ void QRTStrokeFont::FindDoubleByteSets()
     constexpr char16_t Japanese = 0x672D, Korean = 0xAC1D, Chinese[] = {0x5F1B, 0x96F9}; // one character of each
     _isAsian =
         GetGlyphEntry(Japanese) || GetGlyphEntry(Korean) || GetGlyphEntry(Chinese[0]) || GetGlyphEntry(Chinese[1]);
+    if (_isAsian)
+        SetFontType(QRTFontTypeNotSet);
     _hasHangul = GetGlyphEntry(Japanese) && GetGlyphEntry(Korean);
     _widestKatakana = FindWidest(FirstKatakana, LastKatakana);
     _widestHangul = FindWidest(FirstHangul, LastHangul);

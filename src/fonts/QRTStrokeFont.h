@@ -25,7 +25,6 @@ public:
     void AdjustFixedPitch(char16_t code, int& right, int& left) const;
 
 private:
-    QRTFontType GetTypeOfKind() const override { return _isAsian ? QRTFontTypeNotSet : QRTFontTypeStroke; }
     void ChooseDefaultCharacter();
     void FindDoubleByteSets();
     char16_t FindWidest(char16_t first, char16_t last) const;

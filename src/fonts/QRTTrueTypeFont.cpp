@@ -55,6 +55,11 @@ QRTTrueTypeFont::QRTTrueTypeFont(int index)
 
 QRTTrueTypeFont::~QRTTrueTypeFont() = default;
 
+QRTFont* QRTTrueTypeFont::GetSuccessor()
+{
+    return sNoTwinFlag ? this : QRTOpenTypeFont::sGetOTFForTTF(_Index);
+}
+
 void QRTTrueTypeFont::ReadFont()
 {
     ReadSfntNames(*_Face, _Names);

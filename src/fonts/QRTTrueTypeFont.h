@@ -66,6 +66,7 @@ public:
     static bool sEnvTrueTypeFontGenInfoFilled;
 
 private:
+    QRTFont* GetSuccessor() override;
     void ReadFont();
     template <class Append>
     HRESULT WalkText(const QRTUnicodeString& text, const QRT2DGeomTextAttributeSet& attributes, Append append);
