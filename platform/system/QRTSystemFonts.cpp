@@ -1,9 +1,10 @@
 #include "system/QRTSystemFonts.h"
-#include "system/QRTFiles.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <fontconfig/fontconfig.h>
 #include <memory>
+#include <set>
 #include <string_view>
 
 #include <strings.h>
@@ -20,26 +21,38 @@ bool IsFontFile(const std::string& name)
                        [&](const char* ending) { return strcasecmp(name.c_str() + point, ending) == 0; });
 }
 
+/// The font files of a folder and of those in it. Links may lead in a ring.
+void ListFolder(const std::filesystem::path& folder, std::set<std::filesystem::path>& seen,
+                std::vector<std::string>& files)
+{
+    std::error_code error;
+    if (const auto real = std::filesystem::canonical(folder, error); error || !seen.insert(real).second)
+        return;
+    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error)) {
+        const std::string name = entry->path().filename();
+        std::error_code unknown;
+        if (name.starts_with('.'))
+            continue;
+        if (IsFontFile(name))
+            files.push_back(entry->path());
+        else if (entry->is_directory(unknown))
+            ListFolder(entry->path(), seen, files);
+    }
+}
+
 } // namespace
 
 std::vector<std::string> QRTListSystemFontFiles()
 {
     std::vector<std::string> files;
-    const std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> config(FcInitLoadConfigAndFonts(), FcConfigDestroy);
-    if (!config)
-        return files;
-
-    // The folders hold more than the list of fonts: metric files, and Type 1 fonts where the system hides them.
-    const std::unique_ptr<FcStrList, decltype(&FcStrListDone)> folders(FcConfigGetFontDirs(config.get()),
-                                                                       FcStrListDone);
-    while (const FcChar8* const folder = folders ? FcStrListNext(folders.get()) : nullptr) {
-        const char* const path = reinterpret_cast<const char*>(folder);
-        std::vector<std::string> names;
-        QRTReadDirectory(path, names);
-        for (const std::string& name : names)
-            if (IsFontFile(name))
-                files.push_back(QRTMakePath(path, name.c_str()));
-    }
+    // Where fonts are is all that is asked for: to look into each of them would take most of a program's start.
+    const std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> config(FcInitLoadConfig(), FcConfigDestroy);
+    const std::unique_ptr<FcStrList, decltype(&FcStrListDone)> folders(
+        config ? FcConfigGetFontDirs(config.get()) : nullptr, FcStrListDone);
+    std::set<std::filesystem::path> seen;
+    while (const FcChar8* const folder = folders ? FcStrListNext(folders.get()) : nullptr)
+        ListFolder(reinterpret_cast<const char*>(folder), seen, files);
     std::sort(files.begin(), files.end());
     files.erase(std::unique(files.begin(), files.end()), files.end());
     return files;
