@@ -72,8 +72,9 @@ bool DoCross(const Line& a, const Line& b)
 }
 
 /// Damaged data can have nearly as many crossings as pairs of lines, and filling it would take minutes. Where so many
-/// lines cross, the first ones looked at show it.
-bool IsTangled(const float* points, int contours, const std::int32_t* sizes, std::size_t count)
+/// lines cross, the first ones looked at show it. Letters come from files of anybody: no sound one has thousands of
+/// lines above each other, which take as long.
+bool IsTangled(const float* points, int contours, const std::int32_t* sizes, std::size_t count, bool isLetter)
 {
     std::vector<Line> lines;
     lines.reserve(count);
@@ -84,11 +85,12 @@ bool IsTangled(const float* points, int contours, const std::int32_t* sizes, std
         }
     std::ranges::sort(lines, {}, &Line::left);
 
-    std::size_t crossings = 20000 + 4 * count, looks = 1000000 + 64 * count; // left
+    std::size_t crossings = isLetter ? 2000 : 20000 + 4 * count; // left
+    std::size_t looks = 1000000 + (isLetter ? 0 : 64 * count);
     for (std::size_t i = 0; i < count; ++i)
         for (std::size_t k = i + 1; k < count && lines[k].left < lines[i].right; ++k) {
             if (--looks == 0)
-                return false;
+                return isLetter;
             if (DoCross(lines[i], lines[k]) && --crossings == 0)
                 return true;
         }
@@ -107,7 +109,7 @@ TriangulatedContours FillContours(const float* points, int contours, const std::
         !std::all_of(points, points + 2 * count, [](float number) { return std::isfinite(number); }))
         return result;
     constexpr int FewPoints = 200; // cannot cross too often
-    if (count > FewPoints && IsTangled(points, contours, sizes, count))
+    if (count > FewPoints && IsTangled(points, contours, sizes, count, rule == FillRule::NonZero))
         return result;
 
     std::vector<Vertex> vertices(count);

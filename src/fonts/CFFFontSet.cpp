@@ -1,5 +1,7 @@
 #include "fonts/CFFFontSet.h"
 
+#include "fonts/CharstringNumbers.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -135,12 +137,8 @@ void WalkDict(FontBytes dict, Visitor visit)
     Operands operands;
     for (std::size_t at = 0; at < dict.Size();) {
         const int first = dict.U8(at++);
-        if (first >= 32 && first <= 246) {
-            operands.Push(first - 139);
-        } else if (first >= 247 && first <= 250) {
-            operands.Push((first - 247) * 256 + dict.U8(at++) + 108);
-        } else if (first >= 251 && first <= 254) {
-            operands.Push(-(first - 251) * 256 - dict.U8(at++) - 108);
+        if (IsCharstringNumber(first)) {
+            operands.Push(ReadCharstringNumber(first, [&] { return dict.U8(at++); }));
         } else if (first == 28) {
             operands.Push(dict.S16(at));
             at += 2;

@@ -47,15 +47,11 @@ int QRTGlyphOutline::GetFirstPoint(int contour) const
     return std::accumulate(ContourSizes.begin(), ContourSizes.begin() + contour, 0);
 }
 
-bool QRTGlyphOutline::IsPointInsideContour(Point point, int contour) const
+static bool Surrounds(const QRTGlyphOutline::Point* points, int size, QRTGlyphOutline::Point point)
 {
-    if (contour < 0 || contour >= GetContourCount())
-        return false;
-    const int size = ContourSizes[contour];
-    const Point* const points = Points.data() + GetFirstPoint(contour);
     int turns = 0; // of the contour round the point
     for (int i = 0; i < size; ++i) {
-        const Point from = points[i], to = points[i + 1 < size ? i + 1 : 0];
+        const QRTGlyphOutline::Point from = points[i], to = points[i + 1 < size ? i + 1 : 0];
         const std::int64_t ax = from.x - point.x, ay = from.y - point.y, bx = to.x - point.x, by = to.y - point.y;
         const std::int64_t side = ax * by - ay * bx;
         if (side == 0 && ax * bx + ay * by <= 0)
@@ -68,6 +64,12 @@ bool QRTGlyphOutline::IsPointInsideContour(Point point, int contour) const
     return turns != 0;
 }
 
+bool QRTGlyphOutline::IsPointInsideContour(Point point, int contour) const
+{
+    return contour >= 0 && contour < GetContourCount() &&
+           Surrounds(Points.data() + GetFirstPoint(contour), ContourSizes[contour], point);
+}
+
 void QRTGlyphOutline::GroupHolesWithOuters()
 {
     const int count = GetContourCount();
@@ -75,19 +77,24 @@ void QRTGlyphOutline::GroupHolesWithOuters()
     for (int i = 0; i < count; ++i)
         if (IsOuter[i])
             outers.push_back(i);
-    if (outers.empty())
+    // Each hole is looked for in all contours. Only damaged fonts have so many that it would take long.
+    constexpr std::size_t MostLooks = 1 << 24;
+    if (outers.empty() || (count - outers.size()) * Points.size() > MostLooks)
         return;
 
     std::vector<int> firstPoints(count);
     std::exclusive_scan(ContourSizes.begin(), ContourSizes.end(), firstPoints.begin(), 0);
+    std::vector<std::int64_t> areas;
+    for (int i = 0; i < count; ++i)
+        areas.push_back(GetDoubleArea(Points.data() + firstPoints[i], ContourSizes[i]));
 
     // The innermost outer contour around a hole, else the nearest one before it.
     const auto findOuter = [&](int hole) {
         int found = -1;
         for (const int outer : outers)
-            if (ContourSizes[hole] && IsPointInsideContour(Points[firstPoints[hole]], outer))
-                if (found < 0 || IsPointInsideContour(Points[firstPoints[outer]], found))
-                    found = outer;
+            if (ContourSizes[hole] && (found < 0 || areas[outer] < areas[found]) &&
+                Surrounds(Points.data() + firstPoints[outer], ContourSizes[outer], Points[firstPoints[hole]]))
+                found = outer;
         if (found >= 0)
             return found;
         const auto next = std::ranges::upper_bound(outers, hole);

@@ -1,6 +1,7 @@
 #include "fonts/QRTGlyphPathAccumulator.h"
 
 #include <algorithm>
+#include <cmath>
 
 void QRTGlyphPathAccumulator::MoveTo(QRTMathPoint2Df start)
 {
@@ -63,7 +64,8 @@ private:
 
     QRTGlyphOutline& _outline;
     const double _squaredTolerance;
-    Point _pen{}, _first{}; // of the contour
+    Point _pen{}, _first{};                                           // of the contour
+    std::size_t _splitsLeft = 8 * QRTGlyphPathAccumulator::MaxPoints; // far-off curves of damaged fonts never get flat
 };
 
 QRTMathPoint2Df Mix(QRTMathPoint2Df a, float timesB, QRTMathPoint2Df b, QRTMathPoint2Df c, float scale)
@@ -81,16 +83,25 @@ bool IsS(QRTMathPoint2Df start, QRTMathPoint2Df first, QRTMathPoint2Df second, Q
     return a * b < 0 && (a - b) * (a - b) * Part >= squaredTolerance * (chord * chord);
 }
 
+/// Whole units let the pen go no finer way between two such points.
+bool IsNear(QRTMathPoint2Df a, QRTMathPoint2Df b)
+{
+    constexpr float Near = 2;
+    return std::abs(a.x - b.x) <= Near && std::abs(a.y - b.y) <= Near;
+}
+
 void Flattener::AddCubic(QRTMathPoint2Df first, QRTMathPoint2Df second, QRTMathPoint2Df end, int depth)
 {
-    constexpr int MaxDepth = 16; // the whole units of the pen would keep fine tolerances from being reached
+    constexpr int MaxDepth = 16;
     const QRTMathPoint2Df start(_pen.x, _pen.y);
     const QRTMathPoint2Df middle{(start.x + 3 * first.x + 3 * second.x + end.x) * 0.125f,
                                  (start.y + 3 * first.y + 3 * second.y + end.y) * 0.125f};
     const QRTMathPoint2Df chord{(start.x + end.x) * 0.5f, (start.y + end.y) * 0.5f};
     const bool isFlat = double(middle.SquaredDistanceTo(chord)) < _squaredTolerance &&
                         !IsS(start, first, second, end, _squaredTolerance);
-    if (!isFlat && depth < MaxDepth) {
+    const bool isTiny = IsNear(start, first) && IsNear(start, second) && IsNear(start, end);
+    if (!isFlat && !isTiny && depth < MaxDepth && _splitsLeft > 0) {
+        --_splitsLeft;
         AddCubic({(start.x + first.x) * 0.5f, (start.y + first.y) * 0.5f}, Mix(start, 2, first, second, 0.25f), middle,
                  depth + 1);
         AddCubic(Mix(first, 2, second, end, 0.25f), {(second.x + end.x) * 0.5f, (second.y + end.y) * 0.5f}, end,

@@ -1,5 +1,6 @@
 // The programs that draw PostScript glyphs. Hints are read and dropped; a flex is always drawn as its two curves.
 
+#include "fonts/CharstringNumbers.h"
 #include "fonts/GlyphNames.h"
 #include "fonts/QRTFontResourceError.h"
 #include "fonts/QRTGlyphPathAccumulator.h"
@@ -109,12 +110,8 @@ private:
 
     int ReadNumber(int byte)
     {
-        if (byte <= 246)
-            return byte - 139;
-        if (byte <= 250)
-            return (byte - 247) * 256 + TakeByte() + 108;
-        if (byte <= 254)
-            return -(byte - 251) * 256 - TakeByte() - 108;
+        if (IsCharstringNumber(byte))
+            return ReadCharstringNumber(byte, [this] { return TakeByte(); });
         std::uint32_t number = 0;
         for (int i = 0; i < 4; ++i)
             number = number << 8 | TakeByte();

@@ -1,6 +1,7 @@
 #include "fonts/Type2Charstring.h"
 
 #include "fonts/CFFFontSet.h"
+#include "fonts/CharstringNumbers.h"
 
 #include <algorithm>
 #include <array>
@@ -308,14 +309,8 @@ HRESULT Type2Interpreter::Run(FontBytes program, int depth)
 {
     for (std::size_t at = 0; at < program.Size() && !_isEnded;) {
         const int first = program.U8(at++);
-        if (first >= 32 && first <= 246) {
-            Push(static_cast<float>(first - 139));
-            continue;
-        }
-        if (first >= 247 && first <= 254) {
-            const int second = program.U8(at++);
-            Push(static_cast<float>(first < 251 ? (first - 247) * 256 + second + 108
-                                                : -(first - 251) * 256 - second - 108));
+        if (IsCharstringNumber(first)) {
+            Push(static_cast<float>(ReadCharstringNumber(first, [&] { return program.U8(at++); })));
             continue;
         }
         if (first == ShortInteger || first == Fixed) {
