@@ -1,6 +1,7 @@
 #include "FontEnvironment.h"
 #include "SfntFile.h"
 #include "fonts/QRTOpenTypeFont.h"
+#include "fonts/QRTOpenTypeGlyph.h"
 #include "fonts/QRTTrueTypeCollectionFont.h"
 #include "fonts/QRTTrueTypeFont.h"
 #include "system/QRTFiles.h"
@@ -322,6 +323,32 @@ TEST_F(FontLinks, LeadToAFontWithTheCharacter)
     EXPECT_EQ(Get("latin.otf")->CheckIfAllCharactersPresent(2, text), 1)
         << "characters below 256 are taken for granted";
     EXPECT_EQ(Get("latin.otf")->CheckIfAllCharactersPresent(3, text), 0);
+}
+
+TEST_F(FontLinks, GiveCharactersTheirOwnWidthAlsoToSeveralThreads)
+{
+    using namespace std::string_view_literals;
+    FontEnvironment environment;
+    environment.AddFile("OpenType/one.otf", MakeFont({.family = "One"}));
+    environment.AddFile("OpenType/two.otf", MakeFont({.family = "Two"}));
+    environment.AddFile("TrueType/greek.ttf",
+                        MakeFont({.family = "Greek", .first = 0x391, .last = 0x3A9, .width = 650}));
+    Link(u"One", u"greek.ttf\0"sv);
+    Link(u"Two", u"greek.ttf\0"sv);
+    std::array<int, 2> wrong{};
+    std::vector<std::jthread> threads;
+    for (const int i : {0, 1})
+        threads.emplace_back([font = Get(i ? "two.otf" : "one.otf"), &count = wrong[i]] {
+            for (char16_t code = 0x391; code < 0x3A9; ++code) {
+                QRTGlyphHorHeader header;
+                font->GetGlyphHorHeader(code, header);
+                const QRTGlyphTriangleSet* triangles = nullptr;
+                font->GetGlyph(code)->GetTriangles(triangles);
+                count += header.AdvanceWidth != 650;
+            }
+        });
+    threads.clear();
+    EXPECT_EQ(wrong, (std::array<int, 2>{}));
 }
 
 TEST_F(FontLinks, AreReadFromAFileWhenSimulated)

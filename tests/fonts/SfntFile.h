@@ -79,13 +79,14 @@ struct SmallFont
     std::string family = "Small";
     int first = 'A', last = 'Z'; ///< its characters
     int weight = 400;
+    int width = 1000; ///< of every glyph
     int italicAngle = 0;
     std::size_t start = 0;                                      ///< in its file
     bool isSymbol = false;                                      ///< its characters are symbols with codes of their own
     std::vector<std::pair<std::string, std::string>> more = {}; ///< tables
 };
 
-/// A font whose glyphs are squares from 0 to 700 that advance by 1000, with an em of 1000.
+/// A font whose glyphs are squares from 0 to 700, with an em of 1000.
 inline std::string MakeFont(const SmallFont& font)
 {
     const int glyphs = font.last - font.first + 2; // with the one for missing characters
@@ -100,7 +101,7 @@ inline std::string MakeFont(const SmallFont& font)
         outlines.Text(square);
     }
     places.U32(outlines.bytes.size());
-    metrics.U16s(1000, 0).Zeros(2 * (glyphs - 1));
+    metrics.U16s(font.width, 0).Zeros(2 * (glyphs - 1));
 
     FontWriter texts;
     name.U16s(0, 3, 6 + 3 * 12);
