@@ -14,6 +14,7 @@ struct FontKind
 {
     QRTFontType type = QRTFontTypeNotSet;
     std::initializer_list<const char*> extensions = {}; ///< of its files, as they are written
+    const char* addition = "";                          ///< to the short names that lists show
     std::unique_ptr<QRTFont> (*load)(int index) = nullptr;
 
     // Files with several faces

@@ -137,15 +137,9 @@ void QRTOutlineFont::sResetOutlineEnvironment()
 
 void QRTOutlineFont::sRenameOutlineFontGeneralInformationUniqueNUple()
 {
-    for (EnvOutlineFontGeneralInformationType& row : sEnvOutlineFontGenInfo) {
-        const QRTFontType kind = sEnvFontGenInfo[row.FontIndex].FileKind;
-        if (!row.Header)
-            continue;
-        if (kind == QRTFontTypeTrueType)
-            row.Header->ShortName += " (TrueType)";
-        else if (kind == QRTFontTypeOpenType)
-            row.Header->ShortName += " (OpenType)";
-    }
+    for (EnvOutlineFontGeneralInformationType& row : sEnvOutlineFontGenInfo)
+        if (row.Header)
+            row.Header->ShortName += QRTInternal::GetFontKind(sEnvFontGenInfo[row.FontIndex].Extension).addition;
 }
 
 void QRTOutlineFont::sGetFontOtherGeneralInformation(int index, QRTString& longName, QRTString& shortName, int& bold,
