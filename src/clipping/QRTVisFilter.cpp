@@ -104,7 +104,10 @@ void QRTVisFilter::ActivateAutomaticUpdate()
         _updateData = new QRTVisFilterBeforeDrawData(GetWeakRef());
 }
 
+/// A filter that isn't to be kept stays so when it changes.
 void QRTVisFilter::SetLetter(l_QRTVisFilter* letter)
 {
+    if (letter && _letter && !_letter->IsStreamed())
+        letter->DesactivateStreaming();
     _letter = QRTRef<l_QRTVisFilter>(letter);
 }

@@ -5,6 +5,7 @@
 #include "foundation/QRTRepWeakRef.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTSupport.h"
+#include "support/QRTVisualizationScheduler.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gmock/gmock.h>
@@ -115,6 +116,44 @@ TEST_F(RepVisit, LogsMatricesColorsAndPrimitivesInOrder)
     red->SetShowMode(1, 0);
     EXPECT_THAT(Draw(), testing::ElementsAre("push", "pop", "plain"));
     bag->Destroy();
+}
+
+TEST_F(RepVisit, HandsMaterialsOnAndTakesThemBack)
+{
+    support.SetViewMode(8, 1);
+    auto* const bag = new QRT3DBagRep;
+    auto* const steel = new QRTGraphicMaterial;
+    bag->SetGraphicMaterial(steel);
+    bag->SetMaterialInheritance(1);
+    auto* const own = new Leaf("own");
+    own->SetGraphicMaterial(new QRTGraphicMaterial);
+    own->SetMaterialInheritance(2);
+    bag->AddChild(*own);
+    bag->AddChild(*new Leaf("inherited"));
+    camera.AddRep(bag);
+    camera.AddRep(new Leaf("without"));
+
+    // The bag's, the leaf's, and the bag's again; behind the bag nothing is left of them.
+    EXPECT_THAT(Draw(), testing::ElementsAre("material", "material", "own", "material", "inherited", "without"));
+    EXPECT_EQ(steel->GetReferenceNumber(), 1);
+    while (!camera.GetBag().GetChildren()->IsEmpty())
+        (*camera.GetBag().GetChildren())[0]->Destroy();
+}
+
+TEST(Primitives, LiveOnWhileAFrameMayReadThem)
+{
+    struct Watched : Mark
+    {
+        explicit Watched(bool& hasEnded) : Mark("watched"), hasEnded(hasEnded) {}
+        ~Watched() override { hasEnded = true; }
+        bool& hasEnded;
+    };
+    bool hasEnded = false;
+    QRTVisualizationScheduler::LockCachedDestructions();
+    (new Watched(hasEnded))->Release();
+    EXPECT_FALSE(hasEnded);
+    QRTVisualizationScheduler::UnlockCachedDestructions();
+    EXPECT_TRUE(hasEnded);
 }
 
 TEST_F(RepVisit, SkipsWhatLiesOutsideTheView)
