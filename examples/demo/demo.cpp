@@ -1,8 +1,10 @@
-// Draws a small gearbox to a picture, and into a window where there is a display. ESC or closing the window ends it.
+// Draws a small gearbox on its test bench to pictures from three sides, and into a window where there is a display. ESC or
+// closing the window ends it.
 //
 //     demo PICTURE.png [--window]
 #include "images/QRTPixelImage.h"
 #include "parts.h"
+#include "reps3d/QRT3DLightSourceRep.h"
 #include "support/QRTDriver.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisualizationScheduler.h"
@@ -12,17 +14,42 @@
 #include "window/CWnd.h"
 #include "window/QRTMessageLoop.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstring>
 #include <numbers>
+#include <string>
 
 namespace {
 
 constexpr int Width = 1200, Height = 800;
 constexpr float Turn = 2 * std::numbers::pi_v<float>;
 
-/// Two gears on their shafts between the plates of a housing, held by bolts.
+/// A plate of brushed metal with thousands of threaded holes, for whatever is tried on it.
+void AddBench(QRT3DBagRep& scene)
+{
+    constexpr float Left = -130, Right = 194, Front = -120, Back = 120, Top = -50, Pitch = 6;
+    QRT3DRep* const plate =
+        MakePart({{{Left, Front}, {Right, Front}, {Right, Back}, {Left, Back}}, 0, Top - 10, Top}, {205, 210, 216});
+    plate->SetGraphicMaterial(MakeBrushedMetal());
+    scene.AddChild(*plate);
+    QRT3DRep* const hole = MakePart({GetCircle(1.1f, 12), 0, Top, Top + 0.1f, true}, {120, 125, 132});
+    for (float y = Front + Pitch; y < Back; y += Pitch)
+        for (float x = Left + Pitch; x < Right; x += Pitch)
+            scene.AddChild(*Place(hole, {x, y, 0}));
+    QRT3DRep* const foot = MakePart({GetCircle(6), 0, Top, -30, true}, {120, 125, 130});
+    QRT3DRep* const bolt = MakePart({GetCircle(5, 6), 0, -24, -20}, {70, 75, 80});
+    for (const QRTMathVectorf& corner : {QRTMathVectorf(-84, -78, 0), QRTMathVectorf(-84, 78, 0),
+                                         QRTMathVectorf(146, -28, 0), QRTMathVectorf(146, 28, 0)}) {
+        scene.AddChild(*Place(foot, corner));
+        scene.AddChild(*Place(bolt, corner));
+    }
+    scene.AddChild(*MakePipe({{72, 108, Top}, {72, 108, 62}, {72, 6, 62}, {72, 6, 30}}, 4, 18, {196, 112, 70}));
+    scene.AddChild(*MakeDimension({Left, Front, Top}, {Right, Front, Top}, {0, -16, 0}));
+}
+
+/// Two gears on their shafts over a plate, held by bolts. One bolt is highlighted.
 QRT3DBagRep* MakeGearbox()
 {
     constexpr float Module = 4, ToothHeight = 8;
@@ -52,21 +79,50 @@ QRT3DBagRep* MakeGearbox()
     add(smallShaft, smallAxis);
     for (int i = 0; i < 6; ++i) {
         const float angle = i * Turn / 6;
-        add(bolt, {42 * std::cos(angle), 42 * std::sin(angle), 0}, angle);
+        QRT3DBagRep* const placed = Place(bolt, {42 * std::cos(angle), 42 * std::sin(angle), 0}, angle);
+        placed->SetHighlightMode(i == 5, 0);
+        gearbox->AddChild(*placed);
     }
     add(plate, {0, 0, 0});
+    gearbox->AddChild(*MakeDimension({0, 0, 60}, {smallAxis.x, 0, 60}, {0, 0, 34}));
+    AddBench(*gearbox);
+
+    auto* const light = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfEye, QRTMathPointf(0, 0, 0),
+                                                       QRTMathDirectionf(-0.4f, 0.5f, 0.8f), 180);
+    const float ambient[] = {0, 0, 0, 1}, diffuse[] = {0.72f, 0.72f, 0.72f, 1}, specular[] = {0.12f, 0.12f, 0.12f, 1};
+    light->SetColorParameters(ambient, diffuse, specular);
+    gearbox->AddChild(*light);
     return gearbox;
 }
 
-void Look(QRT3DViewpoint& camera)
+void Look(QRT3DViewpoint& camera, const QRTMathDirectionf& sight)
 {
-    const QRTMathPointf target(28, -22, 0);
-    const QRTMathDirectionf sight(-0.35f, 0.62f, -0.7f);
-    constexpr float Distance = 390;
+    const QRTMathPointf target(32, -14, -42);
+    constexpr float Distance = 620;
     camera.SetMain3DViewpoint(1);
     camera.Set(target - QRTMathVectorf(sight) * Distance, sight, QRTMathDirectionf(0, 0, 1));
     camera.SetFocus(Distance);
-    camera.SetAngle(18);
+    camera.SetAngle(17.5f);
+}
+
+/// False when the file can't be written, or nothing is on the picture.
+bool DrawToFile(QRTGraphicWindow& window, const std::string& path)
+{
+    const auto picture = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+    {
+        const auto support = QRTRef<QRTSupport>::Take(createSupport(&window, picture.Get()));
+        support->SetNbJitteringSamples(8);
+        support->Draw();
+    }
+    const unsigned char *const first = picture->GetPixelsToRead(), *const end = first + 3 * Width * Height;
+    if (std::equal(first + 3, end, first)) {
+        std::fprintf(stderr, "%s: the picture is empty\n", path.c_str());
+        return false;
+    }
+    if (picture->WriteToFile("PNG", path.c_str()) == 0)
+        return true;
+    std::fprintf(stderr, "%s: %s\n", path.c_str(), QRTPixelImage::GetLastError()->ConvertToChar());
+    return false;
 }
 
 /// The window on the desktop; the drawing fills it.
@@ -121,7 +177,6 @@ int main(int argc, char** argv)
     }
     QRT3DBagRep* const gearbox = MakeGearbox();
     const auto camera = QRTMake<QRT3DViewpoint>();
-    Look(*camera);
     camera->AddRep(gearbox);
 
     QRTRef<QRTGraphicWindow> window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(Width, Height));
@@ -130,21 +185,29 @@ int main(int argc, char** argv)
         return 1;
     }
     window->SetBackgroundColor(0.93f, 0.95f, 0.97f);
+    constexpr int Shaded = 1, Edges = 2, Materials = 8;
+    window->SetViewMode(Shaded | Edges | Materials, 1);
     camera->AddRef();
     window->AddViewpoint(camera.Get(), 1);
 
-    const auto picture = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+    const std::string path = argv[1], stem = path.substr(0, path.rfind(".png"));
+    const struct
     {
-        const auto support = QRTRef<QRTSupport>::Take(createSupport(window.Get(), picture.Get()));
-        support->SetNbJitteringSamples(8);
-        support->Draw();
+        std::string path;
+        QRTMathDirectionf sight;
+    } pictures[] = {
+        {stem + "-above.png", {0, 0.05f, -1}},
+        {stem + "-side.png", {0.75f, 0.6f, -0.3f}},
+        {path, {-0.35f, 0.62f, -0.7f}}, // the window goes on from here
+    };
+    bool areDrawn = true;
+    for (const auto& picture : pictures) {
+        Look(*camera, picture.sight);
+        areDrawn &= DrawToFile(*window, picture.path);
     }
-    const bool isWritten = picture->WriteToFile("PNG", argv[1]) == 0;
-    if (!isWritten)
-        std::fprintf(stderr, "%s: %s\n", argv[1], QRTPixelImage::GetLastError()->ConvertToChar());
     if (argc > 2 && std::strcmp(argv[2], "--window") == 0)
         Show(*window, *camera);
     window = {};
     gearbox->Destroy();
-    return isWritten ? 0 : 1;
+    return areDrawn ? 0 : 1;
 }

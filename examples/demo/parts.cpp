@@ -1,10 +1,17 @@
 #include "parts.h"
 
+#include "foundation/QRTGraphicMaterial.h"
+#include "images/QRTTexturePixelImage.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "system/QRTUnicodeString.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <string>
 
 namespace {
 
@@ -51,6 +58,26 @@ QRTGraphicAttributeSet GetLook(unsigned type, Color color)
     look.SetColorRGBA(color.red, color.green, color.blue, color.alpha);
     look.SetTransparentMode(color.alpha < 255);
     return look;
+}
+
+constexpr unsigned Line = 1, Solid = 3;
+constexpr Color Ink{25, 30, 40};
+
+/// Custom reps never measure what they hold: without a bounding element they would count as being everywhere.
+void SetBounds(QRT3DCustomRep& part, const std::vector<QRTMathPointf>& points, float margin)
+{
+    QRTMathVectorf middle;
+    for (const QRTMathPointf& point : points)
+        middle += QRTMathVectorf(point) / static_cast<float>(points.size());
+    float radius = 0;
+    for (const QRTMathPointf& point : points)
+        radius = std::max(radius, (QRTMathVectorf(point) - middle).Length());
+    part.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(middle.x, middle.y, middle.z), radius + margin, 0));
+}
+
+QRTMathVectorf GetUnit(const QRTMathVectorf& vector)
+{
+    return vector / vector.Length();
 }
 
 QRTMathVectorf GetUnit(float x, float y)
@@ -128,16 +155,110 @@ QRT3DCustomRep* MakePart(const Profile& profile, Color color)
         }
     }
 
-    constexpr unsigned Line = 1, Solid = 3;
     const QRTGraphicAttributeSet look = GetLook(Solid, color);
     auto* const part = new QRT3DCustomRep(mesh.MakeFace(), look);
     part->AddGP(new QRT3DLineGP(edges.data(), static_cast<int>(edges.size() / 3), 1, QRT3DLineGP::Segments),
-                GetLook(Line, {25, 30, 40}));
+                GetLook(Line, Ink));
     part->SetGraphicAttributeSet(look);
     const float middle = (profile.top + profile.bottom) / 2;
     part->SetBoundingElement(
         QRT3DBoundingSphere(QRTMathPointf(0, 0, middle), std::hypot(reach, profile.top - middle), 0));
     return part;
+}
+
+QRT3DCustomRep* MakePipe(const std::vector<QRTMathPointf>& corners, float radius, float bend, Color color)
+{
+    constexpr int BendSteps = 12, RingPoints = 24;
+    std::vector<QRTMathPointf> spine{corners.front()};
+    for (std::size_t i = 1; i + 1 < corners.size(); ++i) {
+        const QRTMathPointf corner = corners[i];
+        const QRTMathVectorf back = GetUnit(corners[i - 1] - corner) * bend,
+                             on = GetUnit(corners[i + 1] - corner) * bend;
+        for (int step = 0; step <= BendSteps; ++step) {
+            const float t = static_cast<float>(step) / BendSteps;
+            spine.push_back(corner + back * ((1 - t) * (1 - t)) + on * (t * t));
+        }
+    }
+    spine.push_back(corners.back());
+
+    const std::size_t count = spine.size();
+    auto* const points = new float[3 * count]; // the primitive takes both over
+    auto* const rings = new float[3 * count * RingPoints];
+    float *point = points, *ring = rings;
+    const auto append = [](float*& to, const QRTMathPointf& p) {
+        for (const float coordinate : {p.x, p.y, p.z})
+            *to++ = coordinate;
+    };
+    QRTMathVectorf side(0.3f, 0.5f, 0.8f); // any that is not the pipe's way; each ring takes it on from the last
+    for (std::size_t i = 0; i < count; ++i) {
+        const QRTMathVectorf way = GetUnit(spine[std::min(i + 1, count - 1)] - spine[i > 0 ? i - 1 : 0]);
+        side = GetUnit(side - way * (side * way));
+        const QRTMathVectorf other = way ^ side;
+        append(point, spine[i]);
+        for (int k = 0; k < RingPoints; ++k) {
+            const float angle = k * Turn / RingPoints;
+            append(ring, spine[i] + side * (radius * std::cos(angle)) + other * (radius * std::sin(angle)));
+        }
+    }
+    QRTMathVectorf start = GetUnit(spine[0] - spine[1]), end = GetUnit(spine[count - 1] - spine[count - 2]);
+    const QRTGraphicAttributeSet look = GetLook(Solid, color);
+    auto* const part = new QRT3DCustomRep(
+        new QRT3DCurvedPipeGP(points, static_cast<int>(count), rings, RingPoints, start.Data(), end.Data(), radius),
+        look);
+    part->SetGraphicAttributeSet(look);
+    SetBounds(*part, spine, radius);
+    return part;
+}
+
+QRT3DCustomRep* MakeDimension(const QRTMathPointf& from, const QRTMathPointf& to, const QRTMathVectorf& aside)
+{
+    constexpr float Overhang = 1.08f, HeadLength = 7, HeadWidth = 2, Gap = 5;
+    const QRTMathVectorf way = GetUnit(to - from), across = GetUnit(aside);
+    const QRTMathPointf start = from + aside, end = to + aside;
+    std::vector<float> lines;
+    const auto addLine = [&](const QRTMathPointf& a, const QRTMathPointf& b) {
+        lines.insert(lines.end(), {a.x, a.y, a.z, b.x, b.y, b.z});
+    };
+    addLine(from, from + aside * Overhang);
+    addLine(to, to + aside * Overhang);
+    addLine(start, end);
+    for (const float width : {-HeadWidth, HeadWidth}) {
+        addLine(start, start + way * HeadLength + across * width);
+        addLine(end, end - way * HeadLength + across * width);
+    }
+    const QRTGraphicAttributeSet look = GetLook(Line, Ink);
+    auto* const part = new QRT3DCustomRep(
+        new QRT3DLineGP(lines.data(), static_cast<int>(lines.size() / 3), 1, QRT3DLineGP::Segments), look);
+    const std::string length = std::to_string(std::lround((to - from).Length()));
+    part->AddGP(new QRT3DAnnotationTextGP(start + (end - start) * 0.5f + across * Gap, QRTUnicodeString(length.c_str()),
+                                          aside.z > 0 ? QRTAnchorBottom : QRTAnchorTop, 0, 0),
+                look);
+    part->SetGraphicAttributeSet(look);
+    SetBounds(*part, {from, to, from + aside * Overhang, to + aside * Overhang}, HeadLength);
+    return part;
+}
+
+QRTGraphicMaterial* MakeBrushedMetal()
+{
+    constexpr int Size = 256;
+    constexpr float Width = 160; // of the picture on the surface
+    std::vector<unsigned char> pixels;
+    std::uint32_t chance = 1;
+    for (int y = 0; y < Size; ++y) {
+        int shade = 215;
+        for (int x = 0; x < Size; ++x) {
+            chance = chance * 1664525 + 1013904223;
+            if (x % 64 == 0) // a stroke of the brush
+                shade = 195 + static_cast<int>(chance >> 24) * 60 / 256;
+            pixels.insert(pixels.end(), 3, static_cast<unsigned char>(shade));
+        }
+    }
+    auto* const material = new QRTGraphicMaterial(new QRTTexturePixelImage(Size, Size, QRTPixelsRGB, pixels.data()),
+                                                  QRTTextureModulate, QRTTextureLinear, QRTTextureTrilinear,
+                                                  QRTMappingInScene, QRTTextureRepeat, QRTTextureRepeat);
+    material->SetPlanar(QRTComponentS, 1 / Width, 0, 0, 0);
+    material->SetPlanar(QRTComponentT, 0, 1 / Width, 0, 0);
+    return material;
 }
 
 QRT3DBagRep* Place(QRT3DRep* part, const QRTMathVectorf& position, float turn)

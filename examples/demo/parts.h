@@ -7,6 +7,8 @@
 
 #include <vector>
 
+class QRTGraphicMaterial;
+
 struct Color
 {
     int red, green, blue;
@@ -26,6 +28,15 @@ QRT3DCustomRep* MakePart(const Profile& profile, Color color);
 
 std::vector<QRTMathPoint2Df> GetCircle(float radius, int points = 64);
 std::vector<QRTMathPoint2Df> GetGear(int teeth, float pitchRadius, float toothHeight);
+
+/// A tube through these points, round at its bends.
+QRT3DCustomRep* MakePipe(const std::vector<QRTMathPointf>& corners, float radius, float bend, Color color);
+
+/// The distance between two points, drawn and written this far beside them.
+QRT3DCustomRep* MakeDimension(const QRTMathPointf& from, const QRTMathPointf& to, const QRTMathVectorf& aside);
+
+/// Metal with the fine lines of a brush along x. It lies on the surfaces from above, wherever they stand.
+QRTGraphicMaterial* MakeBrushedMetal();
 
 /// A bag that places a part; parts may stand in many of them.
 QRT3DBagRep* Place(QRT3DRep* part, const QRTMathVectorf& position, float turn = 0);
