@@ -33,6 +33,7 @@ void AddBench(QRT3DBagRep& scene)
     QRT3DRep* const plate =
         MakePart({{{Left, Front}, {Right, Front}, {Right, Back}, {Left, Back}}, 0, Top - 10, Top}, {205, 210, 216});
     plate->SetGraphicMaterial(MakeBrushedMetal());
+    plate->SetMaterialInheritance(1);
     scene.AddChild(*plate);
     QRT3DRep* const hole = MakePart({GetCircle(1.1f, 12), 0, Top, Top + 0.1f, true}, {120, 125, 132});
     for (float y = Front + Pitch; y < Back; y += Pitch)
