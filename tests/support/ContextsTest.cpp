@@ -116,7 +116,9 @@ TEST_F(Contexts, StayCurrentUntilTheLastUserLetsGo)
     EXPECT_EQ(manager.GetCurrentContext(), nullptr);
     EXPECT_EQ(FakeDriver::current, nullptr);
     EXPECT_EQ(manager.UnsetCurrentContext(a), 1); // nobody made it current here: nothing happens
-    manager.DestroyContext(a);
+    manager.SetCurrentContext(a);
+    std::thread([&] { manager.DestroyContext(a); }).join();
+    EXPECT_EQ(manager.GetCurrentContext(), nullptr) << "it ended on another thread";
 }
 
 TEST_F(Storages, NumbersHoldInEveryContextAndComeBackAfterwards)

@@ -72,6 +72,31 @@ TEST_F(Support, KeepsItsViewsByTheirPriority)
     c->Release();
 }
 
+TEST_F(Support, ACopyLeavesViewsAndListenersAlone)
+{
+    struct Listener : QRTEventSubscriber
+    {
+        void Hear(const char*, void*, QRTNotification*, void*, int) { ++heard; }
+        int heard = 0;
+    };
+    const auto listener = QRTMake<Listener>();
+    listener->AddCallback(&support, "Probe", &Listener::Hear);
+    QRTViewpoint* const view = Add(support, 1, 1);
+    const auto countHolders = [view] {
+        view->AddRef();
+        return view->Release();
+    };
+    {
+        QRTSupport copy(support);
+        EXPECT_EQ(countHolders(), 2u);
+        copy.DispatchCallbacks("Probe");
+        EXPECT_EQ(listener->heard, 0);
+    }
+    EXPECT_EQ(countHolders(), 1u);
+    support.DispatchCallbacks("Probe");
+    EXPECT_EQ(listener->heard, 1);
+}
+
 TEST_F(Support, ACopyTakesOverHowItIsDrawn)
 {
     const float points[] = {1, 2, 3}, normals[] = {0, 0, 1};
