@@ -13,7 +13,6 @@
 #include "support/QRTVisualizationScheduler.h"
 #include "support/QRTWindowsDrawingArea.h"
 #include "system/QRTComponents.h"
-#include "system/QRTReferences.h"
 
 #include <mutex>
 
@@ -79,8 +78,10 @@ QRTGraphicWindow::~QRTGraphicWindow()
 
 std::uint32_t QRTGraphicWindow::Release()
 {
-    if (QRTDropReferenceUnlessLast(_references))
-        return _references;
+    std::uint32_t count = _references;
+    while (count > 1) // once the count is lower, another thread may end the window
+        if (_references.compare_exchange_weak(count, count - 1, std::memory_order_acq_rel))
+            return count - 1;
     const bool isOnItsThread = std::this_thread::get_id() == _thread;
     if (isOnItsThread && _nb_lock == 0)
         return QRTSupport::Release();
