@@ -10,15 +10,15 @@
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DRep.h"
+#include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
 
 using namespace QRTInternal;
 
 namespace {
 
-constexpr int Shading = 0x1, HiddenLines = 0x4, WithoutMaterials = 0x8, Outlines = 0x10, ShowsAll = 0x20,
-              HiddenAsDashes = 0x40, Wireframe = 0x80, Hidden = 0x100, Fixed = 0x200, RepsDecide = 0x800,
-              FormOfView = 0xFFFFF; // bits of a view mode
+constexpr int WithoutMaterials = 0x8, Wireframe = 0x80, Hidden = 0x100, Fixed = 0x200,
+              RepsDecide = 0x800; // more bits of a view mode
 
 } // namespace
 
@@ -110,8 +110,8 @@ void QRTOutlineCullingRender::EnterViewMode(int mode)
 {
     if (!MayChange(mode))
         return;
-    const int shown = mode & Hidden ? 0 : mode & FormOfView;
-    _viewMode = (_viewMode & ~FormOfView) | shown;
+    const int shown = mode & Hidden ? 0 : mode & AnyForm;
+    _viewMode = (_viewMode & ~AnyForm) | shown;
     if (shown && _viewModeRep && _displayList)
         _displayList->SetRepViewMode(mode);
     if (mode & Wireframe) {
@@ -128,7 +128,7 @@ void QRTOutlineCullingRender::LeaveViewMode(int mode, bool isMarked)
 {
     if (!MayChange(mode))
         return;
-    _viewMode = (_viewMode & ~FormOfView) | _repSavedViewMode;
+    _viewMode = (_viewMode & ~AnyForm) | _repSavedViewMode;
     if (_repSavedViewMode & WithoutMaterials && _formerMaterial)
         SetCurrentMaterial(std::exchange(_formerMaterial, nullptr));
     if (mode & Wireframe)
@@ -147,7 +147,7 @@ int QRTOutlineCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& 
     }
     if (!InitDrawRepresentation(rep))
         return 0;
-    const int former = _viewMode & FormOfView;
+    const int former = _viewMode & AnyForm;
     if (_filterViewModeState == Pending) {
         _filterViewModeState = Applied;
         if (former & RepsDecide && _filterViewMode > 0) {
@@ -156,7 +156,7 @@ int QRTOutlineCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& 
         }
     } else if (_filterViewModeState == Idle && !_viewModeRep) {
         int needsPermission = 1;
-        const int mode = rep.ViewMode(FormOfView, &needsPermission);
+        const int mode = rep.ViewMode(AnyForm, &needsPermission);
         if (mode > 0 && (former & RepsDecide || !needsPermission)) {
             _repSavedViewMode = former;
             _viewModeRep = &rep; // those below it have no say
@@ -177,7 +177,7 @@ int QRTOutlineCullingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
         if (_repSavedViewMode & RepsDecide && mode > 0)
             LeaveViewMode(mode, false);
     } else if (_filterViewModeState == Idle && _viewModeRep == &rep) {
-        LeaveViewMode(rep.ViewMode(FormOfView, nullptr), true);
+        LeaveViewMode(rep.ViewMode(AnyForm, nullptr), true);
         _viewModeRep = nullptr;
     }
     ExitEndDrawRepresentation(rep);
@@ -195,7 +195,7 @@ void QRTOutlineCullingRender::SetFilterRepViewMode(int mode)
         return;
     _filterViewModeState = Pending;
     _filterViewMode = mode;
-    _repSavedViewMode = _viewMode & FormOfView;
+    _repSavedViewMode = _viewMode & AnyForm;
     if (_displayList && _repSavedViewMode & RepsDecide && mode > 0 && MayChange(mode & ~Hidden))
         _displayList->SetRepViewMode(mode);
 }

@@ -1,5 +1,6 @@
 #include "primitives2d/QRT2DArcEllipseGP.h"
 
+#include "foundation/ArcPoints.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTStreamer.h"
 #include "primitives2d/QRT2DArcCircleGP.h"
@@ -9,17 +10,11 @@
 #include <cmath>
 #include <numbers>
 
+using namespace QRTInternal;
+
 namespace {
 
 constexpr unsigned char ArcCircleTag = 121, ArcEllipseTag = 128;
-constexpr double FullTurn = 2 * std::numbers::pi;
-
-double GetSegmentsOfTurn(double radius, double sag)
-{
-    constexpr double Fine = 400;
-    const double angle = std::acos(1 - std::min(sag, radius) / radius);
-    return angle > 0 ? std::floor(std::numbers::pi / angle + 0.5) : Fine;
-}
 
 } // namespace
 
@@ -98,13 +93,10 @@ std::vector<float>& QRT2DArcEllipseGP::Tessellate(const QRTRender& render) const
     if (!_isFine && sag > radius * FullTurn)
         return points;
 
-    constexpr double FineSegments = 400;
-    const double segments = _isFine ? FineSegments : GetSegmentsOfTurn(radius, sag);
-    const double sweep = std::min(_endAngle - _startAngle, FullTurn + 1e-6); // further round it meets itself
-    const double wanted = segments * sweep / FullTurn + 2.5;
-    if (!(wanted >= 2))
+    const double sweep = GetSweep(_startAngle, _endAngle);
+    const int count = CountArcPoints(radius, sag, sweep, _isFine);
+    if (count == 0)
         return points;
-    const int count = static_cast<int>(wanted);
     const double turn = std::cos(_axisAngle), tilt = std::sin(_axisAngle);
     const double start = std::atan2(_sine, _cosine), step = sweep / (count - 1);
     for (int i = 0; i < count; ++i) {

@@ -19,6 +19,7 @@ struct ArrowShape
     void Stream(QRTStreamer& streamer) const;                                ///< without the offset
     void UnStream(QRTStreamer& streamer);
     char* CopyText() const; ///< for `free`; null: none
+    void SetText(const char* given) { text = given ? std::optional<std::string>(given) : std::nullopt; }
 
     QRTMathPointf origin;
     QRTMathDirectionf direction;

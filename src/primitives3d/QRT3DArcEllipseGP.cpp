@@ -1,5 +1,6 @@
 #include "primitives3d/QRT3DArcEllipseGP.h"
 
+#include "foundation/ArcPoints.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTStreamer.h"
 #include "primitives3d/QRT3DArcCircleGP.h"
@@ -8,18 +9,12 @@
 #include <algorithm>
 #include <cmath>
 
+using namespace QRTInternal;
+
 namespace {
 
 constexpr unsigned char ArcEllipseTag = 156, ArcCircleTag = 157, NoRecord = 255;
 constexpr int FirstVersionWithArcs = 1101700;
-constexpr double FullTurn = 2 * std::numbers::pi;
-
-double GetSegmentsOfTurn(float radius, float sag)
-{
-    constexpr double Fine = 400;
-    const float angle = std::acos(1 - std::min(sag, radius) / radius);
-    return angle > 0 ? std::floor(std::numbers::pi / angle + 0.5) : Fine;
-}
 
 /// How far a chord may lie from the arc.
 float GetSag(const QRTRender& render, float radius)
@@ -96,13 +91,10 @@ std::vector<float>& QRT3DArcEllipseGP::Tessellate(const QRTRender& render) const
     if (sag > radius * FullTurn)
         return points;
 
-    constexpr double FineSegments = 400;
-    const double segments = _isFine ? FineSegments : GetSegmentsOfTurn(radius, sag);
-    const double sweep = std::min(_endAngle - _startAngle, FullTurn + 1e-6); // further round it meets itself
-    const double wanted = segments * sweep / FullTurn + 2.5;
-    if (!(wanted >= 2))
+    const double sweep = GetSweep(_startAngle, _endAngle);
+    const int count = CountArcPoints(radius, sag, sweep, _isFine);
+    if (count == 0)
         return points;
-    const int count = static_cast<int>(wanted);
     const double step = sweep / (count - 1);
     const float scale = _isFixedSize ? render.GetMMFromModelRatio(_centre) : 1;
     const QRTMathVectorf first = _axis * (static_cast<float>(_firstRadius) * scale),

@@ -21,7 +21,7 @@ QRT3DArrowGP::QRT3DArrowGP(const QRTMathPointf& origin, const QRTMathDirectionf&
 
 void QRT3DArrowGP::AssociateText(char* text)
 {
-    _arrow.text = text ? std::optional<std::string>(text) : std::nullopt;
+    _arrow.SetText(text);
 }
 
 void QRT3DArrowGP::Get(QRTMathPointf& origin, QRTMathDirectionf& direction, QRTMathDirectionf& side, int& length,

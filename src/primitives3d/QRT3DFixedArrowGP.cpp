@@ -47,7 +47,7 @@ void QRT3DFixedArrowGP::Get(QRTMathPointf& origin, QRTMathDirectionf& direction,
 
 void QRT3DFixedArrowGP::AssociateText(char* text)
 {
-    _arrow.text = text ? std::optional<std::string>(text) : std::nullopt;
+    _arrow.SetText(text);
 }
 
 void QRT3DFixedArrowGP::ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport*)

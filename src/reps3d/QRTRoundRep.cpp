@@ -202,7 +202,7 @@ void QRTRoundRep::DrawShading(QRTRender& render, int inside)
     }
     const ShapeVisit visit;
     QRTGraphicAttributeSet look;
-    if (render.ViewMode(0x30) || !render.ViewMode(Shading))
+    if (render.ViewMode(Outlines | ShowsAll) || !render.ViewMode(Shading))
         look = GetGraphicAttributeSet();
     else if (render.ViewMode(Edges | HiddenLines))
         ShowAsEdge(look);
@@ -251,7 +251,7 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
         const int stream = isFurtive ? QRTFurtiveInDepth : QRTInDepth;
         const bool withHidden = render.ViewMode(HiddenAsDashes) && !isFurtive;
         QRTGraphicAttributeSet look = GetGraphicAttributeSet();
-        if (!render.ViewMode(0x30) && render.ViewMode(Shading)) {
+        if (!render.ViewMode(Outlines | ShowsAll) && render.ViewMode(Shading)) {
             look.SetType(LineType);
             if (render.ViewMode(Edges | HiddenLines))
                 ShowAsEdge(look);

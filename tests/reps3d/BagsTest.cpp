@@ -69,6 +69,22 @@ TEST_F(Bags, ScaleToleranceForWhatHangsBelow)
     inner.Empty();
 }
 
+TEST_F(Bags, KeepLookAndSizeInStreams)
+{
+    QRT3DBagRep bag, read;
+    QRT3DLineRep* const line = MakeLine();
+    bag.AddChild(*line);
+    bag.SetColor(12);
+    const float radius = bag.GetBoundingElement().GetRadius();
+    QRTStreamer stream;
+    bag.Stream(stream, 0);
+    stream.Reset();
+    read.UnStream(stream);
+    EXPECT_EQ(read.GetGraphicAttributeSet().GetColor(), 12u);
+    EXPECT_EQ(static_cast<QRT3DBoundingSphere*>(read.GetBoundingCube())->GetRadius(), radius);
+    line->Destroy();
+}
+
 TEST_F(Bags, HoldTheirFilters)
 {
     unsigned char shown[1024] = {}, hidden[1024];

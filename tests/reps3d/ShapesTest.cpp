@@ -63,7 +63,9 @@ TEST_F(Shapes, DrawTheirPrimitives)
     float points[] = {0, 0, 0, 1, 1, 1};
     QRT3DBoundingSphere sphere(o, 3, 0);
     const auto check = [&](const auto& rep, const std::string& expected) {
-        EXPECT_EQ(log.Draw(*rep, Shading), expected) << rep->IsA();
+        for (const int mode : {Shading, Edges, Shading | Edges})
+            EXPECT_EQ(log.Draw(*rep, mode), expected) << rep->IsA() << " in view mode " << mode;
+        EXPECT_EQ(log.DrawPath(*rep, Shading), expected) << rep->IsA();
     };
     check(Make<QRT3DLineRep>(o, top), "line 2");
     check(Make<QRT3DPointRep>(o, static_cast<QRTSymbolType>(1)), "marks");
