@@ -1,4 +1,5 @@
 #include "system/MappedFile.h"
+#include "system/File.h"
 #include "system/QRTFiles.h"
 
 #include <sys/mman.h>
@@ -26,10 +27,8 @@ std::vector<std::uint8_t> ReadStream(std::FILE* file)
 
 MappedFile::MappedFile(const char* path)
 {
-    if (std::FILE* const file = QRTOpenFile(path, "rb")) {
-        Map(file);
-        std::fclose(file);
-    }
+    if (const File file(QRTOpenFile(path, "rb")); file)
+        Map(file.get());
 }
 
 MappedFile::MappedFile(std::FILE* file)

@@ -50,16 +50,15 @@ QRTFileReplacement::QRTFileReplacement(const char* path) : _path(FollowLinks(pat
             [[maybe_unused]] const int given = fchown(_descriptor, old.st_uid, old.st_gid); // as far as we may
             fchmod(_descriptor, old.st_mode & 0777);
         }
-        _file = fdopen(fcntl(_descriptor, F_DUPFD_CLOEXEC, 0), "w+b");
+        _file.reset(fdopen(fcntl(_descriptor, F_DUPFD_CLOEXEC, 0), "w+b"));
     } else if (errno == 0 || errno == EACCES || errno == EPERM || errno == EROFS || errno == ENAMETOOLONG) {
-        _file = QRTOpenFile(_path.c_str(), "w+b"); // a device, or a folder that takes no new files
+        _file.reset(QRTOpenFile(_path.c_str(), "w+b")); // a device, or a folder that takes no new files
     }
 }
 
 QRTFileReplacement::~QRTFileReplacement()
 {
-    if (_file)
-        std::fclose(_file);
+    _file.reset();
     if (!_beside.empty())
         unlink(_beside.c_str());
     if (_descriptor >= 0)
@@ -86,7 +85,7 @@ void QRTFileReplacement::OpenBeside()
 
 HRESULT QRTFileReplacement::Finish()
 {
-    std::FILE* const file = std::exchange(_file, nullptr);
+    std::FILE* const file = _file.release();
     if (!file)
         return E_FAIL;
     bool isWhole = !std::ferror(file) && std::fflush(file) == 0;

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "system/File.h"
 #include "system/QRTResult.h"
 
-#include <cstdio>
 #include <string>
 
 /// A file in the making. It is written beside the one that it shall replace and takes its place whole or not at all: a
@@ -16,8 +16,8 @@ public:
     QRTFileReplacement& operator=(const QRTFileReplacement&) = delete;
     ~QRTFileReplacement(); ///< gives up what Finish didn't put in its place
 
-    std::FILE* GetFile() const { return _file; } ///< to write and to read; null: there can be no such file
-    HRESULT Finish();                            ///< closes the file; from now on it stands at its path
+    std::FILE* GetFile() const { return _file.get(); } ///< to write and to read; null: there can be no such file
+    HRESULT Finish();                                  ///< closes the file; from now on it stands at its path
 
 private:
     void OpenBeside();
@@ -26,5 +26,5 @@ private:
     std::string _beside;  // empty: the file is written in its place, as devices are
     int _descriptor = -1; // holds the lock on the name beside
     bool _replaces = false;
-    std::FILE* _file = nullptr;
+    QRTInternal::File _file;
 };

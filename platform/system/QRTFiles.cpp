@@ -1,10 +1,13 @@
 #include "system/QRTFiles.h"
 #include "system/Account.h"
+#include "system/File.h"
 #include "system/KeptText.h"
 #include "system/QRTEnvironment.h"
+#include "system/QRTFileReplacement.h"
 #include "system/QRTTokens.h"
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
@@ -119,14 +122,13 @@ std::string QRTMakePath(const char* folder, const char* name)
 
 std::FILE* QRTOpenFile(const char* path, const char* mode)
 {
-    std::FILE* const file = std::fopen(Native(path).c_str(), mode ? mode : "r");
+    File file(std::fopen(Native(path).c_str(), mode ? mode : "r"));
     struct stat info;
-    if (file && fstat(fileno(file), &info) == 0 && S_ISDIR(info.st_mode)) { // opens, but holds nothing to read
-        std::fclose(file);
+    if (file && fstat(fileno(file.get()), &info) == 0 && S_ISDIR(info.st_mode)) { // opens, but holds nothing to read
+        file.reset();
         errno = EISDIR;
-        return nullptr;
     }
-    return file;
+    return file.release();
 }
 
 bool QRTReadLine(std::istream& stream, std::string& line)
@@ -182,9 +184,15 @@ HRESULT QRTDeleteFile(const char* path)
 
 HRESULT QRTFCopy(const char* from, const char* to, int)
 {
-    std::error_code failure;
-    const bool copied = fs::copy_file(Native(from), Native(to), fs::copy_options::overwrite_existing, failure);
-    return copied && !failure ? S_OK : E_FAIL;
+    const File source(QRTOpenFile(from, "rb"));
+    if (!source)
+        return E_FAIL;
+    QRTFileReplacement copy(to);
+    std::array<char, 0x10000> block;
+    while (const std::size_t count = copy.GetFile() ? std::fread(block.data(), 1, block.size(), source.get()) : 0)
+        if (std::fwrite(block.data(), 1, count, copy.GetFile()) != count)
+            break;
+    return std::ferror(source.get()) ? E_FAIL : copy.Finish();
 }
 
 const char* QRTGetTempDirectory()

@@ -23,7 +23,7 @@ int QRTGetFileInfo(const char* path, QRTFileInfo* info = nullptr); ///< 0: the f
 int QRTReadDirectory(const char* folder, std::vector<std::string>& names); ///< 0 on success; names alone, sorted
 HRESULT QRTRenameFile(const char* from, const char* to);                   ///< fails when `to` exists
 HRESULT QRTDeleteFile(const char* path);
-HRESULT QRTFCopy(const char* from, const char* to, int = 0); ///< replaces `to`
+HRESULT QRTFCopy(const char* from, const char* to, int = 0); ///< replaces `to`, whole or not at all
 
 const char* QRTGetTempDirectory();    ///< made when missing, for this user only; contains "QRTTemp"
 const char* QRTGetDataFolder();       ///< effects, fonts, catalogues of the installation

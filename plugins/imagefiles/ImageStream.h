@@ -2,6 +2,7 @@
 
 #include "images/CodedFormats.h"
 #include "images/PixelRows.h"
+#include "system/File.h"
 #include "system/QRTFiles.h"
 
 #include <algorithm>
@@ -18,12 +19,6 @@ namespace QRTInternal {
 
 /// What a writer answers; the last: the image has more pixels than such a file can tell of.
 enum class Coding { Done, Failed, TooLarge };
-
-struct CloseFile
-{
-    void operator()(std::FILE* file) const { std::fclose(file); }
-};
-using File = std::unique_ptr<std::FILE, CloseFile>;
 
 /// Damaged files may ask for memory that nobody has; callers get no exception from here.
 template <class Result, class Work>

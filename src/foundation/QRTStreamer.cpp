@@ -60,7 +60,7 @@ QRTStreamer::QRTStreamer(void* buffer, int size)
 {}
 
 QRTStreamer::QRTStreamer(QRTStream* file, const char* name, int write)
-    : _file(file), _version(QRTDescribeVrx::GetCurrentVersion()), _ownsBuffer(true), _writesThrough(write & 1)
+    : _file(file), _version(QRTDescribeVrx::GetCurrentVersion()), _ownsBuffer(true), _writesThrough(file && (write & 1))
 {
     if (name)
         _name = name;
@@ -100,7 +100,7 @@ void QRTStreamer::WriteData(const void* data, std::int64_t size)
     const std::uint64_t end = _position + static_cast<std::uint64_t>(size);
     if (end > longestStream)
         ThrowOutOfMemory();
-    if (_writesThrough && _file) {
+    if (_writesThrough) {
         _writeFailed = _writeFailed || !WriteWhole(*_file, data, size);
     } else {
         if (end > _capacity)
@@ -141,7 +141,7 @@ void QRTStreamer::ReadData(void* data, std::int64_t size)
         std::memset(data, 0, size);
         return;
     }
-    if (_writesThrough && _file) {
+    if (_writesThrough) {
         std::uint64_t done;
         if (!ReadWhole(*_file, static_cast<char*>(data), size, done)) {
             std::memset(data, 0, size);
@@ -190,7 +190,7 @@ HRESULT QRTStreamer::SetCurrentPosition(unsigned position)
     if (position == _position || position > _length)
         return S_OK;
     PutWaitingBits();
-    if (_writesThrough && _file && !MoveTo(*_file, position))
+    if (_writesThrough && !MoveTo(*_file, position))
         return E_FAIL;
     _rewindPending = false;
     _position = position;
@@ -256,7 +256,7 @@ HRESULT QRTStreamer::SetMinSize(int size)
 {
     if (size <= std::int64_t{_length})
         return S_OK;
-    if (_writesThrough && _file) {
+    if (_writesThrough) {
         const HRESULT result = _file->SetSize(size);
         return result == storageCannotSetSize ? S_OK : result;
     }
@@ -271,6 +271,7 @@ HRESULT QRTStreamer::SetMinSize(int size)
 HRESULT QRTStreamer::CloseFile()
 {
     PutWaitingBits();
+    _writesThrough = false;
     QRTStream* const file = std::exchange(_file, nullptr);
     return file ? file->Close() : S_OK;
 }
@@ -312,7 +313,6 @@ HRESULT QRTStreamer::MakeStandalone()
         _buffer = block;
         _ownsBuffer = true;
         _capacity = _length;
-        _writesThrough = false;
         if (!complete) {
             _corrupted = true;
             CloseFile();

@@ -361,7 +361,8 @@ TEST(Stream, IsEmptyAfterWritingThrough)
     EXPECT_EQ(NextInt(stream), 0);
     EXPECT_TRUE(stream.IsCorrupted());
     stream.WriteInt(6);
-    EXPECT_EQ(std::string(stream.GetBuffer(), stream.GetLength()), "\x06");
+    stream.WriteBit(1);
+    EXPECT_EQ(std::string(stream.GetBuffer(), stream.GetLength()), std::string("\x06\x01\0\0\0", 5));
 }
 
 TEST(Stream, ForgetsWhatItGatheredWithItsContents)

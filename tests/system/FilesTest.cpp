@@ -129,6 +129,15 @@ TEST(Files, RenamingNeverReplacesAndCopyingDoes)
     EXPECT_EQ(box.Read("b"), "B");
     EXPECT_EQ(QRTFCopy((box.folder + "\\a").c_str(), b.c_str()), S_OK);
     EXPECT_EQ(box.Read("b"), "A");
+    const std::string large = box.Write("large", std::string(100000, 'x'));
+    {
+        const FullDisk disk(70000);
+        EXPECT_EQ(QRTFCopy(large.c_str(), b.c_str()), E_FAIL);
+    }
+    EXPECT_EQ(box.Read("b"), "A") << "a copy without room leaves the old file";
+    EXPECT_EQ(QRTFCopy(large.c_str(), b.c_str()), S_OK);
+    EXPECT_EQ(box.Read("b").size(), 100000u);
+    EXPECT_EQ(QRTDeleteFile(large.c_str()), S_OK);
     EXPECT_EQ(QRTRenameFile(a.c_str(), box.Path("c").c_str()), S_OK);
     EXPECT_EQ(QRTDeleteFile(b.c_str()), S_OK);
 
