@@ -50,6 +50,13 @@ public:
     void SetViewportSize(int width, int height) override { _picture.SetViewport(width, height); }
     HRESULT GivePBuffer(int& width, int& height) override { return _picture.GiveHelper(width, height); }
     void RendertoPixelBuffer(int on) override { _picture.UseHelper(on != 0); }
+    void SetShadowOffset() override
+    {
+        int factor, units;
+        this->GetShadowPolygonOffset(factor, units);
+        _picture.SetOffset(factor, units);
+    }
+    void UnsetShadowOffset() override { _picture.SetUsualOffset(); }
     void DrawMapToWindow(int name, float x, float y, float width, float height) override
     {
         _picture.DrawTexture(static_cast<unsigned>(name), x, y, width, height);

@@ -51,6 +51,12 @@ std::int64_t Driver_DrawMenb(std::int32_t code)
     return std::ranges::find(On, code) != std::end(On);
 }
 
+/// Lights throw no shadows yet.
+std::uint16_t Driver_GetShadowMappingAbilityFlag(std::int32_t)
+{
+    return 0;
+}
+
 std::uint16_t Driver_IsOpenGLExtensionPresent(const char* name)
 {
     if (!name)

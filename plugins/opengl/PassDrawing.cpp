@@ -1,7 +1,7 @@
 #include "opengl/PassDrawing.h"
 
+#include "opengl/QRTGLStateMachine.h"
 #include "opengl/card/Symbols.h"
-#include "support/QRTVisuStateMachine.h"
 
 #include <algorithm>
 #include <cmath>
@@ -167,9 +167,27 @@ void PassDrawing::PopFence()
     _viewChanged = true;
 }
 
+bool PassDrawing::HavePlanesChanged() const
+{
+    return _planeChanges != _state.GetPlaneChanges();
+}
+
+/// A plane of the scene by its equation; kept is where that is positive.
+View::Four PassDrawing::GetPlaneInEye(const double* plane) const
+{
+    const double size = plane[0] * plane[0] + plane[1] * plane[1] + plane[2] * plane[2];
+    float point[3], normal[3];
+    for (int i = 0; i < 3; ++i) {
+        normal[i] = static_cast<float>(plane[i]);
+        point[i] = static_cast<float>(size > 0 ? -plane[i] * plane[3] / size : 0);
+    }
+    return _sceneToEye.TurnPlane(point, normal);
+}
+
 void PassDrawing::UpdateView()
 {
     _viewChanged = false;
+    _planeChanges = _state.GetPlaneChanges();
     std::vector<PassLight> lights = _lights;
     if (lights.empty()) { // white, from the eye, and as strong as full surfaces allow
         PassLight light = {{0, 0, 1}, {}, {}};
@@ -197,6 +215,9 @@ void PassDrawing::UpdateView()
         for (const View::Four& plane : *some)
             if (planes < View::MaxPlanes)
                 _view.planes[planes++] = plane;
+    for (const double* const plane : _state.GetPlanes())
+        if (planes < View::MaxPlanes)
+            _view.planes[planes++] = GetPlaneInEye(plane);
     _view.counts[0] = static_cast<float>(planes);
 
     std::size_t points = 0;

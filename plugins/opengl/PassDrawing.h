@@ -5,9 +5,9 @@
 #include <cstdint>
 #include <vector>
 
-class QRTVisuStateMachine;
-
 namespace QRTInternal {
+
+class QRTGLStateMachine;
 
 /// A light in the eye's frame.
 struct PassLight
@@ -27,7 +27,7 @@ struct PassLight
 class PassDrawing
 {
 public:
-    PassDrawing(Painter& painter, QRTVisuStateMachine& state) : _painter(painter), _state(state) {}
+    PassDrawing(Painter& painter, QRTGLStateMachine& state) : _painter(painter), _state(state) {}
 
     /// `shown` is the part of the picture that is drawn into, `whole` what the projection covers.
     void BeginView(const Affine& sceneToEye, const float projection[16], const PixelRectangle& whole,
@@ -63,7 +63,7 @@ public:
     /// To be called before a shape's numbers are asked for.
     Painter& GetPainter()
     {
-        if (_viewChanged)
+        if (_viewChanged || HavePlanesChanged())
             UpdateView();
         _painter.MakeRoom();
         return _painter;
@@ -77,10 +77,13 @@ private:
     };
 
     void UpdateView();
+    bool HavePlanesChanged() const;
+    View::Four GetPlaneInEye(const double* plane) const;
     void UseDepth(bool on);
 
     Painter& _painter;
-    QRTVisuStateMachine& _state;
+    QRTGLStateMachine& _state;
+    unsigned _planeChanges = 0; ///< of the state machine, when they were looked at last
     View _view;
     bool _viewChanged = false;
     Affine _sceneToEye;

@@ -1,6 +1,5 @@
 #include "opengl/QRTGLContext.h"
 
-#include "opengl/QRTGLStateMachine.h"
 #include "opengl/card/CardFacts.h"
 #include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
@@ -75,6 +74,16 @@ void QRTGLContext::ReleaseSensitiveData()
     _texturesStorageManager->DestroyAllStorages();
     _leafLists.reset();
     _tools.reset();
+}
+
+void QRTGLContext::BeginFrame()
+{
+    _tools->painter.Flush();
+    QRTVisGPUStorageManager::sFreeStorageInAllManagers();
+    if (_gpuStorageManager->GetResetFlag()) { // surfaces are packed anew
+        _gpuStorageManager->DestroyAllStorages();
+        _gpuStorageManager->SetResetFlag(0);
+    }
 }
 
 std::uint16_t QRTGLContext::IsExtensionPresent(const char* name)

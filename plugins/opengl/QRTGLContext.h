@@ -1,6 +1,7 @@
 #pragma once
 
 #include "opengl/LeafLists.h"
+#include "opengl/QRTGLStateMachine.h"
 #include "opengl/QRTGLTexture.h"
 #include "opengl/card/CardContext.h"
 #include "opengl/card/GlyphAtlas.h"
@@ -31,7 +32,10 @@ public:
     QRTVisTexturesStorageManager* GetTexturesStorageManager() override { return _texturesStorageManager.get(); }
     std::uint16_t IsExtensionPresent(const char* name) override;
 
+    QRTGLStateMachine& GetState() { return static_cast<QRTGLStateMachine&>(*_stateMachine); }
+
     // While it is current
+    void BeginFrame(); ///< what is not needed any more leaves the card
     CardContext& GetCard() { return *_card; }
     Painter& GetPainter() { return _tools->painter; }
     ScreenQuad& GetQuad() { return _tools->quad; }

@@ -47,7 +47,7 @@ QRTGLRender::QRTGLRender(const QRTSupport& support, SupportPicture& picture)
         map->GetColor(DefaultColour, &red, &green, &blue);
     _now->colour = Pack(red, green, blue, 1);
     if (QRTGLContext* const context = picture.GetContext()) {
-        _ownDrawing = std::make_unique<PassDrawing>(context->GetPainter(), *context->GetStateMachine());
+        _ownDrawing = std::make_unique<PassDrawing>(context->GetPainter(), context->GetState());
         _drawing = _ownDrawing.get();
     }
 }
@@ -126,8 +126,11 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
 
 void QRTGLRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value)
 {
-    if (const SupportPicture::Use use(*_picture); use && _drawing)
-        QRTDrawRender::Draw(viewpoints, stereo, value);
+    const SupportPicture::Use use(*_picture);
+    if (!use || !_drawing)
+        return;
+    _picture->GetContext()->BeginFrame();
+    QRTDrawRender::Draw(viewpoints, stereo, value);
 }
 
 void QRTGLRender::DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value)
@@ -168,13 +171,15 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     viewpoint.GetGLViewport(whole.x, whole.y, whole.width, whole.height);
     if (whole.width < 1 || whole.height < 1)
         whole = {0, 0, static_cast<int>(supportWidth), static_cast<int>(supportHeight)};
-    int x = 0, y = 0, shiftX = 0, shiftY = 0;
-    GetGLViewportInSubSupportContext(&viewpoint, x, y, shown.width, shown.height, shiftX, shiftY);
+    int left, bottom, aside, above;
+    GetGLViewportInSubSupportContext(nullptr, left, bottom, shown.width, shown.height, aside, above);
     if (shown.width > 0 && shown.height > 0) {
-        shown.x = shiftX;
-        shown.y = shiftY;
-        whole.x -= x - shiftX;
-        whole.y -= y - shiftY;
+        int x, y;
+        GetGLViewportInSubSupportContext(&viewpoint, x, y, shown.width, shown.height, shown.x, shown.y);
+        shown.width = std::max(shown.width, 0); // the view may lie beside it
+        shown.height = std::max(shown.height, 0);
+        whole.x -= left;
+        whole.y -= bottom;
     } else {
         shown = whole;
     }
@@ -207,6 +212,8 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _leaf.Forget();
     _drawing->BeginView(sceneToEye, projection, whole, shown, shift);
     _drawing->SetLighting(!IsLightingDisabled());
+    if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())
+        _picture->GetContext()->GetPainter().SetInterruption([this] { return GetSupport()->GetInterruptDraw() != 0; });
     float red, green, blue, ambient[3];
     GetGlobalAmbientLight(red, green, blue);
     GetSupport()->GetGlobalAmbientLight(&ambient[0], &ambient[1], &ambient[2]);
@@ -217,8 +224,10 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
 
 void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)
 {
-    if (_drawing)
+    if (_drawing) {
         _drawing->EndView();
+        _picture->GetContext()->GetPainter().SetInterruption(nullptr);
+    }
     QRTDrawRender::EndDraw(viewpoint);
 }
 
@@ -302,11 +311,12 @@ void QRTGLRender::SetPolygonOffset(int on)
     _picture->GetContext()->GetStateMachine()->SetPolygonOffsetFill(on);
 }
 
-/// The support may want all surfaces of the scene as wire.
+/// The support may want all surfaces of the scene as wire, and a window as points.
 void QRTGLRender::ShowWire(int stream, bool isWire)
 {
-    const bool isSceneWire = _polygonMode == 1 && QRTSolids <= stream && stream <= QRTTransparent;
-    _drawing->GetPainter().SetWire(isWire || isSceneWire);
+    const bool isOfScene = QRTSolids <= stream && stream <= QRTTransparent;
+    const GLenum usual = isOfScene ? _picture->GetFilling() : GL_FILL;
+    _drawing->GetPainter().SetFilling(isWire || (isOfScene && _polygonMode == 1) ? GL_LINE : usual);
 }
 
 void QRTGLRender::SetPolygonMode(int mode)

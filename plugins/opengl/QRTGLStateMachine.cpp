@@ -94,6 +94,17 @@ void QRTGLStateMachine::GetParameter2(int index, std::uint32_t* values)
     std::copy(current, current + 2, values);
 }
 
+void QRTGLStateMachine::GetParameter3(int index, std::uint32_t* values)
+{
+    constexpr GLenum functions[] = {GL_STENCIL_FUNC, GL_STENCIL_REF, GL_STENCIL_VALUE_MASK};
+    constexpr GLenum operations[] = {GL_STENCIL_FAIL, GL_STENCIL_PASS_DEPTH_FAIL, GL_STENCIL_PASS_DEPTH_PASS};
+    for (const GLenum what : index == StencilFunction ? functions : operations) {
+        GLint current = 0;
+        glGetIntegerv(what, &current);
+        *values++ = static_cast<std::uint32_t>(current);
+    }
+}
+
 void QRTGLStateMachine::GetParameter4(int, std::uint32_t* values)
 {
     GLboolean current[4];
@@ -123,7 +134,7 @@ std::uint8_t QRTGLStateMachine::ApplyModification(int index)
         Switch(GL_STENCIL_TEST, value);
         break;
     case PolygonOffset:
-        _painter.SetPolygonOffset(2 * static_cast<float>(value), static_cast<float>(value));
+        ApplyOffset();
         break;
     case DepthWrites:
         glDepthMask(value != 0);
@@ -155,7 +166,7 @@ std::uint8_t QRTGLStateMachine::ApplyModification2(int index)
     if (values[0].applied == Unset)
         return 0;
     if (index == PolygonModes)
-        _painter.SetWire(values[1].applied == GL_LINE);
+        _painter.SetFilling(values[1].applied);
     else if (values[0].applied == GL_SRC_ALPHA) // what is drawn makes a pixel opaque, it never clears it
         glBlendFuncSeparate(values[0].applied, values[1].applied, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     else
@@ -192,6 +203,31 @@ std::uint8_t QRTGLStateMachine::ApplyModification4(int index)
 void QRTGLStateMachine::ComputeMaxClippingPlane()
 {
     _planeCount = MostClippingPlanes; // they are cut by the shaders
+}
+
+std::uint8_t QRTGLStateMachine::ApplyModificationClipping(int index)
+{
+    ClippingPlane& plane = _planes[index];
+    if (!plane.isSwitched && !(plane.isOn && plane.isMoved))
+        return 1;
+    _painter.Flush();
+    plane.isSwitched = plane.isMoved = false;
+    ++_planeChanges;
+    return 0;
+}
+
+void QRTGLStateMachine::ReplaceOffset(std::optional<Offset> offset)
+{
+    _replacedOffset = offset;
+    ApplyOffset();
+}
+
+void QRTGLStateMachine::ApplyOffset()
+{
+    const std::uint32_t kind = _one[PolygonOffset].applied;
+    const auto usual = static_cast<float>(kind == Unset ? 0 : kind);
+    const Offset offset = _replacedOffset.value_or(Offset{2 * usual, usual});
+    _painter.SetPolygonOffset(offset.factor, offset.units);
 }
 
 std::vector<const double*> QRTGLStateMachine::GetPlanes() const

@@ -2,6 +2,7 @@
 
 #include "support/QRTVisuStateMachine.h"
 
+#include <optional>
 #include <vector>
 
 namespace QRTInternal {
@@ -19,15 +20,25 @@ public:
     void PopAttrib() override;
     void GetParameter(int index, std::uint32_t* value) override;
     void GetParameter2(int index, std::uint32_t* values) override;
+    void GetParameter3(int index, std::uint32_t* values) override;
     void GetParameter4(int index, std::uint32_t* values) override;
     std::uint8_t ApplyModification(int index) override;
     std::uint8_t ApplyModification2(int index) override;
     std::uint8_t ApplyModification3(int index) override;
     std::uint8_t ApplyModification4(int index) override;
     void ComputeMaxClippingPlane() override;
+    std::uint8_t ApplyModificationClipping(int plane) override;
 
-    /// The planes that are on, in the scene, and how often they changed.
-    std::vector<const double*> GetPlanes() const;
+    // Planes are cut by the shaders
+    std::vector<const double*> GetPlanes() const; ///< those that are on, in the scene
+    unsigned GetPlaneChanges() const { return _planeChanges; }
+
+    /// In place of the usual offset of surfaces, until null comes.
+    struct Offset
+    {
+        float factor, units;
+    };
+    void ReplaceOffset(std::optional<Offset> offset);
 
 private:
     struct Kept
@@ -35,8 +46,12 @@ private:
         Value one[ParameterCount], two[Parameter2Count][2], three[Parameter3Count][3], four[Parameter4Count][4];
     };
 
+    void ApplyOffset();
+
     Painter& _painter;
     std::vector<Kept> _kept;
+    unsigned _planeChanges = 0;
+    std::optional<Offset> _replacedOffset;
 };
 
 } // namespace QRTInternal

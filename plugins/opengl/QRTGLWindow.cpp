@@ -6,6 +6,7 @@
 #include "support/QRTWindowsDrawingArea.h"
 
 #include <cstdlib>
+#include <iterator>
 
 namespace QRTInternal {
 
@@ -59,10 +60,46 @@ void QRTGLWindow::ResizeWindow()
     _content = Content::Nothing;
 }
 
+// ---- the time of a frame
+
+void QRTGLWindow::DrawWithRender(QRTRender& render, list<QRTViewpoint>& viewpoints)
+{
+    if (render.IsADrawingRender())
+        BeginTimedFrame();
+    _isInPass = true;
+    DrawingTarget::DrawWithRender(render, viewpoints);
+    _isInPass = false;
+}
+
+void QRTGLWindow::BeginTimedFrame()
+{
+    if (_frameStart) // it has several passes
+        return;
+    _frameStart = Clock::now();
+    if (!GetUseTimer())
+        StopTimer();
+    else if (_isTimed)
+        ResetTimer();
+    else
+        StartTimer();
+    _isTimed = GetUseTimer();
+}
+
+void QRTGLWindow::EndTimedFrame()
+{
+    if (!_frameStart)
+        return;
+    SuspendTimer();
+    SetFrameTime(std::chrono::duration<float>(Clock::now() - *_frameStart).count());
+    _frameStart.reset();
+}
+
 // ---- what the window shows
 
 void QRTGLWindow::Clear(int mask, const QRTVisColorf& colour)
 {
+    if (!_isInPass)      // samples are cleared too
+        EndTimedFrame(); // one that nobody showed
     DrawingTarget::Clear(mask, colour);
     _content = Content::HalfDrawn;
 }
@@ -71,6 +108,7 @@ void QRTGLWindow::Swap()
 {
     DrawingTarget::Swap();
     SwapBackBuffer();
+    EndTimedFrame();
 }
 
 void QRTGLWindow::SwapBackBuffer()
@@ -119,8 +157,9 @@ void QRTGLWindow::Expose()
 
 void QRTGLWindow::SetPolygonDrawingMode(int mode)
 {
-    if (const SupportPicture::Use use(GetPicture()); use)
-        GetPicture().GetContext()->GetPainter().SetWire(mode == 1);
+    constexpr GLenum fillings[] = {GL_FILL, GL_LINE, GL_POINT};
+    if (0 <= mode && mode < static_cast<int>(std::size(fillings)))
+        GetPicture().SetFilling(fillings[mode]);
 }
 
 void* QRTGLWindow::ReadFrameBuffer(int, int)

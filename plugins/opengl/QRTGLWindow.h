@@ -3,6 +3,9 @@
 #include "opengl/DrawingTarget.h"
 #include "support/QRTGraphicWindow.h"
 
+#include <chrono>
+#include <optional>
+
 namespace QRTInternal {
 
 /// A window whose pictures are drawn beside it and then shown in it. Without a native window, or with one that cannot be
@@ -17,6 +20,7 @@ public:
     void Create(void* parent) override;
     void OnAreaDestroyed() override;
     void Expose() override;
+    void DrawWithRender(QRTRender& render, list<QRTViewpoint>& viewpoints) override;
     void SetPolygonDrawingMode(int mode) override;
     void* ReadFrameBuffer(int buffer, int flag) override;
 
@@ -33,9 +37,14 @@ protected:
 
 private:
     void Show(bool saved = false);
+    void BeginTimedFrame();
+    void EndTimedFrame();
 
     enum class Content { Nothing, HalfDrawn, Complete };
     Content _content = Content::Nothing;
+    using Clock = std::chrono::steady_clock;
+    std::optional<Clock::time_point> _frameStart; ///< while one is drawn
+    bool _isTimed = false, _isInPass = false;
 };
 
 } // namespace QRTInternal

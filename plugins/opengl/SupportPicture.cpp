@@ -127,9 +127,15 @@ void SupportPicture::SetViewport(int width, int height)
 
 void SupportPicture::SetOffset(int factor, int units)
 {
-    const Use use(*this);
-    if (use)
-        _context->GetPainter().SetPolygonOffset(static_cast<float>(factor), static_cast<float>(units));
+    if (const Use use(*this); use)
+        _context->GetState().ReplaceOffset(
+            QRTGLStateMachine::Offset{static_cast<float>(factor), static_cast<float>(units)});
+}
+
+void SupportPicture::SetUsualOffset()
+{
+    if (const Use use(*this); use)
+        _context->GetState().ReplaceOffset(std::nullopt);
 }
 
 HRESULT SupportPicture::GiveHelper(int& width, int& height)

@@ -61,7 +61,10 @@ public:
     QRTPixelImage* GrabColours(int x, int y, int width, int height, QRTPixelImage* into, int flag);
     QRTPixelImage* GrabDepths(int x, int y, int width, int height, QRTPixelImage* into);
     void SetViewport(int width, int height); ///< from 0, 0; a 0: the whole picture
-    void SetOffset(int factor, int units);   ///< of surfaces, in place of the usual one
+    void SetOffset(int factor, int units);   ///< of surfaces, in place of the usual one …
+    void SetUsualOffset();
+    void SetFilling(GLenum filling) { _filling = filling; } ///< GL_FILL, GL_LINE or GL_POINT
+    GLenum GetFilling() const { return _filling; }          ///< of the scene's surfaces
     void DrawTexture(unsigned name, float x, float y, float width, float height);
     void DrawTexture(QRTVisuTexture* texture, float x, float y, float width, float height);
 
@@ -79,6 +82,7 @@ private:
     Picture _picture, _helper;
     int _width = 0, _height = 0, _helperWidth = 0, _helperHeight = 0;
     bool _usesHelper = false, _isSaved = false;
+    GLenum _filling = GL_FILL;
 };
 
 } // namespace QRTInternal

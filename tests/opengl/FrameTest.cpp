@@ -4,6 +4,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "settings/QRTVisualizationSettings.h"
 #include "support/QRTDriver.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisualizationScheduler.h"
@@ -115,6 +116,29 @@ TEST_P(SceneInAWindow, AppearsWhenItIsAskedFor)
     const auto support = QRTRef<QRTSupport>::Take(createSupport(window.Get(), image.Get()));
     support->Draw();
     EXPECT_TRUE(GetPixels(*image) == GetPixels(*shown));
+}
+
+/// While something moves, what takes too long is drawn coarser.
+TEST_P(SceneInAWindow, KeepsItsFrameRate)
+{
+    const int mode = QRTGetMinimumFPSMode();
+    QRTSetMinimumFPSMode(1);
+    const auto draw = [&] {
+        QRTVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
+        for (int turn = 0; turn < 20; ++turn)
+            QRTMessageLoop::RunOnce(0);
+    };
+    const float usual = window->GetSagPrecision();
+    window->UseTimer(1);
+    draw();
+    window->SetInterruptDraw(1); // the frame is late
+    draw();
+    EXPECT_GT(window->GetSagPrecision(), usual);
+    window->SetInterruptDraw(1);
+    window->UseTimer(0);
+    draw();
+    EXPECT_FALSE(window->GetInterruptDraw()) << "the last picture is whole";
+    QRTSetMinimumFPSMode(mode);
 }
 
 /// While one frame is drawn the next one is culled, and between the two the scene changes.

@@ -299,6 +299,20 @@ TEST_F(RenderTest, ScissorsAndPlanesCut)
     EXPECT_EQ(At(-2, 1), Black);
     EXPECT_EQ(At(-20, 5), Green);
     EXPECT_EQ(At(-10, 5), Black);
+
+    // Passes cut by planes of the context: they stand in the scene.
+    QRTVisuStateMachine& state = *support->GetVisuContext()->GetStateMachine();
+    int plane;
+    ASSERT_TRUE(state.GetClippingID(plane));
+    const double above[] = {0, 2, 0, 40 * s};
+    state.SetClippingPlane(plane, above);
+    state.SetClippingTest(plane, 1);
+    Play(Solids, [&] { Draw(*render, Blue, 10, -30, 15, 0); });
+    state.ReleaseClippingID(plane);
+    Play(Solids, [&] { Draw(*render, Blue, -20, -30, 15, 0); });
+    EXPECT_EQ(At(12, -19), Blue);
+    EXPECT_EQ(At(12, -22), Black);
+    EXPECT_EQ(At(-12, -22), Blue);
 }
 
 /// In pixels from the upper left corner, y downwards.
@@ -459,6 +473,40 @@ TEST_F(RenderTest, FacesLookAlikeHoweverTheyAreKept)
         render->DrawQRTViz3DEdge(&edge);
     });
     EXPECT_TRUE(At(9, 0) == Green || At(9, -1) == Green) << "it lies between two rows";
+}
+
+/// It may be given up anywhere, and goes when the next frame begins.
+TEST_F(RenderTest, WhatNobodyNeedsLeavesTheCard)
+{
+    QRTVisGPUStorageManager& manager = *support->GetVisuContext()->GetGPUStorageManager();
+    constexpr unsigned Points = 1;
+    const auto count = [&] {
+        list<QRTViewpoint> none;
+        render->Draw(none, 0, 0);
+        std::uint32_t buffers;
+        manager.GetNbVBO(&buffers, Points);
+        return buffers;
+    };
+    const std::uint32_t before = count();
+    const auto draw = [&](const Band& band) {
+        render->BeginDraw(view);
+        QRTViz3DFace face = band.AsTriangles();
+        Play(Solids, [&] {
+            render->SetCurrentVertexBuffer(band.points);
+            render->DrawQRTViz3DFace(&face);
+        });
+        render->SetCurrentVertexBuffer(nullptr);
+    };
+    {
+        const Band band(pixel);
+        draw(band);
+        EXPECT_EQ(count(), before + 1);
+        manager.SetResetFlag(1); // all of it is packed anew
+        EXPECT_EQ(count(), 0u);
+        draw(band);
+        EXPECT_EQ(count(), 1u);
+    }
+    EXPECT_EQ(count(), 0u);
 }
 
 /// Without room on the card all goes along with each picture. The account counts only when this is asked at the start.

@@ -101,6 +101,26 @@ protected:
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + width * height * 3};
     }
 
+    void ExpectTilesOfTheWhole()
+    {
+        const Pixels whole = Draw();
+        ASSERT_EQ(whole.size(), Size * Size * 3u);
+        EXPECT_GT(std::set(whole.begin(), whole.end()).size(), 20u);
+        for (int tile = 0; tile < 4; ++tile) {
+            constexpr int Half = Size / 2;
+            const int left = tile % 2 * Half, bottom = tile / 2 * Half;
+            VisSubSupportData data;
+            data.SetAsSubSupport(1);
+            data.SetSubSupportPositionAndSize(static_cast<float>(left), static_cast<float>(bottom), Half, Half);
+            const Pixels part = Draw(&data);
+            ASSERT_EQ(part.size(), Half * Half * 3u);
+            for (int y = 0; y < Half; ++y)
+                EXPECT_TRUE(std::equal(&part[y * Half * 3], &part[y * Half * 3] + Half * 3,
+                                       &whole[((bottom + y) * Size + left) * 3]))
+                    << tile << ", row " << y;
+        }
+    }
+
     QRT3DViewpoint view;
     list<QRTViewpoint> views;
     std::vector<QRTRep*> reps;
@@ -112,21 +132,10 @@ protected:
 TEST_F(SceneTest, FourTilesAreTheWholePicture)
 {
     Fill();
-    const Pixels whole = Draw();
-    ASSERT_EQ(whole.size(), Size * Size * 3u);
-    EXPECT_GT(std::set(whole.begin(), whole.end()).size(), 20u);
-    for (int tile = 0; tile < 4; ++tile) {
-        constexpr int Half = Size / 2;
-        const int left = tile % 2 * Half, bottom = tile / 2 * Half;
-        VisSubSupportData data;
-        data.SetAsSubSupport(1);
-        data.SetSubSupportPositionAndSize(static_cast<float>(left), static_cast<float>(bottom), Half, Half);
-        const Pixels part = Draw(&data);
-        ASSERT_EQ(part.size(), Half * Half * 3u);
-        for (int y = 0; y < Half; ++y)
-            EXPECT_TRUE(std::equal(&part[y * Half * 3], &part[y * Half * 3] + Half * 3,
-                                   &whole[((bottom + y) * Size + left) * 3]))
-                << tile << ", row " << y;
+    for (const int corner : {0, 60}) { // the view covers all, or a part of one tile
+        if (corner)
+            view.SetGLViewport(corner, corner, 30, 30);
+        ExpectTilesOfTheWhole();
     }
 }
 

@@ -33,6 +33,7 @@ Painter::Painter()
     glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &texels);
     _maxLeaves = std::max(texels / 3, 1024);
     glEnable(GL_PROGRAM_POINT_SIZE);
+    glDisable(GL_DITHER); // colours arrive as they are
 }
 
 Painter::~Painter()
@@ -69,12 +70,12 @@ void Painter::SetPolygonOffset(float factor, float units)
     _offsetUnits = units;
 }
 
-void Painter::SetWire(bool wire)
+void Painter::SetFilling(GLenum filling)
 {
-    if (wire == _wire)
+    if (filling == _filling)
         return;
     Flush();
-    _wire = wire;
+    _filling = filling;
 }
 
 void Painter::MakeRoom()
@@ -163,8 +164,11 @@ void Painter::Flush()
         SendInstances(calls);
         _stagedBuffer = _buffers.Fill(_staged.data(), _staged.size());
         glBindVertexArray(_arrays);
-        for (const Call& call : calls)
+        for (const Call& call : calls) {
+            if (_isInterrupted && _isInterrupted())
+                break;
             DrawCall(call);
+        }
         glBindVertexArray(0);
         glActiveTexture(GL_TEXTURE0 + PictureUnit);
         glBindSampler(PictureUnit, 0);
@@ -348,15 +352,16 @@ void Painter::DrawCall(const Call& call)
     (stepsBack ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);
     if (stepsBack)
         StepBack();
-    if (_wire && isSurface)
-        glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
+    const bool isFilled = !isSurface || _filling == GL_FILL;
+    if (!isFilled)
+        glPolygonMode(GL_FRONT_AND_BACK, _filling);
 
     const auto count = static_cast<GLsizei>(shape.count), instances = static_cast<GLsizei>(call.places.count);
     if (shape.firstIndex != Shape::None)
         glDrawElementsInstanced(shape.mode, count, GL_UNSIGNED_INT, At(shape.firstIndex), instances);
     else
         glDrawArraysInstanced(shape.mode, 0, count, instances);
-    if (_wire && isSurface)
+    if (!isFilled)
         glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
 }
 

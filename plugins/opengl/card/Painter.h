@@ -34,7 +34,7 @@ public:
     void KeepOrder(bool keep);
     // For surfaces alone
     void SetPolygonOffset(float factor, float units); ///< 0, 0: none
-    void SetWire(bool wire);                          ///< only the sides of their triangles
+    void SetFilling(GLenum filling);                  ///< GL_FILL, GL_LINE or GL_POINT
 
     std::uint32_t GetRound() const { return _round; }
 
@@ -65,6 +65,8 @@ public:
     void SetGatherer(std::function<void()> gatherer) { _gatherer = std::move(gatherer); }
     void SendMatrices(GLuint texture, std::span<const Affine> matrices); ///< good until Rest
     void Flush();
+    /// Asked before each call of a flush: when it answers true the rest is left out. Null: nobody is in a hurry.
+    void SetInterruption(std::function<bool()> isInterrupted) { _isInterrupted = std::move(isInterrupted); }
     void Rest(); ///< after a pass: what went to the card for it can be used again
 
     /// A texture that is needed until the next flush only.
@@ -93,7 +95,8 @@ private:
     Call& AddCall(std::uint32_t shape, std::uint32_t look);
 
     View _view;
-    bool _viewChanged = true, _keepsOrder = true, _wire = false;
+    bool _viewChanged = true, _keepsOrder = true;
+    GLenum _filling = GL_FILL;
     float _offsetFactor = 0, _offsetUnits = 0;
 
     std::vector<Affine> _leaves, _frames;
@@ -108,6 +111,7 @@ private:
     std::vector<GLuint> _oldTextures;
     const Places* _places = nullptr;
     std::function<void()> _gatherer;
+    std::function<bool()> _isInterrupted;
     std::uint32_t _round = 1;
     std::size_t _maxLeaves;
 

@@ -85,6 +85,8 @@ void main()
 #endif
 #ifdef Symbols
     gl_PointSize = target.z;
+#else
+    gl_PointSize = 1;
 #endif
 #ifdef Pixels                            // the corner lies a number of whole pixels from the place
     vec2 pixel = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy - corner.zw + 0.5) + tint.xy;
