@@ -16,7 +16,8 @@ public:
     void Set2DModeType(QRTVis2DModeType type);
 
     int IsATypeOfFilter(unsigned type) const override;
-    static unsigned GetFilterType() { return Mode2D; }
+    static unsigned GetFilterType() { return _sQRTVis2DModeFilterType; }
+    static constexpr unsigned _sQRTVis2DModeFilterType = Mode2D;
 
 private:
     QRTVis2DModeFilter() = default;

@@ -7,5 +7,6 @@ class QRTVisContextFilter : public QRTVisFilter
 {
 public:
     int IsATypeOfFilter(unsigned type) const override { return type == Context || QRTVisFilter::IsATypeOfFilter(type); }
-    static unsigned GetFilterType() { return Context; }
+    static unsigned GetFilterType() { return _sQRTVisContextFilterType; }
+    static constexpr unsigned _sQRTVisContextFilterType = Context;
 };

@@ -3,6 +3,8 @@
 #include "clipping/QRTVisBeforeDrawData.h"
 #include "clipping/l_QRTVisFilter.h"
 
+constinit std::atomic<unsigned> QRTVisFilter::_sVisFilterTypeCurrentID = RepViewMode + 1;
+
 QRTVisFilter::~QRTVisFilter()
 {
     if (_updateData)
@@ -28,8 +30,7 @@ int QRTVisFilter::IsATypeOfFilter(unsigned type) const
 
 unsigned QRTVisFilter::GetNewFilterID()
 {
-    static std::atomic<unsigned> next = RepViewMode + 1;
-    return next++;
+    return _sVisFilterTypeCurrentID++;
 }
 
 void QRTVisFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack)

@@ -37,7 +37,8 @@ public:
     unsigned AddRef() { return ++_references; }
     unsigned Release();
     virtual int IsATypeOfFilter(unsigned type) const; ///< 1 for the own number and those of its bases
-    static unsigned GetFilterType() { return Any; }
+    static unsigned GetFilterType() { return _sQRTVisFilterType; }
+    static constexpr unsigned _sQRTVisFilterType = Any;
     static unsigned GetNewFilterID();
 
     void Push(QRTRepRender& render, QRTVisFiltersStack& stack);
@@ -61,6 +62,8 @@ protected:
     l_QRTVisFilter* GetLetter() const { return _letter.Get(); }
 
 private:
+    static std::atomic<unsigned> _sVisFilterTypeCurrentID;
+
     QRTVisFilterWeakRef* _weakReference = nullptr;
     QRTRef<l_QRTVisFilter> _letter;
     QRTVisBeforeDrawData* _updateData = nullptr;

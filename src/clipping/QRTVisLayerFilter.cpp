@@ -36,7 +36,7 @@ QRTVisLayerFilter* QRTVisLayerFilter::Create(const unsigned char shown[1024], QR
 
 void QRTVisLayerFilter::Modify(const unsigned char shown[1024], QRTVisFilterMergeMode mode)
 {
-    auto* const letter = new l_QRTVisLayerFilter(Invert(shown), mode);
+    l_QRTVisLayerFilter* const letter = l_QRTVisLayerFilter::Create(shown, mode);
     SetLetter(letter);
     letter->Release();
 }
@@ -44,7 +44,7 @@ void QRTVisLayerFilter::Modify(const unsigned char shown[1024], QRTVisFilterMerg
 void QRTVisLayerFilter::UpdateLayerFilter(const unsigned char shown[1024])
 {
     const auto* const current = static_cast<l_QRTVisLayerFilter*>(GetLetter());
-    if (l_QRTVisLayerFilter* const updated = current->Updated(Invert(shown))) {
+    if (l_QRTVisLayerFilter* const updated = current->Updated(shown)) {
         SetLetter(updated);
         updated->Release();
     }
@@ -64,14 +64,16 @@ int QRTVisLayerFilter::IsATypeOfFilter(unsigned type) const
 
 // --- Its letter ------------------------------------------------------------------------------------------------------
 
-l_QRTVisLayerFilter::l_QRTVisLayerFilter(const QRTLayerTable& hidden, QRTVisFilterMergeMode mode)
-    : _hidden(hidden), _hiddenAtFirst(hidden)
+l_QRTVisLayerFilter* l_QRTVisLayerFilter::Create(const unsigned char shown[1024], QRTVisFilterMergeMode mode)
 {
-    SetMode(mode);
+    auto* const letter = new l_QRTVisLayerFilter;
+    letter->Build(Invert(shown), mode);
+    return letter;
 }
 
-void l_QRTVisLayerFilter::SetMode(unsigned mode)
+void l_QRTVisLayerFilter::Build(const QRTLayerTable& hidden, unsigned mode)
 {
+    _hidden = _hiddenAtFirst = hidden;
     _mode = mode <= QRTLayersReplaceAndExtend ? static_cast<QRTVisFilterMergeMode>(mode) : QRTLayersReplace;
 }
 
@@ -80,16 +82,17 @@ const QRTLayerTable& l_QRTVisLayerFilter::GetTable() const
     return _mode == QRTLayersReplaceAndExtend ? _hiddenAtFirst : _hidden;
 }
 
-l_QRTVisLayerFilter* l_QRTVisLayerFilter::Updated(const QRTLayerTable& hidden) const
+l_QRTVisLayerFilter* l_QRTVisLayerFilter::Updated(const unsigned char shown[1024]) const
 {
-    if (_mode == QRTLayersMergeAndReplace)
-        return new l_QRTVisLayerFilter(hidden, _mode);
-    if (_mode != QRTLayersReplaceAndExtend)
+    if (_mode != QRTLayersMergeAndReplace && _mode != QRTLayersReplaceAndExtend)
         return nullptr;
-    auto* const extended = new l_QRTVisLayerFilter(_hiddenAtFirst, _mode);
-    std::transform(hidden.begin(), hidden.end(), _hiddenAtFirst.begin(), extended->_hidden.begin(),
-                   [](unsigned char isHidden, unsigned char atFirst) { return isHidden || atFirst; });
-    return extended;
+    l_QRTVisLayerFilter* const updated = Create(shown, _mode);
+    if (_mode == QRTLayersReplaceAndExtend) {
+        for (std::size_t i = 0; i < _hidden.size(); ++i)
+            updated->_hidden[i] = updated->_hidden[i] || _hiddenAtFirst[i];
+        updated->_hiddenAtFirst = _hiddenAtFirst;
+    }
+    return updated;
 }
 
 void l_QRTVisLayerFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack)
@@ -126,11 +129,11 @@ HRESULT l_QRTVisLayerFilter::Stream(QRTStreamer& streamer, int withTag)
 
 void l_QRTVisLayerFilter::UnStream(QRTStreamer& streamer)
 {
-    streamer.ReadUChar(_hidden.data(), static_cast<int>(_hidden.size()));
+    QRTLayerTable hidden{};
+    streamer.ReadUChar(hidden.data(), static_cast<int>(hidden.size()));
     unsigned mode = 0;
     streamer.ReadUInt(mode);
-    SetMode(mode & 7);
-    _hiddenAtFirst = _hidden;
+    Build(hidden, mode & 7);
 }
 
 bool l_QRTVisLayerFilter::Concerns(const QRTRep&, const QRTRepRender&) const

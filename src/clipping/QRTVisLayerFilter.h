@@ -24,7 +24,8 @@ public:
     void GetLayerFilter(unsigned char hidden[1024], QRTVisFilterMergeMode& mode) const;
 
     int IsATypeOfFilter(unsigned type) const override;
-    static unsigned GetFilterType() { return Layer; }
+    static unsigned GetFilterType() { return _sQRTVisLayerFilterType; }
+    static constexpr unsigned _sQRTVisLayerFilterType = Layer;
 
 private:
     QRTVisLayerFilter() = default;

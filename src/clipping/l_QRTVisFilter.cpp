@@ -1,6 +1,7 @@
 #include "clipping/l_QRTVisFilter.h"
 
 #include "clipping/QRTVisFiltersStack.h"
+#include "foundation/QRTVizIntList.h"
 #include "mathematics/QRTMathPoint.h"
 #include "support/QRTVisualizationScheduler.h"
 
@@ -58,10 +59,12 @@ int l_QRTVisFilter::IsTriangleFiltered(const QRTMathPointf& a, const QRTMathPoin
     return IsPointFiltered(a, render) && IsPointFiltered(b, render) && IsPointFiltered(c, render);
 }
 
-int l_QRTVisFilter::IsPolygonFiltered(const QRTVizIntList&, QRTVizIntList&, QRTRepRender&)
+int l_QRTVisFilter::IsPolygonFiltered(const QRTVizIntList& polygon, QRTVizIntList&, QRTRepRender& render)
 {
-    constexpr int CannotTell = -1;
-    return CannotTell;
+    for (int i = 0; i + 2 < polygon.Size(); i += 3)
+        if (!IsPointFiltered({polygon[i], polygon[i + 1], polygon[i + 2]}, render))
+            return 0;
+    return 1;
 }
 
 void l_QRTVisFilter::Update() {}

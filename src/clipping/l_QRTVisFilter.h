@@ -39,6 +39,7 @@ public:
                                int& count);
     virtual int IsTriangleFiltered(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c,
                                    QRTRepRender& render, float*& triangles, int& count);
+    /// Also -1: this filter can't tell, and the polygon is to be looked at triangle by triangle.
     virtual int IsPolygonFiltered(const QRTVizIntList& polygon, QRTVizIntList& replacement, QRTRepRender& render);
 
     virtual void Update();

@@ -10,11 +10,11 @@ class l_QRTVisLayerFilter : public l_QRTVisFilter
 public:
     static constexpr char StreamTag = static_cast<char>(155);
 
-    l_QRTVisLayerFilter(const QRTLayerTable& hidden, QRTVisFilterMergeMode mode);
+    static l_QRTVisLayerFilter* Create(const unsigned char shown[1024], QRTVisFilterMergeMode mode);
 
     const QRTLayerTable& GetTable() const; ///< as it was built
     QRTVisFilterMergeMode GetMode() const { return _mode; }
-    l_QRTVisLayerFilter* Updated(const QRTLayerTable& hidden) const; ///< a new one, or null: updates are ignored
+    l_QRTVisLayerFilter* Updated(const unsigned char shown[1024]) const; ///< a new one, or null: updates are ignored
 
     void Push(QRTRepRender& render, QRTVisFiltersStack& stack) override;
     void Pop(QRTRepRender& render, QRTVisFiltersStack& stack) override;
@@ -24,8 +24,8 @@ public:
     bool Concerns(const QRTRep& bag, const QRTRepRender& render) const override;
 
 private:
-    void SetMode(unsigned mode); ///< an unknown one counts as the first
+    void Build(const QRTLayerTable& hidden, unsigned mode); ///< an unknown mode counts as the first
 
     QRTLayerTable _hidden, _hiddenAtFirst;
-    QRTVisFilterMergeMode _mode;
+    QRTVisFilterMergeMode _mode = QRTLayersReplace;
 };

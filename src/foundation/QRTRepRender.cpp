@@ -1,6 +1,7 @@
 #include "foundation/QRTRepRender.h"
 
 #include "clipping/QRTVisFilter.h"
+#include "clipping/l_QRTVisFilter.h"
 #include "foundation/QRTGraphicMaterial.h"
 #include "mathematics/QRTMathDirection.h"
 #include "renders/QRTBoxClash.h"
@@ -99,6 +100,11 @@ void QRTRepRender::DropWalk()
 {
     while (_materialDepth > 0)
         PopMaterial();
+    for (QRTGraphicMaterial* material : _orphanedMaterials) {
+        material->SubReference();
+        material->Destroy();
+    }
+    _orphanedMaterials.RemoveAll();
     for (QRTVisFilter* filter : _mainViewpointFilters)
         filter->Release();
     _mainViewpointFilters.RemoveAll();
@@ -253,6 +259,13 @@ void QRTRepRender::DrawInParallel(list<QRTViewpoint>& viewpoints, bool furtive)
 bool QRTRepRender::HasFilters() const
 {
     return _filters && _filtersActive && !_filters->GetLetters().IsEmpty();
+}
+
+bool QRTRepRender::HasFiltersConcerning(const QRTRep& bag) const
+{
+    return HasFilters() && std::ranges::any_of(_filters->GetLetters(), [&](const l_QRTVisFilter* letter) {
+               return letter->Concerns(bag, *this);
+           });
 }
 
 int QRTRepRender::FilterRepresentation(QRTRep& rep)

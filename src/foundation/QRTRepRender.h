@@ -76,7 +76,8 @@ protected:
     void DrawFurtiveViewpoint(QRTViewpoint* viewpoint);
     void SetFilterActivation(bool on) { _filtersActive = on; }
     bool GetFilterActivation() const { return _filtersActive; }
-    bool HasFilters() const; ///< that may treat a rep in its own way
+    bool HasFilters() const;                            ///< that may treat a rep in its own way
+    bool HasFiltersConcerning(const QRTRep& bag) const; ///< or something below it
 
     bool _main3DHighlightOff = false;
     int _priority = 4; // of the current attribute
@@ -138,6 +139,7 @@ private:
 
     QRTGraphicMaterial* _materials[MostMaterials] = {}; // held; deeper ones are only counted
     int _materialDepth = 0;
+    list<QRTGraphicMaterial> _orphanedMaterials; // held by nobody else; they end with the walk
     int _materialInheritance = 0;
     int _invalidTextureDepth = 0; // reps above whose texture coordinates were brought up to date in this walk
     int _styleDepth = 0;

@@ -283,8 +283,10 @@ QRTGraphicMaterial* QRTRepRender::PopMaterial()
     if (--_materialDepth >= MostMaterials)
         return _materials[MostMaterials - 1];
     QRTGraphicMaterial* const material = std::exchange(_materials[_materialDepth], nullptr);
-    if (material)
-        material->SubReference();
+    if (material && material->SubReference() == 0 && _materialDepth > 0) { // its rep gave it up meanwhile
+        material->AddReference();
+        _orphanedMaterials.Append(material);
+    }
     return material;
 }
 

@@ -25,7 +25,7 @@ bool QRTCullingRender::CanDrawBlocks() const
            (form == Shading || form == (Shading | Edges)) && _plmViewMode < 0 && !_elementTypeOverride &&
            !_inheritedTransparency && !_inheritanceState.filter && !_furtive && !_allElementsInZ && !_switchedOff &&
            !_occluderCopies && !_backgroundDepth && !_spritesActivated && !_sections && _2DMode == QRT2DModeOff &&
-           _currentMaterial == nullptr && _references[_referenceTop] == 0 && _ignoredMatrices == 0 && !HasFilters() &&
+           _currentMaterial == nullptr && _references[_referenceTop] == 0 && _ignoredMatrices == 0 &&
            !_support->GetOcclusionMode() && !_support->GetSeeThruMode() && !_support->GetBoxNbPlane() &&
            !tellsInside.IsOn();
 }
@@ -46,7 +46,8 @@ bool QRTCullingRender::ChooseLeaves(const QRTLeafBlock& block, int inside)
 
 bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
 {
-    if (rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->Size() < FewChildren || !CanDrawBlocks())
+    if (rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->Size() < FewChildren ||
+        !CanDrawBlocks() || HasFiltersConcerning(rep))
         return false;
     const auto& bag = static_cast<const QRT3DBagRep&>(rep);
     const QRTLeafBlock& block = bag.GetLeafBlock();

@@ -1,3 +1,5 @@
+#include "clipping/QRTVisFilter.h"
+#include "clipping/l_QRTVisFilter.h"
 #include "foundation/QRTGraphicMaterial.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -322,6 +324,43 @@ TEST_F(Frame, RecordsTheSameByTheBlockAsOneByOne)
         compare();
         if (HasFatalFailure())
             FAIL() << "after change " << i;
+    }
+}
+
+/// A million parts are not asked one by one because of a filter that leaves them alone.
+TEST_F(Frame, VisitsLeavesForFiltersThatConcernThem)
+{
+    struct Letter : l_QRTVisFilter
+    {
+        int IsFiltered(QRTRep&, QRTRepRender&) override
+        {
+            ++visits;
+            return 0;
+        }
+        bool Concerns(const QRTRep&, const QRTRepRender&) const override { return isConcerned; }
+        int visits = 0;
+        bool isConcerned = true;
+    };
+    struct Filter : QRTVisFilter
+    {
+        explicit Filter(Letter* letter) { SetLetter(letter); }
+    };
+    constexpr int LeafCount = 10;
+    QRT3DBagRep* const bag = MakeBag({});
+    for (int i = 0; i < LeafCount; ++i)
+        bag->AddChild(*MakeLeaf(static_cast<float>(i)));
+    Show(bag);
+    const auto letter = QRTMake<Letter>();
+    const auto filter = QRTMake<Filter>(letter.Get());
+    for (const bool isConcerned : {true, false}) {
+        QRTCullingRender render(support);
+        render.UseLeafBlocks();
+        render.PushFilter(filter.Get());
+        letter->isConcerned = isConcerned;
+        letter->visits = 0;
+        EXPECT_GE(Record(render).at(QRTSolids).size(), LeafCount);
+        EXPECT_EQ(letter->visits, isConcerned ? LeafCount + 1 : 1);
+        render.PopFilter(filter.Get());
     }
 }
 
