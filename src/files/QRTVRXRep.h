@@ -2,12 +2,56 @@
 
 #include "reps3d/QRT3DBagRep.h"
 
-/// Stands for a scene file, whose bodies may be there in a light form only until somebody needs them.
+#include <memory>
+#include <string>
+
+class QRTVizSurfacicRepProxy;
+
+/// Stands for a scene file, whose bodies are there in a light form only until somebody needs them: who draws all of it, or
+/// walks its children at the full semantic level.
 class QRTVRXRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRTVRXRep, QRT3DBagRep)
     friend class QRTDmuAccess;
 
 public:
-    virtual HRESULT SwitchToFull() = 0; ///< puts every body in place of its light form
+    explicit QRTVRXRep(const char* url = nullptr);
+    QRTVRXRep(const QRTVRXRep& other) = default;
+    QRTVRXRep& operator=(const QRTVRXRep& other) = default;
+    static QRTVRXRep* CreateRep(const char* url = nullptr) { return new QRTVRXRep(url); }
+
+    const char* GetUrl() const { return _url.empty() ? nullptr : _url.c_str(); } ///< the path of the file; null: none
+    void SetUrl(const char* url) { _url = url ? url : ""; }
+
+    /// Puts every body in place of its light form. What can't be read stays light, and the next call tries again.
+    virtual HRESULT SwitchToFull();
+    virtual QRTRep* GetCullingRep() { return nullptr; } ///< what stands for the content while it is culled
+
+    list<QRTRep>* GetChildren() const override;
+    list<QRTRep>* SafeGetChildren() const { return QRT3DBagRep::GetChildren(); } ///< as they are: reads no file
+    int GetIsValidTC() const override; ///< the first answer is that of all that hangs below
+    void Draw(QRTRender& render, int inside) override;
+    void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
+    QRT3DBoundingSphere GetShowBoundingElement() override;
+
+protected:
+    /// The bodies of an open file.
+    class Bodies
+    {
+    public:
+        virtual ~Bodies() = default;
+        virtual QRTRep* Read(int position, QRTVizSurfacicRepProxy& lightForm) = 0; ///< null: damaged
+    };
+    /// Null: the file has none that could be read. A failure says that there is no such file.
+    virtual std::unique_ptr<Bodies> OpenBodies(HRESULT& result) const;
+
+private:
+    static void InternalSwitchToFull(QRTRep& rep, Bodies& bodies);
+
+    std::string _url;
+    bool _isLoaded = false;
+    mutable bool _areTexturesChecked = false;
 };
+
+/// A rep for the file that loads more cleverly, from the library that knows how. Null: there is none.
+QRTVRXRep* CreateSmartRep(const char* path);

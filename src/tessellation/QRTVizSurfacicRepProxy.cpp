@@ -2,7 +2,134 @@
 
 #include "files/QRTVRXRep.h"
 #include "foundation/QRTRepWeakRef.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
+#include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
+#include "reps3d/QRT3DGeomRep.h"
 #include "system/QRTRef.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Packed primitives of one kind, on their way into a set.
+class Gathered
+{
+public:
+    template <class GetPrimitive>
+    Gathered(int count, GetPrimitive getPrimitive)
+    {
+        for (int i = 0; i < count; ++i)
+            _primitives.push_back(getPrimitive(i));
+    }
+
+    QRTVizPrimitiveSet* WithOneLook(int type, const QRTGraphicAttributeSet* look) const
+    {
+        return new QRTVizSimplePrimitiveSet(GetCount(), GetArray(), look, static_cast<QRTVizGeomType>(type), 0);
+    }
+    template <class GetLook>
+    QRTVizPrimitiveSet* WithLooks(int type, GetLook getLook) const
+    {
+        auto* const looks = new QRTGraphicAttributeSet[GetCount()];
+        for (unsigned i = 0; i < GetCount(); ++i)
+            if (const QRTGraphicAttributeSet* const look = getLook(static_cast<int>(i)))
+                looks[i] = *look;
+        return new QRTVizExtendedPrimitiveSet(GetCount(), GetArray(), looks, static_cast<QRTVizGeomType>(type), 0);
+    }
+
+private:
+    unsigned GetCount() const { return static_cast<unsigned>(_primitives.size()); }
+    QRTVizPrimitive** GetArray() const
+    {
+        auto* const array = new QRTVizPrimitive*[_primitives.size()];
+        std::copy(_primitives.begin(), _primitives.end(), array);
+        return array;
+    }
+
+    std::vector<QRTVizPrimitive*> _primitives;
+};
+
+} // namespace
+
+QRTVizSurfacicRepProxy::~QRTVizSurfacicRepProxy()
+{
+    for (QRTVizPrimitive* const primitive : _madeForUs)
+        primitive->Destroy();
+}
+
+// --- From a body -------------------------------------------------------------------------------------------------------
+
+QRTVizPrimitive* QRTVizSurfacicRepProxy::Take(QRTGraphicPrimitive* primitive, bool duplicate)
+{
+    int isNew = 0;
+    QRTVizPrimitive* const packed = primitive ? primitive->GetVizPrimitive(isNew) : nullptr;
+    if (!packed)
+        return nullptr;
+    if (isNew && !duplicate)
+        _madeForUs.push_back(packed);
+    return duplicate && !isNew ? packed->Duplicate() : packed;
+}
+
+void QRTVizSurfacicRepProxy::TakeLook(const QRT3DGeomRep& source)
+{
+    SetBoundingElement(source.GetBoundingElement());
+    SetGraphicAttributeSet(source.GetGraphicAttributeSet());
+    SetGraphicMaterial(source.GetGraphicMaterial());
+    ReplaceInheritanceMode(source.GetInheritanceMode());
+    SetLayerNumber(source.GetLayerNumber());
+    SetMaterialInheritance(source.GetMaterialInheritance());
+    SetNamingContext(source.GetNamingContext());
+    SetGeometricModelId(source.GetGeometricModelId());
+    SetIsValidTC(source.GetIsValidTC());
+}
+
+void QRTVizSurfacicRepProxy::TakeLevels(const QRT3DGeomRep& source, bool duplicate)
+{
+    SetSag(source.GeomSag());
+    for (int i = 0; i < source.NumberOfLODs(); ++i) {
+        const QRTGraphicAttributeSet* const look = source.LODFaceAttribut(i);
+        AddLOD(static_cast<QRTViz3DFace*>(Take(source.LODFace(i), duplicate)), look ? *look : QRTGraphicAttributeSet(),
+               source.LODSag(i));
+    }
+}
+
+void QRTVizSurfacicRepProxy::BuildFrom(QRT3DGeomRep* source, int duplicate)
+{
+    if (!source || GetNbSets() > 0)
+        return;
+    const bool isCopied = duplicate != 0;
+    SetVertexBuffer(source->GetVertexBuffer());
+    TakeLook(*source);
+    TakeLevels(*source, isCopied);
+
+    std::vector<QRTVizPrimitiveSet*> sets;
+    if (const int count = source->GeomNumberOfFaces(); count > 0)
+        sets.push_back(Gathered(count, [&](int i) {
+                           return Take(source->GeomFace(i), isCopied);
+                       }).WithLooks(QRTVizFaces, [&](int i) { return source->GeomFaceAttribut(i); }));
+    if (const int count = source->GeomNumberOfEdges(); count > 0)
+        sets.push_back(Gathered(count, [&](int i) {
+                           return Take(source->GeomEdge(i), isCopied);
+                       }).WithOneLook(QRTVizEdges, source->GeomEdgeAttributes()));
+    for (int kind = QRTGeomBorderEdges; kind <= QRTGeomFaces; ++kind) {
+        const auto type = static_cast<QRTGeomType>(kind);
+        const int count = source->GeomNumberOfElt(type);
+        if (count <= 0)
+            continue;
+        const Gathered elements(count, [&](int i) { return Take(source->GeomElt(type, i), isCopied); });
+        sets.push_back(type < QRTGeomPoints
+                           ? elements.WithOneLook(type, source->GeomEltAttribut(type))
+                           : elements.WithLooks(type, [&](int i) { return source->GeomEltAttribut(type, i); }));
+    }
+    auto* const array = new QRTVizPrimitiveSet*[sets.size()];
+    std::copy(sets.begin(), sets.end(), array);
+    SetSets(static_cast<unsigned>(sets.size()), array);
+    SetAllocMode(isCopied);
+}
+
+// --- Back to the body ----------------------------------------------------------------------------------------------------
 
 QRTRep* QRTVizSurfacicRepProxy::SwitchToFull()
 {

@@ -41,20 +41,20 @@ public:
     QRTGraphicPrimitive* const primitives[3] = {new QRT3DLineGP, new QRT3DLineGP, new QRT3DLineGP};
 };
 
-/// A scene file that puts the body in place of its light form.
+/// A scene file with one body.
 class File : public QRTVRXRep
 {
 public:
-    HRESULT SwitchToFull() override
-    {
-        QRTRep* const proxy = (*GetChildren())[0];
-        const auto reference = QRTRef<QRTRepWeakRef>::Take(proxy->GetRepWeakRef());
-        reference->SetRep(body);
-        proxy->Destroy();
-        AddChild(*body);
-        return S_OK;
-    }
     Body* const body = new Body;
+
+private:
+    struct OneBody : Bodies
+    {
+        explicit OneBody(QRTRep* body) : body(body) {}
+        QRTRep* Read(int, QRTVizSurfacicRepProxy&) override { return body; }
+        QRTRep* body;
+    };
+    std::unique_ptr<Bodies> OpenBodies(HRESULT&) const override { return std::make_unique<OneBody>(body); }
 };
 
 QRTRef<QRTGraphicPrimitive> Resolve(QRTRep& rep, int index)
@@ -100,6 +100,7 @@ TEST(Models, ABodyInItsLightFormIsLoadedFirst)
     auto* const proxy = new QRTVizSurfacicRepProxy;
     EXPECT_EQ(proxy->SwitchToFull(), nullptr) << "no file stands above it";
     file->AddChild(*proxy);
+    file->SetUrl("scene");
     EXPECT_EQ(Resolve(*proxy, 0), body.faces[0]);
     file->Destroy();
 }
