@@ -100,15 +100,25 @@ Bounds QRTBoundedRep<Bounds>::GetNoshowBoundingElement(int& hidden)
     return _bounds;
 }
 
+/// The bounds of a group leave out what is hidden below it, so in the hidden space they tell nothing.
+template <class Bounds>
+bool QRTBoundedRep<Bounds>::IsWithinBounds(const QRTRender& render) const
+{
+    return render.showSpace || !GetChildren();
+}
+
 template <class Bounds>
 int QRTBoundedRep<Bounds>::IsDrawableNow(QRTRender& render) const
 {
-    return IsDrawable(render, *this, GetBoundingElement());
+    return IsWithinBounds(render) ? IsDrawable(render, *this, GetBoundingElement())
+                                  : render.IsDrawable(GetGraphicAttributeSet(), *this, nullptr);
 }
 
 template <class Bounds>
 int QRTBoundedRep<Bounds>::OkToDraw(QRTRender& render, int* inside)
 {
+    if (!IsWithinBounds(render))
+        return IsDrawableNow(render);
     if (*inside)
         return render.IsDrawable(GetGraphicAttributeSet(), *this, nullptr) && !render.IsToSmall(GetBoundingElement());
     if (!IsDrawableNow(render) || render.IsToSmall(GetBoundingElement()))

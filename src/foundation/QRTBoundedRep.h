@@ -28,7 +28,7 @@ public:
     virtual void Stream(QRTStreamer& streamer, int withTag);
     virtual void UnStream(QRTStreamer& streamer);
 
-    const Bounds& GetBoundingElement() const; ///< up to date
+    const Bounds& GetBoundingElement() const;      ///< up to date
     void SetBoundingElement(const Bounds& bounds); ///< marks the parents, not the rep
     void ResetBoundingElement() { _bounds.SetEmpty(); }
 
@@ -38,6 +38,7 @@ protected:
     int IsDrawableNow(QRTRender& render) const; ///< the render's answer for attributes and bounds
 
     void TellParents(); ///< that the bounds changed
+    bool IsWithinBounds(const QRTRender& render) const;
 
     Bounds _bounds;
 };

@@ -2,14 +2,6 @@
 
 #include <cstdint>
 
-class QRT2DModeDim;
-class QRT2DModeDimAndPick;
-class QRT2DModeOff;
-class QRT2DModePick;
-class QRT2DModeRemove;
-class QRTParallelProjection;
-class QRTPerspectiveProjection;
-
 /// How a polyline is meant.
 enum TessFlag : std::int32_t { QRTTessOrdinary, QRTTessCurve, QRTTessUnbounded, QRTTessNoLineType };
 

@@ -4,10 +4,13 @@
 #include "foundation/QRTRepPath.h"
 #include "foundation/QRTRepWeakRef.h"
 #include "foundation/QRTVizBaseAbstractManager.h"
+#include "system/QRTProcess.h"
+#include "system/QRTTrace.h"
 #include "threads/QRTMemoryPools.h"
 #include "viewers/QRTManipulator.h"
 
 #include <atomic>
+#include <cstdio>
 #include <mutex>
 
 namespace {
@@ -28,6 +31,26 @@ struct InheritanceSwitch
 constexpr InheritanceSwitch switches[] = {
     {1, 0x4}, {8, 0x4}, {2, 0x10}, {32, 0x10}, {3, 0x40}, {128, 0x40}, {2048, 0x400}, {8192, 0x1000},
 };
+
+/// Tells developers who destroyed a rep that somebody still counts on.
+void ReportLeak()
+{
+    constexpr char what[] = "--- Stack trace from the visualization ----\n"
+                            "--- Problem found in the highlight of the reps\n";
+    if (!QRTVisLogFile) {
+        std::printf("%s--- Leak of a rep \n", what);
+        QRTBasicStackTrace(stderr);
+        return;
+    }
+    std::FILE* const log = std::fopen(QRTVisLogFile, "a");
+    if (!log)
+        return;
+    std::fprintf(log, "%s--- Leak of a rep\n", what);
+    QRTBasicStackTrace(log);
+    std::fputs(" \n------------------------------------\n\n", log);
+    std::fclose(log);
+    std::printf("%s--- Leak of a rep, see file %s  for the stack\n", what, QRTVisLogFile);
+}
 
 } // namespace
 
@@ -56,10 +79,7 @@ QRTRep::QRTRep() = default;
 QRTRep::QRTRep(QRTModelIdentificator& identificator, void*) : _identificator(identificator) {}
 
 QRTRep::QRTRep(const QRTRep& other)
-    : QRTBaseUnknown(other),
-      _attributes(other._attributes),
-      _modes(other._modes),
-      _identificator(other._identificator)
+    : QRTBaseUnknown(other), _attributes(other._attributes), _modes(other._modes), _identificator(other._identificator)
 {
     _modes.parentsInList = 0;
 }
@@ -96,8 +116,11 @@ void QRTRep::Destroy()
 {
     LeaveParents();
     ForgetManipulatorAndManager(IsA3DRep() ? 0 : 1);
-    if (_ownCounter < 2)
+    if (_ownCounter < 2) {
+        _ownCounter = 0;
         delete this;
+    } else if (QRTIsInDevelopmentStage())
+        ReportLeak();
 }
 
 /// The parents drop the rep without calling it back; they are measured again when somebody asks.

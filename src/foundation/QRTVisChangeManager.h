@@ -12,6 +12,11 @@ public:
     static const QRTVizBaseCodeExtensionID* ClassID();
     const QRTVizBaseCodeExtensionID* GetID() const override { return ClassID(); }
 
+    virtual void Register(void* object) = 0; ///< it will send events
+    virtual void Unregister(void* object) = 0;
+    virtual void* CreateEvent(void* sender, const char* family, const char* name) = 0; ///< null: nobody wants it
+    virtual void AddPointer(void* event, const char* name, void* value) = 0;
+    virtual void Send(void* event) = 0;
     virtual QRTVisChangeManager* GetManager() = 0; ///< the object to use, which may be another one
 
 protected:

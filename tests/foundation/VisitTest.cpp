@@ -1,3 +1,4 @@
+#include "Sandbox.h"
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTGraphicMaterial.h"
 #include "foundation/QRTRepPath.h"
@@ -6,6 +7,8 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTSupport.h"
 #include "support/QRTVisualizationScheduler.h"
+#include "system/QRTProcess.h"
+#include "system/QRTTrace.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gmock/gmock.h>
@@ -140,6 +143,36 @@ TEST_F(RepVisit, HandsMaterialsOnAndTakesThemBack)
         (*camera.GetBag().GetChildren())[0]->Destroy();
 }
 
+TEST_F(RepVisit, KeepsAMaterialThatIsGivenUpMeanwhile)
+{
+    struct Thief : Leaf
+    {
+        explicit Thief(QRT3DBagRep& bag) : Leaf("thief"), bag(bag) {}
+        void DrawShading(QRTRender& render, int inside) override
+        {
+            bag.SetGraphicMaterial(nullptr);
+            Leaf::DrawShading(render, inside);
+        }
+        QRT3DBagRep& bag;
+    };
+    support.SetViewMode(8, 1);
+    auto* const bag = new QRT3DBagRep;
+    bag->SetGraphicMaterial(new QRTGraphicMaterial);
+    bag->SetMaterialInheritance(1);
+    auto* const thief = new Thief(*bag);
+    thief->SetGraphicMaterial(new QRTGraphicMaterial);
+    thief->SetMaterialInheritance(2);
+    bag->AddChild(*thief);
+    bag->AddChild(*new Leaf("next"));
+    camera.AddRep(bag);
+
+    EXPECT_THAT(Draw(), testing::ElementsAre("material", "material", "thief", "material", "next"));
+    EXPECT_THAT(Draw(), testing::ElementsAre("material", "thief", "next"));
+    for (QRTRep* const leaf : list<QRTRep>(*bag->GetChildren()))
+        leaf->Destroy();
+    bag->Destroy();
+}
+
 TEST(Primitives, LiveOnWhileAFrameMayReadThem)
 {
     struct Watched : Mark
@@ -167,6 +200,20 @@ TEST_F(RepVisit, SkipsWhatLiesOutsideTheView)
     far->Destroy();
 }
 
+TEST_F(RepVisit, FindsWhatIsHiddenFarFromWhatIsShown)
+{
+    auto* const bag = new QRT3DBagRep;
+    auto* const hidden = new Leaf("hidden");
+    hidden->SetShowMode(1, 0);
+    bag->AddChild(*hidden);
+    bag->AddChild(*new Leaf("shown", 1000));
+    camera.AddRep(bag);
+    EXPECT_THAT(Draw(), testing::ElementsAre());
+    camera.SetShowSpace(0);
+    EXPECT_THAT(Draw(), testing::ElementsAre("hidden"));
+    bag->Destroy();
+}
+
 TEST(Reps, ARepWithTwoParentsLeavesBothAndItsPathsAnswerNull)
 {
     QRT3DBagRep first, second;
@@ -188,6 +235,32 @@ TEST(Reps, ARepWithTwoParentsLeavesBothAndItsPathsAnswerNull)
     EXPECT_EQ(path[1], nullptr);
     EXPECT_FALSE(path.IsValid());
     EXPECT_EQ(reference.GiveRep(), nullptr);
+}
+
+/// Stands for a plug-in that keeps reps in use.
+class QRTDmuAccess
+{
+public:
+    static void SetCounter(QRTRep& rep, int count) { rep._ownCounter = count; }
+};
+
+TEST(Reps, TellDevelopersWhenTheyAreDestroyedWhileInUse)
+{
+    const Sandbox box;
+    const std::string path = box.Path("leaks.log");
+    auto* const leaf = new Leaf("leaf");
+    QRTDmuAccess::SetCounter(*leaf, 2);
+    const int formerStage = std::exchange(*QRTVisIAmInDevStage, 1);
+    const char* const formerLog = std::exchange(QRTVisLogFile, path.c_str());
+    testing::internal::CaptureStdout();
+    leaf->Destroy();
+    EXPECT_THAT(testing::internal::GetCapturedStdout(),
+                testing::EndsWith("--- Leak of a rep, see file " + path + "  for the stack\n"));
+    EXPECT_THAT(box.Read("leaks.log"), testing::HasSubstr("--- Leak of a rep\n"));
+    *QRTVisIAmInDevStage = formerStage;
+    QRTVisLogFile = formerLog;
+    QRTDmuAccess::SetCounter(*leaf, 1);
+    leaf->Destroy();
 }
 
 TEST(Reps, ABagRefusesWhatStandsAboveIt)
