@@ -111,7 +111,7 @@ void WriteFloats(QRTStreamer& streamer, const std::vector<float>& values)
 
 void ReadFloats(QRTStreamer& streamer, std::vector<float>& values, int count)
 {
-    if (count < 0 || !streamer.HasBytes(std::int64_t{count} * static_cast<int>(sizeof(float))))
+    if (!streamer.HasBytes(std::int64_t{count} * static_cast<int>(sizeof(float))))
         return;
     values.resize(count);
     streamer.ReadFloat(values.data(), count);
@@ -133,7 +133,7 @@ void ReadNormals(QRTStreamer& streamer, std::vector<float>& normals, int count)
         ReadFloats(streamer, normals, count);
         return;
     }
-    if (count < 0 || !streamer.HasBytes(std::int64_t{count} * static_cast<int>(sizeof(short))))
+    if (!streamer.HasBytes(std::int64_t{count} * static_cast<int>(sizeof(short))))
         return;
     normals.resize(count);
     for (float& component : normals) {
@@ -178,7 +178,7 @@ void WriteIndices(QRTStreamer& streamer, const std::vector<int>& indices)
 
 void ReadIndices(QRTStreamer& streamer, std::vector<int>& indices, std::int64_t count)
 {
-    if (count < 0 || !streamer.HasBytes(count)) // each takes a byte at least
+    if (!streamer.HasBytes(count)) // each takes a byte at least
         return;
     indices.resize(count);
     for (int& index : indices)
@@ -194,7 +194,7 @@ void WriteRuns(QRTStreamer& streamer, const std::vector<int>& lengths, const std
 
 void ReadRuns(QRTStreamer& streamer, std::vector<int>& lengths, std::vector<int>& indices, int runs)
 {
-    if (runs < 0 || !streamer.HasBytes(runs))
+    if (!streamer.HasBytes(runs))
         return;
     lengths.resize(runs);
     std::int64_t count = 0;

@@ -12,6 +12,7 @@
 #include "viewpoints/QRT3DViewport.h"
 
 #include <algorithm>
+#include <utility>
 
 // The order in which a frame is drawn.
 
@@ -319,13 +320,15 @@ void QRTDrawRender::DrawSeeThru(QRT3DViewpoint& viewpoint)
         return;
     const QRTMathPointf origin(plane->GetOrigin());
     const QRTMathVectorf normal(plane->GetNormal()), back = normal * -1.f;
+    const auto forgetPlane = [this] {
+        SetClippingPlanes(0, nullptr, nullptr, 0);
+        if (_clippingViewport)
+            std::exchange(_clippingViewport, nullptr)->Release();
+    };
     SetClippingPlanes(1, origin.Data(), normal.Data(), 0);
     DrawStreams(viewpoint, QRTLights, QRTTransparent);
 
-    if (_clippingViewport) {
-        _clippingViewport->Release();
-        _clippingViewport = nullptr;
-    }
+    forgetPlane();
     SetClippingPlanes(1, origin.Data(), back.Data(), 0);
     if (_viewport3D && _clippingViewport)
         *_viewport3D = *_clippingViewport;
@@ -343,7 +346,7 @@ void QRTDrawRender::DrawSeeThru(QRT3DViewpoint& viewpoint)
     glass->SubReference();
     glass->Destroy();
     DrawStreams(viewpoint, QRTHiddenEdges, QRTHighlighted);
-    SetClippingPlanes(0, nullptr, nullptr, 0); // the plane was ours
+    forgetPlane();
 }
 
 void QRTDrawRender::DrawShadowInScene(QRT3DViewpoint& viewpoint)

@@ -23,6 +23,22 @@ constinit QRTDriverSwitch edgeRuns(4), faceRuns(5);
 
 constexpr std::uint64_t NoViewMode = 0xFFFFFFFF;
 
+/// Primitives that an effect may draw in a way of its own.
+constexpr bool MayHaveEffect(std::uint32_t opcode)
+{
+    switch (opcode) {
+    case QRTDrawVizUVLine3D:
+    case QRTDrawEdge3D:
+    case QRTDrawVizUVEdge3D:
+    case QRTDrawBufferedEdge3D:
+    case QRTDrawPrimitiveSet:
+        return true;
+    default:
+        return (QRTDrawFace3D <= opcode && opcode <= QRTDrawCurvedPipe3D) ||
+               (QRTDrawMirror3D <= opcode && opcode <= QRTDrawMirror3D2D);
+    }
+}
+
 float AsFloat(std::uint64_t word)
 {
     return std::bit_cast<float>(static_cast<std::uint32_t>(word));
@@ -164,7 +180,8 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
         if (QRTIsPrimitive(opcode)) {
             if (_isSkipped)
                 continue;
-            HasEffectPass(true, i);
+            if (MayHaveEffect(opcode))
+                HasEffectPass(true, i);
             if (opcode == QRTDrawEdge3D && _drawsEdgeRuns) {
                 i = PlayEdges(i, end);
                 continue;
@@ -384,12 +401,12 @@ void QRTDrawRender::Player::SetAllElementsInZ(int on)
 void QRTDrawRender::Player::SetMaterial(std::uint64_t word)
 {
     constexpr std::uint64_t None = 1, AsItIs = 2;
-    if (_render._materialLock == 1)
+    if (_render._materialLock == 1 || word == AsItIs)
         return;
     QRTGraphicMaterial* const material = word == None ? nullptr : AsPointer<QRTGraphicMaterial>(word);
     if (!QRTGetShaderMode())
         GetRender().SetCurrentMaterial(material);
-    else if (word != AsItIs)
+    else
         GetRender().QRTRender::SetCurrentMaterialShader(material);
 }
 

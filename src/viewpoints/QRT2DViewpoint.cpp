@@ -239,9 +239,10 @@ const QRT3x3Matrix& QRT2DViewpoint::GetInverseMatrix() const
     return _inverse;
 }
 
-void QRT2DViewpoint::operator*=(const QRT3x3Matrix& matrix)
+QRT2DViewpoint& QRT2DViewpoint::operator*=(const QRT3x3Matrix& matrix)
 {
     _view.matrix *= matrix;
+    return *this;
 }
 
 // --- Pixels ----------------------------------------------------------------------------------------------------------

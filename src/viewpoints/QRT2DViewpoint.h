@@ -71,7 +71,7 @@ public:
     int GetClippedViewport(QRTMathPoint2Df& a, QRTMathPoint2Df& b) const; ///< in pixels; 0: there is none
     const QRT3x3Matrix& GetMatrix() const;                                ///< view to model
     const QRT3x3Matrix& GetInverseMatrix() const;
-    void operator*=(const QRT3x3Matrix& matrix); ///< without a notification
+    QRT2DViewpoint& operator*=(const QRT3x3Matrix& matrix); ///< without a notification
 
     // What it shows
     QRT2DBagRep& GetBag() const;
