@@ -1,7 +1,9 @@
-// What a million parts ask: entering and leaving lists, the table of a stream's attributes, and the sorts.
+// What a million parts ask: entering and leaving lists and bags, the table of a stream's attributes, and the sorts.
+#include "foundation/QRTRepPath.h"
 #include "foundation/QRTStreamer.h"
 #include "foundation/QRTVisMultipleSort.h"
 #include "foundation/list.h"
+#include "reps3d/QRT3DBagRep.h"
 
 #include <benchmark/benchmark.h>
 
@@ -108,6 +110,95 @@ void OneElementEach(benchmark::State& state)
     state.SetItemsProcessed(state.iterations() * million);
 }
 BENCHMARK(OneElementEach)->Unit(benchmark::kMillisecond);
+
+// ---- reps
+
+QRT3DRep* MakeBox()
+{
+    auto* const box = new QRT3DRep;
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 1, 0));
+    return box;
+}
+
+/// A part that is used a million times.
+void OneBoxUnderAllBags(benchmark::State& state)
+{
+    for (auto _ : state) {
+        QRT3DRep* const box = MakeBox();
+        std::vector<QRT3DBagRep*> bags(state.range(0));
+        for (QRT3DBagRep*& bag : bags) {
+            bag = new QRT3DBagRep;
+            bag->AddChild(*box);
+        }
+        if (state.range(1) == FirstToLast)
+            box->Destroy();
+        for (QRT3DBagRep* const bag : bags)
+            bag->Destroy();
+        if (state.range(1) != FirstToLast)
+            box->Destroy();
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(OneBoxUnderAllBags)
+    ->ArgsProduct({{1000, 100000, million}, {FirstToLast, LastToFirst}})
+    ->ArgNames({"", "order"})
+    ->Unit(benchmark::kMillisecond);
+
+enum End { Removed, Destroyed, WithTheirBag };
+
+/// Boxes enter one bag, are measured, and go one by one.
+void AllBoxesUnderOneBag(benchmark::State& state)
+{
+    for (auto _ : state) {
+        auto* const bag = new QRT3DBagRep;
+        std::vector<QRT3DRep*> boxes(state.range(0));
+        for (QRT3DRep*& box : boxes) {
+            box = MakeBox();
+            bag->AddChild(*box);
+        }
+        benchmark::DoNotOptimize(bag->GetBoundingElement().GetRadius());
+        if (state.range(1) == Removed)
+            for (QRT3DRep* const box : boxes)
+                bag->RemoveChild(*box);
+        if (state.range(1) == WithTheirBag)
+            bag->Destroy();
+        for (QRT3DRep* const box : boxes)
+            box->Destroy();
+        if (state.range(1) != WithTheirBag)
+            bag->Destroy();
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(AllBoxesUnderOneBag)
+    ->ArgsProduct({{1000, 100000, million}, {Removed, Destroyed, WithTheirBag}})
+    ->ArgNames({"", "end"})
+    ->Unit(benchmark::kMillisecond);
+
+/// Each child ends while a path leads to it, and its bag is asked for its bounds now and then.
+void PathsToBoxesThatEnd(benchmark::State& state)
+{
+    for (auto _ : state) {
+        auto* const bag = new QRT3DBagRep;
+        std::vector<QRT3DRep*> boxes(state.range(0));
+        std::vector<QRTRepPath> paths(state.range(0));
+        for (std::size_t i = 0; i < boxes.size(); ++i) {
+            boxes[i] = MakeBox();
+            bag->AddChild(*boxes[i]);
+            paths[i].AddRep(*bag);
+            paths[i].AddRep(*boxes[i]);
+        }
+        for (std::size_t i = 0; i < boxes.size(); ++i) {
+            boxes[i]->Destroy();
+            if (i % 1000 == 0)
+                benchmark::DoNotOptimize(bag->GetBoundingElement().GetRadius());
+            if (paths[i].IsValid())
+                state.SkipWithError("a path leads to a box that has ended");
+        }
+        bag->Destroy();
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(PathsToBoxesThatEnd)->Arg(1000)->Arg(100000)->Arg(million)->Unit(benchmark::kMillisecond);
 
 // ---- attributes
 
