@@ -5,6 +5,7 @@
 #include "renders/QRTDrawRender.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRTChosenLeaves.h"
 #include "support/QRTDriver.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
@@ -14,14 +15,17 @@
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <cmath>
+#include <ctime>
 #include <memory>
 #include <random>
 #include <vector>
 
 // What a frame of a large assembly costs: parts of a hundred shapes, mixed at random, each with a matrix and a colour of
-// its own, in three levels of bags. Run with GALLIUM_NOOP=true it is the processor's share with a card that costs nothing.
+// its own, in three levels of bags. Times are those of the calling thread's processor.
+//
+// GALLIUM_NOOP=true throws all drawing away: what remains is the processor's share with a card that costs nothing. With it,
+// Mesa needs GALLIUM_THREAD=0. With MALLOC_TRIM_THRESHOLD_ set high the heap keeps its pages.
 
 namespace {
 
@@ -74,7 +78,7 @@ class Assembly
 public:
     explicit Assembly(int partCount) : _side(std::cbrt(static_cast<float>(partCount)) * 2)
     {
-        constexpr int ShapeCount = 100, InBag = 100;
+        constexpr int ShapeCount = 100, InBag = 100, ColorCount = 200, InheritColor = 4;
         QRT3DRep* shapes[ShapeCount];
         for (int i = 0; i < ShapeCount; ++i)
             shapes[i] = MakeShape(0.5f + 0.01f * static_cast<float>(i % 10), 0.5f + 0.01f * static_cast<float>(i / 10));
@@ -84,6 +88,8 @@ public:
         const auto makePart = [&] {
             auto* const part = new QRT3DBagRep;
             part->AddChild(*shapes[random() % ShapeCount]);
+            part->SetColor(random() % ColorCount);
+            part->SetInheritanceMode(InheritColor);
             const auto place = [&](int i) { return 2 * static_cast<float>(i % perSide) - _side / 2; };
             part->SetMatrix(QRT4x4Matrix(
                 QRTMathVectorf(place(number), place(number / perSide), place(number / perSide / perSide))));
@@ -139,9 +145,65 @@ Assembly& GetAssembly(int count)
     return *assembly;
 }
 
-enum Change { Turns, Moves, Highlights };
+/// What happens between two frames, while the eye turns.
+enum class Change {
+    None,
+    SameMove,   // one part in a thousand, as in a mechanism
+    OthersMove, // … other ones each time
+    OneHighlighted,
+    AnotherHighlighted // each time
+};
 
-/// `share`: of the width that is seen. Turns in any case.
+/// Does nothing with what it is told: what remains is the library's way to the driver.
+class Idle : public QRTDrawRender
+{
+public:
+    explicit Idle(const QRTSupport& support) : QRTDrawRender(support) {}
+    int DrawsLeaves(QRTVizElementType) override { return 1; }
+    bool DrawLeaves(const QRTLeafBlock&, const QRTChosenLeaves&) override { return true; }
+
+protected:
+    std::unique_ptr<QRTDrawRender> CreateLevel() const override
+    {
+        return std::unique_ptr<QRTDrawRender>(new Idle(*this));
+    }
+
+private:
+    Idle(const Idle&) = default;
+};
+
+void MakeChange(Assembly& assembly, Change change, std::size_t frame)
+{
+    std::vector<QRT3DBagRep*>& parts = assembly.parts;
+    constexpr std::size_t OneIn = 1000;
+    const std::size_t first = change == Change::OthersMove ? frame * 7 % OneIn : 0;
+    const auto highlighted = [&](std::size_t number) { return parts[number * 7919 % parts.size()]; };
+    switch (change) {
+    case Change::SameMove:
+    case Change::OthersMove:
+        for (std::size_t i = first; i < parts.size(); i += OneIn) {
+            QRT4x4Matrix matrix = *parts[i]->GetMatrix();
+            matrix *= QRT4x4Matrix(QRTMathVectorf(0, 0, frame % 2 ? 0.5f : -0.5f));
+            parts[i]->SetMatrix(matrix);
+        }
+        break;
+    case Change::AnotherHighlighted:
+        highlighted(frame - 1)->SetHighlightMode(0, 0);
+        highlighted(frame)->SetHighlightMode(1, 0);
+        break;
+    default:
+        break;
+    }
+}
+
+double GetThreadTime()
+{
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
+}
+
+/// `share`: of the width that is seen.
 void DrawFrames(benchmark::State& state, float share, Change change)
 {
     constexpr int Size = 512;
@@ -154,67 +216,47 @@ void DrawFrames(benchmark::State& state, float share, Change change)
         state.SkipWithError("no OpenGL");
         return;
     }
-    using Clock = std::chrono::steady_clock;
-    Clock::duration culling{}, drawing{};
-    const auto frame = [&](int number) {
-        const auto start = Clock::now();
-        {
+    double culling = 0, playing = 0, drawing = 0; // seconds
+    const auto measure = [](double& sum, auto work) {
+        const double start = GetThreadTime();
+        work();
+        sum += GetThreadTime() - start;
+    };
+    const auto drawFrame = [&](int number) {
+        assembly.Look(share, 0.4f + 0.01f * static_cast<float>(number));
+        measure(culling, [&] {
             const std::unique_ptr<QRTCullingRender> render(support->CreateCullingRender());
             render->Draw(assembly.views, 0, 0);
-        }
-        const auto culled = Clock::now();
-        support->Clear();
-        {
+        });
+        measure(playing, [&] { Idle(*support).Draw(assembly.views, 0, 0); });
+        measure(drawing, [&] {
+            support->Clear();
             const std::unique_ptr<QRTDrawRender> render(support->CreateDrawingRender());
             render->Draw(assembly.views, 0, 0);
-        }
-        culling += culled - start;
-        drawing += Clock::now() - culled;
+        });
         support->ResetDL(assembly.views);
-        assembly.Look(share, 0.4f + 0.01f * static_cast<float>(number));
     };
-    assembly.Look(share);
-    frame(0);
-    culling = drawing = {};
+    if (change == Change::OneHighlighted)
+        assembly.parts[0]->SetHighlightMode(1, 0);
     int number = 0;
+    constexpr int FramesBefore = 3;
+    while (number < FramesBefore)
+        drawFrame(++number);
+    culling = playing = drawing = {};
     for (auto _ : state) {
-        ++number;
-        if (change == Moves)
-            for (std::size_t i = static_cast<std::size_t>(number) % 1000; i < assembly.parts.size(); i += 1000) {
-                QRT4x4Matrix matrix = *assembly.parts[i]->GetMatrix();
-                matrix *= QRT4x4Matrix(QRTMathVectorf(0, 0, number % 2 ? 0.5f : -0.5f));
-                assembly.parts[i]->SetMatrix(matrix);
-            }
-        else if (change == Highlights)
-            assembly.parts[static_cast<std::size_t>(number)]->SetHighlightMode(1, 0);
-        frame(number);
+        MakeChange(assembly, change, static_cast<std::size_t>(++number));
+        const double before = culling + drawing;
+        drawFrame(number);
+        state.SetIterationTime(culling + drawing - before);
     }
-    if (change == Highlights)
-        for (int i = 1; i <= number; ++i)
-            assembly.parts[static_cast<std::size_t>(i)]->SetHighlightMode(0, 0);
-    const auto average = [&](Clock::duration time) {
-        return std::chrono::duration<double, std::milli>(time).count() / static_cast<double>(state.iterations());
-    };
-    state.counters["culling_ms"] = average(culling);
-    state.counters["drawing_ms"] = average(drawing);
+    for (QRT3DBagRep* part : assembly.parts)
+        if (part->GetGraphicAttributeSet().IsHighlighted())
+            part->SetHighlightMode(0, 0);
+    const double perFrame = 1000 / static_cast<double>(state.iterations());
+    state.counters["culling_ms"] = culling * perFrame;
+    state.counters["playing_ms"] = playing * perFrame;
+    state.counters["drawing_ms"] = drawing * perFrame;
     support->UnsetContext();
-}
-
-void AllSeen(benchmark::State& state)
-{
-    DrawFrames(state, 1, Turns);
-}
-void ATenthSeen(benchmark::State& state)
-{
-    DrawFrames(state, 0.3f, Turns);
-}
-void OneInAThousandMoves(benchmark::State& state)
-{
-    DrawFrames(state, 1, Moves);
-}
-void OneHighlighted(benchmark::State& state)
-{
-    DrawFrames(state, 1, Highlights);
 }
 
 /// The way of a user's frame, through the event loop: one is drawn while the next one is culled.
@@ -243,8 +285,15 @@ void InAWindow(benchmark::State& state)
 
 } // namespace
 
-BENCHMARK(AllSeen)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
-BENCHMARK(ATenthSeen)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
-BENCHMARK(OneInAThousandMoves)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
-BENCHMARK(OneHighlighted)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond);
+void Sizes(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseManualTime();
+}
+
+BENCHMARK_CAPTURE(DrawFrames, all_seen, 1, Change::None)->Apply(Sizes);
+BENCHMARK_CAPTURE(DrawFrames, a_tenth_seen, 0.3f, Change::None)->Apply(Sizes);
+BENCHMARK_CAPTURE(DrawFrames, one_in_1000_moves, 1, Change::SameMove)->Apply(Sizes);
+BENCHMARK_CAPTURE(DrawFrames, others_move_each_time, 1, Change::OthersMove)->Apply(Sizes);
+BENCHMARK_CAPTURE(DrawFrames, one_highlighted, 1, Change::OneHighlighted)->Apply(Sizes);
+BENCHMARK_CAPTURE(DrawFrames, another_highlighted_each_time, 1, Change::AnotherHighlighted)->Apply(Sizes);
 BENCHMARK(InAWindow)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseRealTime();

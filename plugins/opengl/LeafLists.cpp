@@ -10,7 +10,12 @@ namespace QRTInternal {
 
 namespace {
 
-constexpr int LentLines = 0x10 | 0x40; // thickness and type
+constexpr int LentLines = 0x10 | 0x40, LentColours = 0x4 | 0x400; // thickness and type; of parts, of assemblies
+
+constexpr std::uint64_t Bit(std::uint32_t stream)
+{
+    return std::uint64_t{1} << stream;
+}
 
 std::uint64_t Mix(std::uint64_t hash, std::uint64_t value)
 {
@@ -18,9 +23,13 @@ std::uint64_t Mix(std::uint64_t hash, std::uint64_t value)
     return (hash ^ value) * Spread ^ (hash >> 29);
 }
 
-bool IsSame(const QRTLeafPiece& a, const QRTLeafPiece& b)
+/// Where the card draws a leaf. One that is absent shrinks to a point beyond all views.
+Affine GetPlace(const QRTLeafBlock& block, std::uint32_t leaf)
 {
-    return a.primitive == b.primitive && a.opcode == b.opcode && a.look == b.look;
+    if (!block.IsAbsent(leaf))
+        return Affine::FromRows(block.matrices[leaf].GetMatrix());
+    constexpr float Far = 1e18f;
+    return {{{0, 0, 0, Far}, {0, 0, 0, Far}, {0, 0, 0, Far}}};
 }
 
 } // namespace
@@ -28,21 +37,30 @@ bool IsSame(const QRTLeafPiece& a, const QRTLeafPiece& b)
 LeafLists::~LeafLists()
 {
     for (const List& list : _lists) {
-        glDeleteBuffers(1, &list.instances);
+        glDeleteBuffers(1, &list.places);
         glDeleteTextures(1, &list.frames);
+        glDeleteSync(list.isRead);
     }
 }
 
 void LeafLists::BeginPass(std::uint64_t colours)
 {
+    for (List& list : _lists) // what the last pass drew
+        if (list.lastRound >= _firstRound) {
+            glDeleteSync(list.isRead);
+            list.isRead = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+        }
+    _firstRound = _round;
     ++_pass;
     constexpr std::size_t MostGroups = 1 << 18;
     if (colours != _colours || _groups.size() > MostGroups) {
         _colours = colours;
         for (Block& block : _blocks)
-            block.streams.clear();
+            block.known = 0;
+        for (Looks& looks : _looks)
+            looks.groups.clear();
         _groups.clear();
-        _groupNumbers.clear();
+        _groupNumbers.Clear();
         for (List& list : _lists)
             list.steps.clear();
     }
@@ -56,149 +74,228 @@ void LeafLists::BeginPass(std::uint64_t colours)
 /// Blocks that nobody has asked for in some passes make room for others.
 void LeafLists::ForgetOldBlocks()
 {
-    constexpr std::uint32_t Patience = 64;
+    constexpr std::uint32_t Patience = 100;
     const auto isOld = [this](const Block& block) { return _pass - block.lastPass > Patience; };
     if (std::ranges::none_of(_blocks, isOld))
         return;
-    for (const Block& block : _blocks)
-        if (isOld(block))
-            _store.Remove(block.first, block.count);
-    std::erase_if(_blocks, isOld);
+    std::uint32_t kept = 0;
     _blockPlaces.Clear();
-    for (std::uint32_t i = 0; i < _blocks.size(); ++i)
-        _blockPlaces[_blocks[i].number] = i;
+    for (std::uint32_t i = 0; i < _blocks.size(); ++i) {
+        if (isOld(_blocks[i])) {
+            _store.Remove(_blocks[i].first, _blocks[i].count);
+            continue;
+        }
+        _blockPlaces[_blocks[i].number] = kept;
+        _blocks[kept] = _blocks[i];
+        std::swap(_looks[kept++], _looks[i]);
+    }
+    _blocks.resize(kept);
+    _looks.resize(kept);
     for (List& list : _lists)
         list.steps.clear();
 }
 
+/// With the matrices of this version. NumberTable::None: there is no room, or another version waits to be drawn.
 std::uint32_t LeafLists::FindBlock(const QRTLeafBlock& block)
 {
-    std::uint32_t& place = _blockPlaces[block.number];
-    if (place == NumberTable::None) {
-        const auto growth = static_cast<float>(_store.GetGrowth(block.GetCount()));
-        if (growth > 0 && _manager.CheckMemFree(growth) < growth)
-            return NumberTable::None;
-        std::vector<Affine> matrices;
-        matrices.reserve(block.GetCount());
-        for (const QRT4x4Matrix& matrix : block.matrices)
-            matrices.push_back(Affine::FromRows(matrix.GetMatrix()));
-        const std::uint32_t first = _store.Add(matrices);
-        if (first == LeafStore::None)
-            return NumberTable::None;
-        _manager.DecreaseMemFree(growth);
-        place = static_cast<std::uint32_t>(_blocks.size());
-        _blocks.push_back({block.number, first, block.GetCount(), _pass, {}});
-    }
+    const std::uint32_t place = _blockPlaces.Find(block.number);
+    if (place == NumberTable::None)
+        return AddBlock(block);
+    Block& known = _blocks[place];
+    return known.version == block.version || UpdatePlaces(known, block) ? place : NumberTable::None;
+}
+
+std::uint32_t LeafLists::AddBlock(const QRTLeafBlock& block)
+{
+    const auto growth = static_cast<float>(_store.GetGrowth(block.GetCount()));
+    if (growth > 0 && _manager.CheckMemFree(growth) < growth)
+        return NumberTable::None;
+    const std::uint32_t first = _store.Add(block.GetCount());
+    if (first == LeafStore::None)
+        return NumberTable::None;
+    SendPlaces(first, block, 0, block.GetCount());
+    _manager.DecreaseMemFree(growth);
+    const auto place = static_cast<std::uint32_t>(_blocks.size());
+    _blockPlaces[block.number] = place;
+    _blocks.push_back({.number = block.number,
+                       .version = block.version,
+                       .first = first,
+                       .count = block.GetCount(),
+                       .lastPass = _pass});
+    _looks.emplace_back();
     return place;
 }
 
-const LeafLists::Stream& LeafLists::GetStream(Block& known, const QRTLeafBlock& block, std::uint32_t stream,
-                                              Drawer& drawer)
+void LeafLists::SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end)
 {
-    for (const Stream& s : known.streams)
-        if (s.number == stream)
-            return s;
-    Stream& s = known.streams.emplace_back(Stream{stream, {}, {}, true});
-    s.ends.reserve(block.GetCount());
-    s.entries.reserve(block.GetCount());
-    constexpr std::uint32_t None = ~0u;
-    std::vector<std::uint32_t> alike(block.sharedContents.size(), None); // the last leaf with this content
-    for (std::uint32_t leaf = 0; leaf < block.GetCount() && s.isPossible; ++leaf) {
-        std::uint32_t& other = alike[block.contents[leaf]];
-        if (other != None && block.looks[leaf] == block.looks[other])
-            for (std::uint32_t i = other > 0 ? s.ends[other - 1] : 0; i < s.ends[other]; ++i)
-                s.entries.push_back(Entry(s.entries[i]));
-        else
-            s.isPossible = AddEntries(s, block, leaf, drawer);
-        s.ends.push_back(static_cast<std::uint32_t>(s.entries.size()));
-        other = leaf;
-    }
-    return s;
+    _sent.clear();
+    for (std::uint32_t i = leaf; i < end; ++i)
+        _sent.push_back(GetPlace(block, i));
+    _store.SetMatrices(first + leaf, _sent);
 }
 
-/// One for each run of pieces that look alike.
-bool LeafLists::AddEntries(Stream& stream, const QRTLeafBlock& block, std::uint32_t leaf, Drawer& drawer)
+bool LeafLists::UpdatePlaces(Block& known, const QRTLeafBlock& block)
 {
-    const QRTLeafBlock::Content& content = block.sharedContents[block.contents[leaf]];
-    const QRTLeafBlock::Look* const lent =
-        block.looks[leaf] == QRTLeafBlock::NoLook ? nullptr : &block.sharedLooks[block.looks[leaf]];
-    std::uint32_t begin = 0;
-    for (const QRTLeafBlock::Content::Run& run : content.runs) {
-        const std::uint32_t first = std::exchange(begin, run.end);
-        if (run.stream != stream.number)
-            continue;
-        for (std::uint32_t i = first, next; i < run.end; i = next) {
-            for (next = i; next < run.end && content.pieces[next].look == content.pieces[i].look; ++next)
-                if (!drawer.CanDraw(content.pieces[next]))
-                    return false;
-            stream.entries.push_back({GetGroup({&content.pieces[i], &content.pieces[next]}, lent),
-                                      drawer.GetColour(content.pieces[i], lent)});
-        }
+    if (known.lastRound == _round)
+        return false;
+    std::uint32_t first = 0, end = block.GetCount();
+    if (known.version + 1 == block.version) {
+        const auto [least, most] = std::ranges::minmax_element(block.changed);
+        first = block.changed.empty() ? 0 : *least;
+        end = block.changed.empty() ? 0 : *most + 1;
     }
+    SendPlaces(known.first, block, first, end);
+    known.version = block.version;
     return true;
 }
 
-std::uint32_t LeafLists::GetGroup(std::span<const QRTLeafPiece> pieces, const QRTLeafBlock::Look* lent)
+/// How leaves look in a stream is asked for when it is drawn first.
+void LeafLists::AddStream(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t stream, Drawer& drawer)
 {
-    QRTLeafBlock::Look lines{lent ? lent->inheritance & LentLines : 0, {}};
-    if (lines.inheritance)
-        lines.attributes = lent->attributes;
-    std::uint64_t hash = Mix(lines.inheritance, lines.attributes.GetLookWord());
-    for (const QRTLeafPiece& piece : pieces)
+    Block& known = _blocks[place];
+    known.known |= Bit(stream);
+    known.possible &= ~Bit(stream);
+    for (const QRTLeafBlock::Content& content : block.kinds->sharedContents)
+        for (const QRTLeafPiece& piece : content.GetPieces(stream))
+            if (!drawer.CanDraw(piece))
+                return;
+    known.possible |= Bit(stream);
+
+    Looks& looks = _looks[place];
+    if (looks.groups.empty())
+        looks.groups = GetGroups(block);
+    bool isChanged = false;
+    for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf) {
+        const Group& group = _groups[looks.groups[leaf]];
+        for (std::size_t i = 0; i < group.colours.size(); ++i) {
+            if (group.pieces[i].stream != stream || (i > 0 && group.colours[i] == group.colours[i - 1]))
+                continue;
+            looks.colours.resize(block.GetCount());
+            looks.colours[leaf].bytes[group.colours[i]] = drawer.GetColour(group.pieces[i], block.GetLook(leaf));
+            isChanged = true;
+        }
+    }
+    if (isChanged)
+        _store.SetColours(known.first, looks.colours);
+}
+
+std::vector<std::uint32_t> LeafLists::GetGroups(const QRTLeafBlock& block)
+{
+    constexpr std::uint32_t None = ~0u;
+    const std::size_t contentCount = block.kinds->sharedContents.size();
+    std::vector<std::uint32_t> known(2 * contentCount, None); // of leaves that are lent nothing, then colours alone
+    std::vector<std::uint32_t> groups;
+    groups.reserve(block.GetCount());
+    for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf) {
+        const QRTLeafBlock::Look* const lent = block.GetLook(leaf);
+        std::uint32_t& alike = known[block.kinds->contents[leaf] + (lent ? contentCount : 0)];
+        const bool isKnown = alike != None && !(lent && lent->inheritance & LentLines);
+        const std::uint32_t group = isKnown ? alike : GetGroup(block.GetContent(leaf), lent);
+        if (_groups[group].lent.inheritance == 0)
+            alike = group;
+        groups.push_back(group);
+    }
+    return groups;
+}
+
+std::uint32_t LeafLists::GetGroup(const QRTLeafBlock::Content& content, const QRTLeafBlock::Look* lent)
+{
+    Group group{content.pieces, {}, lent ? *lent : QRTLeafBlock::Look{0, {}}};
+    if (group.lent.inheritance & LentColours) {
+        std::uint32_t colour = 0;
+        for (std::size_t i = 0; i < content.pieces.size(); ++i) {
+            const QRTLeafPiece& piece = content.pieces[i];
+            if (i > 0 && (piece.stream != content.pieces[i - 1].stream || piece.look != content.pieces[i - 1].look))
+                ++colour;
+            group.colours.push_back(colour);
+        }
+        if (colour < LeafColours::Count)
+            group.lent.inheritance &= LentLines;
+        else
+            group.colours.clear();
+    }
+    if (!group.lent.inheritance)
+        group.lent.attributes = {};
+
+    std::uint64_t hash = Mix(group.lent.inheritance, group.lent.attributes.GetLookWord()) + group.colours.size();
+    hash = Mix(hash, group.lent.attributes.GetColorWord());
+    for (const QRTLeafPiece& piece : group.pieces)
         hash = Mix(Mix(hash, reinterpret_cast<std::uintptr_t>(piece.primitive)),
                    std::uint64_t{piece.look.GetLookWord()} << 32 | piece.look.GetColorWord());
-    const auto [first, last] = _groupNumbers.equal_range(hash);
-    for (auto known = first; known != last; ++known) {
-        const Group& group = _groups[known->second];
-        if (group.lent.inheritance == lines.inheritance && group.lent.attributes == lines.attributes &&
-            std::ranges::equal(group.pieces, pieces, IsSame))
-            return known->second;
+    for (;; hash = Mix(hash, 1)) {
+        std::uint32_t& number = _groupNumbers[hash];
+        if (number == NumberTable::None) {
+            number = static_cast<std::uint32_t>(_groups.size());
+            _groups.push_back(std::move(group));
+            return number;
+        }
+        if (_groups[number] == group)
+            return number;
     }
-    const auto number = static_cast<std::uint32_t>(_groups.size());
-    _groups.push_back({{pieces.begin(), pieces.end()}, lines});
-    _groupNumbers.emplace(hash, number);
-    return number;
 }
 
 // ---- lists
 
-bool LeafLists::Add(const QRTLeafBlock& block, std::span<const std::uint32_t> chosen, std::uint32_t stream,
-                    const Affine& toEye, Drawer& drawer)
+bool LeafLists::Add(const QRTLeafBlock& block, const QRTChosenLeaves& chosen, std::uint32_t stream, const Affine& toEye,
+                    Drawer& drawer)
 {
     const std::uint32_t place = FindBlock(block);
     if (place == NumberTable::None)
         return false;
+    if (!(_blocks[place].known & Bit(stream)))
+        AddStream(place, block, stream, drawer);
     Block& known = _blocks[place];
     known.lastPass = _pass;
-    if (!GetStream(known, block, stream, drawer).isPossible)
+    if (!(known.possible & Bit(stream)))
         return false;
+    known.lastRound = _round;
     if (_frames.empty() || !(_frames.back() == toEye))
         _frames.push_back(toEye);
-    if (chosen.size() < block.GetCount()) // else all, though each was asked about
-        _chosen.insert(_chosen.end(), chosen.begin(), chosen.end());
-    _steps.push_back({place, known.first, static_cast<std::uint32_t>(_frames.size() - 1),
-                      static_cast<std::uint32_t>(_chosen.size()), stream, block.number});
+    AddStep(block, chosen, place);
     return true;
 }
 
-/// Calls visit(leaf's number on the card, frame, entry) for all that is asked for.
-template <class Visit>
-void LeafLists::ForEachEntry(Visit visit) const
+/// Leaves between which others were visited come in parts: they become one step again.
+void LeafLists::AddStep(const QRTLeafBlock& block, const QRTChosenLeaves& chosen, std::uint32_t place)
 {
-    std::uint32_t chosen = 0;
+    const auto frame = static_cast<std::uint32_t>(_frames.size() - 1);
+    const bool isRun = !chosen.numbers || chosen.count == block.GetCount();
+    Step* const last =
+        _steps.empty() || _steps.back().block != place || _steps.back().frame != frame || _steps.back().isRun != isRun
+            ? nullptr
+            : &_steps.back();
+    if (!isRun) {
+        if (!last)
+            _steps.push_back({block.number, place, frame, static_cast<std::uint32_t>(_chosen.size()), 0, false});
+        _chosen.insert(_chosen.end(), chosen.numbers, chosen.numbers + chosen.count);
+        _steps.back().count += chosen.count;
+        return;
+    }
+    if (last) {
+        std::uint32_t end = last->first + last->count;
+        while (end < chosen.first && block.IsAbsent(end))
+            ++end;
+        if (end == chosen.first) {
+            last->count = chosen.first + chosen.count - last->first;
+            return;
+        }
+    }
+    _steps.push_back({block.number, place, frame, chosen.first, chosen.count, true});
+}
+
+/// Calls visit(leaf's number on the card, frame, group) for all that is asked for.
+template <class Visit>
+void LeafLists::ForEachLeaf(Visit visit) const
+{
     for (const Step& step : _steps) {
-        const Block& block = _blocks[step.block];
-        const Stream& stream =
-            *std::ranges::find_if(block.streams, [&](const Stream& s) { return s.number == step.stream; });
-        const auto visitLeaf = [&](std::uint32_t leaf) {
-            for (std::uint32_t i = leaf > 0 ? stream.ends[leaf - 1] : 0; i < stream.ends[leaf]; ++i)
-                visit(step.first + leaf, step.frame, stream.entries[i]);
-        };
-        if (chosen == step.chosenEnd)
-            for (std::uint32_t leaf = 0; leaf < block.count; ++leaf)
-                visitLeaf(leaf);
-        for (; chosen < step.chosenEnd; ++chosen)
-            visitLeaf(_chosen[chosen]);
+        const std::uint32_t* const groups = _looks[step.block].groups.data();
+        const std::uint32_t first = _blocks[step.block].first;
+        if (step.isRun)
+            for (std::uint32_t leaf = step.first; leaf < step.first + step.count; ++leaf)
+                visit(first + leaf, step.frame, groups[leaf]);
+        else
+            for (std::uint32_t i = step.first; i < step.first + step.count; ++i)
+                visit(first + _chosen[i], step.frame, groups[_chosen[i]]);
     }
 }
 
@@ -211,7 +308,7 @@ LeafLists::List& LeafLists::GetList()
     constexpr std::size_t MostLists = 8;
     if (_lists.size() < MostLists)
         _lists.emplace_back();
-    List& oldest = *std::ranges::min_element(_lists, {}, &List::lastDrawn);
+    List& oldest = *std::ranges::min_element(_lists, {}, &List::lastRound);
     Fill(oldest);
     return oldest;
 }
@@ -221,54 +318,65 @@ void LeafLists::Fill(List& list)
     list.steps = _steps;
     list.chosen = _chosen;
     list.ranges.clear();
-    std::vector<std::uint32_t> places(_groups.size());
-    ForEachEntry([&](std::uint32_t, std::uint32_t, const Entry& entry) { ++places[entry.group]; });
+    _next.assign(_groups.size(), 0);
+    std::uint32_t* const next = _next.data();
+    ForEachLeaf([next](std::uint32_t, std::uint32_t, std::uint32_t group) { ++next[group]; });
     std::uint32_t sum = 0;
-    for (std::uint32_t group = 0; group < places.size(); ++group)
-        if (const std::uint32_t count = std::exchange(places[group], sum)) {
+    for (std::uint32_t group = 0; group < _next.size(); ++group)
+        if (const std::uint32_t count = std::exchange(next[group], sum)) {
             list.ranges.push_back({group, sum, count});
             sum += count;
         }
-    Instance* const instances = MapInstances(list, sum);
-    if (!instances) {
+    LeafPlace* const places = MapPlaces(list, sum);
+    if (!places) {
         list.ranges.clear();
+        list.steps.clear();
         return;
     }
-    ForEachEntry([&](std::uint32_t leaf, std::uint32_t frame, const Entry& entry) {
-        instances[places[entry.group]++] = {leaf, frame, entry.colour};
+    ForEachLeaf([places, next](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group) {
+        places[next[group]++] = {leaf, frame};
     });
     glUnmapBuffer(GL_COPY_WRITE_BUFFER);
 }
 
-/// Room on the card. What was there the card has read: other lists have been drawn for some frames since.
-Instance* LeafLists::MapInstances(List& list, std::size_t count)
+/// Room on the card. Nobody waits: while the card may still read what was there, it gets other memory.
+LeafPlace* LeafLists::MapPlaces(List& list, std::size_t count)
 {
-    if (!list.instances) {
-        glGenBuffers(1, &list.instances);
+    if (!list.places) {
+        glGenBuffers(1, &list.places);
         glGenTextures(1, &list.frames);
     }
-    glBindBuffer(GL_COPY_WRITE_BUFFER, list.instances);
+    glBindBuffer(GL_COPY_WRITE_BUFFER, list.places);
     if (list.capacity < count) {
-        list.capacity = std::bit_ceil(count);
-        glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(list.capacity * sizeof(Instance)), nullptr,
+        const std::size_t capacity = std::bit_ceil(count);
+        _manager.DecreaseMemFree(static_cast<float>((capacity - list.capacity) * sizeof(LeafPlace)));
+        list.capacity = capacity;
+        glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(capacity * sizeof(LeafPlace)), nullptr,
                      GL_DYNAMIC_DRAW);
     }
-    constexpr GLbitfield Access = GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT;
-    return static_cast<Instance*>(
-        glMapBufferRange(GL_COPY_WRITE_BUFFER, 0, static_cast<GLsizeiptr>(count * sizeof(Instance)), Access));
+    const bool isRead =
+        list.lastRound < _firstRound && (!list.isRead || glClientWaitSync(list.isRead, 0, 0) != GL_TIMEOUT_EXPIRED);
+    const GLbitfield access = GL_MAP_WRITE_BIT | (isRead ? GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT
+                                                         : GL_MAP_INVALIDATE_BUFFER_BIT);
+    return static_cast<LeafPlace*>(
+        glMapBufferRange(GL_COPY_WRITE_BUFFER, 0, static_cast<GLsizeiptr>(count * sizeof(LeafPlace)), access));
 }
 
-void LeafLists::Draw(Drawer& drawer)
+void LeafLists::Draw(std::uint32_t stream, Drawer& drawer)
 {
     List& list = GetList();
-    list.lastDrawn = ++_drawn;
+    list.lastRound = _round++;
     _painter.SendMatrices(list.frames, _frames);
     for (const Range& range : list.ranges) {
-        const Places places{list.instances, range.first, range.count, _store.GetTexture(), list.frames};
-        _painter.SetPlaces(&places);
         const Group& group = _groups[range.group];
-        for (const QRTLeafPiece& piece : group.pieces)
-            drawer.Draw(piece, group.lent.inheritance ? &group.lent : nullptr);
+        Places places{list.places, range.first, range.count, _store.GetMatrices(), list.frames, _store.GetColours()};
+        for (std::size_t i = 0; i < group.pieces.size(); ++i) {
+            if (group.pieces[i].stream != stream)
+                continue;
+            places.colour = group.colours.empty() ? Places::OneColour : static_cast<int>(group.colours[i]);
+            _painter.SetPlaces(&places);
+            drawer.Draw(group.pieces[i], group.lent.inheritance ? &group.lent : nullptr);
+        }
     }
     _painter.SetPlaces(nullptr);
     _steps.clear();

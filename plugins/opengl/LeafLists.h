@@ -5,15 +5,15 @@
 #include "opengl/card/Painter.h"
 #include "reps3d/QRTLeafBlock.h"
 
-#include <map>
 #include <vector>
 
 class QRTVisGPUStorageManager;
 
 namespace QRTInternal {
 
-/// Draws the leaves of blocks: all that share a shape with one call. Their matrices stay on the card, and so do the lists
-/// of what is seen, as long as the same is seen: a scene that turns costs the calls alone.
+/// Draws the leaves of blocks: all that share a shape with one call. Their matrices and colours stay on the card, and so do
+/// the lists of what is seen, as long as the same is seen: a scene that turns costs the calls alone. Leaves that move send
+/// their matrices and leave the lists as they are. An absent leaf stands on the card where nobody sees it.
 class LeafLists
 {
 public:
@@ -35,39 +35,43 @@ public:
     /// `colours`: any number that changes when the same attributes get other colours.
     void BeginPass(std::uint64_t colours);
 
-    /// False: these leaves have to be drawn one by one. Else they are drawn by the next Draw.
-    bool Add(const QRTLeafBlock& block, std::span<const std::uint32_t> chosen, std::uint32_t stream,
-             const Affine& toEye, Drawer& drawer);
+    /// False: these leaves have to be drawn one by one. Else they are drawn by the next Draw, up to which the block is held
+    /// by who asks.
+    bool Add(const QRTLeafBlock& block, const QRTChosenLeaves& chosen, std::uint32_t stream, const Affine& toEye,
+             Drawer& drawer);
     bool HasAny() const { return !_steps.empty(); }
-    void Draw(Drawer& drawer);
+    void Draw(std::uint32_t stream, Drawer& drawer);
 
 private:
-    struct Entry // of a leaf: where it is listed, in which colour
+    /// What leaves have in common that are drawn together: their pieces, and what a bag lends them. Lent colours lie with
+    /// each leaf, unless there are too many.
+    struct Group
     {
-        std::uint32_t group, colour;
-    };
-    struct Stream
-    {
-        std::uint32_t number;
-        std::vector<std::uint32_t> ends; // of each leaf's entries
-        std::vector<Entry> entries;
-        bool isPossible;
+        std::vector<QRTLeafPiece> pieces;
+        std::vector<std::uint32_t> colours; // of each piece: its number with the leaf. Empty: the look tells
+        QRTLeafBlock::Look lent;            // inheritance 0: nothing
+
+        bool operator==(const Group&) const = default;
     };
     struct Block
     {
         std::uint64_t number;
-        std::uint32_t first, count, lastPass;
-        std::vector<Stream> streams;
+        std::uint64_t known = 0, possible = 0; // streams, a bit each
+        std::uint32_t version, first, count, lastPass;
+        std::uint64_t lastRound = 0; // in which it was asked for
     };
-    struct Group // pieces that are drawn at the same places in the same colour
+    struct Looks // of a block's leaves
     {
-        std::vector<QRTLeafPiece> pieces;
-        QRTLeafBlock::Look lent; // as far as it concerns lines
+        std::vector<std::uint32_t> groups;
+        std::vector<LeafColours> colours;
     };
-    struct Step
+    struct Step // leaves of one block in one frame
     {
-        std::uint32_t block, first, frame, chosenEnd, stream;
         std::uint64_t number;
+        std::uint32_t block, frame;
+        std::uint32_t first, count; // of the leaves, or of their numbers in _chosen
+        bool isRun;
+
         bool operator==(const Step&) const = default;
     };
     struct Range
@@ -79,37 +83,46 @@ private:
         std::vector<Step> steps;
         std::vector<std::uint32_t> chosen;
         std::vector<Range> ranges;
-        GLuint instances = 0, frames = 0;
+        GLuint places = 0, frames = 0;
         std::size_t capacity = 0;
-        std::uint64_t lastDrawn = 0;
+        std::uint64_t lastRound = 0; // in which it was drawn
+        GLsync isRead = nullptr;     // since
     };
 
     std::uint32_t FindBlock(const QRTLeafBlock& block);
-    const Stream& GetStream(Block& known, const QRTLeafBlock& block, std::uint32_t stream, Drawer& drawer);
-    bool AddEntries(Stream& stream, const QRTLeafBlock& block, std::uint32_t leaf, Drawer& drawer);
-    std::uint32_t GetGroup(std::span<const QRTLeafPiece> pieces, const QRTLeafBlock::Look* lent);
+    std::uint32_t AddBlock(const QRTLeafBlock& block);
+    bool UpdatePlaces(Block& known, const QRTLeafBlock& block);
+    void SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
+    void AddStream(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t stream, Drawer& drawer);
+    std::vector<std::uint32_t> GetGroups(const QRTLeafBlock& block);
+    std::uint32_t GetGroup(const QRTLeafBlock::Content& content, const QRTLeafBlock::Look* lent);
     void ForgetOldBlocks();
+    void AddStep(const QRTLeafBlock& block, const QRTChosenLeaves& chosen, std::uint32_t place);
     List& GetList();
     void Fill(List& list);
-    static Instance* MapInstances(List& list, std::size_t count);
+    LeafPlace* MapPlaces(List& list, std::size_t count);
     template <class Visit>
-    void ForEachEntry(Visit visit) const;
+    void ForEachLeaf(Visit visit) const;
 
     Painter& _painter;
     QRTVisGPUStorageManager& _manager;
     LeafStore _store;
     std::vector<Block> _blocks;
+    std::vector<Looks> _looks; // one for each of them
     NumberTable _blockPlaces;
     std::vector<Group> _groups;
-    std::multimap<std::uint64_t, std::uint32_t> _groupNumbers;
+    NumberTable _groupNumbers;
     std::vector<List> _lists;
-    std::uint64_t _colours = 0, _drawn = 0;
+    std::uint64_t _colours = 0, _round = 1, _firstRound = 1; // of this pass
     std::uint32_t _pass = 0;
 
     // What the next Draw is asked for
     std::vector<Step> _steps;
     std::vector<std::uint32_t> _chosen;
     std::vector<Affine> _frames;
+
+    std::vector<Affine> _sent;
+    std::vector<std::uint32_t> _next; // place of the next leaf of each group, while a list is filled
 };
 
 } // namespace QRTInternal

@@ -9,31 +9,30 @@
 #include "primitives3d/QRT3DMarkerGP.h"
 
 #include <iterator>
-#include <optional>
+#include <memory>
 
 namespace QRTInternal {
 
-/// Asks the render for the look of pieces. What it has itself comes back at the end.
+/// Asks for the look of pieces, and draws them, by a render of its own: whatever is forced on others, or comes next in
+/// their stream, is left alone.
 class QRTGLRender::LeafDrawer : public LeafLists::Drawer
 {
 public:
-    explicit LeafDrawer(QRTGLRender& render) : _render(render) {}
+    explicit LeafDrawer(const QRTGLRender& like) : _like(like) {}
     LeafDrawer(const LeafDrawer&) = delete;
     LeafDrawer& operator=(const LeafDrawer&) = delete;
     ~LeafDrawer()
     {
-        if (_kept) {
-            _render._currentAttribute = _kept->attribute;
-            *_render._now = _kept->appearance;
-        }
+        if (_render)
+            *_like._now = _kept;
     }
 
     std::uint32_t GetColour(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent) override
     {
-        Keep();
-        const Lent look(_render, lent);
-        SetLook(piece);
-        return _render._now->colour;
+        QRTGLRender& render = GetRender();
+        const Lent look(render, lent);
+        SetLook(render, piece);
+        return render._now->colour;
     }
     bool CanDraw(const QRTLeafPiece& piece) const override
     {
@@ -41,16 +40,16 @@ public:
     }
     void Draw(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent) override
     {
-        Keep();
-        const Lent look(_render, lent);
-        SetLook(piece);
+        QRTGLRender& render = GetRender();
+        const Lent look(render, lent);
+        SetLook(render, piece);
         void* const primitive = const_cast<void*>(piece.primitive);
         if (piece.opcode == QRTDrawFace3D)
-            _render.Draw3DFace(*static_cast<QRT3DFaceGP*>(primitive));
+            render.Draw3DFace(*static_cast<QRT3DFaceGP*>(primitive));
         else if (piece.opcode == QRTDrawEdge3D)
-            _render.Draw3DEdge(*static_cast<QRT3DEdgeGP*>(primitive));
+            render.Draw3DEdge(*static_cast<QRT3DEdgeGP*>(primitive));
         else
-            _render.Draw3DLine(*static_cast<QRT3DLineGP*>(primitive));
+            render.Draw3DLine(*static_cast<QRT3DLineGP*>(primitive));
     }
 
 private:
@@ -80,25 +79,24 @@ private:
         const QRTLeafBlock::Look* const _look;
     };
 
-    struct Kept
+    QRTGLRender& GetRender()
     {
-        QRTGraphicAttributeSet attribute;
-        Appearance appearance;
-    };
-
-    void Keep()
-    {
-        if (!_kept)
-            _kept = {_render._currentAttribute, *_render._now};
+        if (!_render) {
+            _kept = *_like._now;
+            _render.reset(new QRTGLRender(_like));
+            _render->_inheritanceState = _render->_inheritanceDepth = {};
+        }
+        return *_render;
     }
-    void SetLook(const QRTLeafPiece& piece)
+    static void SetLook(QRTGLRender& render, const QRTLeafPiece& piece)
     {
-        _render.SetCurrentAttribute(static_cast<int>(piece.look.GetLookWord()),
-                                    static_cast<int>(piece.look.GetColorWord()));
+        render.SetCurrentAttribute(static_cast<int>(piece.look.GetLookWord()),
+                                   static_cast<int>(piece.look.GetColorWord()));
     }
 
-    QRTGLRender& _render;
-    std::optional<Kept> _kept;
+    const QRTGLRender& _like;
+    std::unique_ptr<QRTGLRender> _render; // made when somebody asks
+    Appearance _kept;
 };
 
 int QRTGLRender::DrawsLeaves(QRTVizElementType type)
@@ -106,7 +104,7 @@ int QRTGLRender::DrawsLeaves(QRTVizElementType type)
     return _drawing && GetRenderMode() == Picture && !_drawing->KeepsOrder(type);
 }
 
-bool QRTGLRender::DrawLeaves(const QRTLeafBlock& block, std::span<const std::uint32_t> chosen)
+bool QRTGLRender::DrawLeaves(const QRTLeafBlock& block, const QRTChosenLeaves& chosen)
 {
     if (_drawing->IsSilent())
         return true;
@@ -116,12 +114,14 @@ bool QRTGLRender::DrawLeaves(const QRTLeafBlock& block, std::span<const std::uin
     Painter& painter = _drawing->GetPainter();
     LeafLists& lists = _picture->GetContext()->GetLeafLists();
     LeafDrawer drawer(*this);
+    const bool isFirst = !lists.HasAny();
     if (!lists.Add(block, chosen, static_cast<std::uint32_t>(_drawing->GetStream()), GetToEye(), drawer))
         return false;
-    painter.SetGatherer([this, &lists] {
-        LeafDrawer later(*this);
-        lists.Draw(later);
-    });
+    if (isFirst)
+        painter.SetGatherer([this, &lists] {
+            LeafDrawer later(*this);
+            lists.Draw(static_cast<std::uint32_t>(_drawing->GetStream()), later);
+        });
     return true;
 }
 

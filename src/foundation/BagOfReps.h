@@ -280,7 +280,6 @@ void QRTBagOfReps<Rep, Matrix>::SetMatrix(const Matrix& matrix)
     else
         _matrix = new Matrix(matrix);
     this->SetInvalid();
-    this->ChildLookChanged(*this);
 }
 
 template <class Rep, class Matrix>
@@ -291,7 +290,6 @@ void QRTBagOfReps<Rep, Matrix>::ResetMatrix()
     _matrix->Release();
     _matrix = nullptr;
     this->SetInvalid();
-    this->ChildLookChanged(*this);
 }
 
 template <class Rep, class Matrix>
@@ -346,19 +344,23 @@ void QRTBagOfReps<Rep, Matrix>::DrawShading(QRTRender& render, int inside)
     if (!this->OkToDraw(render, &insideForChildren))
         return;
     render.SetInside(insideForChildren);
-    WithMatrix(render, [&](QRTRender& inner) {
-        if (inner.DrawLeavesOf(*this, insideForChildren))
-            return;
-        std::vector<std::uint32_t> chosen;
-        if (_children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom && inner.ChooseChildren(*this, chosen)) {
-            for (const std::uint32_t place : chosen)
-                _children[static_cast<int>(place)]->Draw(inner, insideForChildren);
-        } else {
-            for (int i = 0; i < _children.Size(); ++i)
-                _children[i]->Draw(inner, insideForChildren);
-        }
-    });
+    WithMatrix(render, [&](QRTRender& inner) { DrawChildren(inner, insideForChildren); });
     render.SetInside(inside);
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::DrawChildren(QRTRender& render, int inside)
+{
+    if (render.DrawLeavesOf(*this, inside))
+        return;
+    std::vector<std::uint32_t> chosen;
+    if (_children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom && render.ChooseChildren(*this, chosen)) {
+        for (const std::uint32_t place : chosen)
+            _children[static_cast<int>(place)]->Draw(render, inside);
+    } else {
+        for (int i = 0; i < _children.Size(); ++i)
+            _children[i]->Draw(render, inside);
+    }
 }
 
 template <class Rep, class Matrix>

@@ -39,6 +39,7 @@ public:
     void Draw(QRTRender& render, int inside) override;
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
     void DrawShading(QRTRender& render, int inside) override;
+    void DrawChildren(QRTRender& render, int inside); ///< in the frame of this render
     int IsOkToDraw(QRTRender& render, int inside) override;
 
     void ComputeBoundingElement(int space) override;

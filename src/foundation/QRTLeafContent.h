@@ -10,6 +10,8 @@ struct QRTLeafPiece
     const void* primitive;
     std::uint8_t opcode, stream;
     QRTGraphicAttributeSet look;
+
+    bool operator==(const QRTLeafPiece&) const = default;
 };
 
 /// What a leaf draws whenever it is seen, so that its bag can pack it: level after level, the finest first.

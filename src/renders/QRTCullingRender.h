@@ -6,10 +6,12 @@
 
 #include <memory>
 
+class QRT3DBagRep;
 class QRT3DBoundingGP;
 class QRTMutex;
 class QRTPooledDisplayList;
 class QRTRepPath;
+struct QRTChosenLeaves;
 struct QRTLeafBlock;
 
 /// Walks the scene of each view once a frame and records what can be seen into the view's display list: primitives, each
@@ -182,6 +184,9 @@ private:
     void CopySettings(const QRTCullingRender& other);
     bool CanDrawBlocks() const;
     bool ChooseLeaves(const QRTLeafBlock& block, int inside); ///< true: all of them, else those in _seenLeaves
+    QRTChosenLeaves GetSeenLeaves() const;
+    void DrawBlock(const QRT3DBagRep& bag, int inside);
+    void DrawPlainBag(QRT3DBagRep& bag, int inside);
     void DrawWithSprites(list<QRTViewpoint>& viewpoints);
     void PrepareViewport(QRTViewpoint& viewpoint);
     void ResetViewport(QRTViewpoint& viewpoint);
@@ -206,6 +211,7 @@ private:
     bool SplitsSections() const;
 
     float GetRadius(const QRT3DBoundingSphere& sphere) const;
+    bool IsInView(const QRT3DBoundingSphere& sphere) const;
     bool IsSmall(const QRT3DBoundingSphere& sphere) const;
     bool IsBehindSeeThroughPlane(const QRT3DBoundingSphere& sphere) const;
     void MarkHiddenSphere(const QRT3DBoundingSphere& sphere);

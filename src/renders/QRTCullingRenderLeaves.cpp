@@ -44,44 +44,74 @@ bool QRTCullingRender::ChooseLeaves(const QRTLeafBlock& block, int inside)
     return false;
 }
 
+QRTChosenLeaves QRTCullingRender::GetSeenLeaves() const
+{
+    return {_seenLeaves.data(), 0, static_cast<std::uint32_t>(_seenLeaves.size())};
+}
+
+/// What a visit comes to when the walk takes blocks, and the bag does nothing but place its children.
+void QRTCullingRender::DrawPlainBag(QRT3DBagRep& bag, int inside)
+{
+    const QRT3DBoundingSphere& sphere = bag.GetBoundingElement();
+    if ((!inside && !IsInView(sphere)) || IsSmall(sphere))
+        return;
+    inside = inside || QRTCullingRender::IsInside(sphere);
+    const QRT4x4Matrix* const matrix = bag.GetMatrix();
+    const bool isPlaced = matrix && !matrix->IsIdentity();
+    if (isPlaced)
+        QRTCullingRender::PushMatrix(*matrix);
+    if (bag.GetChildren()->Size() >= FewChildren)
+        DrawBlock(bag, inside); // nothing has changed since the bag above took one
+    else
+        bag.DrawChildren(*this, inside);
+    if (isPlaced)
+        QRTCullingRender::PopMatrix(this);
+}
+
 bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
 {
     if (rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->Size() < FewChildren ||
         !CanDrawBlocks() || HasFiltersConcerning(rep))
         return false;
-    const auto& bag = static_cast<const QRT3DBagRep&>(rep);
+    DrawBlock(static_cast<const QRT3DBagRep&>(rep), inside);
+    return true;
+}
+
+void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, int inside)
+{
     const QRTLeafBlock& block = bag.GetLeafBlock();
-    if (block.GetCount() == 0)
-        return false;
     const bool areAllSeen = ChooseLeaves(block, inside);
     if (block.others.empty()) {
-        if (areAllSeen)
-            _displayList->AddAllLeaves(block);
-        else
-            _displayList->AddLeaves(block, _seenLeaves);
-        return true;
+        _displayList->AddLeaves(block, areAllSeen ? block.GetAll() : GetSeenLeaves());
+        return;
     }
 
     // Between the leaves stand children that are visited one by one. They may change the bag: it is held.
     block.AddRef();
-    std::vector<std::uint32_t> seen = std::move(_seenLeaves);
-    if (areAllSeen) {
-        seen.resize(block.GetCount());
-        for (std::uint32_t i = 0; i < seen.size(); ++i)
-            seen[i] = i;
-    }
-    const list<QRTRep>& children = *rep.GetChildren();
-    auto next = seen.begin();
-    for (const std::uint32_t place : block.others) {
-        const auto end = std::lower_bound(next, seen.end(), place,
-                                          [&](std::uint32_t leaf, std::uint32_t p) { return block.places[leaf] < p; });
-        _displayList->AddLeaves(block, {next, end});
+    std::vector<std::uint32_t> numbers = std::exchange(_seenLeaves, {});
+    const auto count = areAllSeen ? block.GetCount() : static_cast<std::uint32_t>(numbers.size());
+    const list<QRTRep>& children = *bag.GetChildren();
+    std::uint32_t next = 0;
+    const auto addUntil = [&](std::uint32_t end) {
+        if (areAllSeen)
+            _displayList->AddLeaves(block, {nullptr, next, end - next});
+        else
+            _displayList->AddLeaves(block, {numbers.data() + next, 0, end - next});
         next = end;
-        if (static_cast<int>(place) < children.Size())
-            children[static_cast<int>(place)]->Draw(*this, inside);
+    };
+    const std::vector<std::uint32_t>& places = block.kinds->places;
+    for (const auto& [place, plainBag] : block.others) {
+        auto end = static_cast<std::uint32_t>(std::ranges::lower_bound(places, place) - places.begin());
+        if (!areAllSeen)
+            end = static_cast<std::uint32_t>(std::ranges::lower_bound(numbers, end) - numbers.begin());
+        addUntil(end);
+        QRTRep* const child = static_cast<int>(place) < children.Size() ? children[static_cast<int>(place)] : nullptr;
+        if (child && child == plainBag)
+            DrawPlainBag(*plainBag, inside);
+        else if (child)
+            child->Draw(*this, inside);
     }
-    _displayList->AddLeaves(block, {next, seen.end()});
-    _seenLeaves = std::move(seen);
+    addUntil(count);
+    _seenLeaves = std::move(numbers);
     block.Release();
-    return true;
 }

@@ -44,8 +44,7 @@ int QRTCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
                                  const QRTRep& rep, QRTGraphicMaterial*)
 {
     _testedRep = &rep;
-    if (!_viewport3D || sphere.IsEmpty() ||
-        (!sphere.HasInfinitePart() && _camera.IsOutside(sphere.GetCenter(), GetRadius(sphere))))
+    if (!_viewport3D || !IsInView(sphere))
         return 0;
     SetCurrentAttribute(attributes);
     return 1;
@@ -59,6 +58,11 @@ int QRTCullingRender::IsInside(const QRT3DBoundingSphere& sphere)
 int QRTCullingRender::IsSeen(const float* point, const float* normal)
 {
     return !CanHideBacks() || _camera.IsFacing(QRTMathPointf(point), QRTMathVectorf(normal));
+}
+
+bool QRTCullingRender::IsInView(const QRT3DBoundingSphere& sphere) const
+{
+    return !sphere.IsEmpty() && (sphere.HasInfinitePart() || !_camera.IsOutside(sphere.GetCenter(), GetRadius(sphere)));
 }
 
 bool QRTCullingRender::IsSmall(const QRT3DBoundingSphere& sphere) const

@@ -3,6 +3,7 @@
 #include "foundation/QRTGraphicAttributeSet.h"
 #include "renders/FrameArena.h"
 #include "renders/QRTDisplayListEntry.h"
+#include "reps3d/QRTChosenLeaves.h"
 
 #include <memory>
 #include <span>
@@ -46,7 +47,7 @@ public:
         int count;
     };
     Recorded GetRecorded(int stream) const { return GetRecorded(_streams[stream].entries); }
-    static const QRTLeafBlock& GetLeaves(std::uint64_t value, std::span<const std::uint32_t>& chosen); ///< empty: all
+    static const QRTLeafBlock& GetLeaves(std::uint64_t value, QRTChosenLeaves& chosen);
 
     /// 0: no primitive; 1: some; 2: some, the last one in a dialog.
     int ContainsGeometry(int stream) const { return _streams[stream].geometry; }
@@ -71,9 +72,8 @@ public:
     } ///< for the next one
     void AddState(int stream, std::uint64_t value, std::uint32_t opcode) { Update(stream).entries.Add(value, opcode); }
 
-    /// The leaves with these numbers, each with its matrix, or all of them. The list holds the block until Reset.
-    void AddLeaves(const QRTLeafBlock& block, std::span<const std::uint32_t> chosen);
-    void AddAllLeaves(const QRTLeafBlock& block);
+    /// Leaves, each with its matrix. The list holds the block until Reset.
+    void AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen);
 
     // --- What the next primitives of a stream need ---------------------------------------------------------------------
 
@@ -243,8 +243,7 @@ private:
     struct Leaves
     {
         const QRTLeafBlock* block;
-        const std::uint32_t* chosen; // null: all
-        std::uint32_t count;
+        QRTChosenLeaves chosen;
         int inherited; // kinds that reps above force on them already
     };
     struct Stream
@@ -280,7 +279,7 @@ private:
     void WriteValues(Stream& s, Streams bit, std::size_t level);
     void WriteAttributes(Stream& s);
     EntryList Keep(std::initializer_list<Entry> entries);
-    void AddLeaves(const QRTLeafBlock& block, const std::uint32_t* chosen, std::uint32_t count);
+    Leaves* Keep(const QRTLeafBlock& block, QRTChosenLeaves chosen, int inherited);
     int GetOpenInheritance() const;
     void EndBlocks();
     const Entries& GetFull(const Stream& s) const { return s.hasLeaves ? WriteOut(s) : s.entries; }

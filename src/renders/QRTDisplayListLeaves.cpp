@@ -16,56 +16,56 @@ void QRTDisplayList::EndBlocks()
 
 // --- Recording ---------------------------------------------------------------------------------------------------------
 
-void QRTDisplayList::AddAllLeaves(const QRTLeafBlock& block)
+void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen)
 {
-    AddLeaves(block, nullptr, block.GetCount());
-}
-
-void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, std::span<const std::uint32_t> chosen)
-{
-    if (chosen.empty())
+    if (chosen.count == 0)
         return;
-    auto* const copy = static_cast<std::uint32_t*>(_arena.Allocate(chosen.size_bytes()));
-    std::copy(chosen.begin(), chosen.end(), copy);
-    AddLeaves(block, copy, static_cast<std::uint32_t>(chosen.size()));
-}
-
-void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, const std::uint32_t* chosen, std::uint32_t count)
-{
-    if (_blocks.empty() || _blocks.back() != &block) {
-        block.AddRef();
-        _blocks.push_back(&block);
-    }
-    const int inherited = block.sharedLooks.empty() ? 0 : GetOpenInheritance();
-    const std::uint64_t value = AsValue(_arena.Make<Leaves>(Leaves{&block, chosen, count, inherited}));
-    for (Streams left = block.streams; left; left &= left - 1) {
+    Leaves* leaves = nullptr;
+    const int inherited = block.kinds->sharedLooks.empty() ? 0 : GetOpenInheritance();
+    for (Streams left = block.kinds->streams; left; left &= left - 1) {
         const int stream = std::countr_zero(left);
         std::uint32_t last;
-        const QRTLeafPiece* const piece =
-            block.FindLastPiece(stream, chosen ? std::span(chosen, count) : std::span<const std::uint32_t>(), last);
+        const QRTLeafPiece* const piece = block.FindLastPiece(stream, chosen, last);
         if (!piece)
             continue;
+        if (!leaves)
+            leaves = Keep(block, chosen, inherited);
         Stream& s = _streams[stream];
         if (s.stateSerial != _serial)
             UpdateBrackets(s, Only(stream));
-        s.entries.Add(value, QRTLeaves);
+        s.entries.Add(AsValue(leaves), QRTLeaves);
         s.geometry = _dialogState;
         s.hasLeaves = true;
         s.material = nullptr;
         s.written.Set(s.material);
         s.written.Set(piece->look); // with which the stream goes on
-        const std::uint32_t look = block.looks[last];
-        if (look != QRTLeafBlock::NoLook && block.sharedLooks[look].inheritance & ~inherited)
+        const QRTLeafBlock::Look* const look = block.GetLook(last);
+        if (look && look->inheritance & ~inherited)
             s.written.isAttributeKnown = false;
     }
 }
 
+/// Until Reset, with the block.
+QRTDisplayList::Leaves* QRTDisplayList::Keep(const QRTLeafBlock& block, QRTChosenLeaves chosen, int inherited)
+{
+    if (_blocks.empty() || _blocks.back() != &block) {
+        block.AddRef();
+        _blocks.push_back(&block);
+    }
+    if (chosen.numbers) {
+        auto* const copy = static_cast<std::uint32_t*>(_arena.Allocate(chosen.count * sizeof(std::uint32_t)));
+        std::copy_n(chosen.numbers, chosen.count, copy);
+        chosen.numbers = copy;
+    }
+    return _arena.Make<Leaves>(Leaves{&block, chosen, inherited});
+}
+
 // --- Reading -----------------------------------------------------------------------------------------------------------
 
-const QRTLeafBlock& QRTDisplayList::GetLeaves(std::uint64_t value, std::span<const std::uint32_t>& chosen)
+const QRTLeafBlock& QRTDisplayList::GetLeaves(std::uint64_t value, QRTChosenLeaves& chosen)
 {
     const auto& leaves = *reinterpret_cast<const Leaves*>(static_cast<std::uintptr_t>(value));
-    chosen = leaves.chosen ? std::span(leaves.chosen, leaves.count) : std::span<const std::uint32_t>();
+    chosen = leaves.chosen;
     return *leaves.block;
 }
 
@@ -125,32 +125,25 @@ QRTDisplayList::WrittenLeaves::WrittenLeaves(std::uint64_t value, int stream)
 void QRTDisplayList::WriteLeaves(Entries& entries, Written& written, std::uint64_t value, int stream)
 {
     const auto& leaves = *reinterpret_cast<const Leaves*>(static_cast<std::uintptr_t>(value));
+    const QRTLeafBlock::Kinds& kinds = *leaves.block->kinds;
     constexpr std::size_t EntriesOfMatrix = 2, EntriesOfPiece = 3, EntriesOfLook = 24, Material = 1;
-    const std::size_t ofLeaf = EntriesOfMatrix + EntriesOfPiece * leaves.block->mostPieces +
-                               (leaves.block->sharedLooks.empty() ? 0 : EntriesOfLook);
-    entries.Reserve(ofLeaf * leaves.count + Material);
-    for (std::uint32_t leaf = 0; leaf < leaves.count; ++leaf)
-        WriteLeaf(entries, written, leaves, leaves.chosen ? leaves.chosen[leaf] : leaf, stream);
+    const std::size_t ofLeaf =
+        EntriesOfMatrix + EntriesOfPiece * kinds.mostPieces + (kinds.sharedLooks.empty() ? 0 : EntriesOfLook);
+    entries.Reserve(ofLeaf * leaves.chosen.count + Material);
+    for (std::uint32_t i = 0; i < leaves.chosen.count; ++i)
+        if (const std::uint32_t leaf = leaves.chosen[i]; !leaves.block->IsAbsent(leaf))
+            WriteLeaf(entries, written, leaves, leaf, stream);
 }
 
 void QRTDisplayList::WriteLeaf(Entries& entries, Written& written, const Leaves& leaves, std::uint32_t leaf, int stream)
 {
     const QRTLeafBlock& block = *leaves.block;
-    const QRTLeafBlock::Content& content = block.sharedContents[block.contents[leaf]];
-    std::uint32_t piece = 0, end = 0;
-    for (const QRTLeafBlock::Content::Run& run : content.runs) {
-        piece = end;
-        end = run.end;
-        if (run.stream == static_cast<std::uint32_t>(stream))
-            break;
-        piece = end;
-    }
-    if (piece == end)
+    const std::span<const QRTLeafPiece> pieces = block.GetContent(leaf).GetPieces(static_cast<std::uint32_t>(stream));
+    if (pieces.empty())
         return;
 
     // Of the looks that several reps lend, those of the outermost one count.
-    const QRTLeafBlock::Look* const look =
-        block.looks[leaf] == QRTLeafBlock::NoLook ? nullptr : &block.sharedLooks[block.looks[leaf]];
+    const QRTLeafBlock::Look* const look = block.GetLook(leaf);
     const int inheritance = look ? look->inheritance & ~leaves.inherited : 0;
     const auto inherit = [&](int kind) {
         entries.AddWithin(look->attributes.GetColorWord(), QRTColorWord);
@@ -172,8 +165,7 @@ void QRTDisplayList::WriteLeaf(Entries& entries, Written& written, const Leaves&
         entries.AddWithin(0, QRTMaterial);
         written.Set(NoMaterial);
     }
-    for (; piece < end; ++piece) {
-        const QRTLeafPiece& p = content.pieces[piece];
+    for (const QRTLeafPiece& p : pieces) {
         if (!written.Has(p.look)) {
             entries.AddWithin(p.look.GetColorWord(), QRTColorWord);
             entries.AddWithin(p.look.GetLookWord(), QRTLookWord);

@@ -420,7 +420,7 @@ void QRTDrawRender::BlendShadowOnScene() {}
 void QRTDrawRender::BindShaderShadowTexture() {}
 void QRTDrawRender::UnbindShaderShadowTexture() {}
 void QRTDrawRender::SetAlphaTransparency(int) {}
-bool QRTDrawRender::DrawLeaves(const QRTLeafBlock&, std::span<const std::uint32_t>)
+bool QRTDrawRender::DrawLeaves(const QRTLeafBlock&, const QRTChosenLeaves&)
 {
     return false;
 }

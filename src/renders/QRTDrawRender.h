@@ -6,7 +6,6 @@
 #include "support/VisSubSupportData.h"
 
 #include <memory>
-#include <span>
 
 class QRTDataShadowMapping;
 class QRTDisplayList;
@@ -20,6 +19,7 @@ class l_QRT3DMirroring;
 class l_QRTVisAdvancedHighlight;
 class l_QRTVisClippingSectionsFilter;
 class l_QRTVisInfiniteEnvironment;
+struct QRTChosenLeaves;
 struct QRTLeafBlock;
 
 /// The offset of the sample that is being drawn, in pixels.
@@ -120,7 +120,7 @@ public:
     virtual int
     DrawsLeaves(QRTVizElementType type); ///< asked when a stream begins. 0: it is played written out in full
     virtual bool DrawLeaves(const QRTLeafBlock& block,
-                            std::span<const std::uint32_t> chosen); ///< chosen empty: all. False: they come one by one
+                            const QRTChosenLeaves& chosen); ///< false: they come one by one
 
     // Of every render
     void Draw(list<QRTViewpoint>& viewpoints, int stereo, float value) override;

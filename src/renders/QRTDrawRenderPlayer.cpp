@@ -74,7 +74,7 @@ private:
     void PlayRange(int first, int end);
     int FindEnd(int begin, std::uint32_t opcode) const; ///< of what the entry opens
     bool HasPrimitives(int first, int end) const;
-    void PlayLeaves(std::uint64_t word);
+    int PlayLeaves(int i, int end);
     void PlayClippingPlanes(int begin, int end);
     void PlaySections(int begin, int end);
     void PlaySubSections(int begin, int end);
@@ -291,7 +291,7 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
             render.EndDrawScissor();
             break;
         case QRTLeaves:
-            PlayLeaves(word);
+            i = PlayLeaves(i, end);
             break;
         case QRTClippingPlanes: {
             const int blockEnd = FindEnd(i, QRTEndClippingPlanes);
@@ -368,24 +368,32 @@ int QRTDrawRender::Player::PlayFaces(int i, int end)
     return next - 1;
 }
 
-/// The stream goes on with the look of the last one.
-void QRTDrawRender::Player::PlayLeaves(std::uint64_t word)
+/// Answers the last entry of the run. The stream goes on with the look of the last leaf.
+int QRTDrawRender::Player::PlayLeaves(int i, int end)
 {
+    int next = i + 1;
+    while (next < end && _types[next] == QRTLeaves)
+        ++next;
     if (_isSkipped)
-        return;
-    std::span<const std::uint32_t> chosen;
-    const QRTLeafBlock& block = QRTDisplayList::GetLeaves(word, chosen);
+        return next - 1;
     QRTDrawRender& render = GetRender();
     SetMaterial(0);
-    if (!render.DrawLeaves(block, chosen)) {
-        const QRTDisplayList::WrittenLeaves leaves(word, _type);
-        Player(render, _type, leaves.Get(), _hasDialog).Play();
-        return;
+    QRTChosenLeaves chosen;
+    const QRTLeafBlock* block = nullptr;
+    bool areTogether = false;
+    for (; i < next && !(_isInterruptible && _support.GetInterruptDraw()); ++i) {
+        block = &QRTDisplayList::GetLeaves(_values[i], chosen);
+        areTogether = render.DrawLeaves(*block, chosen);
+        if (!areTogether) {
+            const QRTDisplayList::WrittenLeaves leaves(_values[i], _type);
+            Player(render, _type, leaves.Get(), _hasDialog).Play();
+        }
     }
     std::uint32_t last;
-    if (const QRTLeafPiece* const piece = block.FindLastPiece(_type, chosen, last))
+    if (const QRTLeafPiece* const piece = areTogether ? block->FindLastPiece(_type, chosen, last) : nullptr)
         render.QRTRender::SetCurrentAttribute(static_cast<int>(piece->look.GetLookWord()),
                                               static_cast<int>(piece->look.GetColorWord()));
+    return next - 1;
 }
 
 // --- State -------------------------------------------------------------------------------------------------------------

@@ -1,9 +1,7 @@
 #include "reps3d/QRT3DBagRep.h"
 
 #include "foundation/BagOfReps.h"
-#include "reps3d/QRTLeafBlock.h"
-
-#include <utility>
+#include "reps3d/QRTLeafPacker.h"
 
 template class QRTBagOfReps<QRT3DRep, QRT4x4Matrix>;
 
@@ -20,44 +18,39 @@ QRT3DBagRep& QRT3DBagRep::operator=(const QRT3DBagRep& other)
 
 QRT3DBagRep::~QRT3DBagRep()
 {
-    DropLeafBlock();
+    delete _packer;
 }
 
 // --- The block of leaves ---------------------------------------------------------------------------------------------
 
 const QRTLeafBlock& QRT3DBagRep::GetLeafBlock() const
 {
-    if (!_leafBlock)
-        _leafBlock = QRTLeafBlock::Create(*this);
-    return *_leafBlock;
-}
-
-void QRT3DBagRep::DropLeafBlock()
-{
-    if (_leafBlock)
-        std::exchange(_leafBlock, nullptr)->Release();
+    if (!_packer)
+        _packer = new QRTLeafPacker;
+    return _packer->GetBlock(*this);
 }
 
 /// Of a bag below, only who reads through it knows what it holds.
 bool QRT3DBagRep::IsInBlock(const QRTRep& child) const
 {
-    if (&child == this)
-        return true;
     return child.GetMetaObject() == MetaObject() ? static_cast<const QRT3DBagRep&>(child).AreLooksRead()
                                                  : !child.GetChildren();
 }
 
+/// Where a leaf stands is in the block; where a group stands is not.
 void QRT3DBagRep::ChildChanged(QRTRep& child)
 {
-    if (IsInBlock(child))
-        DropLeafBlock();
+    if (_packer && IsInBlock(child) && (!child.GetChildren() || child.GetChildren()->Size() == 1))
+        _packer->Note(child, false);
     QRTBagOfReps::ChildChanged(child);
 }
 
 void QRT3DBagRep::ChildLookChanged(QRTRep& child)
 {
-    if (IsInBlock(child))
-        DropLeafBlock();
+    if (_packer && &child == this)
+        _packer->Forget();
+    else if (_packer && IsInBlock(child))
+        _packer->Note(child, true);
     QRTBagOfReps::ChildLookChanged(child);
 }
 

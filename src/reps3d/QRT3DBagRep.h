@@ -4,6 +4,7 @@
 #include "foundation/QRTBagOfReps.h"
 #include "reps3d/QRT3DRep.h"
 
+class QRTLeafPacker;
 struct QRTLeafBlock;
 
 extern template class QRTBagOfReps<QRT3DRep, QRT4x4Matrix>;
@@ -32,11 +33,10 @@ public:
     const QRTLeafBlock& GetLeafBlock() const;
 
 private:
-    friend struct QRTLeafBlock;
+    friend class QRTLeafPacker;
 
     void MarkBagsOfHidden();
     bool IsInBlock(const QRTRep& child) const;
-    void DropLeafBlock();
 
-    mutable QRTLeafBlock* _leafBlock = nullptr; // made when somebody asks
+    mutable QRTLeafPacker* _packer = nullptr; // made when somebody asks for the block
 };

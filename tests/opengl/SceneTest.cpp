@@ -199,14 +199,49 @@ TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
         }
         all->AddChild(*part);
     }
-    view.AddRep(all);
-    reps.push_back(all);
-    for (const bool isHighlighted : {false, true}) {
-        all->SetHighlightMode(isHighlighted, 0);
+    auto* const again = new QRT3DBagRep;
+    again->AddChild(*all);
+    again->SetMatrix(QRT4x4Matrix({-0.5f, 0, 0}, {0, 0.5f, 0}, {0, 0, 0.5f}, {0, 3, 6})); // mirrored
+    auto* const scene = new QRT3DBagRep;
+    scene->AddChild(*all);
+    scene->AddChild(*again);
+    view.AddRep(scene);
+    reps.push_back(scene);
+
+    const auto part = [&](int i) { return static_cast<QRT3DBagRep*>((*all->GetChildren())[i]); };
+    const QRT4x4Matrix place = *part(7)->GetMatrix();
+    constexpr unsigned ThicknessIsLent = 0x10;
+    const struct
+    {
+        const char* what;
+        std::function<void()> change;
+    } steps[] = {
+        {"as they were made", [] {}},
+        {"all highlighted", [&] { all->SetHighlightMode(1, 0); }},
+        {"no longer", [&] { all->SetHighlightMode(0, 0); }},
+        {"one highlighted", [&] { part(35)->SetHighlightMode(1, 0); }},
+        {"another one", [&] { part(35)->SetHighlightMode(0, 0), part(37)->SetHighlightMode(1, 0); }},
+        {"two hidden", [&] { part(20)->SetShowMode(1, 0), part(21)->SetShowMode(1, 0); }},
+        {"one moved", [&] { part(7)->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 1, 5))); }},
+        {"moved on", [&] { part(7)->SetMatrix(QRT4x4Matrix(QRTMathVectorf(2, 1, 5))); }},
+        {"and on", [&] { part(7)->SetMatrix(QRT4x4Matrix(QRTMathVectorf(3, 1, 5))); }},
+        {"two moved back and shown", [&] { part(7)->SetMatrix(place), part(20)->SetShowMode(0, 0); }},
+        {"a lent colour changed", [&] { part(3)->SetColorRGBA(255, 255, 0, 255); }},
+        {"a colour and a thickness lent", [&] { part(28)->SetInheritanceMode(ThicknessIsLent | AllTakeIt); }},
+        {"a shape changed", [&] { shapes[1]->SetAttribut(0, GetLook(Surface, 0, 200, 0)); }},
+        {"one more", [&] { all->AddChild(*shapes[0]); }},
+        {"one fewer", [&] { part(30)->Destroy(); }},
+        {"half of them out of sight", [&] { view.SetAngle(4); }},
+    };
+    Pixels last;
+    for (const auto& [what, change] : steps) {
+        change();
         blocks = false;
         const Pixels oneByOne = Draw();
         blocks = true;
-        EXPECT_GT(std::set(oneByOne.begin(), oneByOne.end()).size(), 5u);
-        EXPECT_TRUE(Draw() == oneByOne) << isHighlighted;
+        EXPECT_NE(oneByOne, last) << what;
+        EXPECT_TRUE(Draw() == oneByOne) << what;
+        EXPECT_TRUE(Draw() == oneByOne) << what << ", drawn again";
+        last = oneByOne;
     }
 }

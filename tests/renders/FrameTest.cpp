@@ -46,15 +46,15 @@ public:
         _stream = type;
         return takesLeaves;
     }
-    bool DrawLeaves(const QRTLeafBlock& block, std::span<const std::uint32_t> chosen) override
+    bool DrawLeaves(const QRTLeafBlock& block, const QRTChosenLeaves& chosen) override
     {
-        const std::size_t count = chosen.empty() ? block.GetCount() : chosen.size();
-        for (std::size_t i = 0; i < count; ++i) {
-            const std::uint32_t leaf = chosen.empty() ? i : chosen[i];
+        for (std::uint32_t i = 0; i < chosen.count; ++i) {
+            const std::uint32_t leaf = chosen[i];
+            if (block.IsAbsent(leaf))
+                continue;
             QRTRender* const level = PushMatrix(block.matrices[leaf]);
-            for (const QRTLeafPiece& piece : block.sharedContents[block.contents[leaf]].pieces)
-                if (piece.stream == _stream)
-                    static_cast<QRTGraphicPrimitive*>(const_cast<void*>(piece.primitive))->Draw(*level);
+            for (const QRTLeafPiece& piece : block.GetContent(leaf).GetPieces(_stream))
+                static_cast<QRTGraphicPrimitive*>(const_cast<void*>(piece.primitive))->Draw(*level);
             PopMatrix(level);
         }
         return true;

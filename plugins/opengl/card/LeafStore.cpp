@@ -7,16 +7,19 @@ namespace QRTInternal {
 
 LeafStore::LeafStore()
 {
-    glGenTextures(1, &_texture);
+    for (Table* table : {&_matrices, &_colours})
+        glGenTextures(1, &table->texture);
     GLint texels = 0;
     glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &texels);
-    _most = static_cast<std::size_t>(texels) / 3;
+    _most = static_cast<std::size_t>(texels) / 3; // of a matrix
 }
 
 LeafStore::~LeafStore()
 {
-    glDeleteTextures(1, &_texture);
-    glDeleteBuffers(1, &_buffer);
+    for (const Table* table : {&_matrices, &_colours}) {
+        glDeleteTextures(1, &table->texture);
+        glDeleteBuffers(1, &table->buffer);
+    }
 }
 
 static std::size_t GetCapacityFor(std::size_t size)
@@ -25,9 +28,18 @@ static std::size_t GetCapacityFor(std::size_t size)
     return std::bit_ceil(std::max(size, Smallest));
 }
 
+/// Places come in few sizes, so that those that were left serve bags of about the same size.
+static std::size_t GetPlaceSize(std::size_t count)
+{
+    const std::size_t step = std::max<std::size_t>(std::bit_floor(count) / 8, 1);
+    return (count + step - 1) / step * step;
+}
+
 std::size_t LeafStore::GetGrowth(std::size_t count) const
 {
-    return _size + count <= _capacity ? 0 : (GetCapacityFor(_size + count) - _capacity) * sizeof(Affine);
+    count = GetPlaceSize(count);
+    return _size + count <= _capacity ? 0
+                                      : (GetCapacityFor(_size + count) - _capacity) * (_matrices.size + _colours.size);
 }
 
 bool LeafStore::Grow(std::size_t size)
@@ -35,44 +47,64 @@ bool LeafStore::Grow(std::size_t size)
     if (size > _most)
         return false;
     const std::size_t capacity = std::min(GetCapacityFor(size), _most);
-    GLuint buffer;
-    glGenBuffers(1, &buffer);
-    glBindBuffer(GL_COPY_WRITE_BUFFER, buffer);
-    glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(capacity * sizeof(Affine)), nullptr, GL_DYNAMIC_DRAW);
-    if (_buffer) {
-        glBindBuffer(GL_COPY_READ_BUFFER, _buffer);
-        glCopyBufferSubData(GL_COPY_READ_BUFFER, GL_COPY_WRITE_BUFFER, 0, 0,
-                            static_cast<GLsizeiptr>(_size * sizeof(Affine)));
-        glDeleteBuffers(1, &_buffer);
-    }
-    _buffer = buffer;
+    Grow(_matrices, capacity);
+    Grow(_colours, capacity);
     _capacity = capacity;
-    glBindTexture(GL_TEXTURE_BUFFER, _texture);
-    glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32F, _buffer);
     return true;
 }
 
-std::uint32_t LeafStore::Add(std::span<const Affine> matrices)
+void LeafStore::Grow(Table& table, std::size_t capacity) const
 {
-    const std::size_t count = matrices.size();
+    GLuint buffer;
+    glGenBuffers(1, &buffer);
+    glBindBuffer(GL_COPY_WRITE_BUFFER, buffer);
+    glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(capacity * table.size), nullptr, GL_DYNAMIC_DRAW);
+    if (table.buffer) {
+        glBindBuffer(GL_COPY_READ_BUFFER, table.buffer);
+        glCopyBufferSubData(GL_COPY_READ_BUFFER, GL_COPY_WRITE_BUFFER, 0, 0,
+                            static_cast<GLsizeiptr>(_size * table.size));
+        glDeleteBuffers(1, &table.buffer);
+    }
+    table.buffer = buffer;
+    glBindTexture(GL_TEXTURE_BUFFER, table.texture);
+    glTexBuffer(GL_TEXTURE_BUFFER, table.format, buffer);
+}
+
+std::uint32_t LeafStore::Add(std::uint32_t count)
+{
+    const std::size_t size = GetPlaceSize(count);
     std::size_t first = _size;
-    if (const auto free = _free.find(count); free != _free.end() && !free->second.empty()) {
+    if (const auto free = _free.find(size); free != _free.end() && !free->second.empty()) {
         first = free->second.back();
         free->second.pop_back();
-    } else if (_size + count <= _capacity || Grow(_size + count)) {
-        _size += count;
+    } else if (_size + size <= _capacity || Grow(_size + size)) {
+        _size += size;
     } else {
         return None;
     }
-    glBindBuffer(GL_COPY_WRITE_BUFFER, _buffer);
-    glBufferSubData(GL_COPY_WRITE_BUFFER, static_cast<GLintptr>(first * sizeof(Affine)),
-                    static_cast<GLsizeiptr>(matrices.size_bytes()), matrices.data());
     return static_cast<std::uint32_t>(first);
 }
 
 void LeafStore::Remove(std::uint32_t first, std::uint32_t count)
 {
-    _free[count].push_back(first);
+    _free[GetPlaceSize(count)].push_back(first);
+}
+
+void LeafStore::Set(const Table& table, std::uint32_t first, const void* data, std::size_t size)
+{
+    glBindBuffer(GL_COPY_WRITE_BUFFER, table.buffer);
+    glBufferSubData(GL_COPY_WRITE_BUFFER, static_cast<GLintptr>(first * table.size), static_cast<GLsizeiptr>(size),
+                    data);
+}
+
+void LeafStore::SetMatrices(std::uint32_t first, std::span<const Affine> matrices)
+{
+    Set(_matrices, first, matrices.data(), matrices.size_bytes());
+}
+
+void LeafStore::SetColours(std::uint32_t first, std::span<const LeafColours> colours)
+{
+    Set(_colours, first, colours.data(), colours.size_bytes());
 }
 
 } // namespace QRTInternal

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "opengl/card/GL.h"
-#include "opengl/card/View.h"
+#include "opengl/card/Shape.h"
 
 #include <cstdint>
 #include <map>
@@ -10,7 +10,7 @@
 
 namespace QRTInternal {
 
-/// Matrices that stay on the card, in one buffer that grows.
+/// Matrices and colours that stay on the card, in buffers that grow.
 class LeafStore
 {
 public:
@@ -21,17 +21,31 @@ public:
     LeafStore(const LeafStore&) = delete;
     LeafStore& operator=(const LeafStore&) = delete;
 
-    std::size_t GetGrowth(std::size_t count) const;      ///< bytes that so many more would take
-    std::uint32_t Add(std::span<const Affine> matrices); ///< the number of the first; None: the card has no room
+    std::size_t GetGrowth(std::size_t count) const; ///< bytes that so many more would take
+    std::uint32_t Add(std::uint32_t count);         ///< the number of the first; None: the card has no room
     void Remove(std::uint32_t first, std::uint32_t count);
-    GLuint GetTexture() const { return _texture; }
+    void SetMatrices(std::uint32_t first, std::span<const Affine> matrices);
+    void SetColours(std::uint32_t first, std::span<const LeafColours> colours);
+
+    // The textures through which they are read
+    GLuint GetMatrices() const { return _matrices.texture; }
+    GLuint GetColours() const { return _colours.texture; }
 
 private:
+    struct Table
+    {
+        std::size_t size; // of an element
+        GLenum format;
+        GLuint buffer = 0, texture = 0;
+    };
+
     bool Grow(std::size_t size);
+    void Grow(Table& table, std::size_t capacity) const;
+    static void Set(const Table& table, std::uint32_t first, const void* data, std::size_t size);
 
     std::map<std::size_t, std::vector<std::uint32_t>> _free; ///< places that were left, by their size
     std::size_t _size = 0, _capacity = 0, _most;
-    GLuint _buffer = 0, _texture = 0;
+    Table _matrices{sizeof(Affine), GL_RGBA32F}, _colours{sizeof(LeafColours), GL_RGBA32UI};
 };
 
 } // namespace QRTInternal

@@ -12,8 +12,8 @@ namespace QRTInternal {
 
 namespace {
 
-enum Attribute : GLuint { Place, Normal, Coordinates, Tint, InstanceNumbers };
-enum TextureUnit : GLint { PictureUnit, LeafUnit, FrameUnit };
+enum Attribute : GLuint { Place, Normal, Coordinates, Tint, InstanceNumbers, InstanceColour };
+enum TextureUnit : GLint { PictureUnit, LeafUnit, FrameUnit, ColourUnit };
 
 const void* At(std::size_t offset)
 {
@@ -128,18 +128,22 @@ Painter::Call& Painter::AddCall(std::uint32_t shape, std::uint32_t look)
     call.shape = shape;
     call.look = look;
     call.places = {};
+    call.areKept = false;
     return call;
 }
 
 void Painter::Draw(std::uint32_t shape, std::uint32_t look, const Instance& instance)
 {
     if (_places) {
-        AddCall(shape, look).places = *_places;
+        Call& call = AddCall(shape, look);
+        call.places = *_places;
+        call.colour = instance.colour;
+        call.areKept = true;
         return;
     }
     std::size_t at = _callCount;
     if (_keepsOrder) {
-        if (at > 0 && _calls[at - 1].shape == shape && _calls[at - 1].look == look && !_calls[at - 1].places.instances)
+        if (at > 0 && _calls[at - 1].shape == shape && _calls[at - 1].look == look && !_calls[at - 1].areKept)
             --at;
     } else {
         std::uint32_t& known = _callsByShape[std::uint64_t{shape} << 32 | look];
@@ -202,7 +206,7 @@ void Painter::SendInstances(std::span<Call> calls)
 {
     _instances.clear();
     for (Call& call : calls)
-        if (!call.places.instances) {
+        if (!call.areKept) {
             call.places.first = static_cast<std::uint32_t>(_instances.size());
             call.places.count = static_cast<std::uint32_t>(call.instances.size());
             _instances.insert(_instances.end(), call.instances.begin(), call.instances.end());
@@ -214,7 +218,7 @@ void Painter::SendInstances(std::span<Call> calls)
     SendMatrices(_tables[0], _leaves);
     SendMatrices(_tables[1], _frames);
     for (Call& call : calls)
-        if (!call.places.instances) {
+        if (!call.areKept) {
             call.places.instances = buffer;
             call.places.leaves = _tables[0];
             call.places.frames = _tables[1];
@@ -252,12 +256,14 @@ const Painter::KnownProgram& Painter::GetProgram(std::uint32_t kind)
     known.reflects = program.GetPlace("reflects");
     known.pen = program.GetPlace("pen");
     known.symbol = program.GetPlace("symbol");
+    known.leafColour = program.GetPlace("leafColour");
     const GLuint name = program.GetName();
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);
     glUniform1i(program.GetPlace("leaves"), LeafUnit);
     glUniform1i(program.GetPlace("frames"), FrameUnit);
+    glUniform1i(program.GetPlace("leafColours"), ColourUnit);
     return known;
 }
 
@@ -289,7 +295,7 @@ void Painter::Apply(const Look& look, std::uint32_t kind, const KnownProgram& pr
 }
 
 /// Tells the card where the points of a shape lie.
-void Painter::Point(const Shape& shape, const Places& places) const
+void Painter::Point(const Shape& shape) const
 {
     const auto point = [](Attribute attribute, GLint components, std::uint32_t offset) {
         if (offset == Shape::None) {
@@ -308,11 +314,31 @@ void Painter::Point(const Shape& shape, const Places& places) const
         glVertexAttrib3fv(Normal, shape.normal);
     if (shape.firstIndex != Shape::None)
         glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, shape.indices ? shape.indices : _stagedBuffer);
+}
 
+/// … and where the shape is drawn.
+void Painter::Point(const Call& call) const
+{
+    const Places& places = call.places;
+    const auto point = [&](Attribute attribute, GLint components, std::size_t offset) {
+        const std::size_t size = call.areKept ? sizeof(LeafPlace) : sizeof(Instance);
+        glEnableVertexAttribArray(attribute);
+        glVertexAttribIPointer(attribute, components, GL_UNSIGNED_INT, static_cast<GLsizei>(size),
+                               At(places.first * size + offset));
+        glVertexAttribDivisor(attribute, 1);
+    };
     glBindBuffer(GL_ARRAY_BUFFER, places.instances);
-    glEnableVertexAttribArray(InstanceNumbers);
-    glVertexAttribIPointer(InstanceNumbers, 3, GL_UNSIGNED_INT, 0, At(places.first * sizeof(Instance)));
-    glVertexAttribDivisor(InstanceNumbers, 1);
+    point(InstanceNumbers, 2, 0);
+    if (call.areKept) {
+        glDisableVertexAttribArray(InstanceColour);
+        glVertexAttribI1ui(InstanceColour, call.colour);
+    } else {
+        point(InstanceColour, 1, offsetof(Instance, colour));
+    }
+    if (places.colour != Places::OneColour) {
+        glActiveTexture(GL_TEXTURE0 + ColourUnit);
+        glBindTexture(GL_TEXTURE_BUFFER, places.colours);
+    }
     glActiveTexture(GL_TEXTURE0 + LeafUnit);
     glBindTexture(GL_TEXTURE_BUFFER, places.leaves);
     glActiveTexture(GL_TEXTURE0 + FrameUnit);
@@ -341,11 +367,16 @@ void Painter::DrawCall(const Call& call)
     const bool isSurface = shape.mode == GL_TRIANGLES;
     if (!isSurface && shape.mode != GL_POINTS && (look.width > 1.5f || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
+    if (call.places.colour != Places::OneColour)
+        kind |= ProgramKind::LeafColours;
     const KnownProgram& program = GetProgram(kind);
     if (!program.program.GetName())
         return;
     Apply(look, kind, program);
-    Point(shape, call.places);
+    if (kind & ProgramKind::LeafColours)
+        glUniform1i(program.leafColour, call.places.colour);
+    Point(shape);
+    Point(call);
 
     // Bands of lines are triangles too: they must not step back with the surfaces.
     const bool stepsBack = isSurface && (_offsetFactor != 0 || _offsetUnits != 0);

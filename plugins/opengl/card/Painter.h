@@ -76,19 +76,22 @@ private:
     struct Call
     {
         std::uint32_t shape, look;
+        std::uint32_t colour; ///< of places that are kept
         std::vector<Instance> instances;
         Places places; ///< of these, or of others that are kept
+        bool areKept;
     };
     struct KnownProgram
     {
         Program program;
-        GLint ambient, diffuse, specular, opacity, pictureRule, pictureFrame, reflects, pen, symbol;
+        GLint ambient, diffuse, specular, opacity, pictureRule, pictureFrame, reflects, pen, symbol, leafColour;
     };
 
     void UploadView();
     const KnownProgram& GetProgram(std::uint32_t kind);
     void Apply(const Look& look, std::uint32_t kind, const KnownProgram& program) const;
-    void Point(const Shape& shape, const Places& places) const;
+    void Point(const Shape& shape) const;
+    void Point(const Call& call) const;
     void StepBack() const;
     void DrawCall(const Call& call);
     void SendInstances(std::span<Call> calls);

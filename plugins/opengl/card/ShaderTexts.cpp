@@ -31,10 +31,15 @@ layout(location = 0) in vec3 place;
 layout(location = 1) in vec3 normal;
 layout(location = 2) in vec3 coordinates;
 layout(location = 3) in vec4 tint;
-layout(location = 4) in uvec3 instance;  // the leaf, the frame that it stands in, the colour's bytes
+layout(location = 4) in uvec2 instance;  // the leaf, the frame that it stands in
+layout(location = 5) in uint colour;     // its bytes
 
 uniform samplerBuffer leaves;            // three columns of each matrix
 uniform samplerBuffer frames;            // the same into the eye's frame
+#ifdef LeafColours
+uniform usamplerBuffer leafColours;      // four of each leaf
+uniform int leafColour;                  // the one of this shape
+#endif
 
 out Point
 {
@@ -72,7 +77,11 @@ void main()
     point.eye = vec3(dot(outer[0], around), dot(outer[1], around), dot(outer[2], around));
     gl_Position = projection * vec4(point.eye, 1);
 
-    uint bytes = instance.z;
+#ifdef LeafColours
+    uint bytes = texelFetch(leafColours, int(instance.x))[leafColour];
+#else
+    uint bytes = colour;
+#endif
     point.colour = vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) / 255.0;
 #ifdef Tinted
     point.colour *= tint;
@@ -309,8 +318,8 @@ void main()
 
 std::string GetStart(std::uint32_t kind)
 {
-    static const char* const names[ProgramKind::Count] = {"Lit",    "Textured", "MadeCoordinates", "Tinted", "Cut",
-                                                          "Fenced", "Pen",      "Symbols",         "Pixels"};
+    static const char* const names[ProgramKind::Count] = {
+        "Lit", "Textured", "MadeCoordinates", "Tinted", "Cut", "Fenced", "Pen", "Symbols", "Pixels", "LeafColours"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";

@@ -18,8 +18,9 @@ struct ProgramKind
         Pen = 64,            ///< lines with a width or a pattern
         Symbols = 128,       ///< markers
         Pixels = 256,        ///< pictures and letters that keep their size in pixels
+        LeafColours = 512,   ///< colours stay on the card with the leaves
     };
-    static constexpr int Count = 9;
+    static constexpr int Count = 10;
 };
 
 std::string GetVertexShader(std::uint32_t kind);

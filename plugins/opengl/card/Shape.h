@@ -14,12 +14,26 @@ struct Instance
     std::uint32_t leaf, frame, colour;
 };
 
-/// Many instances at once, in buffers of the card: a part of a list, and the textures that hold the matrices.
+/// The same where the colour stays on the card too, or is one for all.
+struct LeafPlace
+{
+    std::uint32_t leaf, frame;
+};
+struct LeafColours
+{
+    static constexpr std::uint32_t Count = 4;
+    std::uint32_t bytes[Count];
+};
+
+/// Many instances at once, in buffers of the card: a part of a list, and the textures that hold matrices and colours.
 struct Places
 {
-    GLuint instances = 0;
+    static constexpr int OneColour = -1;
+
+    GLuint instances = 0; ///< of LeafPlace
     std::uint32_t first = 0, count = 0;
-    GLuint leaves = 0, frames = 0;
+    GLuint leaves = 0, frames = 0, colours = 0;
+    int colour = OneColour; ///< which of each leaf's colours
 };
 
 /// What one call draws: where its points and indices lie. A buffer with the name 0 is what the painter staged.

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+class QRT3DBagRep;
+class QRTRep;
+struct QRTLeafBlock;
+
+/// Makes the block of a bag's simple leaves and keeps it up to date. What changed is noted, and looked at when somebody
+/// asks for the block: leaves that move, or are hidden or highlighted for a while, leave all others as they are.
+class QRTLeafPacker
+{
+public:
+    QRTLeafPacker() = default;
+    QRTLeafPacker(const QRTLeafPacker&) = delete;
+    QRTLeafPacker& operator=(const QRTLeafPacker&) = delete;
+    ~QRTLeafPacker() { Forget(); }
+
+    const QRTLeafBlock& GetBlock(const QRT3DBagRep& bag);
+    void Note(QRTRep& child, bool isLook); ///< else only its bounds or its place
+    void Forget();                         ///< children came or went
+
+private:
+    struct Change
+    {
+        QRTRep* child;
+        bool isLook;
+    };
+    class Builder;
+
+    bool Update(const QRT3DBagRep& bag);
+
+    QRTLeafBlock* _block = nullptr;
+    std::vector<Change> _changes; // since the block was made
+};
