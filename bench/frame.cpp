@@ -5,8 +5,8 @@
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
-#include "support/DriverEntry.h"
 #include "support/QRTSupport.h"
+#include "system/QRTLibraries.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <benchmark/benchmark.h>
@@ -26,7 +26,7 @@ constexpr int WidthOfBag = 100;
 /// The driver that the frame is made for: it takes runs of faces and edges.
 const bool isDriverEntered = [] {
     const auto answer = +[](std::int32_t code) -> std::int64_t { return code != 150; };
-    QRTSetEntryPoint(QRTInternal::QRTDriverLibraryName(), "Driver_DrawMenb", reinterpret_cast<void*>(answer));
+    QRTSetEntryPoint("QRTVisOpenGL.dll", "Driver_DrawMenb", reinterpret_cast<void*>(answer));
     return true;
 }();
 

@@ -5,3 +5,5 @@ configure_package_config_file(cmake/QRTVizConfig.cmake.in ${CMAKE_BINARY_DIR}/QR
 write_basic_package_version_file(${CMAKE_BINARY_DIR}/QRTVizConfigVersion.cmake COMPATIBILITY SameMinorVersion)
 install(EXPORT QRTVizTargets NAMESPACE QRTViz:: DESTINATION ${package})
 install(FILES ${CMAKE_BINARY_DIR}/QRTVizConfig.cmake ${CMAKE_BINARY_DIR}/QRTVizConfigVersion.cmake DESTINATION ${package})
+install(CODE "set(SOURCE ${CMAKE_SOURCE_DIR})\nset(INCLUDE ${CMAKE_INSTALL_INCLUDEDIR}/QRTViz)")
+install(SCRIPT cmake/HostHeaders.cmake)

@@ -23,8 +23,8 @@ public:
     using QRTDrawRender::Draw3DMirror;
 
     // Views and streams
-    void Draw(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
-    void DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void Draw(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawFurtive(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void BeginDraw(QRTViewpoint& viewpoint) override;
     void EndDraw(QRTViewpoint& viewpoint) override;
     void BeginDrawDL(QRTVizElementType type) override;

@@ -20,7 +20,7 @@ public:
     void Create(void* parent) override;
     void OnAreaDestroyed() override;
     void Expose() override;
-    void DrawWithRender(QRTRender& render, list<QRTViewpoint>& viewpoints) override;
+    void DrawWithRender(QRTRender& render, ::list<QRTViewpoint>& viewpoints) override;
     void SetPolygonDrawingMode(int mode) override;
     void* ReadFrameBuffer(int buffer, int flag) override;
 

@@ -37,7 +37,7 @@ public:
     void PopLayerFilter();
     void GetLayerFilter(unsigned char table[1024]) const; ///< the top one; without any nothing is hidden
 
-    const list<l_QRTVisFilter>& GetLetters() const { return _letters; }
+    const ::list<l_QRTVisFilter>& GetLetters() const { return _letters; }
 
 protected:
     virtual ~QRTVisFiltersStack();
@@ -46,6 +46,6 @@ private:
     QRTVisFiltersStack() = default;
 
     std::vector<QRTLayerTable> _layers;
-    list<l_QRTVisFilter> _letters;
+    ::list<l_QRTVisFilter> _letters;
     std::atomic<unsigned> _references = 1;
 };

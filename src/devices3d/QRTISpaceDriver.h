@@ -1,10 +1,9 @@
 #pragma once
 
+#include "settings/QRTInterfaceIdentifiers.h"
 #include "system/QRTBaseUnknown.h"
 
 class QRTGraphicWindow;
-
-inline constexpr IID IID_QRTISpaceDriver = "{035A95EF-DE09-44BC-BA00-0FEDDD0FD2F5}"_iid;
 
 /// A component that hands the input of a 3D mouse to graphic windows.
 class QRTISpaceDriver : public QRTBaseUnknown

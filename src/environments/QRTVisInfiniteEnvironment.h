@@ -65,5 +65,5 @@ private:
     int IsMirroringActivated() const { return _data.plane._mirrorCoef > 0; }
 
     QRTVisInfiniteEnvironmentExtendedData _data;
-    list<QRTVisInfiniteEnvironmentStack> _stacks; // that show it
+    ::list<QRTVisInfiniteEnvironmentStack> _stacks; // that show it
 };

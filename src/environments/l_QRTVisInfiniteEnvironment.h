@@ -18,7 +18,7 @@ class l_QRTVisInfiniteEnvironment : public QRTVizBaseIUnknown
 public:
     void Activate(unsigned on) { _isActive = on & 1; }
     int IsActive() const { return _isActive; }
-    const list<QRTVisInfiniteBackground>& GetBackgrounds() const { return _backgrounds; }
+    const ::list<QRTVisInfiniteBackground>& GetBackgrounds() const { return _backgrounds; }
     QRTVisInfinitePlane* GetPlane(unsigned i) const { return i < 2 ? _planes[i] : nullptr; }
     QRTVisSSAO* GetSSAO() const { return _occlusions[_usesSecondOcclusion]; }
     QRTVisGlowing* GetGlowing() const { return _glowing; }
@@ -45,7 +45,7 @@ public:
     virtual void LockAutoGroundUpdate(int) {} ///< 0: it follows again
 
 protected:
-    list<QRTVisInfiniteBackground> _backgrounds;
+    ::list<QRTVisInfiniteBackground> _backgrounds;
     QRTVisInfinitePlane* _planes[2] = {};
     QRTVisSSAO* _occlusions[2] = {};
     QRTVisGlowing* _glowing = nullptr;

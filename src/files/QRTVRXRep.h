@@ -27,8 +27,8 @@ public:
     virtual HRESULT SwitchToFull();
     virtual QRTRep* GetCullingRep() { return nullptr; } ///< what stands for the content while it is culled
 
-    list<QRTRep>* GetChildren() const override;
-    list<QRTRep>* SafeGetChildren() const { return QRT3DBagRep::GetChildren(); } ///< as they are: reads no file
+    ::list<QRTRep>* GetChildren() const override;
+    ::list<QRTRep>* SafeGetChildren() const { return QRT3DBagRep::GetChildren(); } ///< as they are: reads no file
     int GetIsValidTC() const override; ///< the first answer is that of all that hangs below
     void Draw(QRTRender& render, int inside) override;
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;

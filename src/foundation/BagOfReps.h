@@ -114,10 +114,10 @@ void QRTBagOfReps<Rep, Matrix>::Empty()
 template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::Destroy()
 {
-    list<QRTRep> children;
+    ::list<QRTRep> children;
     children.Swap(_children);
     _childBounds.reset();
-    list<QRTRep> orphans;
+    ::list<QRTRep> orphans;
     for (QRTRep* child : children) {
         child->RemoveParent(*this);
         if (child->GetNbParents() == 0)

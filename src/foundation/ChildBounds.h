@@ -38,7 +38,7 @@ public:
 
     /// The union of the children's bounds, as `measure` gives them.
     template <class Measure>
-    const Bounds& Update(const list<QRTRep>& children, int space, Measure measure)
+    const Bounds& Update(const ::list<QRTRep>& children, int space, Measure measure)
     {
         if (_mustRebuild || space != _space || _levels.empty())
             Rebuild(children, measure);
@@ -53,7 +53,7 @@ private:
     static constexpr std::size_t Fan = 16;
 
     template <class Measure>
-    void Rebuild(const list<QRTRep>& children, Measure measure)
+    void Rebuild(const ::list<QRTRep>& children, Measure measure)
     {
         _slots.clear();
         _free.clear();
@@ -73,7 +73,7 @@ private:
     }
 
     template <class Measure>
-    void UpdateChanged(const list<QRTRep>& children, Measure measure)
+    void UpdateChanged(const ::list<QRTRep>& children, Measure measure)
     {
         std::vector<std::size_t> touched;
         for (const QRTRep* child : _changed) {

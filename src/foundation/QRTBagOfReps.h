@@ -26,7 +26,7 @@ public:
 
     void Empty() override;
     void Destroy() override; ///< with the children that no other bag holds
-    list<QRTRep>* GetChildren() const override { return &_children; }
+    ::list<QRTRep>* GetChildren() const override { return &_children; }
     HRESULT AddChild(QRTRep& child) override; ///< E_FAIL: of another dimension, here already, ending, or above this bag
     void RemoveChild(QRTRep& child) override;
     void RemoveChildren(QRTRep& child) override;
@@ -72,7 +72,7 @@ private:
     void WithMatrix(QRTRender& render, Visit visit);
     void PlaceBounds(BoundsOfBag& bounds) const;
 
-    mutable list<QRTRep> _children;
+    mutable ::list<QRTRep> _children;
     Matrix* _matrix = nullptr;                                   // counted
     std::unique_ptr<QRTInternal::ChildBounds<Rep>> _childBounds; // of wide bags
     mutable bool _looksAreRead = false;

@@ -73,9 +73,10 @@ public:
     // Contents
     int GetSize() const { return static_cast<int>(_levels.size()); }
     QRTBaseUnknown* operator[](int level) const; ///< null outside
-    list<QRTBaseUnknown>*
+    ::list<QRTBaseUnknown>*
     BrotherList(const QRTBaseUnknown* object) const; ///< the path element's own; null: no such level
-    list<QRTBaseUnknown>* ChildrenList(const QRTBaseUnknown* object) const; ///< of the next visible level; the caller's
+    ::list<QRTBaseUnknown>*
+    ChildrenList(const QRTBaseUnknown* object) const;  ///< of the next visible level; the caller's
     int operator==(const QRTPathElement& other) const; ///< objects alone. With flag 1 the leaves decide what is equal
 
     // Searches, which take the cursor along. Interfaces come with a reference for the caller
@@ -113,7 +114,7 @@ private:
         void DropBrothers();
 
         QRTRef<QRTBaseUnknown> object;
-        list<QRTBaseUnknown> brothers; // each held
+        ::list<QRTBaseUnknown> brothers; // each held
     };
     struct Place
     {

@@ -44,11 +44,11 @@ public:
     // Tree
     virtual void Empty();
     virtual void Destroy();
-    virtual list<QRTRep>* GetChildren() const; ///< null: a leaf. An empty bag answers its empty list
-    virtual list<QRTRep>* GetParents();        ///< never null; the rep keeps its parents in a list from then on
+    virtual ::list<QRTRep>* GetChildren() const; ///< null: a leaf. An empty bag answers its empty list
+    virtual ::list<QRTRep>* GetParents();        ///< never null; the rep keeps its parents in a list from then on
     virtual int GetNbParents() const;
-    virtual QRTRep* GetRepParents(int i) const;      ///< null past the last
-    virtual list<QRTRep>* GetParentListCopy() const; ///< the caller deletes it; null without parents
+    virtual QRTRep* GetRepParents(int i) const;        ///< null past the last
+    virtual ::list<QRTRep>* GetParentListCopy() const; ///< the caller deletes it; null without parents
     virtual void AddParent(QRTRep& parent);
     virtual void RemoveParent(QRTRep& parent);
     virtual HRESULT AddChild(QRTRep& child);      ///< E_FAIL where there are no children
@@ -160,7 +160,7 @@ private:
     union Parents // one pointer for the many reps that have a single parent
     {
         QRTRep* one = nullptr;
-        list<QRTRep>* several;
+        ::list<QRTRep>* several;
     };
 
     void LeaveParents();

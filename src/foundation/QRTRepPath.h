@@ -63,9 +63,9 @@ public:
     void SetPSOFaceZ(int depth) { _faceDepth = depth; }
 
     // Parts of the leaf rep, by their index
-    const list<int>& GetSubElementList() const { return _subElements.Get(); }
-    int HasSubElement() const { return _subElements.Get().Size(); }                      ///< how many
-    void SetSubElementList(const list<int>& indices) { _subElements.Set(indices); } ///< copies the values
+    const ::list<int>& GetSubElementList() const { return _subElements.Get(); }
+    int HasSubElement() const { return _subElements.Get().Size(); }                   ///< how many
+    void SetSubElementList(const ::list<int>& indices) { _subElements.Set(indices); } ///< copies the values
 
 protected:
     QRTRep* NextElement();
@@ -78,7 +78,7 @@ private:
     std::int32_t _furtive = 0, _mesh = 0, _faceDepth = 0;
     std::int32_t _references = 1;
     QRTInteractiveContext _interactiveContext = QRTInteractiveContextDefault;
-    list<QRTRepWeakRef> _reps;
+    ::list<QRTRepWeakRef> _reps;
     QRTInternal::SubElements _subElements;
     QRTViewpoint* _viewpoint;
 };

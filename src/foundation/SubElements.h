@@ -19,10 +19,10 @@ public:
     }
     ~SubElements() { Set({}); }
 
-    const list<int>& Get() const { return _indices; }
-    void Set(const list<int>& indices)
+    const ::list<int>& Get() const { return _indices; }
+    void Set(const ::list<int>& indices)
     {
-        list<int> copies;
+        ::list<int> copies;
         for (const int* index : indices)
             copies.Append(new int(*index));
         for (const int* index : _indices)
@@ -31,7 +31,7 @@ public:
     }
 
 private:
-    list<int> _indices;
+    ::list<int> _indices;
 };
 
 } // namespace QRTInternal

@@ -131,11 +131,11 @@ public:
     static int IsValidBitmapFile(const QRTString& path);
 
     // The table of image formats by column, valid until UpdateAllList. Entries of a row may be null.
-    static list<QRTString>& GetFileFormatList();
-    static list<QRTString>& GetFileRWList();
-    static list<QRTString>& GetFileExtensionList();
-    static list<QRTString>& GetFileOptionsList();
-    static list<QRTString>& GetFileCommentList();
+    static ::list<QRTString>& GetFileFormatList();
+    static ::list<QRTString>& GetFileRWList();
+    static ::list<QRTString>& GetFileExtensionList();
+    static ::list<QRTString>& GetFileOptionsList();
+    static ::list<QRTString>& GetFileCommentList();
 
     static QRTStatCleaner StatClean;
 

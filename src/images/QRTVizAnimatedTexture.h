@@ -27,7 +27,7 @@ public:
     void AddFrame(QRTTexturePixelImage* frame);
     QRTTexturePixelImage* GetFrame(unsigned i) const; ///< null past the last
     int GetFramesCount() const { return _frames.Size(); }
-    const list<QRTTexturePixelImage>& GetFrameList() const { return _frames; }
+    const ::list<QRTTexturePixelImage>& GetFrameList() const { return _frames; }
 
     float GetFrameDelay() const { return _frameDelay; }
     void SetFrameDelay(float delay) { _frameDelay = delay; }
@@ -43,5 +43,5 @@ private:
     QRTPixelImageFormat _format;
     float _frameDelay = 0, _termDelay = 0;
     unsigned _iterationMax = 0;
-    list<QRTTexturePixelImage> _frames; // held by AddReference
+    ::list<QRTTexturePixelImage> _frames; // held by AddReference
 };

@@ -43,8 +43,8 @@ public:
     void DisableMain3DHighlight() { _main3DHighlightOff = true; }
 
     // Where sprites and light sources were met. Who reads the paths, or hands some in, owns them
-    list<QRTRepPath> GetSpritesRepPath() const;
-    void SetSpritesRepPath(list<QRTRepPath>& paths); ///< draws these; takes them over
+    ::list<QRTRepPath> GetSpritesRepPath() const;
+    void SetSpritesRepPath(::list<QRTRepPath>& paths); ///< draws these; takes them over
 
     /// Bags may answer with what they keep of their leaves. Only for renders that override no visit; off in copies.
     void UseLeafBlocks() { _usesLeafBlocks = true; }
@@ -53,9 +53,9 @@ public:
     static QRTMutex& GetWalkLock();
 
     // Frames
-    void Draw(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
-    void DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
-    void DrawDialog(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void Draw(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawFurtive(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawDialog(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void BeginDraw(QRTViewpoint& viewpoint) override;
     void BeginDraw(QRTViewpoint& viewpoint, unsigned channel) override;
     void EndDraw(QRTViewpoint& viewpoint) override;
@@ -187,7 +187,7 @@ private:
     QRTChosenLeaves GetSeenLeaves() const;
     void DrawBlock(const QRT3DBagRep& bag, int inside);
     void DrawPlainBag(QRT3DBagRep& bag, int inside);
-    void DrawWithSprites(list<QRTViewpoint>& viewpoints);
+    void DrawWithSprites(::list<QRTViewpoint>& viewpoints);
     void PrepareViewport(QRTViewpoint& viewpoint);
     void ResetViewport(QRTViewpoint& viewpoint);
     bool IsClippedToBox(const QRTViewpoint& viewpoint) const;
@@ -227,7 +227,7 @@ private:
     const QRTRep* _testedRep = nullptr;
 
     QRTRepPath* _path = nullptr; // from the viewpoint to the rep that is visited, while sprites are collected
-    list<QRTRepPath> _spritePaths;
+    ::list<QRTRepPath> _spritePaths;
     mutable bool _ownsSpritePaths = false;
     bool _collectsSprites = false;
     bool _usesLeafBlocks = false;

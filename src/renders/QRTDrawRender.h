@@ -62,7 +62,7 @@ public:
     // Views and streams
     virtual void BeginDrawLeft(QRTViewpoint& viewpoint, int stereo, float value);
     virtual void BeginDrawRight(QRTViewpoint& viewpoint, int stereo, float value);
-    virtual void DrawDLL(const list<QRTPooledDisplayList>& lists, QRTVizElementType type); ///< calls DrawDL for each
+    virtual void DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizElementType type); ///< calls DrawDL for each
     virtual void BeginDrawDL(QRTVizElementType type);
     virtual void DrawDL(QRTDisplayList& displayList, QRTVizElementType type); ///< plays one stream
     virtual void EndDrawDL(QRTVizElementType type);
@@ -99,7 +99,7 @@ public:
     virtual void Draw2DArcEllipse(QRT2DArcEllipseGP& arc, QRTViewpoint* viewpoint, QRTViewport* viewport);
 
     // Surroundings and screen effects
-    virtual void DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& backgrounds);
+    virtual void DrawInfiniteBackgrounds(const ::list<QRTVisInfiniteBackground>& backgrounds);
     virtual void DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio);
     virtual void DrawGlowing(QRTVisGlowing* glowing);
     virtual void DrawSSAO(QRTVisSSAO* occlusion);
@@ -123,8 +123,8 @@ public:
                             const QRTChosenLeaves& chosen); ///< false: they come one by one
 
     // Of every render
-    void Draw(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
-    void DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void Draw(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
+    void DrawFurtive(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void BeginDraw(QRTViewpoint& viewpoint) override;
     QRT3DViewpoint* Get3DViewpoint() const override;
     QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
@@ -144,7 +144,7 @@ public:
     void SetMirroring(l_QRT3DMirroring* mirroring);
     void SetAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight);
     int IsAdvancedHighlightActivated() const;
-    void SetShadowMappingDataList(const list<QRTDataShadowMapping>& data) { _shadowData = data; }
+    void SetShadowMappingDataList(const ::list<QRTDataShadowMapping>& data) { _shadowData = data; }
     QRTDataShadowMapping* GetShadowMappingData(int i) const; ///< null past the end
     void SetWorkingShadowLightNumber(unsigned number) { _shadowLight = number; }
     unsigned GetWorkingShadowLightNumber() const { return _shadowLight; }
@@ -241,7 +241,7 @@ private:
     bool _isColorToggled = false; // colour 239 stands in for it
     bool _areTexturesOff = false, _wereTexturesOff = false;
 
-    list<QRTDataShadowMapping> _shadowData;
+    ::list<QRTDataShadowMapping> _shadowData;
     VisSubSupportData _subSupport;
     unsigned _materialLock = 0, _shadowLight = 0;
     int _shadowStage = 0, _sampleCount;

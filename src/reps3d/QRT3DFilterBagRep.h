@@ -35,5 +35,5 @@ protected:
 private:
     void TakeFilters(const QRT3DFilterBagRep& other);
 
-    list<QRTVisFilter> _filters;
+    ::list<QRTVisFilter> _filters;
 };

@@ -41,12 +41,12 @@ public:
     void Clean();                                            ///< of what was needed only while the frame was drawn
 
     // Views. Lists that are handed out hold no references
-    void SetMainViewpointList(list<QRTViewpoint>& viewpoints); ///< takes snapshots of them, and empties the list
-    list<QRTViewpoint> GetMainViewpointList() const { return _viewpoints; }
-    const list<QRTViewpoint>& Get3DViewpointWithEffectList() const { return _viewpointsWithEffect; }
-    void SetOcclusionCullingViewpointList(list<QRTViewpoint>& viewpoints); ///< takes them over
-    list<QRTViewpoint> GetOcclusionCullingViewpointList() const { return _occlusionViewpoints; }
-    static void ReleaseViewpointList(list<QRTViewpoint>& viewpoints);
+    void SetMainViewpointList(::list<QRTViewpoint>& viewpoints); ///< takes snapshots of them, and empties the list
+    ::list<QRTViewpoint> GetMainViewpointList() const { return _viewpoints; }
+    const ::list<QRTViewpoint>& Get3DViewpointWithEffectList() const { return _viewpointsWithEffect; }
+    void SetOcclusionCullingViewpointList(::list<QRTViewpoint>& viewpoints); ///< takes them over
+    ::list<QRTViewpoint> GetOcclusionCullingViewpointList() const { return _occlusionViewpoints; }
+    static void ReleaseViewpointList(::list<QRTViewpoint>& viewpoints);
     void ForgetViewpoints(); ///< the frame is over
 
     // How it is drawn
@@ -78,7 +78,7 @@ public:
     QRTVisuTexture* GetFrameSpriteMap() const { return _colourSprites; }
     void AddShadowData(QRTDataShadowMapping* shadow); ///< once; null is ignored
     void ResetShadowData();
-    const list<QRTDataShadowMapping>& GetShadowDataList() const { return _shadows; }
+    const ::list<QRTDataShadowMapping>& GetShadowDataList() const { return _shadows; }
     void SetDebuggingRep(QRTRep* rep) { _debuggingRep = rep; }
     QRTRep* GetDebuggingRep() const { return _debuggingRep; }
 
@@ -87,7 +87,7 @@ public:
     void GetVisuTexture(const char* name, QRTVisuTexture*& out);    ///< with a reference; none: out stays
     void RemoveVisuTexture(const char* name);
     void EmptyVisuTextures();
-    list<QRTVisuTexture> GetAllTextures() const; ///< of its shadows, and what the shared cache keeps for this frame
+    ::list<QRTVisuTexture> GetAllTextures() const; ///< of its shadows, and what the shared cache keeps for this frame
 
     // Passes, by their identifiers
     void GetTimer(QRTVizTimerInteraction*& out, int pass);
@@ -107,7 +107,7 @@ private:
     const PassRecord* FindRecord(int pass) const;
 
     const std::uint64_t _identifier;
-    list<QRTViewpoint> _viewpoints, _viewpointsWithEffect, _occlusionViewpoints; // each with references
+    ::list<QRTViewpoint> _viewpoints, _viewpointsWithEffect, _occlusionViewpoints; // each with references
     int _isDynamic = 0;
     QRTVisDynamicRenderingQualityData _quality;
     short _doNotSwap = 0;
@@ -121,7 +121,7 @@ private:
     QRTRef<l_QRTVisInfiniteEnvironment> _environment;
     std::unique_ptr<QRTVisInfiniteEnvUpdateData> _environmentUpdate;
     QRTRef<l_QRTVisAdvancedHighlight> _highlight;
-    list<QRTDataShadowMapping> _shadows; // with references
+    ::list<QRTDataShadowMapping> _shadows; // with references
     QRTVisuTexture *_depthSprites = nullptr, *_colourSprites = nullptr;
     QRTRep* _debuggingRep = nullptr;
     std::map<QRTString, QRTRef<QRTVisuTexture>> _textures;

@@ -188,5 +188,5 @@ private:
     unsigned _longPressCall = 0, _mouseMoveCall = 0;
 
     QRTGraphicWindow* _master = nullptr; // whose picture this one shows; counted
-    list<QRTGraphicWindow> _slaves;      // counted
+    ::list<QRTGraphicWindow> _slaves;    // counted
 };

@@ -105,9 +105,9 @@ public:
     // Drawing
     virtual QRTCullingRender* CreateCullingRender(); ///< the caller deletes it
     virtual QRTDrawRender* CreateDrawingRender();    ///< the caller deletes it
-    virtual list<QRTViewpoint> Culling(list<QRTViewpoint>& viewpoints);
-    virtual void Drawing(list<QRTViewpoint>& viewpoints);
-    virtual void DrawWithRender(QRTRender& render, list<QRTViewpoint>& viewpoints);
+    virtual ::list<QRTViewpoint> Culling(::list<QRTViewpoint>& viewpoints);
+    virtual void Drawing(::list<QRTViewpoint>& viewpoints);
+    virtual void DrawWithRender(QRTRender& render, ::list<QRTViewpoint>& viewpoints);
     virtual void SetViewportSize(int width, int height);
     virtual void* ReadZBuffer(int mode);
     virtual void WriteZBuffer(int mode, void* values);
@@ -141,10 +141,10 @@ public:
     void FillRenderWithFilter(QRTRepRender& render); ///< gives it the filters of this support
     QRTVisContextFilter* GetViewModeContextualFilter() const { return _filters.ofViewMode.Get(); }
     void SetViewModeContextualFilter(QRTVisContextFilter* filter); ///< of the views that hide lines, axes or points
-    void ResetDL(const list<QRTViewpoint>& viewpoints);            ///< their filled display lists go back to the pools
+    void ResetDL(const ::list<QRTViewpoint>& viewpoints);          ///< their filled display lists go back to the pools
     void InitViewpoints();                                         ///< reframes those that nobody has placed yet
     l_QRTSupport* GetLetter() const { return _letter; }
-    const list<QRTViewpoint>& GetListOfViewpoint() const { return _viewpoints; }
+    const ::list<QRTViewpoint>& GetListOfViewpoint() const { return _viewpoints; }
     QRT3DViewpoint* GetMain3DViewpoint() const; ///< the first one; null: none
 
     // Size. The unit is a pixel
@@ -320,8 +320,8 @@ public:
     int GetFrameBufferObjectId() const { return _frameBufferObject; }
     int AreSpritesActivated() const { return _sprites.isOn; }
     void ActivateSprites(int on);
-    const list<QRTRepPath>& GetSpritesList() const { return _sprites.paths; }
-    void SetSpritesList(list<QRTRepPath>& paths); ///< takes them over
+    const ::list<QRTRepPath>& GetSpritesList() const { return _sprites.paths; }
+    void SetSpritesList(::list<QRTRepPath>& paths); ///< takes them over
     void ResetSpritesList();
     short GetUpdateSpritesMapsFlag() const { return _sprites.mustUpdateMaps; }
     void SetUpdateSpritesMapsFlag(short on) { _sprites.mustUpdateMaps = on; }
@@ -438,7 +438,7 @@ private:
     {
         int isOn = 0;
         short mustUpdateMaps = 0;
-        list<QRTRepPath> paths;
+        ::list<QRTRepPath> paths;
     };
     struct Filters
     {
@@ -452,7 +452,7 @@ private:
         int offsetFactor = 7, offsetUnits = 1;
         QRTVisLightViewFittingMode fitting = QRTFitBoxOfScene;
         int mapSize = 512;
-        list<QRTDataShadowMapping> data; // a reference on each
+        ::list<QRTDataShadowMapping> data; // a reference on each
         QRT3DBagRepWithBox* scene = nullptr;
     };
     struct FrameRate // precisions go up and down by a step while something moves
@@ -493,7 +493,7 @@ private:
     int AskEnvironment(unsigned question, int answerWithout) const;
 
     const void* _display;
-    list<QRTViewpoint> _viewpoints; // a reference on each
+    ::list<QRTViewpoint> _viewpoints; // a reference on each
     Size _size;
     Precision _precision;
     Modes _modes;

@@ -11,7 +11,7 @@ class QRTViewpoint;
 class QRTUpdateWatcher : public QRTVizBaseIUnknown
 {
 public:
-    explicit QRTUpdateWatcher(const list<QRTViewpoint>& viewpoints);
+    explicit QRTUpdateWatcher(const ::list<QRTViewpoint>& viewpoints);
     QRTUpdateWatcher(const QRTUpdateWatcher&) = delete;
     QRTUpdateWatcher& operator=(const QRTUpdateWatcher&) = delete;
     ~QRTUpdateWatcher() override;

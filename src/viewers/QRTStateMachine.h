@@ -36,7 +36,7 @@ public:
 
 private:
     const char* _name;
-    list<QRTStateActionListener> _listeners;
+    ::list<QRTStateActionListener> _listeners;
 };
 
 class QRTStateTransition
@@ -72,7 +72,7 @@ private:
     const QRTStateTransition* Find(const QRTStateEvent& event) const;
 
     const char* _name;
-    list<QRTStateTransition> _transitions;
+    ::list<QRTStateTransition> _transitions;
 };
 
 /// A state that is left at once, with its own transition.

@@ -1,0 +1,23 @@
+// A host whose own names are those of the standard library, and of classes inside ours.
+#include <list>
+#include <vector>
+using namespace std;
+
+#include "everything.h"
+
+#include <cstdlib>
+
+struct Transactions
+{
+    void Close();
+};
+
+void Transactions::Close()
+{
+    std::abort(); // not ours to call
+}
+
+int main()
+{
+    QRTNotifierTransaction transaction; // ends one of the library's own
+}
