@@ -120,6 +120,8 @@ QRT3DRep* MakeBox()
     return box;
 }
 
+enum FirstToEnd { BoxFirst, BagsFirst };
+
 /// A part that is used a million times.
 void OneBoxUnderAllBags(benchmark::State& state)
 {
@@ -130,18 +132,16 @@ void OneBoxUnderAllBags(benchmark::State& state)
             bag = new QRT3DBagRep;
             bag->AddChild(*box);
         }
-        if (state.range(1) == FirstToLast)
+        if (state.range(1) == BoxFirst)
             box->Destroy();
         for (QRT3DBagRep* const bag : bags)
-            bag->Destroy();
-        if (state.range(1) != FirstToLast)
-            box->Destroy();
+            bag->Destroy(); // the last one with the box that is left to it
     }
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK(OneBoxUnderAllBags)
-    ->ArgsProduct({{1000, 100000, million}, {FirstToLast, LastToFirst}})
-    ->ArgNames({"", "order"})
+    ->ArgsProduct({{1000, 100000, million}, {BoxFirst, BagsFirst}})
+    ->ArgNames({"", "first"})
     ->Unit(benchmark::kMillisecond);
 
 enum End { Removed, Destroyed, WithTheirBag };
@@ -160,12 +160,10 @@ void AllBoxesUnderOneBag(benchmark::State& state)
         if (state.range(1) == Removed)
             for (QRT3DRep* const box : boxes)
                 bag->RemoveChild(*box);
-        if (state.range(1) == WithTheirBag)
-            bag->Destroy();
-        for (QRT3DRep* const box : boxes)
-            box->Destroy();
         if (state.range(1) != WithTheirBag)
-            bag->Destroy();
+            for (QRT3DRep* const box : boxes)
+                box->Destroy();
+        bag->Destroy();
     }
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }

@@ -1,10 +1,10 @@
 #include "opengl/QRTGLRender.h"
 
+#include "clipping/QRTVisClippingPlanes.h"
 #include "opengl/card/ShaderTexts.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace QRTInternal {
 
@@ -20,25 +20,11 @@ void QRTGLRender::SetClippingMode(int mode)
     _drawing->SetFramePlanes(std::move(planes));
 }
 
-namespace {
-
-/// The record of a filter's planes: 49 words.
-struct PlaneRecord
-{
-    std::int32_t count;
-    float points[6][3], normals[6][3];
-    std::int32_t rest[12];
-};
-static_assert(sizeof(PlaneRecord) == 49 * 4);
-
-} // namespace
-
 void QRTGLRender::DrawClippingPlanes(float* record)
 {
-    PlaneRecord given;
-    std::memcpy(&given, record, sizeof given);
+    const QRTVisClippingPlanes given = QRTVisClippingPlanes::Of(record);
     PassDrawing::Planes planes;
-    for (int i = 0; i < std::clamp(given.count, 0, 6); ++i)
+    for (int i = 0; i < std::clamp(given.count, 0, given.Most); ++i)
         planes.push_back(GetToEye().TurnPlane(given.points[i], given.normals[i]));
     _drawing->SetFilterPlanes(std::move(planes));
 }

@@ -49,7 +49,7 @@ public:
     // What filters switch while they are pushed
     virtual void SetFilterRepViewMode(int mode);
     virtual void UnSetFilterRepViewMode();
-    virtual void AddClippingPlanes(const float* record); ///< count, 6 points, 6 normals, 6 and 6 integers
+    virtual void AddClippingPlanes(const float* record); ///< as QRTVisClippingPlanes are laid out
     virtual void RemoveClippingPlanes(const float* record);
     virtual void AddClippingSections(l_QRTVisClippingSectionsFilter* filter);
     virtual void RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter);

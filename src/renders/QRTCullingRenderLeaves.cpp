@@ -25,7 +25,7 @@ bool QRTCullingRender::CanDrawBlocks() const
            (form == Shading || form == (Shading | Edges)) && _plmViewMode < 0 && !_elementTypeOverride &&
            !_inheritedTransparency && !_inheritanceState.filter && !_furtive && !_allElementsInZ && !_switchedOff &&
            !_occluderCopies && !_backgroundDepth && !_spritesActivated && !_sections && _2DMode == QRT2DModeOff &&
-           _currentMaterial == nullptr && _references[_referenceTop] == 0 && _ignoredMatrices == 0 &&
+           _currentMaterial == nullptr && _references[_referenceTop] == 0 && _matrixDepth < MostMatrices &&
            !_support->GetOcclusionMode() && !_support->GetSeeThruMode() && !_support->GetBoxNbPlane() &&
            !tellsInside.IsOn();
 }

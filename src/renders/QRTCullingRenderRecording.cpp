@@ -1,3 +1,4 @@
+#include "clipping/QRTVisClippingPlanes.h"
 #include "foundation/QRTGraphicMaterial.h"
 #include "images/QRTTexturePixelImage.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
@@ -16,7 +17,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstring>
 
 // What goes into the display list, and into which of its streams.
 
@@ -336,12 +336,10 @@ void QRTCullingRender::PopToleranceScale(float former)
 
 void QRTCullingRender::AddClippingPlanes(const float* record)
 {
-    constexpr std::size_t Size = 49 * sizeof(float); // a number, six points, six normals and twice six integers
     if (!_displayList || !record)
         return;
-    void* const copy = _displayList->GetArena().Allocate(Size);
-    std::memcpy(copy, record, Size);
-    const std::uint64_t value = QRTDisplayList::AsValue(copy);
+    const std::uint64_t value =
+        QRTDisplayList::AsValue(_displayList->GetArena().Make<QRTVisClippingPlanes>(QRTVisClippingPlanes::Of(record)));
     _displayList->Open(QRTDisplayList::Bracket::ClippingPlanes, {value, QRTClippingPlanes},
                        {value, QRTEndClippingPlanes}, _furtive ? Furtive : QRTDisplayList::Drawn);
 }

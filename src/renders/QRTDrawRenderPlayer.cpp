@@ -1,3 +1,4 @@
+#include "clipping/QRTVisClippingPlanes.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DMirrorGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
@@ -11,7 +12,6 @@
 #include "viewpoints/QRT3DViewport.h"
 
 #include <bit>
-#include <cstring>
 
 // How one stream of a display list reaches the render: entry by entry, runs of edges and faces in one call, and what is
 // cut more than once.
@@ -82,7 +82,7 @@ private:
     int PlayEdges(int i, int end);
     int PlayFaces(int i, int end);
 
-    void PushLevel(QRTRender* level);
+    void PushLevel(QRTRender* level); ///< one beyond the deepest is only counted
     void PopLevel();
     void SetAllElementsInZ(int on);
     void SetMaterial(std::uint64_t word);
@@ -112,7 +112,7 @@ private:
     bool _isInterruptible, _drawsEdgeRuns, _drawsFaceRuns;
 
     QRTDrawRender* _levels[MostLevels];
-    int _depth = 0;
+    int _depth = 0, _ignoredLevels = 0;
     std::uint32_t _pending = 0;
     QRTGraphicAttributeSet _inherited;
     int _faceIndex = -1;
@@ -323,10 +323,16 @@ void QRTDrawRender::Player::PushLevel(QRTRender* level)
 {
     if (_depth + 1 < MostLevels)
         _levels[++_depth] = level ? static_cast<QRTDrawRender*>(level) : &GetRender();
+    else
+        ++_ignoredLevels;
 }
 
 void QRTDrawRender::Player::PopLevel()
 {
+    if (_ignoredLevels > 0) {
+        --_ignoredLevels;
+        return;
+    }
     if (_depth == 0)
         return;
     QRTDrawRender* const level = _levels[_depth--];
@@ -462,9 +468,8 @@ void QRTDrawRender::Player::PlayClippingPlanes(int begin, int end)
         PlayRange(begin + 1, end);
         GetRender().EndDrawClippingPlanes(record);
     };
-    int planeCount;
-    std::memcpy(&planeCount, record, sizeof planeCount);
-    if (_type != QRTSolids || planeCount <= 1 || _isInViewMode || _viewModes != ViewModes::Inline) {
+    const bool hasOnePlane = QRTVisClippingPlanes::Of(record).count <= 1;
+    if (_type != QRTSolids || hasOnePlane || _isInViewMode || _viewModes != ViewModes::Inline) {
         playTwice();
         return;
     }
