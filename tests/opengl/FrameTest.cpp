@@ -1,4 +1,5 @@
 #include "Boxes.h"
+#include "Screen.h"
 
 #include "images/QRTPixelImage.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -8,6 +9,7 @@
 #include "support/QRTDriver.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisualizationScheduler.h"
+#include "support/QRTWindowsDrawingArea.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/CWnd.h"
@@ -116,6 +118,44 @@ TEST_P(SceneInAWindow, AppearsWhenItIsAskedFor)
     const auto support = QRTRef<QRTSupport>::Take(createSupport(window.Get(), image.Get()));
     support->Draw();
     EXPECT_TRUE(GetPixels(*image) == GetPixels(*shown));
+}
+
+/// Many changes give one frame. What was covered appears again without any.
+TEST_P(SceneInAWindow, IsDrawnOnceForChangesAndNeverForExposes)
+{
+    struct Listener : QRTEventSubscriber
+    {
+        void Hear(const char*, void*, QRTNotification*, void*, int) { ++swaps; }
+        int swaps = 0;
+    } listener;
+    const auto run = [&] {
+        for (int turn = 0; turn < 30; ++turn)
+            QRTMessageLoop::RunOnce(5);
+        return std::exchange(listener.swaps, 0);
+    };
+    run();
+    listener.AddCallback(window.Get(), QRTGraphicWindow::GRAPHICWINDOW_SWAP(), &Listener::Hear);
+    for (const QRTMathPointf& center : centers) {
+        bag->AddChild(*MakeSquare(center, 7));
+        QRTVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
+    }
+    EXPECT_EQ(run(), 1);
+    const auto grab = [&] {
+        return QRTRef<QRTPixelImage>::Take(window->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+    };
+    const auto shown = grab();
+    {
+        CWnd cover;
+        cover.Create(nullptr, "Cover", 0, 0, 2 * Width, 2 * Height, 1);
+        run();
+    }
+    window->GetDrawingArea()->Invalidate();
+    EXPECT_EQ(run(), 0);
+    EXPECT_TRUE(GetPixels(*grab()) == GetPixels(*shown));
+    const QRTNativeDevice* const device = window->GetDrawingArea()->GetDevice();
+    if (device && device->window) {
+        EXPECT_TRUE(ReadScreen(*device, Width, Height) == GetPixels(*shown));
+    }
 }
 
 /// While something moves, what takes too long is drawn coarser.

@@ -2,6 +2,7 @@
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -170,6 +171,16 @@ TEST_F(SceneTest, SamplesSmoothThePicture)
                              support.SetAntiAliasingMode(1);
                          })),
               2 * colours);
+}
+
+TEST_F(SceneTest, MarkersStayCrispWhereAllElseIsSmooth)
+{
+    const float points[] = {-4, 0.3f, 1, 1, 2.2f, 0, 4.1f, -1, 2};
+    Add(new QRT3DMarkerGP(points, 3, static_cast<QRTSymbolType>(3), 1), GetLook(Line, 200, 20, 20));
+    const Pixels plain = Draw();
+    EXPECT_GT(std::set(plain.begin(), plain.end()).size(), 2u);
+    EXPECT_EQ(Draw(nullptr, [](QRTSupport& support) { support.SetNbJitteringSamples(8); }), plain);
+    EXPECT_EQ(Draw(nullptr, [](QRTSupport& support) { support.SetAntiAliasingMode(1); }), plain);
 }
 
 /// Parts of two shapes, some in colours that their bags lend them.

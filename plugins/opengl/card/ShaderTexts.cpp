@@ -56,6 +56,9 @@ out Point
     flat vec4 colour;
 #endif
 } point;
+#ifdef Symbols
+flat out vec2 symbolMiddle;              // in pixels
+#endif
 invariant gl_Position;
 
 vec3 Turn(mat3 columns, vec3 direction)  // as normals turn: outside stays outside, also in a mirror
@@ -92,7 +95,9 @@ void main()
 #ifdef Textured
     point.coordinates = coordinates;
 #endif
-#ifdef Symbols
+#ifdef Symbols                           // whole pixels, also in samples
+    symbolMiddle = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy - corner.zw) + 0.5;
+    gl_Position.xy = (symbolMiddle / target.xy * 2 - 1) * gl_Position.w;
     gl_PointSize = target.z;
 #else
     gl_PointSize = 1;
@@ -199,6 +204,7 @@ flat in vec4 middle;
 #endif
 #ifdef Symbols
 uniform int symbol[32];                  // rows of bits, the highest row first
+flat in vec2 symbolMiddle;
 #endif
 
 #ifdef Lit
@@ -273,7 +279,8 @@ void main()
     }
 #endif
 #ifdef Symbols
-    ivec2 cell = ivec2(gl_PointCoord * target.z);
+    vec2 aside = gl_FragCoord.xy - corner.xy - symbolMiddle;
+    ivec2 cell = ivec2(vec2(aside.x, -aside.y) + target.z * 0.5);
     if ((symbol[cell.y] >> cell.x & 1) == 0)
         discard;
 #endif
