@@ -64,8 +64,11 @@ void QRTGLWindow::ResizeWindow()
 
 void QRTGLWindow::DrawWithRender(QRTRender& render, list<QRTViewpoint>& viewpoints)
 {
-    if (render.IsADrawingRender())
-        BeginTimedFrame();
+    if (!render.IsADrawingRender()) { // another thread may cull the next frame
+        DrawingTarget::DrawWithRender(render, viewpoints);
+        return;
+    }
+    BeginTimedFrame();
     _isInPass = true;
     DrawingTarget::DrawWithRender(render, viewpoints);
     _isInPass = false;

@@ -23,35 +23,44 @@ void Write(unsigned char* to, std::string_view text)
     *std::copy(text.begin(), text.end(), to) = 0;
 }
 
-/// The card on which the driver draws, when its maker can be told by the driver. Asked once.
-struct DrawingCard
+/// The card on which the driver draws, as far as its texts and the machine tell. Asked once.
+struct GraphicCardInfo
 {
     EVendorID vendor = UnknownVendor;
+    unsigned deviceID = 0;
     std::string name;
 };
 
-const DrawingCard& GetCardFromDriver()
+GraphicCardInfo QueryGraphicCardInfo()
 {
     constexpr struct
     {
         const char* text;
         EVendorID vendor;
     } makers[] = {{"NVIDIA", NVIDIAVendor}, {"AMD", AMDVendor}, {"ATI", AMDVendor}, {"Intel", IntelVendor}};
-    static const DrawingCard card = [&] {
-        const char *vendor = nullptr, *renderer = nullptr;
-        GetOpenGLVendorAndRenderer(&vendor, &renderer);
-        const std::string_view named = vendor ? vendor : "";
-        for (const auto& maker : makers)
-            if (named.find(maker.text) != named.npos)
-                return DrawingCard{maker.vendor, renderer ? renderer : ""};
-        return DrawingCard();
-    }();
+    const char *vendor = nullptr, *renderer = nullptr;
+    GetOpenGLVendorAndRenderer(&vendor, &renderer);
+    const std::string_view named = vendor ? vendor : "";
+    const auto maker = std::ranges::find_if(makers, [&](const auto& m) { return named.find(m.text) != named.npos; });
+    GraphicCardInfo card;
+    if (maker == std::end(makers))
+        return card;
+    card.vendor = maker->vendor;
+    card.name = renderer ? renderer : "";
+    QRTDisplayAdapter adapter;
+    if (QRTGetDisplayAdapter(adapter) && adapter.vendor == static_cast<unsigned>(card.vendor))
+        card.deviceID = adapter.device; // else it is another card of the machine than the first one
     return card;
 }
 
-bool IsDriverAsked()
+/// Nothing is known of it where the driver isn't to be asked.
+const GraphicCardInfo& GetGraphicCardInfo()
 {
-    return !QRTGetEnv("QRT_DISABLE_OPTIMUS_SUPPORT");
+    static const GraphicCardInfo unknown;
+    if (QRTGetEnv("QRT_DISABLE_OPTIMUS_SUPPORT"))
+        return unknown;
+    static const GraphicCardInfo card = QueryGraphicCardInfo();
+    return card;
 }
 
 } // namespace
@@ -61,8 +70,8 @@ void QRTGetGraphicCardName(unsigned char* name)
     if (!name)
         return;
     QRTDisplayAdapter adapter;
-    if (IsDriverAsked() && !GetCardFromDriver().name.empty())
-        Write(name, GetCardFromDriver().name);
+    if (!GetGraphicCardInfo().name.empty())
+        Write(name, GetGraphicCardInfo().name);
     else if (QRTGetDisplayAdapter(adapter) && adapter.name[0])
         Write(name, adapter.name);
     else
@@ -73,14 +82,13 @@ void QRTGetGraphicCardVendorAndDeviceID(unsigned* vendor, unsigned* device)
 {
     if (!vendor || !device)
         return;
+    const GraphicCardInfo& card = GetGraphicCardInfo();
+    *vendor = static_cast<unsigned>(card.vendor);
+    *device = card.deviceID;
     QRTDisplayAdapter adapter;
-    const bool isKnown = QRTGetDisplayAdapter(adapter);
-    *vendor = isKnown ? adapter.vendor : 0;
-    *device = isKnown ? adapter.device : 0;
-    const unsigned drawing = IsDriverAsked() ? GetCardFromDriver().vendor : UnknownVendor;
-    if (drawing != UnknownVendor && drawing != *vendor) { // another card of the machine than the first one
-        *vendor = drawing;
-        *device = 0;
+    if (card.vendor == UnknownVendor && QRTGetDisplayAdapter(adapter)) {
+        *vendor = adapter.vendor;
+        *device = adapter.device;
     }
 }
 

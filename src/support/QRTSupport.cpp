@@ -74,7 +74,7 @@ QRTSupport::QRTSupport(const QRTSupport& other)
       _display(other._display),
       _viewpoints(other._viewpoints),
       _size(other._size),
-      _precision(other._precision),
+      _precision(other._precision.load()),
       _modes(other._modes),
       _2DMode{other._2DMode.type, CopyOf(other._2DMode.plane)},
       _clipping(other._clipping),

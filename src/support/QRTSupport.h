@@ -159,10 +159,10 @@ public:
     const void* GetDisplay() const { return _display; }
 
     // Precision, in pixels
-    float GetSagPrecision() const { return _precision.sag; }
-    void SetSagPrecision(float pixels) { _precision.sag = pixels; }
-    int GetCullingPrecision() const { return _precision.culling; }
-    void SetCullingPrecision(int pixels) { _precision.culling = pixels; }
+    float GetSagPrecision() const { return _precision.load().sag; }
+    void SetSagPrecision(float pixels) { _precision = Precision{pixels, GetCullingPrecision()}; }
+    int GetCullingPrecision() const { return _precision.load().culling; }
+    void SetCullingPrecision(int pixels) { _precision = Precision{GetSagPrecision(), pixels}; }
 
     // View mode. While the scene is seen through a plane it is always the same
     int GetViewMode() const { return ViewMode(~0); }
@@ -495,7 +495,7 @@ private:
     const void* _display;
     ::list<QRTViewpoint> _viewpoints; // a reference on each
     Size _size;
-    Precision _precision;
+    std::atomic<Precision> _precision{Precision()}; // a frame may change it while the next one is culled
     Modes _modes;
     SeeThru _seeThru;
     Mode2D _2DMode;

@@ -3,24 +3,26 @@
 #include "settings/QRTVisBaseEnv.h"
 #include "support/QRTDriver.h"
 #include "support/QRTGraphicsCard.h"
+#include "support/StorageTable.h"
 #include "system/QRTCNumbers.h"
 #include "system/QRTEnvironment.h"
-#include "system/QRTTrace.h"
 #include "threads/QRTMutex.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <mutex>
 
-namespace {
+using namespace QRTInternal;
 
-constexpr std::uint32_t NoStorage = 0x7fffffff;
-
-const QRTTrace& GetTrace()
+const QRTTrace& QRTInternal::GetStorageTrace()
 {
     static const QRTTrace& trace = *new QRTTrace("VisGPUStorage", "Visu GPU Storage management");
     return trace;
 }
+
+namespace {
+
+constexpr std::uint32_t NoStorage = 0x7fffffff;
 
 bool IsNumber(std::uint32_t number)
 {
@@ -82,21 +84,31 @@ QRTVisGPUStorageManager::QRTVisGPUStorageManager(QRTVisuContext* context) : _con
 {
     const std::lock_guard lock(GetShared().mutex);
     GetShared().managers.push_back(this);
-    GetTrace().Print("\n\nCreating a GPU Storage Manager (%p) associated to the VisuContext %p", this, _context);
-    GetTrace().Print("\n\tIt has a Internal Memory of %f bytes free to create storages", _free);
+    GetStorageTrace().Print("\n\nCreating a GPU Storage Manager (%p) associated to the VisuContext %p", this, _context);
+    GetStorageTrace().Print("\n\tIt has a Internal Memory of %f bytes free to create storages", _free);
 }
 
 QRTVisGPUStorageManager::~QRTVisGPUStorageManager()
 {
-    const std::lock_guard lock(GetShared().mutex);
-    std::erase(GetShared().managers, this);
-    GetTrace().Print("\n\nStarting destruction of the GPU Storage Manager %p", this);
-    GetTrace().Print("\n\tDestroying array(s) handling storage IDs");
+    SharedStorages& shared = GetShared();
+    const std::lock_guard lock(shared.mutex);
+    std::erase(shared.managers, this);
+    GetStorageTrace().Print("\n\nStarting destruction of the GPU Storage Manager %p", this);
+    GetStorageTrace().Print("\n\tDestroying array(s) handling storage IDs");
     for (std::size_t space = 0; space < _spaces.size(); ++space)
-        GetTrace().Print("\n\t\t%d ID(s) were left inside for memory space number %d",
-                         static_cast<int>(_spaces[space].size()), static_cast<int>(space));
-    GetTrace().Print("\n\nThe GPU Storage Manager %p associated to the VisuContext %p is now destroyed.\n", this,
-                     _context);
+        GetStorageTrace().Print("\n\t\t%d ID(s) were left inside for memory space number %d",
+                                static_cast<int>(_spaces[space].size()), static_cast<int>(space));
+    GetStorageTrace().Print("\n\nThe GPU Storage Manager %p associated to the VisuContext %p is now destroyed.\n", this,
+                            _context);
+    if (!shared.managers.empty())
+        return;
+    GetStorageTrace().Print("\n\tDestroying static array(s) handling reusable storage IDs");
+    for (std::size_t space = 0; space < shared.spaces.size(); ++space) {
+        GetStorageTrace().Print("\n\t\t%d unused ID(s) were left inside for memory space number %d",
+                                static_cast<int>(shared.spaces[space].free.size()), static_cast<int>(space));
+        shared.spaces[space].free.clear();
+        shared.spaces[space].givenUp.clear();
+    }
 }
 
 std::uint32_t QRTVisGPUStorageManager::CreateStorage(std::uint32_t number, std::uint32_t space)
@@ -109,19 +121,18 @@ std::uint32_t QRTVisGPUStorageManager::CreateStorage(std::uint32_t number, std::
     if (!common->free.empty()) {
         number = common->free.back();
         common->free.pop_back();
-        GetTrace().Print("\n\n\tReusing Storage ID=%d in Manager %p - %d Storages are left to reuse", number, this,
-                         static_cast<int>(common->free.size()));
+        GetStorageTrace().Print("\n\n\tReusing Storage ID=%d in Manager %p - %d Storages are left to reuse", number,
+                                this, static_cast<int>(common->free.size()));
     } else if (number == 0) {
         number = ++common->highest;
-        GetTrace().Print("\n\n\tCreating new Storage ID=%d", number);
+        GetStorageTrace().Print("\n\n\tCreating new Storage ID=%d", number);
     } else {
-        GetTrace().Print("\n\n\tUsing Storage ID=%d", number);
+        GetStorageTrace().Print("\n\n\tUsing Storage ID=%d", number);
     }
     if (_spaces.size() <= space)
         _spaces.resize(shared.spaceCount);
-    Table& table = _spaces[space];
-    if (table.size() < common->highest)
-        table.resize(common->highest);
+    constexpr std::size_t FirstPlaces = 1000;
+    GrowStorageTable(_spaces[space], common->highest, FirstPlaces);
     return number;
 }
 
@@ -149,8 +160,8 @@ static void Delete(const std::vector<std::uint64_t>& names)
 
 void QRTVisGPUStorageManager::DestroyStorage(std::uint32_t number, std::uint32_t space)
 {
-    GetTrace().Print("\nDestroying the Storage ID=%d (memory space %d) stored in the GPU Manager %p", number, space,
-                     this);
+    GetStorageTrace().Print("\nDestroying the Storage ID=%d (memory space %d) stored in the GPU Manager %p", number,
+                            space, this);
     std::vector<std::uint64_t> names;
     if (QRTVisGPUStorage* const storage = GetStorage(number, space))
         Forget(*storage, names);
@@ -161,8 +172,8 @@ void QRTVisGPUStorageManager::DestroyAllStorages()
 {
     std::vector<std::uint64_t> names;
     for (std::size_t space = 0; space < _spaces.size(); ++space) {
-        GetTrace().Print("\nDestroying all the storages from memory space %d of GPU Manager %p",
-                         static_cast<int>(space), this);
+        GetStorageTrace().Print("\nDestroying all the storages from memory space %d of GPU Manager %p",
+                                static_cast<int>(space), this);
         for (QRTVisGPUStorage& storage : _spaces[space])
             Forget(storage, names);
     }
@@ -173,8 +184,8 @@ void QRTVisGPUStorageManager::DestroyAllUnusedStorages()
 {
     std::vector<std::uint64_t> names;
     for (std::size_t space = 0; space < _spaces.size(); ++space) {
-        GetTrace().Print("\nDestroying all the unused Storages stored in the memory space %d of GPU Manager %p",
-                         static_cast<int>(space), this);
+        GetStorageTrace().Print("\nDestroying all the unused Storages stored in the memory space %d of GPU Manager %p",
+                                static_cast<int>(space), this);
         for (QRTVisGPUStorage& storage : _spaces[space])
             if (storage.GetFrame() == 0 && storage.GetValue() == 0)
                 Forget(storage, names);
@@ -238,10 +249,13 @@ void QRTVisGPUStorageManager::sFreeStorageInAllManagers(std::uint32_t number, st
     SharedStorages& shared = GetShared();
     const std::lock_guard lock(shared.mutex);
     SharedStorages::Space* const common = IsNumber(number) ? shared.GetSpace(space) : nullptr;
-    if (!common || number > common->highest)
+    if (!common || number > common->highest || shared.managers.empty())
         return;
-    GetTrace().Print("\nStorage ID=%d from memory space %d has asked to be destroyed in all the GPU Storage Manager",
-                     number, space);
+    GetStorageTrace().Print(
+        "\nStorage ID=%d from memory space %d has asked to be destroyed in all the GPU Storage Manager", number, space);
+    for (QRTVisGPUStorageManager* const manager : shared.managers)
+        if (manager->GetStorage(number, space))
+            GetStorageTrace().Print("\n\n\tStorage is destroyed in GPU Manager %p\n", static_cast<void*>(manager));
     common->givenUp.push_back(number);
 }
 
@@ -257,7 +271,7 @@ void QRTVisGPUStorageManager::sFreeStorageInAllManagers()
             const auto twice = std::ranges::unique(common.givenUp);
             common.givenUp.erase(twice.begin(), twice.end());
             for (const std::uint32_t number : common.givenUp) {
-                GetTrace().Print("\n\tStorage ID=%d is set as reusable in all the GPU Storage Manager", number);
+                GetStorageTrace().Print("\n\tStorage ID=%d is set as reusable in all the GPU Storage Manager", number);
                 for (QRTVisGPUStorageManager* const manager : shared.managers)
                     if (QRTVisGPUStorage* const storage = manager->GetStorage(number, space)) {
                         manager->Forget(*storage, names);
@@ -266,8 +280,8 @@ void QRTVisGPUStorageManager::sFreeStorageInAllManagers()
             }
             common.free.insert(common.free.end(), common.givenUp.begin(), common.givenUp.end());
             if (!common.givenUp.empty())
-                GetTrace().Print("\n\t%d Storages can be reused in memory space %d",
-                                 static_cast<int>(common.free.size()), space);
+                GetStorageTrace().Print("\n\t%d Storages can be reused in memory space %d",
+                                        static_cast<int>(common.free.size()), space);
             common.givenUp.clear();
         }
     }
@@ -278,8 +292,8 @@ void QRTVisGPUStorageManager::sResetStorageInAllManagers(std::uint32_t number, s
 {
     if (!IsNumber(number))
         return;
-    GetTrace().Print("\nStorage ID=%d (in memory space %d) has asked to be reseted in all the GPU Storage Manager",
-                     number, space);
+    GetStorageTrace().Print(
+        "\nStorage ID=%d (in memory space %d) has asked to be reseted in all the GPU Storage Manager", number, space);
     const std::lock_guard lock(GetShared().mutex);
     for (QRTVisGPUStorageManager* const manager : GetShared().managers)
         if (QRTVisGPUStorage* const storage = manager->GetStorage(number, space))

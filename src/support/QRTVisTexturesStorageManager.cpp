@@ -3,19 +3,15 @@
 #include "support/QRTDriver.h"
 #include "support/QRTVisuContextManager.h"
 #include "support/QRTVisualizationScheduler.h"
-#include "system/QRTTrace.h"
+#include "support/StorageTable.h"
 #include "threads/QRTMutex.h"
 
 #include <algorithm>
 #include <mutex>
 
-namespace {
+using namespace QRTInternal;
 
-const QRTTrace& GetTrace()
-{
-    static const QRTTrace& trace = *new QRTTrace("VisGPUStorage", "Visu GPU Storage management");
-    return trace;
-}
+namespace {
 
 /// What all managers share. The lock lets its holder in again: giving up a texture makes contexts current.
 struct SharedTextures
@@ -42,19 +38,26 @@ QRTVisTexturesStorageManager::QRTVisTexturesStorageManager(QRTVisuContext* conte
 
 QRTVisTexturesStorageManager::~QRTVisTexturesStorageManager()
 {
-    const std::lock_guard lock(GetShared().mutex);
-    std::erase(GetShared().managers, this);
-    GetTrace().Print("\n\nStarting destruction of the Textures Storage Manager %p", this);
-    GetTrace().Print("\n\tDestroying array handling storage IDs");
-    GetTrace().Print("\n\t\t%d ID(s) were left inside for a memory space allocation of %d IDs",
-                     static_cast<int>(_storages.size()), static_cast<int>(_storages.capacity()));
-    GetTrace().Print("\n\nThe Textures Storage Manager %p associated to the VisuContext %p is now destroyed.\n", this,
-                     _context);
+    SharedTextures& shared = GetShared();
+    const std::lock_guard lock(shared.mutex);
+    std::erase(shared.managers, this);
+    GetStorageTrace().Print("\n\nStarting destruction of the Textures Storage Manager %p", this);
+    GetStorageTrace().Print("\n\tDestroying array handling storage IDs");
+    GetStorageTrace().Print("\n\t\t%d ID(s) were left inside for a memory space allocation of %d IDs",
+                            static_cast<int>(_storages.size()), static_cast<int>(_storages.capacity()));
+    GetStorageTrace().Print("\n\nThe Textures Storage Manager %p associated to the VisuContext %p is now destroyed.\n",
+                            this, _context);
+    if (!shared.managers.empty())
+        return;
+    GetStorageTrace().Print("\n\tDestroying static array handling reusable storage IDs");
+    GetStorageTrace().Print("\n\t\t%d unused ID(s) were left inside for a memory space allocation of %d IDs",
+                            static_cast<int>(shared.free.size()), static_cast<int>(shared.free.capacity()));
+    shared.free.clear();
 }
 
 std::uint32_t QRTVisTexturesStorageManager::CreateStorage(std::uint32_t number)
 {
-    GetTrace().Print("\n\nStorage creation started in Textures Storage Manager %p", this);
+    GetStorageTrace().Print("\n\nStorage creation started in Textures Storage Manager %p", this);
     SharedTextures& shared = GetShared();
     const std::lock_guard lock(shared.mutex);
     if (!shared.free.empty()) {
@@ -63,9 +66,9 @@ std::uint32_t QRTVisTexturesStorageManager::CreateStorage(std::uint32_t number)
     } else if (number == 0) {
         number = ++shared.highest;
     }
-    if (_storages.size() < shared.highest)
-        _storages.resize(shared.highest);
-    GetTrace().Print("\nStorage creation ended in GPU Storage Manager %p\n", this);
+    constexpr std::size_t FirstPlaces = 10;
+    GrowStorageTable(_storages, shared.highest, FirstPlaces);
+    GetStorageTrace().Print("\nStorage creation ended in GPU Storage Manager %p\n", this);
     return number;
 }
 
@@ -79,7 +82,7 @@ void QRTVisTexturesStorageManager::DestroyStorage(std::uint32_t number)
     QRTVisTexturesStorage* const storage = GetStorage(number);
     if (storage && storage->GetID() != 0) {
         DeleteDLTexture(static_cast<std::int32_t>(storage->GetID()));
-        GetTrace().Print("\nDestroying the Storage ID=%d stored in the GPU Manager %p", number, this);
+        GetStorageTrace().Print("\nDestroying the Storage ID=%d stored in the GPU Manager %p", number, this);
     }
     if (storage)
         *storage = {};
@@ -87,8 +90,8 @@ void QRTVisTexturesStorageManager::DestroyStorage(std::uint32_t number)
 
 void QRTVisTexturesStorageManager::DestroyAllStorages()
 {
-    GetTrace().Print("\nDestroying all the %d storages in Textures Manager %p", static_cast<int>(_storages.size()),
-                     this);
+    GetStorageTrace().Print("\nDestroying all the %d storages in Textures Manager %p",
+                            static_cast<int>(_storages.size()), this);
     for (std::uint32_t number = 1; number <= _storages.size(); ++number)
         DestroyStorage(number);
 }
@@ -97,9 +100,9 @@ void QRTVisTexturesStorageManager::sFreeStorageInAllManagers(std::uint32_t numbe
 {
     SharedTextures& shared = GetShared();
     const std::lock_guard lock(shared.mutex);
-    if (number == 0 || number > shared.highest)
+    if (number == 0 || number > shared.highest || shared.managers.empty())
         return;
-    GetTrace().Print("\nStorage ID=%d has asked to be destroyed in all the Textures Manager", number);
+    GetStorageTrace().Print("\nStorage ID=%d has asked to be destroyed in all the Textures Manager", number);
     QRTVisuContextManager* const contexts = QRTVisualizationScheduler::GetContextManager(); // may make managers
     for (QRTVisTexturesStorageManager* const manager : shared.managers) {
         const QRTVisTexturesStorage* const storage = manager->GetStorage(number);
@@ -110,15 +113,15 @@ void QRTVisTexturesStorageManager::sFreeStorageInAllManagers(std::uint32_t numbe
         contexts->UnsetCurrentContext(manager->_context);
     }
     shared.free.push_back(number);
-    GetTrace().Print("\n\tStorage ID=%d is set as reusable in all the Textures Storage Manager", number);
-    GetTrace().Print("\n\t%d Storages can be reused", static_cast<int>(shared.free.size()));
+    GetStorageTrace().Print("\n\tStorage ID=%d is set as reusable in all the Textures Storage Manager", number);
+    GetStorageTrace().Print("\n\t%d Storages can be reused", static_cast<int>(shared.free.size()));
 }
 
 void QRTVisTexturesStorageManager::sResetStorageInAllManagers(std::uint32_t number)
 {
     if (number == 0)
         return;
-    GetTrace().Print("\nStorage ID=%d has asked to be reseted in all the Textures Storage Manager", number);
+    GetStorageTrace().Print("\nStorage ID=%d has asked to be reseted in all the Textures Storage Manager", number);
     const std::lock_guard lock(GetShared().mutex);
     for (QRTVisTexturesStorageManager* const manager : GetShared().managers)
         if (QRTVisTexturesStorage* const storage = manager->GetStorage(number))

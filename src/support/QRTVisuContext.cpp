@@ -1,9 +1,22 @@
 #include "support/QRTVisuContext.h"
 
+#include "support/FrameTraces.h"
 #include "support/QRTVisGPUStorageManager.h"
 #include "support/QRTVisTexturesStorageManager.h"
+#include "threads/QRTThreads.h"
 
-QRTVisuContext::QRTVisuContext(QRTVisuContext* partner) : _partner(partner) {}
+using namespace QRTInternal;
+
+const QRTTrace& QRTInternal::GetContextTrace()
+{
+    static const QRTTrace& trace = *new QRTTrace("VisuContext", "Visu contexts management");
+    return trace;
+}
+
+QRTVisuContext::QRTVisuContext(QRTVisuContext* partner) : _partner(partner)
+{
+    GetContextTrace().Print("\nCreating visu context %p on thread %i\n", static_cast<void*>(this), QRTGetThreadId());
+}
 
 QRTVisuContext::~QRTVisuContext() = default;
 

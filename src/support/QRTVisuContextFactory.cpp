@@ -1,12 +1,19 @@
 #include "support/QRTVisuContextFactory.h"
 
+#include "support/FrameTraces.h"
 #include "window/CWnd.h"
+
+using namespace QRTInternal;
 
 std::int16_t QRTVisuContextFactory::_isPixelBufferPossible = -1;
 
 QRTVisuContextFactory::QRTVisuContextFactory() = default;
 
-QRTVisuContextFactory::~QRTVisuContextFactory() = default;
+QRTVisuContextFactory::~QRTVisuContextFactory()
+{
+    if (_infoWindow)
+        GetContextTrace().Print("Destroying INFO device %p\n", static_cast<void*>(_infoWindow->GetDevice()));
+}
 
 void QRTVisuContextFactory::GetSpecialExtention() {}
 
@@ -32,7 +39,9 @@ QRTVisuContext* QRTVisuContextFactory::CreateInfoContext()
         if (window->Create(nullptr, "OpenGLCtx", 0, 0, 0, 0, 0, false))
             _infoWindow = std::move(window);
     }
-    return _infoWindow ? NewContext(nullptr, _infoWindow->GetDevice()) : nullptr;
+    QRTVisuContext* const context = _infoWindow ? NewContext(nullptr, _infoWindow->GetDevice()) : nullptr;
+    GetContextTrace().Print("Creating INFO context %p\n", static_cast<void*>(context));
+    return context;
 }
 
 QRTVisuContext* QRTVisuContextFactory::CreateOffScreenContext(QRTVisuContext* partner, QRTNativeDevice* device,

@@ -1,27 +1,23 @@
 #include "support/QRTVisuContextManager.h"
 
 #include "command/QRTRecord.h"
+#include "support/FrameTraces.h"
 #include "support/QRTDriver.h"
 #include "support/QRTVisuContext.h"
 #include "support/QRTVisuContextFactory.h"
 #include "support/QRTVisuTexture.h"
-#include "system/QRTTrace.h"
 #include "threads/QRTThreads.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <utility>
 
-static const QRTTrace& GetTrace()
-{
-    static const QRTTrace& trace = *new QRTTrace("VisuContext", "Visu contexts management");
-    return trace;
-}
+using namespace QRTInternal;
 
 QRTVisuContextManager::QRTVisuContextManager()
     : _factory(DriverCreateVisuContextFactory()), _isRecorded(QRTRecord::IsCapture() || QRTRecord::IsReplay())
 {
-    GetTrace().Print("QRTVisuContextManager created\n");
+    GetContextTrace().Print("QRTVisuContextManager created\n");
 }
 
 QRTVisuContextManager::~QRTVisuContextManager()
@@ -57,9 +53,9 @@ QRTVisuContext* QRTVisuContextManager::Keep(QRTVisuContext* context, QRTVisuCont
     CreateCharacterFont(context);
     if (!context)
         return nullptr;
-    GetTrace().Print("\nQRTVisuContextManager : context %p using sharedContext %p created (device : %p)\n",
-                     static_cast<void*>(context), static_cast<void*>(partner),
-                     static_cast<void*>(context->GetDevice()));
+    GetContextTrace().Print("\nQRTVisuContextManager : context %p using sharedContext %p created (device : %p)\n",
+                            static_cast<void*>(context), static_cast<void*>(partner),
+                            static_cast<void*>(context->GetDevice()));
     const std::lock_guard lock(_mutex);
     _contexts.Append(context);
     return context;
@@ -78,7 +74,7 @@ QRTVisuContext* QRTVisuContextManager::GetOrCreateSharedContext()
     if (!_shared) {
         _shared = _factory->CreateSharedContext();
         CreateCharacterFont(_shared);
-        GetTrace().Print("\nQRTVisuContextManager : SHARED context %p created\n", static_cast<void*>(_shared));
+        GetContextTrace().Print("\nQRTVisuContextManager : SHARED context %p created\n", static_cast<void*>(_shared));
     }
     return _shared;
 }
@@ -95,8 +91,8 @@ QRTVisuContext* QRTVisuContextManager::CreateOffScreenContext(QRTNativeDevice* d
     } else if (shared && !_pixmapShared) {
         _pixmapShared = _factory->CreateOffScreenContext(nullptr, device, SharedPixmapMode, 1, 1, 1);
         CreateCharacterFont(_pixmapShared);
-        GetTrace().Print("\nQRTVisuContextManager : PIXMAP_SHARED context %p created\n",
-                         static_cast<void*>(_pixmapShared));
+        GetContextTrace().Print("\nQRTVisuContextManager : PIXMAP_SHARED context %p created\n",
+                                static_cast<void*>(_pixmapShared));
     }
     QRTVisuContext* const partner = !shared ? nullptr : isPixelBuffer ? _shared : _pixmapShared;
     return Keep(_factory->CreateOffScreenContext(partner, device, mode, width, height, flag), partner);
@@ -148,15 +144,15 @@ void QRTVisuContextManager::DestroyContext(QRTVisuContext* context)
         _contexts.RemoveItem(context);
     }
     if (GetCurrentContext() == context) {
-        GetTrace().Print("Destroying Context -> Make current NULL on thread %x\n", QRTGetThreadId());
+        GetContextTrace().Print("Destroying Context -> Make current NULL on thread %x\n", QRTGetThreadId());
         MakeCurrentNull();
     }
     ForgetUses(context);
     for (QRTVisuContext** const kept : {&_info, &_shared, &_pixmapShared})
         if (*kept == context)
             *kept = nullptr;
-    GetTrace().Print("QRTVisuContextManager : context %p destroyed (device : %p)\n\n", static_cast<void*>(context),
-                     static_cast<void*>(context->GetDevice()));
+    GetContextTrace().Print("QRTVisuContextManager : context %p destroyed (device : %p)\n\n",
+                            static_cast<void*>(context), static_cast<void*>(context->GetDevice()));
     delete context;
 }
 
@@ -193,7 +189,7 @@ void QRTVisuContextManager::ReportProblem(const char* problem) const
 short QRTVisuContextManager::SetCurrentContext(QRTVisuContext* context)
 {
     if (!context) {
-        GetTrace().Print("SetCurrentContext called with a NULL QRTVisuContext\n");
+        GetContextTrace().Print("SetCurrentContext called with a NULL QRTVisuContext\n");
         MakeCurrentNull();
         return 0;
     }
@@ -203,7 +199,7 @@ short QRTVisuContextManager::SetCurrentContext(QRTVisuContext* context)
         const std::lock_guard lock(_mutex);
         Use* use = FindUse(thread);
         if (!use) {
-            GetTrace().Print("(new rendering thread %x (number %i))\n", thread, static_cast<int>(_uses.size()));
+            GetContextTrace().Print("(new rendering thread %x (number %i))\n", thread, static_cast<int>(_uses.size()));
             use = &_uses.emplace_back(Use{thread});
         }
         if (use->context == context) {
@@ -216,8 +212,8 @@ short QRTVisuContextManager::SetCurrentContext(QRTVisuContext* context)
             ReportProblem("Several Threads have the same current context.");
     }
     SetAutoFlush(former, false);
-    GetTrace().Print("Make current context %p on thread %x (device : %p)\n", static_cast<void*>(context), thread,
-                     static_cast<void*>(context->GetDevice()));
+    GetContextTrace().Print("Make current context %p on thread %x (device : %p)\n", static_cast<void*>(context), thread,
+                            static_cast<void*>(context->GetDevice()));
     context->MakeCurrent();
     context->FlushStateMachine();
     SetAutoFlush(context, true);
@@ -227,7 +223,7 @@ short QRTVisuContextManager::SetCurrentContext(QRTVisuContext* context)
 short QRTVisuContextManager::UnsetCurrentContext(QRTVisuContext* context)
 {
     if (!context) {
-        GetTrace().Print("UnsetCurrentContext called with a NULL QRTVisuContext\n");
+        GetContextTrace().Print("UnsetCurrentContext called with a NULL QRTVisuContext\n");
         MakeCurrentNull();
         return 1;
     }
@@ -237,8 +233,8 @@ short QRTVisuContextManager::UnsetCurrentContext(QRTVisuContext* context)
         const std::lock_guard lock(_mutex);
         Use* const use = FindUse(thread);
         if (!use) {
-            GetTrace().Print("Error : Try to unset context %p on a thread that didn't make it current\n",
-                             static_cast<void*>(context));
+            GetContextTrace().Print("Error : Try to unset context %p on a thread that didn't make it current\n",
+                                    static_cast<void*>(context));
             ReportProblem("Try to unset context on a thread that didn't make it current");
             return 1;
         }
@@ -247,8 +243,9 @@ short QRTVisuContextManager::UnsetCurrentContext(QRTVisuContext* context)
         current = use->context;
     }
     if (current != context)
-        GetTrace().Print("UnsetCurrentContext called with a non current context...\n");
-    GetTrace().Print("        Make current NULL on thread %x, from context %p\n", thread, static_cast<void*>(current));
+        GetContextTrace().Print("UnsetCurrentContext called with a non current context...\n");
+    GetContextTrace().Print("        Make current NULL on thread %x, from context %p (device : %p)\n", thread,
+                            static_cast<void*>(current), static_cast<void*>(current ? current->GetDevice() : nullptr));
     SetAutoFlush(current, false);
     MakeCurrentNull();
     return 1;
@@ -269,8 +266,8 @@ void QRTVisuContextManager::MakeCurrentNull()
         former = std::exchange(*use, {use->thread});
     }
     if (former.count > 0)
-        GetTrace().Print("MakeCurrentNull on thread %x, but there were %i make current on context %p\n", former.thread,
-                         former.count, static_cast<void*>(former.context));
+        GetContextTrace().Print("MakeCurrentNull on thread %x, but there were %i make current on context %p\n",
+                                former.thread, former.count, static_cast<void*>(former.context));
     if (former.context)
         _null->MakeCurrent();
 }
@@ -302,12 +299,12 @@ short QRTVisuContextManager::SetInfoVisuContext()
         return 0;
     if (!_info)
         _info = _factory->CreateInfoContext();
-    GetTrace().Print("Set the INFO context \n");
+    GetContextTrace().Print("Set the INFO context \n");
     return SetCurrentContext(_info);
 }
 
 short QRTVisuContextManager::UnsetInfoVisuContext()
 {
-    GetTrace().Print("Unset the INFO context \n");
+    GetContextTrace().Print("Unset the INFO context \n");
     return UnsetCurrentContext(_info);
 }

@@ -181,9 +181,14 @@ TEST_P(SceneInAWindow, KeepsItsFrameRate)
     QRTSetMinimumFPSMode(mode);
 }
 
-/// While one frame is drawn the next one is culled, and between the two the scene changes.
-TEST_P(SceneInAWindow, MovesWhilePartsComeAndGo)
+/// While one frame is drawn the next one is culled, and between the two the scene changes and windows come and go.
+TEST_P(SceneInAWindow, MovesWhilePartsAndWindowsComeAndGo)
 {
+    QRTVisualizationScheduler& scheduler = *QRTVisualizationScheduler::GetInstance();
+    const int mode = QRTGetMinimumFPSMode();
+    QRTSetMinimumFPSMode(1);
+    window->UseTimer(1);
+    QRTRef<QRTGraphicWindow> guest;
     for (int i = 0; i < 100; ++i) {
         const float angle = static_cast<float>(i) / 30;
         camera->Set(QRTMathPointf(20 * std::sin(angle), 0, 20 * std::cos(angle)),
@@ -194,7 +199,15 @@ TEST_P(SceneInAWindow, MovesWhilePartsComeAndGo)
         QRT3DRep* const box = i % 2 ? Boxes::MakeStoredBox() : Boxes::MakePackedBox();
         box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 7, 0));
         bag->AddChild(*box);
-        QRTVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
-        QRTVisualizationScheduler::GetInstance()->DoDrawJob();
+        if (i % 5 == 0) { // the last one may have frames under way
+            guest = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(Width, Height));
+            camera->AddRef();
+            guest->AddViewpoint(camera.Get(), 1);
+            guest->Create(nullptr);
+        }
+        scheduler.DrawRequest(guest.Get());
+        scheduler.DrawRequest(window.Get());
+        scheduler.DoDrawJob();
     }
+    QRTSetMinimumFPSMode(mode);
 }
