@@ -91,29 +91,29 @@ BENCHMARK(Read)->ArgNames({"side", "light"})->ArgsProduct({{3, 15, 500}, {0, 1}}
 // --- Memory ----------------------------------------------------------------------------------------------------------
 
 // A block of 100 × 60 × 40 mm: six flat faces and twelve edges.
-constexpr float boxVertices[] = {0, 0, 0,  100, 0, 0,  0, 60, 0,  100, 60, 0, //
+constexpr float BoxVertices[] = {0, 0, 0,  100, 0, 0,  0, 60, 0,  100, 60, 0, //
                                  0, 0, 40, 100, 0, 40, 0, 60, 40, 100, 60, 40};
-constexpr std::uint8_t corners[6][4] = {{0, 2, 1, 3}, {4, 5, 6, 7}, {0, 1, 4, 5},
+constexpr std::uint8_t Corners[6][4] = {{0, 2, 1, 3}, {4, 5, 6, 7}, {0, 1, 4, 5},
                                         {2, 6, 3, 7}, {0, 4, 2, 6}, {1, 3, 5, 7}}; // strips
-constexpr float normals[6][3] = {{0, 0, -1}, {0, 0, 1}, {0, -1, 0}, {0, 1, 0}, {-1, 0, 0}, {1, 0, 0}};
-constexpr std::uint8_t ends[12][2] = {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3},
+constexpr float Normals[6][3] = {{0, 0, -1}, {0, 0, 1}, {0, -1, 0}, {0, 1, 0}, {-1, 0, 0}, {1, 0, 0}};
+constexpr std::uint8_t Ends[12][2] = {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3},
                                       {4, 6}, {5, 7}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
 
 /// Everything packed, over one vertex buffer.
 QRTVizVertexBufferRep* MakePackedBox()
 {
-    constexpr unsigned length = 4;
+    constexpr unsigned Length = 4;
     auto** const faces = new QRTVizPrimitive*[6];
     for (int i = 0; i < 6; ++i)
-        faces[i] = new QRTViz3DFace(nullptr, 0, corners[i], 1, &length, nullptr, 0, nullptr, 0, normals[i], 1);
+        faces[i] = new QRTViz3DFace(nullptr, 0, Corners[i], 1, &Length, nullptr, 0, nullptr, 0, Normals[i], 1);
     auto** const edges = new QRTVizPrimitive*[12];
     for (int i = 0; i < 12; ++i)
-        edges[i] = new QRTViz3DEdge(ends[i], 2, 0, 1, 1, 1, 0);
+        edges[i] = new QRTViz3DEdge(Ends[i], 2, 0, 1, 1, 1, 0);
     auto** const sets = new QRTVizPrimitiveSet* [2] {
         new QRTVizSimplePrimitiveSet(6, faces, nullptr, QRTVizFaces, 0),
             new QRTVizSimplePrimitiveSet(12, edges, nullptr, QRTVizEdges, 0)
     };
-    auto* const buffer = new QRTVizOptimizedVertexBuffer(8, 0, boxVertices, nullptr, nullptr, 0, nullptr, nullptr);
+    auto* const buffer = new QRTVizOptimizedVertexBuffer(8, 0, BoxVertices, nullptr, nullptr, 0, nullptr, nullptr);
     auto* const rep = QRTVizVertexBufferRep::CreateRep(buffer, 2, sets);
     buffer->Release();
     return rep;
@@ -122,14 +122,14 @@ QRTVizVertexBufferRep* MakePackedBox()
 /// Stored faces, each with vertices of its own, and edges between them.
 QRT3DCustomRep* MakeStoredBox()
 {
-    constexpr int places[] = {0, 3, 6, 9}, length = 4;
+    constexpr int Places[] = {0, 3, 6, 9}, Length = 4;
     auto* const rep = new QRT3DCustomRep;
     QRT3DFaceGP* faces[6];
     for (int i = 0; i < 6; ++i) {
         float vertices[12];
         for (int k = 0; k < 4; ++k)
-            std::copy_n(boxVertices + 3 * corners[i][k], 3, vertices + 3 * k);
-        faces[i] = new QRT3DFaceGP(vertices, 12, normals[i], 3, nullptr, 0, places, 1, &length, nullptr, 0, nullptr,
+            std::copy_n(BoxVertices + 3 * Corners[i][k], 3, vertices + 3 * k);
+        faces[i] = new QRT3DFaceGP(vertices, 12, Normals[i], 3, nullptr, 0, Places, 1, &Length, nullptr, 0, nullptr,
                                    nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
         rep->AddGP(faces[i], {});
     }
@@ -144,13 +144,13 @@ QRT3DCustomRep* MakeStoredBox()
 template <class Make, class End>
 void Memory(benchmark::State& state, Make make, End end)
 {
-    constexpr int count = 10000;
-    std::vector<decltype(make())> objects(count);
+    constexpr int Count = 10000;
+    std::vector<decltype(make())> objects(Count);
     for (auto _ : state) {
         const std::size_t before = mallinfo2().uordblks;
         for (auto& object : objects)
             object = make();
-        state.counters["bytes"] = static_cast<double>(mallinfo2().uordblks - before) / count;
+        state.counters["bytes"] = static_cast<double>(mallinfo2().uordblks - before) / Count;
         for (auto& object : objects)
             end(object);
     }

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int million = 1000000;
+constexpr int Million = 1000000;
 
 enum Order { FirstToLast, LastToFirst, AtRandom };
 const std::vector<std::int64_t> everyOrder{FirstToLast, LastToFirst, AtRandom};
@@ -36,7 +36,7 @@ struct Part
 
 std::vector<Part*> GetParts(std::int64_t count)
 {
-    static std::vector<Part> parts(million);
+    static std::vector<Part> parts(Million);
     std::vector<Part*> pointers(count);
     std::iota(pointers.begin(), pointers.end(), parts.data());
     return pointers;
@@ -55,7 +55,7 @@ void Enter(benchmark::State& state)
     }
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
-BENCHMARK(Enter)->Arg(1000)->Arg(100000)->Arg(million)->Unit(benchmark::kMillisecond);
+BENCHMARK(Enter)->Arg(1000)->Arg(100000)->Arg(Million)->Unit(benchmark::kMillisecond);
 
 void Leave(benchmark::State& state)
 {
@@ -74,7 +74,7 @@ void Leave(benchmark::State& state)
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK(Leave)
-    ->ArgsProduct({{1000, 100000, million}, everyOrder})
+    ->ArgsProduct({{1000, 100000, Million}, everyOrder})
     ->ArgNames({"", "order"})
     ->Unit(benchmark::kMillisecond);
 
@@ -95,19 +95,19 @@ void LeaveAndVisit(benchmark::State& state)
         children.Append(part);
     }
 }
-BENCHMARK(LeaveAndVisit)->Arg(1000)->Arg(100000)->Arg(million)->Unit(benchmark::kMicrosecond);
+BENCHMARK(LeaveAndVisit)->Arg(1000)->Arg(100000)->Arg(Million)->Unit(benchmark::kMicrosecond);
 
 void OneElementEach(benchmark::State& state)
 {
-    const std::vector<Part*> parts = GetParts(million);
-    std::vector<list<Part>> parents(million);
+    const std::vector<Part*> parts = GetParts(Million);
+    std::vector<list<Part>> parents(Million);
     for (auto _ : state) {
-        for (int i = 0; i < million; ++i)
+        for (int i = 0; i < Million; ++i)
             parents[i].Append(parts[i]);
         for (list<Part>& list : parents)
             list.RemoveAll();
     }
-    state.SetItemsProcessed(state.iterations() * million);
+    state.SetItemsProcessed(state.iterations() * Million);
 }
 BENCHMARK(OneElementEach)->Unit(benchmark::kMillisecond);
 
@@ -208,14 +208,14 @@ void WriteColours(benchmark::State& state)
     attribute.SetColor(QRTGraphicAttributeSet::DirectColor);
     for (auto _ : state) {
         stream.Reset();
-        for (unsigned i = 0; i < million; ++i) {
+        for (unsigned i = 0; i < Million; ++i) {
             attribute.SetColorRGBA(i % static_cast<unsigned>(state.range(0)));
             stream.WriteAttribute(attribute);
         }
     }
-    state.SetItemsProcessed(state.iterations() * million);
+    state.SetItemsProcessed(state.iterations() * Million);
 }
-BENCHMARK(WriteColours)->Arg(10)->Arg(100000)->Arg(million)->Unit(benchmark::kMillisecond);
+BENCHMARK(WriteColours)->Arg(10)->Arg(100000)->Arg(Million)->Unit(benchmark::kMillisecond);
 
 // ---- sorts
 
@@ -225,7 +225,7 @@ using Point = std::array<float, 3>;
 std::vector<Point> GetPoints(std::int64_t order)
 {
     std::vector<Point> points;
-    for (int i = 0; i < million; ++i)
+    for (int i = 0; i < Million; ++i)
         points.push_back({float(i / 5000), float(i / 5 % 1000), 0});
     Arrange(points, order);
     return points;
@@ -234,10 +234,10 @@ std::vector<Point> GetPoints(std::int64_t order)
 void SortMultiple(benchmark::State& state)
 {
     const std::vector<Point> points = GetPoints(state.range(0));
-    std::vector<int> permutation(3 * million);
+    std::vector<int> permutation(3 * Million);
     for (auto _ : state) {
         std::vector<Point> sorted = points;
-        MultipleSort(sorted.data()->data(), 3, 3 * million, permutation.data());
+        MultipleSort(sorted.data()->data(), 3, 3 * Million, permutation.data());
     }
 }
 BENCHMARK(SortMultiple)->ArgsProduct({everyOrder})->ArgName("order")->Unit(benchmark::kMillisecond);
@@ -245,12 +245,12 @@ BENCHMARK(SortMultiple)->ArgsProduct({everyOrder})->ArgName("order")->Unit(bench
 void SortMultipleOpt(benchmark::State& state)
 {
     std::vector<Point> points = GetPoints(state.range(0));
-    std::vector<int> permutation(million);
+    std::vector<int> permutation(Million);
     for (auto _ : state) {
         std::vector<float*> sorted;
         for (Point& point : points)
             sorted.push_back(point.data());
-        MultipleSortOpt(sorted.data(), 3, million, permutation.data());
+        MultipleSortOpt(sorted.data(), 3, Million, permutation.data());
     }
 }
 BENCHMARK(SortMultipleOpt)->ArgsProduct({everyOrder})->ArgName("order")->Unit(benchmark::kMillisecond);

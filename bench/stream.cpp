@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int vertexCount = 1000000;
-constexpr int floatCount = 3 * vertexCount;
+constexpr int VertexCount = 1000000;
+constexpr int FloatCount = 3 * VertexCount;
 
 /// A bent sheet, row by row, as tessellated surfaces come.
 struct Surface
@@ -22,9 +22,9 @@ struct Surface
 
     Surface()
     {
-        constexpr int side = 1000;
-        for (int i = 0; i < vertexCount; ++i) {
-            const float u = float(i / side) / side, v = float(i % side) / side;
+        constexpr int Side = 1000;
+        for (int i = 0; i < VertexCount; ++i) {
+            const float u = float(i / Side) / Side, v = float(i % Side) / Side;
             const float height = std::sin(6 * u) * std::cos(4 * v);
             vertices.insert(vertices.end(), {u, v, height});
             const float dx = -6 * std::cos(6 * u) * std::cos(4 * v), dy = 4 * std::sin(6 * u) * std::sin(4 * v);
@@ -45,12 +45,12 @@ const Surface& GetSurface()
 void Copy(benchmark::State& state)
 {
     const Surface& surface = GetSurface();
-    std::vector<float> copy(floatCount);
+    std::vector<float> copy(FloatCount);
     for (auto _ : state) {
-        std::memcpy(copy.data(), surface.vertices.data(), sizeof(float) * floatCount);
+        std::memcpy(copy.data(), surface.vertices.data(), sizeof(float) * FloatCount);
         benchmark::ClobberMemory();
     }
-    state.SetBytesProcessed(state.iterations() * sizeof(float) * floatCount);
+    state.SetBytesProcessed(state.iterations() * sizeof(float) * FloatCount);
 }
 BENCHMARK(Copy)->Unit(benchmark::kMillisecond);
 
@@ -65,7 +65,7 @@ void Written(benchmark::State& state, Write write)
         stream.Reset();
         write(stream, surface);
     }
-    state.SetBytesProcessed(state.iterations() * sizeof(float) * floatCount);
+    state.SetBytesProcessed(state.iterations() * sizeof(float) * FloatCount);
     state.counters["bytes"] = stream.GetLength();
 }
 
@@ -74,7 +74,7 @@ void ReadBack(benchmark::State& state, Write write, Read read)
     QRTStreamer stream;
     write(stream, GetSurface());
     stream.SetConversion(state.range(0) != 0);
-    std::vector<float> floats(floatCount);
+    std::vector<float> floats(FloatCount);
     for (auto _ : state) {
         stream.Reset();
         read(stream, floats);
@@ -82,52 +82,52 @@ void ReadBack(benchmark::State& state, Write write, Read read)
     }
     if (stream.IsCorrupted() && !stream.GetConversion())
         state.SkipWithError("the stream is corrupted");
-    state.SetBytesProcessed(state.iterations() * sizeof(float) * floatCount);
+    state.SetBytesProcessed(state.iterations() * sizeof(float) * FloatCount);
 }
 
 void WriteFloats(QRTStreamer& stream, const Surface& s)
 {
-    stream.WriteFloat(s.vertices.data(), floatCount);
+    stream.WriteFloat(s.vertices.data(), FloatCount);
 }
 void ReadFloats(QRTStreamer& stream, std::vector<float>& f)
 {
-    stream.ReadFloat(f.data(), floatCount);
+    stream.ReadFloat(f.data(), FloatCount);
 }
 void WriteVertices(QRTStreamer& stream, const Surface& s)
 {
-    stream.WriteVerticesArray(s.vertices.data(), floatCount);
+    stream.WriteVerticesArray(s.vertices.data(), FloatCount);
 }
 void ReadVertices(QRTStreamer& stream, std::vector<float>& f)
 {
-    stream.ReadVerticesArray(f.data(), floatCount);
+    stream.ReadVerticesArray(f.data(), FloatCount);
 }
 void WriteNormals(QRTStreamer& stream, const Surface& s)
 {
-    stream.WriteNormalsArray(s.normals.data(), floatCount);
+    stream.WriteNormalsArray(s.normals.data(), FloatCount);
 }
 void ReadNormals(QRTStreamer& stream, std::vector<float>& f)
 {
-    stream.ReadNormalsArray(f.data(), floatCount);
+    stream.ReadNormalsArray(f.data(), FloatCount);
 }
 void WriteTextures(QRTStreamer& stream, const Surface& s)
 {
-    stream.WriteTexturesArray(s.coordinates.data(), floatCount);
+    stream.WriteTexturesArray(s.coordinates.data(), FloatCount);
 }
 void ReadTextures(QRTStreamer& stream, std::vector<float>& f)
 {
     char dimension;
     stream.ReadChar(dimension);
-    stream.ReadTexturesArray(f.data(), floatCount, dimension);
+    stream.ReadTexturesArray(f.data(), FloatCount, dimension);
 }
 void WriteIndices(QRTStreamer& stream, const Surface& s)
 {
-    stream.SetNumberOfVertices(vertexCount);
-    stream.packc(s.indices.data(), floatCount);
+    stream.SetNumberOfVertices(VertexCount);
+    stream.packc(s.indices.data(), FloatCount);
 }
 void ReadIndices(QRTStreamer& stream, std::vector<float>& f)
 {
-    stream.SetNumberOfVertices(vertexCount);
-    stream.unpackc(reinterpret_cast<unsigned*>(f.data()), floatCount, 3);
+    stream.SetNumberOfVertices(VertexCount);
+    stream.unpackc(reinterpret_cast<unsigned*>(f.data()), FloatCount, 3);
 }
 
 #define STREAM_BENCHMARK(What)                                                                                         \
@@ -153,6 +153,6 @@ void Weld(benchmark::State& state)
         MultipleStrip(vertices.data(), 3, &left, permutation.data(), 1e-6f);
     }
 }
-BENCHMARK(Weld)->Arg(1000)->Arg(100000)->Arg(vertexCount)->Unit(benchmark::kMillisecond);
+BENCHMARK(Weld)->Arg(1000)->Arg(100000)->Arg(VertexCount)->Unit(benchmark::kMillisecond);
 
 } // namespace

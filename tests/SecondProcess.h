@@ -16,22 +16,22 @@ class SecondProcess
 public:
     SecondProcess(const char* name, void (*body)()) : _name(name)
     {
-        const char* const asked = std::getenv(variable);
+        const char* const asked = std::getenv(Variable);
         if (asked && std::string_view(asked) == name)
             testing::RegisterTest("SecondProcess", name, nullptr, nullptr, __FILE__, __LINE__,
                                   [body]() -> testing::Test* { return new Test(body); });
     }
 
-    static bool IsThis() { return std::getenv(variable) != nullptr; }
+    static bool IsThis() { return std::getenv(Variable) != nullptr; }
     int Run() const ///< 0: all its expectations were met
     {
         const std::string program = std::filesystem::read_symlink("/proc/self/exe");
-        const std::string call = variable + ("=" + _name) + " '" + program + "' --gtest_filter=SecondProcess." + _name;
+        const std::string call = Variable + ("=" + _name) + " '" + program + "' --gtest_filter=SecondProcess." + _name;
         return std::system((call + " >&2").c_str());
     }
 
 private:
-    static constexpr const char* variable = "QRT_SECOND_PROCESS";
+    static constexpr const char* Variable = "QRT_SECOND_PROCESS";
 
     struct Test : testing::Test
     {

@@ -25,12 +25,12 @@ using SteadyClock = std::chrono::steady_clock;
 namespace {
 
 // After so long, time-outs get their turn although input still waits.
-constexpr std::chrono::milliseconds longestInput{50};
+constexpr std::chrono::milliseconds LongestInput{50};
 
-constexpr int withoutLimit = -1;
+constexpr int WithoutLimit = -1;
 
 // How long a loop sleeps that nobody can wake, in milliseconds.
-constexpr int deafSleep = 10;
+constexpr int DeafSleep = 10;
 
 /// The shorter of two waits in milliseconds.
 int GetShorterWait(int a, int b)
@@ -47,7 +47,7 @@ public:
     /// False: up to now nobody could ring, for the process had no descriptor to spare.
     bool IsReady()
     {
-        if (_descriptor != none)
+        if (_descriptor != None)
             return true;
         _descriptor = Make();
         return false;
@@ -65,7 +65,7 @@ public:
     int GetDescriptor() const { return _descriptor; }
 
 private:
-    static constexpr int none = -1;
+    static constexpr int None = -1;
     static int Make() { return eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC); }
 
     std::atomic<int> _descriptor = Make(); // lives as long as the process
@@ -164,7 +164,7 @@ int QRTApplication::Loop::DoInput()
 {
     int done = 0;
     sources.ForEach([&](QRTEventSource* const source) {
-        const auto end = SteadyClock::now() + longestInput;
+        const auto end = SteadyClock::now() + LongestInput;
         const auto handleNext = [=] {
             const SeparateTransaction transaction;
             return source->HandleNext();
@@ -209,7 +209,7 @@ void QRTApplication::Loop::CallIdle()
 int QRTApplication::Loop::GetWaitForTimeOut() const
 {
     if (timeOuts.empty())
-        return withoutLimit;
+        return WithoutLimit;
     const std::uint64_t due = timeOuts.begin()->first.first, now = QRTGetClock();
     return due <= now ? 0 : static_cast<int>(std::min<std::uint64_t>(due - now, std::numeric_limits<int>::max()));
 }
@@ -218,7 +218,7 @@ void QRTApplication::Loop::Sleep(int milliseconds)
 {
     int wait = GetShorterWait(milliseconds, GetWaitForTimeOut());
     if (!alarm.IsReady())
-        wait = GetShorterWait(wait, deafSleep);
+        wait = GetShorterWait(wait, DeafSleep);
     std::vector<pollfd> descriptors{{alarm.GetDescriptor(), POLLIN, 0}};
     sources.ForEach([&](QRTEventSource* source) {
         wait = GetShorterWait(wait, source->GetWait());
@@ -323,7 +323,7 @@ int QRTApplication::ProcessEvents(int maxWait)
 int QRTApplication::Run()
 {
     while (!HasQuit())
-        ProcessEvents(withoutLimit);
+        ProcessEvents(WithoutLimit);
     _loop->hasQuit = false;
     return _loop->code;
 }

@@ -40,10 +40,10 @@ SeparateTransaction::~SeparateTransaction()
 
 void QRTNotifierTransactionMode(int mode, int)
 {
-    constexpr int open = -1, close = 0;
-    if (mode == open)
+    constexpr int Open = -1, Close = 0;
+    if (mode == Open)
         Transactions::GetCurrent().Open();
-    else if (mode == close)
+    else if (mode == Close)
         Transactions::GetCurrent().Close();
 }
 

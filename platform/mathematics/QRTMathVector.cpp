@@ -10,17 +10,17 @@ namespace {
 template <class Vector>
 Vector Level(const Vector& vector, int& exponent)
 {
-    constexpr int size = sizeof(Vector) / sizeof(vector.x);
+    constexpr int Size = sizeof(Vector) / sizeof(vector.x);
     exponent = 0;
     auto largest = std::abs(vector.x);
-    for (int i = 1; i < size; ++i)
+    for (int i = 1; i < Size; ++i)
         largest = std::max(largest, std::abs(vector[i]));
     if (largest == 0 || !std::isfinite(largest))
         return vector;
 
     exponent = std::ilogb(largest);
     Vector levelled;
-    for (int i = 0; i < size; ++i)
+    for (int i = 0; i < Size; ++i)
         levelled[i] = std::scalbn(vector[i], -exponent);
     return levelled;
 }

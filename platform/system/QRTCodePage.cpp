@@ -32,8 +32,8 @@ char32_t DecodeUTF8(const std::uint8_t* bytes, int left, int& taken)
             return first;
         character = character << 6 | (bytes[i] & 0x3F);
     }
-    constexpr char32_t smallest[] = {0, 0, 0x80, 0x800, 0x10000}; // below it, fewer bytes would have done
-    if (character < smallest[length] || character > 0x10FFFF)
+    constexpr char32_t Smallest[] = {0, 0, 0x80, 0x800, 0x10000}; // below it, fewer bytes would have done
+    if (character < Smallest[length] || character > 0x10FFFF)
         return first;
     taken = length;
     return character;
@@ -56,7 +56,7 @@ int GetCodePageOfLocale()
     {
         int codePage;
         std::string_view languages;
-    } table[] = {
+    } Table[] = {
         {874, "th"},
         {932, "ja"},
         {936, "zh"},
@@ -72,7 +72,7 @@ int GetCodePageOfLocale()
     };
     const std::string_view language = locale.substr(0, locale.find_first_of("_.@"));
     if (language.size() == 2)
-        for (const auto& row : table)
+        for (const auto& row : Table)
             if (row.languages.find(language) != std::string_view::npos)
                 return row.codePage;
     return 1252;
@@ -99,8 +99,8 @@ int QRTSysTSCodePage::ConvertUCS2ToUTF8(const char16_t* units, int count, char* 
             continue;
         }
         const int following = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
-        constexpr std::uint8_t lead[] = {0, 0xC0, 0xE0, 0xF0};
-        *out++ = static_cast<char>(lead[following] | character >> (6 * following));
+        constexpr std::uint8_t Lead[] = {0, 0xC0, 0xE0, 0xF0};
+        *out++ = static_cast<char>(Lead[following] | character >> (6 * following));
         for (int shift = 6 * (following - 1); shift >= 0; shift -= 6)
             *out++ = static_cast<char>(0x80 | (character >> shift & 0x3F));
     }

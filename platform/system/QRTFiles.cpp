@@ -60,11 +60,11 @@ bool IsPrivateFolder(const std::string& folder)
 
 std::string MakeTempDirectory()
 {
-    constexpr const char* mark = "QRTTemp"; // by which callers recognise the folder
+    constexpr const char* Mark = "QRTTemp"; // by which callers recognise the folder
     if (const char* const asked = std::getenv("QRTTemp"); asked && *asked) {
         std::string folder = Native(asked);
-        if (folder.find(mark) == std::string::npos)
-            folder = QRTMakePath(folder.c_str(), mark);
+        if (folder.find(Mark) == std::string::npos)
+            folder = QRTMakePath(folder.c_str(), Mark);
         std::error_code failure;
         fs::create_directories(fs::path(folder).parent_path(), failure);
         mkdir(folder.c_str(), S_IRWXU);
@@ -74,7 +74,7 @@ std::string MakeTempDirectory()
     const char* const given = std::getenv("TMPDIR");
     std::error_code failure;
     const bool isThere = given && fs::is_directory(given, failure);
-    std::string folder = QRTMakePath(isThere ? given : "/tmp", mark) + "-" + std::to_string(geteuid());
+    std::string folder = QRTMakePath(isThere ? given : "/tmp", Mark) + "-" + std::to_string(geteuid());
     mkdir(folder.c_str(), S_IRWXU);
     if (!IsPrivateFolder(folder)) { // somebody else took the name first
         static const std::string own = [&] {

@@ -33,9 +33,9 @@ Libraries& GetLibraries()
 std::string GetPlainName(const char* library)
 {
     std::string name = QRTMakePath("", library);
-    constexpr std::string_view ending = ".dll";
-    if (name.size() > ending.size() && strcasecmp(name.c_str() + name.size() - ending.size(), ending.data()) == 0)
-        name.resize(name.size() - ending.size());
+    constexpr std::string_view Ending = ".dll";
+    if (name.size() > Ending.size() && strcasecmp(name.c_str() + name.size() - Ending.size(), Ending.data()) == 0)
+        name.resize(name.size() - Ending.size());
     return name;
 }
 

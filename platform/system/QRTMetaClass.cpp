@@ -61,11 +61,11 @@ Registry& GetRegistry()
 /// Two 64-bit FNV-1a hashes with different starts: the same name gives the same identifier in every process.
 IID MakeIdFromName(std::string_view name)
 {
-    constexpr std::uint64_t prime = 0x100000001b3;
+    constexpr std::uint64_t Prime = 0x100000001b3;
     std::uint64_t low = 0xcbf29ce484222325, high = 0x6c62272e07bb0142;
     for (const char c : name) {
-        low = (low ^ static_cast<std::uint8_t>(c)) * prime;
-        high = (high ^ static_cast<std::uint8_t>(c)) * prime + 1;
+        low = (low ^ static_cast<std::uint8_t>(c)) * Prime;
+        high = (high ^ static_cast<std::uint8_t>(c)) * Prime + 1;
     }
     IID id = {static_cast<std::uint32_t>(low >> 32),
               static_cast<std::uint16_t>(low >> 16),

@@ -128,9 +128,9 @@ void QRTSetLogHook(void (*hook)(const char* kind, const char* text))
 
 void QRTBasicStackTrace(std::FILE* to, int frames)
 {
-    constexpr int most = 256;
-    void* addresses[most];
-    const int count = backtrace(addresses, std::clamp(frames, 0, most - 1) + 1);
+    constexpr int Most = 256;
+    void* addresses[Most];
+    const int count = backtrace(addresses, std::clamp(frames, 0, Most - 1) + 1);
     for (int i = 1; i < count; ++i) { // the first one is this function
         Dl_info symbol{};
         dladdr(addresses[i], &symbol);

@@ -43,13 +43,13 @@ using IID = GUID;
 /// "{4E59AA66-C3B3-4828-932D-C53885683662}"_iid; a text of another form does not compile.
 consteval GUID operator""_iid(const char* text, std::size_t length)
 {
-    constexpr std::size_t textLength = 38;
-    if (length != textLength || text[0] != '{' || text[textLength - 1] != '}')
+    constexpr std::size_t TextLength = 38;
+    if (length != TextLength || text[0] != '{' || text[TextLength - 1] != '}')
         throw "an identifier has the form {xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx}";
 
     std::uint8_t bytes[16] = {};
     int digits = 0;
-    for (std::size_t i = 1; i < textLength - 1; ++i) {
+    for (std::size_t i = 1; i < TextLength - 1; ++i) {
         const char c = text[i];
         if (i == 9 || i == 14 || i == 19 || i == 24) {
             if (c != '-')

@@ -16,8 +16,8 @@ bool IsFontFile(const std::string& name)
     const std::size_t point = name.rfind('.');
     if (point == std::string::npos)
         return false;
-    constexpr const char* endings[] = {".ttf", ".ttc", ".otf", ".otc", ".pfb", ".t1", ".afm"};
-    return std::any_of(std::begin(endings), std::end(endings),
+    constexpr const char* Endings[] = {".ttf", ".ttc", ".otf", ".otc", ".pfb", ".t1", ".afm"};
+    return std::any_of(std::begin(Endings), std::end(Endings),
                        [&](const char* ending) { return strcasecmp(name.c_str() + point, ending) == 0; });
 }
 

@@ -42,12 +42,12 @@ Timers& GetTimers()
 
 int QRTResetTimes(unsigned& identifier, const char*)
 {
-    constexpr unsigned none = 0xFFFFFFFF; // what callers keep while they have no timer
+    constexpr unsigned None = 0xFFFFFFFF; // what callers keep while they have no timer
     Timers& timers = GetTimers();
     const std::lock_guard lock(timers.mutex);
     do
         ++timers.last;
-    while (timers.last == none || timers.starts.contains(timers.last));
+    while (timers.last == None || timers.starts.contains(timers.last));
     identifier = timers.last;
     timers.starts[identifier] = GetMoment();
     return S_OK;

@@ -128,10 +128,10 @@ QRTUnicodeString& QRTUnicodeString::ToLower()
 
 QRTUnicodeString& QRTUnicodeString::Strip(int mode)
 {
-    constexpr char16_t blanks[] = u" \t\r\n";
+    constexpr char16_t Blanks[] = u" \t\r\n";
     if (mode != 0)
-        _text.erase(_text.find_last_not_of(blanks) + 1);
+        _text.erase(_text.find_last_not_of(Blanks) + 1);
     if (mode != 1)
-        _text.erase(0, _text.find_first_not_of(blanks));
+        _text.erase(0, _text.find_first_not_of(Blanks));
     return *this;
 }

@@ -20,19 +20,19 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* typeNames[] = {"none", "int", "unsigned", "float", "double", "string"}; // by place in the variant
+constexpr const char* TypeNames[] = {"none", "int", "unsigned", "float", "double", "string"}; // by place in the variant
 
 constexpr struct
 {
     char character, letter;
-} escapes[] = {{'\\', '\\'}, {'\t', 't'}, {'\n', 'n'}, {'\r', 'r'}};
+} Escapes[] = {{'\\', '\\'}, {'\t', 't'}, {'\n', 'n'}, {'\r', 'r'}};
 
 void Append(std::string& line, std::string_view text)
 {
     for (const char c : text) {
-        const auto* const found = std::find_if(std::begin(escapes), std::end(escapes),
+        const auto* const found = std::find_if(std::begin(Escapes), std::end(Escapes),
                                                [c](const auto& escape) { return escape.character == c; });
-        if (found == std::end(escapes))
+        if (found == std::end(Escapes))
             line += c;
         else
             (line += '\\') += found->letter;
@@ -61,9 +61,9 @@ bool Parse(std::string_view field, std::string& text)
             continue;
         }
         const char letter = ++i < field.size() ? field[i] : '\0';
-        const auto* const found = std::find_if(std::begin(escapes), std::end(escapes),
+        const auto* const found = std::find_if(std::begin(Escapes), std::end(Escapes),
                                                [letter](const auto& escape) { return escape.letter == letter; });
-        if (found == std::end(escapes))
+        if (found == std::end(Escapes))
             return false;
         text += found->character;
     }
@@ -92,7 +92,7 @@ std::string WriteLine(std::string_view key, const Setting& setting)
         return std::string(key);
     std::string line;
     Append(line, key);
-    (line += '\t') += unread ? unread->type : typeNames[setting.values.index()];
+    (line += '\t') += unread ? unread->type : TypeNames[setting.values.index()];
     line += setting.isLocked ? "\tL" : "\tV";
     std::visit(
         [&line]<class Values>(const Values& values) {
@@ -109,10 +109,10 @@ std::string WriteLine(std::string_view key, const Setting& setting)
 template <std::size_t Type = 1>
 std::optional<SettingValues> ReadValues(std::string_view type, QRTTokens& fields)
 {
-    if constexpr (Type == std::size(typeNames)) {
+    if constexpr (Type == std::size(TypeNames)) {
         return std::nullopt;
     } else {
-        if (type != typeNames[Type])
+        if (type != TypeNames[Type])
             return ReadValues<Type + 1>(type, fields);
         std::variant_alternative_t<Type, SettingValues> values;
         for (std::string_view field; fields.Next(field);)
@@ -134,7 +134,7 @@ void EnterLine(std::string_view line, SettingTable& settings)
         return;
     }
     Setting setting = {std::monostate(), lock == "L"};
-    if (type != typeNames[0]) {
+    if (type != TypeNames[0]) {
         std::optional<SettingValues> values = ReadValues(type, fields);
         if (!values && settings.contains(key)) {
             settings[std::string(line)].values = UnreadValues();

@@ -16,7 +16,7 @@ std::atomic<std::uint32_t> lastThreadId = 0;
 thread_local std::uint32_t ownThreadId = 0;
 
 // What a body needs to unwind an exception and to write a log line, above every system's least size.
-constexpr std::size_t leastStackSize = 128 * 1024;
+constexpr std::size_t LeastStackSize = 128 * 1024;
 
 void LogException(const std::string& thread, const char* text)
 {
@@ -116,7 +116,7 @@ HRESULT QRTThreads::Run(std::size_t stackSize)
     pthread_attr_t attributes;
     pthread_attr_init(&attributes);
     if (stackSize != 0)
-        pthread_attr_setstacksize(&attributes, std::max(stackSize, leastStackSize));
+        pthread_attr_setstacksize(&attributes, std::max(stackSize, LeastStackSize));
 
     auto progress = std::make_shared<Progress>();
     auto start = std::make_unique<Start>(this, progress);

@@ -25,10 +25,10 @@ bool ReadModel(const std::string& path, QRTRawDevice& device)
 /// A descriptor begins with its usage: 05 page, 09 usage.
 bool IsMultiAxisController(const std::string& path)
 {
-    constexpr char beginning[] = {0x05, QRTRawDevice::MultiAxisPage, 0x09, QRTRawDevice::MultiAxisUsage};
-    char bytes[sizeof beginning] = {};
+    constexpr char Beginning[] = {0x05, QRTRawDevice::MultiAxisPage, 0x09, QRTRawDevice::MultiAxisUsage};
+    char bytes[sizeof Beginning] = {};
     std::ifstream(path, std::ios::binary).read(bytes, sizeof bytes);
-    return std::equal(std::begin(bytes), std::end(bytes), beginning);
+    return std::equal(std::begin(bytes), std::end(bytes), Beginning);
 }
 
 } // namespace
@@ -43,9 +43,9 @@ std::vector<HidDevices::Device> HidDevices::List()
         if (name.find_first_of("0123456789") == std::string::npos)
             continue;
         Device device{{}, devices + "/" + name};
-        constexpr int mayRead = 4;
+        constexpr int MayRead = 4;
         if (!ReadModel(folder + "uevent", device.facts) || !IsMultiAxisController(folder + "report_descriptor") ||
-            QRTFileAccess(device.path.c_str(), mayRead) != 0)
+            QRTFileAccess(device.path.c_str(), MayRead) != 0)
             continue;
         device.facts.handle = FirstHandle + std::strtoul(name.c_str() + name.find_first_of("0123456789"), nullptr, 10);
         device.facts.usagePage = QRTRawDevice::MultiAxisPage;

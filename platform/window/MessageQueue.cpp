@@ -16,7 +16,7 @@ namespace QRTInternal {
 
 namespace {
 
-constexpr std::uint64_t never = std::numeric_limits<std::uint64_t>::max();
+constexpr std::uint64_t Never = std::numeric_limits<std::uint64_t>::max();
 
 } // namespace
 
@@ -188,7 +188,7 @@ void MessageQueue::KillTimer(HWND window, std::uint32_t id)
 
 std::uint64_t MessageQueue::GetNextTimer() const
 {
-    std::uint64_t next = never;
+    std::uint64_t next = Never;
     for (const Timer& timer : _timers)
         next = std::min(next, timer.due);
     return next;
@@ -314,7 +314,7 @@ int MessageQueue::GetDescriptor() const
 int MessageQueue::GetWait() const
 {
     const std::uint64_t next = GetNextTimer(), now = QRTGetClock();
-    if (next == never)
+    if (next == Never)
         return -1;
     return next <= now ? 0 : static_cast<int>(std::min<std::uint64_t>(next - now, std::numeric_limits<int>::max()));
 }

@@ -4,19 +4,19 @@
 
 namespace {
 
-constexpr QRTRawInputSource none = {
+constexpr QRTRawInputSource None = {
     [](QRTRawDevice*, int) { return 0; },
     [](std::uint16_t, std::uint16_t, HWND) { return false; },
     [](HWND) {},
     [](std::int64_t, QRTRawReport&) { return false; },
 };
-std::atomic<const QRTRawInputSource*> current = &none;
+std::atomic<const QRTRawInputSource*> current = &None;
 
 } // namespace
 
 void QRTSetRawInputSource(const QRTRawInputSource* source)
 {
-    current = source ? source : &none;
+    current = source ? source : &None;
 }
 
 const QRTRawInputSource& QRTGetRawInputSource()

@@ -17,8 +17,8 @@ namespace {
 
 int GetDensity(int pixels, int millimetres)
 {
-    constexpr double millimetresPerInch = 25.4;
-    return millimetres > 0 ? static_cast<int>(pixels * millimetresPerInch / millimetres + 0.5) : 0;
+    constexpr double MillimetresPerInch = 25.4;
+    return millimetres > 0 ? static_cast<int>(pixels * MillimetresPerInch / millimetres + 0.5) : 0;
 }
 
 std::string ReadFirstLine(const std::string& path)

@@ -25,13 +25,13 @@ using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
 using FontSet = std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)>;
 using Face = std::unique_ptr<FT_FaceRec, decltype(&FT_Done_Face)>;
 
-constexpr std::uint8_t covered = 255;
+constexpr std::uint8_t Covered = 255;
 
 /// FreeType counts in 64ths of a pixel.
-constexpr int partsOfAPixel = 64;
+constexpr int PartsOfAPixel = 64;
 int ToPixels(FT_Pos parts)
 {
-    return static_cast<int>((parts + partsOfAPixel / 2) / partsOfAPixel);
+    return static_cast<int>((parts + PartsOfAPixel / 2) / PartsOfAPixel);
 }
 
 std::atomic<bool> usesFixedFigures = false;
@@ -135,7 +135,7 @@ public:
         box.height = std::max(height - 2 * descent, 1);
         for (int y = 0; y < box.height; ++y)
             for (int x = 0; x < box.width; ++x)
-                coverage.push_back(x == 0 || y == 0 || x == box.width - 1 || y == box.height - 1 ? covered : 0);
+                coverage.push_back(x == 0 || y == 0 || x == box.width - 1 || y == box.height - 1 ? Covered : 0);
         return box;
     }
 };
@@ -186,7 +186,7 @@ public:
         for (int y = picture.height - 1; y >= 0; --y) {
             const unsigned char* const row = bitmap.buffer + y * bitmap.pitch;
             for (int x = 0; x < picture.width; ++x)
-                coverage.push_back(row[x / 8] & (0x80 >> x % 8) ? covered : 0);
+                coverage.push_back(row[x / 8] & (0x80 >> x % 8) ? Covered : 0);
         }
         return picture;
     }
@@ -222,7 +222,7 @@ private:
         face.reset(opened);
         FT_Size_RequestRec size = {};
         size.type = _requested < 0 ? FT_SIZE_REQUEST_TYPE_NOMINAL : FT_SIZE_REQUEST_TYPE_REAL_DIM;
-        size.height = std::max(std::abs(_requested), 1) * partsOfAPixel;
+        size.height = std::max(std::abs(_requested), 1) * PartsOfAPixel;
         if (FT_Request_Size(opened, &size))
             face.reset();
         return face.get();
@@ -235,11 +235,11 @@ private:
 
 bool QRTGetMessageFont(QRTFontDescription& out)
 {
-    constexpr int points = 9, pointsPerInch = 72;
+    constexpr int Points = 9, PointsPerInch = 72;
     const QRTInternal::XDisplay* const display = QRTInternal::XDisplay::Get();
-    constexpr int usualDensity = 96;
+    constexpr int UsualDensity = 96;
     const int density = display ? display->GetTextDensity() : 0;
-    out = {-points * (density > 0 ? density : usualDensity) / pointsPerInch, 400, 0, 1, u"Sans"};
+    out = {-Points * (density > 0 ? density : UsualDensity) / PointsPerInch, 400, 0, 1, u"Sans"};
 
     const Pattern pattern = MakePattern("sans");
     Complete(pattern);

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr QRTSpaceDriverLink none = {
+constexpr QRTSpaceDriverLink None = {
     [] { return -2; },
     [] {},
     [](std::uint32_t& handle) {
@@ -21,13 +21,13 @@ constexpr QRTSpaceDriverLink none = {
         return -1;
     },
 };
-std::atomic<const QRTSpaceDriverLink*> current = &none;
+std::atomic<const QRTSpaceDriverLink*> current = &None;
 
 } // namespace
 
 void QRTSetSpaceDriverLink(const QRTSpaceDriverLink* link)
 {
-    current = link ? link : &none;
+    current = link ? link : &None;
 }
 
 const QRTSpaceDriverLink& QRTGetSpaceDriverLink()

@@ -113,11 +113,11 @@ void QRTTestInput::Type(const char16_t* text)
 /// From one due timer to the next, so that what repeats does so as often as in real time.
 void QRTTestInput::Wait(unsigned ms)
 {
-    constexpr int mostTurns = 100; // a program that draws without end never runs dry
+    constexpr int MostTurns = 100; // a program that draws without end never runs dry
     const std::uint64_t end = playedTime + ms;
     do {
         playedTime = std::clamp(MessageQueue::GetOwn()->GetNextTimer(), playedTime.load(), end);
-        for (int turns = 0; turns < mostTurns && QRTApplication::MainApplication()->ProcessEvents() > 0; ++turns) {
+        for (int turns = 0; turns < MostTurns && QRTApplication::MainApplication()->ProcessEvents() > 0; ++turns) {
         }
     } while (playedTime < end);
 }

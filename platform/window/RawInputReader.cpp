@@ -20,12 +20,12 @@ namespace QRTInternal {
 
 namespace {
 
-constexpr std::uint64_t daemonDevice = 1;
-constexpr int repeatTime = 8; // milliseconds, as devices do
-constexpr std::size_t mostReports = 1024;
+constexpr std::uint64_t DaemonDevice = 1;
+constexpr int RepeatTime = 8; // milliseconds, as devices do
+constexpr std::size_t MostReports = 1024;
 
 // A new socket answers a moment later.
-constexpr int mostAttempts = 20, attemptTime = 50;
+constexpr int MostAttempts = 20, AttemptTime = 50;
 enum ReportNumber : std::uint8_t { MotionReport = 1, ButtonReport = 3 };
 enum Change { Came = 1, Went = 2 };
 
@@ -35,7 +35,7 @@ bool HasGaps(std::uint32_t vendor, std::uint32_t product)
     return (vendor == 0x046D && product == 0xC62B) ||
            (vendor == 0x256F && (product == 0xC631 || product == 0xC632 || product == 0xC638));
 }
-constexpr std::array<std::uint8_t, 15> bitsWithGaps = {12, 13, 14, 15, 0, 1, 2, 4, 5, 8, 26, 22, 23, 24, 25};
+constexpr std::array<std::uint8_t, 15> BitsWithGaps = {12, 13, 14, 15, 0, 1, 2, 4, 5, 8, 26, 22, 23, 24, 25};
 
 } // namespace
 
@@ -104,7 +104,7 @@ int RawInputReader::Begin(void*)
             descriptors.push_back({device.descriptor, POLLIN, 0});
         const bool isMoving = std::any_of(_motion.begin(), _motion.end(), [](int value) { return value != 0; });
         const bool looksAgain = !_daemon.IsOpen() && _attempts > 0;
-        const int wait = isMoving ? repeatTime : looksAgain ? attemptTime : -1;
+        const int wait = isMoving ? RepeatTime : looksAgain ? AttemptTime : -1;
         if (poll(descriptors.data(), descriptors.size(), wait) == 0) {
             if (isMoving)
                 SendMotion();
@@ -126,7 +126,7 @@ int RawInputReader::Begin(void*)
         if (descriptors[1].revents) {
             while (read(_watch, ignored, sizeof ignored) > 0) {
             }
-            _attempts = mostAttempts;
+            _attempts = MostAttempts;
             Look(true);
         }
     }
@@ -198,8 +198,8 @@ void RawInputReader::Handle(const SpaceDaemon::Packet& packet)
     case SpaceDaemon::ButtonDown:
     case SpaceDaemon::ButtonUp: {
         std::uint32_t button = packet[1];
-        if (HasGaps(_vendor, _product) && button < bitsWithGaps.size())
-            button = bitsWithGaps[button];
+        if (HasGaps(_vendor, _product) && button < BitsWithGaps.size())
+            button = BitsWithGaps[button];
         if (button >= 32)
             break;
         const std::uint32_t bit = 1u << button;
@@ -230,9 +230,9 @@ void RawInputReader::SetPresent(bool isPresent)
     if (!isPresent) {
         _motion = {};
         _buttons = 0;
-        SendRest(daemonDevice);
+        SendRest(DaemonDevice);
     }
-    Post(QRTWindowMessage::InputDeviceChange, isPresent ? Came : Went, daemonDevice);
+    Post(QRTWindowMessage::InputDeviceChange, isPresent ? Came : Went, DaemonDevice);
 }
 
 void RawInputReader::SendMotion()
@@ -242,7 +242,7 @@ void RawInputReader::SendMotion()
         report[1 + 2 * i] = static_cast<std::uint8_t>(_motion[i]);
         report[2 + 2 * i] = static_cast<std::uint8_t>(_motion[i] >> 8);
     }
-    SendReport(daemonDevice, report);
+    SendReport(DaemonDevice, report);
 }
 
 void RawInputReader::SendButtons()
@@ -250,7 +250,7 @@ void RawInputReader::SendButtons()
     std::array<std::uint8_t, 5> report = {ButtonReport};
     for (std::size_t i = 0; i < 4; ++i)
         report[1 + i] = static_cast<std::uint8_t>(_buttons >> 8 * i);
-    SendReport(daemonDevice, report);
+    SendReport(DaemonDevice, report);
 }
 
 // --- The kernel's devices ----------------------------------------------------------------------------------------------
@@ -291,7 +291,7 @@ void RawInputReader::SendReport(std::uint64_t device, std::span<const std::uint8
     {
         const std::lock_guard lock(_mutex);
         _reports.push_back(report);
-        if (_reports.size() > mostReports)
+        if (_reports.size() > MostReports)
             _reports.pop_front();
         number = ++_lastReport;
     }
@@ -315,13 +315,13 @@ void RawInputReader::Post(std::uint32_t message, std::uint64_t wParam, std::int6
 const QRTRawInputSource* QRTGetSystemRawInput()
 {
     using namespace QRTInternal;
-    static constexpr QRTRawInputSource source = {
+    static constexpr QRTRawInputSource Source = {
         [](QRTRawDevice* out, int capacity) {
             std::vector<QRTRawDevice> found;
             if (SpaceDaemon().Open()) { // it may find a device at any time, so it counts as one
-                constexpr std::uint32_t anyVendor = 0x256F;
+                constexpr std::uint32_t AnyVendor = 0x256F;
                 found.push_back(
-                    {daemonDevice, anyVendor, 0, QRTRawDevice::MultiAxisPage, QRTRawDevice::MultiAxisUsage});
+                    {DaemonDevice, AnyVendor, 0, QRTRawDevice::MultiAxisPage, QRTRawDevice::MultiAxisUsage});
             } else {
                 for (const HidDevices::Device& device : HidDevices::List())
                     found.push_back(device.facts);
@@ -336,5 +336,5 @@ const QRTRawInputSource* QRTGetSystemRawInput()
         [](HWND target) { RawInputReader::Get().Stop(target); },
         [](std::int64_t number, QRTRawReport& out) { return RawInputReader::Get().Read(number, out); },
     };
-    return &source;
+    return &Source;
 }

@@ -13,8 +13,8 @@ namespace QRTInternal {
 
 namespace {
 
-constexpr std::int32_t greeting = 0x7FAA5501;
-constexpr std::int32_t greetingMask = ~0xFF; // the lowest byte is the version of the protocol
+constexpr std::int32_t Greeting = 0x7FAA5501;
+constexpr std::int32_t GreetingMask = ~0xFF; // the lowest byte is the version of the protocol
 
 } // namespace
 
@@ -35,7 +35,7 @@ bool SpaceDaemon::Open()
     std::memcpy(address.sun_path, path.c_str(), path.size() + 1);
     _socket = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0);
     if (_socket < 0 || connect(_socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||
-        send(_socket, &greeting, sizeof greeting, MSG_NOSIGNAL) != sizeof greeting) {
+        send(_socket, &Greeting, sizeof Greeting, MSG_NOSIGNAL) != sizeof Greeting) {
         Close();
         return false;
     }
@@ -59,7 +59,7 @@ void SpaceDaemon::TakeGreeting()
         return;
     _isGreeted = true;
     std::memcpy(&word, _bytes.data(), sizeof word);
-    if ((word & greetingMask) != (greeting & greetingMask))
+    if ((word & GreetingMask) != (Greeting & GreetingMask))
         return;
     _bytes.erase(_bytes.begin(), _bytes.begin() + sizeof word);
     const Packet question = {Device};

@@ -13,9 +13,9 @@ namespace {
 
 namespace Message = QRTWindowMessage;
 
-constexpr int firstExtraButton = 8; // as the display counts
-constexpr int doubleClickDistance = 4;
-constexpr int wheelNotch = 120;
+constexpr int FirstExtraButton = 8; // as the display counts
+constexpr int DoubleClickDistance = 4;
+constexpr int WheelNotch = 120;
 
 struct Button
 {
@@ -23,11 +23,11 @@ struct Button
     std::uint32_t held;
     std::uint32_t down, up, doubleClick;
 };
-constexpr std::array buttons = {
+constexpr std::array Buttons = {
     Button{1, QRTHeld::Left, Message::LeftDown, Message::LeftUp, Message::LeftDoubleClick},
     Button{2, QRTHeld::Middle, Message::MiddleDown, Message::MiddleUp, Message::MiddleDoubleClick},
     Button{3, QRTHeld::Right, Message::RightDown, Message::RightUp, Message::RightDoubleClick},
-    Button{firstExtraButton, QRTHeld::FirstExtraButton, Message::Null, Message::Null, Message::Null},
+    Button{FirstExtraButton, QRTHeld::FirstExtraButton, Message::Null, Message::Null, Message::Null},
 };
 
 struct HeldKey
@@ -36,7 +36,7 @@ struct HeldKey
     std::uint32_t held;
     bool isSwitch; // on or off, not down
 };
-constexpr std::array heldKeys = {
+constexpr std::array HeldKeys = {
     HeldKey{QRTKey::Shift, QRTHeld::Shift, false}, HeldKey{QRTKey::Control, QRTHeld::Control, false},
     HeldKey{QRTKey::Alt, Held::Alt, false},        HeldKey{QRTKey::CapsLock, Held::CapsLock, true},
     HeldKey{QRTKey::NumLock, Held::NumLock, true}, HeldKey{QRTKey::ScrollLock, Held::ScrollLock, true},
@@ -44,8 +44,8 @@ constexpr std::array heldKeys = {
 
 const HeldKey* FindHeldKey(int key)
 {
-    const auto found = std::find_if(heldKeys.begin(), heldKeys.end(), [=](const HeldKey& h) { return h.key == key; });
-    return found == heldKeys.end() ? nullptr : &*found;
+    const auto found = std::find_if(HeldKeys.begin(), HeldKeys.end(), [=](const HeldKey& h) { return h.key == key; });
+    return found == HeldKeys.end() ? nullptr : &*found;
 }
 
 } // namespace
@@ -115,7 +115,7 @@ void UserInput::HandlePointer(const InputEvent& event)
         SendMouse(event, target, Message::MouseMove, place);
     }
     if (event.kind == InputEvent::Kind::Wheel)
-        SendMouse(event, target, Message::MouseWheel, place, event.code * wheelNotch);
+        SendMouse(event, target, Message::MouseWheel, place, event.code * WheelNotch);
     else if (event.kind != InputEvent::Kind::Move)
         HandleButton(event, target, place);
 }
@@ -123,8 +123,8 @@ void UserInput::HandlePointer(const InputEvent& event)
 void UserInput::HandleButton(const InputEvent& event, HWND target, Place place)
 {
     const auto button =
-        std::find_if(buttons.begin(), buttons.end(), [&](const Button& b) { return b.number == event.code; });
-    if (button == buttons.end())
+        std::find_if(Buttons.begin(), Buttons.end(), [&](const Button& b) { return b.number == event.code; });
+    if (button == Buttons.end())
         return;
     std::uint32_t message = button->up;
     if (event.kind == InputEvent::Kind::Press) {
@@ -142,8 +142,8 @@ bool UserInput::IsDoubleClick(const Click& click)
 {
     const bool isDouble = click.window == _lastClick.window && click.button == _lastClick.button &&
                           click.stamp - _lastClick.stamp <= _doubleClickTime &&
-                          std::abs(click.place.x - _lastClick.place.x) <= doubleClickDistance &&
-                          std::abs(click.place.y - _lastClick.place.y) <= doubleClickDistance;
+                          std::abs(click.place.x - _lastClick.place.x) <= DoubleClickDistance &&
+                          std::abs(click.place.y - _lastClick.place.y) <= DoubleClickDistance;
     _lastClick = isDouble ? Click{} : click;
     return isDouble;
 }
@@ -217,13 +217,13 @@ void UserInput::HandleActivation(const InputEvent& event, WindowState& window)
 
 int UserInput::GetKeyState(int key) const
 {
-    constexpr int isDown = 0x8000, isOn = 1;
+    constexpr int IsDown = 0x8000, IsOn = 1;
     if (key < 0 || key >= static_cast<int>(_keys.size()))
         return 0;
     const HeldKey* const held = FindHeldKey(key);
     if (held && !held->isSwitch)
-        return _held & held->held ? isDown : 0;
-    return (_keys[key] ? isDown : 0) | (held && _held & held->held ? isOn : 0);
+        return _held & held->held ? IsDown : 0;
+    return (_keys[key] ? IsDown : 0) | (held && _held & held->held ? IsOn : 0);
 }
 
 void UserInput::SetFocus(WindowState& window)

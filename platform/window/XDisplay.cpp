@@ -57,7 +57,7 @@ struct CursorNames
     const char* ofTheme;
     unsigned ofFont;
 };
-constexpr std::array<CursorNames, 10> cursorNames = {{
+constexpr std::array<CursorNames, 10> NamesOfCursors = {{
     {"default", XC_left_ptr},
     {"pointer", XC_hand2},
     {"move", XC_fleur},
@@ -70,7 +70,7 @@ constexpr std::array<CursorNames, 10> cursorNames = {{
     {"not-allowed", XC_X_cursor},
 }};
 
-constexpr long inputEvents =
+constexpr long InputEvents =
     KeyPressMask | KeyReleaseMask | ButtonPressMask | ButtonReleaseMask | PointerMotionMask | EnterWindowMask;
 
 } // namespace
@@ -142,7 +142,7 @@ bool XDisplay::Open(WindowState& window, const char* name)
     attributes.border_pixel = 0;
     attributes.colormap = DefaultColormap(c.input, screen);
     const bool hasKeyboard = &window.GetRoot() == &window;
-    attributes.event_mask = inputEvents | ExposureMask | StructureNotifyMask | VisibilityChangeMask |
+    attributes.event_mask = InputEvents | ExposureMask | StructureNotifyMask | VisibilityChangeMask |
                             (hasKeyboard ? FocusChangeMask : NoEventMask);
     const Window created =
         XCreateWindow(c.input, parent ? parent->device.window : root, window.x, window.y, std::max(window.width, 1),
@@ -294,7 +294,7 @@ void XDisplay::PutPicture(const WindowState& window, const std::uint8_t* rgba, i
 Cursor XDisplay::Connection::GetCursor(QRTPointerShape shape)
 {
     Cursor& cursor = cursors[static_cast<std::size_t>(shape)];
-    const CursorNames& names = cursorNames[static_cast<std::size_t>(shape)];
+    const CursorNames& names = NamesOfCursors[static_cast<std::size_t>(shape)];
     if (!cursor)
         cursor = XcursorLibraryLoadCursor(input, names.ofTheme);
     if (!cursor)

@@ -17,7 +17,7 @@ struct KeyRow
 };
 
 // clang-format off
-constexpr KeyRow keyRows[] = {
+constexpr KeyRow KeyRows[] = {
     {XK_BackSpace, QRTKey::Backspace}, {XK_Tab, QRTKey::Tab}, {XK_ISO_Left_Tab, QRTKey::Tab},
     {XK_Return, QRTKey::Return}, {XK_KP_Enter, QRTKey::Return}, {XK_Escape, QRTKey::Escape}, {XK_space, QRTKey::Blank},
     {XK_Shift_L, QRTKey::Shift}, {XK_Shift_R, QRTKey::Shift},
@@ -47,8 +47,8 @@ int FindKey(KeySym symbol)
     if (symbol >= XK_F1 && symbol <= XK_F12)
         return static_cast<int>(symbol - XK_F1 + QRTKey::F1);
     const auto row =
-        std::find_if(std::begin(keyRows), std::end(keyRows), [=](const KeyRow& r) { return r.symbol == symbol; });
-    return row == std::end(keyRows) ? 0 : row->key;
+        std::find_if(std::begin(KeyRows), std::end(KeyRows), [=](const KeyRow& r) { return r.symbol == symbol; });
+    return row == std::end(KeyRows) ? 0 : row->key;
 }
 
 } // namespace
@@ -62,9 +62,9 @@ int XDisplay::Connection::GetVirtualKey(const XKeyEvent& event, KeySym symbol) c
         const int key = FindKey(symbol);
         return key ? key : QRTKey::Other;
     }
-    constexpr int groups = 4, levels = 2;
-    for (int level = 0; level < levels; ++level)
-        for (int group = 0; group < groups; ++group)
+    constexpr int Groups = 4, Levels = 2;
+    for (int level = 0; level < Levels; ++level)
+        for (int group = 0; group < Groups; ++group)
             if (const int key = FindKey(XkbKeycodeToKeysym(input, static_cast<KeyCode>(event.keycode), group, level)))
                 return key;
     return QRTKey::Other;

@@ -114,7 +114,7 @@ private:
 /// Reads the decimal digits of a real number, two in a byte, up to their end mark.
 double ReadReal(FontBytes dict, std::size_t& at)
 {
-    static constexpr const char* digits[] = {"0", "1", "2", "3", "4",  "5", "6", "7",
+    static constexpr const char* Digits[] = {"0", "1", "2", "3", "4",  "5", "6", "7",
                                              "8", "9", ".", "E", "E-", "",  "-", ""};
     constexpr int End = 15;
     std::array<char, 64> text;
@@ -122,7 +122,7 @@ double ReadReal(FontBytes dict, std::size_t& at)
     for (bool isOpen = true; isOpen && at < dict.Size(); ++at)
         for (const int nibble : {dict.U8(at) >> 4, dict.U8(at) & 0xF}) {
             isOpen = isOpen && nibble != End;
-            for (const char* digit = digits[nibble]; isOpen && *digit && length < text.size(); ++digit)
+            for (const char* digit = Digits[nibble]; isOpen && *digit && length < text.size(); ++digit)
                 text[length++] = *digit;
         }
     double value = 0;

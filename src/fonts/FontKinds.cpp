@@ -28,7 +28,7 @@ std::unique_ptr<QRTFont> LoadStrokeFont(int index)
     return font;
 }
 
-constexpr FontKind kinds[] = {
+constexpr FontKind Kinds[] = {
     // Bases of several kinds
     {.buildTables = QRTOutlineFont::sInitializeOutlineStaticData,
      .resetTables = QRTOutlineFont::sResetOutlineEnvironment,
@@ -75,15 +75,15 @@ constexpr FontKind kinds[] = {
 
 std::span<const FontKind> GetFontKinds()
 {
-    return kinds;
+    return Kinds;
 }
 
 const FontKind& GetFontKind(std::string_view extension)
 {
-    const auto found = std::ranges::find_if(kinds, [&](const FontKind& kind) {
+    const auto found = std::ranges::find_if(Kinds, [&](const FontKind& kind) {
         return std::ranges::find(kind.extensions, extension) != kind.extensions.end();
     });
-    return found != std::end(kinds) ? *found : std::end(kinds)[-1];
+    return found != std::end(Kinds) ? *found : std::end(Kinds)[-1];
 }
 
 } // namespace QRTInternal

@@ -197,13 +197,13 @@ HRESULT GlyfLoader::LoadSimple(FontBytes record, int contours)
 /// Tells each point of a simple glyph what its neighbours are. Lines look past the ends of contours, curves do not.
 void GlyfLoader::Classify(std::size_t firstPoint, std::size_t firstContour)
 {
-    static constexpr auto curveStarts = [] { // by the control points that follow in a row
+    static constexpr auto CurveStarts = [] { // by the control points that follow in a row
         std::array<std::uint16_t, 8> flags{0, Flag::CurveStart};
         for (std::size_t i = 2; i < flags.size(); ++i)
             flags[i] = static_cast<std::uint16_t>(flags[i - 1] | Flag::Controls2 << (i - 2));
         return flags;
     }();
-    static constexpr std::uint16_t lines[2][2] = {{Flag::InLine, Flag::LineEnd}, // by the point before and the next one
+    static constexpr std::uint16_t Lines[2][2] = {{Flag::InLine, Flag::LineEnd}, // by the point before and the next one
                                                   {Flag::LineStart | Flag::CurveEnd, Flag::CurveEnd}};
     QRTGlyphPoint* const first = &_outline.points[firstPoint];
     QRTGlyphPoint* const last = &_outline.points.back();
@@ -216,10 +216,10 @@ void GlyfLoader::Classify(std::size_t firstPoint, std::size_t firstContour)
             if (!isOff && point != last) {
                 const bool isNextOff = point[1].IsOffCurve();
                 if (point != first)
-                    point->flags |= lines[point[-1].IsOffCurve()][isNextOff];
+                    point->flags |= Lines[point[-1].IsOffCurve()][isNextOff];
                 else if (!isNextOff)
                     point->flags |= Flag::LineStart;
-                point->flags |= curveStarts[std::min(controls, 7u)];
+                point->flags |= CurveStarts[std::min(controls, 7u)];
             }
             controls = isOff ? controls + 1 : 0;
             if (i == size - 1)
@@ -322,7 +322,7 @@ void GlyfFlattener::AddCurve(QRTMathPoint2Df from, QRTMathPoint2Df control, QRTM
     {
         float from, control, to;
     };
-    static constexpr auto steps = [] {
+    static constexpr auto Steps = [] {
         std::array<Weights, StepsOfCurve> weights{};
         for (int i = 0; i < StepsOfCurve; ++i) {
             const double t = i / double(StepsOfCurve), u = 1 - t;
@@ -330,7 +330,7 @@ void GlyfFlattener::AddCurve(QRTMathPoint2Df from, QRTMathPoint2Df control, QRTM
         }
         return weights;
     }();
-    for (const Weights& step : steps)
+    for (const Weights& step : Steps)
         *_next++ = {step.from * from.x + step.control * control.x + step.to * to.x,
                     step.from * from.y + step.control * control.y + step.to * to.y};
 }

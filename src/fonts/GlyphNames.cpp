@@ -13,7 +13,7 @@ namespace {
 
 // The two stretches of StandardEncoding.
 // clang-format off
-constexpr std::string_view fromSpace[] = {
+constexpr std::string_view FromSpace[] = {
     "space", "exclam", "quotedbl", "numbersign", "dollar", "percent", "ampersand", "quoteright", "parenleft",
     "parenright", "asterisk", "plus", "comma", "hyphen", "period", "slash", "zero", "one", "two", "three", "four",
     "five", "six", "seven", "eight", "nine", "colon", "semicolon", "less", "equal", "greater", "question", "at", "A",
@@ -22,7 +22,7 @@ constexpr std::string_view fromSpace[] = {
     "d", "e", "f", "g", "h", "i", "j", "k", "l", "m", "n", "o", "p", "q", "r", "s", "t", "u", "v", "w", "x", "y", "z",
     "braceleft", "bar", "braceright", "asciitilde",
 };
-constexpr std::string_view from161[] = {
+constexpr std::string_view From161[] = {
     "exclamdown", "cent", "sterling", "fraction", "yen", "florin", "section", "currency", "quotesingle",
     "quotedblleft", "guillemotleft", "guilsinglleft", "guilsinglright", "fi", "fl", "", "endash", "dagger",
     "daggerdbl", "periodcentered", "", "paragraph", "bullet", "quotesinglbase", "quotedblbase", "quotedblright",
@@ -66,10 +66,10 @@ GlyphCharacters FindGlyphCharacters(std::string_view glyphName)
 
 std::string_view GetStandardGlyphName(int code)
 {
-    if (code >= 32 && code < 32 + std::ssize(fromSpace))
-        return fromSpace[code - 32];
-    if (code >= 161 && code < 161 + std::ssize(from161))
-        return from161[code - 161];
+    if (code >= 32 && code < 32 + std::ssize(FromSpace))
+        return FromSpace[code - 32];
+    if (code >= 161 && code < 161 + std::ssize(From161))
+        return From161[code - 161];
     return {};
 }
 

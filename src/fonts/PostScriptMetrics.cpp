@@ -62,10 +62,10 @@ std::string_view GetCharacterLines(std::string_view text)
 
 int GetWeightClass(std::string_view name)
 {
-    static constexpr std::string_view names[] = {"Thin",      "Ultra Light", "Light",      "Normal", "Medium",
+    static constexpr std::string_view Names[] = {"Thin",      "Ultra Light", "Light",      "Normal", "Medium",
                                                  "Semi Bold", "Bold",        "Ultra Bold", "Black"}; // 100 to 900
-    const auto found = std::ranges::find(names, name);
-    return found != std::end(names) ? 100 * static_cast<int>(found - names + 1) : 400;
+    const auto found = std::ranges::find(Names, name);
+    return found != std::end(Names) ? 100 * static_cast<int>(found - Names + 1) : 400;
 }
 
 std::string_view Trim(std::string_view text)

@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr std::string_view italicNames[] = {"Italic", "italic", "ITALIC", "Oblique", "oblique", "OBLIQUE",
+constexpr std::string_view ItalicNames[] = {"Italic", "italic", "ITALIC", "Oblique", "oblique", "OBLIQUE",
                                             "Ital",   "ital",   "ITAL",   "Obli",    "obli",    "OBLI"};
-constexpr std::string_view weightNames[] = {"Regular", "regular", "REGULAR", "Regu", "regu", "REGU",
+constexpr std::string_view WeightNames[] = {"Regular", "regular", "REGULAR", "Regu", "regu", "REGU",
                                             "Roman",   "roman",   "ROMAN",   "Roma", "roma", "ROMA",
                                             "Book",    "book",    "BOOK",    "Bold", "bold", "BOLD"};
 
@@ -68,8 +68,8 @@ void QRTPostScriptFont::sFillBoldInformation(const EnvOutlineFontHeaderType& hea
 {
     std::string_view name = header.PostScriptName;
     name.remove_prefix(name.rfind('-') + 1); // "Sample Roman" is a family, "SampleRoman-Bold" its bold font
-    weightWord = FindFirst(weightNames, [&](std::string_view word) { return word == header.WeightName; });
-    nameWord = FindFirst(weightNames, [&](std::string_view word) {
+    weightWord = FindFirst(WeightNames, [&](std::string_view word) { return word == header.WeightName; });
+    nameWord = FindFirst(WeightNames, [&](std::string_view word) {
         const std::size_t at = name.find(word), end = at + word.size();
         return at != name.npos && (end == name.size() || !IsLower(name[end]));
     });
@@ -83,8 +83,8 @@ void QRTPostScriptFont::sFillItalicInformation(EnvOutlineFontHeaderType& header,
     fullNameWord = fontNameWord = {};
     if (!header.Italic)
         return;
-    fullNameWord = FindFirst(italicNames, [&](std::string_view word) { return Contains(header.FullName, word); });
-    fontNameWord = FindFirst(italicNames, [&](std::string_view word) { return Contains(header.PostScriptName, word); });
+    fullNameWord = FindFirst(ItalicNames, [&](std::string_view word) { return Contains(header.FullName, word); });
+    fontNameWord = FindFirst(ItalicNames, [&](std::string_view word) { return Contains(header.PostScriptName, word); });
 }
 
 void QRTPostScriptFont::sModifyShortTabNameToOurTaste(std::string& name)

@@ -16,8 +16,8 @@
 
 namespace {
 
-constexpr int requestedHeights[QRTCharacterFont::FontCount] = {-14, -5, -8, -11, -14, -17, -20}; // of the letters alone
-constexpr float annotationHeight = 5; // millimetres on the screen
+constexpr int RequestedHeights[QRTCharacterFont::FontCount] = {-14, -5, -8, -11, -14, -17, -20}; // of the letters alone
+constexpr float AnnotationHeight = 5; // millimetres on the screen
 
 /// Takes the face of a registered font, if there is one of that name.
 void SetFace(const char* name, QRTFontDescription& description)
@@ -62,7 +62,7 @@ QRTCharacterFont::QRTCharacterFont()
     if (!QRTGetMessageFont(message))
         return;
     ChooseFace(message);
-    std::transform(std::begin(requestedHeights), std::end(requestedHeights), _fonts.begin(),
+    std::transform(std::begin(RequestedHeights), std::end(RequestedHeights), _fonts.begin(),
                    [&](int height) { return GetFont(message, height); });
 
     const int wanted = GetFont(message, message.height)->GetHeight();
@@ -108,7 +108,7 @@ void GetModelSizeOfAnnotation(QRTUnicodeString* text, QRTViewpoint* viewpoint, f
     const float scale = viewpoint->GetScaleFactor(w, h, pixelsPerMillimetre, ratio);
     int textWidth, textHeight, descent;
     font->GetStringSize(*text, &textWidth, &textHeight, &descent,
-                        font->GetFontIndex(annotationHeight / (scale * viewpoint->GetZoom())));
+                        font->GetFontIndex(AnnotationHeight / (scale * viewpoint->GetZoom())));
 
     QRTMathPointf first, last, unused;
     viewpoint->ComputeModelFromPixel(0, 0, first, unused, w, h, pixelsPerMillimetre, ratio);

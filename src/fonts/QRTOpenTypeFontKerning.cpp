@@ -18,7 +18,7 @@ struct ScriptRange
     char16_t first, last;
     const char* tag;
 };
-constexpr ScriptRange scripts[] = {
+constexpr ScriptRange Scripts[] = {
     {0x0000, 0x02AF, "latn"}, {0x0370, 0x03FF, "grek"}, {0x0400, 0x052F, "cyrl"}, {0x0530, 0x058F, "armn"},
     {0x0590, 0x05FF, "hebr"}, {0x0600, 0x06FF, "arab"}, {0x0700, 0x074F, "syrc"}, {0x0780, 0x07BF, "thaa"},
     {0x0900, 0x097F, "deva"}, {0x0980, 0x09FF, "beng"}, {0x0A00, 0x0A7F, "guru"}, {0x0A80, 0x0AFF, "gujr"},
@@ -77,7 +77,7 @@ int QRTOpenTypeFont::GetKerningValue(char16_t first, char16_t second)
 
 const char* QRTOpenTypeFont::GetCharScript(char16_t code)
 {
-    for (const ScriptRange& range : scripts)
+    for (const ScriptRange& range : Scripts)
         if (range.first <= code && code <= range.last)
             return range.tag;
     return "DFLT";

@@ -36,13 +36,13 @@ HRESULT DescribePitch(const SfntFace& face, EnvOutlineFontHeaderType& header)
 
 HRESULT DescribeWeight(const SfntFace& face, EnvOutlineFontHeaderType& header)
 {
-    static constexpr const char* names[] = {"Thin", "Ultra-light", "Light",      "Regular", "Medium",
+    static constexpr const char* Names[] = {"Thin", "Ultra-light", "Light",      "Regular", "Medium",
                                             "Demi", "Bold",        "Ultra-bold", "Heavy"}; // 100 to 900
     SfntStyle style;
     if (const HRESULT result = ReadSfntStyle(face, style); FAILED(result))
         return result;
     const bool isNamed = style.weightClass % 100 == 0 && style.weightClass >= 100 && style.weightClass <= 900;
-    header.WeightName = isNamed ? names[style.weightClass / 100 - 1] : "Regular";
+    header.WeightName = isNamed ? Names[style.weightClass / 100 - 1] : "Regular";
     header.WidthClass = style.widthClass >= 1 && style.widthClass <= 9 ? style.widthClass - 5 : 0;
     return S_OK;
 }
@@ -51,22 +51,22 @@ HRESULT DescribeWeight(const SfntFace& face, EnvOutlineFontHeaderType& header)
 void DescribeFamily(const std::string& family, EnvOutlineFontHeaderType& header)
 {
     // Their order counts: "Sample Ultra-condensed" is cut at "condensed" and keeps "Sample Ultra-".
-    static constexpr const char* widths[] = {
+    static constexpr const char* Widths[] = {
         "compressed",      "Compressed",      "compact",        "Compact",        "narrow",          "Narrow",
         "condensed",       "Condensed",       "extended",       "Extended",       "ultra-condensed", "Ultra-condensed",
         "extra-condensed", "Extra-condensed", "semi-condensed", "Semi-condensed", "semi-expanded",   "Semi-expanded",
         "expanded",        "Expanded",        "extra-expanded", "Extra-expanded", "ultra-expanded",  "Ultra-expanded"};
-    static constexpr const char* bold[] = {"Demi", "Bold", "Ultra-bold", "Heavy"};
+    static constexpr const char* Bold[] = {"Demi", "Bold", "Ultra-bold", "Heavy"};
     constexpr std::size_t LongestFamily = 59;
 
     header.LongName = header.ShortName = family;
     std::string& base = header.BaseFamilyName = family.substr(0, LongestFamily);
-    for (const char* width : widths)
+    for (const char* width : Widths)
         if (const std::size_t at = base.find(width); at != std::string::npos)
             base.resize(at > 0 && base[at - 1] == ' ' ? at - 1 : at);
     if (header.ItalicAngle != header.NoItalicAngle && std::abs(header.ItalicAngle) > 0.1f)
         header.Italic = 1;
-    header.Bold = std::ranges::find(bold, header.WeightName) != std::end(bold);
+    header.Bold = std::ranges::find(Bold, header.WeightName) != std::end(Bold);
 }
 
 } // namespace

@@ -337,12 +337,12 @@ void Interpreter::CallSubroutine(int number)
 void Interpreter::CallOtherSubroutine()
 {
     enum { FlexEnd, FlexStart, FlexPoint, HintReplacement };
-    static constexpr int counts[] = {3, 0, 0}; // operands
+    static constexpr int Counts[] = {3, 0, 0}; // operands
 
     const int number = Take(), count = Take();
     if (number > HintReplacement)
         Fail(FoInOtherSubrUnknown, number);
-    if (number >= FlexEnd && number < HintReplacement && count != counts[number])
+    if (number >= FlexEnd && number < HintReplacement && count != Counts[number])
         Fail(FoInOtherSubrOperandCount);
     switch (number) {
     case FlexStart:

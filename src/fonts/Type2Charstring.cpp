@@ -142,7 +142,7 @@ void Type2Interpreter::CurveBy(float dx1, float dy1, float dx2, float dy2, float
     {
         float from, first, second, to;
     };
-    static constexpr auto steps = [] {
+    static constexpr auto Steps = [] {
         std::array<Weights, 10> weights{};
         for (std::size_t i = 0; i < weights.size(); ++i) {
             const double t = double(i) / double(weights.size()), u = 1 - t;
@@ -156,7 +156,7 @@ void Type2Interpreter::CurveBy(float dx1, float dy1, float dx2, float dy2, float
     AddPoint(first, Flag::OffCurve);
     AddPoint(second, Flag::OffCurve);
     AddPoint(to, Flag::CurveEnd);
-    for (const Weights& w : steps)
+    for (const Weights& w : Steps)
         AddFlatPoint({w.from * from.x + w.first * first.x + w.second * second.x + w.to * to.x,
                       w.from * from.y + w.first * first.y + w.second * second.y + w.to * to.y});
     AddFlatPoint(to);

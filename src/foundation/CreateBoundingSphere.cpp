@@ -9,8 +9,8 @@ namespace {
 /// distances to it overflow.
 bool HasPlace(const float* point)
 {
-    constexpr float farthestSquared = 1e37f;
-    return point[0] * point[0] + point[1] * point[1] + point[2] * point[2] < farthestSquared;
+    constexpr float FarthestSquared = 1e37f;
+    return point[0] * point[0] + point[1] * point[1] + point[2] * point[2] < FarthestSquared;
 }
 
 } // namespace

@@ -102,10 +102,10 @@ public:
 private:
     void UpdateScaling() ///< determinant and scaling, from the elements
     {
-        constexpr float tolerance = static_cast<float>(QRTGetDefaultTolerance().ratio);
+        constexpr float Tolerance = static_cast<float>(QRTGetDefaultTolerance().ratio);
         _determinant = _elements.Determinant();
         const float size = std::abs(_determinant);
-        _scaling = 1 - tolerance <= size && size <= 1 + tolerance ? 1 : std::sqrt(size);
+        _scaling = 1 - Tolerance <= size && size <= 1 + Tolerance ? 1 : std::sqrt(size);
     }
 
     QRTMatrixElements _elements;

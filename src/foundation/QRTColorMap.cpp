@@ -23,7 +23,7 @@ struct Entry
 };
 
 // The colours that do not belong to a ramp; entries that nobody names stay grey.
-constexpr Entry singleColors[] = {
+constexpr Entry SingleColors[] = {
     {0, 0, 0, 0},
     {1, 0.26f, 0.4f, 0.33f},
     {2, 1, 0.46f, 0},
@@ -50,9 +50,9 @@ constexpr Entry singleColors[] = {
     {255, 0, 0, 0},
 };
 
-constexpr float ramp[] = {0.06f, 0.13f, 0.2f,  0.26f, 0.33f, 0.4f,  0.46f, 0.53f,
-                          0.6f,  0.66f, 0.73f, 0.8f,  0.86f, 0.93f, 1};
-constexpr int rampLength = std::size(ramp), oddStep = 4; // the ramps of full colours repeat a step there
+constexpr float Brightness[] = {0.06f, 0.13f, 0.2f,  0.26f, 0.33f, 0.4f,  0.46f, 0.53f,
+                                0.6f,  0.66f, 0.73f, 0.8f,  0.86f, 0.93f, 1};
+constexpr int RampLength = std::size(Brightness), OddStep = 4; // the ramps of full colours repeat a step there
 
 /// Where a ramp starts and which channels it runs through; the others keep one value.
 constexpr struct Ramp
@@ -60,7 +60,7 @@ constexpr struct Ramp
     int first;
     bool red, green, blue;
     float others;
-} ramps[] = {
+} Ramps[] = {
     {8, true, true, true, 0},        {23, true, false, false, 0},     {38, false, true, false, 0},
     {53, false, false, true, 0},     {68, true, true, false, 0},      {83, true, false, true, 0},
     {98, false, true, true, 0},      {113, true, false, false, 0.5f}, {128, false, true, false, 0.5f},
@@ -72,21 +72,21 @@ constexpr struct Ramp
 QRTColorMap::QRTColorMap()
 {
     _colors.fill({0.5f, 0.5f, 0.5f});
-    for (const Ramp& row : ramps)
-        for (int step = 0; step < rampLength; ++step) {
-            const float value = step == oddStep && row.others == 0 ? ramp[oddStep - 1] : ramp[step];
+    for (const Ramp& row : Ramps)
+        for (int step = 0; step < RampLength; ++step) {
+            const float value = step == OddStep && row.others == 0 ? Brightness[OddStep - 1] : Brightness[step];
             _colors[row.first + step] = {row.red ? value : row.others, row.green ? value : row.others,
                                          row.blue ? value : row.others};
         }
-    _colors[8 + oddStep].red = ramp[oddStep]; // one grey has a touch of red
-    for (const Entry& entry : singleColors)
+    _colors[8 + OddStep].red = Brightness[OddStep]; // one grey has a touch of red
+    for (const Entry& entry : SingleColors)
         _colors[entry.index] = {entry.red, entry.green, entry.blue};
 
     constexpr struct
     {
         int index;
         void (*read)(unsigned*, unsigned*, unsigned*);
-    } settings[] = {
+    } Settings[] = {
         {Background, QRTGetBackgroundRGB},
         {SelectedElement, QRTGetSelectedElementRGB},
         {UnderIntensified, QRTGetUnderIntensifiedRGB},
@@ -94,7 +94,7 @@ QRTColorMap::QRTColorMap()
         {UpdateNeeded, QRTGetUpdateNeededRGB},
         {SelectedEdge, QRTGetSelectedEdgeRGB},
     };
-    for (const auto& setting : settings) {
+    for (const auto& setting : Settings) {
         unsigned red = 0, green = 0, blue = 0;
         setting.read(&red, &green, &blue);
         SetColor(setting.index, static_cast<int>(red), static_cast<int>(green), static_cast<int>(blue));

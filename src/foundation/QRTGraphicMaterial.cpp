@@ -360,7 +360,7 @@ void QRTGraphicMaterial::SetPlanar(QRTComposanteName component, float a, float b
 namespace {
 
 /// The order of the coefficients in a record.
-constexpr QRTCoefficientType streamed[] = {QRTShininess,           QRTAmbientCoefficient, QRTDiffuseCoefficient,
+constexpr QRTCoefficientType Streamed[] = {QRTShininess,           QRTAmbientCoefficient, QRTDiffuseCoefficient,
                                            QRTSpecularCoefficient, QRTTransparency,       QRTReflectivity};
 
 template <class Enumeration>
@@ -379,7 +379,7 @@ void QRTGraphicMaterial::Stream(QRTStreamer& streamer, int)
     streamer.WriteInt(_look.hasProperties);
     for (const QRTColorType type : {QRTAmbientColor, QRTDiffuseColor, QRTSpecularColor})
         streamer.WriteFloat(_look.colors[type], 3);
-    for (const QRTCoefficientType type : streamed)
+    for (const QRTCoefficientType type : Streamed)
         streamer.WriteFloat(_look.coefficients[type]);
 
     streamer.WriteChar(_texture != nullptr);
@@ -414,7 +414,7 @@ void QRTGraphicMaterial::UnStream(QRTStreamer& streamer)
     streamer.ReadInt(_look.hasProperties);
     for (const QRTColorType type : {QRTAmbientColor, QRTDiffuseColor, QRTSpecularColor})
         streamer.ReadFloat(_look.colors[type], 3);
-    for (const QRTCoefficientType type : streamed)
+    for (const QRTCoefficientType type : Streamed)
         streamer.ReadFloat(_look.coefficients[type]);
 
     char hasTexture = 0;

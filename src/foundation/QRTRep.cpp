@@ -28,7 +28,7 @@ struct InheritanceSwitch
 {
     unsigned mode, kind;
 };
-constexpr InheritanceSwitch switches[] = {
+constexpr InheritanceSwitch Switches[] = {
     {1, 0x4}, {8, 0x4}, {2, 0x10}, {32, 0x10}, {3, 0x40}, {128, 0x40}, {2048, 0x400}, {8192, 0x1000},
 };
 
@@ -355,7 +355,7 @@ int QRTRep::GetIsValidTC() const
 void QRTRep::SetInheritanceMode(unsigned mode)
 {
     unsigned kinds = mode ? _modes.inheritance | mode : 0;
-    for (const InheritanceSwitch& off : switches)
+    for (const InheritanceSwitch& off : Switches)
         if (mode == off.mode)
             kinds = _modes.inheritance & ~off.kind;
     ReplaceInheritanceMode(kinds);

@@ -11,10 +11,10 @@
 
 namespace {
 
-constexpr int firstCapacity = 50000;
-constexpr std::uint64_t longestStream = std::numeric_limits<std::uint32_t>::max();
-constexpr std::uint64_t growthSteps[] = {500000, 50000}; // the second when memory is short
-constexpr HRESULT storageCannotSetSize = QRTResult(0x800300FE);
+constexpr int FirstCapacity = 50000;
+constexpr std::uint64_t LongestStream = std::numeric_limits<std::uint32_t>::max();
+constexpr std::uint64_t GrowthSteps[] = {500000, 50000}; // the second when memory is short
+constexpr HRESULT StorageCannotSetSize = QRTResult(0x800300FE);
 
 enum SeekOrigin { FromStart = 0 };
 
@@ -42,7 +42,7 @@ bool MoveTo(QRTStream& file, std::uint32_t position)
 
 // Construction
 
-QRTStreamer::QRTStreamer() : QRTStreamer(firstCapacity) {}
+QRTStreamer::QRTStreamer() : QRTStreamer(FirstCapacity) {}
 
 QRTStreamer::QRTStreamer(int size) : _version(QRTDescribeVrx::GetCurrentVersion()), _ownsBuffer(true)
 {
@@ -65,7 +65,7 @@ QRTStreamer::QRTStreamer(QRTStream* file, const char* name, int write)
     if (name)
         _name = name;
     QRTStgElement element = {};
-    if (!file || FAILED(file->Stat(element)) || element.size > longestStream) {
+    if (!file || FAILED(file->Stat(element)) || element.size > LongestStream) {
         _corrupted = true;
         return;
     }
@@ -98,7 +98,7 @@ void QRTStreamer::WriteData(const void* data, std::int64_t size)
     if (size <= 0)
         return;
     const std::uint64_t end = _position + static_cast<std::uint64_t>(size);
-    if (end > longestStream)
+    if (end > LongestStream)
         ThrowOutOfMemory();
     if (_writesThrough) {
         _writeFailed = _writeFailed || !WriteWhole(*_file, data, size);
@@ -113,8 +113,8 @@ void QRTStreamer::WriteData(const void* data, std::int64_t size)
 
 void QRTStreamer::Grow(std::uint64_t end)
 {
-    for (const std::uint64_t step : growthSteps) {
-        const std::uint64_t capacity = std::min(_capacity + ((end - _capacity) / step + 1) * step, longestStream);
+    for (const std::uint64_t step : GrowthSteps) {
+        const std::uint64_t capacity = std::min(_capacity + ((end - _capacity) / step + 1) * step, LongestStream);
         if (void* const grown = std::realloc(_buffer, capacity)) {
             _buffer = static_cast<char*>(grown);
             _capacity = static_cast<std::uint32_t>(capacity);
@@ -258,7 +258,7 @@ HRESULT QRTStreamer::SetMinSize(int size)
         return S_OK;
     if (_writesThrough) {
         const HRESULT result = _file->SetSize(size);
-        return result == storageCannotSetSize ? S_OK : result;
+        return result == StorageCannotSetSize ? S_OK : result;
     }
     void* const block = std::realloc(_buffer, size);
     if (!block)

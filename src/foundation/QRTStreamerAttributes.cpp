@@ -51,8 +51,8 @@ void QRTStreamer::WriteAttribute(const QRTGraphicAttributeSet& attribute)
 
 void QRTStreamer::ReadAttribute(QRTGraphicAttributeSet& attribute)
 {
-    constexpr unsigned opaqueBlack = 0x000000FF;
-    unsigned look, color = opaqueBlack;
+    constexpr unsigned OpaqueBlack = 0x000000FF;
+    unsigned look, color = OpaqueBlack;
     if (!Uses(AttributeTable)) {
         ReadULong(look);
         ReadULong(color);

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int byBitsOrInteger = 0;
+constexpr int ByBitsOrInteger = 0;
 
 /// None for a single vertex.
 constexpr unsigned char FieldWidth(unsigned count)
@@ -44,16 +44,16 @@ void QRTStreamer::SetNumberOfVertices(int count)
 int QRTStreamer::IndexBytes() const
 {
     if (Uses(IndicesAsBits))
-        return byBitsOrInteger;
+        return ByBitsOrInteger;
     if (_vertexCount < 1 << 8 && _version >= CompactIntegers)
         return 1;
-    return _vertexCount < 1 << 16 ? 2 : _vertexCount < 1 << 24 ? 3 : byBitsOrInteger;
+    return _vertexCount < 1 << 16 ? 2 : _vertexCount < 1 << 24 ? 3 : ByBitsOrInteger;
 }
 
 bool QRTStreamer::HoldsIndex(unsigned index) const
 {
     const int size = IndexBytes();
-    const unsigned bits = Uses(IndicesAsBits) ? FieldWidth(_vertexCount) : size == byBitsOrInteger ? 32u : 8u * size;
+    const unsigned bits = Uses(IndicesAsBits) ? FieldWidth(_vertexCount) : size == ByBitsOrInteger ? 32u : 8u * size;
     return static_cast<unsigned>(std::bit_width(index)) <= bits;
 }
 
@@ -66,7 +66,7 @@ void QRTStreamer::packc(int index)
 void QRTStreamer::packc(const unsigned* indices, int count)
 {
     const int size = IndexBytes();
-    if (size == byBitsOrInteger) {
+    if (size == ByBitsOrInteger) {
         for (int i = 0; i < count; ++i)
             if (Uses(IndicesAsBits))
                 WriteBits(indices[i], FieldWidth(_vertexCount));
@@ -133,7 +133,7 @@ void QRTStreamer::ReadIndices(Index* indices, int count, int factor)
         return;
     }
     const int size = IndexBytes();
-    if (size == byBitsOrInteger) {
+    if (size == ByBitsOrInteger) {
         for (int i = 0; i < count; ++i) {
             int index;
             if (Uses(IndicesAsBits))

@@ -13,18 +13,18 @@
 
 namespace {
 
-constexpr int dimensions = 3;
+constexpr int Dimensions = 3;
 
 constexpr std::int64_t Groups(std::int64_t count, int groupSize)
 {
     return (count + groupSize - 1) / groupSize;
 }
 
-constexpr int axisCodesInByte = 2;
-constexpr int hemispheresInByte = 8;
+constexpr int AxisCodesInByte = 2;
+constexpr int HemispheresInByte = 8;
 
-constexpr unsigned char bitsOfAxis = 4;
-constexpr unsigned char bitsOfPolarFlag = 3;
+constexpr unsigned char BitsOfAxis = 4;
+constexpr unsigned char BitsOfPolarFlag = 3;
 
 /// The stored components of the next normals as floats, and their third ones, which are worked out together.
 struct NormalGroup
@@ -75,7 +75,7 @@ private:
 
 void QRTStreamer::WriteNormalsArray(const float* normals, int count)
 {
-    const int normalCount = std::max(count, 0) / dimensions;
+    const int normalCount = std::max(count, 0) / Dimensions;
     if (_version < NormalsByAxis)
         WriteNormalsByHemisphere(normals, normalCount);
     else
@@ -84,7 +84,7 @@ void QRTStreamer::WriteNormalsArray(const float* normals, int count)
 
 void QRTStreamer::ReadNormalsArray(float* normals, int count)
 {
-    const int normalCount = count / dimensions;
+    const int normalCount = count / Dimensions;
     const bool sound = count >= 0 && (_version < NormalsByAxis ? ReadNormalsByHemisphere(normals, normalCount)
                                                                : ReadNormalsByAxis(normals, normalCount));
     if (!sound) {
@@ -95,14 +95,14 @@ void QRTStreamer::ReadNormalsArray(float* normals, int count)
 
 void QRTStreamer::WriteNormalsByHemisphere(const float* normals, int normalCount)
 {
-    const std::int64_t signSize = Groups(normalCount, hemispheresInByte);
+    const std::int64_t signSize = Groups(normalCount, HemispheresInByte);
     unsigned char* const signs = Scratch(_bytes, signSize);
     short* const components = Scratch(_shorts, 2 * std::int64_t{normalCount});
     std::fill_n(signs, signSize, 0);
-    for (int i = 0; i < normalCount; ++i, normals += dimensions) {
+    for (int i = 0; i < normalCount; ++i, normals += Dimensions) {
         components[2 * i] = QRTNormalAxis::Component(normals[0]);
         components[2 * i + 1] = QRTNormalAxis::Component(normals[1]);
-        signs[i / hemispheresInByte] |= (normals[2] < 0) << i % hemispheresInByte;
+        signs[i / HemispheresInByte] |= (normals[2] < 0) << i % HemispheresInByte;
     }
     WriteData(components, 2 * std::int64_t{sizeof(short)} * normalCount);
     WriteData(signs, signSize);
@@ -110,7 +110,7 @@ void QRTStreamer::WriteNormalsByHemisphere(const float* normals, int normalCount
 
 bool QRTStreamer::ReadNormalsByHemisphere(float* normals, int normalCount)
 {
-    const std::int64_t signSize = Groups(normalCount, hemispheresInByte);
+    const std::int64_t signSize = Groups(normalCount, HemispheresInByte);
     if (!HasBytes(2 * std::int64_t{sizeof(short)} * normalCount + signSize))
         return false;
     unsigned char* const signs = Scratch(_bytes, signSize);
@@ -119,11 +119,11 @@ bool QRTStreamer::ReadNormalsByHemisphere(float* normals, int normalCount)
     ReadData(signs, signSize);
 
     NormalGroup group;
-    for (int i = 0; i < normalCount; ++i, normals += dimensions) {
+    for (int i = 0; i < normalCount; ++i, normals += Dimensions) {
         const int place = i % NormalGroup::Size;
         if (place == 0)
             group.Read(components + 2 * i);
-        const bool below = signs[i / hemispheresInByte] >> i % hemispheresInByte & 1;
+        const bool below = signs[i / HemispheresInByte] >> i % HemispheresInByte & 1;
         normals[0] = group.a[place];
         normals[1] = group.b[place];
         normals[2] = QRTNormalAxis(below).Sign() * group.third[place];
@@ -133,14 +133,14 @@ bool QRTStreamer::ReadNormalsByHemisphere(float* normals, int normalCount)
 
 void QRTStreamer::WriteNormalsByAxis(const float* normals, int normalCount)
 {
-    const std::int64_t codeSize = Groups(normalCount, axisCodesInByte);
+    const std::int64_t codeSize = Groups(normalCount, AxisCodesInByte);
     unsigned char* const codes = Scratch(_bytes, codeSize);
     short* const components = Scratch(_shorts, 2 * std::int64_t{normalCount});
     short* end = components;
-    for (int i = 0; i < normalCount; ++i, normals += dimensions) {
+    for (int i = 0; i < normalCount; ++i, normals += Dimensions) {
         const QRTNormalAxis axis(normals[0], normals[1], normals[2]);
-        unsigned char& pair = codes[i / axisCodesInByte];
-        pair = static_cast<unsigned char>(i % axisCodesInByte ? pair | axis.Code() << 4 : axis.Code());
+        unsigned char& pair = codes[i / AxisCodesInByte];
+        pair = static_cast<unsigned char>(i % AxisCodesInByte ? pair | axis.Code() << 4 : axis.Code());
         if (!axis.IsExact()) {
             *end++ = QRTNormalAxis::Component(normals[axis.First()]);
             *end++ = QRTNormalAxis::Component(normals[axis.Second()]);
@@ -156,7 +156,7 @@ bool QRTStreamer::ReadNormalsByAxis(float* normals, int normalCount)
 {
     int componentCount;
     ReadInt(componentCount);
-    const std::int64_t codeSize = Groups(normalCount, axisCodesInByte);
+    const std::int64_t codeSize = Groups(normalCount, AxisCodesInByte);
     if (componentCount < 0 || componentCount > 2 * normalCount ||
         !HasBytes(std::int64_t{sizeof(short)} * componentCount + codeSize))
         return false;
@@ -167,8 +167,8 @@ bool QRTStreamer::ReadNormalsByAxis(float* normals, int normalCount)
 
     NormalGroup group;
     int taken = 0; // of the components
-    for (int i = 0; i < normalCount; ++i, normals += dimensions) {
-        const QRTNormalAxis axis(codes[i / axisCodesInByte] >> 4 * (i % axisCodesInByte) & 0xF);
+    for (int i = 0; i < normalCount; ++i, normals += Dimensions) {
+        const QRTNormalAxis axis(codes[i / AxisCodesInByte] >> 4 * (i % AxisCodesInByte) & 0xF);
         if (!axis.IsCode())
             return false;
         if (axis.IsExact()) {
@@ -204,7 +204,7 @@ void QRTStreamer::EncodeNormal(const float* normal)
     }
     const float vector[] = {x, y, z};
     const QRTNormalAxis axis(x, y, z);
-    WriteBits(axis.Code(), bitsOfAxis);
+    WriteBits(axis.Code(), BitsOfAxis);
     if (!axis.IsExact()) {
         WriteShort(QRTNormalAxis::Component(vector[axis.First()]));
         WriteShort(QRTNormalAxis::Component(vector[axis.Second()]));
@@ -214,7 +214,7 @@ void QRTStreamer::EncodeNormal(const float* normal)
 unsigned char QRTStreamer::ReadNormalCode(short& a, short& b)
 {
     unsigned code;
-    ReadBits(code, bitsOfAxis);
+    ReadBits(code, BitsOfAxis);
     if (!QRTNormalAxis(code).IsExact()) {
         ReadShort(a);
         ReadShort(b);
@@ -246,7 +246,7 @@ void QRTStreamer::DecodePolarVector(float* vector)
     unsigned short angles[2];
     ReadUShort(angles, 2);
     unsigned flag;
-    ReadBits(flag, bitsOfPolarFlag);
+    ReadBits(flag, BitsOfPolarFlag);
     const auto code = static_cast<unsigned char>(flag);
     DecodePolarVectors35(1, &code, angles, vector, 1);
 }
@@ -258,7 +258,7 @@ void QRTStreamer::EncodePolarVectors(unsigned count, const float* vectors)
     EncodePolarVector35(count, vectors, flags.data(), angles.data());
     WriteData(angles.data(), std::int64_t{2 * sizeof(short)} * count);
     for (const unsigned char flag : flags)
-        WriteBits(flag, bitsOfPolarFlag);
+        WriteBits(flag, BitsOfPolarFlag);
 }
 
 void QRTStreamer::DecodePolarVectors(unsigned count, void* packed)
@@ -271,7 +271,7 @@ void QRTStreamer::DecodePolarVectors(unsigned count, void* packed)
     std::fill_n(flags, count, 0);
     for (unsigned i = 0; complete && i < count; ++i) {
         unsigned flag;
-        ReadBits(flag, bitsOfPolarFlag);
+        ReadBits(flag, BitsOfPolarFlag);
         flags[i] = static_cast<unsigned char>(flag);
     }
 }

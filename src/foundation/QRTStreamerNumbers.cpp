@@ -14,15 +14,15 @@
 
 namespace {
 
-constexpr unsigned char valueFollows = 0xFF;
-constexpr unsigned bitsOfWord = 32;
+constexpr unsigned char ValueFollows = 0xFF;
+constexpr unsigned BitsOfWord = 32;
 
 enum PackedSize : unsigned { Reserved, OneByte, TwoBytes, FourBytes };
-constexpr unsigned char bitsOfPackedSize = 2;
+constexpr unsigned char BitsOfPackedSize = 2;
 
 constexpr unsigned Lowest(unsigned value, unsigned bits)
 {
-    return bits < bitsOfWord ? value & ((1u << bits) - 1) : value;
+    return bits < BitsOfWord ? value & ((1u << bits) - 1) : value;
 }
 
 } // namespace
@@ -35,19 +35,19 @@ void QRTStreamer::AppendBits(unsigned value, unsigned count)
         if (_bitsLeft == 0) {
             _bitWordPosition = _position;
             _bitWord = 0;
-            _bitsLeft = bitsOfWord;
+            _bitsLeft = BitsOfWord;
             WriteULong(_bitWord);
         }
         const unsigned taken = std::min(count, _bitsLeft);
         if (const unsigned bits = Lowest(value, taken)) {
-            _bitWord |= bits << (bitsOfWord - _bitsLeft);
+            _bitWord |= bits << (BitsOfWord - _bitsLeft);
             _bitsWait = true;
         }
         _bitsLeft -= taken;
         if (_bitsLeft == 0 || !_writesThrough)
             PutWaitingBits();
         count -= taken;
-        value = taken < bitsOfWord ? value >> taken : 0;
+        value = taken < BitsOfWord ? value >> taken : 0;
     }
 }
 
@@ -66,7 +66,7 @@ void QRTStreamer::WriteBit(unsigned char bit)
 void QRTStreamer::WriteBits(unsigned value, unsigned char count)
 {
     if (Uses(BooleansAsBits))
-        AppendBits(value, std::min<unsigned>(count, bitsOfWord));
+        AppendBits(value, std::min<unsigned>(count, BitsOfWord));
     else
         for (; count > 0; --count, value >>= 1)
             WriteUChar(value & 1);
@@ -91,14 +91,14 @@ void QRTStreamer::ReadBits(unsigned& value, unsigned char count)
 {
     BytesLeft(); // a pending rewind forgets the bits of the writer
     value = 0;
-    for (unsigned done = 0; done < std::min<unsigned>(count, bitsOfWord);) {
+    for (unsigned done = 0; done < std::min<unsigned>(count, BitsOfWord);) {
         if (_bitsLeft == 0) {
             ReadULong(_bitWord);
-            _bitsLeft = bitsOfWord;
+            _bitsLeft = BitsOfWord;
         }
         const unsigned taken = std::min(count - done, _bitsLeft);
         value |= Lowest(_bitWord, taken) << done;
-        _bitWord = taken < bitsOfWord ? _bitWord >> taken : 0;
+        _bitWord = taken < BitsOfWord ? _bitWord >> taken : 0;
         _bitsLeft -= taken;
         done += taken;
     }
@@ -121,10 +121,10 @@ void QRTStreamer::WriteInt(int value, int forceLong)
         WriteSizedInt(value, forceLong);
     } else if (_version < CompactIntegers) {
         WriteLong(value);
-    } else if (!forceLong && static_cast<unsigned>(value) < valueFollows) {
+    } else if (!forceLong && static_cast<unsigned>(value) < ValueFollows) {
         WriteUChar(static_cast<unsigned char>(value));
     } else {
-        WriteUChar(valueFollows);
+        WriteUChar(ValueFollows);
         WriteLong(value);
     }
 }
@@ -139,7 +139,7 @@ void QRTStreamer::ReadInt(int& value)
         unsigned char first;
         ReadUChar(first);
         value = first;
-        if (first == valueFollows)
+        if (first == ValueFollows)
             ReadLong(value);
     }
 }
@@ -170,7 +170,7 @@ void QRTStreamer::WriteSizedInt(unsigned value, int forceLong)
                             : value < std::numeric_limits<std::uint16_t>::max() ? TwoBytes
                                                                                 : FourBytes;
     const unsigned begin = _position;
-    WriteBits(size, bitsOfPackedSize);
+    WriteBits(size, BitsOfPackedSize);
     if (size == Reserved)
         _packedLongs[begin] = _position;
 
@@ -185,7 +185,7 @@ void QRTStreamer::WriteSizedInt(unsigned value, int forceLong)
 unsigned QRTStreamer::ReadSizedInt()
 {
     unsigned size, value = 0;
-    ReadBits(size, bitsOfPackedSize);
+    ReadBits(size, BitsOfPackedSize);
     if (size == OneByte) {
         unsigned char narrow;
         ReadUChar(narrow);
@@ -208,7 +208,7 @@ void QRTStreamer::WriteIntAt(int value, int position)
         if (reserved != _packedLongs.end())
             place = reserved->second;
     } else if (_version >= CompactIntegers) {
-        place += sizeof(valueFollows);
+        place += sizeof(ValueFollows);
     }
     Overwrite(place, static_cast<unsigned>(value));
 }

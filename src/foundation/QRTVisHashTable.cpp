@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr std::uint32_t smallestTable = 5;
-constexpr int smallestShrunk = 12; // a table with fewer entries keeps its size
+constexpr std::uint32_t SmallestTable = 5;
+constexpr int SmallestShrunk = 12; // a table with fewer entries keeps its size
 
 } // namespace
 
@@ -27,7 +27,7 @@ int QRTVisHashCompare(void* a, void* b)
 
 QRTVisHashTable::QRTVisHashTable(int size, Hash hash, Compare compare) : _compare(compare), _hash(hash)
 {
-    if (!Allocate(std::max(smallestTable, UpToNiceModulo(std::max(size, 0)))))
+    if (!Allocate(std::max(SmallestTable, UpToNiceModulo(std::max(size, 0)))))
         QRTThrow(QRTResourceError(QRTOutOfMemory));
 }
 
@@ -113,7 +113,7 @@ void QRTVisHashTable::Remove(void* key)
         *freed = *last;
         *toLast = freed;
     }
-    if (_count >= smallestShrunk && std::int64_t{4} * _count < _buckets)
+    if (_count >= SmallestShrunk && std::int64_t{4} * _count < _buckets)
         ReAllocate(static_cast<int>(_count * 1.1));
 }
 

@@ -12,13 +12,13 @@ namespace {
 
 /// The partitions decide the order of equal records. That counts for short arrays, such as lists of picked paths, which never
 /// use up their budget. A long range that partitions badly does, and is merged: equals then keep their order.
-constexpr int partitionBudget = 500;
-constexpr int shortRange = 500;
+constexpr int PartitionBudget = 500;
+constexpr int ShortRange = 500;
 
 /// What a partition costs that leaves so many records on its larger side.
 constexpr int CostOf(int recordCount, int larger)
 {
-    return recordCount > shortRange && larger > recordCount - recordCount / 32 ? partitionBudget / 16 : 1;
+    return recordCount > ShortRange && larger > recordCount - recordCount / 32 ? PartitionBudget / 16 : 1;
 }
 
 template <class T>
@@ -162,8 +162,8 @@ void SortValues(const SortedRecords<T>& values, int first, int last, int budget)
 template <class T>
 int ChoosePivot(const SortedPointers<T>& elements, int first, int last, int component)
 {
-    constexpr int longRange = 100;
-    if (last - first < longRange)
+    constexpr int LongRange = 100;
+    if (last - first < LongRange)
         return first;
     const auto value = [&](int i) { return elements.records[i][component]; };
     const int middle = first + (last - first) / 2;
@@ -222,7 +222,7 @@ void SingleSort(T* values, int count, int* permutation)
 {
     if (values && count > 0)
         SortAndReport(values, 1, count, permutation,
-                      [=](const SortedRecords<T>& records) { SortValues(records, 0, count, partitionBudget); });
+                      [=](const SortedRecords<T>& records) { SortValues(records, 0, count, PartitionBudget); });
 }
 
 template <class T>
@@ -230,7 +230,7 @@ void MultipleSort(T* values, int m, int size, int* permutation)
 {
     if (values && m > 0 && size > 0)
         SortAndReport(values, m, std::max(size / m, 1), permutation,
-                      [=](const SortedRecords<T>& records) { SortRecords(records, 0, size / m, 0, partitionBudget); });
+                      [=](const SortedRecords<T>& records) { SortRecords(records, 0, size / m, 0, PartitionBudget); });
 }
 
 template <class T>
@@ -241,7 +241,7 @@ void MultipleSortOpt(T** records, int m, int count, int* permutation)
     std::vector<int> starts = Positions(count);
     if (m > 0)
         SortPointersByComponent<T>({records, m, QRTVisCompareComponents<T>, starts.data()}, 0, count - 1, 0,
-                                   partitionBudget);
+                                   PartitionBudget);
     for (int i = 0; i < count; ++i)
         permutation[starts[i]] = i;
 }

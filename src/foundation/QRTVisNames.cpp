@@ -4,15 +4,15 @@
 
 namespace {
 
-constexpr unsigned lastColor = 255;
-constexpr const char* colorsFromTheLast[] = {
+constexpr unsigned LastColor = 255;
+constexpr const char* ColorsFromTheLast[] = {
     "TRUECOLOR", "BACKGROUND", "FOREGROUND",  "LOWLIGHT",     "HIGHLIGHT",     "PREHIGHLIGHT",
     "BLACK",     "WHITE",      "RED",         "GREEN",        "BLUE",          "YELLOW",
     "MAGENTA",   "CYAN",       "HANDLECOLOR", "UPDATENEEDED", "EDGEHIGHLIGHT",
 };
-constexpr const char* lineTypesFromOne[] = {"solid", "dotted", "dashed", "dot-dash", "phantom", "unknown"};
-constexpr const char* repTypes[] = {"none", "edge", "skin", "volume"};
-constexpr const char* symbols[] = {
+constexpr const char* LineTypesFromOne[] = {"solid", "dotted", "dashed", "dot-dash", "phantom", "unknown"};
+constexpr const char* RepTypes[] = {"none", "edge", "skin", "volume"};
+constexpr const char* Symbols[] = {
     "NOTUSED",
     "CROSS",
     "PLUS",
@@ -55,20 +55,20 @@ const char* NameAt(std::span<const char* const> names, unsigned position)
 
 const char* QRTVisColorName(unsigned color)
 {
-    return NameAt(colorsFromTheLast, lastColor - color);
+    return NameAt(ColorsFromTheLast, LastColor - color);
 }
 
 const char* QRTVisLineTypeName(unsigned lineType)
 {
-    return NameAt(lineTypesFromOne, lineType - 1);
+    return NameAt(LineTypesFromOne, lineType - 1);
 }
 
 const char* QRTVisRepTypeName(unsigned repType)
 {
-    return NameAt(repTypes, repType);
+    return NameAt(RepTypes, repType);
 }
 
 const char* QRTVisSymbolName(unsigned symbol)
 {
-    return NameAt(symbols, symbol);
+    return NameAt(Symbols, symbol);
 }

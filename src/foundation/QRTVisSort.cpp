@@ -57,8 +57,8 @@ void InsertionSort(const SortedPointers<T>& elements, int count)
 template <class T>
 void SortPointers(const SortedPointers<T>& elements, int count)
 {
-    constexpr int few = 50;
-    if (count < few)
+    constexpr int Few = 50;
+    if (count < Few)
         InsertionSort(elements, count);
     else
         HeapSort(elements, count);

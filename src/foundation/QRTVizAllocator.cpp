@@ -4,7 +4,7 @@
 namespace {
 
 // What the system's allocator is told about the pools and the blocks in them.
-constexpr std::uint32_t permanentPoolFlags = 0x400048, volatilePoolFlags = 0x400040, blockFlags = 0x400008;
+constexpr std::uint32_t PermanentPoolFlags = 0x400048, VolatilePoolFlags = 0x400040, BlockFlags = 0x400008;
 
 } // namespace
 
@@ -12,16 +12,16 @@ void *QRTVizAllocator::_permanentPool = nullptr, *QRTVizAllocator::_volatilePool
 
 void QRTVizAllocator::MakePools()
 {
-    _permanentPool = QRTSysCreatePool(permanentPoolFlags, 0, "QRTVizAllocatorPermanent");
-    _volatilePool = QRTSysCreatePool(volatilePoolFlags, 0, "QRTVizAllocatorVolatile");
+    _permanentPool = QRTSysCreatePool(PermanentPoolFlags, 0, "QRTVizAllocatorPermanent");
+    _volatilePool = QRTSysCreatePool(VolatilePoolFlags, 0, "QRTVizAllocatorVolatile");
 }
 
 void* QRTVizAllocator::VolatileAllocate(std::size_t size)
 {
-    return QRTSpecializedNew(size, _volatilePool, nullptr, 0, blockFlags);
+    return QRTSpecializedNew(size, _volatilePool, nullptr, 0, BlockFlags);
 }
 
 void QRTVizAllocator::VolatileDeallocate(void* block)
 {
-    QRTSpecializedDelete(block, _volatilePool, blockFlags);
+    QRTSpecializedDelete(block, _volatilePool, BlockFlags);
 }

@@ -17,22 +17,22 @@ LineTypeTable::LineTypeTable()
         int type;
         unsigned pattern, ratio, count;
         float segments[6];
-    } dashed[] = {
+    } Dashed[] = {
         {2, 0x3333, 4, 2, {1, -1}},        {3, 0x7777, 4, 2, {4, -1.5f}},
         {4, 0x0C3F, 2, 4, {7, -1, 1, -1}}, {5, 0x5757, 8, 6, {7, -1, 1, -1, 1, -1}},
         {6, 0xCCCC, 1, 2, {0.5f, -0.5f}},  {7, 0x7FFB, 4, 4, {2, -1, 10, -1}},
     };
-    for (const auto& row : dashed) {
+    for (const auto& row : Dashed) {
         const int place = row.type - 1;
         patterns[place] = row.pattern;
         ratios[place] = row.ratio;
         segmentCounts[place] = row.count;
-        std::copy_n(row.segments, row.count, segments.begin() + place * mostSegments);
+        std::copy_n(row.segments, row.count, segments.begin() + place * MostSegments);
     }
 
-    constexpr unsigned characters[] = {70, 71, 72, 73, 74, 83, 84, 212, 213, 67, 66}; // from type 9 on
-    std::copy(std::begin(characters), std::end(characters), patterns.begin() + firstFree - 1);
-    std::fill_n(kinds.begin() + firstFree - 1, std::size(characters), 2);
+    constexpr unsigned Characters[] = {70, 71, 72, 73, 74, 83, 84, 212, 213, 67, 66}; // from type 9 on
+    std::copy(std::begin(Characters), std::end(Characters), patterns.begin() + FirstFree - 1);
+    std::fill_n(kinds.begin() + FirstFree - 1, std::size(Characters), 2);
 }
 
 void LineTypeTable::Get(int type, std::uint16_t* pattern, std::uint16_t* ratio, std::uint16_t* kind) const
@@ -47,7 +47,7 @@ std::span<const float> LineTypeTable::GetSegments(int type) const
 {
     if (!Has(type))
         return {};
-    return std::span(segments).subspan((type - 1) * mostSegments, segmentCounts[type - 1]);
+    return std::span(segments).subspan((type - 1) * MostSegments, segmentCounts[type - 1]);
 }
 
 } // namespace QRTInternal

@@ -58,9 +58,9 @@ std::deque<ParameterMap>& GetParameterMaps()
 
 void MakeParameterMaps()
 {
-    for (const char* key : QRTVisVRXAdhesionSettingCtrl::keys)
+    for (const char* key : QRTVisVRXAdhesionSettingCtrl::Keys)
         GetParameterMaps().emplace_back(&QRTVisVRXAdhesionSettingCtrl::parameterMaps, key, key);
-    for (const VisualizationSettingRow& row : visualizationSettings)
+    for (const VisualizationSettingRow& row : VisualizationSettingRows)
         GetParameterMaps().emplace_back(&QRTVizVisualizationSettingCtrl::parameterMaps, row.parameter, row.key);
 }
 

@@ -16,8 +16,8 @@ int GetDialogLook(int* level)
 {
     if (lookHook)
         return lookHook(level);
-    constexpr int usual = 2;
+    constexpr int Usual = 2;
     if (level)
-        *level = usual;
-    return usual;
+        *level = Usual;
+    return Usual;
 }

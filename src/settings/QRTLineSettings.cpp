@@ -49,14 +49,14 @@ void ReadLineTypes(QRTSettingRepository& repository)
     read("NbSeg", types.segmentCounts);
     read("DefSeg", types.segments);
     for (unsigned& count : types.segmentCounts)
-        count = std::min<unsigned>(count, LineTypeTable::mostSegments);
+        count = std::min<unsigned>(count, LineTypeTable::MostSegments);
 }
 
 constinit SmallRepository lineTypes("LinetypeRepository", ReadLineTypes);
 
 bool IsFree(int type)
 {
-    return LineTypeTable::Has(type) && type >= LineTypeTable::firstFree;
+    return LineTypeTable::Has(type) && type >= LineTypeTable::FirstFree;
 }
 
 /// Into the table only what the repository took.
@@ -102,8 +102,8 @@ const float* QRTGetLinetypeSegments(int index, unsigned* count)
         const std::unique_ptr<float, decltype(&std::free)> owner(copy, std::free);
         if (!copy)
             return nullptr;
-        thread_local std::array<float, LineTypeTable::count * LineTypeTable::mostSegments> kept;
-        float* const place = kept.data() + (index - 1) * LineTypeTable::mostSegments;
+        thread_local std::array<float, LineTypeTable::Count * LineTypeTable::MostSegments> kept;
+        float* const place = kept.data() + (index - 1) * LineTypeTable::MostSegments;
         std::copy_n(copy, *count, place);
         return place;
     }
@@ -131,8 +131,8 @@ void QRTSetLinetypeSegments(int index, unsigned count, const float* segments)
     QRTSettingRepository& repository = lineTypes.Get();
     LineTypeTable& types = GetLineTypes();
     LineTypeTable changed = types;
-    const unsigned kept = std::min<unsigned>(count, LineTypeTable::mostSegments);
-    std::copy_n(segments, kept, changed.segments.begin() + (index - 1) * LineTypeTable::mostSegments);
+    const unsigned kept = std::min<unsigned>(count, LineTypeTable::MostSegments);
+    std::copy_n(segments, kept, changed.segments.begin() + (index - 1) * LineTypeTable::MostSegments);
     if (repository.WriteSetting("DefSeg", changed.segments.data(), GetSize(changed.segments)) < 0)
         return;
     types.segments = changed.segments;
@@ -168,18 +168,18 @@ ThicknessTable& GetThicknesses()
 constinit SmallRepository thicknesses("ThicknessRepository", [](QRTSettingRepository& repository) {
     ThicknessTable& read = GetThicknesses() = ThicknessTable();
     read.SetStandard(0); // until the user changes them
-    repository.ReadSetting("Pixel", read.pixels.data(), ThicknessTable::storedCount);
-    repository.ReadSetting("MM", read.millimetres.data(), ThicknessTable::storedCount);
+    repository.ReadSetting("Pixel", read.pixels.data(), ThicknessTable::StoredCount);
+    repository.ReadSetting("MM", read.millimetres.data(), ThicknessTable::StoredCount);
 });
 
 template <class Table>
 void WriteThickness(const char* key, Table& table, int index, typename Table::value_type value)
 {
-    if (index < 1 || index > ThicknessTable::storedCount)
+    if (index < 1 || index > ThicknessTable::StoredCount)
         return;
     Table changed = table;
     changed[index - 1] = value;
-    if (thicknesses.Get().WriteSetting(key, changed.data(), ThicknessTable::storedCount) == ThicknessTable::storedCount)
+    if (thicknesses.Get().WriteSetting(key, changed.data(), ThicknessTable::StoredCount) == ThicknessTable::StoredCount)
         table = changed;
 }
 

@@ -6,7 +6,8 @@ class QRTSettingRepository;
 class QRTVizDisplayContext;
 
 // The line types and thicknesses 1 to 63, kept in the repositories "LinetypeRepository" and "ThicknessRepository". The
-// display context of a viewer or a support may have its own. Setters write without a commit; a locked table stays.
+// display context of a viewer or a support may have its own. Setters write without a commit; a locked table stays. Any
+// thread may read them, while nobody changes them.
 
 /// Pattern, ratio and kind of a line type; those of type 1 for other numbers. A context answers from its own table.
 void QRTGetLinetype(int index, unsigned short* pattern, unsigned short* ratio, unsigned short* type,

@@ -5,10 +5,10 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr const char* key = "DisplayK1Text3D";
+constexpr const char* Key = "DisplayK1Text3D";
 int flag = 0;
 constinit SmallRepository repository("Interoperability",
-                                     [](QRTSettingRepository& stored) { stored.ReadSetting(key, &flag, 1); });
+                                     [](QRTSettingRepository& stored) { stored.ReadSetting(Key, &flag, 1); });
 
 } // namespace
 
@@ -20,5 +20,5 @@ int QRTGet3DTextTesselationFlag()
 
 void QRTSet3DTextTesselationFlag(int value)
 {
-    flag = repository.Get().WriteSetting(key, &value, 1) == 1 ? value : -1;
+    flag = repository.Get().WriteSetting(Key, &value, 1) == 1 ? value : -1;
 }

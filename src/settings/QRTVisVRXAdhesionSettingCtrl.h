@@ -17,7 +17,7 @@ public:
 #undef QRTFlag
     };
 #define QRTFlag(Parameter) #Parameter,
-    static constexpr std::array keys = {QRT_VRX_ADHESION_SETTINGS(QRTFlag)}; ///< also the parameter names
+    static constexpr std::array Keys = {QRT_VRX_ADHESION_SETTINGS(QRTFlag)}; ///< also the parameter names
 #undef QRTFlag
 
     static QRTSysParamMap* parameterMaps; ///< made when the library is loaded
@@ -34,7 +34,7 @@ private:
 
     static const char* GetKeyOf(Setting setting)
     {
-        return keys[static_cast<std::size_t>(setting)];
+        return Keys[static_cast<std::size_t>(setting)];
     }
     HRESULT Read(Setting setting, unsigned char& on);
     HRESULT Write(Setting setting, unsigned char on);

@@ -44,15 +44,15 @@ struct Repository
     bool isSpaceNavigating = false;
 } repository;
 
-constexpr int isoparPlace = 44; // in the array of old repositories
+constexpr int IsoparPlace = 44; // in the array of old repositories
 
 /// The stored value, else what an old repository holds at that place, else the built-in one.
 int ReadCopy(const char* key, int place, int builtIn)
 {
-    constexpr int wholeCount = 90;
-    int whole[wholeCount], value = builtIn;
-    if (repository.store->IsPresent("Integers", "int") == wholeCount &&
-        repository.store->ReadSetting("Integers", whole, wholeCount) == wholeCount)
+    constexpr int WholeCount = 90;
+    int whole[WholeCount], value = builtIn;
+    if (repository.store->IsPresent("Integers", "int") == WholeCount &&
+        repository.store->ReadSetting("Integers", whole, WholeCount) == WholeCount)
         value = whole[place];
     repository.store->ReadSetting(key, &value, 1);
     return value;
@@ -60,15 +60,15 @@ int ReadCopy(const char* key, int place, int builtIn)
 
 void WriteBuiltInValues()
 {
-    for (const VisualizationSettingRow& row : visualizationSettings) {
-        const Setting setting = static_cast<Setting>(&row - visualizationSettings.data());
+    for (const VisualizationSettingRow& row : VisualizationSettingRows) {
+        const Setting setting = static_cast<Setting>(&row - VisualizationSettingRows.data());
         SettingWords words = row.builtIn;
         if (setting == Setting::FullSceneAntiAliasingMode || setting == Setting::PreSelNavigatorStartedByArrowKeys)
             continue; // these two stay as the user chose them
         if (setting == Setting::BackgroundRGB)
             words = QRTVizVisualizationSettingCtrl::GetDefaultBackground();
         if (setting == Setting::SelectedElementRGB || setting == Setting::PreselectedElementRGB)
-            words = QRTVizVisualizationSettingCtrl::classicOrange;
+            words = QRTVizVisualizationSettingCtrl::ClassicOrange;
 
         const float real = std::bit_cast<float>(words[0]);
         if (row.kind == SettingKind::Real)
@@ -94,7 +94,7 @@ void ResetCategory(SettingCategory category)
     if (category == SettingCategory::Navigation)
         parameters.push_back("Highlight Box");
     if (category != SettingCategory::None) {
-        for (const VisualizationSettingRow& row : visualizationSettings)
+        for (const VisualizationSettingRow& row : VisualizationSettingRows)
             if (row.category == category)
                 parameters.push_back(row.parameter);
         for (const CopiedSetting& copy : copies)
@@ -203,7 +203,7 @@ void QRTInitializeVisualizationRepository(int mode, int category)
     for (CopiedSetting& copy : copies)
         copy.value = ReadCopy(copy.key, copy.place, copy.builtIn);
     if (isFirst)
-        repository.firstIsoparGeneration = ReadCopy("Isopar Generation", isoparPlace, 0);
+        repository.firstIsoparGeneration = ReadCopy("Isopar Generation", IsoparPlace, 0);
     repository.store->Commit();
 }
 

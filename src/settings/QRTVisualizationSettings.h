@@ -8,7 +8,8 @@ class QRTSettingRepository;
 // The settings of the visualization, kept in the repository "VisualizationRepository". For each line of the table
 // QRTGet... and QRTSet... with its accessor name, and QRTGetLock... ('L' locked, 'V' free) and QRTSetLock... (not 0:
 // lock; negative: refused). A value out of its range, or a locked setting, changes nothing. The first call reads the
-// repository; after that reading a setting costs next to nothing.
+// repository; after that reading a setting costs next to nothing. Any thread may read them; who changes them does so
+// while no other thread reads, as between two frames.
 
 #define QRTValueAccessors(Kind, Parameter, Key, Type, Name, ...)                                                       \
     Type QRTGet##Name();                                                                                               \

@@ -46,7 +46,7 @@ struct AccuracyMode
     Setting accuracy, mode;
     unsigned isFixed;
 };
-constexpr AccuracyMode accuracyModes[] = {
+constexpr AccuracyMode AccuracyModes[] = {
     {Setting::Viz3DFixedAccuracy, Setting::Viz3DAccuracyMode, 1},
     {Setting::Viz3DProportionnalAccuracy, Setting::Viz3DAccuracyMode, 0},
     {Setting::Viz2DFixedAccuracy, Setting::Viz2DAccuracyMode, 1},
@@ -109,7 +109,7 @@ SettingWords QRTVizVisualizationSettingCtrl::GetDefaultBackground()
 
 void QRTVizVisualizationSettingCtrl::SetDefaultValues()
 {
-    std::transform(visualizationSettings.begin(), visualizationSettings.end(), _values.begin(),
+    std::transform(VisualizationSettingRows.begin(), VisualizationSettingRows.end(), _values.begin(),
                    [](const VisualizationSettingRow& row) { return row.builtIn; });
 
     const SettingWords background = At(Setting::BackgroundRGB) = GetDefaultBackground();
@@ -122,13 +122,13 @@ void QRTVizVisualizationSettingCtrl::SetDefaultValues()
                                             static_cast<unsigned>(blue)};
     }
     if (IsRecording() || QRTGetEnv("QRT_TEST_HARNESS"))
-        At(Setting::SelectedElementRGB) = At(Setting::PreselectedElementRGB) = classicOrange;
+        At(Setting::SelectedElementRGB) = At(Setting::PreselectedElementRGB) = ClassicOrange;
 }
 
 void QRTVizVisualizationSettingCtrl::LoadAllValues()
 {
     for (std::size_t i = 0; i < _values.size(); ++i) {
-        const VisualizationSettingRow& row = visualizationSettings[i];
+        const VisualizationSettingRow& row = VisualizationSettingRows[i];
         SettingWords stored = _values[i];
         float real = 0;
         const int count = row.kind == SettingKind::Real ? ReadAttr(row.key, &real, 1)
@@ -231,7 +231,7 @@ HRESULT QRTVizVisualizationSettingCtrl::Write(Setting setting, float number)
 {
     if (!Accepts(setting, number) || FAILED(Store(setting, {std::bit_cast<std::uint32_t>(number)})))
         return E_FAIL;
-    for (const AccuracyMode& row : accuracyModes)
+    for (const AccuracyMode& row : AccuracyModes)
         if (row.accuracy == setting)
             Store(row.mode, {row.isFixed});
     return S_OK;

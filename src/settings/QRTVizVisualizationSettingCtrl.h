@@ -37,14 +37,14 @@ public:
     static SettingWords GetDefaultBackground();
 
     /// Of selected elements, where pictures must look as they always did.
-    static constexpr SettingWords classicOrange = {255, 118, 0};
+    static constexpr SettingWords ClassicOrange = {255, 118, 0};
 
 private:
     QRTVizVisualizationSettingCtrl();
 
     static const QRTInternal::VisualizationSettingRow& GetRow(Setting setting)
     {
-        return QRTInternal::visualizationSettings[static_cast<std::size_t>(setting)];
+        return QRTInternal::VisualizationSettingRows[static_cast<std::size_t>(setting)];
     }
     static const char* GetKeyOf(Setting setting)
     {
@@ -74,7 +74,7 @@ private:
     void SetDefaultValues();
     void LoadAllValues();
 
-    std::array<SettingWords, QRTInternal::visualizationSettings.size()> _values;
+    std::array<SettingWords, QRTInternal::VisualizationSettingRows.size()> _values;
 };
 
 QRTBaseUnknown* CreateTIEQRTIVizVisualizationSettingAttQRTVizVisualizationSettingCtrl(QRTBaseUnknown* object);

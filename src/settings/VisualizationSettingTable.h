@@ -164,7 +164,7 @@ struct VisualizationSettingRow
 };
 
 /// The table at run time, by VisualizationSetting.
-inline constexpr auto visualizationSettings = [] {
+inline constexpr auto VisualizationSettingRows = [] {
     using namespace SettingRanges;
     constexpr auto word = [](auto value) {
         if constexpr (std::is_same_v<decltype(value), float>)

@@ -68,9 +68,9 @@ unsigned short QRTVizDisplayContext::GetThicknessVisibility(int index) const
 void QRTVizDisplayContext::SetThicknessTable(const unsigned short pixels[], const float millimetres[],
                                              const unsigned short visibility[])
 {
-    std::copy_n(pixels, ThicknessTable::storedCount, _thicknesses.pixels.begin());
-    std::copy_n(millimetres, ThicknessTable::storedCount, _thicknesses.millimetres.begin());
-    std::copy_n(visibility, ThicknessTable::storedCount, _thicknessVisibility.begin());
+    std::copy_n(pixels, ThicknessTable::StoredCount, _thicknesses.pixels.begin());
+    std::copy_n(millimetres, ThicknessTable::StoredCount, _thicknesses.millimetres.begin());
+    std::copy_n(visibility, ThicknessTable::StoredCount, _thicknessVisibility.begin());
 }
 
 // --- Line types ------------------------------------------------------------------------------------------------------
@@ -113,10 +113,10 @@ void QRTVizDisplayContext::GetLineTypeTable(unsigned patterns[63], unsigned rati
 void QRTVizDisplayContext::SetLineTypeTable(const unsigned patterns[63], const unsigned ratios[63],
                                             const unsigned kinds[63], const unsigned short visibility[63])
 {
-    std::copy_n(patterns, LineTypeTable::count, _lineTypes.patterns.begin());
-    std::copy_n(ratios, LineTypeTable::count, _lineTypes.ratios.begin());
-    std::copy_n(kinds, LineTypeTable::count, _lineTypes.kinds.begin());
-    std::copy_n(visibility, LineTypeTable::count, _lineTypeVisibility.begin());
+    std::copy_n(patterns, LineTypeTable::Count, _lineTypes.patterns.begin());
+    std::copy_n(ratios, LineTypeTable::Count, _lineTypes.ratios.begin());
+    std::copy_n(kinds, LineTypeTable::Count, _lineTypes.kinds.begin());
+    std::copy_n(visibility, LineTypeTable::Count, _lineTypeVisibility.begin());
 }
 
 void QRTVizDisplayContext::GetLinetypeSegments(int index, unsigned* count, float** segments) const
@@ -132,11 +132,11 @@ void QRTVizDisplayContext::GetLinetypeSegments(int index, unsigned* count, float
 
 void QRTVizDisplayContext::SetLinetypeSegments(int index, unsigned count, const float segments[])
 {
-    if (index < LineTypeTable::firstFree || !LineTypeTable::Has(index))
+    if (index < LineTypeTable::FirstFree || !LineTypeTable::Has(index))
         return;
-    const unsigned kept = std::min<unsigned>(count, LineTypeTable::mostSegments);
+    const unsigned kept = std::min<unsigned>(count, LineTypeTable::MostSegments);
     _lineTypes.segmentCounts[index - 1] = kept;
-    std::copy_n(segments, kept, _lineTypes.segments.begin() + (index - 1) * LineTypeTable::mostSegments);
+    std::copy_n(segments, kept, _lineTypes.segments.begin() + (index - 1) * LineTypeTable::MostSegments);
 }
 
 // --- The font --------------------------------------------------------------------------------------------------------

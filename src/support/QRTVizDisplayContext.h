@@ -40,7 +40,7 @@ public:
     void SetLineTypeFontName(const QRTUnicodeString& name, const QRTUnicodeString& folder);
 
 private:
-    using Visibility = std::array<unsigned short, QRTInternal::LineTypeTable::count>;
+    using Visibility = std::array<unsigned short, QRTInternal::LineTypeTable::Count>;
     struct Font;
 
     QRTInternal::LineTypeTable _lineTypes;

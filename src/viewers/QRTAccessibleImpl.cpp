@@ -4,9 +4,9 @@
 
 namespace {
 
-constexpr HRESULT noSuchMember = QRTResult(0x80020003);
-constexpr std::int32_t client = 10, graphic = 40; // roles
-constexpr std::int32_t selected = 2, focused = 4; // states
+constexpr HRESULT NoSuchMember = QRTResult(0x80020003);
+constexpr std::int32_t Client = 10, Graphic = 40; // roles
+constexpr std::int32_t Selected = 2, Focused = 4; // states
 
 bool IsNumber(const VARIANT& child)
 {
@@ -71,17 +71,17 @@ HRESULT QRTAccessibleImpl::get_accName(VARIANT child, BSTR* out)
 
 HRESULT QRTAccessibleImpl::get_accValue(VARIANT child, BSTR*)
 {
-    return IsNumber(child) ? noSuchMember : E_INVALIDARG;
+    return IsNumber(child) ? NoSuchMember : E_INVALIDARG;
 }
 
 HRESULT QRTAccessibleImpl::get_accRole(VARIANT child, VARIANT* out)
 {
-    return IsNumber(child) ? GiveNumber(child.lVal == 0 ? client : graphic, out) : E_INVALIDARG;
+    return IsNumber(child) ? GiveNumber(child.lVal == 0 ? Client : Graphic, out) : E_INVALIDARG;
 }
 
 HRESULT QRTAccessibleImpl::get_accState(VARIANT child, VARIANT* out)
 {
-    return IsNumber(child) ? GiveNumber(selected | focused, out) : E_INVALIDARG;
+    return IsNumber(child) ? GiveNumber(Selected | Focused, out) : E_INVALIDARG;
 }
 
 HRESULT QRTAccessibleImpl::get_accKeyboardShortcut(VARIANT child, BSTR*)

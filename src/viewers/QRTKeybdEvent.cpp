@@ -8,14 +8,14 @@
 
 namespace {
 
-constexpr unsigned characterKey = 0x80000000;
-constexpr unsigned functionKeyStep = 0x10000;
+constexpr unsigned CharacterKey = 0x80000000;
+constexpr unsigned FunctionKeyStep = 0x10000;
 
 constexpr struct
 {
     int virtualKey;
     unsigned code;
-} namedKeys[] = {
+} NamedKeys[] = {
     {QRTKey::Escape, 0x100000}, {QRTKey::Insert, 0x200000}, {QRTKey::Home, 0x300000},     {QRTKey::PageUp, 0x400000},
     {QRTKey::Delete, 0x500000}, {QRTKey::End, 0x600000},    {QRTKey::PageDown, 0x700000}, {QRTKey::Up, 0x800000},
     {QRTKey::Left, 0x900000},   {QRTKey::Down, 0xA00000},   {QRTKey::Right, 0xB00000},    {QRTKey::Backspace, 0xC00000},
@@ -25,11 +25,11 @@ constexpr struct
 unsigned GetCode(unsigned virtualKey)
 {
     if (virtualKey >= QRTKey::F1 && virtualKey <= QRTKey::F12)
-        return (virtualKey - QRTKey::F1 + 1) * functionKeyStep;
-    const auto named = std::find_if(std::begin(namedKeys), std::end(namedKeys), [=](const auto& key) {
+        return (virtualKey - QRTKey::F1 + 1) * FunctionKeyStep;
+    const auto named = std::find_if(std::begin(NamedKeys), std::end(NamedKeys), [=](const auto& key) {
         return static_cast<unsigned>(key.virtualKey) == virtualKey;
     });
-    return named == std::end(namedKeys) ? characterKey : named->code;
+    return named == std::end(NamedKeys) ? CharacterKey : named->code;
 }
 
 } // namespace
@@ -37,7 +37,7 @@ unsigned GetCode(unsigned virtualKey)
 QRTKeybdEvent::QRTKeybdEvent(QRTKeybdType kind, unsigned virtualKey, unsigned modifiers, unsigned time)
     : _time(time), _code(::GetCode(virtualKey)), _modifiers(modifiers), _kind(kind)
 {
-    if (_code != characterKey)
+    if (_code != CharacterKey)
         return;
     _character[0] = static_cast<char>(virtualKey);
     _text = _character;

@@ -22,8 +22,8 @@ float GetNearStep(float size)
     constexpr struct
     {
         float above, step;
-    } steps[] = {{50000, 1000}, {5000, 100}, {500, 10}, {50, 1}};
-    for (const auto& step : steps)
+    } Steps[] = {{50000, 1000}, {5000, 100}, {500, 10}, {50, 1}};
+    for (const auto& step : Steps)
         if (size > step.above)
             return step.step;
     return 0.1f;
@@ -161,9 +161,9 @@ void QRT3DViewpoint::GetAbsoluteFrustum(QRTMathPointf corners[8], float width, f
 {
     const Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
     const float growth = _camera.projection == QRTPerspectiveProjection ? f.farDistance / f.nearDistance : 1;
-    constexpr float order[4][2] = {{0, 1}, {0, 0}, {1, 0}, {1, 1}};
+    constexpr float Order[4][2] = {{0, 1}, {0, 0}, {1, 0}, {1, 1}};
     for (int i = 0; i < 4; ++i) {
-        const QRTMathVectorf side = f.At(order[i][0], order[i][1], 0);
+        const QRTMathVectorf side = f.At(Order[i][0], Order[i][1], 0);
         corners[i] = _camera.matrix * QRTMathPointf(side.x, side.y, -f.nearDistance);
         corners[i + 4] = _camera.matrix * QRTMathPointf(side.x * growth, side.y * growth, -f.farDistance);
     }

@@ -4,6 +4,6 @@
 
 int ConvertPriority(QRTVPPriority priority)
 {
-    constexpr int priorities[] = {1000, 100, 50, 4, 3, 2, 1, 0, -1, -2, -3, -4, -50, -1000};
-    return 0 <= priority && priority < static_cast<int>(std::size(priorities)) ? priorities[priority] : 0;
+    constexpr int Priorities[] = {1000, 100, 50, 4, 3, 2, 1, 0, -1, -2, -3, -4, -50, -1000};
+    return 0 <= priority && priority < static_cast<int>(std::size(Priorities)) ? Priorities[priority] : 0;
 }

@@ -33,9 +33,9 @@ std::string Damage(std::string bytes, std::mt19937& random)
         if (const FontBytes file(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()); pick(4))
             begin = file.U32(12 + 16 * pick(tables) + 8);
         const std::size_t at = begin + pick(pick(2) ? 64 : 2048);
-        constexpr unsigned char values[] = {0, 1, 0x7F, 0x80, 0xFF};
+        constexpr unsigned char Values[] = {0, 1, 0x7F, 0x80, 0xFF};
         if (at < bytes.size())
-            bytes[at] = static_cast<char>(pick(2) ? values[pick(std::size(values))] : random());
+            bytes[at] = static_cast<char>(pick(2) ? Values[pick(std::size(Values))] : random());
     }
     return bytes;
 }
@@ -54,8 +54,8 @@ void Ask(QRTFont* font)
     font->GetFontNames(names);
     font->GetFontPostscriptInfo(info);
     font->GetPrintFontMetrics(value, value, value, value, value, value, value, widths);
-    constexpr char16_t text[] = u"AVATo fi,\u00C4\u4E00\uF041\uFFFF";
-    for (const char16_t code : text) {
+    constexpr char16_t Text[] = u"AVATo fi,\u00C4\u4E00\uF041\uFFFF";
+    for (const char16_t code : Text) {
         font->GetGlyphHorHeader(code, horizontal);
         font->GetGlyphVerHeader(code, vertical);
     }
@@ -63,19 +63,19 @@ void Ask(QRTFont* font)
         QRT2DGeomTextAttributeSet attributes;
         QRT2DGeomTextPolylineList polylines;
         QRT2DGeomTextTriPrimitiveList triangles;
-        font->GetTextPolyLine(QRTUnicodeString(text, std::size(text)), attributes, polylines);
+        font->GetTextPolyLine(QRTUnicodeString(Text, std::size(Text)), attributes, polylines);
         static_cast<QRTTrueTypeFont*>(font)->GetTextPolygon("A\xC3\x84", attributes, triangles);
         return;
     }
     auto* openType = static_cast<QRTOpenTypeFont*>(font);
-    for (std::size_t i = 0; i + 1 < std::size(text); ++i) {
+    for (std::size_t i = 0; i + 1 < std::size(Text); ++i) {
         GPOSInfo first, second;
-        openType->GetGPOSInfo(text[i], text[i + 1], first, second);
-        openType->GetKerningValue(text[i], text[i + 1]);
+        openType->GetGPOSInfo(Text[i], Text[i + 1], first, second);
+        openType->GetKerningValue(Text[i], Text[i + 1]);
         const QRTGlyphPolylineSet* polylines = nullptr;
-        openType->GetGlyph(text[i])->GetPolylines(polylines);
+        openType->GetGlyph(Text[i])->GetPolylines(polylines);
         const QRTGlyphTriangleSet* triangles = nullptr;
-        openType->GetGlyph(text[i])->GetTriangles(triangles);
+        openType->GetGlyph(Text[i])->GetTriangles(triangles);
     }
 }
 

@@ -33,8 +33,8 @@ public:
             std::size_t at = Pick(Pick(2) ? std::min<std::size_t>(text.size(), 4000) : text.size());
             if (Pick(2))
                 at = std::min(text.find_first_of("0123456789", at), text.size() - 1);
-            constexpr char values[] = {'9', '-', ' ', '\0', '\n', '\xFF', '\x0A'};
-            text[at] = Pick(3) ? values[Pick(std::size(values))] : static_cast<char>(Pick(256));
+            constexpr char Values[] = {'9', '-', ' ', '\0', '\n', '\xFF', '\x0A'};
+            text[at] = Pick(3) ? Values[Pick(std::size(Values))] : static_cast<char>(Pick(256));
         }
         return text;
     }
@@ -114,10 +114,10 @@ TEST(DamagedPostScriptFonts, AreReadToAnEnd)
             if (!font)
                 continue;
             ++kind.loaded;
-            constexpr char16_t codes[] = u"ABCabcO&@_\u00C0\u4E00\uFFFF";
-            font->InitTextShow(codes, std::size(codes));
-            font->LoadAndPrepareToTessGlyphList(std::size(codes), codes);
-            font->TessGlyphList(std::size(codes), codes);
+            constexpr char16_t Codes[] = u"ABCabcO&@_\u00C0\u4E00\uFFFF";
+            font->InitTextShow(Codes, std::size(Codes));
+            font->LoadAndPrepareToTessGlyphList(std::size(Codes), Codes);
+            font->TessGlyphList(std::size(Codes), Codes);
             QRTFontMetrics values;
             font->GetFontMetrics(values);
         }

@@ -62,11 +62,11 @@ struct Type1Text
     {
         std::string text = "%!PS\n" + header + "currentfile eexec\n";
         for (const char c : MakePrograms()) {
-            constexpr char digits[] = "0123456789abcdef";
-            text += digits[static_cast<std::uint8_t>(c) >> 4];
+            constexpr char Digits[] = "0123456789abcdef";
+            text += Digits[static_cast<std::uint8_t>(c) >> 4];
             if (text.size() % 7 == 0)
                 text += "\r\n"; // also between the digits of a byte
-            text += digits[c & 15];
+            text += Digits[c & 15];
         }
         return text;
     }

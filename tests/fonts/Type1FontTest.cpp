@@ -344,18 +344,18 @@ TEST_F(Type1Font, QualityGrowsInSteps)
 /// A host may have a TrueType face that draws pictures of the glyphs.
 TEST_F(Type1Font, ARelatedFaceIsReachedByTheFontsOwnCodes)
 {
-    static constexpr QRTSystemFaces faces = {
+    static constexpr QRTSystemFaces Faces = {
         [](const char16_t* name, QRTFontDescription& out) {
             std::u16string_view(u"Sample").copy(out.face, 6);
             return std::u16string_view(name) == u"Sample Sans Bold";
         },
         [](const QRTFontDescription&, char16_t, double, int, int, int, int, std::uint8_t*) { return false; },
         [](const QRTFontDescription&, const char*, unsigned offset, void* buffer, unsigned size) {
-            constexpr std::uint8_t table[] = {0, 0, 0, 1, 0, 3, 0, 0, 0, 0, 0, 12}; // one map, of symbols
-            std::copy_n(table + offset, size, static_cast<std::uint8_t*>(buffer));
+            constexpr std::uint8_t Table[] = {0, 0, 0, 1, 0, 3, 0, 0, 0, 0, 0, 12}; // one map, of symbols
+            std::copy_n(Table + offset, size, static_cast<std::uint8_t*>(buffer));
             return static_cast<int>(size);
         }};
-    QRTSetSystemFaces(&faces);
+    QRTSetSystemFaces(&Faces);
     _environment.AddFile("PostScriptRelatedTrueType", "/ names\nsample.t1  Sample Sans Bold \n");
     _text.glyphs.push_back({"A", MakeSquare(0, 0)});
     _text.header += "/Encoding 256 array\n0 1 255 {1 index exch /.notdef put} for\ndup 7 /A put\nreadonly def\n";

@@ -18,7 +18,7 @@ Color Get(const QRTColorMap& map, int index)
     return color;
 }
 
-constexpr int white = 248, black = 249, foreground = 253, background = 254;
+constexpr int White = 248, Black = 249, Foreground = 253, Background = 254;
 
 } // namespace
 
@@ -44,8 +44,8 @@ TEST(ColorMap, HoldsRampsAndReservedColors)
         {255, {0, 0, 0}},
         {239, {1, 0, 0}}, // from the settings
         {251, {1, 128 / 255.f, 0}},
-        {background, {0.2f, 0.2f, 0.4f}},
-        {foreground, {1, 1, 1}},
+        {Background, {0.2f, 0.2f, 0.4f}},
+        {Foreground, {1, 1, 1}},
     };
     for (const Case& c : cases)
         EXPECT_EQ(Get(map, c.index), c.color) << c.index;
@@ -57,18 +57,18 @@ TEST(ColorMap, HoldsRampsAndReservedColors)
 TEST(ColorMap, TheForegroundStandsOut)
 {
     QRTColorMap map;
-    map.SetColor(background, 255, 255, 255);
-    EXPECT_EQ(Get(map, foreground), Get(map, black));
-    map.SetColor(background, 0.f, 0.f, 0.f);
-    EXPECT_EQ(Get(map, foreground), Get(map, white));
-    EXPECT_EQ(map.GetForegroundColor(0.5f, 0.5f, 0.5f), black);
-    EXPECT_EQ(map.GetForegroundColor(0.39f, 0.39f, 0.39f), white);
+    map.SetColor(Background, 255, 255, 255);
+    EXPECT_EQ(Get(map, Foreground), Get(map, Black));
+    map.SetColor(Background, 0.f, 0.f, 0.f);
+    EXPECT_EQ(Get(map, Foreground), Get(map, White));
+    EXPECT_EQ(map.GetForegroundColor(0.5f, 0.5f, 0.5f), Black);
+    EXPECT_EQ(map.GetForegroundColor(0.39f, 0.39f, 0.39f), White);
 
-    map.SetColor(foreground, 1, 2, 3);
+    map.SetColor(Foreground, 1, 2, 3);
     QRTColorMap assigned;
     assigned = map;
-    EXPECT_EQ(Get(assigned, foreground), Get(map, foreground));
-    EXPECT_EQ(Get(QRTColorMap(map), foreground), Get(map, white)) << "a copy works it out again";
+    EXPECT_EQ(Get(assigned, Foreground), Get(map, Foreground));
+    EXPECT_EQ(Get(QRTColorMap(map), Foreground), Get(map, White)) << "a copy works it out again";
 }
 
 TEST(Context, CarriesItsMenu)

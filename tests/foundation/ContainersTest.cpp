@@ -120,13 +120,13 @@ TEST(List, KeepsItsOrderThroughManyAdditionsAndRemovals)
 
 TEST(List, LeavesInAnyOrderWithoutAWalk)
 {
-    constexpr int count = 300000; // walking would take minutes
-    std::vector<int> values(count);
+    constexpr int Count = 300000; // walking would take minutes
+    std::vector<int> values(Count);
     list<int> numbers;
     for (int& value : values)
         numbers.AppendIfAbsent(&value);
-    for (int i = 0; i < count; ++i)
-        numbers.RemoveItem(&values[i * 7919LL % count]);
+    for (int i = 0; i < Count; ++i)
+        numbers.RemoveItem(&values[i * 7919LL % Count]);
     EXPECT_TRUE(numbers.IsEmpty());
     EXPECT_EQ(sizeof(numbers), sizeof(void*));
 }

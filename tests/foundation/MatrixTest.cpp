@@ -14,7 +14,7 @@ using testing::Pointwise;
 
 namespace {
 
-constexpr float pi = std::numbers::pi_v<float>;
+constexpr float Pi = std::numbers::pi_v<float>;
 
 template <class Matrix>
 std::vector<float> Elements(const Matrix& matrix)
@@ -93,11 +93,11 @@ TEST(Matrix4x4, RotationsTurnAboutTheirAxis)
         QRTMathPointf center, point, image;
     } cases[] = {
         {"no rotation", {}, {1, 2, 3}, {5, 6, 7}, {5, 6, 7}},
-        {"about z", {0, 0, pi / 2}, {}, {1, 0, 0}, {0, -1, 0}},
-        {"about z downwards", {0, 0, -pi / 2}, {}, {1, 0, 0}, {0, 1, 0}},
-        {"about x", {pi / 2, 0, 0}, {}, {0, 1, 0}, {0, 0, -1}},
-        {"about a shifted axis", {0, 0, pi}, {1, 1, 5}, {2, 1, 0}, {0, 1, 0}},
-        {"about a slanted axis", {pi / 2, pi / 2, 0}, {3, 3, 0}, {7, 7, 0}, {7, 7, 0}},
+        {"about z", {0, 0, Pi / 2}, {}, {1, 0, 0}, {0, -1, 0}},
+        {"about z downwards", {0, 0, -Pi / 2}, {}, {1, 0, 0}, {0, 1, 0}},
+        {"about x", {Pi / 2, 0, 0}, {}, {0, 1, 0}, {0, 0, -1}},
+        {"about a shifted axis", {0, 0, Pi}, {1, 1, 5}, {2, 1, 0}, {0, 1, 0}},
+        {"about a slanted axis", {Pi / 2, Pi / 2, 0}, {3, 3, 0}, {7, 7, 0}, {7, 7, 0}},
     };
     for (const Case& c : cases) {
         const QRT4x4Matrix turn(c.rotation, c.center);
@@ -135,7 +135,7 @@ TEST(Matrix4x4, ThirdColumnOfTheInverseTransposeIsAUnitPlane)
     const Case cases[] = {
         {"identity", QRT4x4Matrix(), 0, 0, 1, 0},
         {"scaled and moved", Scale(2, 2, 2) * QRT4x4Matrix(QRTMathVectorf(0, 0, 5)), 0, 0, 1, 0},
-        {"turned", QRT4x4Matrix(QRTMathVectorf(pi / 2, 0, 0), QRTMathPointf()), 0, -1, 0, 0},
+        {"turned", QRT4x4Matrix(QRTMathVectorf(Pi / 2, 0, 0), QRTMathPointf()), 0, -1, 0, 0},
         {"flat", Scale(1, 1, 0), 0, 0, 0, 1},
     };
     for (const Case& c : cases) {

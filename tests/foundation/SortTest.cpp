@@ -95,9 +95,9 @@ TEST(Sort, PutsValuesInOrderAndTellsWhereTheyWent)
 template <class T>
 void ExpectPointerSorts()
 {
-    constexpr int m = 2;
-    for (std::vector<T> input : Inputs<T>(m)) {
-        const std::vector<T*> before = Pointers(input, m);
+    constexpr int M = 2;
+    for (std::vector<T> input : Inputs<T>(M)) {
+        const std::vector<T*> before = Pointers(input, M);
         const int count = static_cast<int>(before.size());
         const auto check = [&](const char* what, auto sort, bool newToOld = false) {
             std::vector<T*> pointers = before;
@@ -105,18 +105,18 @@ void ExpectPointerSorts()
             sort(pointers.data(), permutation.data());
             std::vector<T> values;
             for (const T* record : pointers)
-                values.insert(values.end(), record, record + m);
-            EXPECT_TRUE(IsInOrder(values, m)) << what << ", " << count;
+                values.insert(values.end(), record, record + M);
+            EXPECT_TRUE(IsInOrder(values, M)) << what << ", " << count;
             EXPECT_EQ(newToOld ? Moved(pointers, permutation) : Moved(before, permutation),
                       newToOld ? before : pointers)
                 << what << ", " << count;
         };
-        check("heap sort", [&](T** records, int* p) { QRTVisHeapSortMOpt(records, m, count, p); });
-        check("insertion sort", [&](T** records, int* p) { QRTVisInsertionSortMOpt(records, m, count, p); });
+        check("heap sort", [&](T** records, int* p) { QRTVisHeapSortMOpt(records, M, count, p); });
+        check("insertion sort", [&](T** records, int* p) { QRTVisInsertionSortMOpt(records, M, count, p); });
         if constexpr (!std::is_same_v<T, double>) {
             check(
-                "intro sort", [&](T** records, int* p) { QRTVisIntroSortMOpt(records, m, count, p); }, true);
-            check("multiple sort", [&](T** records, int* p) { MultipleSortOpt(records, m, count, p); });
+                "intro sort", [&](T** records, int* p) { QRTVisIntroSortMOpt(records, M, count, p); }, true);
+            check("multiple sort", [&](T** records, int* p) { MultipleSortOpt(records, M, count, p); });
         }
     }
 }
@@ -192,11 +192,11 @@ TEST(Sort, LeavesRecordsInOrderWhereTheyAre)
 
 TEST(Sort, SurvivesWhatIsNoNumber)
 {
-    constexpr float none = std::numeric_limits<float>::quiet_NaN();
+    constexpr float None = std::numeric_limits<float>::quiet_NaN();
     std::mt19937 random(5);
     std::vector<float> input(3000);
     for (float& value : input)
-        value = random() % 3 ? static_cast<float>(random() % 50) : none;
+        value = random() % 3 ? static_cast<float>(random() % 50) : None;
     std::vector<int> permutation(input.size());
     std::vector<float> values = input;
     MultipleSort(values.data(), 3, 3000, permutation.data());
@@ -214,9 +214,9 @@ TEST(Sort, SearchesWithinATolerance)
     EXPECT_EQ(SingleSearch(values, 3, 7, 2), 2);
     EXPECT_EQ(SingleSearch(values, 3, 7, 1), -1);
     EXPECT_EQ(SingleSearch(values, 0, 7, 1), -1);
-    constexpr int lowest = std::numeric_limits<int>::min();
-    const int extremes[] = {lowest, std::numeric_limits<int>::max()};
-    EXPECT_EQ(SingleSearch(extremes + 1, 1, lowest, 5), -1) << "the difference does not wrap";
+    constexpr int Lowest = std::numeric_limits<int>::min();
+    const int extremes[] = {Lowest, std::numeric_limits<int>::max()};
+    EXPECT_EQ(SingleSearch(extremes + 1, 1, Lowest, 5), -1) << "the difference does not wrap";
 
     const float records[] = {0, 1, 0, 5, 2, 2, 3, 1};
     for (int i = 0; i < 8; i += 2) {

@@ -38,8 +38,8 @@ void WatchAllocations()
 using Values = std::vector<double>;
 using Bytes = std::vector<unsigned char>;
 
-constexpr int currentVersion = 1101910;
-constexpr int bits = QRTStreamer::BooleansAsBits;
+constexpr int CurrentVersion = 1101910;
+constexpr int Bits = QRTStreamer::BooleansAsBits;
 
 using Stream = QRTStreamer;
 using Writer = std::function<void(Stream&)>;
@@ -255,58 +255,58 @@ Record Object(const char* what, const T& object, const std::string& text)
         return Values(bytes.begin(), bytes.end());
     };
     const Bytes bytes = FromHexadecimal(text, false);
-    return {what, currentVersion, 0, write, read, Values(bytes.begin(), bytes.end()), text};
+    return {what, CurrentVersion, 0, write, read, Values(bytes.begin(), bytes.end()), text};
 }
 
 std::vector<Record> Numbers()
 {
     using S = Stream;
     return {
-        Record("bytes", currentVersion, 0, Both(Write(&S::WriteChar, -1), Write(&S::WriteUChar, 200)),
+        Record("bytes", CurrentVersion, 0, Both(Write(&S::WriteChar, -1), Write(&S::WriteUChar, 200)),
                Both(Read(&S::ReadChar), Read(&S::ReadUChar)), {-1, 200}, "FF C8"),
-        Record("16 bits", currentVersion, 0, Both(Write(&S::WriteShort, -2), Write(&S::WriteUShort, 0xFF01)),
+        Record("16 bits", CurrentVersion, 0, Both(Write(&S::WriteShort, -2), Write(&S::WriteUShort, 0xFF01)),
                Both(Read(&S::ReadShort), Read(&S::ReadUShort)), {-2, 0xFF01}, "FEFF 01FF"),
-        Record("32 bits", currentVersion, 0, Both(Write(&S::WriteLong, 0x1020304), Write(&S::WriteULong, 0xFF000001)),
+        Record("32 bits", CurrentVersion, 0, Both(Write(&S::WriteLong, 0x1020304), Write(&S::WriteULong, 0xFF000001)),
                Both(Read(&S::ReadLong), Read(&S::ReadULong)), {0x1020304, 0xFF000001}, "04030201 010000FF"),
-        Record("32 bits by their old names", currentVersion, 0,
+        Record("32 bits by their old names", CurrentVersion, 0,
                Both(Write(&S::OldWriteInt, -2), Write(&S::OldWriteUInt, 3)),
                Both(Read(&S::OldReadInt), Read(&S::OldReadUInt)), {-2, 3}, "FEFFFFFF 03000000"),
-        Record("floats", currentVersion, 0, Both(Write(&S::WriteFloat, 1), Write(&S::WriteDouble, -2)),
+        Record("floats", CurrentVersion, 0, Both(Write(&S::WriteFloat, 1), Write(&S::WriteDouble, -2)),
                Both(Read(&S::ReadFloat), Read(&S::ReadDouble)), {1, -2}, "0000803F 00000000000000C0"),
-        Record("arrays of bytes", currentVersion, 0, WriteArray<unsigned char>(&S::WriteUChar, {1, 200}),
+        Record("arrays of bytes", CurrentVersion, 0, WriteArray<unsigned char>(&S::WriteUChar, {1, 200}),
                ReadArray<unsigned char>(&S::ReadUChar, 2), {1, 200}, "01 C8"),
-        Record("arrays of 16 bits", currentVersion, 0, WriteArray<short>(&S::WriteShort, {1, -2}),
+        Record("arrays of 16 bits", CurrentVersion, 0, WriteArray<short>(&S::WriteShort, {1, -2}),
                ReadArray<short>(&S::ReadShort, 2), {1, -2}, "0100 FEFF"),
-        Record("arrays of 32 bits", currentVersion, 0, WriteArray<int>(&S::WriteInt, {3, -4}),
+        Record("arrays of 32 bits", CurrentVersion, 0, WriteArray<int>(&S::WriteInt, {3, -4}),
                ReadArray<int>(&S::ReadInt, 2), {3, -4}, "03000000 FCFFFFFF"),
-        Record("arrays of floats", currentVersion, 0, WriteArray<float>(&S::WriteFloat, {0.5, 2}),
+        Record("arrays of floats", CurrentVersion, 0, WriteArray<float>(&S::WriteFloat, {0.5, 2}),
                ReadArray<float>(&S::ReadFloat, 2), {0.5, 2}, "0000003F 00000040"),
-        Record("arrays of doubles", currentVersion, 0, WriteArray<double>(&S::WriteDouble, {1, 2}),
+        Record("arrays of doubles", CurrentVersion, 0, WriteArray<double>(&S::WriteDouble, {1, 2}),
                ReadArray<double>(&S::ReadDouble, 2), {1, 2}, "000000000000F03F 0000000000000040"),
 
         Record("compact integers", 1100600, 0, WriteInts({254, 255, -1}), Read<int>(&S::ReadInt, 3), {254, 255, -1},
                "FE FF FF000000 FF FFFFFFFF"),
-        Record("reserved integers", currentVersion, 0, WriteInts({7}, 1), Read<int>(&S::ReadInt), {7}, "FF 07000000"),
+        Record("reserved integers", CurrentVersion, 0, WriteInts({7}, 1), Read<int>(&S::ReadInt), {7}, "FF 07000000"),
         Record("integers before them", 1100599, 0, WriteInts({254, 7}, 1), Read<int>(&S::ReadInt, 2), {254, 7},
                "FE000000 07000000"),
         Record("compact unsigned integers", 1101410, 0, Write(&S::WriteUInt, 12, 300), Read<unsigned>(&S::ReadUInt, 2),
                {12, 300}, "0C FF 2C010000"),
         Record("unsigned integers before them", 1101409, 0, Write(&S::WriteUInt, 12, 300),
                Read<unsigned>(&S::ReadUInt, 2), {12, 300}, "0C000000 2C010000"),
-        Record("packed integers", currentVersion, S::PackedIntegers | bits,
+        Record("packed integers", CurrentVersion, S::PackedIntegers | Bits,
                Both(WriteInts({254, 255, 65535}), WriteInts({5}, 1)), Read<int>(&S::ReadInt, 4), {254, 255, 65535, 5},
                "39000000 FE FF00 FFFF0000 05000000"),
 
-        Record("text", currentVersion, 0, Write(&S::WriteString, "abc"), ReadText, {'a', 'b', 'c'}, "03 61 62 63"),
+        Record("text", CurrentVersion, 0, Write(&S::WriteString, "abc"), ReadText, {'a', 'b', 'c'}, "03 61 62 63"),
         Record("text of old versions", 1100500, 0, Write(&S::WriteString, "abc"), ReadText, {'a', 'b', 'c'},
                "03000000 61 62 63"),
-        Record("no text", currentVersion, 0, Write(&S::WriteString, nullptr), ReadText, {}, "00"),
+        Record("no text", CurrentVersion, 0, Write(&S::WriteString, nullptr), ReadText, {}, "00"),
 
-        Record("bits and a byte", currentVersion, bits, Both(Write(&S::WriteBoolean, 1, 0, 1), Write(&S::WriteChar, 7)),
+        Record("bits and a byte", CurrentVersion, Bits, Both(Write(&S::WriteBoolean, 1, 0, 1), Write(&S::WriteChar, 7)),
                Both(Both(ReadBoolean, ReadBits(2)), Read(&S::ReadChar)), {1, 2, 7}, "05000000 07"),
-        Record("bits across two words", currentVersion, bits, Both(WriteBits(0x2AAAAAAA, 30), WriteBits(5, 3)),
+        Record("bits across two words", CurrentVersion, Bits, Both(WriteBits(0x2AAAAAAA, 30), WriteBits(5, 3)),
                Both(ReadBits(30), ReadBits(3)), {0x2AAAAAAA, 5}, "AAAAAA6A 01000000"),
-        Record("bits as bytes", currentVersion, 0, WriteBits(5, 3), ReadArray<char>(&S::ReadChar, 3), {1, 0, 1},
+        Record("bits as bytes", CurrentVersion, 0, WriteBits(5, 3), ReadArray<char>(&S::ReadChar, 3), {1, 0, 1},
                "01 00 01"),
     };
 }
@@ -323,41 +323,41 @@ std::vector<Record> Geometry()
                {0, 3, 762}, "00 01 FE"),
         Record("the same in old versions", 1100500, 0, WriteIndices(255, {0, 1, 254}), ReadIndices<unsigned>(255, 3, 3),
                {0, 3, 762}, "00 00 00 01 00 FE"),
-        Record("indices of two bytes", currentVersion, 0, WriteIndices(300, {299, 5}),
+        Record("indices of two bytes", CurrentVersion, 0, WriteIndices(300, {299, 5}),
                ReadIndices<unsigned short>(300, 2, 1), {299, 5}, "01 2B 00 05"),
-        Record("indices of three bytes", currentVersion, 0, WriteIndices(70000, {65536}),
+        Record("indices of three bytes", CurrentVersion, 0, WriteIndices(70000, {65536}),
                ReadIndices<unsigned>(70000, 1, 1), {65536}, "01 00 00"),
-        Record("indices of 2^24 vertices", currentVersion, 0, WriteIndices(1 << 24, {3, 0xFFFFFF}),
+        Record("indices of 2^24 vertices", CurrentVersion, 0, WriteIndices(1 << 24, {3, 0xFFFFFF}),
                ReadIndices<unsigned>(1 << 24, 2, 1), {3, 0xFFFFFF}, "03 FF FFFFFF00"),
-        Record("indices as bits", currentVersion, S::IndicesAsBits | bits, WriteIndices(500, {499, 0, 1, 3}),
+        Record("indices as bits", CurrentVersion, S::IndicesAsBits | Bits, WriteIndices(500, {499, 0, 1, 3}),
                ReadIndices<unsigned char>(500, 4, 1), {499 & 0xFF, 0, 1, 3}, "F3010418 00000000"),
 
-        Record("coded vertices", currentVersion, 0, WriteArray(&S::WriteVerticesArray, vertices),
+        Record("coded vertices", CurrentVersion, 0, WriteArray(&S::WriteVerticesArray, vertices),
                ReadArray(&S::ReadVerticesArray, 15), Values(vertices.begin(), vertices.end()),
                "00 85 03 06 0000803F 00000040 00004040 00008040 0000A040 0000C040"),
-        Record("plain vertices", currentVersion, 0, WriteArray<float>(&S::WriteVerticesArray, {1, 2, 3}),
+        Record("plain vertices", CurrentVersion, 0, WriteArray<float>(&S::WriteVerticesArray, {1, 2, 3}),
                ReadArray(&S::ReadVerticesArray, 3), {1, 2, 3}, "01 0000803F 00000040 00004040"),
         Record("normals", 1101221, 0, WriteArray(&S::WriteNormalsArray, normals), ReadArray(&S::ReadNormalsArray, 12),
                Values(normals.begin(), normals.end()), "04 CC4C 0000 CC4C 0000 B6 12", 1e-4),
         Record("normals of old versions", 1101220, 0, WriteArray(&S::WriteNormalsArray, normals),
                ReadArray(&S::ReadNormalsArray, 12), Values(normals.begin(), normals.end()),
                "FF7F 0000 0000 0000 CC4C 6566 9B99 CC4C 02", 1e-2),
-        Record("texture coordinates on a line", currentVersion, 0,
+        Record("texture coordinates on a line", CurrentVersion, 0,
                WriteArray<float>(&S::WriteTexturesArray, {0.5, 0, 0, 1, 0, 0}), ReadTextures(6), {0.5, 0, 0, 1, 0, 0},
                "01 0000003F 0000803F"),
-        Record("texture coordinates in a plane", currentVersion, 0,
+        Record("texture coordinates in a plane", CurrentVersion, 0,
                WriteArray<float>(&S::WriteTexturesArray, {0.5, 0.25, 0, 1, 0, 0}), ReadTextures(6),
                {0.5, 0.25, 0, 1, 0, 0}, "02 0000003F 0000803E 0000803F 00000000"),
-        Record("texture coordinates in space", currentVersion, 0, WriteArray<float>(&S::WriteTexturesArray, {0, 0, 2}),
+        Record("texture coordinates in space", CurrentVersion, 0, WriteArray<float>(&S::WriteTexturesArray, {0, 0, 2}),
                ReadTextures(3), {0, 0, 2}, "03 00000000 00000000 00000040"),
 
         Record(
-            "unit vectors", currentVersion, bits, [=](S& s) { Write(&S::EncodeNormal, tooLong, down)(s); },
+            "unit vectors", CurrentVersion, Bits, [=](S& s) { Write(&S::EncodeNormal, tooLong, down)(s); },
             ReadVectors(&S::DecodeNormal, 2), {0, 0.6, -0.8, 0, 0, -1}, "B5000000 0000 CC4C", 1e-4),
         Record(
-            "polar vectors", currentVersion, bits, [=](S& s) { Write(&S::EncodePolarVector, up, down)(s); },
+            "polar vectors", CurrentVersion, Bits, [=](S& s) { Write(&S::EncodePolarVector, up, down)(s); },
             ReadVectors(&S::DecodePolarVector, 2), {0, 0, 1, 0, 0, -1}, "0000 0000 08000000 FFFF 0000"),
-        Record("packed polar vectors", currentVersion, bits, writePolarVectors, ReadPackedVectors,
+        Record("packed polar vectors", CurrentVersion, Bits, writePolarVectors, ReadPackedVectors,
                {0, 0, 0, 0, 255, 255, 0, 0, 0, 1}, "0000 0000 FFFF 0000 08000000"),
 
         Object("a matrix", QRT4x4Matrix(),
@@ -372,16 +372,16 @@ std::vector<Record> Looks()
 {
     const QRTGraphicAttributeSet plain(0xFD040400, 255), hidden(0xFD040408, 255), colored(0xFF040400, 0x11223344);
     return {
-        Record("attributes", currentVersion, 0, WriteAttributes({colored}), ReadAttributes(1), {0xFF040400, 0x11223344},
+        Record("attributes", CurrentVersion, 0, WriteAttributes({colored}), ReadAttributes(1), {0xFF040400, 0x11223344},
                "000404FF 44332211"),
-        Record("a table of attributes among indices", currentVersion, Stream::AttributeTable,
+        Record("a table of attributes among indices", CurrentVersion, Stream::AttributeTable,
                Both(WriteIndices(70000, {1}),
                     Both(WriteAttributes({plain, colored, plain}), Write<int>(&Stream::packc, 2))),
                Both(ReadIndices<unsigned>(70000, 1, 1), Both(ReadAttributes(3), Read<int>(&Stream::unpackc))),
                {1, 0xFD040400, 255, 0xFF040400, 0x11223344, 0xFD040400, 255, 2},
                "00 00 01 000404FD 01 000404FF 44332211 00 00 00 02"),
-        Record("a table of attributes among bits", currentVersion,
-               Stream::AttributeTable | Stream::IndicesAsBits | bits, WriteAttributes({plain, hidden, plain, hidden}),
+        Record("a table of attributes among bits", CurrentVersion,
+               Stream::AttributeTable | Stream::IndicesAsBits | Bits, WriteAttributes({plain, hidden, plain, hidden}),
                ReadAttributes(4), {0xFD040400, 255, 0xFD040408, 255, 0xFD040400, 255, 0xFD040408, 255},
                "000404FD 11000000 080404FD"),
     };

@@ -13,12 +13,12 @@
 
 namespace {
 
-constexpr int wideIntegers = 1100590, withoutSizeMM = 1101320, today = 1101910;
+constexpr int WideIntegers = 1100590, WithoutSizeMm = 1101320, Today = 1101910;
 
 /// What machines of the other byte order write: integers first, then floats.
 std::vector<char> Reversed(std::vector<char> bytes, int integers, int version)
 {
-    const int integerSize = version == wideIntegers ? 4 : 1;
+    const int integerSize = version == WideIntegers ? 4 : 1;
     auto value = bytes.begin();
     for (; integers > 0; --integers, value += integerSize)
         std::reverse(value, value + integerSize);
@@ -52,9 +52,9 @@ void Read(T& object, std::vector<char> bytes, int version, bool reversed)
 template <class T>
 void ExpectReadsBack(const T& object, int integers, std::size_t floats)
 {
-    for (const int version : {wideIntegers, withoutSizeMM, today}) {
+    for (const int version : {WideIntegers, WithoutSizeMm, Today}) {
         const std::vector<char> bytes = Written(object, version);
-        EXPECT_EQ(bytes.size(), integers * (version == wideIntegers ? 4 : 1) + 4 * floats) << version;
+        EXPECT_EQ(bytes.size(), integers * (version == WideIntegers ? 4 : 1) + 4 * floats) << version;
         for (const bool reversed : {false, true}) {
             T copy;
             Read(copy, reversed ? Reversed(bytes, integers, version) : bytes, version, reversed);
@@ -71,13 +71,13 @@ TEST(VolumesInStreams, MatricesReadBackWithTheirScaling)
     matrix.SetElement(0, 0, 5); // its scaling is out of date
     ExpectReadsBack(matrix, 0, 16);
     QRT4x4Matrix copy;
-    Read(copy, Written(matrix, today), today, false);
+    Read(copy, Written(matrix, Today), Today, false);
     EXPECT_NE(copy.GetScaling(), 1);
 
     const QRT3x3Matrix flat(QRTMathVector2Df(2, 1), QRTMathVector2Df(-1, 2), QRTMathPoint2Df(3, 4));
     ExpectReadsBack(flat, 0, 16);
     QRT3x3Matrix flatCopy;
-    Read(flatCopy, Written(flat, today), today, false);
+    Read(flatCopy, Written(flat, Today), Today, false);
     EXPECT_EQ(flatCopy.GetScaling(), flat.GetScaling());
     EXPECT_EQ(flatCopy.GetDeterminant(), flat.GetDeterminant());
 }
@@ -95,13 +95,13 @@ TEST(VolumesInStreams, BoundingElementsReadBack)
 TEST(VolumesInStreams, BoxesKeepTheirSizeOnTheScreenSinceALaterVersion)
 {
     QRT2DBoundingBox box(1, 2, 5);
-    for (const int version : {withoutSizeMM, today}) {
+    for (const int version : {WithoutSizeMm, Today}) {
         const std::vector<char> bytes = Written(box, version);
         for (const bool reversed : {false, true}) {
             QRT2DBoundingBox copy(0, 0, 3);
             Read(copy, reversed ? Reversed(bytes, 2, version) : bytes, version, reversed);
             EXPECT_EQ(copy.GetCenter(), QRTMathPoint2Df(1, 2));
-            EXPECT_EQ(copy.GetSizeMM(), version == today ? 5 : 3);
+            EXPECT_EQ(copy.GetSizeMM(), version == Today ? 5 : 3);
         }
     }
 }

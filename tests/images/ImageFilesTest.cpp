@@ -295,15 +295,15 @@ TEST(ImageFiles, PNGOpensWithoutItsEndAndWithOddTexts)
     const Image image = MakePicture(64, 48, QRTPixelsRGB);
     image->WriteToFile("PNG", box.Path("image").c_str());
     const std::string whole = box.Read("image"), text = FromHex("000000057445587461006263640badc0de");
-    constexpr std::size_t headerEnd = 33, endChunk = 12;
+    constexpr std::size_t HeaderEnd = 33, EndChunk = 12;
     const auto read = [&](const std::string& file) { return PixelsOf(ReadFile(box.Write("image", file))); };
-    for (const std::size_t missing : {endChunk, endChunk - 3, endChunk - 8, std::size_t(1)})
+    for (const std::size_t missing : {EndChunk, EndChunk - 3, EndChunk - 8, std::size_t(1)})
         EXPECT_EQ(read(whole.substr(0, whole.size() - missing)), PixelsOf(image)) << missing;
-    for (const std::size_t missing : {endChunk + 1, endChunk + 4, endChunk + 5})
+    for (const std::size_t missing : {EndChunk + 1, EndChunk + 4, EndChunk + 5})
         EXPECT_EQ(read(whole.substr(0, whole.size() - missing)), Bytes()) << missing;
     std::string withText = whole;
-    EXPECT_EQ(read(withText.insert(headerEnd, text)), PixelsOf(image));
-    withText[headerEnd] = 0x7F; // 2 GB of text
+    EXPECT_EQ(read(withText.insert(HeaderEnd, text)), PixelsOf(image));
+    withText[HeaderEnd] = 0x7F; // 2 GB of text
     EXPECT_EQ(read(withText), Bytes());
 }
 

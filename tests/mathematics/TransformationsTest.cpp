@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double quarter = QRTPI / 2;
+constexpr double Quarter = QRTPI / 2;
 const QRTMathPoint origin;
 
 void ExpectNear(const QRTMathPoint& a, const QRTMathPoint& b, const char* what = "")
@@ -25,7 +25,7 @@ QRTMath3x3Matrix Scale(double x, double y, double z)
 TEST(Transformations, CarryAPoint)
 {
     const QRTMathAxis from({1, 2, 3}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0}), to({5, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, 0, 1});
-    const QRTMathTransformation turn(QRTMathLine(QRTMathPoint(1, 0, 0), QRTMathDirection(0, 0, 1)), quarter);
+    const QRTMathTransformation turn(QRTMathLine(QRTMathPoint(1, 0, 0), QRTMathDirection(0, 0, 1)), Quarter);
     const QRTMathTransformation move(QRTMathVector(0, 0, 5));
     struct Case
     {
@@ -83,7 +83,7 @@ TEST(Transformations, KeepDirectionsUnitAndPlanesSquare)
 
 TEST(Transformations, InThePlane)
 {
-    const QRTMathTransformation2D turn(QRTMathPoint2D(1, 1), quarter);
+    const QRTMathTransformation2D turn(QRTMathPoint2D(1, 1), Quarter);
     EXPECT_LT((turn * QRTMathPoint2D(3, 1)).DistanceTo({1, 3}), 1e-15);
     EXPECT_LT((turn.GetInverse() * QRTMathPoint2D(1, 3)).DistanceTo({3, 1}), 1e-15);
 

@@ -9,11 +9,11 @@
 
 namespace {
 
-constexpr double infinity = std::numeric_limits<double>::infinity();
+constexpr double Infinity = std::numeric_limits<double>::infinity();
 
 // Usable by static initialisers: everything here is known to the compiler.
-constexpr QRTMathVector constantWay = QRTMathPoint(3, 4, 0) - QRTMathPoint();
-static_assert(constantWay * constantWay == 25 && (constantWay ^ constantWay) == QRTMathVector());
+constexpr QRTMathVector ConstantWay = QRTMathPoint(3, 4, 0) - QRTMathPoint();
+static_assert(ConstantWay * ConstantWay == 25 && (ConstantWay ^ ConstantWay) == QRTMathVector());
 static_assert(sizeof(QRTMathDirectionf[2]) == 6 * sizeof(float) && sizeof(QRTMathPoint2D) == 2 * sizeof(double));
 static_assert(float(QRTGetDefaultTolerance().length) <= QRTGetDefaultTolerance().length);
 
@@ -29,7 +29,7 @@ TEST(Directions, AreUnitWhateverTheyAreMadeOf)
     } const cases[] = {
         {"unit, bit for bit", {0.6, 0.8, 0}, {0.6, 0.8, 0}},
         {"null", {0, 0, 0}, {1, 0, 0}},
-        {"infinite", {0, infinity, 0}, {1, 0, 0}},
+        {"infinite", {0, Infinity, 0}, {1, 0, 0}},
         {"not a number", {0, std::nan(""), 1}, {1, 0, 0}},
         {"tiny", {0, -3e-300, 4e-300}, {0, -0.6, 0.8}},
         {"the least number there is", {0, 0, std::numeric_limits<double>::denorm_min()}, {0, 0, 1}},

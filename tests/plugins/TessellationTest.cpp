@@ -153,7 +153,7 @@ TEST(Tessellation, AClosedContourIsTheSameAsAnOpenOne)
 
 TEST(Tessellation, WhatHasNoAreaFillsNothing)
 {
-    constexpr float nan = std::numeric_limits<float>::quiet_NaN(), infinity = std::numeric_limits<float>::infinity();
+    constexpr float Nan = std::numeric_limits<float>::quiet_NaN(), Infinity = std::numeric_limits<float>::infinity();
     struct Case
     {
         const char* what;
@@ -164,8 +164,8 @@ TEST(Tessellation, WhatHasNoAreaFillsNothing)
         {"one point", {{1, 2}}},
         {"equal points", {{1, 2, 1, 2, 1, 2, 1, 2}}},
         {"a line there and back", {{0, 0, 5, 5, 10, 10, 5, 5}}},
-        {"not a number", {{0, 0, nan, 0, 10, 10}}},
-        {"infinite", {{0, 0, infinity, 0, 10, 10}}},
+        {"not a number", {{0, 0, Nan, 0, 10, 10}}},
+        {"infinite", {{0, 0, Infinity, 0, 10, 10}}},
     };
     for (const Case& c : cases)
         for (const int option : {Polygon, Letter}) {

@@ -23,14 +23,14 @@ constexpr unsigned Index8 = 0, Index16 = 1, Index32 = 2;
 using Numbers = std::vector<unsigned>;
 
 /// Places of vertices; strip and fan follow the triangles.
-constexpr unsigned places[] = {0, 3, 6, 3, 9, 6, /**/ 0, 3, 6, 9, /**/ 12, 0, 3, 9, 6};
-constexpr unsigned stripLengths[] = {4}, fanLengths[] = {5};
-constexpr float normal[] = {0, 0, 1};
+constexpr unsigned Places[] = {0, 3, 6, 3, 9, 6, /**/ 0, 3, 6, 9, /**/ 12, 0, 3, 9, 6};
+constexpr unsigned StripLengths[] = {4}, FanLengths[] = {5};
+constexpr float Normal[] = {0, 0, 1};
 const Numbers numbers = {0, 1, 2, 1, 3, 2, 0, 1, 2, 3, 4, 0, 1, 3, 2};
 
 QRTViz3DFace MakeFace(const float* faceNormal = nullptr)
 {
-    return {places, 2, places + 6, 1, stripLengths, places + 10, 1, fanLengths, faceNormal};
+    return {Places, 2, Places + 6, 1, StripLengths, Places + 10, 1, FanLengths, faceNormal};
 }
 
 template <class Iterator, class Primitive>
@@ -79,13 +79,13 @@ TEST(PackedFace, TakesOneBlockWithoutGaps)
 
 TEST(PackedFace, KeepsItsIndicesInEveryWidthAndForm)
 {
-    for (const float* faceNormal : {static_cast<const float*>(nullptr), normal})
+    for (const float* faceNormal : {static_cast<const float*>(nullptr), Normal})
         for (const unsigned type : {Index8, Index16, Index32}) {
             QRTViz3DFace face = MakeFace(faceNormal);
             EXPECT_EQ(face.ConvertIndicesTo(type, 1), S_OK);
             EXPECT_EQ(face.GetIndexType(), type);
             EXPECT_EQ(NumbersOf(face, 0), numbers);
-            EXPECT_THAT(NumbersOf(face, 1), ElementsAreArray(places));
+            EXPECT_THAT(NumbersOf(face, 1), ElementsAreArray(Places));
             EXPECT_EQ(face.GetMaxIndex(), 4u);
 
             unsigned *triangles, *strips, *lengthsOfStrips, *fans, *lengthsOfFans;
@@ -93,9 +93,9 @@ TEST(PackedFace, KeepsItsIndicesInEveryWidthAndForm)
             float* itsNormal;
             face.Get(triangles, triangleCount, strips, stripCount, lengthsOfStrips, fans, fanCount, lengthsOfFans,
                      itsNormal);
-            EXPECT_EQ(Numbers(triangles, triangles + 6), Numbers(places, places + 6));
-            EXPECT_EQ(Numbers(strips, strips + lengthsOfStrips[0]), Numbers(places + 6, places + 10));
-            EXPECT_EQ(Numbers(fans, fans + lengthsOfFans[0]), Numbers(places + 10, places + 15));
+            EXPECT_EQ(Numbers(triangles, triangles + 6), Numbers(Places, Places + 6));
+            EXPECT_EQ(Numbers(strips, strips + lengthsOfStrips[0]), Numbers(Places + 6, Places + 10));
+            EXPECT_EQ(Numbers(fans, fans + lengthsOfFans[0]), Numbers(Places + 10, Places + 15));
             EXPECT_EQ(itsNormal ? itsNormal[2] : 0, faceNormal ? 1 : 0);
         }
 }
@@ -126,7 +126,7 @@ TEST(PackedFace, WidensWhenNumbersBecomePlaces)
 
 TEST(PackedFace, WidensForASingleIndex)
 {
-    QRTViz3DFace face = MakeFace(normal);
+    QRTViz3DFace face = MakeFace(Normal);
     face.CompressIndices();
     QRTViz3DFaceTrianglesIterator iterator(face);
     iterator.SetStripIndex(1, 100);
@@ -142,7 +142,7 @@ TEST(PackedFace, WidensForASingleIndex)
 
 TEST(PackedFace, IsTakenForAStoredFaceAndCopiedWhole)
 {
-    QRTViz3DFace face = MakeFace(normal);
+    QRTViz3DFace face = MakeFace(Normal);
     EXPECT_TRUE(face.IsAKindOf(QRTVizMetaBounding));
     EXPECT_TRUE(face.IsAKindOf(QRTVizMetaEdge | QRTVizMetaFace));
     auto* const copy = static_cast<QRTViz3DFace*>(face.Duplicate());
@@ -217,13 +217,13 @@ TEST(PackedPrimitives, MustFitIntoTheirBuffer)
     } cases[] = {
         {"as many vertices as it names", MakeFace(), vertices, true},
         {"a normal is missing", MakeFace(), fewNormals, false},
-        {"it has its own normal", MakeFace(normal), fewNormals, true},
+        {"it has its own normal", MakeFace(Normal), fewNormals, true},
         {"no indices", {}, vertices, true},
     };
     for (const Case& c : cases)
         EXPECT_EQ(c.face.FitsInto(c.buffer), c.fits) << c.what;
     EXPECT_FALSE(QRTViz3DEdge(betweenVertices, 2, Index32, 1).FitsInto(vertices));
-    EXPECT_TRUE(QRTViz3DEdge(places, 5, Index32, 1).FitsInto(vertices));
+    EXPECT_TRUE(QRTViz3DEdge(Places, 5, Index32, 1).FitsInto(vertices));
 }
 
 } // namespace

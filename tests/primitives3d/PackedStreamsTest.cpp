@@ -31,8 +31,8 @@ using testing::ElementsAreArray;
 using Numbers = std::vector<unsigned>;
 using Bytes = std::vector<unsigned char>;
 
-constexpr int allForms = QRTStreamer::PackedIntegers | QRTStreamer::IndicesAsBits | QRTStreamer::BooleansAsBits;
-constexpr float normal[] = {0, 0, 1};
+constexpr int AllForms = QRTStreamer::PackedIntegers | QRTStreamer::IndicesAsBits | QRTStreamer::BooleansAsBits;
+constexpr float Normal[] = {0, 0, 1};
 
 Numbers NumbersOf(QRTViz3DFace& face)
 {
@@ -69,7 +69,7 @@ Bytes BytesOf(QRTStreamer& stream)
 TEST(PackedStream, KeepsFacesAndEdgesInEveryForm)
 {
     for (const int version : {1000400, 1000600, 1101400, 1101909, 1101910})
-        for (const int forms : {0, allForms})
+        for (const int forms : {0, AllForms})
             for (const unsigned lastVertex : {4u, 300u, 70000u, 20000000u})
                 for (const int knownVertices : {0, static_cast<int>(lastVertex) + 1})
                     for (const int light : {0, 1}) {
@@ -80,7 +80,7 @@ TEST(PackedStream, KeepsFacesAndEdgesInEveryForm)
                         stream.SetCompressionFlags(forms);
                         stream.SetLightSceneGraph(light);
                         stream.SetNumberOfVertices(knownVertices);
-                        QRTViz3DFace face = MakeFace(lastVertex, normal), faceRead;
+                        QRTViz3DFace face = MakeFace(lastVertex, Normal), faceRead;
                         QRTViz3DLODFace levelRead, level;
                         static_cast<QRTViz3DFace&>(level) = face;
                         const unsigned indices[] = {0, 3, 3 * lastVertex};
@@ -176,7 +176,7 @@ QRTVizExtendedPrimitiveSet MakeSet()
     const unsigned places[] = {0, 3, 6};
     const float points[] = {1, 2, 3, 4, 5, 6};
     auto** const primitives = new QRTVizPrimitive* [8] {
-        new QRTViz3DFace(MakeFace(4, normal)), nullptr, new QRTViz3DEdge(places, 3, 2, 1), new QRTVizIndexed3DMarker,
+        new QRTViz3DFace(MakeFace(4, Normal)), nullptr, new QRTViz3DEdge(places, 3, 2, 1), new QRTVizIndexed3DMarker,
             new QRTViz3DLine(points, 2, 1, 1, 0), new QRTViz3DMarker(points, 1, static_cast<QRTSymbolType>(4), 1),
             new QRTViz3DMarker(points, 2, static_cast<QRTSymbolType>(5), 1),
             new QRTViz3DFixedPlan({1, 2, 3}, {0, 1, 0}, {0, 0, 1}, 12, 7),
@@ -197,9 +197,9 @@ TEST(PackedStream, KeepsSetsWithoutWhatHasNoRecord)
     EXPECT_EQ(stream.GetCurrentPosition(), stream.GetLength());
     EXPECT_EQ(read.GetGeomType(), QRTVizOthers);
     ASSERT_EQ(read.GetNumberOfPrimitives(), 6u);
-    constexpr unsigned colors[] = {0, 2, 4, 5, 6, 7};
+    constexpr unsigned Colors[] = {0, 2, 4, 5, 6, 7};
     for (unsigned i = 0; i < 6; ++i)
-        EXPECT_EQ(read.GetGraphicAttributeSet(i)->GetColor(), colors[i]);
+        EXPECT_EQ(read.GetGraphicAttributeSet(i)->GetColor(), Colors[i]);
 
     float* points;
     unsigned count, kind;

@@ -21,9 +21,9 @@
 
 namespace {
 
-constexpr float square[] = {0, 0, 0, 2, 0, 0, 2, 2, 0, 0, 2, 0};
-constexpr float up[] = {0, 0, 1};
-constexpr int corners[] = {0, 3, 6, 9}, four[] = {4};
+constexpr float Square[] = {0, 0, 0, 2, 0, 0, 2, 2, 0, 0, 2, 0};
+constexpr float Up[] = {0, 0, 1};
+constexpr int Corners[] = {0, 3, 6, 9}, Four[] = {4};
 
 template <class T>
 void Write(std::ostream& out, const T* values, int count)
@@ -104,18 +104,18 @@ const Kind kinds[] = {
     MakeKind<QRT3DFaceGP>("a face with a normal for each vertex", 80,
                           [] {
                               const float normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
-                              return new QRT3DFaceGP(square, 12, normals, 12, corners, 1, corners, 1, four, corners, 1,
-                                                     four, nullptr, 0, 1 | 4);
+                              return new QRT3DFaceGP(Square, 12, normals, 12, Corners, 1, Corners, 1, Four, Corners, 1,
+                                                     Four, nullptr, 0, 1 | 4);
                           }),
     MakeKind<QRT3DPlanarFaceGP>("a planar face", 81,
                                 [] {
-                                    return new QRT3DPlanarFaceGP(square, 12, up, nullptr, 0, nullptr, 0, nullptr,
-                                                                 corners, 1, four, nullptr, 0, 1 | 4);
+                                    return new QRT3DPlanarFaceGP(Square, 12, Up, nullptr, 0, nullptr, 0, nullptr,
+                                                                 Corners, 1, Four, nullptr, 0, 1 | 4);
                                 }),
     MakeKind<QRT3DLineGP>("a closed line", 82,
-                          [] { return new QRT3DLineGP(square, 4, 1, QRT3DLineGP::ClosedPolyline); }),
-    MakeKind<QRT3DMarkerGP>("one mark", 84, [] { return new QRT3DMarkerGP(up, 1, QRTSymbolType(3), 1); }),
-    MakeKind<QRT3DMarkerGP>("several marks", 84, [] { return new QRT3DMarkerGP(square, 4, QRTSymbolType(2), 1); }),
+                          [] { return new QRT3DLineGP(Square, 4, 1, QRT3DLineGP::ClosedPolyline); }),
+    MakeKind<QRT3DMarkerGP>("one mark", 84, [] { return new QRT3DMarkerGP(Up, 1, QRTSymbolType(3), 1); }),
+    MakeKind<QRT3DMarkerGP>("several marks", 84, [] { return new QRT3DMarkerGP(Square, 4, QRTSymbolType(2), 1); }),
     MakeKind<QRT3DCylinderGP>("a cylinder", 87,
                               [] {
                                   float centre[] = {1, 2, 3}, axis[] = {0, 0, 5};
@@ -195,13 +195,13 @@ TEST(StoredPrimitives, OutliveDamagedStreams)
 TEST(StoredPrimitives, FreeWhatIsTheirs)
 {
     // The sanitizers find what is freed twice, or never
-    auto* const borrowed = static_cast<float*>(std::malloc(sizeof(square)));
-    std::ranges::copy(square, borrowed);
+    auto* const borrowed = static_cast<float*>(std::malloc(sizeof(Square)));
+    std::ranges::copy(Square, borrowed);
     {
         const QRT3DLineGP line(borrowed, 4, 0, QRT3DLineGP::Segments);
         QRT3DLineGP copy(line);
-        copy = QRT3DLineGP(square, 2, 1, QRT3DLineGP::Polyline);
-        QRT3DMarkerGP marker(borrowed, 4, QRTSymbolType(1), 0), other(square, 4, QRTSymbolType(1), 1);
+        copy = QRT3DLineGP(Square, 2, 1, QRT3DLineGP::Polyline);
+        QRT3DMarkerGP marker(borrowed, 4, QRTSymbolType(1), 0), other(Square, 4, QRTSymbolType(1), 1);
         other = marker;
         int isCreated = 0;
         QRTVizPrimitive* const compact = copy.GetVizPrimitive(isCreated);
@@ -212,7 +212,7 @@ TEST(StoredPrimitives, FreeWhatIsTheirs)
     }
     EXPECT_EQ(borrowed[3], 2);
     for (const char mode : {0, 1, 1 | 4}) {
-        QRT3DFaceGP face(borrowed, 12, up, 3, corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, mode);
+        QRT3DFaceGP face(borrowed, 12, Up, 3, Corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, mode);
         QRT3DFaceGP copy(face), assigned;
         assigned = face;
         face.Empty();
@@ -220,7 +220,7 @@ TEST(StoredPrimitives, FreeWhatIsTheirs)
     }
     std::free(borrowed);
 
-    const auto face = QRTMake<QRT3DFaceGP>(square, 12, up, 3, corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+    const auto face = QRTMake<QRT3DFaceGP>(Square, 12, Up, 3, Corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
                                            nullptr, 0, char{1 | 4});
     int indices[] = {0, 3, 6};
     float parameters[] = {0, 0.5f, 1};
@@ -252,9 +252,9 @@ TEST(StoredPrimitives, ReachARenderInSimplerForms)
     const QRTSupport support(10, 10, nullptr);
     Render render(support);
     const float endless[] = {0, 0, 0, 2e6f, 0, 0};
-    QRT3DMarkerGP(up, 1, QRTSymbolType(3), 1).Draw(render);
-    QRT3DMarkerGP(square, 4, QRTSymbolType(2), 1).Draw(render);
-    QRT3DLineGP(square, 4, 1, QRT3DLineGP::ClosedPolyline).Draw(render);
+    QRT3DMarkerGP(Up, 1, QRTSymbolType(3), 1).Draw(render);
+    QRT3DMarkerGP(Square, 4, QRTSymbolType(2), 1).Draw(render);
+    QRT3DLineGP(Square, 4, 1, QRT3DLineGP::ClosedPolyline).Draw(render);
     QRT3DLineGP(endless, 2, 1, QRT3DLineGP::Segments).Draw(render);
     EXPECT_EQ(render.text.str(), "marker 0 1 3\nmarker 0 4 2\nline 2 4 2 0\nline 2e+06 2 0 2\n");
 }

@@ -72,14 +72,14 @@ public:
     std::vector<unsigned> colors;
 };
 
-constexpr float normal[] = {0, 0, 1};
+constexpr float Normal[] = {0, 0, 1};
 
 /// A flat face over the first three vertices, and one with normals of its vertices over four.
 QRTVizPrimitive** MakeFaces()
 {
     const unsigned small[] = {0, 3, 6}, large[] = {0, 3, 9, 0, 9, 6};
     return new QRTVizPrimitive* [2] {
-        new QRTViz3DFace(small, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, normal),
+        new QRTViz3DFace(small, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, Normal),
             new QRTViz3DFace(large, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr)
     };
 }
@@ -109,7 +109,7 @@ public:
     using QRTVizVertexBufferRep::Explode;
 };
 
-constexpr int faces = 1, edges = 2, hiddenEdges = 64;
+constexpr int Faces = 1, Edges = 2, HiddenEdges = 64;
 
 struct VertexBufferRep : testing::Test
 {
@@ -129,7 +129,7 @@ struct VertexBufferRep : testing::Test
             numbers.Append(&element);
         path.SetSubElementList(numbers);
         path.SetFurtive(furtive);
-        Log log(support, faces, picks);
+        Log log(support, Faces, picks);
         rep->DrawPath(log, 0, path);
         return log.text;
     }
@@ -159,10 +159,10 @@ TEST_F(VertexBufferRep, GivesWholeSetsOrSinglePrimitives)
         bool picks;
         const char* drawn;
     } cases[] = {
-        {"faces", faces, false, "0:face 1:face set8 "},
-        {"faces and edges", faces | edges, false, "0:face 1:face set11 set8 set3 "},
-        {"hidden edges", faces | hiddenEdges, false, "0:face 1:face [7 edge edge ]7 set8 [7 edge edge ]7 "},
-        {"picking edges names them", edges, true, "2:edge 3:edge 4:edge 5:edge 6:marker "},
+        {"faces", Faces, false, "0:face 1:face set8 "},
+        {"faces and edges", Faces | Edges, false, "0:face 1:face set11 set8 set3 "},
+        {"hidden edges", Faces | HiddenEdges, false, "0:face 1:face [7 edge edge ]7 set8 [7 edge edge ]7 "},
+        {"picking edges names them", Edges, true, "2:edge 3:edge 4:edge 5:edge 6:marker "},
     };
     for (const Case& c : cases)
         EXPECT_EQ(Draw(c.viewMode, c.picks), c.drawn) << c.what;
@@ -171,10 +171,10 @@ TEST_F(VertexBufferRep, GivesWholeSetsOrSinglePrimitives)
 TEST_F(VertexBufferRep, ShowsFacesAsWireWhereThereAreNoEdges)
 {
     Make({new QRTVizSimplePrimitiveSet(2, MakeFaces(), nullptr, QRTVizFaces, 0)});
-    EXPECT_EQ(Draw(edges), "[6 wire( set10 ) ]47 ");
-    EXPECT_EQ(Draw(hiddenEdges), "");
+    EXPECT_EQ(Draw(Edges), "[6 wire( set10 ) ]47 ");
+    EXPECT_EQ(Draw(HiddenEdges), "");
     Make({});
-    EXPECT_EQ(Draw(faces | edges), "");
+    EXPECT_EQ(Draw(Faces | Edges), "");
 }
 
 TEST_F(VertexBufferRep, HighlightsElementsByTheirNumbers)
@@ -206,8 +206,8 @@ TEST_F(VertexBufferRep, DrawsACoarserFaceFromFar)
     rep->SetSag(0.5f);
     for (const float sag : {1.f, 2.f, 3.f})
         rep->AddLOD(new QRTViz3DFace, {}, sag);
-    EXPECT_EQ(Draw(faces, false, 0), "set10 ");
-    EXPECT_EQ(Draw(faces, false, 3), "face ");
+    EXPECT_EQ(Draw(Faces, false, 0), "set10 ");
+    EXPECT_EQ(Draw(Faces, false, 3), "face ");
     EXPECT_EQ(rep->GetSag(), 0.5f);
     EXPECT_EQ(rep->LODSag(2), 3);
     EXPECT_EQ(rep->LODSag(3), 0);
@@ -221,7 +221,7 @@ TEST_F(VertexBufferRep, KnowsTheColorThatCoversMost)
     looks[1].SetColor(5);
     Make({new QRTVizExtendedPrimitiveSet(2, MakeFaces(), looks, QRTVizFaces, 0), MakeEdges(QRTVizEdges)});
     EXPECT_EQ(rep->DominantAttribute(), looks + 1);
-    Draw(edges);
+    Draw(Edges);
     EXPECT_THAT(colors, ElementsAre(5)); // edges take it while no faces are shown
 }
 

@@ -25,7 +25,7 @@ using testing::ElementsAre;
 using testing::ElementsAreArray;
 using Buffer = QRTViz3DFaceVertexBuffer;
 
-constexpr unsigned vertexCount = 2;
+constexpr unsigned VertexCount = 2;
 
 float* Fill(float* array, unsigned count)
 {
@@ -72,7 +72,7 @@ TEST(FaceVertexBuffer, FreesWhatItOwnsInEveryMode)
     for (const Case& c : cases) {
         Arrays a;
         {
-            const Buffer buffer(vertexCount, vertexCount, a.vertices, a.normals, a.textures, c.dimension, a.uv,
+            const Buffer buffer(VertexCount, VertexCount, a.vertices, a.normals, a.textures, c.dimension, a.uv,
                                 a.tangents, c.mode);
             const Buffer copy = buffer;
             for (const Buffer* b : {&buffer, &copy}) {
@@ -93,8 +93,8 @@ TEST(FaceVertexBuffer, FreesWhatItOwnsInEveryMode)
 TEST(FaceVertexBuffer, WidensTexturesAndRefusesModesThatDoNotSuitIt)
 {
     float given[] = {1, 2, 3, 4, 5, 6};
-    Buffer owning, looking(vertexCount, 0, given, nullptr, nullptr, 0, nullptr, nullptr, 0);
-    owning.Allocate(vertexCount, 0, 0, 2, 0, 0, 0);
+    Buffer owning, looking(VertexCount, 0, given, nullptr, nullptr, 0, nullptr, nullptr, 0);
+    owning.Allocate(VertexCount, 0, 0, 2, 0, 0, 0);
     EXPECT_EQ(owning.GetNumberOfTextureCoordinates(), 2u);
     EXPECT_EQ(owning.SetTextures(given, 2, 0), E_FAIL);
     EXPECT_EQ(owning.SetTextures(given, 2, Buffer::KeepTextures), E_FAIL);
@@ -116,8 +116,8 @@ TEST(FaceVertexBuffer, LaysTexturesWhereItMay)
 {
     float vertices[] = {0, 0, 0, 4, 2, 0}, textures[6] = {};
     auto* const mapping = new QRTMappingOperator;
-    Buffer owning(vertexCount, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr, Buffer::CopyVertices);
-    Buffer looking(vertexCount, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr, 0);
+    Buffer owning(VertexCount, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr, Buffer::CopyVertices);
+    Buffer looking(VertexCount, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr, 0);
     EXPECT_EQ(looking.ComputeTextures(*mapping, nullptr, nullptr), E_FAIL);
     looking.SetTextures(textures, 3, 0);
     for (Buffer* buffer : {&owning, &looking}) {

@@ -196,13 +196,13 @@ TEST_F(Events, WhoLosesItsLastReferenceWhileItIsCalledEndsAfterwards)
 
 TEST(EventsOnThreads, EitherSideMayEndAnywhere)
 {
-    constexpr int rounds = 2000;
+    constexpr int Rounds = 2000;
     const auto texture = QRTMake<QRTEventSubscriber>();
     std::atomic<int> running = 3;
     std::vector<std::thread> threads;
     for (int i = 0; i < 3; ++i)
         threads.emplace_back([&] {
-            for (int round = 0; round < rounds; ++round) {
+            for (int round = 0; round < Rounds; ++round) {
                 const auto material = QRTMake<Mortal>(), holder = QRTMake<Mortal>();
                 material->AddCallback(texture.Get(), "Changed", &Mortal::Hear);
                 holder->AddCallback(texture.Get(), "Changed", &Mortal::Hear);
@@ -220,11 +220,11 @@ TEST(EventsOnThreads, EitherSideMayEndAnywhere)
 
 TEST_F(Events, ManyCanLeaveQuickly)
 {
-    constexpr int count = 100'000;
+    constexpr int Count = 100'000;
     std::vector<int> identifiers;
-    for (int i = 0; i < count; ++i)
+    for (int i = 0; i < Count; ++i)
         identifiers.push_back(a->Listen(publisher.get(), "Changed"));
-    for (int i = 0; i < count; i += 2)
+    for (int i = 0; i < Count; i += 2)
         a->RemoveCallback(identifiers[i]);
     a.reset();
     b->Listen(publisher.get(), "Changed");

@@ -155,10 +155,10 @@ TEST(Interfaces, HaveOneForwarderForAllThreads)
 {
     EnterInterfaces();
     const auto dog = QRTMake<Dog>();
-    constexpr int count = 4;
-    std::array<void*, count> walkers = {};
+    constexpr int Count = 4;
+    std::array<void*, Count> walkers = {};
     std::atomic<int> differences = 0;
-    std::barrier together(count);
+    std::barrier together(Count);
     std::vector<std::thread> threads;
     for (void*& own : walkers)
         threads.emplace_back([&] {
@@ -213,8 +213,8 @@ TEST(Components, AreMadeByNameAndAskedForTheirInterface)
     QRTRegisterComponent("Kennel", []() -> QRTBaseUnknown* { return ++made, new Animal; });
     EXPECT_EQ(QRTInstantiateComponent("Kennel", IID_ISpeaker, &out), E_NOINTERFACE); // made, asked, released
     EXPECT_EQ(made, 1);
-    constexpr IID unknown = {1, 2, 3, {4}};
-    EXPECT_EQ(QRTInstantiateComponent("Kennel", unknown, &out), E_NOINTERFACE);
+    constexpr IID Unknown = {1, 2, 3, {4}};
+    EXPECT_EQ(QRTInstantiateComponent("Kennel", Unknown, &out), E_NOINTERFACE);
     EXPECT_EQ(made, 1) << "nothing is made for an interface that nobody entered";
     QRTRegisterComponent("Kennel", nullptr);
 }

@@ -148,9 +148,9 @@ TEST_F(Settings, ProcessesThatSaveAtOnceKeepEachOthersChanges)
     };
     save("untouched", 1);
     save("reset elsewhere", 1);
-    constexpr int count = 8;
-    std::vector<pid_t> others(count);
-    for (int i = 0; i < count; ++i)
+    constexpr int Count = 8;
+    std::vector<pid_t> others(Count);
+    for (int i = 0; i < Count; ++i)
         if ((others[i] = fork()) == 0) {
             repository.ResetToAdminValues(std::array{"reset elsewhere"}.data(), 1);
             _exit(save("common", i) == S_OK && save("own" + std::to_string(i), i) == S_OK ? 0 : 1);
@@ -162,7 +162,7 @@ TEST_F(Settings, ProcessesThatSaveAtOnceKeepEachOthersChanges)
     }
     EXPECT_EQ(save("common", 9), S_OK);
     std::string expected = "common\tint\tV\t9\n";
-    for (int i = 0; i < count; ++i)
+    for (int i = 0; i < Count; ++i)
         expected += "own" + std::to_string(i) + "\tint\tV\t" + std::to_string(i) + "\n";
     EXPECT_EQ(box.Read("user/AtOnce.settings"), expected + "untouched\tint\tV\t1\n");
 }

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr std::uint32_t briefly = 20, longEnough = 20000; // milliseconds
+constexpr std::uint32_t Briefly = 20, LongEnough = 20000; // milliseconds
 
 constinit QRTMutex mutexOfStaticInitialisers;
 const bool lockedAtLoad = [] {
@@ -38,10 +38,10 @@ TEST(Mutex, LocksAgainOnItsThreadOnly)
         return 0;
     });
     mutex.Unlock();
-    EXPECT_FALSE(inside.Wait(briefly)) << "one lock of two is left";
+    EXPECT_FALSE(inside.Wait(Briefly)) << "one lock of two is left";
     EXPECT_FALSE(isInside);
     mutex.Unlock();
-    EXPECT_TRUE(inside.Wait(longEnough));
+    EXPECT_TRUE(inside.Wait(LongEnough));
     EXPECT_TRUE(lockedAtLoad);
 }
 
@@ -61,9 +61,9 @@ TEST(ResourceLock, TheWriterLocksAgain)
     });
     lock.Unlock();
     lock.Unlock();
-    EXPECT_FALSE(reading.Wait(briefly));
+    EXPECT_FALSE(reading.Wait(Briefly));
     lock.Unlock();
-    EXPECT_TRUE(reading.Wait(longEnough));
+    EXPECT_TRUE(reading.Wait(LongEnough));
 }
 
 TEST(ResourceLock, OnlyWhoReadsAlreadyPassesAWaitingWriter)
@@ -80,7 +80,7 @@ TEST(ResourceLock, OnlyWhoReadsAlreadyPassesAWaitingWriter)
         lock.Unlock();
         return 0;
     });
-    EXPECT_FALSE(written.Wait(briefly));
+    EXPECT_FALSE(written.Wait(Briefly));
     Worker newcomer([&] {
         lock.LockRead();
         wasWritten = isWritten.load();
@@ -90,10 +90,10 @@ TEST(ResourceLock, OnlyWhoReadsAlreadyPassesAWaitingWriter)
     });
     lock.LockRead();
     lock.Unlock();
-    EXPECT_FALSE(written.Wait(briefly));
+    EXPECT_FALSE(written.Wait(Briefly));
     lock.Unlock();
-    EXPECT_TRUE(written.Wait(longEnough));
-    EXPECT_TRUE(read.Wait(longEnough));
+    EXPECT_TRUE(written.Wait(LongEnough));
+    EXPECT_TRUE(read.Wait(LongEnough));
     EXPECT_TRUE(wasWritten);
 }
 
@@ -124,7 +124,7 @@ TEST(WaitingPoint, StaysOpenUntilItIsReset)
 {
     QRTWaitingPoint point;
     EXPECT_FALSE(point.Wait(0));
-    EXPECT_FALSE(point.Wait(briefly));
+    EXPECT_FALSE(point.Wait(Briefly));
     point.Broadcast();
     point.Wait();
     EXPECT_TRUE(point.Wait(0));
@@ -134,12 +134,12 @@ TEST(WaitingPoint, StaysOpenUntilItIsReset)
 
 TEST(WaitingPoint, TwoThreadsWakeEachOther)
 {
-    constexpr int rounds = 10000;
+    constexpr int Rounds = 10000;
     QRTWaitingPoint ping, pong;
     std::atomic<int> served = 0, returned = 0;
 
     Worker server([&] {
-        while (returned < rounds) {
+        while (returned < Rounds) {
             ping.Wait();
             ping.Reset();
             while (returned < served) {
@@ -149,11 +149,11 @@ TEST(WaitingPoint, TwoThreadsWakeEachOther)
         }
         return 0;
     });
-    for (int round = 1; round <= rounds; ++round) {
+    for (int round = 1; round <= Rounds; ++round) {
         served = round;
         ping.Broadcast();
         while (returned < round) {
-            ASSERT_TRUE(pong.Wait(longEnough)) << "round " << round;
+            ASSERT_TRUE(pong.Wait(LongEnough)) << "round " << round;
             pong.Reset();
         }
     }
@@ -184,21 +184,21 @@ TEST(WaitingPoint, LetsGoOfTheMutexWhileWaiting)
         inside.Broadcast();
         return 0;
     });
-    EXPECT_FALSE(inside.Wait(briefly));
+    EXPECT_FALSE(inside.Wait(Briefly));
     mutex.Unlock();
-    EXPECT_TRUE(inside.Wait(longEnough));
+    EXPECT_TRUE(inside.Wait(LongEnough));
 }
 
 TEST(ManyThreads, CountRegisterAndLock)
 {
-    constexpr int threads = 1000;
+    constexpr int Threads = 1000;
     const auto shared = QRTMake<QRTNotification>();
     QRTMutex mutex;
     QRTResourceLock resource;
     int counted = 0;
     std::vector<QRTMetaClass*> classes(10);
 
-    RunOnThreads(threads, [&](int worker) {
+    RunOnThreads(Threads, [&](int worker) {
         const QRTRef<QRTNotification> own(shared.Get());
         const int kind = worker % int(classes.size());
         const std::string name = "ManyThreadsClass" + std::to_string(kind);
@@ -219,7 +219,7 @@ TEST(ManyThreads, CountRegisterAndLock)
         ++counted;
         EXPECT_EQ(meta, QueryMetaObject(name.c_str()));
     });
-    EXPECT_EQ(counted, threads);
+    EXPECT_EQ(counted, Threads);
     EXPECT_EQ(shared->AddRef(), 2u);
     shared->Release();
 }

@@ -87,20 +87,20 @@ TEST(ClickTranslator, TellsWhatThePressBegins)
 
 TEST(KeyPatterns, FitEvents)
 {
-    constexpr unsigned up = 0x800000, control = QRTKeybdEvent::Control, shift = QRTKeybdEvent::Shift;
+    constexpr unsigned Up = 0x800000, Control = QRTKeybdEvent::Control, Shift = QRTKeybdEvent::Shift;
     char letter[] = "Q";
-    const QRTKeybdEvent arrow(QRTKeyIsDown, 38, control, 1000), character(QRTKeyIsDown, 'Q', 0, 1000);
+    const QRTKeybdEvent arrow(QRTKeyIsDown, 38, Control, 1000), character(QRTKeyIsDown, 'Q', 0, 1000);
     const struct
     {
         const char* what;
         QRTKeybdEvent pattern;
         bool fitsArrow, fitsCharacter;
     } cases[] = {
-        {"a named key", QRTKeybdEvent(up, 0u, QRTKeyIsDown, 0u), true, false},
-        {"released", QRTKeybdEvent(up, 0u, QRTKeyIsUp, 0u), false, false},
-        {"with Control", QRTKeybdEvent(up, control, QRTKeyIsDown, 0u), true, false},
-        {"with Shift too", QRTKeybdEvent(up, control | shift, QRTKeyIsDown, 0u), false, false},
-        {"without Control", QRTKeybdEvent(up, 0u, QRTKeyIsDown, control), false, false},
+        {"a named key", QRTKeybdEvent(Up, 0u, QRTKeyIsDown, 0u), true, false},
+        {"released", QRTKeybdEvent(Up, 0u, QRTKeyIsUp, 0u), false, false},
+        {"with Control", QRTKeybdEvent(Up, Control, QRTKeyIsDown, 0u), true, false},
+        {"with Shift too", QRTKeybdEvent(Up, Control | Shift, QRTKeyIsDown, 0u), false, false},
+        {"without Control", QRTKeybdEvent(Up, 0u, QRTKeyIsDown, Control), false, false},
         {"a text", QRTKeybdEvent(letter, 0u, QRTKeyIsDown, 0u), false, true},
         {"any key", QRTKeybdEvent(0u, 0u, QRTKeyIsDown, 0u), true, true},
         {"another event", character, false, false},

@@ -9,7 +9,7 @@
 class QRTNormalAxis
 {
 public:
-    explicit QRTNormalAxis(unsigned code) : _code(std::min(code, lastCode)) {}
+    explicit QRTNormalAxis(unsigned code) : _code(std::min(code, LastCode)) {}
     QRTNormalAxis(float x, float y, float z)
     {
         const float vector[] = {x, y, z};
@@ -17,16 +17,16 @@ public:
         const int largest = sizes[0] > sizes[1] && sizes[0] > sizes[2] ? 0 : sizes[1] > sizes[2] ? 1 : 2;
         _code = 2 * largest + (vector[largest] < 0);
         if (sizes[largest] == 1 && sizes[First()] == 0 && sizes[Second()] == 0)
-            _code += firstExact;
+            _code += FirstExact;
     }
 
     unsigned Code() const { return _code; }
-    bool IsCode() const { return _code < codeCount; }
-    bool IsExact() const { return _code >= firstExact; }
-    float Sign() const { return signs[_code & 1]; } ///< of the largest component
-    int Largest() const { return components[_code / 2].largest; }
-    int First() const { return components[_code / 2].first; } ///< the components that are kept
-    int Second() const { return components[_code / 2].second; }
+    bool IsCode() const { return _code < CodeCount; }
+    bool IsExact() const { return _code >= FirstExact; }
+    float Sign() const { return Signs[_code & 1]; } ///< of the largest component
+    int Largest() const { return Components[_code / 2].largest; }
+    int First() const { return Components[_code / 2].first; } ///< the components that are kept
+    int Second() const { return Components[_code / 2].second; }
 
     /// Towards zero. Streams multiply in floats, the codes in doubles.
     template <class Real>
@@ -39,12 +39,12 @@ public:
     static constexpr float Step = 3.051851e-5f; ///< 1 / 32767
 
 private:
-    static constexpr unsigned firstExact = 6, codeCount = 12, lastCode = 15;
-    static constexpr float signs[] = {1, -1};
+    static constexpr unsigned FirstExact = 6, CodeCount = 12, LastCode = 15;
+    static constexpr float Signs[] = {1, -1};
     static constexpr struct
     {
         std::uint8_t largest, first, second;
-    } components[] = {{0, 1, 2}, {1, 0, 2}, {2, 0, 1}, {0, 1, 2}, {1, 0, 2}, {2, 0, 1}, {}, {}};
+    } Components[] = {{0, 1, 2}, {1, 0, 2}, {2, 0, 1}, {0, 1, 2}, {1, 0, 2}, {2, 0, 1}, {}, {}};
 
     unsigned _code;
 };

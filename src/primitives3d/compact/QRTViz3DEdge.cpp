@@ -249,7 +249,7 @@ void QRTViz3DEdge::Draw(QRTRender& render)
 
 int QRTViz3DEdge::DetailCulling(QRTRender* render)
 {
-    constexpr float tolerance = 0.01f;
+    constexpr float Tolerance = 0.01f;
     const QRTVizVertexBuffer* const buffer = render ? render->GetCurrentVertexBuffer() : nullptr;
     const float* const vertices = buffer ? buffer->GetVertices() : nullptr;
     if (!vertices)
@@ -262,7 +262,7 @@ int QRTViz3DEdge::DetailCulling(QRTRender* render)
             return 1;
     }
     return render->CheckPolylineVersusBox(vertices, static_cast<int>(_store.count), 0, _store.GetData(),
-                                          static_cast<int>(_store.indexType), step, nullptr, tolerance) != 0;
+                                          static_cast<int>(_store.indexType), step, nullptr, Tolerance) != 0;
 }
 
 // --- Stream ----------------------------------------------------------------------------------------------------------

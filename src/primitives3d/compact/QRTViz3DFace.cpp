@@ -101,8 +101,8 @@ QRTViz3DFace::Lists QRTViz3DFace::BuildBuffer(const Size& size, std::uint32_t fl
         error.Setup("QRTViz3DFace", 1653);
         throw error;
     }
-    constexpr std::uint32_t flagsOfTypes[] = {Indices8, Indices16, Indices32};
-    flags |= flagsOfTypes[size.indexType];
+    constexpr std::uint32_t FlagsOfTypes[] = {Indices8, Indices16, Indices32};
+    flags |= FlagsOfTypes[size.indexType];
     _block = static_cast<std::uint32_t*>(block);
     std::uint32_t* word = _block + 1;
     if (size.withNormal) {

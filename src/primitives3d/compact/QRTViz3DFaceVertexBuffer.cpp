@@ -50,8 +50,8 @@ QRTViz3DFaceVertexBuffer::~QRTViz3DFaceVertexBuffer()
 
 std::size_t QRTViz3DFaceVertexBuffer::GetSize(Kind kind) const
 {
-    constexpr std::size_t floats[KindCount] = {3, 3, TextureDimension, 2, 6};
-    return floats[kind] * (kind == Normals ? _normalCount : _vertexCount);
+    constexpr std::size_t Floats[KindCount] = {3, 3, TextureDimension, 2, 6};
+    return Floats[kind] * (kind == Normals ? _normalCount : _vertexCount);
 }
 
 /// In place of the one before it, which ends if it was the buffer's.

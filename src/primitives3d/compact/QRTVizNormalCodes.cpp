@@ -32,21 +32,21 @@ constexpr unsigned NegativeZ = 0x2000;
 constexpr unsigned SwappedZX = 0x1000;
 constexpr unsigned SwappedYZ = 0x800;
 constexpr unsigned SwappedXY = 0x400;
-constexpr int levelShift = 5;
-constexpr int lastStep = 31;
-constexpr float largestSmallest = 0.57735026f; // 1 / √3: no unit vector has a larger smallest component
-constexpr float smallestStep = 0.018042196f;   // the same in 31 steps
+constexpr int LevelShift = 5;
+constexpr int LastStep = 31;
+constexpr float LargestSmallest = 0.57735026f; // 1 / √3: no unit vector has a larger smallest component
+constexpr float SmallestStep = 0.018042196f;   // the same in 31 steps
 
 /// The directions between the largest and the middle component, and the length that the smallest one leaves to them.
 struct NormalTables
 {
-    std::array<float, lastStep + 1> angle, sine, cosine, rest;
+    std::array<float, LastStep + 1> angle, sine, cosine, rest;
 
     NormalTables()
     {
         const auto sixDecimals = [](double value) { return static_cast<float>(std::round(value * 1e6) / 1e6); };
-        for (int i = 0; i <= lastStep; ++i) {
-            const double ratio = double(i) / lastStep;
+        for (int i = 0; i <= LastStep; ++i) {
+            const double ratio = double(i) / LastStep;
             angle[i] = sixDecimals(std::atan(ratio));
             sine[i] = sixDecimals(std::sin(std::atan(ratio)));
             cosine[i] = sixDecimals(std::cos(std::atan(ratio)));
@@ -89,16 +89,16 @@ void Decode36(Sum a, Sum b, unsigned char code, double unit, Out& x, Out& y, Out
 
 // 35 bits
 
-constexpr double quarterTurn = std::numbers::pi / 2;
-constexpr int lastAngle = 65535;
+constexpr double QuarterTurn = std::numbers::pi / 2;
+constexpr int LastAngle = 65535;
 
 /// The cosines of the first quarter turn; read backwards, its sines.
 const std::vector<double>& GetCosines()
 {
     static const std::vector<double> cosines = [] {
-        std::vector<double> table(lastAngle + 1);
-        for (int i = 0; i < lastAngle; ++i)
-            table[i] = std::cos(quarterTurn * i / lastAngle);
+        std::vector<double> table(LastAngle + 1);
+        for (int i = 0; i < LastAngle; ++i)
+            table[i] = std::cos(QuarterTurn * i / LastAngle);
         return table;
     }();
     return cosines;
@@ -106,7 +106,7 @@ const std::vector<double>& GetCosines()
 
 unsigned short PartOfQuarterTurn(double angle)
 {
-    const double steps = std::clamp(angle / quarterTurn * lastAngle, 0.0, double{lastAngle});
+    const double steps = std::clamp(angle / QuarterTurn * LastAngle, 0.0, double{LastAngle});
     const double whole = std::floor(steps);
     return static_cast<unsigned short>(whole + (steps - whole > 0.5));
 }
@@ -119,7 +119,7 @@ void Encode35(const float* given, unsigned char& flag, unsigned short* angles)
     double polar = std::acos(std::clamp(z, -1.0, 1.0));
     const bool lower = z <= 0;
     if (lower)
-        polar -= quarterTurn;
+        polar -= QuarterTurn;
 
     // The azimuth, counted from the axis where its quadrant begins.
     unsigned quadrant = 0;
@@ -128,13 +128,13 @@ void Encode35(const float* given, unsigned char& flag, unsigned short* angles)
         azimuth = std::atan2(y, x);
     } else if (x <= 0 && y > 0) {
         quadrant = 1;
-        azimuth = std::atan2(y, x) - quarterTurn;
+        azimuth = std::atan2(y, x) - QuarterTurn;
     } else if (x < 0 && y <= 0) {
         quadrant = 2;
-        azimuth = y == 0 ? 0 : std::atan2(y, x) + 2 * quarterTurn;
+        azimuth = y == 0 ? 0 : std::atan2(y, x) + 2 * QuarterTurn;
     } else if (x >= 0 && y < 0) {
         quadrant = 3;
-        azimuth = std::atan2(y, x) + quarterTurn;
+        azimuth = std::atan2(y, x) + QuarterTurn;
     }
     flag = static_cast<unsigned char>(lower | quadrant << 1);
     angles[0] = PartOfQuarterTurn(polar);
@@ -144,8 +144,8 @@ void Encode35(const float* given, unsigned char& flag, unsigned short* angles)
 void Decode35(unsigned char flag, const unsigned short* angles, double (&vector)[3])
 {
     const std::vector<double>& cosines = GetCosines();
-    const double polar[] = {cosines[angles[0]], cosines[lastAngle - angles[0]]};
-    const double azimuth[] = {cosines[angles[1]], cosines[lastAngle - angles[1]]};
+    const double polar[] = {cosines[angles[0]], cosines[LastAngle - angles[0]]};
+    const double azimuth[] = {cosines[angles[1]], cosines[LastAngle - angles[1]]};
     const bool lower = flag & 1;
     const double radius = polar[!lower];
     double x = 0, y = 0;
@@ -184,18 +184,18 @@ unsigned short QRTVizCompressNormal(float x, float y, float z)
     order(smallest, largest, SwappedXY);
     order(smallest, middle, SwappedYZ);
 
-    const unsigned step = largest <= 1e-10f ? lastStep : NearestAngle(std::atan(middle / largest));
-    const double level = smallest / largestSmallest * double{lastStep};
-    return static_cast<unsigned short>(code | step | (level < lastStep ? unsigned(level) : lastStep) << levelShift);
+    const unsigned step = largest <= 1e-10f ? LastStep : NearestAngle(std::atan(middle / largest));
+    const double level = smallest / LargestSmallest * double{LastStep};
+    return static_cast<unsigned short>(code | step | (level < LastStep ? unsigned(level) : LastStep) << LevelShift);
 }
 
 void QRTVizUnCompressNormal(unsigned short code, float& x, float& y, float& z)
 {
     const NormalTables& tables = GetNormalTables();
-    const unsigned step = code & lastStep;
-    const unsigned level = code >> levelShift & lastStep;
+    const unsigned step = code & LastStep;
+    const unsigned level = code >> LevelShift & LastStep;
     x = tables.rest[level] * tables.cosine[step];
-    y = level * smallestStep;
+    y = level * SmallestStep;
     z = tables.rest[level] * tables.sine[step];
 
     if (code & SwappedYZ)
@@ -236,8 +236,8 @@ void QRTVizUnCompressNormal36(short a, short b, unsigned char code, float& x, fl
 
 void QRTVizUnCompressNormal36(short a, short b, unsigned char code, double& x, double& y, double& z)
 {
-    constexpr double step = 3.051850947599719e-5;
-    Decode36(a * step, b * step, code, 1, x, y, z);
+    constexpr double Step = 3.051850947599719e-5;
+    Decode36(a * Step, b * Step, code, 1, x, y, z);
 }
 
 void QRTVizSimulateNormalCompression36(float x, float y, float z, short& outX, short& outY, short& outZ)
@@ -270,7 +270,7 @@ void EncodePolarVector35(unsigned count, const float* vectors, unsigned char* fl
 void DecodePolarVectors35(unsigned count, const unsigned char* flags, const unsigned short* angles, float* vectors,
                           int normalise)
 {
-    constexpr double wellNormalised = 1e-8;
+    constexpr double WellNormalised = 1e-8;
     for (unsigned i = 0; i < count; ++i, vectors += 3, angles += 2) {
         double vector[3];
         Decode35(flags[i], angles, vector);
@@ -278,7 +278,7 @@ void DecodePolarVectors35(unsigned count, const unsigned char* flags, const unsi
         if (!normalise)
             continue;
         const double length = std::hypot(double{vectors[0]}, double{vectors[1]}, double{vectors[2]});
-        if (std::abs(length - 1) > wellNormalised)
+        if (std::abs(length - 1) > WellNormalised)
             for (int k = 0; k < 3; ++k)
                 vectors[k] = static_cast<float>(vectors[k] / length);
     }

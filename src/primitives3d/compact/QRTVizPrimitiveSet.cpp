@@ -204,13 +204,13 @@ QRTVizSimplePrimitiveSet::QRTVizSimplePrimitiveSet(unsigned count, QRTVizPrimiti
 
 void QRTVizSimplePrimitiveSet::ComputeAttribute()
 {
-    constexpr unsigned usualColor = 249, usualThickness = 2, usualLineType = 1;
+    constexpr unsigned UsualColor = 249, UsualThickness = 2, UsualLineType = 1;
     const QRTVizGeomType type = GetGeomType();
     const bool arePoints = type == QRTVizPoints || type == QRTVizPoints2 || type == QRTVizPoints3;
     _attribute.SetType(arePoints ? 0 : 1);
-    _attribute.SetThickness(usualThickness);
-    _attribute.SetLineType(usualLineType);
-    _attribute.SetColor(usualColor);
+    _attribute.SetThickness(UsualThickness);
+    _attribute.SetLineType(UsualLineType);
+    _attribute.SetColor(UsualColor);
     _attribute.SetColorRGBA(255);
 }
 
