@@ -2,7 +2,6 @@
 
 #include <mutex>
 
-class QRT3DBoundingGP;
 class QRT3DLineGP;
 class QRTOutlineBuilder;
 class QRTRender;
@@ -16,10 +15,6 @@ std::mutex& GetOutlineLock();
 
 /// The eye of the current 3D view, if there is one.
 void SetOutlineView(QRTOutlineBuilder& builder, const QRTRender& render);
-
-/// Hands the geometry of a surface to a builder: a cylinder and a pipe as such to the builders of their kind, all else as
-/// triangles, which the surface owns.
-void FeedOutlines(QRTOutlineBuilder& builder, QRT3DBoundingGP& surface);
 
 /// A copy of the outlines that were worked out. Null: none.
 QRT3DLineGP* MakeOutlineLine(QRTOutlineBuilder& builder);

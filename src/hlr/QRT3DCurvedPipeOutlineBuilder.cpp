@@ -1,8 +1,20 @@
 #include "hlr/QRT3DCurvedPipeOutlineBuilder.h"
 
 #include "hlr/SilhouetteOfRing.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
 
 #include <cmath>
+
+void QRT3DCurvedPipeOutlineBuilder::AddSurface(QRT3DBoundingGP& surface)
+{
+    if (!surface.IsAKindOf(QRT3DCurvedPipeGP::MetaObject()))
+        return QRTOutlineBuilder::AddSurface(surface);
+    float *centres = nullptr, *rings = nullptr, *start = nullptr, *end = nullptr, inverseRadius;
+    int sectionCount = 0, ringSize = 0;
+    static_cast<QRT3DCurvedPipeGP&>(surface).Get(&centres, &sectionCount, &rings, &ringSize, &start, &end,
+                                                 &inverseRadius);
+    AddTesselation(centres, sectionCount, rings, ringSize, start, end);
+}
 
 void QRT3DCurvedPipeOutlineBuilder::AddTesselation(const float* centres, int sectionCount, const float* ringPoints,
                                                    int pointsPerRing, const float* startDirection,

@@ -13,6 +13,7 @@ public:
     /// tube.
     void AddTesselation(const float* centres, int sectionCount, const float* ringPoints, int pointsPerRing,
                         const float* startDirection, const float* endDirection);
+    void AddSurface(QRT3DBoundingGP& surface) override;
     void ComputeOutlines() override; ///< none for fewer than two sections or three points a ring
 
 private:

@@ -1,6 +1,17 @@
 #include "hlr/QRT3DCylinderOutlineBuilder.h"
 
 #include "hlr/SilhouetteOfRing.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+
+void QRT3DCylinderOutlineBuilder::AddSurface(QRT3DBoundingGP& surface)
+{
+    if (!surface.IsAKindOf(QRT3DCylinderGP::MetaObject()))
+        return QRTOutlineBuilder::AddSurface(surface);
+    float *points = nullptr, *normals = nullptr, axis[3], direction[3];
+    int count = 0;
+    static_cast<QRT3DCylinderGP&>(surface).Get(&points, &count, &normals, axis, direction);
+    AddTesselation(points, count, normals, axis, direction);
+}
 
 void QRT3DCylinderOutlineBuilder::AddTesselation(const float* points, int count, const float* normals,
                                                  const float* axisVector, const float* axisDirection)

@@ -11,6 +11,7 @@ public:
     /// and takes the place of the former cylinder.
     void AddTesselation(const float* points, int count, const float* normals, const float* axisVector,
                         const float* axisDirection);
+    void AddSurface(QRT3DBoundingGP& surface) override;
     void ComputeOutlines() override;
 
 private:

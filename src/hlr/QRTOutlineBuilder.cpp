@@ -2,6 +2,7 @@
 
 #include "foundation/QRTVisMultipleSort.h"
 #include "mathematics/QRTTolerance.h"
+#include "primitives3d/QRT3DBoundingGP.h"
 
 #include <algorithm>
 
@@ -126,6 +127,20 @@ private:
     int* _owner;
     QRTMathVectorf _reference;
 };
+
+void QRTOutlineBuilder::AddSurface(QRT3DBoundingGP& surface)
+{
+    int allocated = 0, vertexCount = 0, normalCount = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
+    float *vertices = nullptr, *normals = nullptr;
+    int *triangles = nullptr, *strips = nullptr, *stripLengths = nullptr, *fans = nullptr, *fanLengths = nullptr;
+    surface.Get(&allocated, &vertices, &vertexCount, &normals, &normalCount, &triangles, &triangleCount, &strips,
+                &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+    if (vertices)
+        AddTesselation(vertices, triangles, triangleCount, strips, stripLengths, stripCount, fans, fanLengths, fanCount,
+                       reinterpret_cast<int*>(&surface));
+    surface.Clear(&allocated, &vertices, &vertexCount, &normals, &normalCount, &triangles, &triangleCount, &strips,
+                  &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+}
 
 void QRTOutlineBuilder::AddTesselation(const float* vertices, const int* triangles, int triangleCount,
                                        const int* strips, const int* stripLengths, int stripCount, const int* fans,

@@ -6,6 +6,8 @@
 #include <cstdint>
 #include <vector>
 
+class QRT3DBoundingGP;
+
 /// Finds the outline of tessellated faces for an eye that moves: the edges between a triangle that faces it and one that
 /// doesn't, and the free borders.
 ///
@@ -27,6 +29,7 @@ public:
     void AddTesselation(const float* vertices, const int* triangles, int triangleCount, const int* strips,
                         const int* stripLengths, int stripCount, const int* fans, const int* fanLengths, int fanCount,
                         int* owner);
+    virtual void AddSurface(QRT3DBoundingGP& surface); ///< its triangles, or what the builder knows better; their owner
     virtual void ComputeOutlines();
 
     /// Two points for each outline, and the owners of the faces on its two sides, null for none. They stay the builder's.

@@ -45,7 +45,7 @@ void QRTOutlineCullingRender::AddMesh(QRT3DBoundingGP& surface)
         SetOutlineView(*builder, *this);
         _knowsView = true;
     }
-    FeedOutlines(*builder, surface);
+    builder->AddSurface(surface);
 }
 
 /// Without shading a surface only gives its outlines.

@@ -95,7 +95,9 @@ void QRT2DBitmapGP::ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoi
     render.SetLineAttributes(1, 1);
 
     float xMin, xMax, yMin, yMax;
-    const auto* const window = dynamic_cast<const QRT2DViewport*>(viewport);
+    const auto* const window = viewport && viewport->IsAKindOf(QRT2DViewport::MetaObject())
+                                   ? static_cast<const QRT2DViewport*>(viewport)
+                                   : nullptr;
     if (window)
         window->GetParameter(&xMin, &xMax, &yMin, &yMax);
     const double pixel = render.GetPixelFromModelRatio();

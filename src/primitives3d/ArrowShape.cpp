@@ -12,10 +12,9 @@ namespace QRTInternal {
 
 void ArrowShape::Draw(QRTRender& render, const QRTViewpoint* viewpoint, float unit)
 {
-    const auto* const view = dynamic_cast<const QRT3DViewpoint*>(viewpoint);
-    if (!view)
+    if (!viewpoint || !viewpoint->Is3D())
         return;
-    const QRTMathDirectionf& sight = view->GetSightDirection();
+    const QRTMathDirectionf& sight = static_cast<const QRT3DViewpoint*>(viewpoint)->GetSightDirection();
     if (std::abs(direction * sight) == 1) // seen end-on
         return;
     const QRTMathVectorf across = direction ^ sight;
@@ -33,6 +32,17 @@ void ArrowShape::Draw(QRTRender& render, const QRTViewpoint* viewpoint, float un
         const QRTMathPointf place = neck + across * (3 * halfWidth);
         render.ImmediateDraw3DAnnotationText(place.Data(), text->c_str(), QRTAnchorBaseLeft, 0, 0);
     }
+}
+
+void ArrowShape::Get(QRTMathPointf& givenOrigin, QRTMathDirectionf& givenDirection, QRTMathDirectionf& givenSide,
+                     int& givenLength, int& givenHeadLength, int& givenOffset) const
+{
+    givenOrigin = origin;
+    givenDirection = direction;
+    givenSide = side;
+    givenLength = length;
+    givenHeadLength = headLength;
+    givenOffset = offset;
 }
 
 char* ArrowShape::CopyText() const

@@ -18,6 +18,8 @@ struct ArrowShape
     void Draw(QRTRender& render, const QRTViewpoint* viewpoint, float unit); ///< `unit`: the model length of its own
     void Stream(QRTStreamer& streamer) const;                                ///< without the offset
     void UnStream(QRTStreamer& streamer);
+    void Get(QRTMathPointf& origin, QRTMathDirectionf& direction, QRTMathDirectionf& side, int& length, int& headLength,
+             int& offset) const;
     char* CopyText() const; ///< for `free`; null: none
     void SetText(const char* given) { text = given ? std::optional<std::string>(given) : std::nullopt; }
 

@@ -27,12 +27,7 @@ void QRT3DArrowGP::AssociateText(char* text)
 void QRT3DArrowGP::Get(QRTMathPointf& origin, QRTMathDirectionf& direction, QRTMathDirectionf& side, int& length,
                        int& headLength, int& offset, char*& text) const
 {
-    origin = _arrow.origin;
-    direction = _arrow.direction;
-    side = _arrow.side;
-    length = _arrow.length;
-    headLength = _arrow.headLength;
-    offset = _arrow.offset;
+    _arrow.Get(origin, direction, side, length, headLength, offset);
     text = _arrow.CopyText();
 }
 

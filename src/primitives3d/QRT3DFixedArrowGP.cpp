@@ -35,12 +35,7 @@ void QRT3DFixedArrowGP::Get(QRTMathPointf& origin, QRTMathDirectionf& direction,
 void QRT3DFixedArrowGP::Get(QRTMathPointf& origin, QRTMathDirectionf& direction, QRTMathDirectionf& side, int& length,
                             int& headLength, int& offset, char*& text) const
 {
-    origin = _arrow.origin;
-    direction = _arrow.direction;
-    side = _arrow.side;
-    length = _arrow.length;
-    headLength = _arrow.headLength;
-    offset = _arrow.offset;
+    _arrow.Get(origin, direction, side, length, headLength, offset);
     if (_arrow.text)
         text = _arrow.CopyText();
 }

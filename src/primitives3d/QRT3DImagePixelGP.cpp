@@ -108,8 +108,8 @@ bool QRT3DImagePixelGP::ImmediateDrawPrint(QRTRender& render, const QRTViewpoint
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
     if (!view)
         return false;
-    const auto* const drawn = dynamic_cast<const QRT3DViewpoint*>(viewpoint);
-    const float factor = drawn ? GetDepthFactor(render, *drawn, _point) : 1;
+    const bool isIn3D = viewpoint && viewpoint->Is3D();
+    const float factor = isIn3D ? GetDepthFactor(render, static_cast<const QRT3DViewpoint&>(*viewpoint), _point) : 1;
 
     QRT4x4Matrix facing = view->GetMatrix();
     facing.SetTranslation(QRTMathVectorf(_point.x, _point.y, _point.z));

@@ -68,10 +68,11 @@ void QRT3DAxisSystemRep::FollowSetting()
     if (length == _length)
         return;
     for (int i = 0; i < GetGPSize(); ++i) {
-        if (auto* const arrow = dynamic_cast<QRT3DFixedArrowGP*>(GetGP(i)))
-            arrow->SetLengthInMM(length);
-        else if (auto* const plane = dynamic_cast<QRT3DFixedPlanGP*>(GetGP(i)))
-            plane->SetLengthInMM(length + Margin);
+        QRTGraphicPrimitive* const primitive = GetGP(i);
+        if (primitive && primitive->IsAKindOf(QRT3DFixedArrowGP::MetaObject()))
+            static_cast<QRT3DFixedArrowGP*>(primitive)->SetLengthInMM(length);
+        else if (primitive && primitive->IsAKindOf(QRT3DFixedPlanGP::MetaObject()))
+            static_cast<QRT3DFixedPlanGP*>(primitive)->SetLengthInMM(length + Margin);
     }
     _length = length;
     SetBounds(GetBoundingElement().GetCenter(), length + Margin);

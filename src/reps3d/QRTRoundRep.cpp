@@ -233,7 +233,7 @@ void QRTRoundRep::DrawSilhouette(QRTRender& render, const QRTGraphicAttributeSet
     render.GetToleranceScale(scale);
     builder.SetToleranceScale(scale);
     SetOutlineView(builder, render);
-    FeedOutlines(builder, static_cast<QRT3DBoundingGP&>(*body));
+    builder.AddSurface(static_cast<QRT3DBoundingGP&>(*body));
     builder.ComputeOutlines();
     const OwnPrimitive<QRT3DLineGP> outline(MakeOutlineLine(builder));
     if (outline && render.IsDrawable(look))

@@ -1,4 +1,3 @@
-#include "hlr/OutlineFeeding.h"
 #include "hlr/QRT3DCurvedPipeOutlineBuilder.h"
 #include "hlr/QRT3DCylinderOutlineBuilder.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
@@ -56,7 +55,7 @@ Outline Look(QRTOutlineBuilder& builder, QRT3DBoundingGP& surface, const QRTMath
 {
     const QRTMathPointf eye = QRTMathPointf() - sight * 100.f;
     builder.SetViewingParameters(eye.Data(), sight.Data(), isPerspective);
-    QRTInternal::FeedOutlines(builder, surface);
+    builder.AddSurface(surface);
     builder.ComputeOutlines();
     const Outline outline = Measure(builder);
     builder.ClearOutlines();
