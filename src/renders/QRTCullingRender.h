@@ -203,9 +203,11 @@ private:
     int ChooseStreamByPriority(const QRTGraphicAttributeSet& attributes) const;
     int ChooseSurfaceStream(const QRTGraphicAttributeSet& attributes) const;
     std::uint64_t GetScissorStreams() const;
+    void RecordLook(int stream);
     void RecordHere(Kind kind, const void* primitive, QRTDisplayListOpcode opcode);
     void RecordWithView(Kind kind, const void* primitive, QRTDisplayListOpcode opcode);
-    void RecordSurface(const void* surface, QRTDisplayListOpcode plain, int textureStep);
+    void RecordSurface(const void* surface, QRTDisplayListOpcode plain, int textureStep,
+                       int value = 0); ///< value: goes along, unless it is 0
     int GetTextureStep(QRT3DBoundingGP* surface, bool withEffect) const;
     void ReopenSubSections();
     bool SplitsSections() const;

@@ -419,11 +419,17 @@ bool QRTCullingRender::IsRecorded(Kind kind) const
            !(_backgroundDepth > 0 && _background3DViewMode & OutsideBackground);
 }
 
-void QRTCullingRender::Record(const void* primitive, QRTDisplayListOpcode opcode, int stream)
+/// Comes before whatever is recorded for the next primitive, so that nothing comes between the two.
+void QRTCullingRender::RecordLook(int stream)
 {
     _displayList->SetAttribute(stream, _recordedAttribute);
     if (WithMaterial & Only(stream))
         _displayList->SetCurrentMaterial(stream, _currentMaterial);
+}
+
+void QRTCullingRender::Record(const void* primitive, QRTDisplayListOpcode opcode, int stream)
+{
+    RecordLook(stream);
     _displayList->AddGeometry(stream, primitive, opcode);
 }
 
@@ -444,9 +450,7 @@ void QRTCullingRender::RecordWithView(Kind kind, const void* primitive, QRTDispl
         else
             _displayList->SetView(*_viewpoint, *_viewport);
     }
-    _displayList->SetAttribute(_elementType, _recordedAttribute);
-    if (WithMaterial & Only(_elementType))
-        _displayList->SetCurrentMaterial(_elementType, _currentMaterial);
+    RecordLook(_elementType);
     _displayList->AddViewGeometry(_elementType, primitive, opcode);
 }
 
@@ -468,17 +472,24 @@ int QRTCullingRender::GetTextureStep(QRT3DBoundingGP* surface, bool withEffect) 
 }
 
 /// A surface, with its copy for the occlusion maps when these are wanted.
-void QRTCullingRender::RecordSurface(const void* surface, QRTDisplayListOpcode plain, int textureStep)
+void QRTCullingRender::RecordSurface(const void* surface, QRTDisplayListOpcode plain, int textureStep, int value)
 {
+    const auto record = [&](int opcode, int to) {
+        if (value) {
+            RecordLook(to);
+            _displayList->AddValue(to, value);
+        }
+        Record(surface, static_cast<QRTDisplayListOpcode>(opcode), to);
+    };
     const int stream = _elementType;
-    Record(surface, static_cast<QRTDisplayListOpcode>(plain + textureStep), stream);
+    record(plain + textureStep, stream);
     if (stream == QRTTransparent)
         ReopenSubSections();
     constexpr int WithSurfaces = 2;
     if (_occluderCopies != WithSurfaces)
         return;
     if (stream == QRTSolids || stream == QRTSurfaces)
-        Record(surface, plain, stream == QRTSolids ? QRTOccluderSolids : QRTOccluderSurfaces);
+        record(plain, stream == QRTSolids ? QRTOccluderSolids : QRTOccluderSurfaces);
 }
 
 void QRTCullingRender::Draw3DFace(QRT3DFaceGP& face)
@@ -491,6 +502,7 @@ void QRTCullingRender::Draw3DBufferedFace(QRT3DFaceGP& face, int index)
 {
     if (!IsRecorded(Surfaces))
         return;
+    RecordLook(_elementType);
     _displayList->AddState(_elementType, AsWord(index), QRTBufferedFaceIndex);
     RecordSurface(&face, QRTDrawBufferedFace3D, GetTextureStep(&face, true));
 }
@@ -518,8 +530,7 @@ void QRTCullingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
     cylinder.Get(&points, &count, &normals, axis, unitAxis);
     const bool isNear = _camera.IsFacing(points ? QRTMathPointf(points) : QRTMathPointf(), QRTMathVectorf(axis));
     const int end = isNear ? Near : Far;
-    _displayList->AddValue(_elementType, end);
-    RecordSurface(&cylinder, QRTDrawCylinder3D, GetTextureStep(&cylinder, false));
+    RecordSurface(&cylinder, QRTDrawCylinder3D, GetTextureStep(&cylinder, false), end);
 }
 
 void QRTCullingRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)

@@ -1,6 +1,7 @@
 #include "clipping/QRTVisFilter.h"
 #include "clipping/l_QRTVisFilter.h"
 #include "foundation/QRTGraphicMaterial.h"
+#include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "renders/QRTCullingRender.h"
@@ -35,6 +36,7 @@ public:
 
     void Draw3DFace(QRT3DFaceGP& face) override { AddPrimitive("face", face.GetSphereCenter()); }
     void Draw3DLine(QRT3DLineGP& line) override { AddPrimitive("line", line.GetPoints()); }
+    void Draw3DCylinder(QRT3DCylinderGP&, int end) override { Add("cylinder " + std::to_string(end)); }
     void SetForeground(const int& index) override { Add("color " + std::to_string(index)); }
     void DrawClippingPlanes(float*) override { Add("planes"); }
     void DrawClippingPlanesPass2(float*) override { Add("again"); }
@@ -325,6 +327,18 @@ TEST_F(Frame, RecordsTheSameByTheBlockAsOneByOne)
         if (HasFatalFailure())
             FAIL() << "after change " << i;
     }
+}
+
+TEST_F(Frame, TellsWhichEndOfACylinderIsSeen)
+{
+    for (const float length : {5.f, -5.f}) {
+        float base[] = {0, 0, 0}, axis[] = {0, 0, length};
+        const QRTGraphicAttributeSet look = Look(Solid, length > 0 ? 3 : 4); // is recorded in between
+        auto* const rep = new QRT3DCustomRep(new QRT3DCylinderGP(base, axis, 1, 0.1f), look);
+        rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 6, 0));
+        Show(rep);
+    }
+    EXPECT_THAT(Draw(), ElementsAre("color 3", "cylinder 1", "color 4", "cylinder 2"));
 }
 
 /// A million parts are not asked one by one because of a filter that leaves them alone.
