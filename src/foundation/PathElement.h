@@ -6,6 +6,7 @@
 #include "system/QRTResult.h"
 
 #include <mutex>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -53,6 +54,8 @@ public:
         if (!_path || _isBroken || !this->OkToDraw(render, &inside))
             return;
         const std::lock_guard guard(lock);
+        if (std::exchange(_isDrawn, true))
+            return; // it hangs where its own path leads
         const int sprites = render.AreSpritesActivated(), type = GetElementType();
         render.ActivateSprites(0);
         if (type)
@@ -63,6 +66,7 @@ public:
         if (type)
             render.InheritElementType(type, 0);
         render.ActivateSprites(sprites);
+        _isDrawn = false;
     }
 
 protected:
@@ -78,6 +82,7 @@ protected:
 private:
     QRTRef<QRTRepPath> _path;
     bool _isBroken = false;
+    bool _isDrawn = false; // just now
 };
 
 } // namespace QRTInternal

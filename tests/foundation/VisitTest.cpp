@@ -5,6 +5,7 @@
 #include "foundation/QRTRepRender.h"
 #include "foundation/QRTRepWeakRef.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTSupport.h"
 #include "support/QRTVisualizationScheduler.h"
 #include "system/QRTProcess.h"
@@ -198,6 +199,20 @@ TEST_F(RepVisit, SkipsWhatLiesOutsideTheView)
     EXPECT_THAT(Draw(), testing::ElementsAre("near"));
     near->Destroy();
     far->Destroy();
+}
+
+TEST_F(RepVisit, DrawsAnElementOnceThatHangsWhereItsPathLeads)
+{
+    auto* const bag = new QRT3DBagRep;
+    bag->AddChild(*new Leaf("part"));
+    const auto path = QRTMake<QRTRepPath>(&camera);
+    path->AddRep(*bag);
+    auto* const element = new QRTVizBasePathElementRep(path.Get(), 0);
+    element->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 1, 0));
+    bag->AddChild(*element);
+    camera.AddRep(bag);
+    EXPECT_THAT(Draw(), testing::ElementsAre("part", "part"));
+    bag->Destroy();
 }
 
 TEST_F(RepVisit, FindsWhatIsHiddenFarFromWhatIsShown)
