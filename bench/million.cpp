@@ -140,7 +140,7 @@ void OneBoxUnderAllBags(benchmark::State& state)
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK(OneBoxUnderAllBags)
-    ->ArgsProduct({{1000, 100000, million}, {BoxFirst, BagsFirst}})
+    ->ArgsProduct({{1000, 100000, Million}, {BoxFirst, BagsFirst}})
     ->ArgNames({"", "first"})
     ->Unit(benchmark::kMillisecond);
 
@@ -168,7 +168,7 @@ void AllBoxesUnderOneBag(benchmark::State& state)
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK(AllBoxesUnderOneBag)
-    ->ArgsProduct({{1000, 100000, million}, {Removed, Destroyed, WithTheirBag}})
+    ->ArgsProduct({{1000, 100000, Million}, {Removed, Destroyed, WithTheirBag}})
     ->ArgNames({"", "end"})
     ->Unit(benchmark::kMillisecond);
 
@@ -196,7 +196,7 @@ void PathsToBoxesThatEnd(benchmark::State& state)
     }
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
-BENCHMARK(PathsToBoxesThatEnd)->Arg(1000)->Arg(100000)->Arg(million)->Unit(benchmark::kMillisecond);
+BENCHMARK(PathsToBoxesThatEnd)->Arg(1000)->Arg(100000)->Arg(Million)->Unit(benchmark::kMillisecond);
 
 // ---- attributes
 
