@@ -76,23 +76,20 @@ QRT3DRep* MakeShape(float width, float height)
 class Assembly
 {
 public:
-    explicit Assembly(int partCount) : _side(std::cbrt(static_cast<float>(partCount)) * 2)
+    explicit Assembly(int partCount)
     {
         constexpr int ShapeCount = 100, InBag = 100, ColorCount = 200, InheritColor = 4;
         QRT3DRep* shapes[ShapeCount];
         for (int i = 0; i < ShapeCount; ++i)
             shapes[i] = MakeShape(0.5f + 0.01f * static_cast<float>(i % 10), 0.5f + 0.01f * static_cast<float>(i / 10));
         std::mt19937 random(1);
-        const int perSide = static_cast<int>(std::ceil(_side / 2));
         int number = 0;
         const auto makePart = [&] {
             auto* const part = new QRT3DBagRep;
             part->AddChild(*shapes[random() % ShapeCount]);
             part->SetColor(random() % ColorCount);
             part->SetInheritanceMode(InheritColor);
-            const auto place = [&](int i) { return 2 * static_cast<float>(i % perSide) - _side / 2; };
-            part->SetMatrix(QRT4x4Matrix(
-                QRTMathVectorf(place(number), place(number / perSide), place(number / perSide / perSide))));
+            part->SetMatrix(QRT4x4Matrix(GetPlace(number)));
             ++number;
             parts.push_back(part);
             return part;
@@ -131,7 +128,18 @@ public:
     list<QRTViewpoint> views;
 
 private:
-    const float _side;
+    /// What hangs together lies together: each level of bags is a box of boxes, 5 by 5 by 4, turned each time.
+    static QRTMathVectorf GetPlace(int number)
+    {
+        const int part = number % 100, inner = number / 100 % 100, outer = number / 10000;
+        const int x = part % 5 + 5 * (inner % 5) + 25 * (outer % 4);
+        const int y = part / 5 % 5 + 5 * (inner / 5 % 4) + 20 * (outer / 4 % 5);
+        const int z = part / 25 + 4 * (inner / 20) + 20 * (outer / 20);
+        const auto place = [](int i) { return 2 * static_cast<float>(i) - _side / 2; };
+        return {place(x), place(y), place(z)};
+    }
+
+    static constexpr float _side = 200; // of a million parts
 };
 
 Assembly& GetAssembly(int count)
@@ -160,7 +168,12 @@ class Idle : public QRTDrawRender
 public:
     explicit Idle(const QRTSupport& support) : QRTDrawRender(support) {}
     int DrawsLeaves(QRTVizElementType) override { return 1; }
-    bool DrawLeaves(const QRTLeafBlock&, const QRTChosenLeaves&) override { return true; }
+    bool DrawLeaves(const QRTLeafBlock&, const QRTChosenLeaves& chosen) override
+    {
+        seen += chosen.count;
+        return true;
+    }
+    static inline double seen = 0;
 
 protected:
     std::unique_ptr<QRTDrawRender> CreateLevel() const override
@@ -239,10 +252,10 @@ void DrawFrames(benchmark::State& state, float share, Change change)
     if (change == Change::OneHighlighted)
         assembly.parts[0]->SetHighlightMode(1, 0);
     int number = 0;
-    constexpr int FramesBefore = 3;
+    constexpr int FramesBefore = 10;
     while (number < FramesBefore)
         drawFrame(++number);
-    culling = playing = drawing = {};
+    culling = playing = drawing = Idle::seen = 0;
     for (auto _ : state) {
         MakeChange(assembly, change, static_cast<std::size_t>(++number));
         const double before = culling + drawing;
@@ -253,6 +266,8 @@ void DrawFrames(benchmark::State& state, float share, Change change)
         if (part->GetGraphicAttributeSet().IsHighlighted())
             part->SetHighlightMode(0, 0);
     const double perFrame = 1000 / static_cast<double>(state.iterations());
+    constexpr int StreamCount = 2; // faces and edges
+    state.counters["seen"] = Idle::seen / StreamCount / static_cast<double>(state.iterations());
     state.counters["culling_ms"] = culling * perFrame;
     state.counters["playing_ms"] = playing * perFrame;
     state.counters["drawing_ms"] = drawing * perFrame;
@@ -291,7 +306,7 @@ void Sizes(benchmark::internal::Benchmark* benchmark)
 }
 
 BENCHMARK_CAPTURE(DrawFrames, all_seen, 1, Change::None)->Apply(Sizes);
-BENCHMARK_CAPTURE(DrawFrames, a_tenth_seen, 0.3f, Change::None)->Apply(Sizes);
+BENCHMARK_CAPTURE(DrawFrames, a_tenth_seen, 0.145f, Change::None)->Apply(Sizes);
 BENCHMARK_CAPTURE(DrawFrames, one_in_1000_moves, 1, Change::SameMove)->Apply(Sizes);
 BENCHMARK_CAPTURE(DrawFrames, others_move_each_time, 1, Change::OthersMove)->Apply(Sizes);
 BENCHMARK_CAPTURE(DrawFrames, one_highlighted, 1, Change::OneHighlighted)->Apply(Sizes);

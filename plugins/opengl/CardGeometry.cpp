@@ -166,6 +166,18 @@ void CardGeometry::StageIndices(Shape& shape, const std::vector<std::uint32_t>& 
     std::ranges::copy(indices, _painter.Stage<std::uint32_t>(indices.size(), shape.firstIndex).begin());
 }
 
+void CardGeometry::StageCorners(Shape& shape, const QRTVizVertexBuffer& points,
+                                const std::vector<std::uint32_t>& triangles)
+{
+    if (!_painter.WantsCorners(triangles.size()))
+        return;
+    shape.firstCorner = _painter.GetCornerCount();
+    shape.cornerCount = static_cast<std::uint32_t>(triangles.size());
+    for (const std::uint32_t point : triangles)
+        _painter.StageCorner(points.GetVertices() + 3 * point,
+                             shape.normals == Shape::None ? shape.normal : points.GetNormals() + 3 * point);
+}
+
 /// One normal for the whole face, when it has one; none at all is zero, and the surface is lit as it lies.
 void CardGeometry::SetNormal(Shape& shape, const QRTVizVertexBuffer&, const QRTViz3DFace& face) const
 {
@@ -179,7 +191,9 @@ Shape CardGeometry::GetFace(QRTVizVertexBuffer& points, QRTViz3DFace& face)
 {
     Shape shape = GetPoints(points);
     SetNormal(shape, points, face);
-    StageIndices(shape, ReadFace(face));
+    const std::vector<std::uint32_t> triangles = ReadFace(face);
+    StageCorners(shape, points, triangles);
+    StageIndices(shape, triangles);
     return shape;
 }
 

@@ -44,6 +44,7 @@ private:
     Shape GetPoints(QRTVizVertexBuffer& points);
     static std::vector<std::uint32_t> ReadFace(QRTViz3DFace& face); ///< three numbers of points for each triangle
     void StageIndices(Shape& shape, const std::vector<std::uint32_t>& indices);
+    void StageCorners(Shape& shape, const QRTVizVertexBuffer& points, const std::vector<std::uint32_t>& triangles);
     void SetNormal(Shape& shape, const QRTVizVertexBuffer& points, const QRTViz3DFace& face) const;
 
     Painter& _painter;
@@ -70,6 +71,7 @@ Shape CardGeometry::GetFace(QRTVizVertexBuffer& points, QRTViz3DFace& face, Owne
     SetNormal(shape, points, face);
     const std::vector<std::uint32_t> triangles = ReadFace(face);
     const std::size_t size = triangles.size() * sizeof(triangles[0]);
+    StageCorners(shape, points, triangles);
     shape.count = static_cast<std::uint32_t>(triangles.size());
     shape.indices = Keep(owner, IndexSpace, size, [&] { glBufferSubData(GL_ARRAY_BUFFER, 0, size, triangles.data()); });
     if (shape.indices)

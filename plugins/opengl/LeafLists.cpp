@@ -98,7 +98,9 @@ void LeafLists::ForgetOldBlocks()
 /// With the matrices of this version. NumberTable::None: there is no room, or another version waits to be drawn.
 std::uint32_t LeafLists::FindBlock(const QRTLeafBlock& block)
 {
-    const std::uint32_t place = _blockPlaces.Find(block.number);
+    const std::uint32_t likely = _steps.empty() ? 0 : _steps.back().block + 1; // they come in the same order mostly
+    const std::uint32_t place =
+        likely < _blocks.size() && _blocks[likely].number == block.number ? likely : _blockPlaces.Find(block.number);
     if (place == NumberTable::None)
         return AddBlock(block);
     Block& known = _blocks[place];

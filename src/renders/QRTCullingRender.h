@@ -3,6 +3,7 @@
 #include "foundation/QRTRepRender.h"
 #include "renders/QRTDisplayListEntry.h"
 #include "renders/SceneCamera.h"
+#include "reps3d/QRTLeafBlock.h"
 
 #include <memory>
 
@@ -11,8 +12,6 @@ class QRT3DBoundingGP;
 class QRTMutex;
 class QRTPooledDisplayList;
 class QRTRepPath;
-struct QRTChosenLeaves;
-struct QRTLeafBlock;
 
 /// Walks the scene of each view once a frame and records what can be seen into the view's display list: primitives, each
 /// into the stream of its kind, with the matrices, attributes and materials that hold for them.
@@ -185,8 +184,8 @@ private:
     bool CanDrawBlocks() const;
     bool ChooseLeaves(const QRTLeafBlock& block, int inside); ///< true: all of them, else those in _seenLeaves
     QRTChosenLeaves GetSeenLeaves() const;
-    void DrawBlock(const QRT3DBagRep& bag, int inside);
-    void DrawPlainBag(QRT3DBagRep& bag, int inside);
+    void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, int inside);
+    void DrawPlainBag(const QRTLeafBlock::Other& other, int inside);
     void DrawWithSprites(::list<QRTViewpoint>& viewpoints);
     void PrepareViewport(QRTViewpoint& viewpoint);
     void ResetViewport(QRTViewpoint& viewpoint);

@@ -2,6 +2,7 @@
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
+#include "reps3d/QRTLeafPacker.h"
 #include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
 
@@ -10,10 +11,21 @@
 // The simple leaves of a bag are culled and recorded together. All that would look at one of them by itself, and could
 // treat it in another way than its neighbours, keeps the walk on the ordinary road.
 
+using QRTInternal::SceneCamera;
+
 namespace {
 
 constexpr int Shading = 0x1, Edges = 0x2, AnyForm = 0xFFFF; // of the view mode
-constexpr int FewChildren = 4;
+
+/// Bags lie scattered in memory: what the next ones need is on its way while this one is drawn.
+void FetchAhead(const std::vector<QRTLeafBlock::Other>& others, std::size_t i)
+{
+    constexpr std::size_t Blocks = 3, Packers = 8;
+    if (i + Packers < others.size())
+        __builtin_prefetch(others[i + Packers].packer);
+    if (i + Blocks < others.size() && others[i + Blocks].packer)
+        others[i + Blocks].packer->Prefetch();
+}
 
 } // namespace
 
@@ -39,8 +51,7 @@ bool QRTCullingRender::ChooseLeaves(const QRTLeafBlock& block, int inside)
     if ((inside || _camera.IsInside(block.center, block.outerRadius)) &&
         block.smallestRadius >= _modelCulling * farthest)
         return true;
-    _camera.AddVisible(block.x.data(), block.y.data(), block.z.data(), block.radius.data(), block.radius.size(),
-                       _modelCulling, _seenLeaves);
+    SceneCamera::Sieve(_camera, _modelCulling).AddVisible(block.spheres.GetFours(), _seenLeaves);
     return false;
 }
 
@@ -50,37 +61,32 @@ QRTChosenLeaves QRTCullingRender::GetSeenLeaves() const
 }
 
 /// What a visit comes to when the walk takes blocks, and the bag does nothing but place its children.
-void QRTCullingRender::DrawPlainBag(QRT3DBagRep& bag, int inside)
+void QRTCullingRender::DrawPlainBag(const QRTLeafBlock::Other& other, int inside)
 {
-    const QRT3DBoundingSphere& sphere = bag.GetBoundingElement();
-    if ((!inside && !IsInView(sphere)) || IsSmall(sphere))
-        return;
-    inside = inside || QRTCullingRender::IsInside(sphere);
-    const QRT4x4Matrix* const matrix = bag.GetMatrix();
-    const bool isPlaced = matrix && !matrix->IsIdentity();
+    const bool isPlaced = other.matrix && !other.matrix->IsIdentity();
     if (isPlaced)
-        QRTCullingRender::PushMatrix(*matrix);
-    if (bag.GetChildren()->Size() >= FewChildren)
-        DrawBlock(bag, inside); // nothing has changed since the bag above took one
+        QRTCullingRender::PushMatrix(*other.matrix);
+    if (other.packer)
+        DrawBlock(*other.plainBag, other.packer->GetBlock(*other.plainBag), inside);
     else
-        bag.DrawChildren(*this, inside);
+        other.plainBag->DrawChildren(*this, inside);
     if (isPlaced)
         QRTCullingRender::PopMatrix(this);
 }
 
 bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
 {
-    if (rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->Size() < FewChildren ||
+    if (rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->Size() < QRTLeafBlock::FewChildren ||
         !CanDrawBlocks() || HasFiltersConcerning(rep))
         return false;
-    DrawBlock(static_cast<const QRT3DBagRep&>(rep), inside);
+    const auto& bag = static_cast<const QRT3DBagRep&>(rep);
+    DrawBlock(bag, bag.GetLeafBlock(), inside);
     return true;
 }
 
-void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, int inside)
+void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, int inside)
 {
-    const QRTLeafBlock& block = bag.GetLeafBlock();
-    const bool areAllSeen = ChooseLeaves(block, inside);
+    const bool areAllSeen = block.count > 0 && ChooseLeaves(block, inside);
     if (block.others.empty()) {
         _displayList->AddLeaves(block, areAllSeen ? block.GetAll() : GetSeenLeaves());
         return;
@@ -88,9 +94,9 @@ void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, int inside)
 
     // Between the leaves stand children that are visited one by one. They may change the bag: it is held.
     block.AddRef();
-    std::vector<std::uint32_t> numbers = std::exchange(_seenLeaves, {});
-    const auto count = areAllSeen ? block.GetCount() : static_cast<std::uint32_t>(numbers.size());
-    const list<QRTRep>& children = *bag.GetChildren();
+    std::vector<std::uint32_t> numbers;
+    if (block.count > 0)
+        numbers.swap(_seenLeaves);
     std::uint32_t next = 0;
     const auto addUntil = [&](std::uint32_t end) {
         if (areAllSeen)
@@ -99,19 +105,35 @@ void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, int inside)
             _displayList->AddLeaves(block, {numbers.data() + next, 0, end - next});
         next = end;
     };
-    const std::vector<std::uint32_t>& places = block.kinds->places;
-    for (const auto& [place, plainBag] : block.others) {
-        auto end = static_cast<std::uint32_t>(std::ranges::lower_bound(places, place) - places.begin());
-        if (!areAllSeen)
-            end = static_cast<std::uint32_t>(std::ranges::lower_bound(numbers, end) - numbers.begin());
-        addUntil(end);
-        QRTRep* const child = static_cast<int>(place) < children.Size() ? children[static_cast<int>(place)] : nullptr;
-        if (child && child == plainBag)
-            DrawPlainBag(*plainBag, inside);
-        else if (child)
+    const auto addBefore = [&](std::uint32_t place) {
+        const std::vector<std::uint32_t>& places = block.kinds->places;
+        const auto end = static_cast<std::uint32_t>(std::ranges::lower_bound(places, place) - places.begin());
+        addUntil(areAllSeen ? end
+                            : static_cast<std::uint32_t>(std::ranges::lower_bound(numbers, end) - numbers.begin()));
+    };
+    const SceneCamera::Sieve sieve(_camera, _modelCulling);
+    QRTFourSpheres::Mask areHidden{};
+    const list<QRTRep>& children = *bag.GetChildren();
+    for (std::size_t i = 0; i < block.others.size(); ++i) {
+        const QRTLeafBlock::Other& other = block.others[i];
+        const auto place = static_cast<int>(other.place);
+        FetchAhead(block.others, i);
+        if (i % 4 == 0)
+            areHidden = sieve.GetHidden(block.otherSpheres.GetFours()[i / 4]);
+        if (block.count > 0)
+            addBefore(other.place);
+        QRTRep* const child = place < children.Size() ? children[place] : nullptr;
+        if (child && child == other.plainBag) {
+            if (!areHidden[i % 4])
+                DrawPlainBag(other, inside || _camera.IsInside(block.otherSpheres.GetCenter(i),
+                                                               block.otherSpheres.GetRadius(i)));
+        } else if (child) {
             child->Draw(*this, inside);
+        }
     }
-    addUntil(count);
-    _seenLeaves = std::move(numbers);
+    if (block.count > 0) {
+        addUntil(areAllSeen ? block.count : static_cast<std::uint32_t>(numbers.size()));
+        numbers.swap(_seenLeaves);
+    }
     block.Release();
 }

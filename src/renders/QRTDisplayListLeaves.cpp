@@ -2,7 +2,6 @@
 #include "reps3d/QRTLeafBlock.h"
 
 #include <algorithm>
-#include <bit>
 #include <iterator>
 
 // Leaves by the block. One entry stands for them; written out, a stream holds what a visit of each leaf would record.
@@ -21,26 +20,24 @@ void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen
     if (chosen.count == 0)
         return;
     Leaves* leaves = nullptr;
-    const int inherited = block.kinds->sharedLooks.empty() ? 0 : GetOpenInheritance();
-    for (Streams left = block.kinds->streams; left; left &= left - 1) {
-        const int stream = std::countr_zero(left);
-        std::uint32_t last;
-        const QRTLeafPiece* const piece = block.FindLastPiece(stream, chosen, last);
-        if (!piece)
+    const int inherited = block.lendsLooks ? GetOpenInheritance() : 0;
+    for (const QRTLeafBlock::Last& ofAll : std::span(block.lasts, block.lastCount)) {
+        QRTLeafBlock::Last found;
+        const QRTLeafBlock::Last* const last = block.FindLast(ofAll.stream, chosen, found);
+        if (!last)
             continue;
         if (!leaves)
             leaves = Keep(block, chosen, inherited);
-        Stream& s = _streams[stream];
+        Stream& s = _streams[last->stream];
         if (s.stateSerial != _serial)
-            UpdateBrackets(s, Only(stream));
+            UpdateBrackets(s, Only(static_cast<int>(last->stream)));
         s.entries.Add(AsValue(leaves), QRTLeaves);
         s.geometry = _dialogState;
         s.hasLeaves = true;
         s.material = nullptr;
         s.written.Set(s.material);
-        s.written.Set(piece->look); // with which the stream goes on
-        const QRTLeafBlock::Look* const look = block.GetLook(last);
-        if (look && look->inheritance & ~inherited)
+        s.written.Set(last->look); // with which the stream goes on
+        if (last->lent & ~inherited)
             s.written.isAttributeKnown = false;
     }
 }

@@ -388,6 +388,9 @@ int QRTDrawRender::Player::PlayLeaves(int i, int end)
     const QRTLeafBlock* block = nullptr;
     bool areTogether = false;
     for (; i < next && !(_isInterruptible && _support.GetInterruptDraw()); ++i) {
+        constexpr int Ahead = 6; // blocks lie scattered in memory
+        if (i + Ahead < next)
+            __builtin_prefetch(&QRTDisplayList::GetLeaves(_values[i + Ahead], chosen));
         block = &QRTDisplayList::GetLeaves(_values[i], chosen);
         areTogether = render.DrawLeaves(*block, chosen);
         if (!areTogether) {
@@ -395,10 +398,10 @@ int QRTDrawRender::Player::PlayLeaves(int i, int end)
             Player(render, _type, leaves.Get(), _hasDialog).Play();
         }
     }
-    std::uint32_t last;
-    if (const QRTLeafPiece* const piece = areTogether ? block->FindLastPiece(_type, chosen, last) : nullptr)
-        render.QRTRender::SetCurrentAttribute(static_cast<int>(piece->look.GetLookWord()),
-                                              static_cast<int>(piece->look.GetColorWord()));
+    QRTLeafBlock::Last found;
+    if (const QRTLeafBlock::Last* const last = areTogether ? block->FindLast(_type, chosen, found) : nullptr)
+        render.QRTRender::SetCurrentAttribute(static_cast<int>(last->look.GetLookWord()),
+                                              static_cast<int>(last->look.GetColorWord()));
     return next - 1;
 }
 

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 namespace QRTInternal {
 
@@ -67,42 +66,24 @@ void SceneCamera::MoveBelow(const QRT4x4Matrix& matrix)
     _depth /= scaling;
 }
 
-void SceneCamera::AddVisible(const float* x, const float* y, const float* z, const float* radius, std::size_t count,
-                             float culling, std::vector<std::uint32_t>& visible) const
+SceneCamera::Sieve::Sieve(const SceneCamera& camera, float culling)
+    : _culling(GetRow(culling)), _sameDepth(GetRow(camera._depth)), _isPerspective(camera._isPerspective)
 {
-    constexpr int PlaneCount = 7; // six sides and the depth
-    struct Plane
-    {
-        Row x, y, z, d;
-    };
-    Plane planes[PlaneCount];
-    for (int i = 0; i < PlaneCount; ++i) {
-        const auto all = [&](const Row rows[2]) {
-            const float value = rows[i / 4][i % 4];
-            return Row{value, value, value, value};
-        };
-        planes[i] = {all(_x), all(_y), all(_z), all(_d)};
-    }
-    const Row cullingOfAll = {culling, culling, culling, culling}, sameDepth = {_depth, _depth, _depth, _depth};
-    const auto load = [](const float* values) {
-        Row row;
-        std::memcpy(&row, values, sizeof row);
-        return row;
-    };
+    for (int i = 0; i < PlaneCount; ++i)
+        _planes[i] = {GetRow(camera._x[i / 4][i % 4]), GetRow(camera._y[i / 4][i % 4]), GetRow(camera._z[i / 4][i % 4]),
+                      GetRow(camera._d[i / 4][i % 4])};
+}
 
+void SceneCamera::Sieve::AddVisible(const std::vector<QRTFourSpheres>& fours, std::vector<std::uint32_t>& visible) const
+{
     const std::size_t first = visible.size();
-    visible.resize(first + count);
+    visible.resize(first + 4 * fours.size());
     std::uint32_t* out = visible.data() + first;
-    for (std::size_t i = 0; i < count; i += 4) {
-        const Row px = load(x + i), py = load(y + i), pz = load(z + i), r = load(radius + i);
-        const auto distance = [&](const Plane& plane) { return px * plane.x + py * plane.y + pz * plane.z + plane.d; };
-        Mask hidden = distance(planes[0]) > r;
-        for (int plane = 1; plane < PlaneCount - 1; ++plane)
-            hidden |= distance(planes[plane]) > r;
-        const Row depth = _isPerspective ? distance(planes[PlaneCount - 1]) : sameDepth;
-        hidden |= (cullingOfAll * depth > r) & (r != 0);
+    std::uint32_t number = 0;
+    for (const QRTFourSpheres& four : fours) {
+        const Mask hidden = GetHidden(four);
         for (int lane = 0; lane < 4; ++lane) { // written always, kept when seen
-            *out = static_cast<std::uint32_t>(i + lane);
+            *out = number++;
             out += hidden[lane] == 0;
         }
     }

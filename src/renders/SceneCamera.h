@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QRT4x4Matrix.h"
+#include "foundation/QRTFourSpheres.h"
 
 #include <vector>
 
@@ -32,11 +33,6 @@ public:
         return _isBounded && !IsAnyOf(~(to.low <= r) | (~(to.high <= r) & Sides));
     }
 
-    /// Tests spheres by fours and adds the numbers of those that are in the view and not too small: a sphere is when its
-    /// radius stays below `culling` times its depth. The arrays hold whole groups of four.
-    void AddVisible(const float* x, const float* y, const float* z, const float* radius, std::size_t count,
-                    float culling, std::vector<std::uint32_t>& visible) const;
-
     /// In front of the eye, along the sight. In parallel views every point has the same size and so the same depth.
     float GetDepth(const QRTMathPointf& point) const
     {
@@ -51,9 +47,11 @@ public:
     }
     QRTMathVectorf GetSight() const { return {_x[1][Sight], _y[1][Sight], _z[1][Sight]}; }
 
+    class Sieve;
+
 private:
     using Row = QRTMatrixElements::Row;
-    using Mask = decltype(Row() > Row());
+    using Mask = QRTFourSpheres::Mask;
 
     struct Distances
     {
@@ -76,6 +74,39 @@ private:
     float _depth = 1;
     bool _isPerspective = false;
     bool _isBounded = false; // by six planes or fewer
+};
+
+/// Tells which of many spheres are in the view and not too small, four at a time. A sphere is too small when its radius
+/// stays below `culling` times its depth.
+class SceneCamera::Sieve
+{
+public:
+    Sieve(const SceneCamera& camera, float culling);
+
+    Mask GetHidden(const QRTFourSpheres& four) const ///< of each sphere: not 0
+    {
+        const auto distance = [&](const Plane& plane) {
+            return four.x * plane.x + four.y * plane.y + four.z * plane.z + plane.d;
+        };
+        Mask hidden = distance(_planes[0]) > four.radius;
+        for (int plane = 1; plane < PlaneCount - 1; ++plane)
+            hidden |= distance(_planes[plane]) > four.radius;
+        const Row depth = _isPerspective ? distance(_planes[PlaneCount - 1]) : _sameDepth;
+        return hidden | ((_culling * depth > four.radius) & (four.radius != 0));
+    }
+    void AddVisible(const std::vector<QRTFourSpheres>& fours, std::vector<std::uint32_t>& visible) const;
+
+private:
+    static constexpr int PlaneCount = 7; // six sides and the depth
+    struct Plane
+    {
+        Row x, y, z, d;
+    };
+    static Row GetRow(float value) { return Row{value, value, value, value}; }
+
+    Plane _planes[PlaneCount];
+    Row _culling, _sameDepth;
+    bool _isPerspective;
 };
 
 } // namespace QRTInternal

@@ -25,9 +25,14 @@ QRT3DBagRep::~QRT3DBagRep()
 
 const QRTLeafBlock& QRT3DBagRep::GetLeafBlock() const
 {
+    return GetPacker().GetBlock(*this);
+}
+
+QRTLeafPacker& QRT3DBagRep::GetPacker() const
+{
     if (!_packer)
         _packer = new QRTLeafPacker;
-    return _packer->GetBlock(*this);
+    return *_packer;
 }
 
 /// Of a bag below, only who reads through it knows what it holds.
@@ -37,10 +42,9 @@ bool QRT3DBagRep::IsInBlock(const QRTRep& child) const
                                                  : !child.GetChildren();
 }
 
-/// Where a leaf stands is in the block; where a group stands is not.
 void QRT3DBagRep::ChildChanged(QRTRep& child)
 {
-    if (_packer && IsInBlock(child) && (!child.GetChildren() || child.GetChildren()->Size() == 1))
+    if (_packer && IsInBlock(child))
         _packer->Note(child, false);
     QRTBagOfReps::ChildChanged(child);
 }

@@ -35,6 +35,7 @@ public:
 private:
     friend class QRTLeafPacker;
 
+    QRTLeafPacker& GetPacker() const;
     void MarkBagsOfHidden();
     bool IsInBlock(const QRTRep& child) const;
 

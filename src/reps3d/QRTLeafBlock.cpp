@@ -4,17 +4,23 @@
 
 /// For a version that is changed while frames still read this one.
 QRTLeafBlock::QRTLeafBlock(const QRTLeafBlock& other)
-    : number(other.number),
-      kinds(other.kinds),
+    : count(other.count),
+      number(other.number),
       version(other.version),
-      x(other.x),
-      y(other.y),
-      z(other.z),
-      radius(other.radius),
-      matrices(other.matrices),
       areAllPlaced(other.areAllPlaced),
-      others(other.others)
-{}
+      lendsLooks(other.lendsLooks),
+      lastCount(other.lastCount),
+      center(other.center),
+      outerRadius(other.outerRadius),
+      smallestRadius(other.smallestRadius),
+      others(other.others),
+      kinds(other.kinds),
+      spheres(other.spheres),
+      matrices(other.matrices),
+      otherSpheres(other.otherSpheres)
+{
+    std::copy_n(other.lasts, lastCount, lasts);
+}
 
 std::span<const QRTLeafPiece> QRTLeafBlock::Content::GetPieces(std::uint32_t stream) const
 {
@@ -27,21 +33,26 @@ std::span<const QRTLeafPiece> QRTLeafBlock::Content::GetPieces(std::uint32_t str
     return {};
 }
 
-const QRTLeafPiece* QRTLeafBlock::FindLastPiece(std::uint32_t stream, const QRTChosenLeaves& chosen,
-                                                std::uint32_t& leaf) const
+QRTLeafBlock::Last QRTLeafBlock::GetLast(std::uint32_t stream, std::uint32_t leaf) const
 {
-    if (chosen.count == GetCount()) {
-        const auto last = std::ranges::find(lasts, stream, &Last::stream);
-        if (last == lasts.end())
-            return nullptr;
-        leaf = last->leaf;
-        return last->piece;
+    const Look* const lent = GetLook(leaf);
+    return {stream, lent ? lent->inheritance : 0, GetContent(leaf).GetPieces(stream).back().look};
+}
+
+const QRTLeafBlock::Last* QRTLeafBlock::FindLast(std::uint32_t stream, const QRTChosenLeaves& chosen, Last& found) const
+{
+    if (chosen.count == count) {
+        const Last* const end = lasts + lastCount;
+        const Last* const last = std::find_if(lasts, end, [&](const Last& l) { return l.stream == stream; });
+        return last == end ? nullptr : last;
     }
     for (std::uint32_t i = chosen.count; i-- > 0;) {
-        leaf = chosen[i];
+        const std::uint32_t leaf = chosen[i];
         const Content& content = GetContent(leaf);
-        if (content.streams >> stream & 1 && !IsAbsent(leaf))
-            return &content.GetPieces(stream).back();
+        if (!(content.streams >> stream & 1) || IsAbsent(leaf))
+            continue;
+        found = GetLast(stream, leaf);
+        return &found;
     }
     return nullptr;
 }

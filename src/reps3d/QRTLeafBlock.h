@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QRT4x4Matrix.h"
+#include "foundation/QRTFourSpheres.h"
 #include "foundation/QRTLeafContent.h"
 #include "foundation/QRTRep.h"
 #include "reps3d/QRTChosenLeaves.h"
@@ -11,6 +12,7 @@
 #include <vector>
 
 class QRT3DBagRep;
+class QRTLeafPacker;
 
 /// The simple leaves of a bag, packed side by side, so that a frame culls and records them without visiting each. Frames
 /// that read it hold it, and what they hold never changes.
@@ -53,12 +55,22 @@ struct QRTLeafBlock
         std::uint64_t streams = 0;    ///< that the contents go into, a bit each
         std::uint32_t mostPieces = 0; ///< of one leaf
     };
-    /// What a stream ends with when all leaves are drawn.
+    /// What a stream ends with, and goes on with.
     struct Last
     {
-        std::uint32_t stream, leaf;
-        const QRTLeafPiece* piece;
+        std::uint32_t stream;
+        int lent; // kinds of inheritance round it
+        QRTGraphicAttributeSet look;
     };
+    /// A child that stands between the leaves. A plain bag does nothing but place what it holds.
+    struct Other
+    {
+        std::uint32_t place;
+        QRT3DBagRep* plainBag = nullptr;      // null: it needs a visit of its own
+        const QRT4x4Matrix* matrix = nullptr; // of the bag
+        QRTLeafPacker* packer = nullptr;      // of its children; null: they are few
+    };
+    static constexpr int FewChildren = 4; ///< are better visited than packed
 
     void AddRef() const { ++_references; }
     void Release() const
@@ -68,9 +80,9 @@ struct QRTLeafBlock
     }
     bool IsShared() const { return _references > 1; }
 
-    std::uint32_t GetCount() const { return static_cast<std::uint32_t>(matrices.size()); }
-    QRTChosenLeaves GetAll() const { return {nullptr, 0, GetCount()}; }
-    bool IsAbsent(std::uint32_t leaf) const { return radius[leaf] < 0; }
+    std::uint32_t GetCount() const { return count; }
+    QRTChosenLeaves GetAll() const { return {nullptr, 0, count}; }
+    bool IsAbsent(std::uint32_t leaf) const { return spheres.GetRadius(leaf) < 0; }
     const Content& GetContent(std::uint32_t leaf) const { return kinds->sharedContents[kinds->contents[leaf]]; }
     const Look* GetLook(std::uint32_t leaf) const ///< null: nothing is lent
     {
@@ -78,31 +90,32 @@ struct QRTLeafBlock
         return look == NoLook ? nullptr : &kinds->sharedLooks[look];
     }
 
-    /// The piece that a stream ends with, and its leaf; null: none goes there.
-    const QRTLeafPiece* FindLastPiece(std::uint32_t stream, const QRTChosenLeaves& chosen, std::uint32_t& leaf) const;
+    Last GetLast(std::uint32_t stream, std::uint32_t leaf) const; ///< of one that draws into it
+    /// Null: none of these leaves draws into the stream. `found` is room for the answer.
+    const Last* FindLast(std::uint32_t stream, const QRTChosenLeaves& chosen, Last& found) const;
 
-    std::uint64_t number = 0; ///< that no other kinds ever have
-    std::shared_ptr<const Kinds> kinds;
-    std::uint32_t version = 0;          ///< of the places: the next one has the next number
-    std::vector<std::uint32_t> changed; ///< leaves that moved, came or went since the version before
+private:
+    mutable std::atomic<int> _references = 1;
 
-    // Of each leaf. Spheres stand in the frame of the bag's children; their arrays are padded to whole groups of four.
-    std::vector<float> x, y, z, radius;
-    std::vector<QRT4x4Matrix> matrices;
-
-    std::vector<Last> lasts;  ///< one for each stream that has some
-    bool areAllPlaced = true; ///< no matrix is the identity
-    /// Children that stand between the leaves, ascending. A plain bag does nothing but place what it holds.
-    struct Other
-    {
-        std::uint32_t place;
-        QRT3DBagRep* plainBag; // null: it needs a visit of its own
-    };
-    std::vector<Other> others;
-
-    // Round all leaves
-    QRTMathPointf center;
+public:
+    // What frames in which all is seen read stands first, so that it lies together.
+    std::uint32_t count = 0;   ///< of leaves
+    std::uint64_t number = 0;  ///< that no other kinds ever have
+    std::uint32_t version = 0; ///< of the places: the next one has the next number
+    bool areAllPlaced = true;  ///< no matrix is the identity
+    bool lendsLooks = false;
+    std::uint8_t lastCount = 0;
+    QRTMathPointf center; ///< of a sphere round all leaves
     float outerRadius = 0, smallestRadius = 0;
+    static constexpr int MostStreams = 5; ///< that simple leaves draw into
+    Last lasts[MostStreams];              ///< when all leaves are drawn; one for each stream that has some
+    std::vector<Other> others;            ///< ascending
+
+    std::shared_ptr<const Kinds> kinds;
+    std::vector<std::uint32_t> changed; ///< leaves that moved, came or went since the version before
+    QRTSphereArray spheres;             ///< of each leaf, in the frame of the bag's children
+    std::vector<QRT4x4Matrix> matrices; ///< of each leaf
+    QRTSphereArray otherSpheres;        ///< of the plain bags
 
 private:
     friend class QRTLeafPacker;
@@ -110,6 +123,4 @@ private:
     QRTLeafBlock() = default;
     QRTLeafBlock(const QRTLeafBlock& other);
     ~QRTLeafBlock() = default;
-
-    mutable std::atomic<int> _references = 1;
 };

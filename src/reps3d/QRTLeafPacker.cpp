@@ -18,13 +18,17 @@ using Look = QRTLeafBlock::Look;
 constexpr unsigned SimpleInheritance = 0x4 | 0x10 | 0x40 | 0x400;
 constexpr int AnyViewMode = 0xFFFF, NoLayer = -1;
 constexpr unsigned LineType = 1, SurfaceType = 2, SolidType = 3;
-constexpr float Absent = -3e38f; // the radius of what is never seen
 
 bool IsSimple(const QRTRep& rep, unsigned inheritance)
 {
     return !(rep.GetInheritanceMode() & ~inheritance) && !rep.GetGraphicMaterial() && !rep.IsFiltered() &&
            !rep.IsASprite() && rep.IsIn3DBackground() && rep.GetLayerNumber() == NoLayer &&
            !rep.ViewMode(AnyViewMode, nullptr) && rep.GetNamingContext() == 0;
+}
+
+bool IsSimple(const QRT3DBoundingSphere& sphere)
+{
+    return sphere.HasFinitePart() && !sphere.HasInfinitePart() && sphere.GetRadiusMM() == 0;
 }
 
 /// For a while, so that its place in the block is kept.
@@ -97,15 +101,15 @@ Content MakeContent(const QRTRep& rep)
 
 void FindLasts(QRTLeafBlock& block)
 {
-    block.lasts.clear();
+    block.lastCount = 0;
     std::uint64_t missing = block.kinds->streams;
-    for (std::uint32_t leaf = block.GetCount(); leaf-- > 0 && missing;) {
+    for (std::uint32_t leaf = block.count; leaf-- > 0 && missing;) {
         const Content& content = block.GetContent(leaf);
         if (!(content.streams & missing) || block.IsAbsent(leaf))
             continue;
         for (const Content::Run& run : content.runs)
             if (missing >> run.stream & 1)
-                block.lasts.push_back({run.stream, leaf, &content.pieces[run.end - 1]});
+                block.lasts[block.lastCount++] = block.GetLast(run.stream, leaf);
         missing &= ~content.streams;
     }
 }
@@ -113,24 +117,17 @@ void FindLasts(QRTLeafBlock& block)
 /// A sphere round the box round all leaves.
 void Measure(QRTLeafBlock& block)
 {
-    using Row = QRTMatrixElements::Row;
+    using Row = QRTFourSpheres::Row;
     constexpr float Far = 3e38f;
     constexpr Row None = {Far, Far, Far, Far};
-    const auto load = [](const std::vector<float>& values, std::size_t i) {
-        Row row;
-        std::memcpy(&row, &values[i], sizeof row);
-        return row;
-    };
     const auto least = [](Row a, Row b) { return a < b ? a : b; };
-    const std::vector<float>* const axes[] = {&block.x, &block.y, &block.z};
     Row low[3] = {None, None, None}, high[3] = {-None, -None, -None}, smallest = None;
-    for (std::size_t i = 0; i < block.radius.size(); i += 4) {
-        const Row r = load(block.radius, i);
-        smallest = least(smallest, r < 0 ? None : r);
+    for (const QRTFourSpheres& four : block.spheres.GetFours()) {
+        smallest = least(smallest, four.radius < 0 ? None : four.radius);
+        const Row places[] = {four.x, four.y, four.z};
         for (int axis = 0; axis < 3; ++axis) {
-            const Row place = load(*axes[axis], i);
-            low[axis] = least(low[axis], place - r);
-            high[axis] = -least(-high[axis], -(place + r));
+            low[axis] = least(low[axis], places[axis] - four.radius);
+            high[axis] = -least(-high[axis], -(places[axis] + four.radius));
         }
     }
     const auto ofLanes = [](Row row) { return std::min(std::min(row[0], row[1]), std::min(row[2], row[3])); };
@@ -140,10 +137,20 @@ void Measure(QRTLeafBlock& block)
     block.center = QRTMathPointf(center);
     block.smallestRadius = ofLanes(smallest);
     block.outerRadius = 0;
-    for (std::uint32_t i = 0; i < block.GetCount(); ++i) {
-        const float x = block.x[i] - center[0], y = block.y[i] - center[1], z = block.z[i] - center[2];
-        block.outerRadius = std::max(block.outerRadius, std::sqrt(x * x + y * y + z * z) + block.radius[i]);
+    for (const QRTFourSpheres& four : block.spheres.GetFours()) {
+        const Row x = four.x - center[0], y = four.y - center[1], z = four.z - center[2];
+        const Row squared = x * x + y * y + z * z;
+        for (int lane = 0; lane < 4; ++lane)
+            block.outerRadius = std::max(block.outerRadius, std::sqrt(squared[lane]) + four.radius[lane]);
     }
+}
+
+/// The sphere round all, and the smallest radius, hold for this one too.
+bool IsWithinAll(const QRTLeafBlock& block, std::uint32_t leaf)
+{
+    const float radius = block.spheres.GetRadius(leaf);
+    return radius < 0 || (radius >= block.smallestRadius &&
+                          block.center.DistanceTo(block.spheres.GetCenter(leaf)) + radius <= block.outerRadius);
 }
 
 std::atomic<std::uint64_t> lastNumber = 0;
@@ -173,7 +180,7 @@ public:
         }
         if (leaf.rep && leaf.state == Leaf::Present) {
             leaf.sphere = static_cast<QRT3DRep&>(child).GetBoundingElement();
-            if (!leaf.sphere.HasFinitePart() || leaf.sphere.HasInfinitePart() || leaf.sphere.GetRadiusMM() != 0)
+            if (!IsSimple(leaf.sphere))
                 leaf.rep = nullptr;
         }
         return leaf;
@@ -181,12 +188,10 @@ public:
 
     static void Place(QRTLeafBlock& block, std::uint32_t i, const Leaf& leaf)
     {
-        const bool isPresent = leaf.state == Leaf::Present;
-        const QRTMathPointf center = isPresent ? leaf.sphere.GetCenter() : QRTMathPointf();
-        block.x[i] = center.x;
-        block.y[i] = center.y;
-        block.z[i] = center.z;
-        block.radius[i] = isPresent ? leaf.sphere.GetRadius() : Absent;
+        if (leaf.state == Leaf::Present)
+            block.spheres.Set(i, leaf.sphere.GetCenter(), leaf.sphere.GetRadius());
+        else
+            block.spheres.Remove(i);
         block.matrices[i] = leaf.GetMatrix();
         block.areAllPlaced &= !block.matrices[i].IsIdentity();
     }
@@ -207,21 +212,46 @@ public:
                 _kinds->places.push_back(place);
             }
             if (content == NoContent || leaf.state == Leaf::Visited)
-                block->others.push_back({place, leaf.plainBag});
+                block->others.push_back(GetOther(place, leaf));
             ++place;
         }
         block->number = ++lastNumber;
         block->kinds = std::move(_kinds);
 
-        // Four spheres are tested at once: those beyond the last are never seen.
-        const std::size_t padded = (leaves.size() + 3) / 4 * 4;
-        for (std::vector<float>* values : {&block->x, &block->y, &block->z})
-            values->resize(padded);
-        block->radius.resize(padded, Absent);
+        block->count = static_cast<std::uint32_t>(leaves.size());
+        block->lendsLooks = !block->kinds->sharedLooks.empty();
+        block->spheres = QRTSphereArray(leaves.size());
         block->matrices.resize(leaves.size());
         for (std::uint32_t i = 0; i < leaves.size(); ++i)
             Place(*block, i, leaves[i]);
+        PlaceOthers(*block);
         return block;
+    }
+
+    static QRTLeafBlock::Other GetOther(std::uint32_t place, const Leaf& leaf)
+    {
+        QRT3DBagRep* const bag = leaf.plainBag;
+        if (!bag)
+            return {place};
+        return {place, bag, bag->GetMatrix(),
+                bag->GetChildren()->Size() < QRTLeafBlock::FewChildren ? nullptr : &bag->GetPacker()};
+    }
+    static void PlaceOther(QRTLeafBlock& block, std::size_t i)
+    {
+        QRTLeafBlock::Other& other = block.others[i];
+        if (!other.plainBag)
+            return;
+        const QRT3DBoundingSphere& sphere = other.plainBag->GetBoundingElement();
+        if (IsSimple(sphere))
+            block.otherSpheres.Set(i, sphere.GetCenter(), sphere.GetRadius());
+        else
+            other.plainBag = nullptr;
+    }
+    static void PlaceOthers(QRTLeafBlock& block)
+    {
+        block.otherSpheres = QRTSphereArray(block.others.size());
+        for (std::size_t i = 0; i < block.others.size(); ++i)
+            PlaceOther(block, i);
     }
 
 private:
@@ -298,6 +328,7 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
     const QRTLeafBlock::Kinds& kinds = *block.kinds;
     ++block.version;
     block.changed.clear();
+    bool areOthersMoved = false, areSameHere = true, isWithin = true;
     for (std::size_t k = 0; k < _changes.size(); ++k) { // whoever is measured may note more
         const Change change = _changes[k];
         const auto place = static_cast<std::uint32_t>(bag.GetChildren()->Locate(change.child));
@@ -310,7 +341,8 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
         if (!isKnown) {
             if (!wasVisited || (leaf.rep && !MakeContent(*leaf.rep).pieces.empty()))
                 return false;
-            other->plainBag = leaf.plainBag;
+            *other = Builder::GetOther(place, leaf);
+            Builder::PlaceOther(block, static_cast<std::size_t>(other - block.others.begin()));
             continue;
         }
         if (!leaf.rep)
@@ -322,14 +354,21 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
                 MakeContent(*leaf.rep).pieces != block.GetContent(i).pieces)
                 return false;
         }
+        const bool wasAbsent = block.IsAbsent(i);
         Builder::Place(block, i, leaf);
         block.changed.push_back(i);
+        areSameHere &= wasAbsent == block.IsAbsent(i);
+        isWithin &= IsWithinAll(block, i);
         if (leaf.state == Leaf::Visited && !wasVisited)
-            block.others.insert(other, {place, nullptr});
+            block.others.insert(other, {place}), areOthersMoved = true;
         else if (leaf.state != Leaf::Visited && wasVisited)
-            block.others.erase(other);
+            block.others.erase(other), areOthersMoved = true;
     }
-    FindLasts(block);
-    Measure(block);
+    if (areOthersMoved)
+        Builder::PlaceOthers(block);
+    if (!areSameHere)
+        FindLasts(block);
+    if (!areSameHere || !isWithin)
+        Measure(block);
     return true;
 }

@@ -18,8 +18,9 @@ public:
     ~QRTLeafPacker() { Forget(); }
 
     const QRTLeafBlock& GetBlock(const QRT3DBagRep& bag);
-    void Note(QRTRep& child, bool isLook); ///< else only its bounds or its place
-    void Forget();                         ///< children came or went
+    void Prefetch() const { __builtin_prefetch(_block); } ///< it is asked for soon
+    void Note(QRTRep& child, bool isLook);                ///< else only its bounds or its place
+    void Forget();                                        ///< children came or went
 
 private:
     struct Change

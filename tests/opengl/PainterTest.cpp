@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <vector>
 
 using namespace QRTInternal;
@@ -159,6 +160,53 @@ TEST_F(PainterTest, GatheredShapesLookAsThoseInTheirOrder)
     };
     EXPECT_EQ(draw(true, 0), draw(false, 0));
     EXPECT_EQ(draw(true, 4), draw(false, 4));
+}
+
+/// Half transparent fans of some sizes, each in front of a part of the others.
+TEST_F(PainterTest, SmallShapesBlendInTheirOrderInOneCall)
+{
+    const auto draw = [&](bool together) {
+        Start(0);
+        painter->KeepOrder(true);
+        glEnable(GL_BLEND);
+        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+        std::uint32_t shapes[3];
+        for (int fan = 0; fan < 3; ++fan) {
+            constexpr int Triangles[] = {1, 12, 40};
+            std::vector<float> places, normals;
+            for (int i = 0; i < 3 * Triangles[fan]; ++i) {
+                const float angle = static_cast<float>(i / 3 + i % 3) * 0.15f, radius = i % 3 ? 9 : 0;
+                places.insert(places.end(), {radius * std::cos(angle), radius * std::sin(angle), 0.1f * radius});
+                normals.insert(normals.end(), {std::sin(angle), 0.3f, 1});
+            }
+            Shape shape;
+            shape.count = static_cast<std::uint32_t>(places.size() / 3);
+            std::ranges::copy(places, painter->Stage<float>(places.size(), shape.places).begin());
+            std::ranges::copy(normals, painter->Stage<float>(normals.size(), shape.normals).begin());
+            if (together) {
+                shape.firstCorner = painter->GetCornerCount();
+                shape.cornerCount = shape.count;
+                for (std::size_t i = 0; i < places.size(); i += 3)
+                    painter->StageCorner(&places[i], &normals[i]);
+            }
+            shapes[fan] = painter->AddShape(nullptr, shape);
+        }
+        Look lit;
+        lit.kind = ProgramKind::Lit;
+        const std::uint32_t look = painter->AddLook(lit), frame = painter->AddFrame({});
+        for (std::uint32_t i = 0; i < 60; ++i) {
+            Affine place;
+            place.columns[0][3] = static_cast<float>(i * 7 % 30);
+            place.columns[1][3] = static_cast<float>(i * 11 % 30);
+            painter->Draw(shapes[i % 3], look, {painter->AddLeaf(place), frame, 0x70000000 | i * 99991});
+        }
+        const std::vector<Pixel> pixels = Read();
+        glDisable(GL_BLEND);
+        return pixels;
+    };
+    const std::vector<Pixel> oneByOne = draw(false);
+    EXPECT_GT(CountLit(oneByOne), Size * Size / 2);
+    EXPECT_TRUE(draw(true) == oneByOne);
 }
 
 TEST_F(PainterTest, SavedPicturesComeBack)

@@ -12,8 +12,8 @@ namespace QRTInternal {
 
 namespace {
 
-enum Attribute : GLuint { Place, Normal, Coordinates, Tint, InstanceNumbers, InstanceColour };
-enum TextureUnit : GLint { PictureUnit, LeafUnit, FrameUnit, ColourUnit };
+enum Attribute : GLuint { Place, Normal, Coordinates, Tint, InstanceNumbers, InstanceColour, PieceCorners };
+enum TextureUnit : GLint { PictureUnit, LeafUnit, FrameUnit, ColourUnit, CornerUnit };
 
 const void* At(std::size_t offset)
 {
@@ -28,7 +28,7 @@ Painter::Painter()
 {
     glGenVertexArrays(1, &_arrays);
     glGenBuffers(1, &_viewBuffer);
-    glGenTextures(2, _tables);
+    glGenTextures(3, _tables);
     GLint texels = 0;
     glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &texels);
     _maxLeaves = std::max(texels / 3, 1024);
@@ -40,7 +40,7 @@ Painter::~Painter()
 {
     glDeleteVertexArrays(1, &_arrays);
     glDeleteBuffers(1, &_viewBuffer);
-    glDeleteTextures(2, _tables);
+    glDeleteTextures(3, _tables);
     glDeleteTextures(static_cast<GLsizei>(_oldTextures.size()), _oldTextures.data());
 }
 
@@ -81,7 +81,8 @@ void Painter::SetFilling(GLenum filling)
 void Painter::MakeRoom()
 {
     constexpr std::size_t MaxStaged = 64 << 20;
-    if (_leaves.size() + 1 >= _maxLeaves || _frames.size() + 1 >= _maxLeaves || _staged.size() > MaxStaged)
+    if (_leaves.size() + 1 >= _maxLeaves || _frames.size() + 1 >= _maxLeaves ||
+        _corners.size() + 2 * MostCorners >= 3 * _maxLeaves || _staged.size() > MaxStaged)
         Flush();
 }
 
@@ -128,8 +129,34 @@ Painter::Call& Painter::AddCall(std::uint32_t shape, std::uint32_t look)
     call.shape = shape;
     call.look = look;
     call.places = {};
-    call.areKept = false;
+    call.kind = Call::Instances;
     return call;
+}
+
+void Painter::StageCorner(const float* place, const float* normal)
+{
+    _corners.push_back({place[0], place[1], place[2], 1});
+    _corners.push_back({normal[0], normal[1], normal[2], 0});
+}
+
+/// All that look alike and follow each other become one call, whatever their shapes.
+void Painter::DrawPieces(std::uint32_t shape, std::uint32_t look, const Instance& instance)
+{
+    const std::uint32_t first = _shapes[shape].firstCorner, cornerCount = _shapes[shape].cornerCount;
+    Call* call = _callCount > 0 ? &_calls[_callCount - 1] : nullptr;
+    if (!call || call->kind != Call::Pieces || call->look != look) {
+        Shape all; // of a piece with the most corners
+        all.places = Shape::None;
+        all.count = 0;
+        call = &AddCall(AddShape(nullptr, all), look);
+        call->kind = Call::Pieces;
+    }
+    std::uint32_t& longest = _shapes[call->shape].count;
+    for (std::uint32_t i = 0; i < cornerCount; i += PieceInstance::MostCorners) {
+        const std::uint32_t count = std::min(cornerCount - i, PieceInstance::MostCorners);
+        call->pieces.push_back({instance, (first + i) | count << PieceInstance::CountShift});
+        longest = std::max(longest, count);
+    }
 }
 
 void Painter::Draw(std::uint32_t shape, std::uint32_t look, const Instance& instance)
@@ -138,12 +165,18 @@ void Painter::Draw(std::uint32_t shape, std::uint32_t look, const Instance& inst
         Call& call = AddCall(shape, look);
         call.places = *_places;
         call.colour = instance.colour;
-        call.areKept = true;
+        call.kind = Call::Kept;
         return;
     }
     std::size_t at = _callCount;
     if (_keepsOrder) {
-        if (at > 0 && _calls[at - 1].shape == shape && _calls[at - 1].look == look && !_calls[at - 1].areKept)
+        const bool isPlain = !(_looks[look].kind & (ProgramKind::Textured | ProgramKind::Tinted | ProgramKind::Pixels));
+        if (_shapes[shape].cornerCount > 0 && isPlain) {
+            DrawPieces(shape, look, instance);
+            return;
+        }
+        if (at > 0 && _calls[at - 1].shape == shape && _calls[at - 1].look == look &&
+            _calls[at - 1].kind == Call::Instances)
             --at;
     } else {
         std::uint32_t& known = _callsByShape[std::uint64_t{shape} << 32 | look];
@@ -189,6 +222,7 @@ void Painter::Flush()
     _looks.clear();
     _shapes.clear();
     _staged.clear();
+    _corners.clear();
     _shapesByKey.Clear();
     _callsByShape.Clear();
     ++_round;
@@ -196,7 +230,12 @@ void Painter::Flush()
 
 void Painter::SendMatrices(GLuint texture, std::span<const Affine> matrices)
 {
-    const GLuint buffer = _buffers.Fill(matrices.data(), matrices.size_bytes());
+    SendTable(texture, matrices.data(), matrices.size_bytes());
+}
+
+void Painter::SendTable(GLuint texture, const void* rows, std::size_t size)
+{
+    const GLuint buffer = _buffers.Fill(rows, size);
     glBindTexture(GL_TEXTURE_BUFFER, texture);
     glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32F, buffer);
 }
@@ -205,21 +244,30 @@ void Painter::SendMatrices(GLuint texture, std::span<const Affine> matrices)
 void Painter::SendInstances(std::span<Call> calls)
 {
     _instances.clear();
-    for (Call& call : calls)
-        if (!call.areKept) {
-            call.places.first = static_cast<std::uint32_t>(_instances.size());
-            call.places.count = static_cast<std::uint32_t>(call.instances.size());
-            _instances.insert(_instances.end(), call.instances.begin(), call.instances.end());
-            call.instances.clear();
-        }
-    if (_instances.empty())
+    _pieces.clear();
+    const auto gather = [](Places& places, auto& own, auto& all) {
+        places.first = static_cast<std::uint32_t>(all.size());
+        places.count = static_cast<std::uint32_t>(own.size());
+        all.insert(all.end(), own.begin(), own.end());
+        own.clear();
+    };
+    for (Call& call : calls) {
+        if (call.kind == Call::Pieces)
+            gather(call.places, call.pieces, _pieces);
+        else if (call.kind == Call::Instances)
+            gather(call.places, call.instances, _instances);
+    }
+    if (_instances.empty() && _pieces.empty())
         return;
-    const GLuint buffer = _buffers.Fill(_instances.data(), _instances.size() * sizeof(Instance));
+    const GLuint instances = _buffers.Fill(_instances.data(), _instances.size() * sizeof(Instance));
+    const GLuint pieces = _pieces.empty() ? 0 : _buffers.Fill(_pieces.data(), _pieces.size() * sizeof(PieceInstance));
     SendMatrices(_tables[0], _leaves);
     SendMatrices(_tables[1], _frames);
+    if (!_pieces.empty())
+        SendTable(_tables[2], _corners.data(), _corners.size() * sizeof(_corners[0]));
     for (Call& call : calls)
-        if (!call.areKept) {
-            call.places.instances = buffer;
+        if (call.kind != Call::Kept) {
+            call.places.instances = call.kind == Call::Pieces ? pieces : instances;
             call.places.leaves = _tables[0];
             call.places.frames = _tables[1];
         }
@@ -264,6 +312,7 @@ const Painter::KnownProgram& Painter::GetProgram(std::uint32_t kind)
     glUniform1i(program.GetPlace("leaves"), LeafUnit);
     glUniform1i(program.GetPlace("frames"), FrameUnit);
     glUniform1i(program.GetPlace("leafColours"), ColourUnit);
+    glUniform1i(program.GetPlace("cornerTable"), CornerUnit);
     return known;
 }
 
@@ -320,8 +369,10 @@ void Painter::Point(const Shape& shape) const
 void Painter::Point(const Call& call) const
 {
     const Places& places = call.places;
+    const std::size_t size = call.kind == Call::Kept     ? sizeof(LeafPlace)
+                             : call.kind == Call::Pieces ? sizeof(PieceInstance)
+                                                         : sizeof(Instance);
     const auto point = [&](Attribute attribute, GLint components, std::size_t offset) {
-        const std::size_t size = call.areKept ? sizeof(LeafPlace) : sizeof(Instance);
         glEnableVertexAttribArray(attribute);
         glVertexAttribIPointer(attribute, components, GL_UNSIGNED_INT, static_cast<GLsizei>(size),
                                At(places.first * size + offset));
@@ -329,7 +380,14 @@ void Painter::Point(const Call& call) const
     };
     glBindBuffer(GL_ARRAY_BUFFER, places.instances);
     point(InstanceNumbers, 2, 0);
-    if (call.areKept) {
+    if (call.kind == Call::Pieces) {
+        point(PieceCorners, 1, offsetof(PieceInstance, corners));
+        glActiveTexture(GL_TEXTURE0 + CornerUnit);
+        glBindTexture(GL_TEXTURE_BUFFER, _tables[2]);
+    } else {
+        glDisableVertexAttribArray(PieceCorners);
+    }
+    if (call.kind == Call::Kept) {
         glDisableVertexAttribArray(InstanceColour);
         glVertexAttribI1ui(InstanceColour, call.colour);
     } else {
@@ -369,6 +427,8 @@ void Painter::DrawCall(const Call& call)
         kind |= ProgramKind::Pen;
     if (call.places.colour != Places::OneColour)
         kind |= ProgramKind::LeafColours;
+    if (call.kind == Call::Pieces)
+        kind |= ProgramKind::Pieces;
     const KnownProgram& program = GetProgram(kind);
     if (!program.program.GetName())
         return;

@@ -58,6 +58,12 @@ public:
         return {reinterpret_cast<T*>(_staged.data() + offset), count};
     }
 
+    /// Small surfaces whose order shows are drawn together, whatever their shape, when their triangles are staged too. The
+    /// normal comes with each corner.
+    bool WantsCorners(std::size_t count) const { return _keepsOrder && count <= MostCorners; }
+    void StageCorner(const float* place, const float* normal);
+    std::uint32_t GetCornerCount() const { return static_cast<std::uint32_t>(_corners.size() / 2); }
+
     void Draw(std::uint32_t shape, std::uint32_t look, const Instance& instance);
     /// Until null comes, shapes are drawn at all these places, not where their instance says.
     void SetPlaces(const Places* places) { _places = places; }
@@ -75,11 +81,12 @@ public:
 private:
     struct Call
     {
+        enum { Instances, Pieces, Kept } kind; ///< what is drawn
         std::uint32_t shape, look;
         std::uint32_t colour; ///< of places that are kept
         std::vector<Instance> instances;
-        Places places; ///< of these, or of others that are kept
-        bool areKept;
+        std::vector<PieceInstance> pieces;
+        Places places;
     };
     struct KnownProgram
     {
@@ -87,6 +94,9 @@ private:
         GLint ambient, diffuse, specular, opacity, pictureRule, pictureFrame, reflects, pen, symbol, leafColour;
     };
 
+    static constexpr std::size_t MostCorners = 768;
+
+    void DrawPieces(std::uint32_t shape, std::uint32_t look, const Instance& instance);
     void UploadView();
     const KnownProgram& GetProgram(std::uint32_t kind);
     void Apply(const Look& look, std::uint32_t kind, const KnownProgram& program) const;
@@ -95,6 +105,7 @@ private:
     void StepBack() const;
     void DrawCall(const Call& call);
     void SendInstances(std::span<Call> calls);
+    void SendTable(GLuint texture, const void* rows, std::size_t size);
     Call& AddCall(std::uint32_t shape, std::uint32_t look);
 
     View _view;
@@ -106,11 +117,13 @@ private:
     std::vector<Look> _looks;
     std::vector<Shape> _shapes;
     std::vector<std::byte> _staged;
+    std::vector<View::Four> _corners; ///< place and normal of each
     NumberTable _shapesByKey;
     std::vector<Call> _calls; ///< the first _callCount are in use, the others keep their room
     std::size_t _callCount = 0;
     NumberTable _callsByShape;        ///< by their look too
     std::vector<Instance> _instances; ///< of all calls, while they are drawn
+    std::vector<PieceInstance> _pieces;
     std::vector<GLuint> _oldTextures;
     const Places* _places = nullptr;
     std::function<void()> _gatherer;
@@ -121,7 +134,7 @@ private:
     std::map<std::uint32_t, KnownProgram> _programs;
     PFNGLPOLYGONOFFSETCLAMPPROC _offsetWithin; ///< null: the card has none
     GLuint _arrays = 0, _viewBuffer = 0, _stagedBuffer = 0;
-    GLuint _tables[2] = {}; ///< of leaves and of frames
+    GLuint _tables[3] = {}; ///< of leaves, of frames and of corners
     StreamBuffers _buffers;
 };
 

@@ -1,5 +1,6 @@
 #include "opengl/card/ShaderTexts.h"
 
+#include "opengl/card/Shape.h"
 #include "opengl/card/View.h"
 
 namespace QRTInternal {
@@ -27,8 +28,13 @@ layout(std140) uniform View
 )";
 
 const char* const VertexText = R"(
+#ifdef Pieces
+layout(location = 6) in uint corners;    // the first one, and how many
+uniform samplerBuffer cornerTable;       // place and normal of each
+#else
 layout(location = 0) in vec3 place;
 layout(location = 1) in vec3 normal;
+#endif
 layout(location = 2) in vec3 coordinates;
 layout(location = 3) in vec4 tint;
 layout(location = 4) in uvec2 instance;  // the leaf, the frame that it stands in
@@ -69,6 +75,11 @@ vec3 Turn(mat3 columns, vec3 direction)  // as normals turn: outside stays outsi
 
 void main()
 {
+#ifdef Pieces
+    bool isThere = uint(gl_VertexID) < corners >> CountShift;
+    int corner = isThere ? 2 * (int(corners & (1u << CountShift) - 1u) + gl_VertexID) : 0;
+    vec3 place = texelFetch(cornerTable, corner).xyz, normal = texelFetch(cornerTable, corner + 1).xyz;
+#endif
     int leaf = int(instance.x) * 3, frame = int(instance.y) * 3;
     vec4 own[3], outer[3];
     for (int i = 0; i < 3; ++i) {
@@ -79,6 +90,10 @@ void main()
     vec4 around = vec4(dot(own[0], local), dot(own[1], local), dot(own[2], local), 1);
     point.eye = vec3(dot(outer[0], around), dot(outer[1], around), dot(outer[2], around));
     gl_Position = projection * vec4(point.eye, 1);
+#ifdef Pieces
+    if (!isThere)                        // beyond all that is seen
+        gl_Position = vec4(2, 2, 2, 1);
+#endif
 
 #ifdef LeafColours
     uint bytes = texelFetch(leafColours, int(instance.x))[leafColour];
@@ -326,7 +341,8 @@ void main()
 std::string GetStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
-        "Lit", "Textured", "MadeCoordinates", "Tinted", "Cut", "Fenced", "Pen", "Symbols", "Pixels", "LeafColours"};
+        "Lit", "Textured", "MadeCoordinates", "Tinted",      "Cut",   "Fenced",
+        "Pen", "Symbols",  "Pixels",          "LeafColours", "Pieces"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";
@@ -338,6 +354,7 @@ std::string GetStart(std::uint32_t kind)
     define("MaxPlanes", View::MaxPlanes);
     define("MaxFences", View::MaxFences);
     define("MaxFencePoints", View::MaxFencePoints);
+    define("CountShift", PieceInstance::CountShift);
     return text + Common;
 }
 

@@ -19,8 +19,9 @@ struct ProgramKind
         Symbols = 128,       ///< markers
         Pixels = 256,        ///< pictures and letters that keep their size in pixels
         LeafColours = 512,   ///< colours stay on the card with the leaves
+        Pieces = 1024,       ///< of many shapes, whose corners are fetched by number
     };
-    static constexpr int Count = 10;
+    static constexpr int Count = 11;
 };
 
 std::string GetVertexShader(std::uint32_t kind);

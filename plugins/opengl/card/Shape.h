@@ -14,6 +14,15 @@ struct Instance
     std::uint32_t leaf, frame, colour;
 };
 
+/// A piece of a shape in its place, where the order shows: some of the corners that were staged.
+struct PieceInstance
+{
+    static constexpr std::uint32_t MostCorners = 96, CountShift = 25;
+
+    Instance instance;
+    std::uint32_t corners; ///< the first one, and above it their count
+};
+
 /// The same where the colour stays on the card too, or is one for all.
 struct LeafPlace
 {
@@ -48,6 +57,7 @@ struct Shape
     std::uint32_t places = 0, normals = None, coordinates = None, tints = None, firstIndex = None;
     float normal[3] = {0, 0, 0}; ///< of all points, while they have none of their own; 0: as the surface lies
     std::uint64_t order = 0;     ///< shapes whose order is free are drawn by it
+    std::uint32_t firstCorner = 0, cornerCount = 0; ///< the same triangles as the painter staged them; 0: it did not
 };
 
 /// How the texel of a picture changes a surface.
