@@ -5,7 +5,7 @@
 #include "renders/QRTDrawRender.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
-#include "reps3d/QRTChosenLeaves.h"
+#include "reps3d/QRTLeafRun.h"
 #include "support/QRTDriver.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
@@ -168,10 +168,11 @@ class Idle : public QRTDrawRender
 public:
     explicit Idle(const QRTSupport& support) : QRTDrawRender(support) {}
     int DrawsLeaves(QRTVizElementType) override { return 1; }
-    bool DrawLeaves(const QRTLeafBlock&, const QRTChosenLeaves& chosen) override
+    std::size_t DrawLeaves(std::span<const QRTLeafRun> leaves) override
     {
-        seen += chosen.count;
-        return true;
+        for (const QRTLeafRun& run : leaves)
+            seen += run.chosen.count;
+        return leaves.size();
     }
     static inline double seen = 0;
 

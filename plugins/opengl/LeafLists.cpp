@@ -75,6 +75,9 @@ void LeafLists::BeginPass(std::uint64_t colours)
 void LeafLists::ForgetOldBlocks()
 {
     constexpr std::uint32_t Patience = 100;
+    for (const List& list : _lists) // whose blocks nobody looks at while the same is seen
+        for (const Step& step : list.steps)
+            _blocks[step.block].lastPass = std::max(_blocks[step.block].lastPass, list.lastPass);
     const auto isOld = [this](const Block& block) { return _pass - block.lastPass > Patience; };
     if (std::ranges::none_of(_blocks, isOld))
         return;
@@ -238,51 +241,148 @@ std::uint32_t LeafLists::GetGroup(const QRTLeafBlock::Content& content, const QR
 
 // ---- lists
 
-bool LeafLists::Add(const QRTLeafBlock& block, const QRTChosenLeaves& chosen, std::uint32_t stream, const Affine& toEye,
-                    Drawer& drawer)
+std::size_t LeafLists::Add(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Affine& toEye,
+                           Drawer& drawer)
 {
-    const std::uint32_t place = FindBlock(block);
+    if (_frames.empty() || !(_frames.back() == toEye))
+        _frames.push_back(toEye);
+    std::size_t taken = Follow(leaves, stream);
+    while (taken < leaves.size() && AddRun(leaves[taken], stream, drawer))
+        ++taken;
+    return taken;
+}
+
+/// While the same comes as in a list that was drawn before, no block has to be looked at.
+std::size_t LeafLists::Follow(std::span<const QRTLeafRun> leaves, std::uint32_t stream)
+{
+    if (!_steps.empty())
+        return 0;
+    std::size_t taken = 0;
+    if (!_path.list) {
+        std::uint64_t newest = 0;
+        for (List& list : _lists)
+            if (list.streams & Bit(stream) && list.lastRound > newest && !list.steps.empty() &&
+                list.steps[0].number == leaves[0].number) {
+                newest = list.lastRound;
+                _path = {&list, 0, 0};
+            }
+        if (!_path.list)
+            return 0;
+    }
+    while (taken < leaves.size() && IsNext(leaves[taken]))
+        ++taken;
+    if (taken < leaves.size())
+        LeavePath();
+    return taken;
+}
+
+/// The leaves as they are in the list. Absent ones at the ends belong to them, so that a block comes in the same parts
+/// whatever is visited by itself.
+static std::pair<std::uint32_t, std::uint32_t> GetRange(const QRTLeafRun& leaves)
+{
+    const QRTLeafBlock& block = *leaves.block;
+    std::uint32_t first = leaves.chosen.first, end = first + leaves.chosen.count;
+    if (leaves.isWhole)
+        return {0, leaves.chosen.count};
+    while (first < end && block.IsAbsent(first))
+        ++first;
+    std::uint32_t before = first;
+    while (before > 0 && block.IsAbsent(before - 1))
+        --before;
+    while (end < block.count && block.IsAbsent(end))
+        ++end;
+    return {before == 0 ? 0 : first, end};
+}
+
+bool LeafLists::IsNext(const QRTLeafRun& leaves)
+{
+    List& list = *_path.list;
+    if (_path.step == list.steps.size())
+        return false;
+    Step& step = list.steps[_path.step];
+    if (step.number != leaves.number || step.frame + 1 != _frames.size())
+        return false;
+    std::uint32_t count = leaves.chosen.count;
+    if (step.isRun) {
+        if (leaves.chosen.numbers && !leaves.isWhole)
+            return false;
+        const auto [first, end] = GetRange(leaves);
+        if (step.first + _path.leaves != first || end > step.first + step.count)
+            return false;
+        count = end - first;
+    } else if (!leaves.chosen.numbers || leaves.isWhole || _path.leaves + count > step.count ||
+               !std::equal(leaves.chosen.numbers, leaves.chosen.numbers + count,
+                           &list.chosen[step.first + _path.leaves])) {
+        return false;
+    }
+    if (step.version != leaves.version) {
+        Block& known = _blocks[step.block];
+        if (known.version != leaves.version)
+            UpdatePlaces(known, *leaves.block);
+        step.version = leaves.version;
+    }
+    _path.leaves += count;
+    if (_path.leaves == step.count) {
+        ++_path.step;
+        _path.leaves = 0;
+    }
+    return true;
+}
+
+/// Something else came: what was the same is noted after all.
+void LeafLists::LeavePath()
+{
+    const auto [list, step, leaves] = std::exchange(_path, {});
+    if (!list)
+        return;
+    _steps.assign(list->steps.begin(), list->steps.begin() + static_cast<std::ptrdiff_t>(step));
+    if (leaves > 0) {
+        _steps.push_back(list->steps[step]);
+        _steps.back().count = leaves;
+    }
+    const auto last = std::ranges::find(_steps.rbegin(), _steps.rend(), false, &Step::isRun);
+    if (last != _steps.rend())
+        _chosen.assign(list->chosen.begin(), list->chosen.begin() + last->first + last->count);
+}
+
+bool LeafLists::AddRun(const QRTLeafRun& leaves, std::uint32_t stream, Drawer& drawer)
+{
+    const std::uint32_t place = FindBlock(*leaves.block);
     if (place == NumberTable::None)
         return false;
     if (!(_blocks[place].known & Bit(stream)))
-        AddStream(place, block, stream, drawer);
+        AddStream(place, *leaves.block, stream, drawer);
     Block& known = _blocks[place];
     known.lastPass = _pass;
     if (!(known.possible & Bit(stream)))
         return false;
     known.lastRound = _round;
-    if (_frames.empty() || !(_frames.back() == toEye))
-        _frames.push_back(toEye);
-    AddStep(block, chosen, place);
+    AddStep(leaves, place);
     return true;
 }
 
 /// Leaves between which others were visited come in parts: they become one step again.
-void LeafLists::AddStep(const QRTLeafBlock& block, const QRTChosenLeaves& chosen, std::uint32_t place)
+void LeafLists::AddStep(const QRTLeafRun& leaves, std::uint32_t block)
 {
     const auto frame = static_cast<std::uint32_t>(_frames.size() - 1);
-    const bool isRun = !chosen.numbers || chosen.count == block.GetCount();
-    Step* const last =
-        _steps.empty() || _steps.back().block != place || _steps.back().frame != frame || _steps.back().isRun != isRun
-            ? nullptr
-            : &_steps.back();
-    if (!isRun) {
-        if (!last)
-            _steps.push_back({block.number, place, frame, static_cast<std::uint32_t>(_chosen.size()), 0, false});
-        _chosen.insert(_chosen.end(), chosen.numbers, chosen.numbers + chosen.count);
-        _steps.back().count += chosen.count;
+    const bool isRun = !leaves.chosen.numbers || leaves.isWhole;
+    const bool isSameBlock =
+        !_steps.empty() && _steps.back().block == block && _steps.back().frame == frame && _steps.back().isRun == isRun;
+    if (isRun) {
+        const auto [first, end] = GetRange(leaves);
+        if (isSameBlock && _steps.back().first + _steps.back().count == first)
+            _steps.back().count += end - first;
+        else
+            _steps.push_back({leaves.number, block, frame, first, end - first, true, leaves.version});
         return;
     }
-    if (last) {
-        std::uint32_t end = last->first + last->count;
-        while (end < chosen.first && block.IsAbsent(end))
-            ++end;
-        if (end == chosen.first) {
-            last->count = chosen.first + chosen.count - last->first;
-            return;
-        }
-    }
-    _steps.push_back({block.number, place, frame, chosen.first, chosen.count, true});
+    const std::uint32_t count = leaves.chosen.count;
+    if (isSameBlock)
+        _steps.back().count += count;
+    else
+        _steps.push_back(
+            {leaves.number, block, frame, static_cast<std::uint32_t>(_chosen.size()), count, false, leaves.version});
+    _chosen.insert(_chosen.end(), leaves.chosen.numbers, leaves.chosen.numbers + count);
 }
 
 /// Calls visit(leaf's number on the card, frame, group) for all that is asked for.
@@ -319,6 +419,7 @@ void LeafLists::Fill(List& list)
 {
     list.steps = _steps;
     list.chosen = _chosen;
+    list.streams = 0;
     list.ranges.clear();
     _next.assign(_groups.size(), 0);
     std::uint32_t* const next = _next.data();
@@ -366,8 +467,14 @@ LeafPlace* LeafLists::MapPlaces(List& list, std::size_t count)
 
 void LeafLists::Draw(std::uint32_t stream, Drawer& drawer)
 {
-    List& list = GetList();
+    const bool isSame = _path.list && _path.step == _path.list->steps.size();
+    if (!isSame)
+        LeavePath();
+    List& list = isSame ? *_path.list : GetList();
+    _path = {};
     list.lastRound = _round++;
+    list.lastPass = _pass;
+    list.streams |= Bit(stream);
     _painter.SendMatrices(list.frames, _frames);
     for (const Range& range : list.ranges) {
         const Group& group = _groups[range.group];

@@ -35,11 +35,10 @@ public:
     /// `colours`: any number that changes when the same attributes get other colours.
     void BeginPass(std::uint64_t colours);
 
-    /// False: these leaves have to be drawn one by one. Else they are drawn by the next Draw, up to which the block is held
-    /// by who asks.
-    bool Add(const QRTLeafBlock& block, const QRTChosenLeaves& chosen, std::uint32_t stream, const Affine& toEye,
-             Drawer& drawer);
-    bool HasAny() const { return !_steps.empty(); }
+    /// Answers how many it takes, from the first on: the next one has to be drawn leaf by leaf. They are drawn by the next
+    /// Draw; up to then the caller holds the blocks.
+    std::size_t Add(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Affine& toEye, Drawer& drawer);
+    bool HasAny() const { return !_steps.empty() || _path.list; }
     void Draw(std::uint32_t stream, Drawer& drawer);
 
 private:
@@ -69,10 +68,15 @@ private:
     {
         std::uint64_t number;
         std::uint32_t block, frame;
-        std::uint32_t first, count; // of the leaves, or of their numbers in _chosen
+        std::uint32_t first, count; // of the leaves, or of their numbers
         bool isRun;
+        std::uint32_t version; // that its matrices had when they were looked at last
 
-        bool operator==(const Step&) const = default;
+        bool operator==(const Step& other) const
+        {
+            return number == other.number && frame == other.frame && first == other.first && count == other.count &&
+                   isRun == other.isRun;
+        }
     };
     struct Range
     {
@@ -85,10 +89,24 @@ private:
         std::vector<Range> ranges;
         GLuint places = 0, frames = 0;
         std::size_t capacity = 0;
+        std::uint64_t streams = 0;   // that it was drawn for, a bit each
         std::uint64_t lastRound = 0; // in which it was drawn
-        GLsync isRead = nullptr;     // since
+        std::uint32_t lastPass = 0;
+        GLsync isRead = nullptr; // since
     };
 
+    /// A list that was drawn before, and how far the same comes again.
+    struct Path
+    {
+        List* list = nullptr;
+        std::size_t step = 0;
+        std::uint32_t leaves = 0; // of this step
+    };
+
+    std::size_t Follow(std::span<const QRTLeafRun> leaves, std::uint32_t stream);
+    bool IsNext(const QRTLeafRun& leaves);
+    void LeavePath();
+    bool AddRun(const QRTLeafRun& leaves, std::uint32_t stream, Drawer& drawer);
     std::uint32_t FindBlock(const QRTLeafBlock& block);
     std::uint32_t AddBlock(const QRTLeafBlock& block);
     bool UpdatePlaces(Block& known, const QRTLeafBlock& block);
@@ -97,7 +115,7 @@ private:
     std::vector<std::uint32_t> GetGroups(const QRTLeafBlock& block);
     std::uint32_t GetGroup(const QRTLeafBlock::Content& content, const QRTLeafBlock::Look* lent);
     void ForgetOldBlocks();
-    void AddStep(const QRTLeafBlock& block, const QRTChosenLeaves& chosen, std::uint32_t place);
+    void AddStep(const QRTLeafRun& leaves, std::uint32_t block);
     List& GetList();
     void Fill(List& list);
     LeafPlace* MapPlaces(List& list, std::size_t count);
@@ -117,6 +135,7 @@ private:
     std::uint32_t _pass = 0;
 
     // What the next Draw is asked for
+    Path _path; // as long as it is followed, nothing else is noted
     std::vector<Step> _steps;
     std::vector<std::uint32_t> _chosen;
     std::vector<Affine> _frames;

@@ -34,7 +34,7 @@ public:
 
     // Leaves by the block
     int DrawsLeaves(QRTVizElementType type) override;
-    bool DrawLeaves(const QRTLeafBlock& block, const QRTChosenLeaves& chosen) override;
+    std::size_t DrawLeaves(std::span<const QRTLeafRun> leaves) override;
 
     // Matrices
     QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;

@@ -104,25 +104,24 @@ int QRTGLRender::DrawsLeaves(QRTVizElementType type)
     return _drawing && GetRenderMode() == Picture && !_drawing->KeepsOrder(type);
 }
 
-bool QRTGLRender::DrawLeaves(const QRTLeafBlock& block, const QRTChosenLeaves& chosen)
+std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
 {
     if (_drawing->IsSilent())
-        return true;
+        return leaves.size();
     const PerLook& forced = _inheritanceState;
     if (forced.highlight || forced.color || forced.asmColor || forced.alpha || forced.lineWidth || forced.lineType)
-        return false;
+        return 0;
     Painter& painter = _drawing->GetPainter();
     LeafLists& lists = _picture->GetContext()->GetLeafLists();
     LeafDrawer drawer(*this);
     const bool isFirst = !lists.HasAny();
-    if (!lists.Add(block, chosen, static_cast<std::uint32_t>(_drawing->GetStream()), GetToEye(), drawer))
-        return false;
-    if (isFirst)
+    const std::size_t taken = lists.Add(leaves, static_cast<std::uint32_t>(_drawing->GetStream()), GetToEye(), drawer);
+    if (isFirst && taken > 0)
         painter.SetGatherer([this, &lists] {
             LeafDrawer later(*this);
             lists.Draw(static_cast<std::uint32_t>(_drawing->GetStream()), later);
         });
-    return true;
+    return taken;
 }
 
 /// Changes when the attributes of a scene get other colours than before.

@@ -3,7 +3,7 @@
 #include "foundation/QRTGraphicAttributeSet.h"
 #include "renders/FrameArena.h"
 #include "renders/QRTDisplayListEntry.h"
-#include "reps3d/QRTChosenLeaves.h"
+#include "reps3d/QRTLeafRun.h"
 
 #include <memory>
 #include <span>
@@ -39,15 +39,21 @@ public:
     const std::uint64_t* GetList(int stream, int index) const { return GetFull(_streams[stream]).values.get() + index; }
     const std::uint32_t* GetTypes(int stream, int index) const { return GetFull(_streams[stream]).types.get() + index; }
 
-    /// A stream as it was recorded: leaves of a block may stand in one entry (QRTLeaves), for who draws them together.
+    /// A stream as it was recorded: one entry may stand for the leaves of some blocks (QRTLeaves), for who draws them
+    /// together.
     struct Recorded
     {
         const std::uint64_t* values;
         const std::uint32_t* types;
         int count;
+        const QRTLeafRun* leaves;
+
+        std::span<const QRTLeafRun> GetLeaves(int i) const ///< of such an entry
+        {
+            return {leaves + static_cast<std::uint32_t>(values[i]), values[i] >> LeafCountShift};
+        }
     };
-    Recorded GetRecorded(int stream) const { return GetRecorded(_streams[stream].entries); }
-    static const QRTLeafBlock& GetLeaves(std::uint64_t value, QRTChosenLeaves& chosen);
+    Recorded GetRecorded(int stream) const { return GetRecorded(_streams[stream].entries, _leaves.data()); }
 
     /// 0: no primitive; 1: some; 2: some, the last one in a dialog.
     int ContainsGeometry(int stream) const { return _streams[stream].geometry; }
@@ -159,12 +165,12 @@ private:
     };
 
 public:
-    /// The entries that one QRTLeaves stands for, for who doesn't draw these leaves together after all.
+    /// Leaves written out, for who doesn't draw them together after all.
     class WrittenLeaves
     {
     public:
-        WrittenLeaves(std::uint64_t value, int stream);
-        Recorded Get() const { return GetRecorded(_entries); }
+        WrittenLeaves(const QRTLeafRun& leaves, int stream);
+        Recorded Get() const { return GetRecorded(_entries, nullptr); }
 
     private:
         Entries _entries;
@@ -190,9 +196,11 @@ public:
     }
 
 private:
-    static Recorded GetRecorded(const Entries& entries)
+    static constexpr int LeafCountShift = 32; // above the number of the first
+
+    static Recorded GetRecorded(const Entries& entries, const QRTLeafRun* leaves)
     {
-        return {entries.values.get(), entries.types.get(), static_cast<int>(entries.size)};
+        return {entries.values.get(), entries.types.get(), static_cast<int>(entries.size), leaves};
     }
     using EntryList = std::span<const Entry>; // in the arena
 
@@ -239,13 +247,6 @@ private:
         }
         void Follow(std::uint64_t value, std::uint32_t opcode); ///< what an entry changes
     };
-    /// Leaves of a block, as one entry stands for them.
-    struct Leaves
-    {
-        const QRTLeafBlock* block;
-        QRTChosenLeaves chosen;
-        int inherited; // kinds that reps above force on them already
-    };
     struct Stream
     {
         Entries entries;
@@ -279,13 +280,14 @@ private:
     void WriteValues(Stream& s, Streams bit, std::size_t level);
     void WriteAttributes(Stream& s);
     EntryList Keep(std::initializer_list<Entry> entries);
-    Leaves* Keep(const QRTLeafBlock& block, QRTChosenLeaves chosen, int inherited);
+    static bool ExtendRun(Entries& entries, std::uint32_t number);
+    std::uint32_t Keep(const QRTLeafBlock& block, QRTChosenLeaves chosen, int inherited);
     int GetOpenInheritance() const;
     void EndBlocks();
     const Entries& GetFull(const Stream& s) const { return s.hasLeaves ? WriteOut(s) : s.entries; }
     const Entries& WriteOut(const Stream& s) const;
-    static void WriteLeaves(Entries& entries, Written& written, std::uint64_t value, int stream);
-    static void WriteLeaf(Entries& entries, Written& written, const Leaves& leaves, std::uint32_t leaf, int stream);
+    static void WriteLeaves(Entries& entries, Written& written, const QRTLeafRun& leaves, int stream);
+    static void WriteLeaf(Entries& entries, Written& written, const QRTLeafRun& leaves, std::uint32_t leaf, int stream);
     void Open(std::uint32_t kind, EntryList open, EntryList close, Streams streams);
     void RepeatState(Stream& s, Streams bit, std::size_t level);
     void Close(std::uint32_t kind);
@@ -302,7 +304,7 @@ private:
     std::uint32_t _viewSerial = 0;
     bool _hasView = false;
 
-    std::vector<const QRTLeafBlock*> _blocks; // that entries lead into
+    std::vector<QRTLeafRun> _leaves; // that entries lead into. They hold their blocks
     QRTInternal::FrameArena _arena;
     DisplayListType _type;
     int _dialogState = 1;

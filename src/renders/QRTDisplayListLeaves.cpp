@@ -8,9 +8,9 @@
 
 void QRTDisplayList::EndBlocks()
 {
-    for (const QRTLeafBlock* block : _blocks)
-        block->Release();
-    _blocks.clear();
+    for (const QRTLeafRun& leaves : _leaves)
+        leaves.block->Release();
+    _leaves.clear();
 }
 
 // --- Recording ---------------------------------------------------------------------------------------------------------
@@ -19,19 +19,21 @@ void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen
 {
     if (chosen.count == 0)
         return;
-    Leaves* leaves = nullptr;
+    constexpr std::uint32_t None = ~0u;
+    std::uint32_t number = None;
     const int inherited = block.lendsLooks ? GetOpenInheritance() : 0;
     for (const QRTLeafBlock::Last& ofAll : std::span(block.lasts, block.lastCount)) {
         QRTLeafBlock::Last found;
         const QRTLeafBlock::Last* const last = block.FindLast(ofAll.stream, chosen, found);
         if (!last)
             continue;
-        if (!leaves)
-            leaves = Keep(block, chosen, inherited);
+        if (number == None)
+            number = Keep(block, chosen, inherited);
         Stream& s = _streams[last->stream];
         if (s.stateSerial != _serial)
             UpdateBrackets(s, Only(static_cast<int>(last->stream)));
-        s.entries.Add(AsValue(leaves), QRTLeaves);
+        if (!s.entries.size || s.entries.types[s.entries.size - 1] != QRTLeaves || !ExtendRun(s.entries, number))
+            s.entries.Add(std::uint64_t{1} << LeafCountShift | number, QRTLeaves);
         s.geometry = _dialogState;
         s.hasLeaves = true;
         s.material = nullptr;
@@ -42,29 +44,31 @@ void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen
     }
 }
 
-/// Until Reset, with the block.
-QRTDisplayList::Leaves* QRTDisplayList::Keep(const QRTLeafBlock& block, QRTChosenLeaves chosen, int inherited)
+/// Leaves that follow the last ones share their entry.
+bool QRTDisplayList::ExtendRun(Entries& entries, std::uint32_t number)
 {
-    if (_blocks.empty() || _blocks.back() != &block) {
-        block.AddRef();
-        _blocks.push_back(&block);
-    }
+    std::uint64_t& run = entries.values[entries.size - 1];
+    if (static_cast<std::uint32_t>(run) + (run >> LeafCountShift) != number)
+        return false;
+    run += std::uint64_t{1} << LeafCountShift;
+    return true;
+}
+
+/// Until Reset, with the block.
+std::uint32_t QRTDisplayList::Keep(const QRTLeafBlock& block, QRTChosenLeaves chosen, int inherited)
+{
+    block.AddRef();
     if (chosen.numbers) {
         auto* const copy = static_cast<std::uint32_t*>(_arena.Allocate(chosen.count * sizeof(std::uint32_t)));
         std::copy_n(chosen.numbers, chosen.count, copy);
         chosen.numbers = copy;
     }
-    return _arena.Make<Leaves>(Leaves{&block, chosen, inherited});
+    _leaves.push_back({&block, block.number, block.version, static_cast<std::uint16_t>(inherited),
+                       chosen.count == block.count, chosen});
+    return static_cast<std::uint32_t>(_leaves.size() - 1);
 }
 
 // --- Reading -----------------------------------------------------------------------------------------------------------
-
-const QRTLeafBlock& QRTDisplayList::GetLeaves(std::uint64_t value, QRTChosenLeaves& chosen)
-{
-    const auto& leaves = *reinterpret_cast<const Leaves*>(static_cast<std::uintptr_t>(value));
-    chosen = leaves.chosen;
-    return *leaves.block;
-}
 
 void QRTDisplayList::Written::Follow(std::uint64_t value, std::uint32_t opcode)
 {
@@ -108,20 +112,20 @@ const QRTDisplayList::Entries& QRTDisplayList::WriteOut(const Stream& s) const
             written.Follow(value, opcode);
             continue;
         }
-        WriteLeaves(s.full, written, value, stream);
+        for (const QRTLeafRun& leaves : GetRecorded(s.entries, _leaves.data()).GetLeaves(static_cast<int>(i)))
+            WriteLeaves(s.full, written, leaves, stream);
     }
     return s.full;
 }
 
-QRTDisplayList::WrittenLeaves::WrittenLeaves(std::uint64_t value, int stream)
+QRTDisplayList::WrittenLeaves::WrittenLeaves(const QRTLeafRun& leaves, int stream)
 {
     Written nothing;
-    WriteLeaves(_entries, nothing, value, stream);
+    WriteLeaves(_entries, nothing, leaves, stream);
 }
 
-void QRTDisplayList::WriteLeaves(Entries& entries, Written& written, std::uint64_t value, int stream)
+void QRTDisplayList::WriteLeaves(Entries& entries, Written& written, const QRTLeafRun& leaves, int stream)
 {
-    const auto& leaves = *reinterpret_cast<const Leaves*>(static_cast<std::uintptr_t>(value));
     const QRTLeafBlock::Kinds& kinds = *leaves.block->kinds;
     constexpr std::size_t EntriesOfMatrix = 2, EntriesOfPiece = 3, EntriesOfLook = 24, Material = 1;
     const std::size_t ofLeaf =
@@ -132,7 +136,8 @@ void QRTDisplayList::WriteLeaves(Entries& entries, Written& written, std::uint64
             WriteLeaf(entries, written, leaves, leaf, stream);
 }
 
-void QRTDisplayList::WriteLeaf(Entries& entries, Written& written, const Leaves& leaves, std::uint32_t leaf, int stream)
+void QRTDisplayList::WriteLeaf(Entries& entries, Written& written, const QRTLeafRun& leaves, std::uint32_t leaf,
+                               int stream)
 {
     const QRTLeafBlock& block = *leaves.block;
     const std::span<const QRTLeafPiece> pieces = block.GetContent(leaf).GetPieces(static_cast<std::uint32_t>(stream));

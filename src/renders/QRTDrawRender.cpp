@@ -420,9 +420,9 @@ void QRTDrawRender::BlendShadowOnScene() {}
 void QRTDrawRender::BindShaderShadowTexture() {}
 void QRTDrawRender::UnbindShaderShadowTexture() {}
 void QRTDrawRender::SetAlphaTransparency(int) {}
-bool QRTDrawRender::DrawLeaves(const QRTLeafBlock&, const QRTChosenLeaves&)
+std::size_t QRTDrawRender::DrawLeaves(std::span<const QRTLeafRun>)
 {
-    return false;
+    return 0;
 }
 
 int QRTDrawRender::IsHardwareShadowingEnabled()

@@ -6,6 +6,7 @@
 #include "support/VisSubSupportData.h"
 
 #include <memory>
+#include <span>
 
 class QRTDataShadowMapping;
 class QRTDisplayList;
@@ -19,8 +20,7 @@ class l_QRT3DMirroring;
 class l_QRTVisAdvancedHighlight;
 class l_QRTVisClippingSectionsFilter;
 class l_QRTVisInfiniteEnvironment;
-struct QRTChosenLeaves;
-struct QRTLeafBlock;
+struct QRTLeafRun;
 
 /// The offset of the sample that is being drawn, in pixels.
 extern double _X_CurrentPixelJitteringValue, _Y_CurrentPixelJitteringValue;
@@ -119,8 +119,8 @@ public:
     // Leaves by the block
     virtual int
     DrawsLeaves(QRTVizElementType type); ///< asked when a stream begins. 0: it is played written out in full
-    virtual bool DrawLeaves(const QRTLeafBlock& block,
-                            const QRTChosenLeaves& chosen); ///< false: they come one by one
+    virtual std::size_t
+    DrawLeaves(std::span<const QRTLeafRun> leaves); ///< how many from the first on: the next comes alone
 
     // Of every render
     void Draw(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;

@@ -74,7 +74,7 @@ private:
     void PlayRange(int first, int end);
     int FindEnd(int begin, std::uint32_t opcode) const; ///< of what the entry opens
     bool HasPrimitives(int first, int end) const;
-    int PlayLeaves(int i, int end);
+    void PlayLeaves(std::span<const QRTLeafRun> leaves);
     void PlayClippingPlanes(int begin, int end);
     void PlaySections(int begin, int end);
     void PlaySubSections(int begin, int end);
@@ -106,6 +106,7 @@ private:
     const QRTSupport& _support;
     const QRTVizElementType _type;
     const int _count;
+    const QRTDisplayList::Recorded _entries;
     const std::uint64_t* const _values;
     const std::uint32_t* const _types;
     const bool _hasDialog;
@@ -132,6 +133,7 @@ QRTDrawRender::Player::Player(QRTDrawRender& render, QRTVizElementType type, con
       _support(*render._support),
       _type(type),
       _count(entries.count),
+      _entries(entries),
       _values(entries.values),
       _types(entries.types),
       _hasDialog(hasDialog),
@@ -291,7 +293,7 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
             render.EndDrawScissor();
             break;
         case QRTLeaves:
-            i = PlayLeaves(i, end);
+            PlayLeaves(_entries.GetLeaves(i));
             break;
         case QRTClippingPlanes: {
             const int blockEnd = FindEnd(i, QRTEndClippingPlanes);
@@ -374,35 +376,29 @@ int QRTDrawRender::Player::PlayFaces(int i, int end)
     return next - 1;
 }
 
-/// Answers the last entry of the run. The stream goes on with the look of the last leaf.
-int QRTDrawRender::Player::PlayLeaves(int i, int end)
+/// The stream goes on with the look of the last leaf.
+void QRTDrawRender::Player::PlayLeaves(std::span<const QRTLeafRun> leaves)
 {
-    int next = i + 1;
-    while (next < end && _types[next] == QRTLeaves)
-        ++next;
     if (_isSkipped)
-        return next - 1;
+        return;
     QRTDrawRender& render = GetRender();
-    SetMaterial(0);
-    QRTChosenLeaves chosen;
-    const QRTLeafBlock* block = nullptr;
+    const QRTLeafRun& end = leaves.back();
     bool areTogether = false;
-    for (; i < next && !(_isInterruptible && _support.GetInterruptDraw()); ++i) {
-        constexpr int Ahead = 6; // blocks lie scattered in memory
-        if (i + Ahead < next)
-            __builtin_prefetch(&QRTDisplayList::GetLeaves(_values[i + Ahead], chosen));
-        block = &QRTDisplayList::GetLeaves(_values[i], chosen);
-        areTogether = render.DrawLeaves(*block, chosen);
-        if (!areTogether) {
-            const QRTDisplayList::WrittenLeaves leaves(_values[i], _type);
-            Player(render, _type, leaves.Get(), _hasDialog).Play();
-        }
+    SetMaterial(0);
+    while (!leaves.empty() && !(_isInterruptible && _support.GetInterruptDraw())) {
+        const std::size_t drawn = render.DrawLeaves(leaves);
+        leaves = leaves.subspan(drawn);
+        areTogether = leaves.empty();
+        if (areTogether)
+            break;
+        const QRTDisplayList::WrittenLeaves written(leaves[0], _type);
+        Player(render, _type, written.Get(), _hasDialog).Play();
+        leaves = leaves.subspan(1);
     }
     QRTLeafBlock::Last found;
-    if (const QRTLeafBlock::Last* const last = areTogether ? block->FindLast(_type, chosen, found) : nullptr)
+    if (const QRTLeafBlock::Last* const last = areTogether ? end.block->FindLast(_type, end.chosen, found) : nullptr)
         render.QRTRender::SetCurrentAttribute(static_cast<int>(last->look.GetLookWord()),
                                               static_cast<int>(last->look.GetColorWord()));
-    return next - 1;
 }
 
 // --- State -------------------------------------------------------------------------------------------------------------
@@ -561,7 +557,7 @@ void QRTDrawRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     const QRTDisplayList::Recorded entries =
         DrawsLeaves(type) ? displayList.GetRecorded(type)
                           : QRTDisplayList::Recorded{displayList.GetList(type, 0), displayList.GetTypes(type, 0),
-                                                     displayList.GetNbElem(type)};
+                                                     displayList.GetNbElem(type), nullptr};
     constexpr int WithDialog = 2;
     Player(*this, type, entries, geometry == WithDialog).Play();
 }

@@ -4,7 +4,7 @@
 #include "foundation/QRTFourSpheres.h"
 #include "foundation/QRTLeafContent.h"
 #include "foundation/QRTRep.h"
-#include "reps3d/QRTChosenLeaves.h"
+#include "reps3d/QRTLeafRun.h"
 
 #include <atomic>
 #include <memory>

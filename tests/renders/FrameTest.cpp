@@ -48,18 +48,19 @@ public:
         _stream = type;
         return takesLeaves;
     }
-    bool DrawLeaves(const QRTLeafBlock& block, const QRTChosenLeaves& chosen) override
+    std::size_t DrawLeaves(std::span<const QRTLeafRun> leaves) override
     {
-        for (std::uint32_t i = 0; i < chosen.count; ++i) {
-            const std::uint32_t leaf = chosen[i];
-            if (block.IsAbsent(leaf))
-                continue;
-            QRTRender* const level = PushMatrix(block.matrices[leaf]);
-            for (const QRTLeafPiece& piece : block.GetContent(leaf).GetPieces(_stream))
-                static_cast<QRTGraphicPrimitive*>(const_cast<void*>(piece.primitive))->Draw(*level);
-            PopMatrix(level);
-        }
-        return true;
+        for (const auto& [block, number, version, inherited, isWhole, chosen] : leaves)
+            for (std::uint32_t i = 0; i < chosen.count; ++i) {
+                const std::uint32_t leaf = chosen[i];
+                if (block->IsAbsent(leaf))
+                    continue;
+                QRTRender* const level = PushMatrix(block->matrices[leaf]);
+                for (const QRTLeafPiece& piece : block->GetContent(leaf).GetPieces(_stream))
+                    static_cast<QRTGraphicPrimitive*>(const_cast<void*>(piece.primitive))->Draw(*level);
+                PopMatrix(level);
+            }
+        return leaves.size();
     }
 
     Lines Take() { return std::exchange(*_lines, {}); }
