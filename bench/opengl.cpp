@@ -113,12 +113,13 @@ public:
     /// From outside, with this part of the scene's width in the picture.
     void Look(float share, float angle = 0.4f)
     {
-        const float distance = 2 * _side;
+        const QRT3DBoundingSphere all = root->GetBoundingElement();
+        const float distance = 4 * all.GetRadius();
         const QRTMathVectorf sight(-std::sin(angle), -std::cos(angle), -0.3f);
         const QRTMathDirectionf direction(sight.x, sight.y, sight.z);
-        view.Set(QRTMathPointf(-direction.x * distance, -direction.y * distance, -direction.z * distance), direction,
+        view.Set(all.GetCenter() - QRTMathVectorf(direction.x, direction.y, direction.z) * distance, direction,
                  QRTMathDirectionf(0, 0, 1));
-        view.SetAngle(std::atan(share * 0.5f) * 180 / 3.14159f);
+        view.SetAngle(std::atan(share * 0.3f) * 180 / 3.14159f);
         view.SetFocus(distance);
     }
 
@@ -135,11 +136,8 @@ private:
         const int x = part % 5 + 5 * (inner % 5) + 25 * (outer % 4);
         const int y = part / 5 % 5 + 5 * (inner / 5 % 4) + 20 * (outer / 4 % 5);
         const int z = part / 25 + 4 * (inner / 20) + 20 * (outer / 20);
-        const auto place = [](int i) { return 2 * static_cast<float>(i) - _side / 2; };
-        return {place(x), place(y), place(z)};
+        return {2 * static_cast<float>(x), 2 * static_cast<float>(y), 2 * static_cast<float>(z)};
     }
-
-    static constexpr float _side = 200; // of a million parts
 };
 
 Assembly& GetAssembly(int count)
@@ -307,7 +305,7 @@ void Sizes(benchmark::internal::Benchmark* benchmark)
 }
 
 BENCHMARK_CAPTURE(DrawFrames, all_seen, 1, Change::None)->Apply(Sizes);
-BENCHMARK_CAPTURE(DrawFrames, a_tenth_seen, 0.145f, Change::None)->Apply(Sizes);
+BENCHMARK_CAPTURE(DrawFrames, a_tenth_seen, 0.14f, Change::None)->Apply(Sizes);
 BENCHMARK_CAPTURE(DrawFrames, one_in_1000_moves, 1, Change::SameMove)->Apply(Sizes);
 BENCHMARK_CAPTURE(DrawFrames, others_move_each_time, 1, Change::OthersMove)->Apply(Sizes);
 BENCHMARK_CAPTURE(DrawFrames, one_highlighted, 1, Change::OneHighlighted)->Apply(Sizes);

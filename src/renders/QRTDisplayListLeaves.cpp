@@ -8,8 +8,12 @@
 
 void QRTDisplayList::EndBlocks()
 {
-    for (const QRTLeafRun& leaves : _leaves)
-        leaves.block->Release();
+    constexpr std::size_t Ahead = 8; // blocks lie scattered in memory
+    for (std::size_t i = 0; i < _leaves.size(); ++i) {
+        if (i + Ahead < _leaves.size())
+            __builtin_prefetch(_leaves[i + Ahead].block);
+        _leaves[i].block->Release();
+    }
     _leaves.clear();
 }
 

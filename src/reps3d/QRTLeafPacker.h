@@ -18,7 +18,12 @@ public:
     ~QRTLeafPacker() { Forget(); }
 
     const QRTLeafBlock& GetBlock(const QRT3DBagRep& bag);
-    void Prefetch() const { __builtin_prefetch(_block); } ///< it is asked for soon
+    void Prefetch() const ///< it is asked for soon
+    {
+        constexpr int CacheLine = 64; // what a frame reads first lies in two of them
+        __builtin_prefetch(_block);
+        __builtin_prefetch(reinterpret_cast<const char*>(_block) + CacheLine);
+    }
     void Note(QRTRep& child, bool isLook);                ///< else only its bounds or its place
     void Forget();                                        ///< children came or went
 
