@@ -69,13 +69,13 @@ void QRTFrameManager::DrawRequest(QRTGraphicWindow* window)
         }
     }
     if (!_isJobPosted)
-        SendEventInEventLoop(*window);
+        SendEventInEventLoop(window);
 }
 
-bool QRTFrameManager::SendEventInEventLoop(QRTGraphicWindow& window)
+bool QRTFrameManager::SendEventInEventLoop(QRTGraphicWindow* window)
 {
     constexpr int RecorderAsksForDrawing = 2;
-    QRTWindowsDrawingArea* const area = window.GetDrawingArea();
+    QRTWindowsDrawingArea* const area = window ? window->GetDrawingArea() : nullptr;
     if (QRTRecord::RecordMod() == RecorderAsksForDrawing || !area || !area->GetPtrClientDC())
         return false;
     _isJobPosted = true;
@@ -86,7 +86,7 @@ bool QRTFrameManager::SendEventInEventLoop(QRTGraphicWindow& window)
 void QRTFrameManager::PostNextJob()
 {
     for (std::size_t i = 0; !_isJobPosted && i < _windows.size(); ++i)
-        SendEventInEventLoop(_windows[i]->GetWindow());
+        SendEventInEventLoop(&_windows[i]->GetWindow());
 }
 
 void QRTFrameManager::UnregisterGW(QRTGraphicWindow* window)
@@ -103,11 +103,17 @@ void QRTFrameManager::UnregisterGW(QRTGraphicWindow* window)
     PostNextJob();
 }
 
-void QRTFrameManager::ResetAndRedraw()
+QRTFrameManager::Windows QRTFrameManager::GetWindows() const
 {
     Windows windows;
     for (const std::unique_ptr<QRTGWFrames>& frames : _windows)
         windows.emplace_back(&frames->GetWindow());
+    return windows;
+}
+
+void QRTFrameManager::ResetAndRedraw()
+{
+    const Windows windows = GetWindows();
     if (!_isRunning) // else they finish, and new ones follow
         _windows.clear();
     for (const QRTRef<QRTGraphicWindow>& window : windows)
@@ -116,6 +122,8 @@ void QRTFrameManager::ResetAndRedraw()
 
 void QRTFrameManager::SetNewAlgoOnGW(QRTGraphicWindow* window)
 {
+    if (!window)
+        return;
     window->UpdateAlgo();
     window->UncachePassContainer();
     ReinitGWFrames(window);
@@ -188,9 +196,7 @@ void QRTFrameManager::DoDrawJob()
 {
     if (_isRunning) // somebody turns the event loop meanwhile
         return;
-    Windows windows; // stay until the job is over, and with them the scheduler
-    for (const std::unique_ptr<QRTGWFrames>& frames : _windows)
-        windows.emplace_back(&frames->GetWindow());
+    const Windows windows = GetWindows(); // stay until the job is over, and with them the scheduler
     for (const QRTRef<QRTGraphicWindow>& window : windows)
         if (window->GetUpdatePassAlgoFlag())
             SetNewAlgoOnGW(window.Get());
@@ -202,6 +208,8 @@ void QRTFrameManager::DoDrawJob()
 
 void QRTFrameManager::RunGraphics()
 {
+    if (_isRunning)
+        return;
     if (!_launcher)
         _launcher = std::make_unique<QRTMTPassLauncher>(_scheduler);
     TraceFrames();
@@ -249,6 +257,7 @@ void QRTFrameManager::LaunchFrames()
 /// Brings all frames one entry further. Those that come to their end go, and their windows are added.
 void QRTFrameManager::RunStep(Windows& finished)
 {
+    const Windows windows = GetWindows(); // passes may give up the last other reference
     LaunchFrames();
     bool hasFinished = false;
     for (const std::unique_ptr<QRTGWFrames>& frames : _windows)

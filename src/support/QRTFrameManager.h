@@ -17,10 +17,12 @@ public:
 
     void DrawRequest(QRTGraphicWindow* window); ///< a frame that waits already serves all requests
     void DoDrawJob();
-    void ResetAndRedraw();                         ///< all frames begin anew
-    void UnregisterGW(QRTGraphicWindow* window);   ///< it ends, or can't be seen any more: its frames go
-    void SetNewAlgoOnGW(QRTGraphicWindow* window); ///< builds its tree of passes anew
-    void ReinitGWFrames(QRTGraphicWindow* window); ///< a frame that waits takes the passes of the new tree
+    void RunGraphics();                                  ///< the same, with the passes as they are
+    bool SendEventInEventLoop(QRTGraphicWindow* window); ///< asks for a draw job; false: the window can't
+    void ResetAndRedraw();                               ///< all frames begin anew
+    void UnregisterGW(QRTGraphicWindow* window);         ///< it ends, or can't be seen any more: its frames go
+    void SetNewAlgoOnGW(QRTGraphicWindow* window);       ///< builds its tree of passes anew
+    void ReinitGWFrames(QRTGraphicWindow* window);       ///< a frame that waits takes the passes of the new tree
     bool HasFrames() const { return !_windows.empty(); }
 
     // For programs that turn an event loop of their own
@@ -37,12 +39,11 @@ private:
     using Windows = std::vector<QRTRef<QRTGraphicWindow>>;
     using Positions = std::vector<std::pair<std::uint64_t, const QRTPass*>>; // frames, and what each runs next
 
-    void RunGraphics();
+    Windows GetWindows() const;
     void RunStep(Windows& finished);
     void LaunchFrames();
     Positions GetPositions() const;
     void TraceFrames() const;
-    bool SendEventInEventLoop(QRTGraphicWindow& window); ///< asks for a draw job; false: the window can't
     void PostNextJob();
 
     QRTVisualizationScheduler& _scheduler;

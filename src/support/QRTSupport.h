@@ -337,7 +337,7 @@ public:
     QRTPooledThread* GetContextThread() const; ///< null, unless "QRTVisuNoThread" is 0
 
     // The tree of passes that draws this support is built again after some changes
-    QRTPassContainerGeneral* GetPassContainer() const { return _passes.root.Get(); } ///< null: not built yet
+    QRTPassContainerGeneral* GetPassContainer() const;       ///< the new one, if there is any; null: not built yet
     void SetNewPassContainer(QRTPassContainerGeneral* root); ///< for the next frame; takes the reference over
     void UncachePassContainer();                             ///< the next frame begins
     void UpdateAlgo();                                       ///< builds the tree that its settings ask for

@@ -122,6 +122,11 @@ QRTPooledThread* QRTSupport::GetContextThread() const
 
 // --- The tree of passes ------------------------------------------------------------------------------------------------
 
+QRTPassContainerGeneral* QRTSupport::GetPassContainer() const
+{
+    return _passes.newRoot ? _passes.newRoot.Get() : _passes.root.Get();
+}
+
 void QRTSupport::SetNewPassContainer(QRTPassContainerGeneral* root)
 {
     _passes.newRoot = QRTRef<QRTPassContainerGeneral>::Take(root);

@@ -185,9 +185,9 @@ bool QRTWindowsDrawingArea::PreTranslateMessage(QRTMessage& message)
     }
     if (message.message == Message::Null)
         RepostWithheldPress();
-    if (message.message != Message::RightDown || !_window || !_window->GetLongMouseMode())
+    if (message.message != Message::RightDown || std::exchange(withheld.isReposted, false))
         return false;
-    if (std::exchange(withheld.isReposted, false))
+    if (!_window || !_window->GetLongMouseMode())
         return false;
     withheld = {message, true, false};
     const unsigned held =

@@ -285,6 +285,22 @@ TEST_P(Frames, GoWithTheNativeWindow)
     EXPECT_THAT(notes.Take(), testing::Each("cull"));
 }
 
+/// A replay draws at once also what is asked for meanwhile.
+TEST_P(Frames, OfAReplayMayEndTheWindowsThatTheyAskedFor)
+{
+    QRTRecord::SetState(0, 1);
+    QRTRef<PlainWindow> asked;
+    const auto end = [&](QRTFrameData&) { asked = {}; };
+    const auto ask = [&](QRTFrameData&) { GetScheduler().DrawRequest(asked.Get()); };
+    asked = MakeWindow({new TestPass(nullptr, "end", end, {Context}, {Context}), Note("never")});
+    const auto window = MakeWindow({new TestPass(nullptr, "ask", ask, {Context}, {Context}), Note("draw")});
+    GetScheduler().DrawRequest(window.Get());
+    GetScheduler().DoDrawJob();
+    EXPECT_FALSE(GetScheduler().GetFrameManager()->HasFrames());
+    EXPECT_THAT(notes.Take(), ElementsAre("draw"));
+    QRTRecord::SetState(0, 0);
+}
+
 /// Who shares a window on another thread may be the last to do so, whatever is drawn meanwhile.
 TEST_P(Frames, GoOnWhileWindowsAreGivenUpElsewhere)
 {

@@ -226,6 +226,21 @@ TEST_F(GraphicWindowInput, ALongPressHasAMeaningOfItsOwn)
     EXPECT_EQ(subscriber.Take(), "");
     user.Wait(800);
     EXPECT_EQ(subscriber.Take(), "long press 3 at -1,-1");
+
+    // One that the host gets back because long presses are over doesn't count for the next one.
+    user.Release(3);
+    user.Wait(1000);
+    user.Press(3);
+    window->SetLongMouseMode(0);
+    QRTMessageLoop::PostMessage(window->GetDrawingArea()->GetHandle(), QRTWindowMessage::Null, 0, 0);
+    QRTMessageLoop::RunOnce(0);
+    window->SetLongMouseMode(1);
+    user.Release(3);
+    user.Wait(1000);
+    subscriber.Take();
+    user.Press(3);
+    user.Wait(800);
+    EXPECT_EQ(subscriber.Take(), "long press 3 at -1,-1");
 }
 
 /// As if the view under the mouse filled the window of 300 x 200 pixels.

@@ -88,7 +88,6 @@ TEST(Passes, OfASupportFollowItsSettings)
         std::string Describe()
         {
             UpdateAlgo();
-            UncachePassContainer();
             std::string text;
             for (QRTPass* pass : GetPassContainer()->GetSerialMembers())
                 text += std::string(pass->GetDescription().ConvertToChar()) + "; ";
