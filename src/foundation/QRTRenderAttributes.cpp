@@ -110,9 +110,11 @@ void QRTRender::BeginHighlightInheritance(const QRTGraphicAttributeSet& attribut
 {
     if (_inheritanceDepth.highlight == 0) {
         SetCurrentAttribute(attributes);
+        _inheritanceState.color = _inheritanceState.asmColor = Own; // or the lent colour would stay
         SetForeground(HighlightColor);
+        _inheritanceState.highlight = 1;
         _inheritanceState.color = _inheritanceState.asmColor = Highlighted;
-        if (_inheritanceDepth.color) {
+        if (_inheritanceDepth.color || _inheritanceDepth.asmColor) {
             ApplyColor(_savedLook);
         } else {
             ApplyColor(attributes);
@@ -127,6 +129,7 @@ void QRTRender::EndHighlightInheritance()
 {
     if (--_inheritanceDepth.highlight > 0)
         return;
+    _inheritanceState.highlight = 0;
     _inheritanceState.color = _inheritanceState.asmColor = Own;
     RestoreColor();
     if (_inheritanceDepth.color)

@@ -256,3 +256,39 @@ TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
         last = oneByOne;
     }
 }
+
+TEST_F(SceneTest, HighlightShowsOnLentColours)
+{
+    auto* const bag = new QRT3DBagRep;
+    QRT3DCustomRep* parts[2];
+    for (int i = 0; i < 2; ++i) {
+        float start[] = {4.f * i - 2, 0, -4}, axis[] = {0, 0, 8};
+        parts[i] = new QRT3DCustomRep(new QRT3DCylinderGP(start, axis, 1, 0.05f), GetLook(Surface, 60, 60, 200));
+        parts[i]->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        bag->AddChild(*parts[i]);
+    }
+    bag->SetColorRGBA(20, 200, 20, 255);
+    view.AddRep(bag);
+    reps.push_back(bag);
+
+    using Colour = std::array<unsigned char, 3>;
+    constexpr Colour Lent = {20, 200, 20}, Highlight = {255, 128, 0};
+    constexpr unsigned AllTakeIt = 0x4, FacesTakeIt = 0x400;
+    for (const unsigned lending : {AllTakeIt, FacesTakeIt, AllTakeIt | FacesTakeIt})
+        for (int i = 0; i < 2; ++i) {
+            bag->SetInheritanceMode(0);
+            bag->SetInheritanceMode(lending);
+            parts[i]->SetHighlightMode(1, 0);
+            parts[1 - i]->SetHighlightMode(0, 0);
+            const Pixels pixels = Draw(nullptr, [](QRTSupport& support) { support.DisableLighting(1); });
+            std::vector<Colour> colours; // along the middle row, from part to part
+            for (int x = 0; x < Size; ++x) {
+                const unsigned char* const pixel = &pixels[3 * (Size / 2 * Size + x)];
+                const Colour colour = {pixel[0], pixel[1], pixel[2]};
+                if (colour != Colour{pixels[0], pixels[1], pixels[2]} && (colours.empty() || colours.back() != colour))
+                    colours.push_back(colour);
+            }
+            EXPECT_EQ(colours, (i ? std::vector{Lent, Highlight} : std::vector{Highlight, Lent}))
+                << lending << ", " << i;
+        }
+}
