@@ -300,11 +300,13 @@ void QRTRepRender::ChangeCurrentMaterial(QRTGraphicMaterial* material, QRTRep& r
 
 // --- References ------------------------------------------------------------------------------------------------------
 
+/// Groups add up by how much their priority differs from the usual one.
 void QRTRepRender::PushReference()
 {
+    constexpr int UsualPriority = 4;
     if (++_referenceTop == static_cast<int>(_references.size()))
         _references.push_back(0);
-    _references[_referenceTop] = _references[_referenceTop - 1];
+    _references[_referenceTop] = _references[_referenceTop - 1] + _priority - UsualPriority;
 }
 
 void QRTRepRender::PopReference()

@@ -513,13 +513,18 @@ QRT3DViewport* QRTCullingRender::Get3DViewport() const
 void QRTCullingRender::PushReference()
 {
     QRTRepRender::PushReference();
-    if (_displayList && !IsFullList())
-        _displayList->SetReference(QRTFlat, _references[_referenceTop]);
+    RecordReference();
 }
 
 void QRTCullingRender::PopReference()
 {
     QRTRepRender::PopReference();
+    RecordReference();
+}
+
+void QRTCullingRender::RecordReference()
+{
     if (_displayList && !IsFullList())
-        _displayList->SetReference(QRTFlat, _references[_referenceTop]);
+        for (const int stream : {QRTFurtive, QRTFlat})
+            _displayList->SetReference(stream, _references[_referenceTop]);
 }

@@ -187,6 +187,7 @@ private:
     void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, int inside);
     void DrawPlainBag(const QRTLeafBlock::Other& other, int inside);
     void DrawWithSprites(::list<QRTViewpoint>& viewpoints);
+    void RecordReference();
     void PrepareViewport(QRTViewpoint& viewpoint);
     void ResetViewport(QRTViewpoint& viewpoint);
     bool IsClippedToBox(const QRTViewpoint& viewpoint) const;

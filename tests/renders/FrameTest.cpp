@@ -7,10 +7,13 @@
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
 #include "renders/QRTPooledDisplayList.h"
+#include "reps2d/QRT2DArcCircleRep.h"
+#include "reps2d/QRT2DBagRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "support/QRTSupport.h"
+#include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gmock/gmock.h>
@@ -205,6 +208,37 @@ TEST_F(Frame, DrawsWhatIsSeenWhereItStands)
     EXPECT_EQ(entries.size(), 2u);
     EXPECT_THAT(entries[QRTSolids], ElementsAre(QRTPushMatrix4, QRTMaterial, QRTColorWord, QRTLookWord, QRTDrawFace3D,
                                                 QRTColorWord, QRTLookWord, QRTDrawFace3D, QRTPopMatrix, QRTDrawFace3D));
+}
+
+TEST_F(Frame, PrioritiesOfGroupsAddUpInA2DView)
+{
+    QRTGraphicAttributeSet upper;
+    upper.SetPriority(6); // two above the usual one
+    QRT2DBagRep* outermost = nullptr;
+    for (int i = 0; i < 2; ++i) {
+        const float centre[] = {0, 0};
+        auto* const bag = new QRT2DBagRep;
+        bag->SetGraphicAttributeSet(upper);
+        if (outermost)
+            bag->AddChild(*outermost);
+        bag->AddChild(*new QRT2DArcCircleRep(centre, 10, 0, 1, 0, 0));
+        outermost = bag;
+    }
+    QRT2DViewpoint drawing;
+    drawing.CreateViewport(400, 400, 4, 1);
+    drawing.AddRep(outermost);
+    views.RemoveAll();
+    views.Append(&drawing);
+    std::unique_ptr<QRTCullingRender>(support.CreateCullingRender())->Draw(views, 0, 0);
+
+    const QRTPooledDisplayList& displayList = *drawing.GetFilledDisplayList()[0];
+    std::vector<std::uint64_t> references;
+    for (int i = 0; i < displayList.GetNbElem(QRTFlat); ++i)
+        if (*displayList.GetTypes(QRTFlat, i) == QRTReferenceValue)
+            references.push_back(*displayList.GetList(QRTFlat, i));
+    EXPECT_THAT(references, ElementsAre(4, 2));
+    support.ResetDL(views);
+    outermost->Destroy();
 }
 
 TEST_F(Frame, KeepsNestedMatricesApart)
