@@ -13,4 +13,5 @@ class QRT2DRep : public QRTBoundedRep<QRT2DBoundingBox>
 
 public:
     using QRTBoundedRep::QRTBoundedRep;
+    ~QRT2DRep() override { UnreferenceRepFromManager(1); }
 };

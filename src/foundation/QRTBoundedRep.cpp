@@ -132,8 +132,8 @@ template <class Bounds>
 void QRTBoundedRep<Bounds>::Stream(QRTStreamer& streamer, int)
 {
     streamer.WriteUInt(GetInheritanceMode());
-    streamer.WriteInt(GetGraphicAttributeSet().GetLookWord());
-    streamer.WriteInt(GetGraphicAttributeSet().GetColorWord());
+    streamer.WriteULong(GetGraphicAttributeSet().GetLookWord());
+    streamer.WriteULong(GetGraphicAttributeSet().GetColorWord());
     _bounds.Stream(streamer);
 }
 
@@ -141,10 +141,10 @@ template <class Bounds>
 void QRTBoundedRep<Bounds>::UnStream(QRTStreamer& streamer)
 {
     ReplaceInheritanceMode(ReadInheritance(streamer));
-    int look = 0, color = 0;
-    streamer.ReadInt(look);
-    streamer.ReadInt(color);
-    SetGraphicAttributeSet({static_cast<std::uint32_t>(look), static_cast<std::uint32_t>(color)});
+    std::uint32_t look = 0, color = 0;
+    streamer.ReadULong(look);
+    streamer.ReadULong(color);
+    SetGraphicAttributeSet({look, color});
     QRTModelIdentificator none;
     SetNewId(none);
     _bounds.UnStream(streamer);

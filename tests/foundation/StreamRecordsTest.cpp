@@ -1,3 +1,4 @@
+#include "foundation/QRT2DRep.h"
 #include "foundation/QRT3DBoundingSphere.h"
 #include "foundation/QRT4x4Matrix.h"
 #include "foundation/QRTStreamer.h"
@@ -368,10 +369,28 @@ std::vector<Record> Geometry()
     };
 }
 
+void WriteRep(Stream& stream)
+{
+    QRT2DRep rep;
+    rep.SetInheritanceMode(0x404);
+    rep.SetColorRGBA(0x11, 0x22, 0x33, 0x44);
+    rep.Stream(stream, 0);
+}
+
+Values ReadRep(Stream& stream)
+{
+    QRT2DRep rep;
+    rep.UnStream(stream);
+    const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
+    return {double(rep.GetInheritanceMode()), double(look.GetLookWord()), double(look.GetColorWord())};
+}
+
 std::vector<Record> Looks()
 {
     const QRTGraphicAttributeSet plain(0xFD040400, 255), hidden(0xFD040408, 255), colored(0xFF040400, 0x11223344);
     return {
+        Record("a rep", CurrentVersion, 0, WriteRep, ReadRep, {0x404, 0xFF040400, 0x11223344},
+               "FF 04040000 000404FF 44332211 00 00 000000BF 0000003F 000000BF 0000003F 00000000"),
         Record("attributes", CurrentVersion, 0, WriteAttributes({colored}), ReadAttributes(1), {0xFF040400, 0x11223344},
                "000404FF 44332211"),
         Record("a table of attributes among indices", CurrentVersion, Stream::AttributeTable,
