@@ -43,6 +43,12 @@ public:
 
     /// The faces, and the line: null and 0 when the first face has no vertices of its own to name.
     void Get(QRT3DBoundingGP** first, QRT3DBoundingGP** second, float** vertices, int** indices, int* count);
+    void Get(QRT3DBoundingGP** first, QRT3DBoundingGP** second, float** vertices, int** indices, int* count,
+             void** unused) ///< null
+    {
+        *unused = nullptr;
+        Get(first, second, vertices, indices, count);
+    }
     void GetBoundingGPs(QRT3DBoundingGP** first, QRT3DBoundingGP** second) const;
     HRESULT SetBoundingGPs(QRT3DBoundingGP* first,
                            QRT3DBoundingGP* second); ///< E_FAIL: the first one lacks vertices, and the edge is empty

@@ -48,6 +48,14 @@ public:
     void Get(int* allocated, float** vertices, int* nbVertexCoords, float** normals, int* nbNormalCoords,
              int** triangles, int* nbTriangles, int** strips, int* nbStrips, int** stripLengths, int** fans,
              int* nbFans, int** fanLengths) override;
+    void Get(int* allocated, float** vertices, int* nbVertexCoords, float** normals, int* nbNormalCoords,
+             int** triangles, int* nbTriangles, int** strips, int* nbStrips, int** stripLengths, int** fans,
+             int* nbFans, int** fanLengths, void** unused) ///< null
+    {
+        *unused = nullptr;
+        Get(allocated, vertices, nbVertexCoords, normals, nbNormalCoords, triangles, nbTriangles, strips, nbStrips,
+            stripLengths, fans, nbFans, fanLengths);
+    }
     void GetUV(int* allocated, float** uv, int* count) override;
     void GetVertices(int* allocated, float** vertices, int* count) override;
     int HasVertices() const override { return (_allocMode & Vertices) != 0; }
@@ -63,6 +71,15 @@ public:
     void ComputeTextureCoordinates(const QRTMappingOperator& mapping) override;
     virtual void ComputeTextureCoordinates(const QRTMappingOperator* mapping, const QRTBaseUnknown* object);
     virtual void SetUV(float* uv);
+
+    // A face has one set of texture coordinates. Applications written for several call these, which do nothing
+    virtual void AddTextureCoordinates(float*, int, const QRTMappingOperator&) {}
+    virtual void CleanUnflaggedTextureCoordinates() {}
+    virtual void FlagTextureCoordinates(const QRTMappingOperator&) {}
+    virtual void RemoveTextureCoordinates(const QRTMappingOperator&) {}
+    virtual void ResetTextureCoordinatesFlag() {}
+    virtual void SortAndStrip() {}
+    void GetTextureCoordinates(const QRTMappingOperator&, float*&, int&) const {}
 
     void EmptyVBO(); ///< the indices are on the graphics card alone
     unsigned GetNVert() const;
