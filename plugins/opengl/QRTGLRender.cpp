@@ -7,9 +7,9 @@
 #include "opengl/SupportPicture.h"
 #include "opengl/card/ShaderTexts.h"
 #include "settings/QRTLineSettings.h"
+#include "settings/QRTVizDisplayContext.h"
 #include "support/QRTSupport.h"
 #include "support/QRTVisuStateMachine.h"
-#include "support/QRTVizDisplayContext.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "foundation/QRTTextureTypes.h"
 #include "opengl/PassDrawing.h"
 #include "renders/QRTDrawRender.h"
-#include "support/QRTTextureTypes.h"
 
 #include <memory>
 #include <string>

@@ -1,17 +1,14 @@
 #pragma once
 
+#include "foundation/QRTLayerTable.h"
 #include "foundation/list.h"
 
-#include <array>
 #include <atomic>
 #include <vector>
 
 class QRTRep;
 class QRTRepRender;
 class l_QRTVisFilter;
-
-/// Which layers are hidden: a byte for each, not 0 where the layer is filtered out.
-using QRTLayerTable = std::array<unsigned char, 1024>;
 
 /// The filters that are pushed on a render, and the tables of layers in force. Renders that are copied share it.
 class QRTVisFiltersStack

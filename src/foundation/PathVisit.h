@@ -2,7 +2,6 @@
 
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRep.h"
-#include "support/QRTSupport.h"
 
 // What bags and leaves do alike when a path leads through them.
 
@@ -33,25 +32,13 @@ inline int GetInheritanceOfPath(const QRTRep& rep)
 class BackgroundLeave
 {
 public:
-    BackgroundLeave(QRTRender& render, const QRTRep& rep)
-        : _render(render),
-          _isNeeded(render.GetSupport() && render.GetSupport()->GetBackground3DViewMode() && !rep.IsIn3DBackground())
-    {
-        Inherit(EndInheritBackground);
-    }
+    BackgroundLeave(QRTRender& render, const QRTRep& rep);
     BackgroundLeave(const BackgroundLeave&) = delete;
     BackgroundLeave& operator=(const BackgroundLeave&) = delete;
-    ~BackgroundLeave() { Inherit(InheritBackground); }
+    ~BackgroundLeave();
 
 private:
-    static constexpr int InheritBackground = 0x100, EndInheritBackground = 0x200;
-
-    void Inherit(int mode) const
-    {
-        const QRTGraphicAttributeSet usual;
-        if (_isNeeded)
-            _render.InheritAttributes(&usual, mode);
-    }
+    void Inherit(int mode) const;
 
     QRTRender& _render;
     const bool _isNeeded;

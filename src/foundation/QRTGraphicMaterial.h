@@ -1,6 +1,6 @@
 #pragma once
 
-#include "support/QRTTextureTypes.h"
+#include "foundation/QRTTextureTypes.h"
 #include "system/QRTEventSubscriber.h"
 
 #include <memory>
@@ -87,8 +87,8 @@ public:
     int GetComposantNumber() const;
 
     // Effects. While none can run each answers 0 or null
-    QRTIShader* IsShader() const; ///< the effect, when it was understood
-    QRTIShader* GenerateShader(); ///< reads it; one that can't be understood ends
+    QRTIShader* IsShader() const;          ///< the effect, when it was understood
+    QRTIShader* GenerateShader();          ///< reads it; one that can't be understood ends
     void SetShaderTex(QRTIShader* shader); ///< takes it over and gives the former one up
     QRTIShader* GetShaderTex() const { return nullptr; }
     const char* getShaderBuffer() const { return nullptr; }

@@ -1,6 +1,7 @@
 #include "foundation/QRTRepRender.h"
 
 #include "clipping/QRTVisFilter.h"
+#include "clipping/QRTVisFiltersStack.h"
 #include "clipping/l_QRTVisFilter.h"
 #include "foundation/QRTGraphicMaterial.h"
 #include "mathematics/QRTMathDirection.h"

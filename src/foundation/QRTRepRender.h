@@ -1,9 +1,10 @@
 #pragma once
 
-#include "clipping/QRTVisFiltersStack.h"
+#include "foundation/QRTLayerTable.h"
 #include "foundation/QRTRender.h"
 
 class Visit;
+class QRTVisFiltersStack;
 class l_QRTVisClippingSectionsFilter;
 
 /// A render that walks reps: filters, view modes of reps, references and the lists of viewpoints.

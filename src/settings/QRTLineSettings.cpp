@@ -1,9 +1,8 @@
 #include "settings/QRTLineSettings.h"
 #include "settings/LineTypeTable.h"
+#include "settings/QRTVizDisplayContext.h"
 #include "settings/SmallRepository.h"
 #include "settings/ThicknessTable.h"
-#include "support/QRTVizDisplayContext.h"
-#include "viewers/QRTVizViewer.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -12,12 +11,6 @@
 using namespace QRTInternal;
 
 namespace {
-
-QRTVizDisplayContext* GetCurrentContext()
-{
-    QRTVizViewer* const viewer = QRTVizViewer::GetCurrentViewer();
-    return viewer ? viewer->GetDisplayContext() : nullptr;
-}
 
 template <class Table>
 int GetSize(const Table& table)
@@ -96,7 +89,7 @@ void QRTGetLinetype(int index, unsigned short* pattern, unsigned short* ratio, u
 
 const float* QRTGetLinetypeSegments(int index, unsigned* count)
 {
-    if (QRTVizDisplayContext* const context = GetCurrentContext()) {
+    if (QRTVizDisplayContext* const context = QRTVizDisplayContext::GetCurrent()) {
         float* copy = nullptr;
         context->GetLinetypeSegments(index, count, &copy);
         const std::unique_ptr<float, decltype(&std::free)> owner(copy, std::free);
@@ -199,7 +192,7 @@ QRTDefineRepositoryFunctions(Thickness, thicknesses)
 
 float QRTGetMMThickness(int index, int useContext)
 {
-    if (QRTVizDisplayContext* const context = useContext ? GetCurrentContext() : nullptr)
+    if (QRTVizDisplayContext* const context = useContext ? QRTVizDisplayContext::GetCurrent() : nullptr)
         return context->GetThicknessInMM(index);
     thicknesses.Get();
     return GetThicknesses().GetMillimetres(index);
@@ -207,7 +200,7 @@ float QRTGetMMThickness(int index, int useContext)
 
 int QRTGetPixelThickness(int index, int useContext)
 {
-    if (QRTVizDisplayContext* const context = useContext ? GetCurrentContext() : nullptr)
+    if (QRTVizDisplayContext* const context = useContext ? QRTVizDisplayContext::GetCurrent() : nullptr)
         return context->GetThicknessInPixel(index);
     thicknesses.Get();
     return GetThicknesses().GetPixels(index);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "support/QRTTextureTypes.h"
+#include "foundation/QRTTextureTypes.h"
 #include "window/QRTNativeDevice.h"
 
 #include <memory>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "foundation/QRTTextureTypes.h"
 #include "foundation/QRTVizBaseIUnknown.h"
-#include "support/QRTTextureTypes.h"
 #include "support/QRTVisuTextureParameters.h"
 
 #include <memory>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "foundation/QRTTextureTypes.h"
 #include "foundation/list.h"
-#include "support/QRTTextureTypes.h"
 #include "system/QRTRef.h"
 #include "system/QRTString.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "support/QRTTextureTypes.h"
+#include "foundation/QRTTextureTypes.h"
 
 /// How a texture of the graphics card is sampled.
 class QRTVisuTextureParameters

@@ -1,5 +1,7 @@
 #include "viewers/QRTVizViewer.h"
 
+#include "settings/QRTVizDisplayContext.h"
+
 namespace {
 
 QRTVizViewer* currentViewer = nullptr;
@@ -20,6 +22,7 @@ QRTVizViewer* QRTVizViewer::GetCurrentViewer()
 void QRTVizViewer::SetCurrentViewer(QRTVizViewer* viewer)
 {
     currentViewer = viewer;
+    QRTVizDisplayContext::AskForCurrent([] { return currentViewer ? currentViewer->GetDisplayContext() : nullptr; });
 }
 
 QRTVizDisplayContext* QRTVizViewer::GetDisplayContext()

@@ -8,7 +8,7 @@
 #include "settings/QRTInterfaceIdentifiers.h"
 #include "settings/QRTLineSettings.h"
 #include "settings/QRTText3DSetting.h"
-#include "support/QRTVizDisplayContext.h"
+#include "settings/QRTVizDisplayContext.h"
 #include "system/QRTComponents.h"
 #include "system/QRTRef.h"
 #include "system/QRTSettingInfo.h"

@@ -1,4 +1,4 @@
-#include "support/QRTVizDisplayContext.h"
+#include "settings/QRTVizDisplayContext.h"
 
 #include "Sandbox.h"
 #include "system/QRTRef.h"

@@ -1,4 +1,4 @@
-#include "support/QRTVizDisplayContext.h"
+#include "settings/QRTVizDisplayContext.h"
 
 #include "system/QRTFiles.h"
 #include "system/QRTUnicodeString.h"
@@ -44,8 +44,8 @@ struct QRTVizDisplayContext::Font
 
 QRTVizDisplayContext::QRTVizDisplayContext() : _font(new Font{"LINE.font", ""})
 {
-    constexpr int builtIn = 19;
-    std::fill_n(_lineTypeVisibility.begin(), builtIn, 1);
+    constexpr int BuiltIn = 19;
+    std::fill_n(_lineTypeVisibility.begin(), BuiltIn, 1);
 }
 
 // --- Thicknesses -----------------------------------------------------------------------------------------------------

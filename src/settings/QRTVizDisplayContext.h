@@ -16,6 +16,10 @@ class QRTVizDisplayContext : public QRTBaseUnknown
 public:
     QRTVizDisplayContext();
 
+    /// The one of the current viewer, which the settings of lines give way to; null: none.
+    static QRTVizDisplayContext* GetCurrent() { return _askForCurrent ? _askForCurrent() : nullptr; }
+    static void AskForCurrent(QRTVizDisplayContext* (*ask)()) { _askForCurrent = ask; }
+
     float GetThicknessInMM(int index) const;
     unsigned short GetThicknessInPixel(int index) const;
     unsigned short GetThicknessVisibility(int index) const;
@@ -42,6 +46,8 @@ public:
 private:
     using Visibility = std::array<unsigned short, QRTInternal::LineTypeTable::Count>;
     struct Font;
+
+    static inline QRTVizDisplayContext* (*_askForCurrent)() = nullptr;
 
     QRTInternal::LineTypeTable _lineTypes;
     QRTInternal::ThicknessTable _thicknesses;
