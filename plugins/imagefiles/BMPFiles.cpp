@@ -6,7 +6,24 @@ namespace QRTInternal {
 
 namespace {
 
-constexpr unsigned FileHeaderSize = 14, InfoHeaderSize = 40, OldInfoHeaderSize = 12;
+struct FileHeader
+{
+    char mark[2] = {'B', 'M'};
+    Little32 fileSize, reserved, pixelsAt;
+};
+
+/// Old files have the first of these, all others the second. Both begin with their size.
+struct OldInfoHeader
+{
+    Little32 size;
+    Little16 width, height, planes, bits;
+};
+struct InfoHeader
+{
+    Little32 size, width, height; // below 0: from the top
+    Little16 planes, bits;
+    Little32 packing, pixelsSize, xDots, yDots, colours, importantColours;
+};
 
 enum class Packing : std::uint32_t { None = 0, Runs8 = 1, Runs4 = 2, Masks = 3, MasksWithAlpha = 6 };
 
@@ -49,38 +66,35 @@ private:
 
     bool ReadHeader()
     {
-        unsigned char header[FileHeaderSize + InfoHeaderSize + 4 * 4];
-        std::memset(header, 0, sizeof header);
-        const unsigned char* const info = header + FileHeaderSize;
-        if (!_input.Read(header, FileHeaderSize + OldInfoHeaderSize))
+        FileHeader file;
+        OldInfoHeader old;
+        if (!_input.Read(file) || !_input.Read(old) || file.mark[0] != 'B' || file.mark[1] != 'M')
             return false;
-        _pixelsAt = LittleEndian::Get32(header + 10);
-        _headerSize = LittleEndian::Get32(info);
-        if (header[0] != 'B' || header[1] != 'M')
-            return false;
-        if (_headerSize == OldInfoHeaderSize) {
-            _width = LittleEndian::Get16(info + 4);
-            _height = LittleEndian::Get16(info + 6);
-            _bits = LittleEndian::Get16(info + 10);
-        } else {
-            _input.Read(header + FileHeaderSize + OldInfoHeaderSize,
-                        sizeof header - FileHeaderSize - OldInfoHeaderSize); // the masks may not be there
-            const auto height = static_cast<std::int32_t>(LittleEndian::Get32(info + 8));
-            _fromTop = height < 0;
-            _width = LittleEndian::Get32(info + 4);
-            _height = _fromTop ? 0u - static_cast<std::uint32_t>(height) : height;
-            _bits = LittleEndian::Get16(info + 14);
-            _packing = static_cast<Packing>(LittleEndian::Get32(info + 16));
-            _xDots = LittleEndian::Get32(info + 24);
-            _yDots = LittleEndian::Get32(info + 28);
-            _colours = LittleEndian::Get32(info + 32);
+        _pixelsAt = file.pixelsAt;
+        _headerSize = old.size;
+        if (_headerSize == sizeof(OldInfoHeader)) {
+            _width = old.width;
+            _height = old.height;
+            _bits = old.bits;
+            return ChooseChannels();
         }
-        const bool known = _headerSize == OldInfoHeaderSize || _headerSize >= InfoHeaderSize;
-        return known && ChooseChannels(info + InfoHeaderSize);
+        InfoHeader info;
+        if (_headerSize < sizeof info || !_input.Seek(sizeof file) || !_input.Read(info))
+            return false;
+        _fromTop = static_cast<std::int32_t>(info.height) < 0;
+        _width = info.width;
+        _height = _fromTop ? 0 - info.height : std::uint32_t{info.height};
+        _bits = info.bits;
+        _packing = static_cast<Packing>(std::uint32_t{info.packing});
+        _xDots = info.xDots;
+        _yDots = info.yDots;
+        _colours = info.colours;
+        return ChooseChannels();
     }
 
-    bool ChooseChannels(const unsigned char* masks)
+    bool ChooseChannels() ///< with what follows the header
     {
+        Little32 masks[4];
         constexpr std::uint32_t Masks16[] = {0x7C00, 0x03E0, 0x001F}, Masks32[] = {0xFF0000, 0x00FF00, 0x0000FF};
         constexpr unsigned SizeWithAlpha = 56; // headers from this size on have a fourth mask
         switch (_packing) {
@@ -94,10 +108,11 @@ private:
             return _bits == 4 && !_fromTop;
         case Packing::Masks:
         case Packing::MasksWithAlpha:
+            _input.Read(masks); // the last one may not be there
             for (int i = 0; i < 3; ++i)
-                _channels[i] = Channel(LittleEndian::Get32(masks + 4 * i));
+                _channels[i] = Channel(masks[i]);
             if (_headerSize >= SizeWithAlpha || _packing == Packing::MasksWithAlpha)
-                _channels[3] = Channel(LittleEndian::Get32(masks + 12));
+                _channels[3] = Channel(masks[3]);
             return (_bits == 16 || _bits == 32) && _channels[0] && _channels[1] && _channels[2];
         }
         return false;
@@ -139,8 +154,7 @@ private:
     void TakeChannels(const unsigned char* row, unsigned char* target) const
     {
         for (std::uint32_t x = 0; x < _width; ++x) {
-            const std::uint32_t pixel =
-                _bits == 16 ? LittleEndian::Get16(row + 2 * x) : LittleEndian::Get32(row + 4 * x);
+            const std::uint32_t pixel = _bits == 16 ? Little16::Read(row + 2 * x) : Little32::Read(row + 4 * x);
             for (int i = 0; i < Count; ++i)
                 *target++ = _channels[i].Get(pixel);
         }
@@ -148,11 +162,11 @@ private:
 
     bool ReadPalette(Palette& palette)
     {
-        const bool old = _headerSize == OldInfoHeaderSize;
+        const bool old = _headerSize == sizeof(OldInfoHeader);
         const unsigned most = 1u << _bits, entrySize = old ? 3 : 4;
         const unsigned count = _colours == 0 ? most : std::min(_colours, most);
         palette.fill({0, 0, 0});
-        if (!_input.Seek(std::uint64_t(FileHeaderSize) + _headerSize))
+        if (!_input.Seek(std::uint64_t{sizeof(FileHeader)} + _headerSize))
             return false;
         for (unsigned i = 0; i < count; ++i) {
             unsigned char entry[4]; // blue first
@@ -279,30 +293,32 @@ Coding EncodeBMP(std::FILE* file, const QRTPixelImage& image)
             return Coding::Failed;
         const QRTPixelImageFormat format = coded.GetFormat();
         const unsigned colours = format == QRTPixelsRGB ? 0 : format == QRTPixelsGrey ? 256 : 2;
-        const unsigned headerSize = FileHeaderSize + InfoHeaderSize + 4 * colours;
+        const unsigned headerSize = sizeof(FileHeader) + sizeof(InfoHeader) + 4 * colours;
         std::vector<unsigned char> row((rows.GetRowSize() + 3) / 4 * 4);
         const std::uint64_t pixelsSize = std::uint64_t(row.size()) * rows.GetHeight();
         if (headerSize + pixelsSize > std::numeric_limits<std::uint32_t>::max())
             return Coding::TooLarge;
 
-        std::vector<unsigned char> header(headerSize);
-        unsigned char* const info = header.data() + FileHeaderSize;
-        header[0] = 'B';
-        header[1] = 'M';
-        LittleEndian::Put32(&header[2], static_cast<std::uint32_t>(headerSize + pixelsSize));
-        LittleEndian::Put32(&header[10], headerSize);
-        LittleEndian::Put32(info, InfoHeaderSize);
-        LittleEndian::Put32(info + 4, rows.GetWidth());
-        LittleEndian::Put32(info + 8, rows.GetHeight());
-        LittleEndian::Put16(info + 12, 1);
-        LittleEndian::Put16(info + 14, coded.GetBitsPerPixel());
-        LittleEndian::Put32(info + 20, static_cast<std::uint32_t>(pixelsSize));
-        LittleEndian::Put32(info + 24, WholeDotsPer(1000, image.GetXPixelSize(), 1 << 30));
-        LittleEndian::Put32(info + 28, WholeDotsPer(1000, image.GetYPixelSize(), 1 << 30));
-        LittleEndian::Put32(info + 32, colours);
-        for (unsigned i = 0; i < colours; ++i) // from black to white
-            std::memset(info + InfoHeaderSize + 4 * i, static_cast<int>(i * 255 / (colours - 1)), 3);
-        std::fwrite(header.data(), 1, header.size(), file);
+        FileHeader header;
+        header.fileSize = static_cast<std::uint32_t>(headerSize + pixelsSize);
+        header.pixelsAt = headerSize;
+        std::fwrite(&header, sizeof header, 1, file);
+        InfoHeader info;
+        info.size = sizeof info;
+        info.width = rows.GetWidth();
+        info.height = rows.GetHeight();
+        info.planes = 1;
+        info.bits = static_cast<std::uint16_t>(coded.GetBitsPerPixel());
+        info.pixelsSize = static_cast<std::uint32_t>(pixelsSize);
+        info.xDots = WholeDotsPer(1000, image.GetXPixelSize(), 1 << 30);
+        info.yDots = WholeDotsPer(1000, image.GetYPixelSize(), 1 << 30);
+        info.colours = colours;
+        std::fwrite(&info, sizeof info, 1, file);
+        for (unsigned i = 0; i < colours; ++i) { // from black to white
+            const auto grey = static_cast<unsigned char>(i * 255 / (colours - 1));
+            const unsigned char colour[4] = {grey, grey, grey};
+            std::fwrite(colour, sizeof colour, 1, file);
+        }
 
         for (int y = 0; y < rows.GetHeight() && !std::ferror(file); ++y) {
             if (format == QRTPixelsRGB)

@@ -4,6 +4,7 @@
 #include "images/PixelRows.h"
 #include "system/File.h"
 #include "system/QRTFiles.h"
+#include "system/StoredNumber.h"
 
 #include <algorithm>
 #include <cmath>
@@ -50,6 +51,12 @@ public:
         std::memset(static_cast<unsigned char*>(target) + read, 0, count - read);
         return read == count;
     }
+    template <class Record>
+    bool Read(Record& record) ///< a structure without gaps
+    {
+        static_assert(std::is_trivially_copyable_v<Record> && alignof(Record) == 1);
+        return Read(static_cast<void*>(&record), sizeof record);
+    }
     bool Seek(std::uint64_t position) { return position <= _size && fseeko(_file.get(), position, SEEK_SET) == 0; }
 
     /// Whether the data can hold a picture, when a coder packs it `packing` times at most. Asked before there is memory.
@@ -73,23 +80,6 @@ private:
 
     File _file;
     std::uint64_t _size = 0;
-};
-
-/// Reads numbers out of a file's header.
-struct LittleEndian
-{
-    static unsigned Get16(const unsigned char* bytes) { return bytes[0] | bytes[1] << 8; }
-    static std::uint32_t Get32(const unsigned char* bytes) { return Get16(bytes) | Get16(bytes + 2) << 16; }
-    static void Put16(unsigned char* bytes, unsigned value)
-    {
-        bytes[0] = static_cast<unsigned char>(value);
-        bytes[1] = static_cast<unsigned char>(value >> 8);
-    }
-    static void Put32(unsigned char* bytes, std::uint32_t value)
-    {
-        Put16(bytes, value);
-        Put16(bytes + 2, value >> 16);
-    }
 };
 
 /// The pixels of an image in the making. Files go from the top to the bottom, images keep their lowest row first.

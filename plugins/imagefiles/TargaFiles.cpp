@@ -6,10 +6,17 @@ namespace QRTInternal {
 
 namespace {
 
-constexpr unsigned HeaderSize = 18;
-
 enum Kind { Indexed = 1, Colours = 2, Grey = 3, Runs = 8 }; // Runs is a bit beside the others
 enum Flag { AlphaBits = 0x0F, FromRight = 0x10, FromTop = 0x20 };
+
+struct StoredHeader
+{
+    std::uint8_t textSize = 0, hasColours = 0, kind = 0;
+    Little16 firstColour, colourCount;
+    std::uint8_t colourBits = 0;
+    Little16 left, bottom, width, height;
+    std::uint8_t bits = 0, flags = 0;
+};
 
 struct Header
 {
@@ -18,23 +25,23 @@ struct Header
 
     bool Read(ImageInput& input)
     {
-        unsigned char bytes[HeaderSize];
-        if (!input.Read(bytes, HeaderSize))
+        StoredHeader stored;
+        if (!input.Read(stored))
             return false;
-        textSize = bytes[0];
-        hasColours = bytes[1] == 1;
-        kind = bytes[2] & ~Runs;
-        runs = bytes[2] & Runs;
-        firstColour = LittleEndian::Get16(bytes + 3);
-        colourCount = LittleEndian::Get16(bytes + 5);
-        colourBits = bytes[7];
-        width = LittleEndian::Get16(bytes + 12);
-        height = LittleEndian::Get16(bytes + 14);
-        bits = bytes[16];
-        alphaBits = bytes[17] & AlphaBits;
-        fromRight = bytes[17] & FromRight;
-        fromTop = bytes[17] & FromTop;
-        return bytes[1] <= 1 && IsPossible(input);
+        textSize = stored.textSize;
+        hasColours = stored.hasColours == 1;
+        kind = stored.kind & ~Runs;
+        runs = stored.kind & Runs;
+        firstColour = stored.firstColour;
+        colourCount = stored.colourCount;
+        colourBits = stored.colourBits;
+        width = stored.width;
+        height = stored.height;
+        bits = stored.bits;
+        alphaBits = stored.flags & AlphaBits;
+        fromRight = stored.flags & FromRight;
+        fromTop = stored.flags & FromTop;
+        return stored.hasColours <= 1 && IsPossible(input);
     }
 
 private:
@@ -55,7 +62,7 @@ RGBAPixel GetColour(const unsigned char* bytes, unsigned bits) ///< blue first; 
 {
     if (bits >= 24)
         return {bytes[2], bytes[1], bytes[0], bits == 32 ? bytes[3] : static_cast<unsigned char>(255)};
-    const unsigned pixel = LittleEndian::Get16(bytes);
+    const unsigned pixel = Little16::Read(bytes);
     const auto channel = [pixel](int shift) { return static_cast<unsigned char>((pixel >> shift & 31) * 255 / 31); };
     return {channel(10), channel(5), channel(0), 255};
 }
@@ -127,7 +134,7 @@ bool IsTarga(ImageInput& input)
 QRTPixelImage* DecodeTarga(ImageInput& input)
 {
     Header header;
-    if (!header.Read(input) || !input.Seek(HeaderSize + header.textSize))
+    if (!header.Read(input) || !input.Seek(sizeof(StoredHeader) + header.textSize))
         return nullptr;
 
     std::array<RGBPixel, 256> palette = {};
@@ -196,13 +203,13 @@ Coding EncodeTarga(std::FILE* file, const QRTPixelImage& image)
         if (std::max(rows.GetWidth(), rows.GetHeight()) > MostPixels)
             return Coding::TooLarge;
         const QRTPixelImageFormat format = coded.GetFormat();
-        unsigned char header[HeaderSize] = {};
-        header[2] = format == QRTPixelsGrey ? Grey : Colours;
-        LittleEndian::Put16(header + 12, rows.GetWidth());
-        LittleEndian::Put16(header + 14, rows.GetHeight());
-        header[16] = static_cast<unsigned char>(coded.GetBitsPerPixel());
-        header[17] = FromTop | (format == QRTPixelsRGBA ? 8 : 0); // some viewers know no other order
-        std::fwrite(header, 1, HeaderSize, file);
+        StoredHeader header;
+        header.kind = format == QRTPixelsGrey ? Grey : Colours;
+        header.width = static_cast<std::uint16_t>(rows.GetWidth());
+        header.height = static_cast<std::uint16_t>(rows.GetHeight());
+        header.bits = static_cast<std::uint8_t>(coded.GetBitsPerPixel());
+        header.flags = FromTop | (format == QRTPixelsRGBA ? 8 : 0); // some viewers know no other order
+        std::fwrite(&header, sizeof header, 1, file);
 
         std::vector<unsigned char> row(rows.GetRowSize());
         for (int y = 0; y < rows.GetHeight() && !std::ferror(file); ++y) {

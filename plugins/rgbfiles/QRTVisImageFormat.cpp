@@ -9,21 +9,16 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr unsigned HeaderSize = 512, Mark = 474;
+constexpr std::uint16_t Mark = 474;
 
-unsigned Get16(const unsigned char* bytes)
+struct Header
 {
-    return bytes[0] << 8 | bytes[1];
-}
-std::uint32_t Get32(const unsigned char* bytes)
-{
-    return static_cast<std::uint32_t>(Get16(bytes)) << 16 | Get16(bytes + 2);
-}
-void Put16(unsigned char* bytes, unsigned value)
-{
-    bytes[0] = static_cast<unsigned char>(value >> 8);
-    bytes[1] = static_cast<unsigned char>(value);
-}
+    Big16 mark = Mark;
+    std::uint8_t isPacked = 0, valueSize = 1;
+    Big16 dimensions, width, height, channels;
+    Big32 lowest, highest = 255;
+    std::uint8_t unused[492] = {};
+};
 
 class Reader
 {
@@ -32,16 +27,15 @@ public:
 
     QRTPixelImage* Decode()
     {
-        unsigned char header[HeaderSize];
-        if (!_input || !_input.Read(header, HeaderSize) || Get16(header) != Mark)
+        Header header;
+        if (!_input || !_input.Read(header) || header.mark != Mark)
             return nullptr;
-        _packed = header[2] == 1;
-        _bytes = header[3];
-        const unsigned dimensions = Get16(header + 4);
-        const unsigned width = Get16(header + 6), height = dimensions > 1 ? Get16(header + 8) : 1;
-        _channels = dimensions > 2 ? std::min(Get16(header + 10), 4u) : 1; // what is above is no colour
+        _packed = header.isPacked == 1;
+        _bytes = header.valueSize;
+        const unsigned width = header.width, height = header.dimensions > 1 ? unsigned{header.height} : 1;
+        _channels = header.dimensions > 2 ? std::min<unsigned>(header.channels, 4) : 1; // what is above is no colour
         constexpr unsigned MostPacked = 1024; // runs of 127 values, and equal rows may stand there once
-        if (header[2] > 1 || (_bytes != 1 && _bytes != 2) ||
+        if (header.isPacked > 1 || (_bytes != 1 && _bytes != 2) ||
             !_input.CanHold(width, height, _channels * _bytes * 8, _packed ? MostPacked : 1))
             return nullptr;
 
@@ -56,8 +50,8 @@ private:
     {
         if (!_packed)
             return true;
-        _rowsAt.resize(std::size_t(4) * height * _channels);
-        return _input.Read(_rowsAt.data(), _rowsAt.size());
+        _rowsAt.resize(std::size_t(height) * _channels);
+        return _input.Read(_rowsAt.data(), _rowsAt.size() * sizeof(Big32));
     }
 
     bool ReadPlanes(NewPicture& picture)
@@ -67,7 +61,7 @@ private:
         for (unsigned channel = 0; channel < _channels; ++channel)
             for (int y = 0; y < picture.GetHeight(); ++y) {
                 const std::size_t place = std::size_t(channel) * picture.GetHeight() + y;
-                if (_packed ? !ReadRuns(Get32(&_rowsAt[4 * place]), row) : !_input.Read(row.data(), row.size()))
+                if (_packed ? !ReadRuns(_rowsAt[place], row) : !_input.Read(row.data(), row.size()))
                     return false;
                 unsigned char* const target = picture.GetRow(y);
                 for (int x = 0; x < picture.GetWidth(); ++x) {
@@ -106,7 +100,7 @@ private:
     }
 
     ImageInput& _input;
-    std::vector<unsigned char> _rowsAt;
+    std::vector<Big32> _rowsAt;
     bool _packed = false;
     unsigned _bytes = 1, _channels = 1;
 };
@@ -120,15 +114,12 @@ Coding WritePlanes(std::FILE* file, const QRTPixelImage& image)
     if (std::max(rows.GetWidth(), rows.GetHeight()) > MostPixels)
         return Coding::TooLarge;
     const unsigned channels = image.GetbytesPerPixel();
-    unsigned char header[HeaderSize] = {};
-    Put16(header, Mark);
-    header[3] = 1; // byte for a value
-    Put16(header + 4, channels == 1 ? 2 : 3);
-    Put16(header + 6, rows.GetWidth());
-    Put16(header + 8, rows.GetHeight());
-    Put16(header + 10, channels);
-    header[19] = 255; // the highest value; the lowest stands before it
-    std::fwrite(header, 1, HeaderSize, file);
+    Header header;
+    header.dimensions = channels == 1 ? 2 : 3;
+    header.width = static_cast<std::uint16_t>(rows.GetWidth());
+    header.height = static_cast<std::uint16_t>(rows.GetHeight());
+    header.channels = static_cast<std::uint16_t>(channels);
+    std::fwrite(&header, sizeof header, 1, file);
 
     std::vector<unsigned char> row(rows.GetWidth());
     for (unsigned channel = 0; channel < channels; ++channel)

@@ -1,6 +1,7 @@
 #include "shared/BlockDecoding.h"
 
 #include "images/QRTPixelImage.h"
+#include "system/StoredNumber.h"
 
 #include <algorithm>
 #include <array>
@@ -18,14 +19,6 @@ struct Pixel
     unsigned char red, green, blue, alpha;
 };
 using Block = std::array<Pixel, PixelsPerBlock>; // row after row
-
-std::uint64_t ReadLittleEndian(const unsigned char* bytes, int count)
-{
-    std::uint64_t value = 0;
-    for (int i = count; i-- > 0;)
-        value = value << 8 | bytes[i];
-    return value;
-}
 
 /// 5 bits red, 6 green, 5 blue. The highest bits repeat below, so that full stays full.
 Pixel FromPackedColour(unsigned colour)
@@ -50,8 +43,8 @@ Pixel Mix(Pixel first, Pixel second, unsigned a, unsigned b)
 /// blocks that know no other alpha have one colour between them and one that is black and clear.
 void DecodeColours(const unsigned char* bytes, Block& block, bool alwaysFour)
 {
-    const auto first = static_cast<unsigned>(ReadLittleEndian(bytes, 2));
-    const auto second = static_cast<unsigned>(ReadLittleEndian(bytes + 2, 2));
+    const auto first = Little16::Read(bytes);
+    const auto second = Little16::Read(bytes + 2);
     std::array<Pixel, 4> colours = {FromPackedColour(first), FromPackedColour(second)};
     if (alwaysFour || first > second) {
         colours[2] = Mix(colours[0], colours[1], 2, 1);
@@ -60,7 +53,7 @@ void DecodeColours(const unsigned char* bytes, Block& block, bool alwaysFour)
         colours[2] = Mix(colours[0], colours[1], 1, 1);
         colours[3] = {0, 0, 0, 0};
     }
-    std::uint64_t choices = ReadLittleEndian(bytes + 4, 4);
+    std::uint64_t choices = Little32::Read(bytes + 4);
     for (Pixel& pixel : block) {
         pixel = colours[choices & 3];
         choices >>= 2;
@@ -70,7 +63,7 @@ void DecodeColours(const unsigned char* bytes, Block& block, bool alwaysFour)
 /// 4 bits a pixel.
 void DecodePlainAlpha(const unsigned char* bytes, Block& block)
 {
-    std::uint64_t levels = ReadLittleEndian(bytes, 8);
+    std::uint64_t levels = Little64::Read(bytes);
     for (Pixel& pixel : block) {
         pixel.alpha = static_cast<unsigned char>((levels & 15) * 17);
         levels >>= 4;
@@ -89,7 +82,7 @@ void DecodeMixedAlpha(const unsigned char* bytes, Block& block)
         levels[6] = 0;
         levels[7] = 255;
     }
-    std::uint64_t choices = ReadLittleEndian(bytes + 2, 6);
+    std::uint64_t choices = Little64::Read(bytes) >> 16;
     for (Pixel& pixel : block) {
         pixel.alpha = levels[choices & 7];
         choices >>= 3;

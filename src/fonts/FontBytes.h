@@ -1,5 +1,7 @@
 #pragma once
 
+#include "system/StoredNumber.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -21,17 +23,9 @@ public:
     bool Has(std::uint64_t offset, std::uint64_t count) const { return offset <= _size && count <= _size - offset; }
 
     std::uint8_t U8(std::uint64_t offset) const { return offset < _size ? _data[offset] : 0; }
-    std::uint16_t U16(std::uint64_t offset) const
-    {
-        return Has(offset, 2) ? static_cast<std::uint16_t>(_data[offset] << 8 | _data[offset + 1]) : 0;
-    }
+    std::uint16_t U16(std::uint64_t offset) const { return Has(offset, 2) ? Big16::Read(_data + offset) : 0; }
     std::int16_t S16(std::uint64_t offset) const { return static_cast<std::int16_t>(U16(offset)); }
-    std::uint32_t U32(std::uint64_t offset) const
-    {
-        return Has(offset, 4) ? std::uint32_t{_data[offset]} << 24 | _data[offset + 1] << 16 | _data[offset + 2] << 8 |
-                                    _data[offset + 3]
-                              : 0;
-    }
+    std::uint32_t U32(std::uint64_t offset) const { return Has(offset, 4) ? Big32::Read(_data + offset) : 0; }
     /// An unsigned number of up to four bytes, where the font tells how many.
     std::uint32_t Number(std::uint64_t offset, int size) const
     {

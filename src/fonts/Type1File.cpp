@@ -3,6 +3,7 @@
 #include "fonts/PostScriptText.h"
 #include "fonts/QRTFontResourceError.h"
 #include "fonts/QRTPostScriptFont.h"
+#include "system/StoredNumber.h"
 
 #include <algorithm>
 #include <cctype>
@@ -30,9 +31,8 @@ void ReadSegments(const std::string& path, std::string_view bytes, Type1File& fi
             QRTThrow(QRTFontResourceError(FoInInvalidSegmentType), path);
         if (type == End)
             return;
-        std::uint32_t length = 0;
-        for (std::size_t i = HeaderSize; i-- > 2 && bytes.size() >= HeaderSize;)
-            length = length << 8 | static_cast<std::uint8_t>(bytes[i]);
+        const std::uint32_t length =
+            bytes.size() < HeaderSize ? 0 : Little32::Read(reinterpret_cast<const std::uint8_t*>(bytes.data() + 2));
         if (bytes.size() < HeaderSize || length > bytes.size() - HeaderSize)
             QRTThrow(QRTFontResourceError(FoInInvalidSegment), path);
         const std::string_view content = bytes.substr(HeaderSize, length);

@@ -6,6 +6,7 @@
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
 #include "support/QRTVisGPUStorageManager.h"
+#include "system/As.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -153,8 +154,7 @@ void QRTRender::TakeView(QRTViewpoint* viewpoint, QRTViewport* viewport)
     _viewpoint3D = is3D ? static_cast<QRT3DViewpoint*>(viewpoint) : nullptr;
     _viewpoint2D = is3D ? nullptr : static_cast<QRT2DViewpoint*>(viewpoint);
     _viewport = viewport;
-    _viewport3D =
-        viewport && viewport->IsAKindOf(QRT3DViewport::MetaObject()) ? static_cast<QRT3DViewport*>(viewport) : nullptr;
+    _viewport3D = QRTInternal::As<QRT3DViewport>(viewport);
     _viewport2D = viewport && !_viewport3D ? static_cast<QRT2DViewport*>(viewport) : nullptr;
 }
 

@@ -154,16 +154,16 @@ void QRTStreamer::ReadData(void* data, std::int64_t size)
 }
 
 /// The first read starts at the first byte: what was just written can be read without a seek.
-std::uint64_t QRTStreamer::BytesLeft()
+void QRTStreamer::BeginReading()
 {
     if (std::exchange(_rewindPending, false) && _position != 0)
         Reset();
-    return _length - std::min(_position, _length);
 }
 
 bool QRTStreamer::HasBytes(std::int64_t size)
 {
-    if (size >= 0 && static_cast<std::uint64_t>(size) <= BytesLeft())
+    BeginReading();
+    if (size >= 0 && static_cast<std::uint64_t>(size) <= GetBytesLeft())
         return true;
     _corrupted = true;
     return false;

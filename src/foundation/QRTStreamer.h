@@ -4,6 +4,7 @@
 #include "foundation/QRTVisHashTable.h"
 #include "system/QRTResult.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstdint>
 #include <cstring>
@@ -53,7 +54,7 @@ public:
 
     /// Asked before memory is taken for a count that was read: without so much left, the stream is corrupted.
     bool HasBytes(std::int64_t size);
-    bool HasIndices(int count);
+    bool HasIndices(int count) { return HasIndices(count, _vertexCount); }
 
     // Buffer and file
     HRESULT SetBuffer(char* buffer, int size); ///< the caller's bytes become the contents
@@ -172,9 +173,9 @@ public:
     void SetNumberOfVertices(int count);
     int GetNumberOfVertices() const { return _vertexCount; }
     bool HoldsIndex(unsigned index) const; ///< packc writes all of it
-    void packc(int index);
-    void packc(const unsigned* indices, int count);
-    void unpackc(int& index);
+    void packc(int index) { WriteIndex(index, _vertexCount); }
+    void packc(const unsigned* indices, int count) { WriteIndices(indices, count, _vertexCount); }
+    void unpackc(int& index) { index = ReadIndex(_vertexCount); }
     void unpackc(unsigned char* indices, int count, int factor); ///< each multiplied by `factor`
     void unpackc(unsigned short* indices, int count, int factor);
     void unpackc(unsigned* indices, int count, int factor);
@@ -203,8 +204,8 @@ public:
 
     // Class names of reps. From version 1100600 on they are one byte.
     HRESULT WriteClassName(const char* name); ///< E_FAIL: the class has no byte, nothing is written
-    char* ReadClassName(int& allocated); ///< allocated 1: the caller calls delete[]; null: no such class
-    void ReadClassName(char*& name);     ///< always a copy for delete[]; untouched when there is no such class
+    char* ReadClassName(int& allocated);      ///< allocated 1: the caller calls delete[]; null: no such class
+    void ReadClassName(char*& name);          ///< always a copy for delete[]; untouched when there is no such class
 
     // Objects that several others refer to are written once, and by their index from then on.
     int RegisterObject(void* object); ///< its new index
@@ -252,7 +253,8 @@ private:
     // Buffer and file
     void Grow(std::uint64_t end);
     HRESULT CloseFile();
-    std::uint64_t BytesLeft(); // for the next read
+    void BeginReading();
+    std::uint64_t GetBytesLeft() const { return _length - std::min(_position, _length); }
     void Overwrite(std::uint64_t position, unsigned value);
     void ForgetTables();
     void ForgetContents();
@@ -278,9 +280,13 @@ private:
     void PutWaitingBits();
     void WriteSizedInt(unsigned value, int forceLong);
     unsigned ReadSizedInt();
-    int IndexBytes() const;
+    int IndexBytes(int vertexCount) const;
+    bool HasIndices(int count, int vertexCount);
+    void WriteIndices(const unsigned* indices, int count, int vertexCount);
     template <class Index>
-    void ReadIndices(Index* indices, int count, int factor);
+    void ReadIndices(Index* indices, int count, int factor, int vertexCount);
+    void WriteIndex(int index, int vertexCount);
+    int ReadIndex(int vertexCount);
 
     void WriteNormalsByHemisphere(const float* normals, int normalCount);
     void WriteNormalsByAxis(const float* normals, int normalCount);

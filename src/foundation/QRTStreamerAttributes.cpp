@@ -1,7 +1,5 @@
 #include "foundation/QRTStreamer.h"
 
-#include <utility>
-
 // A stream with a table of attributes holds each of them once:
 //
 //   index         from the second attribute on; the number of those before announces a new one
@@ -31,11 +29,8 @@ void QRTStreamer::WriteAttribute(const QRTGraphicAttributeSet& attribute)
         const int count = static_cast<int>(_attributes.size());
         const auto known = _attributeIndices.find(GetWords(attribute));
         const int index = known == _attributeIndices.end() ? count : known->second;
-        if (count > 0) {
-            const int vertexCount = std::exchange(_vertexCount, count + 1);
-            packc(index);
-            _vertexCount = vertexCount;
-        }
+        if (count > 0)
+            WriteIndex(index, count + 1);
         if (index == count) {
             AddAttribute(attribute);
             WriteULong(attribute.GetLookWord());
@@ -59,14 +54,9 @@ void QRTStreamer::ReadAttribute(QRTGraphicAttributeSet& attribute)
         attribute = {look, color};
         return;
     }
-    BytesLeft(); // a pending rewind forgets the table of the writer
+    BeginReading(); // forgets the table of the writer
     const int count = static_cast<int>(_attributes.size());
-    int index = 0;
-    if (count > 0) {
-        const int vertexCount = std::exchange(_vertexCount, count + 1);
-        unpackc(index);
-        _vertexCount = vertexCount;
-    }
+    const int index = count > 0 ? ReadIndex(count + 1) : 0;
     if (index < 0 || index > count) {
         _corrupted = true;
         return;

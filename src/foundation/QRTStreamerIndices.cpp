@@ -41,35 +41,35 @@ void QRTStreamer::SetNumberOfVertices(int count)
     _vertexCount = std::max(count, 0);
 }
 
-int QRTStreamer::IndexBytes() const
+int QRTStreamer::IndexBytes(int vertexCount) const
 {
     if (Uses(IndicesAsBits))
         return ByBitsOrInteger;
-    if (_vertexCount < 1 << 8 && _version >= CompactIntegers)
+    if (vertexCount < 1 << 8 && _version >= CompactIntegers)
         return 1;
-    return _vertexCount < 1 << 16 ? 2 : _vertexCount < 1 << 24 ? 3 : ByBitsOrInteger;
+    return vertexCount < 1 << 16 ? 2 : vertexCount < 1 << 24 ? 3 : ByBitsOrInteger;
 }
 
 bool QRTStreamer::HoldsIndex(unsigned index) const
 {
-    const int size = IndexBytes();
+    const int size = IndexBytes(_vertexCount);
     const unsigned bits = Uses(IndicesAsBits) ? FieldWidth(_vertexCount) : size == ByBitsOrInteger ? 32u : 8u * size;
     return static_cast<unsigned>(std::bit_width(index)) <= bits;
 }
 
-void QRTStreamer::packc(int index)
+void QRTStreamer::WriteIndex(int index, int vertexCount)
 {
     const unsigned value = static_cast<unsigned>(index);
-    packc(&value, 1);
+    WriteIndices(&value, 1, vertexCount);
 }
 
-void QRTStreamer::packc(const unsigned* indices, int count)
+void QRTStreamer::WriteIndices(const unsigned* indices, int count, int vertexCount)
 {
-    const int size = IndexBytes();
+    const int size = IndexBytes(vertexCount);
     if (size == ByBitsOrInteger) {
         for (int i = 0; i < count; ++i)
             if (Uses(IndicesAsBits))
-                WriteBits(indices[i], FieldWidth(_vertexCount));
+                WriteBits(indices[i], FieldWidth(vertexCount));
             else
                 WriteInt(static_cast<int>(indices[i]));
         return;
@@ -81,26 +81,26 @@ void QRTStreamer::packc(const unsigned* indices, int count)
     WriteData(packed, bytes);
 }
 
-void QRTStreamer::unpackc(int& index)
+int QRTStreamer::ReadIndex(int vertexCount)
 {
     unsigned value;
-    ReadIndices(&value, 1, 1);
-    index = static_cast<int>(value);
+    ReadIndices(&value, 1, 1, vertexCount);
+    return static_cast<int>(value);
 }
 
 void QRTStreamer::unpackc(unsigned char* indices, int count, int factor)
 {
-    ReadIndices(indices, count, factor);
+    ReadIndices(indices, count, factor, _vertexCount);
 }
 
 void QRTStreamer::unpackc(unsigned short* indices, int count, int factor)
 {
-    ReadIndices(indices, count, factor);
+    ReadIndices(indices, count, factor, _vertexCount);
 }
 
 void QRTStreamer::unpackc(unsigned* indices, int count, int factor)
 {
-    ReadIndices(indices, count, factor);
+    ReadIndices(indices, count, factor, _vertexCount);
 }
 
 int QRTStreamer::ReadPackedInt(unsigned max)
@@ -112,10 +112,11 @@ int QRTStreamer::ReadPackedInt(unsigned max)
 
 /// All of them must be there before the first one is read. Fields without a bit are always there, so a damaged count is
 /// told by the length of the whole stream.
-bool QRTStreamer::HasIndices(int count)
+bool QRTStreamer::HasIndices(int count, int vertexCount)
 {
-    const int leastBits = Uses(IndicesAsBits) ? FieldWidth(_vertexCount) : 8 * std::max(IndexBytes(), 1);
-    const std::int64_t bytesLeft = BytesLeft();
+    BeginReading();
+    const int leastBits = Uses(IndicesAsBits) ? FieldWidth(vertexCount) : 8 * std::max(IndexBytes(vertexCount), 1);
+    const std::int64_t bytesLeft = GetBytesLeft();
     const std::int64_t bitsLeft = 8 * bytesLeft + (Uses(IndicesAsBits) ? _bitsLeft : 0);
     const std::int64_t mostIndices = leastBits > 0 ? bitsLeft / leastBits : std::int64_t{8} * _length;
     if (count >= 0 && count <= mostIndices)
@@ -125,19 +126,19 @@ bool QRTStreamer::HasIndices(int count)
 }
 
 template <class Index>
-void QRTStreamer::ReadIndices(Index* indices, int count, int factor)
+void QRTStreamer::ReadIndices(Index* indices, int count, int factor, int vertexCount)
 {
     const unsigned scale = static_cast<unsigned>(factor);
-    if (!HasIndices(count)) {
+    if (!HasIndices(count, vertexCount)) {
         std::fill_n(indices, std::max(count, 0), Index{0});
         return;
     }
-    const int size = IndexBytes();
+    const int size = IndexBytes(vertexCount);
     if (size == ByBitsOrInteger) {
         for (int i = 0; i < count; ++i) {
             int index;
             if (Uses(IndicesAsBits))
-                index = ReadPackedInt(_vertexCount);
+                index = ReadPackedInt(vertexCount);
             else
                 ReadInt(index);
             indices[i] = static_cast<Index>(static_cast<unsigned>(index) * scale);

@@ -89,7 +89,7 @@ unsigned char QRTStreamer::ReadBit()
 
 void QRTStreamer::ReadBits(unsigned& value, unsigned char count)
 {
-    BytesLeft(); // a pending rewind forgets the bits of the writer
+    BeginReading(); // forgets the bits of the writer
     value = 0;
     for (unsigned done = 0; done < std::min<unsigned>(count, BitsOfWord);) {
         if (_bitsLeft == 0) {

@@ -2,6 +2,7 @@
 
 #include "foundation/QRT2DBoundingBox.h"
 #include "foundation/QRTRender.h"
+#include "system/As.h"
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRTViewpoint.h"
 
@@ -95,9 +96,7 @@ void QRT2DBitmapGP::ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoi
     render.SetLineAttributes(1, 1);
 
     float xMin, xMax, yMin, yMax;
-    const auto* const window = viewport && viewport->IsAKindOf(QRT2DViewport::MetaObject())
-                                   ? static_cast<const QRT2DViewport*>(viewport)
-                                   : nullptr;
+    const auto* const window = QRTInternal::As<QRT2DViewport>(viewport);
     if (window)
         window->GetParameter(&xMin, &xMax, &yMin, &yMax);
     const double pixel = render.GetPixelFromModelRatio();

@@ -90,19 +90,22 @@ QRTPixelImage* ReadRaster(QRTReadOnlyState state, int page, Read&& read, const S
     return Hand(image, state);
 }
 
+// What the administrator answers beside the usual results.
+constexpr HRESULT FileNotCreated = QRTResult(0x80040052), FileNotWritten = QRTResult(0x80040204);
+
 int StatusOf(HRESULT result)
 {
-    switch (static_cast<std::uint32_t>(result)) {
-    case 0:
-    case 1:
+    switch (result) {
+    case S_OK:
+    case S_FALSE:
         return QRTImageWritten;
-    case 0x80040052:
+    case FileNotCreated:
         return 1;
-    case 0x80040204:
+    case FileNotWritten:
         return 3;
-    case 0x8007000E: // no memory
+    case E_OUTOFMEMORY:
         return 4;
-    case 0x80070057: // refused arguments
+    case E_INVALIDARG:
         return QRTImageBadArguments;
     default:
         return QRTImageCoderFailed;

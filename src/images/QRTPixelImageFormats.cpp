@@ -2,8 +2,8 @@
 
 #include "images/CCITT.h"
 #include "images/PixelRows.h"
+#include "images/QRTImageCoders.h"
 #include "support/QRTDriver.h"
-#include "system/QRTLibraries.h"
 
 #include <cstring>
 #include <span>
@@ -252,8 +252,9 @@ void* QRTPixelImage::GetHBITMAP() const
         return Failure("InternalErrorNULL");
     if (_format != QRTPixelsRGB)
         return Failure("Format");
-    using Write = int (*)(const unsigned char* pixels, int width, int height, void** bitmap);
-    const auto write = reinterpret_cast<Write>(QRTGetFunctionAddress("QRTVisImageFormat", "WritePixels2HBITMAP"));
+    using Write = int(const unsigned char* pixels, int width, int height, void** bitmap);
     void* bitmap = nullptr;
-    return write && write(_pixels.get(), _width, _height, &bitmap) >= 0 ? bitmap : nullptr;
+    const int status = CallImageLibrary<Write>(RGBFormatLibrary, "WritePixels2HBITMAP", -1, -1, _pixels.get(), _width,
+                                               _height, &bitmap);
+    return status >= 0 ? bitmap : nullptr;
 }

@@ -3,10 +3,10 @@
 #include "foundation/QRTMaterialNotification.h"
 #include "foundation/QRTStreamer.h"
 #include "foundation/list.h"
+#include "images/QRTImageCoders.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTVisTexturesStorageManager.h"
 #include "system/QRTCallbackManager.h"
-#include "system/QRTLibraries.h"
 
 #include <algorithm>
 #include <cctype>
@@ -56,15 +56,13 @@ QRTPixelImage* ReadBlockFile(const QRTString& path) ///< null: no such file, or 
 {
     using Read = QRTBaseUnknown*(const char*, int);
     using GetImage = QRTPixelImage*(QRTBaseUnknown*);
-    const auto read = reinterpret_cast<Read*>(QRTGetFunctionAddress(TextureLibrary, "CreateTextureFromDDSFile"));
-    const auto getImage =
-        reinterpret_cast<GetImage*>(QRTGetFunctionAddress(TextureLibrary, "CreateSimpleTextureFromComplexOne"));
-    QRTBaseUnknown* const texture = read && getImage ? read(path, 1) : nullptr;
-    if (!texture)
-        return nullptr;
-    QRTPixelImage* const image = getImage(texture);
-    texture->Release();
-    return image;
+    QRTBaseUnknown* const noTexture = nullptr;
+    QRTPixelImage* const noImage = nullptr;
+    const auto texture = QRTRef<QRTBaseUnknown>::Take(
+        CallImageLibrary<Read>(TextureLibrary, "CreateTextureFromDDSFile", noTexture, noTexture, path, 1));
+    return texture ? CallImageLibrary<GetImage>(TextureLibrary, "CreateSimpleTextureFromComplexOne", noImage, noImage,
+                                                texture.Get())
+                   : nullptr;
 }
 
 } // namespace
@@ -206,11 +204,7 @@ int QRTTexturePixelImage::WriteToFile(const QRTString& format, const QRTString& 
     if (format != "DDS" && format != "dds")
         return QRTPixelImage::WriteToFile(format, path);
     using Write = int(const char*, const QRTPixelImage*);
-    const auto write = reinterpret_cast<Write*>(QRTGetFunctionAddress(TextureLibrary, "SaveTextureIntoDDSFile"));
-    if (!write)
-        return 1;
-    write(path, this);
-    return 0;
+    return CallImageLibrary<Write>(TextureLibrary, "SaveTextureIntoDDSFile", 1, 1, path, this);
 }
 
 void QRTTexturePixelImage::Stream(QRTStreamer& streamer, int withTag, QRTStreamFormat format)

@@ -4,6 +4,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "support/QRTVisuTexture.h"
+#include "system/As.h"
 #include "system/QRTString.h"
 
 QRTDataShadowMapping::QRTDataShadowMapping(QRT3DLightSourceRep* light) : _light(light) {}
@@ -24,8 +25,7 @@ void QRTDataShadowMapping::SetLightSource(QRT3DLightSourceRep* light)
 
 QRT3DLightSourceRep* QRTDataShadowMapping::GetLightSource() const
 {
-    QRTRep* const rep = _light.GiveRep();
-    return rep && rep->IsAKindOf(QRT3DLightSourceRep::MetaObject()) ? static_cast<QRT3DLightSourceRep*>(rep) : nullptr;
+    return QRTInternal::As<QRT3DLightSourceRep>(_light.GiveRep());
 }
 
 std::optional<QRTDataShadowMapping::Light> QRTDataShadowMapping::ReadLight() const

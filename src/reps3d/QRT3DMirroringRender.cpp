@@ -5,6 +5,7 @@
 #include "reps3d/QRT3DMirrorData.h"
 #include "reps3d/QRT3DMirrorRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
+#include "system/As.h"
 
 QRT3DMirroringRender::QRT3DMirroringRender(const QRTSupport& support, list<QRT3DMirrorData>* mirrors,
                                            QRT3DBagRep* lightBag)
@@ -50,9 +51,7 @@ void QRT3DMirroringRender::Draw3DMirror(QRT3DMirrorGP&)
     QRT4x4Matrix toScene;
     for (std::size_t i = _matrices.size(); i-- > 0;)
         toScene *= _matrices[i];
-    QRTRep* const rep = _path[_path.Size() - 1];
-    QRT3DMirrorRep* const mirror =
-        rep && rep->IsAKindOf(QRT3DMirrorRep::MetaObject()) ? static_cast<QRT3DMirrorRep*>(rep) : nullptr;
+    auto* const mirror = QRTInternal::As<QRT3DMirrorRep>(_path[_path.Size() - 1]);
     _mirrors->Append(QRT3DMirrorData::Create(mirror, &_path, _matrices.empty() ? nullptr : &toScene));
 }
 

@@ -13,6 +13,7 @@
 #include "support/QRTPassDrawing.h"
 #include "support/QRTPassResetDL.h"
 #include "support/QRTPassSwap.h"
+#include "system/As.h"
 #include "viewpoints/QRTViewpoint.h"
 
 using namespace QRTInternal;
@@ -171,8 +172,7 @@ void QRTSupportAlgoFactory::CreateSupportAlgo(QRTSupport* support)
         return;
     if (_cullingThreads && !support->GetMultiThreadCullingMode())
         support->SetMultiThreadCullingMode(_cullingThreads);
-    auto* const window =
-        support->IsAKindOf(QRTGraphicWindow::MetaObject()) ? static_cast<QRTGraphicWindow*>(support) : nullptr;
+    auto* const window = As<QRTGraphicWindow>(support);
     if (window)
         CreateForSlaves(*window);
 
