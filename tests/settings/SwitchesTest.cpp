@@ -60,6 +60,7 @@ TEST(EnvironmentSwitches, AreReadOnce)
     GTEST_FLAG_SET(death_test_style, "threadsafe"); // each case loads the library anew
     for (const Case& c : cases) {
         Sandbox box;
+        box.Set("TMPDIR", box.folder); // what that process leaves behind goes with this one's
         box.Set(c.variable, c.value);
         EXPECT_EXIT(std::_Exit(c.ask() == c.answer ? 0 : 1), testing::ExitedWithCode(0), "")
             << c.variable << "=" << c.value;
