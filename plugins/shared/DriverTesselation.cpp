@@ -51,5 +51,12 @@ extern "C" void Driver_Tesselation(float** points, std::int32_t contours, const 
     *groupSizes = MakeArray(&size, 1);
     *groupTypes = MakeArray(&Triangles, 1);
     *indices = MakeArray(filled.vertices.data(), filled.vertices.size());
-    *groupCount = *groupSizes && *groupTypes && *indices ? 1 : 0;
+    if (*groupSizes && *groupTypes && *indices) {
+        *groupCount = 1;
+        return;
+    }
+    for (std::int32_t** const array : {groupSizes, groupTypes, indices}) { // all of it, or nothing
+        std::free(*array);
+        *array = nullptr;
+    }
 }

@@ -2,11 +2,29 @@
 
 #include "environments/l_QRTVisAdvancedHighlight.h"
 #include "renders/QRTCullingRender.h"
+#include "renders/QRTDataShadowMapping.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "support/FrameTraces.h"
 #include "support/QRTFrameData.h"
 #include "support/QRTSupport.h"
 #include "support/QRTVisGPUStorageManager.h"
 #include "support/QRTVisuContext.h"
-#include "viewpoints/QRTViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+using namespace QRTInternal;
+
+const QRTTrace& QRTInternal::GetShadowTrace()
+{
+    static const QRTTrace& trace = *new QRTTrace("VisuShadowMapping", "Shadow Mapping Debug");
+    return trace;
+}
+
+QRT3DBagRep* QRTInternal::GetShadowBoxes(const QRTSupport& support, const QRTFrameData& frame)
+{
+    const list<QRTDataShadowMapping>& shadows = frame.GetShadowDataList();
+    const bool areShown = support.GetShadowOnFlag() && GetShadowTrace().IsActive() && !shadows.IsEmpty();
+    return areShown ? shadows[0]->GetShadowMappingDebugRep() : nullptr;
+}
 
 QRTPassCulling::QRTPassCulling(QRTSupport* support, const char* name) : QRTPass(support, name)
 {
@@ -37,6 +55,14 @@ void QRTPassCulling::Execute(QRTFrameData* frame)
         return;
     Prepare(*frame);
     list<QRTViewpoint> viewpoints = GetShownViewpoints(*frame);
+    if (QRT3DBagRep* const boxes = GetShadowBoxes(*_support, *frame)) {
+        QRT3DViewpoint* main = nullptr;
+        for (QRTViewpoint* viewpoint : viewpoints)
+            if (viewpoint->Is3D() && static_cast<QRT3DViewpoint*>(viewpoint)->IsMain3DViewpoint())
+                main = static_cast<QRT3DViewpoint*>(viewpoint);
+        if (main)
+            main->AddRep(boxes); // until it is drawn
+    }
     Cull(*frame, viewpoints);
 }
 

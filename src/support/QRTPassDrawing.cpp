@@ -1,12 +1,15 @@
 #include "support/QRTPassDrawing.h"
 
 #include "renders/QRTDrawRender.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "support/FrameTraces.h"
 #include "support/QRTFrameData.h"
 #include "support/QRTPassClear.h"
 #include "support/QRTPassResetDL.h"
 #include "support/QRTPassSwap.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 #include <memory>
 
@@ -70,6 +73,10 @@ void QRTPassDrawing::Execute(QRTFrameData* frame)
     const bool isDrawnAgain = _support->GetShadowOnFlag() && _support->GetShadowVersion() == QRTShadowBlended;
     if (!isDrawnAgain)
         _support->ResetDL(viewpoints);
+    if (QRT3DBagRep* const boxes = QRTInternal::GetShadowBoxes(*_support, *frame))
+        for (QRTViewpoint* viewpoint : viewpoints)
+            if (viewpoint->Is3D() && static_cast<QRT3DViewpoint*>(viewpoint)->IsMain3DViewpoint())
+                static_cast<QRT3DViewpoint*>(viewpoint)->RemoveRep(boxes);
 }
 
 QRTPassResetDL::QRTPassResetDL(QRTSupport* support, const char* name) : QRTPass(support, name) {}

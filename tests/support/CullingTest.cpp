@@ -1,16 +1,22 @@
 // How scenes go through frames.
+#include "Sandbox.h"
+#include "SecondProcess.h"
 #include "support/PlainWindow.h"
 
 #include "primitives3d/QRT3DFaceGP.h"
+#include "renders/QRTDataShadowMapping.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
+#include "support/DriverEntry.h"
 #include "support/QRTFrameData.h"
 #include "support/QRTFrameManager.h"
 #include "support/QRTPassCullingMT.h"
+#include "support/QRTPassDrawing.h"
 #include "support/QRTSupport.h"
 #include "support/QRTVisualizationScheduler.h"
+#include "system/QRTLibraries.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -82,6 +88,41 @@ TEST(Culling, RecordsEachLeafOnceOnAnyNumberOfThreads)
         }
     }
     scene->Destroy();
+}
+
+/// Who looks for faults of shadows sees where the light shines.
+static const SecondProcess lamplighter("lamplighter", [] {
+    const auto answer = +[](std::int32_t) -> std::uint16_t { return 1; };
+    QRTSetEntryPoint(QRTInternal::QRTDriverLibraryName(), "Driver_GetShadowMappingAbilityFlag",
+                     reinterpret_cast<void*>(answer));
+    const auto camera = QRTMake<QRT3DViewpoint>(QRTMathPointf(0, 0, 50), QRTMathDirectionf(0, 0, -1),
+                                                QRTMathDirectionf(0, 1, 0), 1.f, 100.f, QRTPerspectiveProjection, 50.f);
+    camera->SetMain3DViewpoint(1);
+    int leafCount = 0;
+    QRT3DBagRep* const scene = MakeScene(0, leafCount);
+    camera->AddRep(scene);
+    Support support(0);
+    support.SetShadowOnFlag(1);
+    const auto shadow = QRTMake<QRTDataShadowMapping>(nullptr);
+    shadow->CreateShadowMappingDebugRep();
+    shadow->GetShadowMappingDebugRep()->AddChild(*MakeTriangle());
+
+    const auto frame = QRTMake<QRTFrameData>();
+    list<QRTViewpoint> viewpoints;
+    viewpoints.Append(camera.Get());
+    frame->SetMainViewpointList(viewpoints);
+    frame->AddShadowData(shadow.Get());
+    QRTPassCulling(&support, "").Run(frame.Get());
+    EXPECT_EQ(CountFaces(*frame), leafCount + 1);
+    QRTPassDrawing(&support, "").Run(frame.Get());
+    EXPECT_EQ(shadow->GetShadowMappingDebugRep()->GetNbParents(), 0);
+    scene->Destroy();
+});
+TEST(Culling, ShowsTheFrustumsOfLightsWhenAsked)
+{
+    Sandbox sandbox;
+    sandbox.Set("QRT_TRACES", "VisuShadowMapping");
+    EXPECT_EQ(lamplighter.Run(), 0);
 }
 
 /// One frame is drawn while the next one is culled, and between the two the scene changes.
