@@ -54,6 +54,7 @@ public:
     void DrawLightSource(QRT3DLightSourceGP& light) override;
 
     // Cuts
+    void SetClippingPlanes(int count, const float* points, const float* normals, int mode) override;
     void SetClippingMode(int mode) override;
     void DrawClippingPlanes(float* record) override;
     void DrawClippingPlanesPass2(float* record) override;

@@ -8,6 +8,13 @@
 
 namespace QRTInternal {
 
+/// They may change between two streams of a view.
+void QRTGLRender::SetClippingPlanes(int count, const float* points, const float* normals, int mode)
+{
+    QRTDrawRender::SetClippingPlanes(count, points, normals, mode);
+    SetClippingMode(1);
+}
+
 /// Planes that belong to the whole frame of the main 3D view, in the scene.
 void QRTGLRender::SetClippingMode(int mode)
 {

@@ -1,4 +1,5 @@
 #include "images/QRTPixelImage.h"
+#include "mathematics/QRTMathPlane.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -151,6 +152,29 @@ TEST_F(SceneTest, NumbersComeBackAsColours)
     EXPECT_TRUE(colours.contains({200, 120, 40}));
     EXPECT_TRUE(colours.contains({200, 20, 20}));
     EXPECT_LE(colours.size(), 6u) << "flat colours, and what shows through the transparent one";
+}
+
+/// Surfaces stand on one side of the plane, lines on the other.
+TEST_F(SceneTest, OneSeesThroughAPlane)
+{
+    Fill();
+    const auto count = [&](bool isSeenThrough) {
+        const Pixels pixels = Draw(nullptr, [=](QRTSupport& support) {
+            const QRTMathPlane plane(QRTMathPoint(0, 0, 0), QRTMathVector(1, 0, 0), QRTMathVector(0, 1, 0));
+            support.DisableLighting(1);
+            support.SetSeeThruPlane(&plane);
+            support.SetSeeThruMode(isSeenThrough);
+        });
+        std::array<int, 2> sides = {};
+        for (std::size_t i = 0; i < pixels.size(); i += 3)
+            sides[i > pixels.size() / 2] += pixels[i] == 200 && pixels[i + 1] == 120;
+        return sides;
+    };
+    const auto [below, above] = count(false);
+    const auto [hidden, shown] = count(true);
+    EXPECT_TRUE(below > 100 && above > 100);
+    EXPECT_EQ(shown, above);
+    EXPECT_LT(hidden, below / 2);
 }
 
 TEST_F(SceneTest, SamplesSmoothThePicture)
