@@ -1,6 +1,7 @@
 #include "opengl/card/Painter.h"
 #include "opengl/card/CardContext.h"
 #include "opengl/card/Picture.h"
+#include "opengl/card/Program.h"
 #include "opengl/card/ShaderTexts.h"
 
 #include <gtest/gtest.h>
@@ -89,6 +90,18 @@ int CountLit(const std::vector<Pixel>& pixels)
 }
 
 } // namespace
+
+TEST_F(PainterTest, ThereIsAProgramForAllThatMayCome)
+{
+    using enum ProgramKind::Bit;
+    for (const std::uint32_t what : {0u, +Textured, Textured | MadeCoordinates, +Tinted, +Lit, Lit | Textured,
+                                     Lit | Textured | MadeCoordinates, Lit | Tinted, +Pen, +Symbols, Pixels | Textured})
+        for (const std::uint32_t cuts : {0u, +Cut, +Fenced, Cut | Fenced}) {
+            const std::uint32_t kind = what | cuts;
+            EXPECT_TRUE(Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind)).GetName())
+                << kind;
+        }
+}
 
 TEST_F(PainterTest, PlainColoursArriveBitForBit)
 {

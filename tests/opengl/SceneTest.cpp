@@ -1,9 +1,12 @@
+#include "foundation/QRTGraphicMaterial.h"
 #include "images/QRTPixelImage.h"
+#include "images/QRTTexturePixelImage.h"
 #include "mathematics/QRTMathPlane.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -152,6 +155,56 @@ TEST_F(SceneTest, NumbersComeBackAsColours)
     EXPECT_TRUE(colours.contains({200, 120, 40}));
     EXPECT_TRUE(colours.contains({200, 20, 20}));
     EXPECT_LE(colours.size(), 6u) << "flat colours, and what shows through the transparent one";
+}
+
+TEST_F(SceneTest, PicturesLieOnSurfaces)
+{
+    struct Case
+    {
+        const char* what;
+        QRTMappingFunction mapping;
+        QRTTextureFunction function;
+        float length; ///< of the picture, in coordinates; beyond it begins anew
+    } cases[] = {
+        {"by the coordinates of the face", QRTMappingOfPrimitive, QRTTextureReplace, 1},
+        {"by planes in the scene", QRTMappingInScene, QRTTextureReplace, 1},
+        {"by planes that stand with the eye", QRTMappingInEye, QRTTextureReplace, 1},
+        {"modulating a white surface", QRTMappingOfPrimitive, QRTTextureModulate, 1},
+        {"three times in a row", QRTMappingOfPrimitive, QRTTextureReplace, 3},
+    };
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    using Colour = std::array<unsigned char, 3>;
+    constexpr Colour Red = {255, 0, 0}, Green = {0, 255, 0}, Blue = {0, 0, 255}, White = {255, 255, 255};
+    const Colour texels[] = {Red, Green, Blue, White}; // lowest row first
+    for (const Case& c : cases) {
+        const float points[] = {-5, -5, 0, 5, -5, 0, 5, 5, 0, -5, 5, 0}, normal[] = {0, 0, 1};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        auto* const face = new QRT3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                           nullptr, nullptr, 0, 1);
+        float coordinates[] = {0, 0, c.length, 0, c.length, c.length, 0, c.length};
+        face->SetTextureCoordinates(coordinates, 2, QRTViz3DFaceVertexBuffer::CopyTextures);
+        auto* const material =
+            new QRTGraphicMaterial(new QRTTexturePixelImage(2, 2, QRTPixelsRGB, texels[0].data()), c.function,
+                                   QRTTextureNearest, QRTTextureNearest, c.mapping, QRTTextureRepeat, QRTTextureRepeat);
+        material->SetPlanar(QRTComponentS, 0.1f, 0, 0, 0.5f);
+        material->SetPlanar(QRTComponentT, 0, 0.1f, 0, 0.5f);
+        Add(face, GetLook(Surface, 255, 255, 255));
+        reps.back()->SetGraphicMaterial(material);
+        reps.back()->SetMaterialInheritance(1);
+        const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+            support.DisableLighting(1);
+            support.SetViewMode(11, 1);
+        });
+        for (int corner = 0; corner < 4; ++corner) {
+            QRTMathPoint2Df place; // the middle of the last quarter, from the upper left corner of the picture
+            const float x = corner % 2 ? 2.5f : -2.5f, y = corner / 2 ? 2.5f : -2.5f, inner = c.length == 1 ? 1 : 1.7f;
+            view.ComputePixelFromModel({x * inner, y * inner, 0}, place, Size, Size, 1, 1);
+            const int row = Size - 1 - static_cast<int>(place.y);
+            const unsigned char* const found = &pixels[(row * Size + static_cast<int>(place.x)) * 3];
+            EXPECT_EQ((Colour{found[0], found[1], found[2]}), texels[corner]) << c.what << ", " << corner;
+        }
+        view.RemoveRep(static_cast<QRT3DRep*>(reps.back()));
+    }
 }
 
 /// Surfaces stand on one side of the plane, lines on the other.

@@ -300,9 +300,12 @@ void main()
         discard;
 #endif
 
-#ifdef Lit
+#if defined(Lit) || defined(MadeCoordinates)
     vec3 lie = cross(dFdx(point.eye), dFdy(point.eye));           // turned to who looks
-    vec3 normal = normalize(point.normal == vec3(0) ? lie : point.normal);
+    vec3 normal = normalize(lie);
+#endif
+#ifdef Lit
+    normal = normalize(point.normal == vec3(0) ? lie : point.normal);
     if (dot(normal, lie) < 0)
         normal = -normal;
     colour.rgb = Light(colour.rgb, normal);

@@ -8,7 +8,7 @@ namespace QRTInternal {
 /// What a program is made for. Each bit is a name that the shader texts ask for; see ShaderTexts.cpp.
 struct ProgramKind
 {
-    enum : std::uint32_t {
+    enum Bit : std::uint32_t {
         Lit = 1,             ///< by the lights, from both sides
         Textured = 2,        ///< with a picture over the surface
         MadeCoordinates = 4, ///< … whose coordinates follow from planes or from the reflection
