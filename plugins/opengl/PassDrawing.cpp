@@ -189,10 +189,13 @@ void PassDrawing::UpdateView()
     _viewChanged = false;
     _planeChanges = _state.GetPlaneChanges();
     std::vector<PassLight> lights = _lights;
-    if (lights.empty()) { // white, from the eye, and as strong as full surfaces allow
+    if (lights.empty()) {             // white, from the eye, and as strong as full surfaces allow
+        constexpr float Shine = 0.3f; // surfaces that face the eye keep their colour
         PassLight light = {{0, 0, 1}, {}, {}};
-        for (int i = 0; i < 3; ++i)
-            light.colour[i] = light.shine[i] = std::max(1 - _ambientLight[i], 0.5f);
+        for (int i = 0; i < 3; ++i) {
+            light.colour[i] = std::max(1 - _ambientLight[i], 0.5f);
+            light.shine[i] = Shine * light.colour[i];
+        }
         lights.push_back(light);
     }
     const auto four = [](const std::array<float, 3>& three, float last) {

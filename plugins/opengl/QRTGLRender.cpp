@@ -124,19 +124,34 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
 
 // ---- views
 
+namespace {
+
+/// What a frame leaves that ends before its time asks for a render that is gone.
+struct TidyPainter
+{
+    ~TidyPainter() { painter.Forget(); }
+    Painter& painter;
+};
+
+} // namespace
+
 void QRTGLRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value)
 {
     const SupportPicture::Use use(*_picture);
     if (!use || !_drawing)
         return;
+    const TidyPainter tidy{_picture->GetContext()->GetPainter()};
     _picture->GetContext()->BeginFrame();
     QRTDrawRender::Draw(viewpoints, stereo, value);
 }
 
 void QRTGLRender::DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value)
 {
-    if (const SupportPicture::Use use(*_picture); use && _drawing)
-        QRTDrawRender::DrawFurtive(viewpoints, stereo, value);
+    const SupportPicture::Use use(*_picture);
+    if (!use || !_drawing)
+        return;
+    const TidyPainter tidy{_picture->GetContext()->GetPainter()};
+    QRTDrawRender::DrawFurtive(viewpoints, stereo, value);
 }
 
 /// The affine map of a 2D view, from where three points go. Its pixel rows count from the top.

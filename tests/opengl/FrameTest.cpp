@@ -1,6 +1,7 @@
 #include "Boxes.h"
 #include "Screen.h"
 
+#include "foundation/QRTDynamicGP.h"
 #include "images/QRTPixelImage.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -156,6 +157,38 @@ TEST_P(SceneInAWindow, IsDrawnOnceForChangesAndNeverForExposes)
     if (device && device->window) {
         EXPECT_TRUE(ReadScreen(*device, Width, Height) == GetPixels(*shown));
     }
+}
+
+/// A frame that fails half-way is dropped, and the next one is as good as ever.
+TEST_P(SceneInAWindow, OutlivesAFrameThatFails)
+{
+    struct Failing : QRTDynamicGP
+    {
+        explicit Failing(int& mark) : draws(mark) {}
+        void ImmediateDraw(QRTRender&, const QRTViewpoint*, const QRTViewport*) override
+        {
+            ++draws;
+            throw std::bad_alloc();
+        }
+        int& draws;
+    };
+    const auto draw = [&] {
+        QRTVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
+        for (int turn = 0; turn < 20; ++turn)
+            QRTMessageLoop::RunOnce(0);
+        const auto shown = QRTRef<QRTPixelImage>::Take(window->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        return GetPixels(*shown);
+    };
+    int draws = 0;
+    const std::vector<unsigned char> whole = draw();
+    auto* const rep = new QRT3DCustomRep(new Failing(draws), QRTGraphicAttributeSet());
+    rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 3, 0));
+    bag->AddChild(*rep);
+    draw();
+    EXPECT_EQ(draws, 1);
+    bag->RemoveChild(*rep);
+    rep->Destroy();
+    EXPECT_TRUE(draw() == whole);
 }
 
 /// While something moves, what takes too long is drawn coarser.

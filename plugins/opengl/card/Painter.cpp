@@ -217,6 +217,22 @@ void Painter::Flush()
         glDeleteTextures(static_cast<GLsizei>(_oldTextures.size()), _oldTextures.data());
         _oldTextures.clear();
     }
+    EndRound();
+}
+
+void Painter::Forget()
+{
+    for (Call& call : std::span(_calls.data(), _callCount))
+        call.instances.clear();
+    _callCount = 0;
+    _gatherer = nullptr;
+    _isInterrupted = nullptr;
+    _places = nullptr;
+    EndRound();
+}
+
+void Painter::EndRound()
+{
     _leaves.clear();
     _frames.clear();
     _looks.clear();

@@ -73,7 +73,8 @@ public:
     void Flush();
     /// Asked before each call of a flush: when it answers true the rest is left out. Null: nobody is in a hurry.
     void SetInterruption(std::function<bool()> isInterrupted) { _isInterrupted = std::move(isInterrupted); }
-    void Rest(); ///< after a pass: what went to the card for it can be used again
+    void Forget(); ///< what was gathered is not drawn, and nobody is asked any more
+    void Rest();   ///< after a pass: what went to the card for it can be used again
 
     /// A texture that is needed until the next flush only.
     void DeleteAfterwards(GLuint texture) { _oldTextures.push_back(texture); }
@@ -97,6 +98,7 @@ private:
     static constexpr std::size_t MostCorners = 768;
 
     void DrawPieces(std::uint32_t shape, std::uint32_t look, const Instance& instance);
+    void EndRound();
     void UploadView();
     const KnownProgram& GetProgram(std::uint32_t kind);
     void Apply(const Look& look, std::uint32_t kind, const KnownProgram& program) const;
