@@ -57,6 +57,10 @@ public:
         _picture.SetOffset(factor, units);
     }
     void UnsetShadowOffset() override { _picture.SetUsualOffset(); }
+    void DrawSpot(float cutOff, float, QRT4x4Matrix projection) override
+    {
+        _picture.CoverAroundCone(cutOff, projection);
+    }
     void DrawMapToWindow(int name, float x, float y, float width, float height) override
     {
         _picture.DrawTexture(static_cast<unsigned>(name), x, y, width, height);

@@ -4,6 +4,7 @@
 #include "opengl/QRTGLStateMachine.h"
 #include "opengl/QRTGLTexture.h"
 #include "opengl/card/CardContext.h"
+#include "opengl/card/FarthestDepths.h"
 #include "opengl/card/GlyphAtlas.h"
 #include "opengl/card/Painter.h"
 #include "opengl/card/ScreenQuad.h"
@@ -41,6 +42,7 @@ public:
     ScreenQuad& GetQuad() { return _tools->quad; }
     LeafLists& GetLeafLists() { return *_leafLists; }
     GlyphAtlas& GetGlyphs() { return _tools->glyphs; }
+    FarthestDepths& GetFarthestDepths() { return _tools->farthestDepths; }
     GLuint GetWhite(); ///< a texture of one white pixel
     GLuint GetSampler(const TextureSampling& sampling);
 
@@ -57,6 +59,7 @@ private:
         Painter painter;
         ScreenQuad quad;
         GlyphAtlas glyphs;
+        FarthestDepths farthestDepths;
         GLuint white = 0;
         std::map<TextureSampling, GLuint> samplers; ///< one for each way, as long as the context
     };

@@ -261,9 +261,12 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     _drawing->Flush();
 }
 
-void QRTGLRender::EndDrawDL(QRTVizElementType)
+/// Once all that covers others is drawn, the next culling can tell what it hides.
+void QRTGLRender::EndDrawDL(QRTVizElementType type)
 {
     _drawing->EndStream();
+    if (type == QRTOccluderSurfaces)
+        _picture->FillOcclusionMaps();
 }
 
 void QRTGLRender::EndJitteringDraw(unsigned sample)

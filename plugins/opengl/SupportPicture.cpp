@@ -13,6 +13,8 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <iterator>
+#include <numbers>
 #include <vector>
 
 namespace QRTInternal {
@@ -167,6 +169,37 @@ void SupportPicture::DrawTexture(QRTVisuTexture* texture, float x, float y, floa
         return;
     DrawTexture(texture->Bind(_context), x, y, width, height);
     texture->UnBind(_context);
+}
+
+void SupportPicture::CoverAroundCone(float halfAngle, const QRT4x4Matrix& projection)
+{
+    constexpr float Half = 90, ToRadians = std::numbers::pi_v<float> / 180;
+    const Use use(*this);
+    if (!use || halfAngle >= Half)
+        return;
+    const float radius = std::tan(std::max(halfAngle, 0.f) * ToRadians); // at the distance 1
+    const float* const matrix = projection.GetMatrix();
+    _context->GetPainter().Flush();
+    _context->GetQuad().CoverAround(radius * matrix[0], radius * matrix[5]);
+}
+
+/// Each cell of a map holds the farthest depth behind it, and so do the four cells of the next finer map in its place.
+void SupportPicture::FillOcclusionMaps()
+{
+    const Use use(*this);
+    if (!use)
+        return;
+    _context->GetPainter().Flush();
+    float* maps[5];
+    _support.GetOcclusionMaps(&maps[0], &maps[1], &maps[2], &maps[3], &maps[4]);
+    std::ranges::copy(_context->GetFarthestDepths().Read(GetPicture().GetDepths()), maps[0]);
+    int side = FarthestDepths::Side / 2;
+    for (std::size_t i = 1; i < std::size(maps); ++i, side /= 2)
+        for (int y = 0; y < side; ++y)
+            for (int x = 0; x < side; ++x) {
+                const float* const finer = maps[i - 1] + 2 * (2 * side * y + x);
+                maps[i][side * y + x] = std::max({finer[0], finer[1], finer[2 * side], finer[2 * side + 1]});
+            }
 }
 
 // ---- reading

@@ -68,6 +68,9 @@ public:
     void DrawTexture(unsigned name, float x, float y, float width, float height);
     void DrawTexture(QRTVisuTexture* texture, float x, float y, float width, float height);
 
+    void CoverAroundCone(float halfAngle, const QRT4x4Matrix& projection); ///< in degrees: nothing is seen beside it
+    void FillOcclusionMaps();                                              ///< of the support, from what is drawn
+
     // Another picture, for maps that a pass draws and copies
     HRESULT GiveHelper(int& width, int& height); ///< its size, which may be less than was asked for
     void UseHelper(bool on) { _usesHelper = on; }

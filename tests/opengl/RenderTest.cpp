@@ -21,6 +21,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <cmath>
 #include <memory>
 
 // What the library's player asks of the driver's render, straight into an image.
@@ -40,7 +41,16 @@ struct Colour
 };
 constexpr Colour Black = {0, 0, 0}, Red = {255, 0, 0}, Green = {0, 255, 0}, Blue = {0, 0, 255};
 
-enum Stream { Lights = 2, Solids = 3, Transparent = 5, Edges = 6, HiddenEdges = 7, OverScene = 10, Flat = 46 };
+enum Stream {
+    Occluders = 1,
+    Lights = 2,
+    Solids = 3,
+    Transparent = 5,
+    Edges = 6,
+    HiddenEdges = 7,
+    OverScene = 10,
+    Flat = 46
+};
 
 /// A model unit is a pixel, the origin the middle of the picture; z points to the viewer.
 class RenderTest : public testing::Test
@@ -268,6 +278,49 @@ TEST_F(RenderTest, DepthsAreReadLowestRowFirst)
     ASSERT_TRUE(grey);
     EXPECT_EQ(grey->GetPixelsToRead()[0], 255);
     EXPECT_LE(grey->GetPixelsToRead()[(Size / 2 + 1) * Size + Size / 2 + 1], 254);
+}
+
+/// A cell tells how far one sees through it: not as far as its nearest pixel, but as its farthest.
+TEST_F(RenderTest, WhatCoversOthersIsKnownToTheCulling)
+{
+    render->BeginDraw(view);
+    Play(Occluders, [&] {
+        Draw(*render, Red, -32, -32, 32, 50);
+        Draw(*render, Red, 0, 0, 17, 0);
+    });
+    float* maps[5];
+    support->GetOcclusionMaps(&maps[0], &maps[1], &maps[2], &maps[3], &maps[4]);
+    const auto at = [&](int map, int x, int y) { return maps[map][(128 >> map) * y + x]; };
+    const auto depths = static_cast<float*>(support->ReadZBuffer(6));
+    const float near = depths[0], far = depths[Size / 2 * (Size + 1)];
+    std::free(depths);
+    EXPECT_TRUE(near < far && far < 1);
+    for (int map = 0; map < 5; ++map) {
+        const int half = 64 >> map;
+        EXPECT_FLOAT_EQ(at(map, 0, 0), near) << map;
+        EXPECT_FLOAT_EQ(at(map, half - 1, half - 1), near) << map;
+        EXPECT_FLOAT_EQ(at(map, half, half), far) << map;
+        EXPECT_EQ(at(map, half - 1, half), 1) << map;
+    }
+    EXPECT_FLOAT_EQ(at(1, 32 + 16, 32), far);
+    EXPECT_EQ(at(2, 16 + 8, 16), 1) << "a part of it is free";
+}
+
+/// A light with a cone sees nothing beside it.
+TEST_F(RenderTest, SpotsSeeTheirCone)
+{
+    QRT4x4Matrix projection;
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.SetAngle(45);
+    view.ComputeProjectionMatrix(Size, Size, 1, projection);
+    support->DrawSpot(22.5f, 1, projection);
+    const auto depths = static_cast<float*>(support->ReadZBuffer(6));
+    const auto isLit = [&](int x) { return depths[Size / 2 * Size + Size / 2 + x] == 1; };
+    const int radius = static_cast<int>(Size / 2 * std::tan(0.3927f) * projection.GetMatrix()[0]);
+    EXPECT_TRUE(2 < radius && radius < Size / 2 - 2) << radius;
+    EXPECT_TRUE(isLit(0) && isLit(radius - 2) && isLit(-radius + 1));
+    EXPECT_FALSE(isLit(radius + 1) || isLit(-radius - 2));
+    std::free(depths);
 }
 
 TEST_F(RenderTest, ScissorsAndPlanesCut)

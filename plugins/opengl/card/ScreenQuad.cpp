@@ -26,6 +26,17 @@ void main()
 }
 )";
 
+const char* const CoverText = R"(#version 330 core
+in vec2 at;
+uniform vec2 radii;
+void main()
+{
+    if (length((at * 2 - 1) / radii) <= 1)
+        discard;
+    gl_FragDepth = 0;
+}
+)";
+
 } // namespace
 
 ScreenQuad::~ScreenQuad()
@@ -38,7 +49,6 @@ void ScreenQuad::Draw(GLuint texture, Blending blending, const PixelRectangle& w
     if (!_program.GetName()) {
         _program = Program(VertexText, "", FragmentText);
         _factor = _program.GetPlace("factor");
-        glGenVertexArrays(1, &_arrays);
     }
     const KeptState state;
     glViewport(where.x, where.y, where.width, where.height);
@@ -50,6 +60,31 @@ void ScreenQuad::Draw(GLuint texture, Blending blending, const PixelRectangle& w
     glUniform1f(_factor, factor);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
+    Fill();
+}
+
+void ScreenQuad::CoverAround(float radiusX, float radiusY)
+{
+    if (!_cover.GetName())
+        _cover = Program(VertexText, "", CoverText);
+    GLint test;
+    glGetIntegerv(GL_DEPTH_FUNC, &test);
+    {
+        const KeptState state;
+        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        glEnable(GL_DEPTH_TEST); // or no depth is written
+        glDepthFunc(GL_ALWAYS);
+        glUseProgram(_cover.GetName());
+        glUniform2f(_cover.GetPlace("radii"), radiusX, radiusY);
+        Fill();
+    }
+    glDepthFunc(static_cast<GLenum>(test));
+}
+
+void ScreenQuad::Fill()
+{
+    if (!_arrays)
+        glGenVertexArrays(1, &_arrays);
     glBindVertexArray(_arrays);
     glDrawArrays(GL_TRIANGLES, 0, 3);
     glBindVertexArray(0);

@@ -19,9 +19,14 @@ public:
 
     /// Its colours times `factor`, over these pixels.
     void Draw(GLuint texture, Blending blending, const PixelRectangle& where, float factor = 1);
+    /// Depths become 0 outside of an ellipse in the middle, whose radii are 1 where they reach the sides of the view.
+    void CoverAround(float radiusX, float radiusY);
 
 private:
-    Program _program; ///< made when something is drawn
+    void Fill();
+
+    // Made when something is drawn
+    Program _program, _cover;
     GLint _factor = 0;
     GLuint _arrays = 0;
 };
