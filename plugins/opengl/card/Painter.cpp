@@ -222,8 +222,10 @@ void Painter::Flush()
 
 void Painter::Forget()
 {
-    for (Call& call : std::span(_calls.data(), _callCount))
+    for (Call& call : std::span(_calls.data(), _callCount)) {
         call.instances.clear();
+        call.pieces.clear();
+    }
     _callCount = 0;
     _gatherer = nullptr;
     _isInterrupted = nullptr;
