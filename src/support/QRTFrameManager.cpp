@@ -98,7 +98,8 @@ void QRTFrameManager::UnregisterGW(QRTGraphicWindow* window)
                 frame->GetFrameData()->Drop();
         return;
     }
-    std::erase_if(_windows, [=](const auto& frames) { return &frames->GetWindow() == window; });
+    if (std::erase_if(_windows, [=](const auto& frames) { return &frames->GetWindow() == window; }))
+        _scheduler.ManageCurrentDestroyedCache();
     _isJobPosted = false; // it may have been this window's
     PostNextJob();
 }

@@ -107,7 +107,7 @@ QRTWindowsDrawingArea::~QRTWindowsDrawingArea()
 
 int QRTWindowsDrawingArea::IsDrawNeeded() const
 {
-    return _hasFocus || _isPainting || !GetHandle() || IsClientVisible();
+    return !_isClosed && (_hasFocus || _isPainting || !GetHandle() || IsClientVisible());
 }
 
 void QRTWindowsDrawingArea::RegainFocus()
@@ -224,11 +224,15 @@ std::int64_t QRTWindowsDrawingArea::OnMessage(const QRTMessage& message)
         return 0;
     }
     switch (message.message) {
+    case Message::Create:
+        _isClosed = false;
+        return 0;
     case Message::Timer:
         if (message.wParam == _updateTimer)
             PostUpdate();
         return 0;
     case Message::Destroy:
+        _isClosed = true;
         QRTVisualizationScheduler::GetInstance()->GetFrameManager()->UnregisterGW(_window);
         window->OnAreaDestroyed();
         return 0;

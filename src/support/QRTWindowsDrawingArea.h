@@ -53,7 +53,7 @@ private:
 
     QRTGraphicWindow* _window;
     QRTAccessibleImpl _accessible;
-    bool _hasFocus = false, _isPainting = false, _isOutdated = false;
+    bool _hasFocus = false, _isPainting = false, _isOutdated = false, _isClosed = false;
     bool _rightIsMiddle = false; // between an Alt + right press and its release
     unsigned _updateTimer = 0;   // 0: no draw job is asked for
     unsigned _nextTimer = 256;

@@ -266,6 +266,20 @@ TEST_P(Frames, GoWithTheirWindowAndLeaveTheOthers)
     EXPECT_THAT(notes.Take(), ElementsAre("cull", "other"));
 }
 
+/// What they might still have read isn't kept for them.
+TEST_P(Frames, KeepNothingAliveWhenTheyAreGone)
+{
+    const auto other = MakeWindow({Note("other")});
+    auto dying = MakeWindow({Note("cull"), Note("draw")});
+    GetScheduler().DrawRequest(dying.Get());
+    GetScheduler().DoDrawJob();
+    EXPECT_EQ(GetScheduler().DestroyNewedFloat(new float[1]), 1);
+    dying = {};
+    float* const values = new float[1];
+    EXPECT_EQ(GetScheduler().DestroyNewedFloat(values), 0);
+    delete[] values;
+}
+
 /// The user closes it, maybe while it is drawn. The host keeps the object.
 TEST_P(Frames, GoWithTheNativeWindow)
 {
@@ -280,6 +294,8 @@ TEST_P(Frames, GoWithTheNativeWindow)
             GetScheduler().DoDrawJob();
         }
         closing->GetDrawingArea()->DestroyWindow();
+        EXPECT_FALSE(GetScheduler().GetFrameManager()->HasFrames()) << jobs;
+        GetScheduler().DrawRequest(closing); // would wait for ever, and other windows with it
         EXPECT_FALSE(GetScheduler().GetFrameManager()->HasFrames()) << jobs;
     }
     EXPECT_THAT(notes.Take(), testing::Each("cull"));
