@@ -97,10 +97,11 @@ protected:
 private:
     static constexpr int MostMaterials = 10;
     struct Visit;
-    struct StyleState
+    struct StyleState // as it was before the style
     {
-        QRTGraphicAttributeSet attribute; // as it was before the style
-        int color = 0, asmColor = 0, lineWidth = 0, lineType = 0;
+        QRTGraphicAttributeSet attribute;
+        PerLook inheritance;
+        QRTGraphicAttributeSet color, asmColor, line; // that were inherited
     };
     struct ClippingBox
     {

@@ -219,8 +219,7 @@ void QRTRepRender::EnterStyle(QRTRep& rep)
     const QRTVisPLMRenderingStyleData style = GetStyle(_plmViewMode, number);
     SetViewMode(EdgeMode, style.GetEdgeVisibility());
 
-    _beforeStyle = {_currentAttribute, _inheritanceState.color, _inheritanceState.asmColor, _inheritanceState.lineWidth,
-                    _inheritanceState.lineType};
+    _beforeStyle = {_currentAttribute, _inheritanceState, _inheritedColor, _inheritedASMColor, _savedLook};
     const auto putAside = [&](int& state, int kind) {
         if (!state)
             return;
@@ -247,18 +246,15 @@ void QRTRepRender::LeaveStyle(QRTRep& rep)
     InheritAttributes(&style.GetEdgeAtt(), 2 * InheritStyle);
 
     const StyleState& before = _beforeStyle;
-    const auto takeUp = [&](int state, int kind) {
-        if (state)
-            InheritAttributes(&before.attribute, kind);
+    const auto takeUp = [&](int PerLook::*look, int kind, const QRTGraphicAttributeSet& inherited) {
+        if (before.inheritance.*look)
+            InheritAttributes(&inherited, kind);
+        _inheritanceState.*look = before.inheritance.*look;
     };
-    takeUp(before.asmColor, InheritASMColor);
-    takeUp(before.color, InheritColor);
-    takeUp(before.lineWidth, InheritLineWidth);
-    takeUp(before.lineType, InheritLineType);
-    _inheritanceState.asmColor = before.asmColor;
-    _inheritanceState.color = before.color;
-    _inheritanceState.lineWidth = before.lineWidth;
-    _inheritanceState.lineType = before.lineType;
+    takeUp(&PerLook::asmColor, InheritASMColor, before.asmColor);
+    takeUp(&PerLook::color, InheritColor, before.color);
+    takeUp(&PerLook::lineWidth, InheritLineWidth, before.line);
+    takeUp(&PerLook::lineType, InheritLineType, before.line);
     _currentAttribute = before.attribute;
     SetViewMode(EdgeMode, 0);
 }

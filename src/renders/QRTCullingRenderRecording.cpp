@@ -91,8 +91,10 @@ void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, in
     constexpr int Highlight = 0x1, Color = 0x4, LineWidth = 0x10, LineType = 0x40, Background = 0x100, ASMColor = 0x400,
                   Alpha = 0x1000, Filter = 0x4000, Mode2D = 0x40000;
 
-    opens(LineWidth, state.lineWidth);
-    opens(LineType, state.lineType);
+    if (opens(LineWidth, state.lineWidth))
+        _savedLook.SetThickness(a.GetThickness());
+    if (opens(LineType, state.lineType))
+        _savedLook.SetLineType(a.GetLineType());
     if (opens(ASMColor, state.asmColor))
         _inheritedASMColor = a;
     if (opens(Color, state.color))

@@ -1,4 +1,5 @@
 #include "foundation/QRTGraphicMaterial.h"
+#include "foundation/QRTVisPLMRenderingStyleManager.h"
 #include "images/QRTPixelImage.h"
 #include "images/QRTTexturePixelImage.h"
 #include "mathematics/QRTMathPlane.h"
@@ -11,6 +12,7 @@
 #include "renders/QRTDrawRender.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DPLMBagRep.h"
 #include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
 #include "support/VisSubSupportData.h"
@@ -334,38 +336,75 @@ TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
     }
 }
 
-TEST_F(SceneTest, HighlightShowsOnLentColours)
-{
-    auto* const bag = new QRT3DBagRep;
-    QRT3DCustomRep* parts[2];
-    for (int i = 0; i < 2; ++i) {
-        float start[] = {4.f * i - 2, 0, -4}, axis[] = {0, 0, 8};
-        parts[i] = new QRT3DCustomRep(new QRT3DCylinderGP(start, axis, 1, 0.05f), GetLook(Surface, 60, 60, 200));
-        parts[i]->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
-        bag->AddChild(*parts[i]);
-    }
-    bag->SetColorRGBA(20, 200, 20, 255);
-    view.AddRep(bag);
-    reps.push_back(bag);
+namespace {
 
+/// Two parts side by side in a group that can lend them its colour.
+class LentColours : public SceneTest
+{
+protected:
     using Colour = std::array<unsigned char, 3>;
-    constexpr Colour Lent = {20, 200, 20}, Highlight = {255, 128, 0};
-    constexpr unsigned AllTakeIt = 0x4, FacesTakeIt = 0x400;
+    static constexpr Colour Lent = {20, 200, 20}, Highlight = {255, 128, 0}, Style = {250, 250, 0};
+    static constexpr unsigned AllTakeIt = 0x4, FacesTakeIt = 0x400;
+
+    LentColours()
+    {
+        for (int i = 0; i < 2; ++i) {
+            float start[] = {4.f * i - 2, 0, -4}, axis[] = {0, 0, 8};
+            auto* const part =
+                new QRT3DCustomRep(new QRT3DCylinderGP(start, axis, 1, 0.05f), GetLook(Surface, 60, 60, 200));
+            part->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+            parts[i] = new QRT3DPLMBagRep;
+            parts[i]->AddChild(*part);
+            group->AddChild(*parts[i]);
+        }
+        group->SetColorRGBA(20, 200, 20, 255);
+        view.AddRep(group);
+        reps.push_back(group);
+    }
+
+    /// From part to part, along the middle row.
+    std::vector<Colour> GetColours(unsigned lending)
+    {
+        group->SetInheritanceMode(0);
+        group->SetInheritanceMode(lending);
+        const Pixels pixels = Draw(nullptr, [](QRTSupport& support) { support.DisableLighting(1); });
+        std::vector<Colour> colours;
+        for (int x = 0; x < Size; ++x) {
+            const unsigned char* const pixel = &pixels[3 * (Size / 2 * Size + x)];
+            const Colour colour = {pixel[0], pixel[1], pixel[2]};
+            if (colour != Colour{pixels[0], pixels[1], pixels[2]} && (colours.empty() || colours.back() != colour))
+                colours.push_back(colour);
+        }
+        return colours;
+    }
+
+    QRT3DBagRep* const group = new QRT3DBagRep;
+    QRT3DPLMBagRep* parts[2];
+};
+
+} // namespace
+
+TEST_F(LentColours, GiveWayToHighlight)
+{
     for (const unsigned lending : {AllTakeIt, FacesTakeIt, AllTakeIt | FacesTakeIt})
         for (int i = 0; i < 2; ++i) {
-            bag->SetInheritanceMode(0);
-            bag->SetInheritanceMode(lending);
             parts[i]->SetHighlightMode(1, 0);
-            parts[1 - i]->SetHighlightMode(0, 0);
-            const Pixels pixels = Draw(nullptr, [](QRTSupport& support) { support.DisableLighting(1); });
-            std::vector<Colour> colours; // along the middle row, from part to part
-            for (int x = 0; x < Size; ++x) {
-                const unsigned char* const pixel = &pixels[3 * (Size / 2 * Size + x)];
-                const Colour colour = {pixel[0], pixel[1], pixel[2]};
-                if (colour != Colour{pixels[0], pixels[1], pixels[2]} && (colours.empty() || colours.back() != colour))
-                    colours.push_back(colour);
-            }
-            EXPECT_EQ(colours, (i ? std::vector{Lent, Highlight} : std::vector{Highlight, Lent}))
-                << lending << ", " << i;
+            EXPECT_EQ(GetColours(lending), (i ? std::vector{Lent, Highlight} : std::vector{Highlight, Lent}))
+                << lending;
+            parts[i]->SetHighlightMode(0, 0);
         }
+}
+
+TEST_F(LentColours, ComeBackBehindAPartWithAStyle)
+{
+    QRTVisPLMRenderingStyleManager* const manager = QRTVisPLMRenderingStyleManager::GetManager();
+    auto* const styles = new QRTVisPLMRenderingStyleData[2];
+    styles[1].SetEdgeAtt(GetLook(0, 250, 250, 0));
+    manager->SetRenderingStyles(0, styles, 2);
+    view.SetPLMViewMode(0);
+    parts[0]->SetPLMRenderingStyle(0, 1);
+    for (const unsigned lending : {AllTakeIt, FacesTakeIt, AllTakeIt | FacesTakeIt})
+        EXPECT_EQ(GetColours(lending), (std::vector{Style, Lent})) << lending;
+    manager->ResetRenderingStyles(0);
+    QRTVisPLMRenderingStyleManager::Destroy();
 }
