@@ -423,12 +423,9 @@ TEST_F(RenderTest, PicturesAreCopiedPixelForPixel)
 TEST_F(RenderTest, TextsStandUprightAtTheirAnchor)
 {
     QRTScreenFont::UseFixedFigures(true); // letters are boxes
-    QRTSupport::_characterFont = new QRTCharacterFont;
     int width, height, descent;
     const QRTUnicodeString text("ab");
-    QRTSupport::_characterFont->GetStringSize(text, &width, &height, &descent, 0);
-    render.reset(support->CreateDrawingRender());
-    render->BeginDraw(view);
+    support->GetCharacterFont()->GetStringSize(text, &width, &height, &descent, 0);
 
     struct Case
     {
@@ -460,8 +457,6 @@ TEST_F(RenderTest, TextsStandUprightAtTheirAnchor)
         EXPECT_EQ(bottom, c.bottom + descent) << c.what;
         EXPECT_LE(top, c.bottom + height) << c.what;
     }
-    QRTSupport::_characterFont->Destroy();
-    QRTSupport::_characterFont = nullptr;
     QRTScreenFont::UseFixedFigures(false);
 }
 
