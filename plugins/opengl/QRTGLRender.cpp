@@ -283,16 +283,20 @@ void QRTGLRender::SetColor(float red, float green, float blue, float alpha)
     _now->colour = Pack(red, green, blue, alpha);
 }
 
+/// What a group lends its lines stays until it takes it back.
 void QRTGLRender::SetLineAttributes(const int& thickness, const int& lineType)
 {
     QRTVizDisplayContext* const context = GetSupport()->GetDisplayContext();
-    unsigned short pattern, ratio, kind;
-    QRTGetLinetype(lineType, &pattern, &ratio, &kind, context);
-    constexpr unsigned short Bits = 1; // other kinds are letters, which the library draws itself
-    _now->look.pattern = kind == Bits ? pattern : Look::Solid;
-    _now->look.patternRatio = std::max<std::uint16_t>(ratio, 1);
-    _now->look.width =
-        static_cast<float>(context ? context->GetThicknessInPixel(thickness) : QRTGetPixelThickness(thickness, 1));
+    if (!LineTypeInheritance()) {
+        unsigned short pattern, ratio, kind;
+        QRTGetLinetype(lineType, &pattern, &ratio, &kind, context);
+        constexpr unsigned short Bits = 1; // other kinds are letters, which the library draws itself
+        _now->look.pattern = kind == Bits ? pattern : Look::Solid;
+        _now->look.patternRatio = std::max<std::uint16_t>(ratio, 1);
+    }
+    if (!LineWidthInheritance())
+        _now->look.width =
+            static_cast<float>(context ? context->GetThicknessInPixel(thickness) : QRTGetPixelThickness(thickness, 1));
     _now->lineLook.Forget();
 }
 

@@ -408,3 +408,31 @@ TEST_F(LentColours, ComeBackBehindAPartWithAStyle)
     manager->ResetRenderingStyles(0);
     QRTVisPLMRenderingStyleManager::Destroy();
 }
+
+TEST_F(SceneTest, LinesTakeThicknessAndTypeFromTheirGroup)
+{
+    const auto draw = [&](unsigned thickness, unsigned type, bool isLent) {
+        constexpr unsigned ThicknessAndType = 0x10 | 0x40;
+        QRTGraphicAttributeSet look = GetLook(Line, 200, 20, 20), thick = look;
+        thick.SetThickness(thickness);
+        thick.SetLineType(type);
+        const float points[] = {-6, -3, -3, 6, -3, 3, 0, 6, 4};
+        auto* const line =
+            new QRT3DCustomRep(new QRT3DLineGP(points, 3, 1, QRT3DLineGP::Polyline), isLent ? look : thick);
+        line->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        auto* const group = new QRT3DBagRep;
+        group->AddChild(*line);
+        group->SetGraphicAttributeSet(thick);
+        group->SetInheritanceMode(isLent ? ThicknessAndType : 0);
+        view.AddRep(group);
+        const Pixels pixels = Draw();
+        group->Destroy();
+        return pixels;
+    };
+    const Pixels plain = draw(0, 1, false);
+    for (const auto& [thickness, type] : {std::pair{6, 1}, {0, 3}, {6, 3}}) {
+        const Pixels own = draw(thickness, type, false);
+        EXPECT_TRUE(own != plain) << thickness << ", " << type;
+        EXPECT_TRUE(draw(thickness, type, true) == own) << thickness << ", " << type;
+    }
+}
