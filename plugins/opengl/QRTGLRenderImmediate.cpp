@@ -92,7 +92,7 @@ void QRTGLRender::ImmediateDraw2DLine(const float* points, int count, int kind, 
     DrawLine(points, count, 2, kind, flag);
 }
 
-/// Groups of triangles (4), strips (5) and fans (6); their indices count from 1.
+/// Groups of triangles (4), strips (5) and fans (6); their indices count from 1. Without any the outline is convex.
 void QRTGLRender::ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
                                          const int* sizes, const int* indices, TessFlag flag)
 {
@@ -103,6 +103,9 @@ void QRTGLRender::ImmediateDraw2DPolygon(const float* points, int count, int fil
     if (_drawing->IsSilent())
         return;
     std::vector<std::uint32_t> triangles;
+    for (int i = 1; groups == 0 && i + 1 < count; ++i)
+        for (const int corner : {0, i, i + 1})
+            triangles.push_back(static_cast<std::uint32_t>(corner));
     for (int group = 0; group < groups; indices += sizes[group++])
         for (int i = 0; i + 2 < sizes[group]; i += types[group] == GL_TRIANGLES ? 3 : 1) {
             const int first = types[group] == GL_TRIANGLE_FAN ? 0 : i;

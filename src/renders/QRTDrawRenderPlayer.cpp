@@ -109,7 +109,7 @@ private:
     const QRTDisplayList::Recorded _entries;
     const std::uint64_t* const _values;
     const std::uint32_t* const _types;
-    const bool _hasDialog;
+    const bool _hasDialog, _is3D;
     bool _isInterruptible, _drawsEdgeRuns, _drawsFaceRuns;
 
     QRTDrawRender* _levels[MostLevels];
@@ -137,6 +137,7 @@ QRTDrawRender::Player::Player(QRTDrawRender& render, QRTVizElementType type, con
       _values(entries.values),
       _types(entries.types),
       _hasDialog(hasDialog),
+      _is3D(render._viewpoint3D),
       _isInterruptible(render._viewpoint3D && render._viewpoint3D->IsMain3DViewpoint() && _support.GetUseTimer()),
       _drawsEdgeRuns(edgeRuns.IsOn()),
       _drawsFaceRuns(faceRuns.IsOn() && !_support.GetOcclusionMode())
@@ -195,8 +196,8 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
         }
         QRTViewpoint* const view = _viewpoint;
         QRTViewport* const port = _viewport;
-        auto* const view3D = static_cast<QRT3DViewpoint*>(view);
-        auto* const port3D = static_cast<QRT3DViewport*>(port);
+        auto* const view3D = _is3D ? static_cast<QRT3DViewpoint*>(view) : nullptr;
+        auto* const port3D = _is3D ? static_cast<QRT3DViewport*>(port) : nullptr;
         switch (opcode) {
 #define QRT_PLAY(Name, Code, Type, Call)                                                                               \
     case Code: {                                                                                                       \

@@ -10,6 +10,8 @@
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
+#include "reps2d/QRT2DArcCircleRep.h"
+#include "reps2d/QRT2DBagRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DPLMBagRep.h"
@@ -17,6 +19,7 @@
 #include "support/QRTSupport.h"
 #include "support/VisSubSupportData.h"
 #include "system/QRTRef.h"
+#include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -435,4 +438,34 @@ TEST_F(SceneTest, LinesTakeThicknessAndTypeFromTheirGroup)
         EXPECT_TRUE(own != plain) << thickness << ", " << type;
         EXPECT_TRUE(draw(thickness, type, true) == own) << thickness << ", " << type;
     }
+}
+
+TEST_F(SceneTest, DrawingsShowDiscsAndCirclesInTheColourOfTheirGroup)
+{
+    constexpr unsigned AllTakeIt = 0x4;
+    auto* const group = new QRT2DBagRep;
+    for (const int isDisc : {1, 0}) {
+        const float centre[] = {isDisc ? -6.f : 6.f, 0};
+        auto* const circle = new QRT2DArcCircleRep(centre, 4, 0, 6.2831853f, isDisc, 0);
+        circle->SetHighlightMode(!isDisc, 0);
+        group->AddChild(*circle);
+    }
+    group->SetColorRGBA(20, 200, 20, 255);
+    group->SetInheritanceMode(AllTakeIt);
+    QRT2DViewpoint drawing({0, 0}, 1);
+    drawing.AddRep(group);
+    views.RemoveAll();
+    views.Append(&drawing);
+
+    const Pixels pixels = Draw();
+    std::vector<std::array<unsigned char, 3>> colours; // along the middle row
+    for (int x = 0; x < Size; ++x) {
+        const unsigned char* const pixel = &pixels[3 * (Size / 2 * Size + x)];
+        const std::array colour = {pixel[0], pixel[1], pixel[2]};
+        if (colours.empty() || colours.back() != colour)
+            colours.push_back(colour);
+    }
+    const std::array<unsigned char, 3> lent = {20, 200, 20}, highlight = {255, 128, 0}, paper = colours[0];
+    EXPECT_EQ(colours, (std::vector{paper, lent, paper, highlight, paper, highlight, paper}));
+    group->Destroy();
 }
