@@ -352,12 +352,13 @@ protected:
     LentColours()
     {
         for (int i = 0; i < 2; ++i) {
-            float start[] = {4.f * i - 2, 0, -4}, axis[] = {0, 0, 8};
+            float start[] = {0, 0, -4}, axis[] = {0, 0, 8};
             auto* const part =
                 new QRT3DCustomRep(new QRT3DCylinderGP(start, axis, 1, 0.05f), GetLook(Surface, 60, 60, 200));
             part->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
             parts[i] = new QRT3DPLMBagRep;
             parts[i]->AddChild(*part);
+            parts[i]->SetMatrix(QRT4x4Matrix(QRTMathVectorf(4.f * i - 2, 0, 0)));
             group->AddChild(*parts[i]);
         }
         group->SetColorRGBA(20, 200, 20, 255);
@@ -423,8 +424,11 @@ TEST_F(SceneTest, LinesTakeThicknessAndTypeFromTheirGroup)
         auto* const line =
             new QRT3DCustomRep(new QRT3DLineGP(points, 3, 1, QRT3DLineGP::Polyline), isLent ? look : thick);
         line->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        auto* const placed = new QRT3DBagRep;
+        placed->AddChild(*line);
+        placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 0, 0)));
         auto* const group = new QRT3DBagRep;
-        group->AddChild(*line);
+        group->AddChild(*placed);
         group->SetGraphicAttributeSet(thick);
         group->SetInheritanceMode(isLent ? ThicknessAndType : 0);
         view.AddRep(group);
