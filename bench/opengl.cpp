@@ -38,7 +38,7 @@ QRTGraphicAttributeSet GetLook(unsigned type, unsigned color)
 }
 
 /// A box of 12 triangles, and its 12 edges.
-QRT3DRep* MakeShape(float width, float height)
+QRT3DCustomRep* MakeShape(float width, float height)
 {
     const float half[] = {width / 2, height / 2, 0.5f};
     std::vector<float> places, normals;
@@ -79,9 +79,9 @@ public:
     explicit Assembly(int partCount)
     {
         constexpr int ShapeCount = 100, InBag = 100, ColorCount = 200, InheritColor = 4;
-        QRT3DRep* shapes[ShapeCount];
         for (int i = 0; i < ShapeCount; ++i)
-            shapes[i] = MakeShape(0.5f + 0.01f * static_cast<float>(i % 10), 0.5f + 0.01f * static_cast<float>(i / 10));
+            shapes.push_back(
+                MakeShape(0.5f + 0.01f * static_cast<float>(i % 10), 0.5f + 0.01f * static_cast<float>(i / 10)));
         std::mt19937 random(1);
         int number = 0;
         const auto makePart = [&] {
@@ -124,6 +124,16 @@ public:
     }
 
     QRT3DBagRep* const root = new QRT3DBagRep;
+    /// Of glass, or solid.
+    void MakeFaces(bool ofGlass)
+    {
+        QRTGraphicAttributeSet look = GetLook(3, 10);
+        look.SetTransparentMode(ofGlass);
+        for (QRT3DCustomRep* shape : shapes)
+            shape->SetAttribut(0, look);
+    }
+
+    std::vector<QRT3DCustomRep*> shapes;
     std::vector<QRT3DBagRep*> parts;
     QRT3DViewpoint view;
     list<QRTViewpoint> views;
@@ -157,7 +167,8 @@ enum class Change {
     SameMove,   // one part in a thousand, as in a mechanism
     OthersMove, // … other ones each time
     OneHighlighted,
-    AnotherHighlighted // each time
+    AnotherHighlighted, // each time
+    Glass               // none, but one sees through all faces, so that their order shows
 };
 
 /// Does nothing with what it is told: what remains is the library's way to the driver.
@@ -248,6 +259,7 @@ void DrawFrames(benchmark::State& state, float share, Change change)
         });
         support->ResetDL(assembly.views);
     };
+    assembly.MakeFaces(change == Change::Glass);
     if (change == Change::OneHighlighted)
         assembly.parts[0]->SetHighlightMode(1, 0);
     int number = 0;
@@ -305,9 +317,10 @@ void Sizes(benchmark::internal::Benchmark* benchmark)
 }
 
 BENCHMARK_CAPTURE(DrawFrames, all_seen, 1, Change::None)->Apply(Sizes);
-BENCHMARK_CAPTURE(DrawFrames, a_tenth_seen, 0.14f, Change::None)->Apply(Sizes);
+BENCHMARK_CAPTURE(DrawFrames, a_tenth_seen, 0.086f, Change::None)->Apply(Sizes);
 BENCHMARK_CAPTURE(DrawFrames, one_in_1000_moves, 1, Change::SameMove)->Apply(Sizes);
 BENCHMARK_CAPTURE(DrawFrames, others_move_each_time, 1, Change::OthersMove)->Apply(Sizes);
 BENCHMARK_CAPTURE(DrawFrames, one_highlighted, 1, Change::OneHighlighted)->Apply(Sizes);
 BENCHMARK_CAPTURE(DrawFrames, another_highlighted_each_time, 1, Change::AnotherHighlighted)->Apply(Sizes);
+BENCHMARK_CAPTURE(DrawFrames, of_glass, 1, Change::Glass)->Apply(Sizes);
 BENCHMARK(InAWindow)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseRealTime();

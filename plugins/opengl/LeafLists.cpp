@@ -419,7 +419,9 @@ void LeafLists::Fill(List& list)
 {
     list.steps = _steps;
     list.chosen = _chosen;
-    list.streams = 0;
+    list.streams = ~std::uint64_t{0};
+    for (const Step& step : list.steps)
+        list.streams &= _blocks[step.block].known & _blocks[step.block].possible;
     list.ranges.clear();
     _next.assign(_groups.size(), 0);
     std::uint32_t* const next = _next.data();

@@ -89,7 +89,7 @@ private:
         std::vector<Range> ranges;
         GLuint places = 0, frames = 0;
         std::size_t capacity = 0;
-        std::uint64_t streams = 0;   // that it was drawn for, a bit each
+        std::uint64_t streams = 0;   // that it can be drawn for, a bit each
         std::uint64_t lastRound = 0; // in which it was drawn
         std::uint32_t lastPass = 0;
         GLsync isRead = nullptr; // since

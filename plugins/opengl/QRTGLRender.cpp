@@ -24,7 +24,7 @@ namespace {
 std::uint32_t Pack(float red, float green, float blue, float alpha)
 {
     const auto byte = [](float value) {
-        return static_cast<std::uint32_t>(std::lround(std::clamp(value, 0.f, 1.f) * 255));
+        return static_cast<std::uint32_t>(std::clamp(value, 0.f, 1.f) * 255 + 0.5f);
     };
     return byte(red) | byte(green) << 8 | byte(blue) << 16 | byte(alpha) << 24;
 }

@@ -133,6 +133,7 @@ private:
     std::unique_ptr<QRTDrawRender> CreateLevel() const override;
     void StandUnder(QRTGLRender& parent, const Affine& own);
 
+    void DrawLeavesInOrder(std::span<const QRTLeafRun> leaves);
     std::uint64_t GetColourKey() const;
     const Affine& GetToEye() const; ///< from the frame of this render
     std::uint32_t GetFrame(Painter& painter);

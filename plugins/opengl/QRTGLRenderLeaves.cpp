@@ -10,6 +10,7 @@
 
 #include <iterator>
 #include <memory>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -43,13 +44,49 @@ public:
         QRTGLRender& render = GetRender();
         const Lent look(render, lent);
         SetLook(render, piece);
+        DrawAsItIs(piece);
+    }
+    /// Where many leaves follow each other: a colour that came before is known.
+    void DrawNext(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent)
+    {
+        constexpr int Lines = 0x10 | 0x40;
+        if (!lent || lent->inheritance & Lines) {
+            _known.Clear();
+            Draw(piece, lent);
+            return;
+        }
+        QRTGLRender& render = GetRender();
+        if (piece.look != _look || lent->inheritance != _inheritance)
+            _known.Clear();
+        _look = piece.look;
+        _inheritance = lent->inheritance;
+        std::uint32_t& known =
+            _known[std::uint64_t{lent->attributes.GetLookWord()} << 32 | lent->attributes.GetColorWord()];
+        if (known == NumberTable::None) {
+            known = static_cast<std::uint32_t>(_colours.size());
+            _colours.push_back(GetColour(piece, lent));
+            SetLook(render, piece); // all but the colour
+        }
+        const std::uint32_t former = std::exchange(render._now->colour, _colours[known]);
+        DrawAsItIs(piece);
+        render._now->colour = former; // as the render's attributes say
+    }
+    void DrawAsItIs(const QRTLeafPiece& piece)
+    {
+        QRTGLRender& render = GetRender();
         void* const primitive = const_cast<void*>(piece.primitive);
         if (piece.opcode == QRTDrawFace3D)
             render.Draw3DFace(*static_cast<QRT3DFaceGP*>(primitive));
         else if (piece.opcode == QRTDrawEdge3D)
             render.Draw3DEdge(*static_cast<QRT3DEdgeGP*>(primitive));
-        else
+        else if (piece.opcode == QRTDrawLine3D)
             render.Draw3DLine(*static_cast<QRT3DLineGP*>(primitive));
+        else
+            render.Draw3DMarker(*static_cast<QRT3DMarkerGP*>(primitive));
+    }
+    void Place(QRTGLRender& below, const QRT4x4Matrix& matrix) ///< what is drawn next
+    {
+        GetRender().StandUnder(below, Affine::FromRows(matrix.GetMatrix()));
     }
 
 private:
@@ -97,11 +134,17 @@ private:
     const QRTGLRender& _like;
     std::unique_ptr<QRTGLRender> _render; // made when somebody asks
     Appearance _kept;
+
+    // Of pieces with this look, under bags that lend colours in this way
+    QRTGraphicAttributeSet _look;
+    int _inheritance = 0;
+    NumberTable _known;
+    std::vector<std::uint32_t> _colours;
 };
 
-int QRTGLRender::DrawsLeaves(QRTVizElementType type)
+int QRTGLRender::DrawsLeaves(QRTVizElementType)
 {
-    return _drawing && GetRenderMode() == Picture && !_drawing->KeepsOrder(type);
+    return _drawing && GetRenderMode() == Picture;
 }
 
 std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
@@ -111,6 +154,10 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
     const PerLook& forced = _inheritanceState;
     if (forced.highlight || forced.color || forced.asmColor || forced.alpha || forced.lineWidth || forced.lineType)
         return 0;
+    if (_drawing->KeepsOrder(_drawing->GetStream())) {
+        DrawLeavesInOrder(leaves);
+        return leaves.size();
+    }
     Painter& painter = _drawing->GetPainter();
     LeafLists& lists = _picture->GetContext()->GetLeafLists();
     LeafDrawer drawer(*this);
@@ -122,6 +169,23 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
             lists.Draw(static_cast<std::uint32_t>(_drawing->GetStream()), later);
         });
     return taken;
+}
+
+/// Where the order shows, each leaf takes its place in it at once.
+void QRTGLRender::DrawLeavesInOrder(std::span<const QRTLeafRun> leaves)
+{
+    LeafDrawer drawer(*this);
+    const auto stream = static_cast<std::uint32_t>(_drawing->GetStream());
+    for (const QRTLeafRun& run : leaves)
+        for (std::uint32_t i = 0; i < run.chosen.count; ++i) {
+            const std::uint32_t leaf = run.chosen[i];
+            const std::span<const QRTLeafPiece> pieces = run.block->GetContent(leaf).GetPieces(stream);
+            if (pieces.empty() || run.block->IsAbsent(leaf))
+                continue;
+            drawer.Place(*this, run.block->matrices[leaf]);
+            for (const QRTLeafPiece& piece : pieces)
+                drawer.DrawNext(piece, run.block->GetLook(leaf));
+        }
 }
 
 /// Changes when the attributes of a scene get other colours than before.

@@ -303,6 +303,8 @@ TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
 
     const auto part = [&](int i) { return static_cast<QRT3DBagRep*>((*all->GetChildren())[i]); };
     const QRT4x4Matrix place = *part(7)->GetMatrix();
+    QRTGraphicAttributeSet glass = GetLook(Surface, 0, 100, 200, 120);
+    glass.SetTransparentMode(1);
     constexpr unsigned ThicknessIsLent = 0x10;
     const struct
     {
@@ -322,6 +324,9 @@ TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
         {"a lent colour changed", [&] { part(3)->SetColorRGBA(255, 255, 0, 255); }},
         {"a colour and a thickness lent", [&] { part(28)->SetInheritanceMode(ThicknessIsLent | AllTakeIt); }},
         {"a shape changed", [&] { shapes[1]->SetAttribut(0, GetLook(Surface, 0, 200, 0)); }},
+        {"one sees through a shape", [&] { shapes[1]->SetAttribut(0, glass); }},
+        {"one part less clear",
+         [&] { part(35)->SetColorRGBA(255, 0, 0, 60), part(35)->SetInheritanceMode(AllTakeIt); }},
         {"one more", [&] { all->AddChild(*shapes[0]); }},
         {"one fewer", [&] { part(30)->Destroy(); }},
         {"half of them out of sight", [&] { view.SetAngle(4); }},

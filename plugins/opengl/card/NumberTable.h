@@ -46,7 +46,7 @@ private:
     {
         const std::size_t last = _slots.size() - 1;
         constexpr std::uint64_t Spread = 0x9e3779b97f4a7c15;
-        std::size_t place = key * Spread >> 32 & last;
+        std::size_t place = (key ^ key >> 32) * Spread >> 32 & last; // all bits of the key count
         while (_slots[place].round == _round && _slots[place].key != key)
             place = (place + 1) & last;
         return place;
