@@ -197,7 +197,7 @@ void QRTGraphicWindow::RendertoPixelBuffer(int on)
 
 void QRTGraphicWindow::AddSlaveWindow(QRTGraphicWindow* slave)
 {
-    if (!slave || _master)
+    if (!slave || slave == this || _master)
         return;
     slave->AddRef();
     _slaves.Append(slave);

@@ -288,6 +288,8 @@ void QRTGraphicWindow::ComputeMousePositionInVp(QRTMotionEvent& event) const
 
 void QRTGraphicWindow::GetMousePosition(int* x, int* y) const
 {
+    if (!x || !y)
+        return;
     *x = _replayX;
     *y = _replayY;
     if (!QRTRecord::IsReplay() && _area && CWnd::GetCursorPosition(*x, *y))

@@ -89,6 +89,7 @@ TEST(GraphicWindow, SlavesShowOneMaster)
         master->AddSlaveWindow(slave.Get());
         EXPECT_EQ(slave->GetVirtualWindow(), master.Get());
         EXPECT_TRUE(master->GetSlaveMode() && slave->GetSlaveMode() && !other->GetSlaveMode());
+        master->AddSlaveWindow(master.Get());
         slave->AddSlaveWindow(other.Get()); // it shows another window itself
         EXPECT_EQ(slave->GetNbSlaveWindow(), 0);
         EXPECT_EQ(master->GetSlaveWindow(0), slave.Get());
