@@ -79,6 +79,14 @@ public:
     void DrawQRTViz3DMarker(QRTViz3DMarker* marker) override;
     void DrawQRTVizIndexed3DMarker(QRTVizIndexed3DMarker* marker) override;
 
+    // The texture is part of the look, so these are drawn as all others
+    void Draw3DCylinder1DTexture(QRT3DCylinderGP& cylinder, int end) override { Draw3DCylinder(cylinder, end); }
+    void Draw3DCylinder2DTexture(QRT3DCylinderGP& cylinder, int end) override { Draw3DCylinder(cylinder, end); }
+    void Draw3DCurvedPipe1DTexture(QRT3DCurvedPipeGP& pipe) override { Draw3DCurvedPipe(pipe); }
+    void Draw3DCurvedPipe2DTexture(QRT3DCurvedPipeGP& pipe) override { Draw3DCurvedPipe(pipe); }
+    void DrawQRTViz3DFace1DTexture(QRTViz3DFace* face) override { DrawQRTViz3DFace(face); }
+    void DrawQRTViz3DFace2DTexture(QRTViz3DFace* face) override { DrawQRTViz3DFace(face); }
+
     // Immediate operations
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;

@@ -1,8 +1,11 @@
+#include "Boxes.h"
 #include "foundation/QRTGraphicMaterial.h"
+#include "foundation/QRTMappingOperator.h"
 #include "foundation/QRTVisPLMRenderingStyleManager.h"
 #include "images/QRTPixelImage.h"
 #include "images/QRTTexturePixelImage.h"
 #include "mathematics/QRTMathPlane.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -263,6 +266,51 @@ TEST_F(SceneTest, MarkersStayCrispWhereAllElseIsSmooth)
     EXPECT_GT(std::set(plain.begin(), plain.end()).size(), 2u);
     EXPECT_EQ(Draw(nullptr, [](QRTSupport& support) { support.SetNbJitteringSamples(8); }), plain);
     EXPECT_EQ(Draw(nullptr, [](QRTSupport& support) { support.SetAntiAliasingMode(1); }), plain);
+}
+
+TEST_F(SceneTest, EverySurfaceTakesAPicture)
+{
+    const auto makePipe = [] {
+        auto* const spine = new float[6]{-5, 0, 0, 5, 0, 0};
+        auto* const rings = new float[18]{-5, 2, 0, -5, -1, 2, -5, -1, -2, 5, 2, 0, 5, -1, 2, 5, -1, -2};
+        float start[] = {-1, 0, 0}, end[] = {1, 0, 0};
+        return new QRT3DCurvedPipeGP(spine, 2, rings, 3, start, end, 2);
+    };
+    float foot[] = {0, 0, -4}, axis[] = {0, 0, 8};
+    const QRTGraphicAttributeSet look = GetLook(Surface, 200, 120, 40);
+    const struct
+    {
+        const char* what;
+        QRT3DRep* rep;
+    } cases[] = {
+        {"a stored face", Boxes::MakeStoredBox()},
+        {"a packed face", Boxes::MakePackedBox()},
+        {"a cylinder", new QRT3DCustomRep(new QRT3DCylinderGP(foot, axis, 2, 0.05f), look)},
+        {"a pipe", new QRT3DCustomRep(makePipe(), look)},
+    };
+    const unsigned char green[] = {0, 255, 0};
+    auto* const material = new QRTGraphicMaterial(new QRTTexturePixelImage(1, 1, QRTPixelsRGB, green),
+                                                  QRTTextureReplace, QRTTextureNearest, QRTTextureNearest,
+                                                  QRTMappingOfPrimitive, QRTTextureRepeat, QRTTextureRepeat);
+    auto* const mapping = new QRTMappingOperator;
+    material->SetMappingOperator(mapping);
+    material->AddReference();
+    for (const auto& [what, rep] : cases) {
+        rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        rep->SetGraphicMaterial(material);
+        rep->SetMaterialInheritance(1);
+        rep->UpdateTextureCoordinates(mapping);
+        view.AddRep(rep);
+        const Pixels pixels = Draw(nullptr, [](QRTSupport& support) { support.SetViewMode(8, 1); });
+        view.RemoveRep(rep);
+        rep->Destroy();
+        int greens = 0;
+        for (std::size_t i = 0; i < pixels.size(); i += 3)
+            greens += std::equal(green, green + 3, &pixels[i]);
+        EXPECT_GT(greens, 200) << what;
+    }
+    material->SubReference();
+    material->Destroy();
 }
 
 /// Parts of two shapes, some in colours that their bags lend them.
