@@ -29,7 +29,9 @@ void QRTGLSupport::Draw()
     DrawingTarget::Draw();
     int width, height;
     _target->GetSize(width, height);
-    GrabPixelImage(0, 0, width, height, _target.Get(), 0);
+    QRTPixelImage* const picture = GrabPixelImage(0, 0, width, height, _target.Get(), 0);
+    if (picture != _target.Get()) // it has no colours
+        _target->InsertPixelImage(0, 0, QRTRef<QRTPixelImage>::Take(picture).Get(), 0);
 }
 
 } // namespace QRTInternal

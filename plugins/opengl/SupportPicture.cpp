@@ -55,11 +55,13 @@ void SupportPicture::End()
     QRTVisualizationScheduler::GetContextManager()->UnsetCurrentContext(_context);
 }
 
-/// The picture has the size and the samples that are wanted now, and is drawn into.
+/// The picture has the size and the samples that are wanted now, and is drawn into. Without a pixel there is none.
 bool SupportPicture::Prepare()
 {
     Picture& picture = GetPicture();
     const int width = _usesHelper ? _helperWidth : _width, height = _usesHelper ? _helperHeight : _height;
+    if (width <= 0 || height <= 0)
+        return false;
     const int samples = !_usesHelper && _support.GetAntiAliasingMode() ? QRTGLContext::SamplesWhenSmooth : 0;
     if (picture.GetWidth() != width || picture.GetHeight() != height || picture.GetSamples() != samples) {
         _isSaved = _isSaved && _usesHelper;

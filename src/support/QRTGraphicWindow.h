@@ -64,7 +64,7 @@ public:
     void SetMultiThreadCullingMode(int) override {}
 
     // Windows that show what another one draws
-    void AddSlaveWindow(QRTGraphicWindow* slave);    ///< ignored by a slave
+    void AddSlaveWindow(QRTGraphicWindow* slave);    ///< itself is ignored, and any by a slave
     void RemoveSlaveWindow(QRTGraphicWindow* slave); ///< ignored by a slave
     int GetSlaveMode() const { return _master || !_slaves.IsEmpty(); }
     int GetNbSlaveWindow() const { return _slaves.Size(); }

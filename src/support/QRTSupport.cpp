@@ -301,7 +301,7 @@ void QRTSupport::GetBoxPointAndNormal(QRTMathPointf** points, QRTMathDirectionf*
 
 void QRTSupport::SetBoxPointAndNormal(int count, const float* points, const float* normals)
 {
-    _clippingBox.count = count == MostClippingPlanes ? count : 0;
+    _clippingBox.count = count == MostClippingPlanes && points && normals ? count : 0;
     for (int i = 0; i < _clippingBox.count; ++i) {
         _clippingBox.points[i] = QRTMathPointf(points + 3 * i);
         _clippingBox.normals[i] = QRTMathDirectionf::Stored(normals[3 * i], normals[3 * i + 1], normals[3 * i + 2]);

@@ -186,7 +186,7 @@ public:
     void RemoveClippingPlane();
     int GetBoxNbPlane() const { return _clippingBox.count; }
     void GetBoxPointAndNormal(QRTMathPointf** points, QRTMathDirectionf** normals);
-    void SetBoxPointAndNormal(int count, const float* points, const float* normals); ///< not six: no box
+    void SetBoxPointAndNormal(int count, const float* points, const float* normals); ///< other counts: no box
 
     // Colours and lights
     QRTColorMap* GetQRTColorMap() const { return _colorMap.get(); }

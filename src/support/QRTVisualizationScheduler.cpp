@@ -77,7 +77,8 @@ void QRTVisualizationScheduler::DoDrawJob()
 
 void QRTVisualizationScheduler::SetNewAlgoOnGW(QRTGraphicWindow* window)
 {
-    _frameManager->SetNewAlgoOnGW(window);
+    if (window)
+        _frameManager->SetNewAlgoOnGW(window);
 }
 
 void QRTVisualizationScheduler::ManageCurrentDestroyedCache()

@@ -105,3 +105,28 @@ TEST(Windows, ComeAndGoByTheHundred)
             Draw(*window);
     }
 }
+
+/// As small as the user makes them, and larger than any card can draw.
+TEST(Windows, OfEverySizeAreHarmless)
+{
+    constexpr int sizes[][2] = {{0, 0}, {-5, 10}, {1, 1}, {1000000, 10}};
+    for (const auto& [width, height] : sizes) {
+        const auto window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(width, height));
+        window->AddSlaveWindow(window.Get()); // it shows its own picture anyway
+        window->Draw();
+        window->ResizeWindow(Width, Height);
+        Draw(*window);
+        EXPECT_GT(Read(*window)[(Height / 2 * Width + Width / 2) * 3], 100) << width << " x " << height;
+    }
+}
+
+TEST(Images, OfEveryFormatTakeThePicture)
+{
+    QRTSupport like(Width, Height, nullptr);
+    like.SetBackgroundColor(1, 1, 1);
+    for (const QRTPixelImageFormat format : {QRTPixelsRGB, QRTPixelsRGBA, QRTPixelsGrey, QRTPixelsGreyAlpha}) {
+        const auto image = QRTMake<QRTPixelImage>(Width, Height, format);
+        QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()))->Draw();
+        EXPECT_EQ(*image->GetPixelsToRead(), 255) << format;
+    }
+}

@@ -2,6 +2,7 @@
 
 #include "opengl/card/ScreenQuad.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace QRTInternal {
@@ -76,11 +77,14 @@ bool Picture::Resize(int width, int height, int samples)
         glDeleteTextures(1, &_mean);
         _mean = 0;
     }
+    _width = _height = _samples = 0;
+    GLint largest = 0;
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
+    if (std::min(width, height) <= 0 || std::max(width, height) > largest)
+        return false;
     _width = width;
     _height = height;
     _samples = samples;
-    if (width <= 0 || height <= 0)
-        return false;
     if (_drawn.Make(width, height, samples) && (!samples || _plain.Make(width, height, 0))) {
         Bind();
         return true;
