@@ -183,6 +183,8 @@ unsigned QRT3DFaceGP::GetNVert() const
 /// A face that shares its vertices with others is measured by those that it names.
 void QRT3DFaceGP::ComputeBox(float scale)
 {
+    if (_buffer)
+        _buffer->ResetStorage();
     const QRTInternal::SurfaceLists lists(*this);
     if (!lists.vertices)
         return;

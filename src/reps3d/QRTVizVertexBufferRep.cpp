@@ -266,4 +266,5 @@ void QRTVizVertexBufferRep::UpdateTextureCoordinates(QRTMappingOperator* mapping
     mapping->ComputeTextureCoordinates(buffer.GetVertices(), static_cast<int>(buffer.GetNumberOfVertices()),
                                        buffer.GetNormals(), static_cast<int>(buffer.GetNumberOfNormals()),
                                        buffer.GetUV(), static_cast<int>(buffer.GetNumberOfUV()), buffer.GetTextures());
+    _vertexBuffer->ResetStorage();
 }

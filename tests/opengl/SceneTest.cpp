@@ -268,6 +268,21 @@ TEST_F(SceneTest, MarkersStayCrispWhereAllElseIsSmooth)
     EXPECT_EQ(Draw(nullptr, [](QRTSupport& support) { support.SetAntiAliasingMode(1); }), plain);
 }
 
+/// Lays one place of a picture on everything.
+class OnePlace : public QRTMappingOperator
+{
+public:
+    void ComputeTextureCoordinates(const float*, int vertexCount, const float*, int, const float*, int,
+                                   float* result) const override
+    {
+        for (int i = 0; i < vertexCount; ++i, result += 3) {
+            result[0] = x;
+            result[1] = result[2] = 0;
+        }
+    }
+    float x = 0.25f;
+};
+
 TEST_F(SceneTest, EverySurfaceTakesAPicture)
 {
     const auto makePipe = [] {
@@ -288,26 +303,34 @@ TEST_F(SceneTest, EverySurfaceTakesAPicture)
         {"a cylinder", new QRT3DCustomRep(new QRT3DCylinderGP(foot, axis, 2, 0.05f), look)},
         {"a pipe", new QRT3DCustomRep(makePipe(), look)},
     };
-    const unsigned char green[] = {0, 255, 0};
-    auto* const material = new QRTGraphicMaterial(new QRTTexturePixelImage(1, 1, QRTPixelsRGB, green),
+    const unsigned char picture[] = {0, 255, 0, 0, 0, 255}; // a green and a blue pixel
+    auto* const material = new QRTGraphicMaterial(new QRTTexturePixelImage(2, 1, QRTPixelsRGB, picture),
                                                   QRTTextureReplace, QRTTextureNearest, QRTTextureNearest,
                                                   QRTMappingOfPrimitive, QRTTextureRepeat, QRTTextureRepeat);
-    auto* const mapping = new QRTMappingOperator;
+    auto* const mapping = new OnePlace;
     material->SetMappingOperator(mapping);
     material->AddReference();
     for (const auto& [what, rep] : cases) {
         rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        view.AddRep(rep);
+        const auto count = [&](const unsigned char* colour) {
+            const Pixels pixels = Draw(nullptr, [](QRTSupport& support) { support.SetViewMode(8, 1); });
+            int found = 0;
+            for (std::size_t i = 0; i < pixels.size(); i += 3)
+                found += std::equal(colour, colour + 3, &pixels[i]);
+            return found;
+        };
+        EXPECT_EQ(count(picture), 0) << what << " without it";
         rep->SetGraphicMaterial(material);
         rep->SetMaterialInheritance(1);
         rep->UpdateTextureCoordinates(mapping);
-        view.AddRep(rep);
-        const Pixels pixels = Draw(nullptr, [](QRTSupport& support) { support.SetViewMode(8, 1); });
+        EXPECT_GT(count(picture), 200) << what;
+        mapping->x = 0.75f;
+        rep->UpdateTextureCoordinates(mapping);
+        EXPECT_GT(count(picture + 3), 200) << what << ", where it lies elsewhere";
+        mapping->x = 0.25f;
         view.RemoveRep(rep);
         rep->Destroy();
-        int greens = 0;
-        for (std::size_t i = 0; i < pixels.size(); i += 3)
-            greens += std::equal(green, green + 3, &pixels[i]);
-        EXPECT_GT(greens, 200) << what;
     }
     material->SubReference();
     material->Destroy();

@@ -143,6 +143,7 @@ HRESULT QRTViz3DFaceVertexBuffer::SetTextures(const float* coordinates, int dime
 {
     if (_marks.ownsArrays != (mode != 0))
         return E_FAIL;
+    ResetStorage();
     if (!coordinates) {
         Set(Textures, nullptr, false);
         _marks.textureDimension = 0;

@@ -21,5 +21,6 @@ HRESULT QRTViz3DFaceVertexBuffer::ComputeTextures(const QRTMappingOperator& mapp
                                           object);
     else
         mapping.ComputeTextureCoordinates(GetVertices(), vertexCount, normals, normalCount, GetUV(), uvCount, target);
+    ResetStorage();
     return areNew ? SetTextures(target, QRTInternal::TextureDimension, KeepTextures) : S_OK;
 }

@@ -43,6 +43,12 @@ QRTVizVertexBuffer::~QRTVizVertexBuffer()
         QRTVisGPUStorageManager::sFreeStorageInAllManagers(GetStorageID(), MemorySpace);
 }
 
+void QRTVizVertexBuffer::ResetStorage()
+{
+    if (StorageIDisValid())
+        QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), MemorySpace);
+}
+
 unsigned QRTVizVertexBuffer::AddRef()
 {
     return ++_references;

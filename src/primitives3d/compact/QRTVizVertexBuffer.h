@@ -67,6 +67,7 @@ public:
     void SetStorageID(unsigned number) { _storage.SetNumber(number); }
     int StorageIDisValid() const { return _storage.IsValid(); }
     int GetIsEmpty() const { return _storage.IsAlone(); } ///< the data is on the graphics card alone
+    void ResetStorage();                                  ///< after changes in the arrays: the card's data is old
 
     void Stream(QRTStreamer& streamer) const;
     void UnStream(QRTStreamer& streamer); ///< damage leaves the buffer empty and the stream corrupted
