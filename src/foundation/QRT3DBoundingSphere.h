@@ -36,10 +36,10 @@ public:
     void UnStream(QRTStreamer& stream) override;
 
 private:
-    /// A sphere that was made from damaged numbers (NaN) holds nothing.
+    /// A sphere that was made from damaged numbers holds nothing.
     bool HasVolume() const
     {
-        return HasFinitePart() && !std::isnan(_center.x + _center.y + _center.z + _radius + _radiusMM);
+        return HasFinitePart() && std::isfinite(_center.x + _center.y + _center.z + _radius + _radiusMM);
     }
 
     QRTMathPointf _center;

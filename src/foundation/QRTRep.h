@@ -121,7 +121,8 @@ public:
     void GetGraphicAttributeSet(QRTGraphicAttributeSet& attributes) const { attributes = _attributes; }
     void SetGraphicAttributeSet(const QRTGraphicAttributeSet& attributes);
 
-    /// 0 switches all inheritance off, 1, 2, 3, 8, 32, 128, 2048 and 8192 a single kind; other values add theirs.
+    /// What the rep lends to all below it: 4 its colour, 0x400 the same for faces alone, 0x10 its thickness, 0x40 its line
+    /// type, 0x1000 its opacity. These add up; 0 ends them all, and twice a value (or 1, 2 and 3) that one kind.
     void SetInheritanceMode(unsigned mode);
     unsigned GetInheritanceMode() const; ///< bits 0 to 27
     void SetFiltered(unsigned on);

@@ -23,7 +23,7 @@ public:
 
     void SetGraphicMaterial(QRTGraphicMaterial* material) override;
     QRTGraphicMaterial* GetGraphicMaterial() const override { return _material; }
-    void SetMaterialInheritance(int mode) override; ///< 0 to 3
+    void SetMaterialInheritance(int mode) override; ///< 0: its material isn't used; 1: where none is above; 2: always
     int GetMaterialInheritance() const override { return _marks.materialInheritance; }
     void SetIsValidTC(int valid) override;
     int GetIsValidTC() const override { return _marks.validTextureCoordinates; }

@@ -183,10 +183,10 @@ int QRTSupport::ViewMode(int mask) const
     return (_seeThru.isOn ? SeeThruView : _modes.view) & mask;
 }
 
-void QRTSupport::SetViewMode(int mode, int flags)
+void QRTSupport::SetViewMode(int bits, int on)
 {
     const int former = _modes.view;
-    _modes.view = QRTVizGetValidViewerViewMode(mode, flags, former);
+    _modes.view = QRTVizGetValidViewerViewMode(bits, on, former);
     ResetCardMemory(former);
     _modes.formerView = former;
     if ((_modes.view ^ former) & HiddenLineView)

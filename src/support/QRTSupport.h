@@ -167,7 +167,9 @@ public:
     // View mode. While the scene is seen through a plane it is always the same
     int GetViewMode() const { return ViewMode(~0); }
     int ViewMode(int mask) const;
-    void SetViewMode(int mode, int flags);
+    /// Switches bits on or off; what doesn't go together goes. 1 faces, 2 their edges, 4 outlines, 8 materials, 0x10 hidden
+    /// lines removed, 0x40 hidden edges dashed, 0x80 all faces as wires, 0x400 all half transparent.
+    void SetViewMode(int bits, int on);
     int GetPolygonMode() const { return _modes.polygon; }
     int GetDithering() const { return _modes.formerView; }
     int GetSeeThruMode() const { return _seeThru.isOn; }
