@@ -290,6 +290,7 @@ void InAWindow(benchmark::State& state)
 {
     constexpr int Size = 512;
     Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)));
+    assembly.MakeFaces(false);
     assembly.Look(1);
     const auto window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(Size, Size));
     window->SetCullingPrecision(0);
