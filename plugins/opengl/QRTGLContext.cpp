@@ -102,10 +102,10 @@ std::uint16_t QRTGLContext::IsExtensionPresent(const char* name)
 GLuint QRTGLContext::GetWhite()
 {
     if (!_tools->white) {
-        constexpr std::uint8_t pixel[] = {255, 255, 255, 255};
+        constexpr std::uint8_t Pixel[] = {255, 255, 255, 255};
         glGenTextures(1, &_tools->white);
         glBindTexture(GL_TEXTURE_2D, _tools->white);
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, Pixel);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
     }

@@ -81,8 +81,8 @@ std::uint32_t QRTGLRender::GetTextureKind(const Shape& shape) const
         return 0;
     if (_now->mapping != QRTMappingOfPrimitive)
         return ProgramKind::Textured | ProgramKind::MadeCoordinates;
-    constexpr std::uint32_t plain = 0, textured = ProgramKind::Textured;
-    return shape.coordinates == Shape::None ? plain : textured;
+    constexpr std::uint32_t Plain = 0, Textured = ProgramKind::Textured;
+    return shape.coordinates == Shape::None ? Plain : Textured;
 }
 
 } // namespace QRTInternal

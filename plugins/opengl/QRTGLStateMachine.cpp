@@ -96,9 +96,9 @@ void QRTGLStateMachine::GetParameter2(int index, std::uint32_t* values)
 
 void QRTGLStateMachine::GetParameter3(int index, std::uint32_t* values)
 {
-    constexpr GLenum functions[] = {GL_STENCIL_FUNC, GL_STENCIL_REF, GL_STENCIL_VALUE_MASK};
-    constexpr GLenum operations[] = {GL_STENCIL_FAIL, GL_STENCIL_PASS_DEPTH_FAIL, GL_STENCIL_PASS_DEPTH_PASS};
-    for (const GLenum what : index == StencilFunction ? functions : operations) {
+    constexpr GLenum Functions[] = {GL_STENCIL_FUNC, GL_STENCIL_REF, GL_STENCIL_VALUE_MASK};
+    constexpr GLenum Operations[] = {GL_STENCIL_FAIL, GL_STENCIL_PASS_DEPTH_FAIL, GL_STENCIL_PASS_DEPTH_PASS};
+    for (const GLenum what : index == StencilFunction ? Functions : Operations) {
         GLint current = 0;
         glGetIntegerv(what, &current);
         *values++ = static_cast<std::uint32_t>(current);

@@ -160,9 +160,9 @@ void QRTGLWindow::Expose()
 
 void QRTGLWindow::SetPolygonDrawingMode(int mode)
 {
-    constexpr GLenum fillings[] = {GL_FILL, GL_LINE, GL_POINT};
-    if (0 <= mode && mode < static_cast<int>(std::size(fillings)))
-        GetPicture().SetFilling(fillings[mode]);
+    constexpr GLenum Fillings[] = {GL_FILL, GL_LINE, GL_POINT};
+    if (0 <= mode && mode < static_cast<int>(std::size(Fillings)))
+        GetPicture().SetFilling(Fillings[mode]);
 }
 
 void* QRTGLWindow::ReadFrameBuffer(int, int)

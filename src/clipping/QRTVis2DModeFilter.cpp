@@ -65,9 +65,9 @@ void l_QRTVis2DModeFilter::Pop(QRTRepRender& render, QRTVisFiltersStack& stack)
 
 HRESULT l_QRTVis2DModeFilter::Publish(QRTVisPublisher& publisher)
 {
-    constexpr const char* section = "QRTVis2DModeFilter";
-    if (publisher.OpenSection(section) < 0)
+    constexpr const char* Section = "QRTVis2DModeFilter";
+    if (publisher.OpenSection(Section) < 0)
         return E_FAIL;
-    publisher.CloseSection(section);
+    publisher.CloseSection(Section);
     return S_OK;
 }

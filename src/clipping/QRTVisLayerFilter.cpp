@@ -110,11 +110,11 @@ void l_QRTVisLayerFilter::Pop(QRTRepRender& render, QRTVisFiltersStack& stack)
 
 HRESULT l_QRTVisLayerFilter::Publish(QRTVisPublisher& publisher)
 {
-    constexpr const char* section = "QRTVisLayerFilter";
-    if (publisher.OpenSection(section) < 0)
+    constexpr const char* Section = "QRTVisLayerFilter";
+    if (publisher.OpenSection(Section) < 0)
         return E_FAIL;
     publisher.PublishData("layers", _hidden.data(), static_cast<int>(_hidden.size()));
-    publisher.CloseSection(section);
+    publisher.CloseSection(Section);
     return S_OK;
 }
 

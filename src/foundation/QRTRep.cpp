@@ -35,21 +35,21 @@ constexpr InheritanceSwitch Switches[] = {
 /// Tells developers who destroyed a rep that somebody still counts on.
 void ReportLeak()
 {
-    constexpr char what[] = "--- Stack trace from the visualization ----\n"
+    constexpr char What[] = "--- Stack trace from the visualization ----\n"
                             "--- Problem found in the highlight of the reps\n";
     if (!QRTVisLogFile) {
-        std::printf("%s--- Leak of a rep \n", what);
+        std::printf("%s--- Leak of a rep \n", What);
         QRTBasicStackTrace(stderr);
         return;
     }
     std::FILE* const log = std::fopen(QRTVisLogFile, "a");
     if (!log)
         return;
-    std::fprintf(log, "%s--- Leak of a rep\n", what);
+    std::fprintf(log, "%s--- Leak of a rep\n", What);
     QRTBasicStackTrace(log);
     std::fputs(" \n------------------------------------\n\n", log);
     std::fclose(log);
-    std::printf("%s--- Leak of a rep, see file %s  for the stack\n", what, QRTVisLogFile);
+    std::printf("%s--- Leak of a rep, see file %s  for the stack\n", What, QRTVisLogFile);
 }
 
 } // namespace

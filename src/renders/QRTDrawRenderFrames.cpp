@@ -29,12 +29,12 @@ struct Offset
 {
     double x, y;
 };
-constexpr Offset one[] = {{0.5, 0.5}};
-constexpr Offset two[] = {{0.25, 0.75}, {0.75, 0.25}};
-constexpr Offset four[] = {{0.375, 0.25}, {0.125, 0.75}, {0.875, 0.25}, {0.625, 0.75}};
-constexpr Offset eight[] = {{0.5625, 0.4375}, {0.0625, 0.9375}, {0.3125, 0.6875}, {0.6875, 0.8125},
+constexpr Offset One[] = {{0.5, 0.5}};
+constexpr Offset Two[] = {{0.25, 0.75}, {0.75, 0.25}};
+constexpr Offset Four[] = {{0.375, 0.25}, {0.125, 0.75}, {0.875, 0.25}, {0.625, 0.75}};
+constexpr Offset Eight[] = {{0.5625, 0.4375}, {0.0625, 0.9375}, {0.3125, 0.6875}, {0.6875, 0.8125},
                             {0.8125, 0.1875}, {0.9375, 0.5625}, {0.4375, 0.0625}, {0.1875, 0.3125}};
-constexpr Offset sixteen[] = {{0.375, 0.4375}, {0.625, 0.0625}, {0.875, 0.1875}, {0.125, 0.0625},
+constexpr Offset Sixteen[] = {{0.375, 0.4375}, {0.625, 0.0625}, {0.875, 0.1875}, {0.125, 0.0625},
                               {0.375, 0.6875}, {0.875, 0.4375}, {0.625, 0.5625}, {0.375, 0.9375},
                               {0.625, 0.3125}, {0.125, 0.5625}, {0.125, 0.8125}, {0.375, 0.1875},
                               {0.875, 0.9375}, {0.875, 0.6875}, {0.125, 0.3125}, {0.625, 0.8125}};
@@ -42,8 +42,8 @@ constexpr Offset sixteen[] = {{0.375, 0.4375}, {0.625, 0.0625}, {0.875, 0.1875},
 std::span<const Offset> GetOffsets(int count)
 {
     for (const std::span<const Offset> offsets :
-         {std::span<const Offset>(one), std::span<const Offset>(two), std::span<const Offset>(four),
-          std::span<const Offset>(eight), std::span<const Offset>(sixteen)})
+         {std::span<const Offset>(One), std::span<const Offset>(Two), std::span<const Offset>(Four),
+          std::span<const Offset>(Eight), std::span<const Offset>(Sixteen)})
         if (static_cast<int>(offsets.size()) == count)
             return offsets;
     return {};

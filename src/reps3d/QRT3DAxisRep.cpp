@@ -24,9 +24,9 @@ QRT3DAxisRep::QRT3DAxisRep(QRT4x4Matrix& matrix, int length, int headLength) : _
     if (length < 0)
         length = UsualLength;
     const Frame frame(matrix);
-    constexpr const char* texts[] = {"x", "y", "z"};
+    constexpr const char* Texts[] = {"x", "y", "z"};
     for (int i = 0; i < 3; ++i)
-        SetArrow(i, new QRT3DFixedArrowGP(frame.origin, frame.axes[i], length, headLength, 0), texts[i]);
+        SetArrow(i, new QRT3DFixedArrowGP(frame.origin, frame.axes[i], length, headLength, 0), Texts[i]);
     AddBoundingElement(QRT3DBoundingSphere(frame.origin, 0, static_cast<float>(length)));
 }
 

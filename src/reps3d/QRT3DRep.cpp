@@ -9,7 +9,7 @@
 namespace {
 
 /// The view modes that a rep can have. Streams and files hold the place in this table.
-constexpr int viewModes[] = {0x000, 0x001, 0x002, 0x003, 0x081, 0x027, 0x006, 0x007, 0x067, 0x100};
+constexpr int ViewModes[] = {0x000, 0x001, 0x002, 0x003, 0x081, 0x027, 0x006, 0x007, 0x067, 0x100};
 
 // Bits of a view mode that bring others along.
 constexpr int Shading = 0x1, Edges = 0x2, Points = 0x4, Outlines = 0x20, HiddenLines = 0x40, Wireframe = 0x80;
@@ -125,10 +125,10 @@ int QRT3DRep::GetLayerNumber() const
 
 void QRT3DRep::SetViewMode(int mode, int on, int flag)
 {
-    const int current = viewModes[_marks.viewMode];
+    const int current = ViewModes[_marks.viewMode];
     const int wanted = on ? SwitchOn(current, mode) : SwitchOff(current, mode);
-    const int* const found = std::find(std::begin(viewModes), std::end(viewModes), wanted);
-    _marks.viewMode = found != std::end(viewModes) ? found - viewModes : 0;
+    const int* const found = std::find(std::begin(ViewModes), std::end(ViewModes), wanted);
+    _marks.viewMode = found != std::end(ViewModes) ? found - ViewModes : 0;
     if (on)
         _marks.viewFlag = flag;
     LookChanged();
@@ -138,7 +138,7 @@ int QRT3DRep::ViewMode(int mask, int* flag) const
 {
     if (flag)
         *flag = _marks.viewFlag;
-    return viewModes[_marks.viewMode] & mask;
+    return ViewModes[_marks.viewMode] & mask;
 }
 
 void QRT3DRep::SetRepPickMode(int mode, int on)

@@ -15,8 +15,8 @@ constexpr unsigned Unseen = ~0u;
 
 bool HaveSameColor(const QRTGraphicAttributeSet& a, const QRTGraphicAttributeSet& b)
 {
-    constexpr unsigned direct = QRTGraphicAttributeSet::DirectColor;
-    return a.GetColor() == b.GetColor() && (a.GetColor() != direct || a.GetColorWord() == b.GetColorWord());
+    constexpr unsigned Direct = QRTGraphicAttributeSet::DirectColor;
+    return a.GetColor() == b.GetColor() && (a.GetColor() != Direct || a.GetColorWord() == b.GetColorWord());
 }
 
 /// Of the vertices that a face uses.

@@ -177,13 +177,13 @@ Look QRTVizVertexBufferRep::Drawing::GetEdgeLook(const QRTVizPrimitiveSet& set, 
 /// For whoever looks for a fault: the colour tells the kind of the set.
 Look QRTVizVertexBufferRep::Drawing::Mark(Look look, const QRTVizPrimitiveSet& set, unsigned i) const
 {
-    constexpr unsigned colors[QRTVizNoGeomType] = {244, 245, 243, 244, 245, 243, 246, 248, 246, 242, 247, 248};
-    constexpr unsigned flatFace = 249;
+    constexpr unsigned Colors[QRTVizNoGeomType] = {244, 245, 243, 244, 245, 243, 246, 248, 246, 242, 247, 248};
+    constexpr unsigned FlatFace = 249;
     const QRTVizGeomType type = set.GetGeomType();
     if (!QRTVisBaseEnv::IsDebugLightSceneGraph() || type < 0 || type >= QRTVizNoGeomType)
         return look;
     const auto* const face = type == QRTVizFaces ? static_cast<QRTViz3DFace*>(set.GetPrimitive(i)) : nullptr;
-    look.SetColor(face && face->GetNormal() ? flatFace : colors[type]);
+    look.SetColor(face && face->GetNormal() ? FlatFace : Colors[type]);
     return look;
 }
 
@@ -263,7 +263,7 @@ bool QRTVizVertexBufferRep::Drawing::DrawCoarserFace() const
 
 void QRTVizVertexBufferRep::Drawing::DrawFaces() const
 {
-    constexpr unsigned surface = 2, solid = 3; // types of looks
+    constexpr unsigned Surface = 2, Solid = 3; // types of looks
     QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);
     const bool asWire = !_hasEdges && _render.ViewMode(ShowsEdges) && !_render.ViewMode(ShowsFaces);
     if (!faces || (!asWire && !_render.ViewMode(ShowsFaces)))
@@ -271,13 +271,13 @@ void QRTVizVertexBufferRep::Drawing::DrawFaces() const
 
     // A solid with a transparent face is open to the eye: its other faces are drawn from both sides.
     bool isOpen = false;
-    if (faces->WithGAS() && _rep.GetGraphicAttributeSet().GetType() == solid)
+    if (faces->WithGAS() && _rep.GetGraphicAttributeSet().GetType() == Solid)
         for (unsigned i = 0; i < faces->GetNumberOfPrimitives() && !isOpen; ++i)
             isOpen = GetLook(*faces, i).IsTransparent();
     const auto getFaceLook = [&](unsigned i) {
         Look look = GetLook(*faces, i);
         if (isOpen && !look.IsTransparent())
-            look.SetType(surface);
+            look.SetType(Surface);
         return look;
     };
     const auto draw = [&] {
@@ -307,11 +307,11 @@ void QRTVizVertexBufferRep::Drawing::DrawEdges(bool withHidden) const
 
 void QRTVizVertexBufferRep::Drawing::DrawHiddenEdges(QRTVizPrimitiveSet& set) const
 {
-    constexpr unsigned thin = 1, dotted = 2;
+    constexpr unsigned Thin = 1, Dotted = 2;
     const auto getHiddenLook = [&](unsigned i) {
         Look look = GetEdgeLook(set, i);
-        look.SetThickness(thin);
-        look.SetLineType(dotted);
+        look.SetThickness(Thin);
+        look.SetLineType(Dotted);
         return Mark(look, set, i);
     };
     if (!set.WithGAS() && !_render.IsDrawable(getHiddenLook(0)))

@@ -26,7 +26,7 @@ MemoryStatus Look()
 
 int CheckMem()
 {
-    constexpr int questionsPerLook[] = {1000, 100, 10, 10};
+    constexpr int QuestionsPerLook[] = {1000, 100, 10, 10};
     const std::lock_guard lock(mutex);
     if (questionsLeft > 0) {
         --questionsLeft;
@@ -34,7 +34,7 @@ int CheckMem()
         status = Look();
         inUse = static_cast<std::int64_t>(status.GetInUse() >> 10);
         mostInUse = std::max(mostInUse, inUse);
-        questionsLeft = questionsPerLook[status.GetClass()];
+        questionsLeft = QuestionsPerLook[status.GetClass()];
     }
     return status.GetClass();
 }

@@ -26,8 +26,8 @@ enum InputKind { IsPress = 1, IsRelease = 2, IsDoubleClick = 3 };
 enum SpaceInput { SpaceMotion = 1, SpaceButton = 2 };
 enum MoveFlags { Buttons = 1 | 2 | 4, WithControl = 8, WithShift = 16 };
 
-constexpr unsigned longPressTime = 800;
-constexpr int rightButton = 3;
+constexpr unsigned LongPressTime = 800;
+constexpr int RightButton = 3;
 
 std::uint32_t GetStamp()
 {
@@ -75,7 +75,7 @@ void QRTGraphicWindow::HandleMouseButtonEvent(int button, unsigned held, int kin
     CancelDelayedCall(std::exchange(_longPressCall, 0));
     CancelDelayedCall(std::exchange(_mouseMoveCall, 0));
     if (_longMouseMode)
-        _longPressCall = SetDelayedCall(longPressTime, this, &QRTGraphicWindow::OnTimer);
+        _longPressCall = SetDelayedCall(LongPressTime, this, &QRTGraphicWindow::OnTimer);
     for (QRTDevice* const device : {_mouse, _keyboard}) {
         SetModifier(device, QRTDeviceEvent::Control, held & QRTHeld::Control);
         SetModifier(device, QRTDeviceEvent::Shift, held & QRTHeld::Shift);
@@ -140,7 +140,7 @@ void QRTGraphicWindow::OnTimer(void*)
     _longPressCall = 0;
     _input->translator.Time();
     if (_longMouseMode)
-        _longPressCall = SetDelayedCall(longPressTime, this, &QRTGraphicWindow::OnTimer);
+        _longPressCall = SetDelayedCall(LongPressTime, this, &QRTGraphicWindow::OnTimer);
 }
 
 /// What the click translator has found out.
@@ -155,7 +155,7 @@ void QRTGraphicWindow::SendTranslated(Event& own, const Event& event)
 
 void QRTGraphicWindow::SendButtonPressed(const QRTPressEvent& event)
 {
-    if (event.button == rightButton && !_longMouseMode && _area)
+    if (event.button == RightButton && !_longMouseMode && _area)
         _area->RepostWithheldPress();
     SendTranslated(_input->press, event);
 }
@@ -177,7 +177,7 @@ void QRTGraphicWindow::SendMouseMoved(const QRTMotionEvent& event)
 
 void QRTGraphicWindow::SendLongButtonPressed()
 {
-    if (_input->longPress.button == rightButton && _longMouseMode && _area)
+    if (_input->longPress.button == RightButton && _longMouseMode && _area)
         _area->RepostWithheldPress();
     SendDeviceAction(_input->longPress);
 }

@@ -70,10 +70,10 @@ void AddCulling(Branch root, QRTSupport& support)
 {
     const bool hasEnvironment = support.IsEnvironmentActivated(nullptr), hasSprites = support.AreSpritesActivated();
     const short occlusion = support.GetOcclusionMode();
-    constexpr short usualOcclusion = 1;
+    constexpr short UsualOcclusion = 1;
     if (occlusion)
         root.AddEntered("QRTPassOcclusionCulling",
-                        occlusion == usualOcclusion ? "Occlusion Culling" : "Occlusion Culling (debug)");
+                        occlusion == UsualOcclusion ? "Occlusion Culling" : "Occlusion Culling (debug)");
     Branch branch = occlusion || hasEnvironment || hasSprites ? root.AddAtomic("Culling Serial Container") : root;
     if (hasSprites)
         branch.AddEntered("QRTPassComputeSprites", "Compute  Sprites");

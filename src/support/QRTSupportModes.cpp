@@ -45,9 +45,9 @@ void QRTSupport::SetLogicalOperation(int operation)
 
 void QRTSupport::Set2DLayoutPrintMode(int mode)
 {
-    constexpr int layers[] = {-1, 5, 6};
+    constexpr int Layers[] = {-1, 5, 6};
     if (0 <= mode && mode < 3)
-        _modes.displayLayer = layers[mode];
+        _modes.displayLayer = Layers[mode];
 }
 
 int QRTSupport::GetNbJitteringSamples() const
@@ -105,17 +105,17 @@ void QRTSupport::ResetSpritesList()
 
 void QRTSupport::GetOcclusionMaps(float** size128, float** size64, float** size32, float** size16, float** size8)
 {
-    constexpr int sides[] = {128, 64, 32, 16, 8};
+    constexpr int Sides[] = {128, 64, 32, 16, 8};
     constexpr float NothingNearer = 1;
     if (_occlusionMaps.empty()) {
         const auto addSquare = [](int sum, int side) { return sum + side * side; };
-        _occlusionMaps.assign(std::accumulate(std::begin(sides), std::end(sides), 0, addSquare), NothingNearer);
+        _occlusionMaps.assign(std::accumulate(std::begin(Sides), std::end(Sides), 0, addSquare), NothingNearer);
     }
     float** const maps[] = {size128, size64, size32, size16, size8};
     float* next = _occlusionMaps.data();
     for (int i = 0; i < 5; ++i) {
         *maps[i] = next;
-        next += sides[i] * sides[i];
+        next += Sides[i] * Sides[i];
     }
 }
 

@@ -75,10 +75,10 @@ void QRTSupport::SetShadowMode(QRTVisShadowMode mode)
 
 QRTVisShadowMode QRTSupport::GetShadowMode() const
 {
-    constexpr QRTVisShadowMode modes[] = {QRTShadowModeMapAlone, QRTShadowModeSimple, QRTShadowModeSmooth,
+    constexpr QRTVisShadowMode Modes[] = {QRTShadowModeMapAlone, QRTShadowModeSimple, QRTShadowModeSmooth,
                                           QRTShadowModeAutomatic};
     const unsigned version = _shadows.version;
-    return _shadows.isOn && version < std::size(modes) ? modes[version] : QRTShadowOff;
+    return _shadows.isOn && version < std::size(Modes) ? Modes[version] : QRTShadowOff;
 }
 
 void QRTSupport::SetShadowMapSize(int size)

@@ -19,7 +19,7 @@ namespace Message = QRTWindowMessage;
 enum MouseButton { LeftButton = 1, MiddleButton = 2, RightButton = 3 };
 enum InputKind { IsPress = 1, IsRelease = 2, IsDoubleClick = 3 };
 
-constexpr float wheelNotch = 120;
+constexpr float WheelNotch = 120;
 
 /// A right press that is held back until it is clear whether it begins a long one. There is one mouse.
 struct WithheldPress
@@ -120,10 +120,10 @@ void QRTWindowsDrawingArea::RegainFocus()
 
 void QRTWindowsDrawingArea::SendDoUpdateInEventQueue()
 {
-    constexpr unsigned updateTimer = 1;
+    constexpr unsigned UpdateTimer = 1;
     if (_updateTimer)
         return;
-    _updateTimer = SetTimer(updateTimer, 0);
+    _updateTimer = SetTimer(UpdateTimer, 0);
     if (_updateTimer)
         QRTDrawingAreaIdleQueue::Enqueue(this);
     else
@@ -166,9 +166,9 @@ unsigned QRTWindowsDrawingArea::AddTimer(unsigned ms)
 
 void QRTWindowsDrawingArea::ChangeFocusMagnifier(int x, int y, int w, int h)
 {
-    constexpr std::int32_t client = -4, itself = 0;
+    constexpr std::int32_t Client = -4, Itself = 0;
     _accessible.ChangFocus(x, y, w, h);
-    QRTNotifyFocus(GetHandle(), client, itself);
+    QRTNotifyFocus(GetHandle(), Client, Itself);
 }
 
 bool QRTWindowsDrawingArea::PreTranslateMessage(QRTMessage& message)
@@ -279,7 +279,7 @@ std::int64_t QRTWindowsDrawingArea::OnMessage(const QRTMessage& message)
         OnMouseMove(message);
         return 0;
     case Message::MouseWheel:
-        window->HandleMouseWheel(static_cast<std::int16_t>(message.wParam >> 16) / wheelNotch);
+        window->HandleMouseWheel(static_cast<std::int16_t>(message.wParam >> 16) / WheelNotch);
         return 1;
     case Message::KeyDown:
     case Message::SystemKeyDown:
@@ -330,14 +330,14 @@ void QRTWindowsDrawingArea::OnButtonUp(int button, const QRTMessage& message)
 
 void QRTWindowsDrawingArea::OnMouseMove(const QRTMessage& message)
 {
-    constexpr int left = 1, middle = 2, right = 4, control = 8, shift = 16;
+    constexpr int Left = 1, Middle = 2, Right = 4, Control = 8, Shift = 16;
     const auto held = static_cast<unsigned>(message.wParam);
-    int flags = (held & QRTHeld::Left ? left : 0) | (held & QRTHeld::Middle ? middle : 0) |
-                (held & QRTHeld::Right ? right : 0) | (held & QRTHeld::Control ? control : 0);
+    int flags = (held & QRTHeld::Left ? Left : 0) | (held & QRTHeld::Middle ? Middle : 0) |
+                (held & QRTHeld::Right ? Right : 0) | (held & QRTHeld::Control ? Control : 0);
     if (held & QRTHeld::FirstExtraButton) // reads as the middle button with Shift
-        flags |= middle | shift;
+        flags |= Middle | Shift;
     else if (held & QRTHeld::Shift)
-        flags |= shift;
+        flags |= Shift;
     _window->HandleMouseMove(message.GetX(), message.GetY(), flags, IsDrawing(), 0);
 }
 

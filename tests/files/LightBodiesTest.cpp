@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr float corners[] = {0, 0, 0, 1, 0, 0, 1, 1, 0};
+constexpr float Corners[] = {0, 0, 0, 1, 0, 0, 1, 1, 0};
 
 /// A triangle with one of its edges, and a line beside it.
 class Body : public QRT3DGeomRep
@@ -24,10 +24,10 @@ public:
     {
         const int triangle[] = {0, 3, 6};
         int edge[] = {0, 3};
-        _face = new QRT3DFaceGP(corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr,
+        _face = new QRT3DFaceGP(Corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr,
                                 0, 1);
         _edge = new QRT3DEdgeGP(_face, nullptr, edge, 2);
-        _line = new QRT3DLineGP(corners, 3, 1, QRT3DLineGP::Polyline);
+        _line = new QRT3DLineGP(Corners, 3, 1, QRT3DLineGP::Polyline);
         _look.SetColor(7);
         SetGeomSag(0.5f);
         SetLayerNumber(12);

@@ -34,12 +34,12 @@ void Draw(QRTSupport& support)
     {
         const std::unique_ptr<QRTDrawRender> render(support.CreateDrawingRender());
         render->BeginDraw(view);
-        constexpr auto solids = static_cast<QRTVizElementType>(3);
-        render->BeginDrawDL(solids);
+        constexpr auto Solids = static_cast<QRTVizElementType>(3);
+        render->BeginDrawDL(Solids);
         float a[] = {-3, -2, 1}, b[] = {3, -2, -4}, c[] = {0, 3, 0};
         render->SetColor(1, 0.5f, 0, 1);
         render->ImmediateDrawTriangle(a, b, c);
-        render->EndDrawDL(solids);
+        render->EndDrawDL(Solids);
         render->EndDraw(view);
     }
     support.SaveRenderBuffer();
