@@ -3,6 +3,7 @@
 #include "foundation/QRT3x3Matrix.h"
 #include "foundation/QRTColorMap.h"
 #include "foundation/QRTGraphicMaterial.h"
+#include "foundation/ViewModes.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/SupportPicture.h"
 #include "opengl/card/ShaderTexts.h"
@@ -23,9 +24,7 @@ namespace {
 
 std::uint32_t Pack(float red, float green, float blue, float alpha)
 {
-    const auto byte = [](float value) {
-        return static_cast<std::uint32_t>(std::clamp(value, 0.f, 1.f) * 255 + 0.5f);
-    };
+    const auto byte = [](float value) { return static_cast<std::uint32_t>(std::clamp(value, 0.f, 1.f) * 255 + 0.5f); };
     return byte(red) | byte(green) << 8 | byte(blue) << 16 | byte(alpha) << 24;
 }
 
@@ -349,7 +348,6 @@ void QRTGLRender::SetPolygonMode(int mode)
 /// What a rep's own view mode adds to the look of its surfaces; all else is settled when it is recorded.
 void QRTGLRender::SetRepViewMode(QRTVizElementType type, int mode)
 {
-    constexpr int Wireframe = 0x80;
     ShowWire(type, mode > 0 && mode & Wireframe);
 }
 

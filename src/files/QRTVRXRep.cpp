@@ -3,6 +3,7 @@
 #include "foundation/QRTGraphicMaterial.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepWeakRef.h"
+#include "foundation/ViewModes.h"
 #include "settings/QRTVisBaseEnv.h"
 #include "system/QRTFiles.h"
 #include "system/QRTLibraries.h"
@@ -12,6 +13,8 @@
 
 #include <filesystem>
 #include <vector>
+
+using namespace QRTInternal;
 
 namespace {
 
@@ -132,10 +135,9 @@ int QRTVRXRep::GetIsValidTC() const
 
 void QRTVRXRep::Draw(QRTRender& render, int inside)
 {
-    constexpr int ShowsAll = 32, Outlines = 16, HiddenLines = 4;
     const bool isLight = render.GetSemanticLevel() < 0;
     const SemanticLevel level(isLight ? AsItIs : GetSemanticLevel());
-    if (!isLight || render.ViewMode(ShowsAll | Outlines | HiddenLines))
+    if (!isLight || render.ViewMode(ShowsAll | WithoutHidden | Outlines))
         SwitchToFull();
     QRT3DBagRep::Draw(render, inside);
 }

@@ -2,6 +2,7 @@
 
 #include "foundation/QRT3x3Matrix.h"
 #include "foundation/QRTGraphicMaterial.h"
+#include "foundation/ViewModes.h"
 #include "mathematics/QRTMathDirection.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
@@ -16,10 +17,11 @@
 #include <cmath>
 #include <utility>
 
+using namespace QRTInternal;
+
 namespace {
 
-constexpr int FormOfView = 0xFFFF; // the bits of a view mode that a viewpoint may force
-constexpr int ForcedForm = 9;
+constexpr int ForcedForm = Shading | Materials;
 constexpr unsigned UsualColor = 248;
 
 template <class View>

@@ -15,13 +15,6 @@
 
 using namespace QRTInternal;
 
-namespace {
-
-constexpr int WithoutMaterials = 0x8, Wireframe = 0x80, Hidden = 0x100, Fixed = 0x200,
-              RepsDecide = 0x800; // more bits of a view mode
-
-} // namespace
-
 // --- Outlines ----------------------------------------------------------------------------------------------------------
 
 QRTOutlineBuilder* QRTOutlineCullingRender::GetBuilder()
@@ -51,7 +44,7 @@ void QRTOutlineCullingRender::AddMesh(QRT3DBoundingGP& surface)
 /// Without shading a surface only gives its outlines.
 bool QRTOutlineCullingRender::IsOnlyOutlined(QRT3DBoundingGP& surface)
 {
-    if (!(_viewMode & HiddenLines))
+    if (!(_viewMode & Outlines))
         return false;
     AddMesh(surface);
     return !(_viewMode & Shading);
@@ -89,7 +82,7 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
         return;
     if (!_keepsOutlines)
         builder->ComputeOutlines();
-    if (_viewMode & HiddenAsDashes)
+    if (_viewMode & HiddenEdges)
         _keepsOutlines = !_keepsOutlines;
     if (const OwnPrimitive<QRT3DLineGP> outline(MakeOutlineLine(*builder)); outline)
         Draw3DLine(*outline); // the frame keeps it until it is drawn
@@ -102,15 +95,15 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
 /// Whether the view lets a rep or a filter below it have this mode.
 bool QRTOutlineCullingRender::MayChange(int mode) const
 {
-    return !(_repSavedViewMode & (Outlines | Wireframe | Hidden | Fixed)) &&
-           (mode & Hidden || !(mode & HiddenLines) || _repSavedViewMode & HiddenLines);
+    return !(_repSavedViewMode & (WithoutHidden | Wireframe | OfHidden | Fixed)) &&
+           (mode & OfHidden || !(mode & Outlines) || _repSavedViewMode & Outlines);
 }
 
 void QRTOutlineCullingRender::EnterViewMode(int mode)
 {
     if (!MayChange(mode))
         return;
-    const int shown = mode & Hidden ? 0 : mode & AnyForm;
+    const int shown = mode & OfHidden ? 0 : mode & AnyForm;
     _viewMode = (_viewMode & ~AnyForm) | shown;
     if (shown && _viewModeRep && _displayList)
         _displayList->SetRepViewMode(mode);
@@ -118,7 +111,7 @@ void QRTOutlineCullingRender::EnterViewMode(int mode)
         _formerPolygonMode = _polygonMode;
         _polygonMode = 1;
     }
-    if (_repSavedViewMode & WithoutMaterials && _currentMaterial) {
+    if (_repSavedViewMode & Materials && _currentMaterial) {
         _formerMaterial = _currentMaterial;
         SetCurrentMaterial(nullptr);
     }
@@ -129,11 +122,11 @@ void QRTOutlineCullingRender::LeaveViewMode(int mode, bool isMarked)
     if (!MayChange(mode))
         return;
     _viewMode = (_viewMode & ~AnyForm) | _repSavedViewMode;
-    if (_repSavedViewMode & WithoutMaterials && _formerMaterial)
+    if (_repSavedViewMode & Materials && _formerMaterial)
         SetCurrentMaterial(std::exchange(_formerMaterial, nullptr));
     if (mode & Wireframe)
         _polygonMode = std::exchange(_formerPolygonMode, 0);
-    if (isMarked && !(mode & Hidden) && _displayList)
+    if (isMarked && !(mode & OfHidden) && _displayList)
         _displayList->SetRepViewMode(-1);
 }
 
@@ -141,7 +134,7 @@ int QRTOutlineCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& 
 {
     if (!_support)
         return 0;
-    if (_viewMode & HiddenLines) {
+    if (_viewMode & Outlines) {
         _outlinedRep = &rep;
         _knowsView = _keepsOutlines = false;
     }
@@ -183,7 +176,7 @@ int QRTOutlineCullingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
     ExitEndDrawRepresentation(rep);
     if (_outlineLock.owns_lock())
         _outlineLock.unlock();
-    if (_viewMode & HiddenLines)
+    if (_viewMode & Outlines)
         _outlinedRep = nullptr;
     return answer;
 }
@@ -196,7 +189,7 @@ void QRTOutlineCullingRender::SetFilterRepViewMode(int mode)
     _filterViewModeState = Pending;
     _filterViewMode = mode;
     _repSavedViewMode = _viewMode & AnyForm;
-    if (_displayList && _repSavedViewMode & RepsDecide && mode > 0 && MayChange(mode & ~Hidden))
+    if (_displayList && _repSavedViewMode & RepsDecide && mode > 0 && MayChange(mode & ~OfHidden))
         _displayList->SetRepViewMode(mode);
 }
 
@@ -205,7 +198,7 @@ void QRTOutlineCullingRender::UnSetFilterRepViewMode()
     if (--_filterNesting != 0 || _filterViewModeState != Applied)
         return;
     _filterViewModeState = Ending;
-    if (_displayList && _repSavedViewMode & RepsDecide && _filterViewMode > 0 && MayChange(_filterViewMode & ~Hidden))
+    if (_displayList && _repSavedViewMode & RepsDecide && _filterViewMode > 0 && MayChange(_filterViewMode & ~OfHidden))
         _displayList->SetRepViewMode(-1);
 }
 
@@ -240,5 +233,5 @@ int QRTOutlineCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes
 
 int QRTOutlineCullingRender::IsSeen(const float* point, const float* normal)
 {
-    return _viewMode & HiddenLines ? 1 : QRTCullingRender::IsSeen(point, normal);
+    return _viewMode & Outlines ? 1 : QRTCullingRender::IsSeen(point, normal);
 }

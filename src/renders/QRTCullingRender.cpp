@@ -2,6 +2,7 @@
 
 #include "foundation/QRT3x3Matrix.h"
 #include "foundation/QRTRepPath.h"
+#include "foundation/ViewModes.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
@@ -17,12 +18,12 @@
 // Frames, reps and matrices. What is recorded stands in QRTCullingRenderRecording.cpp, what can be seen in
 // QRTCullingRenderVisibility.cpp.
 
+using namespace QRTInternal;
+
 namespace {
 
 constexpr int BoxPlanes = 6;
-constexpr int FormOfView = 0xFFFF; // the bits of a view mode that reps may replace
-constexpr int Shading = 1, Wireframe = 0x80, Hidden = 0x100, RepsDecide = 0x800;
-constexpr int KeepsItsForm = 0x4 | 0x10 | 0x80 | 0x100 | 0x200;
+constexpr int KeepsItsForm = Outlines | WithoutHidden | Wireframe | OfHidden | Fixed;
 constexpr int InheritBackground = 0x100, EndInheritBackground = 0x200;
 
 const QRTGraphicAttributeSet UsualLook;
@@ -162,7 +163,6 @@ void QRTCullingRender::DrawDialog(list<QRTViewpoint>& viewpoints, int, float)
     const bool filtersWereActive = GetFilterActivation();
     SetFilterActivation(false);
     constexpr unsigned DialogChannel = 2;
-    constexpr int Material = 8, Edges = 2;
     for (QRTViewpoint* viewpoint : viewpoints) {
         if (_spritesActivated && _collectsSprites && IsMain3D(*viewpoint))
             continue;
@@ -171,7 +171,7 @@ void QRTCullingRender::DrawDialog(list<QRTViewpoint>& viewpoints, int, float)
             continue;
         showSpace = viewpoint->IsShowSpace();
         const unsigned formerViewMode = _viewMode;
-        SetViewMode(Material, 1);
+        SetViewMode(Materials, 1);
         SetViewMode(Edges, 0);
         BeginDraw(*viewpoint, DialogChannel);
         _displayList->SetDialogState(1);
@@ -372,7 +372,7 @@ void QRTCullingRender::BeginRepViewMode(QRTRep& rep)
     if (_viewMode & KeepsItsForm)
         return;
     const bool isWireframe = mode & Wireframe;
-    const int shown = isWireframe ? Wireframe | Shading : mode == Hidden ? 0 : mode;
+    const int shown = isWireframe ? Wireframe | Shading : mode == OfHidden ? 0 : mode;
     _viewMode = (_viewMode & ~FormOfView) | shown;
     if (isWireframe && _displayList)
         _displayList->SetValue(QRTPolygonMode, 1, QRTDisplayList::Surfaces);

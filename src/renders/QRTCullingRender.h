@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QRTRepRender.h"
+#include "foundation/ViewModes.h"
 #include "renders/QRTDisplayListEntry.h"
 #include "renders/SceneCamera.h"
 #include "reps3d/QRTLeafBlock.h"
@@ -194,7 +195,10 @@ private:
     void AddRepToPath(QRTRep& rep);
     void BeginRepViewMode(QRTRep& rep);
     void EndRepViewMode(QRTRep& rep);
-    bool HasBackgroundMode() const { return _background3DViewMode & 0xB; }
+    bool HasBackgroundMode() const
+    {
+        return _background3DViewMode & (QRTInternal::Shading | QRTInternal::Edges | QRTInternal::Materials);
+    }
     void UpdateLevelView() const;
 
     bool IsFullList() const;

@@ -1,3 +1,4 @@
+#include "foundation/ViewModes.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -13,9 +14,9 @@
 
 using QRTInternal::SceneCamera;
 
-namespace {
+using namespace QRTInternal;
 
-constexpr int Shading = 0x1, Edges = 0x2, AnyForm = 0xFFFF; // of the view mode
+namespace {
 
 /// Bags lie scattered in memory: what the next ones need is on its way while this one is drawn.
 void FetchAhead(const std::vector<QRTLeafBlock::Other>& others, std::size_t i)
@@ -32,7 +33,7 @@ void FetchAhead(const std::vector<QRTLeafBlock::Other>& others, std::size_t i)
 bool QRTCullingRender::CanDrawBlocks() const
 {
     static constinit QRTDriverSwitch tellsInside(150);
-    const unsigned form = _viewMode & AnyForm;
+    const unsigned form = _viewMode & FormOfView;
     return _usesLeafBlocks && _displayList && showSpace && _viewport3D && IsFullList() &&
            (form == Shading || form == (Shading | Edges)) && _plmViewMode < 0 && !_elementTypeOverride &&
            !_inheritedTransparency && !_inheritanceState.filter && !_furtive && !_allElementsInZ && !_switchedOff &&

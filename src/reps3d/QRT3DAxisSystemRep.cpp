@@ -86,10 +86,10 @@ void QRT3DAxisSystemRep::DrawShading(QRTRender& render, int inside)
     if (!OkToDraw(render, &inside) || (!inside && !HasDetailInSight(render)))
         return;
     const bool asEdges = !render.ViewMode(Shading) && render.ViewMode(Edges);
-    if (render.ViewMode(HiddenLines)) {
+    if (render.ViewMode(Outlines)) {
         const ViewModeSwitch withoutShading(render, Shading);
         DrawAll(render, false);
     }
-    const ViewModeSwitch withoutHiddenLines(render, HiddenLines);
+    const ViewModeSwitch withoutOutlines(render, Outlines);
     DrawAll(render, asEdges);
 }

@@ -187,7 +187,7 @@ void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
     if (!OkToDraw(render, &inside) || (!inside && !HasDetailInSight(render)) || !render.ViewMode(AnyForm))
         return;
     const bool asEdges = !render.ViewMode(Shading) && render.ViewMode(Edges);
-    if (render.ViewMode(HiddenLines)) {
+    if (render.ViewMode(Outlines)) {
         {
             const ViewModeSwitch withoutShading(render, Shading);
             for (int i = 0; i < GetGPSize(); ++i)
@@ -196,11 +196,11 @@ void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
         }
         if (render.IsDrawable(GetGraphicAttributeSet()))
             render.AddInstance(this);
-    } else if (render.ViewMode(Outlines) && render.IsDrawable(UsualAttributes)) {
+    } else if (render.ViewMode(WithoutHidden) && render.IsDrawable(UsualAttributes)) {
         DrawOutlines(render);
         return;
     }
-    const ViewModeSwitch withoutHiddenLines(render, HiddenLines);
+    const ViewModeSwitch withoutOutlines(render, Outlines);
     DrawAll(render, asEdges);
 }
 

@@ -2,35 +2,35 @@
 
 #include "foundation/QRTGraphicMaterial.h"
 #include "foundation/QRTStreamer.h"
+#include "foundation/ViewModes.h"
 
 #include <algorithm>
 #include <iterator>
+
+using namespace QRTInternal;
 
 namespace {
 
 /// The view modes that a rep can have. Streams and files hold the place in this table.
 constexpr int ViewModes[] = {0x000, 0x001, 0x002, 0x003, 0x081, 0x027, 0x006, 0x007, 0x067, 0x100};
 
-// Bits of a view mode that bring others along.
-constexpr int Shading = 0x1, Edges = 0x2, Points = 0x4, Outlines = 0x20, HiddenLines = 0x40, Wireframe = 0x80;
-
 int SwitchOn(int current, int mode)
 {
     if (mode & Wireframe)
         current |= Shading;
-    if (mode & HiddenLines)
+    if (mode & HiddenEdges)
         current |= Shading | Edges;
-    if (mode & Outlines)
-        current |= Shading | Edges | Points;
+    if (mode & ShowsAll)
+        current |= Shading | Edges | Outlines;
     current |= mode;
-    if ((mode & (Shading | Edges | Points | Outlines)) && (current & HiddenLines))
+    if ((mode & (Shading | Edges | Outlines | ShowsAll)) && (current & HiddenEdges))
         current |= Shading | Edges;
     if (mode & Wireframe)
-        current &= ~(Outlines | HiddenLines);
-    if (mode & (HiddenLines | Outlines))
+        current &= ~(ShowsAll | HiddenEdges);
+    if (mode & (HiddenEdges | ShowsAll))
         current &= ~Wireframe;
-    if (mode & Outlines)
-        current |= Outlines;
+    if (mode & ShowsAll)
+        current |= ShowsAll;
     return current;
 }
 
@@ -38,10 +38,10 @@ int SwitchOff(int current, int mode)
 {
     if (mode & Shading)
         mode |= Wireframe;
-    if (mode & (Shading | Edges | Points))
-        mode |= Outlines;
+    if (mode & (Shading | Edges | Outlines))
+        mode |= ShowsAll;
     if (mode & (Shading | Edges))
-        mode |= HiddenLines;
+        mode |= HiddenEdges;
     return current & ~mode;
 }
 

@@ -1,12 +1,9 @@
 #include "reps3d/QRT3DSemanticBagRep.h"
 
 #include "foundation/QRTRender.h"
+#include "foundation/ViewModes.h"
 
-namespace {
-
-constexpr int WithoutPlanes = 0x40000, AnyForm = 0xFFFFF; // of a render's view mode
-
-}
+using namespace QRTInternal;
 
 bool QRT3DSemanticBagRep::IsLeftOut(const QRTRender& render) const
 {

@@ -1,5 +1,6 @@
 #include "reps3d/QRTLeafPacker.h"
 
+#include "foundation/ViewModes.h"
 #include "renders/QRTDisplayListEntry.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
@@ -9,6 +10,8 @@
 #include <unordered_map>
 #include <utility>
 
+using namespace QRTInternal;
+
 namespace {
 
 using Content = QRTLeafBlock::Content;
@@ -16,14 +19,14 @@ using Look = QRTLeafBlock::Look;
 
 /// Kinds of attribute inheritance that a bag may lend and stay simple: colours, thickness and line type.
 constexpr unsigned SimpleInheritance = 0x4 | 0x10 | 0x40 | 0x400;
-constexpr int AnyViewMode = 0xFFFF, NoLayer = -1;
+constexpr int NoLayer = -1;
 constexpr unsigned LineType = 1, SurfaceType = 2, SolidType = 3;
 
 bool IsSimple(const QRTRep& rep, unsigned inheritance)
 {
     return !(rep.GetInheritanceMode() & ~inheritance) && !rep.GetGraphicMaterial() && !rep.IsFiltered() &&
            !rep.IsASprite() && rep.IsIn3DBackground() && rep.GetLayerNumber() == NoLayer &&
-           !rep.ViewMode(AnyViewMode, nullptr) && rep.GetNamingContext() == 0;
+           !rep.ViewMode(FormOfView, nullptr) && rep.GetNamingContext() == 0;
 }
 
 bool IsSimple(const QRT3DBoundingSphere& sphere)

@@ -11,7 +11,6 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr int WithoutFaces = 0x8000, Nothing = 0x20000;                 // of a view mode
 constexpr int ChosenFace = QRTHighlightedInDepth, FurtiveFace = AsItIs; // element types
 constexpr unsigned BlackIndex = 249, ChosenColor = 239, LineType = 1;
 
@@ -164,13 +163,13 @@ void QRTMonoWireRep::DrawShading(QRTRender& render, int inside)
 {
     if (!OkToDraw(render, &inside) || (!inside && !HasDetailInSight(render)))
         return;
-    const bool showsFaces = (render.ViewMode(Edges) || render.ViewMode(Outlines)) && !render.ViewMode(WithoutFaces) &&
-                            !render.ViewMode(Nothing);
+    const bool showsFaces = (render.ViewMode(Edges) || render.ViewMode(WithoutHidden)) &&
+                            !render.ViewMode(WithoutFaces) && !render.ViewMode(WithoutLines);
     const QRTGraphicAttributeSet faceAttributes = GetFaceAttributes();
     for (std::size_t i = _faces.size(); showsFaces && i-- > 0;)
         if (render.IsDrawable(faceAttributes, static_cast<int>(i), 1))
             _faces[i]->Draw(render);
-    if (render.ViewMode(Nothing) || !render.ViewMode(AnyForm))
+    if (render.ViewMode(WithoutLines) || !render.ViewMode(AnyForm))
         return;
     for (std::size_t i = _edges.size(); i-- > 0;)
         if (render.IsDrawable(*_edges[i].attributes, static_cast<int>(_faces.size() + i), 1))
@@ -202,7 +201,7 @@ void QRTMonoWireRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
         return;
     void* state = nullptr;
     render.DrawRepresentation(*this, inside, state);
-    const bool showsAnything = !render.ViewMode(Nothing);
+    const bool showsAnything = !render.ViewMode(WithoutLines);
     const bool isFurtive = path.GetFurtive();
     const auto& elements = path.GetSubElementList();
     if (elements.IsEmpty()) {

@@ -174,7 +174,7 @@ void QRTRoundRep::DrawCircles(QRTRender& render)
 /// The body that suits its size, or what stands for it.
 void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
 {
-    const ViewModeSwitch withoutHiddenLines(render, HiddenLines);
+    const ViewModeSwitch withoutOutlines(render, Outlines);
     const int level = ChooseLevel(render);
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
     if (level == GetLevelCount() - 1) {
@@ -202,21 +202,21 @@ void QRTRoundRep::DrawShading(QRTRender& render, int inside)
     }
     const ShapeVisit visit;
     QRTGraphicAttributeSet look;
-    if (render.ViewMode(Outlines | ShowsAll) || !render.ViewMode(Shading))
+    if (render.ViewMode(WithoutHidden | ShowsAll) || !render.ViewMode(Shading))
         look = GetGraphicAttributeSet();
-    else if (render.ViewMode(Edges | HiddenLines))
+    else if (render.ViewMode(Edges | Outlines))
         ShowAsEdge(look);
     look.SetType(LineType);
 
-    const bool withHidden = render.ViewMode(HiddenAsDashes) != 0;
+    const bool withHidden = render.ViewMode(HiddenEdges) != 0;
     if (render.ViewMode(Edges))
         DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawCircles(render); });
-    if (render.ViewMode(HiddenLines)) {
+    if (render.ViewMode(Outlines)) {
         const ViewModeSwitch withoutShading(render, Shading);
         DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawLevel(render, 0); });
     }
-    if (render.ViewMode(Outlines | HiddenLines))
-        DrawAlsoHidden(render, look, withHidden && render.ViewMode(HiddenLines), LineType,
+    if (render.ViewMode(WithoutHidden | Outlines))
+        DrawAlsoHidden(render, look, withHidden && render.ViewMode(Outlines), LineType,
                        [&] { render.AddInstance(this); });
     if (render.ViewMode(Shading))
         DrawWithSag(render, false);
@@ -249,21 +249,21 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
     if (render.DrawRepresentation(*this, inside, state)) {
         const bool isFurtive = path.GetFurtive(), withDepth = QRTGetNoZBufferSelectionMode();
         const int stream = isFurtive ? QRTFurtiveInDepth : QRTInDepth;
-        const bool withHidden = render.ViewMode(HiddenAsDashes) && !isFurtive;
+        const bool withHidden = render.ViewMode(HiddenEdges) && !isFurtive;
         QRTGraphicAttributeSet look = GetGraphicAttributeSet();
-        if (!render.ViewMode(Outlines | ShowsAll) && render.ViewMode(Shading)) {
+        if (!render.ViewMode(WithoutHidden | ShowsAll) && render.ViewMode(Shading)) {
             look.SetType(LineType);
-            if (render.ViewMode(Edges | HiddenLines))
+            if (render.ViewMode(Edges | Outlines))
                 ShowAsEdge(look);
         }
         render.InheritElementType(stream, 1);
         if (render.ViewMode(Edges) || isFurtive || !withDepth) {
-            if (!render.ViewMode(HiddenLines))
+            if (!render.ViewMode(Outlines))
                 DrawSilhouette(render, look);
             DrawAlsoHidden(render, look, withHidden, GetTypeOfHiddenPath(), [&] { DrawCircles(render); });
         }
         render.InheritElementType(stream, 1);
-        if (render.ViewMode(HiddenLines))
+        if (render.ViewMode(Outlines))
             DrawAlsoHidden(render, look, withHidden, GetTypeOfHiddenPath(), [&] {
                 {
                     const ViewModeSwitch withoutShading(render, Shading);
@@ -271,7 +271,7 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
                 }
                 render.AddInstance(this);
             });
-        if (withDepth && !render.ViewMode(Outlines) && !isFurtive) {
+        if (withDepth && !render.ViewMode(WithoutHidden) && !isFurtive) {
             const ViewModeSwitch withShading(render, Shading, 1);
             DrawWithSag(render, true);
         }

@@ -1,5 +1,6 @@
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
+#include "foundation/ViewModes.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "renders/QRTDisplayListEntry.h"
@@ -10,19 +11,11 @@
 
 #include <algorithm>
 
+using namespace QRTInternal;
+
 namespace {
 
 using Look = QRTGraphicAttributeSet;
-
-enum ViewModeBits : int {
-    ShowsFaces = 0x1,
-    ShowsEdges = 0x2,
-    HidesLines = 0x4,    // behind faces, by computation
-    OutlineModes = 0x30, // two of them
-    ShowsHiddenEdges = 0x40,
-    BlendsEdges = 0x1000,  // with the faces
-    OmitsBlended = 0x2000, // edges of that kind
-};
 
 /// InheritElementType takes the streams of a display list, and this for what is highlighted or has no stream of its own.
 constexpr int InFront = 47;
@@ -75,7 +68,7 @@ void DrawAsWire(QRTRender& render, Action draw)
 }
 
 template <class Action>
-void WithViewMode(QRTRender& render, ViewModeBits bits, int on, Action draw)
+void WithViewMode(QRTRender& render, ViewModeBit bits, int on, Action draw)
 {
     const int before = render.ViewMode(bits);
     render.SetViewMode(bits, on);
@@ -123,7 +116,7 @@ private:
     bool HighlightsFacesAsWire() const { return !_hasEdges && !QRTGetNoZBufferSelectionMode() && !_picks; }
     bool HighlightsFaces() const { return QRTGetNoZBufferSelectionMode() || _picks || HighlightsFacesAsWire(); }
     /// Edges that are seen already need no highlight in front of everything.
-    bool ShowsEdgesAlready(bool isFurtive) const { return _render.ViewMode(ShowsEdges) && !isFurtive; }
+    bool ShowsEdgesAlready(bool isFurtive) const { return _render.ViewMode(Edges) && !isFurtive; }
 
     QRTVizVertexBufferRep& _rep;
     QRTRender& _render;
@@ -151,7 +144,7 @@ Look QRTVizVertexBufferRep::Drawing::GetEdgeLook(const QRTVizPrimitiveSet& set, 
     Look look = own ? *own : Look();
     const bool isBlack = look.GetColor() == Look::DirectColor && look.GetColorWord() >> 8 == 0;
     if (!own || look.GetColor() == UsualColor || isBlack) {
-        const bool overFaces = _render.ViewMode(ShowsFaces) && !_render.ViewMode(OutlineModes);
+        const bool overFaces = _render.ViewMode(Shading) && !_render.ViewMode(WithoutHidden | ShowsAll);
         const Look* const source = overFaces ? ofEdges : ofFaces;
         look.SetColor(source ? source->GetColor() : UsualColor);
         look.SetColorRGBA(source ? source->GetColorWord() : Opaque);
@@ -162,7 +155,7 @@ Look QRTVizVertexBufferRep::Drawing::GetEdgeLook(const QRTVizPrimitiveSet& set, 
     }
     if (type == QRTVizDarkEdges) {
         AddHalf(look, nullptr);
-    } else if (type == QRTVizBlendedEdges && ofFaces && _render.ViewMode(BlendsEdges)) {
+    } else if (type == QRTVizBlendedEdges && ofFaces && _render.ViewMode(BlendedEdges)) {
         AddHalf(look, ofFaces);
     } else if (type == QRTVizBorderEdges && QRTGetBorderEdgesMode()) {
         unsigned red, green, blue;
@@ -265,8 +258,8 @@ void QRTVizVertexBufferRep::Drawing::DrawFaces() const
 {
     constexpr unsigned Surface = 2, Solid = 3; // types of looks
     QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);
-    const bool asWire = !_hasEdges && _render.ViewMode(ShowsEdges) && !_render.ViewMode(ShowsFaces);
-    if (!faces || (!asWire && !_render.ViewMode(ShowsFaces)))
+    const bool asWire = !_hasEdges && _render.ViewMode(Edges) && !_render.ViewMode(Shading);
+    if (!faces || (!asWire && !_render.ViewMode(Shading)))
         return;
 
     // A solid with a transparent face is open to the eye: its other faces are drawn from both sides.
@@ -284,7 +277,7 @@ void QRTVizVertexBufferRep::Drawing::DrawFaces() const
         if (!DrawCoarserFace())
             DrawSet(*faces, getFaceLook);
     };
-    WithViewMode(_render, HidesLines, 0, [&] {
+    WithViewMode(_render, Outlines, 0, [&] {
         if (asWire)
             DrawAmong(_render, QRTInDepth, InFront, [&] { DrawAsWire(_render, draw); });
         else
@@ -297,10 +290,10 @@ void QRTVizVertexBufferRep::Drawing::DrawEdges(bool withHidden) const
     ForEachSet(EdgeGroup, [&](QRTVizPrimitiveSet& set) {
         const QRTVizGeomType type = set.GetGeomType();
         const bool isOmitted =
-            type == QRTVizBlendedEdges && _render.ViewMode(OmitsBlended) && !_render.ViewMode(BlendsEdges);
-        if (type == QRTVizWires || (_render.ViewMode(ShowsEdges) && !isOmitted))
+            type == QRTVizBlendedEdges && _render.ViewMode(WithoutBlendedEdges) && !_render.ViewMode(BlendedEdges);
+        if (type == QRTVizWires || (_render.ViewMode(Edges) && !isOmitted))
             DrawSet(set, [&](unsigned i) { return GetEdgeLook(set, i); });
-        if (withHidden && _render.ViewMode(ShowsHiddenEdges))
+        if (withHidden && _render.ViewMode(HiddenEdges))
             DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { DrawHiddenEdges(set); });
     });
 }
@@ -327,7 +320,7 @@ void QRTVizVertexBufferRep::Drawing::DrawHiddenEdges(QRTVizPrimitiveSet& set) co
 
 void QRTVizVertexBufferRep::Drawing::DrawPoints() const
 {
-    bool areShown = _picks || _render.ViewMode(ShowsEdges);
+    bool areShown = _picks || _render.ViewMode(Edges);
     ForEachSet(PointGroup, [&](QRTVizPrimitiveSet& set) {
         areShown &= _picks || set.GetGeomType() != QRTVizCurves;
         if (areShown)
@@ -416,7 +409,7 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, bool isFurtive
     if (group == EdgeGroup) {
         _render.InheritElementType(_picks ? QRTInDepth : isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
         if (_picks || !ShowsEdgesAlready(isFurtive) || !QRTGetNoZBufferSelectionMode())
-            WithViewMode(_render, ShowsEdges, 1, [&] { DrawElement(*set, i, GetLook(*set, i)); });
+            WithViewMode(_render, Edges, 1, [&] { DrawElement(*set, i, GetLook(*set, i)); });
     }
     _render.InheritElementType(InFront, !_picks);
     if (group != EdgeGroup)
@@ -433,7 +426,7 @@ void QRTVizVertexBufferRep::Drawing::HighlightAll(bool isFurtive) const
     }
     _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
     if (!ShowsEdgesAlready(isFurtive) || !(_picks || QRTGetNoZBufferSelectionMode()))
-        WithViewMode(_render, ShowsEdges, 1, [&] { DrawEdges(!isFurtive); });
+        WithViewMode(_render, Edges, 1, [&] { DrawEdges(!isFurtive); });
     _render.InheritElementType(InFront, 1);
 }
 

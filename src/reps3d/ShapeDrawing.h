@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QRTRender.h"
+#include "foundation/ViewModes.h"
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 
@@ -12,8 +13,6 @@ class QRTGraphicPrimitive;
 
 namespace QRTInternal {
 
-constexpr int Shading = 0x1, Edges = 0x2, HiddenLines = 0x4, Outlines = 0x10, ShowsAll = 0x20, HiddenAsDashes = 0x40,
-              WithoutPlanes = 0x40000, WithoutPoints = 0x80000, AnyForm = 0xFFFFF; ///< bits of a render's view mode
 constexpr int AsItIs = 47; ///< element type: the stream that attributes and modes give
 
 /// The view is cut to a box: what lies partly outside of it is asked for details there.

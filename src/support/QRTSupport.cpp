@@ -7,6 +7,7 @@
 #include "foundation/QRTColorMap.h"
 #include "foundation/QRTRepPath.h"
 #include "foundation/QRTRepRender.h"
+#include "foundation/ViewModes.h"
 #include "mathematics/QRTMathPlane.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DMirroring.h"
@@ -40,9 +41,8 @@ int QRTSupport::_MaxNbLight = 0;
 namespace {
 
 constexpr unsigned BackgroundEntry = 254; // of the colour map
-constexpr int SeeThruView = 11;
-constexpr int MaterialView = 0x8, HiddenLineView = 0x10, WireframeView = 0x80; // bits of a view mode
-constexpr int ContextualViews = 0xE0000;                                       // those that hide lines, axes or points
+constexpr int SeeThruView = Shading | Edges | Materials;
+constexpr int ContextualViews = WithoutLines | WithoutPlanes | WithoutPoints;
 
 void CopyPlane(std::unique_ptr<QRTMathPlane>& own, const QRTMathPlane& plane)
 {
@@ -189,17 +189,17 @@ void QRTSupport::SetViewMode(int bits, int on)
     _modes.view = QRTVizGetValidViewerViewMode(bits, on, former);
     ResetCardMemory(former);
     _modes.formerView = former;
-    if ((_modes.view ^ former) & HiddenLineView)
+    if ((_modes.view ^ former) & WithoutHidden)
         SetUpdatePassAlgoFlag(1);
-    _modes.polygon = !_seeThru.isOn && _modes.view & WireframeView;
+    _modes.polygon = !_seeThru.isOn && _modes.view & Wireframe;
 }
 
 /// What lies on the graphics card was packed for the materials, or without them.
 void QRTSupport::ResetCardMemory(int former)
 {
     static QRTDriverSwitch mergesFaces(110), mergedThemBefore(3);
-    const bool hasLeft = former & MaterialView && !(_modes.view & MaterialView) && _modes.view;
-    const bool hasCome = _modes.view & MaterialView && !(former & MaterialView) && !(_modes.formerView & MaterialView);
+    const bool hasLeft = former & Materials && !(_modes.view & Materials) && _modes.view;
+    const bool hasCome = _modes.view & Materials && !(former & Materials) && !(_modes.formerView & Materials);
     if (_isCardMemoryReset || (!hasLeft && !hasCome))
         return;
     QRTVisuContext* const context = GetVisuContext();

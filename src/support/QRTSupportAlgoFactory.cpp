@@ -1,6 +1,7 @@
 #include "support/QRTSupportAlgoFactory.h"
 
 #include "clipping/QRTVisBeforeDrawData.h"
+#include "foundation/ViewModes.h"
 #include "reps2d/QRTVizBasePathElement2DRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/EnteredPasses.h"
@@ -120,8 +121,7 @@ void AddDrawing(Branch root, QRTSupport& support, bool isShownByItself)
 /// One pass draws it all, if there is one.
 bool AddHiddenLineRemoval(QRTPassContainer& root, QRTSupport& support, bool isShownByItself)
 {
-    constexpr int HiddenLineView = 0x10;
-    QRTPass* const pass = support.ViewMode(HiddenLineView) ? MakeEnteredPass("QRTPassHLR", &support, nullptr) : nullptr;
+    QRTPass* const pass = support.ViewMode(WithoutHidden) ? MakeEnteredPass("QRTPassHLR", &support, nullptr) : nullptr;
     if (!pass)
         return false;
     if (!isShownByItself) {
