@@ -61,19 +61,32 @@ std::vector<std::uint32_t> ReadTriangles(const TriangleLists& lists, unsigned ty
 
 } // namespace
 
-std::vector<std::uint32_t> CardGeometry::ReadFace(QRTViz3DFace& face)
+static TriangleLists GetLists(QRTViz3DFace& face, unsigned& type)
 {
     void *triangles, *strips, *fans;
-    unsigned *stripLengths, *fanLengths, type;
-    TriangleLists lists;
-    face.Get(triangles, lists.triangleCount, strips, lists.stripCount, stripLengths, fans, lists.fanCount, fanLengths,
-             type, 0);
-    lists.triangles = triangles;
-    lists.strips = strips;
-    lists.fans = fans;
-    lists.stripLengths = stripLengths;
-    lists.fanLengths = fanLengths;
+    unsigned *stripLengths, *fanLengths, triangleCount, stripCount, fanCount;
+    face.Get(triangles, triangleCount, strips, stripCount, stripLengths, fans, fanCount, fanLengths, type, 0);
+    return {triangles, strips, fans, triangleCount, stripCount, fanCount, stripLengths, fanLengths};
+}
+
+std::vector<std::uint32_t> CardGeometry::ReadFace(QRTViz3DFace& face)
+{
+    unsigned type;
+    const TriangleLists lists = GetLists(face, type);
     return ReadTriangles(lists, type, face.IsPacked());
+}
+
+/// Of its triangles, without a look at their indices.
+std::size_t CardGeometry::CountCorners(QRTViz3DFace& face)
+{
+    unsigned type;
+    const TriangleLists lists = GetLists(face, type);
+    std::size_t triangles = lists.triangleCount;
+    for (const std::span lengths :
+         {std::span(lists.stripLengths, lists.stripCount), {lists.fanLengths, lists.fanCount}})
+        for (const unsigned length : lengths)
+            triangles += std::max(length, 2u) - 2;
+    return 3 * triangles;
 }
 
 GLuint CardGeometry::GetBuffer(std::uint32_t& number, bool isNumber, Space space, std::size_t size, bool& mustFill)
@@ -169,8 +182,6 @@ void CardGeometry::StageIndices(Shape& shape, const std::vector<std::uint32_t>& 
 void CardGeometry::StageCorners(Shape& shape, const QRTVizVertexBuffer& points,
                                 const std::vector<std::uint32_t>& triangles)
 {
-    if (!_painter.WantsCorners(triangles.size()))
-        return;
     shape.firstCorner = _painter.GetCornerCount();
     shape.cornerCount = static_cast<std::uint32_t>(triangles.size());
     for (const std::uint32_t point : triangles)
@@ -192,7 +203,8 @@ Shape CardGeometry::GetFace(QRTVizVertexBuffer& points, QRTViz3DFace& face)
     Shape shape = GetPoints(points);
     SetNormal(shape, points, face);
     const std::vector<std::uint32_t> triangles = ReadFace(face);
-    StageCorners(shape, points, triangles);
+    if (_painter.WantsCorners(triangles.size()))
+        StageCorners(shape, points, triangles);
     StageIndices(shape, triangles);
     return shape;
 }

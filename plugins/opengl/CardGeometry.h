@@ -42,6 +42,7 @@ private:
     GLuint GetBuffer(std::uint32_t& number, bool isNumber, Space space, std::size_t size, bool& mustFill);
 
     Shape GetPoints(QRTVizVertexBuffer& points);
+    static std::size_t CountCorners(QRTViz3DFace& face);
     static std::vector<std::uint32_t> ReadFace(QRTViz3DFace& face); ///< three numbers of points for each triangle
     void StageIndices(Shape& shape, const std::vector<std::uint32_t>& indices);
     void StageCorners(Shape& shape, const QRTVizVertexBuffer& points, const std::vector<std::uint32_t>& triangles);
@@ -69,15 +70,16 @@ Shape CardGeometry::GetFace(QRTVizVertexBuffer& points, QRTViz3DFace& face, Owne
 {
     Shape shape = GetPoints(points);
     SetNormal(shape, points, face);
-    const std::vector<std::uint32_t> triangles = ReadFace(face);
-    const std::size_t size = triangles.size() * sizeof(triangles[0]);
-    StageCorners(shape, points, triangles);
-    shape.count = static_cast<std::uint32_t>(triangles.size());
-    shape.indices = Keep(owner, IndexSpace, size, [&] { glBufferSubData(GL_ARRAY_BUFFER, 0, size, triangles.data()); });
+    const std::size_t count = CountCorners(face), size = count * sizeof(std::uint32_t);
+    if (_painter.WantsCorners(count))
+        StageCorners(shape, points, ReadFace(face));
+    shape.count = static_cast<std::uint32_t>(count);
+    shape.indices =
+        Keep(owner, IndexSpace, size, [&] { glBufferSubData(GL_ARRAY_BUFFER, 0, size, ReadFace(face).data()); });
     if (shape.indices)
         shape.firstIndex = 0;
     else
-        StageIndices(shape, triangles);
+        StageIndices(shape, ReadFace(face));
     return shape;
 }
 

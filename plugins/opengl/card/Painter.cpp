@@ -24,7 +24,11 @@ const void* At(std::size_t offset)
 
 Painter::Painter()
     : _offsetWithin(
-          CardContext::Find<PFNGLPOLYGONOFFSETCLAMPPROC>("GL_ARB_polygon_offset_clamp", "glPolygonOffsetClamp"))
+          CardContext::Find<PFNGLPOLYGONOFFSETCLAMPPROC>("GL_ARB_polygon_offset_clamp", "glPolygonOffsetClamp")),
+      _drawElementsFrom(CardContext::Find<PFNGLDRAWELEMENTSINSTANCEDBASEINSTANCEPROC>(
+          "GL_ARB_base_instance", "glDrawElementsInstancedBaseInstance")),
+      _drawArraysFrom(CardContext::Find<PFNGLDRAWARRAYSINSTANCEDBASEINSTANCEPROC>("GL_ARB_base_instance",
+                                                                                  "glDrawArraysInstancedBaseInstance"))
 {
     glGenVertexArrays(1, &_arrays);
     glGenBuffers(1, &_viewBuffer);
@@ -193,18 +197,20 @@ void Painter::Flush()
         gatherer();
     if (_callCount > 0) {
         const std::span calls(_calls.data(), _callCount);
+        _order.clear();
+        for (std::uint32_t i = 0; i < calls.size(); ++i)
+            _order.emplace_back(_keepsOrder ? 0 : _shapes[calls[i].shape].order, i);
         if (!_keepsOrder)
-            std::stable_sort(calls.begin(), calls.end(), [this](const Call& a, const Call& b) {
-                return _shapes[a.shape].order < _shapes[b.shape].order;
-            });
+            std::ranges::sort(_order);
         UploadView();
         SendInstances(calls);
         _stagedBuffer = _buffers.Fill(_staged.data(), _staged.size());
         glBindVertexArray(_arrays);
-        for (const Call& call : calls) {
+        _applied = {};
+        for (const auto& [order, number] : _order) {
             if (_isInterrupted && _isInterrupted())
                 break;
-            DrawCall(call);
+            DrawCall(calls[number]);
         }
         glBindVertexArray(0);
         glActiveTexture(GL_TEXTURE0 + PictureUnit);
@@ -311,6 +317,7 @@ const Painter::KnownProgram& Painter::GetProgram(std::uint32_t kind)
     KnownProgram& known = found->second;
     if (!isNew)
         return known;
+    _applied.program = nullptr; // the new one comes into use here
     known.program = Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind));
     const Program& program = known.program;
     known.ambient = program.GetPlace("ambient");
@@ -361,16 +368,22 @@ void Painter::Apply(const Look& look, std::uint32_t kind, const KnownProgram& pr
     }
 }
 
-/// Tells the card where the points of a shape lie.
-void Painter::Point(const Shape& shape) const
+void Painter::UseArray(GLuint attribute, bool on)
 {
-    const auto point = [](Attribute attribute, GLint components, std::uint32_t offset) {
-        if (offset == Shape::None) {
-            glDisableVertexAttribArray(attribute);
-            return;
-        }
-        glEnableVertexAttribArray(attribute);
-        glVertexAttribPointer(attribute, components, GL_FLOAT, GL_FALSE, 0, At(offset));
+    const std::uint32_t bit = 1u << attribute;
+    if (on == ((_usedArrays & bit) != 0))
+        return;
+    (on ? glEnableVertexAttribArray : glDisableVertexAttribArray)(attribute);
+    _usedArrays ^= bit;
+}
+
+/// Tells the card where the points of a shape lie.
+void Painter::Point(const Shape& shape)
+{
+    const auto point = [this](Attribute attribute, GLint components, std::uint32_t offset) {
+        UseArray(attribute, offset != Shape::None);
+        if (offset != Shape::None)
+            glVertexAttribPointer(attribute, components, GL_FLOAT, GL_FALSE, 0, At(offset));
     };
     glBindBuffer(GL_ARRAY_BUFFER, shape.points ? shape.points : _stagedBuffer);
     point(Place, 3, shape.places);
@@ -384,47 +397,60 @@ void Painter::Point(const Shape& shape) const
 }
 
 /// … and where the shape is drawn.
-void Painter::Point(const Call& call) const
+void Painter::Point(const Call& call)
 {
     const Places& places = call.places;
+    const std::uint32_t first = _drawElementsFrom && _drawArraysFrom ? 0 : places.first;
     const std::size_t size = call.kind == Call::Kept     ? sizeof(LeafPlace)
                              : call.kind == Call::Pieces ? sizeof(PieceInstance)
                                                          : sizeof(Instance);
     const auto point = [&](Attribute attribute, GLint components, std::size_t offset) {
-        glEnableVertexAttribArray(attribute);
         glVertexAttribIPointer(attribute, components, GL_UNSIGNED_INT, static_cast<GLsizei>(size),
-                               At(places.first * size + offset));
+                               At(first * size + offset));
         glVertexAttribDivisor(attribute, 1);
     };
-    glBindBuffer(GL_ARRAY_BUFFER, places.instances);
-    point(InstanceNumbers, 2, 0);
-    if (call.kind == Call::Pieces) {
-        point(PieceCorners, 1, offsetof(PieceInstance, corners));
-        glActiveTexture(GL_TEXTURE0 + CornerUnit);
-        glBindTexture(GL_TEXTURE_BUFFER, _tables[2]);
-    } else {
-        glDisableVertexAttribArray(PieceCorners);
+    if (call.kind != _applied.kind || places.instances != _applied.instances || first != _applied.first) {
+        _applied.kind = call.kind;
+        _applied.instances = places.instances;
+        _applied.first = first;
+        UseArray(InstanceNumbers, true);
+        UseArray(InstanceColour, call.kind != Call::Kept);
+        UseArray(PieceCorners, call.kind == Call::Pieces);
+        glBindBuffer(GL_ARRAY_BUFFER, places.instances);
+        point(InstanceNumbers, 2, 0);
+        if (call.kind != Call::Kept)
+            point(InstanceColour, 1, offsetof(Instance, colour));
+        if (call.kind == Call::Pieces)
+            point(PieceCorners, 1, offsetof(PieceInstance, corners));
     }
-    if (call.kind == Call::Kept) {
-        glDisableVertexAttribArray(InstanceColour);
+    if (call.kind == Call::Kept)
         glVertexAttribI1ui(InstanceColour, call.colour);
-    } else {
-        point(InstanceColour, 1, offsetof(Instance, colour));
-    }
-    if (places.colour != Places::OneColour) {
-        glActiveTexture(GL_TEXTURE0 + ColourUnit);
-        glBindTexture(GL_TEXTURE_BUFFER, places.colours);
-    }
-    glActiveTexture(GL_TEXTURE0 + LeafUnit);
-    glBindTexture(GL_TEXTURE_BUFFER, places.leaves);
-    glActiveTexture(GL_TEXTURE0 + FrameUnit);
-    glBindTexture(GL_TEXTURE_BUFFER, places.frames);
+
+    const auto bind = [](TextureUnit unit, GLuint texture, GLuint& bound) {
+        if (texture == bound)
+            return;
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(GL_TEXTURE_BUFFER, texture);
+        bound = texture;
+    };
+    if (call.kind == Call::Pieces)
+        bind(CornerUnit, _tables[2], _applied.corners);
+    if (places.colour != Places::OneColour)
+        bind(ColourUnit, places.colours, _applied.colours);
+    bind(LeafUnit, places.leaves, _applied.leaves);
+    bind(FrameUnit, places.frames, _applied.frames);
 }
 
 /// Thin triangles seen from their edge would step behind all that they cover.
-void Painter::StepBack() const
+void Painter::StepBack(bool on)
 {
     constexpr float Most = 0.01f; // of the whole depth
+    if (_applied.stepsBack == on)
+        return;
+    _applied.stepsBack = on;
+    (on ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);
+    if (!on)
+        return;
     if (_offsetWithin)
         _offsetWithin(_offsetFactor, _offsetUnits, Most);
     else
@@ -450,26 +476,33 @@ void Painter::DrawCall(const Call& call)
     const KnownProgram& program = GetProgram(kind);
     if (!program.program.GetName())
         return;
-    Apply(look, kind, program);
+    if (_applied.program != &program || _applied.look != call.look)
+        Apply(look, kind, program);
+    _applied.program = &program;
+    _applied.look = call.look;
     if (kind & ProgramKind::LeafColours)
         glUniform1i(program.leafColour, call.places.colour);
     Point(shape);
     Point(call);
 
     // Bands of lines are triangles too: they must not step back with the surfaces.
-    const bool stepsBack = isSurface && (_offsetFactor != 0 || _offsetUnits != 0);
-    (stepsBack ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);
-    if (stepsBack)
-        StepBack();
+    StepBack(isSurface && (_offsetFactor != 0 || _offsetUnits != 0));
     const bool isFilled = !isSurface || _filling == GL_FILL;
     if (!isFilled)
         glPolygonMode(GL_FRONT_AND_BACK, _filling);
 
     const auto count = static_cast<GLsizei>(shape.count), instances = static_cast<GLsizei>(call.places.count);
-    if (shape.firstIndex != Shape::None)
+    const bool hasIndices = shape.firstIndex != Shape::None;
+    if (_drawElementsFrom && _drawArraysFrom) {
+        if (hasIndices)
+            _drawElementsFrom(shape.mode, count, GL_UNSIGNED_INT, At(shape.firstIndex), instances, call.places.first);
+        else
+            _drawArraysFrom(shape.mode, 0, count, instances, call.places.first);
+    } else if (hasIndices) {
         glDrawElementsInstanced(shape.mode, count, GL_UNSIGNED_INT, At(shape.firstIndex), instances);
-    else
+    } else {
         glDrawArraysInstanced(shape.mode, 0, count, instances);
+    }
     if (!isFilled)
         glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
 }

@@ -10,6 +10,7 @@
 #include <functional>
 #include <map>
 #include <span>
+#include <utility>
 #include <vector>
 
 namespace QRTInternal {
@@ -95,6 +96,16 @@ private:
         GLint ambient, diffuse, specular, opacity, pictureRule, pictureFrame, reflects, pen, symbol, leafColour;
     };
 
+    /// What the last call of a flush has set: the next one changes what differs.
+    struct Applied
+    {
+        const KnownProgram* program = nullptr;
+        std::uint32_t look = Shape::None;
+        int kind = -1, stepsBack = -1; // unknown
+        GLuint instances = 0, leaves = 0, frames = 0, colours = 0, corners = 0;
+        std::uint32_t first = 0;
+    };
+
     static constexpr std::size_t MostCorners = 768;
 
     void DrawPieces(std::uint32_t shape, std::uint32_t look, const Instance& instance);
@@ -102,9 +113,10 @@ private:
     void UploadView();
     const KnownProgram& GetProgram(std::uint32_t kind);
     void Apply(const Look& look, std::uint32_t kind, const KnownProgram& program) const;
-    void Point(const Shape& shape) const;
-    void Point(const Call& call) const;
-    void StepBack() const;
+    void UseArray(GLuint attribute, bool on);
+    void Point(const Shape& shape);
+    void Point(const Call& call);
+    void StepBack(bool on);
     void DrawCall(const Call& call);
     void SendInstances(std::span<Call> calls);
     void SendTable(GLuint texture, const void* rows, std::size_t size);
@@ -123,8 +135,9 @@ private:
     NumberTable _shapesByKey;
     std::vector<Call> _calls; ///< the first _callCount are in use, the others keep their room
     std::size_t _callCount = 0;
-    NumberTable _callsByShape;        ///< by their look too
-    std::vector<Instance> _instances; ///< of all calls, while they are drawn
+    NumberTable _callsByShape;                                   ///< by their look too
+    std::vector<std::pair<std::uint64_t, std::uint32_t>> _order; ///< in which the calls are drawn, by their numbers
+    std::vector<Instance> _instances;                            ///< of all calls, while they are drawn
     std::vector<PieceInstance> _pieces;
     std::vector<GLuint> _oldTextures;
     const Places* _places = nullptr;
@@ -134,7 +147,12 @@ private:
     std::size_t _maxLeaves;
 
     std::map<std::uint32_t, KnownProgram> _programs;
-    PFNGLPOLYGONOFFSETCLAMPPROC _offsetWithin; ///< null: the card has none
+    Applied _applied;
+    std::uint32_t _usedArrays = 0; ///< a bit for each attribute
+    // Null: the card has none
+    PFNGLPOLYGONOFFSETCLAMPPROC _offsetWithin;
+    PFNGLDRAWELEMENTSINSTANCEDBASEINSTANCEPROC _drawElementsFrom;
+    PFNGLDRAWARRAYSINSTANCEDBASEINSTANCEPROC _drawArraysFrom;
     GLuint _arrays = 0, _viewBuffer = 0, _stagedBuffer = 0;
     GLuint _tables[3] = {}; ///< of leaves, of frames and of corners
     StreamBuffers _buffers;
