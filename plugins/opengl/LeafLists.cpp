@@ -10,8 +10,6 @@ namespace QRTInternal {
 
 namespace {
 
-constexpr int LentLines = 0x10 | 0x40, LentColours = 0x4 | 0x400; // thickness and type; of parts, of assemblies
-
 constexpr std::uint64_t Bit(std::uint32_t stream)
 {
     return std::uint64_t{1} << stream;
@@ -194,7 +192,7 @@ std::vector<std::uint32_t> LeafLists::GetGroups(const QRTLeafBlock& block)
     for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf) {
         const QRTLeafBlock::Look* const lent = block.GetLook(leaf);
         std::uint32_t& alike = known[block.kinds->contents[leaf] + (lent ? contentCount : 0)];
-        const bool isKnown = alike != None && !(lent && lent->inheritance & LentLines);
+        const bool isKnown = alike != None && !(lent && lent->inheritance & QRTLeafBlock::LentLines);
         const std::uint32_t group = isKnown ? alike : GetGroup(block.GetContent(leaf), lent);
         if (_groups[group].lent.inheritance == 0)
             alike = group;
@@ -206,7 +204,7 @@ std::vector<std::uint32_t> LeafLists::GetGroups(const QRTLeafBlock& block)
 std::uint32_t LeafLists::GetGroup(const QRTLeafBlock::Content& content, const QRTLeafBlock::Look* lent)
 {
     Group group{content.pieces, {}, lent ? *lent : QRTLeafBlock::Look{0, {}}};
-    if (group.lent.inheritance & LentColours) {
+    if (group.lent.inheritance & QRTLeafBlock::LentColours) {
         std::uint32_t colour = 0;
         for (std::size_t i = 0; i < content.pieces.size(); ++i) {
             const QRTLeafPiece& piece = content.pieces[i];
@@ -215,7 +213,7 @@ std::uint32_t LeafLists::GetGroup(const QRTLeafBlock::Content& content, const QR
             group.colours.push_back(colour);
         }
         if (colour < LeafColours::Count)
-            group.lent.inheritance &= LentLines;
+            group.lent.inheritance &= QRTLeafBlock::LentLines;
         else
             group.colours.clear();
     }

@@ -49,8 +49,7 @@ public:
     /// Where many leaves follow each other: a colour that came before is known.
     void DrawNext(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent)
     {
-        constexpr int Lines = 0x10 | 0x40;
-        if (!lent || lent->inheritance & Lines) {
+        if (!lent || lent->inheritance & QRTLeafBlock::LentLines) {
             _known.Clear();
             Draw(piece, lent);
             return;

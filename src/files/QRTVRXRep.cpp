@@ -5,13 +5,11 @@
 #include "foundation/QRTRepWeakRef.h"
 #include "foundation/ViewModes.h"
 #include "settings/QRTVisBaseEnv.h"
-#include "system/QRTFiles.h"
 #include "system/QRTLibraries.h"
 #include "system/QRTProcess.h"
 #include "system/QRTRef.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
-#include <filesystem>
 #include <vector>
 
 using namespace QRTInternal;
@@ -90,10 +88,10 @@ HRESULT QRTVRXRep::SwitchToFull()
     return result;
 }
 
+/// Nothing reads scene files yet, so every one of them fails.
 std::unique_ptr<QRTVRXRep::Bodies> QRTVRXRep::OpenBodies(HRESULT& result) const
 {
-    std::error_code error;
-    result = std::filesystem::exists(_url, error) ? S_OK : E_FAIL;
+    result = E_FAIL;
     return nullptr;
 }
 

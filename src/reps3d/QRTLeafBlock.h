@@ -35,6 +35,8 @@ struct QRTLeafBlock
 
         std::span<const QRTLeafPiece> GetPieces(std::uint32_t stream) const;
     };
+    /// Kinds of inheritance that a simple bag may have: thickness and type of lines; the colour, of all or of faces alone.
+    static constexpr int LentLines = 0x10 | 0x40, LentColours = 0x4 | 0x400;
     /// What a bag lends to the rep that it places.
     struct Look
     {

@@ -17,8 +17,7 @@ namespace {
 using Content = QRTLeafBlock::Content;
 using Look = QRTLeafBlock::Look;
 
-/// Kinds of attribute inheritance that a bag may lend and stay simple: colours, thickness and line type.
-constexpr unsigned SimpleInheritance = 0x4 | 0x10 | 0x40 | 0x400;
+constexpr unsigned SimpleInheritance = QRTLeafBlock::LentLines | QRTLeafBlock::LentColours;
 constexpr int NoLayer = -1;
 constexpr unsigned LineType = 1, SurfaceType = 2, SolidType = 3;
 
@@ -362,10 +361,12 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
         block.changed.push_back(i);
         areSameHere &= wasAbsent == block.IsAbsent(i);
         isWithin &= IsWithinAll(block, i);
-        if (leaf.state == Leaf::Visited && !wasVisited)
-            block.others.insert(other, {place}), areOthersMoved = true;
-        else if (leaf.state != Leaf::Visited && wasVisited)
-            block.others.erase(other), areOthersMoved = true;
+        const bool isVisited = leaf.state == Leaf::Visited;
+        if (isVisited && !wasVisited)
+            block.others.insert(other, {place});
+        else if (!isVisited && wasVisited)
+            block.others.erase(other);
+        areOthersMoved |= isVisited != wasVisited;
     }
     if (areOthersMoved)
         Builder::PlaceOthers(block);

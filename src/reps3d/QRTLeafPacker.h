@@ -24,8 +24,8 @@ public:
         __builtin_prefetch(_block);
         __builtin_prefetch(reinterpret_cast<const char*>(_block) + CacheLine);
     }
-    void Note(QRTRep& child, bool isLook);                ///< else only its bounds or its place
-    void Forget();                                        ///< children came or went
+    void Note(QRTRep& child, bool isLook); ///< else only its bounds or its place
+    void Forget();                         ///< children came or went
 
 private:
     struct Change
