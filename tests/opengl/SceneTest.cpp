@@ -283,6 +283,33 @@ public:
     float x = 0.25f;
 };
 
+TEST_F(SceneTest, OneSeesTheInsideOfGlassThroughItsOutside)
+{
+    const auto addSide = [this](float y) {
+        const float points[] = {-4, y, -4, 4, y, -4, 0, y, 4}, normal[] = {0, y, 0};
+        const int triangle[] = {0, 3, 6};
+        auto* const side =
+            new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
+        QRTGraphicAttributeSet look = GetLook(Surface, y < 0 ? 200 : 0, 100, y < 0 ? 0 : 200, 128);
+        look.SetTransparentMode(1);
+        Add(side, look);
+    };
+    for (const bool byTheBlock : {true, false}) {
+        blocks = byTheBlock;
+        Pixels pictures[2]; // whichever side comes first
+        for (const float first : {-1.f, 1.f}) {
+            addSide(first);
+            addSide(-first);
+            pictures[first > 0] = Draw();
+            for (QRTRep* const rep : reps)
+                rep->Destroy();
+            reps.clear();
+        }
+        EXPECT_GT(std::set(pictures[0].begin(), pictures[0].end()).size(), 5u);
+        EXPECT_TRUE(pictures[0] == pictures[1]);
+    }
+}
+
 TEST_F(SceneTest, EverySurfaceTakesAPicture)
 {
     const auto makePipe = [] {

@@ -207,10 +207,11 @@ void Painter::Flush()
         _stagedBuffer = _buffers.Fill(_staged.data(), _staged.size());
         glBindVertexArray(_arrays);
         _applied = {};
-        for (const auto& [order, number] : _order) {
-            if (_isInterrupted && _isInterrupted())
-                break;
-            DrawCall(calls[number]);
+        if (_keepsOrder) {
+            DrawCalls(ProgramKind::Backs);
+            DrawCalls(ProgramKind::Fronts);
+        } else {
+            DrawCalls(0);
         }
         glBindVertexArray(0);
         glActiveTexture(GL_TEXTURE0 + PictureUnit);
@@ -457,7 +458,17 @@ void Painter::StepBack(bool on)
         glPolygonOffset(_offsetFactor, _offsetUnits);
 }
 
-void Painter::DrawCall(const Call& call)
+/// Where the order shows, one sees the inside of lit surfaces through their outside: `side` is drawn alone.
+void Painter::DrawCalls(std::uint32_t side)
+{
+    for (const auto& [order, number] : _order) {
+        if (_isInterrupted && _isInterrupted())
+            break;
+        DrawCall(_calls[number], side);
+    }
+}
+
+void Painter::DrawCall(const Call& call, std::uint32_t side)
 {
     const Shape& shape = _shapes[call.shape];
     const Look& look = _looks[call.look];
@@ -467,6 +478,10 @@ void Painter::DrawCall(const Call& call)
     if (_view.GetFencePointCount() > 0)
         kind |= ProgramKind::Fenced;
     const bool isSurface = shape.mode == GL_TRIANGLES;
+    if (isSurface && kind & ProgramKind::Lit)
+        kind |= side;
+    else if (side == ProgramKind::Backs)
+        return;
     if (!isSurface && shape.mode != GL_POINTS && (look.width > 1.5f || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
     if (call.places.colour != Places::OneColour)

@@ -117,7 +117,8 @@ private:
     void Point(const Shape& shape);
     void Point(const Call& call);
     void StepBack(bool on);
-    void DrawCall(const Call& call);
+    void DrawCalls(std::uint32_t side); ///< a bit of ProgramKind; 0: both
+    void DrawCall(const Call& call, std::uint32_t side);
     void SendInstances(std::span<Call> calls);
     void SendTable(GLuint texture, const void* rows, std::size_t size);
     Call& AddCall(std::uint32_t shape, std::uint32_t look);

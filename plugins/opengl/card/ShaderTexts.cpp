@@ -306,7 +306,15 @@ void main()
 #endif
 #ifdef Lit
     normal = normalize(point.normal == vec3(0) ? lie : point.normal);
-    if (dot(normal, lie) < 0)
+    bool turnsAway = dot(normal, lie) < 0;
+#if defined(Backs)
+    if (!turnsAway)
+        discard;
+#elif defined(Fronts)
+    if (turnsAway)
+        discard;
+#endif
+    if (turnsAway)
         normal = -normal;
     colour.rgb = Light(colour.rgb, normal);
 #endif
@@ -344,8 +352,8 @@ void main()
 std::string GetStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
-        "Lit", "Textured", "MadeCoordinates", "Tinted",      "Cut",   "Fenced",
-        "Pen", "Symbols",  "Pixels",          "LeafColours", "Pieces"};
+        "Lit",     "Textured", "MadeCoordinates", "Tinted", "Cut",   "Fenced", "Pen",
+        "Symbols", "Pixels",   "LeafColours",     "Pieces", "Backs", "Fronts"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";

@@ -20,8 +20,10 @@ struct ProgramKind
         Pixels = 256,        ///< pictures and letters that keep their size in pixels
         LeafColours = 512,   ///< colours stay on the card with the leaves
         Pieces = 1024,       ///< of many shapes, whose corners are fetched by number
+        Backs = 2048,        ///< of lit surfaces only what turns away from the eye
+        Fronts = 4096,       ///< … or what faces it
     };
-    static constexpr int Count = 11;
+    static constexpr int Count = 13;
 };
 
 std::string GetVertexShader(std::uint32_t kind);
