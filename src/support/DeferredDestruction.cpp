@@ -12,6 +12,7 @@ struct Waiting
     std::mutex lock;
     QRTRef<QRTCacheOfDestroyedElements> cache; // empty: destructions are immediate
     int lockCount = 0;
+    bool isOfFrames = false; // the cache serves frames under way too: it stays when the last lock goes
 };
 
 /// Objects with a static life are given up until the very end of the process, so this never ends.
@@ -80,12 +81,9 @@ void QRTVisualizationScheduler::LockCachedDestructions()
 {
     Waiting& waiting = GetWaiting();
     const std::scoped_lock guard(waiting.lock);
-    if (waiting.lockCount > 0) {
-        ++waiting.lockCount;
-    } else if (!waiting.cache) { // a cache of the frames under way serves as it is
+    if (!waiting.cache)
         waiting.cache = QRTRef<QRTCacheOfDestroyedElements>::Take(new QRTCacheOfDestroyedElements);
-        waiting.lockCount = 1;
-    }
+    ++waiting.lockCount;
 }
 
 void QRTVisualizationScheduler::UnlockCachedDestructions()
@@ -93,7 +91,7 @@ void QRTVisualizationScheduler::UnlockCachedDestructions()
     Waiting& waiting = GetWaiting();
     QRTRef<QRTCacheOfDestroyedElements> ended; // ends without the lock: what it destroys may give up more
     const std::scoped_lock guard(waiting.lock);
-    if (waiting.lockCount > 0 && --waiting.lockCount == 0)
+    if (waiting.lockCount > 0 && --waiting.lockCount == 0 && !waiting.isOfFrames)
         std::swap(ended, waiting.cache);
 }
 
@@ -102,6 +100,22 @@ void QRTVisualizationScheduler::SetCacheOfDestroyedElements(QRTCacheOfDestroyedE
     Waiting& waiting = GetWaiting();
     QRTRef<QRTCacheOfDestroyedElements> ended(cache);
     const std::scoped_lock guard(waiting.lock);
-    if (waiting.lockCount == 0)
+    if (waiting.lockCount == 0) {
         std::swap(ended, waiting.cache);
+        waiting.isOfFrames = cache != nullptr;
+    } else if (!cache) {
+        waiting.isOfFrames = false;
+    }
+}
+
+/// A new one, or the one that somebody who draws meanwhile has locked: both then keep what is in it.
+QRTRef<QRTCacheOfDestroyedElements> QRTVisualizationScheduler::GetCacheForFrames()
+{
+    Waiting& waiting = GetWaiting();
+    auto cache = QRTMake<QRTCacheOfDestroyedElements>();
+    const std::scoped_lock guard(waiting.lock);
+    waiting.isOfFrames = true;
+    if (waiting.lockCount == 0)
+        std::swap(cache, waiting.cache);
+    return waiting.cache;
 }

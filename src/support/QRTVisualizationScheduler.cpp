@@ -88,8 +88,7 @@ void QRTVisualizationScheduler::ManageCurrentDestroyedCache()
         SetCacheOfDestroyedElements(nullptr);
         return;
     }
-    const auto cache = QRTMake<QRTCacheOfDestroyedElements>();
-    SetCacheOfDestroyedElements(cache.Get());
+    const QRTRef<QRTCacheOfDestroyedElements> cache = GetCacheForFrames();
     for (QRTPassIterator* frame : frames)
         if (!frame->HasNotBegun() || frame->IsStarted())
             frame->AddCache(cache.Get());

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "system/QRTRef.h"
+
 #include <atomic>
 #include <memory>
 
@@ -65,6 +67,7 @@ public:
 private:
     QRTVisualizationScheduler();
     ~QRTVisualizationScheduler();
+    static QRTRef<QRTCacheOfDestroyedElements> GetCacheForFrames();
 
     std::atomic<unsigned> _references = 0;
     std::atomic<short> _isMultithreaded;

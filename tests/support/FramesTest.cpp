@@ -280,6 +280,25 @@ TEST_P(Frames, KeepNothingAliveWhenTheyAreGone)
     delete[] values;
 }
 
+/// Somebody else may draw into an image meanwhile, from before a frame begins or until after it has ended.
+TEST_P(Frames, ShareWhatIsGivenUpWithOtherDrawings)
+{
+    const auto window = MakeWindow({Note("cull"), Note("draw")});
+    const auto giveUp = [] { return GetScheduler().DestroyNewedFloat(new float[1]); };
+    GetScheduler().LockCachedDestructions();
+    GetScheduler().DrawRequest(window.Get());
+    GetScheduler().DoDrawJob();
+    GetScheduler().UnlockCachedDestructions();
+    EXPECT_EQ(giveUp(), 1) << "the frame may read it";
+    GetScheduler().LockCachedDestructions();
+    for (int turn = 0; turn < 20; ++turn)
+        QRTMessageLoop::RunOnce(0);
+    EXPECT_EQ(CountFrames(*window), 0);
+    EXPECT_EQ(giveUp(), 1) << "the other drawing may read it";
+    GetScheduler().UnlockCachedDestructions();
+    EXPECT_EQ(GetScheduler().DestroyNewedFloat(std::make_unique<float[]>(1).get()), 0) << "nobody is left";
+}
+
 /// The user closes it, maybe while it is drawn. The host keeps the object.
 TEST_P(Frames, GoWithTheNativeWindow)
 {
