@@ -17,6 +17,8 @@ public:
     void Draw() override; ///< the image is filled when it returns
 
 private:
+    void DrawPart(const PixelRectangle& part);
+
     QRTRef<QRTPixelImage> _target;
 };
 

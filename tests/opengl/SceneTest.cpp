@@ -19,6 +19,7 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DPLMBagRep.h"
 #include "support/QRTDriver.h"
+#include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "support/VisSubSupportData.h"
 #include "system/QRTRef.h"
@@ -153,6 +154,29 @@ TEST_F(SceneTest, FourTilesAreTheWholePicture)
 }
 
 /// Exact hidden lines read the numbers of elements back from their colours.
+TEST_F(SceneTest, PicturesLargerThanTheCardsAreWhole)
+{
+    Fill();
+    const auto draw = [&](int width, int height, bool inAWindow) {
+        const auto window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(inAWindow ? width : 1, height));
+        view.AddRef();
+        window->AddViewpoint(&view, 1);
+        const auto image = QRTMake<QRTPixelImage>(width, height, QRTPixelsRGBA);
+        if (inAWindow) {
+            window->Draw();
+            window->GrabPixelImage(0, 0, width, height, image.Get(), 1);
+        } else {
+            QRTRef<QRTSupport>::Take(createSupport(window.Get(), image.Get()))->Draw();
+        }
+        window->RemoveViewpoint(&view);
+        return Pixels(image->GetPixelsToRead(), image->GetPixelsToRead() + 4 * width * height);
+    };
+    EXPECT_TRUE(draw(5000, 60, false) == draw(5000, 60, true));
+    EXPECT_TRUE(draw(60, 5000, false) == draw(60, 5000, true));
+    const Pixels huge = draw(40000, 30, false);
+    EXPECT_GT(std::set(huge.begin(), huge.end()).size(), 20u);
+}
+
 TEST_F(SceneTest, NumbersComeBackAsColours)
 {
     Fill();
