@@ -101,6 +101,9 @@ struct QRTScreenFont::Glyphs
 
     const QRTGlyphPicture& Find(char16_t code)
     {
+        constexpr char16_t Delete = 0x7F, NoBreakSpace = 0xA0;
+        if (code < u' ' || (Delete <= code && code < NoBreakSpace))
+            code = u' '; // line ends and tabs have no shape
         const std::lock_guard lock(mutex);
         const auto [entry, isNew] = drawn.try_emplace(code);
         auto& [picture, coverage] = entry->second;

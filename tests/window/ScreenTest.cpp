@@ -42,13 +42,14 @@ TEST(ScreenFont, SizesRise)
 TEST(ScreenFont, CharactersFitTheirTexts)
 {
     const auto font = GetFont(-14);
-    for (const std::u16string text : {u"Front view", u" ", u"", u"\u00C4\u03B1\u0416"}) {
+    for (const std::u16string text : {u"Front view", u" ", u"", u"\n\t\u0085", u"\u00C4\u03B1\u0416"}) {
         int pen = 0;
         for (const char16_t code : text) {
             QRTGlyphPicture glyph;
             ASSERT_TRUE(font->GetGlyph(code, glyph));
+            const bool isBlank = code <= u' ' || code == u'\u0085';
             const auto* const end = glyph.coverage + glyph.width * glyph.height;
-            EXPECT_EQ(std::find(glyph.coverage, end, 255) != end, code != u' ') << int{code};
+            EXPECT_EQ(std::find(glyph.coverage, end, 255) != end, !isBlank) << int{code};
             EXPECT_GE(pen + glyph.left, -1) << int{code};
             EXPECT_LE(glyph.left + glyph.width, glyph.advance + 1) << int{code};
             EXPECT_GE(glyph.bottom, -font->GetDescent()) << int{code};
