@@ -143,6 +143,41 @@ TEST_F(PainterTest, LinesKeepWidthAndPattern)
     }
 }
 
+TEST_F(PainterTest, DiagonalsKeepTheirDashesWhereverTheyAreRounded)
+{
+    Look dashed;
+    dashed.pattern = 0x0f0f;
+    std::vector<Pixel> pictures[2];
+    for (const float error : {-1e-5f, 1e-5f}) {
+        Start(0);
+        Draw(AddShape(GL_LINES, {2, 5, 0, 22, 25 + error, 0}), 0xffffffff, dashed);
+        pictures[error > 0] = Read();
+    }
+    EXPECT_TRUE(pictures[0] == pictures[1]);
+}
+
+TEST_F(PainterTest, WideLinesThatComeFromBehindTheEyeAreCutInTheirPlace)
+{
+    const auto countCut = [&](float width) {
+        Start(0);
+        View view = painter->GetView();
+        constexpr float Near = 1, Far = 100;
+        const float perspective[] = {
+            1, 0, 0, 0, 0, 1, 0, 0, 0, 0, (Far + Near) / (Near - Far), -1, 0, 0, 2 * Far * Near / (Near - Far), 0};
+        std::ranges::copy(perspective, view.projection);
+        view.planes[0] = {0, 0, -1, -6}; // what is nearer than 6 goes
+        view.counts[0] = 1;
+        painter->SetView(view);
+        Look look;
+        look.width = width;
+        Draw(AddShape(GL_LINES, {0, -2, 30, 0, 8, -30}), 0xffffffff, look);
+        return CountLit(Read());
+    };
+    const int length = countCut(1);
+    EXPECT_GT(length, 2);
+    EXPECT_NEAR(countCut(2), 2 * length, 3);
+}
+
 TEST_F(PainterTest, EdgesLieOnTheirFacesAndBehindOthers)
 {
     painter->SetPolygonOffset(1, 1);

@@ -157,23 +157,29 @@ void main()
     float near0 = first.z + first.w, near1 = second.z + second.w;
     if (near0 < 0 && near1 < 0)
         return;
-    if (near0 < 0)                       // behind the eye there are no pixels
-        first = mix(first, second, near0 / (near0 - near1));
-    else if (near1 < 0)
-        second = mix(second, first, near1 / (near1 - near0));
+    vec3 firstEye = ends[0].eye, secondEye = ends[1].eye;
+    if (near0 < 0) {                     // behind the eye there are no pixels
+        float part = near0 / (near0 - near1);
+        first = mix(first, second, part);
+        firstEye = mix(firstEye, secondEye, part);
+    } else if (near1 < 0) {
+        float part = near1 / (near1 - near0);
+        second = mix(second, first, part);
+        secondEye = mix(secondEye, firstEye, part);
+    }
 
     vec2 from = (first.xy / first.w * 0.5 + 0.5) * target.xy, to = (second.xy / second.w * 0.5 + 0.5) * target.xy;
     vec2 along = to - from;
     float size = length(along);
     along = size > 0 ? along / size : vec2(1, 0);
     vec2 across = vec2(-along.y, along.x) * pen.x * 0.5;
-    vec2 over = pen.y == 65535 ? along * pen.x * 0.5 : vec2(0);   // bands of a curve close up
+    vec2 over = along * pen.x * (pen.y == 65535 ? 0.5 : 0.06);     // bands of a curve close up
     for (int corner = 0; corner < 4; ++corner) {
         bool atStart = corner < 2;
         vec4 end = atStart ? first : second;
         vec2 pixel = (atStart ? from - over : to + over) + ((corner & 1) == 0 ? across : -across);
         gl_Position = vec4((pixel / target.xy * 2 - 1) * end.w, end.zw);
-        point.eye = ends[atStart ? 0 : 1].eye;
+        point.eye = atStart ? firstEye : secondEye;
         point.colour = ends[atStart ? 0 : 1].colour;
         middle = vec4(from, to);
         EmitVertex();
@@ -283,7 +289,7 @@ void main()
 #ifdef Pen
     vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy;
     if (pen.y != 65535) {
-        float place = abs(along.x) >= abs(along.y) ? here.x : here.y;
+        float place = abs(along.x) * 1.001 >= abs(along.y) ? here.x : here.y;   // a diagonal doesn't waver
         if ((int(pen.y) >> (int(floor(place / pen.z)) & 15) & 1) == 0)
             discard;
     } else if (pen.x > 2.5) {            // round ends
