@@ -172,6 +172,32 @@ static void FillProjection(const QRT2DViewpoint& viewpoint, float width, float h
     projection[15] = 1;
 }
 
+/// Of a view that is larger than the card can draw, the projection covers what is shown and a little around it: markers
+/// and texts may reach in from there.
+static void CutToShown(PixelRectangle& whole, const PixelRectangle& shown, float projection[16])
+{
+    constexpr int Around = 16, Step = 1024; // line types go on across the steps
+    GLint most[2];
+    glGetIntegerv(GL_MAX_VIEWPORT_DIMS, most);
+    const auto cut = [&](int axis, int& start, int& size, int shownStart, int shownSize) {
+        if (size <= most[axis])
+            return;
+        const int first = shownStart - start;
+        int from = std::max(first - Around, 0) / Step * Step, to = std::min(first + shownSize + Around, size);
+        if (to - from > most[axis]) {
+            from = first;
+            to = first + shownSize;
+        }
+        const double length = std::max(to - from, 1), scale = size / length, shift = (size - 2.0 * from) / length - 1;
+        for (float* row = projection; row < projection + 16; row += 4)
+            row[axis] = static_cast<float>(row[axis] * scale + row[3] * shift);
+        start += from;
+        size = static_cast<int>(length);
+    };
+    cut(0, whole.x, whole.width, shown.x, shown.width);
+    cut(1, whole.y, whole.height, shown.y, shown.height);
+}
+
 void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
 {
     QRTDrawRender::BeginDraw(viewpoint);
@@ -210,6 +236,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
         FillProjection(static_cast<const QRT2DViewpoint&>(viewpoint), width, height, GetMMInSupportUnit(),
                        GetPixelRatioWH(), projection);
     }
+    CutToShown(whole, shown, projection);
 
     // A sample of an anti-aliased picture is moved by a part of a pixel
     const std::array<float, 2> shift = {
@@ -217,8 +244,9 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
         GetNbJitteringSamples() > 1 ? static_cast<float>(_Y_CurrentPixelJitteringValue - 0.5) : 0};
     for (int row = 0; row < 4; ++row)
         for (int column = 0; column < 2; ++column)
-            projection[4 * row + column] +=
-                2 * shift[column] / (column == 0 ? width : height) * projection[4 * row + 3];
+            projection[4 * row + column] += 2 * shift[column] /
+                                            static_cast<float>(column == 0 ? whole.width : whole.height) *
+                                            projection[4 * row + 3];
 
     _own = {};
     _isToEyeKnown = false;

@@ -30,8 +30,10 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <functional>
 #include <memory>
+#include <numbers>
 #include <set>
 #include <vector>
 
@@ -151,6 +153,26 @@ TEST_F(SceneTest, FourTilesAreTheWholePicture)
             view.SetGLViewport(corner, corner, 30, 30);
         ExpectTilesOfTheWhole();
     }
+}
+
+/// Posters are drawn piece by piece. The middle one shows what a narrow view does.
+TEST_F(SceneTest, APartMayBelongToAPictureThatNoCardCanDraw)
+{
+    constexpr int Times = 400, Whole = Times * Size;
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    const float points[] = {-0.01f, -0.015f, 0, 0.01f, -0.01f, 0, 0, 0.015f, 0};
+    Add(new QRT3DLineGP(points, 3, 1, QRT3DLineGP::ClosedPolyline), GetLook(Line, 200, 20, 20));
+    Add(new QRT3DMarkerGP(points + 6, 1, QRTSymbolType(1), 1), GetLook(Line, 20, 200, 20));
+    VisSubSupportData data;
+    data.SetAsSubSupport(1);
+    data.SetSubSupportPositionAndSize((Whole - Size) / 2, (Whole - Size) / 2, Size, Size);
+    const Pixels part = Draw(&data, [](QRTSupport& support) { support.SetWidthAndHeight(Whole, Whole); });
+
+    constexpr float ToRadians = std::numbers::pi_v<float> / 180;
+    view.SetAngle(std::atan(std::tan(view.GetAngle() * ToRadians) / Times) / ToRadians);
+    const Pixels narrow = Draw();
+    EXPECT_GT(std::ranges::count(narrow, 200), 100);
+    EXPECT_EQ(part, narrow);
 }
 
 /// Exact hidden lines read the numbers of elements back from their colours.
