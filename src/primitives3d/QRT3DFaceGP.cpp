@@ -90,7 +90,7 @@ QRT3DFaceGP& QRT3DFaceGP::operator=(const QRT3DFaceGP& other)
 QRT3DFaceGP::~QRT3DFaceGP()
 {
     DropAll();
-    if (StorageIDisValid() && keepsFaces.IsOn())
+    if (StorageIDisValid()) // from a driver, whether it merges faces or not
         QRTVisGPUStorageManager::sFreeStorageInAllManagers(GetStorageID(), FaceSpace);
 }
 
@@ -293,7 +293,7 @@ void QRT3DFaceGP::TellStorageIsUsed(QRTRender& render) const
 
 void QRT3DFaceGP::ResetStorage()
 {
-    if (StorageIDisValid() && keepsFaces.IsOn())
+    if (StorageIDisValid())
         QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), FaceSpace);
 }
 

@@ -10,6 +10,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
@@ -21,6 +22,8 @@
 #include "support/QRTDriver.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
+#include "support/QRTVisGPUStorageManager.h"
+#include "support/QRTVisuContext.h"
 #include "support/VisSubSupportData.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -312,6 +315,37 @@ TEST_F(SceneTest, MarkersStayCrispWhereAllElseIsSmooth)
     EXPECT_GT(std::set(plain.begin(), plain.end()).size(), 2u);
     EXPECT_EQ(Draw(nullptr, [](QRTSupport& support) { support.SetNbJitteringSamples(8); }), plain);
     EXPECT_EQ(Draw(nullptr, [](QRTSupport& support) { support.SetAntiAliasingMode(1); }), plain);
+}
+
+/// What the card keeps of a face follows the face.
+TEST_F(SceneTest, FacesShowNewTrianglesAndLeaveTheCardWhenTheyEnd)
+{
+    constexpr std::uint32_t Indices = 0;
+    std::uint32_t kept;
+    const auto draw = [&] {
+        return Draw(nullptr, [&](QRTSupport& support) {
+            support.GetVisuContext()->GetGPUStorageManager()->GetNbVBO(&kept, Indices);
+        });
+    };
+    draw();
+    draw(); // what others left is gone now
+    const std::uint32_t before = kept;
+    const float points[] = {-5, -5, 0, 5, -5, 0, 5, 5, 0, -5, 5, 0}, normal[] = {0, 0, 1};
+    const int right[] = {0, 3, 6};
+    const unsigned left[] = {0, 6, 9};
+    auto* const face =
+        new QRT3DFaceGP(points, 12, normal, 3, right, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
+    Add(face, GetLook(Surface, 255, 255, 255));
+    const Pixels former = draw();
+    face->SetVizPrimitive(new QRTViz3DFace(left, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, normal), 0);
+    EXPECT_TRUE(draw() != former);
+    EXPECT_EQ(kept, before + 1);
+
+    reps.back()->Destroy();
+    reps.pop_back();
+    draw();
+    draw();
+    EXPECT_EQ(kept, before);
 }
 
 /// Lays one place of a picture on everything.
