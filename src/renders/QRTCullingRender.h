@@ -185,6 +185,8 @@ private:
     bool CanDrawBlocks() const;
     bool ChooseLeaves(const QRTLeafBlock& block, int inside); ///< true: all of them, else those in _seenLeaves
     QRTChosenLeaves GetSeenLeaves() const;
+    bool AreLargeEnough(const QRTLeafBounds& all) const;
+    void DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
     void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, int inside);
     void DrawPlainBag(const QRTLeafBlock::Other& other, int inside);
     void DrawWithSprites(::list<QRTViewpoint>& viewpoints);

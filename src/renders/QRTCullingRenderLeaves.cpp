@@ -24,7 +24,7 @@ void FetchAhead(const std::vector<QRTLeafBlock::Other>& others, std::size_t i)
     constexpr std::size_t Blocks = 3, Packers = 8;
     if (i + Packers < others.size())
         __builtin_prefetch(others[i + Packers].packer);
-    if (i + Blocks < others.size() && others[i + Blocks].packer)
+    if (i + Blocks < others.size() && others[i + Blocks].plainBag)
         others[i + Blocks].packer->Prefetch();
 }
 
@@ -43,14 +43,19 @@ bool QRTCullingRender::CanDrawBlocks() const
            !tellsInside.IsOn();
 }
 
+bool QRTCullingRender::AreLargeEnough(const QRTLeafBounds& all) const
+{
+    const float farthest = _camera.GetDepth(all.center) + (_camera.IsPerspective() ? all.outerRadius : 0);
+    return all.smallestRadius >= _modelCulling * farthest;
+}
+
 bool QRTCullingRender::ChooseLeaves(const QRTLeafBlock& block, int inside)
 {
+    const QRTLeafBounds& all = block.bounds;
     _seenLeaves.clear();
-    if (!inside && _camera.IsOutside(block.center, block.outerRadius))
+    if (!inside && _camera.IsOutside(all.center, all.outerRadius))
         return false;
-    const float farthest = _camera.GetDepth(block.center) + (_camera.IsPerspective() ? block.outerRadius : 0);
-    if ((inside || _camera.IsInside(block.center, block.outerRadius)) &&
-        block.smallestRadius >= _modelCulling * farthest)
+    if ((inside || _camera.IsInside(all.center, all.outerRadius)) && AreLargeEnough(all))
         return true;
     SceneCamera::Sieve(_camera, _modelCulling).AddVisible(block.spheres.GetFours(), _seenLeaves);
     return false;
@@ -64,25 +69,34 @@ QRTChosenLeaves QRTCullingRender::GetSeenLeaves() const
 /// What a visit comes to when the walk takes blocks, and the bag does nothing but place its children.
 void QRTCullingRender::DrawPlainBag(const QRTLeafBlock::Other& other, int inside)
 {
-    const bool isPlaced = other.matrix && !other.matrix->IsIdentity();
+    const bool isPlaced = other.IsPlaced();
     if (isPlaced)
         QRTCullingRender::PushMatrix(*other.matrix);
-    if (other.packer)
-        DrawBlock(*other.plainBag, other.packer->GetBlock(*other.plainBag), inside);
-    else
-        other.plainBag->DrawChildren(*this, inside);
+    DrawLeaves(*other.plainBag, *other.packer, inside);
     if (isPlaced)
         QRTCullingRender::PopMatrix(this);
 }
 
 bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
 {
-    if (rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->Size() < QRTLeafBlock::FewChildren ||
-        !CanDrawBlocks() || HasFiltersConcerning(rep))
+    if (rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->IsEmpty() || !CanDrawBlocks() ||
+        HasFiltersConcerning(rep))
         return false;
     const auto& bag = static_cast<const QRT3DBagRep&>(rep);
-    DrawBlock(bag, bag.GetLeafBlock(), inside);
+    DrawLeaves(bag, bag.GetPacker(), inside);
     return true;
+}
+
+void QRTCullingRender::DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside)
+{
+    const QRTLeafBlock& block = packer.GetBlock(bag);
+    const bool mayBeWhole = inside && !block.others.empty() && packer.IsResting();
+    const QRTWholeBag* const whole = mayBeWhole ? packer.GetWhole(bag) : nullptr;
+    if (whole && AreLargeEnough(whole->GetBounds()) && _matrixDepth + whole->GetDepth() <= MostMatrices &&
+        !(whole->LendsLooks() && _displayList->GetOpenInheritance()))
+        _displayList->AddBag(*whole);
+    else
+        DrawBlock(bag, block, inside);
 }
 
 void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, int inside)
@@ -107,8 +121,7 @@ void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& blo
         next = end;
     };
     const auto addBefore = [&](std::uint32_t place) {
-        const std::vector<std::uint32_t>& places = block.kinds->places;
-        const auto end = static_cast<std::uint32_t>(std::ranges::lower_bound(places, place) - places.begin());
+        const std::uint32_t end = block.CountBefore(place);
         addUntil(areAllSeen ? end
                             : static_cast<std::uint32_t>(std::ranges::lower_bound(numbers, end) - numbers.begin()));
     };

@@ -32,7 +32,7 @@ QRTDisplayList::QRTDisplayList(DisplayListType type) : _type(type)
 
 QRTDisplayList::~QRTDisplayList()
 {
-    EndBlocks();
+    ReleaseLeaves();
     for (QRTViewpoint* viewpoint : _viewpoints)
         viewpoint->Release();
     for (QRTViewport* viewport : _viewports)
@@ -60,7 +60,7 @@ void QRTDisplayList::Reset()
         s.open.clear();
         s.open.push_back({.serial = BaseSerial, .valuesSeen = 0, .close = {}, .isWritten = false});
         s.full.size = 0;
-        s.hasLeaves = s.isWrittenOut = false;
+        s.hasLeaves = s.endsWithLeaves = s.isWrittenOut = false;
         s.written = {};
         s.material = nullptr;
         s.reference = s.writtenReference = 0;
@@ -70,7 +70,7 @@ void QRTDisplayList::Reset()
     _viewSerial = 0;
     _hasView = false;
     _dialogState = 1;
-    EndBlocks();
+    ReleaseLeaves();
     _arena.Reset();
 }
 

@@ -4,6 +4,7 @@
 #include "renders/FrameArena.h"
 #include "renders/QRTDisplayListEntry.h"
 #include "reps3d/QRTLeafRun.h"
+#include "reps3d/QRTWholeBag.h"
 
 #include <memory>
 #include <span>
@@ -39,8 +40,8 @@ public:
     const std::uint64_t* GetList(int stream, int index) const { return GetFull(_streams[stream]).values.get() + index; }
     const std::uint32_t* GetTypes(int stream, int index) const { return GetFull(_streams[stream]).types.get() + index; }
 
-    /// A stream as it was recorded: one entry may stand for the leaves of some blocks (QRTLeaves), for who draws them
-    /// together.
+    /// A stream as it was recorded: one entry may stand for the leaves of some blocks (QRTLeaves), or for all that a bag
+    /// draws (QRTBagAsAWhole), for who draws leaves together.
     struct Recorded
     {
         const std::uint64_t* values;
@@ -50,10 +51,12 @@ public:
 
         std::span<const QRTLeafRun> GetLeaves(int i) const ///< of such an entry
         {
-            return {leaves + static_cast<std::uint32_t>(values[i]), values[i] >> LeafCountShift};
+            const QRTLeafRuns runs = QRTLeafRuns::Of(values[i]);
+            return {leaves + runs.first, runs.count};
         }
     };
     Recorded GetRecorded(int stream) const { return GetRecorded(_streams[stream].entries, _leaves.data()); }
+    static Recorded GetRecorded(const QRTWholeBag& bag, int stream);
 
     /// 0: no primitive; 1: some; 2: some, the last one in a dialog.
     int ContainsGeometry(int stream) const { return _streams[stream].geometry; }
@@ -80,6 +83,7 @@ public:
 
     /// Leaves, each with its matrix. The list holds the block until Reset.
     void AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen);
+    void AddBag(const QRTWholeBag& bag); ///< only while it inherits nothing, when it lends looks
 
     // --- What the next primitives of a stream need ---------------------------------------------------------------------
 
@@ -121,6 +125,7 @@ public:
     void OpenInheritance(const QRTGraphicAttributeSet& attributes, int kind); ///< for what is drawn
     void Close(Bracket kind);
     void CloseInheritance(int kind);
+    int GetOpenInheritance() const; ///< all kinds of it
     int GetMatrixDepth() const { return _matrixDepth; }
 
     /// Holds from now on, at this matrix and below it.
@@ -196,8 +201,6 @@ public:
     }
 
 private:
-    static constexpr int LeafCountShift = 32; // above the number of the first
-
     static Recorded GetRecorded(const Entries& entries, const QRTLeafRun* leaves)
     {
         return {entries.values.get(), entries.types.get(), static_cast<int>(entries.size), leaves};
@@ -251,7 +254,7 @@ private:
     {
         Entries entries;
         mutable Entries full; // the same with every leaf written out, when somebody asks
-        bool hasLeaves = false;
+        bool hasLeaves = false, endsWithLeaves = false;
         mutable bool isWrittenOut = false;
         int geometry = 0;
         std::uint32_t stateSerial = 0;
@@ -268,6 +271,8 @@ private:
     Stream& Update(int stream)
     {
         Stream& s = _streams[stream];
+        if (s.endsWithLeaves)
+            FollowLeaves(s);
         if (s.stateSerial != _serial)
             UpdateBrackets(s, Only(stream));
         if (!s.written.Has(s.attribute) || !s.written.Has(s.material) || s.reference != s.writtenReference)
@@ -280,12 +285,13 @@ private:
     void WriteValues(Stream& s, Streams bit, std::size_t level);
     void WriteAttributes(Stream& s);
     EntryList Keep(std::initializer_list<Entry> entries);
-    static bool ExtendRun(Entries& entries, std::uint32_t number);
-    std::uint32_t Keep(const QRTLeafBlock& block, QRTChosenLeaves chosen, int inherited);
-    int GetOpenInheritance() const;
-    void EndBlocks();
+    Stream& BeginLeaves(int stream);
+    void FollowLeaves(Stream& s);
+    void Keep(const QRTLeafBlock& block, QRTChosenLeaves chosen, int inherited);
+    void ReleaseLeaves();
     const Entries& GetFull(const Stream& s) const { return s.hasLeaves ? WriteOut(s) : s.entries; }
     const Entries& WriteOut(const Stream& s) const;
+    static void WriteOut(Entries& entries, Written& written, const Recorded& recorded, int stream);
     static void WriteLeaves(Entries& entries, Written& written, const QRTLeafRun& leaves, int stream);
     static void WriteLeaf(Entries& entries, Written& written, const QRTLeafRun& leaves, std::uint32_t leaf, int stream);
     void Open(std::uint32_t kind, EntryList open, EntryList close, Streams streams);
@@ -305,6 +311,7 @@ private:
     bool _hasView = false;
 
     std::vector<QRTLeafRun> _leaves; // that entries lead into. They hold their blocks
+    std::vector<QRTRef<const QRTWholeBag>> _bags;
     QRTInternal::FrameArena _arena;
     DisplayListType _type;
     int _dialogState = 1;

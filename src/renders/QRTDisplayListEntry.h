@@ -131,8 +131,8 @@ enum QRTDisplayListOpcode : std::uint32_t {
     QRTSubClippingSections = 86,
     QRTInheritedLookWord = 87,
     QRTInheritance = 88, ///< kinds of attribute inheritance
-    QRTLeaves = 89       ///< leaves of a block; only in streams as they were recorded
-
+    QRTLeaves = 89,      ///< leaves of blocks; this and the next only in streams as they were recorded
+    QRTBagAsAWhole = 90  ///< all that a bag draws
 };
 
 constexpr bool QRTIsPrimitive(std::uint32_t opcode)

@@ -2,11 +2,21 @@
 #include "reps3d/QRTLeafBlock.h"
 
 #include <algorithm>
+#include <bit>
 #include <iterator>
 
 // Leaves by the block. One entry stands for them; written out, a stream holds what a visit of each leaf would record.
 
-void QRTDisplayList::EndBlocks()
+namespace {
+
+const QRTWholeBag* AsBag(std::uint64_t value)
+{
+    return reinterpret_cast<const QRTWholeBag*>(static_cast<std::uintptr_t>(value));
+}
+
+} // namespace
+
+void QRTDisplayList::ReleaseLeaves()
 {
     constexpr std::size_t Ahead = 8; // blocks lie scattered in memory
     for (std::size_t i = 0; i < _leaves.size(); ++i) {
@@ -15,51 +25,69 @@ void QRTDisplayList::EndBlocks()
         _leaves[i].block->Release();
     }
     _leaves.clear();
+    _bags.clear();
 }
 
 // --- Recording ---------------------------------------------------------------------------------------------------------
 
 void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen)
 {
-    if (chosen.count == 0)
+    const Streams streams = chosen.count ? block.GetStreams(chosen) : 0;
+    if (!streams)
         return;
-    constexpr std::uint32_t None = ~0u;
-    std::uint32_t number = None;
-    const int inherited = block.lendsLooks ? GetOpenInheritance() : 0;
-    for (const QRTLeafBlock::Last& ofAll : std::span(block.lasts, block.lastCount)) {
-        QRTLeafBlock::Last found;
-        const QRTLeafBlock::Last* const last = block.FindLast(ofAll.stream, chosen, found);
-        if (!last)
-            continue;
-        if (number == None)
-            number = Keep(block, chosen, inherited);
-        Stream& s = _streams[last->stream];
-        if (s.stateSerial != _serial)
-            UpdateBrackets(s, Only(static_cast<int>(last->stream)));
-        if (!s.entries.size || s.entries.types[s.entries.size - 1] != QRTLeaves || !ExtendRun(s.entries, number))
-            s.entries.Add(std::uint64_t{1} << LeafCountShift | number, QRTLeaves);
-        s.geometry = _dialogState;
-        s.hasLeaves = true;
-        s.material = nullptr;
-        s.written.Set(s.material);
-        s.written.Set(last->look); // with which the stream goes on
-        if (last->lent & ~inherited)
-            s.written.isAttributeKnown = false;
+    const auto number = static_cast<std::uint32_t>(_leaves.size());
+    Keep(block, chosen, block.lendsLooks ? GetOpenInheritance() : 0);
+    for (Streams left = streams; left; left &= left - 1) {
+        Entries& entries = BeginLeaves(std::countr_zero(left)).entries;
+        if (!entries.size || entries.types[entries.size - 1] != QRTLeaves ||
+            !QRTLeafRuns::Extend(entries.values[entries.size - 1], number))
+            entries.Add(QRTLeafRuns{number, 1}.AsValue(), QRTLeaves);
     }
 }
 
-/// Leaves that follow the last ones share their entry.
-bool QRTDisplayList::ExtendRun(Entries& entries, std::uint32_t number)
+void QRTDisplayList::AddBag(const QRTWholeBag& bag)
 {
-    std::uint64_t& run = entries.values[entries.size - 1];
-    if (static_cast<std::uint32_t>(run) + (run >> LeafCountShift) != number)
-        return false;
-    run += std::uint64_t{1} << LeafCountShift;
-    return true;
+    _bags.emplace_back(&bag);
+    for (const QRTWholeBag::Stream& s : bag.GetStreams())
+        BeginLeaves(static_cast<int>(s.number)).entries.Add(AsValue(&bag), QRTBagAsAWhole);
+}
+
+QRTDisplayList::Stream& QRTDisplayList::BeginLeaves(int stream)
+{
+    Stream& s = _streams[stream];
+    if (s.stateSerial != _serial)
+        UpdateBrackets(s, Only(stream));
+    s.geometry = _dialogState;
+    s.hasLeaves = s.endsWithLeaves = true;
+    s.material = nullptr;
+    return s;
+}
+
+/// A primitive comes after leaves: the stream goes on with the look of the last one.
+void QRTDisplayList::FollowLeaves(Stream& s)
+{
+    s.endsWithLeaves = false;
+    const std::uint64_t value = s.entries.values[s.entries.size - 1];
+    const auto stream = static_cast<std::uint32_t>(&s - _streams);
+    std::optional<QRTLeafBlock::Last> last;
+    int inherited = 0;
+    if (s.entries.types[s.entries.size - 1] == QRTBagAsAWhole) {
+        last = AsBag(value)->FindLast(stream);
+    } else {
+        const QRTLeafRuns runs = QRTLeafRuns::Of(value);
+        const QRTLeafRun& run = _leaves[runs.first + runs.count - 1];
+        last = run.block->FindLast(stream, run.chosen);
+        inherited = run.inherited;
+    }
+    constexpr QRTGraphicMaterial* NoMaterial = nullptr;
+    s.written.Set(NoMaterial);
+    s.written.Set(last->look);
+    if (last->lent & ~inherited)
+        s.written.isAttributeKnown = false;
 }
 
 /// Until Reset, with the block.
-std::uint32_t QRTDisplayList::Keep(const QRTLeafBlock& block, QRTChosenLeaves chosen, int inherited)
+void QRTDisplayList::Keep(const QRTLeafBlock& block, QRTChosenLeaves chosen, int inherited)
 {
     block.AddRef();
     if (chosen.numbers) {
@@ -69,7 +97,6 @@ std::uint32_t QRTDisplayList::Keep(const QRTLeafBlock& block, QRTChosenLeaves ch
     }
     _leaves.push_back({&block, block.number, block.version, static_cast<std::uint16_t>(inherited),
                        chosen.count == block.count, chosen});
-    return static_cast<std::uint32_t>(_leaves.size() - 1);
 }
 
 // --- Reading -----------------------------------------------------------------------------------------------------------
@@ -106,20 +133,33 @@ const QRTDisplayList::Entries& QRTDisplayList::WriteOut(const Stream& s) const
         return s.full;
     s.isWrittenOut = true;
     s.full.size = 0;
-    const int stream = static_cast<int>(&s - _streams);
     Written written;
-    for (std::size_t i = 0; i < s.entries.size; ++i) {
-        const std::uint64_t value = s.entries.values[i];
-        const std::uint32_t opcode = s.entries.types[i];
-        if (opcode != QRTLeaves) {
-            s.full.Add(value, opcode);
-            written.Follow(value, opcode);
-            continue;
-        }
-        for (const QRTLeafRun& leaves : GetRecorded(s.entries, _leaves.data()).GetLeaves(static_cast<int>(i)))
-            WriteLeaves(s.full, written, leaves, stream);
-    }
+    const auto stream = static_cast<int>(&s - _streams);
+    WriteOut(s.full, written, GetRecorded(stream), stream);
     return s.full;
+}
+
+void QRTDisplayList::WriteOut(Entries& entries, Written& written, const Recorded& recorded, int stream)
+{
+    for (int i = 0; i < recorded.count; ++i) {
+        const std::uint64_t value = recorded.values[i];
+        const std::uint32_t opcode = recorded.types[i];
+        if (opcode == QRTLeaves) {
+            for (const QRTLeafRun& leaves : recorded.GetLeaves(i))
+                WriteLeaves(entries, written, leaves, stream);
+        } else if (opcode == QRTBagAsAWhole) {
+            WriteOut(entries, written, GetRecorded(*AsBag(value), stream), stream);
+        } else {
+            entries.Add(value, opcode);
+            written.Follow(value, opcode);
+        }
+    }
+}
+
+QRTDisplayList::Recorded QRTDisplayList::GetRecorded(const QRTWholeBag& bag, int stream)
+{
+    const QRTWholeBag::Stream& s = bag.GetStream(static_cast<std::uint32_t>(stream));
+    return {s.values.data(), s.types.data(), static_cast<int>(s.types.size()), bag.GetLeaves()};
 }
 
 QRTDisplayList::WrittenLeaves::WrittenLeaves(const QRTLeafRun& leaves, int stream)

@@ -296,6 +296,12 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
         case QRTLeaves:
             PlayLeaves(_entries.GetLeaves(i));
             break;
+        case QRTBagAsAWhole:
+            if (!_isSkipped)
+                Player(render, _type, QRTDisplayList::GetRecorded(*AsPointer<const QRTWholeBag>(word), _type),
+                       _hasDialog)
+                    .Play();
+            break;
         case QRTClippingPlanes: {
             const int blockEnd = FindEnd(i, QRTEndClippingPlanes);
             PlayClippingPlanes(i, blockEnd);
@@ -396,8 +402,7 @@ void QRTDrawRender::Player::PlayLeaves(std::span<const QRTLeafRun> leaves)
         Player(render, _type, written.Get(), _hasDialog).Play();
         leaves = leaves.subspan(1);
     }
-    QRTLeafBlock::Last found;
-    if (const QRTLeafBlock::Last* const last = areTogether ? end.block->FindLast(_type, end.chosen, found) : nullptr)
+    if (const auto last = areTogether ? end.block->FindLast(_type, end.chosen) : std::nullopt)
         render.QRTRender::SetCurrentAttribute(static_cast<int>(last->look.GetLookWord()),
                                               static_cast<int>(last->look.GetColorWord()));
 }

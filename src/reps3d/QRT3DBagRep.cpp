@@ -23,11 +23,6 @@ QRT3DBagRep::~QRT3DBagRep()
 
 // --- The block of leaves ---------------------------------------------------------------------------------------------
 
-const QRTLeafBlock& QRT3DBagRep::GetLeafBlock() const
-{
-    return GetPacker().GetBlock(*this);
-}
-
 QRTLeafPacker& QRT3DBagRep::GetPacker() const
 {
     if (!_packer)

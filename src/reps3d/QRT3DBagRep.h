@@ -5,7 +5,6 @@
 #include "reps3d/QRT3DRep.h"
 
 class QRTLeafPacker;
-struct QRTLeafBlock;
 
 extern template class QRTBagOfReps<QRT3DRep, QRT4x4Matrix>;
 
@@ -28,14 +27,11 @@ public:
     void SetShowMode(int hidden, int flag) override;
     int IsUVMeshToCompute() override;
 
-    /// The simple children side by side, for walks of what is shown. It holds until something below changes; who keeps it
-    /// longer holds a reference.
-    const QRTLeafBlock& GetLeafBlock() const;
+    QRTLeafPacker& GetPacker() const; ///< of the children, for walks of what is shown
 
 private:
     friend class QRTLeafPacker;
 
-    QRTLeafPacker& GetPacker() const;
     void MarkBagsOfHidden();
     bool IsInBlock(const QRTRep& child) const;
 

@@ -1,6 +1,20 @@
 #include "reps3d/QRTLeafBlock.h"
 
-#include <algorithm>
+#include "foundation/QRT3DBoundingSphere.h"
+
+void QRTLeafBounds::Add(const QRTLeafBounds& others, const QRT4x4Matrix* matrix)
+{
+    if (others.smallestRadius == Large)
+        return;
+    QRT3DBoundingSphere added(others.center, others.outerRadius, 0);
+    if (matrix)
+        added *= *matrix;
+    if (smallestRadius != Large)
+        added += QRT3DBoundingSphere(center, outerRadius, 0);
+    center = added.GetCenter();
+    outerRadius = added.GetRadius();
+    smallestRadius = std::min(smallestRadius, others.smallestRadius * (matrix ? matrix->GetScaling() : 1));
+}
 
 /// For a version that is changed while frames still read this one.
 QRTLeafBlock::QRTLeafBlock(const QRTLeafBlock& other)
@@ -9,18 +23,14 @@ QRTLeafBlock::QRTLeafBlock(const QRTLeafBlock& other)
       version(other.version),
       areAllPlaced(other.areAllPlaced),
       lendsLooks(other.lendsLooks),
-      lastCount(other.lastCount),
-      center(other.center),
-      outerRadius(other.outerRadius),
-      smallestRadius(other.smallestRadius),
+      streams(other.streams),
+      bounds(other.bounds),
       others(other.others),
       kinds(other.kinds),
       spheres(other.spheres),
       matrices(other.matrices),
       otherSpheres(other.otherSpheres)
-{
-    std::copy_n(other.lasts, lastCount, lasts);
-}
+{}
 
 std::span<const QRTLeafPiece> QRTLeafBlock::Content::GetPieces(std::uint32_t stream) const
 {
@@ -33,26 +43,25 @@ std::span<const QRTLeafPiece> QRTLeafBlock::Content::GetPieces(std::uint32_t str
     return {};
 }
 
-QRTLeafBlock::Last QRTLeafBlock::GetLast(std::uint32_t stream, std::uint32_t leaf) const
+std::uint64_t QRTLeafBlock::GetStreams(const QRTChosenLeaves& chosen) const
 {
-    const Look* const lent = GetLook(leaf);
-    return {stream, lent ? lent->inheritance : 0, GetContent(leaf).GetPieces(stream).back().look};
+    if (chosen.count == count)
+        return streams;
+    std::uint64_t found = 0;
+    for (std::uint32_t i = chosen.count; i-- > 0 && found != streams;)
+        if (!IsAbsent(chosen[i]))
+            found |= GetContent(chosen[i]).streams;
+    return found;
 }
 
-const QRTLeafBlock::Last* QRTLeafBlock::FindLast(std::uint32_t stream, const QRTChosenLeaves& chosen, Last& found) const
+std::optional<QRTLeafBlock::Last> QRTLeafBlock::FindLast(std::uint32_t stream, const QRTChosenLeaves& chosen) const
 {
-    if (chosen.count == count) {
-        const Last* const end = lasts + lastCount;
-        const Last* const last = std::find_if(lasts, end, [&](const Last& l) { return l.stream == stream; });
-        return last == end ? nullptr : last;
-    }
     for (std::uint32_t i = chosen.count; i-- > 0;) {
-        const std::uint32_t leaf = chosen[i];
-        const Content& content = GetContent(leaf);
-        if (!(content.streams >> stream & 1) || IsAbsent(leaf))
+        const Content& content = GetContent(chosen[i]);
+        if (!(content.streams >> stream & 1) || IsAbsent(chosen[i]))
             continue;
-        found = GetLast(stream, leaf);
-        return &found;
+        const Look* const lent = GetLook(chosen[i]);
+        return Last{lent ? lent->inheritance : 0, content.GetPieces(stream).back().look};
     }
-    return nullptr;
+    return {};
 }

@@ -6,13 +6,26 @@
 #include "foundation/QRTRep.h"
 #include "reps3d/QRTLeafRun.h"
 
+#include <algorithm>
 #include <atomic>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
 class QRT3DBagRep;
 class QRTLeafPacker;
+
+/// Of leaves that are culled together: a sphere round all, and the radius of the smallest.
+struct QRTLeafBounds
+{
+    static constexpr float Large = 3e38f;
+
+    QRTMathPointf center;
+    float outerRadius = 0, smallestRadius = Large; ///< of none
+
+    void Add(const QRTLeafBounds& others, const QRT4x4Matrix* matrix); ///< null: they stand in the same frame
+};
 
 /// The simple leaves of a bag, packed side by side, so that a frame culls and records them without visiting each. Frames
 /// that read it hold it, and what they hold never changes.
@@ -60,7 +73,6 @@ struct QRTLeafBlock
     /// What a stream ends with, and goes on with.
     struct Last
     {
-        std::uint32_t stream;
         int lent; // kinds of inheritance round it
         QRTGraphicAttributeSet look;
     };
@@ -70,9 +82,10 @@ struct QRTLeafBlock
         std::uint32_t place;
         QRT3DBagRep* plainBag = nullptr;      // null: it needs a visit of its own
         const QRT4x4Matrix* matrix = nullptr; // of the bag
-        QRTLeafPacker* packer = nullptr;      // of its children; null: they are few
+        QRTLeafPacker* packer = nullptr;      // of its children
+
+        bool IsPlaced() const { return matrix && !matrix->IsIdentity(); }
     };
-    static constexpr int FewChildren = 4; ///< are better visited than packed
 
     void AddRef() const { ++_references; }
     void Release() const
@@ -92,9 +105,13 @@ struct QRTLeafBlock
         return look == NoLook ? nullptr : &kinds->sharedLooks[look];
     }
 
-    Last GetLast(std::uint32_t stream, std::uint32_t leaf) const; ///< of one that draws into it
-    /// Null: none of these leaves draws into the stream. `found` is room for the answer.
-    const Last* FindLast(std::uint32_t stream, const QRTChosenLeaves& chosen, Last& found) const;
+    std::uint32_t CountBefore(std::uint32_t place) const ///< leaves
+    {
+        return static_cast<std::uint32_t>(std::ranges::lower_bound(kinds->places, place) - kinds->places.begin());
+    }
+    bool IsOtherHidden(std::size_t i) const { return others[i].plainBag && otherSpheres.GetRadius(i) < 0; }
+    std::uint64_t GetStreams(const QRTChosenLeaves& chosen) const; ///< that these leaves draw into, a bit each
+    std::optional<Last> FindLast(std::uint32_t stream, const QRTChosenLeaves& chosen) const;
 
 private:
     mutable std::atomic<int> _references = 1;
@@ -106,12 +123,9 @@ public:
     std::uint32_t version = 0; ///< of the places: the next one has the next number
     bool areAllPlaced = true;  ///< no matrix is the identity
     bool lendsLooks = false;
-    std::uint8_t lastCount = 0;
-    QRTMathPointf center; ///< of a sphere round all leaves
-    float outerRadius = 0, smallestRadius = 0;
-    static constexpr int MostStreams = 5; ///< that simple leaves draw into
-    Last lasts[MostStreams];              ///< when all leaves are drawn; one for each stream that has some
-    std::vector<Other> others;            ///< ascending
+    std::uint64_t streams = 0; ///< that the leaves draw into, a bit each
+    QRTLeafBounds bounds;
+    std::vector<Other> others; ///< ascending
 
     std::shared_ptr<const Kinds> kinds;
     std::vector<std::uint32_t> changed; ///< leaves that moved, came or went since the version before

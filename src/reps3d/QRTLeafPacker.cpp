@@ -4,6 +4,7 @@
 #include "renders/QRTDisplayListEntry.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
+#include "reps3d/QRTWholeBag.h"
 
 #include <algorithm>
 #include <cmath>
@@ -101,26 +102,19 @@ Content MakeContent(const QRTRep& rep)
     return content;
 }
 
-void FindLasts(QRTLeafBlock& block)
+void FindStreams(QRTLeafBlock& block)
 {
-    block.lastCount = 0;
-    std::uint64_t missing = block.kinds->streams;
-    for (std::uint32_t leaf = block.count; leaf-- > 0 && missing;) {
-        const Content& content = block.GetContent(leaf);
-        if (!(content.streams & missing) || block.IsAbsent(leaf))
-            continue;
-        for (const Content::Run& run : content.runs)
-            if (missing >> run.stream & 1)
-                block.lasts[block.lastCount++] = block.GetLast(run.stream, leaf);
-        missing &= ~content.streams;
-    }
+    block.streams = 0;
+    for (std::uint32_t leaf = block.count; leaf-- > 0 && block.streams != block.kinds->streams;)
+        if (!block.IsAbsent(leaf))
+            block.streams |= block.GetContent(leaf).streams;
 }
 
 /// A sphere round the box round all leaves.
 void Measure(QRTLeafBlock& block)
 {
     using Row = QRTFourSpheres::Row;
-    constexpr float Far = 3e38f;
+    constexpr float Far = QRTLeafBounds::Large;
     constexpr Row None = {Far, Far, Far, Far};
     const auto least = [](Row a, Row b) { return a < b ? a : b; };
     Row low[3] = {None, None, None}, high[3] = {-None, -None, -None}, smallest = None;
@@ -136,14 +130,13 @@ void Measure(QRTLeafBlock& block)
     float center[3];
     for (int axis = 0; axis < 3; ++axis)
         center[axis] = (ofLanes(low[axis]) - ofLanes(-high[axis])) / 2;
-    block.center = QRTMathPointf(center);
-    block.smallestRadius = ofLanes(smallest);
-    block.outerRadius = 0;
+    QRTLeafBounds& bounds = block.bounds;
+    bounds = {QRTMathPointf(center), 0, ofLanes(smallest)};
     for (const QRTFourSpheres& four : block.spheres.GetFours()) {
         const Row x = four.x - center[0], y = four.y - center[1], z = four.z - center[2];
         const Row squared = x * x + y * y + z * z;
         for (int lane = 0; lane < 4; ++lane)
-            block.outerRadius = std::max(block.outerRadius, std::sqrt(squared[lane]) + four.radius[lane]);
+            bounds.outerRadius = std::max(bounds.outerRadius, std::sqrt(squared[lane]) + four.radius[lane]);
     }
 }
 
@@ -151,8 +144,9 @@ void Measure(QRTLeafBlock& block)
 bool IsWithinAll(const QRTLeafBlock& block, std::uint32_t leaf)
 {
     const float radius = block.spheres.GetRadius(leaf);
-    return radius < 0 || (radius >= block.smallestRadius &&
-                          block.center.DistanceTo(block.spheres.GetCenter(leaf)) + radius <= block.outerRadius);
+    const QRTLeafBounds& all = block.bounds;
+    return radius < 0 || (radius >= all.smallestRadius &&
+                          all.center.DistanceTo(block.spheres.GetCenter(leaf)) + radius <= all.outerRadius);
 }
 
 std::atomic<std::uint64_t> lastNumber = 0;
@@ -170,7 +164,7 @@ public:
             leaf.bag = &static_cast<const QRT3DBagRep&>(child);
             const list<QRTRep>& content = *leaf.bag->GetChildren();
             leaf.bag->MarkLooksRead();
-            if (leaf.state == Leaf::Present && IsSimple(*leaf.bag, 0))
+            if (leaf.state == Leaf::Hidden || (leaf.state == Leaf::Present && IsSimple(*leaf.bag, 0)))
                 leaf.plainBag = static_cast<QRT3DBagRep*>(&child);
             if (content.Size() != 1 || !IsSimple(*leaf.bag, SimpleInheritance))
                 return leaf;
@@ -235,8 +229,7 @@ public:
         QRT3DBagRep* const bag = leaf.plainBag;
         if (!bag)
             return {place};
-        return {place, bag, bag->GetMatrix(),
-                bag->GetChildren()->Size() < QRTLeafBlock::FewChildren ? nullptr : &bag->GetPacker()};
+        return {place, bag, bag->GetMatrix(), &bag->GetPacker()};
     }
     static void PlaceOther(QRTLeafBlock& block, std::size_t i)
     {
@@ -244,7 +237,9 @@ public:
         if (!other.plainBag)
             return;
         const QRT3DBoundingSphere& sphere = other.plainBag->GetBoundingElement();
-        if (IsSimple(sphere))
+        if (other.plainBag->IsHidden())
+            block.otherSpheres.Remove(i);
+        else if (IsSimple(sphere))
             block.otherSpheres.Set(i, sphere.GetCenter(), sphere.GetRadius());
         else
             other.plainBag = nullptr;
@@ -293,6 +288,13 @@ void QRTLeafPacker::Forget()
     if (_block)
         std::exchange(_block, nullptr)->Release();
     _changes.clear();
+    ForgetWhole();
+}
+
+void QRTLeafPacker::ForgetWhole()
+{
+    _whole = {};
+    _isWholeKnown = _isResting = false;
 }
 
 void QRTLeafPacker::Note(QRTRep& child, bool isLook)
@@ -308,14 +310,26 @@ void QRTLeafPacker::Note(QRTRep& child, bool isLook)
         Forget(); // some were noted again and again, and nobody asks
 }
 
+const QRTWholeBag* QRTLeafPacker::GetWhole(const QRT3DBagRep& bag)
+{
+    if (!_isWholeKnown) {
+        _whole = QRTWholeBag::Make(GetBlock(bag));
+        _isWholeKnown = true;
+    }
+    return _whole.Get();
+}
+
 const QRTLeafBlock& QRTLeafPacker::GetBlock(const QRT3DBagRep& bag)
 {
-    if (_block && !_changes.empty() && !Update(bag))
-        Forget();
-    _changes.clear();
+    if (!_changes.empty()) {
+        ForgetWhole(); // so that no frame but those in flight holds the block
+        if (!Update(bag))
+            Forget();
+        _changes.clear();
+    }
     if (!_block) {
         _block = Builder().Build(bag);
-        FindLasts(*_block);
+        FindStreams(*_block);
         Measure(*_block);
     }
     return *_block;
@@ -371,8 +385,8 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
     if (areOthersMoved)
         Builder::PlaceOthers(block);
     if (!areSameHere)
-        FindLasts(block);
-    if (!areSameHere || !isWithin)
+        FindStreams(block);
+    if (!isWithin)
         Measure(block);
     return true;
 }

@@ -1,6 +1,10 @@
 #pragma once
 
+#include "reps3d/QRTWholeBag.h"
+#include "system/QRTRef.h"
+
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 class QRT3DBagRep;
@@ -17,8 +21,12 @@ public:
     QRTLeafPacker& operator=(const QRTLeafPacker&) = delete;
     ~QRTLeafPacker() { Forget(); }
 
+    /// Both hold until something below the bag changes; who keeps them longer holds a reference.
     const QRTLeafBlock& GetBlock(const QRT3DBagRep& bag);
-    void Prefetch() const ///< it is asked for soon
+    const QRTWholeBag* GetWhole(const QRT3DBagRep& bag); ///< null: some of it needs a visit of its own
+
+    bool IsResting() { return std::exchange(_isResting, true); } ///< nothing changed since somebody asked last
+    void Prefetch() const                                        ///< it is asked for soon
     {
         constexpr int CacheLine = 64; // what a frame reads first lies in two of them
         __builtin_prefetch(_block);
@@ -37,6 +45,10 @@ private:
 
     bool Update(const QRT3DBagRep& bag);
 
+    void ForgetWhole();
+
     QRTLeafBlock* _block = nullptr;
+    QRTRef<const QRTWholeBag> _whole;
+    bool _isWholeKnown = false, _isResting = false;
     std::vector<Change> _changes; // since the block was made
 };

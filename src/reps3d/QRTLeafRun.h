@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bit>
 #include <cstdint>
 
 struct QRTLeafBlock;
@@ -23,4 +24,22 @@ struct QRTLeafRun
     std::uint16_t inherited; ///< kinds that reps above force on them already
     bool isWhole;            ///< all leaves of the block
     QRTChosenLeaves chosen;
+};
+
+/// Runs that follow each other, as the value of one entry of a display list.
+struct QRTLeafRuns
+{
+    std::uint32_t first, count;
+
+    static QRTLeafRuns Of(std::uint64_t value) { return std::bit_cast<QRTLeafRuns>(value); }
+    std::uint64_t AsValue() const { return std::bit_cast<std::uint64_t>(*this); }
+
+    static bool Extend(std::uint64_t& value, std::uint32_t number) ///< false: this run doesn't follow the last one
+    {
+        const QRTLeafRuns runs = Of(value);
+        if (runs.first + runs.count != number)
+            return false;
+        value = QRTLeafRuns{runs.first, runs.count + 1}.AsValue();
+        return true;
+    }
 };

@@ -176,6 +176,8 @@ struct Frame : testing::Test
         culling.Draw(views, 0, 0);
         std::map<int, std::vector<Entry>> streams;
         const QRTPooledDisplayList& displayList = *camera.GetFilledDisplayList()[0];
+        const QRTDisplayList::Recorded solids = displayList.GetRecorded(QRTSolids);
+        wholeBags += std::count(solids.types, solids.types + solids.count, QRTBagAsAWhole);
         for (int stream = 0; stream < QRTStreamCount; ++stream)
             for (int i = 0; i < displayList.GetNbElem(stream); ++i) {
                 Entry entry = {*displayList.GetTypes(stream, i), *displayList.GetList(stream, i), {}};
@@ -195,6 +197,7 @@ struct Frame : testing::Test
     list<QRTViewpoint> views;
     list<QRTRep> scene;
     std::map<int, std::vector<unsigned>> entries;
+    std::ptrdiff_t wholeBags = 0; // that were recorded in one step
 };
 
 } // namespace
@@ -257,8 +260,8 @@ TEST_F(Frame, KeepsNestedMatricesApart)
 
 namespace {
 
-/// Each kind of part that a scene may have, some of them by the hundred.
-QRT3DBagRep* MakeAssembly(std::mt19937& random, int depth)
+/// Each kind of part that a scene may have, some of them by the hundred; below some groups, simple ones alone.
+QRT3DBagRep* MakeAssembly(std::mt19937& random, int depth, bool isSimple = false)
 {
     const auto upTo = [&](int most) { return static_cast<int>(random() % (most + 1)); };
     const auto place = [&](float size) {
@@ -270,14 +273,16 @@ QRT3DBagRep* MakeAssembly(std::mt19937& random, int depth)
     const float points[] = {-1, -1, 0, 1, 1, 0};
     outlined->AddGP(new QRT3DLineGP(points, 2, 1, 1), Look(Line, 3));
     for (int i = 0; i < 40; ++i) {
-        QRTRep* child = depth > 0 && upTo(4) == 0 ? static_cast<QRTRep*>(MakeAssembly(random, depth - 1)) : nullptr;
+        QRTRep* child = depth > 0 && upTo(4) == 0
+                            ? static_cast<QRTRep*>(MakeAssembly(random, depth - 1, isSimple || upTo(1)))
+                            : nullptr;
         if (!child) {
             auto* const part = new QRT3DBagRep;
             part->AddChild(upTo(3) ? *shared : *outlined);
             child = part;
         }
-        static_cast<QRT3DBagRep*>(child)->SetMatrix(QRT4x4Matrix(place(depth == 2 ? 60 : 20)));
-        switch (upTo(12)) {
+        static_cast<QRT3DBagRep*>(child)->SetMatrix(QRT4x4Matrix(place(depth == 2 ? 60.f : depth == 1 ? 10.f : 4.f)));
+        switch (isSimple ? 13 : upTo(12)) {
         case 0:
             child->SetColor(upTo(20));
             child->SetInheritanceMode(4);
@@ -308,7 +313,9 @@ TEST_F(Frame, RecordsTheSameByTheBlockAsOneByOne)
     const auto compare = [&] {
         QRTCullingRender plain(support), packed(support);
         packed.UseLeafBlocks();
-        const auto expected = Record(plain), actual = Record(packed);
+        const auto expected = Record(plain);
+        Record(packed); // from then on nothing changes
+        const auto actual = Record(packed);
         ASSERT_GT(expected.at(QRTSolids).size(), 1000u);
         ASSERT_EQ(actual.size(), expected.size());
         for (const auto& [stream, list] : expected) {
@@ -362,6 +369,7 @@ TEST_F(Frame, RecordsTheSameByTheBlockAsOneByOne)
         if (HasFatalFailure())
             FAIL() << "after change " << i;
     }
+    EXPECT_GT(wholeBags, 100);
 }
 
 TEST_F(Frame, TellsWhichEndOfACylinderIsSeen)
@@ -416,7 +424,7 @@ TEST_F(Frame, VisitsLeavesForFiltersThatConcernThem)
 TEST_F(Frame, ADriverThatTakesLeavesTogetherDrawsTheSame)
 {
     std::mt19937 random(3);
-    Show(MakeAssembly(random, 1));
+    Show(MakeAssembly(random, 2));
     const auto drawPrimitives = [&](bool takesLeaves) {
         Log::takesLeaves = takesLeaves;
         Log::Lines lines = Draw();
@@ -426,6 +434,7 @@ TEST_F(Frame, ADriverThatTakesLeavesTogetherDrawsTheSame)
     };
     const Log::Lines expected = drawPrimitives(false);
     EXPECT_GT(expected.size(), 50u);
+    ASSERT_EQ(drawPrimitives(true).size(), expected.size()); // from then on nothing changes
     const Log::Lines together = drawPrimitives(true);
     const auto [different, wanted] = std::mismatch(together.begin(), together.end(), expected.begin(), expected.end());
     EXPECT_TRUE(different == together.end() && wanted == expected.end())
