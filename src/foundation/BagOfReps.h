@@ -3,6 +3,7 @@
 // The functions of QRTBagOfReps, for the two sources that make a 2D and a 3D bag of it.
 
 #include "foundation/ChildBounds.h"
+#include "foundation/IsBelow.h"
 #include "foundation/PathVisit.h"
 #include "foundation/QRT2DBoundingBox.h"
 #include "foundation/QRTBagOfReps.h"
@@ -11,8 +12,6 @@
 #include "system/QRTEnvironment.h"
 
 #include <algorithm>
-#include <array>
-#include <unordered_set>
 
 namespace QRTInternal {
 
@@ -133,21 +132,7 @@ void QRTBagOfReps<Rep, Matrix>::Destroy()
 template <class Rep, class Matrix>
 bool QRTBagOfReps<Rep, Matrix>::IsAbove(const QRTRep& child) const
 {
-    if (!child.GetChildren() || this->GetNbParents() == 0)
-        return false;
-    std::unordered_set<const QRTRep*> seen;
-    std::vector<const QRTRep*> waiting{this};
-    while (!waiting.empty()) {
-        const QRTRep* const rep = waiting.back();
-        waiting.pop_back();
-        for (int i = 0; const QRTRep* parent = rep->GetRepParents(i); ++i) {
-            if (parent == &child)
-                return true;
-            if (parent->GetNbParents() > 0 && seen.insert(parent).second)
-                waiting.push_back(parent);
-        }
-    }
-    return false;
+    return child.GetChildren() && QRTInternal::IsBelow(*this, child);
 }
 
 /// The search for a child that is here already runs on the shorter side.

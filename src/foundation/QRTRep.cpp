@@ -32,6 +32,12 @@ constexpr InheritanceSwitch Switches[] = {
     {1, 0x4}, {8, 0x4}, {2, 0x10}, {32, 0x10}, {3, 0x40}, {128, 0x40}, {2048, 0x400}, {8192, 0x1000},
 };
 
+QRTGraphicAttributeSet With(void (QRTGraphicAttributeSet::*set)(unsigned), unsigned value, QRTGraphicAttributeSet look)
+{
+    (look.*set)(value);
+    return look;
+}
+
 /// Tells developers who destroyed a rep that somebody still counts on.
 void ReportLeak()
 {
@@ -251,74 +257,68 @@ void QRTRep::SetInvalid() {}
 
 void QRTRep::SetTransparentMode(unsigned on)
 {
-    _attributes.SetTransparentMode(on);
-    LookChanged();
+    SetGraphicAttributeSet(With(&QRTGraphicAttributeSet::SetTransparentMode, on, _attributes));
 }
 
 void QRTRep::SetHighlightMode(int on, int)
 {
-    _attributes.SetHighlightMode(on);
-    LookChanged();
+    SetGraphicAttributeSet(With(&QRTGraphicAttributeSet::SetHighlightMode, on, _attributes));
 }
 
 void QRTRep::SetShowMode(int hidden, int)
 {
-    _attributes.SetShowMode(hidden);
-    LookChanged();
+    SetGraphicAttributeSet(With(&QRTGraphicAttributeSet::SetShowMode, hidden, _attributes));
     SetInvalid();
 }
 
 void QRTRep::SetColor(unsigned index)
 {
-    _attributes.SetColor(index);
-    LookChanged();
+    SetGraphicAttributeSet(With(&QRTGraphicAttributeSet::SetColor, index, _attributes));
 }
 
 void QRTRep::SetColorRGBA(int red, int green, int blue, int alpha)
 {
-    _attributes.SetColor(QRTGraphicAttributeSet::DirectColor);
-    _attributes.SetColorRGBA(red, green, blue, alpha);
-    LookChanged();
+    QRTGraphicAttributeSet look = _attributes;
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(red, green, blue, alpha);
+    SetGraphicAttributeSet(look);
 }
 
 void QRTRep::SetLineType(unsigned type)
 {
-    _attributes.SetLineType(type);
-    LookChanged();
+    SetGraphicAttributeSet(With(&QRTGraphicAttributeSet::SetLineType, type, _attributes));
 }
 
 void QRTRep::SetThickness(unsigned index)
 {
-    _attributes.SetThickness(index);
-    LookChanged();
+    SetGraphicAttributeSet(With(&QRTGraphicAttributeSet::SetThickness, index, _attributes));
 }
 
 void QRTRep::SetFixedThickness(unsigned thickness)
 {
-    _attributes.SetFixedThickness(thickness);
-    LookChanged();
+    SetGraphicAttributeSet(With(&QRTGraphicAttributeSet::SetFixedThickness, thickness, _attributes));
 }
 
 void QRTRep::SetLowlightMode(unsigned on)
 {
-    _attributes.SetLowlightMode(on);
-    LookChanged();
+    SetGraphicAttributeSet(With(&QRTGraphicAttributeSet::SetLowlightMode, on, _attributes));
 }
 
 void QRTRep::SetPickMode(unsigned notPickable)
 {
-    _attributes.SetPickMode(notPickable);
-    LookChanged();
+    SetGraphicAttributeSet(With(&QRTGraphicAttributeSet::SetPickMode, notPickable, _attributes));
 }
 
 void QRTRep::SetShowFreeMode(unsigned on)
 {
-    _attributes.SetShowFreeMode(on);
-    LookChanged();
+    SetGraphicAttributeSet(With(&QRTGraphicAttributeSet::SetShowFreeMode, on, _attributes));
 }
 
+/// Only a change tells the parents: who highlights an assembly reaches a shared part once for each place.
 void QRTRep::SetGraphicAttributeSet(const QRTGraphicAttributeSet& attributes)
 {
+    if (attributes == _attributes)
+        return;
     _attributes = attributes;
     LookChanged();
 }
