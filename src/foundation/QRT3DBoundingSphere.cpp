@@ -49,7 +49,7 @@ QRT3DBoundingSphere& QRT3DBoundingSphere::operator*=(const QRT4x4Matrix& matrix)
 {
     if (HasFinitePart()) {
         matrix.multiply(_center);
-        const float scaling = matrix.GetScaling();
+        const float scaling = matrix.GetLargestScaling();
         if (scaling < 0.999 || scaling > 1.001)
             _radius *= scaling;
     }

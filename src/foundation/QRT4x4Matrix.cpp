@@ -4,6 +4,9 @@
 #include "mathematics/QRTMathTransformation.h"
 #include "mathematics/QRTTolerance.h"
 
+#include <algorithm>
+#include <cmath>
+
 QRT4x4Matrix::QRT4x4Matrix(const QRTMathAxis& axis)
     : QRT4x4Matrix(QRTMathVectorf(axis.GetFirstDirection()), QRTMathVectorf(axis.GetSecondDirection()),
                    QRTMathVectorf(axis.GetThirdDirection()), QRTMathVectorf(axis.GetOrigin()))
@@ -29,6 +32,17 @@ QRT4x4Matrix::QRT4x4Matrix(const QRTMathTransformation& transformation)
     transformation.GetCoef(coef);
     const auto row = [&](int i) { return QRTMathVectorf(QRTMathVector(coef + 3 * i)); };
     SetRows(row(0), row(1), row(2), row(3));
+}
+
+float QRT4x4Matrix::GetLargestScaling() const
+{
+    const QRTMathVectorf x(_elements.m), y(_elements.m + 4), z(_elements.m + 8);
+    const float xx = x * x, yy = y * y, zz = z * z;
+    constexpr float Rounding = 1.00001f; // the mean of the squares is larger as soon as one of them differs
+    if (xx + yy + zz <= 3 * Rounding * _scaling * _scaling)
+        return _scaling;
+    const float xy = std::abs(x * y), yz = std::abs(y * z), zx = std::abs(z * x);
+    return std::sqrt(std::max({xx + xy + zx, yy + yz + xy, zz + zx + yz}));
 }
 
 QRTMathTransformation QRT4x4Matrix::GetTransformation() const

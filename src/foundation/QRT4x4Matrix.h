@@ -107,6 +107,7 @@ public:
 
     float GetDeterminant() const { return _determinant; }
     float GetScaling() const { return _scaling; }
+    float GetLargestScaling() const; ///< no length grows by more; where all grow alike this is the scaling
     int IsIdentity() const { return _elements.IsIdentity(); } ///< exactly
 
     void GetInvertedMatrix(QRT4x4Matrix& inverse) const ///< of an affine matrix; `inverse` stays when this one is flat

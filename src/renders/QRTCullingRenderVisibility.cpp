@@ -81,7 +81,7 @@ bool QRTCullingRender::IsBehindSeeThroughPlane(const QRT3DBoundingSphere& sphere
         return false;
     const QRTMathPointf center = GetProduct() * sphere.GetCenter();
     const double distance = plane->SignedDistanceTo({center.x, center.y, center.z});
-    return distance < -sphere.GetRadius() * GetProduct().GetScaling();
+    return distance < -sphere.GetRadius() * GetProduct().GetLargestScaling();
 }
 
 int QRTCullingRender::IsToSmall(const QRT3DBoundingSphere& sphere)
@@ -150,7 +150,7 @@ int QRTCullingRender::ComputeOcclusion(const QRT3DBoundingSphere& sphere)
     if (!_support || !_support->GetOcclusionMode() || !_viewpoint3D)
         return 0;
     const QRTMathPointf center = GetProduct() * sphere.GetCenter();
-    const float radius = GetProduct().GetScaling() * sphere.GetRadius();
+    const float radius = GetProduct().GetLargestScaling() * sphere.GetRadius();
     const QRT3DViewpoint& view = *_viewpoint3D;
     const QRTMathVectorf sight = view.GetSightDirection();
 

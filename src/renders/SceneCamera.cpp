@@ -9,8 +9,7 @@
 namespace QRTInternal {
 
 SceneCamera::SceneCamera(QRT3DViewport& viewport, const QRT3DViewpoint& viewpoint)
-    : _eye(viewpoint.GetOrigin()),
-      _depth(std::abs(viewpoint.GetFocusDistance() * viewpoint.GetMatrix().GetScaling())),
+    : _depth(std::abs(viewpoint.GetFocusDistance() * viewpoint.GetMatrix().GetScaling())),
       _isPerspective(viewpoint.GetProjectionType() == QRTPerspectiveProjection),
       _isBounded(viewport.GetNbPlanes() <= QRT3DViewport::FrustumPlanes)
 {
@@ -27,43 +26,49 @@ SceneCamera::SceneCamera(QRT3DViewport& viewport, const QRT3DViewpoint& viewpoin
     for (int i = count; i < QRT3DViewport::FrustumPlanes; ++i)
         _d[i / 4][i % 4] = Everywhere;
 
-    const QRTMathVectorf sight = viewpoint.GetSightDirection();
+    const QRTMathVectorf sight = viewpoint.GetSightDirection(), origin(viewpoint.GetOrigin());
+    _eye = _isPerspective ? origin : sight;
     _x[1][Sight] = sight.x;
     _y[1][Sight] = sight.y;
     _z[1][Sight] = sight.z;
-    _d[1][Sight] = -(sight * QRTMathVectorf(_eye));
+    _d[1][Sight] = -(sight * origin);
 }
 
 void SceneCamera::MoveBelow(const QRT4x4Matrix& matrix)
 {
     const float* const m = matrix.GetMatrix();
-    const float scaling = matrix.GetScaling();
+    const float scaling = matrix.GetScaling(), largest = matrix.GetLargestScaling();
     for (int i = 0; i < 2; ++i) {
         const Row x = _x[i], y = _y[i], z = _z[i];
         _x[i] = m[0] * x + m[1] * y + m[2] * z;
         _y[i] = m[4] * x + m[5] * y + m[6] * z;
         _z[i] = m[8] * x + m[9] * y + m[10] * z;
         _d[i] += m[12] * x + m[13] * y + m[14] * z;
-        if (scaling == 1)
+        if (largest == 1)
             continue;
         const Row squared = _x[i] * _x[i] + _y[i] * _y[i] + _z[i] * _z[i];
         for (int lane = 0; lane < 4; ++lane) {
             if (squared[lane] == 0)
                 continue;
-            const float unit = 1 / std::sqrt(squared[lane]);
+            const bool isDepth = i == 1 && lane == Sight; // of what grows most
+            const float unit = 1 / (isDepth ? largest : std::sqrt(squared[lane]));
             _x[i][lane] *= unit;
             _y[i][lane] *= unit;
             _z[i][lane] *= unit;
             _d[i][lane] *= unit;
         }
     }
-    if (scaling == 0)
-        return;
-    const QRTMathVectorf eye = _eye - QRTMathPointf(m + 12);
-    const float inverse = 1 / (scaling * scaling);
-    _eye = QRTMathPointf(QRTMathVectorf(m) * eye * inverse, QRTMathVectorf(m + 4) * eye * inverse,
-                         QRTMathVectorf(m + 8) * eye * inverse);
-    _depth /= scaling;
+    _depth /= largest;
+    const QRTMathVectorf eye = _isPerspective ? _eye - QRTMathVectorf(m + 12) : _eye;
+    if (largest == scaling && scaling > 0) { // the inverse is the transpose, but for its size
+        const float inverse = 1 / (scaling * scaling);
+        _eye = {QRTMathVectorf(m) * eye * inverse, QRTMathVectorf(m + 4) * eye * inverse,
+                QRTMathVectorf(m + 8) * eye * inverse};
+    } else {
+        QRT4x4Matrix inverse;
+        matrix.GetInvertedMatrix(inverse);
+        _eye = inverse * eye;
+    }
 }
 
 SceneCamera::Sieve::Sieve(const SceneCamera& camera, float culling)

@@ -43,9 +43,8 @@ public:
     /// Whether the eye looks at a side of a surface from where its normal points.
     bool IsFacing(const QRTMathPointf& point, const QRTMathVectorf& normal) const
     {
-        return (_isPerspective ? (point - _eye) * normal : GetSight() * normal) <= 0;
+        return (_isPerspective ? QRTMathVectorf(point) - _eye : _eye) * normal <= 0;
     }
-    QRTMathVectorf GetSight() const { return {_x[1][Sight], _y[1][Sight], _z[1][Sight]}; }
 
     class Sieve;
 
@@ -70,7 +69,7 @@ private:
     // Eight planes: the six sides of the view, whose normals leave it, the one through the eye that looks along the
     // sight, and one for nothing.
     Row _x[2] = {}, _y[2] = {}, _z[2] = {}, _d[2] = {};
-    QRTMathPointf _eye;
+    QRTMathVectorf _eye; // its place; in parallel views the sight
     float _depth = 1;
     bool _isPerspective = false;
     bool _isBounded = false; // by six planes or fewer

@@ -100,6 +100,8 @@ TEST(BoundingSphere, MatricesMoveItAndScaleItsRadius)
     EXPECT_THAT(Values(sphere), ElementsAre(3, 4, 6, 8, 5));
     sphere *= scale(1.0005f);
     EXPECT_EQ(sphere.GetRadius(), 8) << "no noticeable scaling";
+    sphere *= QRT4x4Matrix({1, 0, 0}, {0, 3, 0}, {0, 0, 0.1f}, {0, 0, 0});
+    EXPECT_EQ(sphere.GetRadius(), 24) << "round all that was in it";
     QRT3DBoundingSphere empty;
     empty *= scale(2);
     EXPECT_THAT(Values(empty), ElementsAre(0, 0, 0, 1, 0));

@@ -41,15 +41,20 @@ TEST(Matrix4x4, ScalingFollowsFromTheDeterminant)
     {
         const char* what;
         QRT4x4Matrix matrix;
-        float determinant, scaling;
+        float determinant, scaling, largest;
     } cases[] = {
-        {"identity", QRT4x4Matrix(), 1, 1}, {"twice as large", Scale(2, 2, 2), 8, 2},
-        {"mirror", Scale(1, -1, 1), -1, 1}, {"nearly rigid", Scale(1.0000005f, 1, 1), 1.0000005f, 1},
-        {"flat", Scale(1, 0, 1), 0, 0},
+        {"identity", QRT4x4Matrix(), 1, 1, 1},
+        {"turned", QRT4x4Matrix(QRTMathVectorf(1, 2, 3), QRTMathPointf(4, 5, 6)), 1, 1, 1},
+        {"twice as large", Scale(2, 2, 2), 8, 2, 2},
+        {"mirror", Scale(1, -1, 1), -1, 1, 1},
+        {"nearly rigid", Scale(1.0000005f, 1, 1), 1.0000005f, 1, 1},
+        {"longer and thinner", Scale(-4, 0.5f, 0.5f), -1, 1, 4},
+        {"flat", Scale(1, 0, 1), 0, 0, 1},
     };
     for (const Case& c : cases) {
         EXPECT_FLOAT_EQ(c.matrix.GetDeterminant(), c.determinant) << c.what;
         EXPECT_FLOAT_EQ(c.matrix.GetScaling(), c.scaling) << c.what;
+        EXPECT_FLOAT_EQ(c.matrix.GetLargestScaling(), c.largest) << c.what;
     }
 }
 

@@ -3,16 +3,20 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "renders/QRT3DBoundingElementRender.h"
 #include "renders/QRTPooledDisplayList.h"
+#include "renders/SceneCamera.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
 
 #include <gtest/gtest.h>
 
 #include <random>
 
 // What a culling render leaves out, and what remains in sight
+
+using QRTInternal::SceneCamera;
 
 namespace {
 
@@ -109,6 +113,46 @@ TEST_F(Visibility, WhatIsHiddenBehindAWallIsLeftOutAndNothingElse)
         list<QRTViewpoint> views;
         views.Append(&camera);
         support.ResetDL(views);
+    }
+}
+
+/// Below matrices that turn, mirror and stretch, spheres become ellipsoids.
+TEST_F(Visibility, PartsThatGrowUnevenlyAreLeftOutOnlyWhereNobodySeesThem)
+{
+    std::minstd_rand random;
+    std::uniform_real_distribution<float> part(-1, 1);
+    const auto any = [&](float size) { return QRTMathVectorf(part(random), part(random), part(random)) * size; };
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        camera.SetProjectionType(projection);
+        camera.SetNearFar(Width, Height, PixelsPerMillimetre);
+        camera.CreateViewport(Width, Height, PixelsPerMillimetre, 1);
+        const SceneCamera outer(*static_cast<QRT3DViewport*>(camera.GetViewport()), camera);
+        int outside = 0, facing = 0;
+        for (int i = 0; i < 1000; ++i) {
+            const QRT4x4Matrix matrix(any(2), any(2), any(2), any(100));
+            SceneCamera inner = outer;
+            inner.MoveBelow(matrix);
+            const QRTMathPointf center = QRTMathPointf() + any(50);
+            const bool isOutside = inner.IsOutside(center, 10);
+            outside += isOutside;
+            for (int k = 0; k < 100 && isOutside; ++k) {
+                const QRTMathPointf point = matrix * (center + QRTMathVectorf(QRTMathDirectionf(any(1))) * 10);
+                const float depth = 300 - point.z;
+                QRTMathPoint2Df pixel;
+                camera.ComputePixelFromModel(point, pixel, Width, Height, PixelsPerMillimetre, 1);
+                ASSERT_FALSE(1 < pixel.x && pixel.x < Width - 1 && 1 < pixel.y && pixel.y < Height - 1 &&
+                             camera.GetNearPlane() < depth && depth < camera.GetFarPlane())
+                    << i;
+            }
+
+            const QRTMathVectorf side = any(1), other = any(1);
+            const QRTMathVectorf normal = (matrix * side ^ matrix * other) * (matrix.GetDeterminant() < 0 ? -1 : 1);
+            const bool isFacing = inner.IsFacing(center, side ^ other);
+            facing += isFacing;
+            ASSERT_EQ(isFacing, outer.IsFacing(matrix * center, normal)) << i;
+        }
+        EXPECT_GT(outside, 10);
+        EXPECT_GT(facing, 300);
     }
 }
 
