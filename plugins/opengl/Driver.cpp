@@ -17,11 +17,13 @@ using namespace QRTInternal;
 
 namespace {
 
-/// Asked once, in the context that is there for questions.
+/// Asked once, in the context that is there for questions. Who draws keeps his own, which answers as well.
 const CardFacts& GetFacts()
 {
     static const CardFacts facts = [] {
         QRTVisuContextManager* const contexts = QRTVisualizationScheduler::GetContextManager();
+        if (contexts->IsThereACurrentContext())
+            return CardFacts::Ask();
         contexts->SetInfoVisuContext();
         const CardFacts answer = contexts->GetInfoVisuContext() ? CardFacts::Ask() : CardFacts();
         contexts->UnsetInfoVisuContext();

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <utility>
 
 using namespace QRTInternal;
 
@@ -60,6 +61,7 @@ std::uint32_t QRTVisTexturesStorageManager::CreateStorage(std::uint32_t number)
     GetStorageTrace().Print("\n\nStorage creation started in Textures Storage Manager %p", this);
     SharedTextures& shared = GetShared();
     const std::lock_guard lock(shared.mutex);
+    DeleteLeft();
     if (!shared.free.empty()) {
         number = shared.free.back();
         shared.free.pop_back();
@@ -88,8 +90,16 @@ void QRTVisTexturesStorageManager::DestroyStorage(std::uint32_t number)
         *storage = {};
 }
 
+void QRTVisTexturesStorageManager::DeleteLeft()
+{
+    for (const std::uint32_t name : std::exchange(_left, {}))
+        DeleteDLTexture(static_cast<std::int32_t>(name));
+}
+
 void QRTVisTexturesStorageManager::DestroyAllStorages()
 {
+    const std::lock_guard lock(GetShared().mutex);
+    DeleteLeft();
     GetStorageTrace().Print("\nDestroying all the %d storages in Textures Manager %p",
                             static_cast<int>(_storages.size()), this);
     for (std::uint32_t number = 1; number <= _storages.size(); ++number)
@@ -99,18 +109,22 @@ void QRTVisTexturesStorageManager::DestroyAllStorages()
 void QRTVisTexturesStorageManager::sFreeStorageInAllManagers(std::uint32_t number)
 {
     SharedTextures& shared = GetShared();
-    const std::lock_guard lock(shared.mutex);
+    std::unique_lock lock(shared.mutex);
     if (number == 0 || number > shared.highest || shared.managers.empty())
         return;
-    GetStorageTrace().Print("\nStorage ID=%d has asked to be destroyed in all the Textures Manager", number);
+    lock.unlock();
     QRTVisuContextManager* const contexts = QRTVisualizationScheduler::GetContextManager(); // may make managers
+    lock.lock();
+    GetStorageTrace().Print("\nStorage ID=%d has asked to be destroyed in all the Textures Manager", number);
     for (QRTVisTexturesStorageManager* const manager : shared.managers) {
-        const QRTVisTexturesStorage* const storage = manager->GetStorage(number);
+        QRTVisTexturesStorage* const storage = manager->GetStorage(number);
         if (!storage || storage->GetID() == 0)
             continue;
-        contexts->SetCurrentContext(manager->_context);
-        manager->DestroyStorage(number);
-        contexts->UnsetCurrentContext(manager->_context);
+        if (const QRTVisuContextManager::Visit visit(*contexts, *manager->_context); visit)
+            manager->DestroyStorage(number);
+        else
+            manager->_left.push_back(storage->GetID());
+        *storage = {};
     }
     shared.free.push_back(number);
     GetStorageTrace().Print("\n\tStorage ID=%d is set as reusable in all the Textures Storage Manager", number);

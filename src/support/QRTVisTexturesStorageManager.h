@@ -33,10 +33,15 @@ public:
     void DestroyStorage(std::uint32_t number);
     void DestroyAllStorages();
 
-    static void sFreeStorageInAllManagers(std::uint32_t number); ///< makes each context current in turn
+    /// Makes each context current in turn. Where one is in use on another thread, the texture goes with the next one that
+    /// is made there.
+    static void sFreeStorageInAllManagers(std::uint32_t number);
     static void sResetStorageInAllManagers(std::uint32_t number);
 
 private:
+    void DeleteLeft();
+
     QRTVisuContext* _context;
     std::vector<QRTVisTexturesStorage> _storages; ///< that of number n is at n - 1
+    std::vector<std::uint32_t> _left;             ///< names of textures that nobody needs
 };

@@ -65,6 +65,7 @@ QRTVisuContext* QRTVisuContextManager::CreateContext(QRTNativeDevice* device, sh
 {
     if (!_factory)
         return nullptr;
+    const std::lock_guard making(_making);
     QRTVisuContext* const partner = shared ? GetOrCreateSharedContext() : nullptr;
     return Keep(_factory->CreateContext(partner, device), partner);
 }
@@ -84,6 +85,7 @@ QRTVisuContext* QRTVisuContextManager::CreateOffScreenContext(QRTNativeDevice* d
 {
     if (!_factory)
         return nullptr;
+    const std::lock_guard making(_making);
     constexpr short FirstPixmapMode = 2, SharedPixmapMode = 3;
     const bool isPixelBuffer = mode < FirstPixmapMode;
     if (shared && isPixelBuffer && QRTVisuContextFactory::GetPBufferPossibleFlag()) {
@@ -164,6 +166,21 @@ QRTVisuContextManager::Use* QRTVisuContextManager::FindUse(std::uint32_t thread)
     return found == _uses.end() ? nullptr : &*found;
 }
 
+QRTVisuContextManager::Use& QRTVisuContextManager::GetUse()
+{
+    const std::uint32_t thread = QRTGetThreadId();
+    if (Use* const use = FindUse(thread))
+        return *use;
+    GetContextTrace().Print("(new rendering thread %x (number %i))\n", thread, static_cast<int>(_uses.size()));
+    return _uses.emplace_back(Use{thread});
+}
+
+bool QRTVisuContextManager::IsUsedElsewhere(const QRTVisuContext* context) const
+{
+    const std::uint32_t thread = QRTGetThreadId();
+    return std::ranges::any_of(_uses, [=](const Use& use) { return use.context == context && use.thread != thread; });
+}
+
 /// Other threads may not have let go of a context that ends.
 void QRTVisuContextManager::ForgetUses(const QRTVisuContext* context)
 {
@@ -193,28 +210,30 @@ short QRTVisuContextManager::SetCurrentContext(QRTVisuContext* context)
         MakeCurrentNull();
         return 0;
     }
-    const std::uint32_t thread = QRTGetThreadId();
     QRTVisuContext* former;
     {
         const std::lock_guard lock(_mutex);
-        Use* use = FindUse(thread);
-        if (!use) {
-            GetContextTrace().Print("(new rendering thread %x (number %i))\n", thread, static_cast<int>(_uses.size()));
-            use = &_uses.emplace_back(Use{thread});
-        }
-        if (use->context == context) {
-            ++use->count;
+        Use& use = GetUse();
+        if (use.context == context) {
+            ++use.count;
             return 0;
         }
-        former = use->context;
-        *use = {thread, context, 1};
-        if (std::ranges::count(_uses, context, &Use::context) > 1)
-            ReportProblem("Several Threads have the same current context.");
+        former = use.context;
     }
     SetAutoFlush(former, false);
-    GetContextTrace().Print("Make current context %p on thread %x (device : %p)\n", static_cast<void*>(context), thread,
-                            static_cast<void*>(context->GetDevice()));
-    context->MakeCurrent();
+    {
+        const std::lock_guard switching(_switching); // a visitor may just be in it
+        {
+            const std::lock_guard lock(_mutex);
+            Use& use = GetUse();
+            use = {use.thread, context, 1};
+            if (IsUsedElsewhere(context))
+                ReportProblem("Several Threads have the same current context.");
+        }
+        GetContextTrace().Print("Make current context %p on thread %x (device : %p)\n", static_cast<void*>(context),
+                                QRTGetThreadId(), static_cast<void*>(context->GetDevice()));
+        context->MakeCurrent();
+    }
     context->FlushStateMachine();
     SetAutoFlush(context, true);
     return 1;
@@ -253,10 +272,14 @@ short QRTVisuContextManager::UnsetCurrentContext(QRTVisuContext* context)
 
 void QRTVisuContextManager::MakeCurrentNull()
 {
-    if (!_null)
-        _null = CreateNullContext();
+    {
+        const std::lock_guard making(_making);
+        if (!_null)
+            _null = CreateNullContext();
+    }
     if (!_null)
         return;
+    const std::lock_guard switching(_switching);
     Use former;
     {
         const std::lock_guard lock(_mutex);
@@ -270,6 +293,36 @@ void QRTVisuContextManager::MakeCurrentNull()
                                 former.thread, former.count, static_cast<void*>(former.context));
     if (former.context)
         _null->MakeCurrent();
+}
+
+QRTVisuContextManager::Visit::Visit(QRTVisuContextManager& manager, QRTVisuContext& context)
+    : _lock(manager._switching), _manager(manager), _context(context)
+{
+    {
+        const std::lock_guard lock(manager._mutex);
+        if (manager.IsUsedElsewhere(&context))
+            return;
+        Use& use = manager.GetUse();
+        _former = use.context;
+        _formerCount = use.count;
+        use = {use.thread, &context, 1};
+    }
+    _isReady = true;
+    if (_former != &context)
+        context.MakeCurrent();
+}
+
+QRTVisuContextManager::Visit::~Visit()
+{
+    if (!_isReady)
+        return;
+    {
+        const std::lock_guard lock(_manager._mutex);
+        Use& use = _manager.GetUse();
+        use = {use.thread, _former, _formerCount};
+    }
+    if (QRTVisuContext* const next = _former ? _former : _manager._null; next && next != &_context)
+        next->MakeCurrent();
 }
 
 QRTVisuContext* QRTVisuContextManager::GetCurrentContext() const

@@ -41,6 +41,26 @@ public:
     int IsThereACurrentContext() const;
     QRTVisuContext* GiveExistingContext(std::uint32_t thread) const; ///< its own, else any; null: it never drew
 
+    /// Makes a context current for a moment, whatever this thread is at, and gives the thread its own one back. False:
+    /// another thread uses it.
+    class Visit
+    {
+    public:
+        Visit(QRTVisuContextManager& manager, QRTVisuContext& context);
+        ~Visit();
+        Visit(const Visit&) = delete;
+        Visit& operator=(const Visit&) = delete;
+        explicit operator bool() const { return _isReady; }
+
+    private:
+        const std::lock_guard<std::recursive_mutex> _lock;
+        QRTVisuContextManager& _manager;
+        QRTVisuContext& _context;
+        QRTVisuContext* _former = nullptr;
+        int _formerCount = 0;
+        bool _isReady = false;
+    };
+
     short SetInfoVisuContext();
     short UnsetInfoVisuContext();
     QRTVisuContext* GetInfoVisuContext() const { return _info; }
@@ -58,14 +78,18 @@ private:
     QRTVisuContext* GetOrCreateSharedContext();
     QRTVisuContext* GetContextToWorkWith(QRTVisuContext* context) const;
     void End(QRTVisuContext*& context); ///< one that was kept by its own name
-    Use* FindUse(std::uint32_t thread); ///< under the mutex
+    Use& GetUse();                      ///< of this thread, under the mutex
+    Use* FindUse(std::uint32_t thread);
+    bool IsUsedElsewhere(const QRTVisuContext* context) const;
     void ForgetUses(const QRTVisuContext* context);
     void ReportProblem(const char* problem) const;
 
     std::unique_ptr<QRTVisuContextFactory> _factory;
     ::list<QRTVisuContext> _contexts;
-    std::vector<Use> _uses;    // one for each thread that ever drew
-    mutable std::mutex _mutex; // guards the two lists
+    std::vector<Use> _uses;          // one for each thread that ever drew
+    mutable std::mutex _mutex;       // guards the two lists
+    std::recursive_mutex _making;    // held while contexts are made …
+    std::recursive_mutex _switching; // … and while a thread takes one or lets it go
     const bool _isRecorded;
     QRTVisuContext *_shared = nullptr, *_pixmapShared = nullptr, *_info = nullptr, *_null = nullptr;
 };

@@ -10,13 +10,15 @@ static std::atomic<QRTVisuContextManager*> contextManager = nullptr;
 
 QRTVisuContextManager* QRTVisualizationScheduler::GetContextManager()
 {
-    if (!contextManager) {
-        static std::once_flag made;
+    static std::once_flag made;
+    static thread_local bool isMaking = false; // the driver asks for it meanwhile; other threads wait
+    if (!isMaking)
         std::call_once(made, [] {
+            isMaking = true;
             contextManager = new QRTVisuContextManager;
-            contextManager.load()->Init(); // the driver asks for it meanwhile
+            contextManager.load()->Init();
+            isMaking = false;
         });
-    }
     return contextManager;
 }
 

@@ -1,10 +1,14 @@
 #include "Screen.h"
+#include "SecondProcess.h"
 
 #include "foundation/QRTVisColorf.h"
 #include "images/QRTPixelImage.h"
 #include "renders/QRTDrawRender.h"
 #include "support/QRTDriver.h"
 #include "support/QRTGraphicWindow.h"
+#include "support/QRTVisuContextManager.h"
+#include "support/QRTVisuTexture.h"
+#include "support/QRTVisualizationScheduler.h"
 #include "support/QRTWindowsDrawingArea.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -13,8 +17,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
 #include <memory>
 #include <string>
+#include <thread>
 #include <vector>
 
 // The same picture in a window, without a display and into an image. Run by tools/screen, the window is a real one.
@@ -129,4 +135,36 @@ TEST(Images, OfEveryFormatTakeThePicture)
         QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()))->Draw();
         EXPECT_EQ(*image->GetPixelsToRead(), 255) << format;
     }
+}
+
+/// From the first one on, and while textures that others drew with come and go.
+static const SecondProcess painters("painters", [] {
+    QRTSupport like(Width, Height, nullptr);
+    std::vector<std::vector<unsigned char>> pictures(200);
+    std::atomic<int> next = 0;
+    const auto paint = [&] {
+        for (int i = next++; i < static_cast<int>(pictures.size()); i = next++) {
+            const auto image = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+            const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+            const auto texture = QRTRef<QRTVisuTexture>::Take(
+                QRTVisualizationScheduler::GetContextManager()->CreateVisuTexture(8, 8, QRTTextureRGBA));
+            support->SetContext();
+            texture->Bind(support->GetVisuContext());
+            texture->UnBind(support->GetVisuContext());
+            support->UnsetContext();
+            Draw(*support);
+            pictures[i] = Read(*support);
+        }
+    };
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back(paint);
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_EQ(pictures[0].size(), Width * Height * 3u);
+    EXPECT_EQ(std::ranges::count(pictures, pictures[0]), static_cast<long>(pictures.size()));
+});
+TEST(Images, AreDrawnOnManyThreadsAtOnce)
+{
+    EXPECT_EQ(painters.Run(), 0);
 }

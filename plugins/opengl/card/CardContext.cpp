@@ -28,7 +28,6 @@ struct CardDisplay
 
     explicit CardDisplay(void* window)
     {
-        eglBindAPI(EGL_OPENGL_API);
         if (window && Open(EGL_PLATFORM_X11_KHR, window)) {
             native = window;
             return;
@@ -80,6 +79,7 @@ private:
 /// Never taken down: contexts may end after everything else of this library.
 const CardDisplay& GetDisplay(void* native = nullptr)
 {
+    eglBindAPI(EGL_OPENGL_API); // each thread begins with another one
     static const CardDisplay& display = *new CardDisplay(native);
     return display;
 }
@@ -166,7 +166,11 @@ void CardContext::Release()
     eglMakeCurrent(GetDisplay().display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
 }
 
-CardContext::Kept::Kept() : _context(eglGetCurrentContext()) {}
+CardContext::Kept::Kept()
+{
+    GetDisplay();
+    _context = eglGetCurrentContext();
+}
 
 CardContext::Kept::~Kept()
 {
