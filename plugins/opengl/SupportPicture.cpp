@@ -15,6 +15,7 @@
 #include <cstring>
 #include <iterator>
 #include <numbers>
+#include <utility>
 #include <vector>
 
 namespace QRTInternal {
@@ -24,11 +25,10 @@ void SupportPicture::SetContext(QRTVisuContext* context)
     if (_context == context)
         return;
     if (_context) { // what belongs to a context ends in it
-        QRTVisuContextManager& contexts = *QRTVisualizationScheduler::GetContextManager();
-        contexts.SetCurrentContext(_context);
+        Enter();
         _picture.Resize(0, 0, 0);
         _helper.Resize(0, 0, 0);
-        contexts.UnsetCurrentContext(_context);
+        End();
     }
     _context = static_cast<QRTGLContext*>(context);
 }
@@ -39,11 +39,20 @@ void SupportPicture::SetSize(int width, int height)
     _height = height;
 }
 
+/// Something that is drawn elsewhere may draw a picture of its own.
+void SupportPicture::Enter()
+{
+    QRTVisuContextManager& contexts = *QRTVisualizationScheduler::GetContextManager();
+    const QRTVisuContextManager::Current former = contexts.GetCurrent();
+    if (contexts.SetCurrentContext(_context))
+        _outer = former;
+}
+
 bool SupportPicture::Begin()
 {
     if (!_context)
         return false;
-    QRTVisualizationScheduler::GetContextManager()->SetCurrentContext(_context);
+    Enter();
     if (Prepare())
         return true;
     End();
@@ -52,7 +61,10 @@ bool SupportPicture::Begin()
 
 void SupportPicture::End()
 {
-    QRTVisualizationScheduler::GetContextManager()->UnsetCurrentContext(_context);
+    QRTVisuContextManager& contexts = *QRTVisualizationScheduler::GetContextManager();
+    const bool isCurrent = contexts.GetCurrentContext() == _context; // callers may mix up the order
+    if (contexts.UnsetCurrentContext(_context) && isCurrent)
+        contexts.Resume(std::exchange(_outer, {}));
 }
 
 /// The picture has the size and the samples that are wanted now, and is drawn into. Without a pixel there is none.

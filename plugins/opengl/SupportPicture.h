@@ -2,6 +2,7 @@
 
 #include "foundation/QRT4x4Matrix.h"
 #include "opengl/card/Picture.h"
+#include "support/QRTVisuContextManager.h"
 #include "system/QRTResult.h"
 
 class QRTPixelImage;
@@ -78,10 +79,12 @@ public:
     Picture& GetPicture() { return _usesHelper ? _helper : _picture; } ///< what is drawn into now
 
 private:
+    void Enter();
     bool Prepare();
 
     QRTSupport& _support;
     QRTGLContext* _context = nullptr;
+    QRTVisuContextManager::Current _outer; ///< what the thread draws with around this picture
     Picture _picture, _helper;
     int _width = 0, _height = 0, _helperWidth = 0, _helperHeight = 0;
     bool _usesHelper = false, _isSaved = false;

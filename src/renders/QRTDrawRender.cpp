@@ -26,7 +26,7 @@
 // Levels, and what passes set. Frames stand in QRTDrawRenderFrames.cpp, the player in QRTDrawRenderPlayer.cpp, colours in
 // QRTDrawRenderColors.cpp, planes without end in QRTDrawRenderEnvironment.cpp.
 
-double _X_CurrentPixelJitteringValue = 0, _Y_CurrentPixelJitteringValue = 0;
+constinit thread_local double _X_CurrentPixelJitteringValue = 0, _Y_CurrentPixelJitteringValue = 0;
 
 namespace {
 

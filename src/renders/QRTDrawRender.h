@@ -23,7 +23,7 @@ class l_QRTVisInfiniteEnvironment;
 struct QRTLeafRun;
 
 /// The offset of the sample that is being drawn, in pixels.
-extern double _X_CurrentPixelJitteringValue, _Y_CurrentPixelJitteringValue;
+extern constinit thread_local double _X_CurrentPixelJitteringValue, _Y_CurrentPixelJitteringValue;
 
 /// Plays the display lists of a frame, view by view and stream by stream, in the order in which elements cover each
 /// other. Graphics drivers derive from it: what the base leaves empty is theirs to draw.

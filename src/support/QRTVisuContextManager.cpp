@@ -130,10 +130,12 @@ void QRTVisuContextManager::CreateCharacterFont(QRTVisuContext* context)
 void QRTVisuContextManager::DestroyContextSensitiveData(QRTVisuContext* context)
 {
     QRTVisuContext* const current = GetContextToWorkWith(context);
+    const Current former = GetCurrent();
     SetCurrentContext(current);
     if (context)
         context->ReleaseSensitiveData();
-    UnsetCurrentContext(current);
+    if (UnsetCurrentContext(current))
+        Resume(former);
 }
 
 void QRTVisuContextManager::DestroyContext(QRTVisuContext* context)
@@ -172,7 +174,7 @@ QRTVisuContextManager::Use& QRTVisuContextManager::GetUse()
     if (Use* const use = FindUse(thread))
         return *use;
     GetContextTrace().Print("(new rendering thread %x (number %i))\n", thread, static_cast<int>(_uses.size()));
-    return _uses.emplace_back(Use{thread});
+    return _uses.emplace_back(Use{{}, thread});
 }
 
 bool QRTVisuContextManager::IsUsedElsewhere(const QRTVisuContext* context) const
@@ -187,7 +189,7 @@ void QRTVisuContextManager::ForgetUses(const QRTVisuContext* context)
     const std::lock_guard lock(_mutex);
     for (Use& use : _uses)
         if (use.context == context)
-            use = {use.thread};
+            use = {{}, use.thread};
 }
 
 static void SetAutoFlush(QRTVisuContext* context, bool on)
@@ -226,7 +228,7 @@ short QRTVisuContextManager::SetCurrentContext(QRTVisuContext* context)
         {
             const std::lock_guard lock(_mutex);
             Use& use = GetUse();
-            use = {use.thread, context, 1};
+            use = {{context, 1}, use.thread};
             if (IsUsedElsewhere(context))
                 ReportProblem("Several Threads have the same current context.");
         }
@@ -286,13 +288,34 @@ void QRTVisuContextManager::MakeCurrentNull()
         Use* const use = FindUse(QRTGetThreadId());
         if (!use)
             return;
-        former = std::exchange(*use, {use->thread});
+        former = std::exchange(*use, {{}, use->thread});
     }
     if (former.count > 0)
         GetContextTrace().Print("MakeCurrentNull on thread %x, but there were %i make current on context %p\n",
                                 former.thread, former.count, static_cast<void*>(former.context));
     if (former.context)
         _null->MakeCurrent();
+}
+
+QRTVisuContextManager::Current QRTVisuContextManager::GetCurrent() const
+{
+    const std::lock_guard lock(_mutex);
+    const auto found = std::ranges::find(_uses, QRTGetThreadId(), &Use::thread);
+    return found == _uses.end() ? Current() : Current(*found);
+}
+
+void QRTVisuContextManager::Resume(const Current& former)
+{
+    const std::lock_guard switching(_switching);
+    {
+        const std::lock_guard lock(_mutex);
+        if (!former.context || std::ranges::find(_contexts, former.context) == _contexts.end())
+            return;
+        Use& use = GetUse();
+        use = {former, use.thread};
+    }
+    former.context->MakeCurrent();
+    SetAutoFlush(former.context, true);
 }
 
 QRTVisuContextManager::Visit::Visit(QRTVisuContextManager& manager, QRTVisuContext& context)
@@ -303,12 +326,11 @@ QRTVisuContextManager::Visit::Visit(QRTVisuContextManager& manager, QRTVisuConte
         if (manager.IsUsedElsewhere(&context))
             return;
         Use& use = manager.GetUse();
-        _former = use.context;
-        _formerCount = use.count;
-        use = {use.thread, &context, 1};
+        _former = use;
+        use = {{&context, 1}, use.thread};
     }
     _isReady = true;
-    if (_former != &context)
+    if (_former.context != &context)
         context.MakeCurrent();
 }
 
@@ -319,17 +341,15 @@ QRTVisuContextManager::Visit::~Visit()
     {
         const std::lock_guard lock(_manager._mutex);
         Use& use = _manager.GetUse();
-        use = {use.thread, _former, _formerCount};
+        use = {_former, use.thread};
     }
-    if (QRTVisuContext* const next = _former ? _former : _manager._null; next && next != &_context)
+    if (QRTVisuContext* const next = _former.context ? _former.context : _manager._null; next && next != &_context)
         next->MakeCurrent();
 }
 
 QRTVisuContext* QRTVisuContextManager::GetCurrentContext() const
 {
-    const std::lock_guard lock(_mutex);
-    const auto found = std::ranges::find(_uses, QRTGetThreadId(), &Use::thread);
-    return found == _uses.end() ? nullptr : found->context;
+    return GetCurrent().context;
 }
 
 int QRTVisuContextManager::IsThereACurrentContext() const

@@ -41,6 +41,15 @@ public:
     int IsThereACurrentContext() const;
     QRTVisuContext* GiveExistingContext(std::uint32_t thread) const; ///< its own, else any; null: it never drew
 
+    /// Who draws in between notes what the thread has before, and resumes that after his last UnsetCurrentContext.
+    struct Current
+    {
+        QRTVisuContext* context = nullptr;
+        int count = 0;
+    };
+    Current GetCurrent() const;
+    void Resume(const Current& former); ///< unless it has ended
+
     /// Makes a context current for a moment, whatever this thread is at, and gives the thread its own one back. False:
     /// another thread uses it.
     class Visit
@@ -56,8 +65,7 @@ public:
         const std::lock_guard<std::recursive_mutex> _lock;
         QRTVisuContextManager& _manager;
         QRTVisuContext& _context;
-        QRTVisuContext* _former = nullptr;
-        int _formerCount = 0;
+        Current _former;
         bool _isReady = false;
     };
 
@@ -67,11 +75,9 @@ public:
     QRTVisuContext* GetSharedContext() const { return _shared; }
 
 private:
-    struct Use
+    struct Use : Current
     {
         std::uint32_t thread = 0;
-        QRTVisuContext* context = nullptr;
-        int count = 0;
     };
 
     QRTVisuContext* Keep(QRTVisuContext* context, QRTVisuContext* partner); ///< among the created ones, with a font

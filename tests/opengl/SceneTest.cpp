@@ -1,4 +1,5 @@
 #include "Boxes.h"
+#include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTGraphicMaterial.h"
 #include "foundation/QRTMappingOperator.h"
 #include "foundation/QRTVisPLMRenderingStyleManager.h"
@@ -156,6 +157,28 @@ TEST_F(SceneTest, FourTilesAreTheWholePicture)
             view.SetGLViewport(corner, corner, 30, 30);
         ExpectTilesOfTheWhole();
     }
+}
+
+/// An element may show a picture of something else, and draw that first.
+TEST_F(SceneTest, PicturesAreDrawnWithinOthers)
+{
+    struct Outer : QRTDynamicGP
+    {
+        void ImmediateDraw(QRTRender&, const QRTViewpoint*, const QRTViewport*) override
+        {
+            const auto image = QRTMake<QRTPixelImage>(8, 8, QRTPixelsRGB);
+            for (int i = 0; i < count; ++i)
+                QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()))->Draw();
+        }
+        QRTSupport like{8, 8, nullptr};
+        int count = 0;
+    };
+    auto* const outer = new Outer;
+    Add(outer, GetLook(Line, 0, 0, 0));
+    Fill();
+    const Pixels alone = Draw();
+    outer->count = 5;
+    EXPECT_TRUE(Draw() == alone);
 }
 
 /// Posters are drawn piece by piece. The middle one shows what a narrow view does.

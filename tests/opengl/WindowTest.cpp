@@ -3,7 +3,9 @@
 
 #include "foundation/QRTVisColorf.h"
 #include "images/QRTPixelImage.h"
+#include "primitives3d/QRT3DLineGP.h"
 #include "renders/QRTDrawRender.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "support/QRTDriver.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisuContextManager.h"
@@ -19,6 +21,7 @@
 #include <algorithm>
 #include <atomic>
 #include <memory>
+#include <set>
 #include <string>
 #include <thread>
 #include <vector>
@@ -139,10 +142,17 @@ TEST(Images, OfEveryFormatTakeThePicture)
 
 /// From the first one on, and while textures that others drew with come and go.
 static const SecondProcess painters("painters", [] {
-    QRTSupport like(Width, Height, nullptr);
-    std::vector<std::vector<unsigned char>> pictures(200);
+    std::vector<std::vector<unsigned char>> pictures(100);
     std::atomic<int> next = 0;
     const auto paint = [&] {
+        const float points[] = {-3, -2, 1, 3, -2, -4, 0, 3, 0};
+        auto* const rep = new QRT3DCustomRep(new QRT3DLineGP(points, 3, 1, QRT3DLineGP::ClosedPolyline), {});
+        rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 5, 0));
+        auto* const view = new QRT3DViewpoint(QRTMathPointf(0, 0, 10), QRTMathDirectionf(0, 0, -1),
+                                              QRTMathDirectionf(0, 1, 0), 1, 100, QRTPerspectiveProjection, 10);
+        view->AddRep(rep);
+        QRTSupport like(Width, Height, nullptr);
+        like.AddViewpoint(view, 1);
         for (int i = next++; i < static_cast<int>(pictures.size()); i = next++) {
             const auto image = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
             const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
@@ -152,16 +162,18 @@ static const SecondProcess painters("painters", [] {
             texture->Bind(support->GetVisuContext());
             texture->UnBind(support->GetVisuContext());
             support->UnsetContext();
-            Draw(*support);
+            support->SetNbJitteringSamples(4);
+            support->Draw();
             pictures[i] = Read(*support);
         }
+        rep->Destroy();
     };
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; ++i)
         threads.emplace_back(paint);
     for (std::thread& thread : threads)
         thread.join();
-    EXPECT_EQ(pictures[0].size(), Width * Height * 3u);
+    EXPECT_GT(std::set(pictures[0].begin(), pictures[0].end()).size(), 5u);
     EXPECT_EQ(std::ranges::count(pictures, pictures[0]), static_cast<long>(pictures.size()));
 });
 TEST(Images, AreDrawnOnManyThreadsAtOnce)
