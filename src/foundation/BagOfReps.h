@@ -405,9 +405,11 @@ void QRTBagOfReps<Rep, Matrix>::ComputeBoundingElement(int space)
     const bool isWide = _children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom;
     this->ResetBoundingElement();
     if (isWide) {
-        if (!_childBounds)
+        if (_wasMeasured && !_childBounds)
             _childBounds = std::make_unique<QRTInternal::ChildBounds<Rep>>();
-        this->AddBoundingElement(_childBounds->Update(_children, space, measure));
+        this->AddBoundingElement(_childBounds ? _childBounds->Update(_children, space, measure)
+                                              : QRTInternal::ChildBounds<Rep>::MeasureOnce(_children, measure));
+        _wasMeasured = true;
     } else {
         _childBounds.reset();
         for (QRTRep* child : _children) {

@@ -36,7 +36,16 @@ public:
             _mustRebuild = true; // more was noted than a new start costs
     }
 
-    /// The union of the children's bounds, as `measure` gives them.
+    /// The union of the children's bounds, as `measure` gives them. Most bags are measured once, and need no more.
+    template <class Measure>
+    static Bounds MeasureOnce(const ::list<QRTRep>& children, Measure measure)
+    {
+        ChildBounds bounds;
+        bounds.MeasureAll(children, measure);
+        return bounds._levels.back().front();
+    }
+
+    /// The same; what was noted since the last time is all that is measured.
     template <class Measure>
     const Bounds& Update(const ::list<QRTRep>& children, int space, Measure measure)
     {
@@ -55,13 +64,21 @@ private:
     template <class Measure>
     void Rebuild(const ::list<QRTRep>& children, Measure measure)
     {
+        MeasureAll(children, measure);
         _slots.clear();
         _free.clear();
+        for (QRTRep* child : children)
+            _slots.emplace(child, static_cast<std::uint32_t>(_slots.size()));
+        _mustRebuild = false;
+    }
+
+    template <class Measure>
+    void MeasureAll(const ::list<QRTRep>& children, Measure measure)
+    {
         _levels.assign(1, {});
-        for (QRTRep* child : children) {
-            _slots.emplace(child, static_cast<std::uint32_t>(_levels[0].size()));
+        _levels[0].reserve(static_cast<std::size_t>(children.Size()));
+        for (QRTRep* child : children)
             _levels[0].push_back(measure(*child));
-        }
         for (std::size_t level = 0; _levels[level].size() > 1 || level == 0; ++level) {
             _levels.emplace_back((_levels[level].size() + Fan - 1) / Fan);
             if (_levels.back().empty())
@@ -69,7 +86,6 @@ private:
             for (std::size_t group = 0; group < _levels.back().size(); ++group)
                 UniteGroup(level + 1, group);
         }
-        _mustRebuild = false;
     }
 
     template <class Measure>

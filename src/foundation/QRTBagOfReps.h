@@ -74,6 +74,7 @@ private:
 
     mutable ::list<QRTRep> _children;
     Matrix* _matrix = nullptr;                                   // counted
-    std::unique_ptr<QRTInternal::ChildBounds<Rep>> _childBounds; // of wide bags
+    std::unique_ptr<QRTInternal::ChildBounds<Rep>> _childBounds; // of wide bags, from the second time on
+    bool _wasMeasured = false;
     mutable bool _looksAreRead = false;
 };
