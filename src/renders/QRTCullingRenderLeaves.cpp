@@ -55,9 +55,11 @@ bool QRTCullingRender::ChooseLeaves(const QRTLeafBlock& block, int inside)
     _seenLeaves.clear();
     if (!inside && _camera.IsOutside(all.center, all.outerRadius))
         return false;
-    if ((inside || _camera.IsInside(all.center, all.outerRadius)) && AreLargeEnough(all))
+    const bool areLargeEnough = AreLargeEnough(all);
+    if (areLargeEnough && (inside || _camera.IsInside(all.center, all.outerRadius)))
         return true;
-    SceneCamera::Sieve(_camera, _modelCulling).AddVisible(block.spheres.GetFours(), _seenLeaves);
+    SceneCamera::Sieve(_camera, areLargeEnough ? 0 : _modelCulling, all.center, all.outerRadius)
+        .AddVisible(block.spheres.GetFours(), _seenLeaves);
     return false;
 }
 

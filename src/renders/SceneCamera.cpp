@@ -71,12 +71,21 @@ void SceneCamera::MoveBelow(const QRT4x4Matrix& matrix)
     }
 }
 
-SceneCamera::Sieve::Sieve(const SceneCamera& camera, float culling)
-    : _culling(GetRow(culling)), _sameDepth(GetRow(camera._depth)), _isPerspective(camera._isPerspective)
+SceneCamera::Sieve::Sieve(const SceneCamera& camera, float culling, const QRTMathPointf& center, float radius)
+    : _culling(GetRow(culling)),
+      _sameDepth(GetRow(camera._depth)),
+      _isPerspective(camera._isPerspective),
+      _cullsSmall(culling > 0)
 {
-    for (int i = 0; i < PlaneCount; ++i)
-        _planes[i] = {GetRow(camera._x[i / 4][i % 4]), GetRow(camera._y[i / 4][i % 4]), GetRow(camera._z[i / 4][i % 4]),
-                      GetRow(camera._d[i / 4][i % 4])};
+    const auto getPlane = [&](int i) {
+        return Plane{GetRow(camera._x[i / 4][i % 4]), GetRow(camera._y[i / 4][i % 4]), GetRow(camera._z[i / 4][i % 4]),
+                     GetRow(camera._d[i / 4][i % 4])};
+    };
+    const Distances to = camera.GetDistances(center);
+    for (int i = 0; i < MostSides; ++i)
+        if ((i < 4 ? to.low : to.high)[i % 4] > -radius)
+            _sides[_sideCount++] = getPlane(i);
+    _sight = getPlane(MostSides);
 }
 
 void SceneCamera::Sieve::AddVisible(const std::vector<QRTFourSpheres>& fours, std::vector<std::uint32_t>& visible) const

@@ -80,32 +80,39 @@ private:
 class SceneCamera::Sieve
 {
 public:
-    Sieve(const SceneCamera& camera, float culling);
+    static constexpr float Anywhere = 3e38f;
+
+    /// For spheres inside the one with this center and radius: sides of the view that are beyond it need no test.
+    Sieve(const SceneCamera& camera, float culling, const QRTMathPointf& center = {}, float radius = Anywhere);
 
     Mask GetHidden(const QRTFourSpheres& four) const ///< of each sphere: not 0
     {
         const auto distance = [&](const Plane& plane) {
             return four.x * plane.x + four.y * plane.y + four.z * plane.z + plane.d;
         };
-        Mask hidden = distance(_planes[0]) > four.radius;
-        for (int plane = 1; plane < PlaneCount - 1; ++plane)
-            hidden |= distance(_planes[plane]) > four.radius;
-        const Row depth = _isPerspective ? distance(_planes[PlaneCount - 1]) : _sameDepth;
+        Mask hidden = four.radius < 0;
+        for (int side = 0; side < _sideCount; ++side)
+            hidden |= distance(_sides[side]) > four.radius;
+        if (!_cullsSmall)
+            return hidden;
+        const Row depth = _isPerspective ? distance(_sight) : _sameDepth;
         return hidden | ((_culling * depth > four.radius) & (four.radius != 0));
     }
     void AddVisible(const std::vector<QRTFourSpheres>& fours, std::vector<std::uint32_t>& visible) const;
 
 private:
-    static constexpr int PlaneCount = 7; // six sides and the depth
     struct Plane
     {
         Row x, y, z, d;
     };
     static Row GetRow(float value) { return Row{value, value, value, value}; }
 
-    Plane _planes[PlaneCount];
+    static constexpr int MostSides = 6;
+
+    Plane _sides[MostSides], _sight;
+    int _sideCount = 0;
     Row _culling, _sameDepth;
-    bool _isPerspective;
+    bool _isPerspective, _cullsSmall;
 };
 
 } // namespace QRTInternal

@@ -23,6 +23,7 @@ QRTLeafBlock::QRTLeafBlock(const QRTLeafBlock& other)
       version(other.version),
       areAllPlaced(other.areAllPlaced),
       lendsLooks(other.lendsLooks),
+      areAlike(other.areAlike),
       streams(other.streams),
       bounds(other.bounds),
       others(other.others),
@@ -45,7 +46,7 @@ std::span<const QRTLeafPiece> QRTLeafBlock::Content::GetPieces(std::uint32_t str
 
 std::uint64_t QRTLeafBlock::GetStreams(const QRTChosenLeaves& chosen) const
 {
-    if (chosen.count == count)
+    if (chosen.count == count || (areAlike && chosen.numbers))
         return streams;
     std::uint64_t found = 0;
     for (std::uint32_t i = chosen.count; i-- > 0 && found != streams;)

@@ -110,7 +110,8 @@ struct QRTLeafBlock
         return static_cast<std::uint32_t>(std::ranges::lower_bound(kinds->places, place) - kinds->places.begin());
     }
     bool IsOtherHidden(std::size_t i) const { return others[i].plainBag && otherSpheres.GetRadius(i) < 0; }
-    std::uint64_t GetStreams(const QRTChosenLeaves& chosen) const; ///< that these leaves draw into, a bit each
+    /// That these leaves draw into, a bit each. None of those with numbers is absent.
+    std::uint64_t GetStreams(const QRTChosenLeaves& chosen) const;
     std::optional<Last> FindLast(std::uint32_t stream, const QRTChosenLeaves& chosen) const;
 
 private:
@@ -123,6 +124,7 @@ public:
     std::uint32_t version = 0; ///< of the places: the next one has the next number
     bool areAllPlaced = true;  ///< no matrix is the identity
     bool lendsLooks = false;
+    bool areAlike = false;     ///< each leaf draws into all of the streams
     std::uint64_t streams = 0; ///< that the leaves draw into, a bit each
     QRTLeafBounds bounds;
     std::vector<Other> others; ///< ascending

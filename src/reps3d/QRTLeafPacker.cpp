@@ -216,6 +216,8 @@ public:
 
         block->count = static_cast<std::uint32_t>(leaves.size());
         block->lendsLooks = !block->kinds->sharedLooks.empty();
+        block->areAlike = std::ranges::all_of(block->kinds->sharedContents,
+                                              [&](const Content& c) { return c.streams == block->kinds->streams; });
         block->spheres = QRTSphereArray(leaves.size());
         block->matrices.resize(leaves.size());
         for (std::uint32_t i = 0; i < leaves.size(); ++i)
