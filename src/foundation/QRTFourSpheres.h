@@ -10,7 +10,8 @@ struct QRTFourSpheres
 {
     using Row = QRTMatrixElements::Row;
     using Mask = decltype(Row() > Row());
-    static constexpr float Nothing = -3e38f; ///< the radius of what is never seen
+    static constexpr float Nothing = -3e38f;   ///< the radius of what is never seen
+    static constexpr float Everywhere = 3e38f; ///< … and of what always is
 
     Row x{}, y{}, z{}, radius = {Nothing, Nothing, Nothing, Nothing};
 };
@@ -20,6 +21,7 @@ class QRTSphereArray
 {
 public:
     explicit QRTSphereArray(std::size_t count = 0) : _fours((count + 3) / 4) {}
+    void Resize(std::size_t count) { _fours.resize((count + 3) / 4); }
 
     void Set(std::size_t i, const QRTMathPointf& center, float radius)
     {

@@ -32,6 +32,7 @@ public:
     {
         return new (Allocate(sizeof(T))) T(std::forward<Arguments>(arguments)...);
     }
+    void GiveBack(std::size_t size) { _used -= size / Alignment * Alignment; } ///< the end of what was allocated last
     void Reset() { _block = _used = 0; }
     std::size_t GetCapacity() const
     {

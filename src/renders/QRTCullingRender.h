@@ -183,12 +183,11 @@ private:
 
     void CopySettings(const QRTCullingRender& other);
     bool CanDrawBlocks() const;
-    bool ChooseLeaves(const QRTLeafBlock& block, int inside); ///< true: all of them, else those in _seenLeaves
-    QRTChosenLeaves GetSeenLeaves() const;
+    QRTChosenLeaves ChooseLeaves(const QRTLeafBlock& block, int inside) const;
     bool AreLargeEnough(const QRTLeafBounds& all) const;
     void DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
     void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, int inside);
-    void DrawPlainBag(const QRTLeafBlock::Other& other, int inside);
+    void DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number, int inside);
     void DrawWithSprites(::list<QRTViewpoint>& viewpoints);
     void RecordReference();
     void PrepareViewport(QRTViewpoint& viewpoint);
@@ -239,7 +238,6 @@ private:
     mutable bool _ownsSpritePaths = false;
     bool _collectsSprites = false;
     bool _usesLeafBlocks = false;
-    std::vector<std::uint32_t> _seenLeaves;
     bool _isInSprite = false; // whose contents aren't visited
 
     l_QRTVisClippingSectionsFilter* _sections = nullptr;

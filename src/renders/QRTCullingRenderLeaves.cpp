@@ -19,13 +19,13 @@ using namespace QRTInternal;
 namespace {
 
 /// Bags lie scattered in memory: what the next ones need is on its way while this one is drawn.
-void FetchAhead(const std::vector<QRTLeafBlock::Other>& others, std::size_t i)
+void FetchAhead(const std::vector<QRTLeafBlock::Other>& others, std::span<const std::uint32_t> seen)
 {
     constexpr std::size_t Blocks = 3, Packers = 8;
-    if (i + Packers < others.size())
-        __builtin_prefetch(others[i + Packers].packer);
-    if (i + Blocks < others.size() && others[i + Blocks].plainBag)
-        others[i + Blocks].packer->Prefetch();
+    if (Packers < seen.size())
+        __builtin_prefetch(others[seen[Packers]].packer);
+    if (Blocks < seen.size() && others[seen[Blocks]].plainBag)
+        others[seen[Blocks]].packer->Prefetch();
 }
 
 } // namespace
@@ -49,34 +49,17 @@ bool QRTCullingRender::AreLargeEnough(const QRTLeafBounds& all) const
     return all.smallestRadius >= _modelCulling * farthest;
 }
 
-bool QRTCullingRender::ChooseLeaves(const QRTLeafBlock& block, int inside)
+QRTChosenLeaves QRTCullingRender::ChooseLeaves(const QRTLeafBlock& block, int inside) const
 {
     const QRTLeafBounds& all = block.bounds;
-    _seenLeaves.clear();
-    if (!inside && _camera.IsOutside(all.center, all.outerRadius))
-        return false;
+    if (block.count == 0 || (!inside && _camera.IsOutside(all.center, all.outerRadius)))
+        return {};
     const bool areLargeEnough = AreLargeEnough(all);
     if (areLargeEnough && (inside || _camera.IsInside(all.center, all.outerRadius)))
-        return true;
-    SceneCamera::Sieve(_camera, areLargeEnough ? 0 : _modelCulling, all.center, all.outerRadius)
-        .AddVisible(block.spheres.GetFours(), _seenLeaves);
-    return false;
-}
-
-QRTChosenLeaves QRTCullingRender::GetSeenLeaves() const
-{
-    return {_seenLeaves.data(), 0, static_cast<std::uint32_t>(_seenLeaves.size())};
-}
-
-/// What a visit comes to when the walk takes blocks, and the bag does nothing but place its children.
-void QRTCullingRender::DrawPlainBag(const QRTLeafBlock::Other& other, int inside)
-{
-    const bool isPlaced = other.IsPlaced();
-    if (isPlaced)
-        QRTCullingRender::PushMatrix(*other.matrix);
-    DrawLeaves(*other.plainBag, *other.packer, inside);
-    if (isPlaced)
-        QRTCullingRender::PopMatrix(this);
+        return block.GetAll();
+    const SceneCamera::Sieve sieve(_camera, areLargeEnough ? 0 : _modelCulling, all.center, all.outerRadius);
+    const std::span<const std::uint32_t> seen = sieve.GetVisible(block.spheres.GetFours(), _displayList->GetArena());
+    return {seen.data(), 0, static_cast<std::uint32_t>(seen.size())};
 }
 
 bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
@@ -103,53 +86,43 @@ void QRTCullingRender::DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer,
 
 void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, int inside)
 {
-    const bool areAllSeen = block.count > 0 && ChooseLeaves(block, inside);
+    const QRTChosenLeaves leaves = ChooseLeaves(block, inside);
     if (block.others.empty()) {
-        _displayList->AddLeaves(block, areAllSeen ? block.GetAll() : GetSeenLeaves());
+        _displayList->AddLeaves(block, leaves);
         return;
     }
-
-    // Between the leaves stand children that are visited one by one. They may change the bag: it is held.
-    block.AddRef();
-    std::vector<std::uint32_t> numbers;
-    if (block.count > 0)
-        numbers.swap(_seenLeaves);
+    const QRTRef<const QRTLeafBlock> held(&block); // visits may change the bag
+    const std::span<const std::uint32_t> others =
+        SceneCamera::Sieve(_camera, _modelCulling).GetVisible(block.otherSpheres.GetFours(), _displayList->GetArena());
     std::uint32_t next = 0;
-    const auto addUntil = [&](std::uint32_t end) {
-        if (areAllSeen)
-            _displayList->AddLeaves(block, {nullptr, next, end - next});
-        else
-            _displayList->AddLeaves(block, {numbers.data() + next, 0, end - next});
+    for (std::size_t i = 0; i < others.size(); ++i) {
+        FetchAhead(block.others, others.subspan(i));
+        const std::uint32_t end = leaves.CountBelow(block.CountBefore(block.others[others[i]].place));
+        _displayList->AddLeaves(block, leaves.GetPart(next, end));
         next = end;
-    };
-    const auto addBefore = [&](std::uint32_t place) {
-        const std::uint32_t end = block.CountBefore(place);
-        addUntil(areAllSeen ? end
-                            : static_cast<std::uint32_t>(std::ranges::lower_bound(numbers, end) - numbers.begin()));
-    };
-    const SceneCamera::Sieve sieve(_camera, _modelCulling);
-    QRTFourSpheres::Mask areHidden{};
+        DrawOther(bag, block, others[i], inside);
+    }
+    _displayList->AddLeaves(block, leaves.GetPart(next, leaves.count));
+}
+
+void QRTCullingRender::DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number, int inside)
+{
+    const QRTLeafBlock::Other& other = block.others[number];
     const list<QRTRep>& children = *bag.GetChildren();
-    for (std::size_t i = 0; i < block.others.size(); ++i) {
-        const QRTLeafBlock::Other& other = block.others[i];
-        const auto place = static_cast<int>(other.place);
-        FetchAhead(block.others, i);
-        if (i % 4 == 0)
-            areHidden = sieve.GetHidden(block.otherSpheres.GetFours()[i / 4]);
-        if (block.count > 0)
-            addBefore(other.place);
-        QRTRep* const child = place < children.Size() ? children[place] : nullptr;
-        if (child && child == other.plainBag) {
-            if (!areHidden[i % 4])
-                DrawPlainBag(other, inside || _camera.IsInside(block.otherSpheres.GetCenter(i),
-                                                               block.otherSpheres.GetRadius(i)));
-        } else if (child) {
-            child->Draw(*this, inside);
-        }
+    const auto place = static_cast<int>(other.place);
+    QRTRep* const child = place < children.Size() ? children[place] : nullptr;
+    if (!child)
+        return;
+    if (child != other.plainBag) {
+        child->Draw(*this, inside);
+        return;
     }
-    if (block.count > 0) {
-        addUntil(areAllSeen ? block.count : static_cast<std::uint32_t>(numbers.size()));
-        numbers.swap(_seenLeaves);
-    }
-    block.Release();
+    const QRTSphereArray& spheres = block.otherSpheres;
+    const int isInside = inside || _camera.IsInside(spheres.GetCenter(number), spheres.GetRadius(number));
+    const bool isPlaced = other.IsPlaced();
+    if (isPlaced)
+        QRTCullingRender::PushMatrix(*other.matrix);
+    DrawLeaves(*other.plainBag, *other.packer, isInside);
+    if (isPlaced)
+        QRTCullingRender::PopMatrix(this);
 }

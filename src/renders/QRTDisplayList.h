@@ -10,6 +10,7 @@
 #include <span>
 
 class QRTGraphicMaterial;
+struct QRTLeafPiece;
 class QRTViewpoint;
 class QRTViewport;
 struct QRTLeafBlock;
@@ -81,7 +82,7 @@ public:
     } ///< for the next one
     void AddState(int stream, std::uint64_t value, std::uint32_t opcode) { Update(stream).entries.Add(value, opcode); }
 
-    /// Leaves, each with its matrix. The list holds the block until Reset.
+    /// Leaves, each with its matrix. The list holds the block until Reset; their numbers stand in the arena.
     void AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen);
     void AddBag(const QRTWholeBag& bag); ///< only while it inherits nothing, when it lends looks
 
@@ -287,13 +288,14 @@ private:
     EntryList Keep(std::initializer_list<Entry> entries);
     Stream& BeginLeaves(int stream);
     void FollowLeaves(Stream& s);
-    void Keep(const QRTLeafBlock& block, QRTChosenLeaves chosen, int inherited);
     void ReleaseLeaves();
     const Entries& GetFull(const Stream& s) const { return s.hasLeaves ? WriteOut(s) : s.entries; }
     const Entries& WriteOut(const Stream& s) const;
     static void WriteOut(Entries& entries, Written& written, const Recorded& recorded, int stream);
     static void WriteLeaves(Entries& entries, Written& written, const QRTLeafRun& leaves, int stream);
-    static void WriteLeaf(Entries& entries, Written& written, const QRTLeafRun& leaves, std::uint32_t leaf, int stream);
+    static std::uint32_t WriteChild(Entries& entries, Written& written, const QRTLeafRun& leaves, std::uint32_t next,
+                                    int stream);
+    static void WritePieces(Entries& entries, Written& written, std::span<const QRTLeafPiece> pieces);
     void Open(std::uint32_t kind, EntryList open, EntryList close, Streams streams);
     void RepeatState(Stream& s, Streams bit, std::size_t level);
     void Close(std::uint32_t kind);

@@ -36,7 +36,10 @@ void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen
     if (!streams)
         return;
     const auto number = static_cast<std::uint32_t>(_leaves.size());
-    Keep(block, chosen, block.lendsLooks ? GetOpenInheritance() : 0);
+    const int inherited = block.lendsLooks ? GetOpenInheritance() : 0;
+    block.AddRef();
+    _leaves.push_back({&block, block.number, block.version, static_cast<std::uint16_t>(inherited),
+                       chosen.count == block.count, chosen});
     for (Streams left = streams; left; left &= left - 1) {
         Entries& entries = BeginLeaves(std::countr_zero(left)).entries;
         if (!entries.size || entries.types[entries.size - 1] != QRTLeaves ||
@@ -84,19 +87,6 @@ void QRTDisplayList::FollowLeaves(Stream& s)
     s.written.Set(last->look);
     if (last->lent & ~inherited)
         s.written.isAttributeKnown = false;
-}
-
-/// Until Reset, with the block.
-void QRTDisplayList::Keep(const QRTLeafBlock& block, QRTChosenLeaves chosen, int inherited)
-{
-    block.AddRef();
-    if (chosen.numbers) {
-        auto* const copy = static_cast<std::uint32_t*>(_arena.Allocate(chosen.count * sizeof(std::uint32_t)));
-        std::copy_n(chosen.numbers, chosen.count, copy);
-        chosen.numbers = copy;
-    }
-    _leaves.push_back({&block, block.number, block.version, static_cast<std::uint16_t>(inherited),
-                       chosen.count == block.count, chosen});
 }
 
 // --- Reading -----------------------------------------------------------------------------------------------------------
@@ -175,21 +165,21 @@ void QRTDisplayList::WriteLeaves(Entries& entries, Written& written, const QRTLe
     const std::size_t ofLeaf =
         EntriesOfMatrix + EntriesOfPiece * kinds.mostPieces + (kinds.sharedLooks.empty() ? 0 : EntriesOfLook);
     entries.Reserve(ofLeaf * leaves.chosen.count + Material);
-    for (std::uint32_t i = 0; i < leaves.chosen.count; ++i)
-        if (const std::uint32_t leaf = leaves.chosen[i]; !leaves.block->IsAbsent(leaf))
-            WriteLeaf(entries, written, leaves, leaf, stream);
+    for (std::uint32_t next = 0; next < leaves.chosen.count;)
+        next = WriteChild(entries, written, leaves, next, stream);
 }
 
-void QRTDisplayList::WriteLeaf(Entries& entries, Written& written, const QRTLeafRun& leaves, std::uint32_t leaf,
-                               int stream)
+/// The leaves of one child, which stand under the same matrix, from this one on. Answers where the next child begins.
+std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, const QRTLeafRun& leaves,
+                                         std::uint32_t next, int stream)
 {
     const QRTLeafBlock& block = *leaves.block;
-    const std::span<const QRTLeafPiece> pieces = block.GetContent(leaf).GetPieces(static_cast<std::uint32_t>(stream));
-    if (pieces.empty())
-        return;
+    const std::uint32_t first = leaves.chosen[next];
+    const QRT4x4Matrix* const matrix =
+        block.areAllPlaced || !block.matrices[first].IsIdentity() ? &block.matrices[first] : nullptr;
 
     // Of the looks that several reps lend, those of the outermost one count.
-    const QRTLeafBlock::Look* const look = block.GetLook(leaf);
+    const QRTLeafBlock::Look* const look = block.GetLook(first);
     const int inheritance = look ? look->inheritance & ~leaves.inherited : 0;
     const auto inherit = [&](int kind) {
         entries.AddWithin(look->attributes.GetColorWord(), QRTColorWord);
@@ -197,15 +187,36 @@ void QRTDisplayList::WriteLeaf(Entries& entries, Written& written, const QRTLeaf
         entries.AddWithin(static_cast<std::uint32_t>(kind), QRTInheritance);
         written.isAttributeKnown = false;
     };
-    if (inheritance)
-        for (const int kind : QRTInheritanceOrder)
-            if (inheritance & kind)
-                inherit(kind);
 
-    const QRT4x4Matrix& matrix = block.matrices[leaf];
-    const bool isPlaced = block.areAllPlaced || !matrix.IsIdentity();
-    if (isPlaced)
-        entries.AddWithin(AsValue(&matrix), QRTPushMatrix4);
+    bool isOpen = false;
+    const std::vector<std::uint32_t>& places = block.kinds->places;
+    for (; next < leaves.chosen.count && places[leaves.chosen[next]] == places[first]; ++next) {
+        const std::uint32_t leaf = leaves.chosen[next];
+        const auto pieces = block.GetContent(leaf).GetPieces(static_cast<std::uint32_t>(stream));
+        if (pieces.empty() || block.IsAbsent(leaf))
+            continue;
+        if (!isOpen) {
+            for (const int kind : QRTInheritanceOrder)
+                if (inheritance & kind)
+                    inherit(kind);
+            if (matrix)
+                entries.AddWithin(AsValue(matrix), QRTPushMatrix4);
+        }
+        isOpen = true;
+        WritePieces(entries, written, pieces);
+    }
+    if (!isOpen)
+        return next;
+    if (matrix)
+        entries.AddWithin(0, QRTPopMatrix);
+    for (auto kind = std::rbegin(QRTInheritanceOrder); kind != std::rend(QRTInheritanceOrder); ++kind)
+        if (inheritance & *kind)
+            inherit(2 * *kind);
+    return next;
+}
+
+void QRTDisplayList::WritePieces(Entries& entries, Written& written, std::span<const QRTLeafPiece> pieces)
+{
     constexpr QRTGraphicMaterial* NoMaterial = nullptr;
     if (!written.Has(NoMaterial)) {
         entries.AddWithin(0, QRTMaterial);
@@ -219,10 +230,4 @@ void QRTDisplayList::WriteLeaf(Entries& entries, Written& written, const QRTLeaf
         }
         entries.AddWithin(AsValue(p.primitive), p.opcode);
     }
-    if (isPlaced)
-        entries.AddWithin(0, QRTPopMatrix);
-    if (inheritance)
-        for (auto kind = std::rbegin(QRTInheritanceOrder); kind != std::rend(QRTInheritanceOrder); ++kind)
-            if (inheritance & *kind)
-                inherit(2 * *kind);
 }

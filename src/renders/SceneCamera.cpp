@@ -1,5 +1,6 @@
 #include "renders/SceneCamera.h"
 
+#include "renders/FrameArena.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
 
@@ -88,11 +89,12 @@ SceneCamera::Sieve::Sieve(const SceneCamera& camera, float culling, const QRTMat
     _sight = getPlane(MostSides);
 }
 
-void SceneCamera::Sieve::AddVisible(const std::vector<QRTFourSpheres>& fours, std::vector<std::uint32_t>& visible) const
+std::span<const std::uint32_t> SceneCamera::Sieve::GetVisible(const std::vector<QRTFourSpheres>& fours,
+                                                              FrameArena& arena) const
 {
-    const std::size_t first = visible.size();
-    visible.resize(first + 4 * fours.size());
-    std::uint32_t* out = visible.data() + first;
+    const std::size_t most = 4 * fours.size();
+    auto* const visible = static_cast<std::uint32_t*>(arena.Allocate(most * sizeof(std::uint32_t)));
+    std::uint32_t* out = visible;
     std::uint32_t number = 0;
     for (const QRTFourSpheres& four : fours) {
         const Mask hidden = GetHidden(four);
@@ -101,7 +103,9 @@ void SceneCamera::Sieve::AddVisible(const std::vector<QRTFourSpheres>& fours, st
             out += hidden[lane] == 0;
         }
     }
-    visible.resize(out - visible.data());
+    const auto count = static_cast<std::size_t>(out - visible);
+    arena.GiveBack((most - count) * sizeof(std::uint32_t));
+    return {visible, count};
 }
 
 } // namespace QRTInternal

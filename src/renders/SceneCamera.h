@@ -3,12 +3,16 @@
 #include "foundation/QRT4x4Matrix.h"
 #include "foundation/QRTFourSpheres.h"
 
+#include <cstdint>
+#include <span>
 #include <vector>
 
 class QRT3DViewpoint;
 class QRT3DViewport;
 
 namespace QRTInternal {
+
+class FrameArena;
 
 /// A 3D view in the frame of the reps that are visited: its six sides, and how far things lie in front of the eye. It
 /// moves into the frame below a matrix without an inverse, and is small enough to be kept for every level.
@@ -98,7 +102,7 @@ public:
         const Row depth = _isPerspective ? distance(_sight) : _sameDepth;
         return hidden | ((_culling * depth > four.radius) & (four.radius != 0));
     }
-    void AddVisible(const std::vector<QRTFourSpheres>& fours, std::vector<std::uint32_t>& visible) const;
+    std::span<const std::uint32_t> GetVisible(const std::vector<QRTFourSpheres>& fours, FrameArena& arena) const;
 
 private:
     struct Plane

@@ -30,8 +30,8 @@ struct QRTLeafBounds
 /// The simple leaves of a bag, packed side by side, so that a frame culls and records them without visiting each. Frames
 /// that read it hold it, and what they hold never changes.
 ///
-/// A leaf is simple when its look follows from itself alone: a leaf rep that tells its content, or a plain bag that places
-/// one such rep and may lend it colours and line looks. While it is hidden, or highlighted and so visited by itself, it is
+/// A leaf is simple when its look follows from itself alone: a rep that tells its content, by itself or in a plain bag that
+/// places a few of them and may lend them colours and line looks. While it is hidden, or highlighted and so visited by itself, it is
 /// absent: it keeps its place here, and its neighbours theirs.
 struct QRTLeafBlock
 {
@@ -50,7 +50,7 @@ struct QRTLeafBlock
     };
     /// Kinds of inheritance that a simple bag may have: thickness and type of lines; the colour, of all or of faces alone.
     static constexpr int LentLines = 0x10 | 0x40, LentColours = 0x4 | 0x400;
-    /// What a bag lends to the rep that it places.
+    /// What a bag lends to the reps that it places.
     struct Look
     {
         int inheritance;
@@ -64,7 +64,7 @@ struct QRTLeafBlock
     struct Kinds
     {
         std::vector<std::uint32_t> contents, looks; ///< of each leaf: numbers of the lists below
-        std::vector<std::uint32_t> places;          ///< of each leaf among the children, ascending
+        std::vector<std::uint32_t> places;          ///< among the children, ascending; those of one bag share theirs
         std::vector<Content> sharedContents;
         std::vector<Look> sharedLooks;
         std::uint64_t streams = 0;    ///< that the contents go into, a bit each
@@ -109,7 +109,6 @@ struct QRTLeafBlock
     {
         return static_cast<std::uint32_t>(std::ranges::lower_bound(kinds->places, place) - kinds->places.begin());
     }
-    bool IsOtherHidden(std::size_t i) const { return others[i].plainBag && otherSpheres.GetRadius(i) < 0; }
     /// That these leaves draw into, a bit each. None of those with numbers is absent.
     std::uint64_t GetStreams(const QRTChosenLeaves& chosen) const;
     std::optional<Last> FindLast(std::uint32_t stream, const QRTChosenLeaves& chosen) const;
@@ -133,7 +132,7 @@ public:
     std::vector<std::uint32_t> changed; ///< leaves that moved, came or went since the version before
     QRTSphereArray spheres;             ///< of each leaf, in the frame of the bag's children
     std::vector<QRT4x4Matrix> matrices; ///< of each leaf
-    QRTSphereArray otherSpheres;        ///< of the plain bags
+    QRTSphereArray otherSpheres;        ///< of the plain bags; all that need a visit are everywhere
 
 private:
     friend class QRTLeafPacker;

@@ -42,14 +42,14 @@ bool IsMarked(const QRTRep& rep)
 }
 
 /// A child as the block sees it.
-struct Leaf
+struct Child
 {
-    enum State { Present, Hidden, Visited } state;
-    QRTRep* rep;                     // whose primitives it draws; null: it is no leaf
-    QRT3DBagRep* plainBag = nullptr; // that does nothing but place what it holds
-    const QRT3DBagRep* bag = nullptr;
-    QRT3DBoundingSphere sphere = {};
+    enum State { Shown, Hidden, Marked } state = Shown;
+    QRT3DBagRep* bag = nullptr;    // null: a rep without children
+    bool isPlain = false;          // a bag that does nothing but place what it holds
+    std::vector<QRT3DRep*> leaves; // that it draws where it stands; none: it can't be packed
 
+    bool DrawsNothing() const { return bag && (state == Hidden || bag->GetChildren()->IsEmpty()); }
     const QRT4x4Matrix& GetMatrix() const
     {
         static const QRT4x4Matrix identity;
@@ -79,13 +79,13 @@ std::uint8_t GetStream(const QRTGraphicAttributeSet& look)
     return type == SolidType ? QRTSolids : type == SurfaceType ? QRTSurfaces : QRTInDepth;
 }
 
-/// Without pieces: only a visit tells what the rep draws.
-Content MakeContent(const QRTRep& rep)
+/// None: only a visit tells what the rep draws.
+std::optional<Content> MakeContent(const QRTRep& rep)
 {
     QRTLeafContent leaf;
-    Content content;
     if (!IsSimple(rep, 0) || !rep.GetLeafContent(leaf) || !leaf.levelEnds.empty())
-        return content;
+        return {};
+    Content content;
     for (QRTLeafPiece& piece : leaf.pieces) {
         piece.stream = GetStream(piece.look);
         piece.look = QRTGetRecordedLook(piece.look);
@@ -149,6 +149,27 @@ bool IsWithinAll(const QRTLeafBlock& block, std::uint32_t leaf)
                           all.center.DistanceTo(block.spheres.GetCenter(leaf)) + radius <= all.outerRadius);
 }
 
+bool IsPackable(const Child& child)
+{
+    return !child.leaves.empty() &&
+           std::ranges::all_of(child.leaves, [](auto* leaf) { return MakeContent(*leaf).has_value(); });
+}
+
+/// From this leaf on, the block shows the child as it is.
+bool IsSameLook(const QRTLeafBlock& block, std::uint32_t first, const Child& child)
+{
+    const Look look = child.GetLook();
+    const Look* const known = block.GetLook(first);
+    if (known ? !(*known == look) : look.inheritance != 0)
+        return false;
+    for (const QRT3DRep* leaf : child.leaves) {
+        const std::optional<Content> content = MakeContent(*leaf);
+        if (!content || content->pieces != block.GetContent(first++).pieces)
+            return false;
+    }
+    return true;
+}
+
 std::atomic<std::uint64_t> lastNumber = 0;
 
 } // namespace
@@ -156,95 +177,79 @@ std::atomic<std::uint64_t> lastNumber = 0;
 class QRTLeafPacker::Builder
 {
 public:
-    /// A plain bag round one rep, or a rep without children.
-    static Leaf Examine(QRTRep& child)
+    static Child Examine(QRTRep& rep)
     {
-        Leaf leaf{child.IsHidden() ? Leaf::Hidden : IsMarked(child) ? Leaf::Visited : Leaf::Present, nullptr};
-        if (child.GetMetaObject() == QRT3DBagRep::MetaObject()) {
-            leaf.bag = &static_cast<const QRT3DBagRep&>(child);
-            const list<QRTRep>& content = *leaf.bag->GetChildren();
-            leaf.bag->MarkLooksRead();
-            if (leaf.state == Leaf::Hidden || (leaf.state == Leaf::Present && IsSimple(*leaf.bag, 0)))
-                leaf.plainBag = static_cast<QRT3DBagRep*>(&child);
-            if (content.Size() != 1 || !IsSimple(*leaf.bag, SimpleInheritance))
-                return leaf;
-            leaf.rep = content[0];
-            if (leaf.state == Leaf::Present && (IsMarked(*leaf.rep) || leaf.rep->IsHidden()))
-                leaf.state = Leaf::Visited;
-        } else if (!child.GetChildren()) {
-            leaf.rep = &child;
+        Child child;
+        child.state = rep.IsHidden() ? Child::Hidden : IsMarked(rep) ? Child::Marked : Child::Shown;
+        if (rep.GetMetaObject() == QRT3DBagRep::MetaObject()) {
+            child.bag = static_cast<QRT3DBagRep*>(&rep);
+            child.isPlain = child.state == Child::Shown && IsSimple(rep, 0);
+            if (!AddLeavesOf(*child.bag, child) || !IsSimple(rep, SimpleInheritance))
+                child.leaves.clear();
+        } else if (!rep.GetChildren()) {
+            child.leaves.push_back(static_cast<QRT3DRep*>(&rep));
         }
-        if (leaf.rep && leaf.state == Leaf::Present) {
-            leaf.sphere = static_cast<QRT3DRep&>(child).GetBoundingElement();
-            if (!IsSimple(leaf.sphere))
-                leaf.rep = nullptr;
-        }
-        return leaf;
+        const auto isPlaceable = [](const QRT3DRep* leaf) {
+            return leaf->IsHidden() || leaf->GetBoundingElement().IsEmpty() || IsSimple(leaf->GetBoundingElement());
+        };
+        if (child.state == Child::Shown && !std::ranges::all_of(child.leaves, isPlaceable))
+            child.leaves.clear();
+        return child;
     }
 
-    static void Place(QRTLeafBlock& block, std::uint32_t i, const Leaf& leaf)
+    static void Place(QRTLeafBlock& block, std::uint32_t i, const Child& child, const QRT3DRep& leaf)
     {
-        if (leaf.state == Leaf::Present)
-            block.spheres.Set(i, leaf.sphere.GetCenter(), leaf.sphere.GetRadius());
-        else
+        block.matrices[i] = child.GetMatrix();
+        const bool isPlaced = !block.matrices[i].IsIdentity();
+        block.areAllPlaced &= isPlaced;
+        if (child.state != Child::Shown || leaf.IsHidden() || leaf.GetBoundingElement().IsEmpty()) {
             block.spheres.Remove(i);
-        block.matrices[i] = leaf.GetMatrix();
-        block.areAllPlaced &= !block.matrices[i].IsIdentity();
+            return;
+        }
+        QRT3DBoundingSphere sphere = leaf.GetBoundingElement();
+        if (isPlaced)
+            sphere *= block.matrices[i];
+        block.spheres.Set(i, sphere.GetCenter(), sphere.GetRadius());
     }
 
     QRTLeafBlock* Build(const QRT3DBagRep& bag)
     {
         auto* const block = new QRTLeafBlock;
-        std::vector<Leaf> leaves;
-        leaves.reserve(static_cast<std::size_t>(bag.GetChildren()->Size()));
+        block->matrices.reserve(static_cast<std::size_t>(bag.GetChildren()->Size()));
         std::uint32_t place = 0;
-        for (QRTRep* child : *bag.GetChildren()) {
-            const Leaf leaf = Examine(*child);
-            const std::uint32_t content = leaf.rep ? GetContent(*leaf.rep) : NoContent;
-            if (content != NoContent) {
-                leaves.push_back(leaf);
-                _kinds->contents.push_back(content);
-                _kinds->looks.push_back(AddLook(leaf.GetLook()));
-                _kinds->places.push_back(place);
-            }
-            if (content == NoContent || leaf.state == Leaf::Visited)
-                block->others.push_back(GetOther(place, leaf));
+        for (QRTRep* rep : *bag.GetChildren()) {
+            const Child child = Examine(*rep);
+            const bool isPacked = AddLeaves(*block, place, child);
+            if (isPacked ? child.state == Child::Marked : !child.DrawsNothing())
+                block->others.push_back(GetOther(place, child));
             ++place;
         }
         block->number = ++lastNumber;
         block->kinds = std::move(_kinds);
-
-        block->count = static_cast<std::uint32_t>(leaves.size());
         block->lendsLooks = !block->kinds->sharedLooks.empty();
         block->areAlike = std::ranges::all_of(block->kinds->sharedContents,
                                               [&](const Content& c) { return c.streams == block->kinds->streams; });
-        block->spheres = QRTSphereArray(leaves.size());
-        block->matrices.resize(leaves.size());
-        for (std::uint32_t i = 0; i < leaves.size(); ++i)
-            Place(*block, i, leaves[i]);
         PlaceOthers(*block);
         return block;
     }
 
-    static QRTLeafBlock::Other GetOther(std::uint32_t place, const Leaf& leaf)
+    static QRTLeafBlock::Other GetOther(std::uint32_t place, const Child& child)
     {
-        QRT3DBagRep* const bag = leaf.plainBag;
-        if (!bag)
+        if (!child.isPlain)
             return {place};
-        return {place, bag, bag->GetMatrix(), &bag->GetPacker()};
+        return {place, child.bag, child.bag->GetMatrix(), &child.bag->GetPacker()};
     }
     static void PlaceOther(QRTLeafBlock& block, std::size_t i)
     {
         QRTLeafBlock::Other& other = block.others[i];
-        if (!other.plainBag)
-            return;
-        const QRT3DBoundingSphere& sphere = other.plainBag->GetBoundingElement();
-        if (other.plainBag->IsHidden())
-            block.otherSpheres.Remove(i);
-        else if (IsSimple(sphere))
-            block.otherSpheres.Set(i, sphere.GetCenter(), sphere.GetRadius());
-        else
+        if (other.plainBag && !IsSimple(other.plainBag->GetBoundingElement()))
             other.plainBag = nullptr;
+        if (other.plainBag) {
+            const QRT3DBoundingSphere& sphere = other.plainBag->GetBoundingElement();
+            block.otherSpheres.Set(i, sphere.GetCenter(), sphere.GetRadius());
+        } else {
+            block.otherSpheres.Set(i, {}, QRTFourSpheres::Everywhere);
+        }
     }
     static void PlaceOthers(QRTLeafBlock& block)
     {
@@ -255,6 +260,49 @@ public:
 
 private:
     static constexpr std::uint32_t NoContent = 0xFFFFFFFF;
+
+    /// False: they are many, or some of them are placed once more.
+    static bool AddLeavesOf(const QRT3DBagRep& bag, Child& child)
+    {
+        constexpr std::size_t Many = 8;
+        bag.MarkLooksRead();
+        for (QRTRep* rep : *bag.GetChildren()) {
+            if (child.state == Child::Shown && IsMarked(*rep))
+                child.state = Child::Marked;
+            if (rep->GetMetaObject() == QRT3DBagRep::MetaObject()) {
+                const auto& inner = static_cast<const QRT3DBagRep&>(*rep);
+                const bool isPlaced = inner.GetMatrix() && !inner.GetMatrix()->IsIdentity();
+                if (isPlaced || inner.IsHidden() || !IsSimple(inner, 0) || !AddLeavesOf(inner, child))
+                    return false;
+            } else if (rep->GetChildren() || child.leaves.size() == Many) {
+                return false;
+            } else {
+                child.leaves.push_back(static_cast<QRT3DRep*>(rep));
+            }
+        }
+        return true;
+    }
+
+    /// False: some of them need a visit.
+    bool AddLeaves(QRTLeafBlock& block, std::uint32_t place, const Child& child)
+    {
+        std::vector<std::uint32_t> contents;
+        for (const QRT3DRep* leaf : child.leaves)
+            contents.push_back(GetContent(*leaf));
+        if (contents.empty() || std::ranges::count(contents, NoContent))
+            return false;
+        const std::uint32_t look = AddLook(child.GetLook());
+        for (std::size_t i = 0; i < contents.size(); ++i) {
+            _kinds->contents.push_back(contents[i]);
+            _kinds->looks.push_back(look);
+            _kinds->places.push_back(place);
+            const std::uint32_t leaf = block.count++;
+            block.matrices.emplace_back();
+            block.spheres.Resize(block.count);
+            Place(block, leaf, child, *child.leaves[i]);
+        }
+        return true;
+    }
 
     std::uint32_t AddLook(const Look& look)
     {
@@ -271,13 +319,13 @@ private:
         const auto [known, isNew] = _contents.emplace(&rep, NoContent);
         if (!isNew)
             return known->second;
-        Content content = MakeContent(rep);
-        if (content.pieces.empty())
+        std::optional<Content> content = MakeContent(rep);
+        if (!content)
             return NoContent;
-        _kinds->streams |= content.streams;
-        _kinds->mostPieces = std::max(_kinds->mostPieces, static_cast<std::uint32_t>(content.pieces.size()));
+        _kinds->streams |= content->streams;
+        _kinds->mostPieces = std::max(_kinds->mostPieces, static_cast<std::uint32_t>(content->pieces.size()));
         known->second = static_cast<std::uint32_t>(_kinds->sharedContents.size());
-        _kinds->sharedContents.push_back(std::move(content));
+        _kinds->sharedContents.push_back(std::move(*content));
         return known->second;
     }
 
@@ -343,46 +391,39 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
     if (_block->IsShared())
         std::exchange(_block, new QRTLeafBlock(*_block))->Release();
     QRTLeafBlock& block = *_block;
-    const QRTLeafBlock::Kinds& kinds = *block.kinds;
     ++block.version;
     block.changed.clear();
     bool areOthersMoved = false, areSameHere = true, isWithin = true;
     for (std::size_t k = 0; k < _changes.size(); ++k) { // whoever is measured may note more
         const Change change = _changes[k];
         const auto place = static_cast<std::uint32_t>(bag.GetChildren()->Locate(change.child));
-        const auto known = std::ranges::lower_bound(kinds.places, place);
-        const auto i = static_cast<std::uint32_t>(known - kinds.places.begin());
-        const bool isKnown = known != kinds.places.end() && *known == place;
-        const Leaf leaf = Builder::Examine(*change.child);
+        const Child child = Builder::Examine(*change.child);
+        const std::uint32_t first = block.CountBefore(place), end = block.CountBefore(place + 1);
+        if (first == end ? IsPackable(child) : child.leaves.size() != end - first)
+            return false;
+        if (first != end && change.isLook && !IsSameLook(block, first, child))
+            return false;
+        for (std::uint32_t i = first; i < end; ++i) {
+            const bool wasAbsent = block.IsAbsent(i);
+            Builder::Place(block, i, child, *child.leaves[i - first]);
+            block.changed.push_back(i);
+            areSameHere &= wasAbsent == block.IsAbsent(i);
+            isWithin &= IsWithinAll(block, i);
+        }
+
         const auto other = std::ranges::lower_bound(block.others, place, {}, &QRTLeafBlock::Other::place);
         const bool wasVisited = other != block.others.end() && other->place == place;
-        if (!isKnown) {
-            if (!wasVisited || (leaf.rep && !MakeContent(*leaf.rep).pieces.empty()))
-                return false;
-            *other = Builder::GetOther(place, leaf);
-            Builder::PlaceOther(block, static_cast<std::size_t>(other - block.others.begin()));
-            continue;
-        }
-        if (!leaf.rep)
-            return false;
-        if (change.isLook) {
-            const Look look = leaf.GetLook();
-            const Look* const former = block.GetLook(i);
-            if ((former ? !(*former == look) : look.inheritance != 0) ||
-                MakeContent(*leaf.rep).pieces != block.GetContent(i).pieces)
-                return false;
-        }
-        const bool wasAbsent = block.IsAbsent(i);
-        Builder::Place(block, i, leaf);
-        block.changed.push_back(i);
-        areSameHere &= wasAbsent == block.IsAbsent(i);
-        isWithin &= IsWithinAll(block, i);
-        const bool isVisited = leaf.state == Leaf::Visited;
-        if (isVisited && !wasVisited)
-            block.others.insert(other, {place});
-        else if (!isVisited && wasVisited)
-            block.others.erase(other);
+        const bool isVisited = first == end ? !child.DrawsNothing() : child.state == Child::Marked;
         areOthersMoved |= isVisited != wasVisited;
+        if (isVisited && !wasVisited) {
+            block.others.insert(other, Builder::GetOther(place, child));
+        } else if (isVisited) {
+            *other = Builder::GetOther(place, child);
+            if (!areOthersMoved)
+                Builder::PlaceOther(block, static_cast<std::size_t>(other - block.others.begin()));
+        } else if (wasVisited) {
+            block.others.erase(other);
+        }
     }
     if (areOthersMoved)
         Builder::PlaceOthers(block);

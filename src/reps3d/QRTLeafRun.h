@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <cstdint>
 
@@ -13,6 +14,16 @@ struct QRTChosenLeaves
     std::uint32_t first = 0, count = 0;
 
     std::uint32_t operator[](std::uint32_t i) const { return numbers ? numbers[i] : first + i; }
+    QRTChosenLeaves GetPart(std::uint32_t begin, std::uint32_t end) const
+    {
+        return {numbers ? numbers + begin : nullptr, first + begin, end - begin};
+    }
+    std::uint32_t CountBelow(std::uint32_t leaf) const
+    {
+        if (numbers)
+            return static_cast<std::uint32_t>(std::lower_bound(numbers, numbers + count, leaf) - numbers);
+        return std::min(count, leaf - std::min(leaf, first));
+    }
 };
 
 /// Leaves of one block as a display list records them, each with its matrix.

@@ -21,10 +21,9 @@ public:
             AddLeaves(block, {nullptr, next, end - next});
             next = end;
         };
-        for (std::size_t i = 0; i < block.others.size(); ++i) {
-            const QRTLeafBlock::Other& other = block.others[i];
+        for (const QRTLeafBlock::Other& other : block.others) {
             addUntil(block.CountBefore(other.place));
-            if (!block.IsOtherHidden(i) && !(other.plainBag && AddBag(other)))
+            if (!other.plainBag || !AddBag(other))
                 return false;
         }
         addUntil(block.count);

@@ -278,10 +278,13 @@ QRT3DBagRep* MakeAssembly(std::mt19937& random, int depth, bool isSimple = false
                             : nullptr;
         if (!child) {
             auto* const part = new QRT3DBagRep;
-            part->AddChild(upTo(3) ? *shared : *outlined);
+            const int kind = upTo(6);
+            part->AddChild(kind < 3 ? *outlined : *shared);
+            if (kind == 0)
+                part->AddChild(*MakeBag({MakeLeaf(1, upTo(20)), MakeLeaf(2)}));
             child = part;
         }
-        static_cast<QRT3DBagRep*>(child)->SetMatrix(QRT4x4Matrix(place(depth == 2 ? 60.f : depth == 1 ? 10.f : 4.f)));
+        static_cast<QRT3DBagRep*>(child)->SetMatrix(QRT4x4Matrix(place(depth == 2 ? 30.f : depth == 1 ? 10.f : 4.f)));
         switch (isSimple ? 13 : upTo(12)) {
         case 0:
             child->SetColor(upTo(20));
@@ -300,7 +303,7 @@ QRT3DBagRep* MakeAssembly(std::mt19937& random, int depth, bool isSimple = false
         }
         bag->AddChild(*child);
     }
-    bag->AddChild(*MakeLeaf(static_cast<float>(upTo(50)), 5));
+    bag->AddChild(*MakeLeaf(static_cast<float>(upTo(5)), 5));
     return bag;
 }
 
