@@ -76,17 +76,18 @@ QRT3DCustomRep* MakeShape(float width, float height)
 class Assembly
 {
 public:
-    explicit Assembly(int partCount)
+    Assembly(int partCount, int shapeCount)
     {
-        constexpr int ShapeCount = 100, InBag = 100, ColorCount = 200, InheritColor = 4;
-        for (int i = 0; i < ShapeCount; ++i)
+        constexpr int InBag = 100, ColorCount = 200, InheritColor = 4;
+        for (int i = 0; i < shapeCount; ++i)
             shapes.push_back(
-                MakeShape(0.5f + 0.01f * static_cast<float>(i % 10), 0.5f + 0.01f * static_cast<float>(i / 10)));
+                MakeShape(0.5f + 0.01f * static_cast<float>(i % 10), 0.5f + 0.01f * static_cast<float>(i / 10 % 10)));
         std::mt19937 random(1);
         int number = 0;
         const auto makePart = [&] {
             auto* const part = new QRT3DBagRep;
-            part->AddChild(*shapes[random() % ShapeCount]);
+            part->AddChild(
+                *shapes[shapeCount < partCount ? random() % shapes.size() : static_cast<std::size_t>(number)]);
             part->SetColor(random() % ColorCount);
             part->SetInheritanceMode(InheritColor);
             part->SetMatrix(QRT4x4Matrix(GetPlace(number)));
@@ -150,13 +151,17 @@ private:
     }
 };
 
-Assembly& GetAssembly(int count)
+Assembly& GetAssembly(int count, bool areAllDifferent = false)
 {
     static Assembly* assembly = nullptr;
     static int size = 0;
-    if (size != count) {
+    static bool areDifferent;
+    if (size != count || areDifferent != areAllDifferent) {
         size = count;
-        assembly = new Assembly(count); // the former one stays: ending it would take longer than the measurement
+        areDifferent = areAllDifferent;
+        assembly = new Assembly(
+            count,
+            areAllDifferent ? count : 100); // the former one stays: ending it would take longer than the measurement
     }
     return *assembly;
 }
@@ -227,10 +232,10 @@ double GetThreadTime()
 }
 
 /// `share`: of the width that is seen.
-void DrawFrames(benchmark::State& state, float share, Change change)
+void DrawFrames(benchmark::State& state, float share, Change change, bool areAllDifferent = false)
 {
     constexpr int Size = 512;
-    Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)));
+    Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)), areAllDifferent);
     QRTSupport like(Size, Size, nullptr);
     like.SetCullingPrecision(0); // no part is too small
     const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
@@ -324,4 +329,7 @@ BENCHMARK_CAPTURE(DrawFrames, others_move_each_time, 1, Change::OthersMove)->App
 BENCHMARK_CAPTURE(DrawFrames, one_highlighted, 1, Change::OneHighlighted)->Apply(Sizes);
 BENCHMARK_CAPTURE(DrawFrames, another_highlighted_each_time, 1, Change::AnotherHighlighted)->Apply(Sizes);
 BENCHMARK_CAPTURE(DrawFrames, of_glass, 1, Change::Glass)->Apply(Sizes);
+BENCHMARK_CAPTURE(DrawFrames, all_different, 1, Change::None, true)->Apply(Sizes);
+BENCHMARK_CAPTURE(DrawFrames, all_different_a_tenth_seen, 0.086f, Change::None, true)->Apply(Sizes);
+BENCHMARK_CAPTURE(DrawFrames, all_different_of_glass, 1, Change::Glass, true)->Apply(Sizes);
 BENCHMARK(InAWindow)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -1,12 +1,16 @@
 #include "opengl/CardGeometry.h"
 
 #include "primitives3d/QRT3DBoundingGP.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "support/QRTVisGPUStorageManager.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace QRTInternal {
 
@@ -38,6 +42,15 @@ struct TriangleLists
     const void *triangles, *strips, *fans;
     unsigned triangleCount, stripCount, fanCount;
     const unsigned *stripLengths, *fanLengths;
+
+    std::size_t CountCorners() const
+    {
+        std::size_t triangles = triangleCount;
+        for (const std::span lengths : {std::span(stripLengths, stripCount), {fanLengths, fanCount}})
+            for (const unsigned length : lengths)
+                triangles += std::max(length, 2u) - 2;
+        return 3 * triangles;
+    }
 };
 
 /// Three numbers of points for each triangle.
@@ -45,6 +58,7 @@ std::vector<std::uint32_t> ReadTriangles(const TriangleLists& lists, unsigned ty
 {
     const auto read = [&](const void* indices) { return IndexReader(indices, type, areNumbers); };
     std::vector<std::uint32_t> result;
+    result.reserve(lists.CountCorners());
     const IndexReader plain = read(lists.triangles);
     for (std::size_t i = 0; i < std::size_t{3} * lists.triangleCount; ++i)
         result.push_back(plain[i]);
@@ -69,57 +83,75 @@ static TriangleLists GetLists(QRTViz3DFace& face, unsigned& type)
     return {triangles, strips, fans, triangleCount, stripCount, fanCount, stripLengths, fanLengths};
 }
 
-std::vector<std::uint32_t> CardGeometry::ReadFace(QRTViz3DFace& face)
-{
-    unsigned type;
-    const TriangleLists lists = GetLists(face, type);
-    return ReadTriangles(lists, type, face.IsPacked());
-}
-
-/// Of its triangles, without a look at their indices.
 std::size_t CardGeometry::CountCorners(QRTViz3DFace& face)
 {
     unsigned type;
-    const TriangleLists lists = GetLists(face, type);
-    std::size_t triangles = lists.triangleCount;
-    for (const std::span lengths :
-         {std::span(lists.stripLengths, lists.stripCount), {lists.fanLengths, lists.fanCount}})
-        for (const unsigned length : lengths)
-            triangles += std::max(length, 2u) - 2;
-    return 3 * triangles;
+    return GetLists(face, type).CountCorners();
 }
 
-GLuint CardGeometry::GetBuffer(std::uint32_t& number, bool isNumber, Space space, std::size_t size, bool& mustFill)
+// ---- what stays on the card
+
+namespace {
+
+constexpr std::uint32_t CornersInStep = ShapeStore::Step / sizeof(std::uint32_t);
+
+/// An edge has no number of its own, but room for one of the driver's.
+struct EdgeOwner
 {
+    std::uint32_t GetStorageID() const { return edge->GetDriverHandle(); }
+    void SetStorageID(std::uint32_t number) { edge->SetDriverHandle(number); }
+    bool StorageIDisValid() const { return GetStorageID() != 0; }
+
+    QRT3DEdgeGP* edge;
+};
+
+} // namespace
+
+template <class Owner>
+CardGeometry::Kept CardGeometry::Keep(Owner& owner, Space space, std::size_t size)
+{
+    std::uint32_t number = owner.GetStorageID();
+    const Kept kept = Keep(number, owner.StorageIDisValid(), space, size);
+    if (number != owner.GetStorageID())
+        owner.SetStorageID(number);
+    return kept;
+}
+
+CardGeometry::Kept CardGeometry::Keep(std::uint32_t& number, bool isNumber, Space space, std::size_t size)
+{
+    ShapeStore& store = _painter.GetStore();
     QRTVisGPUStorage* storage = isNumber ? _manager.GetStorage(number, space) : nullptr;
     if (!storage) {
         number = _manager.CreateStorage(isNumber ? number : 0, space);
         storage = _manager.GetStorage(number, space);
         if (!storage)
-            return 0;
+            return {};
     }
-    if (storage->GetID() != 0 && storage->GetFrame() != 0) {
+    ShapeStore::Place place{storage->GetID(), storage->GetValue(), storage->GetIndexOffset()};
+    const bool isSameSize = place.name != 0 && storage->GetSize() == size;
+    if (isSameSize && storage->GetFrame() != 0) {
         storage->SetFrame(_manager.GetFrame());
-        return storage->GetID();
+        return {&store.GetPage(place.page), place.first};
     }
-    _manager.IncreaseMemFree(static_cast<float>(storage->GetSize())); // what it held before
-    storage->SetSize(0);
-    if (size == 0 || _manager.CheckMemFree(static_cast<float>(size)) < static_cast<float>(size))
-        return 0;
-    GLuint buffer = storage->GetID();
-    if (buffer == 0)
-        glGenBuffers(1, &buffer);
-    glBindBuffer(GL_ARRAY_BUFFER, buffer);
-    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(size), nullptr, GL_STATIC_DRAW);
-    storage->SetID(buffer);
-    storage->SetSize(static_cast<std::uint32_t>(size));
+    if (!isSameSize) {
+        _manager.DestroyStorage(number, space);
+        const auto wanted = static_cast<float>(size);
+        if (size == 0 || _manager.CheckMemFree(wanted) < wanted)
+            return {};
+        place = store.Add(size);
+        if (place.name == 0)
+            return {};
+        storage->SetID(place.name);
+        storage->SetValue(place.page);
+        storage->SetIndexOffset(place.first);
+        storage->SetSize(static_cast<std::uint32_t>(size));
+        _manager.DecreaseMemFree(wanted);
+    }
     storage->SetFrame(_manager.GetFrame());
-    _manager.DecreaseMemFree(static_cast<float>(size));
-    mustFill = true;
-    return buffer;
+    return {&store.GetPage(place.page), place.first, store.Write(place, size)};
 }
 
-/// Places, then normals, then coordinates of textures. A shape with the buffer as its key remembers them for this round.
+/// A shape with the buffer as its key remembers them for this round.
 Shape CardGeometry::GetPoints(QRTVizVertexBuffer& points)
 {
     const std::uint32_t known = _painter.FindShape(&points);
@@ -127,85 +159,143 @@ Shape CardGeometry::GetPoints(QRTVizVertexBuffer& points)
         return _painter.GetShape(known);
 
     const unsigned count = points.GetNumberOfVertices();
-    const bool hasNormals = points.GetNormals() && points.GetNumberOfNormals() == count;
+    const float* const normals = points.GetNumberOfNormals() == count ? points.GetNormals() : nullptr;
     const unsigned dimension = points.GetTextures() ? points.GetNumberOfTextureCoordinates() : 0;
-    const std::size_t triples = std::size_t(count) * 3 * sizeof(float);
-    std::vector<float> coordinates;
-    if (dimension > 0) {
-        coordinates.resize(std::size_t(count) * 3);
-        for (std::size_t i = 0; i < count; ++i)
-            std::copy_n(points.GetTextures() + i * dimension, std::min(dimension, 3u), &coordinates[3 * i]);
-    }
+    const auto write = [&](ShapePoint* to) {
+        for (std::size_t i = 0; i < count; ++i, ++to) {
+            *to = {};
+            std::copy_n(points.GetVertices() + 3 * i, 3, to->place);
+            if (normals)
+                std::copy_n(normals + 3 * i, 3, to->normal);
+            std::copy_n(points.GetTextures() + i * dimension, std::min(dimension, 2u), to->coordinates);
+        }
+    };
 
     Shape shape;
-    std::size_t size = triples;
-    if (hasNormals) {
-        shape.normals = static_cast<std::uint32_t>(size);
-        size += triples;
-    }
-    if (dimension > 0) {
-        shape.coordinates = static_cast<std::uint32_t>(size);
-        size += triples;
-    }
-    const auto write = [&](auto put) {
-        put(0, points.GetVertices());
-        if (hasNormals)
-            put(shape.normals, points.GetNormals());
-        if (dimension > 0)
-            put(shape.coordinates, coordinates.data());
-    };
-    shape.points = Keep(points, PointSpace, size, [&] {
-        write([&](std::uint32_t at, const float* from) { glBufferSubData(GL_ARRAY_BUFFER, at, triples, from); });
-    });
-    if (!shape.points) {
-        std::uint32_t start;
-        std::byte* const staged = _painter.Stage<std::byte>(size, start).data();
-        write([&](std::uint32_t at, const float* from) {
-            std::copy_n(reinterpret_cast<const std::byte*>(from), triples, staged + at);
-        });
-        for (std::uint32_t* const offset : {&shape.places, &shape.normals, &shape.coordinates})
-            if (*offset != Shape::None)
-                *offset += start;
-    }
+    static_assert(sizeof(ShapePoint) == ShapeStore::Step);
+    const Kept kept = Keep(points, PointSpace, count * sizeof(ShapePoint));
+    shape.pointPage = kept.page;
+    shape.firstPoint = kept.first;
+    shape.hasCoordinates = dimension > 0;
+    if (kept.toFill)
+        write(reinterpret_cast<ShapePoint*>(kept.toFill));
+    else if (!kept.page)
+        write(_painter.StagePoints(count, shape).data());
     shape.order = std::uint64_t{points.GetStorageID()} << 32;
     _painter.AddShape(&points, shape);
     return shape;
 }
 
-void CardGeometry::StageIndices(Shape& shape, const std::vector<std::uint32_t>& indices)
+/// `read` tells the corners, when they have to go to the card.
+template <class Owner, class Read>
+void CardGeometry::SetCorners(Shape& shape, Owner* owner, std::size_t count, Read read)
 {
-    shape.indices = 0;
-    shape.count = static_cast<std::uint32_t>(indices.size());
-    std::ranges::copy(indices, _painter.Stage<std::uint32_t>(indices.size(), shape.firstIndex).begin());
-}
-
-void CardGeometry::StageCorners(Shape& shape, const QRTVizVertexBuffer& points,
-                                const std::vector<std::uint32_t>& triangles)
-{
-    shape.firstCorner = _painter.GetCornerCount();
-    shape.cornerCount = static_cast<std::uint32_t>(triangles.size());
-    for (const std::uint32_t point : triangles)
-        _painter.StageCorner(points.GetVertices() + 3 * point,
-                             shape.normals == Shape::None ? shape.normal : points.GetNormals() + 3 * point);
-}
-
-/// One normal for the whole face, when it has one; none at all is zero, and the surface is lit as it lies.
-void CardGeometry::SetNormal(Shape& shape, const QRTVizVertexBuffer&, const QRTViz3DFace& face) const
-{
-    if (const float* const normal = face.GetNormal()) {
-        shape.normals = Shape::None;
-        std::copy_n(normal, 3, shape.normal);
+    const std::size_t before = shape.hasNormal ? Shape::NormalSize : 0;
+    const Kept kept = owner ? Keep(*owner, CornerSpace, (before + count) * sizeof(std::uint32_t)) : Kept{};
+    if (!kept.page) {
+        _painter.StageCorners(read(), shape);
+        return;
     }
+    shape.cornerPage = kept.page;
+    shape.firstCorner = kept.first * CornersInStep + static_cast<std::uint32_t>(before);
+    shape.count = static_cast<std::uint32_t>(count);
+    if (!kept.toFill)
+        return;
+    const std::vector<std::uint32_t> corners = read();
+    std::memcpy(kept.toFill, shape.normal, before * sizeof(float));
+    std::memcpy(kept.toFill + before * sizeof(float), corners.data(), count * sizeof(std::uint32_t));
 }
 
-Shape CardGeometry::GetFace(QRTVizVertexBuffer& points, QRTViz3DFace& face)
+// ---- shapes
+
+Shape CardGeometry::GetFace(QRTVizVertexBuffer& points, QRTViz3DFace& face, QRT3DFaceGP* owner)
 {
     Shape shape = GetPoints(points);
-    SetNormal(shape, points, face);
-    const std::vector<std::uint32_t> triangles = ReadFace(face);
-    if (_painter.WantsCorners(triangles.size()))
-        StageCorners(shape, points, triangles);
-    StageIndices(shape, triangles);
+    if (const float* const normal = face.GetNormal()) { // one for the whole face
+        shape.hasNormal = true;
+        std::copy_n(normal, 3, shape.normal);
+    }
+    unsigned type;
+    const TriangleLists lists = GetLists(face, type);
+    SetCorners(shape, owner, lists.CountCorners(), [&] { return ReadTriangles(lists, type, face.IsPacked()); });
+    return shape;
+}
+
+enum LineKind : int { Pairs, Open, Closed };
+
+static std::size_t CountCorners(std::size_t points, int kind)
+{
+    return points < 2 ? 0 : kind == Pairs ? points / 2 * 2 : 2 * (kind == Open ? points - 1 : points);
+}
+
+/// Two corners for each stretch of a line with so many points.
+static std::vector<std::uint32_t> JoinPoints(std::size_t count, int kind, auto getPoint)
+{
+    std::vector<std::uint32_t> corners;
+    corners.reserve(CountCorners(count, kind));
+    for (std::size_t i = 0; i + 1 < count; i += kind == Pairs ? 2 : 1)
+        corners.insert(corners.end(), {getPoint(i), getPoint(i + 1)});
+    if (kind > Open && count > 1)
+        corners.insert(corners.end(), {getPoint(count - 1), getPoint(0)});
+    return corners;
+}
+
+Shape CardGeometry::GetEdge(QRTVizVertexBuffer& points, QRTViz3DEdge& edge, QRT3DEdgeGP* owner)
+{
+    Shape shape = GetPoints(points);
+    shape.mode = GL_LINES;
+    EdgeOwner kept{owner};
+    SetCorners(shape, owner ? &kept : nullptr, QRTInternal::CountCorners(edge.GetSize(), Open), [&] {
+        void* indices;
+        unsigned size, type;
+        edge.Get(indices, size, type, 0);
+        const IndexReader reader(indices, type, edge.IsPacked());
+        return JoinPoints(size, Open, [&](std::size_t i) { return reader[i]; });
+    });
+    return shape;
+}
+
+/// Its points and corners have one place, one after the other.
+Shape CardGeometry::GetLine(QRT3DLineGP& line)
+{
+    const auto count = static_cast<std::size_t>(line.GetNbPoints());
+    const int kind = line.GetLineType();
+    const auto getPoint = [](std::size_t i) { return static_cast<std::uint32_t>(i); };
+    const std::size_t cornerCount = QRTInternal::CountCorners(count, kind);
+    Kept kept;
+    if (line.OwnsPoints()) // others may have new ones each time
+        kept = Keep(line, CornerSpace, count * sizeof(ShapePoint) + cornerCount * sizeof(std::uint32_t));
+    if (!kept.page)
+        return GetLine(line.GetPoints(), count, 3, kind);
+    Shape shape;
+    shape.mode = GL_LINES;
+    shape.pointPage = shape.cornerPage = kept.page;
+    shape.firstPoint = kept.first;
+    shape.firstCorner = (kept.first + static_cast<std::uint32_t>(count)) * CornersInStep;
+    shape.count = static_cast<std::uint32_t>(cornerCount);
+    shape.order = std::uint64_t{line.GetStorageID()} << 32;
+    if (kept.toFill) {
+        auto* const points = reinterpret_cast<ShapePoint*>(kept.toFill);
+        for (std::size_t i = 0; i < count; ++i) {
+            points[i] = {};
+            std::copy_n(line.GetPoints() + 3 * i, 3, points[i].place);
+        }
+        std::ranges::copy(JoinPoints(count, kind, getPoint), reinterpret_cast<std::uint32_t*>(points + count));
+    }
+    return shape;
+}
+
+Shape CardGeometry::GetLine(const float* places, std::size_t count, int dimension, int kind,
+                            std::span<const std::uint32_t> indices, bool areNumbers)
+{
+    Shape shape;
+    shape.mode = GL_LINES;
+    _painter.StagePoints(places, count, dimension, shape);
+    const std::uint32_t divisor = areNumbers ? 1 : 3;
+    _painter.StageCorners(indices.empty()
+                              ? JoinPoints(count, kind, [](std::size_t i) { return static_cast<std::uint32_t>(i); })
+                              : JoinPoints(indices.size(), kind, [&](std::size_t i) { return indices[i] / divisor; }),
+                          shape);
     return shape;
 }
 
@@ -219,50 +309,26 @@ Shape CardGeometry::Unfold(QRT3DBoundingGP& primitive, const std::vector<float>&
     const auto lengths = [](const int* values) { return reinterpret_cast<const unsigned*>(values); };
     constexpr unsigned WideIndices = 2;
     Shape shape;
-    std::copy_n(places, placeCount, _painter.Stage<float>(placeCount, shape.places).begin());
-    if (normalCount == placeCount)
-        std::copy_n(normals, normalCount, _painter.Stage<float>(normalCount, shape.normals).begin());
-    if (coordinates.size() == static_cast<std::size_t>(placeCount) && placeCount > 0)
-        std::ranges::copy(coordinates, _painter.Stage<float>(placeCount, shape.coordinates).begin());
-    StageIndices(shape, ReadTriangles({triangles, strips, fans, static_cast<unsigned>(triangleCount),
-                                       static_cast<unsigned>(stripCount), static_cast<unsigned>(fanCount),
-                                       lengths(stripLengths), lengths(fanLengths)},
-                                      WideIndices, false));
+    const std::span<ShapePoint> points = _painter.StagePoints(static_cast<std::size_t>(placeCount) / 3, shape);
+    shape.hasCoordinates = coordinates.size() == static_cast<std::size_t>(placeCount) && placeCount > 0;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        std::copy_n(places + 3 * i, 3, points[i].place);
+        if (normalCount == placeCount)
+            std::copy_n(normals + 3 * i, 3, points[i].normal);
+        if (shape.hasCoordinates)
+            std::copy_n(&coordinates[3 * i], 2, points[i].coordinates);
+    }
+    const TriangleLists lists = {triangles,
+                                 strips,
+                                 fans,
+                                 static_cast<unsigned>(triangleCount),
+                                 static_cast<unsigned>(stripCount),
+                                 static_cast<unsigned>(fanCount),
+                                 lengths(stripLengths),
+                                 lengths(fanLengths)};
+    _painter.StageCorners(ReadTriangles(lists, WideIndices, false), shape);
     primitive.Clear(&allocated, &places, &placeCount, &normals, &normalCount, &triangles, &triangleCount, &strips,
                     &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
-    return shape;
-}
-
-Shape CardGeometry::GetEdge(QRTVizVertexBuffer& points, QRTViz3DEdge& edge)
-{
-    Shape shape = GetPoints(points);
-    void* indices;
-    unsigned count, type;
-    edge.Get(indices, count, type, 0);
-    const IndexReader reader(indices, type, edge.IsPacked());
-    std::vector<std::uint32_t> numbers(count);
-    for (std::size_t i = 0; i < count; ++i)
-        numbers[i] = reader[i];
-    shape.mode = GL_LINE_STRIP;
-    StageIndices(shape, numbers);
-    return shape;
-}
-
-Shape CardGeometry::GetLine(std::span<const float> places, std::span<const std::uint32_t> indices, bool areNumbers,
-                            int kind)
-{
-    constexpr GLenum Modes[] = {GL_LINES, GL_LINE_STRIP, GL_LINE_LOOP, GL_LINE_LOOP};
-    Shape shape;
-    shape.mode = Modes[kind & 3];
-    std::ranges::copy(places, _painter.Stage<float>(places.size(), shape.places).begin());
-    shape.count = static_cast<std::uint32_t>(places.size() / 3);
-    if (indices.empty())
-        return shape;
-    std::vector<std::uint32_t> numbers(indices.begin(), indices.end());
-    if (!areNumbers)
-        for (std::uint32_t& number : numbers)
-            number /= 3;
-    StageIndices(shape, numbers);
     return shape;
 }
 

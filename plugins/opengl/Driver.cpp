@@ -146,11 +146,7 @@ QRTVisuContextFactory* Driver_SpecificCreateVisuContextFactory()
 
 void Driver_DeleteRenderAllData(const std::uint64_t* names, std::uint32_t count)
 {
-    std::vector<GLuint> buffers;
-    for (std::uint32_t i = 0; i < count; ++i)
-        if (names[i] != 0)
-            buffers.push_back(static_cast<GLuint>(names[i]));
-    glDeleteBuffers(static_cast<GLsizei>(buffers.size()), buffers.data());
+    ShapeStore::GiveBack({names, count});
 }
 
 void Driver_DeleteRenderData(void* name)

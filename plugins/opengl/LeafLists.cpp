@@ -15,12 +15,6 @@ constexpr std::uint64_t Bit(std::uint32_t stream)
     return std::uint64_t{1} << stream;
 }
 
-std::uint64_t Mix(std::uint64_t hash, std::uint64_t value)
-{
-    constexpr std::uint64_t Spread = 0x9e3779b97f4a7c15;
-    return (hash ^ value) * Spread ^ (hash >> 29);
-}
-
 /// Where the card draws a leaf. One that is absent shrinks to a point beyond all views.
 Affine GetPlace(const QRTLeafBlock& block, std::uint32_t leaf)
 {
@@ -35,7 +29,11 @@ Affine GetPlace(const QRTLeafBlock& block, std::uint32_t leaf)
 LeafLists::~LeafLists()
 {
     for (const List& list : _lists) {
-        glDeleteBuffers(1, &list.places);
+        for (const CutList& cut : list.cut) {
+            glDeleteBuffers(1, &cut.room.buffer);
+            glDeleteTextures(1, &cut.texture);
+        }
+        glDeleteBuffers(1, &list.places.buffer);
         glDeleteTextures(1, &list.frames);
         glDeleteSync(list.isRead);
     }
@@ -50,15 +48,16 @@ void LeafLists::BeginPass(std::uint64_t colours)
         }
     _firstRound = _round;
     ++_pass;
-    constexpr std::size_t MostGroups = 1 << 18;
-    if (colours != _colours || _groups.size() > MostGroups) {
+    const std::uint32_t changes = QRTVisGPUStorageManager::sGetChangeCount();
+    _canCut |= changes != _changes;
+    _changes = changes;
+    if (colours != _colours) {
         _colours = colours;
         for (Block& block : _blocks)
             block.known = 0;
         for (Looks& looks : _looks)
             looks.groups.clear();
-        _groups.clear();
-        _groupNumbers.Clear();
+        _groups.Clear();
         for (List& list : _lists)
             list.steps.clear();
     }
@@ -79,21 +78,29 @@ void LeafLists::ForgetOldBlocks()
     const auto isOld = [this](const Block& block) { return _pass - block.lastPass > Patience; };
     if (std::ranges::none_of(_blocks, isOld))
         return;
+    constexpr std::uint32_t Gone = ~0u;
     std::uint32_t kept = 0;
+    std::vector<std::uint32_t> places(_blocks.size(), Gone);
     _blockPlaces.Clear();
     for (std::uint32_t i = 0; i < _blocks.size(); ++i) {
         if (isOld(_blocks[i])) {
             _store.Remove(_blocks[i].first, _blocks[i].count);
+            _groups.Leave(_looks[i].groups);
             continue;
         }
+        places[i] = kept;
         _blockPlaces[_blocks[i].number] = kept;
         _blocks[kept] = _blocks[i];
         std::swap(_looks[kept++], _looks[i]);
     }
     _blocks.resize(kept);
     _looks.resize(kept);
-    for (List& list : _lists)
-        list.steps.clear();
+    for (List& list : _lists) {
+        for (Step& step : list.steps)
+            step.block = places[step.block];
+        if (std::ranges::find(list.steps, Gone, &Step::block) != list.steps.end())
+            list.steps.clear();
+    }
 }
 
 /// With the matrices of this version. NumberTable::None: there is no room, or another version waits to be drawn.
@@ -153,7 +160,7 @@ bool LeafLists::UpdatePlaces(Block& known, const QRTLeafBlock& block)
 }
 
 /// How leaves look in a stream is asked for when it is drawn first.
-void LeafLists::AddStream(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t stream, Drawer& drawer)
+void LeafLists::AddStream(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t stream, LeafDrawer& drawer)
 {
     Block& known = _blocks[place];
     known.known |= Bit(stream);
@@ -166,10 +173,10 @@ void LeafLists::AddStream(std::uint32_t place, const QRTLeafBlock& block, std::u
 
     Looks& looks = _looks[place];
     if (looks.groups.empty())
-        looks.groups = GetGroups(block);
+        looks.groups = _groups.Find(block, drawer);
     bool isChanged = false;
     for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf) {
-        const Group& group = _groups[looks.groups[leaf]];
+        const LeafGroups::Group& group = _groups[looks.groups[leaf]];
         for (std::size_t i = 0; i < group.colours.size(); ++i) {
             if (group.pieces[i].stream != stream || (i > 0 && group.colours[i] == group.colours[i - 1]))
                 continue;
@@ -182,65 +189,10 @@ void LeafLists::AddStream(std::uint32_t place, const QRTLeafBlock& block, std::u
         _store.SetColours(known.first, looks.colours);
 }
 
-std::vector<std::uint32_t> LeafLists::GetGroups(const QRTLeafBlock& block)
-{
-    constexpr std::uint32_t None = ~0u;
-    const std::size_t contentCount = block.kinds->sharedContents.size();
-    std::vector<std::uint32_t> known(2 * contentCount, None); // of leaves that are lent nothing, then colours alone
-    std::vector<std::uint32_t> groups;
-    groups.reserve(block.GetCount());
-    for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf) {
-        const QRTLeafBlock::Look* const lent = block.GetLook(leaf);
-        std::uint32_t& alike = known[block.kinds->contents[leaf] + (lent ? contentCount : 0)];
-        const bool isKnown = alike != None && !(lent && lent->inheritance & QRTLeafBlock::LentLines);
-        const std::uint32_t group = isKnown ? alike : GetGroup(block.GetContent(leaf), lent);
-        if (_groups[group].lent.inheritance == 0)
-            alike = group;
-        groups.push_back(group);
-    }
-    return groups;
-}
-
-std::uint32_t LeafLists::GetGroup(const QRTLeafBlock::Content& content, const QRTLeafBlock::Look* lent)
-{
-    Group group{content.pieces, {}, lent ? *lent : QRTLeafBlock::Look{0, {}}};
-    if (group.lent.inheritance & QRTLeafBlock::LentColours) {
-        std::uint32_t colour = 0;
-        for (std::size_t i = 0; i < content.pieces.size(); ++i) {
-            const QRTLeafPiece& piece = content.pieces[i];
-            if (i > 0 && (piece.stream != content.pieces[i - 1].stream || piece.look != content.pieces[i - 1].look))
-                ++colour;
-            group.colours.push_back(colour);
-        }
-        if (colour < LeafColours::Count)
-            group.lent.inheritance &= QRTLeafBlock::LentLines;
-        else
-            group.colours.clear();
-    }
-    if (!group.lent.inheritance)
-        group.lent.attributes = {};
-
-    std::uint64_t hash = Mix(group.lent.inheritance, group.lent.attributes.GetLookWord()) + group.colours.size();
-    hash = Mix(hash, group.lent.attributes.GetColorWord());
-    for (const QRTLeafPiece& piece : group.pieces)
-        hash = Mix(Mix(hash, reinterpret_cast<std::uintptr_t>(piece.primitive)),
-                   std::uint64_t{piece.look.GetLookWord()} << 32 | piece.look.GetColorWord());
-    for (;; hash = Mix(hash, 1)) {
-        std::uint32_t& number = _groupNumbers[hash];
-        if (number == NumberTable::None) {
-            number = static_cast<std::uint32_t>(_groups.size());
-            _groups.push_back(std::move(group));
-            return number;
-        }
-        if (_groups[number] == group)
-            return number;
-    }
-}
-
 // ---- lists
 
 std::size_t LeafLists::Add(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Affine& toEye,
-                           Drawer& drawer)
+                           LeafDrawer& drawer)
 {
     if (_frames.empty() || !(_frames.back() == toEye))
         _frames.push_back(toEye);
@@ -343,7 +295,7 @@ void LeafLists::LeavePath()
         _chosen.assign(list->chosen.begin(), list->chosen.begin() + last->first + last->count);
 }
 
-bool LeafLists::AddRun(const QRTLeafRun& leaves, std::uint32_t stream, Drawer& drawer)
+bool LeafLists::AddRun(const QRTLeafRun& leaves, std::uint32_t stream, LeafDrawer& drawer)
 {
     const std::uint32_t place = FindBlock(*leaves.block);
     if (place == NumberTable::None)
@@ -383,11 +335,11 @@ void LeafLists::AddStep(const QRTLeafRun& leaves, std::uint32_t block)
     _chosen.insert(_chosen.end(), leaves.chosen.numbers, leaves.chosen.numbers + count);
 }
 
-/// Calls visit(leaf's number on the card, frame, group) for all that is asked for.
+/// Calls visit(leaf's number on the card, frame, group) for all of a list.
 template <class Visit>
-void LeafLists::ForEachLeaf(Visit visit) const
+void LeafLists::ForEachLeaf(const List& list, Visit visit) const
 {
-    for (const Step& step : _steps) {
+    for (const Step& step : list.steps) {
         const std::uint32_t* const groups = _looks[step.block].groups.data();
         const std::uint32_t first = _blocks[step.block].first;
         if (step.isRun)
@@ -395,77 +347,12 @@ void LeafLists::ForEachLeaf(Visit visit) const
                 visit(first + leaf, step.frame, groups[leaf]);
         else
             for (std::uint32_t i = step.first; i < step.first + step.count; ++i)
-                visit(first + _chosen[i], step.frame, groups[_chosen[i]]);
+                visit(first + list.chosen[i], step.frame, groups[list.chosen[i]]);
     }
 }
 
-/// The one that was drawn when the same was seen; else the one that has rested longest is filled anew.
-LeafLists::List& LeafLists::GetList()
-{
-    for (List& list : _lists)
-        if (list.steps == _steps && list.chosen == _chosen)
-            return list;
-    constexpr std::size_t MostLists = 8;
-    if (_lists.size() < MostLists)
-        _lists.emplace_back();
-    List& oldest = *std::ranges::min_element(_lists, {}, &List::lastRound);
-    Fill(oldest);
-    return oldest;
-}
-
-void LeafLists::Fill(List& list)
-{
-    list.steps = _steps;
-    list.chosen = _chosen;
-    list.streams = ~std::uint64_t{0};
-    for (const Step& step : list.steps)
-        list.streams &= _blocks[step.block].known & _blocks[step.block].possible;
-    list.ranges.clear();
-    _next.assign(_groups.size(), 0);
-    std::uint32_t* const next = _next.data();
-    ForEachLeaf([next](std::uint32_t, std::uint32_t, std::uint32_t group) { ++next[group]; });
-    std::uint32_t sum = 0;
-    for (std::uint32_t group = 0; group < _next.size(); ++group)
-        if (const std::uint32_t count = std::exchange(next[group], sum)) {
-            list.ranges.push_back({group, sum, count});
-            sum += count;
-        }
-    LeafPlace* const places = MapPlaces(list, sum);
-    if (!places) {
-        list.ranges.clear();
-        list.steps.clear();
-        return;
-    }
-    ForEachLeaf([places, next](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group) {
-        places[next[group]++] = {leaf, frame};
-    });
-    glUnmapBuffer(GL_COPY_WRITE_BUFFER);
-}
-
-/// Room on the card. Nobody waits: while the card may still read what was there, it gets other memory.
-LeafPlace* LeafLists::MapPlaces(List& list, std::size_t count)
-{
-    if (!list.places) {
-        glGenBuffers(1, &list.places);
-        glGenTextures(1, &list.frames);
-    }
-    glBindBuffer(GL_COPY_WRITE_BUFFER, list.places);
-    if (list.capacity < count) {
-        const std::size_t capacity = std::bit_ceil(count);
-        _manager.DecreaseMemFree(static_cast<float>((capacity - list.capacity) * sizeof(LeafPlace)));
-        list.capacity = capacity;
-        glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(capacity * sizeof(LeafPlace)), nullptr,
-                     GL_DYNAMIC_DRAW);
-    }
-    const bool isRead =
-        list.lastRound < _firstRound && (!list.isRead || glClientWaitSync(list.isRead, 0, 0) != GL_TIMEOUT_EXPIRED);
-    const GLbitfield access = GL_MAP_WRITE_BIT | (isRead ? GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT
-                                                         : GL_MAP_INVALIDATE_BUFFER_BIT);
-    return static_cast<LeafPlace*>(
-        glMapBufferRange(GL_COPY_WRITE_BUFFER, 0, static_cast<GLsizeiptr>(count * sizeof(LeafPlace)), access));
-}
-
-void LeafLists::Draw(std::uint32_t stream, Drawer& drawer)
+/// What the next Draw is asked for.
+LeafLists::List& LeafLists::TakeList(std::uint32_t stream)
 {
     const bool isSame = _path.list && _path.step == _path.list->steps.size();
     if (!isSame)
@@ -475,22 +362,228 @@ void LeafLists::Draw(std::uint32_t stream, Drawer& drawer)
     list.lastRound = _round++;
     list.lastPass = _pass;
     list.streams |= Bit(stream);
+    if (!list.frames)
+        glGenTextures(1, &list.frames);
     _painter.SendMatrices(list.frames, _frames);
-    for (const Range& range : list.ranges) {
-        const Group& group = _groups[range.group];
-        Places places{list.places, range.first, range.count, _store.GetMatrices(), list.frames, _store.GetColours()};
-        for (std::size_t i = 0; i < group.pieces.size(); ++i) {
-            if (group.pieces[i].stream != stream)
-                continue;
-            places.colour = group.colours.empty() ? Places::OneColour : static_cast<int>(group.colours[i]);
-            _painter.SetPlaces(&places);
-            drawer.Draw(group.pieces[i], group.lent.inheritance ? &group.lent : nullptr);
-        }
+    return list;
+}
+
+/// The one that was drawn when the same was seen; else the one that has rested longest begins anew.
+LeafLists::List& LeafLists::GetList()
+{
+    for (List& list : _lists)
+        if (list.steps == _steps && list.chosen == _chosen)
+            return list;
+    constexpr std::size_t UsualLists = 8, MostLists = 64; // a stream that others interrupt takes several
+    auto oldest = std::ranges::min_element(_lists, {}, &List::lastRound);
+    if (_lists.size() < UsualLists || (_lists.size() < MostLists && oldest->lastPass + 1 >= _pass)) {
+        _lists.emplace_back();
+        oldest = _lists.end() - 1;
+    } else if (oldest->lastPass == _pass) {
+        _painter.Flush(); // it may still wait to be drawn
     }
-    _painter.SetPlaces(nullptr);
+    List& list = *oldest;
+    list.steps = _steps;
+    list.chosen = _chosen;
+    list.streams = ~std::uint64_t{0};
+    for (const Step& step : list.steps)
+        list.streams &= _blocks[step.block].known & _blocks[step.block].possible;
+    list.isSorted = false;
+    for (CutList& cut : list.cut)
+        cut.changes = 0;
+    return list;
+}
+
+void LeafLists::Finish()
+{
+    _path = {};
     _steps.clear();
     _chosen.clear();
     _frames.clear();
+}
+
+/// Room on the card, bound to be copied to. Nobody waits: while the card may still read what was there, it gets other
+/// memory.
+void* LeafLists::Map(const List& list, Room& room, std::size_t size)
+{
+    if (!room.buffer)
+        glGenBuffers(1, &room.buffer);
+    glBindBuffer(GL_COPY_WRITE_BUFFER, room.buffer);
+    if (room.capacity < size) {
+        const std::size_t capacity = std::bit_ceil(size);
+        _manager.DecreaseMemFree(static_cast<float>(capacity - room.capacity));
+        room.capacity = capacity;
+        glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(capacity), nullptr, GL_DYNAMIC_DRAW);
+    }
+    const bool isRead =
+        list.lastRound < _firstRound && (!list.isRead || glClientWaitSync(list.isRead, 0, 0) != GL_TIMEOUT_EXPIRED);
+    const GLbitfield access = GL_MAP_WRITE_BIT | (isRead ? GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT
+                                                         : GL_MAP_INVALIDATE_BUFFER_BIT);
+    return size == 0 ? nullptr : glMapBufferRange(GL_COPY_WRITE_BUFFER, 0, static_cast<GLsizeiptr>(size), access);
+}
+
+/// Tells what is rare, and puts all else together by groups.
+void LeafLists::Sort(List& list)
+{
+    list.isSorted = true;
+    list.ranges.clear();
+    list.rare.clear();
+    _next.assign(_groups.GetSize(), 0);
+    std::uint32_t* const next = _next.data();
+    ForEachLeaf(list, [next](std::uint32_t, std::uint32_t, std::uint32_t group) { ++next[group]; });
+    std::uint32_t sum = 0;
+    for (std::uint32_t group = 0; group < _next.size(); ++group) {
+        if (next[group] == 0)
+            continue;
+        if (_canCut && _groups.IsRare(group)) {
+            list.rare.resize(_next.size());
+            list.rare[group] = 1;
+            continue;
+        }
+        const std::uint32_t count = std::exchange(next[group], sum);
+        list.ranges.push_back({group, sum, count});
+        sum += count;
+    }
+    auto* const places = static_cast<LeafPlace*>(Map(list, list.places, sum * sizeof(LeafPlace)));
+    if (!places) {
+        list.ranges.clear();
+        return;
+    }
+    const std::uint8_t* const rare = list.rare.empty() ? nullptr : list.rare.data();
+    ForEachLeaf(list, [=](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group) {
+        if (!rare || !rare[group])
+            places[next[group]++] = {leaf, frame};
+    });
+    glUnmapBuffer(GL_COPY_WRITE_BUFFER);
+}
+
+void LeafLists::Draw(std::uint32_t stream, LeafDrawer& drawer)
+{
+    List& list = TakeList(stream);
+    if (!list.isSorted)
+        Sort(list);
+    if (!list.rare.empty() && !DrawCut(list, stream, false, drawer)) {
+        _canCut = false;
+        Sort(list);
+    }
+    DrawRanges(list, stream, drawer);
+    Finish();
+}
+
+bool LeafLists::DrawInOrder(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Affine& toEye,
+                            LeafDrawer& drawer)
+{
+    const bool isDrawn =
+        Add(leaves, stream, toEye, drawer) == leaves.size() && DrawCut(TakeList(stream), stream, true, drawer);
+    Finish();
+    return isDrawn;
+}
+
+void LeafLists::DrawRanges(const List& list, std::uint32_t stream, LeafDrawer& drawer)
+{
+    for (const Range& range : list.ranges) {
+        const LeafGroups::Group& group = _groups[range.group];
+        Places places{list.places.buffer,   range.first, range.count,
+                      _store.GetMatrices(), list.frames, _store.GetColours()};
+        for (std::size_t i = 0; i < group.pieces.size(); ++i) {
+            const QRTLeafPiece& piece = group.pieces[i];
+            if (piece.stream != stream)
+                continue;
+            const std::uint32_t shape = drawer.GetShape(piece);
+            if (_painter.GetShape(shape).count == 0)
+                continue;
+            const bool isOwn = group.colours.empty();
+            places.colour = isOwn ? Places::OneColour : static_cast<int>(group.colours[i]);
+            const std::uint32_t colour = isOwn ? drawer.GetColour(piece, group.GetLent()) : 0;
+            _painter.Draw(shape, drawer.GetLook(piece, group.GetLent(), _painter.GetShape(shape)), places, colour);
+        }
+    }
+}
+
+/// Lists the pieces when they are drawn first, or lie elsewhere now. False: there is no room for them.
+bool LeafLists::DrawCut(List& list, std::uint32_t stream, bool isAll, LeafDrawer& drawer)
+{
+    auto cut = std::ranges::find(list.cut, stream, &CutList::stream);
+    if (cut == list.cut.end())
+        cut = list.cut.insert(cut, CutList{.stream = stream});
+    if (cut->changes != _changes && !Cut(list, *cut, isAll, drawer))
+        return false;
+    for (CutList::Part& part : cut->parts) {
+        const LeafGroups::Kind& kind = _groups.GetKind(part.kind);
+        part.pieces.leaves = _store.GetMatrices();
+        part.pieces.frames = list.frames;
+        part.pieces.colours = _store.GetColours();
+        Shape like;
+        like.mode = kind.pieces.mode;
+        like.hasCoordinates = kind.hasCoordinates;
+        _painter.Draw(part.pieces, drawer.GetLook(kind.like, kind.lent.inheritance ? &kind.lent : nullptr, like));
+    }
+    return true;
+}
+
+/// In their order, or by kind.
+bool LeafLists::Cut(const List& list, CutList& cut, bool isAll, LeafDrawer& drawer)
+{
+    LeafGroups::CutStream& known = _groups.GetCut(cut.stream, _changes);
+    std::size_t count = 0, last = 0;
+    const auto getListed = [&](std::uint32_t kind) -> std::vector<Piece>& {
+        if (last < count && _listed[last].kind == kind)
+            return _listed[last].pieces;
+        last = count;
+        for (std::size_t i = 0; i < count && !isAll; ++i)
+            if (_listed[i].kind == kind)
+                last = i;
+        if (last == _listed.size())
+            _listed.emplace_back();
+        if (last == count) {
+            _listed[count++].pieces.clear();
+            _listed[last].kind = kind;
+        }
+        return _listed[last].pieces;
+    };
+    bool hasRoom = true;
+    ForEachLeaf(list, [&](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group) {
+        if (!hasRoom || !(isAll || list.rare[group]))
+            return;
+        if (!known.Has(group) && !_groups.Cut(known, group, drawer)) {
+            hasRoom = false;
+            return;
+        }
+        for (const Piece& piece : known[group]) {
+            Piece& placed = getListed(piece.kind).emplace_back(piece);
+            placed.instance.leaf = leaf;
+            placed.instance.frame = frame;
+        }
+    });
+    if (!hasRoom)
+        return false;
+
+    cut.parts.clear();
+    std::size_t sum = 0;
+    for (Listed& listed : std::span(_listed).first(count)) {
+        Pieces pieces = _groups.GetKind(listed.kind).pieces;
+        pieces.cornerCount = Painter::Balance(listed.pieces, 0);
+        pieces.first = static_cast<std::uint32_t>(sum);
+        pieces.count = static_cast<std::uint32_t>(listed.pieces.size());
+        cut.parts.push_back({listed.kind, pieces});
+        sum += listed.pieces.size();
+    }
+    if (!_painter.CanList(sum))
+        return false;
+    if (auto* to = static_cast<Piece*>(Map(list, cut.room, sum * sizeof(Piece)))) {
+        for (const Listed& listed : std::span(_listed).first(count))
+            to = std::ranges::copy(listed.pieces, to).out;
+        glUnmapBuffer(GL_COPY_WRITE_BUFFER);
+        if (!cut.texture)
+            glGenTextures(1, &cut.texture);
+        Painter::Show(cut.texture, GL_RGBA32UI, cut.room.buffer);
+        for (CutList::Part& part : cut.parts)
+            part.pieces.list = cut.texture;
+    } else {
+        cut.parts.clear();
+    }
+    cut.changes = _changes;
+    return true;
 }
 
 } // namespace QRTInternal

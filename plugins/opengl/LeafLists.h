@@ -1,5 +1,6 @@
 #pragma once
 
+#include "opengl/LeafGroups.h"
 #include "opengl/card/LeafStore.h"
 #include "opengl/card/NumberTable.h"
 #include "opengl/card/Painter.h"
@@ -17,19 +18,9 @@ namespace QRTInternal {
 class LeafLists
 {
 public:
-    /// Who knows how pieces look. `lent` is what a bag lends to the leaf, or null.
-    class Drawer
-    {
-    public:
-        virtual std::uint32_t GetColour(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent) = 0;
-        virtual bool CanDraw(const QRTLeafPiece& piece) const = 0;
-        virtual void Draw(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent) = 0; ///< by the painter
-
-    protected:
-        ~Drawer() = default;
-    };
-
-    LeafLists(Painter& painter, QRTVisGPUStorageManager& manager) : _painter(painter), _manager(manager) {}
+    LeafLists(Painter& painter, QRTVisGPUStorageManager& manager)
+        : _painter(painter), _manager(manager), _groups(painter)
+    {}
     ~LeafLists();
 
     /// `colours`: any number that changes when the same attributes get other colours.
@@ -37,21 +28,13 @@ public:
 
     /// Answers how many it takes, from the first on: the next one has to be drawn leaf by leaf. They are drawn by the next
     /// Draw; up to then the caller holds the blocks.
-    std::size_t Add(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Affine& toEye, Drawer& drawer);
+    std::size_t Add(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Affine& toEye, LeafDrawer& drawer);
     bool HasAny() const { return !_steps.empty() || _path.list; }
-    void Draw(std::uint32_t stream, Drawer& drawer);
+    void Draw(std::uint32_t stream, LeafDrawer& drawer);
+    /// All at once, in their order, or not at all.
+    bool DrawInOrder(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Affine& toEye, LeafDrawer& drawer);
 
 private:
-    /// What leaves have in common that are drawn together: their pieces, and what a bag lends them. Lent colours lie with
-    /// each leaf, unless there are too many.
-    struct Group
-    {
-        std::vector<QRTLeafPiece> pieces;
-        std::vector<std::uint32_t> colours; // of each piece: its number with the leaf. Empty: the look tells
-        QRTLeafBlock::Look lent;            // inheritance 0: nothing
-
-        bool operator==(const Group&) const = default;
-    };
     struct Block
     {
         std::uint64_t number;
@@ -82,13 +65,33 @@ private:
     {
         std::uint32_t group, first, count;
     };
+    struct Room // on the card
+    {
+        GLuint buffer = 0;
+        std::size_t capacity = 0; // in bytes
+    };
+    struct CutList // the pieces of one stream
+    {
+        struct Part
+        {
+            std::uint32_t kind; // that the groups know
+            Pieces pieces;
+        };
+        std::uint32_t stream, changes = 0; // when it was made; 0: it isn't
+        Room room = {};
+        GLuint texture = 0;
+        std::vector<Part> parts = {};
+    };
     struct List
     {
         std::vector<Step> steps;
         std::vector<std::uint32_t> chosen;
-        std::vector<Range> ranges;
-        GLuint places = 0, frames = 0;
-        std::size_t capacity = 0;
+        bool isSorted = false;          // into the ranges, and what is rare
+        std::vector<Range> ranges;      // leaves of a group: one call for each of its pieces
+        std::vector<std::uint8_t> rare; // groups whose leaves are drawn by pieces. Empty: none
+        std::vector<CutList> cut;
+        Room places;
+        GLuint frames = 0;
         std::uint64_t streams = 0;   // that it can be drawn for, a bit each
         std::uint64_t lastRound = 0; // in which it was drawn
         std::uint32_t lastPass = 0;
@@ -106,21 +109,24 @@ private:
     std::size_t Follow(std::span<const QRTLeafRun> leaves, std::uint32_t stream);
     bool IsNext(const QRTLeafRun& leaves);
     void LeavePath();
-    bool AddRun(const QRTLeafRun& leaves, std::uint32_t stream, Drawer& drawer);
+    bool AddRun(const QRTLeafRun& leaves, std::uint32_t stream, LeafDrawer& drawer);
     std::uint32_t FindBlock(const QRTLeafBlock& block);
     std::uint32_t AddBlock(const QRTLeafBlock& block);
     bool UpdatePlaces(Block& known, const QRTLeafBlock& block);
     void SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
-    void AddStream(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t stream, Drawer& drawer);
-    std::vector<std::uint32_t> GetGroups(const QRTLeafBlock& block);
-    std::uint32_t GetGroup(const QRTLeafBlock::Content& content, const QRTLeafBlock::Look* lent);
+    void AddStream(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t stream, LeafDrawer& drawer);
     void ForgetOldBlocks();
     void AddStep(const QRTLeafRun& leaves, std::uint32_t block);
+    List& TakeList(std::uint32_t stream);
     List& GetList();
-    void Fill(List& list);
-    LeafPlace* MapPlaces(List& list, std::size_t count);
+    void Finish();
+    void Sort(List& list);
+    void DrawRanges(const List& list, std::uint32_t stream, LeafDrawer& drawer);
+    bool DrawCut(List& list, std::uint32_t stream, bool isAll, LeafDrawer& drawer);
+    bool Cut(const List& list, CutList& cut, bool isAll, LeafDrawer& drawer);
+    void* Map(const List& list, Room& room, std::size_t size);
     template <class Visit>
-    void ForEachLeaf(Visit visit) const;
+    void ForEachLeaf(const List& list, Visit visit) const;
 
     Painter& _painter;
     QRTVisGPUStorageManager& _manager;
@@ -128,11 +134,10 @@ private:
     std::vector<Block> _blocks;
     std::vector<Looks> _looks; // one for each of them
     NumberTable _blockPlaces;
-    std::vector<Group> _groups;
-    NumberTable _groupNumbers;
+    LeafGroups _groups;
     std::vector<List> _lists;
     std::uint64_t _colours = 0, _round = 1, _firstRound = 1; // of this pass
-    std::uint32_t _pass = 0;
+    std::uint32_t _pass = 0, _changes = 0;
 
     // What the next Draw is asked for
     Path _path; // as long as it is followed, nothing else is noted
@@ -141,7 +146,14 @@ private:
     std::vector<Affine> _frames;
 
     std::vector<Affine> _sent;
-    std::vector<std::uint32_t> _next; // place of the next leaf of each group, while a list is filled
+    std::vector<std::uint32_t> _next; // place of the next leaf of each group, while a list is sorted
+    struct Listed                     // pieces of one kind, while they are listed
+    {
+        std::uint32_t kind;
+        std::vector<Piece> pieces;
+    };
+    std::vector<Listed> _listed; // the vectors keep their room
+    bool _canCut = true;         // there was room for shapes on the card
 };
 
 } // namespace QRTInternal

@@ -87,6 +87,7 @@ void QRTGLContext::BeginFrame()
         _gpuStorageManager->DestroyAllStorages();
         _gpuStorageManager->SetResetFlag(0);
     }
+    _tools->painter.GetStore().TakeBack();
 }
 
 std::uint16_t QRTGLContext::IsExtensionPresent(const char* name)

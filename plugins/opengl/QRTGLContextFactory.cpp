@@ -2,6 +2,7 @@
 
 #include "opengl/QRTGLContext.h"
 #include "opengl/QRTGLTexture.h"
+#include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
 
 namespace QRTInternal {
@@ -10,6 +11,11 @@ void QRTGLContextFactory::GetSpecialExtention()
 {
     constexpr std::uint32_t IndicesAndPoints = 2;
     QRTVisGPUStorageManager::SetNumberOfMemorySpaceToManage(IndicesAndPoints);
+    constexpr std::uint32_t Indices = 0;
+    const auto freeEdge = [](void* handle) {
+        QRTVisGPUStorageManager::sFreeStorageInAllManagers(*static_cast<const std::uint32_t*>(handle), Indices);
+    };
+    DriverInitFreeFunctions(freeEdge, nullptr);
     QRTSupport::_MaxNbLight = View::MaxLights;
     _isPixelBufferPossible = 1;
     QRTVisuTexture::_s_textureClampAbilityFlag = 1;

@@ -134,20 +134,27 @@ private:
         QRTMappingFunction mapping{}; ///< of the texture
         PainterNumber surfaceLook, lineLook;
     };
-    class LeafDrawer;
+    class PieceDrawer;
     enum class Drawn { Surface, Line, Marker, Pixels };
 
     QRTGLRender(const QRTGLRender& parent);
     std::unique_ptr<QRTDrawRender> CreateLevel() const override;
     void StandUnder(QRTGLRender& parent, const Affine& own);
 
-    void DrawLeavesInOrder(std::span<const QRTLeafRun> leaves);
+    void DrawLeaves(std::span<const QRTLeafRun> leaves, PieceDrawer& drawer);
     std::uint64_t GetColourKey() const;
     const Affine& GetToEye() const; ///< from the frame of this render
     std::uint32_t GetFrame(Painter& painter);
     Instance GetInstance(Painter& painter);
     std::uint32_t GetTextureKind(const Shape& shape) const;
     std::uint32_t GetLook(Painter& painter, Drawn drawn, std::uint32_t kind = 0);
+    // Of what keeps its geometry: numbers of the painter
+    template <class Make>
+    std::uint32_t GetShape(const void* key, Make make);
+    std::uint32_t GetShape(QRT3DFaceGP& face);
+    std::uint32_t GetShape(QRT3DEdgeGP& edge);
+    std::uint32_t GetShape(QRT3DLineGP& line);
+    void DrawShape(std::uint32_t number, Drawn drawn);
     template <class Make>
     void DrawKept(const void* key, Drawn drawn, Make make);
     void DrawShape(Painter& painter, const Shape& shape, Drawn drawn, std::uint32_t kind = 0);

@@ -1,4 +1,5 @@
 #include "images/QRTPixelImage.h"
+#include "opengl/CardGeometry.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/QRTGLRender.h"
 #include "opengl/SupportPicture.h"
@@ -11,29 +12,6 @@ namespace QRTInternal {
 
 // Geometry that primitives hand over as bare points, each time they are drawn.
 
-namespace {
-
-/// Copies points to where they go to the card from; those of the plane get a third coordinate.
-std::uint32_t StagePoints(Painter& painter, const float* points, int count, int dimension)
-{
-    std::uint32_t offset;
-    float* to = painter.Stage<float>(3 * std::size_t(count), offset).data();
-    for (int i = 0; i < count; ++i, to += 3, points += dimension) {
-        to[0] = points[0];
-        to[1] = points[1];
-        to[2] = dimension == 3 ? points[2] : 0;
-    }
-    return offset;
-}
-
-/// How the points of a line belong together: in pairs, one after the other, and back to the first.
-GLenum GetLineMode(int kind)
-{
-    return kind == 0 ? GL_LINES : kind == 2 ? GL_LINE_LOOP : GL_LINE_STRIP;
-}
-
-} // namespace
-
 void QRTGLRender::DrawShape(Painter& painter, const Shape& shape, Drawn drawn, std::uint32_t kind)
 {
     painter.Draw(painter.AddShape(nullptr, shape), GetLook(painter, drawn, kind), GetInstance(painter));
@@ -44,10 +22,8 @@ void QRTGLRender::DrawLine(const float* points, int count, int dimension, int ki
     if (count < 2 || _drawing->IsSilent())
         return;
     Painter& painter = _drawing->GetPainter();
-    Shape shape;
-    shape.mode = GetLineMode(kind);
-    shape.count = static_cast<std::uint32_t>(count);
-    shape.places = StagePoints(painter, points, count, dimension);
+    CardGeometry geometry(painter, *_picture->GetContext()->GetGPUStorageManager());
+    const Shape shape = geometry.GetLine(points, static_cast<std::size_t>(count), dimension, kind);
     if (flag != QRTTessNoLineType || _now->look.pattern == Look::Solid) {
         DrawShape(painter, shape, Drawn::Line);
         return;
@@ -67,7 +43,7 @@ void QRTGLRender::DrawMarkers(const float* points, int count, int dimension, QRT
     Shape shape;
     shape.mode = GL_POINTS;
     shape.count = static_cast<std::uint32_t>(count);
-    shape.places = StagePoints(painter, points, count, dimension);
+    painter.StagePoints(points, static_cast<std::size_t>(count), dimension, shape);
     _now->look.symbol = static_cast<std::uint32_t>(symbol);
     DrawShape(painter, shape, Drawn::Line, ProgramKind::Symbols);
 }
@@ -118,9 +94,8 @@ void QRTGLRender::ImmediateDraw2DPolygon(const float* points, int count, int fil
 
     Painter& painter = _drawing->GetPainter();
     Shape shape;
-    shape.places = StagePoints(painter, points, count, 2);
-    shape.count = static_cast<std::uint32_t>(triangles.size());
-    std::ranges::copy(triangles, painter.Stage<std::uint32_t>(triangles.size(), shape.firstIndex).begin());
+    painter.StagePoints(points, static_cast<std::size_t>(count), 2, shape);
+    painter.StageCorners(triangles, shape);
     DrawShape(painter, shape, Drawn::Surface);
 }
 
@@ -131,14 +106,12 @@ void QRTGLRender::ImmediateDraw2DQuadStrip(const float* points, int count, const
         return;
     Painter& painter = _drawing->GetPainter();
     Shape shape;
-    shape.places = StagePoints(painter, points, count, 2);
-    float* tint = painter.Stage<float>(4 * std::size_t(count), shape.tints).data();
-    for (int i = 0; i < count; ++i, tint += 4, colors += 3) {
-        std::copy_n(colors, 3, tint);
-        tint[3] = 1;
+    painter.StagePoints(points, static_cast<std::size_t>(count), 2, shape);
+    for (View::Four& tint : painter.StageTints(static_cast<std::size_t>(count), shape)) {
+        tint = {colors[0], colors[1], colors[2], 1};
+        colors += 3;
     }
-    shape.count = static_cast<std::uint32_t>(3 * (count - 2));
-    std::uint32_t* index = painter.Stage<std::uint32_t>(shape.count, shape.firstIndex).data();
+    std::uint32_t* index = painter.StageCorners(3 * (static_cast<std::size_t>(count) - 2), shape).data();
     for (std::uint32_t i = 0; i + 2 < static_cast<std::uint32_t>(count); ++i)
         for (std::uint32_t corner = 0; corner < 3; ++corner)
             *index++ = i + corner;
@@ -153,13 +126,11 @@ void QRTGLRender::ImmediateDrawTriangle(float* a, float* b, float* c)
         return;
     Painter& painter = _drawing->GetPainter();
     Shape shape;
-    shape.count = 3;
-    float* to = painter.Stage<float>(9, shape.places).data();
-    for (const float* point : {a, b, c})
-        to = std::copy_n(point, 3, to);
-    const float u[] = {b[0] - a[0], b[1] - a[1], b[2] - a[2]}, v[] = {c[0] - a[0], c[1] - a[1], c[2] - a[2]};
-    for (int i = 0; i < 3; ++i)
-        shape.normal[i] = u[(i + 1) % 3] * v[(i + 2) % 3] - u[(i + 2) % 3] * v[(i + 1) % 3];
+    const std::span<ShapePoint> points = painter.StagePoints(3, shape);
+    std::copy_n(a, 3, points[0].place);
+    std::copy_n(b, 3, points[1].place);
+    std::copy_n(c, 3, points[2].place);
+    painter.StageCorners(std::array<std::uint32_t, 3>{0, 1, 2}, shape);
     DrawShape(painter, shape, Drawn::Surface);
 }
 
@@ -169,16 +140,16 @@ void QRTGLRender::ImmediateDrawOcclusionBox(float xMin, float yMin, float zMin, 
         return;
     Painter& painter = _drawing->GetPainter();
     Shape shape;
-    float* to = painter.Stage<float>(24, shape.places).data();
-    for (int corner = 0; corner < 8; ++corner) {
-        *to++ = corner & 1 ? xMax : xMin;
-        *to++ = corner & 2 ? yMax : yMin;
-        *to++ = corner & 4 ? zMax : zMin;
+    int corner = 0;
+    for (ShapePoint& point : painter.StagePoints(8, shape)) {
+        point.place[0] = corner & 1 ? xMax : xMin;
+        point.place[1] = corner & 2 ? yMax : yMin;
+        point.place[2] = corner & 4 ? zMax : zMin;
+        ++corner;
     }
     static constexpr std::uint32_t Sides[] = {0, 2, 1, 1, 2, 3, 4, 5, 6, 6, 5, 7, 0, 1, 4, 4, 1, 5,
                                               2, 6, 3, 3, 6, 7, 0, 4, 2, 2, 4, 6, 1, 3, 5, 5, 3, 7};
-    shape.count = static_cast<std::uint32_t>(std::size(Sides));
-    std::ranges::copy(Sides, painter.Stage<std::uint32_t>(shape.count, shape.firstIndex).begin());
+    painter.StageCorners(Sides, shape);
     DrawShape(painter, shape, Drawn::Surface);
 }
 

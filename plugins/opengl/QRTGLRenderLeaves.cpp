@@ -1,4 +1,5 @@
 #include "foundation/QRTColorMap.h"
+#include "opengl/CardGeometry.h"
 #include "opengl/LeafLists.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/QRTGLRender.h"
@@ -7,6 +8,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
 
 #include <iterator>
 #include <memory>
@@ -16,13 +18,13 @@ namespace QRTInternal {
 
 /// Asks for the look of pieces, and draws them, by a render of its own: whatever is forced on others, or comes next in
 /// their stream, is left alone.
-class QRTGLRender::LeafDrawer : public LeafLists::Drawer
+class QRTGLRender::PieceDrawer : public LeafDrawer
 {
 public:
-    explicit LeafDrawer(const QRTGLRender& like) : _like(like) {}
-    LeafDrawer(const LeafDrawer&) = delete;
-    LeafDrawer& operator=(const LeafDrawer&) = delete;
-    ~LeafDrawer()
+    explicit PieceDrawer(const QRTGLRender& like) : _like(like) {}
+    PieceDrawer(const PieceDrawer&) = delete;
+    PieceDrawer& operator=(const PieceDrawer&) = delete;
+    ~PieceDrawer()
     {
         if (_render)
             *_like._now = _kept;
@@ -39,19 +41,46 @@ public:
     {
         return piece.opcode == QRTDrawFace3D || piece.opcode == QRTDrawEdge3D || piece.opcode == QRTDrawLine3D;
     }
-    void Draw(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent) override
+    std::size_t CountCorners(const QRTLeafPiece& piece) const override
+    {
+        int created;
+        void* const primitive = const_cast<void*>(piece.primitive);
+        if (piece.opcode == QRTDrawEdge3D)
+            return 2 * static_cast<std::size_t>(static_cast<QRT3DEdgeGP*>(primitive)->GetSize());
+        if (piece.opcode == QRTDrawLine3D) {
+            const auto& line = *static_cast<QRT3DLineGP*>(primitive);
+            return line.OwnsPoints() ? 2 * static_cast<std::size_t>(line.GetNbPoints()) : NotCut;
+        }
+        auto* const triangles =
+            piece.opcode == QRTDrawFace3D ? static_cast<QRT3DFaceGP*>(primitive)->GetVizPrimitive(created) : nullptr;
+        return triangles ? CardGeometry::CountCorners(static_cast<QRTViz3DFace&>(*triangles)) : NotCut;
+    }
+    std::uint32_t GetShape(const QRTLeafPiece& piece) override
+    {
+        QRTGLRender& render = GetRender();
+        void* const primitive = const_cast<void*>(piece.primitive);
+        if (piece.opcode == QRTDrawFace3D)
+            return render.GetShape(*static_cast<QRT3DFaceGP*>(primitive));
+        if (piece.opcode == QRTDrawEdge3D)
+            return render.GetShape(*static_cast<QRT3DEdgeGP*>(primitive));
+        return render.GetShape(*static_cast<QRT3DLineGP*>(primitive));
+    }
+    std::uint32_t GetLook(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent, const Shape& shape) override
     {
         QRTGLRender& render = GetRender();
         const Lent look(render, lent);
         SetLook(render, piece);
-        DrawAsItIs(piece);
+        return render.GetLook(_like._drawing->GetPainter(), shape.mode == GL_LINES ? Drawn::Line : Drawn::Surface,
+                              render.GetTextureKind(shape));
     }
     /// Where many leaves follow each other: a colour that came before is known.
     void DrawNext(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent)
     {
         if (!lent || lent->inheritance & QRTLeafBlock::LentLines) {
             _known.Clear();
-            Draw(piece, lent);
+            const Lent look(GetRender(), lent);
+            SetLook(GetRender(), piece);
+            DrawAsItIs(piece);
             return;
         }
         QRTGLRender& render = GetRender();
@@ -153,27 +182,33 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
     const PerLook& forced = _inheritanceState;
     if (forced.highlight || forced.color || forced.asmColor || forced.alpha || forced.lineWidth || forced.lineType)
         return 0;
+    LeafLists& lists = _picture->GetContext()->GetLeafLists();
+    PieceDrawer drawer(*this);
+    const auto stream = static_cast<std::uint32_t>(_drawing->GetStream());
     if (_drawing->KeepsOrder(_drawing->GetStream())) {
-        DrawLeavesInOrder(leaves);
+        constexpr std::uint32_t Many = 256;
+        std::uint32_t count = 0;
+        for (const QRTLeafRun& run : leaves)
+            count += run.chosen.count;
+        if (count < Many || !lists.DrawInOrder(leaves, stream, GetToEye(), drawer))
+            DrawLeaves(leaves, drawer);
         return leaves.size();
     }
-    Painter& painter = _drawing->GetPainter();
-    LeafLists& lists = _picture->GetContext()->GetLeafLists();
-    LeafDrawer drawer(*this);
     const bool isFirst = !lists.HasAny();
-    const std::size_t taken = lists.Add(leaves, static_cast<std::uint32_t>(_drawing->GetStream()), GetToEye(), drawer);
+    const std::size_t taken = lists.Add(leaves, stream, GetToEye(), drawer);
     if (isFirst && taken > 0)
-        painter.SetGatherer([this, &lists] {
-            LeafDrawer later(*this);
-            lists.Draw(static_cast<std::uint32_t>(_drawing->GetStream()), later);
+        _drawing->GetPainter().SetGatherer([this, &lists, stream] {
+            PieceDrawer later(*this);
+            lists.Draw(stream, later);
         });
-    return taken;
+    if (taken < leaves.size())
+        DrawLeaves(leaves.subspan(taken, 1), drawer);
+    return std::min(taken + 1, leaves.size());
 }
 
-/// Where the order shows, each leaf takes its place in it at once.
-void QRTGLRender::DrawLeavesInOrder(std::span<const QRTLeafRun> leaves)
+/// Each leaf takes its place in the stream at once, and goes to the card with it.
+void QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves, PieceDrawer& drawer)
 {
-    LeafDrawer drawer(*this);
     const auto stream = static_cast<std::uint32_t>(_drawing->GetStream());
     for (const QRTLeafRun& run : leaves)
         for (std::uint32_t i = 0; i < run.chosen.count; ++i) {

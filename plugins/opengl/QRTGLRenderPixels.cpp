@@ -30,17 +30,16 @@ Shape StagePatches(Painter& painter, const std::array<float, 3>& place, const st
     Shape shape;
     const std::size_t corners = 6 * patches.size();
     shape.count = static_cast<std::uint32_t>(corners);
-    float* to = painter.Stage<float>(3 * corners, shape.places).data();
-    for (std::size_t i = 0; i < corners; ++i)
-        to = std::copy(place.begin(), place.end(), to);
-    to = painter.Stage<float>(4 * corners, shape.tints).data();
+    for (ShapePoint& point : painter.StagePoints(corners, shape))
+        std::ranges::copy(place, point.place);
+    View::Four* to = painter.StageTints(corners, shape).data();
     for (const Patch& patch : patches)
         for (const int corner : {0, 1, 2, 2, 1, 3}) {
             const bool isRight = corner & 1, isTop = corner & 2;
-            *to++ = static_cast<float>(patch.x + (isRight ? patch.width : 0));
-            *to++ = static_cast<float>(patch.y + (isTop ? patch.height : 0));
-            *to++ = isRight ? patch.picture.right : patch.picture.left;
-            *to++ = isTop ? patch.picture.top : patch.picture.bottom;
+            *to++ = {static_cast<float>(patch.x + (isRight ? patch.width : 0)),
+                     static_cast<float>(patch.y + (isTop ? patch.height : 0)),
+                     isRight ? patch.picture.right : patch.picture.left,
+                     isTop ? patch.picture.top : patch.picture.bottom};
         }
     return shape;
 }

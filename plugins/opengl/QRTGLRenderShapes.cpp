@@ -23,31 +23,47 @@ namespace QRTInternal {
 
 /// `make` answers the shape where nobody has drawn it in this round.
 template <class Make>
-void QRTGLRender::DrawKept(const void* key, Drawn drawn, Make make)
+std::uint32_t QRTGLRender::GetShape(const void* key, Make make)
 {
-    if (_drawing->IsSilent())
-        return;
     Painter& painter = _drawing->GetPainter();
-    std::uint32_t number = painter.FindShape(key);
-    if (number == Shape::None) {
-        const Shape made = make(CardGeometry(painter, *_picture->GetContext()->GetGPUStorageManager()));
-        number = painter.AddShape(key, made);
-    }
+    const std::uint32_t known = painter.FindShape(key);
+    if (known != Shape::None)
+        return known;
+    const Shape made = make(CardGeometry(painter, *_picture->GetContext()->GetGPUStorageManager()));
+    return painter.AddShape(key, made);
+}
+
+void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn)
+{
+    Painter& painter = _drawing->GetPainter();
     const Shape& shape = painter.GetShape(number);
     if (shape.count > 0)
         painter.Draw(number, GetLook(painter, drawn, GetTextureKind(shape)), GetInstance(painter));
 }
 
+template <class Make>
+void QRTGLRender::DrawKept(const void* key, Drawn drawn, Make make)
+{
+    if (!_drawing->IsSilent())
+        DrawShape(GetShape(key, make), drawn);
+}
+
 // ---- surfaces
+
+std::uint32_t QRTGLRender::GetShape(QRT3DFaceGP& face)
+{
+    return GetShape(&face, [&](CardGeometry geometry) {
+        int created;
+        QRTVizVertexBuffer* const points = face.GetVertexBuffer();
+        const auto triangles = static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created));
+        return points && triangles ? geometry.GetFace(*points, *triangles, &face) : Shape();
+    });
+}
 
 void QRTGLRender::Draw3DFace(QRT3DFaceGP& face)
 {
-    int created;
-    QRTVizVertexBuffer* const points = face.GetVertexBuffer();
-    const auto triangles = static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created));
-    if (points && triangles)
-        DrawKept(&face, Drawn::Surface,
-                 [&](CardGeometry geometry) { return geometry.GetFace(*points, *triangles, face); });
+    if (!_drawing->IsSilent())
+        DrawShape(GetShape(face), Drawn::Surface);
 }
 
 void QRTGLRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
@@ -118,13 +134,20 @@ void QRTGLRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
 
 // ---- lines and points
 
+std::uint32_t QRTGLRender::GetShape(QRT3DEdgeGP& edge)
+{
+    return GetShape(&edge, [&](CardGeometry geometry) {
+        int created;
+        QRTVizVertexBuffer* const points = edge.GetVertexBuffer();
+        const auto line = static_cast<QRTViz3DEdge*>(edge.GetVizPrimitive(created));
+        return points && line ? geometry.GetEdge(*points, *line, &edge) : Shape();
+    });
+}
+
 void QRTGLRender::Draw3DEdge(QRT3DEdgeGP& edge)
 {
-    int created;
-    QRTVizVertexBuffer* const points = edge.GetVertexBuffer();
-    const auto line = static_cast<QRTViz3DEdge*>(edge.GetVizPrimitive(created));
-    if (points && line)
-        DrawKept(&edge, Drawn::Line, [&](CardGeometry geometry) { return geometry.GetEdge(*points, *line); });
+    if (!_drawing->IsSilent())
+        DrawShape(GetShape(edge), Drawn::Line);
 }
 
 void QRTGLRender::DrawQRTViz3DEdge(QRTViz3DEdge* edge)
@@ -134,11 +157,15 @@ void QRTGLRender::DrawQRTViz3DEdge(QRTViz3DEdge* edge)
         DrawKept(edge, Drawn::Line, [&](CardGeometry geometry) { return geometry.GetEdge(*points, *edge); });
 }
 
+std::uint32_t QRTGLRender::GetShape(QRT3DLineGP& line)
+{
+    return GetShape(&line, [&](CardGeometry geometry) { return geometry.GetLine(line); });
+}
+
 void QRTGLRender::Draw3DLine(QRT3DLineGP& line)
 {
-    DrawKept(&line, Drawn::Line, [&](CardGeometry geometry) {
-        return geometry.GetLine({line.GetPoints(), std::size_t{3} * line.GetNbPoints()}, {}, true, line.GetLineType());
-    });
+    if (!_drawing->IsSilent())
+        DrawShape(GetShape(line), Drawn::Line);
 }
 
 void QRTGLRender::Draw3DMarker(QRT3DMarkerGP& marker)
@@ -159,8 +186,8 @@ void QRTGLRender::Draw3DIndexedLine(QRT3DIndexedLineGP& line)
         unsigned char areNumbers, width;
         line.GetVertices(places, placeCount);
         line.GetIndices(indices, count, areNumbers, width);
-        return geometry.GetLine({places, std::size_t{3} * placeCount}, {static_cast<const unsigned*>(indices), count},
-                                areNumbers != 0, line.GetLineType());
+        return geometry.GetLine(places, placeCount, 3, line.GetLineType(),
+                                {static_cast<const unsigned*>(indices), count}, areNumbers != 0);
     });
 }
 

@@ -82,7 +82,7 @@ std::uint32_t QRTGLRender::GetTextureKind(const Shape& shape) const
     if (_now->mapping != QRTMappingOfPrimitive)
         return ProgramKind::Textured | ProgramKind::MadeCoordinates;
     constexpr std::uint32_t Plain = 0, Textured = ProgramKind::Textured;
-    return shape.coordinates == Shape::None ? Plain : Textured;
+    return shape.hasCoordinates ? Textured : Plain;
 }
 
 } // namespace QRTInternal

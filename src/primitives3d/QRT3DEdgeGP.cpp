@@ -60,6 +60,7 @@ QRT3DEdgeGP& QRT3DEdgeGP::operator=(const QRT3DEdgeGP& other)
     if (_edge)
         _edge->Destroy();
     _edge = other._edge ? new QRTViz3DEdge(*other._edge) : nullptr;
+    ResetStorage();
     return *this;
 }
 
@@ -67,9 +68,15 @@ QRT3DEdgeGP::~QRT3DEdgeGP()
 {
     if (_edge)
         _edge->Destroy();
+    QRT3DEdgeGP::ResetStorage();
+    LetFacesGo();
+}
+
+void QRT3DEdgeGP::ResetStorage()
+{
     if (_driverHandle && !freesEdges.IsOn() && !keepsLines.IsOn())
         DriverFreeEdgeData(&_driverHandle);
-    LetFacesGo();
+    _driverHandle = 0;
 }
 
 void QRT3DEdgeGP::LetFacesGo()
@@ -172,6 +179,7 @@ void QRT3DEdgeGP::SetVizPrimitive(QRTVizPrimitive* primitive, int copy)
     if (_edge)
         _edge->Destroy();
     _edge = edge;
+    ResetStorage();
 }
 
 HRESULT QRT3DEdgeGP::GetCrvParams(float** parameters)

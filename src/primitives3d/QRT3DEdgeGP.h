@@ -59,9 +59,10 @@ public:
     unsigned GetStorageID() const { return 0; }
     void SetStorageID(unsigned) {}
     int StorageIDisValid() const { return 0; }
-
-protected:
-    virtual void ResetStorage() {}
+    /// … but room for what a driver hangs on them, which gets it back when the edge changes or ends.
+    std::uint32_t GetDriverHandle() const { return _driverHandle; }
+    void SetDriverHandle(std::uint32_t handle) { _driverHandle = handle; }
+    virtual void ResetStorage(); ///< after changes in the compact edge: the card's data is old
 
 private:
     void LetFacesGo();
@@ -70,5 +71,5 @@ private:
 
     QRT3DBoundingGP *_first = nullptr, *_second = nullptr; // counted
     QRTViz3DEdge* _edge = nullptr;                         // own
-    std::uint32_t _driverHandle = 0;                       // what a driver hung on the edge
+    std::uint32_t _driverHandle = 0;
 };

@@ -4,6 +4,7 @@
 #include "foundation/QRTStreamer.h"
 #include "foundation/QRTVizMetaClass.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
+#include "support/QRTVisGPUStorageManager.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -14,6 +15,7 @@ namespace {
 constexpr unsigned char LineTag = 82;
 constexpr int GeometryIsOptional = 1101410; // stream version
 constexpr std::int64_t BytesOfPoint = 3 * sizeof(float);
+constexpr unsigned LineSpace = 0; // on the graphics card
 
 } // namespace
 
@@ -46,11 +48,21 @@ QRT3DLineGP& QRT3DLineGP::operator=(const QRT3DLineGP& other)
 
 QRT3DLineGP::~QRT3DLineGP()
 {
+    if (StorageIDisValid())
+        QRTVisGPUStorageManager::sFreeStorageInAllManagers(GetStorageID(), LineSpace);
+    SetStorageID(0);
     DropPoints();
+}
+
+void QRT3DLineGP::ResetStorage()
+{
+    if (StorageIDisValid())
+        QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), LineSpace);
 }
 
 void QRT3DLineGP::DropPoints()
 {
+    ResetStorage();
     if (_marks.ownsPoints)
         std::free(_points);
     _points = nullptr;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/CardStorage.h"
 #include "foundation/QRTGraphicPrimitive.h"
 #include "foundation/QRTRenderTypes.h"
 
@@ -44,6 +45,13 @@ public:
     /// when the points were set.
     TessFlag GetTessStatus(float tolerance) const;
 
+    // What the graphics card keeps of a line that owns its points
+    bool OwnsPoints() const { return _marks.ownsPoints; }
+    unsigned GetStorageID() const { return _storage.GetNumber(); }
+    void SetStorageID(unsigned number) { _storage.SetNumber(number); }
+    int StorageIDisValid() const { return _storage.IsValid(); }
+    void ResetStorage(); ///< after changes in the array of points: the card's data is old
+
 private:
     struct Marks
     {
@@ -59,4 +67,5 @@ private:
 
     float* _points = nullptr; // own ones come from malloc
     Marks _marks;
+    QRTInternal::CardStorage _storage;
 };

@@ -9,6 +9,7 @@
 #include "threads/QRTMutex.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <mutex>
 
@@ -58,6 +59,8 @@ SharedStorages& GetShared()
     static SharedStorages& shared = *new SharedStorages; // primitives may end after everything else
     return shared;
 }
+
+std::atomic<std::uint32_t> changeCount = 1;
 
 /// The driver itself tells what is free where one of these exists; then the account is not raised.
 bool KeepsAccount()
@@ -145,8 +148,10 @@ QRTVisGPUStorage* QRTVisGPUStorageManager::GetStorage(std::uint32_t number, std:
 
 void QRTVisGPUStorageManager::Forget(QRTVisGPUStorage& storage, std::vector<std::uint64_t>& names)
 {
-    if (IsNumber(storage.GetID()))
+    if (IsNumber(storage.GetID())) {
         names.push_back(storage.GetID());
+        ++changeCount;
+    }
     storage.SetID(0);
     IncreaseMemFree(static_cast<float>(storage.GetSize()));
     storage.SetSize(0);
@@ -298,6 +303,12 @@ void QRTVisGPUStorageManager::sResetStorageInAllManagers(std::uint32_t number, s
     for (QRTVisGPUStorageManager* const manager : GetShared().managers)
         if (QRTVisGPUStorage* const storage = manager->GetStorage(number, space))
             storage->SetFrame(0);
+    ++changeCount;
+}
+
+std::uint32_t QRTVisGPUStorageManager::sGetChangeCount()
+{
+    return changeCount;
 }
 
 std::uint32_t QRTVisGPUStorageManager::sGetOGLID(std::uint32_t number, std::uint32_t space)

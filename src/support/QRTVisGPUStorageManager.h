@@ -62,6 +62,8 @@ public:
     static void sFreeStorageInAllManagers(std::uint32_t number, std::uint32_t space); ///< from any thread
     static void sFreeStorageInAllManagers(); ///< what was given up goes; a context must be current
     static void sResetStorageInAllManagers(std::uint32_t number, std::uint32_t space);
+    /// Another number whenever something was given up or reset, on any card: what lists it has to look again.
+    static std::uint32_t sGetChangeCount();
     static std::uint32_t sGetOGLID(std::uint32_t number, std::uint32_t space);
     static QRTMutex& sGetMutex();
     static void SetNumberOfMemorySpaceToManage(std::uint32_t count);

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 #include <vector>
 
 using namespace QRTInternal;
@@ -59,7 +60,7 @@ protected:
         Shape shape;
         shape.mode = mode;
         shape.count = static_cast<std::uint32_t>(places.size() / 3);
-        std::ranges::copy(places, painter->Stage<float>(places.size(), shape.places).begin());
+        painter->StagePoints(places.data(), shape.count, 3, shape);
         return painter->AddShape(nullptr, shape);
     }
     std::uint32_t AddSquare(float x, float y, float size, float z)
@@ -222,21 +223,19 @@ TEST_F(PainterTest, SmallShapesBlendInTheirOrderInOneCall)
         std::uint32_t shapes[3];
         for (int fan = 0; fan < 3; ++fan) {
             constexpr int Triangles[] = {1, 12, 40};
-            std::vector<float> places, normals;
-            for (int i = 0; i < 3 * Triangles[fan]; ++i) {
-                const float angle = static_cast<float>(i / 3 + i % 3) * 0.15f, radius = i % 3 ? 9 : 0;
-                places.insert(places.end(), {radius * std::cos(angle), radius * std::sin(angle), 0.1f * radius});
-                normals.insert(normals.end(), {std::sin(angle), 0.3f, 1});
-            }
             Shape shape;
-            shape.count = static_cast<std::uint32_t>(places.size() / 3);
-            std::ranges::copy(places, painter->Stage<float>(places.size(), shape.places).begin());
-            std::ranges::copy(normals, painter->Stage<float>(normals.size(), shape.normals).begin());
-            if (together) {
-                shape.firstCorner = painter->GetCornerCount();
-                shape.cornerCount = shape.count;
-                for (std::size_t i = 0; i < places.size(); i += 3)
-                    painter->StageCorner(&places[i], &normals[i]);
+            shape.count = static_cast<std::uint32_t>(3 * Triangles[fan]);
+            int i = 0;
+            for (ShapePoint& point : painter->StagePoints(shape.count, shape)) {
+                const float angle = static_cast<float>(i / 3 + i % 3) * 0.15f, radius = i % 3 ? 9 : 0;
+                point = {{radius * std::cos(angle), radius * std::sin(angle), 0.1f * radius},
+                         {std::sin(angle), 0.3f, 1},
+                         {}};
+                ++i;
+            }
+            if (together) { // what has corners can be cut
+                const std::span<std::uint32_t> corners = painter->StageCorners(shape.count, shape);
+                std::iota(corners.begin(), corners.end(), 0u);
             }
             shapes[fan] = painter->AddShape(nullptr, shape);
         }
@@ -256,6 +255,42 @@ TEST_F(PainterTest, SmallShapesBlendInTheirOrderInOneCall)
     const std::vector<Pixel> oneByOne = draw(false);
     EXPECT_GT(CountLit(oneByOne), Size * Size / 2);
     EXPECT_TRUE(draw(true) == oneByOne);
+}
+
+/// Squares that stay on the card while others come and go there, and pages with them.
+TEST_F(PainterTest, KeptShapesStayAsTheyAre)
+{
+    ShapeStore& store = painter->GetStore();
+    const auto keep = [&](float size, std::size_t count) { // the last three points are a triangle
+        const ShapeStore::Place place = store.Add(count * sizeof(ShapePoint));
+        auto* const points = reinterpret_cast<ShapePoint*>(store.Write(place, count * sizeof(ShapePoint)));
+        for (std::size_t i = 0; i < count; ++i)
+            points[i] = {{i % 3 == 1 ? size : 0, i % 3 == 2 ? size : 0, 0}, {}, {}};
+        return place;
+    };
+    const auto draw = [&](const ShapeStore::Place& place, std::size_t count) {
+        Start(0);
+        Shape shape;
+        shape.pointPage = &store.GetPage(place.page);
+        shape.firstPoint = place.first + static_cast<std::uint32_t>(count) - 3;
+        shape.count = 3;
+        Draw(painter->AddShape(nullptr, shape), 0xffffffff);
+        return CountLit(Read());
+    };
+    constexpr std::size_t Small = 30, Large = 50000; // more than a page
+    const ShapeStore::Place first = keep(8, Small);
+    const int lit = draw(first, Small);
+    EXPECT_GT(lit, 20);
+    for (int round = 0; round < 5; ++round) {
+        const ShapeStore::Place other = keep(20, Small + round), large = keep(16, Large);
+        EXPECT_GT(draw(other, Small + round), 2 * lit) << round;
+        EXPECT_GT(draw(large, Large), 2 * lit) << round;
+        EXPECT_EQ(draw(first, Small), lit) << round;
+        const std::uint64_t names[] = {other.name, large.name, 0};
+        ShapeStore::GiveBack(names);
+        store.TakeBack();
+        EXPECT_EQ(keep(20, Small + round).page, other.page) << round;
+    }
 }
 
 TEST_F(PainterTest, SavedPicturesComeBack)

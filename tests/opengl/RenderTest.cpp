@@ -581,7 +581,7 @@ static const SecondProcess poor("poor", [] {
 
         std::uint32_t used;
         manager.GetMemoryUsed(&used, 1);
-        EXPECT_EQ(used, &picture == pictures ? 96u : 0u);
+        EXPECT_EQ(used, &picture == pictures ? 256u : 0u);
         manager.DestroyAllStorages();
         manager.DecreaseMemFree(1e12f);
     }

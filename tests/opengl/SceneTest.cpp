@@ -1,4 +1,6 @@
 #include "Boxes.h"
+#include "Sandbox.h"
+#include "SecondProcess.h"
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTGraphicMaterial.h"
 #include "foundation/QRTMappingOperator.h"
@@ -8,11 +10,13 @@
 #include "mathematics/QRTMathPlane.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
+#include "primitives3d/compact/QRTViz3DLine.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
 #include "reps2d/QRT2DArcCircleRep.h"
@@ -543,6 +547,120 @@ TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
         EXPECT_TRUE(Draw() == oneByOne) << what << ", drawn again";
         last = oneByOne;
     }
+}
+
+namespace {
+
+/// Each has a fan of its own size with an edge round it, and a line across.
+class PartsThatShareNothing : public SceneTest
+{
+public:
+    void ExpectThatTheyLookAlikeHoweverTheyAreGathered();
+};
+
+void PartsThatShareNothing::ExpectThatTheyLookAlikeHoweverTheyAreGathered()
+{
+    constexpr int PartCount = 300;
+    constexpr unsigned AllTakeIt = 0x4, ThicknessIsLent = 0x10;
+    std::vector<QRT3DCustomRep*> shapes;
+    std::vector<QRT3DBagRep*> parts;
+    auto* const all = new QRT3DBagRep;
+    for (int i = 0; i < PartCount; ++i) {
+        const int triangleCount = 1 + i * 7 % 40;
+        std::vector<float> places = {0, 0, 0.5f}, normals = {0, 0, 1};
+        std::vector<int> triangles, rim;
+        for (int k = 0; k < triangleCount + 1; ++k) {
+            const float angle = 0.15f * static_cast<float>(k);
+            places.insert(places.end(), {std::cos(angle), std::sin(angle), 0});
+            normals.insert(normals.end(), {std::cos(angle), std::sin(angle), 1});
+            rim.push_back(3 * (k + 1));
+            if (k > 0)
+                triangles.insert(triangles.end(), {0, 3 * k, 3 * (k + 1)});
+        }
+        const int size = static_cast<int>(places.size());
+        auto* const face = new QRT3DFaceGP(places.data(), size, normals.data(), size, triangles.data(), triangleCount,
+                                           nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5);
+        auto* const shape = new QRT3DCustomRep(face, GetLook(Surface, 200, i % 200, 40));
+        shape->AddGP(new QRT3DEdgeGP(face, nullptr, rim.data(), static_cast<int>(rim.size())), GetLook(Line, 0, 0, 90));
+        const float across[] = {-1, 0, 0.1f, 1, 0.1f * static_cast<float>(i % 9), 1};
+        shape->AddGP(new QRT3DLineGP(across, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 20, 200, 20));
+        shape->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 2, 0));
+        shapes.push_back(shape);
+        parts.push_back(new QRT3DBagRep);
+        parts.back()->AddChild(*shape);
+        parts.back()->SetMatrix(QRT4x4Matrix(QRTMathVectorf(
+            static_cast<float>(i % 17) - 8, static_cast<float>(i / 17) - 8, 0.01f * static_cast<float>(i))));
+        if (i % 4 == 0) {
+            parts.back()->SetColorRGBA(i % 200, 255, 255, 255);
+            parts.back()->SetInheritanceMode(AllTakeIt);
+        }
+        all->AddChild(*parts.back());
+    }
+    view.AddRep(all);
+    reps.push_back(all);
+
+    QRTGraphicAttributeSet glass = GetLook(Surface, 0, 100, 200, 120);
+    glass.SetTransparentMode(1);
+    const float other[] = {-1, 1, 1, 1, -1, 1};
+    const struct
+    {
+        const char* what;
+        std::function<void()> change;
+    } steps[] = {
+        {"as they were made", [] {}},
+        {"one moved", [&] { parts[7]->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 1, 5))); }},
+        {"another line",
+         [&] {
+             static_cast<QRT3DLineGP*>(shapes[7]->GetGP(2))->SetVizPrimitive(new QRTViz3DLine(other, 2, 1, 1, 0), 0);
+         }},
+        {"a thickness lent",
+         [&] {
+             parts[7]->SetInheritanceMode(ThicknessIsLent);
+             parts[7]->SetThickness(5);
+         }},
+        {"all of glass",
+         [&] {
+             for (QRT3DCustomRep* shape : shapes)
+                 shape->SetAttribut(0, glass);
+         }},
+        {"one of them moved", [&] { parts[90]->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 1, 4))); }},
+        {"some out of sight", [&] { view.SetAngle(8); }},
+        {"a part less", [&] { parts[150]->Destroy(); }},
+    };
+    Pixels last;
+    for (const auto& [what, change] : steps) {
+        change();
+        blocks = false;
+        const Pixels oneByOne = Draw();
+        blocks = true;
+        EXPECT_NE(oneByOne, last) << what;
+        EXPECT_TRUE(Draw() == oneByOne) << what;
+        EXPECT_TRUE(Draw() == oneByOne) << what << ", drawn again";
+        last = oneByOne;
+    }
+}
+
+const SecondProcess withoutRoom("withoutRoom", [] {
+    struct Parts : PartsThatShareNothing
+    {
+        void TestBody() override {}
+    } parts;
+    parts.ExpectThatTheyLookAlikeHoweverTheyAreGathered();
+});
+
+} // namespace
+
+TEST_F(PartsThatShareNothing, LookAlikeHoweverTheyAreGathered)
+{
+    ExpectThatTheyLookAlikeHoweverTheyAreGathered();
+}
+
+TEST_F(PartsThatShareNothing, LookAlikeWithoutRoomOnTheCard)
+{
+    Sandbox sandbox;
+    sandbox.Set("QRTVBOInShared", "0");
+    sandbox.Set("QRTGFXMEM", "0");
+    EXPECT_EQ(withoutRoom.Run(), 0);
 }
 
 namespace {

@@ -1,5 +1,7 @@
 #include "opengl/card/LeafStore.h"
 
+#include "opengl/card/PlaceSizes.h"
+
 #include <algorithm>
 #include <bit>
 
@@ -26,13 +28,6 @@ static std::size_t GetCapacityFor(std::size_t size)
 {
     constexpr std::size_t Smallest = 1 << 12;
     return std::bit_ceil(std::max(size, Smallest));
-}
-
-/// Places come in few sizes, so that those that were left serve bags of about the same size.
-static std::size_t GetPlaceSize(std::size_t count)
-{
-    const std::size_t step = std::max<std::size_t>(std::bit_floor(count) / 8, 1);
-    return (count + step - 1) / step * step;
 }
 
 std::size_t LeafStore::GetGrowth(std::size_t count) const

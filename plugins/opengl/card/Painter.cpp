@@ -1,10 +1,12 @@
 #include "opengl/card/Painter.h"
 
 #include "opengl/card/CardContext.h"
+#include "opengl/card/CardFacts.h"
 #include "opengl/card/ShaderTexts.h"
 #include "opengl/card/Symbols.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 #include <utility>
 
@@ -12,8 +14,7 @@ namespace QRTInternal {
 
 namespace {
 
-enum Attribute : GLuint { Place, Normal, Coordinates, Tint, InstanceNumbers, InstanceColour, PieceCorners };
-enum TextureUnit : GLint { PictureUnit, LeafUnit, FrameUnit, ColourUnit, CornerUnit };
+enum Attribute : GLuint { Place, Normal, Coordinates, Tint, InstanceNumbers, InstanceColour, AttributeCount };
 
 const void* At(std::size_t offset)
 {
@@ -25,17 +26,19 @@ const void* At(std::size_t offset)
 Painter::Painter()
     : _offsetWithin(
           CardContext::Find<PFNGLPOLYGONOFFSETCLAMPPROC>("GL_ARB_polygon_offset_clamp", "glPolygonOffsetClamp")),
-      _drawElementsFrom(CardContext::Find<PFNGLDRAWELEMENTSINSTANCEDBASEINSTANCEPROC>(
-          "GL_ARB_base_instance", "glDrawElementsInstancedBaseInstance")),
+      _drawElementsFrom(CardContext::Find<PFNGLDRAWELEMENTSINSTANCEDBASEVERTEXBASEINSTANCEPROC>(
+          "GL_ARB_base_instance", "glDrawElementsInstancedBaseVertexBaseInstance")),
       _drawArraysFrom(CardContext::Find<PFNGLDRAWARRAYSINSTANCEDBASEINSTANCEPROC>("GL_ARB_base_instance",
                                                                                   "glDrawArraysInstancedBaseInstance"))
 {
     glGenVertexArrays(1, &_arrays);
     glGenBuffers(1, &_viewBuffer);
-    glGenTextures(3, _tables);
+    glGenTextures(TableCount, _tables);
     GLint texels = 0;
     glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &texels);
-    _maxLeaves = std::max(texels / 3, 1024);
+    _mostTexels = static_cast<std::size_t>(texels);
+    constexpr std::uint32_t OnProcessor = 256, OnCard = 1536;
+    _callCost = CardFacts::Ask().isSoftware ? OnProcessor : OnCard;
     glEnable(GL_PROGRAM_POINT_SIZE);
     glDisable(GL_DITHER); // colours arrive as they are
 }
@@ -44,7 +47,7 @@ Painter::~Painter()
 {
     glDeleteVertexArrays(1, &_arrays);
     glDeleteBuffers(1, &_viewBuffer);
-    glDeleteTextures(3, _tables);
+    glDeleteTextures(TableCount, _tables);
     glDeleteTextures(static_cast<GLsizei>(_oldTextures.size()), _oldTextures.data());
 }
 
@@ -84,9 +87,9 @@ void Painter::SetFilling(GLenum filling)
 
 void Painter::MakeRoom()
 {
-    constexpr std::size_t MaxStaged = 64 << 20;
-    if (_leaves.size() + 1 >= _maxLeaves || _frames.size() + 1 >= _maxLeaves ||
-        _corners.size() + 2 * MostCorners >= 3 * _maxLeaves || _staged.size() > MaxStaged)
+    constexpr std::size_t MostStaged = 1 << 24, TexelsOfMatrix = 3;
+    const std::size_t staged = std::max(_stagedPoints.size() * 2, _stagedCorners.size());
+    if ((std::max(_leaves.size(), _frames.size()) + 1) * TexelsOfMatrix >= _mostTexels || staged > MostStaged)
         Flush();
 }
 
@@ -137,46 +140,175 @@ Painter::Call& Painter::AddCall(std::uint32_t shape, std::uint32_t look)
     return call;
 }
 
-void Painter::StageCorner(const float* place, const float* normal)
+// ---- what goes along with the next flush
+
+std::span<ShapePoint> Painter::StagePoints(std::size_t count, Shape& shape)
 {
-    _corners.push_back({place[0], place[1], place[2], 1});
-    _corners.push_back({normal[0], normal[1], normal[2], 0});
+    shape.pointPage = nullptr;
+    shape.firstPoint = static_cast<std::uint32_t>(_stagedPoints.size());
+    _stagedPoints.resize(_stagedPoints.size() + count);
+    return std::span(_stagedPoints).last(count);
 }
 
-/// All that look alike and follow each other become one call, whatever their shapes.
-void Painter::DrawPieces(std::uint32_t shape, std::uint32_t look, const Instance& instance)
+std::span<std::uint32_t> Painter::StageCorners(std::size_t count, Shape& shape)
 {
-    const std::uint32_t first = _shapes[shape].firstCorner, cornerCount = _shapes[shape].cornerCount;
-    Call* call = _callCount > 0 ? &_calls[_callCount - 1] : nullptr;
-    if (!call || call->kind != Call::Pieces || call->look != look) {
-        Shape all; // of a piece with the most corners
-        all.places = Shape::None;
-        all.count = 0;
-        call = &AddCall(AddShape(nullptr, all), look);
-        call->kind = Call::Pieces;
-    }
-    std::uint32_t& longest = _shapes[call->shape].count;
-    for (std::uint32_t i = 0; i < cornerCount; i += PieceInstance::MostCorners) {
-        const std::uint32_t count = std::min(cornerCount - i, PieceInstance::MostCorners);
-        call->pieces.push_back({instance, (first + i) | count << PieceInstance::CountShift});
-        longest = std::max(longest, count);
+    if (shape.hasNormal)
+        for (const float value : shape.normal)
+            _stagedCorners.push_back(std::bit_cast<std::uint32_t>(value));
+    shape.cornerPage = nullptr;
+    shape.firstCorner = static_cast<std::uint32_t>(_stagedCorners.size());
+    shape.count = static_cast<std::uint32_t>(count);
+    _stagedCorners.resize(_stagedCorners.size() + count);
+    return std::span(_stagedCorners).last(count);
+}
+
+void Painter::StagePoints(const float* places, std::size_t count, int dimension, Shape& shape)
+{
+    for (ShapePoint& point : StagePoints(count, shape)) {
+        std::copy_n(places, dimension, point.place);
+        places += dimension;
     }
 }
+
+void Painter::StageCorners(std::span<const std::uint32_t> corners, Shape& shape)
+{
+    std::ranges::copy(corners, StageCorners(corners.size(), shape).begin());
+}
+
+/// Beside the points, so that both have the same numbers.
+std::span<View::Four> Painter::StageTints(std::size_t count, Shape& shape)
+{
+    shape.hasTints = true;
+    _stagedTints.resize(shape.firstPoint + count);
+    return std::span(_stagedTints).last(count);
+}
+
+// ---- pieces
+
+bool Painter::CanCut(const Shape& shape) const
+{
+    const auto isReadable = [this](const CardPage* page, std::size_t stagedTexels) {
+        return page ? page->numbers != 0 : stagedTexels <= _mostTexels;
+    };
+    return shape.firstCorner != Shape::None && !shape.hasTints &&
+           isReadable(shape.pointPage, 2 * _stagedPoints.size()) && isReadable(shape.cornerPage, _stagedCorners.size());
+}
+
+void Painter::Cut(const Shape& shape, const Instance& instance, std::uint32_t colour, std::vector<Piece>& pieces)
+{
+    for (std::uint32_t i = 0; i < shape.count; i += Piece::MostCorners)
+        pieces.push_back({instance, shape.firstPoint, shape.firstCorner + i,
+                          std::min(shape.count - i, Piece::MostCorners) | colour << Piece::ColourShift,
+                          shape.hasNormal ? shape.firstCorner : 0});
+}
+
+std::uint32_t Painter::Balance(std::vector<Piece>& pieces, std::size_t first)
+{
+    constexpr std::uint32_t CountMask = (1 << Piece::ColourShift) - 1;
+    std::uint32_t counts[Piece::MostCorners + 1] = {}, longest = 0;
+    for (std::size_t i = first; i < pieces.size(); ++i)
+        ++counts[pieces[i].count & CountMask];
+    for (std::uint32_t count = 0; count <= Piece::MostCorners; ++count)
+        if (counts[count] > 0)
+            longest = count;
+
+    constexpr std::uint64_t PieceCost = 12; // in corners
+    std::uint32_t best = longest;
+    std::uint64_t least = ~std::uint64_t{0}, bestCount = 0;
+    for (const std::uint32_t size : {longest, 48u, 24u, 12u}) { // whole triangles, and whole lines
+        std::uint64_t pieceCount = 0;
+        for (std::uint32_t count = 1; count <= longest; ++count)
+            pieceCount += std::uint64_t{counts[count]} * ((count + size - 1) / size);
+        const std::uint64_t cost = pieceCount * (size + PieceCost);
+        if (size <= longest && cost < least) {
+            least = cost;
+            best = size;
+            bestCount = pieceCount;
+        }
+    }
+    if (best == longest)
+        return best;
+    std::size_t from = pieces.size(), to = first + bestCount; // from the end, so that none is overwritten
+    pieces.resize(to);
+    while (from > first) {
+        const Piece piece = pieces[--from];
+        const std::uint32_t count = piece.count & CountMask;
+        for (std::uint32_t start = (count - 1) / best * best + best; start > 0;) {
+            start -= best;
+            Piece& part = pieces[--to] = piece;
+            part.corner += start;
+            part.count = std::min(count - start, best) | (piece.count & ~CountMask);
+        }
+    }
+    return best;
+}
+
+/// The call for pieces that look alike. Where the order shows it is the last one, or new.
+Painter::Call& Painter::GetCut(std::uint32_t look, const Shape& like)
+{
+    const auto fits = [&](const Call& call) {
+        return call.kind == Call::Cut && !call.pieces.list && call.look == look && call.pieces.mode == like.mode &&
+               call.pieces.pointPage == like.pointPage && call.pieces.cornerPage == like.cornerPage;
+    };
+    if (_keepsOrder && _callCount > 0 && fits(_calls[_callCount - 1]))
+        return _calls[_callCount - 1];
+    std::uint32_t* known = nullptr;
+    if (!_keepsOrder) {
+        const std::uint64_t pages =
+            reinterpret_cast<std::uintptr_t>(like.pointPage) * 31 + reinterpret_cast<std::uintptr_t>(like.cornerPage);
+        known = &_callsByShape[~(pages << 20 ^ std::uint64_t{look} << 4 ^ like.mode)];
+        if (*known != NumberTable::None && fits(_calls[*known]))
+            return _calls[*known];
+        *known = static_cast<std::uint32_t>(_callCount);
+    }
+    Call& call = AddCall(Shape::None, look);
+    call.kind = Call::Cut;
+    call.pieces = {};
+    call.pieces.mode = like.mode;
+    call.pieces.pointPage = like.pointPage;
+    call.pieces.cornerPage = like.cornerPage;
+    return call;
+}
+
+/// Shapes that few share.
+void Painter::JoinSmallCalls()
+{
+    constexpr std::size_t Few = 32;
+    const auto isSmall = [&](const Call& call) {
+        return call.kind == Call::Instances && call.instances.size() * _shapes[call.shape].count <= _callCost &&
+               CanCut(_shapes[call.shape]);
+    };
+    const std::size_t count = _order.size();
+    if (count <= Few)
+        return;
+    std::size_t kept = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::uint32_t number = _order[i].second;
+        if (!isSmall(_calls[number])) {
+            _order[kept++] = _order[i];
+            continue;
+        }
+        const std::size_t before = _callCount;
+        const Shape& shape = _shapes[_calls[number].shape];
+        Call& cut = GetCut(_calls[number].look, shape); // other calls may lie elsewhere now
+        for (const Instance& instance : _calls[number].instances)
+            Cut(shape, instance, Piece::OwnColour, cut.cut);
+        _calls[number].instances.clear();
+        if (_callCount > before)
+            _order.emplace_back(_order[i].first, before);
+    }
+    _order.erase(_order.begin() + static_cast<std::ptrdiff_t>(kept),
+                 _order.begin() + static_cast<std::ptrdiff_t>(count));
+}
+
+// ---- drawing
 
 void Painter::Draw(std::uint32_t shape, std::uint32_t look, const Instance& instance)
 {
-    if (_places) {
-        Call& call = AddCall(shape, look);
-        call.places = *_places;
-        call.colour = instance.colour;
-        call.kind = Call::Kept;
-        return;
-    }
     std::size_t at = _callCount;
     if (_keepsOrder) {
-        const bool isPlain = !(_looks[look].kind & (ProgramKind::Textured | ProgramKind::Tinted | ProgramKind::Pixels));
-        if (_shapes[shape].cornerCount > 0 && isPlain) {
-            DrawPieces(shape, look, instance);
+        if (_shapes[shape].count <= _callCost && CanCut(_shapes[shape])) {
+            Cut(_shapes[shape], instance, Piece::OwnColour, GetCut(look, _shapes[shape]).cut);
             return;
         }
         if (at > 0 && _calls[at - 1].shape == shape && _calls[at - 1].look == look &&
@@ -191,20 +323,35 @@ void Painter::Draw(std::uint32_t shape, std::uint32_t look, const Instance& inst
     (at == _callCount ? AddCall(shape, look) : _calls[at]).instances.push_back(instance);
 }
 
+void Painter::Draw(std::uint32_t shape, std::uint32_t look, const Places& places, std::uint32_t colour)
+{
+    Call& call = AddCall(shape, look);
+    call.kind = Call::Kept;
+    call.places = places;
+    call.colour = colour;
+}
+
+void Painter::Draw(const Pieces& pieces, std::uint32_t look)
+{
+    Call& call = AddCall(Shape::None, look);
+    call.kind = Call::Cut;
+    call.pieces = pieces;
+}
+
 void Painter::Flush()
 {
     if (const std::function<void()> gatherer = std::exchange(_gatherer, nullptr))
         gatherer();
     if (_callCount > 0) {
-        const std::span calls(_calls.data(), _callCount);
         _order.clear();
-        for (std::uint32_t i = 0; i < calls.size(); ++i)
-            _order.emplace_back(_keepsOrder ? 0 : _shapes[calls[i].shape].order, i);
-        if (!_keepsOrder)
+        for (std::uint32_t i = 0; i < _callCount; ++i)
+            _order.emplace_back(_keepsOrder || _calls[i].kind == Call::Cut ? 0 : _shapes[_calls[i].shape].order, i);
+        if (!_keepsOrder) {
             std::ranges::sort(_order);
+            JoinSmallCalls();
+        }
         UploadView();
-        SendInstances(calls);
-        _stagedBuffer = _buffers.Fill(_staged.data(), _staged.size());
+        Send({_calls.data(), _callCount});
         glBindVertexArray(_arrays);
         _applied = {};
         if (_keepsOrder) {
@@ -231,12 +378,11 @@ void Painter::Forget()
 {
     for (Call& call : std::span(_calls.data(), _callCount)) {
         call.instances.clear();
-        call.pieces.clear();
+        call.cut.clear();
     }
     _callCount = 0;
     _gatherer = nullptr;
     _isInterrupted = nullptr;
-    _places = nullptr;
     EndRound();
 }
 
@@ -246,56 +392,75 @@ void Painter::EndRound()
     _frames.clear();
     _looks.clear();
     _shapes.clear();
-    _staged.clear();
-    _corners.clear();
+    _stagedPoints.clear();
+    _stagedCorners.clear();
+    _stagedTints.clear();
     _shapesByKey.Clear();
     _callsByShape.Clear();
     ++_round;
 }
 
+void Painter::Show(GLuint texture, GLenum format, GLuint buffer)
+{
+    glBindTexture(GL_TEXTURE_BUFFER, texture);
+    glTexBuffer(GL_TEXTURE_BUFFER, format, buffer);
+}
+
 void Painter::SendMatrices(GLuint texture, std::span<const Affine> matrices)
 {
-    SendTable(texture, matrices.data(), matrices.size_bytes());
+    Show(texture, GL_RGBA32F, _buffers.Fill(matrices.data(), matrices.size_bytes()));
 }
 
-void Painter::SendTable(GLuint texture, const void* rows, std::size_t size)
+/// All that the calls read and that isn't there yet.
+void Painter::Send(std::span<Call> calls)
 {
-    const GLuint buffer = _buffers.Fill(rows, size);
-    glBindTexture(GL_TEXTURE_BUFFER, texture);
-    glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32F, buffer);
-}
-
-/// With the matrices that they stand under.
-void Painter::SendInstances(std::span<Call> calls)
-{
+    _store.Send();
     _instances.clear();
     _pieces.clear();
-    const auto gather = [](Places& places, auto& own, auto& all) {
-        places.first = static_cast<std::uint32_t>(all.size());
-        places.count = static_cast<std::uint32_t>(own.size());
-        all.insert(all.end(), own.begin(), own.end());
-        own.clear();
-    };
+    bool areStagedCut = false;
     for (Call& call : calls) {
-        if (call.kind == Call::Pieces)
-            gather(call.places, call.pieces, _pieces);
-        else if (call.kind == Call::Instances)
-            gather(call.places, call.instances, _instances);
+        if (call.kind == Call::Instances) {
+            call.places = {.first = static_cast<std::uint32_t>(_instances.size()),
+                           .count = static_cast<std::uint32_t>(call.instances.size()),
+                           .leaves = _tables[Leaves],
+                           .frames = _tables[Frames]};
+            _instances.insert(_instances.end(), call.instances.begin(), call.instances.end());
+            call.instances.clear();
+        } else if (call.kind == Call::Cut && !call.pieces.list) {
+            Pieces& pieces = call.pieces;
+            const std::size_t first = _pieces.size();
+            _pieces.insert(_pieces.end(), call.cut.begin(), call.cut.end());
+            call.cut.clear();
+            pieces.cornerCount = Balance(_pieces, first);
+            pieces.first = static_cast<std::uint32_t>(first);
+            pieces.count = static_cast<std::uint32_t>(_pieces.size() - first);
+            pieces.list = _tables[PieceList];
+            pieces.leaves = _tables[Leaves];
+            pieces.frames = _tables[Frames];
+            areStagedCut |= !pieces.pointPage || !pieces.cornerPage;
+        }
     }
+
+    const auto fill = [this](const auto& rows) {
+        return rows.empty() ? 0 : _buffers.Fill(rows.data(), rows.size() * sizeof rows[0]);
+    };
+    _pointBuffer = fill(_stagedPoints);
+    _cornerBuffer = fill(_stagedCorners);
+    _tintBuffer = fill(_stagedTints);
     if (_instances.empty() && _pieces.empty())
         return;
-    const GLuint instances = _buffers.Fill(_instances.data(), _instances.size() * sizeof(Instance));
-    const GLuint pieces = _pieces.empty() ? 0 : _buffers.Fill(_pieces.data(), _pieces.size() * sizeof(PieceInstance));
-    SendMatrices(_tables[0], _leaves);
-    SendMatrices(_tables[1], _frames);
+    SendMatrices(_tables[Leaves], _leaves);
+    SendMatrices(_tables[Frames], _frames);
+    if (const GLuint instances = fill(_instances))
+        for (Call& call : calls)
+            if (call.kind == Call::Instances)
+                call.places.instances = instances;
     if (!_pieces.empty())
-        SendTable(_tables[2], _corners.data(), _corners.size() * sizeof(_corners[0]));
-    for (Call& call : calls)
-        if (call.kind != Call::Kept) {
-            call.places.instances = call.kind == Call::Pieces ? pieces : instances;
-            call.places.leaves = _tables[0];
-            call.places.frames = _tables[1];
-        }
+        Show(_tables[PieceList], GL_RGBA32UI, fill(_pieces));
+    if (areStagedCut) {
+        Show(_tables[Points], GL_RGBA32F, _pointBuffer);
+        Show(_tables[Corners], GL_R32UI, _cornerBuffer);
+    }
 }
 
 void Painter::Rest()
@@ -331,6 +496,7 @@ const Painter::KnownProgram& Painter::GetProgram(std::uint32_t kind)
     known.pen = program.GetPlace("pen");
     known.symbol = program.GetPlace("symbol");
     known.leafColour = program.GetPlace("leafColour");
+    known.cut = program.GetPlace("cut");
     const GLuint name = program.GetName();
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
@@ -338,7 +504,9 @@ const Painter::KnownProgram& Painter::GetProgram(std::uint32_t kind)
     glUniform1i(program.GetPlace("leaves"), LeafUnit);
     glUniform1i(program.GetPlace("frames"), FrameUnit);
     glUniform1i(program.GetPlace("leafColours"), ColourUnit);
-    glUniform1i(program.GetPlace("cornerTable"), CornerUnit);
+    glUniform1i(program.GetPlace("pieces"), PieceUnit);
+    glUniform1i(program.GetPlace("points"), PointUnit);
+    glUniform1i(program.GetPlace("corners"), CornerUnit);
     return known;
 }
 
@@ -378,23 +546,44 @@ void Painter::UseArray(GLuint attribute, bool on)
     _usedArrays ^= bit;
 }
 
+void Painter::Bind(TextureUnit unit, GLuint texture)
+{
+    if (texture == _applied.textures[unit])
+        return;
+    _applied.textures[unit] = texture;
+    glActiveTexture(GL_TEXTURE0 + unit);
+    glBindTexture(GL_TEXTURE_BUFFER, texture);
+}
+
 /// Tells the card where the points of a shape lie.
 void Painter::Point(const Shape& shape)
 {
-    const auto point = [this](Attribute attribute, GLint components, std::uint32_t offset) {
-        UseArray(attribute, offset != Shape::None);
-        if (offset != Shape::None)
-            glVertexAttribPointer(attribute, components, GL_FLOAT, GL_FALSE, 0, At(offset));
-    };
-    glBindBuffer(GL_ARRAY_BUFFER, shape.points ? shape.points : _stagedBuffer);
-    point(Place, 3, shape.places);
-    point(Normal, 3, shape.normals);
-    point(Coordinates, 3, shape.coordinates);
-    point(Tint, 4, shape.tints);
-    if (shape.normals == Shape::None)
+    const GLuint points = shape.pointPage ? shape.pointPage->buffer : _pointBuffer;
+    if (points != _applied.points) {
+        _applied.points = points;
+        glBindBuffer(GL_ARRAY_BUFFER, points);
+        const auto point = [](Attribute attribute, GLint components, std::size_t offset) {
+            glVertexAttribPointer(attribute, components, GL_FLOAT, GL_FALSE, sizeof(ShapePoint), At(offset));
+        };
+        point(Place, 3, offsetof(ShapePoint, place));
+        point(Normal, 3, offsetof(ShapePoint, normal));
+        point(Coordinates, 2, offsetof(ShapePoint, coordinates));
+    }
+    UseArray(Place, true);
+    UseArray(Coordinates, true);
+    UseArray(Normal, !shape.hasNormal);
+    if (shape.hasNormal)
         glVertexAttrib3fv(Normal, shape.normal);
-    if (shape.firstIndex != Shape::None)
-        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, shape.indices ? shape.indices : _stagedBuffer);
+    UseArray(Tint, shape.hasTints);
+    if (shape.hasTints) {
+        glBindBuffer(GL_ARRAY_BUFFER, _tintBuffer);
+        glVertexAttribPointer(Tint, 4, GL_FLOAT, GL_FALSE, 0, nullptr);
+    }
+    const GLuint corners = shape.cornerPage ? shape.cornerPage->buffer : _cornerBuffer;
+    if (shape.firstCorner != Shape::None && corners != _applied.corners) {
+        _applied.corners = corners;
+        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, corners);
+    }
 }
 
 /// … and where the shape is drawn.
@@ -402,44 +591,29 @@ void Painter::Point(const Call& call)
 {
     const Places& places = call.places;
     const std::uint32_t first = _drawElementsFrom && _drawArraysFrom ? 0 : places.first;
-    const std::size_t size = call.kind == Call::Kept     ? sizeof(LeafPlace)
-                             : call.kind == Call::Pieces ? sizeof(PieceInstance)
-                                                         : sizeof(Instance);
+    const std::size_t size = call.kind == Call::Kept ? sizeof(LeafPlace) : sizeof(Instance);
     const auto point = [&](Attribute attribute, GLint components, std::size_t offset) {
         glVertexAttribIPointer(attribute, components, GL_UNSIGNED_INT, static_cast<GLsizei>(size),
                                At(first * size + offset));
         glVertexAttribDivisor(attribute, 1);
     };
+    UseArray(InstanceNumbers, true);
+    UseArray(InstanceColour, call.kind != Call::Kept);
     if (call.kind != _applied.kind || places.instances != _applied.instances || first != _applied.first) {
         _applied.kind = call.kind;
         _applied.instances = places.instances;
         _applied.first = first;
-        UseArray(InstanceNumbers, true);
-        UseArray(InstanceColour, call.kind != Call::Kept);
-        UseArray(PieceCorners, call.kind == Call::Pieces);
         glBindBuffer(GL_ARRAY_BUFFER, places.instances);
         point(InstanceNumbers, 2, 0);
         if (call.kind != Call::Kept)
             point(InstanceColour, 1, offsetof(Instance, colour));
-        if (call.kind == Call::Pieces)
-            point(PieceCorners, 1, offsetof(PieceInstance, corners));
     }
     if (call.kind == Call::Kept)
         glVertexAttribI1ui(InstanceColour, call.colour);
-
-    const auto bind = [](TextureUnit unit, GLuint texture, GLuint& bound) {
-        if (texture == bound)
-            return;
-        glActiveTexture(GL_TEXTURE0 + unit);
-        glBindTexture(GL_TEXTURE_BUFFER, texture);
-        bound = texture;
-    };
-    if (call.kind == Call::Pieces)
-        bind(CornerUnit, _tables[2], _applied.corners);
     if (places.colour != Places::OneColour)
-        bind(ColourUnit, places.colours, _applied.colours);
-    bind(LeafUnit, places.leaves, _applied.leaves);
-    bind(FrameUnit, places.frames, _applied.frames);
+        Bind(ColourUnit, places.colours);
+    Bind(LeafUnit, places.leaves);
+    Bind(FrameUnit, places.frames);
 }
 
 /// Thin triangles seen from their edge would step behind all that they cover.
@@ -470,24 +644,25 @@ void Painter::DrawCalls(std::uint32_t side)
 
 void Painter::DrawCall(const Call& call, std::uint32_t side)
 {
-    const Shape& shape = _shapes[call.shape];
+    const bool isCut = call.kind == Call::Cut;
+    const GLenum mode = isCut ? call.pieces.mode : _shapes[call.shape].mode;
     const Look& look = _looks[call.look];
     std::uint32_t kind = look.kind;
     if (_view.GetPlaneCount() > 0)
         kind |= ProgramKind::Cut;
     if (_view.GetFencePointCount() > 0)
         kind |= ProgramKind::Fenced;
-    const bool isSurface = shape.mode == GL_TRIANGLES;
+    const bool isSurface = mode == GL_TRIANGLES;
     if (isSurface && kind & ProgramKind::Lit)
         kind |= side;
     else if (side == ProgramKind::Backs)
         return;
-    if (!isSurface && shape.mode != GL_POINTS && (look.width > 1.5f || look.pattern != Look::Solid))
+    if (mode == GL_LINES && (look.width > 1.5f || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
-    if (call.places.colour != Places::OneColour)
-        kind |= ProgramKind::LeafColours;
-    if (call.kind == Call::Pieces)
+    if (isCut)
         kind |= ProgramKind::Pieces;
+    else if (call.places.colour != Places::OneColour)
+        kind |= ProgramKind::LeafColours;
     const KnownProgram& program = GetProgram(kind);
     if (!program.program.GetName())
         return;
@@ -495,31 +670,67 @@ void Painter::DrawCall(const Call& call, std::uint32_t side)
         Apply(look, kind, program);
     _applied.program = &program;
     _applied.look = call.look;
-    if (kind & ProgramKind::LeafColours)
-        glUniform1i(program.leafColour, call.places.colour);
-    Point(shape);
-    Point(call);
 
     // Bands of lines are triangles too: they must not step back with the surfaces.
-    StepBack(isSurface && (_offsetFactor != 0 || _offsetUnits != 0));
     const bool isFilled = !isSurface || _filling == GL_FILL;
+    StepBack(isSurface && (_offsetFactor != 0 || _offsetUnits != 0));
     if (!isFilled)
         glPolygonMode(GL_FRONT_AND_BACK, _filling);
-
-    const auto count = static_cast<GLsizei>(shape.count), instances = static_cast<GLsizei>(call.places.count);
-    const bool hasIndices = shape.firstIndex != Shape::None;
-    if (_drawElementsFrom && _drawArraysFrom) {
-        if (hasIndices)
-            _drawElementsFrom(shape.mode, count, GL_UNSIGNED_INT, At(shape.firstIndex), instances, call.places.first);
-        else
-            _drawArraysFrom(shape.mode, 0, count, instances, call.places.first);
-    } else if (hasIndices) {
-        glDrawElementsInstanced(shape.mode, count, GL_UNSIGNED_INT, At(shape.firstIndex), instances);
+    if (isCut) {
+        DrawPieces(call.pieces, program);
     } else {
-        glDrawArraysInstanced(shape.mode, 0, count, instances);
+        if (kind & ProgramKind::LeafColours)
+            glUniform1i(program.leafColour, call.places.colour);
+        DrawShape(call);
     }
     if (!isFilled)
         glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+}
+
+void Painter::DrawShape(const Call& call)
+{
+    const Shape& shape = _shapes[call.shape];
+    Point(shape);
+    Point(call);
+    const auto count = static_cast<GLsizei>(shape.count), instances = static_cast<GLsizei>(call.places.count);
+    const auto firstPoint = static_cast<GLint>(shape.firstPoint);
+
+    const std::uint32_t first = call.places.first;
+    const void* const corners = At(std::size_t{shape.firstCorner} * sizeof(std::uint32_t));
+    const bool hasCorners = shape.firstCorner != Shape::None;
+    if (_drawElementsFrom && _drawArraysFrom) {
+        if (hasCorners)
+            _drawElementsFrom(shape.mode, count, GL_UNSIGNED_INT, corners, instances, firstPoint, first);
+        else
+            _drawArraysFrom(shape.mode, firstPoint, count, instances, first);
+    } else if (hasCorners) {
+        glDrawElementsInstancedBaseVertex(shape.mode, count, GL_UNSIGNED_INT, corners, instances, firstPoint);
+    } else {
+        glDrawArraysInstanced(shape.mode, firstPoint, count, instances);
+    }
+}
+
+/// The shader finds all by the number of the corner. Who may be interrupted draws a part at a time.
+void Painter::DrawPieces(const Pieces& pieces, const KnownProgram& program)
+{
+    constexpr std::uint32_t MostCorners = 1 << 30, MostInHurry = 1 << 20;
+    if (pieces.count == 0)
+        return;
+    for (GLuint attribute = 0; attribute < AttributeCount; ++attribute)
+        UseArray(attribute, false);
+    Bind(PieceUnit, pieces.list);
+    Bind(PointUnit, pieces.pointPage ? pieces.pointPage->fours : _tables[Points]);
+    Bind(CornerUnit, pieces.cornerPage ? pieces.cornerPage->numbers : _tables[Corners]);
+    Bind(LeafUnit, pieces.leaves);
+    Bind(FrameUnit, pieces.frames);
+    Bind(ColourUnit, pieces.colours);
+    const std::uint32_t most = (_isInterrupted ? MostInHurry : MostCorners) / pieces.cornerCount;
+    for (std::uint32_t drawn = 0; drawn < pieces.count; drawn += most) {
+        if (drawn > 0 && _isInterrupted && _isInterrupted())
+            return;
+        glUniform2i(program.cut, static_cast<GLint>(pieces.first + drawn), static_cast<GLint>(pieces.cornerCount));
+        glDrawArrays(pieces.mode, 0, static_cast<GLsizei>(std::min(pieces.count - drawn, most) * pieces.cornerCount));
+    }
 }
 
 } // namespace QRTInternal

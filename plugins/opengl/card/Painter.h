@@ -3,6 +3,7 @@
 #include "opengl/card/NumberTable.h"
 #include "opengl/card/Program.h"
 #include "opengl/card/Shape.h"
+#include "opengl/card/ShapeStore.h"
 #include "opengl/card/StreamBuffers.h"
 
 #include <cstddef>
@@ -17,9 +18,9 @@ namespace QRTInternal {
 
 /// Draws shapes in the context that was current when it was made.
 ///
-/// Nothing is drawn at once: what shares a shape and a look is gathered, and each such list becomes one call. Flush draws
-/// it all; whoever changes the state of the graphics interface flushes first. Numbers of frames, looks and shapes are good
-/// until then, which GetRound tells.
+/// Nothing is drawn at once: what shares a shape and a look is gathered, and each such list becomes one call. Small shapes
+/// are cut to pieces, and all that look alike share a call. Flush draws it all; whoever changes the state of the graphics
+/// interface flushes first. Numbers of frames, looks and shapes are good until then, which GetRound tells.
 class Painter
 {
 public:
@@ -33,6 +34,7 @@ public:
 
     /// Whether the order of shapes shows. If not, they are drawn by shape.
     void KeepOrder(bool keep);
+    bool KeepsOrder() const { return _keepsOrder; }
     // For surfaces alone
     void SetPolygonOffset(float factor, float units); ///< 0, 0: none
     void SetFilling(GLenum filling);                  ///< GL_FILL, GL_LINE or GL_POINT
@@ -49,28 +51,32 @@ public:
     const Shape& GetShape(std::uint32_t number) const { return _shapes[number]; }
     std::uint32_t AddShape(const void* key, const Shape& shape);
 
-    /// Room for points or indices that go to the card with the next flush. The offset is what a Shape wants; the span holds
-    /// until the next call.
-    template <class T>
-    std::span<T> Stage(std::size_t count, std::uint32_t& offset)
-    {
-        offset = static_cast<std::uint32_t>(_staged.size());
-        _staged.resize(_staged.size() + (count * sizeof(T) + 3) / 4 * 4);
-        return {reinterpret_cast<T*>(_staged.data() + offset), count};
-    }
+    // Room for what goes to the card with the next flush, to be filled before the next call
+    std::span<ShapePoint> StagePoints(std::size_t count, Shape& shape);
+    std::span<std::uint32_t> StageCorners(std::size_t count, Shape& shape); ///< after the shape's normal, if it has one
+    void StagePoints(const float* places, std::size_t count, int dimension, Shape& shape);
+    void StageCorners(std::span<const std::uint32_t> corners, Shape& shape);
+    std::span<View::Four> StageTints(std::size_t count, Shape& shape); ///< after the shape's points
 
-    /// Small surfaces whose order shows are drawn together, whatever their shape, when their triangles are staged too. The
-    /// normal comes with each corner.
-    bool WantsCorners(std::size_t count) const { return _keepsOrder && count <= MostCorners; }
-    void StageCorner(const float* place, const float* normal);
-    std::uint32_t GetCornerCount() const { return static_cast<std::uint32_t>(_corners.size() / 2); }
+    /// What stays on the card longer. It may be filled until the next flush.
+    ShapeStore& GetStore() { return _store; }
 
     void Draw(std::uint32_t shape, std::uint32_t look, const Instance& instance);
-    /// Until null comes, shapes are drawn at all these places, not where their instance says.
-    void SetPlaces(const Places* places) { _places = places; }
+    void Draw(std::uint32_t shape, std::uint32_t look, const Places& places, std::uint32_t colour);
+    void Draw(const Pieces& pieces, std::uint32_t look);
+
+    // Lists of pieces
+    std::uint32_t GetCallCost() const { return _callCost; } ///< in corners: shorter shapes are better cut
+    bool CanCut(const Shape& shape) const;
+    bool CanList(std::size_t pieces) const { return 2 * pieces <= _mostTexels; }
+    static void Cut(const Shape& shape, const Instance& instance, std::uint32_t colour, std::vector<Piece>& pieces);
+    /// Cuts those from `first` on once more, where that leaves the card less to do. Answers the corners of the longest.
+    static std::uint32_t Balance(std::vector<Piece>& pieces, std::size_t first);
+
     /// Asked for once, before the next flush draws: it may add what was gathered elsewhere.
     void SetGatherer(std::function<void()> gatherer) { _gatherer = std::move(gatherer); }
     void SendMatrices(GLuint texture, std::span<const Affine> matrices); ///< good until Rest
+    static void Show(GLuint texture, GLenum format, GLuint buffer);      ///< the buffer by the texture
     void Flush();
     /// Asked before each call of a flush: when it answers true the rest is left out. Null: nobody is in a hurry.
     void SetInterruption(std::function<bool()> isInterrupted) { _isInterrupted = std::move(isInterrupted); }
@@ -83,18 +89,30 @@ public:
 private:
     struct Call
     {
-        enum { Instances, Pieces, Kept } kind; ///< what is drawn
+        enum { Instances, Kept, Cut } kind; ///< what is drawn
         std::uint32_t shape, look;
         std::uint32_t colour; ///< of places that are kept
         std::vector<Instance> instances;
-        std::vector<PieceInstance> pieces;
+        std::vector<Piece> cut; ///< empty: they are kept
         Places places;
+        Pieces pieces;
     };
     struct KnownProgram
     {
         Program program;
-        GLint ambient, diffuse, specular, opacity, pictureRule, pictureFrame, reflects, pen, symbol, leafColour;
+        GLint ambient, diffuse, specular, opacity, pictureRule, pictureFrame, reflects, pen, symbol, leafColour, cut;
     };
+    enum TextureUnit : GLint {
+        PictureUnit,
+        LeafUnit,
+        FrameUnit,
+        ColourUnit,
+        PieceUnit,
+        PointUnit,
+        CornerUnit,
+        UnitCount
+    };
+    enum Table { Leaves, Frames, PieceList, Points, Corners, TableCount };
 
     /// What the last call of a flush has set: the next one changes what differs.
     struct Applied
@@ -102,25 +120,25 @@ private:
         const KnownProgram* program = nullptr;
         std::uint32_t look = Shape::None;
         int kind = -1, stepsBack = -1; // unknown
-        GLuint instances = 0, leaves = 0, frames = 0, colours = 0, corners = 0;
-        std::uint32_t first = 0;
+        GLuint points = 0, corners = 0, instances = 0, first = 0, textures[UnitCount] = {};
     };
 
-    static constexpr std::size_t MostCorners = 768;
-
-    void DrawPieces(std::uint32_t shape, std::uint32_t look, const Instance& instance);
+    void JoinSmallCalls();
+    Call& GetCut(std::uint32_t look, const Shape& like);
     void EndRound();
     void UploadView();
     const KnownProgram& GetProgram(std::uint32_t kind);
     void Apply(const Look& look, std::uint32_t kind, const KnownProgram& program) const;
     void UseArray(GLuint attribute, bool on);
+    void Bind(TextureUnit unit, GLuint texture);
     void Point(const Shape& shape);
     void Point(const Call& call);
     void StepBack(bool on);
     void DrawCalls(std::uint32_t side); ///< a bit of ProgramKind; 0: both
     void DrawCall(const Call& call, std::uint32_t side);
-    void SendInstances(std::span<Call> calls);
-    void SendTable(GLuint texture, const void* rows, std::size_t size);
+    void DrawShape(const Call& call);
+    void DrawPieces(const Pieces& pieces, const KnownProgram& program);
+    void Send(std::span<Call> calls);
     Call& AddCall(std::uint32_t shape, std::uint32_t look);
 
     View _view;
@@ -131,32 +149,35 @@ private:
     std::vector<Affine> _leaves, _frames;
     std::vector<Look> _looks;
     std::vector<Shape> _shapes;
-    std::vector<std::byte> _staged;
-    std::vector<View::Four> _corners; ///< place and normal of each
+    std::vector<ShapePoint> _stagedPoints;
+    std::vector<std::uint32_t> _stagedCorners;
+    std::vector<View::Four> _stagedTints;
     NumberTable _shapesByKey;
     std::vector<Call> _calls; ///< the first _callCount are in use, the others keep their room
     std::size_t _callCount = 0;
     NumberTable _callsByShape;                                   ///< by their look too
     std::vector<std::pair<std::uint64_t, std::uint32_t>> _order; ///< in which the calls are drawn, by their numbers
     std::vector<Instance> _instances;                            ///< of all calls, while they are drawn
-    std::vector<PieceInstance> _pieces;
+    std::vector<Piece> _pieces;
     std::vector<GLuint> _oldTextures;
-    const Places* _places = nullptr;
     std::function<void()> _gatherer;
     std::function<bool()> _isInterrupted;
     std::uint32_t _round = 1;
-    std::size_t _maxLeaves;
+    std::size_t _mostTexels;
+    std::uint32_t _callCost;
 
     std::map<std::uint32_t, KnownProgram> _programs;
     Applied _applied;
     std::uint32_t _usedArrays = 0; ///< a bit for each attribute
     // Null: the card has none
     PFNGLPOLYGONOFFSETCLAMPPROC _offsetWithin;
-    PFNGLDRAWELEMENTSINSTANCEDBASEINSTANCEPROC _drawElementsFrom;
+    PFNGLDRAWELEMENTSINSTANCEDBASEVERTEXBASEINSTANCEPROC _drawElementsFrom;
     PFNGLDRAWARRAYSINSTANCEDBASEINSTANCEPROC _drawArraysFrom;
-    GLuint _arrays = 0, _viewBuffer = 0, _stagedBuffer = 0;
-    GLuint _tables[3] = {}; ///< of leaves, of frames and of corners
+    GLuint _arrays = 0, _viewBuffer = 0;
+    GLuint _pointBuffer = 0, _cornerBuffer = 0, _tintBuffer = 0; ///< of what was staged
+    GLuint _tables[TableCount] = {};
     StreamBuffers _buffers;
+    ShapeStore _store;
 };
 
 } // namespace QRTInternal

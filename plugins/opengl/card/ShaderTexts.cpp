@@ -28,21 +28,23 @@ layout(std140) uniform View
 )";
 
 const char* const VertexText = R"(
-#ifdef Pieces
-layout(location = 6) in uint corners;    // the first one, and how many
-uniform samplerBuffer cornerTable;       // place and normal of each
+#ifdef Pieces                            // see Piece and ShapePoint in Shape.h: two texels each
+uniform usamplerBuffer pieces;
+uniform samplerBuffer points;
+uniform usamplerBuffer corners;
+uniform ivec2 cut;                       // the first piece, corners of each
 #else
 layout(location = 0) in vec3 place;
 layout(location = 1) in vec3 normal;
-#endif
-layout(location = 2) in vec3 coordinates;
+layout(location = 2) in vec2 coordinates;
 layout(location = 3) in vec4 tint;
 layout(location = 4) in uvec2 instance;  // the leaf, the frame that it stands in
 layout(location = 5) in uint colour;     // its bytes
+#endif
 
 uniform samplerBuffer leaves;            // three columns of each matrix
 uniform samplerBuffer frames;            // the same into the eye's frame
-#ifdef LeafColours
+#if defined(LeafColours) || defined(Pieces)
 uniform usamplerBuffer leafColours;      // four of each leaf
 uniform int leafColour;                  // the one of this shape
 #endif
@@ -76,9 +78,18 @@ vec3 Turn(mat3 columns, vec3 direction)  // as normals turn: outside stays outsi
 void main()
 {
 #ifdef Pieces
-    bool isThere = uint(gl_VertexID) < corners >> CountShift;
-    int corner = isThere ? 2 * (int(corners & (1u << CountShift) - 1u) + gl_VertexID) : 0;
-    vec3 place = texelFetch(cornerTable, corner).xyz, normal = texelFetch(cornerTable, corner + 1).xyz;
+    int piece = 2 * (cut.x + gl_VertexID / cut.y), number = gl_VertexID % cut.y;
+    uvec4 where = texelFetch(pieces, piece), what = texelFetch(pieces, piece + 1);
+    uvec2 instance = where.xy;
+    uint colourPlace = what.y >> ColourShift;
+    bool isThere = number < int(what.y & (1u << ColourShift) - 1u);
+    int texel = 2 * int(where.w + texelFetch(corners, int(what.x) + (isThere ? number : 0)).x);
+    vec4 start = texelFetch(points, texel), end = texelFetch(points, texel + 1);
+    vec3 place = start.xyz, normal = vec3(start.w, end.xy);
+    vec2 coordinates = end.zw;
+    if (what.z != 0u)
+        for (int i = 0; i < 3; ++i)
+            normal[i] = uintBitsToFloat(texelFetch(corners, int(what.z) - 3 + i).x);
 #endif
     int leaf = int(instance.x) * 3, frame = int(instance.y) * 3;
     vec4 own[3], outer[3];
@@ -95,7 +106,9 @@ void main()
         gl_Position = vec4(2, 2, 2, 1);
 #endif
 
-#ifdef LeafColours
+#if defined(Pieces)
+    uint bytes = colourPlace == OwnColour ? where.z : texelFetch(leafColours, int(instance.x))[colourPlace];
+#elif defined(LeafColours)
     uint bytes = texelFetch(leafColours, int(instance.x))[leafColour];
 #else
     uint bytes = colour;
@@ -108,7 +121,7 @@ void main()
     point.normal = Turn(mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz), Turn(mat3(own[0].xyz, own[1].xyz, own[2].xyz), normal));
 #endif
 #ifdef Textured
-    point.coordinates = coordinates;
+    point.coordinates = vec3(coordinates, 0);
 #endif
 #ifdef Symbols                           // whole pixels, also in samples
     symbolMiddle = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy - corner.zw) + 0.5;
@@ -371,7 +384,8 @@ std::string GetStart(std::uint32_t kind)
     define("MaxPlanes", View::MaxPlanes);
     define("MaxFences", View::MaxFences);
     define("MaxFencePoints", View::MaxFencePoints);
-    define("CountShift", PieceInstance::CountShift);
+    define("ColourShift", Piece::ColourShift);
+    text += "#define OwnColour " + std::to_string(Piece::OwnColour) + "u\n";
     return text + Common;
 }
 

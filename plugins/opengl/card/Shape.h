@@ -7,20 +7,13 @@
 
 namespace QRTInternal {
 
+struct CardPage;
+
 /// A shape in its place, as the shaders read it: numbers of its matrix and of the frame that this stands in, and the
 /// colour's bytes, red lowest, then green, blue, alpha.
 struct Instance
 {
     std::uint32_t leaf, frame, colour;
-};
-
-/// A piece of a shape in its place, where the order shows: some of the corners that were staged.
-struct PieceInstance
-{
-    static constexpr std::uint32_t MostCorners = 96, CountShift = 25;
-
-    Instance instance;
-    std::uint32_t corners; ///< the first one, and above it their count
 };
 
 /// The same where the colour stays on the card too, or is one for all.
@@ -45,19 +38,52 @@ struct Places
     int colour = OneColour; ///< which of each leaf's colours
 };
 
-/// What one call draws: where its points and indices lie. A buffer with the name 0 is what the painter staged.
+/// A point of a shape, as the card keeps it. Without a normal the surface is lit as it lies.
+struct ShapePoint
+{
+    float place[3], normal[3], coordinates[2];
+};
+
+/// What one call draws: points, and numbers of them for the corners of triangles or the ends of lines.
 struct Shape
 {
     static constexpr std::uint32_t None = ~0u;
 
+    GLenum mode = GL_TRIANGLES;                                 ///< GL_TRIANGLES, GL_LINES or GL_POINTS
+    const CardPage *pointPage = nullptr, *cornerPage = nullptr; ///< null: the painter staged them
+    std::uint32_t firstPoint = 0, firstCorner = None;           ///< in their pages. None: the points follow each other
+    std::uint32_t count = 0;                                    ///< of corners
+    bool hasTints = false;                                      ///< four numbers more for each point, staged with it
+    bool hasCoordinates = false;                                ///< of a texture
+    bool hasNormal = false; ///< one for all points; it lies before the corners too, in their page
+    float normal[3] = {0, 0, 0};
+    std::uint64_t order = 0; ///< shapes whose order is free are drawn by it
+
+    static constexpr std::uint32_t NormalSize = 3; ///< in corners
+};
+
+/// Some corners of a shape in its place. The shaders read it from a texture, so that one call draws many shapes.
+struct Piece
+{
+    static constexpr std::uint32_t MostCorners = 96, ColourShift = 8, OwnColour = LeafColours::Count;
+
+    Instance instance;
+    std::uint32_t point;    ///< the shape's first one
+    std::uint32_t corner;   ///< the first one of the piece
+    std::uint32_t count;    ///< of corners, and above it which of the leaf's colours it has
+    std::uint32_t normal;   ///< of all points: it lies before this corner; 0: each has its own
+    std::uint32_t kind = 0; ///< for who lists it
+};
+
+/// Pieces that one call draws: a part of a list on the card, and what they are made of.
+struct Pieces
+{
     GLenum mode = GL_TRIANGLES;
-    GLuint points = 0, indices = 0;
-    std::uint32_t count = 0; ///< of indices, or of points when there are none
-    // Where they start, in bytes
-    std::uint32_t places = 0, normals = None, coordinates = None, tints = None, firstIndex = None;
-    float normal[3] = {0, 0, 0}; ///< of all points, while they have none of their own; 0: as the surface lies
-    std::uint64_t order = 0;     ///< shapes whose order is free are drawn by it
-    std::uint32_t firstCorner = 0, cornerCount = 0; ///< the same triangles as the painter staged them; 0: it did not
+    const CardPage *pointPage = nullptr, *cornerPage = nullptr;
+    GLuint list = 0; ///< the texture
+    std::uint32_t first = 0, count = 0;
+    std::uint32_t cornerCount = 0; ///< of the longest one
+    GLuint leaves = 0, frames = 0, colours = 0;
 };
 
 /// How the texel of a picture changes a surface.

@@ -1,0 +1,194 @@
+#include "opengl/LeafGroups.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace QRTInternal {
+
+static std::uint64_t Mix(std::uint64_t hash, std::uint64_t value)
+{
+    constexpr std::uint64_t Spread = 0x9e3779b97f4a7c15;
+    return (hash ^ value) * Spread ^ (hash >> 29);
+}
+
+void LeafGroups::Clear()
+{
+    _groups.clear();
+    _extents.clear();
+    _free.clear();
+    _numbers.Clear();
+    _oldNumbers = 0;
+    _kinds.clear();
+    _cut.clear();
+}
+
+std::vector<std::uint32_t> LeafGroups::Find(const QRTLeafBlock& block, const LeafDrawer& drawer)
+{
+    constexpr std::uint32_t None = ~0u;
+    const std::size_t contentCount = block.kinds->sharedContents.size();
+    std::vector<std::uint32_t> known(2 * contentCount, None); // of leaves that are lent nothing, then colours alone
+    std::vector<std::uint32_t> groups;
+    groups.reserve(block.GetCount());
+    for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf) {
+        const QRTLeafBlock::Look* const lent = block.GetLook(leaf);
+        std::uint32_t& alike = known[block.kinds->contents[leaf] + (lent ? contentCount : 0)];
+        const bool isKnown = alike != None && !(lent && lent->inheritance & QRTLeafBlock::LentLines);
+        const std::uint32_t group = isKnown ? alike : Find(block.GetContent(leaf), lent, drawer);
+        if (_groups[group].lent.inheritance == 0)
+            alike = group;
+        ++_extents[group].leaves;
+        groups.push_back(group);
+    }
+    return groups;
+}
+
+std::uint32_t LeafGroups::Find(const QRTLeafBlock::Content& content, const QRTLeafBlock::Look* lent,
+                               const LeafDrawer& drawer)
+{
+    Group group{content.pieces, {}, lent ? *lent : QRTLeafBlock::Look{0, {}}};
+    if (group.lent.inheritance & QRTLeafBlock::LentColours) {
+        std::uint32_t colour = 0;
+        for (std::size_t i = 0; i < content.pieces.size(); ++i) {
+            const QRTLeafPiece& piece = content.pieces[i];
+            if (i > 0 && (piece.stream != content.pieces[i - 1].stream || piece.look != content.pieces[i - 1].look))
+                ++colour;
+            group.colours.push_back(colour);
+        }
+        if (colour < LeafColours::Count)
+            group.lent.inheritance &= QRTLeafBlock::LentLines;
+        else
+            group.colours.clear();
+    }
+    if (!group.lent.inheritance)
+        group.lent.attributes = {};
+
+    for (std::uint64_t hash = GetHash(group);; hash = Mix(hash, 1)) {
+        std::uint32_t& number = _numbers[hash];
+        if (number != NumberTable::None) {
+            if (_groups[number] == group)
+                return number;
+            continue;
+        }
+        Extent extent;
+        for (const QRTLeafPiece& piece : group.pieces)
+            extent.corners = std::max(extent.corners, static_cast<std::uint32_t>(drawer.CountCorners(piece)));
+        if (_free.empty()) {
+            number = static_cast<std::uint32_t>(_groups.size());
+            _groups.push_back(std::move(group));
+            _extents.push_back(extent);
+        } else {
+            number = _free.back();
+            _free.pop_back();
+            _groups[number] = std::move(group);
+            _extents[number] = extent;
+        }
+        return number;
+    }
+}
+
+std::uint64_t LeafGroups::GetHash(const Group& group)
+{
+    std::uint64_t hash = Mix(group.lent.inheritance, group.lent.attributes.GetLookWord()) + group.colours.size();
+    hash = Mix(hash, group.lent.attributes.GetColorWord());
+    for (const QRTLeafPiece& piece : group.pieces)
+        hash = Mix(Mix(hash, reinterpret_cast<std::uintptr_t>(piece.primitive)),
+                   std::uint64_t{piece.look.GetLookWord()} << 32 | piece.look.GetColorWord());
+    return hash;
+}
+
+void LeafGroups::Leave(std::span<const std::uint32_t> groups)
+{
+    for (const std::uint32_t group : groups)
+        if (--_extents[group].leaves == 0) {
+            _groups[group] = {};
+            _free.push_back(group);
+            for (CutStream& cut : _cut)
+                if (group < cut._runs.size())
+                    cut._runs[group] = {};
+            ++_oldNumbers;
+        }
+    if (_oldNumbers <= _groups.size() / 2)
+        return;
+    _numbers.Clear();
+    _oldNumbers = 0;
+    for (std::uint32_t group = 0; group < _groups.size(); ++group) {
+        std::uint64_t hash = GetHash(_groups[group]);
+        while (_extents[group].leaves > 0 && _numbers.Find(hash) != NumberTable::None)
+            hash = Mix(hash, 1);
+        if (_extents[group].leaves > 0)
+            _numbers[hash] = group;
+    }
+}
+
+// ---- cut pieces
+
+LeafGroups::CutStream& LeafGroups::GetCut(std::uint32_t stream, std::uint32_t changes)
+{
+    auto cut = std::ranges::find(_cut, stream, &CutStream::_stream);
+    if (cut == _cut.end()) {
+        _cut.emplace_back();
+        cut = _cut.end() - 1;
+        cut->_stream = stream;
+    }
+    if (cut->_changes != changes) {
+        cut->_changes = changes;
+        cut->_runs.clear();
+        cut->_pieces.clear();
+    }
+    cut->_runs.resize(_groups.size());
+    return *cut;
+}
+
+bool LeafGroups::Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer)
+{
+    const Group& group = _groups[number];
+    const std::size_t before = cut._pieces.size();
+    for (std::size_t i = 0; i < group.pieces.size(); ++i) {
+        const QRTLeafPiece& piece = group.pieces[i];
+        if (piece.stream != cut._stream)
+            continue;
+        const Shape shape = _painter.GetShape(drawer.GetShape(piece));
+        if (shape.count == 0)
+            continue;
+        if (!shape.pointPage || !shape.cornerPage || !_painter.CanCut(shape)) {
+            cut._pieces.resize(before);
+            return false;
+        }
+        const bool isOwn = group.colours.empty();
+        const std::size_t first = cut._pieces.size();
+        Painter::Cut(shape, {0, 0, isOwn ? drawer.GetColour(piece, group.GetLent()) : 0},
+                     isOwn ? Piece::OwnColour : group.colours[i], cut._pieces);
+        const std::uint32_t kind = FindKind(piece, group.lent, shape);
+        for (std::size_t k = first; k < cut._pieces.size(); ++k)
+            cut._pieces[k].kind = kind;
+    }
+    cut._runs[number] = {static_cast<std::uint32_t>(before), static_cast<std::uint32_t>(cut._pieces.size() - before)};
+    return true;
+}
+
+/// Surfaces of simple leaves differ in their colours alone, lines in their thickness and type too.
+std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock::Look& lent, const Shape& shape)
+{
+    std::uint32_t lineLook = 0;
+    if (shape.mode == GL_LINES) {
+        const auto& thickness = lent.inheritance & QRTLeafBlock::LentThickness ? lent.attributes : piece.look;
+        const auto& type = lent.inheritance & QRTLeafBlock::LentLineType ? lent.attributes : piece.look;
+        lineLook = thickness.GetThickness() << 16 | type.GetLineType();
+    }
+    const auto fits = [&](const Kind& kind) {
+        return kind.pieces.mode == shape.mode && kind.pieces.pointPage == shape.pointPage &&
+               kind.pieces.cornerPage == shape.cornerPage && kind.hasCoordinates == shape.hasCoordinates &&
+               kind.lineLook == lineLook;
+    };
+    const auto known = std::ranges::find_if(_kinds.rbegin(), _kinds.rend(), fits); // the newest pages are the likeliest
+    if (known != _kinds.rend())
+        return static_cast<std::uint32_t>(_kinds.rend() - known - 1);
+    Pieces pieces;
+    pieces.mode = shape.mode;
+    pieces.pointPage = shape.pointPage;
+    pieces.cornerPage = shape.cornerPage;
+    _kinds.push_back({pieces, shape.hasCoordinates, lineLook, piece, lent});
+    return static_cast<std::uint32_t>(_kinds.size() - 1);
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,115 @@
+#pragma once
+
+#include "opengl/card/NumberTable.h"
+#include "opengl/card/Painter.h"
+#include "reps3d/QRTLeafBlock.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace QRTInternal {
+
+/// Who knows how the pieces of leaves look. `lent` is what a bag lends to the leaf, or null. Shapes and looks are numbers of
+/// the painter, good for its round.
+class LeafDrawer
+{
+public:
+    static constexpr std::uint32_t NotCut = ~0u;
+    virtual bool CanDraw(const QRTLeafPiece& piece) const = 0;
+    virtual std::size_t CountCorners(const QRTLeafPiece& piece) const = 0; ///< about; NotCut: it needs calls of its own
+    virtual std::uint32_t GetShape(const QRTLeafPiece& piece) = 0;
+    virtual std::uint32_t GetColour(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent) = 0;
+    virtual std::uint32_t GetLook(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent, const Shape& shape) = 0;
+
+protected:
+    ~LeafDrawer() = default;
+};
+
+/// What leaves have in common that are drawn together: their pieces, and what a bag lends them. Where few leaves share a
+/// shape, many shapes share a call: they are cut, ready to be listed with the place of each leaf.
+class LeafGroups
+{
+public:
+    struct Group
+    {
+        std::vector<QRTLeafPiece> pieces;
+        std::vector<std::uint32_t> colours; ///< of each piece: its number with the leaf. Empty: the look tells
+        QRTLeafBlock::Look lent;            ///< inheritance 0: nothing
+
+        bool operator==(const Group&) const = default;
+        const QRTLeafBlock::Look* GetLent() const { return lent.inheritance ? &lent : nullptr; }
+    };
+    /// What pieces have in common that one call draws.
+    struct Kind
+    {
+        Pieces pieces; ///< their mode and pages
+        bool hasCoordinates;
+        std::uint32_t lineLook;
+        QRTLeafPiece like; ///< one of them; its primitive may be gone
+        QRTLeafBlock::Look lent;
+    };
+
+    /// What the groups draw in one stream, as pieces whose leaf and frame are still to be told. They name their kinds.
+    class CutStream
+    {
+    public:
+        bool Has(std::uint32_t group) const { return group < _runs.size() && _runs[group].first != None; }
+        std::span<const Piece> operator[](std::uint32_t group) const
+        {
+            return {&_pieces[_runs[group].first], _runs[group].count};
+        }
+
+    private:
+        friend class LeafGroups;
+        static constexpr std::uint32_t None = ~0u;
+        struct Run
+        {
+            std::uint32_t first = None, count = 0;
+        };
+
+        std::uint32_t _stream, _changes = 0;
+        std::vector<Run> _runs; // of each group
+        std::vector<Piece> _pieces;
+    };
+
+    explicit LeafGroups(Painter& painter) : _painter(painter) {}
+
+    std::size_t GetSize() const { return _groups.size(); }
+    const Group& operator[](std::uint32_t number) const { return _groups[number]; }
+    std::vector<std::uint32_t> Find(const QRTLeafBlock& block, const LeafDrawer& drawer); ///< of each leaf
+    void Leave(std::span<const std::uint32_t> groups);                                    ///< by leaves that are gone
+    void Clear();
+
+    bool IsRare(std::uint32_t number) const ///< so few leaves share the shapes that they are better cut
+    {
+        const Extent& extent = _extents[number];
+        return extent.leaves <= MostLeaves && extent.corners <= _painter.GetCallCost();
+    }
+    /// `changes`: another number whenever something on the card has moved.
+    CutStream& GetCut(std::uint32_t stream, std::uint32_t changes);
+    bool Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer); ///< false: there was no room on the card
+    const Kind& GetKind(std::uint32_t number) const { return _kinds[number]; }
+
+private:
+    static constexpr std::uint32_t MostLeaves = 16;
+    struct Extent
+    {
+        std::uint32_t leaves = 0, corners = 0; // that share it, of the longest piece
+    };
+
+    static std::uint64_t GetHash(const Group& group);
+    std::uint32_t Find(const QRTLeafBlock::Content& content, const QRTLeafBlock::Look* lent, const LeafDrawer& drawer);
+    std::uint32_t FindKind(const QRTLeafPiece& piece, const QRTLeafBlock::Look& lent, const Shape& shape);
+
+    Painter& _painter;
+    std::vector<Group> _groups;
+    std::vector<Extent> _extents;     // one for each of them
+    std::vector<std::uint32_t> _free; // numbers of groups without leaves
+    NumberTable _numbers;
+    std::size_t _oldNumbers = 0; // in the table, of groups that are gone
+    std::vector<Kind> _kinds;
+    std::vector<CutStream> _cut;
+};
+
+} // namespace QRTInternal
