@@ -229,6 +229,35 @@ TEST_F(SceneTest, PicturesLargerThanTheCardsAreWhole)
     EXPECT_GT(std::set(huge.begin(), huge.end()).size(), 20u);
 }
 
+TEST_F(SceneTest, PartsKeepTheirShapeFarFromTheOrigin)
+{
+    constexpr float Far = 1e7f; // ten kilometres, in millimetres
+    Pixels pictures[2];
+    for (const float away : {0.f, Far}) {
+        auto* const bag = new QRT3DBagRep;
+        bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(away, 0, 0)));
+        float start[] = {0, 0, -4}, axis[] = {0, 0, 8};
+        const QRTGraphicAttributeSet look = GetLook(Surface, 200, 120, 40);
+        auto* const part = new QRT3DCustomRep(new QRT3DCylinderGP(start, axis, 4, 0.01f), look);
+        part->SetGraphicAttributeSet(look);
+        part->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 6, 0));
+        bag->AddChild(*part);
+        view.AddRep(bag);
+        view.SetOrigin(QRTMathPointf(20 + away, -30, 15));
+        pictures[away > 0] = Draw();
+        bag->Destroy();
+    }
+    EXPECT_GT(std::set(pictures[0].begin(), pictures[0].end()).size(), 20u);
+    int least = Size * Size; // the whole part may have moved by some pixels
+    for (int shift = -10 * Size - 10; shift <= 10 * Size + 10; ++shift) {
+        int different = 0;
+        for (int i = std::max(0, -shift); i < Size * Size - std::max(0, shift); ++i)
+            different += std::abs(pictures[0][3 * i] - pictures[1][3 * (i + shift)]) > 20;
+        least = std::min(least, different);
+    }
+    EXPECT_LT(least, 100);
+}
+
 TEST_F(SceneTest, NumbersComeBackAsColours)
 {
     Fill();

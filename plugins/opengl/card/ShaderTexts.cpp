@@ -97,9 +97,11 @@ void main()
         own[i] = texelFetch(leaves, leaf + i);
         outer[i] = texelFetch(frames, frame + i);
     }
-    vec4 local = vec4(place, 1);
-    vec4 around = vec4(dot(own[0], local), dot(own[1], local), dot(own[2], local), 1);
-    point.eye = vec3(dot(outer[0], around), dot(outer[1], around), dot(outer[2], around));
+    // Far from the origin of the scene a part keeps its shape: large numbers are summed apart from small ones.
+    vec3 turned = vec3(dot(own[0].xyz, place), dot(own[1].xyz, place), dot(own[2].xyz, place));
+    vec4 origin = vec4(own[0].w, own[1].w, own[2].w, 1);
+    for (int i = 0; i < 3; ++i)
+        point.eye[i] = dot(outer[i].xyz, turned) + dot(outer[i], origin);
     gl_Position = projection * vec4(point.eye, 1);
 #ifdef Pieces
     if (!isThere)                        // beyond all that is seen
