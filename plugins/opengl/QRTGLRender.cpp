@@ -7,6 +7,7 @@
 #include "opengl/QRTGLContext.h"
 #include "opengl/SupportPicture.h"
 #include "opengl/card/ShaderTexts.h"
+#include "renders/QRTDisplayList.h"
 #include "settings/QRTLineSettings.h"
 #include "settings/QRTVizDisplayContext.h"
 #include "support/QRTSupport.h"
@@ -15,6 +16,7 @@
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
 
@@ -284,6 +286,10 @@ void QRTGLRender::BeginDrawDL(QRTVizElementType type)
 void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
 {
     ShowWire(type, false);
+    float widest = 1;
+    for (std::uint64_t left = displayList.GetThicknesses(); left; left &= left - 1)
+        widest = std::max(widest, GetWidth(std::countr_zero(left)));
+    _picture->GetContext()->GetState().SetWidestEdge(widest);
     QRTDrawRender::DrawDL(displayList, type);
     _drawing->Flush();
 }
@@ -310,6 +316,13 @@ void QRTGLRender::SetColor(float red, float green, float blue, float alpha)
     _now->colour = Pack(red, green, blue, alpha);
 }
 
+/// In pixels.
+float QRTGLRender::GetWidth(int thickness) const
+{
+    QRTVizDisplayContext* const context = GetSupport()->GetDisplayContext();
+    return static_cast<float>(context ? context->GetThicknessInPixel(thickness) : QRTGetPixelThickness(thickness, 1));
+}
+
 /// What a group lends its lines stays until it takes it back.
 void QRTGLRender::SetLineAttributes(const int& thickness, const int& lineType)
 {
@@ -322,8 +335,7 @@ void QRTGLRender::SetLineAttributes(const int& thickness, const int& lineType)
         _now->look.patternRatio = std::max<std::uint16_t>(ratio, 1);
     }
     if (!LineWidthInheritance())
-        _now->look.width =
-            static_cast<float>(context ? context->GetThicknessInPixel(thickness) : QRTGetPixelThickness(thickness, 1));
+        _now->look.width = GetWidth(thickness);
     _now->lineLook.Forget();
 }
 

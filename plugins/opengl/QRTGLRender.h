@@ -110,6 +110,7 @@ public:
 
 private:
     void ShowWire(int stream, bool isWire);
+    float GetWidth(int thickness) const;
     /// A number that the painter gave, good for one of its rounds.
     struct PainterNumber
     {

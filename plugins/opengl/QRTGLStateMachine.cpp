@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <numbers>
 
 namespace QRTInternal {
 
@@ -222,11 +223,22 @@ void QRTGLStateMachine::ReplaceOffset(std::optional<Offset> offset)
     ApplyOffset();
 }
 
+void QRTGLStateMachine::SetWidestEdge(float pixels)
+{
+    if (pixels == _widestEdge)
+        return;
+    _widestEdge = pixels;
+    ApplyOffset();
+}
+
+/// Steep surfaces would cover half of the edges that they end with, so all step back by what they rise under an edge. What
+/// lies close behind them shows beside the edge then: no further than is needed.
 void QRTGLStateMachine::ApplyOffset()
 {
+    const float factor = std::clamp(_widestEdge * std::numbers::sqrt2_v<float> / 2, 0.5f, 2.f);
     const std::uint32_t kind = _one[PolygonOffset].applied;
     const auto usual = static_cast<float>(kind == Unset ? 0 : kind);
-    const Offset offset = _replacedOffset.value_or(Offset{2 * usual, usual});
+    const Offset offset = _replacedOffset.value_or(Offset{factor * usual, usual});
     _painter.SetPolygonOffset(offset.factor, offset.units);
 }
 

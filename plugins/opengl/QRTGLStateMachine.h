@@ -39,6 +39,7 @@ public:
         float factor, units;
     };
     void ReplaceOffset(std::optional<Offset> offset);
+    void SetWidestEdge(float pixels); ///< that lies on the surfaces
 
 private:
     struct Kept
@@ -52,6 +53,7 @@ private:
     std::vector<Kept> _kept;
     unsigned _planeChanges = 0;
     std::optional<Offset> _replacedOffset;
+    float _widestEdge = 1;
 };
 
 } // namespace QRTInternal

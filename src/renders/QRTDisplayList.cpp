@@ -53,6 +53,7 @@ void QRTDisplayList::Reset()
     _values.clear();
     _serial = 1;
     _matrixDepth = 0;
+    _thicknesses = 0;
     for (Stream& s : _streams) {
         s.entries.size = 0;
         s.geometry = 0;
@@ -142,6 +143,7 @@ void QRTDisplayList::OpenInheritance(const QRTGraphicAttributeSet& attributes, i
                      {attributes.GetLookWord(), QRTInheritedLookWord},
                      {static_cast<std::uint32_t>(flags), QRTInheritance}});
     };
+    _thicknesses |= std::uint64_t{1} << attributes.GetThickness();
     Open(InheritanceBracket(kind), entries(kind), entries(2 * kind), Drawn);
 }
 
@@ -327,6 +329,8 @@ void QRTDisplayList::WriteAttributes(Stream& s)
     if (!s.written.Has(s.attribute)) {
         s.entries.Add(s.attribute.GetColorWord(), QRTColorWord);
         s.entries.Add(s.attribute.GetLookWord(), QRTLookWord);
+        if (&s == &_streams[QRTInDepth])
+            _thicknesses |= std::uint64_t{1} << s.attribute.GetThickness();
         s.written.Set(s.attribute);
     }
 }

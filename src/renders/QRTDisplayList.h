@@ -62,6 +62,9 @@ public:
     /// 0: no primitive; 1: some; 2: some, the last one in a dialog.
     int ContainsGeometry(int stream) const { return _streams[stream].geometry; }
 
+    /// Of lines in depth, a bit for each that may be there.
+    std::uint64_t GetThicknesses() const { return _thicknesses; }
+
     // --- Primitives --------------------------------------------------------------------------------------------------
 
     void AddGeometry(int stream, const void* primitive, std::uint32_t opcode)
@@ -305,6 +308,7 @@ private:
     std::vector<Value> _values;
     std::uint32_t _serial = 1;
     int _matrixDepth = 0;
+    std::uint64_t _thicknesses = 0;
 
     std::vector<QRTViewpoint*> _viewpoints; // copies, in slots that the next frames use again
     std::vector<QRTViewport*> _viewports;

@@ -35,6 +35,7 @@ void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen
     const Streams streams = chosen.count ? block.GetStreams(chosen) : 0;
     if (!streams)
         return;
+    _thicknesses |= block.thicknesses;
     const auto number = static_cast<std::uint32_t>(_leaves.size());
     const int inherited = block.lendsLooks ? GetOpenInheritance() : 0;
     block.AddRef();
@@ -51,6 +52,7 @@ void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen
 void QRTDisplayList::AddBag(const QRTWholeBag& bag)
 {
     _bags.emplace_back(&bag);
+    _thicknesses |= bag.GetThicknesses();
     for (const QRTWholeBag::Stream& s : bag.GetStreams())
         BeginLeaves(static_cast<int>(s.number)).entries.Add(AsValue(&bag), QRTBagAsAWhole);
 }

@@ -25,6 +25,7 @@ QRTLeafBlock::QRTLeafBlock(const QRTLeafBlock& other)
       lendsLooks(other.lendsLooks),
       areAlike(other.areAlike),
       streams(other.streams),
+      thicknesses(other.thicknesses),
       bounds(other.bounds),
       others(other.others),
       kinds(other.kinds),

@@ -68,8 +68,9 @@ struct QRTLeafBlock
         std::vector<std::uint32_t> places;          ///< among the children, ascending; those of one bag share theirs
         std::vector<Content> sharedContents;
         std::vector<Look> sharedLooks;
-        std::uint64_t streams = 0;    ///< that the contents go into, a bit each
-        std::uint32_t mostPieces = 0; ///< of one leaf
+        std::uint64_t streams = 0;     ///< that the contents go into, a bit each
+        std::uint64_t thicknesses = 0; ///< of lines, a bit each
+        std::uint32_t mostPieces = 0;  ///< of one leaf
     };
     /// What a stream ends with, and goes on with.
     struct Last
@@ -124,8 +125,9 @@ public:
     std::uint32_t version = 0; ///< of the places: the next one has the next number
     bool areAllPlaced = true;  ///< no matrix is the identity
     bool lendsLooks = false;
-    bool areAlike = false;     ///< each leaf draws into all of the streams
-    std::uint64_t streams = 0; ///< that the leaves draw into, a bit each
+    bool areAlike = false;         ///< each leaf draws into all of the streams
+    std::uint64_t streams = 0;     ///< that the leaves draw into, a bit each
+    std::uint64_t thicknesses = 0; ///< of the kinds
     QRTLeafBounds bounds;
     std::vector<Other> others; ///< ascending
 

@@ -227,6 +227,7 @@ public:
         block->number = ++lastNumber;
         block->kinds = std::move(_kinds);
         block->lendsLooks = !block->kinds->sharedLooks.empty();
+        block->thicknesses = block->kinds->thicknesses;
         block->areAlike = std::ranges::all_of(block->kinds->sharedContents,
                                               [&](const Content& c) { return c.streams == block->kinds->streams; });
         PlaceOthers(*block);
@@ -308,6 +309,7 @@ private:
     {
         if (!look.inheritance)
             return QRTLeafBlock::NoLook;
+        _kinds->thicknesses |= std::uint64_t{1} << look.attributes.GetThickness();
         std::vector<Look>& looks = _kinds->sharedLooks;
         if (looks.empty() || looks.back() != look)
             looks.push_back(look);
@@ -323,6 +325,8 @@ private:
         if (!content)
             return NoContent;
         _kinds->streams |= content->streams;
+        for (const QRTLeafPiece& piece : content->GetPieces(QRTInDepth))
+            _kinds->thicknesses |= std::uint64_t{1} << piece.look.GetThickness();
         _kinds->mostPieces = std::max(_kinds->mostPieces, static_cast<std::uint32_t>(content->pieces.size()));
         known->second = static_cast<std::uint32_t>(_kinds->sharedContents.size());
         _kinds->sharedContents.push_back(std::move(*content));

@@ -57,6 +57,7 @@ private:
         _whole._parts.emplace_back(&part);
         _whole._bounds.Add(part._bounds, matrix);
         _whole._lendsLooks |= part._lendsLooks;
+        _whole._thicknesses |= part._thicknesses;
         constexpr std::size_t Short = 64;
         const bool isCopied =
             std::ranges::all_of(part._streams, [](const Stream& s) { return s.types.size() < Short; });
@@ -100,6 +101,7 @@ private:
     {
         _whole._blocks.emplace_back(&block);
         _whole._lendsLooks |= block.lendsLooks;
+        _whole._thicknesses |= block.thicknesses;
         if (block.streams)
             _whole._bounds.Add(block.bounds, matrix);
     }

@@ -40,7 +40,8 @@ public:
     std::optional<QRTLeafBlock::Last> FindLast(std::uint32_t stream) const;
     const QRTLeafRun* GetLeaves() const { return _leaves.data(); }
     bool LendsLooks() const { return _lendsLooks; }
-    int GetDepth() const { return _depth; } ///< of matrices in each other
+    std::uint64_t GetThicknesses() const { return _thicknesses; } ///< of lines, a bit each
+    int GetDepth() const { return _depth; }                       ///< of matrices in each other
 
     const QRTLeafBounds& GetBounds() const { return _bounds; } ///< in the frame of the bag's children
 
@@ -58,5 +59,6 @@ private:
     QRTLeafBounds _bounds;
     int _depth = 0;
     bool _lendsLooks = false;
+    std::uint64_t _thicknesses = 0;
     mutable std::atomic<int> _references = 1;
 };

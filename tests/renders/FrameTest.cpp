@@ -177,6 +177,7 @@ struct Frame : testing::Test
         std::map<int, std::vector<Entry>> streams;
         const QRTPooledDisplayList& displayList = *camera.GetFilledDisplayList()[0];
         const QRTDisplayList::Recorded solids = displayList.GetRecorded(QRTSolids);
+        thicknesses = displayList.GetThicknesses();
         wholeBags += std::count(solids.types, solids.types + solids.count, QRTBagAsAWhole);
         for (int stream = 0; stream < QRTStreamCount; ++stream)
             for (int i = 0; i < displayList.GetNbElem(stream); ++i) {
@@ -197,7 +198,8 @@ struct Frame : testing::Test
     list<QRTViewpoint> views;
     list<QRTRep> scene;
     std::map<int, std::vector<unsigned>> entries;
-    std::ptrdiff_t wholeBags = 0; // that were recorded in one step
+    std::ptrdiff_t wholeBags = 0;  // that were recorded in one step
+    std::uint64_t thicknesses = 0; // that the last list knows
 };
 
 } // namespace
@@ -317,8 +319,11 @@ TEST_F(Frame, RecordsTheSameByTheBlockAsOneByOne)
         QRTCullingRender plain(support), packed(support);
         packed.UseLeafBlocks();
         const auto expected = Record(plain);
+        const std::uint64_t wanted = thicknesses;
         Record(packed); // from then on nothing changes
         const auto actual = Record(packed);
+        EXPECT_TRUE(wanted & 1 << 3);
+        EXPECT_EQ(wanted & ~thicknesses, 0u);
         ASSERT_GT(expected.at(QRTSolids).size(), 1000u);
         ASSERT_EQ(actual.size(), expected.size());
         for (const auto& [stream, list] : expected) {
