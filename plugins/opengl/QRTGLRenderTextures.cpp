@@ -25,12 +25,19 @@ GLuint GetTexture(QRTTexturePixelImage& image, QRTVisTexturesStorageManager& man
     if (storage->IsValid())
         return storage->GetID();
 
-    const auto colours = QRTRef<QRTPixelImage>::Take(image.Duplicate(QRTPixelsRGBA));
+    auto colours = QRTRef<QRTPixelImage>::Take(image.Duplicate(QRTPixelsRGBA));
+    int width, height, largest;
+    image.GetSize(width, height);
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
+    if (colours && std::max(width, height) > largest) {
+        constexpr int MeanOfPixels = 2;
+        width = std::min(width, largest);
+        height = std::min(height, largest);
+        colours = QRTRef<QRTPixelImage>::Take(colours->CreateZoomedImage(width, height, MeanOfPixels));
+    }
     const unsigned char* const pixels = colours ? colours->GetPixelsToRead() : nullptr;
     if (!pixels)
         return 0;
-    int width, height;
-    colours->GetSize(width, height);
     GLuint name = storage->GetID();
     if (name == 0)
         glGenTextures(1, &name);

@@ -303,13 +303,15 @@ TEST_F(SceneTest, PicturesLieOnSurfaces)
         const char* what;
         QRTMappingFunction mapping;
         QRTTextureFunction function;
-        float length; ///< of the picture, in coordinates; beyond it begins anew
+        float length;  ///< of the picture, in coordinates; beyond it begins anew
+        int width = 1; ///< of each of its four fields, in pixels
     } cases[] = {
         {"by the coordinates of the face", QRTMappingOfPrimitive, QRTTextureReplace, 1},
         {"by planes in the scene", QRTMappingInScene, QRTTextureReplace, 1},
         {"by planes that stand with the eye", QRTMappingInEye, QRTTextureReplace, 1},
         {"modulating a white surface", QRTMappingOfPrimitive, QRTTextureModulate, 1},
         {"three times in a row", QRTMappingOfPrimitive, QRTTextureReplace, 3},
+        {"larger than the card takes", QRTMappingOfPrimitive, QRTTextureReplace, 1, 20000},
     };
     view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
     using Colour = std::array<unsigned char, 3>;
@@ -322,8 +324,11 @@ TEST_F(SceneTest, PicturesLieOnSurfaces)
                                            nullptr, nullptr, 0, 1);
         float coordinates[] = {0, 0, c.length, 0, c.length, c.length, 0, c.length};
         face->SetTextureCoordinates(coordinates, 2, QRTViz3DFaceVertexBuffer::CopyTextures);
+        std::vector<Colour> image;
+        for (const Colour& texel : texels)
+            image.insert(image.end(), c.width, texel);
         auto* const material =
-            new QRTGraphicMaterial(new QRTTexturePixelImage(2, 2, QRTPixelsRGB, texels[0].data()), c.function,
+            new QRTGraphicMaterial(new QRTTexturePixelImage(2 * c.width, 2, QRTPixelsRGB, image[0].data()), c.function,
                                    QRTTextureNearest, QRTTextureNearest, c.mapping, QRTTextureRepeat, QRTTextureRepeat);
         material->SetPlanar(QRTComponentS, 0.1f, 0, 0, 0.5f);
         material->SetPlanar(QRTComponentT, 0, 0.1f, 0, 0.5f);
