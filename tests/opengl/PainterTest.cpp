@@ -95,9 +95,10 @@ int CountLit(const std::vector<Pixel>& pixels)
 TEST_F(PainterTest, ThereIsAProgramForAllThatMayCome)
 {
     using enum ProgramKind::Bit;
-    for (const std::uint32_t what : {0u, +Textured, Textured | MadeCoordinates, +Tinted, +Lit, Lit | Textured,
-                                     Lit | Textured | MadeCoordinates, Lit | Tinted, +Pen, +Symbols, Pixels | Textured,
-                                     +Pieces, Lit | Pieces, +LeafColours, Lit | LeafColours, Pen | LeafColours})
+    for (const std::uint32_t what :
+         {0u, +Textured, Textured | MadeCoordinates, +Tinted, +Lit, Lit | Textured, Lit | Textured | MadeCoordinates,
+          Lit | Tinted, +Pen, +Symbols, Pixels | Textured, +Pieces, Lit | Pieces, +LeafColours, Lit | LeafColours,
+          Pen | LeafColours, Lit | Backs, Lit | Fronts | Textured | MadeCoordinates, Lit | Pieces | Fronts})
         for (const std::uint32_t cuts : {0u, +Cut, +Fenced, Cut | Fenced}) {
             const std::uint32_t kind = what | cuts;
             EXPECT_TRUE(Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind)).GetName())
