@@ -121,16 +121,16 @@ std::uint32_t QRTVisGPUStorageManager::CreateStorage(std::uint32_t number, std::
     SharedStorages::Space* const common = shared.GetSpace(space);
     if (!common)
         return 0;
-    if (!common->free.empty()) {
+    if (number != 0) { // others keep data behind it, which would be lost
+        GetStorageTrace().Print("\n\n\tUsing Storage ID=%d", number);
+    } else if (!common->free.empty()) {
         number = common->free.back();
         common->free.pop_back();
         GetStorageTrace().Print("\n\n\tReusing Storage ID=%d in Manager %p - %d Storages are left to reuse", number,
                                 this, static_cast<int>(common->free.size()));
-    } else if (number == 0) {
+    } else {
         number = ++common->highest;
         GetStorageTrace().Print("\n\n\tCreating new Storage ID=%d", number);
-    } else {
-        GetStorageTrace().Print("\n\n\tUsing Storage ID=%d", number);
     }
     if (_spaces.size() <= space)
         _spaces.resize(shared.spaceCount);

@@ -37,7 +37,7 @@ public:
     QRTVisGPUStorageManager(const QRTVisGPUStorageManager&) = delete;
     QRTVisGPUStorageManager& operator=(const QRTVisGPUStorageManager&) = delete;
 
-    /// 0 asks for a new number; another one becomes known here. A number that was given up comes first in both cases.
+    /// 0 asks for a new number, or one that was given up; another one becomes known here.
     std::uint32_t CreateStorage(std::uint32_t number, std::uint32_t space);
     QRTVisGPUStorage* GetStorage(std::uint32_t number, std::uint32_t space); ///< null: unknown here
     void DestroyStorage(std::uint32_t number, std::uint32_t space);

@@ -62,7 +62,7 @@ std::uint32_t QRTVisTexturesStorageManager::CreateStorage(std::uint32_t number)
     SharedTextures& shared = GetShared();
     const std::lock_guard lock(shared.mutex);
     DeleteLeft();
-    if (!shared.free.empty()) {
+    if (number == 0 && !shared.free.empty()) {
         number = shared.free.back();
         shared.free.pop_back();
     } else if (number == 0) {

@@ -27,7 +27,7 @@ public:
     QRTVisTexturesStorageManager(const QRTVisTexturesStorageManager&) = delete;
     QRTVisTexturesStorageManager& operator=(const QRTVisTexturesStorageManager&) = delete;
 
-    /// 0 asks for a new number; another one becomes known here. A number that was given up comes first in both cases.
+    /// 0 asks for a new number, or one that was given up; another one becomes known here.
     std::uint32_t CreateStorage(std::uint32_t number);
     QRTVisTexturesStorage* GetStorage(std::uint32_t number); ///< null: unknown here
     void DestroyStorage(std::uint32_t number);

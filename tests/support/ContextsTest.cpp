@@ -143,6 +143,12 @@ TEST_F(Storages, NumbersHoldInEveryContextAndComeBackAfterwards)
     QRTVisGPUStorageManager::sFreeStorageInAllManagers();
     EXPECT_THAT(FakeDriver::deletedBuffers, testing::ElementsAre(11, 22));
     EXPECT_EQ(second.CreateStorage(0, 1), number);
+
+    // What a primitive has in one context stays its own when another one draws it, whatever was given up meanwhile.
+    const std::uint32_t kept = first.CreateStorage(0, 1);
+    QRTVisGPUStorageManager::sFreeStorageInAllManagers(number, 1);
+    QRTVisGPUStorageManager::sFreeStorageInAllManagers();
+    EXPECT_EQ(second.CreateStorage(kept, 1), kept);
 }
 
 /// The switch that leaves the account out is read when the library is loaded.
