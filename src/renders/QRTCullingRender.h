@@ -184,7 +184,8 @@ private:
     void CopySettings(const QRTCullingRender& other);
     bool CanDrawBlocks() const;
     QRTChosenLeaves ChooseLeaves(const QRTLeafBlock& block, int inside) const;
-    bool AreLargeEnough(const QRTLeafBounds& all) const;
+    enum class Sizes { Large, Mixed, Small }; // Small: none is drawn
+    Sizes GetSizes(const QRTLeafBounds& all) const;
     void DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
     void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, int inside);
     void DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number, int inside);

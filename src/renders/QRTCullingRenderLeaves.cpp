@@ -43,10 +43,13 @@ bool QRTCullingRender::CanDrawBlocks() const
            !tellsInside.IsOn();
 }
 
-bool QRTCullingRender::AreLargeEnough(const QRTLeafBounds& all) const
+QRTCullingRender::Sizes QRTCullingRender::GetSizes(const QRTLeafBounds& all) const
 {
-    const float farthest = _camera.GetDepth(all.center) + (_camera.IsPerspective() ? all.outerRadius : 0);
-    return all.smallestRadius >= _modelCulling * farthest;
+    const float depth = _camera.GetDepth(all.center), radius = _camera.IsPerspective() ? all.outerRadius : 0;
+    if (all.smallestRadius >= _modelCulling * (depth + radius))
+        return Sizes::Large;
+    const bool hasPoints = all.smallestRadius == 0; // are never too small
+    return !hasPoints && all.largestRadius < _modelCulling * (depth - radius) ? Sizes::Small : Sizes::Mixed;
 }
 
 QRTChosenLeaves QRTCullingRender::ChooseLeaves(const QRTLeafBlock& block, int inside) const
@@ -54,10 +57,12 @@ QRTChosenLeaves QRTCullingRender::ChooseLeaves(const QRTLeafBlock& block, int in
     const QRTLeafBounds& all = block.bounds;
     if (block.count == 0 || (!inside && _camera.IsOutside(all.center, all.outerRadius)))
         return {};
-    const bool areLargeEnough = AreLargeEnough(all);
-    if (areLargeEnough && (inside || _camera.IsInside(all.center, all.outerRadius)))
+    const Sizes sizes = GetSizes(all);
+    if (sizes == Sizes::Small)
+        return {};
+    if (sizes == Sizes::Large && (inside || _camera.IsInside(all.center, all.outerRadius)))
         return block.GetAll();
-    const SceneCamera::Sieve sieve(_camera, areLargeEnough ? 0 : _modelCulling, all.center, all.outerRadius);
+    const SceneCamera::Sieve sieve(_camera, sizes == Sizes::Large ? 0 : _modelCulling, all.center, all.outerRadius);
     const std::span<const std::uint32_t> seen = sieve.GetVisible(block.spheres.GetFours(), _displayList->GetArena());
     return {seen.data(), 0, static_cast<std::uint32_t>(seen.size())};
 }
@@ -77,7 +82,10 @@ void QRTCullingRender::DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer,
     const QRTLeafBlock& block = packer.GetBlock(bag);
     const bool mayBeWhole = inside && !block.others.empty() && packer.IsResting();
     const QRTWholeBag* const whole = mayBeWhole ? packer.GetWhole(bag) : nullptr;
-    if (whole && AreLargeEnough(whole->GetBounds()) && _matrixDepth + whole->GetDepth() <= MostMatrices &&
+    const Sizes sizes = whole ? GetSizes(whole->GetBounds()) : Sizes::Mixed;
+    if (sizes == Sizes::Small)
+        return;
+    if (sizes == Sizes::Large && _matrixDepth + whole->GetDepth() <= MostMatrices &&
         !(whole->LendsLooks() && _displayList->GetOpenInheritance()))
         _displayList->AddBag(*whole);
     else

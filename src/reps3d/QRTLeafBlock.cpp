@@ -13,7 +13,9 @@ void QRTLeafBounds::Add(const QRTLeafBounds& others, const QRT4x4Matrix* matrix)
         added += QRT3DBoundingSphere(center, outerRadius, 0);
     center = added.GetCenter();
     outerRadius = added.GetRadius();
-    smallestRadius = std::min(smallestRadius, others.smallestRadius * (matrix ? matrix->GetScaling() : 1));
+    const float scaling = matrix ? matrix->GetScaling() : 1;
+    smallestRadius = std::min(smallestRadius, others.smallestRadius * scaling);
+    largestRadius = std::max(largestRadius, others.largestRadius * scaling);
 }
 
 /// For a version that is changed while frames still read this one.

@@ -16,13 +16,13 @@
 class QRT3DBagRep;
 class QRTLeafPacker;
 
-/// Of leaves that are culled together: a sphere round all, and the radius of the smallest.
+/// Of leaves that are culled together: a sphere round all, and the radii of the smallest and the largest.
 struct QRTLeafBounds
 {
     static constexpr float Large = 3e38f;
 
     QRTMathPointf center;
-    float outerRadius = 0, smallestRadius = Large; ///< of none
+    float outerRadius = 0, smallestRadius = Large, largestRadius = 0; ///< of none
 
     void Add(const QRTLeafBounds& others, const QRT4x4Matrix* matrix); ///< null: they stand in the same frame
 };

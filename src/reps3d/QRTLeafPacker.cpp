@@ -117,9 +117,10 @@ void Measure(QRTLeafBlock& block)
     constexpr float Far = QRTLeafBounds::Large;
     constexpr Row None = {Far, Far, Far, Far};
     const auto least = [](Row a, Row b) { return a < b ? a : b; };
-    Row low[3] = {None, None, None}, high[3] = {-None, -None, -None}, smallest = None;
+    Row low[3] = {None, None, None}, high[3] = {-None, -None, -None}, smallest = None, largest{};
     for (const QRTFourSpheres& four : block.spheres.GetFours()) {
         smallest = least(smallest, four.radius < 0 ? None : four.radius);
+        largest = -least(-largest, -four.radius);
         const Row places[] = {four.x, four.y, four.z};
         for (int axis = 0; axis < 3; ++axis) {
             low[axis] = least(low[axis], places[axis] - four.radius);
@@ -131,7 +132,7 @@ void Measure(QRTLeafBlock& block)
     for (int axis = 0; axis < 3; ++axis)
         center[axis] = (ofLanes(low[axis]) - ofLanes(-high[axis])) / 2;
     QRTLeafBounds& bounds = block.bounds;
-    bounds = {QRTMathPointf(center), 0, ofLanes(smallest)};
+    bounds = {QRTMathPointf(center), 0, ofLanes(smallest), -ofLanes(-largest)};
     for (const QRTFourSpheres& four : block.spheres.GetFours()) {
         const Row x = four.x - center[0], y = four.y - center[1], z = four.z - center[2];
         const Row squared = x * x + y * y + z * z;
@@ -140,12 +141,12 @@ void Measure(QRTLeafBlock& block)
     }
 }
 
-/// The sphere round all, and the smallest radius, hold for this one too.
+/// The bounds of all hold for this one too.
 bool IsWithinAll(const QRTLeafBlock& block, std::uint32_t leaf)
 {
     const float radius = block.spheres.GetRadius(leaf);
     const QRTLeafBounds& all = block.bounds;
-    return radius < 0 || (radius >= all.smallestRadius &&
+    return radius < 0 || (radius >= all.smallestRadius && radius <= all.largestRadius &&
                           all.center.DistanceTo(block.spheres.GetCenter(leaf)) + radius <= all.outerRadius);
 }
 
@@ -215,7 +216,6 @@ public:
     QRTLeafBlock* Build(const QRT3DBagRep& bag)
     {
         auto* const block = new QRTLeafBlock;
-        block->matrices.reserve(static_cast<std::size_t>(bag.GetChildren()->Size()));
         std::uint32_t place = 0;
         for (QRTRep* rep : *bag.GetChildren()) {
             const Child child = Examine(*rep);
@@ -230,6 +230,7 @@ public:
         block->thicknesses = block->kinds->thicknesses;
         block->areAlike = std::ranges::all_of(block->kinds->sharedContents,
                                               [&](const Content& c) { return c.streams == block->kinds->streams; });
+        block->matrices.shrink_to_fit();
         PlaceOthers(*block);
         return block;
     }
@@ -398,8 +399,12 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
     ++block.version;
     block.changed.clear();
     bool areOthersMoved = false, areSameHere = true, isWithin = true;
-    for (std::size_t k = 0; k < _changes.size(); ++k) { // whoever is measured may note more
+    for (std::size_t k = 0; k < _changes.size(); ++k) {
         const Change change = _changes[k];
+        if (!change.child->IsHidden())
+            static_cast<QRT3DRep*>(change.child)->GetBoundingElement(); // whoever is measured may note more
+        if (!_block)
+            return false;
         const auto place = static_cast<std::uint32_t>(bag.GetChildren()->Locate(change.child));
         const Child child = Builder::Examine(*change.child);
         const std::uint32_t first = block.CountBefore(place), end = block.CountBefore(place + 1);

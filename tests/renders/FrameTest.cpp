@@ -274,9 +274,11 @@ QRT3DBagRep* MakeAssembly(std::mt19937& random, int depth, bool isSimple = false
     QRT3DCustomRep* const outlined = MakeLeaf(0, upTo(20));
     const float points[] = {-1, -1, 0, 1, 1, 0};
     outlined->AddGP(new QRT3DLineGP(points, 2, 1, 1), Look(Line, 3));
+    constexpr float TooSmall = 0.2f; // from some places
+    outlined->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), upTo(9) ? 2 : TooSmall, 0));
     for (int i = 0; i < 40; ++i) {
         QRTRep* child = depth > 0 && upTo(4) == 0
-                            ? static_cast<QRTRep*>(MakeAssembly(random, depth - 1, isSimple || upTo(1)))
+                            ? static_cast<QRTRep*>(MakeAssembly(random, depth - 1, isSimple || upTo(3)))
                             : nullptr;
         if (!child) {
             auto* const part = new QRT3DBagRep;
@@ -286,7 +288,7 @@ QRT3DBagRep* MakeAssembly(std::mt19937& random, int depth, bool isSimple = false
                 part->AddChild(*MakeBag({MakeLeaf(1, upTo(20)), MakeLeaf(2)}));
             child = part;
         }
-        static_cast<QRT3DBagRep*>(child)->SetMatrix(QRT4x4Matrix(place(depth == 2 ? 30.f : depth == 1 ? 10.f : 4.f)));
+        static_cast<QRT3DBagRep*>(child)->SetMatrix(QRT4x4Matrix(place(depth == 2 ? 30.f : depth == 1 ? 5.f : 2.f)));
         switch (isSimple ? 13 : upTo(12)) {
         case 0:
             child->SetColor(upTo(20));
@@ -313,7 +315,7 @@ QRT3DBagRep* MakeAssembly(std::mt19937& random, int depth, bool isSimple = false
 
 TEST_F(Frame, RecordsTheSameByTheBlockAsOneByOne)
 {
-    std::mt19937 random(7);
+    std::mt19937 random(3);
     Show(MakeAssembly(random, 2));
     const auto compare = [&] {
         QRTCullingRender plain(support), packed(support);
