@@ -26,6 +26,11 @@ public:
     void Draw(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void DrawFurtive(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void BeginDraw(QRTViewpoint& viewpoint) override;
+    void BeginDrawLeft(QRTViewpoint& viewpoint, int, float) override
+    {
+        BeginDraw(viewpoint);
+    } ///< both eyes see the same
+    void BeginDrawRight(QRTViewpoint& viewpoint, int, float) override { BeginDraw(viewpoint); }
     void EndDraw(QRTViewpoint& viewpoint) override;
     void BeginDrawDL(QRTVizElementType type) override;
     void DrawDL(QRTDisplayList& displayList, QRTVizElementType type) override;

@@ -163,6 +163,22 @@ TEST_F(SceneTest, FourTilesAreTheWholePicture)
     }
 }
 
+/// Cards without a picture for each eye show one for both.
+TEST_F(SceneTest, AppearsInStereoToo)
+{
+    Fill();
+    const auto draw = [&](int stereo) {
+        QRTSupport like(Size, Size, nullptr);
+        view.AddRef();
+        like.AddViewpoint(&view, 1);
+        like.SetStereoMode(stereo, 60);
+        const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+        QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()))->Draw();
+        return Pixels(image->GetPixelsToRead(), image->GetPixelsToRead() + Size * Size * 3);
+    };
+    EXPECT_TRUE(draw(1) == draw(0));
+}
+
 /// An element may show a picture of something else, and draw that first.
 TEST_F(SceneTest, PicturesAreDrawnWithinOthers)
 {
