@@ -2,11 +2,13 @@
 
 #include "opengl/QRTGLContext.h"
 #include "opengl/RestingContexts.h"
+#include "support/QRTFrameManager.h"
 #include "support/QRTVisualizationScheduler.h"
 #include "support/QRTWindowsDrawingArea.h"
 
 #include <cstdlib>
 #include <iterator>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -58,6 +60,7 @@ void QRTGLWindow::ResizeWindow()
     GetPicture().SetSize(static_cast<int>(width), static_cast<int>(height));
     SetRestorable(0);
     _content = Content::Nothing;
+    _isFrameDue = false;
 }
 
 // ---- the time of a frame
@@ -144,7 +147,7 @@ void QRTGLWindow::Show(bool saved)
         }
 }
 
-/// What was complete appears again. Where nothing was, a frame is asked for.
+/// What was complete appears again. Where nothing was, a frame is asked for: one, in however many pieces a window appears.
 void QRTGLWindow::Expose()
 {
     if (_content == Content::Complete) {
@@ -153,7 +156,9 @@ void QRTGLWindow::Expose()
         Show(true);
     } else {
         SetExposeJustDoneFlag();
-        QRTVisualizationScheduler::GetInstance()->DrawRequest(this);
+        QRTVisualizationScheduler& scheduler = *QRTVisualizationScheduler::GetInstance();
+        if (!std::exchange(_isFrameDue, true) || !scheduler.GetFrameManager()->GetGWIteratorList(this))
+            scheduler.DrawRequest(this);
     }
     DispatchCallbacks(GRAPHICWINDOW_EXPOSE(), nullptr);
 }

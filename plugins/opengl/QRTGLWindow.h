@@ -42,6 +42,7 @@ private:
 
     enum class Content { Nothing, HalfDrawn, Complete };
     Content _content = Content::Nothing;
+    bool _isFrameDue = false; // an exposure asked for one since the last change of size
     using Clock = std::chrono::steady_clock;
     std::optional<Clock::time_point> _frameStart; ///< while one is drawn
     bool _isTimed = false, _isInPass = false;

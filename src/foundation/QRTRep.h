@@ -22,6 +22,9 @@ using QRTVizSemanticLevel = std::int32_t;
 
 /// A node of a 2D or 3D scene graph. It has any number of parents, lives from its constructor to `Destroy`, and tells
 /// its parents when it changes. What has no word here does nothing or answers 0 in the base.
+///
+/// A scene belongs to one thread at a time: while windows show it, to theirs. Others may make parts and end them, as long
+/// as no scene holds them.
 class QRTRep : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTRep, QRTBaseUnknown)

@@ -157,6 +157,14 @@ TEST_P(SceneInAWindow, IsDrawnOnceForChangesAndNeverForExposes)
     if (device && device->window) {
         EXPECT_TRUE(ReadScreen(*device, Width, Height) == GetPixels(*shown));
     }
+
+    // A window that appears in pieces is drawn for the first one.
+    window->ResizeWindow(Width / 2, Height / 2);
+    for (int piece = 0; piece < 3; ++piece) {
+        window->Expose();
+        QRTVisualizationScheduler::GetInstance()->DoDrawJob();
+    }
+    EXPECT_EQ(run(), 1);
 }
 
 /// A frame that fails half-way is dropped, and the next one is as good as ever.
