@@ -1,6 +1,5 @@
 #include "opengl/QRTGLContext.h"
 
-#include "fonts/QRTCharacterFont.h"
 #include "opengl/card/CardFacts.h"
 #include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
@@ -63,8 +62,7 @@ void QRTGLContext::Prepare()
 
 void QRTGLContext::BuildCharacterFont()
 {
-    if (!QRTSupport::_characterFont) // there was no window yet, and there may never be one
-        QRTSupport::_characterFont = new QRTCharacterFont;
+    QRTSupport::MakeCharacterFont();             // there was no window yet, and there may never be one
     _characterFont = QRTSupport::_characterFont; // its letters go to the card when they are drawn
 }
 

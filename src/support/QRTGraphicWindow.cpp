@@ -3,7 +3,6 @@
 #include "command/QRTApplication.h"
 #include "devices3d/QRTISpaceDriver.h"
 #include "devices3d/QRTSpaceDetection.h"
-#include "fonts/QRTCharacterFont.h"
 #include "foundation/GetTimeInMilliseconds.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/GraphicWindowFrames.h"
@@ -46,8 +45,7 @@ QRTGraphicWindow::QRTGraphicWindow(int width, int height)
 {
     _scheduler.AddRef();
     ++_initDone;
-    if (!_characterFont)
-        _characterFont = new QRTCharacterFont;
+    MakeCharacterFont();
 }
 
 QRTGraphicWindow::QRTGraphicWindow(const QRTSupport& support)

@@ -4,6 +4,7 @@
 #include "clipping/QRTVisContextFilter.h"
 #include "environments/QRTVisAdvancedHighlight.h"
 #include "environments/QRTVisInfiniteEnvironmentStack.h"
+#include "fonts/QRTCharacterFont.h"
 #include "foundation/QRTColorMap.h"
 #include "foundation/QRTRepPath.h"
 #include "foundation/QRTRepRender.h"
@@ -26,6 +27,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstdio>
+#include <mutex>
 #include <numeric>
 #include <utility>
 
@@ -174,6 +176,14 @@ void QRTSupport::ResetDL(const list<QRTViewpoint>& viewpoints)
 QRTCharacterFont* QRTSupport::GetCharacterFont() const
 {
     return _characterFont;
+}
+
+void QRTSupport::MakeCharacterFont()
+{
+    static std::mutex mutex;
+    const std::lock_guard lock(mutex);
+    if (!_characterFont)
+        _characterFont = new QRTCharacterFont;
 }
 
 // --- View mode ---------------------------------------------------------------------------------------------------------

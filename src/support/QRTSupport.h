@@ -356,7 +356,8 @@ public:
     int GetInterruptDraw() const { return _interruptsDraw.load(std::memory_order_relaxed); }
     void SetInterruptDraw(int on) { _interruptsDraw = on; } ///< from any thread
 
-    static QRTCharacterFont* _characterFont; ///< set by windows
+    static QRTCharacterFont* _characterFont; ///< set by the first window or rendering context …
+    static void MakeCharacterFont();         ///< … with this, from any thread
     static int _MaxNbLight;                  ///< set by drivers
 
 protected:

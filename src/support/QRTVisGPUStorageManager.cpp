@@ -89,7 +89,7 @@ QRTVisGPUStorageManager::QRTVisGPUStorageManager(QRTVisuContext* context) : _con
     const std::lock_guard lock(GetShared().mutex);
     GetShared().managers.push_back(this);
     GetStorageTrace().Print("\n\nCreating a GPU Storage Manager (%p) associated to the VisuContext %p", this, _context);
-    GetStorageTrace().Print("\n\tIt has a Internal Memory of %f bytes free to create storages", _free);
+    GetStorageTrace().Print("\n\tIt has a Internal Memory of %f bytes free to create storages", _free.load());
 }
 
 QRTVisGPUStorageManager::~QRTVisGPUStorageManager()
@@ -218,7 +218,8 @@ float QRTVisGPUStorageManager::CheckMemFree(float bytes) const
 {
     if (QRTVisBaseEnv::IsVBOInSharedAllowed())
         return bytes;
-    return bytes > _free ? 0 : _free;
+    const float free = _free;
+    return bytes > free ? 0 : free;
 }
 
 void QRTVisGPUStorageManager::GetMemoryUsed(std::uint32_t* bytes, std::uint32_t space) const

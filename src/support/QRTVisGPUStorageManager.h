@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <vector>
 
@@ -76,7 +77,7 @@ private:
     void Forget(QRTVisGPUStorage& storage, std::vector<std::uint64_t>& names); ///< its name is added to the others
 
     QRTVisuContext* _context;
-    float _free;
+    std::atomic<float> _free; // other threads give back too
     int _mustReset = 0;
     std::uint16_t _frame = 1; ///< never 0
     std::vector<Table> _spaces;
