@@ -374,7 +374,7 @@ LeafLists::List& LeafLists::GetList()
     for (List& list : _lists)
         if (list.steps == _steps && list.chosen == _chosen)
             return list;
-    constexpr std::size_t UsualLists = 8, MostLists = 64; // a stream that others interrupt takes several
+    constexpr std::size_t UsualLists = 8, MostLists = 256; // a stream that others interrupt takes several
     auto oldest = std::ranges::min_element(_lists, {}, &List::lastRound);
     if (_lists.size() < UsualLists || (_lists.size() < MostLists && oldest->lastPass + 1 >= _pass)) {
         _lists.emplace_back();
@@ -457,46 +457,69 @@ void LeafLists::Sort(List& list)
     glUnmapBuffer(GL_COPY_WRITE_BUFFER);
 }
 
-void LeafLists::Draw(std::uint32_t stream, LeafDrawer& drawer)
+void LeafLists::Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer)
 {
     List& list = TakeList(stream);
-    if (!list.isSorted)
-        Sort(list);
-    if (!list.rare.empty() && !DrawCut(list, stream, false, drawer)) {
-        _canCut = false;
-        Sort(list);
+    if (inOrder) {
+        _canCut = DrawCut(list, stream, true, drawer);
+        if (!_canCut)
+            DrawOneByOne(list, stream, drawer);
+    } else {
+        if (!list.isSorted)
+            Sort(list);
+        if (!list.rare.empty() && !DrawCut(list, stream, false, drawer)) {
+            _canCut = false;
+            Sort(list);
+        }
+        DrawRanges(list, stream, drawer);
     }
-    DrawRanges(list, stream, drawer);
     Finish();
 }
 
-bool LeafLists::DrawInOrder(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Affine& toEye,
-                            LeafDrawer& drawer)
+/// When the card turns out to be full. From now on what is drawn in order isn't listed.
+void LeafLists::DrawOneByOne(List& list, std::uint32_t stream, LeafDrawer& drawer)
 {
-    const bool isDrawn =
-        Add(leaves, stream, toEye, drawer) == leaves.size() && DrawCut(TakeList(stream), stream, true, drawer);
-    Finish();
-    return isDrawn;
+    std::vector<LeafPlace> leaves;
+    std::vector<std::uint32_t> groups;
+    ForEachLeaf(list, [&](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group) {
+        leaves.push_back({leaf, frame});
+        groups.push_back(group);
+    });
+    list.isSorted = false;
+    auto* const room = static_cast<LeafPlace*>(Map(list, list.places, leaves.size() * sizeof(LeafPlace)));
+    if (!room)
+        return;
+    std::ranges::copy(leaves, room);
+    glUnmapBuffer(GL_COPY_WRITE_BUFFER);
+    for (std::uint32_t i = 0; i < leaves.size(); ++i) {
+        Places places{list.places.buffer, i, 1, _store.GetMatrices(), list.frames, _store.GetColours()};
+        DrawPieces(groups[i], stream, places, drawer);
+    }
 }
 
 void LeafLists::DrawRanges(const List& list, std::uint32_t stream, LeafDrawer& drawer)
 {
     for (const Range& range : list.ranges) {
-        const LeafGroups::Group& group = _groups[range.group];
         Places places{list.places.buffer,   range.first, range.count,
                       _store.GetMatrices(), list.frames, _store.GetColours()};
-        for (std::size_t i = 0; i < group.pieces.size(); ++i) {
-            const QRTLeafPiece& piece = group.pieces[i];
-            if (piece.stream != stream)
-                continue;
-            const std::uint32_t shape = drawer.GetShape(piece);
-            if (_painter.GetShape(shape).count == 0)
-                continue;
-            const bool isOwn = group.colours.empty();
-            places.colour = isOwn ? Places::OneColour : static_cast<int>(group.colours[i]);
-            const std::uint32_t colour = isOwn ? drawer.GetColour(piece, group.GetLent()) : 0;
-            _painter.Draw(shape, drawer.GetLook(piece, group.GetLent(), _painter.GetShape(shape)), places, colour);
-        }
+        DrawPieces(range.group, stream, places, drawer);
+    }
+}
+
+void LeafLists::DrawPieces(std::uint32_t number, std::uint32_t stream, Places& places, LeafDrawer& drawer)
+{
+    const LeafGroups::Group& group = _groups[number];
+    for (std::size_t i = 0; i < group.pieces.size(); ++i) {
+        const QRTLeafPiece& piece = group.pieces[i];
+        if (piece.stream != stream)
+            continue;
+        const std::uint32_t shape = drawer.GetShape(piece);
+        if (_painter.GetShape(shape).count == 0)
+            continue;
+        const bool isOwn = group.colours.empty();
+        places.colour = isOwn ? Places::OneColour : static_cast<int>(group.colours[i]);
+        const std::uint32_t colour = isOwn ? drawer.GetColour(piece, group.GetLent()) : 0;
+        _painter.Draw(shape, drawer.GetLook(piece, group.GetLent(), _painter.GetShape(shape)), places, colour);
     }
 }
 

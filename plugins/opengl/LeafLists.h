@@ -30,9 +30,8 @@ public:
     /// Draw; up to then the caller holds the blocks.
     std::size_t Add(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Affine& toEye, LeafDrawer& drawer);
     bool HasAny() const { return !_steps.empty() || _path.list; }
-    void Draw(std::uint32_t stream, LeafDrawer& drawer);
-    /// All at once, in their order, or not at all.
-    bool DrawInOrder(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Affine& toEye, LeafDrawer& drawer);
+    void Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer);
+    bool CanCut() const { return _canCut; } ///< what is drawn in order is cut, or costs a call for each leaf
 
 private:
     struct Block
@@ -121,6 +120,8 @@ private:
     List& GetList();
     void Finish();
     void Sort(List& list);
+    void DrawOneByOne(List& list, std::uint32_t stream, LeafDrawer& drawer);
+    void DrawPieces(std::uint32_t group, std::uint32_t stream, Places& places, LeafDrawer& drawer);
     void DrawRanges(const List& list, std::uint32_t stream, LeafDrawer& drawer);
     bool DrawCut(List& list, std::uint32_t stream, bool isAll, LeafDrawer& drawer);
     bool Cut(const List& list, CutList& cut, bool isAll, LeafDrawer& drawer);

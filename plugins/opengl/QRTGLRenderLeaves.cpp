@@ -70,8 +70,8 @@ public:
         QRTGLRender& render = GetRender();
         const Lent look(render, lent);
         SetLook(render, piece);
-        return render.GetLook(_like._drawing->GetPainter(), shape.mode == GL_LINES ? Drawn::Line : Drawn::Surface,
-                              render.GetTextureKind(shape));
+        return render.GetLook(_like._picture->GetContext()->GetPainter(),
+                              shape.mode == GL_LINES ? Drawn::Line : Drawn::Surface, render.GetTextureKind(shape));
     }
     /// Where many leaves follow each other: a colour that came before is known.
     void DrawNext(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent)
@@ -175,6 +175,16 @@ int QRTGLRender::DrawsLeaves(QRTVizElementType)
     return _drawing && GetRenderMode() == Picture;
 }
 
+/// A list on the card isn't worth it.
+static bool AreFew(std::span<const QRTLeafRun> leaves)
+{
+    constexpr std::uint32_t Many = 256;
+    std::uint32_t count = 0;
+    for (const QRTLeafRun& run : leaves)
+        count += run.chosen.count;
+    return count < Many;
+}
+
 std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
 {
     if (_drawing->IsSilent())
@@ -185,21 +195,16 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
     LeafLists& lists = _picture->GetContext()->GetLeafLists();
     PieceDrawer drawer(*this);
     const auto stream = static_cast<std::uint32_t>(_drawing->GetStream());
-    if (_drawing->KeepsOrder(_drawing->GetStream())) {
-        constexpr std::uint32_t Many = 256;
-        std::uint32_t count = 0;
-        for (const QRTLeafRun& run : leaves)
-            count += run.chosen.count;
-        if (count < Many || !lists.DrawInOrder(leaves, stream, GetToEye(), drawer))
-            DrawLeaves(leaves, drawer);
+    const bool keepsOrder = _drawing->KeepsOrder(_drawing->GetStream()), isFirst = !lists.HasAny();
+    if (keepsOrder && isFirst && (!lists.CanCut() || AreFew(leaves))) {
+        DrawLeaves(leaves, drawer);
         return leaves.size();
     }
-    const bool isFirst = !lists.HasAny();
     const std::size_t taken = lists.Add(leaves, stream, GetToEye(), drawer);
     if (isFirst && taken > 0)
-        _drawing->GetPainter().SetGatherer([this, &lists, stream] {
+        _drawing->GetPainter().SetGatherer([this, &lists, stream, keepsOrder] {
             PieceDrawer later(*this);
-            lists.Draw(stream, later);
+            lists.Draw(stream, keepsOrder, later);
         });
     if (taken < leaves.size())
         DrawLeaves(leaves.subspan(taken, 1), drawer);

@@ -35,7 +35,7 @@ std::uint32_t QRTGLRender::GetShape(const void* key, Make make)
 
 void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn)
 {
-    Painter& painter = _drawing->GetPainter();
+    Painter& painter = _picture->GetContext()->GetPainter(); // as it is: the number holds
     const Shape& shape = painter.GetShape(number);
     if (shape.count > 0)
         painter.Draw(number, GetLook(painter, drawn, GetTextureKind(shape)), GetInstance(painter));

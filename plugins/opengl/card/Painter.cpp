@@ -87,6 +87,9 @@ void Painter::SetFilling(GLenum filling)
 
 void Painter::MakeRoom()
 {
+    if (_keepsOrder) // what was gathered comes before what is drawn now
+        if (const std::function<void()> gatherer = std::exchange(_gatherer, nullptr))
+            gatherer();
     constexpr std::size_t MostStaged = 1 << 24, TexelsOfMatrix = 3;
     const std::size_t staged = std::max(_stagedPoints.size() * 2, _stagedCorners.size());
     if ((std::max(_leaves.size(), _frames.size()) + 1) * TexelsOfMatrix >= _mostTexels || staged > MostStaged)

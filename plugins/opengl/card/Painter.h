@@ -73,7 +73,8 @@ public:
     /// Cuts those from `first` on once more, where that leaves the card less to do. Answers the corners of the longest.
     static std::uint32_t Balance(std::vector<Piece>& pieces, std::size_t first);
 
-    /// Asked for once, before the next flush draws: it may add what was gathered elsewhere.
+    /// Asked for once, before the next flush draws, or something else where the order shows: it may add what was gathered
+    /// elsewhere.
     void SetGatherer(std::function<void()> gatherer) { _gatherer = std::move(gatherer); }
     void SendMatrices(GLuint texture, std::span<const Affine> matrices); ///< good until Rest
     static void Show(GLuint texture, GLenum format, GLuint buffer);      ///< the buffer by the texture
