@@ -81,8 +81,6 @@ void QRTGLContext::BeginFrame()
 {
     _tools->painter.Flush();
     QRTVisGPUStorageManager::sFreeStorageInAllManagers();
-    _gpuStorageManager->CoverAllNumbers();
-    _texturesStorageManager->CoverAllNumbers();
     if (_gpuStorageManager->GetResetFlag()) { // surfaces are packed anew
         _gpuStorageManager->DestroyAllStorages();
         _gpuStorageManager->SetResetFlag(0);

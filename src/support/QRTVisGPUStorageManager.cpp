@@ -24,7 +24,6 @@ const QRTTrace& QRTInternal::GetStorageTrace()
 namespace {
 
 constexpr std::uint32_t NoStorage = 0x7fffffff;
-constexpr std::size_t FirstPlaces = 1000;
 
 bool IsNumber(std::uint32_t number)
 {
@@ -135,18 +134,9 @@ std::uint32_t QRTVisGPUStorageManager::CreateStorage(std::uint32_t number, std::
     }
     if (_spaces.size() <= space)
         _spaces.resize(shared.spaceCount);
+    constexpr std::size_t FirstPlaces = 1000;
     GrowStorageTable(_spaces[space], common->highest, FirstPlaces);
     return number;
-}
-
-void QRTVisGPUStorageManager::CoverAllNumbers()
-{
-    SharedStorages& shared = GetShared();
-    const std::lock_guard lock(shared.mutex);
-    if (_spaces.size() < shared.spaces.size())
-        _spaces.resize(shared.spaces.size());
-    for (std::size_t space = 0; space < shared.spaces.size(); ++space)
-        GrowStorageTable(_spaces[space], shared.spaces[space].highest, FirstPlaces);
 }
 
 QRTVisGPUStorage* QRTVisGPUStorageManager::GetStorage(std::uint32_t number, std::uint32_t space)

@@ -40,7 +40,6 @@ public:
 
     /// 0 asks for a new number, or one that was given up; another one becomes known here.
     std::uint32_t CreateStorage(std::uint32_t number, std::uint32_t space);
-    void CoverAllNumbers(); ///< so that no owner of one gets another one here
     QRTVisGPUStorage* GetStorage(std::uint32_t number, std::uint32_t space); ///< null: unknown here
     void DestroyStorage(std::uint32_t number, std::uint32_t space);
     void DestroyAllStorages();

@@ -14,8 +14,6 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr std::size_t FirstPlaces = 10;
-
 /// What all managers share. The lock lets its holder in again: giving up a texture makes contexts current.
 struct SharedTextures
 {
@@ -70,15 +68,10 @@ std::uint32_t QRTVisTexturesStorageManager::CreateStorage(std::uint32_t number)
     } else if (number == 0) {
         number = ++shared.highest;
     }
+    constexpr std::size_t FirstPlaces = 10;
     GrowStorageTable(_storages, shared.highest, FirstPlaces);
     GetStorageTrace().Print("\nStorage creation ended in GPU Storage Manager %p\n", this);
     return number;
-}
-
-void QRTVisTexturesStorageManager::CoverAllNumbers()
-{
-    const std::lock_guard lock(GetShared().mutex);
-    GrowStorageTable(_storages, GetShared().highest, FirstPlaces);
 }
 
 QRTVisTexturesStorage* QRTVisTexturesStorageManager::GetStorage(std::uint32_t number)

@@ -451,41 +451,6 @@ TEST_F(SceneTest, FacesShowNewTrianglesAndLeaveTheCardWhenTheyEnd)
     EXPECT_EQ(kept, before);
 }
 
-/// Numbers on the card hold in all contexts: a new one must not give known faces others.
-TEST_F(SceneTest, OtherPicturesLeaveTheCardAsItIs)
-{
-    constexpr std::uint32_t Points = 1;
-    const float points[] = {-5, -5, 0, 5, -5, 0, 5, 5, 0}, normal[] = {0, 0, 1};
-    const int triangle[] = {0, 3, 6};
-    for (int i = 0; i < 5; ++i)
-        Add(new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
-            GetLook(Surface, 255, 255, 255));
-    QRTSupport like(Size, Size, nullptr);
-    view.AddRef();
-    like.AddViewpoint(&view, 1);
-    const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
-    const auto draw = [&] {
-        auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
-        support->Draw();
-        return support;
-    };
-    const auto first = draw();
-    reps.back()->Destroy();
-    reps.pop_back();
-    first->Draw();
-    std::uint32_t before, after;
-    QRTVisGPUStorageManager& manager = *first->GetVisuContext()->GetGPUStorageManager();
-    manager.GetNbVBO(&before, Points);
-    {
-        std::vector<QRTRef<QRTSupport>> others; // more than there are contexts that rest
-        for (int i = 0; i < 6; ++i)
-            others.push_back(draw());
-    }
-    first->Draw();
-    manager.GetNbVBO(&after, Points);
-    EXPECT_EQ(after, before);
-}
-
 /// Lays one place of a picture on everything.
 class OnePlace : public QRTMappingOperator
 {
