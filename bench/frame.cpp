@@ -157,6 +157,30 @@ void Culling(benchmark::State& state, bool withBlocks, int movingOneIn)
     CountLeaves(state);
 }
 
+/// One part leaves a bag that holds all of them and comes back, then a frame is culled.
+void ReplacingInAWideBag(benchmark::State& state)
+{
+    Scene& scene = GetScene(static_cast<int>(state.range(0)), false);
+    auto* const bag = new QRT3DBagRep;
+    for (QRT3DBagRep* leaf : scene.leaves)
+        bag->AddChild(*leaf);
+    scene.camera.AddRep(bag);
+    const auto replaceOne = [&] {
+        QRT3DBagRep& part = *scene.leaves[scene.leaves.size() / 2];
+        bag->RemoveChild(part);
+        bag->AddChild(part);
+        scene.Cull(true);
+        scene.support.ResetDL(scene.views);
+    };
+    replaceOne();
+    replaceOne(); // from then on the bag keeps its children's bounds
+    for (auto _ : state)
+        replaceOne();
+    scene.camera.RemoveRep(bag);
+    bag->Destroy();
+}
+BENCHMARK(ReplacingInAWideBag)->Arg(1000)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMicrosecond);
+
 /// Everything from the display list up to the driver, which does nothing.
 void Playing(benchmark::State& state)
 {

@@ -66,6 +66,7 @@ private:
     {
         MeasureAll(children, measure);
         _slots.clear();
+        _slots.reserve(static_cast<std::size_t>(children.Size()));
         _free.clear();
         for (QRTRep* child : children)
             _slots.emplace(child, static_cast<std::uint32_t>(_slots.size()));

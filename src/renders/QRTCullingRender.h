@@ -187,8 +187,10 @@ private:
     enum class Sizes { Large, Mixed, Small }; // Small: none is drawn
     Sizes GetSizes(const QRTLeafBounds& all) const;
     void DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
-    void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, int inside);
-    void DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number, int inside);
+    void DrawPages(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
+    void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t firstChild, int inside);
+    void DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number, std::uint32_t firstChild,
+                   int inside);
     void DrawWithSprites(::list<QRTViewpoint>& viewpoints);
     void RecordReference();
     void PrepareViewport(QRTViewpoint& viewpoint);

@@ -88,11 +88,21 @@ void QRTCullingRender::DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer,
     if (sizes == Sizes::Large && _matrixDepth + whole->GetDepth() <= MostMatrices &&
         !(whole->LendsLooks() && _displayList->GetOpenInheritance()))
         _displayList->AddBag(*whole);
+    else if (packer.GetPage(bag, 0))
+        DrawPages(bag, packer, inside);
     else
-        DrawBlock(bag, block, inside);
+        DrawBlock(bag, block, packer.GetFirstChild(), inside);
 }
 
-void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, int inside)
+/// Visits may change the bag, and with it the pages.
+void QRTCullingRender::DrawPages(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside)
+{
+    for (std::size_t i = 0; QRTLeafPacker* const page = packer.GetPage(bag, i); ++i)
+        DrawLeaves(bag, *page, inside);
+}
+
+void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t firstChild,
+                                 int inside)
 {
     const QRTChosenLeaves leaves = ChooseLeaves(block, inside);
     if (block.others.empty()) {
@@ -108,16 +118,17 @@ void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& blo
         const std::uint32_t end = leaves.CountBelow(block.CountBefore(block.others[others[i]].place));
         _displayList->AddLeaves(block, leaves.GetPart(next, end));
         next = end;
-        DrawOther(bag, block, others[i], inside);
+        DrawOther(bag, block, others[i], firstChild, inside);
     }
     _displayList->AddLeaves(block, leaves.GetPart(next, leaves.count));
 }
 
-void QRTCullingRender::DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number, int inside)
+void QRTCullingRender::DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number,
+                                 std::uint32_t firstChild, int inside)
 {
     const QRTLeafBlock::Other& other = block.others[number];
     const list<QRTRep>& children = *bag.GetChildren();
-    const auto place = static_cast<int>(other.place);
+    const auto place = static_cast<int>(firstChild + other.place);
     QRTRep* const child = place < children.Size() ? children[place] : nullptr;
     if (!child)
         return;

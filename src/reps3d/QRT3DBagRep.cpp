@@ -53,6 +53,13 @@ void QRT3DBagRep::ChildLookChanged(QRTRep& child)
     QRTBagOfReps::ChildLookChanged(child);
 }
 
+void QRT3DBagRep::ChildAdded(QRTRep& child)
+{
+    if (_packer)
+        _packer->NoteNew(child);
+    QRTBagOfReps::ChildAdded(child);
+}
+
 // --- Show mode -------------------------------------------------------------------------------------------------------
 
 /// A bag that comes into sight was measured with hidden children; without them it is measured anew.

@@ -29,6 +29,9 @@ public:
 
     QRTLeafPacker& GetPacker() const; ///< of the children, for walks of what is shown
 
+protected:
+    void ChildAdded(QRTRep& child) override;
+
 private:
     friend class QRTLeafPacker;
 

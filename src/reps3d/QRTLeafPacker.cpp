@@ -8,6 +8,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <span>
 #include <unordered_map>
 #include <utility>
 
@@ -213,11 +215,11 @@ public:
         block.spheres.Set(i, sphere.GetCenter(), sphere.GetRadius());
     }
 
-    QRTLeafBlock* Build(const QRT3DBagRep& bag)
+    QRTLeafBlock* Build(std::span<QRTRep* const> children)
     {
         auto* const block = new QRTLeafBlock;
         std::uint32_t place = 0;
-        for (QRTRep* rep : *bag.GetChildren()) {
+        for (QRTRep* rep : children) {
             const Child child = Examine(*rep);
             const bool isPacked = AddLeaves(*block, place, child);
             if (isPacked ? child.state == Child::Marked : !child.DrawsNothing())
@@ -338,12 +340,126 @@ private:
     std::unordered_map<const QRTRep*, std::uint32_t> _contents;
 };
 
+/// Neighbours in a wide bag that are packed together. Who changed is known by its address alone until the pages are asked for:
+/// it may have left.
+struct QRTLeafPacker::Pages
+{
+    static constexpr std::size_t FromChildren = 1024, Size = 256;
+
+    std::vector<QRTRep*> children; // as they were cut
+    std::vector<std::unique_ptr<QRTLeafPacker>> packers;
+    std::vector<const QRTRep*> newChildren; // since then
+
+    void Follow(std::span<QRTRep* const> now);
+    QRTLeafPacker* Find(const QRT3DBagRep& bag, const QRTRep* child) const; // null: it has left
+};
+
+QRTLeafPacker* QRTLeafPacker::Pages::Find(const QRT3DBagRep& bag, const QRTRep* child) const
+{
+    const int place = bag.GetChildren()->Locate(child);
+    if (place < 0)
+        return nullptr;
+    const auto next = std::ranges::upper_bound(packers, static_cast<std::uint32_t>(place), {},
+                                               [](const auto& page) { return page->_range.first; });
+    return std::prev(next)->get();
+}
+
+/// What is the same at the beginning and at the end keeps its pages.
+void QRTLeafPacker::Pages::Follow(std::span<QRTRep* const> now)
+{
+    const std::span<QRTRep* const> known = children;
+    const auto isSame = [&](const QRTLeafPacker& page, std::size_t before, std::size_t first) {
+        return std::ranges::equal(known.subspan(before, page._range.count), now.subspan(first, page._range.count));
+    };
+    std::size_t begin = 0, first = 0; // the first page that goes, and the first child without one
+    for (; begin < packers.size() && first + packers[begin]->_range.count <= now.size() &&
+           isSame(*packers[begin], first, first);
+         ++begin)
+        first += packers[begin]->_range.count;
+    std::size_t end = packers.size(), last = now.size(), lastKnown = known.size();
+    for (; end > begin && last - first >= packers[end - 1]->_range.count; --end) {
+        const std::size_t count = packers[end - 1]->_range.count;
+        if (!isSame(*packers[end - 1], lastKnown - count, last - count))
+            break;
+        last -= count;
+        lastKnown -= count;
+    }
+    if (begin > 0 && first < last && last - first + packers[begin - 1]->_range.count <= Size)
+        first -= packers[--begin]->_range.count; // so that pages are filled before new ones begin
+
+    std::vector<std::unique_ptr<QRTLeafPacker>> cut;
+    for (std::size_t i = first; i < last; i += Size)
+        cut.emplace_back(new QRTLeafPacker(Range{0, static_cast<std::uint32_t>(std::min(Size, last - i))}));
+    packers.erase(packers.begin() + static_cast<std::ptrdiff_t>(begin),
+                  packers.begin() + static_cast<std::ptrdiff_t>(end));
+    packers.insert(packers.begin() + static_cast<std::ptrdiff_t>(begin), std::move_iterator(cut.begin()),
+                   std::move_iterator(cut.end()));
+    std::uint32_t place = 0;
+    for (const std::unique_ptr<QRTLeafPacker>& page : packers) {
+        page->_range.first = place;
+        place += page->_range.count;
+    }
+    children.resize(now.size());
+    std::copy(now.begin() + static_cast<std::ptrdiff_t>(first), now.end(),
+              children.begin() + static_cast<std::ptrdiff_t>(first));
+}
+
+QRTLeafPacker::QRTLeafPacker() = default;
+
+QRTLeafPacker::QRTLeafPacker(Range range) : _range(range) {}
+
+QRTLeafPacker::~QRTLeafPacker()
+{
+    Forget();
+}
+
 void QRTLeafPacker::Forget()
 {
     if (_block)
         std::exchange(_block, nullptr)->Release();
-    _changes.clear();
+    if (!_pages)
+        _changes.clear();
     ForgetWhole();
+}
+
+/// The pages of a wide bag, as its children are now.
+void QRTLeafPacker::CutIntoPages(const QRT3DBagRep& bag)
+{
+    const std::span<QRTRep* const> children(bag.GetChildren()->begin(), bag.GetChildren()->end());
+    if (children.size() < Pages::FromChildren) {
+        if (_pages)
+            _changes.clear();
+        _pages.reset();
+        return;
+    }
+    if (!_pages)
+        _pages = std::make_unique<Pages>();
+    _pages->Follow(children);
+    for (const QRTRep* child : std::exchange(_pages->newChildren, {}))
+        if (QRTLeafPacker* const page = _pages->Find(bag, child))
+            page->Forget();
+    _block = Builder().Build({});
+    for (const std::unique_ptr<QRTLeafPacker>& page : _pages->packers)
+        _block->others.push_back({page->_range.first, const_cast<QRT3DBagRep*>(&bag), nullptr, page.get()});
+}
+
+void QRTLeafPacker::HandOutChanges(const QRT3DBagRep& bag)
+{
+    for (const Change& change : _changes)
+        if (QRTLeafPacker* const page = _pages->Find(bag, change.child))
+            page->Note(*change.child, change.isLook);
+}
+
+void QRTLeafPacker::NoteNew(const QRTRep& child)
+{
+    if (_pages)
+        _pages->newChildren.push_back(&child);
+}
+
+QRTLeafPacker* QRTLeafPacker::GetPage(const QRT3DBagRep& bag, std::size_t number)
+{
+    GetBlock(bag);
+    return _pages && number < _pages->packers.size() ? _pages->packers[number].get() : nullptr;
 }
 
 void QRTLeafPacker::ForgetWhole()
@@ -354,15 +470,18 @@ void QRTLeafPacker::ForgetWhole()
 
 void QRTLeafPacker::Note(QRTRep& child, bool isLook)
 {
-    if (!_block)
+    if (!_block && !_pages)
         return;
     if (!_changes.empty() && _changes.back().child == &child)
         _changes.back().isLook |= isLook;
     else
         _changes.push_back({&child, isLook});
     constexpr std::size_t Often = 4;
-    if (_changes.size() > Often * (_block->GetCount() + _block->others.size()))
-        Forget(); // some were noted again and again, and nobody asks
+    const std::size_t count = _pages ? _pages->children.size() : _block->GetCount() + _block->others.size();
+    if (_changes.size() > Often * count) { // some were noted again and again, and nobody asks
+        _pages.reset();
+        Forget();
+    }
 }
 
 const QRTWholeBag* QRTLeafPacker::GetWhole(const QRT3DBagRep& bag)
@@ -376,14 +495,21 @@ const QRTWholeBag* QRTLeafPacker::GetWhole(const QRT3DBagRep& bag)
 
 const QRTLeafBlock& QRTLeafPacker::GetBlock(const QRT3DBagRep& bag)
 {
+    if (!_block && _range.count == All)
+        CutIntoPages(bag);
     if (!_changes.empty()) {
         ForgetWhole(); // so that no frame but those in flight holds the block
-        if (!Update(bag))
+        if (_pages)
+            HandOutChanges(bag);
+        else if (!Update(bag))
             Forget();
         _changes.clear();
     }
     if (!_block) {
-        _block = Builder().Build(bag);
+        const list<QRTRep>& children = *bag.GetChildren();
+        const std::span<QRTRep* const> all(children.begin(), children.end());
+        const std::size_t first = std::min<std::size_t>(_range.first, all.size());
+        _block = Builder().Build(all.subspan(first, std::min<std::size_t>(_range.count, all.size() - first)));
         FindStreams(*_block);
         Measure(*_block);
     }
@@ -405,7 +531,7 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
             static_cast<QRT3DRep*>(change.child)->GetBoundingElement(); // whoever is measured may note more
         if (!_block)
             return false;
-        const auto place = static_cast<std::uint32_t>(bag.GetChildren()->Locate(change.child));
+        const auto place = static_cast<std::uint32_t>(bag.GetChildren()->Locate(change.child)) - _range.first;
         const Child child = Builder::Examine(*change.child);
         const std::uint32_t first = block.CountBefore(place), end = block.CountBefore(place + 1);
         if (first == end ? IsPackable(child) : child.leaves.size() != end - first)

@@ -4,6 +4,7 @@
 #include "system/QRTRef.h"
 
 #include <cstdint>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -13,13 +14,16 @@ struct QRTLeafBlock;
 
 /// Makes the block of a bag's simple leaves and keeps it up to date. What changed is noted, and looked at when somebody
 /// asks for the block: leaves that move, or are hidden or highlighted for a while, leave all others as they are.
+///
+/// The children of a wide bag are cut into pages, each with a packer of its own, so that one that comes or goes costs its
+/// page alone. The bag's own block has no leaves then; its pages stand among the others, as bags would.
 class QRTLeafPacker
 {
 public:
-    QRTLeafPacker() = default;
+    QRTLeafPacker();
     QRTLeafPacker(const QRTLeafPacker&) = delete;
     QRTLeafPacker& operator=(const QRTLeafPacker&) = delete;
-    ~QRTLeafPacker() { Forget(); }
+    ~QRTLeafPacker();
 
     /// Both hold until something below the bag changes; who keeps them longer holds a reference.
     const QRTLeafBlock& GetBlock(const QRT3DBagRep& bag);
@@ -33,7 +37,11 @@ public:
         __builtin_prefetch(reinterpret_cast<const char*>(_block) + CacheLine);
     }
     void Note(QRTRep& child, bool isLook); ///< else only its bounds or its place
+    void NoteNew(const QRTRep& child);     ///< nothing that was known of one at its address holds
     void Forget();                         ///< children came or went
+
+    QRTLeafPacker* GetPage(const QRT3DBagRep& bag, std::size_t number); ///< null: there are no more, or none at all
+    std::uint32_t GetFirstChild() const { return _range.first; }        ///< from which the block counts
 
 private:
     struct Change
@@ -41,14 +49,24 @@ private:
         QRTRep* child;
         bool isLook;
     };
+    struct Range // among the children
+    {
+        std::uint32_t first, count;
+    };
+    struct Pages;
     class Builder;
 
+    explicit QRTLeafPacker(Range range);
     bool Update(const QRT3DBagRep& bag);
-
+    void CutIntoPages(const QRT3DBagRep& bag);
+    void HandOutChanges(const QRT3DBagRep& bag);
     void ForgetWhole();
 
     QRTLeafBlock* _block = nullptr;
     QRTRef<const QRTWholeBag> _whole;
     bool _isWholeKnown = false, _isResting = false;
     std::vector<Change> _changes; // since the block was made
+    static constexpr std::uint32_t All = 0xFFFFFFFF;
+    Range _range = {0, All};
+    std::unique_ptr<Pages> _pages; // null: the bag isn't wide
 };

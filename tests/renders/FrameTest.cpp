@@ -382,6 +382,62 @@ TEST_F(Frame, RecordsTheSameByTheBlockAsOneByOne)
     EXPECT_GT(wholeBags, 100);
 }
 
+TEST_F(Frame, AWideBagIsDrawnAsItIsAfterEachChange)
+{
+    constexpr int Count = 1500;
+    auto* const bag = new QRT3DBagRep;
+    Show(bag);
+    std::mt19937 random(3);
+    const auto add = [&] {
+        const float x = static_cast<float>(random() % 40) - 20;
+        bag->AddChild(random() % 50 ? *MakeBag({MakeLeaf(x)}, {1, 0, 0})
+                                    : *MakeBag({MakeBag({MakeLeaf(x)}, {1, 0, 0})}));
+    };
+    for (int i = 0; i < Count; ++i)
+        add();
+    for (int i = 0; i < 80; ++i) {
+        const list<QRTRep>& children = *bag->GetChildren();
+        QRTRep* const child = children[static_cast<int>(random() % static_cast<unsigned>(children.Size()))];
+        switch (i % 8) {
+        case 0: // the new one may get its address
+            children[children.Size() - 1]->Destroy();
+            add();
+            break;
+        case 1:
+            child->Destroy();
+            break;
+        case 2:
+            bag->RemoveChild(*child);
+            child->SetColor(7);
+            child->SetInheritanceMode(4);
+            bag->AddChild(*child);
+            break;
+        case 3:
+            child->SetShowMode(1, 0);
+            break;
+        case 4:
+            child->SetHighlightMode(1, 0);
+            break;
+        case 5:
+            static_cast<QRT3DBagRep*>(child)->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 3, 0)));
+            break;
+        case 6:
+            for (int k = 0; k < (i < 40 ? 120 : 5); ++k)
+                children[k]->Destroy();
+            break;
+        case 7:
+            for (int k = 0; k < 30; ++k)
+                add();
+            break;
+        }
+        QRTCullingRender plain(support), packed(support);
+        packed.UseLeafBlocks();
+        const auto expected = Record(plain);
+        ASSERT_EQ(Record(packed), expected) << "after change " << i;
+        ASSERT_EQ(Record(packed), expected) << "again after change " << i;
+    }
+}
+
 TEST_F(Frame, TellsWhichEndOfACylinderIsSeen)
 {
     for (const float length : {5.f, -5.f}) {
