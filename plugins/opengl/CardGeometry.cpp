@@ -131,7 +131,7 @@ CardGeometry::Kept CardGeometry::Keep(std::uint32_t& number, bool isNumber, Spac
     const bool isSameSize = place.name != 0 && storage->GetSize() == size;
     if (isSameSize && storage->GetFrame() != 0) {
         storage->SetFrame(_manager.GetFrame());
-        return {&store.GetPage(place.page), place.first};
+        return {&store.GetPage(place.page), place.first, nullptr, GetKey(number, space)};
     }
     if (!isSameSize) {
         _manager.DestroyStorage(number, space);
@@ -148,7 +148,7 @@ CardGeometry::Kept CardGeometry::Keep(std::uint32_t& number, bool isNumber, Spac
         _manager.DecreaseMemFree(wanted);
     }
     storage->SetFrame(_manager.GetFrame());
-    return {&store.GetPage(place.page), place.first, store.Write(place, size)};
+    return {&store.GetPage(place.page), place.first, store.Write(place, size), GetKey(number, space)};
 }
 
 /// A shape with the buffer as its key remembers them for this round.
@@ -176,6 +176,7 @@ Shape CardGeometry::GetPoints(QRTVizVertexBuffer& points)
     const Kept kept = Keep(points, PointSpace, count * sizeof(ShapePoint));
     shape.pointPage = kept.page;
     shape.firstPoint = kept.first;
+    shape.kept[0] = kept.key;
     shape.hasCoordinates = dimension > 0;
     if (kept.toFill)
         write(reinterpret_cast<ShapePoint*>(kept.toFill));
@@ -197,6 +198,7 @@ void CardGeometry::SetCorners(Shape& shape, Owner* owner, std::size_t count, Rea
         return;
     }
     shape.cornerPage = kept.page;
+    shape.kept[1] = kept.key;
     shape.firstCorner = kept.first * CornersInStep + static_cast<std::uint32_t>(before);
     shape.count = static_cast<std::uint32_t>(count);
     if (!kept.toFill)
@@ -270,6 +272,7 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     Shape shape;
     shape.mode = GL_LINES;
     shape.pointPage = shape.cornerPage = kept.page;
+    shape.kept[0] = kept.key;
     shape.firstPoint = kept.first;
     shape.firstCorner = (kept.first + static_cast<std::uint32_t>(count)) * CornersInStep;
     shape.count = static_cast<std::uint32_t>(cornerCount);

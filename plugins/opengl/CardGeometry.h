@@ -36,6 +36,7 @@ public:
     /// Of a primitive that makes its triangles when they are asked for; `coordinates` of a texture, three for each point.
     Shape Unfold(QRT3DBoundingGP& primitive, const std::vector<float>& coordinates = {});
 
+    static std::uint32_t GetKey(std::uint32_t number, std::uint32_t space) { return 2 * number + space; }
     static std::size_t CountCorners(QRTViz3DFace& face); ///< of its triangles, without a look at them
 
 private:
@@ -45,6 +46,7 @@ private:
         const CardPage* page = nullptr; // null: there is no room
         std::uint32_t first = 0;        // in steps of the store
         std::byte* toFill = nullptr;    // null: the data is there
+        std::uint32_t key = 0;
     };
 
     template <class Owner>

@@ -20,11 +20,11 @@ void LeafGroups::Clear()
     _oldNumbers = 0;
     _kinds.clear();
     _cut.clear();
+    _users.clear();
 }
 
 std::vector<std::uint32_t> LeafGroups::Find(const QRTLeafBlock& block, const LeafDrawer& drawer)
 {
-    constexpr std::uint32_t None = ~0u;
     const std::size_t contentCount = block.kinds->sharedContents.size();
     std::vector<std::uint32_t> known(2 * contentCount, None); // of leaves that are lent nothing, then colours alone
     std::vector<std::uint32_t> groups;
@@ -122,18 +122,31 @@ void LeafGroups::Leave(std::span<const std::uint32_t> groups)
 
 // ---- cut pieces
 
-LeafGroups::CutStream& LeafGroups::GetCut(std::uint32_t stream, std::uint32_t changes)
+std::uint32_t LeafGroups::Forget(std::uint32_t kept)
+{
+    const std::uint32_t group = kept < _users.size() ? std::exchange(_users[kept], None) : None;
+    if (group == All)
+        ForgetAllCut();
+    else if (group != None)
+        for (CutStream& cut : _cut)
+            if (group < cut._runs.size())
+                cut._runs[group] = {};
+    return group;
+}
+
+void LeafGroups::ForgetAllCut()
+{
+    _cut.clear();
+    _users.clear();
+}
+
+LeafGroups::CutStream& LeafGroups::GetCut(std::uint32_t stream)
 {
     auto cut = std::ranges::find(_cut, stream, &CutStream::_stream);
     if (cut == _cut.end()) {
         _cut.emplace_back();
         cut = _cut.end() - 1;
         cut->_stream = stream;
-    }
-    if (cut->_changes != changes) {
-        cut->_changes = changes;
-        cut->_runs.clear();
-        cut->_pieces.clear();
     }
     cut->_runs.resize(_groups.size());
     return *cut;
@@ -153,6 +166,13 @@ bool LeafGroups::Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer)
         if (!shape.pointPage || !shape.cornerPage || !_painter.CanCut(shape)) {
             cut._pieces.resize(before);
             return false;
+        }
+        for (const std::uint32_t kept : shape.kept) {
+            if (kept == 0)
+                continue;
+            if (kept >= _users.size())
+                _users.resize(std::max<std::size_t>(kept + 1, 2 * _users.size()), None);
+            _users[kept] = _users[kept] == None || _users[kept] == number ? number : All;
         }
         const bool isOwn = group.colours.empty();
         const std::size_t first = cut._pieces.size();

@@ -62,13 +62,12 @@ public:
 
     private:
         friend class LeafGroups;
-        static constexpr std::uint32_t None = ~0u;
         struct Run
         {
             std::uint32_t first = None, count = 0;
         };
 
-        std::uint32_t _stream, _changes = 0;
+        std::uint32_t _stream;
         std::vector<Run> _runs; // of each group
         std::vector<Piece> _pieces;
     };
@@ -86,9 +85,13 @@ public:
         const Extent& extent = _extents[number];
         return extent.leaves <= MostLeaves && extent.corners <= _painter.GetCallCost();
     }
-    /// `changes`: another number whenever something on the card has moved.
-    CutStream& GetCut(std::uint32_t stream, std::uint32_t changes);
+    CutStream& GetCut(std::uint32_t stream);
     bool Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer); ///< false: there was no room on the card
+    /// To be cut anew: what shows something kept on the card that is gone or old; see Shape. Answers that group, or None or
+    /// All.
+    std::uint32_t Forget(std::uint32_t kept);
+    static constexpr std::uint32_t None = ~0u, All = None - 1;
+    void ForgetAllCut();
     const Kind& GetKind(std::uint32_t number) const { return _kinds[number]; }
 
 private:
@@ -110,6 +113,7 @@ private:
     std::size_t _oldNumbers = 0; // in the table, of groups that are gone
     std::vector<Kind> _kinds;
     std::vector<CutStream> _cut;
+    std::vector<std::uint32_t> _users; // of what is kept on the card, by its key: None, a group, or All for several
 };
 
 } // namespace QRTInternal

@@ -1,5 +1,6 @@
 #include "opengl/LeafLists.h"
 
+#include "opengl/CardGeometry.h"
 #include "support/QRTVisGPUStorageManager.h"
 
 #include <algorithm>
@@ -48,9 +49,7 @@ void LeafLists::BeginPass(std::uint64_t colours)
         }
     _firstRound = _round;
     ++_pass;
-    const std::uint32_t changes = QRTVisGPUStorageManager::sGetChangeCount();
-    _canCut |= changes != _changes;
-    _changes = changes;
+    ForgetOldShapes();
     if (colours != _colours) {
         _colours = colours;
         for (Block& block : _blocks)
@@ -64,6 +63,27 @@ void LeafLists::BeginPass(std::uint64_t colours)
     constexpr std::uint32_t Often = 32;
     if (_pass % Often == 0)
         ForgetOldBlocks();
+}
+
+/// Lists that show something that left the card, or has to be filled anew, are made again.
+void LeafLists::ForgetOldShapes()
+{
+    std::vector<QRTVisGPUStorageChange> changes;
+    _lastChange = QRTVisGPUStorageManager::sGetChanges(_lastChange, changes);
+    _canCut |= !changes.empty();
+    for (const auto& [number, space] : changes) {
+        const std::uint32_t group = number == 0 ? LeafGroups::All : _groups.Forget(CardGeometry::GetKey(number, space));
+        if (number == 0)
+            _groups.ForgetAllCut();
+        if (group == LeafGroups::None)
+            continue;
+        for (List& list : _lists)
+            for (CutList& cut : list.cut)
+                cut.isListed &=
+                    group != LeafGroups::All && !cut.isAll && !(group < list.rare.size() && list.rare[group]);
+        if (group == LeafGroups::All)
+            return; // nothing is listed any more
+    }
 }
 
 // ---- blocks
@@ -390,7 +410,7 @@ LeafLists::List& LeafLists::GetList()
         list.streams &= _blocks[step.block].known & _blocks[step.block].possible;
     list.isSorted = false;
     for (CutList& cut : list.cut)
-        cut.changes = 0;
+        cut.isListed = false;
     return list;
 }
 
@@ -529,7 +549,7 @@ bool LeafLists::DrawCut(List& list, std::uint32_t stream, bool isAll, LeafDrawer
     auto cut = std::ranges::find(list.cut, stream, &CutList::stream);
     if (cut == list.cut.end())
         cut = list.cut.insert(cut, CutList{.stream = stream});
-    if (cut->changes != _changes && !Cut(list, *cut, isAll, drawer))
+    if (!cut->isListed && !Cut(list, *cut, isAll, drawer))
         return false;
     for (CutList::Part& part : cut->parts) {
         const LeafGroups::Kind& kind = _groups.GetKind(part.kind);
@@ -547,7 +567,7 @@ bool LeafLists::DrawCut(List& list, std::uint32_t stream, bool isAll, LeafDrawer
 /// In their order, or by kind.
 bool LeafLists::Cut(const List& list, CutList& cut, bool isAll, LeafDrawer& drawer)
 {
-    LeafGroups::CutStream& known = _groups.GetCut(cut.stream, _changes);
+    LeafGroups::CutStream& known = _groups.GetCut(cut.stream);
     std::size_t count = 0, last = 0;
     const auto getListed = [&](std::uint32_t kind) -> std::vector<Piece>& {
         if (last < count && _listed[last].kind == kind)
@@ -605,7 +625,8 @@ bool LeafLists::Cut(const List& list, CutList& cut, bool isAll, LeafDrawer& draw
     } else {
         cut.parts.clear();
     }
-    cut.changes = _changes;
+    cut.isListed = true;
+    cut.isAll = isAll;
     return true;
 }
 

@@ -76,7 +76,8 @@ private:
             std::uint32_t kind; // that the groups know
             Pieces pieces;
         };
-        std::uint32_t stream, changes = 0; // when it was made; 0: it isn't
+        std::uint32_t stream;
+        bool isListed = false, isAll = false; // and not only what is rare
         Room room = {};
         GLuint texture = 0;
         std::vector<Part> parts = {};
@@ -115,6 +116,7 @@ private:
     void SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
     void AddStream(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t stream, LeafDrawer& drawer);
     void ForgetOldBlocks();
+    void ForgetOldShapes();
     void AddStep(const QRTLeafRun& leaves, std::uint32_t block);
     List& TakeList(std::uint32_t stream);
     List& GetList();
@@ -138,7 +140,8 @@ private:
     LeafGroups _groups;
     std::vector<List> _lists;
     std::uint64_t _colours = 0, _round = 1, _firstRound = 1; // of this pass
-    std::uint32_t _pass = 0, _changes = 0;
+    std::uint32_t _pass = 0;
+    std::uint64_t _lastChange = 0; // of what is kept on the card
 
     // What the next Draw is asked for
     Path _path; // as long as it is followed, nothing else is noted

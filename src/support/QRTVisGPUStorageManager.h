@@ -27,6 +27,11 @@ private:
     std::uint16_t _frame = 0, _value = 0;
 };
 
+struct QRTVisGPUStorageChange
+{
+    std::uint32_t number, space; ///< number 0: anything may have changed
+};
+
 /// Primitives name their data on the graphics card by small numbers that hold in every rendering context; each context has
 /// such a manager, which knows what they stand for there. Numbers count in memory spaces of their own. What is given up
 /// from any thread waits until the driver asks for it, with a context current.
@@ -63,8 +68,9 @@ public:
     static void sFreeStorageInAllManagers(std::uint32_t number, std::uint32_t space); ///< from any thread
     static void sFreeStorageInAllManagers(); ///< what was given up goes; a context must be current
     static void sResetStorageInAllManagers(std::uint32_t number, std::uint32_t space);
-    /// Another number whenever something was given up or reset, on any card: what lists it has to look again.
-    static std::uint32_t sGetChangeCount();
+    /// Adds what was given up or reset on any card since this was asked last, for who lists it elsewhere. Answers the
+    /// `since` of the next time; the first one is 0.
+    static std::uint64_t sGetChanges(std::uint64_t since, std::vector<QRTVisGPUStorageChange>& changes);
     static std::uint32_t sGetOGLID(std::uint32_t number, std::uint32_t space);
     static QRTMutex& sGetMutex();
     static void SetNumberOfMemorySpaceToManage(std::uint32_t count);

@@ -14,6 +14,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
@@ -685,6 +686,13 @@ void PartsThatShareNothing::ExpectThatTheyLookAlikeHoweverTheyAreGathered()
     } steps[] = {
         {"as they were made", [] {}},
         {"one moved", [&] { parts[7]->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 1, 5))); }},
+        {"another edge, though no rep is told",
+         [&] {
+             int other[] = {0, 3}, created;
+             auto* const edge = static_cast<QRT3DEdgeGP*>(shapes[20]->GetGP(1));
+             static_cast<QRTViz3DEdge*>(edge->GetVizPrimitive(created))->ChangeIndices(other, 2, 2);
+             edge->ResetStorage();
+         }},
         {"another line",
          [&] {
              static_cast<QRT3DLineGP*>(shapes[7]->GetGP(2))->SetVizPrimitive(new QRTViz3DLine(other, 2, 1, 1, 0), 0);

@@ -57,7 +57,8 @@ struct Shape
     bool hasCoordinates = false;                                ///< of a texture
     bool hasNormal = false; ///< one for all points; it lies before the corners too, in their page
     float normal[3] = {0, 0, 0};
-    std::uint64_t order = 0; ///< shapes whose order is free are drawn by it
+    std::uint32_t kept[2] = {0, 0}; ///< keys of what is kept of it, for who lists it; 0: nothing
+    std::uint64_t order = 0;        ///< shapes whose order is free are drawn by it
 
     static constexpr std::uint32_t NormalSize = 3; ///< in corners
 };
