@@ -47,6 +47,40 @@ private:
     const int _former;
 };
 
+/// One of the bags that this thread measures, one inside the other.
+struct MeasuredLevel
+{
+    MeasuredLevel() { ++depth; }
+    MeasuredLevel(const MeasuredLevel&) = delete;
+    MeasuredLevel& operator=(const MeasuredLevel&) = delete;
+    ~MeasuredLevel() { --depth; }
+
+    static constexpr int Deepest = 1000; ///< what hangs below is measured from the bottom, so that the stack suffices
+    static inline thread_local int depth = 0;
+};
+
+inline void MeasureFromBelow(QRTRep& top, int space)
+{
+    struct Step
+    {
+        QRTRep* rep;
+        int nextChild;
+    };
+    std::vector<Step> way{{&top, 0}};
+    while (!way.empty()) {
+        Step& step = way.back();
+        const ::list<QRTRep>* const children = step.rep->GetChildren();
+        if (!children || step.nextChild >= children->Size()) {
+            step.rep->ComputeBoundingElement(space);
+            way.pop_back();
+            continue;
+        }
+        QRTRep* const child = (*children)[step.nextChild++];
+        if (child->IsInvalid() && !(space && child->IsHidden()))
+            way.push_back({child, 0});
+    }
+}
+
 inline bool IsSkipped(QRTRender& render, const QRTRep& bag)
 {
     return (bag.IsFiltered() && !render.FilterInheritance()) ||
@@ -397,10 +431,15 @@ void QRTBagOfReps<Rep, Matrix>::ComputeBoundingElement(int space)
     const auto measure = [space](QRTRep& child) {
         if (space && child.IsHidden())
             return BoundsOfBag();
-        if (child.IsInvalid())
-            child.ComputeBoundingElement(space);
+        if (child.IsInvalid()) {
+            if (QRTInternal::MeasuredLevel::depth < QRTInternal::MeasuredLevel::Deepest)
+                child.ComputeBoundingElement(space);
+            else
+                QRTInternal::MeasureFromBelow(child, space);
+        }
         return static_cast<Rep&>(child).GetBoundingElement();
     };
+    const QRTInternal::MeasuredLevel level;
     constexpr bool GrowsWhenTurned = std::is_same_v<BoundsOfBag, QRT2DBoundingBox>; // then the small ones are turned
     const bool isWide = _children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom;
     this->ResetBoundingElement();

@@ -288,6 +288,19 @@ TEST(Reps, ABagRefusesWhatStandsAboveIt)
     EXPECT_EQ(top.AddChild(bottom), S_OK);
 }
 
+TEST(Reps, AreMeasuredHoweverDeepTheyHang)
+{
+    auto* const leaf = new Leaf("leaf", 5);
+    {
+        std::vector<QRT3DBagRep> bags(100000);
+        for (std::size_t i = 1; i < bags.size(); ++i)
+            bags[i - 1].AddChild(bags[i]);
+        bags.back().AddChild(*leaf);
+        EXPECT_EQ(bags[0].GetBoundingElement().GetCenter().x, 5);
+    }
+    leaf->Destroy();
+}
+
 TEST(Reps, WideBagsFollowTheirChildren)
 {
     QRT3DBagRep bag;
