@@ -43,13 +43,31 @@ bool IsMarked(const QRTRep& rep)
     return look.IsHighlighted() || look.IsLowlighted();
 }
 
+/// The reps that a child draws where it stands. A block is examined often, so they need no memory of their own.
+class FewLeaves
+{
+public:
+    static constexpr std::size_t Most = 8;
+
+    void Add(QRT3DRep& leaf) { _leaves[_count++] = &leaf; }
+    void Clear() { _count = 0; }
+    std::size_t GetSize() const { return _count; }
+    QRT3DRep* operator[](std::size_t i) const { return _leaves[i]; }
+    QRT3DRep* const* begin() const { return _leaves; }
+    QRT3DRep* const* end() const { return _leaves + _count; }
+
+private:
+    QRT3DRep* _leaves[Most];
+    std::size_t _count = 0;
+};
+
 /// A child as the block sees it.
 struct Child
 {
     enum State { Shown, Hidden, Marked } state = Shown;
-    QRT3DBagRep* bag = nullptr;    // null: a rep without children
-    bool isPlain = false;          // a bag that does nothing but place what it holds
-    std::vector<QRT3DRep*> leaves; // that it draws where it stands; none: it can't be packed
+    QRT3DBagRep* bag = nullptr; // null: a rep without children
+    bool isPlain = false;       // a bag that does nothing but place what it holds
+    FewLeaves leaves;           // none: it can't be packed
 
     bool DrawsNothing() const { return bag && (state == Hidden || bag->GetChildren()->IsEmpty()); }
     const QRT4x4Matrix& GetMatrix() const
@@ -154,7 +172,7 @@ bool IsWithinAll(const QRTLeafBlock& block, std::uint32_t leaf)
 
 bool IsPackable(const Child& child)
 {
-    return !child.leaves.empty() &&
+    return child.leaves.GetSize() > 0 &&
            std::ranges::all_of(child.leaves, [](auto* leaf) { return MakeContent(*leaf).has_value(); });
 }
 
@@ -188,15 +206,15 @@ public:
             child.bag = static_cast<QRT3DBagRep*>(&rep);
             child.isPlain = child.state == Child::Shown && IsSimple(rep, 0);
             if (!AddLeavesOf(*child.bag, child) || !IsSimple(rep, SimpleInheritance))
-                child.leaves.clear();
+                child.leaves.Clear();
         } else if (!rep.GetChildren()) {
-            child.leaves.push_back(static_cast<QRT3DRep*>(&rep));
+            child.leaves.Add(static_cast<QRT3DRep&>(rep));
         }
         const auto isPlaceable = [](const QRT3DRep* leaf) {
             return leaf->IsHidden() || leaf->GetBoundingElement().IsEmpty() || IsSimple(leaf->GetBoundingElement());
         };
         if (child.state == Child::Shown && !std::ranges::all_of(child.leaves, isPlaceable))
-            child.leaves.clear();
+            child.leaves.Clear();
         return child;
     }
 
@@ -268,7 +286,6 @@ private:
     /// False: they are many, or some of them are placed once more.
     static bool AddLeavesOf(const QRT3DBagRep& bag, Child& child)
     {
-        constexpr std::size_t Many = 8;
         bag.MarkLooksRead();
         for (QRTRep* rep : *bag.GetChildren()) {
             if (child.state == Child::Shown && IsMarked(*rep))
@@ -278,10 +295,10 @@ private:
                 const bool isPlaced = inner.GetMatrix() && !inner.GetMatrix()->IsIdentity();
                 if (isPlaced || inner.IsHidden() || !IsSimple(inner, 0) || !AddLeavesOf(inner, child))
                     return false;
-            } else if (rep->GetChildren() || child.leaves.size() == Many) {
+            } else if (rep->GetChildren() || child.leaves.GetSize() == FewLeaves::Most) {
                 return false;
             } else {
-                child.leaves.push_back(static_cast<QRT3DRep*>(rep));
+                child.leaves.Add(static_cast<QRT3DRep&>(*rep));
             }
         }
         return true;
@@ -534,7 +551,7 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
         const auto place = static_cast<std::uint32_t>(bag.GetChildren()->Locate(change.child)) - _range.first;
         const Child child = Builder::Examine(*change.child);
         const std::uint32_t first = block.CountBefore(place), end = block.CountBefore(place + 1);
-        if (first == end ? IsPackable(child) : child.leaves.size() != end - first)
+        if (first == end ? IsPackable(child) : child.leaves.GetSize() != end - first)
             return false;
         if (first != end && change.isLook && !IsSameLook(block, first, child))
             return false;
