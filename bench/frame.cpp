@@ -1,3 +1,4 @@
+#include "Bags.h"
 #include "foundation/QRTGraphicAttributeSet.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "renders/QRTCullingRender.h"
@@ -78,18 +79,7 @@ struct Scene
             leaves[i]->SetMatrix(QRT4x4Matrix(place));
             leaves[i]->AddChild(*box);
         }
-        std::vector<QRT3DBagRep*> level = leaves;
-        while (level.size() > 1) {
-            std::vector<QRT3DBagRep*> above((level.size() + WidthOfBag - 1) / WidthOfBag);
-            for (std::size_t i = 0; i < level.size(); ++i) {
-                QRT3DBagRep*& bag = above[i / WidthOfBag];
-                if (!bag)
-                    bag = new QRT3DBagRep;
-                bag->AddChild(*level[i]);
-            }
-            level = std::move(above);
-        }
-        camera.AddRep(level[0]);
+        camera.AddRep(PutInBags(leaves, WidthOfBag));
 
         const float middle = side * Step / 2, distance = side * Step * 3;
         camera.SetMain3DViewpoint(1);

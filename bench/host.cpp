@@ -1,5 +1,6 @@
 // What a host does with an assembly between two frames: parts of a hundred shapes, each with a place of its own, in bags of
 // a hundred. Times are for each part that is touched.
+#include "Bags.h"
 #include "reps3d/QRT3DBagRep.h"
 
 #include <benchmark/benchmark.h>
@@ -25,18 +26,7 @@ public:
             parts.back()->AddChild(*shapes[static_cast<std::size_t>(i * 7 % ShapeCount)]);
             parts.back()->SetMatrix(QRT4x4Matrix(QRTMathVectorf(3 * static_cast<float>(i), 0, 0)));
         }
-        std::vector<QRT3DBagRep*> level = parts;
-        while (level.size() > 1) {
-            std::vector<QRT3DBagRep*> above((level.size() + InBag - 1) / InBag);
-            for (std::size_t i = 0; i < level.size(); ++i) {
-                QRT3DBagRep*& bag = above[i / InBag];
-                if (!bag)
-                    bag = new QRT3DBagRep;
-                bag->AddChild(*level[i]);
-            }
-            level = std::move(above);
-        }
-        root = level[0];
+        root = PutInBags(parts, InBag);
     }
     ~Assembly() { root->Destroy(); }
 

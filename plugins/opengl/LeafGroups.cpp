@@ -102,9 +102,7 @@ void LeafGroups::Leave(std::span<const std::uint32_t> groups)
         if (--_extents[group].leaves == 0) {
             _groups[group] = {};
             _free.push_back(group);
-            for (CutStream& cut : _cut)
-                if (group < cut._runs.size())
-                    cut._runs[group] = {};
+            DropCut(group);
             ++_oldNumbers;
         }
     if (_oldNumbers <= _groups.size() / 2)
@@ -124,20 +122,21 @@ void LeafGroups::Leave(std::span<const std::uint32_t> groups)
 
 std::uint32_t LeafGroups::Forget(std::uint32_t kept)
 {
-    const std::uint32_t group = kept < _users.size() ? std::exchange(_users[kept], None) : None;
-    if (group == All)
-        ForgetAllCut();
-    else if (group != None)
-        for (CutStream& cut : _cut)
-            if (group < cut._runs.size())
-                cut._runs[group] = {};
+    const std::uint32_t group = kept == 0 ? All : kept < _users.size() ? std::exchange(_users[kept], None) : None;
+    if (group == All) {
+        _cut.clear();
+        _users.clear();
+    } else if (group != None) {
+        DropCut(group);
+    }
     return group;
 }
 
-void LeafGroups::ForgetAllCut()
+void LeafGroups::DropCut(std::uint32_t group)
 {
-    _cut.clear();
-    _users.clear();
+    for (CutStream& cut : _cut)
+        if (group < cut._runs.size())
+            cut._runs[group] = {};
 }
 
 LeafGroups::CutStream& LeafGroups::GetCut(std::uint32_t stream)

@@ -87,11 +87,10 @@ public:
     }
     CutStream& GetCut(std::uint32_t stream);
     bool Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer); ///< false: there was no room on the card
-    /// To be cut anew: what shows something kept on the card that is gone or old; see Shape. Answers that group, or None or
-    /// All.
+    /// To be cut anew: what shows something kept on the card that is gone or old; see Shape. 0: anything. Answers that
+    /// group, or None or All.
     std::uint32_t Forget(std::uint32_t kept);
     static constexpr std::uint32_t None = ~0u, All = None - 1;
-    void ForgetAllCut();
     const Kind& GetKind(std::uint32_t number) const { return _kinds[number]; }
 
 private:
@@ -101,6 +100,7 @@ private:
         std::uint32_t leaves = 0, corners = 0; // that share it, of the longest piece
     };
 
+    void DropCut(std::uint32_t group);
     static std::uint64_t GetHash(const Group& group);
     std::uint32_t Find(const QRTLeafBlock::Content& content, const QRTLeafBlock::Look* lent, const LeafDrawer& drawer);
     std::uint32_t FindKind(const QRTLeafPiece& piece, const QRTLeafBlock::Look& lent, const Shape& shape);

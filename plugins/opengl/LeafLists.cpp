@@ -72,9 +72,7 @@ void LeafLists::ForgetOldShapes()
     _lastChange = QRTVisGPUStorageManager::sGetChanges(_lastChange, changes);
     _canCut |= !changes.empty();
     for (const auto& [number, space] : changes) {
-        const std::uint32_t group = number == 0 ? LeafGroups::All : _groups.Forget(CardGeometry::GetKey(number, space));
-        if (number == 0)
-            _groups.ForgetAllCut();
+        const std::uint32_t group = _groups.Forget(CardGeometry::GetKey(number, space));
         if (group == LeafGroups::None)
             continue;
         for (List& list : _lists)

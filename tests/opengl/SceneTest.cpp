@@ -44,6 +44,7 @@
 #include <memory>
 #include <numbers>
 #include <set>
+#include <span>
 #include <vector>
 
 // Whole frames, from the scene to the pixels.
@@ -124,6 +125,27 @@ protected:
         support->GrabPixelImage(0, 0, width, height, image.Get(), 0);
         support->UnsetContext();
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + width * height * 3};
+    }
+
+    struct Step
+    {
+        const char* what;
+        std::function<void()> change;
+    };
+    /// After each step there is another picture, whether leaves are drawn one by one or by the block.
+    void ExpectAlike(std::span<const Step> steps)
+    {
+        Pixels last;
+        for (const auto& [what, change] : steps) {
+            change();
+            blocks = false;
+            const Pixels oneByOne = Draw();
+            blocks = true;
+            EXPECT_NE(oneByOne, last) << what;
+            EXPECT_TRUE(Draw() == oneByOne) << what;
+            EXPECT_TRUE(Draw() == oneByOne) << what << ", drawn again";
+            last = oneByOne;
+        }
     }
 
     void ExpectTilesOfTheWhole()
@@ -588,11 +610,7 @@ TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
     QRTGraphicAttributeSet glass = GetLook(Surface, 0, 100, 200, 120);
     glass.SetTransparentMode(1);
     constexpr unsigned ThicknessIsLent = 0x10;
-    const struct
-    {
-        const char* what;
-        std::function<void()> change;
-    } steps[] = {
+    const Step steps[] = {
         {"as they were made", [] {}},
         {"all highlighted", [&] { all->SetHighlightMode(1, 0); }},
         {"no longer", [&] { all->SetHighlightMode(0, 0); }},
@@ -613,17 +631,7 @@ TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
         {"one fewer", [&] { part(30)->Destroy(); }},
         {"half of them out of sight", [&] { view.SetAngle(4); }},
     };
-    Pixels last;
-    for (const auto& [what, change] : steps) {
-        change();
-        blocks = false;
-        const Pixels oneByOne = Draw();
-        blocks = true;
-        EXPECT_NE(oneByOne, last) << what;
-        EXPECT_TRUE(Draw() == oneByOne) << what;
-        EXPECT_TRUE(Draw() == oneByOne) << what << ", drawn again";
-        last = oneByOne;
-    }
+    ExpectAlike(steps);
 }
 
 namespace {
@@ -679,11 +687,7 @@ void PartsThatShareNothing::ExpectThatTheyLookAlikeHoweverTheyAreGathered()
     QRTGraphicAttributeSet glass = GetLook(Surface, 0, 100, 200, 120);
     glass.SetTransparentMode(1);
     const float other[] = {-1, 1, 1, 1, -1, 1};
-    const struct
-    {
-        const char* what;
-        std::function<void()> change;
-    } steps[] = {
+    const Step steps[] = {
         {"as they were made", [] {}},
         {"one moved", [&] { parts[7]->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 1, 5))); }},
         {"another edge, though no rep is told",
@@ -711,17 +715,7 @@ void PartsThatShareNothing::ExpectThatTheyLookAlikeHoweverTheyAreGathered()
         {"some out of sight", [&] { view.SetAngle(8); }},
         {"a part less", [&] { parts[150]->Destroy(); }},
     };
-    Pixels last;
-    for (const auto& [what, change] : steps) {
-        change();
-        blocks = false;
-        const Pixels oneByOne = Draw();
-        blocks = true;
-        EXPECT_NE(oneByOne, last) << what;
-        EXPECT_TRUE(Draw() == oneByOne) << what;
-        EXPECT_TRUE(Draw() == oneByOne) << what << ", drawn again";
-        last = oneByOne;
-    }
+    ExpectAlike(steps);
 }
 
 const SecondProcess withoutRoom("withoutRoom", [] {
