@@ -1,6 +1,5 @@
 // Packed geometry: what it takes in memory, and how fast it is made, written and read. The memory counts what the heap
 // adds, too.
-#include "foundation/QRTStreamer.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
@@ -10,6 +9,7 @@
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
+#include "streams/QRTStreamer.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,8 +1,8 @@
 // A page of text as outlines, beside another reader that loads the same glyphs without hints.
 
 #include "fonts/QRT2DGeomTextLists.h"
-#include "fonts/QRTOpenTypeFont.h"
-#include "fonts/QRTOpenTypeGlyph.h"
+#include "fonts/sfnt/QRTOpenTypeFont.h"
+#include "fonts/sfnt/QRTOpenTypeGlyph.h"
 
 #include <benchmark/benchmark.h>
 #include <string>

@@ -1,5 +1,5 @@
 #include "Bags.h"
-#include "foundation/QRTGraphicAttributeSet.h"
+#include "looks/QRTGraphicAttributeSet.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"

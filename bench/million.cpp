@@ -1,9 +1,9 @@
 // What a million parts ask: entering and leaving lists and bags, the table of a stream's attributes, and the sorts.
+#include "basics/QRTVisMultipleSort.h"
+#include "basics/list.h"
 #include "foundation/QRTRepPath.h"
-#include "foundation/QRTStreamer.h"
-#include "foundation/QRTVisMultipleSort.h"
-#include "foundation/list.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "streams/QRTStreamer.h"
 
 #include <benchmark/benchmark.h>
 

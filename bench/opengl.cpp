@@ -1,3 +1,5 @@
+#include "card/QRTDriver.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "images/QRTPixelImage.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -6,10 +8,8 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRTLeafRun.h"
-#include "support/QRTDriver.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
-#include "support/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
 

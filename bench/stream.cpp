@@ -1,7 +1,7 @@
 // Arrays of a million vertices through the scene stream. The rate counts the floats in memory; "copy" is what the machine
 // can do at all.
-#include "foundation/QRTStreamer.h"
-#include "foundation/QRTVisMultipleSort.h"
+#include "basics/QRTVisMultipleSort.h"
+#include "streams/QRTStreamer.h"
 
 #include <benchmark/benchmark.h>
 

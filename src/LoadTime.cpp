@@ -1,6 +1,6 @@
+#include "basics/QRTVizAllocator.h"
 #include "foundation/QRTPathElement.h"
 #include "foundation/QRTPathElementGC.h"
-#include "foundation/QRTVizAllocator.h"
 #include "images/QRTStatCleaner.h"
 #include "settings/LoadedEnvironment.h"
 #include "settings/QRTIVizVisualizationSettingAtt.h"

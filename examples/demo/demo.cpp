@@ -2,12 +2,12 @@
 // closing the window ends it.
 //
 //     demo PICTURE.png [--window]
+#include "card/QRTDriver.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "images/QRTPixelImage.h"
 #include "parts.h"
 #include "reps3d/QRT3DLightSourceRep.h"
-#include "support/QRTDriver.h"
 #include "support/QRTGraphicWindow.h"
-#include "support/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT3DViewpoint.h"

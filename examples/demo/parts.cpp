@@ -1,7 +1,7 @@
 #include "parts.h"
 
-#include "foundation/QRTGraphicMaterial.h"
 #include "images/QRTTexturePixelImage.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"

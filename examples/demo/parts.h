@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTGraphicAttributeSet.h"
+#include "looks/QRTGraphicAttributeSet.h"
 #include "mathematics/QRTMathPoint.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"

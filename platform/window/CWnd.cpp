@@ -47,7 +47,7 @@ bool CWnd::Create(CWnd* parent, const char* name, int x, int y, int w, int h, st
         display->Open(state, name ? name : "");
     else if (XDisplay* const drawn = XDisplay::Get())
         state.device.display = drawn->GetDrawing(); // for contexts that need no window
-    state.isInvalid = !state.display; // the display tells itself what is to be painted
+    state.isInvalid = !state.display;               // the display tells itself what is to be painted
 
     const HWND handle = state.handle;
     if (state.Send(QRTWindowMessage::Create) == -1) {

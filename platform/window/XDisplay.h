@@ -19,7 +19,7 @@ public:
     static void ReadEvents(MessageQueue& queue); ///< what has come, at most that
     static bool HasWindows();
 
-    void* GetDrawing() const; ///< the connection that rendering contexts stand on
+    void* GetDrawing() const;                         ///< the connection that rendering contexts stand on
     bool Open(WindowState& window, const char* name); ///< false: the server is gone
     bool Wrap(WindowState& window, std::uint64_t xWindow);
     void Close(WindowState& window);

@@ -1,5 +1,6 @@
 #include "opengl/CardGeometry.h"
 
+#include "card/QRTVisGPUStorageManager.h"
 #include "primitives3d/QRT3DBoundingGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -7,7 +8,6 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
-#include "support/QRTVisGPUStorageManager.h"
 
 #include <algorithm>
 #include <cstring>

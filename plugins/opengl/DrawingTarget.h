@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/QRT4x4Matrix.h"
-#include "foundation/QRTVisColorf.h"
+#include "geometry/QRT4x4Matrix.h"
 #include "images/QRTTexturePixelImage.h"
+#include "looks/QRTVisColorf.h"
 #include "opengl/QRTGLRender.h"
 #include "opengl/SupportPicture.h"
 #include "support/QRTSupport.h"

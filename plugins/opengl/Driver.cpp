@@ -1,12 +1,12 @@
+#include "card/QRTDriver.h"
+#include "card/QRTVisuContextManager.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "opengl/QRTGLContextFactory.h"
 #include "opengl/QRTGLSupport.h"
 #include "opengl/QRTGLWindow.h"
 #include "opengl/card/CardFacts.h"
 #include "opengl/card/GL.h"
 #include "shared/BlockDecoding.h"
-#include "support/QRTDriver.h"
-#include "support/QRTVisuContextManager.h"
-#include "support/QRTVisualizationScheduler.h"
 
 #include <algorithm>
 #include <cstring>

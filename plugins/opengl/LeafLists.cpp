@@ -1,7 +1,7 @@
 #include "opengl/LeafLists.h"
 
+#include "card/QRTVisGPUStorageManager.h"
 #include "opengl/CardGeometry.h"
-#include "support/QRTVisGPUStorageManager.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,10 +1,10 @@
 #include "opengl/QRTGLContext.h"
 
+#include "card/QRTDriver.h"
+#include "card/QRTVisuContextManager.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "opengl/card/CardFacts.h"
-#include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
-#include "support/QRTVisuContextManager.h"
-#include "support/QRTVisualizationScheduler.h"
 #include "system/QRTEnvironment.h"
 
 #include <cstring>

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "card/QRTVisGPUStorageManager.h"
+#include "card/QRTVisTexturesStorageManager.h"
+#include "card/QRTVisuContext.h"
 #include "opengl/LeafLists.h"
 #include "opengl/QRTGLStateMachine.h"
 #include "opengl/QRTGLTexture.h"
@@ -8,9 +11,6 @@
 #include "opengl/card/GlyphAtlas.h"
 #include "opengl/card/Painter.h"
 #include "opengl/card/ScreenQuad.h"
-#include "support/QRTVisGPUStorageManager.h"
-#include "support/QRTVisTexturesStorageManager.h"
-#include "support/QRTVisuContext.h"
 
 #include <map>
 #include <memory>

@@ -1,8 +1,8 @@
 #include "opengl/QRTGLContextFactory.h"
 
+#include "card/QRTDriver.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/QRTGLTexture.h"
-#include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
 
 namespace QRTInternal {

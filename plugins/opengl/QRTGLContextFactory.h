@@ -1,6 +1,6 @@
 #pragma once
 
-#include "support/QRTVisuContextFactory.h"
+#include "card/QRTVisuContextFactory.h"
 
 namespace QRTInternal {
 

@@ -1,9 +1,10 @@
 #include "opengl/QRTGLRender.h"
 
-#include "foundation/QRT3x3Matrix.h"
-#include "foundation/QRTColorMap.h"
-#include "foundation/QRTGraphicMaterial.h"
-#include "foundation/ViewModes.h"
+#include "card/QRTVisuStateMachine.h"
+#include "geometry/QRT3x3Matrix.h"
+#include "looks/QRTColorMap.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/SupportPicture.h"
 #include "opengl/card/ShaderTexts.h"
@@ -11,7 +12,6 @@
 #include "settings/QRTLineSettings.h"
 #include "settings/QRTVizDisplayContext.h"
 #include "support/QRTSupport.h"
-#include "support/QRTVisuStateMachine.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 

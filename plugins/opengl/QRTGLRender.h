@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTTextureTypes.h"
+#include "images/QRTTextureTypes.h"
 #include "opengl/PassDrawing.h"
 #include "renders/QRTDrawRender.h"
 

@@ -1,4 +1,4 @@
-#include "foundation/QRTColorMap.h"
+#include "looks/QRTColorMap.h"
 #include "opengl/CardGeometry.h"
 #include "opengl/LeafLists.h"
 #include "opengl/QRTGLContext.h"

@@ -1,5 +1,5 @@
-#include "foundation/QRTGraphicMaterial.h"
 #include "images/QRTTexturePixelImage.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/QRTGLRender.h"
 #include "opengl/SupportPicture.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "support/QRTVisuStateMachine.h"
+#include "card/QRTVisuStateMachine.h"
 
 #include <optional>
 #include <vector>

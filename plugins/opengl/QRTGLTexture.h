@@ -1,7 +1,7 @@
 #pragma once
 
+#include "card/QRTVisuTexture.h"
 #include "opengl/card/GL.h"
-#include "support/QRTVisuTexture.h"
 
 #include <compare>
 

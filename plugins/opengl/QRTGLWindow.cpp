@@ -1,9 +1,9 @@
 #include "opengl/QRTGLWindow.h"
 
+#include "frames/QRTFrameManager.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/RestingContexts.h"
-#include "support/QRTFrameManager.h"
-#include "support/QRTVisualizationScheduler.h"
 #include "support/QRTWindowsDrawingArea.h"
 
 #include <cstdlib>

@@ -1,8 +1,8 @@
 #include "opengl/RestingContexts.h"
 
+#include "card/QRTVisuContextManager.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "opengl/QRTGLContext.h"
-#include "support/QRTVisuContextManager.h"
-#include "support/QRTVisualizationScheduler.h"
 
 namespace QRTInternal {
 

@@ -1,13 +1,13 @@
 #include "opengl/SupportPicture.h"
 
-#include "foundation/QRTVisColorf.h"
+#include "card/QRTVisuContextManager.h"
+#include "card/QRTVisuTexture.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "images/QRTPixelImage.h"
+#include "looks/QRTVisColorf.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/card/KeptState.h"
 #include "support/QRTSupport.h"
-#include "support/QRTVisuContextManager.h"
-#include "support/QRTVisuTexture.h"
-#include "support/QRTVisualizationScheduler.h"
 
 #include <algorithm>
 #include <cmath>

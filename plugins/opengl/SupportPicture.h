@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/QRT4x4Matrix.h"
+#include "card/QRTVisuContextManager.h"
+#include "geometry/QRT4x4Matrix.h"
 #include "opengl/card/Picture.h"
-#include "support/QRTVisuContextManager.h"
 #include "system/QRTResult.h"
 
 class QRTPixelImage;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "clipping/QRTVisFilter.h"
-#include "foundation/QRTRenderTypes.h"
+#include "looks/QRTRenderTypes.h"
 #include "mathematics/QRTMathPlane.h"
 
 /// Tells renders that the user works in a plane, and what is to happen to the rest.

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "basics/list.h"
 #include "foundation/QRTLayerTable.h"
-#include "foundation/list.h"
 
 #include <atomic>
 #include <vector>

@@ -3,7 +3,7 @@
 #include "clipping/QRTVisPublisher.h"
 #include "clipping/l_QRTVisLayerFilter.h"
 #include "foundation/QRTRepRender.h"
-#include "foundation/QRTStreamer.h"
+#include "streams/QRTStreamer.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "clipping/l_QRTVisFilter.h"
-#include "foundation/QRTRenderTypes.h"
+#include "looks/QRTRenderTypes.h"
 #include "mathematics/QRTMathPlane.h"
 
 class l_QRTVis2DModeFilter : public l_QRTVisFilter

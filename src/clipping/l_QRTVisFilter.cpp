@@ -1,9 +1,9 @@
 #include "clipping/l_QRTVisFilter.h"
 
+#include "basics/QRTVizIntList.h"
 #include "clipping/QRTVisFiltersStack.h"
-#include "foundation/QRTVizIntList.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "mathematics/QRTMathPoint.h"
-#include "support/QRTVisualizationScheduler.h"
 
 l_QRTVisFilter::~l_QRTVisFilter() = default;
 

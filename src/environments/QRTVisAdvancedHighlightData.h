@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTVisColor.h"
+#include "looks/QRTVisColor.h"
 
 /// How highlighted parts stand out when that is drawn as an effect: an outline, a halo round it, and a glow that runs over
 /// them.

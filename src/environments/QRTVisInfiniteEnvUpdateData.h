@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRT4x4Matrix.h"
+#include "geometry/QRT4x4Matrix.h"
 #include "mathematics/QRTMathPoint.h"
 
 /// Where the ground lies in one frame.

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "basics/QRTVizBaseIUnknown.h"
+#include "basics/list.h"
 #include "environments/QRTVisGlobalIlluminationEnvData.h"
 #include "environments/QRTVisGlowingData.h"
 #include "environments/QRTVisPlaneEnvData.h"
 #include "environments/QRTVisSSAOGIEnvData.h"
-#include "foundation/QRTVizBaseIUnknown.h"
-#include "foundation/list.h"
 #include "system/QRTString.h"
 
 #include <optional>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/QRTVizBaseIUnknown.h"
-#include "foundation/list.h"
+#include "basics/QRTVizBaseIUnknown.h"
+#include "basics/list.h"
 
 class QRTVisInfiniteEnvironmentStack;
 struct QRTVisInfiniteEnvironmentExtendedData;

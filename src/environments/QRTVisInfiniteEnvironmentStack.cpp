@@ -2,9 +2,9 @@
 
 #include "environments/QRTVisInfiniteEnvironmentOverload.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
-#include "support/QRTFrameData.h"
+#include "frames/QRTFrameData.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "support/QRTGraphicWindow.h"
-#include "support/QRTVisualizationScheduler.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTVisColorf.h"
+#include "looks/QRTVisColorf.h"
 #include "mathematics/QRTMathDirection.h"
 
 #include <cstdint>

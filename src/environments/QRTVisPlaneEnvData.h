@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTVisColor.h"
+#include "looks/QRTVisColor.h"
 #include "mathematics/QRTMathDirection.h"
 #include "mathematics/QRTMathPoint.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "environments/QRTVisGIEnvAdditionalData.h"
-#include "foundation/QRTVisColor.h"
+#include "looks/QRTVisColor.h"
 
 #include <cstdint>
 

@@ -1,9 +1,9 @@
 #include "environments/l_QRT3DMirroring.h"
 
+#include "environments/QRT3DMirroringRender.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
-#include "reps3d/QRT3DMirroringRender.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/QRT4x4Matrix.h"
-#include "foundation/QRTVizBaseIUnknown.h"
-#include "reps3d/QRT3DMirrorData.h"
+#include "basics/QRTVizBaseIUnknown.h"
+#include "environments/QRT3DMirrorData.h"
+#include "geometry/QRT4x4Matrix.h"
 #include "system/QRTRef.h"
 
 #include <cstdint>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "basics/QRTVizBaseIUnknown.h"
 #include "environments/QRTVisAdvancedHighlightData.h"
-#include "foundation/QRTVizBaseIUnknown.h"
 
 /// The highlight of a frame that is drawn as an effect on the picture.
 class l_QRTVisAdvancedHighlight : public QRTVizBaseIUnknown

@@ -2,12 +2,12 @@
 
 #include "fonts/FontKinds.h"
 
-#include "fonts/QRTCIDFont.h"
-#include "fonts/QRTOpenTypeFont.h"
-#include "fonts/QRTStrokeFont.h"
-#include "fonts/QRTTrueTypeCollectionFont.h"
-#include "fonts/QRTTrueTypeFont.h"
-#include "fonts/QRTType1Font.h"
+#include "fonts/postscript/QRTCIDFont.h"
+#include "fonts/postscript/QRTType1Font.h"
+#include "fonts/sfnt/QRTOpenTypeFont.h"
+#include "fonts/sfnt/QRTTrueTypeCollectionFont.h"
+#include "fonts/sfnt/QRTTrueTypeFont.h"
+#include "fonts/stroke/QRTStrokeFont.h"
 
 #include <algorithm>
 

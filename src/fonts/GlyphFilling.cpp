@@ -1,6 +1,6 @@
 #include "fonts/GlyphFilling.h"
 
-#include "support/QRTDriver.h"
+#include "card/QRTDriver.h"
 
 #include <algorithm>
 #include <cmath>

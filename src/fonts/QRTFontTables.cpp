@@ -1,9 +1,9 @@
 // What a font's file says about the font and its glyphs.
 
 #include "fonts/QRTFont.h"
-#include "fonts/SfntFace.h"
-#include "fonts/SfntFields.h"
-#include "fonts/SfntTables.h"
+#include "fonts/sfnt/SfntFace.h"
+#include "fonts/sfnt/SfntFields.h"
+#include "fonts/sfnt/SfntTables.h"
 
 #include <cstdlib>
 #include <iterator>

@@ -5,10 +5,10 @@
 #include "foundation/ChildBounds.h"
 #include "foundation/IsBelow.h"
 #include "foundation/PathVisit.h"
-#include "foundation/QRT2DBoundingBox.h"
 #include "foundation/QRTBagOfReps.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
+#include "geometry/QRT2DBoundingBox.h"
 #include "system/QRTEnvironment.h"
 
 #include <algorithm>

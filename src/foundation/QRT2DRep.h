@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/QRT2DBoundingBox.h"
 #include "foundation/QRTBoundedRep.h"
+#include "geometry/QRT2DBoundingBox.h"
 
 extern template class QRTBoundedRep<QRT2DBoundingBox>;
 

@@ -1,9 +1,9 @@
 #include "foundation/QRTBoundedRep.h"
 
-#include "foundation/QRT2DBoundingBox.h"
-#include "foundation/QRT3DBoundingSphere.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
+#include "geometry/QRT2DBoundingBox.h"
+#include "geometry/QRT3DBoundingSphere.h"
+#include "streams/QRTStreamer.h"
 
 namespace {
 

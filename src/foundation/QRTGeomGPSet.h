@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/QRTGeomType.h"
-#include "foundation/QRTGraphicAttributeSet.h"
+#include "geometry/QRTGeomType.h"
+#include "looks/QRTGraphicAttributeSet.h"
 #include "system/QRTResult.h"
 
 #include <memory>

@@ -1,10 +1,10 @@
 #include "foundation/QRTGraphicPrimitive.h"
 
+#include "basics/QRTVizMetaClass.h"
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
-#include "foundation/QRTVizMetaClass.h"
-#include "support/QRTVisualizationScheduler.h"
+#include "frames/QRTVisualizationScheduler.h"
+#include "streams/QRTStreamer.h"
 #include "threads/QRTMemoryPools.h"
 
 #include <algorithm>

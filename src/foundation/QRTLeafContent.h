@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTGraphicAttributeSet.h"
+#include "looks/QRTGraphicAttributeSet.h"
 
 #include <vector>
 

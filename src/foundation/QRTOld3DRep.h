@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/QRTOld3DBoundingSphere.h"
 #include "foundation/QRTOldRep.h"
+#include "geometry/QRTOld3DBoundingSphere.h"
 
 class QRTOld3DRep : public QRTOldRep
 {

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "foundation/QRT4x4Matrix.h"
-#include "foundation/QRTGraphicAttributeSet.h"
-#include "foundation/QRTRenderTypes.h"
+#include "basics/list.h"
 #include "foundation/QRTRep.h"
-#include "foundation/list.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "looks/QRTGraphicAttributeSet.h"
+#include "looks/QRTRenderTypes.h"
 #include "mathematics/QRTMathTypes.h"
 
 #include <vector>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/QRTGraphicAttributeSet.h"
+#include "basics/list.h"
 #include "foundation/QRTModelIdentificator.h"
-#include "foundation/list.h"
+#include "looks/QRTGraphicAttributeSet.h"
 
 class QRTBoundingElement;
 class QRTDmuAccess;

@@ -1,6 +1,6 @@
-#include "foundation/QRTGraphicMaterial.h"
 #include "foundation/QRTRepRender.h"
 #include "foundation/QRTVisPLMRenderingStyleManager.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 

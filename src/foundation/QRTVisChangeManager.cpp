@@ -1,6 +1,6 @@
 #include "foundation/QRTVisChangeManager.h"
 
-#include "foundation/QRTVizBaseCodeExtensionID.h"
+#include "basics/QRTVizBaseCodeExtensionID.h"
 
 #include <atomic>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTVizBaseCodeExtension.h"
+#include "basics/QRTVizBaseCodeExtension.h"
 
 /// Hears of changes in the scene. Another library may bring one, which is looked up when it is first asked for; once it has
 /// ended there is none any more.

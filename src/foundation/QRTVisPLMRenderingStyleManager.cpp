@@ -1,6 +1,6 @@
 #include "foundation/QRTVisPLMRenderingStyleManager.h"
 
-#include "foundation/QRTGraphicMaterial.h"
+#include "looks/QRTGraphicMaterial.h"
 
 #include <mutex>
 #include <utility>

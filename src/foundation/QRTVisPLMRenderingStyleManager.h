@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/InUse.h"
-#include "foundation/QRTGraphicAttributeSet.h"
+#include "basics/InUse.h"
+#include "looks/QRTGraphicAttributeSet.h"
 
 #include <memory>
 

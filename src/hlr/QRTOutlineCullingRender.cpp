@@ -1,8 +1,8 @@
 #include "hlr/QRTOutlineCullingRender.h"
 
 #include "foundation/OwnPrimitive.h"
-#include "hlr/OutlineFeeding.h"
-#include "hlr/QRTOutlineBuilder.h"
+#include "outlines/OutlineFeeding.h"
+#include "outlines/QRTOutlineBuilder.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"

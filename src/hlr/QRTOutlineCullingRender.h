@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTGraphicAttributeSet.h"
+#include "looks/QRTGraphicAttributeSet.h"
 #include "renders/QRTCullingRender.h"
 
 #include <mutex>

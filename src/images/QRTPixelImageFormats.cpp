@@ -1,9 +1,9 @@
 #include "images/QRTPixelImage.h"
 
+#include "card/QRTDriver.h"
 #include "images/CCITT.h"
 #include "images/PixelRows.h"
 #include "images/QRTImageCoders.h"
-#include "support/QRTDriver.h"
 
 #include <cstring>
 #include <span>

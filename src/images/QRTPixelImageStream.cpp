@@ -1,8 +1,8 @@
 #include "images/QRTPixelImage.h"
 
-#include "foundation/QRTStreamer.h"
 #include "images/PixelRows.h"
 #include "images/QRTMemoryImages.h"
+#include "streams/QRTStreamer.h"
 
 #include <utility>
 

@@ -1,11 +1,11 @@
 #include "images/QRTTexturePixelImage.h"
 
-#include "foundation/QRTMaterialNotification.h"
-#include "foundation/QRTStreamer.h"
-#include "foundation/list.h"
+#include "basics/list.h"
+#include "card/QRTVisTexturesStorageManager.h"
 #include "images/QRTImageCoders.h"
+#include "looks/QRTMaterialNotification.h"
 #include "settings/QRTVisualizationSettings.h"
-#include "support/QRTVisTexturesStorageManager.h"
+#include "streams/QRTStreamer.h"
 #include "system/QRTCallbackManager.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/list.h"
+#include "basics/list.h"
 #include "images/QRTTexturePixelImage.h"
 
 /// A texture whose pictures follow one another. All have its size and format; what is larger is cut at the right and at

@@ -1,7 +1,7 @@
 #include "primitives2d/QRT2DAnnotationTextGP.h"
 
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
+#include "streams/QRTStreamer.h"
 
 #include <vector>
 

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "basics/QRTVisTSUnicodeString.h"
 #include "foundation/QRTDynamicGP.h"
-#include "foundation/QRTGraphicAttributeSet.h"
-#include "foundation/QRTRenderTypes.h"
-#include "foundation/QRTVisTSUnicodeString.h"
+#include "looks/QRTGraphicAttributeSet.h"
+#include "looks/QRTRenderTypes.h"
 #include "mathematics/QRTMathPoint.h"
 
 #include <optional>

@@ -1,10 +1,10 @@
 #include "primitives2d/QRT2DArcEllipseGP.h"
 
-#include "foundation/ArcPoints.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
+#include "geometry/ArcPoints.h"
 #include "primitives2d/QRT2DArcCircleGP.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "streams/QRTStreamer.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "primitives3d/ArrowShape.h"
 
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
+#include "streams/QRTStreamer.h"
 #include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT3DViewpoint.h"
 

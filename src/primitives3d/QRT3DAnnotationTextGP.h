@@ -1,8 +1,8 @@
 #pragma once
 
+#include "basics/QRTVisTSUnicodeString.h"
 #include "foundation/QRTDynamicGP.h"
-#include "foundation/QRTRenderTypes.h"
-#include "foundation/QRTVisTSUnicodeString.h"
+#include "looks/QRTRenderTypes.h"
 #include "mathematics/QRTMathPoint.h"
 
 #include <optional>

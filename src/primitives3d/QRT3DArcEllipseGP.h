@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/QRT3DBoundingSphere.h"
 #include "foundation/QRTDynamicGP.h"
+#include "geometry/QRT3DBoundingSphere.h"
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 

@@ -1,6 +1,6 @@
 #include "primitives3d/QRT3DArrowGP.h"
 
-#include "foundation/QRTStreamer.h"
+#include "streams/QRTStreamer.h"
 
 namespace {
 

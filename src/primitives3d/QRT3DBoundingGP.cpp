@@ -1,7 +1,7 @@
 #include "primitives3d/QRT3DBoundingGP.h"
 
-#include "foundation/QRTStreamer.h"
-#include "foundation/QRTVizMetaClass.h"
+#include "basics/QRTVizMetaClass.h"
+#include "streams/QRTStreamer.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 
-#include "foundation/CreateBoundingSphere.h"
-#include "foundation/QRTMappingOperator.h"
-#include "foundation/QRTStreamer.h"
+#include "card/QRTVisGPUStorageManager.h"
+#include "geometry/CreateBoundingSphere.h"
+#include "looks/QRTMappingOperator.h"
 #include "primitives3d/DetailCulling.h"
-#include "support/QRTVisGPUStorageManager.h"
+#include "streams/QRTStreamer.h"
 
 #include <algorithm>
 

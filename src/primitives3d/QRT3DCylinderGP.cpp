@@ -1,12 +1,12 @@
 #include "primitives3d/QRT3DCylinderGP.h"
 
-#include "foundation/QRTCylinderNormalCollector.h"
-#include "foundation/QRTMappingOperator.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
+#include "geometry/QRTCylinderNormalCollector.h"
+#include "looks/QRTMappingOperator.h"
 #include "mathematics/QRTMathDirection.h"
 #include "mathematics/QRTTolerance.h"
 #include "primitives3d/DetailCulling.h"
+#include "streams/QRTStreamer.h"
 
 #include <algorithm>
 #include <cmath>

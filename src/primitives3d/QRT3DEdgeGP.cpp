@@ -1,13 +1,13 @@
 #include "primitives3d/QRT3DEdgeGP.h"
 
+#include "basics/QRTVizMetaClass.h"
+#include "card/QRTDriver.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
-#include "foundation/QRTVizMetaClass.h"
 #include "primitives3d/QRT3DBoundingGP.h"
 #include "primitives3d/compact/PackedIndices.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
-#include "support/QRTDriver.h"
+#include "streams/QRTStreamer.h"
 
 #include <memory>
 

@@ -1,6 +1,6 @@
 #include "primitives3d/QRT3DEdgeGPWithCrvParams.h"
 
-#include "foundation/QRTStreamer.h"
+#include "streams/QRTStreamer.h"
 
 HRESULT QRT3DEdgeGPWithCrvParams::SetTangents(float* tangents, int copy)
 {

@@ -1,13 +1,13 @@
 #include "primitives3d/QRT3DFaceGP.h"
 
-#include "foundation/CreateBoundingSphere.h"
+#include "basics/QRTVizMetaClass.h"
+#include "card/QRTDriver.h"
+#include "card/QRTVisGPUStorageManager.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTVizMetaClass.h"
+#include "geometry/CreateBoundingSphere.h"
 #include "primitives3d/SurfaceLists.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
-#include "support/QRTDriver.h"
-#include "support/QRTVisGPUStorageManager.h"
 
 #include <vector>
 

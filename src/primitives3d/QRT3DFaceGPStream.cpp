@@ -1,8 +1,8 @@
-#include "foundation/QRTStreamer.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/SurfaceLists.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
+#include "streams/QRTStreamer.h"
 
 #include <cmath>
 #include <memory>

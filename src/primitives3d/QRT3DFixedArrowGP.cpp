@@ -1,7 +1,7 @@
 #include "primitives3d/QRT3DFixedArrowGP.h"
 
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
+#include "streams/QRTStreamer.h"
 
 namespace {
 

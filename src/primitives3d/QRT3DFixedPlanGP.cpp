@@ -1,8 +1,8 @@
 #include "primitives3d/QRT3DFixedPlanGP.h"
 
-#include "foundation/QRTStreamer.h"
 #include "primitives3d/FixedPlanFigure.h"
 #include "primitives3d/compact/QRTViz3DFixedPlan.h"
+#include "streams/QRTStreamer.h"
 
 using namespace QRTInternal;
 

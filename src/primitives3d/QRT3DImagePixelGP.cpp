@@ -1,8 +1,8 @@
 #include "primitives3d/QRT3DImagePixelGP.h"
 
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
 #include "images/QRTPixelImage.h"
+#include "streams/QRTStreamer.h"
 #include "system/QRTProcess.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"

@@ -1,8 +1,8 @@
 #include "primitives3d/QRT3DIndexedLineGPVBO.h"
 
+#include "card/QRTDriver.h"
+#include "card/QRTVisGPUStorageManager.h"
 #include "foundation/QRTRender.h"
-#include "support/QRTDriver.h"
-#include "support/QRTVisGPUStorageManager.h"
 
 namespace {
 

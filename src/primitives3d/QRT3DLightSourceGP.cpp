@@ -1,8 +1,8 @@
 #include "primitives3d/QRT3DLightSourceGP.h"
 
+#include "basics/QRTVizMetaClass.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
-#include "foundation/QRTVizMetaClass.h"
+#include "streams/QRTStreamer.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 #include "primitives3d/QRT3DLineGP.h"
 
+#include "basics/QRTVizMetaClass.h"
+#include "card/QRTVisGPUStorageManager.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
-#include "foundation/QRTVizMetaClass.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
-#include "support/QRTVisGPUStorageManager.h"
+#include "streams/QRTStreamer.h"
 
 #include <algorithm>
 #include <cstdlib>

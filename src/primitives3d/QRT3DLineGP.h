@@ -2,7 +2,7 @@
 
 #include "foundation/CardStorage.h"
 #include "foundation/QRTGraphicPrimitive.h"
-#include "foundation/QRTRenderTypes.h"
+#include "looks/QRTRenderTypes.h"
 
 #include <utility>
 

@@ -1,9 +1,9 @@
 #include "primitives3d/QRT3DMarkerGP.h"
 
+#include "basics/QRTVizMetaClass.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
-#include "foundation/QRTVizMetaClass.h"
 #include "primitives3d/compact/QRTViz3DMarker.h"
+#include "streams/QRTStreamer.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
 #include "primitives3d/compact/PackedIndices.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "streams/QRTStreamer.h"
 
 void QRT3DPlanarFaceGP::Stream(QRTStreamer& streamer, int withTag)
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRT3DBoundingSphere.h"
+#include "geometry/QRT3DBoundingSphere.h"
 #include "renders/QRTCullingRender.h"
 
 /// Measures what views show of their scenes: a sphere around the innermost groups of which something can be seen. A leaf

@@ -1,8 +1,8 @@
 #include "renders/QRTCullingRender.h"
 
-#include "foundation/QRT3x3Matrix.h"
 #include "foundation/QRTRepPath.h"
-#include "foundation/ViewModes.h"
+#include "geometry/QRT3x3Matrix.h"
+#include "looks/ViewModes.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"

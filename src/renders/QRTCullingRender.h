@@ -1,8 +1,8 @@
 #pragma once
 
 #include "foundation/QRTRepRender.h"
-#include "foundation/ViewModes.h"
-#include "renders/QRTDisplayListEntry.h"
+#include "looks/QRTDisplayListEntry.h"
+#include "looks/ViewModes.h"
 #include "renders/SceneCamera.h"
 #include "reps3d/QRTLeafBlock.h"
 

@@ -1,10 +1,10 @@
-#include "foundation/ViewModes.h"
+#include "card/QRTDriver.h"
+#include "looks/ViewModes.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafPacker.h"
-#include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/list.h"
+#include "basics/list.h"
 #include "renders/QRTDisplayList.h"
 
 #include <atomic>

@@ -1,9 +1,9 @@
 #include "renders/QRTDataShadowMapping.h"
 
-#include "foundation/QRTGraphicMaterial.h"
+#include "card/QRTVisuTexture.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
-#include "support/QRTVisuTexture.h"
 #include "system/As.h"
 #include "system/QRTString.h"
 

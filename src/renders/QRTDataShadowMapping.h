@@ -1,12 +1,12 @@
 #pragma once
 
-#include "foundation/HeldMaterial.h"
-#include "foundation/QRT4x4Matrix.h"
+#include "basics/QRTVizBaseIUnknown.h"
 #include "foundation/QRTRepWeakRef.h"
-#include "foundation/QRTVisColor.h"
-#include "foundation/QRTVizBaseIUnknown.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "looks/HeldMaterial.h"
+#include "looks/QRTVisColor.h"
+#include "looks/QRTVisShadowTypes.h"
 #include "mathematics/QRTMathDirection.h"
-#include "renders/QRTVisShadowTypes.h"
 #include "system/QRTRef.h"
 
 #include <optional>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/QRTGraphicAttributeSet.h"
+#include "looks/QRTDisplayListEntry.h"
+#include "looks/QRTGraphicAttributeSet.h"
 #include "renders/FrameArena.h"
-#include "renders/QRTDisplayListEntry.h"
 #include "reps3d/QRTLeafRun.h"
 #include "reps3d/QRTWholeBag.h"
 

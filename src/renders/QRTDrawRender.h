@@ -1,8 +1,8 @@
 #pragma once
 
 #include "foundation/QRTRender.h"
-#include "foundation/QRTVisColorf.h"
-#include "renders/QRTDisplayListEntry.h"
+#include "looks/QRTDisplayListEntry.h"
+#include "looks/QRTVisColorf.h"
 #include "support/VisSubSupportData.h"
 
 #include <memory>

@@ -1,6 +1,6 @@
-#include "foundation/QRTColorMap.h"
+#include "card/QRTVisuStateMachine.h"
+#include "looks/QRTColorMap.h"
 #include "renders/QRTDrawRender.h"
-#include "support/QRTVisuStateMachine.h"
 
 #include <cmath>
 

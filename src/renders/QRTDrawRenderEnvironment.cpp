@@ -1,10 +1,10 @@
+#include "card/QRTVisuStateMachine.h"
 #include "environments/QRTVisInfinitePlane.h"
 #include "environments/QRTVisSSAO.h"
 #include "environments/l_QRT3DMirroring.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "renders/QRTDrawRender.h"
 #include "support/QRTSupport.h"
-#include "support/QRTVisuStateMachine.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <cmath>

@@ -1,3 +1,4 @@
+#include "card/QRTDriver.h"
 #include "clipping/QRTVisClippingPlanes.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DMirrorGP.h"
@@ -6,7 +7,6 @@
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "settings/QRTVisualizationSettings.h"
-#include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/QRT4x4Matrix.h"
-#include "foundation/QRTFourSpheres.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "geometry/QRTFourSpheres.h"
 
 #include <cstdint>
 #include <span>

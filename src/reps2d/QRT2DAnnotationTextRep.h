@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/QRT2DRep.h"
-#include "foundation/QRTRenderTypes.h"
+#include "looks/QRTRenderTypes.h"
 
 class QRT2DAnnotationTextGP;
 class QRTUnicodeString;

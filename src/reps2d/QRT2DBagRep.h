@@ -1,8 +1,8 @@
 #pragma once
 
 #include "foundation/QRT2DRep.h"
-#include "foundation/QRT3x3Matrix.h"
 #include "foundation/QRTBagOfReps.h"
+#include "geometry/QRT3x3Matrix.h"
 
 extern template class QRTBagOfReps<QRT2DRep, QRT3x3Matrix>;
 

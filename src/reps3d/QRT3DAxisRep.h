@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/OwnPrimitive.h"
-#include "foundation/QRT4x4Matrix.h"
+#include "geometry/QRT4x4Matrix.h"
 #include "primitives3d/QRT3DFixedArrowGP.h"
 #include "reps3d/QRT3DRep.h"
 #include "system/QRTRef.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/QRT4x4Matrix.h"
 #include "foundation/QRTBagOfReps.h"
+#include "geometry/QRT4x4Matrix.h"
 #include "reps3d/QRT3DRep.h"
 
 class QRTLeafPacker;

@@ -1,6 +1,6 @@
 #include "reps3d/QRT3DCloudOfPointsRep.h"
 
-#include "foundation/CreateBoundingSphere.h"
+#include "geometry/CreateBoundingSphere.h"
 #include "reps3d/ShapeDrawing.h"
 
 QRT3DCloudOfPointsRep::QRT3DCloudOfPointsRep(float* points, int count, QRTSymbolType symbol)

@@ -1,6 +1,6 @@
 #include "reps3d/QRT3DCurvedPipeRep.h"
 
-#include "hlr/QRT3DCurvedPipeOutlineBuilder.h"
+#include "outlines/QRT3DCurvedPipeOutlineBuilder.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 
 void QRT3DCurvedPipeRep::AddLOD(int index, QRTGraphicPrimitive* gp)

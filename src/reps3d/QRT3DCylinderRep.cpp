@@ -1,8 +1,8 @@
 #include "reps3d/QRT3DCylinderRep.h"
 
 #include "foundation/QRTRender.h"
-#include "hlr/QRT3DCylinderOutlineBuilder.h"
 #include "mathematics/QRTTolerance.h"
+#include "outlines/QRT3DCylinderOutlineBuilder.h"
 
 #include <algorithm>
 #include <cmath>

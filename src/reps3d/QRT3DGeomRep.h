@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTGeomType.h"
+#include "geometry/QRTGeomType.h"
 #include "reps3d/QRT3DRep.h"
 #include "system/QRTResult.h"
 

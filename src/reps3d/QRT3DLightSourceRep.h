@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRT4x4Matrix.h"
+#include "geometry/QRT4x4Matrix.h"
 #include "primitives3d/QRT3DLightSourceGP.h"
 #include "reps3d/QRT3DRep.h"
 

@@ -1,8 +1,8 @@
 #include "reps3d/QRT3DRep.h"
 
-#include "foundation/QRTGraphicMaterial.h"
-#include "foundation/QRTStreamer.h"
-#include "foundation/ViewModes.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
+#include "streams/QRTStreamer.h"
 
 #include <algorithm>
 #include <iterator>

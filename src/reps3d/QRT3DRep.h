@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/QRT3DBoundingSphere.h"
 #include "foundation/QRTBoundedRep.h"
+#include "geometry/QRT3DBoundingSphere.h"
 
 class QRTModelIdentificator;
 class QRTOutlineBuilder;

@@ -1,7 +1,7 @@
 #include "reps3d/QRT3DSemanticBagRep.h"
 
 #include "foundation/QRTRender.h"
-#include "foundation/ViewModes.h"
+#include "looks/ViewModes.h"
 
 using namespace QRTInternal;
 

@@ -1,6 +1,6 @@
 #include "reps3d/QRTLeafBlock.h"
 
-#include "foundation/QRT3DBoundingSphere.h"
+#include "geometry/QRT3DBoundingSphere.h"
 
 void QRTLeafBounds::Add(const QRTLeafBounds& others, const QRT4x4Matrix* matrix)
 {

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "foundation/QRT4x4Matrix.h"
-#include "foundation/QRTFourSpheres.h"
 #include "foundation/QRTLeafContent.h"
 #include "foundation/QRTRep.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "geometry/QRTFourSpheres.h"
 #include "reps3d/QRTLeafRun.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "reps3d/QRTLeafPacker.h"
 
-#include "foundation/ViewModes.h"
-#include "renders/QRTDisplayListEntry.h"
+#include "looks/QRTDisplayListEntry.h"
+#include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTWholeBag.h"

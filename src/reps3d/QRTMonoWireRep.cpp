@@ -4,7 +4,7 @@
 #include "foundation/PathVisit.h"
 #include "foundation/QRTGraphicPrimitive.h"
 #include "foundation/QRTRepPath.h"
-#include "renders/QRTDisplayListEntry.h"
+#include "looks/QRTDisplayListEntry.h"
 #include "reps3d/ShapeDrawing.h"
 
 using namespace QRTInternal;

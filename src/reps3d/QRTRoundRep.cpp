@@ -2,9 +2,9 @@
 
 #include "foundation/PathVisit.h"
 #include "foundation/QRTRepPath.h"
-#include "hlr/OutlineFeeding.h"
+#include "looks/QRTDisplayListEntry.h"
+#include "outlines/OutlineFeeding.h"
 #include "primitives3d/QRT3DBoundingGP.h"
-#include "renders/QRTDisplayListEntry.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/OwnPrimitive.h"
-#include "hlr/QRTOutlineBuilder.h"
+#include "outlines/QRTOutlineBuilder.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/QRT3DRep.h"
 

@@ -1,7 +1,7 @@
 #include "reps3d/QRTVizVertexBufferRep.h"
 
-#include "foundation/CreateBoundingSphere.h"
-#include "foundation/QRTMappingOperator.h"
+#include "geometry/CreateBoundingSphere.h"
+#include "looks/QRTMappingOperator.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"

@@ -1,6 +1,6 @@
 #include "reps3d/QRTWholeBag.h"
 
-#include "renders/QRTDisplayListEntry.h"
+#include "looks/QRTDisplayListEntry.h"
 #include "reps3d/QRTLeafPacker.h"
 
 #include <algorithm>

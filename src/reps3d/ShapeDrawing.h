@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/QRTRender.h"
-#include "foundation/ViewModes.h"
+#include "looks/ViewModes.h"
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 

@@ -1,9 +1,9 @@
 #include "settings/QRTVisualizationSettings.h"
+#include "card/ShaderPossible.h"
 #include "settings/LoadedEnvironment.h"
 #include "settings/QRTVizVisualizationSettingCtrl.h"
 #include "system/QRTComponents.h"
 #include "system/QRTSettingInfo.h"
-#include "tessellation/ShaderPossible.h"
 
 #include <algorithm>
 #include <vector>

@@ -1,6 +1,6 @@
 #include "settings/QRTVizVisualizationSettingCtrl.h"
 #include "command/QRTRecord.h"
-#include "foundation/QRTConvertColor.h"
+#include "looks/QRTConvertColor.h"
 #include "settings/QRTIVizVisualizationSettingAtt.h"
 #include "settings/SettingComponents.h"
 #include "system/QRTEnvironment.h"

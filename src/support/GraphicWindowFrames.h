@@ -1,10 +1,10 @@
 #pragma once
 
-#include "support/QRTFrameData.h"
+#include "frames/QRTFrameData.h"
+#include "frames/QRTVizTimerInteraction.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSwapEvent.h"
 #include "support/QRTUpdateEvent.h"
-#include "support/QRTVizTimerInteraction.h"
 
 /// What a window sends about its frames, and keeps of the last one.
 struct QRTGraphicWindow::Frames

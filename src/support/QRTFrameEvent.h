@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/QRTTimeStampedEvent.h"
-#include "support/QRTVizDuration.h"
+#include "basics/QRTTimeStampedEvent.h"
+#include "frames/QRTVizDuration.h"
 
 /// What a window tells of its frames: how long the last one took, and how long each pass of it.
 class QRTFrameEvent : public QRTTimeStampedEvent

@@ -1,8 +1,8 @@
 #include "support/GraphicWindowFrames.h"
 
-#include "foundation/GetTimeInMilliseconds.h"
+#include "basics/GetTimeInMilliseconds.h"
+#include "frames/QRTPassContainer.h"
 #include "renders/QRTCullingRender.h"
-#include "support/QRTPassContainer.h"
 
 // What a window tells of its frames.
 

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "foundation/HeldMaterial.h"
-#include "foundation/QRT4x4Matrix.h"
-#include "foundation/QRTRenderTypes.h"
-#include "foundation/list.h"
-#include "renders/QRTVisShadowTypes.h"
+#include "basics/list.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "looks/HeldMaterial.h"
+#include "looks/QRTRenderTypes.h"
+#include "looks/QRTVisShadowTypes.h"
 #include "system/QRTCallbackManager.h"
 #include "system/QRTRef.h"
 

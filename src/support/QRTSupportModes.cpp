@@ -1,8 +1,8 @@
+#include "card/QRTVisuContext.h"
+#include "card/QRTVisuTexture.h"
 #include "foundation/QRTRepPath.h"
-#include "support/QRTPassContainer.h"
+#include "frames/QRTPassContainer.h"
 #include "support/QRTSupport.h"
-#include "support/QRTVisuContext.h"
-#include "support/QRTVisuTexture.h"
 
 #include <algorithm>
 #include <numeric>

@@ -1,10 +1,10 @@
+#include "card/QRTDriver.h"
+#include "environments/QRT3DMirroring.h"
 #include "environments/QRTVisAdvancedHighlight.h"
 #include "environments/QRTVisInfiniteEnvironmentStack.h"
 #include "renders/QRTDataShadowMapping.h"
 #include "reps3d/QRT3DBagRepWithBox.h"
 #include "reps3d/QRT3DLightSourceRep.h"
-#include "reps3d/QRT3DMirroring.h"
-#include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 

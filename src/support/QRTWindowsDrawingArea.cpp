@@ -1,9 +1,9 @@
 #include "support/QRTWindowsDrawingArea.h"
 
-#include "support/QRTDrawingAreaIdleQueue.h"
-#include "support/QRTFrameManager.h"
+#include "frames/QRTDrawingAreaIdleQueue.h"
+#include "frames/QRTFrameManager.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "support/QRTGraphicWindow.h"
-#include "support/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
 #include "viewers/QRTDeviceKey.h"
 #include "viewers/QRTKeybdEvent.h"

@@ -1,6 +1,5 @@
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
-#include "files/QRTVRXRep.h"
 #include "foundation/QRTRepWeakRef.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -9,6 +8,7 @@
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "reps3d/QRT3DGeomRep.h"
 #include "system/QRTRef.h"
+#include "tessellation/QRTVRXRep.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "viewers/QRTDevice.h"
 
-#include "foundation/QRTViewerEvent.h"
+#include "viewers/QRTViewerEvent.h"
 
 namespace {
 

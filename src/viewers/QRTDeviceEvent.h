@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTTimeStampedEvent.h"
+#include "basics/QRTTimeStampedEvent.h"
 
 /// What a device knows of its last input. Its device owns it.
 class QRTDeviceEvent : public QRTTimeStampedEvent

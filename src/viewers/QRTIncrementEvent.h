@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/QRT4x4Matrix.h"
-#include "foundation/QRTTimeStampedEvent.h"
+#include "basics/QRTTimeStampedEvent.h"
+#include "geometry/QRT4x4Matrix.h"
 
 class QRTDevice;
 

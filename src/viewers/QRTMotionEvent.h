@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTTimeStampedEvent.h"
+#include "basics/QRTTimeStampedEvent.h"
 #include "mathematics/QRTMathPoint.h"
 
 class QRTDevice;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTTimeStampedEvent.h"
+#include "basics/QRTTimeStampedEvent.h"
 
 /// A graphic window has another size.
 class QRTResizeEvent : public QRTTimeStampedEvent

@@ -21,8 +21,8 @@ public:
     static QRTVizViewer* GetCurrentViewer(); ///< null: none
     static void SetCurrentViewer(QRTVizViewer* viewer);
 
-    virtual QRTVizDisplayContext* GetDisplayContext(); ///< null: it uses the settings
-    virtual QRTSupport* GetSupport();                  ///< where it is drawn; null: nowhere
+    virtual QRTVizDisplayContext* GetDisplayContext();              ///< null: it uses the settings
+    virtual QRTSupport* GetSupport();                               ///< where it is drawn; null: nowhere
     virtual void GetGraphicSize(float* width, float* height) const; ///< in pixels
     virtual int ViewMode(int mask) const;
     virtual void SetViewMode(int bits, int on);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "foundation/QRT2DBoundingBox.h"
-#include "foundation/QRT3x3Matrix.h"
+#include "geometry/QRT2DBoundingBox.h"
+#include "geometry/QRT3x3Matrix.h"
 #include "viewpoints/QRTViewpoint.h"
 
 #include <memory>

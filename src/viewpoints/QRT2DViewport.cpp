@@ -1,7 +1,7 @@
 #include "viewpoints/QRT2DViewport.h"
 
-#include "foundation/QRT2DBoundingBox.h"
-#include "foundation/QRT3x3Matrix.h"
+#include "geometry/QRT2DBoundingBox.h"
+#include "geometry/QRT3x3Matrix.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
 #include "viewpoints/QRT3DViewpoint.h"
 
+#include "geometry/QRTGeometricPredicates.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTTolerance.h"
 #include "renders/QRTDLPool.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "system/QRTEnvironment.h"
-#include "tessellation/QRTGeometricPredicates.h"
 #include "viewers/QRTIndicator.h"
 #include "viewpoints/QRT3DViewpointBags.h"
 #include "viewpoints/QRT3DViewport.h"

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/QRT3DBoundingSphere.h"
-#include "foundation/QRT4x4Matrix.h"
-#include "foundation/QRTRenderTypes.h"
+#include "geometry/QRT3DBoundingSphere.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "looks/QRTRenderTypes.h"
 #include "viewpoints/QRTViewpoint.h"
 
 #include <memory>

@@ -1,7 +1,7 @@
+#include "geometry/QRTGeometricPredicates.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTTolerance.h"
 #include "support/QRTSupport.h"
-#include "tessellation/QRTGeometricPredicates.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT3DViewpointBags.h"
 

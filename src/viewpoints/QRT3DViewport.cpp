@@ -1,7 +1,7 @@
 #include "viewpoints/QRT3DViewport.h"
 
-#include "foundation/QRT3DBoundingSphere.h"
-#include "foundation/QRT4x4Matrix.h"
+#include "geometry/QRT3DBoundingSphere.h"
+#include "geometry/QRT4x4Matrix.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "viewpoints/QRTViewpoint.h"
 
-#include "foundation/GetTimeInMilliseconds.h"
+#include "basics/GetTimeInMilliseconds.h"
+#include "basics/QRTTimeStampedEvent.h"
 #include "foundation/QRTRep.h"
-#include "foundation/QRTTimeStampedEvent.h"
 #include "foundation/QRTVizBaseAbstractManager.h"
 #include "renders/QRTDLPool.h"
 #include "renders/QRTPooledDisplayList.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTGraphicAttributeSet.h"
+#include "looks/QRTGraphicAttributeSet.h"
 #include "viewpoints/QRTVisuAnimation.h"
 
 class QRTRepWeakRef;

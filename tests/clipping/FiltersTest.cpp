@@ -1,3 +1,4 @@
+#include "basics/QRTVizIntList.h"
 #include "clipping/QRTVis2DModeFilter.h"
 #include "clipping/QRTVisBeforeDrawData.h"
 #include "clipping/QRTVisContextFilter.h"
@@ -5,10 +6,9 @@
 #include "clipping/QRTVisPublisher.h"
 #include "clipping/l_QRTVisFilter.h"
 #include "foundation/QRTRepRender.h"
-#include "foundation/QRTStreamer.h"
-#include "foundation/QRTVizIntList.h"
 #include "mathematics/QRTMathPoint.h"
 #include "reps3d/QRT3DRep.h"
+#include "streams/QRTStreamer.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 

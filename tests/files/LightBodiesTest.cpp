@@ -1,4 +1,3 @@
-#include "files/QRTVRXRep.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepWeakRef.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -6,6 +5,7 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/QRT3DGeomRep.h"
 #include "support/QRTSupport.h"
+#include "tessellation/QRTVRXRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
 #include <gmock/gmock.h>

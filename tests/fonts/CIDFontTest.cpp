@@ -1,7 +1,7 @@
 #include "FontEnvironment.h"
 #include "PostScriptFile.h"
-#include "fonts/QRTCIDFont.h"
-#include "fonts/QRTCMAP.h"
+#include "fonts/postscript/QRTCIDFont.h"
+#include "fonts/postscript/QRTCMAP.h"
 
 #include <gmock/gmock.h>
 

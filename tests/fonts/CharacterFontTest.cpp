@@ -1,6 +1,6 @@
 // The screen font of annotations: its sizes, and whose face it has.
 #include "fonts/FontEnvironment.h"
-#include "fonts/QRTCharacterFont.h"
+#include "support/QRTCharacterFont.h"
 
 #include "system/QRTUnicodeString.h"
 #include "window/QRTScreenFont.h"

@@ -2,10 +2,10 @@
 
 #include "FontEnvironment.h"
 #include "fonts/QRT2DGeomTextAttributeSet.h"
-#include "fonts/QRTOpenTypeFont.h"
-#include "fonts/QRTOpenTypeGlyph.h"
-#include "fonts/QRTTrueTypeFont.h"
-#include "fonts/SfntFace.h"
+#include "fonts/sfnt/QRTOpenTypeFont.h"
+#include "fonts/sfnt/QRTOpenTypeGlyph.h"
+#include "fonts/sfnt/QRTTrueTypeFont.h"
+#include "fonts/sfnt/SfntFace.h"
 
 #include <gtest/gtest.h>
 #include <iterator>

@@ -4,7 +4,7 @@
 #include "PostScriptFile.h"
 #include "fonts/QRTGlyphOutline.h"
 #include "fonts/QRTOutlineFont.h"
-#include "fonts/Type1File.h"
+#include "fonts/postscript/Type1File.h"
 
 #include <functional>
 #include <gtest/gtest.h>

@@ -1,9 +1,9 @@
 #include "FontEnvironment.h"
 #include "SfntFile.h"
-#include "fonts/QRTOpenTypeFont.h"
-#include "fonts/QRTOpenTypeGlyph.h"
-#include "fonts/QRTTrueTypeCollectionFont.h"
-#include "fonts/QRTTrueTypeFont.h"
+#include "fonts/sfnt/QRTOpenTypeFont.h"
+#include "fonts/sfnt/QRTOpenTypeGlyph.h"
+#include "fonts/sfnt/QRTTrueTypeCollectionFont.h"
+#include "fonts/sfnt/QRTTrueTypeFont.h"
 #include "system/QRTFiles.h"
 #include "window/QRTRegistry.h"
 

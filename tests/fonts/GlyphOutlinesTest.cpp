@@ -6,10 +6,10 @@
 
 #include "ReferenceGlyph.h"
 #include "SfntFile.h"
-#include "fonts/CFFFontSet.h"
-#include "fonts/GlyfOutline.h"
-#include "fonts/SfntFace.h"
-#include "fonts/Type2Charstring.h"
+#include "fonts/postscript/CFFFontSet.h"
+#include "fonts/postscript/Type2Charstring.h"
+#include "fonts/sfnt/GlyfOutline.h"
+#include "fonts/sfnt/SfntFace.h"
 
 #include <cstdio>
 #include <filesystem>

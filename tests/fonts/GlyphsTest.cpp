@@ -4,11 +4,11 @@
 #include "SfntFile.h"
 #include "fonts/GlyphFilling.h"
 #include "fonts/QRTGlyphPathAccumulator.h"
-#include "fonts/QRTOpenTypeFont.h"
-#include "fonts/QRTOpenTypeGlyph.h"
 #include "fonts/QRTOutlineGlyph.h"
-#include "fonts/QRTTrueTypeFont.h"
-#include "fonts/QRTTrueTypeGlyph.h"
+#include "fonts/sfnt/QRTOpenTypeFont.h"
+#include "fonts/sfnt/QRTOpenTypeGlyph.h"
+#include "fonts/sfnt/QRTTrueTypeFont.h"
+#include "fonts/sfnt/QRTTrueTypeGlyph.h"
 #include "system/QRTLibraries.h"
 
 #include <cmath>

@@ -1,8 +1,8 @@
 // The fonts that fonts-dejavu and fonts-urw-base35 install, as other readers see them.
 
 #include "FontEnvironment.h"
-#include "fonts/QRTOpenTypeFont.h"
-#include "fonts/SfntFace.h"
+#include "fonts/sfnt/QRTOpenTypeFont.h"
+#include "fonts/sfnt/SfntFace.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
-#include "fonts/PositioningRules.h"
+#include "fonts/sfnt/PositioningRules.h"
 #include "SfntFile.h"
-#include "fonts/QRTOpenTypeFont.h"
+#include "fonts/sfnt/QRTOpenTypeFont.h"
 
 #include <gtest/gtest.h>
 

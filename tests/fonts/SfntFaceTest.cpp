@@ -1,8 +1,8 @@
-#include "fonts/SfntFace.h"
+#include "fonts/sfnt/SfntFace.h"
 #include "FontEnvironment.h"
 #include "SfntFile.h"
 #include "fonts/QRTFont.h"
-#include "fonts/SfntTables.h"
+#include "fonts/sfnt/SfntTables.h"
 
 #include <array>
 #include <gtest/gtest.h>

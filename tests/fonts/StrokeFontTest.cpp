@@ -4,8 +4,8 @@
 #include "fonts/QRT2DGeomTextAttributeSet.h"
 #include "fonts/QRT2DGeomTextLists.h"
 #include "fonts/QRTFontResourceError.h"
-#include "fonts/QRTStrokeFont.h"
-#include "fonts/QRTStrokeGlyph.h"
+#include "fonts/stroke/QRTStrokeFont.h"
+#include "fonts/stroke/QRTStrokeGlyph.h"
 #include "system/QRTFiles.h"
 
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "FontEnvironment.h"
 #include "SfntFile.h"
 #include "fonts/QRT2DGeomTextAttributeSet.h"
-#include "fonts/QRTTrueTypeFont.h"
+#include "fonts/sfnt/QRTTrueTypeFont.h"
 
 #include <gmock/gmock.h>
 

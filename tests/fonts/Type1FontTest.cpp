@@ -3,7 +3,7 @@
 #include "fonts/GlyphNames.h"
 #include "fonts/QRTFontResourceError.h"
 #include "fonts/QRTGlyphPathAccumulator.h"
-#include "fonts/QRTType1Font.h"
+#include "fonts/postscript/QRTType1Font.h"
 #include "system/QRTCodePage.h"
 #include "window/QRTSystemFaces.h"
 

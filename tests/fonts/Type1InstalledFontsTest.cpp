@@ -2,8 +2,8 @@
 
 #include "FontEnvironment.h"
 #include "ReferenceGlyph.h"
-#include "fonts/QRTPostScriptGlyph.h"
-#include "fonts/QRTType1Font.h"
+#include "fonts/postscript/QRTPostScriptGlyph.h"
+#include "fonts/postscript/QRTType1Font.h"
 
 #include <gtest/gtest.h>
 

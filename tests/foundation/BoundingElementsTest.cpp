@@ -1,10 +1,10 @@
 #include "command/QRTRecord.h"
-#include "foundation/CreateBoundingSphere.h"
-#include "foundation/QRT2DBoundingBox.h"
-#include "foundation/QRT2DBoundingSphere.h"
-#include "foundation/QRT3DBoundingSphere.h"
-#include "foundation/QRT3x3Matrix.h"
-#include "foundation/QRT4x4Matrix.h"
+#include "geometry/CreateBoundingSphere.h"
+#include "geometry/QRT2DBoundingBox.h"
+#include "geometry/QRT2DBoundingSphere.h"
+#include "geometry/QRT3DBoundingSphere.h"
+#include "geometry/QRT3x3Matrix.h"
+#include "geometry/QRT4x4Matrix.h"
 
 #include <gmock/gmock.h>
 

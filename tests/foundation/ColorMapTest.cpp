@@ -1,5 +1,5 @@
 // The table behind the colour indices, and the notification of contextual menus.
-#include "foundation/QRTColorMap.h"
+#include "looks/QRTColorMap.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "viewers/QRTContext.h"
 

@@ -1,5 +1,5 @@
-#include "foundation/QRTSortedSetOfObject.h"
-#include "foundation/list.h"
+#include "basics/QRTSortedSetOfObject.h"
+#include "basics/list.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "foundation/QRTVisHashTable.h"
+#include "basics/QRTVisHashTable.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "foundation/QRTConvertColor.h"
-#include "foundation/QRTGraphicAttributeSet.h"
-#include "foundation/QRTVisColorf.h"
+#include "looks/QRTConvertColor.h"
+#include "looks/QRTGraphicAttributeSet.h"
+#include "looks/QRTVisColorf.h"
 
 #include <gmock/gmock.h>
 

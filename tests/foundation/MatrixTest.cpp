@@ -1,5 +1,5 @@
-#include "foundation/QRT3x3Matrix.h"
-#include "foundation/QRT4x4Matrix.h"
+#include "geometry/QRT3x3Matrix.h"
+#include "geometry/QRT4x4Matrix.h"
 #include "mathematics/QRTMathAxis.h"
 #include "mathematics/QRTMathTransformation.h"
 

@@ -1,11 +1,11 @@
-#include "files/QRTVRXRep.h"
-#include "foundation/QRTLightModelForSubElement.h"
 #include "foundation/QRTModelForRep.h"
 #include "foundation/QRTRepWeakRef.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "reps3d/QRT3DGeomRep.h"
+#include "tessellation/QRTLightModelForSubElement.h"
+#include "tessellation/QRTVRXRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "foundation/QRTVisNames.h"
+#include "basics/QRTVisNames.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #include "Sandbox.h"
-#include "foundation/QRTGraphicMaterial.h"
-#include "foundation/QRTNeonMap.h"
-#include "foundation/QRTVisEffectResourceCache.h"
-#include "foundation/QRTVisMaterialServices.h"
 #include "images/QRTTexturePixelImage.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTNeonMap.h"
+#include "looks/QRTVisEffectResourceCache.h"
+#include "looks/QRTVisMaterialServices.h"
 #include "system/QRTUnicodeString.h"
 
 #include <gtest/gtest.h>

@@ -1,9 +1,9 @@
-#include "foundation/QRTStreamer.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DLineRep.h"
+#include "streams/QRTStreamer.h"
 
 #include <gtest/gtest.h>
 

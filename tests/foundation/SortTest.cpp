@@ -1,5 +1,5 @@
-#include "foundation/QRTVisMultipleSort.h"
-#include "foundation/QRTVisSort.h"
+#include "basics/QRTVisMultipleSort.h"
+#include "basics/QRTVisSort.h"
 
 #include <gmock/gmock.h>
 

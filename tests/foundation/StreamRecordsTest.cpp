@@ -1,7 +1,7 @@
 #include "foundation/QRT2DRep.h"
-#include "foundation/QRT3DBoundingSphere.h"
-#include "foundation/QRT4x4Matrix.h"
-#include "foundation/QRTStreamer.h"
+#include "geometry/QRT3DBoundingSphere.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "streams/QRTStreamer.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
 // The stream as a buffer and as the view of a file.
-#include "files/QRTDescribeVrx.h"
-#include "foundation/QRTStreamer.h"
+#include "streams/QRTDescribeVrx.h"
+#include "streams/QRTStreamer.h"
 #include "system/QRTError.h"
 #include "system/QRTStream.h"
 

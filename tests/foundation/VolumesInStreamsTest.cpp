@@ -1,9 +1,9 @@
-#include "foundation/QRT2DBoundingBox.h"
-#include "foundation/QRT2DBoundingSphere.h"
-#include "foundation/QRT3DBoundingSphere.h"
-#include "foundation/QRT3x3Matrix.h"
-#include "foundation/QRT4x4Matrix.h"
-#include "foundation/QRTStreamer.h"
+#include "geometry/QRT2DBoundingBox.h"
+#include "geometry/QRT2DBoundingSphere.h"
+#include "geometry/QRT3DBoundingSphere.h"
+#include "geometry/QRT3x3Matrix.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "streams/QRTStreamer.h"
 
 #include <gmock/gmock.h>
 

@@ -1,5 +1,6 @@
-#include "hlr/QRT3DCurvedPipeOutlineBuilder.h"
-#include "hlr/QRT3DCylinderOutlineBuilder.h"
+#include "frames/QRTVisualizationScheduler.h"
+#include "outlines/QRT3DCurvedPipeOutlineBuilder.h"
+#include "outlines/QRT3DCylinderOutlineBuilder.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -9,7 +10,6 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "support/QRTSupport.h"
-#include "support/QRTVisualizationScheduler.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gmock/gmock.h>

@@ -1,6 +1,6 @@
-#include "foundation/QRT2DBoundingBox.h"
 #include "foundation/QRTRender.h"
-#include "images/QRT2DBitmapGP.h"
+#include "geometry/QRT2DBoundingBox.h"
+#include "primitives2d/QRT2DBitmapGP.h"
 #include "support/QRTSupport.h"
 
 #include <gmock/gmock.h>

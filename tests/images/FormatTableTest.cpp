@@ -2,7 +2,7 @@
 #include "Pictures.h"
 #include "Sandbox.h"
 
-#include "foundation/list.h"
+#include "basics/list.h"
 
 #include <gtest/gtest.h>
 

@@ -3,10 +3,10 @@
 #include "Pictures.h"
 #include "Sandbox.h"
 
-#include "foundation/QRTStreamer.h"
 #include "images/QRTImageReaders.h"
 #include "images/QRTImageWriters.h"
 #include "images/QRTMemoryImages.h"
+#include "streams/QRTStreamer.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 // Parts, insertion, flips and turns, the same for bytes and for row codes.
 #include "Pictures.h"
 
-#include "foundation/QRTStreamer.h"
+#include "streams/QRTStreamer.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 // Records of pixel images in scene streams: every kind of image comes back, old and foreign records too, damaged ones end.
 #include "Pictures.h"
 
-#include "foundation/QRTStreamer.h"
+#include "streams/QRTStreamer.h"
 #include "system/QRTLibraries.h"
 
 #include <gtest/gtest.h>

@@ -2,11 +2,11 @@
 #include "Allocations.h"
 #include "support/PlainWindow.h"
 
+#include "frames/QRTFrameManager.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
-#include "support/QRTFrameManager.h"
-#include "support/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
 

@@ -1,9 +1,9 @@
 #include "Boxes.h"
 
+#include "card/QRTDriver.h"
 #include "images/QRTPixelImage.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
-#include "support/QRTDriver.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"

@@ -1,5 +1,4 @@
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
 #include "images/QRTPixelImage.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DArcCircleGP.h"
@@ -8,6 +7,7 @@
 #include "primitives3d/QRT3DFixedPlanGP.h"
 #include "primitives3d/QRT3DImagePixelGP.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "streams/QRTStreamer.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"

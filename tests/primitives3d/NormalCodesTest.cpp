@@ -1,4 +1,4 @@
-#include "primitives3d/compact/QRTVizNormalCodes.h"
+#include "streams/QRTVizNormalCodes.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "foundation/QRTVizMetaClass.h"
+#include "basics/QRTVizMetaClass.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTViz3DFace.h"

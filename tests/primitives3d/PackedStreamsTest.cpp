@@ -1,5 +1,4 @@
-#include "foundation/QRTGraphicAttributeSet.h"
-#include "foundation/QRTStreamer.h"
+#include "looks/QRTGraphicAttributeSet.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
@@ -14,6 +13,7 @@
 #include "primitives3d/compact/QRTVizIndexed3DMarker.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
+#include "streams/QRTStreamer.h"
 
 #include <gmock/gmock.h>
 

@@ -1,5 +1,4 @@
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGPWithCrvParams.h"
@@ -8,6 +7,7 @@
 #include "primitives3d/QRT3DLineGPWithCrvParams.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "streams/QRTStreamer.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 

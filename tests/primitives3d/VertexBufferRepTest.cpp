@@ -1,7 +1,6 @@
-#include "foundation/QRTMappingOperator.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
-#include "foundation/QRTStreamer.h"
+#include "looks/QRTMappingOperator.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
@@ -10,6 +9,7 @@
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
+#include "streams/QRTStreamer.h"
 #include "support/QRTSupport.h"
 
 #include <gmock/gmock.h>

@@ -1,5 +1,5 @@
-#include "foundation/QRTMappingOperator.h"
 #include "foundation/QRTRender.h"
+#include "looks/QRTMappingOperator.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"

@@ -1,4 +1,4 @@
-#include "renders/QRTBoxClash.h"
+#include "geometry/QRTBoxClash.h"
 
 #include <gtest/gtest.h>
 

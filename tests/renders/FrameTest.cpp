@@ -1,6 +1,6 @@
 #include "clipping/QRTVisFilter.h"
 #include "clipping/l_QRTVisFilter.h"
-#include "foundation/QRTGraphicMaterial.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"

@@ -1,10 +1,10 @@
+#include "card/DriverEntry.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "renders/QRTDisplayList.h"
 #include "renders/QRTDrawRender.h"
-#include "support/DriverEntry.h"
 #include "support/QRTSupport.h"
 #include "system/QRTLibraries.h"
 

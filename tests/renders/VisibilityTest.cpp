@@ -1,4 +1,4 @@
-#include "foundation/QRT3DBoundingSphere.h"
+#include "geometry/QRT3DBoundingSphere.h"
 #include "mathematics/QRTMathPlane.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "renders/QRT3DBoundingElementRender.h"

@@ -1,8 +1,8 @@
 #include "foundation/QRTRepRender.h"
-#include "foundation/QRTStreamer.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "reps2d/QRT2DAnnotationTextRep.h"
 #include "reps2d/QRT2DArcCircleRep.h"
+#include "streams/QRTStreamer.h"
 #include "support/QRTSupport.h"
 #include "system/QRTUnicodeString.h"
 

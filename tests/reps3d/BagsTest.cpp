@@ -1,7 +1,6 @@
 #include "ShapeLog.h"
 
 #include "clipping/QRTVisLayerFilter.h"
-#include "foundation/QRTStreamer.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DPolylineGP.h"
 #include "reps3d/QRT3DBagRepWithBox.h"
@@ -13,6 +12,7 @@
 #include "reps3d/QRT3DPLMBagRep.h"
 #include "reps3d/QRT3DSemanticBagRep.h"
 #include "reps3d/QRTMonoWireRep.h"
+#include "streams/QRTStreamer.h"
 
 #include <gmock/gmock.h>
 

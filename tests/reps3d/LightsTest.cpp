@@ -1,7 +1,7 @@
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
 #include "images/QRTTexturePixelImage.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "streams/QRTStreamer.h"
 #include "support/QRTSupport.h"
 
 #include <gmock/gmock.h>

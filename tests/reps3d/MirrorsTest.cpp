@@ -1,11 +1,11 @@
 #include "ShapeLog.h"
 
+#include "environments/QRT3DMirroring.h"
 #include "environments/l_QRT3DMirroring.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DLineRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
-#include "reps3d/QRT3DMirroring.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 

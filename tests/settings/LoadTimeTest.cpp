@@ -2,7 +2,7 @@
 #include "../Sandbox.h"
 #include "../SecondProcess.h"
 
-#include "foundation/QRTVizAllocator.h"
+#include "basics/QRTVizAllocator.h"
 #include "settings/LoadedEnvironment.h"
 #include "settings/QRTInterfaceIdentifiers.h"
 #include "settings/QRTVisTraces.h"

@@ -2,12 +2,12 @@
 
 #include "Sandbox.h"
 #include "SecondProcess.h"
+#include "card/QRTGraphicsCard.h"
+#include "card/QRTVisuContextManager.h"
+#include "card/QRTVisuTextureCache.h"
+#include "frames/QRTFrameData.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "renders/QRTDataShadowMapping.h"
-#include "support/QRTFrameData.h"
-#include "support/QRTGraphicsCard.h"
-#include "support/QRTVisuContextManager.h"
-#include "support/QRTVisuTextureCache.h"
-#include "support/QRTVisualizationScheduler.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "support/DriverEntry.h"
+#include "card/DriverEntry.h"
 
 #include <gtest/gtest.h>
 

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "support/DriverEntry.h"
-#include "support/QRTDriver.h"
-#include "support/QRTVisGPUStorageManager.h"
-#include "support/QRTVisTexturesStorageManager.h"
-#include "support/QRTVisuContext.h"
-#include "support/QRTVisuContextFactory.h"
-#include "support/QRTVisuTexture.h"
+#include "card/DriverEntry.h"
+#include "card/QRTDriver.h"
+#include "card/QRTVisGPUStorageManager.h"
+#include "card/QRTVisTexturesStorageManager.h"
+#include "card/QRTVisuContext.h"
+#include "card/QRTVisuContextFactory.h"
+#include "card/QRTVisuTexture.h"
 #include "system/QRTLibraries.h"
 
 #include <algorithm>

@@ -2,9 +2,8 @@
 #include "support/PlainWindow.h"
 
 #include "devices3d/QRTSpaceDevice.h"
-#include "foundation/QRTViewerEvent.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "settings/QRTVisualizationSettings.h"
-#include "support/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
 #include "viewers/QRTDeviceEvent.h"
 #include "viewers/QRTDoubleClick.h"
@@ -17,6 +16,7 @@
 #include "viewers/QRTMouseDevice.h"
 #include "viewers/QRTPressEvent.h"
 #include "viewers/QRTReleaseEvent.h"
+#include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewers/QRTWheelEvent.h"
 #include "viewpoints/QRT3DViewpoint.h"

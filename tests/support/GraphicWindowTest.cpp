@@ -3,8 +3,8 @@
 
 #include "devices3d/QRTISpaceDriver.h"
 #include "devices3d/QRTSpaceDetection.h"
-#include "support/QRTFrameManager.h"
-#include "support/QRTVisualizationScheduler.h"
+#include "frames/QRTFrameManager.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
 #include "window/QRTMessageLoop.h"
 #include "window/QRTRawInput.h"

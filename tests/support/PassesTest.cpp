@@ -1,12 +1,12 @@
 // Passes, the tree that they form, and the threads that run them.
-#include "support/EnteredPasses.h"
-#include "support/QRTFrameData.h"
-#include "support/QRTPassContainer.h"
-#include "support/QRTPooledThread.h"
+#include "frames/EnteredPasses.h"
+#include "frames/QRTFrameData.h"
+#include "frames/QRTPassContainer.h"
+#include "frames/QRTPooledThread.h"
+#include "frames/QRTThreadPool.h"
+#include "frames/QRTVizMainThread.h"
+#include "frames/QRTVizPerfoInteraction.h"
 #include "support/QRTSupport.h"
-#include "support/QRTThreadPool.h"
-#include "support/QRTVizMainThread.h"
-#include "support/QRTVizPerfoInteraction.h"
 #include "threads/QRTClock.h"
 
 #include <gmock/gmock.h>

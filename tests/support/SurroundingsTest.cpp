@@ -1,7 +1,7 @@
+#include "card/MemoryStatus.h"
+#include "environments/QRT3DMirroring.h"
 #include "environments/QRTVisInfiniteEnvironmentOverload.h"
 #include "environments/QRTVisInfiniteEnvironmentStack.h"
-#include "reps3d/QRT3DMirroring.h"
-#include "support/MemoryStatus.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 

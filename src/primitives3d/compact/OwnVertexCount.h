@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTStreamer.h"
+#include "streams/QRTStreamer.h"
 
 #include <algorithm>
 

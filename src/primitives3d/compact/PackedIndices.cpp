@@ -1,6 +1,6 @@
 #include "primitives3d/compact/PackedIndices.h"
 
-#include "foundation/QRTStreamer.h"
+#include "streams/QRTStreamer.h"
 
 #include <algorithm>
 #include <span>

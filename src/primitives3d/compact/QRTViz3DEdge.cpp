@@ -1,7 +1,7 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 
+#include "basics/QRTVizMetaClass.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTVizMetaClass.h"
 #include "primitives3d/compact/OwnVertexCount.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "system/QRTError.h"

@@ -1,7 +1,7 @@
 #include "primitives3d/compact/QRTViz3DFace.h"
 
+#include "basics/QRTVizMetaClass.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTVizMetaClass.h"
 #include "primitives3d/compact/FaceLists.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "system/QRTError.h"

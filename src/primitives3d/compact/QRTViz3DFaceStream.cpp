@@ -8,10 +8,10 @@
 //   strip lengths · fan lengths
 //   vertex numbers     of the triangles, the strips and the fans
 
-#include "foundation/QRTStreamer.h"
 #include "primitives3d/compact/FaceLists.h"
 #include "primitives3d/compact/OwnVertexCount.h"
 #include "primitives3d/compact/QRTViz3DLODFace.h"
+#include "streams/QRTStreamer.h"
 #include "system/QRTEnvironment.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "foundation/QRTMappingOperator.h"
+#include "looks/QRTMappingOperator.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "primitives3d/compact/TextureTriples.h"
 

@@ -1,7 +1,7 @@
 #include "primitives3d/compact/QRTViz3DFixedPlan.h"
 
-#include "foundation/QRTStreamer.h"
 #include "primitives3d/FixedPlanFigure.h"
+#include "streams/QRTStreamer.h"
 
 QRTViz3DFixedPlan::QRTViz3DFixedPlan(const QRTMathPointf& origin, const QRTMathDirectionf& first,
                                      const QRTMathDirectionf& second, float lengthInMM, int visuMode)

@@ -1,9 +1,9 @@
 #include "primitives3d/compact/QRTViz3DLine.h"
 
+#include "basics/QRTVizMetaClass.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
-#include "foundation/QRTVizMetaClass.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "streams/QRTStreamer.h"
 
 #include <cstdlib>
 #include <cstring>

@@ -1,11 +1,11 @@
 #include "primitives3d/compact/QRTViz3DMarker.h"
 
+#include "basics/QRTVizMetaClass.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
-#include "foundation/QRTVizMetaClass.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTVizIndexed3DMarker.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "streams/QRTStreamer.h"
 
 #include <algorithm>
 

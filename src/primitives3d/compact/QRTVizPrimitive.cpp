@@ -1,11 +1,11 @@
 #include "primitives3d/compact/QRTVizPrimitive.h"
 
+#include "basics/QRTVizMetaClass.h"
 #include "foundation/QRTRender.h"
-#include "foundation/QRTStreamer.h"
-#include "foundation/QRTVizMetaClass.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "primitives3d/compact/PackedIndices.h"
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
-#include "support/QRTVisualizationScheduler.h"
+#include "streams/QRTStreamer.h"
 
 using namespace QRTInternal;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTVizArrayPool.h"
+#include "basics/QRTVizArrayPool.h"
 #include "system/QRTResult.h"
 
 class QRT3DViewpoint;

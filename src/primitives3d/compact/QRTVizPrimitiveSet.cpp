@@ -8,7 +8,7 @@
 
 #include "primitives3d/compact/QRTVizPrimitiveSet.h"
 
-#include "foundation/QRTStreamer.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFixedPlan.h"
@@ -16,7 +16,7 @@
 #include "primitives3d/compact/QRTViz3DMarker.h"
 #include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
-#include "support/QRTVisualizationScheduler.h"
+#include "streams/QRTStreamer.h"
 
 #include <algorithm>
 #include <utility>

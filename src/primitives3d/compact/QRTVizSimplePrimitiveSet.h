@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTGraphicAttributeSet.h"
+#include "looks/QRTGraphicAttributeSet.h"
 #include "primitives3d/compact/QRTVizPrimitiveSet.h"
 
 /// A set whose primitives share one look.

@@ -1,8 +1,8 @@
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
-#include "foundation/QRTStreamer.h"
-#include "support/QRTVisGPUStorageManager.h"
-#include "support/QRTVisualizationScheduler.h"
+#include "card/QRTVisGPUStorageManager.h"
+#include "frames/QRTVisualizationScheduler.h"
+#include "streams/QRTStreamer.h"
 #include "system/QRTError.h"
 
 #include <limits>

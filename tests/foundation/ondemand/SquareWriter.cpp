@@ -1,5 +1,5 @@
-#include "foundation/QRTVizBaseCodeExtension.h"
-#include "foundation/QRTVizBaseCodeExtensionID.h"
+#include "basics/QRTVizBaseCodeExtension.h"
+#include "basics/QRTVizBaseCodeExtensionID.h"
 
 static QRTVizBaseCodeExtension* MakeWriter()
 {

@@ -5,7 +5,8 @@
 int main()
 {
     void* settings = nullptr;
-    if (FAILED(QRTInstantiateComponent("QRTVizVisualizationSettingCtrl", IID_QRTIVizVisualizationSettingAtt, &settings)))
+    if (FAILED(
+            QRTInstantiateComponent("QRTVizVisualizationSettingCtrl", IID_QRTIVizVisualizationSettingAtt, &settings)))
         return 1;
     static_cast<QRTBaseUnknown*>(settings)->Release();
 }

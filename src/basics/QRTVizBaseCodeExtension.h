@@ -1,0 +1,50 @@
+#pragma once
+
+#include "basics/QRTVizBaseIUnknown.h"
+
+class QRTBaseUnknown;
+class QRTVizBaseCodeExtensionID;
+
+/// Base of the protocols: abstract services that other code offers for a class of objects, found at run time.
+/// A protocol class derives from this one and has a static ClassID() that answers its record.
+///
+/// One extension serves every object of its class: it refers to the object for which it was last asked. Operations take
+/// GetImpl first, before they go on to other objects. Extensions are made, and libraries loaded, outside of every lock.
+class QRTVizBaseCodeExtension : public QRTVizBaseIUnknown
+{
+    QRTDeclareClass(QRTVizBaseCodeExtension, QRTVizBaseIUnknown)
+
+public:
+    QRTVizBaseCodeExtension() = default;
+    QRTVizBaseCodeExtension(const QRTVizBaseCodeExtension&) = delete;
+    QRTVizBaseCodeExtension& operator=(const QRTVizBaseCodeExtension&) = delete;
+    ~QRTVizBaseCodeExtension() override;
+
+    /// The extension that offers the protocol for the object's class, else for its nearest base; the library that
+    /// the catalogue names is loaded when nobody has registered yet. Null: none. The caller releases it.
+    static QRTVizBaseCodeExtension* GetExt(const QRTVizBaseCodeExtensionID* protocol, QRTBaseUnknown* object);
+    static QRTVizBaseCodeExtension* GetExt(const QRTVizBaseCodeExtensionID* protocol, QRTVizBaseIUnknown* object);
+    /// The same for exactly this class, without an object.
+    static QRTVizBaseCodeExtension* GetExt(const QRTVizBaseCodeExtensionID* protocol, const char* className);
+
+    /// The object for which the extension was last handed out: a QRTBaseUnknown or a QRTVizBaseIUnknown, as the
+    /// protocol's objects are. Null when it was asked for by class name.
+    void* GetImpl() const { return _impl; }
+
+    /// The registration that made this extension; null for one that stands alone.
+    virtual const QRTVizBaseCodeExtensionID* GetID() const { return _registration; }
+
+protected:
+    void SetImpl(void* object) { _impl = object; }
+
+private:
+    friend class QRTVizBaseCodeExtensionID;
+
+    template <class Object>
+    static QRTVizBaseCodeExtension* FindForObject(const QRTVizBaseCodeExtensionID* protocol, Object* object);
+    static QRTVizBaseCodeExtension* FindForClass(const char* className, const char* protocolName, void* object);
+    static QRTVizBaseCodeExtension* Serve(QRTVizBaseCodeExtensionID* registration, void* object);
+
+    std::atomic<void*> _impl = nullptr;
+    QRTVizBaseCodeExtensionID* _registration = nullptr;
+};

@@ -1,0 +1,101 @@
+#pragma once
+
+#include "basics/list.h"
+#include "images/QRTTextureTypes.h"
+#include "window/QRTNativeDevice.h"
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+class QRTVisuContext;
+class QRTVisuContextFactory;
+class QRTVisuTexture;
+
+/// The one place that makes, ends and switches rendering contexts. For each thread it knows the current one and how often
+/// that was asked for; the last UnsetCurrentContext lets it go. From any thread.
+class QRTVisuContextManager
+{
+public:
+    QRTVisuContextManager();
+    virtual ~QRTVisuContextManager();
+    QRTVisuContextManager(const QRTVisuContextManager&) = delete;
+    QRTVisuContextManager& operator=(const QRTVisuContextManager&) = delete;
+
+    virtual void MakeCurrentNull(); ///< whatever is current on this thread, and however often, no longer is
+
+    void Init(); ///< lets the driver look at what the graphics interface can do
+    QRTVisuContext* CreateContext(QRTNativeDevice* device, short shared); ///< null without a driver
+    QRTVisuContext* CreateOffScreenContext(QRTNativeDevice* device, short mode, short shared, int width, int height,
+                                           short flag);
+    QRTVisuContext* CreateNullContext();
+    QRTVisuTexture* CreateVisuTexture(int width, int height, QRTTextureFormat format);
+    void CreateCharacterFont(QRTVisuContext* context); ///< unless it or its partner has one
+    void DestroyContext(QRTVisuContext* context);
+    void DestroyContextSensitiveData(QRTVisuContext* context);
+
+    short SetCurrentContext(QRTVisuContext* context);   ///< 1: it was not current before
+    short UnsetCurrentContext(QRTVisuContext* context); ///< 0: an outer caller still uses it
+    QRTVisuContext* GetCurrentContext() const;
+    int IsThereACurrentContext() const;
+    QRTVisuContext* GiveExistingContext(std::uint32_t thread) const; ///< its own, else any; null: it never drew
+
+    /// Who draws in between notes what the thread has before, and resumes that after his last UnsetCurrentContext.
+    struct Current
+    {
+        QRTVisuContext* context = nullptr;
+        int count = 0;
+    };
+    Current GetCurrent() const;
+    void Resume(const Current& former); ///< unless it has ended
+
+    /// Makes a context current for a moment, whatever this thread is at, and gives the thread its own one back. False:
+    /// another thread uses it.
+    class Visit
+    {
+    public:
+        Visit(QRTVisuContextManager& manager, QRTVisuContext& context);
+        ~Visit();
+        Visit(const Visit&) = delete;
+        Visit& operator=(const Visit&) = delete;
+        explicit operator bool() const { return _isReady; }
+
+    private:
+        const std::lock_guard<std::recursive_mutex> _lock;
+        QRTVisuContextManager& _manager;
+        QRTVisuContext& _context;
+        Current _former;
+        bool _isReady = false;
+    };
+
+    short SetInfoVisuContext();
+    short UnsetInfoVisuContext();
+    QRTVisuContext* GetInfoVisuContext() const { return _info; }
+    QRTVisuContext* GetSharedContext() const { return _shared; }
+
+private:
+    struct Use : Current
+    {
+        std::uint32_t thread = 0;
+    };
+
+    QRTVisuContext* Keep(QRTVisuContext* context, QRTVisuContext* partner); ///< among the created ones, with a font
+    QRTVisuContext* GetOrCreateSharedContext();
+    QRTVisuContext* GetContextToWorkWith(QRTVisuContext* context) const;
+    void End(QRTVisuContext*& context); ///< one that was kept by its own name
+    Use& GetUse();                      ///< of this thread, under the mutex
+    Use* FindUse(std::uint32_t thread);
+    bool IsUsedElsewhere(const QRTVisuContext* context) const;
+    void ForgetUses(const QRTVisuContext* context);
+    void ReportProblem(const char* problem) const;
+
+    std::unique_ptr<QRTVisuContextFactory> _factory;
+    ::list<QRTVisuContext> _contexts;
+    std::vector<Use> _uses;          // one for each thread that ever drew
+    mutable std::mutex _mutex;       // guards the two lists
+    std::recursive_mutex _making;    // held while contexts are made …
+    std::recursive_mutex _switching; // … and while a thread takes one or lets it go
+    const bool _isRecorded;
+    QRTVisuContext *_shared = nullptr, *_pixmapShared = nullptr, *_info = nullptr, *_null = nullptr;
+};

@@ -1,0 +1,65 @@
+#include "geometry/QRT2DBoundingBox.h"
+
+#include "geometry/QRT2DBoundingSphere.h"
+#include "geometry/QRT3x3Matrix.h"
+#include "streams/QRTStreamer.h"
+
+constexpr int FirstVersionWithSizeMM = 1101330;
+
+QRT2DBoundingBox::QRT2DBoundingBox(const QRT2DBoundingSphere& circle)
+    : QRTBoundingElement(circle),
+      _xmin(circle.GetCenter().x - circle.GetRadius()),
+      _xmax(circle.GetCenter().x + circle.GetRadius()),
+      _ymin(circle.GetCenter().y - circle.GetRadius()),
+      _ymax(circle.GetCenter().y + circle.GetRadius()),
+      _sizeMM(circle.GetRadiusMM())
+{}
+
+QRT2DBoundingBox& QRT2DBoundingBox::operator+=(const QRT2DBoundingBox& other)
+{
+    if (other.HasFinitePart()) {
+        const bool first = !HasFinitePart();
+        _xmin = first ? other._xmin : std::min(_xmin, other._xmin);
+        _xmax = first ? other._xmax : std::max(_xmax, other._xmax);
+        _ymin = first ? other._ymin : std::min(_ymin, other._ymin);
+        _ymax = first ? other._ymax : std::max(_ymax, other._ymax);
+    }
+    _sizeMM = std::max(_sizeMM, other._sizeMM);
+    QRTBoundingElement::operator+=(other);
+    return *this;
+}
+
+QRT2DBoundingBox& QRT2DBoundingBox::operator*=(const QRT3x3Matrix& matrix)
+{
+    if (!HasFinitePart())
+        return *this;
+    QRTMathPoint2Df low = matrix * QRTMathPoint2Df(_xmin, _ymin), high = low;
+    for (const QRTMathPoint2Df& corner : {QRTMathPoint2Df(_xmax, _ymin), {_xmin, _ymax}, {_xmax, _ymax}}) {
+        const QRTMathPoint2Df image = matrix * corner;
+        low = QRTMathPoint2Df::GetMinimum(low, image);
+        high = QRTMathPoint2Df::GetMaximum(high, image);
+    }
+    _xmin = low.x;
+    _xmax = high.x;
+    _ymin = low.y;
+    _ymax = high.y;
+    return *this;
+}
+
+void QRT2DBoundingBox::Stream(QRTStreamer& stream, int) const
+{
+    QRTBoundingElement::Stream(stream);
+    for (const float value : {_xmin, _xmax, _ymin, _ymax})
+        stream.WriteFloat(value);
+    if (stream.GetCurrentVersion() >= FirstVersionWithSizeMM)
+        stream.WriteFloat(_sizeMM);
+}
+
+void QRT2DBoundingBox::UnStream(QRTStreamer& stream)
+{
+    QRTBoundingElement::UnStream(stream);
+    for (float* const value : {&_xmin, &_xmax, &_ymin, &_ymax})
+        stream.ReadFloat(*value);
+    if (stream.GetCurrentVersion() >= FirstVersionWithSizeMM)
+        stream.ReadFloat(_sizeMM);
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "geometry/QRT3DBoundingSphere.h"
+#include "geometry/QRTOldBoundingElement.h"
+
+class QRTOld3DBoundingSphere : public QRTOldBoundingElement
+{
+    QRTDeclareClass(QRTOld3DBoundingSphere, QRTOldBoundingElement)
+public:
+    QRTOld3DBoundingSphere() { _element = QRTRef<QRTBoundingElement>::Take(new QRT3DBoundingSphere); }
+};

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "geometry/QRTBoundingElement.h"
+#include "system/QRTBaseUnknown.h"
+#include "system/QRTRef.h"
+
+/// The bounding volume of a QRTOldRep.
+class QRTOldBoundingElement : public QRTBaseUnknown
+{
+    QRTDeclareClass(QRTOldBoundingElement, QRTBaseUnknown)
+public:
+    virtual QRTBoundingElement* GetBoundingElement() const { return _element.Get(); }
+
+protected:
+    QRTRef<QRTBoundingElement> _element; // copies share it
+};

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "basics/InUse.h"
+#include "looks/QRTGraphicMaterial.h"
+
+namespace QRTInternal {
+
+using HeldMaterial = InUse<QRTGraphicMaterial>;
+
+} // namespace QRTInternal

@@ -1,0 +1,240 @@
+#include "outlines/QRTOutlineBuilder.h"
+
+#include "basics/QRTVisMultipleSort.h"
+#include "mathematics/QRTTolerance.h"
+#include "primitives3d/QRT3DBoundingGP.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Also when one of them is none.
+bool PointsTheSameWay(const QRTMathVectorf& a, const QRTMathVectorf& b)
+{
+    const QRTMathVectorf across = a ^ b;
+    const double angle = QRTGetDefaultTolerance().angle;
+    return double{across * across} <= angle * angle * double{a * a} * double{b * b} && a * b >= 0;
+}
+
+} // namespace
+
+void QRTOutlineBuilder::SetViewingParameters(const float* eye, const float* sight, int isPerspective)
+{
+    _eye = QRTMathPointf(eye);
+    _sight = QRTMathVectorf(sight);
+    _isPerspective = isPerspective != 0;
+}
+
+QRTMathVectorf QRTOutlineBuilder::SightVector(const QRTMathPointf& point) const
+{
+    return _isPerspective ? point - _eye : _sight;
+}
+
+QRTMathVectorf QRTOutlineBuilder::TriangleNormalDirection(const QRTMathPointf& a, const QRTMathPointf& b,
+                                                          const QRTMathPointf& c)
+{
+    return (b - a) ^ (c - b);
+}
+
+/// What is seen edge-on counts as turned away.
+bool QRTOutlineBuilder::IsSeen(const QRTMathVectorf& normal, const QRTMathPointf& point) const
+{
+    const QRTMathVectorf sight = SightVector(point);
+    const double turn = double{normal * sight}, tolerance = QRTGetDefaultTolerance().angle;
+    return turn < 0 && turn * turn > tolerance * tolerance * double{normal * normal} * double{sight * sight};
+}
+
+// --- Faces -------------------------------------------------------------------------------------------------------------
+
+/// One face on its way into the tables.
+class QRTOutlineBuilder::Feed
+{
+public:
+    Feed(QRTOutlineBuilder& builder, const float* vertices, int* owner)
+        : _builder(builder), _vertices(vertices), _owner(owner)
+    {}
+
+    void AddTriangle(const int* corners)
+    {
+        const int number = Add(corners[0], corners[0], corners[1], corners[2], false, true);
+        for (int i = 0; i < 3; ++i)
+            AddEdge(corners[i], corners[(i + 1) % 3], number);
+    }
+    void AddStrip(const int* corners, int length)
+    {
+        int number = Sides::None;
+        for (int k = 0; k + 2 < length; ++k) {
+            const int before = number;
+            number = Add(corners[k], corners[k], corners[k + 1], corners[k + 2], k % 2 != 0, k == 0);
+            AddEdge(corners[k], corners[k + 1], number, before);
+            AddEdge(corners[k], corners[k + 2], number);
+        }
+        if (length > 2)
+            AddEdge(corners[length - 2], corners[length - 1], number);
+    }
+    void AddFan(const int* corners, int length)
+    {
+        int number = Sides::None;
+        for (int k = 0; k + 2 < length; ++k) {
+            const int before = number;
+            number = Add(corners[0], corners[0], corners[k + 1], corners[k + 2], false, k == 0);
+            AddEdge(corners[0], corners[k + 1], number, before);
+            AddEdge(corners[k + 1], corners[k + 2], number);
+        }
+        if (length > 2)
+            AddEdge(corners[0], corners[length - 1], number);
+    }
+
+private:
+    QRTMathPointf GetPoint(int index) const { return QRTMathPointf(_vertices + index); }
+
+    /// Its number. Triangles in one plane are seen alike: the first one decides.
+    int Add(int seenAt, int a, int b, int c, bool isTurned, bool isFirst)
+    {
+        const std::size_t number = _builder._nextTriangle++;
+        if (!_builder._isBuilt)
+            _builder._triangles.emplace_back();
+        else if (number >= _builder._triangles.size())
+            return Sides::None;
+        Triangle& triangle = _builder._triangles[number];
+        QRTMathVectorf normal = TriangleNormalDirection(GetPoint(a), GetPoint(b), GetPoint(c));
+        if (isTurned)
+            normal = -normal;
+        if (!_builder._isBuilt) {
+            const bool hasReference = _reference * _reference > QRTGetDefaultTolerance().squaredLength;
+            triangle.liesInPlane = !isFirst && hasReference && PointsTheSameWay(_reference, normal);
+            if (isFirst || normal * normal > QRTGetDefaultTolerance().squaredLength)
+                _reference = normal;
+        }
+        triangle.isSeen =
+            triangle.liesInPlane ? _builder._triangles[number - 1].isSeen : _builder.IsSeen(normal, GetPoint(seenAt));
+        return static_cast<int>(number);
+    }
+
+    /// Between triangles in one plane there is no edge.
+    void AddEdge(int a, int b, int triangle, int before = Sides::None)
+    {
+        if (_builder._isBuilt || (before != Sides::None && _builder._triangles[triangle].liesInPlane))
+            return;
+        if (before == Sides::None)
+            _builder.AddEdge(_vertices + a, _vertices + b, {{triangle, Sides::None}, {_owner, nullptr}});
+        else
+            _builder.AddEdge(_vertices + a, _vertices + b, {{before, triangle}, {_owner, _owner}});
+    }
+
+    QRTOutlineBuilder& _builder;
+    const float* _vertices;
+    int* _owner;
+    QRTMathVectorf _reference;
+};
+
+void QRTOutlineBuilder::AddSurface(QRT3DBoundingGP& surface)
+{
+    int allocated = 0, vertexCount = 0, normalCount = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
+    float *vertices = nullptr, *normals = nullptr;
+    int *triangles = nullptr, *strips = nullptr, *stripLengths = nullptr, *fans = nullptr, *fanLengths = nullptr;
+    surface.Get(&allocated, &vertices, &vertexCount, &normals, &normalCount, &triangles, &triangleCount, &strips,
+                &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+    if (vertices)
+        AddTesselation(vertices, triangles, triangleCount, strips, stripLengths, stripCount, fans, fanLengths, fanCount,
+                       reinterpret_cast<int*>(&surface));
+    surface.Clear(&allocated, &vertices, &vertexCount, &normals, &normalCount, &triangles, &triangleCount, &strips,
+                  &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+}
+
+void QRTOutlineBuilder::AddTesselation(const float* vertices, const int* triangles, int triangleCount,
+                                       const int* strips, const int* stripLengths, int stripCount, const int* fans,
+                                       const int* fanLengths, int fanCount, int* owner)
+{
+    Feed feed(*this, vertices, owner);
+    for (int i = 0; i < triangleCount; ++i)
+        feed.AddTriangle(triangles + 3 * i);
+    for (int i = 0; i < stripCount; strips += stripLengths[i++])
+        feed.AddStrip(strips, stripLengths[i]);
+    for (int i = 0; i < fanCount; fans += fanLengths[i++])
+        feed.AddFan(fans, fanLengths[i]);
+}
+
+void QRTOutlineBuilder::AddEdge(const float* a, const float* b, const Sides& sides)
+{
+    if (std::lexicographical_compare(b, b + 3, a, a + 3))
+        std::swap(a, b);
+    _edgePoints.insert(_edgePoints.end(), a, a + 3);
+    _edgePoints.insert(_edgePoints.end(), b, b + 3);
+    _edgeSides.push_back(sides);
+}
+
+/// Edges of several faces that lie on each other become one, which has a triangle on either side.
+void QRTOutlineBuilder::JoinEdges()
+{
+    int size = static_cast<int>(_edgePoints.size());
+    std::vector<int> places(_edgePoints.size());
+    MultipleSort(_edgePoints.data(), FloatsOfEdge, size, places.data());
+    const auto tolerance = static_cast<float>(_toleranceScale * QRTGetDefaultTolerance().merge);
+    MultipleStrip(_edgePoints.data(), FloatsOfEdge, &size, places.data(), tolerance);
+    _edgePoints.resize(size);
+    _edgePoints.shrink_to_fit();
+
+    std::vector<Sides> joined(size / FloatsOfEdge);
+    for (std::size_t i = _edgeSides.size(); i-- > 0;) {
+        const Sides& edge = _edgeSides[i];
+        Sides& place = joined[places[i * FloatsOfEdge] / FloatsOfEdge];
+        if (place.triangles[0] == Sides::None) {
+            place = edge;
+        } else if (place.triangles[1] == Sides::None) {
+            place.triangles[1] = edge.triangles[0];
+            place.owners[1] = edge.owners[0];
+        }
+    }
+    _edgeSides = std::move(joined);
+}
+
+// --- Outlines ----------------------------------------------------------------------------------------------------------
+
+void QRTOutlineBuilder::ComputeOutlines()
+{
+    ClearOutlines();
+    if (_edgeSides.empty())
+        return;
+    if (!_isBuilt)
+        JoinEdges();
+    _isBuilt = true;
+    _nextTriangle = 0;
+    const auto isSeen = [this](int triangle) { return _triangles[triangle].isSeen; };
+    for (std::size_t i = _edgeSides.size(); i-- > 0;) {
+        const auto [triangles, owners] = _edgeSides[i];
+        const bool isBorder = triangles[0] == Sides::None || triangles[1] == Sides::None;
+        if (isBorder || isSeen(triangles[0]) != isSeen(triangles[1])) {
+            const float* const points = &_edgePoints[i * FloatsOfEdge];
+            AddOutline(QRTMathPointf(points), QRTMathPointf(points + 3), owners[0], owners[1]);
+        }
+    }
+}
+
+void QRTOutlineBuilder::AddOutline(const QRTMathPointf& a, const QRTMathPointf& b, int* firstOwner, int* secondOwner)
+{
+    _outlinePoints.insert(_outlinePoints.end(), {a.x, a.y, a.z, b.x, b.y, b.z});
+    _outlineOwners.insert(_outlineOwners.end(), {firstOwner, secondOwner});
+}
+
+void QRTOutlineBuilder::GetOutlines(float** points, int* count, int*** owners)
+{
+    *points = _outlinePoints.empty() ? nullptr : _outlinePoints.data();
+    *count = GetOutlineCount();
+    *owners = _outlineOwners.empty() ? nullptr : _outlineOwners.data();
+}
+
+void QRTOutlineBuilder::ClearOutlines()
+{
+    _outlinePoints.clear();
+    _outlineOwners.clear();
+}
+
+void QRTOutlineBuilder::ClearOutlinesTables()
+{
+    _triangles = {};
+    _nextTriangle = 0;
+    _edgePoints = {};
+    _edgeSides = {};
+    _isBuilt = false;
+}

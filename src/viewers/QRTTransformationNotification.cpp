@@ -1,0 +1,16 @@
+#include "viewers/QRTTransformationNotification.h"
+
+#include "mathematics/QRTTolerance.h"
+
+void QRTTransformationNotification::SetRotation(const QRTMathLine& axis, const double& angle)
+{
+    _axis = axis;
+    _angle = angle;
+}
+
+int QRTTransformationNotification::IsRotation(QRTMathLine& axis, double& angle) const
+{
+    axis = _axis;
+    angle = _angle;
+    return _angle > QRTGetDefaultTolerance().rotation;
+}
