@@ -1,14 +1,14 @@
 #pragma once
 
-#include "basics/QRTTimeStampedEvent.h"
 #include "geometry/QRT4x4Matrix.h"
+#include "viewers/QRTDeviceEvent.h"
 
 class QRTDevice;
 
 /// A step of the 3D mouse.
-class QRTIncrementEvent : public QRTTimeStampedEvent
+class QRTIncrementEvent : public QRTDeviceEvent
 {
-    QRTDeclareClass(QRTIncrementEvent, QRTTimeStampedEvent)
+    QRTDeclareClass(QRTIncrementEvent, QRTDeviceEvent)
 public:
     QRTDevice* device = nullptr;
     QRT4x4Matrix motion;

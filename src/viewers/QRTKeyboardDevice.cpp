@@ -1,0 +1,6 @@
+#include "viewers/QRTKeyboardDevice.h"
+
+int QRTKeyboardDevice::InterpretDeviceEvent(QRTNotification*, void*)
+{
+    return 0;
+}

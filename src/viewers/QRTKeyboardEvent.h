@@ -1,0 +1,14 @@
+#pragma once
+
+#include "mathematics/QRTMathVector.h"
+#include "viewers/QRTDeviceEvent.h"
+
+class QRTKeyboardEvent : public QRTDeviceEvent
+{
+    QRTDeclareClass(QRTKeyboardEvent, QRTDeviceEvent)
+public:
+    int key = 0; ///< a QRTDeviceKey
+
+    /// 1: an arrow or page key, with its direction: x to the right, y up, z for pages. Else the direction stays.
+    int IsArrow(QRTMathVectorf& direction) const;
+};
