@@ -1,0 +1,3 @@
+#include "navigation/QRT2DPickViewpointEditor.h"
+
+void QRT2DPickViewpointEditor::Center(QRTMouseEvent&) {}

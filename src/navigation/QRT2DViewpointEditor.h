@@ -1,0 +1,35 @@
+#pragma once
+
+#include "navigation/QRTViewpointEditor.h"
+
+class QRT2DViewpoint;
+
+/// The moves of a 2D view: pan, zoom, centre and the zoom into an area.
+class QRT2DViewpointEditor : public QRTViewpointEditor
+{
+    QRTDeclareClass(QRT2DViewpointEditor, QRTViewpointEditor)
+public:
+    enum Mode : std::int32_t { Standard2D, Zoom2D, ZoomArea2D, Pan2D };
+
+    QRT2DViewpointEditor(const QRTString& name, QRT2DViewpoint& viewpoint, Mode mode);
+    ~QRT2DViewpointEditor() override;
+
+    void Activate(QRTNotification* event) override;
+    void HandleKeyboardEvent(const QRTNotification* event, QRTVizViewer* viewer) override;
+
+    virtual void MouseTranslate(QRTMouseEvent& event);
+    virtual void DriveZoom(QRTMouseEvent& event);
+    virtual void Center(QRTMouseEvent& event);
+    virtual void StartViewpointDefinition(QRTMouseEvent& event);
+    virtual void DriveViewpointDefinition(QRTMouseEvent& event);
+    virtual void StopViewpointDefinition(QRTMouseEvent& event);
+    virtual void KeyboardTranslate(QRTKeyboardEvent& event);
+    virtual void KeyZoom(QRTKeyboardEvent& event);
+
+    void SetMode(Mode mode);
+    void Jump(const QRTMathVectorf& translation);
+    void SpaceMove(const QRTMathVectorf& translation);
+
+protected:
+    QRT2DViewpoint* const _viewpoint2D;
+};
