@@ -125,10 +125,14 @@ void QRTGraphicWindow::HandleMouseButtonEvent(int button, unsigned held, int kin
         break;
     case IsDoubleClick:
         fill(input.doubleClick);
-        if (_longMouseMode)
-            input.translator.DoubleClick(&input.doubleClick);
-        else
+        if (!_longMouseMode)
             SendDeviceAction(input.doubleClick);
+        else if (input.translator.GetCurrentState()->IsSensible(QRTStateEvent("DoubleClick")))
+            input.translator.DoubleClick(&input.doubleClick);
+        else { // the translator tells double clicks by itself: to it this is the second press
+            fill(input.press);
+            input.translator.Click(&input.press);
+        }
         break;
     default:
         break;

@@ -113,6 +113,7 @@ void QRTKeyTranslator::Click(const QRTPressEvent* event)
     if (event) {
         previousPress = press;
         press = *event;
+        static_cast<QRTButtonEvent&>(doubleClick) = *event; // it may turn out to be one
     }
     *this << _parts->click;
 }

@@ -219,6 +219,8 @@ TEST_F(GraphicWindowInput, ALongPressHasAMeaningOfItsOwn)
     user.Wait(1000);
     user.Click();
     EXPECT_EQ(subscriber.Take(), "press 1 at 6,6; release 1 at 6,6");
+    user.Click();
+    EXPECT_EQ(subscriber.Take(), "double 1 at 6,6; release 1 at 6,6");
 
     // A right press is held back; when it turns out to be a long one, the host hears it for its menu.
     user.Wait(1000);

@@ -48,7 +48,7 @@ TEST(ClickTranslator, TellsWhatThePressBegins)
         {"a press is held back", "P", "", "PreButtonDown"},
         {"a click", "PR", "press 1, release 1", "PreDoubleClick"},
         {"and its end", "PRT", "press 1, release 1", "Neutre"},
-        {"a second click", "PRPR", "press 1, release 1, double, release 1", "Neutre"},
+        {"a second click", "PRPR", "press 1, release 1, double 1, release 1", "Neutre"},
         {"a move after a click", "PRM", "press 1, release 1, move 1", "Neutre"},
         {"a drag", "PMMR", "press 1, move 1, move 1, release 1", "Neutre"},
         {"a long press", "PTTMMR", "long press, long move, long move, long release", "Neutre"},
