@@ -2,10 +2,50 @@
 
 #include "viewers/QRTManipulator.h"
 
-/// A manipulator of the view itself. Kinds named QRT2DIndicator and QRT3DIndicator serve 2D and 3D viewpoints.
+class QRTIndicateEvent;
+class QRTViewerEvent;
+class QRTViewpoint;
+class QRTVizSelectionTrapManager;
+
+/// The manipulator of empty space: it tells the line of sight under the cursor, and may hold a trap that selects what the
+/// user outlines. Kinds named QRT2DIndicator and QRT3DIndicator serve 2D and 3D viewpoints.
 class QRTIndicator : public QRTManipulator
 {
     QRTDeclareClass(QRTIndicator, QRTManipulator)
 public:
-    using QRTManipulator::QRTManipulator;
+    QRTIndicator(QRTCommand* father, const QRTString& name, QRTViewpoint* viewpoint,
+                 QRTVizBaseManipulatorMediator* mediator = nullptr); ///< counts the viewpoint
+    ~QRTIndicator() override;
+
+    MInfo Preactivate(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo MoveOver(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo Move(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo EndPreactivate(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo Activate(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo EndActivate(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo BeginManipulate(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo Manipulate(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo EndManipulate(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo Edit(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo EndEdit(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo Context(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo EndContext(QRTNotification* event, QRTManipulator* origin) override;
+
+    void UpdateIndicateEvent(const QRTViewerEvent& event);
+    QRTIndicateEvent* GetIndicateEvent(const QRTViewerEvent& event); ///< up to date; stays the indicator's
+
+    void SetMultiSelBehavior(int behavior); ///< 0 none, 1 inside, 2 not outside, 3 outside, 4 not inside
+    void SetTrapStyle(unsigned style);
+    unsigned GetTrapStyle() const; ///< 0 none, 1 rectangle, 2 polygon, 3 free hand
+
+protected:
+    virtual void EndOfTrapDefinitionCB(const char*, void*, QRTNotification* notification, void*, int);
+
+    QRTViewpoint* const _viewpoint;
+    QRTIndicateEvent* _indicateEvent; // own; a QRTTransformationIndicate in 2D
+
+private:
+    int _multiSelBehavior = 0, _trapCallback = 0;
+    QRTRef<QRTVizSelectionTrapManager> _trap;
+    QRTVizCursor::QRTVizStyle _savedCursor = QRTVizCursor::Arrow;
 };

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "mathematics/QRTMathTransformation.h"
+#include "viewers/QRTIndicator.h"
+
+class QRT2DViewpoint;
+class QRTDeviceEvent;
+
+enum IndicationStyle : std::int32_t { QRTIndicateTranslation = 1, QRTIndicateScaling, QRTIndicateTurning };
+
+/// Lets the user drag, scale and turn a transformation of the plane.
+class QRT2DIndicator : public QRTIndicator
+{
+    QRTDeclareClass(QRT2DIndicator, QRTIndicator)
+public:
+    QRT2DIndicator(QRTCommand* father, const QRTString& name, QRT2DViewpoint& viewpoint, IndicationStyle main,
+                   IndicationStyle alternate); ///< the alternate one with a second button
+    ~QRT2DIndicator() override;
+
+    MInfo BeginManipulate(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo Manipulate(QRTNotification* event, QRTManipulator* origin) override;
+
+    virtual QRTMathTransformation2D GetIndication() const { return _indication; }
+    virtual void SetIndication(const QRTMathTransformation2D& indication) { _indication = indication; }
+
+protected:
+    QRTMathPoint2D GetIntersection(QRTDeviceEvent* event) const; ///< the model point under the cursor
+    MInfo MouseManipulate(QRTDeviceEvent* event, IndicationStyle style);
+
+private:
+    QRTVizViewer* _manipulationViewer = nullptr;
+    const IndicationStyle _mainStyle, _alternateStyle;
+    IndicationStyle _style;
+    std::uint32_t _lastCombination = 0;
+    QRTMathPoint2D _start; // where the last step ended
+    QRTMathTransformation2D _indication;
+};

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "mathematics/QRTMathTransformation.h"
+#include "viewers/QRTManipulator.h"
+#include "viewers/QRTTransformation2DNotification.h"
+
+class QRT2DRep;
+class QRTDeviceEvent;
+class QRTViewpoint;
+
+/// Moves and turns a frame of a drawing with the mouse, step by step, as the 3D manipulator does in space.
+class QRT2DManipulator : public QRTManipulator
+{
+    QRTDeclareClass(QRT2DManipulator, QRTManipulator)
+public:
+    enum ManipulationStyle : std::int32_t { AlongDirection = 1, Freely, AroundPoint };
+
+    QRT2DManipulator(QRTCommand* father, const QRTString& name, QRT2DRep* rep, ManipulationStyle main,
+                     ManipulationStyle alternate); ///< the alternate one with a second button
+
+    MInfo BeginManipulate(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo Manipulate(QRTNotification* event, QRTManipulator* origin) override;
+    MInfo EndManipulate(QRTNotification* event, QRTManipulator* origin) override;
+    /// The step, counted once more, from the notification that tells it. Its name is known by its address.
+    void* SendCommandSpecificObject(const char* name, QRTNotification* notification) override;
+
+    virtual void SetTranslationDirection(const QRTMathDirection2D& direction);
+    virtual void SetRotationPoint(const QRTMathPoint2D& point);
+    virtual QRTMathAxis2D GetPosition() const;
+    virtual void SetPosition(const QRTMathAxis2D& position); ///< the rotation point goes with it
+
+    void SetStyle(ManipulationStyle main, ManipulationStyle alternate);
+
+protected:
+    QRTMathPoint2D GetIntersection(QRTDeviceEvent* event) const; ///< the model point under the cursor
+    MInfo MouseManipulate(QRTDeviceEvent* event, ManipulationStyle style);
+
+private:
+    void ChooseStyle(std::uint32_t combination);
+
+    QRTVizViewer* _manipulationViewer = nullptr;
+    QRTViewpoint* _viewpoint = nullptr;
+    ManipulationStyle _mainStyle, _alternateStyle, _style;
+    std::uint32_t _lastCombination = 0;
+    QRTMathPoint2D _contact, _rotationPoint;
+    QRTMathDirection2D _translationDirection;
+    QRTMathAxis2D _position, _previousPosition;
+    QRTTransformation2DNotification _step;
+};

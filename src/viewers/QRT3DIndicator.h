@@ -1,0 +1,12 @@
+#pragma once
+
+#include "viewers/QRTIndicator.h"
+
+class QRT3DViewpoint;
+
+class QRT3DIndicator : public QRTIndicator
+{
+    QRTDeclareClass(QRT3DIndicator, QRTIndicator)
+public:
+    QRT3DIndicator(QRTCommand* father, const QRTString& name, QRT3DViewpoint& viewpoint);
+};
