@@ -93,6 +93,15 @@ void QRTRepPath::RemoveRep(const QRTRep& rep)
     reference->Release();
 }
 
+void QRTRepPath::RemoveRepAt(int place)
+{
+    if (place < 0 || place >= _reps.Size())
+        return;
+    QRTRepWeakRef* const reference = _reps[place];
+    _reps.RemovePosition(place);
+    reference->Release();
+}
+
 void QRTRepPath::Empty()
 {
     for (QRTRepWeakRef* rep : _reps)

@@ -69,6 +69,7 @@ public:
 
 protected:
     QRTRep* NextElement();
+    void RemoveRepAt(int place); ///< the rep there may have ended; outside: nothing
 
 private:
     void CopyReps(const QRTRepPath& other);

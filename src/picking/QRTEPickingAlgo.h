@@ -2,7 +2,7 @@
 
 #include "basics/list.h"
 
-class QRTRender;
+class QRTPickingRender;
 class QRTRepPath;
 class QRTViewpoint;
 
@@ -13,6 +13,6 @@ public:
     virtual ~QRTEPickingAlgo() = default;
     virtual short IsActive() = 0;                                                ///< 0: nothing can be picked now
     virtual void MapPoint(float x, float y, float* mappedX, float* mappedY) = 0; ///< to what the render is centred on
-    virtual void Run(float x, float y, QRTRender* render, QRTRepPath* path,
+    virtual void Run(float x, float y, QRTPickingRender* render, QRTRepPath* path,
                      ::list<QRTViewpoint>* viewpoints) = 0; ///< path: only what hangs there; null: the views
 };

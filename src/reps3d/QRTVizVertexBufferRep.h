@@ -32,7 +32,8 @@ public:
     QRTVizVertexBuffer* GetVertexBuffer() const { return _vertexBuffer; }
     unsigned GetNbSets() const { return _setCount; }
     QRTVizPrimitiveSet* GetSet(unsigned i) const { return i < _setCount && _sets ? _sets[i] : nullptr; }
-    QRTVizPrimitiveSet* GetSet(QRTVizGeomType type) const; ///< the first of this kind, or null
+    QRTVizPrimitiveSet* GetSet(QRTVizGeomType type) const;      ///< the first of this kind, or null
+    QRTVizPrimitiveSet* FindSet(int number, unsigned& i) const; ///< of the primitive with this number, its i-th
     int GetAllocMode() const { return _ownsPrimitives; }
     void SetAllocMode(int owned); ///< 1: the primitives end with the rep
 
@@ -77,6 +78,7 @@ private:
 
     void ClearSets();
     void CheckSets();
+    int GetFirstNumber(const QRTVizPrimitiveSet& set) const;
 
     QRTVizVertexBuffer* _vertexBuffer = nullptr;
     QRTVizPrimitiveSet** _sets = nullptr;

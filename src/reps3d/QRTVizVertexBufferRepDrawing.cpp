@@ -105,7 +105,6 @@ private:
 
     template <class Use>
     void ForEachSet(Group group, Use use) const;
-    int GetFirstNumber(const QRTVizPrimitiveSet& set) const;
     template <class Choose>
     void DrawSet(QRTVizPrimitiveSet& set, Choose getLook) const;
     void DrawHiddenEdges(QRTVizPrimitiveSet& set) const;
@@ -190,13 +189,13 @@ void QRTVizVertexBufferRep::Drawing::ForEachSet(Group group, Use use) const
             use(*set);
 }
 
-int QRTVizVertexBufferRep::Drawing::GetFirstNumber(const QRTVizPrimitiveSet& set) const
+int QRTVizVertexBufferRep::GetFirstNumber(const QRTVizPrimitiveSet& set) const
 {
     unsigned first = 0;
     const Group group = GetGroup(set.GetGeomType());
     bool isBefore = true;
-    for (unsigned i = 0; i < _rep.GetNbSets(); ++i) {
-        const QRTVizPrimitiveSet* const other = _rep.GetSet(i);
+    for (unsigned i = 0; i < _setCount; ++i) {
+        const QRTVizPrimitiveSet* const other = GetSet(i);
         isBefore &= other != &set;
         if (!other)
             continue;
@@ -205,6 +204,17 @@ int QRTVizVertexBufferRep::Drawing::GetFirstNumber(const QRTVizPrimitiveSet& set
             first += other->GetNumberOfPrimitives();
     }
     return static_cast<int>(first);
+}
+
+QRTVizPrimitiveSet* QRTVizVertexBufferRep::FindSet(int number, unsigned& i) const
+{
+    for (unsigned s = 0; s < _setCount; ++s) {
+        QRTVizPrimitiveSet* const set = GetSet(s);
+        i = set ? static_cast<unsigned>(number - GetFirstNumber(*set)) : 0;
+        if (set && i < set->GetNumberOfPrimitives())
+            return set;
+    }
+    return nullptr;
 }
 
 /// At once, where the set has one look. Renders that pick get every primitive with its number.
@@ -216,7 +226,7 @@ void QRTVizVertexBufferRep::Drawing::DrawSet(QRTVizPrimitiveSet& set, Choose get
             _render.DrawPrimitiveSet(&set);
         return;
     }
-    const int first = GetFirstNumber(set);
+    const int first = _rep.GetFirstNumber(set);
     for (unsigned i = 0; i < set.GetNumberOfPrimitives(); ++i) {
         QRTVizPrimitive* const primitive = set.GetPrimitive(i);
         if (primitive && _render.IsDrawable(Mark(getLook(i), set, i), first + static_cast<int>(i)))
@@ -309,7 +319,7 @@ void QRTVizVertexBufferRep::Drawing::DrawHiddenEdges(QRTVizPrimitiveSet& set) co
     };
     if (!set.WithGAS() && !_render.IsDrawable(getHiddenLook(0)))
         return;
-    const int first = GetFirstNumber(set);
+    const int first = _rep.GetFirstNumber(set);
     for (unsigned i = 0; i < set.GetNumberOfPrimitives(); ++i) {
         QRTVizPrimitive* const edge = set.GetPrimitive(i);
         const int number = first + static_cast<int>(i);
@@ -381,14 +391,8 @@ void QRTVizVertexBufferRep::Drawing::DrawFaceElement(QRTVizPrimitiveSet& set, un
 
 void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, bool isFurtive) const
 {
-    QRTVizPrimitiveSet* set = nullptr;
     unsigned i = 0;
-    for (unsigned s = 0; s < _rep.GetNbSets() && !set; ++s) {
-        QRTVizPrimitiveSet* const candidate = _rep.GetSet(s);
-        i = candidate ? static_cast<unsigned>(number - GetFirstNumber(*candidate)) : 0;
-        if (candidate && i < candidate->GetNumberOfPrimitives())
-            set = candidate;
-    }
+    QRTVizPrimitiveSet* const set = _rep.FindSet(number, i);
     if (!set)
         return;
 

@@ -1,7 +1,7 @@
 #include "support/QRTDefaultPickingAlgo.h"
 
-#include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
+#include "picking/QRTPickingRender.h"
 #include "support/QRTGraphicWindow.h"
 
 void QRTDefaultPickingAlgo::MapPoint(float x, float y, float* mappedX, float* mappedY)
@@ -10,7 +10,8 @@ void QRTDefaultPickingAlgo::MapPoint(float x, float y, float* mappedX, float* ma
     *mappedY = y;
 }
 
-void QRTDefaultPickingAlgo::Run(float, float, QRTRender* render, QRTRepPath* path, list<QRTViewpoint>* viewpoints)
+void QRTDefaultPickingAlgo::Run(float, float, QRTPickingRender* render, QRTRepPath* path,
+                                list<QRTViewpoint>* viewpoints)
 {
     if (!render)
         return;

@@ -1,0 +1,22 @@
+#pragma once
+
+/// How a window picks.
+class QRTPickOptions
+{
+public:
+    QRTPickOptions() = default;
+    virtual ~QRTPickOptions() = default;
+
+    void GetSimplePickWindowSize(int& pixels) const; ///< always the setting's
+    void SetSimplePickWindowSize(int) {}
+
+    /// Which pieces of a primitive are hits of their own: 1 markers, 2 segments, 4 triangles.
+    void GetSubSubElementsModeForSimplePick(int& mode) const { mode = _subSubElements; }
+    void SetSubSubElementsModeForSimplePick(int mode) { _subSubElements = mode; }
+
+private:
+    QRTPickOptions(const QRTPickOptions&) = default;
+    QRTPickOptions& operator=(const QRTPickOptions&) = default;
+
+    int _subSubElements = 0;
+};

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "foundation/QRTRepPath.h"
+#include "geometry/QRT3x3Matrix.h"
+#include "geometry/QRT4x4Matrix.h"
+
+/// One hit of a pick: the way from a rep of the view down to the leaf, which piece of it was met, and where. Point, normal
+/// and tangent stand in the frame of that piece; the matrix leads from there to the world.
+class QRTPickPath : public QRTRepPath
+{
+public:
+    explicit QRTPickPath(QRTViewpoint* viewpoint = nullptr) : QRTRepPath(viewpoint) {}
+    explicit QRTPickPath(QRTRep* rep) { Load(rep); }
+    QRTPickPath(const QRTPickPath& other) = default;
+    QRTPickPath& operator=(const QRTPickPath& other) = default;
+    ~QRTPickPath() override;
+
+    // The way down, built by who walks the scene: one level deeper, the rep of this level, back up
+    void Push() { ++_level; }
+    void Pop();
+    void Load(const QRTRep* rep);
+
+    void Load(int subElement); ///< -1: none
+    void Load(const ::list<int>& subElements);
+    int GetCurrentSubElement() const { return _subElement; }
+    int HasSubElement() const { return _subElement != NoSubElement; }
+
+    int GetId() const { return _id; } ///< number of the piece in its primitive
+    void SetId(int id) { _id = id; }
+    int GetPriority() const { return _priority; } ///< of the kind of hit; smaller is better
+    void SetPriority(int priority) { _priority = priority; }
+    int GetZBuffer() const { return _zBuffer; } ///< not 0: the depth counts
+    void SetZBuffer(int zBuffer) { _zBuffer = zBuffer; }
+    float GetDeep() const { return _depth; } ///< 0 at the near end of the ray, 1 at the far one
+    void SetDeep(float depth) { _depth = depth; }
+    float GetDimension() const { return _dimension; } ///< 0 point, 1 line, 2 surface
+    void SetDimension(float dimension) { _dimension = dimension; }
+
+    const QRTMathPointf& GetIntersection() const { return _intersection; }
+    void SetIntersection(const QRTMathPointf& point) { _intersection = point; }
+    const QRTMathDirectionf& GetNormal() const { return _normal; }
+    void SetNormal(const QRTMathDirectionf& normal) { _normal = normal; }
+    const QRTMathDirectionf& GetTangent() const { return _tangent; }
+    void SetTangent(const QRTMathDirectionf& tangent) { _tangent = tangent; }
+
+    const QRT4x4Matrix& GetMatrix() const { return _matrix; } ///< leaf to world
+    void SetMatrix(const QRT4x4Matrix& matrix) { _matrix = matrix; }
+    const QRT3x3Matrix& Get2DMatrix() const { return _matrix2D; }
+    void SetMatrix(const QRT3x3Matrix& matrix) { _matrix2D = matrix; }
+
+    QRTMathPointf GetGlobalIntersection() const;
+    QRTMathDirectionf GetGlobalNormal() const;
+    QRTRep* GetTopRep() const { return (*this)[0]; } ///< null: none, or it has ended
+
+private:
+    static constexpr int NoSubElement = -1;
+    bool IsIn2D() const { return !_matrix2D.IsIdentity() && _matrix.IsIdentity(); }
+
+    int _level = -1; // place of the next rep that is loaded
+    QRT4x4Matrix _matrix;
+    QRT3x3Matrix _matrix2D;
+    float _dimension = 0, _depth = 1;
+    int _zBuffer = 0, _subElement = NoSubElement, _id = 0, _priority = 11;
+    QRTMathPointf _intersection{0, 0, 0};
+    QRTMathDirectionf _tangent, _normal;
+};

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "basics/list.h"
+#include "picking/QRTPickPath.h"
+#include "picking/QRTPickingStyle.h"
+
+/// The hits of one pick. It holds one reference of each path.
+class QRTPickPathList
+{
+public:
+    QRTPickPathList() = default; ///< for 1000 paths
+    QRTPickPathList(const QRTPickPathList& other);
+    QRTPickPathList& operator=(const QRTPickPathList& other); ///< its own limit stays
+    virtual ~QRTPickPathList();
+
+    void operator+=(QRTPickPath& path); ///< takes the caller's reference over; a full list leaves it to the caller
+    void operator-=(QRTPickPath& path) { _paths.RemoveItem(&path); } ///< hands the reference back
+    void Reset();
+    int GetPathCount() const { return _paths.Size(); }
+    int GetMaxPickLimit() const { return _limit; }
+    void SetMaxPickLimit(int limit) { _limit = limit; }
+    ::list<QRTPickPath>* GetPickPathList() { return &_paths; }
+    int IsContained(QRTPickPath* path) const { return _paths.Contains(path); }
+    int GetOverlapInformation() const; ///< 1: the two best hits lie equally deep
+
+    /// Best first: hits without a depth by their priority, then those with one.
+    void SortGraphicAttributeSet(QRTPickPriority priority);
+    /// Faces stay only next to an edge of the same part that was hit too. Without such edges all stay.
+    void SelectFacesFromConnectedEdges();
+
+private:
+    void TakePaths(const ::list<QRTPickPath>& paths);
+
+    ::list<QRTPickPath> _paths;
+    int _limit = 1000;
+};

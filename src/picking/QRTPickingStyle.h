@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+
+/// What a pick looks for in its window: the first five and the normal one what lies there, the others what does not.
+enum QRTPickingStyle : std::int32_t {
+    QRTPickSimple,            ///< whatever the window touches, the best hit first
+    QRTPickInside,            ///< reps that lie in it as a whole
+    QRTPickNotOutside,        ///< reps of which some part lies in it
+    QRTPickWithoutBackground, ///< of a viewer: simple, without the empty path at the end
+    QRTPickInsidePolygon,     ///< reps that lie in a polygon as a whole
+    QRTPickNormal,            ///< surfaces under the cursor, with their normals
+    QRTPickOutside,           ///< reps of which no part lies in it
+    QRTPickNotInside,         ///< reps of which some part lies outside
+    QRTPickFacesInTrap,
+};
+
+/// What counts first among hits that have a depth.
+enum QRTPickPriority : std::int32_t { QRTPickByDepth, QRTPickByDimension };

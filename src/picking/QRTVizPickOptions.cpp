@@ -1,0 +1,12 @@
+#include "picking/QRTVizPickOptions.h"
+
+#include "picking/QRTEPickingAlgo.h"
+
+QRTVizPickOptions::QRTVizPickOptions() = default;
+QRTVizPickOptions::~QRTVizPickOptions() = default;
+
+void QRTVizPickOptions::SetPickingAlgo(QRTEPickingAlgo* algorithm)
+{
+    if (algorithm && algorithm != _algorithm.get())
+        _algorithm.reset(algorithm);
+}

@@ -1,0 +1,106 @@
+#pragma once
+
+#include "primitives3d/SurfaceLists.h"
+#include "primitives3d/compact/PackedIndices.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+
+#include <cstdint>
+
+namespace QRTInternal {
+
+/// Triangles, fans and strips, whatever holds them. An index times `step` is the place of a vertex's x.
+template <class Index>
+struct TriangleLists
+{
+    const Index* triangles = nullptr;
+    unsigned triangleCount = 0;
+    const Index* fans = nullptr;
+    unsigned fanCount = 0;
+    const unsigned* fanLengths = nullptr;
+    const Index* strips = nullptr;
+    unsigned stripCount = 0;
+    const unsigned* stripLengths = nullptr;
+    unsigned step = 1;
+
+    /// use(i, j, k, number): triangles have the numbers from 1 on, then each fan has one, then each strip.
+    template <class Use>
+    bool ForEach(Use use) const
+    {
+        int number = 0;
+        for (const Index *i = triangles, *const end = triangles + 3 * std::size_t{triangleCount}; i != end; i += 3)
+            if (use(i[0] * step, i[1] * step, i[2] * step, ++number))
+                return true;
+        const Index* i = fans;
+        for (unsigned fan = 0; fan < fanCount; i += fanLengths[fan++]) {
+            ++number;
+            for (unsigned k = 2; k < fanLengths[fan]; ++k)
+                if (use(i[0] * step, i[k - 1] * step, i[k] * step, number))
+                    return true;
+        }
+        i = strips;
+        for (unsigned strip = 0; strip < stripCount; i += stripLengths[strip++]) {
+            ++number;
+            for (unsigned k = 2; k < stripLengths[strip]; ++k)
+                if (use(i[k - 2] * step, i[k - 1] * step, i[k] * step, number))
+                    return true;
+        }
+        return false;
+    }
+};
+
+/// Calls `use` with the lists of a face, in the width of its indices.
+template <class Use>
+auto WithTriangleLists(QRTViz3DFace& face, Use use)
+{
+    void *triangles = nullptr, *strips = nullptr, *fans = nullptr;
+    unsigned triangleCount = 0, stripCount = 0, fanCount = 0, type = Index32;
+    unsigned *stripLengths = nullptr, *fanLengths = nullptr;
+    face.Get(triangles, triangleCount, strips, stripCount, stripLengths, fans, fanCount, fanLengths, type, 0);
+    const auto call = [&]<class Index>(Index) {
+        return use(TriangleLists<Index>{
+            static_cast<const Index*>(triangles), triangleCount, static_cast<const Index*>(fans), fanCount, fanLengths,
+            static_cast<const Index*>(strips), stripCount, stripLengths, face.IsPacked() ? FloatsOfVertex : 1});
+    };
+    return type == Index8 ? call(std::uint8_t()) : type == Index16 ? call(std::uint16_t()) : call(std::uint32_t());
+}
+
+/// use(i, j, k, number): places of three vertices in the arrays of the vertex buffer, for their points and normals alike.
+/// Triangles have the numbers from 1 on, then each fan has one, then each strip. True from it ends the walk, and comes
+/// back.
+template <class Use>
+bool ForEachTriangle(QRTViz3DFace& face, Use use)
+{
+    return WithTriangleLists(face, [&](const auto& lists) { return lists.ForEach(use); });
+}
+
+/// The same of cylinders and pipes: use(a, b, c, number), with points.
+template <class Use>
+bool ForEachTriangle(const QRT3DBoundingGP& shape, Use use)
+{
+    const SurfaceLists lists(const_cast<QRT3DBoundingGP&>(shape)); // reads only
+    const float* const points = lists.vertices;
+    if (!points)
+        return false;
+    const auto count = [](int value) { return static_cast<unsigned>(value); };
+    const auto lengths = [](const int* values) { return reinterpret_cast<const unsigned*>(values); };
+    return TriangleLists<int>{lists.triangles,         count(lists.triangleCount), lists.fans,
+                              count(lists.fanCount),   lengths(lists.fanLengths),  lists.strips,
+                              count(lists.stripCount), lengths(lists.stripLengths)}
+        .ForEach([&](unsigned i, unsigned j, unsigned k, int number) {
+            return use(points + i, points + j, points + k, number);
+        });
+}
+
+/// use(i, j, number): numbers of two points. Kind 0 pairs them, 1 is an open line, 2 a closed one. Numbers are those of
+/// pairs, from 1 on, and 0 in lines. True from `use` ends the walk, and comes back.
+template <class Use>
+bool ForEachSegment(int pointCount, int kind, Use use)
+{
+    const bool arePairs = kind == 0;
+    for (int i = 1; i < pointCount; i += arePairs ? 2 : 1)
+        if (use(i - 1, i, arePairs ? i / 2 + 1 : 0))
+            return true;
+    return kind == 2 && pointCount > 1 && use(pointCount - 1, 0, 0);
+}
+
+} // namespace QRTInternal
