@@ -15,7 +15,9 @@
 #include <optional>
 
 #include <poll.h>
+#include <sys/epoll.h>
 #include <sys/eventfd.h>
+#include <sys/timerfd.h>
 #include <unistd.h>
 
 using namespace QRTInternal;
@@ -71,6 +73,51 @@ private:
     std::atomic<int> _descriptor = Make(); // lives as long as the process
 };
 
+/// One descriptor for a host that has a loop of its own: readable when one of several others is, or a time has come.
+class Watch
+{
+public:
+    int GetDescriptor()
+    {
+        if (_descriptor == None) {
+            _descriptor = epoll_create1(EPOLL_CLOEXEC);
+            _timer = timerfd_create(CLOCK_MONOTONIC, TFD_NONBLOCK | TFD_CLOEXEC);
+            Add(_timer);
+        }
+        return _descriptor;
+    }
+    bool IsAsked() const { return _descriptor != None; }
+    void Follow(const std::vector<int>& descriptors)
+    {
+        for (const int former : _followed)
+            if (std::find(descriptors.begin(), descriptors.end(), former) == descriptors.end())
+                epoll_ctl(_descriptor, EPOLL_CTL_DEL, former, nullptr);
+        for (const int one : descriptors)
+            Add(one); // again: the number may stand for another file by now
+        _followed = descriptors;
+    }
+    void SetTime(int milliseconds) const ///< until it is over; none, for ever
+    {
+        itimerspec time = {};
+        if (milliseconds > 0)
+            time.it_value = {milliseconds / 1000, milliseconds % 1000 * 1'000'000L};
+        timerfd_settime(_timer, 0, &time, nullptr);
+    }
+
+private:
+    static constexpr int None = -1;
+    void Add(int descriptor) const
+    {
+        epoll_event event = {};
+        event.events = EPOLLIN;
+        if (descriptor != None)
+            epoll_ctl(_descriptor, EPOLL_CTL_ADD, descriptor, &event);
+    }
+
+    int _descriptor = None, _timer = None; // live as long as the process
+    std::vector<int> _followed;
+};
+
 } // namespace
 
 struct QRTApplication::Loop
@@ -94,6 +141,8 @@ struct QRTApplication::Loop
     };
     using DueTime = std::pair<std::uint64_t, int>; // equal ones in the order they were set
 
+    Watch watch;
+
     // From any thread.
     Alarm alarm;
     std::mutex postMutex;
@@ -115,6 +164,7 @@ struct QRTApplication::Loop
     void CallIdle();
     void Sleep(int milliseconds);
     void CleanUp();
+    void TellWatch(bool hasRunDry);
 
     std::optional<PostedCall> TakePosted(std::uint64_t last);
     int GetWaitForTimeOut() const;
@@ -228,6 +278,23 @@ void QRTApplication::Loop::Sleep(int milliseconds)
     alarm.Silence();
 }
 
+/// After the outermost turn. A turn that did something may have left more, and idle work comes after it.
+void QRTApplication::Loop::TellWatch(bool hasRunDry)
+{
+    if (!watch.IsAsked())
+        return;
+    int wait = GetWaitForTimeOut();
+    std::vector<int> descriptors{alarm.GetDescriptor()};
+    sources.ForEach([&](QRTEventSource* source) {
+        wait = GetShorterWait(wait, source->GetWait());
+        descriptors.push_back(source->GetDescriptor());
+    });
+    watch.Follow(descriptors);
+    watch.SetTime(wait);
+    if (!hasRunDry || wait == 0)
+        alarm.Ring();
+}
+
 /// What the turn leaves behind: objects handed in outside any transaction, and commands that asked for their end.
 void QRTApplication::Loop::CleanUp()
 {
@@ -253,6 +320,7 @@ int QRTApplication::AddTimeOut(int milliseconds, void (*callback)(void* data), v
     const int identifier = ++_loop->lastTimeOut;
     if (callback)
         _loop->timeOuts[{QRTGetClock() + std::max(milliseconds, 0), identifier}] = {callback, data};
+    Wake();
     return identifier;
 }
 
@@ -267,6 +335,7 @@ void QRTApplication::AddIdle(QRTEventSubscriber* subscriber, int kind, IdleMetho
         return;
     _loop->idle.RemoveIf([](const Loop::IdleSubscription& other) { return other.life.expired(); });
     _loop->idle.Add({subscriber, subscriber->GetLife(), method, data});
+    Wake();
 }
 
 void QRTApplication::RemoveSubscribe(QRTEventSubscriber* subscriber, int kind)
@@ -283,13 +352,28 @@ void QRTApplication::Post(std::function<void()> call)
         std::lock_guard lock(_loop->postMutex);
         _loop->posted.push_back({++_loop->lastPosted, std::move(call)});
     }
+    Wake();
+}
+
+void QRTApplication::Wake()
+{
     _loop->alarm.Ring();
+}
+
+int QRTApplication::GetDescriptor()
+{
+    const bool isNew = !_loop->watch.IsAsked();
+    const int descriptor = _loop->watch.GetDescriptor();
+    if (isNew)
+        _loop->TellWatch(false);
+    return descriptor;
 }
 
 void QRTApplication::AddSource(QRTEventSource* source)
 {
     if (source && !_loop->HasSource(source))
         _loop->sources.Add(source);
+    Wake();
 }
 
 void QRTApplication::RemoveSource(QRTEventSource* source)
@@ -302,13 +386,20 @@ int QRTApplication::ProcessEvents(int maxWait)
     struct Turn
     {
         explicit Turn(Loop& loop) : loop(loop) { ++loop.turns; }
-        ~Turn() { --loop.turns; }
+        ~Turn()
+        {
+            if (--loop.turns == 0)
+                loop.TellWatch(hasRunDry);
+        }
         Loop& loop;
-    } const turn(*_loop);
+        bool hasRunDry = false;
+    } turn(*_loop);
 
     int done = _loop->DoWhatWaits();
     if (done == 0) {
         _loop->CallIdle();
+        if (_loop->watch.IsAsked())
+            _loop->alarm.Silence(); // whatever it rang for is done now
         const auto end = SteadyClock::now() + std::chrono::milliseconds(maxWait);
         for (int left = maxWait; (done = _loop->DoWhatWaits()) == 0 && left != 0 && !HasQuit();) {
             _loop->Sleep(left);
@@ -317,6 +408,7 @@ int QRTApplication::ProcessEvents(int maxWait)
         }
     }
     _loop->CleanUp();
+    turn.hasRunDry = done == 0;
     return done;
 }
 

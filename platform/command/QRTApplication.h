@@ -18,7 +18,7 @@ public:
 /// The one loop of the program: posted calls, input, time-outs and idle work.
 /// Callbacks may add and remove anything, themselves included, turn the loop again (a modal dialog), and throw: the
 /// exception leaves ProcessEvents, the loop stays usable. The host's own events are dispatched on the application's
-/// callback manager. But for Post and Quit, everything runs on the thread that turns the loop.
+/// callback manager. But for Post, Wake and Quit, everything runs on the thread that turns the loop.
 class QRTApplication : public QRTEventSubscriber
 {
     QRTDeclareClass(QRTApplication, QRTEventSubscriber)
@@ -41,8 +41,13 @@ public:
     void RemoveSubscribe(QRTEventSubscriber* subscriber, int kind);
 
     void Post(std::function<void()> call);  ///< from any thread; wakes the loop
+    void Wake();                            ///< from any thread: a source has something of its own
     void AddSource(QRTEventSource* source); ///< not owned
     void RemoveSource(QRTEventSource* source);
+
+    /// For hosts with a loop of their own: readable while a turn has something to do, be it input, a posted call, a time-out
+    /// or idle work. The host then calls ProcessEvents. −1: the process has no descriptor to spare.
+    int GetDescriptor();
 
     /// One turn; how many things it did. It does what waits when it begins: posted calls, then input, then due
     /// time-outs. If there was nothing, the idle subscribers are called; then it sleeps until something comes, at most

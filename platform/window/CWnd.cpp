@@ -110,8 +110,10 @@ void CWnd::EnableWindow(bool enable)
 
 void CWnd::Invalidate()
 {
-    if (_state)
-        _state->isInvalid = true;
+    if (!_state)
+        return;
+    _state->isInvalid = true;
+    _state->queue->Wake();
 }
 
 bool CWnd::IsClientVisible() const

@@ -68,8 +68,8 @@ const std::shared_ptr<MessageQueue>& MessageQueue::GetOwn()
 void MessageQueue::Wake()
 {
     _wakes.notify_all();
-    if (_isMain && !IsMainThread())
-        QRTApplication::MainApplication()->Post([] {});
+    if (_isMain)
+        QRTApplication::MainApplication()->Wake();
 }
 
 void MessageQueue::Post(const QRTMessage& message)
@@ -146,6 +146,7 @@ void MessageQueue::AddInput(const InputEvent& event)
         _input.back() = event;
     else
         _input.push_back(event);
+    Wake();
 }
 
 void MessageQueue::RemoveWindow(WindowState& window)
@@ -179,6 +180,7 @@ void MessageQueue::SetTimer(HWND window, std::uint32_t id, unsigned ms, TimerPro
 {
     KillTimer(window, id);
     _timers.push_back({window, id, QRTGetClock() + ms, std::max(ms, 1u), procedure});
+    Wake();
 }
 
 void MessageQueue::KillTimer(HWND window, std::uint32_t id)

@@ -37,6 +37,7 @@ public:
     std::uint64_t GetNextTimer() const; ///< when it is due; the largest number: there is none
     bool Turn(int waitMs);              ///< for threads without the application's loop; false after Quit
     void Quit() { _hasQuit = true; }
+    void Wake();                            ///< something waits that the queue didn't hand out itself
     static void Reply(std::int64_t answer); ///< to the message that the calling thread is handling
 
     bool HandleNext() override;
@@ -61,7 +62,6 @@ private:
     bool HandleInput();
     bool HandleTimer();
     bool HandlePainting();
-    void Wake();
 
     std::mutex _mutex; // of what other threads hand in
     std::condition_variable _wakes;

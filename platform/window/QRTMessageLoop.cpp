@@ -30,8 +30,8 @@ void Quit()
 
 int GetFileDescriptor()
 {
-    XDisplay::Get();
-    return XDisplay::GetDescriptor();
+    MessageQueue::GetOwn();
+    return QRTApplication::MainApplication()->GetDescriptor();
 }
 
 bool PostMessage(HWND window, std::uint32_t message, std::uint64_t wParam, std::int64_t lParam)

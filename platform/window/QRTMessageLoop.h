@@ -10,7 +10,10 @@ namespace QRTMessageLoop {
 /// queue. False after Quit.
 bool RunOnce(int waitMs);
 void Quit();
-int GetFileDescriptor(); ///< readable when native events wait: for hosts with a loop of their own; -1 without a display
+
+/// For hosts with a loop of their own: readable while anything waits for the main thread, events of the display, messages,
+/// timers and painting. The host then calls RunOnce(0).
+int GetFileDescriptor();
 
 bool PostMessage(HWND window, std::uint32_t message, std::uint64_t wParam, std::int64_t lParam); ///< from any thread
 

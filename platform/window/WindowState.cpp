@@ -125,7 +125,7 @@ void WindowState::SetSize(int newWidth, int newHeight)
     width = newWidth;
     height = newHeight;
     if (!display) // the display tells itself what is to be painted
-        isInvalid = true;
+        window.Invalidate();
     Send(QRTWindowMessage::Size, 0, QRTMessage::Pack(width, height));
 }
 

@@ -1,5 +1,6 @@
 #include "window/XDisplay.h"
 
+#include "command/QRTApplication.h"
 #include "system/Log.h"
 #include "window/WindowState.h"
 #include "window/XConnection.h"
@@ -85,6 +86,11 @@ XDisplay::Connection::Connection(Display* input, Display* drawing)
     const auto loseConnection = [](Display*, void* connection) { static_cast<Connection*>(connection)->isLost = true; };
     XSetIOErrorExitHandler(input, loseConnection, this);
     XSetIOErrorExitHandler(drawing, loseConnection, this);
+    XSetAfterFunction(input, [](Display* display) { // events that came with an answer no longer show in the socket
+        if (XQLength(display) > 0)
+            QRTApplication::MainApplication()->Wake();
+        return 0;
+    });
     XkbSetDetectableAutoRepeat(input, True, nullptr); // keys that repeat come without releases
     ReadModifiers();
 }

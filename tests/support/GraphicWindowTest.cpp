@@ -8,6 +8,7 @@
 #include "system/QRTRef.h"
 #include "window/QRTMessageLoop.h"
 #include "window/QRTRawInput.h"
+#include "window/QRTScreen.h"
 #include "window/QRTTestInput.h"
 
 #include <gtest/gtest.h>
@@ -132,7 +133,7 @@ TEST(GraphicWindow, CallsLaterOnce)
 /// What changes in a window that nobody can see is drawn when it comes back.
 TEST(GraphicWindow, IsUpToDateWhenItIsSeenAgain)
 {
-    if (QRTMessageLoop::GetFileDescriptor() < 0)
+    if (QRTGetMouseButtonCount() == 0)
         GTEST_SKIP() << "no display";
     CWnd host;
     ASSERT_TRUE(host.Create(nullptr, "Host", 0, 0, 300, 200, 1));

@@ -2,6 +2,7 @@
 
 #include "window/CWnd.h"
 #include "window/QRTMessageLoop.h"
+#include "window/QRTScreen.h"
 
 #include <chrono>
 #include <functional>
@@ -24,7 +25,7 @@ public:
     /// its time on a busy machine.
     std::string Listen(const std::string& expected)
     {
-        const bool hasDisplay = QRTMessageLoop::GetFileDescriptor() >= 0;
+        const bool hasDisplay = QRTGetMouseButtonCount() > 0;
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(hasDisplay ? 10 : 0);
         while (log != expected && std::chrono::steady_clock::now() < end)
             QRTMessageLoop::RunOnce(10);

@@ -13,7 +13,7 @@ struct RealUser : testing::Test
 {
     void SetUp() override
     {
-        if (QRTMessageLoop::GetFileDescriptor() < 0)
+        if (QRTGetMouseButtonCount() == 0)
             GTEST_SKIP() << "no display";
         Do("mousemove 5 5");
         ASSERT_TRUE(host.Create(nullptr, "Host", 100, 50, 300, 200, 1));

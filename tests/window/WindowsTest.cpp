@@ -9,6 +9,8 @@
 #include <thread>
 #include <vector>
 
+#include <poll.h>
+
 namespace {
 
 namespace Message = QRTWindowMessage;
@@ -303,4 +305,47 @@ TEST_F(Windows, TwoThreadsMaySendToEachOther)
     other.join();
     EXPECT_EQ(answer, 5);
     EXPECT_EQ(answerToOther, 6);
+}
+
+/// It waits for one descriptor, and turns our loop when that is readable.
+TEST_F(Windows, AHostWithALoopOfItsOwnMissesNothing)
+{
+    pollfd waiting{QRTMessageLoop::GetFileDescriptor(), POLLIN, 0};
+    const auto turnWhileReadable = [&](int ms, const auto& isOver) {
+        for (int turns = 0; turns < 100 && !isOver() && poll(&waiting, 1, ms) > 0; ++turns)
+            QRTMessageLoop::RunOnce(0);
+    };
+    const auto never = [] { return false; };
+    turnWhileReadable(100, never);
+    area.notesPainting = true;
+
+    bool hasRun = false;
+    const struct
+    {
+        const char* what;
+        std::function<void()> make;
+        const char* heard;
+    } cases[] = {
+        {"a message", [&] { QRTMessageLoop::PostMessage(area.GetHandle(), 0xC001, 1, 0); }, "message 49153 1"},
+        {"a timer", [&] { area.SetTimer(1, 20); }, "timer 1"},
+        {"painting", [&] { area.KillTimer(1), area.Invalidate(); }, "paint"},
+        {"a call from another thread",
+         [&] { std::thread([&] { QRTApplication::MainApplication()->Post([&] { hasRun = true; }); }).join(); }, ""},
+        {"a time-out",
+         [&] {
+             QRTApplication::MainApplication()->AddTimeOut(
+                 20, [](void* run) { *static_cast<bool*>(run) = true; }, &hasRun);
+         },
+         ""},
+    };
+    for (const auto& [what, make, heard] : cases) {
+        hasRun = false;
+        area.log.clear();
+        make();
+        turnWhileReadable(5000, [&, heard = heard] { return *heard ? area.log == heard : hasRun; });
+        EXPECT_EQ(area.log, heard) << what;
+        EXPECT_TRUE(*heard || hasRun) << what;
+    }
+    turnWhileReadable(100, never);
+    EXPECT_EQ(poll(&waiting, 1, 0), 0) << "it sleeps when nothing waits";
 }
