@@ -12,12 +12,16 @@ class QRTFrameData;
 class QRTFrameEvent;
 class QRTISpaceDriver;
 class QRTMotionEvent;
+class QRTPickPathList;
 class QRTPressEvent;
 class QRTReleaseEvent;
+class QRTVisuAnimationWeakRef;
 class QRTVisualizationScheduler;
 class QRTVizDuration;
+class QRTVizPickOptions;
 class QRTWindowsDrawingArea;
 enum QRTKeybdType : std::int32_t;
+enum QRTPickingStyle : std::int32_t;
 
 /// A support on the screen. It has a drawing area, a child of the host's window, through which it hears the user; it tells
 /// its subscribers, above all the devices of viewers. A driver makes the concrete window.
@@ -79,6 +83,27 @@ public:
     void GenerateSwapEvent();                           ///< a whole frame is shown
     void GenerateUpdateEvent(int first);                ///< a frame has advanced; first: of its draw job
     const QRTVizDuration& GetFrameRateDuration() const; ///< between the last two swaps
+
+    // Picking. The sizes are half the width and half the height, in pixels
+    QRTVizPickOptions& GetPickingOptions(); ///< windows of a size of their own bring an algorithm
+    void Pick(QRTPickingStyle style, float x, float y, float halfWidth, float halfHeight, QRTPickPathList& hits,
+              QRTRepPath* path, const float* polygon, int count, int viewMode);
+    void Pick(const QRT3DViewpoint& viewpoint, QRTPickingStyle style, const QRTMathPointf& origin,
+              const QRTMathDirectionf& direction, float nearDistance, float farDistance, float halfWidth,
+              float halfHeight, QRTPickPathList& hits, QRTRepPath* path, int viewMode);
+
+    // Paths drawn over the last picture, without a frame
+    void DrawRepPath(QRTRepPath& path, int flag);
+    void DrawRepPathes(::list<QRTRepPath>& paths, int flag);
+    void DrawingRepPath(QRTViewpoint* viewpoint);
+    void UnDrawRepPath(QRTRepPath& path);
+    void UnDrawRepPathes(::list<QRTRepPath>& paths);
+
+    // Animations, stepped with each draw job
+    void AddAnimation(QRTVisuAnimationWeakRef* animation);
+    void StepAnimations();
+    float AlarmClockForAnimations(); ///< -1 none is left, 0 one is due, else seconds
+    void AbortAllAnimations(unsigned char);
 
     // Where it draws
     QRTVisuContext* GetVisuContext() override;

@@ -1,32 +1,411 @@
 #pragma once
 
+#include "basics/list.h"
 #include "command/QRTCommand.h"
+#include "mathematics/QRTMathTypes.h"
+#include "viewers/QRTVizCursor.h"
 
+#include <memory>
+
+class CWnd;
+class QRT2DBagRep;
+class QRT2DRep;
+class QRT2DViewpoint;
+class QRT2DViewpointEditor;
+class QRT3DBoundingSphere;
+class QRT3DLightSourceRep;
+class QRT3DRep;
+class QRT3DViewpoint;
+class QRT3DViewpointEditor;
+class QRTColorMap;
+class QRTDevice;
+class QRTDeviceEvent;
+class QRTGraphicMaterial;
+class QRTGraphicWindow;
+class QRTIndicator;
+class QRTKeyboardDevice;
+class QRTKeyboardEvent;
+class QRTManipulator;
+class QRTMouseDevice;
+class QRTPickPath;
+class QRTPickPathList;
+class QRTPixelImage;
+class QRTRepPath;
+class QRTSpaceDevice;
 class QRTSupport;
+class QRTUnicodeString;
 class QRTViewer;
+class QRTViewerEvent;
 class QRTViewpoint;
+class QRTViewpointEditor;
+class QRTVisInfiniteEnvironment;
+class QRTVisInfiniteEnvironmentOverload;
+class QRTVisuAnimationWeakRef;
+class QRTVizBasePathElementRep;
+class QRTVizContextualMenuHandler;
 class QRTVizDisplayContext;
+class QRTVizDuration;
+class QRTVizPickOptions;
+class QRTVizStatusBarHandler;
 
-/// A view of scenes. One viewer of the process is the current one.
+enum QRTPickingStyle : std::int32_t;
+
+/// What the user does with the manipulators of a viewer.
+enum ViewerInteractiveState : std::int32_t {
+    QRTViewerIdle,
+    QRTViewerPreactivation,
+    QRTViewerActivation,
+    QRTViewerManipulation,
+    QRTViewerEdition = 5
+};
+
+/// Of viewpoints and indicators; in front is the usual one.
+enum QRTViewerPlacement : std::int32_t { QRTPlacedBehind, QRTPlacedInFront };
+
+/// A viewpoint that a viewer shows, the editor that moves it, and the viewer's subscription to its changes.
+struct VP_token
+{
+    QRTViewpoint* viewpoint;
+    QRTViewpointEditor* editor;
+    int subscription;
+};
+
+/// For callers; the library puts nothing on it.
+struct stack
+{
+    int count = 0;
+    void* elements[16] = {};
+};
+
+/// A view of scenes in a window of the application: all content enters a window through a viewer, and all events leave
+/// through it.
+///
+/// It owns its graphic window, which needs a driver, its viewpoints, the devices that hear the user, the indicators
+/// that act on empty space, and its lights. Most of what it has to say about looks the window keeps; without a window
+/// such calls do nothing, or answer 0 or null. Viewers belong to the thread that turns the application's loop.
 class QRTVizViewer : public QRTCommand
 {
     QRTDeclareClass(QRTVizViewer, QRTCommand)
 public:
+    QRTDeclareEvent(QRTVizViewer, VIEWER_BACKGROUND_CHANGED)
     QRTDeclareEvent(QRTVizViewer, VIEWER_BEGIN_VIEWPOINT_ANIMATION)
+    QRTDeclareEvent(QRTVizViewer, VIEWER_BEGIN_VIEWPOINT_MANIPULATION)
+    QRTDeclareEvent(QRTVizViewer, VIEWER_DESTROYED) ///< while everything still answers
     QRTDeclareEvent(QRTVizViewer, VIEWER_END_VIEWPOINT_ANIMATION)
+    QRTDeclareEvent(QRTVizViewer, VIEWER_END_VIEWPOINT_MANIPULATION)
+    QRTDeclareEvent(QRTVizViewer, VIEWER_MAINVIEWPOINT_CHANGED)
+    QRTDeclareEvent(QRTVizViewer, VIEWER_SELECTED) ///< the host's to send
+    QRTDeclareEvent(QRTVizViewer, VIEWER_TRANSFO_MODE_CHANGED)
+    QRTDeclareEvent(QRTVizViewer, VIEWER_UPDATE)             ///< after each frame, with a QRTViewerEvent
+    QRTDeclareEvent(QRTVizViewer, VIEWER_UPDATE_MANIPULATOR) ///< data: a QRTManipulatorUpdate
+    QRTDeclareEvent(QRTVizViewer, VIEWER_VIEWMODE_CHANGED)
+    QRTDeclareEvent(QRTVizViewer, VIEWER_VIEWPOINTEDITOR_SET)
 
-    using QRTCommand::QRTCommand;
+    enum Style : std::uint32_t {
+        KeepsBackgroundIndicator = 0x4, ///< also where the main viewpoint changes
+        AnchorTop = 0x20,               ///< of the 2D view; centred where none is given
+        AnchorBottom = 0x40,
+        AnchorLeft = 0x80,
+        AnchorRight = 0x100
+    };
+
+    QRTVizViewer(const QRTString& name, int width, int height, std::uint32_t style = 0); ///< in pixels
+    QRTVizViewer(const QRTVizViewer&) = delete;
+    QRTVizViewer& operator=(const QRTVizViewer&) = delete;
     ~QRTVizViewer() override;
 
+    // What it shows
+    virtual void AddRep(QRT3DRep* rep);
+    virtual void AddRep(QRT2DRep* rep);
+    virtual void RemoveRep(QRT3DRep* rep);
+    virtual void RemoveRep(QRT2DRep* rep);
+    virtual void RemoveReps(QRT3DRep* rep); ///< one of a series that EndRemoveReps ends
+    virtual void RemoveReps(QRT2DRep* rep); ///< one of a series that End2DRemoveReps ends
+    virtual void End2DRemoveReps();
+    virtual void EndRemoveReps();
+    virtual void AddRepFurtive(QRT3DRep* rep); ///< furtive reps are drawn over the others, and are no part of the scene
+    virtual void AddRepFurtive(QRT2DRep* rep);
+    virtual void RemoveRepFurtive(QRT3DRep* rep);
+    virtual void RemoveRepFurtive(QRT2DRep* rep);
+    virtual void RemoveRepsFurtive(QRT3DRep* rep);
+    virtual void RemoveRepsFurtive(QRT2DRep* rep);
+    virtual void End2DRemoveRepsFurtive();
+    virtual void EndRemoveRepsFurtive();
+
+    virtual void Draw(); ///< asks for a frame; many requests give one
+    virtual void Reframe();
+    virtual void ReframeAllViewpoints() {}
+
+    // Paths drawn over the last picture, without a frame
+    virtual void BeginDrawElement();
+    virtual void DrawElement(QRTRepPath& path);
+    virtual void EndDrawElement(unsigned keep); ///< not 0: what was drawn stays in the picture
+    virtual void DrawElements(::list<QRTRepPath>& paths);
+    virtual void UndrawElement(QRTRepPath& path);
+    virtual void UndrawElements(::list<QRTRepPath>& paths);
+
+    virtual void SetMainViewpoint(QRTViewpoint* viewpoint); ///< the one that the user moves; null ignored
+
+    // The last 20 views, one history in 3D and one in 2D: that of the main viewpoint
+    virtual void SaveViewpoint();
+    virtual int IsPreviousViewpoint() const;
+    virtual void DisplayPreviousViewpoint();
+    virtual int IsNextViewpoint() const;
+    virtual void DisplayNextViewpoint();
+
+    virtual void ZoomIn();
+    virtual void ZoomOut();
+    virtual void SetSaveIndicatorCursor(int cursor);
+    virtual int GetSaveIndicatorCursor() const;
+    virtual QRTViewpointEditor* SetViewpointEditor(QRTViewpointEditor* editor); ///< the former one of its kind
+    virtual QRT2DViewpointEditor* Get2DViewpointEditor() const;
+    virtual QRT3DViewpointEditor* Get3DViewpointEditor() const;
+
+    // Steps of manipulators, as the devices ask for them
+    virtual void Preactivate(QRTManipulator* manipulator, QRTDevice* device);
+    virtual void MoveOver(QRTManipulator* manipulator, QRTDevice* device);
+    virtual void Move(QRTManipulator* manipulator, QRTDevice* device);
+    virtual void EndPreactivate(QRTManipulator* manipulator, QRTDevice* device);
+    virtual void Activate(QRTManipulator* manipulator, QRTDevice* device);
+    virtual void BeginManipulate(QRTManipulator* manipulator, QRTDevice* device);
+    virtual void Manipulate(QRTManipulator* manipulator, QRTDevice* device);
+    virtual void EndManipulate(QRTManipulator* manipulator, QRTDevice* device);
+    virtual void Context(QRTManipulator* manipulator, QRTDevice* device);
+    virtual void EndContext(QRTManipulator* manipulator, QRTDevice* device);
+    virtual void Edit(QRTManipulator* manipulator, QRTDevice* device);
+    virtual void ReceiveKeyEvent(QRTKeyboardEvent& event);
+
+    virtual void SetOcclusionMode(int mode);
+    virtual void SetFullScreen(int on);
+    virtual int IsFullScreen() const;
+    virtual void SetBackgroundColor(float red, float green, float blue, int save);
+    virtual void SetGraduatedBackground(int on);
+    virtual void SetSaveBackgroundColor(float red, float green, float blue); ///< only kept, for the host
+
+    virtual void Create(CWnd* parent); ///< null: the window exists only in the process
+    virtual void GetLastUpdateDuration(float&, float&, float&, float&, float&); ///< zeros
+    virtual float GetLastUpdateDuration() const;                                ///< of the last frame, in seconds
+    virtual void SetPreselectModeOn(int) {}
+    virtual void RestoreLastMainViewpoint();
+    virtual void ActivateScalePlane(int, float, float, float, int, float, float) {}
+    virtual int IsScalePlaneActivated() const { return 0; }
+    virtual void EnableAltDrillSelector(int on); ///< 1 while a click with Alt looks for what lies behind
+
+    // The viewers of the process
     static QRTVizViewer* GetCurrentViewer(); ///< null: none
     static void SetCurrentViewer(QRTVizViewer* viewer);
+    static QRTVizViewer* GetSelectedViewer(); ///< null: none
+    static void SetSelectedViewer(QRTVizViewer* viewer);
+    static void InitViewerClassList();          ///< begins a walk …
+    static QRTVizViewer* GetNextClassElement(); ///< … that null ends
+    static void GetSessionDynamicQuality(float& sag, int& pixels);
+    static void SetSessionDynamicQuality(float sag, int pixels);
 
-    virtual QRTVizDisplayContext* GetDisplayContext();              ///< null: it uses the settings
-    virtual QRTSupport* GetSupport();                               ///< where it is drawn; null: nowhere
-    virtual void GetGraphicSize(float* width, float* height) const; ///< in pixels
-    virtual int ViewMode(int mask) const;
-    virtual void SetViewMode(int bits, int on);
-    virtual QRTViewer* GetQRTViewer() const; ///< the host's window around it
-    virtual QRTViewpoint* GetMainViewpoint() const;
-    virtual void EnableAltDrillSelector(int) {} ///< 1 while a click with Alt looks for what lies behind
+    // What it owns
+    QRTSupport* GetSupport() const; ///< its QRTGraphicWindow; null: no driver made one
+    QRTMouseDevice* GetMouseDevice() const;
+    QRTKeyboardDevice* GetKeyboardDevice() const;
+    QRTSpaceDevice* GetSpaceDevice() const;
+    QRTViewerEvent* GetMouseVEvent() const;
+    QRTKeyboardEvent* GetKeyboardEvent() const;
+    QRTViewerEvent* GetSpaceVEvent() const;
+    QRTPickPath& GetCurrentPath();
+    ::stack* GetDelayedStack();
+    std::uint32_t GetViewerStyle() const;
+    QRTColorMap* GetQRTColormap();
+    QRTVizPickOptions& GetPickingOptions();
+    QRT2DBagRep* GetbackgroundBag() const;
+    ViewerInteractiveState GetInteractiveState() const;
+    void SetInteractiveState(ViewerInteractiveState state);
+    int GetSpaceFocus() const;
+    void SetSpaceFocus(int focus);
+    void SetLocalTransformation(int on); ///< 1 before Create: with editors of its own
+    void ReloadModifier();               ///< the keys that are held now reach the event of the mouse
+
+    // Viewpoints. The four getters are never null
+    QRTViewpoint* GetMainViewpoint() const;
+    QRT3DViewpoint* GetMain3DViewpoint() const; ///< the main one where that is 3D, else its own
+    QRT2DViewpoint* GetMain2DViewpoint() const;
+    QRT2DViewpoint* GetOverlayViewpoint() const;
+    void AddViewpoint(QRTViewpoint* viewpoint, QRTViewerPlacement placement); ///< counted while it is shown
+    void AddForeGroundViewpoint(QRTViewpoint* viewpoint);
+    void RemoveViewpoint(QRTViewpoint* viewpoint);
+    const ::list<VP_token>& GetViewpointEditionList() const;
+    void SetViewpointEditor(QRTViewpoint* viewpoint, QRTViewpointEditor* editor); ///< for when it becomes the main one
+    void AddRepOverlay(QRT2DRep* rep);
+    void RemoveRepOverlay(QRT2DRep* rep);
+    void AddRepFurtiveOverlay(QRT2DRep* rep);
+    void RemoveRepFurtiveOverlay(QRT2DRep* rep);
+    int AnimateViewpoint(const QRT3DViewpoint& target); ///< 1: a recording is made or replayed
+    int AnimateViewpoint(const QRT2DViewpoint& target);
+    int AnimateViewpoint(const QRTMathPointf& a, const QRTMathPointf& b,
+                         const QRTMathPointf& c); ///< to look squarely at their plane
+    void AddAnimation(QRTVisuAnimationWeakRef* animation);
+    void AbortAllAnimations(unsigned char flag);
+    float AlarmClockForAnimations(); ///< -1 none is left, 0 one is due, else seconds
+
+    // Indicators, each answering the former one
+    QRTIndicator* SetIndicator(QRTIndicator* indicator, QRTViewerPlacement placement);
+    QRTIndicator* SetBackgroundIndicator(QRTIndicator* indicator);
+    QRTIndicator* SetForegroundIndicator(QRTIndicator* indicator);
+    QRTIndicator* GetBackgroundIndicator() const;
+    QRTIndicator* GetForegroundIndicator() const;
+    QRTIndicator* GetDefaultBackgroundIndicator() const;
+
+    // Picking and manipulators
+    void Pick(QRTPickingStyle style, float x, float y, float halfWidth, float halfHeight, QRTPickPathList& hits,
+              QRTRepPath* path = nullptr, const float* polygon = nullptr, int count = 0, int viewMode = 0);
+    void Pick(QRTPickingStyle style, const QRTMathPointf& origin, const QRTMathDirectionf& direction,
+              float nearDistance, float farDistance, float halfWidth, float halfHeight, QRTPickPathList& hits,
+              QRTRepPath* path, int viewMode);
+    void IncrementPick(float x, float y, QRTPickPathList& hits, int); ///< only after DoPickNextTime, once
+    void DoPickNextTime();
+    void DontPickNextTime();
+    int IsThereAPickingNextTime() const;
+    int GetPickWindowSize() const; ///< in pixels
+    void SetPickWindowSize(int);   ///< ignored: it is always the setting's
+    void SetPickEditor();
+    int GetPickEditor() const;
+    int GetAltDrillSelectorFlag() const;
+    QRTManipulator* ChooseManipulator(QRTPickPathList& hits, QRTPickPath& found);
+    void AddManipOnRepPath(QRTVizBasePathElementRep* element);
+    void RemoveManipOnRepPath(QRTVizBasePathElementRep* element);
+    void SetManipulatorToActive(QRTManipulator* manipulator); ///< a drag under way goes on with it
+    QRTManipulator* GetManipulatorToActive() const;
+    void RemoveManipulatorToActive();
+    void CheckAutomaticBehavior();
+    void UnreferenceManipulator(QRTManipulator* manipulator); ///< it ends
+    void SendQRTContext(QRTManipulator* manipulator, QRTNotification* notification);
+
+    // Pixels and model
+    void GetGraphicSize(float* width, float* height) const; ///< in pixels
+    float GetMMInSupportUnit() const;                       ///< pixels per millimetre; 1 without a window
+    void GetMousePosition(int* x, int* y) const;
+    void ComputeModelFromDeviceEvent(QRTMathPointf& nearPoint, QRTMathPointf& farPoint, QRTViewpoint& viewpoint,
+                                     QRTDeviceEvent& event) const;
+    void GetViewpointCoordinatesFromPixel(QRTMathPointf& nearPoint, QRTMathPointf& farPoint,
+                                          const QRTViewpoint& viewpoint, float x, float y) const;
+
+    // The host's hooks; none is owned
+    void SetCursorHandler(QRTVizCursor* handler);
+    QRTVizCursor::QRTVizStyle SetCursor(QRTVizCursor::QRTVizStyle style); ///< the former one
+    void SetStatusBarHandler(QRTVizStatusBarHandler* handler);
+    void SetStatusBarTemporaryText(QRTUnicodeString text);
+    void SetContextualMenuHandler(QRTVizContextualMenuHandler* handler);
+    QRTViewer* GetQRTViewer() const; ///< the host's own viewer around it
+
+    // Frames
+    void LockDrawRequest(int on);
+    void GenerateUpdateEvent(); ///< VIEWER_UPDATE without a frame
+    void SetLastUpdateDuration(QRTVizDuration* duration);
+    void GetLastUpdateDuration(QRTVizDuration** duration) const;
+    void GetMultiThreadCullingPerformances(int* count, float** times) const;
+
+    // Background and surroundings
+    void GetBackgroundColor(float* red, float* green, float* blue) const;
+    void GetSaveBackgroundColor(float* red, float* green, float* blue) const;
+    int IsBackgroundGraduated() const;
+    void SetGradientStyle(int style); ///< 0 to 2, at the next UpdateBackground
+    void UpdateBackground(const char* = nullptr, void* = nullptr, QRTNotification* = nullptr, void* = nullptr, int = 0);
+    void SetInfiniteEnvironment(const QRTString& name);
+    void SetInfiniteEnvironment(QRTVisInfiniteEnvironment* ambiance);
+    void PushInfiniteEnvironment(const QRTString& name);
+    void PopInfiniteEnvironment();
+    void PushOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload);
+    void PopOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload);
+    QRTVisInfiniteEnvironment* GetCloneOfInfiniteEnvironment();
+    QRTString GetInfiniteEnvironmentRootName() const;
+    void LockInfiniteEnvGroundUpdate(int on);
+
+    // Lights and materials
+    void SetLightSourceReps(QRT3DLightSourceRep* first, QRT3DLightSourceRep* second); ///< takes them over
+    void GetLightSourceReps(const QRT3DLightSourceRep*& first, const QRT3DLightSourceRep*& second) const;
+    void UpdateLights(QRT3DViewpoint* viewpoint); ///< null: all viewpoints that take the viewer's lights
+    void SetLightSourceTexture();                 ///< the lights of a neon map, which reflects on everything
+    void UpdateActiveLightSource();
+    void SetGlobalAmbientLight(float red, float green, float blue);
+    void GetGlobalAmbientLight(float* red, float* green, float* blue) const;
+    void SetAmbientActivation(unsigned on);
+    void SetDefaultMaterialProperties(float ambient, float diffuse, float specular);
+    void SetTexture(QRTGraphicMaterial* material); ///< on everything
+    QRTGraphicMaterial* GetTexture() const;
+    void ResetTexture();
+
+    // Modes
+    void SetViewMode(int bits, int on); ///< the only setter of view modes that is told
+    int ViewMode(int mask) const;
+    void SetMesh(int on);
+    void SetEdge(int on);
+    void SetOutLine(int on);
+    void SetMaterialRep(int on);
+    void SetHLR(int on);
+    void SetOutlineMode(int mode);
+    int GetOutlineMode() const;
+    void SetTransparencyMode(int mode);
+    int GetTransparencyMode() const;
+    void SetAntiAliasingMode(int mode);
+    int GetAntiAliasingMode() const;
+    void SetStaticQuality(float sag, int pixels);
+    void GetStaticQuality(float& sag, int& pixels) const;
+    void SetDynamicQuality(float sag, int pixels); ///< while the view moves
+    void GetDynamicQuality(float& sag, int& pixels) const;
+    void SetStereoMode(int mode, float value);
+    void GetStereoMode(int* mode, float* value) const;
+    void SetPolygonDrawingMode(int mode);
+    void SetLogicalOperation(int operation);
+    int GetOcclusionMode() const;
+    void ActivateSprites(int on);
+    int AreSpritesActivated() const;
+    void EmptySprites();
+    QRTVizDisplayContext* GetDisplayContext() const; ///< null: it uses the settings
+    void SetDisplayContext(QRTVizDisplayContext* context);
+    void GetLinetypeTable(int counts[7], float lengths[7][16]) const;
+
+    // The window
+    void ChangeFocusMagnifier(int x, int y, int width, int height);
+    void Resize(float width, float height);
+    QRTPixelImage* GrabPixelImage(int x, int y, int width, int height, QRTPixelImage* into);
+    QRTPixelImage* GrabPixelImage(); ///< of all but the two lowest rows
+    void* ReadFrameBuffer(int buffer);
+    void* ReadZBuffer(int buffer);
+
+protected:
+    void SetQRTViewer(QRTViewer* viewer); ///< also into the events of its devices
+
+    // What the 3D and the 2D viewer read and write
+    QRT3DViewpoint* _main3DViewpoint = nullptr; ///< its own, whichever is the main one
+    QRT2DViewpoint* _main2DViewpoint = nullptr;
+    QRTViewpoint* _lastMainViewpoint = nullptr;
+    int _hiddenLinesRemembered = 0;
+    int _savesOnModify3D = 1, _savesOnModify2D = 1; ///< 0 while a change is no step of the history
+    int _localTransformation = 0;
+
+private:
+    struct State; // what it owns and remembers
+
+    // Its life
+    void MakeViewpoints(int width, int height);
+    void MakeIndicators();
+    void TakeSettings();
+    void EndIndicators();
+    void EndLights();
+    void EndBackground();
+    void LetOthersDraw();
+
+    // What it hears
+    void InterpretUpdate(const char*, void*, QRTNotification* event, void*, int); // its window has drawn
+    void ViewpointModified(const char*, void*, QRTNotification*, void*, int);
+    void CheckAnimationsCB(const char*, void*, QRTNotification*, void*, int);
+    static void WakeUpAnimations(void* viewer);
+
+    void DrillActivate(QRTManipulator* manipulator, QRTDevice* device);
+    void UpdateEnvironment();
+    float GetPixelZoom() const; // at which one unit of a 2D view is a pixel
+    bool Remembers3D() const;   // whose history it is
+    void ZoomBy(float distance);
+    QRT3DBoundingSphere GetShownSphere(QRT3DViewpoint& camera) const;
+    void GiveViewpoint(QRTRepPath& path);
+    bool UndrawFromPicture(QRTRepPath& path);
+
+    const std::unique_ptr<State> _state;
 };

@@ -3,7 +3,7 @@
 #include "viewpoints/QRT2DViewpoint.h"
 
 QRTVisu2DViewpointAnimation::QRTVisu2DViewpointAnimation(float seconds, QRT2DViewpoint* viewpoint,
-                                                         QRT2DViewpoint* target)
+                                                         const QRT2DViewpoint* target)
     : ViewpointAnimation(seconds, viewpoint, target)
 {}
 

@@ -8,7 +8,7 @@ class QRT2DViewpoint;
 class QRTVisu2DViewpointAnimation : public QRTInternal::ViewpointAnimation
 {
 public:
-    QRTVisu2DViewpointAnimation(float seconds, QRT2DViewpoint* viewpoint, QRT2DViewpoint* target);
+    QRTVisu2DViewpointAnimation(float seconds, QRT2DViewpoint* viewpoint, const QRT2DViewpoint* target);
 
 private:
     void MoveTo(float part) override;

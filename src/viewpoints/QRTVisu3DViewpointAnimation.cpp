@@ -60,7 +60,7 @@ void QRTVisu3DViewpointAnimation::SetAnimationMode(int mode)
 }
 
 QRTVisu3DViewpointAnimation::QRTVisu3DViewpointAnimation(float seconds, QRT3DViewpoint* viewpoint,
-                                                         QRT3DViewpoint* target)
+                                                         const QRT3DViewpoint* target)
     : ViewpointAnimation(seconds, viewpoint, target), _turnsSight(TurnsSight())
 {
     if (viewpoint)

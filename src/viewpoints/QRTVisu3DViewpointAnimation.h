@@ -8,7 +8,7 @@ class QRT3DViewpoint;
 class QRTVisu3DViewpointAnimation : public QRTInternal::ViewpointAnimation
 {
 public:
-    QRTVisu3DViewpointAnimation(float seconds, QRT3DViewpoint* viewpoint, QRT3DViewpoint* target);
+    QRTVisu3DViewpointAnimation(float seconds, QRT3DViewpoint* viewpoint, const QRT3DViewpoint* target);
     ~QRTVisu3DViewpointAnimation() override;
 
     /// Of the animations made from now on. 0: the eye goes straight and looks at the target; 1: the sight turns, and the

@@ -9,6 +9,7 @@
 #include "settings/QRTLineSettings.h"
 #include "settings/QRTText3DSetting.h"
 #include "settings/QRTVizDisplayContext.h"
+#include "support/PlainWindow.h"
 #include "system/QRTComponents.h"
 #include "system/QRTRef.h"
 #include "system/QRTSettingInfo.h"
@@ -147,15 +148,14 @@ TEST(Thicknesses, KeepTheLastEight)
 
 TEST(LineSettings, GiveWayToTheDisplayContextOfTheViewer)
 {
-    struct Viewer : QRTVizViewer
-    {
-        QRTVizDisplayContext* GetDisplayContext() override { return context.Get(); }
-        QRTRef<QRTVizDisplayContext> context = QRTMake<QRTVizDisplayContext>();
-    } viewer;
+    GivePlainWindowsToViewers();
+    QRTVizViewer viewer("", 100, 100);
+    const auto context = QRTMake<QRTVizDisplayContext>();
+    viewer.SetDisplayContext(context.Get());
     QRTSetLinetype(9, 1, 2, 3);
     QRTSetPixelThickness(3, 30);
     QRTVizViewer::SetCurrentViewer(&viewer);
-    EXPECT_EQ(GetLineType(9, viewer.context.Get()), (LineType{70, 1, 2}));
+    EXPECT_EQ(GetLineType(9, context.Get()), (LineType{70, 1, 2}));
     EXPECT_EQ(GetSegments(3), (std::vector<float>{4, -1.5f}));
     EXPECT_TRUE(GetSegments(0).empty());
     EXPECT_EQ(QRTGetPixelThickness(3, 1), 1);

@@ -253,12 +253,9 @@ TEST_F(GraphicWindowInput, MovesTellWhereTheMouseIsInAView)
     right->SetGLViewport(100, 100, 200, 100);
     window->AddViewpoint(left, 1);
     window->AddViewpoint(right, 1);
-    struct Viewer : QRTVizViewer
-    {
-        explicit Viewer(QRTViewpoint* main) : main(main) { SetCurrentViewer(this); }
-        QRTViewpoint* GetMainViewpoint() const override { return main; }
-        QRTViewpoint* const main;
-    } const viewer(right);
+    QRTVizViewer viewer("", 300, 200);
+    viewer.SetMainViewpoint(right);
+    QRTVizViewer::SetCurrentViewer(&viewer);
 
     QRTTestInput user(*window->GetDrawingArea());
     const struct

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "card/DriverEntry.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTWindowsDrawingArea.h"
+#include "system/QRTLibraries.h"
 
 #include <string>
 
@@ -24,3 +26,12 @@ public:
     int exposed = 0, areasDestroyed = 0;
     static inline int ended = 0;
 };
+
+/// Viewers have such windows from now on. To be called before the library looks for its driver.
+inline void GivePlainWindowsToViewers()
+{
+    QRTGraphicWindow* (*const make)(std::int32_t, std::int32_t) = [](std::int32_t width, std::int32_t height) {
+        return static_cast<QRTGraphicWindow*>(new PlainWindow(width, height));
+    };
+    QRTSetEntryPoint(QRTInternal::QRTDriverLibraryName(), "Driver_CreateGraphicWindow", reinterpret_cast<void*>(make));
+}

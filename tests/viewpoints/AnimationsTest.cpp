@@ -159,7 +159,7 @@ TEST_F(Animations, BringACameraToItsTarget)
     for (const int mode : {0, 1}) {
         for (const bool isOpposite : {false, true}) {
             QRTVisu3DViewpointAnimation::SetAnimationMode(mode);
-            QRTVizViewer viewer;
+            QRTVizViewer viewer("", 100, 100);
             Listener listener;
             listener.AddCallback(&viewer, QRTVizViewer::VIEWER_BEGIN_VIEWPOINT_ANIMATION(), &Listener::Begin);
             listener.AddCallback(&viewer, QRTVizViewer::VIEWER_END_VIEWPOINT_ANIMATION(), &Listener::End);

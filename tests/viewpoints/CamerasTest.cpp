@@ -1,5 +1,5 @@
 #include "reps3d/QRT3DBagRep.h"
-#include "support/QRTSupport.h"
+#include "support/PlainWindow.h"
 #include "system/QRTCallbackManager.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -133,18 +133,9 @@ TEST(Camera3D, ReframingShowsAllOfTheScene)
 
 TEST(Camera3D, ARectangleFillsTheView)
 {
-    struct Viewer : QRTVizViewer
-    {
-        QRTSupport* GetSupport() override { return &support; }
-        void GetGraphicSize(float* width, float* height) const override
-        {
-            *width = Width;
-            *height = Height;
-        }
-        QRTSupport support{int(Width), int(Height), nullptr};
-    };
+    GivePlainWindowsToViewers();
     for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
-        Viewer viewer;
+        QRTVizViewer viewer("", int(Width), int(Height));
         QRT3DViewpoint camera;
         camera.SetViewer(&viewer);
         camera.SetProjectionType(projection);

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "mathematics/QRTMathTypes.h"
+#include "viewers/QRTVizViewer.h"
+
+class QRT2DBoundingBox;
+
+/// A view of a 2D scene. It may lie on a plane of space, at which its 3D view then looks.
+class QRTViz2DViewer : public QRTVizViewer
+{
+    QRTDeclareClass(QRTViz2DViewer, QRTVizViewer)
+public:
+    QRTViz2DViewer(const QRTString& name, int width, int height, std::uint32_t style = 0);
+    ~QRTViz2DViewer() override;
+
+    void ReframeAllViewpoints() override;
+    void Create(CWnd* parent) override;
+    void RestoreLastMainViewpoint() override;
+    virtual void ReframeOn(float xMin, float xMax, float yMin, float yMax);
+    virtual void GetViewport(float& xMin, float& xMax, float& yMin, float& yMax) const;
+    virtual QRT2DBoundingBox GetGlobal2DBoundingBox() const;
+    virtual QRTMathPoint2Df GetPixelCoordinates(const QRTMathPoint2Df& point) const;
+    virtual QRTMathPoint2Df GetModelCoordinates(const QRTMathPoint2Df& pixel) const;
+    void SetPlane(const QRTMathPlane& plane); ///< the 3D view looks at it from now on
+
+protected:
+    virtual void ViewpointChanged(const char*, void*, QRTNotification*, void*, int);
+};

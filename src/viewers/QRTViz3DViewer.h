@@ -1,0 +1,83 @@
+#pragma once
+
+#include "mathematics/QRTMathDirection.h"
+#include "viewers/QRTVizViewer.h"
+
+class QRT3DBoundingSphere;
+class QRTVRImmersionManager;
+
+/// A view of a 3D scene, with the axes and the scale that it shows, and a ground to walk on.
+class QRTViz3DViewer : public QRTVizViewer
+{
+    QRTDeclareClass(QRTViz3DViewer, QRTVizViewer)
+public:
+    QRTDeclareEvent(QRTViz3DViewer, NAVIGATION_TURN_AROUND_ACTIVATED)
+    QRTDeclareEvent(QRTViz3DViewer, NAVIGATION_WALK_ACTIVATED)
+    QRTDeclareEvent(QRTViz3DViewer, NAVIGATION_FLY_ACTIVATED)
+    QRTDeclareEvent(QRTViz3DViewer, NAVIGATION_GROUND_CHANGE)
+    QRTDeclareEvent(QRTViz3DViewer, NAVIGATION_VIEWPOINT_ACTION_ENDED)
+    QRTDeclareEvent(QRTViz3DViewer, NAVIGATION_3D_PICKING) ///< this one and the next three are the host's to send
+    QRTDeclareEvent(QRTViz3DViewer, POSITION_EVENT)
+    QRTDeclareEvent(QRTViz3DViewer, ROTATE_EVENT)
+    QRTDeclareEvent(QRTViz3DViewer, VIEWPORT_EVENT)
+
+    enum ViewpointManipulationType : std::int32_t {
+        Rotate,
+        AxisRotate,
+        DefineViewpoint,
+        Pan,
+        Zoom,
+        Tilt,
+        ZoomArea,
+        Fly,
+        Walk
+    };
+
+    QRTViz3DViewer(const QRTString& name, int width, int height, std::uint32_t style = 0);
+    ~QRTViz3DViewer() override;
+    using QRTVizViewer::EndManipulate;
+
+    void SetMainViewpoint(QRTViewpoint* viewpoint) override;
+    void Create(CWnd* parent) override;
+    void RestoreLastMainViewpoint() override;
+    void ActivateScalePlane(int on, float, float, float, int add, float, float) override;
+    int IsScalePlaneActivated() const override;
+    virtual void ReframeOn(const QRT3DBoundingSphere& sphere);
+    virtual void StartViewpointManipulation(ViewpointManipulationType type); ///< the next drag moves the view this way
+    virtual void StopViewpointManipulation();
+    virtual void SetReferenceAxis(int on);
+    virtual int IsReferenceAxis() const;
+    virtual void SetNavigationStyle(int style); ///< 0 turn around, 1 walk, 2 fly
+    virtual int GetNavigationStyle() const;
+    virtual void SetDefault2DViewpointEditor(QRT2DViewpointEditor* editor); ///< takes it over
+
+    void SetGround(const QRTMathDirectionf& vertical, const QRTMathDirectionf& north);
+    QRTMathDirectionf GetVertical() const;
+    const QRTMathDirectionf& GetNorth() const;
+    QRT3DBoundingSphere GetGlobalBoundingSphere() const;
+    QRTVRImmersionManager* GetVRImmersionManager() const;
+    QRTViewpointEditor* GetManipulatedViewpointEditor() const;
+    void ChangeFlySpeed(int change); ///< 1 and more faster, else slower
+    void SetFogMode(int on);
+    int IsFogOn() const;
+    void AddClippingPlane(int count, const float* points, const float* normals, int mode);
+    void RemoveClippingPlane();
+    void AddCullingBox(int count, const float* points, const float* normals);
+    void RemoveCullingBox();
+    void SetAxisPickable(int on);
+    int IsAxisPickable() const;
+    void SetCurrentScaleDisplay(int on);
+    void RefreshCurrentScaleTextRep();
+    void PreviousViewpoint(QRTCommand*, QRTNotification*, void*);
+    void NextViewpoint(QRTCommand*, QRTNotification*, void*);
+
+protected:
+    virtual void EndManipulate(QRTCommand*, QRTNotification*, void*); ///< of the indicator of a viewpoint action
+
+private:
+    struct Scene; // what it shows of itself, and how the user moves in it
+
+    virtual void ViewpointChanged(const char*, void*, QRTNotification*, void*, int);
+
+    const std::unique_ptr<Scene> _scene;
+};

@@ -1,0 +1,128 @@
+#pragma once
+
+#include "devices3d/QRTSpaceDevice.h"
+#include "frames/QRTVizDuration.h"
+#include "support/QRTGraphicWindow.h"
+#include "viewers/QRTIncrementEvent.h"
+#include "viewers/QRTKeyboardDevice.h"
+#include "viewers/QRTKeyboardEvent.h"
+#include "viewers/QRTMouseDevice.h"
+#include "viewers/QRTMouseEvent.h"
+#include "viewers/QRTViewerEvent.h"
+#include "viewers/QRTVizViewer.h"
+#include "viewers/ViewpointHistory.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRTVisuAnimationWeakRef.h"
+
+class QRT2DCustomRep;
+
+/// What a viewer owns and remembers; only its own sources see it.
+struct QRTVizViewer::State
+{
+    /// A device that hears the user, the event that it fills, and the one in which it tells of both.
+    template <class Device, class Event>
+    struct Listener
+    {
+        template <class... Others>
+        void Make(QRTVizViewer* viewer, Others... others)
+        {
+            event = QRTMake<Event>();
+            viewerEvent = QRTMake<QRTViewerEvent>(event.Get());
+            device = QRTMake<Device>(viewer, viewerEvent.Get(), others...);
+        }
+
+        QRTRef<Event> event;
+        QRTRef<QRTViewerEvent> viewerEvent;
+        QRTRef<Device> device;
+    };
+
+    struct Views
+    {
+        QRTRef<QRT2DViewpoint> overlay, background; // what is drawn over the scenes, and behind them
+        QRTViewpoint* main = nullptr;               // the one that the user moves
+        ::list<VP_token> tokens;                    // of each that is shown; its reference is the token's
+        QRT2DViewpointEditor* editor2D = nullptr;   // of the main viewpoint
+        QRT3DViewpointEditor* editor3D = nullptr;
+        QRTInternal::ViewpointHistory<QRT3DViewpoint> history3D;
+        QRTInternal::ViewpointHistory<QRT2DViewpoint> history2D;
+    };
+
+    /// Whoever is asked where nothing lies under the cursor.
+    struct Indicators
+    {
+        QRTIndicator *own2D = nullptr, *own3D = nullptr; // ended by the viewer
+        QRTIndicator *current2D = nullptr, *current3D = nullptr;
+        QRTIndicator *background = nullptr, *foreground = nullptr;
+    };
+
+    struct Animations
+    {
+        QRTRef<QRTVisuAnimationWeakRef> ofCamera, ofSheet; // the last ones
+        int subscription = 0;                              // to the frames, while anything moves
+        int timeOut = 0;                                   // until the next one wakes up
+    };
+
+    struct Drawing
+    {
+        bool isLocked = false;
+        bool isOpen = false; // between BeginDrawElement and EndDrawElement
+        float lastDuration = 1000;
+        std::unique_ptr<QRTVizDuration> duration; // of the last frame, with its parts
+        std::vector<float> cullingTimes;
+    };
+
+    struct Background
+    {
+        float savedColour[3];
+        int isGraduated = 0, style = 0;
+        QRT2DBagRep* bag = nullptr;
+        QRT2DCustomRep* rep = nullptr;
+    };
+
+    struct Quality
+    {
+        float sag;  // how far lines may lie beside curves, in pixels
+        int pixels; // what is smaller isn't drawn
+    };
+
+    struct Looks
+    {
+        QRT3DLightSourceRep* lights[2] = {};
+        int outlineMode = 0, isFullScreen = 0;
+        Quality atRest{}, inMotion{};
+    };
+
+    struct Hooks // the host's
+    {
+        QRTVizCursor* cursor = nullptr;
+        QRTVizStatusBarHandler* statusBar = nullptr;
+        QRTVizContextualMenuHandler* contextualMenu = nullptr;
+        QRTViewer* viewer = nullptr;
+    };
+
+    /// What the user does with the manipulators.
+    struct Interaction
+    {
+        ViewerInteractiveState state = QRTViewerIdle;
+        QRTManipulator *toActivate = nullptr, *savedPointed = nullptr;
+        ::list<QRTVizBasePathElementRep> onRepPaths; // manipulators of whole paths
+        bool picksNextTime = false, looksBehind = false, hasPickEditor = false;
+        int savedCursor = 0, spaceFocus = 0;
+    };
+
+    const std::uint32_t style;
+    ::stack delayed{};
+    QRTRef<QRTGraphicWindow> window{}; // null: no driver makes one
+    Listener<QRTKeyboardDevice, QRTKeyboardEvent> keyboard{};
+    Listener<QRTMouseDevice, QRTMouseEvent> mouse{};
+    Listener<QRTSpaceDevice, QRTIncrementEvent> space{};
+    Views views{};
+    Indicators indicators{};
+    Animations animations{};
+    Drawing drawing{};
+    Background background{};
+    Looks looks{};
+    Hooks hooks{};
+    Interaction interaction{};
+};
