@@ -1,10 +1,606 @@
 #include "picking/QRTPickingRender.h"
 
+#include "looks/ViewModes.h"
+#include "picking/BestHits.h"
+#include "picking/QRTPickPathList.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT2DViewport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+using namespace QRTInternal;
+
+// Views, reps, matrices and the hits that are kept. What cuts the scene stands in QRTPickingRenderCuts.cpp, the tests
+// against window and ray in QRTPickingRenderTests.cpp and QRTPickingRenderGeometry.cpp, the primitives in
+// QRTPickingRenderPrimitives.cpp.
+
+namespace {
+
+constexpr int BackgroundIsNotPicked = 4;                     // of the support's mode for 3D backgrounds
+constexpr int DisablePicking = 0x100, EnablePicking = 0x200; // kinds of inheritance that only picks know
+constexpr unsigned HasPriority = 0x10000;                    // of a rep's inheritance
+
+/// View modes that say themselves what is picked.
+constexpr int OwnModes = Outlines | WithoutHidden | Wireframe | OfHidden | Fixed;
+constexpr int NothingBelow = 4; // a rep's pick mode
+
+bool IsInvertible(const QRT4x4Matrix& matrix)
+{
+    return std::abs(matrix.GetDeterminant()) > QRTGetDefaultTolerance().determinant;
+}
+
+/// What a matrix of a 2D scene does to the plane z = 0.
+QRT4x4Matrix InSpace(const QRT3x3Matrix& matrix)
+{
+    QRTMathVector2Df x, y;
+    QRTMathPoint2Df origin;
+    matrix.GetComponents(x, y, origin);
+    return {{x.x, x.y, 0}, {y.x, y.y, 0}, {0, 0, matrix.GetScaling()}, {origin.x, origin.y, 0}};
+}
+
+bool IsTurned(const QRT3x3Matrix& matrix, float toleranceScale)
+{
+    QRTMathVector2Df x, y;
+    QRTMathPoint2Df origin;
+    matrix.GetComponents(x, y, origin);
+    double tolerance = QRTGetDefaultTolerance().angle;
+    float skew = x * y;
+    if (toleranceScale != 1) {
+        tolerance *= std::sqrt(std::abs(matrix.GetDeterminant()));
+        skew = std::sqrt(std::abs(skew));
+    }
+    return std::abs(x.y) > tolerance && std::abs(y.x) > tolerance && std::abs(skew) <= tolerance;
+}
+
+bool IsWireframe(const QRTSupport& support)
+{
+    return (support.GetViewMode() & (Shading | Edges)) == Edges;
+}
+
+} // namespace
+
+// --- Life ------------------------------------------------------------------------------------------------------------
+
 QRTPickingRender::QRTPickingRender(const QRTSupport& support, float x, float y, float halfWidth, float halfHeight,
                                    QRTPickPathList& list)
-    : QRTRepRender(support), _list(list), _window{x, halfWidth, y, halfHeight}
+    : QRTRepRender(support),
+      _list(list),
+      _window{x, halfWidth, y, halfHeight},
+      _bestHits(std::make_shared<BestHits>(list, IsWireframe(support)))
 {
     _isPicking = 1;
+    _main3DHighlightOff = true;
+    _viewMode = (_viewMode & ~(Outlines | Materials)) | Shading | Edges;
+}
+
+QRTPickingRender::QRTPickingRender(const QRTPickingRender& parent)
+    : QRTRepRender(parent),
+      _path(parent._path),
+      _list(parent._list),
+      _window(parent._window),
+      _pickViewpoint(parent._pickViewpoint),
+      _near(parent._near),
+      _far(parent._far),
+      _ray(parent._ray),
+      _box2D(parent._box2D),
+      _isTurned2D(parent._isTurned2D),
+      _clippingBox(parent._clippingBox),
+      _scissors(parent._scissors),
+      _lineMode(parent._lineMode),
+      _subSubElements(parent._subSubElements),
+      _stopsAfterFirst(parent._stopsAfterFirst),
+      _usesWindowForFaces(parent._usesWindowForFaces),
+      _worldViewpoint(parent._worldViewpoint),
+      _way(parent._way),
+      _whole(parent._whole),
+      _eye(parent._eye),
+      _supportCut(parent._supportCut),
+      _cuts(parent._cuts),
+      _cutPlanes(parent._cutPlanes),
+      _isSupportCutOn(parent._isSupportCutOn),
+      _sectionDepth(parent._sectionDepth),
+      _priorityRepDepth(parent._priorityRepDepth),
+      _elementMode(parent._elementMode),
+      _isEnabled(parent._isEnabled),
+      _disabledDepth(parent._disabledDepth),
+      _bestHits(parent._bestHits)
+{
+    _isPicking = 1;
+    _priority = parent._priority;
 }
 
 QRTPickingRender::~QRTPickingRender() = default;
+
+// --- Views -----------------------------------------------------------------------------------------------------------
+
+/// Works on a snapshot, since frames under way may read the viewpoint. It leads to the bags of the live one.
+void QRTPickingRender::BeginDraw(QRTViewpoint& viewpoint)
+{
+    QRTViewpoint* view = nullptr;
+    viewpoint.Clone(&view);
+    if (const QRTViewport* const viewport = viewpoint.GetViewport())
+        view->SetViewport(viewport->Clone());
+    _pickViewpoint = &viewpoint;
+    _allElementsInZ = 0;
+    if (!view->Is3D()) {
+        float bounds[4];
+        if (static_cast<QRT2DViewpoint*>(view)->GetTranslationBounds(bounds[0], bounds[1], bounds[2], bounds[3]))
+            view->CreateViewportFrom(_width / 2, _height / 2, _width / 2, _height / 2, _width, _height,
+                                     _pixelsPerMillimetre, _pixelRatio);
+    }
+    const Window& w = _window;
+    view->CreateViewportFrom(w.x, w.y, w.halfWidth, w.halfHeight, _width, _height, _pixelsPerMillimetre, _pixelRatio);
+    view->ComputeModelFromPixel(w.x, w.y, _whole.near, _whole.far, _width, _height, _pixelsPerMillimetre, _pixelRatio);
+
+    // Planes come to the window afterwards, in the base they would take its place.
+    const int planeCount = std::exchange(_clippingPlaneCount, 0);
+    QRTRepRender::BeginDraw(*view);
+    _clippingPlaneCount = planeCount;
+    _viewpoint->Release();
+    TakeView(view, _viewport);
+
+    _child.reset();
+    _cornerRays.clear();
+    _isViewpointCurrent = true;
+    _worldViewpoint = _viewpoint3D;
+    _cutPlanes = 0;
+    if (_viewpoint3D)
+        Begin3D(*_viewpoint3D);
+    else
+        MakeBox2D();
+    UpdateCuts(true);
+}
+
+void QRTPickingRender::Begin3D(const QRT3DViewpoint& view)
+{
+    _eye.isPerspective = view.GetProjectionType() == QRTPerspectiveProjection;
+    _eye.sight = view.GetSightDirection();
+    _eye.offset = -(QRTMathVectorf(view.GetOrigin()) * _eye.sight);
+    _eye.depth = std::abs(view.GetFocusDistance() * view.GetMatrix().GetScaling());
+
+    _supportCut.clear();
+    if (view.IsMain3DViewpoint()) {
+        if (_background3DViewMode & BackgroundIsNotPicked)
+            InheritAttributes(nullptr, DisablePicking);
+        for (int i = 0; i < _clippingPlaneCount; ++i)
+            _supportCut.push_back({QRTMathPointf(_clippingPoints + 3 * i), QRTMathVectorf(_clippingNormals + 3 * i)});
+        if (_support->GetBoxNbPlane() == QRT3DViewport::FrustumPlanes) {
+            QRTMathPointf* points;
+            QRTMathDirectionf* normals;
+            _support->GetBoxPointAndNormal(&points, &normals);
+            _clippingBox.emplace(QRT3DViewport::FrustumPlanes, points, normals);
+        }
+    }
+    if (QRTGetAllZBufferElementMode())
+        SetAllElementInZMode(1);
+}
+
+/// The window of a 2D view as a body, which can be turned.
+void QRTPickingRender::MakeBox2D()
+{
+    _isTurned2D = 0;
+    if (!_viewport2D)
+        return;
+    constexpr float Half = 20;
+    float xMin, xMax, yMin, yMax;
+    _viewport2D->GetParameter(&xMin, &xMax, &yMin, &yMax);
+    const QRTMathPointf points[] = {{xMin, yMin, Half}, {xMin, yMin, -Half}, {xMin, yMin, Half},
+                                    {xMax, yMin, Half}, {xMin, yMax, Half},  {xMin, yMin, Half}};
+    const QRTMathDirectionf normals[] = {{0, 0, 1}, {0, 0, -1}, {-1, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, -1, 0}};
+    _box2D.emplace(QRT3DViewport::FrustumPlanes, points, normals);
+}
+
+void QRTPickingRender::EndDraw(QRTViewpoint& viewpoint)
+{
+    const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
+    _child.reset();
+    QRTRepRender::EndDraw(viewpoint);
+    _worldViewpoint = nullptr;
+    _isTurned2D = 0;
+    _box2D.reset();
+    _clippingBox.reset();
+    if (isMain && _background3DViewMode & BackgroundIsNotPicked)
+        InheritAttributes(nullptr, EnablePicking);
+}
+
+// --- Reps ------------------------------------------------------------------------------------------------------------
+
+int QRTPickingRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
+{
+    if (const int pickMode = rep.GetRepPickMode(FormOfView)) {
+        _viewModes.push_back(_viewMode & FormOfView);
+        if (!(_viewMode & OwnModes))
+            _viewMode = (_viewMode & ~FormOfView) | (pickMode == NothingBelow ? 0 : pickMode);
+    }
+    if (_background3DViewMode & BackgroundIsNotPicked && !rep.IsIn3DBackground())
+        InheritAttributes(nullptr, EnablePicking);
+    if (rep.GetInheritanceMode() & HasPriority)
+        ++_priorityRepDepth;
+    return QRTRepRender::DrawRepresentation(rep, inside, state);
+}
+
+int QRTPickingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
+{
+    const int answer = QRTRepRender::EndDrawRepresentation(rep, state);
+    if (rep.GetInheritanceMode() & HasPriority)
+        --_priorityRepDepth;
+    if (_background3DViewMode & BackgroundIsNotPicked && !rep.IsIn3DBackground())
+        InheritAttributes(nullptr, DisablePicking);
+    if (rep.GetRepPickMode(FormOfView) && !_viewModes.empty()) {
+        _viewMode = (_viewMode & ~FormOfView) | _viewModes.back();
+        _viewModes.pop_back();
+    }
+    return answer;
+}
+
+void QRTPickingRender::InheritAttributes(const QRTGraphicAttributeSet* attributes, int mode)
+{
+    if (mode & DisablePicking && _disabledDepth++ == 0)
+        _isEnabled = 0;
+    if (mode & EnablePicking && --_disabledDepth == 0)
+        _isEnabled = 1;
+    QRTRepRender::InheritAttributes(attributes, mode);
+}
+
+void QRTPickingRender::InheritElementType(int, int mode)
+{
+    _elementMode = mode;
+}
+
+void QRTPickingRender::SetFurtive(int furtive)
+{
+    _path.SetFurtive(furtive);
+}
+
+// --- The way down ----------------------------------------------------------------------------------------------------
+
+void QRTPickingRender::Way::Pop()
+{
+    if (0 <= level && level < static_cast<int>(reps.size()))
+        reps.erase(reps.begin() + level);
+    --level;
+}
+
+void QRTPickingRender::Way::Load(const QRTRep& rep)
+{
+    if (level < 0)
+        level = 0;
+    else if (level < static_cast<int>(reps.size()))
+        reps.erase(reps.begin() + level);
+    reps.push_back(&rep);
+}
+
+void QRTPickingRender::PushReference()
+{
+    QRTRepRender::PushReference();
+    ++_way.level;
+}
+
+void QRTPickingRender::PopReference()
+{
+    QRTRepRender::PopReference();
+    _way.Pop();
+    _way.elements.clear();
+}
+
+void QRTPickingRender::SetCurrentPath(const QRTRep* rep)
+{
+    if (rep)
+        _way.Load(*rep);
+    _path.SetViewpoint(_pickViewpoint);
+}
+
+void QRTPickingRender::SetCurrentPath(int element)
+{
+    _way.elements.clear();
+    if (element != -1)
+        _way.elements.push_back(element);
+}
+
+void QRTPickingRender::SetCurrentPath(const list<int>& elements)
+{
+    _way.elements.clear();
+    for (const int* element : elements)
+        if (element)
+            _way.elements.push_back(*element);
+}
+
+// --- Matrices --------------------------------------------------------------------------------------------------------
+
+int QRTPickingRender::GetCurrentMatrix(QRT4x4Matrix& modelToWorld) const
+{
+    modelToWorld = _path.GetMatrix();
+    return 1;
+}
+
+std::unique_ptr<QRTPickingRender> QRTPickingRender::MakeChild() const
+{
+    return std::unique_ptr<QRTPickingRender>(new QRTPickingRender(*this));
+}
+
+bool QRTPickingRender::ChooseChildren(QRTRep&, std::vector<std::uint32_t>&)
+{
+    return false;
+}
+
+/// The render below the next matrix. One that was there before learns what may have changed since. Filters and styles keep
+/// more in a render than can be told, and so get a new one.
+QRTPickingRender& QRTPickingRender::EnterLevel()
+{
+    if (!_child || _plmViewMode >= 0) {
+        _child = MakeChild();
+        return *_child;
+    }
+    QRTPickingRender& child = *_child;
+    child.showSpace = showSpace;
+    child.insideHiddenBag = insideHiddenBag;
+    child._currentAttribute = _currentAttribute;
+    child._viewMode = _viewMode;
+    child._inside = _inside;
+    child._toleranceScale = _toleranceScale;
+    child._quality = _quality;
+    child._refinement = _refinement;
+    child._semanticLevel = _semanticLevel;
+    child._2DMode = _2DMode;
+    child._2DModeState = _2DModeState;
+    child._2DModeLocks = _2DModeLocks;
+    child._inheritanceDepth = {};
+    child._inheritanceDepth.highlight = _inheritanceDepth.highlight;
+    child._inheritanceDepth.filter = _inheritanceDepth.filter;
+    child._inheritanceState = _inheritanceState;
+    child._inheritedColor = _inheritedColor;
+    child._inheritedASMColor = _inheritedASMColor;
+    child._savedLook = _savedLook;
+    child._currentVertexBuffer = _currentVertexBuffer;
+    child._priority = _priority;
+    child._references.assign(1, 0);
+    child._referenceTop = 0;
+
+    child._path = _path;
+    child._way = _way;
+    child._scissors = _scissors;
+    child._lineMode = _lineMode;
+    child._clippingBox = _clippingBox;
+    child._box2D = _box2D;
+    child._isTurned2D = _isTurned2D;
+    child._near = _near;
+    child._far = _far;
+    child._whole = _whole;
+    child._eye = _eye;
+    child._cuts = _cuts;
+    child._cutPlanes = _cutPlanes;
+    child._isSupportCutOn = _isSupportCutOn;
+    child._sectionDepth = _sectionDepth;
+    child._cornerRays.clear();
+    child._priorityRepDepth = _priorityRepDepth;
+    child._elementMode = _elementMode;
+    child._isEnabled = _isEnabled;
+    child._disabledDepth = _disabledDepth;
+    if (_viewport)
+        _viewport->Clone(&child._viewport);
+    if (_viewpoint2D)
+        _viewpoint->Clone(&child._viewpoint);
+    child.TakeStyle(*this);
+    return child;
+}
+
+QRTRender* QRTPickingRender::PushMatrix(const QRT4x4Matrix& matrix)
+{
+    if (!IsInvertible(matrix))
+        return nullptr; // nothing flat is met by a ray
+    QRTPickingRender& child = EnterLevel();
+    child *= matrix;
+    QRT4x4Matrix toWorld;
+    toWorld.multiply(matrix, _path.GetMatrix());
+    child._path.SetMatrix(toWorld);
+    return &child;
+}
+
+QRTRender* QRTPickingRender::PushMatrix(const QRT3x3Matrix& matrix)
+{
+    if (!_viewport2D)
+        return PushMatrix(InSpace(matrix));
+    QRTPickingRender& child = EnterLevel();
+    child *= matrix;
+    child._path.SetMatrix(matrix * _path.Get2DMatrix());
+    return &child;
+}
+
+void QRTPickingRender::PopMatrix(QRTRender* child)
+{
+    if (child && child == _child.get())
+        _child->GiveStyle(*this);
+}
+
+void QRTPickingRender::PushFilter(QRTVisFilter* filter)
+{
+    _child.reset();
+    QRTRepRender::PushFilter(filter);
+}
+
+void QRTPickingRender::PopFilter(QRTVisFilter* filter)
+{
+    _child.reset();
+    QRTRepRender::PopFilter(filter);
+}
+
+/// Planes move into the frame below a matrix without its inverse.
+void QRTPickingRender::MoveFrustumBelow(const QRT4x4Matrix& matrix)
+{
+    const float* const m = matrix.GetMatrix();
+    const auto move = [m](float& x, float& y, float& z, float& d) {
+        const QRTMathVectorf normal(x, y, z);
+        const QRTMathVectorf turned(QRTMathVectorf(m) * normal, QRTMathVectorf(m + 4) * normal,
+                                    QRTMathVectorf(m + 8) * normal);
+        const float length = turned.Length();
+        const float scale = length > 0 ? 1 / length : 0;
+        d = (QRTMathVectorf(m + 12) * normal + d) * scale;
+        x = turned.x * scale;
+        y = turned.y * scale;
+        z = turned.z * scale;
+    };
+    const auto moveAll = [&](QRT3DViewport& viewport) {
+        float *x, *y, *z, *d;
+        viewport.GetPlanes(&x, &y, &z, &d);
+        for (int i = 0; i < viewport.GetNbPlanes(); ++i)
+            move(x[i], y[i], z[i], d[i]);
+    };
+    if (_viewport3D)
+        moveAll(*_viewport3D);
+    if (_clippingBox)
+        moveAll(*_clippingBox);
+    move(_eye.sight.x, _eye.sight.y, _eye.sight.z, _eye.offset);
+    _eye.depth /= matrix.GetScaling();
+}
+
+void QRTPickingRender::operator*=(const QRT4x4Matrix& matrix)
+{
+    matrix.GetInvertedMatrix(_inverseMatrix);
+    MoveFrustumBelow(matrix);
+    for (QRTMathPointf* point : {&_near, &_far, &_whole.near, &_whole.far})
+        _inverseMatrix.multiply(*point);
+    _ray = _far - _near;
+    _isViewpointCurrent = false;
+}
+
+void QRTPickingRender::operator*=(const QRT3x3Matrix& matrix)
+{
+    const QRT3x3Matrix inverse = matrix.GetInvertedMatrix();
+    for (QRTMathPointf* point : {&_near, &_far, &_whole.near, &_whole.far}) {
+        const QRTMathPoint2Df moved = inverse * QRTMathPoint2Df(point->x, point->y);
+        point->x = moved.x;
+        point->y = moved.y;
+    }
+    _ray = _far - _near;
+    QRTRepRender::operator*=(matrix);
+    if (!_box2D)
+        return;
+    _isTurned2D |= IsTurned(matrix, _toleranceScale);
+    QRT4x4Matrix inverseInSpace;
+    InSpace(matrix).GetInvertedMatrix(inverseInSpace);
+    *_box2D *= inverseInSpace;
+}
+
+/// The view as it looks from this frame.
+QRT3DViewpoint* QRTPickingRender::Get3DViewpoint() const
+{
+    if (!_isViewpointCurrent && _viewpoint3D && _worldViewpoint) {
+        _isViewpointCurrent = true;
+        QRTViewpoint* own = _viewpoint3D;
+        _worldViewpoint->Clone(&own);
+        QRT4x4Matrix inverse;
+        _path.GetMatrix().GetInvertedMatrix(inverse);
+        *_viewpoint3D *= inverse;
+    }
+    return _viewpoint3D;
+}
+
+/// The least size of what is drawn at all, at this place.
+float QRTPickingRender::Get3DModelCulling(const QRT3DBoundingSphere& sphere)
+{
+    if (!_viewpoint3D)
+        return _modelCulling;
+    return _modelCulling *
+           (_eye.isPerspective ? QRTMathVectorf(sphere.GetCenter()) * _eye.sight + _eye.offset : _eye.depth);
+}
+
+// --- Hits ------------------------------------------------------------------------------------------------------------
+
+int QRTPickingRender::SetPickPath(const QRTMathPointf& point, const QRTMathDirectionf& direction, float depth,
+                                  float dimension, int element)
+{
+    if (!_isEnabled || (_path.GetDeep() < depth && !(_acceptsSameElement && element == _path.GetId())) ||
+        IsRemoved(point))
+        return 0;
+    _path.SetIntersection(point);
+    _path.SetNormal(direction);
+    _path.SetTangent(direction);
+    _path.SetDeep(depth);
+    _path.SetDimension(dimension);
+    _path.SetId(element);
+    return 1;
+}
+
+int QRTPickingRender::SetPickPath(const QRTMathPointf& point, float dimension)
+{
+    if (!_isEnabled)
+        return 0;
+    _path.SetIntersection(point);
+    _path.SetNormal({0, 0, 1});
+    _path.SetTangent({0, 0, 1});
+    _path.SetDeep(0);
+    _path.SetDimension(dimension);
+    return 1;
+}
+
+void QRTPickingRender::AddPickPath()
+{
+    AddPickPath(OtherHit);
+}
+
+/// A hit without a depth always gets in.
+void QRTPickingRender::AddPickPath(int kind)
+{
+    if (!_isEnabled || !_viewpoint)
+        return;
+    _path.SetPriority(GetPriority(kind));
+    if (_elementMode == ElementsOfPlane && _lineMode != Lines3DOnTop)
+        _path.SetZBuffer(1);
+    if (_list.GetPathCount() >= _list.GetMaxPickLimit()) {
+        if (!_path.GetZBuffer())
+            _list.SetMaxPickLimit(_list.GetPathCount() + 1);
+        else if (!_bestHits->MakeRoomFor(_path)) {
+            _path.SetDeep(1);
+            return;
+        }
+    }
+    if (_allElementsInZ)
+        _path.SetZBuffer(1);
+    auto* const hit = new QRTPickPath(_path);
+    FillHit(*hit);
+    _bestHits->Add(*hit);
+    _path.SetDeep(1);
+}
+
+void QRTPickingRender::FillHit(QRTPickPath& hit) const
+{
+    for (const QRTRep* rep : _way.reps) {
+        hit.Push();
+        hit.Load(rep);
+    }
+    if (_way.elements.size() == 1) {
+        hit.Load(_way.elements[0]);
+    } else if (!_way.elements.empty()) {
+        list<int> elements;
+        for (const int& element : _way.elements)
+            elements.Append(const_cast<int*>(&element));
+        hit.Load(elements);
+    }
+}
+
+/// Smaller is better. What is drawn later, on top of others, comes first.
+int QRTPickingRender::GetPriority(int kind) const
+{
+    constexpr int Most = 15;
+    const int level = std::clamp(_references[_referenceTop] + _priority, 0, Most);
+    if (_elementMode == ElementsOfPlane) {
+        const int own = _priority;
+        if (_lineMode != Lines3DOnTop)
+            return 111 - own;
+        if (_advancedPriority)
+            return 2 * ((own < 8 ? 47 : own < 10 ? 39 : 31) - own);
+        return (own < 9 ? 95 : own < 11 ? 79 : 63) - 2 * own;
+    }
+    if (!_viewpoint3D)
+        return Most - level;
+    if (_priorityRepDepth)
+        return 31 - level;
+    if (_path.GetZBuffer())
+        return 111 - level;
+    return (kind == MarkerHit ? 58 : kind == LineHit ? 78 : 111) - level;
+}

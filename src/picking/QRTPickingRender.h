@@ -1,29 +1,290 @@
 #pragma once
 
 #include "foundation/QRTRepRender.h"
+#include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
+#include "picking/QRTPickPath.h"
+#include "viewpoints/QRT3DViewport.h"
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <vector>
 
 class QRTPickPathList;
 
-/// Finds what lies under a window of a view: it is walked over the scene like a render that draws.
+namespace QRTInternal {
+class BestHits;
+struct TriangleOnRay;
+} // namespace QRTInternal
+
+/// Finds what lies under a window of a view. It is walked over the scene like a render that draws, in one visit for each
+/// view, and tests each primitive that reps hand it against the window, and surfaces against the ray through its middle.
+///
+/// Below a matrix a child of it goes on, with window and ray in the frame of what hangs there: one for each depth, used
+/// again and again. What a part costs counts, since hundreds lie under a cursor.
 class QRTPickingRender : public QRTRepRender
 {
     QRTDeclareClass(QRTPickingRender, QRTRepRender)
 public:
+    using QRTRepRender::BeginDraw;
+    using QRTRepRender::DrawRepresentation;
+    using QRTRepRender::IsDrawable;
+    using QRTRepRender::IsInside;
+    using QRTRepRender::SetCurrentAttribute;
+
+    /// The middle of the window and half its size, in pixels. The list stays the caller's.
     QRTPickingRender(const QRTSupport& support, float x, float y, float halfWidth, float halfHeight,
                      QRTPickPathList& list);
     ~QRTPickingRender() override;
 
     // The creator's options, before the walk
     void StopAfterFirstPick(int on) { _stopsAfterFirst = on; }
-    void SetSubSubElementsMode(int mode) { _subSubElements = mode; }
-    void UsePickingWindowSizeForFaces(int on) { _usesWindowForFaces = on; }
+    void SetSubSubElementsMode(int mode) { _subSubElements = mode; }        ///< as in QRTPickOptions
+    void UsePickingWindowSizeForFaces(int on) { _usesWindowForFaces = on; } ///< rays through its corners count too
+
+    // The walk
+    void BeginDraw(QRTViewpoint& viewpoint) override;
+    void EndDraw(QRTViewpoint& viewpoint) override;
+    QRT3DViewpoint* Get3DViewpoint() const override;
+    int GetCurrentMatrix(QRT4x4Matrix& modelToWorld) const override;
+    int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
+    int EndDrawRepresentation(QRTRep& rep, void*& state) override;
+    bool ChooseChildren(QRTRep& bag, std::vector<std::uint32_t>& chosen) override;
+    QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
+    QRTRender* PushMatrix(const QRT4x4Matrix& matrix) override;
+    void PopMatrix(QRTRender* child) override;
+    void operator*=(const QRT3x3Matrix& matrix) override;
+    void operator*=(const QRT4x4Matrix& matrix) override;
+    void PushReference() override;
+    void PopReference() override;
+    void PushFilter(QRTVisFilter* filter) override;
+    void PopFilter(QRTVisFilter* filter) override;
+    void SetFurtive(int furtive) override;
+
+    // Attributes
+    void InheritAttributes(const QRTGraphicAttributeSet* attributes, int mode) override;
+    void InheritElementType(int type, int mode) override;
+    void SetCurrentAttribute(const QRTGraphicAttributeSet& attributes) override;
+
+    // What cuts the scene
+    void AddClippingPlanes(const float* record) override;
+    void RemoveClippingPlanes(const float* record) override;
+    void AddClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
+    void RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
+    void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
+    void EndDrawScissor() override;
+
+    // Can it be picked? What says yes is noted for the next hit
+    int IsDrawable(const ::list<int>& elements) override;
+    int IsDrawable(int element) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, QRTGraphicMaterial* material) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, QRTGraphicMaterial* material) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const ::list<int>& elements) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, int element) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const ::list<int>& elements, int usesDepth) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, int element, int usesDepth) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere, const QRTRep& rep,
+                   QRTGraphicMaterial* material) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const float* center, float radius, int element) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box, int element) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box, const QRTRep& rep) override;
+    int IsSeen(const float*, const float*) override { return 1; }
+    int IsInside(const QRT3DBoundingSphere&) override
+    {
+        return 0;
+    }                                                        ///< or small groups were hit by other rules than large
+    int IsOutside(float x, float y, float z) const override; ///< of the support's box
+    int Get3DLODNumber(const QRT3DBoundingSphere&, int, const float*) override { return 0; }
+    float Get3DModelCulling(const QRT3DBoundingSphere& sphere) override;
+
+    // Primitives
+    void Draw3DEdge(QRT3DEdgeGP& edge) override;
+    void Draw3DFace(QRT3DFaceGP& face) override;
+    void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override;
+    void Draw3DIndexedLine(QRT3DIndexedLineGP& line) override;
+    void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
+    void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
+    void DrawQRTViz3DFace(QRTViz3DFace* face) override;
+    void DrawQRTViz3DEdge(QRTViz3DEdge* edge) override;
+    void DrawQRTViz3DLine(QRTViz3DLine* line) override;
+    void DrawQRTViz3DMarker(QRTViz3DMarker* marker) override;
+    void DrawDynamicGP(QRTDynamicGP& primitive) override;
+    void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
+    void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
+    void ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol) override;
+    void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                       float size, int flag) override;
+    void ImmediateDraw2DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                       float size, int flag, const QRTGraphicAttributeSet* textAttributes,
+                                       const QRTGraphicAttributeSet* frameAttributes) override;
+    void ImmediateDraw3DImagePixel(const float* point, const QRTPixelImage* image, int dx, int dy,
+                                   int alphaMode) override;
+    void ImmediateDraw2DImagePixel(const float* point, const QRTPixelImage* image, int alphaMode, int dx,
+                                   int dy) override;
+    void ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
+                                const int* sizes, const int* indices, TessFlag flag) override;
+    void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) override;
 
 protected:
+    QRTPickingRender(const QRTPickingRender& parent); ///< the child below a matrix
+
+    // What the other styles override
+    virtual void SetCurrentAttribute(const QRTGraphicAttributeSet& attributes, int usesDepth);
+    virtual void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors, const unsigned char&);
+
+    // The next hit; 0: refused, since a nearer one is there already
+    virtual int SetPickPath(const QRTMathPointf& point, const QRTMathDirectionf& direction, float depth,
+                            float dimension, int element);
+    virtual int SetPickPath(const QRTMathPointf& point, float dimension);
+    virtual void AddPickPath(int kind); ///< of HitKind
+    virtual void AddPickPath();
+
+    // Does the window, or for surfaces the ray, meet it? 1: it does, and the next hit tells where
+    virtual int PickTriangle2D(const float* a, const float* b, const float* c, int withEdges);
+    virtual int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int element);
+    virtual int PickLine3D(const float* a, const float* b, float dimension, const float* direction, int element);
+    virtual int PickLine2D(const float* a, const float* b, float dimension);
+    virtual int PickPoint3D(const float* point, float dimension, const float* direction, int element);
+    virtual int PickPoint2D(const float* point, float dimension);
+
+    virtual int IsOutside3DViewport(const float* center, const float& radius);
+    virtual int IsOutside3DViewport(const QRT3DBoundingSphere& sphere);
+    virtual int IsInside3DViewport(const float* center, const float& radius);
+    virtual int IsInside3DViewport(const QRT3DBoundingSphere& sphere);
+    virtual int IsInside2DViewport(const float* point);
+    virtual int IsInside2DViewport(const QRT2DBoundingBox& box, float millimetre);
+    virtual int IsOutside2DViewport(float x, float y);
+    virtual int IsOutside2DViewport(const QRTMathPoint2Df& point);
+    virtual int IsOutside2DViewport(const QRT2DBoundingBox& box);
+    virtual int IsCursorOutsideClipped2DViewport();
+    virtual int IsOutsideClipped2DViewport(const float* point);
+    virtual int IsInsideClipped2DViewport(const QRT2DBoundingBox& box);
+    virtual int IsInsideScissorPolygon(const QRT2DBoundingBox& box);
+    virtual int IsOutsideScissorPolygon(const QRTMathPointf& point);
+    virtual int IsOutsideScissorPolygon(); ///< the middle of the window
+    virtual void Get2DPickingSquare(float* xMin, float* xMax, float* yMin, float* yMax);
+
+    // Behind the hooks
+    virtual std::unique_ptr<QRTPickingRender> MakeChild() const; ///< of the same kind
+    virtual void TakeStyle(const QRTPickingRender&) {} ///< what a kind keeps itself, when a child is used again
+    virtual void GiveStyle(QRTPickingRender&) const {} ///< … and what its parent learns from it
+    virtual bool LooksOutsideOfWindow() const { return false; } ///< then every child is visited
+
+    void SetCurrentPath(const QRTRep* rep);
+    void SetCurrentPath(int element); ///< -1: none
+    void SetCurrentPath(const ::list<int>& elements);
+
+    enum HitKind : std::int32_t { OtherHit, MarkerHit, LineHit };
+    enum LineMode : std::int32_t { Lines3DInDepth = 3, Lines3DOnTop = 26, Lines2D = 46 };
+    void AddLineHit() { _lineMode == Lines3DOnTop ? AddPickPath(LineHit) : AddPickPath(); }
+    void AddMarkerHit() { _lineMode == Lines3DOnTop ? AddPickPath(MarkerHit) : AddPickPath(); }
+    int PickWhole(const QRTMathPointf& center); ///< a hit at its centre; 0
+
     struct Window // in pixels
     {
         float x, halfWidth, y, halfHeight;
     };
+    QRTPickPath _path; // the next hit, without its reps and elements
     QRTPickPathList& _list;
     Window _window;
+    QRTViewpoint* _pickViewpoint = nullptr; // the caller's
+
+    // In the frame of the current matrix
+    QRTMathPointf _near, _far;                 // the ray, as far as no plane cuts it …
+    QRTMathVectorf _ray;                       // … and from end to end
+    std::optional<QRT3DViewport> _box2D;       // the window of a 2D view
+    int _isTurned2D = 0;                       // then only the box tells what lies in it
+    std::optional<QRT3DViewport> _clippingBox; // the support's
+
+    std::vector<std::vector<float>> _scissors; // all open ones, each x, y, x, y … in pixels: a hit lies inside of all
+    LineMode _lineMode = Lines3DInDepth;
     int _subSubElements = 0, _stopsAfterFirst = 0, _usesWindowForFaces = 0;
+    int _acceptsSameElement = 0; // a deeper hit, too, when it is of the same element
+
+private:
+    /// The reps from the view down to the one that is visited. A hit makes a path of them, with its references.
+    struct Way
+    {
+        std::vector<const QRTRep*> reps;
+        std::vector<int> elements;
+        int level = -1;
+
+        void Push() { ++level; }
+        void Pop();
+        void Load(const QRTRep& rep);
+    };
+    struct Plane // what stays lies where the normal points
+    {
+        QRTMathPointf point;
+        QRTMathVectorf normal;
+    };
+    using Cut = std::vector<Plane>; // in the world
+    struct Ray
+    {
+        QRTMathPointf near, far;
+    };
+    struct Eye // how deep things lie in front of it, in the frame of the current matrix
+    {
+        QRTMathVectorf sight;
+        float offset = 0, depth = 1; // depth: of everything, in parallel views
+        bool isPerspective = false;
+    };
+
+    QRTPickingRender& EnterLevel();
+    void MoveFrustumBelow(const QRT4x4Matrix& matrix);
+    void Begin3D(const QRT3DViewpoint& view);
+    void MakeBox2D();
+
+    void UpdateCuts(bool withSupports);
+    bool IsRemoved(const QRTMathPointf& point);
+    void CorrectDepth(const QRTMathPointf& point, float& depth) const;
+    const std::vector<Ray>& GetCornerRays();
+
+    int GetPriority(int kind) const;
+    void FillHit(QRTPickPath& hit) const;
+    void ApplyDepth(int usesDepth);
+    float GetMillimetre(const QRT3DBoundingSphere& sphere) const;
+    bool IsPixelClipped(const QRTMathPoint2Df& pixel) const;
+    bool IsPixelOutsideScissors(const QRTMathPoint2Df& pixel) const;
+
+    bool MeetsTurnedWindow(const QRTMathPoint2Df& first, const QRTMathPoint2Df& second) const;
+    bool FindDepth(const QRTMathPointf& point, float& depth) const;
+    float GetDeterminant(const QRTMathVectorf& normal) const;
+    bool MeetsRay(const QRTInternal::TriangleOnRay& triangle, float& depth);
+    bool IsBesideWindow(const float* a, const float* b, const float* c) const;
+    bool PickEdges(const float* a, const float* b, const float* c, const QRTMathPointf& at,
+                   const QRTMathDirectionf& normal, int element);
+
+    bool PickCap(const float* ring, int count, const float* normal);
+    bool PickTube(const float* ring, const float* next, int count);
+    template <class GetPoint>
+    void PickSegments(int count, int kind, GetPoint getPoint);
+    template <class Primitive>
+    void PickDynamic(Primitive& primitive);
+    void PickUprightRectangle(const QRTMathPointf& corner, const QRTMathVectorf& rightwards,
+                              const QRTMathVectorf& upwards);
+
+    std::unique_ptr<QRTPickingRender> _child; // of the next matrix
+    const QRT3DViewpoint* _worldViewpoint = nullptr;
+    mutable bool _isViewpointCurrent = true; // else it is moved into this frame when somebody asks
+
+    Way _way;
+    Ray _whole; // the ray that nothing cuts
+    Eye _eye;
+    Cut _supportCut;        // of the main 3D view; what is drawn on top of all stands before it
+    std::vector<Cut> _cuts; // of filters
+    int _cutPlanes = 0;     // in the viewport, behind those of the window
+    bool _isSupportCutOn = false;
+    int _sectionDepth = 0;
+    std::vector<Ray> _cornerRays; // made when somebody asks
+
+    std::vector<int> _viewModes;              // as they were before reps with a pick mode
+    static constexpr int ElementsOfPlane = 2; // 2D reps that stand in space
+    int _priorityRepDepth = 0, _elementMode = 0;
+    int _isEnabled = 1, _disabledDepth = 0;
+    std::shared_ptr<QRTInternal::BestHits> _bestHits;
 };

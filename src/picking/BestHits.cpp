@@ -1,0 +1,60 @@
+#include "picking/BestHits.h"
+
+#include "picking/QRTPickPathList.h"
+
+#include <algorithm>
+
+namespace QRTInternal {
+
+bool BestHits::Rank::operator<(const Rank& other) const
+{
+    return std::ranges::lexicographical_compare(keys, other.keys);
+}
+
+bool BestHits::Entry::operator<(const Entry& other) const
+{
+    return rank < other.rank || (!(other.rank < rank) && number < other.number);
+}
+
+BestHits::Rank BestHits::GetRank(const QRTPickPath& hit) const
+{
+    const auto priority = static_cast<float>(hit.GetPriority());
+    return _byDimension ? Rank{{hit.GetDimension(), priority, hit.GetDeep()}}
+                        : Rank{{hit.GetDeep(), priority, hit.GetDimension()}};
+}
+
+/// Hits without a depth always stay.
+void BestHits::ReadList()
+{
+    _entries.clear();
+    for (QRTPickPath* hit : *_list.GetPickPathList())
+        if (hit && hit->GetZBuffer())
+            _entries.push_back({GetRank(*hit), _added++, hit});
+    std::make_heap(_entries.begin(), _entries.end());
+    _isKnown = true;
+}
+
+bool BestHits::MakeRoomFor(const QRTPickPath& hit)
+{
+    if (!_isKnown)
+        ReadList();
+    if (_entries.empty() || !(GetRank(hit) < _entries.front().rank))
+        return false;
+    std::pop_heap(_entries.begin(), _entries.end());
+    QRTPickPath& worst = *_entries.back().hit;
+    _entries.pop_back();
+    _list -= worst;
+    worst.Release();
+    return true;
+}
+
+void BestHits::Add(QRTPickPath& hit)
+{
+    _list += hit;
+    if (!_isKnown || !hit.GetZBuffer())
+        return;
+    _entries.push_back({GetRank(hit), _added++, &hit});
+    std::push_heap(_entries.begin(), _entries.end());
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+class QRTPickPath;
+class QRTPickPathList;
+
+namespace QRTInternal {
+
+/// Keeps a full list up to date: a hit with a depth takes the place of the worst one that it beats. Else the part in front
+/// is lost where thousands lie under the cursor.
+class BestHits
+{
+public:
+    /// Lists are sorted by dimension first in wireframe views.
+    BestHits(QRTPickPathList& list, bool byDimension) : _list(list), _byDimension(byDimension) {}
+
+    bool MakeRoomFor(const QRTPickPath& hit); ///< false: all others are better
+    void Add(QRTPickPath& hit);               ///< to the list, which takes it over
+    void Forget() { _isKnown = false; }       ///< somebody else changed the list
+
+private:
+    struct Rank // the smallest is the best
+    {
+        float keys[3];
+
+        bool operator<(const Rank& other) const;
+    };
+    struct Entry
+    {
+        Rank rank;
+        std::size_t number; // of equal ones the last one is the worst
+        QRTPickPath* hit;
+
+        bool operator<(const Entry& other) const;
+    };
+
+    Rank GetRank(const QRTPickPath& hit) const;
+    void ReadList();
+
+    QRTPickPathList& _list;
+    const bool _byDimension;
+    bool _isKnown = false;
+    std::size_t _added = 0;
+    std::vector<Entry> _entries; // a heap with the worst one on top
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,191 @@
+#include "clipping/QRTVisClippingPlanes.h"
+#include "clipping/QRTVisFiltersStack.h"
+#include "clipping/l_QRTVisFilter.h"
+#include "geometry/QRT2DBoundingBox.h"
+#include "picking/PolygonTests.h"
+#include "picking/QRTClipSegmentByPlanes.h"
+#include "picking/QRTPickingRender.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace QRTInternal;
+
+// Planes, sections and scissors: what they cut away is not picked.
+
+// --- Planes ----------------------------------------------------------------------------------------------------------
+
+/// Those of the support leave alone what is drawn on top of everything. The ray ends where the first plane cuts it.
+void QRTPickingRender::UpdateCuts(bool withSupports)
+{
+    _isSupportCutOn = withSupports;
+    if (!_viewport3D)
+        return;
+    if (_cutPlanes) {
+        constexpr float None[QRT3DViewport::MostPlanes] = {};
+        *_viewport3D -= QRT3DViewport(_cutPlanes, None, None, None, None);
+    }
+    _near = _whole.near;
+    _far = _whole.far;
+
+    const float* const m = _path.GetMatrix().GetMatrix();
+    _cutPlanes = 0;
+    const auto cut = [&](const Plane& plane) {
+        const QRTMathVectorf& n = plane.normal;
+        const QRTMathVectorf normal(QRTMathVectorf(m) * n, QRTMathVectorf(m + 4) * n, QRTMathVectorf(m + 8) * n);
+        const float length = normal.Length();
+        if (!(length > 0))
+            return;
+        const KeptSide side{normal / length, (QRTMathVectorf(m + 12) - QRTMathVectorf(plane.point)) * n / length};
+        QRTClipSegmentByPlanes(_near, _far, {&side, 1});
+        const float x = -side.normal.x, y = -side.normal.y, z = -side.normal.z, d = -side.offset;
+        *_viewport3D += QRT3DViewport(1, &x, &y, &z, &d);
+        ++_cutPlanes;
+    };
+    if (withSupports)
+        std::ranges::for_each(_supportCut, cut);
+    for (const Cut& planes : _cuts)
+        std::ranges::for_each(planes, cut);
+    _ray = _far - _near;
+    _cornerRays.clear();
+}
+
+void QRTPickingRender::AddClippingPlanes(const float* record)
+{
+    if (!record)
+        return;
+    constexpr float Margin = 0.005f; // for lines on the plane itself
+    const QRTVisClippingPlanes planes = QRTVisClippingPlanes::Of(record);
+    const QRT4x4Matrix& toWorld = _path.GetMatrix();
+    QRT4x4Matrix inverse;
+    toWorld.GetInvertedMatrix(inverse);
+    const float* const m = inverse.GetMatrix();
+
+    Cut cut;
+    for (int i = 0; i < std::min(planes.count, QRTVisClippingPlanes::Most); ++i) {
+        const QRTMathDirectionf normal{QRTMathVectorf(planes.normals[i])};
+        QRTMathPointf point(planes.points[i]);
+        if (_lineMode != Lines3DInDepth)
+            point = point - normal * Margin;
+        cut.push_back({toWorld * point,
+                       {QRTMathVectorf(m) * normal, QRTMathVectorf(m + 4) * normal, QRTMathVectorf(m + 8) * normal}});
+    }
+    _cuts.push_back(std::move(cut));
+    UpdateCuts(_isSupportCutOn);
+}
+
+void QRTPickingRender::RemoveClippingPlanes(const float* record)
+{
+    if (!record || _cuts.empty())
+        return;
+    _cuts.pop_back();
+    UpdateCuts(_isSupportCutOn);
+}
+
+/// Of several rays the best hit is kept, so that points are asked for before: else the part is lost whose front is cut away
+/// while its back is seen.
+bool QRTPickingRender::IsRemoved(const QRTMathPointf& point)
+{
+    return _sectionDepth && _filters && std::ranges::any_of(_filters->GetLetters(), [&](l_QRTVisFilter* letter) {
+               return letter->IsPointFiltered(point, *this) == 1;
+           });
+}
+
+void QRTPickingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filter)
+{
+    _sectionDepth += filter != nullptr;
+}
+
+void QRTPickingRender::RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter)
+{
+    _sectionDepth -= filter != nullptr;
+}
+
+/// Depths of cut scenes count along the whole ray, so that they compare with those of others.
+void QRTPickingRender::CorrectDepth(const QRTMathPointf& point, float& depth) const
+{
+    if (!_cutPlanes)
+        return;
+    const QRTMathVectorf ray = _whole.far - _whole.near;
+    if (const float squared = ray.SquaredLength(); squared != 0)
+        depth = ray * (point - _whole.near) / squared;
+}
+
+/// Through the corners of the window.
+const std::vector<QRTPickingRender::Ray>& QRTPickingRender::GetCornerRays()
+{
+    if (!_usesWindowForFaces || !_cornerRays.empty())
+        return _cornerRays;
+    const QRT3DViewpoint* const view = Get3DViewpoint();
+    if (!view)
+        return _cornerRays;
+    std::vector<KeptSide> sides;
+    float *x, *y, *z, *d;
+    _viewport3D->GetPlanes(&x, &y, &z, &d);
+    for (int i = std::max(_viewport3D->GetNbPlanes() - _cutPlanes, 0); i < _viewport3D->GetNbPlanes(); ++i)
+        sides.push_back({{-x[i], -y[i], -z[i]}, -d[i]});
+    const Window& w = _window;
+    for (const auto& [right, below] : {std::pair{1, 1}, {1, -1}, {-1, -1}, {-1, 1}}) {
+        Ray ray;
+        view->ComputeModelFromPixel(w.x + right * w.halfWidth, w.y + below * w.halfHeight, ray.near, ray.far, _width,
+                                    _height, _pixelsPerMillimetre, _pixelRatio);
+        QRTClipSegmentByPlanes(ray.near, ray.far, sides);
+        _cornerRays.push_back(ray);
+    }
+    return _cornerRays;
+}
+
+// --- Scissors --------------------------------------------------------------------------------------------------------
+
+/// The number of its points as a float, then these.
+void QRTPickingRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet&)
+{
+    std::vector<float> pixels;
+    const int count = polygon ? static_cast<int>(std::abs(polygon[0])) : 0;
+    const QRTViewpoint* const view = _viewpoint3D ? Get3DViewpoint() : _viewpoint;
+    for (int i = 0; view && i < count; ++i) {
+        QRTMathPoint2Df pixel;
+        view->ComputePixelFromModel({polygon[1 + 2 * i], polygon[2 + 2 * i], 0}, pixel, _width, _height,
+                                    _pixelsPerMillimetre, _pixelRatio);
+        pixels.insert(pixels.end(), {pixel.x, pixel.y});
+    }
+    _scissors.push_back(std::move(pixels));
+}
+
+void QRTPickingRender::EndDrawScissor()
+{
+    if (!_scissors.empty())
+        _scissors.pop_back();
+}
+
+bool QRTPickingRender::IsPixelOutsideScissors(const QRTMathPoint2Df& pixel) const
+{
+    return std::ranges::any_of(_scissors,
+                               [&](const std::vector<float>& polygon) { return !WindsAround(polygon, pixel); });
+}
+
+int QRTPickingRender::IsOutsideScissorPolygon(const QRTMathPointf& point)
+{
+    const QRTViewpoint* const view = _viewpoint3D ? Get3DViewpoint() : _viewpoint;
+    if (_scissors.empty() || !view)
+        return 0;
+    QRTMathPoint2Df pixel;
+    view->ComputePixelFromModel(point, pixel, _width, _height, _pixelsPerMillimetre, _pixelRatio);
+    return IsPixelOutsideScissors(pixel);
+}
+
+int QRTPickingRender::IsOutsideScissorPolygon()
+{
+    return IsPixelOutsideScissors({_window.x, _window.y});
+}
+
+int QRTPickingRender::IsInsideScissorPolygon(const QRT2DBoundingBox& box)
+{
+    float xMin, xMax, yMin, yMax;
+    box.GetParameter(&xMin, &xMax, &yMin, &yMax);
+    const QRTMathPointf corners[] = {{xMin, yMin, 0}, {xMax, yMin, 0}, {xMax, yMax, 0}, {xMin, yMax, 0}};
+    return std::ranges::none_of(corners,
+                                [this](const QRTMathPointf& corner) { return IsOutsideScissorPolygon(corner); });
+}

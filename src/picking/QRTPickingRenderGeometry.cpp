@@ -1,0 +1,275 @@
+#include "mathematics/QRTTolerance.h"
+#include "picking/QRTPickingRender.h"
+#include "picking/RayTest.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT2DViewport.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace QRTInternal;
+
+// Points and segments against the window, triangles against the ray through its middle.
+
+namespace {
+
+constexpr float DimensionOfSurface = 2;
+
+/// Depths a little before the near end and behind the far one count too.
+bool IsBetweenEnds(float depth)
+{
+    const double tolerance = QRTGetDefaultTolerance().ratio;
+    return -tolerance < depth && depth < 1 + tolerance;
+}
+
+/// Moves the first end onto the border, side by side, until it is inside or no side is left.
+bool MeetsRectangle(const QRT2DViewport& rectangle, QRTMathPoint2Df first, const QRTMathPoint2Df& second)
+{
+    float xMin, xMax, yMin, yMax;
+    rectangle.GetParameter(&xMin, &xMax, &yMin, &yMax);
+    constexpr int Left = 8, Right = 4, Below = 2;
+    const int secondCode = rectangle.CSoutcode(second);
+    for (int sides = 0; sides <= 4; ++sides) {
+        const int code = rectangle.CSoutcode(first);
+        if (code & secondCode)
+            return false;
+        if (!code || !secondCode)
+            return true;
+        const QRTMathVector2Df way = second - first;
+        if (code & (Left | Right)) {
+            const float x = code & Left ? xMin : xMax;
+            first = {x, first.y + (x - first.x) * way.y / way.x};
+        } else {
+            const float y = code & Below ? yMin : yMax;
+            first = {first.x + (y - first.y) * way.x / way.y, y};
+        }
+    }
+    return false;
+}
+
+} // namespace
+
+// --- 2D --------------------------------------------------------------------------------------------------------------
+
+int QRTPickingRender::PickPoint2D(const float* point, float dimension)
+{
+    if (!point || !_viewport2D || !_viewport2D->IsInside({point[0], point[0], point[1], point[1]}, 1) ||
+        IsCursorOutsideClipped2DViewport())
+        return 0;
+    SetPickPath(_near, dimension);
+    return 1;
+}
+
+/// A turned window is measured along its own sides.
+bool QRTPickingRender::MeetsTurnedWindow(const QRTMathPoint2Df& first, const QRTMathPoint2Df& second) const
+{
+    const Window& w = _window;
+    const auto getCorner = [&](float x, float y) {
+        QRTMathPointf near, far;
+        _viewpoint->ComputeModelFromPixel(x, y, near, far, _width, _height, _pixelsPerMillimetre, _pixelRatio);
+        return QRTMathPoint2Df(near.x, near.y);
+    };
+    const QRTMathPoint2Df corner = getCorner(w.x - w.halfWidth, w.y - w.halfHeight);
+    const QRTMathPoint2Df opposite = getCorner(w.x + w.halfWidth, w.y + w.halfHeight);
+    QRTMathVector2Df u = getCorner(w.x + w.halfWidth, w.y - w.halfHeight) - corner;
+    QRTMathVector2Df v = getCorner(w.x - w.halfWidth, w.y + w.halfHeight) - corner;
+    u.Normalize();
+    v.Normalize();
+    const auto along = [&](const QRTMathPoint2Df& point) {
+        const QRTMathVector2Df place = point - QRTMathPoint2Df();
+        return QRTMathPoint2Df(place * u, place * v);
+    };
+    const QRTMathPoint2Df a = along(corner), b = along(opposite);
+    return MeetsRectangle(QRT2DViewport(a.x, b.x, a.y, b.y), along(first), along(second));
+}
+
+/// The hit is where the cursor is, not on the segment.
+int QRTPickingRender::PickLine2D(const float* a, const float* b, float dimension)
+{
+    if (!a || !b || !_viewport2D || !_viewpoint)
+        return 0;
+    const QRTMathPoint2Df first(a), second(b);
+    const bool isMet =
+        _isTurned2D && _box2D ? MeetsTurnedWindow(first, second) : MeetsRectangle(*_viewport2D, first, second);
+    if (!isMet || IsCursorOutsideClipped2DViewport())
+        return 0;
+    SetPickPath(_near, dimension);
+    return 1;
+}
+
+int QRTPickingRender::PickTriangle2D(const float* a, const float* b, const float* c, int withEdges)
+{
+    if (!a || !b || !c)
+        return 0;
+    if (!_viewport2D) {
+        const float inSpace[][3] = {{a[0], a[1], 0}, {b[0], b[1], 0}, {c[0], c[1], 0}};
+        return PickTriangle3D(inSpace[0], inSpace[1], inSpace[2], nullptr, 0);
+    }
+    if (withEdges == 1 && (PickLine2D(a, b, DimensionOfSurface) || PickLine2D(a, c, DimensionOfSurface) ||
+                           PickLine2D(b, c, DimensionOfSurface)))
+        return 1;
+
+    const QRTMathPoint2Df corner(a);
+    const QRTMathVector2Df ab = QRTMathPoint2Df(b) - corner, ac = QRTMathPoint2Df(c) - corner,
+                           toCursor = QRTMathPoint2Df(_near.x, _near.y) - corner;
+    const float determinant = ab.x * ac.y - ab.y * ac.x;
+    if (determinant == 0)
+        return 0;
+    const float alongAB = (toCursor.x * ac.y - toCursor.y * ac.x) / determinant;
+    const float alongAC = (toCursor.y * ab.x - toCursor.x * ab.y) / determinant;
+    if (!(alongAB >= 0 && alongAC >= 0 && alongAB + alongAC <= 1))
+        return 0;
+    SetPickPath(_near, DimensionOfSurface);
+    return 1;
+}
+
+// --- 3D --------------------------------------------------------------------------------------------------------------
+
+/// False: there is no ray, or the point lies before or behind it.
+bool QRTPickingRender::FindDepth(const QRTMathPointf& point, float& depth) const
+{
+    const float squared = _ray.SquaredLength();
+    depth = _ray * (point - _near) / squared;
+    return squared != 0 && IsBetweenEnds(depth);
+}
+
+int QRTPickingRender::PickPoint3D(const float* point, float dimension, const float* direction, int element)
+{
+    float depth;
+    if (!_viewport3D || !point || !_viewport3D->IsInside(point) || !FindDepth(QRTMathPointf(point), depth))
+        return 0;
+    const QRTMathPointf at(point);
+    CorrectDepth(at, depth);
+    SetPickPath(at, QRTMathDirectionf(direction ? QRTMathVectorf(direction) : at - _near), depth, dimension, element);
+    return 1;
+}
+
+/// An end inside the window is the hit, else the middle of what lies in it.
+int QRTPickingRender::PickLine3D(const float* a, const float* b, float dimension, const float* direction, int element)
+{
+    if (!_viewport3D || !a || !b)
+        return 0;
+    QRTMathPointf first(a), second(b);
+    float *x, *y, *z, *d;
+    _viewport3D->GetPlanes(&x, &y, &z, &d);
+    for (int i = 0; i < std::min(_viewport3D->GetNbPlanes(), QRT3DViewport::FrustumPlanes); ++i) {
+        const auto getHeight = [&](const QRTMathPointf& p) { return x[i] * p.x + y[i] * p.y + z[i] * p.z + d[i]; };
+        const float firstHeight = getHeight(first), secondHeight = getHeight(second);
+        if (firstHeight > 0 && secondHeight > 0)
+            return 0;
+        if (firstHeight > 0)
+            first += (second - first) * (firstHeight / (firstHeight - secondHeight));
+        else if (secondHeight > 0)
+            second += (second - first) * (secondHeight / (firstHeight - secondHeight));
+    }
+    const QRTMathPointf middle = first + (second - first) * 0.5f;
+    float depth;
+    if (!FindDepth(middle, depth))
+        return 0;
+    const QRTMathDirectionf along(direction ? QRTMathVectorf(direction) : QRTMathPointf(b) - QRTMathPointf(a));
+    if (PickPoint3D(a, dimension, along.Data(), element) || PickPoint3D(b, dimension, along.Data(), element))
+        return 1;
+    CorrectDepth(middle, depth);
+    return SetPickPath(middle, along, depth, dimension, element);
+}
+
+/// Of normal and ray; 0 where the triangle is seen edge-on, or has no area.
+float QRTPickingRender::GetDeterminant(const QRTMathVectorf& normal) const
+{
+    constexpr double Smallest = 1e-15;
+    const float determinant = normal * _ray;
+    if (_toleranceScale == 1)
+        return std::abs(determinant) <= Smallest ? 0 : determinant;
+    const QRTTolerance& tolerance = QRTGetDefaultTolerance();
+    const float a = normal.SquaredLength(), b = _ray.SquaredLength();
+    const auto angle = static_cast<float>(tolerance.angle);
+    const bool isNothing = a <= tolerance.squaredLength || b <= tolerance.squaredLength;
+    return isNothing || angle * angle * a * b > determinant * determinant ? 0 : determinant;
+}
+
+/// The first of the rays that meets the triangle tells how deep it lies.
+bool QRTPickingRender::MeetsRay(const TriangleOnRay& triangle, float& depth)
+{
+    const float determinant = GetDeterminant(triangle.normal);
+    if (determinant == 0)
+        return false;
+    if (triangle.IsMet(_near, _ray, determinant)) {
+        depth = triangle.GetDepth(_near, determinant);
+        return true;
+    }
+    if (!_usesWindowForFaces)
+        return false;
+    for (const Ray& ray : GetCornerRays())
+        if (triangle.IsMet(ray.near, ray.far - ray.near, determinant)) {
+            depth = triangle.GetDepth(ray.near, determinant);
+            return true;
+        }
+    return false;
+}
+
+bool QRTPickingRender::IsBesideWindow(const float* a, const float* b, const float* c) const
+{
+    float *x, *y, *z, *d;
+    _viewport3D->GetPlanes(&x, &y, &z, &d);
+    for (int i = 0; i < std::min(_viewport3D->GetNbPlanes(), QRT3DViewport::FrustumPlanes); ++i) {
+        const auto isOutside = [&](const float* p) { return x[i] * p[0] + y[i] * p[1] + z[i] * p[2] + d[i] > 0; };
+        if (isOutside(a) && isOutside(b) && isOutside(c))
+            return true;
+    }
+    return false;
+}
+
+int QRTPickingRender::PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int element)
+{
+    if (!_viewport3D || !_viewpoint || !a || !b || !c)
+        return 0;
+    const TriangleOnRay triangle(a, b, c);
+    float depth;
+    if (!MeetsRay(triangle, depth) || IsBesideWindow(a, b, c) || !IsBetweenEnds(depth))
+        return 0;
+
+    // Rays through corners of the window meet the triangle beside the cursor: the hit is put on its plane.
+    const QRTMathVectorf &ab = triangle.ab, &ac = triangle.ac, &n = triangle.normal;
+    const QRTMathVectorf place = _near + _ray * depth - triangle.a;
+    const QRTMathPointf at =
+        triangle.a + ab * ((ac ^ n) * place / ((ac ^ n) * ab)) + ac * ((ab ^ n) * place / ((ab ^ n) * ac));
+
+    const QRTMathDirectionf direction(normal ? QRTMathVectorf(normal) : ab ^ ac);
+    if (!PickEdges(a, b, c, at, direction, element)) {
+        CorrectDepth(at, depth);
+        SetPickPath(at, direction, depth, DimensionOfSurface, element);
+    }
+    return 1;
+}
+
+/// Edges and corners in the window win over the inside; of two edges the one that is met nearer to the hit.
+bool QRTPickingRender::PickEdges(const float* a, const float* b, const float* c, const QRTMathPointf& at,
+                                 const QRTMathDirectionf& normal, int element)
+{
+    const auto pick = [&](const float* from, const float* to) {
+        return PickLine3D(from, to, DimensionOfSurface, normal.Data(), element);
+    };
+    const auto getDistance = [&] { return at.DistanceTo(_path.GetIntersection()); };
+    const auto pickNearer = [&](const float* from, const float* to, float distance, const float* formerFrom,
+                                const float* formerTo) {
+        if (!pick(from, to))
+            return false;
+        if (getDistance() > distance)
+            pick(formerFrom, formerTo);
+        return true;
+    };
+
+    bool isHit = true;
+    if (pick(a, b)) {
+        _acceptsSameElement = 1;
+        const float distance = getDistance();
+        pickNearer(a, c, distance, a, b) || pickNearer(b, c, distance, a, b);
+    } else if (pick(a, c)) {
+        _acceptsSameElement = 1;
+        pickNearer(b, c, getDistance(), a, c);
+    } else {
+        isHit = pick(b, c);
+    }
+    _acceptsSameElement = 0;
+    return isHit;
+}

@@ -1,0 +1,262 @@
+#include "foundation/QRTDynamicGP.h"
+#include "picking/QRTPickingRender.h"
+#include "picking/RayTest.h"
+#include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DIndexedLineGP.h"
+#include "primitives3d/QRT3DIndexedLineGPIterator.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
+#include "primitives3d/compact/QRTViz3DLine.h"
+#include "primitives3d/compact/QRTViz3DMarker.h"
+#include "primitives3d/compact/QRTVizDynamicPrimitive.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <vector>
+
+using namespace QRTInternal;
+
+// Each primitive as the points, segments and triangles that are tested.
+
+namespace {
+
+constexpr float DimensionOfPoint = 0, DimensionOfLine = 1;
+constexpr int EachMarker = 1, EachSegment = 2, EachTriangle = 4; // of the mode for pieces
+
+/// The compact form of a stored primitive, for the length of a visit.
+template <class Compact, class Primitive, class Use>
+void WithCompact(Primitive& primitive, Use use)
+{
+    int isCreated = 0;
+    auto* const compact = static_cast<Compact*>(primitive.GetVizPrimitive(isCreated));
+    use(compact);
+    if (isCreated)
+        delete compact;
+}
+
+} // namespace
+
+// --- Surfaces --------------------------------------------------------------------------------------------------------
+
+void QRTPickingRender::Draw3DFace(QRT3DFaceGP& face)
+{
+    SetCurrentVertexBuffer(face.GetVertexBuffer());
+    WithCompact<QRTViz3DFace>(face, [this](QRTViz3DFace* compact) { DrawQRTViz3DFace(compact); });
+}
+
+void QRTPickingRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
+{
+    Draw3DFace(face);
+}
+
+/// One hit a face, unless each triangle, fan and strip is to be one. Only what a ray meets gets the whole test.
+void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
+{
+    const float* const vertices = _currentVertexBuffer ? _currentVertexBuffer->GetVertices() : nullptr;
+    if (!vertices || !face || !_viewport3D)
+        return;
+    const unsigned end = FloatsOfVertex * _currentVertexBuffer->GetNumberOfVertices();
+    const bool isEachHit = _subSubElements & EachTriangle;
+    int hitElement = 0; // 0: none yet
+    const bool isDone = ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int number) {
+        if (isEachHit && hitElement && hitElement != number) {
+            AddPickPath();
+            hitElement = 0;
+        }
+        float depth;
+        if (std::max({i, j, k}) >= end || !MeetsRay({vertices + i, vertices + j, vertices + k}, depth) ||
+            !PickTriangle3D(vertices + i, vertices + j, vertices + k, nullptr, number))
+            return false;
+        hitElement = number;
+        return _stopsAfterFirst != 0;
+    });
+    if (hitElement || isDone)
+        AddPickPath();
+}
+
+void QRTPickingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
+{
+    float *points = nullptr, *normals = nullptr;
+    float axis[3], capNormal[3];
+    int count = 0;
+    cylinder.Get(&points, &count, &normals, axis, capNormal);
+    if (!points || count <= 0)
+        return;
+    std::vector<float> opposite(points, points + 3 * count);
+    for (int i = 0; i < 3 * count; ++i)
+        opposite[i] += axis[i % 3];
+    const float firstNormal[] = {-capNormal[0], -capNormal[1], -capNormal[2]};
+    bool isHit = PickCap(points, count, firstNormal);
+    isHit |= PickTube(points, opposite.data(), count);
+    isHit |= PickCap(opposite.data(), count, capNormal);
+    if (isHit)
+        AddPickPath();
+}
+
+void QRTPickingRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
+{
+    float *spine = nullptr, *sections = nullptr, *startNormal = nullptr, *endNormal = nullptr, inverseRadius = 0;
+    int ringCount = 0, size = 0;
+    pipe.Get(&spine, &ringCount, &sections, &size, &startNormal, &endNormal, &inverseRadius);
+    if (!sections || ringCount < 1 || size < 1)
+        return;
+    const auto getRing = [&](int ring) { return sections + 3 * std::ptrdiff_t{ring} * size; };
+    bool isHit = PickCap(getRing(0), size, nullptr);
+    for (int ring = 1; ring < ringCount; ++ring)
+        isHit |= PickTube(getRing(ring - 1), getRing(ring), size);
+    if (ringCount > 1)
+        isHit |= PickCap(getRing(ringCount - 1), size, nullptr);
+    if (isHit)
+        AddPickPath();
+}
+
+bool QRTPickingRender::PickCap(const float* ring, int count, const float* normal)
+{
+    bool isHit = false;
+    for (int i = 2; i < count; ++i)
+        isHit |= PickTriangle3D(ring, ring + 3 * (i - 1), ring + 3 * i, normal, 0);
+    return isHit;
+}
+
+bool QRTPickingRender::PickTube(const float* ring, const float* next, int count)
+{
+    bool isHit = false;
+    for (int i = 0; i < count; ++i) {
+        const int here = 3 * i, after = 3 * ((i + 1) % count);
+        isHit |= PickTriangle3D(ring + here, next + here, ring + after, nullptr, 0);
+        isHit |= PickTriangle3D(next + here, ring + after, next + after, nullptr, 0);
+    }
+    return isHit;
+}
+
+// --- Edges and lines -------------------------------------------------------------------------------------------------
+
+void QRTPickingRender::Draw3DEdge(QRT3DEdgeGP& edge)
+{
+    SetCurrentVertexBuffer(edge.GetVertexBuffer());
+    WithCompact<QRTViz3DEdge>(edge, [this](QRTViz3DEdge* compact) { DrawQRTViz3DEdge(compact); });
+}
+
+/// One hit an edge.
+void QRTPickingRender::DrawQRTViz3DEdge(QRTViz3DEdge* edge)
+{
+    const float* const vertices = _currentVertexBuffer ? _currentVertexBuffer->GetVertices() : nullptr;
+    if (!vertices || !edge || !_viewport3D || !edge->GetSize() || !edge->FitsInto(*_currentVertexBuffer))
+        return;
+    QRTViz3DEdgeIndicesIterator indices(*edge);
+    indices.SetVerticesIndicesAsPosInArray(1);
+    const unsigned count = edge->GetSize();
+    QRTMathPointf low(vertices + indices.GetIndex(0)), high = low;
+    for (unsigned i = 1; i < count; ++i) {
+        const QRTMathPointf point(vertices + indices.GetIndex(i));
+        low = QRTMathPointf::GetMinimum(low, point);
+        high = QRTMathPointf::GetMaximum(high, point);
+    }
+    const QRTMathVectorf half = (high - low) * 0.5f;
+    if (_viewport3D->IsOutside((low + half).Data(), half.x + half.y + half.z))
+        return;
+    for (unsigned i = count - 1; i > 0; --i)
+        if (PickLine3D(vertices + indices.GetIndex(i), vertices + indices.GetIndex(i - 1), DimensionOfLine, nullptr, 0))
+            return AddLineHit();
+}
+
+void QRTPickingRender::DrawQRTViz3DLine(QRTViz3DLine* line)
+{
+    if (!line)
+        return;
+    float* points = nullptr;
+    unsigned count = 0, kind = 0;
+    line->Get(&points, &count, &kind);
+    ImmediateDraw3DLine(points, static_cast<int>(count), static_cast<int>(kind), QRTTessOrdinary);
+}
+
+/// Of separate segments each may be a hit; a connected line is one.
+template <class GetPoint>
+void QRTPickingRender::PickSegments(int count, int kind, GetPoint getPoint)
+{
+    ForEachSegment(count, kind, [&](int i, int j, int number) {
+        if (!PickLine3D(getPoint(i), getPoint(j), DimensionOfLine, nullptr, number))
+            return false;
+        AddLineHit();
+        return kind != 0 || !(_subSubElements & EachSegment);
+    });
+}
+
+void QRTPickingRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag)
+{
+    if (points)
+        PickSegments(count, kind, [points](int i) { return points + 3 * i; });
+}
+
+void QRTPickingRender::Draw3DIndexedLine(QRT3DIndexedLineGP& line)
+{
+    float* vertices = nullptr;
+    unsigned vertexCount = 0;
+    line.GetVertices(vertices, vertexCount);
+    QRT3DIndexedLineGPIterator indices(line);
+    if (!vertices)
+        return;
+    const auto getPoint = [&](int i) -> const float* {
+        const unsigned vertex = indices.GetIndex(i);
+        return vertex < vertexCount ? vertices + FloatsOfVertex * vertex : nullptr;
+    };
+    PickSegments(static_cast<int>(indices.GetNbIndices()), line.GetLineType(), getPoint);
+}
+
+void QRTPickingRender::DrawQRTViz3DMarker(QRTViz3DMarker* marker)
+{
+    if (!marker)
+        return;
+    float* points = nullptr;
+    int count = 0;
+    QRTSymbolType symbol{};
+    marker->Get(&points, &count, &symbol);
+    ImmediateDraw3DMarker(points, count, symbol);
+}
+
+void QRTPickingRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType)
+{
+    for (int i = 0; points && i < count; ++i) {
+        if (!PickPoint3D(points + 3 * i, DimensionOfPoint, nullptr, i + 1))
+            continue;
+        AddMarkerHit();
+        if (!(_subSubElements & EachMarker))
+            return;
+    }
+}
+
+// --- What depends on the view ----------------------------------------------------------------------------------------
+
+/// In a part of the window sizes are those of that part.
+template <class Primitive>
+void QRTPickingRender::PickDynamic(Primitive& primitive)
+{
+    QRTViewpoint* const view = _viewpoint3D ? Get3DViewpoint() : _viewpoint;
+    if (!view)
+        return;
+    const float formerWidth = _width, formerHeight = _height, formerScale = _scaleFactor;
+    int x, y, width, height;
+    view->GetGLViewport(x, y, width, height);
+    if (width > 0 && height > 0)
+        SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
+    _scaleFactor = view->GetScaleFactor(_width, _height, _pixelsPerMillimetre, _pixelRatio);
+    primitive.ImmediateDraw(*this, view, _viewport);
+    _scaleFactor = formerScale;
+    SetWidthAndHeight(formerWidth, formerHeight);
+}
+
+void QRTPickingRender::DrawDynamicGP(QRTDynamicGP& primitive)
+{
+    PickDynamic(primitive);
+}
+
+void QRTPickingRender::DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive)
+{
+    PickDynamic(primitive);
+}
