@@ -7,9 +7,11 @@
 #include "devices3d/QRTSpaceDetection.h"
 #include "frames/QRTFrameManager.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "picking/QRTVizPickOptions.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/GraphicWindowFrames.h"
 #include "support/GraphicWindowInput.h"
+#include "support/QRTDefaultPickingAlgo.h"
 #include "support/QRTWindowsDrawingArea.h"
 #include "system/QRTComponents.h"
 
@@ -41,8 +43,10 @@ QRTGraphicWindow::QRTGraphicWindow(int width, int height)
       _scheduler(*QRTVisualizationScheduler::GetInstance()),
       _frames(std::make_unique<Frames>()),
       _area(std::make_unique<QRTWindowsDrawingArea>(*this)),
-      _input(std::make_unique<Input>(*this))
+      _input(std::make_unique<Input>(*this)),
+      _pickOptions(std::make_unique<QRTVizPickOptions>())
 {
+    _pickOptions->SetPickingAlgo(new QRTDefaultPickingAlgo(*this));
     _scheduler.AddRef();
     ++_initDone;
     MakeCharacterFont();
@@ -52,7 +56,8 @@ QRTGraphicWindow::QRTGraphicWindow(const QRTSupport& support)
     : QRTSupport(support),
       _scheduler(*QRTVisualizationScheduler::GetInstance()),
       _frames(std::make_unique<Frames>()),
-      _input(std::make_unique<Input>(*this))
+      _input(std::make_unique<Input>(*this)),
+      _pickOptions(std::make_unique<QRTVizPickOptions>())
 {
     _scheduler.AddRef();
     ++_initDone;

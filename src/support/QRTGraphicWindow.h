@@ -85,7 +85,10 @@ public:
     const QRTVizDuration& GetFrameRateDuration() const; ///< between the last two swaps
 
     // Picking. The sizes are half the width and half the height, in pixels
-    QRTVizPickOptions& GetPickingOptions(); ///< windows of a size of their own bring an algorithm
+    QRTVizPickOptions& GetPickingOptions()
+    {
+        return *_pickOptions;
+    } ///< windows of a size of their own bring an algorithm
     void Pick(QRTPickingStyle style, float x, float y, float halfWidth, float halfHeight, QRTPickPathList& hits,
               QRTRepPath* path, const float* polygon, int count, int viewMode);
     void Pick(const QRT3DViewpoint& viewpoint, QRTPickingStyle style, const QRTMathPointf& origin,
@@ -209,6 +212,7 @@ private:
     std::uint32_t _lastMove = 0; // milliseconds
     int _replayX = 0, _replayY = 0;
 
+    const std::unique_ptr<QRTVizPickOptions> _pickOptions;
     std::vector<DelayedCall> _delayedCalls;
     unsigned _longPressCall = 0, _mouseMoveCall = 0;
 

@@ -3,6 +3,7 @@
 #include "frames/QRTVisualizationScheduler.h"
 #include "looks/QRTColorMap.h"
 #include "looks/ViewModes.h"
+#include "picking/QRTVizPickOptions.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "settings/QRTVizDisplayContext.h"
@@ -57,7 +58,7 @@ float OneOver(float value)
 // --- Life ------------------------------------------------------------------------------------------------------------
 
 QRTVizViewer::QRTVizViewer(const QRTString& name, int width, int height, std::uint32_t style)
-    : QRTCommand(nullptr, name), _state(new State{style})
+    : QRTCommand(nullptr, name), _state(new State(style))
 {
     Session::Get().viewers.Append(this);
     State& state = *_state;
@@ -277,6 +278,17 @@ QRTColorMap* QRTVizViewer::GetQRTColormap()
 {
     static auto* const usual = new QRTColorMap;
     return _state->window ? _state->window->GetQRTColorMap() : usual;
+}
+
+QRTPickPath& QRTVizViewer::GetCurrentPath()
+{
+    return _state->interaction.currentPath;
+}
+
+QRTVizPickOptions& QRTVizViewer::GetPickingOptions()
+{
+    static auto* const usual = new QRTVizPickOptions;
+    return _state->window ? _state->window->GetPickingOptions() : *usual;
 }
 
 void QRTVizViewer::SetLocalTransformation(int on)

@@ -3,6 +3,7 @@
 #include "basics/list.h"
 #include "command/QRTCommand.h"
 #include "mathematics/QRTMathTypes.h"
+#include "picking/QRTPickingStyle.h"
 #include "viewers/QRTVizCursor.h"
 
 #include <memory>
@@ -47,8 +48,6 @@ class QRTVizDisplayContext;
 class QRTVizDuration;
 class QRTVizPickOptions;
 class QRTVizStatusBarHandler;
-
-enum QRTPickingStyle : std::int32_t;
 
 /// What the user does with the manipulators of a viewer.
 enum ViewerInteractiveState : std::int32_t {

@@ -2,6 +2,7 @@
 
 #include "devices3d/QRTSpaceDevice.h"
 #include "frames/QRTVizDuration.h"
+#include "picking/QRTPickPath.h"
 #include "support/QRTGraphicWindow.h"
 #include "viewers/QRTIncrementEvent.h"
 #include "viewers/QRTKeyboardDevice.h"
@@ -105,24 +106,27 @@ struct QRTVizViewer::State
     struct Interaction
     {
         ViewerInteractiveState state = QRTViewerIdle;
+        QRTPickPath currentPath; // to the manipulator that was chosen last
         QRTManipulator *toActivate = nullptr, *savedPointed = nullptr;
         ::list<QRTVizBasePathElementRep> onRepPaths; // manipulators of whole paths
         bool picksNextTime = false, looksBehind = false, hasPickEditor = false;
         int savedCursor = 0, spaceFocus = 0;
     };
 
+    explicit State(std::uint32_t style) : style(style) {}
+
     const std::uint32_t style;
-    ::stack delayed{};
-    QRTRef<QRTGraphicWindow> window{}; // null: no driver makes one
-    Listener<QRTKeyboardDevice, QRTKeyboardEvent> keyboard{};
-    Listener<QRTMouseDevice, QRTMouseEvent> mouse{};
-    Listener<QRTSpaceDevice, QRTIncrementEvent> space{};
-    Views views{};
-    Indicators indicators{};
-    Animations animations{};
-    Drawing drawing{};
-    Background background{};
-    Looks looks{};
-    Hooks hooks{};
-    Interaction interaction{};
+    ::stack delayed;
+    QRTRef<QRTGraphicWindow> window; // null: no driver makes one
+    Listener<QRTKeyboardDevice, QRTKeyboardEvent> keyboard;
+    Listener<QRTMouseDevice, QRTMouseEvent> mouse;
+    Listener<QRTSpaceDevice, QRTIncrementEvent> space;
+    Views views;
+    Indicators indicators;
+    Animations animations;
+    Drawing drawing;
+    Background background;
+    Looks looks;
+    Hooks hooks;
+    Interaction interaction;
 };
