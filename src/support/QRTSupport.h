@@ -159,10 +159,10 @@ public:
     const void* GetDisplay() const { return _display; }
 
     // Precision, in pixels
-    float GetSagPrecision() const { return _precision.load().sag; }
-    void SetSagPrecision(float pixels) { _precision = Precision{pixels, GetCullingPrecision()}; }
-    int GetCullingPrecision() const { return _precision.load().culling; }
-    void SetCullingPrecision(int pixels) { _precision = Precision{GetSagPrecision(), pixels}; }
+    float GetSagPrecision() const { return GetPrecision().sag; } ///< coarser while something moves
+    void SetSagPrecision(float pixels) { _precision = Precision{pixels, _precision.load().culling}; }
+    int GetCullingPrecision() const { return GetPrecision().culling; }
+    void SetCullingPrecision(int pixels) { _precision = Precision{_precision.load().sag, pixels}; }
 
     // View mode. While the scene is seen through a plane it is always the same
     int GetViewMode() const { return ViewMode(~0); }
@@ -392,6 +392,11 @@ private:
         float sag = 0.5f;
         int culling = 2;
     };
+    Precision GetPrecision() const
+    {
+        const Precision timed = _timedPrecision;
+        return timed.culling > 0 ? timed : _precision.load();
+    }
     struct Modes
     {
         int view = 3, formerView = 0, polygon = 0, background3D = 0;
@@ -498,7 +503,8 @@ private:
     const void* _display;
     ::list<QRTViewpoint> _viewpoints; // a reference on each
     Size _size;
-    std::atomic<Precision> _precision{Precision()}; // a frame may change it while the next one is culled
+    std::atomic<Precision> _precision{Precision()};
+    std::atomic<Precision> _timedPrecision{Precision{0, 0}}; // while something moves, else 0: written by frames
     Modes _modes;
     SeeThru _seeThru;
     Mode2D _2DMode;

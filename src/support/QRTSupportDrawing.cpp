@@ -191,6 +191,8 @@ void QRTSupport::UseTimer(int on)
 {
     _frameRate.isUsed = on;
     _frameRate.precision = _precision;
+    if (!on) // the last picture is as fine as before
+        _timedPrecision = Precision{0, 0};
 }
 
 /// The longest time of a frame. 0: it may take any.
@@ -239,7 +241,7 @@ void QRTSupport::ResetTimer()
         if (culling > FinestCulling)
             culling = std::max(culling - static_cast<int>(step), FinestCulling);
     }
-    _precision = _frameRate.precision;
+    _timedPrecision = _frameRate.precision;
     _frameRate.timer->Start(GetFrameLimit());
 }
 
@@ -247,5 +249,6 @@ void QRTSupport::StopTimer()
 {
     SuspendTimer();
     _frameRate.isRunning = false;
+    _timedPrecision = Precision{0, 0};
     _interruptsDraw = 0;
 }

@@ -217,6 +217,7 @@ TEST_P(SceneInAWindow, KeepsItsFrameRate)
     EXPECT_GT(window->GetSagPrecision(), usual);
     window->SetInterruptDraw(1);
     window->UseTimer(0);
+    EXPECT_EQ(window->GetSagPrecision(), usual);
     draw();
     EXPECT_FALSE(window->GetInterruptDraw()) << "the last picture is whole";
     QRTSetMinimumFPSMode(mode);

@@ -245,6 +245,8 @@ TEST_F(Support, FramesGetCoarserAtOnceAndFinerByAndBy)
     EXPECT_TRUE(timed.GetInterruptDraw());
     timed.StopTimer();
     EXPECT_FALSE(timed.GetInterruptDraw());
+    EXPECT_FLOAT_EQ(timed.GetSagPrecision(), 1.5f) << "the movement is over";
+    EXPECT_EQ(timed.GetCullingPrecision(), 3);
     QRTSetMinimumFPSMode(mode);
     QRTSetNumberOfMinimumFPS(rate);
 }
