@@ -19,7 +19,10 @@ class SfntFace;
 class QRTError;
 class QRTFont;
 class QRTMutex;
+enum QRTTextOutput : std::int32_t;
+struct PixmapRenderingInformationType;
 struct QRT2DGeomTextAttributeSet;
+struct QRT2DGeomTextBoundingBox;
 struct QRT2DGeomTextPolylineList;
 
 /// What a font is: the kind of its file.
@@ -94,6 +97,30 @@ public:
     virtual void InitTextShow(const QRTUnicodeString& text);
     virtual HRESULT GetTextPolyLine(QRTUnicodeString text, QRT2DGeomTextAttributeSet& attributes,
                                     QRT2DGeomTextPolylineList& list);
+
+    static void sComputeGeomAttributeSet(QRT2DGeomTextAttributeSet& attributes, const float position[2],
+                                         const QRTUnicodeString& text, float height, int horizontalAlignment,
+                                         int verticalAlignment, int pitchMode, const QRTFont* font, int path,
+                                         float angle, float spacing, float widthRatio, float slant, int kerning,
+                                         unsigned version);
+    static void sComputeTextGlobalMetrics(QRT2DGeomTextBoundingBox& frame, const QRTUnicodeString& text,
+                                          const QRT2DGeomTextAttributeSet& attributes, QRTFont* font);
+    virtual void Compute2DGeomTextBoundingBox(const QRTUnicodeString& text, const QRT2DGeomTextAttributeSet& attributes,
+                                              QRT2DGeomTextBoundingBox& frame);
+    virtual void
+    Compute2DGeomTextBoundingBox(int count, const char16_t* text, const QRT2DGeomTextAttributeSet& attributes,
+                                 QRT2DGeomTextBoundingBox& frame, float*& bottomLine, float*& middleLine,
+                                 float*& topLine); ///< count + 1 points each, for `free`; null for no character
+    virtual const void* Show2DText(QRTTextOutput output, const PixmapRenderingInformationType* information, int count,
+                                   const char16_t* text, const QRT2DGeomTextAttributeSet& attributes,
+                                   const QRT2DGeomTextBoundingBox& frame);
+    virtual const void* Tess2DText(int& filled, int count, const char16_t* text,
+                                   const QRT2DGeomTextAttributeSet& attributes, const QRT2DGeomTextBoundingBox& frame);
+    void ComputeTextApplicativeMetrics(int& first, int& last, float*& lineA, float*& lineB,
+                                       const QRTUnicodeString& text, const QRT2DGeomTextAttributeSet& attributes,
+                                       const float parameters[6]);
+    QRTMutex&
+    GetTextLock() const; ///< held for a layout or an output: texts are made on one thread and drawn on another
 
     // What the file says --------------------------------------------------------------------------------------------
     // All but the metrics only of TrueType and OpenType fonts, others fail. Outputs of a failed call may be partly filled.
@@ -196,6 +223,7 @@ private:
     using GlyphPage = std::array<std::unique_ptr<QRTGlyphEntry>, 256>;
 
     std::array<std::unique_ptr<GlyphPage>, 256> _Glyphs; // by the code's high byte; most fonts need few pages
+    std::unique_ptr<QRTMutex> _TextLock;
     QRTUnicodeString _FontPath1, _FontPath2;
     QRTFontType _FontType = QRTFontTypeNotSet;
     QRTFontStyle _FontStyle = QRTFontStyleNotSet;

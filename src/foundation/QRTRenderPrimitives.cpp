@@ -4,6 +4,11 @@
 #include "primitives2d/QRT2DArcCircleGP.h"
 #include "primitives2d/QRT2DArcEllipseGP.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
+#include "primitives2d/QRT2DLineGP.h"
+#include "primitives2d/QRT2DMarkerGP.h"
+#include "primitives2d/QRT2DPolygonGP.h"
+#include "primitives2d/QRT2DQuadStripGP.h"
+#include "primitives2d/QRT2DRectangleGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DMirrorGP.h"
@@ -52,11 +57,50 @@ void QRTRender::DrawPathes(list<QRTRepPath>& paths, QRTViewpoint& viewpoint, int
 
 // --- 2D --------------------------------------------------------------------------------------------------------------
 
-void QRTRender::Draw2DMarker(QRT2DMarkerGP&) {}
-void QRTRender::Draw2DLine(QRT2DLineGP&) {}
-void QRTRender::Draw2DRectangle(QRT2DRectangleGP&) {}
-void QRTRender::Draw2DQuadStrip(QRT2DQuadStripGP&) {}
-void QRTRender::Draw2DPolygon(QRT2DPolygonGP&) {}
+void QRTRender::Draw2DMarker(QRT2DMarkerGP& marker)
+{
+    float* points;
+    int count;
+    QRTSymbolType symbol;
+    marker.Get(&points, &count, &symbol);
+    ImmediateDraw2DMarker(points, count, symbol);
+}
+
+void QRTRender::Draw2DLine(QRT2DLineGP& line)
+{
+    float* points;
+    int count, kind;
+    line.Get(&points, &count, &kind);
+    float scale;
+    GetToleranceScale(scale);
+    ImmediateDraw2DLine(points, count, kind, line.GetTessStatus(scale));
+}
+
+void QRTRender::Draw2DRectangle(QRT2DRectangleGP& rectangle)
+{
+    float *minimum, *maximum;
+    int fill;
+    rectangle.Get(&minimum, &maximum, &fill);
+    const float corners[] = {minimum[0], minimum[1], minimum[0], maximum[1],
+                             maximum[0], maximum[1], maximum[0], minimum[1]};
+    ImmediateDraw2DPolygon(corners, 4, fill, 0, nullptr, nullptr, nullptr, QRTTessOrdinary);
+}
+
+void QRTRender::Draw2DQuadStrip(QRT2DQuadStripGP& strip)
+{
+    float *points, *colors;
+    int count;
+    strip.Get(&points, &count, &colors);
+    ImmediateDraw2DQuadStrip(points, count, colors);
+}
+
+void QRTRender::Draw2DPolygon(QRT2DPolygonGP& polygon)
+{
+    float* points;
+    int count, fill, groups, *types, *sizes, *indices;
+    polygon.Get(&points, &count, &fill, &groups, &types, &sizes, &indices);
+    ImmediateDraw2DPolygon(points, count, fill, groups, types, sizes, indices, QRTTessOrdinary);
+}
 
 void QRTRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)
 {

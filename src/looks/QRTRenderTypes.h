@@ -18,6 +18,43 @@ enum QRTAnchorPoint : std::int32_t {
     QRTAnchorTopRight
 };
 
+/// One numbering for marks of points, arrow heads and shapes with a size.
+enum QRTSymbolType : std::int32_t {
+    // Marks of some pixels
+    QRTSymbolCross = 1,
+    QRTSymbolPlus,
+    QRTSymbolRings,
+    QRTSymbolRing,
+    QRTSymbolDisc,
+    QRTSymbolSquare,
+    QRTSymbolStar,
+    QRTSymbolDot,
+    QRTSymbolPixel,
+
+    // Heads of arrows; hollow ones hide what lies below
+    QRTSymbolOpenHead = 14,
+    QRTSymbolOutlinedHead,
+    QRTSymbolHollowHead,
+    QRTSymbolFilledHead,
+    QRTSymbolDoubleOpenHead = 30,
+    QRTSymbolHalfCircles,
+    QRTSymbolDoubleFilledHead,
+
+    // Shapes, beside the first two marks
+    QRTSymbolCircle = 18,
+    QRTSymbolHollowDisc,
+    QRTSymbolFilledDisc,
+    QRTSymbolCrossedDisc,
+    QRTSymbolHollowSquare,
+    QRTSymbolFilledSquare,
+    QRTSymbolHollowTriangle,
+    QRTSymbolFilledTriangle,
+    QRTSymbolFramedSquare,
+    QRTSymbolYellowDiamond,
+    QRTSymbolGreenDisc,
+    QRTSymbolRedTriangle
+};
+
 enum QRTProjectionType : std::int32_t { QRTParallelProjection, QRTPerspectiveProjection };
 
 /// What happens to what lies off the working plane of a 2D mode.

@@ -1,10 +1,60 @@
 #pragma once
 
-#include "foundation/QRTDynamicGP.h"
+#include "fonts/QRT2DGeomTextAttributeSet.h"
+#include "fonts/QRT2DGeomTextBoundingBox.h"
+#include "primitives2d/QRT2DTextGP.h"
+
+#include <memory>
+#include <vector>
 
 /// A text in a drawing, whose letters are outlines of a font.
-class QRT2DGeometricTextGP : public QRTDynamicGP
+class QRT2DGeometricTextGP : public QRT2DTextGP
 {
-    QRTDeclareClass(QRT2DGeometricTextGP, QRTDynamicGP)
+    QRTDeclareClass(QRT2DGeometricTextGP, QRT2DTextGP)
     friend class QRTDmuAccess;
+
+public:
+    using QRT2DTextGP::IsAKindOf;
+
+    QRT2DGeometricTextGP();
+    QRT2DGeometricTextGP(const float position[2], const QRTUnicodeString& text, float height, int horizontalAnchor,
+                         int verticalAnchor, int pitchMode, QRTFont* font, int path, float angle, float spacing,
+                         float ratio, float slant, int option, unsigned fontVersion);
+    QRT2DGeometricTextGP(const QRTUnicodeString& text, QRT2DGeomTextAttributeSet attributes, const QRTFont* font);
+    QRT2DGeometricTextGP(const QRT2DGeometricTextGP&) = delete;
+    QRT2DGeometricTextGP& operator=(const QRT2DGeometricTextGP&) = delete;
+    ~QRT2DGeometricTextGP() override;
+
+    void Stream(QRTStreamer& streamer, int withTag) override;
+    void UnStream(QRTStreamer& streamer) override;
+    void Draw(QRTRender& render) override; ///< nothing without a font
+    void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
+
+    // Out-arguments are all given, or nothing happens
+    virtual void Get(int* count, const char16_t** text, QRTFont** font, QRT2DGeomTextAttributeSet* attributes,
+                     QRT2DGeomTextBoundingBox* frame) const;
+    virtual void GetBoundingBox(float corners[8]) const;
+    virtual void GetStroke(int* count, const char16_t** text, QRTFont** font, QRT2DGeomTextAttributeSet* attributes,
+                           QRT2DGeomTextBoundingBox* frame) const; ///< the twin in strokes
+    static void sComputeBoundingBox(const QRT2DGeomTextAttributeSet& attributes, const QRT2DGeomTextBoundingBox& frame,
+                                    float corners[8]);
+    void GetApplicativeUpValues(float values[5]) const;
+    void SetTextBackground(const float* points, int count, const int* rgb);
+    void UnsetTextBackground();
+
+    /// A part of the text that an application makes pickable.
+    struct ApplicativeMetrics
+    {
+        float rectangle[6];
+        int first, last;
+        std::vector<QRTMathPoint2Df> base, top;
+    };
+    void SetApplicativePickingRectangle(float a, float b, float c, float d);
+    void ResetApplicativePickingRectangle();
+    const ApplicativeMetrics* GetApplicativeMetrics() const { return _applicativeMetrics.get(); } ///< null: none
+
+private:
+    QRT2DGeomTextAttributeSet _attributes;
+    QRT2DGeomTextBoundingBox _frame;
+    std::unique_ptr<ApplicativeMetrics> _applicativeMetrics;
 };

@@ -459,3 +459,10 @@ int QRTDrawRender::DrawsLeaves(QRTVizElementType)
 {
     return 0;
 }
+
+int QRTDrawRender::DrawsPages(QRTVizElementType)
+{
+    return 0;
+}
+
+void QRTDrawRender::DrawPages(std::span<const QRTSheetPage* const>) {}

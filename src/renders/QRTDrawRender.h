@@ -21,6 +21,7 @@ class l_QRTVisAdvancedHighlight;
 class l_QRTVisClippingSectionsFilter;
 class l_QRTVisInfiniteEnvironment;
 struct QRTLeafRun;
+struct QRTSheetPage;
 
 /// The offset of the sample that is being drawn, in pixels.
 extern constinit thread_local double _X_CurrentPixelJitteringValue, _Y_CurrentPixelJitteringValue;
@@ -121,6 +122,8 @@ public:
     DrawsLeaves(QRTVizElementType type); ///< asked when a stream begins. 0: it is played written out in full
     virtual std::size_t
     DrawLeaves(std::span<const QRTLeafRun> leaves); ///< how many from the first on: the next comes alone
+    virtual int DrawsPages(QRTVizElementType type); ///< asked when a stream begins. 0: it is played written out in full
+    virtual void DrawPages(std::span<const QRTSheetPage* const> pages); ///< wholly, one after the other
 
     // Of every render
     void Draw(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;

@@ -20,7 +20,9 @@ public:
 
     void Modify(const float centre[2], float radius) ///< the box stays
     {
-        if (_arc)
-            _arc->Modify(centre, radius, radius);
+        if (!_primitive)
+            return;
+        _primitive->Modify(centre, radius, radius);
+        LookChanged();
     }
 };

@@ -1,17 +1,14 @@
 #include "reps2d/QRT2DArcEllipseRep.h"
 
-#include "foundation/QRTRender.h"
-#include "reps3d/ShapeDrawing.h"
-
 #include <algorithm>
 
-QRT2DArcEllipseRep::QRT2DArcEllipseRep(QRT2DArcEllipseGP* arc) : _arc(arc)
+QRT2DArcEllipseRep::QRT2DArcEllipseRep(QRT2DArcEllipseGP* arc)
 {
     double *centre, first, second, start, end, axis;
     arc->Get(&centre, &first, &second, &start, &end, &axis);
     const double radius = std::max(first, second);
     const auto from = [&](int i, double distance) { return static_cast<float>(centre[i] + distance); };
-    SetBoundingElement({from(0, -radius), from(0, radius), from(1, -radius), from(1, radius)});
+    SetPrimitive(arc, {from(0, -radius), from(0, radius), from(1, -radius), from(1, radius)});
 }
 
 QRT2DArcEllipseRep::QRT2DArcEllipseRep(const float centre[2], float firstRadius, float secondRadius, float startAngle,
@@ -25,10 +22,3 @@ QRT2DArcEllipseRep::QRT2DArcEllipseRep(const double centre[2], double firstRadiu
     : QRT2DArcEllipseRep(new QRT2DArcEllipseGP(QRTMathPoint2D(centre), firstRadius, secondRadius, startAngle, endAngle,
                                                axisAngle, filled, fine))
 {}
-
-void QRT2DArcEllipseRep::DrawShading(QRTRender& render, int)
-{
-    if (!_arc || !IsDrawableNow(render) || (QRTInternal::IsCutToBox(render) && !_arc->DetailCulling(&render)))
-        return;
-    _arc->Draw(render);
-}

@@ -1,11 +1,10 @@
 #pragma once
 
-#include "foundation/OwnPrimitive.h"
-#include "foundation/QRT2DRep.h"
 #include "primitives2d/QRT2DArcEllipseGP.h"
+#include "reps2d/QRT2DLeafRep.h"
 
 /// An arc of an ellipse in a drawing, or the area that it bounds. Its box is the square around the whole ellipse.
-class QRT2DArcEllipseRep : public QRT2DRep
+class QRT2DArcEllipseRep : public QRT2DLeafRep<QRT2DArcEllipseGP, QRTAreaRule>
 {
     QRTDeclareClass(QRT2DArcEllipseRep, QRT2DRep)
     friend class QRTDmuAccess;
@@ -17,10 +16,6 @@ public:
     QRT2DArcEllipseRep(const double centre[2], double firstRadius, double secondRadius, double startAngle,
                        double endAngle, double axisAngle, int filled, int fine);
 
-    void DrawShading(QRTRender& render, int inside) override;
-
 protected:
     explicit QRT2DArcEllipseRep(QRT2DArcEllipseGP* arc); ///< takes it over
-
-    QRTInternal::OwnPrimitive<QRT2DArcEllipseGP> _arc;
 };

@@ -1,0 +1,35 @@
+#include "fonts/LetterTable.h"
+
+#include <mutex>
+
+namespace QRTInternal {
+
+LetterTable& LetterTable::Get()
+{
+    static LetterTable* const table = new LetterTable; // drawing threads may outlive static objects
+    return *table;
+}
+
+std::uint32_t LetterTable::Enter(QRTFont& font, char16_t code, bool asStrokes)
+{
+    const std::lock_guard lock(_mutex);
+    const auto [place, isNew] =
+        _numbers.try_emplace({&font, code, asStrokes}, static_cast<std::uint32_t>(_outlines.size()));
+    if (isNew)
+        _outlines.emplace_back();
+    return place->second;
+}
+
+std::uint32_t LetterTable::GetCount() const
+{
+    const std::lock_guard lock(_mutex);
+    return static_cast<std::uint32_t>(_outlines.size());
+}
+
+const QRT2DGeomTextPolylineList& LetterTable::GetOutline(std::uint32_t number) const
+{
+    const std::lock_guard lock(_mutex);
+    return _outlines[number];
+}
+
+} // namespace QRTInternal

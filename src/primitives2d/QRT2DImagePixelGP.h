@@ -1,0 +1,39 @@
+#pragma once
+
+#include "foundation/QRTDynamicGP.h"
+#include "mathematics/QRTMathPoint.h"
+#include "system/QRTRef.h"
+
+class QRTPixelImage;
+
+/// An image in a drawing. It keeps its size on the screen, or its pixels have a size in the model; then what is seen of it
+/// is resampled for the screen, and kept as long as the view stays.
+class QRT2DImagePixelGP : public QRTDynamicGP
+{
+    QRTDeclareClass(QRT2DImagePixelGP, QRTDynamicGP)
+    friend class QRTDmuAccess;
+
+public:
+    using QRTDynamicGP::IsAKindOf;
+
+    enum ZoomMode : std::int32_t { FixedSize = 0, Sharpened = 3 }; ///< others: how the image is resampled
+
+    QRT2DImagePixelGP() = default;
+    QRT2DImagePixelGP(const float position[2], const QRTPixelImage* image, int zoomMode, int xOffset, int yOffset,
+                      int offsetsInImagePixels);       ///< a copy of the image
+    QRT2DImagePixelGP(const QRT2DImagePixelGP& other); ///< shares the image
+    QRT2DImagePixelGP& operator=(const QRT2DImagePixelGP&) = delete;
+    ~QRT2DImagePixelGP() override;
+
+    void Stream(QRTStreamer& streamer, int withTag) override;
+    void UnStream(QRTStreamer& streamer) override;
+    void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
+
+    void Get(float** position, QRTPixelImage** image, int* alphaMode, int* xOffset, int* yOffset);
+    void SetAlphaMode(int mode) { _alphaMode = mode; }
+
+private:
+    QRTMathPoint2Df _position;
+    QRTRef<QRTPixelImage> _image;
+    std::int32_t _alphaMode = 0, _xOffset = 0, _yOffset = 0, _offsetsInImagePixels = 0, _zoomMode = FixedSize;
+};

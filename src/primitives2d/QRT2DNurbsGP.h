@@ -1,0 +1,41 @@
+#pragma once
+
+#include "foundation/QRTDynamicGP.h"
+#include "mathematics/QRTMathPoint.h"
+#include "primitives2d/KeptNumbers.h"
+
+/// A rational B-spline curve in a plane, kept exactly. Screens get as many points as the settings for accuracy ask for,
+/// printers the curve.
+class QRT2DNurbsGP : public QRTDynamicGP
+{
+    QRTDeclareClass(QRT2DNurbsGP, QRTDynamicGP)
+    friend class QRTDmuAccess;
+
+public:
+    using QRTDynamicGP::IsAKindOf;
+
+    QRT2DNurbsGP() = default; ///< draws nothing
+    QRT2DNurbsGP(int order, const float* controlPoints, int n, const float* knots, int m, float first, float last,
+                 const float* weights, int copy); ///< without `copy` the arrays stay the caller's
+    QRT2DNurbsGP(int order, const QRTMathPoint2Df* controlPoints, int n, const float* knots, int m, float first,
+                 float last, const float* weights, int copy);
+
+    void Stream(QRTStreamer& streamer, int withTag) override;
+    void UnStream(QRTStreamer& streamer) override;
+    void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
+
+    void SetBezierKnots(const float* points, int count); ///< for printers
+    void SetVisuPoints(const float* points, int count);  ///< what screens show in place of the curve
+    void Get(float* order, float** controlPoints, int* n, float** knots, int* m, float* first, float* last,
+             float** weights);
+
+private:
+    bool IsDrawable() const { return _order > 0 && std::int64_t{_count} + _order <= _knotCount; }
+    std::vector<float>& Tessellate(const QRTRender& render) const;
+
+    QRTInternal::KeptNumbers _controlPoints, _knots, _weights;
+    std::int32_t _count = 0, _knotCount = 0, _order = 0;
+    float _first = 0, _last = 0;
+    float _size = 0; // half the diagonal of the control points' box
+    std::vector<float> _bezierKnots, _visuPoints;
+};

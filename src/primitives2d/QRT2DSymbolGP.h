@@ -1,0 +1,32 @@
+#pragma once
+
+#include "foundation/QRTDynamicGP.h"
+#include "looks/QRTRenderTypes.h"
+#include "mathematics/QRTMathPoint.h"
+
+/// A shape around a point of a drawing.
+class QRT2DSymbolGP : public QRTDynamicGP
+{
+    QRTDeclareClass(QRT2DSymbolGP, QRTDynamicGP)
+    friend class QRTDmuAccess;
+
+public:
+    using QRTDynamicGP::IsAKindOf;
+
+    enum Mode : std::int32_t { Millimetres, ModelUnits }; ///< of the size: on the screen, or in the model
+
+    QRT2DSymbolGP() = default; ///< a circle of size 0
+    QRT2DSymbolGP(const float* position, float size, QRTSymbolType symbol, int mode)
+        : _mode(mode), _position(position), _size(size), _symbol(symbol)
+    {}
+
+    void Stream(QRTStreamer& streamer, int withTag) override;
+    void UnStream(QRTStreamer& streamer) override;
+    void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
+
+protected:
+    std::int32_t _mode = ModelUnits;
+    QRTMathPoint2Df _position;
+    float _size = 0;
+    QRTSymbolType _symbol = QRTSymbolCircle;
+};

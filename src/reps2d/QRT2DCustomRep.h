@@ -1,0 +1,49 @@
+#pragma once
+
+#include "foundation/QRT2DRep.h"
+
+#include <vector>
+
+/// Primitives of a drawing that belong together, each with a look of its own. It is everywhere, for whoever asks its box.
+class QRT2DCustomRep : public QRT2DRep
+{
+    QRTDeclareClass(QRT2DCustomRep, QRT2DRep)
+    friend class QRTDmuAccess;
+
+public:
+    QRT2DCustomRep();
+    QRT2DCustomRep(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes);
+    QRT2DCustomRep(const ::list<QRTGraphicPrimitive>& primitives,
+                   const ::list<QRTGraphicAttributeSet>& attributes); ///< the usual look where there are fewer
+    QRT2DCustomRep(const QRT2DCustomRep&) = delete;
+    QRT2DCustomRep& operator=(const QRT2DCustomRep&) = delete;
+    ~QRT2DCustomRep() override; ///< ends its primitives
+
+    void DrawShading(QRTRender& render, int inside) override;
+    QRTGraphicPrimitive* GetGeomElement(int i) override { return GetGP(i); }
+    bool GetLeafContent(QRTLeafContent& content) const override;
+
+    virtual void AddGP(QRTGraphicPrimitive* primitive,
+                       const QRTGraphicAttributeSet& attributes = {}); ///< takes it over …
+    virtual void RemoveGP(QRTGraphicPrimitive* primitive);             ///< … and hands it back
+    virtual void Modify(QRTGraphicPrimitive* former, QRTGraphicPrimitive* primitive,
+                        const QRTGraphicAttributeSet* attributes = nullptr); ///< null: as they were
+    virtual QRTGraphicPrimitive* GetGP(int i) const;                         ///< null outside of the list
+    virtual void GetAttribut(int i, QRTGraphicAttributeSet& attributes) const;
+    virtual const QRTGraphicAttributeSet& GetAttribut(int i) const; ///< outside of the list the first one
+    virtual int GetGPSize() const;
+    virtual void SetAttribut(int i, const QRTGraphicAttributeSet& attributes);
+
+private:
+    struct Part
+    {
+        QRTGraphicPrimitive* primitive;
+        QRTGraphicAttributeSet attributes;
+    };
+
+    int FindLast(const QRTGraphicPrimitive* primitive) const; ///< -1: not here
+    bool IsPartDrawable(int i, QRTRender& render) const;
+    bool HasDetailInSight(QRTRender& render) const;
+
+    std::vector<Part> _parts;
+};

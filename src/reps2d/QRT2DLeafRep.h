@@ -1,0 +1,49 @@
+#pragma once
+
+#include "foundation/OwnPrimitive.h"
+#include "foundation/QRT2DRep.h"
+#include "foundation/QRTLeafContent.h"
+
+/// In which order a leaf asks whether it is drawn.
+struct QRTLeafRule
+{
+    bool trustsParent; ///< inside the view as a whole: the look alone is asked
+    bool asksBoxFirst; ///< cut to a box: details only where the leaf isn't wholly inside
+    bool asksDetails;  ///< cut to a box: the primitive decides
+};
+inline constexpr QRTLeafRule QRTLineRule{true, true, true}, QRTPointRule{true, false, true},
+    QRTAreaRule{false, false, true}, QRTArrowRule{false, false, false};
+
+void QRTDrawLeaf(QRTRender& render, QRT2DRep& leaf, int inside, QRTGraphicPrimitive* primitive,
+                 const QRTLeafRule& rule); ///< null: nothing
+
+/// What a page takes of a leaf with one primitive. False: it has none.
+bool QRTGetLeafContent(const QRT2DRep& leaf, const QRTGraphicPrimitive* primitive, QRTLeafContent& content);
+
+/// A leaf of a drawing with one primitive of its own.
+template <class Primitive, const QRTLeafRule& Rule>
+class QRT2DLeafRep : public QRT2DRep
+{
+public:
+    using QRT2DRep::QRT2DRep;
+    QRT2DLeafRep() = default;
+
+    void DrawShading(QRTRender& render, int inside) override
+    {
+        QRTDrawLeaf(render, *this, inside, _primitive.get(), Rule);
+    }
+    bool GetLeafContent(QRTLeafContent& content) const override
+    {
+        return QRTGetLeafContent(*this, _primitive.get(), content);
+    }
+
+protected:
+    void SetPrimitive(Primitive* primitive, const QRT2DBoundingBox& box) ///< ends the former one
+    {
+        _primitive.reset(primitive);
+        SetBoundingElement(box);
+        LookChanged();
+    }
+
+    QRTInternal::OwnPrimitive<Primitive> _primitive;
+};
