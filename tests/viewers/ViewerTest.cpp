@@ -1,0 +1,134 @@
+// The life of viewers, what they tell, and the views that they remember.
+#include "reps3d/QRT3DBagRep.h"
+#include "support/PlainWindow.h"
+#include "viewers/QRTViz2DWebViewer.h"
+#include "viewers/QRTViz3DWebViewer.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "window/QRTMessageLoop.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <string>
+
+namespace {
+
+constexpr int Width = 400, Height = 300;
+
+struct Viewers : testing::Test
+{
+    Viewers() { GivePlainWindowsToViewers(); }
+
+    template <class Viewer>
+    static QRTRef<Viewer> Open(const char* name = "Viewer", std::uint32_t style = 0)
+    {
+        const auto viewer = QRTMake<Viewer>(name, Width, Height, style);
+        viewer->Create(nullptr);
+        return viewer;
+    }
+};
+
+/// Calls a function for every event of a viewer, with the event's own name.
+class Listener : public QRTEventSubscriber
+{
+public:
+    Listener(QRTVizViewer& viewer, std::function<void(const std::string& event)> tell) : _tell(std::move(tell))
+    {
+        using V = QRTVizViewer;
+        for (const char* const event :
+             {V::VIEWER_BACKGROUND_CHANGED(), V::VIEWER_DESTROYED(), V::VIEWER_MAINVIEWPOINT_CHANGED(),
+              V::VIEWER_UPDATE(), V::VIEWER_VIEWMODE_CHANGED(), V::VIEWER_VIEWPOINTEDITOR_SET(),
+              V::VIEWER_BEGIN_VIEWPOINT_ANIMATION(), V::VIEWER_END_VIEWPOINT_ANIMATION()})
+            AddCallback(&viewer, event, &Listener::Hear);
+    }
+
+private:
+    void Hear(const char* event, void*, QRTNotification*, void*, int)
+    {
+        const std::string name(event);
+        constexpr int Front = 19, End = 3; // "QRTVizViewerVIEWER_" and "Evt"
+        _tell(name.substr(Front, name.size() - Front - End));
+    }
+
+    const std::function<void(const std::string& event)> _tell;
+};
+
+void Turn(int count = 5)
+{
+    for (int i = 0; i < count; ++i)
+        QRTMessageLoop::RunOnce(0);
+}
+
+} // namespace
+
+TEST_F(Viewers, ComeAndGoByTheHundred)
+{
+    const int ended = PlainWindow::ended;
+    auto* const scene = new QRT3DBagRep; // they share it
+    for (int i = 0; i < 25; ++i) {
+        const QRTRef<QRTVizViewer> viewers[] = {QRTRef<QRTVizViewer>(Open<QRTVizViewer>().Get()),
+                                                QRTRef<QRTVizViewer>(Open<QRTViz2DViewer>().Get()),
+                                                QRTRef<QRTVizViewer>(Open<QRTViz3DWebViewer>().Get()),
+                                                QRTRef<QRTVizViewer>(Open<QRTViz2DWebViewer>().Get())};
+        for (const QRTRef<QRTVizViewer>& viewer : viewers) {
+            viewer->AddRep(scene);
+            viewer->Draw();
+        }
+        Turn(i % 3);
+    }
+    scene->Destroy();
+    EXPECT_EQ(PlainWindow::ended, ended + 100);
+    QRTVizViewer::InitViewerClassList();
+    EXPECT_EQ(QRTVizViewer::GetNextClassElement(), nullptr);
+}
+
+TEST_F(Viewers, MayEndInsideTheirOwnEvents)
+{
+    const std::pair<const char*, std::function<void(QRTVizViewer&)>> steps[] = {
+        {"VIEWMODE_CHANGED", [](QRTVizViewer& viewer) { viewer.SetViewMode(1, 0); }},
+        {"BACKGROUND_CHANGED", [](QRTVizViewer& viewer) { viewer.SetBackgroundColor(1, 0, 0, 1); }},
+        {"MAINVIEWPOINT_CHANGED", [](QRTVizViewer& viewer) { viewer.SetMainViewpoint(viewer.GetMain2DViewpoint()); }},
+        {"VIEWPOINTEDITOR_SET", [](QRTVizViewer& viewer) { viewer.SetMainViewpoint(viewer.GetMain2DViewpoint()); }},
+        {"UPDATE", [](QRTVizViewer& viewer) { viewer.GenerateUpdateEvent(); }},
+    };
+    for (const auto& [name, step] : steps) {
+        auto viewer = Open<QRTViz3DViewer>();
+        std::string heard;
+        const Listener listener(*viewer, [&](const std::string& event) {
+            heard += event + " ";
+            if (event == name)
+                viewer = {};
+        });
+        step(*viewer);
+        Turn();
+        EXPECT_FALSE(viewer) << name;
+        EXPECT_TRUE(heard.ends_with("DESTROYED ")) << name << ": " << heard;
+    }
+}
+
+/// Who changes views in between loses those that he went back from.
+TEST_F(Viewers, RememberTwentyViewsInEitherSpace)
+{
+    for (const bool is3D : {true, false}) {
+        const auto viewer = QRTRef<QRTVizViewer>::Take(
+            is3D ? static_cast<QRTVizViewer*>(Open<QRTViz3DViewer>().Detach()) : Open<QRTViz2DViewer>().Detach());
+        const auto save = [&](float zoom) {
+            viewer->GetMainViewpoint()->SetZoom(zoom);
+            viewer->SaveViewpoint();
+        };
+        EXPECT_FALSE(viewer->IsPreviousViewpoint()) << is3D;
+        for (int i = 1; i <= 21; ++i)
+            save(static_cast<float>(i));
+        int steps = 0;
+        for (; viewer->IsPreviousViewpoint(); ++steps)
+            viewer->DisplayPreviousViewpoint();
+        EXPECT_EQ(steps, 19) << is3D;
+        EXPECT_FLOAT_EQ(viewer->GetMainViewpoint()->GetZoom(), 2) << is3D;
+        viewer->DisplayNextViewpoint();
+        save(50);
+        EXPECT_FALSE(viewer->IsNextViewpoint()) << is3D;
+        viewer->DisplayPreviousViewpoint();
+        EXPECT_FLOAT_EQ(viewer->GetMainViewpoint()->GetZoom(), 3) << is3D;
+    }
+}
