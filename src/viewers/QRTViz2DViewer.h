@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mathematics/QRTMathTypes.h"
+#include "mathematics/QRTMathPlane.h"
 #include "viewers/QRTVizViewer.h"
 
 class QRT2DBoundingBox;
@@ -24,5 +24,11 @@ public:
     void SetPlane(const QRTMathPlane& plane); ///< the 3D view looks at it from now on
 
 protected:
-    virtual void ViewpointChanged(const char*, void*, QRTNotification*, void*, int);
+    virtual void ViewpointChanged(const char*, void*, QRTNotification*, void* change, int);
+
+private:
+    void Update3DMainViewpoint(const char*, void*, QRTNotification*, void*, int);
+
+    QRT2DViewpointEditor* _editor = nullptr;
+    std::unique_ptr<const QRTMathPlane> _plane; // null: none was set
 };

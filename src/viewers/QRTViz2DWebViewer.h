@@ -1,6 +1,7 @@
 #pragma once
 
 #include "viewers/QRTViz2DViewer.h"
+#include "viewers/ViewpointAction.h"
 
 /// A 2D viewer that hands the events of its window to its devices itself: a host only creates it.
 class QRTViz2DWebViewer : public QRTViz2DViewer
@@ -22,4 +23,7 @@ public:
 
 protected:
     virtual void EndManipulate(QRTCommand*, QRTNotification*, void*); ///< of the indicator of a viewpoint action
+
+private:
+    QRTInternal::ViewpointAction _action;
 };

@@ -5,6 +5,9 @@
 
 class QRT3DBoundingSphere;
 class QRTVRImmersionManager;
+namespace QRTInternal {
+enum class ViewpointChange : std::intptr_t;
+}
 
 /// A view of a 3D scene, with the axes and the scale that it shows, and a ground to walk on.
 class QRTViz3DViewer : public QRTVizViewer
@@ -40,7 +43,8 @@ public:
     void SetMainViewpoint(QRTViewpoint* viewpoint) override;
     void Create(CWnd* parent) override;
     void RestoreLastMainViewpoint() override;
-    void ActivateScalePlane(int on, float, float, float, int add, float, float) override;
+    void ActivateScalePlane(int on, float scale, float planeSizeX, float planeSizeY, int add, float linesSpaceX,
+                            float linesSpaceY) override;
     int IsScalePlaneActivated() const override;
     virtual void ReframeOn(const QRT3DBoundingSphere& sphere);
     virtual void StartViewpointManipulation(ViewpointManipulationType type); ///< the next drag moves the view this way
@@ -77,7 +81,15 @@ protected:
 private:
     struct Scene; // what it shows of itself, and how the user moves in it
 
-    virtual void ViewpointChanged(const char*, void*, QRTNotification*, void*, int);
+    virtual void ViewpointChanged(const char*, void* viewpoint, QRTNotification*, void* change, int);
+    void Follow(QRTViewpoint& viewpoint);
+    void CameraChanged(QRTSupport& window, QRTInternal::ViewpointChange change);
+    void SheetChanged(QRTSupport& window, QRTInternal::ViewpointChange change);
+    void DimForEditor(const QRTViewpoint& viewpoint);
+    void UpdateScalePlane();
+    QRTViewpointEditor* MakeActionEditor(QRT3DViewpoint& camera, ViewpointManipulationType type);
+    QRTViewpointEditor* MakeActionEditor(QRT2DViewpoint& sheet, ViewpointManipulationType type);
+    void Tell(const char* event);
 
     const std::unique_ptr<Scene> _scene;
 };

@@ -58,7 +58,6 @@ QRTViewpoint& QRTViewpoint::operator=(const QRTViewpoint& other)
     _minimumZoom = other._minimumZoom;
     _maximumZoom = other._maximumZoom;
     _isInitDone = other._isInitDone;
-    _animationCount = other._animationCount;
     _showSpace = other._showSpace;
     _plmViewMode = other._plmViewMode;
     Modify();

@@ -113,20 +113,16 @@ TEST_F(Viewers, RememberTwentyViewsInEitherSpace)
     for (const bool is3D : {true, false}) {
         const auto viewer = QRTRef<QRTVizViewer>::Take(
             is3D ? static_cast<QRTVizViewer*>(Open<QRTViz3DViewer>().Detach()) : Open<QRTViz2DViewer>().Detach());
-        const auto save = [&](float zoom) {
-            viewer->GetMainViewpoint()->SetZoom(zoom);
-            viewer->SaveViewpoint();
-        };
-        EXPECT_FALSE(viewer->IsPreviousViewpoint()) << is3D;
+        const auto show = [&](float zoom) { viewer->GetMainViewpoint()->SetZoom(zoom); };
         for (int i = 1; i <= 21; ++i)
-            save(static_cast<float>(i));
+            show(static_cast<float>(i));
         int steps = 0;
         for (; viewer->IsPreviousViewpoint(); ++steps)
             viewer->DisplayPreviousViewpoint();
         EXPECT_EQ(steps, 19) << is3D;
         EXPECT_FLOAT_EQ(viewer->GetMainViewpoint()->GetZoom(), 2) << is3D;
         viewer->DisplayNextViewpoint();
-        save(50);
+        show(50);
         EXPECT_FALSE(viewer->IsNextViewpoint()) << is3D;
         viewer->DisplayPreviousViewpoint();
         EXPECT_FLOAT_EQ(viewer->GetMainViewpoint()->GetZoom(), 3) << is3D;

@@ -1,0 +1,184 @@
+#include "reps3d/QRT3DScalePlaneRep.h"
+
+#include "primitives3d/QRT3DAnnotationTextGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/ShapeDrawing.h"
+#include "support/QRTSupport.h"
+#include "system/QRTUnicodeString.h"
+#include "viewers/QRTVizViewer.h"
+#include "viewpoints/GetVizAssymTarget.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+using namespace QRTInternal;
+
+namespace {
+
+constexpr unsigned LineType = 1, SurfaceType = 2; // of attributes
+constexpr unsigned GridColor = 248;
+constexpr int MajorStep = 5;
+constexpr int MostLines = 10000; // on a screen they are one surface long before
+
+float Or(float value, float usual)
+{
+    return value > 0 ? value : usual;
+}
+
+int CountSpacings(float size, float spacing)
+{
+    return static_cast<int>(std::min(size / spacing, float(MostLines)));
+}
+
+QRTGraphicAttributeSet GetFaceLook()
+{
+    QRTGraphicAttributeSet look;
+    look.SetPickMode(1);
+    look.SetType(SurfaceType);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(66, 102, 85, 128);
+    look.SetTransparentMode(1);
+    return look;
+}
+
+QRTGraphicAttributeSet GetLineLook(unsigned thickness, unsigned type)
+{
+    QRTGraphicAttributeSet look;
+    look.SetPickMode(1);
+    look.SetType(LineType);
+    look.SetThickness(thickness);
+    look.SetLineType(type);
+    look.SetColor(GridColor);
+    return look;
+}
+
+QRTGraphicAttributeSet GetLabelLook()
+{
+    QRTGraphicAttributeSet look = GetLineLook(1, 1);
+    look.SetColorRGBA(GetFaceLook().GetColorWord());
+    return look;
+}
+
+} // namespace
+
+QRT3DScalePlaneRep::QRT3DScalePlaneRep(float scale, float planeSizeX, float planeSizeY, float linesSpaceX,
+                                       float linesSpaceY)
+    : _inverseScale(1 / Or(scale, 1)),
+      _x{Or(planeSizeX, 200), Or(linesSpaceX, 10), CountSpacings(Or(planeSizeX, 200), Or(linesSpaceX, 10))},
+      _y{Or(planeSizeY, 100), Or(linesSpaceY, 10), CountSpacings(Or(planeSizeY, 100), Or(linesSpaceY, 10))},
+      _face(new QRT3DCustomRep),
+      _grid(new QRT3DCustomRep)
+{
+    const QRTMathVectorf halfX(_x.size * _inverseScale / 2, 0, 0), halfY(0, _y.size * _inverseScale / 2, 0);
+    _face->AddGP(MakeFlatFace(QRTMathPointf() - halfX - halfY, halfX * 2, halfY * 2), GetFaceLook());
+    MakeLines(_x, halfX, halfY);
+    MakeLines(_y, halfY, halfX);
+    MakeLabels(_x, halfX, halfY);
+    MakeLabels(_y, halfY, halfX);
+    AddChild(*_face);
+    AddChild(*_grid);
+}
+
+QRT3DScalePlaneRep* QRT3DScalePlaneRep::CreateRep(float scale, float planeSizeX, float planeSizeY, float linesSpaceX,
+                                                  float linesSpaceY)
+{
+    return new QRT3DScalePlaneRep(scale, planeSizeX, planeSizeY, linesSpaceX, linesSpaceY);
+}
+
+void QRT3DScalePlaneRep::GetPlaneSize(float& x, float& y) const
+{
+    x = _x.size;
+    y = _y.size;
+}
+
+void QRT3DScalePlaneRep::GetLinesSpace(float& x, float& y) const
+{
+    x = _x.spacing;
+    y = _y.spacing;
+}
+
+/// Every fifth line is a major one.
+void QRT3DScalePlaneRep::MakeLines(const Axis& axis, const QRTMathVectorf& half, const QRTMathVectorf& across)
+{
+    std::vector<float> minor, major;
+    for (int i = 0; axis.count > 0 && i <= axis.count; ++i) {
+        const QRTMathPointf middle = QRTMathPointf() - half + half * (2.f * i / axis.count);
+        std::vector<float>& points = i % MajorStep ? minor : major;
+        for (const QRTMathPointf& end : {middle + across, middle - across})
+            points.insert(points.end(), {end.x, end.y, end.z});
+    }
+    const auto add = [this](const std::vector<float>& points, const QRTGraphicAttributeSet& look) {
+        if (!points.empty())
+            _grid->AddGP(new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Segments),
+                         look);
+    };
+    add(minor, GetLineLook(1, 6));
+    add(major, GetLineLook(2, 1));
+}
+
+/// They stand below the plane, or left of it.
+void QRT3DScalePlaneRep::MakeLabels(const Axis& axis, const QRTMathVectorf& half, const QRTMathVectorf& across)
+{
+    const QRTMathPointf start = QRTMathPointf() - half - across * 1.2f;
+    for (int k = 1; k <= axis.count; ++k)
+        _grid->AddGP(new QRT3DAnnotationTextGP(start + half * (2.f * k / axis.count),
+                                               QRTUnicodeString::BuildFromNum(double(k * axis.spacing)), QRTAnchorBase,
+                                               0, 0),
+                     GetLabelLook());
+}
+
+void QRT3DScalePlaneRep::DrawShading(QRTRender& render, int inside)
+{
+    const int inherited = inside;
+    const QRT3DViewpoint* const camera = render.Get3DViewpoint();
+    if (!camera || !OkToDraw(render, &inside))
+        return;
+    const bool isPerspective = camera->GetProjectionType() == QRTPerspectiveProjection;
+    QRTMathPointf place = camera->GetTarget();
+    if (isPerspective) {
+        float width, height;
+        render.GetWidthAndHeight(width, height);
+        const float pixelsPerMillimetre = render.GetMMInSupportUnit();
+        const float pixel = camera->GetScaleFactor(width, height, pixelsPerMillimetre, render.GetPixelRatioWH());
+        GetVizAssymTarget(*camera, place);
+        const QRTMathDirectionf sight(place - camera->GetOrigin());
+        place = camera->GetOrigin() + sight * (_inverseScale / pixel / pixelsPerMillimetre);
+    }
+    QRT4x4Matrix matrix = camera->GetMatrix();
+    matrix.SetTranslation(QRTMathVectorf(place));
+
+    render.SetInside(inside);
+    if (QRTRender* const placed = render.PushMatrix(matrix)) {
+        placed->PushReference();
+        if (isPerspective)
+            _face->Draw(*placed, inside);
+        _grid->Draw(*placed, inside);
+        placed->PopReference();
+        render.PopMatrix(placed);
+    }
+    render.SetInside(inherited);
+}
+
+/// In a parallel view the model appears the smaller the farther the focus.
+void QRT3DScalePlaneRep::ComputeScaleInCylindric(QRTVizViewer* viewer) const
+{
+    const QRTSupport* const support = viewer ? viewer->GetSupport() : nullptr;
+    if (!support)
+        return;
+    float width, height;
+    viewer->GetGraphicSize(&width, &height);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    const float pixelsPerMillimetre = support->GetMMInSupportUnit();
+    const float growth = std::abs(camera.GetMatrix().GetScaling()) * pixelsPerMillimetre *
+                         camera.GetScaleFactor(width, height, pixelsPerMillimetre, support->GetRatioWH());
+    const float focus = _inverseScale / growth;
+    if (!std::isfinite(focus))
+        return;
+    camera.BeginModification();
+    camera.SetFocus(focus);
+    camera.EndModification(0);
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "mathematics/QRTMathVector.h"
+#include "reps3d/QRT3DBagRep.h"
+
+class QRT3DCustomRep;
+class QRTVizViewer;
+
+/// A plane with graduations that faces the camera where the model appears at the wanted scale: in a perspective view as far
+/// away as that takes, in a parallel one at the target. Sizes are millimetres on the screen.
+class QRT3DScalePlaneRep : public QRT3DBagRep
+{
+    QRTDeclareClass(QRT3DScalePlaneRep, QRT3DBagRep)
+    friend class QRTDmuAccess;
+
+public:
+    /// What isn't positive takes its usual value: scale 1, 200 by 100, and a line every 10.
+    QRT3DScalePlaneRep(float scale, float planeSizeX, float planeSizeY, float linesSpaceX, float linesSpaceY);
+    static QRT3DScalePlaneRep* CreateRep(float scale, float planeSizeX, float planeSizeY, float linesSpaceX,
+                                         float linesSpaceY);
+
+    void GetScaleFactor(float& scale) const { scale = 1 / _inverseScale; }
+    void GetPlaneSize(float& x, float& y) const;
+    void GetLinesSpace(float& x, float& y) const;
+
+    /// Moves the focus of a parallel view to where the model appears at the scale. Null, or nowhere: it stays.
+    void ComputeScaleInCylindric(QRTVizViewer* viewer) const;
+
+    void DrawShading(QRTRender& render, int inside) override;
+
+private:
+    struct Axis
+    {
+        float size, spacing;
+        int count; // of spacings
+    };
+
+    void MakeFace();
+    void MakeLines(const Axis& axis, const QRTMathVectorf& half, const QRTMathVectorf& across);
+    void MakeLabels(const Axis& axis, const QRTMathVectorf& half, const QRTMathVectorf& across);
+
+    const float _inverseScale;
+    const Axis _x, _y;
+    QRT3DCustomRep* const _face; // both are children
+    QRT3DCustomRep* const _grid;
+};

@@ -1,0 +1,114 @@
+#include "viewers/CornerAxis.h"
+
+#include "command/QRTRecord.h"
+#include "reps3d/QRT3DReferenceAxisRep.h"
+#include "settings/QRTDialogLook.h"
+#include "support/QRTGraphicWindow.h"
+#include "viewers/CornerPlace.h"
+#include "viewers/QRT3DManipulator.h"
+#include "viewers/QRTManipulatorNotification.h"
+#include "viewers/QRTViz3DViewer.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+namespace QRTInternal {
+
+namespace {
+
+QRT3DReferenceAxisRep* MakeAxis()
+{
+    constexpr int Length = 6; // millimetres
+    QRT4x4Matrix frame;
+    auto* const axis = new QRT3DReferenceAxisRep(frame, Length, 0);
+    axis->SetThickness(0);
+    return axis;
+}
+
+/// Where the axes stand, from the corner.
+QRTMathPoint2Df GetDistance(float pixelsPerMillimetre)
+{
+    constexpr int ModernLook = 3;
+    int level = 0;
+    if (GetDialogLook(&level) >= ModernLook)
+        return {80, 55};
+    if (QRTRecord::IsCapture() || QRTRecord::IsReplay()) // the same on every screen
+        return {31, 26};
+    return {std::trunc(9.08f * pixelsPerMillimetre), std::trunc(7.62f * pixelsPerMillimetre)};
+}
+
+} // namespace
+
+CornerAxis::CornerAxis(QRTViz3DViewer& viewer, QRT3DViewpoint& camera)
+    : QRTCommand(&viewer, "CornerAxis"),
+      _viewer(viewer),
+      _view(QRTMake<QRT3DViewpoint>()),
+      _axis(MakeAxis()),
+      _manipulator(new QRT3DManipulator(this, "ManipAxis", _axis, {}, {}))
+{
+    Analyse(_manipulator, QRTManipulator::GetQRTActivate(), &CornerAxis::ChangeView);
+    _view->AddRep(_axis);
+    Follow(camera);
+    viewer.AddViewpoint(_view.Get(), QRTPlacedInFront);
+    AddCallback(viewer.GetSupport(), QRTGraphicWindow::GRAPHICWINDOW_RESIZE(), &CornerAxis::Update);
+}
+
+CornerAxis::~CornerAxis()
+{
+    _manipulator->SetFather(QRTCommandSelector::GetCommandSelectorInstance()); // it may be what ends the viewer
+    _manipulator->Destroy();
+    _viewer.RemoveViewpoint(_view.Get());
+    _axis->Destroy();
+}
+
+void CornerAxis::Follow(QRT3DViewpoint& camera)
+{
+    RemoveCallback(_subscription);
+    _camera = QRTRef(&camera);
+    _subscription = AddCallback(&camera, QRTViewpoint::VIEWPOINT_MODIFIED(), &CornerAxis::Update);
+    Place();
+}
+
+void CornerAxis::SetPickable(int on)
+{
+    _axis->SetPickMode(!on);
+}
+
+void CornerAxis::Update(const char*, void*, QRTNotification*, void*, int)
+{
+    Place();
+}
+
+/// An oblique view shows the axes beside its middle without distortion.
+void CornerAxis::Place()
+{
+    const QRTSupport& window = *_viewer.GetSupport();
+    const float pixelsPerMillimetre = window.GetMMInSupportUnit();
+    const QRTMathPoint2Df distance = GetDistance(pixelsPerMillimetre);
+    const QRTMathPoint2Df pixel =
+        GetCornerPixel(window, *_camera, static_cast<int>(distance.x), static_cast<int>(distance.y));
+    float width, height;
+    window.GetWidthAndHeight(width, height);
+
+    _view->BeginModification();
+    _view->ResetProjectionDirection();
+    _view->SetSightDirection(_camera->GetSightDirection());
+    _view->SetUpDirection(_camera->GetUpDirection());
+    ReframeFor(window, *_view);
+    QRTMathPointf nearPoint, farPoint;
+    _view->ComputeModelFromPixel(pixel.x, pixel.y, nearPoint, farPoint, width, height, pixelsPerMillimetre,
+                                 window.GetRatioWH());
+    _view->SetProjectionDirection(_view->GetSightDirection());
+    _view->SetSightDirection(QRTMathDirectionf(farPoint - nearPoint));
+    _view->EndModification(1);
+}
+
+void CornerAxis::ChangeView(QRTCommand*, QRTNotification*, void*)
+{
+    const QRTRef<CornerAxis> self(this);
+    if (_viewer.GetMainViewpoint() == _viewer.GetMain3DViewpoint())
+        _viewer.SetMainViewpoint(_viewer.GetMain2DViewpoint());
+    else
+        _viewer.RestoreLastMainViewpoint();
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,48 @@
+#include "viewers/EventRouting.h"
+
+#include "system/As.h"
+#include "system/QRTRef.h"
+#include "viewers/QRTDevice.h"
+#include "viewers/QRTDoubleClick.h"
+#include "viewers/QRTIncrementEvent.h"
+#include "viewers/QRTMotionEvent.h"
+#include "viewers/QRTPressEvent.h"
+#include "viewers/QRTReleaseEvent.h"
+#include "viewers/QRTVizViewer.h"
+#include "viewers/QRTWheelEvent.h"
+
+namespace QRTInternal {
+
+namespace {
+
+template <class... Events>
+QRTDevice* FindDeviceIn(QRTNotification& event)
+{
+    QRTDevice* device = nullptr;
+    const auto look = [&]<class Event>(Event* found) {
+        if (found)
+            device = found->device;
+    };
+    (look(As<Events>(&event)), ...);
+    return device;
+}
+
+} // namespace
+
+void RouteDeviceEvent(QRTVizViewer& viewer, QRTNotification* event)
+{
+    if (!event)
+        return;
+    const QRTRef<QRTDevice> device(
+        FindDeviceIn<QRTPressEvent, QRTReleaseEvent, QRTDoubleClick, QRTWheelEvent, QRTMotionEvent, QRTIncrementEvent>(
+            *event));
+    if (device) // it stays until it has answered, also when that ends the viewer
+        device->InterpretDeviceEvent(event, &viewer);
+}
+
+void RouteKeybdEvent(QRTVizViewer& viewer, QRTNotification* event)
+{
+    viewer.SendNotification(viewer.GetFather(), event);
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,32 @@
+#include "viewers/ViewpointAction.h"
+
+#include "navigation/QRTViewpointEditor.h"
+#include "navigation/QRTViewpointIndicator.h"
+#include "viewers/QRTVizViewer.h"
+
+#include <utility>
+
+namespace QRTInternal {
+
+QRTViewpointIndicator* ViewpointAction::Start(QRTVizViewer& viewer, QRTViewpoint& viewpoint, QRTViewpointEditor* editor)
+{
+    End(viewer);
+    _editor = editor;
+    _indicator = new QRTViewpointIndicator(&viewer, "ViewpointIndicator", viewpoint, *editor);
+    _former = viewer.SetForegroundIndicator(_indicator);
+    return _indicator;
+}
+
+void ViewpointAction::End(QRTVizViewer& viewer)
+{
+    if (!_indicator)
+        return;
+    QRTViewpointIndicator* const indicator = std::exchange(_indicator, nullptr);
+    viewer.StopAnalysing(indicator);
+    viewer.SetForegroundIndicator(std::exchange(_former, nullptr));
+    indicator->SetFather(QRTCommandSelector::GetCommandSelectorInstance()); // both may be at work right now
+    indicator->Destroy();
+    QRTCommandDeletion(std::exchange(_editor, nullptr));
+}
+
+} // namespace QRTInternal
