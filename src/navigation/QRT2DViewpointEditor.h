@@ -2,7 +2,10 @@
 
 #include "navigation/QRTViewpointEditor.h"
 
+#include <memory>
+
 class QRT2DViewpoint;
+class ZoomArea;
 
 /// The moves of a 2D view: pan, zoom, centre and the zoom into an area.
 class QRT2DViewpointEditor : public QRTViewpointEditor
@@ -32,4 +35,22 @@ public:
 
 protected:
     QRT2DViewpoint* const _viewpoint2D;
+
+private:
+    struct MouseHandlers
+    {
+        void (QRT2DViewpointEditor::*start)(QRTMouseEvent&);
+        void (QRT2DViewpointEditor::*drive)(QRTMouseEvent&) = nullptr;
+        void (QRT2DViewpointEditor::*stop)(QRTMouseEvent&) = nullptr;
+        void (QRT2DViewpointEditor::*key)(QRTKeyboardEvent&) = nullptr;
+    };
+
+    void Bind(ActionPlace place, const MouseHandlers& handlers, int message, QRTVizCursor::QRTVizStyle cursor);
+    QRTMathPoint2Df GetMiddle() const;
+    QRTMathPoint2Df GetModelPoint(float x, float y) const;
+    void ChangeZoom(float steps);
+    void ZoomToCursor(float steps);
+
+    Mode _mode;
+    std::unique_ptr<ZoomArea> _zoomArea;
 };

@@ -3,19 +3,27 @@
 #include "mathematics/QRTMathDirection.h"
 #include "mathematics/QRTMathLine.h"
 #include "navigation/QRTViewpointEditor.h"
+#include "system/QRTRef.h"
 
 #include <memory>
+#include <optional>
 
 class QRT3DBagRep;
+class QRT3DCustomRep;
 class QRT3DRep;
 class QRT3DViewpoint;
+class QRTDeviceEvent;
 class QRTFlyGlider;
+class QRTPickPath;
+struct CameraFrame;
 
 /// The moves of a 3D camera: turn, pan, zoom, roll, tilt, fly and walk, by mouse and keyboard. Which gesture brings which
 /// of them is the choice of the derived editor.
 class QRT3DViewpointEditor : public QRTViewpointEditor
 {
     QRTDeclareClass(QRT3DViewpointEditor, QRTViewpointEditor)
+    friend class QRTSpaceExamine; // turns about the same target
+
 public:
     QRT3DViewpointEditor(const QRTString& name, QRT3DViewpoint& viewpoint);
     ~QRT3DViewpointEditor() override;
@@ -106,12 +114,71 @@ public:
     static float _mouseRotCoef, _frontExpCoef; ///< radians, and exponent, for each pixel
 
 protected:
+    static bool UsesGlider(); ///< the way of flying, decided with the first editor of the process
+    int GetWay() const;       ///< without a glider: 1 forward, -1 backward, 0 it stands
     void InverseSpeed(unsigned time);
 
     QRT3DViewpoint* const _viewpoint3D;
 
 private:
     struct Flight; // all that only flying and walking know
+    struct HorizonLock
+    {
+        bool isOn = false;
+        QRTMathDirectionf up, formerGravity;
+        QRTMathPointf eye;
+    };
+    struct Ball // round the rotation centre: a turning drag grips it
+    {
+        float radius = 0;
+        int side = 0;          // of the two places where the cursor's ray meets it: -1 the nearer one
+        bool isMissed = false; // the drag began beside it, and rolls
+        float gravitySign = 0; // -1: the camera stands on its head
+        QRTMathPointf grip;
+        QRT3DBagRep* cross = nullptr; // at the grip; a child of the focus rep
+        QRTVizCursor::QRTVizStyle savedCursor = QRTVizCursor::Arrow;
+    };
+
+    // The rotation centre
+    bool HasUsualCenter() const; ///< in the middle of the view, and straight ahead
+    bool GetRotationCenterPixel(QRTMathPoint2Df& pixel) const;
+    QRTMathDirectionf GetDirectionToCenter() const;
+
+    // Steps of moves
+    void MoveCamera(const CameraFrame& camera);
+    void AimAt(const QRTMathPointf& target);
+    void PutAtCenter(const QRTMathPointf& target);
+    void Approach(const QRTMathPointf& target, float part);
+    void KeepHeight();
+    void KeepHeightAndTarget(const QRTMathPointf& target);
+    void Roll(const QRTMouseEvent& event);
+    void TurnUpright(const QRTMouseEvent& event);
+
+    // The ball
+    void CorrectStretch(QRTMouseEvent& event) const;
+    float GetBallRadius() const;
+    int GetSphereIntersection(QRTDeviceEvent* event, const QRTMathPointf& center, float radius, int side,
+                              QRTMathPointf& point) const;
+    QRTMathVectorf GetGrip(const QRTMathPoint2Df& pixel, const QRTMouseEvent& event, const QRTMathPointf& center) const;
+    static QRTMathVectorf GetRotation(const QRTMathVectorf& from, const QRTMathVectorf& to);
+    QRT3DRep* UpdateBall();
+    QRT3DBagRep* MakeCross(const QRTMathPointf& center) const;
+    QRT3DRep* MakeAxis(const QRTMathLine& axis) const;
+
+    // Target and markers
+    bool FindTarget(float x, float y, QRTMathPointf& point) const;
+    QRT3DCustomRep* MakeMarker() const;
+    QRTRef<QRTPickPath> MakePath(QRT3DRep& rep, int furtive) const;
+    void AddToView(QRT3DRep& rep, int furtive);
+    void RemoveFromView(QRT3DRep& rep, int furtive);
 
     std::unique_ptr<Flight> _flight;
+    HorizonLock _horizon;
+    Ball _ball;
+    std::optional<QRTMathLine> _rotateAxis;
+    float _centerX = 0.5f, _centerY = 0.5f; // of rotation, in parts of the view
+    QRTMathPointf _target;                  // the last one chosen
+    QRT3DRep *_focusRep = nullptr, *_targetRep = nullptr;
+    int _isFocusRepFurtive = 0;
+    QRTRef<QRTPickPath> _focusPath;
 };

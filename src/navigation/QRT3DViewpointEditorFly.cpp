@@ -1,4 +1,21 @@
+#include "command/QRTRecord.h"
 #include "navigation/ViewpointFlight.h"
+#include "viewers/QRTVizViewer.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <cstdlib>
+
+bool QRT3DViewpointEditor::UsesGlider()
+{
+    static const bool usesGlider =
+        (QRTRecord::RecordMod() != 1 && QRTRecord::RecordMod() != 2) || std::getenv("QRTNewFly");
+    return usesGlider;
+}
+
+int QRT3DViewpointEditor::GetWay() const
+{
+    return _flight->way;
+}
 
 void QRT3DViewpointEditor::StartFly(QRTMouseEvent&) {}
 

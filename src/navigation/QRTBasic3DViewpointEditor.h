@@ -2,6 +2,9 @@
 
 #include "navigation/QRT3DViewpointEditor.h"
 
+class QRTSpaceExamine;
+class ZoomArea;
+
 enum class QRTBasic3DViewpointEditorMode : std::int32_t {
     Rotate,
     AxisRotate,
@@ -26,6 +29,7 @@ class QRTBasic3DViewpointEditor : public QRT3DViewpointEditor
     QRTDeclareClass(QRTBasic3DViewpointEditor, QRT3DViewpointEditor)
 public:
     QRTBasic3DViewpointEditor(const QRTString& name, QRT3DViewpoint& viewpoint, QRTBasic3DViewpointEditorMode mode);
+    ~QRTBasic3DViewpointEditor() override;
 
     void Activate(QRTNotification* event) override;
     void BeginManipulate(QRTNotification* event) override;
@@ -52,5 +56,29 @@ public:
     int GetHandTrackingMode() const;
 
 private:
+    struct MouseHandlers
+    {
+        void (QRTBasic3DViewpointEditor::*start)(QRTMouseEvent&);
+        void (QRTBasic3DViewpointEditor::*drive)(QRTMouseEvent&) = nullptr;
+        void (QRTBasic3DViewpointEditor::*stop)(QRTMouseEvent&) = nullptr;
+        void (QRTBasic3DViewpointEditor::*key)(QRTKeyboardEvent&) = nullptr;
+    };
+
+    void Bind(ActionPlace place, const MouseHandlers& handlers, int message, QRTVizCursor::QRTVizStyle cursor);
+    void BindExamine();
+    void BindFlight(int message);
+    void BindDirectFlight(int message);
+    void StartSpaceMove();
+    void EndSpaceMove();
+    void EndSpaceExamine();
+    void EndSpaceFlight();
+    void SpaceExamine(const QRTMathVectorf& translation, const QRTMathVectorf& rotation);
+    void SpaceFly(const QRTMathVectorf& translation, const QRTMathVectorf& rotation);
+
     QRTBasic3DViewpointEditorMode _mode;
+    std::unique_ptr<ZoomArea> _zoomArea;
+    QRTRef<QRTSpaceExamine> _spaceExamine;
+    bool _isSpaceMoving = false;
+    QRTMathVectorf _spaceDrift{1, 0, 0}; // what the 3D mouse last added to the glider's
+    int _headTracking = 0, _handTracking = 0;
 };

@@ -3,6 +3,8 @@
 #include "mathematics/QRTMathDirection.h"
 #include "mathematics/QRTMathPoint.h"
 
+#include <cstdint>
+
 class QRT3DViewpoint;
 
 /// The vehicle that flies and walks: an eye with a heading, which one step of some milliseconds after the other moves and

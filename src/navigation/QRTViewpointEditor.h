@@ -6,8 +6,6 @@
 #include "viewers/QRTMouseEvent.h"
 #include "viewers/QRTVizCursor.h"
 
-#include <optional>
-
 class QRTKeyboardEvent;
 class QRTViewer;
 class QRTViewpoint;
@@ -74,6 +72,22 @@ protected:
         ForSecondClick = 400,
         ForSecondRelease = 500
     };
+    /// What an action does, as the status bar says it.
+    enum Message : int {
+        CenterMessage = 1,
+        StepBackMessage,
+        ZoomAreaMessage,
+        PanMessage,
+        ZoomMessage,
+        GoBackwardMessage,
+        GoForwardMessage,
+        TurnMessage,
+        PlaceMessage,
+        LookAroundMessage,
+        WalkMessage,
+        FlyMessage,
+        ApproachMessage
+    };
     using MouseHandler = void (QRTViewpointEditor::*)(QRTMouseEvent&);
     using KeyHandler = void (QRTViewpointEditor::*)(QRTKeyboardEvent&);
 
@@ -98,5 +112,23 @@ protected:
     QRTMathPoint2Df _startPosition, _lastPosition; // of the move under way
 
 private:
+    int GetMessageOf(ActionPlace place, MessageOffset gesture) const; // 0: the action is not offered
+    bool IsOffered(ActionPlace place) const { return _actions[place].start != nullptr; }
+    void Call(MouseHandler handler, QRTMouseEvent& event);
+    void StartWith(ActionPlace place, State state, QRTMouseEvent& event);
+    void ShowCursorOf(ActionPlace place) { SetCursor(_actions[place].cursor); }
+    void PressButton(QRTMouseEvent& event);
+    void Move(QRTMouseEvent& event);
+    void PressKey(QRTKeyboardEvent& event);
+    void PressSecondButton(QRTMouseEvent& event);
+    void ReleaseSecondButton(QRTMouseEvent& event);
+    void ReleaseButton(QRTMouseEvent& event);
+    QRTUnicodeString GetText(int number) const;
+    void ShowText(const QRTUnicodeString& text);
+
     std::int32_t _locks = 0;
+    std::uint32_t _buttons = 0; // held beside the main one, as last seen
+    QRTMouseEvent _press;
+    QRTVizCursor::QRTVizStyle _savedCursor = QRTVizCursor::Arrow;
+    QRTMsgCatalog _texts;
 };

@@ -10,6 +10,7 @@ struct QRT3DViewpointEditor::Flight
     QRTMathVectorf translationSpeed, rotationSpeed;
     std::int32_t subscription = 0; // to the viewer's updates, which bring the steps; 0: none
     std::uint32_t lastStepTime = 0;
+    std::int32_t way = 0;
     float speed = 1;
     std::int32_t collisionType = 1;
     std::int32_t fallMode = 0;

@@ -16,10 +16,14 @@ constexpr struct
     int virtualKey;
     unsigned code;
 } NamedKeys[] = {
-    {QRTKey::Escape, 0x100000}, {QRTKey::Insert, 0x200000}, {QRTKey::Home, 0x300000},     {QRTKey::PageUp, 0x400000},
-    {QRTKey::Delete, 0x500000}, {QRTKey::End, 0x600000},    {QRTKey::PageDown, 0x700000}, {QRTKey::Up, 0x800000},
-    {QRTKey::Left, 0x900000},   {QRTKey::Down, 0xA00000},   {QRTKey::Right, 0xB00000},    {QRTKey::Backspace, 0xC00000},
-    {QRTKey::Tab, 0xD00000},    {QRTKey::Return, 0xE00000}, {QRTKey::Blank, 0xF00000},
+    {QRTKey::Escape, QRTKeybdEvent::Escape},     {QRTKey::Insert, QRTKeybdEvent::Insert},
+    {QRTKey::Home, QRTKeybdEvent::Home},         {QRTKey::PageUp, QRTKeybdEvent::PageUp},
+    {QRTKey::Delete, QRTKeybdEvent::Delete},     {QRTKey::End, QRTKeybdEvent::End},
+    {QRTKey::PageDown, QRTKeybdEvent::PageDown}, {QRTKey::Up, QRTKeybdEvent::Up},
+    {QRTKey::Left, QRTKeybdEvent::Left},         {QRTKey::Down, QRTKeybdEvent::Down},
+    {QRTKey::Right, QRTKeybdEvent::Right},       {QRTKey::Backspace, QRTKeybdEvent::Backspace},
+    {QRTKey::Tab, QRTKeybdEvent::Tab},           {QRTKey::Return, QRTKeybdEvent::Return},
+    {QRTKey::Blank, QRTKeybdEvent::Blank},
 };
 
 unsigned GetCode(unsigned virtualKey)

@@ -11,6 +11,25 @@ class QRTKeybdEvent : public QRTNotification
 public:
     static constexpr unsigned Control = 1, Shift = 2, Alt = 4, NumLock = 16, ScrollLock = 32; ///< modifiers
 
+    /// Codes of keys that are no characters. Those of the function keys count from F1 = 0x10000.
+    enum Code : unsigned {
+        Escape = 0x100000,
+        Insert = 0x200000,
+        Home = 0x300000,
+        PageUp = 0x400000,
+        Delete = 0x500000,
+        End = 0x600000,
+        PageDown = 0x700000,
+        Up = 0x800000,
+        Left = 0x900000,
+        Down = 0xA00000,
+        Right = 0xB00000,
+        Backspace = 0xC00000,
+        Tab = 0xD00000,
+        Return = 0xE00000,
+        Blank = 0xF00000
+    };
+
     QRTKeybdEvent() = default; ///< matches any key of kind 0
     QRTKeybdEvent(QRTKeybdType kind, unsigned virtualKey, unsigned modifiers, unsigned time);
     QRTKeybdEvent(unsigned code, unsigned modifiers, QRTKeybdType kind, unsigned excludedModifiers);

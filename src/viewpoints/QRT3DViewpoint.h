@@ -184,6 +184,7 @@ private:
     QRT3DBagRep& GetBagToChange() const;
     void SetAngleTo(float degrees);
     void ResetShift();
+    void Turn(const QRTMathVectorf& rotation, const QRTMathPointf& center); ///< to be made orthogonal again
     Frustum ComputeFrustum(float aspect) const;
     float GetAspect(float width, float height, float ratio) const;
     void SetViewportPlanes(const QRTMathPointf points[6], const QRTMathVectorf normals[6]);

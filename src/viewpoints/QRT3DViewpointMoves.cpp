@@ -78,24 +78,38 @@ void QRT3DViewpoint::Stretch(int x1, int y1, int x2, int y2)
 
 // --- Turning ---------------------------------------------------------------------------------------------------------
 
+/// What turns is taken relative to the centre: far from the origin a matrix would lose it.
+void QRT3DViewpoint::Turn(const QRTMathVectorf& rotation, const QRTMathPointf& center)
+{
+    Camera& c = _camera;
+    const QRT4x4Matrix turn(rotation, QRTMathPointf());
+    c.eye = center + turn * (c.eye - center);
+    c.sight = turn * c.sight;
+    c.up = turn * c.up;
+    c.right = turn * c.right;
+    if (c.isOblique)
+        c.projectionDirection = turn * c.projectionDirection;
+}
+
 void QRT3DViewpoint::Rotate(const QRTMathVectorf& rotation, const QRTMathPointf& center)
 {
     Camera& c = _camera;
-    if (rotation.Length() <= QRTGetDefaultTolerance().rotation) {
+    const float angle = rotation.Length();
+    if (!(std::isfinite(angle) && angle > QRTGetDefaultTolerance().rotation)) {
         if (c.gravity != QRTGravityOff)
             ApplyGravity();
         return;
     }
     if (c.gravity == QRTGravityOff) {
-        *this *= QRT4x4Matrix(c.matrix * rotation, center);
+        Turn(c.matrix * rotation, center);
     } else {
         // Turned sideways, a camera that looks about level goes round the vertical; a steep one round its own up.
         QRTMathVectorf yaw = c.up * rotation.y;
         if (GetLevelWeight(GetTrim(c.vertical)) > 0.25)
             yaw = c.vertical * (c.up * c.vertical > 0 ? rotation.y : -rotation.y);
         const QRTMathVectorf pitchAndRoll = c.matrix * QRTMathVectorf(rotation.x, 0, rotation.z);
-        *this *= QRT4x4Matrix(pitchAndRoll, center);
-        *this *= QRT4x4Matrix(yaw, center);
+        Turn(pitchAndRoll, center);
+        Turn(yaw, center);
     }
     Orthogonalize(); // what products lose, ten thousand small turns would add up
     BeginModification();
