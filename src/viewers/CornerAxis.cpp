@@ -11,6 +11,8 @@
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
+#include <algorithm>
+
 namespace QRTInternal {
 
 namespace {
@@ -29,7 +31,7 @@ QRTMathPoint2Df GetDistance(float pixelsPerMillimetre)
 {
     constexpr int ModernLook = 3;
     int level = 0;
-    if (GetDialogLook(&level) >= ModernLook)
+    if (const int answer = GetDialogLook(&level); std::max(answer, level) >= ModernLook)
         return {80, 55};
     if (QRTRecord::IsCapture() || QRTRecord::IsReplay()) // the same on every screen
         return {31, 26};

@@ -7,6 +7,7 @@
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "settings/QRTVizDisplayContext.h"
+#include "system/QRTEnvironment.h"
 #include "viewers/QRTVizContextualMenuHandler.h"
 #include "viewers/QRTVizStatusBarHandler.h"
 #include "viewers/ViewerState.h"
@@ -15,7 +16,8 @@
 #include <utility>
 
 // How a viewer is made and ends, and what it owns. What it shows stands in QRTVizViewerContent.cpp, the views and their
-// animations in QRTVizViewerViews.cpp, how it draws in QRTVizViewerDrawing.cpp, its looks in QRTVizViewerLooks.cpp, and
+// animations in QRTVizViewerViews.cpp, how it draws in QRTVizViewerDrawing.cpp, its looks in
+// QRTVizViewerLooks.cpp, and
 // what the user does with manipulators in QRTVizViewerInteraction.cpp.
 
 namespace {
@@ -114,6 +116,8 @@ void QRTVizViewer::TakeSettings()
     SetViewMode(QRTInternal::HiddenEdges, QRTGetHiddenEdgeMode());
     SetAntiAliasingMode(QRTGetAntiAliasingMode());
     SetTransparencyMode(QRTGetTransparencyMode());
+    if (QRTGetEnv("QRTVisBandBackground") && !QRTRecord::IsCapture() && !QRTRecord::IsReplay())
+        SetGradientStyle(2);
     SetGraduatedBackground(QRTGetColorBackgroundMode());
 }
 

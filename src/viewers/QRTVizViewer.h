@@ -388,6 +388,7 @@ private:
     void TakeSettings();
     void EndIndicators();
     void EndLights();
+    void MakeBackgroundViewpoint();
     void EndBackground();
     void LetOthersDraw();
 

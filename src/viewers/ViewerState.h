@@ -40,10 +40,10 @@ struct QRTVizViewer::State
 
     struct Views
     {
-        QRTRef<QRT2DViewpoint> overlay, background; // what is drawn over the scenes, and behind them
-        QRTViewpoint* main = nullptr;               // the one that the user moves
-        ::list<VP_token> tokens;                    // of each that is shown; its reference is the token's
-        QRT2DViewpointEditor* editor2D = nullptr;   // of the main viewpoint
+        QRTRef<QRT2DViewpoint> overlay;           // what is drawn over the scenes
+        QRTViewpoint* main = nullptr;             // the one that the user moves
+        ::list<VP_token> tokens;                  // of each that is shown; its reference is the token's
+        QRT2DViewpointEditor* editor2D = nullptr; // of the main viewpoint
         QRT3DViewpointEditor* editor3D = nullptr;
         QRTInternal::ViewpointHistory<QRT3DViewpoint> history3D;
         QRTInternal::ViewpointHistory<QRT2DViewpoint> history2D;
@@ -77,6 +77,7 @@ struct QRTVizViewer::State
     {
         float savedColour[3];
         int isGraduated = 0, style = 0;
+        QRTRef<QRT2DViewpoint> viewpoint; // null: none was wanted yet
         QRT2DBagRep* bag = nullptr;
         QRT2DCustomRep* rep = nullptr;
     };
