@@ -3,13 +3,13 @@
 //
 //     demo PICTURE.png [--window]
 #include "card/QRTDriver.h"
-#include "frames/QRTVisualizationScheduler.h"
 #include "images/QRTPixelImage.h"
 #include "parts.h"
 #include "reps3d/QRT3DLightSourceRep.h"
-#include "support/QRTGraphicWindow.h"
+#include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
+#include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/CWnd.h"
 #include "window/QRTMessageLoop.h"
@@ -88,26 +88,29 @@ QRT3DBagRep* MakeGearbox()
     gearbox->AddChild(*MakeDimension({0, 0, 60}, {smallAxis.x, 0, 60}, {0, 0, 34}));
     AddBench(*gearbox);
 
+    return gearbox;
+}
+
+QRT3DLightSourceRep* MakeLight()
+{
     auto* const light = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfEye, QRTMathPointf(0, 0, 0),
                                                        QRTMathDirectionf(-0.4f, 0.5f, 0.8f), 180);
     const float ambient[] = {0, 0, 0, 1}, diffuse[] = {0.72f, 0.72f, 0.72f, 1}, specular[] = {0.12f, 0.12f, 0.12f, 1};
     light->SetColorParameters(ambient, diffuse, specular);
-    gearbox->AddChild(*light);
-    return gearbox;
+    return light;
 }
 
 void Look(QRT3DViewpoint& camera, const QRTMathDirectionf& sight)
 {
     const QRTMathPointf target(32, -14, -42);
     constexpr float Distance = 620;
-    camera.SetMain3DViewpoint(1);
     camera.Set(target - QRTMathVectorf(sight) * Distance, sight, QRTMathDirectionf(0, 0, 1));
     camera.SetFocus(Distance);
     camera.SetAngle(17.5f);
 }
 
 /// False when the file can't be written, or nothing is on the picture.
-bool DrawToFile(QRTGraphicWindow& window, const std::string& path)
+bool DrawToFile(QRTSupport& window, const std::string& path)
 {
     const auto picture = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
     {
@@ -126,14 +129,14 @@ bool DrawToFile(QRTGraphicWindow& window, const std::string& path)
     return false;
 }
 
-/// The window on the desktop; the drawing fills it.
+/// The window on the desktop; the viewer fills it.
 class Frame : public CWnd
 {
 public:
-    explicit Frame(QRTGraphicWindow& drawing) : _drawing(drawing)
+    explicit Frame(QRTVizViewer& viewer) : _viewer(viewer)
     {
         Create(nullptr, "Gearbox", 0, 0, Width, Height, 1);
-        drawing.Create(this);
+        viewer.Create(this);
     }
 
 protected:
@@ -142,29 +145,22 @@ protected:
         int width, height;
         GetClientSize(width, height);
         if (message.message == QRTWindowMessage::Size && width > 0 && height > 0)
-            _drawing.ResizeWindow(static_cast<float>(width), static_cast<float>(height));
+            _viewer.Resize(static_cast<float>(width), static_cast<float>(height));
         return CWnd::OnMessage(message);
     }
 
 private:
-    QRTGraphicWindow& _drawing;
+    QRTVizViewer& _viewer;
 };
 
-/// Turns the camera with the arrow keys until the window goes.
-void Show(QRTGraphicWindow& window, QRT3DViewpoint& camera)
+/// Until the window goes.
+void Show(QRTVizViewer& viewer)
 {
-    Frame frame(window);
-    constexpr int IsDown = 0x8000;
-    const auto isDown = [](int key) { return (QRTMessageLoop::GetKeyState(key) & IsDown) != 0; };
-    QRTVisualizationScheduler& scheduler = *QRTVisualizationScheduler::GetInstance();
-    scheduler.DrawRequest(&window);
-    while (QRTMessageLoop::RunOnce(15) && frame.GetHandle() && !isDown(QRTKey::Escape)) {
-        const float aside = 0.02f * static_cast<float>(isDown(QRTKey::Right) - isDown(QRTKey::Left)),
-                    upwards = 0.02f * static_cast<float>(isDown(QRTKey::Down) - isDown(QRTKey::Up));
-        if (aside == 0 && upwards == 0)
-            continue;
-        camera.Rotate(QRTMathVectorf(upwards, aside, 0), camera.GetTarget());
-        scheduler.DrawRequest(&window);
+    const Frame frame(viewer);
+    viewer.Draw();
+    constexpr int IsDown = 0x8000, Forever = -1;
+    while (QRTMessageLoop::RunOnce(Forever) && frame.GetHandle() &&
+           !(QRTMessageLoop::GetKeyState(QRTKey::Escape) & IsDown)) {
     }
 }
 
@@ -176,20 +172,17 @@ int main(int argc, char** argv)
         std::fprintf(stderr, "demo PICTURE.png [--window]\n");
         return 2;
     }
-    QRT3DBagRep* const gearbox = MakeGearbox();
-    const auto camera = QRTMake<QRT3DViewpoint>();
-    camera->AddRep(gearbox);
-
-    QRTRef<QRTGraphicWindow> window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(Width, Height));
-    if (!window) {
+    QRTRef<QRTVizViewer> viewer = QRTRef<QRTVizViewer>::Take(new QRTViz3DWebViewer("Gearbox", Width, Height));
+    if (!viewer->GetSupport()) {
         std::fprintf(stderr, "there is no graphics driver\n");
         return 1;
     }
-    window->SetBackgroundColor(0.93f, 0.95f, 0.97f);
+    QRT3DBagRep* const gearbox = MakeGearbox();
+    viewer->AddRep(gearbox);
+    viewer->SetLightSourceReps(MakeLight(), nullptr);
+    viewer->SetBackgroundColor(0.62f, 0.7f, 0.8f, 1);
     constexpr int Shaded = 1, Edges = 2, Materials = 8;
-    window->SetViewMode(Shaded | Edges | Materials, 1);
-    camera->AddRef();
-    window->AddViewpoint(camera.Get(), 1);
+    viewer->SetViewMode(Shaded | Edges | Materials, 1);
 
     const std::string path = argv[1], stem = path.substr(0, path.rfind(".png"));
     const struct
@@ -203,12 +196,12 @@ int main(int argc, char** argv)
     };
     bool areDrawn = true;
     for (const auto& picture : pictures) {
-        Look(*camera, picture.sight);
-        areDrawn &= DrawToFile(*window, picture.path);
+        Look(*viewer->GetMain3DViewpoint(), picture.sight);
+        areDrawn &= DrawToFile(*viewer->GetSupport(), picture.path);
     }
     if (argc > 2 && std::strcmp(argv[2], "--window") == 0)
-        Show(*window, *camera);
-    window = {};
+        Show(*viewer);
+    viewer = {};
     gearbox->Destroy();
     return areDrawn ? 0 : 1;
 }
