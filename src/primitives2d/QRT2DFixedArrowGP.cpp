@@ -2,6 +2,8 @@
 
 #include "foundation/QRTRender.h"
 #include "primitives2d/PlanePoints.h"
+#include "primitives2d/PlaneSizes.h"
+#include "system/QRTUnicodeString.h"
 
 #include <cmath>
 
@@ -10,6 +12,7 @@ using namespace QRTInternal;
 namespace {
 
 constexpr unsigned char FixedArrowTag = 165;
+constexpr int NumbersOfGeometry = 12;
 
 } // namespace
 
@@ -39,6 +42,45 @@ QRT2DFixedArrowGP::Geometry QRT2DFixedArrowGP::PlaceAt(float modelUnitsPerMillim
             {base + halfWidth, base + _direction * head, base - halfWidth},
             base + across * (TextDistance * head)};
 }
-void QRT2DFixedArrowGP::ImmediateDraw(QRTRender&, const QRTViewpoint*, const QRTViewport*) {}
-void QRT2DFixedArrowGP::Stream(QRTStreamer&, int) {}
-void QRT2DFixedArrowGP::UnStream(QRTStreamer&) {}
+
+void QRT2DFixedArrowGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, const QRTViewport* viewport)
+{
+    _geometry = PlaceAt(GetMillimetre(render, viewport, _position));
+    render.ImmediateDraw2DPolyline(_geometry.shaft[0].Data(), 2, QRTTessOrdinary);
+    render.ImmediateDraw2DPolygon(_geometry.head[0].Data(), 3, _filled, 0, nullptr, nullptr, nullptr, QRTTessOrdinary);
+    if (_text)
+        render.ImmediateDraw2DAnnotationText(_geometry.text.Data(), QRTUnicodeString(_text->c_str()), QRTAnchorBaseLeft,
+                                             0, 0, nullptr, nullptr);
+}
+
+// | position | direction | length, head, angle | filled | what was drawn last | text |
+
+void QRT2DFixedArrowGP::Stream(QRTStreamer& streamer, int withTag)
+{
+    if (!WriteNewTag(streamer, withTag, FixedArrowTag))
+        return;
+    QRTGraphicPrimitive::Stream(streamer, 0);
+    streamer.WriteFloat(_position.Data(), 2);
+    streamer.WriteFloat(_direction.Data(), 2);
+    for (const float number : {_length, _headLength, _headAngle})
+        streamer.WriteFloat(number);
+    streamer.WriteInt(_filled);
+    streamer.WriteFloat(_geometry.shaft[0].Data(), NumbersOfGeometry);
+    const int length = _text ? static_cast<int>(_text->size()) : 0;
+    streamer.WriteInt(length);
+    if (length)
+        streamer.WriteChar(_text->data(), length);
+}
+
+void QRT2DFixedArrowGP::UnStream(QRTStreamer& streamer)
+{
+    QRTGraphicPrimitive::UnStream(streamer);
+    streamer.ReadFloat(_position.Data(), 2);
+    streamer.ReadFloat(_direction.Data(), 2);
+    for (float* number : {&_length, &_headLength, &_headAngle})
+        streamer.ReadFloat(*number);
+    streamer.ReadInt(_filled);
+    streamer.ReadFloat(_geometry.shaft[0].Data(), NumbersOfGeometry);
+    _text.emplace(ReadCount(streamer, 1), '\0');
+    streamer.ReadChar(_text->data(), static_cast<int>(_text->size()));
+}

@@ -1,22 +1,108 @@
 #include "primitives2d/QRT2DImagePixelGP.h"
 
+#include "images/CCITT.h"
 #include "images/QRTPixelImage.h"
+#include "mathematics/QRTTolerance.h"
+#include "primitives2d/PlanePoints.h"
+#include "primitives2d/PlaneSizes.h"
+#include "threads/QRTMutex.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
 
-QRT2DImagePixelGP::QRT2DImagePixelGP(const float position[2], const QRTPixelImage*, int zoomMode, int xOffset,
+#include <cmath>
+#include <mutex>
+#include <numbers>
+
+using namespace QRTInternal;
+
+namespace {
+
+constexpr unsigned char ImagePixelTag = 166;
+
+} // namespace
+
+/// What a view says about the image's place on its screen.
+struct QRT2DImagePixelGP::Screen
+{
+    Screen(const QRTRender& render, const QRTViewpoint& view, const QRTViewport& port, const QRTMathPoint2Df& position)
+        : viewpoint(view),
+          viewport(port),
+          ratio(render.GetPixelRatioWH()),
+          pixelsPerMillimetre(render.GetMMInSupportUnit()),
+          is3D(view.Is3D()),
+          isAnimated(view.IsAnimated())
+    {
+        render.GetWidthAndHeight(width, height);
+        pixel = is3D ? render.GetPixelFromModelRatio(QRTMathPointf(position.x, position.y, 0))
+                     : render.GetPixelFromModelRatio();
+    }
+    QRTMathPoint2Df GetPixel(const QRTMathPoint2Df& point) const
+    {
+        QRTMathPoint2Df at;
+        viewpoint.ComputePixelFromModel({point.x, point.y, 0}, at, width, height, pixelsPerMillimetre, ratio);
+        return at;
+    }
+
+    const QRTViewpoint& viewpoint;
+    const QRTViewport& viewport;
+    const float ratio, pixelsPerMillimetre;
+    const bool is3D, isAnimated;
+    float width, height;
+    float pixel; ///< its height in the model
+};
+
+/// What is seen of an image, in pixels of the screen from its first corner on.
+struct QRT2DImagePixelGP::Window
+{
+    float scale[2];          ///< pixels of the screen for one of the image
+    float offset[2];         //
+    float size[2];           ///< of the whole image
+    float first[2], last[2]; //
+    bool IsEmpty() const
+    {
+        return first[0] > size[0] || first[1] > size[1] || last[0] < 0 || last[1] < 0 || first[0] >= last[0] ||
+               first[1] >= last[1];
+    }
+};
+
+struct QRT2DImagePixelGP::Resampled
+{
+    QRTMutex mutex; // two windows may draw at the same time
+    float key[5] = {};
+    float start[2] = {}; ///< in pixels of the screen, from the image's first corner
+    QRTRef<QRTPixelImage> image;
+    bool isSharpened = false;
+};
+
+QRT2DImagePixelGP::QRT2DImagePixelGP() : _resampled(std::make_unique<Resampled>()) {}
+
+QRT2DImagePixelGP::QRT2DImagePixelGP(const float position[2], const QRTPixelImage* image, int zoomMode, int xOffset,
                                      int yOffset, int offsetsInImagePixels)
     : _position(position),
       _xOffset(xOffset),
       _yOffset(yOffset),
       _offsetsInImagePixels(offsetsInImagePixels),
-      _zoomMode(zoomMode)
+      _zoomMode(zoomMode),
+      _resampled(std::make_unique<Resampled>())
+{
+    if (image)
+        _image = QRTRef<QRTPixelImage>::Take(image->GetFormat() == QRTPixelsBilevel ? image->Duplicate()
+                                                                                    : image->Duplicate(QRTPixelsRGBA));
+}
+
+QRT2DImagePixelGP::QRT2DImagePixelGP(const QRT2DImagePixelGP& other)
+    : QRTDynamicGP(other),
+      _position(other._position),
+      _image(other._image),
+      _alphaMode(other._alphaMode),
+      _xOffset(other._xOffset),
+      _yOffset(other._yOffset),
+      _offsetsInImagePixels(other._offsetsInImagePixels),
+      _zoomMode(other._zoomMode),
+      _resampled(std::make_unique<Resampled>())
 {}
 
-QRT2DImagePixelGP::QRT2DImagePixelGP(const QRT2DImagePixelGP&) = default;
 QRT2DImagePixelGP::~QRT2DImagePixelGP() = default;
-
-void QRT2DImagePixelGP::Stream(QRTStreamer&, int) {}
-void QRT2DImagePixelGP::UnStream(QRTStreamer&) {}
-void QRT2DImagePixelGP::ImmediateDraw(QRTRender&, const QRTViewpoint*, const QRTViewport*) {}
 
 void QRT2DImagePixelGP::Get(float** position, QRTPixelImage** image, int* alphaMode, int* xOffset, int* yOffset)
 {
@@ -25,4 +111,340 @@ void QRT2DImagePixelGP::Get(float** position, QRTPixelImage** image, int* alphaM
     *alphaMode = _alphaMode;
     *xOffset = _xOffset;
     *yOffset = _yOffset;
+}
+
+// --- Drawing ---------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Both edges of the image lie along those of the paper. Then the printer can take a black and white image as it is.
+template <class Screen>
+bool IsAligned(const Screen& screen, const QRTMathPoint2Df& position, int width, int height)
+{
+    const QRTMathPoint2Df corner = screen.GetPixel(position);
+    const QRTMathVector2Df across = screen.GetPixel({position.x + static_cast<float>(width), position.y}) - corner;
+    const QRTMathVector2Df up = screen.GetPixel({position.x, position.y + static_cast<float>(height)}) - corner;
+    const double tolerance = 1e-5 * across.Length(), turned = 1e-5 * across.Length() * up.Length();
+    const bool isAlongPaper = std::abs(across.x) <= tolerance || std::abs(across.y) <= tolerance;
+    return isAlongPaper && std::abs(double{across.x} * up.x + double{across.y} * up.y) <= turned;
+}
+
+} // namespace
+
+void QRT2DImagePixelGP::ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport)
+{
+    if (!_image)
+        return;
+    const bool isPrinter = render.IsAKindOf("QRTPrintRender"), hasView = viewpoint && viewport;
+    bool drawsRuns = _image->GetFormat() == QRTPixelsBilevel;
+    if (drawsRuns && isPrinter && hasView) {
+        int width, height;
+        _image->GetSize(width, height);
+        drawsRuns = !IsAligned(Screen(render, *viewpoint, *viewport, _position), _position, width, height);
+    }
+    if (drawsRuns) {
+        if (hasView)
+            DrawRuns(render, Screen(render, *viewpoint, *viewport, _position));
+    } else if (isPrinter && viewport) {
+        DrawForPrinter(render, viewpoint, *viewport);
+    } else if (isPrinter || _zoomMode == FixedSize) {
+        render.ImmediateDraw2DImagePixel(_position.Data(), _image.Get(), _alphaMode, _xOffset, _yOffset);
+    } else if (hasView) {
+        DrawZoomed(render, Screen(render, *viewpoint, *viewport, _position));
+    }
+}
+
+/// A copy says how large its pixels are on paper; those of a fixed size are measured on the screen.
+void QRT2DImagePixelGP::DrawForPrinter(QRTRender& render, const QRTViewpoint* viewpoint,
+                                       const QRTViewport& viewport) const
+{
+    const auto sized = QRTRef<QRTPixelImage>::Take(_image->Duplicate());
+    if (!sized)
+        return;
+    float across = _image->GetXPixelSize(), up = _image->GetYPixelSize();
+    if (_zoomMode == FixedSize && viewpoint) {
+        const Screen screen(render, *viewpoint, viewport, _position);
+        const QRTMathPoint2Df pixel = screen.GetPixel(_position);
+        const auto getPoint = [&](float x, float y) {
+            QRTMathPointf nearPoint, farPoint;
+            viewpoint->ComputeModelFromPixel(x, y, nearPoint, farPoint, screen.width, screen.height,
+                                             screen.pixelsPerMillimetre, screen.ratio);
+            return nearPoint;
+        };
+        const QRTMathPointf corner = getPoint(pixel.x, pixel.y);
+        across = (getPoint(pixel.x + 1, pixel.y) - corner).Length();
+        up = (getPoint(pixel.x, pixel.y - 1) - corner).Length();
+        if (screen.is3D) { // lengths at the near plane grow on their way to the image
+            const auto& view = static_cast<const QRT3DViewpoint&>(*viewpoint);
+            const QRTMathVectorf toCorner = corner - view.GetOrigin();
+            if (view.GetProjectionType() == QRTPerspectiveProjection && toCorner * view.GetSightDirection() != 0) {
+                const QRTMathVectorf toImage = QRTMathPointf(_position.x, _position.y, 0) - view.GetOrigin();
+                const float growth = toImage.Length() / toCorner.Length();
+                across *= growth;
+                up *= growth;
+            }
+        }
+    }
+    sized->SetXPixelSize(across);
+    sized->SetYPixelSize(up);
+    render.ImmediateDraw2DImagePixel(_position.Data(), sized.Get(), _alphaMode, _xOffset, _yOffset);
+}
+
+// --- Resampling for a view -------------------------------------------------------------------------------------------
+
+QRT2DImagePixelGP::Window QRT2DImagePixelGP::FindWindow(const Screen& screen) const
+{
+    int width, height;
+    _image->GetSize(width, height);
+    const bool isFixed = _zoomMode == FixedSize;
+    Window window{};
+    window.scale[0] = (isFixed ? 1 : _image->GetXPixelSize() / screen.pixel) / screen.ratio;
+    window.scale[1] = isFixed ? 1 : _image->GetYPixelSize() / screen.pixel;
+    const int sizes[] = {width, height}, offsets[] = {_xOffset, _yOffset};
+    for (int i = 0; i < 2; ++i) {
+        window.offset[i] = static_cast<float>(offsets[i]) * (_offsetsInImagePixels ? window.scale[i] : 1);
+        window.size[i] = static_cast<float>(sizes[i]) * window.scale[i];
+    }
+    if (!screen.is3D && IsPlaneView(screen.viewport)) {
+        float xMin, xMax, yMin, yMax;
+        static_cast<const QRT2DViewport&>(screen.viewport).GetParameter(&xMin, &xMax, &yMin, &yMax);
+        const float across = screen.pixel * screen.ratio, up = screen.pixel;
+        window.first[0] = (xMin - _position.x) / across - window.offset[0];
+        window.last[0] = (xMax - _position.x) / across - window.offset[0];
+        window.first[1] = (yMin - _position.y) / up - window.offset[1];
+        window.last[1] = (yMax - _position.y) / up - window.offset[1];
+    } else {
+        const QRTMathPoint2Df pixel = screen.GetPixel(_position);
+        const float start[] = {pixel.x + window.offset[0], screen.height - pixel.y + window.offset[1]};
+        const float size[] = {screen.width, screen.height};
+        for (int i = 0; i < 2; ++i) {
+            window.first[i] = -start[i];
+            window.last[i] = size[i] - start[i];
+        }
+    }
+    for (int i = 0; i < 2; ++i) {
+        window.first[i] = std::max(window.first[i], 0.f);
+        window.last[i] = std::min(window.last[i], window.size[i]);
+    }
+    return window;
+}
+
+namespace {
+
+/// Few pixels of an image over the whole screen, each where it belongs.
+QRTRef<QRTPixelImage> Enlarge(const QRTPixelImage& image, const float first[2], const float last[2],
+                              const float scale[2])
+{
+    int width, height;
+    image.GetSize(width, height);
+    const int size[] = {static_cast<int>(std::ceil(last[0] - first[0])),
+                        static_cast<int>(std::ceil(last[1] - first[1]))};
+    auto result = QRTMake<QRTPixelImage>(size[0], size[1], QRTPixelsRGBA);
+    const auto* const source = reinterpret_cast<const std::uint32_t*>(image.GetPixelsToRead());
+    auto* target = reinterpret_cast<std::uint32_t*>(result->GetPixelsToModify());
+    if (!source || !target)
+        return {};
+    const auto find = [](float at, float scale, int count) {
+        return std::clamp(static_cast<int>((at + 0.5f) / scale), 0, count - 1);
+    };
+    for (int y = 0; y < size[1]; ++y) {
+        const int row = find(first[1] + static_cast<float>(y), scale[1], height);
+        for (int x = 0; x < size[0]; ++x)
+            *target++ = source[std::size_t(row) * width + find(first[0] + static_cast<float>(x), scale[0], width)];
+    }
+    return result;
+}
+
+} // namespace
+
+QRTRef<QRTPixelImage> QRT2DImagePixelGP::Resample(const Screen& screen, const Window& window, float start[2]) const
+{
+    const auto zoom = [&](const QRTPixelImage& image, float width, float height) {
+        return QRTRef<QRTPixelImage>::Take(image.CreateZoomedImage(
+            std::max(static_cast<int>(width + 0.5f), 1), std::max(static_cast<int>(height + 0.5f), 1), _zoomMode));
+    };
+    start[0] = start[1] = 0;
+    if (window.size[0] <= screen.width && window.size[1] <= screen.height)
+        return zoom(*_image, window.size[0], window.size[1]);
+
+    int size[2], from[2], to[2];
+    _image->GetSize(size[0], size[1]);
+    bool isSmallEnough = true;
+    const float most[] = {3 * screen.width, 3 * screen.height};
+    for (int i = 0; i < 2; ++i) {
+        from[i] = std::clamp(static_cast<int>(window.first[i] / window.scale[i]), 0, size[i]);
+        to[i] = std::min(static_cast<int>(std::ceil(window.last[i] / window.scale[i])), size[i]);
+        start[i] = static_cast<float>(from[i]) * window.scale[i];
+        isSmallEnough = isSmallEnough && static_cast<float>(to[i] - from[i]) * window.scale[i] < most[i];
+    }
+    if (!isSmallEnough) {
+        std::copy_n(window.first, 2, start);
+        return Enlarge(*_image, window.first, window.last, window.scale);
+    }
+    const auto part = QRTRef<QRTPixelImage>::Take(_image->CreateSubImage(from[0], from[1], to[0], to[1]));
+    return part ? zoom(*part, static_cast<float>(to[0] - from[0]) * window.scale[0],
+                       static_cast<float>(to[1] - from[1]) * window.scale[1])
+                : part;
+}
+
+void QRT2DImagePixelGP::DrawZoomed(QRTRender& render, const Screen& screen) const
+{
+    const Window window = FindWindow(screen);
+    QRTRef<QRTPixelImage> image;
+    float start[2];
+    {
+        Resampled& kept = *_resampled;
+        const std::lock_guard lock(kept.mutex);
+        if (window.IsEmpty()) {
+            kept.image = {};
+            return;
+        }
+        const bool isWhole = window.size[0] <= screen.width && window.size[1] <= screen.height;
+        const float key[] = {screen.pixel, isWhole ? 0 : window.first[0], isWhole ? 0 : window.last[0],
+                             isWhole ? 0 : window.first[1], isWhole ? 0 : window.last[1]};
+        if (!kept.image || !std::equal(key, key + 5, kept.key)) {
+            kept.image = Resample(screen, window, kept.start);
+            std::copy_n(key, 5, kept.key);
+            kept.isSharpened = false;
+        }
+        if (kept.image && _zoomMode == Sharpened && !screen.isAnimated && !kept.isSharpened && window.scale[0] < 1) {
+            kept.image->Sharpen(static_cast<int>(2 / window.scale[0] + 0.5f));
+            kept.isSharpened = true;
+        }
+        image = kept.image;
+        std::copy_n(kept.start, 2, start);
+    }
+    if (!image)
+        return;
+    QRTMathPoint2Df position = _position;
+    float offset[] = {window.offset[0], window.offset[1]};
+    if (screen.is3D) {
+        offset[0] += start[0];
+        offset[1] += start[1];
+    } else {
+        position += QRTMathVector2Df(start[0] * screen.pixel * screen.ratio, start[1] * screen.pixel);
+    }
+    const auto round = [](float value) { return static_cast<int>(std::floor(value + 0.5f)); };
+    render.ImmediateDraw2DImagePixel(position.Data(), image.Get(), _alphaMode, round(offset[0]), round(offset[1]));
+}
+
+// --- Black and white -------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Black runs of an image, as rectangles or, where a row is lower than a pixel, as lines and points.
+class RunPainter
+{
+public:
+    RunPainter(QRTRender& render, const QRTMathPoint2Df& position, float width, float height)
+        : _render(render), _position(position), _width(width), _height(height)
+    {}
+
+    void DrawRectangle(unsigned first, unsigned end, int row, int rows = 1)
+    {
+        const float x0 = GetX(first), x1 = GetX(end), y0 = GetY(row), y1 = GetY(row + rows);
+        const float corners[] = {x0, y0, x1, y0, x1, y1, x0, y1};
+        _render.ImmediateDraw2DPolygon(corners, 4, 1, 0, nullptr, nullptr, nullptr, QRTTessOrdinary);
+    }
+    void AddLine(unsigned first, unsigned end, int row)
+    {
+        _lines.insert(_lines.end(), {GetX(first), GetY(row), GetX(end), GetY(row)});
+    }
+    void AddPoint(unsigned first, int row) { _points.insert(_points.end(), {GetX(first), GetY(row)}); }
+    void DrawRow()
+    {
+        if (!_lines.empty())
+            _render.ImmediateDraw2DLine(_lines.data(), static_cast<int>(_lines.size() / 2), 0, QRTTessOrdinary);
+        if (!_points.empty())
+            _render.ImmediateDraw2DMarker(_points.data(), static_cast<int>(_points.size() / 2), QRTSymbolPixel);
+        _lines.clear();
+        _points.clear();
+    }
+    float GetY(int row) const { return _position.y + static_cast<float>(row) * _height; }
+
+private:
+    float GetX(unsigned column) const { return _position.x + static_cast<float>(column) * _width; }
+
+    QRTRender& _render;
+    const QRTMathPoint2Df _position;
+    const float _width, _height; // of a pixel in the model
+    std::vector<float> _lines, _points;
+};
+
+} // namespace
+
+void QRT2DImagePixelGP::DrawRuns(QRTRender& render, const Screen& screen) const
+{
+    const bool isPrinter = render.IsAKindOf("QRTPrintRender"), isFixed = _zoomMode == FixedSize;
+    const float width = isFixed ? screen.pixel : _image->GetXPixelSize(),
+                height = isFixed ? screen.pixel : _image->GetYPixelSize();
+    int columns, rows;
+    _image->GetSize(columns, rows);
+
+    constexpr int White = -1, PrinterWhite = static_cast<int>(0xFEFFFFFF), Black = 0xFF;
+    RunPainter painter(render, _position, width, height);
+    render.SetForegroundRGBA(isPrinter ? PrinterWhite : White);
+    painter.DrawRectangle(0, columns, 0, rows);
+    render.SetForegroundRGBA(Black);
+    render.SetLineAttributes(1, 1);
+
+    const Window window = FindWindow(screen);
+    if (window.IsEmpty())
+        return;
+    const auto firstOf = [&](int i) { return static_cast<int>(window.first[i] / window.scale[i]); };
+    const auto endOf = [&](int i) { return static_cast<int>(std::ceil(window.last[i] / window.scale[i])); };
+    const auto firstColumn = static_cast<unsigned>(firstOf(0)), endColumn = static_cast<unsigned>(endOf(0));
+    const bool asRectangles = isPrinter || (!isFixed && window.scale[1] > 1);
+    const float shortest = screen.pixel * screen.ratio / 2;
+    float lastY = -std::numeric_limits<float>::infinity();
+    for (int row = firstOf(1); row < std::min(endOf(1), rows); ++row) {
+        if (!asRectangles && !isFixed && screen.isAnimated) { // only what another pixel of the screen shows
+            if (painter.GetY(row) - lastY < screen.pixel / 2)
+                continue;
+            lastY = painter.GetY(row);
+        }
+        const QRTPixelImage& image = *_image;
+        CCITT::for_each_black_run(image.GetPixelsRuns(row), static_cast<unsigned>(image.GetPixelsRunsLength(row)),
+                                  std::min(static_cast<unsigned>(columns), endColumn),
+                                  [&](unsigned first, unsigned end) {
+                                      if (end < firstColumn)
+                                          return;
+                                      if (asRectangles)
+                                          painter.DrawRectangle(first, end, row);
+                                      else if (isFixed || static_cast<float>(end - first) * width >= shortest)
+                                          painter.AddLine(first, end, row);
+                                      else
+                                          painter.AddPoint(first, row);
+                                  });
+        painter.DrawRow();
+    }
+}
+
+// --- Stream ----------------------------------------------------------------------------------------------------------
+
+void QRT2DImagePixelGP::Stream(QRTStreamer& streamer, int withTag)
+{
+    if (!WriteNewTag(streamer, withTag, ImagePixelTag))
+        return;
+    QRTGraphicPrimitive::Stream(streamer, 0);
+    streamer.WriteFloat(_position.Data(), 2);
+    for (const int number : {_alphaMode, _xOffset, _yOffset, _offsetsInImagePixels, _zoomMode})
+        streamer.WriteInt(number);
+    streamer.WriteBoolean(_image ? 1 : 0);
+    if (_image)
+        _image->Stream(streamer, 0);
+}
+
+void QRT2DImagePixelGP::UnStream(QRTStreamer& streamer)
+{
+    QRTGraphicPrimitive::UnStream(streamer);
+    streamer.ReadFloat(_position.Data(), 2);
+    for (std::int32_t* number : {&_alphaMode, &_xOffset, &_yOffset, &_offsetsInImagePixels, &_zoomMode})
+        streamer.ReadInt(*number);
+    _image = {};
+    _resampled = std::make_unique<Resampled>();
+    if (!streamer.ReadBoolean())
+        return;
+    _image = QRTMake<QRTPixelImage>();
+    _image->UnStream(streamer);
 }

@@ -4,10 +4,12 @@
 #include "mathematics/QRTMathPoint.h"
 #include "system/QRTRef.h"
 
+#include <memory>
+
 class QRTPixelImage;
 
 /// An image in a drawing. It keeps its size on the screen, or its pixels have a size in the model; then what is seen of it
-/// is resampled for the screen, and kept as long as the view stays.
+/// is resampled for the screen, and kept as long as the view stays. Of black and white images the black runs are drawn.
 class QRT2DImagePixelGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT2DImagePixelGP, QRTDynamicGP)
@@ -16,9 +18,9 @@ class QRT2DImagePixelGP : public QRTDynamicGP
 public:
     using QRTDynamicGP::IsAKindOf;
 
-    enum ZoomMode : std::int32_t { FixedSize = 0, Sharpened = 3 }; ///< others: how the image is resampled
+    enum ZoomMode : std::int32_t { FixedSize = 0, Sharpened = 3 }; ///< not 0: how the image is resampled
 
-    QRT2DImagePixelGP() = default;
+    QRT2DImagePixelGP();
     QRT2DImagePixelGP(const float position[2], const QRTPixelImage* image, int zoomMode, int xOffset, int yOffset,
                       int offsetsInImagePixels);       ///< a copy of the image
     QRT2DImagePixelGP(const QRT2DImagePixelGP& other); ///< shares the image
@@ -33,7 +35,18 @@ public:
     void SetAlphaMode(int mode) { _alphaMode = mode; }
 
 private:
+    struct Screen;
+    struct Window;
+    struct Resampled;
+
+    void DrawZoomed(QRTRender& render, const Screen& screen) const;
+    void DrawForPrinter(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport& viewport) const;
+    void DrawRuns(QRTRender& render, const Screen& screen) const;
+    Window FindWindow(const Screen& screen) const;
+    QRTRef<QRTPixelImage> Resample(const Screen& screen, const Window& window, float start[2]) const;
+
     QRTMathPoint2Df _position;
     QRTRef<QRTPixelImage> _image;
     std::int32_t _alphaMode = 0, _xOffset = 0, _yOffset = 0, _offsetsInImagePixels = 0, _zoomMode = FixedSize;
+    std::unique_ptr<Resampled> _resampled; ///< for the view that was drawn last
 };

@@ -30,8 +30,7 @@ public:
              float** weights);
 
 private:
-    bool IsDrawable() const { return _order > 0 && std::int64_t{_count} + _order <= _knotCount; }
-    std::vector<float>& Tessellate(const QRTRender& render) const;
+    bool IsDrawable() const;
 
     QRTInternal::KeptNumbers _controlPoints, _knots, _weights;
     std::int32_t _count = 0, _knotCount = 0, _order = 0;

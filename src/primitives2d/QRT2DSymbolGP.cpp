@@ -1,13 +1,177 @@
 #include "primitives2d/QRT2DSymbolGP.h"
 
+#include "geometry/ArcPoints.h"
+#include "mathematics/QRTMathDirection.h"
+#include "primitives2d/PlanePoints.h"
+#include "primitives2d/PlaneSizes.h"
+#include "primitives2d/QRT2DArcCircleGP.h"
 #include "primitives2d/QRT2DArrowSymbolGP.h"
 
-void QRT2DSymbolGP::Stream(QRTStreamer&, int) {}
-void QRT2DSymbolGP::UnStream(QRTStreamer&) {}
-void QRT2DSymbolGP::ImmediateDraw(QRTRender&, const QRTViewpoint*, const QRTViewport*) {}
-void QRT2DArrowSymbolGP::Stream(QRTStreamer&, int) {}
-void QRT2DArrowSymbolGP::UnStream(QRTStreamer&) {}
-void QRT2DArrowSymbolGP::ImmediateDraw(QRTRender&, const QRTViewpoint*, const QRTViewport*) {}
+#include <cmath>
+#include <span>
+
+using namespace QRTInternal;
+
+namespace {
+
+constexpr unsigned char ArrowSymbolTag = 135, SymbolTag = 136;
+constexpr int FrameFill = 248, FrameLine = 249, Paper = 254; // colour indices
+constexpr int Yellow = static_cast<int>(0xFFFF00FF), Green = 0x00FF00FF, Red = static_cast<int>(0xFF0000FF);
+
+/// Draws shapes with the colour that the symbol came with, and with others between them.
+class Pen
+{
+public:
+    explicit Pen(QRTRender& render) : _render(render), _look(render.GetCurrentAttribute()) {}
+
+    void DrawLine(std::span<const QRTMathPoint2Df> points) const
+    {
+        _render.ImmediateDraw2DPolyline(points[0].Data(), static_cast<int>(points.size()), QRTTessOrdinary);
+    }
+    void DrawPolygon(std::span<const QRTMathPoint2Df> points, int fill) const
+    {
+        _render.ImmediateDraw2DPolygon(points[0].Data(), static_cast<int>(points.size()), fill, 0, nullptr, nullptr,
+                                       nullptr, QRTTessOrdinary);
+    }
+    void DrawArc(const QRTMathPoint2Df& centre, float radius, double start, double end, int fill) const
+    {
+        QRT2DArcCircleGP(centre, radius, start, end, fill, 0).ImmediateDraw(_render, nullptr, nullptr);
+    }
+    void DrawCircle(const QRTMathPoint2Df& centre, float radius, int fill) const
+    {
+        DrawArc(centre, radius, 0, FullTurn, fill);
+    }
+
+    void SetColor(int index) const { _render.SetForeground(index); }
+    void SetRGBA(int rgba) const { _render.SetForegroundRGBA(rgba); }
+    void RestoreColor() const
+    {
+        constexpr unsigned OwnColour = 255;
+        if (_look.GetColor() == OwnColour)
+            SetRGBA(static_cast<int>(_look.GetColorWord()));
+        else
+            SetColor(static_cast<int>(_look.GetColor()));
+    }
+
+    /// What lies below is hidden, then comes the outline.
+    template <class Shape>
+    void DrawHollow(Shape shape) const
+    {
+        SetColor(Paper);
+        shape(1);
+        RestoreColor();
+        shape(0);
+    }
+    template <class Shape>
+    void DrawFramed(int rgba, Shape shape) const
+    {
+        SetRGBA(rgba);
+        shape(1);
+        SetColor(FrameLine);
+        shape(0);
+    }
+
+private:
+    QRTRender& _render;
+    const QRTGraphicAttributeSet _look;
+};
+
+} // namespace
+
+void QRT2DSymbolGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, const QRTViewport* viewport)
+{
+    const float size = viewport && _mode == Millimetres ? _size * GetMillimetre(render, viewport, _position) : _size;
+    const float half = size / 2;
+    const Pen pen(render);
+    const auto at = [&](float x, float y) { return QRTMathPoint2Df(_position.x + x * half, _position.y + y * half); };
+    const auto line = [&](QRTMathPoint2Df a, QRTMathPoint2Df b) { pen.DrawLine(std::array{a, b}); };
+    const auto circle = [&](int fill) { pen.DrawCircle(_position, half, fill); };
+    const auto square = [&](int fill) {
+        pen.DrawPolygon(std::array{at(-1, -1), at(-1, 1), at(1, 1), at(1, -1)}, fill);
+    };
+    const auto triangle = [&](int fill) { pen.DrawPolygon(std::array{at(0, 1), at(-1, -1), at(1, -1)}, fill); };
+    const auto pointDown = [&](int fill) { pen.DrawPolygon(std::array{at(0, -1), at(1, 1), at(-1, 1)}, fill); };
+    const auto diamond = [&](int fill) { pen.DrawPolygon(std::array{at(0, 1), at(1, 0), at(0, -1), at(-1, 0)}, fill); };
+    constexpr float Diagonal = 0.70710677f;
+
+    switch (_symbol) {
+    case QRTSymbolCross:
+        line(at(Diagonal, -Diagonal), at(-Diagonal, Diagonal));
+        line(at(Diagonal, Diagonal), at(-Diagonal, -Diagonal));
+        break;
+    case QRTSymbolPlus:
+        line(at(1, 0), at(-1, 0));
+        line(at(0, 1), at(0, -1));
+        break;
+    case QRTSymbolCircle:
+        circle(0);
+        break;
+    case QRTSymbolHollowDisc:
+        pen.DrawHollow(circle);
+        break;
+    case QRTSymbolFilledDisc:
+        circle(1);
+        break;
+    case QRTSymbolCrossedDisc:
+        pen.DrawHollow(circle);
+        line(at(Diagonal, Diagonal), at(-Diagonal, -Diagonal));
+        line(at(-Diagonal, Diagonal), at(Diagonal, -Diagonal));
+        break;
+    case QRTSymbolHollowSquare:
+        pen.DrawHollow(square);
+        break;
+    case QRTSymbolFilledSquare:
+        square(1);
+        break;
+    case QRTSymbolHollowTriangle:
+        pen.DrawHollow(triangle);
+        break;
+    case QRTSymbolFilledTriangle:
+        triangle(1);
+        break;
+    case QRTSymbolFramedSquare:
+        pen.SetColor(FrameFill);
+        square(1);
+        pen.SetColor(FrameLine);
+        square(0);
+        break;
+    case QRTSymbolYellowDiamond:
+        pen.DrawFramed(Yellow, diamond);
+        break;
+    case QRTSymbolGreenDisc:
+        pen.DrawFramed(Green, circle);
+        break;
+    case QRTSymbolRedTriangle:
+        pen.DrawFramed(Red, pointDown);
+        break;
+    default:
+        break;
+    }
+}
+
+void QRT2DSymbolGP::Stream(QRTStreamer& streamer, int withTag)
+{
+    if (withTag)
+        streamer.WriteUChar(SymbolTag);
+    QRTGraphicPrimitive::Stream(streamer, 0);
+    streamer.WriteInt(_mode);
+    streamer.WriteFloat(_position.Data(), 2);
+    streamer.WriteFloat(_size);
+    streamer.WriteInt(_symbol);
+}
+
+void QRT2DSymbolGP::UnStream(QRTStreamer& streamer)
+{
+    QRTGraphicPrimitive::UnStream(streamer);
+    int symbol = 0;
+    streamer.ReadInt(_mode);
+    streamer.ReadFloat(_position.Data(), 2);
+    streamer.ReadFloat(_size);
+    streamer.ReadInt(symbol);
+    _symbol = static_cast<QRTSymbolType>(symbol);
+}
+
+// --- Arrow heads -----------------------------------------------------------------------------------------------------
 
 void QRT2DArrowSymbolGP::Get(float** position, float** direction, float* size, float* angle, QRTSymbolType* symbol,
                              int* mode)
@@ -18,4 +182,85 @@ void QRT2DArrowSymbolGP::Get(float** position, float** direction, float* size, f
     *angle = _angle;
     *symbol = _symbol;
     *mode = _mode;
+}
+
+void QRT2DArrowSymbolGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, const QRTViewport* viewport)
+{
+    const bool isOnScreen = _mode == Millimetres && viewport && IsPlaneView(*viewport);
+    const float size = isOnScreen ? _size * render.GetMMFromModelRatio() : _size;
+    const QRTMathDirection2Df direction(_direction);
+    const QRTMathVector2Df across(direction.y, -direction.x);
+    const Pen pen(render);
+    const auto headAt = [&](const QRTMathPoint2Df& tip) {
+        const QRTMathPoint2Df base = tip - direction * size;
+        const QRTMathVector2Df halfWidth = across * (std::tan(_angle) * size);
+        return std::array{base + halfWidth, tip, base - halfWidth};
+    };
+    const auto first = headAt(_position), second = headAt(_position - direction * size);
+    const auto head = [&](int fill) { pen.DrawPolygon(first, fill); };
+
+    switch (_symbol) {
+    case QRTSymbolOpenHead:
+        pen.DrawLine(first);
+        break;
+    case QRTSymbolOutlinedHead:
+        head(0);
+        break;
+    case QRTSymbolHollowHead:
+        pen.DrawHollow(head);
+        break;
+    case QRTSymbolFilledHead:
+        head(1);
+        break;
+    case QRTSymbolDoubleOpenHead:
+        pen.DrawLine(first);
+        pen.DrawLine(second);
+        break;
+    case QRTSymbolDoubleFilledHead:
+        head(1);
+        pen.DrawPolygon(second, 1);
+        break;
+    case QRTSymbolHalfCircles: { // on both sides of the line, one on its left and one on its right
+        const float radius = size / 2;
+        const double start = std::atan2(direction.x, -direction.y), half = FullTurn / 2;
+        pen.DrawArc(_position + across * radius, radius, start, start + half, 0);
+        pen.DrawArc(_position - across * radius, radius, start + half, start, 0);
+        break;
+    }
+    default:
+        break;
+    }
+}
+
+namespace {
+
+/// Before, records had the direction and the angle alone.
+bool HasWholeArrow(const QRTStreamer& streamer)
+{
+    constexpr int WholeFrom = 1101411;
+    return streamer.GetCurrentVersion() >= WholeFrom;
+}
+
+} // namespace
+
+void QRT2DArrowSymbolGP::Stream(QRTStreamer& streamer, int withTag)
+{
+    if (withTag)
+        streamer.WriteUChar(ArrowSymbolTag);
+    if (HasWholeArrow(streamer))
+        QRT2DSymbolGP::Stream(streamer, 0);
+    else
+        QRTGraphicPrimitive::Stream(streamer, 0);
+    streamer.WriteFloat(_direction.Data(), 2);
+    streamer.WriteFloat(_angle);
+}
+
+void QRT2DArrowSymbolGP::UnStream(QRTStreamer& streamer)
+{
+    if (HasWholeArrow(streamer))
+        QRT2DSymbolGP::UnStream(streamer);
+    else
+        QRTGraphicPrimitive::UnStream(streamer);
+    streamer.ReadFloat(_direction.Data(), 2);
+    streamer.ReadFloat(_angle);
 }

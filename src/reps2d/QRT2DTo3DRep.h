@@ -34,7 +34,7 @@ public:
     QRT3DBoundingSphere GetShowBoundingElement() override;
     int IsUVMeshToCompute() override; ///< of the 3D children
 
-    void SetStaticMode(int mode) { _staticMode = mode; }
+    void SetStaticMode(int mode);
     int GetStaticMode() const { return _staticMode; }
     void Set2DPriorityAsZ(int on) { _priorityAsZ = on; } ///< the drawing's order decides, not the depth
     int Get2DPriorityAsZ() const { return _priorityAsZ; }
@@ -44,6 +44,13 @@ public:
     int GetSphericalMode() const { return _spherical; }
 
 private:
+    bool IsFacing() const { return _staticMode != Fixed && _staticMode != FixedOneSided; }
+    bool IsSeenFrom(const QRTRender& render) const;
+    void TurnToViewer(const QRTRender& render);
+    QRT3DBoundingSphere Place(QRT3DBoundingSphere sphere) const;
+    template <class GetBounds>
+    void Measure(bool withHidden, GetBounds getBounds);
+
     std::int32_t _staticMode = Fixed, _priorityAsZ = 0, _advancedPriority = 0, _spherical = 0;
     QRTMathPointf _anchor;
 };
