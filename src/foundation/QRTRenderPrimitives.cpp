@@ -99,7 +99,8 @@ void QRTRender::Draw2DPolygon(QRT2DPolygonGP& polygon)
     float* points;
     int count, fill, groups, *types, *sizes, *indices;
     polygon.Get(&points, &count, &fill, &groups, &types, &sizes, &indices);
-    ImmediateDraw2DPolygon(points, count, fill, groups, types, sizes, indices, QRTTessOrdinary);
+    ImmediateDraw2DPolygon(points, groups ? polygon.GetPointCount() : count, fill, groups, types, sizes, indices,
+                           QRTTessOrdinary);
 }
 
 void QRTRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)

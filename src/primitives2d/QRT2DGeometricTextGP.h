@@ -38,6 +38,7 @@ public:
                            QRT2DGeomTextBoundingBox* frame) const; ///< the twin in strokes
     static void sComputeBoundingBox(const QRT2DGeomTextAttributeSet& attributes, const QRT2DGeomTextBoundingBox& frame,
                                     float corners[8]);
+    int GetCharacterCount() const { return static_cast<int>(_text.size()); }
     void GetApplicativeUpValues(float values[5]) const;
     void SetTextBackground(const float* points, int count, const int* rgb);
     void UnsetTextBackground();

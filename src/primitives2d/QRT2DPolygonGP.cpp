@@ -172,6 +172,9 @@ void QRT2DPerforatedPolygonGP::Stream(QRTStreamer& streamer, int withTag)
 void QRT2DPerforatedPolygonGP::UnStream(QRTStreamer& streamer)
 {
     QRT2DPolygonGP::UnStream(streamer);
+    _contourSizes.clear();
+    if (streamer.GetCurrentVersion() < ContoursFrom)
+        return;
     _contourSizes.resize(ReadCount(streamer, sizeof(int)));
     streamer.ReadInt(_contourSizes.data(), static_cast<int>(_contourSizes.size()));
 }
@@ -207,10 +210,18 @@ void QRT2DPolyPolygonGP::Get(float** points, int* contours, int** contourSizes, 
 
 void QRT2DPolyPolygonGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, const QRTViewport*)
 {
-    if (_count)
-        render.ImmediateDraw2DPolygon(_points.data(), _count, _fill, static_cast<int>(_groups.types.size()),
-                                      _groups.types.data(), _groups.sizes.data(), _groups.indices.data(),
-                                      QRTTessOrdinary);
+    if (_fill) {
+        render.ImmediateDraw2DPolygon(_points.data(), static_cast<int>(_points.size() / 2), _fill,
+                                      static_cast<int>(_groups.types.size()), _groups.types.data(),
+                                      _groups.sizes.data(), _groups.indices.data(), QRTTessOrdinary);
+        return;
+    }
+    const float* points = _points.data();
+    for (const int size : _contourSizes) {
+        if (size > 0)
+            render.ImmediateDraw2DPolygon(points, size, 0, 0, nullptr, nullptr, nullptr, QRTTessOrdinary);
+        points += 2 * std::size_t(std::max(size, 0));
+    }
 }
 
 // | contours | sizes ... | [points] | x y ... | fill | groups: count, sizes, types, indices, when it is filled |
@@ -249,6 +260,10 @@ void QRT2DPolyPolygonGP::UnStream(QRTStreamer& streamer)
                           : CheckCount(streamer, total <= INT32_MAX ? static_cast<int>(total) : -1, 2 * sizeof(float));
     ReadPoints(streamer, _points, count);
     _count = static_cast<int>(std::min(total, std::size_t(count)));
+    if (total > std::size_t(count)) {
+        streamer.SetCorrupted();
+        _contourSizes.clear();
+    }
     streamer.ReadInt(_fill);
     if (_fill)
         _groups.Read(streamer, count, true);

@@ -23,6 +23,7 @@ public:
 
     virtual void GetContour(int* contours, int** sizes); ///< either may be null
     void Get(float** points, int* count, int* fill, int* groups, int** types, int** sizes, int** indices);
+    int GetPointCount() const { return static_cast<int>(_points.size() / 2); } ///< with those that filling added
     int IsFilled() const { return _fill; }
 
 private:

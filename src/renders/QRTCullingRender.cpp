@@ -215,6 +215,7 @@ void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
     _currentMaterial = nullptr;
     _currentVertexBuffer = nullptr;
     _sections = nullptr;
+    _characterCount = nullptr;
     _recordedAttribute = _currentAttribute = QRTGraphicAttributeSet();
     _elementType = _displayList->GetDefaultList(0);
     if (IsFullList() && IsMain3D(viewpoint)) {

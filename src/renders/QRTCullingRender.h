@@ -214,6 +214,11 @@ private:
     void RecordLook(int stream);
     void RecordHere(Kind kind, const void* primitive, QRTDisplayListOpcode opcode);
     void RecordWithView(Kind kind, const void* primitive, QRTDisplayListOpcode opcode);
+    std::uint16_t GetLetterOfLineType() const; ///< 0: the current one has none
+    void DrawWithLetters(QRT2DLineGP& line, TessFlag status, std::uint16_t letter);
+    template <class Arc>
+    void DrawArc(Arc& arc, QRTDisplayListOpcode opcode);
+    float GetModelScale() const;
     void RecordSurface(const void* surface, QRTDisplayListOpcode plain, int textureStep,
                        int value = 0); ///< value: goes along, unless it is 0
     int GetTextureStep(QRT3DBoundingGP* surface, bool withEffect) const;
@@ -230,6 +235,7 @@ private:
     QRTInternal::SceneCamera _camera; // in the frame of the current matrix
     int _ignoredMatrices = 0;         // beyond the deepest level
     mutable LevelView _levelView;
+    int* _characterCount = nullptr; // of the texts recorded so far; in the display list
     QRTGraphicAttributeSet _recordedAttribute;
     bool _isMaterialSeenThrough = false, _opaqueFaces = false;
     int _backgroundDepth = 0;

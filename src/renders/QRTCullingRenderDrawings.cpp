@@ -1,0 +1,245 @@
+#include "fonts/QRT2DGeomTextBoundingBox.h"
+#include "fonts/QRTFont.h"
+#include "foundation/OwnPrimitive.h"
+#include "primitives2d/QRT2DArcCircleGP.h"
+#include "primitives2d/QRT2DGeometricTextGP.h"
+#include "primitives2d/QRT2DLineGP.h"
+#include "primitives2d/QRT2DMarkerGP.h"
+#include "primitives2d/QRT2DPolygonGP.h"
+#include "primitives2d/QRT2DQuadStripGP.h"
+#include "primitives2d/QRT2DRectangleGP.h"
+#include "primitives2d/Vis2DLineTypeServices.h"
+#include "renders/LineTypeFont.h"
+#include "renders/QRTCullingRender.h"
+#include "renders/QRTPooledDisplayList.h"
+#include "settings/QRTLineSettings.h"
+#include "support/QRTSupport.h"
+#include "system/QRTEnvironment.h"
+#include "threads/QRTMutex.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT2DViewport.h"
+#include "viewpoints/QRT3DViewport.h"
+
+#include <cmath>
+#include <mutex>
+
+// The primitives of drawings. Lines whose type is made of letters become plain ones here.
+
+using namespace QRTInternal;
+
+void QRTCullingRender::Draw2DMarker(QRT2DMarkerGP& marker)
+{
+    RecordHere(Markers, &marker, QRTDrawMarker2D);
+}
+
+void QRTCullingRender::Draw2DRectangle(QRT2DRectangleGP& rectangle)
+{
+    RecordHere(rectangle.IsFilled() ? Surfaces : Lines, &rectangle, QRTDrawRectangle2D);
+}
+
+void QRTCullingRender::Draw2DPolygon(QRT2DPolygonGP& polygon)
+{
+    RecordHere(polygon.IsFilled() ? Surfaces : Lines, &polygon, QRTDrawPolygon2D);
+}
+
+void QRTCullingRender::Draw2DQuadStrip(QRT2DQuadStripGP& strip)
+{
+    RecordHere(Surfaces, &strip, QRTDrawQuadStrip2D);
+}
+
+/// The player learns how many characters a frame has: with many of them moving texts are drawn in a coarser way.
+void QRTCullingRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)
+{
+    if (!IsRecorded(Dynamic))
+        return;
+    if (!_characterCount) {
+        _characterCount = _displayList->GetArena().Make<int>(0);
+        _displayList->AddState(_elementType, QRTDisplayList::AsValue(_characterCount), QRTTextCounter);
+    }
+    *_characterCount += text.GetCharacterCount();
+    RecordWithView(Dynamic, &text, QRTDrawGeometricText2D);
+}
+
+// --- Lines and arcs --------------------------------------------------------------------------------------------------
+
+std::uint16_t QRTCullingRender::GetLetterOfLineType() const
+{
+    constexpr unsigned short Letters = 2;
+    unsigned short pattern, ratio, kind;
+    QRTGetLinetype(static_cast<int>(_recordedAttribute.GetLineType()), &pattern, &ratio, &kind,
+                   _support ? _support->GetDisplayContext() : nullptr);
+    return kind == Letters ? pattern : 0;
+}
+
+void QRTCullingRender::Draw2DLine(QRT2DLineGP& line)
+{
+    if (!IsRecorded(Lines))
+        return;
+    const TessFlag status = line.GetTessStatus(_toleranceScale);
+    const std::uint16_t letter = status < QRTTessNoLineType ? GetLetterOfLineType() : 0;
+    if (letter)
+        DrawWithLetters(line, status, letter);
+    else
+        Record(&line, QRTDrawLine2D, _elementType);
+}
+
+/// How much larger lengths of the current frame are in the scene.
+float QRTCullingRender::GetModelScale() const
+{
+    if (_matrixDepth == 0)
+        return 1;
+    if (_viewpoint2D && _levels[0].viewpoint)
+        return static_cast<const QRT2DViewpoint*>(_levels[0].viewpoint)->GetMatrix().GetScaling() /
+               _viewpoint2D->GetMatrix().GetScaling();
+    return GetProduct().GetScaling();
+}
+
+namespace {
+
+/// The share of a line that lies in view, as lengths from its first point.
+class Reach
+{
+public:
+    Reach(const QRTMathPoint2Df& start, const QRTMathVector2Df& direction) : _start(start), _direction(direction) {}
+
+    void CutTo(const QRT2DViewport& viewport)
+    {
+        float xMin, xMax, yMin, yMax;
+        viewport.GetParameter(&xMin, &xMax, &yMin, &yMax);
+        CutBehind(-1, 0, xMin);
+        CutBehind(1, 0, -xMax);
+        CutBehind(0, -1, yMin);
+        CutBehind(0, 1, -yMax);
+    }
+    void CutTo(QRT3DViewport& viewport)
+    {
+        float *x, *y, *z, *d;
+        viewport.GetPlanes(&x, &y, &z, &d);
+        for (int i = 0; i < viewport.GetNbPlanes(); ++i)
+            CutBehind(x[i], y[i], d[i]);
+    }
+    bool IsEmpty() const { return !(first < last); }
+
+    double first = -1e30, last = 1e30;
+
+private:
+    void CutBehind(double x, double y, double d) ///< points with x * p.x + y * p.y + d > 0 are outside
+    {
+        const double slope = x * _direction.x + y * _direction.y, atStart = x * _start.x + y * _start.y + d;
+        if (slope > 0)
+            last = std::min(last, -atStart / slope);
+        else if (slope < 0)
+            first = std::max(first, -atStart / slope);
+        else if (atStart > 0)
+            last = first;
+    }
+
+    const QRTMathPoint2Df _start;
+    const QRTMathVector2Df _direction;
+};
+
+/// Of an unbounded line the part in view gets letters, each where it would stand on the whole line. Null: there is none.
+QRT2DLineGP* CutToView(const QRT2DLineGP& line, const QRT2DGeomTextBoundingBox& letter, const QRTViewport& viewport)
+{
+    float* ends;
+    int count, kind;
+    line.Get(&ends, &count, &kind);
+    const QRTMathPoint2Df start(ends);
+    const QRTMathVector2Df way = QRTMathPoint2Df(ends + 2) - start;
+    const double whole = std::hypot(double{way.x}, double{way.y});
+    const auto inverse = static_cast<float>(1 / whole);
+    const QRTMathVector2Df direction = way * inverse, across(-direction.y, direction.x);
+    double first = whole, last = 0;
+    for (const float side : {-0.5f, 0.f, 0.5f}) {
+        Reach reach(start + across * (side * letter.ExtentHeight), direction);
+        if (viewport.IsAKindOf(QRT2DViewport::MetaObject()))
+            reach.CutTo(static_cast<const QRT2DViewport&>(viewport));
+        else
+            reach.CutTo(static_cast<QRT3DViewport&>(const_cast<QRTViewport&>(viewport)));
+        if (reach.IsEmpty())
+            continue;
+        first = std::min(first, reach.first);
+        last = std::max(last, reach.last);
+    }
+    first = std::floor(std::max(first, 0.) / letter.Length) * letter.Length;
+    last = std::min(last, whole);
+    if (!(first < last))
+        return nullptr;
+    const double length = std::ceil((last - first) / letter.Length) * letter.Length;
+    const auto at = [&](double distance) {
+        return QRTMathPoint2Df(static_cast<float>(start.x + distance * way.x / whole),
+                               static_cast<float>(start.y + distance * way.y / whole));
+    };
+    const QRTMathPoint2Df part[] = {at(first), at(first + length)};
+    return new QRT2DLineGP(part, 2, 1, QRT2DLineGP::Segments);
+}
+
+} // namespace
+
+void QRTCullingRender::DrawWithLetters(QRT2DLineGP& line, TessFlag status, std::uint16_t letter)
+{
+    const float scale = GetModelScale(), height = scale > 0 ? LetterHeight / scale : LetterHeight;
+    OwnPrimitive<QRT2DLineGP> result;
+    {
+        const std::lock_guard lock(GetLineTypeLock());
+        QRTFont* const font = GetLineTypeFont(_support ? _support->GetDisplayContext() : nullptr);
+        const QRT2DLineGP* whole = &line;
+        OwnPrimitive<QRT2DLineGP> part;
+        if (font && status == QRTTessUnbounded) {
+            const float origin[] = {0, 0};
+            const char16_t letters[] = {letter, 0};
+            const OwnPrimitive<QRT2DGeometricTextGP> probe(new QRT2DGeometricTextGP(
+                origin, QRTUnicodeString(letters, 1), height, 0, 2, 1, font, 0, 0, 0, 1, 0, 0, 0));
+            int count;
+            const char16_t* text;
+            QRTFont* textFont;
+            QRT2DGeomTextAttributeSet attributes;
+            QRT2DGeomTextBoundingBox frame;
+            probe->Get(&count, &text, &textFont, &attributes, &frame);
+            if (frame.Length > 0) {
+                const QRTViewport* const viewport =
+                    _viewport2D ? static_cast<const QRTViewport*>(_viewport2D) : Get3DViewport();
+                part.reset(viewport ? CutToView(line, frame, *viewport) : nullptr);
+                if (!part)
+                    return;
+                whole = part.get();
+            }
+        }
+        QRT2DLineGP* made = nullptr;
+        if (font && Vis2DLineTypeServices::Apply2DLineType(*whole, letter, height, font, made, _toleranceScale) >= 0)
+            result.reset(made);
+    }
+    static const bool isDumped = QRTGetEnv("Stream_Vis2DLineType_Input") != nullptr;
+    if (isDumped && _support)
+        Vis2DLineTypeServices::StreamGPWith2DLineTypeToFile(*_support);
+    Record(result ? result.get() : &line, QRTDrawLine2D, _elementType);
+}
+
+template <class Arc>
+void QRTCullingRender::DrawArc(Arc& arc, QRTDisplayListOpcode opcode)
+{
+    const Kind kind = arc.IsFilled() ? Surfaces : Lines;
+    if (!IsRecorded(kind))
+        return;
+    if (arc.IsFilled() || !GetLetterOfLineType()) {
+        RecordWithView(kind, &arc, opcode);
+        return;
+    }
+    QRT2DLineGP* made = nullptr;
+    {
+        const std::lock_guard lock(GetLineTypeLock());
+        Vis2DLineTypeServices::GetPolylineFromEllipse(&arc, made, _toleranceScale);
+    }
+    if (const OwnPrimitive<QRT2DLineGP> polyline(made); polyline)
+        Draw2DLine(*polyline);
+}
+
+void QRTCullingRender::Draw2DArcCircle(QRT2DArcCircleGP& arc)
+{
+    DrawArc(arc, QRTDrawArcCircle2D);
+}
+
+void QRTCullingRender::Draw2DArcEllipse(QRT2DArcEllipseGP& arc)
+{
+    DrawArc(arc, QRTDrawArcEllipse2D);
+}
