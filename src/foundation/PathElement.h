@@ -51,8 +51,8 @@ public:
     void DrawShading(QRTRender& render, int inside) override
     {
         static std::recursive_mutex& lock = *new std::recursive_mutex; // a path may lead to another such rep
-        if (!_path || _isBroken || !this->OkToDraw(render, &inside))
-            return;
+        if (!_path || _isBroken || !_path->IsValid() || !this->OkToDraw(render, &inside))
+            return; // a path that lost a rep would show all that hangs beside it
         const std::lock_guard guard(lock);
         if (std::exchange(_isDrawn, true))
             return; // it hangs where its own path leads

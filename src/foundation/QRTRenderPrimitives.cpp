@@ -23,6 +23,8 @@
 /// Reps that stand for the elements of a path are drawn each for itself; of others the first leads to the rest.
 void QRTRender::DrawOnePath(QRTRepPath& path, int furtiveLevel)
 {
+    if (!path.IsValid())
+        return; // without its end it would show all that hangs beside it
     if (path.GetFurtive())
         SetFurtive(furtiveLevel + 1);
     path.InitToTopRep();

@@ -215,6 +215,29 @@ TEST_F(RepVisit, DrawsAnElementOnceThatHangsWhereItsPathLeads)
     bag->Destroy();
 }
 
+/// As a highlighted part that is deleted: its neighbours must not light up instead.
+TEST_F(RepVisit, APathThatLostItsEndShowsNothing)
+{
+    auto* const bag = new QRT3DBagRep;
+    auto* const part = new Leaf("part");
+    bag->AddChild(*part);
+    bag->AddChild(*new Leaf("neighbour"));
+    const auto path = QRTMake<QRTRepPath>(&camera);
+    path->AddRep(*bag);
+    path->AddRep(*part);
+    auto* const element = new QRTVizBasePathElementRep(path.Get(), 0);
+    element->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 1, 0));
+    camera.AddRep(element);
+    EXPECT_THAT(Draw(), testing::ElementsAre("part"));
+    part->Destroy();
+    EXPECT_THAT(Draw(), testing::ElementsAre());
+    Log log(support);
+    log.DrawPath(*path, camera, 0);
+    EXPECT_THAT(log.Take(), testing::ElementsAre());
+    element->Destroy();
+    bag->Destroy();
+}
+
 TEST_F(RepVisit, FindsWhatIsHiddenFarFromWhatIsShown)
 {
     auto* const bag = new QRT3DBagRep;
