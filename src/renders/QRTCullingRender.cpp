@@ -216,7 +216,8 @@ void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
     _currentVertexBuffer = nullptr;
     _sections = nullptr;
     _characterCount = nullptr;
-    _recordedAttribute = _currentAttribute = QRTGraphicAttributeSet();
+    _recordedAttribute = QRTGraphicAttributeSet();
+    ForgetStream();
     _elementType = _displayList->GetDefaultList(0);
     if (IsFullList() && IsMain3D(viewpoint)) {
         if (HasBackgroundMode())
@@ -404,6 +405,16 @@ void QRTCullingRender::SetSpritesRepPath(list<QRTRepPath>& paths)
 
 // --- Matrices ----------------------------------------------------------------------------------------------------------
 
+QRTCullingRender::Level& QRTCullingRender::EnterLevel(const QRT4x4Matrix* matrix)
+{
+    Level& outside = _levels[_matrixDepth++];
+    outside.matrix = matrix;
+    outside.attribute = _recordedAttribute;
+    outside.vertexBuffer = _currentVertexBuffer;
+    outside.refinement = _refinement;
+    return outside;
+}
+
 QRTRender* QRTCullingRender::PushMatrix(const QRT4x4Matrix& matrix)
 {
     if (!_displayList)
@@ -412,10 +423,8 @@ QRTRender* QRTCullingRender::PushMatrix(const QRT4x4Matrix& matrix)
         ++_ignoredMatrices;
         return this;
     }
-    Level& outside = _levels[_matrixDepth++];
-    outside.matrix = _displayList->GetArena().Make<QRT4x4Matrix>(matrix);
+    Level& outside = EnterLevel(_displayList->GetArena().Make<QRT4x4Matrix>(matrix));
     outside.camera = _camera;
-    outside.attribute = _recordedAttribute;
     _camera.MoveBelow(matrix);
     _levelView.isCurrent = false;
     _displayList->OpenMatrix(outside.matrix, QRTPushMatrix4);
@@ -437,9 +446,7 @@ QRTRender* QRTCullingRender::PushMatrix(const QRT3x3Matrix& matrix)
         ++_ignoredMatrices;
         return this;
     }
-    Level& outside = _levels[_matrixDepth++];
-    outside.matrix = nullptr;
-    outside.attribute = _recordedAttribute;
+    Level& outside = EnterLevel(nullptr);
     _viewpoint->Clone(&outside.viewpoint);
     _viewport->Clone(&outside.viewport);
     *this *= matrix;
@@ -462,6 +469,8 @@ void QRTCullingRender::PopMatrix(QRTRender*)
         outside.viewpoint->Clone(&_viewpoint);
         outside.viewport->Clone(&_viewport);
     }
+    _currentVertexBuffer = outside.vertexBuffer;
+    _refinement = outside.refinement;
     _levelView.isCurrent = false;
     _displayList->Close(QRTDisplayList::Bracket::Matrix);
     SetCurrentAttribute(outside.attribute);

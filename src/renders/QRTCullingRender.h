@@ -170,7 +170,9 @@ private:
         const QRT4x4Matrix* matrix = nullptr; // in the display list; null: one of a 2D view
         QRTInternal::SceneCamera camera;
         QRTGraphicAttributeSet attribute;
-        QRTViewpoint* viewpoint = nullptr; // of a 2D view: copies in slots that serve every push
+        QRTVizVertexBuffer* vertexBuffer = nullptr; // the list forgets what came later, and so does the render
+        unsigned refinement = 0;                    //
+        QRTViewpoint* viewpoint = nullptr;          // of a 2D view: copies in slots that serve every push
         QRTViewport* viewport = nullptr;
     };
     /// The view in the frame of the current matrix, for those who want real objects.
@@ -204,7 +206,9 @@ private:
         return _background3DViewMode & (QRTInternal::Shading | QRTInternal::Edges | QRTInternal::Materials);
     }
     void UpdateLevelView() const;
+    Level& EnterLevel(const QRT4x4Matrix* matrix);
 
+    void ForgetStream() { _currentAttribute = {0, 255}; } // differs from all: the next element chooses its own
     bool IsFullList() const;
     bool ShowsOpaqueFaces() const;
     int ChooseStream(const QRTGraphicAttributeSet& attributes) const;

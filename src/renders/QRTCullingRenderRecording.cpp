@@ -52,7 +52,7 @@ std::uint64_t AsWord(int value)
     return static_cast<std::uint32_t>(value);
 }
 
-const QRTGraphicAttributeSet Unknown(0, 255); // differs from what any rep has
+const QRTGraphicAttributeSet NoLook(0, 255);
 
 } // namespace
 
@@ -113,16 +113,16 @@ void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, in
     if (closes(Alpha, state.alpha))
         _inheritedTransparency = 0;
     if (closes(Color, state.color))
-        _inheritedColor = Unknown;
+        _inheritedColor = NoLook;
     if (closes(ASMColor, state.asmColor))
-        _inheritedASMColor = Unknown;
+        _inheritedASMColor = NoLook;
     closes(LineType, state.lineType);
     closes(LineWidth, state.lineWidth);
     if (mode & 2 * Filter && state.filter > 0)
         --state.filter;
 
     if (isChanged)
-        _currentAttribute = Unknown; // the next ones choose their stream anew
+        ForgetStream();
 }
 
 void QRTCullingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attributes)
@@ -207,7 +207,7 @@ void QRTCullingRender::InheritElementType(int type, int on)
             _elementType = type;
     }
     const QRTGraphicAttributeSet attributes = _recordedAttribute;
-    _currentAttribute = Unknown;
+    ForgetStream();
     SetCurrentAttribute(attributes);
 }
 
@@ -269,7 +269,7 @@ void QRTCullingRender::SetFurtive(int furtive)
         _displayList->SetValue(QRTFurtiveFlag, Marked, QRTDisplayList::Drawn);
     _elementType = _furtive ? (_allElementsInZ ? QRTFurtiveInDepth : QRTFurtive)
                             : (_allElementsInZ ? static_cast<int>(QRTInDepth) : _displayList->GetDefaultList(0));
-    _currentAttribute = Unknown;
+    ForgetStream();
 }
 
 void QRTCullingRender::SetAllElementInZMode(int on)
@@ -278,7 +278,7 @@ void QRTCullingRender::SetAllElementInZMode(int on)
     if (!_displayList)
         return;
     _displayList->SetValue(QRTAllElementsInZ, AsWord(on), Only(QRTDefault));
-    _currentAttribute = Unknown;
+    ForgetStream();
 }
 
 void QRTCullingRender::SetPolygonMode(int mode)

@@ -1,3 +1,5 @@
+#include "opengl/Boxes.h"
+
 #include "clipping/QRTVisFilter.h"
 #include "clipping/l_QRTVisFilter.h"
 #include "looks/QRTGraphicMaterial.h"
@@ -436,6 +438,55 @@ TEST_F(Frame, AWideBagIsDrawnAsItIsAfterEachChange)
         ASSERT_EQ(Record(packed), expected) << "after change " << i;
         ASSERT_EQ(Record(packed), expected) << "again after change " << i;
     }
+}
+
+/// The first element of a frame chooses its stream too, also when it looks as all do.
+TEST_F(Frame, PlainElementsGoIntoTheStreamOfTheirView)
+{
+    auto* const leaf = new QRT3DCustomRep(MakeFace(), QRTGraphicAttributeSet());
+    leaf->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 1.5f, 0));
+    scene.Append(leaf);
+    const auto findStream = [&](bool isFurtive) {
+        const std::unique_ptr<QRTCullingRender> culling(support.CreateCullingRender());
+        isFurtive ? culling->DrawFurtive(views, 0, 0) : culling->Draw(views, 0, 0);
+        int stream = 0;
+        while (stream < QRTStreamCount && !camera.GetFilledDisplayList()[0]->ContainsGeometry(stream))
+            ++stream;
+        support.ResetDL(views);
+        return stream;
+    };
+    camera.AddRep(leaf);
+    EXPECT_EQ(findStream(false), QRTDefault);
+    camera.RemoveRep(leaf);
+    camera.AddFurtiveRep(leaf);
+    EXPECT_EQ(findStream(true), QRTFurtive);
+    camera.RemoveFurtiveRep(leaf);
+}
+
+/// A buffer that holds below a matrix is told again where it ended with it.
+TEST_F(Frame, EachStreamKnowsTheVertexBufferOfItsFaces)
+{
+    constexpr unsigned LendsOpacity = 0x1000;
+    QRT3DRep *const large = Boxes::MakePackedBox(), *const small = Boxes::MakePackedBox();
+    for (QRT3DRep* box : {large, small})
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 7, 0));
+    QRT3DBagRep *const glass = MakeBag({small}, {5, 0, 0}), *const plain = MakeBag({small}, {-5, 0, 0});
+    glass->SetColor(QRTGraphicAttributeSet::DirectColor);
+    glass->SetTransparentMode(1);
+    glass->SetInheritanceMode(LendsOpacity);
+    Show(large);
+    Show(glass);
+    Show(plain);
+    const std::unique_ptr<QRTCullingRender> culling(support.CreateCullingRender());
+    std::vector<std::uint64_t> buffers;
+    const auto streams = Record(*culling);
+    for (const Entry& entry : streams.at(QRTSolids))
+        if (entry.type == QRTVertexBuffer)
+            buffers.push_back(entry.value);
+    const auto getBuffer = [](QRT3DRep* rep) {
+        return QRTDisplayList::AsValue(static_cast<QRTVizVertexBufferRep*>(rep)->GetVertexBuffer());
+    };
+    EXPECT_THAT(buffers, ElementsAre(getBuffer(large), getBuffer(small)));
 }
 
 TEST_F(Frame, TellsWhichEndOfACylinderIsSeen)

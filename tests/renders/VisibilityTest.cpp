@@ -41,6 +41,10 @@ class Visibility : public testing::Test
 protected:
     Visibility()
     {
+        QRTGraphicAttributeSet solid;
+        solid.SetType(3);
+        scene.SetGraphicAttributeSet(solid);
+        group.SetGraphicAttributeSet(solid);
         scene.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 100, 0));
         camera.AddRep(&scene);
         camera.SetMain3DViewpoint(1);
@@ -72,7 +76,6 @@ TEST_F(Visibility, WhatIsHiddenBehindAWallIsLeftOutAndNothingElse)
         support.SetOcclusionMode(1);
         Probe render(support);
         render.BeginDraw(camera, 0);
-        render._elementType = QRTSolids;
         camera.SetNearFar(Width, Height, PixelsPerMillimetre);
 
         // A wall at z = 20 that covers the left half of the window.
@@ -165,7 +168,6 @@ TEST_F(Visibility, ADebugViewMarksWhatIsHidden)
         std::fill_n(maps[level], size * size, 0.001f);
     Probe render(support);
     render.BeginDraw(camera, 0);
-    render._elementType = QRTSolids;
     const QRT3DBoundingSphere hidden(QRTMathPointf(0, 0, 0), 10, 0), seen(QRTMathPointf(0, 0, 250), 60, 0);
     const auto countMarks = [&] { return render._displayList->ContainsGeometry(QRTSolids); };
     EXPECT_FALSE(render.IsLeftOut(group, hidden));
