@@ -159,14 +159,15 @@ Shape CardGeometry::GetPoints(QRTVizVertexBuffer& points)
         return _painter.GetShape(known);
 
     const unsigned count = points.GetNumberOfVertices();
-    const float* const normals = points.GetNumberOfNormals() == count ? points.GetNormals() : nullptr;
+    const std::size_t normalCount =
+        points.GetNormals() ? points.GetNumberOfNormals() : 0; // flat faces come last, without
     const unsigned dimension = points.GetTextures() ? points.GetNumberOfTextureCoordinates() : 0;
     const auto write = [&](ShapePoint* to) {
         for (std::size_t i = 0; i < count; ++i, ++to) {
             *to = {};
             std::copy_n(points.GetVertices() + 3 * i, 3, to->place);
-            if (normals)
-                std::copy_n(normals + 3 * i, 3, to->normal);
+            if (i < normalCount)
+                std::copy_n(points.GetNormals() + 3 * i, 3, to->normal);
             std::copy_n(points.GetTextures() + i * dimension, std::min(dimension, 2u), to->coordinates);
         }
     };
@@ -246,6 +247,7 @@ Shape CardGeometry::GetEdge(QRTVizVertexBuffer& points, QRTViz3DEdge& edge, QRT3
 {
     Shape shape = GetPoints(points);
     shape.mode = GL_LINES;
+    shape.isOneLine = true;
     EdgeOwner kept{owner};
     SetCorners(shape, owner ? &kept : nullptr, QRTInternal::CountCorners(edge.GetSize(), Open), [&] {
         void* indices;
@@ -271,6 +273,7 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
         return GetLine(line.GetPoints(), count, 3, kind);
     Shape shape;
     shape.mode = GL_LINES;
+    shape.isOneLine = kind != Pairs;
     shape.pointPage = shape.cornerPage = kept.page;
     shape.kept[0] = kept.key;
     shape.firstPoint = kept.first;
@@ -293,6 +296,7 @@ Shape CardGeometry::GetLine(const float* places, std::size_t count, int dimensio
 {
     Shape shape;
     shape.mode = GL_LINES;
+    shape.isOneLine = kind != Pairs;
     _painter.StagePoints(places, count, dimension, shape);
     const std::uint32_t divisor = areNumbers ? 1 : 3;
     _painter.StageCorners(indices.empty()

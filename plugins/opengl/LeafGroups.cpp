@@ -1,5 +1,7 @@
 #include "opengl/LeafGroups.h"
 
+#include "looks/QRTDisplayListEntry.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -70,8 +72,13 @@ std::uint32_t LeafGroups::Find(const QRTLeafBlock::Content& content, const QRTLe
             continue;
         }
         Extent extent;
-        for (const QRTLeafPiece& piece : group.pieces)
+        for (const QRTLeafPiece& piece : group.pieces) {
             extent.corners = std::max(extent.corners, static_cast<std::uint32_t>(drawer.CountCorners(piece)));
+            constexpr unsigned Solid = 1;
+            const bool isLent = group.lent.inheritance & QRTLeafBlock::LentLineType;
+            extent.hasPattern |=
+                piece.opcode != QRTDrawFace3D && (isLent ? group.lent.attributes : piece.look).GetLineType() != Solid;
+        }
         if (_free.empty()) {
             number = static_cast<std::uint32_t>(_groups.size());
             _groups.push_back(std::move(group));

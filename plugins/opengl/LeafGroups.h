@@ -57,7 +57,7 @@ public:
         bool Has(std::uint32_t group) const { return group < _runs.size() && _runs[group].first != None; }
         std::span<const Piece> operator[](std::uint32_t group) const
         {
-            return {&_pieces[_runs[group].first], _runs[group].count};
+            return std::span(_pieces).subspan(_runs[group].first, _runs[group].count);
         }
 
     private:
@@ -83,7 +83,7 @@ public:
     bool IsRare(std::uint32_t number) const ///< so few leaves share the shapes that they are better cut
     {
         const Extent& extent = _extents[number];
-        return extent.leaves <= MostLeaves && extent.corners <= _painter.GetCallCost();
+        return extent.hasPattern || (extent.leaves <= MostLeaves && extent.corners <= _painter.GetCallCost());
     }
     CutStream& GetCut(std::uint32_t stream);
     bool Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer); ///< false: there was no room on the card
@@ -98,6 +98,7 @@ private:
     struct Extent
     {
         std::uint32_t leaves = 0, corners = 0; // that share it, of the longest piece
+        bool hasPattern = false;               // of lines, which follows them only where they are cut
     };
 
     void DropCut(std::uint32_t group);

@@ -150,6 +150,10 @@ private:
             _kept = *_like._now;
             _render.reset(new QRTGLRender(_like));
             _render->_inheritanceState = _render->_inheritanceDepth = {};
+            // Other levels may have changed the appearance since.
+            const QRTGraphicAttributeSet& look = _render->_currentAttribute = QRTGraphicAttributeSet();
+            _render->SetLineAttributes(static_cast<int>(look.GetThickness()), static_cast<int>(look.GetLineType()));
+            _render->SetForeground(static_cast<int>(look.GetColor()));
         }
         return *_render;
     }

@@ -56,3 +56,28 @@ TEST(PackedScene, LooksLikeAStoredOne)
     EXPECT_GT(std::set(stored.begin(), stored.end()).size(), 5u);
     EXPECT_EQ(stored, packed);
 }
+
+/// The vertices of flat faces come last in a buffer, and have no normals there.
+TEST(PackedScene, RoundFacesStayRoundBesideFlatOnes)
+{
+    constexpr unsigned RoundCount = 4, FlatCount = 3;
+    const auto draw = [](unsigned vertexCount) {
+        const float vertices[] = {-5, -3, 0, 5, -3, 0, -5, 3, 0, 5, 3, 0, 0, 0, 9, 1, 0, 9, 0, 1, 9};
+        const float normals[] = {-1, -1, 1, 1, -1, 1, -1, 1, 1, 1, 1, 1};
+        const std::uint8_t corners[] = {0, 1, 2, 3};
+        const unsigned length = 4;
+        auto** const faces = new QRTVizPrimitive* [1] {
+            new QRTViz3DFace(nullptr, 0, corners, 1, &length, nullptr, 0, nullptr, 0, nullptr, 1)
+        };
+        auto** const sets =
+            new QRTVizPrimitiveSet* [1] { new QRTVizSimplePrimitiveSet(1, faces, &Boxes::faceLook, QRTVizFaces, 0) };
+        auto* const buffer =
+            new QRTVizOptimizedVertexBuffer(vertexCount, RoundCount, vertices, normals, nullptr, 0, nullptr, nullptr);
+        auto* const rep = QRTVizVertexBufferRep::CreateRep(buffer, 1, sets);
+        buffer->Release();
+        return Draw(rep);
+    };
+    const Pixels alone = draw(RoundCount);
+    EXPECT_GT(std::set(alone.begin(), alone.end()).size(), 20u);
+    EXPECT_TRUE(draw(RoundCount + FlatCount) == alone);
+}

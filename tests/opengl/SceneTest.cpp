@@ -846,6 +846,40 @@ TEST_F(SceneTest, LinesTakeThicknessAndTypeFromTheirGroup)
     }
 }
 
+/// Dashes begin where their line does, and go on round its corners.
+TEST_F(SceneTest, DashesMoveWithTheirLine)
+{
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    const float pixel = 2 * 39 * std::tan(view.GetAngle() * std::numbers::pi_v<float> / 180) / Size;
+    const auto getDashes = [&](int corners, float shift, bool byTheBlock) {
+        std::vector<float> points;
+        for (int i = 0; i < corners; ++i)
+            points.insert(points.end(), {60 * pixel * (static_cast<float>(i) / static_cast<float>(corners - 1) - 0.5f),
+                                         0.3f * pixel, 0});
+        QRTGraphicAttributeSet dashed = GetLook(Line, 250, 20, 20);
+        dashed.SetLineType(4);
+        auto* const line =
+            new QRT3DCustomRep(new QRT3DLineGP(points.data(), corners, 1, QRT3DLineGP::Polyline), dashed);
+        line->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        view.SetOrigin(QRTMathPointf(shift * pixel, 0, 39));
+        view.AddRep(line);
+        blocks = byTheBlock;
+        const Pixels pixels = Draw();
+        line->Destroy();
+        std::string dashes;
+        for (std::size_t i = 0; i < pixels.size(); i += 3)
+            if (pixels[i] == 250 || !dashes.empty())
+                dashes += pixels[i] == 250 ? '-' : ' ';
+        return dashes.substr(0, 55);
+    };
+    const std::string expected = getDashes(2, 0, false);
+    EXPECT_GT(std::ranges::count(expected, ' '), 5);
+    for (const bool byTheBlock : {false, true})
+        for (const int corners : {2, 61})
+            for (const float shift : {0.f, 3.f, 10.f})
+                EXPECT_EQ(getDashes(corners, shift, byTheBlock), expected) << corners << ", " << shift;
+}
+
 TEST_F(SceneTest, DrawingsShowDiscsAndCirclesInTheColourOfTheirGroup)
 {
     constexpr unsigned AllTakeIt = 0x4;

@@ -202,7 +202,7 @@ void Painter::Cut(const Shape& shape, const Instance& instance, std::uint32_t co
     for (std::uint32_t i = 0; i < shape.count; i += Piece::MostCorners)
         pieces.push_back({instance, shape.firstPoint, shape.firstCorner + i,
                           std::min(shape.count - i, Piece::MostCorners) | colour << Piece::ColourShift,
-                          shape.hasNormal ? shape.firstCorner : 0});
+                          shape.hasNormal ? shape.firstCorner : Piece::GetLineStart(shape)});
 }
 
 std::uint32_t Painter::Balance(std::vector<Piece>& pieces, std::size_t first)
@@ -309,11 +309,14 @@ void Painter::JoinSmallCalls()
 void Painter::Draw(std::uint32_t shape, std::uint32_t look, const Instance& instance)
 {
     std::size_t at = _callCount;
-    if (_keepsOrder) {
-        if (_shapes[shape].count <= _callCost && CanCut(_shapes[shape])) {
+    const bool hasPattern = _shapes[shape].mode == GL_LINES && _looks[look].pattern != Look::Solid; // see GetLineStart
+    if (_keepsOrder || hasPattern) {
+        if ((hasPattern || _shapes[shape].count <= _callCost) && CanCut(_shapes[shape])) {
             Cut(_shapes[shape], instance, Piece::OwnColour, GetCut(look, _shapes[shape]).cut);
             return;
         }
+    }
+    if (_keepsOrder) {
         if (at > 0 && _calls[at - 1].shape == shape && _calls[at - 1].look == look &&
             _calls[at - 1].kind == Call::Instances)
             --at;

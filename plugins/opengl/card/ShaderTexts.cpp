@@ -67,6 +67,9 @@ out Point
 #ifdef Symbols
 flat out vec2 symbolMiddle;              // in pixels
 #endif
+#if defined(Pen) && defined(Pieces)
+flat out vec4 lineStart;                 // of the line to which this stretch belongs
+#endif
 invariant gl_Position;
 
 vec3 Turn(mat3 columns, vec3 direction)  // as normals turn: outside stays outside, also in a mirror
@@ -87,9 +90,11 @@ void main()
     vec4 start = texelFetch(points, texel), end = texelFetch(points, texel + 1);
     vec3 place = start.xyz, normal = vec3(start.w, end.xy);
     vec2 coordinates = end.zw;
+#ifdef Lit
     if (what.z != 0u)
         for (int i = 0; i < 3; ++i)
             normal[i] = uintBitsToFloat(texelFetch(corners, int(what.z) - 3 + i).x);
+#endif
 #endif
     int leaf = int(instance.x) * 3, frame = int(instance.y) * 3;
     vec4 own[3], outer[3];
@@ -103,6 +108,14 @@ void main()
     for (int i = 0; i < 3; ++i)
         point.eye[i] = dot(outer[i].xyz, turned) + dot(outer[i], origin);
     gl_Position = projection * vec4(point.eye, 1);
+#if defined(Pen) && defined(Pieces)
+    int startCorner = what.z != 0u ? int(what.z) - 1 : int(what.x) + number / 2 * 2;
+    vec3 startPlace = texelFetch(points, 2 * int(where.w + texelFetch(corners, startCorner).x)).xyz, startEye;
+    vec4 startInFrame = vec4(dot(own[0], vec4(startPlace, 1)), dot(own[1], vec4(startPlace, 1)), dot(own[2], vec4(startPlace, 1)), 1);
+    for (int i = 0; i < 3; ++i)
+        startEye[i] = dot(outer[i], startInFrame);
+    lineStart = projection * vec4(startEye, 1);
+#endif
 #ifdef Pieces
     if (!isThere)                        // beyond all that is seen
         gl_Position = vec4(2, 2, 2, 1);
@@ -165,6 +178,10 @@ out Point
 #endif
 } point;
 flat out vec4 middle;                    // both ends of the line in pixels
+flat out vec2 patternStart;
+#ifdef Pieces
+flat in vec4 lineStart[];
+#endif
 
 void main()
 {
@@ -184,6 +201,11 @@ void main()
     }
 
     vec2 from = (first.xy / first.w * 0.5 + 0.5) * target.xy, to = (second.xy / second.w * 0.5 + 0.5) * target.xy;
+    vec2 pixelOfStart = from;
+#ifdef Pieces
+    vec4 start = lineStart[0];           // behind the eye the edge of the window serves all stretches
+    pixelOfStart = start.w > 0 && start.z + start.w > 0 ? (start.xy / start.w * 0.5 + 0.5) * target.xy : vec2(0);
+#endif
     vec2 along = to - from;
     float size = length(along);
     along = size > 0 ? along / size : vec2(1, 0);
@@ -197,6 +219,7 @@ void main()
         point.eye = atStart ? firstEye : secondEye;
         point.colour = ends[atStart ? 0 : 1].colour;
         middle = vec4(from, to);
+        patternStart = pixelOfStart;
         EmitVertex();
     }
 }
@@ -237,6 +260,7 @@ uniform int reflects;
 #ifdef Pen
 uniform vec4 pen;
 flat in vec4 middle;
+flat in vec2 patternStart;               // in pixels, as the ends
 #endif
 #ifdef Symbols
 uniform int symbol[32];                  // rows of bits, the highest row first
@@ -304,8 +328,10 @@ void main()
 #ifdef Pen
     vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy;
     if (pen.y != 65535) {
-        float place = abs(along.x) * 1.001 >= abs(along.y) ? here.x : here.y;   // a diagonal doesn't waver
-        if ((int(pen.y) >> (int(floor(place / pen.z)) & 15) & 1) == 0)
+        vec2 since = (here - patternStart) * sign(along);
+        float place = abs(along.x) * 1.001 >= abs(along.y) ? since.x : since.y; // a diagonal doesn't waver
+        const float Quarter = 0.25;      // lines begin at pixels' edges or middles: either way none of their bits does
+        if ((int(pen.y) >> (int(floor((place + Quarter) / pen.z)) & 15) & 1) == 0)
             discard;
     } else if (pen.x > 2.5) {            // round ends
         here -= middle.xy;

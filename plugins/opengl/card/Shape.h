@@ -57,6 +57,7 @@ struct Shape
     bool hasCoordinates = false;                                ///< of a texture
     bool hasNormal = false; ///< one for all points; it lies before the corners too, in their page
     float normal[3] = {0, 0, 0};
+    bool isOneLine = false;         ///< its pattern goes on from corner to corner
     std::uint32_t kept[2] = {0, 0}; ///< keys of what is kept of it, for who lists it; 0: nothing
     std::uint64_t order = 0;        ///< shapes whose order is free are drawn by it
 
@@ -68,11 +69,15 @@ struct Piece
 {
     static constexpr std::uint32_t MostCorners = 96, ColourShift = 8, OwnColour = LeafColours::Count;
 
+    /// Of a part of a line, for its pattern: the corner behind the first one of the line. 0: each stretch is a line.
+    static std::uint32_t GetLineStart(const Shape& shape) { return shape.isOneLine ? shape.firstCorner + 1 : 0; }
+
     Instance instance;
-    std::uint32_t point;    ///< the shape's first one
-    std::uint32_t corner;   ///< the first one of the piece
-    std::uint32_t count;    ///< of corners, and above it which of the leaf's colours it has
-    std::uint32_t normal;   ///< of all points: it lies before this corner; 0: each has its own
+    std::uint32_t point;  ///< the shape's first one
+    std::uint32_t corner; ///< the first one of the piece
+    std::uint32_t count;  ///< of corners, and above it which of the leaf's colours it has
+    std::uint32_t
+        normal; ///< of all points: it lies before this corner; 0: each has its own. Of lines: see GetLineStart
     std::uint32_t kind = 0; ///< for who lists it
 };
 

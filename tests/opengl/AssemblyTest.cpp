@@ -1,0 +1,255 @@
+#include "card/QRTDriver.h"
+#include "hlr/QRTOutlineCullingRender.h"
+#include "images/QRTPixelImage.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
+#include "renders/QRTDrawRender.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "support/QRTSupport.h"
+#include "system/QRTRef.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+#include <random>
+#include <string>
+#include <utility>
+#include <vector>
+
+// Assemblies as CAD programs make them, edited at random. Leaves that are packed and drawn together give the same picture,
+// byte for byte, as a visit of each.
+
+using namespace QRTInternal;
+
+namespace {
+
+constexpr int Size = 96;
+using Pixels = std::vector<unsigned char>;
+
+/// Where parts intersect, their depths may be the same in a pixel; then one wins by the order.
+constexpr int AtIntersections = 4;
+
+int CountDifferences(const Pixels& a, const Pixels& b)
+{
+    int count = 0;
+    for (std::size_t i = 0; i < a.size(); i += 3)
+        count += !std::equal(&a[i], &a[i] + 3, &b[i]);
+    return count;
+}
+
+class Assembly : public testing::Test
+{
+protected:
+    Assembly()
+    {
+        view.SetMain3DViewpoint(1);
+        view.Set(QRTMathPointf(20, -30, 15), QRTMathDirectionf(-20, 30, -15), QRTMathDirectionf(0, 0, 1));
+        view.SetFocus(39);
+        view.SetAngle(14);
+        views.Append(&view);
+        QRTSupport like(Size, Size, nullptr);
+        for (QRTRef<QRTSupport>& support : supports)
+            support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+        for (int i = 0; i < 4; ++i) {
+            const float colour[] = {0.3f * static_cast<float>(i), 0.8f, 0.4f}, white[] = {1, 1, 1};
+            auto* const material =
+                new QRTGraphicMaterial(colour, colour, white, 0.5f, 0.4f, 0.7f, 0.5f, i == 3 ? 0.6f : 0, 0);
+            material->SetMaterialPropertiesActivation(i > 0);
+            material->AddReference();
+            materials.push_back(material);
+        }
+    }
+    ~Assembly() override
+    {
+        Clear();
+        for (QRTGraphicMaterial* material : materials) {
+            material->SubReference();
+            material->Destroy();
+        }
+    }
+
+    int UpTo(int most) { return static_cast<int>(random() % static_cast<unsigned>(most + 1)); }
+    bool OneIn(int count) { return UpTo(count - 1) == 0; }
+
+    QRTGraphicAttributeSet MakeLook(unsigned type)
+    {
+        QRTGraphicAttributeSet look;
+        look.SetType(type);
+        if (OneIn(2)) {
+            look.SetColor(QRTGraphicAttributeSet::DirectColor);
+            look.SetColorRGBA(UpTo(255), UpTo(255), UpTo(255), 255);
+        } else {
+            look.SetColor(static_cast<unsigned>(UpTo(20)));
+        }
+        if (type >= Surface && OneIn(8))
+            look.SetTransparentMode(1);
+        if (type == Line && OneIn(6))
+            look.SetThickness(static_cast<unsigned>(UpTo(3)));
+        return look;
+    }
+
+    /// No two have a place in common, where the order would show.
+    QRT3DCustomRep* MakeShape()
+    {
+        const float size = 0.7f + 0.1f * static_cast<float>(shapes.size()),
+                    z = 0.3f * static_cast<float>(shapes.size());
+        const float corners[] = {-size, -size, z, size, -size, z, size, size, z, -size, size, z + 0.5f, 0, 0, z + 1};
+        const float line[] = {-size, size, z + 1, size, 0.9f * size, z};
+        const float normals[] = {0, -1, 1, 1, 0, 1, 0, 1, 1, -1, 0, 1, 0, 0, 1};
+        const int triangles[] = {0, 3, 12, 3, 6, 12, 6, 9, 12, 9, 0, 12};
+        int rim[] = {0, 3, 6, 9, 0};
+        auto* const face = new QRT3DFaceGP(corners, 15, normals, 15, triangles, 1 + UpTo(3), nullptr, 0, nullptr,
+                                           nullptr, 0, nullptr, nullptr, 0, 5);
+        auto* const shape = new QRT3DCustomRep(face, MakeLook(OneIn(3) ? Surface : Solid));
+        if (UpTo(3))
+            shape->AddGP(new QRT3DEdgeGP(face, nullptr, rim, 5), MakeLook(Line));
+        if (OneIn(3))
+            shape->AddGP(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), MakeLook(Line));
+        shape->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 2, 0));
+        return shape;
+    }
+
+    void SetLook(QRTRep& rep)
+    {
+        constexpr unsigned Modes[] = {0, 4, 0x400, 0x404, 0x10, 0x40, 0x454};
+        rep.SetGraphicAttributeSet(MakeLook(static_cast<unsigned>(UpTo(3))));
+        rep.SetInheritanceMode(0);
+        rep.SetInheritanceMode(Modes[UpTo(std::size(Modes) - 1)]);
+    }
+    QRT4x4Matrix MakePlace(float size)
+    {
+        const auto along = [&] { return size * static_cast<float>(UpTo(20000) - 10000) / 10000; };
+        return QRT4x4Matrix(QRTMathVectorf(along(), along(), along()));
+    }
+
+    QRT3DBagRep* MakeBag(int depth)
+    {
+        auto* const bag = new QRT3DBagRep;
+        QRT3DCustomRep* const often = shapes[static_cast<std::size_t>(UpTo(static_cast<int>(shapes.size()) - 1))];
+        const int count = 1 + UpTo(depth > 0 ? 3 : 40);
+        for (int i = 0; i < count; ++i) {
+            QRT3DBagRep* child = nullptr;
+            if (depth > 0) {
+                child = MakeBag(depth - 1);
+            } else {
+                child = new QRT3DBagRep;
+                child->AddChild(*often);
+                if (OneIn(4))
+                    child->AddChild(*shapes[static_cast<std::size_t>(UpTo(static_cast<int>(shapes.size()) - 1))]);
+            }
+            child->SetMatrix(MakePlace(5));
+            if (depth ? OneIn(5) : OneIn(4))
+                SetLook(*child);
+            bag->AddChild(*child);
+            reps.push_back(child);
+        }
+        return bag;
+    }
+    void Fill()
+    {
+        const int shapeCount = 1 + UpTo(4);
+        shelf = new QRT3DBagRep;
+        for (int i = 0; i < shapeCount; ++i) {
+            shapes.push_back(MakeShape());
+            shelf->AddChild(*shapes.back());
+        }
+        root = MakeBag(UpTo(2));
+        reps.push_back(root);
+        view.AddRep(root);
+    }
+    void Clear()
+    {
+        for (QRT3DBagRep** bag : {&root, &shelf})
+            if (*bag)
+                std::exchange(*bag, nullptr)->Destroy();
+        shapes.clear();
+        reps.clear();
+    }
+
+    Pixels Draw(QRTSupport& support, bool byTheBlock)
+    {
+        if (!support.SetContext())
+            return {};
+        QRTOutlineCullingRender culling(support);
+        if (byTheBlock)
+            culling.UseLeafBlocks();
+        culling.Draw(views, 0, 0);
+        support.Clear();
+        std::unique_ptr<QRTDrawRender>(support.CreateDrawingRender())->Draw(views, 0, 0);
+        support.ResetDL(views);
+        support.GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
+        support.UnsetContext();
+        return {image->GetPixelsToRead(), image->GetPixelsToRead() + Size * Size * 3};
+    }
+
+    std::string Change()
+    {
+        QRTRep& rep = *reps[static_cast<std::size_t>(UpTo(static_cast<int>(reps.size()) - 1))];
+        switch (UpTo(6)) {
+        case 0:
+            SetLook(rep);
+            return "look";
+        case 1:
+            rep.SetHighlightMode(!rep.GetGraphicAttributeSet().IsHighlighted(), 0);
+            return "highlight";
+        case 2:
+            rep.SetShowMode(!rep.IsHidden(), 0);
+            return "show";
+        case 3:
+            static_cast<QRT3DBagRep&>(rep).SetMatrix(MakePlace(5));
+            return "move";
+        case 4:
+            rep.SetColorRGBA(UpTo(255), UpTo(255), UpTo(255), 255);
+            return "colour";
+        case 5:
+            shapes[0]->SetAttribut(UpTo(2), MakeLook(static_cast<unsigned>(UpTo(3))));
+            return "shape";
+        default:
+            return "nothing";
+        }
+    }
+
+    static constexpr unsigned Line = 1, Surface = 2, Solid = 3;
+    static inline std::mt19937 random{1}; // goes on, so that repeated tests see other scenes
+    const QRTRef<QRTPixelImage> image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+    QRT3DViewpoint view;
+    list<QRTViewpoint> views;
+    QRTRef<QRTSupport> supports[2];
+    std::vector<QRTGraphicMaterial*> materials;
+    std::vector<QRT3DCustomRep*> shapes;
+    std::vector<QRTRep*> reps;
+    QRT3DBagRep* root = nullptr;
+    QRT3DBagRep* shelf = nullptr; // holds the shapes that no part shows
+};
+
+} // namespace
+
+TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
+{
+    constexpr int SceneCount = 20, ChangeCount = 8;
+    for (int scene = 0; scene < SceneCount; ++scene) {
+        Clear();
+        Fill();
+        std::string changes;
+        const int mode = OneIn(3) ? int{Shading} : Shading | Edges;
+        for (const QRTRef<QRTSupport>& support : supports) {
+            support->SetViewMode(FormOfView, 0);
+            support->SetViewMode(mode, 1);
+        }
+        for (int i = 0; i < ChangeCount; ++i) {
+            QRTSupport& support = *supports[UpTo(1)];
+            const Pixels expected = Draw(support, false);
+            for (int frame = 0; frame < 3; ++frame)
+                ASSERT_LE(CountDifferences(Draw(support, true), expected), AtIntersections)
+                    << "scene " << scene << ", mode " << mode << ", frame " << frame << " after" << changes;
+            changes += " " + Change();
+        }
+    }
+}
