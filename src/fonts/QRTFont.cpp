@@ -22,7 +22,7 @@ bool QRTFont::sUnixTTFFlag = false;
 bool QRTFont::sTestFontFlag = false;
 bool QRTFont::sNoTwinFlag = false;
 
-QRTFont::QRTFont() : _PixelFactor(2 / sVisualizationPixelHeight), _TextLock(std::make_unique<QRTMutex>()) {}
+QRTFont::QRTFont() : _PixelFactor(2 / sVisualizationPixelHeight) {}
 
 QRTFont::QRTFont(int index) : QRTFont()
 {

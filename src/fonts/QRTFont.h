@@ -9,12 +9,16 @@
 #include <array>
 #include <cstdio>
 #include <memory>
+#include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace QRTInternal {
+struct LetterCell;
+struct PlacedLetter;
 class SfntFace;
-}
+} // namespace QRTInternal
 
 class QRTError;
 class QRTFont;
@@ -24,6 +28,7 @@ struct PixmapRenderingInformationType;
 struct QRT2DGeomTextAttributeSet;
 struct QRT2DGeomTextBoundingBox;
 struct QRT2DGeomTextPolylineList;
+struct QRT2DGeomTextTriPrimitiveList;
 
 /// What a font is: the kind of its file.
 enum QRTFontType : std::int32_t {
@@ -119,8 +124,23 @@ public:
     void ComputeTextApplicativeMetrics(int& first, int& last, float*& lineA, float*& lineB,
                                        const QRTUnicodeString& text, const QRT2DGeomTextAttributeSet& attributes,
                                        const float parameters[6]);
-    QRTMutex&
-    GetTextLock() const; ///< held for a layout or an output: texts are made on one thread and drawn on another
+
+    /// Held for a layout or an output: texts are made on one thread and drawn on another. Fonts lend each other letters,
+    /// so all have the same one.
+    QRTMutex& GetTextLock() const { return sTextLock; }
+
+    QRTFont& GetFontForVersion(unsigned version); ///< what shows texts of that version: itself, or its twin
+
+    // Letters, for the layout of texts; the text lock is held --------------------------------------------------------
+    virtual void PrepareLetters(std::u16string_view text);
+    /// Fills the cell of its character, which another one may replace. `next` follows it; 0: nothing does.
+    virtual void MeasureLetter(char16_t next, const QRT2DGeomTextAttributeSet& attributes,
+                               QRTInternal::LetterCell& cell);
+    /// A point (x, y) of the glyph lands at origin + matrix · (x, y).
+    virtual void AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                              QRT2DGeomTextPolylineList& list);
+    virtual void AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                              QRT2DGeomTextTriPrimitiveList& list);
 
     // What the file says --------------------------------------------------------------------------------------------
     // All but the metrics only of TrueType and OpenType fonts, others fail. Outputs of a failed call may be partly filled.
@@ -194,7 +214,18 @@ protected:
     /// What shows texts of new versions in its place; null: nothing does.
     virtual QRTFont* GetSuccessor() { return this; }
 
+    /// A text as pictures of its letters, for fonts that the system can draw. Null: outlines take their place.
+    virtual const void* ShowLetterImages(QRTTextOutput output, const PixmapRenderingInformationType& information,
+                                         std::span<QRTInternal::PlacedLetter> letters,
+                                         const QRT2DGeomTextAttributeSet& attributes,
+                                         const QRT2DGeomTextBoundingBox& frame);
+
+    /// The text's outlines as if its first letter stood at the origin.
+    template <class List>
+    void AppendText(std::u16string_view text, const QRT2DGeomTextAttributeSet& attributes, List& list);
+
     static void sInitializeStaticData();
+    static QRTMutex sTextLock;
     static QRTMutex sRegistryMutex; ///< held while the registry, its readers' tables or its fonts are made or ended
 
     /// The highest and lowest point of all characters and of the Latin ones, and the sides.
@@ -223,7 +254,6 @@ private:
     using GlyphPage = std::array<std::unique_ptr<QRTGlyphEntry>, 256>;
 
     std::array<std::unique_ptr<GlyphPage>, 256> _Glyphs; // by the code's high byte; most fonts need few pages
-    std::unique_ptr<QRTMutex> _TextLock;
     QRTUnicodeString _FontPath1, _FontPath2;
     QRTFontType _FontType = QRTFontTypeNotSet;
     QRTFontStyle _FontStyle = QRTFontStyleNotSet;

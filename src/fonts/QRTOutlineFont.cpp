@@ -89,6 +89,38 @@ void QRTOutlineFont::InitTextShow(const QRTUnicodeString& text)
     InitTextShow(text.ConvertToUCChar(), text.GetLengthInChar());
 }
 
+void QRTOutlineFont::PrepareLetters(std::u16string_view text)
+{
+    InitTextShow(text.data(), static_cast<int>(text.size()));
+    if (const std::unique_ptr<QRTGlyphCodeSet> codes = TakeCodesToLoad())
+        LoadAndPrepareToTessGlyphList(codes->GetCount(), codes->GetCodes().data());
+    if (const std::unique_ptr<QRTGlyphCodeSet> codes = TakeCodesToTessellate())
+        TessGlyphList(codes->GetCount(), codes->GetCodes().data());
+}
+
+void QRTOutlineFont::AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                                  QRT2DGeomTextPolylineList& list)
+{
+    const QRTOutlineGlyph* glyph = GetOutlineGlyph(code);
+    const QRTGlyphOutline* outline = glyph ? glyph->GetOutline(GetGlyphQuality()) : nullptr;
+    if (outline)
+        outline->AppendPolylines(origin, matrix, list);
+}
+
+void QRTOutlineFont::AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                                  QRT2DGeomTextTriPrimitiveList& list)
+{
+    const QRTOutlineGlyph* glyph = GetOutlineGlyph(code);
+    const QRTGlyphTriangles* triangles = glyph ? glyph->GetTriangles(GetGlyphQuality()) : nullptr;
+    if (triangles)
+        triangles->AppendTriangles(origin, matrix, list);
+}
+
+QRTOutlineGlyph::Quality QRTOutlineFont::GetGlyphQuality() const
+{
+    return _Quality ? QRTOutlineGlyph::CustomQuality : QRTOutlineGlyph::DefaultQuality;
+}
+
 bool QRTOutlineFont::FindGlyphNumber(char16_t /*code*/, std::uint16_t& /*number*/) const
 {
     return false;

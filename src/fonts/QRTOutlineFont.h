@@ -3,13 +3,12 @@
 #include "fonts/QRTCharCodeSet.h"
 #include "fonts/QRTFont.h"
 #include "fonts/QRTOutlineFontInformation.h"
+#include "fonts/QRTOutlineGlyph.h"
 
 #include <cstdint>
 #include <memory>
 #include <optional>
 #include <vector>
-
-class QRTOutlineGlyph;
 
 /// Base of all fonts whose glyphs are outlines. It decides how finely the glyphs are tessellated, and which of them a
 /// text still needs; as a class it knows what font lists show of every such font.
@@ -28,6 +27,12 @@ public:
     void InitTextShow(const QRTUnicodeString& text) override;
     std::unique_ptr<QRTGlyphCodeSet> TakeCodesToLoad() { return std::move(_CodesToLoad); }
     std::unique_ptr<QRTGlyphCodeSet> TakeCodesToTessellate() { return std::move(_CodesToTessellate); }
+
+    void PrepareLetters(std::u16string_view text) override;
+    void AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                      QRT2DGeomTextPolylineList& list) override;
+    void AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                      QRT2DGeomTextTriPrimitiveList& list) override;
 
     virtual void LoadDescriptionList(int count, const char16_t* codes); ///< for fonts that load glyphs on demand
     void LoadAndPrepareToTessGlyphList(int count, const char16_t* codes);
@@ -63,6 +68,8 @@ protected:
     int _InformationRow = 0;         ///< in `sEnvOutlineFontGenInfo`
 
 private:
+    QRTOutlineGlyph::Quality GetGlyphQuality() const;
+
     std::unique_ptr<QRTGlyphCodeSet> _CodesToLoad, _CodesToTessellate;
     std::optional<double> _Quality; ///< none: that of all fonts
 };

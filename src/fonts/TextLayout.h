@@ -1,9 +1,11 @@
 #pragma once
 
 #include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
 
 #include <cstdint>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 class QRTFont;
@@ -26,5 +28,22 @@ struct PlacedLetter
 /// The one walk over a text: everything that measures or draws it starts here.
 void LayOutText(QRTFont& font, std::u16string_view text, const QRT2DGeomTextAttributeSet& attributes,
                 std::vector<PlacedLetter>& letters, QRT2DGeomTextBoundingBox& frame);
+
+enum TextPath { ToTheRight, Down, ToTheLeft, Up };
+inline bool IsColumn(int path)
+{
+    return path == Down || path == Up;
+}
+
+/// Along the baseline, along the upright strokes, and from letter to letter.
+struct TextDirections
+{
+    QRTMathVector2Df base, axis, path;
+};
+TextDirections GetTextDirections(const QRT2DGeomTextAttributeSet& attributes);
+
+/// Where the lowest and the highest line along a text begin.
+std::pair<QRTMathPoint2Df, QRTMathPoint2Df> GetTextSides(const QRT2DGeomTextAttributeSet& attributes,
+                                                         const QRT2DGeomTextBoundingBox& frame);
 
 } // namespace QRTInternal

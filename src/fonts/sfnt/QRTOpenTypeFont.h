@@ -2,6 +2,7 @@
 
 #include "fonts/QRTOutlineFont.h"
 #include "fonts/sfnt/QRTSfntFontInformation.h"
+#include "mathematics/QRTMathPoint.h"
 #include "system/QRTCollection.h"
 
 #include <cstdio>
@@ -59,6 +60,23 @@ public:
 
     /// 1: this font alone can show the text. Characters below 256 are taken for granted.
     int CheckIfAllCharactersPresent(int count, const char16_t* codes);
+
+    // Texts ---------------------------------------------------------------------------------------------------------
+    /// The outlines as if the first letter stood at the origin. An empty text fails.
+    HRESULT GetTextPolyLine(QRTUnicodeString text, QRT2DGeomTextAttributeSet& attributes,
+                            QRT2DGeomTextPolylineList& list) override;
+    HRESULT GetTextPolygon(const QRTUnicodeString& text, QRT2DGeomTextAttributeSet& attributes,
+                           QRT2DGeomTextTriPrimitiveList& list);
+    /// How far a run of this font moves the next one; null: there is none, and it moves nothing.
+    QRTMathPoint2D GetDistanceForGlyph(const QRTUnicodeString& text, const QRTOpenTypeFont* nextFont,
+                                       const QRT2DGeomTextAttributeSet& attributes);
+
+    void MeasureLetter(char16_t next, const QRT2DGeomTextAttributeSet& attributes,
+                       QRTInternal::LetterCell& cell) override;
+    void AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                      QRT2DGeomTextPolylineList& list) override;
+    void AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                      QRT2DGeomTextTriPrimitiveList& list) override;
 
     // Tables --------------------------------------------------------------------------------------------------------
     static int isTablePresent(std::FILE* file, const char* tag);

@@ -4,6 +4,7 @@
 #include "fonts/QRTFont.h"
 
 #include <algorithm>
+#include <span>
 
 using namespace QRTInternal;
 
@@ -84,4 +85,28 @@ HRESULT QRTSfntGlyph::GetTriangles(const QRTGlyphTriangleSet*& triangles)
     }
     _isTriangulated = points.empty() || FillGlyph(points, sizes, FillSfntGlyph, _triangles);
     return _isTriangulated ? S_OK : E_FAIL;
+}
+
+static void Place(std::vector<QRTMathPoint2Df>& points, std::size_t first, const float origin[2], const float matrix[4])
+{
+    for (QRTMathPoint2Df& p : std::span(points).subspan(first))
+        p = {matrix[0] * p.x + matrix[1] * p.y + origin[0], matrix[2] * p.x + matrix[3] * p.y + origin[1]};
+}
+
+void QRTSfntGlyph::AppendTo(const float origin[2], const float matrix[4], QRT2DGeomTextPolylineList& list)
+{
+    const std::size_t first = list.Points.size();
+    const QRTGlyphPolylineSet* polylines = nullptr;
+    if (SUCCEEDED(GetPolylines(polylines)))
+        list.Append(*polylines, {});
+    Place(list.Points, first, origin, matrix);
+}
+
+void QRTSfntGlyph::AppendTo(const float origin[2], const float matrix[4], QRT2DGeomTextTriPrimitiveList& list)
+{
+    const std::size_t first = list.Vertices.size();
+    const QRTGlyphTriangleSet* triangles = nullptr;
+    if (SUCCEEDED(GetTriangles(triangles)))
+        list.Append(*triangles, {});
+    Place(list.Vertices, first, origin, matrix);
 }

@@ -43,6 +43,10 @@ public:
     HRESULT GetPolylines(const QRTGlyphPolylineSet*& polylines);
     HRESULT GetTriangles(const QRTGlyphTriangleSet*& triangles);
 
+    /// Adds what the glyph draws, each point at origin + matrix · (x, y).
+    void AppendTo(const float origin[2], const float matrix[4], QRT2DGeomTextPolylineList& list);
+    void AppendTo(const float origin[2], const float matrix[4], QRT2DGeomTextTriPrimitiveList& list);
+
 protected:
     explicit QRTSfntGlyph(char16_t code) : _code(code) {}
     void CopyMetrics(const QRTFont& font);

@@ -1,5 +1,6 @@
 #include "fonts/sfnt/QRTTrueTypeFont.h"
 
+#include "fonts/LetterCell.h"
 #include "fonts/QRT2DGeomTextAttributeSet.h"
 #include "fonts/sfnt/QRTOpenTypeFont.h"
 #include "fonts/sfnt/QRTTrueTypeGlyph.h"
@@ -138,6 +139,34 @@ HRESULT QRTTrueTypeFont::GetTextPolyLine(QRTUnicodeString text, QRT2DGeomTextAtt
             list.Append(*polylines, {pen, 0});
         return result;
     });
+}
+
+void QRTTrueTypeFont::MeasureLetter(char16_t /*next*/, const QRT2DGeomTextAttributeSet& /*attributes*/,
+                                    LetterCell& cell)
+{
+    cell.top = _CellTop;
+    cell.bottom = _CellBottom;
+    cell.right = _CellRight;
+    cell.left = _CellLeft;
+    int top = 0, bottom = 0, advance = 0;
+    if (FAILED(MeasureCharacter(*_Face, cell.code, top, bottom, advance)))
+        return;
+    cell.top = top;
+    cell.bottom = bottom;
+    cell.right = advance;
+    cell.left = 0;
+}
+
+void QRTTrueTypeFont::AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                                   QRT2DGeomTextPolylineList& list)
+{
+    GetGlyph(code)->AppendTo(origin, matrix, list);
+}
+
+void QRTTrueTypeFont::AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                                   QRT2DGeomTextTriPrimitiveList& list)
+{
+    GetGlyph(code)->AppendTo(origin, matrix, list);
 }
 
 HRESULT QRTTrueTypeFont::ReadNameTable(std::FILE* file, QRTUnicodeString& family, QRTUnicodeString& subfamily,

@@ -44,6 +44,13 @@ public:
     HRESULT GetTextPolyLine(QRTUnicodeString text, QRT2DGeomTextAttributeSet& attributes,
                             QRT2DGeomTextPolylineList& list) override;
 
+    void MeasureLetter(char16_t next, const QRT2DGeomTextAttributeSet& attributes,
+                       QRTInternal::LetterCell& cell) override;
+    void AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                      QRT2DGeomTextPolylineList& list) override;
+    void AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                      QRT2DGeomTextTriPrimitiveList& list) override;
+
     // Tables --------------------------------------------------------------------------------------------------------
     static HRESULT ReadNameTable(std::FILE* file, QRTUnicodeString& family, QRTUnicodeString& subfamily,
                                  QRTUnicodeString& unique, QRTUnicodeString& fullName,

@@ -1,21 +1,17 @@
 #include "fonts/stroke/QRTStrokeFont.h"
 
+#include "fonts/LetterCell.h"
 #include "fonts/QRT2DGeomTextAttributeSet.h"
 #include "fonts/QRT2DGeomTextLists.h"
+#include "fonts/TextLayout.h"
 #include "fonts/stroke/QRTStrokeGlyph.h"
 
-#include <cmath>
-#include <numbers>
+using namespace QRTInternal;
 
 namespace {
 
 constexpr char16_t FirstKatakana = 0xFF61, LastKatakana = 0xFF9F; // half-width ones
 constexpr char16_t FirstHangul = 0xFFA0, LastHangul = 0xFFDC;
-
-QRTMathVector2Df MakeVector(float length, float angle)
-{
-    return {length * std::cos(angle), length * std::sin(angle)};
-}
 
 } // namespace
 
@@ -68,55 +64,29 @@ void QRTStrokeFont::AdjustFixedPitch(char16_t code, int& right, int& left) const
 HRESULT QRTStrokeFont::GetTextPolyLine(QRTUnicodeString text, QRT2DGeomTextAttributeSet& attributes,
                                        QRT2DGeomTextPolylineList& list)
 {
-    enum Path { Down = 1, ToTheLeft = 2, Up = 3 };
-    constexpr float HalfTurn = std::numbers::pi_v<float>;
-    constexpr int Proportional = 1;
     list.Clear();
     if (!_DefaultGlyph)
         return E_FAIL;
-
-    const bool isProportional = (_Pitch == -1 ? attributes.PitchMode : _Pitch) == Proportional;
-    const bool isColumn = attributes.Path == Down || attributes.Path == Up;
-    const float direction = (isColumn ? attributes.AxisAngle : attributes.AngleRadians) +
-                            (attributes.Path == Down || attributes.Path == ToTheLeft ? HalfTurn : 0);
-    const float spacing = static_cast<float>(_Units) * attributes.Spacing;
-
-    QRTMathPoint2Df pen;
-    QRTGlyph::GlyphBox former;
-    for (int i = 0; i < text.GetLengthInChar(); ++i) {
-        const QRTGlyphEntry* entry = GetGlyphEntry(text[i]);
-        const auto& glyph = static_cast<const QRTStrokeGlyph&>(entry ? *entry->Glyph : *_DefaultGlyph);
-        QRTGlyph::GlyphBox box = glyph.Box;
-        if (!isProportional) {
-            box.Right = _CellRight;
-            box.Left = _CellLeft;
-            AdjustFixedPitch(text[i], box.Right, box.Left);
-        }
-        if (i > 0) {
-            float distance;
-            switch (attributes.Path) {
-            case Down:
-                distance = (spacing - static_cast<float>(former.Bottom - box.Top)) * attributes.ScaleY;
-                break;
-            case Up:
-                distance = (spacing + static_cast<float>(former.Top - box.Bottom)) * attributes.ScaleY;
-                break;
-            case ToTheLeft:
-                distance =
-                    spacing * attributes.SpacingScale + static_cast<float>(box.Right - former.Left) * attributes.ScaleX;
-                break;
-            default:
-                distance =
-                    spacing * attributes.SpacingScale + static_cast<float>(former.Right - box.Left) * attributes.ScaleX;
-            }
-            pen += MakeVector(distance, direction);
-        }
-        QRTMathPoint2Df place = pen;
-        if (isColumn) // its characters stand centred
-            place += MakeVector(static_cast<float>(box.Left + box.Right) * -0.5f * attributes.ScaleX,
-                                attributes.AngleRadians);
-        glyph.AppendPolylines(place.Data(), attributes.Matrix, list);
-        former = box;
-    }
+    AppendText({text.ConvertToUCChar(), static_cast<std::size_t>(text.GetLengthInChar())}, attributes, list);
     return S_OK;
+}
+
+void QRTStrokeFont::MeasureLetter(char16_t next, const QRT2DGeomTextAttributeSet& attributes, LetterCell& cell)
+{
+    constexpr int Proportional = 1;
+    constexpr unsigned VersionWithWideSpacing = 1000;
+    const char16_t code = cell.code;
+    QRTFont::MeasureLetter(next, attributes, cell);
+    if ((_Pitch == -1 ? attributes.PitchMode : _Pitch) != Proportional)
+        AdjustFixedPitch(code, cell.right, cell.left);
+    if (attributes.Version == VersionWithWideSpacing && attributes.Path == ToTheRight)
+        cell.spacingRatio = attributes.WidthRatio;
+}
+
+void QRTStrokeFont::AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                                 QRT2DGeomTextPolylineList& list)
+{
+    const QRTGlyphEntry* entry = GetGlyphEntry(code);
+    if (const QRTGlyph* glyph = entry ? entry->Glyph.get() : _DefaultGlyph)
+        static_cast<const QRTStrokeGlyph*>(glyph)->AppendPolylines(origin, matrix, list);
 }

@@ -14,6 +14,11 @@ public:
 
     HRESULT GetTextPolyLine(QRTUnicodeString text, QRT2DGeomTextAttributeSet& attributes,
                             QRT2DGeomTextPolylineList& list) override;
+    void MeasureLetter(char16_t next, const QRT2DGeomTextAttributeSet& attributes,
+                       QRTInternal::LetterCell& cell) override;
+    using QRTFont::AppendLetter;
+    void AppendLetter(char16_t code, const float origin[2], const float matrix[4],
+                      QRT2DGeomTextPolylineList& list) override;
 
     bool IsAsian() const { return _isAsian; }                      ///< it has double-byte glyph sets
     bool HasHangul() const { return _hasHangul; }                  ///< Korean ones beside Japanese ones
