@@ -36,20 +36,30 @@ int ToPixels(FT_Pos parts)
 
 std::atomic<bool> usesFixedFigures = false;
 
+std::string ToUTF8(std::u16string_view text)
+{
+    const auto length = static_cast<int>(text.size());
+    std::string bytes(length * 4, '\0');
+    bytes.resize(QRTSysTSCodePage::ConvertUCS2ToUTF8(text.data(), length, bytes.data()));
+    return bytes;
+}
+
+std::u16string FromUTF8(const std::string& text)
+{
+    std::u16string units(text.size(), u'\0');
+    units.resize(QRTSysTSCodePage::ConvertUTF8ToUCS2(text.data(), static_cast<int>(text.size()), units.data()));
+    return units;
+}
+
 std::string GetFamily(const QRTFontDescription& description)
 {
     const auto end = std::find(std::begin(description.face), std::end(description.face), u'\0');
-    const auto length = static_cast<int>(end - description.face);
-    std::string family(length * 4, '\0');
-    family.resize(QRTSysTSCodePage::ConvertUCS2ToUTF8(description.face, length, family.data()));
-    return family;
+    return ToUTF8({std::begin(description.face), end});
 }
 
 void SetFace(const char* family, QRTFontDescription& out)
 {
-    const std::string name(family);
-    std::u16string units(name.size(), u'\0');
-    units.resize(QRTSysTSCodePage::ConvertUTF8ToUCS2(name.data(), static_cast<int>(name.size()), units.data()));
+    const std::u16string units = FromUTF8(family);
     std::fill(std::begin(out.face), std::end(out.face), u'\0');
     std::copy_n(units.begin(), std::min(units.size(), std::size(out.face) - 1), out.face);
 }
@@ -252,6 +262,26 @@ bool QRTGetMessageFont(QRTFontDescription& out)
     if (match && FcPatternGetString(match.get(), FC_FAMILY, 0, &family) == FcResultMatch)
         SetFace(reinterpret_cast<const char*>(family), out);
     return true;
+}
+
+std::u16string QRTGetFontLinks(const char16_t* family)
+{
+    const Pattern pattern = MakePattern(ToUTF8(family).c_str());
+    Complete(pattern);
+    FcResult result;
+    constexpr FcBool WithoutRepetition = FcTrue; // only fonts that add characters to those before them
+    const FontSet fonts(FcFontSort(GetConfiguration(), pattern.get(), WithoutRepetition, nullptr, &result),
+                        FcFontSetDestroy);
+    std::u16string links;
+    for (int i = 0; fonts && i < fonts->nfont; ++i) {
+        FcChar8 *path = nullptr, *name = nullptr;
+        if (FcPatternGetString(fonts->fonts[i], FC_FILE, 0, &path) != FcResultMatch ||
+            FcPatternGetString(fonts->fonts[i], FC_FAMILY, 0, &name) != FcResultMatch)
+            continue;
+        const std::string file = reinterpret_cast<const char*>(path);
+        links += FromUTF8(file.substr(file.rfind('/') + 1) + ',' + reinterpret_cast<const char*>(name)) + u'\0';
+    }
+    return links;
 }
 
 QRTScreenFont::QRTScreenFont(std::unique_ptr<Glyphs> glyphs) : _glyphs(std::move(glyphs)) {}

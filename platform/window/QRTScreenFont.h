@@ -4,6 +4,7 @@
 #include "window/QRTSystemFaces.h"
 
 #include <memory>
+#include <string>
 
 /// A character as black and white pixels. The pen stands on the baseline; rows are lowest first.
 struct QRTGlyphPicture
@@ -16,6 +17,9 @@ struct QRTGlyphPicture
 
 /// The desktop's font for messages; "Sans" without fontconfig.
 bool QRTGetMessageFont(QRTFontDescription& out);
+
+/// The fonts that have what a family lacks, the best first: each as "file,family", ended by a null.
+std::u16string QRTGetFontLinks(const char16_t* family);
 
 /// A font for small upright texts on the screen. Characters that its face lacks come from others. A text is as wide as
 /// its characters' advances, so measuring, drawing and picking agree. Any thread may ask.

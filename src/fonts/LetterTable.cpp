@@ -1,5 +1,7 @@
 #include "fonts/LetterTable.h"
 
+#include "fonts/QRTFont.h"
+
 #include <mutex>
 
 namespace QRTInternal {
@@ -12,11 +14,14 @@ LetterTable& LetterTable::Get()
 
 std::uint32_t LetterTable::Enter(QRTFont& font, char16_t code, bool asStrokes)
 {
+    const std::lock_guard fontLock(font.GetTextLock());
     const std::lock_guard lock(_mutex);
     const auto [place, isNew] =
         _numbers.try_emplace({&font, code, asStrokes}, static_cast<std::uint32_t>(_outlines.size()));
-    if (isNew)
-        _outlines.emplace_back();
+    if (isNew) {
+        constexpr float Origin[] = {0, 0}, FontUnits[] = {1, 0, 0, 1};
+        font.AppendLetter(code, Origin, FontUnits, _outlines.emplace_back());
+    }
     return place->second;
 }
 

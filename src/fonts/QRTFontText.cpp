@@ -84,6 +84,10 @@ void QRTFont::MeasureLetter(char16_t /*next*/, const QRT2DGeomTextAttributeSet& 
         box.Right = _CellRight;
         box.Left = _CellLeft;
     }
+    if (box.Top == box.Bottom && IsColumn(attributes.Path)) { // a blank keeps the room of a letter
+        box.Top = _CellTop;
+        box.Bottom = _CellBottom;
+    }
     cell.top = box.Top;
     cell.bottom = box.Bottom;
     cell.right = box.Right;

@@ -4,6 +4,7 @@
 #include "fonts/QRT2DGeomTextBoundingBox.h"
 #include "primitives2d/QRT2DTextGP.h"
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -55,7 +56,30 @@ public:
     const ApplicativeMetrics* GetApplicativeMetrics() const { return _applicativeMetrics.get(); } ///< null: none
 
 private:
+    using Corners = std::array<QRTMathPoint2Df, 4>;
+    struct StrokeTwin
+    {
+        QRT2DGeomTextAttributeSet attributes;
+        QRT2DGeomTextBoundingBox frame;
+    };
+    struct Background
+    {
+        std::vector<float> points;
+        std::array<int, 3> rgb; // 256 and more: that of the text
+    };
+    struct Shown;
+
+    void Initialize(QRT2DGeomTextAttributeSet attributes);
+    void MakeStrokeTwin(bool isItalic);
+    void ReadTwin(QRTStreamer& streamer);
+    Corners GetFontCorners() const; // with what hangs below the baseline
+    bool HasPictures() const;
+    bool ShowsStrokes(const QRTRender& render, const QRTViewpoint* viewpoint, float millimetres) const;
+    void DrawBackground(QRTRender& render) const;
+
     QRT2DGeomTextAttributeSet _attributes;
     QRT2DGeomTextBoundingBox _frame;
+    std::unique_ptr<StrokeTwin> _twin; // of outline fonts, where the strokes can show all of it
+    std::unique_ptr<Background> _background;
     std::unique_ptr<ApplicativeMetrics> _applicativeMetrics;
 };

@@ -26,5 +26,6 @@ protected:
 
     QRTMathPoint2Df _position;
     std::u16string _text;
-    QRTFont* _font = nullptr; ///< the registry's; null: there are no fonts
+    QRTFont* _font = nullptr;    ///< the registry's; null: there are no fonts
+    bool _hasTwinInFile = false; ///< set while reading: a stroke twin follows
 };

@@ -35,6 +35,7 @@ protected:
         QRT2DGeomTextAttributeSet attributes;
         attributes.Path = static_cast<std::int16_t>(path);
         attributes.PitchMode = static_cast<std::int16_t>(pitch);
+        attributes.Spacing = 0;
         attributes.AxisAngle = std::numbers::pi_v<float> / 2;
         attributes.ScaleX = attributes.ScaleY = attributes.SpacingScale = 1;
         attributes.Matrix[0] = attributes.Matrix[3] = 1;

@@ -134,6 +134,7 @@ private:
     QRTOpenTypeFont* GetSameStyleFont(QRTOpenTypeFont* linked, int bold, int italic, char16_t code, int& glyphIndex);
 
     QRTFontNames _Names;
+    std::u16string _SystemLinks; // of this family, once somebody needed them
     std::unique_ptr<QRTInternal::SfntFace> _Face;
     std::unique_ptr<QRTInternal::CFFFontSet> _CFF;
     bool _CFFTablePresent = false;

@@ -9,6 +9,7 @@
 #include "system/QRTFiles.h"
 #include "system/QRTTokens.h"
 #include "window/QRTRegistry.h"
+#include "window/QRTScreenFont.h"
 
 #include <algorithm>
 #include <array>
@@ -117,10 +118,16 @@ QRTOpenTypeFont* QRTOpenTypeFont::GetAssociatedFontForCodeChar(QRTListValQRTUnic
         return GetFontPtrFromValueString(visited, QRTUnicodeString(links.data(), static_cast<int>(links.size())), code,
                                          glyphIndex);
     }
-    const std::string path = FindLinkFile();
-    return path.empty()
-               ? nullptr
-               : GetFontPtrFromValueString(visited, ReadSimulatedRegistryValue(name, path.c_str()), code, glyphIndex);
+    if (const std::string path = FindLinkFile(); !path.empty())
+        return GetFontPtrFromValueString(visited, ReadSimulatedRegistryValue(name, path.c_str()), code, glyphIndex);
+    if (AreFontLinksSimulated())
+        return nullptr;
+    if (_SystemLinks.empty())
+        _SystemLinks = QRTGetFontLinks(name.ConvertToUCChar());
+    QRTOpenTypeFont* const font = GetFontPtrFromValueString(
+        visited, QRTUnicodeString(_SystemLinks.data(), static_cast<int>(_SystemLinks.size())), code, glyphIndex);
+    cursor = visited.Size(); // the system's order is complete: those fonts' own links lead nowhere else
+    return font;
 }
 
 /// Each entry of a link value ends with a null or a line feed. The first font with the character, else the last one.
