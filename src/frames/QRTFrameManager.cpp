@@ -198,11 +198,13 @@ void QRTFrameManager::DoDrawJob()
     if (_isRunning) // somebody turns the event loop meanwhile
         return;
     const Windows windows = GetWindows(); // stay until the job is over, and with them the scheduler
-    for (const QRTRef<QRTGraphicWindow>& window : windows)
+    for (const QRTRef<QRTGraphicWindow>& window : windows) {
         if (window->GetUpdatePassAlgoFlag())
             SetNewAlgoOnGW(window.Get());
         else
             window->UncachePassContainer();
+        window->StepAnimations();
+    }
     _isJobPosted = false;
     RunGraphics();
 }

@@ -14,6 +14,7 @@
 #include "support/QRTDefaultPickingAlgo.h"
 #include "support/QRTWindowsDrawingArea.h"
 #include "system/QRTComponents.h"
+#include "viewpoints/QRTVisuAnimationWeakRef.h"
 
 #include <mutex>
 
@@ -67,6 +68,7 @@ QRTGraphicWindow::~QRTGraphicWindow()
 {
     _scheduler.GetFrameManager()->UnregisterGW(this);
     CancelAllDelayedCall();
+    EndAnimations();
     if (_spaceDriver) {
         _spaceDriver->UnregisterWindow(this);
         _spaceDriver->Release();

@@ -180,7 +180,9 @@ private:
     };
     struct Input;  // the events that it sends, each filled again for every input of its kind
     struct Frames; // the same for frames
+    class OverlayModes;
 
+    void EndAnimations(); // without a last step
     void SendFrameEvent(const char* name, QRTFrameEvent& event, QRTFrameData* frame);
     void SendDeviceAction(QRTNotification& event);
     template <class Event>
@@ -213,6 +215,7 @@ private:
     int _replayX = 0, _replayY = 0;
 
     const std::unique_ptr<QRTVizPickOptions> _pickOptions;
+    std::vector<QRTRef<QRTVisuAnimationWeakRef>> _animations;
     std::vector<DelayedCall> _delayedCalls;
     unsigned _longPressCall = 0, _mouseMoveCall = 0;
 

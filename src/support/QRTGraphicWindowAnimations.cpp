@@ -1,13 +1,67 @@
 #include "support/QRTGraphicWindow.h"
+#include "system/QRTTrace.h"
+#include "viewpoints/QRTVisuAnimation.h"
+#include "viewpoints/QRTVisuAnimationWeakRef.h"
 
-// What moves in a window by itself.
+#include <algorithm>
+#include <utility>
 
-void QRTGraphicWindow::AddAnimation(QRTVisuAnimationWeakRef*) {}
-void QRTGraphicWindow::StepAnimations() {}
+// What moves in a window by itself. Each step may begin and end others, and even the window.
+
+void QRTGraphicWindow::AddAnimation(QRTVisuAnimationWeakRef* animation)
+{
+    if (animation &&
+        std::ranges::find(_animations, animation, &QRTRef<QRTVisuAnimationWeakRef>::Get) == _animations.end())
+        _animations.emplace_back(animation);
+}
+
+void QRTGraphicWindow::StepAnimations()
+{
+    if (_animations.empty())
+        return;
+    const QRTRef<QRTGraphicWindow> self(this);
+    for (const QRTRef<QRTVisuAnimationWeakRef>& reference : std::vector(_animations)) {
+        QRTVisuAnimation* const animation = reference->GetComponent();
+        if (animation && !animation->Step())
+            continue;
+        std::erase(_animations, reference);
+        delete animation;
+    }
+}
 
 float QRTGraphicWindow::AlarmClockForAnimations()
 {
-    return -1;
+    if (_animations.empty())
+        return -1;
+    float soonest = 0;
+    bool isFirst = true;
+    for (const QRTRef<QRTVisuAnimationWeakRef>& reference : _animations) {
+        if (QRTVisuAnimation* const animation = reference->GetComponent()) {
+            const float delay = animation->WakeUp();
+            soonest = isFirst ? delay : std::min(soonest, delay);
+        }
+        isFirst = false;
+    }
+    return soonest;
 }
 
-void QRTGraphicWindow::AbortAllAnimations(unsigned char) {}
+/// Each goes to its end at once.
+void QRTGraphicWindow::AbortAllAnimations(unsigned char)
+{
+    const QRTRef<QRTGraphicWindow> self(this);
+    for (const QRTRef<QRTVisuAnimationWeakRef>& reference : std::exchange(_animations, {}))
+        if (QRTVisuAnimation* const animation = reference->GetComponent()) {
+            QRTVisuAnimation::GetTrace().Print("ABORTING VISUANIMATION : %zx\n",
+                                               reinterpret_cast<std::uintptr_t>(animation));
+            animation->CutShortImmediately();
+            if (QRTVisuAnimation* const left = reference->GetComponent()) // its last step may have ended it
+                left->Destroy();
+        }
+}
+
+void QRTGraphicWindow::EndAnimations()
+{
+    for (const QRTRef<QRTVisuAnimationWeakRef>& reference : std::exchange(_animations, {}))
+        if (QRTVisuAnimation* const animation = reference->GetComponent())
+            animation->Destroy();
+}

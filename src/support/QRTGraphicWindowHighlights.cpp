@@ -1,9 +1,119 @@
+#include "card/QRTVisuContext.h"
+#include "foundation/QRTRepPath.h"
+#include "frames/DestructionsLocked.h"
+#include "frames/QRTFrameManager.h"
+#include "renders/QRTCullingRender.h"
+#include "renders/QRTDrawRender.h"
+#include "settings/QRTVisualizationSettings.h"
 #include "support/QRTGraphicWindow.h"
+#include "viewpoints/QRTViewpoint.h"
 
-// Paths drawn over the last picture of a window, without a frame.
+// Paths drawn over the last picture of a window, without a frame. Where that can't be, a frame is asked for.
 
-void QRTGraphicWindow::DrawRepPath(QRTRepPath&, int) {}
-void QRTGraphicWindow::DrawRepPathes(list<QRTRepPath>&, int) {}
-void QRTGraphicWindow::DrawingRepPath(QRTViewpoint*) {}
-void QRTGraphicWindow::UnDrawRepPath(QRTRepPath&) {}
-void QRTGraphicWindow::UnDrawRepPathes(list<QRTRepPath>&) {}
+namespace {
+
+void AskForFrame(QRTGraphicWindow& window)
+{
+    QRTVisualizationScheduler::GetInstance()->DrawRequest(&window);
+}
+
+} // namespace
+
+/// What drawing over a picture changes in the modes of a window, for as long as it takes.
+class QRTGraphicWindow::OverlayModes
+{
+public:
+    explicit OverlayModes(QRTGraphicWindow& window)
+        : _window(window),
+          _drawPathMode(window.GetDrawPathMode()),
+          _occlusionMode(window.GetOcclusionMode()),
+          _samples(window.Is_Super_Sampling_FSAA() ? window.GetNbJitteringSamples() : 0)
+    {
+        Set(1, 0, 0);
+    }
+    OverlayModes(const OverlayModes&) = delete;
+    OverlayModes& operator=(const OverlayModes&) = delete;
+    ~OverlayModes() { Set(_drawPathMode, _occlusionMode, _samples); }
+
+private:
+    void Set(int drawPathMode, short occlusionMode, int samples)
+    {
+        _window.SetDrawPathMode(drawPathMode);
+        _window.SetOcclusionMode(occlusionMode);
+        _window.SetNbJitteringSamples(samples);
+    }
+
+    QRTGraphicWindow& _window;
+    const int _drawPathMode;
+    const short _occlusionMode;
+    const int _samples;
+};
+
+void QRTGraphicWindow::DrawRepPath(QRTRepPath& path, int flag)
+{
+    list<QRTRepPath> paths;
+    paths.Append(&path);
+    DrawRepPathes(paths, flag);
+}
+
+void QRTGraphicWindow::DrawRepPathes(list<QRTRepPath>& paths, int flag)
+{
+    if (paths.IsEmpty() || !paths[0] || GetSlaveMode() || _scheduler.GetFrameManager()->GetGWIteratorList(this))
+        return;
+    QRTViewpoint* const viewpoint = paths[0]->GetViewpoint();
+    if (!viewpoint || !GetListOfViewpoint().Contains(viewpoint))
+        return;
+    const bool needsFrame = (!paths[0]->GetFurtive() && QRTGetNoZBufferSelectionMode()) ||
+                            IsAdvancedHighlightActivated() || Is_Super_Sampling_FSAA();
+    if (viewpoint->Is3D() && needsFrame) {
+        AskForFrame(*this);
+        return;
+    }
+    const OverlayModes modes(*this);
+    const QRTInternal::DestructionsLocked locked;
+    if (const std::unique_ptr<QRTCullingRender> culling{CreateCullingRender()})
+        culling->DrawPathes(paths, *viewpoint, flag);
+    DrawingRepPath(viewpoint);
+}
+
+void QRTGraphicWindow::DrawingRepPath(QRTViewpoint* viewpoint)
+{
+    list<QRTViewpoint> only;
+    only.Append(viewpoint);
+    if (SetContext()) {
+        const std::unique_ptr<QRTDrawRender> render(CreateDrawingRender());
+        if (QRTVisuContext* const context = GetVisuContext(); context && render) {
+            render->SetGPUStorageManager(context->GetGPUStorageManager());
+            render->SetTexturesStorageManager(context->GetTexturesStorageManager());
+        }
+        SwitchFront();
+        if (render)
+            DrawWithRender(*render, only);
+        SwitchBack();
+        UnsetContext();
+    }
+    ResetDL(only);
+}
+
+void QRTGraphicWindow::UnDrawRepPath(QRTRepPath& path)
+{
+    if (path.GetPSOFaceZ()) {
+        AskForFrame(*this);
+        return;
+    }
+    list<QRTRepPath> paths;
+    paths.Append(&path);
+    UnDrawRepPathes(paths);
+}
+
+void QRTGraphicWindow::UnDrawRepPathes(list<QRTRepPath>& paths)
+{
+    if (paths.IsEmpty() || !paths[0] || !paths[0]->GetFurtive()) {
+        AskForFrame(*this);
+    } else if (IsRestorable()) {
+        RestoreRenderBuffer();
+        SwapBackBuffer();
+    } else {
+        DrawRepPathes(paths, 1);
+    }
+}

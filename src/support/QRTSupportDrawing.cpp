@@ -4,11 +4,11 @@
 #include "environments/QRT3DMirroring.h"
 #include "environments/QRTVisAdvancedHighlight.h"
 #include "environments/QRTVisInfiniteEnvironmentStack.h"
+#include "frames/DestructionsLocked.h"
 #include "frames/FrameTimer.h"
 #include "frames/QRTPassContainer.h"
 #include "frames/QRTPassLauncher.h"
 #include "frames/QRTSupportAlgoFactory.h"
-#include "frames/QRTVisualizationScheduler.h"
 #include "frames/QRTVizResourcePool.h"
 #include "hlr/QRTOutlineCullingRender.h"
 #include "renders/QRTDrawRender.h"
@@ -25,16 +25,6 @@
 using namespace QRTInternal;
 
 // How a support is drawn.
-
-namespace {
-
-struct DestructionsLocked
-{
-    DestructionsLocked() { QRTVisualizationScheduler::LockCachedDestructions(); }
-    ~DestructionsLocked() { QRTVisualizationScheduler::UnlockCachedDestructions(); }
-};
-
-} // namespace
 
 void QRTSupport::Draw()
 {

@@ -426,7 +426,7 @@ void Finish(QRTRef<QRTVisuAnimationWeakRef>& reference)
 {
     if (QRTVisuAnimation* const animation = reference ? reference->GetComponent() : nullptr) {
         animation->CutShort();
-        delete animation;
+        animation->Destroy();
     }
     reference = {};
 }
@@ -491,7 +491,7 @@ void QRTVizViewer::AddAnimation(QRTVisuAnimationWeakRef* reference)
     if (IsRecorded()) { // what is recorded doesn't depend on the clock
         if (QRTVisuAnimation* const animation = reference->GetComponent()) {
             animation->CutShortImmediately();
-            delete animation;
+            animation->Destroy();
         }
         return;
     }

@@ -51,7 +51,11 @@ unsigned char QRTVisuAnimation::Step()
         if (_isReverse)
             _progress = Complete - _progress;
     }
+    _isStepping = true;
     GoToStep();
+    _isStepping = false;
+    if (_isEnding)
+        return 1;
 
     const bool turns = _isBackAndForth && !_isReverse && _progress == Complete;
     const bool isRunOver = _isReverse ? _progress == 0 : _progress == Complete && !turns;
@@ -62,6 +66,17 @@ unsigned char QRTVisuAnimation::Step()
     _stepCount = 0;
     _start = now;
     return isRunOver && _currentRun++ == _runCount;
+}
+
+void QRTVisuAnimation::Destroy()
+{
+    if (!_isStepping) {
+        delete this;
+        return;
+    }
+    _isEnding = true;
+    if (QRTVisuAnimationWeakRef* const reference = std::exchange(_weakReference, nullptr))
+        reference->KillRef();
 }
 
 void QRTVisuAnimation::SetProgressAt(float seconds)

@@ -5,7 +5,8 @@
 class QRTTrace;
 class QRTVisuAnimationWeakRef;
 
-/// A timed change that a graphic window steps with each frame, and deletes when it has ended.
+/// A timed change that a graphic window steps with each frame, and ends when it is over. Whoever ends one earlier does so
+/// with `Destroy`: its own step may be what leads there.
 ///
 /// Its progress goes from 0 to 100 in each run. Back and forth it returns to 0 within the run, each way in half the time.
 class QRTVisuAnimation
@@ -17,7 +18,8 @@ public:
     QRTVisuAnimation& operator=(const QRTVisuAnimation&) = delete;
     virtual ~QRTVisuAnimation();
 
-    unsigned char Step(); ///< 1: it has ended
+    unsigned char Step(); ///< 1: it is over
+    void Destroy();       ///< now, or after the step that it takes; the references to it are empty at once
 
     // The delay before the first step
     float WakeUp(); ///< what is left of it; 0: awake
@@ -36,6 +38,7 @@ public:
 protected:
     virtual void GoToStep() {} ///< shows the progress
     float GetProgress() const { return _progress; }
+    bool IsEnding() const { return _isEnding; } ///< somebody has ended it inside this step
 
 private:
     friend class QRTVisuAnimationWeakRef;
@@ -50,5 +53,6 @@ private:
     const int _runCount;
     const bool _isBackAndForth;
     bool _isReverse = false, _isSleeping, _hasStarted = false, _isProgressGiven = true;
+    bool _isStepping = false, _isEnding = false;
     QRTVisuAnimationWeakRef* _weakReference = nullptr;
 };

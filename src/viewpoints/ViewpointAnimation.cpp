@@ -24,6 +24,8 @@ void ViewpointAnimation::GoToStep()
         return;
     const float part = GetProgress() / 100;
     TellViewer(QRTVizViewer::VIEWER_BEGIN_VIEWPOINT_ANIMATION());
+    if (IsEnding())
+        return;
     MoveTo(part);
     if (part == 1)
         TellViewer(QRTVizViewer::VIEWER_END_VIEWPOINT_ANIMATION());

@@ -1,5 +1,6 @@
 // The life of viewers, what they tell, and the views that they remember.
 #include "reps3d/QRT3DBagRep.h"
+#include "settings/QRTVisualizationSettings.h"
 #include "support/PlainWindow.h"
 #include "viewers/QRTViz2DWebViewer.h"
 #include "viewers/QRTViz3DWebViewer.h"
@@ -127,4 +128,35 @@ TEST_F(Viewers, RememberTwentyViewsInEitherSpace)
         viewer->DisplayPreviousViewpoint();
         EXPECT_FLOAT_EQ(viewer->GetMainViewpoint()->GetZoom(), 3) << is3D;
     }
+}
+
+/// Each step tells the host, who may do anything.
+TEST_F(Viewers, MoveTheirCameraByThemselves)
+{
+    QRT3DViewpoint target;
+    target.Set(QRTMathPointf(10, 0, 0), QRTMathDirectionf(-1, 0, 0), QRTMathDirectionf(0, 0, 1));
+    const std::pair<const char*, std::function<void(QRTRef<QRTViz3DViewer>&)>> steps[] = {
+        {"nothing", [](QRTRef<QRTViz3DViewer>&) {}},
+        {"another move", [&](QRTRef<QRTViz3DViewer>& viewer) { viewer->AnimateViewpoint(target); }},
+        {"the end of all", [&](QRTRef<QRTViz3DViewer>& viewer) { viewer->AbortAllAnimations(1); }},
+        {"another view",
+         [](QRTRef<QRTViz3DViewer>& viewer) { viewer->SetMainViewpoint(viewer->GetMain2DViewpoint()); }},
+        {"the end of the viewer", [](QRTRef<QRTViz3DViewer>& viewer) { viewer = {}; }},
+    };
+    for (const char* const when : {"BEGIN_VIEWPOINT_ANIMATION", "END_VIEWPOINT_ANIMATION"})
+        for (const auto& [name, step] : steps) {
+            auto viewer = Open<QRTViz3DViewer>();
+            QRTSetViewpointAnimationMode(0); // in one step
+            bool isDone = false;
+            const Listener listener(*viewer, [&](const std::string& event) {
+                if (event == when && !std::exchange(isDone, true))
+                    step(viewer);
+            });
+            viewer->AnimateViewpoint(target);
+            Turn(20);
+            EXPECT_TRUE(isDone) << when << ": " << name;
+            if (viewer) {
+                EXPECT_EQ(viewer->GetMain3DViewpoint()->GetOrigin(), target.GetOrigin()) << when << ": " << name;
+            }
+        }
 }

@@ -1,0 +1,95 @@
+#include "Boxes.h"
+
+#include "foundation/QRTRepPath.h"
+#include "images/QRTPixelImage.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "support/QRTGraphicWindow.h"
+#include "viewers/QRTViz3DWebViewer.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "window/QRTMessageLoop.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+// What a viewer shows, and what it draws over its last picture.
+
+namespace {
+
+constexpr int Width = 320, Height = 240;
+
+struct SceneInAViewer : testing::Test
+{
+    SceneInAViewer()
+    {
+        viewer->SetReferenceAxis(0);
+        viewer->AddRep(scene);
+        viewer->Create(nullptr);
+        viewer->Reframe();
+        Turn();
+    }
+    ~SceneInAViewer() override
+    {
+        viewer = {};
+        scene->Destroy();
+    }
+
+    static void Turn()
+    {
+        for (int turn = 0; turn < 20; ++turn)
+            QRTMessageLoop::RunOnce(0);
+    }
+
+    std::vector<unsigned char> GetPicture() const ///< as it is, without a new frame
+    {
+        const auto image =
+            QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        return {pixels, pixels + Width * Height * 3};
+    }
+
+    QRTRef<QRTViz3DWebViewer> viewer = QRTMake<QRTViz3DWebViewer>("Scene", Width, Height);
+    QRT3DBagRep* const scene = new QRT3DBagRep;
+};
+
+} // namespace
+
+/// What is drawn over the picture goes without a trace, unless it was to stay.
+TEST_F(SceneInAViewer, HighlightsComeAndGoWithoutAFrame)
+{
+    struct Listener : QRTEventSubscriber
+    {
+        void Hear(const char*, void*, QRTNotification*, void*, int) { ++frames; }
+        int frames = 0;
+    } listener;
+    for (QRT3DRep* const box : {Boxes::MakeStoredBox(), Boxes::MakePackedBox()}) {
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+        scene->AddChild(*box);
+        viewer->Reframe();
+        Turn();
+        const std::vector<unsigned char> before = GetPicture();
+        listener.AddCallback(viewer->GetSupport(), QRTGraphicWindow::GRAPHICWINDOW_SWAP(), &Listener::Hear);
+
+        QRTRepPath path(viewer->GetMain3DViewpoint());
+        path.AddRep(*scene);
+        path.AddRep(*box);
+        path.SetFurtive(1);
+        box->SetHighlightMode(1, 0);
+        viewer->DrawElement(path);
+        const std::vector<unsigned char> highlighted = GetPicture();
+        EXPECT_NE(highlighted, before) << box->IsA();
+        viewer->UndrawElement(path);
+        EXPECT_EQ(GetPicture(), before) << box->IsA();
+
+        viewer->BeginDrawElement();
+        viewer->DrawElement(path);
+        viewer->EndDrawElement(1);
+        viewer->BeginDrawElement();
+        viewer->EndDrawElement(0);
+        EXPECT_EQ(GetPicture(), highlighted) << box->IsA();
+        EXPECT_EQ(listener.frames, 0) << box->IsA();
+        listener.RemoveCallbacks(viewer->GetSupport());
+        scene->RemoveChild(*box);
+        box->Destroy();
+    }
+}
