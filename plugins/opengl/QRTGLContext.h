@@ -11,6 +11,7 @@
 #include "opengl/card/GlyphAtlas.h"
 #include "opengl/card/Painter.h"
 #include "opengl/card/ScreenQuad.h"
+#include "opengl/card/SheetPainter.h"
 
 #include <map>
 #include <memory>
@@ -39,6 +40,7 @@ public:
     void BeginFrame(); ///< what is not needed any more leaves the card
     CardContext& GetCard() { return *_card; }
     Painter& GetPainter() { return _tools->painter; }
+    SheetPainter& GetSheet() { return _tools->sheet; }
     ScreenQuad& GetQuad() { return _tools->quad; }
     LeafLists& GetLeafLists() { return *_leafLists; }
     GlyphAtlas& GetGlyphs() { return _tools->glyphs; }
@@ -57,6 +59,7 @@ private:
         }
 
         Painter painter;
+        SheetPainter sheet{painter};
         ScreenQuad quad;
         GlyphAtlas glyphs;
         FarthestDepths farthestDepths;

@@ -67,6 +67,7 @@ void QRTGLRender::StandUnder(QRTGLRender& parent, const Affine& own)
     _isToEyeKnown = false;
     _frameBelow.Forget();
     _leaf.Forget();
+    _sheetFrame.Forget();
 }
 
 std::unique_ptr<QRTDrawRender> QRTGLRender::CreateLevel() const
@@ -155,23 +156,29 @@ void QRTGLRender::DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float 
     QRTDrawRender::DrawFurtive(viewpoints, stereo, value);
 }
 
-/// The affine map of a 2D view, from where three points go. Its pixel rows count from the top.
+/// The map of a 2D view, with the eye in the middle of what it shows: where coordinates are large, the differences that
+/// count come first.
 static void FillProjection(const QRT2DViewpoint& viewpoint, float width, float height, float pixelsPerMillimetre,
-                           float ratio, float projection[16])
+                           float ratio, float projection[16], Affine& sceneToEye)
 {
-    const auto toView = [&](float x, float y) {
-        float pixelX, pixelY;
-        viewpoint.ComputePixelFromModel(x, y, pixelX, pixelY, width, height, pixelsPerMillimetre, ratio);
-        return std::array<float, 2>{2 * pixelX / width - 1, 1 - 2 * pixelY / height};
+    const auto toModel = [&](float pixelX, float pixelY) {
+        QRTMathPoint2Df point;
+        viewpoint.ComputeModelFromPixel(pixelX, pixelY, point.x, point.y, width, height, pixelsPerMillimetre, ratio);
+        return point;
     };
-    const auto origin = toView(0, 0), x = toView(1, 0), y = toView(0, 1);
+    const QRTMathPoint2Df middle = toModel(width / 2, height / 2); // pixel rows count from the top
+    const QRTMathVector2Df right = toModel(width, height / 2) - middle, up = toModel(width / 2, 0) - middle;
+    sceneToEye.columns[0][3] = -middle.x;
+    sceneToEye.columns[1][3] = -middle.y;
     std::fill_n(projection, 16, 0.f);
-    for (int i = 0; i < 2; ++i) {
-        projection[i] = x[i] - origin[i];
-        projection[4 + i] = y[i] - origin[i];
-        projection[12 + i] = origin[i];
-    }
     projection[15] = 1;
+    const float area = right.x * up.y - right.y * up.x;
+    if (area == 0)
+        return;
+    projection[0] = up.y / area;
+    projection[4] = -up.x / area;
+    projection[1] = -right.y / area;
+    projection[5] = right.x / area;
 }
 
 /// Of a view that is larger than the card can draw, the projection covers what is shown and a little around it: markers
@@ -236,7 +243,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
         sceneToEye = Affine::FromRows(view3D->GetInverseMatrix().GetMatrix());
     } else {
         FillProjection(static_cast<const QRT2DViewpoint&>(viewpoint), width, height, GetMMInSupportUnit(),
-                       GetPixelRatioWH(), projection);
+                       GetPixelRatioWH(), projection, sceneToEye);
     }
     CutToShown(whole, shown, projection);
 
@@ -254,6 +261,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _isToEyeKnown = false;
     _frameBelow.Forget();
     _leaf.Forget();
+    _sheetFrame.Forget();
     _drawing->BeginView(sceneToEye, projection, whole, shown, shift);
     _drawing->SetLighting(!IsLightingDisabled());
     if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())

@@ -139,8 +139,10 @@ private:
         Look look;                    ///< its parts for surfaces and for lines
         QRTMappingFunction mapping{}; ///< of the texture
         PainterNumber surfaceLook, lineLook;
+        std::vector<std::uint32_t> triangles; ///< of the polygon that is being drawn
     };
     class PieceDrawer;
+    class SheetWriter;
     enum class Drawn { Surface, Line, Marker, Pixels };
 
     QRTGLRender(const QRTGLRender& parent);
@@ -164,8 +166,6 @@ private:
     template <class Make>
     void DrawKept(const void* key, Drawn drawn, Make make);
     void DrawShape(Painter& painter, const Shape& shape, Drawn drawn, std::uint32_t kind = 0);
-    void DrawLine(const float* points, int count, int dimension, int kind, TessFlag flag);
-    void DrawMarkers(const float* points, int count, int dimension, QRTSymbolType symbol);
 
     // What keeps its size in pixels
     void DrawPatches(Painter& painter, const Shape& shape, GLuint texture);
@@ -183,7 +183,7 @@ private:
     Affine _own;           ///< the matrix that made this render
     mutable Affine _toEye; ///< with all above it
     mutable bool _isToEyeKnown = false;
-    PainterNumber _leaf;
+    PainterNumber _leaf, _sheetFrame;
     PainterNumber _frameBelow; ///< the frame that the leaves one level below stand in
 };
 

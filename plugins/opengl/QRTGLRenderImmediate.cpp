@@ -17,13 +17,13 @@ void QRTGLRender::DrawShape(Painter& painter, const Shape& shape, Drawn drawn, s
     painter.Draw(painter.AddShape(nullptr, shape), GetLook(painter, drawn, kind), GetInstance(painter));
 }
 
-void QRTGLRender::DrawLine(const float* points, int count, int dimension, int kind, TessFlag flag)
+void QRTGLRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag)
 {
     if (count < 2 || _drawing->IsSilent())
         return;
     Painter& painter = _drawing->GetPainter();
     CardGeometry geometry(painter, *_picture->GetContext()->GetGPUStorageManager());
-    const Shape shape = geometry.GetLine(points, static_cast<std::size_t>(count), dimension, kind);
+    const Shape shape = geometry.GetLine(points, static_cast<std::size_t>(count), 3, kind);
     if (flag != QRTTessNoLineType || _now->look.pattern == Look::Solid) {
         DrawShape(painter, shape, Drawn::Line);
         return;
@@ -35,7 +35,7 @@ void QRTGLRender::DrawLine(const float* points, int count, int dimension, int ki
     _now->lineLook.Forget();
 }
 
-void QRTGLRender::DrawMarkers(const float* points, int count, int dimension, QRTSymbolType symbol)
+void QRTGLRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol)
 {
     if (count < 1 || _drawing->IsSilent())
         return;
@@ -43,60 +43,9 @@ void QRTGLRender::DrawMarkers(const float* points, int count, int dimension, QRT
     Shape shape;
     shape.mode = GL_POINTS;
     shape.count = static_cast<std::uint32_t>(count);
-    painter.StagePoints(points, static_cast<std::size_t>(count), dimension, shape);
+    painter.StagePoints(points, static_cast<std::size_t>(count), 3, shape);
     _now->look.symbol = static_cast<std::uint32_t>(symbol);
     DrawShape(painter, shape, Drawn::Line, ProgramKind::Symbols);
-}
-
-void QRTGLRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol)
-{
-    DrawMarkers(points, count, 3, symbol);
-}
-
-void QRTGLRender::ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol)
-{
-    DrawMarkers(points, count, 2, symbol);
-}
-
-void QRTGLRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag)
-{
-    DrawLine(points, count, 3, kind, flag);
-}
-
-void QRTGLRender::ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag)
-{
-    DrawLine(points, count, 2, kind, flag);
-}
-
-/// Groups of triangles (4), strips (5) and fans (6); their indices count from 1. Without any the outline is convex.
-void QRTGLRender::ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
-                                         const int* sizes, const int* indices, TessFlag flag)
-{
-    if (!fill) {
-        DrawLine(points, count, 2, 2, flag);
-        return;
-    }
-    if (_drawing->IsSilent())
-        return;
-    std::vector<std::uint32_t> triangles;
-    for (int i = 1; groups == 0 && i + 1 < count; ++i)
-        for (const int corner : {0, i, i + 1})
-            triangles.push_back(static_cast<std::uint32_t>(corner));
-    for (int group = 0; group < groups; indices += sizes[group++])
-        for (int i = 0; i + 2 < sizes[group]; i += types[group] == GL_TRIANGLES ? 3 : 1) {
-            const int first = types[group] == GL_TRIANGLE_FAN ? 0 : i;
-            for (const int corner : {first, i + 1, i + 2})
-                triangles.push_back(static_cast<std::uint32_t>(indices[corner] - 1));
-        }
-    const auto isWrong = [count](std::uint32_t index) { return index >= static_cast<std::uint32_t>(count); };
-    if (triangles.empty() || std::ranges::any_of(triangles, isWrong))
-        return;
-
-    Painter& painter = _drawing->GetPainter();
-    Shape shape;
-    painter.StagePoints(points, static_cast<std::size_t>(count), 2, shape);
-    painter.StageCorners(triangles, shape);
-    DrawShape(painter, shape, Drawn::Surface);
 }
 
 /// A colour for each point, blended between them.

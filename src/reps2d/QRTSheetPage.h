@@ -3,21 +3,10 @@
 #include "geometry/QRT2DBoundingBox.h"
 #include "geometry/QRT3x3Matrix.h"
 #include "looks/QRTGraphicAttributeSet.h"
+#include "reps2d/QRTSheetRecord.h"
 
 #include <atomic>
 #include <vector>
-
-/// A line, a triangle, a mark or a letter in a plane, as the card reads it: two texels.
-struct QRTSheetRecord
-{
-    enum Kind : std::uint32_t { Line, Triangle, Mark, Letter, StrokeLetter, ScreenLetter, ScreenTriangle };
-    static constexpr int KindShift = 24;
-
-    float at[4], more[2];
-    std::uint32_t look;  ///< number of the page's look; above it the kind
-    std::uint32_t group; ///< number of the page's group
-};
-static_assert(sizeof(QRTSheetRecord) == 32);
 
 /// What some children of a bag draw, in their order. Frames that play a page hold it, and it never changes.
 struct QRTSheetPage

@@ -344,6 +344,19 @@ void Painter::Draw(const Pieces& pieces, std::uint32_t look)
     call.pieces = pieces;
 }
 
+void Painter::Draw(Interlude& interlude, std::uint32_t part)
+{
+    Call& call = AddCall(part, 0);
+    call.kind = Call::Other;
+    call.interlude = &interlude;
+}
+
+bool Painter::IsLast(const Interlude& interlude) const
+{
+    return _callCount > 0 && _calls[_callCount - 1].kind == Call::Other &&
+           _calls[_callCount - 1].interlude == &interlude;
+}
+
 void Painter::Flush()
 {
     if (const std::function<void()> gatherer = std::exchange(_gatherer, nullptr))
@@ -351,7 +364,7 @@ void Painter::Flush()
     if (_callCount > 0) {
         _order.clear();
         for (std::uint32_t i = 0; i < _callCount; ++i)
-            _order.emplace_back(_keepsOrder || _calls[i].kind == Call::Cut ? 0 : _shapes[_calls[i].shape].order, i);
+            _order.emplace_back(_keepsOrder || _calls[i].kind >= Call::Cut ? 0 : _shapes[_calls[i].shape].order, i);
         if (!_keepsOrder) {
             std::ranges::sort(_order);
             JoinSmallCalls();
@@ -648,16 +661,31 @@ void Painter::DrawCalls(std::uint32_t side)
     }
 }
 
-void Painter::DrawCall(const Call& call, std::uint32_t side)
+std::uint32_t Painter::GetViewKind() const
 {
-    const bool isCut = call.kind == Call::Cut;
-    const GLenum mode = isCut ? call.pieces.mode : _shapes[call.shape].mode;
-    const Look& look = _looks[call.look];
-    std::uint32_t kind = look.kind;
+    std::uint32_t kind = 0;
     if (_view.GetPlaneCount() > 0)
         kind |= ProgramKind::Cut;
     if (_view.GetFencePointCount() > 0)
         kind |= ProgramKind::Fenced;
+    return kind;
+}
+
+void Painter::DrawCall(const Call& call, std::uint32_t side)
+{
+    if (call.kind == Call::Other) {
+        if (side != ProgramKind::Backs) {
+            StepBack(false);
+            call.interlude->DrawPart(call.shape, GetViewKind());
+            glBindVertexArray(_arrays);
+            _applied = {};
+        }
+        return;
+    }
+    const bool isCut = call.kind == Call::Cut;
+    const GLenum mode = isCut ? call.pieces.mode : _shapes[call.shape].mode;
+    const Look& look = _looks[call.look];
+    std::uint32_t kind = look.kind | GetViewKind();
     const bool isSurface = mode == GL_TRIANGLES;
     if (isSurface && kind & ProgramKind::Lit)
         kind |= side;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "opengl/card/Interlude.h"
 #include "opengl/card/NumberTable.h"
 #include "opengl/card/Program.h"
 #include "opengl/card/Shape.h"
@@ -64,6 +65,8 @@ public:
     void Draw(std::uint32_t shape, std::uint32_t look, const Instance& instance);
     void Draw(std::uint32_t shape, std::uint32_t look, const Places& places, std::uint32_t colour);
     void Draw(const Pieces& pieces, std::uint32_t look);
+    void Draw(Interlude& interlude, std::uint32_t part);
+    bool IsLast(const Interlude& interlude) const; ///< what was drawn last came from it
 
     // Lists of pieces
     std::uint32_t GetCallCost() const { return _callCost; } ///< in corners: shorter shapes are better cut
@@ -90,13 +93,14 @@ public:
 private:
     struct Call
     {
-        enum { Instances, Kept, Cut } kind; ///< what is drawn
+        enum { Instances, Kept, Cut, Other } kind; ///< what is drawn
         std::uint32_t shape, look;
         std::uint32_t colour; ///< of places that are kept
         std::vector<Instance> instances;
         std::vector<Piece> cut; ///< empty: they are kept
         Places places;
         Pieces pieces;
+        Interlude* interlude; ///< of others, whose part the shape's number tells
     };
     struct KnownProgram
     {
@@ -128,6 +132,7 @@ private:
     Call& GetCut(std::uint32_t look, const Shape& like);
     void EndRound();
     void UploadView();
+    std::uint32_t GetViewKind() const; ///< the bits of ProgramKind that follow from the view
     const KnownProgram& GetProgram(std::uint32_t kind);
     void Apply(const Look& look, std::uint32_t kind, const KnownProgram& program) const;
     void UseArray(GLuint attribute, bool on);

@@ -225,6 +225,44 @@ void main()
 }
 )";
 
+/// Planes and fences, for every text with a point that knows its place in the eye's frame.
+const char* const CutText = R"(
+#ifdef Fenced
+bool IsFencedOff()                       // a ray to the right crosses the border of a prism an odd number of times, or not
+{
+    int at = 0, count = int(counts.y);
+    while (at < count) {
+        int fence = int(fencePoints[at].z), first = at;
+        vec4 eye = vec4(point.eye, 1);
+        vec2 here = vec2(dot(fences[fence], eye), dot(fences[fence + 1], eye));
+        bool inside = false;
+        for (; at < count && int(fencePoints[at].z) == fence; ++at) {
+            bool last = at + 1 == count || int(fencePoints[at + 1].z) != fence;
+            vec2 a = fencePoints[at].xy, b = fencePoints[last ? first : at + 1].xy;
+            if ((a.y > here.y) != (b.y > here.y) && here.x < a.x + (b.x - a.x) * (here.y - a.y) / (b.y - a.y))
+                inside = !inside;
+        }
+        if (!inside)
+            return true;
+    }
+    return false;
+}
+#endif
+
+void DropWhatIsCutOff()
+{
+#ifdef Cut
+    for (int i = 0; i < int(counts.x); ++i)
+        if (dot(planes[i], vec4(point.eye, 1)) < 0)
+            discard;
+#endif
+#ifdef Fenced
+    if (IsFencedOff())
+        discard;
+#endif
+}
+)";
+
 const char* const FragmentText = R"(
 in Point
 {
@@ -241,6 +279,9 @@ in Point
     flat vec4 colour;
 #endif
 } point;
+)";
+
+const char* const PaintText = R"(
 layout(location = 0) out vec4 result;
 
 #ifdef Lit
@@ -290,39 +331,9 @@ vec3 Light(vec3 colour, vec3 normal)
 }
 #endif
 
-#ifdef Fenced
-bool IsFencedOff()                       // a ray to the right crosses the border of a prism an odd number of times, or not
-{
-    int at = 0, count = int(counts.y);
-    while (at < count) {
-        int fence = int(fencePoints[at].z), first = at;
-        vec4 eye = vec4(point.eye, 1);
-        vec2 here = vec2(dot(fences[fence], eye), dot(fences[fence + 1], eye));
-        bool inside = false;
-        for (; at < count && int(fencePoints[at].z) == fence; ++at) {
-            bool last = at + 1 == count || int(fencePoints[at + 1].z) != fence;
-            vec2 a = fencePoints[at].xy, b = fencePoints[last ? first : at + 1].xy;
-            if ((a.y > here.y) != (b.y > here.y) && here.x < a.x + (b.x - a.x) * (here.y - a.y) / (b.y - a.y))
-                inside = !inside;
-        }
-        if (!inside)
-            return true;
-    }
-    return false;
-}
-#endif
-
 void main()
 {
-#ifdef Cut
-    for (int i = 0; i < int(counts.x); ++i)
-        if (dot(planes[i], vec4(point.eye, 1)) < 0)
-            discard;
-#endif
-#ifdef Fenced
-    if (IsFencedOff())
-        discard;
-#endif
+    DropWhatIsCutOff();
     vec4 colour = point.colour;
 
 #ifdef Pen
@@ -396,7 +407,9 @@ void main()
 }
 )";
 
-std::string GetStart(std::uint32_t kind)
+} // namespace
+
+std::string GetShaderStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
         "Lit",     "Textured", "MadeCoordinates", "Tinted", "Cut",   "Fenced", "Pen",
@@ -417,21 +430,24 @@ std::string GetStart(std::uint32_t kind)
     return text + Common;
 }
 
-} // namespace
+std::string GetCutText()
+{
+    return CutText;
+}
 
 std::string GetVertexShader(std::uint32_t kind)
 {
-    return GetStart(kind) + VertexText;
+    return GetShaderStart(kind) + VertexText;
 }
 
 std::string GetGeometryShader(std::uint32_t kind)
 {
-    return kind & ProgramKind::Pen ? GetStart(kind) + PenText : std::string();
+    return kind & ProgramKind::Pen ? GetShaderStart(kind) + PenText : std::string();
 }
 
 std::string GetFragmentShader(std::uint32_t kind)
 {
-    return GetStart(kind) + FragmentText;
+    return GetShaderStart(kind) + FragmentText + CutText + PaintText;
 }
 
 } // namespace QRTInternal

@@ -30,4 +30,9 @@ std::string GetVertexShader(std::uint32_t kind);
 std::string GetGeometryShader(std::uint32_t kind); ///< empty: none
 std::string GetFragmentShader(std::uint32_t kind);
 
+// What texts of others begin with: names for the kind and the view's block of uniforms. Behind a block `point` with the
+// place in the eye's frame, `eye`, the second one defines DropWhatIsCutOff().
+std::string GetShaderStart(std::uint32_t kind);
+std::string GetCutText();
+
 } // namespace QRTInternal

@@ -1,0 +1,155 @@
+#include "opengl/card/SheetPainter.h"
+
+#include "opengl/card/Painter.h"
+#include "opengl/card/SheetShaders.h"
+#include "opengl/card/Symbols.h"
+
+#include <algorithm>
+
+namespace QRTInternal {
+
+namespace {
+
+/// One list of corners serves all calls: each has its first record as base vertex.
+constexpr std::uint32_t RecordsOfCall = 16384, CornersOfRecord = 6, VerticesOfRecord = 4;
+
+std::vector<std::uint16_t> MakeCorners()
+{
+    std::vector<std::uint16_t> corners;
+    for (std::uint32_t i = 0; i < RecordsOfCall; ++i)
+        for (const int vertex : {0, 1, 2, 2, 1, 3})
+            corners.push_back(static_cast<std::uint16_t>(VerticesOfRecord * i + vertex));
+    return corners;
+}
+
+} // namespace
+
+SheetPainter::SheetPainter(Painter& painter) : _painter(painter)
+{
+    GLint texels = 0;
+    glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &texels);
+    _mostRecords = static_cast<std::size_t>(texels) / 2;
+    glGenTextures(UnitCount, _textures);
+    glGenVertexArrays(1, &_arrays);
+    glGenBuffers(1, &_corners);
+    const std::vector<std::uint16_t> corners = MakeCorners();
+    glBindVertexArray(_arrays);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, _corners);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size() * sizeof corners[0]), corners.data(),
+                 GL_STATIC_DRAW);
+    glBindVertexArray(0);
+}
+
+SheetPainter::~SheetPainter()
+{
+    glDeleteTextures(UnitCount, _textures);
+    glDeleteVertexArrays(1, &_arrays);
+    glDeleteBuffers(1, &_corners);
+}
+
+void SheetPainter::BeginRound()
+{
+    _round = _painter.GetRound();
+    if (_isSent)
+        _buffers.Done();
+    _isSent = false;
+    _records.clear();
+    _looks.clear();
+    _frames.clear();
+    _parts.clear();
+    std::ranges::fill(_recent, 0);
+}
+
+void SheetPainter::MakeRoom(std::size_t records)
+{
+    constexpr std::size_t TexelsOfFrame = 6;
+    const std::size_t needed = std::max(_records.size() + records, (_frames.size() + 1) * TexelsOfFrame / 2);
+    if (_round == _painter.GetRound() && needed > _mostRecords)
+        _painter.Flush();
+    if (_round != _painter.GetRound())
+        BeginRound();
+}
+
+/// One that was seen lately keeps its number; others may get several, which shows nowhere.
+std::uint32_t SheetPainter::AddLook(const SheetLook& look)
+{
+    const std::uint32_t mixed =
+        (look.colour ^ look.pattern * 40503u ^ static_cast<std::uint32_t>(look.width * 64)) * 2654435761u;
+    std::uint32_t& recent = _recent[mixed >> 24];
+    if (recent < _looks.size() && _looks[recent] == look)
+        return recent;
+    recent = static_cast<std::uint32_t>(_looks.size());
+    _looks.push_back(look);
+    return recent;
+}
+
+std::uint32_t SheetPainter::AddFrame(const SheetFrame& frame)
+{
+    _frames.push_back(frame);
+    return static_cast<std::uint32_t>(_frames.size() - 1);
+}
+
+QRTSheetRecord* SheetPainter::Add(std::size_t count)
+{
+    const std::size_t first = _records.size();
+    if (!_painter.IsLast(*this)) {
+        _painter.Draw(*this, static_cast<std::uint32_t>(_parts.size()));
+        _parts.push_back({static_cast<std::uint32_t>(first), 0});
+    }
+    _parts.back().count += static_cast<std::uint32_t>(count);
+    _records.resize(first + count);
+    return _records.data() + first;
+}
+
+void SheetPainter::Send()
+{
+    const auto send = [this](TextureUnit unit, GLenum format, const auto& rows) {
+        Painter::Show(_textures[unit], format, _buffers.Fill(rows.data(), rows.size() * sizeof rows[0]));
+    };
+    glActiveTexture(GL_TEXTURE0);
+    send(Records, GL_RGBA32UI, _records);
+    send(Looks, GL_RGBA32UI, _looks);
+    send(Frames, GL_RGBA32F, _frames);
+    _isSent = true;
+}
+
+const Program& SheetPainter::GetProgram(std::uint32_t viewKind)
+{
+    const auto [found, isNew] = _programs.try_emplace(viewKind);
+    Program& program = found->second;
+    if (!isNew)
+        return program;
+    program = Program(GetSheetVertexShader(viewKind), {}, GetSheetFragmentShader(viewKind));
+    glUseProgram(program.GetName());
+    glUniformBlockBinding(program.GetName(), glGetUniformBlockIndex(program.GetName(), "View"), 0);
+    glUniform1i(program.GetPlace("records"), Records);
+    glUniform1i(program.GetPlace("looks"), Looks);
+    glUniform1i(program.GetPlace("frames"), Frames);
+    std::vector<GLint> rows;
+    for (std::uint32_t symbol = 0; symbol < SymbolCount; ++symbol)
+        std::ranges::copy(GetSymbol(symbol), std::back_inserter(rows));
+    glUniform1iv(program.GetPlace("symbols"), static_cast<GLsizei>(rows.size()), rows.data());
+    return program;
+}
+
+void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
+{
+    const Program& program = GetProgram(viewKind);
+    if (!program.GetName())
+        return;
+    if (!_isSent)
+        Send();
+    glUseProgram(program.GetName());
+    for (int unit = 0; unit < UnitCount; ++unit) {
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(GL_TEXTURE_BUFFER, _textures[unit]);
+    }
+    glBindVertexArray(_arrays);
+    const Part& drawn = _parts[part];
+    for (std::uint32_t i = 0; i < drawn.count; i += RecordsOfCall)
+        glDrawElementsBaseVertex(GL_TRIANGLES,
+                                 static_cast<GLsizei>(CornersOfRecord * std::min(drawn.count - i, RecordsOfCall)),
+                                 GL_UNSIGNED_SHORT, nullptr, static_cast<GLint>(VerticesOfRecord * (drawn.first + i)));
+}
+
+} // namespace QRTInternal

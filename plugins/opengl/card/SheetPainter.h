@@ -1,0 +1,78 @@
+#pragma once
+
+#include "opengl/card/Interlude.h"
+#include "opengl/card/Program.h"
+#include "opengl/card/StreamBuffers.h"
+#include "opengl/card/View.h"
+#include "reps2d/QRTSheetRecord.h"
+
+#include <map>
+#include <vector>
+
+namespace QRTInternal {
+
+class Painter;
+
+/// How records look, as the shader reads it.
+struct SheetLook
+{
+    std::uint32_t colour; ///< bytes, red lowest
+    float width;          ///< of lines, in pixels
+    std::uint16_t pattern, patternRatio;
+    std::uint32_t unused = 0;
+
+    bool operator==(const SheetLook&) const = default;
+};
+
+/// What a group of records stands under: its matrix, and what takes that into the eye's frame. Large numbers are summed
+/// apart from small ones.
+struct SheetFrame
+{
+    Affine own, outer;
+};
+
+/// Draws what lies in a plane: lines, triangles and marks, all with one program and mostly with one call, in their order
+/// among all else that the painter draws. Numbers are good until the painter's next round.
+class SheetPainter : public Interlude
+{
+public:
+    explicit SheetPainter(Painter& painter);
+    ~SheetPainter() override;
+
+    void MakeRoom(std::size_t records); ///< to be called before numbers are asked for: may flush the painter
+    std::uint32_t AddLook(const SheetLook& look);
+    std::uint32_t AddFrame(const SheetFrame& frame);
+
+    /// Room for records that follow the last ones, to be filled before the next call.
+    QRTSheetRecord* Add(std::size_t count);
+
+    void DrawPart(std::uint32_t part, std::uint32_t viewKind) override;
+
+private:
+    struct Part
+    {
+        std::uint32_t first, count;
+    };
+    enum TextureUnit : GLint { Records, Looks, Frames, UnitCount };
+
+    void BeginRound();
+    void Send();
+    const Program& GetProgram(std::uint32_t viewKind);
+
+    Painter& _painter;
+    std::uint32_t _round = 0;
+    bool _isSent = false;
+    std::size_t _mostRecords;
+    std::vector<QRTSheetRecord> _records;
+    std::vector<SheetLook> _looks;
+    std::vector<SheetFrame> _frames;
+    std::vector<Part> _parts;
+    static constexpr std::size_t RecentCount = 256;
+    std::uint32_t _recent[RecentCount]; ///< numbers of looks, by a few bits of what they are
+
+    std::map<std::uint32_t, Program> _programs; ///< by what the view cuts off
+    GLuint _textures[UnitCount] = {}, _arrays = 0, _corners = 0;
+    StreamBuffers _buffers;
+};
+
+} // namespace QRTInternal

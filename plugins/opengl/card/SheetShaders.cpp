@@ -1,0 +1,194 @@
+#include "opengl/card/SheetShaders.h"
+
+#include "opengl/card/ShaderTexts.h"
+#include "opengl/card/Symbols.h"
+#include "reps2d/QRTSheetRecord.h"
+
+namespace QRTInternal {
+
+namespace {
+
+/// What the corners of a record hand on.
+const char* const PointText = R"(
+#ifdef Vertex
+#define Hand out
+#else
+#define Hand in
+#endif
+Hand Point
+{
+    vec3 eye;
+    flat vec4 colour;
+    flat uvec4 look;                     // colour, width, pattern and its ratio
+    flat vec4 middle;                    // line: both ends in pixels. Mark: its middle, and the number of its symbol
+    flat float before;                   // line: pixels of its polyline that come before it
+    flat uint kind;
+} point;
+)";
+
+const char* const VertexText = R"(
+uniform usamplerBuffer records;          // see QRTSheetRecord: two texels each
+uniform usamplerBuffer looks;
+uniform samplerBuffer frames;            // three columns of the record's own matrix, three into the eye's frame
+invariant gl_Position;
+
+vec3 GetEye(int frame, vec2 place)
+{
+    vec4 own[3];
+    for (int i = 0; i < 3; ++i)
+        own[i] = texelFetch(frames, frame + i);
+    // Far from the origin of the scene a drawing keeps its shape: large numbers are summed apart from small ones.
+    vec3 turned = vec3(dot(own[0].xy, place), dot(own[1].xy, place), dot(own[2].xy, place)), eye;
+    vec4 origin = vec4(own[0].w, own[1].w, own[2].w, 1);
+    for (int i = 0; i < 3; ++i) {
+        vec4 outer = texelFetch(frames, frame + 3 + i);
+        eye[i] = dot(outer.xyz, turned) + dot(outer, origin);
+    }
+    return eye;
+}
+
+vec2 GetPixel(vec4 clip)
+{
+    return (clip.xy / clip.w * 0.5 + 0.5) * target.xy;
+}
+
+void PutAt(vec2 pixel, vec4 clip)
+{
+    gl_Position = vec4((pixel / target.xy * 2 - 1) * clip.w, clip.zw);
+}
+
+void PutLine(int frame, vec4 ends, float before, int vertex)
+{
+    vec3 firstEye = GetEye(frame, ends.xy), secondEye = GetEye(frame, ends.zw);
+    vec4 first = projection * vec4(firstEye, 1), second = projection * vec4(secondEye, 1);
+    float near0 = first.z + first.w, near1 = second.z + second.w, length0 = distance(ends.xy, ends.zw);
+    if (near0 < 0 && near1 < 0) {        // behind the eye there are no pixels
+        gl_Position = vec4(2, 2, 2, 1);
+        return;
+    }
+    if (near0 < 0) {
+        float part = near0 / (near0 - near1);
+        first = mix(first, second, part);
+        firstEye = mix(firstEye, secondEye, part);
+    } else if (near1 < 0) {
+        float part = near1 / (near1 - near0);
+        second = mix(second, first, part);
+        secondEye = mix(secondEye, firstEye, part);
+    }
+
+    vec2 from = GetPixel(first), to = GetPixel(second), way = to - from, size = abs(way);
+    float width = uintBitsToFloat(point.look.y), far = length(way);
+    vec2 along = far > 0 ? way / far : vec2(1, 0), across, over;
+    if (width < 1.5) {                   // exactly one pixel for each step along the longer axis, and no hole
+        bool isFlat = size.x * 1.001 >= size.y;
+        across = isFlat ? vec2(0, 0.5) : vec2(0.5, 0);
+        over = along / max(max(abs(along.x), abs(along.y)), 1e-6) * 0.5;
+    } else {
+        bool isSolid = (point.look.z & 65535u) == 65535u;
+        across = vec2(-along.y, along.x) * width * 0.5;
+        over = along * width * (isSolid ? 0.5 : 0.06);             // bands of a curve close up
+    }
+    bool atStart = vertex < 2;
+    PutAt((atStart ? from - over : to + over) + ((vertex & 1) == 0 ? across : -across), atStart ? first : second);
+    point.eye = atStart ? firstEye : secondEye;
+    point.middle = vec4(from, to);
+    point.before = length0 > 0 ? before / length0 * far : 0;
+}
+
+void main()
+{
+    int record = 2 * (gl_VertexID >> 2), vertex = gl_VertexID & 3;
+    uvec4 where = texelFetch(records, record), what = texelFetch(records, record + 1);
+    vec4 at = uintBitsToFloat(where);
+    vec2 more = uintBitsToFloat(what.xy);
+    uint look = what.z & (1u << KindShift) - 1u;
+    int frame = 6 * int(what.w);
+    point.kind = what.z >> KindShift;
+    point.look = texelFetch(looks, int(look));
+    uint bytes = point.look.x;
+    point.colour = vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) / 255.0;
+    point.middle = vec4(0);
+    point.before = 0;
+
+    if (point.kind == Line) {
+        PutLine(frame, at, more.x, vertex);
+    } else if (point.kind == Triangle) {
+        point.eye = GetEye(frame, vertex == 0 ? at.xy : vertex == 1 ? at.zw : more);
+        gl_Position = projection * vec4(point.eye, 1);
+    } else {                             // a mark stands on whole pixels, also in samples
+        point.eye = GetEye(frame, at.xy);
+        vec4 clip = projection * vec4(point.eye, 1);
+        vec2 middle = floor(GetPixel(clip) - corner.zw) + 0.5;
+        PutAt(middle + (vec2(vertex & 1, vertex >> 1) - 0.5) * target.z, clip);
+        if (clip.z + clip.w < 0)
+            gl_Position = vec4(2, 2, 2, 1);
+        point.middle = vec4(middle, more);
+    }
+}
+)";
+
+const char* const FragmentText = R"(
+uniform int symbols[SymbolCount * SymbolRows];   // rows of bits, the highest row first
+layout(location = 0) out vec4 result;
+
+bool IsOfLine(vec2 here)
+{
+    vec2 along = point.middle.zw - point.middle.xy;
+    float far = length(along), width = uintBitsToFloat(point.look.y);
+    uint pattern = point.look.z & 65535u;
+    here -= point.middle.xy;
+    if (pattern != 65535u) {
+        float place = point.before + (far > 0 ? dot(here, along) / far : 0);
+        return (pattern >> (uint(int(floor(place / float(point.look.z >> 16))) & 15)) & 1u) != 0u;
+    }
+    if (width <= 2.5)
+        return true;
+    float part = far > 0 ? clamp(dot(here, along) / (far * far), 0, 1) : 0;       // round ends
+    return distance(here, along * part) <= width * 0.5 + 0.2;
+}
+
+bool IsOfMark(vec2 here)
+{
+    vec2 aside = here - point.middle.xy;
+    ivec2 cell = ivec2(vec2(aside.x, -aside.y) + target.z * 0.5);
+    return (symbols[int(point.middle.z) * SymbolRows + cell.y] >> cell.x & 1) != 0;
+}
+
+void main()
+{
+    DropWhatIsCutOff();
+    vec2 here = gl_FragCoord.xy - corner.xy;
+    if ((point.kind == Line && !IsOfLine(here)) || (point.kind == Mark && !IsOfMark(here)))
+        discard;
+    result = point.colour;
+}
+)";
+
+std::string GetStart(std::uint32_t viewKind)
+{
+    std::string text = GetShaderStart(viewKind);
+    const auto define = [&](const char* name, std::uint32_t value, const char* unit) {
+        text += std::string("#define ") + name + ' ' + std::to_string(value) + unit + '\n';
+    };
+    define("KindShift", QRTSheetRecord::KindShift, "");
+    define("Line", QRTSheetRecord::Line, "u");
+    define("Triangle", QRTSheetRecord::Triangle, "u");
+    define("Mark", QRTSheetRecord::Mark, "u");
+    define("SymbolCount", SymbolCount, "");
+    define("SymbolRows", SymbolSize, "");
+    return text;
+}
+
+} // namespace
+
+std::string GetSheetVertexShader(std::uint32_t viewKind)
+{
+    return GetStart(viewKind) + "#define Vertex\n" + PointText + VertexText;
+}
+
+std::string GetSheetFragmentShader(std::uint32_t viewKind)
+{
+    return GetStart(viewKind) + PointText + GetCutText() + FragmentText;
+}
+
+} // namespace QRTInternal

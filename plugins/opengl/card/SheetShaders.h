@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace QRTInternal {
+
+// The program of all that lies in a plane. Single elements and pages share it, so that they are the same to the pixel.
+
+std::string GetSheetVertexShader(std::uint32_t viewKind);
+std::string GetSheetFragmentShader(std::uint32_t viewKind);
+
+} // namespace QRTInternal
