@@ -1,4 +1,6 @@
 // The life of viewers, what they tell, and the views that they remember.
+#include "opengl/Boxes.h"
+#include "picking/QRTPickPathList.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/PlainWindow.h"
@@ -159,4 +161,50 @@ TEST_F(Viewers, MoveTheirCameraByThemselves)
                 EXPECT_EQ(viewer->GetMain3DViewpoint()->GetOrigin(), target.GetOrigin()) << when << ": " << name;
             }
         }
+}
+
+/// The same part by a point of the window, in a mirrored one, on a ray, and in a path.
+TEST_F(Viewers, HaveWindowsThatFindWhatLiesUnderAPoint)
+{
+    const auto viewer = Open<QRTViz3DViewer>();
+    auto& window = static_cast<QRTGraphicWindow&>(*viewer->GetSupport());
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    auto* const scene = new QRT3DBagRep;
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    scene->AddChild(*box);
+    viewer->AddRep(scene);
+    viewer->Reframe();
+
+    const QRTMathPointf corner(5, 3, 2); // seen from where cameras stand at first
+    QRTMathPoint2Df pixel;
+    camera.ComputePixelFromModel(QRTMathPointf() + QRTMathVectorf(corner) * 0.9f, pixel, Width, Height,
+                                 window.GetMMInSupportUnit(), 1);
+    const auto getHit = [&](auto pick) {
+        QRTPickPathList hits;
+        pick(hits);
+        const QRTPickPath* const best = hits.GetPathCount() ? (*hits.GetPickPathList())[0] : nullptr;
+        if (!best)
+            return std::string("nothing");
+        const bool isWhole = best->Size() == 2 && (*best)[0] == scene && (*best)[1] == box;
+        return std::string(isWhole ? "box" : "another path") + (best->GetViewpoint() ? " in a view" : "");
+    };
+    const auto at = [&](float x, float y, QRTRepPath* path = nullptr) {
+        return getHit(
+            [&](QRTPickPathList& hits) { window.Pick(QRTPickSimple, x, y, 4, 4, hits, path, nullptr, 0, 0); });
+    };
+    EXPECT_EQ(at(pixel.x, pixel.y), "box in a view");
+    EXPECT_EQ(at(2, 2), "nothing");
+    window.SetMirror(3);
+    EXPECT_EQ(at(Width - pixel.x, Height - pixel.y), "box in a view");
+    window.SetMirror(0);
+
+    const auto along = [&](const QRTMathDirectionf& direction) {
+        return getHit([&](QRTPickPathList& hits) {
+            window.Pick(camera, QRTPickSimple, QRTMathPointf(0, 0, 50), direction, 1, 100, 4, 4, hits, nullptr, 0);
+        });
+    };
+    EXPECT_EQ(along(QRTMathDirectionf(0, 0, -1)), "box");
+    EXPECT_EQ(along(QRTMathDirectionf(0, 0, 1)), "nothing");
+    scene->Destroy();
 }
