@@ -1,10 +1,13 @@
 #pragma once
 
 #include "mathematics/QRTMathTransformation.h"
+#include "system/QRTWatched.h"
 #include "viewers/QRTIndicator.h"
 
 class QRT2DViewpoint;
 class QRTDeviceEvent;
+class QRTMouseEvent;
+class QRTTransformationIndicate;
 
 enum IndicationStyle : std::int32_t { QRTIndicateTranslation = 1, QRTIndicateScaling, QRTIndicateTurning };
 
@@ -28,10 +31,13 @@ protected:
     MInfo MouseManipulate(QRTDeviceEvent* event, IndicationStyle style);
 
 private:
-    QRTVizViewer* _manipulationViewer = nullptr;
+    QRTMouseEvent* TakeMouseEvent(QRTViewerEvent& event);
+    QRTTransformationIndicate& GetTransformationIndicate() const;
+
+    QRT2DViewpoint& _viewpoint2D;
+    QRTWatched<QRTVizViewer> _eventViewer;
     const IndicationStyle _mainStyle, _alternateStyle;
     IndicationStyle _style;
-    std::uint32_t _lastCombination = 0;
     QRTMathPoint2D _start; // where the last step ended
     QRTMathTransformation2D _indication;
 };

@@ -1,6 +1,15 @@
 #include "viewers/QRT2DManipulator.h"
 
 #include "foundation/QRT2DRep.h"
+#include "picking/QRTPickPath.h"
+#include "system/As.h"
+#include "viewers/QRTMouseEvent.h"
+#include "viewers/QRTViewerEvent.h"
+#include "viewers/QRTVizViewer.h"
+#include "viewers/ToldStep.h"
+#include "viewpoints/QRTViewpoint.h"
+
+using QRTInternal::As;
 
 QRT2DManipulator::QRT2DManipulator(QRTCommand* father, const QRTString& name, QRT2DRep* rep, ManipulationStyle main,
                                    ManipulationStyle alternate)
@@ -10,24 +19,10 @@ QRT2DManipulator::QRT2DManipulator(QRTCommand* father, const QRTString& name, QR
       _style(main)
 {}
 
-MInfo QRT2DManipulator::BeginManipulate(QRTNotification* event, QRTManipulator* origin)
+void QRT2DManipulator::SetStyle(ManipulationStyle main, ManipulationStyle alternate)
 {
-    return QRTManipulator::BeginManipulate(event, origin);
-}
-
-MInfo QRT2DManipulator::Manipulate(QRTNotification* event, QRTManipulator* origin)
-{
-    return QRTManipulator::Manipulate(event, origin);
-}
-
-MInfo QRT2DManipulator::EndManipulate(QRTNotification* event, QRTManipulator* origin)
-{
-    return QRTManipulator::EndManipulate(event, origin);
-}
-
-void* QRT2DManipulator::SendCommandSpecificObject(const char* name, QRTNotification* notification)
-{
-    return QRTManipulator::SendCommandSpecificObject(name, notification);
+    _mainStyle = main;
+    _alternateStyle = alternate;
 }
 
 void QRT2DManipulator::SetTranslationDirection(const QRTMathDirection2D& direction)
@@ -51,18 +46,84 @@ void QRT2DManipulator::SetPosition(const QRTMathAxis2D& position)
     _position = position;
 }
 
-void QRT2DManipulator::SetStyle(ManipulationStyle main, ManipulationStyle alternate)
+void* QRT2DManipulator::SendCommandSpecificObject(const char* name, QRTNotification* notification)
 {
-    _mainStyle = main;
-    _alternateStyle = alternate;
+    if (name == QRTTransformation2DNotification::ClassName())
+        return QRTInternal::GetToldStep<QRTTransformation2DNotification>(notification);
+    return QRTManipulator::SendCommandSpecificObject(name, notification);
 }
 
-QRTMathPoint2D QRT2DManipulator::GetIntersection(QRTDeviceEvent*) const
+// --- Steps -----------------------------------------------------------------------------------------------------------
+
+/// Takes the viewer, and the style that the buttons ask for; null: no motion of the mouse.
+QRTMouseEvent* QRT2DManipulator::TakeMouseEvent(QRTViewerEvent& event)
 {
-    return {};
+    _eventViewer = event.GetVizViewer();
+    auto* const mouse = As<QRTMouseEvent>(event.GetDeviceEvent());
+    if (mouse && (mouse->combination != _lastCombination || GetInteractiveState() != QRTManipManipulating)) {
+        _style = mouse->combination & QRTMouseEvent::FirstOtherButton ? _alternateStyle : _mainStyle;
+        _lastCombination = mouse->combination;
+    }
+    return mouse;
 }
 
-MInfo QRT2DManipulator::MouseManipulate(QRTDeviceEvent*, ManipulationStyle)
+MInfo QRT2DManipulator::BeginManipulate(QRTNotification* notification, QRTManipulator* origin)
 {
-    return 0;
+    if (auto* const event = As<QRTViewerEvent>(notification)) {
+        QRTMouseEvent* const mouse = TakeMouseEvent(*event);
+        if (!mouse)
+            return 1;
+        _viewpoint = event->GetPickPath() ? event->GetPickPath()->GetViewpoint() : nullptr;
+        _contact = GetIntersection(mouse);
+        _previousPosition = _position;
+    }
+    return QRTManipulator::BeginManipulate(notification, origin);
+}
+
+MInfo QRT2DManipulator::Manipulate(QRTNotification* notification, QRTManipulator* origin)
+{
+    auto* const event = As<QRTViewerEvent>(notification);
+    if (!event)
+        return QRTManipulator::Manipulate(notification, origin);
+    _step.SetBasicNotification(event);
+    QRTMouseEvent* const mouse = TakeMouseEvent(*event);
+    return mouse ? MouseManipulate(mouse, _style) : 0;
+}
+
+MInfo QRT2DManipulator::EndManipulate(QRTNotification* event, QRTManipulator* origin)
+{
+    return QRTManipulator::EndManipulate(event, origin);
+}
+
+MInfo QRT2DManipulator::MouseManipulate(QRTDeviceEvent* event, ManipulationStyle style)
+{
+    const QRTMathPoint2D point = GetIntersection(event);
+    const QRTMathVector2D way = point - _contact;
+    QRTMathTransformation2D motion;
+    switch (style) {
+    case AlongDirection:
+        motion = QRTMathTransformation2D((way * _translationDirection) * _translationDirection);
+        break;
+    case Freely:
+        motion = QRTMathTransformation2D(way);
+        break;
+    case AroundPoint:
+        motion = QRTMathTransformation2D(_rotationPoint, (_contact - _rotationPoint).AngleTo(point - _rotationPoint));
+        break;
+    }
+    const QRTMathAxis2D former = _position;
+    _contact = motion * _contact;
+    _position = motion * _previousPosition;
+    _previousPosition = _position;
+    _step.SetTransformation(QRTMathTransformation2D(former, _position));
+    _rotationPoint = _step.GetTransformation() * _rotationPoint;
+    return QRTManipulator::Manipulate(&_step, nullptr);
+}
+
+QRTMathPoint2D QRT2DManipulator::GetIntersection(QRTDeviceEvent* event) const
+{
+    QRTMathPointf nearPoint, farPoint;
+    if (_eventViewer && event && _viewpoint)
+        _eventViewer->ComputeModelFromDeviceEvent(nearPoint, farPoint, *_viewpoint.Get(), *event);
+    return {farPoint.x, farPoint.y};
 }

@@ -1,11 +1,14 @@
 #pragma once
 
 #include "mathematics/QRTMathTransformation.h"
+#include "system/QRTWatched.h"
 #include "viewers/QRTManipulator.h"
 #include "viewers/QRTTransformation2DNotification.h"
 
 class QRT2DRep;
 class QRTDeviceEvent;
+class QRTMouseEvent;
+class QRTViewerEvent;
 class QRTViewpoint;
 
 /// Moves and turns a frame of a drawing with the mouse, step by step, as the 3D manipulator does in space.
@@ -36,10 +39,10 @@ protected:
     MInfo MouseManipulate(QRTDeviceEvent* event, ManipulationStyle style);
 
 private:
-    void ChooseStyle(std::uint32_t combination);
+    QRTMouseEvent* TakeMouseEvent(QRTViewerEvent& event);
 
-    QRTVizViewer* _manipulationViewer = nullptr;
-    QRTViewpoint* _viewpoint = nullptr;
+    QRTWatched<QRTVizViewer> _eventViewer;
+    QRTWatched<QRTViewpoint> _viewpoint; // of the picked part
     ManipulationStyle _mainStyle, _alternateStyle, _style;
     std::uint32_t _lastCombination = 0;
     QRTMathPoint2D _contact, _rotationPoint;

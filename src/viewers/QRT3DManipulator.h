@@ -1,15 +1,18 @@
 #pragma once
 
 #include "mathematics/QRTMathTransformation.h"
+#include "system/QRTWatched.h"
 #include "viewers/QRTManipulator.h"
 #include "viewers/QRTTransformationNotification.h"
 
-#include <memory>
+#include <array>
+#include <optional>
 
 class QRT3DBagRep;
 class QRT3DRep;
 class QRT3DViewpoint;
 class QRTDeviceEvent;
+class QRTGraphicAttributeSet;
 class QRTPickPath;
 class QRTViewerEvent;
 
@@ -53,4 +56,57 @@ public:
 
 protected:
     virtual MInfo MouseManipulate(QRTDeviceEvent* event, ManipulationStyle style);
+
+    void ConnectReferencesAxis(ManipulationStyle style); ///< chooses the plane of the styles that move in one
+    void Feedback(int on);                               ///< arrows at the contact point; only in a feedback mode
+    QRTMathPoint GetPickPoint(QRTViewerEvent* event) const;
+    QRTMathVector ComputeTranslationJump(const QRTMathVector&, const QRT3DViewpoint&) const { return {}; }
+
+    // Where the line of sight under the cursor meets a line, a plane (0: nowhere) and a sphere. The side tells which of
+    // the two points of the sphere: +1 the far one, -1 the near one.
+    void GetLineIntersection(QRTDeviceEvent* event, const QRTMathDirection& direction, const QRTMathPoint& origin,
+                             QRTMathPoint& result) const;
+    int GetPlaneIntersection(QRTDeviceEvent* event, const QRTMathDirection& normal, const QRTMathPoint& origin,
+                             QRTMathPoint& result) const;
+    void GetSphereIntersection(QRTDeviceEvent* event, const QRTMathPoint& centre, double radius, int side,
+                               QRTMathPoint& result) const;
+
+private:
+    using Motion = std::optional<QRTMathTransformation>; // none: the step is refused
+
+    void Hover(QRTNotification* event, bool isNew);
+    void Touch(QRTViewerEvent& event);
+    void ChooseStyle(std::uint32_t combination);
+    QRTMathLine GetLineOfSight(QRTDeviceEvent* event) const;
+    bool IsInSight(const QRTMathPoint& point) const;
+    Motion ComputeMotion(QRTDeviceEvent* event, ManipulationStyle style);
+    Motion MoveInPlane(QRTDeviceEvent* event) const;
+    Motion DragOverPlane(QRTDeviceEvent* event) const;
+    Motion TurnAroundLine(QRTDeviceEvent* event);
+    Motion TurnAroundPoint(QRTDeviceEvent* event);
+    void RemoveFeedback();
+    QRTGraphicAttributeSet GetFeedbackLook() const;
+    void AddFeedbackArrows(const QRTGraphicAttributeSet& look);
+    void AddRotationFeedback(const QRTGraphicAttributeSet& look);
+    void TraceStep(const char* step) const;
+    void TraceMotion() const;
+
+    const ManipulationStyle _mainStyle, _alternateStyle;
+    ManipulationStyle _style{};
+    std::uint32_t _lastCombination = 0;
+    int _sphereSide = 1;
+
+    QRTMathDirection _planeDirections[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}; // two in the plane, and its normal
+    std::array<int, 3> _order = {0, 1, 2};                                    // in which the style takes them
+    QRTMathDirection _axisDirection;
+    QRTMathPoint _centre;
+
+    QRTMathAxis _position, _previousPosition;
+    QRTMathPoint _contact; // the point that the hand holds
+    QRTTransformationNotification _step;
+    QRTWatched<QRTVizViewer> _eventViewer;
+    QRTWatched<QRT3DViewpoint> _viewpoint3D; // of the picked part
+
+    QRT3DBagRep* _feedback = nullptr; // own
+    QRTRef<QRTPickPath> _feedbackPath;
 };

@@ -1,8 +1,11 @@
 #pragma once
 
+#include "mathematics/QRTMathTypes.h"
 #include "viewers/QRTManipulator.h"
 
 class QRTIndicateEvent;
+class QRTMultiSelEvent;
+class QRTPickPathList;
 class QRTViewerEvent;
 class QRTViewpoint;
 class QRTVizSelectionTrapManager;
@@ -45,7 +48,15 @@ protected:
     QRTIndicateEvent* _indicateEvent; // own; a QRTTransformationIndicate in 2D
 
 private:
+    template <class Step>
+    bool IsTakenByTrap(QRTNotification*& event, Step step);
+    void DropTrap();
+    void UseTrap(int style);
+    void PickInRectangle(const QRTMathPoint2Df& a, const QRTMathPoint2Df& b, QRTPickPathList& hits);
+    void PickAlong(const float* points, int count, QRTPickPathList& hits);
+
     int _multiSelBehavior = 0, _trapCallback = 0;
-    QRTRef<QRTVizSelectionTrapManager> _trap;
+    QRTRef<QRTMultiSelEvent> _multiSelEvent;  // made for the first selection
+    QRTRef<QRTVizSelectionTrapManager> _trap; // null: nothing is selected together
     QRTVizCursor::QRTVizStyle _savedCursor = QRTVizCursor::Arrow;
 };

@@ -4,6 +4,7 @@
 #include "foundation/QRTRep.h"
 #include "foundation/QRTVizBaseAbstractManager.h"
 #include "foundation/QRTVizBaseManipulatorMediator.h"
+#include "picking/QRTPickPath.h"
 #include "system/QRTCallbackManager.h"
 #include "system/QRTTrace.h"
 #include "viewers/QRT2DIndication.h"
@@ -84,7 +85,11 @@ void QRTManipulator::SetViewer(QRTVizViewer* viewer)
         _mediator->SetViewer(viewer);
 }
 
-void QRTManipulator::SetCursor(QRTVizCursor::QRTVizStyle) {}
+void QRTManipulator::SetCursor(QRTVizCursor::QRTVizStyle style)
+{
+    if (_viewer)
+        _viewer->SetCursor(style);
+}
 
 MInfo QRTManipulator::Tell(const char* step, QRTNotification* notification)
 {
@@ -208,7 +213,11 @@ MInfo QRTManipulator::Context(QRTNotification* event, QRTManipulator*)
     if (_state != QRTManipPreactivated)
         return 0;
     _state = QRTManipInContext;
-    return Tell("Context", new QRTContext(event, nullptr));
+    if (!_viewer)
+        return Tell("Context", new QRTContext(event, nullptr));
+    Trace("Context");
+    _viewer->SendQRTContext(this, event);
+    return 1;
 }
 
 MInfo QRTManipulator::EndContext(QRTNotification* event, QRTManipulator*)
@@ -338,13 +347,35 @@ void QRTManipulator::DereferenceViewer(QRTVizViewer* viewer)
         SetViewer(nullptr);
 }
 
-void QRTManipulator::CheckAutomaticImplementationOn(QRTRep&) {}
+void QRTManipulator::CheckAutomaticImplementationOn(QRTRep& rep)
+{
+    QRTVizViewer* const viewer = QRTVizViewer::GetCurrentViewer();
+    if (!viewer || viewer->GetInteractiveState() != QRTViewerActivation)
+        return;
+    QRTPickPath& path = viewer->GetCurrentPath();
+    path.InitToTopRep();
+    while (const QRTRep* const element = path.NextChildRep())
+        if (element == &rep) {
+            viewer->SetManipulatorToActive(this);
+            return;
+        }
+}
 
-void QRTManipulator::InhibAutomaticActivation() {}
+void QRTManipulator::InhibAutomaticActivation()
+{
+    QRTVizViewer* const viewer = QRTVizViewer::GetCurrentViewer();
+    if (viewer && viewer->GetManipulatorToActive() == this)
+        viewer->RemoveManipulatorToActive();
+}
 
 // --- The end ---------------------------------------------------------------------------------------------------------
 
-void QRTManipulator::LeaveViewers() {}
+void QRTManipulator::LeaveViewers()
+{
+    QRTVizViewer::InitViewerClassList();
+    while (QRTVizViewer* const viewer = QRTVizViewer::GetNextClassElement())
+        viewer->UnreferenceManipulator(this);
+}
 
 void QRTManipulator::Lock()
 {
@@ -366,6 +397,7 @@ void QRTManipulator::Destroy()
             waiting.emplace_back(this);
         return;
     }
+    const QRTRef<QRTManipulator> held(this); // what it tells now may lead back here
     SetViewer(nullptr);
     ResetState();
     LeaveViewers();

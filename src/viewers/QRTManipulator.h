@@ -116,6 +116,7 @@ public:
 protected:
     static QRTVizBaseManipulatorMediator* CreateMediator(const char* name); ///< null: the host has no factory
     static void DestroyLockedManipulator(QRTManipulator* manipulator);
+    void RecordViewer(QRTNotification* event); ///< that of a viewer event
 
     QRTVizViewer* _viewer = nullptr; // from preactivation on
     QRTRep* _rep = nullptr;
@@ -129,7 +130,6 @@ private:
     friend class QRTVizViewer;
     MInfo DrillActivate(QRTNotification* event, QRTManipulator* origin);
 
-    void RecordViewer(QRTNotification* event);
     void SetViewer(QRTVizViewer* viewer);
     void SetCursor(QRTVizCursor::QRTVizStyle style);
     bool IsReadyToMove(QRTNotification* event); // hovered from now on

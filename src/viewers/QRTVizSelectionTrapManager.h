@@ -1,5 +1,6 @@
 #pragma once
 
+#include "looks/QRTGraphicAttributeSet.h"
 #include "system/QRTCallbackManager.h"
 #include "system/QRTNotification.h"
 #include "viewers/QRTMouseEvent.h"
@@ -8,6 +9,7 @@
 
 class QRT2DRep;
 class QRTRep;
+class QRTRepPath;
 class QRTViewerEvent;
 class QRTVizViewer;
 
@@ -64,6 +66,13 @@ protected:
     HRESULT UndrawFromOverlay(QRTRep* rep, int furtive);
     void DestroyOutline();
 
+    static QRTMouseEvent* GetMouseEvent(QRTViewerEvent* event); ///< null: it comes from another device
+    static QRTGraphicAttributeSet GetOutlineLook(unsigned lineType = 1, unsigned color = 254);
+    void ShowOutline(QRT2DRep* outline); ///< in place of the former one; takes it over
+    void HideOutline();
+    QRTMathPoint2Df GetOverlayPoint(const QRTMathPoint2Df& pixel) const;
+    bool IsNear(const QRTMathPoint2Df& a, const QRTMathPoint2Df& b) const; ///< within a pick window
+
     QRTVizViewer* _viewer = nullptr; // while an outline is drawn
     QRT2DRep* _outline = nullptr;    // own
     std::vector<QRTMathPoint2Df> _pixels, _overlayPoints;
@@ -71,6 +80,7 @@ protected:
     int _isShown = 0;
 
 private:
+    HRESULT ShowOnOverlay(void (QRTVizViewer::*show)(QRTRepPath&), QRTRep* rep, int furtive);
     void OnGraphicWindowSwap(const char*, void*, QRTNotification*, void*, int);
     void OnViewerDestroyed(const char*, void*, QRTNotification*, void*, int);
 

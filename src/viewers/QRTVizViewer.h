@@ -398,7 +398,13 @@ private:
     void CheckAnimationsCB(const char*, void*, QRTNotification*, void*, int);
     static void WakeUpAnimations(void* viewer);
 
+    // What the user does
+    using ManipulatorStep = std::int32_t (QRTManipulator::*)(QRTNotification*, QRTManipulator*);
     void DrillActivate(QRTManipulator* manipulator, QRTDevice* device);
+    void PlugIn(QRTManipulator* manipulator, QRTDevice* device, ManipulatorStep activate);
+    QRTManipulator* FindManipulator(QRTPickPath& path);
+    bool IsActivating(const QRTVizBasePathElementRep& element);
+
     void UpdateEnvironment();
     float GetPixelZoom() const; // at which one unit of a 2D view is a pixel
     bool Remembers3D() const;   // whose history it is

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "devices3d/QRTSpaceDevice.h"
+#include "foundation/QRTRepWeakRef.h"
 #include "frames/QRTVizDuration.h"
 #include "picking/QRTPickPath.h"
 #include "support/QRTGraphicWindow.h"
@@ -109,7 +110,7 @@ struct QRTVizViewer::State
         ViewerInteractiveState state = QRTViewerIdle;
         QRTPickPath currentPath; // to the manipulator that was chosen last
         QRTManipulator *toActivate = nullptr, *savedPointed = nullptr;
-        ::list<QRTVizBasePathElementRep> onRepPaths; // manipulators of whole paths
+        std::vector<QRTRep_WR> onRepPaths; // manipulators of whole paths
         bool picksNextTime = false, looksBehind = false, hasPickEditor = false;
         int savedCursor = 0, spaceFocus = 0;
     };
