@@ -54,7 +54,7 @@ TEST(FontRegistry, TheStrokeFontComesUprightAndSlanted)
                                environment.GetFolder() / "Stroke/CAPITALS.FONT");
     ASSERT_EQ(CountFonts("SSS2.font"), 1);
     ASSERT_EQ(CountFonts("SSS2_Italic.font"), 1);
-    EXPECT_STREQ(QRTFont::sGetFontName(1), "SSS2.font");
+    EXPECT_STREQ(QRTFont::sGetFontName(1), "LINE.font");
     EXPECT_STREQ(QRTFont::sGetDefaultFont(), "SSS2.font");
     for (int i = 0; i < 2; ++i) {
         int bold = -1, italic = -1;

@@ -1,10 +1,14 @@
 #include "FontEnvironment.h"
 #include "PostScriptFile.h"
 #include "fonts/GlyphNames.h"
+#include "fonts/QRT2DGeomTextAttributeSet.h"
+#include "fonts/QRT2DGeomTextBoundingBox.h"
 #include "fonts/QRTFontResourceError.h"
+#include "fonts/QRTFontTextOutput.h"
 #include "fonts/QRTGlyphPathAccumulator.h"
 #include "fonts/postscript/QRTType1Font.h"
 #include "system/QRTCodePage.h"
+#include "viewpoints/QRT2DViewpoint.h"
 #include "window/QRTSystemFaces.h"
 
 #include <gmock/gmock.h>
@@ -339,6 +343,55 @@ TEST_F(Type1Font, QualityGrowsInSteps)
     font->ResetQuality();
     EXPECT_EQ(font->GetQuality(), usual);
     EXPECT_EQ(glyph->GetOutline(QRTOutlineGlyph::CustomQuality), nullptr);
+}
+
+TEST_F(Type1Font, SmallLettersAreDrawnByTheFaceOfAHost)
+{
+    static constexpr QRTSystemFaces Faces = {
+        [](const char16_t*, QRTFontDescription& out) {
+            std::u16string_view(u"Sample").copy(out.face, 6);
+            return true;
+        },
+        [](const QRTFontDescription&, char16_t, double, int, int, int width, int height, std::uint8_t* coverage) {
+            std::fill_n(coverage, width * height, std::uint8_t{200});
+            return true;
+        },
+        [](const QRTFontDescription&, const char*, unsigned, void*, unsigned) { return -1; }};
+    QRTSetSystemFaces(&Faces);
+    _environment.AddFile("PostScriptRelatedTrueType", "sample.t1  Sample Sans Bold \n");
+    _text.glyphs.push_back({"A", MakeSquare(0, 0)});
+    QRTType1Font* font = Load(_text.MakeBinary());
+    ASSERT_NE(font, nullptr);
+
+    const float at[] = {0, 0};
+    QRT2DGeomTextAttributeSet attributes;
+    QRT2DGeomTextBoundingBox frame;
+    QRTFont::sComputeGeomAttributeSet(attributes, at, "", 10, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 0);
+    font->Compute2DGeomTextBoundingBox("AA", attributes, frame);
+    const QRT2DViewpoint view({0, 0}, 1);
+    PixmapRenderingInformationType information;
+    information.Projection = &view;
+    const float viewport[] = {400, 400, 1, 1};
+    std::ranges::copy(viewport, information.ViewportValues);
+    const auto show = [&](QRTTextOutput output) {
+        return font->Show2DText(output, &information, 2, u"AA", attributes, frame);
+    };
+    const auto* list = static_cast<const QRT2DGeomTextPixmapList*>(show(QRTTextAsGlyphImages));
+    ASSERT_NE(list, nullptr);
+    ASSERT_EQ(list->Entries.size(), 2u);
+    EXPECT_FLOAT_EQ(list->Entries[0].dx, frame.Length / 2) << "to the next letter";
+    information.ScreenAngle = 358; // turned by little more than nothing
+    const auto* whole = static_cast<const QRT2DGeomTextPixmap*>(show(QRTTextAsImage));
+    ASSERT_NE(whole, nullptr);
+    unsigned red, green, blue, alpha = 0;
+    whole->Image->GetColorAtPixel(1, 1, &red, &green, &blue, &alpha);
+    EXPECT_EQ(alpha, 200u);
+    const auto& glyph = static_cast<const QRTPostScriptGlyph&>(*font->GetGlyphEntry(u'A')->Glyph);
+    EXPECT_EQ(glyph.GetPictureCount(), 1);
+    information.ScreenAngle = 7;
+    show(QRTTextAsImage);
+    EXPECT_EQ(glyph.GetPictureCount(), 2);
+    QRTSetSystemFaces(nullptr);
 }
 
 /// A host may have a TrueType face that draws pictures of the glyphs.

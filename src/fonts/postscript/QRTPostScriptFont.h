@@ -83,6 +83,11 @@ public:
     static std::vector<EnvPostScriptFontGeneralInformationType> sEnvPostScriptFontGenInfo;
     static std::vector<RelatedTTFFullName> sRelatedTrueTypeFullName;
 
+    const void* ShowLetterImages(QRTTextOutput output, const PixmapRenderingInformationType& information,
+                                 std::span<QRTInternal::PlacedLetter> letters,
+                                 const QRT2DGeomTextAttributeSet& attributes,
+                                 const QRT2DGeomTextBoundingBox& frame) override;
+
 protected:
     enum EncodingSchemeType { StandardScheme, FontSpecificScheme };
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "fonts/QRTOutlineGlyph.h"
+#include "fonts/postscript/QRTBitmapGlyph.h"
 
 #include <cstdint>
 #include <span>
@@ -47,7 +48,18 @@ public:
     /// A faulty program is reported and shows what it drew before its fault.
     void Tessellate(QRTOutlineFont* font, Quality quality, bool growsFont) override;
 
+    /// Pictures of the glyph turned by an angle in degrees, large and small ones.
+    struct Pictures
+    {
+        float angle = 0;
+        QRTBitmapGlyph large, small;
+    };
+    const Pictures* FindPictures(float angle); ///< made when there are none near it; null: no face draws them
+    void AddPictures(Pictures pictures) { _pictures.push_back(std::move(pictures)); }
+    int GetPictureCount() const { return static_cast<int>(_pictures.size()); }
+
 private:
+    std::vector<Pictures> _pictures;
     char16_t _code;
     std::uint8_t _encodingByte;
     std::string _name;

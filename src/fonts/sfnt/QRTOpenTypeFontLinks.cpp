@@ -112,22 +112,18 @@ QRTOpenTypeFont* QRTOpenTypeFont::GetAssociatedFontForCodeChar(QRTListValQRTUnic
     glyphIndex = 0;
     const QRTUnicodeString name = visited[++cursor];
     std::u16string links;
-    if (!AreFontLinksSimulated() && QRTRegistryOpen(QRTRegistryRoot::Machine, SystemLinks)) {
-        if (!QRTRegistryRead(QRTRegistryRoot::Machine, SystemLinks, name.ConvertToUCChar(), links))
-            return nullptr;
+    const bool isSimulated = AreFontLinksSimulated();
+    if (!isSimulated && QRTRegistryRead(QRTRegistryRoot::Machine, SystemLinks, name.ConvertToUCChar(), links))
         return GetFontPtrFromValueString(visited, QRTUnicodeString(links.data(), static_cast<int>(links.size())), code,
                                          glyphIndex);
-    }
     if (const std::string path = FindLinkFile(); !path.empty())
         return GetFontPtrFromValueString(visited, ReadSimulatedRegistryValue(name, path.c_str()), code, glyphIndex);
-    if (AreFontLinksSimulated())
-        return nullptr;
+    if (isSimulated || cursor > 1)
+        return nullptr; // the system's order is complete: other families have nothing to add
     if (_SystemLinks.empty())
         _SystemLinks = QRTGetFontLinks(name.ConvertToUCChar());
-    QRTOpenTypeFont* const font = GetFontPtrFromValueString(
+    return GetFontPtrFromValueString(
         visited, QRTUnicodeString(_SystemLinks.data(), static_cast<int>(_SystemLinks.size())), code, glyphIndex);
-    cursor = visited.Size(); // the system's order is complete: those fonts' own links lead nowhere else
-    return font;
 }
 
 /// Each entry of a link value ends with a null or a line feed. The first font with the character, else the last one.
