@@ -129,8 +129,8 @@ TEST(Glyphs, ABlankHasNoTrianglesAndAMissingCharacterHasALook)
     EXPECT_EQ(polylines->GetContourCount(), 0);
     EXPECT_GT(font->GetGlyph(u' ')->GetAdvanceWidth(), 0);
 
-    EXPECT_EQ(font->GetGlyph(0x4E00)->GetGlyphIndex(), -1);
-    EXPECT_EQ(font->GetGlyph(0x4E00)->GetPolylines(polylines), S_OK);
+    EXPECT_EQ(font->GetGlyph(0xFFF0)->GetGlyphIndex(), -1);
+    EXPECT_EQ(font->GetGlyph(0xFFF0)->GetPolylines(polylines), S_OK);
     EXPECT_GT(polylines->GetContourCount(), 0);
 }
 
