@@ -131,30 +131,42 @@ void QRT3DScalePlaneRep::MakeLabels(const Axis& axis, const QRTMathVectorf& half
                      GetLabelLook());
 }
 
+/// Where the plane lies outside of the depth that the view shows, it is drawn at the end of that depth, in the size that
+/// looks the same.
+QRT4x4Matrix QRT3DScalePlaneRep::GetPlace(const QRT3DViewpoint& camera, const QRTRender& render) const
+{
+    const QRTMathPointf& eye = camera.GetOrigin();
+    const bool isPerspective = camera.GetProjectionType() == QRTPerspectiveProjection;
+    QRTMathPointf target = camera.GetTarget();
+    float distance = camera.GetFocusDistance();
+    if (isPerspective) {
+        float width, height;
+        render.GetWidthAndHeight(width, height);
+        const float pixelsPerMillimetre = render.GetMMInSupportUnit();
+        GetVizAssymTarget(camera, target);
+        distance = _inverseScale / pixelsPerMillimetre /
+                   camera.GetScaleFactor(width, height, pixelsPerMillimetre, render.GetPixelRatioWH());
+    }
+    const float nearest = camera.GetNearPlane(), farthest = camera.GetFarPlane(), margin = 0.01f * (farthest - nearest);
+    const float shown = std::clamp(distance, nearest + margin, farthest - margin);
+    const float growth = isPerspective ? shown / distance : 1;
+
+    QRTMathVectorf x, y, z;
+    QRTMathPointf origin;
+    camera.GetMatrix().GetComponents(x, y, z, origin);
+    return {x * growth, y * growth, z * growth, QRTMathVectorf(eye + QRTMathDirectionf(target - eye) * shown)};
+}
+
 void QRT3DScalePlaneRep::DrawShading(QRTRender& render, int inside)
 {
     const int inherited = inside;
     const QRT3DViewpoint* const camera = render.Get3DViewpoint();
     if (!camera || !OkToDraw(render, &inside))
         return;
-    const bool isPerspective = camera->GetProjectionType() == QRTPerspectiveProjection;
-    QRTMathPointf place = camera->GetTarget();
-    if (isPerspective) {
-        float width, height;
-        render.GetWidthAndHeight(width, height);
-        const float pixelsPerMillimetre = render.GetMMInSupportUnit();
-        const float pixel = camera->GetScaleFactor(width, height, pixelsPerMillimetre, render.GetPixelRatioWH());
-        GetVizAssymTarget(*camera, place);
-        const QRTMathDirectionf sight(place - camera->GetOrigin());
-        place = camera->GetOrigin() + sight * (_inverseScale / pixel / pixelsPerMillimetre);
-    }
-    QRT4x4Matrix matrix = camera->GetMatrix();
-    matrix.SetTranslation(QRTMathVectorf(place));
-
     render.SetInside(inside);
-    if (QRTRender* const placed = render.PushMatrix(matrix)) {
+    if (QRTRender* const placed = render.PushMatrix(GetPlace(*camera, render))) {
         placed->PushReference();
-        if (isPerspective)
+        if (camera->GetProjectionType() == QRTPerspectiveProjection)
             _face->Draw(*placed, inside);
         _grid->Draw(*placed, inside);
         placed->PopReference();

@@ -4,6 +4,7 @@
 #include "reps3d/QRT3DBagRep.h"
 
 class QRT3DCustomRep;
+class QRT3DViewpoint;
 class QRTVizViewer;
 
 /// A plane with graduations that faces the camera where the model appears at the wanted scale: in a perspective view as far
@@ -35,7 +36,7 @@ private:
         int count; // of spacings
     };
 
-    void MakeFace();
+    QRT4x4Matrix GetPlace(const QRT3DViewpoint& camera, const QRTRender& render) const;
     void MakeLines(const Axis& axis, const QRTMathVectorf& half, const QRTMathVectorf& across);
     void MakeLabels(const Axis& axis, const QRTMathVectorf& half, const QRTMathVectorf& across);
 

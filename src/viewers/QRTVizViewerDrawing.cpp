@@ -76,13 +76,13 @@ void QRTVizViewer::GetLastUpdateDuration(float& a, float& b, float& c, float& d,
     a = b = c = d = e = 0;
 }
 
+/// The windows of our drivers cull on one thread each.
 void QRTVizViewer::GetMultiThreadCullingPerformances(int* count, float** times) const
 {
-    std::vector<float>& measured = _state->drawing.cullingTimes;
     if (count)
-        *count = static_cast<int>(measured.size());
+        *count = 0;
     if (times)
-        *times = measured.data();
+        *times = nullptr;
 }
 
 // --- Paths over the last picture ---------------------------------------------------------------------------------------

@@ -71,7 +71,6 @@ struct QRTVizViewer::State
         bool isOpen = false; // between BeginDrawElement and EndDrawElement
         float lastDuration = 1000;
         std::unique_ptr<QRTVizDuration> duration; // of the last frame, with its parts
-        std::vector<float> cullingTimes;
     };
 
     struct Background

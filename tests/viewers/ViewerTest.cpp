@@ -208,3 +208,27 @@ TEST_F(Viewers, HaveWindowsThatFindWhatLiesUnderAPoint)
     EXPECT_EQ(along(QRTMathDirectionf(0, 0, 1)), "nothing");
     scene->Destroy();
 }
+
+TEST_F(Viewers, KeepTheScaleOfTheirPlane)
+{
+    const auto viewer = Open<QRTViz3DViewer>();
+    const QRTSupport& window = *viewer->GetSupport();
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.SetProjectionType(QRTParallelProjection);
+    const auto getMillimetres = [&](float length) { // on the screen
+        const QRTMathPointf middle = camera.GetTarget();
+        QRTMathPoint2Df a, b;
+        camera.ComputePixelFromModel(middle, a, Width, Height, window.GetMMInSupportUnit(), 1);
+        camera.ComputePixelFromModel(middle + camera.GetRightDirection() * length, b, Width, Height,
+                                     window.GetMMInSupportUnit(), 1);
+        return std::abs(b.x - a.x) / window.GetMMInSupportUnit();
+    };
+    for (const float scale : {0.01f, 1.f, 20.f}) {
+        viewer->ActivateScalePlane(1, scale, 0, 0, 1, 0, 0);
+        EXPECT_NEAR(getMillimetres(10 / scale), 10, 0.01) << scale;
+        camera.SetFocus(3 * camera.GetFocusDistance());
+        EXPECT_NEAR(getMillimetres(10 / scale), 10, 0.01) << scale << " after a zoom";
+    }
+    camera.SetProjectionType(QRTPerspectiveProjection);
+    EXPECT_TRUE(viewer->IsScalePlaneActivated());
+}
