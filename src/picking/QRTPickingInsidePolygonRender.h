@@ -4,18 +4,34 @@
 
 #include <vector>
 
-/// Finds the reps that lie in a polygon of the view as a whole.
+/// Finds the reps that lie in a polygon of the window as a whole. Where the polygon isn't convex, the lines between their
+/// points must not leave it either.
 class QRTPickingInsidePolygonRender : public QRTPickingInsideRender
 {
     QRTDeclareClass(QRTPickingInsidePolygonRender, QRTPickingInsideRender)
 public:
-    /// So many points, x and y in pixels, which are copied. Fewer than three enclose nothing.
+    /// So many points, which are copied: x and y in pixels, from the bottom of the window. Fewer than three enclose nothing.
     QRTPickingInsidePolygonRender(const QRTSupport& support, float x, float y, float halfWidth, float halfHeight,
-                                  const float* points, int count, QRTPickPathList& list)
-        : QRTPickingInsideRender(support, x, y, halfWidth, halfHeight, list),
-          _polygon(points, points + (points && count > 0 ? 2 * count : 0))
-    {}
+                                  const float* points, int count, QRTPickPathList& list);
+
+    void GetPolygonCoordinates(int* count, float** points);
+
+protected:
+    QRTPickingInsidePolygonRender(const QRTPickingInsidePolygonRender&) = default;
+    std::unique_ptr<QRTPickingRender> MakeChild() const override;
+
+    int IsInside3D(const float* point) override;
+    int IsInside2D(const float* point) override;
+    bool IsConvex() const override { return _isConvex; }
+    bool IsLineInside3D(const float* a, const float* b) override;
+    bool IsLineInside2D(const float* a, const float* b) override;
+    bool KnowsByBounds() const override { return false; }
 
 private:
+    int IsConcavePolygon() const; ///< 1: it is convex
+    QRTMathPoint2Df GetPixel(const QRTMathPointf& point) const;
+    bool IsLineInside(const QRTMathPoint2Df& a, const QRTMathPoint2Df& b) const;
+
     std::vector<float> _polygon;
+    bool _isConvex;
 };

@@ -1,11 +1,21 @@
 #pragma once
 
-#include "picking/QRTPickingRender.h"
+#include "picking/RegionRender.h"
 
 /// Finds the reps that lie in the window as a whole.
-class QRTPickingInsideRender : public QRTPickingRender
+class QRTPickingInsideRender : public QRTInternal::RegionRender
 {
     QRTDeclareClass(QRTPickingInsideRender, QRTPickingRender)
 public:
-    using QRTPickingRender::QRTPickingRender;
+    QRTPickingInsideRender(const QRTSupport& support, float x, float y, float halfWidth, float halfHeight,
+                           QRTPickPathList& list)
+        : RegionRender(support, x, y, halfWidth, halfHeight, list, OutsidePiece, WhenNoneIsFound)
+    {}
+
+protected:
+    QRTPickingInsideRender(const QRTPickingInsideRender&) = default;
+    std::unique_ptr<QRTPickingRender> MakeChild() const override
+    {
+        return std::unique_ptr<QRTPickingRender>(new QRTPickingInsideRender(*this));
+    }
 };

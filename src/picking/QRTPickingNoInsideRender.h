@@ -1,11 +1,21 @@
 #pragma once
 
-#include "picking/QRTPickingRender.h"
+#include "picking/RegionRender.h"
 
 /// Finds the reps of which some part lies outside of the window.
-class QRTPickingNoInsideRender : public QRTPickingRender
+class QRTPickingNoInsideRender : public QRTInternal::RegionRender
 {
     QRTDeclareClass(QRTPickingNoInsideRender, QRTPickingRender)
 public:
-    using QRTPickingRender::QRTPickingRender;
+    QRTPickingNoInsideRender(const QRTSupport& support, float x, float y, float halfWidth, float halfHeight,
+                             QRTPickPathList& list)
+        : RegionRender(support, x, y, halfWidth, halfHeight, list, OutsidePiece, WhenOneIsFound)
+    {}
+
+protected:
+    QRTPickingNoInsideRender(const QRTPickingNoInsideRender&) = default;
+    std::unique_ptr<QRTPickingRender> MakeChild() const override
+    {
+        return std::unique_ptr<QRTPickingRender>(new QRTPickingNoInsideRender(*this));
+    }
 };

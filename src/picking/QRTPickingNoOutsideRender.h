@@ -1,11 +1,21 @@
 #pragma once
 
-#include "picking/QRTPickingRender.h"
+#include "picking/RegionRender.h"
 
 /// Finds the reps of which some part lies in the window.
-class QRTPickingNoOutsideRender : public QRTPickingRender
+class QRTPickingNoOutsideRender : public QRTInternal::RegionRender
 {
     QRTDeclareClass(QRTPickingNoOutsideRender, QRTPickingRender)
 public:
-    using QRTPickingRender::QRTPickingRender;
+    QRTPickingNoOutsideRender(const QRTSupport& support, float x, float y, float halfWidth, float halfHeight,
+                              QRTPickPathList& list)
+        : RegionRender(support, x, y, halfWidth, halfHeight, list, InsidePiece, WhenOneIsFound)
+    {}
+
+protected:
+    QRTPickingNoOutsideRender(const QRTPickingNoOutsideRender&) = default;
+    std::unique_ptr<QRTPickingRender> MakeChild() const override
+    {
+        return std::unique_ptr<QRTPickingRender>(new QRTPickingNoOutsideRender(*this));
+    }
 };

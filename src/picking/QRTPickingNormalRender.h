@@ -2,10 +2,31 @@
 
 #include "picking/QRTPickingRender.h"
 
-/// Finds the surfaces under the cursor, with their normals.
+class QRT3DBoundingGP;
+
+/// Finds the surfaces under the cursor, with their normals: those of the vertices, blended, where there are some. Each
+/// triangle is a hit then, and its surface one more, at the far end of the ray.
 class QRTPickingNormalRender : public QRTPickingRender
 {
     QRTDeclareClass(QRTPickingNormalRender, QRTPickingRender)
 public:
-    using QRTPickingRender::QRTPickingRender;
+    QRTPickingNormalRender(const QRTSupport& support, float x, float y, float halfWidth, float halfHeight,
+                           QRTPickPathList& list);
+
+    void DrawQRTViz3DFace(QRTViz3DFace* face) override;
+    void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
+    void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
+
+protected:
+    QRTPickingNormalRender(const QRTPickingNormalRender&) = default;
+    std::unique_ptr<QRTPickingRender> MakeChild() const override;
+    int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int element) override;
+
+private:
+    template <class Lists>
+    void PickSurface(const Lists& lists, const float* vertices, unsigned vertexFloats, const float* normals,
+                     unsigned normalFloats, const float* normal);
+    void PickShape(QRT3DBoundingGP& shape);
+
+    const float* _normals[3] = {}; // of the triangle that is tested; null: it has none
 };

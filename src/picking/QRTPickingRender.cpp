@@ -520,7 +520,7 @@ int QRTPickingRender::SetPickPath(const QRTMathPointf& point, const QRTMathDirec
     _path.SetIntersection(point);
     _path.SetNormal(direction);
     _path.SetTangent(direction);
-    _path.SetDeep(depth);
+    _path.SetDeep(std::clamp(depth, 0.f, 1.f));
     _path.SetDimension(dimension);
     _path.SetId(element);
     return 1;

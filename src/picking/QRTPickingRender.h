@@ -6,6 +6,7 @@
 #include "picking/QRTPickPath.h"
 #include "viewpoints/QRT3DViewport.h"
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -182,7 +183,31 @@ protected:
     enum LineMode : std::int32_t { Lines3DInDepth = 3, Lines3DOnTop = 26, Lines2D = 46 };
     void AddLineHit() { _lineMode == Lines3DOnTop ? AddPickPath(LineHit) : AddPickPath(); }
     void AddMarkerHit() { _lineMode == Lines3DOnTop ? AddPickPath(MarkerHit) : AddPickPath(); }
-    int PickWhole(const QRTMathPointf& center); ///< a hit at its centre; 0
+    void SetWhole(const QRTMathPointf& center); ///< the next hit is all that lies round this point
+
+    // Steps of the test of a triangle
+    static constexpr float DimensionOfSurface = 2;
+    float GetDeterminant(const QRTMathVectorf& normal) const; ///< with the ray; 0: it is seen edge-on, or has no area
+    bool IsBesideWindow(const float* a, const float* b, const float* c) const;
+    bool PickEdges(const float* a, const float* b, const float* c, const QRTMathPointf& at,
+                   const QRTMathDirectionf& normal, int element);
+
+    // Texts and pictures: the corner at the bottom left, and on round them. Nothing where nothing is shown
+    using Corners = std::array<QRTMathPointf, 4>;
+    std::optional<Corners> FindText2D(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                      float size) const;
+    std::optional<Corners> FindText3D(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                      float size) const;
+    std::optional<Corners> FindImage2D(const float* point, const QRTPixelImage* image, int dx, int dy) const;
+    std::optional<Corners> FindImage3D(const float* point, const QRTPixelImage* image, int dx, int dy) const;
+
+    // Of the frustum, what is the window's and what cuts the scene
+    bool IsInWindow(const float* point) const;
+    bool IsCutAway(const float* point) const;
+    bool IsCut() const { return _cutPlanes != 0; }
+    bool ClipToPlanes(QRTMathPointf& a, QRTMathPointf& b, int count) const; ///< false: nothing is left
+    bool MeetsWindow2D(const float* a, const float* b) const;
+    bool IsCursorIn(const float* a, const float* b, const float* c) const; ///< a triangle of a 2D view
 
     struct Window // in pixels
     {
@@ -241,6 +266,7 @@ private:
 
     void UpdateCuts(bool withSupports);
     bool IsRemoved(const QRTMathPointf& point);
+    bool IsBehindPlane(const float* point, int first, int end) const;
     void CorrectDepth(const QRTMathPointf& point, float& depth) const;
     const std::vector<Ray>& GetCornerRays();
 
@@ -253,11 +279,7 @@ private:
 
     bool MeetsTurnedWindow(const QRTMathPoint2Df& first, const QRTMathPoint2Df& second) const;
     bool FindDepth(const QRTMathPointf& point, float& depth) const;
-    float GetDeterminant(const QRTMathVectorf& normal) const;
     bool MeetsRay(const QRTInternal::TriangleOnRay& triangle, float& depth);
-    bool IsBesideWindow(const float* a, const float* b, const float* c) const;
-    bool PickEdges(const float* a, const float* b, const float* c, const QRTMathPointf& at,
-                   const QRTMathDirectionf& normal, int element);
 
     bool PickCap(const float* ring, int count, const float* normal);
     bool PickTube(const float* ring, const float* next, int count);
@@ -265,8 +287,9 @@ private:
     void PickSegments(int count, int kind, GetPoint getPoint);
     template <class Primitive>
     void PickDynamic(Primitive& primitive);
-    void PickUprightRectangle(const QRTMathPointf& corner, const QRTMathVectorf& rightwards,
+    static Corners GetCorners(const QRTMathPointf& corner, const QRTMathVectorf& rightwards,
                               const QRTMathVectorf& upwards);
+    void PickRectangle(const std::optional<Corners>& corners);
 
     std::unique_ptr<QRTPickingRender> _child; // of the next matrix
     const QRT3DViewpoint* _worldViewpoint = nullptr;

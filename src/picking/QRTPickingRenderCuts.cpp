@@ -84,6 +84,27 @@ void QRTPickingRender::RemoveClippingPlanes(const float* record)
     UpdateCuts(_isSupportCutOn);
 }
 
+bool QRTPickingRender::IsBehindPlane(const float* point, int first, int end) const
+{
+    float *x, *y, *z, *d;
+    _viewport3D->GetPlanes(&x, &y, &z, &d);
+    for (int i = first; i < end; ++i)
+        if (x[i] * point[0] + y[i] * point[1] + z[i] * point[2] + d[i] > 0)
+            return true;
+    return false;
+}
+
+bool QRTPickingRender::IsInWindow(const float* point) const
+{
+    return _viewport3D && !IsBehindPlane(point, 0, _viewport3D->GetNbPlanes() - _cutPlanes);
+}
+
+bool QRTPickingRender::IsCutAway(const float* point) const
+{
+    return _viewport3D &&
+           IsBehindPlane(point, std::max(_viewport3D->GetNbPlanes() - _cutPlanes, 0), _viewport3D->GetNbPlanes());
+}
+
 /// Of several rays the best hit is kept, so that points are asked for before: else the part is lost whose front is cut away
 /// while its back is seen.
 bool QRTPickingRender::IsRemoved(const QRTMathPointf& point)

@@ -13,8 +13,6 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr float DimensionOfSurface = 2;
-
 /// Depths a little before the near end and behind the far one count too.
 bool IsBetweenEnds(float depth)
 {
@@ -83,18 +81,34 @@ bool QRTPickingRender::MeetsTurnedWindow(const QRTMathPoint2Df& first, const QRT
     return MeetsRectangle(QRT2DViewport(a.x, b.x, a.y, b.y), along(first), along(second));
 }
 
+bool QRTPickingRender::MeetsWindow2D(const float* a, const float* b) const
+{
+    const QRTMathPoint2Df first(a), second(b);
+    return _isTurned2D && _box2D ? MeetsTurnedWindow(first, second) : MeetsRectangle(*_viewport2D, first, second);
+}
+
 /// The hit is where the cursor is, not on the segment.
 int QRTPickingRender::PickLine2D(const float* a, const float* b, float dimension)
 {
     if (!a || !b || !_viewport2D || !_viewpoint)
         return 0;
-    const QRTMathPoint2Df first(a), second(b);
-    const bool isMet =
-        _isTurned2D && _box2D ? MeetsTurnedWindow(first, second) : MeetsRectangle(*_viewport2D, first, second);
-    if (!isMet || IsCursorOutsideClipped2DViewport())
+    if (!MeetsWindow2D(a, b) || IsCursorOutsideClipped2DViewport())
         return 0;
     SetPickPath(_near, dimension);
     return 1;
+}
+
+bool QRTPickingRender::IsCursorIn(const float* a, const float* b, const float* c) const
+{
+    const QRTMathPoint2Df corner(a);
+    const QRTMathVector2Df ab = QRTMathPoint2Df(b) - corner, ac = QRTMathPoint2Df(c) - corner,
+                           toCursor = QRTMathPoint2Df(_near.x, _near.y) - corner;
+    const float determinant = ab.x * ac.y - ab.y * ac.x;
+    if (determinant == 0)
+        return false;
+    const float alongAB = (toCursor.x * ac.y - toCursor.y * ac.x) / determinant;
+    const float alongAC = (toCursor.y * ab.x - toCursor.x * ab.y) / determinant;
+    return alongAB >= 0 && alongAC >= 0 && alongAB + alongAC <= 1;
 }
 
 int QRTPickingRender::PickTriangle2D(const float* a, const float* b, const float* c, int withEdges)
@@ -109,15 +123,7 @@ int QRTPickingRender::PickTriangle2D(const float* a, const float* b, const float
                            PickLine2D(b, c, DimensionOfSurface)))
         return 1;
 
-    const QRTMathPoint2Df corner(a);
-    const QRTMathVector2Df ab = QRTMathPoint2Df(b) - corner, ac = QRTMathPoint2Df(c) - corner,
-                           toCursor = QRTMathPoint2Df(_near.x, _near.y) - corner;
-    const float determinant = ab.x * ac.y - ab.y * ac.x;
-    if (determinant == 0)
-        return 0;
-    const float alongAB = (toCursor.x * ac.y - toCursor.y * ac.x) / determinant;
-    const float alongAC = (toCursor.y * ab.x - toCursor.x * ab.y) / determinant;
-    if (!(alongAB >= 0 && alongAC >= 0 && alongAB + alongAC <= 1))
+    if (!IsCursorIn(a, b, c))
         return 0;
     SetPickPath(_near, DimensionOfSurface);
     return 1;
@@ -144,24 +150,31 @@ int QRTPickingRender::PickPoint3D(const float* point, float dimension, const flo
     return 1;
 }
 
+bool QRTPickingRender::ClipToPlanes(QRTMathPointf& a, QRTMathPointf& b, int count) const
+{
+    float *x, *y, *z, *d;
+    _viewport3D->GetPlanes(&x, &y, &z, &d);
+    for (int i = 0; i < std::min(_viewport3D->GetNbPlanes(), count); ++i) {
+        const auto getHeight = [&](const QRTMathPointf& p) { return x[i] * p.x + y[i] * p.y + z[i] * p.z + d[i]; };
+        const float heightOfA = getHeight(a), heightOfB = getHeight(b);
+        if (heightOfA > 0 && heightOfB > 0)
+            return false;
+        if (heightOfA > 0)
+            a += (b - a) * (heightOfA / (heightOfA - heightOfB));
+        else if (heightOfB > 0)
+            b += (b - a) * (heightOfB / (heightOfA - heightOfB));
+    }
+    return true;
+}
+
 /// An end inside the window is the hit, else the middle of what lies in it.
 int QRTPickingRender::PickLine3D(const float* a, const float* b, float dimension, const float* direction, int element)
 {
     if (!_viewport3D || !a || !b)
         return 0;
     QRTMathPointf first(a), second(b);
-    float *x, *y, *z, *d;
-    _viewport3D->GetPlanes(&x, &y, &z, &d);
-    for (int i = 0; i < std::min(_viewport3D->GetNbPlanes(), QRT3DViewport::FrustumPlanes); ++i) {
-        const auto getHeight = [&](const QRTMathPointf& p) { return x[i] * p.x + y[i] * p.y + z[i] * p.z + d[i]; };
-        const float firstHeight = getHeight(first), secondHeight = getHeight(second);
-        if (firstHeight > 0 && secondHeight > 0)
-            return 0;
-        if (firstHeight > 0)
-            first += (second - first) * (firstHeight / (firstHeight - secondHeight));
-        else if (secondHeight > 0)
-            second += (second - first) * (secondHeight / (firstHeight - secondHeight));
-    }
+    if (!ClipToPlanes(first, second, QRT3DViewport::FrustumPlanes))
+        return 0;
     const QRTMathPointf middle = first + (second - first) * 0.5f;
     float depth;
     if (!FindDepth(middle, depth))
@@ -173,7 +186,6 @@ int QRTPickingRender::PickLine3D(const float* a, const float* b, float dimension
     return SetPickPath(middle, along, depth, dimension, element);
 }
 
-/// Of normal and ray; 0 where the triangle is seen edge-on, or has no area.
 float QRTPickingRender::GetDeterminant(const QRTMathVectorf& normal) const
 {
     constexpr double Smallest = 1e-15;

@@ -109,16 +109,18 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, int e
 
 // --- Bounding volumes ------------------------------------------------------------------------------------------------
 
-/// What lies in the window as a whole needs no look at its geometry.
-int QRTPickingRender::PickWhole(const QRTMathPointf& center)
+void QRTPickingRender::SetWhole(const QRTMathPointf& center)
 {
+    if (!_viewport3D) {
+        SetPickPath(center, 0);
+        return;
+    }
     const QRTMathVectorf toCenter = center - _near;
     const float squared = _ray.SquaredLength();
     SetPickPath(center, QRTMathDirectionf(toCenter), _ray * toCenter / (squared != 0 ? squared : 1), 0, 0);
-    AddPickPath();
-    return 0;
 }
 
+/// What lies in the window as a whole needs no look at its geometry.
 int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere,
                                  const QRTRep& rep, QRTGraphicMaterial*)
 {
@@ -131,7 +133,11 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
         return 1;
     if (!_scissors.empty() && IsOutsideScissorPolygon())
         return 0;
-    return isWhole ? PickWhole(sphere.GetCenter()) : 1;
+    if (!isWhole)
+        return 1;
+    SetWhole(sphere.GetCenter());
+    AddPickPath();
+    return 0;
 }
 
 int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const float* center, float radius,
@@ -141,7 +147,11 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
         return 0;
     SetCurrentAttribute(attributes, 1);
     SetCurrentPath(element);
-    return IsInside3DViewport(center, radius) ? PickWhole(QRTMathPointf(center)) : 1;
+    if (!IsInside3DViewport(center, radius))
+        return 1;
+    SetWhole(QRTMathPointf(center));
+    AddPickPath();
+    return 0;
 }
 
 int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box, int element)

@@ -23,6 +23,14 @@ struct TriangleOnRay
         return determinant > 0 ? u >= 0 && v >= 0 && u <= determinant && v <= determinant && u + v <= determinant
                                : u <= 0 && v <= 0 && u >= determinant && v >= determinant && u + v >= determinant;
     }
+    /// Where it is met, in parts of the two sides.
+    void GetPlace(const QRTMathPointf& origin, const QRTMathVectorf& direction, float determinant, float& alongAB,
+                  float& alongAC) const
+    {
+        const QRTMathVectorf turned = (origin - a) ^ direction;
+        alongAB = turned * ac / determinant;
+        alongAC = -(turned * ab) / determinant;
+    }
     float GetDepth(const QRTMathPointf& origin, float determinant) const
     {
         return -((origin - a) * normal) / determinant;

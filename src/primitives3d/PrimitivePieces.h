@@ -73,22 +73,25 @@ bool ForEachTriangle(QRTViz3DFace& face, Use use)
     return WithTriangleLists(face, [&](const auto& lists) { return lists.ForEach(use); });
 }
 
+/// Of what cylinders and pipes answer.
+inline TriangleLists<int> GetTriangleLists(const SurfaceLists& lists)
+{
+    const auto count = [](int value) { return static_cast<unsigned>(value); };
+    const auto lengths = [](const int* values) { return reinterpret_cast<const unsigned*>(values); };
+    return {lists.triangles,         count(lists.triangleCount), lists.fans,
+            count(lists.fanCount),   lengths(lists.fanLengths),  lists.strips,
+            count(lists.stripCount), lengths(lists.stripLengths)};
+}
+
 /// The same of cylinders and pipes: use(a, b, c, number), with points.
 template <class Use>
 bool ForEachTriangle(const QRT3DBoundingGP& shape, Use use)
 {
     const SurfaceLists lists(const_cast<QRT3DBoundingGP&>(shape)); // reads only
     const float* const points = lists.vertices;
-    if (!points)
-        return false;
-    const auto count = [](int value) { return static_cast<unsigned>(value); };
-    const auto lengths = [](const int* values) { return reinterpret_cast<const unsigned*>(values); };
-    return TriangleLists<int>{lists.triangles,         count(lists.triangleCount), lists.fans,
-                              count(lists.fanCount),   lengths(lists.fanLengths),  lists.strips,
-                              count(lists.stripCount), lengths(lists.stripLengths)}
-        .ForEach([&](unsigned i, unsigned j, unsigned k, int number) {
-            return use(points + i, points + j, points + k, number);
-        });
+    return points && GetTriangleLists(lists).ForEach([&](unsigned i, unsigned j, unsigned k, int number) {
+        return use(points + i, points + j, points + k, number);
+    });
 }
 
 /// use(i, j, number): numbers of two points. Kind 0 pairs them, 1 is an open line, 2 a closed one. Numbers are those of
@@ -101,6 +104,29 @@ bool ForEachSegment(int pointCount, int kind, Use use)
         if (use(i - 1, i, arePairs ? i / 2 + 1 : 0))
             return true;
     return kind == 2 && pointCount > 1 && use(pointCount - 1, 0, 0);
+}
+
+/// use(i, j, k): numbers of points of a 2D polygon. Without groups it is a fan over all of them; else each group is of
+/// triangles (4), a strip (5) or a fan (6) of so many indices, which count from 1. True from `use` ends the walk, and comes
+/// back.
+template <class Use>
+bool ForEachTriangleOfPolygon(int pointCount, int groups, const int* types, const int* sizes, const int* indices,
+                              Use use)
+{
+    if (groups <= 0 || !types) {
+        for (int i = 2; i < pointCount; ++i)
+            if (use(0, i - 1, i))
+                return true;
+        return false;
+    }
+    enum Group { Triangles = 4, Strip, Fan };
+    for (int group = 0; sizes && indices && group < groups; indices += sizes[group++]) {
+        const int type = types[group], step = type == Triangles ? 3 : 1;
+        for (int i = 2; Triangles <= type && type <= Fan && i < sizes[group]; i += step)
+            if (use(indices[type == Fan ? 0 : i - 2] - 1, indices[i - 1] - 1, indices[i] - 1))
+                return true;
+    }
+    return false;
 }
 
 } // namespace QRTInternal

@@ -19,10 +19,10 @@ namespace {
 
 constexpr int Width = 400, Height = 300;
 
-const bool isGiven = (GivePlainWindowsToViewers(), true); // before any test of this program asks for one
-
 struct Viewers : testing::Test
 {
+    Viewers() { GivePlainWindowsToViewers(); }
+
     template <class Viewer>
     static QRTRef<Viewer> Open(const char* name = "Viewer", std::uint32_t style = 0)
     {

@@ -1,0 +1,110 @@
+#include "picking/QRTPickingNormalRender.h"
+
+#include "picking/QRTPickPathList.h"
+#include "picking/RayTest.h"
+#include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+
+#include <algorithm>
+
+using namespace QRTInternal;
+
+QRTPickingNormalRender::QRTPickingNormalRender(const QRTSupport& support, float x, float y, float halfWidth,
+                                               float halfHeight, QRTPickPathList& list)
+    : QRTPickingRender(support, x, y, halfWidth, halfHeight, list)
+{
+    constexpr int Everything = 100000000;
+    list.SetMaxPickLimit(Everything);
+}
+
+std::unique_ptr<QRTPickingRender> QRTPickingNormalRender::MakeChild() const
+{
+    return std::unique_ptr<QRTPickingRender>(new QRTPickingNormalRender(*this));
+}
+
+template <class Lists>
+void QRTPickingNormalRender::PickSurface(const Lists& lists, const float* vertices, unsigned vertexFloats,
+                                         const float* normals, unsigned normalFloats, const float* normal)
+{
+    bool isHit = false;
+    lists.ForEach([&](unsigned i, unsigned j, unsigned k, int number) {
+        const unsigned last = std::max({i, j, k});
+        if (last >= vertexFloats)
+            return false;
+        const bool hasNormals = normals && last < normalFloats;
+        _normals[0] = hasNormals ? normals + i : nullptr;
+        _normals[1] = hasNormals ? normals + j : nullptr;
+        _normals[2] = hasNormals ? normals + k : nullptr;
+        isHit |= PickTriangle3D(vertices + i, vertices + j, vertices + k, normal, number) != 0;
+        return isHit && _stopsAfterFirst;
+    });
+    std::fill(std::begin(_normals), std::end(_normals), nullptr);
+    if (isHit)
+        AddPickPath();
+}
+
+void QRTPickingNormalRender::DrawQRTViz3DFace(QRTViz3DFace* face)
+{
+    const QRTVizVertexBuffer* const buffer = _currentVertexBuffer;
+    if (!buffer || !face || !buffer->GetVertices())
+        return;
+    WithTriangleLists(*face, [&](const auto& lists) {
+        PickSurface(lists, buffer->GetVertices(), FloatsOfVertex * buffer->GetNumberOfVertices(), buffer->GetNormals(),
+                    FloatsOfVertex * buffer->GetNumberOfNormals(), face->GetNormal());
+    });
+}
+
+void QRTPickingNormalRender::PickShape(QRT3DBoundingGP& shape)
+{
+    const SurfaceLists lists(shape);
+    if (lists.vertices && lists.normals)
+        PickSurface(GetTriangleLists(lists), lists.vertices, lists.vertexFloats, lists.normals, lists.normalFloats,
+                    nullptr);
+}
+
+void QRTPickingNormalRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
+{
+    PickShape(cylinder);
+}
+
+void QRTPickingNormalRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
+{
+    PickShape(pipe);
+}
+
+int QRTPickingNormalRender::PickTriangle3D(const float* a, const float* b, const float* c, const float* normal,
+                                           int element)
+{
+    if (!_viewport3D)
+        return 0;
+    const TriangleOnRay triangle(a, b, c);
+    const float determinant = GetDeterminant(triangle.normal);
+    if (determinant == 0 || !triangle.IsMet(_near, _ray, determinant) || IsBesideWindow(a, b, c))
+        return 0;
+    const float depth = triangle.GetDepth(_near, determinant);
+    if (!(0 <= depth && depth <= 1))
+        return 0;
+    const QRTMathPointf at = _near + _ray * depth;
+    if (normal) {
+        const QRTMathDirectionf direction{QRTMathVectorf(normal)};
+        if (!PickEdges(a, b, c, at, direction, element))
+            SetPickPath(at, direction, depth, DimensionOfSurface, element);
+        return 1;
+    }
+
+    _acceptsSameElement = 1;
+    if (_normals[0]) {
+        float alongAB, alongAC;
+        triangle.GetPlace(_near, _ray, determinant, alongAB, alongAC);
+        const QRTMathVectorf blended = QRTMathVectorf(_normals[0]) * (1 - alongAB - alongAC) +
+                                       QRTMathVectorf(_normals[1]) * alongAB + QRTMathVectorf(_normals[2]) * alongAC;
+        SetPickPath(at, QRTMathDirectionf(blended), depth, DimensionOfSurface, element);
+        AddPickPath();
+    } else {
+        SetPickPath(at, QRTMathDirectionf(triangle.ab ^ triangle.ac), depth, DimensionOfSurface, element);
+    }
+    _acceptsSameElement = 0;
+    return 1;
+}

@@ -1,0 +1,406 @@
+#include "picking/RegionRender.h"
+
+#include "geometry/QRT2DBoundingBox.h"
+#include "geometry/QRT3DBoundingSphere.h"
+#include "picking/QRTPickPathList.h"
+#include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DIndexedLineGP.h"
+#include "primitives3d/QRT3DIndexedLineGPIterator.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace QRTInternal {
+
+RegionRender::RegionRender(const QRTSupport& support, float x, float y, float halfWidth, float halfHeight,
+                           QRTPickPathList& list, Piece piece, Hit hit)
+    : QRTPickingRender(support, x, y, halfWidth, halfHeight, list), _wanted(piece), _hit(hit)
+{
+    constexpr int Everything = 100000000;
+    list.SetMaxPickLimit(Everything);
+}
+
+// --- Reps ------------------------------------------------------------------------------------------------------------
+
+int RegionRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
+{
+    _isLeaf = !rep.GetChildren();
+    _isFound = _isSeen = false;
+    return QRTPickingRender::DrawRepresentation(rep, inside, state);
+}
+
+int RegionRender::EndDrawRepresentation(QRTRep& rep, void*& state)
+{
+    if (_isLeaf && (_hit == WhenOneIsFound ? _isFound : _isSeen && !_isFound))
+        AddPickPath();
+    _isLeaf = _isFound = _isSeen = false;
+    return QRTPickingRender::EndDrawRepresentation(rep, state);
+}
+
+/// An element that can't be picked isn't inside or outside, and so its rep is neither as a whole.
+int RegionRender::IsPickable(const QRTGraphicAttributeSet& attributes)
+{
+    if (!attributes.IsNotPickable())
+        return 1;
+    _isFound |= _hit == WhenNoneIsFound;
+    return 0;
+}
+
+/// It is no hit, whatever it holds.
+int RegionRender::RefuseRep()
+{
+    _isFound = _hit == WhenNoneIsFound;
+    return 0;
+}
+
+int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, QRTGraphicMaterial*)
+{
+    if (!IsPickable(attributes))
+        return 0;
+    SetCurrentAttribute(attributes, 1);
+    SetCurrentPath(&rep);
+    return 1;
+}
+
+/// Bounds that lie inside or outside as a whole answer for all that is in them, as long as nothing hides a part of it.
+int RegionRender::EnterRep(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, Place place,
+                           const QRTMathPointf& center)
+{
+    const Place wanted = _wanted == InsidePiece ? Inside : Outside,
+                unwanted = _wanted == InsidePiece ? Outside : Inside;
+    const Place missed = _hit == WhenOneIsFound ? unwanted : wanted; // no hit lies there
+    if (place == missed)
+        return RefuseRep();
+    if (!IsDrawable(attributes, rep, nullptr))
+        return 0;
+    const bool mayBeHidden = !_scissors.empty() || (IsCut() && place == Outside);
+    if (rep.GetChildren() || place == Crossing || mayBeHidden || !KnowsByBounds())
+        return 1;
+    _isFound = _hit == WhenOneIsFound;
+    _isSeen = true;
+    SetWhole(center);
+    return 0;
+}
+
+int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere,
+                             const QRTRep& rep, QRTGraphicMaterial*)
+{
+    const bool isNothing =
+        sphere.IsEmpty() || (sphere.IsInfinite() && _wanted == OutsidePiece && _hit == WhenNoneIsFound);
+    if (!_viewport3D || isNothing)
+        return RefuseRep();
+    const Place place = IsOutside3DViewport(sphere) ? Outside : IsInside3DViewport(sphere) ? Inside : Crossing;
+    return EnterRep(attributes, rep, place, sphere.GetCenter());
+}
+
+int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box, const QRTRep& rep)
+{
+    if (!_viewport2D)
+        return IsDrawable(attributes, QRT3DBoundingSphere(box), rep, nullptr);
+    if (box.IsEmpty())
+        return RefuseRep();
+    const bool isInside = IsInside2DViewport(box, GetMMFromModelRatio()) && IsInsideClipped2DViewport(box);
+    const Place place = IsOutside2DViewport(box) ? Outside : isInside ? Inside : Crossing;
+    return EnterRep(attributes, rep, place, {box.GetCenter().x, box.GetCenter().y, 0});
+}
+
+void RegionRender::TakeStyle(const QRTPickingRender& parent)
+{
+    const auto& other = static_cast<const RegionRender&>(parent);
+    _isLeaf = other._isLeaf;
+    _isFound = other._isFound;
+    _isSeen = other._isSeen;
+}
+
+/// A leaf may place a part of itself.
+void RegionRender::GiveStyle(QRTPickingRender& parent) const
+{
+    auto& other = static_cast<RegionRender&>(parent);
+    other._isFound |= _isFound;
+    other._isSeen |= _isSeen;
+}
+
+// --- Pieces ----------------------------------------------------------------------------------------------------------
+
+/// What is hidden isn't inside as a whole; else it doesn't count.
+void RegionRender::Judge(bool isInside, bool isHidden)
+{
+    const bool wantsInside = _wanted == InsidePiece;
+    _isSeen |= !isHidden;
+    _isFound |= isHidden ? !wantsInside && _hit == WhenNoneIsFound : isInside == wantsInside;
+}
+
+void RegionRender::LookAt3D(const float* point)
+{
+    if (_isFound || !point)
+        return;
+    const bool isHidden = IsCutAway(point) || (!_scissors.empty() && IsOutsideScissorPolygon(QRTMathPointf(point)));
+    Judge(!isHidden && IsInside3D(point), isHidden);
+}
+
+void RegionRender::LookAt2D(const float* point)
+{
+    if (_isFound)
+        return;
+    if (!_viewport2D)
+        return LookAt3D(QRTMathPointf(point[0], point[1], 0).Data());
+    const bool isHidden =
+        IsOutsideClipped2DViewport(point) || (!_scissors.empty() && IsOutsideScissorPolygon({point[0], point[1], 0}));
+    Judge(!isHidden && IsInside2D(point), isHidden);
+}
+
+/// Between points outside a line may cross the window; between points inside it may leave what isn't convex.
+void RegionRender::LookAtLine3D(const float* a, const float* b)
+{
+    if (_isFound || !a || !b || !_viewport3D)
+        return;
+    if (_wanted == OutsidePiece) {
+        _isFound = !IsConvex() && !IsLineInside3D(a, b);
+        return;
+    }
+    QRTMathPointf first(a), second(b);
+    if (!ClipToPlanes(first, second, QRT3DViewport::MostPlanes))
+        return;
+    _isFound = _scissors.empty() ||
+               IsSomeOf(first, second, [this](const QRTMathPointf& point) { return !IsOutsideScissorPolygon(point); });
+}
+
+void RegionRender::LookAtLine2D(const float* a, const float* b)
+{
+    if (_isFound)
+        return;
+    if (!_viewport2D)
+        return LookAtLine3D(QRTMathPointf(a[0], a[1], 0).Data(), QRTMathPointf(b[0], b[1], 0).Data());
+    if (_wanted == OutsidePiece) {
+        _isFound = !IsConvex() && !IsLineInside2D(a, b);
+        return;
+    }
+    QRTMathPoint2Df corners[2];
+    const bool isWhole =
+        _scissors.empty() && !(_viewpoint2D && _viewpoint2D->GetClippedViewport(corners[0], corners[1]));
+    _isFound = MeetsWindow2D(a, b) &&
+               (isWhole || IsSomeOf({a[0], a[1], 0}, {b[0], b[1], 0}, [this](const QRTMathPointf& point) {
+                    return IsInside2D(point.Data()) && !IsOutsideClipped2DViewport(point.Data()) &&
+                           !IsOutsideScissorPolygon(point);
+                }));
+}
+
+/// Asks pixel by pixel.
+template <class Test>
+bool RegionRender::IsSomeOf(const QRTMathPointf& a, const QRTMathPointf& b, Test test) const
+{
+    constexpr float MostSteps = 4096;
+    const QRTViewpoint* const view = _viewpoint3D ? Get3DViewpoint() : _viewpoint;
+    QRTMathPoint2Df first, second;
+    view->ComputePixelFromModel(a, first, _width, _height, _pixelsPerMillimetre, _pixelRatio);
+    view->ComputePixelFromModel(b, second, _width, _height, _pixelsPerMillimetre, _pixelRatio);
+    const float length = (second - first).Length();
+    const int steps = static_cast<int>(length < MostSteps ? std::ceil(length) + 1 : MostSteps);
+    for (int i = 0; i <= steps; ++i)
+        if (test(a + (b - a) * (static_cast<float>(i) / static_cast<float>(steps))))
+            return true;
+    return false;
+}
+
+/// An area that holds the whole window has no side in it.
+void RegionRender::LookAtTriangle2D(const float* a, const float* b, const float* c)
+{
+    for (const float* point : {a, b, c})
+        LookAt2D(point);
+    LookAtLine2D(a, b);
+    LookAtLine2D(b, c);
+    LookAtLine2D(c, a);
+    if (!_isFound && _viewport2D && _wanted == InsidePiece && IsCursorIn(a, b, c))
+        LookAt2D(_near.Data());
+}
+
+// --- Primitives in space ---------------------------------------------------------------------------------------------
+
+/// Surfaces are judged by their points, and where the region isn't convex by the sides of their triangles.
+void RegionRender::DrawQRTViz3DFace(QRTViz3DFace* face)
+{
+    const float* const vertices = _currentVertexBuffer ? _currentVertexBuffer->GetVertices() : nullptr;
+    if (_isFound || !vertices || !face)
+        return;
+    const unsigned end = FloatsOfVertex * _currentVertexBuffer->GetNumberOfVertices();
+    ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
+        if (std::max({i, j, k}) < end)
+            LookAtTriangle3D(vertices + i, vertices + j, vertices + k);
+        return _isFound;
+    });
+}
+
+void RegionRender::LookAtTriangle3D(const float* a, const float* b, const float* c)
+{
+    for (const float* point : {a, b, c})
+        LookAt3D(point);
+    if (IsConvex())
+        return;
+    LookAtLine3D(a, b);
+    LookAtLine3D(b, c);
+    LookAtLine3D(c, a);
+}
+
+void RegionRender::LookAtShape(const QRT3DBoundingGP& shape)
+{
+    if (!_isFound)
+        ForEachTriangle(shape, [this](const float* a, const float* b, const float* c, int) {
+            LookAtTriangle3D(a, b, c);
+            return _isFound;
+        });
+}
+
+void RegionRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
+{
+    LookAtShape(cylinder);
+}
+
+void RegionRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
+{
+    LookAtShape(pipe);
+}
+
+template <class GetPoint>
+void RegionRender::LookAtPolyline(int count, int kind, GetPoint getPoint)
+{
+    for (int i = 0; i < count && !_isFound; ++i)
+        LookAt3D(getPoint(i));
+    if (!_isFound && (_wanted == InsidePiece || !IsConvex()))
+        ForEachSegment(count, kind, [&](int i, int j, int) {
+            LookAtLine3D(getPoint(i), getPoint(j));
+            return _isFound;
+        });
+}
+
+void RegionRender::DrawQRTViz3DEdge(QRTViz3DEdge* edge)
+{
+    const float* const vertices = _currentVertexBuffer ? _currentVertexBuffer->GetVertices() : nullptr;
+    if (_isFound || !vertices || !edge || !edge->FitsInto(*_currentVertexBuffer))
+        return;
+    QRTViz3DEdgeIndicesIterator indices(*edge);
+    indices.SetVerticesIndicesAsPosInArray(1);
+    LookAtPolyline(static_cast<int>(edge->GetSize()), 1, [&](int i) { return vertices + indices.GetIndex(i); });
+}
+
+void RegionRender::Draw3DIndexedLine(QRT3DIndexedLineGP& line)
+{
+    float* vertices = nullptr;
+    unsigned vertexCount = 0;
+    line.GetVertices(vertices, vertexCount);
+    const QRT3DIndexedLineGPIterator indices(line);
+    if (vertices)
+        LookAtPolyline(static_cast<int>(indices.GetNbIndices()), line.GetLineType(), [&](int i) -> const float* {
+            const unsigned vertex = indices.GetIndex(i);
+            return vertex < vertexCount ? vertices + FloatsOfVertex * vertex : nullptr;
+        });
+}
+
+void RegionRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag)
+{
+    if (points)
+        LookAtPolyline(count, kind, [=](int i) { return points + 3 * i; });
+}
+
+void RegionRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType)
+{
+    for (int i = 0; points && i < count; ++i)
+        LookAt3D(points + 3 * i);
+}
+
+// --- Primitives in a plane -------------------------------------------------------------------------------------------
+
+void RegionRender::ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType)
+{
+    for (int i = 0; points && i < count; ++i)
+        LookAt2D(points + 2 * i);
+}
+
+void RegionRender::ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag)
+{
+    for (int i = 0; points && i < count; ++i)
+        LookAt2D(points + 2 * i);
+    if (points && !_isFound)
+        ForEachSegment(count, kind, [&](int i, int j, int) {
+            LookAtLine2D(points + 2 * i, points + 2 * j);
+            return _isFound;
+        });
+}
+
+void RegionRender::ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
+                                          const int* sizes, const int* indices, TessFlag flag)
+{
+    if (!points || _isFound)
+        return;
+    if (!fill && (groups <= 0 || !types))
+        return ImmediateDraw2DLine(points, count, 2, flag);
+    ForEachTriangleOfPolygon(count, groups, types, sizes, indices, [&](int a, int b, int c) {
+        LookAtTriangle2D(points + 2 * a, points + 2 * b, points + 2 * c);
+        return _isFound;
+    });
+}
+
+void RegionRender::ImmediateDraw2DQuadStrip(const float* points, int count, const float*, const unsigned char&)
+{
+    for (int i = 2; points && i < count && !_isFound; ++i)
+        LookAtTriangle2D(points + 2 * (i - 2), points + 2 * (i - 1), points + 2 * i);
+}
+
+// --- Texts and pictures ----------------------------------------------------------------------------------------------
+
+void RegionRender::LookAtArea(const std::optional<Corners>& corners)
+{
+    if (!corners || _isFound)
+        return;
+    const Corners& c = *corners;
+    if (_viewport2D) { // as two triangles
+        LookAtTriangle2D(c[0].Data(), c[1].Data(), c[2].Data());
+        LookAtTriangle2D(c[0].Data(), c[2].Data(), c[3].Data());
+        return;
+    }
+    for (std::size_t i = 0; i < c.size(); ++i) {
+        LookAt3D(c[i].Data());
+        if (!IsConvex())
+            LookAtLine3D(c[i].Data(), c[(i + 1) % c.size()].Data());
+    }
+}
+
+void RegionRender::ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text,
+                                                 QRTAnchorPoint anchor, float size, int)
+{
+    LookAtArea(FindText3D(point, text, anchor, size));
+}
+
+void RegionRender::ImmediateDraw3DImagePixel(const float* point, const QRTPixelImage* image, int dx, int dy, int)
+{
+    LookAtArea(FindImage3D(point, image, dx, dy));
+}
+
+void RegionRender::ImmediateDraw2DAnnotationText(const float* point, const QRTUnicodeString& text,
+                                                 QRTAnchorPoint anchor, float size, int flag,
+                                                 const QRTGraphicAttributeSet* textAttributes,
+                                                 const QRTGraphicAttributeSet* frameAttributes)
+{
+    if (_viewport2D)
+        LookAtArea(FindText2D(point, text, anchor, size));
+    else
+        QRTPickingRender::ImmediateDraw2DAnnotationText(point, text, anchor, size, flag, textAttributes,
+                                                        frameAttributes);
+}
+
+void RegionRender::ImmediateDraw2DImagePixel(const float* point, const QRTPixelImage* image, int alphaMode, int dx,
+                                             int dy)
+{
+    if (_viewport2D)
+        LookAtArea(FindImage2D(point, image, dx, dy));
+    else
+        QRTPickingRender::ImmediateDraw2DImagePixel(point, image, alphaMode, dx, dy);
+}
+
+} // namespace QRTInternal

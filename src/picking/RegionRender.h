@@ -1,0 +1,131 @@
+#pragma once
+
+#include "picking/QRTPickingRender.h"
+
+class QRT3DBoundingGP;
+
+namespace QRTInternal {
+
+/// What the styles have in common that choose whole reps by the window. While a leaf is visited its points, lines and areas
+/// are looked at until one of them answers the style's question:
+///
+///                     looks for a piece that is
+///                     outside         inside
+///     none is there   Inside          Outside        a hit when it is left
+///     one is there    NotInside       NotOutside     a hit as soon as it is found
+///
+/// Points that planes or scissors hide are neither inside nor outside; what is hidden is not inside as a whole.
+class RegionRender : public QRTPickingRender
+{
+public:
+    using QRTPickingRender::DrawRepresentation;
+    using QRTPickingRender::ImmediateDraw2DQuadStrip;
+    using QRTPickingRender::IsDrawable;
+    using QRTPickingRender::IsInside;
+
+    int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
+    int EndDrawRepresentation(QRTRep& rep, void*& state) override;
+    void AddClippingSections(l_QRTVisClippingSectionsFilter*) override {}
+    void RemoveClippingSections(l_QRTVisClippingSectionsFilter*) override {}
+
+    int IsDrawable(const ::list<int>&) override { return 1; }
+    int IsDrawable(int) override { return 1; }
+    int IsDrawable(const QRTGraphicAttributeSet& attributes) override { return IsPickable(attributes); }
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, QRTGraphicMaterial* material) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const ::list<int>&) override
+    {
+        return IsPickable(attributes);
+    }
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, int) override { return IsPickable(attributes); }
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const ::list<int>&, int) override
+    {
+        return IsPickable(attributes);
+    }
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, int, int) override { return IsPickable(attributes); }
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const float*, float, int) override
+    {
+        return IsPickable(attributes);
+    }
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox&, int) override
+    {
+        return IsPickable(attributes);
+    }
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere, const QRTRep& rep,
+                   QRTGraphicMaterial* material) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box, const QRTRep& rep) override;
+    int IsToSmall(const QRT2DBoundingBox&) override { return 0; }
+    int IsToSmall(const QRT3DBoundingSphere&) override { return 0; }
+    int IsInside(const QRT2DBoundingBox&) override { return 0; }
+
+    void DrawQRTViz3DFace(QRTViz3DFace* face) override;
+    void DrawQRTViz3DEdge(QRTViz3DEdge* edge) override;
+    void Draw3DIndexedLine(QRT3DIndexedLineGP& line) override;
+    void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
+    void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
+    void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
+    void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                       float size, int flag) override;
+    void ImmediateDraw3DImagePixel(const float* point, const QRTPixelImage* image, int dx, int dy,
+                                   int alphaMode) override;
+    void ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol) override;
+    void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
+                                const int* sizes, const int* indices, TessFlag flag) override;
+    void ImmediateDraw2DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                       float size, int flag, const QRTGraphicAttributeSet* textAttributes,
+                                       const QRTGraphicAttributeSet* frameAttributes) override;
+    void ImmediateDraw2DImagePixel(const float* point, const QRTPixelImage* image, int alphaMode, int dx,
+                                   int dy) override;
+
+protected:
+    enum Piece { OutsidePiece, InsidePiece };
+    enum Hit { WhenNoneIsFound, WhenOneIsFound };
+    RegionRender(const QRTSupport& support, float x, float y, float halfWidth, float halfHeight, QRTPickPathList& list,
+                 Piece piece, Hit hit);
+    RegionRender(const RegionRender&) = default;
+    bool LooksOutsideOfWindow() const override { return (_wanted == OutsidePiece) == (_hit == WhenOneIsFound); }
+    void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors, const unsigned char&) override;
+
+    // The region: the window, or what else a style makes of it
+    virtual int IsInside3D(const float* point) { return IsInWindow(point); }
+    virtual int IsInside2D(const float* point) { return !IsOutside2DViewport(QRTMathPoint2Df(point)); }
+    virtual bool IsConvex() const { return true; } ///< else lines between points inside may leave it
+    virtual bool IsLineInside3D(const float*, const float*) { return true; }
+    virtual bool IsLineInside2D(const float*, const float*) { return true; }
+    virtual bool KnowsByBounds() const { return true; } ///< whether a rep is inside, without a look at its geometry
+
+    std::unique_ptr<QRTPickingRender> MakeChild() const override = 0;
+    void TakeStyle(const QRTPickingRender& parent) override;
+    void GiveStyle(QRTPickingRender& parent) const override;
+
+private:
+    enum Place { Outside, Crossing, Inside };
+
+    int IsPickable(const QRTGraphicAttributeSet& attributes);
+    int RefuseRep();
+    int EnterRep(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, Place place, const QRTMathPointf& center);
+
+    // Each does nothing once a piece is found
+    void Judge(bool isInside, bool isHidden);
+    void LookAt3D(const float* point);
+    void LookAtLine3D(const float* a, const float* b);
+    void LookAtTriangle3D(const float* a, const float* b, const float* c);
+    void LookAtShape(const QRT3DBoundingGP& shape);
+    template <class GetPoint>
+    void LookAtPolyline(int count, int kind, GetPoint getPoint);
+    template <class Test>
+    bool IsSomeOf(const QRTMathPointf& a, const QRTMathPointf& b, Test test) const;
+
+    // In a 2D view, or placed in space
+    void LookAt2D(const float* point);
+    void LookAtLine2D(const float* a, const float* b);
+    void LookAtTriangle2D(const float* a, const float* b, const float* c);
+    void LookAtArea(const std::optional<Corners>& corners);
+
+    const Piece _wanted; // what is looked for
+    const Hit _hit;
+    bool _isLeaf = false, _isFound = false, _isSeen = false; // of the rep that is visited; seen: something isn't hidden
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,134 @@
+// What lies inside of a region, crosses it or lies outside.
+#include "opengl/Boxes.h"
+#include "picking/PickedView.h"
+
+#include "picking/QRTPickingInsidePolygonRender.h"
+#include "picking/QRTPickingNoInsideRender.h"
+#include "picking/QRTPickingNoOutsideRender.h"
+#include "picking/QRTPickingOutsideRender.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <random>
+#include <set>
+
+namespace {
+
+using Reps = std::set<const QRTRep*>;
+
+Reps GetLeaves(QRTPickPathList& hits)
+{
+    Reps leaves;
+    for (const QRTPickPath* hit : *hits.GetPickPathList()) {
+        EXPECT_TRUE(leaves.insert((*hit)[hit->Size() - 1]).second) << "each rep once";
+        EXPECT_FALSE((*hit)[hit->Size() - 1]->GetChildren());
+    }
+    return leaves;
+}
+
+Reps operator+(Reps a, const Reps& b)
+{
+    a.insert(b.begin(), b.end());
+    return a;
+}
+
+QRT3DRep* MakeLeaf(int kind)
+{
+    const auto custom = [](QRTGraphicPrimitive* primitive, unsigned type) {
+        return new QRT3DCustomRep(primitive, Boxes::GetLook(type, 0, 0, 0));
+    };
+    const float line[] = {-5, -3, 0, 5, 3, 0, 5, -3, 0}, points[] = {-4, 0, 0, 4, 0, 0};
+    float center[] = {0, 0, -2}, axis[] = {0, 0, 4};
+    switch (kind) {
+    case 0:
+        return Boxes::MakePackedBox();
+    case 1:
+        return Boxes::MakeStoredBox();
+    case 2:
+        return custom(new QRT3DLineGP(line, 3, 1, QRT3DLineGP::ClosedPolyline), 1);
+    case 3:
+        return custom(new QRT3DMarkerGP(points, 2, QRTSymbolType{}, 1), 1);
+    default:
+        return custom(new QRT3DCylinderGP(center, axis, 4, 0.5f), 3);
+    }
+}
+
+/// Leaves of all kinds, turned, scaled and strewn over the view.
+Reps Strew(QRT3DBagRep& scene, int count)
+{
+    std::mt19937 random(7);
+    const auto between = [&](float low, float high) { return std::uniform_real_distribution<float>(low, high)(random); };
+    Reps leaves;
+    for (int i = 0; i < count; ++i) {
+        auto* const bag = new QRT3DBagRep;
+        const float scale = between(0.3f, 1.5f);
+        const QRT4x4Matrix turn(QRTMathVectorf(between(-3, 3), between(-3, 3), between(-3, 3)), QRTMathPointf());
+        const QRT4x4Matrix size({scale, 0, 0}, {0, scale, 0}, {0, 0, scale}, {between(-45, 45), between(-35, 35), 0});
+        bag->SetMatrix(turn * size);
+        QRT3DRep* const leaf = MakeLeaf(i % 5);
+        leaf->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+        bag->AddChild(*leaf);
+        scene.AddChild(*bag);
+        leaves.insert(leaf);
+    }
+    return leaves;
+}
+
+} // namespace
+
+TEST(RegionPick, StylesComplementEachOther)
+{
+    PickedView view;
+    const Reps all = Strew(view.Add(new QRT3DBagRep), 400);
+    for (const float half : {20.f, 80.f, 200.f}) {
+        const Reps inside = GetLeaves(view.Pick<QRTPickingInsideRender>({3, 2, 0}, half));
+        const Reps notInside = GetLeaves(view.Pick<QRTPickingNoInsideRender>({3, 2, 0}, half));
+        const Reps outside = GetLeaves(view.Pick<QRTPickingOutsideRender>({3, 2, 0}, half));
+        const Reps notOutside = GetLeaves(view.Pick<QRTPickingNoOutsideRender>({3, 2, 0}, half));
+        EXPECT_EQ(inside + notInside, all) << half;
+        EXPECT_EQ(inside.size() + notInside.size(), all.size()) << half;
+        EXPECT_EQ(outside + notOutside, all) << half;
+        EXPECT_EQ(outside.size() + notOutside.size(), all.size()) << half;
+        EXPECT_EQ(inside + notOutside, notOutside) << "what is inside is not outside";
+        EXPECT_GT(notOutside.size(), inside.size());
+        EXPECT_GT(outside.size(), 0u);
+    }
+}
+
+TEST(RegionPick, PolygonsMayHaveNotches)
+{
+    PickedView view;
+    auto& scene = view.Add(new QRT3DBagRep);
+    const auto add = [&](float x, float y) {
+        auto* const bag = new QRT3DBagRep;
+        bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(x, y, 0)));
+        QRT3DRep* const box = Boxes::MakePackedBox();
+        box->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+        bag->AddChild(*box);
+        scene.AddChild(*bag);
+        return box;
+    };
+    const QRTRep *const left = add(-15, 0), *const low = add(0, -15), *const inNotch = add(15, 12);
+    QRTRep* const crossing = add(0, 0); // its corners are inside, a side of it crosses a thin notch
+
+    const auto pick = [&](std::initializer_list<QRTMathPointf> corners) {
+        std::vector<float> polygon;
+        for (const QRTMathPointf& corner : corners) {
+            const QRTMathPoint2Df pixel = view.GetPixel(corner);
+            polygon.insert(polygon.end(), {pixel.x, PickedView::Height - pixel.y});
+        }
+        return GetLeaves(view.PickWith(QRTPickingInsidePolygonRender(view.support, 400, 300, 400, 300, polygon.data(),
+                                                                     static_cast<int>(polygon.size() / 2),
+                                                                     view.Reset())));
+    };
+    EXPECT_EQ(pick({{-30, -30, 0}, {30, -30, 0}, {30, 30, 0}, {-30, 30, 0}}), (Reps{left, low, inNotch, crossing}));
+    EXPECT_EQ(pick({{-30, -30, 0}, {30, -30, 0}, {30, 30, 0}, {1, 30, 0}, {0, -1, 0}, {-1, 30, 0}, {-30, 30, 0}}),
+              (Reps{left, low, inNotch}));
+    EXPECT_EQ(pick({{-30, -30, 0}, {30, -30, 0}, {30, -8, 0}, {-8, -8, 0}, {-8, 30, 0}, {-30, 30, 0}}),
+              (Reps{left, low}));
+    EXPECT_EQ(pick({{-30, -30, 0}, {30, 30, 0}}), Reps{});
+    EXPECT_EQ(pick({}), Reps{});
+}
