@@ -64,12 +64,12 @@ public:
     virtual int IsMonoWire() const { return 0; }
     virtual int IsSurfacic() const { return 0; }
 
-    virtual QRTGraphicAttributeSet* GeomFaceAttribut(int) const { return nullptr; }
-    virtual QRTGraphicAttributeSet* GeomEdgeAttributes() { return nullptr; }
-    virtual QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType) const { return nullptr; }
-    virtual QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType, int) const { return nullptr; }
-    virtual QRTGraphicAttributeSet* GeomIsoAttribut(int) const { return nullptr; }
-    virtual QRTGraphicAttributeSet* LODFaceAttribut(int) const { return nullptr; }
+    virtual const QRTGraphicAttributeSet* GeomFaceAttribut(int) const { return nullptr; }
+    virtual const QRTGraphicAttributeSet* GeomEdgeAttributes() const { return nullptr; }
+    virtual const QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType) const { return nullptr; }
+    virtual const QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType, int) const { return nullptr; }
+    virtual const QRTGraphicAttributeSet* GeomIsoAttribut(int) const { return nullptr; }
+    virtual const QRTGraphicAttributeSet* LODFaceAttribut(int) const { return nullptr; }
 
 protected:
     QRT3DGeomRep() = default;

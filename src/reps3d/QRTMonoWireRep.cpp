@@ -81,12 +81,12 @@ QRTGraphicPrimitive* QRTMonoWireRep::GeomElt(QRTGeomType type, int i) const
     return type == QRTWireFaces ? _faces[i] : _edges[i].primitive;
 }
 
-QRTGraphicAttributeSet* QRTMonoWireRep::GeomEltAttribut(QRTGeomType type) const
+const QRTGraphicAttributeSet* QRTMonoWireRep::GeomEltAttribut(QRTGeomType type) const
 {
-    return type == QRTWireFaces && _faceAttributes ? const_cast<QRTGraphicAttributeSet*>(&*_faceAttributes) : nullptr;
+    return type == QRTWireFaces && _faceAttributes ? &*_faceAttributes : nullptr;
 }
 
-QRTGraphicAttributeSet* QRTMonoWireRep::GeomEltAttribut(QRTGeomType type, int i) const
+const QRTGraphicAttributeSet* QRTMonoWireRep::GeomEltAttribut(QRTGeomType type, int i) const
 {
     return type == QRTWireEdges && GeomElt(type, i) ? _edges[i].attributes.get() : nullptr;
 }
@@ -117,10 +117,9 @@ HRESULT QRTMonoWireRep::SetGeomEltAttribut(QRTGeomType type, int i, const QRTGra
         return S_OK;
     if (type == QRTWireFaces)
         return SetGeomEltAttribut(type, attributes);
-    QRTGraphicAttributeSet* const edge = GeomEltAttribut(type, i);
-    if (!edge)
+    if (!GeomEltAttribut(type, i))
         return E_FAIL;
-    *edge = attributes;
+    *_edges[i].attributes = attributes;
     LookChanged();
     return S_OK;
 }

@@ -29,8 +29,8 @@ public:
     HRESULT ReplaceGeomElt(QRTGeomType type, QRTGraphicPrimitive* primitive, int i) override;
     int GeomNumberOfElt(QRTGeomType type) const override;
     QRTGraphicPrimitive* GeomElt(QRTGeomType type, int i) const override;
-    QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType type) const override;        ///< the one that faces share
-    QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType type, int i) const override; ///< that of an edge
+    const QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType type) const override;        ///< the one that faces share
+    const QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType type, int i) const override; ///< that of an edge
     HRESULT GetGeomEltAttribut(QRTGeomType type, int i, QRTGraphicAttributeSet& attributes) const override;
     HRESULT SetGeomEltAttribut(QRTGeomType type, const QRTGraphicAttributeSet& attributes) override;
     HRESULT SetGeomEltAttribut(QRTGeomType type, int i, const QRTGraphicAttributeSet& attributes) override;

@@ -2,12 +2,50 @@
 
 #include "system/QRTBaseUnknown.h"
 
+class QRTColorMap;
+
+/// What a host asks a scene file to hold, as bits.
+enum QRTSettingVrx : std::int32_t {
+    QRTVrxUsual = 7,
+    QRTVrxShowAndNoShow = 8,
+    QRTVrxWithCustomReps = 0x10,
+    QRTVrxLineic = 0x20,
+    QRTVrxShowFree = 0x40,
+    QRTVrxWithKLV = 0x100,
+    QRTVrxWithoutKLV = 0x200
+};
+/// How a scene file is opened, as bits.
+enum QRTVizVRXAccessMode : std::int32_t {
+    QRTVrxRead = 1,
+    QRTVrxWrite = 2,
+    QRTVrxDirect = 16,
+    QRTVrxInMemory = 32,
+};
+enum QRTVizTargetVRX : std::int32_t {}; ///< a version of seven digits
+
 /// What a scene file says about itself, and the values that writer and reader share while a file is open.
 class QRTDescribeVrx : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTDescribeVrx, QRTBaseUnknown)
+    friend class QRTDmuAccess; // the read version has no setter
+
 public:
-    /// The format version (seven digits) that new streams start with.
-    static int GetCurrentVersion();
+    explicit QRTDescribeVrx(QRTSettingVrx setting = QRTVrxUsual); ///< 8 counts as 7 with the show/no-show flag
+
+    int GetReadVersionNumber() const { return _readVersion; }
+
+    // Of the process
+    static int GetCurrentVersion(); ///< the format version (seven digits) that new streams start with
     static void SetCurrentVersion(int version);
+    static QRTSettingVrx GetSetting();
+    static void SetSetting(QRTSettingVrx setting);
+    static int GetUnMarshalGMFull();
+    static void SetUnMarshalGMFull(int full);
+    static QRTColorMap* GetColorMap(); ///< null: none
+    static void SetColorMap(QRTColorMap* map);
+    static unsigned GetShowNoshowFlag();
+    static void SetShowNoshowFlag(unsigned flag);
+
+private:
+    int _readVersion = 0;
 };

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "looks/QRTRenderTypes.h"
+#include "system/QRTResult.h"
+
+#include <cstdint>
+
+class QRT3DEdgeGP;
+class QRT3DFaceGP;
+class QRT3DLightSourceRep;
+class QRT3DLineGP;
+class QRT3DMarkerGP;
+class QRT4x4Matrix;
+class QRTGraphicAttributeSet;
+class QRTGraphicMaterial;
+class QRTLightXmlElementItf;
+class QRTUnicodeString;
+class QRTVizVertexBuffer;
+class QRTVizXMLStreamOptions;
+
+enum _XMLInheritance : std::int32_t { QRTXMLColor, QRTXMLAlpha, QRTXMLLineType, QRTXMLThickness, QRTXMLSecondColor };
+enum _XMLMaterialInheritance : std::int32_t { QRTXMLOwnMaterial, QRTXMLInheritedMaterial, QRTXMLForcedMaterial };
+struct RGBAStruct
+{
+    std::uint8_t alpha, blue, green, red;
+};
+
+/// Derived by the plug-in, which fills the operations on elements. Here they answer E_NOTIMPL.
+class QRTVizXMLStreamer
+{
+public:
+    using Element = QRTLightXmlElementItf;
+    explicit QRTVizXMLStreamer(const QRTVizXMLStreamOptions&);
+    QRTVizXMLStreamer(const QRTVizXMLStreamer&) = delete;
+    QRTVizXMLStreamer& operator=(const QRTVizXMLStreamer&) = delete;
+    virtual ~QRTVizXMLStreamer();
+
+    virtual HRESULT StreamEdge(QRT3DEdgeGP*, Element*, int);
+    virtual HRESULT StreamEdgeAsLine(QRT3DEdgeGP*, Element*, int);
+    virtual HRESULT StreamFace(QRT3DFaceGP*, Element*, int);
+    virtual HRESULT StreamFaceAttribute(const QRTGraphicAttributeSet&, Element*, int);
+    virtual HRESULT StreamIndexedPoint(QRT3DMarkerGP*, Element*, int);
+    virtual HRESULT StreamLightSource(QRT3DLightSourceRep*, Element*, int);
+    virtual HRESULT StreamLine(QRT3DLineGP*, Element*, int);
+    virtual HRESULT StreamLineAttribute(const QRTGraphicAttributeSet&, Element*, int);
+    virtual HRESULT StreamPoint(QRT3DMarkerGP*, Element*, int);
+    virtual HRESULT StreamPointAttribute(const QRTGraphicAttributeSet&, Element*, QRTSymbolType, int);
+    virtual HRESULT StreamVertexBuffer(QRTVizVertexBuffer*, Element*, int);
+    virtual HRESULT UnStreamEdge(Element*, QRT3DEdgeGP*&, int&, int&);
+    virtual HRESULT UnStreamFace(Element*, QRT3DFaceGP*&);
+    virtual HRESULT UnStreamFaceAttribute(Element*, QRTGraphicAttributeSet&);
+    virtual HRESULT UnStreamIndexedPoint(Element*, QRT3DMarkerGP*&);
+    virtual HRESULT UnStreamLightSource(Element*, QRT3DLightSourceRep*&);
+    virtual HRESULT UnStreamLine(Element*, QRT3DLineGP*&);
+    virtual HRESULT UnStreamLineAttribute(Element*, QRTGraphicAttributeSet&);
+    virtual HRESULT UnStreamPoint(Element*, QRT3DMarkerGP*&);
+    virtual HRESULT UnStreamPointAttribute(Element*, QRTGraphicAttributeSet&, QRTSymbolType&);
+    virtual HRESULT UnStreamVertexBuffer(Element*, QRTVizVertexBuffer*&);
+
+    // On the way through the scene
+    const QRTVizXMLStreamOptions& GetOptions() const;
+    void SetVertexBuffer(QRTVizVertexBuffer*);
+    void PushMatrix(const QRT4x4Matrix&);
+    void PopMatrix();
+    void PushMaterial(QRTGraphicMaterial*, _XMLMaterialInheritance);
+    void PopMaterial();
+    QRTGraphicMaterial* GetCurrentMaterial() const;
+    void ConvertIndexedColorToRGBColor(unsigned index, RGBAStruct&) const;
+    void SetInheritanceMode(unsigned flags, const QRTGraphicAttributeSet&, bool entering);
+    void SetInheritanceMode(_XMLInheritance, bool on, const QRTGraphicAttributeSet&);
+    bool GetInheritanceMode(_XMLInheritance, QRTGraphicAttributeSet&) const;
+
+    // Arrays as text, and back into arrays for delete[]. 1: there is nothing
+    HRESULT StreamVertexArray(const float*, unsigned count, QRTUnicodeString&, bool areNormals = false);
+    HRESULT StreamNormalArray(const float*, unsigned count, QRTUnicodeString&);
+    HRESULT StreamVertexArrayFromIndices(const float*, unsigned count, const unsigned* indices, QRTUnicodeString&);
+    HRESULT StreamIndexArray(const unsigned*, unsigned count, QRTUnicodeString&, bool asTheyAre = false);
+    HRESULT StreamTextureArray(const float*, unsigned count, unsigned dimension, unsigned stride, QRTUnicodeString&,
+                               unsigned* found = nullptr);
+    HRESULT UnStreamVertexArray(const QRTUnicodeString&, float*&, unsigned& count);
+    HRESULT UnStreamNormalArray(const QRTUnicodeString&, float*&, unsigned& count);
+    HRESULT UnStreamIndexArray(const QRTUnicodeString&, unsigned*&, unsigned& count);
+    HRESULT UnStreamTextureArray(const QRTUnicodeString&, float*&, unsigned& count, unsigned& dimension);
+
+    // Number by number
+    void SetTextBuffer(const char*, unsigned length);
+    void SetTextBuffer(const QRTUnicodeString&);
+    HRESULT GetTextBuffer(const char*&, unsigned& length) const;
+    const char* GetTextBuffer() const;
+    unsigned GetLength() const;
+    unsigned GetCurrentPosition() const;
+    void SetCurrentPosition(unsigned);
+    void ResetBuffer();
+    HRESULT Write(char);
+    HRESULT Write(unsigned);
+    HRESULT Write(float);
+    HRESULT WriteTriangle(const unsigned*);
+    HRESULT WriteVertex(const float*);
+    HRESULT Read(char&);
+    HRESULT Read(unsigned&);
+    HRESULT Read(float&);
+    HRESULT ReadTriangle(unsigned*);
+    HRESULT ReadVertex(float*);
+};

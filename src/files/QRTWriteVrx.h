@@ -1,0 +1,34 @@
+#pragma once
+
+#include "streams/QRTDescribeVrx.h"
+#include "system/QRTResult.h"
+
+#include <cstdint>
+
+class QRTColorMap;
+class QRTILockBytes2;
+class QRTRep;
+class QRTStorage;
+class QRTVRXSetting;
+class QRTVrxHeader;
+
+// Answers are statuses; 0: done
+std::uint32_t QRTWriteVrx(QRTRep*, void*& bytes, int& size, QRTSettingVrx, QRTColorMap* = nullptr,
+                          QRTVrxHeader* = nullptr); ///< bytes for free
+std::uint32_t QRTWriteVrx(QRTRep*, const char* path, QRTSettingVrx, QRTColorMap* = nullptr,
+                          QRTVizVRXAccessMode = QRTVrxDirect);
+std::uint32_t QRTWriteVrx(QRTRep*, const char* path, QRTSettingVrx, QRTColorMap*, QRTVrxHeader*,
+                          QRTVizVRXAccessMode = QRTVrxDirect);
+std::uint32_t QRTWriteVrx(QRTRep*, const char* path, const QRTVRXSetting*, QRTColorMap* = nullptr,
+                          QRTVizVRXAccessMode = QRTVrxDirect);
+std::uint32_t QRTWriteVrx(QRTRep*, const char* path, QRTVrxHeader*, const QRTVRXSetting*, QRTColorMap* = nullptr,
+                          QRTVizVRXAccessMode = QRTVrxDirect);
+std::uint32_t QRTWriteVrx(QRTRep*, QRTStorage*, QRTSettingVrx, QRTColorMap* = nullptr,
+                          QRTVizVRXAccessMode = QRTVrxDirect); ///< committed and closed
+std::uint32_t QRTWriteTargetReleaseVrx(QRTRep*, const char* path, QRTSettingVrx, QRTColorMap*, QRTVizTargetVRX,
+                                       QRTVizVRXAccessMode = QRTVrxDirect);
+HRESULT QRTWriteTargetVRX(QRTRep*, QRTILockBytes2*, QRTSettingVrx, QRTVizTargetVRX, QRTVizVRXAccessMode = QRTVrxDirect);
+HRESULT QRTWriteTargetVRX(QRTRep*, void*& bytes, std::uint64_t& size, QRTSettingVrx, QRTVizTargetVRX,
+                          QRTVizVRXAccessMode = QRTVrxDirect);
+HRESULT QRTWriteTargetVRX(QRTRep*, const char* path, QRTSettingVrx, QRTVizTargetVRX,
+                          QRTVizVRXAccessMode = QRTVrxDirect);

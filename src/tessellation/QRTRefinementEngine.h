@@ -1,0 +1,81 @@
+#pragma once
+
+#include "system/QRTResult.h"
+
+#include <atomic>
+#include <cstdint>
+
+class QRTVizUV3DLine;
+
+struct QRT3DViewpoint;
+class QRT3DViewport;
+class QRTVizUV3DEdge;
+class QRTVizUV3DFace;
+class QRTVizVertexBuffer;
+
+enum QRTEngineType : std::int32_t { QRTUsualEngine = 0 };
+enum QRTEngineSafety : std::int32_t { QRTSharedEngine = 0, QRTOwnEngine = 1 };
+
+/// Cuts what is too coarse for a view, and hands it over piece by piece.
+class QRTRefinementEngine
+{
+public:
+    struct MeshCBData ///< good for the call alone
+    {
+        std::uint32_t triangleCount;
+        const void* triangles;
+        std::uint32_t indexType; ///< numbers of vertices: 0 bytes, 1 of 16 bits, 2 of 32
+        const float* vertices;
+        const float* normals;
+        const float* textures;   ///< normals, textures: or null
+        const float* faceNormal; ///< one for all, or null
+        std::uint32_t flags;     ///< bits 0 and 1: floats of a texture coordinate
+    };
+    struct BarsCBData
+    {
+        std::uint32_t count;
+        const void* indices;
+        std::uint32_t indexType; ///< null: the points in their order
+        const float* points;
+        std::uint32_t dimension;
+        std::uint32_t topology; ///< 0 in pairs, 1 one after the other
+    };
+    using MeshCallback = void (*)(void* client, MeshCBData&);
+    using BarsCallback = void (*)(void* client, BarsCBData&);
+
+    static QRTRefinementEngine* GetEngine(QRTEngineType, QRTEngineSafety); ///< one reference for the caller, or null
+    unsigned AddRef();
+    unsigned Release();
+
+    virtual HRESULT RefineLine(QRTVizUV3DLine*) = 0; ///< failure: draw or pick it as it is
+    virtual HRESULT RefineEdge(QRTVizUV3DEdge*, QRTVizVertexBuffer*) = 0;
+    virtual HRESULT RefineFace(QRTVizUV3DFace*, QRTVizVertexBuffer*) = 0;
+
+    void SetQuality(float);
+    void SetScale(float); ///< the model length of a pixel at distance 1: the viewpoint's GetScaleFactor
+    void SetViewpoint(QRT3DViewpoint*);
+    void SetViewport(QRT3DViewport*); ///< not counted
+    void SetTextureDimension(unsigned);
+    void ActivateFrustumCulling(unsigned char on);
+    void SetMeshCallback(MeshCallback, void* client);
+    void SetBarsCallback(BarsCallback, void* client);
+
+protected:
+    QRTRefinementEngine() = default;
+    virtual ~QRTRefinementEngine() = default;
+    float _quality = 0, _scale = 0;
+    QRT3DViewpoint* _viewpoint = nullptr;
+    QRT3DViewport* _viewport = nullptr;
+    MeshCallback _meshCallback = nullptr;
+    void* _meshClient = nullptr;
+    BarsCallback _barsCallback = nullptr;
+    void* _barsClient = nullptr;
+    unsigned _textureDimension = 0;
+    bool _cullsFrustum = true;
+
+private:
+    friend class QRTComputeHRV;
+    static void SetHRVEngine(QRTRefinementEngine*);
+    static void ResetHRVEngine(); ///< every GetEngine answers it meanwhile
+    std::atomic<std::uint32_t> _references = 1;
+};

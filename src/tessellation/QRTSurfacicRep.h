@@ -1,0 +1,123 @@
+#pragma once
+
+#include "geometry/QRTGeomType.h"
+#include "looks/QRTGraphicAttributeSet.h"
+#include "reps3d/QRT3DGeomRep.h"
+#include "system/QRTResult.h"
+
+class QRT3DEdgeGP;
+class QRT3DFaceGP;
+class QRT3DFixedArrowGP;
+class QRT3DLineGP;
+class QRTGeomGPSet;
+class QRTGraphicPrimitive;
+struct QRTLeafContent;
+class QRTMappingOperator;
+class QRTModelIdentificator;
+class QRTOutlineBuilder;
+class QRTRender;
+class QRTRepPath;
+class QRTVizVertexBuffer;
+
+class QRTSurfacicRep : public QRT3DGeomRep
+{
+    QRTDeclareClass(QRTSurfacicRep, QRT3DGeomRep)
+    friend class QRTDmuAccess;
+
+public:
+    QRTSurfacicRep();
+    explicit QRTSurfacicRep(QRTModelIdentificator&, void* controller = nullptr);
+    QRTSurfacicRep(const QRTSurfacicRep&) = delete;
+    QRTSurfacicRep& operator=(const QRTSurfacicRep&) = delete;
+    ~QRTSurfacicRep() override;
+    static QRTSurfacicRep* CreateRep();
+
+    /// Elements are numbered through: faces, edges, then those of each set. Walks, picks, paths and files ask here. Iso group g has the number GetElementCount() + g.
+    struct Element
+    {
+        enum Kind { Nothing, Face, Edge, OfSet, Iso } kind;
+        int i;
+        QRTGeomGPSet* set;
+    };
+    Element FindElement(int number) const;
+    int GetElementCount() const;
+    QRTGraphicPrimitive* GetGeomElement(int number) override;
+    int GetGeomIndex(const QRTGraphicPrimitive*) const override;
+    virtual void SetGeomElement(int number, QRTGraphicPrimitive*);
+    int GetGPDimension(int number) const;                                       ///< -1: no such element
+    virtual const QRTGraphicAttributeSet* GetGraphicAttribut(int number) const; ///< null: none
+    virtual HRESULT GetGraphicAttribut(int number, QRTGraphicAttributeSet&) const;
+    virtual HRESULT SetGraphicAttribut(int number, const QRTGraphicAttributeSet&);
+
+    // By kind
+    int GeomNumberOfFaces() const override;
+    QRT3DFaceGP* GeomFace(int) const override;
+    int GeomNumberOfEdges() const override;
+    QRT3DEdgeGP* GeomEdge(int) const override;
+    int GeomNumberOfElt(QRTGeomType) const override;
+    QRTGraphicPrimitive* GeomElt(QRTGeomType, int) const override;
+    int GeomNumberOfIsos() const override;
+    QRT3DLineGP** GeomIso(int, int* count) const override;
+    HRESULT AddGeomFace(QRT3DFaceGP*, QRTGraphicAttributeSet*) override;
+    HRESULT AddGeomEdge(QRT3DEdgeGP*) override;
+    HRESULT AddGeomIso(QRT3DLineGP**, QRTGraphicAttributeSet*, int count) override;
+    HRESULT AddGeomElt(QRTGeomType, QRTGraphicPrimitive*, QRTGraphicAttributeSet*) override;
+    HRESULT ReplaceGeomElt(QRTGeomType, QRTGraphicPrimitive*, int) override;
+    virtual QRTGeomGPSet* GetGeomGPSet() const;
+    virtual HRESULT SetGeomGPSet(QRTGeomGPSet*); ///< the former chain isn't ended
+    int IsSurfacic() const override;
+
+    // Looks
+    const QRTGraphicAttributeSet* GeomFaceAttribut(int) const override;
+    const QRTGraphicAttributeSet* GeomEdgeAttributes() const override;
+    const QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType) const override;
+    const QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType, int) const override;
+    const QRTGraphicAttributeSet* GeomIsoAttribut(int) const override;
+    const QRTGraphicAttributeSet* DominantAttribute() const;
+    HRESULT GetGeomFaceAttribut(int, QRTGraphicAttributeSet&) const override;
+    HRESULT SetGeomFaceAttribut(int, const QRTGraphicAttributeSet&) override;
+    HRESULT GetGeomEdgesAttribut(QRTGraphicAttributeSet&) const override;
+    HRESULT SetGeomEdgesAttribut(const QRTGraphicAttributeSet&) override;
+    HRESULT GetGeomEltAttribut(QRTGeomType, int, QRTGraphicAttributeSet&) const override;
+    HRESULT SetGeomEltAttribut(QRTGeomType, const QRTGraphicAttributeSet&) override;
+    HRESULT SetGeomEltAttribut(QRTGeomType, int, const QRTGraphicAttributeSet&) override;
+    HRESULT GetGeomIsoAttribut(int, QRTGraphicAttributeSet&) const override;
+    HRESULT SetGeomIsoAttribut(int, const QRTGraphicAttributeSet&) override;
+    QRTGraphicAttributeSet GeomDrawingEdgeAttribute(
+        QRTRender&, QRTGeomType,
+        const QRTGraphicAttributeSet** dominant = nullptr) const; ///< dominant: kept between the calls of a walk
+    static const QRTGraphicAttributeSet& GetBorderEdgeAttributeSet();
+    static void SetBorderEdgeAttributeSet(const QRTGraphicAttributeSet&);
+    static void SetBorderEdgeMode(int);
+    static void setArrowGP(QRT3DFixedArrowGP*); ///< taken over
+
+    // Levels, by rising sag
+    int NumberOfLODs() const override;
+    QRT3DFaceGP* LODFace(int) const override;
+    float LODSag(int) const override;
+    const QRTGraphicAttributeSet* LODFaceAttribut(int) const override;
+    HRESULT GetLODFaceAttribut(int, QRTGraphicAttributeSet&) const override;
+    HRESULT SetLODFaceAttribut(int, const QRTGraphicAttributeSet&) override;
+    HRESULT AddLOD(QRT3DFaceGP*, QRTGraphicAttributeSet*, float sag);
+    void CleanLODs();
+
+    // Geometry
+    QRTVizVertexBuffer* GetVertexBuffer() const override;
+    void SetVertexBuffer(QRTVizVertexBuffer*); ///< null: edit mode
+    float* GetVertices() const;
+    float* GetNormals() const;
+    int GetNumberOfVertices() const;
+    int GetNumberOfNormals() const; ///< floats.
+    int EditMode() const;
+    HRESULT SetEditMode(int on);
+    void GroupFaces(float** vertices, int* vertexFloats, float** normals, int* normalFloats, int** triangles,
+                    int* triangleCount, int** strips, int* stripCount, int** stripLengths, int** fans, int* fanCount,
+                    int** fanLengths, float** textures) const;
+    void UpdateTextureCoordinates(QRTMappingOperator*) override;
+    int IsUVMeshToCompute() override;
+    QRTOutlineBuilder* GetOutlineBuilder() override;
+
+    void DrawShading(QRTRender&, int inside) override;
+    void DrawPath(QRTRender&, int inside, QRTRepPath&) override;
+    bool GetLeafContent(QRTLeafContent&) const override;
+};

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "mathematics/QRTMathDirection.h"
+#include "mathematics/QRTMathPoint.h"
+#include "system/QRTResult.h"
+
+class QRTUVCircle;
+class QRTUVCone;
+class QRTUVCylinder;
+class QRTUVLine;
+class QRTUVPlane;
+class QRTUVSphere;
+class QRTUVTore;
+
+/// The exact shape behind a face, an edge or a line. Counted.
+class QRTUVGeometry
+{
+public:
+    QRTUVGeometry() = default;
+    QRTUVGeometry(const QRTUVGeometry&) {}
+    QRTUVGeometry& operator=(const QRTUVGeometry&) { return *this; }
+    unsigned AddRef();
+    unsigned Release();
+    virtual unsigned GetDimension() const = 0;
+    // E_NOTIMPL where a shape has none
+    virtual HRESULT ComputeNormal(const float* point, float* normal) const;
+    virtual HRESULT ComputeNormals(const float* points, unsigned count, float* normals) const;
+    virtual HRESULT ComputeTangent(const float* point, float* tangent) const;
+    virtual HRESULT ComputeTangents(const float* points, unsigned count, float* tangents) const;
+    virtual HRESULT ComputeTangents(unsigned indexType, unsigned char areNumbers, const void* indices,
+                                    const float* points, unsigned count, float* tangents) const;
+    virtual HRESULT GetAxisSystem(QRTMathPoint& origin, QRTMathDirection& x, QRTMathDirection& y,
+                                  QRTMathDirection& z) const;
+    HRESULT GetAxisSystem(QRTMathPointf& origin, QRTMathDirectionf& x, QRTMathDirectionf& y,
+                          QRTMathDirectionf& z) const;
+    // Itself with one more reference, or null
+    virtual QRTUVCircle* GetCircle();
+    virtual QRTUVLine* GetLine();
+    virtual QRTUVCylinder* GetCylinder();
+    virtual QRTUVCone* GetCone();
+    virtual QRTUVPlane* GetPlane();
+    virtual QRTUVSphere* GetSphere();
+    virtual QRTUVTore* GetTore();
+    static void ComputeAxisSystem(const QRTMathDirection& axis, QRTMathDirection& x, QRTMathDirection& y);
+    static void ComputeAxisSystem(const QRTMathDirectionf& axis, QRTMathDirectionf& x, QRTMathDirectionf& y);
+
+protected:
+    virtual ~QRTUVGeometry();
+};

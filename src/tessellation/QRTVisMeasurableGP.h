@@ -1,0 +1,47 @@
+#pragma once
+
+#include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
+#include "system/QRTResult.h"
+
+#include <cstdint>
+
+class QRTGraphicPrimitive;
+class QRTMathPlane;
+
+enum QRTVisMeasurableType : std::int32_t {
+    QRTUnknownShape,
+    QRTPlaneShape,
+    QRTCylinderShape,
+    QRTConeShape,
+    QRTSphereShape,
+    QRTLineShape,
+    QRTCircleShape,
+    QRTTorusShape
+};
+
+/// The exact shape that a primitive carries in its decoration. Failures leave outputs alone.
+class QRTVisMeasurableGP
+{
+public:
+    explicit QRTVisMeasurableGP(QRTGraphicPrimitive* const&);
+    QRTVisMeasurableGP(const QRTVisMeasurableGP&);
+    QRTVisMeasurableGP& operator=(const QRTVisMeasurableGP&);
+    virtual ~QRTVisMeasurableGP();
+    HRESULT GetType(QRTVisMeasurableType&) const;
+    HRESULT SetUnknown();
+    HRESULT GetPlane(QRTMathPlane&) const;
+    HRESULT SetPlane(const QRTMathPlane&);
+    HRESULT GetCylinder(QRTMathPoint&, QRTMathVector&, double& radius) const;
+    HRESULT SetCylinder(const QRTMathPoint&, const QRTMathVector&, const double& radius);
+    HRESULT GetCone(QRTMathPoint&, QRTMathVector&, double& angle) const;
+    HRESULT SetCone(const QRTMathPoint&, const QRTMathVector&, const double& angle);
+    HRESULT GetSphere(QRTMathPoint&, double& radius) const;
+    HRESULT SetSphere(const QRTMathPoint&, const double& radius);
+    HRESULT GetLine(QRTMathPoint&, QRTMathPoint&) const;
+    HRESULT SetLine(const QRTMathPoint&, const QRTMathPoint&);
+    HRESULT GetCircle(QRTMathPoint&, QRTMathVector&, double& radius) const;
+    HRESULT SetCircle(const QRTMathPoint&, const QRTMathVector&, const double& radius);
+    HRESULT GetTorus(QRTMathPoint&, QRTMathVector&, double&, double&) const;
+    HRESULT SetTorus(const QRTMathPoint&, const QRTMathVector&, const double&, const double&);
+};
