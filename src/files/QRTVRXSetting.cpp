@@ -8,7 +8,7 @@ QRTVRXSetting::~QRTVRXSetting() = default;
 
 int QRTVRXSetting::GetKLVOverrideFlag() const
 {
-    return Has(WithoutKLV) ? WithoutKLV : Has(WithKLV) ? WithKLV : 0;
+    return Has(WithoutKLV) ? static_cast<int>(WithoutKLV) : static_cast<int>(_flags & WithKLV);
 }
 
 void QRTVRXSetting::SetKLVOverrideFlag(unsigned flag)
