@@ -5,6 +5,10 @@
 #include "reps3d/QRT3DGeomRep.h"
 #include "system/QRTResult.h"
 
+#include <memory>
+#include <vector>
+
+class QRT3DBagRep;
 class QRT3DEdgeGP;
 class QRT3DFaceGP;
 class QRT3DFixedArrowGP;
@@ -19,6 +23,14 @@ class QRTRender;
 class QRTRepPath;
 class QRTVizVertexBuffer;
 
+/// One tessellated body: its faces with a look each, the edges between them with one look, isoparametric lines, coarser
+/// levels, and further elements by kind.
+///
+/// All faces usually stand over one vertex buffer, which the body shares with them. Whoever changes a face's geometry asks
+/// for edit mode first: then each face has a buffer of its own, until SetEditMode(0) joins them again.
+///
+/// Elements, looks and levels that are added belong to the body, also when it refuses them. A part that stands in an
+/// assembly a thousand times is one body under a thousand bags.
 class QRTSurfacicRep : public QRT3DGeomRep
 {
     QRTDeclareClass(QRTSurfacicRep, QRT3DGeomRep)
@@ -32,7 +44,8 @@ public:
     ~QRTSurfacicRep() override;
     static QRTSurfacicRep* CreateRep();
 
-    /// Elements are numbered through: faces, edges, then those of each set. Walks, picks, paths and files ask here. Iso group g has the number GetElementCount() + g.
+    /// Elements are numbered through: faces, edges, then those of each set. Walks, picks, paths and files ask here. Group g
+    /// of isoparametric lines has the number GetElementCount() + g.
     struct Element
     {
         enum Kind { Nothing, Face, Edge, OfSet, Iso } kind;
@@ -120,4 +133,47 @@ public:
     void DrawShading(QRTRender&, int inside) override;
     void DrawPath(QRTRender&, int inside, QRTRepPath&) override;
     bool GetLeafContent(QRTLeafContent&) const override;
+
+private:
+    using Look = std::unique_ptr<QRTGraphicAttributeSet>;
+    struct FaceOfBody
+    {
+        QRT3DFaceGP* face;
+        Look look;
+    };
+    struct IsoGroup
+    {
+        QRT3DLineGP** lines;
+        int count;
+        Look look;
+    };
+    struct Level
+    {
+        QRT3DFaceGP* face;
+        Look look;
+        float sag;
+    };
+    class Drawing;
+
+    QRT3DFaceGP* ReplaceFace(int i, QRT3DFaceGP* face);
+    HRESULT ExplodeGeometry();
+    HRESULT StripGeometry();
+    template <class Use>
+    void ForEachEdge(Use use) const; ///< use(number, edge): those of the sets too
+    bool HasTransparentFace() const;
+    void GeometryChanged();
+
+    std::vector<FaceOfBody> _faces;
+    std::vector<QRT3DEdgeGP*> _edges;
+    QRTGraphicAttributeSet _edgesLook;
+    std::vector<IsoGroup> _isos;
+    std::vector<Level> _levels;
+    QRTGeomGPSet* _sets = nullptr;
+    std::unique_ptr<QRTOutlineBuilder> _outlineBuilder;
+    QRTVizVertexBuffer* _vertexBuffer = nullptr; // counted
 };
+
+/// Fills a bag with a cube of tubes, to measure how many triangles a machine draws. `parts`: 4 the discs at their ends, 2
+/// their sides. With strips each has up to so many triangles, else they stand alone.
+HRESULT QRTTestTrianglesPerfo(QRT3DBagRep* bag, int capResolution, int stripLength, int tubeResolution,
+                              int tubeStripLength, int gridSize, int parts, int useStrips);

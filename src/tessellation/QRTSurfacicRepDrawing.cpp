@@ -1,0 +1,764 @@
+// How a body is drawn: in shading, as edges, and as a highlighted part or element.
+
+#include "command/QRTRecord.h"
+#include "foundation/PathVisit.h"
+#include "foundation/QRTGeomGPSet.h"
+#include "foundation/QRTRepPath.h"
+#include "looks/QRTColorMap.h"
+#include "looks/QRTDisplayListEntry.h"
+#include "outlines/QRTOutlineBuilder.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DFixedArrowGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "reps3d/ShapeDrawing.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "support/QRTSupport.h"
+#include "tessellation/QRTSurfacicRep.h"
+
+#include <algorithm>
+#include <map>
+#include <utility>
+
+using namespace QRTInternal;
+
+namespace {
+
+using Attributes = QRTGraphicAttributeSet;
+
+constexpr int EdgesInFaceColor = 0x10000;
+constexpr int ArrowElement = 0x7FFFFFFF; // in a path: the process's arrow
+constexpr unsigned BlackIndex = 249, ChosenColor = 239, UsualThickness = 2, UsualLineType = 1;
+constexpr unsigned Thin = 1, Dashed = 2; // thickness and line type of hidden edges
+constexpr unsigned OpaqueBlack = 255, LargestThickness = 55;
+constexpr int MostLevels = 8;
+
+enum TypeOfLook : unsigned { PlainType, LineType, SurfaceType, SolidType };
+
+struct BorderEdges
+{
+    Attributes look;
+    int mode = 0;
+};
+BorderEdges& GetBorderEdges()
+{
+    static BorderEdges edges = [] {
+        BorderEdges green;
+        green.look.SetColor(Attributes::DirectColor);
+        green.look.SetColorRGBA(0, 255, 0, 255);
+        green.look.SetType(LineType);
+        green.look.SetThickness(UsualThickness);
+        return green;
+    }();
+    return edges;
+}
+QRT3DFixedArrowGP* arrow = nullptr; // the process's, for directions on chosen elements
+
+bool IsEdgeKind(int type)
+{
+    return type <= QRTGeomSmoothEdges;
+}
+
+/// Black stands for "no colour of its own".
+bool IsToBeDecided(const Attributes& look)
+{
+    return look.GetColor() == BlackIndex ||
+           (look.GetColor() == Attributes::DirectColor && (look.GetColorWord() >> 8) == 0);
+}
+
+void TakeColor(Attributes& look, const Attributes& from)
+{
+    look.SetColor(from.GetColor());
+    look.SetColorRGBA(from.GetColorWord());
+}
+
+/// Half of its colour, and half of the other's.
+void Blend(Attributes& look, const Attributes& other)
+{
+    int mine[3], others[3];
+    look.GetColorRGBA(&mine[0], &mine[1], &mine[2], nullptr);
+    other.GetColorRGBA(&others[0], &others[1], &others[2], nullptr);
+    look.SetColor(Attributes::DirectColor);
+    look.SetColorRGBA((mine[0] + others[0]) / 2, (mine[1] + others[1]) / 2, (mine[2] + others[2]) / 2, 255);
+}
+
+/// Recordings of old versions are played with the rules of their time.
+bool IsReplayBefore(int level)
+{
+    static const int recorded =
+        QRTRecord::IsReplay() ? QRTRecord::GetSoftwareRecordLevel("IADRecordLevel") : ArrowElement;
+    return recorded < level;
+}
+constexpr int ShowsHiddenIsos = 8, HasSmoothEdgesBySetting = 9, KeepsTypeOfHidden = 14, FirstWithTypes = 2;
+
+Attributes MakeHidden(Attributes look)
+{
+    if (!IsReplayBefore(KeepsTypeOfHidden))
+        look.SetType(PlainType);
+    look.SetThickness(Thin);
+    look.SetLineType(Dashed);
+    return look;
+}
+
+/// An element type for as long as something is drawn.
+template <class Action>
+void DrawAmong(QRTRender& render, int type, int after, Action draw)
+{
+    render.InheritElementType(type, 1);
+    draw();
+    render.InheritElementType(after, after == AsItIs);
+}
+
+template <class Action>
+void DrawAsWire(QRTRender& render, Action draw)
+{
+    render.SetPolygonMode(1);
+    draw();
+    render.SetPolygonMode(0);
+}
+
+} // namespace
+
+/// One drawing of a body by one render.
+class QRTSurfacicRep::Drawing
+{
+public:
+    Drawing(QRTSurfacicRep& rep, QRTRender& render, int inside)
+        : _rep(rep),
+          _render(render),
+          _isInside(inside),
+          _picks(render.IsAPickingRender()),
+          _isOpen(rep.GetGraphicAttributeSet().GetType() == SolidType && rep.HasTransparentFace() &&
+                  !(render.ViewMode(ShowsAll) && QRTGetOpaqueFaces()))
+    {
+        _hasEdges = !rep._edges.empty();
+        for (const QRTGeomGPSet* set = rep._sets; set; set = set->GetNext())
+            _hasEdges |= IsEdgeKind(set->GetType()) && set->GetSize() > 0;
+        _level = ChooseLevel();
+    }
+
+    bool HasVisibleDetail() const;
+    void DrawAll();
+
+    void HighlightAll(bool isFurtive);
+    void HighlightElement(int number, const QRTRepPath& path, bool highlightsFaces);
+    void FindOutlines();
+
+private:
+    int ChooseLevel() const;
+    Attributes GetBodyLook(bool evenInShading) const;
+    Attributes GetFaceLook(int i) const;
+    const Attributes* GetDominant() const;
+    Attributes GetOutlineLook() const;
+    int GetSmoothEdgesMode() const;
+
+    void DrawEdges(const Attributes& look) const;
+    void DrawEdgesLikeTheirFaces(const Attributes& look) const;
+    Attributes GetLookOfFaces(const Attributes& look, QRT3DEdgeGP& edge) const;
+    void DrawSets() const;
+    void DrawEdgeSet(QRTGeomGPSet& set, int first) const;
+    void DrawIsoSet(QRTGeomGPSet& set, int first) const;
+    void DrawElements(QRTGeomGPSet& set, int first) const;
+    void DrawIsos() const;
+    void DrawOutlineFaces() const;
+    void DrawFaces() const;
+    template <class Use>
+    void ForEachShownFace(Use use) const;
+    void HighlightFace(QRT3DFaceGP& face, const Attributes& look, bool asWire) const;
+    void HighlightFaceElement(int i, const QRTRepPath& path) const;
+    void HighlightArrow() const;
+    void DrawOutlines(int face) const;
+
+    QRTSurfacicRep& _rep;
+    QRTRender& _render;
+    const bool _isInside, _picks;
+    const bool _isOpen; // a transparent face lets the eye inside: the others are drawn from both sides
+    bool _hasEdges;
+    int _level; // 0: the faces themselves
+    mutable const Attributes* _dominant = nullptr;
+};
+
+// Looks ----------------------------------------------------------------------------------------------------------------
+
+const QRTGraphicAttributeSet& QRTSurfacicRep::GetBorderEdgeAttributeSet()
+{
+    return GetBorderEdges().look;
+}
+
+void QRTSurfacicRep::SetBorderEdgeAttributeSet(const QRTGraphicAttributeSet& look)
+{
+    GetBorderEdges().look = look;
+}
+
+void QRTSurfacicRep::SetBorderEdgeMode(int mode)
+{
+    GetBorderEdges().mode = mode;
+}
+
+void QRTSurfacicRep::setArrowGP(QRT3DFixedArrowGP* newArrow)
+{
+    if (QRT3DFixedArrowGP* const former = std::exchange(arrow, newArrow))
+        QRTGraphicPrimitive::Destroy(former);
+}
+
+/// Colour, thickness and line type of what stands on a body, each from the first who has one: the elements themselves,
+/// the body's edges, its faces.
+QRTGraphicAttributeSet QRTSurfacicRep::GeomDrawingEdgeAttribute(QRTRender& render, QRTGeomType type,
+                                                                const QRTGraphicAttributeSet** dominant) const
+{
+    if (type == QRTGeomBorderEdges && QRTGetBorderEdgesMode()) {
+        unsigned red, green, blue;
+        QRTGetBorderEdgesRGB(&red, &green, &blue);
+        const auto orBlack = [](unsigned value) { return value < 256 ? static_cast<int>(value) : 0; };
+        const auto thickness = static_cast<unsigned>(QRTGetBorderEdgesThickness());
+        Attributes look = GetBorderEdges().look;
+        look.SetColor(Attributes::DirectColor);
+        look.SetColorRGBA(orBlack(red), orBlack(green), orBlack(blue), 255);
+        look.SetThickness(thickness <= LargestThickness ? thickness : Thin);
+        return look;
+    }
+
+    Attributes look;
+    const Attributes* own = GeomEltAttribut(type);
+    if (!own)
+        own = GeomEltAttribut(type, 0);
+    if (own)
+        look = *own;
+    else {
+        const Attributes* const lines = GeomEltAttribut(QRTGeomLines, 0);
+        const Attributes* const from = !_edges.empty() ? &_edgesLook : _faces.empty() ? lines : nullptr;
+        look.SetLineType(from ? from->GetLineType() : UsualLineType);
+        look.SetThickness(from ? from->GetThickness() : UsualThickness);
+        if (look.GetThickness() > LargestThickness)
+            look.SetThickness(Thin);
+    }
+    if (!own || IsToBeDecided(look)) {
+        look.SetColor(BlackIndex);
+        look.SetColorRGBA(OpaqueBlack);
+        if (render.ViewMode(Shading) && !render.ViewMode(WithoutHidden | ShowsAll)) {
+            if (!_edges.empty())
+                TakeColor(look, _edgesLook);
+        } else if (type == QRTGeomSmoothEdges && render.ViewMode(BlendedEdges) && render.GetSupport()) {
+            float rgb[3] = {};
+            render.GetSupport()->GetBackgroundColor(&rgb[0], &rgb[1], &rgb[2]);
+            look.SetColor(Attributes::DirectColor);
+            look.SetColorRGBA(static_cast<int>(rgb[0] * 255), static_cast<int>(rgb[1] * 255),
+                              static_cast<int>(rgb[2] * 255), 255);
+        } else {
+            const Attributes* found = dominant ? *dominant : nullptr;
+            if (!found && !render.HighlightInheritance())
+                found = DominantAttribute();
+            if (dominant)
+                *dominant = found;
+            if (found)
+                TakeColor(look, *found);
+        }
+    }
+    const bool isIso = type >= QRTGeomIsos && type < QRTGeomIsos + 3;
+    look.SetType(isIso && !IsReplayBefore(FirstWithTypes) ? PlainType : LineType);
+    return look;
+}
+
+const Attributes* QRTSurfacicRep::Drawing::GetDominant() const
+{
+    if (!_dominant)
+        _dominant = _rep.DominantAttribute();
+    return _dominant;
+}
+
+Attributes QRTSurfacicRep::Drawing::GetBodyLook(bool evenInShading) const
+{
+    Attributes look;
+    if (!_rep._edges.empty())
+        look = _rep._edgesLook;
+    else {
+        look.SetColor(BlackIndex);
+        look.SetThickness(UsualThickness);
+        look.SetType(LineType);
+    }
+    if ((evenInShading || !_render.ViewMode(Shading) || _render.ViewMode(WithoutHidden | ShowsAll)) &&
+        IsToBeDecided(look) && GetDominant())
+        TakeColor(look, *GetDominant());
+    return look;
+}
+
+Attributes QRTSurfacicRep::Drawing::GetFaceLook(int i) const
+{
+    const Attributes* const own = _level ? _rep.LODFaceAttribut(_level - 1) : _rep.GeomFaceAttribut(i);
+    Attributes look = own ? *own : Attributes();
+    if (_isOpen && !look.IsTransparent())
+        look.SetType(SurfaceType);
+    return look;
+}
+
+Attributes QRTSurfacicRep::Drawing::GetOutlineLook() const
+{
+    if (_rep._edges.empty())
+        for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges})
+            if (_rep.GeomNumberOfElt(type) > 0)
+                return _rep.GeomDrawingEdgeAttribute(_render, type, &_dominant);
+    return GetBodyLook(false);
+}
+
+int QRTSurfacicRep::Drawing::GetSmoothEdgesMode() const
+{
+    if (IsReplayBefore(HasSmoothEdgesBySetting))
+        return QRTGetSharpeSmoothEdgesRatio();
+    return _render.ViewMode(BlendedEdges) ? 1 : _render.ViewMode(WithoutBlendedEdges) ? 2 : 0;
+}
+
+// Shading --------------------------------------------------------------------------------------------------------------
+
+int QRTSurfacicRep::Drawing::ChooseLevel() const
+{
+    const int count = _rep.NumberOfLODs();
+    if (count < 1 || count > MostLevels)
+        return 0;
+    float sags[MostLevels + 1] = {_rep.GeomSag()};
+    for (int i = 0; i < count; ++i)
+        sags[i + 1] = _rep._levels[i].sag;
+    return std::clamp(_render.Get3DLODNumber(_rep.GetBoundingElement(), count + 1, sags), 0, count);
+}
+
+bool QRTSurfacicRep::Drawing::HasVisibleDetail() const
+{
+    const int count = _rep._faces.empty() ? _rep.GetElementCount() : _rep.GeomNumberOfFaces();
+    for (int i = 0; i < count; ++i)
+        if (QRTGraphicPrimitive* const element = _rep.GetGeomElement(i); element && element->DetailCulling(&_render))
+            return true;
+    return false;
+}
+
+/// Many edges go to the render in one call, where its driver takes them.
+void QRTSurfacicRep::Drawing::DrawEdges(const Attributes& look) const
+{
+    if (_rep._edges.empty() || !_render.IsDrawable(look))
+        return;
+    for (int i = _rep.GeomNumberOfEdges(); i-- > 0;)
+        if (_rep._edges[i] && _render.IsDrawable(_rep.GeomNumberOfFaces() + i))
+            _rep._edges[i]->Draw(_render);
+}
+
+/// Of two faces the smaller one gives its colour.
+Attributes QRTSurfacicRep::Drawing::GetLookOfFaces(const Attributes& look, QRT3DEdgeGP& edge) const
+{
+    QRT3DBoundingGP *first = nullptr, *second = nullptr;
+    edge.GetBoundingGPs(&first, &second);
+    const auto find = [&](const QRT3DBoundingGP* face) -> const Attributes* {
+        const auto found = std::ranges::find(_rep._faces, face, &FaceOfBody::face);
+        return face && found != _rep._faces.end() ? found->look.get() : nullptr;
+    };
+    const Attributes *from = find(first), *const other = find(second);
+    if (!from || (other && second->GetSphereRadius() <= first->GetSphereRadius()))
+        from = other ? other : from;
+    Attributes result = look;
+    result.SetColor(Attributes::DirectColor);
+    int red = 0, green = 0, blue = 0;
+    if (from && from->GetColor() != Attributes::DirectColor && _render.GetQRTColorMap())
+        _render.GetQRTColorMap()->GetColor(static_cast<int>(from->GetColor()), &red, &green, &blue);
+    else if (from)
+        from->GetColorRGBA(&red, &green, &blue, nullptr);
+    result.SetColorRGBA(red, green, blue, 255);
+    return result;
+}
+
+void QRTSurfacicRep::Drawing::DrawEdgesLikeTheirFaces(const Attributes& look) const
+{
+    for (int i = _rep.GeomNumberOfEdges(); i-- > 0;)
+        if (QRT3DEdgeGP* const edge = _rep._edges[i];
+            edge && _render.IsDrawable(GetLookOfFaces(look, *edge), _rep.GeomNumberOfFaces() + i, 0))
+            edge->Draw(_render);
+}
+
+void QRTSurfacicRep::Drawing::DrawEdgeSet(QRTGeomGPSet& set, int first) const
+{
+    const QRTGeomType type = set.GetType();
+    const int smooth = type == QRTGeomSmoothEdges ? GetSmoothEdgesMode() : 0;
+    if (smooth == 2 && !_picks)
+        return;
+    Attributes look = _rep.GeomDrawingEdgeAttribute(_render, type, &_dominant);
+    if (smooth == 1) {
+        if (_render.ColorInheritance())
+            Blend(look, _render.GetInheritedColor());
+        else if (GetDominant())
+            Blend(look, *GetDominant());
+    }
+    const bool likeFaces = _render.ViewMode(EdgesInFaceColor);
+    const auto draw = [&](const Attributes& shown, bool isHidden) {
+        if (!likeFaces && !_render.IsDrawable(shown))
+            return;
+        for (int i = set.GetSize(); i-- > 0;) {
+            QRTGraphicPrimitive* const edge = set.GetGP(i);
+            if (!edge || !_render.IsDrawable(first + i))
+                continue;
+            if (likeFaces && !isHidden && edge->IsAKindOf(QRT3DEdgeGP::MetaObject()))
+                _render.IsDrawable(GetLookOfFaces(shown, static_cast<QRT3DEdgeGP&>(*edge)));
+            edge->Draw(_render);
+        }
+    };
+    draw(look, false);
+    if (_render.ViewMode(HiddenEdges) && (!_render.ViewMode(Outlines) || type != QRTGeomBorderEdges))
+        DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { draw(MakeHidden(look), true); });
+}
+
+void QRTSurfacicRep::Drawing::DrawIsoSet(QRTGeomGPSet& set, int first) const
+{
+    constexpr int HiddenIsos = QRTGeomIsos + 3; // of the last kind: they can only be picked
+    const bool isLastKind = set.GetType() == HiddenIsos;
+    const int smooth = GetSmoothEdgesMode();
+    if (isLastKind && !_picks && (!IsReplayBefore(ShowsHiddenIsos) || smooth == 2))
+        return;
+    Attributes look = _rep.GeomDrawingEdgeAttribute(_render, set.GetType(), &_dominant);
+    if (smooth == 1 && GetDominant())
+        Blend(look, *GetDominant());
+    const auto draw = [&] {
+        if (_render.IsDrawable(look))
+            for (int i = set.GetSize(); i-- > 0;)
+                if (QRTGraphicPrimitive* const line = set.GetGP(i); line && _render.IsDrawable(first + i))
+                    line->Draw(_render);
+    };
+    if (_render.ViewMode(HiddenEdges) && _picks)
+        DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, draw);
+    else
+        draw();
+}
+
+void QRTSurfacicRep::Drawing::DrawElements(QRTGeomGPSet& set, int first) const
+{
+    for (int i = set.GetSize(); i-- > 0;) {
+        const Attributes* const look = set.WithGAS() ? set.GetGAS(i) : set.GetGAS();
+        QRTGraphicPrimitive* const element = set.GetGP(i);
+        if (look && element && _render.IsDrawable(*look, first + i, 1))
+            element->Draw(_render);
+    }
+}
+
+void QRTSurfacicRep::Drawing::DrawSets() const
+{
+    if (_render.ViewMode(WithoutLines) && _rep._sets && _rep._sets->Get(QRTGeomLines))
+        return;
+    int first = _rep.GeomNumberOfFaces() + _rep.GeomNumberOfEdges();
+    for (QRTGeomGPSet* set = _rep._sets; set; first += set->GetSize(), set = set->GetNext()) {
+        const int type = set->GetType();
+        if (IsEdgeKind(type)) {
+            if (_render.ViewMode(Edges) && set->GetSize() > 0)
+                DrawEdgeSet(*set, first);
+        } else if (type < QRTGeomPoints) {
+            if (_render.ViewMode(Edges | WithoutHidden) && !_render.ViewMode(WithoutFaces) && set->GetSize() > 0)
+                DrawIsoSet(*set, first);
+        } else if (_render.ViewMode(AnyForm) && !(type == QRTGeomPoints && _render.ViewMode(WithoutPoints)))
+            DrawElements(*set, first);
+    }
+}
+
+void QRTSurfacicRep::Drawing::DrawIsos() const
+{
+    if (!_render.ViewMode(OfHidden))
+        return;
+    const int first = _rep.GetElementCount();
+    for (int i = _rep.GeomNumberOfIsos(); i-- > 0;) {
+        const IsoGroup& group = _rep._isos[i];
+        if (_render.IsDrawable(*group.look, first + i, 1))
+            for (int line = group.count; line-- > 0;)
+                group.lines[line]->Draw(_render);
+    }
+}
+
+/// Renders of outlines take the faces, and make lines of them.
+void QRTSurfacicRep::Drawing::DrawOutlineFaces() const
+{
+    const Attributes look = GetOutlineLook();
+    {
+        const ViewModeSwitch withoutShading(_render, Shading);
+        if (_render.IsDrawable(look)) {
+            for (int i = _rep.GeomNumberOfFaces(); i-- > 0;)
+                if (_rep._faces[i].face)
+                    _rep._faces[i].face->Draw(_render);
+            _render.AddInstance(&_rep);
+        }
+        if (_render.ViewMode(HiddenEdges))
+            DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] {
+                if (_render.IsDrawable(MakeHidden(look)))
+                    _render.AddInstance(&_rep);
+            });
+    }
+}
+
+template <class Use>
+void QRTSurfacicRep::Drawing::ForEachShownFace(Use use) const
+{
+    if (_level) {
+        if (QRT3DFaceGP* const face = _rep.LODFace(_level - 1))
+            use(*face, GetFaceLook(0), -1);
+        return;
+    }
+    for (int i = _rep.GeomNumberOfFaces(); i-- > 0;)
+        if (_rep._faces[i].face)
+            use(*_rep._faces[i].face, GetFaceLook(i), i);
+}
+
+void QRTSurfacicRep::Drawing::DrawFaces() const
+{
+    const bool asWire = !_rep._faces.empty() && !_hasEdges && _render.ViewMode(Edges) &&
+                        !_render.ViewMode(Shading | Outlines) && _render.Get2DModeState() != 1;
+    if (!asWire && !_render.ViewMode(Shading))
+        return;
+    const ViewModeSwitch withoutOutlines(_render, Outlines);
+    const bool isCut = IsCutToBox(_render);
+    const auto draw = [&] {
+        ForEachShownFace([&](QRT3DFaceGP& face, const Attributes& look, int i) {
+            const bool isShown = i < 0 ? _render.IsDrawable(look)
+                                 : _isInside || isCut
+                                     ? _render.IsDrawable(look, i, isCut)
+                                     : _render.IsDrawable(look, face.GetSphereCenter(), face.GetSphereRadius(), i);
+            if (isShown)
+                face.Draw(_render);
+        });
+    };
+    if (asWire)
+        DrawAmong(_render, QRTInDepth, AsItIs, [&] { DrawAsWire(_render, draw); });
+    else
+        draw();
+}
+
+void QRTSurfacicRep::Drawing::DrawAll()
+{
+    if (!_rep._edges.empty()) {
+        const Attributes look = GetBodyLook(false);
+        if (_render.ViewMode(EdgesInFaceColor))
+            DrawEdgesLikeTheirFaces(look);
+        else if (_render.ViewMode(Edges))
+            DrawEdges(look);
+        if (_render.ViewMode(HiddenEdges))
+            DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { DrawEdges(MakeHidden(look)); });
+    }
+    DrawSets();
+    DrawIsos();
+    if (_render.ViewMode(Outlines))
+        DrawOutlineFaces();
+    DrawFaces();
+    if (_render.ViewMode(WithoutHidden) && !_rep._faces.empty() && _render.IsDrawable(GetBodyLook(false)))
+        _render.AddInstance(&_rep);
+}
+
+void QRTSurfacicRep::DrawShading(QRTRender& render, int inside)
+{
+    int insideNow = inside;
+    if (!OkToDraw(render, &insideNow))
+        return;
+    render.SetInside(insideNow);
+    Drawing drawing(*this, render, insideNow);
+    if (insideNow || !IsCutToBox(render) || drawing.HasVisibleDetail())
+        drawing.DrawAll();
+    render.SetInside(inside);
+}
+
+// Highlighting ---------------------------------------------------------------------------------------------------------
+
+void QRTSurfacicRep::Drawing::FindOutlines()
+{
+    if (!_render.ViewMode(Outlines))
+        return;
+    const ViewModeSwitch withoutShading(_render, Shading);
+    for (const FaceOfBody& body : _rep._faces)
+        if (body.face)
+            body.face->Draw(_render); // feeds the builder
+    if (QRTOutlineBuilder* const builder = _rep.GetOutlineBuilder()) {
+        float scale = 1;
+        _render.GetToleranceScale(scale);
+        builder->SetToleranceScale(scale);
+        builder->ComputeOutlines();
+    }
+}
+
+/// Those of one face; -1: all.
+void QRTSurfacicRep::Drawing::DrawOutlines(int face) const
+{
+    constexpr int FloatsOfLine = 6;
+    float* points = nullptr;
+    int count = 0;
+    int** owners = nullptr;
+    if (!_render.ViewMode(Outlines) || !_render.IsDrawable(GetOutlineLook()))
+        return;
+    _rep.GetOutlineBuilder()->GetOutlines(&points, &count, &owners);
+    const void* const wanted = face < 0 ? nullptr : _rep.GeomFace(face);
+    for (int i = 0; i < count; ++i) {
+        if (wanted && owners[2 * i] != wanted && owners[2 * i + 1] != wanted)
+            continue;
+        auto* const line = new QRT3DLineGP(points + FloatsOfLine * i, 2, 1, 0);
+        line->Draw(_render);
+        QRTGraphicPrimitive::Destroy(line);
+    }
+}
+
+void QRTSurfacicRep::Drawing::HighlightFace(QRT3DFaceGP& face, const Attributes& look, bool asWire) const
+{
+    const ViewModeSwitch withoutOutlines(_render, Outlines);
+    const ViewModeSwitch withShading(_render, Shading, 1);
+    if (!_render.IsDrawable(look))
+        return;
+    const int type = asWire                          ? QRTInDepth
+                     : look.IsTransparent()          ? QRTTransparent
+                     : look.GetType() == SurfaceType ? QRTSurfaces
+                                                     : QRTSolids;
+    _render.InheritElementType(type, 1);
+    if (asWire)
+        DrawAsWire(_render, [&] { face.Draw(_render); });
+    else
+        face.Draw(_render);
+}
+
+void QRTSurfacicRep::Drawing::HighlightAll(bool isFurtive)
+{
+    const Attributes look = GetBodyLook(true);
+    if (_render.ViewMode(HiddenEdges) && !isFurtive)
+        DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { DrawEdges(MakeHidden(look)); });
+
+    const bool inFront = QRTGetNoZBufferSelectionMode();
+    const bool asWire = !_hasEdges && !inFront && !_render.ViewMode(Outlines);
+    if ((inFront || asWire) && !_render.ViewMode(WithoutHidden) && !isFurtive) {
+        ForEachShownFace([&](QRT3DFaceGP& face, const Attributes& own, int) { HighlightFace(face, own, asWire); });
+        _render.InheritElementType(AsItIs, 1);
+    }
+
+    if (_picks)
+        _render.InheritElementType(AsItIs, 0);
+    else
+        _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+    if (_render.ViewMode(Edges) || isFurtive || !inFront)
+        DrawEdges(look);
+    const bool hasLines = _rep._sets && _rep._sets->Get(QRTGeomLines);
+    int first = _rep.GeomNumberOfFaces() + _rep.GeomNumberOfEdges();
+    for (QRTGeomGPSet* set = _rep._sets; set && set->GetType() < QRTGeomPoints; set = set->GetNext()) {
+        if (!_render.ViewMode(WithoutLines) || !hasLines) {
+            const Attributes own = _rep.GeomDrawingEdgeAttribute(_render, set->GetType(), &_dominant);
+            const auto draw = [&](const Attributes& shown) {
+                if (_render.IsDrawable(shown))
+                    for (int i = set->GetSize(); i-- > 0;)
+                        if (set->GetGP(i))
+                            set->GetGP(i)->Draw(_render);
+            };
+            draw(own);
+            if (IsEdgeKind(set->GetType()) && !isFurtive && _render.ViewMode(HiddenEdges)) {
+                DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { draw(MakeHidden(own)); });
+                _render.InheritElementType(QRTHighlightedInDepth, 1);
+            }
+        }
+        first += set->GetSize();
+    }
+    DrawOutlines(-1);
+
+    _render.InheritElementType(AsItIs, 1);
+    for (const auto& [type, omitted] :
+         {std::pair{QRTGeomLines, WithoutLines}, {QRTGeomPoints, WithoutFaces}, {QRTGeomFaces, ViewModeBit{}}})
+        if (QRTGeomGPSet* const set = _rep._sets ? _rep._sets->Get(type) : nullptr; set && !_render.ViewMode(omitted))
+            for (int i = set->GetSize(); i-- > 0;)
+                if (const Attributes* const own = _rep.GeomEltAttribut(type, i);
+                    own && set->GetGP(i) && _render.IsDrawable(*own))
+                    set->GetGP(i)->Draw(_render);
+    _render.InheritElementType(AsItIs, 1);
+}
+
+void QRTSurfacicRep::Drawing::HighlightArrow() const
+{
+    constexpr int InheritLineType = 0x40;
+    const Attributes before = _render.GetCurrentAttribute();
+    _render.InheritElementType(QRTFurtive, 1);
+    Attributes look;
+    look.SetType(PlainType);
+    look.SetLineType(UsualLineType);
+    look.SetThickness(UsualThickness);
+    look.SetColor(BlackIndex);
+    _render.InheritAttributes(&look, 2 * InheritLineType);
+    _render.SetCurrentAttribute(look);
+    arrow->Draw(_render);
+    Attributes after = before;
+    constexpr int FirstUnknownLineType = 64;
+    const int lineType = static_cast<int>(QRTGetPreselectedElement());
+    after.SetLineType(lineType < FirstUnknownLineType ? static_cast<unsigned>(lineType) : UsualLineType);
+    _render.InheritAttributes(&after, InheritLineType);
+}
+
+void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path) const
+{
+    DrawOutlines(i);
+    const bool isFurtive = path.GetFurtive(), inDepth = path.GetPSOFaceZ();
+    QRT3DFaceGP* const face = _level ? _rep.LODFace(_level - 1) : _rep.GeomFace(i);
+    if (!face)
+        return;
+    const auto asSurface = [&] { HighlightFace(*_rep.GeomFace(i), GetFaceLook(i), false); };
+    if (QRTGetNoZBufferSelectionMode() == 1 && !isFurtive)
+        asSurface();
+    else if (!inDepth && !_picks) {
+        if (path.HasSubElement() >= 2 || _render.ViewMode(Outlines | WithoutHidden))
+            return;
+        const ViewModeSwitch withoutOutlines(_render, Outlines);
+        const ViewModeSwitch withShading(_render, Shading, 1);
+        _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlighted, 1);
+        if (_render.IsDrawable(GetFaceLook(i)))
+            DrawAsWire(_render, [&] { face->Draw(_render); });
+    } else if (!isFurtive || inDepth)
+        asSurface();
+}
+
+void QRTSurfacicRep::Drawing::HighlightElement(int number, const QRTRepPath& path, bool highlightsFaces)
+{
+    if (number == ArrowElement) {
+        if (arrow)
+            HighlightArrow();
+        return;
+    }
+    const Element element = _rep.FindElement(number);
+    if (element.kind == Element::Nothing || element.kind == Element::Iso || !_render.IsDrawable(number))
+        return;
+    _render.InheritElementType(AsItIs, !_picks);
+    if (element.kind == Element::Face) {
+        HighlightFaceElement(element.i, path);
+        _render.InheritElementType(AsItIs, 1);
+        return;
+    }
+    const int type = element.kind == Element::OfSet ? element.set->GetType() : int{QRTGeomSharpEdges};
+    Attributes look = element.kind == Element::Edge ? GetBodyLook(true)
+                      : type < QRTGeomPoints
+                          ? _rep.GeomDrawingEdgeAttribute(_render, element.set->GetType(), &_dominant)
+                          : *_rep.GetGraphicAttribut(number);
+    if (IsEdgeKind(type) && !path.GetFurtive() && !highlightsFaces && !_picks) {
+        _render.InheritElementType(QRTHighlighted, 1);
+        look.SetColor(ChosenColor);
+    }
+    _render.SetCurrentAttribute(look);
+    if (QRTGraphicPrimitive* const primitive = _rep.GetGeomElement(number))
+        primitive->Draw(_render);
+    _render.InheritElementType(AsItIs, 1);
+}
+
+void QRTSurfacicRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
+{
+    if (IsLeafSkipped(render, *this))
+        return;
+    if (render.AreSpritesActivated()) {
+        DrawShading(render, inside);
+        return;
+    }
+    void* state = nullptr;
+    if (render.DrawRepresentation(*this, inside, state)) {
+        Drawing drawing(*this, render, inside);
+        drawing.FindOutlines();
+        const ::list<int>& elements = path.GetSubElementList();
+        if (!path.HasSubElement())
+            drawing.HighlightAll(path.GetFurtive());
+        bool highlightsFaces = false;
+        for (int i = 0; i < elements.Size(); ++i)
+            highlightsFaces |= *elements[i] < GeomNumberOfFaces();
+        for (int i = elements.Size(); i-- > 0;)
+            drawing.HighlightElement(*elements[i], path, highlightsFaces);
+        if (render.ViewMode(Outlines))
+            GetOutlineBuilder()->ClearOutlines();
+    }
+    render.EndDrawRepresentation(*this, state);
+}
+
+bool QRTSurfacicRep::GetLeafContent(QRTLeafContent&) const
+{
+    return false;
+}

@@ -1,0 +1,183 @@
+// Edit mode: each face with vertices of its own, or all over one buffer.
+
+#include "foundation/QRTGeomGPSet.h"
+#include "primitives3d/QRT3DEdgeGPWithCrvParams.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "tessellation/EditMode.h"
+#include "tessellation/QRTSurfacicRep.h"
+
+#include <deque>
+#include <unordered_map>
+#include <utility>
+
+namespace {
+
+using Item = QRTVizEditModeList_;
+
+constexpr char OwnArrays = 21, SharedArrays = 0, SharedArraysOwnNormal = 4; // of the face: how it was allocated
+
+QRTViz3DFace* GetCompactFace(QRT3DFaceGP& face)
+{
+    int created = 0;
+    return static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created));
+}
+
+bool IsPlanar(const QRT3DFaceGP& face)
+{
+    return face.IsAKindOf(QRT3DPlanarFaceGP::MetaObject());
+}
+
+QRT3DFaceGP* Copy(const QRT3DFaceGP& face)
+{
+    return IsPlanar(face) ? new QRT3DPlanarFaceGP(static_cast<const QRT3DPlanarFaceGP&>(face)) : new QRT3DFaceGP(face);
+}
+
+QRT3DEdgeGP* Copy(const QRT3DEdgeGP& edge)
+{
+    return edge.IsAKindOf(QRT3DEdgeGPWithCrvParams::MetaObject())
+               ? new QRT3DEdgeGPWithCrvParams(static_cast<const QRT3DEdgeGPWithCrvParams&>(edge))
+               : new QRT3DEdgeGP(edge);
+}
+
+/// What is worked on, each face once, with the edges that stand on it.
+class Items
+{
+public:
+    void AddFace(QRT3DFaceGP* face, int level)
+    {
+        QRTViz3DFace* const compact = face ? GetCompactFace(*face) : nullptr;
+        if (!compact)
+            return;
+        Item& item = _items.emplace_back();
+        item.face = compact;
+        item.owner = face;
+        item.level = level;
+        item.buffer = face->GetVertexBuffer();
+        _byFace[face] = &item;
+        list.Append(&item);
+    }
+    void AddEdge(QRT3DEdgeGP& edge)
+    {
+        QRT3DBoundingGP *first = nullptr, *second = nullptr;
+        edge.GetBoundingGPs(&first, &second);
+        int created = 0;
+        auto* const compact = static_cast<QRTViz3DEdge*>(edge.GetVizPrimitive(created));
+        if (const auto item = _byFace.find(first); compact && item != _byFace.end())
+            item->second->edges.Append(compact);
+    }
+
+    QRTVizPtrList<Item> list;
+
+private:
+    std::deque<Item> _items;
+    std::unordered_map<const QRT3DBoundingGP*, Item*> _byFace;
+};
+
+} // namespace
+
+template <class Use>
+void QRTSurfacicRep::ForEachEdge(Use use) const
+{
+    int number = GeomNumberOfFaces();
+    for (QRT3DEdgeGP* const edge : _edges)
+        use(number++, edge);
+    for (QRTGeomGPSet* set = _sets; set; set = set->GetNext())
+        for (int i = 0; i < set->GetSize(); ++i, ++number)
+            if (QRTGraphicPrimitive* const primitive = set->GetGP(i);
+                primitive && primitive->IsAKindOf(QRT3DEdgeGP::MetaObject()))
+                use(number, static_cast<QRT3DEdgeGP*>(primitive));
+}
+
+int QRTSurfacicRep::EditMode() const
+{
+    return !_vertexBuffer;
+}
+
+HRESULT QRTSurfacicRep::SetEditMode(int on)
+{
+    if ((on != 0) == (EditMode() != 0))
+        return S_OK;
+    return on ? ExplodeGeometry() : StripGeometry();
+}
+
+HRESULT QRTSurfacicRep::ExplodeGeometry()
+{
+    Items items;
+    for (int i = 0; i < NumberOfLODs(); ++i)
+        items.AddFace(_levels[i].face, i + 1);
+    for (const FaceOfBody& body : _faces)
+        items.AddFace(body.face, 0);
+    ForEachEdge([&](int, QRT3DEdgeGP* edge) {
+        if (edge)
+            items.AddEdge(*edge);
+    });
+
+    const HRESULT result = items.list.Size() ? QRTVizExplodeGeometry(items.list, _vertexBuffer, 0) : S_OK;
+    for (Item* const item : items.list) {
+        if (item->buffer == item->owner->GetVertexBuffer())
+            continue; // it had one of its own, or found no memory
+        item->owner->SetVertexBuffer(item->buffer);
+        item->owner->SetAllocMode(OwnArrays);
+        if (item->buffer)
+            item->buffer->Release();
+    }
+    std::exchange(_vertexBuffer, nullptr)->Release();
+    GeometryChanged();
+    return result;
+}
+
+/// Frames that are under way may still read faces and edges: copies take their places.
+HRESULT QRTSurfacicRep::StripGeometry()
+{
+    Items items;
+    std::unordered_map<const QRT3DBoundingGP*, QRT3DFaceGP*> copies;
+    std::vector<QRT3DFaceGP*> formerFaces; // kept until their edges have left them
+    const auto replace = [&](QRT3DFaceGP*& face, int level) {
+        if (!face)
+            return;
+        QRT3DFaceGP* const copy = Copy(*face);
+        copies[face] = copy;
+        formerFaces.push_back(std::exchange(face, copy));
+        items.AddFace(copy, level);
+    };
+    for (int i = 0; i < NumberOfLODs(); ++i)
+        replace(_levels[i].face, i + 1);
+    for (FaceOfBody& body : _faces)
+        replace(body.face, 0);
+
+    std::vector<std::pair<int, QRT3DEdgeGP*>> edges;
+    ForEachEdge([&](int number, QRT3DEdgeGP* edge) {
+        if (edge)
+            edges.emplace_back(number, edge);
+    });
+    for (const auto& [number, edge] : edges) {
+        QRT3DBoundingGP *first = nullptr, *second = nullptr;
+        edge->GetBoundingGPs(&first, &second);
+        const auto find = [&](const QRT3DBoundingGP* face) -> QRT3DBoundingGP* {
+            const auto copy = copies.find(face);
+            return copy == copies.end() ? nullptr : copy->second;
+        };
+        QRT3DEdgeGP* const copy = Copy(*edge);
+        copy->SetBoundingGPs(find(first), find(second));
+        items.AddEdge(*copy);
+        const Element element = FindElement(number);
+        if (element.kind == Element::Edge)
+            std::exchange(_edges[element.i], copy)->Release();
+        else
+            element.set->SetGP(element.i, copy);
+    }
+    for (QRT3DFaceGP* const face : formerFaces)
+        face->Release();
+
+    const HRESULT result = items.list.Size() ? QRTVizStripGeometry(items.list, _vertexBuffer, 0) : S_OK;
+    if (SUCCEEDED(result) && _vertexBuffer)
+        for (Item* const item : items.list) {
+            item->owner->SetVertexBuffer(_vertexBuffer);
+            item->owner->SetAllocMode(IsPlanar(*item->owner) ? SharedArraysOwnNormal : SharedArrays);
+        }
+    GeometryChanged();
+    return result;
+}

@@ -1,0 +1,177 @@
+// Bodies: their elements by number and kind, the looks that stand for them, and edit mode.
+
+#include "foundation/QRTGeomGPSet.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "tessellation/EditMode.h"
+#include "tessellation/QRTSurfacicRep.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+namespace {
+
+using testing::ElementsAre;
+using Look = QRTGraphicAttributeSet;
+constexpr char Copies = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
+
+Look* MakeLook(int red, int green, int blue)
+{
+    auto* look = new Look;
+    look->SetColor(Look::DirectColor);
+    look->SetColorRGBA(red, green, blue, 255);
+    return look;
+}
+
+/// A square of a size in the plane z, with a normal at each corner or one for all.
+QRT3DFaceGP* MakeSquare(float size, float z, bool isFlat)
+{
+    const float points[] = {0, 0, z, size, 0, z, size, size, z, 0, size, z},
+                normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    if (isFlat)
+        return new QRT3DPlanarFaceGP(points, 12, normals, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                     nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    return new QRT3DFaceGP(points, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                           Copies);
+}
+
+struct Bodies : testing::Test
+{
+    ~Bodies() override { body->Destroy(); }
+
+    /// Two squares that share a side, with that side as an edge.
+    void AddSquares(bool secondIsFlat = false)
+    {
+        QRT3DFaceGP *const first = MakeSquare(10, 0, false), *const second = MakeSquare(10, 0, secondIsFlat);
+        body->AddGeomFace(first, MakeLook(255, 0, 0));
+        body->AddGeomFace(second, MakeLook(0, 0, 255));
+        int side[] = {0, 3};
+        body->AddGeomEdge(new QRT3DEdgeGP(first, second, side, 2));
+    }
+    std::vector<float> GetCorners(int i) const
+    {
+        int allocated = 0, vertexFloats, normalFloats, triangleCount, stripCount, fanCount;
+        float *vertices, *normals;
+        int *triangles, *strips, *stripLengths, *fans, *fanLengths;
+        QRT3DFaceGP* const face = body->GeomFace(i);
+        face->Get(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
+                  &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+        std::vector<float> corners;
+        for (int k = 0; k < 3 * triangleCount; ++k)
+            corners.insert(corners.end(), vertices + triangles[k], vertices + triangles[k] + 3);
+        face->Clear(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
+                    &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+        return corners;
+    }
+
+    QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+};
+
+TEST_F(Bodies, NumberAllTheirElements)
+{
+    AddSquares();
+    const float line[] = {0, 0, 0, 1, 1, 1};
+    auto* const wire = new QRT3DLineGP(line, 2, 1, 0);
+    EXPECT_EQ(body->AddGeomElt(QRTGeomLines, wire, MakeLook(1, 2, 3)), S_OK);
+    EXPECT_EQ(body->AddGeomElt(QRTGeomPoints, new QRT3DLineGP(line, 2, 1, 0), MakeLook(1, 2, 3)), S_OK);
+    EXPECT_EQ(body->GetElementCount(), 5);
+    EXPECT_EQ(body->GetGeomIndex(wire), 4) << "kinds ascend";
+    EXPECT_EQ(body->GetGeomElement(4), wire);
+    std::vector<int> dimensions;
+    for (int i = -1; i <= 5; ++i)
+        dimensions.push_back(body->GetGPDimension(i));
+    EXPECT_THAT(dimensions, ElementsAre(-1, 2, 2, 1, 0, 1, -1));
+    Look look;
+    EXPECT_EQ(body->SetGraphicAttribut(4, *body->GetGraphicAttribut(0)), S_OK);
+    EXPECT_EQ(body->GetGeomEltAttribut(QRTGeomLines, 0, look), S_OK);
+    EXPECT_EQ(look.GetColorWord(), 0xFF0000FFu);
+    EXPECT_EQ(body->SetGraphicAttribut(5, look), E_FAIL);
+}
+
+TEST_F(Bodies, EndWhatTheyRefuse)
+{
+    EXPECT_EQ(body->AddGeomFace(nullptr, MakeLook(0, 0, 0)), E_FAIL);
+    EXPECT_EQ(body->AddGeomFace(MakeSquare(1, 0, false), nullptr), E_FAIL);
+    EXPECT_EQ(body->AddLOD(MakeSquare(1, 0, false), MakeLook(0, 0, 0), -0.5f), E_FAIL);
+    const float line[] = {0, 0, 0, 1, 1, 1};
+    EXPECT_EQ(body->AddGeomIso(
+                  new QRT3DLineGP* [2] { new QRT3DLineGP(line, 2, 1, 0), nullptr }, MakeLook(0, 0, 0), 2),
+              E_FAIL);
+    EXPECT_EQ(body->GetElementCount(), 0);
+    EXPECT_EQ(body->DominantAttribute(), nullptr);
+}
+
+TEST_F(Bodies, AreStoodForByTheirLargestColour)
+{
+    body->AddGeomFace(MakeSquare(5, 0, false), MakeLook(255, 0, 0));
+    body->AddGeomFace(MakeSquare(8, 0, false), MakeLook(0, 255, 0));
+    body->AddGeomFace(MakeSquare(5, 1, false), MakeLook(255, 0, 0));
+    EXPECT_EQ(body->DominantAttribute()->GetColorWord(), 0xFF0000FFu);
+}
+
+TEST_F(Bodies, JoinTheirVerticesAndSeparateThemAgain)
+{
+    AddSquares(true);
+    body->AddLOD(MakeSquare(20, 0, false), MakeLook(9, 9, 9), 0.5f);
+    const std::vector<float> first = GetCorners(0), second = GetCorners(1);
+    ASSERT_EQ(body->EditMode(), 1);
+    ASSERT_EQ(body->SetEditMode(0), S_OK);
+    ASSERT_NE(body->GetVertexBuffer(), nullptr);
+    EXPECT_EQ(body->GetVertexBuffer()->GetNumberOfVertices(), 7u) << "the corner at the origin is one";
+    EXPECT_EQ(body->GetVertices()[3], 20) << "the coarser level leads";
+    EXPECT_EQ(GetCorners(0), first);
+    EXPECT_EQ(GetCorners(1), second);
+    QRT3DBoundingGP *a, *b;
+    body->GeomEdge(0)->GetBoundingGPs(&a, &b);
+    EXPECT_EQ(a, body->GeomFace(0));
+    EXPECT_EQ(b, body->GeomFace(1));
+
+    ASSERT_EQ(body->SetEditMode(1), S_OK);
+    EXPECT_EQ(body->GetVertexBuffer(), nullptr);
+    EXPECT_EQ(body->GeomFace(0)->GetVertexBuffer()->GetNumberOfVertices(), 4u);
+    EXPECT_EQ(GetCorners(0), first);
+    EXPECT_EQ(GetCorners(1), second);
+    float* points;
+    int *indices, count;
+    body->GeomEdge(0)->Get(&a, &b, &points, &indices, &count);
+    ASSERT_EQ(count, 2);
+    EXPECT_EQ(points[indices[1]], 10);
+}
+
+TEST_F(Bodies, GiveAllFacesAsOneMesh)
+{
+    AddSquares(true);
+    float *vertices, *normals, *textures;
+    int vertexFloats, normalFloats, triangleCount, stripCount, fanCount;
+    int *triangles, *strips, *stripLengths, *fans, *fanLengths;
+    body->GroupFaces(&vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
+                     &stripCount, &stripLengths, &fans, &fanCount, &fanLengths, &textures);
+    EXPECT_EQ(vertexFloats, 36);
+    EXPECT_EQ(triangleCount, 4);
+    EXPECT_EQ(triangles[11], 33);
+    EXPECT_EQ(normals[35], 1) << "of the flat face too";
+    EXPECT_EQ(textures, nullptr);
+    EXPECT_EQ(strips, nullptr);
+    delete[] vertices;
+    delete[] normals;
+    delete[] triangles;
+}
+
+TEST(TubesToMeasure, FillABag)
+{
+    EXPECT_EQ(QRTTestTrianglesPerfo(nullptr, 8, 4, 8, 4, 1, 6, 1), E_FAIL);
+    QRT3DBagRep* const bag = QRT3DBagRep::CreateRep();
+    for (const int size : {3, 2}) {
+        EXPECT_EQ(QRTTestTrianglesPerfo(bag, 8, 4, 8, 4, size, 6, size == 2), S_OK);
+        EXPECT_EQ(bag->GetChildren()->Size(), size * size * size);
+    }
+    bag->Destroy();
+}
+
+} // namespace
