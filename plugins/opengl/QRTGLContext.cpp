@@ -6,7 +6,9 @@
 #include "opengl/card/CardFacts.h"
 #include "support/QRTSupport.h"
 #include "system/QRTEnvironment.h"
+#include "system/QRTProcess.h"
 
+#include <atomic>
 #include <cstring>
 
 namespace QRTInternal {
@@ -15,7 +17,10 @@ QRTGLContext* QRTGLContext::Create(QRTVisuContext* partner, QRTNativeDevice* dev
 {
     if (!device)
         return new QRTGLContext(nullptr, nullptr, nullptr);
+    static std::atomic<bool> isMissing = false;
     auto card = CardContext::Create(device->display);
+    if (!isMissing.exchange(!card) && !card)
+        QRTSysLogAbend("Nothing is drawn: the machine offers no OpenGL 3.3, or too little memory for it");
     return card ? new QRTGLContext(partner, device, std::move(card)) : nullptr;
 }
 

@@ -53,7 +53,8 @@ bool SupportPicture::Begin()
     if (!_context)
         return false;
     Enter();
-    if (Prepare())
+    CardContext& card = _context->GetCard();
+    if ((card.IsCurrent() || card.MakeCurrent()) && Prepare()) // the host may have made its own one current meanwhile
         return true;
     End();
     return false;

@@ -338,13 +338,17 @@ QRTVisuContextManager::Visit::~Visit()
 {
     if (!_isReady)
         return;
+    if (!_former.context) {
+        _manager.UnsetCurrentContext(&_context);
+        return;
+    }
     {
         const std::lock_guard lock(_manager._mutex);
         Use& use = _manager.GetUse();
         use = {_former, use.thread};
     }
-    if (QRTVisuContext* const next = _former.context ? _former.context : _manager._null; next && next != &_context)
-        next->MakeCurrent();
+    if (_former.context != &_context)
+        _former.context->MakeCurrent();
 }
 
 QRTVisuContext* QRTVisuContextManager::GetCurrentContext() const

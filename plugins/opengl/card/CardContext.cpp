@@ -1,14 +1,20 @@
 #include "opengl/card/CardContext.h"
 
 #include "opengl/card/GL.h"
+#include "opengl/card/HostContext.h"
 
 #include <EGL/egl.h>
 #include <EGL/eglext.h>
 #include <X11/Xlib.h>
 
+#include <atomic>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <mutex>
+
+#include <poll.h>
 
 namespace QRTInternal {
 
@@ -22,6 +28,11 @@ bool Offers(const char* extensions, const char* name)
 /// The one display of the process, and a context that is never current, for the others to share with.
 struct CardDisplay
 {
+    /// Null where there is no OpenGL 3.3, or too little memory for it; that may pass. Contexts may end after everything
+    /// else of this library, so an open one is never taken down.
+    static const CardDisplay* Open(void* window);
+    static const CardDisplay& Get() { return *opened; } ///< for who has a context
+
     EGLDisplay display = EGL_NO_DISPLAY;
     EGLContext shared = EGL_NO_CONTEXT;
     void* native = nullptr; ///< the display of the window system, if it is one
@@ -56,10 +67,16 @@ struct CardDisplay
                                  EGL_TRUE,
 #endif
                                  EGL_NONE};
-        return eglCreateContext(display, EGL_NO_CONFIG_KHR, shared, wanted);
+        const EGLenum api = eglQueryAPI();
+        eglBindAPI(EGL_OPENGL_API);
+        const EGLContext context = eglCreateContext(display, EGL_NO_CONFIG_KHR, shared, wanted);
+        eglBindAPI(api);
+        return context;
     }
 
 private:
+    static inline std::atomic<const CardDisplay*> opened = nullptr;
+
     bool Open(EGLenum platform, void* where)
     {
         display = eglGetPlatformDisplay(platform, where, nullptr);
@@ -76,12 +93,23 @@ private:
     }
 };
 
-/// Never taken down: contexts may end after everything else of this library.
-const CardDisplay& GetDisplay(void* native = nullptr)
+const CardDisplay* CardDisplay::Open(void* window)
 {
-    eglBindAPI(EGL_OPENGL_API); // each thread begins with another one
-    static const CardDisplay& display = *new CardDisplay(native);
-    return display;
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::milliseconds Rest{100}; // a frame asks more than once
+    static std::mutex mutex;
+    static Clock::time_point nextTry;
+    if (opened)
+        return opened;
+    const std::lock_guard lock(mutex);
+    if (opened || Clock::now() < nextTry)
+        return opened;
+    auto display = std::make_unique<const CardDisplay>(window);
+    if (display->shared != EGL_NO_CONTEXT)
+        opened = display.release();
+    else
+        nextTry = Clock::now() + Rest;
+    return opened;
 }
 
 #ifndef NDEBUG
@@ -119,14 +147,12 @@ EGLConfig FindConfiguration(EGLDisplay display, void* native, std::uint64_t wind
 
 std::unique_ptr<CardContext> CardContext::Create(void* native)
 {
-    const CardDisplay& display = GetDisplay(native);
-    std::unique_ptr<CardContext> context;
-    if (display.shared == EGL_NO_CONTEXT)
-        return context;
-    context.reset(new CardContext);
-    context->_context = display.MakeContext();
-    if (!context->_context)
-        context.reset();
+    const CardDisplay* const display = CardDisplay::Open(native);
+    void* const made = display ? display->MakeContext() : EGL_NO_CONTEXT;
+    if (!made)
+        return nullptr;
+    std::unique_ptr<CardContext> context(new CardContext);
+    context->_context = made;
     return context;
 }
 
@@ -134,7 +160,7 @@ CardContext::~CardContext()
 {
     ForgetWindow();
     if (_context)
-        eglDestroyContext(GetDisplay().display, _context);
+        eglDestroyContext(CardDisplay::Get().display, _context);
 }
 
 CardContext::AnyFunction CardContext::FindFunction(const char* extension, const char* name)
@@ -150,7 +176,9 @@ CardContext::AnyFunction CardContext::FindFunction(const char* extension, const 
 
 bool CardContext::MakeCurrent()
 {
-    const bool done = eglMakeCurrent(GetDisplay().display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
+    HostContext::StepAside();
+    const bool done = eglMakeCurrent(CardDisplay::Get().display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
+    HostContext::NoteOurs(done ? _context : nullptr);
 #ifndef NDEBUG
     if (done) {
         glEnable(GL_DEBUG_OUTPUT);
@@ -161,25 +189,31 @@ bool CardContext::MakeCurrent()
     return done;
 }
 
-void CardContext::Release()
+bool CardContext::IsCurrent() const
 {
-    eglMakeCurrent(GetDisplay().display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    return eglGetCurrentContext() == _context;
 }
 
-CardContext::Kept::Kept()
+void CardContext::Release()
 {
-    GetDisplay();
-    _context = eglGetCurrentContext();
+    HostContext::Return();
 }
+
+CardContext::Kept::Kept() : _context(HostContext::GetOurs()) {}
 
 CardContext::Kept::~Kept()
 {
-    eglMakeCurrent(GetDisplay().display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
+    if (_context) {
+        eglMakeCurrent(CardDisplay::Get().display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
+        HostContext::NoteOurs(_context);
+    } else {
+        HostContext::Return();
+    }
 }
 
 bool CardContext::BindWindow(const NativeWindow& window)
 {
-    const CardDisplay& display = GetDisplay();
+    const CardDisplay& display = CardDisplay::Get();
     if (!window.window || window.display != display.native)
         return false;
     if (_window != window.window) {
@@ -198,7 +232,7 @@ bool CardContext::BindWindow(const NativeWindow& window)
 
 void CardContext::SwapWindow()
 {
-    const CardDisplay& display = GetDisplay();
+    const CardDisplay& display = CardDisplay::Get();
     eglSwapBuffers(display.display, _surface);
     eglMakeCurrent(display.display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
 }
@@ -206,7 +240,7 @@ void CardContext::SwapWindow()
 void CardContext::ForgetWindow()
 {
     if (_surface)
-        eglDestroySurface(GetDisplay().display, _surface);
+        eglDestroySurface(CardDisplay::Get().display, _surface);
     _surface = nullptr;
     _window = 0;
 }

@@ -31,10 +31,11 @@ public:
         return reinterpret_cast<Function>(FindFunction(extension, name));
     }
 
-    bool MakeCurrent(); ///< on this thread
-    static void Release();
+    bool MakeCurrent(); ///< on this thread; the host's own one steps aside …
+    bool IsCurrent() const;
+    static void Release(); ///< … and comes back
 
-    /// At its end this thread has the context again that it had before.
+    /// At its end this thread has the context again that it had before, ours or the host's.
     class Kept
     {
     public:
