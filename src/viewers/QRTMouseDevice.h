@@ -1,26 +1,35 @@
 #pragma once
 
+#include "picking/QRTPickPath.h"
+#include "picking/QRTPickPathList.h"
 #include "viewers/QRTDevice.h"
+#include "viewers/QRTMouseEvent.h"
 
 class QRTCommand;
 class QRTKeyboardDevice;
 class QRTKeyboardEvent;
-class QRTPickPathList;
+class QRTMotionEvent;
+class QRTPressEvent;
+class QRTReleaseEvent;
 
 enum MouseDeviceState : std::int32_t { QRTMouseNavigates, QRTMouseManipulates, QRTMouseIdle };
 
 /// Sees a window's mouse for a viewer. While no button is held, it finds the manipulator under the cursor; the left button
 /// drives that one, the middle button the viewpoint editor.
+///
+/// Whatever it calls may end the viewer, and with it the device. So each entry holds the viewer.
 class QRTMouseDevice : public QRTDevice
 {
     QRTDeclareClass(QRTMouseDevice, QRTDevice)
 public:
     QRTMouseDevice(QRTVizViewer* viewer, QRTViewerEvent* event, QRTKeyboardDevice* keyboard = nullptr);
+    QRTMouseDevice(const QRTMouseDevice&) = delete;
+    QRTMouseDevice& operator=(const QRTMouseDevice&) = delete;
     ~QRTMouseDevice() override;
 
     int InterpretDeviceEvent(QRTNotification* event, void* data) override; ///< 0
     int MoveToNextPickPath() override;
-    void InitPickPathList() override;
+    void InitPickPathList() override { _next = 0; }
 
     /// Finds the manipulator under the cursor anew. Mode 1 and −1 take the next and the previous hit, as arrow keys do.
     void ElectionManipulator(int mode);
@@ -36,16 +45,61 @@ public:
     void DragAndDropInformation(QRTCommand* command, QRTNotification* event,
                                 void* kind); ///< 1 starts, 2 moves, 3 leaves, 4 drop
     QRTManipulator* FindDraggedOverAgent(QRTNotification* event, int mode);
-    QRTManipulator* GetDraggedOverManipulator() const;
+    QRTManipulator* GetDraggedOverManipulator() const { return _draggedOver; }
+    void ForgetDraggedOver(const QRTManipulator* manipulator); ///< it ends
 
-    void SetBusy(int on); ///< 1: it ignores all input
-    void SetPressedButton(int button);
-    void SetState(MouseDeviceState state);
-    MouseDeviceState GetState() const;
-    void SetCurrentEventMousePoint(float x, float y);
+    void SetBusy(int on) { _isBusy = on & 1; } ///< 1: it ignores all input
+    void SetPressedButton(int button) { _button = button & 7; }
+    void SetState(MouseDeviceState state) { _state = state; }
+    MouseDeviceState GetState() const { return _state; }
+    void SetCurrentEventMousePoint(float x, float y) { _mouse.position = {x, y}; }
 
     static int _sModifier; ///< keys held at the last move of any window: 1 Shift, 4 Control
 
 protected:
     void GeneralModifiersModified(const char*, void*, QRTNotification* event, void*, int);
+
+private:
+    static QRTMouseEvent& GetMouseEvent(const QRTViewerEvent* event, QRTMouseEvent& own);
+
+    void OnPress(const QRTPressEvent& press);
+    void PressLeft();
+    void PressMiddle();
+    void PressFourth();
+    void OnMove(const QRTMotionEvent& motion);
+    void MoveHeld(const QRTMotionEvent& motion);
+    void OnRelease(const QRTReleaseEvent& release);
+    void OnDoubleClick(const QRTPressEvent& second);
+    void OnWheel(float notches);
+
+    bool IsFarEnough(const QRTMotionEvent& motion);
+    void FollowModifiers();
+    void SetArrow(std::uint32_t arrow);
+    void Drive();
+    void DriveManipulator();
+    void EndDrag();
+    void EndNavigation(bool elects);
+    void PointAnew();
+
+    int CountHits() const;
+    void Step(int mode);
+    QRTManipulator* Choose(int mode);
+
+    QRTMouseEvent _own; // where no viewer event brings one
+    QRTMouseEvent& _mouse;
+    QRTKeyboardDevice* const _keyboard;
+    QRTManipulator* _draggedOver = nullptr;
+
+    QRTPickPathList _hits;                // of the last pick, the nearest first
+    int _next = 0;                        // where MoveToNextPickPath goes on
+    int _stick = 1;                       // which hit stands for the cursor, from 1
+    QRTPickPath _pointedPath, _pathUnder; // to the manipulator, and to that hit
+
+    int _button = 0; // the one that is held
+    MouseDeviceState _state = QRTMouseIdle;
+    bool _isBusy = false;
+    bool _isActivating = false, _drillsSoon = false;
+    bool _isFirstMove = true;    // of a drag: a click's hand trembles
+    bool _hasMissedMove = false; // a drag's, while the window drew
+    const bool _isRecorded;
 };

@@ -309,6 +309,7 @@ void QRTVizViewer::UnreferenceManipulator(QRTManipulator* manipulator)
         if (device->GetPointedManip() == manipulator)
             device->SetPointedManip(nullptr);
     }
+    GetMouseDevice()->ForgetDraggedOver(manipulator);
     State::Interaction& interaction = _state->interaction;
     for (QRTManipulator** const kept : {&interaction.toActivate, &interaction.savedPointed})
         if (*kept == manipulator)

@@ -1,0 +1,106 @@
+#include "support/QRTSupport.h"
+#include "system/QRTEnvironment.h"
+#include "viewers/QRTMouseDevice.h"
+#include "viewers/QRTViz2DViewer.h"
+#include "viewers/QRTViz3DViewer.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT2DViewport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+namespace {
+
+/// By how much a notch brings the focus nearer, and takes it away. None: the wheel moves the drawing, not the scene.
+struct ZoomStep
+{
+    float nearer, farther;
+    bool movesFocus;
+
+    static std::optional<ZoomStep> Get()
+    {
+        if (QRTGetEnv("QRT_Phase2_Local_Transfo_2"))
+            return ZoomStep{0.9f, 1.1f, false};
+        if (QRTGetEnv("QRT_Phase2_Local_Transfo"))
+            return ZoomStep{1 / std::numbers::sqrt2_v<float>, std::numbers::sqrt2_v<float>, true};
+        return {};
+    }
+};
+
+/// Forward, the eye goes towards what is under the cursor, which stays there; backwards, it goes along the sight.
+void ZoomScene(QRTVizViewer& viewer, const ZoomStep& step, float notches)
+{
+    const QRTSupport* const support = viewer.GetSupport();
+    if (!support)
+        return;
+    int x, y;
+    float width, height;
+    viewer.GetMousePosition(&x, &y);
+    viewer.GetGraphicSize(&width, &height);
+    QRT3DViewpoint view(*viewer.GetMain3DViewpoint());
+    const QRTMathPointf eye = view.GetOrigin();
+    const QRTMathDirectionf sight = view.GetSightDirection();
+    const float focus = view.GetFocusDistance();
+    const bool isPerspective = view.GetProjectionType() == QRTPerspectiveProjection;
+
+    float change; // of the focus
+    QRTMathVectorf move;
+    if (notches > 0) {
+        change = focus * (std::pow(step.nearer, notches) - 1);
+        QRTMathPointf nearPoint, farPoint;
+        view.ComputeModelFromPixel(static_cast<float>(x), static_cast<float>(y), nearPoint, farPoint, width, height,
+                                   viewer.GetMMInSupportUnit(), support->GetRatioWH());
+        const QRTMathVectorf toPoint = nearPoint - eye;
+        if (isPerspective) {
+            const QRTMathDirectionf towards(toPoint);
+            move = towards * (towards * sight * change);
+        } else { // what is seen shrinks with the focus, round the middle
+            const QRTMathVectorf sideways = toPoint - sight * (toPoint * sight);
+            move = sideways * (change / focus) + sight * change;
+        }
+    } else {
+        change = -notches * focus * (step.farther - 1);
+        move = sight * change;
+    }
+    if (step.movesFocus || !isPerspective) // without a perspective, the eye's way alone shows nothing
+        view.SetFocus(focus + change);
+    view.SetOrigin(eye - move);
+    viewer.AnimateViewpoint(view);
+}
+
+void MoveDrawing(QRTVizViewer& viewer, float notches)
+{
+    const QRTSupport* const support = viewer.GetSupport();
+    if (!support)
+        return;
+    constexpr float PartOfANotch = 0.1f;
+    QRT2DViewpoint& view = *viewer.GetMain2DViewpoint();
+    float width, height;
+    viewer.GetGraphicSize(&width, &height);
+    view.CreateViewportFrom(width / 2, height / 2, width / 2, height / 2, width, height, viewer.GetMMInSupportUnit(),
+                            support->GetRatioWH());
+    float xMin, xMax, yMin, yMax;
+    static_cast<const QRT2DViewport&>(*view.GetViewport()).GetParameter(&xMin, &xMax, &yMin, &yMax);
+    const QRTMathPoint2Df origin = view.GetOrigin();
+    view.SetOrigin({origin.x, origin.y + (yMax - yMin) * notches * PartOfANotch});
+}
+
+} // namespace
+
+void QRTMouseDevice::OnWheel(float notches)
+{
+    if (!_viewer)
+        return;
+    const bool is3D = _viewer->IsAKindOf(QRTViz3DViewer::MetaObject());
+    const std::optional<ZoomStep> step = ZoomStep::Get();
+    if (is3D && step) {
+        ZoomScene(*_viewer, *step, notches);
+    } else if (is3D || _viewer->IsAKindOf(QRTViz2DViewer::MetaObject())) {
+        if (_mouse.modifiers & QRTDeviceEvent::Control)
+            _viewer->GetMain2DViewpoint()->SetZoom(_viewer->GetMain2DViewpoint()->GetZoom() * std::exp(notches / 10));
+        else
+            MoveDrawing(*_viewer, notches);
+    }
+}

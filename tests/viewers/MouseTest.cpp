@@ -1,0 +1,265 @@
+// What the user's mouse and keys do to the parts of a scene and to its camera.
+#include "ToldSteps.h"
+#include "command/QRTDragNotification.h"
+#include "opengl/Boxes.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "support/PlainWindow.h"
+#include "support/QRTWindowsDrawingArea.h"
+#include "viewers/QRTManipulator.h"
+#include "viewers/QRTMouseDevice.h"
+#include "viewers/QRTViz3DWebViewer.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "window/QRTMessageLoop.h"
+#include "window/QRTTestInput.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+namespace {
+
+constexpr int Width = 400, Height = 300;
+
+/// Two boxes side by side, each with its manipulator, before the background of a window that nobody sees.
+struct Stage
+{
+    Stage()
+    {
+        GivePlainWindowsToViewers();
+        QRTSetMouseSpeedValue(0);
+        viewer = QRTMake<QRTViz3DWebViewer>("Viewer", Width, Height);
+        viewer->SetFather(&host);
+        viewer->Create(nullptr);
+        scene = new QRT3DBagRep;
+        for (int i = 0; i < 2; ++i) {
+            boxes[i] = Boxes::MakeStoredBox();
+            boxes[i]->SetGraphicAttributeSet(Boxes::faceLook); // hits have a depth
+            boxes[i]->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+            auto* const place = new QRT3DBagRep;
+            place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(i * 20.f, 0, 0)));
+            place->AddChild(*boxes[i]);
+            scene->AddChild(*place);
+            manipulators[i] = new QRTManipulator(&steps[i], "Box", boxes[i]);
+        }
+        viewer->AddRep(scene);
+        QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+        camera.Set(QRTMathPointf(10, 0, 60), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+        camera.SetFocus(60);
+        for (int i = 0; i < 2; ++i)
+            places[i] = GetPixel(QRTMathPointf(i * 20.f + 1, 1, 0));
+        Turn();
+        user = std::make_unique<QRTTestInput>(*GetWindow().GetDrawingArea());
+        user->Wait(1000);
+    }
+    ~Stage()
+    {
+        user.reset();
+        viewer = {};
+        for (QRTManipulator* const manipulator : manipulators)
+            if (manipulator)
+                manipulator->Destroy();
+        scene->Destroy();
+        Turn();
+    }
+
+    QRTGraphicWindow& GetWindow() { return static_cast<QRTGraphicWindow&>(*viewer->GetSupport()); }
+    QRTMathPoint2Df GetPixel(const QRTMathPointf& point)
+    {
+        QRTMathPoint2Df pixel;
+        viewer->GetMain3DViewpoint()->ComputePixelFromModel(point, pixel, Width, Height, viewer->GetMMInSupportUnit(),
+                                                            1);
+        return pixel;
+    }
+    static void Turn()
+    {
+        for (int i = 0; i < 5; ++i)
+            QRTMessageLoop::RunOnce(0);
+    }
+    void MoveTo(const QRTMathPoint2Df& place, int dx = 0)
+    {
+        user->Move(static_cast<int>(place.x) + dx, static_cast<int>(place.y));
+    }
+
+    ToldSteps host, steps[2];
+    QRTRef<QRTViz3DWebViewer> viewer;
+    QRT3DBagRep* scene;
+    QRT3DRep* boxes[2];
+    QRTManipulator* manipulators[2];
+    QRTMathPoint2Df places[2];
+    std::unique_ptr<QRTTestInput> user;
+};
+
+struct Mouse : testing::Test, Stage
+{};
+
+} // namespace
+
+TEST_F(Mouse, DrivesTheManipulatorUnderIt)
+{
+    const struct
+    {
+        const char* what;
+        std::function<void()> make;
+        const char *told, *toldOther;
+    } gestures[] = {
+        {"it comes over a part", [&] { MoveTo(places[0]); }, "Preactivate", ""},
+        {"it moves on it", [&] { MoveTo(places[0], 5); }, "Move", ""},
+        {"it trembles", [&] { MoveTo(places[0], 7); }, "", ""},
+        {"it comes over the other one", [&] { MoveTo(places[1]); }, "EndPreactivate", "Preactivate"},
+        {"and back", [&] { MoveTo(places[0]); }, "Preactivate", "EndPreactivate"},
+        {"a drag across the other one",
+         [&] { user->Press(1), MoveTo(places[0], 20), MoveTo(places[1]), user->Release(1); },
+         "Activate BeginManipulate Manipulate Manipulate EndManipulate", "Preactivate"},
+        {"a click", [&] { user->Click(); }, "EndActivate", "Activate BeginManipulate EndManipulate Preactivate"},
+        {"a second one", [&] { user->Click(); }, "", "Edit"},
+        {"into the void", [&] { user->Move(5, 5); }, "", "EndPreactivate"},
+    };
+    for (const auto& [what, make, told, toldOther] : gestures) {
+        make();
+        EXPECT_EQ(steps[0].Take(), told) << what;
+        EXPECT_EQ(steps[1].Take(), toldOther) << what;
+    }
+}
+
+/// The fourth button of a device, and releases that another window took.
+TEST_F(Mouse, LeavesNothingHeldWhenAReleaseGetsLost)
+{
+    QRTMouseDevice& mouse = *viewer->GetMouseDevice();
+    MoveTo(places[0]);
+    user->Press(1);
+    MoveTo(places[0], 20);
+    steps[0].Take();
+    const auto x = static_cast<int>(places[0].x) + 20, y = static_cast<int>(places[0].y);
+    GetWindow().HandleMouseButtonEvent(4, 0, 1, x, y);
+    EXPECT_EQ(steps[0].Take(), "EndManipulate Preactivate");
+    EXPECT_EQ(mouse.GetState(), QRTMouseNavigates);
+    GetWindow().HandleMouseMove(x + 10, y, 0, 0, 0);
+    EXPECT_EQ(mouse.GetState(), QRTMouseIdle);
+    EXPECT_EQ(mouse.IsUsed(), 0);
+    user->Release(1);
+}
+
+TEST_F(Mouse, LooksRoundWithTheMiddleButton)
+{
+    const QRTMathPointf eye = viewer->GetMain3DViewpoint()->GetOrigin();
+    MoveTo(places[0]);
+    user->Press(2);
+    for (int i = 1; i < 5; ++i)
+        MoveTo(places[0], 10 * i);
+    user->Release(2);
+    EXPECT_GT((viewer->GetMain3DViewpoint()->GetOrigin() - eye).Length(), 1);
+    EXPECT_EQ(viewer->GetMouseDevice()->GetState(), QRTMouseIdle);
+}
+
+/// What the cursor is on stays there when the wheel turns forward, in both kinds of views.
+TEST_F(Mouse, ComesNearerWithTheWheel)
+{
+    QRTSetViewpointAnimationMode(0);
+    const struct
+    {
+        const char* variable;
+        QRTProjectionType projection;
+        float nearer; // in two notches
+    } cases[] = {
+        {"QRT_Phase2_Local_Transfo", QRTPerspectiveProjection, 0.5f},
+        {"QRT_Phase2_Local_Transfo", QRTParallelProjection, 0.5f},
+        {"QRT_Phase2_Local_Transfo_2", QRTParallelProjection, 0.81f},
+    };
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    MoveTo(places[1]);
+    for (const auto& [variable, projection, nearer] : cases) {
+        setenv(variable, "1", 1);
+        camera.SetProjectionType(projection);
+        camera.Set(QRTMathPointf(10, 0, 60), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+        camera.SetFocus(60);
+        QRTMathPointf under, behind;
+        viewer->GetViewpointCoordinatesFromPixel(under, behind, camera, places[1].x, places[1].y);
+        const QRTMathPointf seen = behind + (under - behind) * 0.3f;
+        const QRTMathPoint2Df before = GetPixel(seen);
+        user->Wheel(2);
+        Turn();
+        EXPECT_NEAR(camera.GetFocusDistance(), 60 * nearer, 0.1f) << variable;
+        EXPECT_NEAR(GetPixel(seen).x, before.x, 1) << variable;
+        user->Wheel(-3);
+        Turn();
+        EXPECT_GT(camera.GetOrigin().z, 60) << variable;
+        unsetenv(variable);
+    }
+    const QRTMathPoint2Df origin = viewer->GetMain2DViewpoint()->GetOrigin();
+    user->Wheel(1);
+    EXPECT_GT(viewer->GetMain2DViewpoint()->GetOrigin().y, origin.y);
+}
+
+TEST_F(Mouse, ReachesWhatLiesBehindWithTheArrowKeys)
+{
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.Set(QRTMathPointf(-40, 0, 0), QRTMathDirectionf(1, 0, 0), QRTMathDirectionf(0, 1, 0));
+    Turn();
+    MoveTo(GetPixel(QRTMathPointf(0, 1, 0.5f)));
+    EXPECT_EQ(steps[0].Take(), "Preactivate");
+    const auto press = [&](int key) { user->KeyDown(key), user->KeyUp(key); };
+    std::string told; // there may be more than one hit on the first part
+    for (int i = 0; i < 10 && told.empty(); ++i) {
+        press(QRTKey::Up);
+        told = steps[1].Take();
+    }
+    EXPECT_EQ(told, "Preactivate");
+    press(QRTKey::Down);
+    EXPECT_EQ(steps[1].Take(), "EndPreactivate");
+}
+
+TEST_F(Mouse, CarriesThingsOverParts)
+{
+    QRTMouseDevice& mouse = *viewer->GetMouseDevice();
+    const auto drag = [&](std::intptr_t kind, const QRTMathPoint2Df& at) {
+        QRTDragNotification where(static_cast<int>(at.x), static_cast<int>(at.y));
+        mouse.DragAndDropInformation(nullptr, &where, reinterpret_cast<void*>(kind));
+    };
+    drag(1, places[0]);
+    drag(2, places[0]);
+    drag(2, places[0]);
+    drag(2, places[1]);
+    EXPECT_EQ(steps[0].Take(), "BeginPreDrop PreDrop EndPreDrop");
+    EXPECT_EQ(mouse.GetDraggedOverManipulator(), manipulators[1]);
+    drag(4, places[1]);
+    EXPECT_EQ(steps[1].Take(), "BeginPreDrop Drop Preactivate");
+
+    drag(2, places[0]);
+    std::exchange(manipulators[0], nullptr)->Destroy();
+    EXPECT_EQ(mouse.GetDraggedOverManipulator(), nullptr);
+    drag(3, places[0]);
+}
+
+/// A click closes the window, ends the part or asks for a drill.
+TEST(MouseSteps, MayDoAnything)
+{
+    const std::pair<const char*, void (*)(Stage&)> actions[] = {
+        {"drills", [](Stage& stage) { stage.viewer->GetMouseDevice()->StartDrill(); }},
+        {"ends the manipulator", [](Stage& stage) { std::exchange(stage.manipulators[0], nullptr)->Destroy(); }},
+        {"closes the viewer", [](Stage& stage) { stage.viewer = {}; }},
+    };
+    for (const char* const when : {"Preactivate", "Activate", "BeginManipulate", "Manipulate", "EndManipulate"})
+        for (const auto& [what, act] : actions) {
+            Stage stage;
+            bool isDone = false;
+            stage.steps[0].on = [&, act = act](const std::string& step) {
+                if (step == when && !std::exchange(isDone, true))
+                    act(stage);
+            };
+            const std::function<void()> gesture[] = {
+                [&] { stage.MoveTo(stage.places[0]); },     [&] { stage.user->Press(1); },
+                [&] { stage.MoveTo(stage.places[0], 20); }, [&] { stage.user->Release(1); },
+                [&] { stage.MoveTo(stage.places[1]); },
+            };
+            for (const auto& step : gesture)
+                if (stage.viewer)
+                    step();
+            EXPECT_TRUE(isDone) << when << " " << what;
+            if (stage.viewer) {
+                EXPECT_EQ(stage.viewer->GetMouseDevice()->GetState(), QRTMouseIdle) << when << " " << what;
+                EXPECT_TRUE(stage.steps[1].Take().ends_with("Preactivate")) << when << " " << what;
+            }
+        }
+}
