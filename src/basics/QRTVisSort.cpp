@@ -209,6 +209,21 @@ void QRTVisIntroSortMOpt(T** records, int m, int count, int* permutation, int mo
     QRTVisIntroSortMOpt(records, m, count, QRTVisCompareComponents<T>, permutation, mode);
 }
 
+int QRTVisCompareDoubles(const double& a, const double& b)
+{
+    return QRTVisCompareValues(a, b);
+}
+
+int QRTVisCompareDoubleKeys(const double* a, const double* b, int m)
+{
+    return QRTVisCompareComponents(a, b, m);
+}
+
+void QRTVisSortWithIndexes(double* values, int count, int* indexes)
+{
+    QRTVisHeapSort(values, count, indexes);
+}
+
 #define QRTInstantiateSorts(T)                                                                                         \
     template void QRTVisHeapSort(T*, int, QRTVisCompare<T>, int*, int);                                                \
     template void QRTVisHeapSort(T*, int, int*, int);                                                                  \

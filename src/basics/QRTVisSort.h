@@ -42,6 +42,13 @@ void QRTVisInsertionSortMOpt(T** records, int m, int count, std::type_identity_t
 template <class T>
 void QRTVisInsertionSortMOpt(T** records, int m, int count, int* permutation = nullptr, int mode = 0);
 
+/// Of doubles and of their records: -1, 0 or 1. What is no number equals every other value, and differs in a record.
+int QRTVisCompareDoubles(const double& a, const double& b);
+int QRTVisCompareDoubleKeys(const double* a, const double* b, int m);
+
+/// Ascending. Each entry of `indexes`, which may be null, tells where the value that began there has gone.
+void QRTVisSortWithIndexes(double* values, int count, int* indexes);
+
 /// The permutation tells the other way round: permutation[new position] = starting position. With a mode other than 0 it
 /// holds a number for every record, which goes where the record goes. Not for doubles.
 template <class T>

@@ -1,6 +1,5 @@
 #include "clipping/QRTVis2DModeFilter.h"
 
-#include "clipping/QRTVisPublisher.h"
 #include "clipping/l_QRTVis2DModeFilter.h"
 #include "foundation/QRTRepRender.h"
 
@@ -40,11 +39,6 @@ void QRTVis2DModeFilter::Set2DModeType(QRTVis2DModeType type)
     Set(GetPlane(), type);
 }
 
-int QRTVis2DModeFilter::IsATypeOfFilter(unsigned type) const
-{
-    return type == Mode2D || QRTVisFilter::IsATypeOfFilter(type);
-}
-
 // --- Its letter ------------------------------------------------------------------------------------------------------
 
 void l_QRTVis2DModeFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack)
@@ -65,9 +59,5 @@ void l_QRTVis2DModeFilter::Pop(QRTRepRender& render, QRTVisFiltersStack& stack)
 
 HRESULT l_QRTVis2DModeFilter::Publish(QRTVisPublisher& publisher)
 {
-    constexpr const char* Section = "QRTVis2DModeFilter";
-    if (publisher.OpenSection(Section) < 0)
-        return E_FAIL;
-    publisher.CloseSection(Section);
-    return S_OK;
+    return PublishName(publisher, "QRTVis2DModeFilter");
 }

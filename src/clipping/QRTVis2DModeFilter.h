@@ -7,17 +7,14 @@
 /// Tells renders that the user works in a plane, and what is to happen to the rest.
 class QRTVis2DModeFilter : public QRTVisFilter
 {
-public:
-    static QRTVis2DModeFilter* Create(const QRTMathPlane& plane, QRTVis2DModeType type);
+    QRTDeclareFilter(QRTVis2DModeFilter, Mode2D)
+
+        public : static QRTVis2DModeFilter* Create(const QRTMathPlane& plane, QRTVis2DModeType type);
 
     const QRTMathPlane& GetPlane() const;
     void SetPlane(const QRTMathPlane& plane);
     QRTVis2DModeType Get2DModeType() const;
     void Set2DModeType(QRTVis2DModeType type);
-
-    int IsATypeOfFilter(unsigned type) const override;
-    static unsigned GetFilterType() { return _sQRTVis2DModeFilterType; }
-    static constexpr unsigned _sQRTVis2DModeFilterType = Mode2D;
 
 private:
     QRTVis2DModeFilter() = default;

@@ -14,6 +14,19 @@ class QRTVisFiltersStack;
 class QRTVisPublisher;
 class l_QRTVisFilter;
 
+// What every kind of filter has.
+#define QRTDeclareFilter(Class, Number)                                                                                \
+public:                                                                                                                \
+    static constexpr unsigned _s##Class##Type = Number;                                                                \
+    static unsigned GetFilterType()                                                                                    \
+    {                                                                                                                  \
+        return _s##Class##Type;                                                                                        \
+    }                                                                                                                  \
+    int IsATypeOfFilter(unsigned type) const override                                                                  \
+    {                                                                                                                  \
+        return type == (Number) || QRTVisFilter::IsATypeOfFilter(type);                                                \
+    }
+
 /// What a caller creates, keeps, pushes on renders and releases. Its letter does the work.
 class QRTVisFilter
 {

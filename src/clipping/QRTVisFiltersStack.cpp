@@ -18,12 +18,13 @@ unsigned QRTVisFiltersStack::Release()
     return count;
 }
 
-void QRTVisFiltersStack::PushLetter(l_QRTVisFilter* letter)
+void QRTVisFiltersStack::PushLetter(l_QRTVisFilter* letter, std::unique_ptr<WalkState> state)
 {
     if (!letter)
         return;
     letter->AddRef();
     _letters.Append(letter);
+    _states.push_back(std::move(state));
 }
 
 void QRTVisFiltersStack::PopLetter()
@@ -33,7 +34,16 @@ void QRTVisFiltersStack::PopLetter()
     const int top = _letters.Size() - 1;
     l_QRTVisFilter* const letter = _letters[top];
     _letters.RemovePosition(top);
+    _states.pop_back();
     letter->Release();
+}
+
+QRTVisFiltersStack::WalkState* QRTVisFiltersStack::GetState(const l_QRTVisFilter& letter) const
+{
+    for (int i = _letters.Size() - 1; i >= 0; --i)
+        if (_letters[i] == &letter)
+            return _states[i].get();
+    return nullptr;
 }
 
 int QRTVisFiltersStack::IsFiltered(QRTRep& rep, QRTRepRender& render)

@@ -4,6 +4,7 @@
 #include "foundation/QRTLayerTable.h"
 
 #include <atomic>
+#include <memory>
 #include <vector>
 
 class QRTRep;
@@ -21,8 +22,14 @@ public:
     unsigned AddRef() { return ++_references; }
     unsigned Release();
 
-    void PushLetter(l_QRTVisFilter* letter); ///< null is ignored
-    void PopLetter();                        ///< the top one, whichever filter asks
+    /// What a letter works out for one walk, as planes in the render's space. It lives from push to pop.
+    struct WalkState
+    {
+        virtual ~WalkState() = default;
+    };
+    void PushLetter(l_QRTVisFilter* letter, std::unique_ptr<WalkState> state = nullptr); ///< a null letter is ignored
+    void PopLetter();                                        ///< the top one, whichever filter asks
+    WalkState* GetState(const l_QRTVisFilter& letter) const; ///< of its last push; null: none
 
     // Asked and told from the top down, told of the end from the bottom up.
     int IsFiltered(QRTRep& rep, QRTRepRender& render);
@@ -44,5 +51,6 @@ private:
 
     std::vector<QRTLayerTable> _layers;
     ::list<l_QRTVisFilter> _letters;
+    std::vector<std::unique_ptr<WalkState>> _states; // one for each letter
     std::atomic<unsigned> _references = 1;
 };

@@ -57,11 +57,6 @@ void QRTVisLayerFilter::GetLayerFilter(unsigned char hidden[1024], QRTVisFilterM
     mode = letter->GetMode();
 }
 
-int QRTVisLayerFilter::IsATypeOfFilter(unsigned type) const
-{
-    return type == Layer || QRTVisFilter::IsATypeOfFilter(type);
-}
-
 // --- Its letter ------------------------------------------------------------------------------------------------------
 
 l_QRTVisLayerFilter* l_QRTVisLayerFilter::Create(const unsigned char shown[1024], QRTVisFilterMergeMode mode)

@@ -14,18 +14,15 @@ enum QRTVisFilterMergeMode : std::int32_t {
 /// the layer is shown; from layer 1000 on nothing is hidden.
 class QRTVisLayerFilter : public QRTVisFilter
 {
-public:
-    static QRTVisLayerFilter* Create(const unsigned char shown[1024], QRTVisFilterMergeMode mode);
+    QRTDeclareFilter(QRTVisLayerFilter, Layer)
+
+        public : static QRTVisLayerFilter* Create(const unsigned char shown[1024], QRTVisFilterMergeMode mode);
 
     void Modify(const unsigned char shown[1024], QRTVisFilterMergeMode mode);
     void UpdateLayerFilter(const unsigned char shown[1024]);
 
     /// The table as it was built, but a byte is not 0 where the layer is hidden.
     void GetLayerFilter(unsigned char hidden[1024], QRTVisFilterMergeMode& mode) const;
-
-    int IsATypeOfFilter(unsigned type) const override;
-    static unsigned GetFilterType() { return _sQRTVisLayerFilterType; }
-    static constexpr unsigned _sQRTVisLayerFilterType = Layer;
 
 private:
     QRTVisLayerFilter() = default;

@@ -2,6 +2,7 @@
 
 #include "basics/QRTVizIntList.h"
 #include "clipping/QRTVisFiltersStack.h"
+#include "clipping/QRTVisPublisher.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "mathematics/QRTMathPoint.h"
 
@@ -84,4 +85,12 @@ void l_QRTVisFilter::UnStream(QRTStreamer&) {}
 bool l_QRTVisFilter::Concerns(const QRTRep&, const QRTRepRender&) const
 {
     return true;
+}
+
+HRESULT l_QRTVisFilter::PublishName(QRTVisPublisher& publisher, const char* section)
+{
+    if (publisher.OpenSection(section) < 0)
+        return E_FAIL;
+    publisher.CloseSection(section);
+    return S_OK;
 }

@@ -54,6 +54,9 @@ public:
     void DesactivateStreaming() { _isStreamed = false; }
     bool IsStreamed() const { return _isStreamed; }
 
+protected:
+    static HRESULT PublishName(QRTVisPublisher& publisher, const char* section); ///< and nothing more
+
 private:
     std::atomic<unsigned> _references = 1;
     bool _isStreamed = true;

@@ -58,6 +58,8 @@ public:
     int CheckParallelepipedBox(const float* corner, const float* vectors, int mode);
     void AddFilterForMainViewpoints(QRTVisFilter* filter);
     void SetLayersFilter(const unsigned char table[1024]);
+    QRTVisFiltersStack* GetFiltersStack() const { return _filters; } ///< null before the first push
+    virtual int GetFiltersApply() const { return 0; }                ///< not 0: filters cut what this render measures
 
     // Several renders may share one scene: which walk this is, and which of them it is
     void SetDrawId(int id) { _drawId = id; }

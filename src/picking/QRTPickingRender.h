@@ -287,8 +287,6 @@ private:
     void PickSegments(int count, int kind, GetPoint getPoint);
     template <class Primitive>
     void PickDynamic(Primitive& primitive);
-    static Corners GetCorners(const QRTMathPointf& corner, const QRTMathVectorf& rightwards,
-                              const QRTMathVectorf& upwards);
     void PickRectangle(const std::optional<Corners>& corners);
 
     std::unique_ptr<QRTPickingRender> _child; // of the next matrix

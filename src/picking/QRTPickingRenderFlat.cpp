@@ -1,8 +1,7 @@
 #include "images/QRTPixelImage.h"
 #include "picking/QRTPickingRender.h"
 #include "primitives3d/PrimitivePieces.h"
-#include "support/QRTCharacterFont.h"
-#include "system/QRTUnicodeString.h"
+#include "renders/ScreenBoxes.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -84,74 +83,16 @@ void QRTPickingRender::ImmediateDraw2DQuadStrip(const float* points, int count, 
 
 // --- Texts -----------------------------------------------------------------------------------------------------------
 
-namespace {
-
-/// Where a text lies from its anchor: the low corner, in parts of its width and in its height and descent.
-struct TextSize
-{
-    float width, height, descent;
-
-    float GetLeft(QRTAnchorPoint anchor) const { return -static_cast<float>(anchor % 3) / 2 * width; }
-    float GetBottom(QRTAnchorPoint anchor) const ///< anchors at the bottom, on the base line, at the top
-    {
-        return anchor < 3 ? 0 : anchor < 6 ? -descent : -height;
-    }
-};
-
-} // namespace
-
-QRTPickingRender::Corners QRTPickingRender::GetCorners(const QRTMathPointf& corner, const QRTMathVectorf& rightwards,
-                                                       const QRTMathVectorf& upwards)
-{
-    return {corner, corner + rightwards, corner + upwards + rightwards, corner + upwards};
-}
-
 std::optional<QRTPickingRender::Corners> QRTPickingRender::FindText2D(const float* point, const QRTUnicodeString& text,
                                                                       QRTAnchorPoint anchor, float size) const
 {
-    if (!point || !_characterFont)
-        return {};
-    const float pixel = GetPixelFromModelRatio();
-    int width = 0, height = 0, descent = 0, font = 0;
-    const float pixels = size == 0 || !_viewpoint2D ? 0 : _viewpoint2D->GetInverseMatrix().GetScaling() * size / pixel;
-    if (pixels != 0)
-        font = _characterFont->GetFontIndex(pixels);
-    if (pixels == 0 || font != 0) {
-        _characterFont->GetStringSize(text, &width, &height, &descent, font);
-    } else { // too small to read: a bar, or a dot
-        width = pixels >= 1 ? text.GetLengthInChar() : 1;
-        height = pixels >= 1 ? 3 : 1;
-    }
-    if (width == 0)
-        return {};
-    const TextSize box{pixel * width, pixel * height, pixel * descent};
-    return GetCorners({point[0] + box.GetLeft(anchor), point[1] + box.GetBottom(anchor), 0}, {box.width, 0, 0},
-                      {0, box.height, 0});
+    return QRTInternal::FindText2D(*this, _viewpoint2D, _characterFont, point, text, anchor, size);
 }
 
 std::optional<QRTPickingRender::Corners> QRTPickingRender::FindText3D(const float* point, const QRTUnicodeString& text,
                                                                       QRTAnchorPoint anchor, float size) const
 {
-    const QRT3DViewpoint* const view = Get3DViewpoint();
-    if (!point || !view || !_characterFont)
-        return {};
-    int font = 0;
-    if (size != 0) {
-        const float pixel = GetPixelFromModelRatio(QRTMathPointf());
-        font = _characterFont->GetFontIndex(view->GetMatrix().GetScaling() * size / pixel);
-        if (font == 0)
-            return {};
-    }
-    int width = 0, height = 0, descent = 0;
-    _characterFont->GetStringSize(text, &width, &height, &descent, font);
-    if (width == 0)
-        return {};
-    const QRTMathPointf at(point);
-    const float pixel = GetPixelFromModelRatio(at), pixelHeight = pixel / view->GetRatioWH();
-    const TextSize box{pixel * width, pixelHeight * height, pixelHeight * descent};
-    const QRTMathVectorf right = view->GetRightDirection(), up = view->GetUpDirection();
-    return GetCorners(at + right * box.GetLeft(anchor) + up * box.GetBottom(anchor), right * box.width,
-                      up * box.height);
+    return QRTInternal::FindText3D(*this, Get3DViewpoint(), _characterFont, point, text, anchor, size);
 }
 
 void QRTPickingRender::ImmediateDraw2DAnnotationText(const float* point, const QRTUnicodeString& text,
@@ -192,27 +133,13 @@ void QRTPickingRender::PickRectangle(const std::optional<Corners>& corners)
 std::optional<QRTPickingRender::Corners> QRTPickingRender::FindImage2D(const float* point, const QRTPixelImage* image,
                                                                        int dx, int dy) const
 {
-    if (!image || !point || !_viewpoint)
-        return {};
-    int width = 0, height = 0;
-    image->GetSize(width, height);
-    const float pixel = GetPixelFromModelRatio();
-    return GetCorners({point[0] + dx * pixel, point[1] + dy * pixel, 0}, {width * pixel, 0, 0}, {0, height * pixel, 0});
+    return QRTInternal::FindImage2D(*this, point, image, dx, dy);
 }
 
 std::optional<QRTPickingRender::Corners> QRTPickingRender::FindImage3D(const float* point, const QRTPixelImage* image,
                                                                        int dx, int dy) const
 {
-    const QRT3DViewpoint* const view = Get3DViewpoint();
-    if (!image || !point || !view)
-        return {};
-    int width = 0, height = 0;
-    image->GetSize(width, height);
-    const QRTMathPointf at(point);
-    const float pixel = GetPixelFromModelRatio(at);
-    const QRTMathVectorf right = view->GetRightDirection(), up = view->GetUpDirection();
-    return GetCorners(at + right * ((dx - width * 0.5f) * pixel) + up * ((dy - height * 0.5f) * pixel),
-                      right * (width * pixel), up * (height * pixel));
+    return QRTInternal::FindImage3D(*this, Get3DViewpoint(), point, image, dx, dy);
 }
 
 void QRTPickingRender::ImmediateDraw2DImagePixel(const float* point, const QRTPixelImage* image, int alphaMode, int dx,

@@ -1,0 +1,175 @@
+#include "clipping/CuttingLetter.h"
+
+#include "clipping/QRTVisFiltersStack.h"
+#include "foundation/QRTRepRender.h"
+#include "geometry/QRT3DBoundingSphere.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+using namespace QRTInternal;
+
+namespace {
+
+/// How the filter lies to the render since its push.
+struct Placed : QRTVisFiltersStack::WalkState
+{
+    QRT4x4Matrix toFilter; // from the render's frame
+};
+
+/// What the caller frees.
+float* Copy(const std::vector<QRTMathPoint>& points)
+{
+    auto* const copy = static_cast<float*>(std::malloc(3 * points.size() * sizeof(float)));
+    float* next = copy;
+    for (const QRTMathPoint& point : points)
+        for (const double value : {point.x, point.y, point.z})
+            *next++ = static_cast<float>(value);
+    return copy;
+}
+
+struct Stretch // of a segment, in parts of it
+{
+    double from = 0, to = 1;
+};
+
+/// Empty when it ends before it begins.
+Stretch GetInside(const QRTMathPoint& a, const QRTMathPoint& b, const std::vector<HalfSpace>& part)
+{
+    Stretch inside;
+    for (const HalfSpace& space : part) {
+        const double atA = space.Measure(a), atB = space.Measure(b);
+        if (atA > 0 && atB > 0)
+            return {1, 0};
+        if (atA > 0)
+            inside.from = std::max(inside.from, atA / (atA - atB));
+        else if (atB > 0)
+            inside.to = std::min(inside.to, atA / (atA - atB));
+    }
+    return inside;
+}
+
+} // namespace
+
+HalfSpace CuttingLetter::CarryBack(const HalfSpace& space, const QRT4x4Matrix& matrix)
+{
+    QRTMathVectorf x, y, z;
+    QRTMathPointf origin;
+    matrix.GetComponents(x, y, z, origin);
+    const QRTMathVector& outwards = space.outwards;
+    return {{outwards * QRTMathVector(x), outwards * QRTMathVector(y), outwards * QRTMathVector(z)},
+            space.Measure(QRTMathPoint(origin))};
+}
+
+void CuttingLetter::PushMeasured(QRTRepRender& render, QRTVisFiltersStack& stack)
+{
+    auto placed = std::make_unique<Placed>();
+    QRT4x4Matrix matrix;
+    if (render.GetCurrentMatrix(matrix))
+        matrix.GetInvertedMatrix(placed->toFilter);
+    stack.PushLetter(this, std::move(placed));
+}
+
+std::vector<CuttingLetter::Convex> CuttingLetter::GetKeptHere(const QRTRepRender& render) const
+{
+    const QRTVisFiltersStack* const stack = render.GetFiltersStack();
+    const auto* const placed = stack ? static_cast<const Placed*>(stack->GetState(*this)) : nullptr;
+    if (!placed || !render.GetFiltersApply())
+        return {};
+    QRT4x4Matrix toFilter;
+    render.GetCurrentMatrix(toFilter);
+    toFilter *= placed->toFilter;
+    std::vector<Convex> here = _kept;
+    for (Convex& part : here)
+        for (HalfSpace& space : part)
+            space = CarryBack(space, toFilter);
+    return here;
+}
+
+bool CuttingLetter::IsInside(const QRTMathPoint& point, const Convex& part) const
+{
+    return std::ranges::all_of(part, [&](const HalfSpace& space) { return space.Measure(point) <= _tolerance; });
+}
+
+/// 1: all of its sphere lies outside.
+int CuttingLetter::IsFiltered(QRTRep& rep, QRTRepRender& render)
+{
+    QRTBoundingElement* const bounds = rep.IsA3DRep() ? rep.GetBoundingCube() : nullptr;
+    const std::vector<Convex> kept = GetKeptHere(render);
+    if (kept.empty() || !bounds || !bounds->HasFinitePart() || bounds->HasInfinitePart())
+        return 0;
+    const auto& sphere = static_cast<const QRT3DBoundingSphere&>(*bounds);
+    if (sphere.GetRadiusMM() > 0)
+        return 0;
+    const QRTMathPoint center(sphere.GetCenter());
+    return std::ranges::all_of(kept, [&](const Convex& part) {
+        return std::ranges::any_of(part, [&](const HalfSpace& space) {
+            return space.Measure(center) > sphere.GetRadius() * space.outwards.Length();
+        });
+    });
+}
+
+int CuttingLetter::IsPointFiltered(const QRTMathPointf& point, QRTRepRender& render)
+{
+    const std::vector<Convex> kept = GetKeptHere(render);
+    return !kept.empty() &&
+           std::ranges::none_of(kept, [&](const Convex& part) { return IsInside(QRTMathPoint(point), part); });
+}
+
+int CuttingLetter::IsLineFiltered(const QRTMathPointf& a, const QRTMathPointf& b, QRTRepRender& render,
+                                  float*& segments, int& count)
+{
+    const std::vector<Convex> kept = GetKeptHere(render);
+    const QRTMathPoint from(a), to(b);
+    std::vector<Stretch> stretches;
+    for (const Convex& part : kept) {
+        if (IsInside(from, part) && IsInside(to, part))
+            return 0;
+        const Stretch stretch = GetInside(from, to, part);
+        if (stretch.from < stretch.to)
+            stretches.push_back(stretch);
+    }
+    if (stretches.empty())
+        return !kept.empty();
+
+    std::ranges::sort(stretches, {}, &Stretch::from);
+    constexpr double Touching = 1e-9; // where two parts meet, the segment goes on
+    std::vector<Stretch> joined;
+    for (const Stretch& stretch : stretches) {
+        if (!joined.empty() && stretch.from <= joined.back().to + Touching)
+            joined.back().to = std::max(joined.back().to, stretch.to);
+        else
+            joined.push_back(stretch);
+    }
+    if (joined.front().from <= Touching && joined.front().to >= 1 - Touching)
+        return 0;
+    std::vector<QRTMathPoint> points;
+    for (const Stretch& stretch : joined)
+        for (const double part : {stretch.from, stretch.to})
+            points.push_back(from + (to - from) * part);
+    segments = Copy(points);
+    count = static_cast<int>(joined.size());
+    return 2;
+}
+
+int CuttingLetter::IsTriangleFiltered(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c,
+                                      QRTRepRender& render, float*& triangles, int& count)
+{
+    const std::vector<Convex> kept = GetKeptHere(render);
+    const Polygon triangle{QRTMathPoint(a), QRTMathPoint(b), QRTMathPoint(c)};
+    std::vector<QRTMathPoint> points;
+    for (const Convex& part : kept) {
+        if (std::ranges::all_of(triangle, [&](const QRTMathPoint& point) { return IsInside(point, part); }))
+            return 0;
+        Polygon polygon = triangle;
+        for (const HalfSpace& space : part)
+            Clip(polygon, space);
+        for (std::size_t i = 2; i < polygon.size(); ++i)
+            points.insert(points.end(), {polygon[0], polygon[i - 1], polygon[i]});
+    }
+    if (points.empty())
+        return !kept.empty();
+    triangles = Copy(points);
+    count = static_cast<int>(points.size() / 3);
+    return 2;
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "clipping/PolygonCuts.h"
+#include "clipping/l_QRTVisFilter.h"
+#include "geometry/QRT4x4Matrix.h"
+
+/// The letter of a filter that cuts space, for renders that measure what remains: planes keep one convex part of it,
+/// scissors the prisms over the convex parts of a polygon. All questions come down to half spaces in the filter's own frame.
+///
+/// Other renders are told by its derived classes what to cut.
+class CuttingLetter : public l_QRTVisFilter
+{
+public:
+    int IsFiltered(QRTRep& rep, QRTRepRender& render) override;
+    int IsPointFiltered(const QRTMathPointf& point, QRTRepRender& render) override;
+    int IsLineFiltered(const QRTMathPointf& a, const QRTMathPointf& b, QRTRepRender& render, float*& segments,
+                       int& count) override;
+    int IsTriangleFiltered(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c, QRTRepRender& render,
+                           float*& triangles, int& count) override;
+
+protected:
+    using Convex = std::vector<QRTInternal::HalfSpace>;
+    static constexpr int StreamedFrom = 1101820; ///< the first version that keeps such filters
+
+    explicit CuttingLetter(double tolerance) : _tolerance(tolerance) {}
+
+    void SetKept(std::vector<Convex> parts) { _kept = std::move(parts); } ///< none: the filter cuts nothing
+    void PushMeasured(QRTRepRender& render, QRTVisFiltersStack& stack);
+
+    /// The kept parts in the coordinates in which the render asks now; none: it doesn't measure, or nothing is cut.
+    std::vector<Convex> GetKeptHere(const QRTRepRender& render) const;
+    /// The half space of the points that the matrix carries into this one.
+    static QRTInternal::HalfSpace CarryBack(const QRTInternal::HalfSpace& space, const QRT4x4Matrix& matrix);
+    bool IsInside(const QRTMathPoint& point, const Convex& part) const;
+
+private:
+    std::vector<Convex> _kept;
+    const double _tolerance; // what lies so little outside counts as inside
+};

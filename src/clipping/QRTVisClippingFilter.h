@@ -1,0 +1,26 @@
+#pragma once
+
+#include "clipping/QRTVisFilter.h"
+
+struct QRTVisClippingPlanes;
+
+/// Cuts away what lies behind planes: each has a point, a normal into the kept side, and two numbers that the library only
+/// hands on. There are six at most.
+class QRTVisClippingFilter : public QRTVisFilter
+{
+    QRTDeclareFilter(QRTVisClippingFilter, Clipping)
+
+        public : static QRTVisClippingFilter* Create(int count, const float* points, const float* normals,
+                                                     const int* values, const int* secondValues = nullptr);
+
+    void SetClippingPlane(int count, const float* points, const float* normals, const int* values,
+                          const int* secondValues = nullptr);
+
+    /// What it gives lasts until the next change; null: not wanted.
+    void GetClippingPlane(int* count, const float** points, const float** normals, const int** values,
+                          const int** secondValues = nullptr) const;
+
+private:
+    QRTVisClippingFilter() = default;
+    const QRTVisClippingPlanes& GetPlanes() const;
+};

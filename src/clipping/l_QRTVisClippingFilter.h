@@ -1,0 +1,26 @@
+#pragma once
+
+#include "clipping/CuttingLetter.h"
+#include "clipping/QRTVisClippingPlanes.h"
+
+class l_QRTVisClippingFilter : public CuttingLetter
+{
+public:
+    static constexpr char StreamTag = static_cast<char>(177);
+
+    explicit l_QRTVisClippingFilter(const QRTVisClippingPlanes& planes = {});
+
+    const QRTVisClippingPlanes& GetPlanes() const { return _planes; }
+
+    void Push(QRTRepRender& render, QRTVisFiltersStack& stack) override;
+    void Pop(QRTRepRender& render, QRTVisFiltersStack& stack) override;
+    int IsPolygonFiltered(const QRTVizIntList& polygon, QRTVizIntList& replacement, QRTRepRender& render) override;
+    HRESULT Publish(QRTVisPublisher& publisher) override;
+    HRESULT Stream(QRTStreamer& streamer, int withTag) override;
+    void UnStream(QRTStreamer& streamer) override;
+
+private:
+    void SetPlanes();
+
+    QRTVisClippingPlanes _planes;
+};

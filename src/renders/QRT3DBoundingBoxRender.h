@@ -1,0 +1,178 @@
+#pragma once
+
+#include "foundation/QRTRepRender.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "renders/ScreenBoxes.h"
+
+#include <limits>
+
+class QRT3DBoundingGP;
+class l_QRTVisClippingFilter;
+class l_QRTVisFilter;
+class l_QRTVisScissorFilter;
+
+/// Draws nothing: the reps that draw themselves into it are measured, element by element, along the axes of a frame. Hidden
+/// ones count too. It serves one measurement.
+///
+/// Before elements of the size of the screen, and 2D reps, can be measured it needs a view: BeginDraw.
+class QRT3DBoundingBoxRender : public QRTRepRender
+{
+    QRTDeclareClass(QRT3DBoundingBoxRender, QRTRepRender)
+public:
+    using QRTRepRender::AddClippingPlanes;
+    using QRTRepRender::DrawPrimitiveSet;
+    using QRTRepRender::DrawRepresentation;
+    using QRTRepRender::IsDrawable;
+    using QRTRepRender::IsInside;
+    using QRTRepRender::IsToSmall;
+    using QRTRepRender::RemoveClippingPlanes;
+
+    QRT3DBoundingBoxRender(const QRTSupport& support, const QRTMathTransformation& frame);
+    QRT3DBoundingBoxRender(const QRT3DBoundingBoxRender&) = delete;
+    QRT3DBoundingBoxRender& operator=(const QRT3DBoundingBoxRender&) = delete;
+    ~QRT3DBoundingBoxRender() override;
+
+    // What is measured. All of it, unless something else is said before
+    void DisableDynamicElements() { _measuresDynamic = false; }
+    void DisableMarkerElements() { _measuresMarkers = false; }
+    void DisableLineicElements() { _measuresLines = false; }
+    int GetFiltersApply() const override { return _filtersApply; }
+    virtual void SetFiltersApply(int on) { _filtersApply = on & 1; } ///< 1: only what the filters of the reps leave
+    int GetfiltersComputing() const;                                 ///< and one of them cuts now
+    virtual int GetEnable2DReps() const { return _measures2D; }      ///< 0
+    virtual void SetEnable2DReps(int on) { _measures2D = on; }
+    void SetMatrix(const QRTMathTransformation& frame); ///< boxes in its axes
+    void SetMatrix(const QRT4x4Matrix& matrix);         ///< carries the reps to where they are measured
+    int GetCurrentMatrix(QRT4x4Matrix& matrix) const override;
+
+    // E_FAIL, and zeros, when nothing was measured
+    HRESULT GetBoundingBox(QRTMathPointf& low, QRTMathPointf& high) const;
+    HRESULT GetBoundingBox(QRTMathPoint& low, QRTMathPoint& high) const;
+    HRESULT GetBoundingBoxd(QRTMathPoint& low, QRTMathPoint& high) const { return GetBoundingBox(low, high); }
+    HRESULT GetBoundingBox3D(QRTMathPointf& low, QRTMathPointf& high) const; ///< of surfaces alone
+    void Reset();
+
+    // For clients that cut without filters: the last one that came is the first one to go
+    void AddClippingPlanes(const float* record) override;
+    void RemoveClippingPlanes(const float* record) override;
+    void AddScissor(l_QRTVisScissorFilter* letter);
+    void RemoveScissor(l_QRTVisScissorFilter* letter);
+    void AddClippingPlanes(l_QRTVisClippingFilter* letter);
+    void RemoveClippingPlanes(l_QRTVisClippingFilter* letter);
+    void AddClippingSections(l_QRTVisClippingSectionsFilter* letter) override;
+    void RemoveClippingSections(l_QRTVisClippingSectionsFilter* letter) override;
+
+    virtual void InitializeExtremities(const float* points, int index); ///< the first point is that at `index`
+    virtual void EvaluateAsNewExtremityPoint(const float* points, int index);
+
+    // The walk: everything is entered that could widen the boxes
+    int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
+    int EndDrawRepresentation(QRTRep& rep, void*& state) override;
+    QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
+    QRTRender* PushMatrix(const QRT4x4Matrix& matrix) override;
+    void PopMatrix(QRTRender* child) override;
+    int IsDrawable(int) override { return 1; }
+    int IsDrawable(const QRTGraphicAttributeSet&) override { return 1; }
+    int IsDrawable(const QRTGraphicAttributeSet&, QRTGraphicMaterial*) override { return 1; }
+    int IsDrawable(const QRTGraphicAttributeSet&, const QRTRep&, QRTGraphicMaterial*) override { return 1; }
+    int IsDrawable(const QRTGraphicAttributeSet&, int) override { return 1; }
+    int IsDrawable(const QRTGraphicAttributeSet&, int, int) override { return 1; }
+    int IsDrawable(const QRTGraphicAttributeSet&, const float*, float, int) override { return 1; }
+    int IsDrawable(const QRTGraphicAttributeSet&, const QRT3DBoundingSphere& sphere, const QRTRep&,
+                   QRTGraphicMaterial*) override;
+    int IsDrawable(const QRTGraphicAttributeSet&, const QRT2DBoundingBox&, int) override { return _measures2D != 0; }
+    int IsDrawable(const QRTGraphicAttributeSet&, const QRT2DBoundingBox&, const QRTRep&) override
+    {
+        return _measures2D != 0;
+    }
+    int IsSeen(const float*, const float*) override { return 1; }
+    int IsToSmall(const QRT2DBoundingBox&) override { return _measures2D == 0; }
+    int IsToSmall(const QRT3DBoundingSphere&) override { return 0; }
+    int IsInside(const QRT2DBoundingBox&) override { return 1; }
+    int IsInside(const QRT3DBoundingSphere&) override { return 0; }
+    int IsOutside(float, float, float) const override { return 0; }
+    int Get3DLODNumber(const QRT3DBoundingSphere&, int, const float*) override { return 0; } ///< the finest
+
+    // Primitives
+    void Draw3DFace(QRT3DFaceGP& face) override;
+    void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override;
+    void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
+    void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
+    void Draw3DIndexedLine(QRT3DIndexedLineGP& line) override;
+    void Draw2DLine(QRT2DLineGP& line) override;
+    void Draw2DRectangle(QRT2DRectangleGP& rectangle) override;
+    void Draw2DPolygon(QRT2DPolygonGP& polygon) override;
+    void Draw2DArcCircle(QRT2DArcCircleGP& arc) override;
+    void Draw2DArcEllipse(QRT2DArcEllipseGP& arc) override;
+    void Draw2DGeometricText(QRT2DGeometricTextGP& text) override;
+    void DrawDynamicGP(QRTDynamicGP& primitive) override;
+    void DrawQRTViz3DFace(QRTViz3DFace* face) override;
+    void DrawQRTViz3DLine(QRTViz3DLine* line) override;
+    void DrawQRTViz3DMarker(QRTViz3DMarker* marker) override;
+    void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
+    void DrawPrimitiveSet(QRTVizPrimitiveSet* set) override;
+    void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
+    void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                       float size, int flag) override;
+    void ImmediateDraw3DImagePixel(const float* point, const QRTPixelImage* image, int dx, int dy,
+                                   int alphaMode) override;
+    void ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol) override;
+    void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDraw2DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                       float size, int flag, const QRTGraphicAttributeSet* textAttributes,
+                                       const QRTGraphicAttributeSet* frameAttributes) override;
+    void ImmediateDraw2DImagePixel(const float* point, const QRTPixelImage* image, int alphaMode, int dx,
+                                   int dy) override;
+    void ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
+                                const int* sizes, const int* indices, TessFlag flag) override;
+    void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) override;
+    void ImmediateDrawTriangle(float* a, float* b, float* c) override;
+
+private:
+    enum class Element { Surface, Line, Marker };
+    struct Box
+    {
+        static constexpr double Far = std::numeric_limits<double>::infinity();
+        QRTMathPoint low{Far, Far, Far}, high{-Far, -Far, -Far};
+
+        bool IsEmpty() const { return low.x > high.x; }
+        bool Contains(const QRTMathPoint& point) const;
+        void Add(const QRTMathPoint& point);
+    };
+    struct Level // what holds outside of a matrix
+    {
+        QRT4x4Matrix matrix;
+        bool hasMatrix;
+        QRTViewpoint* viewpoint = nullptr; // copies, in slots that serve every push
+        QRTViewport* viewport = nullptr;
+    };
+
+    Level& Enter();
+    QRTMathPoint Carry(const QRTMathPoint& point) const;
+    bool IsKnown(const QRTMathPoint& measured, Element element) const;
+    bool IsFiltered(const QRTMathPointf& point);
+    void Add(const QRTMathPoint& measured, Element element);
+    void AddPoint(const float* point, Element element);
+    bool AddSegment(const float* a, const float* b);
+    bool AddTriangle(const float* a, const float* b, const float* c); ///< both: false, for walks that go on
+    bool IsBoxKnown(QRT3DBoundingGP& surface) const;
+    void AddSurface(QRT3DBoundingGP& surface);
+    void AddFlatPoints(const float* points, int count);
+    void AddCorners(const QRTInternal::ScreenBox& box);
+    template <std::size_t Corners, class Ask>
+    void AddPieces(const float* const (&corners)[Corners], Element element, Ask ask);
+    template <class Primitive>
+    void MeasureDynamic(Primitive& primitive);
+    void Push(l_QRTVisFilter* letter);
+    void Pop(l_QRTVisFilter* letter);
+
+    Box _all, _surfaces;
+    HRESULT _status = S_OK;
+    QRT4x4Matrix _matrix; // from the coordinates of the present rep to those of the boxes
+    bool _hasMatrix = false;
+    std::vector<Level> _levels;
+    std::size_t _depth = 0; // how many of them hold
+    bool _measuresDynamic = true, _measuresMarkers = true, _measuresLines = true;
+    int _filtersApply = 0, _measures2D = 0;
+};

@@ -1,0 +1,126 @@
+// What planes leave of polygons, and the filters that cut, in streams and on renders.
+
+#include "basics/QRTVizIntList.h"
+#include "clipping/QRTClipPolygon.h"
+#include "clipping/QRTVisPolygon3D.h"
+#include "clipping/l_QRTVisClippingFilter.h"
+#include "clipping/l_QRTVisScissorFilter.h"
+#include "mathematics/QRTMathPlane.h"
+#include "streams/QRTStreamer.h"
+#include "system/QRTRef.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+double GetArea(const QRTMathPoint* triangles, int count)
+{
+    double area = 0;
+    for (int i = 0; i < count; ++i)
+        area += ((triangles[3 * i + 1] - triangles[3 * i]) ^ (triangles[3 * i + 2] - triangles[3 * i])).Length() / 2;
+    return area;
+}
+
+std::vector<QRTMathPoint> Flat(std::initializer_list<QRTMathPoint2D> points)
+{
+    std::vector<QRTMathPoint> inSpace;
+    for (const QRTMathPoint2D& point : points)
+        inSpace.emplace_back(point.x, point.y, 3);
+    return inSpace;
+}
+
+} // namespace
+
+TEST(Polygons, AreCutAndFilled)
+{
+    struct Case
+    {
+        const char* what;
+        std::vector<QRTMathPoint> points;
+        float plane[4]; // what it keeps isn't above 0
+        int isCut;
+        double area;
+    } cases[] = {
+        {"whole", Flat({{0, 0}, {4, 0}, {4, 4}, {0, 4}}), {1, 0, 0, -9}, 0, 16},
+        {"half", Flat({{0, 0}, {4, 0}, {4, 4}, {0, 4}}), {1, 0, 0, -2}, 1, 8},
+        {"a corner", Flat({{0, 0}, {4, 0}, {4, 4}, {0, 4}}), {1, 1, 0, -2}, 1, 2},
+        {"through two corners", Flat({{0, 0}, {4, 0}, {4, 4}, {0, 4}}), {1, -1, 0, 0}, 0, 8},
+        {"an L", Flat({{0, 0}, {4, 0}, {4, 1}, {1, 1}, {1, 4}, {0, 4}}), {1, 0, 0, -9}, 0, 7},
+        {"a comb",
+         Flat({{0, 0}, {9, 0}, {9, 5}, {7, 5}, {7, 1}, {5, 1}, {5, 5}, {3, 5}, {3, 1}, {0, 1}}),
+         {0, 0, 1, -9},
+         0,
+         25},
+        {"with points on its sides",
+         Flat({{0, 0}, {2, 0}, {4, 0}, {4, 0}, {4, 4}, {0, 4}, {0, 1}}),
+         {0, 0, 1, -9},
+         0,
+         16},
+    };
+    for (const Case& c : cases) {
+        QRTVisPolygon3D polygon(c.points.data(), static_cast<int>(c.points.size()));
+        int isCut = -1;
+        EXPECT_EQ(polygon.ClipByPlane(QRTMathPlane(), c.plane[0], c.plane[1], c.plane[2], c.plane[3], isCut), S_OK);
+        EXPECT_EQ(isCut, c.isCut) << c.what;
+        QRTMathPoint* triangles = nullptr;
+        int count = 0;
+        EXPECT_EQ(polygon.TriangulateByEars(triangles, count), S_OK) << c.what;
+        EXPECT_NEAR(GetArea(triangles, count), c.area, 1e-9) << c.what;
+        delete[] triangles;
+    }
+}
+
+TEST(Polygons, TrianglesFallIntoTwoParts)
+{
+    const float triangle[] = {0, 0, 0, 4, 0, 0, 0, 4, 0};
+    QRTVizIntList work, triangles;
+    double beside[] = {1, 0, 0, -9}, through[] = {1, 0, 0, -1};
+    EXPECT_FALSE(QRTSplitAndFanPolygon(work, triangle, beside, triangles));
+    EXPECT_EQ(triangles.Size(), 0);
+    EXPECT_TRUE(QRTSplitAndTriangulatePolygon(work, triangle, through, triangles));
+    EXPECT_EQ(triangles.Size(), 27) << "two in front, one behind";
+    EXPECT_EQ(through[0], -1) << "it looks the other way now";
+}
+
+/// What comes from a file is checked against what the file still holds.
+TEST(CuttingFilters, ComeBackFromStreams)
+{
+    const float square[] = {0, 0, 1, 0, 1, 1, 0, 1};
+    const auto scissor =
+        QRTMake<l_QRTVisScissorFilter>(4, square, QRT4x4Matrix(QRTMathVectorf(1, 2, 3)), QRTGraphicAttributeSet());
+    QRTVisClippingPlanes two{};
+    two.count = 2;
+    two.points[1][0] = 5;
+    two.normals[1][2] = 1;
+    two.values[1] = 7;
+    const auto planes = QRTMake<l_QRTVisClippingFilter>(two);
+
+    const auto readAgain = [](l_QRTVisFilter& letter, l_QRTVisFilter& copy, int cut) {
+        QRTStreamer writer;
+        writer.SetCurrentVersion(1101820);
+        EXPECT_EQ(letter.Stream(writer, 0), S_OK);
+        QRTStreamer reader(writer.GetBuffer(), static_cast<int>(writer.GetLength()) - cut);
+        reader.SetCurrentVersion(1101820);
+        copy.UnStream(reader);
+        return reader.IsCorrupted() == 0;
+    };
+    const auto scissorCopy = QRTMake<l_QRTVisScissorFilter>();
+    EXPECT_TRUE(readAgain(*scissor, *scissorCopy, 0));
+    EXPECT_EQ(scissorCopy->GetCount(), 4);
+    EXPECT_EQ(scissorCopy->GetPoints()[4], 1);
+    EXPECT_FALSE(readAgain(*scissor, *scissorCopy, 8));
+    EXPECT_EQ(scissorCopy->GetCount(), 0);
+
+    const auto planesCopy = QRTMake<l_QRTVisClippingFilter>();
+    EXPECT_TRUE(readAgain(*planes, *planesCopy, 0));
+    EXPECT_EQ(planesCopy->GetPlanes().count, 2);
+    EXPECT_EQ(planesCopy->GetPlanes().values[1], 7);
+    EXPECT_FALSE(readAgain(*planes, *planesCopy, 8));
+    EXPECT_EQ(planesCopy->GetPlanes().count, 0);
+
+    QRTStreamer old;
+    old.SetCurrentVersion(1101810);
+    EXPECT_EQ(planes->Stream(old, 1), E_FAIL);
+}

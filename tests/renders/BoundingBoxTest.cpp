@@ -1,0 +1,151 @@
+// The boxes of what reps draw, in any frame, and of what planes and scissors leave of it.
+
+#include "clipping/QRTVisCircularScissorFilter.h"
+#include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisPolygonalScissorFilter.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "mathematics/QRTMathConstants.h"
+#include "mathematics/QRTMathTransformation.h"
+#include "opengl/Boxes.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "renders/QRT3DBoundingBoxRender.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DLineRep.h"
+#include "support/QRTSupport.h"
+#include "system/QRTRef.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+namespace {
+
+struct Box
+{
+    QRTMathPointf low, high;
+};
+
+void ExpectNear(const Box& found, const Box& wanted, const char* what, float tolerance = 1e-4f)
+{
+    for (int axis = 0; axis < 3; ++axis) {
+        EXPECT_NEAR(found.low[axis], wanted.low[axis], tolerance) << what << ", axis " << axis;
+        EXPECT_NEAR(found.high[axis], wanted.high[axis], tolerance) << what << ", axis " << axis;
+    }
+}
+
+class BoundingBoxes : public testing::TestWithParam<QRT3DRep* (*)()>
+{
+protected:
+    BoundingBoxes() : part(GetParam()()), bag(new QRT3DBagRep)
+    {
+        part->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 7, 0));
+        bag->AddChild(*part);
+    }
+    ~BoundingBoxes() override { bag->Destroy(); }
+
+    Box Measure(QRTVisFilter* filter = nullptr, const QRTMathTransformation& frame = {})
+    {
+        QRT3DBoundingBoxRender render(support, frame);
+        render.SetFiltersApply(filter != nullptr);
+        render.PushFilter(filter);
+        bag->Draw(render, 1);
+        render.PopFilter(filter);
+        Box box;
+        EXPECT_EQ(render.GetBoundingBox(box.low, box.high), S_OK);
+        return box;
+    }
+
+    QRTSupport support{100, 100, nullptr};
+    QRT3DRep* const part; // 10 by 6 by 4, in the middle
+    QRT3DBagRep* const bag;
+};
+
+INSTANTIATE_TEST_SUITE_P(OfParts, BoundingBoxes, testing::Values(Boxes::MakeStoredBox, Boxes::MakePackedBox));
+
+const QRTMathVectorf QuarterTurn(0, 0, static_cast<float>(QRTPI / 2));
+
+} // namespace
+
+TEST_P(BoundingBoxes, AreExactInEveryFrame)
+{
+    ExpectNear(Measure(), {{-5, -3, -2}, {5, 3, 2}}, "as it is");
+    bag->SetMatrix(QRT4x4Matrix({100, 0, 0}, QuarterTurn, QRTMathPointf()));
+    ExpectNear(Measure(), {{97, -5, -2}, {103, 5, 2}}, "turned and moved");
+    ExpectNear(Measure(nullptr, QRTMathTransformation(QRTMathVector(100, 1, 0))), {{-3, -6, -2}, {3, 4, 2}},
+               "seen from a frame");
+
+    auto* const outer = new QRT3DBagRep;
+    outer->SetMatrix(QRT4x4Matrix({0, 0, 50}, QuarterTurn, QRTMathPointf()));
+    bag->AddChild(*outer);
+    auto* const inner = new QRT3DBagRep;
+    inner->SetMatrix(QRT4x4Matrix(QRTMathVectorf(20, 0, 0)));
+    outer->AddChild(*inner);
+    inner->AddChild(*part);
+    bag->RemoveChild(*part);
+    ExpectNear(Measure(), {{75, -3, 48}, {85, 3, 52}}, "the inner matrix comes first");
+}
+
+TEST_P(BoundingBoxes, EndAtPlanes)
+{
+    const float points[] = {1, 0, 0, 0, -1, 0}, normals[] = {-1, 0, 0, 0, 1, 0};
+    const int values[] = {0, 0};
+    const auto filter = QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(2, points, normals, values));
+    ExpectNear(Measure(filter.Get()), {{-5, -1, -2}, {1, 3, 2}}, "two planes");
+    bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(3, 0, 0)));
+    ExpectNear(Measure(filter.Get()), {{-2, -1, -2}, {1, 3, 2}}, "planes stay where the filter was pushed");
+
+    const float slanted[] = {-1, -1, 0}, middle[] = {3, 0, 0};
+    filter->SetClippingPlane(1, middle, slanted, values);
+    ExpectNear(Measure(filter.Get()), {{-2, -3, -2}, {6, 3, 2}}, "a slanted one");
+}
+
+TEST_P(BoundingBoxes, EndAtScissors)
+{
+    const QRTMathPointf origin(0, 0, 100);
+    const QRTMathDirectionf x(1, 0, 0), y(0, 1, 0);
+    const float corner[] = {-4, -2, 4, -2, 4, 0, 0, 0, 0, 9, -4, 9}; // an L
+    const auto polygonal = QRTRef<QRTVisPolygonalScissorFilter>::Take(
+        QRTVisPolygonalScissorFilter::Create(6, corner, origin, x, y, QRTGraphicAttributeSet()));
+    ExpectNear(Measure(polygonal.Get()), {{-4, -2, -2}, {4, 3, 2}}, "a polygon");
+    polygonal->SetPolygonAndPlane(6, corner, origin, y, x, QRTGraphicAttributeSet());
+    ExpectNear(Measure(polygonal.Get()), {{-2, -3, -2}, {5, 3, 2}}, "in another plane");
+
+    const float center[] = {5, 0};
+    const auto circular = QRTRef<QRTVisCircularScissorFilter>::Take(
+        QRTVisCircularScissorFilter::Create(center, 2, origin, x, y, QRTGraphicAttributeSet()));
+    ExpectNear(Measure(circular.Get()), {{3, -2, -2}, {5, 2, 2}}, "a circle", 0.03f);
+}
+
+/// A line that runs through the notch of a polygon has two pieces left; what lies outside altogether has no box.
+TEST(BoundingBox, OfLinesIsCutToo)
+{
+    const float notched[] = {0, 0, 10, 0, 10, 10, 6, 10, 6, 2, 4, 2, 4, 10, 0, 10};
+    const auto filter = QRTRef<QRTVisPolygonalScissorFilter>::Take(QRTVisPolygonalScissorFilter::Create(
+        8, notched, QRTMathPointf(), {1, 0, 0}, {0, 1, 0}, QRTGraphicAttributeSet()));
+    const QRTSupport support(100, 100, nullptr);
+    struct Case
+    {
+        const char* what;
+        QRTMathPointf from, to;
+        HRESULT result;
+        Box box;
+    } cases[] = {
+        {"through both arms", {-5, 5, 0}, {5, 5, 0}, S_OK, {{0, 5, 0}, {4, 5, 0}}},
+        {"whole", {1, 1, 0}, {9, 1, 7}, S_OK, {{1, 1, 0}, {9, 1, 7}}},
+        {"in the notch", {4.5f, 5, 0}, {5.5f, 5, 0}, E_FAIL, {}},
+        {"beside", {20, 5, 0}, {30, 5, 0}, E_FAIL, {}},
+    };
+    for (const Case& c : cases) {
+        QRT3DLineRep* const line = QRT3DLineRep::CreateRep(c.from, c.to);
+        QRT3DBoundingBoxRender render(support, {});
+        render.SetFiltersApply(1);
+        render.PushFilter(filter.Get());
+        line->Draw(render, 1);
+        Box box;
+        EXPECT_EQ(render.GetBoundingBox(box.low, box.high), c.result) << c.what;
+        ExpectNear(box, c.box, c.what);
+        EXPECT_EQ(render.GetBoundingBox3D(box.low, box.high), E_FAIL) << c.what << ": there are no surfaces";
+        render.PopFilter(filter.Get());
+        line->Destroy();
+    }
+}
