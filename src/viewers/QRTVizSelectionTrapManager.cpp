@@ -5,6 +5,9 @@
 #include "support/QRTGraphicWindow.h"
 #include "system/As.h"
 #include "viewers/QRTViewerEvent.h"
+#include "viewers/QRTVizFreeHandSelectionTrap.h"
+#include "viewers/QRTVizPolygonalSelectionTrap.h"
+#include "viewers/QRTVizRectangularSelectionTrap.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewers/ViewPixels.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -186,7 +189,15 @@ void QRTVizSelectionTrapManager::OnViewerDestroyed(const char*, void*, QRTNotifi
     _viewer = nullptr;
 }
 
-QRTVizSelectionTrapManager* QRTVizCreateSelectionTrap(int)
+QRTVizSelectionTrapManager* QRTVizCreateSelectionTrap(int style)
 {
+    switch (style) {
+    case 1:
+        return new QRTVizRectangularSelectionTrap;
+    case 2:
+        return new QRTVizPolygonalSelectionTrap;
+    case 3:
+        return new QRTVizFreeHandSelectionTrap;
+    }
     return nullptr;
 }

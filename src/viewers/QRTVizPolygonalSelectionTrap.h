@@ -1,0 +1,67 @@
+#pragma once
+
+#include "system/QRTWatched.h"
+#include "viewers/EditorLocks.h"
+#include "viewers/QRTVizCursor.h"
+#include "viewers/QRTVizSelectionTrapManager.h"
+
+#include <optional>
+
+class QRT2DBagRep;
+class QRT2DCustomRep;
+class QRTViewpoint;
+
+/// A polygon, click by click, that a double click closes. The last point follows the mouse until it is clicked; the fixed
+/// ones stay on the same points of the model while the camera moves. A point whose edge would cross the polygon is
+/// refused.
+class QRTVizPolygonalSelectionTrap : public QRTVizSelectionTrapManager
+{
+    QRTDeclareClass(QRTVizPolygonalSelectionTrap, QRTVizSelectionTrapManager)
+public:
+    ~QRTVizPolygonalSelectionTrap() override;
+
+    int GetTrapStyle() const override { return 2; }
+    int Preactivate(QRTViewerEvent*) override { return Taken; }
+    int EndPreactivate(QRTViewerEvent*) override { return Taken; }
+    int Activate(QRTVizViewer* viewer, QRTViewerEvent* event) override;
+    int BeginManipulate(QRTViewerEvent* event) override;
+    int Manipulate(QRTViewerEvent*) override { return Taken; }
+    int EndManipulate(QRTViewerEvent*) override { return Taken; }
+    int Move(QRTViewerEvent* event) override;
+    int MoveOver(QRTViewerEvent* event) override { return Move(event); }
+    int Edit(QRTViewerEvent* event) override;
+    int EndEdit(QRTViewerEvent*) override { return Taken; }
+    void EraseOutline() override;
+
+    int IsSimplePolygon(int closing) const; ///< 0: an edge crosses another one
+
+protected:
+    HRESULT BeginTrap(QRTVizViewer* viewer) override;
+    HRESULT UpdateLastPoint() override;
+    void DrawOutline() override;
+    void ResetPoints() override;
+    void RemoveSubscriptions() override;
+
+private:
+    static constexpr int Taken = E_FAIL;
+
+    void Begin(const QRTMathPoint2Df& pixel);
+    void FixLastPoint();
+    bool IsLastPointWanted() const;
+    void Subscribe();
+    void OnViewpointModified(const char*, void*, QRTNotification*, void*, int);
+    void OnViewpointDestroyed(const char*, void*, QRTNotification*, void*, int);
+    void RestoreCursor();
+
+    void MakePolygon(bool cut); ///< the fixed part, without a point yet
+    void DestroyPolygon();
+    QRT2DBagRep* MakeScissors() const; ///< that cut to the view; null: it has no size
+
+    QRTWatched<QRTViewpoint> _mainViewpoint; // in which the polygon is drawn
+    std::vector<QRTMathPointf> _modelPoints;
+    QRT2DBagRep* _polygon = nullptr;  // own: marks at the fixed points, and the edges between them …
+    QRT2DCustomRep* _marks = nullptr; // … which stand in this part of it
+    std::optional<QRTVizCursor::QRTVizStyle> _formerCursor; // while the edge to the mouse crosses the polygon
+    QRTInternal::EditorLocks _editors;
+    int _callbacks[4] = {};
+};
