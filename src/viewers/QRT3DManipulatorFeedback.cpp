@@ -56,12 +56,12 @@ void QRT3DManipulator::Feedback(int on)
         AddFeedbackArrows(look);
     if (!_eventViewer)
         return;
-    _eventViewer->AddRepFurtive(_feedback);
     constexpr int DepthIsDrawnOver = 2;
     _feedbackPath = QRTMake<QRTPickPath>(_feedback);
     _feedbackPath->SetFurtive(1);
     _feedbackPath->SetZBuffer(DepthIsDrawnOver);
-    _eventViewer->DrawElement(*_feedbackPath);
+    _eventViewer->DrawElement(*_feedbackPath); // first: it is seen at the depths of the last picture
+    _eventViewer->AddRepFurtive(_feedback);
 }
 
 void QRT3DManipulator::RemoveFeedback()

@@ -4,6 +4,7 @@
 #include "command/QRTApplication.h"
 #include "foundation/QRTVizBaseManipulatorMediator.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "support/PlainWindow.h"
 #include "system/QRTCallbackManager.h"
 #include "viewers/QRTDropNotification.h"
 #include "viewers/QRTManipulator.h"
@@ -21,6 +22,7 @@ using Step = MInfo (QRTManipulator::*)(QRTNotification*, QRTManipulator*);
 
 struct Manipulators : testing::Test
 {
+    Manipulators() { GivePlainWindowsToViewers(); }
     ~Manipulators() override
     {
         manipulator->Destroy();
@@ -170,6 +172,12 @@ TEST_F(Manipulators, OwnAMediatorThatKnowsTheViewer)
 
 struct EndingInside : testing::TestWithParam<const char*>
 {
+    EndingInside()
+    {
+        GivePlainWindowsToViewers();
+        viewer = QRTMake<QRTVizViewer>("View", 100, 100);
+    }
+
     /// All that a mouse does to the manipulator, through the viewer.
     void Play(QRTManipulator* manipulator)
     {
@@ -188,7 +196,7 @@ struct EndingInside : testing::TestWithParam<const char*>
         held->Activate(mouse->GetPlugedManip(), mouse);
     }
 
-    QRTRef<QRTVizViewer> viewer = QRTMake<QRTVizViewer>("View", 100, 100);
+    QRTRef<QRTVizViewer> viewer;
 };
 
 TEST_P(EndingInside, TheManipulatorItself)

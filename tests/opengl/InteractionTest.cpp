@@ -1,0 +1,266 @@
+#include "Boxes.h"
+#include "viewers/ToldSteps.h"
+
+#include "command/QRTApplication.h"
+#include "images/QRTPixelImage.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "support/QRTGraphicWindow.h"
+#include "support/QRTWindowsDrawingArea.h"
+#include "viewers/QRT3DManipulator.h"
+#include "viewers/QRTIndicator.h"
+#include "viewers/QRTMultiSel.h"
+#include "viewers/QRTViz3DWebViewer.h"
+#include "viewers/ViewPixels.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "window/QRTTestInput.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+#include <vector>
+
+// What a user's hand does to the parts in a window.
+
+namespace {
+
+constexpr int Width = 320, Height = 240;
+
+/// A box of 10 by 6 by 4 in the middle of a view that looks at it squarely, in parallel.
+struct PartsUnderTheMouse : testing::Test
+{
+    PartsUnderTheMouse()
+    {
+        host.Create(nullptr, "Host", 0, 0, Width, Height, 1);
+        viewer->SetReferenceAxis(0);
+        viewer->SetFather(&father);
+        QRT3DRep* const box = Boxes::MakePackedBox();
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+        part->AddChild(*box);
+        viewer->AddRep(part);
+        viewer->Create(&host);
+        QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+        camera.SetProjectionType(QRTParallelProjection);
+        camera.Set(QRTMathPointf(0, 0, 100), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+        viewer->Reframe();
+        Turn();
+        father.Take();
+    }
+    ~PartsUnderTheMouse() override
+    {
+        viewer = {};
+        part->Destroy();
+        Turn();
+    }
+
+    CWnd& GetArea() const { return *static_cast<QRTGraphicWindow*>(viewer->GetSupport())->GetDrawingArea(); }
+
+    static void Turn()
+    {
+        for (int turn = 0; turn < 20; ++turn)
+            QRTApplication::MainApplication()->ProcessEvents();
+    }
+
+    CWnd host;
+    ToldSteps father;
+    QRTRef<QRTViz3DWebViewer> viewer = QRTMake<QRTViz3DWebViewer>("Parts", Width, Height);
+    QRT3DBagRep* const part = new QRT3DBagRep;
+};
+
+} // namespace
+
+/// A hand that crosses empty space, goes over a part, drags it and lets it go.
+TEST_F(PartsUnderTheMouse, FollowTheProtocol)
+{
+    auto* const manipulator = new QRTManipulator(&father, "Part", part);
+    QRTTestInput user(GetArea());
+    const struct
+    {
+        const char* what;
+        std::function<void()> make;
+        const char* told;
+    } gestures[] = {
+        {"over empty space", [&] { user.Move(10, 10); }, "Move"},
+        {"onto the part", [&] { user.Move(150, 125); }, "EndPreactivate Preactivate"},
+        {"a tremble", [&] { user.Move(152, 125); }, ""},
+        {"over the part", [&] { user.Move(170, 125); }, "Move"},
+        {"press", [&] { user.Press(1); }, "Activate BeginManipulate"},
+        {"drag", [&] { user.Move(180, 130), user.Move(190, 130); }, "Manipulate Manipulate"},
+        {"a second button", [&] { user.Press(3), user.Release(3); }, "Manipulate Manipulate"},
+        {"release", [&] { user.Release(1); }, "EndManipulate Preactivate"},
+        {"another click", [&] { user.Wait(1000), user.Click(); },
+         "EndActivate Activate BeginManipulate EndManipulate Preactivate"},
+        {"the second click of two", [&] { user.Click(); }, "Edit"},
+        {"away from the part", [&] { user.Move(10, 10); }, "EndPreactivate Preactivate"},
+    };
+    for (const auto& [what, make, told] : gestures) {
+        make();
+        EXPECT_EQ(father.Take(), told) << what;
+    }
+    manipulator->Destroy();
+}
+
+TEST_F(PartsUnderTheMouse, AreSelectedByARectangleOverEmptySpace)
+{
+    int selections = 0, hits = 0;
+    father.onEvent = [&](QRTNotification& event) {
+        if (event.IsAKindOf(QRTMultiSel::MetaObject())) {
+            auto& selected = static_cast<QRTMultiSelEvent&>(*static_cast<QRTMultiSel&>(event).GetDataNotification());
+            ++selections;
+            hits = 0;
+            for (const QRTPickPath* const path : *selected.GetContainedObject().GetPickPathList())
+                hits += path->GetTopRep() == part;
+        }
+    };
+    QRTIndicator& indicator = *viewer->GetBackgroundIndicator();
+    const struct
+    {
+        const char* what;
+        unsigned trap;
+        int behavior;
+        std::vector<QRTMathPoint2D> way;
+        bool selects;
+    } cases[] = {
+        {"around the part", 1, 1, {{2, 2}, {100, 100}, {318, 238}}, true},
+        {"through the part, what lies inside", 1, 1, {{130, 2}, {150, 100}, {180, 238}}, false},
+        {"through the part, what it touches", 1, 2, {{2, 2}, {100, 100}, {160, 238}}, true},
+        {"beside the part", 1, 2, {{2, 2}, {8, 8}, {12, 230}}, false},
+        {"a curve over the part", 3, 1, {{2, 2}, {100, 2}, {160, 125}, {300, 236}}, true},
+        {"a curve round the part", 3, 1, {{2, 2}, {318, 2}, {318, 238}}, false},
+    };
+    QRTTestInput user(GetArea());
+    for (const auto& c : cases) {
+        indicator.SetMultiSelBehavior(c.behavior);
+        indicator.SetTrapStyle(c.trap);
+        EXPECT_EQ(indicator.GetTrapStyle(), c.trap) << c.what;
+        user.Wait(1000);
+        user.Move(int(c.way[0].x), int(c.way[0].y));
+        user.Press(1);
+        for (const QRTMathPoint2D& place : c.way)
+            user.Move(int(place.x), int(place.y));
+        selections = hits = 0;
+        user.Release(1);
+        EXPECT_EQ(selections, 1) << c.what;
+        EXPECT_EQ(hits > 0, c.selects) << c.what;
+    }
+    indicator.SetMultiSelBehavior(0);
+    EXPECT_EQ(indicator.GetTrapStyle(), 0u);
+}
+
+TEST_F(PartsUnderTheMouse, AreSelectedByAPolygon)
+{
+    int selections = 0;
+    father.on = [&](const std::string& step) { selections += step == "MultiSel"; };
+    QRTIndicator& indicator = *viewer->GetBackgroundIndicator();
+    indicator.SetMultiSelBehavior(1);
+    indicator.SetTrapStyle(2);
+    QRTTestInput user(GetArea());
+    const struct
+    {
+        const char* what;
+        std::vector<QRTMathPoint2D> corners;
+        int selections;
+    } cases[] = {
+        {"round the part", {{5, 5}, {315, 5}, {315, 235}, {5, 235}}, 1},
+        {"its last edge would cross it", {{5, 5}, {300, 5}, {300, 200}, {150, 2}}, 0},
+    };
+    for (const auto& c : cases) {
+        selections = 0;
+        for (const QRTMathPoint2D& corner : c.corners) {
+            user.Wait(1000);
+            user.Move(int(corner.x), int(corner.y));
+            user.Click();
+        }
+        user.Click();
+        EXPECT_EQ(selections, c.selections) << c.what;
+    }
+}
+
+/// The application moves the part as it is told, so that the point that the hand took stays under the cursor.
+TEST_F(PartsUnderTheMouse, MoveAndTurnWithAManipulator)
+{
+    using Mover = QRT3DManipulator;
+    const struct
+    {
+        const char* what;
+        Mover::ManipulationStyle style;
+        std::vector<QRTMathPoint2D> way;
+        bool follows; // the cursor, wherever it goes
+    } cases[] = {
+        {"along x", Mover::AlongDirection, {{150, 125}, {180, 125}, {200, 125}}, true},
+        {"along x, the hand drifts", Mover::AlongDirection, {{150, 125}, {180, 110}, {200, 140}}, false},
+        {"in the plane", Mover::InPlane, {{150, 125}, {180, 100}, {200, 140}}, true},
+        {"in the plane that is seen best", Mover::FacingPlane, {{150, 125}, {180, 100}, {200, 140}}, true},
+        {"pulled over the plane", Mover::Drag, {{110, 125}, {112, 115}, {116, 106}, {130, 100}}, true},
+        {"about the axis of sight", Mover::AroundLine, {{110, 125}, {115, 150}, {130, 165}}, false},
+        {"as a ball", Mover::AroundPoint, {{150, 125}, {155, 120}, {160, 110}}, true},
+    };
+    QRTTestInput user(GetArea());
+    for (const auto& c : cases) {
+        auto* const mover = new Mover(&father, "Mover", part, c.style, c.style);
+        mover->SetRotationLine({QRTMathPoint(), QRTMathDirection(0, 0, 1)});
+        mover->SetTranslationDirection({1, 0, 0});
+        QRTMathTransformation whole;
+        father.onEvent = [&](QRTNotification& event) {
+            const auto step = QRTRef<QRTTransformationNotification>::Take(static_cast<QRTTransformationNotification*>(
+                mover->SendCommandSpecificObject(QRTTransformationNotification::ClassName(), &event)));
+            if (step)
+                whole = step->GetTransformation() * whole;
+        };
+        const auto touch = [&](const QRTMathPoint2D& pixel) {
+            QRTPickPathList hits;
+            viewer->Pick(QRTPickSimple, float(pixel.x), float(pixel.y), 1, 1, hits);
+            return QRTMathPoint((*hits.GetPickPathList())[0]->GetGlobalIntersection());
+        };
+        const QRTMathPoint taken = touch(c.way.front());
+        user.Wait(1000);
+        user.Move(int(c.way.front().x), int(c.way.front().y));
+        user.Press(1);
+        for (const QRTMathPoint2D& place : c.way)
+            user.Move(int(place.x), int(place.y));
+        user.Release(1);
+
+        EXPECT_GT((whole * taken).DistanceTo(taken), 0.1) << c.what;
+        const QRTMathAxis moved = whole * QRTMathAxis(), position = mover->GetPosition();
+        EXPECT_LT(moved.GetOrigin().DistanceTo(position.GetOrigin()), 1e-9) << c.what;
+        EXPECT_LT((moved.GetFirstDirection() - position.GetFirstDirection()).Length(), 1e-9) << c.what;
+        if (c.follows) {
+            const QRTMathPoint2Df pixel =
+                QRTInternal::GetPixel(*viewer, *viewer->GetMain3DViewpoint(), QRTMathPointf(whole * taken));
+            EXPECT_LT(pixel.DistanceTo(QRTMathPoint2Df(c.way.back())), 0.1f) << c.what;
+        }
+        father.onEvent = {};
+        user.Move(2, 2);
+        mover->Destroy();
+    }
+}
+
+/// Arrows show where a part can go; they are gone when the mouse is.
+TEST_F(PartsUnderTheMouse, ShowWhereTheyCanGo)
+{
+    const auto getPicture = [&] {
+        Turn();
+        const auto image =
+            QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        return std::vector(pixels, pixels + Width * Height * 3);
+    };
+    auto* const mover =
+        new QRT3DManipulator(&father, "Mover", part, QRT3DManipulator::InPlane, QRT3DManipulator::InPlane);
+    mover->SetFeedbackMode(1);
+    QRTTestInput user(GetArea());
+    user.Move(2, 2);
+    const auto before = getPicture();
+    user.Move(150, 125);
+    const auto hovered = getPicture();
+    const auto count = [&](const auto& picture) {
+        int different = 0;
+        for (std::size_t i = 0; i < before.size(); i += 3)
+            different += !std::equal(&before[i], &before[i] + 3, &picture[i]);
+        return different;
+    };
+    EXPECT_GT(count(hovered), 150) << "four arrows of 15 mm";
+    user.Move(2, 2);
+    EXPECT_EQ(count(getPicture()), 0);
+    mover->Destroy();
+}
