@@ -323,11 +323,6 @@ std::unique_ptr<QRTPickingRender> QRTPickingRender::MakeChild() const
     return std::unique_ptr<QRTPickingRender>(new QRTPickingRender(*this));
 }
 
-bool QRTPickingRender::ChooseChildren(QRTRep&, std::vector<std::uint32_t>&)
-{
-    return false;
-}
-
 /// The render below the next matrix. One that was there before learns what may have changed since. Filters and styles keep
 /// more in a render than can be told, and so get a new one.
 QRTPickingRender& QRTPickingRender::EnterLevel()

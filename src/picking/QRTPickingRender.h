@@ -16,6 +16,7 @@ class QRTPickPathList;
 
 namespace QRTInternal {
 class BestHits;
+struct RaySegment;
 struct TriangleOnRay;
 } // namespace QRTInternal
 
@@ -269,6 +270,7 @@ private:
     bool IsBehindPlane(const float* point, int first, int end) const;
     void CorrectDepth(const QRTMathPointf& point, float& depth) const;
     const std::vector<Ray>& GetCornerRays();
+    std::vector<QRTInternal::RaySegment> GetRays();
 
     int GetPriority(int kind) const;
     void FillHit(QRTPickPath& hit) const;

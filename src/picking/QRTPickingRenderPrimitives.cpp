@@ -9,6 +9,7 @@
 #include "primitives3d/QRT3DIndexedLineGP.h"
 #include "primitives3d/QRT3DIndexedLineGPIterator.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
@@ -64,7 +65,7 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     const unsigned end = FloatsOfVertex * _currentVertexBuffer->GetNumberOfVertices();
     const bool isEachHit = _subSubElements & EachTriangle;
     int hitElement = 0; // 0: none yet
-    const bool isDone = ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int number) {
+    const auto pick = [&](unsigned i, unsigned j, unsigned k, int number) {
         if (isEachHit && hitElement && hitElement != number) {
             AddPickPath();
             hitElement = 0;
@@ -75,9 +76,23 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
             return false;
         hitElement = number;
         return _stopsAfterFirst != 0;
-    });
-    if (hitElement || isDone)
+    };
+    const FaceBoxes* const boxes = FaceBoxes::Get(*face, *_currentVertexBuffer);
+    if (boxes)
+        WithTriangleLists(*face, [&](const auto& lists) { return boxes->ForEachNear(lists, GetRays(), pick); });
+    else
+        ForEachTriangle(*face, pick);
+    if (hitElement)
         AddPickPath();
+}
+
+/// All that may meet a surface.
+std::vector<RaySegment> QRTPickingRender::GetRays()
+{
+    std::vector<RaySegment> rays{{_near, _far}};
+    for (const Ray& ray : GetCornerRays())
+        rays.push_back({ray.near, ray.far});
+    return rays;
 }
 
 void QRTPickingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)

@@ -8,6 +8,16 @@
 
 namespace QRTInternal {
 
+/// A place in the walk over the triangles of a face.
+struct TriangleCursor
+{
+    enum Part : std::uint32_t { Triangles, Fans, Strips };
+    Part part = Triangles;
+    unsigned list = 0;     ///< the triangle, fan or strip
+    unsigned corner = 2;   ///< the last one of the next triangle, in its fan or strip
+    std::size_t begin = 0; ///< of the fan or strip, among the indices of its part
+};
+
 /// Triangles, fans and strips, whatever holds them. An index times `step` is the place of a vertex's x.
 template <class Index>
 struct TriangleLists
@@ -26,25 +36,53 @@ struct TriangleLists
     template <class Use>
     bool ForEach(Use use) const
     {
-        int number = 0;
-        for (const Index *i = triangles, *const end = triangles + 3 * std::size_t{triangleCount}; i != end; i += 3)
-            if (use(i[0] * step, i[1] * step, i[2] * step, ++number))
+        TriangleCursor start;
+        return ForEachFrom(start, ~std::size_t{0}, use);
+    }
+
+    /// The same for so many of them, from the cursor on. It stays behind the last one.
+    template <class Use>
+    bool ForEachFrom(TriangleCursor& at, std::size_t count, Use use) const
+    {
+        if (at.part == TriangleCursor::Triangles) {
+            for (; count > 0 && at.list < triangleCount; ++at.list, --count) {
+                const Index* const i = triangles + 3 * std::size_t{at.list};
+                if (use(i[0] * step, i[1] * step, i[2] * step, static_cast<int>(at.list + 1)))
+                    return true;
+            }
+            if (at.list < triangleCount)
+                return false;
+            at = {TriangleCursor::Fans};
+        }
+        const auto walk = [&](const Index* indices, unsigned listCount, const unsigned* lengths, unsigned firstNumber,
+                              bool isFan) {
+            for (; at.list < listCount; at.begin += lengths[at.list++], at.corner = 2)
+                for (const Index* const i = indices + at.begin; at.corner < lengths[at.list]; ++at.corner, --count) {
+                    if (count == 0)
+                        return false;
+                    const unsigned k = at.corner;
+                    if (use(i[isFan ? 0 : k - 2] * step, i[k - 1] * step, i[k] * step,
+                            static_cast<int>(firstNumber + at.list)))
+                        return true;
+                }
+            return false;
+        };
+        if (at.part == TriangleCursor::Fans) {
+            if (walk(fans, fanCount, fanLengths, triangleCount + 1, true))
                 return true;
-        const Index* i = fans;
-        for (unsigned fan = 0; fan < fanCount; i += fanLengths[fan++]) {
-            ++number;
-            for (unsigned k = 2; k < fanLengths[fan]; ++k)
-                if (use(i[0] * step, i[k - 1] * step, i[k] * step, number))
-                    return true;
+            if (at.list < fanCount)
+                return false;
+            at = {TriangleCursor::Strips};
         }
-        i = strips;
-        for (unsigned strip = 0; strip < stripCount; i += stripLengths[strip++]) {
-            ++number;
-            for (unsigned k = 2; k < stripLengths[strip]; ++k)
-                if (use(i[k - 2] * step, i[k - 1] * step, i[k] * step, number))
-                    return true;
-        }
-        return false;
+        return walk(strips, stripCount, stripLengths, triangleCount + fanCount + 1, false);
+    }
+
+    /// Of those that no cursor needs: the first ones, each by itself.
+    template <class Use>
+    bool UseTriangle(std::size_t triangle, Use use) const
+    {
+        const Index* const i = triangles + 3 * triangle;
+        return use(i[0] * step, i[1] * step, i[2] * step, static_cast<int>(triangle + 1));
     }
 };
 

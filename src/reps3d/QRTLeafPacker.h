@@ -1,5 +1,6 @@
 #pragma once
 
+#include "reps3d/QRTPickSpheres.h"
 #include "reps3d/QRTWholeBag.h"
 #include "system/QRTRef.h"
 
@@ -42,6 +43,7 @@ public:
 
     QRTLeafPacker* GetPage(const QRT3DBagRep& bag, std::size_t number); ///< null: there are no more, or none at all
     std::uint32_t GetFirstChild() const { return _range.first; }        ///< from which the block counts
+    QRTPickSpheres& GetPickSpheres() { return _pickSpheres; }
 
 private:
     struct Change
@@ -69,4 +71,5 @@ private:
     static constexpr std::uint32_t All = 0xFFFFFFFF;
     Range _range = {0, All};
     std::unique_ptr<Pages> _pages; // null: the bag isn't wide
+    QRTPickSpheres _pickSpheres;
 };

@@ -60,7 +60,9 @@ QRT3DRep* MakeLeaf(int kind)
 Reps Strew(QRT3DBagRep& scene, int count)
 {
     std::mt19937 random(7);
-    const auto between = [&](float low, float high) { return std::uniform_real_distribution<float>(low, high)(random); };
+    const auto between = [&](float low, float high) {
+        return std::uniform_real_distribution<float>(low, high)(random);
+    };
     Reps leaves;
     for (int i = 0; i < count; ++i) {
         auto* const bag = new QRT3DBagRep;
@@ -120,9 +122,8 @@ TEST(RegionPick, PolygonsMayHaveNotches)
             const QRTMathPoint2Df pixel = view.GetPixel(corner);
             polygon.insert(polygon.end(), {pixel.x, PickedView::Height - pixel.y});
         }
-        return GetLeaves(view.PickWith(QRTPickingInsidePolygonRender(view.support, 400, 300, 400, 300, polygon.data(),
-                                                                     static_cast<int>(polygon.size() / 2),
-                                                                     view.Reset())));
+        return GetLeaves(view.PickWith(QRTPickingInsidePolygonRender(
+            view.support, 400, 300, 400, 300, polygon.data(), static_cast<int>(polygon.size() / 2), view.Reset())));
     };
     EXPECT_EQ(pick({{-30, -30, 0}, {30, -30, 0}, {30, 30, 0}, {-30, 30, 0}}), (Reps{left, low, inNotch, crossing}));
     EXPECT_EQ(pick({{-30, -30, 0}, {30, -30, 0}, {30, 30, 0}, {1, 30, 0}, {0, -1, 0}, {-1, 30, 0}, {-30, 30, 0}}),

@@ -2,9 +2,15 @@
 #include "opengl/Boxes.h"
 #include "picking/PickedView.h"
 
-#include "reps3d/QRT3DBagRep.h"
+#include "picking/QRTPickingNormalRender.h"
+#include "picking/RayTest.h"
+#include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DMarkerGP.h"
 
 #include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
 
 namespace {
 
@@ -12,6 +18,47 @@ QRTPickPath* GetBest(QRTPickPathList& hits)
 {
     hits.SortGraphicAttributeSet(QRTPickByDepth);
     return (*hits.GetPickPathList())[0];
+}
+
+/// Asks every child and every triangle.
+class PlainRender : public QRTPickingRender
+{
+public:
+    using QRTPickingRender::QRTPickingRender;
+    bool ChooseChildren(QRTRep&, std::vector<std::uint32_t>&) override { return false; }
+
+protected:
+    std::unique_ptr<QRTPickingRender> MakeChild() const override
+    {
+        return std::unique_ptr<QRTPickingRender>(new PlainRender(*this));
+    }
+};
+
+struct Hit
+{
+    std::vector<const QRTRep*> reps;
+    int element, id, priority;
+    float depth, dimension;
+    QRTMathPointf point;
+
+    bool operator==(const Hit&) const = default;
+};
+
+std::vector<Hit> GetHits(QRTPickPathList& list)
+{
+    std::vector<Hit> hits;
+    for (const QRTPickPath* path : *list.GetPickPathList()) {
+        hits.push_back({{},
+                        path->GetCurrentSubElement(),
+                        path->GetId(),
+                        path->GetPriority(),
+                        path->GetDeep(),
+                        path->GetDimension(),
+                        path->GetGlobalIntersection()});
+        for (int i = 0; i < path->Size(); ++i)
+            hits.back().reps.push_back((*path)[i]);
+    }
+    return hits;
 }
 
 } // namespace
@@ -41,4 +88,174 @@ TEST(SimplePick, FindsTheNearestFaceWithItsPathPointAndNormal)
             EXPECT_LT((best.GetGlobalNormal() ^ QRTMathVectorf(0, 0, 1)).Length(), 1e-5f);
             EXPECT_EQ(view.Pick({27, 11, 7}).GetPathCount(), 0) << "beside it";
         }
+}
+
+/// Two triangles share the diagonal of each face.
+TEST(SimplePick, FallsThroughNoSeam)
+{
+    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection}) {
+        PickedView view(projection);
+        QRT3DRep& box = view.Add(Boxes::MakePackedBox());
+        box.SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+        for (int i = -45; i <= 45; ++i) {
+            const float along = static_cast<float>(i) / 50;
+            for (const float turn : {-1.f, 1.f})
+                EXPECT_EQ(view.Pick({5 * along, 3 * along * turn, 2}, 0.001f).GetPathCount(), 2) << i << ' ' << turn;
+        }
+    }
+}
+
+/// Wide bags, nested and strewn; their children move, come and go, are hidden and highlighted between the picks.
+TEST(SimplePick, ChoosesOnlyWhatAFullWalkWouldHit)
+{
+    PickedView view;
+    std::mt19937 random(11);
+    const auto between = [&](float low, float high) {
+        return std::uniform_real_distribution<float>(low, high)(random);
+    };
+    const auto getPlace = [&] {
+        return QRT4x4Matrix(QRTMathVectorf(between(-3, 3), 0, between(-3, 3)), QRTMathPointf()) *
+               QRT4x4Matrix(QRTMathVectorf(between(-50, 50), between(-40, 40), between(-40, 40)));
+    };
+    QRT3DRep* const shapes[] = {Boxes::MakeStoredBox(), Boxes::MakePackedBox()};
+    for (QRT3DRep* shape : shapes)
+        shape->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+    const auto makePart = [&] {
+        auto* const part = new QRT3DBagRep;
+        part->SetMatrix(getPlace());
+        part->AddChild(*shapes[random() % 2]);
+        if (random() % 4 == 0)
+            part->SetInheritanceMode(4);
+        return part;
+    };
+    std::vector<QRT3DBagRep*> bags;
+    for (const int count : {1500, 300, 70}) {
+        bags.push_back(&view.Add(new QRT3DBagRep));
+        for (int i = 0; i < count; ++i)
+            bags.back()->AddChild(*makePart());
+    }
+
+    for (int round = 0; round < 200; ++round) {
+        const QRTMathPointf at(between(-40, 40), between(-30, 30), 0);
+        const float half = round % 10 ? 4 : 60;
+        const std::vector<Hit> hits = GetHits(view.Pick(at, half));
+        ASSERT_EQ(hits, GetHits(view.Pick<PlainRender>(at, half))) << round;
+        for (int edit = 0; edit < 5; ++edit) {
+            QRT3DBagRep& bag = *bags[random() % bags.size()];
+            auto& part = static_cast<QRT3DBagRep&>(*(*bag.GetChildren())[static_cast<int>(random() % 70)]);
+            switch (random() % 5) {
+            case 0:
+                part.SetMatrix(getPlace());
+                break;
+            case 1:
+                part.SetShowMode(!part.IsHidden(), 0);
+                break;
+            case 2:
+                part.SetHighlightMode(!part.GetGraphicAttributeSet().IsHighlighted(), 0);
+                break;
+            case 3:
+                part.SetPickMode(random() % 2);
+                break;
+            default:
+                bag.RemoveChild(part);
+                part.RemoveChild(*part.GetChildren()->operator[](0));
+                part.Destroy();
+                bag.AddChild(*makePart());
+            }
+        }
+    }
+}
+
+/// Of more than some hundred triangles a ray looks at few.
+TEST(SimplePick, FindsTheSameOnLargeFaces)
+{
+    constexpr int Width = 60;
+    for (const bool isShuffled : {false, true})
+        for (const bool isInStrips : {false, true}) {
+            std::vector<float> points;
+            std::vector<std::array<unsigned, 3>> triangles;
+            std::vector<unsigned> strips, lengths;
+            for (unsigned y = 0; y < Width; ++y)
+                for (unsigned x = 0; x < Width; ++x) {
+                    const float u = static_cast<float>(x) - 30, v = static_cast<float>(y) - 30;
+                    points.insert(points.end(), {u, v, 8 * std::sin(u / 3) * std::cos(v / 4)});
+                    const unsigned here = y * Width + x;
+                    if (y + 1 < Width && x + 1 < Width)
+                        triangles.insert(triangles.end(),
+                                         {{here, here + 1, here + Width}, {here + 1, here + Width + 1, here + Width}});
+                    if (y + 1 < Width)
+                        strips.insert(strips.end(), {here, here + Width});
+                }
+            lengths.assign(Width - 1, 2 * Width);
+            if (isShuffled)
+                std::shuffle(triangles.begin(), triangles.end(), std::mt19937(1));
+            auto* const face = isInStrips ? new QRTViz3DFace(nullptr, 0, strips.data(), Width - 1, lengths.data(),
+                                                             nullptr, 0, nullptr, 2, nullptr, 1)
+                                          : new QRTViz3DFace(triangles.data(), static_cast<unsigned>(triangles.size()),
+                                                             nullptr, 0, nullptr, nullptr, 0, nullptr, 2, nullptr, 1);
+            auto** const faces = new QRTVizPrimitive* [1] { face };
+            auto** const sets = new QRTVizPrimitiveSet* [1] {
+                new QRTVizSimplePrimitiveSet(1, faces, &Boxes::faceLook, QRTVizFaces, 0)
+            };
+            auto* const buffer =
+                new QRTVizOptimizedVertexBuffer(Width * Width, 0, points.data(), nullptr, nullptr, 0, nullptr, nullptr);
+            PickedView view;
+            auto& rep = view.Add(QRTVizVertexBufferRep::CreateRep(buffer, 1, sets));
+            buffer->Release();
+            rep.SetBoundingElement({{0, 0, 0}, 45, 0});
+            view.camera->Set({60, 0, 50}, QRTMathDirectionf(-6, 0, -5), {0, 0, 1});
+
+            const auto getAll = [&](const QRTMathPointf& at) { // by the test of each triangle alone
+                QRTMathPointf near, far;
+                const QRTMathPoint2Df pixel = view.GetPixel(at);
+                view.camera->ComputeModelFromPixel(pixel.x, pixel.y, near, far, PickedView::Width, PickedView::Height,
+                                                   view.support.GetMMInSupportUnit(), view.support.GetRatioWH());
+                float nearest = 2;
+                const QRTMathVectorf ray = far - near;
+                QRTInternal::ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
+                    const QRTInternal::TriangleOnRay triangle(&points[i], &points[j], &points[k]);
+                    const float determinant = triangle.normal * ray;
+                    if (triangle.IsMet(near, ray, determinant))
+                        nearest = std::min(nearest, triangle.GetDepth(near, determinant));
+                    return false;
+                });
+                return near + ray * nearest;
+            };
+            for (int i = 0; i < 100; ++i) {
+                const QRTMathPointf at(static_cast<float>(i % 10) * 5 - 22.3f, static_cast<float>(i / 10) * 5 - 23.1f,
+                                       0);
+                QRTPickPathList& hits = view.Pick(at, 0.01f);
+                ASSERT_EQ(hits.GetPathCount(), 1) << i;
+                EXPECT_LT(GetBest(hits)->GetIntersection().DistanceTo(getAll(at)), 0.05f) << i;
+            }
+        }
+}
+
+TEST(NormalPick, BlendsTheNormalsOfTheVertices)
+{
+    const float points[] = {-20, -20, 0, 20, -20, 0, 0, 20, 0}, normals[] = {-1, 0, 1, 1, 0, 1, 0, 1, 1};
+    const int triangle[] = {0, 3, 6};
+    PickedView view;
+    auto& rep = view.Add(new QRT3DCustomRep(
+        new QRT3DFaceGP(points, 9, normals, 9, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                        QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals),
+        Boxes::faceLook));
+    rep.SetBoundingElement({{0, 0, 0}, 45, 0});
+    const struct
+    {
+        QRTMathPointf at;
+        QRTMathVectorf normal;
+    } cases[] = {
+        {{0, -19.9f, 0}, {0, 0, 1}},
+        {{0, 0, 0}, {0, 1, 2}},
+        {{-10, 0, 0}, {-1, 1, 2}},
+        {{0, 19, 0}, {0, 1, 1}},
+    };
+    for (const auto& c : cases) {
+        QRTPickPathList& hits = view.Pick<QRTPickingNormalRender>(c.at);
+        ASSERT_EQ(hits.GetPathCount(), 2) << c.at.y << ": the triangle, and its face at the far end";
+        const QRTPickPath& hit = *GetBest(hits);
+        EXPECT_LT(hit.GetNormal().AngleTo(c.normal), 0.05) << c.at.x << ' ' << c.at.y;
+        EXPECT_LT(hit.GetIntersection().DistanceTo(c.at), 0.1f);
+    }
 }

@@ -2,6 +2,7 @@
 
 #include "basics/QRTVizMetaClass.h"
 #include "foundation/QRTRender.h"
+#include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/FaceLists.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "system/QRTError.h"
@@ -129,6 +130,7 @@ QRTViz3DFace::Lists QRTViz3DFace::BuildBuffer(const Size& size, std::uint32_t fl
 
 void QRTViz3DFace::Release()
 {
+    FaceBoxes::Forget(*this);
     if (Has(Pooled))
         QRTVizArrayPool::FreeArray(GetLists().GetSize().GetBufferSize(), _block);
     else
@@ -179,6 +181,7 @@ QRTViz3DFace::QRTViz3DFace(const QRTViz3DFace& other) : QRTVizPrimitive(other)
 QRTViz3DFace& QRTViz3DFace::operator=(const QRTViz3DFace& other)
 {
     QRTViz3DFace copy(other);
+    FaceBoxes::Forget(*this);
     std::swap(_block, copy._block);
     return *this;
 }

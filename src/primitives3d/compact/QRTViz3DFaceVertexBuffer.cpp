@@ -1,5 +1,6 @@
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 
+#include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/TextureTriples.h"
 
 #include <algorithm>
@@ -127,6 +128,7 @@ HRESULT QRTViz3DFaceVertexBuffer::Allocate(unsigned vertexCount, unsigned normal
 /// The number of normals stays.
 void QRTViz3DFaceVertexBuffer::Empty()
 {
+    QRTInternal::FaceBoxes::Forget(*this);
     for (int kind = 0; kind < KindCount; ++kind)
         Set(static_cast<Kind>(kind), nullptr, false);
     _vertexCount = 0;

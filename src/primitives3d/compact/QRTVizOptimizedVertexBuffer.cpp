@@ -1,5 +1,6 @@
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 
+#include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/TextureTriples.h"
 
 #include <algorithm>
@@ -110,6 +111,7 @@ void QRTVizOptimizedVertexBuffer::Get(unsigned& vertexCount, unsigned& normalCou
 /// The number of normals stays, and what the buffer is made for.
 void QRTVizOptimizedVertexBuffer::Empty()
 {
+    QRTInternal::FaceBoxes::Forget(*this);
     delete[] std::exchange(_first, nullptr);
     delete[] std::exchange(_second, nullptr);
     _parts.textureDimension = 0;

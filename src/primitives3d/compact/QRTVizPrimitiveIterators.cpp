@@ -1,3 +1,4 @@
+#include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/FaceLists.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
@@ -37,6 +38,7 @@ void QRTViz3DFaceTrianglesIterator::SetIndex(unsigned k, unsigned value)
         _face.ConvertIndicesTo(NarrowestIndexType(index), 0);
         ReadFace();
     }
+    FaceBoxes::Forget(_face);
     _indices.Set(k, index);
 }
 

@@ -2,6 +2,7 @@
 
 #include "card/QRTVisGPUStorageManager.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "primitives3d/compact/FaceBoxes.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTError.h"
 
@@ -39,12 +40,14 @@ std::int64_t GetLeastSize(std::int64_t vertexCount, std::int64_t normalCount, in
 
 QRTVizVertexBuffer::~QRTVizVertexBuffer()
 {
+    QRTInternal::FaceBoxes::Forget(*this);
     if (StorageIDisValid())
         QRTVisGPUStorageManager::sFreeStorageInAllManagers(GetStorageID(), MemorySpace);
 }
 
 void QRTVizVertexBuffer::ResetStorage()
 {
+    QRTInternal::FaceBoxes::Forget(*this);
     if (StorageIDisValid())
         QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), MemorySpace);
 }

@@ -1,0 +1,281 @@
+#include "primitives3d/compact/FaceBoxes.h"
+
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <memory>
+#include <mutex>
+#include <unordered_map>
+
+namespace QRTInternal {
+
+// --- Who has some ----------------------------------------------------------------------------------------------------
+
+struct FaceBoxes::Registry
+{
+    struct Entry
+    {
+        const QRTVizVertexBuffer* buffer;
+        const float* vertices;
+        unsigned vertexCount;
+        std::unique_ptr<const FaceBoxes> boxes;
+    };
+    std::atomic<std::size_t> count = 0; // most programs end their faces without a lock
+    std::mutex lock;
+    std::unordered_map<const QRTViz3DFace*, Entry> entries;
+};
+
+/// Faces may end after everything else.
+FaceBoxes::Registry& FaceBoxes::GetRegistry()
+{
+    static Registry& registry = *new Registry;
+    return registry;
+}
+
+const FaceBoxes* FaceBoxes::Get(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer)
+{
+    const float* const vertices = buffer.GetVertices();
+    if (!vertices || face.GetNVert() < FromTriangles)
+        return nullptr;
+    Registry& registry = GetRegistry();
+    const std::scoped_lock guard(registry.lock);
+    Registry::Entry& entry = registry.entries[&face];
+    const unsigned count = buffer.GetNumberOfVertices();
+    if (!entry.boxes || entry.buffer != &buffer || entry.vertices != vertices || entry.vertexCount != count) {
+        entry = {&buffer, vertices, count, WithTriangleLists(face, [&](const auto& lists) {
+                     return std::unique_ptr<const FaceBoxes>(new FaceBoxes(lists, vertices, FloatsOfVertex * count));
+                 })};
+        registry.count = registry.entries.size();
+    }
+    return entry.boxes->_levels.empty() ? nullptr : entry.boxes.get();
+}
+
+void FaceBoxes::Forget(const QRTViz3DFace& face)
+{
+    Registry& registry = GetRegistry();
+    if (registry.count == 0)
+        return;
+    const std::scoped_lock guard(registry.lock);
+    registry.entries.erase(&face);
+    registry.count = registry.entries.size();
+}
+
+void FaceBoxes::Forget(const QRTVizVertexBuffer& buffer)
+{
+    Registry& registry = GetRegistry();
+    if (registry.count == 0)
+        return;
+    const std::scoped_lock guard(registry.lock);
+    std::erase_if(registry.entries, [&](const auto& entry) { return entry.second.buffer == &buffer; });
+    registry.count = registry.entries.size();
+}
+
+// --- Boxes -----------------------------------------------------------------------------------------------------------
+
+void FaceBoxes::Box::Add(const float* point)
+{
+    for (int axis = 0; axis < 3; ++axis) {
+        low[axis] = std::min(low[axis], point[axis]);
+        high[axis] = std::max(high[axis], point[axis]);
+    }
+}
+
+void FaceBoxes::Box::Add(const Box& other)
+{
+    Add(other.low.data());
+    Add(other.high.data());
+}
+
+float FaceBoxes::Box::GetArea() const
+{
+    const float x = high[0] - low[0], y = high[1] - low[1], z = high[2] - low[2];
+    return x * y + y * z + z * x;
+}
+
+template <class Lists>
+FaceBoxes::FaceBoxes(const Lists& lists, const float* vertices, unsigned floatCount)
+{
+    Measure(lists, vertices, floatCount);
+    if (_levels[0].size() < FromTriangles / BlockSize) {
+        _levels.clear();
+        return;
+    }
+    Box all;
+    double area = 0;
+    for (const Box& box : _levels[0]) {
+        all.Add(box);
+        area += box.GetArea();
+    }
+    constexpr double Strewn = 1000; // of blocks whose triangles don't lie together
+    if (_starts.empty() && area > Strewn * all.GetArea())
+        Sort(lists, vertices, floatCount);
+    AddGroups();
+}
+
+template <class Lists>
+void FaceBoxes::Measure(const Lists& lists, const float* vertices, unsigned floatCount)
+{
+    _levels.assign(1, {});
+    std::vector<Box>& blocks = _levels[0];
+    for (TriangleCursor at;;) {
+        const TriangleCursor start = at;
+        Box box;
+        std::size_t count = 0;
+        lists.ForEachFrom(at, BlockSize, [&](unsigned i, unsigned j, unsigned k, int) {
+            ++count;
+            for (const unsigned place : {i, j, k})
+                if (place < floatCount)
+                    box.Add(vertices + place);
+            return false;
+        });
+        if (count == 0)
+            break;
+        if (start.part != TriangleCursor::Triangles)
+            _starts.push_back(start);
+        else
+            ++_plainBlocks;
+        blocks.push_back(box);
+    }
+}
+
+/// Triangles that lie together in space follow each other then.
+template <class Lists>
+void FaceBoxes::Sort(const Lists& lists, const float* vertices, unsigned floatCount)
+{
+    constexpr int Bits = 10;
+    Box all;
+    for (const Box& box : _levels[0])
+        all.Add(box);
+    const auto spread = [](std::uint32_t value) { // two free bits behind each
+        value = (value | value << 16) & 0x030000FF;
+        value = (value | value << 8) & 0x0300F00F;
+        value = (value | value << 4) & 0x030C30C3;
+        return (value | value << 2) & 0x09249249;
+    };
+    std::vector<std::uint64_t> keys;
+    keys.reserve(lists.triangleCount);
+    lists.ForEach([&](unsigned i, unsigned, unsigned, int number) {
+        std::uint64_t key = 0;
+        for (int axis = 0; axis < 3 && i < floatCount; ++axis) {
+            const float size = all.high[axis] - all.low[axis];
+            const float part = size > 0 ? (vertices[i + axis] - all.low[axis]) / size : 0;
+            const auto cell = static_cast<std::uint32_t>(std::clamp(part, 0.f, 1.f) * ((1 << Bits) - 1));
+            key |= std::uint64_t{spread(cell)} << axis;
+        }
+        keys.push_back(key << 32 | static_cast<std::uint32_t>(number - 1));
+        return false;
+    });
+    std::ranges::sort(keys);
+    _order.assign(keys.begin(), keys.end()); // the lower halves
+
+    for (std::size_t block = 0; block < _levels[0].size(); ++block) {
+        Box box;
+        for (std::size_t i = block * BlockSize; i < std::min((block + 1) * BlockSize, _order.size()); ++i)
+            lists.UseTriangle(_order[i], [&](unsigned a, unsigned b, unsigned c, int) {
+                for (const unsigned place : {a, b, c})
+                    if (place < floatCount)
+                        box.Add(vertices + place);
+                return true;
+            });
+        _levels[0][block] = box;
+    }
+}
+
+void FaceBoxes::AddGroups()
+{
+    while (_levels.back().size() > 1) {
+        const std::vector<Box>& below = _levels.back();
+        std::vector<Box> groups((below.size() + GroupSize - 1) / GroupSize);
+        for (std::size_t i = 0; i < below.size(); ++i)
+            groups[i / GroupSize].Add(below[i]);
+        _levels.push_back(std::move(groups));
+    }
+}
+
+// --- Rays ------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Whether a segment meets a box, both as middle and half size. No axis lies between them.
+class SegmentTest
+{
+public:
+    SegmentTest(const RaySegment& segment, float margin)
+        : _middle((QRTMathVectorf(segment.from) + QRTMathVectorf(segment.to)) * 0.5f),
+          _half((segment.to - segment.from) * 0.5f),
+          _size(std::abs(_half.x), std::abs(_half.y), std::abs(_half.z)),
+          _margin(margin)
+    {}
+
+    bool Meets(const std::array<float, 3>& low, const std::array<float, 3>& high) const
+    {
+        const QRTMathVectorf least(low.data()), most(high.data());
+        const QRTMathVectorf size = (most - least) * 0.5f + QRTMathVectorf(_margin, _margin, _margin);
+        const QRTMathVectorf way = _middle - (least + most) * 0.5f;
+        if (std::abs(way.x) > size.x + _size.x || std::abs(way.y) > size.y + _size.y ||
+            std::abs(way.z) > size.z + _size.z)
+            return false;
+        const QRTMathVectorf turned = way ^ _half;
+        return std::abs(turned.x) <= size.y * _size.z + size.z * _size.y &&
+               std::abs(turned.y) <= size.x * _size.z + size.z * _size.x &&
+               std::abs(turned.z) <= size.x * _size.y + size.y * _size.x;
+    }
+
+private:
+    QRTMathVectorf _middle, _half, _size;
+    float _margin;
+};
+
+} // namespace
+
+/// Boxes are as much wider as the test of a triangle may err, so that none is lost that a ray just touches.
+void FaceBoxes::FindBlocks(std::span<const RaySegment> segments, std::vector<std::uint32_t>& blocks) const
+{
+    constexpr float Rounding = 1e-5f;
+    const Box& all = _levels.back()[0];
+    float largest = 0;
+    for (int axis = 0; axis < 3; ++axis)
+        largest = std::max({largest, std::abs(all.low[axis]), std::abs(all.high[axis])});
+    std::vector<SegmentTest> tests;
+    for (const RaySegment& segment : segments)
+        tests.emplace_back(segment, Rounding * (largest + QRTMathVectorf(segment.from).Length() +
+                                                QRTMathVectorf(segment.to).Length()));
+
+    const auto visit = [&](const auto& self, std::size_t level, std::size_t i) -> void {
+        const Box& box = _levels[level][i];
+        if (std::ranges::none_of(tests, [&](const SegmentTest& test) { return test.Meets(box.low, box.high); }))
+            return;
+        if (level == 0) {
+            blocks.push_back(static_cast<std::uint32_t>(i));
+            return;
+        }
+        const std::size_t end = std::min((i + 1) * GroupSize, _levels[level - 1].size());
+        for (std::size_t below = i * GroupSize; below < end; ++below)
+            self(self, level - 1, below);
+    };
+    visit(visit, _levels.size() - 1, 0);
+}
+
+TriangleCursor FaceBoxes::GetStart(std::uint32_t block) const
+{
+    if (block >= _plainBlocks)
+        return _starts[block - _plainBlocks];
+    TriangleCursor start;
+    start.list = static_cast<unsigned>(block * BlockSize);
+    return start;
+}
+
+std::vector<std::uint32_t> FaceBoxes::GetTriangles(const std::vector<std::uint32_t>& blocks) const
+{
+    std::vector<std::uint32_t> triangles;
+    for (const std::size_t block : blocks)
+        triangles.insert(triangles.end(), _order.begin() + static_cast<std::ptrdiff_t>(block * BlockSize),
+                         _order.begin() +
+                             static_cast<std::ptrdiff_t>(std::min((block + 1) * BlockSize, _order.size())));
+    std::ranges::sort(triangles);
+    return triangles;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
+#include "primitives3d/PrimitivePieces.h"
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+class QRTVizVertexBuffer;
+
+namespace QRTInternal {
+
+/// A piece of a ray, from end to end.
+struct RaySegment
+{
+    QRTMathPointf from, to;
+};
+
+/// Boxes over the triangles of a large face, so that a ray is tested against a few of them:
+///
+///     groups of 8   ─┬─────────┬ …          until one holds all
+///     blocks         ▦▦▦▦▦▦▦▦  ▦▦▦▦▦▦▦▦ …   of 64 triangles that follow each other in the face
+///
+/// Neighbours in a face mostly lie together, and nothing is moved. Where they don't, as in data from scanners, the blocks
+/// take them in an order of their own, which costs 4 bytes a triangle.
+///
+/// The boxes are made when somebody asks, and kept until the face, its indices or the vertices change.
+class FaceBoxes
+{
+public:
+    /// Null: the face is small, and all of it is looked at as fast.
+    static const FaceBoxes* Get(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer);
+
+    static void Forget(const QRTViz3DFace& face);
+    static void Forget(const QRTVizVertexBuffer& buffer);
+
+    /// use(i, j, k, number), as ForEachTriangle does, for those that one of the segments may meet.
+    template <class Lists, class Use>
+    bool ForEachNear(const Lists& lists, std::span<const RaySegment> segments, Use use) const
+    {
+        std::vector<std::uint32_t> blocks;
+        FindBlocks(segments, blocks);
+        if (_order.empty()) {
+            for (const std::uint32_t block : blocks) {
+                TriangleCursor start = GetStart(block);
+                if (lists.ForEachFrom(start, BlockSize, use))
+                    return true;
+            }
+            return false;
+        }
+        std::vector<std::uint32_t> triangles = GetTriangles(blocks);
+        for (const std::uint32_t triangle : triangles)
+            if (lists.UseTriangle(triangle, use))
+                return true;
+        return false;
+    }
+
+private:
+    static constexpr std::size_t BlockSize = 64, GroupSize = 8, FromTriangles = 256;
+
+    struct Box
+    {
+        std::array<float, 3> low = {3e38f, 3e38f, 3e38f}, high = {-3e38f, -3e38f, -3e38f};
+
+        void Add(const float* point);
+        void Add(const Box& other);
+        float GetArea() const;
+    };
+    struct Registry;
+    static Registry& GetRegistry();
+
+    template <class Lists>
+    FaceBoxes(const Lists& lists, const float* vertices, unsigned floatCount);
+    template <class Lists>
+    void Measure(const Lists& lists, const float* vertices, unsigned floatCount);
+    template <class Lists>
+    void Sort(const Lists& lists, const float* vertices, unsigned floatCount);
+    void AddGroups();
+
+    TriangleCursor GetStart(std::uint32_t block) const;
+    std::vector<std::uint32_t> GetTriangles(const std::vector<std::uint32_t>& blocks) const; ///< ascending
+    void FindBlocks(std::span<const RaySegment> segments, std::vector<std::uint32_t>& blocks) const;
+
+    std::vector<std::vector<Box>> _levels; // the blocks first, one box last
+    std::size_t _plainBlocks = 0;          // that begin with single triangles …
+    std::vector<TriangleCursor> _starts;   // … and where all later ones do
+    std::vector<std::uint32_t> _order;     // of the triangles; empty: theirs
+};
+
+} // namespace QRTInternal
