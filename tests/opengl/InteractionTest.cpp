@@ -264,3 +264,28 @@ TEST_F(PartsUnderTheMouse, ShowWhereTheyCanGo)
     EXPECT_EQ(count(getPicture()), 0);
     mover->Destroy();
 }
+
+/// A press that makes a manipulator for what lies under it goes on with the new one.
+TEST_F(PartsUnderTheMouse, HandTheirDragOver)
+{
+    QRTVizViewer::SetCurrentViewer(viewer.Get());
+    auto* const chooser = new QRTManipulator(&father, "Chooser", part);
+    ToldSteps heir;
+    QRTManipulator* mover = nullptr;
+    father.on = [&](const std::string& step) {
+        if (step == "Activate")
+            mover = new QRTManipulator(&heir, "Mover", part);
+    };
+    QRTTestInput user(GetArea());
+    user.Move(150, 125);
+    father.Take();
+    user.Press(1);
+    EXPECT_EQ(father.Take(), "Activate BeginManipulate EndManipulate EndActivate");
+    EXPECT_EQ(heir.Take(), "Preactivate Activate BeginManipulate");
+    user.Move(180, 125);
+    user.Release(1);
+    EXPECT_EQ(heir.Take(), "Manipulate EndManipulate Preactivate");
+    EXPECT_EQ(father.Take(), "");
+    chooser->Destroy();
+    mover->Destroy();
+}
