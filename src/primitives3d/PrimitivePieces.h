@@ -61,8 +61,10 @@ struct TriangleLists
                     if (count == 0)
                         return false;
                     const unsigned k = at.corner;
-                    if (use(i[isFan ? 0 : k - 2] * step, i[k - 1] * step, i[k] * step,
-                            static_cast<int>(firstNumber + at.list)))
+                    const unsigned turn = k % 2; // every second triangle of a strip runs backwards
+                    const unsigned first = isFan ? 0 : k - 2 + turn;
+                    const unsigned second = isFan ? k - 1 : k - 1 - turn;
+                    if (use(i[first] * step, i[second] * step, i[k] * step, static_cast<int>(firstNumber + at.list)))
                         return true;
                 }
             return false;

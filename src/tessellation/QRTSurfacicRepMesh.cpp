@@ -2,6 +2,7 @@
 
 #include "mathematics/QRTMathPoint.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/SurfaceLists.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -14,37 +15,12 @@
 
 namespace {
 
-/// A face's arrays, for as long as they are needed.
-class FaceArrays
+bool IsWhole(const QRTInternal::SurfaceLists& lists)
 {
-public:
-    explicit FaceArrays(QRT3DFaceGP& face) : _face(face)
-    {
-        face.Get(&_allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
-                 &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
-    }
-    FaceArrays(const FaceArrays&) = delete;
-    FaceArrays& operator=(const FaceArrays&) = delete;
-    ~FaceArrays()
-    {
-        _face.Clear(&_allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
-                    &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
-    }
-
-    bool IsWhole() const
-    {
-        return vertices && normals && (triangleCount == 0 || triangles) &&
-               (stripCount == 0 || (strips && stripLengths)) && (fanCount == 0 || (fans && fanLengths));
-    }
-
-    float *vertices = nullptr, *normals = nullptr;
-    int vertexFloats = 0, normalFloats = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
-    int *triangles = nullptr, *strips = nullptr, *stripLengths = nullptr, *fans = nullptr, *fanLengths = nullptr;
-
-private:
-    QRT3DFaceGP& _face;
-    int _allocated = 0;
-};
+    return lists.vertices && lists.normals && (lists.triangleCount == 0 || lists.triangles) &&
+           (lists.stripCount == 0 || (lists.strips && lists.stripLengths)) &&
+           (lists.fanCount == 0 || (lists.fans && lists.fanLengths));
+}
 
 /// Every corner of every triangle, strip and fan as a vertex of its own.
 struct Mesh
@@ -57,12 +33,13 @@ struct Mesh
     {
         if (!face)
             return false;
-        const FaceArrays arrays(*face);
-        if (!arrays.IsWhole())
+        const QRTInternal::SurfaceLists arrays(*face);
+        if (!IsWhole(arrays))
             return false;
         int created = 0;
         const auto* const compact = static_cast<QRTViz3DFace*>(face->GetVizPrimitive(created));
-        const bool hasOneNormal = compact ? compact->GetNormal() != nullptr : arrays.normalFloats != arrays.vertexFloats;
+        const bool hasOneNormal =
+            compact ? compact->GetNormal() != nullptr : arrays.normalFloats != arrays.vertexFloats;
         float* coordinates = nullptr;
         if (withTextures)
             face->GetTextureCoordinates(&coordinates);

@@ -1,0 +1,613 @@
+#include "tessellation/Decimation.h"
+
+#include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <bit>
+#include <cmath>
+#include <limits>
+#include <numbers>
+#include <numeric>
+#include <thread>
+
+// Points are taken out one after the other, each along one of its edges onto the point at its other end, so that a coarser
+// mesh stands over the same vertices. The mesh is cut into pieces in the order of its triangles, and all threads work on
+// them; points that several pieces share stay. The next round cuts elsewhere.
+
+namespace QRTInternal {
+
+namespace {
+
+constexpr std::uint32_t None = ~0u;
+constexpr std::uint32_t TrianglesOfPiece = 16000;
+constexpr float Never = std::numeric_limits<float>::infinity();
+
+using Vector = QRTMathVectorf;
+
+float GetLength(const Vector& v)
+{
+    return std::sqrt(v * v);
+}
+
+template <class Work>
+void ForAllPieces(std::size_t count, Work work)
+{
+    std::atomic<std::size_t> next = 0;
+    const auto run = [&] {
+        for (std::size_t i; (i = next++) < count;)
+            work(i);
+    };
+    const std::size_t helpers = std::min<std::size_t>(std::thread::hardware_concurrency(), count);
+    std::vector<std::jthread> threads;
+    for (std::size_t i = 1; i < helpers; ++i)
+        threads.emplace_back(run);
+    run();
+}
+
+/// A triangle between joined points. Its corners remember the vertices of the buffer, which differ by their normals.
+struct Triangle
+{
+    std::array<std::uint32_t, 3> points, vertices;
+    float error = 0; // how far the surface it stands for may lie from it
+
+    int Find(std::uint32_t point) const
+    {
+        return points[0] == point ? 0 : points[1] == point ? 1 : points[2] == point ? 2 : -1;
+    }
+};
+
+/// Numbers for the distinct positions.
+std::vector<std::uint32_t> JoinPositions(std::span<const float> points, std::vector<QRTMathPointf>& joined)
+{
+    const std::size_t count = points.size() / 3;
+    const std::size_t mask = std::bit_ceil(2 * count + 1) - 1;
+    std::vector<std::uint32_t> table(mask + 1, None), numbers(count);
+    for (std::size_t i = 0; i < count; ++i) {
+        const QRTMathPointf point(points.data() + 3 * i);
+        std::uint64_t hash = 0;
+        for (const float value : {point.x, point.y, point.z})
+            hash = (hash ^ std::bit_cast<std::uint32_t>(value + 0.0f)) * 0x9E3779B97F4A7C15; // -0 is 0
+        std::size_t place = (hash ^ hash >> 32) & mask;
+        while (table[place] != None && !(joined[table[place]] == point))
+            place = (place + 1) & mask;
+        if (table[place] == None) {
+            table[place] = static_cast<std::uint32_t>(joined.size());
+            joined.push_back(point);
+        }
+        numbers[i] = table[place];
+    }
+    return numbers;
+}
+
+/// Some triangles, and what may happen to their points.
+class Piece
+{
+public:
+    Piece(std::span<Triangle> triangles, std::span<const QRTMathPointf> points, const std::vector<bool>& isShared)
+        : _triangles(triangles.begin(), triangles.end())
+    {
+        _names.reserve(triangles.size());
+        for (const Triangle& triangle : _triangles)
+            _names.insert(_names.end(), triangle.points.begin(), triangle.points.end());
+        std::ranges::sort(_names);
+        const auto repeated = std::ranges::unique(_names);
+        _names.erase(repeated.begin(), repeated.end());
+        for (Triangle& triangle : _triangles)
+            for (std::uint32_t& point : triangle.points)
+                point = static_cast<std::uint32_t>(std::ranges::lower_bound(_names, point) - _names.begin());
+        for (const std::uint32_t name : _names) {
+            _points.push_back(points[name]);
+            _plans.push_back({Never, None, isShared[name] ? Plan::Fixed : Plan::Unknown});
+        }
+    }
+
+    /// Until so many triangles are left, or none can go.
+    void Reduce(std::size_t wanted)
+    {
+        while (_triangles.size() > wanted && Sweep(wanted)) {
+        }
+    }
+
+    void CopyTo(std::vector<Triangle>& result) const
+    {
+        for (Triangle triangle : _triangles) {
+            for (std::uint32_t& point : triangle.points)
+                point = _names[point];
+            result.push_back(triangle);
+        }
+    }
+
+private:
+    /// What taking a point out would cost, and onto which neighbour it would go.
+    struct Plan
+    {
+        enum State : std::uint8_t { Unknown, Known, Fixed };
+        float cost;
+        std::uint32_t target;
+        State state;
+    };
+    struct Neighbour
+    {
+        std::uint32_t point;
+        int triangles; // that hold both
+    };
+    struct Fan
+    {
+        std::vector<Neighbour> neighbours;
+        int borderCount = 0;
+        bool isManifold = true;
+
+        bool IsBorder(std::uint32_t point) const
+        {
+            return std::ranges::any_of(neighbours, [&](Neighbour n) { return n.point == point && n.triangles == 1; });
+        }
+    };
+
+    std::span<const std::uint32_t> GetTrianglesOf(std::uint32_t point) const
+    {
+        return std::span(_lists).subspan(_firsts[point], _firsts[point + 1] - _firsts[point]);
+    }
+
+    void ListTriangles()
+    {
+        _firsts.assign(_points.size() + 1, 0);
+        for (const Triangle& triangle : _triangles)
+            for (const std::uint32_t point : triangle.points)
+                ++_firsts[point + 1];
+        std::partial_sum(_firsts.begin(), _firsts.end(), _firsts.begin());
+        _lists.resize(3 * _triangles.size());
+        std::vector<std::uint32_t> next(_firsts.begin(), _firsts.end() - 1);
+        for (std::uint32_t t = 0; t < _triangles.size(); ++t)
+            for (const std::uint32_t point : _triangles[t].points)
+                _lists[next[point]++] = t;
+        _normals.resize(_triangles.size());
+        for (std::size_t t = 0; t < _triangles.size(); ++t)
+            _normals[t] = GetNormal(_triangles[t].points);
+    }
+
+    /// Of unit length; null for a triangle without an area.
+    Vector GetNormal(const std::array<std::uint32_t, 3>& p) const
+    {
+        const Vector normal = (_points[p[1]] - _points[p[0]]) ^ (_points[p[2]] - _points[p[0]]);
+        const float length = GetLength(normal);
+        return length > 0 ? normal / length : Vector();
+    }
+
+    void Look(std::uint32_t point, Fan& fan) const
+    {
+        fan.neighbours.clear();
+        for (const std::uint32_t t : GetTrianglesOf(point))
+            for (const std::uint32_t other : _triangles[t].points) {
+                if (other == point)
+                    continue;
+                const auto known = std::ranges::find(fan.neighbours, other, &Neighbour::point);
+                if (known == fan.neighbours.end())
+                    fan.neighbours.push_back({other, 1});
+                else
+                    ++known->triangles;
+            }
+        fan.borderCount = static_cast<int>(std::ranges::count(fan.neighbours, 1, &Neighbour::triangles));
+        const int expected = static_cast<int>(GetTrianglesOf(point).size()) + (fan.borderCount ? 1 : 0);
+        fan.isManifold = (fan.borderCount == 0 || fan.borderCount == 2) &&
+                         static_cast<int>(fan.neighbours.size()) == expected &&
+                         std::ranges::all_of(fan.neighbours, [](Neighbour n) { return n.triangles <= 2; });
+    }
+
+    /// Only the triangles at the edge between the two may connect their surroundings, else the surface would be pinched.
+    bool IsPinched(std::uint32_t point, std::uint32_t target, const Fan& fan) const
+    {
+        int common = 0;
+        for (const Neighbour neighbour : fan.neighbours)
+            if (neighbour.point != target)
+                for (const std::uint32_t t : GetTrianglesOf(neighbour.point))
+                    if (_triangles[t].Find(target) >= 0) {
+                        ++common;
+                        break;
+                    }
+        return common != (fan.IsBorder(target) ? 1 : 2) || GetTrianglesOf(point).size() < 2;
+    }
+
+    /// The greatest height between the fan round a point and the one that comes in its place. It lies at the point, or where
+    /// an old side crosses a new one.
+    float GetHeight(std::uint32_t point, std::uint32_t target, const Fan& fan) const
+    {
+        constexpr float LargestTurn = 0.5f; // cosine: a triangle doesn't turn by more than 60 degrees
+        Vector normal;
+        const auto triangles = GetTrianglesOf(point);
+        for (const std::uint32_t t : triangles)
+            normal += _normals[t];
+        const float length = GetLength(normal);
+        if (length == 0)
+            return Never;
+        normal /= length;
+
+        const QRTMathPointf origin = _points[point];
+        const Vector toTarget = _points[target] - origin;
+        float height = 0;
+        for (const std::uint32_t t : triangles) {
+            std::array<std::uint32_t, 3> moved = _triangles[t].points;
+            const int corner = _triangles[t].Find(point);
+            if (_triangles[t].Find(target) >= 0)
+                continue;
+            moved[corner] = target;
+            const Vector turned = GetNormal(moved);
+            if (turned * _normals[t] < LargestTurn || turned * normal <= 0)
+                return Never;
+            // The removed point, where the new triangle covers it
+            const Vector a = _points[moved[(corner + 1) % 3]] - origin, b = _points[moved[(corner + 2) % 3]] - origin;
+            const float over = toTarget * turned / (turned * normal);
+            const auto isLeft = [&](const Vector& from, const Vector& to) { return ((from ^ to) * normal) >= 0; };
+            if (isLeft(toTarget, a) && isLeft(a, b) && isLeft(b, toTarget))
+                height = std::max(height, std::abs(over));
+        }
+        // Old sides from the point, new sides from the target
+        for (const Neighbour old : fan.neighbours) {
+            if (old.point == target)
+                continue;
+            const Vector p = _points[old.point] - origin;
+            for (const Neighbour other : fan.neighbours) {
+                if (other.point == target || other.point == old.point)
+                    continue;
+                const Vector q = _points[other.point] - _points[target];
+                const float across = (p ^ q) * normal;
+                if (across == 0)
+                    continue;
+                const float s = ((toTarget ^ q) * normal) / across, t = ((toTarget ^ p) * normal) / across;
+                if (s > 0 && s < 1 && t > 0 && t < 1)
+                    height = std::max(height, std::abs((toTarget + q * t - p * s) * normal));
+            }
+        }
+        return height;
+    }
+
+    /// How far the border moves when a point of it goes.
+    float GetBorderShift(std::uint32_t point, std::uint32_t target, const Fan& fan) const
+    {
+        for (const Neighbour other : fan.neighbours)
+            if (other.triangles == 1 && other.point != target) {
+                const Vector along = _points[other.point] - _points[target];
+                const float length = GetLength(along);
+                return length > 0 ? GetLength((_points[point] - _points[target]) ^ along) / length : Never;
+            }
+        return Never;
+    }
+
+    Plan MakePlan(std::uint32_t point, Fan& fan)
+    {
+        Look(point, fan);
+        if (!fan.isManifold || GetTrianglesOf(point).empty())
+            return {Never, None, Plan::Known};
+
+        // The neighbour that lies nearest to all planes round the point is most probably the best one.
+        struct Candidate
+        {
+            float distance;
+            std::uint32_t target;
+        };
+        std::array<Candidate, 3> best;
+        best.fill({Never, None});
+        for (const Neighbour neighbour : fan.neighbours) {
+            if (fan.borderCount && neighbour.triangles != 1)
+                continue;
+            const Vector way = _points[neighbour.point] - _points[point];
+            float distance = 0;
+            for (const std::uint32_t t : GetTrianglesOf(point))
+                distance = std::max(distance, std::abs(way * _normals[t]));
+            distance += 1e-3f * GetLength(way); // of equal ones the nearer
+            Candidate candidate{distance, neighbour.point};
+            for (Candidate& place : best)
+                if (candidate.distance < place.distance)
+                    std::swap(candidate, place);
+        }
+        Plan plan{Never, None, Plan::Known};
+        for (const Candidate& candidate : best) {
+            if (candidate.target == None || plan.cost < candidate.distance)
+                break;
+            if (IsPinched(point, candidate.target, fan))
+                continue;
+            float cost = GetHeight(point, candidate.target, fan);
+            if (fan.borderCount)
+                cost = std::max(cost, GetBorderShift(point, candidate.target, fan));
+            if (cost < plan.cost)
+                plan = {cost, candidate.target, Plan::Known};
+        }
+        return plan;
+    }
+
+    /// Takes out the cheapest fifth, each surrounding once. False: nothing could go.
+    bool Sweep(std::size_t wanted)
+    {
+        constexpr std::size_t Share = 5;
+        ListTriangles();
+        Fan fan;
+        std::vector<float> costs;
+        for (std::uint32_t point = 0; point < _plans.size(); ++point) {
+            if (_plans[point].state == Plan::Unknown)
+                _plans[point] = MakePlan(point, fan);
+            if (_plans[point].cost < Never)
+                costs.push_back(_plans[point].cost);
+        }
+        if (costs.empty())
+            return false;
+        const auto limit = costs.begin() + static_cast<std::ptrdiff_t>(costs.size() / Share);
+        std::ranges::nth_element(costs, limit);
+
+        std::vector<bool> isTouched(_points.size()), isGone(_triangles.size());
+        std::size_t left = _triangles.size();
+        const std::size_t before = left;
+        for (std::uint32_t point = 0; point < _plans.size() && left > wanted; ++point) {
+            const Plan plan = _plans[point];
+            if (plan.cost > *limit || plan.cost == Never || isTouched[point])
+                continue;
+            Look(point, fan);
+            if (std::ranges::any_of(fan.neighbours, [&](Neighbour n) { return isTouched[n.point]; }))
+                continue;
+            if (IsPinched(point, plan.target, fan)) {
+                _plans[point] = {Never, None, Plan::Known};
+                continue;
+            }
+            left -= TakeOut(point, plan, isGone);
+            isTouched[point] = true;
+            for (const Neighbour neighbour : fan.neighbours) {
+                isTouched[neighbour.point] = true;
+                if (_plans[neighbour.point].state != Plan::Fixed)
+                    _plans[neighbour.point].state = Plan::Unknown;
+            }
+        }
+        std::size_t kept = 0;
+        for (std::size_t t = 0; t < _triangles.size(); ++t)
+            if (!isGone[t])
+                _triangles[kept++] = _triangles[t];
+        _triangles.resize(kept);
+        return kept < before;
+    }
+
+    std::size_t TakeOut(std::uint32_t point, const Plan& plan, std::vector<bool>& isGone)
+    {
+        const auto triangles = GetTrianglesOf(point);
+        float error = 0;
+        for (const std::uint32_t t : triangles)
+            error = std::max(error, _triangles[t].error);
+        // On each side of a crease the corners follow the triangle that goes there.
+        struct Way
+        {
+            std::uint32_t from, to;
+        };
+        std::array<Way, 2> ways{};
+        std::size_t gone = 0;
+        for (const std::uint32_t t : triangles)
+            if (const int target = _triangles[t].Find(plan.target); target >= 0) {
+                if (gone < ways.size())
+                    ways[gone] = {_triangles[t].vertices[_triangles[t].Find(point)], _triangles[t].vertices[target]};
+                isGone[t] = true;
+                ++gone;
+            }
+        for (const std::uint32_t t : triangles) {
+            if (isGone[t])
+                continue;
+            Triangle& triangle = _triangles[t];
+            const int corner = triangle.Find(point);
+            const Way& way = gone > 1 && ways[1].from == triangle.vertices[corner] ? ways[1] : ways[0];
+            triangle.vertices[corner] = way.to;
+            triangle.points[corner] = plan.target;
+            triangle.error = error + plan.cost;
+        }
+        _plans[point] = {Never, None, Plan::Fixed};
+        return gone;
+    }
+
+    std::vector<Triangle> _triangles;
+    std::vector<Vector> _normals;
+    std::vector<QRTMathPointf> _points;
+    std::vector<std::uint32_t> _names; // of the points, in the whole mesh
+    std::vector<Plan> _plans;
+    std::vector<std::uint32_t> _firsts, _lists; // the triangles of each point
+};
+
+/// Marks the points that triangles of several pieces hold; answers how many there are.
+std::size_t FindSharedPoints(std::span<const Triangle> triangles, std::span<const std::size_t> ends,
+                             std::size_t pointCount, std::vector<bool>& isShared)
+{
+    std::vector<std::uint32_t> owners(pointCount, None);
+    isShared.assign(pointCount, false);
+    std::size_t count = 0;
+    for (std::uint32_t piece = 0, t = 0; piece < ends.size(); ++piece)
+        for (; t < ends[piece]; ++t)
+            for (const std::uint32_t point : triangles[t].points) {
+                if (owners[point] != None && owners[point] != piece && !isShared[point]) {
+                    isShared[point] = true;
+                    ++count;
+                }
+                owners[point] = piece;
+            }
+    return count;
+}
+
+/// Triangles that stand near each other come one after the other.
+void SortInSpace(std::vector<Triangle>& triangles, std::span<const QRTMathPointf> points)
+{
+    QRTMathPointf low = points[0], high = points[0];
+    for (const QRTMathPointf& point : points)
+        for (int i = 0; i < 3; ++i) {
+            low[i] = std::min(low[i], point[i]);
+            high[i] = std::max(high[i], point[i]);
+        }
+    constexpr unsigned Steps = 1023;
+    const auto getKey = [&](const Triangle& triangle) {
+        std::uint32_t key = 0;
+        for (int i = 0; i < 3; ++i) {
+            const float size = high[i] - low[i], at = points[triangle.points[0]][i] - low[i];
+            const auto step = size > 0 ? static_cast<std::uint32_t>(at / size * Steps) : 0;
+            for (int bit = 0; bit < 10; ++bit)
+                key |= (step >> bit & 1) << (3 * bit + i);
+        }
+        return key;
+    };
+    std::vector<std::pair<std::uint32_t, std::uint32_t>> order;
+    for (std::uint32_t t = 0; t < triangles.size(); ++t)
+        order.emplace_back(getKey(triangles[t]), t);
+    std::ranges::sort(order);
+    std::vector<Triangle> sorted;
+    sorted.reserve(triangles.size());
+    for (const auto& [key, t] : order)
+        sorted.push_back(triangles[t]);
+    triangles = std::move(sorted);
+}
+
+class Decimation
+{
+public:
+    explicit Decimation(const TriangleMesh& mesh)
+    {
+        const std::vector<std::uint32_t> numbers = JoinPositions(mesh.points, _points);
+        _triangles.reserve(mesh.indices.size() / 3);
+        for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
+            Triangle triangle;
+            for (int k = 0; k < 3; ++k) {
+                triangle.vertices[k] = mesh.indices[i + k];
+                triangle.points[k] = numbers[mesh.indices[i + k]];
+            }
+            const auto& p = triangle.points;
+            if (p[0] != p[1] && p[1] != p[2] && p[2] != p[0])
+                _triangles.push_back(triangle);
+        }
+    }
+
+    std::size_t GetCount() const { return _triangles.size(); }
+
+    void Reduce(std::size_t wanted)
+    {
+        constexpr double LeastGain = 0.98;
+        std::size_t before;
+        do {
+            before = _triangles.size();
+            ReducePieces(wanted);
+        } while (_triangles.size() > wanted && static_cast<double>(_triangles.size()) < LeastGain * double(before));
+    }
+
+    CoarserMesh GetMesh() const
+    {
+        CoarserMesh mesh{{}, 0, 0};
+        mesh.indices.reserve(3 * _triangles.size());
+        double sum = 0;
+        for (const Triangle& triangle : _triangles) {
+            mesh.indices.insert(mesh.indices.end(), triangle.vertices.begin(), triangle.vertices.end());
+            mesh.sag = std::max(mesh.sag, triangle.error);
+            sum += triangle.error;
+        }
+        mesh.mean = _triangles.empty() ? 0 : static_cast<float>(sum / static_cast<double>(_triangles.size()));
+        return mesh;
+    }
+
+private:
+    std::vector<std::size_t> CutToPieces()
+    {
+        std::vector<std::size_t> ends;
+        _isShifted = !_isShifted;
+        for (std::size_t end = _isShifted ? TrianglesOfPiece : TrianglesOfPiece / 2; end < _triangles.size();
+             end += TrianglesOfPiece)
+            ends.push_back(end);
+        ends.push_back(_triangles.size());
+        return ends;
+    }
+
+    void ReducePieces(std::size_t wanted)
+    {
+        if (_triangles.empty())
+            return;
+        std::vector<bool> isShared;
+        std::vector<std::size_t> ends =
+            _triangles.size() <= TrianglesOfPiece ? std::vector{_triangles.size()} : CutToPieces();
+        constexpr std::size_t MostShared = 5; // a fifth of the points
+        if (FindSharedPoints(_triangles, ends, _points.size(), isShared) * MostShared > _triangles.size() / 2 &&
+            !_isSorted) {
+            SortInSpace(_triangles, _points);
+            _isSorted = true;
+            FindSharedPoints(_triangles, ends, _points.size(), isShared);
+        }
+
+        const double share = double(wanted) / static_cast<double>(_triangles.size());
+        std::vector<std::vector<Triangle>> results(ends.size());
+        ForAllPieces(ends.size(), [&](std::size_t i) {
+            const std::size_t begin = i ? ends[i - 1] : 0, size = ends[i] - begin;
+            Piece piece(std::span<Triangle>(_triangles).subspan(begin, size), _points, isShared);
+            piece.Reduce(static_cast<std::size_t>(share * static_cast<double>(size)));
+            piece.CopyTo(results[i]);
+        });
+        _triangles.clear();
+        for (const std::vector<Triangle>& result : results)
+            _triangles.insert(_triangles.end(), result.begin(), result.end());
+    }
+
+    std::vector<QRTMathPointf> _points;
+    std::vector<Triangle> _triangles;
+    bool _isShifted = false, _isSorted = false;
+};
+
+} // namespace
+
+std::vector<CoarserMesh> MakeLevels(const TriangleMesh& mesh, std::span<const double> ratios)
+{
+    constexpr double LeastGain = 0.9; // a level has fewer triangles than the one before, or it isn't worth its room
+    Decimation decimation(mesh);
+    const double whole = static_cast<double>(decimation.GetCount());
+    std::vector<CoarserMesh> levels;
+    for (const double ratio : ratios) {
+        const double before = static_cast<double>(decimation.GetCount());
+        const double wanted = std::max(whole * (1 - ratio), 1.0);
+        decimation.Reduce(static_cast<std::size_t>(wanted));
+        const double count = static_cast<double>(decimation.GetCount());
+        if (count > LeastGain * before)
+            break;
+        levels.push_back(decimation.GetMesh());
+    }
+    return levels;
+}
+
+CoarserMesh MakeCoarseLevel(const TriangleMesh& mesh, std::uint32_t mostTriangles)
+{
+    QRTMathPointf low(mesh.points.data()), high = low;
+    for (std::size_t i = 0; i + 2 < mesh.points.size(); i += 3)
+        for (int k = 0; k < 3; ++k) {
+            low[k] = std::min(low[k], mesh.points[i + k]);
+            high[k] = std::max(high[k], mesh.points[i + k]);
+        }
+    const float size = std::max({high.x - low.x, high.y - low.y, high.z - low.z});
+
+    // A surface in a grid of n cells a side has some 2 n² triangles on each side of it.
+    CoarserMesh result{{}, 0, 0};
+    for (auto cells = static_cast<std::uint32_t>(std::sqrt(mostTriangles)) + 1;; cells = cells * 3 / 4) {
+        result.indices.clear();
+        std::vector<std::uint32_t> first(mesh.points.size() / 3, None); // the vertex that stands for each one
+        std::vector<std::pair<std::uint64_t, std::uint32_t>> order;
+        for (std::uint32_t vertex = 0; vertex < first.size(); ++vertex) {
+            std::uint64_t cell = 0;
+            for (int k = 0; k < 3; ++k) {
+                const float at = size > 0 ? (mesh.points[3 * std::size_t{vertex} + k] - low[k]) / size : 0;
+                cell = cell << 20 | std::min(static_cast<std::uint32_t>(at * static_cast<float>(cells)), cells - 1);
+            }
+            order.emplace_back(cell, vertex);
+        }
+        std::ranges::sort(order);
+        for (std::size_t i = 0, begin = 0; i < order.size(); ++i) {
+            if (order[i].first != order[begin].first)
+                begin = i;
+            first[order[i].second] = order[begin].second;
+        }
+        for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
+            const std::uint32_t a = first[mesh.indices[i]], b = first[mesh.indices[i + 1]],
+                                c = first[mesh.indices[i + 2]];
+            if (a != b && b != c && c != a)
+                result.indices.insert(result.indices.end(), {a, b, c});
+        }
+        result.sag = size / static_cast<float>(cells) * std::numbers::sqrt3_v<float>;
+        result.mean = result.sag / 2;
+        if (result.indices.size() <= 3 * std::size_t{mostTriangles} || cells <= 1)
+            return result;
+    }
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,454 @@
+#include "tessellation/StripAndFanStructure.h"
+
+#include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
+#include "tessellation/Decimation.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <optional>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+namespace {
+
+using Vector = QRTMathVectorf;
+
+constexpr float SameNormal = 1e-6f, SameVertex = 0.001f;
+constexpr std::size_t LeastTriangles = 4; // of a strip or fan
+constexpr int FloatsOfVertex = 3;
+
+bool AreEqual(const Vector& a, const Vector& b, float tolerance)
+{
+    return std::abs(a.x - b.x) <= tolerance && std::abs(a.y - b.y) <= tolerance && std::abs(a.z - b.z) <= tolerance;
+}
+
+/// The triangles of isolated ones, strips and fans, as places of vertices.
+template <class Use>
+void ForEachTriangle(const StripAndFanStructure& mesh, Use use)
+{
+    for (int i = 0; i < mesh.nbTriangles; ++i)
+        use(mesh.triangles[3 * i], mesh.triangles[3 * i + 1], mesh.triangles[3 * i + 2]);
+    const int* next = mesh.strips;
+    for (int i = 0; i < mesh.nbStrips; next += mesh.stripLengths[i++])
+        for (int k = 0; k + 2 < mesh.stripLengths[i]; ++k)
+            use(next[k + k % 2], next[k + 1 - k % 2], next[k + 2]);
+    next = mesh.fans;
+    for (int i = 0; i < mesh.nbFans; next += mesh.fanLengths[i++])
+        for (int k = 1; k + 1 < mesh.fanLengths[i]; ++k)
+            use(next[0], next[k], next[k + 1]);
+}
+
+int CountTriangles(const StripAndFanStructure& mesh)
+{
+    int count = 0;
+    ForEachTriangle(mesh, [&](int, int, int) { ++count; });
+    return count;
+}
+
+/// Places that lie within a tolerance of each other, found through a grid.
+class PointJoiner
+{
+public:
+    explicit PointJoiner(float tolerance) : _tolerance(tolerance) {}
+
+    std::uint32_t Find(const QRTMathPointf& point)
+    {
+        const auto getCell = [&](float value) {
+            return static_cast<std::int64_t>(std::floor(value / (2 * _tolerance)));
+        };
+        const auto getKey = [](std::int64_t x, std::int64_t y, std::int64_t z) {
+            return static_cast<std::uint64_t>(x * 73856093 ^ y * 19349663 ^ z * 83492791);
+        };
+        const std::int64_t low[] = {getCell(point.x - _tolerance), getCell(point.y - _tolerance),
+                                    getCell(point.z - _tolerance)},
+                           high[] = {getCell(point.x + _tolerance), getCell(point.y + _tolerance),
+                                     getCell(point.z + _tolerance)};
+        for (std::int64_t x = low[0]; x <= high[0]; ++x)
+            for (std::int64_t y = low[1]; y <= high[1]; ++y)
+                for (std::int64_t z = low[2]; z <= high[2]; ++z) {
+                    const auto [first, last] = _cells.equal_range(getKey(x, y, z));
+                    for (auto known = first; known != last; ++known)
+                        if (AreEqual(points[known->second] - point, {}, _tolerance))
+                            return known->second;
+                }
+        const auto number = static_cast<std::uint32_t>(points.size());
+        _cells.emplace(getKey(getCell(point.x), getCell(point.y), getCell(point.z)), number);
+        points.push_back(point);
+        return number;
+    }
+
+    std::vector<QRTMathPointf> points;
+
+private:
+    const float _tolerance;
+    std::unordered_multimap<std::uint64_t, std::uint32_t> _cells;
+};
+
+/// A mesh whose points know their triangles, to be written out in strips and fans.
+class ConnectedMesh
+{
+public:
+    explicit ConnectedMesh(const StripAndFanStructure& mesh) : _withTextures(mesh.textureCoordinates)
+    {
+        PointJoiner joiner(GetTolerance(mesh));
+        std::vector<std::uint32_t> numbers(static_cast<std::size_t>(mesh.verticesSize) / FloatsOfVertex + 1, None);
+        const auto enter = [&](int place) {
+            std::uint32_t& number = numbers[place / FloatsOfVertex];
+            if (number == None) {
+                number = joiner.Find(QRTMathPointf(mesh.vertices + place));
+                if (number == _points.size())
+                    _points.push_back({joiner.points[number], {}, {}, {}});
+                Point& point = _points[number];
+                if (_withTextures && !point.texture)
+                    point.texture.emplace(mesh.textureCoordinates + place);
+                const Vector normal = place + 2 < mesh.normalsSize ? Vector(mesh.normals + place) : Vector();
+                if (std::ranges::none_of(point.normals,
+                                         [&](const Vector& known) { return AreEqual(known, normal, SameNormal); }))
+                    point.normals.push_back(normal);
+            }
+            return number;
+        };
+        ForEachTriangle(mesh, [&](int a, int b, int c) {
+            const std::array<std::uint32_t, 3> points{enter(a), enter(b), enter(c)};
+            if (points[0] == points[1] || points[1] == points[2] || points[2] == points[0])
+                return;
+            for (const std::uint32_t point : points)
+                _points[point].triangles.push_back(static_cast<std::uint32_t>(_triangles.size()));
+            _triangles.push_back({points, {}, false});
+        });
+        for (Triangle& triangle : _triangles)
+            ChooseNormals(triangle);
+    }
+
+    StripAndFanStructure* Write()
+    {
+        for (std::uint32_t t = 0; t < _triangles.size(); ++t)
+            if (!_triangles[t].isUsed)
+                WriteStrip(t);
+        for (std::uint32_t point = 0; point < _points.size(); ++point)
+            if (_points[point].triangles.size() >= LeastTriangles)
+                WriteFans(point);
+        for (const Triangle& triangle : _triangles)
+            for (int corner = 0; corner < 3 && !triangle.isUsed; ++corner)
+                _list.push_back(Emit(triangle, corner));
+
+        auto* const result = static_cast<StripAndFanStructure*>(std::calloc(1, sizeof(StripAndFanStructure)));
+        if (!result)
+            return nullptr;
+        result->vertices = Export(_vertices, result->verticesSize);
+        result->normals = Export(_normals, result->normalsSize);
+        int count = 0;
+        if (_withTextures)
+            result->textureCoordinates = Export(_textures, count);
+        result->triangles = Export(_list, count);
+        result->nbTriangles = count / 3;
+        result->strips = Export(_strips, count);
+        result->stripLengths = Export(_stripLengths, result->nbStrips);
+        result->fans = Export(_fans, count);
+        result->fanLengths = Export(_fanLengths, result->nbFans);
+        return result;
+    }
+
+private:
+    static constexpr std::uint32_t None = ~0u;
+
+    struct Point
+    {
+        QRTMathPointf position;
+        std::vector<Vector> normals;
+        std::optional<Vector> texture;
+        std::vector<std::uint32_t> triangles;
+    };
+    struct Triangle
+    {
+        std::array<std::uint32_t, 3> points;
+        std::array<Vector, 3> normals;
+        bool isUsed;
+
+        int Find(std::uint32_t point) const
+        {
+            return static_cast<int>(std::ranges::find(points, point) - points.begin());
+        }
+    };
+    /// Triangles one after the other; vertex i is a corner of triangle max(0, i - 2).
+    struct Row
+    {
+        std::vector<std::uint32_t> triangles;
+        std::vector<int> corners;
+    };
+
+    /// Small parts in metres keep their points, and large ones in microns lose those that lie together.
+    static float GetTolerance(const StripAndFanStructure& mesh)
+    {
+        constexpr float Smallest = 1, Largest = 10000; // the sizes for which lengths are what they say
+        float size = 0;
+        for (int axis = 0; axis < 3; ++axis) {
+            float low = mesh.vertices[axis], high = low;
+            for (int i = axis; i < mesh.verticesSize; i += FloatsOfVertex) {
+                low = std::min(low, mesh.vertices[i]);
+                high = std::max(high, mesh.vertices[i]);
+            }
+            size = std::max(size, high - low);
+        }
+        const float scale = size < Smallest ? size / Smallest : size > Largest ? size / Largest : 1;
+        return std::max(SameVertex * scale, 1e-30f);
+    }
+
+    /// Of the normals at each corner the one that suits the triangle best.
+    void ChooseNormals(Triangle& triangle) const
+    {
+        const auto& [a, b, c] = triangle.points;
+        const Vector normal = (_points[b].position - _points[a].position) ^ (_points[c].position - _points[a].position);
+        for (int corner = 0; corner < 3; ++corner)
+            triangle.normals[corner] = *std::ranges::max_element(_points[triangle.points[corner]].normals, {},
+                                                                 [&](const Vector& n) { return n * normal; });
+    }
+
+    int Emit(const Triangle& triangle, int corner)
+    {
+        const std::uint32_t point = triangle.points[corner];
+        auto& known = _emitted[point];
+        for (const int place : known)
+            if (AreEqual(Vector(_normals.data() + place), triangle.normals[corner], SameVertex))
+                return place;
+        const int place = static_cast<int>(_vertices.size());
+        known.push_back(place);
+        const auto append = [](std::vector<float>& list, const auto& v) { list.insert(list.end(), {v.x, v.y, v.z}); };
+        append(_vertices, _points[point].position);
+        append(_normals, triangle.normals[corner]);
+        if (_withTextures)
+            append(_textures, _points[point].texture.value_or(Vector()));
+        return place;
+    }
+
+    std::uint32_t FindNeighbour(std::uint32_t triangle, std::uint32_t a, std::uint32_t b) const
+    {
+        for (const std::uint32_t t : _points[a].triangles)
+            if (t != triangle && _triangles[t].Find(b) < 3)
+                return t;
+        return None;
+    }
+
+    bool HaveSameNormal(const Triangle& first, const Triangle& second, std::uint32_t point) const
+    {
+        return AreEqual(first.normals[first.Find(point)], second.normals[second.Find(point)], SameNormal);
+    }
+
+    void WriteStrip(std::uint32_t seed)
+    {
+        for (int k = 0; k < 3; ++k) {
+            Row strip{{seed}, {(k + 1) % 3, (k + 2) % 3, k}};
+            // The last two vertices make the side over which the strip goes on.
+            for (std::uint32_t t = seed;;) {
+                const Triangle& last = _triangles[t];
+                const std::size_t count = strip.corners.size();
+                const auto getPoint = [&](std::size_t i) {
+                    const std::uint32_t owner = strip.triangles[i < 2 ? 0 : i - 2];
+                    return _triangles[owner].points[strip.corners[i]];
+                };
+                const std::uint32_t a = getPoint(count - 2), b = getPoint(count - 1);
+                const std::uint32_t next = FindNeighbour(t, a, b);
+                if (next == None || _triangles[next].isUsed ||
+                    std::ranges::find(strip.triangles, next) != strip.triangles.end() ||
+                    !HaveSameNormal(last, _triangles[next], a) || !HaveSameNormal(last, _triangles[next], b))
+                    break;
+                const int cornerA = _triangles[next].Find(a), cornerB = _triangles[next].Find(b);
+                // Every second triangle of a strip is read backwards.
+                const bool isEven = strip.triangles.size() % 2 == 0;
+                if (isEven ? (cornerA + 1) % 3 != cornerB : (cornerB + 1) % 3 != cornerA)
+                    break; // it looks the other way
+                strip.triangles.push_back(next);
+                strip.corners.push_back(3 - cornerA - cornerB);
+                t = next;
+            }
+            if (strip.triangles.size() >= LeastTriangles) {
+                Write(strip, _strips, _stripLengths);
+                return;
+            }
+        }
+    }
+
+    void Write(const Row& row, std::vector<int>& list, std::vector<int>& lengths)
+    {
+        for (std::size_t i = 0; i < row.corners.size(); ++i)
+            list.push_back(Emit(_triangles[row.triangles[i < 2 ? 0 : i - 2]], row.corners[i]));
+        for (const std::uint32_t t : row.triangles)
+            _triangles[t].isUsed = true;
+        lengths.push_back(static_cast<int>(row.corners.size()));
+    }
+
+    void WriteFans(std::uint32_t centre)
+    {
+        for (const std::uint32_t seed : _points[centre].triangles) {
+            if (_triangles[seed].isUsed)
+                continue;
+            const int corner = _triangles[seed].Find(centre);
+            Row fan{{seed}, {corner, (corner + 1) % 3, (corner + 2) % 3}};
+            for (std::uint32_t t = seed;;) {
+                const std::uint32_t side = _triangles[t].points[fan.corners.back()];
+                const std::uint32_t next = FindNeighbour(t, centre, side);
+                if (next == None || _triangles[next].isUsed ||
+                    std::ranges::find(fan.triangles, next) != fan.triangles.end() ||
+                    !HaveSameNormal(_triangles[t], _triangles[next], centre) ||
+                    !HaveSameNormal(_triangles[t], _triangles[next], side))
+                    break;
+                const int own = _triangles[next].Find(centre);
+                if (_triangles[next].points[(own + 1) % 3] != side)
+                    break; // it looks the other way
+                fan.triangles.push_back(next);
+                fan.corners.push_back((own + 2) % 3);
+                t = next;
+            }
+            if (fan.triangles.size() >= LeastTriangles)
+                Write(fan, _fans, _fanLengths);
+        }
+    }
+
+    template <class T>
+    static T* Export(const std::vector<T>& values, int& count)
+    {
+        count = static_cast<int>(values.size());
+        T* const array = values.empty() ? nullptr : static_cast<T*>(std::malloc(values.size() * sizeof(T)));
+        if (array)
+            std::ranges::copy(values, array);
+        else
+            count = 0;
+        return array;
+    }
+
+    const bool _withTextures;
+    std::vector<Point> _points;
+    std::vector<Triangle> _triangles;
+
+    std::vector<float> _vertices, _normals, _textures;
+    std::vector<int> _list, _strips, _stripLengths, _fans, _fanLengths;
+    std::unordered_map<std::uint32_t, std::vector<int>> _emitted; // the vertices of each point
+};
+
+void FreeArrays(StripAndFanStructure& mesh)
+{
+    for (void* const array : {static_cast<void*>(mesh.vertices), static_cast<void*>(mesh.normals),
+                              static_cast<void*>(mesh.textureCoordinates), static_cast<void*>(mesh.triangles),
+                              static_cast<void*>(mesh.strips), static_cast<void*>(mesh.stripLengths),
+                              static_cast<void*>(mesh.fans), static_cast<void*>(mesh.fanLengths)})
+        std::free(array);
+}
+
+/// How far a curved side lies from its chord, by the normals at its ends: a quarter of the length, times the tangents of
+/// half the angles to the triangle.
+double EstimateSag(const StripAndFanStructure& mesh)
+{
+    constexpr double LeastSag = 0.0001, LeastSine = 1e-6;
+    double sum = 0;
+    int count = 0;
+    ForEachTriangle(mesh, [&](int a, int b, int c) {
+        const int places[] = {a, b, c};
+        const auto getPoint = [&](int k) { return QRTMathPointf(mesh.vertices + places[k]); };
+        Vector normal = (getPoint(1) - getPoint(0)) ^ (getPoint(2) - getPoint(0));
+        const float length = normal.Length();
+        if (length == 0 || mesh.normalsSize < mesh.verticesSize)
+            return;
+        normal /= length;
+        const auto getSlope = [&](int k) {
+            const double cosine = std::clamp(double(Vector(mesh.normals + places[k]) * normal), -1.0, 1.0);
+            const double sine = std::sqrt(1 - cosine * cosine);
+            return sine < LeastSine ? 0 : (1 - cosine) / sine;
+        };
+        for (int k = 0; k < 3; ++k) {
+            const int next = (k + 1) % 3;
+            const double sag = 0.25 * (getPoint(next) - getPoint(k)).Length() * (getSlope(k) + getSlope(next));
+            if (sag > LeastSag) {
+                sum += sag;
+                ++count;
+            }
+        }
+    });
+    return count ? sum / count : 0;
+}
+
+bool AreRising(const double* ratios, int count)
+{
+    for (int i = 0; i + 1 < count; ++i)
+        if (ratios[i] > ratios[i + 1] || ratios[i] <= 0 || ratios[i] >= 1)
+            return false;
+    return true;
+}
+
+} // namespace
+
+int MakeStripAndFan(const StripAndFanStructure* mesh, StripAndFanStructure** made)
+{
+    if (!mesh || !made || mesh->verticesSize < 1 || CountTriangles(*mesh) < 1)
+        return 0;
+    StripAndFanStructure* const result = ConnectedMesh(*mesh).Write();
+    if (result)
+        *made = result;
+    return result != nullptr;
+}
+
+void ClearStripAndFanStructure(StripAndFanStructure** mesh)
+{
+    if (!mesh || !*mesh)
+        return;
+    FreeArrays(**mesh);
+    std::free(std::exchange(*mesh, nullptr));
+}
+
+int MakeLods(const StripAndFanStructure* mesh, int* levelCount, const double* ratios, double* sag, int computeSag,
+             double** errors, StripAndFanStructure*** levels)
+{
+    constexpr int LeastMesh = 18, LargestMesh = 1500000, LeastLevel = 13;
+    const int wanted = std::exchange(*levelCount, 0);
+    *levels = nullptr;
+    if (wanted < 1 || !mesh || !ratios || !AreRising(ratios, wanted))
+        return 0;
+    const int count = CountTriangles(*mesh);
+    if (count < LeastMesh || count >= LargestMesh)
+        return 0;
+    *errors = nullptr;
+    if (computeSag)
+        *sag = EstimateSag(*mesh);
+
+    std::vector<std::uint32_t> indices;
+    ForEachTriangle(*mesh, [&](int a, int b, int c) {
+        for (const int place : {a, b, c})
+            indices.push_back(static_cast<std::uint32_t>(place / FloatsOfVertex));
+    });
+    std::vector<double> shares(ratios, ratios + wanted);
+    for (double& share : shares)
+        share = std::min(share, 1 - double{LeastLevel} / count);
+    const std::vector<QRTInternal::CoarserMesh> made = QRTInternal::MakeLevels(
+        {std::span(mesh->vertices, static_cast<std::size_t>(mesh->verticesSize)), indices}, shares);
+    if (made.empty())
+        return 0;
+
+    *levels = static_cast<StripAndFanStructure**>(std::calloc(made.size(), sizeof(StripAndFanStructure*)));
+    *errors = static_cast<double*>(std::calloc(made.size(), sizeof(double)));
+    for (const QRTInternal::CoarserMesh& level : made) {
+        std::vector<int> places;
+        for (const std::uint32_t index : level.indices)
+            places.push_back(static_cast<int>(index) * FloatsOfVertex);
+        StripAndFanStructure coarser = *mesh;
+        coarser.triangles = places.data();
+        coarser.nbTriangles = static_cast<int>(places.size()) / 3;
+        coarser.nbStrips = coarser.nbFans = 0;
+        if (!MakeStripAndFan(&coarser, &(*levels)[*levelCount]))
+            break;
+        (*errors)[(*levelCount)++] = *sag + level.mean;
+    }
+    return *levelCount > 0;
+}
+
+void ClearLods(StripAndFanStructure*** levels, double** errors, int levelCount)
+{
+    if (levelCount == 0)
+        return;
+    for (int i = 0; i < levelCount; ++i)
+        ClearStripAndFanStructure(&(*levels)[i]);
+    std::free(*levels);
+    std::free(*errors);
+}

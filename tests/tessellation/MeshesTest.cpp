@@ -1,0 +1,294 @@
+// Meshes: strips and fans, coarser levels, and what is measured of them.
+
+#include "geometry/QRT4x4Matrix.h"
+#include "geometry/QRTGeometricPredicates.h"
+#include "mathematics/QRTMathDirection.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
+#include "tessellation/Decimation.h"
+#include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTVisMeshServices.h"
+#include "tessellation/StripAndFanStructure.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <map>
+#include <numbers>
+#include <set>
+
+using testing::ElementsAre;
+
+namespace {
+
+struct Mesh
+{
+    std::vector<float> vertices, normals;
+    std::vector<int> triangles;
+
+    int Add(float x, float y, float z, float nx, float ny, float nz)
+    {
+        vertices.insert(vertices.end(), {x, y, z});
+        normals.insert(normals.end(), {nx, ny, nz});
+        return static_cast<int>(vertices.size()) - 3;
+    }
+    StripAndFanStructure Get()
+    {
+        StripAndFanStructure mesh;
+        mesh.vertices = vertices.data();
+        mesh.verticesSize = mesh.normalsSize = static_cast<int>(vertices.size());
+        mesh.normals = normals.data();
+        mesh.triangles = triangles.data();
+        mesh.nbTriangles = static_cast<int>(triangles.size()) / 3;
+        return mesh;
+    }
+};
+
+Mesh MakeGrid(int columns, int rows)
+{
+    Mesh grid;
+    const auto corner = [&](int x, int y) {
+        grid.triangles.push_back(grid.Add(static_cast<float>(x), static_cast<float>(y), 0, 0, 0, 1));
+    };
+    for (int x = 0; x < columns; ++x)
+        for (int y = 0; y < rows; ++y)
+            for (const auto& [dx, dy] : {std::pair{0, 0}, {1, 0}, {1, 1}, {0, 0}, {1, 1}, {0, 1}})
+                corner(x + dx, y + dy);
+    return grid;
+}
+
+/// Round one axis and round its own: no border, and curved everywhere.
+Mesh MakeRing(int steps)
+{
+    constexpr float Large = 50, Small = 20;
+    Mesh ring;
+    for (int i = 0; i < steps * steps; ++i) {
+        const float turn = 2 * std::numbers::pi_v<float> / static_cast<float>(steps), a = turn * float(i / steps),
+                    b = turn * float(i % steps);
+        const float nx = std::cos(b) * std::cos(a), ny = std::cos(b) * std::sin(a), nz = std::sin(b);
+        ring.Add(Large * std::cos(a) + Small * nx, Large * std::sin(a) + Small * ny, Small * nz, nx, ny, nz);
+    }
+    for (int i = 0; i < steps * steps; ++i) {
+        const auto place = [&](int da, int db) {
+            return 3 * ((i / steps + da) % steps * steps + (i % steps + db) % steps);
+        };
+        for (const int corner : {place(0, 0), place(1, 0), place(1, 1), place(0, 0), place(1, 1), place(0, 1)})
+            ring.triangles.push_back(corner);
+    }
+    return ring;
+}
+
+int CountTriangles(const StripAndFanStructure& mesh)
+{
+    int count = mesh.nbTriangles;
+    for (int i = 0; i < mesh.nbStrips; ++i)
+        count += mesh.stripLengths[i] - 2;
+    for (int i = 0; i < mesh.nbFans; ++i)
+        count += mesh.fanLengths[i] - 2;
+    return count;
+}
+
+TEST(StripsAndFans, HoldTheSameTrianglesOverFewerVertices)
+{
+    Mesh grid = MakeGrid(2, 3), two = MakeGrid(1, 1), round;
+    for (int i = 0; i < 6; ++i)
+        for (const int corner : {-1, i, i + 1}) {
+            const float angle = std::numbers::pi_v<float> / 3 * static_cast<float>(corner % 6);
+            const float size = corner < 0 ? 0.0f : 1.0f;
+            round.triangles.push_back(round.Add(size * std::cos(angle), size * std::sin(angle), 0, 0, 0, 1));
+        }
+    struct Case
+    {
+        const char* what;
+        Mesh& mesh;
+        int triangles, vertices, fans;
+    } cases[] = {{"a grid", grid, 12, 12, 0}, {"two triangles", two, 2, 4, 0}, {"a closed fan", round, 6, 7, 1}};
+    for (const Case& c : cases) {
+        const StripAndFanStructure mesh = c.mesh.Get();
+        StripAndFanStructure* made = nullptr;
+        ASSERT_EQ(MakeStripAndFan(&mesh, &made), 1) << c.what;
+        EXPECT_EQ(CountTriangles(*made), c.triangles) << c.what;
+        EXPECT_EQ(made->verticesSize, 3 * c.vertices) << c.what;
+        EXPECT_EQ(made->nbFans, c.fans) << c.what;
+        ClearStripAndFanStructure(&made);
+        EXPECT_EQ(made, nullptr);
+    }
+    StripAndFanStructure* none = nullptr;
+    const StripAndFanStructure empty;
+    EXPECT_EQ(MakeStripAndFan(&empty, &none), 0);
+}
+
+TEST(StripsAndFans, LookWhereTheirTrianglesLooked)
+{
+    Mesh grid = MakeGrid(20, 20);
+    QRT3DFaceGP* const face = QRTVizCreate3DFaceGPWithStripsAndFansGeneration(
+        grid.vertices.data(), static_cast<int>(grid.vertices.size()), grid.normals.data(),
+        static_cast<int>(grid.normals.size()), grid.triangles.data(), static_cast<int>(grid.triangles.size()) / 3, 0);
+    ASSERT_NE(face, nullptr);
+    unsigned count = 0, *places = nullptr;
+    ASSERT_EQ(QRTVisMeshServices::TransformFaceIntoSimpleTriangles(face, count, places), S_OK);
+    EXPECT_EQ(count, 800u);
+    int allocated, size;
+    float* points;
+    face->GetVertices(&allocated, &points, &size);
+    int turned = 0;
+    for (unsigned i = 0; i < count; ++i) {
+        const QRTMathPointf a(points + places[3 * i]), b(points + places[3 * i + 1]), c(points + places[3 * i + 2]);
+        turned += ((b - a) ^ (c - a)).z <= 0;
+    }
+    EXPECT_EQ(turned, 0);
+    face->ClearVertices(&allocated, &points, &size);
+    EXPECT_EQ(QRTVisMeshServices::TransformFaceIntoSimpleTriangles(face, count, places), E_INVALIDARG) << "set already";
+    delete[] places;
+    face->Release();
+}
+
+TEST(CoarserLevels, AreClosedAndLieWithinTheirError)
+{
+    const Mesh ring = MakeRing(150);
+    std::vector<std::uint32_t> indices;
+    for (const int place : ring.triangles)
+        indices.push_back(static_cast<std::uint32_t>(place) / 3);
+    const double ratios[] = {0.5, 0.9, 0.98};
+    const std::vector<QRTInternal::CoarserMesh> levels = QRTInternal::MakeLevels({ring.vertices, indices}, ratios);
+    ASSERT_EQ(levels.size(), 3u);
+    float before = 0;
+    for (std::size_t level = 0; level < levels.size(); ++level) {
+        const std::vector<std::uint32_t>& found = levels[level].indices;
+        EXPECT_NEAR(static_cast<double>(found.size()) / static_cast<double>(indices.size()), 1 - ratios[level], 0.01);
+        EXPECT_GT(levels[level].sag, before);
+        before = levels[level].sag;
+
+        std::map<std::pair<std::uint32_t, std::uint32_t>, int> sides;
+        double worst = 0;
+        for (std::size_t i = 0; i < found.size(); i += 3) {
+            double middle[3] = {};
+            for (int k = 0; k < 3; ++k) {
+                ++sides[{found[i + k], found[i + (k + 1) % 3]}];
+                for (int axis = 0; axis < 3; ++axis)
+                    middle[axis] += ring.vertices[3 * found[i + k] + axis] / 3;
+            }
+            worst = std::max(worst, std::abs(std::hypot(std::hypot(middle[0], middle[1]) - 50, middle[2]) - 20));
+        }
+        EXPECT_LE(worst, levels[level].sag + 0.02) << "with what the ring lacks itself";
+        for (const auto& [side, count] : sides) {
+            ASSERT_EQ(count, 1);
+            ASSERT_EQ(sides.count({side.second, side.first}), 1u) << "a hole";
+        }
+    }
+}
+
+TEST(CoarserLevels, KeepTheCornersOfFlatParts)
+{
+    const Mesh grid = MakeGrid(40, 40);
+    std::vector<std::uint32_t> indices;
+    for (const int place : grid.triangles)
+        indices.push_back(static_cast<std::uint32_t>(place) / 3);
+    const double ratios[] = {0.99};
+    const std::vector<QRTInternal::CoarserMesh> levels = QRTInternal::MakeLevels({grid.vertices, indices}, ratios);
+    ASSERT_EQ(levels.size(), 1u);
+    EXPECT_LT(levels[0].sag, 1e-4f);
+    double area = 0;
+    for (std::size_t i = 0; i < levels[0].indices.size(); i += 3) {
+        const auto at = [&](int k) { return QRTMathPointf(grid.vertices.data() + 3 * levels[0].indices[i + k]); };
+        area += ((at(1) - at(0)) ^ (at(2) - at(0))).z / 2;
+    }
+    EXPECT_NEAR(area, 1600, 0.1);
+    const QRTInternal::CoarserMesh rough = QRTInternal::MakeCoarseLevel({grid.vertices, indices}, 100);
+    EXPECT_LE(rough.indices.size(), 300u);
+    EXPECT_GT(rough.indices.size(), 30u);
+}
+
+TEST(CoarserLevels, AreRefusedAsTheyHaveAlwaysBeen)
+{
+    Mesh grid = MakeGrid(10, 10), small = MakeGrid(1, 8);
+    struct Case
+    {
+        const char* what;
+        Mesh& mesh;
+        std::vector<double> ratios;
+        int levels;
+    } cases[] = {{"falling ratios", grid, {0.5, 0.4}, 0},
+                 {"a ratio of 1 before the last", grid, {1, 1.5}, 0},
+                 {"the last one above 1", grid, {0.5, 1.5}, 2},
+                 {"too few triangles", small, {0.5}, 0}};
+    for (Case& c : cases) {
+        const StripAndFanStructure mesh = c.mesh.Get();
+        int count = static_cast<int>(c.ratios.size());
+        double sag = 0.1, *errors = nullptr;
+        StripAndFanStructure** levels = nullptr;
+        EXPECT_EQ(MakeLods(&mesh, &count, c.ratios.data(), &sag, 0, &errors, &levels), c.levels > 0) << c.what;
+        EXPECT_EQ(count, c.levels) << c.what;
+        for (int i = 0; i < count; ++i)
+            EXPECT_GE(errors[i], 0.1) << c.what;
+        ClearLods(&levels, &errors, count);
+    }
+}
+
+TEST(CoarserLevels, AreMadeOnceForEachBody)
+{
+    Mesh ring = MakeRing(60);
+    for (const bool isJoined : {false, true}) {
+        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+        body->AddGeomFace(
+            new QRT3DFaceGP(ring.vertices.data(), static_cast<int>(ring.vertices.size()), ring.normals.data(),
+                            static_cast<int>(ring.normals.size()), ring.triangles.data(),
+                            static_cast<int>(ring.triangles.size()) / 3, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                            nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals),
+            new QRTGraphicAttributeSet);
+        body->SetEditMode(!isJoined);
+        QRTVizVertexBuffer* const buffer = body->GetVertexBuffer();
+        EXPECT_EQ(QRTComputeLODs(body), 1);
+        EXPECT_GE(body->NumberOfLODs(), 5);
+        EXPECT_EQ(body->GetVertexBuffer(), buffer) << "levels stand over what is there";
+        for (int i = 1; i < body->NumberOfLODs(); ++i) {
+            EXPECT_GT(body->LODSag(i), body->LODSag(i - 1));
+            EXPECT_LT(body->LODFace(i)->GetNVert(), body->LODFace(i - 1)->GetNVert());
+        }
+        const int count = body->NumberOfLODs();
+        EXPECT_EQ(QRTComputeLODs(body), 1);
+        EXPECT_EQ(body->NumberOfLODs(), count);
+        body->Destroy();
+    }
+    EXPECT_EQ(QRTComputeLODs(nullptr), 0);
+}
+
+TEST(Points, AreMeasuredAlongTheirOwnAxes)
+{
+    const float points[] = {1, 2, 3, 5, 2, 3, 9, 2, 3};
+    QRT4x4Matrix frame;
+    double* values = nullptr;
+    int count = 0;
+    ASSERT_EQ(ComputeEigen3DCoordinateSystem(points, 3, frame, values, count), S_OK);
+    QRTMathVectorf x, y, z;
+    QRTMathPointf origin;
+    frame.GetComponents(x, y, z, origin);
+    EXPECT_NEAR(std::abs(z.x), 1, 1e-6) << "the largest value comes last";
+    EXPECT_EQ(origin, QRTMathPointf(5, 2, 3));
+    delete[] values;
+    EXPECT_EQ(ComputeEigen3DCoordinateSystem(points, 1, frame, values, count), E_FAIL);
+    EXPECT_EQ(ComputeEigen3DCoordinateSystem(points, 0, frame, values, count), E_FAIL);
+}
+
+TEST(Polygons, MeetInALine)
+{
+    const QRTMathPointf flat[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
+    const QRTMathPointf upright[] = {{0.5f, 0, -0.5f}, {0.5f, 1, -0.5f}, {0.5f, 1, 0.5f}, {0.5f, 0, 0.5f}};
+    const QRTMathPointf away[] = {{2, 0, -0.5f}, {2, 1, -0.5f}, {2, 1, 0.5f}, {2, 0, 0.5f}};
+    QRTMathPointf begin, end;
+    ASSERT_EQ(IntersectPolygones(flat, upright, 4, 4, begin, end), 1);
+    EXPECT_NEAR((end - begin).Length(), 1, 1e-5);
+    EXPECT_EQ(IntersectPolygones(flat, away, 4, 4, begin, end), 0);
+
+    QRTMathPointf onA, onB;
+    EXPECT_FLOAT_EQ(QRTDistLnLn({0, 0, 0}, {1, 0, 0}, {0, 2, 1}, {0, 1, 0}, onA, onB), 1);
+    EXPECT_EQ(onB, QRTMathPointf(0, 0, 1));
+    EXPECT_EQ(IsColinearVector({2, 0, 0}, {-3, 0, 0}, 0.01f), 1);
+    EXPECT_EQ(IsSameDirectionVector({2, 0, 0}, {-3, 0, 0}, 0.01f), 0);
+    EXPECT_EQ(IsColinearVector({1, 0, 0}, {0, 0, 0}, 0.01f), -1);
+    EXPECT_EQ(QRTInterPlnLn({0, 0, 5}, {1, 0, 0}, {0, 0, 0}, {0, 0, 1}, onA), 2);
+    EXPECT_EQ(IsLeft({0, 0}, {1, 0}, {0.5f, -1}), -1);
+}
+
+} // namespace
