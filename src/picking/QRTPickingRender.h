@@ -274,7 +274,7 @@ private:
 
     int GetPriority(int kind) const;
     void FillHit(QRTPickPath& hit) const;
-    void ApplyDepth(int usesDepth);
+    void ApplyDepth();
     float GetMillimetre(const QRT3DBoundingSphere& sphere) const;
     bool IsPixelClipped(const QRTMathPoint2Df& pixel) const;
     bool IsPixelOutsideScissors(const QRTMathPoint2Df& pixel) const;

@@ -3,6 +3,10 @@
 #include "geometry/QRT3DBoundingSphere.h"
 #include "picking/QRTPickingRender.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DGeomRep.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
+#include "system/As.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -10,6 +14,19 @@
 #include <algorithm>
 
 // Can it be picked? What reps and primitives ask before they hand out any geometry.
+
+namespace {
+
+/// Shapes and bodies leave their own look as it was made, and their elements tell.
+bool IsInDepth(const QRTRep& rep)
+{
+    if (const auto* const custom = QRTInternal::As<QRT3DCustomRep>(&rep))
+        return custom->GetAttribut(0).GetType() != 0;
+    return rep.GetGraphicAttributeSet().GetType() != 0 || rep.IsAKindOf(QRT3DGeomRep::MetaObject()) ||
+           rep.IsAKindOf(QRTVizVertexBufferRep::MetaObject());
+}
+
+} // namespace
 
 // --- Attributes and elements -----------------------------------------------------------------------------------------
 
@@ -66,12 +83,21 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
     return 1;
 }
 
+/// An element is drawn in depth or on top by its own look, whatever the look of its rep is. Recordings from before that play
+/// without it.
+void QRTPickingRender::ApplyDepth()
+{
+    if (!(QRTRecord::IsReplay() && QRTRecord::GetSoftwareRecordLevel("IADRecordLevel") == 0))
+        _path.SetZBuffer(_currentAttribute.GetType() != 0);
+}
+
 int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const list<int>& elements)
 {
     if (attributes.IsNotPickable())
         return 0;
     SetCurrentAttribute(attributes, 0);
     SetCurrentPath(elements);
+    ApplyDepth();
     return 1;
 }
 
@@ -81,30 +107,18 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, int e
         return 0;
     SetCurrentAttribute(attributes, 0);
     SetCurrentPath(element);
+    ApplyDepth();
     return 1;
 }
 
-/// Recordings from before the flag play without it.
-void QRTPickingRender::ApplyDepth(int usesDepth)
+int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const list<int>& elements, int)
 {
-    if (usesDepth == 1 && !(QRTRecord::IsReplay() && QRTRecord::GetSoftwareRecordLevel("IADRecordLevel") == 0))
-        _path.SetZBuffer(_currentAttribute.GetType() != 0);
+    return IsDrawable(attributes, elements);
 }
 
-int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const list<int>& elements, int usesDepth)
+int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, int element, int)
 {
-    if (!QRTPickingRender::IsDrawable(attributes, elements))
-        return 0;
-    ApplyDepth(usesDepth);
-    return 1;
-}
-
-int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, int element, int usesDepth)
-{
-    if (!QRTPickingRender::IsDrawable(attributes, element))
-        return 0;
-    ApplyDepth(usesDepth);
-    return 1;
+    return IsDrawable(attributes, element);
 }
 
 // --- Bounding volumes ------------------------------------------------------------------------------------------------
@@ -135,6 +149,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
         return 0;
     if (!isWhole)
         return 1;
+    _path.SetZBuffer(IsInDepth(rep));
     SetWhole(sphere.GetCenter());
     AddPickPath();
     return 0;

@@ -38,7 +38,7 @@ int RegionRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
 
 int RegionRender::EndDrawRepresentation(QRTRep& rep, void*& state)
 {
-    if (_isLeaf && (_hit == WhenOneIsFound ? _isFound : _isSeen && !_isFound))
+    if (ChoosesReps() && _isLeaf && (_hit == WhenOneIsFound ? _isFound : _isSeen && !_isFound))
         AddPickPath();
     _isLeaf = _isFound = _isSeen = false;
     return QRTPickingRender::EndDrawRepresentation(rep, state);

@@ -93,6 +93,7 @@ protected:
     virtual bool IsConvex() const { return true; } ///< else lines between points inside may leave it
     virtual bool IsLineInside3D(const float*, const float*) { return true; }
     virtual bool IsLineInside2D(const float*, const float*) { return true; }
+    virtual bool ChoosesReps() const { return true; }   ///< else the visits make the hits
     virtual bool KnowsByBounds() const { return true; } ///< whether a rep is inside, without a look at its geometry
 
     std::unique_ptr<QRTPickingRender> MakeChild() const override = 0;

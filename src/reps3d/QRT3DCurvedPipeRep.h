@@ -15,6 +15,7 @@ public:
     static QRT3DCurvedPipeRep* CreateRep() { return new QRT3DCurvedPipeRep; }
     static QRT3DCurvedPipeRep* CreateRep(float radius, float sag) { return new QRT3DCurvedPipeRep(radius, sag); }
 
+    QRTGraphicPrimitive* GeomCurvedPipe() const { return GetLevel(0); } ///< the finest body
     int GetNbSags() const { return GetLevelCount(); }
     float GetSag(int i) const { return 0 <= i && i < GetLevelCount() ? GetSags()[i] : 0; }
     void AddLOD(int index, QRTGraphicPrimitive* gp); ///< takes it over. Out of the range nothing happens

@@ -90,6 +90,29 @@ TEST(SimplePick, FindsTheNearestFaceWithItsPathPointAndNormal)
         }
 }
 
+/// A part that is small enough to lie in the window as a whole is a hit at its middle, and no nearer for that.
+TEST(SimplePick, FindsSmallPartsBehindLargeOnes)
+{
+    PickedView view;
+    auto& scene = view.Add(new QRT3DBagRep);
+    QRT3DRep* leaves[2];
+    for (const int i : {0, 1}) {
+        auto* const part = new QRT3DBagRep;
+        leaves[i] = i ? Boxes::MakePackedBox() : Boxes::MakeStoredBox();
+        leaves[i]->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+        const float size = i ? 1 : 0.02f;
+        part->SetMatrix({{size, 0, 0}, {0, size, 0}, {0, 0, size}, {0, 0, i ? 0.f : -10.f}});
+        part->AddChild(*leaves[i]);
+        scene.AddChild(*part);
+    }
+    QRTPickPathList& hits = view.Pick({0, 0, 0});
+    ASSERT_EQ(hits.GetPathCount(), 3);
+    EXPECT_EQ((*GetBest(hits))[2], leaves[1]);
+    const QRTPickPath& last = *(*hits.GetPickPathList())[2];
+    EXPECT_EQ(last[2], leaves[0]);
+    EXPECT_LT(last.GetGlobalIntersection().DistanceTo({0, 0, -10}), 0.001f);
+}
+
 /// Two triangles share the diagonal of each face.
 TEST(SimplePick, FallsThroughNoSeam)
 {

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "basics/list.h"
+#include "picking/QRTPickPathList.h"
+#include "support/QRTSupport.h"
+#include "system/QRTRef.h"
+
+#include <vector>
+
+class QRT3DBagRep;
+class QRT3DCustomRep;
+class QRT3DGeomRep;
+class QRT3DRep;
+class QRT3DViewpoint;
+class QRTGraphicPrimitive;
+
+/// Finds for each element of a scene the one of another scene that lies at the same place, by a pick along its normal, and
+/// may give it its colour.
+class QRTRepMapping : public QRTBaseUnknown
+{
+public:
+    QRTRepMapping();
+    QRTRepMapping(const QRTRepMapping&) = delete;
+    QRTRepMapping& operator=(const QRTRepMapping&) = delete;
+    ~QRTRepMapping() override;
+
+    HRESULT DoColorMapping(int on); ///< S_OK. On: what is found gives its colour
+    HRESULT DoMapping(QRT3DBagRep* reference, QRT3DBagRep* mapped);
+
+    /// What was found, side by side, until the next mapping. Element -1: the rep as a whole.
+    HRESULT GetMapping(const ::list<QRTRep>** pickedReps, const ::list<int>** pickedElements,
+                       const ::list<QRTRep>** mappedReps, const ::list<int>** mappedElements) const;
+
+private:
+    struct Triangle
+    {
+        QRTMathPointf corners[3];
+    };
+
+    void Map(QRT3DBagRep& bag);
+    void Map(QRT3DCustomRep& rep);
+    void Map(QRT3DGeomRep& rep);
+    bool Map(QRT3DRep& rep, QRTGraphicPrimitive* primitive, int element);
+    static bool FindTriangle(QRTGraphicPrimitive& primitive, Triangle& triangle);
+    void SetDepth(float depth);
+    bool Pick(const Triangle& triangle, QRT3DRep& mapped, int element);
+    void CopyColor(QRTRep& picked, int pickedElement, QRT3DRep& mapped, int element) const;
+
+    QRTSupport _support;
+    QRTRef<QRT3DViewpoint> _viewpoint;
+    ::list<QRTViewpoint> _viewpoints;
+    int _mapsColors = 0;
+
+    ::list<QRTRep> _pickedReps, _mappedReps;
+    std::vector<int> _pickedNumbers, _mappedNumbers;
+    ::list<int> _pickedElements, _mappedElements; // these numbers
+};
