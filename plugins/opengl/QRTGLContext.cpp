@@ -91,6 +91,7 @@ void QRTGLContext::BeginFrame()
         _gpuStorageManager->SetResetFlag(0);
     }
     _tools->painter.GetStore().TakeBack();
+    _tools->sheetStore.BeginFrame();
 }
 
 std::uint16_t QRTGLContext::IsExtensionPresent(const char* name)

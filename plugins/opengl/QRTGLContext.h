@@ -6,12 +6,12 @@
 #include "opengl/LeafLists.h"
 #include "opengl/QRTGLStateMachine.h"
 #include "opengl/QRTGLTexture.h"
+#include "opengl/SheetStore.h"
 #include "opengl/card/CardContext.h"
 #include "opengl/card/FarthestDepths.h"
 #include "opengl/card/GlyphAtlas.h"
 #include "opengl/card/Painter.h"
 #include "opengl/card/ScreenQuad.h"
-#include "opengl/card/SheetPainter.h"
 
 #include <map>
 #include <memory>
@@ -41,6 +41,7 @@ public:
     CardContext& GetCard() { return *_card; }
     Painter& GetPainter() { return _tools->painter; }
     SheetPainter& GetSheet() { return _tools->sheet; }
+    SheetStore& GetSheetStore() { return _tools->sheetStore; }
     ScreenQuad& GetQuad() { return _tools->quad; }
     LeafLists& GetLeafLists() { return *_leafLists; }
     GlyphAtlas& GetGlyphs() { return _tools->glyphs; }
@@ -60,6 +61,7 @@ private:
 
         Painter painter;
         SheetPainter sheet{painter};
+        SheetStore sheetStore;
         ScreenQuad quad;
         GlyphAtlas glyphs;
         FarthestDepths farthestDepths;

@@ -2,7 +2,9 @@
 
 #include "images/QRTTextureTypes.h"
 #include "opengl/PassDrawing.h"
+#include "opengl/card/SheetPainter.h"
 #include "renders/QRTDrawRender.h"
+#include "reps2d/QRTSheetPage.h"
 
 #include <memory>
 #include <string>
@@ -40,6 +42,10 @@ public:
     // Leaves by the block
     int DrawsLeaves(QRTVizElementType type) override;
     std::size_t DrawLeaves(std::span<const QRTLeafRun> leaves) override;
+
+    // Drawings by the page
+    int DrawsPages(QRTVizElementType type) override;
+    void DrawPages(std::span<const QRTSheetRun> pages) override;
 
     // Matrices
     QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
@@ -143,6 +149,9 @@ private:
     };
     class PieceDrawer;
     class SheetWriter;
+    std::uint32_t AddSheetFrame(SheetPainter& sheet);
+    std::uint32_t AddLooksOfPages(SheetPainter& sheet, std::span<const QRTSheetPage::Look> looks);
+    SheetLook GetSheetLook() const;
     enum class Drawn { Surface, Line, Marker, Pixels };
 
     QRTGLRender(const QRTGLRender& parent);

@@ -131,8 +131,9 @@ enum QRTDisplayListOpcode : std::uint32_t {
     QRTSubClippingSections = 86,
     QRTInheritedLookWord = 87,
     QRTInheritance = 88, ///< kinds of attribute inheritance
-    QRTLeaves = 89,      ///< leaves of blocks; this and the next only in streams as they were recorded
-    QRTBagAsAWhole = 90  ///< all that a bag draws
+    QRTLeaves = 89,      ///< leaves of blocks; this and the next two only in streams as they were recorded
+    QRTBagAsAWhole = 90, ///< all that a bag draws
+    QRTSheetPages = 91   ///< pages of a drawing
 };
 
 constexpr bool QRTIsPrimitive(std::uint32_t opcode)

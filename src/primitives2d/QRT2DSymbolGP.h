@@ -24,6 +24,8 @@ public:
     void UnStream(QRTStreamer& streamer) override;
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
 
+    bool IsOfModel() const { return _mode != Millimetres; } ///< its size doesn't depend on the view
+
 protected:
     std::int32_t _mode = ModelUnits;
     QRTMathPoint2Df _position;

@@ -216,6 +216,7 @@ void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
     _currentVertexBuffer = nullptr;
     _sections = nullptr;
     _characterCount = nullptr;
+    FindLetteredLineTypes();
     _recordedAttribute = QRTGraphicAttributeSet();
     ForgetStream();
     _elementType = _displayList->GetDefaultList(0);

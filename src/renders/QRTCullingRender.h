@@ -8,6 +8,7 @@
 
 #include <memory>
 
+class QRT2DBagRep;
 class QRT3DBagRep;
 class QRT3DBoundingGP;
 class QRTMutex;
@@ -75,6 +76,7 @@ public:
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, QRTGraphicMaterial* material) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere, const QRTRep& rep,
                    QRTGraphicMaterial* material) override;
+    int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box, const QRTRep& rep) override;
     int IsInside(const QRT3DBoundingSphere& sphere) override;
     int IsToSmall(const QRT3DBoundingSphere& sphere) override;
     int IsSeen(const float* point, const float* normal) override;
@@ -193,6 +195,9 @@ private:
     void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t firstChild, int inside);
     void DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number, std::uint32_t firstChild,
                    int inside);
+    bool CanDrawPages() const;
+    bool DrawPagesOf(const QRT2DBagRep& bag, int inside);
+    void FindLetteredLineTypes();
     void DrawWithSprites(::list<QRTViewpoint>& viewpoints);
     void RecordReference();
     void PrepareViewport(QRTViewpoint& viewpoint);
@@ -217,8 +222,10 @@ private:
     std::uint64_t GetScissorStreams() const;
     void RecordLook(int stream);
     void RecordHere(Kind kind, const void* primitive, QRTDisplayListOpcode opcode);
+    void KeepView();
     void RecordWithView(Kind kind, const void* primitive, QRTDisplayListOpcode opcode);
-    std::uint16_t GetLetterOfLineType() const; ///< 0: the current one has none
+    std::uint16_t GetLetterOfLineType(int type) const; ///< 0: it is made of bits
+    int GetLineType() const { return static_cast<int>(_recordedAttribute.GetLineType()); }
     void DrawWithLetters(QRT2DLineGP& line, TessFlag status, std::uint16_t letter);
     template <class Arc>
     void DrawArc(Arc& arc, QRTDisplayListOpcode opcode);
@@ -239,7 +246,8 @@ private:
     QRTInternal::SceneCamera _camera; // in the frame of the current matrix
     int _ignoredMatrices = 0;         // beyond the deepest level
     mutable LevelView _levelView;
-    int* _characterCount = nullptr; // of the texts recorded so far; in the display list
+    std::uint64_t _letteredLineTypes = 0; // a bit for each that is made of letters
+    int* _characterCount = nullptr;       // of the texts recorded so far; in the display list
     QRTGraphicAttributeSet _recordedAttribute;
     bool _isMaterialSeenThrough = false, _opaqueFaces = false;
     int _backgroundDepth = 0;

@@ -1,3 +1,4 @@
+#include "card/QRTDriver.h"
 #include "fonts/QRT2DGeomTextBoundingBox.h"
 #include "fonts/QRTFont.h"
 #include "foundation/OwnPrimitive.h"
@@ -12,7 +13,10 @@
 #include "renders/LineTypeFont.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTPooledDisplayList.h"
+#include "reps2d/QRT2DBagRep.h"
+#include "reps2d/QRTSheetPacker.h"
 #include "settings/QRTLineSettings.h"
+#include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
 #include "system/QRTEnvironment.h"
 #include "threads/QRTMutex.h"
@@ -20,12 +24,26 @@
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewport.h"
 
+#include <algorithm>
 #include <cmath>
 #include <mutex>
 
 // The primitives of drawings. Lines whose type is made of letters become plain ones here.
 
 using namespace QRTInternal;
+
+/// Thick lines reach into the view from outside.
+int QRTCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box,
+                                 const QRTRep& rep)
+{
+    if (!_viewport2D || !box.HasFinitePart())
+        return QRTRepRender::IsDrawable(attributes, box, rep);
+    float xMin, xMax, yMin, yMax;
+    box.GetParameter(&xMin, &xMax, &yMin, &yMax);
+    QRT2DBoundingBox reached = box;
+    reached += QRT2DBoundingBox(xMin, yMin, QRTSheetPage::ReachOfLines);
+    return QRTRepRender::IsDrawable(attributes, reached, rep);
+}
 
 void QRTCullingRender::Draw2DMarker(QRT2DMarkerGP& marker)
 {
@@ -60,14 +78,62 @@ void QRTCullingRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)
     RecordWithView(Dynamic, &text, QRTDrawGeometricText2D);
 }
 
+// --- Pages -----------------------------------------------------------------------------------------------------------
+
+void QRTCullingRender::FindLetteredLineTypes()
+{
+    constexpr int Count = 64;
+    _letteredLineTypes = 0;
+    for (int type = 1; type < Count; ++type)
+        if (GetLetterOfLineType(type))
+            _letteredLineTypes |= std::uint64_t{1} << type;
+}
+
+bool QRTCullingRender::CanDrawPages() const
+{
+    static constinit QRTDriverSwitch tellsInside(150);
+    return _usesLeafBlocks && _displayList && showSpace && _viewport2D && !_elementTypeOverride &&
+           !_inheritanceState.filter && !_switchedOff && !_backgroundDepth && !_spritesActivated && !_furtive &&
+           _2DMode == QRT2DModeOff && _references[_referenceTop] == 0 && !_support->GetBoxNbPlane() &&
+           !tellsInside.IsOn();
+}
+
+/// A few children are visited as fast, and need no memory.
+bool QRTCullingRender::DrawPagesOf(const QRT2DBagRep& bag, int inside)
+{
+    constexpr int Few = 16;
+    list<QRTRep>& children = *bag.GetChildren();
+    if (!CanDrawPages() || HasFiltersConcerning(bag))
+        return false;
+    if (children.Size() < Few && std::ranges::none_of(children, [](QRTRep* child) { return child->GetChildren(); }))
+        return false;
+    const bool isFixed = QRTGet2DAccuracyMode() == 1;
+    const QRTSheetPacker::Conditions conditions{_toleranceScale, _letteredLineTypes, isFixed,
+                                                isFixed ? QRTGet2DFixedAccuracy() : QRTGet2DProportionnalAccuracy()};
+    const auto sections = bag.GetPacker().GetSections(bag, conditions, *_support);
+    const std::vector<QRTSheetPacker::Section> held(sections.begin(), sections.end()); // visits may change the bag
+    const float millimetre = GetMMFromModelRatio(), smallest = Get2DModelCulling();
+    const int stream = _displayList->GetDefaultList(0);
+    for (const QRTSheetPacker::Section& section : held) {
+        if (!section.page) {
+            for (std::uint32_t i = 0; i < section.count; ++i)
+                if (const auto place = static_cast<int>(section.first + i); place < children.Size())
+                    children[place]->Draw(*this, inside);
+        } else if (!section.page->records.empty() && !_viewport2D->IsOutside(section.page->box, millimetre)) {
+            KeepView();
+            _displayList->AddPage(stream, {section.page.Get(), smallest, millimetre});
+        }
+    }
+    return true;
+}
+
 // --- Lines and arcs --------------------------------------------------------------------------------------------------
 
-std::uint16_t QRTCullingRender::GetLetterOfLineType() const
+std::uint16_t QRTCullingRender::GetLetterOfLineType(int type) const
 {
     constexpr unsigned short Letters = 2;
     unsigned short pattern, ratio, kind;
-    QRTGetLinetype(static_cast<int>(_recordedAttribute.GetLineType()), &pattern, &ratio, &kind,
-                   _support ? _support->GetDisplayContext() : nullptr);
+    QRTGetLinetype(type, &pattern, &ratio, &kind, _support ? _support->GetDisplayContext() : nullptr);
     return kind == Letters ? pattern : 0;
 }
 
@@ -76,7 +142,7 @@ void QRTCullingRender::Draw2DLine(QRT2DLineGP& line)
     if (!IsRecorded(Lines))
         return;
     const TessFlag status = line.GetTessStatus(_toleranceScale);
-    const std::uint16_t letter = status < QRTTessNoLineType ? GetLetterOfLineType() : 0;
+    const std::uint16_t letter = status < QRTTessNoLineType ? GetLetterOfLineType(GetLineType()) : 0;
     if (letter)
         DrawWithLetters(line, status, letter);
     else
@@ -221,7 +287,7 @@ void QRTCullingRender::DrawArc(Arc& arc, QRTDisplayListOpcode opcode)
     const Kind kind = arc.IsFilled() ? Surfaces : Lines;
     if (!IsRecorded(kind))
         return;
-    if (arc.IsFilled() || !GetLetterOfLineType()) {
+    if (arc.IsFilled() || !GetLetterOfLineType(GetLineType())) {
         RecordWithView(kind, &arc, opcode);
         return;
     }

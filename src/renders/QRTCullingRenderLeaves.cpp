@@ -2,6 +2,7 @@
 #include "looks/ViewModes.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTPooledDisplayList.h"
+#include "reps2d/QRT2DBagRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafPacker.h"
@@ -69,6 +70,8 @@ QRTChosenLeaves QRTCullingRender::ChooseLeaves(const QRTLeafBlock& block, int in
 
 bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
 {
+    if (!rep.IsA3DRep())
+        return DrawPagesOf(static_cast<const QRT2DBagRep&>(rep), inside);
     if (rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->IsEmpty() || !CanDrawBlocks() ||
         HasFiltersConcerning(rep))
         return false;

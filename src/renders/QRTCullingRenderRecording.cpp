@@ -441,17 +441,22 @@ void QRTCullingRender::RecordHere(Kind kind, const void* primitive, QRTDisplayLi
         Record(primitive, opcode, _elementType);
 }
 
+void QRTCullingRender::KeepView()
+{
+    if (_displayList->HasView() || !_viewpoint || !_viewport)
+        return;
+    if (_viewpoint3D && _viewport3D)
+        _displayList->SetView(*Get3DViewpoint(), *Get3DViewport());
+    else
+        _displayList->SetView(*_viewpoint, *_viewport);
+}
+
 /// For primitives whose shape depends on the view: it goes along, once for each matrix.
 void QRTCullingRender::RecordWithView(Kind kind, const void* primitive, QRTDisplayListOpcode opcode)
 {
     if (!IsRecorded(kind))
         return;
-    if (!_displayList->HasView() && _viewpoint && _viewport) {
-        if (_viewpoint3D && _viewport3D)
-            _displayList->SetView(*Get3DViewpoint(), *Get3DViewport());
-        else
-            _displayList->SetView(*_viewpoint, *_viewport);
-    }
+    KeepView();
     RecordLook(_elementType);
     _displayList->AddViewGeometry(_elementType, primitive, opcode);
 }

@@ -352,13 +352,17 @@ void QRTDisplayList::SetView(const QRTViewpoint& viewpoint, const QRTViewport& v
 
 void QRTDisplayList::AddViewGeometry(int stream, const void* primitive, std::uint32_t opcode)
 {
-    Stream& s = Update(stream);
-    if (_hasView && s.viewSerial != _viewSerial) {
-        s.entries.Add(AsValue(_viewpoints[_viewCount - 1]), QRTViewpointCopy);
-        s.entries.Add(AsValue(_viewports[_viewCount - 1]), QRTViewportCopy);
-        s.viewSerial = _viewSerial;
-    }
+    FollowView(Update(stream));
     AddGeometry(stream, primitive, opcode);
+}
+
+void QRTDisplayList::FollowView(Stream& s)
+{
+    if (!_hasView || s.viewSerial == _viewSerial)
+        return;
+    s.entries.Add(AsValue(_viewpoints[_viewCount - 1]), QRTViewpointCopy);
+    s.entries.Add(AsValue(_viewports[_viewCount - 1]), QRTViewportCopy);
+    s.viewSerial = _viewSerial;
 }
 
 // --- Clipping planes ---------------------------------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/QRTGraphicAttributeSet.h"
 #include "renders/FrameArena.h"
+#include "reps2d/QRTSheetRun.h"
 #include "reps3d/QRTLeafRun.h"
 #include "reps3d/QRTWholeBag.h"
 
@@ -49,14 +50,25 @@ public:
         const std::uint32_t* types;
         int count;
         const QRTLeafRun* leaves;
+        const QRTSheetRun* pages = nullptr;
 
+        std::span<const QRTSheetRun> GetPages(int i) const ///< of such an entry
+        {
+            const QRTLeafRuns runs = QRTLeafRuns::Of(values[i]);
+            return {pages + runs.first, runs.count};
+        }
         std::span<const QRTLeafRun> GetLeaves(int i) const ///< of such an entry
         {
             const QRTLeafRuns runs = QRTLeafRuns::Of(values[i]);
             return {leaves + runs.first, runs.count};
         }
     };
-    Recorded GetRecorded(int stream) const { return GetRecorded(_streams[stream].entries, _leaves.data()); }
+    Recorded GetRecorded(int stream) const
+    {
+        Recorded recorded = GetRecorded(_streams[stream].entries, _leaves.data());
+        recorded.pages = _pages.data();
+        return recorded;
+    }
     static Recorded GetRecorded(const QRTWholeBag& bag, int stream);
 
     /// 0: no primitive; 1: some; 2: some, the last one in a dialog.
@@ -88,6 +100,8 @@ public:
     /// Leaves, each with its matrix. The list holds the block until Reset; their numbers stand in the arena.
     void AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen);
     void AddBag(const QRTWholeBag& bag); ///< only while it inherits nothing, when it lends looks
+
+    void AddPage(int stream, const QRTSheetRun& page); ///< the list holds it until Reset
 
     // --- What the next primitives of a stream need ---------------------------------------------------------------------
 
@@ -288,6 +302,7 @@ private:
     void OpenLevelOf(Stream& s, Streams bit, const Level& level);
     void WriteValues(Stream& s, Streams bit, std::size_t level);
     void WriteAttributes(Stream& s);
+    void FollowView(Stream& s);
     EntryList Keep(std::initializer_list<Entry> entries);
     Stream& BeginLeaves(int stream);
     void FollowLeaves(Stream& s);
@@ -296,6 +311,7 @@ private:
     const Entries& WriteOut(const Stream& s) const;
     static void WriteOut(Entries& entries, Written& written, const Recorded& recorded, int stream);
     static void WriteLeaves(Entries& entries, Written& written, const QRTLeafRun& leaves, int stream);
+    static void WritePage(Entries& entries, Written& written, const QRTSheetRun& run);
     static std::uint32_t WriteChild(Entries& entries, Written& written, const QRTLeafRun& leaves, std::uint32_t next,
                                     int stream);
     static void WritePieces(Entries& entries, Written& written, std::span<const QRTLeafPiece> pieces);
@@ -318,6 +334,7 @@ private:
 
     std::vector<QRTLeafRun> _leaves; // that entries lead into. They hold their blocks
     std::vector<QRTRef<const QRTWholeBag>> _bags;
+    std::vector<QRTSheetRun> _pages; // that entries lead into. They are held
     QRTInternal::FrameArena _arena;
     DisplayListType _type;
     int _dialogState = 1;

@@ -1,4 +1,5 @@
 #include "renders/QRTDisplayList.h"
+#include "reps2d/QRTSheetPage.h"
 #include "reps3d/QRTLeafBlock.h"
 
 #include <algorithm>
@@ -26,6 +27,9 @@ void QRTDisplayList::ReleaseLeaves()
     }
     _leaves.clear();
     _bags.clear();
+    for (const QRTSheetRun& run : _pages)
+        run.page->Release();
+    _pages.clear();
 }
 
 // --- Recording ---------------------------------------------------------------------------------------------------------
@@ -141,6 +145,9 @@ void QRTDisplayList::WriteOut(Entries& entries, Written& written, const Recorded
                 WriteLeaves(entries, written, leaves, stream);
         } else if (opcode == QRTBagAsAWhole) {
             WriteOut(entries, written, GetRecorded(*AsBag(value), stream), stream);
+        } else if (opcode == QRTSheetPages) {
+            for (const QRTSheetRun& page : recorded.GetPages(i))
+                WritePage(entries, written, page);
         } else {
             entries.Add(value, opcode);
             written.Follow(value, opcode);

@@ -261,7 +261,18 @@ void QRTDrawRender::DrawDynamicGP(QRTDynamicGP& primitive)
 {
     const std::lock_guard guard(dynamicPrimitives);
     UpdateView();
+    _choosesColour = false;
     primitive.ImmediateDraw(*this, _viewpoint, _viewport);
+    if (_choosesColour)
+        RestoreLook();
+}
+
+/// A symbol may leave another colour behind than the one that it came with; the next element doesn't tell its own again.
+void QRTDrawRender::RestoreLook()
+{
+    const QRTGraphicAttributeSet look = _currentAttribute;
+    _currentAttribute = QRTGraphicAttributeSet(~look.GetLookWord(), ~look.GetColorWord());
+    SetCurrentAttribute(look);
 }
 
 void QRTDrawRender::DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive)
@@ -465,4 +476,4 @@ int QRTDrawRender::DrawsPages(QRTVizElementType)
     return 0;
 }
 
-void QRTDrawRender::DrawPages(std::span<const QRTSheetPage* const>) {}
+void QRTDrawRender::DrawPages(std::span<const QRTSheetRun>) {}

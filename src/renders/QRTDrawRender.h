@@ -21,7 +21,7 @@ class l_QRTVisAdvancedHighlight;
 class l_QRTVisClippingSectionsFilter;
 class l_QRTVisInfiniteEnvironment;
 struct QRTLeafRun;
-struct QRTSheetPage;
+struct QRTSheetRun;
 
 /// The offset of the sample that is being drawn, in pixels.
 extern constinit thread_local double _X_CurrentPixelJitteringValue, _Y_CurrentPixelJitteringValue;
@@ -123,7 +123,7 @@ public:
     virtual std::size_t
     DrawLeaves(std::span<const QRTLeafRun> leaves); ///< how many from the first on: the next comes alone
     virtual int DrawsPages(QRTVizElementType type); ///< asked when a stream begins. 0: it is played written out in full
-    virtual void DrawPages(std::span<const QRTSheetPage* const> pages); ///< wholly, one after the other
+    virtual void DrawPages(std::span<const QRTSheetRun> pages); ///< wholly, one after the other
 
     // Of every render
     void Draw(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
@@ -195,12 +195,15 @@ protected:
     int _referenceValue = 0;
 
 private:
+    bool _choosesColour = false; // the primitive that is being drawn
     class Player;
     class InView;
     struct Color
     {
         float red = 0, green = 0, blue = 0, alpha = 1;
     };
+
+    void RestoreLook();
 
     // Frames
     void DrawView(QRTViewpoint& viewpoint, bool isLastSample, bool isRightEye);

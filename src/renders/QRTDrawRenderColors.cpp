@@ -113,6 +113,7 @@ void QRTDrawRender::EndColorChange(bool isAfterLowlight)
 
 void QRTDrawRender::SetForeground(const int& index)
 {
+    _choosesColour = true;
     if (_inheritanceDepth.mode2D > 0 || !_colorMap)
         return;
     const bool isAfterLowlight = BeginColorChange();
@@ -146,6 +147,7 @@ void QRTDrawRender::SetForeground(const int& index)
 
 void QRTDrawRender::SetForegroundRGBA(int rgba)
 {
+    _choosesColour = true;
     if (_inheritanceDepth.mode2D > 0)
         return;
     const bool isAfterLowlight = BeginColorChange();

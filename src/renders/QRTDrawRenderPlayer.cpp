@@ -296,6 +296,10 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
         case QRTLeaves:
             PlayLeaves(_entries.GetLeaves(i));
             break;
+        case QRTSheetPages:
+            if (!_isSkipped)
+                render.DrawPages(_entries.GetPages(i));
+            break;
         case QRTBagAsAWhole:
             if (!_isSkipped)
                 Player(render, _type, QRTDisplayList::GetRecorded(*AsPointer<const QRTWholeBag>(word), _type),
@@ -561,9 +565,10 @@ void QRTDrawRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     if (!_support || !geometry)
         return;
     const QRTDisplayList::Recorded entries =
-        DrawsLeaves(type) ? displayList.GetRecorded(type)
-                          : QRTDisplayList::Recorded{displayList.GetList(type, 0), displayList.GetTypes(type, 0),
-                                                     displayList.GetNbElem(type), nullptr};
+        DrawsLeaves(type) && DrawsPages(type)
+            ? displayList.GetRecorded(type)
+            : QRTDisplayList::Recorded{displayList.GetList(type, 0), displayList.GetTypes(type, 0),
+                                       displayList.GetNbElem(type), nullptr};
     constexpr int WithDialog = 2;
     Player(*this, type, entries, geometry == WithDialog).Play();
 }

@@ -2,6 +2,7 @@
 
 #include "command/QRTRecord.h"
 #include "foundation/BagOfReps.h"
+#include "reps2d/QRTSheetPacker.h"
 
 template class QRTBagOfReps<QRT2DRep, QRT3x3Matrix>;
 
@@ -18,8 +19,48 @@ bool BoxesOnlyGrow()
 
 } // namespace
 
+QRT2DBagRep& QRT2DBagRep::operator=(const QRT2DBagRep& other)
+{
+    QRTBagOfReps::operator=(other);
+    return *this;
+}
+
+QRT2DBagRep::~QRT2DBagRep()
+{
+    delete _packer;
+}
+
+// --- Pages -----------------------------------------------------------------------------------------------------------
+
+QRTSheetPacker& QRT2DBagRep::GetPacker() const
+{
+    if (!_packer)
+        _packer = new QRTSheetPacker;
+    return *_packer;
+}
+
+void QRT2DBagRep::ChildChanged(QRTRep& child)
+{
+    if (_packer)
+        _packer->Note(child);
+    QRTBagOfReps::ChildChanged(child);
+}
+
+void QRT2DBagRep::ChildLookChanged(QRTRep& child)
+{
+    if (_packer && &child == this)
+        _packer->NoteChildren();
+    else if (_packer)
+        _packer->Note(child);
+    QRTBagOfReps::ChildLookChanged(child);
+}
+
+// --- Children --------------------------------------------------------------------------------------------------------
+
 void QRT2DBagRep::ChildAdded(QRTRep& child)
 {
+    if (_packer)
+        _packer->Note(child);
     if (!BoxesOnlyGrow()) {
         QRTBagOfReps::ChildAdded(child);
         return;

@@ -2,6 +2,7 @@
 
 #include "foundation/QRTGraphicPrimitive.h"
 #include "foundation/QRTRender.h"
+#include "reps2d/QRT2DLeafRep.h"
 #include "reps3d/ShapeDrawing.h"
 
 #include <algorithm>
@@ -136,7 +137,10 @@ void QRT2DCustomRep::DrawShading(QRTRender& render, int inside)
             _parts[i].primitive->Draw(render);
 }
 
-bool QRT2DCustomRep::GetLeafContent(QRTLeafContent&) const
+bool QRT2DCustomRep::GetLeafContent(QRTLeafContent& content) const
 {
-    return false; // no bag makes pages yet
+    for (const Part& part : _parts)
+        if (!part.attributes.IsHidden() && !QRTAddLeafPiece(part.primitive, part.attributes, content))
+            return false;
+    return true;
 }

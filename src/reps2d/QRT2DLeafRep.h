@@ -17,8 +17,8 @@ inline constexpr QRTLeafRule QRTLineRule{true, true, true}, QRTPointRule{true, f
 void QRTDrawLeaf(QRTRender& render, QRT2DRep& leaf, int inside, QRTGraphicPrimitive* primitive,
                  const QRTLeafRule& rule); ///< null: nothing
 
-/// What a page takes of a leaf with one primitive. False: it has none.
-bool QRTGetLeafContent(const QRT2DRep& leaf, const QRTGraphicPrimitive* primitive, QRTLeafContent& content);
+/// For the page that the primitive stands on. False: only a visit tells what it draws.
+bool QRTAddLeafPiece(const QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& look, QRTLeafContent& content);
 
 /// A leaf of a drawing with one primitive of its own.
 template <class Primitive, const QRTLeafRule& Rule>
@@ -34,7 +34,7 @@ public:
     }
     bool GetLeafContent(QRTLeafContent& content) const override
     {
-        return QRTGetLeafContent(*this, _primitive.get(), content);
+        return QRTAddLeafPiece(_primitive.get(), GetGraphicAttributeSet(), content);
     }
 
 protected:

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "geometry/QRT2DBoundingBox.h"
-#include "geometry/QRT3x3Matrix.h"
 #include "looks/QRTGraphicAttributeSet.h"
 #include "reps2d/QRTSheetRecord.h"
 
@@ -11,15 +10,39 @@
 /// What some children of a bag draw, in their order. Frames that play a page hold it, and it never changes.
 struct QRTSheetPage
 {
+    /// How something is drawn, before a view gives it a colour.
+    struct Look
+    {
+        enum Pen : std::uint32_t { OfAttributes, MapColour, DirectColour };
+
+        QRTGraphicAttributeSet attributes;
+        int inheritance = 0;         ///< kinds that the rep or its bag forces on it …
+        QRTGraphicAttributeSet lent; ///< … with these attributes
+        Pen pen = OfAttributes;      ///< others: the primitive chose its colour itself
+        std::int32_t colour = 0;
+
+        bool operator==(const Look&) const = default;
+    };
+    /// A bag inside the page. When the view shows it too small, all of it vanishes.
     struct Group
     {
-        QRT3x3Matrix matrix;
-        float size; ///< of a bag inside the page; too small a one vanishes
+        float size = 0, millimetres = 0; ///< 0, 0: never too small
+
+        bool IsTooSmall(float smallest, float millimetre) const
+        {
+            const float seen = size + millimetres * millimetre;
+            return seen != 0 && seen < smallest;
+        }
+        bool operator==(const Group&) const = default;
     };
-    struct Other
+    /// What the records were made of, for who draws element by element.
+    struct Piece
     {
-        std::uint32_t place, record; ///< a child that takes the ordinary visit, before this record
+        const void* primitive;
+        std::uint32_t opcode, look, group;
     };
+
+    static constexpr float ReachOfLines = 10; ///< millimetres by which what is drawn may lie outside of its points
 
     void AddRef() const { ++_references; }
     void Release() const
@@ -32,9 +55,9 @@ struct QRTSheetPage
     std::uint32_t version = 0;
     QRT2DBoundingBox box; ///< of what is drawn, not of the reps
     std::vector<QRTSheetRecord> records;
-    std::vector<QRTGraphicAttributeSet> looks; ///< as they are drawn: what bags lend is in them
+    std::vector<Look> looks;
     std::vector<Group> groups;
-    std::vector<Other> others;
+    std::vector<Piece> pieces;
     std::uint32_t characterCount = 0; ///< of texts
 
 private:

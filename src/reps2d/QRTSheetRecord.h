@@ -4,7 +4,7 @@
 
 /// A line, a triangle, a mark or a letter in a plane, as the card reads it: two texels.
 ///
-///     at[4] more[2]   line: both ends, the length before it in its polyline
+///     at[4] more[2]   line: both ends, the length before it in its polyline, and 1 where it is never dashed
 ///                     triangle: its corners
 ///                     mark: its place, then the number of its symbol
 struct QRTSheetRecord

@@ -29,7 +29,7 @@ SheetPainter::SheetPainter(Painter& painter) : _painter(painter)
     GLint texels = 0;
     glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &texels);
     _mostRecords = static_cast<std::size_t>(texels) / 2;
-    glGenTextures(UnitCount, _textures);
+    glGenTextures(OwnCount, _textures);
     glGenVertexArrays(1, &_arrays);
     glGenBuffers(1, &_corners);
     const std::vector<std::uint16_t> corners = MakeCorners();
@@ -42,7 +42,7 @@ SheetPainter::SheetPainter(Painter& painter) : _painter(painter)
 
 SheetPainter::~SheetPainter()
 {
-    glDeleteTextures(UnitCount, _textures);
+    glDeleteTextures(OwnCount, _textures);
     glDeleteVertexArrays(1, &_arrays);
     glDeleteBuffers(1, &_corners);
 }
@@ -89,14 +89,27 @@ std::uint32_t SheetPainter::AddFrame(const SheetFrame& frame)
     return static_cast<std::uint32_t>(_frames.size() - 1);
 }
 
+std::uint32_t SheetPainter::AddLooks(std::span<const SheetLook> looks)
+{
+    const std::size_t first = _looks.size();
+    _looks.insert(_looks.end(), looks.begin(), looks.end());
+    return static_cast<std::uint32_t>(first);
+}
+
+void SheetPainter::Draw(SheetKept kept)
+{
+    _painter.Draw(*this, static_cast<std::uint32_t>(_parts.size()));
+    _parts.push_back({{}, std::move(kept)});
+}
+
 QRTSheetRecord* SheetPainter::Add(std::size_t count)
 {
     const std::size_t first = _records.size();
-    if (!_painter.IsLast(*this)) {
+    if (!_painter.IsLast(*this) || _parts.back().kept.records) {
         _painter.Draw(*this, static_cast<std::uint32_t>(_parts.size()));
-        _parts.push_back({static_cast<std::uint32_t>(first), 0});
+        _parts.push_back({{static_cast<std::uint32_t>(first), 0}, {}});
     }
-    _parts.back().count += static_cast<std::uint32_t>(count);
+    _parts.back().own.count += static_cast<std::uint32_t>(count);
     _records.resize(first + count);
     return _records.data() + first;
 }
@@ -113,43 +126,61 @@ void SheetPainter::Send()
     _isSent = true;
 }
 
-const Program& SheetPainter::GetProgram(std::uint32_t viewKind)
+const SheetPainter::KnownProgram& SheetPainter::GetProgram(std::uint32_t viewKind)
 {
     const auto [found, isNew] = _programs.try_emplace(viewKind);
-    Program& program = found->second;
+    Program& program = found->second.program;
     if (!isNew)
-        return program;
+        return found->second;
     program = Program(GetSheetVertexShader(viewKind), {}, GetSheetFragmentShader(viewKind));
     glUseProgram(program.GetName());
     glUniformBlockBinding(program.GetName(), glGetUniformBlockIndex(program.GetName(), "View"), 0);
     glUniform1i(program.GetPlace("records"), Records);
     glUniform1i(program.GetPlace("looks"), Looks);
     glUniform1i(program.GetPlace("frames"), Frames);
+    glUniform1i(program.GetPlace("groups"), Groups);
+    found->second.page = program.GetPlace("page");
     std::vector<GLint> rows;
     for (std::uint32_t symbol = 0; symbol < SymbolCount; ++symbol)
         std::ranges::copy(GetSymbol(symbol), std::back_inserter(rows));
     glUniform1iv(program.GetPlace("symbols"), static_cast<GLsizei>(rows.size()), rows.data());
-    return program;
+    return found->second;
+}
+
+void SheetPainter::DrawRange(const SheetKept::Range& range)
+{
+    for (std::uint32_t i = 0; i < range.count; i += RecordsOfCall)
+        glDrawElementsBaseVertex(GL_TRIANGLES,
+                                 static_cast<GLsizei>(CornersOfRecord * std::min(range.count - i, RecordsOfCall)),
+                                 GL_UNSIGNED_SHORT, nullptr, static_cast<GLint>(VerticesOfRecord * (range.first + i)));
 }
 
 void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
 {
-    const Program& program = GetProgram(viewKind);
-    if (!program.GetName())
+    const KnownProgram& program = GetProgram(viewKind);
+    if (!program.program.GetName())
         return;
     if (!_isSent)
         Send();
-    glUseProgram(program.GetName());
+    const Part& drawn = _parts[part];
+    const SheetKept& kept = drawn.kept;
+    const GLuint textures[] = {kept.records ? kept.records : _textures[Records], _textures[Looks], _textures[Frames],
+                               kept.groups};
+    glUseProgram(program.program.GetName());
     for (int unit = 0; unit < UnitCount; ++unit) {
         glActiveTexture(GL_TEXTURE0 + unit);
-        glBindTexture(GL_TEXTURE_BUFFER, _textures[unit]);
+        glBindTexture(GL_TEXTURE_BUFFER, textures[unit]);
     }
     glBindVertexArray(_arrays);
-    const Part& drawn = _parts[part];
-    for (std::uint32_t i = 0; i < drawn.count; i += RecordsOfCall)
-        glDrawElementsBaseVertex(GL_TRIANGLES,
-                                 static_cast<GLsizei>(CornersOfRecord * std::min(drawn.count - i, RecordsOfCall)),
-                                 GL_UNSIGNED_SHORT, nullptr, static_cast<GLint>(VerticesOfRecord * (drawn.first + i)));
+    if (!kept.records) {
+        glUniform4f(program.page, -1, 0, 0, 0);
+        DrawRange(drawn.own);
+        return;
+    }
+    glUniform4f(program.page, static_cast<float>(kept.frame), static_cast<float>(kept.firstLook), kept.smallest,
+                kept.millimetre);
+    for (const SheetKept::Range& range : kept.ranges)
+        DrawRange(range);
 }
 
 } // namespace QRTInternal

@@ -7,6 +7,7 @@
 #include "reps2d/QRTSheetRecord.h"
 
 #include <map>
+#include <span>
 #include <vector>
 
 namespace QRTInternal {
@@ -31,6 +32,20 @@ struct SheetFrame
     Affine own, outer;
 };
 
+/// Records that stay on the card. They find their looks and their frame by the page that they are drawn for.
+struct SheetKept
+{
+    struct Range
+    {
+        std::uint32_t first, count;
+    };
+
+    GLuint records = 0, groups = 0; ///< textures
+    std::vector<Range> ranges;
+    std::uint32_t frame = 0, firstLook = 0;
+    float smallest = 0, millimetre = 0; ///< bags that the view shows smaller vanish
+};
+
 /// Draws what lies in a plane: lines, triangles and marks, all with one program and mostly with one call, in their order
 /// among all else that the painter draws. Numbers are good until the painter's next round.
 class SheetPainter : public Interlude
@@ -43,21 +58,31 @@ public:
     std::uint32_t AddLook(const SheetLook& look);
     std::uint32_t AddFrame(const SheetFrame& frame);
 
+    std::uint32_t AddLooks(std::span<const SheetLook> looks); ///< the number of the first one
+    void Draw(SheetKept kept);
+
     /// Room for records that follow the last ones, to be filled before the next call.
     QRTSheetRecord* Add(std::size_t count);
 
     void DrawPart(std::uint32_t part, std::uint32_t viewKind) override;
 
 private:
-    struct Part
+    struct Part // some of the round's records, or kept ones
     {
-        std::uint32_t first, count;
+        SheetKept::Range own;
+        SheetKept kept;
     };
-    enum TextureUnit : GLint { Records, Looks, Frames, UnitCount };
+    struct KnownProgram
+    {
+        Program program;
+        GLint page;
+    };
+    enum TextureUnit : GLint { Records, Looks, Frames, OwnCount, Groups = OwnCount, UnitCount };
 
     void BeginRound();
     void Send();
-    const Program& GetProgram(std::uint32_t viewKind);
+    const KnownProgram& GetProgram(std::uint32_t viewKind);
+    static void DrawRange(const SheetKept::Range& range);
 
     Painter& _painter;
     std::uint32_t _round = 0;
@@ -70,8 +95,8 @@ private:
     static constexpr std::size_t RecentCount = 256;
     std::uint32_t _recent[RecentCount]; ///< numbers of looks, by a few bits of what they are
 
-    std::map<std::uint32_t, Program> _programs; ///< by what the view cuts off
-    GLuint _textures[UnitCount] = {}, _arrays = 0, _corners = 0;
+    std::map<std::uint32_t, KnownProgram> _programs; ///< by what the view cuts off
+    GLuint _textures[OwnCount] = {}, _arrays = 0, _corners = 0;
     StreamBuffers _buffers;
 };
 

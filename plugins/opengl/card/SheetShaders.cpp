@@ -30,6 +30,8 @@ const char* const VertexText = R"(
 uniform usamplerBuffer records;          // see QRTSheetRecord: two texels each
 uniform usamplerBuffer looks;
 uniform samplerBuffer frames;            // three columns of the record's own matrix, three into the eye's frame
+uniform samplerBuffer groups;            // of pages: size of the bag, and what it adds in millimetres
+uniform vec4 page;                       // frame and first look of all records, smallest size, a millimetre. Below 0: none
 invariant gl_Position;
 
 vec3 GetEye(int frame, vec2 place)
@@ -102,7 +104,14 @@ void main()
     vec4 at = uintBitsToFloat(where);
     vec2 more = uintBitsToFloat(what.xy);
     uint look = what.z & (1u << KindShift) - 1u;
-    int frame = 6 * int(what.w);
+    bool isOfPage = page.x >= 0, isTooSmall = false;
+    int frame = 6 * int(isOfPage ? uint(page.x) : what.w);
+    if (isOfPage) {
+        look += uint(page.y);
+        vec2 size = texelFetch(groups, int(what.w)).xy;
+        float seen = size.x + size.y * page.w;
+        isTooSmall = seen != 0 && seen < page.z;
+    }
     point.kind = what.z >> KindShift;
     point.look = texelFetch(looks, int(look));
     uint bytes = point.look.x;
@@ -110,7 +119,12 @@ void main()
     point.middle = vec4(0);
     point.before = 0;
 
-    if (point.kind == Line) {
+    if (isTooSmall) {
+        point.eye = vec3(0);
+        gl_Position = vec4(2, 2, 2, 1);
+    } else if (point.kind == Line) {
+        if (more.y != 0)
+            point.look.z = 65535u | 1u << 16;
         PutLine(frame, at, more.x, vertex);
     } else if (point.kind == Triangle) {
         point.eye = GetEye(frame, vertex == 0 ? at.xy : vertex == 1 ? at.zw : more);
@@ -151,7 +165,7 @@ bool IsOfMark(vec2 here)
 {
     vec2 aside = here - point.middle.xy;
     ivec2 cell = ivec2(vec2(aside.x, -aside.y) + target.z * 0.5);
-    return (symbols[int(point.middle.z) * SymbolRows + cell.y] >> cell.x & 1) != 0;
+    return (symbols[clamp(int(point.middle.z), 0, SymbolCount - 1) * SymbolRows + cell.y] >> cell.x & 1) != 0;
 }
 
 void main()

@@ -1,0 +1,119 @@
+#include "reps2d/SheetRecorder.h"
+
+#include "foundation/QRTDynamicGP.h"
+#include "foundation/QRTLeafContent.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace QRTInternal {
+
+SheetRecorder::SheetRecorder(const QRTSupport& support, float toleranceScale, QRTSheetPage& page)
+    : QRTRender(support), _page(page)
+{
+    _toleranceScale = toleranceScale;
+}
+
+void SheetRecorder::SetGroup(const QRTSheetPage::Group& group)
+{
+    if (_page.groups.empty() || !(_page.groups.back() == group))
+        _page.groups.push_back(group);
+    _group = static_cast<std::uint32_t>(_page.groups.size() - 1);
+}
+
+std::uint32_t SheetRecorder::AddLook(const QRTSheetPage::Look& look)
+{
+    const auto known = std::find(_page.looks.rbegin(), _page.looks.rend(), look);
+    if (known != _page.looks.rend())
+        return static_cast<std::uint32_t>(_page.looks.rend() - known - 1);
+    _page.looks.push_back(look);
+    return static_cast<std::uint32_t>(_page.looks.size() - 1);
+}
+
+void SheetRecorder::Record(const QRTLeafPiece& piece, int inheritance, const QRTGraphicAttributeSet& lent)
+{
+    _look = AddLook({piece.look, inheritance, inheritance ? lent : QRTGraphicAttributeSet()});
+    _currentAttribute = piece.look;
+    _page.pieces.push_back({piece.primitive, piece.opcode, _look, _group});
+    static_cast<QRTGraphicPrimitive*>(const_cast<void*>(piece.primitive))->Draw(*this);
+}
+
+void SheetRecorder::DrawDynamicGP(QRTDynamicGP& primitive)
+{
+    primitive.ImmediateDraw(*this, nullptr, nullptr);
+}
+
+void SheetRecorder::ChooseColour(QRTSheetPage::Look::Pen pen, int colour)
+{
+    QRTSheetPage::Look look = _page.looks[_look];
+    look.pen = pen;
+    look.colour = colour;
+    _look = AddLook(look);
+}
+
+void SheetRecorder::SetForeground(const int& index)
+{
+    ChooseColour(QRTSheetPage::Look::MapColour, index);
+}
+
+void SheetRecorder::SetForegroundRGBA(int rgba)
+{
+    ChooseColour(QRTSheetPage::Look::DirectColour, rgba);
+}
+
+// --- Records ---------------------------------------------------------------------------------------------------------
+
+void SheetRecorder::ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol)
+{
+    const std::size_t first = _page.records.size(), marks = static_cast<std::size_t>(std::max(count, 0));
+    _page.records.resize(first + marks);
+    WriteMarks(_page.records.data() + first, points, marks, symbol, {_look, _group});
+}
+
+void SheetRecorder::ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag)
+{
+    const std::size_t first = _page.records.size(), ends = static_cast<std::size_t>(std::max(count, 0));
+    _page.records.resize(first + CountLines(ends, kind));
+    WriteLines(_page.records.data() + first, points, ends, kind, flag, {_look, _group});
+}
+
+void SheetRecorder::ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
+                                           const int* sizes, const int* indices, TessFlag flag)
+{
+    if (!fill) {
+        ImmediateDraw2DLine(points, count, 2, flag);
+        return;
+    }
+    std::vector<std::uint32_t> corners;
+    FindTriangles(count, groups, types, sizes, indices, corners);
+    const std::size_t first = _page.records.size();
+    _page.records.resize(first + corners.size() / 3);
+    WriteTriangles(_page.records.data() + first, points, corners, {_look, _group});
+}
+
+/// Marks and thick lines reach out by some pixels.
+void SheetRecorder::Finish()
+{
+    constexpr float Far = std::numeric_limits<float>::max();
+    float xMin = Far, xMax = -Far, yMin = Far, yMax = -Far;
+    const auto add = [&](float x, float y) {
+        xMin = std::min(xMin, x);
+        xMax = std::max(xMax, x);
+        yMin = std::min(yMin, y);
+        yMax = std::max(yMax, y);
+    };
+    for (const QRTSheetRecord& record : _page.records) {
+        const std::uint32_t kind = record.look >> QRTSheetRecord::KindShift;
+        add(record.at[0], record.at[1]);
+        if (kind != QRTSheetRecord::Mark)
+            add(record.at[2], record.at[3]);
+        if (kind == QRTSheetRecord::Triangle)
+            add(record.more[0], record.more[1]);
+    }
+    if (_page.records.empty())
+        return;
+    _page.box = QRT2DBoundingBox(xMin, yMin, QRTSheetPage::ReachOfLines);
+    _page.box += QRT2DBoundingBox(xMax, yMax, QRTSheetPage::ReachOfLines);
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "foundation/QRTRender.h"
+#include "reps2d/QRTSheetPage.h"
+#include "reps2d/SheetWriting.h"
+
+struct QRTLeafPiece;
+
+namespace QRTInternal {
+
+/// Turns what primitives draw into the records of a page. It takes immediate operations as a driver does.
+class SheetRecorder : public QRTRender
+{
+public:
+    SheetRecorder(const QRTSupport& support, float toleranceScale, QRTSheetPage& page);
+
+    void SetGroup(const QRTSheetPage::Group& group); ///< of what follows
+    void Record(const QRTLeafPiece& piece, int inheritance, const QRTGraphicAttributeSet& lent);
+    void Finish(); ///< measures the page
+
+    void DrawDynamicGP(QRTDynamicGP& primitive) override;
+    void SetForeground(const int& index) override;
+    void SetForegroundRGBA(int rgba) override;
+    void ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol) override;
+    void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
+                                const int* sizes, const int* indices, TessFlag flag) override;
+
+private:
+    std::uint32_t AddLook(const QRTSheetPage::Look& look);
+    void ChooseColour(QRTSheetPage::Look::Pen pen, int colour);
+
+    QRTSheetPage& _page;
+    std::uint32_t _look = 0, _group = 0;
+};
+
+} // namespace QRTInternal

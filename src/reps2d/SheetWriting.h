@@ -1,0 +1,89 @@
+#pragma once
+
+#include "looks/QRTRenderTypes.h"
+#include "reps2d/QRTSheetRecord.h"
+
+#include <cmath>
+#include <cstddef>
+#include <span>
+#include <vector>
+
+// Immediate operations as records: the same for single elements and for pages.
+
+namespace QRTInternal {
+
+/// What the records have in common.
+struct SheetWriting
+{
+    std::uint32_t look, group;
+
+    std::uint32_t GetLook(QRTSheetRecord::Kind kind) const { return look | kind << QRTSheetRecord::KindShift; }
+};
+
+inline std::size_t CountLines(std::size_t points, int kind)
+{
+    constexpr int Pairs = 0, Closed = 2;
+    return kind == Pairs ? points / 2 : points < 2 ? 0 : points - 1 + (kind == Closed);
+}
+
+/// Each line knows how long its polyline is before it: dashes run on through all points.
+inline void WriteLines(QRTSheetRecord* record, const float* points, std::size_t count, int kind, TessFlag flag,
+                       SheetWriting writing)
+{
+    const bool isInPairs = kind == 0;
+    const std::uint32_t look = writing.GetLook(QRTSheetRecord::Line);
+    const float withoutDashes = flag == QRTTessNoLineType ? 1 : 0;
+    float before = 0;
+    for (std::size_t i = 0, lines = CountLines(count, kind); i < lines; ++i, ++record) {
+        const float* const start = points + (isInPairs ? 4 : 2) * i;
+        const float* const end = !isInPairs && i + 1 == count ? points : start + 2;
+        *record = {{start[0], start[1], end[0], end[1]}, {before, withoutDashes}, look, writing.group};
+        if (!isInPairs)
+            before += std::hypot(end[0] - start[0], end[1] - start[1]);
+    }
+}
+
+inline void WriteMarks(QRTSheetRecord* record, const float* points, std::size_t count, QRTSymbolType symbol,
+                       SheetWriting writing)
+{
+    const std::uint32_t look = writing.GetLook(QRTSheetRecord::Mark);
+    for (std::size_t i = 0; i < count; ++i)
+        *record++ = {{points[2 * i], points[2 * i + 1], 0, 0}, {static_cast<float>(symbol), 0}, look, writing.group};
+}
+
+inline void WriteTriangles(QRTSheetRecord* record, const float* points, std::span<const std::uint32_t> corners,
+                           SheetWriting writing)
+{
+    const std::uint32_t look = writing.GetLook(QRTSheetRecord::Triangle);
+    for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
+        const float *const a = points + 2 * std::size_t(corners[i]),
+                           *const b = points + 2 * std::size_t(corners[i + 1]),
+                           *const c = points + 2 * std::size_t(corners[i + 2]);
+        *record++ = {{a[0], a[1], b[0], b[1]}, {c[0], c[1]}, look, writing.group};
+    }
+}
+
+/// The triangles of a filled polygon: groups of triangles (4), strips (5) and fans (6), whose indices count from 1. Without
+/// any the outline is convex. Empty: an index is wrong.
+inline void FindTriangles(int count, int groups, const int* types, const int* sizes, const int* indices,
+                          std::vector<std::uint32_t>& corners)
+{
+    enum { Triangles = 4, Fan = 6 };
+    corners.clear();
+    for (int i = 1; groups == 0 && i + 1 < count; ++i)
+        for (const int corner : {0, i, i + 1})
+            corners.push_back(static_cast<std::uint32_t>(corner));
+    for (int group = 0; group < groups; indices += sizes[group++])
+        for (int i = 0; i + 2 < sizes[group]; i += types[group] == Triangles ? 3 : 1) {
+            const int first = types[group] == Fan ? 0 : i;
+            for (const int corner : {first, i + 1, i + 2})
+                corners.push_back(static_cast<std::uint32_t>(indices[corner] - 1));
+        }
+    for (const std::uint32_t corner : corners)
+        if (corner >= static_cast<std::uint32_t>(count)) {
+            corners.clear();
+            break;
+        }
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,240 @@
+#include "card/QRTDriver.h"
+#include "images/QRTPixelImage.h"
+#include "primitives2d/QRT2DLineGP.h"
+#include "primitives2d/QRT2DNurbsGP.h"
+#include "primitives2d/QRT2DRectangleGP.h"
+#include "renders/QRTCullingRender.h"
+#include "renders/QRTDrawRender.h"
+#include "reps2d/QRT2DArcCircleRep.h"
+#include "reps2d/QRT2DArrowSymbolRep.h"
+#include "reps2d/QRT2DBagRep.h"
+#include "reps2d/QRT2DCustomRep.h"
+#include "reps2d/QRT2DImagePixelRep.h"
+#include "reps2d/QRT2DLineRep.h"
+#include "reps2d/QRT2DPointRep.h"
+#include "reps2d/QRT2DPolygonRep.h"
+#include "reps2d/QRT2DScissorBagRep.h"
+#include "reps2d/QRT2DSymbolRep.h"
+#include "support/QRTSupport.h"
+#include "system/QRTRef.h"
+#include "viewpoints/QRT2DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <memory>
+#include <random>
+#include <set>
+
+// Drawings, from the scene to the pixels. A sheet is the same drawn by the page and element by element
+
+namespace {
+
+constexpr int Size = 200;
+using Pixels = std::vector<unsigned char>;
+
+class SheetTest : public testing::Test
+{
+protected:
+    SheetTest() { views.Append(&view); }
+    ~SheetTest() override
+    {
+        view.RemoveRep(sheet);
+        sheet->Destroy();
+    }
+
+    Pixels Draw(bool byPage)
+    {
+        const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+        QRTSupport like(Size, Size, nullptr);
+        const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+        if (!support || !support->SetContext())
+            return {};
+        std::unique_ptr<QRTCullingRender>(byPage ? support->CreateCullingRender() : new QRTCullingRender(*support))
+            ->Draw(views, 0, 0);
+        support->Clear();
+        std::unique_ptr<QRTDrawRender>(support->CreateDrawingRender())->Draw(views, 0, 0);
+        support->ResetDL(views);
+        support->GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
+        support->UnsetContext();
+        return {image->GetPixelsToRead(), image->GetPixelsToRead() + Size * Size * 3};
+    }
+    void Show(float x, float y, float width) { view.ReframeOn(x, x + width, y, y + width, Size, Size, 3.6f, 1); }
+
+    QRTGraphicAttributeSet MakeLook()
+    {
+        QRTGraphicAttributeSet look;
+        look.SetColor(random() % 3 ? QRTGraphicAttributeSet::DirectColor : random() % 250);
+        look.SetColorRGBA(static_cast<int>(random() % 256), static_cast<int>(random() % 256), 40, 255);
+        look.SetThickness(random() % 5 ? 1 : 1 + random() % 7);
+        look.SetLineType(random() % 4 ? 1 : 1 + random() % 8);
+        return look;
+    }
+    float GetNumber(float most) { return most * static_cast<float>(random() % 1000) / 1000; }
+    QRTMathPoint2Df GetPlace() { return {GetNumber(100), GetNumber(100)}; }
+
+    QRT2DRep* MakeRep()
+    {
+        const QRTMathPoint2Df at = GetPlace(), end = GetPlace(), third = GetPlace();
+        const float points[] = {at.x, at.y, end.x, end.y, third.x, third.y}, along[] = {1, 1};
+        QRT2DRep* rep = nullptr;
+        switch (random() % 10) {
+        case 0:
+            rep = new QRT2DPolygonRep(points, 3, 1);
+            break;
+        case 1:
+            rep = new QRT2DPointRep(at, static_cast<QRTSymbolType>(1 + random() % 9));
+            break;
+        case 2:
+            rep = new QRT2DLineRep(points, 3, 1, static_cast<int>(1 + random() % 2), QRTTessOrdinary);
+            break;
+        case 3:
+            rep = new QRT2DArcCircleRep(at.Data(), GetNumber(10), 0, GetNumber(6), 0, 0);
+            break;
+        case 4:
+            rep = new QRT2DSymbolRep(at, 5, static_cast<QRTSymbolType>(18 + random() % 12),
+                                     static_cast<int>(random() % 2));
+            break;
+        case 5:
+            rep = new QRT2DArrowSymbolRep(at.Data(), along, 6, 0.4f, QRTSymbolHollowHead, 1);
+            break;
+        case 6: {
+            auto* const custom = new QRT2DCustomRep(new QRT2DRectangleGP(points, points + 2, 0), MakeLook());
+            custom->AddGP(new QRT2DLineGP(points, 3, 1, QRT2DLineGP::Polyline), MakeLook());
+            return custom;
+        }
+        default:
+            rep = new QRT2DLineRep(at, end);
+            break;
+        }
+        rep->SetGraphicAttributeSet(MakeLook());
+        return rep;
+    }
+    void Fill(QRT2DBagRep& bag, int count)
+    {
+        for (int i = 0; i < count; ++i)
+            bag.AddChild(*MakeRep());
+    }
+
+    std::mt19937 random{7};
+    QRT2DBagRep* const sheet = new QRT2DBagRep;
+    QRT2DViewpoint view{{0, 0}, 1};
+    list<QRTViewpoint> views;
+};
+
+} // namespace
+
+TEST_F(SheetTest, LooksTheSameByThePageAtAnyZoom)
+{
+    for (int i = 0; i < 30; ++i) {
+        auto* const bag = new QRT2DBagRep;
+        Fill(*bag, 60);
+        if (i % 5 == 1) {
+            bag->SetColorRGBA(200, 30, 30, 255);
+            bag->SetInheritanceMode(0x4);
+        }
+        if (i % 7 == 2)
+            bag->SetMatrix(QRT3x3Matrix({0.5f, 0}, {0, 0.5f}, {20, 30}));
+        sheet->AddChild(*bag);
+    }
+    view.AddRep(sheet);
+    for (const float width : {1000.f, 100.f, 10.f}) {
+        Show(50 - width / 3, 50 - width / 2, width);
+        const Pixels single = Draw(false);
+        EXPECT_GT(std::set(single.begin(), single.end()).size(), 10u) << width;
+        EXPECT_TRUE(Draw(true) == single) << width;
+        EXPECT_TRUE(Draw(true) == single) << width << ", again";
+    }
+}
+
+/// A scene that is edited at random shows what it shows element by element.
+TEST_F(SheetTest, PagesFollowWhatChanges)
+{
+    std::vector<QRT2DBagRep*> bags = {sheet};
+    for (int i = 0; i < 12; ++i) {
+        bags.push_back(new QRT2DBagRep);
+        Fill(*bags.back(), 40);
+        bags[random() % (bags.size() - 1)]->AddChild(*bags.back());
+    }
+    view.AddRep(sheet);
+    Show(0, 0, 100);
+    const auto pick = [&](QRT2DBagRep& bag) {
+        return (*bag.GetChildren())[static_cast<int>(random() % bag.GetChildren()->Size())];
+    };
+    const std::function<void(QRT2DBagRep&)> changes[] = {
+        [&](QRT2DBagRep& bag) { bag.AddChild(*MakeRep()); },
+        [&](QRT2DBagRep& bag) {
+            QRTRep* const child = pick(bag);
+            if (!child->GetChildren())
+                child->Destroy();
+        },
+        [&](QRT2DBagRep& bag) { pick(bag)->SetColor(random() % 250); },
+        [&](QRT2DBagRep& bag) {
+            QRTRep* const child = pick(bag);
+            child->SetHighlightMode(!child->GetGraphicAttributeSet().IsHighlighted(), 0);
+        },
+        [&](QRT2DBagRep& bag) {
+            QRTRep* const child = pick(bag);
+            child->SetShowMode(!child->IsHidden(), 0);
+        },
+        [&](QRT2DBagRep& bag) { bag.SetMatrix(QRT3x3Matrix(QRTMathVector2Df(GetNumber(10), 0))); },
+        [&](QRT2DBagRep& bag) {
+            if (QRTRep* const child = pick(bag); child->IsAKindOf(QRT2DLineRep::MetaObject()))
+                static_cast<QRT2DLineRep*>(child)->Modify(GetPlace(), GetPlace());
+        },
+    };
+    for (int i = 0; i < 120; ++i) {
+        const std::size_t number = random() % std::size(changes);
+        changes[number](*bags[random() % bags.size()]);
+        if (i % 3 == 0) {
+            ASSERT_TRUE(Draw(true) == Draw(false)) << i << ", after change " << number;
+        }
+    }
+}
+
+TEST_F(SheetTest, KeepsItsShapeFarFromTheOrigin)
+{
+    const auto draw = [&](float far) {
+        auto* const bag = new QRT2DBagRep;
+        for (int i = 0; i < 20; ++i) {
+            const float at = far + 4 * static_cast<float>(i);
+            bag->AddChild(*new QRT2DLineRep(QRTMathPoint2Df(at, far + 5), QRTMathPoint2Df(at + 20, far + 95)));
+        }
+        view.AddRep(bag);
+        Show(far, far, 100);
+        const Pixels pixels = Draw(true);
+        view.RemoveRep(bag);
+        bag->Destroy();
+        return pixels;
+    };
+    const Pixels here = draw(0);
+    for (const float far : {5000.f, 50000.f}) {
+        const Pixels there = draw(far);
+        int different = 0;
+        for (std::size_t i = 0; i < here.size(); i += 3)
+            different += here[i] != there[i];
+        EXPECT_LT(different, 150) << far;
+    }
+}
+
+TEST_F(SheetTest, FencesHoldForPages)
+{
+    Fill(*sheet, 100);
+    const float triangle[] = {10, 10, 90, 20, 40, 90};
+    QRT2DScissorBagRep fence(3, triangle, 0);
+    fence.AddChild(*sheet);
+    view.AddRep(&fence);
+    Show(0, 0, 100);
+    const Pixels whole = Draw(true);
+    fence.ActivateScissor(1);
+    const Pixels fenced = Draw(true);
+    EXPECT_TRUE(fenced != whole);
+    EXPECT_TRUE(fenced == Draw(false));
+    const auto isPaper = [&](int x, int y) {
+        return std::equal(&fenced[3 * (y * Size + x)], &fenced[3 * (y * Size + x)] + 3, &fenced[0]);
+    };
+    for (int i = 0; i < Size; ++i)
+        EXPECT_TRUE(isPaper(i, 5) && isPaper(5, i)) << i;
+    view.RemoveRep(&fence);
+    fence.RemoveChild(*sheet);
+}
