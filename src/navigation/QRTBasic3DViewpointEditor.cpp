@@ -293,7 +293,7 @@ void QRTBasic3DViewpointEditor::StopZoomArea(QRTMouseEvent& event)
     const float focus = target.GetFocusDistance();
     QRTMathVectorf sideways = nearPoint - eye;
     if (target.GetProjectionType() == QRTPerspectiveProjection) {
-        target.SetSightDirection(QRTMathDirectionf(sideways));
+        target.SetSightDirection(QRTMathDirectionf(farPoint - nearPoint));
         sideways = {};
     } else {
         const QRTMathVectorf& sight = target.GetSightDirection();

@@ -168,6 +168,22 @@ TEST_P(Moves, TiltTurnsAboutTheEye)
         << "the smaller side of the view: half a turn";
 }
 
+TEST_P(Moves, AreaFillsTheView)
+{
+    editor->SetMode(Mode::ZoomArea);
+    Hand hand(*editor, *viewer);
+    const QRTMathPointf middle = GetPoint({300, 200});
+    const QRTMathPointf eye = view->GetOrigin();
+    const float focus = view->GetFocusDistance();
+    hand.Press(300, 200);
+    hand.Release();
+    EXPECT_EQ(view->GetOrigin(), eye) << "a click frames nothing";
+    hand.Drag({250, 175}, {350, 225});
+    viewer->AbortAllAnimations(1);
+    EXPECT_NEAR(view->GetFocusDistance() / focus, 0.1f, 1e-4f);
+    ExpectNear(GetPixel(middle), {Width / 2, Height / 2}, "its middle");
+}
+
 /// No gesture in any mode leaves a camera that isn't one.
 TEST_P(Moves, CameraStaysOne)
 {
@@ -177,8 +193,6 @@ TEST_P(Moves, CameraStaysOne)
     Hand hand(*editor, *viewer);
     for (int i = 0; i < 2000; ++i) {
         const auto mode = static_cast<Mode>(any(15));
-        if (mode == Mode::ZoomArea) // ends in an animation
-            continue;
         view->SetGravityMode(static_cast<QRTViewpointGravityMode>(any(3)));
         editor->SetMode(mode);
         const auto place = [&] { return any(4) ? any(1000) : places[any(std::size(places))]; };

@@ -78,6 +78,23 @@ TEST_F(SheetMoves, ClickCentresAndDragsZoom)
     EXPECT_NEAR(view->GetZoom(), 2, 1e-3f);
 }
 
+TEST_F(SheetMoves, AreaFillsTheView)
+{
+    for (const auto& [mode, modifiers] :
+         {std::pair(QRT2DViewpointEditor::ZoomArea2D, 0u), {QRT2DViewpointEditor::Standard2D, QRTMouseEvent::Shift}}) {
+        editor->SetMode(mode);
+        Hand hand(*editor, *viewer);
+        const float zoom = view->GetZoom();
+        hand.Press(200, 100, modifiers);
+        hand.Release();
+        EXPECT_EQ(view->GetZoom(), zoom) << "a click frames nothing";
+        const QRTMathPoint2Df middle = GetPoint({230, 120});
+        hand.Drag({260, 140}, {200, 100}, modifiers);
+        EXPECT_NEAR(view->GetZoom() / zoom, 10, 1e-2f);
+        ExpectNear(GetPoint({Width / 2, Height / 2}), middle, "its middle");
+    }
+}
+
 TEST_F(SheetMoves, KeysMoveAtAnyTime)
 {
     const QRTMathPoint2Df origin = view->GetOrigin();
