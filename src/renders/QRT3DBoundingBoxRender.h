@@ -129,6 +129,9 @@ public:
     void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) override;
     void ImmediateDrawTriangle(float* a, float* b, float* c) override;
 
+protected:
+    QRTMathPoint Carry(const QRTMathPoint& point) const; ///< to where it is measured
+
 private:
     enum class Element { Surface, Line, Marker };
     struct Box
@@ -149,7 +152,6 @@ private:
     };
 
     Level& Enter();
-    QRTMathPoint Carry(const QRTMathPoint& point) const;
     bool IsKnown(const QRTMathPoint& measured, Element element) const;
     bool IsFiltered(const QRTMathPointf& point);
     void Add(const QRTMathPoint& measured, Element element);

@@ -9,6 +9,7 @@
 #include "opengl/Boxes.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "renders/QRT3DBoundingBoxRender.h"
+#include "renders/QRT3DOrientedBoundingBoxRender.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLineRep.h"
 #include "support/QRTSupport.h"
@@ -148,4 +149,43 @@ TEST(BoundingBox, OfLinesIsCutToo)
         render.PopFilter(filter.Get());
         line->Destroy();
     }
+}
+
+// Of parts that are as thick in two or three directions too, which have no axes of their own.
+TEST_P(BoundingBoxes, TurnWithTheirPart)
+{
+    const QRTMathVectorf sizes[] = {{10, 6, 4}, {6, 6, 10}, {10, 10, 4}, {6, 6, 6}, {10, 6, 0}};
+    for (const QRTMathVectorf& size : sizes) {
+        const QRTMathVectorf scale(size.x / 10, size.y / 6, size.z / 4);
+        const QRT4x4Matrix shaped({scale.x, 0, 0}, {0, scale.y, 0}, {0, 0, scale.z}, {});
+        const QRT4x4Matrix turned(QRTMathVectorf(0.3f, -1.1f, 0.7f), QRTMathPointf());
+        const QRT4x4Matrix moved(QRTMathVectorf(300, -20, 70));
+        bag->SetMatrix(shaped * turned * moved);
+        Box box;
+        QRT4x4Matrix frame;
+        ASSERT_EQ(QRTVizGetOrientedBoundingBox(bag, box.low, box.high, frame), S_OK);
+        const QRTMathVectorf extent = box.high - box.low;
+        float found[] = {extent.x, extent.y, extent.z}, wanted[] = {size.x, size.y, size.z};
+        EXPECT_TRUE(std::ranges::is_sorted(found, [](float a, float b) { return a < b - 1e-3f; }));
+        std::ranges::sort(found);
+        std::ranges::sort(wanted);
+        for (int i = 0; i < 3; ++i)
+            EXPECT_NEAR(found[i], wanted[i], 2e-3) << size.x << " by " << size.y << " by " << size.z;
+        const QRTMathPointf middle = frame * (box.low + 0.5f * extent);
+        EXPECT_LT((middle - QRTMathPointf(300, -20, 70)).Length(), 1e-3);
+    }
+}
+
+TEST(OrientedBoundingBoxes, NeedAnExtent)
+{
+    Box box;
+    QRT4x4Matrix frame;
+    EXPECT_EQ(QRTVizGetOrientedBoundingBox(nullptr, box.low, box.high, frame), S_FALSE);
+    const float points[] = {1, 2, 3, 1, 2, 3, 4, 6, 3};
+    for (const int count : {2, 3}) {
+        auto* const line = new QRT3DLineRep(points + 3 * (count - 2));
+        EXPECT_EQ(QRTVizGetOrientedBoundingBox(line, box.low, box.high, frame), count == 2 ? E_FAIL : S_OK);
+        line->Destroy();
+    }
+    ExpectNear({{}, QRTMathPointf() + (box.high - box.low)}, {{0, 0, 0}, {0, 0, 5}}, "along the line");
 }
