@@ -89,6 +89,9 @@ public:
     void DrawQRTViz3DLine(QRTViz3DLine* line) override;
     void DrawQRTViz3DMarker(QRTViz3DMarker* marker) override;
     void DrawQRTVizIndexed3DMarker(QRTVizIndexed3DMarker* marker) override;
+    void DrawQRTVizUV3DFace(QRTVizUV3DFace* face, QRT3DViewpoint* viewpoint, QRT3DViewport* viewport) override;
+    void DrawQRTVizUV3DEdge(QRTVizUV3DEdge* edge, QRT3DViewpoint* viewpoint, QRT3DViewport* viewport) override;
+    void DrawQRTVizUV3DLine(QRTVizUV3DLine* line, QRT3DViewpoint* viewpoint, QRT3DViewport* viewport) override;
 
     // The texture is part of the look, so these are drawn as all others
     void Draw3DCylinder1DTexture(QRT3DCylinderGP& cylinder, int end) override { Draw3DCylinder(cylinder, end); }
@@ -175,6 +178,9 @@ private:
     template <class Make>
     void DrawKept(const void* key, Drawn drawn, Make make);
     void DrawShape(Painter& painter, const Shape& shape, Drawn drawn, std::uint32_t kind = 0);
+    template <class Refine>
+    bool DrawRefined(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport, Drawn drawn,
+                     Refine refine); ///< false: it is to be drawn as it is
 
     // What keeps its size in pixels
     void DrawPatches(Painter& painter, const Shape& shape, GLuint texture);

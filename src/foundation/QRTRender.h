@@ -6,6 +6,7 @@
 #include "looks/QRTGraphicAttributeSet.h"
 #include "looks/QRTRenderTypes.h"
 #include "mathematics/QRTMathTypes.h"
+#include "system/QRTRef.h"
 
 #include <vector>
 
@@ -55,6 +56,7 @@ class QRTViz3DMarker;
 class QRTVizDynamicPrimitive;
 class QRTVizIndexed3DMarker;
 class QRTVizPrimitiveSet;
+class QRTRefinementEngine;
 class QRTVizUV3DEdge;
 class QRTVizUV3DFace;
 class QRTVizUV3DLine;
@@ -368,6 +370,9 @@ protected:
     QRT3DViewport* _clippingViewport = nullptr; // own, made of them
     int _clippingPlaneCount = 0, _clippingMode = 0;
     const float *_clippingPoints = nullptr, *_clippingNormals = nullptr;
+
+    /// Cuts primitives finer for this view, as long as refinement is on. Null: it is off.
+    QRTRef<QRTRefinementEngine> GetRefinementEngine(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport) const;
 
     // Sizes, of which the first two are in pixels
     float _cullingPrecision, _sagPrecision;

@@ -14,6 +14,10 @@
 #include "primitives3d/QRT3DMirrorGP.h"
 #include "primitives3d/compact/QRTVizPrimitive.h"
 #include "primitives3d/compact/QRTVizPrimitiveSet.h"
+#include "tessellation/QRTRefinementEngine.h"
+#include "tessellation/QRTVizUV3DEdge.h"
+#include "tessellation/QRTVizUV3DFace.h"
+#include "tessellation/QRTVizUV3DLine.h"
 #include "viewpoints/QRTViewpoint.h"
 
 // What becomes of a primitive in a render that doesn't say otherwise: it is handed on in a simpler form, or nothing.
@@ -260,9 +264,6 @@ void QRTRender::DrawQRTViz3DLine(QRTViz3DLine*) {}
 void QRTRender::DrawQRTViz3DMarker(QRTViz3DMarker*) {}
 void QRTRender::DrawQRTVizIndexed3DMarker(QRTVizIndexed3DMarker*) {}
 void QRTRender::DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive&) {}
-void QRTRender::DrawQRTVizUV3DFace(QRTVizUV3DFace*) {}
-void QRTRender::DrawQRTVizUV3DEdge(QRTVizUV3DEdge*) {}
-void QRTRender::DrawQRTVizUV3DLine(QRTVizUV3DLine*) {}
 void QRTRender::DrawPrimitiveSet(QRTVizPrimitiveSet*) {}
 
 void QRTRender::DrawPrimitiveSet(QRTVizPrimitiveSet* set, QRT3DViewpoint* viewpoint, QRT3DViewport* viewport)
@@ -275,6 +276,37 @@ void QRTRender::DrawPrimitiveSet(QRTVizPrimitiveSet* set, QRT3DViewpoint* viewpo
 void QRTRender::DrawQRTViz3DFaceMultiTexture(QRTViz3DFace* face)
 {
     DrawQRTViz3DFace(face);
+}
+
+// --- Primitives that can be refined ----------------------------------------------------------------------------------
+
+QRTRef<QRTRefinementEngine> QRTRender::GetRefinementEngine(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport) const
+{
+    if (!_refinement)
+        return nullptr;
+    const auto engine =
+        QRTRef<QRTRefinementEngine>::Take(QRTRefinementEngine::GetEngine(QRTUsualEngine, QRTSharedEngine));
+    engine->SetQuality(_quality);
+    engine->SetScale(_scaleFactor);
+    engine->SetViewpoint(viewpoint);
+    engine->SetViewport(viewport);
+    engine->SetTextureDimension(0);
+    return engine;
+}
+
+void QRTRender::DrawQRTVizUV3DFace(QRTVizUV3DFace* face)
+{
+    DrawQRTViz3DFace(face);
+}
+
+void QRTRender::DrawQRTVizUV3DEdge(QRTVizUV3DEdge* edge)
+{
+    DrawQRTViz3DEdge(edge);
+}
+
+void QRTRender::DrawQRTVizUV3DLine(QRTVizUV3DLine* line)
+{
+    DrawQRTViz3DLine(line);
 }
 
 void QRTRender::DrawQRTVizUV3DFace(QRTVizUV3DFace* face, QRT3DViewpoint*, QRT3DViewport*)

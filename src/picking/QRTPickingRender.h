@@ -4,6 +4,7 @@
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 #include "picking/QRTPickPath.h"
+#include "tessellation/QRTRefinementEngine.h"
 #include "viewpoints/QRT3DViewport.h"
 
 #include <array>
@@ -112,6 +113,9 @@ public:
     void DrawQRTViz3DEdge(QRTViz3DEdge* edge) override;
     void DrawQRTViz3DLine(QRTViz3DLine* line) override;
     void DrawQRTViz3DMarker(QRTViz3DMarker* marker) override;
+    void DrawQRTVizUV3DFace(QRTVizUV3DFace* face) override;
+    void DrawQRTVizUV3DEdge(QRTVizUV3DEdge* edge) override;
+    void DrawQRTVizUV3DLine(QRTVizUV3DLine* line) override;
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
@@ -228,6 +232,7 @@ protected:
 
     std::vector<std::vector<float>> _scissors; // all open ones, each x, y, x, y … in pixels: a hit lies inside of all
     LineMode _lineMode = Lines3DInDepth;
+    enum Pieces : int { EachMarker = 1, EachSegment = 2, EachTriangle = 4 }; // that are hits of their own
     int _subSubElements = 0, _stopsAfterFirst = 0, _usesWindowForFaces = 0;
     int _acceptsSameElement = 0; // a deeper hit, too, when it is of the same element
 
@@ -283,6 +288,10 @@ private:
     bool FindDepth(const QRTMathPointf& point, float& depth) const;
     bool MeetsRay(const QRTInternal::TriangleOnRay& triangle, float& depth);
 
+    void PickRefined(QRTRefinementEngine::MeshCBData& mesh);
+    void PickRefined(QRTRefinementEngine::BarsCBData& bars);
+    template <class Refine>
+    bool PickRefined(Refine refine); ///< false: it is to be picked as it is
     bool PickCap(const float* ring, int count, const float* normal);
     bool PickTube(const float* ring, const float* next, int count);
     template <class GetPoint>

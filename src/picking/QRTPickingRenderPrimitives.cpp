@@ -28,7 +28,6 @@ using namespace QRTInternal;
 namespace {
 
 constexpr float DimensionOfPoint = 0, DimensionOfLine = 1;
-constexpr int EachMarker = 1, EachSegment = 2, EachTriangle = 4; // of the mode for pieces
 
 /// The compact form of a stored primitive, for the length of a visit.
 template <class Compact, class Primitive, class Use>

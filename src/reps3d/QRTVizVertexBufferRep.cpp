@@ -7,6 +7,7 @@
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 namespace {
@@ -224,38 +225,44 @@ HRESULT QRTVizVertexBufferRep::Explode()
         }
     };
     separate([](auto&&...) {});
-    const unsigned newCount = oldCount + static_cast<unsigned>(copied.size());
-
-    const QRTVizVertexBuffer& old = *_vertexBuffer;
-    const bool withTangents = old.HasTangents() && old.HasBinormals();
-    auto* const separated = new QRTVizOptimizedVertexBuffer;
-    const HRESULT result = separated->Allocate(newCount, newCount, 1, 3, old.HasUV(), withTangents, 1);
-    if (FAILED(result)) {
-        separated->Release();
-        return result;
-    }
-    const auto copyValues = [&](const float* from, unsigned count, std::size_t dimension, float* to) {
-        if (!from || !to)
-            return;
-        std::copy_n(from, count * dimension, to);
-        for (std::size_t i = 0; i < copied.size(); ++i)
-            if (copied[i] < count)
-                std::copy_n(from + copied[i] * dimension, dimension, to + (oldCount + i) * dimension);
-    };
-    copyValues(old.GetVertices(), oldCount, 3, separated->GetVertices());
-    copyValues(old.GetNormals(), std::min(old.GetNumberOfNormals(), oldCount), 3, separated->GetNormals());
-    copyValues(old.GetUV(), oldCount, 2, separated->GetUV());
-    copyValues(old.GetTangents(), oldCount, 3, separated->GetTangents());
-    copyValues(old.GetBinormals(), oldCount, 3, separated->GetBinormals());
+    std::vector<unsigned> sources(oldCount);
+    std::iota(sources.begin(), sources.end(), 0u);
+    sources.insert(sources.end(), copied.begin(), copied.end());
+    const auto separated = CopyVertices(sources);
+    if (!separated)
+        return E_OUTOFMEMORY;
     separate([&](QRTViz3DFace& face, QRTViz3DFaceTrianglesIterator& numbers, unsigned k, unsigned number) {
         numbers.SetIndex(k, number);
         std::copy_n(face.GetNormal(), 3, separated->GetNormals() + std::size_t{3} * number);
     });
 
     _isExploded = true;
-    SetVertexBuffer(separated);
-    separated->Release();
+    SetVertexBuffer(separated.Get());
     return S_OK;
+}
+
+QRTRef<QRTVizVertexBuffer> QRTVizVertexBufferRep::CopyVertices(const std::vector<unsigned>& sources) const
+{
+    const QRTVizVertexBuffer& old = *_vertexBuffer;
+    const auto count = static_cast<unsigned>(sources.size());
+    const bool withTangents = old.HasTangents() && old.HasBinormals();
+    const auto copies = QRTMake<QRTVizOptimizedVertexBuffer>();
+    if (FAILED(copies->Allocate(count, count, 1, 3, old.HasUV(), withTangents, 1)))
+        return nullptr;
+    const auto copyValues = [&](const float* from, unsigned oldCount, std::size_t dimension, float* to) {
+        if (!from || !to)
+            return;
+        for (std::size_t i = 0; i < sources.size(); ++i)
+            if (sources[i] < oldCount)
+                std::copy_n(from + sources[i] * dimension, dimension, to + i * dimension);
+    };
+    const unsigned oldCount = old.GetNumberOfVertices();
+    copyValues(old.GetVertices(), oldCount, 3, copies->GetVertices());
+    copyValues(old.GetNormals(), std::min(old.GetNumberOfNormals(), oldCount), 3, copies->GetNormals());
+    copyValues(old.GetUV(), oldCount, 2, copies->GetUV());
+    copyValues(old.GetTangents(), oldCount, 3, copies->GetTangents());
+    copyValues(old.GetBinormals(), oldCount, 3, copies->GetBinormals());
+    return QRTRef<QRTVizVertexBuffer>(copies.Get());
 }
 
 void QRTVizVertexBufferRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)

@@ -2,6 +2,7 @@
 
 #include "primitives3d/compact/QRTVizPrimitiveSet.h"
 #include "reps3d/QRT3DRep.h"
+#include "system/QRTRef.h"
 
 #include <memory>
 #include <vector>
@@ -59,6 +60,8 @@ protected:
     /// Gives flat faces vertices of their own, so that texture coordinates need not go on across their borders.
     virtual HRESULT Explode();
 
+    /// A buffer with a copy of each of these vertices, and room for texture coordinates. Null: no memory.
+    QRTRef<QRTVizVertexBuffer> CopyVertices(const std::vector<unsigned>& sources) const;
     void SetVertexBuffer(QRTVizVertexBuffer* buffer);
     void SetSets(unsigned count, QRTVizPrimitiveSet** sets); ///< in place of the former ones
     void AddLOD(QRTViz3DFace* face, const QRTGraphicAttributeSet& attribute, float sag);

@@ -11,8 +11,8 @@ class QRTVizRefinementLevel;
 class QRTMeshRefiner
 {
 public:
-    virtual ~QRTMeshRefiner();
-    virtual QRTMeshFitter* CastToFitter(); ///< null
+    virtual ~QRTMeshRefiner() = default;
+    virtual QRTMeshFitter* CastToFitter() { return nullptr; }
     virtual HRESULT RefineMesh(unsigned, unsigned, const QRTVizRefinementLevel&, QRTVizRefinementLevel&, float& quality,
                                void*& data, QRTRep*&); ///< by way of the next one
     virtual HRESULT RefineMesh(unsigned, unsigned, const QRTVizRefinementLevel&, QRTRefinementLevel&, float& quality,
@@ -28,13 +28,18 @@ public:
     virtual HRESULT ComputeQuality(unsigned, const QRTRefinementLevel&, float&);
     virtual HRESULT ComputeQuality(unsigned, const QRTVizRefinementLevel&, float&);
     virtual void FreeApplicativeData(void*) = 0;
+
+    /// The one of the process, which the host brings through QRTGeometryDynamic; null: there is none. A refiner takes the
+    /// place of a fitter and the other way round, so whoever asks for one forgets the other.
     static QRTMeshRefiner* GetRefiner();
-    static void SetRefiner(QRTMeshRefiner*); ///< taken over; null: none
+    static void SetRefiner(QRTMeshRefiner*); ///< taken over
 };
+
+/// Also makes meshes that can be refined.
 class QRTMeshFitter : public QRTMeshRefiner
 {
 public:
-    QRTMeshFitter* CastToFitter() override;
+    QRTMeshFitter* CastToFitter() override { return this; }
     virtual HRESULT CreateUVBaseMesh(const QRTRep*, float accuracy, int level, QRTRep*& fitted);
     virtual HRESULT SetUVBaseMeshFittingMode(int);
     static QRTMeshFitter* GetFitter();

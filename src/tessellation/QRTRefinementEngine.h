@@ -7,7 +7,7 @@
 
 class QRTVizUV3DLine;
 
-struct QRT3DViewpoint;
+class QRT3DViewpoint;
 class QRT3DViewport;
 class QRTVizUV3DEdge;
 class QRTVizUV3DFace;
@@ -16,7 +16,10 @@ class QRTVizVertexBuffer;
 enum QRTEngineType : std::int32_t { QRTUsualEngine = 0 };
 enum QRTEngineSafety : std::int32_t { QRTSharedEngine = 0, QRTOwnEngine = 1 };
 
-/// Cuts what is too coarse for a view, and hands it over piece by piece.
+/// Cuts what is too coarse for a view, and hands it over piece by piece: curves and surfaces through the points, normals
+/// and tangents that are there. Edges and wires without tangents stay as they are.
+///
+/// An engine serves one caller at a time. The shared one is shared by the callers of one thread.
 class QRTRefinementEngine
 {
 public:
@@ -44,21 +47,33 @@ public:
     using BarsCallback = void (*)(void* client, BarsCBData&);
 
     static QRTRefinementEngine* GetEngine(QRTEngineType, QRTEngineSafety); ///< one reference for the caller, or null
-    unsigned AddRef();
+    unsigned AddRef() { return ++_references; }
     unsigned Release();
 
     virtual HRESULT RefineLine(QRTVizUV3DLine*) = 0; ///< failure: draw or pick it as it is
     virtual HRESULT RefineEdge(QRTVizUV3DEdge*, QRTVizVertexBuffer*) = 0;
     virtual HRESULT RefineFace(QRTVizUV3DFace*, QRTVizVertexBuffer*) = 0;
 
-    void SetQuality(float);
-    void SetScale(float); ///< the model length of a pixel at distance 1: the viewpoint's GetScaleFactor
-    void SetViewpoint(QRT3DViewpoint*);
-    void SetViewport(QRT3DViewport*); ///< not counted
-    void SetTextureDimension(unsigned);
-    void ActivateFrustumCulling(unsigned char on);
-    void SetMeshCallback(MeshCallback, void* client);
-    void SetBarsCallback(BarsCallback, void* client);
+    void SetQuality(float quality) { _quality = quality; } ///< the greatest deviation of the mesh from its shape
+    /// The model length of a pixel at distance 1: the viewpoint's GetScaleFactor.
+    void SetScale(float scale) { _scale = scale; }
+    void SetViewpoint(QRT3DViewpoint* viewpoint) { _viewpoint = viewpoint; }
+    void SetViewport(QRT3DViewport* viewport) { _viewport = viewport; } ///< not counted, like the viewpoint
+    void SetTextureDimension(unsigned dimension)
+    {
+        _textureDimension = dimension;
+    }                                                                          ///< 0: no texture coordinates; most 3
+    void ActivateFrustumCulling(unsigned char on) { _cullsFrustum = on != 0; } ///< leaves out what is not seen
+    void SetMeshCallback(MeshCallback callback, void* client)
+    {
+        _meshCallback = callback;
+        _meshClient = client;
+    }
+    void SetBarsCallback(BarsCallback callback, void* client)
+    {
+        _barsCallback = callback;
+        _barsClient = client;
+    }
 
 protected:
     QRTRefinementEngine() = default;

@@ -1,8 +1,12 @@
 #pragma once
 
+#include "basics/QRTVizArrayPool.h"
 #include "mathematics/QRTMathDirection.h"
 #include "mathematics/QRTMathPoint.h"
 #include "system/QRTResult.h"
+
+#include <atomic>
+#include <cstdint>
 
 class QRTUVCircle;
 class QRTUVCone;
@@ -12,8 +16,11 @@ class QRTUVPlane;
 class QRTUVSphere;
 class QRTUVTore;
 
-/// The exact shape behind a face, an edge or a line. Counted.
-class QRTUVGeometry
+/// The exact shape behind a face, an edge or a line, which tells normals and tangents of its points. Counted.
+///
+/// Points and results are three floats each. Where a point has no normal or tangent, as on the axis of a cylinder, the
+/// result is null.
+class QRTUVGeometry : public QRTVizPooled
 {
 public:
     QRTUVGeometry() = default;
@@ -27,6 +34,7 @@ public:
     virtual HRESULT ComputeNormals(const float* points, unsigned count, float* normals) const;
     virtual HRESULT ComputeTangent(const float* point, float* tangent) const;
     virtual HRESULT ComputeTangents(const float* points, unsigned count, float* tangents) const;
+    /// Of the points that the indices name, one result after the other.
     virtual HRESULT ComputeTangents(unsigned indexType, unsigned char areNumbers, const void* indices,
                                     const float* points, unsigned count, float* tangents) const;
     virtual HRESULT GetAxisSystem(QRTMathPoint& origin, QRTMathDirection& x, QRTMathDirection& y,
@@ -41,9 +49,13 @@ public:
     virtual QRTUVPlane* GetPlane();
     virtual QRTUVSphere* GetSphere();
     virtual QRTUVTore* GetTore();
+    /// Two directions that make a right-handed frame with the axis.
     static void ComputeAxisSystem(const QRTMathDirection& axis, QRTMathDirection& x, QRTMathDirection& y);
     static void ComputeAxisSystem(const QRTMathDirectionf& axis, QRTMathDirectionf& x, QRTMathDirectionf& y);
 
 protected:
-    virtual ~QRTUVGeometry();
+    virtual ~QRTUVGeometry() = default;
+
+private:
+    std::atomic<std::uint32_t> _references = 1;
 };

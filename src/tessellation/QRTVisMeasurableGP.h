@@ -2,6 +2,7 @@
 
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
+#include "system/QRTRef.h"
 #include "system/QRTResult.h"
 
 #include <cstdint>
@@ -20,7 +21,8 @@ enum QRTVisMeasurableType : std::int32_t {
     QRTTorusShape
 };
 
-/// The exact shape that a primitive carries in its decoration. Failures leave outputs alone.
+/// The exact shape that a primitive carries in its decoration. Failures leave outputs alone, and so does asking for
+/// another shape than it has: GetType tells which one that is. Of planes and lines only the kind is kept.
 class QRTVisMeasurableGP
 {
 public:
@@ -32,6 +34,7 @@ public:
     HRESULT SetUnknown();
     HRESULT GetPlane(QRTMathPlane&) const;
     HRESULT SetPlane(const QRTMathPlane&);
+    /// On a face the axis runs from one end to the other.
     HRESULT GetCylinder(QRTMathPoint&, QRTMathVector&, double& radius) const;
     HRESULT SetCylinder(const QRTMathPoint&, const QRTMathVector&, const double& radius);
     HRESULT GetCone(QRTMathPoint&, QRTMathVector&, double& angle) const;
@@ -42,6 +45,16 @@ public:
     HRESULT SetLine(const QRTMathPoint&, const QRTMathPoint&);
     HRESULT GetCircle(QRTMathPoint&, QRTMathVector&, double& radius) const;
     HRESULT SetCircle(const QRTMathPoint&, const QRTMathVector&, const double& radius);
+    /// The two radii in the order in which they were set.
     HRESULT GetTorus(QRTMathPoint&, QRTMathVector&, double&, double&) const;
     HRESULT SetTorus(const QRTMathPoint&, const QRTMathVector&, const double&, const double&);
+
+private:
+    struct Record;
+
+    /// S_OK and false: it is another shape.
+    HRESULT Read(QRTVisMeasurableType type, Record& record, bool& isIt) const;
+    HRESULT Write(QRTVisMeasurableType type, const Record& record);
+
+    QRTRef<QRTGraphicPrimitive> _primitive;
 };

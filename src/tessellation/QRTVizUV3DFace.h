@@ -1,16 +1,21 @@
 #pragma once
 
 #include "primitives3d/compact/QRTViz3DFace.h"
-#include "system/QRTResult.h"
+#include "system/QRTRef.h"
+#include "tessellation/QRTUVGeometry.h"
 
-struct QRT3DViewpoint;
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+class QRT3DViewpoint;
 class QRT3DViewport;
 class QRTRender;
-class QRTUVGeometry;
 class QRTViz3DEdge;
 class QRTVizPrimitive;
 class QRTVizUV3DEdge;
 
+/// A face that can be refined: it knows the edges around it, so that neighbours cut their common side alike.
 class QRTVizUV3DFace : public QRTViz3DFace
 {
     friend class QRTDmuAccess;
@@ -18,32 +23,50 @@ class QRTVizUV3DFace : public QRTViz3DFace
 public:
     using QRTViz3DFace::Draw;
     using QRTViz3DFace::QRTViz3DFace;
+
     QRTVizUV3DFace() = default;
-    QRTVizUV3DFace(const QRTVizUV3DFace&); ///< without the edges
-    ~QRTVizUV3DFace() override;
-    void SetNumberOfEdges(unsigned);
-    void AddEdge(QRTVizUV3DEdge*);
-    QRTVizUV3DEdge** GetEdges(unsigned& count) const; ///< not owned
+    QRTVizUV3DFace(const QRTVizUV3DFace& other); ///< without the edges
+    QRTVizUV3DFace& operator=(const QRTVizUV3DFace& other);
+
+    void SetNumberOfEdges(unsigned count); ///< room for them, in place of those that it had
+    void AddEdge(QRTVizUV3DEdge* edge);    ///< not owned; one without room is ignored
+    QRTVizUV3DEdge** GetEdges(unsigned& count) const;
     HRESULT GetBorderEdges(unsigned& count, QRTViz3DEdge**& edges) override;
-    unsigned GetRefinementLevel() const;
-    void SetRefinementLevel(unsigned); ///< 0 to 7
-    int GetId() const override;
-    void SetId(unsigned);
+
+    unsigned GetRefinementLevel() const { return _refinementLevel; }
+    void SetRefinementLevel(unsigned level) { _refinementLevel = level; } ///< 0 to 7
+    int GetId() const override { return static_cast<int>(_id); }
+    void SetId(unsigned id) { _id = id; }
+
     const char* VizIsA() const override;
     QRTVizPrimitive* Duplicate() const override;
     void Empty() override;
-    void Draw(QRTRender&) override;
-    void Draw(QRTRender&, QRT3DViewpoint*, QRT3DViewport*) override;
+    void Draw(QRTRender& render) override;
+    void Draw(QRTRender& render, QRT3DViewpoint* viewpoint, QRT3DViewport* viewport) override;
+
+private:
+    std::unique_ptr<QRTVizUV3DEdge*[]> _edges;
+    std::uint32_t _edgeRoom = 0;
+    std::uint32_t _edgeCount : 29 = 0;
+    std::uint32_t _refinementLevel : 3 = 0;
+    std::uint32_t _id = 0;
 };
 
+/// On a plane, cylinder or another exact surface.
 class QRTVizUV3DCanonicalFace : public QRTVizUV3DFace
 {
 public:
     using QRTVizUV3DFace::QRTVizUV3DFace;
-    ~QRTVizUV3DCanonicalFace() override;
-    QRTUVGeometry* GetGeometry() const override;
-    void SetGeometry(QRTUVGeometry*); ///< one more reference, both ways
+
+    QRTUVGeometry* GetGeometry() const override; ///< one more reference
+    /// One more reference. A face with one normal takes planes alone, and keeps their distance.
+    void SetGeometry(QRTUVGeometry* geometry);
+
     const char* VizIsA() const override;
     QRTVizPrimitive* Duplicate() const override;
     void Empty() override;
+
+private:
+    QRTRef<QRTUVGeometry> _geometry;
+    std::optional<float> _offset; // of the plane
 };

@@ -4,8 +4,8 @@
 #include "system/QRTResult.h"
 
 #include <cstdint>
+#include <limits>
 
-struct QRTLeafContent;
 class QRTMappingOperator;
 class QRTRender;
 class QRTRep;
@@ -13,26 +13,42 @@ class QRTSurfacicRep;
 class QRTVizPrimitiveSet;
 class QRTVizVertexBuffer;
 
+/// A body that can be refined, with the curves and surfaces that the other one's elements tell. The caller's; null: it has
+/// nothing to refine.
+QRTRep* QRTMakeUVRep(const QRTSurfacicRep& body);
+
+/// A body that keeps curves and surfaces beside its triangles: whoever draws or picks it from near cuts them finer.
 class QRTVizUV3DRep : public QRTVizVertexBufferRep
 {
     QRTDeclareClass(QRTVizUV3DRep, QRTVizVertexBufferRep)
     friend class QRTDmuAccess;
+    friend QRTRep* QRTMakeUVRep(const QRTSurfacicRep&);
 
 public:
     QRTVizUV3DRep() = default;
     QRTVizUV3DRep(QRTVizVertexBuffer* buffer, unsigned setCount, QRTVizPrimitiveSet** sets)
         : QRTVizVertexBufferRep(buffer, setCount, sets)
     {}
-    static QRTVizUV3DRep* CreateRep();
-    static QRTVizUV3DRep* CreateRep(QRTVizVertexBuffer*, unsigned setCount, QRTVizPrimitiveSet** sets);
-    float GetMesh0Quality() const;
-    void SetMesh0Quality(float);
-    void SetQualities(unsigned count, const float*);
+    static QRTVizUV3DRep* CreateRep() { return new QRTVizUV3DRep; }
+    static QRTVizUV3DRep* CreateRep(QRTVizVertexBuffer* buffer, unsigned setCount, QRTVizPrimitiveSet** sets)
+    {
+        return new QRTVizUV3DRep(buffer, setCount, sets);
+    }
+
+    /// The greatest distance of any side from its curve or surface: nothing is refined from where it is not seen.
+    float GetMesh0Quality() const { return _qualities[0]; }
+    void SetMesh0Quality(float quality) { _qualities[0] = quality; }
+    void SetQualities(unsigned count, const float* qualities); ///< two at most
+
+    /// The place of a primitive among the faces, then the edges, then the others. E_FAIL: none has this identifier.
     virtual HRESULT GetIndex(std::uint32_t id, unsigned& index) const;
-    void UpdateTextureCoordinates(QRTMappingOperator*) override;
-    bool GetLeafContent(QRTLeafContent&) const override; ///< false from when a view wants it finer until none does
+
+    void UpdateTextureCoordinates(QRTMappingOperator* mapping) override; ///< face by face
+
 protected:
-    HRESULT ActivateRefinement(QRTRender&, int inside) override;
-    HRESULT Explode() override;
+    HRESULT ActivateRefinement(QRTRender& render, int inside) override;
+    HRESULT Explode() override; ///< gives each face vertices of its own; S_FALSE: it has none
+
+private:
+    float _qualities[2] = {std::numeric_limits<float>::max(), 0};
 };
-QRTRep* QRTMakeUVRep(const QRTSurfacicRep&); ///< the caller's; null: nothing to refine. For the UV coding and for hosts

@@ -63,9 +63,9 @@ void QRTViz3DEdge::Store::Release()
     isInline = 0;
 }
 
-PackedIndices QRTViz3DEdge::GetIndices() const
+PackedIndices QRTViz3DEdge::Store::GetIndices() const
 {
-    return {const_cast<Store&>(_store).GetData(), _store.indexType, _store.count};
+    return {const_cast<Store*>(this)->GetData(), indexType, count};
 }
 
 void QRTViz3DEdge::Replace(Store store)
@@ -218,10 +218,10 @@ void QRTViz3DEdge::Unpack()
     _store.packed = 0;
 }
 
-HRESULT QRTViz3DEdge::ComputeTangents(float*& tangents, unsigned& count, unsigned& dimension, QRTVizVertexBuffer*, int)
+HRESULT QRTViz3DEdge::ComputeTangents(float*& tangents, unsigned& count, unsigned& isNew, QRTVizVertexBuffer*, int)
 {
     tangents = nullptr;
-    count = dimension = 0;
+    count = isNew = 0;
     return E_NOTIMPL;
 }
 

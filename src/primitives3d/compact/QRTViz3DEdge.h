@@ -35,8 +35,10 @@ public:
     virtual unsigned Allocate(unsigned count, void*& indices, void*& tangents, unsigned indexType,
                               unsigned char packed);
     virtual unsigned Allocate(unsigned count, void*& indices, unsigned indexType, unsigned char packed);
-    virtual HRESULT ComputeTangents(float*& tangents, unsigned& count, unsigned& dimension, QRTVizVertexBuffer* buffer,
-                                    int mode); ///< E_NOTIMPL; edges that know their surface have them
+    /// Three floats a point, for edges that know their curve; others answer E_NOTIMPL. With `makeNew` they come in a new
+    /// array, else in the caller's or the edge's own. `isNew`: the caller calls delete[].
+    virtual HRESULT ComputeTangents(float*& tangents, unsigned& count, unsigned& isNew, QRTVizVertexBuffer* buffer,
+                                    int makeNew);
     virtual HRESULT ConvertIndicesTo(unsigned indexType, int check); ///< E_FAIL: checked, and one would not fit
     virtual void Unpack();                                           ///< numbers become places
     virtual HRESULT GetAdjacentFaces(QRTViz3DFace*& first, QRTViz3DFace*& second); ///< E_NOTIMPL
@@ -61,11 +63,6 @@ public:
     void Empty() override;
 
 protected:
-    virtual unsigned GetMaxIndex() const; ///< as it is stored
-
-private:
-    friend class QRTViz3DEdgeIndicesIterator;
-
     /// The indices, in the edge itself or in an array.
     struct Store
     {
@@ -83,10 +80,17 @@ private:
         void* Make(unsigned count, unsigned indexType, bool allowInline); ///< in an empty store, to be filled
         void Release();
         void* GetData() { return isInline ? inlineIndices : array; }
+        QRTInternal::PackedIndices GetIndices() const;
         static bool FitsInline(unsigned count, unsigned indexType);
         std::size_t GetBytes() const;
     };
-    QRTInternal::PackedIndices GetIndices() const;
+    const Store& GetStore() const { return _store; }
+    virtual unsigned GetMaxIndex() const; ///< as it is stored
+
+private:
+    friend class QRTViz3DEdgeIndicesIterator;
+
+    QRTInternal::PackedIndices GetIndices() const { return _store.GetIndices(); }
     void Replace(Store store); ///< gives the former one up
 
     Store _store;

@@ -90,10 +90,10 @@ float* QRTViz3DLine::GiveAwayPoints()
     return _points;
 }
 
-HRESULT QRTViz3DLine::ComputeTangents(float*& tangents, unsigned& count, unsigned& dimension, int)
+HRESULT QRTViz3DLine::ComputeTangents(float*& tangents, unsigned& count, unsigned& isNew, int)
 {
     tangents = nullptr;
-    count = dimension = 0;
+    count = isNew = 0;
     return E_NOTIMPL;
 }
 

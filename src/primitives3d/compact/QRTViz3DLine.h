@@ -34,8 +34,8 @@ public:
     /// give, and the caller copies them.
     float* GiveAwayPoints();
 
-    virtual HRESULT ComputeTangents(float*& tangents, unsigned& count, unsigned& dimension,
-                                    int mode); ///< E_NOTIMPL; lines that know their curve have them
+    virtual HRESULT ComputeTangents(float*& tangents, unsigned& count, unsigned& isNew,
+                                    int makeNew); ///< as edges do (QRTViz3DEdge.h)
 
     const QRTVizMetaClass& MetaClass() const override;
     const char* VizIsA() const override;

@@ -1,0 +1,80 @@
+#include "picking/QRTPickingRender.h"
+#include "primitives3d/compact/PackedIndices.h"
+#include "tessellation/QRTRefinementEngine.h"
+#include "tessellation/QRTVizUV3DEdge.h"
+#include "tessellation/QRTVizUV3DFace.h"
+#include "tessellation/QRTVizUV3DLine.h"
+
+using namespace QRTInternal;
+
+// Primitives that are picked as finely as they are drawn. Where nothing needs to be finer they are picked as they are.
+
+/// One hit for each mesh, unless each triangle is to be one.
+void QRTPickingRender::PickRefined(QRTRefinementEngine::MeshCBData& mesh)
+{
+    const PackedIndices corners(const_cast<void*>(mesh.triangles), mesh.indexType, 3 * std::size_t{mesh.triangleCount});
+    const auto at = [&](std::size_t i) { return mesh.vertices + std::size_t{3} * corners.Get(i); };
+    const bool isEachHit = _subSubElements & EachTriangle;
+    bool isHit = false;
+    for (std::uint32_t i = 0; i < mesh.triangleCount && !(isHit && _stopsAfterFirst); ++i) {
+        if (!PickTriangle3D(at(3 * i), at(3 * i + 1), at(3 * i + 2), nullptr, static_cast<int>(i)))
+            continue;
+        isHit = true;
+        if (isEachHit) {
+            AddPickPath();
+            isHit = false;
+        }
+    }
+    if (isHit)
+        AddPickPath();
+}
+
+void QRTPickingRender::PickRefined(QRTRefinementEngine::BarsCBData& bars)
+{
+    const PackedIndices indices(const_cast<void*>(bars.indices), bars.indexType, bars.count);
+    const auto at = [&](std::uint32_t i) { return bars.points + std::size_t{3} * (bars.indices ? indices.Get(i) : i); };
+    const std::uint32_t step = bars.topology == 0 ? 2 : 1;
+    for (std::uint32_t last = bars.count; last > 1; last -= std::min(step, last))
+        if (PickLine3D(at(last - 2), at(last - 1), 1, nullptr, 0)) {
+            AddLineHit();
+            return;
+        }
+}
+
+/// refine(engine) answers a failure where the primitive is fine as it is.
+template <class Refine>
+bool QRTPickingRender::PickRefined(Refine refine)
+{
+    const auto engine = GetRefinementEngine(Get3DViewpoint(), _viewport3D);
+    if (!engine)
+        return false;
+    engine->SetMeshCallback(
+        [](void* render, QRTRefinementEngine::MeshCBData& mesh) {
+            static_cast<QRTPickingRender*>(render)->PickRefined(mesh);
+        },
+        this);
+    engine->SetBarsCallback(
+        [](void* render, QRTRefinementEngine::BarsCBData& bars) {
+            static_cast<QRTPickingRender*>(render)->PickRefined(bars);
+        },
+        this);
+    return SUCCEEDED(refine(*engine));
+}
+
+void QRTPickingRender::DrawQRTVizUV3DFace(QRTVizUV3DFace* face)
+{
+    if (!PickRefined([&](auto& engine) { return engine.RefineFace(face, _currentVertexBuffer); }))
+        DrawQRTViz3DFace(face);
+}
+
+void QRTPickingRender::DrawQRTVizUV3DEdge(QRTVizUV3DEdge* edge)
+{
+    if (!PickRefined([&](auto& engine) { return engine.RefineEdge(edge, _currentVertexBuffer); }))
+        DrawQRTViz3DEdge(edge);
+}
+
+void QRTPickingRender::DrawQRTVizUV3DLine(QRTVizUV3DLine* line)
+{
+    if (!PickRefined([&](auto& engine) { return engine.RefineLine(line); }))
+        DrawQRTViz3DLine(line);
+}

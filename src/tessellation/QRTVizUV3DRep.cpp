@@ -1,0 +1,184 @@
+#include "tessellation/QRTVizUV3DRep.h"
+
+#include "looks/QRTMappingOperator.h"
+#include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "tessellation/QRTVizUV3DEdge.h"
+#include "tessellation/QRTVizUV3DFace.h"
+#include "tessellation/ViewRefinement.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+using namespace QRTInternal;
+
+void QRTVizUV3DRep::SetQualities(unsigned count, const float* qualities)
+{
+    std::copy_n(qualities, std::min<std::size_t>(count, std::size(_qualities)), _qualities);
+}
+
+HRESULT QRTVizUV3DRep::ActivateRefinement(QRTRender& render, int inside)
+{
+    return QRTInternal::ActivateRefinement(render, inside, GetBoundingElement(), GetMesh0Quality());
+}
+
+HRESULT QRTVizUV3DRep::GetIndex(std::uint32_t id, unsigned& index) const
+{
+    unsigned place = 0;
+    const auto isIn = [&](QRTVizGeomType type) {
+        const QRTVizPrimitiveSet* const set = GetSet(type);
+        for (unsigned i = 0; set && i < set->GetNumberOfPrimitives(); ++i)
+            if (const QRTVizPrimitive* const primitive = set->GetPrimitive(i)) {
+                if (static_cast<std::uint32_t>(primitive->GetId()) == id)
+                    return true;
+                ++place;
+            }
+        return false;
+    };
+    bool isFound = isIn(QRTVizFaces) || isIn(QRTVizEdges);
+    for (int type = QRTVizBorderEdges; !isFound && type <= QRTVizOthers; ++type)
+        isFound = isIn(static_cast<QRTVizGeomType>(type));
+    if (!isFound)
+        return E_FAIL;
+    index = place;
+    return S_OK;
+}
+
+// --- Textures --------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// New numbers for vertices, so that no two faces share one.
+class Separation
+{
+public:
+    explicit Separation(unsigned vertexCount) : _numbers(vertexCount, Unseen) {}
+
+    void BeginFace()
+    {
+        for (; _faceBegin < sources.size(); ++_faceBegin)
+            _numbers[sources[_faceBegin]] = Unseen;
+    }
+    unsigned GetNumber(unsigned old)
+    {
+        if (_numbers[old] == Unseen) {
+            _numbers[old] = static_cast<unsigned>(sources.size());
+            sources.push_back(old);
+        }
+        return _numbers[old];
+    }
+
+    std::vector<unsigned> sources; // of each new vertex, the old one
+
+private:
+    static constexpr unsigned Unseen = ~0u;
+
+    std::vector<unsigned> _numbers;
+    std::size_t _faceBegin = 0;
+};
+
+/// As the edge keeps its indices: places among the floats, unless it is packed.
+std::vector<unsigned> Renumber(const QRTVizUV3DEdge& edge, const void* indices, Separation& separation)
+{
+    const PackedIndices old(const_cast<void*>(indices), edge.GetIndexType(), edge.GetSize());
+    const unsigned step = edge.IsPacked() ? 1 : FloatsOfVertex;
+    std::vector<unsigned> numbers(edge.GetSize());
+    for (std::size_t i = 0; i < numbers.size(); ++i)
+        numbers[i] = separation.GetNumber(old.Get(i) / step) * step;
+    return numbers;
+}
+
+} // namespace
+
+HRESULT QRTVizUV3DRep::Explode()
+{
+    const QRTVizPrimitiveSet* const faces = GetSet(QRTVizFaces);
+    if (IsExploded())
+        return S_OK;
+    if (!GetVertexBuffer() || !faces)
+        return S_FALSE;
+
+    struct EdgeNumbers
+    {
+        std::vector<unsigned> inFirst, inSecond;
+    };
+    Separation separation(GetVertexBuffer()->GetNumberOfVertices());
+    std::vector<std::vector<unsigned>> faceNumbers(faces->GetNumberOfPrimitives());
+    std::unordered_map<QRTVizUV3DEdge*, EdgeNumbers> edgeNumbers;
+    for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
+        auto* const face = static_cast<QRTViz3DFace*>(faces->GetPrimitive(i));
+        if (!face)
+            continue;
+        separation.BeginFace();
+        const QRTViz3DFaceTrianglesIterator triangles(face);
+        for (unsigned k = 0; k < triangles.GetNbIndices(); ++k)
+            faceNumbers[i].push_back(separation.GetNumber(triangles.GetIndex(k)));
+        QRTViz3DEdge** edges = nullptr;
+        unsigned edgeCount = 0;
+        if (FAILED(face->GetBorderEdges(edgeCount, edges)))
+            continue;
+        for (unsigned k = 0; k < edgeCount; ++k) {
+            auto* const edge = static_cast<QRTVizUV3DEdge*>(edges[k]);
+            if (!edge)
+                continue;
+            void* inFirst;
+            unsigned count, indexType;
+            edge->Get(inFirst, count, indexType, 0);
+            EdgeNumbers& numbers = edgeNumbers[edge];
+            if (edge->GetFace1() == face)
+                numbers.inFirst = Renumber(*edge, inFirst, separation);
+            if (edge->GetFace2() == face) {
+                const void* const inSecond = edge->GetIndicesInFace2();
+                numbers.inSecond = Renumber(*edge, inSecond ? inSecond : inFirst, separation);
+            }
+        }
+    }
+
+    const QRTRef<QRTVizVertexBuffer> separated = CopyVertices(separation.sources);
+    if (!separated)
+        return E_OUTOFMEMORY;
+    for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
+        auto* const face = static_cast<QRTViz3DFace*>(faces->GetPrimitive(i));
+        if (!face)
+            continue;
+        QRTViz3DFaceTrianglesIterator triangles(face);
+        for (unsigned k = 0; k < triangles.GetNbIndices(); ++k) {
+            triangles.SetIndex(k, faceNumbers[i][k]);
+            if (const float* const normal = face->GetNormal())
+                std::copy_n(normal, 3, separated->GetNormals() + std::size_t{3} * faceNumbers[i][k]);
+        }
+    }
+    for (auto& [edge, numbers] : edgeNumbers) {
+        if (!numbers.inFirst.empty())
+            edge->ChangeIndices(numbers.inFirst.data(), edge->GetSize(), Index32);
+        if (!numbers.inSecond.empty())
+            edge->ChangeIndicesInFace2(numbers.inSecond.data(), Index32);
+        edge->CompressIndices();
+    }
+    SetExploded();
+    SetVertexBuffer(separated.Get());
+    return S_OK;
+}
+
+void QRTVizUV3DRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)
+{
+    const QRTVizPrimitiveSet* const faces = GetSet(QRTVizFaces);
+    if (!mapping || !GetVertexBuffer() || !faces || FAILED(Explode()) || !GetVertexBuffer()->GetTextures())
+        return;
+    QRTVizVertexBuffer& buffer = *GetVertexBuffer();
+    const auto from = [](float* values, std::size_t place) { return values ? values + place : nullptr; };
+    for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
+        const auto* const face = static_cast<QRTViz3DFace*>(faces->GetPrimitive(i));
+        if (!face || face->GetNVert() == 0)
+            continue;
+        unsigned first, last;
+        face->GetIndicesRange(first, last);
+        const int count = static_cast<int>(last - first + 1);
+        const std::size_t place = std::size_t{3} * first;
+        mapping->ComputeTextureCoordinates(buffer.GetVertices() + place, count, from(buffer.GetNormals(), place), count,
+                                           from(buffer.GetUV(), std::size_t{2} * first), buffer.GetUV() ? count : 0,
+                                           buffer.GetTextures() + place);
+    }
+    buffer.ResetStorage();
+}

@@ -1,0 +1,497 @@
+#include "mathematics/QRTMathConstants.h"
+#include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DLineGPWithCrvParams.h"
+#include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
+#include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
+#include "system/As.h"
+#include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTUVCircle.h"
+#include "tessellation/QRTUVCone.h"
+#include "tessellation/QRTUVCylinder.h"
+#include "tessellation/QRTUVPlane.h"
+#include "tessellation/QRTUVSphere.h"
+#include "tessellation/QRTVisMeasurableGP.h"
+#include "tessellation/QRTVizUV3DEdge.h"
+#include "tessellation/QRTVizUV3DFace.h"
+#include "tessellation/QRTVizUV3DLine.h"
+#include "tessellation/QRTVizUV3DMarker.h"
+#include "tessellation/QRTVizUV3DRep.h"
+
+#include <array>
+#include <bit>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+#include <unordered_map>
+
+using namespace QRTInternal;
+
+namespace {
+
+constexpr std::size_t Dimension = 3;
+
+QRTMathPoint PointAt(const float* floats)
+{
+    return QRTMathPoint(QRTMathPointf(floats));
+}
+
+// --- Tangents --------------------------------------------------------------------------------------------------------
+
+/// Of the circles through each point and its neighbours. Empty: the line has a corner.
+std::vector<float> GuessTangents(const std::vector<QRTMathPoint>& points)
+{
+    constexpr double Corner = 0.5; // the cosine of the sharpest turn that still belongs to a curve
+    std::vector<float> tangents;
+    const std::size_t count = points.size();
+    const bool isClosed = count > 3 && points.front() == points.back();
+    const auto add = [&](const QRTMathVector& tangent) {
+        const QRTMathDirection unit(tangent);
+        for (int k = 0; k < 3; ++k)
+            tangents.push_back(static_cast<float>(unit[k]));
+    };
+    const auto atMiddle = [&](std::size_t before, std::size_t at, std::size_t after) {
+        const QRTMathVector in = points[at] - points[before], out = points[after] - points[at];
+        return QRTMathDirection(in / std::max(in.SquaredLength(), QRTEpsilon) +
+                                out / std::max(out.SquaredLength(), QRTEpsilon));
+    };
+    const auto atEnd = [&](const QRTMathVector& chord, const QRTMathVector& tangent) { // as much turned, the other way
+        const QRTMathDirection along(chord);
+        return 2 * (along * tangent) * along - tangent;
+    };
+    for (std::size_t i = 1; i + 1 < count; ++i)
+        if (QRTMathDirection(points[i] - points[i - 1]) * QRTMathDirection(points[i + 1] - points[i]) < Corner)
+            return {};
+    for (std::size_t i = 0; i < count; ++i) {
+        const bool isEnd = i == 0 || i + 1 == count;
+        if (!isEnd)
+            add(atMiddle(i - 1, i, i + 1));
+        else if (isClosed)
+            add(atMiddle(count - 2, 0, 1));
+        else if (count == 2)
+            add(points[1] - points[0]);
+        else if (i == 0)
+            add(atEnd(points[1] - points[0], atMiddle(0, 1, 2)));
+        else
+            add(atEnd(points[i] - points[i - 1], atMiddle(i - 2, i - 1, i)));
+    }
+    return tangents;
+}
+
+/// The greatest distance from the chords, as the refinement measures it.
+double GetDeviation(const std::vector<QRTMathPoint>& points, const std::vector<float>& tangents)
+{
+    double greatest = 0;
+    for (std::size_t i = 0; i + 1 < points.size() && !tangents.empty(); ++i)
+        for (const std::size_t end : {i, i + 1}) {
+            const QRTMathVector tangent(QRTMathVectorf(tangents.data() + Dimension * end));
+            greatest = std::max(greatest, (tangent ^ (points[i + 1] - points[i])).Length());
+        }
+    return greatest;
+}
+
+// --- The maker -------------------------------------------------------------------------------------------------------
+
+class UVMaker
+{
+public:
+    explicit UVMaker(const QRTSurfacicRep& body) : _body(body), _tolerance(std::max(body.GeomSag(), Tiny)) {}
+
+    void ReadFaces();
+    void ReadEdges();
+    void ReadOthers();
+    bool HasCurves() const { return _deviation > _tolerance * std::numeric_limits<float>::epsilon(); }
+    float GetDeviation() const { return static_cast<float>(_deviation * Margin); }
+    QRTVizVertexBuffer* GetBuffer() const { return _buffer.Get(); }
+    std::vector<QRTVizPrimitiveSet*> TakeSets();
+
+private:
+    static constexpr float Tiny = 1e-4f;
+    static constexpr double Margin = 1 + 1e-5; // over the rounding to floats
+
+    struct Set
+    {
+        std::vector<QRTVizPrimitive*> primitives;
+        std::vector<QRTGraphicAttributeSet> looks;
+
+        void Add(QRTVizPrimitive* primitive, const QRTGraphicAttributeSet* look)
+        {
+            primitives.push_back(primitive);
+            looks.push_back(look ? *look : QRTGraphicAttributeSet());
+        }
+    };
+    struct Corner // a place in a face
+    {
+        const QRTVizUV3DFace* face;
+        std::uint32_t x, y, z;
+
+        Corner(const QRTVizUV3DFace* face, const float* point)
+            : face(face), x(Bits(point[0])), y(Bits(point[1])), z(Bits(point[2]))
+        {}
+        static std::uint32_t Bits(float value) { return std::bit_cast<std::uint32_t>(value + 0); } // one zero
+        bool operator==(const Corner&) const = default;
+    };
+    struct HashCorner
+    {
+        std::size_t operator()(const Corner& corner) const
+        {
+            std::size_t hash = std::bit_cast<std::size_t>(corner.face);
+            for (const std::uint32_t word : {corner.x, corner.y, corner.z})
+                hash = (hash ^ word) * 0x9E3779B97F4A7C15u;
+            return hash ^ hash >> 32;
+        }
+    };
+
+    void ReadBuffers();
+    void ReadFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet* look);
+    void ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look);
+    QRTVizUV3DFace* FindFace(const QRT3DBoundingGP* face) const;
+    std::vector<unsigned> GetNumbersIn(const QRTVizUV3DFace* face, const std::vector<unsigned>& numbers) const;
+    QRTRef<QRTUVGeometry> GetSurface(QRT3DFaceGP& face, const std::vector<unsigned>& corners) const;
+    QRTRef<QRTUVGeometry> GetCurve(QRTGraphicPrimitive& primitive, const std::vector<QRTMathPoint>& points) const;
+    const float* GetVertex(unsigned number) const { return _buffer->GetVertices() + Dimension * number; }
+
+    const QRTSurfacicRep& _body;
+    double _tolerance, _deviation = 0;
+    QRTRef<QRTVizVertexBuffer> _buffer;
+    std::unordered_map<const QRTVizVertexBuffer*, unsigned> _firstOfBuffer;
+    std::unordered_map<const QRT3DBoundingGP*, QRTVizUV3DFace*> _faces;
+    std::unordered_map<Corner, unsigned, HashCorner> _corners;
+    std::array<Set, QRTVizNoGeomType> _sets;
+    std::unordered_map<QRTVizUV3DFace*, std::vector<QRTVizUV3DEdge*>> _borders;
+    unsigned _lastId = 0;
+};
+
+/// Faces usually stand over one buffer, which the new body shares; those of a body in edit mode are joined.
+void UVMaker::ReadBuffers()
+{
+    std::vector<QRTVizVertexBuffer*> buffers;
+    std::size_t count = 0;
+    for (int i = 0; i < _body.GeomNumberOfFaces(); ++i) {
+        QRTVizVertexBuffer* const buffer = _body.GeomFace(i) ? _body.GeomFace(i)->GetVertexBuffer() : nullptr;
+        if (buffer && buffer->GetVertices() && _firstOfBuffer.try_emplace(buffer, count).second) {
+            buffers.push_back(buffer);
+            count += buffer->GetNumberOfVertices();
+        }
+    }
+    if (buffers.size() == 1) {
+        _buffer = QRTRef(buffers.front());
+        return;
+    }
+    const auto joined = QRTMake<QRTVizOptimizedVertexBuffer>();
+    if (buffers.empty() || count > ~0u / Dimension ||
+        FAILED(joined->Allocate(static_cast<unsigned>(count), static_cast<unsigned>(count), 0, 0, 0, 0, 1)))
+        return;
+    for (const QRTVizVertexBuffer* const buffer : buffers) {
+        const std::size_t first = Dimension * _firstOfBuffer[buffer];
+        std::copy_n(buffer->GetVertices(), Dimension * buffer->GetNumberOfVertices(), joined->GetVertices() + first);
+        if (const float* const normals = buffer->GetNormals())
+            std::copy_n(normals, Dimension * std::min(buffer->GetNumberOfNormals(), buffer->GetNumberOfVertices()),
+                        joined->GetNormals() + first);
+    }
+    _buffer = QRTRef<QRTVizVertexBuffer>(joined.Get());
+}
+
+void UVMaker::ReadFaces()
+{
+    ReadBuffers();
+    for (int i = 0; _buffer && i < _body.GeomNumberOfFaces(); ++i)
+        if (QRT3DFaceGP* const face = _body.GeomFace(i))
+            ReadFace(*face, _body.GeomFaceAttribut(i));
+}
+
+void UVMaker::ReadFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet* look)
+{
+    int created = 0;
+    auto* const compact = static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created));
+    const auto buffer = _firstOfBuffer.find(face.GetVertexBuffer());
+    if (!compact || buffer == _firstOfBuffer.end())
+        return;
+    std::vector<unsigned> corners;
+    ForEachTriangle(*compact, [&](unsigned i, unsigned j, unsigned k, int) {
+        for (const unsigned place : {i, j, k})
+            corners.push_back(place / FloatsOfVertex + buffer->second);
+        return false;
+    });
+    const float* const normal = compact->GetNormal();
+    auto* const refinable = new QRTVizUV3DCanonicalFace(corners.data(), static_cast<unsigned>(corners.size() / 3),
+                                                        nullptr, 0, nullptr, nullptr, 0, nullptr, Index32, normal, 1);
+    refinable->CompressIndices();
+    refinable->SetGeometry(GetSurface(face, corners).Get());
+    refinable->SetId(++_lastId);
+    _faces[&face] = refinable;
+    _sets[QRTVizFaces].Add(refinable, look);
+    for (const unsigned corner : corners)
+        _corners.try_emplace({refinable, GetVertex(corner)}, corner);
+
+    const float* const normals = normal ? nullptr : _buffer->GetNormals();
+    for (std::size_t i = 0; normals && i < corners.size(); ++i) {
+        const unsigned from = corners[i], to = corners[i % 3 == 2 ? i - 2 : i + 1];
+        const QRTMathVector way = PointAt(GetVertex(to)) - PointAt(GetVertex(from));
+        for (const unsigned end : {from, to})
+            if (end < _buffer->GetNumberOfNormals())
+                _deviation =
+                    std::max(_deviation, std::abs(way * QRTMathVector(QRTMathVectorf(normals + Dimension * end))));
+    }
+}
+
+// --- Exact shapes ----------------------------------------------------------------------------------------------------
+
+/// What the face says it is, if it is.
+QRTRef<QRTUVGeometry> UVMaker::GetSurface(QRT3DFaceGP& face, const std::vector<unsigned>& corners) const
+{
+    const QRTVisMeasurableGP measure(&face);
+    QRTVisMeasurableType type;
+    QRTMathPoint point;
+    QRTMathVector axis;
+    double value = 0;
+    if (FAILED(measure.GetType(type)) || corners.empty())
+        return nullptr;
+    const auto liesOnIt = [&](const auto& getDistance) {
+        return std::all_of(corners.begin(), corners.end(), [&](unsigned corner) {
+            return std::abs(getDistance(PointAt(GetVertex(corner)) - point)) <= _tolerance;
+        });
+    };
+    const auto take = [](QRTUVGeometry* geometry) { return QRTRef<QRTUVGeometry>::Take(geometry); };
+    if (type == QRTCylinderShape && SUCCEEDED(measure.GetCylinder(point, axis, value))) {
+        const QRTMathDirection along(axis);
+        if (liesOnIt([&](const QRTMathVector& offset) { return (along ^ offset).Length() - value; }))
+            return take(new QRTUVCylinder(QRTMathPointf(point), QRTMathDirectionf(along), static_cast<float>(value)));
+    } else if (type == QRTConeShape && SUCCEEDED(measure.GetCone(point, axis, value))) {
+        const QRTMathDirection along(axis);
+        const auto getDistance = [&](const QRTMathVector& offset) {
+            return (along ^ offset).Length() * std::cos(value) - std::abs(along * offset) * std::sin(value);
+        };
+        if (liesOnIt(getDistance))
+            return take(new QRTUVCone(QRTMathPointf(point), QRTMathDirectionf(along), static_cast<float>(value)));
+    } else if (type == QRTSphereShape && SUCCEEDED(measure.GetSphere(point, value))) {
+        if (liesOnIt([&](const QRTMathVector& offset) { return offset.Length() - value; }))
+            return take(new QRTUVSphere(QRTMathPointf(point), {}, static_cast<float>(value)));
+    } else if (type == QRTPlaneShape) {
+        int created = 0;
+        if (const float* const normal = static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created))->GetNormal()) {
+            point = PointAt(GetVertex(corners[0]));
+            const QRTMathVector across{QRTMathVectorf(normal)};
+            const float equation[] = {normal[0], normal[1], normal[2],
+                                      static_cast<float>(-(across * QRTMathVector(point)))};
+            if (liesOnIt([&](const QRTMathVector& offset) { return offset * across; }))
+                return take(new QRTUVPlane(equation));
+        }
+    }
+    return nullptr;
+}
+
+QRTRef<QRTUVGeometry> UVMaker::GetCurve(QRTGraphicPrimitive& primitive, const std::vector<QRTMathPoint>& points) const
+{
+    const QRTVisMeasurableGP measure(&primitive);
+    QRTVisMeasurableType type;
+    QRTMathPoint center;
+    QRTMathVector normal;
+    double radius = 0;
+    if (FAILED(measure.GetType(type)) || type != QRTCircleShape || FAILED(measure.GetCircle(center, normal, radius)))
+        return nullptr;
+    const QRTMathDirection across(normal);
+    const bool liesOnIt = std::all_of(points.begin(), points.end(), [&](const QRTMathPoint& point) {
+        return std::abs(center.DistanceTo(point) - radius) <= _tolerance &&
+               std::abs((point - center) * across) <= _tolerance;
+    });
+    if (!liesOnIt || radius <= 0)
+        return nullptr;
+    return QRTRef<QRTUVGeometry>::Take(
+        new QRTUVCircle(QRTMathPointf(center), QRTMathDirectionf(across), static_cast<float>(radius)));
+}
+
+// --- Edges -----------------------------------------------------------------------------------------------------------
+
+QRTVizUV3DFace* UVMaker::FindFace(const QRT3DBoundingGP* face) const
+{
+    const auto found = _faces.find(face);
+    return found != _faces.end() ? found->second : nullptr;
+}
+
+/// The vertices of a face that stand where these do.
+std::vector<unsigned> UVMaker::GetNumbersIn(const QRTVizUV3DFace* face, const std::vector<unsigned>& numbers) const
+{
+    std::vector<unsigned> own = numbers;
+    for (unsigned& number : own)
+        if (const auto corner = _corners.find({face, GetVertex(number)}); corner != _corners.end())
+            number = corner->second;
+    return own;
+}
+
+void UVMaker::ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look)
+{
+    QRT3DBoundingGP *first = nullptr, *second = nullptr;
+    float* vertices = nullptr;
+    int *places = nullptr, count = 0;
+    edge.Get(&first, &second, &vertices, &places, &count);
+    QRTVizUV3DFace* const face1 = FindFace(first);
+    if (!face1 || !places || count < 2)
+        return;
+    const unsigned firstVertex = _firstOfBuffer[static_cast<QRT3DFaceGP*>(first)->GetVertexBuffer()];
+    std::vector<unsigned> numbers(places, places + count);
+    std::vector<QRTMathPoint> points;
+    for (unsigned& number : numbers) {
+        number = number / FloatsOfVertex + firstVertex;
+        points.push_back(PointAt(GetVertex(number)));
+    }
+
+    const auto inFirst = GetNumbersIn(face1, numbers);
+    const auto make = [&]<class Edge>(Edge*) {
+        return new Edge(inFirst.data(), static_cast<unsigned>(count), Index32, 1, 1, 1, 0);
+    };
+    QRTVizUV3DEdge* refinable;
+    std::vector<float> tangents;
+    if (const auto circle = GetCurve(edge, points)) {
+        auto* const exact = make(static_cast<QRTVizUV3DCanonicalEdge*>(nullptr));
+        exact->SetGeometry(circle.Get());
+        refinable = exact;
+        tangents.resize(Dimension * numbers.size());
+        circle->ComputeTangents(Index32, 1, numbers.data(), _buffer->GetVertices(), static_cast<unsigned>(count),
+                                tangents.data());
+    } else {
+        float* known = nullptr;
+        if (SUCCEEDED(edge.GetTangents(&known)) && known)
+            tangents.assign(known, known + Dimension * numbers.size());
+        else
+            tangents = GuessTangents(points);
+        auto* const curve = make(static_cast<QRTVizUV3DStdEdgeWithShortTangents*>(nullptr));
+        if (!tangents.empty())
+            curve->SetTangents(tangents.data());
+        refinable = curve;
+    }
+    _deviation = std::max(_deviation, ::GetDeviation(points, tangents));
+    refinable->SetId(++_lastId);
+    refinable->SetFace1(face1);
+    _borders[face1].push_back(refinable);
+    QRTVizUV3DFace* const face2 = FindFace(second);
+    if (face2 && face2 != face1) {
+        refinable->SetFace2(face2);
+        _borders[face2].push_back(refinable);
+        if (const auto inSecond = GetNumbersIn(face2, numbers); inSecond != inFirst)
+            refinable->ChangeIndicesInFace2(inSecond.data(), Index32);
+    }
+    refinable->CompressIndices();
+    set.Add(refinable, look);
+}
+
+void UVMaker::ReadEdges()
+{
+    for (int i = 0; _buffer && i < _body.GeomNumberOfEdges(); ++i)
+        if (QRT3DEdgeGP* const edge = _body.GeomEdge(i))
+            ReadEdge(*edge, _sets[QRTVizEdges], _body.GeomEdgeAttributes());
+    for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges})
+        for (int i = 0; _buffer && i < _body.GeomNumberOfElt(type); ++i)
+            if (auto* const edge = As<QRT3DEdgeGP>(_body.GeomElt(type, i)))
+                ReadEdge(*edge, _sets[type], _body.GeomEltAttribut(type));
+    for (const auto& [face, edges] : _borders) {
+        face->SetNumberOfEdges(static_cast<unsigned>(edges.size()));
+        for (QRTVizUV3DEdge* const edge : edges)
+            face->AddEdge(edge);
+    }
+}
+
+// --- Wires and points ------------------------------------------------------------------------------------------------
+
+void UVMaker::ReadOthers()
+{
+    for (int kind = 0; kind < QRTGeomFaces; ++kind) {
+        const auto type = static_cast<QRTGeomType>(kind);
+        for (int i = 0; i < _body.GeomNumberOfElt(type); ++i) {
+            QRTGraphicPrimitive* const primitive = _body.GeomElt(type, i);
+            const QRTGraphicAttributeSet* look = _body.GeomEltAttribut(type, i);
+            if (!look)
+                look = _body.GeomEltAttribut(type);
+            if (auto* const line = As<QRT3DLineGP>(primitive)) {
+                float* floats;
+                int count, lineType;
+                line->Get(&floats, &count, &lineType);
+                std::vector<QRTMathPoint> points;
+                for (int k = 0; k < count; ++k)
+                    points.push_back(PointAt(floats + Dimension * static_cast<std::size_t>(k)));
+                std::vector<float> tangents;
+                if (lineType == QRT3DLineGP::Polyline && count >= 2)
+                    tangents = GuessTangents(points);
+                auto* const wire =
+                    new QRTVizUV3DStdLine(floats, static_cast<unsigned>(count), static_cast<unsigned>(lineType), 1, 0);
+                if (!tangents.empty())
+                    wire->SetTangents(tangents.data());
+                _deviation = std::max(_deviation, ::GetDeviation(points, tangents));
+                wire->SetId(++_lastId);
+                _sets[type].Add(wire, look);
+            } else if (auto* const marker = As<QRT3DMarkerGP>(primitive)) {
+                float* points;
+                int count;
+                QRTSymbolType symbol;
+                marker->Get(&points, &count, &symbol);
+                auto* const mark = new QRTVizUV3DMarker(points, count, symbol, 1);
+                mark->SetId(++_lastId);
+                _sets[type].Add(mark, look);
+            }
+        }
+    }
+}
+
+// --- The rep ---------------------------------------------------------------------------------------------------------
+
+std::vector<QRTVizPrimitiveSet*> UVMaker::TakeSets()
+{
+    std::vector<QRTVizPrimitiveSet*> sets;
+    for (int type = 0; type < QRTVizNoGeomType; ++type) {
+        Set& set = _sets[type];
+        const std::size_t count = set.primitives.size();
+        if (count == 0)
+            continue;
+        auto* const primitives = new QRTVizPrimitive*[count];
+        std::copy(set.primitives.begin(), set.primitives.end(), primitives);
+        const bool isUniform = std::all_of(set.looks.begin(), set.looks.end(),
+                                           [&](const QRTGraphicAttributeSet& look) { return look == set.looks[0]; });
+        const auto kind = static_cast<QRTVizGeomType>(type);
+        if (isUniform) {
+            sets.push_back(
+                new QRTVizSimplePrimitiveSet(static_cast<unsigned>(count), primitives, &set.looks[0], kind, 0));
+        } else {
+            auto* const looks = new QRTGraphicAttributeSet[count];
+            std::copy(set.looks.begin(), set.looks.end(), looks);
+            sets.push_back(new QRTVizExtendedPrimitiveSet(static_cast<unsigned>(count), primitives, looks, kind, 0));
+        }
+        set = {};
+    }
+    return sets;
+}
+
+} // namespace
+
+QRTRep* QRTMakeUVRep(const QRTSurfacicRep& body)
+{
+    UVMaker maker(body);
+    maker.ReadFaces();
+    maker.ReadEdges();
+    maker.ReadOthers();
+    const std::vector<QRTVizPrimitiveSet*> made = maker.TakeSets();
+    if (!maker.GetBuffer() || !maker.HasCurves()) {
+        for (QRTVizPrimitiveSet* const set : made)
+            set->Destroy();
+        return nullptr;
+    }
+    auto* const sets = new QRTVizPrimitiveSet*[made.size()];
+    std::copy(made.begin(), made.end(), sets);
+    QRTVizUV3DRep* const rep = QRTVizUV3DRep::CreateRep(maker.GetBuffer(), static_cast<unsigned>(made.size()), sets);
+    rep->SetSag(body.GeomSag());
+    rep->SetMesh0Quality(maker.GetDeviation());
+    rep->SetBoundingElement(body.GetBoundingElement());
+    rep->SetGraphicAttributeSet(body.GetGraphicAttributeSet());
+    rep->SetGeometricModelId(body.GetGeometricModelId());
+    int created = 0;
+    for (int i = 0; i < body.NumberOfLODs(); ++i)
+        if (auto* const level =
+                body.LODFace(i) ? static_cast<QRTViz3DFace*>(body.LODFace(i)->GetVizPrimitive(created)) : nullptr;
+            level && body.LODFace(i)->GetVertexBuffer() == maker.GetBuffer())
+            rep->AddLOD(new QRTViz3DFace(*level),
+                        body.LODFaceAttribut(i) ? *body.LODFaceAttribut(i) : QRTGraphicAttributeSet(), body.LODSag(i));
+    return rep;
+}

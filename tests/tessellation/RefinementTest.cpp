@@ -1,0 +1,454 @@
+// Refinement: exact shapes, the ways to cut a triangle, and bodies that stay closed however near the eye comes.
+
+#include "mathematics/QRTMathPlane.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
+#include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "tessellation/QRTRefinementEngine.h"
+#include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTUVCircle.h"
+#include "tessellation/QRTUVCone.h"
+#include "tessellation/QRTUVCylinder.h"
+#include "tessellation/QRTUVPlane.h"
+#include "tessellation/QRTUVSphere.h"
+#include "tessellation/QRTUVTore.h"
+#include "tessellation/QRTVisMeasurableGP.h"
+#include "tessellation/QRTVizUV3DEdge.h"
+#include "tessellation/QRTVizUV3DFace.h"
+#include "tessellation/QRTVizUV3DLine.h"
+#include "tessellation/QRTVizUV3DRep.h"
+#include "tessellation/RefinementPatterns.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <map>
+#include <numbers>
+
+using namespace QRTInternal;
+
+namespace {
+
+using testing::ElementsAre;
+using testing::FloatEq;
+using testing::FloatNear;
+using testing::Pointwise;
+using Look = QRTGraphicAttributeSet;
+using Floats = std::vector<float>;
+
+// --- Exact shapes ----------------------------------------------------------------------------------------------------
+
+TEST(ExactShapes, TellNormalsAndTangents)
+{
+    const auto at = [](const QRTUVGeometry& shape, const Floats& point) {
+        Floats result = {9, 9, 9};
+        if (FAILED(shape.ComputeNormal(point.data(), result.data()))) {
+            EXPECT_EQ(shape.ComputeTangent(point.data(), result.data()), S_OK);
+        }
+        return result;
+    };
+    const auto is = [](const Floats& expected) { return Pointwise(FloatNear(1e-6f), expected); };
+    auto* const circle = new QRTUVCircle({}, {0, 0, 1}, 2);
+    auto* const cylinder = new QRTUVCylinder;
+    auto* const cone = new QRTUVCone;
+    auto* const torus = new QRTUVTore;
+    auto* const sphere = new QRTUVSphere({1, 0, 0}, {}, 2);
+    const float equation[] = {0, 0, 2, -4};
+    auto* const plane = new QRTUVPlane(equation);
+    EXPECT_THAT(at(*circle, {2, 0, 0}), is({0, 1, 0}));
+    EXPECT_THAT(at(*circle, {0, 2, 0}), is({-1, 0, 0}));
+    EXPECT_THAT(at(*cylinder, {0, 3, 5}), is({0, 3, 0}));
+    EXPECT_THAT(at(*cone, {0, 2, 2}), is({0, 1, 0}));
+    EXPECT_THAT(at(*cone, {0, 0, 0}), is({0, 0, 0})) << "the apex has none";
+    EXPECT_THAT(at(*torus, {0, 3, 0}), is({0, 1, 0}));
+    EXPECT_THAT(at(*torus, {-2, 0, 1}), is({0, 0, 1}));
+    EXPECT_THAT(at(*sphere, {1, 0, 2}), is({0, 0, 1}));
+    EXPECT_THAT(at(*plane, {5, 5, 5}), is({0, 0, 2}));
+    EXPECT_EQ(cylinder->GetCircle(), nullptr);
+    EXPECT_EQ(cylinder->GetCylinder(), cylinder);
+    EXPECT_EQ(cylinder->Release(), 1u);
+
+    QRTMathPoint origin;
+    QRTMathDirection x, y, z;
+    EXPECT_EQ(plane->GetAxisSystem(origin, x, y, z), S_OK);
+    EXPECT_EQ(origin, QRTMathPoint(0, 0, 2));
+    QRTUVGeometry::ComputeAxisSystem(QRTMathDirection(1, 0, 0), x, y);
+    EXPECT_EQ(x, QRTMathDirection(0, 1, 0));
+    EXPECT_EQ(y, QRTMathDirection(0, 0, 1));
+    for (QRTUVGeometry* const shape :
+         std::initializer_list<QRTUVGeometry*>{circle, cylinder, cone, torus, sphere, plane})
+        EXPECT_EQ(shape->Release(), 0u);
+}
+
+TEST(ExactShapes, AreKeptInTheDecorationOfAPrimitive)
+{
+    const float points[] = {0, 2, 0, 2, 0, 0, 0, -2, 0};
+    QRTGraphicPrimitive* const line = new QRT3DLineGP(points, 3, 1, 1);
+    QRTVisMeasurableGP measure(line);
+    QRTVisMeasurableType type;
+    QRTMathPoint point;
+    QRTMathVector axis;
+    double radius = 0;
+    EXPECT_EQ(measure.GetType(type), E_FAIL) << "no decoration";
+    EXPECT_EQ(measure.SetCylinder({1, 2, 3}, {0, 0, -2}, 0.5), S_OK);
+    char* data;
+    int size;
+    line->GetDecoration(data, size);
+    EXPECT_EQ(std::string(data, size),
+              std::string("33\x3f\x80\0\0\x40\0\0\0\x40\x40\0\0\0\0\0\0\0\0\0\0\xbf\0\0\0", 26));
+    delete[] data;
+    EXPECT_EQ(measure.GetCylinder(point, axis, radius), S_OK);
+    EXPECT_EQ(point, QRTMathPoint(1, 2, 3));
+    EXPECT_EQ(axis, QRTMathVector(0, 0, -1));
+    EXPECT_EQ(radius, 0.5);
+    EXPECT_EQ(measure.GetSphere(point, radius), S_OK) << "it is none, and says nothing";
+    EXPECT_EQ(point, QRTMathPoint(1, 2, 3));
+
+    measure.SetCircle({}, {}, 2);
+    EXPECT_EQ(measure.GetCircle(point, axis, radius), S_OK);
+    EXPECT_EQ(axis, QRTMathVector(0, 0, -1)) << "its ends face each other: the middle tells the way";
+    const std::pair<std::string, QRTVisMeasurableType> records[] = {
+        {"32", QRTPlaneShape}, {{"\0\0\0\1\0\0\0\7", 8}, QRTLineShape}, {"21", QRTUnknownShape}};
+    for (const auto& [record, expected] : records) {
+        line->SetDecoration(record.data(), static_cast<int>(record.size()));
+        EXPECT_EQ(measure.GetType(type), S_OK);
+        EXPECT_EQ(type, expected);
+    }
+    for (const std::string& damaged :
+         {std::string("3"), std::string("39"), std::string("28"), std::string("\0\0\0\1\0\0\0\6", 8)}) {
+        line->SetDecoration(damaged.data(), static_cast<int>(damaged.size()));
+        EXPECT_EQ(measure.GetType(type), E_FAIL);
+    }
+    line->SetDecoration("33short", 7);
+    EXPECT_EQ(measure.GetCylinder(point, axis, radius), E_FAIL);
+    line->Release();
+}
+
+// --- Edges -----------------------------------------------------------------------------------------------------------
+
+TEST(RefinableEdges, HaveNumbersInBothOfTheirFaces)
+{
+    QRTVizUV3DFace faces[3];
+    const std::uint8_t first[] = {1, 2, 3, 4};
+    QRTVizUV3DEdge edge(first, 4, Index8, 1, 1, 1, 0);
+    edge.SetAdjacentFaces(&faces[0], &faces[1]);
+    const auto read = [&](int face) {
+        const void* indices;
+        unsigned count, type;
+        edge.GetIndicesInFace(&faces[face], indices, count, type);
+        const PackedIndices list(const_cast<void*>(indices), type, count);
+        std::vector<unsigned> values;
+        for (unsigned i = 0; i < count; ++i)
+            values.push_back(list.Get(i));
+        return values;
+    };
+    EXPECT_THAT(read(1), ElementsAre(1, 2, 3, 4)) << "the same, as long as nothing else is said";
+    EXPECT_THAT(read(2), ElementsAre());
+    const std::uint16_t wide[] = {5, 300, 7, 8};
+    EXPECT_EQ(edge.ChangeIndicesInFace2(wide, Index16), S_OK);
+    EXPECT_EQ(edge.GetIndexType(), Index16);
+    EXPECT_THAT(read(0), ElementsAre(1, 2, 3, 4));
+    EXPECT_THAT(read(1), ElementsAre(5, 300, 7, 8));
+    EXPECT_EQ(edge.ConvertIndicesTo(Index8, 1), E_FAIL);
+    edge.Unpack();
+    EXPECT_THAT(read(1), ElementsAre(15, 900, 21, 24));
+    edge.ChangeIndices(first, 4, Index8);
+    EXPECT_THAT(read(0), ElementsAre(1, 2, 3, 4));
+    EXPECT_THAT(read(1), ElementsAre(15, 900, 21, 24));
+}
+
+// --- Patterns --------------------------------------------------------------------------------------------------------
+
+TEST(TrianglePatterns, FillTheTriangleAndMeetTheirNeighbours)
+{
+    const auto cuts = [](unsigned a, unsigned b) {
+        std::vector<double> places;
+        for (const auto& at : GetSegmentPattern(a, b))
+            places.push_back(at[1]);
+        return places;
+    };
+    EXPECT_THAT(cuts(0, 0), ElementsAre(0, 1));
+    EXPECT_THAT(cuts(2, 0), ElementsAre(0, 0.25, 0.5, 1));
+    EXPECT_THAT(cuts(0, 2), ElementsAre(0, 0.5, 0.75, 1));
+    EXPECT_EQ(cuts(3, 3).size(), 9u);
+
+    for (unsigned i = 0; i < 4096; ++i) {
+        const auto level = [i](int place) { return static_cast<std::uint8_t>(i >> 2 * place & 3); };
+        const TrianglePattern& pattern =
+            GetTrianglePattern({level(0), level(1), level(2), level(3), level(4), level(5)});
+        double area = 0;
+        std::map<std::pair<unsigned, unsigned>, int> sides;
+        for (const auto& triangle : pattern.triangles) {
+            const auto &a = pattern.points[triangle[0]], &b = pattern.points[triangle[1]],
+                       &c = pattern.points[triangle[2]];
+            const double part = a[0] * (b[1] * c[2] - b[2] * c[1]) - a[1] * (b[0] * c[2] - b[2] * c[0]) +
+                                a[2] * (b[0] * c[1] - b[1] * c[0]);
+            ASSERT_GT(part, 0) << "pattern " << i;
+            area += part;
+            for (int k = 0; k < 3; ++k)
+                ++sides[{triangle[k], triangle[(k + 1) % 3]}];
+        }
+        ASSERT_NEAR(area, 1, 1e-9) << "pattern " << i;
+        std::size_t open = 0;
+        for (const auto& [side, count] : sides) {
+            ASSERT_EQ(count, 1) << "pattern " << i;
+            open += !sides.contains({side.second, side.first});
+        }
+        ASSERT_EQ(open, cuts(level(0), level(1)).size() + cuts(level(2), level(3)).size() +
+                            cuts(level(4), level(5)).size() - 3)
+            << "pattern " << i;
+    }
+}
+
+// --- Bodies ----------------------------------------------------------------------------------------------------------
+
+constexpr float Radius = 10, Height = 20;
+
+/// A closed cylinder in few sides, whose faces and edges say what they are if asked to.
+QRTSurfacicRep* MakeCylinder(int sideCount, bool isMeasurable)
+{
+    constexpr char Copies = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
+    auto* const body = QRTSurfacicRep::CreateRep();
+    Floats points, normals, caps[2];
+    std::vector<int> triangles, rims[2], capTriangles[2];
+    for (int i = 0; i < sideCount; ++i) {
+        const double angle = 2 * std::numbers::pi * i / sideCount;
+        const float x = static_cast<float>(std::cos(angle)), y = static_cast<float>(std::sin(angle));
+        for (const float z : {0.0f, Height}) {
+            points.insert(points.end(), {Radius * x, Radius * y, z});
+            normals.insert(normals.end(), {x, y, 0});
+            caps[z > 0].insert(caps[z > 0].end(), {Radius * x, Radius * y, z});
+        }
+        const int a = 6 * i, b = 6 * ((i + 1) % sideCount);
+        triangles.insert(triangles.end(), {a, b, b + 3, a, b + 3, a + 3});
+        rims[0].push_back(a);
+        rims[1].push_back(a + 3);
+        if (i >= 2) {
+            capTriangles[0].insert(capTriangles[0].end(), {0, 3 * i, 3 * (i - 1)});
+            capTriangles[1].insert(capTriangles[1].end(), {0, 3 * (i - 1), 3 * i});
+        }
+    }
+    const int floats = static_cast<int>(points.size());
+    auto* const round = new QRT3DFaceGP(points.data(), floats, normals.data(), floats, triangles.data(), 2 * sideCount,
+                                        nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, Copies);
+    if (isMeasurable)
+        QRTVisMeasurableGP(round).SetCylinder({}, {0, 0, 1}, Radius);
+    body->AddGeomFace(round, new Look);
+    for (const int top : {0, 1}) {
+        const float normal[] = {0, 0, top ? 1.0f : -1.0f};
+        auto* const cap = new QRT3DPlanarFaceGP(caps[top].data(), floats / 2, normal, capTriangles[top].data(),
+                                                sideCount - 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                                                QRTViz3DFaceVertexBuffer::CopyVertices);
+        body->AddGeomFace(cap, new Look);
+        rims[top].push_back(rims[top].front());
+        auto* const rim = new QRT3DEdgeGP(round, cap, rims[top].data(), sideCount + 1);
+        if (isMeasurable)
+            QRTVisMeasurableGP(rim).SetCircle({0, 0, top * Height}, {0, 0, 1}, Radius);
+        body->AddGeomEdge(rim);
+    }
+    body->SetGeomSag(Radius * static_cast<float>(1 - std::cos(std::numbers::pi / sideCount)));
+    body->SetEditMode(0);
+    return body;
+}
+
+/// What an engine hands over, by place: sides that only one triangle has are open.
+struct Mesh
+{
+    using Point = std::array<float, 3>;
+    std::map<std::pair<Point, Point>, int> sides;
+    std::size_t triangleCount = 0;
+    float greatestError = 0;
+
+    void Add(const Point& a, const Point& b, const Point& c)
+    {
+        ++triangleCount;
+        for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)})
+            ++sides[{from, to}];
+        for (const Point& p : {a, b, c})
+            if (std::hypot(p[0], p[1]) > 0.9f * Radius)
+                greatestError = std::max(greatestError, std::abs(std::hypot(p[0], p[1]) - Radius));
+    }
+    static void Take(void* client, QRTRefinementEngine::MeshCBData& mesh)
+    {
+        const auto* const numbers = static_cast<const std::uint32_t*>(mesh.triangles);
+        const auto at = [&](std::uint32_t i) {
+            const float* const p = mesh.vertices + 3 * std::size_t{numbers[i]};
+            return Point{p[0], p[1], p[2]};
+        };
+        for (std::uint32_t i = 0; i < 3 * mesh.triangleCount; i += 3)
+            static_cast<Mesh*>(client)->Add(at(i), at(i + 1), at(i + 2));
+    }
+    std::size_t CountOpenSides() const
+    {
+        std::size_t open = 0;
+        for (const auto& [side, count] : sides)
+            open += !sides.contains({side.second, side.first});
+        return open;
+    }
+};
+
+Mesh Refine(QRTVizUV3DRep& rep, const QRTMathPointf& eye)
+{
+    Mesh mesh;
+    QRTMathDirectionf sight(QRTMathPointf(0, 0, Height / 2) - eye);
+    QRT3DViewpoint view(eye, sight, {0, 0, 1}, 0.1f, 1000, QRTPerspectiveProjection, 1);
+    QRT3DViewport everywhere;
+    const auto engine = QRTRef<QRTRefinementEngine>::Take(QRTRefinementEngine::GetEngine(QRTUsualEngine, QRTOwnEngine));
+    engine->SetQuality(rep.GetMesh0Quality());
+    engine->SetScale(0.002f);
+    engine->SetViewpoint(&view);
+    engine->SetViewport(&everywhere);
+    engine->ActivateFrustumCulling(0);
+    engine->SetMeshCallback(Mesh::Take, &mesh);
+    const QRTVizPrimitiveSet& faces = *rep.GetSet(QRTVizFaces);
+    for (unsigned i = 0; i < faces.GetNumberOfPrimitives(); ++i) {
+        auto* const face = static_cast<QRTVizUV3DFace*>(faces.GetPrimitive(i));
+        if (SUCCEEDED(engine->RefineFace(face, rep.GetVertexBuffer())))
+            continue;
+        std::vector<std::uint32_t> numbers;
+        const QRTViz3DFaceTrianglesIterator triangles(face);
+        for (unsigned k = 0; k < triangles.GetNbIndices(); ++k)
+            numbers.push_back(triangles.GetIndex(k));
+        QRTRefinementEngine::MeshCBData whole = {triangles.GetNbTriangles(),
+                                                 numbers.data(),
+                                                 Index32,
+                                                 rep.GetVertexBuffer()->GetVertices(),
+                                                 nullptr,
+                                                 nullptr,
+                                                 nullptr,
+                                                 0};
+        Mesh::Take(&mesh, whole);
+    }
+    return mesh;
+}
+
+TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
+{
+    for (const bool isMeasurable : {false, true}) {
+        QRTSurfacicRep* const body = MakeCylinder(12, isMeasurable);
+        auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
+        ASSERT_TRUE(rep);
+        const QRTMathPointf eyes[] = {{11, 0, 10}, {30, 5, 12}, {100, 50, 40}, {0, 0, 25}, {12, 12, 30}, {5000, 0, 0}};
+        for (const QRTMathPointf& eye : eyes) {
+            const Mesh mesh = Refine(*rep, eye);
+            EXPECT_EQ(mesh.CountOpenSides(), 0u) << "from " << eye.x << " " << eye.y << " " << eye.z;
+            EXPECT_EQ(mesh.triangleCount == 44, eye.x > 1000) << "from afar it is what it was";
+            EXPECT_LT(mesh.greatestError, 0.02f) << "its chords are off by 0.34";
+        }
+        // A side that is cut at all its ends lies on the circle in between, and not on the chord.
+        EXPECT_GT(Refine(*rep, {11, 0, 10}).triangleCount, 200u);
+        rep->Destroy();
+        body->Destroy();
+    }
+}
+
+struct ExplodingRep : QRTVizUV3DRep
+{
+    using QRTVizUV3DRep::Explode;
+    using QRTVizUV3DRep::QRTVizUV3DRep;
+};
+
+TEST(RefinedBodies, GiveEachFaceVerticesOfItsOwn)
+{
+    // Two triangles over four vertices, and the edge between them.
+    const float points[] = {0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}, normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
+    auto* const buffer = new QRTVizOptimizedVertexBuffer(4, 4, points, normals, nullptr, 0, nullptr, nullptr);
+    const unsigned corners[2][3] = {{0, 1, 2}, {0, 2, 3}}, diagonal[] = {0, 2};
+    QRTVizUV3DFace* faces[2];
+    auto* const edge = new QRTVizUV3DEdge(diagonal, 2, Index32, 1, 1, 1, 0);
+    for (int i = 0; i < 2; ++i) {
+        faces[i] = new QRTVizUV3DFace(corners[i], 1, nullptr, 0, nullptr, nullptr, 0, nullptr, Index32, nullptr, 1);
+        faces[i]->SetNumberOfEdges(1);
+        faces[i]->AddEdge(edge);
+        faces[i]->SetId(7 + i);
+    }
+    edge->SetAdjacentFaces(faces[0], faces[1]);
+    edge->SetId(42);
+    auto** const sets = new QRTVizPrimitiveSet* [2] {
+        new QRTVizPrimitiveSet(
+            2, new QRTVizPrimitive* [2] { faces[0], faces[1] }, QRTVizFaces, 0),
+            new QRTVizPrimitiveSet(
+                1, new QRTVizPrimitive* [1] { edge }, QRTVizEdges, 0)
+    };
+    auto* const rep = new ExplodingRep(buffer, 2, sets);
+    buffer->Release();
+    unsigned index = 9;
+    EXPECT_EQ(rep->GetIndex(42, index), S_OK);
+    EXPECT_EQ(index, 2u);
+    EXPECT_EQ(rep->GetIndex(1, index), E_FAIL);
+
+    EXPECT_EQ(rep->Explode(), S_OK);
+    EXPECT_EQ(rep->GetVertexBuffer()->GetNumberOfVertices(), 6u);
+    EXPECT_EQ(faces[0]->GetMaxIndex(), 2u);
+    EXPECT_EQ(faces[1]->GetMinIndex(), 3u);
+    for (QRTVizUV3DFace* const face : faces) {
+        const void* indices;
+        unsigned count, type;
+        edge->GetIndicesInFace(face, indices, count, type);
+        const PackedIndices list(const_cast<void*>(indices), type, count);
+        for (unsigned i = 0; i < 2; ++i) {
+            const float* const point = rep->GetVertexBuffer()->GetVertices() + 3 * list.Get(i);
+            EXPECT_EQ(Floats(point, point + 2), Floats(2, static_cast<float>(i)));
+            EXPECT_GE(list.Get(i), face->GetMinIndex());
+            EXPECT_LE(list.Get(i), face->GetMaxIndex());
+        }
+    }
+    QRTVizVertexBuffer* const exploded = rep->GetVertexBuffer();
+    EXPECT_EQ(rep->Explode(), S_OK);
+    EXPECT_EQ(rep->GetVertexBuffer(), exploded);
+    rep->Destroy();
+}
+
+// --- Curves ----------------------------------------------------------------------------------------------------------
+
+TEST(RefinedCurves, AreCutWhereTheyAreSeenToBend)
+{
+    Floats points;
+    for (int i = 0; i <= 8; ++i) {
+        const double angle = std::numbers::pi * i / 8;
+        points.insert(points.end(), {float(Radius * std::cos(angle)), float(Radius * std::sin(angle)), 0});
+    }
+    QRTVizUV3DCanonicalLine line(points.data(), 9, 1, 1, 0);
+    const auto circle = QRTMake<QRTUVCircle>(QRTMathPointf(), QRTMathDirectionf(0, 0, 1), Radius);
+    line.SetGeometry(circle.Get());
+
+    struct Pieces
+    {
+        std::vector<std::pair<unsigned, unsigned>> found; // number of points, topology
+        float greatestError = 0;
+    } pieces;
+    const auto take = [](void* client, QRTRefinementEngine::BarsCBData& bars) {
+        auto& pieces = *static_cast<Pieces*>(client);
+        pieces.found.push_back({bars.count, bars.topology});
+        for (unsigned i = 0; !bars.indices && i < bars.count; ++i)
+            pieces.greatestError = std::max(pieces.greatestError,
+                                            std::abs(std::hypot(bars.points[3 * i], bars.points[3 * i + 1]) - Radius));
+    };
+    const auto engine = QRTRef<QRTRefinementEngine>::Take(QRTRefinementEngine::GetEngine(QRTUsualEngine, QRTOwnEngine));
+    const auto refine = [&](const QRTMathPointf& eye) {
+        pieces = {};
+        QRT3DViewpoint view(eye, QRTMathDirectionf(0, 0, -1), {0, 1, 0}, 0.1f, 1000, QRTPerspectiveProjection, 1);
+        QRT3DViewport everywhere;
+        engine->SetViewpoint(&view);
+        engine->SetViewport(&everywhere);
+        return engine->RefineLine(&line);
+    };
+    EXPECT_EQ(refine({0, 0, 10}), E_FAIL) << "nobody takes the pieces";
+    engine->SetBarsCallback(take, &pieces);
+    engine->SetScale(0.002f);
+    engine->SetQuality(4);
+    EXPECT_EQ(refine({0, 0, 10}), S_OK);
+    EXPECT_EQ(pieces.found.size(), 8u);
+    EXPECT_LT(pieces.greatestError, 0.01f);
+    EXPECT_EQ(refine({0, 0, 5000}), E_FAIL) << "fine as it is";
+    EXPECT_THAT(pieces.found, ElementsAre());
+    EXPECT_EQ(refine({0, 0, -1}), S_OK) << "behind the eye";
+    EXPECT_THAT(pieces.found, ElementsAre());
+}
+
+} // namespace
