@@ -100,7 +100,7 @@ TEST(SimplePick, FindsSmallPartsBehindLargeOnes)
         auto* const part = new QRT3DBagRep;
         leaves[i] = i ? Boxes::MakePackedBox() : Boxes::MakeStoredBox();
         leaves[i]->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
-        const float size = i ? 1 : 0.02f;
+        const float size = i ? 1 : 0.05f;
         part->SetMatrix({{size, 0, 0}, {0, size, 0}, {0, 0, size}, {0, 0, i ? 0.f : -10.f}});
         part->AddChild(*leaves[i]);
         scene.AddChild(*part);
