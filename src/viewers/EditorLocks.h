@@ -3,6 +3,7 @@
 #include "navigation/QRTViewpointEditor.h"
 #include "system/QRTWatched.h"
 
+#include <utility>
 #include <vector>
 
 namespace QRTInternal {
