@@ -71,8 +71,9 @@ std::uint16_t Driver_IsOpenGLExtensionPresent(const char* name)
 
 void Driver_GetMaxPBufferSize(std::int32_t* width, std::int32_t* height)
 {
-    *width = std::min(GetFacts().largestView[0], GetFacts().largestTexture);
-    *height = std::min(GetFacts().largestView[1], GetFacts().largestTexture);
+    constexpr int MostSide = 4096; // of a larger picture tiles are drawn: else one takes gigabytes
+    *width = std::min({GetFacts().largestView[0], GetFacts().largestTexture, MostSide});
+    *height = std::min({GetFacts().largestView[1], GetFacts().largestTexture, MostSide});
 }
 
 void Driver_GetOpenGLVendorAndRenderer(const char** vendor, const char** renderer)

@@ -124,6 +124,46 @@ QRTSupport::~QRTSupport()
     QRTVisuTextureCache::RemoveUser();
 }
 
+/// All that its picture needs, but the views.
+void QRTSupport::TakeSettingsOf(const QRTSupport& other)
+{
+    const Size former = _size;
+    _size = other._size;
+    _size.scaleX = former.scaleX;
+    _size.scaleY = former.scaleY;
+    _precision = other._precision.load();
+    _seeThru = {other._seeThru.isOn, CopyOf(other._seeThru.plane)};
+    _2DMode = {other._2DMode.type, CopyOf(other._2DMode.plane)};
+    Update2DModeFilter();
+    SetViewModeContextualFilter(other._filters.ofViewMode.Get());
+    _clipping = other._clipping;
+    _clippingBox = other._clippingBox;
+    _lineTypes = other._lineTypes;
+    _displayContext = other._displayContext;
+    _colorMap = std::make_unique<QRTColorMap>(*other._colorMap);
+    SetGraphicMaterial(other._material.Get());
+
+    const int lights = _light.count;
+    _light = other._light;
+    _light.count = lights;
+
+    _modes.view = other._modes.view;
+    _modes.polygon = other._modes.polygon;
+    _modes.background3D = other._modes.background3D;
+    _modes.antiAliasing = other._modes.antiAliasing;
+    _modes.transparency = other._modes.transparency;
+    _modes.fog = other._modes.fog;
+    _modes.stereo = other._modes.stereo;
+    _modes.stereoValue = other._modes.stereoValue;
+    _modes.occlusion = other._modes.occlusion;
+    _modes.blankingPolygon = other._modes.blankingPolygon;
+    _modes.displayLayer = other._modes.displayLayer;
+
+    CopyShadows(other);
+    _isMirroringAsked = other._isMirroringAsked;
+    CopyEnvironment(other, 1);
+}
+
 // --- Views -----------------------------------------------------------------------------------------------------------
 
 void QRTSupport::AddViewpoint(QRTViewpoint* viewpoint, int afterEqual)

@@ -62,6 +62,8 @@ struct _QRTOGLDrawMode
 class QRTSupport : public QRTCallbackManager
 {
     QRTDeclareClass(QRTSupport, QRTCallbackManager)
+    friend class VisSupportData;
+
 public:
     QRTSupport(int width, int height, const void* display);
     QRTSupport(const QRTSupport& other); ///< the same views and settings, without subscriptions
@@ -489,6 +491,7 @@ private:
         bool isExposeJustDone = false;
     };
 
+    void TakeSettingsOf(const QRTSupport& other);
     void ResetCardMemory(int formerView);
     void Update2DModeFilter();
     void CopyShadows(const QRTSupport& other);

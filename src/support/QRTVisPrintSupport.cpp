@@ -1,0 +1,113 @@
+#include "support/QRTVisPrintSupport.h"
+
+#include "environments/QRTVisInfiniteEnvPrintOverload.h"
+#include "images/QRTPixelImage.h"
+#include "looks/QRTColorMap.h"
+#include "support/QRTSupport.h"
+#include "support/VisSupportData.h"
+#include "support/VisSupportLayout.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <utility>
+
+QRTVisPrintSupport::QRTVisPrintSupport() = default;
+QRTVisPrintSupport::QRTVisPrintSupport(const QRTVisPrintSupport& other) = default;
+QRTVisPrintSupport& QRTVisPrintSupport::operator=(const QRTVisPrintSupport& other) = default;
+QRTVisPrintSupport::~QRTVisPrintSupport() = default;
+
+/// What the picture shows. The support itself stays as it is: a frame of it may be under way.
+QRTRef<VisSupportData> QRTVisPrintSupport::TakeData(const QRTSupport& support)
+{
+    const auto data = QRTMake<VisSupportData>(support);
+    if (_showsOnlyMain) {
+        const ::list<QRTViewpoint> viewpoints = data->GetListOfViewpoint();
+        int first = 0, last = 0, count = 0;
+        for (int i = 0; i < viewpoints.Size(); ++i)
+            if (viewpoints[i]->Is3D() && static_cast<QRT3DViewpoint*>(viewpoints[i])->IsMain3DViewpoint()) {
+                first = count++ ? first : i;
+                last = i;
+            }
+        for (int i = 0; i < viewpoints.Size(); ++i)
+            if (i < first || i > last) {
+                data->RemoveViewpoint(viewpoints[i]);
+                viewpoints[i]->Release();
+            }
+    }
+    if (_hasWhiteBackground) {
+        if (!_overload) {
+            _overload = QRTRef<QRTVisInfiniteEnvPrintOverload>::Take(QRTVisInfiniteEnvPrintOverload::Create());
+            _overload->SetWhiteBackgroundMode();
+        }
+        data->PushOverloadInfiniteEnvironment(_overload.Get());
+        data->SetBackgroundColor(1, 1, 1);
+    }
+    return data;
+}
+
+QRTPixelImage* QRTVisPrintSupport::GeneratePicture(QRTSupport& support, unsigned width, unsigned height)
+{
+    const QRTRef<VisSupportData> data = TakeData(support);
+    data->SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
+    return Draw(data, 1, nullptr);
+}
+
+QRTPixelImage* QRTVisPrintSupport::GeneratePicture(QRTSupport& support, float zoom)
+{
+    return Draw(TakeData(support), zoom, nullptr);
+}
+
+bool QRTVisPrintSupport::GeneratePicture(QRTSupport& support, QRTPixelImage* image)
+{
+    int width = 0, height = 0;
+    if (image)
+        image->GetSize(width, height);
+    if (width <= 0 || height <= 0)
+        return false;
+    const unsigned tilingSize = std::exchange(_tilingSize, 0);
+    const bool wasTransparent = _isTransparent;
+    if (image->GetFormat() == QRTPixelsRGB || image->GetFormat() == QRTPixelsRGBA)
+        _isTransparent = image->GetFormat() == QRTPixelsRGBA;
+
+    const QRTRef<VisSupportData> data = TakeData(support);
+    data->SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
+    const auto picture = QRTRef<QRTPixelImage>::Take(Draw(data, 1, image));
+
+    _tilingSize = tilingSize;
+    _isTransparent = wasTransparent;
+    return picture == image;
+}
+
+QRTPixelImage* QRTVisPrintSupport::Draw(QRTRef<VisSupportData> data, float zoom, QRTPixelImage* image)
+{
+    VisSupportLayout layout(std::move(data), zoom);
+    layout.SetSupportDrawMode(_usesPixelBuffer ? VisSupportDrawPixelBuffer : VisSupportDrawSoftware);
+    layout.SetTileSize(static_cast<int>(_tilingSize), static_cast<int>(_tilingSize));
+    layout.ActivateAlphaOutput(_isTransparent);
+    int count = 0;
+    if (FAILED(layout.StartDraw()) || FAILED(layout.GetTilesCount(count)))
+        return nullptr;
+
+    QRTPixelImage* tile = nullptr;
+    if (count == 1) // it is the picture
+        return SUCCEEDED(layout.NextTile()) && SUCCEEDED(layout.DrawTile(image)) && SUCCEEDED(layout.GetTileGrab(tile))
+                   ? tile
+                   : nullptr;
+
+    const QRTPixelImageFormat format = _isTransparent ? QRTPixelsRGBA : QRTPixelsRGB;
+    int width, height, imageWidth = 0, imageHeight = 0;
+    layout.GetGrabSize(width, height);
+    if (image)
+        image->GetSize(imageWidth, imageHeight);
+    const bool fits = image && image->GetFormat() == format && imageWidth == width && imageHeight == height;
+    const QRTRef<QRTPixelImage> picture = fits ? QRTRef(image) : QRTMake<QRTPixelImage>(width, height, format);
+    if (!picture->GetPixelsToRead())
+        return nullptr;
+    while (SUCCEEDED(layout.NextTile())) {
+        int x, y, tileWidth, tileHeight;
+        layout.GetTileLayout(x, y, tileWidth, tileHeight);
+        if (FAILED(layout.DrawTile(nullptr)) || FAILED(layout.GetTileGrab(tile)))
+            return nullptr;
+        picture->InsertPixelImage(x, y, QRTRef<QRTPixelImage>::Take(tile).Get(), 0);
+    }
+    return QRTRef(picture).Detach();
+}

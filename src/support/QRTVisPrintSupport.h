@@ -1,0 +1,37 @@
+#pragma once
+
+#include "system/QRTRef.h"
+
+class QRTPixelImage;
+class QRTSupport;
+class QRTVisInfiniteEnvPrintOverload;
+class VisSupportData;
+
+/// Makes pictures of what a support shows, of any size: a large one takes no more memory than itself and one tile.
+class QRTVisPrintSupport
+{
+public:
+    QRTVisPrintSupport();
+    QRTVisPrintSupport(const QRTVisPrintSupport& other);
+    QRTVisPrintSupport& operator=(const QRTVisPrintSupport& other);
+    virtual ~QRTVisPrintSupport();
+
+    void SetTilingSize(unsigned side) { _tilingSize = side; } ///< 0: as large as the driver can
+    void SetWhiteBackgroundMode(int on) { _hasWhiteBackground = on != 0; }
+    void SetPBufferMode(int on) { _usesPixelBuffer = on != 0; }
+    void ShowOnlyMainViewpoint(int on) { _showsOnlyMain = on != 0; } ///< from the first main 3D view to the last
+    void SetTransparentMode(int on) { _isTransparent = on != 0; }    ///< pictures have an alpha channel
+
+    // The caller's; null: it can't be made
+    QRTPixelImage* GeneratePicture(QRTSupport& support, unsigned width, unsigned height); ///< as if it had that size
+    QRTPixelImage* GeneratePicture(QRTSupport& support, float zoom);
+    bool GeneratePicture(QRTSupport& support, QRTPixelImage* image); ///< into a colour image; false: as it was
+
+private:
+    QRTRef<VisSupportData> TakeData(const QRTSupport& support);
+    QRTPixelImage* Draw(QRTRef<VisSupportData> data, float zoom, QRTPixelImage* image);
+
+    unsigned _tilingSize = 0;
+    bool _hasWhiteBackground = false, _usesPixelBuffer = true, _showsOnlyMain = true, _isTransparent = false;
+    QRTRef<QRTVisInfiniteEnvPrintOverload> _overload; // made for the first white background
+};
