@@ -1,5 +1,6 @@
-// Draws a small gearbox on its test bench to pictures from three sides, and into a window where there is a display. ESC or
-// closing the window ends it.
+// Draws a small gearbox on its test bench to pictures from three sides, and shows it in a window where there is a display.
+// There the middle button turns and moves the view, and the wheel zooms. Parts are selected by a click, or by a rectangle
+// that begins beside them, and moved by a drag. ESC or closing the window ends it.
 //
 //     demo PICTURE.png [--window]
 #include "card/QRTDriver.h"
@@ -13,13 +14,16 @@
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/CWnd.h"
 #include "window/QRTMessageLoop.h"
+#include "workshop.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <numbers>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -50,8 +54,14 @@ void AddBench(QRT3DBagRep& scene)
     scene.AddChild(*MakeDimension({Left, Front, Top}, {Right, Front, Top}, {0, -16, 0}));
 }
 
+struct Gearbox
+{
+    QRT3DBagRep* scene;
+    std::vector<QRT3DBagRep*> parts;
+};
+
 /// Two gears on their shafts over a plate, held by bolts. One bolt is highlighted.
-QRT3DBagRep* MakeGearbox()
+Gearbox MakeGearbox()
 {
     constexpr float Module = 4, ToothHeight = 8;
     constexpr int LargeTeeth = 36, SmallTeeth = 18;
@@ -68,9 +78,10 @@ QRT3DBagRep* MakeGearbox()
     QRT3DRep* const plate = MakePart(
         {{{{-95, -90}, {130, -70}, {160, -30}, {160, 30}, {130, 70}, {-95, 90}}}, 0, -30, -24}, {90, 170, 130, 110});
 
-    auto* const gearbox = new QRT3DBagRep;
+    Gearbox gearbox{new QRT3DBagRep, {}};
     const auto add = [&](QRT3DRep* part, const QRTMathVectorf& position, float turn = 0) {
-        gearbox->AddChild(*Place(part, position, turn));
+        gearbox.parts.push_back(Place(part, position, turn));
+        gearbox.scene->AddChild(*gearbox.parts.back());
     };
     add(largeGear, largeAxis);
     add(hub, largeAxis);
@@ -80,13 +91,12 @@ QRT3DBagRep* MakeGearbox()
     add(smallShaft, smallAxis);
     for (int i = 0; i < 6; ++i) {
         const float angle = i * Turn / 6;
-        QRT3DBagRep* const placed = Place(bolt, {42 * std::cos(angle), 42 * std::sin(angle), 0}, angle);
-        placed->SetHighlightMode(i == 5, 0);
-        gearbox->AddChild(*placed);
+        add(bolt, {42 * std::cos(angle), 42 * std::sin(angle), 0}, angle);
+        gearbox.parts.back()->SetHighlightMode(i == 5, 0);
     }
     add(plate, {0, 0, 0});
-    gearbox->AddChild(*MakeDimension({0, 0, 60}, {smallAxis.x, 0, 60}, {0, 0, 34}));
-    AddBench(*gearbox);
+    gearbox.scene->AddChild(*MakeDimension({0, 0, 60}, {smallAxis.x, 0, 60}, {0, 0, 34}));
+    AddBench(*gearbox.scene);
 
     return gearbox;
 }
@@ -154,8 +164,11 @@ private:
 };
 
 /// Until the window goes.
-void Show(QRTVizViewer& viewer)
+void Show(QRTVizViewer& viewer, const Gearbox& gearbox)
 {
+    Workshop workshop(viewer);
+    for (QRT3DBagRep* const part : gearbox.parts)
+        workshop.Add(*gearbox.scene, *part);
     const Frame frame(viewer);
     viewer.Draw();
     constexpr int IsDown = 0x8000, Forever = -1;
@@ -172,13 +185,14 @@ int main(int argc, char** argv)
         std::fprintf(stderr, "demo PICTURE.png [--window]\n");
         return 2;
     }
+    setenv("QRT_Phase2_Local_Transfo", "1", 0); // the wheel zooms
     QRTRef<QRTVizViewer> viewer = QRTRef<QRTVizViewer>::Take(new QRTViz3DWebViewer("Gearbox", Width, Height));
     if (!viewer->GetSupport()) {
         std::fprintf(stderr, "there is no graphics driver\n");
         return 1;
     }
-    QRT3DBagRep* const gearbox = MakeGearbox();
-    viewer->AddRep(gearbox);
+    const Gearbox gearbox = MakeGearbox();
+    viewer->AddRep(gearbox.scene);
     viewer->SetLightSourceReps(MakeLight(), nullptr);
     viewer->SetBackgroundColor(0.62f, 0.7f, 0.8f, 1);
     constexpr int Shaded = 1, Edges = 2, Materials = 8;
@@ -200,8 +214,8 @@ int main(int argc, char** argv)
         areDrawn &= DrawToFile(*viewer->GetSupport(), picture.path);
     }
     if (argc > 2 && std::strcmp(argv[2], "--window") == 0)
-        Show(*viewer);
+        Show(*viewer, gearbox);
     viewer = {};
-    gearbox->Destroy();
+    gearbox.scene->Destroy();
     return areDrawn ? 0 : 1;
 }

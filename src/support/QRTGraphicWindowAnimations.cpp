@@ -37,7 +37,7 @@ float QRTGraphicWindow::AlarmClockForAnimations()
     bool isFirst = true;
     for (const QRTRef<QRTVisuAnimationWeakRef>& reference : _animations) {
         if (QRTVisuAnimation* const animation = reference->GetComponent()) {
-            const float delay = animation->WakeUp();
+            const float delay = animation->WakeUp() / 1000;
             soonest = isFirst ? delay : std::min(soonest, delay);
         }
         isFirst = false;

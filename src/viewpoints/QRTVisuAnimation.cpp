@@ -39,7 +39,7 @@ const QRTTrace& QRTVisuAnimation::GetTrace()
 
 unsigned char QRTVisuAnimation::Step()
 {
-    if (_isSleeping)
+    if (_isSleeping || _isStepping) // who hears of a step may turn the event loop
         return 0;
     const std::uint64_t now = QRTGetClock();
     if (!std::exchange(_hasStarted, true))
@@ -86,9 +86,11 @@ void QRTVisuAnimation::SetProgressAt(float seconds)
 
 float QRTVisuAnimation::WakeUp()
 {
+    if (!_isSleeping)
+        return 0;
     const std::uint64_t now = QRTGetClock();
     const float slept = static_cast<float>(now - _start);
-    _isSleeping = _isSleeping && slept < _delay;
+    _isSleeping = slept < _delay;
     _delay = _isSleeping ? _delay - slept : 0;
     _start = now;
     return _delay;

@@ -22,7 +22,7 @@ public:
     void Destroy();       ///< now, or after the step that it takes; the references to it are empty at once
 
     // The delay before the first step
-    float WakeUp(); ///< what is left of it; 0: awake
+    float WakeUp(); ///< what is left of it, in milliseconds; 0: awake
     unsigned char IsSleeping() const { return _isSleeping; }
     float GetDelay() const { return _delay; }
 

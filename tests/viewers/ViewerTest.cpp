@@ -8,12 +8,16 @@
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRTVisuAnimation.h"
+#include "viewpoints/QRTVisuAnimationWeakRef.h"
 #include "window/QRTMessageLoop.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -129,6 +133,29 @@ TEST_F(Viewers, RememberTwentyViewsInEitherSpace)
         EXPECT_FALSE(viewer->IsNextViewpoint()) << is3D;
         viewer->DisplayPreviousViewpoint();
         EXPECT_FLOAT_EQ(viewer->GetMainViewpoint()->GetZoom(), 3) << is3D;
+    }
+}
+
+/// With each frame, from its time on, and no longer than it lasts.
+TEST_F(Viewers, StepWhatMovesByItself)
+{
+    struct Move : QRTVisuAnimation
+    {
+        Move(float delay, std::vector<float>& progress) : QRTVisuAnimation(0.1f, 0, 1, delay), progress(progress) {}
+        void GoToStep() override { progress.push_back(GetProgress()); }
+        std::vector<float>& progress;
+    };
+    const auto viewer = Open<QRTViz3DViewer>();
+    viewer->GenerateUpdateEvent(); // or the first frame would count as slow
+    for (const float delay : {0, 60}) {
+        std::vector<float> progress;
+        const auto move = QRTRef<QRTVisuAnimationWeakRef>::Take((new Move(delay, progress))->GetWeakRef());
+        viewer->AddAnimation(move.Get());
+        for (int turn = 0; turn < 1000 && move->GetComponent(); ++turn)
+            QRTMessageLoop::RunOnce(2);
+        EXPECT_FALSE(move->GetComponent()) << delay;
+        ASSERT_GT(progress.size(), 2u) << delay;
+        EXPECT_EQ(progress.back(), 100) << delay;
     }
 }
 

@@ -1,0 +1,115 @@
+#include "workshop.h"
+
+#include "foundation/QRTRepPath.h"
+#include "picking/QRTPickPathList.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "viewers/QRT3DManipulator.h"
+#include "viewers/QRTIndicator.h"
+#include "viewers/QRTManipulatorNotification.h"
+#include "viewers/QRTMultiSel.h"
+#include "viewers/QRTVizViewer.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+Workshop::Workshop(QRTVizViewer& viewer) : _viewer(viewer)
+{
+    viewer.SetFather(this); // what its indicators tell comes here too
+    constexpr int WhateverIsTouched = 2;
+    viewer.GetDefaultBackgroundIndicator()->SetMultiSelBehavior(WhateverIsTouched);
+}
+
+Workshop::~Workshop()
+{
+    EndOutline();
+    for (auto& [manipulator, part] : _parts)
+        part.manipulator->Destroy();
+}
+
+void Workshop::Add(QRT3DBagRep& scene, QRT3DBagRep& part)
+{
+    _scene = &scene;
+    auto* const manipulator =
+        new QRT3DManipulator(this, "Part", &part, QRT3DManipulator::FacingPlane, QRT3DManipulator::AroundPoint);
+    _parts.emplace(manipulator, Part{&part, manipulator});
+}
+
+int Workshop::AnalyseNotification(QRTCommand* sender, QRTNotification* notification)
+{
+    if (notification->IsAKindOf(QRTMultiSel::MetaObject())) {
+        SelectTogether(*notification);
+        return 1;
+    }
+    const auto found = _parts.find(sender);
+    if (found == _parts.end())
+        return 1;
+    Part& part = found->second;
+    const auto is = [notification](const char* step) { return notification->IsAKindOf(step) != 0; };
+    if (is(QRTManipulator::GetQRTPreactivate()))
+        Outline(part);
+    else if (is(QRTManipulator::GetQRTEndPreactivate()))
+        EndOutline();
+    else if (is(QRTManipulator::GetQRTActivate()))
+        SelectAlone(part);
+    else if (is(QRTManipulator::GetQRTManipulate()))
+        Move(part, *notification);
+    return 1;
+}
+
+/// Over the last picture: that takes no frame, however large the scene is.
+void Workshop::Outline(Part& part)
+{
+    EndOutline();
+    _outlined = std::make_unique<QRTRepPath>(_viewer.GetMain3DViewpoint());
+    _outlined->AddRep(*_scene);
+    _outlined->AddRep(*part.rep);
+    _outlined->SetFurtive(1);
+    part.rep->SetHighlightMode(1, 0);
+    _viewer.DrawElement(*_outlined);
+    part.rep->SetHighlightMode(part.isSelected, 0);
+}
+
+void Workshop::EndOutline()
+{
+    if (const std::unique_ptr<QRTRepPath> path = std::move(_outlined))
+        _viewer.UndrawElement(*path);
+}
+
+void Workshop::Select(Part& part, bool on)
+{
+    part.isSelected = on;
+    part.rep->SetHighlightMode(on, 0);
+}
+
+void Workshop::SelectAlone(Part& part)
+{
+    for (auto& [manipulator, other] : _parts)
+        if (other.isSelected != (&other == &part))
+            Select(other, &other == &part);
+    _viewer.Draw();
+}
+
+void Workshop::SelectTogether(QRTNotification& selection)
+{
+    const auto& told = static_cast<const QRTMultiSel&>(selection);
+    QRTPickPathList& hits = static_cast<QRTMultiSelEvent*>(told.GetDataNotification())->GetContainedObject();
+    for (auto& [manipulator, part] : _parts)
+        Select(part, false);
+    for (QRTPickPath* const hit : *hits.GetPickPathList())
+        for (auto& [manipulator, part] : _parts)
+            for (int i = 0; i < hit->Size(); ++i)
+                if ((*hit)[i] == part.rep)
+                    Select(part, true);
+    _viewer.Draw();
+}
+
+/// Whatever is selected moves along.
+void Workshop::Move(Part& part, QRTNotification& notification)
+{
+    const auto& told = static_cast<const QRTManipulate&>(notification);
+    const auto& step = static_cast<const QRTTransformationNotification&>(*told.GetDataNotification());
+    const QRT4x4Matrix motion(step.GetTransformation());
+    EndOutline();
+    for (auto& [manipulator, other] : _parts)
+        if (other.isSelected || &other == &part)
+            other.rep->SetMatrix(other.rep->GetMatrix() ? *other.rep->GetMatrix() * motion : motion);
+    _viewer.Draw();
+}
