@@ -34,6 +34,17 @@ bool TakeOver(int descriptor, const std::string& name)
            (isLocked || opened.st_size == 0) && ftruncate(descriptor, 0) == 0;
 }
 
+/// So that the new name outlives the loss of power.
+void SaveFolderOf(const std::string& path)
+{
+    const std::string folder = std::filesystem::path(path).parent_path().string();
+    const int descriptor = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0)
+        return;
+    fsync(descriptor);
+    close(descriptor);
+}
+
 } // namespace
 
 QRTFileReplacement::QRTFileReplacement(const char* path) : _path(FollowLinks(path))
@@ -89,10 +100,12 @@ HRESULT QRTFileReplacement::Finish()
     if (!file)
         return E_FAIL;
     bool isWhole = !std::ferror(file) && std::fflush(file) == 0;
-    if (_replaces && !_beside.empty()) // only what is on the disk is worth an old file
+    if (!_beside.empty()) // only what is on the disk is worth the name
         isWhole = isWhole && fsync(_descriptor) == 0;
     isWhole = std::fclose(file) == 0 && isWhole;
-    if (isWhole && !_beside.empty() && std::rename(_beside.c_str(), _path.c_str()) == 0)
+    if (isWhole && !_beside.empty() && std::rename(_beside.c_str(), _path.c_str()) == 0) {
         _beside.clear();
+        SaveFolderOf(_path);
+    }
     return isWhole && _beside.empty() ? S_OK : E_FAIL;
 }
