@@ -13,6 +13,7 @@
 #include "viewers/QRTManipulatorNotification.h"
 #include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTVizViewer.h"
+#include "viewers/ViewerList.h"
 
 #include <algorithm>
 #include <numbers>
@@ -372,8 +373,7 @@ void QRTManipulator::InhibAutomaticActivation()
 
 void QRTManipulator::LeaveViewers()
 {
-    QRTVizViewer::InitViewerClassList();
-    while (QRTVizViewer* const viewer = QRTVizViewer::GetNextClassElement())
+    for (QRTVizViewer* const viewer : QRTInternal::GetViewers())
         viewer->UnreferenceManipulator(this);
 }
 

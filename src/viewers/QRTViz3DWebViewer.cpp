@@ -2,6 +2,7 @@
 
 #include "support/QRTGraphicWindow.h"
 #include "viewers/EventRouting.h"
+#include "viewers/ViewerList.h"
 
 QRTViz3DWebViewer::QRTViz3DWebViewer(const QRTString& name, int width, int height, std::uint32_t style)
     : QRTViz3DViewer(name, width, height, style)
@@ -30,8 +31,7 @@ void QRTViz3DWebViewer::InterpretKeybdEvent(const char*, void*, QRTNotification*
 
 QRTVizViewer* QRTGetWebViewerByName(QRTString name)
 {
-    QRTVizViewer::InitViewerClassList();
-    while (QRTVizViewer* const viewer = QRTVizViewer::GetNextClassElement())
+    for (QRTVizViewer* const viewer : QRTInternal::GetViewers())
         if (viewer->GetName() == name)
             return viewer;
     return nullptr;

@@ -10,6 +10,7 @@
 #include "system/QRTEnvironment.h"
 #include "viewers/QRTVizContextualMenuHandler.h"
 #include "viewers/QRTVizStatusBarHandler.h"
+#include "viewers/ViewerList.h"
 #include "viewers/ViewerState.h"
 #include "viewpoints/QRTVPPriority.h"
 
@@ -22,7 +23,6 @@
 
 namespace {
 
-/// The viewers of the process, in the order in which they were made. The list's cursor is the hosts'.
 struct Session
 {
     list<QRTVizViewer> viewers;
@@ -165,7 +165,7 @@ QRTVizViewer::~QRTVizViewer()
 void QRTVizViewer::LetOthersDraw()
 {
     if (QRTRecord::IsCapture() || QRTRecord::IsReplay()) {
-        for (QRTVizViewer* const other : Session::Get().viewers)
+        for (QRTVizViewer* const other : QRTInternal::GetViewers())
             other->Draw();
         return;
     }
@@ -175,6 +175,11 @@ void QRTVizViewer::LetOthersDraw()
 }
 
 // --- The viewers of the process ------------------------------------------------------------------------------------------
+
+const list<QRTVizViewer>& QRTInternal::GetViewers()
+{
+    return Session::Get().viewers;
+}
 
 QRTVizViewer* QRTVizViewer::GetCurrentViewer()
 {

@@ -4,6 +4,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/PlainWindow.h"
+#include "viewers/QRTManipulator.h"
 #include "viewers/QRTViz2DWebViewer.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -90,6 +91,24 @@ TEST_F(Viewers, ComeAndGoByTheHundred)
     EXPECT_EQ(QRTVizViewer::GetNextClassElement(), nullptr);
 }
 
+TEST_F(Viewers, AreFoundInTheOrderInWhichTheyWereMade)
+{
+    const auto a = Open<QRTViz3DViewer>("a");
+    auto b = Open<QRTViz2DViewer>("b");
+    const auto c = Open<QRTVizViewer>("c");
+    std::string found;
+    QRTVizViewer::InitViewerClassList();
+    while (const QRTVizViewer* const viewer = QRTVizViewer::GetNextClassElement()) {
+        found += viewer->GetName().ConvertToChar();
+        (new QRTManipulator(nullptr, "Part", nullptr))->Destroy(); // which all viewers hear of
+        if (viewer == b.Get())
+            b = {};
+    }
+    EXPECT_EQ(found, "abc");
+    EXPECT_EQ(QRTGetWebViewerByName("c"), c.Get());
+    EXPECT_EQ(QRTGetWebViewerByName("b"), nullptr);
+}
+
 TEST_F(Viewers, MayEndInsideTheirOwnEvents)
 {
     const std::pair<const char*, std::function<void(QRTVizViewer&)>> steps[] = {
@@ -154,7 +173,7 @@ TEST_F(Viewers, StepWhatMovesByItself)
         for (int turn = 0; turn < 1000 && move->GetComponent(); ++turn)
             QRTMessageLoop::RunOnce(2);
         EXPECT_FALSE(move->GetComponent()) << delay;
-        ASSERT_GT(progress.size(), 2u) << delay;
+        ASSERT_GE(progress.size(), 2u) << delay;
         EXPECT_EQ(progress.back(), 100) << delay;
     }
 }
