@@ -1,5 +1,6 @@
 #include "streams/QRTStreamer.h"
 
+#include "files/QRTVRXContainer.h"
 #include "streams/QRTDescribeVrx.h"
 #include "system/QRTError.h"
 #include "system/QRTStream.h"
@@ -70,18 +71,7 @@ QRTStreamer::QRTStreamer(QRTStream* file, const char* name, int write)
         return;
     }
     _length = static_cast<std::uint32_t>(element.size);
-    if (_writesThrough || _length == 0)
-        return;
-
-    _buffer = static_cast<char*>(std::malloc(_length));
-    if (!_buffer)
-        QRTThrow(QRTResourceError(QRTOutOfMemory, "QRTStreamer::QRTStreamer: out of memory"));
-    _capacity = _length;
-    std::uint64_t done;
-    if (!ReadWhole(*file, _buffer, _length, done)) {
-        _length = static_cast<std::uint32_t>(done);
-        _corrupted = true;
-    }
+    _readsThrough = !_writesThrough && _length > 0;
 }
 
 QRTStreamer::~QRTStreamer()
@@ -100,6 +90,8 @@ void QRTStreamer::WriteData(const void* data, std::int64_t size)
     const std::uint64_t end = _position + static_cast<std::uint64_t>(size);
     if (end > LongestStream)
         ThrowOutOfMemory();
+    if (_readsThrough)
+        Load();
     if (_writesThrough) {
         _writeFailed = _writeFailed || !WriteWhole(*_file, data, size);
     } else {
@@ -147,10 +139,63 @@ void QRTStreamer::ReadData(void* data, std::int64_t size)
             std::memset(data, 0, size);
             _corrupted = true;
         }
+    } else if (_readsThrough) {
+        if (!ReadFile(static_cast<char*>(data), size)) {
+            std::memset(data, 0, size);
+            _corrupted = true;
+        }
     } else {
         std::memcpy(data, _buffer + _position, size);
     }
     _position += static_cast<std::uint32_t>(size);
+}
+
+/// From where we are, by way of the window; what is larger goes straight to its place.
+bool QRTStreamer::ReadFile(char* data, std::uint64_t size)
+{
+    constexpr std::uint64_t WindowSize = 256 << 10;
+    for (std::uint64_t at = _position; size > 0;) {
+        std::uint64_t done;
+        const std::uint64_t inWindow = at - _windowBegin; // huge before its begin
+        if (inWindow < _window.size()) {
+            done = std::min(size, _window.size() - inWindow);
+            std::memcpy(data, _window.data() + inWindow, done);
+        } else if (!MoveTo(*_file, static_cast<std::uint32_t>(at))) {
+            return false;
+        } else if (size >= WindowSize) {
+            return ReadWhole(*_file, data, size, done);
+        } else {
+            _windowBegin = static_cast<std::uint32_t>(at);
+            _window.resize(std::min(WindowSize, _length - at));
+            ReadWhole(*_file, _window.data(), _window.size(), done);
+            _window.resize(done); // a damaged file gives what it can
+            if (done == 0)
+                return false;
+            continue;
+        }
+        data += done;
+        at += done;
+        size -= done;
+    }
+    return true;
+}
+
+/// All of the file, for who writes into it or lets go of it.
+bool QRTStreamer::Load()
+{
+    if (!std::exchange(_readsThrough, false))
+        return true;
+    _window = {};
+    _buffer = static_cast<char*>(std::malloc(_length));
+    if (!_buffer)
+        QRTThrow(QRTResourceError(QRTOutOfMemory, "QRTStreamer::Load: out of memory"));
+    _capacity = _length;
+    std::uint64_t done = 0;
+    if (MoveTo(*_file, 0) && ReadWhole(*_file, _buffer, _length, done))
+        return true;
+    _length = static_cast<std::uint32_t>(done);
+    _corrupted = true;
+    return false;
 }
 
 /// The first read starts at the first byte: what was just written can be read without a seek.
@@ -260,6 +305,7 @@ HRESULT QRTStreamer::SetMinSize(int size)
         const HRESULT result = _file->SetSize(size);
         return result == StorageCannotSetSize ? S_OK : result;
     }
+    Load();
     void* const block = std::realloc(_buffer, size);
     if (!block)
         return E_FAIL;
@@ -271,7 +317,7 @@ HRESULT QRTStreamer::SetMinSize(int size)
 HRESULT QRTStreamer::CloseFile()
 {
     PutWaitingBits();
-    _writesThrough = false;
+    _writesThrough = _readsThrough = false;
     QRTStream* const file = std::exchange(_file, nullptr);
     return file ? file->Close() : S_OK;
 }
@@ -289,6 +335,11 @@ HRESULT QRTStreamer::Commit()
     }
     if (_writeFailed)
         return E_FAIL;
+    if (_readsThrough) {
+        const HRESULT closed = CloseFile();
+        ForgetContents();
+        return closed;
+    }
     if (!_buffer || _length == 0)
         return S_OK;
     if (!MoveTo(*_file, 0) || !WriteWhole(*_file, _buffer, _length))
@@ -301,6 +352,10 @@ HRESULT QRTStreamer::MakeStandalone()
     if (!_file)
         return E_FAIL;
     PutWaitingBits();
+    if (!Load()) {
+        CloseFile();
+        return E_FAIL;
+    }
     if (_writesThrough && _length > 0) {
         char* const block = static_cast<char*>(std::malloc(_length));
         if (!block)
@@ -323,6 +378,16 @@ HRESULT QRTStreamer::MakeStandalone()
 }
 
 // Neighbours
+
+QRTStreamer* QRTStreamer::CreateStreamer(const char* name)
+{
+    return ShareFormsWith(_container ? _container->CreateStreamer(name) : nullptr);
+}
+
+QRTStreamer* QRTStreamer::GetStreamer(const char* name)
+{
+    return ShareFormsWith(_container ? _container->GetStreamer(name) : nullptr);
+}
 
 /// A stream beside this one in the same file is written the same way.
 QRTStreamer* QRTStreamer::ShareFormsWith(QRTStreamer* child) const

@@ -41,7 +41,8 @@ public:
     QRTStreamer(void* buffer, int size); ///< on the caller's bytes, which stay the caller's. Who writes more than
                                          ///< they hold gives a block of malloc, or null, and takes GetBuffer back
     QRTStreamer(QRTStream* file, const char* name, int write); ///< takes `file` over; write: 1 writes straight through,
-                                                               ///< 0 loads it and keeps it in memory until Commit
+                                                               ///< 0 reads it as it is asked for, or gathers a new one
+                                                               ///< in memory until Commit
     QRTStreamer(const QRTStreamer&) = delete;
     QRTStreamer& operator=(const QRTStreamer&) = delete;
     virtual ~QRTStreamer();
@@ -62,8 +63,8 @@ public:
     void Reset();                              ///< back to the start, to read or write once more
     HRESULT SetMinSize(int size);              ///< room for `size` bytes at once
     HRESULT Commit(); ///< ends writing: everything is in the file, which is closed. Who wrote through is empty then
-    HRESULT MakeStandalone(); ///< lets go of the file; the contents stay, in memory
-    char* GetBuffer() const { return _buffer; }
+    HRESULT MakeStandalone();                   ///< lets go of the file; the contents stay, in memory
+    char* GetBuffer() const { return _buffer; } ///< null as long as a file is read
     unsigned GetLength() const { return _length; }
     const char* GetName() const { return _name ? _name->c_str() : nullptr; }
     QRTStream* GetStream() const { return _file; }
@@ -84,7 +85,7 @@ public:
     void SetBEStatus(short on) { _boundingElementsInvalid = on & 1; } ///< every bounding element is written as invalid
     short GetBEStatus() const { return _boundingElementsInvalid; }
     int IsCorrupted() const { return _corrupted; }
-    void SetCorrupted() { _corrupted = true; }
+    void SetCorrupted(bool on = true) { _corrupted = on; }           ///< false: for who steps over one damaged record
     void SetLightDataStreaming(unsigned on) { _lightData = on & 1; } ///< primitives write and read their geometry
     unsigned LightDataStreaming() const { return _lightData; }
     void SetLightSceneGraph(unsigned on) { _lightSceneGraph = on & 1; }
@@ -252,6 +253,8 @@ private:
 
     // Buffer and file
     void Grow(std::uint64_t end);
+    bool ReadFile(char* data, std::uint64_t size);
+    bool Load();
     HRESULT CloseFile();
     void BeginReading();
     std::uint64_t GetBytesLeft() const { return _length - std::min(_position, _length); }
@@ -318,6 +321,9 @@ private:
     std::int32_t _compression = 0;
     bool _ownsBuffer = false;
     bool _writesThrough = false;
+    bool _readsThrough = false; // a window moves along the file
+    std::vector<char> _window;
+    std::uint32_t _windowBegin = 0;
     bool _writeFailed = false;  // something could not be put in its place; Commit tells
     bool _rewindPending = true; // the first read starts at the first byte
     bool _swapsBytes = false;

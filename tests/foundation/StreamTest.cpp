@@ -325,7 +325,7 @@ TEST(Stream, TellsWhenAFileFallsShort)
         reader.ReadLong(value);
         EXPECT_EQ(value, 0);
         EXPECT_TRUE(reader.IsCorrupted());
-        EXPECT_EQ(reader.MakeStandalone(), through ? E_FAIL : S_OK);
+        EXPECT_EQ(reader.MakeStandalone(), E_FAIL);
     }
 }
 
