@@ -8,6 +8,7 @@
 #include "settings/QRTVisualizationSettings.h"
 #include "settings/QRTVizDisplayContext.h"
 #include "system/QRTEnvironment.h"
+#include "viewers/QRTManipulator.h"
 #include "viewers/QRTVizContextualMenuHandler.h"
 #include "viewers/QRTVizStatusBarHandler.h"
 #include "viewers/ViewerList.h"
@@ -141,6 +142,7 @@ QRTVizViewer::~QRTVizViewer()
     AbortAllAnimations(1);
     GetCallbackManager()->DispatchCallbacks(VIEWER_DESTROYED());
 
+    LeaveManipulators();
     EndLights();
     EndBackground();
     RemoveViewpoint(_main2DViewpoint);
@@ -159,6 +161,18 @@ QRTVizViewer::~QRTVizViewer()
     if (session.selected == this)
         session.selected = nullptr;
     LetOthersDraw();
+}
+
+/// Those that its devices hold or point at know it.
+void QRTVizViewer::LeaveManipulators()
+{
+    const QRTDevice* const devices[] = {GetMouseDevice(), GetKeyboardDevice(), GetSpaceDevice()};
+    for (const QRTDevice* const device : devices)
+        for (QRTManipulator* const manipulator : {device->GetPlugedManip(), device->GetPointedManip()})
+            if (manipulator)
+                manipulator->DereferenceViewer(this);
+    if (QRTManipulator* const draggedOver = GetMouseDevice()->GetDraggedOverManipulator())
+        draggedOver->DereferenceViewer(this);
 }
 
 /// What one viewer leaves behind may still wait for a frame of another.

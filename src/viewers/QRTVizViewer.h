@@ -386,6 +386,7 @@ private:
     void MakeViewpoints(int width, int height);
     void MakeIndicators();
     void TakeSettings();
+    void LeaveManipulators();
     void EndIndicators();
     void EndLights();
     void MakeBackgroundViewpoint();
