@@ -10,6 +10,7 @@ struct QRTLeafPiece
     const void* primitive;
     std::uint8_t opcode, stream;
     QRTGraphicAttributeSet look;
+    bool isEdge = false; ///< only there where the view shows edges
 
     bool operator==(const QRTLeafPiece&) const = default;
 };

@@ -1,48 +1,58 @@
 #pragma once
 
 #include "foundation/QRTLeafContent.h"
+#include "system/QRTRef.h"
 
 #include <span>
+#include <vector>
 
 class QRTGraphicAttributeSet;
+class QRTGraphicPrimitive;
 class QRTViz3DEdge;
 class QRTViz3DFace;
 class QRTVizVertexBuffer;
 
 namespace QRTInternal {
 
-/// The pieces that stand for a body in shading. Flat faces need points of their own, with their normal. Small bodies get new points for all faces, so that a look is one piece; large ones share theirs.
+/// The few pieces that stand for a body in shading: its faces look by look, then its edges the same way. Flat faces get
+/// points of their own, with their normal. A small body gets new points for all faces, so that a look is one piece; faces
+/// of a large one share theirs.
 class DrawnBody
 {
 public:
-    /// In edit mode each has its own
     struct Face
     {
         QRTViz3DFace* face;
         const QRTGraphicAttributeSet* look;
-        QRTVizVertexBuffer* points;
+        QRTVizVertexBuffer* points; ///< in edit mode each has its own
     };
-    /// Those of its first face
     struct Edge
     {
         QRTViz3DEdge* edge;
-        QRTVizVertexBuffer* points;
+        const QRTGraphicAttributeSet* look;
+        QRTVizVertexBuffer* points; ///< those of its first face
     };
     struct Content
     {
         std::span<const Face> faces;
         std::span<const Edge> edges;
-        const QRTGraphicAttributeSet* edgeLook;
     };
-    explicit DrawnBody(const Content&);
+    explicit DrawnBody(const Content& content);
     DrawnBody(const DrawnBody&) = delete;
     DrawnBody& operator=(const DrawnBody&) = delete;
     ~DrawnBody();
 
-    std::span<const QRTLeafPiece>
-    GetPieces() const; ///< faces look by look, in the order in which looks appear, then the edges
-    bool Refill(
-        const Content&); ///< other geometry in the same pieces: who packed them need not be told. False: the looks differ
+    std::span<const QRTLeafPiece> GetPieces() const { return _pieces; }
+    /// Other geometry in the same pieces: who packed them need not be told. False: the looks differ, and nothing changed.
+    bool Refill(const Content& content);
+
+private:
+    void AddFaces(std::span<const Face> faces);
+    void AddEdges(std::span<const Edge> edges);
+    void Add(QRTGraphicPrimitive* primitive, int opcode, const QRTGraphicAttributeSet& look);
+
+    std::vector<QRTLeafPiece> _pieces;
+    std::vector<QRTRef<QRTGraphicPrimitive>> _primitives; // of each piece
 };
 
 } // namespace QRTInternal

@@ -103,7 +103,8 @@ std::uint8_t GetStream(const QRTGraphicAttributeSet& look)
 std::optional<Content> MakeContent(const QRTRep& rep)
 {
     QRTLeafContent leaf;
-    if (!IsSimple(rep, 0) || !rep.GetLeafContent(leaf) || !leaf.levelEnds.empty())
+    if (!IsSimple(rep, 0) || !rep.GetLeafContent(leaf) || !leaf.levelEnds.empty() ||
+        std::ranges::any_of(leaf.pieces, &QRTLeafPiece::isEdge))
         return {};
     Content content;
     for (QRTLeafPiece& piece : leaf.pieces) {

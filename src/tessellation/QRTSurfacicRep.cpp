@@ -6,6 +6,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/DrawnBody.h"
 #include "reps3d/QRTBodyIdentificators.h"
 
 #include <algorithm>
@@ -59,6 +60,7 @@ QRTSurfacicRep::~QRTSurfacicRep()
         delete[] group.lines;
     }
     CleanLODs();
+    delete _drawn.exchange(nullptr);
     if (_vertexBuffer)
         _vertexBuffer->Release();
 }
@@ -77,6 +79,12 @@ void QRTSurfacicRep::GeometryChanged()
 {
     _outlineBuilder.reset();
     LookChanged();
+}
+
+void QRTSurfacicRep::LookChanged()
+{
+    delete _drawn.exchange(nullptr);
+    QRT3DGeomRep::LookChanged();
 }
 
 // All elements by number -----------------------------------------------------------------------------------------------

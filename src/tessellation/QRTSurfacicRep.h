@@ -5,6 +5,7 @@
 #include "reps3d/QRT3DGeomRep.h"
 #include "system/QRTResult.h"
 
+#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -22,6 +23,10 @@ class QRTOutlineBuilder;
 class QRTRender;
 class QRTRepPath;
 class QRTVizVertexBuffer;
+
+namespace QRTInternal {
+class DrawnBody;
+}
 
 /// One tessellated body: its faces with a look each, the edges between them with one look, isoparametric lines, coarser
 /// levels, and further elements by kind.
@@ -162,6 +167,9 @@ private:
     void ForEachEdge(Use use) const; ///< use(number, edge): those of the sets too
     bool HasTransparentFace() const;
     void GeometryChanged();
+    void LookChanged(); ///< of the elements
+    QRTGraphicAttributeSet GetLookOfSet(QRTGeomType type, bool& hasColor) const;
+    const QRTInternal::DrawnBody& GetDrawn() const;
 
     std::vector<FaceOfBody> _faces;
     std::vector<QRT3DEdgeGP*> _edges;
@@ -170,7 +178,8 @@ private:
     std::vector<Level> _levels;
     QRTGeomGPSet* _sets = nullptr;
     std::unique_ptr<QRTOutlineBuilder> _outlineBuilder;
-    QRTVizVertexBuffer* _vertexBuffer = nullptr; // counted
+    mutable std::atomic<QRTInternal::DrawnBody*> _drawn = nullptr; // own; made when somebody packs the body
+    QRTVizVertexBuffer* _vertexBuffer = nullptr;                   // counted
 };
 
 /// Fills a bag with a cube of tubes, to measure how many triangles a machine draws. `parts`: 4 the discs at their ends, 2

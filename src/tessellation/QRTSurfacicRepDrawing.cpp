@@ -11,9 +11,14 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DFixedArrowGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/DrawnBody.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
+#include "system/As.h"
 #include "tessellation/QRTSurfacicRep.h"
 
 #include <algorithm>
@@ -26,8 +31,8 @@ namespace {
 
 using Attributes = QRTGraphicAttributeSet;
 
-constexpr int EdgesInFaceColor = 0x10000;
-constexpr int ArrowElement = 0x7FFFFFFF; // in a path: the process's arrow
+constexpr int EdgesInFaceColor = 0x10000; // a bit of view modes that bodies alone know
+constexpr int ArrowElement = 0x7FFFFFFF;  // in a path: the process's arrow
 constexpr unsigned BlackIndex = 249, ChosenColor = 239, UsualThickness = 2, UsualLineType = 1;
 constexpr unsigned Thin = 1, Dashed = 2; // thickness and line type of hidden edges
 constexpr unsigned OpaqueBlack = 255, LargestThickness = 55;
@@ -218,23 +223,9 @@ QRTGraphicAttributeSet QRTSurfacicRep::GeomDrawingEdgeAttribute(QRTRender& rende
         return look;
     }
 
-    Attributes look;
-    const Attributes* own = GeomEltAttribut(type);
-    if (!own)
-        own = GeomEltAttribut(type, 0);
-    if (own)
-        look = *own;
-    else {
-        const Attributes* const lines = GeomEltAttribut(QRTGeomLines, 0);
-        const Attributes* const from = !_edges.empty() ? &_edgesLook : _faces.empty() ? lines : nullptr;
-        look.SetLineType(from ? from->GetLineType() : UsualLineType);
-        look.SetThickness(from ? from->GetThickness() : UsualThickness);
-        if (look.GetThickness() > LargestThickness)
-            look.SetThickness(Thin);
-    }
-    if (!own || IsToBeDecided(look)) {
-        look.SetColor(BlackIndex);
-        look.SetColorRGBA(OpaqueBlack);
+    bool hasColor;
+    Attributes look = GetLookOfSet(type, hasColor);
+    if (!hasColor) {
         if (render.ViewMode(Shading) && !render.ViewMode(WithoutHidden | ShowsAll)) {
             if (!_edges.empty())
                 TakeColor(look, _edgesLook);
@@ -253,6 +244,31 @@ QRTGraphicAttributeSet QRTSurfacicRep::GeomDrawingEdgeAttribute(QRTRender& rende
             if (found)
                 TakeColor(look, *found);
         }
+    }
+    return look;
+}
+
+/// As far as it follows from the body alone: black, when a view has to choose the colour.
+QRTGraphicAttributeSet QRTSurfacicRep::GetLookOfSet(QRTGeomType type, bool& hasColor) const
+{
+    Attributes look;
+    const Attributes* own = GeomEltAttribut(type);
+    if (!own)
+        own = GeomEltAttribut(type, 0);
+    if (own)
+        look = *own;
+    else {
+        const Attributes* const lines = GeomEltAttribut(QRTGeomLines, 0);
+        const Attributes* const from = !_edges.empty() ? &_edgesLook : _faces.empty() ? lines : nullptr;
+        look.SetLineType(from ? from->GetLineType() : UsualLineType);
+        look.SetThickness(from ? from->GetThickness() : UsualThickness);
+        if (look.GetThickness() > LargestThickness)
+            look.SetThickness(Thin);
+    }
+    hasColor = own && !IsToBeDecided(look);
+    if (!hasColor) {
+        look.SetColor(BlackIndex);
+        look.SetColorRGBA(OpaqueBlack);
     }
     const bool isIso = type >= QRTGeomIsos && type < QRTGeomIsos + 3;
     look.SetType(isIso && !IsReplayBefore(FirstWithTypes) ? PlainType : LineType);
@@ -758,7 +774,74 @@ void QRTSurfacicRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
     render.EndDrawRepresentation(*this, state);
 }
 
-bool QRTSurfacicRep::GetLeafContent(QRTLeafContent&) const
+// As one among many -----------------------------------------------------------------------------------------------------
+
+const DrawnBody& QRTSurfacicRep::GetDrawn() const
 {
-    return false;
+    if (const DrawnBody* const known = _drawn.load(std::memory_order_acquire))
+        return *known;
+    int created = 0;
+    std::vector<DrawnBody::Face> faces;
+    for (const FaceOfBody& body : _faces)
+        if (auto* const face = body.face ? static_cast<QRTViz3DFace*>(body.face->GetVizPrimitive(created)) : nullptr;
+            face && body.look && body.face->GetVertexBuffer() && body.face->GetVertexBuffer()->GetVertices())
+            faces.push_back({face, body.look.get(), body.face->GetVertexBuffer()});
+
+    std::vector<DrawnBody::Edge> edges;
+    const auto addEdge = [&](QRT3DEdgeGP* owner, const Attributes& look) {
+        auto* const edge = owner ? static_cast<QRTViz3DEdge*>(owner->GetVizPrimitive(created)) : nullptr;
+        if (edge && owner->GetVertexBuffer() && owner->GetVertexBuffer()->GetVertices())
+            edges.push_back({edge, &look, owner->GetVertexBuffer()});
+    };
+    for (QRT3DEdgeGP* const edge : _edges)
+        addEdge(edge, _edgesLook);
+    Attributes looks[QRTGeomSmoothEdges + 1];
+    for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges}) {
+        bool hasColor;
+        looks[type] = GetLookOfSet(type, hasColor);
+        if (!hasColor && !_edges.empty())
+            TakeColor(looks[type], _edgesLook);
+        for (int i = 0; i < GeomNumberOfElt(type); ++i)
+            addEdge(As<QRT3DEdgeGP>(GeomElt(type, i)), looks[type]);
+    }
+
+    auto* const made = new DrawnBody({faces, edges});
+    DrawnBody* first = nullptr; // another thread may have been faster
+    if (_drawn.compare_exchange_strong(first, made))
+        return *made;
+    delete made;
+    return *first;
+}
+
+/// All that plain shading shows, with edges or without. Where a setting or a further kind of element asks for more, only a
+/// visit tells.
+bool QRTSurfacicRep::GetLeafContent(QRTLeafContent& content) const
+{
+    if (GetMetaObject() != MetaObject() || GetNamingContext() != 0 || QRTGetBorderEdgesMode() ||
+        NumberOfLODs() > MostLevels)
+        return false;
+    for (const QRTGeomGPSet* set = _sets; set; set = set->GetNext())
+        for (int i = 0; i < set->GetSize(); ++i)
+            if (!IsEdgeKind(set->GetType()) || !As<QRT3DEdgeGP>(GeomElt(set->GetType(), i)))
+                return false;
+
+    const std::span<const QRTLeafPiece> pieces = GetDrawn().GetPieces();
+    content.pieces.assign(pieces.begin(), pieces.end());
+    if (GetGraphicAttributeSet().GetType() == SolidType && HasTransparentFace()) // the eye sees inside
+        for (QRTLeafPiece& piece : content.pieces)
+            if (!piece.isEdge && !piece.look.IsTransparent())
+                piece.look.SetType(SurfaceType);
+    if (_levels.empty())
+        return true;
+    content.sags.push_back(GeomSag());
+    content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
+    for (const Level& level : _levels) {
+        if (level.face)
+            content.pieces.push_back({level.face, QRTDrawFace3D, 0, level.look ? *level.look : Attributes()});
+        std::copy_if(pieces.begin(), pieces.end(), std::back_inserter(content.pieces),
+                     [](const QRTLeafPiece& piece) { return piece.isEdge; });
+        content.sags.push_back(level.sag);
+        content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
+    }
+    return true;
 }

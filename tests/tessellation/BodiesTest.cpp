@@ -1,6 +1,7 @@
 // Bodies: their elements by number and kind, the looks that stand for them, and edit mode.
 
 #include "foundation/QRTGeomGPSet.h"
+#include "foundation/QRTLeafContent.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
@@ -172,6 +173,65 @@ TEST(TubesToMeasure, FillABag)
         EXPECT_EQ(bag->GetChildren()->Size(), size * size * size);
     }
     bag->Destroy();
+}
+
+// --- As one of many --------------------------------------------------------------------------------------------------
+
+TEST_F(Bodies, TellTheFewPiecesThatTheyDraw)
+{
+    const auto getPieces = [this] {
+        QRTLeafContent content;
+        EXPECT_TRUE(body->GetLeafContent(content));
+        return content.pieces;
+    };
+    AddSquares(true);
+    body->AddGeomFace(MakeSquare(10, 5, true), MakeLook(255, 0, 0));
+    std::vector<QRTLeafPiece> pieces = getPieces();
+    ASSERT_EQ(pieces.size(), 3u) << "two looks, and the edges";
+    EXPECT_THAT((std::vector{pieces[0].isEdge, pieces[1].isEdge, pieces[2].isEdge}), ElementsAre(false, false, true));
+    auto* const red = const_cast<QRT3DFaceGP*>(static_cast<const QRT3DFaceGP*>(pieces[0].primitive));
+    EXPECT_EQ(red->GetNVert(), 12u);
+    QRTVizVertexBuffer& points = *red->GetVertexBuffer();
+    EXPECT_EQ(points.GetNumberOfVertices(), 12u) << "flat faces have their normal at each point";
+    EXPECT_EQ(points.GetNormals()[3 * 11 + 2], 1);
+    EXPECT_EQ(static_cast<const QRT3DLineGP*>(pieces[2].primitive)->GetNbPoints(), 2);
+
+    body->SetGeomFaceAttribut(1, *body->GeomFaceAttribut(0));
+    EXPECT_EQ(getPieces().size(), 2u) << "one look";
+    body->AddLOD(MakeSquare(10, 0, false), MakeLook(1, 2, 3), 0.5f);
+    QRTLeafContent content;
+    EXPECT_TRUE(body->GetLeafContent(content));
+    EXPECT_THAT(content.levelEnds, ElementsAre(2, 4));
+    const float line[] = {0, 0, 0, 1, 1, 1};
+    body->AddGeomElt(QRTGeomLines, new QRT3DLineGP(line, 2, 1, 0), MakeLook(1, 2, 3));
+    EXPECT_FALSE(body->GetLeafContent(content)) << "only a visit tells where these are shown";
+}
+
+/// More points than are worth a copy: round faces keep theirs.
+TEST_F(Bodies, ShareThePointsOfLargeFaces)
+{
+    constexpr int Side = 80;
+    std::vector<float> points, normals;
+    std::vector<int> triangles;
+    for (int i = 0; i < Side * Side; ++i) {
+        points.insert(points.end(), {float(i % Side), float(i / Side), 0});
+        normals.insert(normals.end(), {0, 0, 1});
+        if (const int a = 3 * i, b = a + 3 * Side; i % Side < Side - 1 && i / Side < Side - 1)
+            triangles.insert(triangles.end(), {a, a + 3, b, a + 3, b + 3, b});
+    }
+    const int floats = 3 * Side * Side;
+    body->AddGeomFace(new QRT3DFaceGP(points.data(), floats, normals.data(), floats, triangles.data(),
+                                      static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                      nullptr, 0, Copies),
+                      MakeLook(255, 0, 0));
+    body->AddGeomFace(MakeSquare(10, 5, true), MakeLook(255, 0, 0));
+    body->SetEditMode(0);
+    QRTLeafContent content;
+    EXPECT_TRUE(body->GetLeafContent(content));
+    ASSERT_EQ(content.pieces.size(), 2u);
+    EXPECT_EQ(static_cast<const QRT3DFaceGP*>(content.pieces[0].primitive)->GetVertexBuffer(), body->GetVertexBuffer());
+    EXPECT_EQ(static_cast<const QRT3DFaceGP*>(content.pieces[1].primitive)->GetVertexBuffer()->GetNumberOfVertices(),
+              4u);
 }
 
 } // namespace

@@ -1,0 +1,229 @@
+#include "reps3d/DrawnBody.h"
+
+#include "looks/QRTDisplayListEntry.h"
+#include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace QRTInternal {
+
+namespace {
+
+using Look = QRTGraphicAttributeSet;
+
+/// What has the same look, in the order in which looks appear.
+template <class Item>
+std::vector<std::vector<const Item*>> GroupByLook(std::span<const Item> items)
+{
+    std::vector<std::vector<const Item*>> groups;
+    std::unordered_map<std::uint64_t, std::size_t> places;
+    for (const Item& item : items) {
+        const std::uint64_t key = std::uint64_t{item.look->GetLookWord()} << 32 | item.look->GetColorWord();
+        const auto [place, isNew] = places.try_emplace(key, groups.size());
+        if (isNew)
+            groups.emplace_back();
+        groups[place->second].push_back(&item);
+    }
+    return groups;
+}
+
+/// Points for faces that don't keep those of the body.
+class NewPoints
+{
+public:
+    /// Faces of one buffer share their points, but each flat one has its own.
+    void BeginFace(const DrawnBody::Face& face)
+    {
+        _buffer = face.points;
+        _normal = face.face->GetNormal();
+        if (_normal) {
+            for (const unsigned old : _ofFlatFace)
+                _flat[old] = Unseen;
+            _ofFlatFace.clear();
+        }
+        _numbers = _normal ? &_flat : &_round[_buffer];
+        _numbers->resize(std::max<std::size_t>(_numbers->size(), _buffer->GetNumberOfVertices()), Unseen);
+    }
+    unsigned GetNumber(unsigned old)
+    {
+        unsigned& number = (*_numbers)[old];
+        if (number == Unseen) {
+            number = static_cast<unsigned>(_sources.size());
+            _sources.push_back({_buffer, _normal, old});
+            if (_normal)
+                _ofFlatFace.push_back(old);
+        }
+        return number;
+    }
+
+    QRTRef<QRTVizVertexBuffer> MakeBuffer() const
+    {
+        constexpr unsigned Dimension = 3;
+        const auto has = [this](auto ask) {
+            return std::any_of(_sources.begin(), _sources.end(), [&](const Source& s) { return ask(*s.buffer) != 0; });
+        };
+        const bool withTextures = has([](const QRTVizVertexBuffer& b) { return b.GetNumberOfTextures(); });
+        const bool withTangents = has([](const QRTVizVertexBuffer& b) { return b.HasTangents() && b.HasBinormals(); });
+        const auto buffer = QRTMake<QRTVizOptimizedVertexBuffer>();
+        const auto count = static_cast<unsigned>(_sources.size());
+        if (FAILED(buffer->Allocate(count, count, withTextures, Dimension, 0, withTangents, 1)))
+            return nullptr;
+        float *points = buffer->GetVertices(), *normals = buffer->GetNormals(), *textures = buffer->GetTextures(),
+              *tangents = buffer->GetTangents(), *binormals = buffer->GetBinormals();
+        for (std::size_t i = 0; i < _sources.size(); ++i) {
+            const auto& [from, normal, old] = _sources[i];
+            const std::size_t place = Dimension * std::size_t{old}, to = Dimension * i;
+            std::copy_n(from->GetVertices() + place, Dimension, points + to);
+            if (normal)
+                std::copy_n(normal, Dimension, normals + to);
+            else if (from->GetNormals() && old < from->GetNumberOfNormals())
+                std::copy_n(from->GetNormals() + place, Dimension, normals + to);
+            if (const unsigned dimension = from->GetTextures() ? from->GetNumberOfTextureCoordinates() : 0)
+                std::copy_n(from->GetTextures() + std::size_t{dimension} * old, std::min(dimension, Dimension),
+                            textures + to);
+            if (withTangents && from->HasTangents() && from->HasBinormals()) {
+                std::copy_n(from->GetTangents() + place, Dimension, tangents + to);
+                std::copy_n(from->GetBinormals() + place, Dimension, binormals + to);
+            }
+        }
+        return QRTRef<QRTVizVertexBuffer>(buffer.Get());
+    }
+
+private:
+    static constexpr unsigned Unseen = ~0u;
+
+    struct Source
+    {
+        const QRTVizVertexBuffer* buffer;
+        const float* normal; // of a flat face
+        unsigned old;
+    };
+    const QRTVizVertexBuffer* _buffer = nullptr;
+    const float* _normal = nullptr;
+    std::vector<unsigned>* _numbers = nullptr;
+    std::vector<unsigned> _flat, _ofFlatFace;
+    std::unordered_map<const QRTVizVertexBuffer*, std::vector<unsigned>> _round;
+    std::vector<Source> _sources;
+};
+
+QRT3DFaceGP* MakeFace(const std::vector<unsigned>& corners, QRTVizVertexBuffer* points)
+{
+    auto* const compact = new QRTViz3DFace(corners.data(), static_cast<unsigned>(corners.size() / 3), nullptr, 0,
+                                           nullptr, nullptr, 0, nullptr, Index32, nullptr, 1);
+    compact->CompressIndices();
+    auto* const face = new QRT3DFaceGP;
+    face->SetVizPrimitive(compact, 0);
+    face->SetVertexBuffer(points);
+    return face;
+}
+
+/// Faces with the points that they have. Null: they have several buffers, or so few points that new ones cost nothing.
+QRTVizVertexBuffer* FindSharedPoints(std::span<const DrawnBody::Face> faces)
+{
+    constexpr unsigned Few = 4096;
+    QRTVizVertexBuffer* const points = faces.empty() ? nullptr : faces.front().points;
+    const bool isShared =
+        std::all_of(faces.begin(), faces.end(), [points](const auto& face) { return face.points == points; });
+    return isShared && points && points->GetNumberOfVertices() > Few ? points : nullptr;
+}
+
+} // namespace
+
+DrawnBody::DrawnBody(const Content& content)
+{
+    AddFaces(content.faces);
+    AddEdges(content.edges);
+}
+
+DrawnBody::~DrawnBody() = default;
+
+void DrawnBody::Add(QRTGraphicPrimitive* primitive, int opcode, const Look& look)
+{
+    _primitives.push_back(QRTRef<QRTGraphicPrimitive>::Take(primitive));
+    QRTLeafPiece piece{};
+    piece.primitive = primitive;
+    piece.opcode = static_cast<std::uint8_t>(opcode);
+    piece.look = look;
+    piece.isEdge = opcode != QRTDrawFace3D;
+    _pieces.push_back(piece);
+}
+
+void DrawnBody::AddFaces(std::span<const Face> faces)
+{
+    struct Part
+    {
+        const Look* look;
+        std::vector<unsigned> kept, moved; // corners among the points of the body, and among new ones
+    };
+    QRTVizVertexBuffer* const shared = FindSharedPoints(faces);
+    std::vector<Part> parts;
+    NewPoints newPoints;
+    for (const auto& group : GroupByLook(faces)) {
+        Part& part = parts.emplace_back(group.front()->look);
+        for (const Face* const face : group) {
+            const bool isKept = shared && !face->face->GetNormal();
+            if (!isKept)
+                newPoints.BeginFace(*face);
+            ForEachTriangle(*face->face, [&](unsigned i, unsigned j, unsigned k, int) {
+                for (const unsigned place : {i, j, k})
+                    (isKept ? part.kept : part.moved)
+                        .push_back(isKept ? place / FloatsOfVertex : newPoints.GetNumber(place / FloatsOfVertex));
+                return false;
+            });
+        }
+    }
+    const QRTRef<QRTVizVertexBuffer> made = newPoints.MakeBuffer();
+    for (const Part& part : parts) {
+        if (!part.kept.empty())
+            Add(MakeFace(part.kept, shared), QRTDrawFace3D, *part.look);
+        if (!part.moved.empty() && made)
+            Add(MakeFace(part.moved, made.Get()), QRTDrawFace3D, *part.look);
+    }
+}
+
+void DrawnBody::AddEdges(std::span<const Edge> edges)
+{
+    for (const auto& group : GroupByLook(edges)) {
+        std::vector<float> points;
+        for (const Edge* const edge : group) {
+            void* indices;
+            unsigned count, indexType;
+            edge->edge->Get(indices, count, indexType, 0);
+            const PackedIndices list(indices, indexType, count);
+            const std::size_t step = edge->edge->IsPacked() ? FloatsOfVertex : 1;
+            const float* const vertices = edge->points->GetVertices();
+            for (unsigned i = 0; i + 1 < count; ++i)
+                for (const unsigned end : {i, i + 1}) {
+                    const float* const point = vertices + step * list.Get(end);
+                    points.insert(points.end(), point, point + 3);
+                }
+        }
+        if (!points.empty())
+            Add(new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Segments),
+                QRTDrawLine3D, *group.front()->look);
+    }
+}
+
+bool DrawnBody::Refill(const Content& content)
+{
+    DrawnBody other(content);
+    const bool isAlike = std::equal(
+        _pieces.begin(), _pieces.end(), other._pieces.begin(), other._pieces.end(),
+        [](const QRTLeafPiece& a, const QRTLeafPiece& b) { return a.opcode == b.opcode && a.look == b.look; });
+    if (!isAlike)
+        return false;
+    for (std::size_t i = 0; i < _pieces.size(); ++i) {
+        if (_pieces[i].opcode == QRTDrawFace3D)
+            static_cast<QRT3DFaceGP&>(*_primitives[i]) = static_cast<QRT3DFaceGP&>(*other._primitives[i]);
+        else
+            static_cast<QRT3DLineGP&>(*_primitives[i]) = static_cast<QRT3DLineGP&>(*other._primitives[i]);
+    }
+    return true;
+}
+
+} // namespace QRTInternal
