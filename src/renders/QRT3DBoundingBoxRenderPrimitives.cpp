@@ -14,12 +14,14 @@
 #include "primitives3d/compact/QRTViz3DMarker.h"
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "renders/DynamicLock.h"
 #include "renders/QRT3DBoundingBoxRender.h"
 #include "renders/ScreenBoxes.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
+#include <mutex>
 
 using namespace QRTInternal;
 
@@ -151,8 +153,10 @@ void QRT3DBoundingBoxRender::DrawQRTViz3DMarker(QRTViz3DMarker* marker)
 template <class Primitive>
 void QRT3DBoundingBoxRender::MeasureDynamic(Primitive& primitive)
 {
-    if (_measuresDynamic && _viewpoint && _viewport && (_measures2D || _filtersApply))
-        primitive.ImmediateDraw(*this, _viewpoint, _viewport);
+    if (!_measuresDynamic || !_viewpoint || !_viewport || !(_measures2D || _filtersApply))
+        return;
+    const std::lock_guard guard(GetDynamicLock());
+    primitive.ImmediateDraw(*this, _viewpoint, _viewport);
 }
 
 void QRT3DBoundingBoxRender::DrawDynamicGP(QRTDynamicGP& primitive)

@@ -11,10 +11,10 @@
 #include "primitives2d/QRT2DArcEllipseGP.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
+#include "renders/DynamicLock.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "settings/QRTVisBaseEnv.h"
 #include "support/QRTSupport.h"
-#include "threads/QRTMutex.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -52,9 +52,6 @@ void Hold(QRTGraphicMaterial*& held, QRTGraphicMaterial* given)
     }
     held = given;
 }
-
-/// The primitives of several windows may be the same.
-constinit QRTMutex dynamicPrimitives;
 
 } // namespace
 
@@ -259,7 +256,7 @@ private:
 
 void QRTDrawRender::DrawDynamicGP(QRTDynamicGP& primitive)
 {
-    const std::lock_guard guard(dynamicPrimitives);
+    const std::lock_guard guard(QRTInternal::GetDynamicLock());
     UpdateView();
     _choosesColour = false;
     primitive.ImmediateDraw(*this, _viewpoint, _viewport);
@@ -277,7 +274,7 @@ void QRTDrawRender::RestoreLook()
 
 void QRTDrawRender::DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive)
 {
-    const std::lock_guard guard(dynamicPrimitives);
+    const std::lock_guard guard(QRTInternal::GetDynamicLock());
     UpdateView();
     primitive.ImmediateDraw(*this, _viewpoint, _viewport);
 }
