@@ -4,6 +4,7 @@
 #include "card/QRTGraphicsCard.h"
 #include "card/StorageTable.h"
 #include "settings/QRTVisBaseEnv.h"
+#include "support/QRTClusterEngine.h"
 #include "system/QRTCNumbers.h"
 #include "system/QRTEnvironment.h"
 #include "threads/QRTMutex.h"
@@ -111,6 +112,10 @@ float GetFirstBudget()
         const QRTCNumbers pointed;
         return std::strtof(given, nullptr);
     }
+    constexpr float OfCluster = 1 << 30;
+    if (const QRTClusterEngine* const engine = QRTClusterEngine::GetClusterEngine();
+        engine && engine->IsClusterAvailable())
+        return OfCluster;
     constexpr unsigned LeftToOthers = 64 << 20;
     static const unsigned size = QRTGetVideoMemorySize();
     return size >= 2 * LeftToOthers ? static_cast<float>(size - LeftToOthers) : 0;

@@ -155,7 +155,10 @@ protected:
     /// Switches that leave kinds of primitives out.
     enum Kind : std::uint32_t { Surfaces = 0, Dynamic = 1, Markers = 2, Lines = 4 };
     bool IsRecorded(Kind kind) const;
-    void Record(const void* primitive, QRTDisplayListOpcode opcode, int stream);
+    void Record(const void* primitive, QRTDisplayListOpcode opcode, int stream,
+                int value = 0); ///< value: goes along, unless it is 0
+    int GetSeenEnd(QRT3DCylinderGP& cylinder) const; ///< goes along with it
+    float GetRadius(const QRT3DBoundingSphere& sphere) const;
 
     static constexpr int MostMatrices = 50;
 
@@ -230,13 +233,11 @@ private:
     template <class Arc>
     void DrawArc(Arc& arc, QRTDisplayListOpcode opcode);
     float GetModelScale() const;
-    void RecordSurface(const void* surface, QRTDisplayListOpcode plain, int textureStep,
-                       int value = 0); ///< value: goes along, unless it is 0
+    void RecordSurface(const void* surface, QRTDisplayListOpcode plain, int textureStep, int value = 0);
     int GetTextureStep(QRT3DBoundingGP* surface, bool withEffect) const;
     void ReopenSubSections();
     bool SplitsSections() const;
 
-    float GetRadius(const QRT3DBoundingSphere& sphere) const;
     bool IsInView(const QRT3DBoundingSphere& sphere) const;
     bool IsSmall(const QRT3DBoundingSphere& sphere) const;
     bool IsBehindSeeThroughPlane(const QRT3DBoundingSphere& sphere) const;

@@ -429,9 +429,11 @@ void QRTCullingRender::RecordLook(int stream)
         _displayList->SetCurrentMaterial(stream, _currentMaterial);
 }
 
-void QRTCullingRender::Record(const void* primitive, QRTDisplayListOpcode opcode, int stream)
+void QRTCullingRender::Record(const void* primitive, QRTDisplayListOpcode opcode, int stream, int value)
 {
     RecordLook(stream);
+    if (value)
+        _displayList->AddValue(stream, value);
     _displayList->AddGeometry(stream, primitive, opcode);
 }
 
@@ -481,22 +483,15 @@ int QRTCullingRender::GetTextureStep(QRT3DBoundingGP* surface, bool withEffect) 
 /// A surface, with its copy for the occlusion maps when these are wanted.
 void QRTCullingRender::RecordSurface(const void* surface, QRTDisplayListOpcode plain, int textureStep, int value)
 {
-    const auto record = [&](int opcode, int to) {
-        if (value) {
-            RecordLook(to);
-            _displayList->AddValue(to, value);
-        }
-        Record(surface, static_cast<QRTDisplayListOpcode>(opcode), to);
-    };
     const int stream = _elementType;
-    record(plain + textureStep, stream);
+    Record(surface, static_cast<QRTDisplayListOpcode>(plain + textureStep), stream, value);
     if (stream == QRTTransparent)
         ReopenSubSections();
     constexpr int WithSurfaces = 2;
     if (_occluderCopies != WithSurfaces)
         return;
     if (stream == QRTSolids || stream == QRTSurfaces)
-        record(plain, stream == QRTSolids ? QRTOccluderSolids : QRTOccluderSurfaces);
+        Record(surface, plain, stream == QRTSolids ? QRTOccluderSolids : QRTOccluderSurfaces, value);
 }
 
 void QRTCullingRender::Draw3DFace(QRT3DFaceGP& face)
@@ -526,18 +521,20 @@ void QRTCullingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
         RecordSurface(face, QRTDrawVizFace3D, GetTextureStep(nullptr, false));
 }
 
-/// Which end of a cylinder is seen goes along with it.
-void QRTCullingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
+int QRTCullingRender::GetSeenEnd(QRT3DCylinderGP& cylinder) const
 {
-    if (!IsRecorded(Surfaces))
-        return;
     enum End { Near = 1, Far = 2 };
     float *points = nullptr, *normals = nullptr, axis[3], unitAxis[3];
     int count = 0;
     cylinder.Get(&points, &count, &normals, axis, unitAxis);
     const bool isNear = _camera.IsFacing(points ? QRTMathPointf(points) : QRTMathPointf(), QRTMathVectorf(axis));
-    const int end = isNear ? Near : Far;
-    RecordSurface(&cylinder, QRTDrawCylinder3D, GetTextureStep(&cylinder, false), end);
+    return isNear ? Near : Far;
+}
+
+void QRTCullingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
+{
+    if (IsRecorded(Surfaces))
+        RecordSurface(&cylinder, QRTDrawCylinder3D, GetTextureStep(&cylinder, false), GetSeenEnd(cylinder));
 }
 
 void QRTCullingRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)

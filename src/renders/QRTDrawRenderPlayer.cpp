@@ -7,6 +7,7 @@
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/QRTClusterEngine.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
@@ -78,6 +79,7 @@ private:
     void PlayClippingPlanes(int begin, int end);
     void PlaySections(int begin, int end);
     void PlaySubSections(int begin, int end);
+    void PlayCluster(std::uint32_t opcode, std::uint64_t word);
     void PlayViewMode(std::uint64_t mode);
     int PlayEdges(int i, int end);
     int PlayFaces(int i, int end);
@@ -174,7 +176,8 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
                 PopLevel();
             continue;
         }
-        if (_isInterruptible && _support.GetInterruptDraw())
+        const auto isOfCluster = [=] { return QRTClusterBlock <= opcode && opcode <= QRTEndClusterSphere; };
+        if (_isInterruptible && _support.GetInterruptDraw() && !isOfCluster())
             continue;
         if (_isInDialog && _render._filtersDialog)
             return;
@@ -280,6 +283,11 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
             _isInDialog = word != 0;
             if (!_render._filtersDialog)
                 render.SetAlphaTransparency(AsInt(word));
+            break;
+        case QRTClusterBlock:
+        case QRTClusterSphere:
+        case QRTEndClusterSphere:
+            PlayCluster(opcode, word);
             break;
         case QRTInside:
             render.SetInside(AsInt(word));
@@ -497,6 +505,21 @@ void QRTDrawRender::Player::PlayClippingPlanes(int begin, int end)
         GetRender().SetRepViewMode(_type, AsInt(NoViewMode));
     }
     _viewModes = ViewModes::Inline;
+}
+
+void QRTDrawRender::Player::PlayCluster(std::uint32_t opcode, std::uint64_t word)
+{
+    QRTClusterEngine* const engine = QRTClusterEngine::GetClusterEngine();
+    if (!engine)
+        return;
+    if (opcode == QRTClusterBlock) {
+        word == 0 ? engine->BeginBlock() : engine->EndBlock();
+    } else if (opcode == QRTClusterSphere) {
+        const float* const sphere = AsPointer<const float>(word);
+        engine->BeginSphere(sphere, sphere[3]);
+    } else {
+        engine->EndSphere();
+    }
 }
 
 void QRTDrawRender::Player::PlayViewMode(std::uint64_t mode)

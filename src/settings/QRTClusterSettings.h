@@ -1,7 +1,20 @@
 #pragma once
 
-enum QRTClusterPixelCullingMode : int {}; ///< 0: the cluster's own default
-enum QRTClusterLODMode : int {};          ///< 0: the cluster's own default
+/// Which elements are too small to be drawn. By distance: for displays around the viewer, which have no one picture.
+enum QRTClusterPixelCullingMode : int {
+    QRTClusterOwnCulling, ///< as the cluster is set up
+    QRTClusterUsualCulling,
+    QRTClusterNoCulling,
+    QRTClusterDistanceCulling
+};
+enum QRTClusterLODMode : int {
+    QRTClusterOwnLOD, ///< as the cluster is set up
+    QRTClusterUsualLOD,
+    QRTClusterCoarsestLOD,
+    QRTClusterMiddleLOD,
+    QRTClusterFinestLOD,
+    QRTClusterDistanceLOD
+};
 
 // How a display cluster renders, kept in the repository "VisualizationCluster"; each is 0 without a stored value.
 //

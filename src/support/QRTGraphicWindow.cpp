@@ -11,6 +11,7 @@
 #include "settings/QRTVisualizationSettings.h"
 #include "support/GraphicWindowFrames.h"
 #include "support/GraphicWindowInput.h"
+#include "support/QRTClusterEngine.h"
 #include "support/QRTDefaultPickingAlgo.h"
 #include "support/QRTWindowsDrawingArea.h"
 #include "system/QRTComponents.h"
@@ -233,6 +234,11 @@ QRTGraphicWindow* QRTGraphicWindow::GetSlaveWindow(int i) const
 
 void QRTGraphicWindow::SetStereoMode(int mode, float value)
 {
+    QRTClusterEngine* const engine = QRTClusterEngine::GetClusterEngine();
+    if (engine && engine->IsClusterWindow(this)) { // its displays have modes of their own
+        mode = 0;
+        value = 0;
+    }
     QRTSupport::SetStereoMode(mode, value);
     for (QRTGraphicWindow* const slave : _slaves)
         slave->SetStereoMode(mode, value);

@@ -11,8 +11,10 @@
 #include "frames/QRTSupportAlgoFactory.h"
 #include "frames/QRTVizResourcePool.h"
 #include "hlr/QRTOutlineCullingRender.h"
+#include "renders/QRTCullingRenderGLCluster.h"
 #include "renders/QRTDrawRender.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/QRTClusterEngine.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
 #include "system/QRTEnvironment.h"
@@ -137,6 +139,8 @@ void QRTSupport::UpdateAlgo()
 
 QRTCullingRender* QRTSupport::CreateCullingRender()
 {
+    if (QRTClusterEngine* const engine = QRTClusterEngine::GetClusterEngine(); engine && engine->IsClusterWindow(this))
+        return new QRTCullingRenderGLCluster(*this);
     auto* const render = new QRTOutlineCullingRender(*this);
     render->UseLeafBlocks();
     return render;
@@ -166,10 +170,15 @@ void QRTSupport::Drawing(list<QRTViewpoint>&)
 /// The picture is kept before furtive elements come on top of it, so that they can go without drawing all of it again.
 void QRTSupport::DrawWithRender(QRTRender& render, list<QRTViewpoint>& viewpoints)
 {
-    render.Draw(viewpoints, _modes.stereo, _modes.stereoValue);
+    const QRTClusterEngine* const engine = QRTClusterEngine::GetClusterEngine();
+    const bool isOnCluster = engine && engine->IsClusterActive(); // whose displays make stereo pictures themselves
+    if (isOnCluster && _modes.stereo)
+        Clear();
+    const int stereo = isOnCluster ? 0 : _modes.stereo;
+    render.Draw(viewpoints, stereo, _modes.stereoValue);
     if (render.IsADrawingRender() && !_modes.drawPath)
         SaveRenderBuffer();
-    render.DrawFurtive(viewpoints, _modes.stereo, _modes.stereoValue);
+    render.DrawFurtive(viewpoints, stereo, _modes.stereoValue);
     render.DrawDialog(viewpoints, 0, _modes.stereoValue);
 }
 

@@ -3,6 +3,7 @@
 #include "renders/QRTLightSourceCountRender.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "support/QRTClusterEngine.h"
 #include "viewers/ViewerState.h"
 
 #include <algorithm>
@@ -145,6 +146,8 @@ void QRTVizViewer::EmptySprites()
 void QRTVizViewer::SetFullScreen(int on)
 {
     _state->looks.isFullScreen = on;
+    if (QRTClusterEngine* const engine = QRTClusterEngine::GetClusterEngine(); engine && _state->window)
+        engine->SetFullScreen(_state->window.Get(), on);
 }
 
 int QRTVizViewer::IsFullScreen() const

@@ -8,7 +8,9 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
+#include "renders/QRTHardOcclusionMapCullingRender.h"
 #include "renders/QRTPooledDisplayList.h"
+#include "renders/QRTPrivateCullingRender.h"
 #include "reps2d/QRT2DArcCircleRep.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -556,4 +558,36 @@ TEST_F(Frame, ADriverThatTakesLeavesTogetherDrawsTheSame)
     const auto [different, wanted] = std::mismatch(together.begin(), together.end(), expected.begin(), expected.end());
     EXPECT_TRUE(different == together.end() && wanted == expected.end())
         << "line " << wanted - expected.begin() << " of " << expected.size() << " and " << together.size();
+}
+
+// For maps of depths, and for the mask of what is highlighted.
+TEST_F(Frame, IsRecordedForHelperPicturesToo)
+{
+    QRTGraphicAttributeSet glass = Look(Solid);
+    glass.SetTransparentMode(1);
+    glass.SetHighlightMode(1);
+    auto* const pane = new QRT3DCustomRep(MakeFace(5), glass);
+    pane->SetGraphicAttributeSet(glass);
+    pane->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(5, 0, 0), 1.5f, 0));
+    Show(MakeBag({Boxes::MakeStoredBox(), Boxes::MakePackedBox(), pane}));
+    const auto count = [](const std::vector<Entry>& entries, auto is) { return std::ranges::count_if(entries, is); };
+
+    QRTHardOcclusionMapCullingRender occluders(support);
+    std::ptrdiff_t surfaces = 0;
+    for (const auto& [stream, recorded] : Record(occluders)) {
+        const auto found = count(recorded, [](const Entry& e) { return QRTIsPrimitive(e.type); });
+        EXPECT_TRUE(found == 0 || (QRTSolids <= stream && stream <= QRTTransparent)) << stream;
+        surfaces += found;
+    }
+    EXPECT_GE(surfaces, 7);
+
+    QRTPrivateCullingRender mask(support);
+    bool isLookKnown = false;
+    for (const auto& [stream, recorded] : Record(mask))
+        for (const Entry& entry : recorded)
+            if (entry.type == QRTLookWord) {
+                isLookKnown = true;
+                EXPECT_EQ(entry.value >> 24, 246U) << stream;
+            }
+    EXPECT_TRUE(isLookKnown);
 }
