@@ -53,12 +53,13 @@ View::Four Normalised(const std::array<float, 3>& vector, float last)
 } // namespace
 
 void PassDrawing::BeginView(const Affine& sceneToEye, const float projection[16], const PixelRectangle& whole,
-                            const PixelRectangle& shown, const std::array<float, 2>& shift)
+                            const PixelRectangle& shown, const std::array<float, 2>& shift, float pixelScale)
 {
     _painter.Flush();
     _sceneToEye = sceneToEye;
     std::memcpy(_view.projection, projection, sizeof _view.projection);
-    _view.target = {static_cast<float>(whole.width), static_cast<float>(whole.height), SymbolSize, 0};
+    _view.target = {static_cast<float>(whole.width), static_cast<float>(whole.height),
+                    std::round(SymbolSize * pixelScale), 0};
     _view.corner = {static_cast<float>(whole.x), static_cast<float>(whole.y), shift[0], shift[1]};
     _lights.clear();
     _framePlanes.clear();

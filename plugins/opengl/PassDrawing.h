@@ -32,7 +32,8 @@ public:
     /// `shown` is the part of the picture that is drawn into, `whole` what the projection covers.
     void BeginView(const Affine& sceneToEye, const float projection[16], const PixelRectangle& whole,
                    const PixelRectangle& shown,
-                   const std::array<float, 2>& shift); ///< pixels that a sample moves it by
+                   const std::array<float, 2>& shift, ///< pixels that a sample moves it by
+                   float pixelScale);                 ///< pixels that stand for one of a screen
     void EndView();
     void Flush() { _painter.Flush(); }
     const Affine& GetSceneToEye() const { return _sceneToEye; }

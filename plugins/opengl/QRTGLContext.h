@@ -4,6 +4,7 @@
 #include "card/QRTVisTexturesStorageManager.h"
 #include "card/QRTVisuContext.h"
 #include "opengl/LeafLists.h"
+#include "opengl/LetterShapes.h"
 #include "opengl/QRTGLStateMachine.h"
 #include "opengl/QRTGLTexture.h"
 #include "opengl/SheetStore.h"
@@ -42,6 +43,7 @@ public:
     Painter& GetPainter() { return _tools->painter; }
     SheetPainter& GetSheet() { return _tools->sheet; }
     SheetStore& GetSheetStore() { return _tools->sheetStore; }
+    LetterShapes& GetLetters() { return _tools->letters; }
     ScreenQuad& GetQuad() { return _tools->quad; }
     LeafLists& GetLeafLists() { return *_leafLists; }
     GlyphAtlas& GetGlyphs() { return _tools->glyphs; }
@@ -62,6 +64,7 @@ private:
         Painter painter;
         SheetPainter sheet{painter};
         SheetStore sheetStore;
+        LetterShapes letters;
         ScreenQuad quad;
         GlyphAtlas glyphs;
         FarthestDepths farthestDepths;

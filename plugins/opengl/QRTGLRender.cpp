@@ -262,7 +262,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _frameBelow.Forget();
     _leaf.Forget();
     _sheetFrame.Forget();
-    _drawing->BeginView(sceneToEye, projection, whole, shown, shift);
+    _drawing->BeginView(sceneToEye, projection, whole, shown, shift, GetPixelScale());
     _drawing->SetLighting(!IsLightingDisabled());
     if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())
         _picture->GetContext()->GetPainter().SetInterruption([this] { return GetSupport()->GetInterruptDraw() != 0; });
@@ -324,11 +324,22 @@ void QRTGLRender::SetColor(float red, float green, float blue, float alpha)
     _now->colour = Pack(red, green, blue, alpha);
 }
 
+/// Sizes in pixels are meant for a screen. A picture for paper, which has more of them to a millimetre, keeps its
+/// millimetres.
+float QRTGLRender::GetPixelScale() const
+{
+    static const float ofScreens = QRTSupport(1, 1, nullptr).GetMMInSupportUnit();
+    constexpr float Nearly = 0.1f; // screens differ a little
+    const float scale = ofScreens > 0 ? GetMMInSupportUnit() / ofScreens : 1;
+    return std::abs(scale - 1) < Nearly || !(scale > 0) ? 1 : scale;
+}
+
 /// In pixels.
 float QRTGLRender::GetWidth(int thickness) const
 {
     QRTVizDisplayContext* const context = GetSupport()->GetDisplayContext();
-    return static_cast<float>(context ? context->GetThicknessInPixel(thickness) : QRTGetPixelThickness(thickness, 1));
+    return GetPixelScale() *
+           static_cast<float>(context ? context->GetThicknessInPixel(thickness) : QRTGetPixelThickness(thickness, 1));
 }
 
 /// What a group lends its lines stays until it takes it back.
@@ -340,7 +351,8 @@ void QRTGLRender::SetLineAttributes(const int& thickness, const int& lineType)
         QRTGetLinetype(lineType, &pattern, &ratio, &kind, context);
         constexpr unsigned short Bits = 1; // other kinds are letters, which the library draws itself
         _now->look.pattern = kind == Bits ? pattern : Look::Solid;
-        _now->look.patternRatio = std::max<std::uint16_t>(ratio, 1);
+        _now->look.patternRatio =
+            static_cast<std::uint16_t>(std::max(std::round(static_cast<float>(ratio) * GetPixelScale()), 1.f));
     }
     if (!LineWidthInheritance())
         _now->look.width = GetWidth(thickness);

@@ -43,6 +43,9 @@ public:
     int DrawsLeaves(QRTVizElementType type) override;
     std::size_t DrawLeaves(std::span<const QRTLeafRun> leaves) override;
 
+    using QRTDrawRender::Draw2DGeometricText;
+    void Draw2DGeometricText(QRT2DGeometricTextGP& text, QRTViewpoint* viewpoint, QRTViewport* viewport) override;
+
     // Drawings by the page
     int DrawsPages(QRTVizElementType type) override;
     void DrawPages(std::span<const QRTSheetRun> pages) override;
@@ -124,6 +127,7 @@ public:
 
 private:
     void ShowWire(int stream, bool isWire);
+    float GetPixelScale() const;
     float GetWidth(int thickness) const;
     /// A number that the painter gave, good for one of its rounds.
     struct PainterNumber

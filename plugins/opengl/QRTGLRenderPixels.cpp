@@ -60,7 +60,14 @@ void QRTGLRender::DrawPatches(Painter& painter, const Shape& shape, GLuint textu
 void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeString& text, QRTAnchorPoint anchor,
                            int font)
 {
-    QRTScreenFont* const letters = _characterFont ? _characterFont->GetScreenFont(font) : nullptr;
+    QRTScreenFont* letters = _characterFont ? _characterFont->GetScreenFont(font) : nullptr;
+    float stretch = 1; // of a picture for paper: the largest letters there are, and larger
+    if (letters && font == 0 && GetPixelScale() != 1) {
+        const float height = GetPixelScale() * static_cast<float>(letters->GetHeight());
+        font = _characterFont->GetFontIndex(height);
+        letters = _characterFont->GetScreenFont(font);
+        stretch = letters ? height / static_cast<float>(letters->GetHeight()) : 1;
+    }
     if (!letters || _drawing->IsSilent())
         return;
     int width = 0, height = 0, descent = 0;
@@ -69,6 +76,9 @@ void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeSt
     const int base = bases[anchor / 3];
     int x = -(anchor % 3) * width / 2;
 
+    const auto scale = [stretch](int pixels) {
+        return static_cast<int>(std::lround(static_cast<float>(pixels) * stretch));
+    };
     GlyphAtlas& atlas = _picture->GetContext()->GetGlyphs();
     std::vector<Patch> patches;
     const auto draw = [&] {
@@ -93,7 +103,8 @@ void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeSt
             picture = add();
         }
         if (picture && glyph.width > 0)
-            patches.push_back({x + glyph.left, base + glyph.bottom, glyph.width, glyph.height, *picture});
+            patches.push_back(
+                {scale(x + glyph.left), scale(base + glyph.bottom), scale(glyph.width), scale(glyph.height), *picture});
         x += glyph.advance;
     }
     draw();

@@ -1,6 +1,7 @@
 #include "opengl/QRTGLContext.h"
 #include "opengl/QRTGLRender.h"
 #include "opengl/SupportPicture.h"
+#include "primitives2d/QRT2DGeometricTextGP.h"
 #include "reps2d/QRTSheetRun.h"
 #include "reps2d/SheetWriting.h"
 
@@ -13,6 +14,8 @@ namespace QRTInternal {
 
 std::uint32_t QRTGLRender::AddSheetFrame(SheetPainter& sheet)
 {
+    const LetterShapes& letters = _picture->GetContext()->GetLetters();
+    sheet.SetLetters(letters.GetShapes(), letters.GetStyles(), GetMMInSupportUnit());
     return _sheetFrame.Get(_drawing->GetPainter(), [&] {
         return sheet.AddFrame({_own, _parent ? _parent->GetToEye() : _drawing->GetSceneToEye()});
     });
@@ -80,6 +83,28 @@ void QRTGLRender::ImmediateDraw2DPolygon(const float* points, int count, int fil
     WriteTriangles(writer.records, points, corners, writer.writing);
 }
 
+/// Texts whose letters depend on nothing but their height on the screen.
+void QRTGLRender::Draw2DGeometricText(QRT2DGeometricTextGP& text, QRTViewpoint* viewpoint, QRTViewport* viewport)
+{
+    if (!text.HasPlainLetters()) {
+        QRTDrawRender::Draw2DGeometricText(text, viewpoint, viewport);
+        return;
+    }
+    thread_local SheetLetters shown;
+    shown.Clear();
+    shown.Add(text);
+    if (shown.letters.empty() || _drawing->IsSilent())
+        return;
+    LetterShapes& shapes = _picture->GetContext()->GetLetters();
+    for (SheetLetters::Letter& letter : shown.letters) {
+        letter.number = shapes.GetStart(letter.number);
+        letter.style = shapes.GetNumber(shown.styles[letter.style]);
+    }
+    shapes.Send();
+    const SheetWriter writer(*this, shown.letters.size());
+    WriteLetters(writer.records, shown.letters, 0, writer.writing);
+}
+
 // ---- pages
 
 int QRTGLRender::DrawsPages(QRTVizElementType)
@@ -123,8 +148,10 @@ void QRTGLRender::DrawPages(std::span<const QRTSheetRun> pages)
     SheetPainter& sheet = _picture->GetContext()->GetSheet();
     SheetStore& store = _picture->GetContext()->GetSheetStore();
     SheetKept kept;
-    if (!store.Place(pages, kept))
+    LetterShapes& letters = _picture->GetContext()->GetLetters();
+    if (!store.Place(pages, letters, kept))
         return;
+    letters.Send();
     sheet.MakeRoom(store.GetLooks().size());
     kept.frame = AddSheetFrame(sheet);
     kept.firstLook = AddLooksOfPages(sheet, store.GetLooks());

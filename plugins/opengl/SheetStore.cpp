@@ -1,5 +1,6 @@
 #include "opengl/SheetStore.h"
 
+#include "opengl/LetterShapes.h"
 #include "opengl/card/Painter.h"
 #include "reps2d/QRTSheetRun.h"
 
@@ -75,9 +76,11 @@ bool SheetStore::MakeRoom(std::uint32_t records)
 }
 
 /// Numbers of the page become numbers of the store.
-void SheetStore::Send(const QRTSheetPage& page, std::uint32_t first)
+void SheetStore::Send(const QRTSheetPage& page, LetterShapes& letters, std::uint32_t first)
 {
-    std::vector<std::uint32_t> looks, groups;
+    std::vector<std::uint32_t> looks, groups, styles;
+    for (const LetterStyle& style : page.letterStyles)
+        styles.push_back(letters.GetNumber(style));
     for (const QRTSheetPage::Look& look : page.looks) {
         const auto [known, isNew] = _lookNumbers.try_emplace(look, static_cast<std::uint32_t>(_looks.size()));
         if (isNew)
@@ -96,6 +99,10 @@ void SheetStore::Send(const QRTSheetPage& page, std::uint32_t first)
     for (QRTSheetRecord& record : _translated) {
         record.look = (record.look & ~Number) | looks[record.look & Number];
         record.group = groups[record.group];
+        if (record.look >> QRTSheetRecord::KindShift < QRTSheetRecord::Letter)
+            continue;
+        record.at[2] = static_cast<float>(letters.GetStart(static_cast<std::uint32_t>(record.at[2])));
+        record.more[0] = static_cast<float>(styles[static_cast<std::size_t>(record.more[0])]);
     }
     glBindBuffer(GL_COPY_WRITE_BUFFER, _buffer);
     glBufferSubData(GL_COPY_WRITE_BUFFER, static_cast<GLintptr>(first * sizeof(QRTSheetRecord)),
@@ -113,7 +120,7 @@ void SheetStore::SendGroups()
     Painter::Show(_groups, GL_RG32F, _groupBuffer);
 }
 
-bool SheetStore::Find(const QRTSheetPage& page, Kept& kept)
+bool SheetStore::Find(const QRTSheetPage& page, LetterShapes& letters, Kept& kept)
 {
     const auto count = static_cast<std::uint32_t>(page.records.size());
     const auto [known, isNew] = _pages.try_emplace(page.number, Kept{});
@@ -132,18 +139,18 @@ bool SheetStore::Find(const QRTSheetPage& page, Kept& kept)
         }
         place.version = page.version;
         place.count = count;
-        Send(page, place.first);
+        Send(page, letters, place.first);
     }
     place.frame = _frame;
     kept = place;
     return true;
 }
 
-bool SheetStore::Place(std::span<const QRTSheetRun> pages, SheetKept& kept)
+bool SheetStore::Place(std::span<const QRTSheetRun> pages, LetterShapes& letters, SheetKept& kept)
 {
     for (const QRTSheetRun& run : pages) {
         Kept place;
-        if (!Find(*run.page, place))
+        if (!Find(*run.page, letters, place))
             return false;
         std::vector<SheetKept::Range>& ranges = kept.ranges;
         if (!ranges.empty() && ranges.back().first + ranges.back().count == place.first)

@@ -12,6 +12,8 @@ struct QRTSheetRun;
 
 namespace QRTInternal {
 
+class LetterShapes;
+
 /// The pages of drawings that stay on the card, in one buffer of each context. Pages that follow each other lie side by
 /// side, so that a whole sheet is one range.
 class SheetStore
@@ -25,7 +27,7 @@ public:
     void BeginFrame(); ///< pages that nobody has drawn for a while may lose their place
 
     /// Where the pages lie. What isn't there yet is sent. False: there is no room.
-    bool Place(std::span<const QRTSheetRun> pages, SheetKept& kept);
+    bool Place(std::span<const QRTSheetRun> pages, LetterShapes& letters, SheetKept& kept);
 
     /// All looks that records here may have: their numbers count through this list.
     std::span<const QRTSheetPage::Look> GetLooks() const { return _looks; }
@@ -40,9 +42,9 @@ private:
         bool operator()(const QRTSheetPage::Look& a, const QRTSheetPage::Look& b) const;
     };
 
-    bool Find(const QRTSheetPage& page, Kept& kept);
+    bool Find(const QRTSheetPage& page, LetterShapes& letters, Kept& kept);
     bool MakeRoom(std::uint32_t records);
-    void Send(const QRTSheetPage& page, std::uint32_t first);
+    void Send(const QRTSheetPage& page, LetterShapes& letters, std::uint32_t first);
     void SendGroups();
 
     GLuint _buffer = 0, _records = 0, _groupBuffer = 0, _groups = 0;

@@ -25,6 +25,12 @@ std::uint32_t LetterTable::Enter(QRTFont& font, char16_t code, bool asStrokes)
     return place->second;
 }
 
+void LetterTable::Forget(const QRTFont& font)
+{
+    const std::lock_guard lock(_mutex);
+    std::erase_if(_numbers, [&](const auto& known) { return std::get<0>(known.first) == &font; });
+}
+
 std::uint32_t LetterTable::GetCount() const
 {
     const std::lock_guard lock(_mutex);

@@ -19,6 +19,7 @@ public:
     static LetterTable& Get();
 
     std::uint32_t Enter(QRTFont& font, char16_t code, bool asStrokes); ///< the same number each time
+    void Forget(const QRTFont& font); ///< it ends: another one may come to lie where it was
     std::uint32_t GetCount() const;
     const QRT2DGeomTextPolylineList& GetOutline(std::uint32_t number) const; ///< stays where it is
 

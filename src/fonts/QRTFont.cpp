@@ -1,5 +1,6 @@
 #include "fonts/QRTFont.h"
 
+#include "fonts/LetterTable.h"
 #include "fonts/QRT2DGeomTextLists.h"
 #include "threads/QRTMutex.h"
 
@@ -34,7 +35,10 @@ QRTFont::QRTFont(int index) : QRTFont()
     _LineTypeLibrary = _Name == "LINE.fontlib";
 }
 
-QRTFont::~QRTFont() = default;
+QRTFont::~QRTFont()
+{
+    QRTInternal::LetterTable::Get().Forget(*this);
+}
 
 void QRTFont::GetFontPath(QRTUnicodeString& first, QRTUnicodeString& second) const
 {

@@ -126,6 +126,22 @@ bool QRT2DGeometricTextGP::HasPictures() const
            static_cast<const QRTPostScriptFont*>(_font)->GetRelatedTrueTypeFont();
 }
 
+bool QRT2DGeometricTextGP::HasPlainLetters() const
+{
+    return _font && _font->GetKind() != QRTFontTypeStroke && QRTFont::sTextFill != 0 && !_background &&
+           !HasPictures() && GetForce() == Force::Nothing;
+}
+
+bool QRT2DGeometricTextGP::IsOfStrokes() const
+{
+    return _font && _font->GetKind() == QRTFontTypeStroke && !_background;
+}
+
+bool QRT2DGeometricTextGP::HasStrokes() const
+{
+    return _twin && _font->GetKind() != QRTFontTypeCID;
+}
+
 bool QRT2DGeometricTextGP::ShowsStrokes(const QRTRender& render, const QRTViewpoint* viewpoint, float millimetres) const
 {
     constexpr int ManyLetters = 1000;

@@ -40,6 +40,9 @@ public:
     static void sComputeBoundingBox(const QRT2DGeomTextAttributeSet& attributes, const QRT2DGeomTextBoundingBox& frame,
                                     float corners[8]);
     int GetCharacterCount() const { return static_cast<int>(_text.size()); }
+    bool HasPlainLetters() const; ///< outlines, and strokes where it is too small: nothing else depends on the view
+    bool HasStrokes() const;      ///< which stand in for it
+    bool IsOfStrokes() const;     ///< in whatever size
     void GetApplicativeUpValues(float values[5]) const;
     void SetTextBackground(const float* points, int count, const int* rgb);
     void UnsetTextBackground();

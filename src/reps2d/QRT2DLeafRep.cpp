@@ -4,6 +4,7 @@
 #include "looks/QRTDisplayListEntry.h"
 #include "primitives2d/QRT2DArcCircleGP.h"
 #include "primitives2d/QRT2DArrowSymbolGP.h"
+#include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives2d/QRT2DLineGeometryGP.h"
 #include "primitives2d/QRT2DMarkerGP.h"
 #include "primitives2d/QRT2DNurbsGP.h"
@@ -58,6 +59,10 @@ std::uint32_t FindOpcode(const QRTGraphicPrimitive& primitive)
     for (const auto& [known, opcode] : kinds)
         if (kind == known)
             return opcode;
+    if (kind == QRT2DGeometricTextGP::MetaObject()) {
+        const auto& text = static_cast<const QRT2DGeometricTextGP&>(primitive);
+        return text.HasPlainLetters() || text.IsOfStrokes() ? std::uint32_t{QRTDrawGeometricText2D} : NoOpcode;
+    }
     const bool isSymbol = kind == QRT2DSymbolGP::MetaObject() || kind == QRT2DArrowSymbolGP::MetaObject();
     return isSymbol && static_cast<const QRT2DSymbolGP&>(primitive).IsOfModel() ? std::uint32_t{QRTDrawDynamic}
                                                                                 : NoOpcode;

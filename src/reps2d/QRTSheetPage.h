@@ -2,6 +2,7 @@
 
 #include "geometry/QRT2DBoundingBox.h"
 #include "looks/QRTGraphicAttributeSet.h"
+#include "primitives2d/SheetLetters.h"
 #include "reps2d/QRTSheetRecord.h"
 
 #include <atomic>
@@ -57,6 +58,7 @@ struct QRTSheetPage
     std::vector<QRTSheetRecord> records;
     std::vector<Look> looks;
     std::vector<Group> groups;
+    std::vector<QRTInternal::LetterStyle> letterStyles;
     std::vector<Piece> pieces;
     std::uint32_t characterCount = 0; ///< of texts
 

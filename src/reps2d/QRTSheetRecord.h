@@ -7,9 +7,10 @@
 ///     at[4] more[2]   line: both ends, the length before it in its polyline, and 1 where it is never dashed
 ///                     triangle: its corners
 ///                     mark: its place, then the number of its symbol
+///                     letter: its place, its number, then that of its style
 struct QRTSheetRecord
 {
-    enum Kind : std::uint32_t { Line, Triangle, Mark, Letter, StrokeLetter, ScreenLetter, ScreenTriangle };
+    enum Kind : std::uint32_t { Line, Triangle, Mark, Letter, StrokeLetter };
     static constexpr int KindShift = 24;
 
     float at[4], more[2];

@@ -2,6 +2,7 @@
 
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTLeafContent.h"
+#include "primitives2d/QRT2DGeometricTextGP.h"
 
 #include <algorithm>
 #include <limits>
@@ -36,6 +37,30 @@ void SheetRecorder::Record(const QRTLeafPiece& piece, int inheritance, const QRT
     _currentAttribute = piece.look;
     _page.pieces.push_back({piece.primitive, piece.opcode, _look, _group});
     static_cast<QRTGraphicPrimitive*>(const_cast<void*>(piece.primitive))->Draw(*this);
+}
+
+void SheetRecorder::Draw2DGeometricText(QRT2DGeometricTextGP& text)
+{
+    _page.characterCount += static_cast<std::uint32_t>(text.GetCharacterCount());
+    if (!text.HasPlainLetters()) {
+        DrawDynamicGP(text);
+        return;
+    }
+    _letters.Clear();
+    _letters.Add(text);
+    const std::size_t first = _page.records.size();
+    _page.records.resize(first + _letters.letters.size());
+    const auto isKnown = [&](const LetterStyle& style) {
+        return _page.letterStyles.size() > 0 && _page.letterStyles.back() == style;
+    };
+    if (_letters.styles.size() != 1 || !isKnown(_letters.styles[0]))
+        _page.letterStyles.insert(_page.letterStyles.end(), _letters.styles.begin(), _letters.styles.end());
+    WriteLetters(_page.records.data() + first, _letters.letters,
+                 static_cast<std::uint32_t>(_page.letterStyles.size() - _letters.styles.size()), {_look, _group});
+    float corners[8];
+    text.GetBoundingBox(corners);
+    for (int i = 0; i < 8; i += 2)
+        _texts += QRT2DBoundingBox(corners[i], corners[i + 1], 0);
 }
 
 void SheetRecorder::DrawDynamicGP(QRTDynamicGP& primitive)
@@ -105,10 +130,18 @@ void SheetRecorder::Finish()
     for (const QRTSheetRecord& record : _page.records) {
         const std::uint32_t kind = record.look >> QRTSheetRecord::KindShift;
         add(record.at[0], record.at[1]);
-        if (kind != QRTSheetRecord::Mark)
+        if (kind <= QRTSheetRecord::Triangle)
             add(record.at[2], record.at[3]);
         if (kind == QRTSheetRecord::Triangle)
             add(record.more[0], record.more[1]);
+    }
+    if (_texts.HasFinitePart()) { // letters may lean out of their text
+        float left, right, bottom, top, highest = 0;
+        for (const LetterStyle& style : _page.letterStyles)
+            highest = std::max(highest, style.height);
+        _texts.GetParameter(&left, &right, &bottom, &top);
+        add(left - highest, bottom - highest);
+        add(right + highest, top + highest);
     }
     if (_page.records.empty())
         return;

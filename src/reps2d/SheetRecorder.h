@@ -18,6 +18,7 @@ public:
     void Record(const QRTLeafPiece& piece, int inheritance, const QRTGraphicAttributeSet& lent);
     void Finish(); ///< measures the page
 
+    void Draw2DGeometricText(QRT2DGeometricTextGP& text) override;
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
     void SetForeground(const int& index) override;
     void SetForegroundRGBA(int rgba) override;
@@ -32,6 +33,8 @@ private:
 
     QRTSheetPage& _page;
     std::uint32_t _look = 0, _group = 0;
+    QRT2DBoundingBox _texts;
+    SheetLetters _letters; // of the text that is being recorded
 };
 
 } // namespace QRTInternal

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "looks/QRTRenderTypes.h"
+#include "primitives2d/SheetLetters.h"
 #include "reps2d/QRTSheetRecord.h"
 
 #include <cmath>
@@ -61,6 +62,17 @@ inline void WriteTriangles(QRTSheetRecord* record, const float* points, std::spa
                            *const c = points + 2 * std::size_t(corners[i + 2]);
         *record++ = {{a[0], a[1], b[0], b[1]}, {c[0], c[1]}, look, writing.group};
     }
+}
+
+/// Styles count from that one on.
+inline void WriteLetters(QRTSheetRecord* record, std::span<const SheetLetters::Letter> letters,
+                         std::uint32_t firstStyle, SheetWriting writing)
+{
+    for (const SheetLetters::Letter& letter : letters)
+        *record++ = {{letter.origin.x, letter.origin.y, static_cast<float>(letter.number), 0},
+                     {static_cast<float>(firstStyle + letter.style), 0},
+                     writing.GetLook(letter.isStrokes ? QRTSheetRecord::StrokeLetter : QRTSheetRecord::Letter),
+                     writing.group};
 }
 
 /// The triangles of a filled polygon: groups of triangles (4), strips (5) and fans (6), whose indices count from 1. Without

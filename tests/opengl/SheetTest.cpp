@@ -1,5 +1,7 @@
 #include "card/QRTDriver.h"
+#include "fonts/FontEnvironment.h"
 #include "images/QRTPixelImage.h"
+#include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives2d/QRT2DLineGP.h"
 #include "primitives2d/QRT2DNurbsGP.h"
 #include "primitives2d/QRT2DRectangleGP.h"
@@ -17,6 +19,7 @@
 #include "reps2d/QRT2DSymbolRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT2DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -78,7 +81,13 @@ protected:
         const QRTMathPoint2Df at = GetPlace(), end = GetPlace(), third = GetPlace();
         const float points[] = {at.x, at.y, end.x, end.y, third.x, third.y}, along[] = {1, 1};
         QRT2DRep* rep = nullptr;
-        switch (random() % 10) {
+        switch (random() % 11) {
+        case 10: {
+            QRTFont* const outlines = random() % 4 ? QRTFont::sGetFont("DejaVuSans.ttf") : nullptr;
+            auto* const text = new QRT2DGeometricTextGP(at.Data(), QRTUnicodeString("Ø 42 mm"), 1 + GetNumber(8), 0, 3,
+                                                        1, outlines, 0, GetNumber(90), 0, 1, 0, 0, 0);
+            return new QRT2DCustomRep(text, MakeLook());
+        }
         case 0:
             rep = new QRT2DPolygonRep(points, 3, 1);
             break;
@@ -116,6 +125,7 @@ protected:
             bag.AddChild(*MakeRep());
     }
 
+    FontEnvironment fonts{{"QRTFontPath", "/usr/share/fonts/truetype/dejavu"}};
     std::mt19937 random{7};
     QRT2DBagRep* const sheet = new QRT2DBagRep;
     QRT2DViewpoint view{{0, 0}, 1};
@@ -237,4 +247,38 @@ TEST_F(SheetTest, FencesHoldForPages)
         EXPECT_TRUE(isPaper(i, 5) && isPaper(5, i)) << i;
     view.RemoveRep(&fence);
     fence.RemoveChild(*sheet);
+}
+
+/// Twice the pixels, twice as many to the millimetre: lines, dashes, marks and letters are as large on paper.
+TEST_F(SheetTest, APictureForPaperKeepsItsMillimetres)
+{
+    const auto count = [&](int size, float pixelsPerMillimetre, QRT2DRep& rep) {
+        QRT2DViewpoint paper({0, 0}, 1);
+        paper.AddRep(&rep);
+        paper.ReframeOn(0, 100, 0, 100, static_cast<float>(size), static_cast<float>(size), pixelsPerMillimetre, 1);
+        const auto image = QRTMake<QRTPixelImage>(size, size, QRTPixelsRGB);
+        QRTSupport like(static_cast<float>(size), static_cast<float>(size), nullptr);
+        like.SetMMInSupportUnit(pixelsPerMillimetre);
+        paper.AddRef();
+        like.AddViewpoint(&paper, 1);
+        QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()))->Draw();
+        paper.RemoveRep(&rep);
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        int drawn = 0;
+        for (int i = 0; i < size * size; ++i)
+            drawn += !std::equal(pixels + 3 * i, pixels + 3 * i + 3, pixels);
+        return drawn;
+    };
+    const float ofScreens = QRTSupport(1, 1, nullptr).GetMMInSupportUnit();
+    QRT2DLineRep line(QRTMathPoint2Df(20, 20), QRTMathPoint2Df(80, 20)),
+        dashes(QRTMathPoint2Df(20, 40), QRTMathPoint2Df(80, 40));
+    line.SetThickness(4);
+    dashes.SetLineType(3);
+    QRT2DPointRep mark(QRTMathPoint2Df(50, 50), QRTSymbolDisc);
+    for (QRT2DRep* rep : std::initializer_list<QRT2DRep*>{&line, &dashes, &mark}) {
+        const float onScreen = static_cast<float>(count(Size, ofScreens, *rep)),
+                    onPaper = static_cast<float>(count(4 * Size, 4 * ofScreens, *rep));
+        EXPECT_GT(onScreen, 10);
+        EXPECT_NEAR(onPaper / onScreen, 16, 4);
+    }
 }

@@ -1,6 +1,7 @@
 #include "opengl/card/ShaderTexts.h"
 
 #include "opengl/card/Shape.h"
+#include "opengl/card/Symbols.h"
 #include "opengl/card/View.h"
 
 namespace QRTInternal {
@@ -353,7 +354,7 @@ void main()
 #endif
 #ifdef Symbols
     vec2 aside = gl_FragCoord.xy - corner.xy - symbolMiddle;
-    ivec2 cell = ivec2(vec2(aside.x, -aside.y) + target.z * 0.5);
+    ivec2 cell = ivec2((vec2(aside.x, -aside.y) + target.z * 0.5) * SymbolSize / target.z);
     if ((symbol[cell.y] >> cell.x & 1) == 0)
         discard;
 #endif
@@ -426,6 +427,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("MaxFences", View::MaxFences);
     define("MaxFencePoints", View::MaxFencePoints);
     define("ColourShift", Piece::ColourShift);
+    define("SymbolSize", SymbolSize);
     text += "#define OwnColour " + std::to_string(Piece::OwnColour) + "u\n";
     return text + Common;
 }

@@ -47,6 +47,13 @@ SheetPainter::~SheetPainter()
     glDeleteBuffers(1, &_corners);
 }
 
+void SheetPainter::SetLetters(GLuint shapes, GLuint styles, float millimetre)
+{
+    _shapes = shapes;
+    _styles = styles;
+    _millimetre = millimetre;
+}
+
 void SheetPainter::BeginRound()
 {
     _round = _painter.GetRound();
@@ -139,7 +146,10 @@ const SheetPainter::KnownProgram& SheetPainter::GetProgram(std::uint32_t viewKin
     glUniform1i(program.GetPlace("looks"), Looks);
     glUniform1i(program.GetPlace("frames"), Frames);
     glUniform1i(program.GetPlace("groups"), Groups);
+    glUniform1i(program.GetPlace("shapes"), Shapes);
+    glUniform1i(program.GetPlace("styles"), Styles);
     found->second.page = program.GetPlace("page");
+    found->second.millimetre = program.GetPlace("millimetre");
     std::vector<GLint> rows;
     for (std::uint32_t symbol = 0; symbol < SymbolCount; ++symbol)
         std::ranges::copy(GetSymbol(symbol), std::back_inserter(rows));
@@ -164,9 +174,14 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
         Send();
     const Part& drawn = _parts[part];
     const SheetKept& kept = drawn.kept;
-    const GLuint textures[] = {kept.records ? kept.records : _textures[Records], _textures[Looks], _textures[Frames],
-                               kept.groups};
+    const GLuint textures[] = {kept.records ? kept.records : _textures[Records],
+                               _textures[Looks],
+                               _textures[Frames],
+                               kept.groups,
+                               _shapes,
+                               _styles};
     glUseProgram(program.program.GetName());
+    glUniform1f(program.millimetre, _millimetre);
     for (int unit = 0; unit < UnitCount; ++unit) {
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(GL_TEXTURE_BUFFER, textures[unit]);

@@ -54,6 +54,9 @@ public:
     explicit SheetPainter(Painter& painter);
     ~SheetPainter() override;
 
+    /// Of all that is drawn from now on: the outlines and styles of letters, and pixels of a millimetre.
+    void SetLetters(GLuint shapes, GLuint styles, float millimetre);
+
     void MakeRoom(std::size_t records); ///< to be called before numbers are asked for: may flush the painter
     std::uint32_t AddLook(const SheetLook& look);
     std::uint32_t AddFrame(const SheetFrame& frame);
@@ -75,9 +78,9 @@ private:
     struct KnownProgram
     {
         Program program;
-        GLint page;
+        GLint page, millimetre;
     };
-    enum TextureUnit : GLint { Records, Looks, Frames, OwnCount, Groups = OwnCount, UnitCount };
+    enum TextureUnit : GLint { Records, Looks, Frames, OwnCount, Groups = OwnCount, Shapes, Styles, UnitCount };
 
     void BeginRound();
     void Send();
@@ -87,6 +90,8 @@ private:
     Painter& _painter;
     std::uint32_t _round = 0;
     bool _isSent = false;
+    GLuint _shapes = 0, _styles = 0;
+    float _millimetre = 1;
     std::size_t _mostRecords;
     std::vector<QRTSheetRecord> _records;
     std::vector<SheetLook> _looks;

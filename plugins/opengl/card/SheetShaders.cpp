@@ -10,6 +10,7 @@ namespace {
 
 /// What the corners of a record hand on.
 const char* const PointText = R"(
+uniform samplerBuffer shapes;            // of letters: box, bands and edges, see LetterShapes
 #ifdef Vertex
 #define Hand out
 #else
@@ -21,7 +22,8 @@ Hand Point
     flat vec4 colour;
     flat uvec4 look;                     // colour, width, pattern and its ratio
     flat vec4 middle;                    // line: both ends in pixels. Mark: its middle, and the number of its symbol
-    flat float before;                   // line: pixels of its polyline that come before it
+    flat float before;                   // line: pixels of its polyline that come before it. Letter: its first texel
+    vec2 place;                          // letter: in units of its font
     flat uint kind;
 } point;
 )";
@@ -31,6 +33,8 @@ uniform usamplerBuffer records;          // see QRTSheetRecord: two texels each
 uniform usamplerBuffer looks;
 uniform samplerBuffer frames;            // three columns of the record's own matrix, three into the eye's frame
 uniform samplerBuffer groups;            // of pages: size of the bag, and what it adds in millimetres
+uniform samplerBuffer styles;            // of letters: the matrix; height of the text, when it is drawn
+uniform float millimetre;                // in pixels
 uniform vec4 page;                       // frame and first look of all records, smallest size, a millimetre. Below 0: none
 invariant gl_Position;
 
@@ -97,6 +101,30 @@ void PutLine(int frame, vec4 ends, float before, int vertex)
     point.before = length0 > 0 ? before / length0 * far : 0;
 }
 
+void PutLetter(int frame, vec2 origin, int start, int style, int vertex)
+{
+    vec4 box = texelFetch(shapes, start), m = texelFetch(styles, 2 * style);
+    vec2 text = texelFetch(styles, 2 * style + 1).xy;
+    mat2 toPlane = mat2(m.xz, m.yw);
+    vec4 foot = projection * vec4(GetEye(frame, origin), 1);
+    vec4 head = projection * vec4(GetEye(frame, origin + vec2(0, text.x)), 1);
+    bool isSmall = distance(GetPixel(foot), GetPixel(head)) < SmallestReadable * millimetre;
+    if ((text.y == 1 && isSmall) || (text.y == 2 && !isSmall) || foot.z + foot.w < 0) {
+        gl_Position = vec4(2, 2, 2, 1);
+        return;
+    }
+    vec2 size = max(box.zw - box.xy, vec2(1)), pixels;  // a pixel more on each side, or its edges are cut off
+    for (int i = 0; i < 2; ++i) {
+        vec2 side = vec2(i == 0 ? size.x : 0, i == 1 ? size.y : 0);
+        pixels[i] = distance(GetPixel(foot), GetPixel(projection * vec4(GetEye(frame, origin + toPlane * side), 1)));
+    }
+    vec2 margin = 1.5 * size / max(pixels, vec2(1e-6));
+    point.place = mix(box.xy - margin, box.zw + margin, vec2(vertex & 1, vertex >> 1));
+    point.eye = GetEye(frame, origin + toPlane * point.place);
+    gl_Position = projection * vec4(point.eye, 1);
+    point.before = float(start);
+}
+
 void main()
 {
     int record = 2 * (gl_VertexID >> 2), vertex = gl_VertexID & 3;
@@ -118,9 +146,10 @@ void main()
     point.colour = vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) / 255.0;
     point.middle = vec4(0);
     point.before = 0;
+    point.place = vec2(0);
+    point.eye = vec3(0);
 
     if (isTooSmall) {
-        point.eye = vec3(0);
         gl_Position = vec4(2, 2, 2, 1);
     } else if (point.kind == Line) {
         if (more.y != 0)
@@ -129,6 +158,8 @@ void main()
     } else if (point.kind == Triangle) {
         point.eye = GetEye(frame, vertex == 0 ? at.xy : vertex == 1 ? at.zw : more);
         gl_Position = projection * vec4(point.eye, 1);
+    } else if (point.kind >= Letter) {
+        PutLetter(frame, at.xy, int(at.z), int(more.x), vertex);
     } else {                             // a mark stands on whole pixels, also in samples
         point.eye = GetEye(frame, at.xy);
         vec4 clip = projection * vec4(point.eye, 1);
@@ -142,7 +173,7 @@ void main()
 )";
 
 const char* const FragmentText = R"(
-uniform int symbols[SymbolCount * SymbolRows];   // rows of bits, the highest row first
+uniform int symbols[SymbolCount * SymbolSize];   // rows of bits, the highest row first
 layout(location = 0) out vec4 result;
 
 bool IsOfLine(vec2 here)
@@ -164,15 +195,56 @@ bool IsOfLine(vec2 here)
 bool IsOfMark(vec2 here)
 {
     vec2 aside = here - point.middle.xy;
-    ivec2 cell = ivec2(vec2(aside.x, -aside.y) + target.z * 0.5);
-    return (symbols[clamp(int(point.middle.z), 0, SymbolCount - 1) * SymbolRows + cell.y] >> cell.x & 1) != 0;
+    ivec2 cell = ivec2((vec2(aside.x, -aside.y) + target.z * 0.5) * SymbolSize / target.z);
+    return (symbols[clamp(int(point.middle.z), 0, SymbolCount - 1) * SymbolSize + cell.y] >> cell.x & 1) != 0;
+}
+
+bool IsOfLetter(int start)               // a ray to the right crosses its outline, more often in one direction
+{
+    vec4 box = texelFetch(shapes, start);
+    vec2 at = point.place;
+    if (at.y < box.y || at.y > box.w)
+        return false;
+    int band = clamp(int((at.y - box.y) / (box.w - box.y) * LetterBands), 0, LetterBands - 1), winding = 0;
+    vec4 two = texelFetch(shapes, start + 1 + band / 2);
+    ivec2 edges = ivec2((band & 1) == 0 ? two.xy : two.zw);
+    for (int i = 0; i < edges.y; ++i) {
+        vec4 edge = texelFetch(shapes, start + edges.x + i);
+        if ((edge.y > at.y) != (edge.w > at.y) &&
+            at.x < edge.x + (edge.z - edge.x) * (at.y - edge.y) / (edge.w - edge.y))
+            winding += edge.w > edge.y ? 1 : -1;
+    }
+    return winding != 0;
+}
+
+bool IsOfStrokes(int start, mat2 toPixels)       // thin lines, as those above
+{
+    ivec2 edges = ivec2(texelFetch(shapes, start + 1 + LetterBands / 2).xy);
+    for (int i = 0; i < edges.y; ++i) {
+        vec4 edge = texelFetch(shapes, start + edges.x + i);
+        vec2 a = toPixels * (edge.xy - point.place), b = toPixels * (edge.zw - point.place), way = b - a;
+        if (abs(way.x) * 1.001 < abs(way.y)) {
+            a = a.yx;
+            b = b.yx;
+            way = way.yx;
+        }
+        if (min(a.x, b.x) > 0.5 || max(a.x, b.x) < -0.5)
+            continue;
+        float aside = way.x != 0 ? a.y - a.x * way.y / way.x : a.y;
+        if (aside >= -0.5 && aside < 0.5)
+            return true;
+    }
+    return false;
 }
 
 void main()
 {
+    mat2 ofPixel = mat2(dFdx(point.place), dFdy(point.place));
     DropWhatIsCutOff();
     vec2 here = gl_FragCoord.xy - corner.xy;
-    if ((point.kind == Line && !IsOfLine(here)) || (point.kind == Mark && !IsOfMark(here)))
+    if ((point.kind == Line && !IsOfLine(here)) || (point.kind == Mark && !IsOfMark(here)) ||
+        (point.kind == Letter && !IsOfLetter(int(point.before))) ||
+        (point.kind == StrokeLetter && !IsOfStrokes(int(point.before), inverse(ofPixel))))
         discard;
     result = point.colour;
 }
@@ -188,9 +260,11 @@ std::string GetStart(std::uint32_t viewKind)
     define("Line", QRTSheetRecord::Line, "u");
     define("Triangle", QRTSheetRecord::Triangle, "u");
     define("Mark", QRTSheetRecord::Mark, "u");
+    define("Letter", QRTSheetRecord::Letter, "u");
+    define("StrokeLetter", QRTSheetRecord::StrokeLetter, "u");
+    define("LetterBands", LetterBands, "");
     define("SymbolCount", SymbolCount, "");
-    define("SymbolRows", SymbolSize, "");
-    return text;
+    return text + "#define SmallestReadable 1.5\n"; // millimetres
 }
 
 } // namespace

@@ -1,0 +1,96 @@
+#include "opengl/LetterShapes.h"
+
+#include "fonts/LetterTable.h"
+#include "opengl/card/Painter.h"
+#include "opengl/card/SheetShaders.h"
+
+#include <algorithm>
+
+namespace QRTInternal {
+
+LetterShapes::LetterShapes()
+{
+    glGenBuffers(TableCount, _buffers);
+    glGenTextures(TableCount, _textures);
+}
+
+LetterShapes::~LetterShapes()
+{
+    glDeleteBuffers(TableCount, _buffers);
+    glDeleteTextures(TableCount, _textures);
+}
+
+std::uint32_t LetterShapes::GetStart(std::uint32_t letter)
+{
+    while (_starts.size() <= letter) {
+        _starts.push_back(static_cast<std::uint32_t>(_texels.size()));
+        Add(LetterTable::Get().GetOutline(static_cast<std::uint32_t>(_starts.size() - 1)));
+    }
+    return _starts[letter];
+}
+
+void LetterShapes::Add(const QRT2DGeomTextPolylineList& outline)
+{
+    std::vector<Texel> edges;
+    Texel box = {0, 0, 0, 0}; // nothing to draw
+    const QRTMathPoint2Df* point = outline.Points.data();
+    for (const std::uint32_t size : outline.ContourSizes) {
+        for (std::uint32_t i = 0; i + 1 < size; ++i)
+            edges.push_back({point[i].x, point[i].y, point[i + 1].x, point[i + 1].y});
+        point += size;
+    }
+    if (!outline.Points.empty()) {
+        box = {outline.Points[0].x, outline.Points[0].y, outline.Points[0].x, outline.Points[0].y};
+        for (const QRTMathPoint2Df& p : outline.Points)
+            box = {std::min(box[0], p.x), std::min(box[1], p.y), std::max(box[2], p.x), std::max(box[3], p.y)};
+    }
+
+    const std::size_t start = _texels.size();
+    _texels.push_back(box);
+    _texels.resize(start + 1 + LetterBands / 2);
+    const std::size_t all = _texels.size() + 1 - start;
+    _texels.push_back({static_cast<float>(all), static_cast<float>(edges.size()), 0, 0});
+    _texels.insert(_texels.end(), edges.begin(), edges.end());
+    const float bandHeight = (box[3] - box[1]) / LetterBands;
+    for (int band = 0; band < LetterBands; ++band) {
+        // A little more, so that no rounding loses an edge
+        const float bottom = box[1] + (static_cast<float>(band) - 0.01f) * bandHeight,
+                    top = box[1] + (static_cast<float>(band) + 1.01f) * bandHeight;
+        const std::size_t first = _texels.size();
+        for (const Texel& edge : edges)
+            if (std::max(edge[1], edge[3]) >= bottom && std::min(edge[1], edge[3]) <= top)
+                _texels.push_back(edge);
+        Texel& entry = _texels[start + 1 + static_cast<std::size_t>(band) / 2];
+        entry[band % 2 * 2] = static_cast<float>(first - start);
+        entry[band % 2 * 2 + 1] = static_cast<float>(_texels.size() - first);
+    }
+}
+
+std::uint32_t LetterShapes::GetNumber(const LetterStyle& style)
+{
+    const float* const m = style.matrix;
+    const std::array<float, 6> key = {m[0], m[1], m[2], m[3], style.height, static_cast<float>(style.when)};
+    const auto [known, isNew] = _styleNumbers.try_emplace(key, static_cast<std::uint32_t>(_styles.size() / 2));
+    if (isNew) {
+        _styles.push_back({m[0], m[1], m[2], m[3]});
+        _styles.push_back({key[4], key[5], 0, 0});
+    }
+    return known->second;
+}
+
+void LetterShapes::Send()
+{
+    const std::vector<Texel>* const tables[] = {&_texels, &_styles};
+    for (int i = 0; i < TableCount; ++i) {
+        const std::vector<Texel>& texels = *tables[i];
+        if (_sent[i] == texels.size())
+            continue;
+        _sent[i] = texels.size();
+        glBindBuffer(GL_COPY_WRITE_BUFFER, _buffers[i]);
+        glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(texels.size() * sizeof texels[0]), texels.data(),
+                     GL_STATIC_DRAW);
+        Painter::Show(_textures[i], GL_RGBA32F, _buffers[i]);
+    }
+}
+
+} // namespace QRTInternal
