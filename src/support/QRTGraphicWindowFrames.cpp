@@ -3,8 +3,27 @@
 #include "basics/GetTimeInMilliseconds.h"
 #include "frames/QRTPassContainer.h"
 #include "renders/QRTCullingRender.h"
+#include "system/As.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 // What a window tells of its frames.
+
+namespace {
+
+/// A frame draws a clone of the viewpoint. Its near and far planes hold for what is drawn over the picture, too.
+void TakeDepths(QRTViewpoint& viewpoint, QRTViewpoint& drawn)
+{
+    auto* const camera = QRTInternal::As<QRT3DViewpoint>(&viewpoint);
+    const auto* const drawnCamera = QRTInternal::As<QRT3DViewpoint>(&drawn);
+    if (!camera || !drawnCamera || camera->GetDisplayListPool() != drawn.GetDisplayListPool())
+        return;
+    float nearDistance, farDistance;
+    drawnCamera->GetModelNearAndFarPlanes(&nearDistance, &farDistance);
+    camera->SetModelNearAndFarPlanes(nearDistance, farDistance);
+    camera->SetBoundedNear(drawnCamera->GetBoundedNear());
+}
+
+} // namespace
 
 void QRTGraphicWindow::Swap()
 {
@@ -31,8 +50,12 @@ QRTCullingRender* QRTGraphicWindow::CreateCullingRender()
 void QRTGraphicWindow::SetLastFrameData(QRTFrameData* frame)
 {
     _frames->last = QRTRef(frame);
-    if (frame)
-        frame->ForgetViewpoints(); // the scene may go
+    if (!frame)
+        return;
+    for (QRTViewpoint* const drawn : frame->GetMainViewpointList())
+        for (QRTViewpoint* const viewpoint : GetListOfViewpoint())
+            TakeDepths(*viewpoint, *drawn);
+    frame->ForgetViewpoints(); // the scene may go
 }
 
 void QRTGraphicWindow::SendFrameEvent(const char* name, QRTFrameEvent& event, QRTFrameData* frame)

@@ -6,7 +6,8 @@
 #include "renders/QRTDrawRender.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTGraphicWindow.h"
-#include "viewpoints/QRTViewpoint.h"
+#include "system/As.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 // Paths drawn over the last picture of a window, without a frame. Where that can't be, a frame is asked for.
 
@@ -16,6 +17,38 @@ void AskForFrame(QRTGraphicWindow& window)
 {
     QRTVisualizationScheduler::GetInstance()->DrawRequest(&window);
 }
+
+/// Reps have come and gone since the last frame, so a camera would lay its near and far planes elsewhere: what is drawn over
+/// the picture has the depths of the picture.
+class DepthsOfLastFrame
+{
+public:
+    explicit DepthsOfLastFrame(QRTViewpoint& viewpoint) : _camera(QRTInternal::As<QRT3DViewpoint>(&viewpoint))
+    {
+        if (!_camera)
+            return;
+        const float near = _camera->GetNearPlane(), far = _camera->GetFarPlane();
+        _mode = _camera->GetClippingMode();
+        _camera->GetClippingValue(&_near, &_far);
+        constexpr int NearAndFar = 3;
+        _camera->SetClippingMode(NearAndFar);
+        _camera->SetClippingValue(near, far);
+    }
+    DepthsOfLastFrame(const DepthsOfLastFrame&) = delete;
+    DepthsOfLastFrame& operator=(const DepthsOfLastFrame&) = delete;
+    ~DepthsOfLastFrame()
+    {
+        if (!_camera)
+            return;
+        _camera->SetClippingMode(_mode);
+        _camera->SetClippingValue(_near, _far);
+    }
+
+private:
+    QRT3DViewpoint* const _camera;
+    int _mode;
+    float _near, _far;
+};
 
 } // namespace
 
@@ -70,6 +103,7 @@ void QRTGraphicWindow::DrawRepPathes(list<QRTRepPath>& paths, int flag)
         return;
     }
     const OverlayModes modes(*this);
+    const DepthsOfLastFrame depths(*viewpoint);
     const QRTInternal::DestructionsLocked locked;
     if (const std::unique_ptr<QRTCullingRender> culling{CreateCullingRender()})
         culling->DrawPathes(paths, *viewpoint, flag);

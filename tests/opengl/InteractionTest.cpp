@@ -235,9 +235,16 @@ TEST_F(PartsUnderTheMouse, MoveAndTurnWithAManipulator)
     }
 }
 
-/// Arrows show where a part can go; they are gone when the mouse is.
+/// Arrows show where a part can go; they are gone when the mouse is. A frame shows them in the same way.
 TEST_F(PartsUnderTheMouse, ShowWhereTheyCanGo)
 {
+    auto* const nearer = new QRT3DBagRep; // so the part's depths lie behind the middle of the view
+    nearer->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 12, 30)));
+    QRT3DRep* const box = Boxes::MakePackedBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    nearer->AddChild(*box);
+    viewer->AddRep(nearer);
+    viewer->Reframe();
     const auto getPicture = [&] {
         Turn();
         const auto image =
@@ -251,18 +258,26 @@ TEST_F(PartsUnderTheMouse, ShowWhereTheyCanGo)
     QRTTestInput user(GetArea());
     user.Move(2, 2);
     const auto before = getPicture();
-    user.Move(150, 125);
-    const auto hovered = getPicture();
     const auto count = [&](const auto& picture) {
         int different = 0;
         for (std::size_t i = 0; i < before.size(); i += 3)
             different += !std::equal(&before[i], &before[i] + 3, &picture[i]);
         return different;
     };
-    EXPECT_GT(count(hovered), 150) << "four arrows of 15 mm";
+    for (const float x : {-1.f, 1.f, 2.f}) {
+        const QRTMathPoint2Df pixel =
+            QRTInternal::GetPixel(*viewer, *viewer->GetMain3DViewpoint(), QRTMathPointf(x, 1, 2));
+        user.Move(int(pixel.x), int(pixel.y));
+        const auto hovered = getPicture();
+        EXPECT_GT(count(hovered), 150) << "four arrows of 15 mm";
+        viewer->Draw();
+        EXPECT_EQ(count(getPicture()), count(hovered)) << x;
+    }
     user.Move(2, 2);
     EXPECT_EQ(count(getPicture()), 0);
     mover->Destroy();
+    viewer->RemoveRep(nearer);
+    nearer->Destroy();
 }
 
 /// A press that makes a manipulator for what lies under it goes on with the new one.
