@@ -10,44 +10,67 @@ class QRTRep;
 class QRTStreamer;
 class QRTVRXSetting;
 
-enum _QRTVizUVRFormat : std::int32_t { QRTNoUVFormat = 0, QRTUVBodies = 1, QRTDmuBodies = 2 };
+enum _QRTVizUVRFormat : std::int32_t {
+    QRTNoUVFormat = 0,
+    QRTUVBodies = 1, ///< bodies that can be refined, coded by the plug-in for them
+    QRTDmuBodies = 2 ///< bodies as in other scene files
+};
 enum _QRTVizUVRMode : std::int32_t {};
 
+/// The choices of one write or read of a scene whose bodies can be refined, and the way to the plug-in that codes these.
 class QRTVizUVRStreamOptions
 {
 public:
-    explicit QRTVizUVRStreamOptions(_QRTVizUVRFormat = QRTNoUVFormat);
-    _QRTVizUVRFormat GetStreamingFormat() const;
-    void SetStreamingFormat(_QRTVizUVRFormat);
-    _QRTVizUVRMode GetUnStreamMode() const;
-    void SetUnStreamMode(_QRTVizUVRMode);
-    const unsigned& GetUVOptions() const;
-    void SetUVOptions(const unsigned&);
-    unsigned GetUVRVersion() const;
-    unsigned GetUVVersion() const;
-    void SetUVVersion(unsigned);
-    HRESULT SetTargetVersion(unsigned target, unsigned);
-    float GetUVAccuracy() const;
-    void SetUVAccuracy(float);
-    float GetStreamAccuracy() const;
-    void SetStreamAccuracy(float);
-    QRTVRXSetting* GetVRXSettings() const;
-    void SetVRXSettings(QRTVRXSetting*);
-    unsigned GetVRXTargetVersion() const;
-    void SetVRXTargetVersion(unsigned);
-    QRTListValQRTUnicodeString GetAutoLoadContainerList() const;
-    void SetAutoLoadContainerList(const QRTListValQRTUnicodeString&);
-    QRTBaseUnknown* GetStreamModelForContainers() const;
-    void SetStreamModelForContainers(QRTBaseUnknown*); ///< not owned, like the next
-    QRTBaseUnknown* GetUnstreamModelForContainers() const;
-    void SetUnstreamModelForContainers(QRTBaseUnknown*);
-    unsigned char GetSkipUselessBags() const;
-    void SetSkipUselessBags(unsigned char);
-    unsigned GetFittingLevel() const;
-    unsigned char GetNoMemoryShortTangents() const;
-    void SetNoMemoryShortTangents(unsigned char);
-    HRESULT Stream(QRTStreamer&);
-    HRESULT UnStream(QRTStreamer&);
-    HRESULT WriteUVBody(QRTStreamer&, QRTRep*, unsigned char fitted, unsigned level);
-    HRESULT ReadUVBody(QRTStreamer&, QRTRep*&);
+    explicit QRTVizUVRStreamOptions(_QRTVizUVRFormat format = QRTNoUVFormat);
+
+    _QRTVizUVRFormat GetStreamingFormat() const { return _format; }
+    void SetStreamingFormat(_QRTVizUVRFormat format) { _format = format; }
+    _QRTVizUVRMode GetUnStreamMode() const { return _mode; }
+    void SetUnStreamMode(_QRTVizUVRMode mode) { _mode = mode; }
+    const unsigned& GetUVOptions() const { return _options; }
+    void SetUVOptions(const unsigned& options) { _options = options; }
+
+    // Versions: of this record, of the bodies, and of the scene
+    unsigned GetUVRVersion() const { return _version; }
+    unsigned GetUVVersion() const { return _bodyVersion; }
+    void SetUVVersion(unsigned version) { _bodyVersion = version; }
+    unsigned GetVRXTargetVersion() const { return _sceneVersion; }
+    void SetVRXTargetVersion(unsigned version) { _sceneVersion = version; }
+    HRESULT SetTargetVersion(unsigned target, unsigned); ///< all of them; 1 or 2. E_FAIL: there is no such target
+
+    float GetUVAccuracy() const { return _bodyAccuracy; }
+    void SetUVAccuracy(float accuracy) { _bodyAccuracy = accuracy; }
+    float GetStreamAccuracy() const { return _accuracy; }
+    void SetStreamAccuracy(float accuracy) { _accuracy = accuracy; }
+    unsigned GetFittingLevel() const { return _fittingLevel; }
+    QRTVRXSetting* GetVRXSettings() const { return _settings; } ///< not owned, like the models below
+    void SetVRXSettings(QRTVRXSetting* settings) { _settings = settings; }
+
+    QRTListValQRTUnicodeString GetAutoLoadContainerList() const { return _loadedContainers; }
+    void SetAutoLoadContainerList(const QRTListValQRTUnicodeString& names) { _loadedContainers = names; }
+    QRTBaseUnknown* GetStreamModelForContainers() const { return _writtenModel; }
+    void SetStreamModelForContainers(QRTBaseUnknown* model) { _writtenModel = model; }
+    QRTBaseUnknown* GetUnstreamModelForContainers() const { return _readModel; }
+    void SetUnstreamModelForContainers(QRTBaseUnknown* model) { _readModel = model; }
+    unsigned char GetSkipUselessBags() const { return _skipsUselessBags; }
+    void SetSkipUselessBags(unsigned char on) { _skipsUselessBags = on; }
+    unsigned char GetNoMemoryShortTangents() const { return _hasNoShortTangents; }
+    void SetNoMemoryShortTangents(unsigned char on) { _hasNoShortTangents = on; }
+
+    HRESULT Stream(QRTStreamer& streamer);
+    HRESULT UnStream(QRTStreamer& streamer); ///< QRTNewerUVRecord, and nothing read: a later version wrote it
+    HRESULT WriteUVBody(QRTStreamer& streamer, QRTRep* rep, unsigned char fitted, unsigned level);
+    HRESULT ReadUVBody(QRTStreamer& streamer, QRTRep*& rep);
+
+private:
+    _QRTVizUVRFormat _format;
+    _QRTVizUVRMode _mode{};
+    unsigned _options, _version, _bodyVersion, _sceneVersion, _fittingLevel;
+    float _bodyAccuracy = 0.1f, _accuracy = 0;
+    QRTVRXSetting* _settings = nullptr;
+    QRTListValQRTUnicodeString _loadedContainers;
+    QRTBaseUnknown *_readModel = nullptr, *_writtenModel = nullptr;
+    unsigned char _skipsUselessBags = 0, _hasNoShortTangents = 0;
 };
+
+inline constexpr HRESULT QRTNewerUVRecord = QRTResult(0x800E0500);

@@ -11,7 +11,12 @@ class QRTRender;
 class QRTRep;
 class QRTSurfacicRep;
 class QRTVizPrimitiveSet;
+class QRTVizUV3DRep;
 class QRTVizVertexBuffer;
+
+namespace QRTInternal {
+QRTVizUV3DRep* MakeUVRep(const QRTSurfacicRep& body); ///< also of one without curves. Null: it has no points
+}
 
 /// A body that can be refined, with the curves and surfaces that the other one's elements tell. The caller's; null: it has
 /// nothing to refine.
@@ -22,7 +27,7 @@ class QRTVizUV3DRep : public QRTVizVertexBufferRep
 {
     QRTDeclareClass(QRTVizUV3DRep, QRTVizVertexBufferRep)
     friend class QRTDmuAccess;
-    friend QRTRep* QRTMakeUVRep(const QRTSurfacicRep&);
+    friend QRTVizUV3DRep* QRTInternal::MakeUVRep(const QRTSurfacicRep&);
 
 public:
     QRTVizUV3DRep() = default;

@@ -466,14 +466,14 @@ std::vector<QRTVizPrimitiveSet*> UVMaker::TakeSets()
 
 } // namespace
 
-QRTRep* QRTMakeUVRep(const QRTSurfacicRep& body)
+QRTVizUV3DRep* QRTInternal::MakeUVRep(const QRTSurfacicRep& body)
 {
     UVMaker maker(body);
     maker.ReadFaces();
     maker.ReadEdges();
     maker.ReadOthers();
     const std::vector<QRTVizPrimitiveSet*> made = maker.TakeSets();
-    if (!maker.GetBuffer() || !maker.HasCurves()) {
+    if (!maker.GetBuffer()) {
         for (QRTVizPrimitiveSet* const set : made)
             set->Destroy();
         return nullptr;
@@ -482,7 +482,7 @@ QRTRep* QRTMakeUVRep(const QRTSurfacicRep& body)
     std::copy(made.begin(), made.end(), sets);
     QRTVizUV3DRep* const rep = QRTVizUV3DRep::CreateRep(maker.GetBuffer(), static_cast<unsigned>(made.size()), sets);
     rep->SetSag(body.GeomSag());
-    rep->SetMesh0Quality(maker.GetDeviation());
+    rep->SetMesh0Quality(maker.HasCurves() ? maker.GetDeviation() : 0);
     rep->SetBoundingElement(body.GetBoundingElement());
     rep->SetGraphicAttributeSet(body.GetGraphicAttributeSet());
     rep->SetGeometricModelId(body.GetGeometricModelId());
@@ -494,4 +494,13 @@ QRTRep* QRTMakeUVRep(const QRTSurfacicRep& body)
             rep->AddLOD(new QRTViz3DFace(*level),
                         body.LODFaceAttribut(i) ? *body.LODFaceAttribut(i) : QRTGraphicAttributeSet(), body.LODSag(i));
     return rep;
+}
+
+QRTRep* QRTMakeUVRep(const QRTSurfacicRep& body)
+{
+    QRTVizUV3DRep* const rep = MakeUVRep(body);
+    if (!rep || rep->GetMesh0Quality() > 0)
+        return rep;
+    rep->Destroy();
+    return nullptr;
 }

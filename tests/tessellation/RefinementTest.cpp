@@ -1,5 +1,6 @@
 // Refinement: exact shapes, the ways to cut a triangle, and bodies that stay closed however near the eye comes.
 
+#include "Cylinder.h"
 #include "mathematics/QRTMathPlane.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -206,55 +207,6 @@ TEST(TrianglePatterns, FillTheTriangleAndMeetTheirNeighbours)
 }
 
 // --- Bodies ----------------------------------------------------------------------------------------------------------
-
-constexpr float Radius = 10, Height = 20;
-
-/// A closed cylinder in few sides, whose faces and edges say what they are if asked to.
-QRTSurfacicRep* MakeCylinder(int sideCount, bool isMeasurable)
-{
-    constexpr char Copies = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
-    auto* const body = QRTSurfacicRep::CreateRep();
-    Floats points, normals, caps[2];
-    std::vector<int> triangles, rims[2], capTriangles[2];
-    for (int i = 0; i < sideCount; ++i) {
-        const double angle = 2 * std::numbers::pi * i / sideCount;
-        const float x = static_cast<float>(std::cos(angle)), y = static_cast<float>(std::sin(angle));
-        for (const float z : {0.0f, Height}) {
-            points.insert(points.end(), {Radius * x, Radius * y, z});
-            normals.insert(normals.end(), {x, y, 0});
-            caps[z > 0].insert(caps[z > 0].end(), {Radius * x, Radius * y, z});
-        }
-        const int a = 6 * i, b = 6 * ((i + 1) % sideCount);
-        triangles.insert(triangles.end(), {a, b, b + 3, a, b + 3, a + 3});
-        rims[0].push_back(a);
-        rims[1].push_back(a + 3);
-        if (i >= 2) {
-            capTriangles[0].insert(capTriangles[0].end(), {0, 3 * i, 3 * (i - 1)});
-            capTriangles[1].insert(capTriangles[1].end(), {0, 3 * (i - 1), 3 * i});
-        }
-    }
-    const int floats = static_cast<int>(points.size());
-    auto* const round = new QRT3DFaceGP(points.data(), floats, normals.data(), floats, triangles.data(), 2 * sideCount,
-                                        nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, Copies);
-    if (isMeasurable)
-        QRTVisMeasurableGP(round).SetCylinder({}, {0, 0, 1}, Radius);
-    body->AddGeomFace(round, new Look);
-    for (const int top : {0, 1}) {
-        const float normal[] = {0, 0, top ? 1.0f : -1.0f};
-        auto* const cap = new QRT3DPlanarFaceGP(caps[top].data(), floats / 2, normal, capTriangles[top].data(),
-                                                sideCount - 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
-                                                QRTViz3DFaceVertexBuffer::CopyVertices);
-        body->AddGeomFace(cap, new Look);
-        rims[top].push_back(rims[top].front());
-        auto* const rim = new QRT3DEdgeGP(round, cap, rims[top].data(), sideCount + 1);
-        if (isMeasurable)
-            QRTVisMeasurableGP(rim).SetCircle({0, 0, top * Height}, {0, 0, 1}, Radius);
-        body->AddGeomEdge(rim);
-    }
-    body->SetGeomSag(Radius * static_cast<float>(1 - std::cos(std::numbers::pi / sideCount)));
-    body->SetEditMode(0);
-    return body;
-}
 
 /// What an engine hands over, by place: sides that only one triangle has are open.
 struct Mesh
