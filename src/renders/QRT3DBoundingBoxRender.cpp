@@ -20,7 +20,7 @@
 // --- Life ------------------------------------------------------------------------------------------------------------
 
 QRT3DBoundingBoxRender::QRT3DBoundingBoxRender(const QRTSupport& support, const QRTMathTransformation& frame)
-    : QRTRepRender(support)
+    : UnculledRender(support)
 {
     constexpr QRTVizSemanticLevel AllReps = -1;
     constexpr int Shaded = 1;

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "foundation/QRTRepRender.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "renders/ScreenBoxes.h"
+#include "renders/UnculledRender.h"
 
 #include <limits>
 
@@ -15,17 +15,17 @@ class l_QRTVisScissorFilter;
 /// ones count too. It serves one measurement.
 ///
 /// Before elements of the size of the screen, and 2D reps, can be measured it needs a view: BeginDraw.
-class QRT3DBoundingBoxRender : public QRTRepRender
+class QRT3DBoundingBoxRender : public UnculledRender
 {
     QRTDeclareClass(QRT3DBoundingBoxRender, QRTRepRender)
 public:
     using QRTRepRender::AddClippingPlanes;
     using QRTRepRender::DrawPrimitiveSet;
     using QRTRepRender::DrawRepresentation;
-    using QRTRepRender::IsDrawable;
     using QRTRepRender::IsInside;
     using QRTRepRender::IsToSmall;
     using QRTRepRender::RemoveClippingPlanes;
+    using UnculledRender::IsDrawable;
 
     QRT3DBoundingBoxRender(const QRTSupport& support, const QRTMathTransformation& frame);
     QRT3DBoundingBoxRender(const QRT3DBoundingBoxRender&) = delete;
@@ -71,13 +71,6 @@ public:
     QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
     QRTRender* PushMatrix(const QRT4x4Matrix& matrix) override;
     void PopMatrix(QRTRender* child) override;
-    int IsDrawable(int) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, QRTGraphicMaterial*) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, const QRTRep&, QRTGraphicMaterial*) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, int) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, int, int) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, const float*, float, int) override { return 1; }
     int IsDrawable(const QRTGraphicAttributeSet&, const QRT3DBoundingSphere& sphere, const QRTRep&,
                    QRTGraphicMaterial*) override;
     int IsDrawable(const QRTGraphicAttributeSet&, const QRT2DBoundingBox&, int) override { return _measures2D != 0; }
@@ -85,13 +78,11 @@ public:
     {
         return _measures2D != 0;
     }
-    int IsSeen(const float*, const float*) override { return 1; }
     int IsToSmall(const QRT2DBoundingBox&) override { return _measures2D == 0; }
     int IsToSmall(const QRT3DBoundingSphere&) override { return 0; }
     int IsInside(const QRT2DBoundingBox&) override { return 1; }
     int IsInside(const QRT3DBoundingSphere&) override { return 0; }
     int IsOutside(float, float, float) const override { return 0; }
-    int Get3DLODNumber(const QRT3DBoundingSphere&, int, const float*) override { return 0; } ///< the finest
 
     // Primitives
     void Draw3DFace(QRT3DFaceGP& face) override;

@@ -13,7 +13,7 @@
 #include <cmath>
 #include <mutex>
 
-QRTIsInPlaneSupportRender::QRTIsInPlaneSupportRender(const QRTRepRender& walk) : QRTRepRender(walk)
+QRTIsInPlaneSupportRender::QRTIsInPlaneSupportRender(const QRTRepRender& walk) : UnculledRender(walk)
 {
     if (_viewpoint)
         _viewpoint->Release();

@@ -1,16 +1,16 @@
 #pragma once
 
-#include "foundation/QRTRepRender.h"
+#include "renders/UnculledRender.h"
 
 /// Draws nothing: a rep that draws itself into it learns whether all that it shows lies in a plane. Points of lines and
 /// markers and the anchors of texts are looked at; surfaces, edges and images are never in the plane, and what hangs below a
 /// matrix isn't visited. It serves one question.
-class QRTIsInPlaneSupportRender : public QRTRepRender
+class QRTIsInPlaneSupportRender : public UnculledRender
 {
     QRTDeclareClass(QRTIsInPlaneSupportRender, QRTRepRender)
 public:
     using QRTRepRender::BeginDraw;
-    using QRTRepRender::IsDrawable;
+    using UnculledRender::IsDrawable;
 
     explicit QRTIsInPlaneSupportRender(const QRTRepRender& walk); ///< as that one stands; without a view
 
@@ -23,23 +23,7 @@ public:
     void operator*=(const QRT3x3Matrix&) override {}
     void operator*=(const QRT4x4Matrix&) override {}
 
-    int IsDrawable(int) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, QRTGraphicMaterial*) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, const QRTRep&, QRTGraphicMaterial*) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, int) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, int, int) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, const QRT3DBoundingSphere&, const QRTRep&,
-                   QRTGraphicMaterial*) override
-    {
-        return 1;
-    }
-    int IsDrawable(const QRTGraphicAttributeSet&, const float*, float, int) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, const QRT2DBoundingBox&, int) override { return 1; }
-    int IsDrawable(const QRTGraphicAttributeSet&, const QRT2DBoundingBox&, const QRTRep&) override { return 1; }
     int IsDrawable(float, float, float) override { return 1; }
-    int IsSeen(const float*, const float*) override { return 1; }
-    int Get3DLODNumber(const QRT3DBoundingSphere&, int, const float*) override { return 0; }
 
     void Draw3DEdge(QRT3DEdgeGP&) override { MeetSolid(); }
     void Draw3DFace(QRT3DFaceGP&) override { MeetSolid(); }
