@@ -55,7 +55,7 @@ QRT3DCustomRep* MakeBox()
                                        static_cast<int>(triangles.size()) / 3, nullptr, 0, nullptr, nullptr, 0, nullptr,
                                        nullptr, 0, 5);
     QRTGraphicAttributeSet look;
-    look.SetType(3);
+    look.SetType(QRTGraphicAttributeSet::SolidType);
     auto* const box = new QRT3DCustomRep(face, look);
     box->SetGraphicAttributeSet(look);
     box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), std::sqrt(3.f), 0));

@@ -65,9 +65,10 @@ QRT3DCustomRep* MakeShape(float width, float height)
         new QRT3DFaceGP(places.data(), static_cast<int>(places.size()), normals.data(),
                         static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
                         nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5);
-    auto* const rep = new QRT3DCustomRep(face, GetLook(3, 10));
+    auto* const rep = new QRT3DCustomRep(face, GetLook(QRTGraphicAttributeSet::SolidType, 10));
     for (std::vector<int>& loop : loops)
-        rep->AddGP(new QRT3DEdgeGP(face, nullptr, loop.data(), static_cast<int>(loop.size())), GetLook(1, 248));
+        rep->AddGP(new QRT3DEdgeGP(face, nullptr, loop.data(), static_cast<int>(loop.size())),
+                   GetLook(QRTGraphicAttributeSet::LineType, 248));
     rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), std::hypot(half[0], half[1], half[2]), 0));
     return rep;
 }
@@ -78,7 +79,7 @@ class Assembly
 public:
     Assembly(int partCount, int shapeCount)
     {
-        constexpr int InBag = 100, ColorCount = 200, InheritColor = 4;
+        constexpr int InBag = 100, ColorCount = 200;
         for (int i = 0; i < shapeCount; ++i)
             shapes.push_back(
                 MakeShape(0.5f + 0.01f * static_cast<float>(i % 10), 0.5f + 0.01f * static_cast<float>(i / 10 % 10)));
@@ -89,7 +90,7 @@ public:
             part->AddChild(
                 *shapes[shapeCount < partCount ? random() % shapes.size() : static_cast<std::size_t>(number)]);
             part->SetColor(random() % ColorCount);
-            part->SetInheritanceMode(InheritColor);
+            part->SetInheritanceMode(QRTInheritance::Color);
             part->SetMatrix(QRT4x4Matrix(GetPlace(number)));
             ++number;
             parts.push_back(part);
@@ -128,7 +129,7 @@ public:
     /// Of glass, or solid.
     void MakeFaces(bool ofGlass)
     {
-        QRTGraphicAttributeSet look = GetLook(3, 10);
+        QRTGraphicAttributeSet look = GetLook(QRTGraphicAttributeSet::SolidType, 10);
         look.SetTransparentMode(ofGlass);
         for (QRT3DCustomRep* shape : shapes)
             shape->SetAttribut(0, look);

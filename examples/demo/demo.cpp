@@ -195,8 +195,7 @@ int main(int argc, char** argv)
     viewer->AddRep(gearbox.scene);
     viewer->SetLightSourceReps(MakeLight(), nullptr);
     viewer->SetBackgroundColor(0.62f, 0.7f, 0.8f, 1);
-    constexpr int Shaded = 1, Edges = 2, Materials = 8;
-    viewer->SetViewMode(Shaded | Edges | Materials, 1);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Materials, 1);
 
     const std::string path = argv[1], stem = path.substr(0, path.rfind(".png"));
     const struct

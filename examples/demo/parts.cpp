@@ -60,7 +60,7 @@ QRTGraphicAttributeSet GetLook(unsigned type, Color color)
     return look;
 }
 
-constexpr unsigned Line = 1, Solid = 3;
+constexpr auto Line = QRTGraphicAttributeSet::LineType, Solid = QRTGraphicAttributeSet::SolidType;
 constexpr Color Ink{25, 30, 40};
 
 /// Custom reps never measure what they hold: without a bounding element they would count as being everywhere.

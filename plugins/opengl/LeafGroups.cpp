@@ -34,7 +34,7 @@ std::vector<std::uint32_t> LeafGroups::Find(const QRTLeafBlock& block, const Lea
     for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf) {
         const QRTLeafBlock::Look* const lent = block.GetLook(leaf);
         std::uint32_t& alike = known[block.kinds->contents[leaf] + (lent ? contentCount : 0)];
-        const bool isKnown = alike != None && !(lent && lent->inheritance & QRTLeafBlock::LentLines);
+        const bool isKnown = alike != None && !(lent && lent->inheritance & QRTInheritance::Lines);
         const std::uint32_t group = isKnown ? alike : Find(block.GetContent(leaf), lent, drawer);
         if (_groups[group].lent.inheritance == 0)
             alike = group;
@@ -48,7 +48,7 @@ std::uint32_t LeafGroups::Find(const QRTLeafBlock::Content& content, const QRTLe
                                const LeafDrawer& drawer)
 {
     Group group{content.pieces, {}, lent ? *lent : QRTLeafBlock::Look{0, {}}};
-    if (group.lent.inheritance & QRTLeafBlock::LentColours) {
+    if (group.lent.inheritance & QRTInheritance::Colors) {
         std::uint32_t colour = 0;
         for (std::size_t i = 0; i < content.pieces.size(); ++i) {
             const QRTLeafPiece& piece = content.pieces[i];
@@ -57,7 +57,7 @@ std::uint32_t LeafGroups::Find(const QRTLeafBlock::Content& content, const QRTLe
             group.colours.push_back(colour);
         }
         if (colour < LeafColours::Count)
-            group.lent.inheritance &= QRTLeafBlock::LentLines;
+            group.lent.inheritance &= QRTInheritance::Lines;
         else
             group.colours.clear();
     }
@@ -75,7 +75,7 @@ std::uint32_t LeafGroups::Find(const QRTLeafBlock::Content& content, const QRTLe
         for (const QRTLeafPiece& piece : group.pieces) {
             extent.corners = std::max(extent.corners, static_cast<std::uint32_t>(drawer.CountCorners(piece)));
             constexpr unsigned Solid = 1;
-            const bool isLent = group.lent.inheritance & QRTLeafBlock::LentLineType;
+            const bool isLent = group.lent.inheritance & QRTInheritance::LineType;
             extent.hasPattern |=
                 piece.opcode != QRTDrawFace3D && (isLent ? group.lent.attributes : piece.look).GetLineType() != Solid;
         }
@@ -197,8 +197,8 @@ std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock
 {
     std::uint32_t lineLook = 0;
     if (shape.mode == GL_LINES) {
-        const auto& thickness = lent.inheritance & QRTLeafBlock::LentThickness ? lent.attributes : piece.look;
-        const auto& type = lent.inheritance & QRTLeafBlock::LentLineType ? lent.attributes : piece.look;
+        const auto& thickness = lent.inheritance & QRTInheritance::LineWidth ? lent.attributes : piece.look;
+        const auto& type = lent.inheritance & QRTInheritance::LineType ? lent.attributes : piece.look;
         lineLook = thickness.GetThickness() << 16 | type.GetLineType();
     }
     const auto fits = [&](const Kind& kind) {

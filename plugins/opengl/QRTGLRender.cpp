@@ -408,7 +408,7 @@ void QRTGLRender::SetPolygonMode(int mode)
 /// What a rep's own view mode adds to the look of its surfaces; all else is settled when it is recorded.
 void QRTGLRender::SetRepViewMode(QRTVizElementType type, int mode)
 {
-    ShowWire(type, mode > 0 && mode & Wireframe);
+    ShowWire(type, mode > 0 && mode & QRTViewMode::Wireframe);
 }
 
 void QRTGLRender::SetColorMask(int mask)

@@ -76,7 +76,7 @@ public:
     /// Where many leaves follow each other: a colour that came before is known.
     void DrawNext(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent)
     {
-        if (!lent || lent->inheritance & QRTLeafBlock::LentLines) {
+        if (!lent || lent->inheritance & QRTInheritance::Lines) {
             _known.Clear();
             const Lent look(GetRender(), lent);
             SetLook(GetRender(), piece);
@@ -125,7 +125,7 @@ private:
         Lent(QRTGLRender& render, const QRTLeafBlock::Look* look) : _render(render), _look(look)
         {
             if (_look)
-                for (const int kind : QRTInheritanceOrder)
+                for (const int kind : QRTInheritance::OpeningOrder)
                     if (_look->inheritance & kind)
                         _render.InheritAttributes(&_look->attributes, kind);
         }
@@ -134,9 +134,10 @@ private:
         ~Lent()
         {
             if (_look)
-                for (auto kind = std::rbegin(QRTInheritanceOrder); kind != std::rend(QRTInheritanceOrder); ++kind)
+                for (auto kind = std::rbegin(QRTInheritance::OpeningOrder);
+                     kind != std::rend(QRTInheritance::OpeningOrder); ++kind)
                     if (_look->inheritance & *kind)
-                        _render.InheritAttributes(&_look->attributes, 2 * *kind);
+                        _render.InheritAttributes(&_look->attributes, QRTInheritance::End(*kind));
         }
 
     private:

@@ -62,7 +62,6 @@ void l_QRT3DMirroring::FindMirrors(QRT3DViewpoint& viewpoint)
 void l_QRT3DMirroring::GatherSurfaces()
 {
     constexpr int White = 255;
-    constexpr unsigned InheritColor = 0x4, InheritMaterial = 0x1000;
     _surfaces.reset(new QRT3DBagRep);
     std::vector<QRTRep*> blurred;
     for (const QRTRef<QRT3DMirrorData>& mirror : _mirrors) {
@@ -81,7 +80,7 @@ void l_QRT3DMirroring::GatherSurfaces()
         _surfaces->AddChild(*surface);
     _surfaces->SetColor(QRTGraphicAttributeSet::DirectColor);
     _surfaces->SetColorRGBA(White, White, White, White);
-    _surfaces->SetInheritanceMode(InheritColor | InheritMaterial);
+    _surfaces->SetInheritanceMode(QRTInheritance::Color | QRTInheritance::Alpha);
 }
 
 // --- The current mirror ------------------------------------------------------------------------------------------------

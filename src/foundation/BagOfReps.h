@@ -420,7 +420,7 @@ void QRTBagOfReps<Rep, Matrix>::DrawPathWithoutFilter(QRTRender& render, int ins
         }
     }
     if (inheritance)
-        render.InheritAttributes(&look, 2 * inheritance);
+        render.InheritAttributes(&look, QRTInheritance::End(inheritance));
 }
 
 // --- Bounds ----------------------------------------------------------------------------------------------------------

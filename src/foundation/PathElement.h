@@ -38,13 +38,13 @@ public:
         const QRTGraphicAttributeSet& look = this->GetGraphicAttributeSet();
         int inheritance = static_cast<int>(this->GetInheritanceMode());
         if (look.IsHighlighted() != look.IsLowlighted())
-            inheritance |= look.IsHighlighted() ? InheritHighlight : InheritColor;
+            inheritance |= look.IsHighlighted() ? QRTInheritance::Highlight : QRTInheritance::Color;
         if (inheritance == 0) {
             DrawShading(render, inside);
         } else if (this->IsOkToDraw(render, inside)) {
             render.InheritAttributes(&look, inheritance);
             DrawShading(render, inside);
-            render.InheritAttributes(&look, 2 * inheritance);
+            render.InheritAttributes(&look, QRTInheritance::End(inheritance));
         }
     }
 

@@ -4,22 +4,16 @@
 
 namespace QRTInternal {
 
-namespace {
-
-constexpr int InheritBackground = 0x100, EndInheritBackground = 0x200; // kinds of attribute inheritance
-
-} // namespace
-
 BackgroundLeave::BackgroundLeave(QRTRender& render, const QRTRep& rep)
     : _render(render),
       _isNeeded(render.GetSupport() && render.GetSupport()->GetBackground3DViewMode() && !rep.IsIn3DBackground())
 {
-    Inherit(EndInheritBackground);
+    Inherit(QRTInheritance::End(QRTInheritance::Background));
 }
 
 BackgroundLeave::~BackgroundLeave()
 {
-    Inherit(InheritBackground);
+    Inherit(QRTInheritance::Background);
 }
 
 void BackgroundLeave::Inherit(int mode) const

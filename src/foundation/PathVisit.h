@@ -2,6 +2,7 @@
 
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRep.h"
+#include "looks/Inheritance.h"
 
 // What bags and leaves do alike when a path leads through them.
 
@@ -16,16 +17,14 @@ inline bool IsLeafSkipped(const QRTRender& render, const QRTRep& leaf)
            (render.showSpace ? leaf.IsHidden() : !leaf.IsHidden() && !render.insideHiddenBag);
 }
 
-constexpr int InheritHighlight = 0x1, InheritColor = 0x4; ///< kinds of attribute inheritance
-
-/// Those that a rep opens; each ends with the bit above it.
+/// The kinds of inheritance that a rep opens.
 inline int GetInheritanceOfPath(const QRTRep& rep)
 {
     const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
     const int mode = static_cast<int>(rep.GetInheritanceMode());
     if (look.IsHighlighted())
-        return look.IsLowlighted() ? 0 : mode | InheritHighlight;
-    return look.IsLowlighted() ? mode | InheritColor : mode;
+        return look.IsLowlighted() ? 0 : mode | QRTInheritance::Highlight;
+    return look.IsLowlighted() ? mode | QRTInheritance::Color : mode;
 }
 
 /// What isn't part of the 3D background leaves its look for the time of the visit.

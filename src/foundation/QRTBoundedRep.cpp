@@ -20,12 +20,11 @@ int IsDrawable(QRTRender& render, const QRTRep& rep, const QRT2DBoundingBox& box
 /// The inheritance bits: one byte below 255, else four more, in the streams that have them packed.
 unsigned ReadInheritance(QRTStreamer& streamer)
 {
-    constexpr int PackedFrom = 1101410;
     constexpr std::uint8_t LongFollows = 255;
     int mode = 0;
     if (streamer.GetCompressionFlags() & QRTStreamer::PackedIntegers) {
         streamer.ReadInt(mode);
-    } else if (streamer.GetCurrentVersion() >= PackedFrom) {
+    } else if (streamer.GetCurrentVersion() >= QRTStreamVersion::PackedGeometry) {
         std::uint8_t byte = 0;
         streamer.ReadUChar(byte);
         mode = byte;

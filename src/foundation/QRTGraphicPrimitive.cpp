@@ -12,7 +12,6 @@
 
 namespace {
 
-constexpr int IdAdded = 1100200, IdPlain = 1100700, DecorationAdded = 1100800; // stream versions
 constexpr std::uint16_t UnknownInStream = 0xFFFF;
 constexpr int LargestDecoration = 0xFFFE;
 constexpr std::uint8_t NoRecord = 255;
@@ -205,11 +204,11 @@ void QRTGraphicPrimitive::Stream(QRTStreamer& streamer, int withTag)
         return;
     }
     const int version = streamer.GetCurrentVersion();
-    if (version >= IdPlain)
+    if (version >= QRTStreamVersion::PlainModelIds)
         streamer.WriteLong(_geometricModelId);
-    else if (version >= IdAdded)
+    else if (version >= QRTStreamVersion::ModelIds)
         streamer.WriteInt(_geometricModelId);
-    if (version < DecorationAdded)
+    if (version < QRTStreamVersion::Decorations)
         return;
     if (!_decoration || _decoration == &unknownDecoration) {
         streamer.WriteUShort(_decoration ? UnknownInStream : 0);
@@ -225,13 +224,13 @@ void QRTGraphicPrimitive::UnStream(QRTStreamer& streamer)
 {
     const int version = streamer.GetCurrentVersion();
     int id = 0;
-    if (version >= IdPlain)
+    if (version >= QRTStreamVersion::PlainModelIds)
         streamer.ReadLong(id);
-    else if (version >= IdAdded)
+    else if (version >= QRTStreamVersion::ModelIds)
         streamer.ReadInt(id);
-    if (version >= IdAdded)
+    if (version >= QRTStreamVersion::ModelIds)
         _geometricModelId = id;
-    if (version < DecorationAdded)
+    if (version < QRTStreamVersion::Decorations)
         return;
 
     DropDecoration();
@@ -253,11 +252,11 @@ void QRTGraphicPrimitive::Skip(QRTStreamer& streamer)
 {
     const int version = streamer.GetCurrentVersion();
     int id = 0;
-    if (version >= IdPlain)
+    if (version >= QRTStreamVersion::PlainModelIds)
         streamer.ReadLong(id);
-    else if (version >= IdAdded)
+    else if (version >= QRTStreamVersion::ModelIds)
         streamer.ReadInt(id);
-    if (version < DecorationAdded)
+    if (version < QRTStreamVersion::Decorations)
         return;
     std::uint16_t size = 0;
     streamer.ReadUShort(size);

@@ -402,6 +402,9 @@ protected:
     {
         int highlight = 0, color = 0, asmColor = 0, alpha = 0, lineWidth = 0, lineType = 0, filter = 0, mode2D = 0;
     };
+    /// Where a colour comes from: the states of `color` and `asmColor`. The last two are for textures, which lowlighted
+    /// parts do without.
+    enum ColorState { Own, Inherited, Highlighted, Lowlighted, BelowLowlight, AfterLowlight = 8 };
     PerLook _inheritanceDepth, _inheritanceState;
     QRTGraphicAttributeSet _inheritedColor, _inheritedASMColor, _inherited2DModeColor;
     QRTGraphicAttributeSet _savedLook; // colour, thickness and line type to come back to

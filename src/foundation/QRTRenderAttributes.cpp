@@ -1,5 +1,8 @@
 #include "foundation/QRTRender.h"
 
+#include "looks/Inheritance.h"
+#include "looks/ViewModes.h"
+
 #include <utility>
 
 // Attributes that reps force on what hangs below them. Each kind is counted: the outermost rep that opens it decides,
@@ -8,26 +11,6 @@
 namespace {
 
 constexpr int HighlightColor = 251, LowlightColor = 252;
-constexpr int MaterialMode = 8; // of the view mode
-
-/// Kinds of inheritance. The bit above each ends it.
-enum Inheritance {
-    Highlight = 0x1,
-    Color = 0x4,
-    LineWidth = 0x10,
-    LineType = 0x40,
-    ASMColor = 0x400,
-    Alpha = 0x1000,
-    Filter = 0x4000,
-    Mode2D = 0x40000
-};
-constexpr int End(Inheritance kind)
-{
-    return kind * 2;
-}
-
-/// Where a colour comes from.
-enum ColorState { Own = 0, Inherited = 1, Highlighted = 2, Lowlighted = 3, LeftByHighlight = 4, Ended = 8 };
 
 bool IsLowlightedOnly(const QRTGraphicAttributeSet& attributes)
 {
@@ -69,7 +52,7 @@ void QRTRender::BeginColorInheritance(const QRTGraphicAttributeSet& attributes, 
         if (!_inheritanceDepth.highlight)
             CopyColor(attributes, _savedLook);
         if (IsLowlightedOnly(attributes)) {
-            if (!_inheritanceDepth.highlight && ViewMode(MaterialMode))
+            if (!_inheritanceDepth.highlight && ViewMode(QRTViewMode::Materials))
                 _inheritanceState.color = Lowlighted;
             SetForeground(LowlightColor);
             _currentAttribute.SetColor(LowlightColor);
@@ -94,7 +77,7 @@ void QRTRender::BeginAlphaInheritance(const QRTGraphicAttributeSet& attributes)
         if (isAlone)
             CopyColor(attributes, _savedLook);
         if (IsLowlightedOnly(attributes)) {
-            if (isAlone && ViewMode(MaterialMode))
+            if (isAlone && ViewMode(QRTViewMode::Materials))
                 _inheritanceState.color = Lowlighted;
             SetForeground(LowlightColor);
             _currentAttribute.SetColor(LowlightColor);
@@ -134,7 +117,7 @@ void QRTRender::EndHighlightInheritance()
     RestoreColor();
     if (_inheritanceDepth.color)
         _inheritanceState.color =
-            _savedLook.GetColor() == LowlightColor && ViewMode(MaterialMode) ? LeftByHighlight : Inherited;
+            _savedLook.GetColor() == LowlightColor && ViewMode(QRTViewMode::Materials) ? BelowLowlight : Inherited;
     if (_inheritanceDepth.asmColor)
         _inheritanceState.asmColor = Inherited;
 }
@@ -170,7 +153,7 @@ void QRTRender::End2DModeInheritance(const QRTGraphicAttributeSet& attributes)
 {
     if (--_inheritanceDepth.mode2D > 0)
         return;
-    const auto openAgain = [this](int& depth, int* state, const QRTGraphicAttributeSet& look, Inheritance kind) {
+    const auto openAgain = [this](int& depth, int* state, const QRTGraphicAttributeSet& look, int kind) {
         const int formerDepth = std::exchange(depth, 0);
         if (state)
             *state = Own;
@@ -178,18 +161,21 @@ void QRTRender::End2DModeInheritance(const QRTGraphicAttributeSet& attributes)
         depth = formerDepth;
     };
     if (_inheritanceDepth.highlight)
-        openAgain(_inheritanceDepth.highlight, nullptr, attributes, Highlight);
+        openAgain(_inheritanceDepth.highlight, nullptr, attributes, QRTInheritance::Highlight);
     else if (_inheritanceDepth.asmColor)
         openAgain(_inheritanceDepth.asmColor, &_inheritanceState.asmColor, QRTGraphicAttributeSet(_inheritedASMColor),
-                  ASMColor);
+                  QRTInheritance::ASMColor);
     else if (_inheritanceDepth.color)
-        openAgain(_inheritanceDepth.color, &_inheritanceState.color, QRTGraphicAttributeSet(_inheritedColor), Color);
+        openAgain(_inheritanceDepth.color, &_inheritanceState.color, QRTGraphicAttributeSet(_inheritedColor),
+                  QRTInheritance::Color);
     else if (attributes.IsLowlighted())
         _currentAttribute.SetColor(LowlightColor);
 }
 
 void QRTRender::InheritAttributes(const QRTGraphicAttributeSet* given, int mode)
 {
+    using enum QRTInheritance::Kind;
+    using QRTInheritance::End;
     if (!given)
         return;
     const QRTGraphicAttributeSet& a = *given;
@@ -236,7 +222,7 @@ void QRTRender::InheritAttributes(const QRTGraphicAttributeSet* given, int mode)
     }
     if (mode & End(Color) && --depth.color == 0 && !depth.highlight) {
         _inheritedColor = NoInheritance;
-        state.color = state.color == LeftByHighlight ? Ended : Own;
+        state.color = state.color == BelowLowlight ? AfterLowlight : Own;
         RestoreColor();
     }
     if (mode & End(Alpha))

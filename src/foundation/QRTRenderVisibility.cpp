@@ -174,9 +174,8 @@ int QRTRender::IsInside(const QRT2DBoundingBox& box)
 /// Nobody sees the backs of closed solids while nothing opens them.
 bool QRTRender::CanHideBacks() const
 {
-    constexpr unsigned ClosedSolids = 3; // the attribute type
     constexpr int ShowsBacks[] = {2, 3}; // back-face modes
-    return _currentAttribute.GetType() == ClosedSolids && !_clippingPlaneCount && _support &&
+    return _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType && !_clippingPlaneCount && _support &&
            !_support->GetTransparencyMode() && !_polygonMode && _viewpoint3D &&
            std::find(std::begin(ShowsBacks), std::end(ShowsBacks), _backFaceCullingMode) == std::end(ShowsBacks) &&
            !_support->GetSeeThruMode();

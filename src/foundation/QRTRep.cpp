@@ -4,6 +4,7 @@
 #include "foundation/QRTRepPath.h"
 #include "foundation/QRTRepWeakRef.h"
 #include "foundation/QRTVizBaseAbstractManager.h"
+#include "looks/Inheritance.h"
 #include "system/QRTProcess.h"
 #include "system/QRTTrace.h"
 #include "threads/QRTMemoryPools.h"
@@ -23,14 +24,16 @@ std::mutex& GetParentListLock()
     return lock;
 }
 
-/// The modes that switch a single kind of inheritance off, with the bit of that kind.
-struct InheritanceSwitch
+/// Each kind that can be lent is switched off alone by its end; three have an old number as well.
+constexpr struct InheritanceSwitch
 {
-    unsigned mode, kind;
-};
-constexpr InheritanceSwitch Switches[] = {
-    {1, 0x4}, {8, 0x4}, {2, 0x10}, {32, 0x10}, {3, 0x40}, {128, 0x40}, {2048, 0x400}, {8192, 0x1000},
-};
+    QRTInheritance::Kind kind;
+    unsigned oldNumber = 0;
+} switches[] = {{QRTInheritance::Color, 1},
+                {QRTInheritance::LineWidth, 2},
+                {QRTInheritance::LineType, 3},
+                {QRTInheritance::ASMColor},
+                {QRTInheritance::Alpha}};
 
 QRTGraphicAttributeSet With(void (QRTGraphicAttributeSet::*set)(unsigned), unsigned value, QRTGraphicAttributeSet look)
 {
@@ -355,9 +358,9 @@ int QRTRep::GetIsValidTC() const
 void QRTRep::SetInheritanceMode(unsigned mode)
 {
     unsigned kinds = mode ? _modes.inheritance | mode : 0;
-    for (const InheritanceSwitch& off : Switches)
-        if (mode == off.mode)
-            kinds = _modes.inheritance & ~off.kind;
+    for (const auto& [kind, oldNumber] : switches)
+        if (mode && (mode == oldNumber || mode == static_cast<unsigned>(QRTInheritance::End(kind))))
+            kinds = _modes.inheritance & ~kind;
     ReplaceInheritanceMode(kinds);
 }
 

@@ -2,6 +2,7 @@
 
 #include "basics/list.h"
 #include "foundation/QRTModelIdentificator.h"
+#include "looks/Inheritance.h"
 #include "looks/QRTGraphicAttributeSet.h"
 
 class QRTBoundingElement;
@@ -124,8 +125,8 @@ public:
     void GetGraphicAttributeSet(QRTGraphicAttributeSet& attributes) const { attributes = _attributes; }
     void SetGraphicAttributeSet(const QRTGraphicAttributeSet& attributes);
 
-    /// What the rep lends to all below it: 4 its colour, 0x400 the same for faces alone, 0x10 its thickness, 0x40 its line
-    /// type, 0x1000 its opacity. These add up; 0 ends them all, and twice a value (or 1, 2 and 3) that one kind.
+    /// What the rep lends to all below it: kinds of QRTInheritance. They add up over several calls; 0 ends them all, and
+    /// QRTInheritance::End(kind) that one.
     void SetInheritanceMode(unsigned mode);
     unsigned GetInheritanceMode() const; ///< bits 0 to 27
     void SetFiltered(unsigned on);

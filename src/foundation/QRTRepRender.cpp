@@ -4,7 +4,9 @@
 #include "clipping/QRTVisFiltersStack.h"
 #include "clipping/l_QRTVisFilter.h"
 #include "geometry/QRTBoxClash.h"
+#include "looks/Inheritance.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
 #include "mathematics/QRTMathDirection.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTSupport.h"
@@ -18,8 +20,6 @@
 namespace {
 
 constexpr int BoxPlanes = 6;
-constexpr int SeeThroughScene = 1024; // of the view mode: everything is half transparent
-constexpr int InheritAlpha = 0x1000, EndInheritAlpha = 0x2000;
 constexpr unsigned SceneList = 0, FurtiveList = 1, DialogList = 2;
 constexpr int LayersThatHide = 1000;
 
@@ -186,12 +186,12 @@ void QRTRepRender::DrawList(list<QRTRep>& reps, bool refresh)
 void QRTRepRender::DrawLists(QRTViewpoint& viewpoint, bool furtive, bool withHighlight)
 {
     QRTGraphicAttributeSet glass;
-    const bool isGlass = _viewMode & SeeThroughScene;
+    const bool isGlass = _viewMode & QRTViewMode::SeeThrough;
     if (isGlass) {
         glass.SetColor(QRTGraphicAttributeSet::DirectColor);
         glass.SetColorRGBA(255, 255, 255, 128);
         glass.SetTransparentMode(1);
-        InheritAttributes(&glass, InheritAlpha);
+        InheritAttributes(&glass, QRTInheritance::Alpha);
     }
     list<QRTRep>& reps = furtive ? viewpoint.GetFurtiveRepList() : viewpoint.GetRepList();
     QRTRep* const bag =
@@ -211,7 +211,7 @@ void QRTRepRender::DrawLists(QRTViewpoint& viewpoint, bool furtive, bool withHig
     if (isGlass) {
         glass.SetTransparentMode(0);
         glass.SetColorRGBA(255, 255, 255, 0);
-        InheritAttributes(&glass, EndInheritAlpha);
+        InheritAttributes(&glass, QRTInheritance::End(QRTInheritance::Alpha));
     }
 }
 

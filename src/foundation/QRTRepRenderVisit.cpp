@@ -1,6 +1,8 @@
 #include "foundation/QRTRepRender.h"
 #include "foundation/QRTVisPLMRenderingStyleManager.h"
+#include "looks/Inheritance.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 
@@ -13,12 +15,7 @@
 
 namespace {
 
-constexpr int MaterialMode = 8, EdgeMode = 2; // of the view mode
-
-// Kinds of attribute inheritance; the bit above each ends it.
-constexpr int InheritHighlight = 0x1, InheritColor = 0x4, InheritLineWidth = 0x10, InheritLineType = 0x40,
-              InheritASMColor = 0x400;
-constexpr int InheritStyle = InheritColor | InheritLineWidth | InheritLineType;
+constexpr int StyleKinds = QRTInheritance::Color | QRTInheritance::Lines; // what a style sets
 
 /// How a rep hands its material on.
 enum MaterialInheritance { Nothing, UnlessInherited, Always };
@@ -35,9 +32,9 @@ int GetInheritance(const QRTRep& rep)
     const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
     int kinds = rep.GetInheritanceMode() & Kinds;
     if (look.IsHighlighted() && !look.IsLowlighted())
-        kinds |= InheritHighlight;
+        kinds |= QRTInheritance::Highlight;
     if (look.IsLowlighted() && !look.IsHighlighted())
-        kinds |= InheritColor;
+        kinds |= QRTInheritance::Color;
     return kinds;
 }
 
@@ -79,7 +76,7 @@ int QRTRepRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
     if (rep.IsAScissorRep())
         if (float* const polygon = rep.GetScissorPolygon())
             DrawScissor(polygon, rep.GetGraphicAttributeSet());
-    if (_viewMode & MaterialMode)
+    if (_viewMode & QRTViewMode::Materials)
         EnterMaterialMode(rep, inside, visit);
 
     if (const int inheritance = GetInheritance(rep)) {
@@ -100,8 +97,8 @@ int QRTRepRender::EndDrawRepresentation(QRTRep& rep, void*& state)
     if (visit.isFiltered)
         return 1;
     if (visit.inheritance)
-        InheritAttributes(&rep.GetGraphicAttributeSet(), 2 * visit.inheritance);
-    if (_viewMode & MaterialMode && visit.drawable)
+        InheritAttributes(&rep.GetGraphicAttributeSet(), QRTInheritance::End(visit.inheritance));
+    if (_viewMode & QRTViewMode::Materials && visit.drawable)
         LeaveMaterialMode(rep, visit);
     if (rep.IsAScissorRep() && rep.GetScissorPolygon())
         EndDrawScissor();
@@ -217,20 +214,20 @@ void QRTRepRender::EnterStyle(QRTRep& rep)
         return;
     _styleDepth = 1;
     const QRTVisPLMRenderingStyleData style = GetStyle(_plmViewMode, number);
-    SetViewMode(EdgeMode, style.GetEdgeVisibility());
+    SetViewMode(QRTViewMode::Edges, style.GetEdgeVisibility());
 
     _beforeStyle = {_currentAttribute, _inheritanceState, _inheritedColor, _inheritedASMColor, _savedLook};
     const auto putAside = [&](int& state, int kind) {
         if (!state)
             return;
         state = 1;
-        InheritAttributes(&_beforeStyle.attribute, 2 * kind);
+        InheritAttributes(&_beforeStyle.attribute, QRTInheritance::End(kind));
     };
-    putAside(_inheritanceState.asmColor, InheritASMColor);
-    putAside(_inheritanceState.color, InheritColor);
-    putAside(_inheritanceState.lineWidth, InheritLineWidth);
-    putAside(_inheritanceState.lineType, InheritLineType);
-    InheritAttributes(&style.GetEdgeAtt(), InheritStyle);
+    putAside(_inheritanceState.asmColor, QRTInheritance::ASMColor);
+    putAside(_inheritanceState.color, QRTInheritance::Color);
+    putAside(_inheritanceState.lineWidth, QRTInheritance::LineWidth);
+    putAside(_inheritanceState.lineType, QRTInheritance::LineType);
+    InheritAttributes(&style.GetEdgeAtt(), StyleKinds);
 
     if (QRTGraphicMaterial* const material = style.GetMeshMaterial()) {
         PushMaterial(_currentMaterial);
@@ -243,7 +240,7 @@ void QRTRepRender::LeaveStyle(QRTRep& rep)
     const QRTVisPLMRenderingStyleData style = GetStyle(_plmViewMode, rep.GetPLMRenderingStyle(_plmViewMode));
     if (style.GetMeshMaterial())
         ChangeCurrentMaterial(PopMaterial(), rep);
-    InheritAttributes(&style.GetEdgeAtt(), 2 * InheritStyle);
+    InheritAttributes(&style.GetEdgeAtt(), QRTInheritance::End(StyleKinds));
 
     const StyleState& before = _beforeStyle;
     const auto takeUp = [&](int PerLook::*look, int kind, const QRTGraphicAttributeSet& inherited) {
@@ -251,12 +248,12 @@ void QRTRepRender::LeaveStyle(QRTRep& rep)
             InheritAttributes(&inherited, kind);
         _inheritanceState.*look = before.inheritance.*look;
     };
-    takeUp(&PerLook::asmColor, InheritASMColor, before.asmColor);
-    takeUp(&PerLook::color, InheritColor, before.color);
-    takeUp(&PerLook::lineWidth, InheritLineWidth, before.line);
-    takeUp(&PerLook::lineType, InheritLineType, before.line);
+    takeUp(&PerLook::asmColor, QRTInheritance::ASMColor, before.asmColor);
+    takeUp(&PerLook::color, QRTInheritance::Color, before.color);
+    takeUp(&PerLook::lineWidth, QRTInheritance::LineWidth, before.line);
+    takeUp(&PerLook::lineType, QRTInheritance::LineType, before.line);
     _currentAttribute = before.attribute;
-    SetViewMode(EdgeMode, 0);
+    SetViewMode(QRTViewMode::Edges, 0);
 }
 
 // --- Materials -------------------------------------------------------------------------------------------------------

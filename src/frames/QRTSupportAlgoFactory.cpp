@@ -121,7 +121,8 @@ void AddDrawing(Branch root, QRTSupport& support, bool isShownByItself)
 /// One pass draws it all, if there is one.
 bool AddHiddenLineRemoval(QRTPassContainer& root, QRTSupport& support, bool isShownByItself)
 {
-    QRTPass* const pass = support.ViewMode(WithoutHidden) ? MakeEnteredPass("QRTPassHLR", &support, nullptr) : nullptr;
+    QRTPass* const pass =
+        support.ViewMode(QRTViewMode::WithoutHidden) ? MakeEnteredPass("QRTPassHLR", &support, nullptr) : nullptr;
     if (!pass)
         return false;
     if (!isShownByItself) {

@@ -4,8 +4,6 @@
 #include "geometry/QRT3x3Matrix.h"
 #include "streams/QRTStreamer.h"
 
-constexpr int FirstVersionWithSizeMM = 1101330;
-
 QRT2DBoundingBox::QRT2DBoundingBox(const QRT2DBoundingSphere& circle)
     : QRTBoundingElement(circle),
       _xmin(circle.GetCenter().x - circle.GetRadius()),
@@ -51,7 +49,7 @@ void QRT2DBoundingBox::Stream(QRTStreamer& stream, int) const
     QRTBoundingElement::Stream(stream);
     for (const float value : {_xmin, _xmax, _ymin, _ymax})
         stream.WriteFloat(value);
-    if (stream.GetCurrentVersion() >= FirstVersionWithSizeMM)
+    if (stream.GetCurrentVersion() >= QRTStreamVersion::ScreenSizes)
         stream.WriteFloat(_sizeMM);
 }
 
@@ -60,6 +58,6 @@ void QRT2DBoundingBox::UnStream(QRTStreamer& stream)
     QRTBoundingElement::UnStream(stream);
     for (float* const value : {&_xmin, &_xmax, &_ymin, &_ymax})
         stream.ReadFloat(*value);
-    if (stream.GetCurrentVersion() >= FirstVersionWithSizeMM)
+    if (stream.GetCurrentVersion() >= QRTStreamVersion::ScreenSizes)
         stream.ReadFloat(_sizeMM);
 }

@@ -95,15 +95,15 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
 /// Whether the view lets a rep or a filter below it have this mode.
 bool QRTOutlineCullingRender::MayChange(int mode) const
 {
-    return !(_repSavedViewMode & (WithoutHidden | Wireframe | OfHidden | Fixed)) &&
-           (mode & OfHidden || !(mode & Outlines) || _repSavedViewMode & Outlines);
+    return !(_repSavedViewMode & (WithoutHidden | Wireframe | IsoLines | FacesAlone)) &&
+           (mode & IsoLines || !(mode & Outlines) || _repSavedViewMode & Outlines);
 }
 
 void QRTOutlineCullingRender::EnterViewMode(int mode)
 {
     if (!MayChange(mode))
         return;
-    const int shown = mode & OfHidden ? 0 : mode & AnyForm;
+    const int shown = mode & IsoLines ? 0 : mode & AnyForm;
     _viewMode = (_viewMode & ~AnyForm) | shown;
     if (shown && _viewModeRep && _displayList)
         _displayList->SetRepViewMode(mode);
@@ -126,7 +126,7 @@ void QRTOutlineCullingRender::LeaveViewMode(int mode, bool isMarked)
         SetCurrentMaterial(std::exchange(_formerMaterial, nullptr));
     if (mode & Wireframe)
         _polygonMode = std::exchange(_formerPolygonMode, 0);
-    if (isMarked && !(mode & OfHidden) && _displayList)
+    if (isMarked && !(mode & IsoLines) && _displayList)
         _displayList->SetRepViewMode(-1);
 }
 
@@ -189,7 +189,7 @@ void QRTOutlineCullingRender::SetFilterRepViewMode(int mode)
     _filterViewModeState = Pending;
     _filterViewMode = mode;
     _repSavedViewMode = _viewMode & AnyForm;
-    if (_displayList && _repSavedViewMode & RepsDecide && mode > 0 && MayChange(mode & ~OfHidden))
+    if (_displayList && _repSavedViewMode & RepsDecide && mode > 0 && MayChange(mode & ~IsoLines))
         _displayList->SetRepViewMode(mode);
 }
 
@@ -198,7 +198,7 @@ void QRTOutlineCullingRender::UnSetFilterRepViewMode()
     if (--_filterNesting != 0 || _filterViewModeState != Applied)
         return;
     _filterViewModeState = Ending;
-    if (_displayList && _repSavedViewMode & RepsDecide && _filterViewMode > 0 && MayChange(_filterViewMode & ~OfHidden))
+    if (_displayList && _repSavedViewMode & RepsDecide && _filterViewMode > 0 && MayChange(_filterViewMode & ~IsoLines))
         _displayList->SetRepViewMode(-1);
 }
 
@@ -207,8 +207,8 @@ void QRTOutlineCullingRender::UnSetFilterRepViewMode()
 /// Faces that one sees through are left out of views that show all else.
 bool QRTOutlineCullingRender::IsShownAnyway(const QRTGraphicAttributeSet& attributes)
 {
-    constexpr unsigned SurfaceType = 2;
-    if (attributes.GetType() >= SurfaceType && attributes.IsTransparent() && !QRTGetOpaqueFaces())
+    if (attributes.GetType() >= QRTGraphicAttributeSet::SurfaceType && attributes.IsTransparent() &&
+        !QRTGetOpaqueFaces())
         return false;
     SetCurrentAttribute(attributes);
     return true;
@@ -216,19 +216,19 @@ bool QRTOutlineCullingRender::IsShownAnyway(const QRTGraphicAttributeSet& attrib
 
 int QRTOutlineCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes)
 {
-    return _viewMode & ShowsAll ? IsShownAnyway(attributes) : QRTCullingRender::IsDrawable(attributes);
+    return _viewMode & HidingFaces ? IsShownAnyway(attributes) : QRTCullingRender::IsDrawable(attributes);
 }
 
 int QRTOutlineCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, int element)
 {
-    return _viewMode & ShowsAll ? IsShownAnyway(attributes) : QRTCullingRender::IsDrawable(attributes, element);
+    return _viewMode & HidingFaces ? IsShownAnyway(attributes) : QRTCullingRender::IsDrawable(attributes, element);
 }
 
 int QRTOutlineCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const float* center, float radius,
                                         int element)
 {
-    return _viewMode & ShowsAll ? IsShownAnyway(attributes)
-                                : QRTCullingRender::IsDrawable(attributes, center, radius, element);
+    return _viewMode & HidingFaces ? IsShownAnyway(attributes)
+                                   : QRTCullingRender::IsDrawable(attributes, center, radius, element);
 }
 
 int QRTOutlineCullingRender::IsSeen(const float* point, const float* normal)

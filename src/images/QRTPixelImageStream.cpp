@@ -25,7 +25,6 @@ enum Tag : std::uint32_t {
     OldTag = 0xBADD0100,
     OtherOldTag = 0xFADA01FF
 };
-constexpr int LastVersionWithoutProgression = 1101910;
 constexpr int JPEGQuality = 75;
 
 // A damaged width must not make a huge picture out of nothing. Beyond this one some row has to hold as many pixels as its
@@ -135,7 +134,7 @@ void QRTPixelImage::Stream(QRTStreamer& streamer, int option)
 
 void QRTPixelImage::Stream(QRTStreamer& streamer, int, QRTStreamFormat format)
 {
-    const bool hasProgression = streamer.GetCurrentVersion() > LastVersionWithoutProgression;
+    const bool hasProgression = streamer.GetCurrentVersion() >= QRTStreamVersion::BlockOrder;
     streamer.WriteInt(static_cast<int>(hasProgression ? ProgressionTag : CurrentTag));
     const auto writeHead = [&](QRTStreamFormat kind, std::size_t dataSize) {
         for (int value : {int(kind), _width, _height, static_cast<int>(dataSize), int(_format), int(_modifiable)})

@@ -130,10 +130,10 @@ enum QRTDisplayListOpcode : std::uint32_t {
     QRTClippingSections = 85, ///< a filter
     QRTSubClippingSections = 86,
     QRTInheritedLookWord = 87,
-    QRTInheritance = 88, ///< kinds of attribute inheritance
-    QRTLeaves = 89,      ///< leaves of blocks; this and the next two only in streams as they were recorded
-    QRTBagAsAWhole = 90, ///< all that a bag draws
-    QRTSheetPages = 91   ///< pages of a drawing
+    QRTInheritedKinds = 88, ///< kinds of QRTInheritance
+    QRTLeaves = 89,         ///< leaves of blocks; this and the next two only in streams as they were recorded
+    QRTBagAsAWhole = 90,    ///< all that a bag draws
+    QRTSheetPages = 91      ///< pages of a drawing
 };
 
 constexpr bool QRTIsPrimitive(std::uint32_t opcode)
@@ -148,6 +148,3 @@ inline QRTGraphicAttributeSet QRTGetRecordedLook(const QRTGraphicAttributeSet& a
                ? attributes
                : QRTGraphicAttributeSet(attributes.GetLookWord(), QRTGraphicAttributeSet().GetColorWord());
 }
-
-/// Kinds of attribute inheritance that open together do so in this order, and close in the other one.
-inline constexpr int QRTInheritanceOrder[] = {0x10, 0x40, 0x400, 0x4, 0x1000, 0x1};

@@ -1,35 +1,61 @@
 #include "looks/QRTVizGetValidViewerViewMode.h"
 
+#include "looks/ViewModes.h"
+
+using enum QRTViewMode::Bit;
+
 namespace {
+
+/// Ways to draw a whole scene; each rules the others out.
+constexpr int Styles = Wireframe | FacesAlone | SeeThrough | EdgesAlone | EdgesInFaceColor;
+
+constexpr int ImplyFaces = Materials | HidingFaces | Wireframe | FacesAlone | SeeThrough;
+constexpr int ImplyEdges =
+    HidingFaces | BlendedEdges | WithoutBlendedEdges | EdgesAlone | WithoutFaces | EdgesInFaceColor;
+constexpr int NotWithoutHidden = Shading | Edges | Outlines | Materials | HidingFaces | Styles | IsoLines | RepsDecide |
+                                 BlendedEdges; // what brings faces back
 
 /// In this order: a bit that is asked for switches others off.
 constexpr struct
 {
     int asked, excluded;
 } exclusions[] = {
-    {0x6, 0x200},    {0x80, 0x14E68}, {0x100, 0x4E00},  {0x40, 0x14680},  {0x8, 0x146A0},
-    {0x20, 0x14688}, {0x10, 0x17FAF}, {0x200, 0x7DEE},  {0x400, 0x14BE8}, {0x4000, 0xFED},
-    {0x1, 0x14000},  {0x4, 0x14000},  {0x10000, 0xCED},
+    {Edges | Outlines, FacesAlone},
+    {Wireframe, (Styles & ~Wireframe) | Materials | HidingFaces | HiddenEdges | RepsDecide},
+    {IsoLines, FacesAlone | SeeThrough | EdgesAlone | RepsDecide},
+    {HiddenEdges, Styles},
+    {Materials, Styles | HidingFaces},
+    {HidingFaces, Styles | Materials},
+    {WithoutHidden, NotWithoutHidden | WithoutBlendedEdges},
+    {FacesAlone, Edges | Outlines | Materials | HidingFaces | HiddenEdges | Wireframe | IsoLines | SeeThrough |
+                     RepsDecide | BlendedEdges | WithoutBlendedEdges | EdgesAlone},
+    {SeeThrough, (Styles & ~SeeThrough) | Materials | HidingFaces | HiddenEdges | IsoLines | RepsDecide},
+    {EdgesAlone, Shading | Outlines | Materials | HidingFaces | HiddenEdges | Wireframe | IsoLines | FacesAlone |
+                     SeeThrough | RepsDecide},
+    {Shading, EdgesAlone | EdgesInFaceColor},
+    {Outlines, EdgesAlone | EdgesInFaceColor},
+    {EdgesInFaceColor,
+     Shading | Outlines | Materials | HidingFaces | HiddenEdges | Wireframe | SeeThrough | RepsDecide},
 };
 
 int GetImpliedBits(int mode, int extra)
 {
-    const bool hidesLines = mode & 0x40 && !(extra & 0x10);
-    const bool needsSecond = mode & 0x1F020 || hidesLines, needsFirst = mode & 0x6A8 || hidesLines;
-    return (needsFirst ? 1 : 0) | (needsSecond ? 2 : 0) | (mode & 0x20 ? 4 : 0);
+    const bool showsHidden = mode & HiddenEdges && !(extra & WithoutHidden);
+    return (mode & ImplyFaces || showsHidden ? Shading : 0) | (mode & ImplyEdges || showsHidden ? Edges : 0) |
+           (mode & HidingFaces ? Outlines : 0);
 }
 
 int GetPossibleBits(int mode, int extra)
 {
     int taken = mode;
-    if (mode & 0x1)
-        taken |= 0x6E8;
-    if (taken & 0x2)
-        taken |= 0xFF060;
-    if (taken & 0x4)
-        taken |= 0x20;
-    if (taken & 0x10 && extra & 0x40)
-        extra |= 3;
+    if (mode & Shading)
+        taken |= ImplyFaces | HiddenEdges;
+    if (taken & Edges)
+        taken |= ImplyEdges | HiddenEdges | WithoutLines | WithoutPlanes | WithoutPoints;
+    if (taken & Outlines)
+        taken |= HidingFaces;
+    if (taken & WithoutHidden && extra & HiddenEdges)
+        extra |= Shading | Edges;
     return extra & ~taken;
 }
 
@@ -44,21 +70,21 @@ int QRTVizGetValidViewerViewMode(int mode, int complete, int extra)
         result &= ~bits;
         mode &= ~bits;
     };
-    if (mode & 0x2000)
-        exclude(0x1200);
-    else if (mode & 0x1000)
-        exclude(0x2200);
-    if (mode & 0x15FAF || (mode & 0x2000 && !(result & 0x10))) {
-        if (result & 0x40) {
-            result |= 3;
-            mode |= 3;
+    if (mode & WithoutBlendedEdges)
+        exclude(BlendedEdges | FacesAlone);
+    else if (mode & BlendedEdges)
+        exclude(WithoutBlendedEdges | FacesAlone);
+    if (mode & NotWithoutHidden || (mode & WithoutBlendedEdges && !(result & WithoutHidden))) {
+        if (result & HiddenEdges) {
+            result |= Shading | Edges;
+            mode |= Shading | Edges;
         }
-        exclude(0x10);
+        exclude(WithoutHidden);
     }
     for (const auto& rule : exclusions)
         if (mode & rule.asked)
             exclude(rule.excluded);
-    if (mode & 0x800 && result & 0x14790)
-        result &= ~0x800;
+    if (mode & RepsDecide && result & (Styles | WithoutHidden | IsoLines))
+        result &= ~RepsDecide;
     return result;
 }

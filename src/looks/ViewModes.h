@@ -1,28 +1,40 @@
 #pragma once
 
-namespace QRTInternal {
+/// What a view shows, and how. Supports and viewers have one word of these bits, renders walk with it, and reps may bring
+/// some of their own: `window.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Materials, 1)`.
+///
+/// Some bits bring others along, and many exclude each other; whoever is set last stays. Wireframe, hidden lines of both
+/// kinds and materials are such rivals. QRTVizGetValidViewerViewMode.cpp has the table.
+namespace QRTViewMode {
 
-/// What a view mode shows. Supports have one, renders walk with it, and reps may bring some bits of their own.
-enum ViewModeBit : int {
-    Shading = 0x1,
+enum Bit : int {
+    Shading = 0x1, ///< faces
     Edges = 0x2,
-    Outlines = 0x4,
-    Materials = 0x8,
-    WithoutHidden = 0x10, ///< what lies behind faces is left out by computation
-    ShowsAll = 0x20,
-    HiddenEdges = 0x40, ///< dashed
-    Wireframe = 0x80,   ///< faces as wires
-    OfHidden = 0x100,
-    Fixed = 0x200,
+    Outlines = 0x4,       ///< of round shapes, from where one looks
+    Materials = 0x8,      ///< and their textures
+    WithoutHidden = 0x10, ///< lines alone; what lies behind faces is computed, and left out
+    HidingFaces = 0x20,   ///< lines alone, at once: faces only hide what lies behind them
+    HiddenEdges = 0x40,   ///< dashed
+    Wireframe = 0x80,     ///< faces as wires
+    IsoLines = 0x100,     ///< on faces. As the mode of a rep: nothing of it
+    FacesAlone = 0x200,
+    SeeThrough = 0x400, ///< everything is half transparent
     RepsDecide = 0x800, ///< reps with a mode of their own have it in any case
     BlendedEdges = 0x1000,
     WithoutBlendedEdges = 0x2000,
+    EdgesAlone = 0x4000,
     WithoutFaces = 0x8000,
-    FormOfView = 0xFFFF, ///< all that a rep or a viewpoint may replace
+    EdgesInFaceColor = 0x10000,
     WithoutLines = 0x20000,
     WithoutPlanes = 0x40000,
     WithoutPoints = 0x80000,
+
+    FormOfView = 0xFFFF, ///< all that a rep or a viewpoint may replace
     AnyForm = 0xFFFFF
 };
 
-} // namespace QRTInternal
+} // namespace QRTViewMode
+
+namespace QRTInternal {
+using enum QRTViewMode::Bit; // the library itself says them plainly
+}

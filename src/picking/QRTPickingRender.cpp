@@ -21,12 +21,11 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr int BackgroundIsNotPicked = 4;                     // of the support's mode for 3D backgrounds
-constexpr int DisablePicking = 0x100, EnablePicking = 0x200; // kinds of inheritance that only picks know
-constexpr unsigned HasPriority = 0x10000;                    // of a rep's inheritance
+constexpr int BackgroundIsNotPicked = 4; // of the support's mode for 3D backgrounds
+constexpr int DisablePicking = QRTInheritance::Background, EnablePicking = QRTInheritance::End(DisablePicking);
 
 /// View modes that say themselves what is picked.
-constexpr int OwnModes = Outlines | WithoutHidden | Wireframe | OfHidden | Fixed;
+constexpr int OwnModes = Outlines | WithoutHidden | Wireframe | IsoLines | FacesAlone;
 constexpr int NothingBelow = 4; // a rep's pick mode
 
 bool IsInvertible(const QRT4x4Matrix& matrix)
@@ -219,7 +218,7 @@ int QRTPickingRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
     }
     if (_background3DViewMode & BackgroundIsNotPicked && !rep.IsIn3DBackground())
         InheritAttributes(nullptr, EnablePicking);
-    if (rep.GetInheritanceMode() & HasPriority)
+    if (rep.GetInheritanceMode() & QRTInheritance::Priority)
         ++_priorityRepDepth;
     return QRTRepRender::DrawRepresentation(rep, inside, state);
 }
@@ -227,7 +226,7 @@ int QRTPickingRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
 int QRTPickingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
 {
     const int answer = QRTRepRender::EndDrawRepresentation(rep, state);
-    if (rep.GetInheritanceMode() & HasPriority)
+    if (rep.GetInheritanceMode() & QRTInheritance::Priority)
         --_priorityRepDepth;
     if (_background3DViewMode & BackgroundIsNotPicked && !rep.IsIn3DBackground())
         InheritAttributes(nullptr, DisablePicking);

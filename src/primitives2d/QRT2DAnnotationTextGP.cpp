@@ -2,15 +2,11 @@
 
 #include "foundation/QRTRender.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <vector>
 
-namespace {
-
-constexpr unsigned char AnnotationTextTag = 164, NoRecord = 255;
-constexpr int FirstVersion = 1101810;
-
-} // namespace
+namespace {} // namespace
 
 QRT2DAnnotationTextGP::QRT2DAnnotationTextGP(const QRTMathPoint2Df& position, const QRTUnicodeString& text,
                                              QRTAnchorPoint anchor, float size, int option,
@@ -46,8 +42,8 @@ void QRT2DAnnotationTextGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*
 void QRT2DAnnotationTextGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag) {
-        const bool isKnown = streamer.GetCurrentVersion() >= FirstVersion;
-        streamer.WriteUChar(isKnown ? AnnotationTextTag : NoRecord);
+        const bool isKnown = streamer.GetCurrentVersion() >= QRTStreamVersion::Annotations;
+        streamer.WriteUChar(isKnown ? QRTRecordTag::AnnotationText2D : QRTRecordTag::NoRecord);
         if (!isKnown)
             return;
     }

@@ -5,6 +5,7 @@
 #include "primitives2d/QRT2DArcCircleGP.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,11 +13,7 @@
 
 using namespace QRTInternal;
 
-namespace {
-
-constexpr unsigned char ArcCircleTag = 121, ArcEllipseTag = 128;
-
-} // namespace
+namespace {} // namespace
 
 QRT2DArcEllipseGP::QRT2DArcEllipseGP(const QRTMathPoint2D& centre, double firstRadius, double secondRadius,
                                      double startAngle, double endAngle, double axisAngle, int filled, int fine)
@@ -172,7 +169,7 @@ void QRT2DArcEllipseGP::UnStreamFields(QRTStreamer& streamer, std::initializer_l
 void QRT2DArcEllipseGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(ArcEllipseTag);
+        streamer.WriteUChar(QRTRecordTag::ArcEllipse2D);
     StreamFields(streamer, {&_firstRadius, &_secondRadius, &_startAngle, &_endAngle, &_axisAngle});
 }
 
@@ -184,7 +181,7 @@ void QRT2DArcEllipseGP::UnStream(QRTStreamer& streamer)
 void QRT2DArcCircleGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(ArcCircleTag);
+        streamer.WriteUChar(QRTRecordTag::ArcCircle2D);
     StreamFields(streamer, {&_firstRadius, &_startAngle, &_endAngle});
 }
 

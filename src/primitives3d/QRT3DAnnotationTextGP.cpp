@@ -2,14 +2,11 @@
 
 #include "foundation/QRTRender.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <string>
 
-namespace {
-
-constexpr unsigned char AnnotationTextTag = 89;
-
-}
+namespace {}
 
 QRT3DAnnotationTextGP::QRT3DAnnotationTextGP(const QRTMathPointf& point, const QRTUnicodeString& text,
                                              QRTAnchorPoint anchor, float size, int flag)
@@ -40,7 +37,7 @@ int QRT3DAnnotationTextGP::DetailCulling(QRTRender* render)
 void QRT3DAnnotationTextGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(AnnotationTextTag);
+        streamer.WriteUChar(QRTRecordTag::AnnotationText3D);
     QRTGraphicPrimitive::Stream(streamer, 0);
     const QRTString text = _text ? _text->GetText().ConvertToString() : QRTString();
     streamer.WriteFloat(_point.Data(), 3);

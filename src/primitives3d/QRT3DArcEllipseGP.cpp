@@ -5,6 +5,7 @@
 #include "primitives3d/QRT3DArcCircleGP.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,9 +13,6 @@
 using namespace QRTInternal;
 
 namespace {
-
-constexpr unsigned char ArcEllipseTag = 156, ArcCircleTag = 157, NoRecord = 255;
-constexpr int FirstVersionWithArcs = 1101700;
 
 /// How far a chord may lie from the arc.
 float GetSag(const QRTRender& render, float radius)
@@ -141,23 +139,23 @@ void QRT3DArcEllipseGP::StreamFields(QRTStreamer& streamer)
 
 void QRT3DArcEllipseGP::Stream(QRTStreamer& streamer, int withTag)
 {
-    if (streamer.GetCurrentVersion() < FirstVersionWithArcs) {
-        streamer.WriteUChar(NoRecord);
+    if (streamer.GetCurrentVersion() < QRTStreamVersion::Arcs) {
+        streamer.WriteUChar(QRTRecordTag::NoRecord);
         return;
     }
     if (withTag)
-        streamer.WriteUChar(ArcEllipseTag);
+        streamer.WriteUChar(QRTRecordTag::ArcEllipse3D);
     StreamFields(streamer);
 }
 
 void QRT3DArcCircleGP::Stream(QRTStreamer& streamer, int withTag)
 {
-    if (streamer.GetCurrentVersion() < FirstVersionWithArcs) {
-        streamer.WriteUChar(NoRecord);
+    if (streamer.GetCurrentVersion() < QRTStreamVersion::Arcs) {
+        streamer.WriteUChar(QRTRecordTag::NoRecord);
         return;
     }
     if (withTag)
-        streamer.WriteUChar(ArcCircleTag);
+        streamer.WriteUChar(QRTRecordTag::ArcCircle3D);
     StreamFields(streamer);
 }
 

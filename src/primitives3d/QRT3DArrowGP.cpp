@@ -1,12 +1,9 @@
 #include "primitives3d/QRT3DArrowGP.h"
 
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
-namespace {
-
-constexpr unsigned char ArrowTag = 119;
-
-}
+namespace {}
 
 QRT3DArrowGP::QRT3DArrowGP(const QRTMathPointf& origin, const QRTMathDirectionf& direction, int length, int headLength,
                            int offset)
@@ -39,7 +36,7 @@ void QRT3DArrowGP::ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoin
 void QRT3DArrowGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(ArrowTag);
+        streamer.WriteUChar(QRTRecordTag::Arrow3D);
     QRTGraphicPrimitive::Stream(streamer, 0);
     _arrow.Stream(streamer);
 }

@@ -5,12 +5,12 @@
 #include "looks/QRTMappingOperator.h"
 #include "primitives3d/DetailCulling.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr unsigned char PipeTag = 88;
 constexpr int TextureDimension = 3;
 constexpr std::uint32_t PipeSpace = 1; // of the storage on the card
 
@@ -196,7 +196,7 @@ int QRT3DCurvedPipeGP::DetailCulling(QRTRender* render)
 void QRT3DCurvedPipeGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(PipeTag);
+        streamer.WriteUChar(QRTRecordTag::CurvedPipe3D);
     QRT3DBoundingGP::Stream(streamer, 0);
     const auto write = [&](const std::vector<float>& values) {
         streamer.WriteFloat(values.data(), static_cast<int>(values.size()));

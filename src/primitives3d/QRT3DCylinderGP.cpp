@@ -7,6 +7,7 @@
 #include "mathematics/QRTTolerance.h"
 #include "primitives3d/DetailCulling.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,7 +16,6 @@
 
 namespace {
 
-constexpr unsigned char CylinderTag = 87;
 constexpr int TextureDimension = 3;
 
 /// The rings of normals live as long as there are cylinders.
@@ -315,7 +315,7 @@ int QRT3DCylinderGP::DetailCulling(QRTRender* render)
 void QRT3DCylinderGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(CylinderTag);
+        streamer.WriteUChar(QRTRecordTag::Cylinder3D);
     QRT3DBoundingGP::Stream(streamer, 0);
     streamer.WriteInt(GetCount());
     streamer.WriteInt(static_cast<int>(_textures.size() / 3));

@@ -8,6 +8,7 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <memory>
 
@@ -15,11 +16,7 @@ using QRTInternal::Index32;
 
 namespace {
 
-constexpr unsigned char EdgeTag = 96, NoRecord = 255;
-
 // Stream versions
-constexpr int CompactIndicesAdded = 1000501, VertexNumbersAdded = 1100600, BaseRecordAdded = 1100910,
-              CompactFormAdded = 1101410;
 
 constinit QRTDriverSwitch freesEdges(3), keepsLines(120);
 
@@ -226,15 +223,15 @@ int QRT3DEdgeGP::DetailCulling(QRTRender* render)
 void QRT3DEdgeGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (!_edge && withTag) {
-        streamer.WriteUChar(NoRecord);
+        streamer.WriteUChar(QRTRecordTag::NoRecord);
         return;
     }
     if (withTag)
-        streamer.WriteUChar(EdgeTag);
+        streamer.WriteUChar(QRTRecordTag::Edge3D);
     const int version = streamer.GetCurrentVersion();
-    if (version >= BaseRecordAdded)
+    if (version >= QRTStreamVersion::EdgeBase)
         QRTGraphicPrimitive::Stream(streamer, 0);
-    if (version < CompactFormAdded)
+    if (version < QRTStreamVersion::PackedGeometry)
         StreamOldForm(streamer);
     else if (streamer.LightDataStreaming())
         _edge ? _edge->Stream(streamer, 0) : QRTViz3DEdge().Stream(streamer, 0);
@@ -243,9 +240,9 @@ void QRT3DEdgeGP::Stream(QRTStreamer& streamer, int withTag)
 void QRT3DEdgeGP::UnStream(QRTStreamer& streamer)
 {
     const int version = streamer.GetCurrentVersion();
-    if (version >= BaseRecordAdded)
+    if (version >= QRTStreamVersion::EdgeBase)
         QRTGraphicPrimitive::UnStream(streamer);
-    if (version < CompactFormAdded) {
+    if (version < QRTStreamVersion::PackedGeometry) {
         UnStreamOldForm(streamer);
     } else if (streamer.LightDataStreaming()) {
         auto* const edge = new QRTViz3DEdge;
@@ -267,9 +264,9 @@ void QRT3DEdgeGP::StreamOldForm(QRTStreamer& streamer)
     streamer.WriteInt(static_cast<int>(count));
     const auto* const places = static_cast<const unsigned*>(indices);
     for (unsigned i = 0; i < count; ++i) {
-        if (version >= VertexNumbersAdded)
+        if (version >= QRTStreamVersion::CompactIntegers)
             streamer.WriteUInt(places[i] / 3);
-        else if (version >= CompactIndicesAdded)
+        else if (version >= QRTStreamVersion::CompactIndices)
             streamer.WriteUInt(places[i]);
         else
             streamer.OldWriteInt(static_cast<int>(places[i]));
@@ -293,13 +290,13 @@ void QRT3DEdgeGP::UnStreamOldForm(QRTStreamer& streamer)
     for (int i = 0; i < count; ++i) {
         int plain = 0;
         unsigned value = 0;
-        if (version >= CompactIndicesAdded) {
+        if (version >= QRTStreamVersion::CompactIndices) {
             streamer.ReadUInt(value);
         } else {
             streamer.OldReadInt(plain);
             value = static_cast<unsigned>(plain);
         }
-        places[i] = version >= VertexNumbersAdded ? 3 * value : value;
+        places[i] = version >= QRTStreamVersion::CompactIntegers ? 3 * value : value;
     }
     SetVizPrimitive(new QRTViz3DEdge(places.release(), count, Index32, 0), 0);
 }
@@ -307,7 +304,7 @@ void QRT3DEdgeGP::UnStreamOldForm(QRTStreamer& streamer)
 void QRT3DEdgeGP::Skip(QRTStreamer& streamer)
 {
     const int version = streamer.GetCurrentVersion();
-    if (version >= BaseRecordAdded)
+    if (version >= QRTStreamVersion::EdgeBase)
         QRTGraphicPrimitive::Skip(streamer);
     int count = 0;
     streamer.ReadInt(count);
@@ -318,5 +315,5 @@ void QRT3DEdgeGP::Skip(QRTStreamer& streamer)
     unsigned index;
     int plain;
     for (int i = 0; i < count && !streamer.IsCorrupted(); ++i)
-        version >= CompactIndicesAdded ? streamer.ReadUInt(index) : streamer.OldReadInt(plain);
+        version >= QRTStreamVersion::CompactIndices ? streamer.ReadUInt(index) : streamer.OldReadInt(plain);
 }

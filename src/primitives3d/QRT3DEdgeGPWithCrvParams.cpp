@@ -1,6 +1,7 @@
 #include "primitives3d/QRT3DEdgeGPWithCrvParams.h"
 
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 HRESULT QRT3DEdgeGPWithCrvParams::SetTangents(float* tangents, int copy)
 {
@@ -12,9 +13,8 @@ HRESULT QRT3DEdgeGPWithCrvParams::SetTangents(float* tangents, int copy)
 
 void QRT3DEdgeGPWithCrvParams::Stream(QRTStreamer& streamer, int withTag)
 {
-    constexpr unsigned char Tag = 162;
     if (withTag)
-        streamer.WriteUChar(Tag);
+        streamer.WriteUChar(QRTRecordTag::EdgeWithParameters3D);
     QRT3DEdgeGP::Stream(streamer, 0);
     const std::vector<float>& tangents = _curve.GetTangents();
     streamer.WriteBoolean(!tangents.empty());

@@ -3,6 +3,7 @@
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <cmath>
 #include <memory>
@@ -13,12 +14,7 @@
 
 namespace {
 
-constexpr unsigned char FaceTag = 80, NoRecord = 255;
-
 // Stream versions
-constexpr int CompactIndicesAdded = 1000501, ShortNormalsAfter = 1000800, VertexNumbersAdded = 1100600,
-              OrientationAdded = 1100700, TextureMarkAfter = 1100820, CompactFormAdded = 1101410,
-              OrientationOfCompactFormAdded = 1101430;
 
 constexpr float ShortNormalUnit = 32767;
 
@@ -119,7 +115,7 @@ void ReadFloats(QRTStreamer& streamer, std::vector<float>& values, int count)
 
 void WriteNormals(QRTStreamer& streamer, const std::vector<float>& normals)
 {
-    if (streamer.GetCurrentVersion() <= ShortNormalsAfter) {
+    if (streamer.GetCurrentVersion() < QRTStreamVersion::ShortNormals) {
         WriteFloats(streamer, normals);
         return;
     }
@@ -129,7 +125,7 @@ void WriteNormals(QRTStreamer& streamer, const std::vector<float>& normals)
 
 void ReadNormals(QRTStreamer& streamer, std::vector<float>& normals, int count)
 {
-    if (streamer.GetCurrentVersion() <= ShortNormalsAfter) {
+    if (streamer.GetCurrentVersion() < QRTStreamVersion::ShortNormals) {
         ReadFloats(streamer, normals, count);
         return;
     }
@@ -145,7 +141,7 @@ void ReadNormals(QRTStreamer& streamer, std::vector<float>& normals, int count)
 
 void WriteNumber(QRTStreamer& streamer, int value)
 {
-    if (streamer.GetCurrentVersion() >= CompactIndicesAdded)
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::CompactIndices)
         streamer.WriteUInt(value);
     else
         streamer.OldWriteInt(value);
@@ -154,7 +150,7 @@ void WriteNumber(QRTStreamer& streamer, int value)
 int ReadNumber(QRTStreamer& streamer)
 {
     int value = 0;
-    if (streamer.GetCurrentVersion() >= CompactIndicesAdded) {
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::CompactIndices) {
         unsigned number = 0;
         streamer.ReadUInt(number);
         value = static_cast<int>(number);
@@ -167,7 +163,7 @@ int ReadNumber(QRTStreamer& streamer)
 /// Newer streams hold numbers of vertices, older ones places of floats.
 int GetFactor(const QRTStreamer& streamer)
 {
-    return streamer.GetCurrentVersion() >= VertexNumbersAdded ? 3 : 1;
+    return streamer.GetCurrentVersion() >= QRTStreamVersion::CompactIntegers ? 3 : 1;
 }
 
 void WriteIndices(QRTStreamer& streamer, const std::vector<int>& indices)
@@ -216,13 +212,13 @@ void QRT3DFaceGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (!_face) {
         if (withTag)
-            streamer.WriteUChar(NoRecord);
+            streamer.WriteUChar(QRTRecordTag::NoRecord);
         return;
     }
     if (withTag)
-        streamer.WriteUChar(FaceTag);
+        streamer.WriteUChar(QRTRecordTag::Face3D);
     QRT3DBoundingGP::Stream(streamer, 0);
-    if (streamer.GetCurrentVersion() < CompactFormAdded) {
+    if (streamer.GetCurrentVersion() < QRTStreamVersion::PackedGeometry) {
         StreamOldForm(streamer);
         return;
     }
@@ -232,7 +228,7 @@ void QRT3DFaceGP::Stream(QRTStreamer& streamer, int withTag)
         if (_buffer)
             _buffer->Stream(streamer);
     }
-    if (streamer.GetCurrentVersion() >= OrientationOfCompactFormAdded)
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::PackedOrientation)
         streamer.WriteChar(_orientation);
 }
 
@@ -241,7 +237,7 @@ void QRT3DFaceGP::UnStream(QRTStreamer& streamer)
     DropAll();
     _isRead = true;
     QRT3DBoundingGP::UnStream(streamer);
-    if (streamer.GetCurrentVersion() < CompactFormAdded) {
+    if (streamer.GetCurrentVersion() < QRTStreamVersion::PackedGeometry) {
         UnStreamOldForm(streamer);
         return;
     }
@@ -259,7 +255,7 @@ void QRT3DFaceGP::UnStream(QRTStreamer& streamer)
         }
     }
     _orientation = 0;
-    if (streamer.GetCurrentVersion() >= OrientationOfCompactFormAdded)
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::PackedOrientation)
         streamer.ReadChar(_orientation);
 }
 
@@ -272,7 +268,7 @@ void QRT3DFaceGP::StreamOldForm(QRTStreamer& streamer)
     streamer.WriteInt(static_cast<int>(plain.triangles.size() / 3));
     streamer.WriteInt(static_cast<int>(plain.stripLengths.size()));
     streamer.WriteInt(static_cast<int>(plain.fanLengths.size()));
-    if (version >= OrientationAdded)
+    if (version >= QRTStreamVersion::PlainModelIds)
         streamer.WriteChar(_orientation);
     const bool hasTextures = !plain.textures.empty();
     streamer.WriteChar(
@@ -280,7 +276,7 @@ void QRT3DFaceGP::StreamOldForm(QRTStreamer& streamer)
     WriteFloats(streamer, plain.vertices);
     streamer.WriteUChar(hasTextures);
     WriteFloats(streamer, plain.textures);
-    if (version > TextureMarkAfter)
+    if (version >= QRTStreamVersion::TextureMark)
         streamer.WriteUChar(0);
     WriteNormals(streamer, plain.normals);
     WriteIndices(streamer, plain.triangles);
@@ -296,7 +292,7 @@ void QRT3DFaceGP::UnStreamOldForm(QRTStreamer& streamer)
     int vertexFloats = 0, normalFloats = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
     for (int* count : {&vertexFloats, &normalFloats, &triangleCount, &stripCount, &fanCount})
         streamer.ReadInt(*count);
-    if (version >= OrientationAdded)
+    if (version >= QRTStreamVersion::PlainModelIds)
         streamer.ReadChar(_orientation);
     streamer.ReadChar(_allocMode);
 
@@ -311,7 +307,7 @@ void QRT3DFaceGP::UnStreamOldForm(QRTStreamer& streamer)
             _allocMode |= Buffer::CopyTextures;
             _allocMode ^= Buffer::KeepTextures;
         }
-        if (version > TextureMarkAfter)
+        if (version >= QRTStreamVersion::TextureMark)
             streamer.ReadUChar(mark);
     }
     if (HasNormals())

@@ -2,12 +2,9 @@
 
 #include "foundation/QRTRender.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
-namespace {
-
-constexpr unsigned char FixedArrowTag = 85;
-
-}
+namespace {}
 
 QRT3DFixedArrowGP::QRT3DFixedArrowGP(const QRTMathPointf& origin, const QRTMathDirectionf& direction,
                                      const QRTMathDirectionf&, int length)
@@ -53,7 +50,7 @@ void QRT3DFixedArrowGP::ImmediateDraw(QRTRender& render, const QRTViewpoint* vie
 void QRT3DFixedArrowGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(FixedArrowTag);
+        streamer.WriteUChar(QRTRecordTag::FixedArrow3D);
     QRTGraphicPrimitive::Stream(streamer, 0);
     _arrow.Stream(streamer);
 }

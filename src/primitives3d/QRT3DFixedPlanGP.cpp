@@ -3,24 +3,21 @@
 #include "primitives3d/FixedPlanFigure.h"
 #include "primitives3d/compact/QRTViz3DFixedPlan.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 using namespace QRTInternal;
 
 namespace {
 
-constexpr unsigned char FixedPlanTag = 86;
-
 /// Newer scenes carry the plane itself only where all geometry travels with them.
 bool HasGeometry(const QRTStreamer& streamer)
 {
-    constexpr int FirstVersionWithout = 1101410;
-    return streamer.GetCurrentVersion() < FirstVersionWithout || streamer.LightDataStreaming();
+    return streamer.GetCurrentVersion() < QRTStreamVersion::PackedGeometry || streamer.LightDataStreaming();
 }
 
 bool HasVisuMode(const QRTStreamer& streamer)
 {
-    constexpr int FirstVersionWith = 1100910;
-    return streamer.GetCurrentVersion() >= FirstVersionWith;
+    return streamer.GetCurrentVersion() >= QRTStreamVersion::EdgeBase;
 }
 
 } // namespace
@@ -73,7 +70,7 @@ void QRT3DFixedPlanGP::SetVizPrimitive(QRTVizPrimitive* plan, int keep)
 void QRT3DFixedPlanGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(FixedPlanTag);
+        streamer.WriteUChar(QRTRecordTag::FixedPlane3D);
     QRTGraphicPrimitive::Stream(streamer, 0);
     if (!HasGeometry(streamer))
         return;

@@ -3,6 +3,7 @@
 #include "foundation/QRTRender.h"
 #include "images/QRTPixelImage.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 #include "system/QRTProcess.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
@@ -11,12 +12,9 @@
 
 namespace {
 
-constexpr unsigned char ImagePixelTag = 160, NoRecord = 255;
-
 bool HasImages(const QRTStreamer& streamer)
 {
-    constexpr int FirstVersion = 1101720;
-    return streamer.GetCurrentVersion() >= FirstVersion;
+    return streamer.GetCurrentVersion() >= QRTStreamVersion::Images;
 }
 
 float GetDistance(const QRTMathPointf& a, const QRTMathPointf& b)
@@ -138,7 +136,7 @@ bool QRT3DImagePixelGP::ImmediateDrawPrint(QRTRender& render, const QRTViewpoint
 void QRT3DImagePixelGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(HasImages(streamer) ? ImagePixelTag : NoRecord);
+        streamer.WriteUChar(HasImages(streamer) ? QRTRecordTag::Image3D : QRTRecordTag::NoRecord);
     if (withTag && !HasImages(streamer))
         return;
     QRTGraphicPrimitive::Stream(streamer, 0);

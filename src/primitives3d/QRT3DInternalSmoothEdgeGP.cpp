@@ -2,6 +2,7 @@
 
 #include "foundation/QRTRender.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 void QRT3DInternalSmoothEdgeGP::Draw(QRTRender& render)
 {
@@ -11,8 +12,7 @@ void QRT3DInternalSmoothEdgeGP::Draw(QRTRender& render)
 
 void QRT3DInternalSmoothEdgeGP::Stream(QRTStreamer& streamer, int withTag)
 {
-    constexpr unsigned char Tag = 134;
     if (withTag)
-        streamer.WriteUChar(Tag);
+        streamer.WriteUChar(QRTRecordTag::SmoothEdge3D);
     QRT3DLineGP::Stream(streamer, 0);
 }

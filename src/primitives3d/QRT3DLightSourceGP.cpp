@@ -3,12 +3,11 @@
 #include "basics/QRTVizMetaClass.h"
 #include "foundation/QRTRender.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr unsigned char LightTag = 144;
 
 void Give(float* to, float value)
 {
@@ -135,7 +134,7 @@ void QRT3DLightSourceGP::SetColor(const float* ambient, const float* diffuse, co
 void QRT3DLightSourceGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(LightTag);
+        streamer.WriteUChar(QRTRecordTag::LightSource);
     QRTGraphicPrimitive::Stream(streamer, 0);
     streamer.WriteInt(_light.type);
     streamer.WriteInt(_light.mode);

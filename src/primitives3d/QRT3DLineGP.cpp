@@ -5,6 +5,7 @@
 #include "foundation/QRTRender.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -12,8 +13,6 @@
 
 namespace {
 
-constexpr unsigned char LineTag = 82;
-constexpr int GeometryIsOptional = 1101410; // stream version
 constexpr std::int64_t BytesOfPoint = 3 * sizeof(float);
 constexpr unsigned LineSpace = 0; // on the graphics card
 
@@ -176,9 +175,9 @@ void QRT3DLineGP::SetVizPrimitive(QRTVizPrimitive* primitive, int copy)
 void QRT3DLineGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(LineTag);
+        streamer.WriteUChar(QRTRecordTag::Line3D);
     QRTGraphicPrimitive::Stream(streamer, 0);
-    if (streamer.GetCurrentVersion() >= GeometryIsOptional && !streamer.LightDataStreaming())
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::PackedGeometry && !streamer.LightDataStreaming())
         return;
     const int count = _points ? GetNbPoints() : 0;
     streamer.WriteInt(count);

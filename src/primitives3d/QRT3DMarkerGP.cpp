@@ -4,15 +4,11 @@
 #include "foundation/QRTRender.h"
 #include "primitives3d/compact/QRTViz3DMarker.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <algorithm>
 
-namespace {
-
-constexpr unsigned char MarkerTag = 84;
-constexpr int GeometryIsOptional = 1101410; // stream version
-
-} // namespace
+namespace {} // namespace
 
 QRT3DMarkerGP::QRT3DMarkerGP(const float* points, int count, QRTSymbolType symbol, int copy)
     : _symbol(static_cast<std::int16_t>(symbol))
@@ -125,9 +121,9 @@ void QRT3DMarkerGP::SetVizPrimitive(QRTVizPrimitive* primitive, int copy)
 void QRT3DMarkerGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(MarkerTag);
+        streamer.WriteUChar(QRTRecordTag::Marker3D);
     QRTGraphicPrimitive::Stream(streamer, 0);
-    if (streamer.GetCurrentVersion() >= GeometryIsOptional && !streamer.LightDataStreaming())
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::PackedGeometry && !streamer.LightDataStreaming())
         return;
     streamer.WriteInt(_symbol);
     streamer.WriteInt(_count);

@@ -5,12 +5,12 @@
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 void QRT3DPlanarFaceGP::Stream(QRTStreamer& streamer, int withTag)
 {
-    constexpr unsigned char PlanarFaceTag = 81, NoRecord = 255;
     if (withTag)
-        streamer.WriteUChar(GetCompactFace() ? PlanarFaceTag : NoRecord);
+        streamer.WriteUChar(GetCompactFace() ? QRTRecordTag::PlanarFace3D : QRTRecordTag::NoRecord);
     QRT3DFaceGP::Stream(streamer, 0);
 }
 

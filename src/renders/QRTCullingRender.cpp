@@ -2,6 +2,7 @@
 
 #include "foundation/QRTRepPath.h"
 #include "geometry/QRT3x3Matrix.h"
+#include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "settings/QRTVisualizationSettings.h"
@@ -23,8 +24,7 @@ using namespace QRTInternal;
 namespace {
 
 constexpr int BoxPlanes = 6;
-constexpr int KeepsItsForm = Outlines | WithoutHidden | Wireframe | OfHidden | Fixed;
-constexpr int InheritBackground = 0x100, EndInheritBackground = 0x200;
+constexpr int KeepsItsForm = Outlines | WithoutHidden | Wireframe | IsoLines | FacesAlone;
 
 const QRTGraphicAttributeSet UsualLook;
 
@@ -222,7 +222,7 @@ void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
     _elementType = _displayList->GetDefaultList(0);
     if (IsFullList() && IsMain3D(viewpoint)) {
         if (HasBackgroundMode())
-            InheritAttributes(&UsualLook, InheritBackground);
+            InheritAttributes(&UsualLook, QRTInheritance::Background);
         if (QRTGetAllZBufferElementMode()) {
             _elementType = QRTInDepth;
             _allElementsInZ = 1;
@@ -325,7 +325,7 @@ int QRTCullingRender::InitDrawRepresentation(QRTRep& rep)
             AddRepToPath(rep);
     }
     if (HasBackgroundMode() && !rep.IsIn3DBackground())
-        InheritAttributes(&UsualLook, EndInheritBackground);
+        InheritAttributes(&UsualLook, QRTInheritance::End(QRTInheritance::Background));
     return 1;
 }
 
@@ -358,7 +358,7 @@ int QRTCullingRender::InitEndDrawRepresentation(QRTRep& rep, void*& state)
 void QRTCullingRender::ExitEndDrawRepresentation(QRTRep& rep)
 {
     if (HasBackgroundMode() && !rep.IsIn3DBackground())
-        InheritAttributes(&UsualLook, InheritBackground);
+        InheritAttributes(&UsualLook, QRTInheritance::Background);
 }
 
 /// The outermost rep with a view mode of its own decides for all that hangs below it.
@@ -375,7 +375,7 @@ void QRTCullingRender::BeginRepViewMode(QRTRep& rep)
     if (_viewMode & KeepsItsForm)
         return;
     const bool isWireframe = mode & Wireframe;
-    const int shown = isWireframe ? Wireframe | Shading : mode == OfHidden ? 0 : mode;
+    const int shown = isWireframe ? Wireframe | Shading : mode == IsoLines ? 0 : mode;
     _viewMode = (_viewMode & ~FormOfView) | shown;
     if (isWireframe && _displayList)
         _displayList->SetValue(QRTPolygonMode, 1, QRTDisplayList::Surfaces);

@@ -211,7 +211,7 @@ private:
     void EndRepViewMode(QRTRep& rep);
     bool HasBackgroundMode() const
     {
-        return _background3DViewMode & (QRTInternal::Shading | QRTInternal::Edges | QRTInternal::Materials);
+        return _background3DViewMode & (QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Materials);
     }
     void UpdateLevelView() const;
     Level& EnterLevel(const QRT4x4Matrix* matrix);

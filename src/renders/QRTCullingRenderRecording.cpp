@@ -22,11 +22,7 @@
 
 namespace {
 
-// Types of attributes
-constexpr unsigned LineType = 1, SurfaceType = 2, SolidType = 3;
-
-// Bits of the view mode
-constexpr int MaterialMode = 8, OpaqueMode = 32;
+using enum QRTGraphicAttributeSet::Type;
 
 constexpr int ByPriority = 2;                // of the ways in which a rep chooses its stream
 constexpr int OutsideBackground = 2;         // of the background's view mode: what is part of the background is hidden
@@ -65,7 +61,7 @@ bool QRTCullingRender::IsFullList() const
 
 bool QRTCullingRender::ShowsOpaqueFaces() const
 {
-    return _opaqueFaces && _viewMode & OpaqueMode;
+    return _opaqueFaces && _viewMode & QRTViewMode::HidingFaces;
 }
 
 /// Reps force their looks on what hangs below them: the outermost one of each kind counts.
@@ -73,6 +69,8 @@ void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, in
 {
     if (!_displayList || !given || !mode)
         return;
+    using enum QRTInheritance::Kind;
+    using QRTInheritance::End;
     const QRTGraphicAttributeSet& a = *given;
     PerLook& state = _inheritanceState;
     bool isChanged = false;
@@ -83,14 +81,11 @@ void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, in
         return isChanged = true;
     };
     const auto closes = [&](int kind, int& depth) {
-        if (!(mode & 2 * kind) || depth == 0 || --depth > 0)
+        if (!(mode & End(kind)) || depth == 0 || --depth > 0)
             return false;
         _displayList->CloseInheritance(kind);
         return isChanged = true;
     };
-    constexpr int Highlight = 0x1, Color = 0x4, LineWidth = 0x10, LineType = 0x40, Background = 0x100, ASMColor = 0x400,
-                  Alpha = 0x1000, Filter = 0x4000, Mode2D = 0x40000;
-
     if (opens(LineWidth, state.lineWidth))
         _savedLook.SetThickness(a.GetThickness());
     if (opens(LineType, state.lineType))
@@ -118,7 +113,7 @@ void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, in
         _inheritedASMColor = NoLook;
     closes(LineType, state.lineType);
     closes(LineWidth, state.lineWidth);
-    if (mode & 2 * Filter && state.filter > 0)
+    if (mode & End(Filter) && state.filter > 0)
         --state.filter;
 
     if (isChanged)
@@ -162,7 +157,7 @@ int QRTCullingRender::ChooseSurfaceStream(const QRTGraphicAttributeSet& attribut
     const int opaque = attributes.GetType() == SolidType ? QRTSolids : QRTSurfaces;
     const bool isForced = _inheritedTransparency == 1 && !ShowsOpaqueFaces();
     const bool isTransparent = attributes.IsTransparent() && _inheritedTransparency != 2;
-    if (_viewMode & MaterialMode) {
+    if (_viewMode & QRTViewMode::Materials) {
         if (_currentMaterial && _isMaterialSeenThrough)
             return QRTTransparent;
         if (_currentMaterial && _currentMaterial->GetMaterialPropertiesActivation())
@@ -374,8 +369,8 @@ void QRTCullingRender::RemoveClippingSections(l_QRTVisClippingSectionsFilter*)
 
 bool QRTCullingRender::SplitsSections() const
 {
-    return _sections && !_furtive && !(_viewMode & OpaqueMode) &&
-           (_viewMode & MaterialMode || _support->GetTransparencyMode());
+    return _sections && !_furtive && !(_viewMode & QRTViewMode::HidingFaces) &&
+           (_viewMode & QRTViewMode::Materials || _support->GetTransparencyMode());
 }
 
 /// Transparent surfaces are cut one by one, so that their caps come in the right order.

@@ -141,7 +141,7 @@ void QRTDisplayList::OpenInheritance(const QRTGraphicAttributeSet& attributes, i
     const auto entries = [&](int flags) {
         return Keep({{attributes.GetColorWord(), QRTColorWord},
                      {attributes.GetLookWord(), QRTInheritedLookWord},
-                     {static_cast<std::uint32_t>(flags), QRTInheritance}});
+                     {static_cast<std::uint32_t>(flags), QRTInheritedKinds}});
     };
     _thicknesses |= std::uint64_t{1} << attributes.GetThickness();
     Open(InheritanceBracket(kind), entries(kind), entries(2 * kind), Drawn);
@@ -265,7 +265,7 @@ void QRTDisplayList::CloseLevels(Stream& s, std::size_t depth)
                 s.entries.Add(0, QRTPopMatrix);
             for (const Entry& entry : level.close)
                 s.entries.Add(entry.value, entry.opcode);
-            if (!level.close.empty() && level.close.back().opcode == QRTInheritance)
+            if (!level.close.empty() && level.close.back().opcode == QRTInheritedKinds)
                 s.written.isAttributeKnown = false;
         }
         s.open.pop_back();
@@ -280,7 +280,7 @@ void QRTDisplayList::OpenLevelOf(Stream& s, Streams bit, const Level& level)
             s.entries.Add(level.push.value, level.push.opcode);
         for (const Entry& entry : level.open)
             s.entries.Add(entry.value, entry.opcode);
-        if (!level.open.empty() && level.open.back().opcode == QRTInheritance)
+        if (!level.open.empty() && level.open.back().opcode == QRTInheritedKinds)
             s.written.isAttributeKnown = false;
     }
     s.open.push_back({.serial = level.serial, .valuesSeen = 0, .close = level.close, .isWritten = isWritten});

@@ -107,7 +107,7 @@ void QRTDisplayList::Written::Follow(std::uint64_t value, std::uint32_t opcode)
     case QRTLookWord:
         Set(QRTGraphicAttributeSet(static_cast<std::uint32_t>(value), attribute.GetColorWord()));
         break;
-    case QRTInheritance:
+    case QRTInheritedKinds:
         isAttributeKnown = false;
         break;
     case QRTMaterial:
@@ -193,7 +193,7 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
     const auto inherit = [&](int kind) {
         entries.AddWithin(look->attributes.GetColorWord(), QRTColorWord);
         entries.AddWithin(look->attributes.GetLookWord(), QRTInheritedLookWord);
-        entries.AddWithin(static_cast<std::uint32_t>(kind), QRTInheritance);
+        entries.AddWithin(static_cast<std::uint32_t>(kind), QRTInheritedKinds);
         written.isAttributeKnown = false;
     };
 
@@ -205,7 +205,7 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
         if (pieces.empty() || block.IsAbsent(leaf))
             continue;
         if (!isOpen) {
-            for (const int kind : QRTInheritanceOrder)
+            for (const int kind : QRTInheritance::OpeningOrder)
                 if (inheritance & kind)
                     inherit(kind);
             if (matrix)
@@ -218,7 +218,7 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
         return next;
     if (matrix)
         entries.AddWithin(0, QRTPopMatrix);
-    for (auto kind = std::rbegin(QRTInheritanceOrder); kind != std::rend(QRTInheritanceOrder); ++kind)
+    for (auto kind = std::rbegin(QRTInheritance::OpeningOrder); kind != std::rend(QRTInheritance::OpeningOrder); ++kind)
         if (inheritance & *kind)
             inherit(2 * *kind);
     return next;

@@ -32,11 +32,12 @@ void QRTDisplayList::WritePage(Entries& entries, Written& written, const QRTShee
     const auto inherit = [&](const QRTSheetPage::Look& look, int kind) {
         entries.Add(look.lent.GetColorWord(), QRTColorWord);
         entries.Add(look.lent.GetLookWord(), QRTInheritedLookWord);
-        entries.Add(static_cast<std::uint32_t>(kind), QRTInheritance);
+        entries.Add(static_cast<std::uint32_t>(kind), QRTInheritedKinds);
         written.isAttributeKnown = false;
     };
     const auto close = [&] {
-        for (auto kind = std::rbegin(QRTInheritanceOrder); last && kind != std::rend(QRTInheritanceOrder); ++kind)
+        for (auto kind = std::rbegin(QRTInheritance::OpeningOrder);
+             last && kind != std::rend(QRTInheritance::OpeningOrder); ++kind)
             if (last->inheritance & *kind)
                 inherit(*last, 2 * *kind);
         last = nullptr;
@@ -47,7 +48,7 @@ void QRTDisplayList::WritePage(Entries& entries, Written& written, const QRTShee
         const QRTSheetPage::Look& look = page.looks[piece.look];
         if (!last || last->inheritance != look.inheritance || !(last->lent == look.lent)) {
             close();
-            for (const int kind : QRTInheritanceOrder)
+            for (const int kind : QRTInheritance::OpeningOrder)
                 if (look.inheritance & kind)
                     inherit(look, kind);
             last = &look;

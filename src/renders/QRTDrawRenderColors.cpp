@@ -1,5 +1,6 @@
 #include "card/QRTVisuStateMachine.h"
 #include "looks/QRTColorMap.h"
+#include "looks/ViewModes.h"
 #include "renders/QRTDrawRender.h"
 
 #include <cmath>
@@ -8,13 +9,10 @@
 
 namespace {
 
-constexpr int Shading = 1, Edges = 2, Material = 8, Opaque = 32; // of the view mode
+using enum QRTViewMode::Bit;
 
 constexpr int MarkColor = 239; // stands in for the current colour until another one comes
 constexpr int DirectHighlightColor = 250, HighlightColor = 251;
-
-/// Where a colour comes from, as the inheritance of attributes notes it.
-enum ColorState { Inherited = 1, Highlighted = 2, Lowlighted = 3, BelowLowlight = 4, AfterLowlight = 8 };
 
 float FromByte(int rgba, int shift)
 {
@@ -61,7 +59,7 @@ void QRTDrawRender::ToggleColor(int index, bool restoresHighlight)
 void QRTDrawRender::SetInheritedColor(bool withDirectColor)
 {
     Color color;
-    if ((_viewMode & (Shading | Edges)) != (Shading | Edges) || _viewMode & Opaque) {
+    if ((_viewMode & (Shading | Edges)) != (Shading | Edges) || _viewMode & HidingFaces) {
         const QRTGraphicAttributeSet& inherited = _inheritedASMColor;
         if (withDirectColor && inherited.GetColor() == QRTGraphicAttributeSet::DirectColor) {
             const int rgba = static_cast<int>(inherited.GetColorWord());
@@ -83,7 +81,7 @@ void QRTDrawRender::SetInheritedColor(bool withDirectColor)
 /// What is lowlighted shows its colour alone.
 void QRTDrawRender::SwitchTexturesOff()
 {
-    if (!(_viewMode & Material))
+    if (!(_viewMode & Materials))
         return;
     if (_stateMachine) {
         _stateMachine->PushAttrib(1);
@@ -97,7 +95,7 @@ void QRTDrawRender::SwitchTexturesOff()
 /// True: the first colour after a lowlighted part, which brings the textures back.
 bool QRTDrawRender::BeginColorChange()
 {
-    const bool isAfterLowlight = _inheritanceState.color == AfterLowlight && _viewMode & Material;
+    const bool isAfterLowlight = _inheritanceState.color == AfterLowlight && _viewMode & Materials;
     if (isAfterLowlight && _stateMachine)
         _stateMachine->PopAttrib();
     return isAfterLowlight;
@@ -107,7 +105,7 @@ void QRTDrawRender::EndColorChange(bool isAfterLowlight)
 {
     if (!isAfterLowlight)
         return;
-    _inheritanceState.color = 0;
+    _inheritanceState.color = Own;
     _areTexturesOff = _wereTexturesOff;
 }
 

@@ -21,7 +21,6 @@ namespace {
 /// Which streams a support shows.
 enum Layer { OpaqueLayer = 1, PriorityLayer = 2, HighlightLayer = 4, FlatLayer = 8, FurtiveFlatLayer = 16 };
 
-constexpr int OpaqueMode = 32; // of the view mode: planes come before the solids, not before what is transparent
 constexpr int ClearEverything = 0x4500; // colours, depths and stencil
 constexpr unsigned EveryAttribute = 0xFFFFF;
 
@@ -259,11 +258,11 @@ void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
     bool isSkipped = false;
     if (layers & OpaqueLayer) {
         DrawStream(viewpoint, QRTLights);
-        if (ViewMode(OpaqueMode))
+        if (ViewMode(QRTViewMode::HidingFaces))
             DrawPendingPlane(0);
         DrawStream(viewpoint, QRTSolids);
         DrawStream(viewpoint, QRTSurfaces);
-        if (!ViewMode(OpaqueMode))
+        if (!ViewMode(QRTViewMode::HidingFaces))
             DrawPendingPlane(0);
         if (_renderMode == NormalAlphaMap)
             isSkipped = true;

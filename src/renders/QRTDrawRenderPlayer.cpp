@@ -149,8 +149,8 @@ QRTDrawRender::Player::Player(QRTDrawRender& render, QRTVizElementType type, con
 
 void QRTDrawRender::Player::Play()
 {
-    constexpr int Shading = 1, Opaque = 32;
-    if (_isInterruptible && _type == QRTInDepth && _support.ViewMode(Shading) && !_support.ViewMode(Opaque))
+    using enum QRTViewMode::Bit;
+    if (_isInterruptible && _type == QRTInDepth && _support.ViewMode(Shading) && !_support.ViewMode(HidingFaces))
         return; // no time for lines on faces
     PlayRange(0, _count);
     while (_depth > 0)
@@ -221,7 +221,7 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
         case QRTInheritedLookWord:
             _inherited = QRTGraphicAttributeSet(static_cast<std::uint32_t>(word), _inherited.GetColorWord());
             break;
-        case QRTInheritance:
+        case QRTInheritedKinds:
             _inherited = QRTGraphicAttributeSet(_inherited.GetLookWord(), _pending);
             render.InheritAttributes(&_inherited, AsInt(word));
             break;

@@ -77,6 +77,6 @@ void QRT3DAxisRep::DrawArrows(QRTRender& render)
 
 void QRT3DAxisRep::DrawShading(QRTRender& render, int)
 {
-    if (IsDrawableNow(render) && !render.ViewMode(QRTInternal::WithoutPlanes) && render.ViewMode(QRTInternal::AnyForm))
+    if (IsDrawableNow(render) && !render.ViewMode(QRTViewMode::WithoutPlanes) && render.ViewMode(QRTViewMode::AnyForm))
         DrawArrows(render);
 }

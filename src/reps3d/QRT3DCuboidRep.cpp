@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr unsigned SolidType = 3;
+using enum QRTGraphicAttributeSet::Type;
 
 float GetLength(const QRTMathVectorf& vector)
 {

@@ -19,7 +19,7 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr unsigned PlainType = 0, LineType = 1, SurfaceType = 2, SolidType = 3; // of attributes
+using enum QRTGraphicAttributeSet::Type;
 
 const QRTGraphicAttributeSet UsualAttributes;
 
@@ -298,7 +298,7 @@ void QRT3DCustomRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
             }
             render.InheritElementType(AsItIs, 1);
             if (inheritance)
-                render.InheritAttributes(&GetGraphicAttributeSet(), 2 * inheritance);
+                render.InheritAttributes(&GetGraphicAttributeSet(), QRTInheritance::End(inheritance));
         }
     }
     render.EndDrawRepresentation(*this, state);

@@ -13,7 +13,6 @@ QRT3DMirrorRep::QRT3DMirrorRep(const float* vertices, int nbVertices, const floa
                                int nbTriangles, const int* strips, int nbStrips, const int* stripLengths,
                                const int* fans, int nbFans, const int* fanLengths)
 {
-    constexpr unsigned SurfaceType = 2;
     constexpr int Dimension = 3;
     if (normals)
         _normal = QRTMathDirectionf(QRTMathVectorf(normals));
@@ -25,7 +24,7 @@ QRT3DMirrorRep::QRT3DMirrorRep(const float* vertices, int nbVertices, const floa
     _surface->ComputeBox();
     SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(_surface->GetSphereCenter()), _surface->GetSphereRadius(), 0));
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
-    look.SetType(SurfaceType);
+    look.SetType(QRTGraphicAttributeSet::SurfaceType);
     SetGraphicAttributeSet(look);
 }
 

@@ -12,7 +12,17 @@ using namespace QRTInternal;
 namespace {
 
 /// The view modes that a rep can have. Streams and files hold the place in this table.
-constexpr int ViewModes[] = {0x000, 0x001, 0x002, 0x003, 0x081, 0x027, 0x006, 0x007, 0x067, 0x100};
+constexpr int SolidEdges = Shading | Edges, AllLines = Edges | Outlines;
+constexpr int ViewModes[] = {0,
+                             Shading,
+                             Edges,
+                             SolidEdges,
+                             Shading | Wireframe,
+                             Shading | AllLines | HidingFaces,
+                             AllLines,
+                             Shading | AllLines,
+                             Shading | AllLines | HidingFaces | HiddenEdges,
+                             IsoLines};
 
 int SwitchOn(int current, int mode)
 {
@@ -20,17 +30,17 @@ int SwitchOn(int current, int mode)
         current |= Shading;
     if (mode & HiddenEdges)
         current |= Shading | Edges;
-    if (mode & ShowsAll)
+    if (mode & HidingFaces)
         current |= Shading | Edges | Outlines;
     current |= mode;
-    if ((mode & (Shading | Edges | Outlines | ShowsAll)) && (current & HiddenEdges))
+    if ((mode & (Shading | Edges | Outlines | HidingFaces)) && (current & HiddenEdges))
         current |= Shading | Edges;
     if (mode & Wireframe)
-        current &= ~(ShowsAll | HiddenEdges);
-    if (mode & (HiddenEdges | ShowsAll))
+        current &= ~(HidingFaces | HiddenEdges);
+    if (mode & (HiddenEdges | HidingFaces))
         current &= ~Wireframe;
-    if (mode & ShowsAll)
-        current |= ShowsAll;
+    if (mode & HidingFaces)
+        current |= HidingFaces;
     return current;
 }
 
@@ -39,7 +49,7 @@ int SwitchOff(int current, int mode)
     if (mode & Shading)
         mode |= Wireframe;
     if (mode & (Shading | Edges | Outlines))
-        mode |= ShowsAll;
+        mode |= HidingFaces;
     if (mode & (Shading | Edges))
         mode |= HiddenEdges;
     return current & ~mode;
@@ -49,7 +59,6 @@ int SwitchOff(int current, int mode)
 constexpr int FirstPick = 1, SecondPick = 2, ThirdPick = 4;
 
 // Stream versions
-constexpr int InheritanceAdded = 1100500, IdAndLayerAdded = 1100800, NamingContextAdded = 1101020;
 
 void LetGo(QRTGraphicMaterial* material)
 {
@@ -168,11 +177,11 @@ void QRT3DRep::Stream(QRTStreamer& streamer, int withTag)
 {
     QRTBoundedRep::Stream(streamer, withTag);
     const int version = streamer.GetCurrentVersion();
-    if (version >= IdAndLayerAdded) {
+    if (version >= QRTStreamVersion::Decorations) {
         streamer.WriteLong(_geometricModelId);
         streamer.WriteShort(static_cast<short>(_marks.layer));
     }
-    if (version >= NamingContextAdded)
+    if (version >= QRTStreamVersion::NamingContexts)
         streamer.WriteChar(_marks.namingContext);
 
     streamer.WriteChar(_material != nullptr);
@@ -189,7 +198,7 @@ void QRT3DRep::Stream(QRTStreamer& streamer, int withTag)
     }
     if (!isWritten)
         _material->Stream(streamer, 0);
-    if (version >= InheritanceAdded)
+    if (version >= QRTStreamVersion::MaterialKinds)
         streamer.WriteInt(_marks.materialInheritance);
 }
 
@@ -197,7 +206,7 @@ void QRT3DRep::UnStream(QRTStreamer& streamer)
 {
     QRTBoundedRep::UnStream(streamer);
     const int version = streamer.GetCurrentVersion();
-    if (version >= IdAndLayerAdded) {
+    if (version >= QRTStreamVersion::Decorations) {
         int id = 0;
         short layer = 0;
         streamer.ReadLong(id);
@@ -205,7 +214,7 @@ void QRT3DRep::UnStream(QRTStreamer& streamer)
         _geometricModelId = id;
         _marks.layer = layer;
     }
-    if (version >= NamingContextAdded) {
+    if (version >= QRTStreamVersion::NamingContexts) {
         char context = 0;
         streamer.ReadChar(context);
         _marks.namingContext = context;
@@ -238,7 +247,7 @@ void QRT3DRep::ReadMaterial(QRTStreamer& streamer)
             streamer.AddMultiRefObject(material, index, QRTStreamer::SharedMaterial);
     }
     int inheritance = 1;
-    if (streamer.GetCurrentVersion() >= InheritanceAdded)
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::MaterialKinds)
         streamer.ReadInt(inheritance);
     _marks.materialInheritance = inheritance;
 }

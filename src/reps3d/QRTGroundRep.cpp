@@ -9,7 +9,7 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr unsigned LineType = 1, SurfaceType = 2, SolidType = 3; // of attributes
+using enum QRTGraphicAttributeSet::Type;
 constexpr unsigned GroundColor = 252, GridColor = 248;
 
 struct Color

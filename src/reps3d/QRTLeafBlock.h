@@ -48,9 +48,6 @@ struct QRTLeafBlock
 
         std::span<const QRTLeafPiece> GetPieces(std::uint32_t stream) const;
     };
-    /// Kinds of inheritance that a simple bag may have: thickness and type of lines; the colour, of all or of faces alone.
-    static constexpr int LentThickness = 0x10, LentLineType = 0x40, LentLines = LentThickness | LentLineType;
-    static constexpr int LentColours = 0x4 | 0x400;
     /// What a bag lends to the reps that it places.
     struct Look
     {

@@ -20,9 +20,9 @@ namespace {
 using Content = QRTLeafBlock::Content;
 using Look = QRTLeafBlock::Look;
 
-constexpr unsigned SimpleInheritance = QRTLeafBlock::LentLines | QRTLeafBlock::LentColours;
+constexpr unsigned SimpleInheritance = QRTInheritance::Lines | QRTInheritance::Colors;
 constexpr int NoLayer = -1;
-constexpr unsigned LineType = 1, SurfaceType = 2, SolidType = 3;
+using enum QRTGraphicAttributeSet::Type;
 
 bool IsSimple(const QRTRep& rep, unsigned inheritance)
 {

@@ -12,13 +12,15 @@ using namespace QRTInternal;
 namespace {
 
 constexpr int ChosenFace = QRTHighlightedInDepth, FurtiveFace = AsItIs; // element types
-constexpr unsigned BlackIndex = 249, ChosenColor = 239, LineType = 1;
+constexpr unsigned BlackIndex = 249, ChosenColor = 239;
+using enum QRTGraphicAttributeSet::Type;
 
 /// Older recordings were made when faces took the type of lines.
 unsigned GetTypeOfFaces()
 {
     constexpr int FirstLevel = 2;
-    return QRTRecord::IsReplay() && QRTRecord::GetSoftwareRecordLevel("IADRecordLevel") < FirstLevel ? LineType : 0;
+    return QRTRecord::IsReplay() && QRTRecord::GetSoftwareRecordLevel("IADRecordLevel") < FirstLevel ? LineType
+                                                                                                     : PlainType;
 }
 
 /// Black is drawn in the colour that stands out from the background.

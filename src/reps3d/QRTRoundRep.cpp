@@ -16,7 +16,7 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr unsigned LineType = 1, SolidType = 3; // of attributes
+using enum QRTGraphicAttributeSet::Type;
 
 void ShowAsEdge(QRTGraphicAttributeSet& look)
 {
@@ -202,7 +202,7 @@ void QRTRoundRep::DrawShading(QRTRender& render, int inside)
     }
     const ShapeVisit visit;
     QRTGraphicAttributeSet look;
-    if (render.ViewMode(WithoutHidden | ShowsAll) || !render.ViewMode(Shading))
+    if (render.ViewMode(WithoutHidden | HidingFaces) || !render.ViewMode(Shading))
         look = GetGraphicAttributeSet();
     else if (render.ViewMode(Edges | Outlines))
         ShowAsEdge(look);
@@ -251,7 +251,7 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
         const int stream = isFurtive ? QRTFurtiveInDepth : QRTInDepth;
         const bool withHidden = render.ViewMode(HiddenEdges) && !isFurtive;
         QRTGraphicAttributeSet look = GetGraphicAttributeSet();
-        if (!render.ViewMode(WithoutHidden | ShowsAll) && render.ViewMode(Shading)) {
+        if (!render.ViewMode(WithoutHidden | HidingFaces) && render.ViewMode(Shading)) {
             look.SetType(LineType);
             if (render.ViewMode(Edges | Outlines))
                 ShowAsEdge(look);

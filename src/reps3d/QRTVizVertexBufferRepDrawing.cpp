@@ -68,7 +68,7 @@ void DrawAsWire(QRTRender& render, Action draw)
 }
 
 template <class Action>
-void WithViewMode(QRTRender& render, ViewModeBit bits, int on, Action draw)
+void WithViewMode(QRTRender& render, int bits, int on, Action draw)
 {
     const int before = render.ViewMode(bits);
     render.SetViewMode(bits, on);
@@ -143,7 +143,7 @@ Look QRTVizVertexBufferRep::Drawing::GetEdgeLook(const QRTVizPrimitiveSet& set, 
     Look look = own ? *own : Look();
     const bool isBlack = look.GetColor() == Look::DirectColor && look.GetColorWord() >> 8 == 0;
     if (!own || look.GetColor() == UsualColor || isBlack) {
-        const bool overFaces = _render.ViewMode(Shading) && !_render.ViewMode(WithoutHidden | ShowsAll);
+        const bool overFaces = _render.ViewMode(Shading) && !_render.ViewMode(WithoutHidden | HidingFaces);
         const Look* const source = overFaces ? ofEdges : ofFaces;
         look.SetColor(source ? source->GetColor() : UsualColor);
         look.SetColorRGBA(source ? source->GetColorWord() : Opaque);
@@ -266,7 +266,7 @@ bool QRTVizVertexBufferRep::Drawing::DrawCoarserFace() const
 
 void QRTVizVertexBufferRep::Drawing::DrawFaces() const
 {
-    constexpr unsigned Surface = 2, Solid = 3; // types of looks
+    using enum QRTGraphicAttributeSet::Type;
     QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);
     const bool asWire = !_hasEdges && _render.ViewMode(Edges) && !_render.ViewMode(Shading);
     if (!faces || (!asWire && !_render.ViewMode(Shading)))
@@ -274,13 +274,13 @@ void QRTVizVertexBufferRep::Drawing::DrawFaces() const
 
     // A solid with a transparent face is open to the eye: its other faces are drawn from both sides.
     bool isOpen = false;
-    if (faces->WithGAS() && _rep.GetGraphicAttributeSet().GetType() == Solid)
+    if (faces->WithGAS() && _rep.GetGraphicAttributeSet().GetType() == SolidType)
         for (unsigned i = 0; i < faces->GetNumberOfPrimitives() && !isOpen; ++i)
             isOpen = GetLook(*faces, i).IsTransparent();
     const auto getFaceLook = [&](unsigned i) {
         Look look = GetLook(*faces, i);
         if (isOpen && !look.IsTransparent())
-            look.SetType(Surface);
+            look.SetType(SurfaceType);
         return look;
     };
     const auto draw = [&] {
@@ -383,7 +383,7 @@ void QRTVizVertexBufferRep::Drawing::DrawFaceElement(QRTVizPrimitiveSet& set, un
         return;
     }
     Look look;
-    look.SetType(1);
+    look.SetType(QRTGraphicAttributeSet::LineType);
     look.SetThickness(UsualThickness);
     if (_render.IsDrawable(Mark(look, set, i)))
         std::for_each(edges, edges + edgeCount, [&](QRTViz3DEdge* edge) { edge->Draw(_render); });

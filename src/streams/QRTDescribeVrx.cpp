@@ -1,10 +1,12 @@
 #include "streams/QRTDescribeVrx.h"
 
+#include "streams/StreamVersions.h"
+
 #include <atomic>
 
 namespace {
 
-std::atomic<int> currentVersion = 1101910, unmarshalsFully = 1;
+std::atomic<int> currentVersion = QRTStreamVersion::Current, unmarshalsFully = 1;
 std::atomic<QRTSettingVrx> currentSetting = QRTVrxUsual;
 std::atomic<QRTColorMap*> colorMap = nullptr;
 std::atomic<unsigned> showNoshowFlag = 0;

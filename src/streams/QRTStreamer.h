@@ -2,6 +2,7 @@
 
 #include "basics/QRTVisHashTable.h"
 #include "looks/QRTGraphicAttributeSet.h"
+#include "streams/StreamVersions.h"
 #include "system/QRTResult.h"
 
 #include <algorithm>
@@ -29,7 +30,7 @@ class QRTVizUVRStreamOptions;
 /// holds all of it in memory. It can be read from its start as soon as it is written. It belongs to one thread at a time.
 ///
 /// Values are written in the byte order of this machine; a reader of foreign bytes reverses them (SetConversion). The
-/// version, seven digits, chooses between old and new forms, for the writer as for the reader.
+/// version (StreamVersions.h) chooses between old and new forms, for the writer as for the reader.
 ///
 /// Reading never fails half-way: what passes the end, or cannot be true, marks the stream corrupted and reads as zeros.
 /// Whoever reads asks IsCorrupted at the end. Counts below 0 are refused.
@@ -237,11 +238,6 @@ public:
     static QRTStreamerClassNames* _classNames;
 
 private:
-    // The versions that changed a form of the stream itself.
-    static constexpr int CompactIntegers = 1100600; // and class names and small indices of one byte
-    static constexpr int NormalsByAxis = 1101221;
-    static constexpr int CompactUnsigned = 1101410;
-
     struct TemporaryBuffer
     {
         std::unique_ptr<char[]> memory;

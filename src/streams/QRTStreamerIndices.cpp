@@ -45,7 +45,7 @@ int QRTStreamer::IndexBytes(int vertexCount) const
 {
     if (Uses(IndicesAsBits))
         return ByBitsOrInteger;
-    if (vertexCount < 1 << 8 && _version >= CompactIntegers)
+    if (vertexCount < 1 << 8 && _version >= QRTStreamVersion::CompactIntegers)
         return 1;
     return vertexCount < 1 << 16 ? 2 : vertexCount < 1 << 24 ? 3 : ByBitsOrInteger;
 }

@@ -76,7 +76,7 @@ private:
 void QRTStreamer::WriteNormalsArray(const float* normals, int count)
 {
     const int normalCount = std::max(count, 0) / Dimensions;
-    if (_version < NormalsByAxis)
+    if (_version < QRTStreamVersion::NormalsByAxis)
         WriteNormalsByHemisphere(normals, normalCount);
     else
         WriteNormalsByAxis(normals, normalCount);
@@ -85,8 +85,9 @@ void QRTStreamer::WriteNormalsArray(const float* normals, int count)
 void QRTStreamer::ReadNormalsArray(float* normals, int count)
 {
     const int normalCount = count / Dimensions;
-    const bool sound = count >= 0 && (_version < NormalsByAxis ? ReadNormalsByHemisphere(normals, normalCount)
-                                                               : ReadNormalsByAxis(normals, normalCount));
+    const bool sound =
+        count >= 0 && (_version < QRTStreamVersion::NormalsByAxis ? ReadNormalsByHemisphere(normals, normalCount)
+                                                                  : ReadNormalsByAxis(normals, normalCount));
     if (!sound) {
         _corrupted = true;
         std::fill_n(normals, std::max(count, 0), 0.0f);

@@ -119,7 +119,7 @@ void QRTStreamer::WriteInt(int value, int forceLong)
 {
     if (Uses(PackedIntegers)) {
         WriteSizedInt(value, forceLong);
-    } else if (_version < CompactIntegers) {
+    } else if (_version < QRTStreamVersion::CompactIntegers) {
         WriteLong(value);
     } else if (!forceLong && static_cast<unsigned>(value) < ValueFollows) {
         WriteUChar(static_cast<unsigned char>(value));
@@ -133,7 +133,7 @@ void QRTStreamer::ReadInt(int& value)
 {
     if (Uses(PackedIntegers)) {
         value = static_cast<int>(ReadSizedInt());
-    } else if (_version < CompactIntegers) {
+    } else if (_version < QRTStreamVersion::CompactIntegers) {
         ReadLong(value);
     } else {
         unsigned char first;
@@ -146,7 +146,7 @@ void QRTStreamer::ReadInt(int& value)
 
 void QRTStreamer::WriteUInt(unsigned value)
 {
-    if (!Uses(PackedIntegers) && _version < CompactUnsigned)
+    if (!Uses(PackedIntegers) && _version < QRTStreamVersion::PackedGeometry)
         WriteULong(value);
     else
         WriteInt(static_cast<int>(value));
@@ -154,7 +154,7 @@ void QRTStreamer::WriteUInt(unsigned value)
 
 void QRTStreamer::ReadUInt(unsigned& value)
 {
-    if (!Uses(PackedIntegers) && _version < CompactUnsigned) {
+    if (!Uses(PackedIntegers) && _version < QRTStreamVersion::PackedGeometry) {
         ReadULong(value);
         return;
     }
@@ -207,7 +207,7 @@ void QRTStreamer::WriteIntAt(int value, int position)
         const auto reserved = _packedLongs.find(static_cast<unsigned>(position));
         if (reserved != _packedLongs.end())
             place = reserved->second;
-    } else if (_version >= CompactIntegers) {
+    } else if (_version >= QRTStreamVersion::CompactIntegers) {
         place += sizeof(ValueFollows);
     }
     Overwrite(place, static_cast<unsigned>(value));

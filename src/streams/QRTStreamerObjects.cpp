@@ -31,7 +31,7 @@ QRTStreamerClassNames* QRTStreamer::_classNames = &classNames;
 
 HRESULT QRTStreamer::WriteClassName(const char* name)
 {
-    if (_version < CompactIntegers) {
+    if (_version < QRTStreamVersion::CompactIntegers) {
         WriteString(name);
         return S_OK;
     }
@@ -44,7 +44,7 @@ HRESULT QRTStreamer::WriteClassName(const char* name)
 
 char* QRTStreamer::ReadClassName(int& allocated)
 {
-    allocated = _version < CompactIntegers;
+    allocated = _version < QRTStreamVersion::CompactIntegers;
     if (allocated) {
         char* name = nullptr;
         ReadString(name);

@@ -5,6 +5,7 @@
 #include "looks/HeldMaterial.h"
 #include "looks/QRTRenderTypes.h"
 #include "looks/QRTVisShadowTypes.h"
+#include "looks/ViewModes.h"
 #include "system/QRTCallbackManager.h"
 #include "system/QRTRef.h"
 
@@ -169,8 +170,7 @@ public:
     // View mode. While the scene is seen through a plane it is always the same
     int GetViewMode() const { return ViewMode(~0); }
     int ViewMode(int mask) const;
-    /// Switches bits on or off; what doesn't go together goes. 1 faces, 2 their edges, 4 outlines, 8 materials, 0x10 hidden
-    /// lines removed, 0x40 hidden edges dashed, 0x80 all faces as wires, 0x400 all half transparent.
+    /// Switches bits of QRTViewMode on or off; what doesn't go with them goes.
     void SetViewMode(int bits, int on);
     int GetPolygonMode() const { return _modes.polygon; }
     int GetDithering() const { return _modes.formerView; }

@@ -31,14 +31,13 @@ namespace {
 
 using Attributes = QRTGraphicAttributeSet;
 
-constexpr int EdgesInFaceColor = 0x10000; // a bit of view modes that bodies alone know
-constexpr int ArrowElement = 0x7FFFFFFF;  // in a path: the process's arrow
+constexpr int ArrowElement = 0x7FFFFFFF; // in a path: the process's arrow
 constexpr unsigned BlackIndex = 249, ChosenColor = 239, UsualThickness = 2, UsualLineType = 1;
 constexpr unsigned Thin = 1, Dashed = 2; // thickness and line type of hidden edges
 constexpr unsigned OpaqueBlack = 255, LargestThickness = 55;
 constexpr int MostLevels = 8;
 
-enum TypeOfLook : unsigned { PlainType, LineType, SurfaceType, SolidType };
+using enum QRTGraphicAttributeSet::Type;
 
 struct BorderEdges
 {
@@ -94,11 +93,11 @@ bool IsReplayBefore(int level)
         QRTRecord::IsReplay() ? QRTRecord::GetSoftwareRecordLevel("IADRecordLevel") : ArrowElement;
     return recorded < level;
 }
-constexpr int ShowsHiddenIsos = 8, HasSmoothEdgesBySetting = 9, KeepsTypeOfHidden = 14, FirstWithTypes = 2;
+constexpr int ShowsHiddenIsos = 8, HasSmoothEdgesBySetting = 9, KeepsTypeIsoLines = 14, FirstWithTypes = 2;
 
 Attributes MakeHidden(Attributes look)
 {
-    if (!IsReplayBefore(KeepsTypeOfHidden))
+    if (!IsReplayBefore(KeepsTypeIsoLines))
         look.SetType(PlainType);
     look.SetThickness(Thin);
     look.SetLineType(Dashed);
@@ -134,7 +133,7 @@ public:
           _isInside(inside),
           _picks(render.IsAPickingRender()),
           _isOpen(rep.GetGraphicAttributeSet().GetType() == SolidType && rep.HasTransparentFace() &&
-                  !(render.ViewMode(ShowsAll) && QRTGetOpaqueFaces()))
+                  !(render.ViewMode(HidingFaces) && QRTGetOpaqueFaces()))
     {
         _hasEdges = !rep._edges.empty();
         for (const QRTGeomGPSet* set = rep._sets; set; set = set->GetNext())
@@ -226,7 +225,7 @@ QRTGraphicAttributeSet QRTSurfacicRep::GeomDrawingEdgeAttribute(QRTRender& rende
     bool hasColor;
     Attributes look = GetLookOfSet(type, hasColor);
     if (!hasColor) {
-        if (render.ViewMode(Shading) && !render.ViewMode(WithoutHidden | ShowsAll)) {
+        if (render.ViewMode(Shading) && !render.ViewMode(WithoutHidden | HidingFaces)) {
             if (!_edges.empty())
                 TakeColor(look, _edgesLook);
         } else if (type == QRTGeomSmoothEdges && render.ViewMode(BlendedEdges) && render.GetSupport()) {
@@ -292,7 +291,7 @@ Attributes QRTSurfacicRep::Drawing::GetBodyLook(bool evenInShading) const
         look.SetThickness(UsualThickness);
         look.SetType(LineType);
     }
-    if ((evenInShading || !_render.ViewMode(Shading) || _render.ViewMode(WithoutHidden | ShowsAll)) &&
+    if ((evenInShading || !_render.ViewMode(Shading) || _render.ViewMode(WithoutHidden | HidingFaces)) &&
         IsToBeDecided(look) && GetDominant())
         TakeColor(look, *GetDominant());
     return look;
@@ -469,7 +468,7 @@ void QRTSurfacicRep::Drawing::DrawSets() const
 
 void QRTSurfacicRep::Drawing::DrawIsos() const
 {
-    if (!_render.ViewMode(OfHidden))
+    if (!_render.ViewMode(IsoLines))
         return;
     const int first = _rep.GetElementCount();
     for (int i = _rep.GeomNumberOfIsos(); i-- > 0;) {
@@ -666,7 +665,7 @@ void QRTSurfacicRep::Drawing::HighlightAll(bool isFurtive)
 
     _render.InheritElementType(AsItIs, 1);
     for (const auto& [type, omitted] :
-         {std::pair{QRTGeomLines, WithoutLines}, {QRTGeomPoints, WithoutFaces}, {QRTGeomFaces, ViewModeBit{}}})
+         {std::pair{QRTGeomLines, WithoutLines}, {QRTGeomPoints, WithoutFaces}, {QRTGeomFaces, QRTViewMode::Bit{}}})
         if (QRTGeomGPSet* const set = _rep._sets ? _rep._sets->Get(type) : nullptr; set && !_render.ViewMode(omitted))
             for (int i = set->GetSize(); i-- > 0;)
                 if (const Attributes* const own = _rep.GeomEltAttribut(type, i);
@@ -677,7 +676,6 @@ void QRTSurfacicRep::Drawing::HighlightAll(bool isFurtive)
 
 void QRTSurfacicRep::Drawing::HighlightArrow() const
 {
-    constexpr int InheritLineType = 0x40;
     const Attributes before = _render.GetCurrentAttribute();
     _render.InheritElementType(QRTFurtive, 1);
     Attributes look;
@@ -685,14 +683,14 @@ void QRTSurfacicRep::Drawing::HighlightArrow() const
     look.SetLineType(UsualLineType);
     look.SetThickness(UsualThickness);
     look.SetColor(BlackIndex);
-    _render.InheritAttributes(&look, 2 * InheritLineType);
+    _render.InheritAttributes(&look, 2 * QRTInheritance::LineType);
     _render.SetCurrentAttribute(look);
     arrow->Draw(_render);
     Attributes after = before;
     constexpr int FirstUnknownLineType = 64;
     const int lineType = static_cast<int>(QRTGetPreselectedElement());
     after.SetLineType(lineType < FirstUnknownLineType ? static_cast<unsigned>(lineType) : UsualLineType);
-    _render.InheritAttributes(&after, InheritLineType);
+    _render.InheritAttributes(&after, QRTInheritance::LineType);
 }
 
 void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path) const

@@ -62,9 +62,8 @@ void Replace(QRTVizSurfacicRepProxy& lightForm, QRTRep& body)
 
 QRTVRXRep::QRTVRXRep(const char* url) : _url(url ? url : "")
 {
-    constexpr unsigned Surface = 2;
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
-    look.SetType(Surface);
+    look.SetType(QRTGraphicAttributeSet::SurfaceType);
     SetGraphicAttributeSet(look);
     SetGraphicMaterial(new QRTGraphicMaterial);
 }
@@ -135,7 +134,7 @@ void QRTVRXRep::Draw(QRTRender& render, int inside)
 {
     const bool isLight = render.GetSemanticLevel() < 0;
     const SemanticLevel level(isLight ? AsItIs : GetSemanticLevel());
-    if (!isLight || render.ViewMode(ShowsAll | WithoutHidden | Outlines))
+    if (!isLight || render.ViewMode(HidingFaces | WithoutHidden | Outlines))
         SwitchToFull();
     QRT3DBagRep::Draw(render, inside);
 }

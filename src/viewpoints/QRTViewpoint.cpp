@@ -19,9 +19,11 @@
 
 namespace {
 
-// Bits of the view mode, as an animation changes them.
-constexpr int AllModes = 0x7F, KeptWhileAnimated = 0xE0000;
-constexpr int OffWhileAnimated = 0x16, OnWhileAnimated = 0x1;
+// Of the view mode, while an animation runs
+using enum QRTViewMode::Bit;
+constexpr int KeptWhileAnimated = WithoutLines | WithoutPlanes | WithoutPoints;
+constexpr int OffWhileAnimated = Edges | Outlines | WithoutHidden;
+constexpr int RestoredAfterwards = Shading | Edges | Outlines | Materials | WithoutHidden | HidingFaces | HiddenEdges;
 
 list<QRTRep>& ListOrEmpty(list<QRTRep>* reps)
 {
@@ -184,13 +186,13 @@ void QRTViewpoint::UseAnimationViewMode()
     _savedViewMode = support->GetViewMode();
     const int kept = _viewer->ViewMode(KeptWhileAnimated);
     _viewer->SetViewMode(OffWhileAnimated, 0);
-    _viewer->SetViewMode(OnWhileAnimated, 1);
+    _viewer->SetViewMode(Shading, 1);
     _viewer->SetViewMode(kept, 1);
 }
 
 void QRTViewpoint::RestoreViewMode()
 {
-    _viewer->SetViewMode(AllModes, 0);
+    _viewer->SetViewMode(RestoredAfterwards, 0);
     _viewer->SetViewMode(_savedViewMode, 1);
     _savedViewMode = 0;
 }

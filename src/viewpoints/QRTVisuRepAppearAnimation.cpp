@@ -2,19 +2,13 @@
 
 #include "foundation/QRTRep.h"
 #include "foundation/QRTRepWeakRef.h"
-
-namespace {
-
-enum InheritanceMode : unsigned { NoInheritance = 0, NoInheritedColor = 1, InheritedAlpha = 0x1000 };
-
-} // namespace
+#include "looks/Inheritance.h"
 
 QRTVisuRepAppearAnimation::QRTVisuRepAppearAnimation(float seconds, unsigned char backAndForth, int runCount,
                                                      float delay, QRTRepWeakRef* reference)
     : QRTVisuAnimation(seconds, backAndForth, runCount, delay), _rep(reference)
 {
-    constexpr unsigned AnyElement = 3;
-    _look.SetType(AnyElement);
+    _look.SetType(QRTGraphicAttributeSet::SolidType);
     _look.SetColor(QRTGraphicAttributeSet::DirectColor);
     _look.SetColorRGBA(255, 255, 255, 0);
     _look.SetTransparentMode(1);
@@ -25,7 +19,7 @@ QRTVisuRepAppearAnimation::QRTVisuRepAppearAnimation(float seconds, unsigned cha
         _savedLook = rep->GetGraphicAttributeSet();
         _savedInheritance = rep->GetInheritanceMode();
         rep->SetGraphicAttributeSet(_look);
-        rep->SetInheritanceMode(InheritedAlpha);
+        rep->SetInheritanceMode(QRTInheritance::Alpha);
     }
 }
 
@@ -35,7 +29,7 @@ QRTVisuRepAppearAnimation::~QRTVisuRepAppearAnimation()
         return;
     if (QRTRep* const rep = _rep->GiveRep()) {
         rep->SetGraphicAttributeSet(_savedLook);
-        rep->SetInheritanceMode(NoInheritance);
+        rep->SetInheritanceMode(0);
         rep->SetInheritanceMode(_savedInheritance);
     }
     _rep->Release();
@@ -49,5 +43,5 @@ void QRTVisuRepAppearAnimation::GoToStep()
         return;
     _look.SetColorRGBA(255, 255, 255, static_cast<int>(GetProgress() * AlphaWhenComplete / 100));
     rep->SetGraphicAttributeSet(_look);
-    rep->SetInheritanceMode(NoInheritedColor);
+    rep->SetInheritanceMode(QRTInheritance::End(QRTInheritance::Color));
 }

@@ -109,7 +109,7 @@ TEST_F(RepVisit, LogsMatricesColorsAndPrimitivesInOrder)
     moved->SetMatrix(QRT4x4Matrix(QRTMathVectorf(5, 0, 0)));
     auto* const red = new Leaf("red");
     red->SetColor(7);
-    red->SetInheritanceMode(4);
+    red->SetInheritanceMode(QRTInheritance::Color);
     moved->AddChild(*red);
     bag->AddChild(*moved);
     bag->AddChild(*new Leaf("plain"));

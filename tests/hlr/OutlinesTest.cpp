@@ -146,7 +146,7 @@ TEST(Outlines, OfAPipeAreClosed)
 
 namespace {
 
-constexpr int Shading = 1, HiddenLines = 4, RepsDecide = 0x800;
+using enum QRTViewMode::Bit;
 
 class Log : public QRTDrawRender
 {
@@ -197,23 +197,22 @@ struct OutlineFrame : testing::Test
 
 } // namespace
 
-TEST_F(OutlineFrame, HiddenLinesShowOutlinesInPlaceOfSurfaces)
+TEST_F(OutlineFrame, OutlinesShowOutlinesInPlaceOfSurfaces)
 {
     Show(new QRT3DCylinderRep(QRTMathPointf(-5, 0, 0), QRTMathPointf(5, 0, 0), 2));
     EXPECT_EQ(Draw(Shading), "cylinder ");
-    EXPECT_THAT(Draw(HiddenLines), testing::MatchesRegex("line [0-9]+ "));
-    EXPECT_THAT(Draw(HiddenLines), testing::MatchesRegex("line [0-9]+ "));
+    EXPECT_THAT(Draw(Outlines), testing::MatchesRegex("line [0-9]+ "));
+    EXPECT_THAT(Draw(Outlines), testing::MatchesRegex("line [0-9]+ "));
 }
 
 TEST_F(OutlineFrame, RepsMayHaveAViewModeOfTheirOwn)
 {
     QRTGraphicAttributeSet look;
-    look.SetType(3);
+    look.SetType(QRTGraphicAttributeSet::SolidType);
     auto* const leaf = new QRT3DCustomRep(MakeCube().release(), look);
     leaf->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 2, 0));
     Show(leaf);
     EXPECT_EQ(Draw(Shading | RepsDecide), "face ");
-    constexpr int Wireframe = 0x80;
     leaf->SetViewMode(Wireframe, 1, 1);
     EXPECT_EQ(Draw(Shading | RepsDecide), "mode 129 face mode -1 ");
     EXPECT_EQ(Draw(Shading), "face "); // it needs the permission of the view …

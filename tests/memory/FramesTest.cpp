@@ -19,7 +19,7 @@ QRT3DRep* MakeTriangle(float x)
     const float points[] = {x, 0, 0, x + 1, 0, 0, x, 1, 0}, normal[] = {0, 0, 1};
     const int triangle[] = {0, 3, 6};
     QRTGraphicAttributeSet look;
-    look.SetType(3);
+    look.SetType(QRTGraphicAttributeSet::SolidType);
     auto* const face =
         new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
     auto* const rep = new QRT3DCustomRep(face, look);

@@ -32,7 +32,8 @@ inline QRTGraphicAttributeSet GetLook(unsigned type, int red, int green, int blu
     look.SetColorRGBA(red, green, blue, 255);
     return look;
 }
-inline const QRTGraphicAttributeSet faceLook = GetLook(3, 200, 120, 40), edgeLook = GetLook(1, 20, 40, 160);
+inline const QRTGraphicAttributeSet faceLook = GetLook(QRTGraphicAttributeSet::SolidType, 200, 120, 40),
+                                    edgeLook = GetLook(QRTGraphicAttributeSet::LineType, 20, 40, 160);
 
 inline QRT3DRep* MakeStoredBox()
 {

@@ -36,7 +36,7 @@ QRT3DCustomRep* MakeSquare(const QRTMathPointf& center, unsigned color)
     const float vertices[] = {x - 1, y - 1, z, x + 1, y - 1, z, x + 1, y + 1, z, x - 1, y + 1, z}, normal[] = {0, 0, 1};
     const int triangles[] = {0, 3, 6, 0, 6, 9};
     QRTGraphicAttributeSet look;
-    look.SetType(3);
+    look.SetType(QRTGraphicAttributeSet::SolidType);
     look.SetColor(color);
     auto* const face =
         new QRT3DFaceGP(vertices, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);

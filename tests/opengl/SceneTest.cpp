@@ -62,7 +62,7 @@ QRTGraphicAttributeSet GetLook(unsigned type, int red, int green, int blue, int 
     look.SetColorRGBA(red, green, blue, alpha);
     return look;
 }
-constexpr unsigned Surface = 3, Line = 1;
+constexpr auto Solid = QRTGraphicAttributeSet::SolidType, Line = QRTGraphicAttributeSet::LineType;
 
 class SceneTest : public testing::Test
 {
@@ -93,8 +93,8 @@ protected:
     void Fill()
     {
         float start[] = {0, 0, -4}, axis[] = {0, 0, 8}, side[] = {-5, 0, 0}, across[] = {10, 0, 0};
-        Add(new QRT3DCylinderGP(start, axis, 2, 0.05f), GetLook(Surface, 200, 120, 40));
-        Add(new QRT3DCylinderGP(side, across, 1, 0.05f), GetLook(Surface, 60, 120, 200, 120));
+        Add(new QRT3DCylinderGP(start, axis, 2, 0.05f), GetLook(Solid, 200, 120, 40));
+        Add(new QRT3DCylinderGP(side, across, 1, 0.05f), GetLook(Solid, 60, 120, 200, 120));
         const float points[] = {-6, -3, -3, 6, -3, 3, 0, 6, 4, -6, -3, -3};
         Add(new QRT3DLineGP(points, 4, 1, QRT3DLineGP::Polyline), GetLook(Line, 200, 20, 20));
     }
@@ -275,7 +275,7 @@ TEST_F(SceneTest, NothingShowsBetweenASteepSideAndItsEdge)
         const int triangles[] = {0, 3, 6, 0, 6, 9};
         Add(new QRT3DFaceGP(points.data(), 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
                             nullptr, 0, 1),
-            GetLook(Surface, red, green, 0));
+            GetLook(Solid, red, green, 0));
     };
     addWall({3, 10, -4, 3, 20, -4, 3, 20, 4, 3, 10, 4}, 200, 0);
     addWall({3, 20, -4, 5, 20, -4, 5, 20, 4, 3, 20, 4}, 0, 200); // behind the first one
@@ -302,7 +302,7 @@ TEST_F(SceneTest, PartsKeepTheirShapeFarFromTheOrigin)
         auto* const bag = new QRT3DBagRep;
         bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(away, 0, 0)));
         float start[] = {0, 0, -4}, axis[] = {0, 0, 8};
-        const QRTGraphicAttributeSet look = GetLook(Surface, 200, 120, 40);
+        const QRTGraphicAttributeSet look = GetLook(Solid, 200, 120, 40);
         auto* const part = new QRT3DCustomRep(new QRT3DCylinderGP(start, axis, 4, 0.01f), look);
         part->SetGraphicAttributeSet(look);
         part->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 6, 0));
@@ -371,7 +371,7 @@ TEST_F(SceneTest, PicturesLieOnSurfaces)
                                    QRTTextureNearest, QRTTextureNearest, c.mapping, QRTTextureRepeat, QRTTextureRepeat);
         material->SetPlanar(QRTComponentS, 0.1f, 0, 0, 0.5f);
         material->SetPlanar(QRTComponentT, 0, 0.1f, 0, 0.5f);
-        Add(face, GetLook(Surface, 255, 255, 255));
+        Add(face, GetLook(Solid, 255, 255, 255));
         reps.back()->SetGraphicMaterial(material);
         reps.back()->SetMaterialInheritance(1);
         const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
@@ -461,7 +461,7 @@ TEST_F(SceneTest, FacesShowNewTrianglesAndLeaveTheCardWhenTheyEnd)
     const unsigned left[] = {0, 6, 9};
     auto* const face =
         new QRT3DFaceGP(points, 12, normal, 3, right, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
-    Add(face, GetLook(Surface, 255, 255, 255));
+    Add(face, GetLook(Solid, 255, 255, 255));
     const Pixels former = draw();
     face->SetVizPrimitive(new QRTViz3DFace(left, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, normal), 0);
     EXPECT_TRUE(draw() != former);
@@ -496,7 +496,7 @@ TEST_F(SceneTest, OneSeesTheInsideOfGlassThroughItsOutside)
         const int triangle[] = {0, 3, 6};
         auto* const side =
             new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
-        QRTGraphicAttributeSet look = GetLook(Surface, y < 0 ? 200 : 0, 100, y < 0 ? 0 : 200, 128);
+        QRTGraphicAttributeSet look = GetLook(Solid, y < 0 ? 200 : 0, 100, y < 0 ? 0 : 200, 128);
         look.SetTransparentMode(1);
         Add(side, look);
     };
@@ -525,7 +525,7 @@ TEST_F(SceneTest, EverySurfaceTakesAPicture)
         return new QRT3DCurvedPipeGP(spine, 2, rings, 3, start, end, 2);
     };
     float foot[] = {0, 0, -4}, axis[] = {0, 0, 8};
-    const QRTGraphicAttributeSet look = GetLook(Surface, 200, 120, 40);
+    const QRTGraphicAttributeSet look = GetLook(Solid, 200, 120, 40);
     const struct
     {
         const char* what;
@@ -572,7 +572,7 @@ TEST_F(SceneTest, EverySurfaceTakesAPicture)
 /// Parts of two shapes, some in colours that their bags lend them.
 TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
 {
-    constexpr unsigned AllTakeIt = 0x4, FacesTakeIt = 0x400;
+    constexpr unsigned AllTakeIt = QRTInheritance::Color, FacesTakeIt = QRTInheritance::ASMColor;
     auto* const all = new QRT3DBagRep;
     QRT3DCustomRep* shapes[2];
     for (int i = 0; i < 2; ++i) {
@@ -581,7 +581,7 @@ TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
         const int triangle[] = {0, 3, 6};
         shapes[i] = new QRT3DCustomRep(new QRT3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr,
                                                        0, nullptr, nullptr, 0, 1),
-                                       GetLook(Surface, 200, 100 * i, 40));
+                                       GetLook(Solid, 200, 100 * i, 40));
         shapes[i]->AddGP(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 20, 20, 200));
         shapes[i]->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 2, 0));
     }
@@ -607,7 +607,7 @@ TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
 
     const auto part = [&](int i) { return static_cast<QRT3DBagRep*>((*all->GetChildren())[i]); };
     const QRT4x4Matrix place = *part(7)->GetMatrix();
-    QRTGraphicAttributeSet glass = GetLook(Surface, 0, 100, 200, 120);
+    QRTGraphicAttributeSet glass = GetLook(Solid, 0, 100, 200, 120);
     glass.SetTransparentMode(1);
     constexpr unsigned ThicknessIsLent = 0x10;
     const Step steps[] = {
@@ -623,7 +623,7 @@ TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
         {"two moved back and shown", [&] { part(7)->SetMatrix(place), part(20)->SetShowMode(0, 0); }},
         {"a lent colour changed", [&] { part(3)->SetColorRGBA(255, 255, 0, 255); }},
         {"a colour and a thickness lent", [&] { part(28)->SetInheritanceMode(ThicknessIsLent | AllTakeIt); }},
-        {"a shape changed", [&] { shapes[1]->SetAttribut(0, GetLook(Surface, 0, 200, 0)); }},
+        {"a shape changed", [&] { shapes[1]->SetAttribut(0, GetLook(Solid, 0, 200, 0)); }},
         {"one sees through a shape", [&] { shapes[1]->SetAttribut(0, glass); }},
         {"one part less clear",
          [&] { part(35)->SetColorRGBA(255, 0, 0, 60), part(35)->SetInheritanceMode(AllTakeIt); }},
@@ -646,7 +646,7 @@ public:
 void PartsThatShareNothing::ExpectThatTheyLookAlikeHoweverTheyAreGathered()
 {
     constexpr int PartCount = 300;
-    constexpr unsigned AllTakeIt = 0x4, ThicknessIsLent = 0x10;
+    constexpr unsigned AllTakeIt = QRTInheritance::Color, ThicknessIsLent = QRTInheritance::LineWidth;
     std::vector<QRT3DCustomRep*> shapes;
     std::vector<QRT3DBagRep*> parts;
     auto* const all = new QRT3DBagRep;
@@ -665,7 +665,7 @@ void PartsThatShareNothing::ExpectThatTheyLookAlikeHoweverTheyAreGathered()
         const int size = static_cast<int>(places.size());
         auto* const face = new QRT3DFaceGP(places.data(), size, normals.data(), size, triangles.data(), triangleCount,
                                            nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5);
-        auto* const shape = new QRT3DCustomRep(face, GetLook(Surface, 200, i % 200, 40));
+        auto* const shape = new QRT3DCustomRep(face, GetLook(Solid, 200, i % 200, 40));
         shape->AddGP(new QRT3DEdgeGP(face, nullptr, rim.data(), static_cast<int>(rim.size())), GetLook(Line, 0, 0, 90));
         const float across[] = {-1, 0, 0.1f, 1, 0.1f * static_cast<float>(i % 9), 1};
         shape->AddGP(new QRT3DLineGP(across, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 20, 200, 20));
@@ -684,7 +684,7 @@ void PartsThatShareNothing::ExpectThatTheyLookAlikeHoweverTheyAreGathered()
     view.AddRep(all);
     reps.push_back(all);
 
-    QRTGraphicAttributeSet glass = GetLook(Surface, 0, 100, 200, 120);
+    QRTGraphicAttributeSet glass = GetLook(Solid, 0, 100, 200, 120);
     glass.SetTransparentMode(1);
     const float other[] = {-1, 1, 1, 1, -1, 1};
     const Step steps[] = {
@@ -749,14 +749,14 @@ class LentColours : public SceneTest
 protected:
     using Colour = std::array<unsigned char, 3>;
     static constexpr Colour Lent = {20, 200, 20}, Highlight = {255, 128, 0}, Style = {250, 250, 0};
-    static constexpr unsigned AllTakeIt = 0x4, FacesTakeIt = 0x400;
+    static constexpr unsigned AllTakeIt = QRTInheritance::Color, FacesTakeIt = QRTInheritance::ASMColor;
 
     LentColours()
     {
         for (int i = 0; i < 2; ++i) {
             float start[] = {0, 0, -4}, axis[] = {0, 0, 8};
             auto* const part =
-                new QRT3DCustomRep(new QRT3DCylinderGP(start, axis, 1, 0.05f), GetLook(Surface, 60, 60, 200));
+                new QRT3DCustomRep(new QRT3DCylinderGP(start, axis, 1, 0.05f), GetLook(Solid, 60, 60, 200));
             part->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
             parts[i] = new QRT3DPLMBagRep;
             parts[i]->AddChild(*part);
@@ -882,7 +882,7 @@ TEST_F(SceneTest, DashesMoveWithTheirLine)
 
 TEST_F(SceneTest, DrawingsShowDiscsAndCirclesInTheColourOfTheirGroup)
 {
-    constexpr unsigned AllTakeIt = 0x4;
+    constexpr unsigned AllTakeIt = QRTInheritance::Color;
     auto* const group = new QRT2DBagRep;
     for (const int isDisc : {1, 0}) {
         const float centre[] = {isDisc ? -6.f : 6.f, 0};

@@ -109,7 +109,7 @@ public:
     using QRTVizVertexBufferRep::Explode;
 };
 
-constexpr int Faces = 1, Edges = 2, HiddenEdges = 64;
+using QRTViewMode::Edges, QRTViewMode::HiddenEdges, QRTViewMode::Shading;
 
 struct VertexBufferRep : testing::Test
 {
@@ -129,7 +129,7 @@ struct VertexBufferRep : testing::Test
             numbers.Append(&element);
         path.SetSubElementList(numbers);
         path.SetFurtive(furtive);
-        Log log(support, Faces, picks);
+        Log log(support, Shading, picks);
         rep->DrawPath(log, 0, path);
         return log.text;
     }
@@ -159,9 +159,9 @@ TEST_F(VertexBufferRep, GivesWholeSetsOrSinglePrimitives)
         bool picks;
         const char* drawn;
     } cases[] = {
-        {"faces", Faces, false, "0:face 1:face set8 "},
-        {"faces and edges", Faces | Edges, false, "0:face 1:face set11 set8 set3 "},
-        {"hidden edges", Faces | HiddenEdges, false, "0:face 1:face [7 edge edge ]7 set8 [7 edge edge ]7 "},
+        {"faces", Shading, false, "0:face 1:face set8 "},
+        {"faces and edges", Shading | Edges, false, "0:face 1:face set11 set8 set3 "},
+        {"hidden edges", Shading | HiddenEdges, false, "0:face 1:face [7 edge edge ]7 set8 [7 edge edge ]7 "},
         {"picking edges names them", Edges, true, "2:edge 3:edge 4:edge 5:edge 6:marker "},
     };
     for (const Case& c : cases)
@@ -174,7 +174,7 @@ TEST_F(VertexBufferRep, ShowsFacesAsWireWhereThereAreNoEdges)
     EXPECT_EQ(Draw(Edges), "[6 wire( set10 ) ]47 ");
     EXPECT_EQ(Draw(HiddenEdges), "");
     Make({});
-    EXPECT_EQ(Draw(Faces | Edges), "");
+    EXPECT_EQ(Draw(Shading | Edges), "");
 }
 
 TEST_F(VertexBufferRep, HighlightsElementsByTheirNumbers)
@@ -206,8 +206,8 @@ TEST_F(VertexBufferRep, DrawsACoarserFaceFromFar)
     rep->SetSag(0.5f);
     for (const float sag : {1.f, 2.f, 3.f})
         rep->AddLOD(new QRTViz3DFace, {}, sag);
-    EXPECT_EQ(Draw(Faces, false, 0), "set10 ");
-    EXPECT_EQ(Draw(Faces, false, 3), "face ");
+    EXPECT_EQ(Draw(Shading, false, 0), "set10 ");
+    EXPECT_EQ(Draw(Shading, false, 3), "face ");
     EXPECT_EQ(rep->GetSag(), 0.5f);
     EXPECT_EQ(rep->LODSag(2), 3);
     EXPECT_EQ(rep->LODSag(3), 0);

@@ -106,7 +106,7 @@ QRTGraphicAttributeSet Look(unsigned type, unsigned color = 10)
     look.SetColor(color);
     return look;
 }
-constexpr unsigned Solid = 3, Line = 1;
+constexpr auto Solid = QRTGraphicAttributeSet::SolidType, Line = QRTGraphicAttributeSet::LineType;
 
 QRT3DCustomRep* MakeLeaf(float x, unsigned color = 10, unsigned type = Solid)
 {
@@ -296,7 +296,7 @@ QRT3DBagRep* MakeAssembly(std::mt19937& random, int depth, bool isSimple = false
         switch (isSimple ? 13 : upTo(12)) {
         case 0:
             child->SetColor(upTo(20));
-            child->SetInheritanceMode(4);
+            child->SetInheritanceMode(QRTInheritance::Color);
             break;
         case 1:
             child->SetHighlightMode(1, 0);
@@ -306,7 +306,7 @@ QRT3DBagRep* MakeAssembly(std::mt19937& random, int depth, bool isSimple = false
             break;
         case 3:
             child->SetThickness(3);
-            child->SetInheritanceMode(0x10);
+            child->SetInheritanceMode(QRTInheritance::LineWidth);
             break;
         }
         bag->AddChild(*child);
@@ -413,7 +413,7 @@ TEST_F(Frame, AWideBagIsDrawnAsItIsAfterEachChange)
         case 2:
             bag->RemoveChild(*child);
             child->SetColor(7);
-            child->SetInheritanceMode(4);
+            child->SetInheritanceMode(QRTInheritance::Color);
             bag->AddChild(*child);
             break;
         case 3:

@@ -238,7 +238,7 @@ protected:
         auto* const face = new QRT3DFaceGP(vertices, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
                                            nullptr, nullptr, 0, 1);
         QRTGraphicAttributeSet look;
-        look.SetType(3);
+        look.SetType(QRTGraphicAttributeSet::SolidType);
         auto* const leaf = new QRT3DCustomRep(face, look);
         leaf->SetGraphicAttributeSet(look);
         leaf->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(x + length / 2, 0, 0), length / 2 + 1, 0));

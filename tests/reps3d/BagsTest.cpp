@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int Shading = 1, Edges = 2;
+using QRTViewMode::Edges, QRTViewMode::Shading;
 
 class Bags : public testing::Test
 {

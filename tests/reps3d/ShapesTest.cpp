@@ -25,7 +25,7 @@
 
 namespace {
 
-constexpr int Shading = 1, Edges = 2, HiddenLines = 4, Outlines = 0x10, HiddenAsDashes = 0x40;
+using enum QRTViewMode::Bit;
 constexpr float Turn = 2 * std::numbers::pi_v<float>;
 
 class Shapes : public testing::Test
@@ -63,7 +63,7 @@ TEST_F(Shapes, DrawTheirPrimitives)
     float points[] = {0, 0, 0, 1, 1, 1};
     QRT3DBoundingSphere sphere(o, 3, 0);
     const auto check = [&](const auto& rep, const std::string& expected) {
-        for (const int mode : {Shading, Edges, Shading | Edges})
+        for (const int mode : {int{Shading}, int{Edges}, Shading | Edges})
             EXPECT_EQ(log.Draw(*rep, mode), expected) << rep->IsA() << " in view mode " << mode;
         EXPECT_EQ(log.DrawPath(*rep, Shading), expected) << rep->IsA();
     };
@@ -95,9 +95,9 @@ TEST_F(Shapes, CylindersSuitTheirSizeAndTheView)
     const std::string edges = log.Draw(*cylinder, Edges);
     EXPECT_THAT(edges, testing::MatchesRegex("ring ([0-9]+) ring ([0-9]+)"));
     EXPECT_EQ(log.Draw(*cylinder, Shading | Edges), edges + " cylinder");
-    EXPECT_EQ(log.Draw(*cylinder, HiddenLines), "cylinder outline");
-    EXPECT_EQ(log.Draw(*cylinder, Outlines), "outline");
-    EXPECT_EQ(log.Draw(*cylinder, Edges | HiddenLines | HiddenAsDashes),
+    EXPECT_EQ(log.Draw(*cylinder, Outlines), "cylinder outline");
+    EXPECT_EQ(log.Draw(*cylinder, WithoutHidden), "outline");
+    EXPECT_EQ(log.Draw(*cylinder, Edges | Outlines | HiddenEdges),
               edges + " in 7: " + edges + " cylinder in 7: cylinder outline in 7: outline");
     log.level = 3; // too small: its axis
     EXPECT_EQ(log.Draw(*cylinder, Shading | Edges), "line 2");

@@ -36,7 +36,7 @@ QRT3DRep* MakeTriangle()
     const float points[] = {0, 0, 0, 1, 0, 0, 0, 1, 0}, normal[] = {0, 0, 1};
     const int triangle[] = {0, 3, 6};
     QRTGraphicAttributeSet look;
-    look.SetType(3);
+    look.SetType(QRTGraphicAttributeSet::SolidType);
     auto* const face =
         new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
     auto* const rep = new QRT3DCustomRep(face, look);

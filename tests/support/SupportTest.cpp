@@ -136,7 +136,8 @@ TEST_F(Support, OcclusionIsForLargePicturesOfOneEye)
 
 TEST_F(Support, SeenThroughAPlaneItsViewModeIsFixed)
 {
-    constexpr int SeeThruView = 11, Wireframe = 0x80;
+    using enum QRTViewMode::Bit;
+    constexpr int SeeThruView = Shading | Edges | Materials;
     support.SetViewMode(Wireframe, 1);
     EXPECT_EQ(support.GetPolygonMode(), 1);
     support.SetSeeThruMode(1);

@@ -22,15 +22,13 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr int LengthsAsIntegers = 1101910; // stream version; before, they were written like indices
-
 constexpr unsigned char PartFlags = 0x0F, AlwaysSet = 0x40, VertexCountFollows = 0x80;
 
 /// Readers of surface data once cut longer strips down to the bits of the number of vertices.
 bool HoldsLength(const QRTStreamer& streamer, unsigned length)
 {
     static const bool isPatched = QRTGetEnvNumber("QRTVisUVRIndicesPatch", 1) != 0;
-    if (streamer.GetCurrentVersion() >= LengthsAsIntegers)
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::LongStrips)
         return true;
     if (!streamer.GetUVR())
         return streamer.HoldsIndex(length);
@@ -40,7 +38,7 @@ bool HoldsLength(const QRTStreamer& streamer, unsigned length)
 
 void WriteLengths(QRTStreamer& streamer, const unsigned* lengths, unsigned count)
 {
-    if (streamer.GetCurrentVersion() < LengthsAsIntegers)
+    if (streamer.GetCurrentVersion() < QRTStreamVersion::LongStrips)
         streamer.packc(lengths, static_cast<int>(count));
     else
         for (unsigned i = 0; i < count; ++i)
@@ -50,7 +48,7 @@ void WriteLengths(QRTStreamer& streamer, const unsigned* lengths, unsigned count
 /// False: there are not so many.
 bool ReadLengths(QRTStreamer& streamer, std::vector<unsigned>& lengths, std::uint64_t count)
 {
-    const bool asIndices = streamer.GetCurrentVersion() < LengthsAsIntegers;
+    const bool asIndices = streamer.GetCurrentVersion() < QRTStreamVersion::LongStrips;
     if (count > 0x7FFFFFFF ||
         !(asIndices ? streamer.HasIndices(static_cast<int>(count)) : streamer.HasBytes(static_cast<int>(count))))
         return false;

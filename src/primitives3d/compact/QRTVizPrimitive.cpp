@@ -11,12 +11,11 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr int NarrowIndicesAdded = 1000501; // stream version
-
 unsigned IndexTypeFor(const QRTStreamer& streamer, unsigned valuesOfVertex)
 {
     const auto vertexCount = static_cast<std::uint64_t>(streamer.GetNumberOfVertices());
-    if (!streamer.LightSceneGraph() || streamer.GetCurrentVersion() < NarrowIndicesAdded || vertexCount == 0)
+    if (!streamer.LightSceneGraph() || streamer.GetCurrentVersion() < QRTStreamVersion::CompactIndices ||
+        vertexCount == 0)
         return Index32;
     const std::uint64_t values = vertexCount * valuesOfVertex;
     return values <= 1u << 8 ? Index8 : values <= 1u << 16 ? Index16 : Index32;

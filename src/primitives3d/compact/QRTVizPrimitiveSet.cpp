@@ -207,7 +207,7 @@ void QRTVizSimplePrimitiveSet::ComputeAttribute()
     constexpr unsigned UsualColor = 249, UsualThickness = 2, UsualLineType = 1;
     const QRTVizGeomType type = GetGeomType();
     const bool arePoints = type == QRTVizPoints || type == QRTVizPoints2 || type == QRTVizPoints3;
-    _attribute.SetType(arePoints ? 0 : 1);
+    _attribute.SetType(arePoints ? QRTGraphicAttributeSet::PlainType : QRTGraphicAttributeSet::LineType);
     _attribute.SetThickness(UsualThickness);
     _attribute.SetLineType(UsualLineType);
     _attribute.SetColor(UsualColor);
