@@ -70,16 +70,23 @@ void CuttingLetter::PushMeasured(QRTRepRender& render, QRTVisFiltersStack& stack
     stack.PushLetter(this, std::move(placed));
 }
 
-std::vector<CuttingLetter::Convex> CuttingLetter::GetKeptHere(const QRTRepRender& render) const
+bool CuttingLetter::GetToFilter(const QRTRepRender& render, QRT4x4Matrix& toFilter) const
 {
     const QRTVisFiltersStack* const stack = render.GetFiltersStack();
     const auto* const placed = stack ? static_cast<const Placed*>(stack->GetState(*this)) : nullptr;
-    if (!placed || !render.GetFiltersApply())
-        return {};
-    QRT4x4Matrix toFilter;
+    if (!placed)
+        return false;
     render.GetCurrentMatrix(toFilter);
     toFilter *= placed->toFilter;
-    std::vector<Convex> here = _kept;
+    return true;
+}
+
+std::vector<CuttingLetter::Convex> CuttingLetter::GetKeptHere(const QRTRepRender& render) const
+{
+    QRT4x4Matrix toFilter;
+    if (!render.GetFiltersApply() || !GetToFilter(render, toFilter))
+        return {};
+    std::vector<Convex> here = GetKept();
     for (Convex& part : here)
         for (HalfSpace& space : part)
             space = CarryBack(space, toFilter);

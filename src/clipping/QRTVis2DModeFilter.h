@@ -9,7 +9,8 @@ class QRTVis2DModeFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVis2DModeFilter, Mode2D)
 
-        public : static QRTVis2DModeFilter* Create(const QRTMathPlane& plane, QRTVis2DModeType type);
+public:
+    static QRTVis2DModeFilter* Create(const QRTMathPlane& plane, QRTVis2DModeType type);
 
     const QRTMathPlane& GetPlane() const;
     void SetPlane(const QRTMathPlane& plane);

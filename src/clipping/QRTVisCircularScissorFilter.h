@@ -11,10 +11,10 @@ class QRTVisCircularScissorFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisCircularScissorFilter, CircularScissor)
 
-        public
-        : static QRTVisCircularScissorFilter* Create(const float center[2], float radius, const QRTMathPointf& origin,
-                                                     const QRTMathDirectionf& u, const QRTMathDirectionf& v,
-                                                     const QRTGraphicAttributeSet& look);
+public:
+    static QRTVisCircularScissorFilter* Create(const float center[2], float radius, const QRTMathPointf& origin,
+                                               const QRTMathDirectionf& u, const QRTMathDirectionf& v,
+                                               const QRTGraphicAttributeSet& look);
 
     void SetCircleAndPlane(const float center[2], float radius, const QRTMathPointf& origin, const QRTMathDirectionf& u,
                            const QRTMathDirectionf& v, const QRTGraphicAttributeSet& look);

@@ -10,8 +10,9 @@ class QRTVisClippingFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisClippingFilter, Clipping)
 
-        public : static QRTVisClippingFilter* Create(int count, const float* points, const float* normals,
-                                                     const int* values, const int* secondValues = nullptr);
+public:
+    static QRTVisClippingFilter* Create(int count, const float* points, const float* normals, const int* values,
+                                        const int* secondValues = nullptr);
 
     void SetClippingPlane(int count, const float* points, const float* normals, const int* values,
                           const int* secondValues = nullptr);

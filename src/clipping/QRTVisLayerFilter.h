@@ -16,7 +16,8 @@ class QRTVisLayerFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisLayerFilter, Layer)
 
-        public : static QRTVisLayerFilter* Create(const unsigned char shown[1024], QRTVisFilterMergeMode mode);
+public:
+    static QRTVisLayerFilter* Create(const unsigned char shown[1024], QRTVisFilterMergeMode mode);
 
     void Modify(const unsigned char shown[1024], QRTVisFilterMergeMode mode);
     void UpdateLayerFilter(const unsigned char shown[1024]);

@@ -11,10 +11,10 @@ class QRTVisPolygonalScissorFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisPolygonalScissorFilter, PolygonalScissor)
 
-        public
-        : static QRTVisPolygonalScissorFilter* Create(int count, const float* points, const QRTMathPointf& origin,
-                                                      const QRTMathDirectionf& u, const QRTMathDirectionf& v,
-                                                      const QRTGraphicAttributeSet& look);
+public:
+    static QRTVisPolygonalScissorFilter* Create(int count, const float* points, const QRTMathPointf& origin,
+                                                const QRTMathDirectionf& u, const QRTMathDirectionf& v,
+                                                const QRTGraphicAttributeSet& look);
 
     void SetPolygonAndPlane(int count, const float* points, const QRTMathPointf& origin, const QRTMathDirectionf& u,
                             const QRTMathDirectionf& v, const QRTGraphicAttributeSet& look); ///< no points: nothing

@@ -14,6 +14,7 @@
 #include <vector>
 
 class QRTPickPathList;
+class QRTVisTetrahedron;
 
 namespace QRTInternal {
 class BestHits;
@@ -183,6 +184,9 @@ protected:
     void SetCurrentPath(const QRTRep* rep);
     void SetCurrentPath(int element); ///< -1: none
     void SetCurrentPath(const ::list<int>& elements);
+    /// Adds the cells of the filter's partition that the pick ray can meet.
+    void GetTetrahedraSelectionZone(const l_QRTVisClippingSectionsFilter* filter,
+                                    ::list<QRTVisTetrahedron>& zone) const;
 
     enum HitKind : std::int32_t { OtherHit, MarkerHit, LineHit };
     enum LineMode : std::int32_t { Lines3DInDepth = 3, Lines3DOnTop = 26, Lines2D = 46 };

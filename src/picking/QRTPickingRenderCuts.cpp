@@ -1,7 +1,10 @@
 #include "clipping/QRTVisClippingPlanes.h"
 #include "clipping/QRTVisFiltersStack.h"
-#include "clipping/l_QRTVisFilter.h"
+#include "clipping/l_QRTVisClippingSectionsFilter.h"
+#include "clipping/sections/QRTVisPolyhedronVertex.h"
+#include "clipping/sections/QRTVisTetrahedron.h"
 #include "geometry/QRT2DBoundingBox.h"
+#include "mathematics/QRTMathBox.h"
 #include "picking/PolygonTests.h"
 #include "picking/QRTClipSegmentByPlanes.h"
 #include "picking/QRTPickingRender.h"
@@ -122,6 +125,58 @@ void QRTPickingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filte
 void QRTPickingRender::RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter)
 {
     _sectionDepth -= filter != nullptr;
+}
+
+/// The ray's line alone is compared with a cell; the window only tells how far round it cells are of interest.
+void QRTPickingRender::GetTetrahedraSelectionZone(const l_QRTVisClippingSectionsFilter* filter,
+                                                  ::list<QRTVisTetrahedron>& zone) const
+{
+    const QRT3DViewpoint* const view = Get3DViewpoint();
+    ::list<QRTVisTetrahedron> all;
+    if (!view || !filter || filter->GetTetraedronList(all) != S_OK)
+        return;
+    const QRTMathPoint near(_near);
+    const QRTMathVector ray = QRTMathPoint(_far) - near;
+    QRTMathBox box{near, near};
+    const auto grow = [](QRTMathBox& grown, const QRTMathPoint& point) {
+        grown.low = QRTMathPoint::GetMinimum(grown.low, point);
+        grown.high = QRTMathPoint::GetMaximum(grown.high, point);
+    };
+    grow(box, near + ray);
+    for (const auto& [right, below] : {std::pair{1, -1}, {1, 1}, {-1, -1}, {-1, 1}}) {
+        Ray corner;
+        view->ComputeModelFromPixel(_window.x + right * _window.halfWidth, _window.y + below * _window.halfHeight,
+                                    corner.near, corner.far, _width, _height, _pixelsPerMillimetre, _pixelRatio);
+        grow(box, QRTMathPoint(corner.near));
+        grow(box, QRTMathPoint(corner.far));
+    }
+
+    const auto isMet = [&](const QRTVisTetrahedron& cell) {
+        QRTMathPoint points[4];
+        for (int i = 0; i < 4; ++i)
+            points[i] = cell.GetVertices()[i]->GetVertex();
+        QRTMathBox own{points[0], points[0]};
+        for (const QRTMathPoint& point : points)
+            grow(own, point);
+        for (int i = 0; i < 3; ++i)
+            if (own.low[i] > box.high[i] || own.high[i] < box.low[i])
+                return false;
+        for (int i = 0; i < 3; ++i) { // planes through the ray and a corner: others lie on both sides
+            const QRTMathVector normal = ray ^ (points[i] - near);
+            bool isBefore = false, isBehind = false;
+            for (int k = 0; k < 4; ++k) {
+                const double distance = k == i ? 0 : normal * (points[k] - near);
+                isBefore |= distance < 0;
+                isBehind |= distance > 0;
+            }
+            if (!isBefore || !isBehind)
+                return false;
+        }
+        return true;
+    };
+    for (QRTVisTetrahedron* cell : all)
+        if (isMet(*cell))
+            zone.Append(cell);
 }
 
 /// Depths of cut scenes count along the whole ray, so that they compare with those of others.

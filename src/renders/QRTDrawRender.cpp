@@ -1,6 +1,7 @@
 #include "renders/QRTDrawRender.h"
 
 #include "card/QRTVisuContext.h"
+#include "clipping/l_QRTVisClippingSectionsFilter.h"
 #include "environments/l_QRT3DMirroring.h"
 #include "environments/l_QRTVisAdvancedHighlight.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
@@ -422,7 +423,12 @@ void QRTDrawRender::DrawInfinitePlane(QRTVisInfinitePlane&, float) {}
 void QRTDrawRender::DrawGlowing(QRTVisGlowing*) {}
 void QRTDrawRender::DrawSSAO(QRTVisSSAO*) {}
 void QRTDrawRender::DrawAdvancedHighlight(l_QRTVisAdvancedHighlight*) {}
-void QRTDrawRender::GetClippingVolumeDomains(float*&, float*&, int&, int*&, int*&, int&) {}
+void QRTDrawRender::GetClippingVolumeDomains(float*& vertices, float*& normals, int& floats, int*& indices,
+                                             int*& triangles, int& zones)
+{
+    if (_clippingSections)
+        _clippingSections->GetClippingVolumeDomains(vertices, normals, floats, indices, triangles, zones);
+}
 void QRTDrawRender::Draw3DMirror(QRT3DMirrorGP&, unsigned) {}
 void QRTDrawRender::BlendShadowOnScene() {}
 void QRTDrawRender::BindShaderShadowTexture() {}

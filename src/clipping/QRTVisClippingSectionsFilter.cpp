@@ -1,0 +1,232 @@
+#include "clipping/QRTVisClippingSectionsFilter.h"
+
+#include "basics/QRTVizIntList.h"
+#include "clipping/QRTVisClippingGeom.h"
+#include "clipping/QRTVisFiltersStack.h"
+#include "clipping/l_QRTVisClippingSectionsFilter.h"
+#include "foundation/QRTRepRender.h"
+#include "geometry/QRT3DBoundingSphere.h"
+
+#include <algorithm>
+#include <cstdio>
+
+using namespace QRTInternal;
+
+// --- The filter ------------------------------------------------------------------------------------------------------
+
+QRTVisClippingSectionsFilter* QRTVisClippingSectionsFilter::Create()
+{
+    auto* const filter = new QRTVisClippingSectionsFilter;
+    filter->OnGeometryChanged();
+    return filter;
+}
+
+QRTVisClippingSectionsFilter::~QRTVisClippingSectionsFilter()
+{
+    for (QRTVisClippingGeom* geometry : _geometries) {
+        std::erase(geometry->_filters, this);
+        geometry->Release();
+    }
+}
+
+l_QRTVisClippingSectionsFilter& QRTVisClippingSectionsFilter::GetSections() const
+{
+    return static_cast<l_QRTVisClippingSectionsFilter&>(*GetLetter());
+}
+
+void QRTVisClippingSectionsFilter::OnGeometryChanged()
+{
+    SetLetter(QRTMake<l_QRTVisClippingSectionsFilter>(_geometries).Get());
+}
+
+HRESULT QRTVisClippingSectionsFilter::AddClippingGeom(QRTVisClippingGeom* geometry)
+{
+    if (!geometry || _geometries.Contains(geometry))
+        return E_FAIL;
+    geometry->AddRef();
+    geometry->_filters.push_back(this);
+    _geometries.Append(geometry);
+    OnGeometryChanged();
+    return S_OK;
+}
+
+HRESULT QRTVisClippingSectionsFilter::RemoveClippingGeom(QRTVisClippingGeom* geometry)
+{
+    if (!geometry || !_geometries.Contains(geometry))
+        return E_FAIL;
+    _geometries.RemoveItem(geometry);
+    std::erase(geometry->_filters, this);
+    geometry->Release();
+    OnGeometryChanged();
+    return S_OK;
+}
+
+HRESULT QRTVisClippingSectionsFilter::RemoveAllClippingGeom()
+{
+    ::list<QRTVisClippingGeom> former;
+    former.Swap(_geometries);
+    for (QRTVisClippingGeom* geometry : former) {
+        std::erase(geometry->_filters, this);
+        geometry->Release();
+    }
+    OnGeometryChanged();
+    return S_OK;
+}
+
+HRESULT QRTVisClippingSectionsFilter::GetClippingGeom(int i, QRTVisClippingGeom*& geometry) const
+{
+    if (i < 0 || i >= _geometries.Size())
+        return E_FAIL;
+    geometry = _geometries[i];
+    return S_OK;
+}
+
+HRESULT QRTVisClippingSectionsFilter::GetClippingGeomCount(int& count) const
+{
+    count = _geometries.Size();
+    return S_OK;
+}
+
+HRESULT QRTVisClippingSectionsFilter::GetTetraedronList(::list<QRTVisTetrahedron>& tetrahedra) const
+{
+    return GetSections().GetTetraedronList(tetrahedra);
+}
+
+// --- Its letter ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr double OnPlane = 0.004; // what lies so little beyond a section still belongs to what it keeps
+
+/// The parts of space at the tree's ends that stay, each as what bounds it.
+void AddKept(const QRTSectionTree& tree, std::int32_t node, std::vector<HalfSpace>& way,
+             std::vector<std::vector<HalfSpace>>& kept)
+{
+    if (node < 0) {
+        if (node == QRTSectionTree::Kept)
+            kept.push_back(way);
+        return;
+    }
+    const QRTSectionTree::Node& at = tree.nodes[node];
+    const HalfSpace below{{at.plane[0], at.plane[1], at.plane[2]}, at.plane[3]};
+    way.push_back(below.GetOther());
+    AddKept(tree, at.above, way, kept);
+    way.back() = below;
+    AddKept(tree, at.below, way, kept);
+    way.pop_back();
+}
+
+} // namespace
+
+l_QRTVisClippingSectionsFilter::l_QRTVisClippingSectionsFilter(const ::list<QRTVisClippingGeom>& geometries)
+    : CuttingLetter(OnPlane)
+{
+    for (QRTVisClippingGeom* geometry : geometries)
+        _geometries.Append(geometry->Freeze());
+    _manager.SetClippingGeomList(_geometries);
+}
+
+l_QRTVisClippingSectionsFilter::~l_QRTVisClippingSectionsFilter()
+{
+    for (QRTVisClippingGeom* geometry : _geometries)
+        geometry->Release();
+}
+
+const QRTSectionTree& l_QRTVisClippingSectionsFilter::GetTree() const
+{
+    std::call_once(_isTreeMade, [&] {
+        const std::scoped_lock lock(_lock);
+        if (_manager.GetTree(_tree) != S_OK && !_geometries.IsEmpty())
+            std::fputs("QRTViz: a filter's sections divide nothing, so it cuts nothing\n", stderr);
+        std::vector<HalfSpace> way;
+        if (!_tree.nodes.empty())
+            AddKept(_tree, 0, way, _kept);
+        if (!_tree.nodes.empty() && _kept.empty())
+            _kept.push_back({{{}, 1}}); // nowhere
+    });
+    return _tree;
+}
+
+const std::vector<CuttingLetter::Convex>& l_QRTVisClippingSectionsFilter::GetKept() const
+{
+    GetTree();
+    return _kept;
+}
+
+HRESULT l_QRTVisClippingSectionsFilter::GetClippingGeomCount(int& count) const
+{
+    count = _geometries.Size();
+    return S_OK;
+}
+
+HRESULT l_QRTVisClippingSectionsFilter::GetClippingGeom(int i, QRTVisClippingGeom*& geometry) const
+{
+    if (i < 0 || i >= _geometries.Size())
+        return E_FAIL;
+    geometry = _geometries[i];
+    return S_OK;
+}
+
+HRESULT l_QRTVisClippingSectionsFilter::GetTetraedronList(::list<QRTVisTetrahedron>& tetrahedra) const
+{
+    const std::scoped_lock lock(_lock);
+    return _manager.GetTetrahedronList(tetrahedra);
+}
+
+HRESULT l_QRTVisClippingSectionsFilter::GetClippingVolumeDomains(float*& vertices, float*& normals, int& floats,
+                                                                 int*& indices, int*& triangles, int& zones) const
+{
+    const std::scoped_lock lock(_lock);
+    return _manager.ComputeFullZoneSurfaces(vertices, normals, floats, indices, triangles, zones);
+}
+
+HRESULT l_QRTVisClippingSectionsFilter::ComputeScreenBasedPartitioning(
+    QRT3DViewpoint* viewpoint, QRT3DViewport* viewport, const QRT4x4Matrix& matrix, float width, float height,
+    float pixelsPerMillimetre, float ratio, float*& triangles, int& triangleCount, int*& sectionCounts,
+    int& sectionTotal, int*& frontAttributes, float*& planes) const
+{
+    const std::scoped_lock lock(_lock);
+    return _manager.ComputeScreenBasedPartitioning(viewpoint, viewport, matrix, width, height, pixelsPerMillimetre,
+                                                   ratio, triangles, triangleCount, sectionCounts, sectionTotal,
+                                                   frontAttributes, planes);
+}
+
+bool l_QRTVisClippingSectionsFilter::IsAsked(const QRTRepRender& render)
+{
+    return render.GetFiltersApply() || render.IsAPickingRender();
+}
+
+/// Renders that draw get the letter alone: nothing stops their walk at each leaf.
+void l_QRTVisClippingSectionsFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack)
+{
+    GetTree();
+    if (IsAsked(render))
+        PushMeasured(render, stack);
+    if (!_geometries.IsEmpty() && !render.GetFiltersApply())
+        render.AddClippingSections(this);
+}
+
+void l_QRTVisClippingSectionsFilter::Pop(QRTRepRender& render, QRTVisFiltersStack& stack)
+{
+    if (!_geometries.IsEmpty() && !render.GetFiltersApply())
+        render.RemoveClippingSections(this);
+    if (IsAsked(render))
+        stack.PopLetter();
+}
+
+int l_QRTVisClippingSectionsFilter::IsFiltered(QRTRep& rep, QRTRepRender& render)
+{
+    return render.GetFiltersApply() ? CuttingLetter::IsFiltered(rep, render) : 0;
+}
+
+int l_QRTVisClippingSectionsFilter::IsPointFiltered(const QRTMathPointf& point, QRTRepRender& render)
+{
+    QRT4x4Matrix toFilter;
+    return GetToFilter(render, toFilter) &&
+           GetTree().Ask(QRTMathPoint(toFilter * point), GetTolerance()) == QRTSectionTree::Removed;
+}
+
+int l_QRTVisClippingSectionsFilter::IsPolygonFiltered(const QRTVizIntList&, QRTVizIntList&, QRTRepRender&)
+{
+    return -1; // triangle by triangle
+}

@@ -1,0 +1,128 @@
+#include "clipping/QRTVisClippingTrihedron.h"
+
+#include "clipping/l_QRTVisClippingGeom.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+using namespace QRTInternal;
+
+namespace {
+
+struct Corner
+{
+    QRTMathPointf origin;
+    std::array<QRTMathDirectionf, 3> axes;
+    int orientation = 0;
+};
+
+class Letter : public l_QRTVisClippingGeom
+{
+public:
+    explicit Letter(const Corner& corner) : corner(corner) { AddSections(); }
+
+    int GetSectionCount() const override { return 3; }
+    /// Else a corner far from the origin would lie outside of what is divided.
+    unsigned GetBiggestCoordinate() const override
+    {
+        const QRTMathPointf& at = corner.origin;
+        return static_cast<unsigned>(std::min(std::max({std::abs(at.x), std::abs(at.y), std::abs(at.z)}), 4e9f));
+    }
+
+    const Corner corner;
+
+private:
+    void AddSections();
+};
+
+/// Section i lies across axis i. The axes may be left-handed.
+void Letter::AddSections()
+{
+    if (corner.orientation == 0)
+        return;
+    const QRTMathPoint origin(corner.origin);
+    std::array<QRTMathVector, 3> axes;
+    for (int i = 0; i < 3; ++i)
+        axes[i] = {corner.axes[i].x, corner.axes[i].y, corner.axes[i].z};
+
+    std::array<QRTMathVector, 3> inwards; // the side of each plane where its axis points to
+    for (int i = 0; i < 3; ++i) {
+        inwards[i] = axes[(i + 1) % 3] ^ axes[(i + 2) % 3];
+        if (inwards[i] * axes[i] < 0)
+            inwards[i] = -inwards[i];
+    }
+    for (int i = 0; i < 3; ++i) {
+        Section section;
+        section.plane.SetOrigin(origin);
+        if (section.plane.SetVectors(axes[(i + 1) % 3], axes[(i + 2) % 3]) == S_OK)
+            section.towardsRemoved = QRTMathDirection(inwards[i]) * (corner.orientation > 0 ? 1.0 : -1.0);
+        for (const int other : {(i + 1) % 3, (i + 2) % 3})
+            section.limits.push_back(HalfSpace::Behind(origin, -inwards[other]));
+        _sections.push_back(std::move(section));
+    }
+}
+
+const Corner& Read(const l_QRTVisClippingGeom* letter)
+{
+    return static_cast<const Letter&>(*letter).corner;
+}
+
+} // namespace
+
+QRTVisClippingTrihedron* QRTVisClippingTrihedron::Create(const QRTMathPointf& origin, const QRTMathDirectionf& first,
+                                                         const QRTMathDirectionf& second,
+                                                         const QRTMathDirectionf& third, int orientation)
+{
+    auto* const trihedron = new QRTVisClippingTrihedron;
+    trihedron->SetLetter(QRTMake<Letter>(Corner{origin, {first, second, third}, orientation}).Get());
+    return trihedron;
+}
+
+void QRTVisClippingTrihedron::SetOrigin(const QRTMathPointf& origin)
+{
+    Corner corner = Read(GetLetter());
+    corner.origin = origin;
+    SetLetter(QRTMake<Letter>(corner).Get());
+}
+
+QRTMathPointf QRTVisClippingTrihedron::GetOrigin() const
+{
+    return Read(GetLetter()).origin;
+}
+
+void QRTVisClippingTrihedron::SetAxis(const QRTMathDirectionf& first, const QRTMathDirectionf& second,
+                                      const QRTMathDirectionf& third)
+{
+    Corner corner = Read(GetLetter());
+    corner.axes = {first, second, third};
+    SetLetter(QRTMake<Letter>(corner).Get());
+}
+
+void QRTVisClippingTrihedron::GetAxis(QRTMathDirectionf& first, QRTMathDirectionf& second,
+                                      QRTMathDirectionf& third) const
+{
+    const Corner& corner = Read(GetLetter());
+    first = corner.axes[0];
+    second = corner.axes[1];
+    third = corner.axes[2];
+}
+
+void QRTVisClippingTrihedron::SetClippingOrientation(int orientation)
+{
+    Corner corner = Read(GetLetter());
+    corner.orientation = orientation;
+    SetLetter(QRTMake<Letter>(corner).Get());
+}
+
+int QRTVisClippingTrihedron::GetClippingOrientation() const
+{
+    return Read(GetLetter()).orientation;
+}
+
+QRTVisClippingGeom* QRTVisClippingTrihedron::Freeze() const
+{
+    auto* const frozen = new QRTVisClippingTrihedron;
+    frozen->SetLetter(GetLetter());
+    return frozen;
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "clipping/PolygonCuts.h"
+#include "mathematics/QRTMathPlane.h"
+
+#include <atomic>
+#include <span>
+
+/// Where a geometry cuts. It never changes: setters of its handle make a new one, so that frames under way keep theirs.
+class l_QRTVisClippingGeom
+{
+public:
+    /// A piece of a plane. Without a direction it cuts nothing and only keeps its number.
+    struct Section
+    {
+        QRTMathPlane plane;
+        QRTMathVector towardsRemoved;
+        std::vector<QRTInternal::HalfSpace> limits; ///< its piece lies in all of them
+        bool hasParallelNeighbour = false;
+
+        bool IsCutting() const { return towardsRemoved.SquaredLength() > 0; }
+        bool Reaches(const QRTMathPoint& point, double tolerance) const
+        {
+            for (const QRTInternal::HalfSpace& limit : limits)
+                if (limit.Measure(point) > tolerance)
+                    return false;
+            return true;
+        }
+    };
+
+    l_QRTVisClippingGeom(const l_QRTVisClippingGeom&) = delete;
+    l_QRTVisClippingGeom& operator=(const l_QRTVisClippingGeom&) = delete;
+    unsigned AddRef() { return ++_references; }
+    unsigned Release()
+    {
+        const unsigned count = --_references;
+        if (count == 0)
+            delete this;
+        return count;
+    }
+
+    std::span<const Section> GetSections() const { return _sections; }
+    virtual int GetSectionCount() const { return static_cast<int>(_sections.size()); }
+    virtual unsigned GetBiggestCoordinate() const = 0;
+
+protected:
+    l_QRTVisClippingGeom() = default;
+    virtual ~l_QRTVisClippingGeom() = default;
+
+    std::vector<Section> _sections;
+
+private:
+    std::atomic<unsigned> _references = 1;
+};

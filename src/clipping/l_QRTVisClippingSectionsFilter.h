@@ -1,0 +1,47 @@
+#pragma once
+
+#include "basics/list.h"
+#include "clipping/CuttingLetter.h"
+#include "clipping/QRTSectionTree.h"
+#include "clipping/sections/QRTVisProfileSectionManager.h"
+
+#include <mutex>
+
+/// What renders and drivers get. Everything is worked out when it is first asked for, from any thread, under the letter's lock,
+/// and then stays.
+class l_QRTVisClippingSectionsFilter : public CuttingLetter
+{
+public:
+    explicit l_QRTVisClippingSectionsFilter(const ::list<QRTVisClippingGeom>& geometries); ///< freezes them
+    ~l_QRTVisClippingSectionsFilter() override;
+
+    const QRTSectionTree& GetTree() const; ///< empty where nothing cuts, or where the partition failed
+    HRESULT GetClippingGeomCount(int& count) const;
+    HRESULT GetClippingGeom(int i, QRTVisClippingGeom*& geometry) const;    ///< the frozen one
+    HRESULT GetTetraedronList(::list<QRTVisTetrahedron>& tetrahedra) const; ///< the letter's own
+    /// The surfaces of what is kept; see the manager's operation.
+    HRESULT GetClippingVolumeDomains(float*& vertices, float*& normals, int& floats, int*& indices, int*& triangles,
+                                     int& zones) const;
+    HRESULT ComputeScreenBasedPartitioning(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport,
+                                           const QRT4x4Matrix& matrix, float width, float height,
+                                           float pixelsPerMillimetre, float ratio, float*& triangles,
+                                           int& triangleCount, int*& sectionCounts, int& sectionTotal,
+                                           int*& frontAttributes, float*& planes) const;
+
+    void Push(QRTRepRender& render, QRTVisFiltersStack& stack) override;
+    void Pop(QRTRepRender& render, QRTVisFiltersStack& stack) override;
+    int IsFiltered(QRTRep& rep, QRTRepRender& render) override;
+    int IsPointFiltered(const QRTMathPointf& point, QRTRepRender& render) override;
+    int IsPolygonFiltered(const QRTVizIntList& polygon, QRTVizIntList& replacement, QRTRepRender& render) override;
+
+private:
+    const std::vector<Convex>& GetKept() const override;
+    static bool IsAsked(const QRTRepRender& render); ///< by measuring and picking
+
+    ::list<QRTVisClippingGeom> _geometries; // one reference each
+    mutable std::mutex _lock;
+    mutable QRTVisProfileSectionManager _manager;
+    mutable std::once_flag _isTreeMade;
+    mutable QRTSectionTree _tree;
+    mutable std::vector<Convex> _kept; // its leaves
+};

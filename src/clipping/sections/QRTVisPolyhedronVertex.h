@@ -1,0 +1,47 @@
+#pragma once
+
+#include "mathematics/QRTMathPoint.h"
+#include "system/QRTCollection.h"
+#include "system/QRTResult.h"
+
+#include <atomic>
+#include <vector>
+
+/// A point of the partition, shared by all cells round it. It knows the sections on which it lies, in the order in which it
+/// learnt of them.
+class QRTVisPolyhedronVertex
+{
+public:
+    explicit QRTVisPolyhedronVertex(const QRTMathPoint& point) : _point(point) {}
+    QRTVisPolyhedronVertex(const QRTVisPolyhedronVertex&) = delete;
+    QRTVisPolyhedronVertex& operator=(const QRTVisPolyhedronVertex&) = delete;
+    unsigned AddRef() const { return ++_references; }
+    unsigned Release() const;
+
+    const QRTMathPoint& GetVertex() const { return _point; }
+    int GetGeomAndSectionNumCount() const { return static_cast<int>(_sections.size()); }
+
+    // Once each
+    HRESULT AddGeomAndSectionNum(int geometry, int section);
+    HRESULT AddGeomAndSectionNum(const QRTVisPolyhedronVertex* other);
+    // In place of all others
+    HRESULT SetGeomAndSectionNum(int geometry, int section);
+    HRESULT SetGeomAndSectionNum(const QRTRawCollint& geometries, const QRTRawCollint& sections);
+    HRESULT SetCommunGeomAndSectionNum(const QRTVisPolyhedronVertex* a, const QRTVisPolyhedronVertex* b);
+
+    HRESULT GetGeomAndSectionNum(QRTRawCollint& geometries, QRTRawCollint& sections) const;
+    int IsInsideSection(int geometry, int section) const;
+
+private:
+    struct Section
+    {
+        int geometry, number;
+        bool operator==(const Section&) const = default;
+    };
+
+    ~QRTVisPolyhedronVertex() = default;
+
+    const QRTMathPoint _point;
+    std::vector<Section> _sections;
+    mutable std::atomic<unsigned> _references = 1;
+};

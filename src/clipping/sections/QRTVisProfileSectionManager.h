@@ -1,0 +1,63 @@
+#pragma once
+
+#include "basics/list.h"
+#include "mathematics/QRTMathTypes.h"
+#include "system/QRTCollection.h"
+#include "system/QRTResult.h"
+
+#include <memory>
+
+class QRT3DViewpoint;
+class QRT3DViewport;
+class QRT4x4Matrix;
+class QRTVisClippingGeom;
+class QRTVisTetrahedron;
+struct QRTSectionTree;
+
+/// What geometries leave of space: works each result out when it is first asked for, and keeps it. Copies share them. One
+/// thread at a time.
+class QRTVisProfileSectionManager
+{
+public:
+    QRTVisProfileSectionManager();
+    QRTVisProfileSectionManager(const QRTVisProfileSectionManager&);
+    QRTVisProfileSectionManager& operator=(const QRTVisProfileSectionManager&) = delete;
+    ~QRTVisProfileSectionManager();
+
+    HRESULT SetClippingGeomList(const ::list<QRTVisClippingGeom>& geometries); ///< drops all results
+    HRESULT GetTree(QRTSectionTree& tree);
+
+    /// The cells lie without gaps in a box round what cuts, and last until other geometries come.
+    HRESULT GetTetrahedronList(::list<QRTVisTetrahedron>& tetrahedra);
+    HRESULT GetFullZones(QRTRawCollint& zones); ///< 1: kept. Zones count from 1
+
+    /// The surfaces of all kept zones as triangles, and what they count in each zone; indices give the first coordinate of a
+    /// point. For delete[].
+    HRESULT ComputeFullZoneSurfaces(float*& vertices, float*& normals, int& floats, int*& indices, int*& triangles,
+                                    int& zones);
+
+    /// Divides the screen into triangles behind which the same sections lie, and tells for each their planes before the eye,
+    /// nearest first, and whether the sight begins in kept space behind the first (or, without any, in removed space). All for
+    /// delete[].
+    HRESULT ComputeScreenBasedPartitioning(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport,
+                                           const QRT4x4Matrix& matrix, float width, float height,
+                                           float pixelsPerMillimetre, float ratio, float*& triangles,
+                                           int& triangleCount, int*& sectionCounts, int& sectionTotal,
+                                           int*& frontAttributes, float*& planes);
+
+    // What lies on the border counts as inside.
+    static HRESULT ComputeVertexInsideTetrahedra(const QRTMathPoint& point, const QRTMathPoint& a,
+                                                 const QRTMathPoint& b, const QRTMathPoint& c, const QRTMathPoint& d,
+                                                 int& inside);
+    static HRESULT ComputeVertexInsideTetrahedra(const QRTMathPoint& point, const QRTVisTetrahedron* tetrahedron,
+                                                 int& inside);
+    HRESULT ComputeVertexInsideZoneNum(const QRTMathPoint& point, int& zone) const; ///< only of what was worked out
+    HRESULT IsFullTetrahedron(const QRTVisTetrahedron* tetrahedron, int& full) const;
+
+private:
+    struct Results;
+
+    bool Divide();
+
+    std::shared_ptr<Results> _results;
+};
