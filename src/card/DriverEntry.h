@@ -3,6 +3,7 @@
 #include "system/QRTLibraries.h"
 
 #include <atomic>
+#include <chrono>
 
 namespace QRTInternal {
 
@@ -23,21 +24,30 @@ public:
         if (Signature* const known = _function.load(std::memory_order_acquire))
             return known;
         const unsigned changes = QRTCountEntryPointChanges();
-        if (_missingSince.load(std::memory_order_relaxed) == changes)
+        if (_missingSince.load(std::memory_order_relaxed) == changes &&
+            Clock::now().time_since_epoch() < _nextTry.load())
             return nullptr;
-        const auto function = reinterpret_cast<Signature*>(QRTGetEntryPoint(_library(), _name).function);
-        if (function)
+        const LibraryHandler found = QRTGetEntryPoint(_library(), _name);
+        const auto function = reinterpret_cast<Signature*>(found.function);
+        if (function) {
             _function.store(function, std::memory_order_release);
-        else
+        } else {
+            // The process may have been short of memory or descriptors.
+            constexpr std::chrono::milliseconds Rest{100};
+            _nextTry = found.library ? Clock::duration::max() : (Clock::now() + Rest).time_since_epoch();
             _missingSince.store(changes, std::memory_order_relaxed);
+        }
         return function;
     }
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     const char* const _name;
     const char* (*const _library)();
     std::atomic<Signature*> _function = nullptr;
     std::atomic<unsigned> _missingSince = 0; // the changes of the table when it was asked
+    std::atomic<Clock::duration> _nextTry = Clock::duration::zero();
 };
 
 } // namespace QRTInternal

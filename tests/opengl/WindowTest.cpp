@@ -1,3 +1,4 @@
+#include "HostPainter.h"
 #include "Screen.h"
 #include "SecondProcess.h"
 
@@ -12,6 +13,7 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTWindowsDrawingArea.h"
+#include "system/QRTProcess.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/QRTMessageLoop.h"
@@ -20,11 +22,15 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstdlib>
 #include <memory>
 #include <set>
 #include <string>
 #include <thread>
 #include <vector>
+
+#include <sys/resource.h>
+#include <unistd.h>
 
 // The same picture in a window, without a display and into an image. Run by tools/screen, the window is a real one.
 
@@ -105,6 +111,33 @@ TEST(Windows, ShowWhatIsDrawnWithoutThem)
     }
 }
 
+/// Its context is current whenever ours draw nothing.
+TEST(Windows, LeaveTheHostItsOwnContext)
+{
+    const auto window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(Width, Height));
+    window->Create(nullptr);
+    Draw(*window);
+    const std::vector<unsigned char> expected = Read(*window);
+    for (const HostPainter::Way way : {HostPainter::Way::Egl, HostPainter::Way::Glx}) {
+        const std::unique_ptr<HostPainter> host = HostPainter::Make(way);
+        EXPECT_TRUE(host || !std::getenv("DISPLAY")) << static_cast<int>(way);
+        if (!host)
+            continue;
+        const auto check = [&](const char* when) {
+            EXPECT_TRUE(host->IsCurrent()) << when << static_cast<int>(way);
+            EXPECT_TRUE(host->HasItsState()) << when << static_cast<int>(way);
+        };
+        window->Clear();
+        check("after a clear ");
+        Draw(*window);
+        check("after a frame ");
+        EXPECT_EQ(Compare(Read(*window), expected), "") << static_cast<int>(way);
+        const auto other = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(Width, Height));
+        Draw(*other);
+        check("after another window ");
+    }
+}
+
 TEST(Windows, ComeAndGoByTheHundred)
 {
     for (int i = 0; i < 100; ++i) {
@@ -179,4 +212,33 @@ static const SecondProcess painters("painters", [] {
 TEST(Images, AreDrawnOnManyThreadsAtOnce)
 {
     EXPECT_EQ(painters.Run(), 0);
+}
+
+/// For the driver, at the first picture. That passes, and is told once.
+static const SecondProcess withoutDescriptors("withoutDescriptors", [] {
+    static int told = 0;
+    QRTSetLogHook([](const char*, const char*) { ++told; });
+    rlimit usual;
+    getrlimit(RLIMIT_NOFILE, &usual);
+    const int lowest = dup(0);
+    close(lowest);
+    const auto draw = [] {
+        QRTSupport like(Width, Height, nullptr);
+        like.SetBackgroundColor(1, 1, 1);
+        const auto image = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+        QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()))->Draw();
+        return *image->GetPixelsToRead();
+    };
+    const rlimit tight = {static_cast<rlim_t>(lowest + 2), usual.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &tight);
+    EXPECT_EQ(draw(), 0);
+    EXPECT_EQ(draw(), 0);
+    EXPECT_EQ(told, 1);
+    setrlimit(RLIMIT_NOFILE, &usual);
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    EXPECT_EQ(draw(), 255);
+});
+TEST(Images, AreDrawnOnceThereIsRoomForTheDriver)
+{
+    EXPECT_EQ(withoutDescriptors.Run(), 0);
 }

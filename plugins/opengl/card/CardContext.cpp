@@ -14,11 +14,32 @@
 #include <cstring>
 #include <mutex>
 
+#include <fcntl.h>
 #include <poll.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
 namespace QRTInternal {
 
 namespace {
+
+/// Drivers that run short while they start crash, or remember for good that there is no card. So nobody asks them then.
+bool HasRoomForDriver()
+{
+    constexpr std::size_t Space = std::size_t(2) << 30; // of addresses: a software driver has a stack for each core
+    constexpr int Descriptors = 4;
+    void* const space = mmap(nullptr, Space, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (space == MAP_FAILED)
+        return false;
+    munmap(space, Space);
+    int opened[Descriptors];
+    for (int& descriptor : opened)
+        descriptor = open("/dev/null", O_RDONLY | O_CLOEXEC);
+    for (const int descriptor : opened)
+        if (descriptor >= 0)
+            close(descriptor);
+    return opened[Descriptors - 1] >= 0;
+}
 
 bool Offers(const char* extensions, const char* name)
 {
@@ -104,11 +125,12 @@ const CardDisplay* CardDisplay::Open(void* window)
     const std::lock_guard lock(mutex);
     if (opened || Clock::now() < nextTry)
         return opened;
+    nextTry = Clock::now() + Rest;
+    if (!HasRoomForDriver())
+        return nullptr;
     auto display = std::make_unique<const CardDisplay>(window);
     if (display->shared != EGL_NO_CONTEXT)
         opened = display.release();
-    else
-        nextTry = Clock::now() + Rest;
     return opened;
 }
 
