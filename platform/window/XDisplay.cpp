@@ -253,6 +253,8 @@ bool XDisplay::IsVisible(const WindowState& window)
 
 void XDisplay::PutPicture(const WindowState& window, const std::uint8_t* rgba, int w, int h)
 {
+    if (_connection->isLost)
+        return;
     Display* const drawing = _connection->drawing;
     const int screen = DefaultScreen(drawing);
     const std::unique_ptr<XImage, void (*)(XImage*)> image(XCreateImage(drawing, DefaultVisual(drawing, screen),

@@ -145,6 +145,13 @@ void APIENTRY Complain(GLenum, GLenum type, GLuint, GLenum, GLsizei, const GLcha
 }
 #endif
 
+/// A swap never comes back when the X server has ended.
+bool IsConnected(void* native)
+{
+    pollfd socket{ConnectionNumber(static_cast<::Display*>(native)), 0, 0};
+    return poll(&socket, 1, 0) == 0;
+}
+
 /// A configuration whose pixels are those of the window.
 EGLConfig FindConfiguration(EGLDisplay display, void* native, std::uint64_t window)
 {
@@ -236,7 +243,7 @@ CardContext::Kept::~Kept()
 bool CardContext::BindWindow(const NativeWindow& window)
 {
     const CardDisplay& display = CardDisplay::Get();
-    if (!window.window || window.display != display.native)
+    if (!window.window || window.display != display.native || !IsConnected(display.native))
         return false;
     if (_window != window.window) {
         ForgetWindow();
@@ -255,7 +262,8 @@ bool CardContext::BindWindow(const NativeWindow& window)
 void CardContext::SwapWindow()
 {
     const CardDisplay& display = CardDisplay::Get();
-    eglSwapBuffers(display.display, _surface);
+    if (IsConnected(display.native))
+        eglSwapBuffers(display.display, _surface);
     eglMakeCurrent(display.display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
 }
 
