@@ -8,8 +8,10 @@
 #include "opengl/QRTGLContext.h"
 #include "opengl/card/KeptState.h"
 #include "support/QRTSupport.h"
+#include "system/QRTProcess.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
@@ -52,6 +54,12 @@ bool SupportPicture::Begin()
 {
     if (!_context)
         return false;
+    if (CardContext::IsOver()) {
+        static std::atomic<bool> isTold = false;
+        if (!isTold.exchange(true))
+            QRTSysLogAbend("Nothing is drawn: the process ends, or was forked from one that had drawn");
+        return false;
+    }
     Enter();
     CardContext& card = _context->GetCard();
     if ((card.IsCurrent() || card.MakeCurrent()) && Prepare()) // the host may have made its own one current meanwhile

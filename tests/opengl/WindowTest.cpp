@@ -30,6 +30,7 @@
 #include <vector>
 
 #include <sys/resource.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 // The same picture in a window, without a display and into an image. Run by tools/screen, the window is a real one.
@@ -214,6 +215,16 @@ TEST(Images, AreDrawnOnManyThreadsAtOnce)
     EXPECT_EQ(painters.Run(), 0);
 }
 
+/// 0: it stayed black.
+static int DrawWhite()
+{
+    QRTSupport like(Width, Height, nullptr);
+    like.SetBackgroundColor(1, 1, 1);
+    const auto image = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+    QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()))->Draw();
+    return *image->GetPixelsToRead();
+}
+
 /// For the driver, at the first picture. That passes, and is told once.
 static const SecondProcess withoutDescriptors("withoutDescriptors", [] {
     static int told = 0;
@@ -222,23 +233,38 @@ static const SecondProcess withoutDescriptors("withoutDescriptors", [] {
     getrlimit(RLIMIT_NOFILE, &usual);
     const int lowest = dup(0);
     close(lowest);
-    const auto draw = [] {
-        QRTSupport like(Width, Height, nullptr);
-        like.SetBackgroundColor(1, 1, 1);
-        const auto image = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
-        QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()))->Draw();
-        return *image->GetPixelsToRead();
-    };
     const rlimit tight = {static_cast<rlim_t>(lowest + 2), usual.rlim_max};
     setrlimit(RLIMIT_NOFILE, &tight);
-    EXPECT_EQ(draw(), 0);
-    EXPECT_EQ(draw(), 0);
+    EXPECT_EQ(DrawWhite(), 0);
+    EXPECT_EQ(DrawWhite(), 0);
     EXPECT_EQ(told, 1);
     setrlimit(RLIMIT_NOFILE, &usual);
     std::this_thread::sleep_for(std::chrono::milliseconds(200));
-    EXPECT_EQ(draw(), 255);
+    EXPECT_EQ(DrawWhite(), 255);
 });
 TEST(Images, AreDrawnOnceThereIsRoomForTheDriver)
 {
     EXPECT_EQ(withoutDescriptors.Run(), 0);
+}
+
+static const SecondProcess endsWhileDrawing("endsWhileDrawing", [] {
+    EXPECT_EQ(DrawWhite(), 255);
+    if (const pid_t child = fork()) {
+        int state = -1;
+        waitpid(child, &state, 0);
+        EXPECT_EQ(state, 0);
+    } else {
+        alarm(20);
+        _exit(DrawWhite()); // refused: the driver's threads are not in the child
+    }
+    std::thread([] {
+        for (;;)
+            DrawWhite();
+    }).detach();
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    std::exit(testing::Test::HasFailure());
+});
+TEST(Images, MayBeUnderWayWhenTheProcessEndsOrForks)
+{
+    EXPECT_EQ(endsWhileDrawing.Run(), 0);
 }

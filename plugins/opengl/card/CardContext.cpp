@@ -13,9 +13,11 @@
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
+#include <thread>
 
 #include <fcntl.h>
 #include <poll.h>
+#include <pthread.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -44,6 +46,20 @@ bool HasRoomForDriver()
 bool Offers(const char* extensions, const char* name)
 {
     return extensions && std::strstr(extensions, name);
+}
+
+std::atomic<bool> isOver = false;
+std::atomic<std::thread::id> endingThread; // none: the process doesn't end
+
+/// Drivers take themselves down when the process ends, whoever still draws. So nobody begins any more, and who has begun
+/// gets some time to finish.
+void EndDrawing()
+{
+    constexpr int LongestWait = 2000; // milliseconds
+    endingThread = std::this_thread::get_id();
+    isOver = true;
+    for (int waited = 0; HostContext::CountThreadsWithOurs() > 0 && waited < LongestWait; ++waited)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
 /// The one display of the process, and a context that is never current, for the others to share with.
@@ -129,8 +145,11 @@ const CardDisplay* CardDisplay::Open(void* window)
     if (!HasRoomForDriver())
         return nullptr;
     auto display = std::make_unique<const CardDisplay>(window);
-    if (display->shared != EGL_NO_CONTEXT)
+    if (display->shared != EGL_NO_CONTEXT) {
         opened = display.release();
+        std::atexit(EndDrawing);                                 // after the driver's own, so it is called before that
+        pthread_atfork(nullptr, nullptr, [] { isOver = true; }); // the driver's threads are not in the child
+    }
     return opened;
 }
 
@@ -174,10 +193,23 @@ EGLConfig FindConfiguration(EGLDisplay display, void* native, std::uint64_t wind
 
 } // namespace
 
+bool CardContext::IsOver()
+{
+    if (!isOver)
+        return false;
+    // What else this thread wants to do would meet globals that are gone.
+    const std::thread::id ending = endingThread;
+    if (ending != std::thread::id() && ending != std::this_thread::get_id())
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+    return true;
+}
+
 std::unique_ptr<CardContext> CardContext::Create(void* native)
 {
+    if (IsOver())
+        return nullptr;
     const CardDisplay* const display = CardDisplay::Open(native);
-    void* const made = display ? display->MakeContext() : EGL_NO_CONTEXT;
+    void* const made = display && !isOver ? display->MakeContext() : EGL_NO_CONTEXT;
     if (!made)
         return nullptr;
     std::unique_ptr<CardContext> context(new CardContext);
@@ -188,7 +220,7 @@ std::unique_ptr<CardContext> CardContext::Create(void* native)
 CardContext::~CardContext()
 {
     ForgetWindow();
-    if (_context)
+    if (_context && !isOver)
         eglDestroyContext(CardDisplay::Get().display, _context);
 }
 
@@ -205,6 +237,8 @@ CardContext::AnyFunction CardContext::FindFunction(const char* extension, const 
 
 bool CardContext::MakeCurrent()
 {
+    if (isOver && !IsCurrent())
+        return false;
     HostContext::StepAside();
     const bool done = eglMakeCurrent(CardDisplay::Get().display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
     HostContext::NoteOurs(done ? _context : nullptr);
@@ -269,7 +303,7 @@ void CardContext::SwapWindow()
 
 void CardContext::ForgetWindow()
 {
-    if (_surface)
+    if (_surface && !isOver)
         eglDestroySurface(CardDisplay::Get().display, _surface);
     _surface = nullptr;
     _window = 0;

@@ -31,6 +31,10 @@ public:
         return reinterpret_cast<Function>(FindFunction(extension, name));
     }
 
+    /// The driver can't be used any more: the process ends, or it is the forked child of one that drew. Contexts are no
+    /// longer made nor current, and what belongs to them is left alone.
+    static bool IsOver();
+
     bool MakeCurrent(); ///< on this thread; the host's own one steps aside …
     bool IsCurrent() const;
     static void Release(); ///< … and comes back

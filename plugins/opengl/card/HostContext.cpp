@@ -3,6 +3,7 @@
 #include <EGL/egl.h>
 #include <GL/glx.h>
 
+#include <atomic>
 #include <type_traits>
 #include <utility>
 
@@ -64,12 +65,20 @@ struct Current
 };
 thread_local Current current;
 
+std::atomic<int> threadsWithOurs = 0;
+
 } // namespace
+
+int HostContext::CountThreadsWithOurs()
+{
+    return threadsWithOurs - (current.ours != EGL_NO_CONTEXT);
+}
 
 void HostContext::StepAside()
 {
     if (GetOurs())
         return;
+    NoteOurs(nullptr);
     const EGLContext context = eglGetCurrentContext();
     const EGLenum api = eglQueryAPI();
     eglBindAPI(EGL_OPENGL_API); // each thread begins with another one
@@ -93,6 +102,7 @@ void HostContext::StepAside()
 
 void HostContext::NoteOurs(void* context)
 {
+    threadsWithOurs += (context != nullptr) - (current.ours != EGL_NO_CONTEXT);
     current.ours = context;
 }
 
@@ -105,6 +115,7 @@ void HostContext::Return()
 {
     if (GetOurs())
         eglMakeCurrent(eglGetCurrentDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    NoteOurs(nullptr);
     const Current host = std::exchange(current, {});
     if (host.context != EGL_NO_CONTEXT)
         eglMakeCurrent(host.display, host.drawSurface, host.readSurface, host.context);

@@ -12,6 +12,7 @@ public:
 
     static void NoteOurs(void* context); ///< this one is current from now on
     static void* GetOurs();              ///< null: the thread has none, or the host took over
+    static int CountThreadsWithOurs();   ///< but for the calling one
 };
 
 } // namespace QRTInternal
