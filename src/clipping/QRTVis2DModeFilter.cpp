@@ -1,7 +1,13 @@
 #include "clipping/QRTVis2DModeFilter.h"
 
+#include "clipping/QRTVisFiltersStack.h"
 #include "clipping/l_QRTVis2DModeFilter.h"
 #include "foundation/QRTRepRender.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "looks/Inheritance.h"
+#include "renders/QRTIsInPlaneSupportRender.h"
+#include "reps2d/QRT2DTo3DRep.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 // --- The filter ------------------------------------------------------------------------------------------------------
 
@@ -41,12 +47,65 @@ void QRTVis2DModeFilter::Set2DModeType(QRTVis2DModeType type)
 
 // --- Its letter ------------------------------------------------------------------------------------------------------
 
+namespace {
+
+/// How the place of the push lies to the render.
+struct Placed : QRTVisFiltersStack::WalkState
+{
+    QRT4x4Matrix toFilter; // from the render's frame
+};
+
+bool IsGroup(const QRTRep& rep)
+{
+    return rep.GetChildren() && !rep.IsAKindOf(QRT2DTo3DRep::MetaObject());
+}
+
+/// What is drawn so stands back.
+const QRTGraphicAttributeSet& GetDimmed()
+{
+    static const QRTGraphicAttributeSet dimmed = [] {
+        QRTGraphicAttributeSet look;
+        look.SetLowlightMode(1);
+        return look;
+    }();
+    return dimmed;
+}
+
+void Dim(QRTRepRender& render)
+{
+    render.InheritAttributes(&GetDimmed(), QRTInheritance::Mode2D);
+}
+
+void EndDim(QRTRepRender& render)
+{
+    render.InheritAttributes(&GetDimmed(), QRTInheritance::End(QRTInheritance::Mode2D));
+}
+
+} // namespace
+
+bool l_QRTVis2DModeFilter::Dims(const QRTRepRender& render) const
+{
+    return !render.IsAPickingRender() && (_type == QRT2DModeDim || _type == QRT2DModeDimAndPick);
+}
+
+bool l_QRTVis2DModeFilter::Removes(const QRTRepRender& render) const
+{
+    return _type == QRT2DModeRemove ||
+           (render.IsAPickingRender() && (_type == QRT2DModePick || _type == QRT2DModeDimAndPick));
+}
+
 void l_QRTVis2DModeFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack)
 {
     if (_type == QRT2DModeOff)
         return;
     render.Set2DMode(_type);
-    l_QRTVisFilter::Push(render, stack);
+    auto placed = std::make_unique<Placed>();
+    QRT4x4Matrix matrix;
+    if (render.GetCurrentMatrix(matrix))
+        matrix.GetInvertedMatrix(placed->toFilter);
+    stack.PushLetter(this, std::move(placed));
+    if (Dims(render))
+        Dim(render);
 }
 
 void l_QRTVis2DModeFilter::Pop(QRTRepRender& render, QRTVisFiltersStack& stack)
@@ -54,10 +113,83 @@ void l_QRTVis2DModeFilter::Pop(QRTRepRender& render, QRTVisFiltersStack& stack)
     if (_type == QRT2DModeOff)
         return;
     render.Set2DMode(QRT2DModeOff);
-    l_QRTVisFilter::Pop(render, stack);
+    if (Dims(render))
+        EndDim(render);
+    stack.PopLetter();
+}
+
+/// A rep without children draws itself for a render that only compares with the plane.
+l_QRTVis2DModeFilter::Place l_QRTVis2DModeFilter::Find(QRTRep& rep, const QRTRepRender& render) const
+{
+    if (IsGroup(rep))
+        return Place::ChildrenDecide;
+    QRT4x4Matrix toFilter, fromFilter;
+    render.GetCurrentMatrix(toFilter);
+    if (const QRTVisFiltersStack* const stack = render.GetFiltersStack())
+        if (const auto* const placed = static_cast<const Placed*>(stack->GetState(*this)))
+            toFilter *= placed->toFilter;
+    toFilter.GetInvertedMatrix(fromFilter);
+
+    QRTIsInPlaneSupportRender test(render);
+    test.SetPlane(fromFilter * QRTMathDirectionf(_plane.GetNormal()), fromFilter * QRTMathPointf(_plane.GetOrigin()));
+    if (QRT3DViewpoint* const viewpoint = render.Get3DViewpoint())
+        test.BeginDraw(*viewpoint);
+    rep.DrawShading(test, 1);
+    return test.IsOnPlane() == 0 ? Place::InPlane : Place::Elsewhere;
+}
+
+int l_QRTVis2DModeFilter::IsFiltered(QRTRep& rep, QRTRepRender& render)
+{
+    constexpr int Accepted = 1;
+    return Removes(render) && render.Get2DModeState() != Accepted && Find(rep, render) == Place::Elsewhere;
+}
+
+/// Each state that is set here is taken back when the walk leaves the rep.
+void l_QRTVis2DModeFilter::FilterRepresentation(QRTRep& rep, QRTRepRender& render)
+{
+    if (!Dims(render)) {
+        if (!IsGroup(rep) && Removes(render))
+            render.Set2DModeState(1);
+        return;
+    }
+    if (render.Get2DModeState() != 0) {
+        render.Lock2DMode();
+        return;
+    }
+    switch (Find(rep, render)) {
+    case Place::InPlane:
+        render.Set2DModeState(1);
+        EndDim(render);
+        break;
+    case Place::Elsewhere:
+        render.Set2DModeState(-1);
+        break;
+    case Place::ChildrenDecide:
+        break;
+    }
+}
+
+void l_QRTVis2DModeFilter::EndFilterRepresentation(QRTRep& rep, QRTRepRender& render)
+{
+    if (!Dims(render)) {
+        if (!IsGroup(rep) && Removes(render))
+            render.Unlock2DMode();
+        return;
+    }
+    const int state = render.Get2DModeState();
+    if (state == 0)
+        return;
+    render.Unlock2DMode();
+    if (state == 1 && render.Get2DModeState() == 0)
+        Dim(render);
 }
 
 HRESULT l_QRTVis2DModeFilter::Publish(QRTVisPublisher& publisher)
 {
     return PublishName(publisher, "QRTVis2DModeFilter");
+}
+
+bool l_QRTVis2DModeFilter::Concerns(const QRTRep&, const QRTRepRender& render) const
+{
+    return Removes(render) || Dims(render);
 }

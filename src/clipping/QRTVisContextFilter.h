@@ -2,11 +2,100 @@
 
 #include "clipping/QRTVisFilter.h"
 
-/// Shows, hides or dims parts by their place in the model.
-class QRTVisContextFilter : public QRTVisFilter
+#include <atomic>
+#include <cstdint>
+
+class QRTPathElement;
+class QRTRepPath;
+class l_QRTVisContextFilter;
+
+/// How an object is shown: hidden, out of reach of picks, dimmed, or with some of its elements switched on or off whatever
+/// the view mode says.
+class QRTVisContextFilterValue
 {
 public:
-    int IsATypeOfFilter(unsigned type) const override { return type == Context || QRTVisFilter::IsATypeOfFilter(type); }
-    static unsigned GetFilterType() { return _sQRTVisContextFilterType; }
-    static constexpr unsigned _sQRTVisContextFilterType = Context;
+    QRTVisContextFilterValue() : QRTVisContextFilterValue(0, 0, 0) {} ///< as without a filter
+    QRTVisContextFilterValue(int invisible, int notPickable, int lowIntensity);
+
+    int IsInvisible() const { return Get(0); }
+    void SetInvisible(int on) { Set(0, on != 0); }
+    int IsNotPickable() const { return Get(1); }
+    int IsLowIntensified() const { return Get(2); }
+
+    int IsViewModeOverload() const { return (_bits & Overloads) != 0; } ///< any of these
+    int IsViewMeshOverload() const { return Get(3); }
+    int GetViewMesh() const { return Get(4); }
+    void OverloadViewMesh(unsigned shown) { Overload(3, shown); }
+    int IsViewEdgeOverload() const { return Get(5); }
+    int GetViewEdge() const { return Get(6); }
+    void OverloadViewEdge(unsigned shown) { Overload(5, shown); }
+    int IsViewLineOverload() const { return Get(7); }
+    int GetViewLine() const { return Get(8); }
+    void OverloadViewLine(unsigned shown) { Overload(7, shown); }
+    int IsViewAxisOverload() const { return Get(9); }
+    int GetViewAxis() const { return Get(10); }
+    void OverloadViewAxis(unsigned shown) { Overload(9, shown); }
+    int IsViewPointOverload() const { return Get(11); }
+    int GetViewPoint() const { return Get(12); }
+    void OverloadViewPoint(unsigned shown) { Overload(11, shown); }
+
+private:
+    static constexpr std::uint32_t Overloads = 0xAA8, Shown = 0x1550;
+
+    int Get(int bit) const { return _bits >> bit & 1; }
+    void Set(int bit, unsigned on) { _bits = (_bits & ~(1u << bit)) | (on & 1) << bit; }
+    void Overload(int bit, unsigned shown)
+    {
+        Set(bit, 1);
+        Set(bit + 1, shown);
+    }
+
+    std::uint32_t _bits;
+};
+
+/// The host's: finds the reps of objects of its model.
+class QRTVisContextFilterStrategy
+{
+public:
+    unsigned AddRef() { return ++_references; }
+    unsigned Release()
+    {
+        const unsigned count = --_references;
+        if (count == 0)
+            delete this;
+        return count;
+    }
+    virtual void ComputeRepPath(QRTRepPath& reps, QRTPathElement& model) = 0; ///< from the top down
+
+protected:
+    virtual ~QRTVisContextFilterStrategy() = default;
+
+private:
+    std::atomic<unsigned> _references = 1;
+};
+
+/// Shows, hides or dims parts by their place in the model.
+///
+/// Hosts change it between draw jobs. The reps of new paths are looked for before the next frame, and again when they end or
+/// move to another bag.
+class QRTVisContextFilter : public QRTVisFilter
+{
+    QRTDeclareFilter(QRTVisContextFilter, Context)
+
+public:
+    /// Null without a strategy. One that shows only its paths hides all that doesn't hang below them.
+    static QRTVisContextFilter* Create(QRTVisContextFilterStrategy* strategy, unsigned showsOnlyItsPaths);
+
+    HRESULT AddPath(const QRTPathElement* path, const QRTVisContextFilterValue& value); ///< in place of a former value
+    HRESULT RemovePath(const QRTPathElement* path);
+    HRESULT IsPathVisible(const QRTPathElement* path) const; ///< E_FAIL: it isn't
+    void Empty();
+    void Initialize(); ///< finds the reps of new paths now
+
+protected:
+    ~QRTVisContextFilter() override;
+
+private:
+    QRTVisContextFilter() = default;
+    l_QRTVisContextFilter& GetContext() const;
 };

@@ -14,11 +14,19 @@ public:
 
     void Push(QRTRepRender& render, QRTVisFiltersStack& stack) override;
     void Pop(QRTRepRender& render, QRTVisFiltersStack& stack) override;
-    int IsFiltered(QRTRep&, QRTRepRender&) override { return 0; }
+    int IsFiltered(QRTRep& rep, QRTRepRender& render) override;
+    void FilterRepresentation(QRTRep& rep, QRTRepRender& render) override;
+    void EndFilterRepresentation(QRTRep& rep, QRTRepRender& render) override;
     HRESULT Publish(QRTVisPublisher& publisher) override;
-    bool Concerns(const QRTRep&, const QRTRepRender&) const override { return false; }
+    bool Concerns(const QRTRep& bag, const QRTRepRender& render) const override;
 
 private:
-    const QRTMathPlane _plane;
+    enum class Place { InPlane, Elsewhere, ChildrenDecide };
+
+    Place Find(QRTRep& rep, const QRTRepRender& render) const;
+    bool Dims(const QRTRepRender& render) const; ///< all but what lies in the plane
+    bool Removes(const QRTRepRender& render) const;
+
+    const QRTMathPlane _plane; // where the filter is pushed
     const QRTVis2DModeType _type;
 };

@@ -88,3 +88,9 @@ int QRTVizGetValidViewerViewMode(int mode, int complete, int extra)
         result &= ~RepsDecide;
     return result;
 }
+
+int QRTVizGetValidRepFilterViewMode(int mode, int complete, int extra)
+{
+    constexpr int Nothing = IsoLines; // of the rep is shown
+    return mode == 0 ? 0 : QRTVizGetValidViewerViewMode(mode & ~Nothing, complete, extra) | (mode & Nothing);
+}

@@ -5,8 +5,15 @@
 #include "clipping/QRTVisLayerFilter.h"
 #include "clipping/QRTVisPublisher.h"
 #include "clipping/l_QRTVisFilter.h"
+#include "foundation/QRTPathElement.h"
+#include "foundation/QRTRepPath.h"
 #include "foundation/QRTRepRender.h"
+#include "looks/ViewModes.h"
+#include "mathematics/QRTMathPlane.h"
 #include "mathematics/QRTMathPoint.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DRep.h"
 #include "streams/QRTStreamer.h"
 #include "support/QRTSupport.h"
@@ -288,4 +295,195 @@ TEST_F(Filters, AreBroughtUpToDateOnceAFrame)
     QRTVisFlushBeforeDrawList(QRTVisGetBeforeDrawList()); // the filter has ended
     EXPECT_EQ(log, "a!b!");
     QRTVisReleaseBeforeDrawList();
+}
+
+// --- By place in the model -------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Paths may leave out bags.
+class Strategy : public QRTVisContextFilterStrategy
+{
+public:
+    void ComputeRepPath(QRTRepPath& reps, QRTPathElement& model) override
+    {
+        ++calls;
+        model.InitToTopObject();
+        while (QRTBaseUnknown* const object = model.NextChildObject())
+            if (QRTRep* const rep = repsOfObjects[object])
+                reps.AddRep(*rep);
+    }
+    std::map<const QRTBaseUnknown*, QRTRep*> repsOfObjects;
+    int calls = 0;
+};
+
+/// Writes down what its walk shows.
+class WalkingRender : public QRTRepRender
+{
+public:
+    explicit WalkingRender(const QRTSupport& support, bool isPicking = false) : QRTRepRender(support)
+    {
+        _isPicking = isPicking;
+    }
+    void Walk(QRTRep& rep)
+    {
+        if (FilterRepresentation(rep))
+            return;
+        if (rep.GetNbParents() > 0) {
+            shown += static_cast<char>('0' + rep.GetLayerNumber());
+            if (IsDimming())
+                shown += '-';
+            if (!ViewMode(QRTViewMode::Edges))
+                shown += '\'';
+        }
+        if (::list<QRTRep>* const children = rep.GetChildren())
+            for (QRTRep* child : *children)
+                Walk(*child);
+        EndFilterRepresentation(rep);
+    }
+    bool IsDimming() const { return ColorInheritance() != 0 || Get2DModeInheritanceCounter() > 0; }
+    std::string shown;
+};
+
+class ContextFilters : public testing::Test
+{
+protected:
+    /// A top bag, below it 1 with 2 and 3, and 4 with 5, which holds 6 and 7.
+    ContextFilters()
+    {
+        const auto add = [&](QRT3DBagRep& parent, int number, bool isBag) {
+            QRT3DRep* const rep = isBag ? new QRT3DBagRep : new QRT3DRep;
+            rep->SetLayerNumber(static_cast<short>(number));
+            parent.AddChild(*rep);
+            reps[number] = rep;
+            objects[number] = QRTMake<QRTBaseUnknown>();
+            strategy->repsOfObjects[objects[number].Get()] = rep;
+            return static_cast<QRT3DBagRep*>(rep);
+        };
+        QRT3DBagRep& first = *add(top, 1, true);
+        add(first, 2, false);
+        add(first, 3, false);
+        QRT3DBagRep& second = *add(*add(top, 4, true), 5, true);
+        add(second, 6, false);
+        add(second, 7, false);
+    }
+    QRTRef<QRTPathElement> Path(std::initializer_list<int> numbers)
+    {
+        auto path = QRTMake<QRTPathElement>();
+        for (const int number : numbers)
+            path->AddChildElement(objects[number].Get());
+        return path;
+    }
+    std::string Show(QRTVisContextFilter& filter, bool isPicking = false)
+    {
+        filter.Update();
+        WalkingRender render(support, isPicking);
+        render.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+        render.PushFilter(&filter);
+        for (QRTRep* rep : *top.GetChildren()) // as a view does with its bag
+            render.Walk(*rep);
+        render.PopFilter(&filter);
+        EXPECT_TRUE(render.ViewMode(QRTViewMode::Edges)) << "as before";
+        EXPECT_FALSE(render.ViewMode(QRTViewMode::WithoutPoints));
+        return render.shown;
+    }
+
+    QRTSupport support{100, 100, nullptr};
+    QRTRef<Strategy> strategy = QRTMake<Strategy>();
+    QRT3DBagRep top;
+    QRT3DRep* reps[8]{};
+    QRTRef<QRTBaseUnknown> objects[8];
+};
+
+} // namespace
+
+TEST_F(ContextFilters, HideDimAndOverload)
+{
+    const auto filter = QRTRef<QRTVisContextFilter>::Take(QRTVisContextFilter::Create(strategy.Get(), 0));
+    EXPECT_EQ(QRTVisContextFilter::Create(nullptr, 0), nullptr);
+    EXPECT_EQ(Show(*filter), "1234567");
+    EXPECT_EQ(filter->AddPath(nullptr, {}), E_FAIL);
+    filter->AddPath(Path({1, 3}).Get(), {1, 0, 0});
+    filter->AddPath(Path({4, 6}).Get(), {0, 1, 0}); // 5 is left out
+    EXPECT_EQ(Show(*filter), "124567");
+    EXPECT_EQ(Show(*filter, true), "12457") << "6 can't be picked";
+    EXPECT_EQ(filter->IsPathVisible(Path({1, 3}).Get()), E_FAIL);
+    EXPECT_EQ(filter->IsPathVisible(Path({1}).Get()), S_OK);
+    EXPECT_EQ(filter->IsPathVisible(Path({7}).Get()), S_OK);
+
+    QRTVisContextFilterValue withoutEdges(0, 0, 1);
+    withoutEdges.OverloadViewEdge(0);
+    withoutEdges.OverloadViewPoint(0);
+    EXPECT_TRUE(withoutEdges.IsViewModeOverload() && withoutEdges.GetViewMesh() && !withoutEdges.GetViewEdge());
+    filter->AddPath(Path({4, 5}).Get(), withoutEdges);
+    EXPECT_EQ(Show(*filter), "1245-'6-'7-'");
+
+    // A part that moves is looked for again, one that ends is forgotten.
+    const int calls = strategy->calls;
+    EXPECT_EQ(Show(*filter), "1245-'6-'7-'");
+    EXPECT_EQ(strategy->calls, calls);
+    auto& first = static_cast<QRT3DBagRep&>(*reps[1]);
+    first.RemoveChild(*reps[3]);
+    top.AddChild(*reps[3]);
+    Show(*filter);
+    EXPECT_GT(strategy->calls, calls);
+    EXPECT_EQ(filter->RemovePath(Path({4, 5}).Get()), S_OK);
+    EXPECT_EQ(filter->RemovePath(Path({7, 5}).Get()), E_FAIL);
+    strategy->repsOfObjects.erase(objects[6].Get());
+    reps[6]->Destroy();
+    filter->Empty();
+    EXPECT_EQ(Show(*filter), "124573");
+}
+
+TEST_F(ContextFilters, ShowOnlyTheirPaths)
+{
+    const auto filter = QRTRef<QRTVisContextFilter>::Take(QRTVisContextFilter::Create(strategy.Get(), 1));
+    EXPECT_EQ(Show(*filter), "");
+    filter->AddPath(Path({4, 5}).Get(), {1, 0, 0}); // which can't hide it here
+    EXPECT_EQ(Show(*filter), "4567");
+    filter->AddPath(Path({1, 2}).Get(), {});
+    EXPECT_EQ(Show(*filter), "124567");
+    EXPECT_EQ(filter->IsPathVisible(Path({1}).Get()), S_OK);
+    EXPECT_EQ(filter->IsPathVisible(Path({1, 3}).Get()), E_FAIL);
+    EXPECT_EQ(filter->IsPathVisible(Path({4, 5, 6}).Get()), S_OK);
+}
+
+// --- By the working plane --------------------------------------------------------------------------------------------
+
+TEST_F(ContextFilters, WorkInAPlane)
+{
+    const auto getLine = [](float height) {
+        auto* const rep = new QRT3DCustomRep;
+        const float points[] = {0, 0, height, 5, 5, height};
+        rep->AddGP(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), QRTGraphicAttributeSet());
+        return rep;
+    };
+    auto& bag = static_cast<QRT3DBagRep&>(*reps[1]);
+    QRT3DRep *const flat = getLine(2), *const high = getLine(3);
+    flat->SetLayerNumber(8);
+    high->SetLayerNumber(9);
+    bag.AddChild(*flat);
+    bag.AddChild(*high);
+    const auto show = [&](QRTVis2DModeType type, bool isPicking) {
+        const auto filter = QRTRef<QRTVis2DModeFilter>::Take(
+            QRTVis2DModeFilter::Create(QRTMathPlane({0, 0, 2}, QRTMathVector(0, 0, 1)), type));
+        WalkingRender render(support, isPicking);
+        render.SetViewMode(QRTViewMode::Edges, 1);
+        render.PushFilter(filter.Get());
+        for (QRT3DRep* rep : {flat, high})
+            render.Walk(*rep);
+        render.PopFilter(filter.Get());
+        EXPECT_EQ(render.Get2DModeState(), 0);
+        EXPECT_FALSE(render.IsDimming());
+        return render.shown;
+    };
+    EXPECT_EQ(show(QRT2DModeOff, false), "89");
+    EXPECT_EQ(show(QRT2DModeRemove, false), "8");
+    EXPECT_EQ(show(QRT2DModeRemove, true), "8");
+    EXPECT_EQ(show(QRT2DModeDim, false), "89-");
+    EXPECT_EQ(show(QRT2DModeDim, true), "89");
+    EXPECT_EQ(show(QRT2DModePick, false), "89");
+    EXPECT_EQ(show(QRT2DModePick, true), "8");
+    EXPECT_EQ(show(QRT2DModeDimAndPick, false), "89-");
+    EXPECT_EQ(show(QRT2DModeDimAndPick, true), "8");
 }
