@@ -14,6 +14,8 @@
 /// it is too small to be seen; the circles of its ends, and an outline.
 class QRTRoundRep : public QRT3DRep
 {
+    friend class QRTDmuAccess;
+
 public:
     QRTRoundRep(const QRTRoundRep&) = delete;
     QRTRoundRep& operator=(const QRTRoundRep&) = delete;

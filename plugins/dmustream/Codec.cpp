@@ -1,0 +1,55 @@
+#include "RepFields.h"
+#include "SceneRecords.h"
+#include "basics/QRTVizBaseCodeExtensionID.h"
+#include "files/SceneProtocols.h"
+#include "foundation/QRTRep.h"
+#include "tessellation/QRTVRXRep.h"
+
+#include <memory>
+
+// Loading the library offers a codec for each class that stands in scene files.
+
+using namespace QRTInternal;
+
+namespace {
+
+class SceneCodec final : public QRTProtocolDmuStream
+{
+public:
+    HRESULT Stream(QRTStreamer& streamer, const QRTVRXSetting* setting, std::int32_t withCode) override
+    {
+        auto* rep = static_cast<QRTRep*>(static_cast<QRTBaseUnknown*>(GetImpl()));
+        if (!rep)
+            return E_FAIL;
+        // The file's own rep would add a level with each save.
+        while (auto* const file = dynamic_cast<QRTVRXRep*>(rep)) {
+            const ::list<QRTRep>* const content = file->GetChildren();
+            if (!content || content->Size() != 1)
+                break;
+            rep = (*content)[0];
+        }
+        WriteScene(streamer, setting, *rep, withCode != 0);
+        return S_OK;
+    }
+    HRESULT UnStream(QRTStreamer& streamer, void*& read) override
+    {
+        QRTRep* const rep = ReadScene(streamer, GetID()->GetImplId());
+        read = rep;
+        return rep ? S_OK : E_FAIL;
+    }
+};
+
+QRTVizBaseCodeExtension* Make()
+{
+    return new SceneCodec;
+}
+
+const auto registrations = [] {
+    std::vector<std::unique_ptr<QRTVizBaseCodeExtensionID>> ids;
+    for (const RepClass& repClass : GetRepClasses())
+        ids.push_back(
+            std::make_unique<QRTVizBaseCodeExtensionID>("QRTSceneCodec", repClass.name, "QRTProtocolDmuStream", Make));
+    return ids;
+}();
+
+} // namespace

@@ -1,0 +1,123 @@
+#pragma once
+
+#include "looks/QRTGraphicAttributeSet.h"
+#include "mathematics/QRTMathDirection.h"
+#include "streams/QRTStreamer.h"
+
+#include <cmath>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+namespace QRTInternal {
+
+/// Takes the fields of a record in their order, to write them or to read them: one function for both keeps them in step.
+class Fields
+{
+public:
+    enum Direction { Write, Read };
+
+    Fields(QRTStreamer& streamer, Direction direction) : _streamer(&streamer), _direction(direction) {}
+
+    bool IsReading() const { return _direction == Read; }
+    QRTStreamer& GetStreamer() const { return *_streamer; }
+
+    template <class... Field>
+    void operator()(Field&... fields)
+    {
+        (Take(fields), ...);
+    }
+
+    /// How many elements follow, each of so many bytes at least.
+    std::size_t Count(std::size_t count, int leastSize = 1)
+    {
+        auto number = static_cast<std::uint32_t>(count);
+        if (!IsReading()) {
+            _streamer->WriteUInt(number);
+            return count;
+        }
+        _streamer->ReadUInt(number);
+        return _streamer->HasBytes(std::int64_t{number} * leastSize) ? number : 0;
+    }
+
+    /// Plain numbers of four bytes.
+    template <class Number>
+    void Array(Number* numbers, std::size_t count)
+    {
+        static_assert(sizeof(Number) == sizeof(float));
+        constexpr bool isReal = std::is_floating_point_v<Number>;
+        using Plain = std::conditional_t<isReal, float, int>;
+        auto* const plain = reinterpret_cast<Plain*>(numbers);
+        const int length = static_cast<int>(count);
+        if constexpr (isReal)
+            IsReading() ? ReadFinite(plain, length) : _streamer->WriteFloat(plain, length);
+        else
+            IsReading() ? _streamer->ReadInt(plain, length) : _streamer->WriteInt(plain, length);
+    }
+
+    template <class Number>
+    void Array(std::vector<Number>& numbers)
+    {
+        numbers.resize(Count(numbers.size(), sizeof(Number)));
+        Array(numbers.data(), numbers.size());
+    }
+
+private:
+    template <class Number>
+    requires std::is_arithmetic_v<Number> || std::is_enum_v<Number>
+    void Take(Number& number)
+    {
+        using Plain = std::conditional_t<std::is_floating_point_v<Number>, float, std::int32_t>;
+        auto plain = static_cast<Plain>(number);
+        Array(&plain, 1);
+        if (IsReading())
+            number = static_cast<Number>(plain);
+    }
+    void Take(unsigned char& byte) { IsReading() ? _streamer->ReadUChar(byte) : _streamer->WriteUChar(byte); }
+    void Take(bool& isSo)
+    {
+        auto byte = static_cast<unsigned char>(isSo);
+        Take(byte);
+        isSo = byte != 0;
+    }
+    template <class T>
+    void Take(QRTPoint3<T>& point)
+    {
+        (*this)(point.x, point.y, point.z);
+    }
+    template <class T>
+    void Take(QRTVector3<T>& vector)
+    {
+        (*this)(vector.x, vector.y, vector.z);
+    }
+    void Take(QRTGraphicAttributeSet& look)
+    {
+        std::uint32_t words[] = {look.GetLookWord(), look.GetColorWord()};
+        Array(words, 2);
+        if (IsReading())
+            look = QRTGraphicAttributeSet(words[0], words[1]);
+    }
+    void Take(std::string& text)
+    {
+        text.resize(Count(text.size()));
+        const auto length = static_cast<std::int64_t>(text.size());
+        IsReading() ? _streamer->ReadData(text.data(), length) : _streamer->WriteData(text.data(), length);
+    }
+
+    void ReadFinite(float* numbers, int count)
+    {
+        _streamer->ReadFloat(numbers, count);
+        float sum = 0; // of zeros, or not a number
+        for (int i = 0; i < count; ++i)
+            sum += 0 * numbers[i];
+        if (sum == 0)
+            return;
+        _streamer->SetCorrupted();
+        std::fill_n(numbers, count, 0.f);
+    }
+
+    QRTStreamer* _streamer;
+    const Direction _direction;
+};
+
+} // namespace QRTInternal

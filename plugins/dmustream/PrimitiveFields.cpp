@@ -1,0 +1,155 @@
+#include "PrimitiveFields.h"
+
+#include "primitives2d/QRT2DAnnotationTextGP.h"
+#include "primitives2d/QRT2DArcCircleGP.h"
+#include "primitives2d/QRT2DArcEllipseGP.h"
+#include "primitives2d/QRT2DArrowSymbolGP.h"
+#include "primitives2d/QRT2DFixedArrowGP.h"
+#include "primitives2d/QRT2DGeometricTextGP.h"
+#include "primitives2d/QRT2DImagePixelGP.h"
+#include "primitives2d/QRT2DLineGP.h"
+#include "primitives2d/QRT2DMarkerGP.h"
+#include "primitives2d/QRT2DNurbsGP.h"
+#include "primitives2d/QRT2DPerforatedPolygonGP.h"
+#include "primitives2d/QRT2DPolyBezierGP.h"
+#include "primitives2d/QRT2DPolyPolygonGP.h"
+#include "primitives2d/QRT2DPolygonGP.h"
+#include "primitives2d/QRT2DRectangleGP.h"
+#include "primitives2d/QRT2DSymbolGP.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
+#include "primitives3d/QRT3DArcCircleGP.h"
+#include "primitives3d/QRT3DArcEllipseGP.h"
+#include "primitives3d/QRT3DArrowGP.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DEdgeGPWithCrvParams.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DFixedArrowGP.h"
+#include "primitives3d/QRT3DFixedPlanGP.h"
+#include "primitives3d/QRT3DImagePixelGP.h"
+#include "primitives3d/QRT3DInternalSmoothEdgeGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "streams/RecordTags.h"
+
+namespace QRTInternal {
+
+namespace {
+
+template <class Primitive>
+QRTGraphicPrimitive* Make()
+{
+    return new Primitive;
+}
+
+/// The kinds of primitives that stand in scenes, by the byte before their records.
+constexpr struct
+{
+    QRTRecordTag::Tag tag;
+    QRTGraphicPrimitive* (*make)();
+} Kinds[] = {
+    {QRTRecordTag::Face3D, Make<QRT3DFaceGP>},
+    {QRTRecordTag::PlanarFace3D, Make<QRT3DPlanarFaceGP>},
+    {QRTRecordTag::Line3D, Make<QRT3DLineGP>},
+    {QRTRecordTag::Marker3D, Make<QRT3DMarkerGP>},
+    {QRTRecordTag::FixedArrow3D, Make<QRT3DFixedArrowGP>},
+    {QRTRecordTag::FixedPlane3D, Make<QRT3DFixedPlanGP>},
+    {QRTRecordTag::Cylinder3D, Make<QRT3DCylinderGP>},
+    {QRTRecordTag::CurvedPipe3D, Make<QRT3DCurvedPipeGP>},
+    {QRTRecordTag::AnnotationText3D, Make<QRT3DAnnotationTextGP>},
+    {QRTRecordTag::Edge3D, Make<QRT3DEdgeGP>},
+    {QRTRecordTag::SmoothEdge3D, Make<QRT3DInternalSmoothEdgeGP>},
+    {QRTRecordTag::EdgeWithParameters3D, Make<QRT3DEdgeGPWithCrvParams>},
+    {QRTRecordTag::Arrow3D, Make<QRT3DArrowGP>},
+    {QRTRecordTag::ArcEllipse3D, Make<QRT3DArcEllipseGP>},
+    {QRTRecordTag::ArcCircle3D, Make<QRT3DArcCircleGP>},
+    {QRTRecordTag::Image3D, Make<QRT3DImagePixelGP>},
+    {QRTRecordTag::GeometricText2D, Make<QRT2DGeometricTextGP>},
+    {QRTRecordTag::ArcCircle2D, Make<QRT2DArcCircleGP>},
+    {QRTRecordTag::ArcEllipse2D, Make<QRT2DArcEllipseGP>},
+    {QRTRecordTag::Line2D, Make<QRT2DLineGP>},
+    {QRTRecordTag::Marker2D, Make<QRT2DMarkerGP>},
+    {QRTRecordTag::Polygon2D, Make<QRT2DPolygonGP>},
+    {QRTRecordTag::Rectangle2D, Make<QRT2DRectangleGP>},
+    {QRTRecordTag::ArrowSymbol2D, Make<QRT2DArrowSymbolGP>},
+    {QRTRecordTag::Symbol2D, Make<QRT2DSymbolGP>},
+    {QRTRecordTag::AnnotationText2D, Make<QRT2DAnnotationTextGP>},
+    {QRTRecordTag::FixedArrow2D, Make<QRT2DFixedArrowGP>},
+    {QRTRecordTag::Image2D, Make<QRT2DImagePixelGP>},
+    {QRTRecordTag::NurbsCurve2D, Make<QRT2DNurbsGP>},
+    {QRTRecordTag::PolyBezier2D, Make<QRT2DPolyBezierGP>},
+    {QRTRecordTag::PolyPolygon2D, Make<QRT2DPolyPolygonGP>},
+    {QRTRecordTag::PerforatedPolygon2D, Make<QRT2DPerforatedPolygonGP>},
+};
+
+} // namespace
+
+void PrimitiveFields::TakeAny(QRTGraphicPrimitive*& primitive)
+{
+    QRTStreamer& streamer = GetStreamer();
+    if (!IsReading()) {
+        primitive ? primitive->Stream(streamer, 1) : streamer.WriteUChar(QRTRecordTag::NoRecord);
+        return;
+    }
+    primitive = nullptr;
+    unsigned char tag = QRTRecordTag::NoRecord;
+    streamer.ReadUChar(tag);
+    if (tag == QRTRecordTag::NoRecord)
+        return;
+    for (const auto& kind : Kinds)
+        if (kind.tag == tag) {
+            primitive = kind.make();
+            primitive->UnStream(streamer);
+            return;
+        }
+    streamer.SetCorrupted();
+}
+
+void PrimitiveFields::Buffer(QRTVizVertexBuffer*& buffer)
+{
+    std::uint32_t vertices = 0, normals = 0;
+    unsigned char dimension = 0;
+    bool hasUV = false, hasTangents = false;
+    if (!IsReading()) {
+        vertices = buffer->GetVertices() ? buffer->GetNumberOfVertices() : 0;
+        normals = buffer->GetNormals() ? buffer->GetNumberOfNormals() : 0;
+        dimension = vertices && buffer->GetTextures() ? buffer->GetNumberOfTextureCoordinates() : 0;
+        hasUV = vertices && buffer->GetUV();
+        hasTangents = vertices && buffer->GetTangents();
+    }
+    (*this)(vertices, normals, dimension, hasUV, hasTangents);
+    if (IsReading()) {
+        constexpr std::uint32_t Most = 1u << 28;
+        constexpr int Point = 3 * sizeof(float), Pair = 2 * sizeof(float);
+        const std::int64_t sizeOfVertex =
+            Point + (dimension ? Point : 0) + (hasUV ? Pair : 0) + (hasTangents ? 2 * Point : 0);
+        const std::int64_t size = sizeOfVertex * vertices + std::int64_t{Point} * normals;
+        buffer = nullptr;
+        if (vertices > Most || normals > Most || dimension > 3 || !GetStreamer().HasBytes(size)) {
+            GetStreamer().SetCorrupted();
+            return;
+        }
+        buffer = new QRTVizOptimizedVertexBuffer;
+        if (FAILED(buffer->Allocate(vertices, normals, dimension > 0, dimension, hasUV, hasTangents, 0))) {
+            buffer->Release();
+            buffer = nullptr;
+            GetStreamer().SetCorrupted();
+            return;
+        }
+    }
+    Array(buffer->GetVertices(), 3 * std::size_t{vertices});
+    Array(buffer->GetNormals(), 3 * std::size_t{normals});
+    if (dimension)
+        Array(buffer->GetTextures(), 3 * std::size_t{vertices});
+    if (hasUV)
+        Array(buffer->GetUV(), 2 * std::size_t{vertices});
+    if (hasTangents) {
+        Array(buffer->GetTangents(), 3 * std::size_t{vertices});
+        Array(buffer->GetBinormals(), 3 * std::size_t{vertices});
+    }
+}
+
+} // namespace QRTInternal

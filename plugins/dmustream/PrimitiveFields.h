@@ -1,0 +1,55 @@
+#pragma once
+
+#include "Fields.h"
+#include "foundation/OwnPrimitive.h"
+
+class QRTVizVertexBuffer;
+
+namespace QRTInternal {
+
+/// Primitives write and read themselves; their geometry too, whatever the stream says of others.
+class PrimitiveFields : public Fields
+{
+public:
+    PrimitiveFields(QRTStreamer& streamer, Direction direction)
+        : Fields(streamer, direction), _hadGeometry(streamer.LightDataStreaming())
+    {
+        streamer.SetLightDataStreaming(1);
+    }
+    PrimitiveFields(const PrimitiveFields&) = delete;
+    PrimitiveFields& operator=(const PrimitiveFields&) = delete;
+    ~PrimitiveFields() { GetStreamer().SetLightDataStreaming(_hadGeometry); }
+
+    /// One of any kind, or none. Null when read: its kind isn't known, or has no record, or isn't the one that is wanted.
+    template <class Primitive>
+    void Any(Primitive*& primitive)
+    {
+        QRTGraphicPrimitive* any = primitive;
+        TakeAny(any);
+        if (!IsReading())
+            return;
+        primitive = dynamic_cast<Primitive*>(any);
+        if (any && !primitive) {
+            QRTGraphicPrimitive::Destroy(any);
+            GetStreamer().SetCorrupted();
+        }
+    }
+    template <class Primitive>
+    void Any(OwnPrimitive<Primitive>& primitive)
+    {
+        Primitive* any = primitive.get();
+        Any(any);
+        if (IsReading())
+            primitive.reset(any);
+    }
+
+    /// The arrays as they are. Read: a new buffer, or null.
+    void Buffer(QRTVizVertexBuffer*& buffer);
+
+private:
+    void TakeAny(QRTGraphicPrimitive*& primitive);
+
+    const unsigned _hadGeometry;
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,100 @@
+#pragma once
+
+#include "RepFields.h"
+
+class QRT2DArrowSymbolRep;
+class QRT2DBagRep;
+class QRT2DCustomRep;
+class QRT2DImagePixelRep;
+class QRT2DPerforatedPolygonRep;
+class QRT2DRep;
+class QRT2DScissorBagRep;
+class QRT2DTo3DRep;
+class QRT3DArcEllipseRep;
+class QRT3DAxisRep;
+class QRT3DAxisSystemRep;
+class QRT3DBagRep;
+class QRT3DCurveRep;
+class QRT3DCurvedPipeRep;
+class QRT3DCustomRep;
+class QRT3DCylinderRep;
+class QRT3DFilterBagRep;
+class QRT3DLineRep;
+class QRT3DLodRep;
+class QRT3DPlanRep;
+class QRT3DPointRep;
+class QRT3DRep;
+class QRT3DSemanticBagRep;
+class QRTMonoWireRep;
+class QRTRoundRep;
+class QRTSurfacicRep;
+class QRTVizVertexBufferRep;
+
+/// The one friend of the classes whose fields stand in files.
+class QRTDmuAccess
+{
+    using PrimitiveFields = QRTInternal::PrimitiveFields;
+    using RepFields = QRTInternal::RepFields;
+
+public:
+    static void TakeCommon(RepFields&, QRTRep&); ///< what every rep has
+    static void TakeBody(PrimitiveFields&, QRTSurfacicRep&);
+
+    /// What reps without a record draw, so that custom reps stand in for them. Empty: they are surroundings.
+    static std::vector<QRTGraphicPrimitive*> GetPieces(QRTRep&);
+
+    template <class Rep>
+    static constexpr QRTInternal::RepClass Describe(const char* name)
+    {
+        return {name, [] { return Make<Rep>(); },
+                [](RepFields& fields, QRTRep& rep) { Take(fields, static_cast<Rep&>(rep)); }};
+    }
+
+private:
+    template <class Rep>
+    static QRTRep* Make()
+    {
+        if constexpr (
+            requires { Rep(0, nullptr, 0); } && !requires { new Rep; })
+            return new Rep(0, nullptr, 0);
+        else
+            return new Rep;
+    }
+
+    template <class Rep>
+    static void TakeBounds(RepFields&, Rep&);
+    template <class Part>
+    static void TakeParts(RepFields&, std::vector<Part>&);
+
+    static void Take(RepFields&, QRT3DBagRep&);
+    static void Take(RepFields&, QRT3DSemanticBagRep&);
+    static void Take(RepFields&, QRT3DFilterBagRep&);
+    template <class Bag>
+    requires requires(Bag& bag, float scale) { bag.SetToleranceScale(scale); }
+    static void Take(RepFields&, Bag&);
+    static void Take(RepFields&, QRT3DAxisRep&);
+    static void Take(RepFields&, QRT3DAxisSystemRep&);
+    static void Take(RepFields&, QRT3DCustomRep&);
+    static void Take(RepFields&, QRTRoundRep&);
+    static void Take(RepFields&, QRT3DCylinderRep&);
+    static void Take(RepFields&, QRT3DCurvedPipeRep&);
+    static void Take(RepFields&, QRT3DLodRep&);
+    static void Take(RepFields&, QRT3DLineRep&);
+    static void Take(RepFields&, QRT3DCurveRep&);
+    static void Take(RepFields&, QRT3DPointRep&);
+    static void Take(RepFields&, QRT3DPlanRep&);
+    static void Take(RepFields&, QRT3DArcEllipseRep&);
+    static void Take(RepFields&, QRTMonoWireRep&);
+    static void Take(RepFields&, QRTVizVertexBufferRep&);
+    static void Take(RepFields&, QRTSurfacicRep&);
+
+    static void Take(RepFields&, QRT2DBagRep&);
+    static void Take(RepFields&, QRT2DScissorBagRep&);
+    static void Take(RepFields&, QRT2DTo3DRep&);
+    static void Take(RepFields&, QRT2DCustomRep&);
+    static void Take(RepFields&, QRT2DImagePixelRep&);
+    static void Take(RepFields&, QRT2DPerforatedPolygonRep&);
+    template <class Leaf>
+    requires requires(Leaf& leaf) { leaf._primitive.get(); }
+    static void Take(RepFields&, Leaf&);
+};

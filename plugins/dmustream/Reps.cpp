@@ -1,0 +1,546 @@
+#include "QRTDmuAccess.h"
+
+#include "clipping/QRTVisLayerFilter.h"
+#include "foundation/QRTGeomGPSet.h"
+#include "primitives2d/QRT2DAnnotationTextGP.h"
+#include "primitives2d/QRT2DArrowSymbolGP.h"
+#include "primitives2d/QRT2DPolygonGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
+#include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps2d/QRT2DAnnotationTextRep.h"
+#include "reps2d/QRT2DArcCircleRep.h"
+#include "reps2d/QRT2DArrowSymbolRep.h"
+#include "reps2d/QRT2DBagRep.h"
+#include "reps2d/QRT2DCustomRep.h"
+#include "reps2d/QRT2DImagePixelRep.h"
+#include "reps2d/QRT2DLineRep.h"
+#include "reps2d/QRT2DPerforatedPolygonRep.h"
+#include "reps2d/QRT2DPointRep.h"
+#include "reps2d/QRT2DPolygonRep.h"
+#include "reps2d/QRT2DScissorBagRep.h"
+#include "reps2d/QRT2DSymbolRep.h"
+#include "reps2d/QRT2DTo3DRep.h"
+#include "reps3d/QRT3DArcCircleRep.h"
+#include "reps3d/QRT3DAxisRep.h"
+#include "reps3d/QRT3DAxisSystemRep.h"
+#include "reps3d/QRT3DBagRepWithToleranceScale.h"
+#include "reps3d/QRT3DCloudOfPointsRep.h"
+#include "reps3d/QRT3DCuboidRep.h"
+#include "reps3d/QRT3DCurveRep.h"
+#include "reps3d/QRT3DCurvedPipeRep.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
+#include "reps3d/QRT3DFilterBagRepWithToleranceScale.h"
+#include "reps3d/QRT3DLineRep.h"
+#include "reps3d/QRT3DLodRep.h"
+#include "reps3d/QRT3DPlanRep.h"
+#include "reps3d/QRT3DPointRep.h"
+#include "reps3d/QRT3DSemanticBagRep.h"
+#include "reps3d/QRTMonoWireRep.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
+#include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTVRXRep.h"
+#include "tessellation/QRTVizSurfacicRepProxy.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <string_view>
+
+// What each class of reps has beside the fields of all. A function serves both directions.
+
+using namespace QRTInternal;
+
+namespace {
+
+void Place(Fields& fields, QRT4x4Matrix& matrix)
+{
+    QRTMathVectorf x, y, z;
+    QRTMathPointf origin;
+    matrix.GetComponents(x, y, z, origin);
+    fields(x, y, z, origin);
+    if (fields.IsReading())
+        matrix.SetComponents(x, y, z, origin);
+}
+void Place(Fields& fields, QRT3x3Matrix& matrix)
+{
+    QRTMathVector2Df x, y;
+    QRTMathPoint2Df origin;
+    matrix.GetComponents(x, y, origin);
+    fields(x.x, x.y, y.x, y.y, origin.x, origin.y);
+    if (fields.IsReading())
+        matrix.SetComponents(x, y, origin);
+}
+
+template <class Matrix, class Bag>
+void TakeMatrix(Fields& fields, Bag& bag)
+{
+    bool hasMatrix = bag.GetMatrix() != nullptr;
+    fields(hasMatrix);
+    if (!hasMatrix)
+        return;
+    Matrix matrix = bag.GetMatrix() ? *bag.GetMatrix() : Matrix();
+    Place(fields, matrix);
+    if (fields.IsReading())
+        bag.SetMatrix(matrix);
+}
+
+constexpr int LayerCount = 1024;
+
+/// A look that may be missing.
+void TakeLook(Fields& fields, std::unique_ptr<QRTGraphicAttributeSet>& look)
+{
+    bool hasLook = look != nullptr;
+    fields(hasLook);
+    if (!hasLook)
+        return;
+    if (!look)
+        look = std::make_unique<QRTGraphicAttributeSet>();
+    fields(*look);
+}
+
+} // namespace
+
+// --- All reps ----------------------------------------------------------------------------------------------------------
+
+void QRTDmuAccess::TakeCommon(RepFields& fields, QRTRep& rep)
+{
+    std::uint32_t inheritance = rep._modes.inheritance;
+    bool in3DBackground = rep._modes.in3DBackground, sprite = rep._modes.sprite, filtered = rep._modes.filtered;
+    fields(rep._attributes, inheritance, in3DBackground, sprite, filtered);
+    if (fields.IsReading()) {
+        rep._modes.inheritance = inheritance;
+        rep._modes.in3DBackground = in3DBackground;
+        rep._modes.sprite = sprite;
+        rep._modes.filtered = filtered;
+    }
+    if (!rep.IsA3DRep()) {
+        TakeBounds(fields, static_cast<QRT2DRep&>(rep));
+        return;
+    }
+    auto& rep3D = static_cast<QRT3DRep&>(rep);
+    TakeBounds(fields, rep3D);
+    static_assert(sizeof rep3D._marks == sizeof(std::uint32_t));
+    auto marks = std::bit_cast<std::uint32_t>(rep3D._marks);
+    QRTGraphicMaterial* material = rep3D._material;
+    fields(marks, rep3D._geometricModelId);
+    fields.Material(material);
+    if (fields.IsReading()) {
+        rep3D._marks = std::bit_cast<QRT3DRep::Marks>(marks);
+        rep3D.QRT3DRep::SetGraphicMaterial(material);
+    }
+}
+
+/// Bags measure their children.
+template <class Rep>
+void QRTDmuAccess::TakeBounds(RepFields& fields, Rep& rep)
+{
+    QRTStreamer& streamer = fields.GetStreamer();
+    bool isLeaf = !rep.GetChildren();
+    fields(isLeaf);
+    if (!isLeaf)
+        return;
+    const short former = streamer.GetBEStatus();
+    streamer.SetBEStatus(0);
+    if (fields.IsReading()) {
+        typename Rep::BoundsOfRep bounds;
+        bounds.UnStream(streamer);
+        if (!rep.GetChildren())
+            rep.SetBoundingElement(bounds);
+    } else
+        rep.GetBoundingElement().Stream(streamer);
+    streamer.SetBEStatus(former);
+}
+
+std::vector<QRTGraphicPrimitive*> QRTDmuAccess::GetPieces(QRTRep& rep)
+{
+    std::vector<QRTGraphicPrimitive*> pieces;
+    if (const auto* const cuboid = dynamic_cast<QRT3DCuboidRep*>(&rep))
+        for (const auto& face : cuboid->_faces)
+            pieces.push_back(face.primitive.get());
+    else if (const auto* const cloud = dynamic_cast<QRT3DCloudOfPointsRep*>(&rep))
+        pieces.push_back(cloud->_marker.get());
+    else if (const auto* const symbol = dynamic_cast<QRT2DSymbolRep*>(&rep))
+        pieces.push_back(symbol->_primitive.get());
+    else if (const auto* const text = dynamic_cast<QRT2DAnnotationTextRep*>(&rep))
+        pieces.push_back(text->_text);
+    std::erase(pieces, nullptr);
+    return pieces;
+}
+
+// --- 3D bags -----------------------------------------------------------------------------------------------------------
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DBagRep& bag)
+{
+    TakeMatrix<QRT4x4Matrix>(fields, bag);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DSemanticBagRep& bag)
+{
+    Take(fields, static_cast<QRT3DBagRep&>(bag));
+    fields(bag._type);
+}
+
+/// Of the filters, those of layers have a record.
+void QRTDmuAccess::Take(RepFields& fields, QRT3DFilterBagRep& bag)
+{
+    Take(fields, static_cast<QRT3DBagRep&>(bag));
+    std::vector<QRTVisLayerFilter*> filters;
+    for (QRTVisFilter* const filter : bag._filters)
+        if (filter->IsATypeOfFilter(QRTVisLayerFilter::GetFilterType()))
+            filters.push_back(static_cast<QRTVisLayerFilter*>(filter));
+    filters.resize(fields.Count(filters.size(), LayerCount / 8));
+    for (QRTVisLayerFilter* filter : filters) {
+        unsigned char hidden[LayerCount] = {};
+        auto mode = QRTLayersReplace;
+        if (filter)
+            filter->GetLayerFilter(hidden, mode);
+        std::uint32_t bits[LayerCount / 32] = {};
+        for (int i = 0; i < LayerCount; ++i)
+            bits[i / 32] |= std::uint32_t{hidden[i] != 0} << i % 32;
+        fields(mode);
+        fields.Array(bits, std::size(bits));
+        if (filter)
+            continue;
+        unsigned char shown[LayerCount];
+        for (int i = 0; i < LayerCount; ++i)
+            shown[i] = ~bits[i / 32] >> i % 32 & 1;
+        filter = QRTVisLayerFilter::Create(shown, mode);
+        bag.AddFilter(filter);
+        filter->Release();
+    }
+}
+
+template <class Bag>
+requires requires(Bag& bag, float scale)
+{
+    bag.SetToleranceScale(scale);
+}
+void QRTDmuAccess::Take(RepFields& fields, Bag& bag)
+{
+    constexpr bool hasFilters = std::is_base_of_v<QRT3DFilterBagRep, Bag>;
+    Take(fields, static_cast<std::conditional_t<hasFilters, QRT3DFilterBagRep, QRT3DBagRep>&>(bag));
+    float scale = 1;
+    bag.GetToleranceScale(scale);
+    fields(scale);
+    bag.SetToleranceScale(scale);
+}
+
+// --- 3D leaves ---------------------------------------------------------------------------------------------------------
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DAxisRep& rep)
+{
+    for (auto& arrow : rep._arrows)
+        fields.Any(arrow);
+    bool hasFrame{rep._frame};
+    fields(hasFrame);
+    if (!hasFrame)
+        return;
+    if (!rep._frame)
+        rep._frame = QRTMake<QRT4x4Matrix>();
+    Place(fields, *rep._frame);
+}
+
+/// The parts of a custom rep.
+template <class Part>
+void QRTDmuAccess::TakeParts(RepFields& fields, std::vector<Part>& parts)
+{
+    constexpr int LeastSize = 1 + 2 * sizeof(std::uint32_t);
+    parts.resize(fields.Count(parts.size(), LeastSize));
+    for (Part& part : parts) {
+        fields.Any(part.primitive);
+        fields(part.attributes);
+    }
+    if (fields.IsReading())
+        std::erase_if(parts, [](const Part& part) { return !part.primitive; });
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DCustomRep& rep)
+{
+    TakeParts(fields, rep._parts);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DAxisSystemRep& rep)
+{
+    Take(fields, static_cast<QRT3DCustomRep&>(rep));
+    fields(rep._length, rep._kind);
+    constexpr int CountInSystem = 7;
+    const int expected =
+        rep._kind == QRT3DAxisSystemRep::System ? CountInSystem : rep._kind == QRT3DAxisSystemRep::Plane;
+    if (rep.GetGPSize() < expected)
+        rep._kind = QRT3DAxisSystemRep::None;
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRTRoundRep& rep)
+{
+    std::vector<float> sags = rep._sags;
+    fields.Array(sags);
+    if (fields.IsReading())
+        rep.SetSags(sags);
+    for (int i = 0; i < rep.GetLevelCount(); ++i) {
+        QRTGraphicPrimitive* level = rep.GetLevel(i);
+        fields.Any(level);
+        if (fields.IsReading() && level)
+            rep.SetLevel(i, level);
+    }
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DCylinderRep& rep)
+{
+    Take(fields, static_cast<QRTRoundRep&>(rep));
+    fields(rep._axis);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DCurvedPipeRep& rep)
+{
+    Take(fields, static_cast<QRTRoundRep&>(rep));
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DLodRep& rep)
+{
+    const std::size_t count = fields.Count(rep._levels.size());
+    for (std::size_t i = 0; i < count && !fields.GetStreamer().IsCorrupted(); ++i) {
+        float sag = fields.IsReading() ? 0 : rep._sags[i];
+        QRTRep* level = fields.IsReading() ? nullptr : rep._levels[i];
+        fields(sag);
+        fields.Owned(level);
+        if (!fields.IsReading() || !level)
+            continue;
+        if (level->IsA3DRep()) {
+            rep._levels.push_back(static_cast<QRT3DRep*>(level));
+            rep._sags.push_back(sag);
+        } else
+            level->Destroy();
+    }
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DLineRep& rep)
+{
+    fields.Any(rep._line);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DCurveRep& rep)
+{
+    fields.Array(rep._sags);
+    rep._levels.resize(rep._sags.size());
+    for (auto& level : rep._levels) {
+        QRT3DLineGP* line = level.get();
+        fields.Any(line);
+        if (fields.IsReading() && line) {
+            level.reset(new QRT3DPolylineGP(line->GetPoints(), line->GetNbPoints(), 1));
+            QRTGraphicPrimitive::Destroy(line);
+        }
+    }
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DPointRep& rep)
+{
+    fields.Any(rep._marker);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DPlanRep& rep)
+{
+    fields.Any(rep._plane);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DArcEllipseRep& rep)
+{
+    fields.Any(rep._arc);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRTMonoWireRep& rep)
+{
+    rep._faces.resize(fields.Count(rep._faces.size()));
+    for (QRTGraphicPrimitive*& face : rep._faces)
+        fields.Any(face);
+    rep._edges.resize(fields.Count(rep._edges.size()));
+    for (auto& edge : rep._edges) {
+        fields.Any(edge.primitive);
+        TakeLook(fields, edge.attributes);
+    }
+    if (fields.IsReading()) {
+        std::erase(rep._faces, nullptr);
+        std::erase_if(rep._edges, [](const auto& edge) { return !edge.primitive; });
+    }
+    bool hasLook = rep._faceAttributes.has_value();
+    fields(hasLook);
+    if (!hasLook)
+        return;
+    QRTGraphicAttributeSet look = rep.GetFaceAttributes();
+    fields(look);
+    rep._faceAttributes = look;
+}
+
+/// The sets know their primitives, and lose those that the buffer doesn't have.
+void QRTDmuAccess::Take(RepFields& fields, QRTVizVertexBufferRep& rep)
+{
+    QRTStreamer& streamer = fields.GetStreamer();
+    fields(rep._sag);
+    bool hasBuffer = rep._vertexBuffer != nullptr;
+    fields(hasBuffer);
+    if (hasBuffer) {
+        QRTVizVertexBuffer* buffer = rep._vertexBuffer;
+        fields.Buffer(buffer);
+        if (!buffer)
+            return;
+        if (fields.IsReading()) {
+            rep.SetVertexBuffer(buffer);
+            buffer->Release();
+        }
+        streamer.SetNumberOfVertices(static_cast<int>(rep._vertexBuffer->GetNumberOfVertices()));
+    }
+
+    const std::size_t setCount = fields.Count(rep._setCount);
+    if (!fields.IsReading()) {
+        for (std::size_t i = 0; i < setCount; ++i)
+            rep._sets[i]->Stream(streamer, 1);
+    } else {
+        auto** const sets = new QRTVizPrimitiveSet*[QRTVizVertexBufferRep::MostSets];
+        unsigned readCount = 0;
+        while (readCount < std::min<std::size_t>(setCount, QRTVizVertexBufferRep::MostSets) &&
+               !streamer.IsCorrupted()) {
+            unsigned char tag = 0;
+            streamer.ReadUChar(tag);
+            QRTVizPrimitiveSet* const set = tag == QRTVizPrimitiveSet::SimpleTag
+                                                ? static_cast<QRTVizPrimitiveSet*>(new QRTVizSimplePrimitiveSet)
+                                                : new QRTVizExtendedPrimitiveSet;
+            set->UnStream(streamer);
+            sets[readCount++] = set;
+        }
+        rep.SetSets(readCount, sets);
+    }
+
+    const std::size_t levelCount = fields.Count(rep.NumberOfLODs());
+    for (unsigned i = 0; i < levelCount && !streamer.IsCorrupted(); ++i) {
+        QRTGraphicAttributeSet look = fields.IsReading() ? QRTGraphicAttributeSet() : *rep.LODAttribute(i);
+        float sag = rep.LODSag(i);
+        fields(look, sag);
+        QRTViz3DFace* const face = fields.IsReading() ? new QRTViz3DFace : rep.LODFace(i);
+        if (!fields.IsReading())
+            face->Stream(streamer, 0);
+        else {
+            face->UnStream(streamer);
+            if (rep._vertexBuffer && face->FitsInto(*rep._vertexBuffer))
+                rep.AddLOD(face, look, sag);
+            else
+                face->Destroy();
+        }
+    }
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRTSurfacicRep& rep)
+{
+    fields.Body(rep);
+}
+
+// --- 2D reps -----------------------------------------------------------------------------------------------------------
+
+void QRTDmuAccess::Take(RepFields& fields, QRT2DBagRep& bag)
+{
+    TakeMatrix<QRT3x3Matrix>(fields, bag);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT2DScissorBagRep& bag)
+{
+    Take(fields, static_cast<QRT2DBagRep&>(bag));
+    const int count = bag._polygon ? static_cast<int>(std::abs(bag._polygon[0])) : 0;
+    bool isBorderVisible = bag._polygon && bag._polygon[0] > 0;
+    std::vector<float> points;
+    if (count > 0)
+        points.assign(bag._polygon + 1, bag._polygon + 1 + 2 * count);
+    fields(bag._isActive, isBorderVisible);
+    fields.Array(points);
+    if (fields.IsReading())
+        bag.SetPolygon(static_cast<int>(points.size() / 2), points.data(), isBorderVisible);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT2DTo3DRep& rep)
+{
+    Take(fields, static_cast<QRT3DBagRep&>(rep));
+    fields(rep._staticMode, rep._priorityAsZ, rep._advancedPriority, rep._spherical, rep._anchor);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT2DCustomRep& rep)
+{
+    TakeParts(fields, rep._parts);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT2DImagePixelRep& rep)
+{
+    fields.Any(rep._primitive);
+    fields(rep._zoomMode, rep._xOffset, rep._yOffset, rep._offsetsInImagePixels);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT2DPerforatedPolygonRep& rep)
+{
+    if (fields.IsReading())
+        rep.UnStreamPerforatedPolygon(fields.GetStreamer());
+    else
+        rep.StreamPerforatedPolygon(fields.GetStreamer());
+    rep._outlines.resize(fields.Count(rep._outlines.size()));
+    for (auto& outline : rep._outlines)
+        fields.Any(outline);
+    if (fields.IsReading())
+        std::erase(rep._outlines, nullptr);
+}
+
+template <class Leaf>
+requires requires(Leaf& leaf)
+{
+    leaf._primitive.get();
+}
+void QRTDmuAccess::Take(RepFields& fields, Leaf& leaf)
+{
+    fields.Any(leaf._primitive);
+}
+
+// --- The table ---------------------------------------------------------------------------------------------------------
+
+#define QRT_REP_CLASS(Class) QRTDmuAccess::Describe<Class>(#Class)
+
+const std::vector<RepClass>& QRTInternal::GetRepClasses()
+{
+    static const std::vector<RepClass> classes = {
+        QRT_REP_CLASS(QRT3DAxisRep),
+        QRT_REP_CLASS(QRT3DBagRep),
+        QRT_REP_CLASS(QRT3DCurvedPipeRep),
+        QRT_REP_CLASS(QRT3DCustomRep),
+        QRT_REP_CLASS(QRT3DCylinderRep),
+        QRT_REP_CLASS(QRT3DLodRep),
+        QRT_REP_CLASS(QRTSurfacicRep),
+        QRT_REP_CLASS(QRT3DLineRep),
+        QRT_REP_CLASS(QRT2DBagRep),
+        QRT_REP_CLASS(QRT2DCustomRep),
+        QRT_REP_CLASS(QRT3DCurveRep),
+        QRT_REP_CLASS(QRT3DPointRep),
+        QRT_REP_CLASS(QRT3DPlanRep),
+        QRT_REP_CLASS(QRTMonoWireRep),
+        QRT_REP_CLASS(QRT2DTo3DRep),
+        QRT_REP_CLASS(QRTVRXRep),
+        QRT_REP_CLASS(QRT3DSemanticBagRep),
+        QRT_REP_CLASS(QRTVizVertexBufferRep),
+        QRT_REP_CLASS(QRTVizSurfacicRepProxy),
+        QRTDmuAccess::Describe<QRTVRXRep>("QRTSmartVRXRep"), // without a class of its own
+        QRT_REP_CLASS(QRT2DScissorBagRep),
+        QRT_REP_CLASS(QRT2DPointRep),
+        QRT_REP_CLASS(QRT3DFilterBagRep),
+        QRT_REP_CLASS(QRT3DArcCircleRep),
+        QRT_REP_CLASS(QRT3DArcEllipseRep),
+        QRT_REP_CLASS(QRT3DAxisSystemRep),
+        QRT_REP_CLASS(QRT3DBagRepWithToleranceScale),
+        QRT_REP_CLASS(QRT2DLineRep),
+        QRT_REP_CLASS(QRT2DArcCircleRep),
+        QRT_REP_CLASS(QRT2DArcEllipseRep),
+        QRT_REP_CLASS(QRT2DArrowSymbolRep),
+        QRT_REP_CLASS(QRT2DPolygonRep),
+        QRT_REP_CLASS(QRT2DImagePixelRep),
+        QRT_REP_CLASS(QRT2DPerforatedPolygonRep),
+        QRT_REP_CLASS(QRT3DFilterBagRepWithToleranceScale),
+    };
+    return classes;
+}
+
+#undef QRT_REP_CLASS

@@ -1,0 +1,395 @@
+#include "SceneRecords.h"
+
+#include "QRTDmuAccess.h"
+#include "Section.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "reps2d/QRT2DBagRep.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DLodRep.h"
+#include "streams/QRTStreamerClassNames.h"
+#include "system/Log.h"
+#include "system/QRTError.h"
+#include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTVRXRep.h"
+
+#include <algorithm>
+#include <limits>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+
+namespace QRTInternal {
+
+namespace {
+
+constexpr unsigned char Form = 1;
+constexpr int MostLevels = 1000;                 ///< of reps in each other: every thread can walk them
+constexpr std::uint64_t MostParts = 100'000'000; ///< placed, so counted once for each place
+
+enum ChildKind : unsigned char { Record, NewShared, KnownShared };
+
+void Tell(const std::string& text)
+{
+    QRTLog("Scene file", text.c_str());
+}
+
+const RepClass* FindRepClass(const char* name)
+{
+    if (!name)
+        return nullptr;
+    const auto& classes = GetRepClasses();
+    const auto found =
+        std::ranges::find_if(classes, [name](const RepClass& c) { return name == std::string_view(c.name); });
+    return found != classes.end() ? &*found : nullptr;
+}
+
+// --- Writing -----------------------------------------------------------------------------------------------------------
+
+class Writer final : public RepFields
+{
+public:
+    Writer(QRTStreamer& streamer, const QRTVRXSetting* setting)
+        : RepFields(streamer, Write),
+          _setting(setting ? *setting : QRTVRXSetting(int{QRTVRXSetting::Usual})),
+          _materialRecords(streamer, "Materials"),
+          _bodyRecords(streamer, "Bodies")
+    {}
+
+    void WriteRecord(QRTRep& rep, bool withCode)
+    {
+        if (++_depth > MostLevels) {
+            QRTResourceError error(QRTOutOfMemory);
+            error.Setup("QRTVisDmuStream", __LINE__);
+            throw error;
+        }
+        const Shape shape = GetShape(rep);
+        QRTStreamer& streamer = GetStreamer();
+        if (withCode)
+            streamer.WriteUChar(shape.code);
+        streamer.WriteUChar(Form);
+        streamer.WriteUChar(rep.IsA3DRep() != 0);
+        const int place = static_cast<int>(streamer.GetCurrentPosition());
+        streamer.WriteInt(0, 1);
+        const unsigned begin = streamer.GetCurrentPosition();
+        QRTDmuAccess::TakeCommon(*this, rep);
+        if (shape.repClass)
+            shape.repClass->take(*this, rep);
+        else
+            WritePieces(rep);
+        streamer.WriteIntAt(static_cast<int>(streamer.GetCurrentPosition() - begin), place);
+        WriteChildren(rep);
+        --_depth;
+    }
+
+    void Material(QRTGraphicMaterial*& material) override
+    {
+        std::uint32_t number = 0;
+        bool isNew = false;
+        if (material) {
+            const auto [known, isAdded] =
+                _materials.try_emplace(material, static_cast<std::uint32_t>(_materials.size() + 1));
+            number = known->second;
+            isNew = isAdded;
+        }
+        (*this)(number, isNew);
+        if (!isNew)
+            return;
+        _materialRecords.Write([&](QRTStreamer& stream) {
+            if (Wants(QRTVRXSetting::Texture) || !material->GetTextureImage()) {
+                material->Stream(stream, 0);
+                return;
+            }
+            QRTGraphicMaterial plain(*material);
+            plain.SetTextureImage(nullptr);
+            plain.Stream(stream, 0);
+        });
+    }
+    void Owned(QRTRep*& rep) override { WriteRecord(*rep, true); }
+    void Body(QRTSurfacicRep& body) override
+    {
+        std::uint32_t number = ++_bodyCount;
+        (*this)(number);
+        _bodyRecords.Write([&](QRTStreamer& stream) {
+            PrimitiveFields fields(stream, Write);
+            QRTDmuAccess::TakeBody(fields, body);
+        });
+    }
+    bool Wants(QRTVRXSetting::Flag flag) const override { return _setting.Has(flag); }
+
+private:
+    /// In which class a rep stands in the file.
+    struct Shape
+    {
+        unsigned char code = QRTStreamerClassNames::NoCode;
+        const RepClass* repClass = nullptr; ///< null: a custom rep of its pieces
+        bool isSurrounding = false;
+    };
+
+    /// The nearest class that has a record.
+    const Shape& GetShape(QRTRep& rep)
+    {
+        const auto [known, isNew] = _shapes.try_emplace(rep.GetMetaObject());
+        Shape& shape = known->second;
+        if (!isNew && !shape.isSurrounding)
+            return shape;
+        for (const QRTMetaClass* kind = rep.GetMetaObject(); kind && !shape.repClass; kind = kind->GetBase())
+            shape.repClass = FindRepClass(kind->GetName());
+        if (shape.repClass) {
+            shape.code = GetCode(shape.repClass->name);
+            return shape;
+        }
+        static const Shape pieces3D = {GetCode("QRT3DCustomRep")}, pieces2D = {GetCode("QRT2DCustomRep")};
+        shape.isSurrounding = true; // the class doesn't tell: others of it may have pieces
+        if (!QRTDmuAccess::GetPieces(rep).empty())
+            return rep.IsA3DRep() ? pieces3D : pieces2D;
+        return shape;
+    }
+    static unsigned char GetCode(const char* name)
+    {
+        return static_cast<unsigned char>(QRTStreamer::_classNames->GetCode(name));
+    }
+
+    bool IsWritten(QRTRep& rep)
+    {
+        const Shape& shape = GetShape(rep);
+        if (shape.isSurrounding) {
+            if (!std::exchange(_hasLeftOut, true))
+                Tell(std::string("surroundings are left out: ") + rep.IsA());
+            return false;
+        }
+        if (rep.IsHidden() && !Wants(QRTVRXSetting::ShowAndNoShow))
+            return false;
+        if (rep.GetGraphicAttributeSet().IsShowFree() && !Wants(QRTVRXSetting::ShowFreeMode))
+            return false;
+        const std::string_view name = shape.repClass ? shape.repClass->name : "QRT3DCustomRep";
+        if (name == "QRT3DCustomRep" && rep.IsA3DRep() && Wants(QRTVRXSetting::No3DCustomRep))
+            return false;
+        return name != "QRT3DLodRep" || !Wants(QRTVRXSetting::NoLods);
+    }
+
+    void WritePieces(QRTRep& rep)
+    {
+        const std::vector<QRTGraphicPrimitive*> pieces = QRTDmuAccess::GetPieces(rep);
+        Count(pieces.size());
+        for (QRTGraphicPrimitive* piece : pieces) {
+            QRTGraphicAttributeSet look = rep.GetGraphicAttributeSet();
+            Any(piece);
+            (*this)(look);
+        }
+    }
+
+    void WriteChildren(QRTRep& rep)
+    {
+        const ::list<QRTRep>* const all = rep.GetChildren();
+        std::vector<QRTRep*> children;
+        if (all)
+            for (QRTRep* const child : *all)
+                if (IsWritten(*child))
+                    children.push_back(child);
+        Count(children.size());
+        for (QRTRep* const child : children) {
+            auto kind = Record;
+            if (child->GetNbParents() > 1) {
+                const auto [known, isNew] = _shared.try_emplace(child, static_cast<std::uint32_t>(_shared.size()));
+                kind = isNew ? NewShared : KnownShared;
+                WriteKind(kind);
+                std::uint32_t number = known->second;
+                (*this)(number);
+            } else
+                WriteKind(kind);
+            if (kind != KnownShared)
+                WriteRecord(*child, true);
+        }
+    }
+    void WriteKind(ChildKind kind) { GetStreamer().WriteUChar(kind); }
+
+    const QRTVRXSetting _setting;
+    Section _materialRecords, _bodyRecords;
+    std::unordered_map<const QRTMetaClass*, Shape> _shapes;
+    std::unordered_map<const QRTGraphicMaterial*, std::uint32_t> _materials;
+    std::unordered_map<const QRTRep*, std::uint32_t> _shared;
+    std::uint32_t _bodyCount = 0;
+    int _depth = 0;
+    bool _hasLeftOut = false;
+};
+
+// --- Reading -----------------------------------------------------------------------------------------------------------
+
+class Reader final : public RepFields
+{
+public:
+    explicit Reader(QRTStreamer& streamer)
+        : RepFields(streamer, Read), _materialRecords(streamer, "Materials"), _bodyRecords(streamer, "Bodies")
+    {}
+    ~Reader() override
+    {
+        for (const auto& [number, shared] : _shared)
+            if (shared.rep && !shared.rep->GetNbParents())
+                shared.rep->Destroy();
+        for (const auto& [number, material] : _materials) {
+            material->SubReference();
+            QRTGraphicMaterial::Destroy(material);
+        }
+        if (_damagedBodies)
+            Tell(std::to_string(_damagedBodies) + " bodies can't be read");
+    }
+
+    /// A rep of an unknown class comes back as a bag. Null: damaged.
+    QRTRep* ReadRecord(const RepClass* repClass, std::uint64_t& parts)
+    {
+        QRTStreamer& streamer = GetStreamer();
+        unsigned char form = 0;
+        bool is3D = false;
+        int size = -1;
+        (*this)(form, is3D);
+        streamer.ReadInt(size);
+        if (++_depth > MostLevels || size < 0 || !streamer.HasBytes(size)) {
+            streamer.SetCorrupted();
+            return nullptr;
+        }
+        const unsigned end = streamer.GetCurrentPosition() + static_cast<unsigned>(size);
+        QRTRep* rep = form == Form && repClass ? repClass->make() : nullptr;
+        if (rep && (rep->IsA3DRep() != 0) != is3D) {
+            rep->Destroy();
+            streamer.SetCorrupted();
+            return nullptr;
+        }
+        const bool isKnown = rep;
+        if (!isKnown)
+            rep = is3D ? static_cast<QRTRep*>(new QRT3DBagRep) : new QRT2DBagRep;
+        if (form == Form)
+            QRTDmuAccess::TakeCommon(*this, *rep);
+        if (isKnown)
+            repClass->take(*this, *rep);
+        if (streamer.GetCurrentPosition() > end || (isKnown && streamer.GetCurrentPosition() != end))
+            streamer.SetCorrupted();
+        streamer.SetCurrentPosition(end);
+        parts = 1;
+        ReadChildren(*rep, parts);
+        --_depth;
+        return rep;
+    }
+
+    void Material(QRTGraphicMaterial*& material) override
+    {
+        std::uint32_t number = 0;
+        bool isNew = false;
+        (*this)(number, isNew);
+        material = nullptr;
+        if (isNew)
+            _materialRecords.Read(number, [&](QRTStreamer& stream) {
+                auto& read = _materials[number];
+                if (read)
+                    return;
+                read = new QRTGraphicMaterial;
+                read->AddReference();
+                read->UnStream(stream);
+            });
+        if (const auto known = _materials.find(number); known != _materials.end())
+            material = known->second;
+    }
+    void Owned(QRTRep*& rep) override
+    {
+        std::uint64_t parts = 0;
+        rep = ReadWithCode(parts);
+    }
+    void Body(QRTSurfacicRep& body) override
+    {
+        std::uint32_t number = 0;
+        (*this)(number);
+        _bodyRecords.Read(number, [&](QRTStreamer& stream) {
+            PrimitiveFields fields(stream, Read);
+            QRTDmuAccess::TakeBody(fields, body);
+            _damagedBodies += stream.IsCorrupted();
+        });
+    }
+    bool Wants(QRTVRXSetting::Flag) const override { return true; }
+
+private:
+    struct Shared
+    {
+        QRTRep* rep = nullptr;
+        std::uint64_t parts = 0;
+        bool hasNumber = false; ///< others may name it
+    };
+
+    QRTRep* ReadWithCode(std::uint64_t& parts)
+    {
+        unsigned char code = 0;
+        (*this)(code);
+        if (GetStreamer().IsCorrupted())
+            return nullptr;
+        return ReadRecord(GetClass(code), parts);
+    }
+    const RepClass* GetClass(unsigned char code)
+    {
+        if (!_isClassKnown[code]) {
+            _isClassKnown[code] = true;
+            _classes[code] = FindRepClass(QRTStreamer::_classNames->GetName(code));
+            if (!_classes[code])
+                Tell("class " + std::to_string(code) + " isn't known: its reps are read as bags");
+        }
+        return _classes[code];
+    }
+
+    void ReadChildren(QRTRep& rep, std::uint64_t& parts)
+    {
+        QRTStreamer& streamer = GetStreamer();
+        const std::size_t count = Count(0);
+        for (std::size_t i = 0; i < count && !streamer.IsCorrupted(); ++i) {
+            const Shared child = ReadChild();
+            parts = std::min(parts + child.parts, MostParts + 1);
+            if (parts > MostParts)
+                streamer.SetCorrupted();
+            if (!child.rep || SUCCEEDED(rep.AddChild(*child.rep)))
+                continue;
+            streamer.SetCorrupted();
+            if (!child.rep->GetNbParents() && !child.hasNumber)
+                child.rep->Destroy();
+        }
+    }
+    Shared ReadChild()
+    {
+        unsigned char kind = Record;
+        std::uint32_t number = 0;
+        (*this)(kind);
+        if (kind != Record)
+            (*this)(number);
+        Shared child;
+        child.hasNumber = kind != Record;
+        if (kind != KnownShared)
+            child.rep = ReadWithCode(child.parts);
+        if (kind == Record)
+            return child;
+        if (kind == NewShared && child.rep && !_shared.try_emplace(number, child).second) {
+            child.rep->Destroy();
+            GetStreamer().SetCorrupted();
+            return {};
+        }
+        const auto known = _shared.find(number);
+        return known == _shared.end() ? Shared() : known->second;
+    }
+
+    Section _materialRecords, _bodyRecords;
+    std::unordered_map<std::uint32_t, QRTGraphicMaterial*> _materials;
+    std::unordered_map<std::uint32_t, Shared> _shared;
+    const RepClass* _classes[256] = {};
+    bool _isClassKnown[256] = {};
+    int _depth = 0, _damagedBodies = 0;
+};
+
+} // namespace
+
+void WriteScene(QRTStreamer& streamer, const QRTVRXSetting* setting, QRTRep& rep, bool withCode)
+{
+    Writer(streamer, setting).WriteRecord(rep, withCode);
+}
+
+QRTRep* ReadScene(QRTStreamer& streamer, const char* className)
+{
+    std::uint64_t parts = 0;
+    return Reader(streamer).ReadRecord(FindRepClass(className), parts);
+}
+
+} // namespace QRTInternal

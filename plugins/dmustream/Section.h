@@ -1,0 +1,78 @@
+#pragma once
+
+#include "files/QRTVRXContainer.h"
+#include "streams/QRTStreamer.h"
+
+#include <string>
+
+namespace QRTInternal {
+
+/// Records of one kind, numbered from 1 on, each behind its size. They stand in streams of their own, else where they are
+/// met in the tree's. A damaged one harms no other.
+class Section
+{
+public:
+    Section(QRTStreamer& tree, const char* name) : _tree(tree), _name(name) {}
+
+    template <class Action>
+    void Write(Action write)
+    {
+        QRTStreamer& stream = Open();
+        const int place = static_cast<int>(stream.GetCurrentPosition());
+        stream.WriteInt(0, 1);
+        const unsigned begin = stream.GetCurrentPosition();
+        write(stream);
+        stream.WriteIntAt(static_cast<int>(stream.GetCurrentPosition() - begin), place);
+        ++_count;
+    }
+
+    /// False: there is no such record.
+    template <class Action>
+    bool Read(std::uint32_t number, Action read)
+    {
+        if (_tree.IsCorrupted())
+            return false;
+        for (;;) {
+            QRTStreamer& stream = Open();
+            int size = -1;
+            stream.ReadInt(size);
+            if (size < 0 || !stream.HasBytes(size)) {
+                stream.SetCorrupted();
+                return false;
+            }
+            const unsigned end = stream.GetCurrentPosition() + static_cast<unsigned>(size);
+            const bool isWanted = ++_count >= number || &stream == &_tree;
+            if (isWanted)
+                read(stream);
+            stream.SetCorrupted(false);
+            stream.SetCurrentPosition(end);
+            if (isWanted)
+                return true;
+        }
+    }
+
+private:
+    static constexpr unsigned MostBytes = 1u << 30; ///< positions have a sign
+
+    QRTStreamer& Open()
+    {
+        if (_stream && (_stream == &_tree || _stream->GetCurrentPosition() < MostBytes))
+            return *_stream;
+        const std::string name = _streamCount ? _name + '.' + std::to_string(_streamCount) : _name;
+        ++_streamCount;
+        QRTStreamer* next = _tree.GetStreamer(name.c_str());
+        if (!next)
+            next = _tree.CreateStreamer(name.c_str());
+        if (!next && _tree.GetContainer())
+            _tree.SetCorrupted(); // the container should have one
+        return *(_stream = next ? next : &_tree);
+    }
+
+    QRTStreamer& _tree;
+    const std::string _name;
+    QRTStreamer* _stream = nullptr;
+    std::uint32_t _count = 0;
+    int _streamCount = 0;
+};
+
+} // namespace QRTInternal
