@@ -119,6 +119,8 @@ public:
     void DrawQRTVizUV3DLine(QRTVizUV3DLine* line) override;
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
+    void Draw2DGeometricText(QRT2DGeometricTextGP& text) override;
+    void ImmediateDrawVoxelTree(QRTVizVoxelGP* tree, int lastLevel, int flag, float size) override;
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
@@ -270,6 +272,7 @@ private:
     };
 
     QRTPickingRender& EnterLevel();
+    float GetReachOfWindow() const;
     void MoveFrustumBelow(const QRT4x4Matrix& matrix);
     void Begin3D(const QRT3DViewpoint& view);
     void MakeBox2D();
@@ -303,6 +306,10 @@ private:
     template <class Primitive>
     void PickDynamic(Primitive& primitive);
     void PickRectangle(const std::optional<Corners>& corners);
+    bool IsTooSmallToRead(float height) const;
+    void PickCharacter(const QRT2DGeometricTextGP& text);
+    struct VoxelWalk;
+    void PickVoxel(const VoxelWalk& walk, int level, const QRTMathPointf& center, float halfSize);
 
     std::unique_ptr<QRTPickingRender> _child; // of the next matrix
     const QRT3DViewpoint* _worldViewpoint = nullptr;

@@ -2,10 +2,13 @@
 #include "renders/SceneCamera.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
+#include "reps3d/QRTLeafOrder.h"
 #include "reps3d/QRTLeafPacker.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
+#include <cmath>
+#include <span>
 
 using namespace QRTInternal;
 
@@ -14,64 +17,125 @@ using namespace QRTInternal;
 
 namespace {
 
-/// Calls `use` with the numbers of the spheres that meet the window.
-template <class Use>
-void ForEachSeen(const SceneCamera::Sieve& sieve, const QRTSphereArray& spheres, Use use)
+/// Tells which of four spheres at a time meet the window. Most lie beside the strip that goes through it from one side of the
+/// view to the other, and that takes a single product to see.
+class WindowSieve
 {
-    std::uint32_t number = 0;
-    for (const QRTFourSpheres& four : spheres.GetFours()) {
-        const auto hidden = sieve.GetHidden(four);
-        if ((hidden[0] & hidden[1] & hidden[2] & hidden[3]) == 0)
+public:
+    using Row = QRTFourSpheres::Row;
+
+    WindowSieve(const SceneCamera& camera, const QRTMathPointf& near, const QRTMathPointf& far, float halfSize)
+        : _sieve(camera, 0)
+    {
+        const QRTMathVectorf ray = far - near;
+        const QRTMathVectorf axis =
+            std::abs(ray.x) < std::abs(ray.y) ? QRTMathVectorf(1, 0, 0) : QRTMathVectorf(0, 1, 0);
+        QRTMathVectorf across = ray ^ axis;
+        across.Normalize();
+        const auto fill = [](float value) { return Row{value, value, value, value}; };
+        _x = fill(across.x);
+        _y = fill(across.y);
+        _z = fill(across.z);
+        _d = fill(-(across * QRTMathVectorf(near)));
+        _halfSize = fill(halfSize);
+    }
+
+    /// Calls `use` with the numbers of the spheres that meet the window, of the fours from first to end.
+    template <class Use>
+    void ForEachSeen(const QRTSphereArray& spheres, std::size_t first, std::size_t end, Use use) const
+    {
+        const std::vector<QRTFourSpheres>& fours = spheres.GetFours();
+        for (std::size_t i = first; i < end; ++i) {
+            const QRTFourSpheres& four = fours[i];
+            const Row distance = four.x * _x + four.y * _y + four.z * _z + _d;
+            const Row reach = four.radius + _halfSize;
+            if (!IsAnyOf((distance <= reach) & (distance >= -reach)))
+                continue;
+            const auto hidden = _sieve.GetHidden(four);
             for (std::uint32_t lane = 0; lane < 4; ++lane)
                 if (!hidden[lane])
-                    use(number + lane);
-        number += 4;
+                    use(static_cast<std::uint32_t>(4 * i) + lane);
+        }
     }
-}
+    template <class Use>
+    void ForEachSeen(const QRTSphereArray& spheres, Use use) const
+    {
+        ForEachSeen(spheres, 0, spheres.GetFours().size(), use);
+    }
+
+private:
+    static bool IsAnyOf(QRTFourSpheres::Mask mask)
+    {
+        using Halves = long long __attribute__((vector_size(sizeof mask)));
+        const Halves halves = reinterpret_cast<Halves>(mask);
+        return (halves[0] | halves[1]) != 0;
+    }
+
+    const SceneCamera::Sieve _sieve;
+    Row _x, _y, _z, _d, _halfSize;
+};
 
 class Choice
 {
 public:
-    Choice(const QRT3DBagRep& bag, const SceneCamera& camera, std::vector<std::uint32_t>& chosen)
-        : _bag(bag), _camera(camera), _sieve(camera, 0), _chosen(chosen)
+    Choice(const QRT3DBagRep& bag, const SceneCamera& camera, const WindowSieve& sieve,
+           std::vector<std::uint32_t>& chosen)
+        : _bag(bag), _camera(camera), _sieve(sieve), _chosen(chosen)
     {}
 
     /// The children of a wide bag are packed page by page, and then the bag's own block has none.
     void Choose(QRTLeafPacker& packer)
     {
-        if (!packer.GetPage(_bag, 0))
-            return ChooseFrom(packer);
-        for (std::size_t i = 0; QRTLeafPacker* const page = packer.GetPage(_bag, i); ++i)
-            ChooseFrom(*page);
+        const QRTLeafBlock& block = packer.GetBlock(_bag);
+        if (!packer.GetPage(_bag, 0)) {
+            QRTLeafPacker* const all = &packer;
+            constexpr std::size_t Many = 256; // fewer are looked through as fast
+            if (block.count + block.others.size() < Many || !ChooseInOrder(packer, 0, {&all, 1}))
+                ChooseFrom(packer);
+        } else {
+            std::vector<QRTLeafPacker*> pages;
+            const std::vector<QRTLeafBlock::Other>& others = block.others;
+            for (std::size_t first = 0; first < others.size(); first += QRTLeafOrder::MostPages) {
+                pages.clear();
+                for (std::size_t i = first; i < std::min(first + QRTLeafOrder::MostPages, others.size()); ++i)
+                    pages.push_back(others[i].packer);
+                if (!ChooseInOrder(packer, first / QRTLeafOrder::MostPages, pages))
+                    for (QRTLeafPacker* const page : pages)
+                        ChooseFrom(*page);
+            }
+        }
+        std::ranges::sort(_chosen);
+        _chosen.erase(std::ranges::unique(_chosen).begin(), _chosen.end());
     }
 
 private:
+    bool ChooseInOrder(QRTLeafPacker& packer, std::size_t number, std::span<QRTLeafPacker* const> pages)
+    {
+        const QRTLeafOrder* const order = packer.GetOrders().Get(_bag, number, pages, packer.GetEditCount());
+        if (!order)
+            return false;
+        const auto test = [this](const QRTSphereArray& spheres, std::size_t first, std::size_t end, auto use) {
+            _sieve.ForEachSeen(spheres, first, end, use);
+        };
+        order->ForEachSeen(test, [this](std::uint32_t place) { _chosen.push_back(place); });
+        return true;
+    }
+
     void ChooseFrom(QRTLeafPacker& packer)
     {
         const QRTLeafBlock& block = packer.GetBlock(_bag);
         const std::uint32_t first = packer.GetFirstChild();
-        const std::size_t start = _chosen.size();
         if (block.count && !_camera.IsOutside(block.bounds.center, block.bounds.outerRadius))
-            ForEachSeen(_sieve, block.spheres, [&](std::uint32_t leaf) { Add(first + block.kinds->places[leaf]); });
-        if (block.others.empty())
-            return;
-        const std::size_t middle = _chosen.size();
-        ForEachSeen(_sieve, packer.GetPickSpheres().GetOfOthers(_bag, block, first),
-                    [&](std::uint32_t other) { Add(first + block.others[other].place); });
-        const auto at = [this](std::size_t i) { return _chosen.begin() + static_cast<std::ptrdiff_t>(i); };
-        std::inplace_merge(at(start), at(middle), _chosen.end());
-        _chosen.erase(std::unique(at(start), _chosen.end()), _chosen.end());
-    }
-
-    void Add(std::uint32_t place)
-    {
-        if (_chosen.empty() || _chosen.back() != place) // several leaves of one child
-            _chosen.push_back(place);
+            _sieve.ForEachSeen(block.spheres,
+                               [&](std::uint32_t leaf) { _chosen.push_back(first + block.kinds->places[leaf]); });
+        if (!block.others.empty())
+            _sieve.ForEachSeen(packer.GetPickSpheres().GetOfOthers(_bag, block, first),
+                               [&](std::uint32_t other) { _chosen.push_back(first + block.others[other].place); });
     }
 
     const QRT3DBagRep& _bag;
     const SceneCamera& _camera;
-    const SceneCamera::Sieve _sieve;
+    const WindowSieve& _sieve;
     std::vector<std::uint32_t>& _chosen;
 };
 
@@ -91,8 +155,24 @@ bool QRTPickingRender::ChooseChildren(QRTRep& parent, std::vector<std::uint32_t>
     window.GetPlanes(&x, &y, &z, &d);
     for (int i = 0; i < window.GetNbPlanes(); ++i)
         d[i] -= margin;
-    const auto& bag = static_cast<const QRT3DBagRep&>(parent);
     const SceneCamera camera(window, *view);
-    Choice(bag, camera, chosen).Choose(bag.GetPacker());
+    const WindowSieve sieve(camera, _whole.near, _whole.far, GetReachOfWindow() + margin);
+    const auto& bag = static_cast<const QRT3DBagRep&>(parent);
+    Choice(bag, camera, sieve, chosen).Choose(bag.GetPacker());
     return true;
+}
+
+/// No point of the window lies further from the ray.
+float QRTPickingRender::GetReachOfWindow() const
+{
+    float *x, *y, *z, *d;
+    const_cast<QRT3DViewport&>(*_viewport3D).GetPlanes(&x, &y, &z, &d);
+    float reach = 0;
+    for (const QRTMathPointf& end : {_whole.near, _whole.far}) {
+        float sum = 0;
+        for (int i = 2; i < QRT3DViewport::FrustumPlanes; ++i) // its sides
+            sum += std::abs(x[i] * end.x + y[i] * end.y + z[i] * end.z + d[i]);
+        reach = std::max(reach, sum);
+    }
+    return 2 * reach;
 }

@@ -77,6 +77,8 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
         return _stopsAfterFirst != 0;
     };
     const FaceBoxes* const boxes = FaceBoxes::Get(*face, *_currentVertexBuffer);
+    if (boxes && !boxes->IsReady())
+        return; // the next pick will know
     if (boxes)
         WithTriangleLists(*face, [&](const auto& lists) { return boxes->ForEachNear(lists, GetRays(), pick); });
     else

@@ -3,6 +3,7 @@
 #include "geometry/QRT2DBoundingBox.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "picking/QRTPickPathList.h"
+#include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
@@ -369,6 +370,13 @@ void RegionRender::LookAtArea(const std::optional<Corners>& corners)
         if (!IsConvex())
             LookAtLine3D(c[i].Data(), c[(i + 1) % c.size()].Data());
     }
+}
+
+void RegionRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)
+{
+    float c[8];
+    text.GetBoundingBox(c);
+    LookAtArea(Corners{{{c[0], c[1], 0}, {c[2], c[3], 0}, {c[4], c[5], 0}, {c[6], c[7], 0}}});
 }
 
 void RegionRender::ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text,

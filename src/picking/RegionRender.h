@@ -62,6 +62,7 @@ public:
     void Draw3DIndexedLine(QRT3DIndexedLineGP& line) override;
     void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
     void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
+    void Draw2DGeometricText(QRT2DGeometricTextGP& text) override;
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
     void ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,

@@ -433,6 +433,7 @@ QRTLeafPacker::~QRTLeafPacker()
 
 void QRTLeafPacker::Forget()
 {
+    ++_editCount;
     if (_block)
         std::exchange(_block, nullptr)->Release();
     if (!_pages)
@@ -470,6 +471,7 @@ void QRTLeafPacker::HandOutChanges(const QRT3DBagRep& bag)
 
 void QRTLeafPacker::NoteNew(const QRTRep& child)
 {
+    ++_editCount;
     if (_pages)
         _pages->newChildren.push_back(&child);
 }
@@ -488,6 +490,7 @@ void QRTLeafPacker::ForgetWhole()
 
 void QRTLeafPacker::Note(QRTRep& child, bool isLook)
 {
+    ++_editCount;
     if (!_block && !_pages)
         return;
     if (!_changes.empty() && _changes.back().child == &child)

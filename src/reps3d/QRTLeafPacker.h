@@ -1,5 +1,6 @@
 #pragma once
 
+#include "reps3d/QRTLeafOrder.h"
 #include "reps3d/QRTPickSpheres.h"
 #include "reps3d/QRTWholeBag.h"
 #include "system/QRTRef.h"
@@ -43,7 +44,10 @@ public:
 
     QRTLeafPacker* GetPage(const QRT3DBagRep& bag, std::size_t number); ///< null: there are no more, or none at all
     std::uint32_t GetFirstChild() const { return _range.first; }        ///< from which the block counts
+    // For picks
     QRTPickSpheres& GetPickSpheres() { return _pickSpheres; }
+    QRTLeafOrders& GetOrders() { return _orders; }
+    std::uint32_t GetEditCount() const { return _editCount; } ///< the same: nothing below the bag changed
 
 private:
     struct Change
@@ -72,4 +76,6 @@ private:
     Range _range = {0, All};
     std::unique_ptr<Pages> _pages; // null: the bag isn't wide
     QRTPickSpheres _pickSpheres;
+    QRTLeafOrders _orders;
+    std::uint32_t _editCount = 0;
 };

@@ -1,5 +1,6 @@
 #include "primitives3d/compact/FaceBoxes.h"
 
+#include "foundation/WorkSlice.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
 #include <algorithm>
@@ -8,8 +9,15 @@
 #include <memory>
 #include <mutex>
 #include <unordered_map>
+#include <utility>
 
 namespace QRTInternal {
+
+namespace {
+
+constexpr std::size_t TrianglesOfSlice = 65536, BlocksOfSlice = 1024; // between two looks at the clock
+
+} // namespace
 
 // --- Who has some ----------------------------------------------------------------------------------------------------
 
@@ -20,7 +28,7 @@ struct FaceBoxes::Registry
         const QRTVizVertexBuffer* buffer;
         const float* vertices;
         unsigned vertexCount;
-        std::unique_ptr<const FaceBoxes> boxes;
+        std::unique_ptr<FaceBoxes> boxes;
     };
     std::atomic<std::size_t> count = 0; // most programs end their faces without a lock
     std::mutex lock;
@@ -44,12 +52,13 @@ const FaceBoxes* FaceBoxes::Get(QRTViz3DFace& face, const QRTVizVertexBuffer& bu
     Registry::Entry& entry = registry.entries[&face];
     const unsigned count = buffer.GetNumberOfVertices();
     if (!entry.boxes || entry.buffer != &buffer || entry.vertices != vertices || entry.vertexCount != count) {
-        entry = {&buffer, vertices, count, WithTriangleLists(face, [&](const auto& lists) {
-                     return std::unique_ptr<const FaceBoxes>(new FaceBoxes(lists, vertices, FloatsOfVertex * count));
-                 })};
+        entry = {&buffer, vertices, count, std::unique_ptr<FaceBoxes>(new FaceBoxes)};
         registry.count = registry.entries.size();
     }
-    return entry.boxes->_levels.empty() ? nullptr : entry.boxes.get();
+    FaceBoxes& boxes = *entry.boxes;
+    if (!boxes.IsReady())
+        WithTriangleLists(face, [&](const auto& lists) { boxes.Prepare(lists, vertices, FloatsOfVertex * count); });
+    return boxes.IsReady() && boxes._levels.empty() ? nullptr : &boxes;
 }
 
 void FaceBoxes::Forget(const QRTViz3DFace& face)
@@ -94,36 +103,63 @@ float FaceBoxes::Box::GetArea() const
     return x * y + y * z + z * x;
 }
 
-template <class Lists>
-FaceBoxes::FaceBoxes(const Lists& lists, const float* vertices, unsigned floatCount)
+/// Keys tell where the triangles lie: their upper half is the place along a curve that fills the box of all, the lower half
+/// the triangle.
+struct FaceBoxes::Sort
 {
-    Measure(lists, vertices, floatCount);
-    if (_levels[0].size() < FromTriangles / BlockSize) {
-        _levels.clear();
-        return;
+    static constexpr int BitsOfAxis = 10, Passes = 3, Buckets = 1 << BitsOfAxis;
+
+    std::vector<std::uint64_t> keys, sorted;
+    std::array<std::array<std::uint32_t, Buckets>, Passes> places{}; // first counts, then where the next key goes
+    int pass = 0;
+    std::size_t next = 0;
+
+    static std::size_t GetBucket(std::uint64_t key, int pass)
+    {
+        return key >> (32 + pass * BitsOfAxis) & (Buckets - 1);
     }
-    Box all;
-    double area = 0;
-    for (const Box& box : _levels[0]) {
-        all.Add(box);
-        area += box.GetArea();
+};
+
+FaceBoxes::FaceBoxes() = default;
+FaceBoxes::~FaceBoxes() = default;
+
+template <class Lists>
+void FaceBoxes::Prepare(const Lists& lists, const float* vertices, unsigned floatCount)
+{
+    if (_step == Measuring) {
+        if (!Measure(lists, vertices, floatCount))
+            return;
+        if (_levels[0].size() < FromTriangles / BlockSize) {
+            _levels.clear();
+            _step = Done;
+            return;
+        }
+        _step = IsStrewn() ? MakingKeys : Done;
+        if (_step == Done)
+            AddGroups();
     }
-    constexpr double Strewn = 1000; // of blocks whose triangles don't lie together
-    if (_starts.empty() && area > Strewn * all.GetArea())
-        Sort(lists, vertices, floatCount);
-    AddGroups();
+    if (_step == MakingKeys && MakeKeys(lists, vertices, floatCount))
+        _step = Sorting;
+    if (_step == Sorting && SortKeys())
+        _step = MeasuringSorted;
+    if (_step == MeasuringSorted && MeasureSorted(lists, vertices, floatCount)) {
+        AddGroups();
+        _step = Done;
+    }
 }
 
 template <class Lists>
-void FaceBoxes::Measure(const Lists& lists, const float* vertices, unsigned floatCount)
+bool FaceBoxes::Measure(const Lists& lists, const float* vertices, unsigned floatCount)
 {
-    _levels.assign(1, {});
+    _levels.resize(1);
     std::vector<Box>& blocks = _levels[0];
-    for (TriangleCursor at;;) {
-        const TriangleCursor start = at;
+    for (;;) {
+        if (blocks.size() % BlocksOfSlice == BlocksOfSlice - 1 && WorkSlice::IsOver())
+            return false;
+        const TriangleCursor start = _next;
         Box box;
         std::size_t count = 0;
-        lists.ForEachFrom(at, BlockSize, [&](unsigned i, unsigned j, unsigned k, int) {
+        lists.ForEachFrom(_next, BlockSize, [&](unsigned i, unsigned j, unsigned k, int) {
             ++count;
             for (const unsigned place : {i, j, k})
                 if (place < floatCount)
@@ -131,7 +167,7 @@ void FaceBoxes::Measure(const Lists& lists, const float* vertices, unsigned floa
             return false;
         });
         if (count == 0)
-            break;
+            return true;
         if (start.part != TriangleCursor::Triangles)
             _starts.push_back(start);
         else
@@ -140,11 +176,26 @@ void FaceBoxes::Measure(const Lists& lists, const float* vertices, unsigned floa
     }
 }
 
-/// Triangles that lie together in space follow each other then.
-template <class Lists>
-void FaceBoxes::Sort(const Lists& lists, const float* vertices, unsigned floatCount)
+/// The blocks' areas added up tell whether triangles that follow each other lie together.
+bool FaceBoxes::IsStrewn() const
 {
-    constexpr int Bits = 10;
+    Box all;
+    double area = 0;
+    for (const Box& box : _levels[0]) {
+        all.Add(box);
+        area += box.GetArea();
+    }
+    constexpr double Strewn = 1000;
+    return _starts.empty() && area > Strewn * all.GetArea();
+}
+
+template <class Lists>
+bool FaceBoxes::MakeKeys(const Lists& lists, const float* vertices, unsigned floatCount)
+{
+    if (!_sort) {
+        _sort = std::make_unique<Sort>();
+        _sort->keys.resize(lists.triangleCount);
+    }
     Box all;
     for (const Box& box : _levels[0])
         all.Add(box);
@@ -154,33 +205,73 @@ void FaceBoxes::Sort(const Lists& lists, const float* vertices, unsigned floatCo
         value = (value | value << 4) & 0x030C30C3;
         return (value | value << 2) & 0x09249249;
     };
-    std::vector<std::uint64_t> keys;
-    keys.reserve(lists.triangleCount);
-    lists.ForEach([&](unsigned i, unsigned, unsigned, int number) {
+    Sort& sort = *_sort;
+    for (; sort.next < sort.keys.size(); ++sort.next) {
+        if (sort.next % TrianglesOfSlice == TrianglesOfSlice - 1 && WorkSlice::IsOver())
+            return false;
         std::uint64_t key = 0;
-        for (int axis = 0; axis < 3 && i < floatCount; ++axis) {
-            const float size = all.high[axis] - all.low[axis];
-            const float part = size > 0 ? (vertices[i + axis] - all.low[axis]) / size : 0;
-            const auto cell = static_cast<std::uint32_t>(std::clamp(part, 0.f, 1.f) * ((1 << Bits) - 1));
-            key |= std::uint64_t{spread(cell)} << axis;
-        }
-        keys.push_back(key << 32 | static_cast<std::uint32_t>(number - 1));
-        return false;
-    });
-    std::ranges::sort(keys);
-    _order.assign(keys.begin(), keys.end()); // the lower halves
+        lists.UseTriangle(sort.next, [&](unsigned i, unsigned, unsigned, int) {
+            for (int axis = 0; axis < 3 && i < floatCount; ++axis) {
+                const float size = all.high[axis] - all.low[axis];
+                const float part = size > 0 ? (vertices[i + axis] - all.low[axis]) / size : 0;
+                const auto cell = static_cast<std::uint32_t>(std::clamp(part, 0.f, 1.f) * (Sort::Buckets - 1));
+                key |= std::uint64_t{spread(cell)} << axis;
+            }
+            return true;
+        });
+        key = key << 32 | sort.next;
+        sort.keys[sort.next] = key;
+        for (int pass = 0; pass < Sort::Passes; ++pass)
+            ++sort.places[pass][Sort::GetBucket(key, pass)];
+    }
+    for (auto& places : sort.places) {
+        std::uint32_t first = 0;
+        for (std::uint32_t& place : places)
+            first += std::exchange(place, first);
+    }
+    sort.sorted.resize(sort.keys.size());
+    sort.next = 0;
+    return true;
+}
 
-    for (std::size_t block = 0; block < _levels[0].size(); ++block) {
+/// By the lowest digits first; equal ones keep their order.
+bool FaceBoxes::SortKeys()
+{
+    Sort& sort = *_sort;
+    for (; sort.pass < Sort::Passes; ++sort.pass, sort.next = 0) {
+        for (; sort.next < sort.keys.size(); ++sort.next) {
+            if (sort.next % TrianglesOfSlice == TrianglesOfSlice - 1 && WorkSlice::IsOver())
+                return false;
+            const std::uint64_t key = sort.keys[sort.next];
+            sort.sorted[sort.places[sort.pass][Sort::GetBucket(key, sort.pass)]++] = key;
+        }
+        sort.keys.swap(sort.sorted);
+    }
+    _order.assign(sort.keys.begin(), sort.keys.end()); // the lower halves
+    _sort.reset();
+    _levels[0].clear();
+    return true;
+}
+
+template <class Lists>
+bool FaceBoxes::MeasureSorted(const Lists& lists, const float* vertices, unsigned floatCount)
+{
+    std::vector<Box>& blocks = _levels[0];
+    while (blocks.size() * BlockSize < _order.size()) {
+        if (blocks.size() % BlocksOfSlice == BlocksOfSlice - 1 && WorkSlice::IsOver())
+            return false;
+        const std::size_t first = blocks.size() * BlockSize;
         Box box;
-        for (std::size_t i = block * BlockSize; i < std::min((block + 1) * BlockSize, _order.size()); ++i)
+        for (std::size_t i = first; i < std::min(first + BlockSize, _order.size()); ++i)
             lists.UseTriangle(_order[i], [&](unsigned a, unsigned b, unsigned c, int) {
                 for (const unsigned place : {a, b, c})
                     if (place < floatCount)
                         box.Add(vertices + place);
                 return true;
             });
-        _levels[0][block] = box;
+        blocks.push_back(box);
     }
+    return true;
 }
 
 void FaceBoxes::AddGroups()

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -27,12 +28,14 @@ struct RaySegment
 /// Neighbours in a face mostly lie together, and nothing is moved. Where they don't, as in data from scanners, the blocks
 /// take them in an order of their own, which costs 4 bytes a triangle.
 ///
-/// The boxes are made when somebody asks, and kept until the face, its indices or the vertices change.
+/// The boxes are made when somebody asks, slice by slice where there is a WorkSlice, and kept until the face, its indices or
+/// the vertices change.
 class FaceBoxes
 {
 public:
     /// Null: the face is small, and all of it is looked at as fast.
     static const FaceBoxes* Get(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer);
+    bool IsReady() const { return _step == Done; }
 
     static void Forget(const QRTViz3DFace& face);
     static void Forget(const QRTVizVertexBuffer& buffer);
@@ -71,13 +74,24 @@ private:
     };
     struct Registry;
     static Registry& GetRegistry();
+    friend struct std::default_delete<FaceBoxes>;
+    ~FaceBoxes();
 
+    /// What is still to do. Each step goes on where it was left.
+    enum Step { Measuring, MakingKeys, Sorting, MeasuringSorted, Done };
+    struct Sort;
+
+    FaceBoxes();
     template <class Lists>
-    FaceBoxes(const Lists& lists, const float* vertices, unsigned floatCount);
+    void Prepare(const Lists& lists, const float* vertices, unsigned floatCount);
     template <class Lists>
-    void Measure(const Lists& lists, const float* vertices, unsigned floatCount);
+    bool Measure(const Lists& lists, const float* vertices, unsigned floatCount); ///< false: the slice is over
     template <class Lists>
-    void Sort(const Lists& lists, const float* vertices, unsigned floatCount);
+    bool MakeKeys(const Lists& lists, const float* vertices, unsigned floatCount);
+    bool SortKeys();
+    template <class Lists>
+    bool MeasureSorted(const Lists& lists, const float* vertices, unsigned floatCount);
+    bool IsStrewn() const;
     void AddGroups();
 
     TriangleCursor GetStart(std::uint32_t block) const;
@@ -88,6 +102,10 @@ private:
     std::size_t _plainBlocks = 0;          // that begin with single triangles …
     std::vector<TriangleCursor> _starts;   // … and where all later ones do
     std::vector<std::uint32_t> _order;     // of the triangles; empty: theirs
+
+    Step _step = Measuring;
+    TriangleCursor _next;
+    std::unique_ptr<Sort> _sort;
 };
 
 } // namespace QRTInternal
