@@ -14,6 +14,7 @@ class QRT3DBoundingGP;
 class QRTMutex;
 class QRTPooledDisplayList;
 class QRTRepPath;
+struct QRTSheetPage;
 
 /// Walks the scene of each view once a frame and records what can be seen into the view's display list: primitives, each
 /// into the stream of its kind, with the matrices, attributes and materials that hold for them.
@@ -156,7 +157,7 @@ protected:
     enum Kind : std::uint32_t { Surfaces = 0, Dynamic = 1, Markers = 2, Lines = 4 };
     bool IsRecorded(Kind kind) const;
     void Record(const void* primitive, QRTDisplayListOpcode opcode, int stream,
-                int value = 0); ///< value: goes along, unless it is 0
+                int value = 0);                      ///< value: goes along, unless it is 0
     int GetSeenEnd(QRT3DCylinderGP& cylinder) const; ///< goes along with it
     float GetRadius(const QRT3DBoundingSphere& sphere) const;
 
@@ -199,6 +200,8 @@ private:
     void DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number, std::uint32_t firstChild,
                    int inside);
     bool CanDrawPages() const;
+    int FindStreamOf(const QRTSheetPage& page) const;
+    bool IsInView(const QRTSheetPage& page, float millimetre) const;
     bool DrawPagesOf(const QRT2DBagRep& bag, int inside);
     void FindLetteredLineTypes();
     void DrawWithSprites(::list<QRTViewpoint>& viewpoints);

@@ -25,6 +25,7 @@
 #include "viewpoints/QRT3DViewport.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <mutex>
 
@@ -92,10 +93,39 @@ void QRTCullingRender::FindLetteredLineTypes()
 bool QRTCullingRender::CanDrawPages() const
 {
     static constinit QRTDriverSwitch tellsInside(150);
-    return _usesLeafBlocks && _displayList && showSpace && _viewport2D && !_elementTypeOverride &&
-           !_inheritanceState.filter && !_switchedOff && !_backgroundDepth && !_spritesActivated && !_furtive &&
-           _2DMode == QRT2DModeOff && _references[_referenceTop] == 0 && !_support->GetBoxNbPlane() &&
-           !tellsInside.IsOn();
+    const bool isPlainView = _viewport2D ? !_elementTypeOverride
+                                         : _viewport3D && IsFullList() && _plmViewMode < 0 && !_allElementsInZ &&
+                                               !_inheritedTransparency && !_occluderCopies && !_sections &&
+                                               _currentMaterial == nullptr;
+    return isPlainView && _usesLeafBlocks && _displayList && showSpace && !_inheritanceState.filter && !_switchedOff &&
+           !_backgroundDepth && !_spritesActivated && !_furtive && _2DMode == QRT2DModeOff &&
+           _references[_referenceTop] == 0 && !_support->GetBoxNbPlane() && !tellsInside.IsOn();
+}
+
+/// Into which stream all of the page goes. Negative: into several, or it needs a visit.
+int QRTCullingRender::FindStreamOf(const QRTSheetPage& page) const
+{
+    if (_viewport2D)
+        return _displayList->GetDefaultList(0);
+    constexpr std::uint32_t Plain = 1;
+    constexpr int ByPriority = 2;
+    if (page.types != Plain || (_elementTypeOverride && _elementTypeOverride != ByPriority))
+        return -1;
+    const auto isSmallIn3D = [&](const QRTSheetPage::Group& group) {
+        const QRT3DBoundingSphere all(page.box);
+        return group.size != 0 && IsSmall(QRT3DBoundingSphere(all.GetCenter(), group.size / 2, group.millimetres));
+    };
+    if (std::ranges::any_of(page.groups, isSmallIn3D))
+        return -1;
+    if (!_elementTypeOverride)
+        return _displayList->GetDefaultList(0);
+    return std::has_single_bit(page.priorities) ? ChooseStreamByPriority(page.looks[0].attributes) : -1;
+}
+
+bool QRTCullingRender::IsInView(const QRTSheetPage& page, float millimetre) const
+{
+    return !page.records.empty() &&
+           (_viewport2D ? !_viewport2D->IsOutside(page.box, millimetre) : IsInView(QRT3DBoundingSphere(page.box)));
 }
 
 /// A few children are visited as fast, and need no memory.
@@ -112,14 +142,14 @@ bool QRTCullingRender::DrawPagesOf(const QRT2DBagRep& bag, int inside)
                                                 isFixed ? QRTGet2DFixedAccuracy() : QRTGet2DProportionnalAccuracy()};
     const auto sections = bag.GetPacker().GetSections(bag, conditions, *_support);
     const std::vector<QRTSheetPacker::Section> held(sections.begin(), sections.end()); // visits may change the bag
-    const float millimetre = GetMMFromModelRatio(), smallest = Get2DModelCulling();
-    const int stream = _displayList->GetDefaultList(0);
+    const float millimetre = _viewport2D ? GetMMFromModelRatio() : 0, smallest = _viewport2D ? Get2DModelCulling() : 0;
     for (const QRTSheetPacker::Section& section : held) {
-        if (!section.page) {
+        const int stream = section.page ? FindStreamOf(*section.page) : -1;
+        if (stream < 0) {
             for (std::uint32_t i = 0; i < section.count; ++i)
                 if (const auto place = static_cast<int>(section.first + i); place < children.Size())
                     children[place]->Draw(*this, inside);
-        } else if (!section.page->records.empty() && !_viewport2D->IsOutside(section.page->box, millimetre)) {
+        } else if (IsInView(*section.page, millimetre)) {
             KeepView();
             _displayList->AddPage(stream, {section.page.Get(), smallest, millimetre});
         }

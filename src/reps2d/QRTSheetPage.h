@@ -62,6 +62,9 @@ struct QRTSheetPage
     std::vector<Piece> pieces;
     std::uint32_t characterCount = 0; ///< of texts
 
+    // For 3D views, where both decide on the stream: a bit for each that attributes have
+    std::uint32_t types = 0, priorities = 0;
+
 private:
     ~QRTSheetPage() = default;
 

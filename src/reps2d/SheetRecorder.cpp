@@ -35,6 +35,8 @@ void SheetRecorder::Record(const QRTLeafPiece& piece, int inheritance, const QRT
 {
     _look = AddLook({piece.look, inheritance, inheritance ? lent : QRTGraphicAttributeSet()});
     _currentAttribute = piece.look;
+    _page.types |= 1u << piece.look.GetType();
+    _page.priorities |= 1u << piece.look.GetPriority();
     _page.pieces.push_back({piece.primitive, piece.opcode, _look, _group});
     static_cast<QRTGraphicPrimitive*>(const_cast<void*>(piece.primitive))->Draw(*this);
 }

@@ -17,10 +17,12 @@
 #include "reps2d/QRT2DPolygonRep.h"
 #include "reps2d/QRT2DScissorBagRep.h"
 #include "reps2d/QRT2DSymbolRep.h"
+#include "reps2d/QRT2DTo3DRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
 
@@ -247,6 +249,40 @@ TEST_F(SheetTest, FencesHoldForPages)
         EXPECT_TRUE(isPaper(i, 5) && isPaper(5, i)) << i;
     view.RemoveRep(&fence);
     fence.RemoveChild(*sheet);
+}
+
+/// Parallel to the screen, and turned away.
+TEST_F(SheetTest, LooksTheSameByThePageOnAPlaneInSpace)
+{
+    for (int i = 0; i < 6; ++i) {
+        auto* const bag = new QRT2DBagRep;
+        Fill(*bag, 40);
+        sheet->AddChild(*bag);
+    }
+    QRT3DViewpoint space;
+    space.SetMain3DViewpoint(1);
+    space.SetFocus(200);
+    space.SetAngle(20);
+    views.RemoveAll();
+    views.Append(&space);
+    for (const auto mode : {QRT2DTo3DRep::Fixed, QRT2DTo3DRep::FacesViewer, QRT2DTo3DRep::FixedOneSided})
+        for (const int byPriority : {0, 1}) {
+            auto* const plane = new QRT2DTo3DRep(sheet, QRTMathPointf(0, 0, 0), QRTMathDirectionf(1, 0, 0),
+                                                 QRTMathDirectionf(0, 1, 0), mode);
+            plane->Set2DPriorityAsZ(byPriority);
+            space.AddRep(plane);
+            for (const float aside : {0.f, 150.f}) {
+                space.Set(QRTMathPointf(50 + aside, 50, 200), QRTMathDirectionf(-aside, 0, -200),
+                          QRTMathDirectionf(0, 1, 0));
+                const Pixels single = Draw(false);
+                EXPECT_GT(std::set(single.begin(), single.end()).size(), 10u) << mode;
+                EXPECT_TRUE(Draw(true) == single) << mode << ", " << byPriority << ", " << aside;
+            }
+            space.RemoveRep(plane);
+            plane->RemoveChild(*sheet);
+            plane->Destroy();
+        }
+    views.RemoveAll();
 }
 
 /// Twice the pixels, twice as many to the millimetre: lines, dashes, marks and letters are as large on paper.
