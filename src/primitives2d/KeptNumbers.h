@@ -16,6 +16,7 @@ public:
     {}
 
     float* Get() const { return const_cast<float*>(_callers ? _callers : _own.empty() ? nullptr : _own.data()); }
+    bool IsOwn() const { return !_callers; }
     float* MakeRoom(std::size_t count) ///< of its own, for a reader to fill
     {
         _callers = nullptr;

@@ -46,6 +46,7 @@ void QRT2DArcEllipseGP::Modify(const float centre[2], float firstRadius, float s
     _centre = QRTMathPoint2D(centre[0], centre[1]);
     _firstRadius = firstRadius;
     _secondRadius = secondRadius;
+    _pageMark.NoteChange(this);
 }
 
 void QRT2DArcEllipseGP::Get(double** centre, double* firstRadius, double* secondRadius, double* startAngle,

@@ -2,6 +2,7 @@
 
 #include "foundation/QRTDynamicGP.h"
 #include "mathematics/QRTMathPoint.h"
+#include "primitives2d/PageMark.h"
 
 #include <initializer_list>
 #include <vector>
@@ -31,6 +32,7 @@ public:
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
 
     int IsFilled() const { return _isFilled; }
+    bool LieOnPage() const { return _pageMark.LieOnPage(); }
     void Modify(const float centre[2], float firstRadius, float secondRadius);
     void Get(double** centre, double* firstRadius, double* secondRadius, double* startAngle, double* endAngle,
              double* axisAngle);
@@ -50,4 +52,5 @@ private:
     std::vector<float>& Tessellate(const QRTRender& render) const; ///< empty: nothing to see
     double GetSag(const QRTRender& render) const;
     double GetLargerRadius() const;
+    QRTInternal::PageMark _pageMark;
 };

@@ -361,12 +361,14 @@ void QRT2DGeometricTextGP::ResetApplicativePickingRectangle()
 
 void QRT2DGeometricTextGP::SetTextBackground(const float* points, int count, const int* rgb)
 {
+    _pageMark.NoteChange(this);
     if (points && count > 0 && rgb)
         _background = std::make_unique<Background>(Background{{points, points + 2 * count}, {rgb[0], rgb[1], rgb[2]}});
 }
 
 void QRT2DGeometricTextGP::UnsetTextBackground()
 {
+    _pageMark.NoteChange(this);
     _background.reset();
 }
 

@@ -2,6 +2,7 @@
 
 #include "fonts/QRT2DGeomTextAttributeSet.h"
 #include "fonts/QRT2DGeomTextBoundingBox.h"
+#include "primitives2d/PageMark.h"
 #include "primitives2d/QRT2DTextGP.h"
 
 #include <array>
@@ -41,8 +42,9 @@ public:
                                     float corners[8]);
     int GetCharacterCount() const { return static_cast<int>(_text.size()); }
     bool HasPlainLetters() const; ///< outlines, and strokes where it is too small: nothing else depends on the view
-    bool HasStrokes() const;      ///< which stand in for it
-    bool IsOfStrokes() const;     ///< in whatever size
+    bool LieOnPage() const { return _pageMark.LieOnPage(); }
+    bool HasStrokes() const;  ///< which stand in for it
+    bool IsOfStrokes() const; ///< in whatever size
     void GetApplicativeUpValues(float values[5]) const;
     void SetTextBackground(const float* points, int count, const int* rgb);
     void UnsetTextBackground();
@@ -84,5 +86,6 @@ private:
     QRT2DGeomTextBoundingBox _frame;
     std::unique_ptr<StrokeTwin> _twin; // of outline fonts, where the strokes can show all of it
     std::unique_ptr<Background> _background;
+    QRTInternal::PageMark _pageMark;
     std::unique_ptr<ApplicativeMetrics> _applicativeMetrics;
 };

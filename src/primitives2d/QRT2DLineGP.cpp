@@ -43,6 +43,7 @@ QRT2DLineGP& QRT2DLineGP::operator=(const QRT2DLineGP& other)
     SetPoints(other.GetPoints(), other._count, other._ownsPoints);
     _kind = other._kind;
     _status = other._status;
+    _pageMark.NoteChange(this);
     return *this;
 }
 
@@ -135,6 +136,7 @@ void QRT2DLineGP::ReverseLineRoute()
 {
     if (!_ownsPoints)
         return;
+    _pageMark.NoteChange(this);
     float* const points = GetPoints();
     const auto exchange = [points](int a, int b) {
         std::swap_ranges(points + 2 * a, points + 2 * a + 2, points + 2 * b);

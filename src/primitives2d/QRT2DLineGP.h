@@ -3,6 +3,7 @@
 #include "foundation/QRTGraphicPrimitive.h"
 #include "looks/QRTRenderTypes.h"
 #include "mathematics/QRTMathPoint.h"
+#include "primitives2d/PageMark.h"
 
 /// Points in a plane that are joined in pairs, one after the other, or the last one to the first as well. Two points lie
 /// in the primitive itself: drawings are made of them.
@@ -36,7 +37,12 @@ public:
     /// Lines of 1,000,000 units and more count as unbounded. The tolerance scales that length; 1 answers what was found
     /// when the points were set, or what the caller said.
     TessFlag GetTessStatus(float tolerance) const;
-    void SetTessStatus(TessFlag status) { _status = static_cast<std::uint8_t>(status); }
+    void SetTessStatus(TessFlag status)
+    {
+        _status = static_cast<std::uint8_t>(status);
+        _pageMark.NoteChange(this);
+    }
+    bool LieOnPage() const { return _ownsPoints && _pageMark.LieOnPage(); } ///< false: its caller may move the points
 
 protected:
     bool OwnsPoints() const { return _ownsPoints; }
@@ -51,6 +57,7 @@ private:
     std::int32_t _count = 0;
     std::uint8_t _kind = Segments, _status = QRTTessOrdinary;
     bool _ownsPoints = false;
+    QRTInternal::PageMark _pageMark;
     union
     {
         float* _points = nullptr;

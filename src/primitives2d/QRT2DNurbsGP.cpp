@@ -120,6 +120,7 @@ void QRT2DNurbsGP::SetBezierKnots(const float* points, int count)
 
 void QRT2DNurbsGP::SetVisuPoints(const float* points, int count)
 {
+    _pageMark.NoteChange(this);
     _visuPoints.assign(points, points + 2 * std::size_t(points ? std::max(count, 0) : 0));
 }
 

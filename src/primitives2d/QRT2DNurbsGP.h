@@ -3,6 +3,7 @@
 #include "foundation/QRTDynamicGP.h"
 #include "mathematics/QRTMathPoint.h"
 #include "primitives2d/KeptNumbers.h"
+#include "primitives2d/PageMark.h"
 
 /// A rational B-spline curve in a plane, kept exactly. Screens get as many points as the settings for accuracy ask for,
 /// printers the curve.
@@ -26,6 +27,7 @@ public:
 
     void SetBezierKnots(const float* points, int count); ///< for printers
     void SetVisuPoints(const float* points, int count);  ///< what screens show in place of the curve
+    bool LieOnPage() const { return _controlPoints.IsOwn() && _pageMark.LieOnPage(); }
     void Get(float* order, float** controlPoints, int* n, float** knots, int* m, float* first, float* last,
              float** weights);
 
@@ -37,4 +39,5 @@ private:
     float _first = 0, _last = 0;
     float _size = 0; // half the diagonal of the control points' box
     std::vector<float> _bezierKnots, _visuPoints;
+    QRTInternal::PageMark _pageMark;
 };

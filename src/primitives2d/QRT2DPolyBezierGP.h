@@ -22,6 +22,7 @@ public:
     void UnStream(QRTStreamer& streamer) override;
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
 
+    bool LieOnPage() const { return _points.IsOwn(); }
     void Get(float** points, int* count);
 
 private:

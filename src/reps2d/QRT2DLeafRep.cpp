@@ -38,34 +38,57 @@ namespace {
 
 constexpr std::uint32_t NoOpcode = ~0u;
 
+template <class Primitive>
+bool LiesOnPage(const QRTGraphicPrimitive& primitive)
+{
+    return static_cast<const Primitive&>(primitive).LieOnPage();
+}
+bool NeverChanges(const QRTGraphicPrimitive&)
+{
+    return true;
+}
+template <class Symbol>
+bool IsOfModel(const QRTGraphicPrimitive& symbol)
+{
+    return static_cast<const Symbol&>(symbol).IsOfModel();
+}
+bool IsPlainText(const QRTGraphicPrimitive& primitive)
+{
+    const auto& text = static_cast<const QRT2DGeometricTextGP&>(primitive);
+    return (text.HasPlainLetters() || text.IsOfStrokes()) && text.LieOnPage();
+}
+
 /// Primitives whose records follow from themselves, whatever the view.
 std::uint32_t FindOpcode(const QRTGraphicPrimitive& primitive)
 {
-    static const std::pair<const QRTMetaClass*, std::uint32_t> kinds[] = {
-        {QRT2DLineGP::MetaObject(), QRTDrawLine2D},
-        {QRT2DPolylineGP::MetaObject(), QRTDrawLine2D},
-        {QRT2DLineGeometryGP::MetaObject(), QRTDrawLine2D},
-        {QRT2DMarkerGP::MetaObject(), QRTDrawMarker2D},
-        {QRT2DPolygonGP::MetaObject(), QRTDrawPolygon2D},
-        {QRT2DPerforatedPolygonGP::MetaObject(), QRTDrawPolygon2D},
-        {QRT2DRectangleGP::MetaObject(), QRTDrawRectangle2D},
-        {QRT2DArcCircleGP::MetaObject(), QRTDrawArcCircle2D},
-        {QRT2DArcEllipseGP::MetaObject(), QRTDrawArcEllipse2D},
-        {QRT2DPolyPolygonGP::MetaObject(), QRTDrawDynamic},
-        {QRT2DNurbsGP::MetaObject(), QRTDrawDynamic},
-        {QRT2DPolyBezierGP::MetaObject(), QRTDrawDynamic},
+    struct Kind
+    {
+        const QRTMetaClass* type;
+        std::uint32_t opcode;
+        bool (*isPlain)(const QRTGraphicPrimitive&);
     };
-    const QRTMetaClass* const kind = primitive.GetMetaObject();
-    for (const auto& [known, opcode] : kinds)
-        if (kind == known)
-            return opcode;
-    if (kind == QRT2DGeometricTextGP::MetaObject()) {
-        const auto& text = static_cast<const QRT2DGeometricTextGP&>(primitive);
-        return text.HasPlainLetters() || text.IsOfStrokes() ? std::uint32_t{QRTDrawGeometricText2D} : NoOpcode;
-    }
-    const bool isSymbol = kind == QRT2DSymbolGP::MetaObject() || kind == QRT2DArrowSymbolGP::MetaObject();
-    return isSymbol && static_cast<const QRT2DSymbolGP&>(primitive).IsOfModel() ? std::uint32_t{QRTDrawDynamic}
-                                                                                : NoOpcode;
+    static const Kind kinds[] = {
+        {QRT2DLineGP::MetaObject(), QRTDrawLine2D, LiesOnPage<QRT2DLineGP>},
+        {QRT2DPolylineGP::MetaObject(), QRTDrawLine2D, LiesOnPage<QRT2DLineGP>},
+        {QRT2DLineGeometryGP::MetaObject(), QRTDrawLine2D, LiesOnPage<QRT2DLineGP>},
+        {QRT2DGeometricTextGP::MetaObject(), QRTDrawGeometricText2D, IsPlainText},
+        {QRT2DMarkerGP::MetaObject(), QRTDrawMarker2D, NeverChanges},
+        {QRT2DPolygonGP::MetaObject(), QRTDrawPolygon2D, NeverChanges},
+        {QRT2DPerforatedPolygonGP::MetaObject(), QRTDrawPolygon2D, NeverChanges},
+        {QRT2DRectangleGP::MetaObject(), QRTDrawRectangle2D, NeverChanges},
+        {QRT2DArcCircleGP::MetaObject(), QRTDrawArcCircle2D, LiesOnPage<QRT2DArcEllipseGP>},
+        {QRT2DArcEllipseGP::MetaObject(), QRTDrawArcEllipse2D, LiesOnPage<QRT2DArcEllipseGP>},
+        {QRT2DPolyPolygonGP::MetaObject(), QRTDrawDynamic, NeverChanges},
+        {QRT2DNurbsGP::MetaObject(), QRTDrawDynamic, LiesOnPage<QRT2DNurbsGP>},
+        {QRT2DPolyBezierGP::MetaObject(), QRTDrawDynamic, LiesOnPage<QRT2DPolyBezierGP>},
+        {QRT2DSymbolGP::MetaObject(), QRTDrawDynamic, IsOfModel<QRT2DSymbolGP>},
+        {QRT2DArrowSymbolGP::MetaObject(), QRTDrawDynamic, IsOfModel<QRT2DArrowSymbolGP>},
+    };
+    const QRTMetaClass* const type = primitive.GetMetaObject();
+    for (const Kind& kind : kinds)
+        if (kind.type == type)
+            return kind.isPlain(primitive) ? kind.opcode : NoOpcode;
+    return NoOpcode;
 }
 
 } // namespace

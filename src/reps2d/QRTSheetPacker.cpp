@@ -2,6 +2,7 @@
 
 #include "foundation/QRTLeafContent.h"
 #include "looks/ViewModes.h"
+#include "primitives2d/PageMark.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/SheetRecorder.h"
 
@@ -229,6 +230,23 @@ void QRTSheetPacker::MarkStale(const list<QRTRep>& children)
     _changed.clear();
 }
 
+/// Pages with primitives that were changed behind their reps' backs.
+bool QRTSheetPacker::MarkWhereChanged()
+{
+    std::vector<const void*> primitives;
+    PageMark::GetChanged(_changesSeen, primitives);
+    if (primitives.empty())
+        return false;
+    std::ranges::sort(primitives);
+    bool hasChanged = false;
+    for (Section& section : _sections)
+        if (section.page && std::ranges::any_of(section.page->pieces, [&](const QRTSheetPage::Piece& piece) {
+                return std::ranges::binary_search(primitives, piece.primitive);
+            }))
+            section.isStale = hasChanged = true;
+    return hasChanged;
+}
+
 /// Pages that stay in one piece keep their numbers, so that their place on the card serves them again.
 void QRTSheetPacker::Renew(const QRT2DBagRep& bag, const QRTSupport& support)
 {
@@ -263,9 +281,10 @@ QRTSheetPacker::GetSections(const QRT2DBagRep& bag, const Conditions& conditions
         Forget();
     _conditions = conditions;
     bag.MarkLooksRead();
+    const bool hasChanged = MarkWhereChanged();
     if (!_areChildrenKnown)
         Follow({bag.GetChildren()->begin(), bag.GetChildren()->end()});
-    if (!_areChildrenKnown || !_changed.empty()) {
+    if (!_areChildrenKnown || !_changed.empty() || hasChanged) {
         MarkStale(*bag.GetChildren());
         Renew(bag, support);
     }

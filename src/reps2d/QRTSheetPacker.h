@@ -48,6 +48,7 @@ private:
     void Forget();
     void Follow(std::span<QRTRep* const> now);
     void MarkStale(const ::list<QRTRep>& children);
+    bool MarkWhereChanged();
     void Renew(const QRT2DBagRep& bag, const QRTSupport& support);
 
     Conditions _conditions;
@@ -55,4 +56,5 @@ private:
     std::vector<Section> _sections;
     std::vector<const QRTRep*> _changed;
     bool _areChildrenKnown = false;
+    std::size_t _changesSeen = 0; // of primitives
 };

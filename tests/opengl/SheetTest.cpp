@@ -204,6 +204,29 @@ TEST_F(SheetTest, PagesFollowWhatChanges)
     }
 }
 
+/// Rubber bands change their primitives and leave their reps alone.
+TEST_F(SheetTest, PrimitivesThatChangeInPlaceAreDrawnAsTheyAreNow)
+{
+    Fill(*sheet, 40);
+    auto* const arc = new QRT2DArcCircleGP(QRTMathPoint2Df(50, 50), 10, 0, 6, 0, 0);
+    float ends[] = {10, 10, 90, 90};
+    auto* const custom = new QRT2DCustomRep(arc, MakeLook());
+    custom->AddGP(new QRT2DLineGP(ends, 2, 0, QRT2DLineGP::Polyline), MakeLook());
+    sheet->AddChild(*custom);
+    view.AddRep(sheet);
+    Show(0, 0, 100);
+    Pixels last = Draw(true);
+    for (int i = 1; i < 4; ++i) {
+        const float centre[] = {50, 50 + 5 * static_cast<float>(i)};
+        arc->Modify(centre, 20);
+        ends[0] += 20;
+        const Pixels now = Draw(true);
+        EXPECT_TRUE(now != last) << i;
+        EXPECT_TRUE(now == Draw(false)) << i;
+        last = now;
+    }
+}
+
 TEST_F(SheetTest, KeepsItsShapeFarFromTheOrigin)
 {
     const auto draw = [&](float far) {
