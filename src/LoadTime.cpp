@@ -1,4 +1,5 @@
 #include "basics/QRTVizAllocator.h"
+#include "files/QRTVRXAdhesion.h"
 #include "foundation/QRTPathElement.h"
 #include "foundation/QRTPathElementGC.h"
 #include "images/QRTStatCleaner.h"
@@ -110,6 +111,7 @@ constexpr struct Step
     {MakeParameterMaps, DropParameterMaps},
     {EnterInterfaces},
     {EnterClasses},
+    {EnterApplicativeComponents},
     {QRTVizAllocator::MakePools},
     {QRTWindowsDrawingArea::RegisterMessage},
     {QRTStatCleaner::CallOnExit},

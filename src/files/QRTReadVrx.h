@@ -1,35 +1,42 @@
 #pragma once
 
 #include "streams/QRTDescribeVrx.h"
+
 #include <cstdint>
 
 class QRT3DRep;
-class QRTDescribeVrx;
 class QRTILockBytes2;
 class QRTVrxHeader;
 
-/// The rep is the caller's
-
+/// What came of a file. 0: its scene, which is the caller's. 15: it is of a later version, 18 to 21: of another scale than
+/// the session, 22: damaged.
 struct vrxFileStatus
 {
     std::uint32_t status;
     QRT3DRep* rep;
 };
+
+// Scene files, from a path or from memory. Null: none that could be read. The caller releases headers
 QRT3DRep* QRTReadVrx(const void* bytes, int size);
 QRT3DRep* QRTReadVrx(const void* bytes, int size, QRTVrxHeader*); ///< the last one isn't used
-QRT3DRep* QRTReadVrx(const char* path, QRTSettingVrx, QRTVizVRXAccessMode = QRTVrxInMemory);
-QRT3DRep* QRTReadVrx(const char* path, QRTSettingVrx, QRTVrxHeader*&, QRTVizVRXAccessMode = QRTVrxInMemory);
-QRT3DRep* QRTReadVrx(QRTILockBytes2*);
-QRT3DRep* QRTReadVrxWithHeader(const void* bytes, int size, QRTVrxHeader*&);
-vrxFileStatus QRTReadVrxWithStatus(const char* path, QRTSettingVrx, QRTVizVRXAccessMode = QRTVrxInMemory);
+QRT3DRep* QRTReadVrx(const char* path, QRTSettingVrx setting, QRTVizVRXAccessMode mode = QRTVrxInMemory);
+QRT3DRep* QRTReadVrx(const char* path, QRTSettingVrx setting, QRTVrxHeader*& header,
+                     QRTVizVRXAccessMode mode = QRTVrxInMemory);
+QRT3DRep* QRTReadVrx(QRTILockBytes2* bytes);
+QRT3DRep* QRTReadVrxWithHeader(const void* bytes, int size, QRTVrxHeader*& header);
+vrxFileStatus QRTReadVrxWithStatus(const char* path, QRTSettingVrx setting, QRTVizVRXAccessMode mode = QRTVrxInMemory);
 QRTVrxHeader* QRTReadVrxHeader(const void* bytes, int size);
-QRTVrxHeader* QRTReadVrxHeader(const char* path, QRTSettingVrx, QRTVizVRXAccessMode = QRTVrxInMemory);
-// Several files: arrays for delete[]
-QRT3DRep** QRTReadVrx(const char* const* paths, int count, QRTSettingVrx);
-QRT3DRep** QRTReadVrx(const char* const* paths, int count, QRTSettingVrx, QRTVrxHeader**&);
-vrxFileStatus* QRTReadVrxWithStatus(const char* const* paths, int count, QRTSettingVrx);
+QRTVrxHeader* QRTReadVrxHeader(const char* path, QRTSettingVrx setting, QRTVizVRXAccessMode mode = QRTVrxInMemory);
 
-int QRTReadVrxInfo(const char* path, QRTDescribeVrx*&, int& formatByte);
+// Several files: while one is read, the next comes from the disk. Arrays for delete[]
+QRT3DRep** QRTReadVrx(const char* const* paths, int count, QRTSettingVrx setting);
+QRT3DRep** QRTReadVrx(const char* const* paths, int count, QRTSettingVrx setting, QRTVrxHeader**& headers);
+vrxFileStatus* QRTReadVrxWithStatus(const char* const* paths, int count, QRTSettingVrx setting);
+
+/// What a plain file says of itself: bytes behind the first one, or -1. The caller releases the description.
+int QRTReadVrxInfo(const char* path, QRTDescribeVrx*& describe, int& formatByte);
+// 1: perhaps a scene file, 0: none, -1: can't be looked at
 int QRTCheckVrxType(const void* bytes, int size);
 int QRTCheckVrxType(const char* path);
+/// The library that knows the records of all classes; 0: that of the oldest files.
 void QRTForceVrxLibraryLoading(int which);

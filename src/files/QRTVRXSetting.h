@@ -30,21 +30,25 @@ public:
     void Set(Flag flag, int on) { _flags = on ? _flags | flag : _flags & ~flag; }
     unsigned GetSetting() const { return _flags; }
     void SetSetting(unsigned flags) { _flags = flags; }
+
+    // clang-format off
 #define QRTVrxFlag(Name, Bit)                                                                                          \
-    int Get##Name##Flag() const                                                                                        \
-    {                                                                                                                  \
-        return Has(Bit);                                                                                               \
-    }                                                                                                                  \
-    void Set##Name##Flag(unsigned on)                                                                                  \
-    {                                                                                                                  \
-        Set(Bit, on != 0);                                                                                             \
-    }
-    QRTVrxFlag(Edges, Edges) QRTVrxFlag(Texture, Texture) QRTVrxFlag(Axis, Axis)
-        QRTVrxFlag(ShowAndNoShow, ShowAndNoShow) QRTVrxFlag(No3DCustomRep, No3DCustomRep) QRTVrxFlag(Lineic, Lineic)
-            QRTVrxFlag(NoLods, NoLods) QRTVrxFlag(NoIsopars, NoIsopars) QRTVrxFlag(2DLineic, Lineic2D)
-                QRTVrxFlag(ShowFreeMode, ShowFreeMode)
+    int Get##Name##Flag() const { return Has(Bit); }                                                                   \
+    void Set##Name##Flag(unsigned on) { Set(Bit, on != 0); }
+    QRTVrxFlag(Edges, Edges)
+    QRTVrxFlag(Texture, Texture)
+    QRTVrxFlag(Axis, Axis)
+    QRTVrxFlag(ShowAndNoShow, ShowAndNoShow)
+    QRTVrxFlag(No3DCustomRep, No3DCustomRep)
+    QRTVrxFlag(Lineic, Lineic)
+    QRTVrxFlag(NoLods, NoLods)
+    QRTVrxFlag(NoIsopars, NoIsopars)
+    QRTVrxFlag(2DLineic, Lineic2D)
+    QRTVrxFlag(ShowFreeMode, ShowFreeMode)
 #undef QRTVrxFlag
-                    int GetKLVOverrideFlag() const;
+    // clang-format on
+
+    int GetKLVOverrideFlag() const;
     void SetKLVOverrideFlag(unsigned); ///< 0, WithKLV or WithoutKLV
 private:
     std::uint32_t _flags;

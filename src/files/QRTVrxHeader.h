@@ -9,50 +9,67 @@
 #include <vector>
 
 class QRT3DLightSourceRep;
-struct QRT3DViewpoint;
+class QRT3DViewpoint;
 class QRTRep;
 
+/// What a scene file tells of its scene before it is read: its box, how finely it was tessellated, a comment, and lights
+/// and a camera to look at it. Lights, camera and comment are its own copies.
 class QRTVrxHeader : public QRTVizBaseIUnknown
 {
     QRTDeclareClass(QRTVrxHeader, QRTVizBaseIUnknown)
-    friend class QRTDmuAccess; ///< sags, gaps, smoothness, time and text mode have no setters
+    friend class QRTDmuAccess; // sags, gaps, smoothness, time and text mode have no setters
+
 public:
     QRTVrxHeader();
-    QRTVrxHeader(const QRTVrxHeader&);
-    QRTVrxHeader& operator=(const QRTVrxHeader&);
+    QRTVrxHeader(const QRTVrxHeader& other);
+    QRTVrxHeader& operator=(const QRTVrxHeader& other);
     ~QRTVrxHeader() override;
-    void SetRep(QRTRep*);                                                 ///< measures it
+
+    void SetRep(QRTRep* rep);                                             ///< measures it: its box and its scale
     int GetBoundingBox(QRTMathPointf& lower, QRTMathPointf& upper) const; ///< 0: there is none, nothing is written
-    QRTSettingVrx GetSetting() const;
-    int GetSetting(int mask) const;
-    void SetSetting(QRTSettingVrx);
-    int GetVersionNumber() const;
-    void SetVersionNumber(int);
-    int GetSagMode() const;
-    void SetSagMode(int);
+
+    QRTSettingVrx GetSetting() const { return _setting; }
+    int GetSetting(int mask) const { return _setting & mask; }
+    void SetSetting(QRTSettingVrx setting) { _setting = setting; }
+    int GetVersionNumber() const { return _version; }
+    void SetVersionNumber(int version) { _version = version; }
+
+    // How finely, in 3D and in 2D. Modes: -1 unknown, 0 in proportion, 1 fixed
+    int GetSagMode() const { return _sagMode3D; }
+    void SetSagMode(int mode) { _sagMode3D = mode; }
     void Get3DSagInformations(int& mode, float& sag, float& second) const;
     void Get2DSagInformations(int& mode, float& sag) const;
-    int GetWireGaps() const;
-    int GetEdgeSmoothness() const;
-    int GetTimeStamp() const;
-    int GetK1TextMode() const;
-    int GetSensitiveMode() const;
-    int GetToleranceScale(float& scale) const;
-    void SetToleranceScale(float); ///< 1: several
-    char* GetComment() const;
-    void SetComment(const char*); ///< a copy for delete[], or null
-    void GetLightSources(QRT3DLightSourceRep**& copies, int& count) const;
-    void SetLightSources(QRT3DLightSourceRep* const*, int count);
-    QRT3DViewpoint* GetViewpoint() const;
-    void SetViewpoint(const QRT3DViewpoint*); ///< copies
+
+    int GetWireGaps() const { return _wireGaps; }
+    int GetEdgeSmoothness() const { return _edgeSmoothness; }
+    int GetTimeStamp() const { return _timeStamp; }
+    int GetK1TextMode() const { return _k1TextMode; }
+    int GetSensitiveMode() const { return _sensitiveMode; }
+
+    int GetToleranceScale(float& scale) const; ///< 1: its parts have several, and 0 is answered. 0: none has any
+    void SetToleranceScale(float scale) { _toleranceScale = scale; }
+
+    char* GetComment() const; ///< for delete[]; null: none
+    void SetComment(const char* text);
+    void GetLightSources(QRT3DLightSourceRep**& lights, int& count) const; ///< copies, in an array for delete[]
+    void SetLightSources(QRT3DLightSourceRep* const* lights, int count);   ///< none given: those there stay
+    QRT3DViewpoint* GetViewpoint() const;                                  ///< a copy; null: none
+    void SetViewpoint(const QRT3DViewpoint* viewpoint);                    ///< null changes nothing
+
 private:
+    static constexpr float SeveralScales = -1;
+
+    void EndLights();
+    void Measure();
+    bool NoteScales(QRTRep& rep);
+
     QRTSettingVrx _setting{};
     int _version = 0, _wireGaps = 0, _edgeSmoothness = 0, _timeStamp = 0, _k1TextMode = 0, _sensitiveMode = 0;
     int _sagMode3D = -1, _sagMode2D = -1;
     float _sag3D = 0, _secondSag3D = 0, _sag2D = 0, _toleranceScale = 0;
-    std::vector<QRTMathPointf> _box;
-    std::string _comment; ///< two corners, or none
+    std::vector<QRTMathPointf> _box; // two corners, or none
+    std::string _comment;
     std::vector<QRT3DLightSourceRep*> _lights;
-    QRT3DViewpoint* _viewpoint = nullptr; ///< own copies
-    QRTRep* _rep = nullptr;
+    QRT3DViewpoint* _viewpoint = nullptr;
+    QRTRep* _rep = nullptr; // the host's
 };

@@ -20,6 +20,8 @@ class QRTVizUVRStreamOptions;
 class QRTVizXMLStreamOptions;
 class QRTVizXMLStreamer;
 
+/// A protocol: what other libraries do for a class, whose objects and names QRTVizBaseCodeExtension::GetExt is asked for.
+/// Whoever registers an extension makes its record with ClassID()->GetProtocolId().
 #define QRTDeclareProtocol(Class)                                                                                      \
     QRTDeclareClass(Class, QRTVizBaseCodeExtension)                                                                    \
 public:                                                                                                                \
@@ -29,70 +31,90 @@ public:                                                                         
         return &id;                                                                                                    \
     }
 
+/// The records of a class in scene files. Damage marks the stream corrupted.
 class QRTProtocolDmuStream : public QRTVizBaseCodeExtension
 {
-    QRTDeclareProtocol(QRTProtocolDmuStream) virtual HRESULT
-        Stream(QRTStreamer&, const QRTVRXSetting*, std::int32_t withCode) = 0;
-    virtual HRESULT UnStream(QRTStreamer&, void*& read) = 0; ///< a QRTRep* or a QRTVrxHeader*
-};
-class QRTProtocolUVRStream : public QRTVizBaseCodeExtension
-{
-    QRTDeclareProtocol(QRTProtocolUVRStream) virtual HRESULT
-        Stream(QRTStreamer&, QRTVizUVRStreamOptions&, std::int32_t withCode) = 0;
-    virtual HRESULT UnStream(QRTStreamer&, QRTVizUVRStreamOptions&, QRTRep*& read) = 0;
-};
-class QRTProtocolXMLStream : public QRTVizBaseCodeExtension
-{
-    QRTDeclareProtocol(QRTProtocolXMLStream) virtual HRESULT
-        Stream(QRTLightXmlElementItf&, QRTVizXMLStreamer&, const QRTVizXMLStreamOptions&) = 0;
-    virtual HRESULT UnStream(const QRTLightXmlElementItf&, QRTVizXMLStreamer&, const QRTVizXMLStreamOptions&,
-                             QRTRep*& read) = 0;
-};
-class QRTProtocolAlternateRepProvider : public QRTVizBaseCodeExtension ///< nobody here asks for it
-{
-    QRTDeclareProtocol(QRTProtocolAlternateRepProvider) virtual QRTRep* BuildAternateRep() { return BuildRep(); }
-    virtual QRTRep* BuildRep() = 0;
-    virtual HRESULT ReleaseRep(QRTRep*) = 0;
-};
-class QRTProtocolHLRPlaneView : public QRTVizBaseCodeExtension
-{
-    QRTDeclareProtocol(
-        QRTProtocolHLRPlaneView) virtual QRTHLRPlaneView* CreatePlaneView() = 0; ///< the caller deletes it.
+    QRTDeclareProtocol(QRTProtocolDmuStream)
+    virtual HRESULT Stream(QRTStreamer& streamer, const QRTVRXSetting* setting, std::int32_t withCode) = 0;
+    virtual HRESULT UnStream(QRTStreamer& streamer, void*& read) = 0; ///< a QRTRep* or a QRTVrxHeader*, the caller's
 };
 
-// Components
-class QRTIDmuStream : public QRTBaseUnknown ///< of "QRTDescribeVrx"
+/// The same in compact streams of refinable surfaces.
+class QRTProtocolUVRStream : public QRTVizBaseCodeExtension
+{
+    QRTDeclareProtocol(QRTProtocolUVRStream)
+    virtual HRESULT Stream(QRTStreamer& streamer, QRTVizUVRStreamOptions& options, std::int32_t withCode) = 0;
+    virtual HRESULT UnStream(QRTStreamer& streamer, QRTVizUVRStreamOptions& options, QRTRep*& read) = 0;
+};
+
+/// The same in XML documents.
+class QRTProtocolXMLStream : public QRTVizBaseCodeExtension
+{
+    QRTDeclareProtocol(QRTProtocolXMLStream)
+    virtual HRESULT Stream(QRTLightXmlElementItf& element, QRTVizXMLStreamer& streamer,
+                           const QRTVizXMLStreamOptions& options) = 0;
+    virtual HRESULT UnStream(const QRTLightXmlElementItf& element, QRTVizXMLStreamer& streamer,
+                             const QRTVizXMLStreamOptions& options, QRTRep*& read) = 0;
+};
+
+/// Another rep for the same object. Nobody here asks for it.
+class QRTProtocolAlternateRepProvider : public QRTVizBaseCodeExtension
+{
+    QRTDeclareProtocol(QRTProtocolAlternateRepProvider)
+    virtual QRTRep* BuildAternateRep() { return BuildRep(); }
+    virtual QRTRep* BuildRep() = 0;
+    virtual HRESULT ReleaseRep(QRTRep* rep) = 0;
+};
+
+class QRTProtocolHLRPlaneView : public QRTVizBaseCodeExtension
+{
+    QRTDeclareProtocol(QRTProtocolHLRPlaneView)
+    virtual QRTHLRPlaneView* CreatePlaneView() = 0; ///< the caller deletes it
+};
+
+// --- Components ----------------------------------------------------------------------------------------------------------
+
+/// The record of QRTDescribeVrx, offered by that class.
+class QRTIDmuStream : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTIDmuStream, QRTBaseUnknown)
 public:
-    virtual HRESULT Write(QRTStreamer&, const QRTVRXSetting*, std::int32_t flag = 0) = 0;
-    virtual HRESULT Read(QRTStreamer&, QRTDescribeVrx*& read) = 0;
+    virtual HRESULT Write(QRTStreamer& streamer, const QRTVRXSetting* setting, std::int32_t = 0) = 0;
+    virtual HRESULT Read(QRTStreamer& streamer, QRTDescribeVrx*& read) = 0; ///< a new one, the caller's
 };
+
+/// "VRXErrorReporter" tells the user what scene files don't hold.
 class QRTIVRXErrorReporter : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTIVRXErrorReporter, QRTBaseUnknown)
 public:
     virtual HRESULT ReportError(const char* key, const char* catalog, const void* parameters) = 0;
 };
+
 class QRTIVRXModel : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTIVRXModel, QRTBaseUnknown)
 public:
     virtual QRTVRXRep* BuildVRXRep() = 0;
-    virtual HRESULT DestroyVRXRep(QRTVRXRep*) = 0;
+    virtual HRESULT DestroyVRXRep(QRTVRXRep* rep) = 0;
     virtual const QRTVRXSetting* GetVRXSetting() = 0;
-    virtual int IsFiltered(const QRTListValQRTUnicodeString&) = 0;
+    virtual int IsFiltered(const QRTListValQRTUnicodeString& names) = 0;
 };
-class QRTIVRXContainer : public QRTBaseUnknown ///< the host's containers, written () …
+
+// What applications keep beside the scene: a component for each container, of its name
+
+class QRTIVRXContainer : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTIVRXContainer, QRTBaseUnknown)
 public:
-    virtual HRESULT Stream(QRTVRXContainer*, QRTBaseUnknown* model, QRTRep*) = 0;
-    virtual HRESULT IsShowAndNoShowRequired(QRTBaseUnknown* model, QRTRep*, int& answer) = 0;
+    virtual HRESULT Stream(QRTVRXContainer* container, QRTBaseUnknown* model,
+                           QRTRep* rep) = 0; ///< failure: no container
+    virtual HRESULT IsShowAndNoShowRequired(QRTBaseUnknown* model, QRTRep* rep, int& answer) = 0;
 };
-class QRTIUVRContainerUnstream : public QRTBaseUnknown ///< … and read
+
+class QRTIUVRContainerUnstream : public QRTBaseUnknown
 {
     QRTDeclareClass(QRTIUVRContainerUnstream, QRTBaseUnknown)
 public:
-    virtual HRESULT UnStream(QRTVRXContainer*, QRTBaseUnknown* model, QRTRep*) = 0;
+    virtual HRESULT UnStream(QRTVRXContainer* container, QRTBaseUnknown* model, QRTRep* rep) = 0;
 };

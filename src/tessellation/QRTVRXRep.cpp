@@ -2,6 +2,7 @@
 
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepWeakRef.h"
+#include "foundation/SemanticLevel.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "settings/QRTVisBaseEnv.h"
@@ -15,24 +16,6 @@
 using namespace QRTInternal;
 
 namespace {
-
-constexpr QRTVizSemanticLevel Everything = 6, AsItIs = -1;
-
-/// The level of all reps, for as long as the scope lasts.
-class SemanticLevel
-{
-public:
-    explicit SemanticLevel(QRTVizSemanticLevel level) : _former(QRTRep::GetSemanticLevel())
-    {
-        QRTRep::SetSemanticLevel(level);
-    }
-    SemanticLevel(const SemanticLevel&) = delete;
-    SemanticLevel& operator=(const SemanticLevel&) = delete;
-    ~SemanticLevel() { QRTRep::SetSemanticLevel(_former); }
-
-private:
-    const QRTVizSemanticLevel _former;
-};
 
 /// Only reps that a material reaches need texture coordinates.
 bool HasValidTextures(const QRTRep& rep, bool hasMaterial)
@@ -74,7 +57,7 @@ HRESULT QRTVRXRep::SwitchToFull()
 {
     if (_isLoaded || _url.empty())
         return S_OK;
-    const SemanticLevel level(AsItIs); // the walk below reads no file again
+    const SemanticLevel level(SemanticLevel::AsItIs); // the walk below reads no file again
     if (QRTVisBaseEnv::IsDebugLightSceneGraphStack()) {
         QRTBasicStackTrace();
         std::fputc('\n', stderr);
@@ -116,7 +99,7 @@ void QRTVRXRep::InternalSwitchToFull(QRTRep& rep, Bodies& bodies)
 
 list<QRTRep>* QRTVRXRep::GetChildren() const
 {
-    if (GetSemanticLevel() == Everything)
+    if (GetSemanticLevel() == SemanticLevel::Everything)
         const_cast<QRTVRXRep*>(this)->SwitchToFull();
     return SafeGetChildren();
 }
@@ -133,7 +116,7 @@ int QRTVRXRep::GetIsValidTC() const
 void QRTVRXRep::Draw(QRTRender& render, int inside)
 {
     const bool isLight = render.GetSemanticLevel() < 0;
-    const SemanticLevel level(isLight ? AsItIs : GetSemanticLevel());
+    const SemanticLevel level(isLight ? SemanticLevel::AsItIs : GetSemanticLevel());
     if (!isLight || render.ViewMode(HidingFaces | WithoutHidden | Outlines))
         SwitchToFull();
     QRT3DBagRep::Draw(render, inside);
@@ -142,7 +125,7 @@ void QRTVRXRep::Draw(QRTRender& render, int inside)
 void QRTVRXRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
 {
     const bool isLight = render.GetSemanticLevel() < 0;
-    const SemanticLevel level(isLight ? AsItIs : GetSemanticLevel());
+    const SemanticLevel level(isLight ? SemanticLevel::AsItIs : GetSemanticLevel());
     if (!isLight)
         SwitchToFull();
     QRT3DBagRep::DrawPath(render, inside, path);
@@ -150,7 +133,7 @@ void QRTVRXRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
 
 QRT3DBoundingSphere QRTVRXRep::GetShowBoundingElement()
 {
-    const SemanticLevel level(AsItIs);
+    const SemanticLevel level(SemanticLevel::AsItIs);
     return QRT3DBagRep::GetShowBoundingElement();
 }
 

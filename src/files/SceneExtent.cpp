@@ -1,0 +1,62 @@
+#include "files/SceneExtent.h"
+
+#include "files/SceneProtocols.h"
+#include "foundation/QRTRep.h"
+#include "settings/QRTInterfaceIdentifiers.h"
+#include "system/As.h"
+#include "system/QRTComponents.h"
+#include "system/QRTRef.h"
+#include "tessellation/QRTVRXRep.h"
+#include "tessellation/QRTVizSurfacicRepProxy.h"
+
+#include <algorithm>
+
+namespace QRTInternal {
+
+SceneExtent::SceneExtent(QRTRep& scene) : _scene(&scene), _all(Measure(scene, 1)) {}
+
+SceneExtent::Extent SceneExtent::Measure(QRTRep& rep, int level)
+{
+    if (level > MostLevels)
+        return {level, 1};
+    const bool isShared = rep.GetNbParents() > 1;
+    if (isShared)
+        if (const auto known = _shared.find(&rep); known != _shared.end())
+            return known->second;
+
+    Extent extent{1, 1};
+    if (auto* const file = As<QRTVRXRep>(&rep)) { // a look at its children would read all of it
+        _files.push_back(file);
+    } else if (As<QRTVizSurfacicRepProxy>(&rep)) {
+        _lightForms.emplace_back(&rep);
+    } else if (const list<QRTRep>* const children = rep.GetChildren()) {
+        for (QRTRep* const child : *children) {
+            const Extent below = Measure(*child, level + 1);
+            extent.levels = std::max(extent.levels, below.levels + 1);
+            extent.parts += below.parts;
+        }
+    }
+    if (isShared)
+        _shared.emplace(&rep, extent);
+    return extent;
+}
+
+QRTRep* SceneExtent::MakeFull() const
+{
+    const auto report = [] {
+        void* found = nullptr;
+        QRTInstantiateComponent("VRXErrorReporter", IID_QRTIVRXErrorReporter, &found);
+        if (const auto reporter = QRTRef<QRTIVRXErrorReporter>::Take(static_cast<QRTIVRXErrorReporter*>(found)))
+            reporter->ReportError("ERR_0015", "QRTReadWriteVRXErrors", nullptr);
+    };
+    for (QRTVRXRep* const file : _files)
+        if (FAILED(file->SwitchToFull()))
+            report();
+    for (const QRTRep_WR& found : _lightForms)
+        if (auto* const lightForm = As<QRTVizSurfacicRepProxy>(found.GiveRep());
+            lightForm && !lightForm->SwitchToFull())
+            report();
+    return _scene.GiveRep();
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "foundation/QRTRepWeakRef.h"
+
+#include <unordered_map>
+#include <vector>
+
+class QRTVRXRep;
+
+namespace QRTInternal {
+
+/// How large a scene is, before anything walks all of it: reps that stand in many places are looked at once. More than
+/// drawing threads and memory can bear is refused.
+class SceneExtent
+{
+public:
+    static constexpr int MostLevels = 1000;
+    static constexpr double MostParts = 100e6;
+
+    explicit SceneExtent(QRTRep& scene);
+
+    bool IsBearable() const { return _all.levels <= MostLevels && _all.parts <= MostParts; }
+
+    /// Bodies that are there in a light form only come from their files. One that can't is reported, and stays as it is.
+    /// The scene itself may be such a body: the answer stands for it from then on.
+    QRTRep* MakeFull() const;
+
+private:
+    struct Extent
+    {
+        int levels;
+        double parts; // as often as they stand somewhere
+    };
+
+    Extent Measure(QRTRep& rep, int level);
+
+    std::unordered_map<const QRTRep*, Extent> _shared;
+    std::vector<QRTVRXRep*> _files;     // what hangs below them isn't looked at
+    std::vector<QRTRep_WR> _lightForms; // one that becomes full may take others along
+    const QRTRep_WR _scene;
+    Extent _all;
+};
+
+} // namespace QRTInternal
