@@ -25,20 +25,29 @@ class QRT3DPlanRep;
 class QRT3DPointRep;
 class QRT3DRep;
 class QRT3DSemanticBagRep;
+class QRT3DLightSourceRep;
+class QRTDescribeVrx;
 class QRTMonoWireRep;
 class QRTRoundRep;
 class QRTSurfacicRep;
 class QRTVizVertexBufferRep;
+class QRTVizVoxelRep;
+class QRTVrxHeader;
 
 /// The one friend of the classes whose fields stand in files.
 class QRTDmuAccess
 {
+    using Fields = QRTInternal::Fields;
     using PrimitiveFields = QRTInternal::PrimitiveFields;
     using RepFields = QRTInternal::RepFields;
 
 public:
     static void TakeCommon(RepFields&, QRTRep&); ///< what every rep has
     static void TakeBody(PrimitiveFields&, QRTSurfacicRep&);
+
+    static void TakeHeader(Fields&, QRTVrxHeader&);
+    static void TakeLight(Fields&, QRT3DLightSourceRep&);
+    static void SetReadVersion(QRTDescribeVrx&, int version);
 
     /// What reps without a record draw, so that custom reps stand in for them. Empty: they are surroundings.
     static std::vector<QRTGraphicPrimitive*> GetPieces(QRTRep&);
@@ -86,6 +95,7 @@ private:
     static void Take(RepFields&, QRT3DArcEllipseRep&);
     static void Take(RepFields&, QRTMonoWireRep&);
     static void Take(RepFields&, QRTVizVertexBufferRep&);
+    static void Take(RepFields&, QRTVizVoxelRep&);
     static void Take(RepFields&, QRTSurfacicRep&);
 
     static void Take(RepFields&, QRT2DBagRep&);

@@ -41,6 +41,7 @@
 #include "reps3d/QRT3DSemanticBagRep.h"
 #include "reps3d/QRTMonoWireRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
+#include "reps3d/QRTVizVoxelRep.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
@@ -374,6 +375,21 @@ void QRTDmuAccess::Take(RepFields& fields, QRTMonoWireRep& rep)
     rep._faceAttributes = look;
 }
 
+void QRTDmuAccess::Take(RepFields& fields, QRTVizVoxelRep& rep)
+{
+    bool hasTree = rep._tree != nullptr;
+    fields(hasTree);
+    if (!hasTree)
+        return;
+    if (!fields.IsReading()) {
+        rep._tree->StreamProxy(fields.GetStreamer());
+        return;
+    }
+    auto* const tree = new QRTVizVoxelGP;
+    tree->UnStreamProxy(fields.GetStreamer());
+    rep.SetTree(tree, QRTVizVoxelRep::AroundCube);
+}
+
 /// The sets know their primitives, and lose those that the buffer doesn't have.
 void QRTDmuAccess::Take(RepFields& fields, QRTVizVertexBufferRep& rep)
 {
@@ -520,6 +536,7 @@ const std::vector<RepClass>& QRTInternal::GetRepClasses()
         QRT_REP_CLASS(QRTMonoWireRep),
         QRT_REP_CLASS(QRT2DTo3DRep),
         QRT_REP_CLASS(QRTVRXRep),
+        QRT_REP_CLASS(QRTVizVoxelRep),
         QRT_REP_CLASS(QRT3DSemanticBagRep),
         QRT_REP_CLASS(QRTVizVertexBufferRep),
         QRT_REP_CLASS(QRTVizSurfacicRepProxy),

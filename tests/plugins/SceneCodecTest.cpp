@@ -34,6 +34,7 @@
 #include "reps3d/QRT3DPointRep.h"
 #include "reps3d/QRT3DSemanticBagRep.h"
 #include "reps3d/QRTMonoWireRep.h"
+#include "reps3d/QRTVizVoxelRep.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTLibraries.h"
 #include "tessellation/Cylinder.h"
@@ -131,7 +132,12 @@ QRT3DBagRep* MakeEverything3D()
     proxy->BuildFrom(source, 1);
     source->Destroy();
 
+    auto* const root = new _QRTVizVoxelLevel{.count = 1, .masks = new std::uint8_t[1]{0x81}};
+    QRTVizPtrList<_QRTVizVoxelLevel> levels;
+    levels.Append(root);
+
     QRT3DBagRep* const all = MakeBag({
+        new QRTVizVoxelRep(a, 8, levels),
         lod,
         curve,
         wire,
@@ -203,7 +209,7 @@ TEST_F(SceneCodec, BringsEveryRepBackAsItWas)
     const auto& sphere = bag.GetBoundingElement();
     const auto& original = static_cast<QRT3DBagRep&>(*scene).GetBoundingElement();
     EXPECT_NEAR(sphere.GetRadius(), original.GetRadius(), 1e-4f);
-    auto& body = static_cast<QRTSurfacicRep&>(*(*bag.GetChildren())[7]);
+    auto& body = static_cast<QRTSurfacicRep&>(*(*bag.GetChildren())[8]);
     EXPECT_EQ(body.GeomNumberOfFaces(), 3);
     EXPECT_EQ(body.GeomNumberOfEdges(), 2);
     EXPECT_EQ(body.GeomFace(0)->GetVertexBuffer(), body.GetVertexBuffer());
