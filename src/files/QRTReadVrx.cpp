@@ -2,6 +2,7 @@
 
 #include "files/QRTSceneServices.h"
 #include "files/QRTVRXAdhesion.h"
+#include "files/QRTVizUVRStreamOptions.h"
 #include "files/QRTVrxHeader.h"
 #include "files/SceneCodec.h"
 #include "files/SceneSource.h"
@@ -266,15 +267,35 @@ Result ReadScene(const SceneSource& source, const char* path, QRTSettingVrx sett
     return result;
 }
 
+/// In sessions that ask for it, files of refinable bodies come first.
+template <class... Source>
+bool ReadRefinable(Result& result, const Source&... source)
+{
+    static const bool isOn = QRTGetEnv("ReadUVRMode") != nullptr;
+    if (!isOn)
+        return false;
+    QRTVizUVRStreamOptions options;
+    options.SetUnStreamMode(_QRTVizUVRMode{1});
+    QRTRep* rep = nullptr;
+    QRTReadUVR(source..., options, rep);
+    if (rep)
+        result.rep = Place(*rep);
+    return rep;
+}
+
 Result ReadFile(const char* path, QRTSettingVrx setting, QRTVizVRXAccessMode mode, bool isHeaderOnly = false)
 {
+    if (Result result; path && !isHeaderOnly && ReadRefinable(result, QRTUnicodeString(path)))
+        return result;
     return ReadScene(SceneSource::FromFile(path, mode), path, setting, isHeaderOnly);
 }
 
-Result ReadBytes(const void* bytes, int size, bool isHeaderOnly = false)
+Result ReadBytes(const void* bytes, int count, bool isHeaderOnly = false)
 {
-    return ReadScene(SceneSource::FromBytes(bytes, size > 0 ? size : 0, QRTVrxInMemory), nullptr, QRTVrxUsual,
-                     isHeaderOnly);
+    const std::size_t size = count > 0 ? count : 0;
+    if (Result result; !isHeaderOnly && ReadRefinable(result, bytes, size))
+        return result;
+    return ReadScene(SceneSource::FromBytes(bytes, size, QRTVrxInMemory), nullptr, QRTVrxUsual, isHeaderOnly);
 }
 
 // --- Several files -------------------------------------------------------------------------------------------------------

@@ -5,8 +5,11 @@
 
 #include <cstddef>
 
+class QRTBaseUnknown;
+class QRTILockBytes2;
 class QRTRep;
 class QRTStreamer;
+class QRTUnicodeString;
 class QRTVizUVRStreamOptions;
 class QRTVizXMLStreamOptions;
 
@@ -18,7 +21,20 @@ QRTRep* QRTReadSceneGraph(const void* bytes, int size); ///< the caller's; null:
 
 HRESULT QRTWriteXML(QRTRep* rep, const char* path, const QRTVizXMLStreamOptions& options);
 HRESULT QRTReadXML(const char* path, const QRTVizXMLStreamOptions& options, QRTRep*& read);
+// Scenes whose bodies can be refined, with the options that say how these are coded. Bytes for free; a failed write
+// leaves a file as it was
+HRESULT QRTWriteUVR(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options);
+HRESULT QRTWriteUVR(QRTRep* rep, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVR(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options);
+// Only what the application keeps of a model
+HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options);
+HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options);
+HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options);
+HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTRep*& read);
+HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options, QRTRep*& read);
+HRESULT QRTReadUVR(const QRTUnicodeString& path, QRTRep*& read);
+HRESULT QRTReadUVR(const QRTUnicodeString& path, QRTVizUVRStreamOptions& options, QRTRep*& read);
+HRESULT QRTReadUVR(const void* bytes, std::size_t size, QRTRep*& read);
 HRESULT QRTReadUVR(const void* bytes, std::size_t size, QRTVizUVRStreamOptions& options, QRTRep*& read);
 
 /// A plain scene stream from a file or an address, without its first byte; -1: it is none. The caller calls free.

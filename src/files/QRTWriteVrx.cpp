@@ -1,9 +1,11 @@
 #include "files/QRTWriteVrx.h"
 
 #include "files/QRTReadVrx.h"
+#include "files/QRTSceneServices.h"
 #include "files/QRTVRXAdhesion.h"
 #include "files/QRTVRXContainer.h"
 #include "files/QRTVRXSetting.h"
+#include "files/QRTVizUVRStreamOptions.h"
 #include "files/QRTVrxHeader.h"
 #include "files/SceneCodec.h"
 #include "files/SceneExtent.h"
@@ -20,6 +22,7 @@
 #include <cstdlib>
 #include <limits>
 #include <memory>
+#include <optional>
 #include <utility>
 
 using namespace QRTInternal;
@@ -116,6 +119,20 @@ QRTVRXSetting MakeSetting(const Request& request)
         writing.SetAxisFlag(1);
     }
     return writing;
+}
+
+/// In sessions that ask for it, a file of refinable bodies is written instead. `write` takes the options.
+template <class Write>
+std::optional<std::uint32_t> WriteRefinable(const Request& request, _QRTVizUVRFormat format, Write write)
+{
+    static const bool isOn = IsSwitchedOn("WriteUVRMode");
+    if (!isOn)
+        return std::nullopt;
+    QRTVRXSetting setting = MakeSetting(request);
+    QRTVizUVRStreamOptions options(format);
+    options.SetVRXSettings(&setting);
+    options.SetUVOptions(0);
+    return SUCCEEDED(write(options)) ? 0 : 1;
 }
 
 /// The colours of the scene, for as long as it is written.
@@ -230,8 +247,14 @@ Status WriteScene(const Request& request, Open open)
 
 constexpr std::uint32_t Create = 1; // how storages are opened
 
-Status WriteToFile(const char* path, const Request& request)
+std::uint32_t WriteToFile(const char* path, const Request& request)
 {
+    static const _QRTVizUVRFormat format = IsSwitchedOn("WriteUVRCGMode") ? QRTDmuBodies : QRTUVBodies;
+    const auto writeRefinable = [&](auto& options) {
+        return QRTWriteUVR(request.rep, QRTUnicodeString(path), options);
+    };
+    if (const auto status = path ? WriteRefinable(request, format, writeRefinable) : std::nullopt)
+        return *status;
     return WriteScene(request, [path](QRTStorage*& storage) {
         return path && SUCCEEDED(QRTStorage::OpenRootStg(QRTUnicodeString(path), Create, storage)) ? Written : NoFile;
     });
@@ -260,19 +283,22 @@ std::uint32_t QRTWriteVrx(QRTRep* rep, void*& bytes, int& size, QRTSettingVrx se
 {
     bytes = nullptr;
     size = 0;
-    const QRTRef<QRTILockBytes2> memory = MakeMemory();
-    if (!memory)
-        return NoMemory;
-    if (const Status status = WriteToBytes(memory.Get(), {.rep = rep,
-                                                          .mode = QRTVrxInMemory,
-                                                          .setting = &setting,
-                                                          .writing = nullptr,
-                                                          .colorMap = map,
-                                                          .header = header}))
-        return status;
+    const Request request = {
+        .rep = rep, .mode = QRTVrxInMemory, .setting = &setting, .writing = nullptr, .colorMap = map, .header = header};
     std::size_t length = 0;
-    if (FAILED(QRTGetMemFromILockBytes(memory.Get(), bytes, length)))
-        return MemoryNotHandedOut;
+    const auto writeRefinable = [&](auto& options) { return QRTWriteUVR(rep, bytes, length, options); };
+    if (const auto status = WriteRefinable(request, QRTUVBodies, writeRefinable)) {
+        if (*status)
+            return *status;
+    } else {
+        const QRTRef<QRTILockBytes2> memory = MakeMemory();
+        if (!memory)
+            return NoMemory;
+        if (const Status failure = WriteToBytes(memory.Get(), request))
+            return failure;
+        if (FAILED(QRTGetMemFromILockBytes(memory.Get(), bytes, length)))
+            return MemoryNotHandedOut;
+    }
     if (length > std::size_t{std::numeric_limits<int>::max()}) { // whoever needs more asks with a 64-bit size
         std::free(std::exchange(bytes, nullptr));
         return MemoryNotHandedOut;

@@ -1,5 +1,6 @@
 #include "files/SceneCodec.h"
 
+#include "files/QRTVizUVRStreamOptions.h"
 #include "foundation/QRTRep.h"
 #include "settings/QRTInterfaceIdentifiers.h"
 #include "streams/QRTStreamer.h"
@@ -22,16 +23,26 @@ SceneFault ReadRep(QRTStreamer& streamer, QRTRep*& rep)
     char* name = nullptr;
     streamer.ReadClassName(name);
     const std::unique_ptr<char[]> className(name);
-    const QRTRef<QRTProtocolDmuStream> codec = className ? FindCodec(std::as_const(name)) : nullptr;
-    if (!codec)
+    if (!name)
         return SceneFault::UnknownClass;
+    QRTVizUVRStreamOptions* const options = streamer.GetUVR();
+    const QRTRef<QRTProtocolUVRStream> refinable =
+        options ? FindCodec<QRTProtocolUVRStream>(std::as_const(name)) : nullptr;
+    const QRTRef<QRTProtocolDmuStream> codec = refinable ? nullptr : FindCodec(std::as_const(name));
+    if (!refinable && !codec)
+        return SceneFault::UnknownClass;
+
     void* read = nullptr;
-    const auto destroy = [&read] {
-        if (read)
-            static_cast<QRTRep*>(read)->Destroy();
+    QRTRep* body = nullptr;
+    const auto destroy = [&] {
+        if (QRTRep* const found = refinable ? body : static_cast<QRTRep*>(read))
+            found->Destroy();
     };
     try {
-        codec->UnStream(streamer, read);
+        if (refinable)
+            refinable->UnStream(streamer, *options, body);
+        else
+            codec->UnStream(streamer, read);
     } catch (...) {
         destroy();
         throw;
@@ -40,7 +51,7 @@ SceneFault ReadRep(QRTStreamer& streamer, QRTRep*& rep)
         destroy();
         return SceneFault::Damaged;
     }
-    rep = static_cast<QRTRep*>(read);
+    rep = refinable ? body : static_cast<QRTRep*>(read);
     return rep ? SceneFault::None : SceneFault::NoRep;
 }
 

@@ -11,16 +11,16 @@ class QRTStreamer;
 namespace QRTInternal {
 
 /// Who writes and reads the records of an object's class, or of a class by name. Null: nobody.
-template <class Object>
-QRTRef<QRTProtocolDmuStream> FindCodec(Object* object)
+template <class Protocol = QRTProtocolDmuStream, class Object>
+QRTRef<Protocol> FindCodec(Object* object)
 {
-    return QRTRef<QRTProtocolDmuStream>::Take(
-        static_cast<QRTProtocolDmuStream*>(QRTVizBaseCodeExtension::GetExt(QRTProtocolDmuStream::ClassID(), object)));
+    return QRTRef<Protocol>::Take(static_cast<Protocol*>(QRTVizBaseCodeExtension::GetExt(Protocol::ClassID(), object)));
 }
 QRTRef<QRTIDmuStream> FindCodec(QRTDescribeVrx& describe);
 
 enum class SceneFault { None, UnknownClass, NoRep, Damaged };
-/// The rep that comes next in a stream, behind its class. It is the caller's, and null with any fault.
+/// The rep that comes next in a stream, behind its class: one that can be refined, where the stream has options for these.
+/// It is the caller's, and null with any fault.
 SceneFault ReadRep(QRTStreamer& streamer, QRTRep*& rep);
 
 /// For as long as it lives, streams are of another version.

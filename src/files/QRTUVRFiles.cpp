@@ -1,0 +1,232 @@
+#include "files/QRTReadVrx.h"
+#include "files/QRTSceneServices.h"
+#include "files/QRTVRXAdhesion.h"
+#include "files/QRTVRXContainer.h"
+#include "files/QRTVRXSetting.h"
+#include "files/QRTVizUVRStreamOptions.h"
+#include "files/SceneCodec.h"
+#include "files/SceneExtent.h"
+#include "foundation/QRTRep.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "streams/QRTStreamer.h"
+#include "system/QRTError.h"
+#include "system/QRTILockBytes2.h"
+#include "system/QRTStorage.h"
+
+using namespace QRTInternal;
+
+// Files of refinable bodies: in the container "MAIN" the streams "Options" and "Skeleton", which is the scene, and what
+// applications keep beside it.
+
+namespace {
+
+constexpr const char *OptionsName = "Options", *SceneName = "Skeleton";
+constexpr int Forms = QRTStreamer::AttributeTable | QRTStreamer::IndicesAsBits | QRTStreamer::BooleansAsBits;
+
+QRTRef<QRTILockBytes2> OpenFile(const QRTUnicodeString& path, HRESULT& result)
+{
+    QRTILockBytes2* file = nullptr;
+    result = QRTCreateFileILockBytes2(path, file);
+    return QRTRef<QRTILockBytes2>::Take(file);
+}
+
+QRTRef<QRTILockBytes2> OpenMemory(const void* bytes, std::size_t size, HRESULT& result)
+{
+    QRTILockBytes2* memory = nullptr;
+    result = QRTCreateMemILockBytes(const_cast<void*>(bytes), size, memory); // readers don't write
+    return QRTRef<QRTILockBytes2>::Take(memory);
+}
+
+/// Write settings for those who give none, for one write.
+class SettingsInForce
+{
+public:
+    explicit SettingsInForce(QRTVizUVRStreamOptions& options) : _options(options), _former(options.GetVRXSettings())
+    {
+        if (_former)
+            return;
+        if (QRTGetLineicVrxMode() == 1) {
+            _own.SetLineicFlag(1);
+            _own.SetNo3DCustomRepFlag(0);
+            _own.SetAxisFlag(1);
+        }
+        options.SetVRXSettings(&_own);
+    }
+    SettingsInForce(const SettingsInForce&) = delete;
+    SettingsInForce& operator=(const SettingsInForce&) = delete;
+    ~SettingsInForce() { _options.SetVRXSettings(_former); }
+
+private:
+    QRTVizUVRStreamOptions& _options;
+    QRTVRXSetting* const _former;
+    QRTVRXSetting _own{int{QRTVRXSetting::Usual}};
+};
+
+HRESULT WriteScene(QRTRep& rep, QRTStreamer& streamer, QRTVizUVRStreamOptions& options)
+{
+    QRTForceVrxLibraryLoading(1);
+    streamer.SetUVR(&options);
+    streamer.SetCompressionFlags(Forms);
+    if (!options.GetVRXSettings()->GetLineicFlag())
+        streamer.PreProcessVRX(&rep);
+    if (const auto refinable = FindCodec<QRTProtocolUVRStream>(&rep))
+        return refinable->Stream(streamer, options, 1);
+    const auto codec = FindCodec(&rep);
+    return codec ? codec->Stream(streamer, options.GetVRXSettings(), 1) : E_FAIL;
+}
+
+HRESULT WriteParts(QRTRep* rep, QRTVRXContainer& main, QRTVizUVRStreamOptions& options)
+{
+    QRTStreamer* const record = main.CreateStreamer(OptionsName);
+    if (!record)
+        return E_FAIL;
+    if (const HRESULT result = options.Stream(*record); FAILED(result))
+        return result;
+    if (rep) {
+        QRTStreamer* const scene = main.CreateStreamer(SceneName);
+        if (!scene)
+            return E_FAIL;
+        if (const HRESULT result = WriteScene(*rep, *scene, options); FAILED(result))
+            return result;
+    }
+    const HRESULT result =
+        QRTFetchApplicativeContainers(rep, &main, options.GetStreamModelForContainers(), options.GetVRXSettings());
+    return SUCCEEDED(result) ? main.Commit() : result;
+}
+
+} // namespace
+
+// --- Writing -----------------------------------------------------------------------------------------------------------
+
+HRESULT QRTWriteUVR(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options)
+{
+    if (!bytes)
+        return E_INVALIDARG;
+    if (rep) {
+        const SceneExtent extent(*rep);
+        if (!extent.IsBearable())
+            return E_FAIL;
+        rep = extent.MakeFull();
+    }
+    const VersionInForce version(static_cast<int>(options.GetVRXTargetVersion()));
+    const SettingsInForce settings(options);
+    const bool hasContainers = QRTGetVRXAdhesionCurrentlyRequested(options.GetVRXSettings()) > 0;
+    if (hasContainers)
+        QRTApplicativeContainersVRXSettingsOverride(rep, options.GetVRXSettings());
+    options.SetSkipUselessBags(!hasContainers);
+
+    constexpr std::uint32_t Create = 1;
+    QRTStorage* storage = nullptr;
+    if (const HRESULT result = QRTStorage::OpenRootStg(bytes, Create, storage); FAILED(result))
+        return result;
+    QRTVRXContainer main("MAIN", storage, QRTVrxWrite | QRTVrxDirect);
+    try {
+        return WriteParts(rep, main, options);
+    } catch (const QRTResourceError&) {
+        return E_OUTOFMEMORY;
+    }
+}
+
+HRESULT QRTWriteUVR(QRTRep* rep, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options)
+{
+    HRESULT result;
+    const auto file = OpenFile(path, result);
+    return file ? QRTWriteUVR(rep, file.Get(), options) : result;
+}
+
+HRESULT QRTWriteUVR(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options)
+{
+    bytes = nullptr;
+    size = 0;
+    HRESULT result;
+    const auto memory = OpenMemory(nullptr, 0, result);
+    if (memory)
+        result = QRTWriteUVR(rep, memory.Get(), options);
+    return SUCCEEDED(result) ? QRTGetMemFromILockBytes(memory.Get(), bytes, size) : result;
+}
+
+HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options)
+{
+    options.SetStreamModelForContainers(model);
+    return QRTWriteUVR(nullptr, bytes, options);
+}
+
+HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options)
+{
+    options.SetStreamModelForContainers(model);
+    return QRTWriteUVR(nullptr, path, options);
+}
+
+HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options)
+{
+    options.SetStreamModelForContainers(model);
+    return QRTWriteUVR(nullptr, bytes, size, options);
+}
+
+// --- Reading -----------------------------------------------------------------------------------------------------------
+
+HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options, QRTRep*& read)
+{
+    read = nullptr;
+    if (!bytes)
+        return E_INVALIDARG;
+    QRTStorage* storage = nullptr;
+    if (const HRESULT result = QRTStorage::OpenRootStg(bytes, 0, storage); FAILED(result))
+        return result;
+    QRTVRXContainer main("MAIN", storage, QRTVrxRead);
+    QRTStreamer* const record = main.GetStreamer(OptionsName);
+    if (!record)
+        return E_FAIL;
+    if (const HRESULT result = options.UnStream(*record); FAILED(result))
+        return result;
+    try {
+        if (QRTStreamer* const scene = main.GetStreamer(SceneName)) {
+            QRTForceVrxLibraryLoading(1);
+            scene->SetUVR(&options);
+            scene->SetCompressionFlags(Forms);
+            if (ReadRep(*scene, read) != SceneFault::None)
+                return E_FAIL;
+        }
+    } catch (const QRTResourceError&) {
+        return E_OUTOFMEMORY;
+    }
+    const QRTListValQRTUnicodeString names = options.GetAutoLoadContainerList();
+    return QRTLoadApplicativeContainers(read, options.GetUnstreamModelForContainers(), &main,
+                                        names.Size() ? &names : nullptr);
+}
+
+HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTRep*& read)
+{
+    QRTVizUVRStreamOptions options;
+    return QRTReadUVR(bytes, options, read);
+}
+
+HRESULT QRTReadUVR(const QRTUnicodeString& path, QRTVizUVRStreamOptions& options, QRTRep*& read)
+{
+    read = nullptr;
+    HRESULT result;
+    const auto file = OpenFile(path, result);
+    return file ? QRTReadUVR(file.Get(), options, read) : result;
+}
+
+HRESULT QRTReadUVR(const QRTUnicodeString& path, QRTRep*& read)
+{
+    QRTVizUVRStreamOptions options;
+    return QRTReadUVR(path, options, read);
+}
+
+HRESULT QRTReadUVR(const void* bytes, std::size_t size, QRTVizUVRStreamOptions& options, QRTRep*& read)
+{
+    read = nullptr;
+    if (!bytes || size == 0)
+        return E_INVALIDARG;
+    HRESULT result;
+    const auto memory = OpenMemory(bytes, size, result);
+    return memory ? QRTReadUVR(memory.Get(), options, read) : result;
+}
+
+HRESULT QRTReadUVR(const void* bytes, std::size_t size, QRTRep*& read)
+{
+    QRTVizUVRStreamOptions options;
+    return QRTReadUVR(bytes, size, options, read);
+}

@@ -1,0 +1,59 @@
+// Files of bodies that can be refined.
+
+#include "Sandbox.h"
+#include "files/QRTSceneServices.h"
+#include "files/QRTVizUVRStreamOptions.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "system/QRTILockBytes2.h"
+#include "system/QRTStorage.h"
+#include "tessellation/Cylinder.h"
+#include "tessellation/QRTSurfacicRep.h"
+
+#include <gmock/gmock.h>
+
+#include <memory>
+
+namespace {
+
+struct Destroyed
+{
+    void operator()(QRTRep* rep) const { rep->Destroy(); }
+};
+using Own = std::unique_ptr<QRTRep, Destroyed>;
+
+TEST(RefinableScenes, ComeBackInBothForms)
+{
+    const Sandbox sandbox;
+    const Own body(MakeCylinder(8, true));
+    const QRTUnicodeString path(sandbox.Path("body.uvr").c_str());
+    for (const auto format : {QRTUVBodies, QRTDmuBodies}) {
+        for (int i = 0; i < 2; ++i) {
+            QRTVizUVRStreamOptions options(format);
+            EXPECT_EQ(QRTWriteUVR(body.get(), path, options), S_OK);
+            EXPECT_EQ(options.GetVRXSettings(), nullptr);
+        }
+        QRTRep* read = nullptr;
+        EXPECT_TRUE(SUCCEEDED(QRTReadUVR(path, read)));
+        ASSERT_TRUE(read);
+        EXPECT_STREQ(read->IsA(), format == QRTUVBodies ? "QRTVizUV3DRep" : "QRTSurfacicRep");
+        EXPECT_NEAR(static_cast<QRT3DRep*>(read)->GetBoundingElement().GetRadius(),
+                    static_cast<QRT3DRep*>(body.get())->GetBoundingElement().GetRadius(), 0.01);
+        read->Destroy();
+    }
+}
+
+TEST(RefinableScenes, MayHaveNoScene)
+{
+    QRTVizUVRStreamOptions options;
+    void* bytes = nullptr;
+    std::size_t size = 0;
+    EXPECT_EQ(QRTWriteUVRNoGeometry(nullptr, bytes, size, options), S_OK);
+    const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
+    QRTRep* read = nullptr;
+    EXPECT_TRUE(SUCCEEDED(QRTReadUVR(bytes, size, read)));
+    EXPECT_EQ(read, nullptr);
+    EXPECT_EQ(QRTReadUVR(nullptr, 0, read), E_INVALIDARG);
+    EXPECT_TRUE(FAILED(QRTReadUVR("text", 4, read)));
+}
+
+} // namespace
