@@ -4,6 +4,7 @@
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTTolerance.h"
 #include "navigation/CameraFrame.h"
+#include "navigation/QRTViewpointDefinitionIndicator.h"
 #include "navigation/ViewpointFlight.h"
 #include "picking/QRTPickPath.h"
 #include "reps3d/QRT3DRep.h"
@@ -34,6 +35,12 @@ QRT3DViewpointEditor::~QRT3DViewpointEditor()
     for (QRT3DRep* rep : {_focusRep, _targetRep})
         if (rep)
             rep->Destroy();
+    if (_flight->target)
+        _flight->target->Destroy();
+    CleanFly();
+    if (_flight->subscription && !_flight->viewpointLife.expired())
+        _viewpoint3D->StopAnimation(this);
+    QRTCommandDeletion(_definition);
 }
 
 void QRT3DViewpointEditor::Activate(QRTNotification* event)

@@ -15,6 +15,7 @@ class QRT3DViewpoint;
 class QRTDeviceEvent;
 class QRTFlyGlider;
 class QRTPickPath;
+class QRTViewpointDefinitionIndicator;
 struct CameraFrame;
 
 /// The moves of a 3D camera: turn, pan, zoom, roll, tilt, fly and walk, by mouse and keyboard. Which gesture brings which
@@ -165,6 +166,20 @@ private:
     QRT3DBagRep* MakeCross(const QRTMathPointf& center) const;
     QRT3DRep* MakeAxis(const QRTMathLine& axis) const;
 
+    // Flight
+    float GetFirstVelocity(const QRTMouseEvent& event);
+    void RemoveFlightTarget();
+    void StepThrust(const QRTNotification& event);
+    void StepGlider();
+    void KeepGliderLevel();
+    struct Encounter;
+    Encounter CollisionPick(const QRTMathVectorf& along, float length, const QRTMathPointf& origin);
+    void Correct(const QRTMathVectorf& move, float factor);
+    void CorrectByPicks(const QRTMathPointf& next, float factor, const Encounter& ground);
+    void CorrectBySphere(const QRTMathPointf& next, unsigned elapsed, float factor, const Encounter& ground);
+    void Land(const QRTMathVectorf& lift);
+    void Fall();
+
     // Target and markers
     bool FindTarget(float x, float y, QRTMathPointf& point) const;
     QRT3DCustomRep* MakeMarker() const;
@@ -173,6 +188,7 @@ private:
     void RemoveFromView(QRT3DRep& rep, int furtive);
 
     std::unique_ptr<Flight> _flight;
+    QRTViewpointDefinitionIndicator* _definition = nullptr; // while the user places a camera
     HorizonLock _horizon;
     Ball _ball;
     std::optional<QRTMathLine> _rotateAxis;

@@ -50,12 +50,16 @@ public:
     void SetAbsoluteMode(int on); ///< angles count from the present frame
 
     void UpdateFromViewpoint(QRT3DViewpoint& viewpoint);
-    void UpdateViewpoint(QRT3DViewpoint& viewpoint) const;
-    void UpdateSpeed(unsigned milliseconds); ///< and the heading
+    void
+    UpdateViewpoint(QRT3DViewpoint& viewpoint); ///< a position that is not a number begins anew in sight of the scene
+    void UpdateSpeed(unsigned milliseconds);    ///< and the heading
     void UpdatePosition(unsigned milliseconds);
     QRTMathPointf GetNextPosition(unsigned milliseconds) const;
 
 private:
+    QRTMathPointf Move(unsigned milliseconds, QRTMathVectorf& gravitySpeed) const;
+    void Recover(QRT3DViewpoint& viewpoint);
+
     QRTMathPointf _position;
     QRTMathDirectionf _cap, _up, _left;
     QRTMathVectorf _driftSpeed;

@@ -1,0 +1,235 @@
+// Flying and walking: the vehicle, what stands in its way, and the ground.
+#include "navigation/Hand.h"
+
+#include "navigation/QRTBasic3DViewpointEditor.h"
+#include "navigation/QRTCollisionRender.h"
+#include "navigation/QRTFlyGlider.h"
+#include "opengl/Boxes.h"
+#include "picking/QRTPickPathList.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "settings/QRTVisualizationSettings.h"
+#include "support/QRTSupport.h"
+#include "viewers/QRTViz3DViewer.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "window/QRTMessageLoop.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <limits>
+
+namespace {
+
+/// A box of this size round a point.
+QRT3DRep* MakeBlock(const QRTMathPointf& center, const QRTMathVectorf& size)
+{
+    auto* const block = new QRT3DCustomRep;
+    for (int i = 0; i < 6; ++i) {
+        constexpr int places[] = {0, 3, 6, 9}, length = 4;
+        float points[12];
+        for (int k = 0; k < 4; ++k) {
+            const float* const corner = Boxes::vertices + 3 * Boxes::corners[i][k]; // of one of 10 by 6 by 4
+            points[3 * k] = center.x + corner[0] * size.x / 10;
+            points[3 * k + 1] = center.y + corner[1] * size.y / 6;
+            points[3 * k + 2] = center.z + corner[2] * size.z / 4;
+        }
+        block->AddGP(new QRT3DFaceGP(points, 12, Boxes::normals[i], 3, nullptr, 0, places, 1, &length, nullptr, 0,
+                                     nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                     Boxes::faceLook);
+    }
+    block->SetGraphicAttributeSet(Boxes::faceLook);
+    block->SetBoundingElement(QRT3DBoundingSphere(center, size.Length() / 2, 0));
+    return block;
+}
+
+/// A pilot in a scene that may be of any size.
+struct Flight : testing::Test
+{
+    Flight()
+    {
+        GivePlainWindowsToViewers();
+        viewer = QRTMake<QRTViz3DViewer>("Viewer", 400, 300);
+        QRTSetFlyCollisionMode(1);
+        QRTSetFlyCollisionType(0);
+        QRTSetFollowGroundMode(0);
+        viewer->Create(nullptr);
+        viewer->AddRep(scene);
+    }
+    ~Flight() override
+    {
+        editor.reset();
+        viewer = {};
+        scene->Destroy();
+        QRTMessageLoop::RunOnce(0);
+    }
+
+    QRT3DViewpoint& Look(const QRTMathPointf& eye, const QRTMathDirectionf& sight)
+    {
+        QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+        view.Set(eye, sight, QRTMathDirectionf(0, 0, 1));
+        view.SetNearFar(400, 300, viewer->GetMMInSupportUnit()); // as each frame does
+        return view;
+    }
+    void Start(QRTBasic3DViewpointEditorMode mode, float velocity)
+    {
+        editor.reset(new QRTBasic3DViewpointEditor("Pilot", *viewer->GetMain3DViewpoint(), mode));
+        QRTViewerEvent event;
+        event.SetVizViewer(viewer.Get());
+        editor->Activate(&event);
+        QRTMouseEvent press;
+        press.position = {200, 150};
+        editor->StartFly(press);
+        editor->GetFlyGlider()->SetVelocity(velocity);
+    }
+    void Step() { editor->ComputeNextStep(nullptr, nullptr, nullptr, nullptr, 0); }
+
+    struct End
+    {
+        void operator()(QRTBasic3DViewpointEditor* editor) const { editor->Release(); }
+    };
+    QRTRef<QRTViz3DViewer> viewer;
+    QRT3DBagRep* scene = new QRT3DBagRep;
+    std::unique_ptr<QRTBasic3DViewpointEditor, End> editor;
+};
+
+} // namespace
+
+TEST(Glider, MovesByItsSpeeds)
+{
+    const struct
+    {
+        const char* what;
+        std::function<void(QRTFlyGlider&)> set;
+        unsigned time;
+        QRTMathPointf reached;
+    } cases[] = {
+        {"a short step is a whole one", [](QRTFlyGlider&) {}, 15, {0, 0, -1}},
+        {"a long one counts twice", [](QRTFlyGlider&) {}, 60, {0, 0, -2}},
+        {"turning makes it slow", [](QRTFlyGlider& glider) { glider.Turn(0.01f); }, 30, {0, 0, -std::exp(-1.f)}},
+        {"backwards", [](QRTFlyGlider& glider) { glider.RevertWay(); }, 30, {0, 0, 1}},
+        {"a wind",
+         [](QRTFlyGlider& glider) {
+             glider.SetDriftSpeed({1, 0, 0});
+         },
+         60,
+         {2, 0, -2}},
+        {"a fall",
+         [](QRTFlyGlider& glider) {
+             glider.SetGravityMode(1);
+             glider.SetGravityAccel({0, -0.5f, 0});
+         },
+         30,
+         {0, -0.5f, -1}},
+    };
+    for (const auto& [what, set, time, reached] : cases) {
+        QRT3DViewpoint view;
+        view.Set(QRTMathPointf(), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+        QRTFlyGlider glider;
+        glider.UpdateFromViewpoint(view);
+        set(glider);
+        EXPECT_LT(glider.GetNextPosition(time).DistanceTo(reached), 1e-5f) << what;
+        glider.UpdatePosition(time);
+        glider.UpdateSpeed(time);
+        glider.UpdateViewpoint(view);
+        EXPECT_LT(view.GetOrigin().DistanceTo(reached), 1e-5f) << what;
+    }
+
+    QRT3DViewpoint view;
+    const QRTMathPointf eye = view.GetOrigin();
+    QRTFlyGlider lost;
+    lost.SetPosition({std::numeric_limits<float>::quiet_NaN(), 0, 0});
+    lost.UpdateViewpoint(view);
+    EXPECT_EQ(view.GetOrigin(), eye);
+    EXPECT_FLOAT_EQ(lost.GetVelocity(), 0.03f);
+}
+
+TEST(CollisionRender, PushesTheEyeOut)
+{
+    QRT3DBagRep scene;
+    scene.AddChild(*MakeBlock({0, 0, -2}, {100, 100, 4})); // its upper side at 0
+    const struct
+    {
+        const char* what;
+        QRTMathPointf eye;
+        int contacts;
+        QRTMathVectorf push;
+    } cases[] = {
+        {"in the air", {10, 20, 1.5f}, 0, {}},
+        {"half a unit too low, over one triangle", {10, 20, 0.5f}, 1, {0, 0, 0.5f}},
+        {"over the seam of two", {0, 0, 0.75f}, 2, {0, 0, 0.25f}},
+    };
+    for (const auto& [what, eye, contacts, push] : cases) {
+        QRT3DViewpoint view;
+        view.Set(eye, QRTMathDirectionf(1, 0, 0), QRTMathDirectionf(0, 0, 1));
+        QRTSupport support(100, 100, nullptr);
+        QRTCollisionRender render(support);
+        render.SetRadius(1);
+        render.SetEyeMatrix(view.GetMatrix());
+        render.BeginDraw(view);
+        scene.Draw(render, 0);
+        QRTMathVectorf response;
+        EXPECT_EQ(render.ComputeResponse(1, response), contacts) << what;
+        EXPECT_LT((response - push).Length(), 1e-4f) << what;
+        render.EndDraw(view);
+    }
+}
+
+/// In models of any size.
+TEST_F(Flight, SlidesAlongAWall)
+{
+    for (const float size : {0.1f, 1.f, 10000.f}) {
+        QRT3DRep* const wall = MakeBlock({10 * size, 0, 0}, {2 * size, 100 * size, 20 * size}); // from x = 9 on
+        scene->AddChild(*wall);
+        viewer->GetMain3DViewpoint()->SetFocus(10 * size);
+        Look({0, 0, 0}, QRTMathDirectionf(1, 1, 0));
+        Start(QRTBasic3DViewpointEditorMode::Fly, 0.2f * size);
+        for (int i = 0; i < 150; ++i) {
+            Step();
+        }
+        const QRTMathPointf eye = viewer->GetMain3DViewpoint()->GetOrigin();
+        EXPECT_LT(eye.x, 9 * size) << size;
+        EXPECT_GT(eye.x, 7 * size) << size;
+        EXPECT_GT(eye.y, 12 * size) << size;
+        scene->RemoveChild(*wall);
+        wall->Destroy();
+    }
+}
+
+TEST_F(Flight, StopsBeforeAWallAndTurnsAway)
+{
+    scene->AddChild(*MakeBlock({10, 0, 0}, {2, 100, 20}));
+    QRT3DViewpoint& view = Look({0, 0, 0}, QRTMathDirectionf(1, 0, 0));
+    Start(QRTBasic3DViewpointEditorMode::Fly, 0.3f);
+    for (int i = 0; i < 100; ++i)
+        Step();
+    EXPECT_LT(view.GetOrigin().x, 9);
+    EXPECT_GT(view.GetOrigin().x, 7);
+    EXPECT_TRUE(std::isfinite(view.GetOrigin().y));
+    editor->GetFlyGlider()->SetVelocity(0.3f);
+    editor->GetFlyGlider()->RevertWay();
+    Step();
+    Step();
+    EXPECT_LT(view.GetOrigin().x, 8.6f);
+}
+
+/// Three steps of half a unit, with the eyes two units above the ground.
+TEST_F(Flight, WalksUpStairs)
+{
+    QRTSetFollowGroundMode(1);
+    QRTSetFollowGroundAltitude(2);
+    for (int i = 0; i < 4; ++i)
+        scene->AddChild(*MakeBlock({5 + 10.f * i, 0, 0.5f * i - 2}, {10, 20, 4})); // the ground lies at i / 2
+    QRT3DViewpoint& view = Look({1, 0, 2}, QRTMathDirectionf(1, 0, 0));
+    view.SetGravityDirection(QRTMathDirectionf(0, 0, 1));
+    Start(QRTBasic3DViewpointEditorMode::Walk, 0.25f);
+    float highest = 0;
+    for (int i = 0; i < 300 && view.GetOrigin().x < 38; ++i) {
+        Step();
+        const float ground = 0.5f * std::floor(view.GetOrigin().x / 10);
+        highest = std::max(highest, std::abs(view.GetOrigin().z - ground - 2));
+    }
+    EXPECT_GE(view.GetOrigin().x, 38);
+    EXPECT_NEAR(view.GetOrigin().z, 3.5f, 0.2f);
+    EXPECT_LT(highest, 0.8f);
+}
