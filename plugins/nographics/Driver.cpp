@@ -67,6 +67,12 @@ std::uint16_t Driver_GetShadowMappingAbilityFlag(std::int32_t)
     return 0;
 }
 
+/// So that the walk leaves its blocks whole, as in real frames.
+std::uint32_t Driver_IsClippingSectionsSupported()
+{
+    return 1;
+}
+
 void Driver_GetMaxPBufferSize(std::int32_t* width, std::int32_t* height)
 {
     *width = *height = 0;

@@ -53,6 +53,12 @@ std::int64_t Driver_DrawMenb(std::int32_t code)
     return std::ranges::find(On, code) != std::end(On);
 }
 
+/// Whatever is cut is closed at the end of the cut, for all at once.
+std::uint32_t Driver_IsClippingSectionsSupported()
+{
+    return 1;
+}
+
 /// Lights throw no shadows yet.
 std::uint16_t Driver_GetShadowMappingAbilityFlag(std::int32_t)
 {

@@ -63,7 +63,9 @@ void PassDrawing::BeginView(const Affine& sceneToEye, const float projection[16]
     _view.corner = {static_cast<float>(whole.x), static_cast<float>(whole.y), shift[0], shift[1]};
     _lights.clear();
     _framePlanes.clear();
-    _filterPlanes.clear();
+    _cuts.Clear();
+    _cutLevels.clear();
+    _caps.clear();
     _fences.clear();
     _isSilent = false;
     _viewChanged = true;
@@ -146,10 +148,61 @@ void PassDrawing::SetFramePlanes(Planes planes)
     _viewChanged = true;
 }
 
-void PassDrawing::SetFilterPlanes(Planes planes)
+void PassDrawing::OpenCut(const QRTSectionTree& tree, const Affine& toEye)
 {
-    _filterPlanes = std::move(planes);
-    _viewChanged = true;
+    _painter.Flush();
+    const bool isOpen = !_isSilent && _caps.empty();
+    _cutLevels.push_back({isOpen, _isSilent});
+    if (isOpen)
+        _cuts.Push(tree, toEye);
+    _isSilent = !isOpen;
+    UpdateView(); // what stays on the card is drawn without asking for the painter
+}
+
+/// Solids are drawn in stream 3, transparent ones in 5, highlighted ones in 42.
+void PassDrawing::BeginClosing()
+{
+    _painter.Flush();
+    if (_isSilent)
+        return;
+    constexpr int WithSolids[] = {3, 5, 42};
+    if (std::ranges::count(WithSolids, _stream))
+        _caps = _cuts.GetPlanes(_view.projection[15] == 0);
+    if (_caps.empty())
+        _isSilent = true;
+    else
+        BeginCap();
+}
+
+void PassDrawing::BeginCap()
+{
+    _view.cap = _caps.back();
+    UpdateView();
+    _painter.BeginCap();
+}
+
+bool PassDrawing::GoOnClosing()
+{
+    if (_isSilent || _caps.empty())
+        return false;
+    _painter.EndCap();
+    _caps.pop_back();
+    if (_caps.empty())
+        return false;
+    BeginCap();
+    return true;
+}
+
+void PassDrawing::CloseCut()
+{
+    if (_cutLevels.empty())
+        return;
+    _painter.Flush();
+    if (_cutLevels.back().isOpen)
+        _cuts.Pop();
+    _isSilent = _cutLevels.back().wasSilent;
+    _cutLevels.pop_back();
+    UpdateView();
 }
 
 void PassDrawing::PushFence(const Affine& toPolygon, const float* points, int count)
@@ -215,10 +268,9 @@ void PassDrawing::UpdateView()
     }
 
     std::size_t planes = 0;
-    for (const Planes* some : {&_framePlanes, &_filterPlanes})
-        for (const View::Four& plane : *some)
-            if (planes < View::MaxPlanes)
-                _view.planes[planes++] = plane;
+    for (const View::Four& plane : _framePlanes)
+        if (planes < View::MaxPlanes)
+            _view.planes[planes++] = plane;
     for (const double* const plane : _state.GetPlanes())
         if (planes < View::MaxPlanes)
             _view.planes[planes++] = GetPlaneInEye(plane);
@@ -234,6 +286,8 @@ void PassDrawing::UpdateView()
                 _view.fencePoints[points++] = {point[0], point[1], static_cast<float>(2 * i), 0};
     }
     _view.counts[1] = static_cast<float>(points);
+    _view.counts[2] = static_cast<float>(_cuts.GetNodes().size());
+    _painter.SetCuts(_cuts.GetNodes());
     _painter.SetView(_view);
 }
 

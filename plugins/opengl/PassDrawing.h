@@ -1,5 +1,6 @@
 #pragma once
 
+#include "opengl/CutStack.h"
 #include "opengl/card/Painter.h"
 
 #include <cstdint>
@@ -31,9 +32,8 @@ public:
 
     /// `shown` is the part of the picture that is drawn into, `whole` what the projection covers.
     void BeginView(const Affine& sceneToEye, const float projection[16], const PixelRectangle& whole,
-                   const PixelRectangle& shown,
-                   const std::array<float, 2>& shift, ///< pixels that a sample moves it by
-                   float pixelScale);                 ///< pixels that stand for one of a screen
+                   const PixelRectangle& shown, const std::array<float, 2>& shift, ///< pixels that a sample moves it by
+                   float pixelScale); ///< pixels that stand for one of a screen
     void EndView();
     void Flush() { _painter.Flush(); }
     const Affine& GetSceneToEye() const { return _sceneToEye; }
@@ -53,13 +53,17 @@ public:
     // Cuts, in the eye's frame. Planes keep the side where they are positive, a fence the prism over its polygon.
     using Planes = std::vector<View::Four>;
     void SetFramePlanes(Planes planes);
-    void SetFilterPlanes(Planes planes);                                     ///< together with the others
     void PushFence(const Affine& toPolygon, const float* points, int count); ///< x, y; fences nest
     void PopFence();
 
-    /// While it is set nothing is drawn.
-    void SetSilent(bool silent) { _isSilent = silent; }
-    bool IsSilent() const { return _isSilent; }
+    // What lies between is cut, also by the cuts round it. Its content comes a second time to close solids, for one plane after
+    // the other; cuts inside closed theirs before and are left out then.
+    void OpenCut(const QRTSectionTree& tree, const Affine& toEye);
+    void BeginClosing();
+    bool GoOnClosing(); ///< true: the content has to come once more
+    void CloseCut();
+
+    bool IsSilent() const { return _isSilent; } ///< nothing is drawn
 
     /// To be called before a shape's numbers are asked for.
     Painter& GetPainter()
@@ -71,6 +75,11 @@ public:
     }
 
 private:
+    struct CutLevel
+    {
+        bool isOpen;    // not one that is left out
+        bool wasSilent; // before it
+    };
     struct Fence
     {
         Affine toPolygon;
@@ -79,6 +88,7 @@ private:
 
     void UpdateView();
     bool HavePlanesChanged() const;
+    void BeginCap();
     View::Four GetPlaneInEye(const double* plane) const;
     void UseDepth(bool on);
 
@@ -90,7 +100,10 @@ private:
     Affine _sceneToEye;
     std::array<float, 3> _ambientLight = {0, 0, 0};
     std::vector<PassLight> _lights;
-    Planes _framePlanes, _filterPlanes;
+    Planes _framePlanes;
+    CutStack _cuts;
+    std::vector<CutLevel> _cutLevels;
+    Planes _caps; ///< that are still to be drawn, the last one now
     std::vector<Fence> _fences;
     int _stream = 0;
     bool _isLit = false, _lighting = true, _isSilent = false;

@@ -112,6 +112,12 @@ Instance QRTGLRender::GetInstance(Painter& painter)
 
 std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t kind)
 {
+    const bool isClosed =
+        _drawing->GetStream() == QRTSolids || _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType;
+    if (isClosed != _now->look.isClosed) {
+        _now->look.isClosed = isClosed;
+        _now->surfaceLook.Forget();
+    }
     Look look = _now->look;
     const auto add = [&] { return painter.AddLook(look); };
     if (drawn == Drawn::Line) {

@@ -73,6 +73,11 @@ public:
     void DrawClippingPlanes(float* record) override;
     void DrawClippingPlanesPass2(float* record) override;
     void EndDrawClippingPlanes(float* record) override;
+    void DrawClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
+    void DrawClippingSectionsPass2(l_QRTVisClippingSectionsFilter* filter) override;
+    void EndDrawClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
+    int IsClippingSectionsPass2Activated() override { return 1; }
+    int IsCutContentWantedAgain() override { return _drawing->GoOnClosing(); }
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
 

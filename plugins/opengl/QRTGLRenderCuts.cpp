@@ -1,6 +1,7 @@
 #include "opengl/QRTGLRender.h"
 
 #include "clipping/QRTVisClippingPlanes.h"
+#include "clipping/l_QRTVisClippingSectionsFilter.h"
 #include "opengl/card/ShaderTexts.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -29,23 +30,35 @@ void QRTGLRender::SetClippingMode(int mode)
 
 void QRTGLRender::DrawClippingPlanes(float* record)
 {
-    const QRTVisClippingPlanes given = QRTVisClippingPlanes::Of(record);
-    PassDrawing::Planes planes;
-    for (int i = 0; i < std::clamp(given.count, 0, given.Most); ++i)
-        planes.push_back(GetToEye().TurnPlane(given.points[i], given.normals[i]));
-    _drawing->SetFilterPlanes(std::move(planes));
+    _drawing->OpenCut(QRTSectionTree::Of(QRTVisClippingPlanes::Of(record)), GetToEye());
 }
 
-/// The content comes once more, to close the solids that were cut. They stay open.
+/// The content comes once more, to close the solids that were cut.
 void QRTGLRender::DrawClippingPlanesPass2(float*)
 {
-    _drawing->SetSilent(true);
+    _drawing->BeginClosing();
 }
 
 void QRTGLRender::EndDrawClippingPlanes(float*)
 {
-    _drawing->SetSilent(false);
-    _drawing->SetFilterPlanes({});
+    _drawing->CloseCut();
+}
+
+void QRTGLRender::DrawClippingSections(l_QRTVisClippingSectionsFilter* filter)
+{
+    QRTDrawRender::DrawClippingSections(filter);
+    _drawing->OpenCut(filter->GetTree(), GetToEye());
+}
+
+void QRTGLRender::DrawClippingSectionsPass2(l_QRTVisClippingSectionsFilter*)
+{
+    _drawing->BeginClosing();
+}
+
+void QRTGLRender::EndDrawClippingSections(l_QRTVisClippingSectionsFilter* filter)
+{
+    QRTDrawRender::EndDrawClippingSections(filter);
+    _drawing->CloseCut();
 }
 
 /// The number of points comes first; above 0 the border is drawn too.

@@ -73,3 +73,6 @@ private:
     QRT3DViewpoint* _viewpoint = nullptr;
     QRTRep* _rep = nullptr; // the host's
 };
+
+/// S_OK: the file's curves and surfaces were made as finely as this session would make them.
+HRESULT CompareVrxHeaderWithSession(QRTVrxHeader* header);

@@ -94,3 +94,38 @@ int QRTVizGetValidRepFilterViewMode(int mode, int complete, int extra)
     constexpr int Nothing = IsoLines; // of the rep is shown
     return mode == 0 ? 0 : QRTVizGetValidViewerViewMode(mode & ~Nothing, complete, extra) | (mode & Nothing);
 }
+
+void QRTVizGetIncompatibleAndRemovedViewModes(int mode, int viewerMode, int& incompatible, int& removed)
+{
+    incompatible = removed = 0;
+    const auto valid = static_cast<unsigned>(QRTVizGetValidViewerViewMode(viewerMode, 1, 0));
+    for (unsigned rest = valid; rest; rest &= rest - 1) {
+        const int bit = static_cast<int>(rest & -rest), both = QRTVizGetValidViewerViewMode(mode, 1, bit);
+        if (!(both & mode))
+            incompatible |= bit;
+        else if (!(both & bit))
+            removed |= bit;
+    }
+}
+
+QRTVizViewModesFeedback QRTVizValidateRepFilterViewerViewMode(int filterMode, int viewerMode)
+{
+    using Feedback = QRTVizViewModesFeedback;
+    const int filter = QRTVizGetValidViewerViewMode(filterMode, 1, 0);
+    if (filterMode & ~filter)
+        return {Feedback::FilterIsInvalid, filter};
+    const int viewer = QRTVizGetValidRepFilterViewMode(viewerMode, 1, 0);
+    if (viewerMode & ~viewer)
+        return {Feedback::ViewerIsInvalid, viewer};
+    const bool hasIsoLines = viewer & IsoLines, lacksOutlines = viewer & Outlines && !(filter & Outlines);
+    if (viewerMode == 0 || (filter & RepsDecide && (hasIsoLines || !lacksOutlines)))
+        return {Feedback::Agree, 0};
+
+    const int missing = (filter & RepsDecide ? 0 : RepsDecide) | (!hasIsoLines && lacksOutlines ? Outlines : 0);
+    int possible = 0;
+    for (const int bit : {int{RepsDecide}, int{Outlines}})
+        possible |= QRTVizGetValidViewerViewMode(bit, 1, filter) & bit;
+    if (missing & ~possible)
+        return {Feedback::Exclude, missing & ~possible};
+    return missing ? Feedback{Feedback::MayBeAdded, missing} : Feedback{Feedback::NothingToAdd, 0};
+}

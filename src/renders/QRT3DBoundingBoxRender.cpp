@@ -357,3 +357,11 @@ bool QRT3DBoundingBoxRender::AddTriangle(const float* a, const float* b, const f
               });
     return false;
 }
+
+HRESULT ComputeBoundingBoxFromRep(QRTSupport& support, QRTRep& rep, QRTMathPointf& low, QRTMathPointf& high)
+{
+    QRT3DBoundingBoxRender render(support, QRTMathTransformation());
+    rep.Draw(render, 1);
+    render.GetBoundingBox(low, high);
+    return S_OK;
+}

@@ -169,3 +169,6 @@ private:
     bool _measuresDynamic = true, _measuresMarkers = true, _measuresLines = true;
     int _filtersApply = 0, _measures2D = 0;
 };
+
+/// The box of what a support would draw of a rep.
+HRESULT ComputeBoundingBoxFromRep(QRTSupport& support, QRTRep& rep, QRTMathPointf& low, QRTMathPointf& high);

@@ -240,6 +240,7 @@ private:
     int GetTextureStep(QRT3DBoundingGP* surface, bool withEffect) const;
     void ReopenSubSections();
     bool SplitsSections() const;
+    static bool CutsAllAtOnce();
 
     bool IsInView(const QRT3DBoundingSphere& sphere) const;
     bool IsSmall(const QRT3DBoundingSphere& sphere) const;

@@ -38,10 +38,10 @@ bool QRTCullingRender::CanDrawBlocks() const
     return _usesLeafBlocks && _displayList && showSpace && _viewport3D && IsFullList() &&
            (form == Shading || form == (Shading | Edges)) && _plmViewMode < 0 && !_elementTypeOverride &&
            !_inheritedTransparency && !_inheritanceState.filter && !_furtive && !_allElementsInZ && !_switchedOff &&
-           !_occluderCopies && !_backgroundDepth && !_spritesActivated && !_sections && _2DMode == QRT2DModeOff &&
-           _currentMaterial == nullptr && _references[_referenceTop] == 0 && _matrixDepth < MostMatrices &&
-           !_support->GetOcclusionMode() && !_support->GetSeeThruMode() && !_support->GetBoxNbPlane() &&
-           !tellsInside.IsOn();
+           !_occluderCopies && !_backgroundDepth && !_spritesActivated && (!_sections || CutsAllAtOnce()) &&
+           _2DMode == QRT2DModeOff && _currentMaterial == nullptr && _references[_referenceTop] == 0 &&
+           _matrixDepth < MostMatrices && !_support->GetOcclusionMode() && !_support->GetSeeThruMode() &&
+           !_support->GetBoxNbPlane() && !tellsInside.IsOn();
 }
 
 QRTCullingRender::Sizes QRTCullingRender::GetSizes(const QRTLeafBounds& all) const

@@ -367,9 +367,16 @@ void QRTCullingRender::RemoveClippingSections(l_QRTVisClippingSectionsFilter*)
     _displayList->Close(QRTDisplayList::Bracket::ClippingSections);
 }
 
+/// The driver then closes whatever is cut, also blocks and transparent parts.
+bool QRTCullingRender::CutsAllAtOnce()
+{
+    static const bool cuts = IsClippingSectionsSupported() != 0;
+    return cuts;
+}
+
 bool QRTCullingRender::SplitsSections() const
 {
-    return _sections && !_furtive && !(_viewMode & QRTViewMode::HidingFaces) &&
+    return _sections && !CutsAllAtOnce() && !_furtive && !(_viewMode & QRTViewMode::HidingFaces) &&
            (_viewMode & QRTViewMode::Materials || _support->GetTransparencyMode());
 }
 

@@ -467,7 +467,7 @@ int QRTDrawRender::Player::FindEnd(int begin, std::uint32_t closing) const
 bool QRTDrawRender::Player::HasPrimitives(int first, int end) const
 {
     for (int i = first; i < end; ++i)
-        if (QRTIsPrimitive(_types[i]))
+        if (QRTIsPrimitive(_types[i]) || _types[i] == QRTLeaves || _types[i] == QRTBagAsAWhole)
             return true;
     return false;
 }
@@ -481,8 +481,10 @@ void QRTDrawRender::Player::PlayClippingPlanes(int begin, int end)
         _viewModeCount = 0;
         PlayRange(begin + 1, end);
         GetRender().DrawClippingPlanesPass2(record);
-        _viewModeCount = 0;
-        PlayRange(begin + 1, end);
+        do {
+            _viewModeCount = 0;
+            PlayRange(begin + 1, end);
+        } while (GetRender().IsCutContentWantedAgain());
         GetRender().EndDrawClippingPlanes(record);
     };
     const bool hasOnePlane = QRTVisClippingPlanes::Of(record).count <= 1;
@@ -552,7 +554,9 @@ void QRTDrawRender::Player::PlaySections(int begin, int end)
     PlayRange(begin + 1, end);
     if (_render.IsClippingSectionsPass2Activated() && !_hadSubSections) {
         GetRender().DrawClippingSectionsPass2(filter);
-        PlayRange(begin + 1, end);
+        do
+            PlayRange(begin + 1, end);
+        while (GetRender().IsCutContentWantedAgain());
     }
     GetRender().EndDrawClippingSections(filter);
 }

@@ -27,3 +27,6 @@ private:
 
     unsigned char _type = 0;
 };
+
+/// Filters all bags of a type below a rep, or no longer.
+HRESULT QRTVisSetSemanticFilter(QRTRep* rep, unsigned char type, unsigned filter);

@@ -48,6 +48,8 @@ Painter::~Painter()
     glDeleteVertexArrays(1, &_arrays);
     glDeleteBuffers(1, &_viewBuffer);
     glDeleteTextures(TableCount, _tables);
+    glDeleteTextures(1, &_cutTable);
+    glDeleteBuffers(1, &_cutBuffer);
     glDeleteTextures(static_cast<GLsizei>(_oldTextures.size()), _oldTextures.data());
 }
 
@@ -58,6 +60,42 @@ void Painter::SetView(const View& view)
     Flush();
     _view = view;
     _viewChanged = true;
+}
+
+void Painter::SetCuts(std::span<const CutNode> nodes)
+{
+    if (std::ranges::equal(nodes, _cuts))
+        return;
+    Flush();
+    _cuts.assign(nodes.begin(), nodes.end());
+    if (nodes.empty())
+        return;
+    if (!_cutTable) {
+        glGenTextures(1, &_cutTable);
+        glGenBuffers(1, &_cutBuffer);
+    }
+    glBindBuffer(GL_TEXTURE_BUFFER, _cutBuffer);
+    glBufferData(GL_TEXTURE_BUFFER, static_cast<GLsizeiptr>(nodes.size_bytes()), nodes.data(), GL_STREAM_DRAW);
+    glActiveTexture(GL_TEXTURE0 + CutTextureUnit); // nothing else is bound there
+    Show(_cutTable, GL_RGBA32F, _cutBuffer);
+    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+}
+
+void Painter::BeginCap()
+{
+    Flush();
+    const View::Four &size = _view.target, &corner = _view.corner;
+    _capPainter.Begin(static_cast<int>(corner[0] + size[0]), static_cast<int>(corner[1] + size[1]));
+    _isCapping = true;
+}
+
+void Painter::EndCap()
+{
+    Flush();
+    _isCapping = false;
+    UploadView();
+    _capPainter.Close(GetViewKind());
+    glActiveTexture(GL_TEXTURE0 + PictureUnit);
 }
 
 void Painter::KeepOrder(bool keep)
@@ -373,7 +411,12 @@ void Painter::Flush()
         Send({_calls.data(), _callCount});
         glBindVertexArray(_arrays);
         _applied = {};
-        if (_keepsOrder) {
+        if (_isCapping) {
+            _capPainter.Add([this](std::uint32_t kind) {
+                _applied = {};
+                DrawCalls(kind);
+            });
+        } else if (_keepsOrder) {
             DrawCalls(ProgramKind::Backs);
             DrawCalls(ProgramKind::Fronts);
         } else {
@@ -526,6 +569,7 @@ const Painter::KnownProgram& Painter::GetProgram(std::uint32_t kind)
     glUniform1i(program.GetPlace("pieces"), PieceUnit);
     glUniform1i(program.GetPlace("points"), PointUnit);
     glUniform1i(program.GetPlace("corners"), CornerUnit);
+    glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
     return known;
 }
 
@@ -664,7 +708,7 @@ void Painter::DrawCalls(std::uint32_t side)
 std::uint32_t Painter::GetViewKind() const
 {
     std::uint32_t kind = 0;
-    if (_view.GetPlaneCount() > 0)
+    if (_view.GetPlaneCount() > 0 || _view.GetCutCount() > 0)
         kind |= ProgramKind::Cut;
     if (_view.GetFencePointCount() > 0)
         kind |= ProgramKind::Fenced;
@@ -674,7 +718,7 @@ std::uint32_t Painter::GetViewKind() const
 void Painter::DrawCall(const Call& call, std::uint32_t side)
 {
     if (call.kind == Call::Other) {
-        if (side != ProgramKind::Backs) {
+        if (side != ProgramKind::Backs && !_isCapping) {
             StepBack(false);
             call.interlude->DrawPart(call.shape, GetViewKind());
             glBindVertexArray(_arrays);
@@ -687,6 +731,11 @@ void Painter::DrawCall(const Call& call, std::uint32_t side)
     const Look& look = _looks[call.look];
     std::uint32_t kind = look.kind | GetViewKind();
     const bool isSurface = mode == GL_TRIANGLES;
+    if (_isCapping) {
+        if (!isSurface || !look.isClosed || !(kind & ProgramKind::Lit) || _filling != GL_FILL)
+            return;
+        kind = look.kind & ~(ProgramKind::Textured | ProgramKind::MadeCoordinates);
+    }
     if (isSurface && kind & ProgramKind::Lit)
         kind |= side;
     else if (side == ProgramKind::Backs)

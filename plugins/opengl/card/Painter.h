@@ -1,5 +1,6 @@
 #pragma once
 
+#include "opengl/card/CapPainter.h"
 #include "opengl/card/Interlude.h"
 #include "opengl/card/NumberTable.h"
 #include "opengl/card/Program.h"
@@ -31,7 +32,12 @@ public:
     Painter& operator=(const Painter&) = delete;
 
     const View& GetView() const { return _view; }
-    void SetView(const View& view); ///< draws what was gathered under the last one
+    void SetView(const View& view);               ///< draws what was gathered under the last one
+    void SetCuts(std::span<const CutNode> nodes); ///< the tree; its count stands in the view
+
+    // What is drawn between them serves to close solids at the view's cap, and is not seen itself.
+    void BeginCap();
+    void EndCap();
 
     /// Whether the order of shapes shows. If not, they are drawn by shape.
     void KeepOrder(bool keep);
@@ -184,6 +190,10 @@ private:
     GLuint _tables[TableCount] = {};
     StreamBuffers _buffers;
     ShapeStore _store;
+    std::vector<CutNode> _cuts;
+    GLuint _cutBuffer = 0, _cutTable = 0; ///< made for the first cut
+    CapPainter _capPainter;
+    bool _isCapping = false;
 };
 
 } // namespace QRTInternal

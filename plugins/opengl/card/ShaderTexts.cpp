@@ -22,7 +22,8 @@ layout(std140) uniform View
     vec4 lightCones[MaxLights];         // the axis, and the cosine of half the angle; below -1: all around
     vec4 lightFades[MaxLights];         // always, with the distance, with its square; and with the angle in the cone
     vec4 planes[MaxPlanes];             // in the eye's frame; kept is the side where they are positive
-    vec4 counts;                        // of planes, of fence points
+    vec4 counts;                        // of planes, of fence points, of nodes in the tree of cuts
+    vec4 cap;                           // the plane where solids are being closed; the eye is on its positive side
     vec4 fences[2 * MaxFences];         // two columns each: from the eye's frame into the polygon's
     vec4 fencePoints[MaxFencePoints];   // x, y, and in the third where the columns begin
 };
@@ -226,15 +227,18 @@ void main()
 }
 )";
 
-/// Planes and fences, for every text with a point that knows its place in the eye's frame.
+/// Planes, cuts and fences.
 const char* const CutText = R"(
+#ifdef Cut
+uniform samplerBuffer cuts;              // two texels a node: see CutNode
+#endif
 #ifdef Fenced
-bool IsFencedOff()                       // a ray to the right crosses the border of a prism an odd number of times, or not
+bool IsFencedOff(vec3 place)                     // a ray to the right crosses the border of a prism an odd number of times, or not
 {
     int at = 0, count = int(counts.y);
     while (at < count) {
         int fence = int(fencePoints[at].z), first = at;
-        vec4 eye = vec4(point.eye, 1);
+        vec4 eye = vec4(place, 1);
         vec2 here = vec2(dot(fences[fence], eye), dot(fences[fence + 1], eye));
         bool inside = false;
         for (; at < count && int(fencePoints[at].z) == fence; ++at) {
@@ -250,17 +254,25 @@ bool IsFencedOff()                       // a ray to the right crosses the borde
 }
 #endif
 
-void DropWhatIsCutOff()
+bool IsCutOff(vec3 place)
 {
 #ifdef Cut
     for (int i = 0; i < int(counts.x); ++i)
-        if (dot(planes[i], vec4(point.eye, 1)) < 0)
-            discard;
+        if (dot(planes[i], vec4(place, 1)) < 0)
+            return true;
+    int node = counts.z > 0 ? 0 : -1;
+    for (int steps = 0; node >= 0 && steps < int(counts.z); ++steps) {
+        vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
+        node = int(dot(plane, vec4(place, 1)) > 0 ? ways.x : ways.y);
+    }
+    if (node == -2)
+        return true;
 #endif
 #ifdef Fenced
-    if (IsFencedOff())
-        discard;
+    if (IsFencedOff(place))
+        return true;
 #endif
+    return false;
 }
 )";
 
@@ -334,7 +346,13 @@ vec3 Light(vec3 colour, vec3 normal)
 
 void main()
 {
-    DropWhatIsCutOff();
+#if defined(CapCount) || defined(CapColour)
+    if (dot(cap, vec4(point.eye, 1)) > 0)
+        discard;                         // only what the plane keeps, whatever else is cut: all bodies end at it
+#else
+    if (IsCutOff(point.eye))
+        discard;
+#endif
     vec4 colour = point.colour;
 
 #ifdef Pen
@@ -366,7 +384,15 @@ void main()
 #ifdef Lit
     normal = normalize(point.normal == vec3(0) ? lie : point.normal);
     bool turnsAway = dot(normal, lie) < 0;
-#if defined(Backs)
+#if defined(CapCount)
+    result = vec4(turnsAway ? 1 : -1);
+    return;
+#elif defined(CapColour)
+    if (!turnsAway)
+        discard;
+    result = vec4(Light(colour.rgb, cap.xyz), colour.a * opacity);
+    return;
+#elif defined(Backs)
     if (!turnsAway)
         discard;
 #elif defined(Fronts)
@@ -413,8 +439,8 @@ void main()
 std::string GetShaderStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
-        "Lit",     "Textured", "MadeCoordinates", "Tinted", "Cut",   "Fenced", "Pen",
-        "Symbols", "Pixels",   "LeafColours",     "Pieces", "Backs", "Fronts"};
+        "Lit",    "Textured",    "MadeCoordinates", "Tinted", "Cut",    "Fenced", "Pen",      "Symbols",
+        "Pixels", "LeafColours", "Pieces",          "Backs",  "Fronts", "Free",   "CapCount", "CapColour"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";

@@ -22,16 +22,22 @@ struct ProgramKind
         Pieces = 1024,       ///< of many shapes, whose corners are fetched by number
         Backs = 2048,        ///< of lit surfaces only what turns away from the eye
         Fronts = 4096,       ///< … or what faces it
+        // 8192 is free
+        CapCount = 16384, ///< of closed bodies: how many hold a point of the cap's plane
+        CapColour = 32768 ///< … and the colour of those
     };
-    static constexpr int Count = 13;
+    static constexpr int Count = 16;
 };
 
 std::string GetVertexShader(std::uint32_t kind);
 std::string GetGeometryShader(std::uint32_t kind); ///< empty: none
 std::string GetFragmentShader(std::uint32_t kind);
 
-// What texts of others begin with: names for the kind and the view's block of uniforms. Behind a block `point` with the
-// place in the eye's frame, `eye`, the second one defines DropWhatIsCutOff().
+/// Where the tree of cuts is bound, for all.
+constexpr int CutTextureUnit = 15;
+
+// What texts of others begin with: names for the kind and the view's block of uniforms. The second one defines
+// IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`.
 std::string GetShaderStart(std::uint32_t kind);
 std::string GetCutText();
 

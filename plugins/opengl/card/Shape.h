@@ -109,6 +109,7 @@ struct Look
     View::Four ambient = {0.3f, 0.3f, 0.3f, 1}, diffuse = {0.8f, 0.8f, 0.8f, 1};
     View::Four specular = {0, 0, 0, 1}; ///< and the shininess
     float opacity = 1;
+    bool isClosed = false;           ///< of a body whose cuts are closed
     GLuint picture = 0, sampler = 0; ///< 0: the texture's own way
     TextureRule rule = TextureRule::Modulate;
     bool reflects = false;

@@ -1,6 +1,7 @@
 #include "opengl/card/SheetPainter.h"
 
 #include "opengl/card/Painter.h"
+#include "opengl/card/ShaderTexts.h"
 #include "opengl/card/SheetShaders.h"
 #include "opengl/card/Symbols.h"
 
@@ -148,6 +149,7 @@ const SheetPainter::KnownProgram& SheetPainter::GetProgram(std::uint32_t viewKin
     glUniform1i(program.GetPlace("groups"), Groups);
     glUniform1i(program.GetPlace("shapes"), Shapes);
     glUniform1i(program.GetPlace("styles"), Styles);
+    glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
     found->second.page = program.GetPlace("page");
     found->second.millimetre = program.GetPlace("millimetre");
     std::vector<GLint> rows;

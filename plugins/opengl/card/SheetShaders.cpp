@@ -240,7 +240,8 @@ bool IsOfStrokes(int start, mat2 toPixels)       // thin lines, as those above
 void main()
 {
     mat2 ofPixel = mat2(dFdx(point.place), dFdy(point.place));
-    DropWhatIsCutOff();
+    if (IsCutOff(point.eye))
+        discard;
     vec2 here = gl_FragCoord.xy - corner.xy;
     if ((point.kind == Line && !IsOfLine(here)) || (point.kind == Mark && !IsOfMark(here)) ||
         (point.kind == Letter && !IsOfLetter(int(point.before))) ||

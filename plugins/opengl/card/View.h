@@ -93,13 +93,23 @@ struct View
     Four lightPlaces[MaxLights] = {}, lightColours[MaxLights] = {}, lightShines[MaxLights] = {};
     Four lightCones[MaxLights] = {}, lightFades[MaxLights] = {};
     Four planes[MaxPlanes] = {};
-    Four counts = {0, 0, 0, 0}; ///< of planes, of fence points
+    Four counts = {0, 0, 0, 0}; ///< of planes, of fence points, of nodes in the tree of cuts
+    Four cap = {0, 0, 0, 0};    ///< the plane where solids are being closed; the eye is on its positive side
     Four fences[2 * MaxFences] = {};
     Four fencePoints[MaxFencePoints] = {};
 
     int GetLightCount() const { return static_cast<int>(ambientLight[3]); }
     int GetPlaneCount() const { return static_cast<int>(counts[0]); }
     int GetFencePointCount() const { return static_cast<int>(counts[1]); }
+    int GetCutCount() const { return static_cast<int>(counts[2]); }
+};
+
+/// One plane of the cuts, and where to go on above it and below: a node, -1 for what stays, -2 for what goes.
+struct CutNode
+{
+    View::Four plane, ways;
+
+    bool operator==(const CutNode&) const = default;
 };
 
 } // namespace QRTInternal

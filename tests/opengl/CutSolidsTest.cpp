@@ -1,0 +1,170 @@
+// Solids that are cut open are closed at the cut, however thin what remains is, and from wherever one looks.
+
+#include "Boxes.h"
+#include "card/QRTDriver.h"
+#include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisClippingProfile.h"
+#include "clipping/QRTVisClippingSectionsFilter.h"
+#include "clipping/QRTVisClippingTrihedron.h"
+#include "geometry/QRT3DBoundingSphere.h"
+#include "images/QRTPixelImage.h"
+#include "looks/ViewModes.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
+#include "support/QRTSupport.h"
+#include "system/QRTRef.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <vector>
+
+namespace {
+
+constexpr int Size = 80;
+using Pixels = std::vector<unsigned char>;
+using Filter = QRTRef<QRTVisFilter>;
+
+struct Plane
+{
+    QRTMathPointf point;
+    QRTMathVectorf kept;
+};
+
+Filter Cut(const std::vector<Plane>& planes)
+{
+    std::vector<float> points, normals;
+    for (const auto& [point, kept] : planes) {
+        points.insert(points.end(), {point.x, point.y, point.z});
+        normals.insert(normals.end(), {kept.x, kept.y, kept.z});
+    }
+    const std::vector<int> values(planes.size());
+    return Filter::Take(
+        QRTVisClippingFilter::Create(static_cast<int>(planes.size()), points.data(), normals.data(), values.data()));
+}
+
+Filter Cut(const std::vector<QRTRef<QRTVisClippingGeom>>& geometries)
+{
+    auto* const filter = QRTVisClippingSectionsFilter::Create();
+    for (const QRTRef<QRTVisClippingGeom>& geometry : geometries)
+        filter->AddClippingGeom(geometry.Get());
+    return Filter::Take(filter);
+}
+
+QRTRef<QRTVisClippingGeom> MakeProfile(const std::vector<float>& points, const QRTMathDirectionf& sweep)
+{
+    auto* const profile = QRTVisClippingProfile::Create({}, sweep, 1);
+    profile->SetPolygon(static_cast<int>(points.size() / 3), points.data());
+    return QRTRef<QRTVisClippingGeom>::Take(profile);
+}
+
+/// The bag below a filter, seen along a direction.
+Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType projection)
+{
+    const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+    QRT3DViewpoint view;
+    view.AddRef();
+    view.AddRep(&rep);
+    view.SetProjectionType(projection);
+    view.Set(QRTMathPointf() - sight * 60.f, sight, QRTMathDirectionf(0, 0.1f, 1));
+    view.Reframe(Size, Size, 4, 1);
+    QRTSupport like(Size, Size, nullptr);
+    like.AddViewpoint(&view, 1);
+    const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+    support->SetViewMode(QRTViewMode::AnyForm, 0);
+    support->SetViewMode(QRTViewMode::Shading, 1);
+    support->Draw();
+    view.RemoveRep(&rep);
+    const unsigned char* const pixels = image->GetPixelsToRead();
+    return {pixels, pixels + 3 * Size * Size};
+}
+
+bool IsBox(const Pixels& pixels, int x, int y)
+{
+    const unsigned char* const pixel = &pixels[3 * (y * Size + x)];
+    return pixel[0] > pixel[1] && pixel[1] > pixel[2];
+}
+
+/// Boxes in a bag that may be mirrored, below the filters, the outer one first.
+QRT3DBagRep* MakeScene(const std::vector<Filter>& filters, bool isMirrored, bool isPacked)
+{
+    auto* const top = new QRT3DBagRep;
+    QRT3DBagRep* bag = top;
+    for (const Filter& filter : filters) {
+        auto* const below = new QRT3DFilterBagRep;
+        below->AddFilter(filter.Get());
+        bag->AddChild(*below);
+        bag = below;
+    }
+    auto* const placed = new QRT3DBagRep;
+    placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(isMirrored ? -1 : 1, 0, 0), QRTMathVectorf(0, 1, 0),
+                                   QRTMathVectorf(0, 0, 1), QRTMathVectorf()));
+    QRT3DRep* const box = isPacked ? Boxes::MakePackedBox() : Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    placed->AddChild(*box);
+    bag->AddChild(*placed);
+    return top;
+}
+
+} // namespace
+
+TEST(CutSolids, AreClosed)
+{
+    const Plane above{{0, -0.02f, 0}, {0, 1, 0}}, below{{0, 0.02f, 0}, {0, -1, 0}};
+    const QRTMathDirectionf z(0, 0, 1);
+    struct Case
+    {
+        const char* what;
+        std::vector<Filter> filters;
+        bool isSeen[2]; // left of the middle, and right of it, along y
+    } cases[] = {
+        {"half", {Cut({above})}, {true, true}},
+        {"a slice thinner than any wall", {Cut({above, below})}, {true, true}},
+        {"one cut inside the other", {Cut({above}), Cut({below})}, {true, true}},
+        {"a slice with an end", {Cut({above, below, {{0, 0, 0}, {-1, 0, 0}}})}, {true, false}},
+        {"a slice by sections",
+         {Cut(std::vector{MakeProfile({0, 0.02f, 0, 1, 0.02f, 0}, z), MakeProfile({1, -0.02f, 0, 0, -0.02f, 0}, z)})},
+         {true, true}},
+    };
+    for (const Case& c : cases)
+        for (const bool isMirrored : {false, true})
+            for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+                for (const float way : {1.f, -1.f}) {
+                    QRT3DBagRep* const scene = MakeScene(c.filters, isMirrored, isMirrored);
+                    const Pixels pixels = Draw(*scene, QRTMathDirectionf(0, way, 0), projection);
+                    const int left = way > 0 ? Size / 2 - 8 : Size / 2 + 8;
+                    EXPECT_EQ(IsBox(pixels, left, Size / 2), c.isSeen[0]) << c.what << isMirrored << projection << way;
+                    EXPECT_EQ(IsBox(pixels, Size - left, Size / 2), c.isSeen[1]) << c.what;
+                    EXPECT_FALSE(IsBox(pixels, 1, 1)) << c.what;
+                    scene->Destroy();
+                }
+}
+
+/// Planes and sections cut by the same tree.
+TEST(CutSolids, LookTheSameHoweverThePlaneIsGiven)
+{
+    std::mt19937 random(3);
+    std::uniform_real_distribution<float> place(-3, 3);
+    for (int i = 0; i < 8; ++i) {
+        const QRTMathPointf point(place(random), place(random) / 2, place(random) / 2);
+        const QRTMathDirectionf along(place(random), place(random), 1),
+            sweep(QRTMathVectorf(along) ^ QRTMathVectorf(1, 2, 3));
+        const QRTMathVectorf removed = QRTMathVectorf(sweep) ^ QRTMathVectorf(along);
+        const QRTMathPointf next = point + along * 5.f;
+        const QRTMathDirectionf sight(place(random), place(random), place(random));
+        Pixels pictures[2];
+        const Filter filters[] = {
+            Cut({{point, -removed}}),
+            Cut(std::vector{MakeProfile({point.x, point.y, point.z, next.x, next.y, next.z}, sweep)})};
+        for (int k = 0; k < 2; ++k) {
+            QRT3DBagRep* const scene = MakeScene({filters[k]}, i % 2, i % 3 == 0);
+            pictures[k] = Draw(*scene, sight, QRTPerspectiveProjection);
+            scene->Destroy();
+        }
+        int differences = 0;
+        for (std::size_t at = 0; at < pictures[0].size(); ++at)
+            differences += std::abs(pictures[0][at] - pictures[1][at]) > 2;
+        EXPECT_LE(differences, 12) << i << ": more than rounding at the rim";
+    }
+}
