@@ -145,6 +145,8 @@ int QRTPickingRender::PickPoint3D(const float* point, float dimension, const flo
     if (!_viewport3D || !point || !_viewport3D->IsInside(point) || !FindDepth(QRTMathPointf(point), depth))
         return 0;
     const QRTMathPointf at(point);
+    if (IsRemoved(at))
+        return 0;
     CorrectDepth(at, depth);
     SetPickPath(at, QRTMathDirectionf(direction ? QRTMathVectorf(direction) : at - _near), depth, dimension, element);
     return 1;
@@ -248,6 +250,8 @@ int QRTPickingRender::PickTriangle3D(const float* a, const float* b, const float
 
     const QRTMathDirectionf direction(normal ? QRTMathVectorf(normal) : ab ^ ac);
     if (!PickEdges(a, b, c, at, direction, element)) {
+        if (IsRemoved(at))
+            return 0;
         CorrectDepth(at, depth);
         SetPickPath(at, direction, depth, DimensionOfSurface, element);
     }

@@ -134,7 +134,7 @@ void QRTPickingRender::SetWhole(const QRTMathPointf& center)
     SetPickPath(center, QRTMathDirectionf(toCenter), _ray * toCenter / (squared != 0 ? squared : 1), 0, 0);
 }
 
-/// What lies in the window as a whole needs no look at its geometry.
+/// What lies in the window as a whole needs no look at its geometry, unless sections may have taken it away.
 int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere,
                                  const QRTRep& rep, QRTGraphicMaterial*)
 {
@@ -142,7 +142,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
         return 0;
     SetCurrentAttribute(attributes, 1);
     SetCurrentPath(&rep);
-    const bool isWhole = IsInside3DViewport(sphere);
+    const bool isWhole = !_sectionDepth && IsInside3DViewport(sphere);
     if (isWhole && rep.IsAKindOf(QRT3DBagRep::MetaObject()))
         return 1;
     if (!_scissors.empty() && IsOutsideScissorPolygon())
@@ -162,7 +162,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
         return 0;
     SetCurrentAttribute(attributes, 1);
     SetCurrentPath(element);
-    if (!IsInside3DViewport(center, radius))
+    if (_sectionDepth || !IsInside3DViewport(center, radius))
         return 1;
     SetWhole(QRTMathPointf(center));
     AddPickPath();

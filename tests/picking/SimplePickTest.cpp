@@ -2,10 +2,14 @@
 #include "opengl/Boxes.h"
 #include "picking/PickedView.h"
 
+#include "clipping/QRTVisClippingSectionsFilter.h"
+#include "clipping/QRTVisClippingTrihedron.h"
+#include "geometry/QRT3DBoundingSphere.h"
 #include "picking/QRTPickingNormalRender.h"
 #include "picking/RayTest.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 
 #include <gtest/gtest.h>
 
@@ -114,6 +118,38 @@ TEST(SimplePick, FindsSmallPartsBehindLargeOnes)
 }
 
 /// Two triangles share the diagonal of each face.
+/// Who clicks on a cut part gets it where it is seen: on what lies behind the cut.
+TEST(SimplePick, FindsWhatSectionsLeave)
+{
+    const auto filter = QRTRef<QRTVisClippingSectionsFilter>::Take(QRTVisClippingSectionsFilter::Create());
+    const auto corner = QRTRef<QRTVisClippingTrihedron>::Take(
+        QRTVisClippingTrihedron::Create({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 1));
+    filter->AddClippingGeom(corner.Get());
+    PickedView view;
+    auto& bag = view.Add(new QRT3DFilterBagRep);
+    bag.SetMatrix(QRT4x4Matrix(QRTMathVectorf(7, 0, 0))); // the filter stands in it
+    bag.AddFilter(filter.Get());
+    for (const auto make : {Boxes::MakeStoredBox, Boxes::MakePackedBox}) {
+        QRT3DRep& box = *make();
+        box.SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        bag.AddChild(box);
+        struct Case
+        {
+            float x, y, height;
+        } cases[] = {{5, -1.5f, 2}, {9, 1.5f, -2}, {9, -1.5f, 2}, {5, 1.5f, 2}};
+        for (const Case& c : cases) {
+            QRTPickPathList& hits = view.Pick({c.x, c.y, c.height}, 1);
+            ASSERT_FALSE(hits.GetPickPathList()->IsEmpty()) << c.x << " " << c.y;
+            EXPECT_NEAR(GetBest(hits)->GetGlobalIntersection().z, c.height, 0.01) << c.x << " " << c.y;
+        }
+        corner->SetClippingOrientation(-1);
+        EXPECT_TRUE(view.Pick({5, -1.5f, 2}, 1).GetPickPathList()->IsEmpty()) << "only the corner is left";
+        corner->SetClippingOrientation(1);
+        bag.RemoveChild(box);
+        box.Destroy();
+    }
+}
+
 TEST(SimplePick, FallsThroughNoSeam)
 {
     for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection}) {

@@ -2,6 +2,8 @@
 
 #include "clipping/QRTVisCircularScissorFilter.h"
 #include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisClippingSectionsFilter.h"
+#include "clipping/QRTVisClippingTrihedron.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "mathematics/QRTMathConstants.h"
@@ -98,6 +100,19 @@ TEST_P(BoundingBoxes, EndAtPlanes)
     const float slanted[] = {-1, -1, 0}, middle[] = {3, 0, 0};
     filter->SetClippingPlane(1, middle, slanted, values);
     ExpectNear(Measure(filter.Get()), {{-2, -3, -2}, {6, 3, 2}}, "a slanted one");
+}
+
+TEST_P(BoundingBoxes, EndAtSections)
+{
+    const auto filter = QRTRef<QRTVisClippingSectionsFilter>::Take(QRTVisClippingSectionsFilter::Create());
+    const auto corner = QRTRef<QRTVisClippingTrihedron>::Take(
+        QRTVisClippingTrihedron::Create({1, -9, -9}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 1));
+    filter->AddClippingGeom(corner.Get());
+    ExpectNear(Measure(filter.Get()), {{-5, -3, -2}, {1, 3, 2}}, "all beyond x = 1 goes");
+    corner->SetOrigin({1, 0, 0});
+    ExpectNear(Measure(filter.Get()), {{-5, -3, -2}, {5, 3, 2}}, "a corner that leaves the others");
+    corner->SetClippingOrientation(-1);
+    ExpectNear(Measure(filter.Get()), {{1, 0, 0}, {5, 3, 2}}, "the corner alone");
 }
 
 TEST_P(BoundingBoxes, EndAtScissors)
