@@ -1,4 +1,5 @@
 #include "basics/QRTVizAllocator.h"
+#include "effects/EnterEffectPasses.h"
 #include "files/QRTVRXAdhesion.h"
 #include "foundation/QRTPathElement.h"
 #include "foundation/QRTPathElementGC.h"
@@ -112,6 +113,7 @@ constexpr struct Step
     {EnterInterfaces},
     {EnterClasses},
     {EnterApplicativeComponents},
+    {EnterEffectPasses},
     {QRTVizAllocator::MakePools},
     {QRTWindowsDrawingArea::RegisterMessage},
     {QRTStatCleaner::CallOnExit},

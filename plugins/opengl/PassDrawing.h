@@ -37,6 +37,7 @@ public:
     void EndView();
     void Flush() { _painter.Flush(); }
     const Affine& GetSceneToEye() const { return _sceneToEye; }
+    const float* GetProjection() const { return _view.projection; } ///< takes points as rows
 
     void SetAmbientLight(float red, float green, float blue);
     void AddLight(const PassLight& light); ///< one too many is left out

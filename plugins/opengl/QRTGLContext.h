@@ -13,6 +13,7 @@
 #include "opengl/card/GlyphAtlas.h"
 #include "opengl/card/Painter.h"
 #include "opengl/card/ScreenQuad.h"
+#include "opengl/card/SurroundingsPainter.h"
 
 #include <map>
 #include <memory>
@@ -46,6 +47,7 @@ public:
     LetterShapes& GetLetters() { return _tools->letters; }
     ScreenQuad& GetQuad() { return _tools->quad; }
     LeafLists& GetLeafLists() { return *_leafLists; }
+    SurroundingsPainter& GetSurroundings() { return _tools->surroundings; }
     GlyphAtlas& GetGlyphs() { return _tools->glyphs; }
     FarthestDepths& GetFarthestDepths() { return _tools->farthestDepths; }
     GLuint GetWhite(); ///< a texture of one white pixel
@@ -66,6 +68,7 @@ private:
         SheetStore sheetStore;
         LetterShapes letters;
         ScreenQuad quad;
+        SurroundingsPainter surroundings;
         GlyphAtlas glyphs;
         FarthestDepths farthestDepths;
         GLuint white = 0;

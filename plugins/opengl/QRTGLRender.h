@@ -9,6 +9,8 @@
 #include <memory>
 #include <string>
 
+class QRTTexturePixelImage;
+
 namespace QRTInternal {
 
 class SupportPicture;
@@ -49,6 +51,10 @@ public:
     // Drawings by the page
     int DrawsPages(QRTVizElementType type) override;
     void DrawPages(std::span<const QRTSheetRun> pages) override;
+
+    // Surroundings
+    void DrawInfiniteBackgrounds(const ::list<QRTVisInfiniteBackground>& backgrounds) override;
+    void DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio) override;
 
     // Matrices
     QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
@@ -132,6 +138,9 @@ public:
 
 private:
     void ShowWire(int stream, bool isWire);
+    GLuint GetPicture(QRTTexturePixelImage& image); ///< 0: it has none
+    std::array<float, 16> GetBackgroundProjection() const;
+    void DrawInfiniteBackground(const QRTVisInfiniteBackground& background, const float* toClip);
     float GetPixelScale() const;
     float GetWidth(int thickness) const;
     /// A number that the painter gave, good for one of its rounds.

@@ -1,3 +1,4 @@
+#include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "opengl/QRTGLRender.h"
 
 #include "primitives3d/QRT3DLightSourceGP.h"
@@ -9,6 +10,8 @@ namespace QRTInternal {
 
 void QRTGLRender::DrawLightSource(QRT3DLightSourceGP& light)
 {
+    if (_infiniteEnvironment && _infiniteEnvironment->IsOverloadedLight(light))
+        return;
     const QRTLightParameters& given = light.Get();
     const Affine toEye = given.mode == QRTLightOfScene ? GetToEye() : Affine();
     const std::array<float, 3> origin = toEye(0, 0, 0);

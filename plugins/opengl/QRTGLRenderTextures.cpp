@@ -52,6 +52,11 @@ GLuint GetTexture(QRTTexturePixelImage& image, QRTVisTexturesStorageManager& man
 
 } // namespace
 
+GLuint QRTGLRender::GetPicture(QRTTexturePixelImage& image)
+{
+    return GetTexture(image, *_picture->GetContext()->GetTexturesStorageManager());
+}
+
 void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
 {
     QRTTexturePixelImage* const image = on ? material.GetTextureImage() : nullptr;

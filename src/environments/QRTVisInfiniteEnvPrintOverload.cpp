@@ -1,6 +1,6 @@
 #include "environments/QRTVisInfiniteEnvPrintOverload.h"
 
-#include "environments/QRTVisInfiniteEnvironment.h"
+#include "environments/QRTVisInfiniteEnvironmentExtendedData.h"
 
 #include <algorithm>
 
@@ -31,15 +31,25 @@ void QRTVisInfiniteEnvPrintOverload::SetUniformBackgroundMode(int red, int green
 void QRTVisInfiniteEnvPrintOverload::Overload(QRTVisInfiniteEnvironmentExtendedData& data) const
 {
     if (_isUniform) {
-        data.plane = QRTVisPlaneEnvData();
+        QRTVisBackgroundEnvExtendedData paper;
+        paper._color = _color;
+        data.backgrounds = {paper};
+        data.replacesBackground = true;
+        static_cast<QRTVisPlaneEnvData&>(data.plane) = QRTVisPlaneEnvData();
         data.plane._activation = 0;
+        if (data.gridPlane)
+            data.gridPlane->_activation = 0;
+        data.lights.clear();
         data.replacesLights = false;
         data.illumination._activation = 0;
         data.glow._activationOnBackground = data.glow._activationOnScene = 0;
     }
-    if (_isTiled && data.illumination._activation == 1 && data.occlusion && data.occlusion->_adaptativeRadius == 1) {
+    if (!_isTiled)
+        return;
+    data.plane.isTile = true;
+    if (QRTVisSSAOGIEnvData& occlusion = data.illumination.occlusion;
+        data.illumination.HasOcclusion() && occlusion._adaptativeRadius == 1) {
         constexpr float LargestRadius = 0.33f;
-        float& radius = data.occlusion->_adaptativeMaxRadius;
-        radius = std::min(radius * _enlargement, LargestRadius);
+        occlusion._adaptativeMaxRadius = std::min(occlusion._adaptativeMaxRadius * _enlargement, LargestRadius);
     }
 }

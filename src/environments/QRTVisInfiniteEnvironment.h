@@ -2,68 +2,137 @@
 
 #include "basics/QRTVizBaseIUnknown.h"
 #include "basics/list.h"
-#include "environments/QRTVisGlobalIlluminationEnvData.h"
-#include "environments/QRTVisGlowingData.h"
-#include "environments/QRTVisPlaneEnvData.h"
-#include "environments/QRTVisSSAOGIEnvData.h"
-#include "system/QRTString.h"
-
-#include <optional>
+#include "environments/QRTVisInfiniteEnvironmentExtendedData.h"
+#include "environments/QRTVisUniformGIEnvData.h"
 
 class QRTSupport;
+class QRTUnicodeString;
 class QRTVisInfiniteEnvironmentOverload;
 class QRTVisInfiniteEnvironmentStack;
 class l_QRTVisInfiniteEnvironment;
 
-/// What an ambiance consists of.
-struct QRTVisInfiniteEnvironmentExtendedData
-{
-    QRTString identifier;
-    bool replacesBackground = true, replacesLights = true;  // of the support
-    bool imposesProjection = false, imposesGravity = false; // on the main 3D views
-    QRTVisPlaneEnvData plane;
-    QRTVisGlobalIlluminationEnvData illumination;
-    std::optional<QRTVisSSAOGIEnvData> occlusion;
-    QRTVisGlowingData glow;
+enum QRTVisInfiniteEnvType : std::int32_t {
+    QRTVisEnvAsViewed, ///< projection and gravity stay as they are
+    QRTVisEnvParallel,
+    QRTVisEnvPerspective ///< with gravity
 };
 
 /// An ambiance: what surrounds a scene. It is pure data. The supports that show it hear of its changes, and draw what it
-/// generates for them.
+/// generates for them. Numbers of backgrounds and lights that there are not answer E_FAIL, or 0.
 class QRTVisInfiniteEnvironment : public QRTVizBaseIUnknown
 {
+    friend class QRTVisInfiniteEnvironmentStack;
+    friend class QRTVisInfiniteEnvironmentFactory;
+
 public:
-    static QRTVisInfiniteEnvironment* Create(const QRTString& name); ///< null for "None", "Default" and no name
-    static QRTVisInfiniteEnvironment* Create();                      ///< called "Custom"
-    virtual QRTVisInfiniteEnvironment* Clone() const;                ///< which no support shows
+    /// A predefined one, else the user's own, else an empty one; null for "None" and no name. "Default" stands for the one
+    /// that the user has chosen.
+    static QRTVisInfiniteEnvironment* Create(const QRTString& name);
+    static QRTVisInfiniteEnvironment* Create(); ///< called "Custom"
+    QRTVisInfiniteEnvironment* Clone() const;   ///< which no support shows
 
     const QRTString& GetID() const { return _data.identifier; }
-    HRESULT GetPlaneData(QRTVisPlaneEnvData& plane) const;
+    const QRTString& GetName() const { return _data.identifier; }
+    const QRTString& GetInfoName() const { return _data.infoName; }
+    void SetInfoName(const QRTString& name) { _data.infoName = name; }
+    int GetVersion() const { return _data.version; }
+    QRTVisInfiniteEnvType GetType() const { return _type; }
+    void SetType(QRTVisInfiniteEnvType type);
+
+    // Backgrounds, in the order in which they are drawn. Add answers the number of the new one
+    int AddBasicBackground(const QRTVisBackgroundEnvData& background);
+    int AddSky(const QRTVisBackgroundEnvData& background, const QRTVisSkyEnvData& sky);
+    int AddTexturedBackground(const QRTVisBackgroundEnvData& background, const QRTVisTexturedBackgroundEnvData& files);
+    int AddTexturedBackground(const QRTVisBackgroundEnvData& background, QRTTexturePixelImage* const* six);
+    int AddShaderBackground(const QRTVisBackgroundEnvData& background, const QRTVisShaderBackgroundEnvData& shader);
+    HRESULT GetBackgroundData(unsigned i, QRTVisBackgroundEnvData& background) const;
+    HRESULT GetBackgroundData(unsigned i, QRTVisBackgroundEnvData& background, QRTVisBackgroundType& type) const;
+    QRTVisBackgroundType GetBackgroundType(unsigned i) const;
+    HRESULT GetSkyData(unsigned i, QRTVisSkyEnvData& sky) const; ///< E_FAIL: it is of another kind. So are those below
+    HRESULT GetTexturedBackgroundData(unsigned i, QRTVisTexturedBackgroundEnvData& files) const;
+    HRESULT GetShaderBackgroundData(unsigned i, QRTVisShaderBackgroundEnvData& shader) const;
+    HRESULT ModifyBackground(unsigned i, const QRTVisBackgroundEnvData& background);
+    HRESULT ModifySky(unsigned i, const QRTVisSkyEnvData& sky); ///< it becomes one. So do those below
+    HRESULT ModifyTexturedBackground(unsigned i, const QRTVisTexturedBackgroundEnvData& files);
+    void RemoveAllBackgrounds();
+
+    // Parameters of their effects, by name; p counts from 0 to the first failure
+    HRESULT GetShaderBackgroundParam(unsigned i, unsigned p, QRTString& name) const;
+    HRESULT GetShaderBackgroundData(unsigned i, const QRTString& name, float& value, float& min, float& max,
+                                    float& step) const;
+    HRESULT GetShaderBackgroundData(unsigned i, const QRTString& name, QRTString& value) const;
+    HRESULT GetShaderBackgroundData(unsigned i, const QRTString& name, QRTVisColorf& value) const;
+    HRESULT ModifyShaderBackground(unsigned i, const QRTString& name, float value);
+    HRESULT ModifyShaderBackground(unsigned i, const QRTString& name, const QRTString& value);
+    HRESULT ModifyShaderBackground(unsigned i, const QRTString& name, const QRTVisColorf& value);
+
+    // Lights
+    int AddLight(const QRTVisLightEnvData& light);
+    int AddSun(const QRTVisLightEnvData& light, const QRTVisSunEnvData& sun);
+    int AddMinerLamp(const QRTVisLightEnvData& light); ///< moves with the eye, and throws no shadow
+    HRESULT GetLightData(unsigned i, QRTVisLightEnvData& light) const;
+    HRESULT GetLightData(unsigned i, QRTVisLightEnvData& light, QRTVisLightType& type) const;
+    QRTVisLightType GetLightType(unsigned i) const;
+    HRESULT GetSunData(unsigned i, QRTVisSunEnvData& sun) const;
+    HRESULT ModifyLight(unsigned i, const QRTVisLightEnvData& light);
+    HRESULT ModifySun(unsigned i, const QRTVisSunEnvData& sun);
+    void RemoveAllLights() { _data.lights.clear(); }
+
+    // Ground
     void SetPlane(const QRTVisPlaneEnvData& plane);
+    HRESULT GetPlaneData(QRTVisPlaneEnvData& plane) const;
     void RemovePlane() { _data.plane._activation = 0; }
-    void ActivateGlobalIllumination(int on);
+    void SetPlaneTexture(const QRTVisPlaneBasicTextureEnvData& texture); ///< its files are looked up here
+    void SetPlaneTexture(const QRTVisPlaneMultiTextureEnvData& textures);
+    void RemovePlaneTexture() { _data.plane.textureType = QRTVisNoPlaneTexture; }
+    HRESULT GetPlaneTextureData(QRTVisPlaneBasicTextureEnvData& texture) const;
+    HRESULT GetPlaneTextureData(QRTVisPlaneMultiTextureEnvData& textures) const;
+    QRTVisPlaneTextureType GetPlaneTextureType() const { return _data.plane.textureType; }
+
+    // Light from everywhere, and glow
+    void SetGlobalIllumination(const QRTVisGlobalIlluminationEnvData& light); ///< of the same kind
+    void SetGlobalIllumination(const QRTVisGlobalIlluminationEnvData& light, const QRTVisUniformGIEnvData&);
+    void SetGlobalIllumination(const QRTVisGlobalIlluminationEnvData& light,
+                               const QRTVisFacticeLightsGIEnvData& further);
     void SetGlobalIllumination(const QRTVisGlobalIlluminationEnvData& light, const QRTVisSSAOGIEnvData& occlusion);
+    void ActivateGlobalIllumination(int on);
+    HRESULT GetGlobalIllumination(QRTVisGlobalIlluminationEnvData& light) const;
+    HRESULT GetGlobalIllumination(QRTVisGlobalIlluminationEnvData& light, QRTVisGIType& type) const;
+    QRTVisGIType GetGlobalIlluminationType() const { return _data.illumination.type; }
+    HRESULT GetUniformGIData(QRTVisUniformGIEnvData&) const;
+    HRESULT GetFacticeLightsGIData(QRTVisFacticeLightsGIEnvData& further) const;
     HRESULT GetSSAOGIData(QRTVisSSAOGIEnvData& occlusion) const; ///< E_FAIL: nothing is darker in corners
     void SetGlow(const QRTVisGlowingData& glow);
+    HRESULT GetGlow(QRTVisGlowingData& glow) const;
 
 protected:
-    explicit QRTVisInfiniteEnvironment(const QRTString& identifier) { _data.identifier = identifier; }
-    QRTVisInfiniteEnvironment(const QRTVisInfiniteEnvironment& other) : QRTVizBaseIUnknown(other), _data(other._data) {}
+    explicit QRTVisInfiniteEnvironment(const QRTString& identifier);
+    QRTVisInfiniteEnvironment(const QRTVisInfiniteEnvironment& other);
+    ~QRTVisInfiniteEnvironment() override;
 
 private:
-    friend class QRTVisInfiniteEnvironmentStack;
+    using Background = QRTVisBackgroundEnvExtendedData;
+    using Light = QRTVisLightEnvExtendedData;
+
     void Attach(QRTVisInfiniteEnvironmentStack* stack) { _stacks.AppendIfAbsent(stack); }
     void Detach(QRTVisInfiniteEnvironmentStack* stack) { _stacks.RemoveItem(stack); }
     void SetModify();
 
-    /// What is drawn of it on a support; null: nothing. `mirrorChanged` becomes 1 with another mirror on the ground.
-    virtual l_QRTVisInfiniteEnvironment* Generate(QRTSupport& support, l_QRTVisInfiniteEnvironment* previous,
-                                                  unsigned& mirrorChanged);
+    /// What is drawn of it on a support. `mirrorChanged` becomes 1 with another mirror on the ground.
+    l_QRTVisInfiniteEnvironment* Generate(QRTSupport& support, l_QRTVisInfiniteEnvironment* previous,
+                                          unsigned& mirrorChanged) const;
     void ApplicateOverload(const QRTVisInfiniteEnvironmentOverload& overload);
     void SetOverloadBg(int on);
     void SetOverloadLights(int on);
     int IsGlowingActivated() const { return _data.glow._activationOnBackground || _data.glow._activationOnScene; }
     int IsMirroringActivated() const { return _data.plane._mirrorCoef > 0; }
 
+    int Add(Background background);
+    int Add(Light light);
+    const Background* Find(unsigned i, QRTVisBackgroundType type) const; ///< null: there is none of this type
+    int FindParameter(unsigned i, const QRTString& name, int type) const;
+
+    QRTVisInfiniteEnvType _type = QRTVisEnvAsViewed;
     QRTVisInfiniteEnvironmentExtendedData _data;
     ::list<QRTVisInfiniteEnvironmentStack> _stacks; // that show it
 };

@@ -222,7 +222,7 @@ int QRTVisInfiniteEnvironmentStack::IsEnvironmentActivated(unsigned question)
     case Glowing:
         return shown && shown->IsGlowingActivated();
     case Occlusion:
-        return shown && shown->_data.illumination._activation && shown->_data.occlusion;
+        return shown && shown->_data.illumination.HasOcclusion();
     case Effects:
         return !IsEnvironmentActivated(AnyAmbiance)
                    ? 0
@@ -310,6 +310,7 @@ void QRTVisInfiniteEnvironmentStack::InitAlgoData(QRTFrameData* frame, unsigned*
     if (!_letter)
         return;
     frame->SetInfiniteEnvironment(_letter.Get());
+    _letter->InitFrameData(*frame, *frame->GetInfiniteEnvUpdateData());
     *hasMirrorChanged = std::exchange(_hasMirrorChanged, false);
 }
 

@@ -1,13 +1,377 @@
 #include "environments/QRTVisInfinitePlane.h"
 
+#include "environments/QRTVisInfiniteEnvUpdateData.h"
+#include "environments/QRTVisInfiniteLight.h"
+#include "frames/QRTFrameData.h"
+#include "mathematics/QRTMathConstants.h"
+#include "mathematics/QRTMathTransformation.h"
+#include "renders/QRT3DBoundingBoxRender.h"
+#include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+
+static constexpr unsigned Sides = 50;    // of the disc
+static constexpr float Outermost = 0.8f; // of its radius is drawn
+
+// --- Life ------------------------------------------------------------------------------------------------------------
+
+QRTVisInfinitePlane* QRTVisInfinitePlane::Create(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights,
+                                                 const QRTVisColorf& ambient, unsigned testsDepth)
+{
+    auto* const plane = new QRTVisInfinitePlane(ground);
+    plane->_testsDepth |= testsDepth != 0 || ground.isTile;
+    plane->ChooseColors(ground, lights, ambient);
+    if (ground._groundActivation)
+        plane->MakeDisc(ground);
+    if (ground._gridActivation)
+        plane->MakeGrids(ground);
+    return plane;
+}
+
+QRTVisInfinitePlane::QRTVisInfinitePlane(const QRTVisPlaneEnvExtendedData& ground)
+    : _normal(ground._normal),
+      _showsBack(ground._backFaceActivation),
+      _isColorAutomatic(ground._colorMode == QRTVisPlaneEnvData::QRTVisColorAutomatic),
+      _strength(ground._fadingStrength),
+      _altitudeRatio(static_cast<float>(ground._altitudeRatio) * 0.01f),
+      _radiusRatio(ground._radiusRatio)
+{
+    const QRTMathVectorf direction(ground._direction);
+    _mainDirection = direction - (direction * _normal) * _normal;
+    if (_mainDirection.SquaredLength() < 1e-12f) // it stands on the plane
+        _mainDirection =
+            std::abs(_normal.x) < 0.5f ? _normal ^ QRTMathVectorf(1, 0, 0) : _normal ^ QRTMathVectorf(0, 1, 0);
+    _mainDirection.Normalize();
+    _secondDirection = _normal ^ _mainDirection;
+    _position = ground._origin + ground.gridShift.x * _mainDirection + ground.gridShift.y * _secondDirection;
+
+    using Data = QRTVisPlaneEnvData;
+    const auto mode = ground._positionMode;
+    if (mode == Data::QRTVisPositionHalfManual || mode == Data::QRTVisPositionHalfManualWithZBuffer)
+        _placing = Placing::HalfManual;
+    else if (mode == Data::QRTVisPositionManual || mode == Data::QRTVisPositionManualWithZBuffer)
+        _placing = Placing::Manual;
+    _testsDepth = mode == Data::QRTVisPositionHalfManualWithZBuffer || mode == Data::QRTVisPositionManualWithZBuffer;
+    if (_placing == Placing::Manual) {
+        _center = _position;
+        _radius = ground._baseRadius * _radiusRatio;
+        _matrix = MakeMatrix(_center, _radius);
+    }
+}
+
+void QRTVisInfinitePlane::Destroy()
+{
+    Empty();
+    QRT3DBagRep::Destroy();
+}
+
+void QRTVisInfinitePlane::Attach(QRTSupport& support)
+{
+    Empty();
+    for (QRTViewpoint* const viewpoint : support.GetListOfViewpoint())
+        if (viewpoint->Is3D() && static_cast<QRT3DViewpoint*>(viewpoint)->IsMain3DViewpoint()) {
+            AddChild(static_cast<QRT3DViewpoint*>(viewpoint)->GetBag());
+            return;
+        }
+}
+
+// --- Disc and grids --------------------------------------------------------------------------------------------------
+
+void QRTVisInfinitePlane::ChooseColors(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights,
+                                       const QRTVisColorf& ambient)
+{
+    const auto choose = [&](const QRTVisColor& given) {
+        const QRTVisColorf own(given);
+        if (_isColorAutomatic || !ground._lightColorActivation)
+            return own;
+        QRTVisColorf sum(0, 0, 0, 1);
+        for (const auto& light : lights) {
+            QRTVisColorf share;
+            light->ComputePlaneColor(share, ground._normal);
+            sum = sum + share;
+        }
+        const QRTVisColorf lit = sum * own * ground._kDiff + ambient * ground._kAmb;
+        return QRTVisColorf(lit.Red(), lit.Green(), lit.Blue(), own.Alpha());
+    };
+    _colors[0] = choose(ground._color);
+    _colors[1] =
+        ground._colorMode == QRTVisPlaneEnvData::QRTVisBiColorManual ? choose(ground._colorBackgound) : _colors[0];
+    _grids[0].color = QRTVisColorf(ground._gridCol);
+    _grids[1].color = QRTVisColorf(ground._subGridCol);
+    _grids[0].width = ground.gridWidth;
+    _grids[1].width = ground.subGridWidth;
+    _grids[0].lineType = ground.gridLineType;
+    _grids[1].lineType = ground.subGridLineType;
+}
+
+/// An inner polygon, and a ring round it that fades out.
+void QRTVisInfinitePlane::MakeDisc(const QRTVisPlaneEnvExtendedData& ground)
+{
+    const QRTVisColorf& color = _colors[0];
+    const float inner = static_cast<float>(ground._radialRatioFading) * Outermost * 0.01f;
+    for (const bool isOuter : {false, true})
+        for (unsigned side = 0; side < Sides; ++side) {
+            const double angle = side * 2 * QRTPI / Sides, radius = isOuter ? Outermost : inner;
+            _disc.vertices.insert(_disc.vertices.end(), {static_cast<float>(radius * std::cos(angle)),
+                                                         static_cast<float>(radius * std::sin(angle)), 0});
+            _disc.colors.insert(_disc.colors.end(),
+                                {color.Red(), color.Green(), color.Blue(), isOuter ? 0 : color.Alpha()});
+        }
+    for (unsigned i = 0; i < Sides; ++i)
+        _disc.indices.push_back(i % 2 ? (i + 1) / 2 : (Sides - i / 2) % Sides);
+    for (unsigned i = 0; i <= Sides; ++i) {
+        const unsigned side = (Sides / 2 + i) % Sides;
+        _disc.indices.insert(_disc.indices.end(), {side, Sides + side});
+    }
+}
+
+/// A line ends where the disc does, and fades out towards there.
+void QRTVisInfinitePlane::Grid::AddLine(double x, bool isAcross)
+{
+    const auto end = static_cast<float>(std::sqrt(std::max(0., 1 - x * x))), at = static_cast<float>(x);
+    const float strength = std::clamp(1 - std::abs(at), 0.f, 1.f);
+    for (const float along : {end, 0.f, -end}) {
+        if (isAcross)
+            vertices.insert(vertices.end(), {at, along, 0});
+        else
+            vertices.insert(vertices.end(), {along, at, 0});
+        colors.insert(colors.end(), {color.Red(), color.Green(), color.Blue(), along == 0 ? strength : 0});
+    }
+    strengths.push_back(strength);
+}
+
+void QRTVisInfinitePlane::MakeGrids(const QRTVisPlaneEnvExtendedData& ground)
+{
+    constexpr double MostLines = 10000;
+    const double step = ground.gridStep, radius = _radius;
+    const bool isByStep = step > 0;
+    double given = ground._gridNum;
+    if (given == 0 && isByStep)
+        given = 2 * std::trunc(radius / step) + 3;
+    if (!(given > 0) || given > MostLines || (isByStep && radius <= 0))
+        return;
+    const int mainLines = std::max(static_cast<int>(given), 2), between = ground._subGridNum;
+    const int places = mainLines + (mainLines - 1) * between;
+    const double first = isByStep ? (given - 1) * step / 2 / radius : -1, pace = -2 * first / (places - 1);
+    const auto getStart = [&](double shift) {
+        if (!isByStep || shift == 0)
+            return first;
+        const double rest = std::abs(shift) > step ? std::remainder(shift, step) : shift;
+        return first - rest / radius;
+    };
+    double across = getStart(ground.gridShift.x), along = getStart(ground.gridShift.y);
+    for (int i = 0; i < places; ++i, across += pace, along += pace) {
+        Grid& grid = _grids[i % (between + 1) != 0];
+        if (std::abs(across) <= 1)
+            grid.AddLine(across, true);
+        if (std::abs(along) <= 1)
+            grid.AddLine(along, false);
+    }
+}
+
+// --- Where it lies ---------------------------------------------------------------------------------------------------
+
+QRT4x4Matrix QRTVisInfinitePlane::MakeMatrix(const QRTMathPointf& center, float radius) const
+{
+    return {radius * _mainDirection, radius * _secondDirection, radius * _normal, QRTMathVectorf(center)};
+}
+
+void QRTVisInfinitePlane::InitFrameData(const QRTFrameData& frame, QRTVisInfinitePlaneUpdateData& update)
+{
+    const list<QRTViewpoint>& views = frame.Get3DViewpointWithEffectList();
+    if (views.IsEmpty())
+        return;
+    enum Waits : std::uint32_t { Shadows = 1, Position = 2 };
+    const std::uint32_t waits =
+        frame.IsDynamicMode() ? const_cast<QRTFrameData&>(frame).GetDynamicRenderingQuality()->plane : 0;
+    const std::lock_guard lock(_mutex);
+    update.isWithoutShadows = waits & Shadows && _shadows.isInvalid;
+    if (!(waits & Shadows))
+        update.mustCastShadows |= std::exchange(_shadows.isInvalid, false);
+    if (!(waits & Position) || !_place.isComputed) // a ground that lies nowhere yet can't wait
+        update.mustMove |= std::exchange(_place.isInvalid, false);
+}
+
+/// Below the box of the scene along its axes.
+void QRTVisInfinitePlane::ComputePosition(QRTVisInfinitePlaneUpdateData& update)
+{
+    if (!update.mustMove || !GetChildren() || GetChildren()->IsEmpty())
+        return;
+    const QRTMath3x3Matrix axes(QRTMathVector{_mainDirection}, QRTMathVector{_secondDirection}, QRTMathVector{_normal});
+    const QRTMathTransformation frame(axes, QRTMathVector());
+    const QRTSupport blank(0, 0, nullptr);
+    QRT3DBoundingBoxRender measure(blank, frame);
+    measure.showSpace = update.measuresShowSpace;
+    for (QRTRep* const scene : *GetChildren())
+        scene->Draw(measure, 1);
+    QRTMathPoint low, high;
+    if (FAILED(measure.GetBoundingBox(low, high))) // there is nothing to stand on it
+        return;
+    const QRTMathVector diagonal = high - low;
+    const double size = diagonal.Length();
+    const QRTMathPoint middle = low + 0.5 * diagonal;
+    const auto toScene = [&](const QRTMathPoint& point) {
+        return QRTMathPointf() + static_cast<float>(point.x) * _mainDirection +
+               static_cast<float>(point.y) * _secondDirection + static_cast<float>(point.z) * _normal;
+    };
+    update.shadowCenter = toScene(middle);
+    update.shadowSize = static_cast<float>(size / 2);
+    if (_placing == Placing::Manual)
+        return;
+    QRTMathPointf position = toScene({middle.x, middle.y, low.z - double{_altitudeRatio} * size});
+    if (_placing == Placing::HalfManual)
+        position = position - ((position - _position) * _normal) * _normal;
+    update.position = position;
+    update.radius = static_cast<float>(2 * size) * _radiusRatio;
+    update.matrix = MakeMatrix(position, update.radius);
+}
+
+void QRTVisInfinitePlane::UpdatePosition(const QRTVisInfinitePlaneUpdateData& update)
+{
+    if (!update.mustMove)
+        return;
+    if (_placing != Placing::Manual) {
+        _center = update.position;
+        _radius = update.radius;
+        _matrix = update.matrix;
+    }
+    const std::lock_guard lock(_mutex);
+    _place.isComputed = !_place.isInvalid;
+}
+
+// --- Changes ---------------------------------------------------------------------------------------------------------
+
+void QRTVisInfinitePlane::Upkeep::Invalidate()
+{
+    if (isLocked) {
+        isDeferred = true;
+    } else {
+        isComputed = false;
+        isInvalid = true;
+    }
+}
+
+void QRTVisInfinitePlane::Invalid(int position, int shadows)
+{
+    const std::lock_guard lock(_mutex);
+    if (position)
+        _place.Invalidate();
+    if (shadows)
+        _shadows.Invalidate();
+}
+
+void QRTVisInfinitePlane::SetInvalid()
+{
+    Invalid(1, 1);
+}
+
+void QRTVisInfinitePlane::ChildChanged(QRTRep& child)
+{
+    QRT3DBagRep::ChildChanged(child);
+    SetInvalid();
+}
+
+void QRTVisInfinitePlane::Lock(Upkeep& upkeep, bool on)
+{
+    {
+        const std::lock_guard lock(_mutex);
+        upkeep.isLocked = on;
+        if (on || !std::exchange(upkeep.isDeferred, false))
+            return;
+    }
+    SetInvalid();
+}
+
+void QRTVisInfinitePlane::LockAutoPositionUpdate(int on)
+{
+    Lock(_place, on != 0);
+}
+
+void QRTVisInfinitePlane::LockAutoShadowUpdate(int on)
+{
+    Lock(_shadows, on != 0);
+}
+
+unsigned QRTVisInfinitePlane::IsUpdated() const
+{
+    const std::lock_guard lock(_mutex);
+    return !_place.isInvalid && !_shadows.isInvalid;
+}
+
+// --- How it looks ----------------------------------------------------------------------------------------------------
 
 float QRTVisInfinitePlane::ComputeDrawRatio(const QRT3DViewpoint* viewpoint) const
 {
     if (!viewpoint)
         return 0;
-    const float side = viewpoint->GetProjectionType() == QRTPerspectiveProjection
-                           ? (viewpoint->GetOrigin() - _center) * _normal
-                           : -(viewpoint->GetSightDirection() * _normal);
-    return side > 0 ? 1 : side < 0 ? -1 : 0;
+    QRTMathVectorf towardsEye = viewpoint->GetProjectionType() == QRTPerspectiveProjection
+                                    ? viewpoint->GetOrigin() - _center
+                                    : -QRTMathVectorf(viewpoint->GetSightDirection());
+    towardsEye.Normalize();
+    const float slope = towardsEye * _normal;
+    const float ratio = 1 - std::pow(1 - std::min(std::abs(slope), 1.f), static_cast<float>(_strength));
+    return slope > 0 ? ratio : slope < 0 ? -ratio : 0;
+}
+
+/// Light on dark backgrounds, dark on light ones.
+void QRTVisInfinitePlane::InitDraw(QRTRender& render)
+{
+    const QRTSupport* const support = render.GetSupport();
+    if (!_isColorAutomatic || !support)
+        return;
+    float red, green, blue;
+    support->GetBackgroundColor(&red, &green, &blue);
+    const float light = 0.3083f * red + 0.52583f * green + 0.16583f * blue;
+    const bool isLight = light > 0.39f;
+    const auto between = [&](float dark, float bright) { return ((1 - light) * dark + light * bright) / 255; };
+    const auto raise = [&](float value) { return isLight ? 1 : 0.75f + 0.25f * value; };
+    const auto change = [&](QRTVisColorf& color, const QRTVisColorf& wanted, std::vector<float>& colors, float& alpha) {
+        if (color == wanted)
+            return;
+        color = wanted;
+        alpha = -1;
+        for (std::size_t i = 0; i + 3 < colors.size(); i += 4) {
+            colors[i] = wanted.Red();
+            colors[i + 1] = wanted.Green();
+            colors[i + 2] = wanted.Blue();
+        }
+    };
+    const float main = isLight ? 0 : 1, dim = isLight ? 0.5f : 1;
+    change(_colors[0], {raise(red), raise(green), raise(blue), between(116, 204)}, _disc.colors, _planeAlpha);
+    change(_grids[0].color, {main, main, main, between(71, 116)}, _grids[0].colors, _gridAlpha);
+    change(_grids[1].color, {dim * red, dim * green, dim * blue, 61.f / 255}, _grids[1].colors, _gridAlpha);
+}
+
+/// A difference that no byte shows is none.
+static bool IsSeen(float former, float ratio)
+{
+    return std::abs(former - ratio) * 255 >= 1;
+}
+
+void QRTVisInfinitePlane::UpdatePlaneAlpha(float ratio)
+{
+    if (!IsSeen(_planeAlpha, ratio))
+        return;
+    _planeAlpha = ratio;
+    for (unsigned i = 0; i < Sides && !_disc.colors.empty(); ++i)
+        _disc.colors[4 * i + 3] = ratio * _colors[0].Alpha();
+}
+
+void QRTVisInfinitePlane::Grid::SetAlpha(float ratio)
+{
+    constexpr std::size_t FloatsOfLine = 12, AlphaOfMiddle = 7;
+    for (std::size_t i = 0; i < strengths.size(); ++i)
+        colors[FloatsOfLine * i + AlphaOfMiddle] = ratio * color.Alpha() * strengths[i];
+}
+
+void QRTVisInfinitePlane::UpdateGridAlpha(float ratio)
+{
+    if (!IsSeen(_gridAlpha, ratio))
+        return;
+    _gridAlpha = ratio;
+    for (Grid& grid : _grids)
+        grid.SetAlpha(ratio);
 }

@@ -1,67 +1,120 @@
 #pragma once
 
-#include "looks/QRTVisColorf.h"
-#include "mathematics/QRTMathDirection.h"
-
-#include <cstdint>
-#include <vector>
+#include "environments/QRTVisInfiniteEnvironmentExtendedData.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "threads/QRTMutex.h"
 
 class QRT3DMirrorData;
 class QRT3DViewpoint;
-struct QRTVisInfinitePlaneShadow;
+class QRTFrameData;
+class QRTRender;
+class QRTSupport;
+class QRTVisInfiniteLight;
+struct QRTVisInfinitePlaneUpdateData;
 
-/// A plane without end below or behind the scene: coloured, with two grids of lines, shadows and a mirror image.
-class QRTVisInfinitePlane
+/// The ground of an ambiance: a disc that fades out towards its rim, with two grids of lines. It stands above the scene of
+/// the main 3D view, its only child, so that it hears of changes and follows the scene.
+///
+/// Where it lies is worked out while a frame is culled, and taken over before that frame is drawn.
+class QRTVisInfinitePlane : public QRT3DBagRep
 {
+    QRTDeclareClass(QRTVisInfinitePlane, QRTBaseUnknown)
 public:
-    virtual ~QRTVisInfinitePlane() = default;
+    using Lights = std::vector<QRTRef<QRTVisInfiniteLight>>;
 
-    virtual int IsOkToDraw() const { return _planeIndices.size() >= 3; }
+    static QRTVisInfinitePlane* Create(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights,
+                                       const QRTVisColorf& ambient, unsigned testsDepth);
+    void Destroy() override; ///< the scene lives on
+    void Attach(QRTSupport& support);
 
-    /// When it is drawn. Above 0: before the scene, seen from its front; below 0: after it, seen from behind; 0: not.
-    virtual float ComputeDrawRatio(const QRT3DViewpoint* viewpoint) const;
-    virtual int IsLinkToMirror(const QRT3DMirrorData*) const { return 0; }
+    // Frames
+    void InitFrameData(const QRTFrameData& frame, QRTVisInfinitePlaneUpdateData& update);
+    void ComputePosition(QRTVisInfinitePlaneUpdateData& update);
+    void UpdatePosition(const QRTVisInfinitePlaneUpdateData& update);
 
+    // Changes of the scene, from its thread
+    void Invalid(int position, int shadows);
+    void SetInvalid() override;
+    void ChildChanged(QRTRep& child) override;
+    void LockAutoPositionUpdate(int on); ///< it stays where it is until it is unlocked
+    void LockAutoShadowUpdate(int on);
+    unsigned IsUpdated() const;
+
+    // For who draws it. All vertices are those of a disc of radius 1 in the plane z = 0
+    using QRT3DBagRep::IsOkToDraw;
+    int IsOkToDraw() const { return _radius > 0 && _strength > 0; }
+    /// How much of it is seen. Above 0: from its front; below 0: from behind.
+    float ComputeDrawRatio(const QRT3DViewpoint* viewpoint) const;
+    void InitDraw(QRTRender& render); ///< takes its colours from the background, unless it has some of its own
+    void UpdatePlaneAlpha(float ratio);
+    void UpdateGridAlpha(float ratio);
     const float* GetNormal() const { return _normal.Data(); }
     const float* GetMainDir() const { return _mainDirection.Data(); }
     const float* GetCenter() const { return _center.Data(); }
-    int IsWithZBuffer() const { return _isWithZBuffer; }
+    const QRT4x4Matrix& GetPlaneMatrix() const { return _matrix; } ///< from the disc to the scene
+    int IsWithZBuffer() const { return _testsDepth; }
     int IsBackFaceActivated() const { return _showsBack; }
-
-    unsigned GetGridVerticesSize(unsigned i) const { return GetGrid(i).vertices.size() / 3; }
-    const float* GetGridVertices(unsigned i) const { return GetGrid(i).vertices.data(); }
+    unsigned GetPlaneIndexSize() const { return static_cast<unsigned>(_disc.indices.size()); }
+    const unsigned* GetPlaneIndex() const { return _disc.indices.data(); } ///< a strip of 50, then one of 102
+    const float* GetPlaneVertices() const { return _disc.vertices.data(); }
+    const float* GetPlaneColors() const { return _disc.colors.data(); }
+    const QRTVisColorf& GetPlaneColor(int i) const { return _colors[i != 0]; } ///< 0: in the middle
+    unsigned GetGridVerticesSize(unsigned i) const { return static_cast<unsigned>(GetGrid(i).vertices.size() / 3); }
+    const float* GetGridVertices(unsigned i) const
+    {
+        return GetGrid(i).vertices.data();
+    } ///< three a line; 0: the main grid
     const float* GetGridColors(unsigned i) const { return GetGrid(i).colors.data(); }
     std::uint8_t GetGridWidth(unsigned i) const { return GetGrid(i).width; }
     std::uint8_t GetGridLineType(unsigned i) const { return GetGrid(i).lineType; }
+    int IsLinkToMirror(const QRT3DMirrorData*) const { return 0; }
 
-    unsigned GetPlaneIndexSize() const { return _planeIndices.size(); }
-    const unsigned* GetPlaneIndex() const { return _planeIndices.data(); }
-    const float* GetPlaneVertices() const { return _planeVertices.data(); }
-    const float* GetPlaneColors() const { return _planeColors.data(); }
-    const QRTVisColorf& GetPlaneColor(int i) const { return _colors[i != 0]; }
-
-    const float* GetShadowCenter() const { return _shadowCenter.Data(); }
-    float GetShadowSize() const { return _shadowSize; }
-    float GetShadowIntensity() const { return _shadowIntensity; }
-    int IsShadowActivated() const { return !_shadows.empty(); }
-    const QRTVisInfinitePlaneShadow* GetShadow(unsigned i) const { return i < _shadows.size() ? _shadows[i] : nullptr; }
-    float GetMirrorCoef() const { return _mirrorCoefficient; }
-
-protected:
+private:
+    enum class Placing { Manual, HalfManual, Automatic };
+    struct Upkeep // of its position, and of its shadows
+    {
+        bool isInvalid = true, isDeferred = false, isComputed = false, isLocked = false;
+        void Invalidate();
+    };
+    struct Disc
+    {
+        std::vector<unsigned> indices;
+        std::vector<float> vertices, colors;
+    };
     struct Grid
     {
-        std::vector<float> vertices, colors;
+        QRTVisColorf color;
+        std::vector<float> vertices, colors, strengths; // one strength a line
         std::uint8_t width = 1, lineType = 1;
+        void AddLine(double x, bool isAcross);
+        void SetAlpha(float ratio);
     };
-    const Grid& GetGrid(unsigned i) const { return _grids[i != 0]; }
 
-    QRTMathVectorf _normal{0, 0, 1}, _mainDirection{1, 0, 0};
-    QRTMathPointf _center, _shadowCenter;
-    bool _isWithZBuffer = false, _showsBack = false;
+    explicit QRTVisInfinitePlane(const QRTVisPlaneEnvExtendedData& ground);
+    void ChooseColors(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights, const QRTVisColorf& ambient);
+    void MakeDisc(const QRTVisPlaneEnvExtendedData& ground);
+    void MakeGrids(const QRTVisPlaneEnvExtendedData& ground);
+    void Place(const QRTMathPointf& center, float radius);
+    QRT4x4Matrix MakeMatrix(const QRTMathPointf& center, float radius) const;
+    const Grid& GetGrid(unsigned i) const { return _grids[i != 0]; }
+    void Lock(Upkeep& upkeep, bool on);
+
+    QRTMathVectorf _normal, _mainDirection, _secondDirection;
+    QRTMathPointf _position; // as it was chosen
+    Placing _placing = Placing::Automatic;
+    bool _testsDepth = false, _showsBack, _isColorAutomatic;
+    unsigned _strength; // of the fading with the angle at which it is seen
+    float _altitudeRatio, _radiusRatio;
+
+    QRTMathPointf _center;
+    float _radius = 0;
+    QRT4x4Matrix _matrix;
+
+    Disc _disc;
     Grid _grids[2];
-    std::vector<unsigned> _planeIndices;
-    std::vector<float> _planeVertices, _planeColors;
     QRTVisColorf _colors[2];
-    float _shadowSize = 0, _shadowIntensity = 0, _mirrorCoefficient = 0;
-    std::vector<QRTVisInfinitePlaneShadow*> _shadows;
+    float _planeAlpha = -1, _gridAlpha = -1; // that the colours have now
+
+    mutable QRTMutex _mutex; // for what follows: frames and changes of the scene touch it
+    Upkeep _place, _shadows;
 };

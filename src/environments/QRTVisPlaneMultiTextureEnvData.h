@@ -6,6 +6,10 @@
 class QRTVisPlaneMultiTextureEnvData : public QRTVisPlaneTextureEnvData
 {
 public:
-    QRTVisPlaneBasicTextureEnvData _map, _textures[2];
-    float _mirrorRatio[2] = {1, 1};
+    struct Texture : QRTVisPlaneBasicTextureEnvData
+    {
+        float _mirrorRatio = 1;
+    };
+    QRTVisPlaneBasicTextureEnvData _map;
+    Texture _textures[2];
 };

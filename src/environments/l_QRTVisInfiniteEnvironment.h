@@ -1,54 +1,96 @@
 #pragma once
 
-#include "basics/QRTVizBaseIUnknown.h"
-#include "basics/list.h"
-#include "reps3d/QRT3DBagRep.h"
+#include "environments/QRTVisInfiniteBackground.h"
+#include "environments/QRTVisInfiniteLight.h"
+#include "environments/QRTVisInfinitePlane.h"
+#include "looks/HeldMaterial.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
-class QRT3DMirrorData;
-class QRTGraphicMaterial;
-class QRTSupport;
+class QRT3DLightSourceGP;
 class QRTVisGlowing;
-class QRTVisInfiniteBackground;
-class QRTVisInfinitePlane;
 class QRTVisSSAO;
+struct QRTVisInfiniteEnvUpdateData;
 
-/// What surrounds the scene of a frame: backgrounds, a ground and a second plane, and effects.
+/// What is drawn of an ambiance on one support: backgrounds, lights, a ground and a second plane, and effects. While it is
+/// attached the support's own colours, material, projection and gravity are kept here, and go back to it in the end.
 class l_QRTVisInfiniteEnvironment : public QRTVizBaseIUnknown
 {
 public:
-    void Activate(unsigned on) { _isActive = on & 1; }
-    int IsActive() const { return _isActive; }
-    const ::list<QRTVisInfiniteBackground>& GetBackgrounds() const { return _backgrounds; }
-    QRTVisInfinitePlane* GetPlane(unsigned i) const { return i < 2 ? _planes[i] : nullptr; }
-    QRTVisSSAO* GetSSAO() const { return _occlusions[_usesSecondOcclusion]; }
-    QRTVisGlowing* GetGlowing() const { return _glowing; }
-    virtual QRT3DMirrorData* GetMirrorData() const { return nullptr; } ///< of a ground that reflects
-    QRT3DRep* GetDecoBag() { return &_decorations; }
-    virtual void CleanAfterDraw() {} ///< what was prepared for one frame
+    /// `mirrorChanged` becomes 1 with another mirror than the previous one had.
+    static l_QRTVisInfiniteEnvironment* Create(const QRTVisInfiniteEnvironmentExtendedData& ambiance,
+                                               QRTSupport& support, l_QRTVisInfiniteEnvironment* previous,
+                                               unsigned& mirrorChanged);
+    ~l_QRTVisInfiniteEnvironment() override;
 
-    // On a support. It may take over what the support has, which gets it back in the end
-    virtual void Attach(QRTSupport&, const l_QRTVisInfiniteEnvironment*) {} ///< the one of which the support is a copy
-    virtual void Detach(QRTSupport&) {}
-    virtual int SetBackgroundColor(float, float, float)
-    {
-        return 0;
-    } ///< 1: taken over; the support leaves its own alone
-    virtual int SetGlobalAmbientLight(float, float, float) { return 0; }
-    virtual int SetAmbientActivation(unsigned) { return 0; }
-    virtual int SetSupportMaterial(QRTGraphicMaterial*) { return 0; }
+    // On its support. The setters answer 1 when they keep the value for later: the support leaves its own alone
+    void Attach(QRTSupport& support, const l_QRTVisInfiniteEnvironment* like); ///< of the support that this one copies
+    void Detach(QRTSupport& support);
+    int SetBackgroundColor(float red, float green, float blue);
+    int SetGlobalAmbientLight(float red, float green, float blue);
+    int SetAmbientActivation(unsigned on);
+    int SetSupportMaterial(QRTGraphicMaterial* material);
+
+    // Frames, in this order
+    void InitFrameData(const QRTFrameData& frame, QRTVisInfiniteEnvUpdateData& update); ///< the scene's thread
+    void UpdateFrameData(QRTFrameData& frame, QRTVisInfiniteEnvUpdateData& update);     ///< before the culling
+    void UpdateFromFrameData(const QRTVisInfiniteEnvUpdateData& update, int isDynamic); ///< before the drawing
+    void CleanAfterDraw() {}
 
     // The ground, which follows the scene
-    virtual int IsPlaneUpdated() const { return 1; }
-    virtual int HasShadows() const { return 0; }
-    virtual void InvalidPosition() {}
-    virtual void InvalidShadows() {}
-    virtual void LockAutoGroundUpdate(int) {} ///< 0: it follows again
+    int IsPlaneUpdated() const { return !_planes[0] || _planes[0]->IsUpdated(); }
+    int HasShadows() const { return 0; }
+    void LockAutoGroundUpdate(int locks);
+    void InvalidPosition();
+    void InvalidShadows();
 
-protected:
-    ::list<QRTVisInfiniteBackground> _backgrounds;
+    // For renders and passes; lent. Null: there is none
+    const ::list<QRTVisInfiniteBackground>& GetBackgrounds() const { return _backgrounds; }
+    QRTVisInfinitePlane* GetPlane(unsigned i) const { return i < 2 ? _planes[i] : nullptr; }
+    QRT3DMirrorData* GetMirrorData() const { return nullptr; }
+    QRT3DRep* GetDecoBag() { return _decorations; }
+    QRTVisSSAO* GetSSAO() const { return nullptr; }
+    QRTVisGlowing* GetGlow() const { return nullptr; }
+    void Activate(unsigned on) { _isActive = on & 1; }
+    int IsActive() const { return _isActive; }
+    int IsOverloadedLight(const QRT3DLightSourceGP& light) const; ///< one that the ambiance's lights replace
+
+private:
+    struct View // what the main 3D views had
+    {
+        QRTProjectionType projection;
+        QRTViewpointGravityMode gravity;
+        QRTMathDirectionf vertical;
+    };
+    using Ambiance = QRTVisInfiniteEnvironmentExtendedData;
+
+    l_QRTVisInfiniteEnvironment();
+    void Build(const Ambiance& ambiance, const QRTSupport& support);
+    void BuildAmbientLight(const Ambiance& ambiance, const QRTSupport& support);
+    void BuildFurtherLights(const Ambiance& ambiance);
+    void BuildBackgrounds(const Ambiance& ambiance);
+    void AddLight(const QRTVisLightEnvExtendedData& light, const QRTVisPlaneEnvData& ground, bool isFixedToScene);
+    void AddBackground(QRTVisInfiniteBackground* background, unsigned priority);
+    void BlendBackground(const QRTVisColorf& color);
+    void SaveProperties(QRTSupport& support);
+    void RestoreProperties(QRTSupport& support);
+    static void SetView(QRT3DViewpoint& viewpoint, const View& view, bool withProjection, bool withGravity);
+
+    ::list<QRTVisInfiniteBackground> _backgrounds; // with references, by priority
+    QRTVisColorf _backgroundColor{0, 0, 0, 0}, _ambientColor;
+    QRTVisInfinitePlane::Lights _lights;
     QRTVisInfinitePlane* _planes[2] = {};
-    QRTVisSSAO* _occlusions[2] = {};
-    QRTVisGlowing* _glowing = nullptr;
-    QRT3DBagRep _decorations;
-    bool _isActive = false, _usesSecondOcclusion = false;
+    QRT3DBagRep* const _decorations; // lights
+    View _view{QRTPerspectiveProjection, QRTGravityNearest, {0, 0, 1}};
+    bool _imposesProjection = false, _imposesGravity = false;
+    bool _replacesAmbient = false, _replacesLights = false, _replacesBackground = false;
+    bool _isActive = false; // a render draws it now
+
+    bool _keepsValues = false; // of the support's setters
+    struct
+    {
+        std::optional<View> view;
+        QRTVisColorf ambient, background;
+        bool isAmbientOn = true;
+        QRTInternal::HeldMaterial material;
+    } _saved;
 };

@@ -281,7 +281,7 @@ void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
         DrawStreams(viewpoint, QRTInDepth, QRTHiddenEdges, isSkipped);
     }
     if (environment)
-        DrawGlowing(environment->GetGlowing());
+        DrawGlowing(environment->GetGlow());
     if (layers & PriorityLayer)
         DrawStreams(viewpoint, QRTDefaultIn2DMode, QRTLastPriority, isSkipped);
     if (layers & HighlightLayer) {

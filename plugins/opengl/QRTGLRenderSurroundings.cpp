@@ -1,0 +1,193 @@
+#include "environments/QRTVisInfiniteBackground.h"
+#include "environments/QRTVisInfinitePlane.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "mathematics/QRTMathConstants.h"
+#include "opengl/QRTGLContext.h"
+#include "opengl/QRTGLRender.h"
+#include "opengl/SupportPicture.h"
+#include "opengl/card/KeptState.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace QRTInternal {
+
+namespace {
+
+/// Matrices take points as rows: first `a`, then `b`.
+std::array<float, 16> Join(const Affine& a, const float b[16])
+{
+    std::array<float, 16> result;
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 4; ++column) {
+            result[4 * row + column] = row == 3 ? b[12 + column] : 0;
+            for (int k = 0; k < 3; ++k)
+                result[4 * row + column] += a.columns[k][row] * b[4 * k + column];
+        }
+    return result;
+}
+
+void BlendOver()
+{
+    glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
+    glEnable(GL_BLEND);
+    glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+}
+
+} // namespace
+
+/// Backgrounds turn with the eye and never move with it. They are drawn in perspective also where the scene isn't, or a sky
+/// would be one colour; pictures that show a part of the view show the same part of them.
+std::array<float, 16> QRTGLRender::GetBackgroundProjection() const
+{
+    constexpr double HalfAngle = 20 * QRTDegreeToRadian; // of a parallel view
+    const float* const shown = _drawing->GetProjection();
+    float width, height;
+    GetWidthAndHeight(width, height);
+    QRT4x4Matrix whole;
+    _viewpoint3D->ComputeProjectionMatrix(width, height, GetPixelRatioWH(), whole);
+    const float* const all = whole.GetMatrix();
+    const bool isPerspective = _viewpoint3D->GetProjectionType() == QRTPerspectiveProjection;
+    const int depth = isPerspective ? 8 : 12; // the row whose share moves the picture sideways
+    std::array<float, 16> result = {};
+    result[11] = -1;
+    for (int axis = 0; axis < 2; ++axis) {
+        const int size = 5 * axis;
+        const float scale = all[size] != 0 ? shown[size] / all[size] : 1;
+        const float shift = (shown[depth + axis] - scale * all[depth + axis]) / all[depth + 3];
+        const double usual = 1 / std::tan(HalfAngle) * (axis == 0 && all[5] != 0 ? all[0] / all[5] : 1);
+        result[size] = scale * (isPerspective ? all[size] : static_cast<float>(usual));
+        result[8 + axis] = (isPerspective ? scale * all[8 + axis] : 0) - shift;
+    }
+    return result;
+}
+
+void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& backgrounds)
+{
+    if (!_drawing || !_viewpoint3D || GetRenderMode() != Picture)
+        return;
+    _drawing->Flush();
+    const KeptState state;
+    BlendOver();
+    glDepthMask(GL_FALSE);
+    Affine toEye = _drawing->GetSceneToEye();
+    for (auto& column : toEye.columns)
+        column[3] = 0;
+    const std::array<float, 16> toClip = Join(toEye, GetBackgroundProjection().data());
+    for (QRTVisInfiniteBackground* const background : backgrounds) {
+        background->UpdateBeforeDraw();
+        DrawInfiniteBackground(*background, toClip.data());
+    }
+}
+
+void QRTGLRender::DrawInfiniteBackground(const QRTVisInfiniteBackground& background, const float* toClip)
+{
+    constexpr float AsItIs[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    constexpr unsigned CornersOfCube = 8, CornersOfFace = 4;
+    SurroundingsPainter& painter = _picture->GetContext()->GetSurroundings();
+    SurroundingsPainter::Mesh mesh;
+    mesh.vertices = background.GetVertices();
+    mesh.colours = background.GetColors();
+    mesh.coordinates = background.GetTextureCoords();
+    mesh.indices = background.GetIndex();
+    mesh.indexCount = background.GetSize();
+    const auto getPicture = [&](unsigned i) {
+        const QRTGraphicMaterial* const material = background.GetMaterial(i);
+        return material && material->GetTextureImage() ? GetPicture(*material->GetTextureImage()) : 0;
+    };
+    switch (background.GetType()) {
+    case QRTVisInfiniteBackground::SixFaces:
+        mesh.vertexCount = CornersOfFace;
+        for (unsigned face = 0; face < 6 && !mesh.indices; ++face) {
+            mesh.texture = getPicture(face);
+            if (mesh.texture)
+                painter.Draw(mesh, toClip);
+            mesh.vertices += 3 * CornersOfFace;
+            mesh.coordinates += 2 * CornersOfFace;
+        }
+        break;
+    case QRTVisInfiniteBackground::ColoredStrip:
+        if (mesh.indices && mesh.indexCount > 0)
+            mesh.vertexCount = 1 + *std::max_element(mesh.indices, mesh.indices + mesh.indexCount);
+        painter.Draw(mesh, toClip);
+        break;
+    case QRTVisInfiniteBackground::OneColor:
+        if (const QRTGraphicMaterial* const material = background.GetMaterial(0)) {
+            material->GetColor(QRTDiffuseColor, mesh.colour[0], mesh.colour[1], mesh.colour[2]);
+            mesh.colour[3] = 1 - material->GetCoefficient(QRTTransparency);
+            mesh.vertexCount = CornersOfCube;
+            painter.Draw(mesh, toClip);
+        }
+        break;
+    case QRTVisInfiniteBackground::Image:
+        mesh.texture = getPicture(0);
+        mesh.vertexCount = CornersOfFace;
+        if (mesh.texture)
+            painter.Draw(mesh, AsItIs);
+        break;
+    case QRTVisInfiniteBackground::Effect:
+        break;
+    }
+}
+
+/// The disc first, then the finer grid, and the other one over it.
+void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
+{
+    if (!_drawing || GetRenderMode() != Picture || !plane.IsOkToDraw() || ratio == 0)
+        return;
+    plane.InitDraw(*this);
+    plane.UpdatePlaneAlpha(std::abs(ratio));
+    plane.UpdateGridAlpha(std::abs(ratio));
+    _drawing->Flush();
+    GLint depthTest;
+    glGetIntegerv(GL_DEPTH_FUNC, &depthTest);
+    {
+        const KeptState state;
+        BlendOver();
+        glEnable(GL_DEPTH_CLAMP); // or the far plane cuts the horizon
+        if (plane.IsWithZBuffer()) {
+            glEnable(GL_DEPTH_TEST);
+            glDepthFunc(GL_LEQUAL);
+        } else {
+            glDepthMask(GL_FALSE);
+        }
+        const Affine toEye = Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * _drawing->GetSceneToEye();
+        const std::array<float, 16> toClip = Join(toEye, _drawing->GetProjection());
+        SurroundingsPainter& painter = _picture->GetContext()->GetSurroundings();
+
+        constexpr unsigned Inner = 50, Ring = 102;
+        if (plane.GetPlaneIndexSize() == Inner + Ring) {
+            SurroundingsPainter::Mesh disc;
+            disc.vertices = plane.GetPlaneVertices();
+            disc.colours = plane.GetPlaneColors();
+            disc.vertexCount = 2 * Inner;
+            disc.indices = plane.GetPlaneIndex();
+            disc.indexCount = Inner;
+            painter.Draw(disc, toClip.data());
+            disc.indices += Inner;
+            disc.indexCount = Ring;
+            painter.Draw(disc, toClip.data());
+        }
+        glEnable(GL_LINE_SMOOTH);
+        for (const unsigned grid : {1u, 0u}) {
+            SurroundingsPainter::Mesh lines;
+            lines.shape = GL_LINES;
+            lines.vertices = plane.GetGridVertices(grid);
+            lines.colours = plane.GetGridColors(grid);
+            lines.vertexCount = plane.GetGridVerticesSize(grid);
+            std::vector<unsigned> ends; // from one end to the middle, and on to the other
+            for (unsigned i = 0; i + 2 < lines.vertexCount; i += 3)
+                ends.insert(ends.end(), {i, i + 1, i + 1, i + 2});
+            lines.indices = ends.data();
+            lines.indexCount = static_cast<unsigned>(ends.size());
+            if (!ends.empty())
+                painter.Draw(lines, toClip.data());
+        }
+        glDisable(GL_LINE_SMOOTH);
+        glDisable(GL_DEPTH_CLAMP);
+    }
+    glDepthFunc(static_cast<GLenum>(depthTest));
+}
+
+} // namespace QRTInternal

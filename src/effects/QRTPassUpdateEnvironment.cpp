@@ -1,0 +1,37 @@
+#include "effects/QRTPassUpdateEnvironment.h"
+
+#include "effects/EnterEffectPasses.h"
+#include "environments/QRTVisInfiniteEnvUpdateData.h"
+#include "environments/l_QRTVisInfiniteEnvironment.h"
+#include "frames/EnteredPasses.h"
+#include "frames/QRTFrameData.h"
+#include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
+
+QRTPassUpdateEnvironment::QRTPassUpdateEnvironment(QRTSupport* support, int step, const char* name)
+    : QRTPass(support, name), _step(step)
+{
+    if (!support || step != Drawing)
+        return;
+    _toLock.Append(QRTVisualizationResource::Context());
+    _toUnlock.Append(QRTVisualizationResource::Context());
+}
+
+void QRTPassUpdateEnvironment::Execute(QRTFrameData* frame)
+{
+    l_QRTVisInfiniteEnvironment* const environment = _support && frame ? frame->GetInfiniteEnvironment() : nullptr;
+    QRTVisInfiniteEnvUpdateData* const update = environment ? frame->GetInfiniteEnvUpdateData() : nullptr;
+    if (!update)
+        return;
+    if (_step == Geometry)
+        environment->UpdateFrameData(*frame, *update);
+    else
+        environment->UpdateFromFrameData(*update, frame->IsDynamicMode() || l_QRTSupport::IsDynamicMode());
+}
+
+void QRTInternal::EnterEffectPasses()
+{
+    EnterPass("QRTPassUpdateEnvironment", [](QRTSupport* support, const char* name, int step) -> QRTPass* {
+        return new QRTPassUpdateEnvironment(support, step, name);
+    });
+}

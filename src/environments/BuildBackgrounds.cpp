@@ -1,0 +1,359 @@
+#include "environments/BuildBackgrounds.h"
+
+#include "environments/QRTVisInfiniteBackground.h"
+#include "environments/QRTVisInfiniteEnvironmentExtendedData.h"
+#include "environments/QRTVisInfinitePlane.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTVisEffectResourceCache.h"
+#include "mathematics/QRTMathConstants.h"
+#include "system/QRTRef.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace QRTInternal;
+
+// --- What all backgrounds have ---------------------------------------------------------------------------------------
+
+const float QRTVisInfiniteBackground::_defaultVertices[24] = {-1, -1, -1, -1, 1, -1, 1, 1, -1, 1, -1, -1,
+                                                              -1, -1, 1,  -1, 1, 1,  1, 1, 1,  1, -1, 1};
+const unsigned QRTVisInfiniteBackground::_defaultIndex[18] = {1, 0, 2, 3, 3, 7, 2, 6, 1, 5, 0, 4, 3, 7, 7, 4, 6, 5};
+
+HeldMaterial QRTVisInfiniteBackground::CreateMaterial(QRTTexturePixelImage* texture)
+{
+    const HeldMaterial material(new QRTGraphicMaterial(texture, QRTTextureReplaceAll, QRTTextureLinear,
+                                                       QRTTextureTrilinear, QRTMappingOfPrimitive, QRTTextureClamp,
+                                                       QRTTextureClamp));
+    material->SetMaterialPropertiesActivation(1);
+    return material;
+}
+
+void QRTVisInfiniteBackground::SetMaterial(unsigned i, const HeldMaterial& material)
+{
+    if (i < _materials.size())
+        _materials[i] = material;
+}
+
+void QRTVisInfiniteBackground::SetData(unsigned size, const unsigned* indices, const float* vertices,
+                                       const float* colors, const float* textureCoordinates)
+{
+    _size = size;
+    _indices = indices;
+    _vertices = vertices;
+    _colors = colors;
+    _textureCoordinates = textureCoordinates;
+}
+
+namespace {
+
+constexpr float ShareOfGlow = 0.2f; // of the opacity of a background
+
+/// Its parameters are set before each picture. Null: there are no effects here.
+HeldMaterial FindEffect(const char* file)
+{
+    QRTVisEffectResourceCache* const cache = QRTVisEffectResourceCache::GetInstance();
+    const HeldMaterial found = HeldMaterial::Take(cache ? cache->GetShader(QRTString(file), 0) : nullptr);
+    return found && found->IsShader() ? found : HeldMaterial();
+}
+
+InUse<QRTTexturePixelImage> FindTexture(const QRTString& file)
+{
+    QRTVisEffectResourceCache* const cache = QRTVisEffectResourceCache::GetInstance();
+    return InUse<QRTTexturePixelImage>::Take(cache ? cache->GetTexture(file) : nullptr);
+}
+
+void Set(const HeldMaterial& effect, const char* parameter, float x, float y, float z, float w)
+{
+    effect->setParameterColor(effect->getParameter(parameter), x, y, z, w);
+}
+
+void Set(const HeldMaterial& effect, const char* parameter, const QRTVisColorf& color)
+{
+    Set(effect, parameter, color.Red(), color.Green(), color.Blue(), color.Alpha());
+}
+
+// --- One colour ------------------------------------------------------------------------------------------------------
+
+class QRTVisColorInfiniteBackground : public QRTVisInfiniteBackground
+{
+public:
+    explicit QRTVisColorInfiniteBackground(const QRTVisColorf& color)
+        : QRTVisInfiniteBackground(OneColor), _color(color)
+    {
+        const HeldMaterial material = CreateMaterial(nullptr);
+        material->SetColor(QRTDiffuseColor, color.Red(), color.Green(), color.Blue());
+        material->SetCoefficient(QRTTransparency, 1 - color.Alpha());
+        SetMaterial(0, material);
+    }
+    QRTVisInfiniteBackground* GetGlowBackground() override
+    {
+        if (!_glow)
+            _glow = QRTMake<QRTVisColorInfiniteBackground>(
+                QRTVisColorf(_color.Red(), _color.Green(), _color.Blue(), _color.Alpha() * ShareOfGlow));
+        return _glow.Get();
+    }
+
+private:
+    const QRTVisColorf _color;
+    QRTRef<QRTVisColorInfiniteBackground> _glow;
+};
+
+// --- Skies -----------------------------------------------------------------------------------------------------------
+
+/// Without effects it is a dome whose vertices have the colours of the effect.
+class QRTVisSkyInfiniteBackground : public QRTVisInfiniteBackground
+{
+public:
+    QRTVisSkyInfiniteBackground(const QRTMathDirectionf& down, const QRTVisSkyEnvData& sky)
+        : QRTVisInfiniteBackground(ColoredStrip), _down(down), _sky(sky)
+    {
+        const char* const files[] = {"shaderInfiniteEnv.fx", "shaderInfinite2Env.fx", "shaderInfinite3Env.fx"};
+        _effect = FindEffect(files[sky._skyLineType == 2 || sky._skyLineType == 3 ? sky._skyLineType - 1 : 0]);
+        if (_effect)
+            UseEffect(_effect);
+        else
+            MakeDome();
+    }
+    void UpdateBeforeDraw() override
+    {
+        if (!_effect)
+            return;
+        const float ratio = 1 / (_sky._skyLineRatio * 0.01f), intensity = _sky._skyIntensity;
+        Set(_effect, "Ground", _down.x, _down.y, _down.z, 0);
+        _effect->setParameterFloat(_effect->getParameter("SkyLineRatio"), ratio);
+        _effect->setParameterFloat(_effect->getParameter("SkyIntensity"), intensity);
+        Set(_effect, "ColSky", QRTVisColorf(_sky._color));
+        Set(_effect, "ColSkyMin", QRTVisColorf(_sky._skyLineCol));
+    }
+    QRTVisInfiniteBackground* GetGlowBackground() override
+    {
+        if (!_glow) {
+            QRTVisSkyEnvData glow;
+            const auto weaken = [](QRTVisColor color) {
+                color.SetAlpha(static_cast<int>(color.Alpha() * ShareOfGlow));
+                return color;
+            };
+            glow._color = weaken(_sky._color);
+            glow._skyLineCol = weaken(_sky._skyLineCol);
+            _glow = QRTMake<QRTVisSkyInfiniteBackground>(_down, glow);
+        }
+        return _glow.Get();
+    }
+
+private:
+    /// How much of the sky's own colour there is at a height of 0 … 1 of the way up.
+    float GetShareOfSky(float height) const
+    {
+        enum Rise : std::uint32_t { Evenly = 2, Quickly = 3 };
+        const float part = std::clamp(height / std::max(_sky._skyLineRatio * 0.01f, 1e-3f), 0.f, 1.f);
+        return _sky._skyLineType == Evenly    ? part
+               : _sky._skyLineType == Quickly ? 1 - (1 - part) * (1 - part)
+                                              : part * part * (3 - 2 * part);
+    }
+
+    /// Rings from the lowest point over the horizon to the zenith.
+    void MakeDome()
+    {
+        constexpr unsigned Steps = 24, Sides = 24;
+        QRTMathVectorf up = -QRTMathVectorf(_down),
+                       east = std::abs(up.x) < 0.5f ? QRTMathVectorf(1, 0, 0) ^ up : QRTMathVectorf(0, 1, 0) ^ up;
+        east.Normalize();
+        const QRTMathVectorf north = up ^ east;
+        const QRTVisColorf high(_sky._color), low(_sky._skyLineCol);
+        for (unsigned ring = 0; ring <= Steps + 1; ++ring) {
+            const float height = ring == 0 ? -1 : static_cast<float>(ring - 1) / Steps;
+            const double angle = height * QRTPI / 2;
+            const float share = GetShareOfSky(height), light = _sky._skyIntensity;
+            for (unsigned side = 0; side <= Sides; ++side) {
+                const double turn = side * 2 * QRTPI / Sides;
+                const QRTMathVectorf point =
+                    static_cast<float>(std::cos(angle)) *
+                        (static_cast<float>(std::cos(turn)) * east + static_cast<float>(std::sin(turn)) * north) +
+                    static_cast<float>(std::sin(angle)) * up;
+                _vertices.insert(_vertices.end(), {point.x, point.y, point.z});
+                const auto mix = [&](float from, float to) { return from + share * (to - from); };
+                _colors.insert(_colors.end(),
+                               {mix(low.Red(), high.Red()) * light, mix(low.Green(), high.Green()) * light,
+                                mix(low.Blue(), high.Blue()) * light, mix(low.Alpha(), high.Alpha())});
+            }
+        }
+        for (unsigned ring = 0; ring <= Steps; ++ring) {
+            const unsigned first = ring * (Sides + 1);
+            _indices.push_back(first); // twice, and the last one too: what joins two rings has no area
+            for (unsigned side = 0; side <= Sides; ++side)
+                _indices.insert(_indices.end(), {first + side, first + side + Sides + 1});
+            _indices.push_back(_indices.back());
+        }
+        SetData(static_cast<unsigned>(_indices.size()), _indices.data(), _vertices.data(), _colors.data(), nullptr);
+    }
+
+    const QRTMathDirectionf _down;
+    const QRTVisSkyEnvData _sky;
+    HeldMaterial _effect;
+    std::vector<unsigned> _indices;
+    std::vector<float> _vertices, _colors;
+    QRTRef<QRTVisSkyInfiniteBackground> _glow;
+};
+
+// --- Effects and images ----------------------------------------------------------------------------------------------
+
+class QRTVisShaderInfiniteBackground : public QRTVisInfiniteBackground
+{
+public:
+    explicit QRTVisShaderInfiniteBackground(const HeldMaterial& effect) : QRTVisInfiniteBackground(Effect)
+    {
+        if (effect)
+            SetMaterial(0, HeldMaterial(new QRTGraphicMaterial(*effect.Get())));
+    }
+};
+
+class QRTVisImageInfiniteBackground : public QRTVisInfiniteBackground
+{
+public:
+    explicit QRTVisImageInfiniteBackground(const InUse<QRTTexturePixelImage>& image) : QRTVisInfiniteBackground(Image)
+    {
+        static constexpr float quad[] = {-1, -1, 0, -1, 1, 0, 1, -1, 0, 1, 1, 0},
+                               coordinates[] = {0, 0, 0, 1, 1, 0, 1, 1};
+        SetMaterial(0, CreateMaterial(image.Get()));
+        SetData(4, nullptr, quad, nullptr, coordinates);
+    }
+};
+
+class QRTVisCubeInfiniteBackground : public QRTVisInfiniteBackground
+{
+public:
+    using Images = std::array<InUse<QRTTexturePixelImage>, 6>;
+
+    explicit QRTVisCubeInfiniteBackground(const Images& images) : QRTVisInfiniteBackground(SixFaces)
+    {
+        int width = 0, height = 0;
+        for (unsigned i = 0; i < images.size(); ++i) {
+            if ((width == 0 || height == 0) && images[i])
+                images[i]->GetSize(width, height);
+            SetMaterial(i, CreateMaterial(images[i].Get()));
+        }
+        if (width == 0 || height == 0)
+            return;
+        // Neighbours meet in the middle of their outermost pixels.
+        const float a = 1 / static_cast<float>(width), b = 1 - a;
+        const float usual[] = {a, a, b, a, a, b, b, b}, turned[] = {b, a, b, b, a, a, a, b};
+        for (unsigned face = 0; face < images.size(); ++face)
+            std::copy_n(face == 3 || face == 5 ? turned : usual, 8, _coordinates + 8 * face);
+        static constexpr float faces[] = {-1, -1, 1,  -1, 1,  1,  1,  -1, 1,  1,  1,  1,  -1, -1, -1, 1,  -1, -1,
+                                          -1, 1,  -1, 1,  1,  -1, -1, -1, -1, -1, 1,  -1, -1, -1, 1,  -1, 1,  1,
+                                          1,  -1, -1, 1,  -1, 1,  1,  1,  -1, 1,  1,  1,  -1, 1,  -1, 1,  1,  -1,
+                                          -1, 1,  1,  1,  1,  1,  -1, -1, -1, -1, -1, 1,  1,  -1, -1, 1,  -1, 1};
+        SetData(24, nullptr, faces, nullptr, _coordinates);
+    }
+
+private:
+    float _coordinates[48] = {};
+};
+
+// --- Suns ------------------------------------------------------------------------------------------------------------
+
+class QRTVisLightInfiniteBackground : public QRTVisInfiniteBackground
+{
+public:
+    QRTVisLightInfiniteBackground(const QRTVisLightEnvExtendedData& light, const QRTVisPlaneEnvData& ground)
+        : QRTVisInfiniteBackground(Effect), _light(light), _ground(ground)
+    {
+        const bool isWithGround = ground._activation && light._influencedByPlane;
+        _effect = FindEffect(isWithGround ? "shaderInfiniteLightWithPlaneEnv.fx" : "shaderInfiniteLightEnv.fx");
+        SetMaterial(0, _effect);
+    }
+    void UpdateBeforeDraw() override
+    {
+        if (!_effect)
+            return;
+        const auto getCosine = [](float angle) {
+            return static_cast<float>(std::cos(angle * 0.5 * QRTDegreeToRadian));
+        };
+        const QRTMathDirectionf &up = _ground._normal, &shining = _light._direction;
+        Set(_effect, "Ground", up.x, up.y, up.z, 0);
+        Set(_effect, "SolDir", shining.x, shining.y, shining.z, 0);
+        Set(_effect, "SolSize", getCosine(_light.sun._angleHalo), getCosine(_light.sun._angle), 0, 0);
+        Set(_effect, "ColSol", QRTVisColorf(_light._color));
+        Set(_effect, "ColHalo", QRTVisColorf(_light.sun._colHalo));
+    }
+    QRTVisInfiniteBackground* GetGlowBackground() override { return this; }
+
+private:
+    const QRTVisLightEnvExtendedData _light;
+    const QRTVisPlaneEnvData _ground;
+    HeldMaterial _effect;
+};
+
+// --- Where the ground ends -------------------------------------------------------------------------------------------
+
+/// Goes on below the horizon in the ground's outer colour, and fades out above it.
+class QRTVisGroundInfiniteBackground : public QRTVisInfiniteBackground
+{
+public:
+    QRTVisGroundInfiniteBackground(const QRTVisInfinitePlane& plane, const QRTVisPlaneEnvData& ground)
+        : QRTVisInfiniteBackground(ColoredStrip)
+    {
+        static constexpr unsigned indices[] = {0,  1,  3,  2,  2,  12, 3,  16, 0,  4,  1,  8,  2, 12, 12, 28, 13, 29,
+                                               14, 30, 15, 31, 16, 32, 17, 33, 18, 34, 19, 35, 4, 20, 5,  21, 6,  22,
+                                               7,  23, 8,  24, 9,  25, 10, 26, 11, 27, 12, 28, 0, 0,  0,  0};
+        constexpr float corners[][2] = {{-1, -1}, {-1, 1}, {1, 1}, {1, -1}};
+        const float height = static_cast<float>(ground._skyLineFading) * 0.0005f;
+        const QRTVisColorf& color = plane.GetPlaneColor(1);
+        const auto add = [&](float x, float y, float z, float alpha) {
+            _vertices.insert(_vertices.end(), {x, y, z});
+            _colors.insert(_colors.end(), {color.Red(), color.Green(), color.Blue(), alpha});
+        };
+        for (const auto& [x, y] : corners)
+            add(x, y, -1, color.Alpha());
+        for (const bool isAbove : {false, true})
+            for (int side = 0; side < 4; ++side)
+                for (int step = 0; step < 4; ++step) {
+                    constexpr float lifts[] = {1, 0.790569f, 0.707f, 0.790569f};
+                    const auto &from = corners[side], &to = corners[(side + 1) % 4];
+                    const float part = static_cast<float>(step) / 4;
+                    add(from[0] + part * (to[0] - from[0]), from[1] + part * (to[1] - from[1]),
+                        isAbove ? height * lifts[step] : 0, isAbove ? 0 : color.Alpha());
+                }
+        SetData(std::size(indices), indices, _vertices.data(), _colors.data(), nullptr);
+    }
+
+private:
+    std::vector<float> _vertices, _colors;
+};
+
+} // namespace
+
+QRTVisInfiniteBackground* QRTInternal::BuildBackground(const QRTVisBackgroundEnvExtendedData& background)
+{
+    switch (background.type) {
+    case QRTVisBasicBackground:
+        return new QRTVisColorInfiniteBackground(QRTVisColorf(background._color));
+    case QRTVisImagesBackground:
+        return new QRTVisCubeInfiniteBackground(background.images);
+    case QRTVisSkyBackground:
+        return new QRTVisSkyInfiniteBackground(background._direction, background.sky);
+    case QRTVisTexturedBackground: {
+        QRTVisCubeInfiniteBackground::Images images;
+        std::ranges::transform(background.files._textureFiles, images.begin(), FindTexture);
+        return new QRTVisCubeInfiniteBackground(images);
+    }
+    case QRTVisShaderBackground:
+        return new QRTVisShaderInfiniteBackground(background.material);
+    case QRTVisTextured2DBackground:
+        return new QRTVisImageInfiniteBackground(FindTexture(background.image._textureFile));
+    }
+    return nullptr;
+}
+
+QRTVisInfiniteBackground* QRTInternal::BuildLightBackground(const QRTVisLightEnvExtendedData& light,
+                                                            const QRTVisPlaneEnvData& ground)
+{
+    const bool isSeen = light.type == QRTVisSun && light.sun._visuActivation;
+    return isSeen ? new QRTVisLightInfiniteBackground(light, ground) : nullptr;
+}
+
+QRTVisInfiniteBackground* QRTInternal::BuildGroundBackground(const QRTVisInfinitePlane& plane,
+                                                             const QRTVisPlaneEnvData& ground)
+{
+    return new QRTVisGroundInfiniteBackground(plane, ground);
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+class QRTVisInfiniteBackground;
+class QRTVisInfinitePlane;
+class QRTVisPlaneEnvData;
+struct QRTVisBackgroundEnvExtendedData;
+struct QRTVisLightEnvExtendedData;
+
+namespace QRTInternal {
+
+// With a reference for the caller; null: there is nothing to show.
+QRTVisInfiniteBackground* BuildBackground(const QRTVisBackgroundEnvExtendedData& background); ///< by its type
+QRTVisInfiniteBackground* BuildLightBackground(const QRTVisLightEnvExtendedData& light,
+                                               const QRTVisPlaneEnvData& ground);
+QRTVisInfiniteBackground* BuildGroundBackground(const QRTVisInfinitePlane& plane, const QRTVisPlaneEnvData& ground);
+
+} // namespace QRTInternal

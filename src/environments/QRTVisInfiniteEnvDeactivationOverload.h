@@ -1,0 +1,34 @@
+#pragma once
+
+#include "environments/QRTVisInfiniteEnvironmentOverload.h"
+
+/// Leaves out parts of whatever ambiance is shown.
+class QRTVisInfiniteEnvDeactivationOverload : public QRTVisInfiniteEnvironmentOverload
+{
+public:
+    static QRTVisInfiniteEnvDeactivationOverload* Create() { return new QRTVisInfiniteEnvDeactivationOverload; }
+
+    void DeactivateGrid() { Change(_hasNoGrid, true); }
+    void DeactivatePlane() { Change(_hasNoPlane, true); }
+    void DeactivateLighting() { Change(_hasNoLights, true); }       ///< the support's own ones light the scene
+    void DeactivateBackground() { Change(_hasNoBackground, true); } ///< the support's own one is shown
+    void DeactivateGlow() { Change(_hasNoGlow, true); }
+    void RestoreGridActivation() { Change(_hasNoGrid, false); }
+    void RestorePlaneActivation() { Change(_hasNoPlane, false); }
+    void RestoreLightingActivation() { Change(_hasNoLights, false); }
+    void RestoreBackgroundActivation() { Change(_hasNoBackground, false); }
+    void RestoreGlowActivation() { Change(_hasNoGlow, false); }
+
+protected:
+    void Overload(QRTVisInfiniteEnvironmentExtendedData& data) const override;
+
+private:
+    QRTVisInfiniteEnvDeactivationOverload() = default;
+    void Change(bool& part, bool isLeftOut)
+    {
+        part = isLeftOut;
+        SetModify();
+    }
+
+    bool _hasNoGrid = false, _hasNoPlane = false, _hasNoLights = false, _hasNoBackground = false, _hasNoGlow = false;
+};

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "environments/QRTVisBackgroundEnvAdditionalData.h"
+#include "looks/QRTVisColor.h"
+
+#include <cstdint>
+
+/// A sky whose colour changes from the horizon up.
+class QRTVisSkyEnvData : public QRTVisBackgroundEnvAdditionalData
+{
+public:
+    float _skyLineRatio = 100;      ///< how far up it changes, in percent
+    std::uint32_t _skyLineType = 1; ///< the colour rises 1 smoothly, 2 evenly, 3 quickly
+    QRTVisColor _color{0, 0, 255, 255}, _skyLineCol{200, 200, 255, 255};
+    float _skyIntensity = 1;
+};

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "environments/QRTVisGIEnvAdditionalData.h"
+
+/// Light that comes from everywhere equally.
+class QRTVisUniformGIEnvData : public QRTVisGIEnvAdditionalData
+{};

@@ -1,0 +1,169 @@
+// Ambiances: what they consist of, what changes them for a while, and what a support draws of them.
+
+#include "environments/QRTVisInfiniteEnvDeactivationOverload.h"
+#include "environments/QRTVisInfiniteEnvGridOverload.h"
+#include "environments/QRTVisInfiniteEnvNoShowSpaceOverload.h"
+#include "environments/QRTVisInfiniteEnvPrintOverload.h"
+#include "environments/QRTVisInfiniteEnvUpdateData.h"
+#include "environments/QRTVisInfiniteEnvironment.h"
+#include "environments/QRTVisInfiniteEnvironmentFactory.h"
+#include "environments/QRTVisInfinitePlane.h"
+#include "environments/l_QRTVisInfiniteEnvironment.h"
+#include "opengl/Boxes.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gmock/gmock.h>
+
+#include <set>
+
+namespace {
+
+using Ambiance = QRTRef<QRTVisInfiniteEnvironment>;
+using Data = QRTVisInfiniteEnvironmentExtendedData;
+
+Ambiance Make(const char* name)
+{
+    return Ambiance::Take(QRTVisInfiniteEnvironment::Create(QRTString(name)));
+}
+
+} // namespace
+
+TEST(Ambiances, ComeWithTheSystemOrBeginEmpty)
+{
+    std::set<std::string> names;
+    for (const QRTString& name : QRTVisInfiniteEnvironmentFactory::GetPredefinedList("All")) {
+        EXPECT_TRUE(names.insert(name.ConvertToChar()).second) << name.ConvertToChar() << " twice";
+        const Ambiance ambiance = Make(name);
+        ASSERT_EQ(bool(ambiance), !(name == "None"));
+        QRTVisPlaneEnvData ground;
+        if (!ambiance)
+            continue;
+        ambiance->GetPlaneData(ground);
+        EXPECT_TRUE(ground._activation && ground._positionMode == QRTVisPlaneEnvData::QRTVisPositionAutomatic);
+        EXPECT_NE(ambiance->GetGlobalIlluminationType(), QRTVisNoGI);
+    }
+    EXPECT_EQ(names.size(), 16U);
+    const Ambiance neon = Make("Neon"), own = Make("My hall");
+    QRTVisSkyEnvData sky;
+    ASSERT_EQ(neon->GetSkyData(1, sky), S_OK);
+    EXPECT_EQ(sky._skyLineCol.Alpha(), 0);
+    QRTVisLightEnvData light;
+    EXPECT_EQ(neon->GetLightData(4, light), S_OK);
+    EXPECT_EQ(neon->GetLightData(5, light), E_FAIL);
+    EXPECT_STREQ(own->GetID().ConvertToChar(), "My hall");
+    EXPECT_EQ(own->GetLightData(0, light), E_FAIL);
+}
+
+TEST(Ambiances, ChangeForAWhile)
+{
+    const auto apply = [](QRTVisInfiniteEnvironmentOverload* overload) {
+        const auto held = QRTRef<QRTVisInfiniteEnvironmentOverload>::Take(overload);
+        Data data;
+        data.backgrounds.emplace_back();
+        data.lights.emplace_back();
+        data.plane._color = QRTVisColor(255, 0, 0, 255);
+        held->ApplicateOverload(data);
+        return data;
+    };
+    auto* const paper = QRTVisInfiniteEnvPrintOverload::Create();
+    paper->SetWhiteBackgroundMode();
+    const Data printed = apply(paper);
+    ASSERT_EQ(printed.backgrounds.size(), 1U);
+    EXPECT_EQ(printed.backgrounds[0]._color, QRTVisColor(255, 255, 255, 255));
+    EXPECT_TRUE(printed.lights.empty() && !printed.replacesLights && !printed.plane._activation);
+
+    auto* const grid = QRTVisInfiniteEnvGridOverload::Create({1, 2, 3}, {0, 0, 1}, {1, 0, 0}, 10, 1);
+    grid->SetGridStepSize(-2.5f, 4);
+    const Data gridded = apply(grid);
+    ASSERT_TRUE(gridded.gridPlane);
+    EXPECT_TRUE(gridded.plane._groundActivation && !gridded.gridPlane->_groundActivation);
+    EXPECT_EQ(gridded.gridPlane->gridStep, 2.5f);
+
+    const Data hidden = apply(QRTVisInfiniteEnvNoShowSpaceOverload::Create());
+    EXPECT_EQ(hidden.backgrounds.size(), 2U);
+    EXPECT_LT(hidden.plane._color.Red(), 130);
+
+    auto* const without = QRTVisInfiniteEnvDeactivationOverload::Create();
+    without->DeactivateBackground();
+    without->DeactivateLighting();
+    without->RestoreLightingActivation();
+    const Data left = apply(without);
+    EXPECT_TRUE(left.backgrounds.empty() && !left.replacesBackground && left.lights.size() == 1);
+}
+
+TEST(Ambiances, LeaveASupportAsItWas)
+{
+    QRTSupport support(400, 300, nullptr);
+    auto* const view = new QRT3DViewpoint;
+    view->SetMain3DViewpoint(1);
+    view->SetProjectionType(QRTPerspectiveProjection);
+    view->SetGravityMode(QRTGravityOff);
+    support.AddViewpoint(view, 1);
+    support.SetBackgroundColor(0.2f, 0.4f, 0.6f);
+    support.SetGlobalAmbientLight(0.1f, 0.2f, 0.3f);
+    const auto getAll = [&] {
+        float background[3], ambient[3];
+        support.GetBackgroundColor(background, background + 1, background + 2);
+        support.GetGlobalAmbientLight(ambient, ambient + 1, ambient + 2);
+        return std::vector{background[0],
+                           background[1],
+                           background[2],
+                           ambient[0],
+                           ambient[1],
+                           ambient[2],
+                           float(view->GetProjectionType()),
+                           float(view->GetGravityMode())};
+    };
+    const auto before = getAll();
+    support.SetInfiniteEnvironment(QRTString("LightBlue"));
+    EXPECT_EQ(view->GetProjectionType(), QRTParallelProjection);
+    support.SetInfiniteEnvironment(QRTString("Shiny"));
+    EXPECT_EQ(view->GetGravityMode(), QRTGravityNearest);
+    EXPECT_NE(getAll(), before);
+    support.SetBackgroundColor(0.3f, 0.4f, 0.6f); // for later
+    support.SetInfiniteEnvironment(QRTString("None"));
+    auto wanted = before;
+    wanted[0] = 0.3f;
+    EXPECT_THAT(getAll(), testing::Pointwise(testing::FloatNear(0.005f), wanted));
+}
+
+TEST(Ground, LiesUnderTheScene)
+{
+    QRTSupport support(400, 300, nullptr);
+    auto* const view = new QRT3DViewpoint;
+    view->SetMain3DViewpoint(1);
+    support.AddViewpoint(view, 1);
+    QRT3DRep* const box = Boxes::MakeStoredBox(); // 10 by 6 by 4, in the middle
+    box->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 7, 0));
+    auto* const bag = new QRT3DBagRep;
+    bag->AddChild(*box);
+    view->AddRep(bag);
+
+    QRTVisPlaneEnvExtendedData data;
+    data._positionMode = QRTVisPlaneEnvData::QRTVisPositionAutomatic;
+    data._altitudeRatio = 0;
+    QRTVisInfinitePlane* const ground = QRTVisInfinitePlane::Create(data, {}, QRTVisColorf(), 0);
+    ground->Attach(support);
+    EXPECT_FALSE(static_cast<const QRTVisInfinitePlane*>(ground)->IsOkToDraw());
+    const auto update = [&] {
+        QRTVisInfinitePlaneUpdateData place;
+        place.mustMove = true;
+        ground->ComputePosition(place);
+        ground->UpdatePosition(place);
+        return ground->GetCenter()[2];
+    };
+    EXPECT_FLOAT_EQ(update(), -2);
+    bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 50)));
+    EXPECT_FALSE(ground->IsUpdated());
+    EXPECT_FLOAT_EQ(update(), 48);
+    EXPECT_EQ(ground->GetPlaneIndexSize(), 152U);
+    EXPECT_EQ(ground->GetGridVerticesSize(0), 3 * 2 * 20U);
+    view->SetProjectionType(QRTParallelProjection);
+    view->Set(QRTMathPointf(0, 0, 500), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    EXPECT_FLOAT_EQ(ground->ComputeDrawRatio(view), 1);
+    ground->Destroy();
+    EXPECT_EQ(view->GetBag().GetChildren()->Size(), 1) << "the scene lives on";
+    bag->Destroy();
+}
