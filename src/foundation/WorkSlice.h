@@ -19,10 +19,12 @@ public:
 
     bool IsWorkLeft() const { return _isWorkLeft; }
 
-    /// Asked now and then by those who work. True: they leave the rest for the next time.
+    static bool HasTime() { return !current || std::chrono::steady_clock::now() < current->_end; }
+
+    /// Asked now and then by those who work, after some of it. True: they leave the rest for the next time.
     static bool IsOver()
     {
-        if (!current || std::chrono::steady_clock::now() < current->_end)
+        if (HasTime())
             return false;
         current->_isWorkLeft = true;
         return true;

@@ -136,8 +136,8 @@ const QRTLeafOrder* QRTLeafOrders::Get(const QRT3DBagRep& bag, std::size_t numbe
         return &entry.order;
     if (!entry.isKnown || !entry.order.IsFor(bag, pages)) {
         entry.isKnown = false;
-        if (QRTInternal::WorkSlice::IsOver())
-            return nullptr;
+        if (!QRTInternal::WorkSlice::HasTime())
+            return nullptr; // the pages answer too, only slower
         entry.order.Make(bag, pages);
     }
     entry.editCount = editCount;

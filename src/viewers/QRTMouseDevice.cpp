@@ -1,8 +1,10 @@
 #include "viewers/QRTMouseDevice.h"
 
+#include "command/QRTApplication.h"
 #include "command/QRTDragNotification.h"
 #include "command/QRTNotifierTransaction.h"
 #include "command/QRTRecord.h"
+#include "foundation/WorkSlice.h"
 #include "navigation/QRTViewpointEditor.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "system/QRTEnvironment.h"
@@ -22,7 +24,9 @@
 #include "viewers/QRTWheelEvent.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -96,6 +100,7 @@ QRTMouseDevice::QRTMouseDevice(QRTVizViewer* viewer, QRTViewerEvent* event, QRTK
 
 QRTMouseDevice::~QRTMouseDevice()
 {
+    QRTApplication::MainApplication()->RemoveTimeOut(_preparation);
     if (!_event)
         return;
     _event->SetPickPath(nullptr);
@@ -347,11 +352,44 @@ void QRTMouseDevice::OnMove(const QRTMotionEvent& motion)
     }
     if (_button != NoButton)
         MoveHeld(motion);
-    else if (motion.mayElect && !motion.arrivedWhileDrawing) {
-        if (_viewer)
-            _viewer->DoPickNextTime();
+    else if (motion.mayElect && !motion.arrivedWhileDrawing)
+        Hover();
+}
+
+/// What a first pick has to prepare in a large part is prepared little by little, so that no picture waits for it. Then what
+/// lies under the cursor is known a little later.
+void QRTMouseDevice::Hover()
+{
+    constexpr std::chrono::milliseconds Unnoticed(20);
+    QRTApplication* const application = QRTApplication::MainApplication();
+    application->RemoveTimeOut(std::exchange(_preparation, 0));
+    if (!_viewer)
+        return;
+    _viewer->DoPickNextTime();
+    if (QRTRecord::RecordMod()) { // each event is answered by itself there
         ElectionManipulator(0);
+        return;
     }
+    QRTPickPathList hits;
+    bool isPrepared;
+    {
+        const QRTInternal::WorkSlice slice(Unnoticed);
+        _viewer->IncrementPick(_mouse.position.x, _mouse.position.y, hits, 0);
+        isPrepared = !slice.IsWorkLeft();
+    }
+    if (isPrepared)
+        ElectionManipulator(&hits, 0);
+    else
+        _preparation = application->AddTimeOut(1, &GoOnHovering, this);
+}
+
+void QRTMouseDevice::GoOnHovering(void* device)
+{
+    auto& self = *static_cast<QRTMouseDevice*>(device);
+    const QRTRef<QRTVizViewer> viewer(self._viewer);
+    self._preparation = 0;
+    if (self._button == NoButton)
+        self.Hover();
 }
 
 void QRTMouseDevice::MoveHeld(const QRTMotionEvent& motion)

@@ -68,6 +68,8 @@ private:
     void PressFourth();
     void OnMove(const QRTMotionEvent& motion);
     void MoveHeld(const QRTMotionEvent& motion);
+    void Hover();
+    static void GoOnHovering(void* device);
     void OnRelease(const QRTReleaseEvent& release);
     void OnDoubleClick(const QRTPressEvent& second);
     void OnWheel(float notches);
@@ -101,5 +103,6 @@ private:
     bool _isActivating = false, _drillsSoon = false;
     bool _isFirstMove = true;    // of a drag: a click's hand trembles
     bool _hasMissedMove = false; // a drag's, while the window drew
+    int _preparation = 0;        // the time-out after which a hover goes on
     const bool _isRecorded;
 };

@@ -4,6 +4,7 @@
 
 #include "clipping/QRTVisClippingSectionsFilter.h"
 #include "clipping/QRTVisClippingTrihedron.h"
+#include "foundation/WorkSlice.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "picking/QRTPickingNormalRender.h"
 #include "picking/RayTest.h"
@@ -225,69 +226,102 @@ TEST(SimplePick, ChoosesOnlyWhatAFullWalkWouldHit)
     }
 }
 
+namespace {
+
+/// Rolling hills, 60 by 60, of so many points on a side.
+struct Hills
+{
+    Hills(unsigned width, bool isShuffled, bool isInStrips)
+    {
+        std::vector<std::array<unsigned, 3>> triangles;
+        std::vector<unsigned> strips;
+        for (unsigned y = 0; y < width; ++y)
+            for (unsigned x = 0; x < width; ++x) {
+                const float u = 60 * static_cast<float>(x) / static_cast<float>(width) - 30,
+                            v = 60 * static_cast<float>(y) / static_cast<float>(width) - 30;
+                points.insert(points.end(), {u, v, 8 * std::sin(u / 3) * std::cos(v / 4)});
+                const unsigned here = y * width + x;
+                if (y + 1 < width && x + 1 < width)
+                    triangles.insert(triangles.end(),
+                                     {{here, here + 1, here + width}, {here + 1, here + width + 1, here + width}});
+                if (y + 1 < width)
+                    strips.insert(strips.end(), {here, here + width});
+            }
+        const std::vector<unsigned> lengths(width - 1, 2 * width);
+        if (isShuffled)
+            std::shuffle(triangles.begin(), triangles.end(), std::mt19937(1));
+        face = isInStrips ? new QRTViz3DFace(nullptr, 0, strips.data(), width - 1, lengths.data(), nullptr, 0, nullptr,
+                                             2, nullptr, 1)
+                          : new QRTViz3DFace(triangles.data(), static_cast<unsigned>(triangles.size()), nullptr, 0,
+                                             nullptr, nullptr, 0, nullptr, 2, nullptr, 1);
+        auto** const faces = new QRTVizPrimitive* [1] { face };
+        auto** const sets =
+            new QRTVizPrimitiveSet* [1] { new QRTVizSimplePrimitiveSet(1, faces, &Boxes::faceLook, QRTVizFaces, 0) };
+        auto* const buffer =
+            new QRTVizOptimizedVertexBuffer(width * width, 0, points.data(), nullptr, nullptr, 0, nullptr, nullptr);
+        view.Add(QRTVizVertexBufferRep::CreateRep(buffer, 1, sets)).SetBoundingElement({{0, 0, 0}, 45, 0});
+        buffer->Release();
+        view.camera->Set({60, 0, 50}, QRTMathDirectionf(-6, 0, -5), {0, 0, 1});
+    }
+
+    /// By the test of each triangle alone.
+    QRTMathPointf FindNearest(const QRTMathPointf& at) const
+    {
+        QRTMathPointf near, far;
+        const QRTMathPoint2Df pixel = view.GetPixel(at);
+        view.camera->ComputeModelFromPixel(pixel.x, pixel.y, near, far, PickedView::Width, PickedView::Height,
+                                           view.support.GetMMInSupportUnit(), view.support.GetRatioWH());
+        float nearest = 2;
+        const QRTMathVectorf ray = far - near;
+        QRTInternal::ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
+            const QRTInternal::TriangleOnRay triangle(&points[i], &points[j], &points[k]);
+            const float determinant = triangle.normal * ray;
+            if (triangle.IsMet(near, ray, determinant))
+                nearest = std::min(nearest, triangle.GetDepth(near, determinant));
+            return false;
+        });
+        return near + ray * nearest;
+    }
+
+    PickedView view;
+    std::vector<float> points;
+    QRTViz3DFace* face;
+};
+
+} // namespace
+
 /// Of more than some hundred triangles a ray looks at few.
 TEST(SimplePick, FindsTheSameOnLargeFaces)
 {
-    constexpr int Width = 60;
     for (const bool isShuffled : {false, true})
         for (const bool isInStrips : {false, true}) {
-            std::vector<float> points;
-            std::vector<std::array<unsigned, 3>> triangles;
-            std::vector<unsigned> strips, lengths;
-            for (unsigned y = 0; y < Width; ++y)
-                for (unsigned x = 0; x < Width; ++x) {
-                    const float u = static_cast<float>(x) - 30, v = static_cast<float>(y) - 30;
-                    points.insert(points.end(), {u, v, 8 * std::sin(u / 3) * std::cos(v / 4)});
-                    const unsigned here = y * Width + x;
-                    if (y + 1 < Width && x + 1 < Width)
-                        triangles.insert(triangles.end(),
-                                         {{here, here + 1, here + Width}, {here + 1, here + Width + 1, here + Width}});
-                    if (y + 1 < Width)
-                        strips.insert(strips.end(), {here, here + Width});
-                }
-            lengths.assign(Width - 1, 2 * Width);
-            if (isShuffled)
-                std::shuffle(triangles.begin(), triangles.end(), std::mt19937(1));
-            auto* const face = isInStrips ? new QRTViz3DFace(nullptr, 0, strips.data(), Width - 1, lengths.data(),
-                                                             nullptr, 0, nullptr, 2, nullptr, 1)
-                                          : new QRTViz3DFace(triangles.data(), static_cast<unsigned>(triangles.size()),
-                                                             nullptr, 0, nullptr, nullptr, 0, nullptr, 2, nullptr, 1);
-            auto** const faces = new QRTVizPrimitive* [1] { face };
-            auto** const sets = new QRTVizPrimitiveSet* [1] {
-                new QRTVizSimplePrimitiveSet(1, faces, &Boxes::faceLook, QRTVizFaces, 0)
-            };
-            auto* const buffer =
-                new QRTVizOptimizedVertexBuffer(Width * Width, 0, points.data(), nullptr, nullptr, 0, nullptr, nullptr);
-            PickedView view;
-            auto& rep = view.Add(QRTVizVertexBufferRep::CreateRep(buffer, 1, sets));
-            buffer->Release();
-            rep.SetBoundingElement({{0, 0, 0}, 45, 0});
-            view.camera->Set({60, 0, 50}, QRTMathDirectionf(-6, 0, -5), {0, 0, 1});
-
-            const auto getAll = [&](const QRTMathPointf& at) { // by the test of each triangle alone
-                QRTMathPointf near, far;
-                const QRTMathPoint2Df pixel = view.GetPixel(at);
-                view.camera->ComputeModelFromPixel(pixel.x, pixel.y, near, far, PickedView::Width, PickedView::Height,
-                                                   view.support.GetMMInSupportUnit(), view.support.GetRatioWH());
-                float nearest = 2;
-                const QRTMathVectorf ray = far - near;
-                QRTInternal::ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
-                    const QRTInternal::TriangleOnRay triangle(&points[i], &points[j], &points[k]);
-                    const float determinant = triangle.normal * ray;
-                    if (triangle.IsMet(near, ray, determinant))
-                        nearest = std::min(nearest, triangle.GetDepth(near, determinant));
-                    return false;
-                });
-                return near + ray * nearest;
-            };
+            Hills hills(60, isShuffled, isInStrips);
             for (int i = 0; i < 100; ++i) {
                 const QRTMathPointf at(static_cast<float>(i % 10) * 5 - 22.3f, static_cast<float>(i / 10) * 5 - 23.1f,
                                        0);
-                QRTPickPathList& hits = view.Pick(at, 0.01f);
+                QRTPickPathList& hits = hills.view.Pick(at, 0.01f);
                 ASSERT_EQ(hits.GetPathCount(), 1) << i;
-                EXPECT_LT(GetBest(hits)->GetIntersection().DistanceTo(getAll(at)), 0.05f) << i;
+                EXPECT_LT(GetBest(hits)->GetIntersection().DistanceTo(hills.FindNearest(at)), 0.05f) << i;
             }
         }
+}
+
+/// A cursor that hovers gets its answer after some slices, a click at once.
+TEST(SimplePick, PreparesLargeFacesLittleByLittle)
+{
+    using QRTInternal::WorkSlice;
+    for (const bool isShuffled : {false, true}) {
+        Hills hills(500, isShuffled, false);
+        int slices = 0;
+        for (bool isWorkLeft = true; isWorkLeft; ++slices) {
+            const WorkSlice slice(std::chrono::milliseconds(0));
+            hills.view.Pick({3, 2, 0}, 0.01f);
+            isWorkLeft = slice.IsWorkLeft();
+            ASSERT_EQ(hills.view.hits.GetPathCount(), !isWorkLeft);
+        }
+        EXPECT_GT(slices, isShuffled ? 20 : 3);
+        EXPECT_LT(GetBest(hills.view.hits)->GetIntersection().DistanceTo(hills.FindNearest({3, 2, 0})), 0.05f);
+    }
 }
 
 TEST(NormalPick, BlendsTheNormalsOfTheVertices)

@@ -15,7 +15,17 @@ namespace QRTInternal {
 
 namespace {
 
-constexpr std::size_t TrianglesOfSlice = 65536, BlocksOfSlice = 1024; // between two looks at the clock
+/// Looks at the clock now and then. Some work is done in any case.
+class Pause
+{
+public:
+    explicit Pause(std::size_t steps) : _steps(steps) {}
+    bool IsDue() { return ++_done % _steps == 0 && WorkSlice::IsOver(); }
+
+private:
+    std::size_t _steps, _done = 0;
+};
+constexpr std::size_t Triangles = 65536, Blocks = 1024;
 
 } // namespace
 
@@ -153,8 +163,8 @@ bool FaceBoxes::Measure(const Lists& lists, const float* vertices, unsigned floa
 {
     _levels.resize(1);
     std::vector<Box>& blocks = _levels[0];
-    for (;;) {
-        if (blocks.size() % BlocksOfSlice == BlocksOfSlice - 1 && WorkSlice::IsOver())
+    for (Pause pause(Blocks);;) {
+        if (pause.IsDue())
             return false;
         const TriangleCursor start = _next;
         Box box;
@@ -206,8 +216,8 @@ bool FaceBoxes::MakeKeys(const Lists& lists, const float* vertices, unsigned flo
         return (value | value << 2) & 0x09249249;
     };
     Sort& sort = *_sort;
-    for (; sort.next < sort.keys.size(); ++sort.next) {
-        if (sort.next % TrianglesOfSlice == TrianglesOfSlice - 1 && WorkSlice::IsOver())
+    for (Pause pause(Triangles); sort.next < sort.keys.size(); ++sort.next) {
+        if (pause.IsDue())
             return false;
         std::uint64_t key = 0;
         lists.UseTriangle(sort.next, [&](unsigned i, unsigned, unsigned, int) {
@@ -238,9 +248,10 @@ bool FaceBoxes::MakeKeys(const Lists& lists, const float* vertices, unsigned flo
 bool FaceBoxes::SortKeys()
 {
     Sort& sort = *_sort;
+    Pause pause(Triangles);
     for (; sort.pass < Sort::Passes; ++sort.pass, sort.next = 0) {
         for (; sort.next < sort.keys.size(); ++sort.next) {
-            if (sort.next % TrianglesOfSlice == TrianglesOfSlice - 1 && WorkSlice::IsOver())
+            if (pause.IsDue())
                 return false;
             const std::uint64_t key = sort.keys[sort.next];
             sort.sorted[sort.places[sort.pass][Sort::GetBucket(key, sort.pass)]++] = key;
@@ -257,8 +268,8 @@ template <class Lists>
 bool FaceBoxes::MeasureSorted(const Lists& lists, const float* vertices, unsigned floatCount)
 {
     std::vector<Box>& blocks = _levels[0];
-    while (blocks.size() * BlockSize < _order.size()) {
-        if (blocks.size() % BlocksOfSlice == BlocksOfSlice - 1 && WorkSlice::IsOver())
+    for (Pause pause(Blocks); blocks.size() * BlockSize < _order.size();) {
+        if (pause.IsDue())
             return false;
         const std::size_t first = blocks.size() * BlockSize;
         Box box;
