@@ -2,6 +2,8 @@
 
 #include "looks/ViewModes.h"
 
+#include <initializer_list>
+
 using enum QRTViewMode::Bit;
 
 namespace {

@@ -28,6 +28,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <functional>
 #include <map>
 #include <numbers>
 
@@ -294,6 +295,137 @@ TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
         }
         // A side that is cut at all its ends lies on the circle in between, and not on the chord.
         EXPECT_GT(Refine(*rep, {11, 0, 10}).triangleCount, 200u);
+        rep->Destroy();
+        body->Destroy();
+    }
+}
+
+/// A body of two faces that meet along two edges: each covers half of `u` from 0 to 1.
+struct RoundShape
+{
+    const char* what;
+    std::function<QRTMathPointf(float u, float v)> at;
+    std::function<QRTMathVectorf(float u, float v)> normal;
+    std::function<float(const Mesh::Point&)> distance; // from the exact surface
+    bool isOpen;                                       // at both ends of v
+
+    static constexpr int Rows = 12, Columns = 8;
+
+    QRTSurfacicRep* Make() const
+    {
+        constexpr char Copies = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
+        auto* const body = QRTSurfacicRep::CreateRep();
+        QRT3DFaceGP* faces[2];
+        for (const int half : {0, 1}) {
+            Floats points, normals;
+            std::vector<int> triangles;
+            for (int row = 0; row <= Rows / 2; ++row)
+                for (int column = 0; column <= Columns; ++column) {
+                    const float u = static_cast<float>((row + half * Rows / 2) % Rows) / Rows,
+                                v = static_cast<float>(column) / Columns;
+                    const QRTMathPointf point = at(u, v);
+                    const QRTMathVectorf direction = normal(u, v);
+                    points.insert(points.end(), {point.x, point.y, point.z});
+                    normals.insert(normals.end(), {direction.x, direction.y, direction.z});
+                }
+            const auto add = [&](int a, int b, int c) {
+                const auto isSame = [&](int i, int k) {
+                    return std::equal(&points[3 * i], &points[3 * i] + 3, &points[3 * k]);
+                };
+                if (!isSame(a, b) && !isSame(b, c) && !isSame(c, a))
+                    triangles.insert(triangles.end(), {3 * a, 3 * b, 3 * c});
+            };
+            for (int row = 0; row < Rows / 2; ++row)
+                for (int column = 0; column < Columns; ++column) {
+                    const int a = row * (Columns + 1) + column, b = a + Columns + 1;
+                    add(a, b, b + 1);
+                    add(a, b + 1, a + 1);
+                }
+            const int floats = static_cast<int>(points.size());
+            faces[half] = new QRT3DFaceGP(points.data(), floats, normals.data(), floats, triangles.data(),
+                                          static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                                          nullptr, nullptr, 0, Copies);
+            body->AddGeomFace(faces[half], new Look);
+        }
+        for (const int row : {0, Rows / 2}) {
+            std::vector<int> border;
+            for (int column = 0; column <= Columns; ++column)
+                border.push_back(3 * (row * (Columns + 1) + column));
+            body->AddGeomEdge(new QRT3DEdgeGP(faces[0], faces[1], border.data(), Columns + 1));
+        }
+        body->SetGeomSag(0.3f);
+        body->SetEditMode(0);
+        return body;
+    }
+};
+
+TEST(RefinedBodies, OfRoundShapesHaveNoCracks)
+{
+    constexpr float Turn = 2 * std::numbers::pi_v<float>, Ring = 8, Tube = 3;
+    const auto around = [](float angle, float radius, float z) {
+        return QRTMathVectorf(radius * std::cos(angle), radius * std::sin(angle), z);
+    };
+    const auto add = [](const QRTMathVectorf& v) { return QRTMathPointf() + v; };
+    const RoundShape shapes[] = {
+        {"a torus",
+         [&](float u, float v) {
+             const float angle = v == 1 ? 0 : Turn * v;
+             return add(around(Turn * u, Ring + Tube * std::cos(angle), Tube * std::sin(angle)));
+         },
+         [&](float u, float v) {
+             const float angle = v == 1 ? 0 : Turn * v;
+             return around(Turn * u, std::cos(angle), std::sin(angle));
+         },
+         [&](const Mesh::Point& p) { return std::hypot(std::hypot(p[0], p[1]) - Ring, p[2]) - Tube; }, false},
+        {"a sphere",
+         [&](float u, float v) {
+             const float angle = Turn / 2 * (v - 0.5f);
+             return v == 0 || v == 1 ? QRTMathPointf(0, 0, v == 0 ? -Ring : Ring)
+                                     : add(around(Turn * u, Ring * std::cos(angle), Ring * std::sin(angle)));
+         },
+         [&](float u, float v) {
+             const float angle = Turn / 2 * (v - 0.5f);
+             return v == 0 || v == 1 ? QRTMathVectorf(0, 0, v == 0 ? -1.f : 1.f)
+                                     : around(Turn * u, std::cos(angle), std::sin(angle));
+         },
+         [&](const Mesh::Point& p) { return std::hypot(p[0], p[1], p[2]) - Ring; }, false},
+        {"a cone", [&](float u, float v) { return add(around(Turn * u, Ring - 5 * v, 5 * v)); },
+         [&](float u, float) { return around(Turn * u, std::sqrt(0.5f), std::sqrt(0.5f)); },
+         [&](const Mesh::Point& p) { return (std::hypot(p[0], p[1]) + p[2] - Ring) * std::sqrt(0.5f); }, true},
+        {"a vase", [&](float u, float v) { return add(around(Turn * u, Ring + 2 * std::sin(6 * v), 15 * v)); },
+         [&](float u, float v) {
+             QRTMathVectorf normal = around(Turn * u, 1, -12 * std::cos(6 * v) / 15);
+             normal.Normalize();
+             return normal;
+         },
+         [&](const Mesh::Point& p) { return std::hypot(p[0], p[1]) - Ring - 2 * std::sin(6 * p[2] / 15); }, true},
+    };
+    for (const RoundShape& shape : shapes) {
+        QRTSurfacicRep* const body = shape.Make();
+        auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
+        ASSERT_TRUE(rep) << shape.what;
+        std::size_t least = 0;
+        for (const QRTMathPointf& eye : {QRTMathPointf(13, 1, 2), {0, 3, 20}, {30, -40, 25}, {4000, 0, 500}}) {
+            const Mesh mesh = Refine(*rep, eye);
+            std::size_t open = 0;
+            float error = 0;
+            const QRTMathPointf low = shape.at(0, 0), high = shape.at(0, 1);
+            for (const auto& [side, count] : mesh.sides) {
+                const auto isAtEnd = [&](const Mesh::Point& p) {
+                    return shape.isOpen && (std::abs(p[2] - low.z) < 0.3f || std::abs(p[2] - high.z) < 0.3f);
+                };
+                open +=
+                    !mesh.sides.contains({side.second, side.first}) && !(isAtEnd(side.first) && isAtEnd(side.second));
+                error = std::max(error, std::abs(shape.distance(side.first)));
+            }
+            EXPECT_EQ(open, 0u) << shape.what << " from " << eye.x << " " << eye.y << " " << eye.z;
+            EXPECT_LT(error, 0.12f) << shape.what << ": points in between lie on the surface, or nearly so";
+            least = eye.x > 1000 ? mesh.triangleCount : std::max(least, mesh.triangleCount);
+            if (eye.x > 1000) {
+                EXPECT_LE(mesh.triangleCount, std::size_t{2 * RoundShape::Rows * RoundShape::Columns}) << shape.what;
+            }
+        }
+        EXPECT_GT(Refine(*rep, {13, 1, 2}).triangleCount, 4 * least) << shape.what << " is fine where it is near";
         rep->Destroy();
         body->Destroy();
     }
