@@ -1,0 +1,114 @@
+// Whole scene files: what is in them comes back, from disks and memory, and what is damaged harms nobody.
+
+#include "Sandbox.h"
+#include "Scenes.h"
+#include "files/QRTReadVrx.h"
+#include "files/QRTVrxHeader.h"
+#include "files/QRTWriteVrx.h"
+#include "reps3d/QRT3DLightSourceRep.h"
+#include "system/QRTRef.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+struct SceneFiles : testing::Test
+{
+    const Sandbox sandbox;
+    const std::string path = sandbox.Path("scene.vrx");
+
+    std::string ReadBytes() const
+    {
+        std::ifstream file(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+};
+
+TEST_F(SceneFiles, BringScenesBackWithCameraLightsAndComment)
+{
+    const OwnRep scene(MakeEverything3D(1));
+    const auto header = QRTMake<QRTVrxHeader>();
+    header->SetComment("a comment");
+    const auto camera = QRTMake<QRT3DViewpoint>();
+    camera->Set({1, 2, 3}, {0, 1, 0}, {0, 0, 1});
+    camera->SetAngle(20);
+    header->SetViewpoint(camera.Get());
+    QRT3DLightSourceRep* const light =
+        QRT3DLightSourceRep::CreateRep(QRTLightSourceType{}, QRTLightOfEye, {4, 5, 6}, {0, 0, 1}, 30);
+    header->SetLightSources(&light, 1);
+    light->Destroy();
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual, nullptr, header.Get()), 0u);
+
+    QRTVrxHeader* found = nullptr;
+    const OwnRep read(QRTReadVrx(path.c_str(), QRTVrxUsual, found));
+    ASSERT_TRUE(read && found);
+    EXPECT_EQ(Describe(*read), Describe(*scene));
+    const auto readHeader = QRTRef<QRTVrxHeader>::Take(found);
+    const std::unique_ptr<char[]> comment(readHeader->GetComment());
+    EXPECT_STREQ(comment.get(), "a comment");
+    const auto readCamera = QRTRef<QRT3DViewpoint>::Take(readHeader->GetViewpoint());
+    EXPECT_EQ(readCamera->GetOrigin(), camera->GetOrigin());
+    EXPECT_FLOAT_EQ(readCamera->GetAngle(), 20);
+    QRT3DLightSourceRep** lights = nullptr;
+    int lightCount = 0;
+    readHeader->GetLightSources(lights, lightCount);
+    ASSERT_EQ(lightCount, 1);
+    QRTMathPointf position;
+    QRTMathDirectionf direction;
+    lights[0]->GetLocationParameters(position, direction);
+    EXPECT_EQ(position, QRTMathPointf(4, 5, 6));
+    lights[0]->Destroy();
+    delete[] lights;
+    int mode;
+    float sag, second;
+    readHeader->Get3DSagInformations(mode, sag, second);
+    EXPECT_NE(mode, -1) << "the session's";
+
+    // The same content gives the same bytes
+    const std::string bytes = ReadBytes();
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual, nullptr, header.Get()), 0u);
+    EXPECT_EQ(ReadBytes(), bytes);
+}
+
+TEST_F(SceneFiles, OfOlderVersionsAreWrittenAndRead)
+{
+    const OwnRep scene(MakeEverything3D(1));
+    for (const int version : {1101430, 1101600, 1101910}) {
+        ASSERT_EQ(QRTWriteTargetReleaseVrx(scene.get(), path.c_str(), QRTVrxUsual, nullptr, QRTVizTargetVRX(version)),
+                  0u);
+        const OwnRep read(QRTReadVrx(path.c_str(), QRTVrxUsual));
+        ASSERT_TRUE(read) << version;
+        EXPECT_EQ(Describe(*read), Describe(*scene));
+    }
+}
+
+TEST_F(SceneFiles, DoNotGrowFromSaveToSave)
+{
+    const OwnRep scene(MakeEverything3D(1));
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+    const std::string first = ReadBytes();
+    const OwnRep read(QRTReadVrx(path.c_str(), QRTVrxUsual));
+    ASSERT_EQ(QRTWriteVrx(read.get(), path.c_str(), QRTVrxUsual), 0u);
+    EXPECT_EQ(ReadBytes().size(), first.size());
+}
+
+TEST_F(SceneFiles, MayHaveAnyByteAltered)
+{
+    const OwnRep scene(MakeBag({QRT3DLineRep::CreateRep({0, 0, 0}, {1, 2, 3}), MakeCylinder(4, false)}));
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+    const std::string whole = ReadBytes();
+    const std::size_t step = 1 + whole.size() / 1000;
+    for (std::size_t i = 0; i < whole.size(); i += step) {
+        std::string bytes = whole;
+        bytes[i] = static_cast<char>(bytes[i] ^ (1 << i % 8 | 0x80));
+        const OwnRep read(QRTReadVrx(bytes.data(), static_cast<int>(bytes.size())));
+        if (read)
+            static_cast<QRT3DRep&>(*read).GetShowBoundingElement();
+    }
+}
+
+} // namespace
