@@ -24,14 +24,15 @@ using namespace QRTInternal;
 void QRTPickingRender::UpdateCuts(bool withSupports)
 {
     _isSupportCutOn = withSupports;
+    _near = _whole.near;
+    _far = _whole.far;
+    _ray = _far - _near;
     if (!_viewport3D)
         return;
     if (_cutPlanes) {
         constexpr float None[QRT3DViewport::MostPlanes] = {};
         *_viewport3D -= QRT3DViewport(_cutPlanes, None, None, None, None);
     }
-    _near = _whole.near;
-    _far = _whole.far;
 
     const float* const m = _path.GetMatrix().GetMatrix();
     _cutPlanes = 0;

@@ -1,0 +1,185 @@
+// What lies under a cursor, and in a region, of drawings.
+#include "picking/QRTPickPathList.h"
+#include "picking/QRTPickingInsideRender.h"
+#include "picking/QRTPickingNoInsideRender.h"
+#include "picking/QRTPickingNoOutsideRender.h"
+#include "picking/QRTPickingOutsideRender.h"
+#include "primitives2d/QRT2DLineGP.h"
+#include "primitives2d/QRT2DMarkerGP.h"
+#include "primitives2d/QRT2DPolygonGP.h"
+#include "primitives2d/QRT2DRectangleGP.h"
+#include "reps2d/QRT2DBagRep.h"
+#include "reps2d/QRT2DCustomRep.h"
+#include "reps2d/QRT2DScissorBagRep.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT2DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+#include <set>
+
+namespace {
+
+/// A sheet of 800 by 600 pixels whose middle is the origin.
+class Sheet
+{
+public:
+    Sheet() : _support(800, 600, nullptr), _view(QRTMake<QRT2DViewpoint>()) {}
+    ~Sheet()
+    {
+        for (QRT2DRep* rep : _reps) {
+            _view->RemoveRep(rep);
+            rep->Destroy();
+        }
+    }
+
+    template <class Rep>
+    Rep& Add(Rep* rep)
+    {
+        _view->AddRep(rep);
+        _reps.push_back(rep);
+        return *rep;
+    }
+    template <class Render = QRTPickingRender>
+    QRTPickPathList& Pick(float x, float y, float half = 3)
+    {
+        QRTMathPoint2Df pixel;
+        static_cast<const QRTViewpoint&>(*_view).ComputePixelFromModel(
+            {x, y, 0}, pixel, 800, 600, _support.GetMMInSupportUnit(), _support.GetRatioWH());
+        hits = QRTPickPathList();
+        Render render(_support, pixel.x, pixel.y, half, half, hits);
+        ::list<QRTViewpoint> views;
+        views.Append(_view.Get());
+        render.Draw(views, 0, 0);
+        return hits;
+    }
+
+    QRTPickPathList hits;
+
+private:
+    QRTSupport _support;
+    QRTRef<QRT2DViewpoint> _view;
+    std::vector<QRT2DRep*> _reps;
+};
+
+QRT3x3Matrix GetTurn(float angle, float x = 0, float y = 0)
+{
+    return {{std::cos(angle), std::sin(angle)}, {-std::sin(angle), std::cos(angle)}, {x, y}};
+}
+
+QRTGraphicPrimitive* MakeShape(int kind)
+{
+    const float points[] = {-8, -4, 8, -4, 8, 4, -8, 4};
+    switch (kind) {
+    case 0:
+        return new QRT2DLineGP(points, 4, 1, QRT2DLineGP::Polyline);
+    case 1:
+        return new QRT2DPolygonGP(points, 4, 1);
+    case 2:
+        return new QRT2DMarkerGP(points, 2, QRTSymbolType{});
+    default:
+        return new QRT2DRectangleGP(points, points + 4, 0);
+    }
+}
+
+std::set<const QRTRep*> GetLeaves(QRTPickPathList& hits)
+{
+    std::set<const QRTRep*> leaves;
+    for (const QRTPickPath* hit : *hits.GetPickPathList())
+        EXPECT_TRUE(leaves.insert((*hit)[hit->Size() - 1]).second) << "each rep once";
+    return leaves;
+}
+
+} // namespace
+
+TEST(DrawingPick, FindsLinesMarkersAndAreas)
+{
+    const struct
+    {
+        const char* what;
+        int kind;
+        float x, y;
+        int hits;
+        float dimension;
+    } cases[] = {
+        {"a line", 0, 0, -4, 1, 1},
+        {"beside it", 0, 0, 0, 0, 0},
+        {"two of its segments", 0, 8, -4, 2, 1},
+        {"a filled polygon", 1, 0, 0, 1, 2},
+        {"outside of it", 1, 0, 10, 0, 0},
+        {"a marker", 2, 8, -4, 1, 0},
+        {"between markers", 2, 0, -4, 0, 0},
+        {"the outline of a rectangle", 3, 8, 0, 1, 1},
+        {"its empty middle", 3, 0, 0, 0, 0},
+    };
+    for (const float angle : {0.f, 0.7f, 1.5707963f})
+        for (const auto& c : cases) {
+            Sheet sheet;
+            auto& bag = sheet.Add(new QRT2DBagRep);
+            bag.SetMatrix(GetTurn(angle, 20, 10));
+            auto* const rep = new QRT2DCustomRep(MakeShape(c.kind), {});
+            bag.AddChild(*rep);
+            const QRTMathPoint2Df at = GetTurn(angle, 20, 10) * QRTMathPoint2Df(c.x, c.y);
+            QRTPickPathList& hits = sheet.Pick(at.x, at.y);
+            EXPECT_EQ(hits.GetPathCount(), c.hits) << c.what << ", turned by " << angle;
+            if (hits.GetPathCount() == 0 || c.hits == 0)
+                continue;
+            const QRTPickPath& hit = *(*hits.GetPickPathList())[0];
+            EXPECT_EQ(hit[1], rep);
+            EXPECT_EQ(hit.GetDimension(), c.dimension) << c.what;
+            EXPECT_LT(std::hypot(hit.GetGlobalIntersection().x - at.x, hit.GetGlobalIntersection().y - at.y), 0.01f)
+                << c.what << ", turned by " << angle;
+        }
+}
+
+TEST(DrawingPick, FencesHideWhatLiesOutsideOfThem)
+{
+    Sheet sheet;
+    const float outer[] = {-50, -50, 50, -50, 50, 50, -50, 50}, inner[] = {-10, -10, 10, -10, 10, 10, -10, 10},
+                line[] = {-100, 0, 100, 0};
+    auto& fence = sheet.Add(new QRT2DScissorBagRep(4, outer, 1));
+    auto* const innerFence = new QRT2DScissorBagRep(4, inner, 1);
+    for (QRT2DScissorBagRep* bag : {innerFence, &fence}) {
+        bag->ActivateScissor(1);
+        bag->AddChild(*new QRT2DCustomRep(new QRT2DLineGP(line, 2, 1, QRT2DLineGP::Polyline), {}));
+    }
+    fence.AddChild(*innerFence);
+    EXPECT_EQ(sheet.Pick(0, 0).GetPathCount(), 2);
+    EXPECT_EQ(sheet.Pick(30, 0).GetPathCount(), 1);
+    EXPECT_EQ(sheet.Pick(70, 0).GetPathCount(), 0);
+}
+
+TEST(DrawingPick, RegionsComplementEachOther)
+{
+    Sheet sheet;
+    auto& scene = sheet.Add(new QRT2DBagRep);
+    std::mt19937 random(5);
+    const auto between = [&](float low, float high) {
+        return std::uniform_real_distribution<float>(low, high)(random);
+    };
+    std::set<const QRTRep*> all;
+    for (int i = 0; i < 300; ++i) {
+        auto* const bag = new QRT2DBagRep;
+        bag->SetMatrix(GetTurn(between(-3, 3), between(-90, 90), between(-70, 70)));
+        auto* const rep = new QRT2DCustomRep(MakeShape(i % 4), {});
+        bag->AddChild(*rep);
+        scene.AddChild(*bag);
+        all.insert(rep);
+    }
+    for (const float half : {10.f, 60.f, 150.f}) {
+        const auto inside = GetLeaves(sheet.Pick<QRTPickingInsideRender>(5, 3, half));
+        const auto notInside = GetLeaves(sheet.Pick<QRTPickingNoInsideRender>(5, 3, half));
+        const auto outside = GetLeaves(sheet.Pick<QRTPickingOutsideRender>(5, 3, half));
+        const auto notOutside = GetLeaves(sheet.Pick<QRTPickingNoOutsideRender>(5, 3, half));
+        EXPECT_EQ(inside.size() + notInside.size(), all.size()) << half;
+        EXPECT_EQ(outside.size() + notOutside.size(), all.size()) << half;
+        for (const QRTRep* rep : all) {
+            EXPECT_NE(inside.contains(rep), notInside.contains(rep));
+            EXPECT_NE(outside.contains(rep), notOutside.contains(rep));
+            EXPECT_TRUE(!inside.contains(rep) || notOutside.contains(rep));
+        }
+        EXPECT_GT(notOutside.size(), inside.size());
+    }
+}
