@@ -2,6 +2,7 @@
 #include "opengl/Boxes.h"
 #include "picking/PickedView.h"
 
+#include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisClippingSectionsFilter.h"
 #include "clipping/QRTVisClippingTrihedron.h"
 #include "foundation/WorkSlice.h"
@@ -116,6 +117,57 @@ TEST(SimplePick, FindsSmallPartsBehindLargeOnes)
     const QRTPickPath& last = *(*hits.GetPickPathList())[2];
     EXPECT_EQ(last[2], leaves[0]);
     EXPECT_LT(last.GetGlobalIntersection().DistanceTo({0, 0, -10}), 0.001f);
+}
+
+/// Planes of the view and of filters, one in the other, in turned and scaled bags. What is drawn on top of all is left alone by
+/// those of the view.
+TEST(SimplePick, FindsWhatPlanesLeave)
+{
+    PickedView view;
+    const float below[] = {0, 0, -1}, leftwards[] = {-1, 0, 0}, origin[] = {0, 0, 0}, atOne[] = {1, 0, 0};
+    const int values[6] = {};
+    const auto makeFilter = [&](const float* point, const float* normal) {
+        return QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(1, point, normal, values));
+    };
+    const auto outerFilter = makeFilter(origin, below), innerFilter = makeFilter(atOne, leftwards);
+    auto& outer = view.Add(new QRT3DFilterBagRep);
+    auto* const inner = new QRT3DFilterBagRep;
+    outer.SetMatrix({{0, 2, 0}, {-2, 0, 0}, {0, 0, 2}, {10, 0, 0}}); // a quarter turn, twice as large
+    const auto makeBox = [&](float x) {
+        auto* const part = new QRT3DBagRep;
+        QRT3DRep* const box = Boxes::MakeStoredBox();
+        box->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+        part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(x, 0, 0)));
+        part->AddChild(*box);
+        return part;
+    };
+    inner->AddChild(*makeBox(0));
+    outer.AddChild(*inner);
+    outer.AddChild(*makeBox(-12)); // after the inner planes
+
+    const auto countHits = [&](float x, float y) { // of the outer bag's frame
+        return view.Pick(outer.GetMatrix()->operator*(QRTMathPointf(x, y, 0)), 1).GetPathCount();
+    };
+    EXPECT_EQ(countHits(0.2f, 0.5f), 2);
+    outer.AddFilter(outerFilter.Get());
+    EXPECT_EQ(countHits(0.2f, 0.5f), 1) << "the upper half is gone";
+    EXPECT_EQ(countHits(-10, 0.5f), 1);
+    inner->AddFilter(innerFilter.Get());
+    EXPECT_EQ(countHits(0.2f, 0.5f), 1);
+    EXPECT_EQ(countHits(3, 0.5f), 0) << "cut by the inner plane";
+    EXPECT_EQ(countHits(-10, 0.5f), 1) << "the outer plane goes on";
+    outer.EmptyFilters();
+    EXPECT_EQ(countHits(-10, 0.5f), 2);
+
+    view.support.AddClippingPlane(1, origin, below, 0);
+    EXPECT_EQ(countHits(-10, 0.5f), 1);
+    EXPECT_EQ(countHits(3, 0.5f), 0);
+    const float line[] = {-20, 0, 5, 20, 0, 5};
+    auto& onTop =
+        view.Add(new QRT3DCustomRep(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), Boxes::GetLook(0, 0, 0, 0)));
+    onTop.SetBoundingElement({{0, 0, 5}, 21, 0});
+    EXPECT_EQ(view.Pick({-18, 0, 5}).GetPathCount(), 1);
+    view.support.RemoveClippingPlane();
 }
 
 /// Two triangles share the diagonal of each face.
