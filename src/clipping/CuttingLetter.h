@@ -20,7 +20,6 @@ public:
 
 protected:
     using Convex = std::vector<QRTInternal::HalfSpace>;
-    static constexpr int StreamedFrom = 1101820; ///< the first version that keeps such filters
 
     explicit CuttingLetter(double tolerance) : _tolerance(tolerance) {}
 

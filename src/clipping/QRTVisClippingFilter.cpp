@@ -6,6 +6,7 @@
 #include "clipping/l_QRTVisClippingFilter.h"
 #include "foundation/QRTRepRender.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <algorithm>
 
@@ -115,10 +116,10 @@ HRESULT l_QRTVisClippingFilter::Publish(QRTVisPublisher& publisher)
 
 HRESULT l_QRTVisClippingFilter::Stream(QRTStreamer& streamer, int withTag)
 {
-    if (streamer.GetCurrentVersion() < StreamedFrom)
+    if (streamer.GetCurrentVersion() < QRTStreamVersion::CuttingFilters)
         return E_FAIL;
     if (withTag)
-        streamer.WriteChar(StreamTag);
+        streamer.WriteUChar(QRTRecordTag::ClippingPlanes);
     const int count = _planes.count;
     streamer.WriteInt(count);
     if (count > 0) {

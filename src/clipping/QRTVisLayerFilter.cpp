@@ -4,6 +4,7 @@
 #include "clipping/l_QRTVisLayerFilter.h"
 #include "foundation/QRTRepRender.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <algorithm>
 
@@ -116,7 +117,7 @@ HRESULT l_QRTVisLayerFilter::Publish(QRTVisPublisher& publisher)
 HRESULT l_QRTVisLayerFilter::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteChar(StreamTag);
+        streamer.WriteUChar(QRTRecordTag::LayerFilter);
     streamer.WriteUChar(GetTable().data(), static_cast<int>(GetTable().size()));
     streamer.WriteUInt(_mode);
     return S_OK;

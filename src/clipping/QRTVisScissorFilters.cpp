@@ -7,6 +7,7 @@
 #include "mathematics/QRTMathConstants.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <algorithm>
 #include <cmath>
@@ -248,10 +249,10 @@ HRESULT l_QRTVisScissorFilter::Publish(QRTVisPublisher& publisher)
 
 HRESULT l_QRTVisScissorFilter::Stream(QRTStreamer& streamer, int withTag)
 {
-    if (streamer.GetCurrentVersion() < StreamedFrom)
+    if (streamer.GetCurrentVersion() < QRTStreamVersion::CuttingFilters)
         return E_FAIL;
     if (withTag)
-        streamer.WriteChar(StreamTag);
+        streamer.WriteUChar(QRTRecordTag::Scissor);
     const bool hasPolygon = !_polygon.empty();
     streamer.WriteBoolean(hasPolygon);
     if (hasPolygon)

@@ -6,8 +6,6 @@
 class l_QRTVisClippingFilter : public CuttingLetter
 {
 public:
-    static constexpr char StreamTag = static_cast<char>(177);
-
     explicit l_QRTVisClippingFilter(const QRTVisClippingPlanes& planes = {});
 
     const QRTVisClippingPlanes& GetPlanes() const { return _planes; }

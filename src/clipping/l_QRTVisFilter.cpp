@@ -1,9 +1,9 @@
 #include "clipping/l_QRTVisFilter.h"
 
+#include "basics/EndAfterFrames.h"
 #include "basics/QRTVizIntList.h"
 #include "clipping/QRTVisFiltersStack.h"
 #include "clipping/QRTVisPublisher.h"
-#include "frames/QRTVisualizationScheduler.h"
 #include "mathematics/QRTMathPoint.h"
 
 l_QRTVisFilter::~l_QRTVisFilter() = default;
@@ -16,7 +16,7 @@ unsigned l_QRTVisFilter::AddRef()
 unsigned l_QRTVisFilter::Release()
 {
     const unsigned count = --_references;
-    if (count == 0 && !QRTVisualizationScheduler::DestroyFilter(this))
+    if (count == 0 && !QRTInternal::EndAfterFrames(this))
         delete this;
     return count;
 }

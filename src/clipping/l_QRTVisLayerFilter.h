@@ -8,8 +8,6 @@
 class l_QRTVisLayerFilter : public l_QRTVisFilter
 {
 public:
-    static constexpr char StreamTag = static_cast<char>(155);
-
     static l_QRTVisLayerFilter* Create(const unsigned char shown[1024], QRTVisFilterMergeMode mode);
 
     const QRTLayerTable& GetTable() const; ///< as it was built

@@ -7,8 +7,6 @@
 class l_QRTVisScissorFilter : public CuttingLetter
 {
 public:
-    static constexpr char StreamTag = static_cast<char>(178);
-
     l_QRTVisScissorFilter() : CuttingLetter(0) {}
     l_QRTVisScissorFilter(int count, const float* points, const QRT4x4Matrix& frame,
                           const QRTGraphicAttributeSet& look);

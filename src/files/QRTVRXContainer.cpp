@@ -16,7 +16,6 @@ constexpr int HeaderSize = 10;
 constexpr const char* ContentName = "MainDataStream";
 
 // Versions that changed what a container is
-constexpr unsigned KnowsVersion = 1101310, TellsVersion = 1101320, ContentApart = 1101340;
 
 } // namespace
 
@@ -100,7 +99,7 @@ HRESULT QRTVRXContainer::WriteHeader()
     if (!_header || FAILED(_header->SetMinSize(HeaderSize)) || FAILED(_header->SetCurrentPosition(0)))
         return E_FAIL;
     _header->WriteUChar(NativeOrder);
-    if (_sceneVersion >= TellsVersion)
+    if (_sceneVersion >= QRTStreamVersion::ContainerOrder)
         _header->WriteULong(_sceneVersion);
     _header->WriteULong(_version);
     return S_OK;
@@ -115,10 +114,10 @@ HRESULT QRTVRXContainer::ReadHeader()
     if (order != NativeOrder)
         _header->SetConversion(1);
     _header->ReadULong(_version);
-    if (_sceneVersion < KnowsVersion)
+    if (_sceneVersion < QRTStreamVersion::ContainerVersions)
         return S_OK;
-    _sceneVersion = KnowsVersion;
-    if (_version >= KnowsVersion) { // containers have small numbers: this is the scene's
+    _sceneVersion = QRTStreamVersion::ContainerVersions;
+    if (_version >= QRTStreamVersion::ContainerVersions) { // containers have small numbers: this is the scene's
         _sceneVersion = _version;
         _header->ReadULong(_version);
     }
@@ -169,7 +168,7 @@ QRTStreamer* QRTVRXContainer::Find(const char* name) const
 
 QRTStreamer* QRTVRXContainer::GetStreamer()
 {
-    if (_sceneVersion < ContentApart)
+    if (_sceneVersion < QRTStreamVersion::MainStreams)
         return _header.get();
     QRTStreamer* const streamer = GetStreamer(ContentName);
     return streamer || !IsWritten() ? streamer : CreateStreamer(ContentName);

@@ -46,7 +46,7 @@ bool RepairIndices(QRT2DGeomTextTriPrimitiveList& triangles)
 bool FillGlyph(std::span<const QRTMathPoint2Df> points, std::span<const std::int32_t> contourSizes, int option,
                QRT2DGeomTextTriPrimitiveList& triangles)
 {
-    constexpr std::size_t MostPoints = 32767; // of a letter; only damaged fonts have more, and filling takes too long
+    constexpr std::size_t MostPoints = 10000; // of a letter; only damaged fonts have more, and filling takes too long
     triangles.Clear();
     if (points.size() > MostPoints)
         return false;

@@ -1,9 +1,9 @@
 #include "foundation/QRTGraphicPrimitive.h"
 
+#include "basics/EndAfterFrames.h"
 #include "basics/QRTVizMetaClass.h"
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTRender.h"
-#include "frames/QRTVisualizationScheduler.h"
 #include "streams/QRTStreamer.h"
 #include "threads/QRTMemoryPools.h"
 
@@ -138,7 +138,7 @@ std::uint32_t QRTGraphicPrimitive::Release()
 
 void QRTGraphicPrimitive::Destroy(QRTGraphicPrimitive* primitive)
 {
-    if (!QRTVisualizationScheduler::DestroyGP(primitive))
+    if (!QRTInternal::EndAfterFrames(primitive))
         delete primitive;
 }
 

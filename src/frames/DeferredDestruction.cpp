@@ -1,3 +1,4 @@
+#include "basics/EndAfterFrames.h"
 #include "frames/QRTCacheOfDestroyedElements.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
@@ -119,3 +120,44 @@ QRTRef<QRTCacheOfDestroyedElements> QRTVisualizationScheduler::GetCacheForFrames
         std::swap(cache, waiting.cache);
     return waiting.cache;
 }
+
+// --- For the rooms below ---------------------------------------------------------------------------------------------
+
+namespace QRTInternal {
+
+bool EndAfterFrames(QRTGraphicPrimitive* primitive)
+{
+    return QRTVisualizationScheduler::DestroyGP(primitive);
+}
+
+bool EndAfterFrames(QRTGraphicMaterial* material)
+{
+    return QRTVisualizationScheduler::DestroyMaterial(material);
+}
+
+bool EndAfterFrames(QRTVizPrimitive* primitive)
+{
+    return QRTVisualizationScheduler::DestroyVizPrimitive(primitive);
+}
+
+bool EndAfterFrames(QRTVizPrimitiveSet* set)
+{
+    return QRTVisualizationScheduler::DestroyPrimitiveSet(set);
+}
+
+bool EndAfterFrames(QRTVizVertexBuffer* buffer)
+{
+    return QRTVisualizationScheduler::DestroyVertexBuffer(buffer);
+}
+
+bool EndAfterFrames(l_QRTVisFilter* filter)
+{
+    return QRTVisualizationScheduler::DestroyFilter(filter);
+}
+
+bool FreeAfterFrames(float* values)
+{
+    return QRTVisualizationScheduler::DestroyMallocedFloat(values);
+}
+
+} // namespace QRTInternal

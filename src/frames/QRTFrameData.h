@@ -3,7 +3,7 @@
 #include "basics/QRTVizBaseIUnknown.h"
 #include "basics/list.h"
 #include "environments/QRTVisDynamicRenderingQualityData.h"
-#include "support/VisSubSupportData.h"
+#include "frames/VisSubSupportData.h"
 #include "system/QRTRef.h"
 #include "system/QRTString.h"
 

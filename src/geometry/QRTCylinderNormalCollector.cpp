@@ -14,7 +14,7 @@ QRTMathVectorf GetUnit(const float* vector)
 {
     const QRTMathVectorf v(vector);
     const float length = std::sqrt(v * v);
-    return length > 0 ? v * (1 / length) : v;
+    return length > 0 && std::isfinite(length) ? v * (1 / length) : QRTMathVectorf();
 }
 
 std::uint64_t GetCell(int x, int y, int z, int segmentCount)

@@ -1,6 +1,6 @@
 #include "looks/QRTGraphicMaterial.h"
 
-#include "frames/QRTVisualizationScheduler.h"
+#include "basics/EndAfterFrames.h"
 #include "images/QRTTexturePixelImage.h"
 #include "looks/QRTIShader.h"
 #include "looks/QRTMappingOperator.h"
@@ -118,7 +118,7 @@ int QRTGraphicMaterial::Destroy()
 
 int QRTGraphicMaterial::Destroy(QRTGraphicMaterial* material)
 {
-    if (!material || material->_users != 0 || QRTVisualizationScheduler::DestroyMaterial(material))
+    if (!material || material->_users != 0 || QRTInternal::EndAfterFrames(material))
         return 1;
     material->Release();
     return 0;
@@ -469,7 +469,7 @@ void QRTGraphicMaterial::ReadTexture(QRTStreamer& streamer)
     if (QRTTexturePixelImage* const known = path.IsEmpty() ? nullptr : QRTTexturePixelImage::GetImageFromList(path)) {
         image->Destroy();
         image = known;
-    } else {
+    } else if (!path.IsEmpty()) { // without one nobody could find it there
         QRTTexturePixelImage::AddList(image);
     }
     if (isShared == 1)

@@ -2,13 +2,11 @@
 
 #include "foundation/QRTRender.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 // What the primitives that keep points of a plane do alike.
 
 namespace QRTInternal {
-
-constexpr unsigned char NoRecord = 255; ///< in place of a primitive that the version of a stream doesn't know
-constexpr int NewPrimitivesFrom = 1101810;
 
 /// Whether one of the points can be seen. Not without a render.
 inline bool HasDrawablePoint(QRTRender* render, const float* points, int count)
@@ -41,11 +39,11 @@ inline int ReadPointCount(QRTStreamer& streamer)
 }
 
 /// The class's byte, or for old versions that there is no record: false.
-inline bool WriteNewTag(QRTStreamer& streamer, int withTag, unsigned char tag)
+inline bool WriteNewTag(QRTStreamer& streamer, int withTag, QRTRecordTag::Tag tag)
 {
-    const bool isKnown = !withTag || streamer.GetCurrentVersion() >= NewPrimitivesFrom;
+    const bool isKnown = !withTag || streamer.GetCurrentVersion() >= QRTStreamVersion::Annotations;
     if (withTag)
-        streamer.WriteUChar(isKnown ? tag : NoRecord);
+        streamer.WriteUChar(isKnown ? tag : QRTRecordTag::NoRecord);
     return isKnown;
 }
 

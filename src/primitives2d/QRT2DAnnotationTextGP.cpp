@@ -2,11 +2,10 @@
 
 #include "foundation/QRTRender.h"
 #include "streams/QRTStreamer.h"
+#include "streams/ReadAnchor.h"
 #include "streams/RecordTags.h"
 
 #include <vector>
-
-namespace {} // namespace
 
 QRT2DAnnotationTextGP::QRT2DAnnotationTextGP(const QRTMathPoint2Df& position, const QRTUnicodeString& text,
                                              QRTAnchorPoint anchor, float size, int option,
@@ -65,12 +64,11 @@ void QRT2DAnnotationTextGP::Stream(QRTStreamer& streamer, int withTag)
 void QRT2DAnnotationTextGP::UnStream(QRTStreamer& streamer)
 {
     QRTGraphicPrimitive::UnStream(streamer);
-    int anchor = 0, length = 0;
+    int length = 0;
     streamer.ReadFloat(_position.Data(), 2);
     streamer.ReadFloat(_size);
     streamer.ReadInt(_option);
-    streamer.ReadInt(anchor);
-    _anchor = static_cast<QRTAnchorPoint>(anchor);
+    _anchor = QRTInternal::ReadAnchor(streamer);
     for (Attributes* attributes : {&_textAttributes, &_frameAttributes}) {
         attributes->reset();
         if (streamer.ReadBoolean())

@@ -13,8 +13,6 @@
 
 using namespace QRTInternal;
 
-namespace {} // namespace
-
 QRT2DArcEllipseGP::QRT2DArcEllipseGP(const QRTMathPoint2D& centre, double firstRadius, double secondRadius,
                                      double startAngle, double endAngle, double axisAngle, int filled, int fine)
     : _centre(centre),

@@ -11,7 +11,6 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr unsigned char FixedArrowTag = 165;
 constexpr int NumbersOfGeometry = 12;
 
 } // namespace
@@ -57,7 +56,7 @@ void QRT2DFixedArrowGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, co
 
 void QRT2DFixedArrowGP::Stream(QRTStreamer& streamer, int withTag)
 {
-    if (!WriteNewTag(streamer, withTag, FixedArrowTag))
+    if (!WriteNewTag(streamer, withTag, QRTRecordTag::FixedArrow2D))
         return;
     QRTGraphicPrimitive::Stream(streamer, 0);
     streamer.WriteFloat(_position.Data(), 2);

@@ -4,6 +4,7 @@
 #include "fonts/sfnt/QRTOpenTypeFont.h"
 #include "foundation/QRTRender.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,8 +14,6 @@
 namespace {
 
 enum Path { ToTheRight, Down, ToTheLeft, Up };
-constexpr unsigned char GeometricTextTag = 105;
-constexpr int FirstVersionWithKerning = 1101600, FirstVersionWithFontVersion = 1101730;
 constexpr float StrokeSpacing = 1 / 7.0f;
 
 QRTMathVector2Df GetDirection(float angle)
@@ -380,12 +379,12 @@ void QRT2DGeometricTextGP::UnsetTextBackground()
 void QRT2DGeometricTextGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(GeometricTextTag);
+        streamer.WriteUChar(QRTRecordTag::GeometricText2D);
     QRT2DTextGP::Stream(streamer, 0);
     ForEachField(_attributes, Writer{streamer});
-    if (streamer.GetCurrentVersion() >= FirstVersionWithKerning)
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::TextOptions)
         streamer.WriteInt(_attributes.Kerning);
-    if (streamer.GetCurrentVersion() >= FirstVersionWithFontVersion)
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::FontVersions)
         streamer.WriteUInt(_attributes.Version);
     _frame.Box.Stream(streamer);
     ForEachField(_frame, Writer{streamer});
@@ -406,9 +405,9 @@ void QRT2DGeometricTextGP::UnStream(QRTStreamer& streamer)
     _background.reset();
     QRT2DTextGP::UnStream(streamer);
     ForEachField(_attributes, Reader{streamer});
-    if (streamer.GetCurrentVersion() >= FirstVersionWithKerning)
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::TextOptions)
         streamer.ReadInt(_attributes.Kerning);
-    if (streamer.GetCurrentVersion() >= FirstVersionWithFontVersion)
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::FontVersions)
         streamer.ReadUInt(_attributes.Version);
     _frame.Box.UnStream(streamer);
     ForEachField(_frame, Reader{streamer});

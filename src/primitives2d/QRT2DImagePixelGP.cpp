@@ -15,12 +15,6 @@
 
 using namespace QRTInternal;
 
-namespace {
-
-constexpr unsigned char ImagePixelTag = 166;
-
-} // namespace
-
 /// What a view says about the image's place on its screen.
 struct QRT2DImagePixelGP::Screen
 {
@@ -424,7 +418,7 @@ void QRT2DImagePixelGP::DrawRuns(QRTRender& render, const Screen& screen) const
 
 void QRT2DImagePixelGP::Stream(QRTStreamer& streamer, int withTag)
 {
-    if (!WriteNewTag(streamer, withTag, ImagePixelTag))
+    if (!WriteNewTag(streamer, withTag, QRTRecordTag::Image2D))
         return;
     QRTGraphicPrimitive::Stream(streamer, 0);
     streamer.WriteFloat(_position.Data(), 2);

@@ -5,18 +5,12 @@
 #include "primitives2d/PlanePoints.h"
 #include "primitives2d/QRT2DLineGeometryGP.h"
 #include "streams/QRTStreamer.h"
+#include "streams/RecordTags.h"
 
 #include <algorithm>
 #include <utility>
 
 using namespace QRTInternal;
-
-namespace {
-
-constexpr unsigned char LineTag = 129;
-constexpr int StatusFrom = 1101850; // stream version
-
-} // namespace
 
 QRT2DLineGP::QRT2DLineGP(const float* points, int count, int copy, int kind) : _kind(static_cast<std::uint8_t>(kind))
 {
@@ -164,13 +158,13 @@ void QRT2DLineGeometryGP::ReverseLineRoute()
 void QRT2DLineGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(LineTag);
+        streamer.WriteUChar(QRTRecordTag::Line2D);
     QRTGraphicPrimitive::Stream(streamer, 0);
     const int count = GetPoints() ? _count : 0;
     streamer.WriteInt(count);
     streamer.WriteUChar(_kind);
     streamer.WriteFloat(GetPoints(), 2 * count);
-    if (streamer.GetCurrentVersion() >= StatusFrom)
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::LineKinds)
         streamer.WriteUChar(_status);
 }
 
@@ -183,7 +177,7 @@ void QRT2DLineGP::UnStream(QRTStreamer& streamer)
     SetPoints(nullptr, count, true);
     if (count)
         streamer.ReadFloat(GetPoints(), 2 * count);
-    if (streamer.GetCurrentVersion() >= StatusFrom)
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::LineKinds)
         streamer.ReadUChar(_status);
     else if (_status == QRTTessOrdinary)
         FindStatus();

@@ -7,12 +7,6 @@
 
 using namespace QRTInternal;
 
-namespace {
-
-constexpr unsigned char MarkerTag = 130;
-
-} // namespace
-
 QRT2DMarkerGP::QRT2DMarkerGP(const float* points, int count, QRTSymbolType symbol) : _symbol(symbol)
 {
     SetPoints(points, count);
@@ -88,7 +82,7 @@ int QRT2DMarkerGP::DetailCulling(QRTRender* render)
 void QRT2DMarkerGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(MarkerTag);
+        streamer.WriteUChar(QRTRecordTag::Marker2D);
     QRTGraphicPrimitive::Stream(streamer, 0);
     streamer.WriteInt(_symbol);
     streamer.WriteInt(_count);

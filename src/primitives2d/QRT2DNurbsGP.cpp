@@ -11,7 +11,6 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr unsigned char NurbsTag = 167;
 constexpr int MostOrder = 256; ///< no curve of use comes near; records say what they like
 
 /// A point of the curve at a parameter of its range.
@@ -166,7 +165,7 @@ void QRT2DNurbsGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, const Q
 
 void QRT2DNurbsGP::Stream(QRTStreamer& streamer, int withTag)
 {
-    if (!WriteNewTag(streamer, withTag, NurbsTag))
+    if (!WriteNewTag(streamer, withTag, QRTRecordTag::NurbsCurve2D))
         return;
     QRTGraphicPrimitive::Stream(streamer, 0);
     const int bezierCount = static_cast<int>(_bezierKnots.size() / 2),

@@ -7,8 +7,6 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr unsigned char PolyBezierTag = 168;
-
 void DrawCubic(QRTRender& render, const float* points)
 {
     const QRTMathPoint2D start(points[0], points[1]), end(points[6], points[7]);
@@ -59,7 +57,7 @@ void QRT2DPolyBezierGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, co
 
 void QRT2DPolyBezierGP::Stream(QRTStreamer& streamer, int withTag)
 {
-    if (!WriteNewTag(streamer, withTag, PolyBezierTag))
+    if (!WriteNewTag(streamer, withTag, QRTRecordTag::PolyBezier2D))
         return;
     QRTGraphicPrimitive::Stream(streamer, 0);
     streamer.WriteInt(_count);

@@ -10,17 +10,14 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr unsigned char PolygonTag = 131, PolyPolygonTag = 169, PerforatedTag = 180;
-
 // Stream versions
-constexpr int ContoursFrom = 1101860;      ///< perforated polygons say what their contours are
-constexpr int OwnPointCountFrom = 1101840; ///< of polygons with several contours
-constexpr int BothCountsFrom = 1101900, BothCountsUntil = 2099999;
+constexpr int BothCountsUntil = 2099999;
 
 /// Polygons write the points of the outlines and all points apart, and groups whatever the filling.
 bool HasBothCounts(const QRTStreamer& streamer)
 {
-    return BothCountsFrom <= streamer.GetCurrentVersion() && streamer.GetCurrentVersion() <= BothCountsUntil;
+    return QRTStreamVersion::FilledPoints <= streamer.GetCurrentVersion() &&
+           streamer.GetCurrentVersion() <= BothCountsUntil;
 }
 
 std::size_t AddSizes(std::span<const int> sizes)
@@ -101,7 +98,7 @@ int QRT2DPolygonGP::DetailCulling(QRTRender* render)
 void QRT2DPolygonGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(PolygonTag);
+        streamer.WriteUChar(QRTRecordTag::Polygon2D);
     QRTGraphicPrimitive::Stream(streamer, 0);
     streamer.WriteUChar(static_cast<unsigned char>(_fill));
     const bool hasBothCounts = HasBothCounts(streamer), hasGroups = hasBothCounts || _fill == 1;
@@ -157,12 +154,12 @@ void QRT2DPerforatedPolygonGP::GetContour(int* contours, int** sizes)
 
 void QRT2DPerforatedPolygonGP::Stream(QRTStreamer& streamer, int withTag)
 {
-    if (streamer.GetCurrentVersion() < ContoursFrom) {
+    if (streamer.GetCurrentVersion() < QRTStreamVersion::PolygonHoles) {
         QRT2DPolygonGP::Stream(streamer, withTag);
         return;
     }
     if (withTag)
-        streamer.WriteUChar(PerforatedTag);
+        streamer.WriteUChar(QRTRecordTag::PerforatedPolygon2D);
     QRT2DPolygonGP::Stream(streamer, 0);
     const int count = static_cast<int>(_contourSizes.size());
     streamer.WriteInt(count);
@@ -173,7 +170,7 @@ void QRT2DPerforatedPolygonGP::UnStream(QRTStreamer& streamer)
 {
     QRT2DPolygonGP::UnStream(streamer);
     _contourSizes.clear();
-    if (streamer.GetCurrentVersion() < ContoursFrom)
+    if (streamer.GetCurrentVersion() < QRTStreamVersion::PolygonHoles)
         return;
     _contourSizes.resize(ReadCount(streamer, sizeof(int)));
     streamer.ReadInt(_contourSizes.data(), static_cast<int>(_contourSizes.size()));
@@ -228,13 +225,13 @@ void QRT2DPolyPolygonGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, c
 
 void QRT2DPolyPolygonGP::Stream(QRTStreamer& streamer, int withTag)
 {
-    if (!WriteNewTag(streamer, withTag, PolyPolygonTag))
+    if (!WriteNewTag(streamer, withTag, QRTRecordTag::PolyPolygon2D))
         return;
     QRTGraphicPrimitive::Stream(streamer, 0);
     const int contours = static_cast<int>(_contourSizes.size());
     streamer.WriteInt(contours);
     streamer.WriteInt(_contourSizes.data(), contours);
-    const bool hasOwnCount = streamer.GetCurrentVersion() >= OwnPointCountFrom;
+    const bool hasOwnCount = streamer.GetCurrentVersion() >= QRTStreamVersion::PolygonPoints;
     const int largest = _groups.GetLargestIndex(), count = hasOwnCount && _fill && largest ? largest : _count;
     if (hasOwnCount)
         streamer.WriteInt(count);
@@ -255,7 +252,7 @@ void QRT2DPolyPolygonGP::UnStream(QRTStreamer& streamer)
     _contourSizes.resize(ReadCount(streamer, sizeof(int)));
     streamer.ReadInt(_contourSizes.data(), static_cast<int>(_contourSizes.size()));
     const std::size_t total = AddSizes(_contourSizes);
-    const int count = streamer.GetCurrentVersion() >= OwnPointCountFrom
+    const int count = streamer.GetCurrentVersion() >= QRTStreamVersion::PolygonPoints
                           ? ReadPointCount(streamer)
                           : CheckCount(streamer, total <= INT32_MAX ? static_cast<int>(total) : -1, 2 * sizeof(float));
     ReadPoints(streamer, _points, count);

@@ -5,12 +5,6 @@
 
 using namespace QRTInternal;
 
-namespace {
-
-constexpr unsigned char RectangleTag = 132;
-
-} // namespace
-
 QRT2DRectangleGP::QRT2DRectangleGP(const float* corner1, const float* corner2, int fill)
     : _fill(fill),
       _maximum(QRTMathPoint2Df::GetMaximum(QRTMathPoint2Df(corner1), QRTMathPoint2Df(corner2))),
@@ -39,7 +33,7 @@ int QRT2DRectangleGP::DetailCulling(QRTRender* render)
 void QRT2DRectangleGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(RectangleTag);
+        streamer.WriteUChar(QRTRecordTag::Rectangle2D);
     QRTGraphicPrimitive::Stream(streamer, 0);
     streamer.WriteUChar(static_cast<unsigned char>(_fill));
     streamer.WriteFloat(_maximum.Data(), 2);

@@ -14,7 +14,6 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr unsigned char ArrowSymbolTag = 135, SymbolTag = 136;
 constexpr int FrameFill = 248, FrameLine = 249, Paper = 254; // colour indices
 constexpr int Yellow = static_cast<int>(0xFFFF00FF), Green = 0x00FF00FF, Red = static_cast<int>(0xFF0000FF);
 
@@ -152,7 +151,7 @@ void QRT2DSymbolGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, const 
 void QRT2DSymbolGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(SymbolTag);
+        streamer.WriteUChar(QRTRecordTag::Symbol2D);
     QRTGraphicPrimitive::Stream(streamer, 0);
     streamer.WriteInt(_mode);
     streamer.WriteFloat(_position.Data(), 2);
@@ -237,8 +236,7 @@ namespace {
 /// Before, records had the direction and the angle alone.
 bool HasWholeArrow(const QRTStreamer& streamer)
 {
-    constexpr int WholeFrom = 1101411;
-    return streamer.GetCurrentVersion() >= WholeFrom;
+    return streamer.GetCurrentVersion() >= QRTStreamVersion::ArrowPlaces;
 }
 
 } // namespace
@@ -246,7 +244,7 @@ bool HasWholeArrow(const QRTStreamer& streamer)
 void QRT2DArrowSymbolGP::Stream(QRTStreamer& streamer, int withTag)
 {
     if (withTag)
-        streamer.WriteUChar(ArrowSymbolTag);
+        streamer.WriteUChar(QRTRecordTag::ArrowSymbol2D);
     if (HasWholeArrow(streamer))
         QRT2DSymbolGP::Stream(streamer, 0);
     else

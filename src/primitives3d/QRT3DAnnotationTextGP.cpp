@@ -2,6 +2,7 @@
 
 #include "foundation/QRTRender.h"
 #include "streams/QRTStreamer.h"
+#include "streams/ReadAnchor.h"
 #include "streams/RecordTags.h"
 
 #include <string>
@@ -51,13 +52,12 @@ void QRT3DAnnotationTextGP::Stream(QRTStreamer& streamer, int withTag)
 void QRT3DAnnotationTextGP::UnStream(QRTStreamer& streamer)
 {
     QRTGraphicPrimitive::UnStream(streamer);
-    int anchor = 0, bytes = 0;
+    int bytes = 0;
     streamer.ReadFloat(_point.Data(), 3);
     streamer.ReadFloat(_size);
     streamer.ReadInt(_flag);
-    streamer.ReadInt(anchor);
+    _anchor = QRTInternal::ReadAnchor(streamer);
     streamer.ReadInt(bytes);
-    _anchor = static_cast<QRTAnchorPoint>(anchor);
     if (bytes == 0)
         return;
     if (bytes < 0 || !streamer.HasBytes(bytes)) {

@@ -8,6 +8,7 @@
 #include "streams/RecordTags.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace {
 
@@ -216,8 +217,11 @@ void QRT3DCurvedPipeGP::UnStream(QRTStreamer& streamer)
 {
     QRT3DBoundingGP::UnStream(streamer);
     const auto read = [&](std::vector<float>& values, std::int64_t points) {
+        constexpr std::int64_t MostPoints = std::numeric_limits<int>::max() / 3;
         values.clear();
-        if (points < 0 || !streamer.HasBytes(3 * points * static_cast<int>(sizeof(float))))
+        if (points > MostPoints)
+            streamer.SetCorrupted();
+        if (points < 0 || points > MostPoints || !streamer.HasBytes(3 * points * static_cast<int>(sizeof(float))))
             return;
         values.resize(3 * points);
         streamer.ReadFloat(values.data(), static_cast<int>(values.size()));

@@ -8,8 +8,6 @@
 
 #include <algorithm>
 
-namespace {} // namespace
-
 QRT3DMarkerGP::QRT3DMarkerGP(const float* points, int count, QRTSymbolType symbol, int copy)
     : _symbol(static_cast<std::int16_t>(symbol))
 {

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "foundation/QRTRender.h"
+#include "frames/VisSubSupportData.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/QRTVisColorf.h"
-#include "support/VisSubSupportData.h"
 
 #include <memory>
 #include <span>

@@ -84,7 +84,7 @@ private:
     int PlayEdges(int i, int end);
     int PlayFaces(int i, int end);
 
-    void PushLevel(QRTRender* level); ///< one beyond the deepest is only counted
+    void PushLevel(QRTRender* level);
     void PopLevel();
     void SetAllElementsInZ(int on);
     void SetMaterial(std::uint64_t word);
@@ -167,6 +167,10 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
         if (opcode == QRTPushMatrix4 || opcode == QRTPushMatrix3) {
             if (!HasEffectPass(false, i))
                 continue;
+            if (_depth + 1 == MostLevels) {
+                ++_ignoredLevels;
+                continue;
+            }
             PushLevel(opcode == QRTPushMatrix4 ? GetRender().PushMatrix(*AsPointer<const QRT4x4Matrix>(word))
                                                : GetRender().PushMatrix(*AsPointer<const QRT3x3Matrix>(word)));
             continue;
@@ -342,10 +346,8 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
 
 void QRTDrawRender::Player::PushLevel(QRTRender* level)
 {
-    if (_depth + 1 < MostLevels)
-        _levels[++_depth] = level ? static_cast<QRTDrawRender*>(level) : &GetRender();
-    else
-        ++_ignoredLevels;
+    _levels[_depth + 1] = level ? static_cast<QRTDrawRender*>(level) : &GetRender();
+    ++_depth;
 }
 
 void QRTDrawRender::Player::PopLevel()

@@ -72,11 +72,10 @@ void QRT2DPerforatedFillRep::StreamFill(QRTStreamer& streamer)
 
 void QRT2DPerforatedFillRep::UnStream(QRTStreamer& streamer)
 {
-    constexpr int ContoursFrom = 1101860; // version
     _polygon.reset();
     if (streamer.ReadBoolean()) {
-        _polygon.reset(streamer.GetCurrentVersion() >= ContoursFrom ? new QRT2DPerforatedPolygonGP
-                                                                    : new QRT2DPolygonGP);
+        _polygon.reset(streamer.GetCurrentVersion() >= QRTStreamVersion::PolygonHoles ? new QRT2DPerforatedPolygonGP
+                                                                                      : new QRT2DPolygonGP);
         _polygon->UnStream(streamer);
     }
     TakeMaterial(nullptr);

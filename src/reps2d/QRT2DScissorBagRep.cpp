@@ -1,7 +1,7 @@
 #include "reps2d/QRT2DScissorBagRep.h"
 
+#include "basics/EndAfterFrames.h"
 #include "foundation/QRTRender.h"
-#include "frames/QRTVisualizationScheduler.h"
 
 #include <algorithm>
 #include <cmath>
@@ -38,7 +38,7 @@ void QRT2DScissorBagRep::MakePolygon(int count, const float* points, int borderV
 
 void QRT2DScissorBagRep::DropPolygon(float* polygon)
 {
-    if (polygon && !QRTVisualizationScheduler::DestroyMallocedFloat(polygon))
+    if (polygon && !QRTInternal::FreeAfterFrames(polygon))
         std::free(polygon);
 }
 

@@ -33,6 +33,11 @@ QRT3DCuboidRep::QRT3DCuboidRep(const QRTMathPointf& origin, const QRTMathVectorf
     Modify(origin, u, v, w);
 }
 
+QRT3DCuboidRep::QRT3DCuboidRep(const QRT3DCuboidRep& other) : QRT3DRep(other), _mask(other._mask)
+{
+    Modify(other._origin, other._u, other._v, other._w);
+}
+
 QRT3DCuboidRep* QRT3DCuboidRep::CreateRep(const QRTMathPointf& origin, const QRTMathVectorf& u, const QRTMathVectorf& v,
                                           const QRTMathVectorf& w, int colour)
 {

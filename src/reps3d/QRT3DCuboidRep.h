@@ -21,6 +21,8 @@ public:
     explicit QRT3DCuboidRep(int mask = AllFaces); ///< without a size
     QRT3DCuboidRep(const QRTMathPointf& origin, const QRTMathVectorf& u, const QRTMathVectorf& v,
                    const QRTMathVectorf& w, int colour);
+    QRT3DCuboidRep(const QRT3DCuboidRep& other);
+    QRT3DCuboidRep& operator=(const QRT3DCuboidRep&) = delete;
     static QRT3DCuboidRep* CreateRep(int mask = AllFaces) { return new QRT3DCuboidRep(mask); }
     static QRT3DCuboidRep* CreateRep(const QRTMathPointf& origin, const QRTMathVectorf& u, const QRTMathVectorf& v,
                                      const QRTMathVectorf& w, int colour);

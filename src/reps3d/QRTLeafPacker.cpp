@@ -284,9 +284,12 @@ public:
 private:
     static constexpr std::uint32_t NoContent = 0xFFFFFFFF;
 
-    /// False: they are many, or some of them are placed once more.
-    static bool AddLeavesOf(const QRT3DBagRep& bag, Child& child)
+    /// False: they are many, or deep below, or some of them are placed once more.
+    static bool AddLeavesOf(const QRT3DBagRep& bag, Child& child, int depth = 0)
     {
+        constexpr int Deepest = 8;
+        if (depth == Deepest)
+            return false;
         bag.MarkLooksRead();
         for (QRTRep* rep : *bag.GetChildren()) {
             if (child.state == Child::Shown && IsMarked(*rep))
@@ -294,7 +297,7 @@ private:
             if (rep->GetMetaObject() == QRT3DBagRep::MetaObject()) {
                 const auto& inner = static_cast<const QRT3DBagRep&>(*rep);
                 const bool isPlaced = inner.GetMatrix() && !inner.GetMatrix()->IsIdentity();
-                if (isPlaced || inner.IsHidden() || !IsSimple(inner, 0) || !AddLeavesOf(inner, child))
+                if (isPlaced || inner.IsHidden() || !IsSimple(inner, 0) || !AddLeavesOf(inner, child, depth + 1))
                     return false;
             } else if (rep->GetChildren() || child.leaves.GetSize() == FewLeaves::Most) {
                 return false;

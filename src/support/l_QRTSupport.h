@@ -1,7 +1,7 @@
 #pragma once
 
 #include "environments/QRTVisDynamicRenderingQualityData.h"
-#include "support/VisSubSupportData.h"
+#include "frames/VisSubSupportData.h"
 #include "system/QRTEventSubscriber.h"
 #include "system/QRTRef.h"
 

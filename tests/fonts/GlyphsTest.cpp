@@ -21,7 +21,7 @@ namespace {
 using Point = QRTMathPoint2Df;
 
 /// The tessellator that needs no graphics driver, which can be told to number a vertex wrongly. It is entered before the
-/// first test, because the library keeps the one that it finds.
+/// first test, and chosen for all of them, because the library keeps the one that it finds.
 class Tessellator : public testing::Environment
 {
 public:
@@ -29,6 +29,7 @@ public:
     {
         _real = reinterpret_cast<Function*>(QRTGetFunctionAddress("QRTVisTesselation", "Driver_Tesselation"));
         ASSERT_NE(_real, nullptr);
+        setenv("QRTVisTesselation", "1", 1);
         QRTSetEntryPoint("QRTVisTesselation", "Driver_Tesselation", reinterpret_cast<void*>(&Fill));
     }
     static inline int wrongIndex = 0; ///< takes the place of the first one
@@ -48,11 +49,6 @@ private:
 };
 
 const testing::Environment* const tessellator = testing::AddGlobalTestEnvironment(new Tessellator);
-
-struct FillingEnvironment : FontEnvironment
-{
-    FillingEnvironment() : FontEnvironment({{"QRTVisTesselation", "1"}}) {}
-};
 
 double GetArea(const QRT2DGeomTextPolylineList& polylines)
 {
@@ -80,7 +76,7 @@ double GetArea(const QRT2DGeomTextTriPrimitiveList& triangles)
 
 TEST(Glyphs, TrianglesFillWhatThePolylinesSurround)
 {
-    const FillingEnvironment environment;
+    const FontEnvironment environment;
     for (const char* name : {"DejaVuSans.ttf", "NimbusSans-Regular.otf"}) {
         auto* font = static_cast<QRTOpenTypeFont*>(QRTFont::sGetFont(name, 18000));
         ASSERT_NE(font, nullptr) << name;
@@ -104,7 +100,7 @@ TEST(Glyphs, TrianglesFillWhatThePolylinesSurround)
 
 TEST(Glyphs, AVertexPastTheLastOneIsWhereTwoMeet)
 {
-    const FillingEnvironment environment;
+    const FontEnvironment environment;
     const std::vector<Point> apart = {{0, 0}, {10, 0}, {10, 10}, {0, 10}},
                              meeting = {{0, 0}, {10, 0}, {10, 10}, {10, 10}};
     const std::int32_t size = 4;
@@ -119,7 +115,7 @@ TEST(Glyphs, AVertexPastTheLastOneIsWhereTwoMeet)
 
 TEST(Glyphs, ABlankHasNoTrianglesAndAMissingCharacterHasALook)
 {
-    const FillingEnvironment environment;
+    const FontEnvironment environment;
     auto* font = static_cast<QRTOpenTypeFont*>(QRTFont::sGetFont("DejaVuSans.ttf", 18000));
     const QRTGlyphPolylineSet* polylines;
     const QRTGlyphTriangleSet* triangles;
@@ -166,7 +162,7 @@ TEST(Glyphs, TellTheirMetricsAndComponents)
 
 TEST(Glyphs, OfTrueTypeFontsComeFromTheFile)
 {
-    FillingEnvironment environment;
+    FontEnvironment environment;
     environment.AddFile("TrueType/squares.ttf", MakeFont({}));
     environment.Forget();
     auto* font = static_cast<QRTTrueTypeFont*>(QRTFont::sGetFont("squares.ttf"));
@@ -274,7 +270,7 @@ TEST(GlyphOutline, HolesFollowTheInnermostContourAroundThem)
 
 TEST(GlyphOutline, GoesIntoTextLists)
 {
-    const FillingEnvironment environment;
+    const FontEnvironment environment;
     QRTGlyphOutline outline;
     AddSquare(outline, 0, 0, 10, true);
     AddSquare(outline, 0, 0, 5, false);

@@ -1,8 +1,8 @@
 #include "primitives3d/compact/QRTVizPrimitive.h"
 
+#include "basics/EndAfterFrames.h"
 #include "basics/QRTVizMetaClass.h"
 #include "foundation/QRTRender.h"
-#include "frames/QRTVisualizationScheduler.h"
 #include "primitives3d/compact/PackedIndices.h"
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
 #include "streams/QRTStreamer.h"
@@ -25,7 +25,7 @@ unsigned IndexTypeFor(const QRTStreamer& streamer, unsigned valuesOfVertex)
 
 void QRTVizPrimitive::Destroy()
 {
-    if (!QRTVisualizationScheduler::DestroyVizPrimitive(this))
+    if (!QRTInternal::EndAfterFrames(this))
         delete this;
 }
 

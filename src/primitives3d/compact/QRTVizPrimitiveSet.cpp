@@ -8,7 +8,7 @@
 
 #include "primitives3d/compact/QRTVizPrimitiveSet.h"
 
-#include "frames/QRTVisualizationScheduler.h"
+#include "basics/EndAfterFrames.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFixedPlan.h"
@@ -112,7 +112,7 @@ void QRTVizPrimitiveSet::Clear()
 
 void QRTVizPrimitiveSet::Destroy()
 {
-    if (!QRTVisualizationScheduler::DestroyPrimitiveSet(this))
+    if (!QRTInternal::EndAfterFrames(this))
         delete this;
 }
 
@@ -170,7 +170,8 @@ void QRTVizPrimitiveSet::UnStream(QRTStreamer& streamer)
     for (unsigned i = 0; i < count; ++i) {
         unsigned char tag;
         streamer.ReadUChar(tag);
-        _primitives[i] = NewPrimitive(tag);
+        const bool isExpected = tag == QRTVizPrimitive::FaceTag || GetGeomType() != QRTVizFaces; // reps rely on it
+        _primitives[i] = isExpected ? NewPrimitive(tag) : nullptr;
         if (_primitives[i])
             _primitives[i]->UnStream(streamer);
         else

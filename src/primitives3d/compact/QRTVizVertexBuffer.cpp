@@ -1,7 +1,7 @@
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
+#include "basics/EndAfterFrames.h"
 #include "card/QRTVisGPUStorageManager.h"
-#include "frames/QRTVisualizationScheduler.h"
 #include "primitives3d/compact/FaceBoxes.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTError.h"
@@ -60,7 +60,7 @@ unsigned QRTVizVertexBuffer::AddRef()
 unsigned QRTVizVertexBuffer::Release()
 {
     const unsigned left = --_references;
-    if (left == 0 && !QRTVisualizationScheduler::DestroyVertexBuffer(this))
+    if (left == 0 && !QRTInternal::EndAfterFrames(this))
         delete this;
     return left;
 }
