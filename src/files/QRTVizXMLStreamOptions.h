@@ -20,6 +20,7 @@ struct _QRTVizXMLSetOfOptions
     std::uint8_t saveTypes[12] = {1, 1, 1, 1, 1, 1};
 };
 
+/// Which dialect of XML a scene is written in, which parts of it, and the looks that need no word there.
 class QRTVizXMLStreamOptions
 {
 public:
@@ -42,5 +43,10 @@ public:
     int SaveMaterials() const;
     int SaveType(_QRTVizXMLType) const;
     void GetStreamingOptions(_QRTVizXMLSetOfOptions&) const;
+    /// Bits of the mask: 0 the mode for groups of faces, 1 to 6 the flags in their order, 7 the types.
     void SetStreamingOptions(const _QRTVizXMLSetOfOptions&, unsigned mask);
+
+private:
+    _QRTVizXMLFormat _format;
+    _QRTVizXMLSetOfOptions _set;
 };

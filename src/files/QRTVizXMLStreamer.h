@@ -1,16 +1,21 @@
 #pragma once
 
+#include "geometry/QRT4x4Matrix.h"
 #include "looks/QRTRenderTypes.h"
+#include "system/QRTRef.h"
 #include "system/QRTResult.h"
 
 #include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
 
 class QRT3DEdgeGP;
 class QRT3DFaceGP;
 class QRT3DLightSourceRep;
 class QRT3DLineGP;
 class QRT3DMarkerGP;
-class QRT4x4Matrix;
+class QRTColorMap;
 class QRTGraphicAttributeSet;
 class QRTGraphicMaterial;
 class QRTLightXmlElementItf;
@@ -25,6 +30,9 @@ struct RGBAStruct
     std::uint8_t alpha, blue, green, red;
 };
 
+/// What is known on the way through a scene that becomes XML, and arrays of numbers as text. Matrices, materials and looks
+/// that are lent from above hold for what is written next.
+///
 /// Derived by the plug-in, which fills the operations on elements. Here they answer E_NOTIMPL.
 class QRTVizXMLStreamer
 {
@@ -101,4 +109,45 @@ public:
     HRESULT Read(float&);
     HRESULT ReadTriangle(unsigned*);
     HRESULT ReadVertex(float*);
+
+protected:
+    unsigned GetVertexCount() const { return _vertexCount; } ///< of the current vertex buffer
+
+private:
+    struct Material
+    {
+        QRTGraphicMaterial* material = nullptr;
+        _XMLMaterialInheritance inheritance = QRTXMLOwnMaterial;
+    };
+    struct Inherited
+    {
+        int count[5] = {};
+        std::uint32_t color = 0, secondColor = 0;
+        unsigned lineType = 0, thickness = 0;
+        int alpha = 0;
+    };
+
+    HRESULT Append(const char* text, std::size_t size);
+    template <class Number>
+    HRESULT AppendNumber(Number value);
+    template <class Number>
+    HRESULT AppendNumbers(const Number* values, int count);
+    template <class Number>
+    HRESULT ReadNumbers(Number* values, int count);
+    void Separate(unsigned i, char separator);
+    HRESULT AppendPoint(const float* point, bool isNormal);
+    void Capture(_XMLInheritance kind, const QRTGraphicAttributeSet& look);
+    std::uint32_t GetColorWord(const QRTGraphicAttributeSet& look) const;
+    HRESULT HandOver(QRTUnicodeString& text, HRESULT result) const;
+
+    const QRTVizXMLStreamOptions& _options;
+    const std::unique_ptr<QRTColorMap> _colorMap;
+    QRTRef<QRTVizVertexBuffer> _vertexBuffer;
+    unsigned _vertexCount = 0;
+    std::vector<QRT4x4Matrix> _matrices;
+    std::vector<Material> _materials;
+    Material _current;
+    Inherited _inherited;
+    std::string _text;
+    std::size_t _position = 0;
 };

@@ -1,0 +1,508 @@
+#include "xmlstream/SceneXMLStreamer.h"
+
+#include "files/QRTXMLServices.h"
+#include "looks/QRTGraphicAttributeSet.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
+#include "reps3d/QRT3DLightSourceRep.h"
+#include "system/QRTRef.h"
+#include "system/QRTUnicodeString.h"
+#include "xml/QRTLightXml.h"
+
+#include <algorithm>
+#include <limits>
+#include <memory>
+#include <unordered_map>
+
+namespace QRTInternal {
+
+namespace {
+
+using Element = QRTRef<QRTLightXmlElementItf>;
+constexpr char CopyArrays = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
+
+/// A new child; what fills it may go on with it.
+Element Add(QRTLightXmlElementItf& parent, const char* name)
+{
+    const QRTUnicodeString text(name);
+    Element child = Element::Take(QRTLightXmlElementItf::Create(&text));
+    parent.AttachChild(child.Get());
+    return child;
+}
+
+Element Get(const QRTLightXmlElementItf& parent, const char* name)
+{
+    QRTLightXmlElementItf* child;
+    QRTVizXMLGetChild(&parent, name, child);
+    return Element::Take(child);
+}
+
+QRTUnicodeString GetTextOf(const QRTLightXmlElementItf& parent, const char* name)
+{
+    QRTUnicodeString text;
+    if (const Element child = Get(parent, name))
+        child->GetText(text);
+    return text;
+}
+
+void AddText(QRTLightXmlElementItf& parent, const char* name, const QRTUnicodeString& text)
+{
+    Add(parent, name)->SetText(text);
+}
+
+template <class Number>
+struct Array // for delete[]
+{
+    std::unique_ptr<Number[]> values;
+    unsigned count = 0;
+};
+
+Array<float> ReadPoints(QRTVizXMLStreamer& streamer, const QRTLightXmlElementItf& element, const char* name)
+{
+    Array<float> points;
+    float* values = nullptr;
+    streamer.UnStreamVertexArray(GetTextOf(element, name), values, points.count);
+    points.values.reset(values);
+    return points;
+}
+
+/// The triangles of a face over the vertices that it uses: bodies share theirs.
+struct Mesh
+{
+    explicit Mesh(QRT3DFaceGP& face)
+    {
+        int allocated, vertexFloats, normalFloats, triangleCount, stripCount, fanCount;
+        int *triangles, *strips, *stripLengths, *fans, *fanLengths;
+        float *vertices, *given;
+        face.Get(&allocated, &vertices, &vertexFloats, &given, &normalFloats, &triangles, &triangleCount, &strips,
+                 &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+        const bool hasNormals = given && normalFloats == vertexFloats;
+        if (given && !hasNormals && normalFloats >= 3)
+            normals.assign(given, given + 3);
+        std::unordered_map<int, unsigned> numbers;
+        const auto add = [&](int place) {
+            const auto [known, isNew] = numbers.try_emplace(place, static_cast<unsigned>(numbers.size()));
+            if (isNew) {
+                points.insert(points.end(), vertices + place, vertices + place + 3);
+                if (hasNormals)
+                    normals.insert(normals.end(), given + place, given + place + 3);
+            }
+            indices.push_back(known->second);
+        };
+        const auto addTriangle = [&](int a, int b, int c) {
+            add(a);
+            add(b);
+            add(c);
+        };
+        for (int i = 0; i < triangleCount; ++i)
+            addTriangle(triangles[3 * i], triangles[3 * i + 1], triangles[3 * i + 2]);
+        for (int i = 0, first = 0; i < stripCount; first += stripLengths[i++])
+            for (int k = 2; k < stripLengths[i]; ++k) // every second one runs the other way
+                addTriangle(strips[first + k - 2 + k % 2], strips[first + k - 1 - k % 2], strips[first + k]);
+        for (int i = 0, first = 0; i < fanCount; first += fanLengths[i++])
+            for (int k = 2; k < fanLengths[i]; ++k)
+                addTriangle(fans[first], fans[first + k - 1], fans[first + k]);
+        face.Clear(&allocated, &vertices, &vertexFloats, &given, &normalFloats, &triangles, &triangleCount, &strips,
+                   &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+    }
+
+    std::vector<float> points, normals; // one normal for all, or one for each point
+    std::vector<unsigned> indices;
+};
+
+unsigned GetPointCount(const std::vector<float>& floats)
+{
+    return static_cast<unsigned>(floats.size() / 3);
+}
+
+} // namespace
+
+// --- Faces -----------------------------------------------------------------------------------------------------------
+
+HRESULT SceneXMLStreamer::StreamFace(QRT3DFaceGP* face, Element* element, int)
+{
+    if (!face || !element)
+        return E_INVALIDARG;
+    const Mesh mesh(*face);
+    QRTUnicodeString points, normals, triangles;
+    if (StreamVertexArray(mesh.points.data(), GetPointCount(mesh.points), points) != S_OK)
+        return E_FAIL;
+    StreamNormalArray(mesh.normals.data(), GetPointCount(mesh.normals), normals);
+    StreamIndexArray(mesh.indices.data(), static_cast<unsigned>(mesh.indices.size()), triangles, true);
+    if (GetOptions().GetStreamingFormat() == QRTVizXMLForXAML) {
+        const auto geometry = Add(*Add(*element, "GeometryModel3D.Geometry"), "MeshGeometry3D");
+        geometry->SetAttribute("Positions", points);
+        if (mesh.normals.size() == mesh.points.size())
+            geometry->SetAttribute("Normals", normals);
+        return geometry->SetAttribute("TriangleIndices", triangles);
+    }
+    AddText(*element, "Positions", points);
+    if (!mesh.normals.empty())
+        AddText(*element, "Normals", normals);
+    AddText(*element, "Triangles", triangles);
+    return S_OK;
+}
+
+HRESULT SceneXMLStreamer::UnStreamFace(Element* element, QRT3DFaceGP*& face)
+{
+    face = nullptr;
+    if (!element)
+        return E_INVALIDARG;
+    const Array<float> points = ReadPoints(*this, *element, "Positions"),
+                       normals = ReadPoints(*this, *element, "Normals");
+    Array<unsigned> triangles;
+    unsigned* indices = nullptr;
+    UnStreamIndexArray(GetTextOf(*element, "Triangles"), indices, triangles.count);
+    triangles.values.reset(indices);
+    const bool isSound = points.count > 0 && points.count < std::numeric_limits<int>::max() / 9 &&
+                         triangles.count % 3 == 0 && triangles.count > 0 &&
+                         (normals.count <= 1 || normals.count == points.count) &&
+                         std::all_of(indices, indices + triangles.count, [&](unsigned i) { return i < points.count; });
+    if (!isSound)
+        return E_FAIL;
+    std::vector<int> places(indices, indices + triangles.count);
+    for (int& place : places)
+        place *= 3;
+    face = new QRT3DFaceGP(points.values.get(), static_cast<int>(3 * points.count), normals.values.get(),
+                           static_cast<int>(3 * normals.count), places.data(), static_cast<int>(triangles.count / 3),
+                           nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, CopyArrays);
+    return S_OK;
+}
+
+// --- Edges, lines and points -----------------------------------------------------------------------------------------
+
+HRESULT SceneXMLStreamer::StreamPolyline(const float* points, unsigned count, Element* element)
+{
+    QRTUnicodeString text;
+    if (StreamVertexArray(points, count, text) != S_OK)
+        return E_FAIL;
+    AddText(*element, "Positions", text);
+    return S_OK;
+}
+
+HRESULT SceneXMLStreamer::StreamEdgeAsLine(QRT3DEdgeGP* edge, Element* element, int)
+{
+    if (!edge || !element)
+        return E_INVALIDARG;
+    QRT3DBoundingGP *first, *second;
+    float* vertices = nullptr;
+    int *indices = nullptr, count = 0;
+    edge->Get(&first, &second, &vertices, &indices, &count);
+    QRTUnicodeString text;
+    if (!vertices || StreamVertexArrayFromIndices(vertices, static_cast<unsigned>(count),
+                                                  reinterpret_cast<const unsigned*>(indices), text) != S_OK)
+        return E_FAIL;
+    AddText(*element, "Positions", text);
+    return S_OK;
+}
+
+/// With the numbers of the faces beside it; -1: there is none.
+HRESULT SceneXMLStreamer::StreamEdge(QRT3DEdgeGP* edge, Element* element, int number)
+{
+    const HRESULT result = StreamEdgeAsLine(edge, element, number);
+    if (result != S_OK)
+        return result;
+    QRT3DBoundingGP *first = nullptr, *second = nullptr;
+    edge->GetBoundingGPs(&first, &second);
+    const auto find = [this](const QRT3DBoundingGP* face) {
+        const auto found = std::ranges::find(faces, face);
+        return QRTVizXMLFormatString(found == faces.end() ? -1 : static_cast<int>(found - faces.begin()));
+    };
+    element->SetAttribute("firstFace", find(first));
+    element->SetAttribute("secondFace", find(second));
+    return S_OK;
+}
+
+/// Its points are vertices of the first face.
+HRESULT SceneXMLStreamer::UnStreamEdge(Element* element, QRT3DEdgeGP*& edge, int& first, int& second)
+{
+    edge = nullptr;
+    if (!element)
+        return E_INVALIDARG;
+    const auto getNumber = [&](const char* name) {
+        QRTUnicodeString text;
+        int number = -1;
+        if (SUCCEEDED(element->GetAttribute(name, text)))
+            QRTVizXMLFormatValue(text, number);
+        return 0 <= number && number < static_cast<int>(faces.size()) ? number : -1;
+    };
+    first = getNumber("firstFace");
+    second = getNumber("secondFace");
+    const Array<float> points = ReadPoints(*this, *element, "Positions");
+    if (first < 0 || points.count < 2)
+        return E_FAIL;
+    int allocated, count;
+    float* vertices;
+    faces[first]->GetVertices(&allocated, &vertices, &count);
+    std::vector<int> indices;
+    for (unsigned i = 0; i < points.count; ++i)
+        for (int place = 0; place + 3 <= count; place += 3)
+            if (std::equal(vertices + place, vertices + place + 3, points.values.get() + 3 * i)) {
+                indices.push_back(place);
+                break;
+            }
+    faces[first]->ClearVertices(&allocated, &vertices, &count);
+    if (indices.size() != points.count)
+        return E_FAIL;
+    edge = new QRT3DEdgeGP(faces[first], second < 0 ? nullptr : faces[second], indices.data(),
+                           static_cast<int>(indices.size()));
+    return S_OK;
+}
+
+HRESULT SceneXMLStreamer::StreamLine(QRT3DLineGP* line, Element* element, int)
+{
+    if (!line || !element)
+        return E_INVALIDARG;
+    float* points = nullptr;
+    int count = 0, kind = 0;
+    line->Get(&points, &count, &kind);
+    element->SetAttribute("kind", QRTVizXMLFormatString(kind));
+    return StreamPolyline(points, static_cast<unsigned>(count), element);
+}
+
+HRESULT SceneXMLStreamer::UnStreamLine(Element* element, QRT3DLineGP*& line)
+{
+    line = nullptr;
+    if (!element)
+        return E_INVALIDARG;
+    const Array<float> points = ReadPoints(*this, *element, "Positions");
+    QRTUnicodeString text;
+    int kind = QRT3DLineGP::Polyline;
+    if (SUCCEEDED(element->GetAttribute("kind", text)))
+        QRTVizXMLFormatValue(text, kind);
+    if (points.count == 0 || kind < 0 || kind > QRT3DLineGP::ClosedPolyline)
+        return E_FAIL;
+    line = new QRT3DLineGP(points.values.get(), static_cast<int>(points.count), 1, kind);
+    return S_OK;
+}
+
+HRESULT SceneXMLStreamer::StreamPoint(QRT3DMarkerGP* marker, Element* element, int)
+{
+    if (!marker || !element)
+        return E_INVALIDARG;
+    float* points = nullptr;
+    int count = 0;
+    QRTSymbolType symbol;
+    marker->Get(&points, &count, &symbol);
+    return StreamPolyline(points, static_cast<unsigned>(count), element);
+}
+
+HRESULT SceneXMLStreamer::UnStreamPoint(Element* element, QRT3DMarkerGP*& marker)
+{
+    marker = nullptr;
+    if (!element)
+        return E_INVALIDARG;
+    const Array<float> points = ReadPoints(*this, *element, "Positions");
+    QRTGraphicAttributeSet look;
+    QRTSymbolType symbol = GetOptions().GetDefaultPointSymbol();
+    UnStreamPointAttribute(element, look, symbol);
+    if (points.count == 0)
+        return E_FAIL;
+    marker = new QRT3DMarkerGP(points.values.get(), static_cast<int>(points.count), symbol, 1);
+    return S_OK;
+}
+
+/// They stand with their places: who reads them needs no buffer.
+HRESULT SceneXMLStreamer::StreamIndexedPoint(QRT3DMarkerGP* marker, Element* element, int number)
+{
+    return StreamPoint(marker, element, number);
+}
+
+HRESULT SceneXMLStreamer::UnStreamIndexedPoint(Element* element, QRT3DMarkerGP*& marker)
+{
+    return UnStreamPoint(element, marker);
+}
+
+HRESULT SceneXMLStreamer::StreamVertexBuffer(QRTVizVertexBuffer* buffer, Element* element, int)
+{
+    if (!buffer || !element)
+        return E_INVALIDARG;
+    SetVertexBuffer(buffer);
+    const HRESULT result = StreamPolyline(buffer->GetVertices(), buffer->GetNumberOfVertices(), element);
+    QRTUnicodeString normals;
+    if (result == S_OK && StreamNormalArray(buffer->GetNormals(), buffer->GetNumberOfNormals(), normals) == S_OK)
+        AddText(*element, "Normals", normals);
+    return result;
+}
+
+HRESULT SceneXMLStreamer::UnStreamVertexBuffer(Element* element, QRTVizVertexBuffer*& buffer)
+{
+    buffer = nullptr;
+    if (!element)
+        return E_INVALIDARG;
+    const Array<float> points = ReadPoints(*this, *element, "Positions"),
+                       normals = ReadPoints(*this, *element, "Normals");
+    if (points.count == 0 || normals.count > points.count)
+        return E_FAIL;
+    buffer = new QRTViz3DFaceVertexBuffer(points.count, normals.count, points.values.get(), normals.values.get(),
+                                          nullptr, 0, nullptr, nullptr, CopyArrays);
+    SetVertexBuffer(buffer);
+    return S_OK;
+}
+
+// --- Lights ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr const char* LightColors[] = {"ambient", "diffuse", "specular"};
+
+} // namespace
+
+HRESULT SceneXMLStreamer::StreamLightSource(QRT3DLightSourceRep* light, Element* element, int)
+{
+    if (!light || !element)
+        return E_INVALIDARG;
+    QRTMathPointf position;
+    QRTMathDirectionf direction;
+    light->GetLocationParameters(position, direction);
+    const float* colors[3];
+    light->GetColorParameters(colors, colors + 1, colors + 2);
+    ResetBuffer();
+    WriteVertex(direction.Data());
+    element->SetAttribute("direction", GetTextBuffer());
+    for (int i = 0; i < 3; ++i) {
+        ResetBuffer();
+        WriteVertex(colors[i]);
+        element->SetAttribute(LightColors[i], GetTextBuffer());
+    }
+    return S_OK;
+}
+
+HRESULT SceneXMLStreamer::UnStreamLightSource(Element* element, QRT3DLightSourceRep*& light)
+{
+    light = nullptr;
+    if (!element)
+        return E_INVALIDARG;
+    const auto read = [&](const char* name, float* values) {
+        QRTUnicodeString text;
+        if (FAILED(element->GetAttribute(name, text)))
+            return false;
+        SetTextBuffer(text);
+        return SUCCEEDED(ReadVertex(values));
+    };
+    float direction[3], colors[3][4];
+    if (!read("direction", direction))
+        return E_FAIL;
+    light = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, QRTMathPointf(),
+                                           QRTMathDirectionf(direction[0], direction[1], direction[2]), 180);
+    const float* given[3] = {};
+    for (int i = 0; i < 3; ++i) {
+        colors[i][3] = 1;
+        given[i] = read(LightColors[i], colors[i]) ? colors[i] : nullptr;
+    }
+    light->SetColorParameters(given[0], given[1], given[2]);
+    return S_OK;
+}
+
+// --- Looks -----------------------------------------------------------------------------------------------------------
+
+HRESULT SceneXMLStreamer::StreamLook(const char* name, const QRTGraphicAttributeSet& given, Element* element,
+                                     const QRTSymbolType* symbol)
+{
+    if (!element)
+        return E_INVALIDARG;
+    QRTGraphicAttributeSet look = given;
+    for (const _XMLInheritance kind : {QRTXMLColor, QRTXMLSecondColor, QRTXMLAlpha, QRTXMLLineType, QRTXMLThickness})
+        GetInheritanceMode(kind, look);
+    RGBAStruct color;
+    int red, green, blue;
+    look.GetColorRGBA(&red, &green, &blue, nullptr);
+    color = {static_cast<std::uint8_t>(look.GetAlpha()), static_cast<std::uint8_t>(blue),
+             static_cast<std::uint8_t>(green), static_cast<std::uint8_t>(red)};
+    if (look.GetColor() != QRTGraphicAttributeSet::DirectColor)
+        ConvertIndexedColorToRGBColor(look.GetColor(), color);
+    if (GetOptions().GetStreamingFormat() == QRTVizXMLForXAML) {
+        const auto brush =
+            Add(*Add(*Add(*Add(*element, "GeometryModel3D.Material"), "DiffuseMaterial"), "DiffuseMaterial.Brush"),
+                "SolidColorBrush");
+        const std::uint32_t word = std::uint32_t{color.alpha} << 24 | color.red << 16 | color.green << 8 | color.blue;
+        return brush->SetAttribute("Color", QRTUnicodeString::BuildFromNum(word, "#%08X"));
+    }
+    ResetBuffer();
+    for (const unsigned component : {color.red, color.green, color.blue, color.alpha}) {
+        if (GetLength() > 0)
+            Write(' ');
+        Write(component);
+    }
+    const auto attributes = Add(*element, name);
+    attributes->SetAttribute("color", GetTextBuffer());
+    attributes->SetAttribute("type", QRTVizXMLFormatString(look.GetType()));
+    attributes->SetAttribute("thickness", QRTVizXMLFormatString(look.GetThickness()));
+    attributes->SetAttribute("lineType", QRTVizXMLFormatString(look.GetLineType()));
+    if (symbol)
+        attributes->SetAttribute("symbol", QRTVizXMLFormatString(static_cast<int>(*symbol)));
+    return S_OK;
+}
+
+/// Without a word about it the look stays.
+HRESULT SceneXMLStreamer::UnStreamLook(const char* name, Element* element, QRTGraphicAttributeSet& look,
+                                       QRTSymbolType* symbol)
+{
+    const auto attributes = element ? Get(*element, name) : nullptr;
+    if (!attributes)
+        return E_FAIL;
+    const auto get = [&](const char* key, auto set) {
+        QRTUnicodeString text;
+        unsigned value;
+        if (FAILED(attributes->GetAttribute(key, text)))
+            return;
+        QRTVizXMLFormatValue(text, value);
+        set(value);
+    };
+    QRTUnicodeString text;
+    unsigned color[4];
+    if (SUCCEEDED(attributes->GetAttribute("color", text))) {
+        SetTextBuffer(text);
+        if (SUCCEEDED(ReadTriangle(color)) && SUCCEEDED(Read(color[3]))) {
+            const auto channel = [&](int i) { return static_cast<int>(std::min(color[i], 255u)); };
+            look.SetColor(QRTGraphicAttributeSet::DirectColor);
+            look.SetTransparentMode(color[3] < 255);
+            look.SetColorRGBA(channel(0), channel(1), channel(2), channel(3));
+        }
+    }
+    get("type", [&](unsigned value) { look.SetType(value); });
+    get("thickness", [&](unsigned value) { look.SetThickness(value); });
+    get("lineType", [&](unsigned value) { look.SetLineType(value); });
+    if (symbol)
+        get("symbol", [&](unsigned value) {
+            if (QRTSymbolCross <= value && value <= QRTSymbolPixel)
+                *symbol = static_cast<QRTSymbolType>(value);
+        });
+    return S_OK;
+}
+
+HRESULT SceneXMLStreamer::StreamFaceAttribute(const QRTGraphicAttributeSet& look, Element* element, int)
+{
+    return StreamLook("SurfaceAttributes", look, element);
+}
+
+HRESULT SceneXMLStreamer::StreamLineAttribute(const QRTGraphicAttributeSet& look, Element* element, int)
+{
+    return StreamLook("LineAttributes", look, element);
+}
+
+HRESULT SceneXMLStreamer::StreamPointAttribute(const QRTGraphicAttributeSet& look, Element* element,
+                                               QRTSymbolType symbol, int)
+{
+    return StreamLook("PointAttributes", look, element, &symbol);
+}
+
+HRESULT SceneXMLStreamer::UnStreamFaceAttribute(Element* element, QRTGraphicAttributeSet& look)
+{
+    return UnStreamLook("SurfaceAttributes", element, look);
+}
+
+HRESULT SceneXMLStreamer::UnStreamLineAttribute(Element* element, QRTGraphicAttributeSet& look)
+{
+    return UnStreamLook("LineAttributes", element, look);
+}
+
+HRESULT SceneXMLStreamer::UnStreamPointAttribute(Element* element, QRTGraphicAttributeSet& look, QRTSymbolType& symbol)
+{
+    return UnStreamLook("PointAttributes", element, look, &symbol);
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "files/QRTVizXMLStreamOptions.h"
+#include "files/QRTVizXMLStreamer.h"
+
+namespace QRTInternal {
+
+/// Elements of both dialects. KVXML has an element of its own for each list of numbers; XAML has attributes, and is only
+/// written:
+///
+///     <Face>                                             <GeometryModel3D>
+///       <SurfaceAttributes color="200 130 60 255"/>        <GeometryModel3D.Material> …
+///       <Positions>0 0 0,1 0 0,0 1 0</Positions>           <GeometryModel3D.Geometry>
+///       <Normals>0 0 1</Normals>                             <MeshGeometry3D Positions="…" TriangleIndices="0 1 2"/>
+///       <Triangles>0 1 2</Triangles>
+///     </Face>
+///
+/// The number behind an element tells what it is of: the face of a body, or nothing.
+class SceneXMLStreamer final : public QRTVizXMLStreamer
+{
+public:
+    explicit SceneXMLStreamer(const QRTVizXMLStreamOptions& options) : QRTVizXMLStreamer(options) {}
+
+    HRESULT StreamFace(QRT3DFaceGP* face, Element* element, int number) override;
+    HRESULT StreamEdge(QRT3DEdgeGP* edge, Element* element, int number) override;
+    HRESULT StreamEdgeAsLine(QRT3DEdgeGP* edge, Element* element, int number) override;
+    HRESULT StreamLine(QRT3DLineGP* line, Element* element, int number) override;
+    HRESULT StreamPoint(QRT3DMarkerGP* marker, Element* element, int number) override;
+    HRESULT StreamIndexedPoint(QRT3DMarkerGP* marker, Element* element, int number) override;
+    HRESULT StreamVertexBuffer(QRTVizVertexBuffer* buffer, Element* element, int number) override;
+    HRESULT StreamLightSource(QRT3DLightSourceRep* light, Element* element, int number) override;
+    HRESULT StreamFaceAttribute(const QRTGraphicAttributeSet& look, Element* element, int number) override;
+    HRESULT StreamLineAttribute(const QRTGraphicAttributeSet& look, Element* element, int number) override;
+    HRESULT StreamPointAttribute(const QRTGraphicAttributeSet& look, Element* element, QRTSymbolType symbol,
+                                 int number) override;
+
+    HRESULT UnStreamFace(Element* element, QRT3DFaceGP*& face) override;
+    HRESULT UnStreamEdge(Element* element, QRT3DEdgeGP*& edge, int& first, int& second) override;
+    HRESULT UnStreamLine(Element* element, QRT3DLineGP*& line) override;
+    HRESULT UnStreamPoint(Element* element, QRT3DMarkerGP*& marker) override;
+    HRESULT UnStreamIndexedPoint(Element* element, QRT3DMarkerGP*& marker) override;
+    HRESULT UnStreamVertexBuffer(Element* element, QRTVizVertexBuffer*& buffer) override;
+    HRESULT UnStreamLightSource(Element* element, QRT3DLightSourceRep*& light) override;
+    HRESULT UnStreamFaceAttribute(Element* element, QRTGraphicAttributeSet& look) override;
+    HRESULT UnStreamLineAttribute(Element* element, QRTGraphicAttributeSet& look) override;
+    HRESULT UnStreamPointAttribute(Element* element, QRTGraphicAttributeSet& look, QRTSymbolType& symbol) override;
+
+    /// The faces of the body that is written or read: its edges lie on them.
+    std::vector<QRT3DFaceGP*> faces;
+
+private:
+    HRESULT StreamPolyline(const float* points, unsigned count, Element* element);
+    HRESULT StreamLook(const char* name, const QRTGraphicAttributeSet& look, Element* element,
+                       const QRTSymbolType* symbol = nullptr);
+    HRESULT UnStreamLook(const char* name, Element* element, QRTGraphicAttributeSet& look,
+                         QRTSymbolType* symbol = nullptr);
+};
+
+} // namespace QRTInternal

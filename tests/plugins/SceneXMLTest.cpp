@@ -1,0 +1,176 @@
+#include "files/QRTSceneServices.h"
+#include "files/QRTVizXMLStreamOptions.h"
+#include "files/QRTVizXMLStreamer.h"
+#include "files/QRTXMLServices.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DLightSourceRep.h"
+#include "system/QRTRef.h"
+#include "system/QRTUnicodeString.h"
+#include "tessellation/QRTSurfacicRep.h"
+#include "xml/QRTLightXml.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+
+// Scenes in XML documents, there and back
+
+namespace {
+
+using Element = QRTRef<QRTLightXmlElementItf>;
+const QRTVizXMLStreamOptions ForK(QRTVizXMLForK), ForXAML(QRTVizXMLForXAML);
+
+Element Find(const QRTLightXmlElementItf& element, std::initializer_list<const char*> path)
+{
+    Element at(const_cast<QRTLightXmlElementItf*>(&element));
+    for (const char* const name : path) {
+        QRTLightXmlElementItf* child = nullptr;
+        if (at)
+            QRTVizXMLGetChild(at.Get(), name, child);
+        at = Element::Take(child);
+    }
+    return at;
+}
+
+std::string Get(const Element& element, const char* attribute)
+{
+    QRTUnicodeString value;
+    if (!element || FAILED(element->GetAttribute(attribute, value)))
+        return "none";
+    return value.ConvertToString().ConvertToChar();
+}
+
+/// A red triangle, one to the right of where it was made.
+class XMLScenes : public testing::Test
+{
+protected:
+    XMLScenes()
+    {
+        const float points[] = {0, 0, 0, 1, 0, 0, 0, 2.5f, 0}, normal[] = {0, 0, 1};
+        const int triangle[] = {0, 3, 6};
+        auto* const look = new QRTGraphicAttributeSet;
+        look->SetType(QRTGraphicAttributeSet::SolidType);
+        look->SetColor(QRTGraphicAttributeSet::DirectColor);
+        look->SetColorRGBA(200, 10, 20, 255);
+        auto* const body = new QRTSurfacicRep;
+        body->AddGeomFace(
+            new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
+            look);
+        body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 10, 0));
+        bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 0, 0)));
+        bag->AddChild(*body);
+    }
+    ~XMLScenes() override { bag->Destroy(); }
+
+    QRT3DBagRep* const bag = new QRT3DBagRep;
+};
+
+TEST_F(XMLScenes, ComeBackFromAFile)
+{
+    const std::string path = std::filesystem::temp_directory_path() / "scene.xml";
+    ASSERT_EQ(QRTWriteXML(bag, path.c_str(), ForK), S_OK);
+    QRTRep* read = nullptr;
+    ASSERT_EQ(QRTReadXML(path.c_str(), ForK, read), S_OK);
+    std::filesystem::remove(path);
+    ASSERT_TRUE(read && read->GetChildren() && read->GetChildren()->Size() == 1);
+    auto* const body = static_cast<QRTSurfacicRep*>((*read->GetChildren())[0]);
+    ASSERT_EQ(body->GeomNumberOfFaces(), 1);
+    EXPECT_EQ(body->GeomFaceAttribut(0)->GetColorWord(), 0xC80A14FFu);
+    int allocated, count;
+    float* vertices;
+    body->GeomFace(0)->GetVertices(&allocated, &vertices, &count);
+    EXPECT_EQ(std::vector<float>(vertices, vertices + count), (std::vector<float>{1, 0, 0, 2, 0, 0, 1, 2.5f, 0}));
+    body->GeomFace(0)->ClearVertices(&allocated, &vertices, &count);
+    read->Destroy();
+}
+
+TEST_F(XMLScenes, HaveAFrameOfTheirDialect)
+{
+    const auto scene = Element::Take(QRTLightXmlElementItf::Create());
+    ASSERT_EQ(QRTWriteXML(bag, scene.Get(), ForK), S_OK);
+    EXPECT_EQ(Get(scene, "version"), "1.2");
+    EXPECT_EQ(Get(Find(*scene, {"Root"}), "xsi:type"), "BagRepType");
+    EXPECT_EQ(Get(Find(*scene, {"Root", "Rep"}), "xsi:type"), "PolygonalRepType");
+
+    const auto drawing = Element::Take(QRTLightXmlElementItf::Create());
+    ASSERT_EQ(QRTWriteXML((*bag->GetChildren())[0], drawing.Get(), ForXAML), S_OK);
+    const Element view = Find(*drawing, {"XAMLRepresentation", "Viewport3D"});
+    ASSERT_TRUE(view);
+    const Element camera = Find(*view, {"Viewport3D.Camera", "PerspectiveCamera"});
+    EXPECT_EQ(Get(camera, "Position"), "-20,0,0");
+    EXPECT_EQ(Get(camera, "FarPlaneDistance"), "30");
+    EXPECT_EQ(Get(Find(*view, {"Viewport3D.Models", "Model3DGroup", "Model3DGroup.Children", "GeometryModel3D",
+                               "GeometryModel3D.Geometry", "MeshGeometry3D"}),
+                  "TriangleIndices"),
+              "0 1 2");
+}
+
+TEST_F(XMLScenes, DamagedOnesAreRefused)
+{
+    const auto read = [](const char* text) {
+        const std::string path = std::filesystem::temp_directory_path() / "damaged.xml";
+        std::ofstream(path) << text;
+        QRTRep* rep = nullptr;
+        const HRESULT result = QRTReadXML(path.c_str(), ForK, rep);
+        const int faces = rep ? static_cast<QRTSurfacicRep*>(rep)->GeomNumberOfFaces() : -1;
+        if (rep)
+            rep->Destroy();
+        return std::pair(SUCCEEDED(result), faces);
+    };
+    const std::string begin = "<XMLRepresentation><Root xsi:type='PolygonalRepType'><Face>"
+                              "<Positions>0 0 0,1 0 0,0 1 0</Positions><Triangles>",
+                      end = "</Triangles></Face></Root></XMLRepresentation>";
+    EXPECT_EQ(read((begin + "0 1 2" + end).c_str()), std::pair(true, 1));
+    EXPECT_EQ(read((begin + "0 1 3" + end).c_str()), std::pair(true, 0)) << "an index past the last vertex";
+    EXPECT_EQ(read("<XMLRepresentation/>"), std::pair(false, -1)) << "without a root";
+    EXPECT_EQ(read("<XMLRepresentation>"), std::pair(false, -1)) << "cut off";
+}
+
+TEST(XMLLights, ComeBack)
+{
+    auto* const light = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, QRTMathPointf(),
+                                                       QRTMathDirectionf(0, 0, 1), 180);
+    const auto element = Element::Take(QRTLightXmlElementItf::Create());
+    ASSERT_EQ(QRTWriteXMLLight(light, element.Get(), ForK), S_OK);
+    QRT3DLightSourceRep* read = nullptr;
+    ASSERT_EQ(QRTReadXMLLight(element.Get(), ForK, read), S_OK);
+    QRTMathPointf position;
+    QRTMathDirectionf direction;
+    read->GetLocationParameters(position, direction);
+    EXPECT_EQ(direction.z, 1);
+    EXPECT_EQ(QRTWriteXMLLight(light, element.Get(), ForXAML), E_NOTIMPL);
+    read->Destroy();
+    light->Destroy();
+}
+
+TEST(XMLArrays, AreTextAndBack)
+{
+    QRTVizXMLStreamer streamer(ForK);
+    const float points[] = {1, 2, 3, 4, 5, 6.5f};
+    const unsigned indices[] = {0, 3, 6};
+    QRTUnicodeString text, plain, asTheyAre, textures;
+    EXPECT_EQ(streamer.StreamVertexArray(points, 2, text), S_OK);
+    EXPECT_EQ(text, "1 2 3,4 5 6.5");
+    streamer.StreamIndexArray(indices, 3, plain);
+    streamer.StreamIndexArray(indices, 3, asTheyAre, true);
+    EXPECT_EQ(plain, "0 1 2");
+    EXPECT_EQ(asTheyAre, "0 3 6");
+
+    streamer.PushMatrix(QRT4x4Matrix(QRTMathVectorf(10, 0, 0)));
+    QRTUnicodeString moved;
+    streamer.StreamVertexArray(points, 1, moved);
+    EXPECT_EQ(moved, "11 2 3");
+
+    float* read;
+    unsigned count, dimension;
+    EXPECT_EQ(streamer.UnStreamVertexArray("1 2 3,4 5", read, count), E_FAIL);
+    EXPECT_EQ(streamer.UnStreamVertexArray("", read, count), 1);
+    ASSERT_EQ(streamer.UnStreamTextureArray("0.5 0.25,1 1", read, count, dimension), S_OK);
+    EXPECT_EQ(std::vector<float>(read, read + 6), (std::vector<float>{0.5f, 0.25f, 0, 1, 1, 0}));
+    EXPECT_EQ(dimension, 3u);
+    delete[] read;
+}
+
+} // namespace
