@@ -1,10 +1,10 @@
 #include "navigation/QRT3DFlyRep.h"
 
 #include "foundation/QRTRender.h"
+#include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTTolerance.h"
 #include "navigation/QRT3DViewpointEditor.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
-#include "primitives3d/QRT3DArcCircleGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
@@ -50,6 +50,19 @@ QRTGraphicPrimitive* MakeFace(const std::vector<QRTMathVectorf>& points, const s
 QRTGraphicPrimitive* MakeLine(const std::vector<QRTMathVectorf>& points, int kind)
 {
     return new QRT3DLineGP(GetCoordinates(points).data(), static_cast<int>(points.size()), 1, kind);
+}
+
+/// It stands so near that an arc of the usual accuracy would have no points.
+QRTGraphicPrimitive* MakeCircle(const QRTMathPointf& center, const QRTMathVectorf& x, const QRTMathVectorf& y)
+{
+    constexpr int Points = 24;
+    std::vector<QRTMathVectorf> points;
+    for (int i = 0; i <= Points; ++i) {
+        const double angle = i * QRT2PI / Points;
+        points.push_back(QRTMathVectorf(center) + x * static_cast<float>(std::cos(angle)) +
+                         y * static_cast<float>(std::sin(angle)));
+    }
+    return MakeLine(points, QRT3DLineGP::Polyline);
 }
 
 } // namespace
@@ -135,9 +148,10 @@ void QRT3DFlyRep::DrawShading(QRTRender& render, int)
     draw(_textLook, Text, Text);
     draw(_contourLook, BaseContour, LargeCircle);
     draw(_arrowLook, BaseFace, RearCap);
-    for (const Primitive& arrowhead : _wayBack)
-        if (arrowhead)
-            arrowhead->Draw(render);
+    if (render.IsDrawable(_contourLook, *this, nullptr))
+        for (const Primitive& arrowhead : _wayBack)
+            if (arrowhead)
+                arrowhead->Draw(render);
 }
 
 /// Just behind the near plane.
@@ -261,10 +275,9 @@ void QRT3DFlyRep::BuildRep(QRTRender& render)
                                      r.Raised(r.right[Last], Last), r.headLeft, raisedLeft, r.headRight, raisedRight},
                                     Pairs));
 
-    constexpr float FullTurn = 6.28f;
     const QRTMathPointf center = at(x, y);
-    _figures[SmallCircle].reset(new QRT3DArcCircleGP(center, r.ahead[0], 0.25f * scale, r.raise[0], 0, FullTurn, 1));
-    _figures[LargeCircle].reset(new QRT3DArcCircleGP(center, r.ahead[0], 1.5f * scale, r.raise[0], 0, FullTurn, 1));
+    _figures[SmallCircle].reset(MakeCircle(center, r.across[0] * (0.25f * scale), r.raise[0] * (0.25f * scale)));
+    _figures[LargeCircle].reset(MakeCircle(center, r.across[0] * (1.5f * scale), r.raise[0] * (1.5f * scale)));
 }
 
 // --- The way back ----------------------------------------------------------------------------------------------------
@@ -292,7 +305,8 @@ void QRT3DFlyRep::UpdateLostInSpaceDirection(QRT3DViewpoint* scene)
     const QRTMathDirectionf vertical(-right.z, up.z, 0);
 
     constexpr int Closed = 2;
-    const QRTMathVectorf aside0(vertical.y, -vertical.x, vertical.z), above(vertical);
+    const float size = std::abs(corner.y) * 0.2f; // as large in every window
+    const QRTMathVectorf aside0 = QRTMathVectorf(vertical.y, -vertical.x, vertical.z) * size, above = vertical * size;
     const QRTMathVectorf directions[] = {aside0, above, -aside0, -above};
     for (int i = 0; i < 3; ++i) {
         const QRTMathVectorf &d = directions[i], &next = directions[i + 1];

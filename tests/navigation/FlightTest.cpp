@@ -196,6 +196,26 @@ TEST_F(Flight, SlidesAlongAWall)
     }
 }
 
+/// With a sphere round the eye that meets the scene.
+TEST_F(Flight, KeepsItsDistanceFromWhatItMeets)
+{
+    QRTSetFlyCollisionType(1);
+    QRTSetFlyCollisionSphereRadius(1.5f);
+    scene->AddChild(*MakeBlock({10, 0, 0}, {2, 100, 20}));
+    for (const QRTMathDirectionf& sight : {QRTMathDirectionf(1, 0, 0), QRTMathDirectionf(1, 1, 0)}) {
+        QRT3DViewpoint& view = Look({0, 0, 0}, sight);
+        Start(QRTBasic3DViewpointEditorMode::Fly, 0.2f);
+        float nearest = 0;
+        for (int i = 0; i < 200; ++i) {
+            Step();
+            nearest = std::max(nearest, view.GetOrigin().x);
+        }
+        EXPECT_LT(nearest, 9) << sight.y;
+        EXPECT_GT(nearest, 6) << sight.y;
+        EXPECT_TRUE(std::isfinite(view.GetOrigin().y)) << sight.y;
+    }
+}
+
 TEST_F(Flight, StopsBeforeAWallAndTurnsAway)
 {
     scene->AddChild(*MakeBlock({10, 0, 0}, {2, 100, 20}));
@@ -232,4 +252,29 @@ TEST_F(Flight, WalksUpStairs)
     EXPECT_GE(view.GetOrigin().x, 38);
     EXPECT_NEAR(view.GetOrigin().z, 3.5f, 0.2f);
     EXPECT_LT(highest, 0.8f);
+}
+
+/// A press aims, a drag sets the distance, and the view moves there when the button comes up.
+TEST_F(Flight, PlacesACameraByPointing)
+{
+    QRTSetViewpointAnimationMode(0);
+    scene->AddChild(*MakeBlock({50, 10, 0}, {10, 10, 10}));
+    QRT3DViewpoint& view = Look({0, 0, 0}, QRTMathDirectionf(1, 0, 0));
+    view.SetFocus(50);
+    const QRTMathPointf aim(45, 8, 1); // on the side that is seen
+    QRTMathPoint2Df pixel;
+    view.ComputePixelFromModel(aim, pixel, 400, 300, viewer->GetMMInSupportUnit(), 1);
+
+    QRTBasic3DViewpointEditor director("Director", view, QRTBasic3DViewpointEditorMode::ViewpointDefinition);
+    Hand hand(director, *viewer);
+    hand.Press(pixel.x, pixel.y);
+    for (int i = 1; i <= 10; ++i)
+        hand.Move(pixel.x, pixel.y - 3.f * i);
+    hand.Release();
+    for (int i = 0; i < 20; ++i)
+        QRTMessageLoop::RunOnce(0);
+
+    const QRTMathDirectionf toAim(aim - view.GetOrigin());
+    EXPECT_GT(toAim * view.GetSightDirection(), 0.9999f);
+    EXPECT_NEAR(aim.DistanceTo(view.GetOrigin()), 45.f * 30 / 150, 1); // 30 of 150 pixels fill half the view now
 }
