@@ -49,6 +49,10 @@ public:
     static void TakeLight(Fields&, QRT3DLightSourceRep&);
     static void SetReadVersion(QRTDescribeVrx&, int version);
 
+    /// Bags that only place what hangs below them have no record each: many of them are a few columns.
+    static bool IsPlace(const QRT3DBagRep&);
+    static void TakePlaces(Fields&, std::vector<QRT3DBagRep*>&); ///< empty when read: they are made
+
     /// What reps without a record draw, so that custom reps stand in for them. Empty: they are surroundings.
     static std::vector<QRTGraphicPrimitive*> GetPieces(QRTRep&);
 

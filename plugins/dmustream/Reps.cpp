@@ -156,6 +156,45 @@ void QRTDmuAccess::TakeBounds(RepFields& fields, Rep& rep)
     streamer.SetBEStatus(former);
 }
 
+bool QRTDmuAccess::IsPlace(const QRT3DBagRep& bag)
+{
+    static const QRT3DBagRep plain;
+    return bag.GetMetaObject() == QRT3DBagRep::MetaObject() && bag.GetMatrix() && !bag._material &&
+           std::bit_cast<std::uint32_t>(bag._marks) == std::bit_cast<std::uint32_t>(plain._marks) &&
+           bag._modes.inheritance == plain._modes.inheritance &&
+           bag._modes.in3DBackground == plain._modes.in3DBackground && !bag._modes.sprite && !bag._modes.filtered;
+}
+
+void QRTDmuAccess::TakePlaces(Fields& fields, std::vector<QRT3DBagRep*>& bags)
+{
+    constexpr int Rows = 4, MatrixSize = 3 * Rows, LookSize = 2;
+    constexpr int Size = (MatrixSize + LookSize + 1) * sizeof(float);
+    const std::size_t count = fields.Count(bags.size(), Size);
+    std::vector<float> matrices(MatrixSize * count);
+    std::vector<std::uint32_t> looks(LookSize * count), ids(count);
+    for (std::size_t i = 0; i < bags.size(); ++i) {
+        const float* const elements = bags[i]->GetMatrix()->GetMatrix();
+        for (int row = 0; row < Rows; ++row)
+            std::copy_n(elements + 4 * row, 3, &matrices[MatrixSize * i + 3 * row]);
+        looks[LookSize * i] = bags[i]->_attributes.GetLookWord();
+        looks[LookSize * i + 1] = bags[i]->_attributes.GetColorWord();
+        ids[i] = bags[i]->_geometricModelId;
+    }
+    fields.Array(matrices.data(), matrices.size());
+    fields.Array(looks.data(), looks.size());
+    fields.Array(ids.data(), ids.size());
+    if (!fields.IsReading())
+        return;
+    bags.resize(count);
+    for (std::size_t i = 0; i < count; ++i) {
+        const float* const m = &matrices[MatrixSize * i];
+        auto* const bag = bags[i] = new QRT3DBagRep;
+        bag->_attributes = QRTGraphicAttributeSet(looks[LookSize * i], looks[LookSize * i + 1]);
+        bag->_geometricModelId = ids[i];
+        bag->SetMatrix({QRTMathVectorf(m), QRTMathVectorf(m + 3), QRTMathVectorf(m + 6), QRTMathVectorf(m + 9)});
+    }
+}
+
 std::vector<QRTGraphicPrimitive*> QRTDmuAccess::GetPieces(QRTRep& rep)
 {
     std::vector<QRTGraphicPrimitive*> pieces;

@@ -27,7 +27,9 @@ constexpr unsigned char Form = 1;
 constexpr int MostLevels = 1000;                 ///< of reps in each other: every thread can walk them
 constexpr std::uint64_t MostParts = 100'000'000; ///< placed, so counted once for each place
 
-enum ChildKind : unsigned char { Record, NewShared, KnownShared };
+/// What children stand as. A definition is no child: it comes before the first places that
+/// show it.
+enum ChildKind : unsigned char { Record, NewShared, KnownShared, Definition, Places };
 
 void Tell(const std::string& text)
 {
@@ -188,19 +190,63 @@ private:
                 if (IsWritten(*child))
                     children.push_back(child);
         Count(children.size());
-        for (QRTRep* const child : children) {
-            auto kind = Record;
-            if (child->GetNbParents() > 1) {
-                const auto [known, isNew] = _shared.try_emplace(child, static_cast<std::uint32_t>(_shared.size()));
-                kind = isNew ? NewShared : KnownShared;
-                WriteKind(kind);
-                std::uint32_t number = known->second;
-                (*this)(number);
-            } else
-                WriteKind(kind);
-            if (kind != KnownShared)
-                WriteRecord(*child, true);
+        for (std::size_t i = 0; i < children.size(); ++i) {
+            std::vector<QRT3DBagRep*> places;
+            for (std::size_t next = i; next < children.size() && GetPlacedShape(*children[next]); ++next)
+                places.push_back(static_cast<QRT3DBagRep*>(children[next]));
+            if (places.empty()) {
+                WriteChild(*children[i]);
+                continue;
+            }
+            WritePlaces(places);
+            i += places.size() - 1;
         }
+    }
+
+    void WriteChild(QRTRep& child)
+    {
+        if (child.GetNbParents() < 2) {
+            WriteKind(Record);
+            WriteRecord(child, true);
+        } else if (!WriteShared(child, NewShared)) {
+            WriteKind(KnownShared);
+            (*this)(_shared[&child]);
+        }
+    }
+    /// False: it is written already.
+    bool WriteShared(QRTRep& rep, ChildKind kind)
+    {
+        std::uint32_t number = static_cast<std::uint32_t>(_shared.size());
+        if (!_shared.try_emplace(&rep, number).second)
+            return false;
+        WriteKind(kind);
+        (*this)(number);
+        WriteRecord(rep, true);
+        return true;
+    }
+
+    /// Of a bag that only places one rep, which others place too. Null: it does more.
+    QRTRep* GetPlacedShape(QRTRep& rep)
+    {
+        if (rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetNbParents() > 1)
+            return nullptr;
+        const ::list<QRTRep>& content = *rep.GetChildren();
+        QRTRep* const shape = content.Size() == 1 ? content[0] : nullptr;
+        const bool isPlaced = shape && shape->GetNbParents() > 1 && IsWritten(*shape) &&
+                              QRTDmuAccess::IsPlace(static_cast<QRT3DBagRep&>(rep));
+        return isPlaced ? shape : nullptr;
+    }
+    void WritePlaces(std::vector<QRT3DBagRep*>& places)
+    {
+        std::vector<std::uint32_t> shapes;
+        for (QRT3DBagRep* const place : places) {
+            QRTRep& shape = *(*place->GetChildren())[0];
+            WriteShared(shape, Definition);
+            shapes.push_back(_shared[&shape]);
+        }
+        WriteKind(Places);
+        QRTDmuAccess::TakePlaces(*this, places);
+        Array(shapes.data(), shapes.size());
     }
     void WriteKind(ChildKind kind) { GetStreamer().WriteUChar(kind); }
 
@@ -335,40 +381,72 @@ private:
 
     void ReadChildren(QRTRep& rep, std::uint64_t& parts)
     {
-        QRTStreamer& streamer = GetStreamer();
-        const std::size_t count = Count(0);
-        for (std::size_t i = 0; i < count && !streamer.IsCorrupted(); ++i) {
-            const Shared child = ReadChild();
-            parts = std::min(parts + child.parts, MostParts + 1);
-            if (parts > MostParts)
-                streamer.SetCorrupted();
-            if (!child.rep || SUCCEEDED(rep.AddChild(*child.rep)))
-                continue;
-            streamer.SetCorrupted();
-            if (!child.rep->GetNbParents() && !child.hasNumber)
-                child.rep->Destroy();
+        for (std::size_t left = Count(0); left > 0 && !GetStreamer().IsCorrupted();) {
+            unsigned char kind = Record;
+            (*this)(kind);
+            if (kind == Definition)
+                ReadShared(kind);
+            else if (kind == Places)
+                left -= ReadPlaces(rep, parts, left);
+            else {
+                AddChild(rep, parts, kind == Record ? ReadUnshared() : ReadShared(kind));
+                --left;
+            }
         }
     }
-    Shared ReadChild()
+
+    void AddChild(QRTRep& rep, std::uint64_t& parts, const Shared& child)
     {
-        unsigned char kind = Record;
-        std::uint32_t number = 0;
-        (*this)(kind);
-        if (kind != Record)
-            (*this)(number);
-        Shared child;
-        child.hasNumber = kind != Record;
-        if (kind != KnownShared)
-            child.rep = ReadWithCode(child.parts);
-        if (kind == Record)
-            return child;
-        if (kind == NewShared && child.rep && !_shared.try_emplace(number, child).second) {
-            child.rep->Destroy();
+        parts += child.parts;
+        if (parts > MostParts)
             GetStreamer().SetCorrupted();
-            return {};
-        }
+        if (!child.rep || SUCCEEDED(rep.AddChild(*child.rep)))
+            return;
+        GetStreamer().SetCorrupted();
+        if (!child.hasNumber)
+            child.rep->Destroy();
+    }
+    Shared ReadUnshared()
+    {
+        Shared child;
+        child.rep = ReadWithCode(child.parts);
+        return child;
+    }
+    Shared ReadShared(unsigned char kind)
+    {
+        std::uint32_t number = 0;
+        (*this)(number);
+        if (kind == KnownShared)
+            return FindShared(number);
+        Shared shared = ReadUnshared();
+        shared.hasNumber = true;
+        if (!shared.rep || _shared.try_emplace(number, shared).second)
+            return shared;
+        shared.rep->Destroy();
+        GetStreamer().SetCorrupted();
+        return {};
+    }
+    Shared FindShared(std::uint32_t number) const
+    {
         const auto known = _shared.find(number);
         return known == _shared.end() ? Shared() : known->second;
+    }
+
+    std::size_t ReadPlaces(QRTRep& rep, std::uint64_t& parts, std::size_t most)
+    {
+        std::vector<QRT3DBagRep*> places;
+        QRTDmuAccess::TakePlaces(*this, places);
+        std::vector<std::uint32_t> shapes(places.size());
+        Array(shapes.data(), shapes.size());
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            const Shared shape = FindShared(shapes[i]);
+            std::uint64_t partsHere = 1;
+            AddChild(*places[i], partsHere, shape);
+            AddChild(rep, parts, {places[i], partsHere});
+        }
+        if (places.empty() || places.size() > most)
+            GetStreamer().SetCorrupted();
+        return std::min(places.size(), most);
     }
 
     Section _materialRecords, _bodyRecords;

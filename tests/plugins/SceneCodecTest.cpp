@@ -74,7 +74,7 @@ TEST_F(SceneCodec, BringsEveryRepBackAsItWas)
     const auto& sphere = bag.GetBoundingElement();
     const auto& original = static_cast<QRT3DBagRep&>(*scene).GetBoundingElement();
     EXPECT_NEAR(sphere.GetRadius(), original.GetRadius(), 1e-4f);
-    auto& body = static_cast<QRTSurfacicRep&>(*(*bag.GetChildren())[8]);
+    auto& body = static_cast<QRTSurfacicRep&>(*(*bag.GetChildren())[9]);
     EXPECT_EQ(body.GeomNumberOfFaces(), 3);
     EXPECT_EQ(body.GeomNumberOfEdges(), 2);
     EXPECT_EQ(body.GeomFace(0)->GetVertexBuffer(), body.GetVertexBuffer());
@@ -90,7 +90,8 @@ TEST_F(SceneCodec, KeepsWhatIsShared)
     for (int i = 0; i < 50; ++i) {
         auto* const placed = MakeBag({shape});
         placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(static_cast<float>(i), 0, 0)));
-        placed->SetGraphicMaterial(material);
+        if (i < 25)
+            placed->SetGraphicMaterial(material);
         scene->AddChild(*placed);
     }
     const std::string bytes = Write(*scene);
@@ -102,8 +103,11 @@ TEST_F(SceneCodec, KeepsWhatIsShared)
     EXPECT_EQ((*children[0]->GetChildren())[0]->GetNbParents(), 50);
     QRTGraphicMaterial* const readMaterial = children[0]->GetGraphicMaterial();
     ASSERT_TRUE(readMaterial);
-    EXPECT_EQ(readMaterial, children[49]->GetGraphicMaterial());
-    EXPECT_EQ(readMaterial->GetReferenceNumber(), 50);
+    EXPECT_EQ(readMaterial, children[24]->GetGraphicMaterial());
+    EXPECT_EQ(readMaterial->GetReferenceNumber(), 25);
+    QRTMathVectorf translation;
+    static_cast<QRT3DBagRep*>(children[49])->GetMatrix()->GetTranslation(translation);
+    EXPECT_EQ(translation, QRTMathVectorf(49, 0, 0));
     float red, green, blue;
     readMaterial->GetColor(QRTDiffuseColor, red, green, blue);
     EXPECT_FLOAT_EQ(green, 0.5f);

@@ -81,12 +81,20 @@ inline QRT3DBagRep* MakeEverything3D(float scale = 0.25f)
     proxy->BuildFrom(source, 1);
     source->Destroy();
 
+    auto* const places = MakeBag({});
+    auto* const shape = MakeCylinder(8, false);
+    for (int i = 0; i < 5; ++i) {
+        auto* const placed = MakeBag({shape});
+        placed->SetMatrix(place);
+        places->AddChild(*placed);
+    }
     auto* const root = new _QRTVizVoxelLevel{.count = 1, .masks = new std::uint8_t[1]{0x81}};
     QRTVizPtrList<_QRTVizVoxelLevel> levels;
     levels.Append(root);
 
     QRT3DBagRep* const all = MakeBag({
         new QRTVizVoxelRep(a, 8, levels),
+        places,
         lod,
         curve,
         wire,

@@ -1,0 +1,1 @@
+add_dependencies(scenes_bench QRTVisDmuStream)
