@@ -72,6 +72,8 @@ std::uint16_t Driver_IsOpenGLExtensionPresent(const char* name)
     const auto is = [name](const char* other) { return std::strcmp(name, other) == 0; };
     if (is("GL_ATI_meminfo") || is("GL_NVX_gpu_memory_info"))
         return 0; // the library keeps the account of the card's memory
+    if (is("GL_ARB_vertex_program") || is("GL_ARB_fragment_program"))
+        return 1; // so that effects are asked for
     return GetFacts().HasExtension(name);
 }
 

@@ -3,6 +3,7 @@
 #include "card/QRTVisGPUStorageManager.h"
 #include "card/QRTVisTexturesStorageManager.h"
 #include "card/QRTVisuContext.h"
+#include "opengl/EffectPainter.h"
 #include "opengl/LeafLists.h"
 #include "opengl/LetterShapes.h"
 #include "opengl/QRTGLStateMachine.h"
@@ -48,6 +49,7 @@ public:
     ScreenQuad& GetQuad() { return _tools->quad; }
     LeafLists& GetLeafLists() { return *_leafLists; }
     SurroundingsPainter& GetSurroundings() { return _tools->surroundings; }
+    EffectPainter& GetEffects() { return _tools->effects; }
     GlyphAtlas& GetGlyphs() { return _tools->glyphs; }
     FarthestDepths& GetFarthestDepths() { return _tools->farthestDepths; }
     GLuint GetWhite(); ///< a texture of one white pixel
@@ -69,6 +71,7 @@ private:
         LetterShapes letters;
         ScreenQuad quad;
         SurroundingsPainter surroundings;
+        EffectPainter effects;
         GlyphAtlas glyphs;
         FarthestDepths farthestDepths;
         GLuint white = 0;

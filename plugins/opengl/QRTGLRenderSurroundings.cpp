@@ -127,6 +127,17 @@ void QRTGLRender::DrawInfiniteBackground(const QRTVisInfiniteBackground& backgro
             painter.Draw(mesh, AsItIs);
         break;
     case QRTVisInfiniteBackground::Effect:
+        if (const QRTGraphicMaterial* const material = background.GetMaterial(0); material && mesh.indices) {
+            const unsigned count = 1 + *std::max_element(mesh.indices, mesh.indices + mesh.indexCount);
+            EffectPainter::Matrices matrices;
+            matrices.world = matrices.view = matrices.projection = matrices.whole = std::to_array(AsItIs);
+            std::copy_n(toClip, 16, matrices.whole.begin());
+            EffectPainter::Mesh strip;
+            strip.places = {mesh.vertices, 3 * std::size_t{count}};
+            strip.indices = {mesh.indices, mesh.indexCount};
+            _picture->GetContext()->GetEffects().Draw(*material, strip, matrices,
+                                                      [](const std::string&) { return 0; });
+        }
         break;
     }
 }

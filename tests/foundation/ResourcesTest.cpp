@@ -51,7 +51,7 @@ TEST_F(Resources, AreFoundInTheUsersFoldersThenInTheInstalledOnes)
         {"y/brick.tga", WithRGBA, "user/textures/y/rgba/brick.rgba"},
         {"q/rgba/grass.rgba", WithRGBA, "user/textures/q/rgba/grass.rgba"},
         {"q/sand.dds", WithRGBA, "user/textures/q/sand.dds"},
-        {"Glow.fx", Effect, "user/materials/Glow.fx"},
+        {"Own.fx", Effect, "user/materials/Own.fx"},
         {"fx/Blur.fx", Effect, "installed/cg/Blur.fx"},
     };
     for (const Case& c : cases) {

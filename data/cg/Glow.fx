@@ -1,0 +1,58 @@
+// One pass of the glow: what is bright spreads.
+
+float4x4 wvp : WorldViewProjection;
+
+samplerRECT inputTexture = sampler_state { MinFilter = Nearest; MagFilter = Nearest; WrapS = ClampToEdge; WrapT = ClampToEdge; };
+float4 windowSize = {1, 1, 0, 0};
+float effectSize < float UIMin = 0; float UIMax = 100; > = 10;
+float effectStrenght < float UIMin = 0; float UIMax = 10; > = 1;
+
+struct vertexIN
+{
+    float4 Position : POSITION;
+};
+
+struct vertexOUT
+{
+    float4 ScreenPosition : POSITION;
+};
+
+struct pixelIN
+{
+    float4 Pixel : WPOS;
+};
+
+vertexOUT ViewVS(vertexIN IN, uniform float4x4 iWhole)
+{
+    vertexOUT OUT;
+    OUT.ScreenPosition = mul(iWhole, IN.Position);
+    return OUT;
+}
+
+float4 GlowPS(pixelIN IN, uniform samplerRECT iPicture, uniform float4 iWindow, uniform float iSize,
+              uniform float iStrength) : COLOR
+{
+    // On a spiral that is turned at each pixel: what is grainy after one pass the next one smooths.
+    float turn = 6.2831853 * frac(52.9829 * frac(0.06711 * IN.Pixel.x + 0.005837 * IN.Pixel.y));
+    float reach = max(iSize * iWindow.y / 1000.0, 1.0);
+    float3 sum = float3(0.0, 0.0, 0.0);
+    float total = 0.0;
+    for (int i = 0; i < 32; i++) {
+        float radius = sqrt((i + 0.5) / 32.0), angle = turn + 2.3999632 * i, weight = exp(-2.0 * radius * radius);
+        float2 aside = float2(cos(angle), sin(angle)) * radius * reach;
+        sum += weight * texRECT(iPicture, IN.Pixel.xy + aside).rgb;
+        total += weight;
+    }
+    return float4(sum * (iStrength / total), 1.0);
+}
+
+technique Glow
+{
+    pass p0
+    {
+        DepthTestEnable = false;
+        DepthMask = false;
+        VertexProgram = compile vp40 ViewVS(wvp);
+        FragmentProgram = compile fp40 GlowPS(inputTexture, windowSize, effectSize, effectStrenght);
+    }
+}

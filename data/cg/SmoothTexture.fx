@@ -1,0 +1,51 @@
+// One pass of a mirror's blur.
+
+float4x4 wvp : WorldViewProjection;
+
+samplerRECT inputTexture = sampler_state { MinFilter = Nearest; MagFilter = Nearest; WrapS = ClampToEdge; WrapT = ClampToEdge; };
+float4 windowSize = {1, 1, 0, 0};
+float effectSize < float UIMin = 0; float UIMax = 10; > = 1;
+
+struct vertexIN
+{
+    float4 Position : POSITION;
+};
+
+struct vertexOUT
+{
+    float4 ScreenPosition : POSITION;
+};
+
+struct pixelIN
+{
+    float4 Pixel : WPOS;
+};
+
+vertexOUT ViewVS(vertexIN IN, uniform float4x4 iWhole)
+{
+    vertexOUT OUT;
+    OUT.ScreenPosition = mul(iWhole, IN.Position);
+    return OUT;
+}
+
+float4 SmoothPS(pixelIN IN, uniform samplerRECT iPicture, uniform float4 iWindow, uniform float iSize) : COLOR
+{
+    float reach = max(1.0, iSize * iWindow.y / 1000.0), total = 0.0;
+    float4 sum = float4(0.0, 0.0, 0.0, 0.0);
+    for (int y = -2; y <= 2; y++)
+        for (int x = -2; x <= 2; x++) {
+            float weight = (3.0 - abs(float(x))) * (3.0 - abs(float(y)));
+            sum += weight * texRECT(iPicture, IN.Pixel.xy + float2(x, y) * reach);
+            total += weight;
+        }
+    return sum / total;
+}
+
+technique Smooth
+{
+    pass p0
+    {
+        VertexProgram = compile vp40 ViewVS(wvp);
+        FragmentProgram = compile fp40 SmoothPS(inputTexture, windowSize, effectSize);
+    }
+}

@@ -1,0 +1,168 @@
+#include "opengl/EffectPainter.h"
+
+#include "looks/QRTGraphicMaterial.h"
+#include "shared/EffectSource.h"
+
+#include <cstdio>
+
+namespace QRTInternal {
+
+namespace {
+
+GLenum GetFactor(const std::string& name)
+{
+    static const std::map<std::string, GLenum> factors = {
+        {"Zero", GL_ZERO},           {"One", GL_ONE},
+        {"SrcAlpha", GL_SRC_ALPHA},  {"OneMinusSrcAlpha", GL_ONE_MINUS_SRC_ALPHA},
+        {"SrcColor", GL_SRC_COLOR},  {"OneMinusSrcColor", GL_ONE_MINUS_SRC_COLOR},
+        {"DestColor", GL_DST_COLOR}, {"DestAlpha", GL_DST_ALPHA}};
+    const auto found = factors.find(name);
+    return found == factors.end() ? GL_ONE : found->second;
+}
+
+void Apply(const EffectText::Pass& pass)
+{
+    const auto set = [](GLenum state, bool on) { (on ? glEnable : glDisable)(state); };
+    if (pass.testsDepth)
+        set(GL_DEPTH_TEST, *pass.testsDepth);
+    if (pass.writesDepth)
+        glDepthMask(*pass.writesDepth);
+    if (pass.blends)
+        set(GL_BLEND, *pass.blends);
+    if (!pass.sourceFactor.empty())
+        glBlendFunc(GetFactor(pass.sourceFactor), GetFactor(pass.destinationFactor));
+}
+
+} // namespace
+
+EffectPainter::~EffectPainter()
+{
+    glDeleteVertexArrays(1, &_arrays);
+    glDeleteBuffers(BufferCount, _buffers);
+}
+
+const EffectPainter::Known& EffectPainter::Find(const std::string& text)
+{
+    const auto [found, isNew] = _effects.try_emplace(text);
+    Known& known = found->second;
+    if (!isNew)
+        return known;
+    known.effect = EffectText::Read(text);
+    for (std::size_t i = 0; known.effect && i < known.effect->techniques[0].passes.size(); ++i) {
+        const EffectSource source = EffectSource::Make(*known.effect, known.effect->techniques[0].passes[i]);
+        Program program;
+        if (!source.vertex.empty())
+            program = Program(source.vertex, {}, source.fragment);
+        if (!program.GetName()) {
+            std::fprintf(stderr, "QRTViz: an effect can't be drawn: technique %s\n",
+                         known.effect->techniques[0].name.c_str());
+            known.effect = nullptr;
+            break;
+        }
+        known.passes.push_back(std::move(program));
+    }
+    return known;
+}
+
+void EffectPainter::Send(const Mesh& mesh)
+{
+    if (!_arrays) {
+        glGenVertexArrays(1, &_arrays);
+        glGenBuffers(BufferCount, _buffers);
+    }
+    glBindVertexArray(_arrays);
+    const auto send = [&](Buffer buffer, GLuint place, GLint size, std::span<const float> values) {
+        if (values.empty()) {
+            glDisableVertexAttribArray(place);
+            return;
+        }
+        glBindBuffer(GL_ARRAY_BUFFER, _buffers[buffer]);
+        glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(values.size_bytes()), values.data(), GL_STREAM_DRAW);
+        glEnableVertexAttribArray(place);
+        glVertexAttribPointer(place, size, GL_FLOAT, GL_FALSE, 0, nullptr);
+    };
+    send(Places, 0, 3, mesh.places);
+    send(Normals, 1, 3, mesh.normals);
+    send(Coordinates, 2, 2, mesh.coordinates);
+    glVertexAttrib3f(1, 0, 0, 1);
+    glVertexAttrib2f(2, 0, 0);
+    glVertexAttrib4f(3, 1, 1, 1, 1);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, _buffers[Indices]);
+    if (!mesh.indices.empty())
+        glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(mesh.indices.size_bytes()), mesh.indices.data(),
+                     GL_STREAM_DRAW);
+}
+
+bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Mesh& mesh, const Matrices& matrices,
+                         const FindTexture& findTexture)
+{
+    QRTIShader* const shader = const_cast<QRTGraphicMaterial&>(material).IsShader();
+    const char* const text = shader ? shader->getBuffer() : nullptr;
+    if (!text)
+        return false;
+    const Known& known = Find(text);
+    if (!known.effect)
+        return false;
+    Send(mesh);
+    for (std::size_t i = 0; i < known.passes.size(); ++i) {
+        const Program& program = known.passes[i];
+        glUseProgram(program.GetName());
+        GLint unit = 0;
+        for (const EffectText::Parameter& parameter : known.effect->parameters) {
+            const GLint place = program.GetPlace(parameter.name.c_str());
+            const int number = place < 0 ? -1 : shader->getParameter(parameter.name.c_str());
+            if (number < 1)
+                continue;
+            std::array<float, 16> value = parameter.value;
+            switch (parameter.kind) {
+            case QRTIShader::Float:
+                shader->getParameterFloat(number, value[0]);
+                parameter.type == "int" || parameter.type == "bool" ? glUniform1i(place, static_cast<GLint>(value[0]))
+                                                                    : glUniform1f(place, value[0]);
+                break;
+            case QRTIShader::Color:
+                shader->getParameterColor(number, value[0], value[1], value[2], value[3]);
+                (parameter.type == "float2"   ? glUniform2fv
+                 : parameter.type == "float3" ? glUniform3fv
+                                              : glUniform4fv)(place, 1, value.data());
+                break;
+            case QRTIShader::Matrix:
+                shader->getParameterMatrix(number, value.data());
+                glUniformMatrix4fv(place, 1, GL_FALSE, value.data());
+                break;
+            case QRTIShader::Text: {
+                char* name = nullptr;
+                shader->getParameterString(number, name);
+                const GLuint texture = name && *name ? findTexture(name) : 0;
+                glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
+                glBindTexture(GL_TEXTURE_2D, texture);
+                glUniform1i(place, unit++);
+                break;
+            }
+            default:
+                break;
+            }
+        }
+        for (const auto& [name, filled] : known.effect->filled) {
+            const std::array<float, 16>& matrix = filled == EffectText::Filled::World        ? matrices.world
+                                                  : filled == EffectText::Filled::View       ? matrices.view
+                                                  : filled == EffectText::Filled::Projection ? matrices.projection
+                                                                                             : matrices.whole;
+            glUniformMatrix4fv(program.GetPlace(name.c_str()), 1, GL_FALSE, matrix.data());
+        }
+        Apply(known.effect->techniques[0].passes[i]);
+        if (mesh.indices.empty())
+            glDrawArrays(mesh.shape, 0, static_cast<GLsizei>(mesh.places.size() / 3));
+        else
+            glDrawElements(mesh.shape, static_cast<GLsizei>(mesh.indices.size()), GL_UNSIGNED_INT, nullptr);
+        while (unit > 0) {
+            glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(--unit));
+            glBindTexture(GL_TEXTURE_2D, 0);
+        }
+    }
+    glActiveTexture(GL_TEXTURE0);
+    glBindVertexArray(0);
+    return true;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "opengl/card/Program.h"
+#include "shared/QRTEffectText.h"
+
+#include <functional>
+#include <map>
+#include <span>
+
+class QRTGraphicMaterial;
+
+namespace QRTInternal {
+
+/// Draws triangles with the effect of a material. A text is made into programs at its first use; one that can't be is reported
+/// once and draws nothing.
+class EffectPainter
+{
+public:
+    struct Mesh
+    {
+        GLenum shape = GL_TRIANGLE_STRIP;
+        std::span<const float> places;      ///< three floats each
+        std::span<const float> normals;     ///< empty: towards the eye
+        std::span<const float> coordinates; ///< two floats each, or none
+        std::span<const unsigned> indices;  ///< empty: one after the other
+    };
+    struct Matrices ///< take points as rows
+    {
+        std::array<float, 16> world, view, projection, whole;
+    };
+    /// A texture of the card by the name that an effect gives it; 0: there is none.
+    using FindTexture = std::function<GLuint(const std::string&)>;
+
+    EffectPainter() = default;
+    ~EffectPainter();
+    EffectPainter(const EffectPainter&) = delete;
+    EffectPainter& operator=(const EffectPainter&) = delete;
+
+    /// The state of the graphics interface is the caller's, but for what the effect's passes ask for. False: nothing was drawn.
+    bool Draw(const QRTGraphicMaterial& material, const Mesh& mesh, const Matrices& matrices,
+              const FindTexture& findTexture);
+
+private:
+    struct Known
+    {
+        std::shared_ptr<const EffectText> effect; // null: it can't be drawn
+        std::vector<Program> passes;              // of its first technique
+    };
+
+    const Known& Find(const std::string& text);
+    void Send(const Mesh& mesh);
+
+    std::map<std::string, Known> _effects;
+    enum Buffer { Places, Normals, Coordinates, Indices, BufferCount };
+    GLuint _arrays = 0, _buffers[BufferCount] = {};
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,325 @@
+#include "shared/EffectSource.h"
+
+#include <algorithm>
+#include <map>
+
+namespace QRTInternal {
+
+namespace {
+
+const char* const Start = R"(#version 330 core
+#define float2 vec2
+#define float3 vec3
+#define float4 vec4
+#define int2 ivec2
+#define int3 ivec3
+#define int4 ivec4
+#define half float
+#define half2 vec2
+#define half3 vec3
+#define half4 vec4
+#define float2x2 mat2
+#define float3x3 mat3
+#define float4x4 mat4
+#define samplerRECT sampler2D
+#define lerp mix
+#define frac fract
+#define rsqrt inversesqrt
+#define fmod mod
+#define ddx dFdx
+#define ddy dFdy
+#define atan2 atan
+#define saturate(x) clamp(x, 0.0, 1.0)
+#define mul(a, b) ((a) * (b))
+#define tex2D texture
+#define texCUBE texture
+#define texRECT(s, p) texelFetch(s, clamp(ivec2(p), ivec2(0), textureSize(s, 0) - 1), 0)
+)";
+
+struct Member
+{
+    std::string type, name, semantic;
+    bool isUniform = false;
+};
+using Members = std::vector<Member>;
+
+/// The code without semantics and with lists as the card's language wants them; on the way it learns what structures and
+/// functions look like.
+class Code
+{
+public:
+    explicit Code(const std::string& text) : _words(text)
+    {
+        const std::vector<EffectWords::Word>& words = _words.words;
+        for (_next = 0; _next < words.size();) {
+            const std::string_view word = words[_next].text;
+            if (word[0] == '#') {
+                source += std::string(word) + '\n';
+                ++_next;
+            } else if (word == "struct") {
+                AddStructure();
+            } else {
+                const std::size_t name = _next + 1 + (word == "const" || word == "static");
+                const std::string_view after = name + 1 < words.size() ? words[name + 1].text : std::string_view();
+                if (after == "(")
+                    AddFunction();
+                else
+                    AddConstant(name);
+            }
+        }
+    }
+
+    std::string source;
+    std::map<std::string, Members, std::less<>> structures;
+    struct Function
+    {
+        Member result;
+        Members arguments;
+    };
+    std::map<std::string, Function, std::less<>> functions;
+
+private:
+    std::string_view Get(std::size_t i) const
+    {
+        return i < _words.words.size() ? _words.words[i].text : std::string_view(";");
+    }
+
+    /// Declarations up to `end`, each with its semantic.
+    Members ReadMembers(std::size_t from, std::size_t end, std::string_view separator) const
+    {
+        Members members;
+        while (from < end) {
+            Member member;
+            while (Get(from) == "uniform" || Get(from) == "in" || Get(from) == "const")
+                member.isUniform |= Get(from++) == "uniform";
+            member.type = Get(from);
+            member.name = Get(from + 1);
+            if (Get(from + 2) == ":")
+                member.semantic = Get(from + 3);
+            members.push_back(std::move(member));
+            while (from < end && Get(from) != separator)
+                ++from;
+            ++from;
+        }
+        return members;
+    }
+    static std::string Write(const Members& members, const char* separator)
+    {
+        std::string text;
+        for (const Member& member : members)
+            text += (text.empty() ? "" : separator) + member.type + ' ' + member.name;
+        return text;
+    }
+
+    void AddStructure()
+    {
+        const std::string name(Get(_next + 1));
+        const std::size_t end = _words.FindEnd(_next + 2);
+        const Members members = ReadMembers(_next + 3, end, ";");
+        source += "struct " + name + " { " + Write(members, "; ") + "; };\n";
+        structures[name] = members;
+        _next = end + 2;
+    }
+
+    void AddFunction()
+    {
+        Function function;
+        function.result = {std::string(Get(_next)), std::string(Get(_next + 1)), {}};
+        const std::size_t end = _words.FindEnd(_next + 2);
+        function.arguments = ReadMembers(_next + 3, end, ",");
+        std::size_t body = end + 1;
+        if (Get(body) == ":") {
+            function.result.semantic = Get(body + 1);
+            body += 2;
+        }
+        const std::size_t last = Get(body) == "{" ? _words.FindEnd(body) : body;
+        source += function.result.type + ' ' + function.result.name + '(' + Write(function.arguments, ", ") + ")\n" +
+                  _words.GetText(body, last) + '\n';
+        functions[function.result.name] = std::move(function);
+        _next = last + 1;
+    }
+
+    /// type name[count] = { {x, y, z}, … };
+    void AddConstant(std::size_t name)
+    {
+        const std::string type(Get(name - 1));
+        std::size_t equal = name;
+        while (Get(equal) != "=" && Get(equal) != ";")
+            ++equal;
+        source += "const " + _words.GetText(name - 1, equal);
+        std::size_t i = equal + 1;
+        int depth = 0;
+        for (; Get(equal) == "=" && i < _words.words.size() && (Get(i) != ";" || depth > 0); ++i) {
+            const std::string_view word = Get(i);
+            if (word == "{")
+                source += depth++ == 0 ? type + "[](" : type + '(';
+            else if (word == "}") {
+                --depth;
+                source += ')';
+            } else
+                source += std::string(word) + ' ';
+        }
+        source += Get(equal) == "=" ? ";\n" : "\n";
+        _next = i + 1;
+    }
+
+    const EffectWords _words;
+    std::size_t _next = 0;
+};
+
+int GetSize(std::string_view type)
+{
+    return type.ends_with('4') ? 4 : type.ends_with('3') ? 3 : type.ends_with('2') ? 2 : 1;
+}
+
+/// Of four floats as many as the type has.
+std::string Shorten(const std::string& value, std::string_view type)
+{
+    static const char* const parts[] = {".x", ".xy", ".xyz", ""};
+    return value + parts[GetSize(type) - 1];
+}
+
+std::string Lengthen(const std::string& value, std::string_view type)
+{
+    static const char* const rests[] = {", 0, 0, 0)", ", 0, 0)", ", 0)", ")"};
+    return "vec4(" + value + rests[GetSize(type) - 1];
+}
+
+std::string GetPassedName(const std::string& semantic)
+{
+    return "passed_" + semantic;
+}
+
+class Writer
+{
+public:
+    Writer(const EffectText& effect, const Code& code) : _effect(effect), _code(code) {}
+
+    std::string GetStart() const
+    {
+        std::string text = Start;
+        for (const EffectText::Parameter& parameter : _effect.parameters)
+            text += "uniform " + std::string(parameter.type == "texture" ? "sampler2D" : parameter.type) + ' ' +
+                    parameter.name + ";\n";
+        for (const auto& [name, filled] : _effect.filled)
+            text += "uniform mat4 " + name + ";\n";
+        return text;
+    }
+
+    /// main calls the function with what its arguments mean: `read` tells for a semantic and a type.
+    template <class Read, class Store>
+    std::string Call(const EffectText::Call& call, const char* before, Read read, Store store) const
+    {
+        const auto found = _code.functions.find(call.function);
+        if (found == _code.functions.end())
+            return {};
+        std::string text = "void main()\n{\n" + std::string(before), arguments;
+        std::size_t given = 0;
+        for (const Member& argument : found->second.arguments) {
+            arguments += arguments.empty() ? "" : ", ";
+            const auto structure = _code.structures.find(argument.type);
+            if (argument.isUniform) {
+                arguments += given < call.arguments.size() ? call.arguments[given] : "0";
+                ++given;
+            } else if (structure != _code.structures.end()) {
+                text += "    " + argument.type + " given_" + argument.name + ";\n";
+                for (const Member& member : structure->second)
+                    text += "    given_" + argument.name + '.' + member.name + " = " +
+                            read(member.semantic, member.type) + ";\n";
+                arguments += "given_" + argument.name;
+            } else {
+                arguments += read(argument.semantic, argument.type);
+            }
+        }
+        const Member& result = found->second.result;
+        text += "    " + result.type + " answer = " + call.function + '(' + arguments + ");\n";
+        const auto structure = _code.structures.find(result.type);
+        if (structure == _code.structures.end())
+            text += store(result.semantic, result.type, std::string("answer"));
+        else
+            for (const Member& member : structure->second)
+                text += store(member.semantic, member.type, "answer." + member.name);
+        return text + "}\n";
+    }
+
+    /// What goes from vertices to pixels.
+    Members GetPassed(const EffectText::Call& vertex, const EffectText::Call& fragment) const
+    {
+        Members passed;
+        const auto add = [&](const Member& member) {
+            const bool isPassed = member.semantic.starts_with("TEXCOORD") || member.semantic.starts_with("COLOR");
+            if (isPassed &&
+                std::ranges::none_of(passed, [&](const Member& other) { return other.semantic == member.semantic; }))
+                passed.push_back(member);
+        };
+        const auto addAll = [&](const Member& member) {
+            const auto structure = _code.structures.find(member.type);
+            if (structure == _code.structures.end())
+                add(member);
+            else
+                std::ranges::for_each(structure->second, add);
+        };
+        if (const auto found = _code.functions.find(vertex.function); found != _code.functions.end())
+            addAll(found->second.result);
+        if (const auto found = _code.functions.find(fragment.function); found != _code.functions.end())
+            for (const Member& argument : found->second.arguments)
+                if (!argument.isUniform)
+                    addAll(argument);
+        return passed;
+    }
+
+private:
+    const EffectText& _effect;
+    const Code& _code;
+};
+
+} // namespace
+
+EffectSource EffectSource::Make(const EffectText& effect, const EffectText::Pass& pass)
+{
+    const Code code(effect.code);
+    const Writer writer(effect, code);
+    const Members passed = writer.GetPassed(pass.vertex, pass.fragment);
+    std::string out, in, clear;
+    for (const Member& member : passed) {
+        const std::string name = GetPassedName(member.semantic);
+        out += "out vec4 " + name + ";\n";
+        in += "in vec4 " + name + ";\n";
+        clear += "    " + name + " = vec4(0);\n";
+    }
+
+    const std::string vertex = writer.Call(
+        pass.vertex, clear.c_str(),
+        [](const std::string& semantic, const std::string& type) {
+            const char* const name = semantic == "POSITION"          ? "vec4(place, 1)"
+                                     : semantic == "NORMAL"          ? "vec4(normal, 0)"
+                                     : semantic.starts_with("COLOR") ? "tint"
+                                                                     : "vec4(coordinates, 0, 1)";
+            return Shorten(name, type);
+        },
+        [](const std::string& semantic, const std::string& type, const std::string& value) {
+            return "    " + (semantic == "POSITION" ? std::string("gl_Position") : GetPassedName(semantic)) + " = " +
+                   Lengthen(value, type) + ";\n";
+        });
+    const std::string fragment = writer.Call(
+        pass.fragment, "",
+        [](const std::string& semantic, const std::string& type) {
+            return Shorten(semantic == "WPOS" || semantic == "POSITION" ? "gl_FragCoord" : GetPassedName(semantic),
+                           type);
+        },
+        [](const std::string& semantic, const std::string& type, const std::string& value) {
+            return semantic == "DEPTH" ? "    gl_FragDepth = " + value + ";\n"
+                                       : "    result_ = " + Lengthen(value, type) + ";\n";
+        });
+    if (vertex.empty() || fragment.empty())
+        return {};
+    const std::string start = writer.GetStart(), functions = code.source;
+    return {
+        start +
+            "layout(location = 0) in vec3 place;\nlayout(location = 1) in vec3 normal;\nlayout(location = 2) in vec2 "
+            "coordinates;\nlayout(location = 3) in vec4 tint;\n" +
+            out + functions + vertex,
+        start + in + "layout(location = 0) out vec4 result_;\n" + functions + fragment};
+}
+
+} // namespace QRTInternal
