@@ -15,9 +15,15 @@ QRTVisInfiniteEnvironment* QRTVisInfiniteEnvironment::Create(const QRTString& na
 {
     if (name == "" || name == "None")
         return nullptr;
-    if (QRTVisInfiniteEnvironment* const predefined = QRTVisInfiniteEnvironmentFactory::Create(name))
+    const bool isDefault = name == "Default";
+    QRTString wanted = name;
+    if (isDefault)
+        GetDefaultEnv(wanted);
+    if (QRTVisInfiniteEnvironment* const predefined = QRTVisInfiniteEnvironmentFactory::Create(wanted))
         return predefined;
-    return name == "Default" ? nullptr : new QRTVisInfiniteEnvironment(name);
+    if (QRTVisInfiniteEnvironment* const own = CreateFromSettings(wanted))
+        return own;
+    return isDefault ? nullptr : new QRTVisInfiniteEnvironment(wanted);
 }
 
 QRTVisInfiniteEnvironment* QRTVisInfiniteEnvironment::Create()

@@ -105,6 +105,17 @@ public:
     void SetGlow(const QRTVisGlowingData& glow);
     HRESULT GetGlow(QRTVisGlowingData& glow) const;
 
+    // The user's own, kept from session to session
+    static QRTVisInfiniteEnvironment* CreateFromSettings(const QRTString& identifier); ///< null: not listed
+    HRESULT SaveToSettings(const QRTString& identifier) const;                         ///< E_FAIL: not kept
+    static void DeleteEnvInSettings(const QRTString& identifier);
+    static void DeleteAllEnvInSettings();
+    static HRESULT GetCustomEnvNameFromSettings(unsigned i, QRTString& identifier,
+                                                QRTString& infoName); ///< E_FAIL: past the last
+    static void GetDefaultEnv(QRTString& name);
+    static void SetDefaultEnv(const QRTString& name);
+    void DumpCCode(QRTUnicodeString& text) const; ///< source that makes the same ambiance
+
 protected:
     explicit QRTVisInfiniteEnvironment(const QRTString& identifier);
     QRTVisInfiniteEnvironment(const QRTVisInfiniteEnvironment& other);

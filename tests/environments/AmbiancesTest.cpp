@@ -12,6 +12,7 @@
 #include "opengl/Boxes.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTSupport.h"
+#include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gmock/gmock.h>
@@ -54,6 +55,44 @@ TEST(Ambiances, ComeWithTheSystemOrBeginEmpty)
     EXPECT_EQ(neon->GetLightData(5, light), E_FAIL);
     EXPECT_STREQ(own->GetID().ConvertToChar(), "My hall");
     EXPECT_EQ(own->GetLightData(0, light), E_FAIL);
+}
+
+// Also with a name that would end a line of the source.
+TEST(Ambiances, AreKeptAndWrittenAsSource)
+{
+    QRTVisInfiniteEnvironment::DeleteAllEnvInSettings();
+    const auto getSource = [](const QRTVisInfiniteEnvironment& ambiance) {
+        QRTUnicodeString text;
+        ambiance.DumpCCode(text);
+        return std::string(text.ConvertToString().ConvertToChar());
+    };
+    for (const char* const name : {"Heat", "KORVALiveSimulation", "Neon", "CrystalLab"}) {
+        const Ambiance given = Make(name);
+        QRTVisPlaneBasicTextureEnvData texture;
+        texture._texture = "wood \"fine\"\n.png";
+        if (given->GetPlaneTextureType() == QRTVisNoPlaneTexture)
+            given->SetPlaneTexture(texture);
+        const QRTString own((std::string("My ") + name).c_str());
+        ASSERT_EQ(given->SaveToSettings(own), S_OK);
+        ASSERT_EQ(given->SaveToSettings(own), S_OK);
+        const Ambiance kept = Ambiance::Take(QRTVisInfiniteEnvironment::Create(own));
+        EXPECT_EQ(kept->GetVersion(), 4);
+        EXPECT_EQ(kept->GetType(), given->GetType());
+        EXPECT_EQ(getSource(*kept), getSource(*given));
+    }
+    EXPECT_THAT(getSource(*Make("Neon")), testing::HasSubstr("data3._kDiff=0.6f;\n"));
+    QRTString name, infoName;
+    QRTVisInfiniteEnvironment::DeleteEnvInSettings("My Heat");
+    EXPECT_EQ(QRTVisInfiniteEnvironment::GetCustomEnvNameFromSettings(0, name, infoName), S_OK);
+    EXPECT_STREQ(name.ConvertToChar(), "My KORVALiveSimulation");
+    EXPECT_EQ(QRTVisInfiniteEnvironment::GetCustomEnvNameFromSettings(3, name, infoName), E_FAIL);
+    EXPECT_EQ(Make("Neon")->SaveToSettings("DefaultEnvironment"), E_FAIL) << "its name has this key";
+
+    QRTVisInfiniteEnvironment::SetDefaultEnv("My Neon");
+    EXPECT_STREQ(Make("Default")->GetID().ConvertToChar(), "My Neon");
+    QRTVisInfiniteEnvironment::DeleteAllEnvInSettings();
+    EXPECT_FALSE(Make("Default"));
+    QRTVisInfiniteEnvironment::SetDefaultEnv("DarkBlue");
 }
 
 TEST(Ambiances, ChangeForAWhile)
