@@ -1,9 +1,12 @@
 // Draws a small gearbox on its test bench to pictures from three sides, and shows it in a window where there is a display.
 // There the middle button turns and moves the view, and the wheel zooms. Parts are selected by a click, or by a rectangle
-// that begins beside them, and moved by a drag. ESC or closing the window ends it.
+// that begins beside them, and moved by a drag. ESC or closing the window ends it. The gearbox is also written to a scene
+// file beside the picture; a scene file that is named takes its place.
 //
-//     demo PICTURE.png [--window]
+//     demo PICTURE.png [SCENE.vrx] [--window]
 #include "card/QRTDriver.h"
+#include "files/QRTReadVrx.h"
+#include "files/QRTWriteVrx.h"
 #include "images/QRTPixelImage.h"
 #include "parts.h"
 #include "reps3d/QRT3DLightSourceRep.h"
@@ -54,14 +57,14 @@ void AddBench(QRT3DBagRep& scene)
     scene.AddChild(*MakeDimension({Left, Front, Top}, {Right, Front, Top}, {0, -16, 0}));
 }
 
-struct Gearbox
+struct Assembly
 {
-    QRT3DBagRep* scene;
+    QRT3DBagRep* scene = nullptr;
     std::vector<QRT3DBagRep*> parts;
 };
 
 /// Two gears on their shafts over a plate, held by bolts. One bolt is highlighted.
-Gearbox MakeGearbox()
+Assembly MakeGearbox()
 {
     constexpr float Module = 4, ToothHeight = 8;
     constexpr int LargeTeeth = 36, SmallTeeth = 18;
@@ -78,7 +81,7 @@ Gearbox MakeGearbox()
     QRT3DRep* const plate = MakePart(
         {{{{-95, -90}, {130, -70}, {160, -30}, {160, 30}, {130, 70}, {-95, 90}}}, 0, -30, -24}, {90, 170, 130, 110});
 
-    Gearbox gearbox{new QRT3DBagRep, {}};
+    Assembly gearbox{new QRT3DBagRep, {}};
     const auto add = [&](QRT3DRep* part, const QRTMathVectorf& position, float turn = 0) {
         gearbox.parts.push_back(Place(part, position, turn));
         gearbox.scene->AddChild(*gearbox.parts.back());
@@ -99,6 +102,28 @@ Gearbox MakeGearbox()
     AddBench(*gearbox.scene);
 
     return gearbox;
+}
+
+/// What hangs directly below the scene of a file are its parts. Without a scene the file can't be read.
+Assembly Read(const char* path)
+{
+    const vrxFileStatus read = QRTReadVrxWithStatus(path, QRTVrxUsual);
+    if (!read.rep) {
+        std::fprintf(stderr, "%s can't be read: %u\n", path, read.status);
+        return {};
+    }
+    const auto isBag = [](const QRTRep* rep) { return rep->IsAKindOf(QRT3DBagRep::MetaObject()) != 0; };
+    Assembly assembly;
+    if (isBag(read.rep)) {
+        assembly.scene = static_cast<QRT3DBagRep*>(read.rep);
+    } else {
+        assembly.scene = new QRT3DBagRep;
+        assembly.scene->AddChild(*read.rep);
+    }
+    for (QRTRep* const part : *assembly.scene->GetChildren())
+        if (isBag(part))
+            assembly.parts.push_back(static_cast<QRT3DBagRep*>(part));
+    return assembly;
 }
 
 QRT3DLightSourceRep* MakeLight()
@@ -164,11 +189,11 @@ private:
 };
 
 /// Until the window goes.
-void Show(QRTVizViewer& viewer, const Gearbox& gearbox)
+void Show(QRTVizViewer& viewer, const Assembly& assembly)
 {
     Workshop workshop(viewer);
-    for (QRT3DBagRep* const part : gearbox.parts)
-        workshop.Add(*gearbox.scene, *part);
+    for (QRT3DBagRep* const part : assembly.parts)
+        workshop.Add(*assembly.scene, *part);
     const Frame frame(viewer);
     viewer.Draw();
     constexpr int IsDown = 0x8000, Forever = -1;
@@ -182,17 +207,21 @@ void Show(QRTVizViewer& viewer, const Gearbox& gearbox)
 int main(int argc, char** argv)
 {
     if (argc < 2) {
-        std::fprintf(stderr, "demo PICTURE.png [--window]\n");
+        std::fprintf(stderr, "demo PICTURE.png [SCENE.vrx] [--window]\n");
         return 2;
     }
+    const bool hasWindow = std::strcmp(argv[argc - 1], "--window") == 0;
+    const char* const file = argc - hasWindow > 2 ? argv[2] : nullptr;
     setenv("QRT_Phase2_Local_Transfo", "1", 0); // the wheel zooms
-    QRTRef<QRTVizViewer> viewer = QRTRef<QRTVizViewer>::Take(new QRTViz3DWebViewer("Gearbox", Width, Height));
+    auto viewer = QRTMake<QRTViz3DWebViewer>("Gearbox", Width, Height);
     if (!viewer->GetSupport()) {
         std::fprintf(stderr, "there is no graphics driver\n");
         return 1;
     }
-    const Gearbox gearbox = MakeGearbox();
-    viewer->AddRep(gearbox.scene);
+    const Assembly assembly = file ? Read(file) : MakeGearbox();
+    if (!assembly.scene)
+        return 1;
+    viewer->AddRep(assembly.scene);
     viewer->SetLightSourceReps(MakeLight(), nullptr);
     viewer->SetBackgroundColor(0.62f, 0.7f, 0.8f, 1);
     viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Materials, 1);
@@ -207,14 +236,17 @@ int main(int argc, char** argv)
         {stem + "-side.png", {0.75f, 0.6f, -0.3f}},
         {path, {-0.35f, 0.62f, -0.7f}}, // the window goes on from here
     };
-    bool areDrawn = true;
+    const std::string saved = stem + ".vrx";
+    bool isDone = file || QRTWriteVrx(assembly.scene, saved.c_str(), QRTVrxWithCustomReps) == 0;
     for (const auto& picture : pictures) {
         Look(*viewer->GetMain3DViewpoint(), picture.sight);
-        areDrawn &= DrawToFile(*viewer->GetSupport(), picture.path);
+        if (file)
+            viewer->ReframeOn(assembly.scene->GetBoundingElement());
+        isDone &= DrawToFile(*viewer->GetSupport(), picture.path);
     }
-    if (argc > 2 && std::strcmp(argv[2], "--window") == 0)
-        Show(*viewer, gearbox);
+    if (hasWindow)
+        Show(*viewer, assembly);
     viewer = {};
-    gearbox.scene->Destroy();
-    return areDrawn ? 0 : 1;
+    assembly.scene->Destroy();
+    return isDone ? 0 : 1;
 }
