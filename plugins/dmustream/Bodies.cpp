@@ -159,7 +159,7 @@ QRTGraphicAttributeSet* GetLook(QRTGeomGPSet& set, int i)
 
 } // namespace
 
-void QRTDmuAccess::TakeBody(PrimitiveFields& fields, QRTSurfacicRep& body)
+void QRTDmuAccess::TakeBody(PrimitiveFields& fields, QRTSurfacicRep& body, bool withEdges, bool withIsos)
 {
     const bool isReading = fields.IsReading();
     QRTStreamer& streamer = fields.GetStreamer();
@@ -206,14 +206,14 @@ void QRTDmuAccess::TakeBody(PrimitiveFields& fields, QRTSurfacicRep& body)
             body._levels.push_back({face, std::move(look), sag});
     }
 
-    const std::size_t edgeCount = fields.Count(body._edges.size());
+    const std::size_t edgeCount = fields.Count(withEdges ? body._edges.size() : 0);
     for (std::size_t i = 0; isWhole(i, edgeCount); ++i) {
         QRTGraphicPrimitive* edge = isReading ? nullptr : body._edges[i];
         elements.TakeElement(edge);
         if (isReading && edge)
             body._edges.push_back(static_cast<QRT3DEdgeGP*>(edge));
     }
-    const std::size_t isoCount = fields.Count(body._isos.size());
+    const std::size_t isoCount = fields.Count(withIsos ? body._isos.size() : 0);
     for (std::size_t i = 0; isWhole(i, isoCount); ++i) {
         std::vector<QRT3DLineGP*> lines;
         if (!isReading)
@@ -232,7 +232,8 @@ void QRTDmuAccess::TakeBody(PrimitiveFields& fields, QRTSurfacicRep& body)
 
     std::vector<QRTGeomGPSet*> sets;
     for (QRTGeomGPSet* set = body._sets; set; set = set->GetNext())
-        sets.push_back(set);
+        if (set->GetType() <= QRTGeomSmoothEdges ? withEdges : set->GetType() >= QRTGeomPoints || withIsos)
+            sets.push_back(set);
     sets.resize(fields.Count(sets.size()));
     for (QRTGeomGPSet* const set : sets) {
         QRTGeomType type = set ? set->GetType() : QRTGeomType{};

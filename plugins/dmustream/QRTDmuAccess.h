@@ -43,7 +43,7 @@ class QRTDmuAccess
 
 public:
     static void TakeCommon(RepFields&, QRTRep&); ///< what every rep has
-    static void TakeBody(PrimitiveFields&, QRTSurfacicRep&);
+    static void TakeBody(PrimitiveFields&, QRTSurfacicRep&, bool withEdges = true, bool withIsos = true);
 
     static void TakeHeader(Fields&, QRTVrxHeader&);
     static void TakeLight(Fields&, QRT3DLightSourceRep&);

@@ -2,6 +2,7 @@
 
 #include "QRTDmuAccess.h"
 #include "Section.h"
+#include "files/SceneProtocols.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -10,11 +11,12 @@
 #include "streams/QRTStreamerClassNames.h"
 #include "system/Log.h"
 #include "system/QRTError.h"
+#include "system/QRTRef.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
 
 #include <algorithm>
-#include <limits>
+#include <memory>
 #include <string_view>
 #include <unordered_map>
 #include <utility>
@@ -34,6 +36,15 @@ enum ChildKind : unsigned char { Record, NewShared, KnownShared, Definition, Pla
 void Tell(const std::string& text)
 {
     QRTLog("Scene file", text.c_str());
+}
+
+constexpr unsigned char Refinable = 0; ///< in place of a class: a codec of its own, behind the record's size
+
+template <class ObjectOrName>
+QRTRef<QRTProtocolUVRStream> FindRefinableCodec(ObjectOrName* of)
+{
+    return QRTRef<QRTProtocolUVRStream>::Take(
+        static_cast<QRTProtocolUVRStream*>(QRTVizBaseCodeExtension::GetExt(QRTProtocolUVRStream::ClassID(), of)));
 }
 
 const RepClass* FindRepClass(const char* name)
@@ -57,6 +68,13 @@ public:
           _materialRecords(streamer, "Materials"),
           _bodyRecords(streamer, "Bodies")
     {}
+
+    /// Where scenes keep bodies that can be refined, whoever codes these comes first.
+    void WriteBelow(QRTRep& rep)
+    {
+        if (!WriteRefinable(rep))
+            WriteRecord(rep, true);
+    }
 
     void WriteRecord(QRTRep& rep, bool withCode)
     {
@@ -107,14 +125,14 @@ public:
             plain.Stream(stream, 0);
         });
     }
-    void Owned(QRTRep*& rep) override { WriteRecord(*rep, true); }
+    void Owned(QRTRep*& rep) override { WriteBelow(*rep); }
     void Body(QRTSurfacicRep& body) override
     {
         std::uint32_t number = ++_bodyCount;
         (*this)(number);
         _bodyRecords.Write([&](QRTStreamer& stream) {
             PrimitiveFields fields(stream, Write);
-            QRTDmuAccess::TakeBody(fields, body);
+            QRTDmuAccess::TakeBody(fields, body, Wants(QRTVRXSetting::Edges), !Wants(QRTVRXSetting::NoIsopars));
         });
     }
     bool Wants(QRTVRXSetting::Flag flag) const override { return _setting.Has(flag); }
@@ -167,7 +185,17 @@ private:
         const std::string_view name = shape.repClass ? shape.repClass->name : "QRT3DCustomRep";
         if (name == "QRT3DCustomRep" && rep.IsA3DRep() && Wants(QRTVRXSetting::No3DCustomRep))
             return false;
-        return name != "QRT3DLodRep" || !Wants(QRTVRXSetting::NoLods);
+        if (name == "QRT3DLodRep" && Wants(QRTVRXSetting::NoLods))
+            return false;
+        return !Wants(rep.IsA3DRep() ? QRTVRXSetting::Lineic : QRTVRXSetting::Lineic2D) || HasWires(rep, name);
+    }
+    bool HasWires(QRTRep& rep, std::string_view name) const
+    {
+        constexpr int NoWires = 1;
+        if (name == "QRT3DAxisRep" || name == "QRT3DAxisSystemRep")
+            return Wants(QRTVRXSetting::Axis);
+        GetStreamer().PreProcessVRX(&rep);
+        return GetStreamer().RepToSave(&rep) != NoWires;
     }
 
     void WritePieces(QRTRep& rep)
@@ -207,7 +235,7 @@ private:
     {
         if (child.GetNbParents() < 2) {
             WriteKind(Record);
-            WriteRecord(child, true);
+            WriteBelow(child);
         } else if (!WriteShared(child, NewShared)) {
             WriteKind(KnownShared);
             (*this)(_shared[&child]);
@@ -221,7 +249,26 @@ private:
             return false;
         WriteKind(kind);
         (*this)(number);
-        WriteRecord(rep, true);
+        WriteBelow(rep);
+        return true;
+    }
+    bool WriteRefinable(QRTRep& rep)
+    {
+        QRTStreamer& streamer = GetStreamer();
+        QRTVizUVRStreamOptions* const options = streamer.GetUVR();
+        const auto codec = options ? FindRefinableCodec(static_cast<QRTBaseUnknown*>(&rep)) : nullptr;
+        if (!codec)
+            return false;
+        const unsigned start = streamer.GetCurrentPosition();
+        streamer.WriteUChar(Refinable);
+        const int place = static_cast<int>(streamer.GetCurrentPosition());
+        streamer.WriteInt(0, 1);
+        const unsigned begin = streamer.GetCurrentPosition();
+        if (FAILED(codec->Stream(streamer, *options, 1))) {
+            streamer.SetCurrentPosition(start);
+            return false;
+        }
+        streamer.WriteIntAt(static_cast<int>(streamer.GetCurrentPosition() - begin), place);
         return true;
     }
 
@@ -366,7 +413,30 @@ private:
         (*this)(code);
         if (GetStreamer().IsCorrupted())
             return nullptr;
-        return ReadRecord(GetClass(code), parts);
+        return code == Refinable ? ReadRefinable(parts) : ReadRecord(GetClass(code), parts);
+    }
+    QRTRep* ReadRefinable(std::uint64_t& parts)
+    {
+        QRTStreamer& streamer = GetStreamer();
+        int size = -1;
+        streamer.ReadInt(size);
+        if (size < 0 || !streamer.HasBytes(size)) {
+            streamer.SetCorrupted();
+            return nullptr;
+        }
+        const unsigned end = streamer.GetCurrentPosition() + static_cast<unsigned>(size);
+        char* name = nullptr;
+        streamer.ReadClassName(name);
+        const std::unique_ptr<char[]> className(name);
+        const auto codec = className && streamer.GetUVR() ? FindRefinableCodec(const_cast<const char*>(name)) : nullptr;
+        QRTRep* rep = nullptr;
+        if (codec)
+            codec->UnStream(streamer, *streamer.GetUVR(), rep);
+        if (streamer.GetCurrentPosition() > end)
+            streamer.SetCorrupted();
+        streamer.SetCurrentPosition(end);
+        parts = 1;
+        return rep;
     }
     const RepClass* GetClass(unsigned char code)
     {

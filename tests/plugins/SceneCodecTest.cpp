@@ -2,6 +2,7 @@
 
 #include "Scenes.h"
 #include "files/QRTVRXSetting.h"
+#include "files/QRTVizUVRStreamOptions.h"
 #include "files/SceneProtocols.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "reps3d/QRT3DCloudOfPointsRep.h"
@@ -20,9 +21,10 @@ struct SceneCodec : testing::Test
 {
     static void SetUpTestSuite() { ASSERT_TRUE(QRTGetEntryPoint("QRTVisDmuStream").library); }
 
-    static std::string Write(QRTRep& rep, int setting = QRTVRXSetting::Usual)
+    static std::string Write(QRTRep& rep, int setting = QRTVRXSetting::Usual, QRTVizUVRStreamOptions* options = nullptr)
     {
         QRTStreamer streamer;
+        streamer.SetUVR(options);
         const QRTVRXSetting flags(setting);
         auto* const codec = static_cast<QRTProtocolDmuStream*>(
             QRTVizBaseCodeExtension::GetExt(QRTProtocolDmuStream::ClassID(), static_cast<QRTBaseUnknown*>(&rep)));
@@ -32,9 +34,10 @@ struct SceneCodec : testing::Test
         codec->Release();
         return {streamer.GetBuffer(), streamer.GetLength()};
     }
-    static OwnRep Read(std::string bytes, bool* isDamaged = nullptr)
+    static OwnRep Read(std::string bytes, bool* isDamaged = nullptr, QRTVizUVRStreamOptions* options = nullptr)
     {
         QRTStreamer streamer(bytes.data(), static_cast<int>(bytes.size()));
+        streamer.SetUVR(options);
         char* name = nullptr;
         streamer.ReadClassName(name);
         auto* const codec = static_cast<QRTProtocolDmuStream*>(
@@ -123,6 +126,14 @@ TEST_F(SceneCodec, ReplacesWhatHasNoRecord)
     EXPECT_EQ(static_cast<QRT3DCustomRep*>((*read->GetChildren())[0])->GetGPSize(), 6);
 }
 
+TEST_F(SceneCodec, KeepsBodiesThatCanBeRefined)
+{
+    const OwnRep scene(MakeBag({MakeCylinder(32, true), QRT3DLineRep::CreateRep({0, 0, 0}, {1, 1, 1})}));
+    QRTVizUVRStreamOptions options(QRTUVBodies);
+    const OwnRep read = Read(Write(*scene, QRTVRXSetting::Usual, &options), nullptr, &options);
+    EXPECT_EQ(Describe(*read), "QRT3DBagRep(QRTVizUV3DRep QRT3DLineRep )");
+}
+
 TEST_F(SceneCodec, LeavesOutWhatTheSettingSays)
 {
     auto* const hidden = QRT3DPointRep::CreateRep({1, 1, 1}, QRTSymbolType{});
@@ -135,6 +146,14 @@ TEST_F(SceneCodec, LeavesOutWhatTheSettingSays)
     EXPECT_EQ(count(QRTVRXSetting::ShowAndNoShow), 3);
     EXPECT_EQ(count(QRTVRXSetting::NoLods), 1);
     EXPECT_EQ(count(QRTVRXSetting::No3DCustomRep | QRTVRXSetting::NoLods), 0);
+
+    const OwnRep solids(MakeBag({MakeCylinder(8, false), QRT3DLineRep::CreateRep({0, 0, 0}, {1, 1, 1}),
+                                 QRT3DAxisSystemRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0})}));
+    const auto describe = [&](int setting) { return Describe(*Read(Write(*solids, setting))); };
+    EXPECT_EQ(describe(QRTVRXSetting::Lineic), "QRT3DBagRep(QRT3DLineRep )");
+    EXPECT_EQ(describe(QRTVRXSetting::Lineic | QRTVRXSetting::Axis), "QRT3DBagRep(QRT3DLineRep QRT3DAxisSystemRep )");
+    const OwnRep bare = Read(Write(*solids, 0));
+    EXPECT_EQ(static_cast<QRTSurfacicRep*>((*bare->GetChildren())[0])->GeomNumberOfEdges(), 0);
 }
 
 TEST_F(SceneCodec, BearsDamage)
