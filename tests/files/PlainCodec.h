@@ -32,7 +32,7 @@ public:
         version = 0;
         failsAfter = -1;
         recordsWritten = 0;
-        QRTSetEntryPoint("QRTVisDmuStream", nullptr, nullptr);
+        QRTSetEntryPoint("QRTVisDmuStream", nullptr, &version); // so that the real one isn't loaded
         QRTFillDictionary(QRTDescribeVrx::MetaObject(), QRTIDmuStream::MetaObject(),
                           QRTLinkTie<DescribeCodec, QRTDescribeVrx>);
     }

@@ -117,12 +117,12 @@ TEST_F(Scenes, SavesThatEndEarlyKeepTheOldFile)
     PlainCodec::failsAfter = 2;
     EXPECT_EQ(QRTWriteVrx(MakeScene(5).get(), path.c_str(), QRTVrxUsual), 19u);
     PlainCodec::failsAfter = -1;
-    EXPECT_EQ(sandbox.Read("scene.vrx"), before);
+    EXPECT_TRUE(sandbox.Read("scene.vrx") == before);
     {
         const FullDisk full(2000);
         EXPECT_NE(QRTWriteVrx(MakeScene(2000).get(), path.c_str(), QRTVrxUsual), 0u);
     }
-    EXPECT_EQ(sandbox.Read("scene.vrx"), before);
+    EXPECT_TRUE(sandbox.Read("scene.vrx") == before);
     EXPECT_EQ(QRTWriteVrx(nullptr, path.c_str(), QRTVrxUsual), 1u);
     EXPECT_EQ(QRTWriteVrx(MakeScene().get(), sandbox.Path("missing/scene.vrx").c_str(), QRTVrxUsual), 2u);
 }
