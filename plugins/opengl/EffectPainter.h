@@ -31,6 +31,13 @@ public:
     /// A texture of the card by the name that an effect gives it; 0: there is none.
     using FindTexture = std::function<GLuint(const std::string&)>;
 
+    void Declare(const std::string& name, GLuint texture) { _declared[name] = texture; } ///< 0: no longer
+    GLuint FindDeclared(const std::string& name) const
+    {
+        const auto found = _declared.find(name);
+        return found == _declared.end() ? 0 : found->second;
+    }
+
     EffectPainter() = default;
     ~EffectPainter();
     EffectPainter(const EffectPainter&) = delete;
@@ -51,6 +58,7 @@ private:
     void Send(const Mesh& mesh);
 
     std::map<std::string, Known> _effects;
+    std::map<std::string, GLuint> _declared;
     enum Buffer { Places, Normals, Coordinates, Indices, BufferCount };
     GLuint _arrays = 0, _buffers[BufferCount] = {};
 };

@@ -270,6 +270,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _sheetFrame.Forget();
     _drawing->BeginView(sceneToEye, projection, whole, shown, shift, GetPixelScale());
     _drawing->SetLighting(!IsLightingDisabled());
+    _drawing->GetPainter().ShowInstead(GetRenderMode() == NormalAlphaMap ? std::uint32_t{ProgramKind::Normals} : 0);
     if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())
         _picture->GetContext()->GetPainter().SetInterruption([this] { return GetSupport()->GetInterruptDraw() != 0; });
     float red, green, blue, ambient[3];

@@ -54,6 +54,7 @@ public:
 
     // Surroundings
     void DrawInfiniteBackgrounds(const ::list<QRTVisInfiniteBackground>& backgrounds) override;
+    void DrawSSAO(QRTVisSSAO* shade) override;
     void DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio) override;
 
     // Matrices
@@ -140,6 +141,7 @@ private:
     void ShowWire(int stream, bool isWire);
     GLuint GetPicture(QRTTexturePixelImage& image); ///< 0: it has none
     std::array<float, 16> GetBackgroundProjection() const;
+    void DrawOverView(const QRTGraphicMaterial& effect);
     void DrawInfiniteBackground(const QRTVisInfiniteBackground& background, const float* toClip);
     float GetPixelScale() const;
     float GetWidth(int thickness) const;

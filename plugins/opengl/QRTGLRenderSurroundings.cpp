@@ -1,5 +1,6 @@
 #include "environments/QRTVisInfiniteBackground.h"
 #include "environments/QRTVisInfinitePlane.h"
+#include "environments/QRTVisSSAO.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "mathematics/QRTMathConstants.h"
 #include "opengl/QRTGLContext.h"
@@ -135,17 +136,52 @@ void QRTGLRender::DrawInfiniteBackground(const QRTVisInfiniteBackground& backgro
             EffectPainter::Mesh strip;
             strip.places = {mesh.vertices, 3 * std::size_t{count}};
             strip.indices = {mesh.indices, mesh.indexCount};
-            _picture->GetContext()->GetEffects().Draw(*material, strip, matrices,
-                                                      [](const std::string&) { return 0; });
+            _picture->GetContext()->GetEffects().Draw(*material, strip, matrices, [](const std::string&) { return 0; });
         }
         break;
     }
 }
 
+/// The view as a square, for effects that work on pictures.
+void QRTGLRender::DrawOverView(const QRTGraphicMaterial& effect)
+{
+    constexpr float Corners[] = {-1, -1, 0, 1, -1, 0, -1, 1, 0, 1, 1, 0};
+    constexpr std::array<float, 16> AsItIs = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    EffectPainter& effects = _picture->GetContext()->GetEffects();
+    EffectPainter::Matrices matrices{AsItIs, AsItIs, {}, AsItIs};
+    std::copy_n(_drawing->GetProjection(), 16, matrices.projection.begin());
+    EffectPainter::Mesh square;
+    square.places = Corners;
+    const KeptState state;
+    glEnable(GL_SCISSOR_TEST);
+    effects.Draw(effect, square, matrices, [&](const std::string& name) { return effects.FindDeclared(name); });
+}
+
+void QRTGLRender::DrawSSAO(QRTVisSSAO* shade)
+{
+    if (!_drawing || !shade || !_viewpoint3D || (GetRenderMode() != Picture && GetRenderMode() != OcclusionMap))
+        return;
+    float width, height;
+    GetWidthAndHeight(width, height);
+    QRTVisuContext* const context = _picture->GetContext();
+    _drawing->Flush();
+    if (!shade->Bind(context, static_cast<int>(width), static_cast<int>(height)))
+        return;
+    QRTGraphicMaterial& effect = *shade->GetMaterial();
+    const float near = _viewpoint3D->GetNearPlane(), far = _viewpoint3D->GetFarPlane(), depth = far - near;
+    const bool isPerspective = _viewpoint3D->GetProjectionType() == QRTPerspectiveProjection;
+    effect.setParameterColor(effect.getParameter("windowSize"), width, height, 0, 0);
+    effect.setParameterColor(effect.getParameter("transpo"), isPerspective ? far / depth : -depth,
+                             isPerspective ? far * near / depth : -near, 0, 0);
+    DrawOverView(effect);
+    shade->UnBind(context);
+}
+
 /// The disc first, then the finer grid, and the other one over it.
 void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
 {
-    if (!_drawing || GetRenderMode() != Picture || !plane.IsOkToDraw() || ratio == 0)
+    if (!_drawing || (GetRenderMode() != Picture && GetRenderMode() != NormalAlphaMap) || !plane.IsOkToDraw() ||
+        ratio == 0)
         return;
     plane.InitDraw(*this);
     plane.UpdatePlaneAlpha(std::abs(ratio));
@@ -157,7 +193,8 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
         const KeptState state;
         BlendOver();
         glEnable(GL_DEPTH_CLAMP); // or the far plane cuts the horizon
-        if (plane.IsWithZBuffer()) {
+        const bool showsNormal = GetRenderMode() == NormalAlphaMap;
+        if (plane.IsWithZBuffer() || showsNormal) {
             glEnable(GL_DEPTH_TEST);
             glDepthFunc(GL_LEQUAL);
         } else {
@@ -173,6 +210,17 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
             disc.vertices = plane.GetPlaneVertices();
             disc.colours = plane.GetPlaneColors();
             disc.vertexCount = 2 * Inner;
+            std::vector<float> normals; // in place of the colours; the fading stays
+            if (showsNormal) {
+                glDisable(GL_BLEND);
+                const std::array<float, 4> up =
+                    _drawing->GetSceneToEye().TurnPlane(plane.GetCenter(), plane.GetNormal());
+                const float length = std::hypot(up[0], up[1], up[2]), side = ratio < 0 ? -1.f : 1.f;
+                for (unsigned i = 0; i < disc.vertexCount; ++i)
+                    for (int k = 0; k < 4; ++k)
+                        normals.push_back(k == 3 ? disc.colours[4 * i + 3] : side * up[k] / length * 0.5f + 0.5f);
+                disc.colours = normals.data();
+            }
             disc.indices = plane.GetPlaneIndex();
             disc.indexCount = Inner;
             painter.Draw(disc, toClip.data());
@@ -182,6 +230,8 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
         }
         glEnable(GL_LINE_SMOOTH);
         for (const unsigned grid : {1u, 0u}) {
+            if (showsNormal)
+                break;
             SurroundingsPainter::Mesh lines;
             lines.shape = GL_LINES;
             lines.vertices = plane.GetGridVertices(grid);

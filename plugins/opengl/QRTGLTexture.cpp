@@ -1,5 +1,7 @@
 #include "opengl/QRTGLTexture.h"
 
+#include "opengl/QRTGLContext.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
@@ -79,6 +81,22 @@ GLuint TextureSampling::MakeSampler() const
     Apply(*this, [sampler](GLenum what, GLint value) { glSamplerParameteri(sampler, what, value); });
     glSamplerParameterfv(sampler, GL_TEXTURE_BORDER_COLOR, Border);
     return sampler;
+}
+
+void QRTGLTexture::DeclareToFx(const char* name, QRTVisuContext* context)
+{
+    RemoveFromFx();
+    if (!name || !context)
+        return;
+    _effectName = name;
+    _effectContext = context;
+    static_cast<QRTGLContext*>(context)->GetEffects().Declare(_effectName, GetTextureIndice(context));
+}
+
+void QRTGLTexture::RemoveFromFx()
+{
+    if (_effectContext)
+        static_cast<QRTGLContext*>(std::exchange(_effectContext, nullptr))->GetEffects().Declare(_effectName, 0);
 }
 
 void QRTGLTexture::GenerateGPU(std::uint32_t& name)

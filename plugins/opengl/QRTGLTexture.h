@@ -5,6 +5,8 @@
 
 #include <compare>
 
+#include <string>
+
 namespace QRTInternal {
 
 /// Textures keep the size they are asked for, and their coordinates always run from 0 to 1.
@@ -16,6 +18,8 @@ public:
 
     void SetRectangleMode(int on) override { _rectangleMode = on; }
     int IsRectangleMode() override { return _rectangleMode; }
+    void DeclareToFx(const char* name, QRTVisuContext* context) override;
+    void RemoveFromFx() override;
     void GenerateGPU(std::uint32_t& name) override;
     void BindGPU(std::uint32_t name) override;
     void DeleteGPU(std::uint32_t name) override;
@@ -26,6 +30,8 @@ public:
 
 private:
     int _rectangleMode = 0;
+    std::string _effectName; ///< by which effects know it, in that context
+    QRTVisuContext* _effectContext = nullptr;
 };
 
 /// How a texture is read between and beyond its texels.

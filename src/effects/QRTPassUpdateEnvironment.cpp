@@ -1,6 +1,7 @@
 #include "effects/QRTPassUpdateEnvironment.h"
 
 #include "effects/EnterEffectPasses.h"
+#include "effects/QRTPassSSAO.h"
 #include "environments/QRTVisInfiniteEnvUpdateData.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "frames/EnteredPasses.h"
@@ -34,4 +35,6 @@ void QRTInternal::EnterEffectPasses()
     EnterPass("QRTPassUpdateEnvironment", [](QRTSupport* support, const char* name, int step) -> QRTPass* {
         return new QRTPassUpdateEnvironment(support, step, name);
     });
+    EnterPass("QRTPassSSAO",
+              [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassSSAO(support, name); });
 }

@@ -1,23 +1,58 @@
 #pragma once
 
-class QRTGraphicMaterial;
+#include "basics/QRTVizBaseIUnknown.h"
+#include "environments/QRTVisDynamicRenderingQualityData.h"
+#include "environments/QRTVisSSAOGIEnvData.h"
+#include "looks/HeldMaterial.h"
+#include "system/QRTRef.h"
 
-/// The shade that parts throw on what lies near them, made in steps with a material each.
-class QRTVisSSAO
+class QRTFrameData;
+class QRTVisuContext;
+class QRTVisuTexture;
+struct QRTVisInfiniteSSAOUpdateData;
+
+/// The shade that parts throw on what lies near them: worked out from a picture of depths and one of normals in one step, or
+/// in three with smoothing.
+class QRTVisSSAO : public QRTVizBaseIUnknown
 {
 public:
-    QRTGraphicMaterial* GetMaterial() const { return 0 <= _step && _step < StepCount ? _materials[_step] : nullptr; }
-    void NextStep() { ++_step; }
+    static QRTVisSSAO* Create(const QRTVisSSAOGIEnvData& data);
+    /// For while something moves: null when there is to be none then, and the other one where the quality allows that.
+    static QRTVisSSAO* Create(const QRTVisSSAOGIEnvData& data, std::uint32_t quality, QRTVisSSAO* still);
+    ~QRTVisSSAO() override;
+    const QRTVisSSAOGIEnvData& GetData() const { return _data; }
+    bool HasPlaneInMap() const { return _data._usePlane; }
+
+    void InitFrameData(const QRTFrameData& frame, QRTVisInfiniteSSAOUpdateData& update); ///< the scene's thread
+    void UpdateFromFrameData(const QRTVisInfiniteSSAOUpdateData& update);
+
+    int GetNumStep() const { return _data._blur ? StepCount : 1; }
+    int GetStep() const { return _step; }
     void ResetStep() { _step = 0; }
+    void NextStep() { ++_step; }
+    QRTGraphicMaterial* GetMaterial() const;                                         ///< of the step
+    QRTGraphicMaterial* GetNormalAlphaMapMaterial() const { return _normals.Get(); } ///< for the picture of normals
 
-    QRTGraphicMaterial* GetMapMaterial() const { return _mapMaterial; } ///< for the map of normals that it starts from
-    bool HasPlaneInMap() const { return _hasPlaneInMap; }
+    void SetZMapTexture(QRTVisuTexture* texture);
+    void SetNormalAlphaMapTexture(QRTVisuTexture* texture);
+    void SetSSAOMapTexture(QRTVisuTexture* texture);
+    QRTVisuTexture* GetNormalAlphaMapTexture() const;
+    QRTVisuTexture* GetSSAOMapTexture() const;
 
-protected:
+    int Bind(QRTVisuContext* context, int width, int height); ///< 0: this step can't be drawn
+    void UnBind(QRTVisuContext* context);
+    void CleanAfterDraw();
+
+private:
     static constexpr int StepCount = 3;
+    enum Map { Depths, Normals, Shade, MapCount };
 
-    QRTGraphicMaterial* _materials[StepCount] = {};
-    QRTGraphicMaterial* _mapMaterial = nullptr;
-    bool _hasPlaneInMap = false;
-    int _step = 0;
+    explicit QRTVisSSAO(const QRTVisSSAOGIEnvData& data);
+    void SetMap(Map map, QRTVisuTexture* texture);
+
+    const QRTVisSSAOGIEnvData _data;
+    QRTRef<QRTVisuTexture> _maps[MapCount];
+    QRTInternal::HeldMaterial _materials[StepCount], _normals;
+    int _step = 0, _projection = -1;
+    float _radius = 1;
 };

@@ -74,6 +74,12 @@ void l_QRTVisInfiniteEnvironment::Build(const Ambiance& ambiance, const QRTSuppo
     if (ambiance.gridPlane && ambiance.gridPlane->_activation)
         _planes[1] = QRTVisInfinitePlane::Create(*ambiance.gridPlane, _lights, _ambientColor, 0);
 
+    if (ambiance.illumination.HasOcclusion()) {
+        const QRTVisSSAOGIEnvData& shade = ambiance.illumination.occlusion;
+        _stillShade = QRTRef<QRTVisSSAO>::Take(QRTVisSSAO::Create(shade));
+        _movingShade = QRTRef<QRTVisSSAO>::Take(
+            QRTVisSSAO::Create(shade, QRTVisDynamicRenderingQualityData().ambientOcclusion, _stillShade.Get()));
+    }
     BuildFurtherLights(ambiance);
     BuildBackgrounds(ambiance);
 }
@@ -308,12 +314,23 @@ void l_QRTVisInfiniteEnvironment::UpdateFrameData(QRTFrameData& frame, QRTVisInf
 {
     for (QRTViewpoint* const viewpoint : frame.Get3DViewpointWithEffectList())
         static_cast<QRT3DViewpoint*>(viewpoint)->AddRep(_decorations);
+    if (_stillShade)
+        _stillShade->InitFrameData(frame, update.occlusion);
     if (_planes[0])
         _planes[0]->ComputePosition(update.ground);
 }
 
-void l_QRTVisInfiniteEnvironment::UpdateFromFrameData(const QRTVisInfiniteEnvUpdateData& update, int)
+void l_QRTVisInfiniteEnvironment::CleanAfterDraw()
 {
+    if (_shade)
+        _shade->CleanAfterDraw();
+}
+
+void l_QRTVisInfiniteEnvironment::UpdateFromFrameData(const QRTVisInfiniteEnvUpdateData& update, int isDynamic)
+{
+    _shade = isDynamic ? _movingShade : _stillShade;
+    if (_shade)
+        _shade->UpdateFromFrameData(update.occlusion);
     if (_planes[0])
         _planes[0]->UpdatePosition(update.ground);
 }

@@ -3,12 +3,12 @@
 #include "environments/QRTVisInfiniteBackground.h"
 #include "environments/QRTVisInfiniteLight.h"
 #include "environments/QRTVisInfinitePlane.h"
+#include "environments/QRTVisSSAO.h"
 #include "looks/HeldMaterial.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 class QRT3DLightSourceGP;
 class QRTVisGlowing;
-class QRTVisSSAO;
 struct QRTVisInfiniteEnvUpdateData;
 
 /// What is drawn of an ambiance on one support: backgrounds, lights, a ground and a second plane, and effects. While it is
@@ -34,7 +34,7 @@ public:
     void InitFrameData(const QRTFrameData& frame, QRTVisInfiniteEnvUpdateData& update); ///< the scene's thread
     void UpdateFrameData(QRTFrameData& frame, QRTVisInfiniteEnvUpdateData& update);     ///< before the culling
     void UpdateFromFrameData(const QRTVisInfiniteEnvUpdateData& update, int isDynamic); ///< before the drawing
-    void CleanAfterDraw() {}
+    void CleanAfterDraw();
 
     // The ground, which follows the scene
     int IsPlaneUpdated() const { return !_planes[0] || _planes[0]->IsUpdated(); }
@@ -48,7 +48,7 @@ public:
     QRTVisInfinitePlane* GetPlane(unsigned i) const { return i < 2 ? _planes[i] : nullptr; }
     QRT3DMirrorData* GetMirrorData() const { return nullptr; }
     QRT3DRep* GetDecoBag() { return _decorations; }
-    QRTVisSSAO* GetSSAO() const { return nullptr; }
+    QRTVisSSAO* GetSSAO() const { return _shade.Get(); }
     QRTVisGlowing* GetGlow() const { return nullptr; }
     void Activate(unsigned on) { _isActive = on & 1; }
     int IsActive() const { return _isActive; }
@@ -79,6 +79,7 @@ private:
     QRTVisColorf _backgroundColor{0, 0, 0, 0}, _ambientColor;
     QRTVisInfinitePlane::Lights _lights;
     QRTVisInfinitePlane* _planes[2] = {};
+    QRTRef<QRTVisSSAO> _stillShade, _movingShade, _shade; // the last one is that of the frame
     QRT3DBagRep* const _decorations; // lights
     View _view{QRTPerspectiveProjection, QRTGravityNearest, {0, 0, 1}};
     bool _imposesProjection = false, _imposesGravity = false;

@@ -51,8 +51,8 @@ void QRTDrawRender::DrawInfiniteEnvironment()
         const QRTVisSSAO* const occlusion = environment.GetSSAO();
         hasFirstPlane = occlusion && occlusion->HasPlaneInMap();
         hasSecondPlane = false;
-        if (occlusion && occlusion->GetMapMaterial()) {
-            SetCurrentMaterial(occlusion->GetMapMaterial());
+        if (occlusion && occlusion->GetNormalAlphaMapMaterial()) {
+            SetCurrentMaterial(occlusion->GetNormalAlphaMapMaterial());
             LockMaterialChg(1);
         }
         break;
@@ -155,7 +155,7 @@ void QRTDrawRender::EndDrawInfiniteEnvironment()
         }
     }
     const QRTVisSSAO* const occlusion = _infiniteEnvironment->GetSSAO();
-    if (_renderMode == NormalAlphaMap && occlusion && occlusion->GetMapMaterial()) {
+    if (_renderMode == NormalAlphaMap && occlusion && occlusion->GetNormalAlphaMapMaterial()) {
         UnlockMaterialChg();
         SetCurrentMaterial(_defaultMaterial);
     }

@@ -81,6 +81,14 @@ void Painter::SetCuts(std::span<const CutNode> nodes)
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
 }
 
+void Painter::ShowInstead(std::uint32_t kind)
+{
+    if (kind == _shownInstead)
+        return;
+    Flush();
+    _shownInstead = kind;
+}
+
 void Painter::BeginCap()
 {
     Flush();
@@ -718,7 +726,7 @@ std::uint32_t Painter::GetViewKind() const
 void Painter::DrawCall(const Call& call, std::uint32_t side)
 {
     if (call.kind == Call::Other) {
-        if (side != ProgramKind::Backs && !_isCapping) {
+        if (side != ProgramKind::Backs && !_isCapping && !_shownInstead) {
             StepBack(false);
             call.interlude->DrawPart(call.shape, GetViewKind());
             glBindVertexArray(_arrays);
@@ -740,6 +748,11 @@ void Painter::DrawCall(const Call& call, std::uint32_t side)
         kind |= side;
     else if (side == ProgramKind::Backs)
         return;
+    if (_shownInstead) {
+        if (!isSurface || !(kind & ProgramKind::Lit))
+            return;
+        kind = (kind & ~(ProgramKind::Textured | ProgramKind::MadeCoordinates)) | _shownInstead;
+    }
     if (mode == GL_LINES && (look.width > 1.5f || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
     if (isCut)

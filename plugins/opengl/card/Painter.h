@@ -35,6 +35,9 @@ public:
     void SetView(const View& view);               ///< draws what was gathered under the last one
     void SetCuts(std::span<const CutNode> nodes); ///< the tree; its count stands in the view
 
+    /// Surfaces show this kind of program's picture in place of their own, and nothing else is drawn. 0: all as usual.
+    void ShowInstead(std::uint32_t kind);
+
     // What is drawn between them serves to close solids at the view's cap, and is not seen itself.
     void BeginCap();
     void EndCap();
@@ -194,6 +197,7 @@ private:
     GLuint _cutBuffer = 0, _cutTable = 0; ///< made for the first cut
     CapPainter _capPainter;
     bool _isCapping = false;
+    std::uint32_t _shownInstead = 0;
 };
 
 } // namespace QRTInternal

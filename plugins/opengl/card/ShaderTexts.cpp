@@ -401,6 +401,10 @@ void main()
 #endif
     if (turnsAway)
         normal = -normal;
+#ifdef Normals
+    result = vec4(normal * 0.5 + 0.5, 1);
+    return;
+#endif
     colour.rgb = Light(colour.rgb, normal);
 #endif
     colour.a *= opacity;
@@ -439,8 +443,8 @@ void main()
 std::string GetShaderStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
-        "Lit",    "Textured",    "MadeCoordinates", "Tinted", "Cut",    "Fenced", "Pen",      "Symbols",
-        "Pixels", "LeafColours", "Pieces",          "Backs",  "Fronts", "Free",   "CapCount", "CapColour"};
+        "Lit",         "Textured", "MadeCoordinates", "Tinted", "Cut",  "Fenced",   "Pen",       "Symbols", "Pixels",
+        "LeafColours", "Pieces",   "Backs",           "Fronts", "Free", "CapCount", "CapColour", "Normals"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";

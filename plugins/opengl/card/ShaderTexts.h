@@ -23,10 +23,11 @@ struct ProgramKind
         Backs = 2048,        ///< of lit surfaces only what turns away from the eye
         Fronts = 4096,       ///< … or what faces it
         // 8192 is free
-        CapCount = 16384, ///< of closed bodies: how many hold a point of the cap's plane
-        CapColour = 32768 ///< … and the colour of those
+        CapCount = 16384,  ///< of closed bodies: how many hold a point of the cap's plane
+        CapColour = 32768, ///< … and the colour of those
+        Normals = 65536    ///< in place of the colours, for effects
     };
-    static constexpr int Count = 16;
+    static constexpr int Count = 17;
 };
 
 std::string GetVertexShader(std::uint32_t kind);

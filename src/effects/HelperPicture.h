@@ -1,0 +1,35 @@
+#pragma once
+
+#include "card/QRTVisuTexture.h"
+#include "renders/QRTDrawRender.h"
+#include "system/QRTRef.h"
+
+#include <memory>
+
+class QRTFrameData;
+class QRTSupport;
+
+namespace QRTInternal {
+
+/// What effects are made from: the views of a frame, drawn in another way into the support's own picture, and copied into a
+/// texture. The graphics context is set as long as it lives.
+class HelperPicture
+{
+public:
+    HelperPicture(QRTSupport& support, QRTFrameData& frame);
+    ~HelperPicture();
+    HelperPicture(const HelperPicture&) = delete;
+    HelperPicture& operator=(const HelperPicture&) = delete;
+    explicit operator bool() const { return _hasContext; }
+
+    std::unique_ptr<QRTDrawRender> CreateRender(QRTDrawRender::QRTRenderMode mode, int viewMode); ///< null: none
+    /// Of the shared pool; null: there is none.
+    QRTRef<QRTVisuTexture> Grab(const char* name, QRTTextureFormat format);
+
+private:
+    QRTSupport& _support;
+    QRTFrameData& _frame;
+    const bool _hasContext;
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "frames/QRTPass.h"
+
+/// Draws the depths and normals from which the shade in corners is worked out, and all steps of it but the last one, which
+/// goes over the picture.
+class QRTPassSSAO : public QRTPass
+{
+public:
+    QRTPassSSAO(QRTSupport* support, const char* name);
+    void Execute(QRTFrameData* frame) override;
+
+protected:
+    const char* GetTraceName() const override { return "QRTPassSSAO"; }
+};

@@ -1,0 +1,188 @@
+#include "environments/QRTVisSSAO.h"
+
+#include "card/QRTVisuTexture.h"
+#include "environments/QRTVisInfiniteEnvUpdateData.h"
+#include "environments/SSAOText.h"
+#include "frames/QRTFrameData.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTVisColorf.h"
+#include "looks/QRTVisEffectResourceCache.h"
+#include "mathematics/QRTMathConstants.h"
+#include "system/QRTUnicodeString.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+using namespace QRTInternal;
+
+namespace {
+
+constexpr const char* MapNames[] = {"zMapTexture", "normalAlphaMapTexture", "ssaoTexture"};
+
+/// What the quality's word says.
+struct Quality
+{
+    explicit Quality(std::uint32_t word)
+        : isOff(word & 1), mostSamples(word >> 1 & 3), isSharp(word >> 3 & 1), mostBlur(word >> 4 & 15)
+    {}
+    bool isOff;
+    std::uint32_t mostSamples;
+    bool isSharp;
+    std::uint32_t mostBlur;
+};
+
+} // namespace
+
+QRTVisSSAO* QRTVisSSAO::Create(const QRTVisSSAOGIEnvData& data)
+{
+    return new QRTVisSSAO(data);
+}
+
+QRTVisSSAO* QRTVisSSAO::Create(const QRTVisSSAOGIEnvData& data, std::uint32_t word, QRTVisSSAO* still)
+{
+    const Quality quality(word);
+    if (quality.isOff)
+        return nullptr;
+    QRTVisSSAOGIEnvData lowered = data;
+    if (data._samplingQuality > quality.mostSamples) {
+        const float former = static_cast<float>(data._samplingQuality);
+        lowered._samplingQuality = quality.mostSamples;
+        lowered._radius *= 1 - (former - static_cast<float>(quality.mostSamples)) * 0.25f / former;
+    }
+    lowered._blurLevel = std::min<std::uint32_t>(data._blurLevel, quality.mostBlur);
+    if (quality.isSharp)
+        lowered._blur = 0;
+    const bool isSame =
+        lowered._samplingQuality == data._samplingQuality && lowered._blurLevel == data._blurLevel && !quality.isSharp;
+    return isSame ? QRTRef(still).Detach() : new QRTVisSSAO(lowered);
+}
+
+QRTVisSSAO::QRTVisSSAO(const QRTVisSSAOGIEnvData& data) : _data(data)
+{
+    QRTVisEffectResourceCache::AddUser();
+    _normals = HeldMaterial::Take(QRTVisEffectResourceCache::GetInstance()->GetShader("NormalAlphaMap.fx", 0));
+}
+
+QRTVisSSAO::~QRTVisSSAO()
+{
+    for (HeldMaterial& material : _materials)
+        material = {};
+    _normals = {};
+    QRTVisEffectResourceCache::RemoveUser();
+}
+
+QRTGraphicMaterial* QRTVisSSAO::GetMaterial() const
+{
+    return 0 <= _step && _step < GetNumStep() ? _materials[_step].Get() : nullptr;
+}
+
+void QRTVisSSAO::InitFrameData(const QRTFrameData& frame, QRTVisInfiniteSSAOUpdateData& update)
+{
+    const ::list<QRTViewpoint>& views = frame.Get3DViewpointWithEffectList();
+    if (views.IsEmpty())
+        return;
+    auto& view = static_cast<QRT3DViewpoint&>(*views[0]);
+    update.sceneRadius = view.GetBoundingSphere().GetRadius();
+    update.projection = view.GetProjectionType();
+}
+
+/// The texts differ by the projection.
+void QRTVisSSAO::UpdateFromFrameData(const QRTVisInfiniteSSAOUpdateData& update)
+{
+    if (_data._radiusType == QRTVisSSAOGIEnvData::FixedRadius)
+        _radius = _data._radius;
+    else if (_data._radiusType == QRTVisSSAOGIEnvData::DynamicRadiusFromBE)
+        _radius = _data._radius * 0.01f * update.sceneRadius;
+    QRTVisEffectResourceCache* const cache = QRTVisEffectResourceCache::GetInstance();
+    if (!cache || update.projection == _projection)
+        return;
+    _projection = update.projection;
+    for (int step = 0; step < GetNumStep(); ++step) {
+        const SSAOText effect =
+            SSAOText::Make(_data, _projection == QRTPerspectiveProjection, static_cast<SSAOStep>(step));
+        const QRTString name(effect.name.c_str());
+        if (!cache->HasShader(name))
+            cache->AddShaderFromString(name, QRTUnicodeString(effect.text.c_str()));
+        _materials[step] = HeldMaterial::Take(cache->GetShader(name, 1)); // two views may be drawn at once
+    }
+}
+
+// --- Maps ------------------------------------------------------------------------------------------------------------
+
+void QRTVisSSAO::SetMap(Map map, QRTVisuTexture* texture)
+{
+    _maps[map] = QRTRef(texture);
+}
+
+void QRTVisSSAO::SetZMapTexture(QRTVisuTexture* texture)
+{
+    SetMap(Depths, texture);
+}
+
+void QRTVisSSAO::SetNormalAlphaMapTexture(QRTVisuTexture* texture)
+{
+    SetMap(Normals, texture);
+}
+
+void QRTVisSSAO::SetSSAOMapTexture(QRTVisuTexture* texture)
+{
+    SetMap(Shade, texture);
+}
+
+QRTVisuTexture* QRTVisSSAO::GetNormalAlphaMapTexture() const
+{
+    return _maps[Normals].Get();
+}
+
+QRTVisuTexture* QRTVisSSAO::GetSSAOMapTexture() const
+{
+    return _maps[Shade].Get();
+}
+
+void QRTVisSSAO::CleanAfterDraw()
+{
+    for (QRTRef<QRTVisuTexture>& map : _maps)
+        map = nullptr;
+}
+
+int QRTVisSSAO::Bind(QRTVisuContext* context, int, int)
+{
+    QRTGraphicMaterial* const material = GetMaterial();
+    if (!material || !_maps[Depths] || !_maps[Normals] || (_step > 0 && !_maps[Shade]))
+        return 0;
+    for (int map = Depths; map < MapCount; ++map)
+        if (_maps[map]) {
+            const char* const name = MapNames[map];
+            material->setParameterString(material->getParameter(name), name, static_cast<int>(std::strlen(name)));
+            _maps[map]->Bind(context);
+            _maps[map]->DeclareToFx(name, context);
+        }
+    const auto set = [&](const char* name, float value) {
+        material->setParameterFloat(material->getParameter(name), value);
+    };
+    const auto setFour = [&](const char* name, float x, float y, float z, float w) {
+        material->setParameterColor(material->getParameter(name), x, y, z, w);
+    };
+    setFour("radius", _radius, _radius > 0 ? 1 / _radius : 1, _data._adaptativeMaxRadius, _data._adaptativeMinRadius);
+    const QRTVisColorf color(_data._shadowsColor);
+    setFour("color", color.Red(), color.Green(), color.Blue(), color.Alpha());
+    setFour("ratio", _data._blurEdgeDetectionFromZ, _data._blurEdgeDetectionFromNormal, 0, 0);
+    set("attenuation", _data._attenuation);
+    set("contrast", _data._contrast);
+    set("slotAngle", static_cast<float>(std::cos((90 - _data._slotAngle) * QRTDegreeToRadian)));
+    set("edgeDetectionStrength", _data._blurEdgeDetectionFromZStrength);
+    return 1;
+}
+
+void QRTVisSSAO::UnBind(QRTVisuContext* context)
+{
+    QRTGraphicMaterial* const material = GetMaterial();
+    for (int map = Depths; map < MapCount && material; ++map)
+        if (_maps[map]) {
+            _maps[map]->UnBind(context);
+            _maps[map]->RemoveFromFx();
+            material->setParameterString(material->getParameter(MapNames[map]), "", 0);
+        }
+}

@@ -1,0 +1,182 @@
+#include "environments/SSAOText.h"
+
+namespace QRTInternal {
+
+namespace {
+
+const char* const Start = R"(
+float4x4 wvp : WorldViewProjection;
+float4x4 proj : PROJECTION;
+
+samplerRECT zMapTexture = sampler_state { MinFilter = Nearest; MagFilter = Nearest; };
+samplerRECT normalAlphaMapTexture = sampler_state { MinFilter = Nearest; MagFilter = Nearest; };
+samplerRECT ssaoTexture = sampler_state { MinFilter = Nearest; MagFilter = Nearest; };
+float4 radius = {1, 1, 0.2, 0.01};
+float4 color = {0, 0, 0, 1};
+float4 transpo = {1, 1, 0, 0};
+float4 windowSize = {1, 1, 0, 0};
+float4 ratio = {1, 1, 0, 0};
+float attenuation = 0.1;
+float contrast = 1;
+float slotAngle = 0;
+float edgeDetectionStrength = 1;
+
+struct vertexIN { float4 Position : POSITION; };
+struct vertexOUT { float4 ScreenPosition : POSITION; };
+struct pixelIN { float4 Pixel : WPOS; };
+
+vertexOUT ViewVS(vertexIN IN, uniform float4x4 iWhole)
+{
+    vertexOUT OUT;
+    OUT.ScreenPosition = mul(iWhole, IN.Position);
+    return OUT;
+}
+
+// Along the eye's z; 0: nothing is there.
+float GetHeight(float2 iPixel)
+{
+    float z = texRECT(zMapTexture, iPixel).x;
+    if (z >= 1.0 || z <= 0.0) // the ground goes on before the eye sees anything
+        return 0.0;
+#ifdef PERSPECTIVE
+    return transpo.y / (z - transpo.x);
+#else
+    return transpo.x * z + transpo.y;
+#endif
+}
+
+float3 GetNormal(float2 iPixel)
+{
+    return normalize(texRECT(normalAlphaMapTexture, iPixel).xyz * 2.0 - 1.0);
+}
+)";
+
+const char* const Shade = R"(
+float3 GetPlace(float2 iPixel, float iHeight)
+{
+    float2 at = iPixel / windowSize.xy * 2.0 - 1.0;
+    float w = proj[2][3] * iHeight + proj[3][3];
+    return float3((at.x * w - proj[2][0] * iHeight - proj[3][0]) / proj[0][0],
+                  (at.y * w - proj[2][1] * iHeight - proj[3][1]) / proj[1][1], iHeight);
+}
+
+float2 GetPixel(float3 iPlace)
+{
+    float4 place = mul(proj, float4(iPlace, 1.0));
+    return (place.xy / place.w * 0.5 + 0.5) * windowSize.xy;
+}
+
+float GetNoise(float2 iSeed)
+{
+    return frac(sin(dot(iSeed, float2(12.9898, 78.233))) * 43758.5453);
+}
+
+float4 ShadePS(pixelIN IN) : COLOR
+{
+    float height = GetHeight(IN.Pixel.xy);
+    if (height == 0.0)
+        return float4(0.0, 0.0, 0.0, NOTHING);
+    float3 here = GetPlace(IN.Pixel.xy, height), normal = GetNormal(IN.Pixel.xy);
+
+    float reach = radius.x;
+#ifdef ADAPTS
+    // Neither a speck nor half the picture
+    float seen = abs(GetPixel(here + float3(reach, 0.0, 0.0)).x - IN.Pixel.x) / windowSize.x;
+    reach *= clamp(seen, radius.w, radius.z) / max(seen, 0.000001);
+#endif
+    float3 turn = normalize(float3(GetNoise(IN.Pixel.xy), GetNoise(IN.Pixel.yx + 7.0), GetNoise(IN.Pixel.xy + 31.0)) * 2.0 - 1.0);
+    float shade = 0.0;
+    for (int i = 0; i < DIRECTIONS; i++) {
+        float z = 1.0 - (2.0 * i + 1.0) / DIRECTIONS, angle = 2.3999632 * i, side = sqrt(1.0 - z * z);
+        float3 way = reflect(float3(side * cos(angle), side * sin(angle), z), turn);
+        way *= sign(dot(way, normal)) * reach * SHARE;
+        float3 there = here + way;
+        float2 pixel = GetPixel(there);
+        float front = GetHeight(pixel);
+        if (front == 0.0 || front <= there.z)
+            continue;
+#ifdef SLOT
+        if (dot(normal, normalize(GetPlace(pixel, front) - here)) <= slotAngle)
+            continue;
+#endif
+        float apart = (here.z - front) / reach;
+        shade += 1.0 / (attenuation * apart * apart + 1.0);
+    }
+    shade *= contrast / DIRECTIONS;
+#ifdef GROUND
+    shade *= texRECT(normalAlphaMapTexture, IN.Pixel.xy).a;
+#endif
+    return RESULT;
+}
+)";
+
+const char* const Smooth = R"(
+float4 SmoothPS(pixelIN IN) : COLOR
+{
+    float height = GetHeight(IN.Pixel.xy);
+    if (height == 0.0)
+        return float4(0.0, 0.0, 0.0, NOTHING);
+    float3 normal = GetNormal(IN.Pixel.xy);
+    float shade = texRECT(ssaoTexture, IN.Pixel.xy).x, total = 1.0;
+    for (int side = -1; side <= 1; side += 2) {
+        float weight = 1.0; // never grows: an edge ends the smoothing
+        for (int i = 1; i <= LEVEL; i++) {
+            float2 pixel = IN.Pixel.xy + WAY * float(i * side);
+            float apart = abs(GetHeight(pixel) - height) * radius.y;
+            weight *= lerp(1.0, 1.0 / (1.0 + apart * edgeDetectionStrength), ratio.x);
+            weight *= lerp(1.0, saturate(dot(GetNormal(pixel), normal)), ratio.y);
+            shade += weight * texRECT(ssaoTexture, pixel).x;
+            total += weight;
+        }
+    }
+    shade /= total;
+    return RESULT;
+}
+)";
+
+std::string GetTechnique(const char* pixels)
+{
+    return std::string("technique Shade { pass p0 { DepthTestEnable = false; DepthMask = false; BlendEnable = true; "
+                       "BlendFunc = int2(SrcAlpha, OneMinusSrcAlpha); VertexProgram = compile vp40 ViewVS(wvp); "
+                       "FragmentProgram = compile fp40 ") +
+           pixels + "(); } }\n";
+}
+
+} // namespace
+
+/// What comes last is blended over the picture; what others go on with stands in red.
+SSAOText SSAOText::Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, SSAOStep step)
+{
+    SSAOText result;
+    std::string defines = "\n";
+    const auto define = [&](const std::string& name, const std::string& value = "1") {
+        defines += "#define " + name + ' ' + value + '\n';
+        result.name += '_' + name + value;
+    };
+    const bool isLast = !data._blur || step == SSAOStep::SmoothUpwards;
+    if (isPerspective)
+        define("PERSPECTIVE");
+    define("RESULT", isLast ? "float4(color.rgb, saturate(shade) * color.a)" : "float4(shade, 0.0, 0.0, 1.0)");
+    define("NOTHING", isLast ? "0.0" : "1.0");
+    if (step == SSAOStep::Shade) {
+        define("DIRECTIONS", std::to_string(8 << data._samplingQuality));
+        define("SHARE", data._randomQuality == 0   ? "(0.1 + 0.9 * (i + 0.5) / DIRECTIONS)"
+                        : data._randomQuality == 1 ? "(0.1 + 0.9 * GetNoise(IN.Pixel.xy + float(i)))"
+                                                   : "1.0");
+        if (data._adaptativeRadius)
+            define("ADAPTS");
+        if (data._slotAngle > 0)
+            define("SLOT");
+        if (data._usePlane)
+            define("GROUND");
+    } else {
+        define("LEVEL", std::to_string(data._blurLevel));
+        define("WAY", step == SSAOStep::SmoothAcross ? "float2(1.0, 0.0)" : "float2(0.0, 1.0)");
+    }
+    const bool isShade = step == SSAOStep::Shade;
+    result.name = (isShade ? "SSAO" : "SSAOSmooth") + result.name + ".fx";
+    result.text = defines + Start + (isShade ? Shade : Smooth) + GetTechnique(isShade ? "ShadePS" : "SmoothPS");
+    return result;
+}
+
+} // namespace QRTInternal
