@@ -1,6 +1,7 @@
 #include "basics/QRTVizAllocator.h"
 #include "effects/EnterEffectPasses.h"
 #include "files/QRTVRXAdhesion.h"
+#include "files/QRTVizVRXDocument.h"
 #include "foundation/QRTPathElement.h"
 #include "foundation/QRTPathElementGC.h"
 #include "images/QRTStatCleaner.h"
@@ -87,6 +88,8 @@ void EnterClasses()
 {
     QRTFillDictionary(QRTPathElement::MetaObject(), QRTISearchObject::MetaObject(),
                       CreateTIEQRTISearchObjectQRTPathElement);
+    QRTFillDictionary(QRTVizVRXDocument::MetaObject(), QRTIVRXDocument::MetaObject(),
+                      CreateTIEQRTIVRXDocumentQRTVizVRXDocument);
     QRTFillDictionary(SettingControllerCreator<QRTVisVRXAdhesionSettingCtrl>::GetExtension(),
                       QRTICreateInstance::MetaObject(), CreateTIEQRTICreateInstanceQRTVisVRXAdhesionSettingCtrlExt);
     QRTFillDictionary(QRTVisVRXAdhesionSettingCtrl::MetaObject(), QRTIVisVRXAdhesionSettingAtt::MetaObject(),

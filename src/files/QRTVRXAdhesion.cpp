@@ -24,7 +24,6 @@ using Settings = QRTVisVRXAdhesionSettingCtrl;
 int isActivated = 1;
 unsigned isTestRequested = 0;
 constexpr const char* TestName = "TSTForVisuContainer";
-constexpr const char* ContainerName = "Applicative Containers";
 constexpr std::string_view Overridden = "K1K2_QMW"; // the write setting may say more of it than the repository
 constexpr std::string_view WithoutModel = "Voxels"; // of the scene alone
 
@@ -242,7 +241,7 @@ HRESULT QRTFetchApplicativeContainers(QRTRep* rep, QRTVRXContainer* parent, QRTB
         const auto component = FindComponent<QRTIVRXContainer>(name, IID_QRTIVRXContainer);
         if (!component)
             continue;
-        if (!all && !(all = parent->CreateChildContainer(ContainerName)))
+        if (!all && !(all = parent->CreateChildContainer(QRTInternal::ApplicativeContainers)))
             return E_FAIL;
         QRTVRXContainer* const container = all->CreateChildContainer(name);
         if (container && SUCCEEDED(component->Stream(container, model, rep)))
@@ -272,7 +271,7 @@ HRESULT QRTLoadApplicativeContainers(QRTRep* rep, QRTBaseUnknown* model, QRTVRXC
 {
     if (!parent)
         return E_INVALIDARG;
-    QRTVRXContainer* const all = parent->GetChildContainer(ContainerName);
+    QRTVRXContainer* const all = parent->GetChildContainer(QRTInternal::ApplicativeContainers);
     QRTStreamer* const list = all ? all->GetStreamer() : nullptr;
     if (!list)
         return S_FALSE;

@@ -48,6 +48,7 @@ HRESULT QRTLoadApplicativeContainers(QRTRep* rep, QRTBaseUnknown* model, QRTVRXC
                                      const QRTListValQRTUnicodeString* names = nullptr);
 
 namespace QRTInternal {
+inline constexpr const char* ApplicativeContainers = "Applicative Containers"; ///< the one that holds them all
 /// An object without any content stands for each container; the application gives its class the interfaces.
 void EnterApplicativeComponents();
 } // namespace QRTInternal

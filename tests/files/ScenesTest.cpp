@@ -8,6 +8,7 @@
 #include "files/QRTVRXAdhesion.h"
 #include "files/QRTVRXContainer.h"
 #include "files/QRTVRXSetting.h"
+#include "files/QRTVizVRXDocument.h"
 #include "files/QRTWriteVrx.h"
 #include "mathematics/QRTGeometrySessionScale.h"
 #include "system/QRTHttpClient.h"
@@ -316,6 +317,31 @@ TEST_F(Scenes, HaveContainersOfTheApplicationBesideThem)
     main->GetChildContainer("Applicative Containers")->GetStreamer()->Reset();
     EXPECT_EQ(QRTLoadApplicativeContainers(nullptr, nullptr, main.get()), S_OK);
     EXPECT_EQ(NumberReader::found, 7);
+
+    const auto document = QRTMake<QRTVizVRXDocument>(sandbox.Path("scene").c_str());
+    EXPECT_EQ(document->GiveRep(), nullptr);
+    void* found = nullptr;
+    ASSERT_EQ(document->QueryInterface(IID_QRTIVRXDocument, &found), S_OK);
+    const auto offered = QRTRef<QRTIVRXDocument>::Take(static_cast<QRTIVRXDocument*>(found));
+    const std::unique_ptr<QRTVRXContainer> alone(offered->GetVRXContainer(QRTUnicodeString("Voxels"), 0));
+    ASSERT_TRUE(alone);
+    EXPECT_EQ(alone->GetFatherContainer(), nullptr);
+    int number = 0;
+    alone->GetStreamer()->ReadLong(number);
+    EXPECT_EQ(number, 7);
+    EXPECT_EQ(offered->GetVRXContainer(QRTUnicodeString("K2_ZEP"), 0), nullptr);
+}
+
+TEST_F(Scenes, AreDocuments)
+{
+    const auto document = QRTMake<QRTVizVRXDocument>(Write("scene.vrx").c_str());
+    QRT3DRep* const scene = document->GiveRep();
+    ASSERT_TRUE(scene);
+    EXPECT_EQ(document->GiveRep(), scene);
+    EXPECT_EQ(document->GetVRXContainer(QRTUnicodeString("Voxels"), 0), nullptr);
+    const auto none = QRTMake<QRTVizVRXDocument>(static_cast<const char*>(nullptr));
+    EXPECT_EQ(none->GiveRep(), nullptr);
+    EXPECT_EQ(none->GetVRXContainer(QRTUnicodeString("Voxels"), 0), nullptr);
 }
 
 TEST_F(Scenes, TooDeepAreNotWritten)
