@@ -338,7 +338,7 @@ TEST_F(Scenes, AreDocuments)
     QRT3DRep* const scene = document->GiveRep();
     ASSERT_TRUE(scene);
     EXPECT_EQ(document->GiveRep(), scene);
-    EXPECT_EQ(document->GetVRXContainer(QRTUnicodeString("Voxels"), 0), nullptr);
+    EXPECT_EQ(document->GetVRXContainer(QRTUnicodeString("K2_ZEP"), 0), nullptr);
     const auto none = QRTMake<QRTVizVRXDocument>(static_cast<const char*>(nullptr));
     EXPECT_EQ(none->GiveRep(), nullptr);
     EXPECT_EQ(none->GetVRXContainer(QRTUnicodeString("Voxels"), 0), nullptr);
