@@ -118,6 +118,7 @@ public:
 
     // Immediate operations
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
+    void ImmediateDrawVoxelTree(QRTVizVoxelGP* tree, int level, int flag, float size) override;
     void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
     void ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
                                        float size, int flag) override;

@@ -4,6 +4,7 @@
 #include "opengl/QRTGLRender.h"
 #include "opengl/SupportPicture.h"
 #include "opengl/card/ShaderTexts.h"
+#include "primitives3d/QRTVizVoxelGP.h"
 
 #include <algorithm>
 #include <array>
@@ -46,6 +47,12 @@ void QRTGLRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbo
     painter.StagePoints(points, static_cast<std::size_t>(count), 3, shape);
     _now->look.symbol = static_cast<std::uint32_t>(symbol);
     DrawShape(painter, shape, Drawn::Line, ProgramKind::Symbols);
+}
+
+void QRTGLRender::ImmediateDrawVoxelTree(QRTVizVoxelGP* tree, int level, int, float)
+{
+    const std::vector<float> cells = tree ? tree->GetCells(level) : std::vector<float>();
+    ImmediateDraw3DMarker(cells.data(), static_cast<int>(cells.size() / 3), QRTSymbolDot);
 }
 
 /// A colour for each point, blended between them.

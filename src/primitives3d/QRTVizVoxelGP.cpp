@@ -85,6 +85,38 @@ void QRTVizVoxelGP::GetChildPosition(const QRTMathPointf& center, float halfSize
         childCenter += childHalfSize * QRTMathVectorf(Signs[child]);
 }
 
+struct QRTVizVoxelGP::CellWalk
+{
+    unsigned level;
+    std::vector<std::uint32_t> cursors;
+    std::vector<float> centers;
+};
+
+std::vector<float> QRTVizVoxelGP::GetCells(int level) const
+{
+    CellWalk walk = {_levelCount, std::vector<std::uint32_t>(_levelCount), {}};
+    if (level >= 0)
+        walk.level = std::min(walk.level, static_cast<unsigned>(level));
+    if (IsWhole())
+        AddCells(walk, 0, _center, _halfSize);
+    return std::move(walk.centers);
+}
+
+void QRTVizVoxelGP::AddCells(CellWalk& walk, unsigned depth, const QRTMathPointf& center, float halfSize) const
+{
+    if (depth == walk.level) {
+        walk.centers.insert(walk.centers.end(), center.Data(), center.Data() + 3);
+        return;
+    }
+    const unsigned mask = _levels[static_cast<int>(depth)]->masks[walk.cursors[depth]++];
+    for (unsigned rest = mask; rest; rest &= rest - 1) {
+        QRTMathPointf childCenter;
+        float childHalfSize;
+        GetChildPosition(center, halfSize, std::countr_zero(rest), childCenter, childHalfSize);
+        AddCells(walk, depth + 1, childCenter, childHalfSize);
+    }
+}
+
 void ComputeChildPosition(int child, const QRTMathPointf& center, float halfSize, QRTMathPointf& childCenter,
                           float& childHalfSize)
 {

@@ -5,6 +5,7 @@
 #include "mathematics/QRTMathPoint.h"
 
 #include <cstdint>
+#include <vector>
 
 class QRT4x4Matrix;
 class QRTRender;
@@ -60,6 +61,9 @@ public:
     /// All levels are here and fit each other, so that walks find what they expect.
     bool IsWhole() const { return _fits && GetCurrentNbLevels() == _levelCount; }
 
+    /// The centres of all cells of a level, three floats each; below 0 or past the last one: of the leaves.
+    std::vector<float> GetCells(int level) const;
+
     static void GetChildPosition(const QRTMathPointf& center, float halfSize, int child, QRTMathPointf& childCenter,
                                  float& childHalfSize);
 
@@ -71,6 +75,9 @@ public:
 private:
     static constexpr unsigned MostLevels = 64; ///< walks go as deep
 
+    struct CellWalk;
+
+    void AddCells(CellWalk& walk, unsigned depth, const QRTMathPointf& center, float halfSize) const;
     void StreamLevel(QRTStreamer& streamer, int i) const;
     void StreamCube(QRTStreamer& streamer) const;
     void UnStreamCube(QRTStreamer& streamer);

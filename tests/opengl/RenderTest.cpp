@@ -6,6 +6,7 @@
 #include "images/QRTPixelImage.h"
 #include "looks/QRTVisColorf.h"
 #include "primitives3d/QRT3DLightSourceGP.h"
+#include "primitives3d/QRTVizVoxelGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
@@ -369,6 +370,19 @@ TEST_F(RenderTest, ScissorsAndPlanesCut)
 }
 
 /// In pixels from the upper left corner, y downwards.
+TEST_F(RenderTest, VoxelsAreDots)
+{
+    QRTVizPtrList<_QRTVizVoxelLevel> levels;
+    levels.Append(new _QRTVizVoxelLevel{.count = 1, .masks = new std::uint8_t[1]{0x41}});
+    QRTVizVoxelGP voxels({0, 0, 0}, 20 * pixel, levels);
+    render->SetColor(1, 0, 0, 1);
+    Play(Edges, [&] { voxels.ImmediateDraw(*render, &view, nullptr); });
+    EXPECT_EQ(At(-10, -10), Red);
+    EXPECT_EQ(At(10, 10), Red);
+    EXPECT_EQ(At(10, -10), Black);
+    EXPECT_EQ(At(0, 0), Black);
+}
+
 TEST_F(RenderTest, FlatViewsDrawInOrder)
 {
     QRT2DViewpoint flat;

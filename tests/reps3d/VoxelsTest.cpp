@@ -66,6 +66,8 @@ TEST(Voxels, CutACubeIntoEight)
     unsigned cursors[] = {0, 0};
     root.ComputeNextCursors(1, cursors);
     EXPECT_THAT(cursors, ElementsAre(0, 1));
+    EXPECT_THAT(voxels->GetVoxelGP()->GetCells(-1), ElementsAre(-6, -6, -6, 2, -2, -2));
+    EXPECT_THAT(voxels->GetVoxelGP()->GetCells(1), ElementsAre(-4, -4, -4, 4, -4, -4));
 }
 
 TEST(Voxels, MeetPlanesAndEachOther)
