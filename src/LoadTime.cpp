@@ -1,4 +1,6 @@
 #include "basics/QRTVizAllocator.h"
+#include "devices3d/QRTISpaceDriver.h"
+#include "devices3d/QRTSpaceDriverBase.h"
 #include "effects/EnterEffectPasses.h"
 #include "files/QRTVRXAdhesion.h"
 #include "files/QRTVizVRXDocument.h"
@@ -90,6 +92,9 @@ void EnterClasses()
                       CreateTIEQRTISearchObjectQRTPathElement);
     QRTFillDictionary(QRTVizVRXDocument::MetaObject(), QRTIVRXDocument::MetaObject(),
                       CreateTIEQRTIVRXDocumentQRTVizVRXDocument);
+    QRTFillDictionary(QRTSpaceDriverBase::MetaObject(), QRTISpaceDriver::MetaObject(),
+                      CreateTIEQRTISpaceDriverQRTSpaceDriverBase);
+    QRTRegisterComponent("QRTSpaceDriverBase", []() -> QRTBaseUnknown* { return new QRTSpaceDriverBase; });
     QRTFillDictionary(SettingControllerCreator<QRTVisVRXAdhesionSettingCtrl>::GetExtension(),
                       QRTICreateInstance::MetaObject(), CreateTIEQRTICreateInstanceQRTVisVRXAdhesionSettingCtrlExt);
     QRTFillDictionary(QRTVisVRXAdhesionSettingCtrl::MetaObject(), QRTIVisVRXAdhesionSettingAtt::MetaObject(),

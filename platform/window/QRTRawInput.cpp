@@ -11,12 +11,20 @@ constexpr QRTRawInputSource None = {
     [](std::int64_t, QRTRawReport&) { return false; },
 };
 std::atomic<const QRTRawInputSource*> current = &None;
+std::atomic<bool> isChosen = false;
 
 } // namespace
 
 void QRTSetRawInputSource(const QRTRawInputSource* source)
 {
+    isChosen = true;
     current = source ? source : &None;
+}
+
+void QRTOfferSystemRawInput()
+{
+    if (!isChosen.exchange(true))
+        current = QRTGetSystemRawInput();
 }
 
 const QRTRawInputSource& QRTGetRawInputSource()

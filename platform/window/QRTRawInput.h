@@ -32,8 +32,9 @@ struct QRTRawInputSource
 void QRTSetRawInputSource(const QRTRawInputSource* source); ///< must outlive its use; null: none
 const QRTRawInputSource& QRTGetRawInputSource();
 
-/// The real one, which a host sets when it opens its window. It asks the free daemon for 3D mice, and the kernel while no
+/// The real one, which the first graphic window on a display sets. It asks the free daemon for 3D mice, and the kernel while no
 /// daemon runs. Reports are those of the devices: number 1 has six signed 16-bit values, lowest byte first (x right, y
 /// towards the user, z down, and the turns about them), number 3 the buttons, a bit each. Who moves a device is told again
 /// and again, every 8 milliseconds.
 const QRTRawInputSource* QRTGetSystemRawInput();
+void QRTOfferSystemRawInput(); ///< sets it where the host has set no source yet, nor null

@@ -7,17 +7,13 @@
 #include <algorithm>
 #include <vector>
 
-namespace {
-
-/// The makers' models; the second one's products are all 3D mice, but for keyboards, which have another usage.
-bool IsSupported(const QRTRawDevice& device)
+/// The second maker's products are all 3D mice, but for keyboards, which have another usage.
+bool QRTSpaceIsSupported(const QRTRawDevice& device)
 {
     const bool isModel =
         (device.vendor == 0x046D && device.product >= 0xC603 && device.product <= 0xC62B) || device.vendor == 0x256F;
     return isModel && device.usagePage == QRTRawDevice::MultiAxisPage && device.usage == QRTRawDevice::MultiAxisUsage;
 }
-
-} // namespace
 
 HWND QRTSpaceGetDriverWindow()
 {
@@ -30,7 +26,7 @@ int QRTSpaceIs3DMouseAttached()
     std::vector<QRTRawDevice> devices(std::max(source.list(nullptr, 0), 0));
     const int count = devices.empty() ? 0 : source.list(devices.data(), static_cast<int>(devices.size()));
     devices.resize(std::clamp<int>(count, 0, devices.size()));
-    return std::any_of(devices.begin(), devices.end(), IsSupported);
+    return std::any_of(devices.begin(), devices.end(), QRTSpaceIsSupported);
 }
 
 int QRTSpaceIsDriverInstalled(void*)

@@ -16,6 +16,7 @@
 #include "support/QRTWindowsDrawingArea.h"
 #include "system/QRTComponents.h"
 #include "viewpoints/QRTVisuAnimationWeakRef.h"
+#include "window/QRTRawInput.h"
 
 #include <mutex>
 
@@ -132,8 +133,12 @@ void QRTGraphicWindow::Create(void* parent)
 
 void QRTGraphicWindow::AttachSpaceDriver()
 {
+    if (_spaceDriver)
+        return;
+    if (_area && _area->GetDevice() && _area->GetDevice()->display)
+        QRTOfferSystemRawInput();
     const bool isInstalled = QRTSpaceIsDriverInstalled(nullptr);
-    if (_spaceDriver || (!isInstalled && !QRTSpaceIs3DMouseAttached()))
+    if (!isInstalled && !QRTSpaceIs3DMouseAttached())
         return;
     void* driver = nullptr;
     if (isInstalled)

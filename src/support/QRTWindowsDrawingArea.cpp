@@ -112,8 +112,10 @@ int QRTWindowsDrawingArea::IsDrawNeeded() const
 
 void QRTWindowsDrawingArea::RegainFocus()
 {
-    if (!_hasFocus)
-        _hasFocus = SetFocus();
+    if (_hasFocus)
+        return;
+    _hasFocus = SetFocus();
+    _window->AttachSpaceDriver(); // a 3D mouse may have come meanwhile
 }
 
 // --- Draw jobs ---------------------------------------------------------------------------------------------------------

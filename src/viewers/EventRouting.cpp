@@ -1,5 +1,6 @@
 #include "viewers/EventRouting.h"
 
+#include "devices3d/QRTSpaceDevice.h"
 #include "system/As.h"
 #include "system/QRTRef.h"
 #include "viewers/QRTDevice.h"
@@ -36,8 +37,11 @@ void RouteDeviceEvent(QRTVizViewer& viewer, QRTNotification* event)
     const QRTRef<QRTDevice> device(
         FindDeviceIn<QRTPressEvent, QRTReleaseEvent, QRTDoubleClick, QRTWheelEvent, QRTMotionEvent, QRTIncrementEvent>(
             *event));
-    if (device) // it stays until it has answered, also when that ends the viewer
-        device->InterpretDeviceEvent(event, &viewer);
+    if (!device)
+        return;
+    if (device != viewer.GetSpaceDevice())
+        viewer.GetSpaceDevice()->OnOtherInput();
+    device->InterpretDeviceEvent(event, &viewer); // it stays until it has answered, also when that ends the viewer
 }
 
 void RouteKeybdEvent(QRTVizViewer& viewer, QRTNotification* event)
