@@ -80,6 +80,12 @@ void PassDrawing::EndView()
     glDisable(GL_SCISSOR_TEST);
 }
 
+void PassDrawing::SetGlow(float ofShine, float ofItself)
+{
+    _view.cap = {ofShine, ofItself, 0, 0};
+    _viewChanged = true;
+}
+
 void PassDrawing::SetAmbientLight(float red, float green, float blue)
 {
     _ambientLight = {red, green, blue};

@@ -39,6 +39,7 @@ public:
     const Affine& GetSceneToEye() const { return _sceneToEye; }
     const float* GetProjection() const { return _view.projection; } ///< takes points as rows
 
+    void SetGlow(float ofShine, float ofItself); ///< how strong it is
     void SetAmbientLight(float red, float green, float blue);
     void AddLight(const PassLight& light); ///< one too many is left out
 

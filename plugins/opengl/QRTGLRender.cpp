@@ -1,5 +1,7 @@
 #include "opengl/QRTGLRender.h"
 
+#include "environments/l_QRTVisInfiniteEnvironment.h"
+
 #include "card/QRTVisuStateMachine.h"
 #include "geometry/QRT3x3Matrix.h"
 #include "looks/QRTColorMap.h"
@@ -126,7 +128,7 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
     }
     look.width = 1;
     look.pattern = Look::Solid;
-    look.kind = _drawing->IsLit() ? kind | ProgramKind::Lit : kind;
+    look.kind = _drawing->IsLit() || GetRenderMode() == HighlightMap ? kind | ProgramKind::Lit : kind;
     return kind ? add() : _now->surfaceLook.Get(painter, add);
 }
 
@@ -270,7 +272,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _sheetFrame.Forget();
     _drawing->BeginView(sceneToEye, projection, whole, shown, shift, GetPixelScale());
     _drawing->SetLighting(!IsLightingDisabled());
-    _drawing->GetPainter().ShowInstead(GetRenderMode() == NormalAlphaMap ? std::uint32_t{ProgramKind::Normals} : 0);
+    ShowWhatTheModeAsks();
     if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())
         _picture->GetContext()->GetPainter().SetInterruption([this] { return GetSupport()->GetInterruptDraw() != 0; });
     float red, green, blue, ambient[3];
@@ -279,6 +281,32 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _drawing->SetAmbientLight(red * ambient[0], green * ambient[1], blue * ambient[2]);
     SetClippingMode(1);
     _picture->GetContext()->GetLeafLists().BeginPass(GetColourKey());
+}
+
+/// Effects work on pictures of other things than colours.
+void QRTGLRender::ShowWhatTheModeAsks()
+{
+    std::uint32_t shown = 0;
+    switch (GetRenderMode()) {
+    case NormalAlphaMap:
+        shown = ProgramKind::Normals;
+        break;
+    case HighlightMap:
+        shown = ProgramKind::Facing;
+        break;
+    case SceneGlow:
+    case BackgroundGlow: { // there the scene only covers
+        shown = ProgramKind::Shining;
+        const l_QRTVisInfiniteEnvironment* const environment = _infiniteEnvironment;
+        const QRTVisGlowing* const glow =
+            environment && GetRenderMode() == SceneGlow ? environment->GetGlow() : nullptr;
+        _drawing->SetGlow(glow ? glow->GetData()._basicSpecularCoef : 0, glow ? glow->GetData()._glowObjectsCoef : 0);
+        break;
+    }
+    default:
+        break;
+    }
+    _drawing->GetPainter().ShowInstead(shown);
 }
 
 void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)

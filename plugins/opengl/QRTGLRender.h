@@ -55,6 +55,8 @@ public:
     // Surroundings
     void DrawInfiniteBackgrounds(const ::list<QRTVisInfiniteBackground>& backgrounds) override;
     void DrawSSAO(QRTVisSSAO* shade) override;
+    void DrawGlowing(QRTVisGlowing* glow) override;
+    void DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight) override;
     void DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio) override;
 
     // Matrices
@@ -142,7 +144,8 @@ private:
     void ShowWire(int stream, bool isWire);
     GLuint GetPicture(QRTTexturePixelImage& image); ///< 0: it has none
     std::array<float, 16> GetBackgroundProjection() const;
-    void DrawOverView(const QRTGraphicMaterial& effect);
+    void DrawOverView(const QRTGraphicMaterial& effect, bool isAdded = false);
+    void ShowWhatTheModeAsks();
     void DrawInfiniteBackground(const QRTVisInfiniteBackground& background, const float* toClip);
     float GetPixelScale() const;
     float GetWidth(int thickness) const;

@@ -33,8 +33,14 @@ std::uint32_t QRTGLRender::GetShape(const void* key, Make make)
     return painter.AddShape(key, made);
 }
 
+/// An effect over the picture is given as the material of a face that covers it.
 void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn)
 {
+    if (GetRenderMode() == PostEffect) {
+        if (drawn == Drawn::Surface && _currentMaterial)
+            DrawOverView(*_currentMaterial);
+        return;
+    }
     Painter& painter = _picture->GetContext()->GetPainter(); // as it is: the number holds
     const Shape& shape = painter.GetShape(number);
     if (shape.count > 0)

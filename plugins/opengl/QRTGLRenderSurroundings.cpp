@@ -1,6 +1,8 @@
+#include "environments/QRTVisGlowing.h"
 #include "environments/QRTVisInfiniteBackground.h"
 #include "environments/QRTVisInfinitePlane.h"
 #include "environments/QRTVisSSAO.h"
+#include "environments/l_QRTVisAdvancedHighlight.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "mathematics/QRTMathConstants.h"
 #include "opengl/QRTGLContext.h"
@@ -66,7 +68,8 @@ std::array<float, 16> QRTGLRender::GetBackgroundProjection() const
 
 void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& backgrounds)
 {
-    if (!_drawing || !_viewpoint3D || GetRenderMode() != Picture)
+    const bool isGlow = GetRenderMode() == BackgroundGlow;
+    if (!_drawing || !_viewpoint3D || (GetRenderMode() != Picture && !isGlow))
         return;
     _drawing->Flush();
     const KeptState state;
@@ -77,8 +80,11 @@ void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& 
         column[3] = 0;
     const std::array<float, 16> toClip = Join(toEye, GetBackgroundProjection().data());
     for (QRTVisInfiniteBackground* const background : backgrounds) {
-        background->UpdateBeforeDraw();
-        DrawInfiniteBackground(*background, toClip.data());
+        QRTVisInfiniteBackground* const shown = isGlow ? background->GetGlowBackground() : background;
+        if (!shown)
+            continue;
+        shown->UpdateBeforeDraw();
+        DrawInfiniteBackground(*shown, toClip.data());
     }
 }
 
@@ -143,7 +149,7 @@ void QRTGLRender::DrawInfiniteBackground(const QRTVisInfiniteBackground& backgro
 }
 
 /// The view as a square, for effects that work on pictures.
-void QRTGLRender::DrawOverView(const QRTGraphicMaterial& effect)
+void QRTGLRender::DrawOverView(const QRTGraphicMaterial& effect, bool isAdded)
 {
     constexpr float Corners[] = {-1, -1, 0, 1, -1, 0, -1, 1, 0, 1, 1, 0};
     constexpr std::array<float, 16> AsItIs = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
@@ -154,6 +160,10 @@ void QRTGLRender::DrawOverView(const QRTGraphicMaterial& effect)
     square.places = Corners;
     const KeptState state;
     glEnable(GL_SCISSOR_TEST);
+    if (isAdded) {
+        glEnable(GL_BLEND);
+        glBlendFunc(GL_ONE, GL_ONE);
+    }
     effects.Draw(effect, square, matrices, [&](const std::string& name) { return effects.FindDeclared(name); });
 }
 
@@ -175,6 +185,36 @@ void QRTGLRender::DrawSSAO(QRTVisSSAO* shade)
                              isPerspective ? far * near / depth : -near, 0, 0);
     DrawOverView(effect);
     shade->UnBind(context);
+}
+
+void QRTGLRender::DrawGlowing(QRTVisGlowing* glow)
+{
+    if (!_drawing || !glow || GetRenderMode() != Picture)
+        return;
+    float width, height;
+    GetWidthAndHeight(width, height);
+    QRTVisuContext* const context = _picture->GetContext();
+    _drawing->Flush();
+    for (const unsigned kind : {0u, 1u}) {
+        if (!glow->Bind(context, kind))
+            continue;
+        QRTGraphicMaterial& effect = *glow->GetMaterial();
+        effect.setParameterColor(effect.getParameter("windowSize"), width, height, 0, 0);
+        DrawOverView(effect, true);
+        glow->UnBind(context, kind);
+    }
+}
+
+void QRTGLRender::DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight)
+{
+    if (!_drawing || !highlight || GetRenderMode() != Picture || !IsAdvancedHighlightActivated())
+        return;
+    QRTVisuContext* const context = _picture->GetContext();
+    _drawing->Flush();
+    if (!highlight->Bind(0, 0, 0, 0, context))
+        return;
+    DrawOverView(*highlight->GetMaterial());
+    highlight->UnBind(context);
 }
 
 /// The disc first, then the finer grid, and the other one over it.

@@ -1,6 +1,8 @@
 #include "effects/QRTPassUpdateEnvironment.h"
 
 #include "effects/EnterEffectPasses.h"
+#include "effects/QRTPassGlowing.h"
+#include "effects/QRTPassHighlight.h"
 #include "effects/QRTPassSSAO.h"
 #include "environments/QRTVisInfiniteEnvUpdateData.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
@@ -34,6 +36,11 @@ void QRTInternal::EnterEffectPasses()
 {
     EnterPass("QRTPassUpdateEnvironment", [](QRTSupport* support, const char* name, int step) -> QRTPass* {
         return new QRTPassUpdateEnvironment(support, step, name);
+    });
+    EnterPass("QRTPassGlowing",
+              [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassGlowing(support, name); });
+    EnterPass("QRTPassHighlight", [](QRTSupport* support, const char* name, int) -> QRTPass* {
+        return new QRTPassHighlight(support, name);
     });
     EnterPass("QRTPassSSAO",
               [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassSSAO(support, name); });

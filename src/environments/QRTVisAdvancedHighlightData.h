@@ -6,7 +6,7 @@
 /// them.
 struct QRTVisAdvancedHighlightData
 {
-    unsigned _reserved : 1 = 0; ///< for hosts
+    unsigned _withUsual : 1 = 0; ///< as well
     unsigned _isDrawn : 1 = 1;  ///< off: they are highlighted as usual
     QRTVisColor _outlineColor{0, 255, 255, 255};
     QRTVisColor _haloColor{0, 155, 255, 255};

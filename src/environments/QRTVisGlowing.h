@@ -1,20 +1,39 @@
 #pragma once
 
+#include "basics/QRTVizBaseIUnknown.h"
+#include "environments/QRTVisGlowingData.h"
+#include "looks/HeldMaterial.h"
+#include "system/QRTRef.h"
+
+class QRTVisuContext;
 class QRTVisuTexture;
 
-/// The glow round bright parts: two textures, and how far it reaches in each.
-class QRTVisGlowing
+/// The glow round what is bright, of two kinds: 0 of the scene, all others of the backgrounds.
+class QRTVisGlowing : public QRTVizBaseIUnknown
 {
 public:
-    QRTVisuTexture* GetVisuTexture(unsigned i) const { return _textures[i != 0]; }
-    void SetEffectSize(float size, unsigned i)
-    {
-        if (i < 2)
-            _effectSizes[i] = size;
-    }
-    float GetEffectSize(unsigned i) const { return _effectSizes[i != 0]; }
+    static QRTVisGlowing* Create(const QRTVisGlowingData& data);
+    ~QRTVisGlowing() override;
+    const QRTVisGlowingData& GetData() const { return _data; }
+    QRTGraphicMaterial* GetMaterial() const { return _effect.Get(); }
 
-protected:
-    QRTVisuTexture* _textures[2] = {};
-    float _effectSizes[2] = {};
+    QRTVisuTexture* GetVisuTexture(unsigned kind) const { return _maps[kind != 0].Get(); }
+    void SetVisuTexture(QRTVisuTexture* texture, unsigned kind);
+    float GetEffectSize(unsigned kind) const { return _sizes[kind != 0]; }
+    void SetEffectSize(float size, unsigned kind) ///< 2 and above: nothing
+    {
+        if (kind < 2)
+            _sizes[kind] = size;
+    }
+    int Bind(QRTVisuContext* context, unsigned kind); ///< 0: there is nothing to draw
+    void UnBind(QRTVisuContext* context, unsigned kind);
+    void CleanAfterDraw();
+
+private:
+    explicit QRTVisGlowing(const QRTVisGlowingData& data);
+
+    const QRTVisGlowingData _data;
+    QRTInternal::HeldMaterial _effect;
+    QRTRef<QRTVisuTexture> _maps[2];
+    float _sizes[2];
 };

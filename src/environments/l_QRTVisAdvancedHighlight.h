@@ -2,23 +2,34 @@
 
 #include "basics/QRTVizBaseIUnknown.h"
 #include "environments/QRTVisAdvancedHighlightData.h"
+#include "looks/HeldMaterial.h"
+#include "system/QRTRef.h"
+
+class QRTVisuContext;
+class QRTVisuTexture;
 
 /// The highlight of a frame that is drawn as an effect on the picture.
 class l_QRTVisAdvancedHighlight : public QRTVizBaseIUnknown
 {
 public:
-    static l_QRTVisAdvancedHighlight* Create(const QRTVisAdvancedHighlightData& data)
-    {
-        return new l_QRTVisAdvancedHighlight(data);
-    }
+    static l_QRTVisAdvancedHighlight* Create(const QRTVisAdvancedHighlightData& data);
+    ~l_QRTVisAdvancedHighlight() override;
     const QRTVisAdvancedHighlightData& GetData() const { return _data; }
-    void Activate(unsigned on) { _isActive = on; }
+    QRTGraphicMaterial* GetMaterial() const { return _effect.Get(); }
+    void Activate(unsigned on) { _isActive = on; } ///< by its pass: something is highlighted
     int IsActive() const { return _isActive; }
-    virtual void CleanAfterDraw() {}
+    int ReplacesUsual() const; ///< it can be drawn, and nobody wants both
+
+    void SetVisuTexture(QRTVisuTexture* texture);
+    int Bind(float, float, float, float, QRTVisuContext* context); ///< 0: there is nothing to draw
+    void UnBind(QRTVisuContext* context);
+    void CleanAfterDraw();
 
 private:
-    explicit l_QRTVisAdvancedHighlight(const QRTVisAdvancedHighlightData& data) : _data(data) {}
+    explicit l_QRTVisAdvancedHighlight(const QRTVisAdvancedHighlightData& data);
 
     const QRTVisAdvancedHighlightData _data;
     unsigned _isActive = 0;
+    QRTInternal::HeldMaterial _effect;
+    QRTRef<QRTVisuTexture> _map;
 };

@@ -74,6 +74,8 @@ void l_QRTVisInfiniteEnvironment::Build(const Ambiance& ambiance, const QRTSuppo
     if (ambiance.gridPlane && ambiance.gridPlane->_activation)
         _planes[1] = QRTVisInfinitePlane::Create(*ambiance.gridPlane, _lights, _ambientColor, 0);
 
+    if (ambiance.glow._activationOnBackground || ambiance.glow._activationOnScene)
+        _glow = QRTRef<QRTVisGlowing>::Take(QRTVisGlowing::Create(ambiance.glow));
     if (ambiance.illumination.HasOcclusion()) {
         const QRTVisSSAOGIEnvData& shade = ambiance.illumination.occlusion;
         _stillShade = QRTRef<QRTVisSSAO>::Take(QRTVisSSAO::Create(shade));
@@ -324,6 +326,8 @@ void l_QRTVisInfiniteEnvironment::CleanAfterDraw()
 {
     if (_shade)
         _shade->CleanAfterDraw();
+    if (_glow)
+        _glow->CleanAfterDraw();
 }
 
 void l_QRTVisInfiniteEnvironment::UpdateFromFrameData(const QRTVisInfiniteEnvUpdateData& update, int isDynamic)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "environments/QRTVisGlowing.h"
 #include "environments/QRTVisInfiniteBackground.h"
 #include "environments/QRTVisInfiniteLight.h"
 #include "environments/QRTVisInfinitePlane.h"
@@ -8,7 +9,6 @@
 #include "viewpoints/QRT3DViewpoint.h"
 
 class QRT3DLightSourceGP;
-class QRTVisGlowing;
 struct QRTVisInfiniteEnvUpdateData;
 
 /// What is drawn of an ambiance on one support: backgrounds, lights, a ground and a second plane, and effects. While it is
@@ -49,7 +49,7 @@ public:
     QRT3DMirrorData* GetMirrorData() const { return nullptr; }
     QRT3DRep* GetDecoBag() { return _decorations; }
     QRTVisSSAO* GetSSAO() const { return _shade.Get(); }
-    QRTVisGlowing* GetGlow() const { return nullptr; }
+    QRTVisGlowing* GetGlow() const { return _glow.Get(); }
     void Activate(unsigned on) { _isActive = on & 1; }
     int IsActive() const { return _isActive; }
     int IsOverloadedLight(const QRT3DLightSourceGP& light) const; ///< one that the ambiance's lights replace
@@ -79,8 +79,9 @@ private:
     QRTVisColorf _backgroundColor{0, 0, 0, 0}, _ambientColor;
     QRTVisInfinitePlane::Lights _lights;
     QRTVisInfinitePlane* _planes[2] = {};
+    QRTRef<QRTVisGlowing> _glow;
     QRTRef<QRTVisSSAO> _stillShade, _movingShade, _shade; // the last one is that of the frame
-    QRT3DBagRep* const _decorations; // lights
+    QRT3DBagRep* const _decorations;                      // lights
     View _view{QRTPerspectiveProjection, QRTGravityNearest, {0, 0, 1}};
     bool _imposesProjection = false, _imposesGravity = false;
     bool _replacesAmbient = false, _replacesLights = false, _replacesBackground = false;

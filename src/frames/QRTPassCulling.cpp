@@ -87,7 +87,7 @@ std::unique_ptr<QRTCullingRender> QRTPassCulling::MakeRender(const QRTFrameData&
             render->SetSpritesRepPath(sprites);
     }
     const l_QRTVisAdvancedHighlight* const highlight = frame.GetAdvancedHighlight();
-    if (highlight && !highlight->IsActive())
+    if (highlight && highlight->ReplacesUsual())
         render->DisableMain3DHighlight();
     render->SetGPUStorageManager(frame.GetGPUStorageManager());
     render->SetTexturesStorageManager(frame.GetTexturesStorageManager());

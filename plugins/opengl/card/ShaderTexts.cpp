@@ -23,7 +23,8 @@ layout(std140) uniform View
     vec4 lightFades[MaxLights];         // always, with the distance, with its square; and with the angle in the cone
     vec4 planes[MaxPlanes];             // in the eye's frame; kept is the side where they are positive
     vec4 counts;                        // of planes, of fence points, of nodes in the tree of cuts
-    vec4 cap;                           // the plane where solids are being closed; the eye is on its positive side
+    vec4 cap;                           // the plane where solids are being closed; the eye is on its positive side.
+                                        // Where things glow: how strongly by their shine, and by themselves
     vec4 fences[2 * MaxFences];         // two columns each: from the eye's frame into the polygon's
     vec4 fencePoints[MaxFencePoints];   // x, y, and in the third where the columns begin
 };
@@ -405,6 +406,21 @@ void main()
     result = vec4(normal * 0.5 + 0.5, 1);
     return;
 #endif
+#ifdef Shining
+    vec3 glow = diffuse.rgb == vec3(0) ? ambient.rgb * mix(vec3(1), colour.rgb, ambient.a) * cap.y : vec3(0);
+    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye);
+    for (int i = 0; i < int(ambientLight.a); ++i) {
+        vec3 towards = normalize(lightPlaces[i].xyz - lightPlaces[i].w * point.eye);
+        if (dot(normal, towards) > 0 && dot(-towards, lightCones[i].xyz) >= lightCones[i].w)
+            glow += cap.x * lightShines[i].rgb * specular.rgb * pow(max(dot(reflect(-towards, normal), sight), 0), specular.a);
+    }
+    result = vec4(glow, 1);
+    return;
+#endif
+#ifdef Facing
+    result = vec4(0, abs(dot(normal, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(point.eye))), 0, 1);
+    return;
+#endif
     colour.rgb = Light(colour.rgb, normal);
 #endif
     colour.a *= opacity;
@@ -443,8 +459,9 @@ void main()
 std::string GetShaderStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
-        "Lit",         "Textured", "MadeCoordinates", "Tinted", "Cut",  "Fenced",   "Pen",       "Symbols", "Pixels",
-        "LeafColours", "Pieces",   "Backs",           "Fronts", "Free", "CapCount", "CapColour", "Normals"};
+        "Lit",      "Textured",  "MadeCoordinates", "Tinted", "Cut",    "Fenced", "Pen",
+        "Symbols",  "Pixels",    "LeafColours",     "Pieces", "Backs",  "Fronts", "Free",
+        "CapCount", "CapColour", "Normals",         "Facing", "Shining"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";

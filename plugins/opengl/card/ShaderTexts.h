@@ -25,9 +25,11 @@ struct ProgramKind
         // 8192 is free
         CapCount = 16384,  ///< of closed bodies: how many hold a point of the cap's plane
         CapColour = 32768, ///< … and the colour of those
-        Normals = 65536    ///< in place of the colours, for effects
+        Normals = 65536,   ///< in place of the colours, for effects
+        Facing = 131072,   ///< … or how much they look at the eye …
+        Shining = 262144   ///< … or what glows of them
     };
-    static constexpr int Count = 17;
+    static constexpr int Count = 19;
 };
 
 std::string GetVertexShader(std::uint32_t kind);

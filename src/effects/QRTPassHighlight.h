@@ -1,0 +1,14 @@
+#pragma once
+
+#include "effects/QRTPassPostEffect.h"
+
+/// Draws what is highlighted into a picture of its own, from which outline, halo and shine are made.
+class QRTPassHighlight : public QRTPassPostEffect
+{
+public:
+    QRTPassHighlight(QRTSupport* support, const char* name);
+    void Execute(QRTFrameData* frame) override;
+
+protected:
+    const char* GetTraceName() const override { return "QRTPassHighlight"; }
+};
