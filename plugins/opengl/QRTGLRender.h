@@ -10,6 +10,7 @@
 #include <string>
 
 class QRTTexturePixelImage;
+class QRTVisInfinitePlaneShadow;
 
 namespace QRTInternal {
 
@@ -146,6 +147,8 @@ private:
     std::array<float, 16> GetBackgroundProjection() const;
     void DrawOverView(const QRTGraphicMaterial& effect, bool isAdded = false);
     void ShowWhatTheModeAsks();
+    void DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
+                          const float* toClip);
     void DrawInfiniteBackground(const QRTVisInfiniteBackground& background, const float* toClip);
     float GetPixelScale() const;
     float GetWidth(int thickness) const;

@@ -1,6 +1,7 @@
 #include "environments/QRTVisGlowing.h"
 #include "environments/QRTVisInfiniteBackground.h"
 #include "environments/QRTVisInfinitePlane.h"
+#include "environments/QRTVisInfinitePlaneShadow.h"
 #include "environments/QRTVisSSAO.h"
 #include "environments/l_QRTVisAdvancedHighlight.h"
 #include "looks/QRTGraphicMaterial.h"
@@ -217,6 +218,36 @@ void QRTGLRender::DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight)
     highlight->UnBind(context);
 }
 
+/// Over the disc, whose vertices tell where they lie in the shadow's picture. It fades out as the ground does.
+void QRTGLRender::DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
+                                   const float* toClip)
+{
+    constexpr unsigned Inner = 50, Ring = 102;
+    QRTGLContext& context = *_picture->GetContext();
+    const Affine toPicture =
+        Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * Affine::FromRows(shadow.GetMatrix().GetMatrix());
+    const float* const vertices = plane.GetPlaneVertices();
+    std::vector<float> colours, coordinates;
+    for (unsigned i = 0; i < 2 * Inner; ++i) {
+        const std::array<float, 3> place = toPicture(vertices[3 * i], vertices[3 * i + 1], vertices[3 * i + 2]);
+        coordinates.insert(coordinates.end(), {place[0] + 0.5f, place[1] + 0.5f});
+        colours.insert(colours.end(), {1, 1, 1, i < Inner ? std::min(plane.GetShadowIntensity(), 1.f) : 0});
+    }
+    SurroundingsPainter::Mesh mesh;
+    mesh.vertices = vertices;
+    mesh.vertexCount = 2 * Inner;
+    mesh.colours = colours.data();
+    mesh.coordinates = coordinates.data();
+    mesh.texture = GetPicture(*shadow.GetTexture());
+    mesh.endsWithTexture = true;
+    mesh.indices = plane.GetPlaneIndex();
+    for (const unsigned count : {Inner, Ring}) {
+        mesh.indexCount = count;
+        context.GetSurroundings().Draw(mesh, toClip);
+        mesh.indices += count;
+    }
+}
+
 /// The disc first, then the finer grid, and the other one over it.
 void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
 {
@@ -267,6 +298,10 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
             disc.indices += Inner;
             disc.indexCount = Ring;
             painter.Draw(disc, toClip.data());
+            for (unsigned i = 0;
+                 const QRTVisInfinitePlaneShadow* const shadow = showsNormal ? nullptr : plane.GetShadow(i); ++i)
+                if (shadow->IsActivated() && shadow->GetTexture())
+                    DrawGroundShadow(plane, *shadow, toClip.data());
         }
         glEnable(GL_LINE_SMOOTH);
         for (const unsigned grid : {1u, 0u}) {

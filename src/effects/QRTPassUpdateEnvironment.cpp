@@ -1,6 +1,7 @@
 #include "effects/QRTPassUpdateEnvironment.h"
 
 #include "effects/EnterEffectPasses.h"
+#include "effects/GroundShadows.h"
 #include "effects/QRTPassGlowing.h"
 #include "effects/QRTPassHighlight.h"
 #include "effects/QRTPassSSAO.h"
@@ -29,7 +30,15 @@ void QRTPassUpdateEnvironment::Execute(QRTFrameData* frame)
     if (_step == Geometry)
         environment->UpdateFrameData(*frame, *update);
     else
-        environment->UpdateFromFrameData(*update, frame->IsDynamicMode() || l_QRTSupport::IsDynamicMode());
+        Draw(*frame, *update, *environment);
+}
+
+void QRTPassUpdateEnvironment::Draw(const QRTFrameData& frame, const QRTVisInfiniteEnvUpdateData& update,
+                                    l_QRTVisInfiniteEnvironment& environment) const
+{
+    environment.UpdateFromFrameData(update, frame.IsDynamicMode() || l_QRTSupport::IsDynamicMode());
+    if (QRTVisInfinitePlane* const ground = environment.GetPlane(0))
+        QRTInternal::DrawGroundShadows(*_support, frame, *ground, environment);
 }
 
 void QRTInternal::EnterEffectPasses()

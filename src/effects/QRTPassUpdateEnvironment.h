@@ -2,6 +2,9 @@
 
 #include "frames/QRTPass.h"
 
+class l_QRTVisInfiniteEnvironment;
+struct QRTVisInfiniteEnvUpdateData;
+
 /// Lets the surroundings of a support follow its scene, in two steps: where the frame is culled, and where the graphics
 /// context is.
 class QRTPassUpdateEnvironment : public QRTPass
@@ -16,5 +19,8 @@ protected:
     const char* GetTraceName() const override { return "QRTPassUpdateEnvironment"; }
 
 private:
+    void Draw(const QRTFrameData& frame, const QRTVisInfiniteEnvUpdateData& update,
+              l_QRTVisInfiniteEnvironment& environment) const;
+
     const int _step;
 };

@@ -2,6 +2,7 @@
 
 #include "environments/QRTVisInfiniteEnvUpdateData.h"
 #include "environments/QRTVisInfiniteLight.h"
+#include "environments/QRTVisInfinitePlaneShadow.h"
 #include "frames/QRTFrameData.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTMathTransformation.h"
@@ -28,6 +29,10 @@ QRTVisInfinitePlane* QRTVisInfinitePlane::Create(const QRTVisPlaneEnvExtendedDat
         plane->MakeDisc(ground);
     if (ground._gridActivation)
         plane->MakeGrids(ground);
+    for (const auto& light : lights)
+        if (ground._groundActivation && ground.castsShadows && light->IsShadowActivated() && light->GetVisibility() > 0)
+            plane->_shadowsOfLights.push_back(
+                QRTRef<QRTVisInfinitePlaneShadow>::Take(QRTVisInfinitePlaneShadow::Create(*light)));
     return plane;
 }
 
@@ -61,6 +66,8 @@ QRTVisInfinitePlane::QRTVisInfinitePlane(const QRTVisPlaneEnvExtendedData& groun
         _matrix = MakeMatrix(_center, _radius);
     }
 }
+
+QRTVisInfinitePlane::~QRTVisInfinitePlane() = default;
 
 void QRTVisInfinitePlane::Destroy()
 {
@@ -198,7 +205,7 @@ void QRTVisInfinitePlane::InitFrameData(const QRTFrameData& frame, QRTVisInfinit
 /// Below the box of the scene along its axes.
 void QRTVisInfinitePlane::ComputePosition(QRTVisInfinitePlaneUpdateData& update)
 {
-    if (!update.mustMove || !GetChildren() || GetChildren()->IsEmpty())
+    if (!(update.mustMove || update.mustCastShadows) || !GetChildren() || GetChildren()->IsEmpty())
         return;
     const QRTMath3x3Matrix axes(QRTMathVector{_mainDirection}, QRTMathVector{_secondDirection}, QRTMathVector{_normal});
     const QRTMathTransformation frame(axes, QRTMathVector());
@@ -240,6 +247,25 @@ void QRTVisInfinitePlane::UpdatePosition(const QRTVisInfinitePlaneUpdateData& up
     }
     const std::lock_guard lock(_mutex);
     _place.isComputed = !_place.isInvalid;
+}
+
+int QRTVisInfinitePlane::UpdateShadows(const QRTVisInfinitePlaneUpdateData& update)
+{
+    if (update.isWithoutShadows)
+        for (const auto& shadow : _shadowsOfLights)
+            shadow->Deactivate();
+    return !update.isWithoutShadows && update.mustCastShadows && !_shadowsOfLights.empty();
+}
+
+void QRTVisInfinitePlane::EndUpdateShadows()
+{
+    const std::lock_guard lock(_mutex);
+    _shadows.isComputed = !_shadows.isInvalid;
+}
+
+QRTVisInfinitePlaneShadow* QRTVisInfinitePlane::GetShadow(unsigned i) const
+{
+    return i < _shadowsOfLights.size() ? _shadowsOfLights[i].Get() : nullptr;
 }
 
 // --- Changes ---------------------------------------------------------------------------------------------------------
@@ -339,6 +365,7 @@ void QRTVisInfinitePlane::InitDraw(QRTRender& render)
             colors[i + 2] = wanted.Blue();
         }
     };
+    _shadowIntensity = between(150, 50) * 2.9f;
     const float main = isLight ? 0 : 1, dim = isLight ? 0.5f : 1;
     change(_colors[0], {raise(red), raise(green), raise(blue), between(116, 204)}, _disc.colors, _planeAlpha);
     change(_grids[0].color, {main, main, main, between(71, 116)}, _grids[0].colors, _gridAlpha);

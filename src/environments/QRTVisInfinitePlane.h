@@ -10,6 +10,7 @@ class QRTFrameData;
 class QRTRender;
 class QRTSupport;
 class QRTVisInfiniteLight;
+class QRTVisInfinitePlaneShadow;
 struct QRTVisInfinitePlaneUpdateData;
 
 /// The ground of an ambiance: a disc that fades out towards its rim, with two grids of lines. It stands above the scene of
@@ -24,6 +25,7 @@ public:
 
     static QRTVisInfinitePlane* Create(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights,
                                        const QRTVisColorf& ambient, unsigned testsDepth);
+    ~QRTVisInfinitePlane() override;
     void Destroy() override; ///< the scene lives on
     void Attach(QRTSupport& support);
 
@@ -31,6 +33,8 @@ public:
     void InitFrameData(const QRTFrameData& frame, QRTVisInfinitePlaneUpdateData& update);
     void ComputePosition(QRTVisInfinitePlaneUpdateData& update);
     void UpdatePosition(const QRTVisInfinitePlaneUpdateData& update);
+    int UpdateShadows(const QRTVisInfinitePlaneUpdateData& update); ///< 1: they are drawn anew
+    void EndUpdateShadows();
 
     // Changes of the scene, from its thread
     void Invalid(int position, int shadows);
@@ -67,6 +71,9 @@ public:
     const float* GetGridColors(unsigned i) const { return GetGrid(i).colors.data(); }
     std::uint8_t GetGridWidth(unsigned i) const { return GetGrid(i).width; }
     std::uint8_t GetGridLineType(unsigned i) const { return GetGrid(i).lineType; }
+    int IsShadowActivated() const { return !_shadowsOfLights.empty(); }
+    QRTVisInfinitePlaneShadow* GetShadow(unsigned i) const;
+    float GetShadowIntensity() const { return _shadowIntensity; }
     int IsLinkToMirror(const QRT3DMirrorData*) const { return 0; }
 
 private:
@@ -113,6 +120,8 @@ private:
     Disc _disc;
     Grid _grids[2];
     QRTVisColorf _colors[2];
+    std::vector<QRTRef<QRTVisInfinitePlaneShadow>> _shadowsOfLights;
+    float _shadowIntensity = 1;
     float _planeAlpha = -1, _gridAlpha = -1; // that the colours have now
 
     mutable QRTMutex _mutex; // for what follows: frames and changes of the scene touch it

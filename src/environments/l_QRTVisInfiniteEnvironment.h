@@ -38,7 +38,7 @@ public:
 
     // The ground, which follows the scene
     int IsPlaneUpdated() const { return !_planes[0] || _planes[0]->IsUpdated(); }
-    int HasShadows() const { return 0; }
+    int HasShadows() const { return _planes[0] && _planes[0]->IsShadowActivated(); }
     void LockAutoGroundUpdate(int locks);
     void InvalidPosition();
     void InvalidShadows();

@@ -1,5 +1,6 @@
 // Ambiances: what they consist of, what changes them for a while, and what a support draws of them.
 
+#include "effects/GroundShadows.h"
 #include "environments/QRTVisInfiniteEnvDeactivationOverload.h"
 #include "environments/QRTVisInfiniteEnvGridOverload.h"
 #include "environments/QRTVisInfiniteEnvNoShowSpaceOverload.h"
@@ -205,4 +206,20 @@ TEST(Ground, LiesUnderTheScene)
     ground->Destroy();
     EXPECT_EQ(view->GetBag().GetChildren()->Size(), 1) << "the scene lives on";
     bag->Destroy();
+}
+
+TEST(Ground, HasSoftShadows)
+{
+    using QRTInternal::BlurMask;
+    constexpr int Size = 9, Middle = 4 * Size + 4;
+    std::vector<std::uint8_t> mask(Size * Size);
+    EXPECT_EQ(BlurMask(mask, Size, 0, 2), mask);
+    mask[Middle] = 255;
+    const std::vector<std::uint8_t> box = BlurMask(mask, Size, 0, 2);
+    EXPECT_EQ(std::ranges::count(box, 10), 25);
+    EXPECT_EQ(std::ranges::count(box, 0), Size * Size - 25);
+    const std::vector<std::uint8_t> tent = BlurMask(mask, Size, 1, 1);
+    EXPECT_EQ(tent[Middle], 63);
+    EXPECT_EQ(tent[Middle + 1], 31);
+    EXPECT_EQ(tent[Middle + Size + 1], 15);
 }

@@ -25,11 +25,11 @@ in vec4 tint;
 in vec2 at;
 out vec4 result;
 uniform sampler2D picture;
-uniform bool hasTexture;
+uniform bool hasTexture, endsWithTexture;
 void main()
 {
     result = hasTexture ? tint * texture(picture, at) : tint;
-    if (result.a <= 0)
+    if (result.a <= 0 || (endsWithTexture && at != clamp(at, 0, 1)))
         discard;
     float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
     result.rgb += (noise - 0.5) / 255;
@@ -49,6 +49,7 @@ void SurroundingsPainter::Prepare()
     _program = Program(VertexText, "", FragmentText);
     _toClip = _program.GetPlace("toClip");
     _hasTexture = _program.GetPlace("hasTexture");
+    _endsWithTexture = _program.GetPlace("endsWithTexture");
     glGenVertexArrays(1, &_arrays);
     glGenBuffers(BufferCount, _buffers);
 }
@@ -62,6 +63,7 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
     glUseProgram(_program.GetName());
     glUniformMatrix4fv(_toClip, 1, GL_FALSE, toClip);
     glUniform1i(_hasTexture, mesh.texture && mesh.coordinates);
+    glUniform1i(_endsWithTexture, mesh.endsWithTexture);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, mesh.texture);
     glBindSampler(0, 0);

@@ -21,7 +21,8 @@ public:
         const unsigned* indices = nullptr;  ///< null: one vertex after the other
         unsigned indexCount = 0;
         std::array<float, 4> colour = {1, 1, 1, 1};
-        GLuint texture = 0; ///< times the colours
+        GLuint texture = 0;           ///< times the colours
+        bool endsWithTexture = false; ///< nothing is drawn beyond its border
     };
 
     SurroundingsPainter() = default;
@@ -38,7 +39,7 @@ private:
     enum Buffer { Vertices, Colours, Coordinates, Indices, BufferCount };
     Program _program;
     GLuint _arrays = 0, _buffers[BufferCount] = {};
-    GLint _toClip = 0, _hasTexture = 0;
+    GLint _toClip = 0, _hasTexture = 0, _endsWithTexture = 0;
 };
 
 } // namespace QRTInternal

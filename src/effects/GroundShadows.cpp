@@ -1,0 +1,250 @@
+#include "effects/GroundShadows.h"
+
+#include "environments/QRTVisInfiniteEnvUpdateData.h"
+#include "environments/QRTVisInfinitePlaneShadow.h"
+#include "environments/l_QRTVisInfiniteEnvironment.h"
+#include "frames/QRTFrameData.h"
+#include "renders/QRTCullingRender.h"
+#include "renders/QRTDrawRender.h"
+#include "support/QRTSupport.h"
+#include "system/QRTRef.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+namespace QRTInternal {
+
+std::vector<std::uint8_t> BlurMask(const std::vector<std::uint8_t>& mask, int size, unsigned type, int radius)
+{
+    if (radius <= 0)
+        return mask;
+    enum Type : unsigned { Alike = 0, Quickly = 2 };
+    std::vector<float> weights(static_cast<std::size_t>(radius) + 1, 1); // by the distance
+    for (int k = 1; k <= radius && type != Alike; ++k) {
+        const float weight = static_cast<float>(radius + 1 - k) / static_cast<float>(radius + 1);
+        weights[static_cast<std::size_t>(k)] = type == Quickly ? weight * weight : weight;
+    }
+    float sum = -weights[0];
+    for (const float weight : weights)
+        sum += 2 * weight;
+
+    /// Along one line of values that lie `step` apart. Where all count alike the sum runs along.
+    const auto blurLine = [&](const float* from, float* to, std::ptrdiff_t step) {
+        float running = 0;
+        for (int i = 0; type == Alike && i < std::min(radius, size); ++i)
+            running += from[i * step];
+        for (int i = 0; i < size; ++i) {
+            if (type == Alike) {
+                running += i + radius < size ? from[(i + radius) * step] : 0;
+                running -= i - radius - 1 >= 0 ? from[(i - radius - 1) * step] : 0;
+                to[i * step] = running / sum;
+                continue;
+            }
+            float total = 0;
+            for (int k = std::max(i - radius, 0); k <= std::min(i + radius, size - 1); ++k)
+                total += weights[static_cast<std::size_t>(std::abs(k - i))] * from[k * step];
+            to[i * step] = total / sum;
+        }
+    };
+    std::vector<float> values(mask.begin(), mask.end()), rows(mask.size());
+    for (int y = 0; y < size; ++y)
+        blurLine(&values[std::size_t(y) * size], &rows[std::size_t(y) * size], 1);
+    for (int x = 0; x < size; ++x)
+        blurLine(&rows[static_cast<std::size_t>(x)], &values[static_cast<std::size_t>(x)], size);
+    std::vector<std::uint8_t> blurred(mask.size());
+    std::ranges::transform(values, blurred.begin(), [](float value) {
+        constexpr float Rounding = 1e-3f; // a sum of many may end just below a whole number
+        return static_cast<std::uint8_t>(std::clamp(value + Rounding, 0.f, 255.f));
+    });
+    return blurred;
+}
+
+namespace {
+
+/// What the support draws with, while a shadow is drawn: every part counts, however small.
+class FineDrawing
+{
+public:
+    explicit FineDrawing(QRTSupport& support)
+        : _support(support),
+          _sag(support.GetSagPrecision()),
+          _culling(support.GetCullingPrecision()),
+          _transparency(support.GetTransparencyMode())
+    {
+        Set(0, 0, 1);
+    }
+    FineDrawing(const FineDrawing&) = delete;
+    FineDrawing& operator=(const FineDrawing&) = delete;
+    ~FineDrawing() { Set(_sag, _culling, _transparency); }
+
+private:
+    void Set(float sag, int culling, int transparency)
+    {
+        _support.SetSagPrecision(sag);
+        _support.SetCullingPrecision(culling);
+        _support.SetTransparencyMode(transparency);
+    }
+
+    QRTSupport& _support;
+    const float _sag;
+    const int _culling, _transparency;
+};
+
+class ShadowPainter
+{
+public:
+    ShadowPainter(QRTSupport& support, const QRTFrameData& frame, l_QRTVisInfiniteEnvironment& environment)
+        : _support(support), _frame(frame), _environment(environment), _ground(frame.GetInfiniteEnvUpdateData()->ground)
+    {}
+
+    void Draw(QRTVisInfinitePlaneShadow& shadow);
+
+private:
+    int ChooseSize(const QRTVisInfinitePlaneShadow& shadow, bool& isOffScreen) const;
+    QRTRef<QRT3DViewpoint> MakeView(const QRTMathDirectionf& light, int size, float reach) const;
+    std::vector<std::uint8_t> DrawMask(QRT3DViewpoint& view, int size, bool isOffScreen) const;
+    void Prepare(QRTRender& render, int size) const;
+
+    QRTSupport& _support;
+    const QRTFrameData& _frame;
+    l_QRTVisInfiniteEnvironment& _environment;
+    const QRTVisInfinitePlaneUpdateData& _ground;
+};
+
+/// Without a buffer of its own it is drawn where the picture will be.
+int ShadowPainter::ChooseSize(const QRTVisInfinitePlaneShadow& shadow, bool& isOffScreen) const
+{
+    int size = static_cast<int>(shadow.GetMapSize()), width = size, height = size;
+    isOffScreen = _support.GetPBufferActivated() && SUCCEEDED(_support.GivePBuffer(width, height));
+    if (isOffScreen)
+        return std::min(width, height);
+    float supportWidth, supportHeight;
+    _support.GetWidthAndHeight(supportWidth, supportHeight);
+    while (static_cast<float>(size) > std::min(supportWidth, supportHeight))
+        size /= 2;
+    return size;
+}
+
+QRTRef<QRT3DViewpoint> ShadowPainter::MakeView(const QRTMathDirectionf& light, int size, float reach) const
+{
+    constexpr float Upright = 0.99f, GrowthOfReframe = 1.05f;
+    auto& main = static_cast<QRT3DViewpoint&>(*_frame.Get3DViewpointWithEffectList()[0]);
+    const auto view = QRTMake<QRT3DViewpoint>();
+    view->GetBag().AddChild(main.GetBag());
+    view->SetShowSpace(main.IsShowSpace());
+    view->SetMain3DViewpoint(1);
+    view->BeginModification();
+    view->SetProjectionType(QRTParallelProjection);
+    view->Set(_ground.shadowCenter - 2 * _ground.shadowSize * QRTMathVectorf(light), light,
+              std::abs(light.y) > Upright ? QRTMathDirectionf(1, 0, 0) : QRTMathDirectionf(0, 1, 0));
+    view->EndModification(0);
+    const auto side = static_cast<float>(size);
+    view->Reframe(side, side, _support.GetMMInSupportUnit(), _support.GetRatioWH(),
+                  QRT3DBoundingSphere(_ground.shadowCenter, reach / GrowthOfReframe, 0));
+    return view;
+}
+
+void ShadowPainter::Prepare(QRTRender& render, int size) const
+{
+    constexpr int Shaded = 1, AllModes = 0xFFFFF;
+    render.SetGPUStorageManager(_frame.GetGPUStorageManager());
+    render.SetTexturesStorageManager(_frame.GetTexturesStorageManager());
+    render.SetWidthAndHeight(static_cast<float>(size), static_cast<float>(size));
+    render.SetViewMode(AllModes, 0);
+    render.SetViewMode(Shaded, 1);
+}
+
+/// 255 where something stands between the light and the ground.
+std::vector<std::uint8_t> ShadowPainter::DrawMask(QRT3DViewpoint& view, int size, bool isOffScreen) const
+{
+    list<QRTViewpoint> views;
+    views.Append(&view);
+    const FineDrawing drawing(_support);
+    if (const std::unique_ptr<QRTCullingRender> culling{_support.CreateCullingRender()}) {
+        Prepare(*culling, size);
+        culling->DisableDynamicElements();
+        culling->DisableMarkerElements();
+        culling->DisableLineicElements();
+        _support.DrawWithRender(*culling, views);
+    }
+    std::vector<std::uint8_t> mask;
+    if (isOffScreen)
+        _support.RendertoPixelBuffer(1);
+    if (_support.SetContext()) {
+        _support.Clear();
+        if (const std::unique_ptr<QRTDrawRender> render{_support.CreateDrawingRender()}) {
+            Prepare(*render, size);
+            render->SetRenderMode(QRTDrawRender::GroundShadow);
+            render->SetInfiniteEnvironment(&_environment);
+            _support.DrawWithRender(*render, views);
+        }
+        const auto depths = QRTRef<QRTPixelImage>::Take(_support.GrabPixelZImage(0, 0, size, size, nullptr, 0));
+        if (const unsigned char* const pixels = depths ? depths->GetPixelsToRead() : nullptr) {
+            constexpr std::uint8_t Nothing = 255;
+            mask.assign(pixels, pixels + std::size_t(size) * size);
+            for (std::uint8_t& value : mask)
+                value = value == Nothing ? 0 : 255;
+        }
+        _support.UnsetContext();
+    }
+    _support.ResetDL(views);
+    if (isOffScreen)
+        _support.RendertoPixelBuffer(0);
+    return mask;
+}
+
+void ShadowPainter::Draw(QRTVisInfinitePlaneShadow& shadow)
+{
+    bool isOffScreen;
+    const int size = ChooseSize(shadow, isOffScreen);
+    if (size < 1)
+        return;
+    // The picture leaves room for what the blur spreads.
+    const int blur =
+        std::min(static_cast<int>(shadow.GetBlurSize() * unsigned(size) / shadow.GetMapSize()), (size - 1) / 4);
+    const float reach = _ground.shadowSize * static_cast<float>(size) / static_cast<float>(size - 2 * blur);
+    const QRTRef<QRT3DViewpoint> view = MakeView(shadow.GetDirection(), size, reach);
+    const std::vector<std::uint8_t> mask = DrawMask(*view, size, isOffScreen);
+    if (mask.empty())
+        return;
+
+    const float scale = 0.5f / reach;
+    const QRTMathVectorf right = scale * QRTMathVectorf(view->GetRightDirection()),
+                         up = scale * QRTMathVectorf(view->GetUpDirection()),
+                         towards = -scale * QRTMathVectorf(view->GetSightDirection()), middle(_ground.shadowCenter);
+    shadow.SetMatrix(QRT4x4Matrix({right.x, up.x, towards.x}, {right.y, up.y, towards.y}, {right.z, up.z, towards.z},
+                                  {-(middle * right), -(middle * up), -(middle * towards)}));
+    shadow.Update(size);
+    unsigned char* pixel = shadow.GetTexture()->GetPixelsToModify();
+    const QRTVisColor& color = shadow.GetColor();
+    for (const std::uint8_t covered : BlurMask(mask, size, shadow.GetBlurType(), blur)) {
+        *pixel++ = color.Red();
+        *pixel++ = color.Green();
+        *pixel++ = color.Blue();
+        *pixel++ = static_cast<unsigned char>(covered * color.Alpha() / 255);
+    }
+}
+
+} // namespace
+
+void DrawGroundShadows(QRTSupport& support, const QRTFrameData& frame, QRTVisInfinitePlane& ground,
+                       l_QRTVisInfiniteEnvironment& environment)
+{
+    const QRTVisInfinitePlaneUpdateData& update = frame.GetInfiniteEnvUpdateData()->ground;
+    if (!ground.UpdateShadows(update))
+        return;
+    if (!support.SetContext()) { // the next frame tries again
+        ground.SetInvalid();
+        return;
+    }
+    if (update.shadowSize > 0 && !frame.Get3DViewpointWithEffectList().IsEmpty()) {
+        ShadowPainter painter(support, frame, environment);
+        for (unsigned i = 0; QRTVisInfinitePlaneShadow* const shadow = ground.GetShadow(i); ++i)
+            painter.Draw(*shadow);
+    }
+    ground.EndUpdateShadows();
+    support.UnsetContext();
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,29 @@
+#include "environments/QRTVisInfinitePlaneShadow.h"
+
+#include "card/QRTVisTexturesStorageManager.h"
+#include "environments/QRTVisInfiniteLight.h"
+
+QRTVisInfinitePlaneShadow* QRTVisInfinitePlaneShadow::Create(const QRTVisInfiniteLight& light)
+{
+    return new QRTVisInfinitePlaneShadow(light);
+}
+
+QRTVisInfinitePlaneShadow::QRTVisInfinitePlaneShadow(const QRTVisInfiniteLight& light)
+    : _direction(light.GetDirection()),
+      _color(light.GetShadowColor()),
+      _blurType(light.GetShadowBlurType()),
+      _blurSize(light.GetShadowBlurSize()),
+      _mapSize(light.GetShadowMapSize())
+{}
+
+void QRTVisInfinitePlaneShadow::Update(int size)
+{
+    int width = 0, height = 0;
+    if (_picture)
+        _picture->GetSize(width, height);
+    if (width != size || height != size)
+        _picture = QRTInternal::InUse(new QRTTexturePixelImage(size, size, QRTPixelsRGBA));
+    else if (_picture->GetStorageID())
+        QRTVisTexturesStorageManager::sResetStorageInAllManagers(_picture->GetStorageID());
+    _isActive = true;
+}

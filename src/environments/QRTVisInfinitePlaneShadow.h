@@ -1,0 +1,38 @@
+#pragma once
+
+#include "basics/InUse.h"
+#include "basics/QRTVizBaseIUnknown.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "images/QRTTexturePixelImage.h"
+#include "looks/QRTVisColor.h"
+
+class QRTVisInfiniteLight;
+
+/// The shadow that a scene throws on the ground in one light: a picture, and where it lies.
+class QRTVisInfinitePlaneShadow : public QRTVizBaseIUnknown
+{
+public:
+    static QRTVisInfinitePlaneShadow* Create(const QRTVisInfiniteLight& light);
+
+    void Update(int size); ///< its picture will be drawn anew, with so many pixels on a side
+    int IsActivated() const { return _isActive; }
+    void Deactivate() { _isActive = false; }
+    const QRT4x4Matrix& GetMatrix() const { return _matrix; } ///< from the scene to the picture, whose middle is 0
+    void SetMatrix(const QRT4x4Matrix& matrix) { _matrix = matrix; }
+    QRTTexturePixelImage* GetTexture() const { return _picture.Get(); } ///< null before the first Update
+    const QRTMathDirectionf& GetDirection() const { return _direction; }
+    const QRTVisColor& GetColor() const { return _color; }
+    unsigned GetBlurType() const { return _blurType; }
+    unsigned GetBlurSize() const { return _blurSize; }
+    unsigned GetMapSize() const { return _mapSize; }
+
+private:
+    explicit QRTVisInfinitePlaneShadow(const QRTVisInfiniteLight& light);
+
+    const QRTMathDirectionf _direction;
+    const QRTVisColor _color;
+    const unsigned _blurType, _blurSize, _mapSize;
+    bool _isActive = false;
+    QRT4x4Matrix _matrix;
+    QRTInternal::InUse<QRTTexturePixelImage> _picture;
+};
