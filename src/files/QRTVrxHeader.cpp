@@ -70,7 +70,7 @@ void QRTVrxHeader::Measure()
     constexpr int Size = 100;
     const QRTSupport support(Size, Size, nullptr);
     QRT3DBoundingBoxRender render(support, QRTMathTransformation());
-    _rep->Draw(render, 1);
+    _rep->Draw(render, 0); // 1 would enter also what lies within the box that is known already
     _box.resize(2);
     render.GetBoundingBox(_box[0], _box[1]);
 }
