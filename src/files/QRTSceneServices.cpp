@@ -42,10 +42,7 @@ HRESULT WriteScene(QRTRep& rep, QRTStreamer& streamer, const QRTVRXSetting& sett
     const auto codec = FindCodec(&rep);
     if (!codec)
         return E_FAIL;
-    if (!setting.GetLineicFlag()) {
-        streamer.PreProcessVRX(&rep);
-        streamer.SetBEStatus(1);
-    }
+    streamer.SetBEStatus(!setting.GetLineicFlag());
     streamer.WriteChar(Tag.data(), static_cast<int>(Tag.size()));
     streamer.WriteUChar(NativeOrder);
     streamer.WriteInt(QRTDescribeVrx::GetCurrentVersion());

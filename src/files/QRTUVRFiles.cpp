@@ -67,8 +67,6 @@ HRESULT WriteScene(QRTRep& rep, QRTStreamer& streamer, QRTVizUVRStreamOptions& o
     QRTForceVrxLibraryLoading(1);
     streamer.SetUVR(&options);
     streamer.SetCompressionFlags(Forms);
-    if (!options.GetVRXSettings()->GetLineicFlag())
-        streamer.PreProcessVRX(&rep);
     if (const auto refinable = FindCodec<QRTProtocolUVRStream>(&rep))
         return refinable->Stream(streamer, options, 1);
     const auto codec = FindCodec(&rep);

@@ -192,10 +192,7 @@ Status WriteSceneGraph(QRTVRXContainer& main, const Request& request, const QRTV
     QRTStreamer* const stream = sceneGraph.GetStreamer();
     if (!stream)
         return NoSceneGraphStream;
-    if (!setting.GetLineicFlag()) {
-        stream->PreProcessVRX(request.rep);
-        stream->SetBEStatus(1);
-    }
+    stream->SetBEStatus(!setting.GetLineicFlag());
     const auto codec = FindCodec(request.rep);
     return codec && SUCCEEDED(codec->Stream(*stream, &setting, 1)) ? Written : NoSceneGraphCodec;
 }
