@@ -349,15 +349,12 @@ HRESULT QRTVizXMLStreamer::Append(const char* text, std::size_t size)
     return S_OK;
 }
 
+/// The shortest text that reads back as the same number.
 template <class Number>
 HRESULT QRTVizXMLStreamer::AppendNumber(Number value)
 {
-    constexpr int Digits = 6; // as %g has them
     char text[32];
-    if constexpr (std::is_floating_point_v<Number>)
-        return Append(text, std::to_chars(text, std::end(text), value, std::chars_format::general, Digits).ptr - text);
-    else
-        return Append(text, std::to_chars(text, std::end(text), value).ptr - text);
+    return Append(text, std::to_chars(text, std::end(text), value).ptr - text);
 }
 
 template <class Number>
@@ -527,8 +524,8 @@ HRESULT QRTVizXMLStreamer::StreamTextureArray(const float* coordinates, unsigned
     if (!coordinates || dimension > LargestDimension)
         return E_INVALIDARG;
     if (dimension == 0) // as many components as anywhere say something
-        for (std::size_t i = 0; i + 3 <= count && dimension < LargestDimension; i += 3)
-            while (dimension < LargestDimension && coordinates[i + dimension] != 0)
+        for (std::size_t i = 0; i < count; ++i)
+            while (dimension < std::min(stride, LargestDimension) && coordinates[i * stride + dimension] != 0)
                 ++dimension;
     if (found)
         *found = dimension;

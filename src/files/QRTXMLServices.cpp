@@ -281,7 +281,9 @@ QRTUnicodeString QRTVizXMLFormatString(unsigned value)
 
 QRTUnicodeString QRTVizXMLFormatString(float value)
 {
-    return QRTUnicodeString::BuildFromNum(static_cast<double>(value));
+    char text[32] = {}; // the shortest that reads back as the same number
+    std::to_chars(text, std::end(text) - 1, value);
+    return text;
 }
 
 namespace {

@@ -50,6 +50,17 @@ std::uint64_t AsWord(int value)
 
 const QRTGraphicAttributeSet NoLook(0, 255);
 
+template <class Primitive>
+const void* GetAddress(const Primitive& primitive)
+{
+    return &primitive;
+}
+template <class Primitive>
+const void* GetAddress(Primitive* primitive)
+{
+    return primitive;
+}
+
 } // namespace
 
 // --- Attributes ----------------------------------------------------------------------------------------------------------
@@ -563,55 +574,28 @@ void QRTCullingRender::Draw3DMirror(QRT3DMirrorGP& mirror)
     _elementType = stream;
 }
 
-void QRTCullingRender::Draw3DMarker(QRT3DMarkerGP& marker)
-{
-    RecordHere(Markers, &marker, QRTDrawMarker3D);
-}
-
-void QRTCullingRender::DrawQRTViz3DMarker(QRTViz3DMarker* marker)
-{
-    RecordHere(Markers, marker, QRTDrawVizMarker3D);
-}
-
-void QRTCullingRender::DrawQRTVizIndexed3DMarker(QRTVizIndexed3DMarker* marker)
-{
-    RecordHere(Surfaces, marker, QRTDrawVizIndexedMarker3D);
-}
-
-void QRTCullingRender::Draw3DLine(QRT3DLineGP& line)
-{
-    RecordHere(Lines, &line, QRTDrawLine3D);
-}
-
-void QRTCullingRender::DrawQRTViz3DLine(QRTViz3DLine* line)
-{
-    RecordHere(Lines, line, QRTDrawVizLine3D);
-}
-
-void QRTCullingRender::DrawQRTVizUV3DLine(QRTVizUV3DLine* line)
-{
-    RecordWithView(Surfaces, line, QRTDrawVizUVLine3D);
-}
-
-void QRTCullingRender::Draw3DIndexedLine(QRT3DIndexedLineGP& line)
-{
-    RecordHere(Lines, &line, QRTDrawIndexedLine3D);
-}
-
-void QRTCullingRender::Draw3DBufferedIndexedLine(QRT3DIndexedLineGPVBO& line)
-{
-    RecordHere(Lines, &line, QRTDrawBufferedIndexedLine3D);
-}
-
-void QRTCullingRender::Draw3DEdge(QRT3DEdgeGP& edge)
-{
-    RecordHere(Lines, &edge, QRTDrawEdge3D);
-}
-
-void QRTCullingRender::Draw3DBufferedEdge(QRT3DEdgeGP& edge)
-{
-    RecordHere(Lines, &edge, QRTDrawBufferedEdge3D);
-}
+// Most primitives leave a single entry: how, of which kind, under which name, and the operation that tells of it.
+// clang-format off
+#define QRT_RECORD(How, Kind, Name, Operation, Parameter)                                                                  \
+    void QRTCullingRender::Operation(Parameter primitive) { How(Kind, GetAddress(primitive), QRTDraw##Name); }
+QRT_RECORD(RecordHere,     Markers,  Marker3D,              Draw3DMarker,               QRT3DMarkerGP&)
+QRT_RECORD(RecordHere,     Markers,  VizMarker3D,           DrawQRTViz3DMarker,         QRTViz3DMarker*)
+QRT_RECORD(RecordHere,     Surfaces, VizIndexedMarker3D,    DrawQRTVizIndexed3DMarker,  QRTVizIndexed3DMarker*)
+QRT_RECORD(RecordHere,     Lines,    Line3D,                Draw3DLine,                 QRT3DLineGP&)
+QRT_RECORD(RecordHere,     Lines,    VizLine3D,             DrawQRTViz3DLine,           QRTViz3DLine*)
+QRT_RECORD(RecordWithView, Surfaces, VizUVLine3D,           DrawQRTVizUV3DLine,         QRTVizUV3DLine*)
+QRT_RECORD(RecordHere,     Lines,    IndexedLine3D,         Draw3DIndexedLine,          QRT3DIndexedLineGP&)
+QRT_RECORD(RecordHere,     Lines,    BufferedIndexedLine3D, Draw3DBufferedIndexedLine,  QRT3DIndexedLineGPVBO&)
+QRT_RECORD(RecordHere,     Lines,    Edge3D,                Draw3DEdge,                 QRT3DEdgeGP&)
+QRT_RECORD(RecordHere,     Lines,    BufferedEdge3D,        Draw3DBufferedEdge,         QRT3DEdgeGP&)
+QRT_RECORD(RecordHere,     Lines,    VizEdge3D,             DrawQRTViz3DEdge,           QRTViz3DEdge*)
+QRT_RECORD(RecordWithView, Surfaces, VizUVEdge3D,           DrawQRTVizUV3DEdge,         QRTVizUV3DEdge*)
+QRT_RECORD(RecordWithView, Surfaces, VizUVFace3D,           DrawQRTVizUV3DFace,         QRTVizUV3DFace*)
+QRT_RECORD(RecordWithView, Surfaces, PrimitiveSet,          DrawPrimitiveSet,           QRTVizPrimitiveSet*)
+QRT_RECORD(RecordWithView, Dynamic,  Dynamic,               DrawDynamicGP,              QRTDynamicGP&)
+QRT_RECORD(RecordWithView, Dynamic,  VizDynamic,            DrawQRTVizDynamicPrimitive, QRTVizDynamicPrimitive&)
+#undef QRT_RECORD
+// clang-format on
 
 void QRTCullingRender::Draw3DEdges(QRT3DEdgeGP** edges, int count, int)
 {
@@ -619,36 +603,6 @@ void QRTCullingRender::Draw3DEdges(QRT3DEdgeGP** edges, int count, int)
         return;
     _displayList->SetAttribute(_elementType, _recordedAttribute);
     _displayList->AddGeometries(_elementType, edges, count, QRTDrawEdge3D);
-}
-
-void QRTCullingRender::DrawQRTViz3DEdge(QRTViz3DEdge* edge)
-{
-    RecordHere(Lines, edge, QRTDrawVizEdge3D);
-}
-
-void QRTCullingRender::DrawQRTVizUV3DEdge(QRTVizUV3DEdge* edge)
-{
-    RecordWithView(Surfaces, edge, QRTDrawVizUVEdge3D);
-}
-
-void QRTCullingRender::DrawQRTVizUV3DFace(QRTVizUV3DFace* face)
-{
-    RecordWithView(Surfaces, face, QRTDrawVizUVFace3D);
-}
-
-void QRTCullingRender::DrawPrimitiveSet(QRTVizPrimitiveSet* set)
-{
-    RecordWithView(Surfaces, set, QRTDrawPrimitiveSet);
-}
-
-void QRTCullingRender::DrawDynamicGP(QRTDynamicGP& primitive)
-{
-    RecordWithView(Dynamic, &primitive, QRTDrawDynamic);
-}
-
-void QRTCullingRender::DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive)
-{
-    RecordWithView(Dynamic, &primitive, QRTDrawVizDynamic);
 }
 
 void QRTCullingRender::DrawLightSource(QRT3DLightSourceGP& light)
