@@ -1,0 +1,34 @@
+#pragma once
+
+#include "basics/list.h"
+
+#include <memory>
+
+class QRTVisHLREdge;
+class QRTVisHLRTesselEdge;
+class QRTVisHLRTriangle;
+
+/// A face of a hidden-line body. It owns its triangles.
+class QRTVisHLRFace
+{
+public:
+    QRTVisHLRFace() = default;
+    QRTVisHLRFace(const QRTVisHLRFace&) = delete;
+    QRTVisHLRFace& operator=(const QRTVisHLRFace&) = delete;
+    virtual ~QRTVisHLRFace();
+
+    void AddEdge(QRTVisHLREdge* edge) { _edges->AppendIfAbsent(edge); }
+    ::list<QRTVisHLREdge>* GetEdges() { return _edges.get(); }
+    void SetEdges(::list<QRTVisHLREdge>* edges) { _edges.reset(edges); } ///< takes the list over
+    void AddTesselEdge(QRTVisHLRTesselEdge* edge) { _tesselEdges.Append(edge); }
+    ::list<QRTVisHLRTesselEdge>* GetTesselEdges() { return &_tesselEdges; }
+    ::list<QRTVisHLRTriangle>* GetTriangles() { return _triangles.get(); } ///< null before they are set
+    void SetTriangles(::list<QRTVisHLRTriangle>* triangles);               ///< takes list and triangles over
+
+private:
+    void EndTriangles();
+
+    std::unique_ptr<::list<QRTVisHLRTriangle>> _triangles;
+    std::unique_ptr<::list<QRTVisHLREdge>> _edges = std::make_unique<::list<QRTVisHLREdge>>();
+    ::list<QRTVisHLRTesselEdge> _tesselEdges;
+};
