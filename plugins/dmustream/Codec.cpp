@@ -3,7 +3,9 @@
 #include "basics/QRTVizBaseCodeExtensionID.h"
 #include "files/SceneProtocols.h"
 #include "foundation/QRTRep.h"
+#include "system/As.h"
 #include "tessellation/QRTVRXRep.h"
+#include "tessellation/QRTVizSurfacicRepProxy.h"
 
 #include <memory>
 
@@ -31,9 +33,11 @@ public:
         WriteScene(streamer, setting, *rep, withCode != 0);
         return S_OK;
     }
+    /// Given a light form, it comes back as the whole body.
     HRESULT UnStream(QRTStreamer& streamer, void*& read) override
     {
-        QRTRep* const rep = ReadScene(streamer, GetID()->GetImplId());
+        const auto* const lightForm = read ? As<QRTVizSurfacicRepProxy>(static_cast<QRTRep*>(read)) : nullptr;
+        QRTRep* const rep = lightForm ? ReadBody(streamer, *lightForm) : ReadScene(streamer, GetID()->GetImplId());
         read = rep;
         return rep ? S_OK : E_FAIL;
     }

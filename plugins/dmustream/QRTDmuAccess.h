@@ -30,20 +30,40 @@ class QRTDescribeVrx;
 class QRTMonoWireRep;
 class QRTRoundRep;
 class QRTSurfacicRep;
+class QRTVizSurfacicRepProxy;
 class QRTVizVertexBufferRep;
 class QRTVizVoxelRep;
 class QRTVrxHeader;
+
+namespace QRTInternal {
+
+/// The few triangles that stand for a large body.
+struct LightForm
+{
+    QRTGraphicAttributeSet look;
+    float sag = 0;
+    std::vector<float> points, normals;
+    std::vector<std::uint32_t> places; ///< of vertices, in both arrays
+};
+
+} // namespace QRTInternal
 
 /// The one friend of the classes whose fields stand in files.
 class QRTDmuAccess
 {
     using Fields = QRTInternal::Fields;
+    using LightForm = QRTInternal::LightForm;
     using PrimitiveFields = QRTInternal::PrimitiveFields;
     using RepFields = QRTInternal::RepFields;
 
 public:
     static void TakeCommon(RepFields&, QRTRep&); ///< what every rep has
     static void TakeBody(PrimitiveFields&, QRTSurfacicRep&, bool withEdges = true, bool withIsos = true);
+
+    static bool MakeLightForm(const QRTSurfacicRep&, LightForm&); ///< false: the body is light itself
+    static void TakeLightForm(Fields&, LightForm&);
+    static void Show(QRTVizSurfacicRepProxy&, const LightForm&);
+    static void TakeOver(QRTSurfacicRep&, const QRTVizSurfacicRepProxy&);
 
     static void TakeHeader(Fields&, QRTVrxHeader&);
     static void TakeLight(Fields&, QRT3DLightSourceRep&);

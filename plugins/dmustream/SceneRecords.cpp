@@ -14,6 +14,7 @@
 #include "system/QRTRef.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
+#include "tessellation/QRTVizSurfacicRepProxy.h"
 
 #include <algorithm>
 #include <memory>
@@ -31,6 +32,10 @@ constexpr std::uint64_t MostParts = 100'000'000; ///< placed, so counted once fo
 
 /// What children stand as. A definition is no child: it comes before the first places that
 /// show it.
+enum Dimension : unsigned char { In2D, In3D, LargeBody }; ///< a large body has a light form too
+constexpr std::string_view LargeClass = "QRTSurfacicRep";
+constexpr int EntrySize = 2 * sizeof(std::uint32_t);
+
 enum ChildKind : unsigned char { Record, NewShared, KnownShared, Definition, Places };
 
 void Tell(const std::string& text)
@@ -66,7 +71,9 @@ public:
         : RepFields(streamer, Write),
           _setting(setting ? *setting : QRTVRXSetting(int{QRTVRXSetting::Usual})),
           _materialRecords(streamer, "Materials"),
-          _bodyRecords(streamer, "Bodies")
+          _bodyRecords(streamer, "Bodies"),
+          _lightForms(streamer, "Level0"),
+          _entries(streamer.GetContainer() ? streamer.CreateStreamer("SurfacicReps") : nullptr)
     {}
 
     /// Where scenes keep bodies that can be refined, whoever codes these comes first.
@@ -88,11 +95,16 @@ public:
         if (withCode)
             streamer.WriteUChar(shape.code);
         streamer.WriteUChar(Form);
-        streamer.WriteUChar(rep.IsA3DRep() != 0);
+        LightForm lightForm;
+        const bool isLarge = _entries && shape.repClass && shape.repClass->name == LargeClass &&
+                             QRTDmuAccess::MakeLightForm(static_cast<QRTSurfacicRep&>(rep), lightForm);
+        streamer.WriteUChar(isLarge ? LargeBody : rep.IsA3DRep() ? In3D : In2D);
         const int place = static_cast<int>(streamer.GetCurrentPosition());
         streamer.WriteInt(0, 1);
         const unsigned begin = streamer.GetCurrentPosition();
         QRTDmuAccess::TakeCommon(*this, rep);
+        if (isLarge)
+            WriteLightForm(lightForm);
         if (shape.repClass)
             shape.repClass->take(*this, rep);
         else
@@ -130,10 +142,13 @@ public:
     {
         std::uint32_t number = ++_bodyCount;
         (*this)(number);
-        _bodyRecords.Write([&](QRTStreamer& stream) {
+        const Section::Place place = _bodyRecords.Write([&](QRTStreamer& stream) {
             PrimitiveFields fields(stream, Write);
             QRTDmuAccess::TakeBody(fields, body, Wants(QRTVRXSetting::Edges), !Wants(QRTVRXSetting::NoIsopars));
         });
+        if (_entries)
+            for (const std::uint32_t value : {place.stream, place.position})
+                _entries->WriteULong(value);
     }
     bool Wants(QRTVRXSetting::Flag flag) const override { return _setting.Has(flag); }
 
@@ -196,6 +211,16 @@ private:
             return Wants(QRTVRXSetting::Axis);
         GetStreamer().PreProcessVRX(&rep);
         return GetStreamer().RepToSave(&rep) != NoWires;
+    }
+
+    void WriteLightForm(LightForm& form)
+    {
+        std::uint32_t number = ++_lightFormCount;
+        (*this)(number);
+        _lightForms.Write([&](QRTStreamer& stream) {
+            Fields fields(stream, Write);
+            QRTDmuAccess::TakeLightForm(fields, form);
+        });
     }
 
     void WritePieces(QRTRep& rep)
@@ -298,11 +323,12 @@ private:
     void WriteKind(ChildKind kind) { GetStreamer().WriteUChar(kind); }
 
     const QRTVRXSetting _setting;
-    Section _materialRecords, _bodyRecords;
+    Section _materialRecords, _bodyRecords, _lightForms;
+    QRTStreamer* const _entries; ///< null: there are no streams beside this one
     std::unordered_map<const QRTMetaClass*, Shape> _shapes;
     std::unordered_map<const QRTGraphicMaterial*, std::uint32_t> _materials;
     std::unordered_map<const QRTRep*, std::uint32_t> _shared;
-    std::uint32_t _bodyCount = 0;
+    std::uint32_t _bodyCount = 0, _lightFormCount = 0;
     int _depth = 0;
     bool _hasLeftOut = false;
 };
@@ -313,7 +339,10 @@ class Reader final : public RepFields
 {
 public:
     explicit Reader(QRTStreamer& streamer)
-        : RepFields(streamer, Read), _materialRecords(streamer, "Materials"), _bodyRecords(streamer, "Bodies")
+        : RepFields(streamer, Read),
+          _materialRecords(streamer, "Materials"),
+          _bodyRecords(streamer, "Bodies"),
+          _lightForms(streamer, "Level0")
     {}
     ~Reader() override
     {
@@ -332,17 +361,18 @@ public:
     QRTRep* ReadRecord(const RepClass* repClass, std::uint64_t& parts)
     {
         QRTStreamer& streamer = GetStreamer();
-        unsigned char form = 0;
-        bool is3D = false;
+        unsigned char form = 0, dimension = In2D;
         int size = -1;
-        (*this)(form, is3D);
+        (*this)(form, dimension);
         streamer.ReadInt(size);
         if (++_depth > MostLevels || size < 0 || !streamer.HasBytes(size)) {
             streamer.SetCorrupted();
             return nullptr;
         }
         const unsigned end = streamer.GetCurrentPosition() + static_cast<unsigned>(size);
-        QRTRep* rep = form == Form && repClass ? repClass->make() : nullptr;
+        const bool is3D = dimension != In2D, isLarge = dimension == LargeBody;
+        const bool isLight = isLarge && streamer.LightSceneGraph() && form == Form;
+        QRTRep* rep = isLight ? new QRTVizSurfacicRepProxy : form == Form&& repClass ? repClass->make() : nullptr;
         if (rep && (rep->IsA3DRep() != 0) != is3D) {
             rep->Destroy();
             streamer.SetCorrupted();
@@ -353,7 +383,12 @@ public:
             rep = is3D ? static_cast<QRTRep*>(new QRT3DBagRep) : new QRT2DBagRep;
         if (form == Form)
             QRTDmuAccess::TakeCommon(*this, *rep);
-        if (isKnown)
+        std::uint32_t lightForm = 0;
+        if (isLarge)
+            (*this)(lightForm);
+        if (isLight)
+            ReadLightForm(static_cast<QRTVizSurfacicRepProxy&>(*rep), lightForm);
+        else if (isKnown)
             repClass->take(*this, *rep);
         if (streamer.GetCurrentPosition() > end || (isKnown && streamer.GetCurrentPosition() != end))
             streamer.SetCorrupted();
@@ -406,6 +441,20 @@ private:
         std::uint64_t parts = 0;
         bool hasNumber = false; ///< others may name it
     };
+
+    void ReadLightForm(QRTVizSurfacicRepProxy& rep, std::uint32_t number)
+    {
+        std::uint32_t body = 0;
+        (*this)(body);
+        rep.SetRepPosInStreamer(static_cast<int>(EntrySize * (body - 1)));
+        _lightForms.Read(number, [&](QRTStreamer& stream) {
+            LightForm form;
+            Fields fields(stream, Read);
+            QRTDmuAccess::TakeLightForm(fields, form);
+            if (!stream.IsCorrupted())
+                QRTDmuAccess::Show(rep, form);
+        });
+    }
 
     QRTRep* ReadWithCode(std::uint64_t& parts)
     {
@@ -519,7 +568,7 @@ private:
         return std::min(places.size(), most);
     }
 
-    Section _materialRecords, _bodyRecords;
+    Section _materialRecords, _bodyRecords, _lightForms;
     std::unordered_map<std::uint32_t, QRTGraphicMaterial*> _materials;
     std::unordered_map<std::uint32_t, Shared> _shared;
     const RepClass* _classes[256] = {};
@@ -538,6 +587,30 @@ QRTRep* ReadScene(QRTStreamer& streamer, const char* className)
 {
     std::uint64_t parts = 0;
     return Reader(streamer).ReadRecord(FindRepClass(className), parts);
+}
+
+QRTRep* ReadBody(QRTStreamer& entries, const QRTVizSurfacicRepProxy& lightForm)
+{
+    Section::Place place;
+    entries.ReadULong(place.stream);
+    entries.ReadULong(place.position);
+    if (entries.IsCorrupted())
+        return nullptr;
+    Section bodies(entries, "Bodies");
+    bodies.GoTo(place);
+    auto* body = QRTSurfacicRep::CreateRep();
+    bool isWhole = false;
+    bodies.Read(1, [&](QRTStreamer& stream) {
+        PrimitiveFields fields(stream, Fields::Read);
+        QRTDmuAccess::TakeBody(fields, *body);
+        isWhole = !stream.IsCorrupted();
+    });
+    if (isWhole) {
+        QRTDmuAccess::TakeOver(*body, lightForm);
+        return body;
+    }
+    body->Destroy();
+    return nullptr;
 }
 
 } // namespace QRTInternal

@@ -3,12 +3,13 @@
 class QRTRep;
 class QRTStreamer;
 class QRTVRXSetting;
+class QRTVizSurfacicRepProxy;
 
 namespace QRTInternal {
 
 // The record of a rep with all that hangs below it:
 //
-//     code u8 · form u8 · whether it is 3D u8 · size · fields of all reps · fields of its class · children
+//     code u8 · form u8 · dimension u8 · size · fields of all reps · fields of its class · children
 //
 // Children are counted. Each is its record, or for a rep that was met with several parents a number; the record follows
 // where the number is met first. So numbers always lead backwards. In the same way materials have numbers, and the geometry
@@ -16,10 +17,16 @@ namespace QRTInternal {
 //
 // Materials and bodies stand in streams of their own where there is a container, else in this one.
 
+// "SurfacicReps" says where each body stands, 8 bytes each: light forms keep the place of that entry. The light forms of
+// large bodies have a stream of their own, so that all of them are read in one go.
+
 /// Throws QRTResourceError when the reps hang too deep below each other.
 void WriteScene(QRTStreamer& streamer, const QRTVRXSetting* setting, QRTRep& rep, bool withCode);
 
 /// The caller's. The code before the record is read already. Damage marks the stream; null: nothing is left.
 QRTRep* ReadScene(QRTStreamer& streamer, const char* className);
+
+/// The whole body for a light form, from the entry at which the stream stands. The caller's; null: damaged.
+QRTRep* ReadBody(QRTStreamer& entries, const QRTVizSurfacicRepProxy& lightForm);
 
 } // namespace QRTInternal

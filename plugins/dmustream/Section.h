@@ -14,8 +14,14 @@ class Section
 public:
     Section(QRTStreamer& tree, const char* name) : _tree(tree), _name(name) {}
 
+    /// Where a record stands: in which of the streams, and where in it.
+    struct Place
+    {
+        std::uint32_t stream = 0, position = 0;
+    };
+
     template <class Action>
-    void Write(Action write)
+    Place Write(Action write)
     {
         QRTStreamer& stream = Open();
         const int place = static_cast<int>(stream.GetCurrentPosition());
@@ -24,6 +30,16 @@ public:
         write(stream);
         stream.WriteIntAt(static_cast<int>(stream.GetCurrentPosition() - begin), place);
         ++_count;
+        return {static_cast<std::uint32_t>(_streamCount - 1), static_cast<std::uint32_t>(place)};
+    }
+
+    /// The next record to be read is the one there.
+    void GoTo(const Place& place)
+    {
+        _streamCount = static_cast<int>(place.stream);
+        _stream = nullptr;
+        _count = 0;
+        Open().SetCurrentPosition(place.position);
     }
 
     /// False: there is no such record.

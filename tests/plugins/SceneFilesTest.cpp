@@ -3,10 +3,16 @@
 #include "Sandbox.h"
 #include "Scenes.h"
 #include "files/QRTReadVrx.h"
+#include "files/QRTVRXContainer.h"
 #include "files/QRTVrxHeader.h"
 #include "files/QRTWriteVrx.h"
+#include "files/SceneProtocols.h"
+#include "primitives3d/compact/QRTVizPrimitiveSet.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "streams/QRTStreamer.h"
 #include "system/QRTRef.h"
+#include "system/QRTStorage.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gmock/gmock.h>
@@ -84,6 +90,47 @@ TEST_F(SceneFiles, OfOlderVersionsAreWrittenAndRead)
         ASSERT_TRUE(read) << version;
         EXPECT_EQ(Describe(*read), Describe(*scene));
     }
+}
+
+TEST_F(SceneFiles, ShowLargeBodiesBeforeTheyAreRead)
+{
+    auto* const large = MakeCylinder(500, false);
+    large->SetLayerNumber(7);
+    large->SetBoundingElement({{0, 0, 10}, 15, 0});
+    const OwnRep scene(MakeBag({large, MakeCylinder(8, false)}));
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+
+    QRTStorage* storage = nullptr;
+    QRTStorage::OpenRootStg(path.c_str(), 0, storage);
+    QRTVRXContainer root("MAIN", storage, QRTVrxRead | QRTVrxInMemory);
+    QRTVRXContainer* const container = root.GetChildContainer("SceneGraph");
+    QRTStreamer& streamer = *container->GetStreamer();
+    streamer.SetLightSceneGraph(1);
+    const auto read = [](const char* className, QRTStreamer& from, void* rep = nullptr) {
+        const auto codec = QRTRef<QRTProtocolDmuStream>::Take(static_cast<QRTProtocolDmuStream*>(
+            QRTVizBaseCodeExtension::GetExt(QRTProtocolDmuStream::ClassID(), className)));
+        codec->UnStream(from, rep);
+        EXPECT_FALSE(from.IsCorrupted());
+        return OwnRep(static_cast<QRTRep*>(rep));
+    };
+    unsigned char code;
+    streamer.ReadUChar(code);
+    const OwnRep light = read("QRT3DBagRep", streamer);
+    ASSERT_EQ(Describe(*light), "QRT3DBagRep(QRTVizSurfacicRepProxy QRTSurfacicRep )");
+    auto& lightForm = static_cast<QRTVizSurfacicRepProxy&>(*(*light->GetChildren())[0]);
+    ASSERT_EQ(lightForm.GetNbSets(), 1u);
+    EXPECT_EQ(lightForm.GetSet(0u)->GetGeomType(), QRTVizFaces);
+    EXPECT_GT(lightForm.GetVertexBuffer()->GetNumberOfVertices(), 20u);
+    EXPECT_LT(lightForm.GetVertexBuffer()->GetNumberOfVertices(), 300u);
+    EXPECT_GT(lightForm.GetSag(), 0);
+
+    QRTStreamer& entries = *container->GetStreamer("SurfacicReps");
+    entries.SetCurrentPosition(static_cast<unsigned>(lightForm.GetRepPosInStreamer()));
+    const OwnRep whole = read("QRTSurfacicRep", entries, static_cast<QRTRep*>(&lightForm));
+    ASSERT_TRUE(whole);
+    EXPECT_EQ(static_cast<QRTSurfacicRep&>(*whole).GetNumberOfVertices(), large->GetNumberOfVertices());
+    EXPECT_EQ(whole->GetLayerNumber(), 7);
+    EXPECT_FLOAT_EQ(static_cast<QRT3DRep&>(*whole).GetBoundingElement().GetRadius(), 15);
 }
 
 TEST_F(SceneFiles, DoNotGrowFromSaveToSave)
