@@ -128,7 +128,7 @@ bool QRT2DGeometricTextGP::HasPictures() const
 
 bool QRT2DGeometricTextGP::HasPlainLetters() const
 {
-    return _font && _font->GetKind() != QRTFontTypeStroke && QRTFont::sTextFill != 0 && !_background &&
+    return _font && (_font->GetKind() == QRTFontTypeStroke || QRTFont::sTextFill != 0) && !_background &&
            !HasPictures() && GetForce() == Force::Nothing;
 }
 

@@ -9,10 +9,19 @@
 
 namespace QRTInternal {
 
+namespace {
+
+/// Where records gather: room that has grown once serves the next page too, and pages keep no more than they need.
+thread_local std::vector<QRTSheetRecord> spareRoom;
+
+} // namespace
+
 SheetRecorder::SheetRecorder(const QRTSupport& support, float toleranceScale, QRTSheetPage& page)
     : QRTRender(support), _page(page)
 {
     _toleranceScale = toleranceScale;
+    _page.records.swap(spareRoom);
+    _page.records.clear();
 }
 
 void SheetRecorder::SetGroup(const QRTSheetPage::Group& group)
@@ -145,6 +154,10 @@ void SheetRecorder::Finish()
         add(left - highest, bottom - highest);
         add(right + highest, top + highest);
     }
+    std::vector<QRTSheetRecord> room(_page.records.begin(), _page.records.end());
+    _page.records.swap(room);
+    if (constexpr std::size_t LargestRoom = 1 << 18; room.capacity() <= LargestRoom)
+        spareRoom.swap(room);
     if (_page.records.empty())
         return;
     _page.box = QRT2DBoundingBox(xMin, yMin, QRTSheetPage::ReachOfLines);

@@ -118,11 +118,13 @@ void PutLetter(int frame, vec2 origin, int start, int style, int vertex)
         vec2 side = vec2(i == 0 ? size.x : 0, i == 1 ? size.y : 0);
         pixels[i] = distance(GetPixel(foot), GetPixel(projection * vec4(GetEye(frame, origin + toPlane * side), 1)));
     }
-    vec2 margin = 1.5 * size / max(pixels, vec2(1e-6));
+    float width = text.y == 0 ? max(uintBitsToFloat(point.look.y), 1) : 1;       // of strokes that stand for themselves
+    vec2 margin = (width * 0.5 + 1) * size / max(pixels, vec2(1e-6));
     point.place = mix(box.xy - margin, box.zw + margin, vec2(vertex & 1, vertex >> 1));
     point.eye = GetEye(frame, origin + toPlane * point.place);
     gl_Position = projection * vec4(point.eye, 1);
     point.before = float(start);
+    point.middle.x = width;
 }
 
 void main()
@@ -217,12 +219,19 @@ bool IsOfLetter(int start)               // a ray to the right crosses its outli
     return winding != 0;
 }
 
-bool IsOfStrokes(int start, mat2 toPixels)       // thin lines, as those above
+bool IsOfStrokes(int start, mat2 toPixels)       // lines as those above, with round ends
 {
+    float width = point.middle.x;
     ivec2 edges = ivec2(texelFetch(shapes, start + 1 + LetterBands / 2).xy);
     for (int i = 0; i < edges.y; ++i) {
         vec4 edge = texelFetch(shapes, start + edges.x + i);
         vec2 a = toPixels * (edge.xy - point.place), b = toPixels * (edge.zw - point.place), way = b - a;
+        if (width >= 1.5) {
+            float far = dot(way, way);
+            if (length(a + way * (far > 0 ? clamp(-dot(a, way) / far, 0, 1) : 0)) <= width * 0.5)
+                return true;
+            continue;
+        }
         if (abs(way.x) * 1.001 < abs(way.y)) {
             a = a.yx;
             b = b.yx;
