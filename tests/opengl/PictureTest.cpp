@@ -1,6 +1,9 @@
 #include "Boxes.h"
 
+#include "files/QRTReadVrx.h"
+#include "files/QRTWriteVrx.h"
 #include "images/QRTPixelImage.h"
+#include "plugins/Scenes.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisPrintSupport.h"
@@ -108,4 +111,33 @@ TEST_F(PicturesOfAViewer, FillImagesOfTheCaller)
     }
     EXPECT_FALSE(printer.GeneratePicture(GetSupport(), nullptr));
     EXPECT_EQ(printer.GeneratePicture(GetSupport(), 0u, 100u), nullptr);
+}
+
+TEST_F(PicturesOfAViewer, LookAlikeOnceTheirSceneWasSaved)
+{
+    viewer->RemoveRep(scene);
+    QRTVisPrintSupport printer;
+    const auto takePicture = [&](QRTRep& rep) {
+        viewer->AddRep(static_cast<QRT3DRep*>(&rep));
+        viewer->Reframe();
+        auto picture = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 900u, 700u));
+        viewer->RemoveRep(static_cast<QRT3DRep*>(&rep));
+        return picture;
+    };
+    const OwnRep everything(MakeEverything3D(1)), original(MakeBag({}));
+    for (QRTRep* const child : *everything->GetChildren()) {
+        auto* const place = MakeBag({child});
+        const int i = original->GetChildren()->Size();
+        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf{30.f * (i % 4), 30.f * (i / 4), 0}));
+        original->AddChild(*place);
+    }
+    void* bytes = nullptr;
+    int size = 0;
+    ASSERT_EQ(QRTWriteVrx(original.get(), bytes, size, QRTVrxUsual), 0u);
+    const OwnRep read(QRTReadVrx(bytes, size));
+    std::free(bytes);
+    ASSERT_TRUE(read);
+    const auto empty = takePicture(*OwnRep(MakeBag({}))), before = takePicture(*original), after = takePicture(*read);
+    EXPECT_GT(CountDifferences(*before, *empty), 20'000);
+    EXPECT_EQ(CountDifferences(*before, *after), 0);
 }

@@ -50,6 +50,13 @@ inline QRT3DBagRep* MakeBag(std::initializer_list<QRTRep*> children)
     return bag;
 }
 
+inline QRTSurfacicRep* MakeBody(int sideCount)
+{
+    auto* const body = MakeCylinder(sideCount, false);
+    body->SetBoundingElement({{0, 0, Height / 2}, 15, 0});
+    return body;
+}
+
 inline QRT3DBagRep* MakeEverything3D(float scale = 0.25f)
 {
     const QRTMathPointf a{0, 0, 0}, b{10, 20, 30};
@@ -77,12 +84,12 @@ inline QRT3DBagRep* MakeEverything3D(float scale = 0.25f)
     custom->SetLayerNumber(12);
     custom->SetGeometricModelId(4711);
     auto* const proxy = QRTVizSurfacicRepProxy::CreateRep();
-    auto* const source = MakeCylinder(12, false);
+    auto* const source = MakeBody(12);
     proxy->BuildFrom(source, 1);
     source->Destroy();
 
     auto* const places = MakeBag({});
-    auto* const shape = MakeCylinder(8, false);
+    auto* const shape = MakeBody(8);
     for (int i = 0; i < 5; ++i) {
         auto* const placed = MakeBag({shape});
         placed->SetMatrix(place);
@@ -102,7 +109,7 @@ inline QRT3DBagRep* MakeEverything3D(float scale = 0.25f)
         scaled,
         custom,
         proxy,
-        MakeCylinder(16, false),
+        MakeBody(16),
         QRT3DAxisRep::CreateRep(place, 10, 2),
         new QRT3DCylinderRep(a, b, 3),
         QRT3DArcEllipseRep::CreateRep(a, {0, 0, 1}, 5, 3, {1, 0, 0}, 0, 2, 0),
