@@ -1,0 +1,153 @@
+// Makes the images that surround ambiances: surroundings FOLDER. Build and run it after a change here, and keep the images:
+//   g++ -std=c++20 -O2 -Isrc -Iplatform tools/surroundings/surroundings.cpp -Lbuild/checked/lib -lQRTViz -lQRTPlatform …
+
+#include "images/QRTPixelImage.h"
+#include "mathematics/QRTMathConstants.h"
+#include "mathematics/QRTMathVector.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstdio>
+#include <functional>
+#include <string>
+
+namespace {
+
+using Vector = QRTMathVector; // directions, and colours from 0 to 1
+
+double Mix(double a, double b, double share)
+{
+    return a + (b - a) * share;
+}
+
+Vector Mix(const Vector& a, const Vector& b, double share)
+{
+    return a + share * (b - a);
+}
+
+double Smooth(double from, double to, double value)
+{
+    const double part = std::clamp((value - from) / (to - from), 0., 1.);
+    return part * part * (3 - 2 * part);
+}
+
+/// Of a point of a lattice, 0 … 1.
+double GetNoise(int x, int y, int seed)
+{
+    std::uint32_t value =
+        std::uint32_t(x) * 374761393u + std::uint32_t(y) * 668265263u + std::uint32_t(seed) * 974634777u;
+    value = (value ^ value >> 13) * 1274126177u;
+    return ((value ^ value >> 16) & 0xFFFFFF) / double(0xFFFFFF);
+}
+
+/// Smooth between the points; several sizes on top of each other. It repeats after `period` in x, if that isn't 0.
+double GetClouds(double x, double y, int seed, int octaves, int period = 0)
+{
+    double sum = 0, weight = 0.5;
+    for (int i = 0; i < octaves; ++i, x *= 2, y *= 2, weight /= 2, period *= 2) {
+        const int left = int(std::floor(x)), low = int(std::floor(y));
+        const auto get = [&](int dx, int dy) {
+            const int column = period ? ((left + dx) % period + period) % period : left + dx;
+            return GetNoise(column, low + dy, seed + i);
+        };
+        const double u = Smooth(0, 1, x - left), v = Smooth(0, 1, y - low);
+        sum += weight * Mix(Mix(get(0, 0), get(1, 0), u), Mix(get(0, 1), get(1, 1), u), v);
+    }
+    return sum;
+}
+
+struct Landscape
+{
+    Vector zenith, horizon, haze, meadow;
+    double clouds; // how much of the sky they cover
+
+    /// Hills stand in the haze, the farther ones paler.
+    Vector operator()(const Vector& direction) const
+    {
+        const Vector sun = Vector(-1, -1, 0.97) / Vector(-1, -1, 0.97).Length();
+        const double height = std::asin(std::clamp(direction.z, -1., 1.)) * 2 / QRTPI; // -1 … 1
+        Vector color = Mix(horizon, zenith, std::pow(std::max(height, 0.), 0.55));
+        if (direction.z > 0.02) {
+            const double x = direction.x / direction.z, y = direction.y / direction.z;
+            const double cloud = GetClouds(0.9 * x + 11, 0.9 * y + 7, 3, 6);
+            const double cover = Smooth(1 - clouds, 1.1 - clouds / 2, cloud) * Smooth(0.02, 0.25, direction.z);
+            color = Mix(color, Mix(Vector(1, 1, 1), horizon, 0.25), 0.85 * cover);
+        }
+        const double glow = std::pow(std::max(direction * sun, 0.), 24);
+        color = Mix(color, Vector(1, 0.98, 0.9), 0.6 * glow);
+        const double around = std::atan2(direction.y, direction.x) / (2 * QRTPI) + 0.5; // 0 … 1
+        for (int ridge = 0; ridge < 3; ++ridge) {
+            const int count = 6 + 5 * ridge;
+            const double top = (0.075 - 0.022 * ridge) * (0.35 + GetClouds(around * count, 0, 20 + ridge, 5, count));
+            const Vector hill = Mix(haze, meadow, 0.25 + 0.25 * ridge);
+            color = Mix(color, hill, Smooth(top + 0.002, top - 0.002, height));
+        }
+        const double mist = std::exp(-std::max(height, 0.) / 0.014); // the ground of an ambiance begins in it
+        return Mix(Mix(color, haze, mist), Mix(haze, meadow, 0.5), Smooth(-0.02, -0.3, height));
+    }
+};
+
+/// A bright room without corners, with a soft light above.
+Vector GetStudio(const Vector& direction)
+{
+    const double height = direction.z / std::max({std::abs(direction.x), std::abs(direction.y), std::abs(direction.z)});
+    const double x = direction.x / std::max(std::abs(direction.z), 1e-9),
+                 y = direction.y / std::max(std::abs(direction.z), 1e-9);
+    const Vector wall = Mix(Vector(0.52, 0.58, 0.65), Vector(0.78, 0.83, 0.88), Smooth(-1, 1, height));
+    if (height < 1 || direction.z < 0)
+        return wall;
+    const double lamp = Smooth(0.62, 0.5, std::abs(x)) * Smooth(0.62, 0.5, std::abs(y));
+    return Mix(wall, Vector(1, 1, 1), lamp);
+}
+
+/// The direction in which a pixel of a face lies. Faces meet in the middle of their outermost pixels.
+Vector GetDirection(int face, double u, double v)
+{
+    const Vector directions[] = {{v, u, 1}, {u, v, -1}, {-1, u, v}, {1, -u, v}, {u, 1, v}, {-u, -1, v}};
+    return directions[face] / directions[face].Length();
+}
+
+bool Write(const std::string& path, const char* format, int size, int face,
+           const std::function<Vector(const Vector&)>& get)
+{
+    auto* const image = new QRTPixelImage(size, size, QRTPixelsRGB);
+    unsigned char* pixel = image->GetPixelsToModify();
+    const auto place = [size](double i) { return 2 * i / (size - 1) - 1; };
+    for (int row = 0; row < size; ++row)
+        for (int column = 0; column < size; ++column) {
+            Vector color;
+            for (const double dy : {-0.25, 0.25})
+                for (const double dx : {-0.25, 0.25})
+                    color += 0.25 * get(GetDirection(face, place(column + dx), place(row + dy)));
+            for (int i = 0; i < 3; ++i)
+                *pixel++ = static_cast<unsigned char>(std::clamp(color[i], 0., 1.) * 255 + 0.5);
+        }
+    const bool isWritten = image->WriteToFile(format, path.c_str()) == 0;
+    image->Release();
+    std::printf("%s %s\n", isWritten ? "wrote" : "FAILED", path.c_str());
+    return isWritten;
+}
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    const std::string folder = std::string(count > 1 ? arguments[1] : ".") + '/';
+    const Landscape summer{{0.23, 0.45, 0.80}, {0.80, 0.89, 0.97}, {0.85, 0.87, 0.97}, {0.50, 0.60, 0.45}, 0.55};
+    const Landscape evening{{0.20, 0.33, 0.58}, {0.95, 0.80, 0.64}, {0.80, 0.68, 0.58}, {0.34, 0.29, 0.24}, 0.45};
+    constexpr int Size = 512, SmallSize = 256;
+    bool isDone = true;
+
+    const int numbers[] = {5, 6, 1, 3, 2, 4}; // of top, bottom, front, back, right, left
+    const char* const names[] = {"top", "bottom", "front", "back", "right", "left"};
+    for (int face = 0; face < 6; ++face) {
+        isDone &= Write(folder + "VisInfiniteBackground" + std::to_string(numbers[face]) + ".jpg", "JPEG", Size, face,
+                        summer);
+        isDone &= Write(folder + "Playground_" + names[face] + ".png", "PNG", SmallSize, face, evening);
+    }
+    const char* const walls[] = {"top", "bottom", "near"};
+    for (int face = 0; face < 3; ++face)
+        isDone &= Write(folder + "CrystalLab_" + walls[face] + ".jpg", "JPEG", SmallSize, face, GetStudio);
+    return isDone ? 0 : 1;
+}
