@@ -292,6 +292,18 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
                         normals.push_back(k == 3 ? disc.colours[4 * i + 3] : side * up[k] / length * 0.5f + 0.5f);
                 disc.colours = normals.data();
             }
+            std::vector<float> coordinates;
+            if (const QRTGraphicMaterial* const material = showsNormal ? nullptr : plane.GetPlaneMaterial();
+                material && material->GetTextureImage()) {
+                disc.texture = GetPicture(*material->GetTextureImage());
+                for (unsigned i = 0; i < disc.vertexCount; ++i)
+                    for (const QRTComposanteName component : {QRTComponentS, QRTComponentT}) {
+                        float a, b, c, d;
+                        material->GetPlanar(component, a, b, c, d);
+                        coordinates.push_back(a * disc.vertices[3 * i] + b * disc.vertices[3 * i + 1] + d);
+                    }
+                disc.coordinates = coordinates.data();
+            }
             disc.indices = plane.GetPlaneIndex();
             disc.indexCount = Inner;
             painter.Draw(disc, toClip.data());

@@ -4,6 +4,8 @@
 #include "environments/QRTVisInfiniteLight.h"
 #include "environments/QRTVisInfinitePlaneShadow.h"
 #include "frames/QRTFrameData.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTVisEffectResourceCache.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTMathTransformation.h"
 #include "renders/QRT3DBoundingBoxRender.h"
@@ -27,6 +29,8 @@ QRTVisInfinitePlane* QRTVisInfinitePlane::Create(const QRTVisPlaneEnvExtendedDat
     plane->ChooseColors(ground, lights, ambient);
     if (ground._groundActivation)
         plane->MakeDisc(ground);
+    if (ground._groundActivation && ground.textureType == QRTVisBasicPlaneTexture)
+        plane->MakeTexture(ground.texture);
     if (ground._gridActivation)
         plane->MakeGrids(ground);
     for (const auto& light : lights)
@@ -133,6 +137,25 @@ void QRTVisInfinitePlane::MakeDisc(const QRTVisPlaneEnvExtendedData& ground)
         const unsigned side = (Sides / 2 + i) % Sides;
         _disc.indices.insert(_disc.indices.end(), {side, Sides + side});
     }
+}
+
+/// It lies on the disc as that is, and grows with it.
+void QRTVisInfinitePlane::MakeTexture(const QRTVisPlaneBasicTextureEnvData& texture)
+{
+    using namespace QRTInternal;
+    QRTVisEffectResourceCache* const cache = QRTVisEffectResourceCache::GetInstance();
+    const auto image = InUse<QRTTexturePixelImage>::Take(cache ? cache->GetTexture(texture._texture) : nullptr);
+    if (!image)
+        return;
+    constexpr float LeastScale = 0.01f;
+    const float scale = texture._scale > 0 ? texture._scale : LeastScale;
+    const double angle = texture._rotate * QRTDegreeToRadian;
+    const float c = static_cast<float>(std::cos(angle)) / scale, s = static_cast<float>(std::sin(angle)) / scale;
+    _material =
+        HeldMaterial(new QRTGraphicMaterial(image.Get(), QRTTextureModulate, QRTTextureLinear, QRTTextureTrilinear,
+                                            QRTMappingInEye, QRTTextureRepeat, QRTTextureRepeat));
+    _material->SetPlanar(QRTComponentS, c, s, 0, texture._translateU);
+    _material->SetPlanar(QRTComponentT, -s, c, 0, texture._translateV);
 }
 
 /// A line ends where the disc does, and fades out towards there.

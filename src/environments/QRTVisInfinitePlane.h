@@ -62,6 +62,7 @@ public:
     const unsigned* GetPlaneIndex() const { return _disc.indices.data(); } ///< a strip of 50, then one of 102
     const float* GetPlaneVertices() const { return _disc.vertices.data(); }
     const float* GetPlaneColors() const { return _disc.colors.data(); }
+    QRTGraphicMaterial* GetPlaneMaterial() const { return _material.Get(); }   ///< its texture; null: plain
     const QRTVisColorf& GetPlaneColor(int i) const { return _colors[i != 0]; } ///< 0: in the middle
     unsigned GetGridVerticesSize(unsigned i) const { return static_cast<unsigned>(GetGrid(i).vertices.size() / 3); }
     const float* GetGridVertices(unsigned i) const
@@ -100,6 +101,7 @@ private:
     explicit QRTVisInfinitePlane(const QRTVisPlaneEnvExtendedData& ground);
     void ChooseColors(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights, const QRTVisColorf& ambient);
     void MakeDisc(const QRTVisPlaneEnvExtendedData& ground);
+    void MakeTexture(const QRTVisPlaneBasicTextureEnvData& texture);
     void MakeGrids(const QRTVisPlaneEnvExtendedData& ground);
     void Place(const QRTMathPointf& center, float radius);
     QRT4x4Matrix MakeMatrix(const QRTMathPointf& center, float radius) const;
@@ -120,6 +122,7 @@ private:
     Disc _disc;
     Grid _grids[2];
     QRTVisColorf _colors[2];
+    QRTInternal::HeldMaterial _material;
     std::vector<QRTRef<QRTVisInfinitePlaneShadow>> _shadowsOfLights;
     float _shadowIntensity = 1;
     float _planeAlpha = -1, _gridAlpha = -1; // that the colours have now
