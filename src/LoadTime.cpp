@@ -6,6 +6,7 @@
 #include "files/QRTVizVRXDocument.h"
 #include "foundation/QRTPathElement.h"
 #include "foundation/QRTPathElementGC.h"
+#include "hlr/QRTPassHLR.h"
 #include "images/QRTStatCleaner.h"
 #include "settings/LoadedEnvironment.h"
 #include "settings/QRTIVizVisualizationSettingAtt.h"
@@ -124,6 +125,7 @@ constexpr struct Step
     {EnterEffectPasses},
     {QRTVizAllocator::MakePools},
     {QRTWindowsDrawingArea::RegisterMessage},
+    {QRTPassHLR::Enter},
     {QRTStatCleaner::CallOnExit},
 };
 

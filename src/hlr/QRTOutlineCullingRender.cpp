@@ -12,6 +12,7 @@
 #include "reps3d/QRT3DRep.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 using namespace QRTInternal;
 
@@ -200,6 +201,16 @@ void QRTOutlineCullingRender::UnSetFilterRepViewMode()
     _filterViewModeState = Ending;
     if (_displayList && _repSavedViewMode & RepsDecide && _filterViewMode > 0 && MayChange(_filterViewMode & ~IsoLines))
         _displayList->SetRepViewMode(-1);
+}
+
+/// Where faces only hide what lies behind them they fill the depths, and show no colour.
+void QRTOutlineCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
+{
+    QRTCullingRender::BeginDraw(viewpoint, channel);
+    const bool isScene = viewpoint.Is3D() && static_cast<QRT3DViewpoint&>(viewpoint).IsMain3DViewpoint();
+    if (_displayList && isScene && _viewMode & HidingFaces)
+        _displayList->Open(QRTDisplayList::Bracket::HidingFaces, {0, QRTColorMask}, {1, QRTColorMask},
+                           QRTDisplayList::Surfaces);
 }
 
 // --- Tests ---------------------------------------------------------------------------------------------------------------

@@ -16,6 +16,8 @@ public:
 
     explicit QRTOutlineCullingRender(const QRTSupport& support) : QRTCullingRender(support) {}
 
+    using QRTCullingRender::BeginDraw;
+    void BeginDraw(QRTViewpoint& viewpoint, unsigned channel) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, int element) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const float* center, float radius, int element) override;

@@ -42,8 +42,9 @@ public:
     int GetLineType() const { return static_cast<int>(_marks.lineType); }
 
     /// Lines of 1,000,000 units and more count as unbounded. The tolerance scales that length; 1 answers what was found
-    /// when the points were set.
+    /// when the points were set, or what the caller said.
     TessFlag GetTessStatus(float tolerance) const;
+    void SetTessStatus(TessFlag status) { _marks.status = static_cast<std::uint32_t>(status); }
 
     // What the graphics card keeps of a line that owns its points
     bool OwnsPoints() const { return _marks.ownsPoints; }

@@ -34,7 +34,7 @@ void FetchAhead(const std::vector<QRTLeafBlock::Other>& others, std::span<const 
 bool QRTCullingRender::CanDrawBlocks() const
 {
     static constinit QRTDriverSwitch tellsInside(150);
-    const unsigned form = _viewMode & FormOfView;
+    const unsigned form = _viewMode & FormOfView & ~(_opaqueFaces ? 0 : HidingFaces);
     return _usesLeafBlocks && _displayList && showSpace && _viewport3D && IsFullList() &&
            (form == Shading || form == (Shading | Edges)) && _plmViewMode < 0 && !_elementTypeOverride &&
            !_inheritedTransparency && !_inheritanceState.filter && !_furtive && !_allElementsInZ && !_switchedOff &&

@@ -136,6 +136,7 @@ public:
         RepViewMode,
         Dialog,
         Cluster,
+        HidingFaces,
         Inheritance ///< and one kind of it for each bit
     };
     void OpenMatrix(const void* matrix, std::uint32_t opcode);

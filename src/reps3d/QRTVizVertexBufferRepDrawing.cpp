@@ -94,6 +94,7 @@ public:
     void DrawEdges(bool withHidden) const;
     void DrawPoints() const;
     void DrawOthers() const;
+    void AddInstance() const;
 
     void HighlightAll(bool isFurtive) const;
     void HighlightElement(int number, bool isFurtive) const;
@@ -344,6 +345,14 @@ void QRTVizVertexBufferRep::Drawing::DrawOthers() const
         DrawSet(*others, [&](unsigned i) { return GetLook(*others, i); });
 }
 
+/// Others compute which of its lines are seen.
+void QRTVizVertexBufferRep::Drawing::AddInstance() const
+{
+    const QRTVizPrimitiveSet *const faces = _rep.GetSet(QRTVizFaces), *const edges = _rep.GetSet(QRTVizEdges);
+    if (faces && _render.IsDrawable(GetEdgeLook(edges ? *edges : *faces, 0)))
+        _render.AddInstance(&_rep);
+}
+
 void QRTVizVertexBufferRep::DrawShading(QRTRender& render, int inside)
 {
     int insideNow = inside;
@@ -357,9 +366,11 @@ void QRTVizVertexBufferRep::DrawShading(QRTRender& render, int inside)
     const bool isCut = !insideNow && support && support->GetBoxNbPlane() == 6;
     if (!isCut || drawing.HasVisibleDetail()) {
         drawing.DrawFaces();
-        drawing.DrawEdges(true);
+        drawing.DrawEdges(!render.ViewMode(WithoutHidden));
         drawing.DrawPoints();
         drawing.DrawOthers();
+        if (render.ViewMode(WithoutHidden))
+            drawing.AddInstance();
     }
     render.SetInside(insideNow);
 }

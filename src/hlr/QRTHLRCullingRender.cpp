@@ -1,0 +1,207 @@
+#include "hlr/QRTHLRCullingRender.h"
+
+#include "clipping/QRTVisClippingPlanes.h"
+#include "mathematics/QRTTolerance.h"
+#include "reps3d/QRT3DSemanticBagRep.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace QRTInternal;
+
+QRTHLRCullingRender::QRTHLRCullingRender(const QRTSupport& support) : QRTCullingRender(support)
+{
+    _viewMode = static_cast<unsigned>(WithoutHidden |
+                                      support.ViewMode(WithoutFaces | WithoutLines | WithoutPlanes | WithoutPoints));
+}
+
+QRTHLRCullingRender::~QRTHLRCullingRender() = default;
+
+HRESULT QRTHLRCullingRender::ClearDLs()
+{
+    _instances.Clear();
+    _known.clear();
+    _hasPushed.clear();
+    _hasSections = false;
+    return S_OK;
+}
+
+// --- The walk --------------------------------------------------------------------------------------------------------
+
+void QRTHLRCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
+{
+    float *points = nullptr, *normals = nullptr;
+    int mode = 0;
+    const int count = _support->IsClipped(&points, &normals, &mode);
+    if (count > 0 && !_furtive && viewpoint.Is3D()) {
+        QRT3DBoundingSphere sphere;
+        for (const QRTRep* rep : viewpoint.GetRepList())
+            if (rep && rep->IsA3DRep())
+                sphere += static_cast<const QRT3DRep*>(rep)->GetBoundingElement();
+        PushPlanes(count, points, normals, nullptr, sphere, QRT4x4Matrix());
+    }
+    QRTCullingRender::BeginDraw(viewpoint, channel);
+}
+
+int QRTHLRCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
+{
+    if (rep.IsA3DRep()) {
+        _sphere = static_cast<QRT3DRep&>(rep).GetBoundingElement();
+        _sphere *= GetProduct();
+    }
+    constexpr unsigned char Body = 2;
+    const QRTModelIdentificator* const model = rep.GetIdentificator();
+    if (model && model->GetIntId() && rep.IsAKindOf(QRT3DSemanticBagRep::MetaObject()) &&
+        static_cast<QRT3DSemanticBagRep&>(rep).GetType() == Body)
+        _body = &rep;
+    return QRTCullingRender::DrawRepresentation(rep, inside, state);
+}
+
+int QRTHLRCullingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
+{
+    const int answer = QRTCullingRender::EndDrawRepresentation(rep, state);
+    if (&rep == _body) {
+        _body = nullptr;
+        _isBodyListed = false;
+    }
+    return answer;
+}
+
+void QRTHLRCullingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attributes)
+{
+    _attribute = _inheritanceState.color      ? _inheritedColor
+                 : _inheritanceState.asmColor ? _inheritedASMColor
+                                              : attributes;
+    QRTCullingRender::SetCurrentAttribute(attributes);
+}
+
+// --- Instances -------------------------------------------------------------------------------------------------------
+
+/// The same rep at the same place, cut by the same. Places count as the same within a tolerance: a place is entered by the
+/// cell in which it lies, and looked for in all cells that the tolerance reaches.
+bool QRTHLRCullingRender::IsKnown(const QRTRep& rep, const QRT4x4Matrix& position)
+{
+    const double tolerance = _toleranceScale * QRTGetDefaultTolerance().merge, cell = 1000 * tolerance;
+    const QRTVisHLRClippingVolume* const volume = _instances.GetLastClippingVolume();
+    const auto getKey = [&](double dx, double dy, double dz) {
+        std::size_t key = reinterpret_cast<std::uintptr_t>(&rep) ^ reinterpret_cast<std::uintptr_t>(volume);
+        const double shifts[] = {dx, dy, dz};
+        for (int i = 0; i < 3; ++i)
+            key = key * 0x9E3779B97F4A7C15u +
+                  std::hash<double>()(std::floor((position.GetMatrix()[12 + i] + shifts[i] * tolerance) / cell));
+        return key;
+    };
+    const auto isSame = [&](const Known& known) {
+        return known.rep == &rep && known.volume == volume &&
+               std::equal(position.GetMatrix(), position.GetMatrix() + 16, known.position.GetMatrix(),
+                          [&](float a, float b) { return std::abs(a - b) <= tolerance; });
+    };
+    std::size_t former = 0;
+    for (int corner = 0; corner < 8; ++corner) {
+        const std::size_t key = getKey(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1);
+        if (corner > 0 && key == former)
+            continue;
+        former = key;
+        const auto [first, last] = _known.equal_range(key);
+        if (std::any_of(first, last, [&](const auto& entry) { return isSame(entry.second); }))
+            return true;
+    }
+    _known.emplace(getKey(0, 0, 0), Known{&rep, volume, position});
+    return false;
+}
+
+void QRTHLRCullingRender::AddInstance(QRTRep* rep)
+{
+    if (!rep || _isBodyListed)
+        return;
+    const QRT4x4Matrix position = GetProduct();
+    if (IsKnown(*rep, position))
+        return;
+    constexpr unsigned Thicknesses = 56, LineTypes = 64;
+    unsigned inherited = 0;
+    if (_inheritanceState.lineWidth) {
+        inherited |= QRTHLRDisplayList::Thickness;
+        const unsigned thickness = _savedLook.GetThickness();
+        _attribute.SetThickness(thickness < Thicknesses ? thickness : 1);
+    }
+    if (_inheritanceState.lineType) {
+        inherited |= QRTHLRDisplayList::LineType;
+        const unsigned type = _savedLook.GetLineType();
+        _attribute.SetLineType(type < LineTypes ? type : 1);
+    }
+    const QRTModelIdentificator* const own = rep->GetIdentificator();
+    const bool isBody = _body && !(own && own->GetIntId());
+    _instances.AddInstance(rep, position, _attribute, inherited, isBody ? _body->GetIdentificator() : nullptr, 0);
+    _isBodyListed = isBody;
+}
+
+// --- Cuts ------------------------------------------------------------------------------------------------------------
+
+/// Planes that keep the whole sphere are left out.
+void QRTHLRCullingRender::PushPlanes(int count, const float* points, const float* normals, const int* identifiers,
+                                     const QRT3DBoundingSphere& sphere, const QRT4x4Matrix& position)
+{
+    QRTVizPtrList<QRTMathPlane> planes;
+    std::vector<int> kept;
+    for (int i = 0; i < count; ++i) {
+        const QRTMathPlane plane(QRTMathPoint(position * QRTMathPointf(points + 3 * i)),
+                                 QRTMathVector(position * QRTMathVectorf(normals + 3 * i)));
+        if (sphere.HasFinitePart() && !sphere.HasInfinitePart() &&
+            plane.SignedDistanceTo(QRTMathPoint(sphere.GetCenter())) >= sphere.GetRadius())
+            continue;
+        planes.Append(new QRTMathPlane(plane));
+        kept.push_back(identifiers ? identifiers[i] : 0);
+    }
+    _hasPushed.push_back(planes.Size() > 0);
+    if (_hasPushed.back())
+        _instances.PushClippingVolume(
+            new QRTVisHLRClippingVolumeByPlanes(planes, sphere, identifiers ? kept.data() : nullptr));
+}
+
+void QRTHLRCullingRender::PopVolume()
+{
+    if (_hasPushed.empty())
+        return;
+    if (_hasPushed.back())
+        _instances.PopClippingVolume();
+    _hasPushed.pop_back();
+}
+
+void QRTHLRCullingRender::AddClippingPlanes(const float* record)
+{
+    if (record) {
+        const QRTVisClippingPlanes planes = QRTVisClippingPlanes::Of(record);
+        PushPlanes(planes.count, planes.points[0], planes.normals[0], planes.secondValues, _sphere, GetProduct());
+    }
+    QRTCullingRender::AddClippingPlanes(record);
+}
+
+void QRTHLRCullingRender::RemoveClippingPlanes(const float* record)
+{
+    if (record)
+        PopVolume();
+    QRTCullingRender::RemoveClippingPlanes(record);
+}
+
+void QRTHLRCullingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filter)
+{
+    _hasSections |= filter != nullptr;
+    QRTCullingRender::AddClippingSections(filter);
+}
+
+void QRTHLRCullingRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes)
+{
+    _hasPushed.push_back(polygon && _viewpoint3D);
+    if (_hasPushed.back())
+        _instances.PushClippingVolume(new QRTVisHLRClippingVolumeBy2DProfile(
+            static_cast<unsigned>(std::abs(polygon[0])), polygon + 1, GetProduct(), _sphere, *_viewpoint3D));
+    QRTCullingRender::DrawScissor(polygon, attributes);
+}
+
+void QRTHLRCullingRender::EndDrawScissor()
+{
+    PopVolume();
+    QRTCullingRender::EndDrawScissor();
+}

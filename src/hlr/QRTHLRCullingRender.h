@@ -1,0 +1,55 @@
+#pragma once
+
+#include "hlr/QRTHLRDisplayList.h"
+#include "renders/QRTCullingRender.h"
+
+#include <unordered_map>
+#include <vector>
+
+/// Walks a view whose hidden lines are to be computed. It records what needs no computing, and lists all reps that do.
+class QRTHLRCullingRender : public QRTCullingRender
+{
+public:
+    using QRTCullingRender::BeginDraw;
+
+    explicit QRTHLRCullingRender(const QRTSupport& support);
+    ~QRTHLRCullingRender() override;
+
+    virtual QRTHLRDisplayList* GetHLRDisplayList() { return &_instances; }
+    HRESULT ClearDLs();                                  ///< before the next view
+    bool HasMetSections() const { return _hasSections; } ///< in this view; engines know nothing of them
+
+    void DrawDialog(::list<QRTViewpoint>&, int, float) override {}
+    void BeginDraw(QRTViewpoint& viewpoint, unsigned channel) override;
+    int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
+    int EndDrawRepresentation(QRTRep& rep, void*& state) override;
+    void AddInstance(QRTRep* rep) override;
+    void SetCurrentAttribute(const QRTGraphicAttributeSet& attributes) override;
+    void AddClippingPlanes(const float* record) override;
+    void RemoveClippingPlanes(const float* record) override;
+    void AddClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
+    void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
+    void EndDrawScissor() override;
+
+private:
+    struct Known // a rep that is listed already
+    {
+        const QRTRep* rep;
+        const QRTVisHLRClippingVolume* volume; // the last one in force there
+        QRT4x4Matrix position;
+    };
+
+    bool IsKnown(const QRTRep& rep, const QRT4x4Matrix& position);
+    void PushPlanes(int count, const float* points, const float* normals, const int* identifiers,
+                    const QRT3DBoundingSphere& sphere, const QRT4x4Matrix& position);
+    void PopVolume();
+
+    QRTHLRDisplayList _instances;
+    std::unordered_multimap<std::size_t, Known> _known; // by rep, volume and place
+    std::vector<bool> _hasPushed;                       // for each cut that is open
+    QRTGraphicAttributeSet _attribute;                  // of the next instance
+    QRT3DBoundingSphere _sphere;                        // of the rep that is visited, in the scene
+    const QRTRep* _body = nullptr;                      // is one instance, with its own identity
+    bool _isBodyListed = false;
+    bool _hasSections = false;
+};

@@ -1,0 +1,79 @@
+#include "hlr/QRTHLRDisplayList.h"
+
+#include "reps3d/QRT3DRep.h"
+
+#include <algorithm>
+#include <ranges>
+
+QRTHLRDisplayList::~QRTHLRDisplayList() = default;
+
+void QRTHLRDisplayList::AddInstance(QRTRep* rep, const QRT4x4Matrix& position, const QRTGraphicAttributeSet& attribute,
+                                    unsigned inherited, const QRTModelIdentificator* model, unsigned view)
+{
+    if (!rep)
+        return;
+    std::unique_ptr<QRTVizPtrList<QRTVisHLRClippingVolume>> volumes;
+    for (QRTVisHLRClippingVolume* const volume : _active | std::views::reverse) {
+        int code = QRTHLRCrossing;
+        if (rep->IsA3DRep())
+            volume->Visibility(static_cast<QRT3DRep*>(rep), &position, code);
+        if (code == QRTHLRGone)
+            return;
+        if (code != QRTHLRCrossing)
+            continue;
+        if (!volumes)
+            volumes = std::make_unique<QRTVizPtrList<QRTVisHLRClippingVolume>>();
+        if (!volumes->Contains(volume))
+            volumes->Append(volume);
+    }
+    _instances.push_back({rep, position, attribute, model, std::move(volumes), nullptr, inherited, view});
+}
+
+void QRTHLRDisplayList::RemoveInstance(unsigned index)
+{
+    if (index < _instances.size())
+        _instances.erase(_instances.begin() + index);
+}
+
+void QRTHLRDisplayList::RemoveInstances(const std::vector<bool>& gone)
+{
+    std::size_t i = 0;
+    std::erase_if(_instances, [&](const Instance&) {
+        const std::size_t at = i++;
+        return at < gone.size() && gone[at];
+    });
+}
+
+void QRTHLRDisplayList::Clear()
+{
+    _instances.clear();
+    _active.clear();
+    _volumes.clear();
+}
+
+unsigned QRTHLRDisplayList::GetNbViews() const
+{
+    unsigned last = 0;
+    for (const Instance& instance : _instances)
+        last = std::max(last, instance.view);
+    return last + 1;
+}
+
+void QRTHLRDisplayList::SetInstanceClippedRep(unsigned i, QRTRep* rep)
+{
+    _instances[i].clippedRep.reset(rep);
+}
+
+void QRTHLRDisplayList::PushClippingVolume(QRTVisHLRClippingVolume* volume)
+{
+    if (!volume)
+        return;
+    _volumes.push_back(QRTRef<QRTVisHLRClippingVolume>::Take(volume));
+    _active.push_back(volume);
+}
+
+void QRTHLRDisplayList::PopClippingVolume()
+{
+    if (!_active.empty())
+        _active.pop_back();
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "foundation/QRTRep.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "hlr/QRTVisHLRClippingVolume.h"
+#include "looks/QRTGraphicAttributeSet.h"
+
+#include <memory>
+#include <vector>
+
+class QRT3DViewpoint;
+class QRTCullingRender;
+class QRTModelIdentificator;
+class QRTSupport;
+
+/// What an engine works on: each rep with outlines at each of its places, and what cuts it there. It lives for one view of
+/// one frame.
+class QRTHLRDisplayList
+{
+public:
+    /// What was in force for a rep; it stands in its attribute.
+    enum Inherited : std::uint32_t { Thickness = 16, LineType = 64 };
+
+    QRTHLRDisplayList() = default;
+    QRTHLRDisplayList(const QRTHLRDisplayList&) = delete;
+    QRTHLRDisplayList& operator=(const QRTHLRDisplayList&) = delete;
+    virtual ~QRTHLRDisplayList();
+
+    void AddInstance(QRTRep* rep, const QRT4x4Matrix& position, const QRTGraphicAttributeSet& attribute,
+                     unsigned inherited, const QRTModelIdentificator* model,
+                     unsigned view); ///< unless a volume takes it away
+    void RemoveInstance(unsigned index);
+    void RemoveInstances(const std::vector<bool>& gone); ///< all in one go
+    void Clear();
+    unsigned NbInstances() const { return static_cast<unsigned>(_instances.size()); }
+    unsigned GetNbViews() const; ///< 1 and more: 0 is the 3D view, others are views of a sheet
+
+    // By index, which must exist
+    QRTRep* GetInstanceRep(unsigned i) const { return _instances[i].rep; }
+    const QRT4x4Matrix& GetInstancePosition(unsigned i) const { return _instances[i].position; }
+    const QRTGraphicAttributeSet& GetInstanceAttribute(unsigned i) const { return _instances[i].attribute; }
+    const QRTModelIdentificator* GetInstanceModelId(unsigned i) const { return _instances[i].model; }
+    unsigned GetInstanceGasInheritanceMode(unsigned i) const { return _instances[i].inherited; }
+    unsigned GetInstanceViewNumber(unsigned i) const { return _instances[i].view; }
+    const QRTVizPtrList<QRTVisHLRClippingVolume>* GetInstanceClippingVolume(unsigned i) const
+    {
+        return _instances[i].volumes.get();
+    } ///< those that cut it; null: none
+    const QRTRep* GetInstanceClippedRep(unsigned i) const { return _instances[i].clippedRep.get(); }
+    void SetInstanceClippedRep(unsigned i, QRTRep* rep); ///< the engine's; ends with the list
+
+    /// Drops what shows no pixel in a picture of this height; 0: in one as large as the view. E_FAIL: it can't be drawn, and
+    /// all instances stay.
+    HRESULT RunOcclusionMap(const QRTSupport* support, const QRT3DViewpoint* viewpoint, unsigned size);
+
+    void PushClippingVolume(QRTVisHLRClippingVolume* volume); ///< takes the reference over
+    void PopClippingVolume();
+    const QRTVisHLRClippingVolume* GetLastClippingVolume() const ///< null: none is in force
+    {
+        return _active.empty() ? nullptr : _active.back();
+    }
+
+private:
+    struct RepEnd
+    {
+        void operator()(QRTRep* rep) const { rep->Destroy(); }
+    };
+    struct Instance
+    {
+        QRTRep* rep;
+        QRT4x4Matrix position;
+        QRTGraphicAttributeSet attribute;
+        const QRTModelIdentificator* model;
+        std::unique_ptr<QRTVizPtrList<QRTVisHLRClippingVolume>> volumes;
+        std::unique_ptr<QRTRep, RepEnd> clippedRep;
+        std::uint32_t inherited, view;
+    };
+
+    static void DrawInstance(QRTCullingRender& render, const Instance& instance, std::uint32_t number);
+
+    std::vector<Instance> _instances;
+    std::vector<QRTRef<QRTVisHLRClippingVolume>> _volumes; // all that instances may name
+    std::vector<QRTVisHLRClippingVolume*> _active;
+};

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "looks/QRTRenderTypes.h"
+#include "mathematics/QRTMathPlane.h"
+
+class QRT3DBagRep;
+class QRT3DCustomRep;
+class QRT3DFilterBagRep;
+class QRT3DRep;
+class QRT4x4Matrix;
+class QRTGraphicAttributeSet;
+class QRTGraphicPrimitive;
+class QRTHLRDisplayList;
+class QRTVisFilter;
+
+/// Takes what an engine found. The first number of the create operations says nothing. Points are copied.
+class QRTHLROutputMaker
+{
+public:
+    QRTHLROutputMaker() = default;
+    QRTHLROutputMaker(const QRTHLROutputMaker&) = delete;
+    QRTHLROutputMaker& operator=(const QRTHLROutputMaker&) = delete;
+    virtual ~QRTHLROutputMaker() = default;
+
+    /// `kind`: 0 pairs, 1 open, 2 closed.
+    virtual void CreateOutputVectors(int, int count, const float* points, const QRTGraphicAttributeSet& attribute,
+                                     int kind, TessFlag status) = 0;
+    virtual void CreateOutput2DVectors(int, int count, const float* points, const QRTGraphicAttributeSet& attribute,
+                                       const QRTMathPlane& plane, int kind, TessFlag status) = 0;
+    virtual void CreateOutputNurbs(int, int order, const float* controlPoints, int controlCount, const float* knots,
+                                   int knotCount, float start, float end, const float* weights,
+                                   const float* bezierKnots, int bezierCount, const QRTMathPlane& plane,
+                                   const QRTGraphicAttributeSet& attribute) = 0;
+    virtual void AddNonHandledRep(QRT3DRep* rep, const QRT4x4Matrix* position) = 0; ///< is shown as in other views
+    virtual void AddNonHandledRep(int instance) = 0;
+    virtual void StartNewResult() = 0; ///< what is created until it stops belongs together
+    virtual void StopCurrentResult() = 0;
+    virtual void ActivateFilterOnCurrentResult(QRTVisFilter* filter) = 0;
+
+    void SetDisplayList(QRTHLRDisplayList* list) { _displayList = list; }
+
+protected:
+    QRTHLRDisplayList* _displayList = nullptr; // not its own
+};
+
+/// Makes reps of it, below two bags of the caller.
+class QRTHLRVisuOutputMaker : public QRTHLROutputMaker
+{
+public:
+    void SetAssociatedHandledRep(QRT3DBagRep* bag) { _handled = bag; }
+    /// Reps of the scene hang below this one: it must be emptied before it ends.
+    void SetAssociatedNotHandledRep(QRT3DBagRep* bag) { _notHandled = bag; }
+
+    void CreateOutputVectors(int, int count, const float* points, const QRTGraphicAttributeSet& attribute, int kind,
+                             TessFlag status) override;
+    void CreateOutput2DVectors(int, int count, const float* points, const QRTGraphicAttributeSet& attribute,
+                               const QRTMathPlane& plane, int kind, TessFlag status) override;
+    void CreateOutputNurbs(int, int order, const float* controlPoints, int controlCount, const float* knots,
+                           int knotCount, float start, float end, const float* weights, const float* bezierKnots,
+                           int bezierCount, const QRTMathPlane& plane,
+                           const QRTGraphicAttributeSet& attribute) override;
+    void AddNonHandledRep(QRT3DRep* rep, const QRT4x4Matrix* position) override;
+    void AddNonHandledRep(int instance) override;
+    void StartNewResult() override;
+    void StopCurrentResult() override;
+    void ActivateFilterOnCurrentResult(QRTVisFilter* filter) override;
+
+private:
+    void AddFlat(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attribute, const QRTMathPlane& plane);
+
+    QRT3DBagRep *_handled = nullptr, *_notHandled = nullptr;
+    QRT3DFilterBagRep* _result = nullptr; // open now
+    QRT3DCustomRep* _lines = nullptr;     // of it
+};

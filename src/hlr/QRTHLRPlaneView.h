@@ -1,0 +1,38 @@
+#pragma once
+
+#include "geometry/QRT4x4Matrix.h"
+#include "hlr/QRTHLROutputMaker.h"
+#include "mathematics/QRTMathPoint.h"
+#include "system/QRTRef.h"
+
+class QRT3DViewpoint;
+class QRTHLRDisplayList;
+
+/// One view to compute. An engine derives from it, and hands it out by its extension of QRTProtocolHLRPlaneView; whoever
+/// got it deletes it.
+class QRTHLRPlaneView
+{
+public:
+    QRTHLRPlaneView() = default;
+    QRTHLRPlaneView(const QRTHLRPlaneView&) = delete;
+    QRTHLRPlaneView& operator=(const QRTHLRPlaneView&) = delete;
+    virtual ~QRTHLRPlaneView();
+
+    virtual void SetViewPoint(QRT3DViewpoint* viewpoint); ///< null: nothing is computed
+    virtual void ComputeHLR();                            ///< calls PerformHLR once there are a view and a list
+    virtual void PerformHLR() = 0;
+
+    // When another one comes, or null, the former one is deleted
+    void SetDisplayList(QRTHLRDisplayList* list);
+    void SetOutputMaker(QRTHLROutputMaker* maker);
+
+    void SetViewMode(int mode) { _viewMode = mode; }
+    void ForcePolyhedralHLRMode() { _isPolyhedral = 1; }
+
+protected:
+    QRTHLRDisplayList* _displayList = nullptr;
+    QRTHLROutputMaker* _outputMaker = nullptr;
+    QRTRef<QRT4x4Matrix> _viewMatrix; // scene to camera
+    QRTMathPointf _eye{1, 1, 1}, _target;
+    int _isPerspective = 0, _viewMode = 0, _isPolyhedral = 0;
+};

@@ -1,0 +1,284 @@
+#include "hlr/QRTPassHLR.h"
+
+#include "card/QRTVisGPUStorageManager.h"
+#include "card/QRTVisuContext.h"
+#include "files/SceneProtocols.h"
+#include "frames/EnteredPasses.h"
+#include "frames/QRTFrameData.h"
+#include "hlr/QRTHLRCullingRender.h"
+#include "hlr/QRTHLRPlaneView.h"
+#include "renders/QRTDrawRender.h"
+#include "renders/QRTPooledDisplayList.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "support/QRTGraphicWindow.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <chrono>
+#include <set>
+
+using namespace QRTInternal;
+
+namespace {
+
+bool IsScene(const QRTViewpoint* viewpoint)
+{
+    return viewpoint->Is3D() && static_cast<const QRT3DViewpoint*>(viewpoint)->IsMain3DViewpoint();
+}
+
+/// All main views; those without a part of the window only when no other has one.
+list<QRTViewpoint> GetScenes(const list<QRTViewpoint>& viewpoints)
+{
+    list<QRTViewpoint> scenes;
+    QRTViewpoint* last = nullptr;
+    for (QRTViewpoint* viewpoint : viewpoints) {
+        if (!IsScene(viewpoint))
+            continue;
+        last = viewpoint;
+        int x, y, width, height;
+        viewpoint->GetGLViewport(x, y, width, height);
+        if (width > 0 && height > 0)
+            scenes.AppendIfAbsent(viewpoint);
+    }
+    if (scenes.IsEmpty())
+        scenes.AppendIfAbsent(last);
+    return scenes;
+}
+
+/// The first one in the order of the tree. A class that was asked once isn't asked again.
+QRTHLRPlaneView* FindPlaneView(QRTRep& rep, std::set<const QRTMetaClass*>& asked)
+{
+    if (asked.insert(rep.GetMetaObject()).second)
+        if (const auto offer = QRTRef<QRTVizBaseCodeExtension>::Take(
+                QRTVizBaseCodeExtension::GetExt(QRTProtocolHLRPlaneView::ClassID(), &rep)))
+            if (QRTHLRPlaneView* const view = static_cast<QRTProtocolHLRPlaneView&>(*offer).CreatePlaneView())
+                return view;
+    if (const list<QRTRep>* const children = rep.GetChildren())
+        for (QRTRep* child : *children)
+            if (QRTHLRPlaneView* const view = FindPlaneView(*child, asked))
+                return view;
+    return nullptr;
+}
+
+} // namespace
+
+// --- Results ---------------------------------------------------------------------------------------------------------
+
+/// Of a view. It stays until the next one, for windows that were covered.
+struct QRTPassHLR::Result
+{
+    Result() = default;
+    Result(const Result&) = delete;
+    Result& operator=(const Result&) = delete;
+    ~Result()
+    {
+        for (QRTRep* placed : *others.GetChildren())
+            placed->Empty(); // of a rep of the scene
+        others.Destroy();
+        lines.Destroy();
+    }
+
+    QRT3DBagRep &lines = *new QRT3DBagRep, &others = *new QRT3DBagRep;
+};
+
+/// Shows the lines of a result in place of the scene.
+class QRTPassHLR::ResultView
+{
+public:
+    ResultView(QRT3DViewpoint& scene, const Result& result)
+        : _lines(result.lines), _view(QRTRef<QRT3DViewpoint>::Take(static_cast<QRT3DViewpoint*>(scene.Clone())))
+    {
+        _view->SetDisplayListPool(scene.GetDisplayListPool());
+        _view->AddRep(&_lines);
+        _lines.SetBoundingElement(scene.GetBoundingSphere()); // the same depths
+    }
+    ResultView(const ResultView&) = delete;
+    ResultView& operator=(const ResultView&) = delete;
+    ~ResultView() { _view->RemoveRep(&_lines); }
+
+    QRT3DViewpoint& Get() const { return *_view; }
+
+private:
+    QRT3DBagRep& _lines;
+    const QRTRef<QRT3DViewpoint> _view;
+};
+
+struct QRTPassHLR::Views
+{
+    list<QRTViewpoint> all; // in the order in which they are drawn
+    std::vector<std::unique_ptr<ResultView>> results;
+};
+
+/// What serves one frame.
+struct QRTPassHLR::Engine
+{
+    std::unique_ptr<QRTHLRPlaneView> view; // null: there is none, or no time for it
+    QRTHLRCullingRender lister;
+    QRTHLRVisuOutputMaker maker{};
+    std::size_t sceneCount = 0;
+};
+
+// --- The pass --------------------------------------------------------------------------------------------------------
+
+QRTPassHLR::QRTPassHLR(QRTSupport* support, const char* name) : QRTPassDrawing(support, name ? name : "HLR") {}
+
+QRTPassHLR::~QRTPassHLR() = default;
+
+void QRTPassHLR::Enter()
+{
+    EnterPass("QRTPassHLR",
+              [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassHLR(support, name); });
+}
+
+/// Pictures on paper and in files are always computed.
+bool QRTPassHLR::HasTimeForEngine(const QRTFrameData& frame) const
+{
+    constexpr double WhileMoving = 0.05, InWindows = 2;
+    if (frame.IsDynamicMode())
+        return _hasEngine && _seconds <= WhileMoving;
+    return _seconds <= InWindows || !_support->IsAKindOf(QRTGraphicWindow::MetaObject());
+}
+
+std::unique_ptr<QRTHLRPlaneView> QRTPassHLR::FindEngine(const list<QRTViewpoint>& scenes)
+{
+    std::set<const QRTMetaClass*> asked;
+    QRTHLRPlaneView* engine = nullptr;
+    for (const QRTViewpoint* scene : scenes)
+        for (QRTRep* rep : scene->GetRepList())
+            if (!engine && rep)
+                engine = FindPlaneView(*rep, asked);
+    _hasEngine = engine != nullptr;
+    return std::unique_ptr<QRTHLRPlaneView>(engine);
+}
+
+std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoint& scene)
+{
+    auto result = std::make_unique<Result>();
+    QRTHLRDisplayList& instances = *engine.lister.GetHLRDisplayList();
+    if (instances.NbInstances() == 0)
+        return result;
+    if (!scene.IsShowSpace()) {
+        result->lines.SetShowMode(1, 0);
+        result->others.SetShowMode(1, 0);
+    }
+    engine.maker.SetAssociatedHandledRep(&result->lines);
+    engine.maker.SetAssociatedNotHandledRep(&result->others);
+    engine.maker.SetDisplayList(&instances);
+    engine.view->SetViewPoint(&scene);
+    engine.view->SetViewMode(_support->ViewMode(~0));
+    if (_support->PolyhedralHLR())
+        engine.view->ForcePolyhedralHLRMode();
+    engine.view->SetOutputMaker(&engine.maker);
+    engine.view->SetDisplayList(&instances);
+    const auto start = std::chrono::steady_clock::now();
+    engine.view->ComputeHLR();
+    _seconds += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    return result;
+}
+
+/// What was computed before a window was covered still holds. Null: the scene has cuts of which engines know nothing.
+const QRTPassHLR::Result* QRTPassHLR::Compute(Engine& engine, QRT3DViewpoint& scene)
+{
+    Record(engine.lister, scene);
+    const std::size_t number = engine.sceneCount++;
+    if (number >= _results.size())
+        _results.push_back(engine.lister.HasMetSections() ? nullptr : Ask(engine, scene));
+    engine.lister.ClearDLs();
+    if (!_results[number])
+        scene.ResetFilledDisplayListList();
+    return _results[number].get();
+}
+
+void QRTPassHLR::Record(QRTCullingRender& render, QRTViewpoint& viewpoint) const
+{
+    list<QRTViewpoint> viewpoints;
+    viewpoints.Append(&viewpoint);
+    _support->DrawWithRender(render, viewpoints);
+}
+
+std::unique_ptr<QRTCullingRender> QRTPassHLR::MakeRender(const QRTFrameData& frame, int mode) const
+{
+    std::unique_ptr<QRTCullingRender> render(_support->CreateCullingRender());
+    render->SetViewMode(WithoutHidden, 0);
+    render->SetViewMode(mode, 1);
+    render->SetGPUStorageManager(frame.GetGPUStorageManager());
+    render->SetTexturesStorageManager(frame.GetTexturesStorageManager());
+    return render;
+}
+
+/// Lines that were computed come before the depths, which would hide parts of them.
+void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown) const
+{
+    const int outlines = frame.IsDynamicMode() ? 0 : Outlines;
+    const int byDepth = Shading | HidingFaces | Edges | outlines | _support->ViewMode(HiddenEdges);
+    if (!result) {
+        Record(*MakeRender(frame, byDepth), scene);
+        shown.all.Append(&scene);
+        return;
+    }
+    shown.results.push_back(std::make_unique<ResultView>(scene, *result));
+    QRT3DViewpoint& lines = shown.results.back()->Get();
+    Record(*MakeRender(frame, Edges), lines);
+    for (QRTPooledDisplayList* displayList : lines.GetFilledDisplayList())
+        displayList->SetClippingPlanes(0, nullptr, nullptr, 0); // the engine knew them
+    shown.all.Append(&lines);
+
+    // Beside what was recorded when the instances were listed
+    const std::unique_ptr<QRTCullingRender> depths = MakeRender(frame, Shading | HidingFaces);
+    depths->DisableLineicElements();
+    depths->DisableMarkerElements();
+    depths->DisableDynamicElements();
+    Record(*depths, scene);
+    if (!result->others.GetChildren()->IsEmpty()) {
+        const std::unique_ptr<QRTCullingRender> render = MakeRender(frame, byDepth);
+        render->BeginDraw(scene);
+        result->others.Draw(*render, 0);
+        render->EndDraw(scene);
+    }
+    shown.all.Append(&scene);
+}
+
+void QRTPassHLR::Execute(QRTFrameData* frame)
+{
+    if (!_support || !frame || !_support->SetContext())
+        return;
+    const auto unset = [](QRTSupport* support) { support->UnsetContext(); };
+    const std::unique_ptr<QRTSupport, decltype(unset)> context(_support);
+    if (QRTVisuContext* const card = _support->GetVisuContext()) {
+        frame->SetGPUStorageManager(card->GetGPUStorageManager());
+        frame->SetTexturesStorageManager(card->GetTexturesStorageManager());
+        if (QRTVisGPUStorageManager* const storage = card->GetGPUStorageManager())
+            storage->IncreaseFrameCounter();
+    }
+    int stereo;
+    float value;
+    _support->GetStereoMode(&stereo, &value);
+    if (!stereo)
+        _support->Clear();
+
+    const list<QRTViewpoint> viewpoints = frame->GetMainViewpointList(), scenes = GetScenes(viewpoints);
+    Engine engine{HasTimeForEngine(*frame) ? FindEngine(scenes) : nullptr, QRTHLRCullingRender(*_support)};
+    if (engine.view && !_support->GetExposeJustDoneFlag()) {
+        _results.clear();
+        _seconds = 0;
+    }
+    const std::unique_ptr<QRTCullingRender> ordinary = MakeRender(*frame, Shading | Edges);
+    Views shown;
+    for (QRTViewpoint* viewpoint : viewpoints) {
+        if (scenes.Contains(viewpoint)) {
+            auto& scene = static_cast<QRT3DViewpoint&>(*viewpoint);
+            RecordScene(*frame, scene, engine.view ? Compute(engine, scene) : nullptr, shown);
+        } else if (!IsScene(viewpoint)) {
+            Record(*ordinary, *viewpoint);
+            shown.all.Append(viewpoint);
+        }
+    }
+    if (const std::unique_ptr<QRTDrawRender> render(_support->CreateDrawingRender()); render) {
+        render->SetViewMode(WithoutHidden, 0);
+        render->SetViewMode(Shading | Edges | HidingFaces, 1);
+        render->SetGPUStorageManager(frame->GetGPUStorageManager());
+        render->SetTexturesStorageManager(frame->GetTexturesStorageManager());
+        _support->DrawWithRender(*render, shown.all);
+    }
+    _support->ResetDL(shown.all);
+}

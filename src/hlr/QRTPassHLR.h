@@ -1,0 +1,40 @@
+#pragma once
+
+#include "frames/QRTPassDrawing.h"
+
+#include <memory>
+#include <vector>
+
+class QRT3DViewpoint;
+class QRTCullingRender;
+class QRTHLRPlaneView;
+class QRTViewpoint;
+
+/// Draws the frames of a view without hidden lines. An engine computes what is seen, if a rep of the scene offers one and it
+/// is fast enough; else faces fill the depths alone, and lines are tested against them.
+class QRTPassHLR : public QRTPassDrawing
+{
+public:
+    QRTPassHLR(QRTSupport* support, const char* name); ///< null: "HLR"
+    ~QRTPassHLR() override;
+    void Execute(QRTFrameData* frame) override;
+    static void Enter(); ///< among the passes of frames, at load time
+
+private:
+    struct Result;
+    class ResultView;
+    struct Views;
+    struct Engine;
+
+    bool HasTimeForEngine(const QRTFrameData& frame) const;
+    std::unique_ptr<QRTHLRPlaneView> FindEngine(const ::list<QRTViewpoint>& scenes);
+    std::unique_ptr<Result> Ask(Engine& engine, QRT3DViewpoint& scene);
+    const Result* Compute(Engine& engine, QRT3DViewpoint& scene);
+    void Record(QRTCullingRender& render, QRTViewpoint& viewpoint) const;
+    std::unique_ptr<QRTCullingRender> MakeRender(const QRTFrameData& frame, int mode) const;
+    void RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown) const;
+
+    std::vector<std::unique_ptr<Result>> _results; // one for each scene of the last frame that was computed
+    double _seconds = 0;                           // that the engine took for it
+    bool _hasEngine = true;
+};

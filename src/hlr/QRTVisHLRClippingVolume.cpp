@@ -1,0 +1,232 @@
+#include "hlr/QRTVisHLRClippingVolume.h"
+
+#include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisPolygonalScissorFilter.h"
+#include "looks/QRTGraphicAttributeSet.h"
+#include "mathematics/QRTMathBox.h"
+#include "mathematics/QRTMathLine.h"
+#include "mathematics/QRTMathTransformation.h"
+#include "mathematics/QRTTolerance.h"
+#include "renders/QRT3DBoundingBoxRender.h"
+#include "reps3d/QRT3DRep.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// Of a rep, in the scene; empty where it has none to go by.
+QRT3DBoundingSphere GetPlacedSphere(const QRT3DRep& rep, const QRT4x4Matrix* position)
+{
+    QRT3DBoundingSphere sphere = rep.GetBoundingElement();
+    if (sphere.HasInfinitePart() || sphere.GetRadius() <= 0)
+        return {};
+    if (position)
+        sphere *= *position;
+    return sphere;
+}
+
+} // namespace
+
+/// Along the axes of the scene. A rep without a finite size has none.
+HRESULT QRTVisHLRClippingVolume::ComputeBoundingBox(QRT3DRep* rep, const QRT4x4Matrix* position, QRTMathBox& box) const
+{
+    if (!rep || GetPlacedSphere(*rep, nullptr).IsEmpty())
+        return E_FAIL;
+    constexpr int Size = 100;
+    QRTSupport support(Size, Size, nullptr);
+    QRT3DBoundingBoxRender render(support, QRTMathTransformation());
+    if (position)
+        render.SetMatrix(*position);
+    rep->Draw(render, 1);
+    return render.GetBoundingBox(box.low, box.high);
+}
+
+// --- Planes ----------------------------------------------------------------------------------------------------------
+
+QRTVisHLRClippingVolumeByPlanes::QRTVisHLRClippingVolumeByPlanes(QRTVizPtrList<QRTMathPlane>& planes,
+                                                                 const QRT3DBoundingSphere& sphere,
+                                                                 const int* identifiers)
+    : _sphere(sphere)
+{
+    for (QRTMathPlane* const plane : planes)
+        _planes.emplace_back(plane);
+    if (identifiers)
+        _identifiers.assign(identifiers, identifiers + planes.Size());
+}
+
+QRTVisHLRClippingVolumeByPlanes::~QRTVisHLRClippingVolumeByPlanes() = default;
+
+void QRTVisHLRClippingVolumeByPlanes::GetDefinition(QRTVizPtrList<QRTMathPlane>& planes, QRT3DBoundingSphere& sphere,
+                                                    const int*& identifiers) const
+{
+    planes.RemoveAll();
+    for (const auto& plane : _planes)
+        planes.Append(plane.get());
+    sphere = _sphere;
+    identifiers = _identifiers.empty() ? nullptr : _identifiers.data();
+}
+
+/// Most reps lie clear of all planes with their whole sphere; only others are measured.
+HRESULT QRTVisHLRClippingVolumeByPlanes::Visibility(QRT3DRep* rep, const QRT4x4Matrix* position, int& code) const
+{
+    code = QRTHLRWhole;
+    if (!rep)
+        return S_FALSE;
+    const QRT3DBoundingSphere sphere = GetPlacedSphere(*rep, position);
+    if (sphere.IsEmpty()) {
+        code = QRTHLRCrossing;
+        return S_OK;
+    }
+    const auto getNearest = [&](const QRTMathPoint& point) {
+        double nearest = std::numeric_limits<double>::infinity();
+        for (const auto& plane : _planes)
+            nearest = std::min(nearest, plane->SignedDistanceTo(point));
+        return nearest;
+    };
+    const double depth = getNearest(QRTMathPoint(sphere.GetCenter()));
+    if (std::abs(depth) > sphere.GetRadius()) {
+        code = depth > 0 ? QRTHLRWhole : QRTHLRGone;
+        return S_OK;
+    }
+    QRTMathBox box;
+    if (FAILED(ComputeBoundingBox(rep, position, box))) {
+        code = QRTHLRCrossing;
+        return S_OK;
+    }
+    const QRTMathPoint middle = box.low + (box.high - box.low) * 0.5;
+    for (const auto& plane : _planes) {
+        if (box.Intersects(*plane)) {
+            code = QRTHLRCrossing;
+        } else if (plane->SignedDistanceTo(middle) <= 0) {
+            code = QRTHLRGone;
+            break;
+        }
+    }
+    return S_OK;
+}
+
+HRESULT QRTVisHLRClippingVolumeByPlanes::ComputeEquivalentFilter(QRTVisFilter*& filter, QRT3DBoundingSphere& sphere)
+{
+    sphere = _sphere;
+    if (!_filter && !_planes.empty()) {
+        std::vector<float> points, normals;
+        for (const auto& plane : _planes) {
+            const QRTMathPointf origin(plane->GetOrigin());
+            const QRTMathVectorf normal(plane->GetNormal());
+            points.insert(points.end(), origin.Data(), origin.Data() + 3);
+            normals.insert(normals.end(), normal.Data(), normal.Data() + 3);
+        }
+        const std::vector<int> values(_planes.size());
+        _filter = QRTRef<QRTVisFilter>::Take(
+            QRTVisClippingFilter::Create(static_cast<int>(_planes.size()), points.data(), normals.data(), values.data(),
+                                         _identifiers.empty() ? nullptr : _identifiers.data()));
+    }
+    filter = QRTRef(_filter).Detach();
+    return S_OK;
+}
+
+// --- Profiles --------------------------------------------------------------------------------------------------------
+
+QRTVisHLRClippingVolumeBy2DProfile::QRTVisHLRClippingVolumeBy2DProfile(unsigned count, const float* points,
+                                                                       const QRT4x4Matrix& position,
+                                                                       const QRT3DBoundingSphere& sphere,
+                                                                       const QRT3DViewpoint& viewpoint)
+    : _position(position),
+      _sphere(sphere),
+      _eye(viewpoint.GetOrigin()),
+      _sight(QRTMathVectorf(viewpoint.GetSightDirection())),
+      _projection(QRTMathVectorf(viewpoint.IsProjectionDirection() ? viewpoint.GetProjectionDirection()
+                                                                   : viewpoint.GetSightDirection())),
+      _isPerspective(viewpoint.GetProjectionType() == QRTPerspectiveProjection)
+{
+    for (unsigned i = 0; points && i < count; ++i)
+        _points.emplace_back(points[2 * i], points[2 * i + 1]);
+}
+
+QRTVisHLRClippingVolumeBy2DProfile::~QRTVisHLRClippingVolumeBy2DProfile() = default;
+
+QRTMathPoint QRTVisHLRClippingVolumeBy2DProfile::Place(const QRTMathPoint2Df& point) const
+{
+    return QRTMathPoint(_position * QRTMathPointf(point.x, point.y, 0));
+}
+
+/// It faces the viewer; its depth counts in radii of the sphere, from the middle.
+QRTMathPlane QRTVisHLRClippingVolumeBy2DProfile::GetPlane(double depth, const QRTMathVector& along) const
+{
+    return {QRTMathPoint(_sphere.GetCenter()) + along * (depth * _sphere.GetRadius()), along * -1.};
+}
+
+/// Where lines of sight run side by side a rep is a disc, and the volume a polygon.
+HRESULT QRTVisHLRClippingVolumeBy2DProfile::Visibility(QRT3DRep* rep, const QRT4x4Matrix* position, int& code) const
+{
+    code = QRTHLRCrossing;
+    if (!rep || _points.size() < 3)
+        return E_FAIL;
+    const QRT3DBoundingSphere sphere = GetPlacedSphere(*rep, position);
+    if (_isPerspective || sphere.IsEmpty())
+        return S_OK;
+    const QRTMathPlane plane = GetPlane(-1, _sight);
+    const auto project = [&](const QRTMathPoint& point) {
+        QRTMathPoint2D flat;
+        plane.Project(point, flat.x, flat.y);
+        return flat;
+    };
+    const QRTMathPoint2D middle = project(QRTMathPoint(sphere.GetCenter()));
+    bool isInside = false;
+    QRTMathPoint2D a = project(Place(_points.back()));
+    for (const QRTMathPoint2Df& point : _points) {
+        const QRTMathPoint2D b = project(Place(point));
+        const QRTMathVector2D side = b - a, toMiddle = middle - a;
+        const double length = side * side, along = length > 0 ? std::clamp(toMiddle * side / length, 0., 1.) : 0;
+        const QRTMathVector2D gap = toMiddle - side * along;
+        if (std::sqrt(gap * gap) < sphere.GetRadius())
+            return S_OK;
+        if ((a.y <= middle.y) != (b.y <= middle.y) && a.x + side.x * (middle.y - a.y) / side.y > middle.x)
+            isInside = !isInside;
+        a = b;
+    }
+    code = isInside ? QRTHLRWhole : QRTHLRGone;
+    return S_OK;
+}
+
+HRESULT QRTVisHLRClippingVolumeBy2DProfile::ComputeEquivalentFilter(QRTVisFilter*& filter, QRT3DBoundingSphere& sphere)
+{
+    sphere = _sphere;
+    if (!_filter && !_points.empty()) {
+        QRTMathVectorf x, y, z;
+        QRTMathPointf origin;
+        _position.GetComponents(x, y, z, origin);
+        _filter = QRTRef<QRTVisFilter>::Take(
+            QRTVisPolygonalScissorFilter::Create(static_cast<int>(_points.size()), _points.front().Data(), origin,
+                                                 QRTMathDirectionf(x), QRTMathDirectionf(y), QRTGraphicAttributeSet()));
+    }
+    filter = QRTRef(_filter).Detach();
+    return S_OK;
+}
+
+HRESULT QRTVisHLRClippingVolumeBy2DProfile::ComputeVertex(float*& vertices, int& count) const
+{
+    vertices = nullptr;
+    count = 0;
+    if (_points.empty())
+        return E_FAIL;
+    const QRTMathVector& along = _isPerspective ? _projection : _sight;
+    const QRTMathPlane ends[] = {GetPlane(-1, along), GetPlane(1, along)};
+    vertices = new float[6 * _points.size()];
+    count = static_cast<int>(_points.size());
+    float* vertex = vertices;
+    for (const QRTMathPlane& end : ends)
+        for (const QRTMathPoint2Df& point : _points) {
+            const QRTMathPoint placed = Place(point);
+            QRTMathPoint met = end.Project(placed);
+            double t = 0;
+            if (_isPerspective &&
+                end.Intersect(QRTMathLine(_eye, placed - _eye), QRTGetDefaultTolerance().intersection, t) == 1)
+                met = _eye + (placed - _eye) * t;
+            vertex = std::copy_n(QRTMathPointf(met).Data(), 3, vertex);
+        }
+    return S_OK;
+}

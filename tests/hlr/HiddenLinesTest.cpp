@@ -1,0 +1,274 @@
+#include "clipping/QRTVisClippingFilter.h"
+#include "hlr/QRTHLRCullingRender.h"
+#include "hlr/QRTHLRPlaneView.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "reps2d/QRT2DTo3DRep.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRT3DSemanticBagRep.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+
+// What engines for hidden lines are handed, and what becomes of their answers
+
+namespace {
+
+QRT3DCylinderRep* MakePart(float x = 0)
+{
+    return new QRT3DCylinderRep(QRTMathPointf(x, 0, -1), QRTMathPointf(x, 0, 1), 1);
+}
+
+QRT4x4Matrix MoveBy(float x, float y = 0, float z = 0)
+{
+    return QRT4x4Matrix(QRTMathVectorf(x, y, z));
+}
+
+struct RepEnd
+{
+    void operator()(QRTRep* rep) const { rep->Destroy(); }
+};
+template <class Rep>
+using Owned = std::unique_ptr<Rep, RepEnd>;
+
+/// Keeps what has a positive x.
+QRTVisHLRClippingVolumeByPlanes* MakeHalf()
+{
+    QRTVizPtrList<QRTMathPlane> planes;
+    planes.Append(new QRTMathPlane(QRTMathPoint(), QRTMathVector(1, 0, 0)));
+    return new QRTVisHLRClippingVolumeByPlanes(planes, QRT3DBoundingSphere({0, 0, 0}, 10, 0), nullptr);
+}
+
+int See(const QRTVisHLRClippingVolume& volume, QRT3DRep& rep, float x, float y = 0)
+{
+    const QRT4x4Matrix position = MoveBy(x, y);
+    int code = -1;
+    EXPECT_EQ(volume.Visibility(&rep, &position, code), S_OK);
+    return code;
+}
+
+class HiddenLines : public testing::Test
+{
+protected:
+    HiddenLines()
+    {
+        view.SetMain3DViewpoint(1);
+        view.Reframe(Size, Size, 3.6f, 1);
+    }
+
+    QRTHLRDisplayList& Walk()
+    {
+        list<QRTViewpoint> views;
+        views.Append(&view);
+        view.Reframe(Size, Size, 3.6f, 1);
+        render.ClearDLs();
+        render.Draw(views, 0, 0);
+        support.ResetDL(views);
+        return *render.GetHLRDisplayList();
+    }
+
+    static constexpr int Size = 100;
+    QRTSupport support{Size, Size, nullptr};
+    QRT3DViewpoint view{{0, 0, 50}, {0, 0, -1}, {0, 1, 0}, 1, 200, QRTParallelProjection, 50};
+    QRTHLRCullingRender render{support};
+};
+
+} // namespace
+
+TEST(HLRVolumes, OfPlanesKeepCutOrDrop)
+{
+    const Owned<QRT3DRep> part(MakePart());
+    const auto half = QRTRef<QRTVisHLRClippingVolumeByPlanes>::Take(MakeHalf());
+    EXPECT_EQ(See(*half, *part, 5), QRTHLRWhole);
+    EXPECT_EQ(See(*half, *part, -5), QRTHLRGone);
+    EXPECT_EQ(See(*half, *part, 0.5f), QRTHLRCrossing);
+    EXPECT_EQ(See(*half, *part, 1.2f), QRTHLRWhole); // though its sphere is cut
+    EXPECT_EQ(See(*half, *part, -1.2f), QRTHLRGone);
+
+    QRTVisFilter *filter = nullptr, *again = nullptr;
+    QRT3DBoundingSphere sphere;
+    half->ComputeEquivalentFilter(filter, sphere);
+    half->ComputeEquivalentFilter(again, sphere);
+    ASSERT_TRUE(filter);
+    EXPECT_EQ(filter, again);
+    int count = 0;
+    static_cast<QRTVisClippingFilter*>(filter)->GetClippingPlane(&count, nullptr, nullptr, nullptr);
+    EXPECT_EQ(count, 1);
+    filter->Release();
+    again->Release();
+}
+
+TEST(HLRVolumes, OfProfilesKeepCutOrDrop)
+{
+    const float square[] = {-5, -5, 5, -5, 5, 5, -5, 5};
+    const QRT3DBoundingSphere sphere({0, 0, 0}, 10, 0);
+    QRT3DViewpoint parallel({0, 0, 50}, {0, 0, -1}, {0, 1, 0}, 1, 100, QRTParallelProjection, 50);
+    const auto make = [&](int count) {
+        return QRTMake<QRTVisHLRClippingVolumeBy2DProfile>(static_cast<unsigned>(count), square, QRT4x4Matrix(), sphere,
+                                                           parallel);
+    };
+    const Owned<QRT3DRep> part(MakePart());
+    const auto volume = make(4);
+    EXPECT_EQ(See(*volume, *part, 0), QRTHLRWhole);
+    EXPECT_EQ(See(*volume, *part, 5, 1), QRTHLRCrossing);
+    EXPECT_EQ(See(*volume, *part, 10), QRTHLRGone);
+    int code = -1;
+    EXPECT_EQ(make(2)->Visibility(part.get(), nullptr, code), E_FAIL);
+    EXPECT_EQ(code, QRTHLRCrossing);
+
+    float* vertices = nullptr;
+    int count = 0;
+    ASSERT_EQ(volume->ComputeVertex(vertices, count), S_OK);
+    const std::unique_ptr<float[]> kept(vertices);
+    ASSERT_EQ(count, 4);
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_FLOAT_EQ(vertices[3 * i], square[2 * i]);
+        EXPECT_FLOAT_EQ(vertices[3 * i + 2], 10);
+        EXPECT_FLOAT_EQ(vertices[3 * (i + 4) + 2], -10);
+    }
+    parallel.SetProjectionType(QRTPerspectiveProjection);
+    EXPECT_EQ(See(*make(4), *part, 0), QRTHLRCrossing);
+}
+
+TEST(HLRDisplayLists, LeaveOutWhatAVolumeTakesAway)
+{
+    const Owned<QRT3DRep> part(MakePart());
+    QRTHLRDisplayList instances;
+    EXPECT_EQ(instances.GetNbViews(), 1u);
+    QRTVisHLRClippingVolume* const half = MakeHalf();
+    half->AddRef();
+    instances.PushClippingVolume(half);
+    instances.PushClippingVolume(half);
+    for (const float x : {-5.f, 0.f, 5.f})
+        instances.AddInstance(part.get(), MoveBy(x), {}, 0, nullptr, 3);
+    ASSERT_EQ(instances.NbInstances(), 2u);
+    ASSERT_TRUE(instances.GetInstanceClippingVolume(0));
+    EXPECT_EQ(instances.GetInstanceClippingVolume(0)->Size(), 1);
+    EXPECT_FALSE(instances.GetInstanceClippingVolume(1));
+    EXPECT_EQ(instances.GetNbViews(), 4u);
+
+    instances.SetInstanceClippedRep(0, MakePart());
+    instances.SetInstanceClippedRep(0, MakePart());
+    instances.RemoveInstances({true});
+    ASSERT_EQ(instances.NbInstances(), 1u);
+    EXPECT_FALSE(instances.GetInstanceClippedRep(0));
+    instances.PopClippingVolume();
+    instances.PopClippingVolume();
+    instances.PopClippingVolume();
+    instances.AddInstance(part.get(), MoveBy(-5), {}, 0, nullptr, 0);
+    EXPECT_EQ(instances.NbInstances(), 2u);
+}
+
+TEST_F(HiddenLines, ListEachRepOnceAtEachPlace)
+{
+    QRT3DRep& part = *MakePart();
+    for (const float x : {0.f, 3.f, 3.0005f, 3.01f}) {
+        auto* const bag = new QRT3DBagRep;
+        bag->SetMatrix(MoveBy(x));
+        bag->AddChild(part);
+        view.AddRep(bag);
+    }
+    const QRTHLRDisplayList& instances = Walk();
+    ASSERT_EQ(instances.NbInstances(), 3u);
+    std::set<float> places;
+    for (unsigned i = 0; i < 3; ++i)
+        places.insert(instances.GetInstancePosition(i).GetMatrix()[12]);
+    EXPECT_EQ(places, (std::set<float>{0, 3, 3.01f}));
+}
+
+TEST_F(HiddenLines, TellWhatCutsAPartAndWhatItInherits)
+{
+    const float points[] = {0, 0, 0}, normals[] = {1, 0, 0};
+    const int values[] = {0};
+    auto* const cut = new QRT3DFilterBagRep;
+    const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, points, normals, values));
+    cut->AddFilter(filter.Get());
+    for (const float x : {-5.f, 0.f, 5.f})
+        cut->AddChild(*MakePart(x));
+    cut->SetThickness(7);
+    cut->SetInheritanceMode(QRTInheritance::LineWidth);
+    view.AddRep(cut);
+    view.AddRep(MakePart(-7));
+    const QRTHLRDisplayList& instances = Walk();
+    ASSERT_EQ(instances.NbInstances(), 3u); // the first of the bag is gone
+    int cutCount = 0, thickCount = 0;
+    for (unsigned i = 0; i < 3; ++i) {
+        cutCount += instances.GetInstanceClippingVolume(i) != nullptr;
+        const bool isThick = instances.GetInstanceGasInheritanceMode(i) == QRTHLRDisplayList::Thickness;
+        thickCount += isThick;
+        EXPECT_EQ(isThick, instances.GetInstanceAttribute(i).GetThickness() == 7);
+    }
+    EXPECT_EQ(cutCount, 1);
+    EXPECT_EQ(thickCount, 2);
+}
+
+TEST_F(HiddenLines, TakeABodyForOneInstance)
+{
+    constexpr unsigned char Body = 2;
+    auto* const body = new QRT3DSemanticBagRep(Body);
+    QRTModelIdentificator model(std::int64_t{12});
+    body->SetNewId(model);
+    body->AddChild(*MakePart());
+    body->AddChild(*MakePart(4));
+    view.AddRep(body);
+    const QRTHLRDisplayList& instances = Walk();
+    ASSERT_EQ(instances.NbInstances(), 1u);
+    ASSERT_TRUE(instances.GetInstanceModelId(0));
+    EXPECT_EQ(instances.GetInstanceModelId(0)->GetIntId(), 12);
+}
+
+TEST(HLRPlaneViews, ComputeOnceTheyHaveAViewAndAList)
+{
+    struct View : QRTHLRPlaneView
+    {
+        void PerformHLR() override { ++calls; }
+        int calls = 0;
+    } view;
+    QRT3DViewpoint viewpoint;
+    auto* const instances = new QRTHLRDisplayList;
+    view.SetDisplayList(instances);
+    view.SetDisplayList(instances);
+    view.ComputeHLR();
+    EXPECT_EQ(view.calls, 0);
+    view.SetViewPoint(&viewpoint);
+    view.ComputeHLR();
+    EXPECT_EQ(view.calls, 1);
+    view.SetDisplayList(nullptr);
+    view.ComputeHLR();
+    EXPECT_EQ(view.calls, 1);
+}
+
+TEST(HLROutputMakers, MakeRepsOfResults)
+{
+    const Owned<QRT3DBagRep> lines(new QRT3DBagRep), others(new QRT3DBagRep);
+    const Owned<QRT3DRep> part(MakePart());
+    QRTHLRVisuOutputMaker maker;
+    maker.SetAssociatedHandledRep(lines.get());
+    maker.SetAssociatedNotHandledRep(others.get());
+    const float points[] = {0, 0, 0, 1, 1, 1};
+    maker.CreateOutputVectors(0, 2, points, {}, QRT3DLineGP::Segments, QRTTessCurve);
+    EXPECT_TRUE(lines->GetChildren()->IsEmpty());
+    for (int i = 0; i < 2; ++i) {
+        maker.StartNewResult();
+        maker.CreateOutputVectors(0, 2, points, {}, QRT3DLineGP::Segments, QRTTessCurve);
+        maker.CreateOutput2DVectors(0, 2, points, {}, QRTMathPlane(QRTMathPoint(1, 2, 3), QRTMathVector(0, 0, 1)),
+                                    QRT3DLineGP::Segments, QRTTessOrdinary);
+        maker.StopCurrentResult();
+    }
+    ASSERT_EQ(lines->GetChildren()->Size(), 2);
+    const list<QRTRep>& result = *(*lines->GetChildren())[1]->GetChildren();
+    ASSERT_EQ(result.Size(), 2);
+    const auto& line = static_cast<QRT3DLineGP&>(*static_cast<QRT3DCustomRep*>(result[0])->GetGP(0));
+    EXPECT_EQ(line.GetTessStatus(1), QRTTessCurve);
+    ASSERT_TRUE(static_cast<QRT2DTo3DRep*>(result[1])->GetMatrix());
+    EXPECT_EQ(static_cast<QRT2DTo3DRep*>(result[1])->GetMatrix()->GetMatrix()[14], 3);
+
+    const QRT4x4Matrix position = MoveBy(5);
+    maker.AddNonHandledRep(part.get(), &position);
+    ASSERT_EQ(others->GetChildren()->Size(), 1);
+    (*others->GetChildren())[0]->Empty();
+}

@@ -1,0 +1,142 @@
+#include "Boxes.h"
+#include "basics/QRTVizBaseCodeExtensionID.h"
+#include "card/QRTDriver.h"
+#include "files/SceneProtocols.h"
+#include "hlr/QRTHLRDisplayList.h"
+#include "hlr/QRTHLRPlaneView.h"
+#include "images/QRTPixelImage.h"
+#include "looks/ViewModes.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+// Views without hidden lines, from the scene to the pixels
+
+namespace {
+
+using namespace QRTViewMode;
+
+constexpr int Size = 200;
+
+class HiddenLinePictures : public testing::Test
+{
+protected:
+    HiddenLinePictures()
+    {
+        view.SetMain3DViewpoint(1);
+        box->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6.2f, 0));
+        view.AddRep(box);
+        support->SetBackgroundColor(1, 1, 1);
+        support->SetViewMode(AnyForm, 0);
+    }
+
+    void Draw(int mode)
+    {
+        support->SetViewMode(mode, 1);
+        support->DrawSceneDirectly(&view, 0);
+        support->GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
+    }
+    /// Is anything but the background seen beside the point?
+    bool HasInk(const QRTMathPointf& point) const
+    {
+        QRTMathPoint2Df pixel;
+        view.ComputePixelFromModel(point, pixel, Size, Size, support->GetMMInSupportUnit(), 1);
+        for (int dy = -1; dy <= 1; ++dy)
+            for (int dx = -1; dx <= 1; ++dx) {
+                unsigned red, green, blue;
+                image->GetColorAtPixel(static_cast<unsigned>(pixel.x) + dx,
+                                       Size - 1 - static_cast<unsigned>(pixel.y) + dy, &red, &green, &blue, nullptr);
+                if (red + green + blue < 3 * 255)
+                    return true;
+            }
+        return false;
+    }
+
+    QRT3DRep* const box = Boxes::MakePackedBox();
+    const QRTRef<QRTPixelImage> image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+    QRTSupport like{Size, Size, nullptr};
+    const QRTRef<QRTSupport> support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+    QRT3DViewpoint view{{20, -25, 20}, {-20, 25, -20}, {0, 0, 1}, 1, 200, QRTParallelProjection, 30};
+    const QRTMathPointf seenEdge{2, -3, 2}, hiddenEdge{-5, 3, 0.5f}, face{1, 1, 2};
+};
+
+/// Shows one line, on the hidden edge, and leaves nothing else.
+struct Engine : QRTHLRPlaneView
+{
+    static inline int calls = 0;
+    void PerformHLR() override
+    {
+        ++calls;
+        EXPECT_EQ(_displayList->NbInstances(), 1u);
+        const float line[] = {-5, 3, -2, -5, 3, 2};
+        _outputMaker->StartNewResult();
+        _outputMaker->CreateOutputVectors(0, 2, line, Boxes::edgeLook, 0, QRTTessOrdinary);
+        _outputMaker->StopCurrentResult();
+    }
+};
+struct Offer : QRTProtocolHLRPlaneView
+{
+    QRTHLRPlaneView* CreatePlaneView() override { return new Engine; }
+};
+
+/// Of windows that were covered, and nothing else happened.
+struct Exposed : QRTSupport
+{
+    static void Mark(QRTSupport& support) { (support.*&Exposed::SetExposeJustDoneFlag)(); }
+};
+
+} // namespace
+
+TEST_F(HiddenLinePictures, AreMadeByDepthWithoutAnEngine)
+{
+    for (const int mode : {int{WithoutHidden}, int{HidingFaces}}) {
+        Draw(mode);
+        EXPECT_TRUE(HasInk(seenEdge)) << mode;
+        EXPECT_FALSE(HasInk(face)) << mode;
+        EXPECT_FALSE(HasInk(hiddenEdge)) << mode;
+    }
+}
+
+TEST_F(HiddenLinePictures, ShowWhatAnEngineFinds)
+{
+    const QRTVizBaseCodeExtensionID id("Offer", "QRTVizVertexBufferRep", "QRTProtocolHLRPlaneView",
+                                       []() -> QRTVizBaseCodeExtension* { return new Offer; });
+    Draw(WithoutHidden);
+    EXPECT_EQ(Engine::calls, 1);
+    EXPECT_FALSE(HasInk(seenEdge));
+    EXPECT_FALSE(HasInk(face));
+    EXPECT_TRUE(HasInk(hiddenEdge)); // no face hides it again
+
+    Exposed::Mark(*support);
+    Draw(WithoutHidden);
+    EXPECT_EQ(Engine::calls, 1);
+    EXPECT_TRUE(HasInk(hiddenEdge));
+    support->UnsetExposeJustDoneFlag();
+    Draw(WithoutHidden);
+    EXPECT_EQ(Engine::calls, 2);
+}
+
+TEST_F(HiddenLinePictures, LeaveOutPartsThatShowNoPixel)
+{
+    QRT3DRep* const small = Boxes::MakeStoredBox();
+    small->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6.2f, 0));
+    QRT4x4Matrix inside;
+    inside.SetComponents({0.3f, 0, 0}, {0, 0.3f, 0}, {0, 0, 0.3f}, {0, 0, 0});
+    for (const bool isCut : {false, true}) {
+        QRTHLRDisplayList instances;
+        instances.AddInstance(small, inside, {}, 0, nullptr, 0);
+        if (isCut) { // the upper half of the large box
+            QRTVizPtrList<QRTMathPlane> planes;
+            planes.Append(new QRTMathPlane(QRTMathPoint(), QRTMathVector(0, 0, -1)));
+            instances.PushClippingVolume(
+                new QRTVisHLRClippingVolumeByPlanes(planes, QRT3DBoundingSphere({0, 0, 0}, 10, 0), nullptr));
+        }
+        instances.AddInstance(box, {}, {}, 0, nullptr, 0);
+        EXPECT_EQ(instances.RunOcclusionMap(support.Get(), &view, 100), S_OK);
+        EXPECT_EQ(instances.RunOcclusionMap(support.Get(), &view, 0), S_OK);
+        ASSERT_EQ(instances.NbInstances(), isCut ? 2u : 1u);
+        EXPECT_EQ(instances.GetInstanceRep(0), isCut ? small : box);
+    }
+    small->Destroy();
+}
