@@ -1,6 +1,7 @@
 #include "card/QRTDriver.h"
 #include "card/QRTVisuContextManager.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "looks/QRTVisShadowTypes.h"
 #include "opengl/QRTGLContextFactory.h"
 #include "opengl/QRTGLSupport.h"
 #include "opengl/QRTGLWindow.h"
@@ -59,10 +60,10 @@ std::uint32_t Driver_IsClippingSectionsSupported()
     return 1;
 }
 
-/// Lights throw no shadows yet.
-std::uint16_t Driver_GetShadowMappingAbilityFlag(std::int32_t)
+/// The same shadows are drawn for all of these.
+std::uint16_t Driver_GetShadowMappingAbilityFlag(std::int32_t version)
 {
-    return 0;
+    return version >= QRTShadowSimple && version <= QRTShadowByEffect;
 }
 
 std::uint16_t Driver_IsOpenGLExtensionPresent(const char* name)

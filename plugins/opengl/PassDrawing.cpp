@@ -55,6 +55,7 @@ View::Four Normalised(const std::array<float, 3>& vector, float last)
 void PassDrawing::BeginView(const Affine& sceneToEye, const float projection[16], const PixelRectangle& whole,
                             const PixelRectangle& shown, const std::array<float, 2>& shift, float pixelScale)
 {
+    _state.SetDepthFunc(GL_LEQUAL); // some passes play streams without their brackets
     _painter.Flush();
     _sceneToEye = sceneToEye;
     std::memcpy(_view.projection, projection, sizeof _view.projection);

@@ -14,6 +14,7 @@
 #include "opengl/card/GlyphAtlas.h"
 #include "opengl/card/Painter.h"
 #include "opengl/card/ScreenQuad.h"
+#include "opengl/card/ShadowOverlay.h"
 #include "opengl/card/SurroundingsPainter.h"
 
 #include <map>
@@ -50,6 +51,7 @@ public:
     LeafLists& GetLeafLists() { return *_leafLists; }
     SurroundingsPainter& GetSurroundings() { return _tools->surroundings; }
     EffectPainter& GetEffects() { return _tools->effects; }
+    ShadowOverlay& GetShadows() { return _tools->shadows; }
     GlyphAtlas& GetGlyphs() { return _tools->glyphs; }
     FarthestDepths& GetFarthestDepths() { return _tools->farthestDepths; }
     GLuint GetWhite(); ///< a texture of one white pixel
@@ -72,6 +74,7 @@ private:
         ScreenQuad quad;
         SurroundingsPainter surroundings;
         EffectPainter effects;
+        ShadowOverlay shadows;
         GlyphAtlas glyphs;
         FarthestDepths farthestDepths;
         GLuint white = 0;

@@ -59,6 +59,7 @@ public:
     void DrawGlowing(QRTVisGlowing* glow) override;
     void DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight) override;
     void DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio) override;
+    void BlendShadowOnScene() override;
 
     // Matrices
     QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;

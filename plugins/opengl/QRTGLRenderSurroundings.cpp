@@ -19,19 +19,6 @@ namespace QRTInternal {
 
 namespace {
 
-/// Matrices take points as rows: first `a`, then `b`.
-std::array<float, 16> Join(const Affine& a, const float b[16])
-{
-    std::array<float, 16> result;
-    for (int row = 0; row < 4; ++row)
-        for (int column = 0; column < 4; ++column) {
-            result[4 * row + column] = row == 3 ? b[12 + column] : 0;
-            for (int k = 0; k < 3; ++k)
-                result[4 * row + column] += a.columns[k][row] * b[4 * k + column];
-        }
-    return result;
-}
-
 void BlendOver()
 {
     glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
@@ -79,7 +66,7 @@ void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& 
     Affine toEye = _drawing->GetSceneToEye();
     for (auto& column : toEye.columns)
         column[3] = 0;
-    const std::array<float, 16> toClip = Join(toEye, GetBackgroundProjection().data());
+    const std::array<float, 16> toClip = toEye.Then(GetBackgroundProjection().data());
     for (QRTVisInfiniteBackground* const background : backgrounds) {
         QRTVisInfiniteBackground* const shown = isGlow ? background->GetGlowBackground() : background;
         if (!shown)
@@ -272,7 +259,7 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
             glDepthMask(GL_FALSE);
         }
         const Affine toEye = Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * _drawing->GetSceneToEye();
-        const std::array<float, 16> toClip = Join(toEye, _drawing->GetProjection());
+        const std::array<float, 16> toClip = toEye.Then(_drawing->GetProjection());
         SurroundingsPainter& painter = _picture->GetContext()->GetSurroundings();
 
         constexpr unsigned Inner = 50, Ring = 102;

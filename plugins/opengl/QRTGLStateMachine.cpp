@@ -24,6 +24,25 @@ void QRTGLStateMachine::PushAttrib(std::uint32_t)
     std::memcpy(kept.two, _two, sizeof _two);
     std::memcpy(kept.three, _three, sizeof _three);
     std::memcpy(kept.four, _four, sizeof _four);
+
+    // What nobody has set yet is as the frame began
+    const auto read = [this](auto& values, auto get) {
+        int index = 0;
+        for (auto& value : values) {
+            std::uint32_t current[4];
+            Value* const parts = &reinterpret_cast<Value&>(value);
+            if (parts->wanted == Unset) {
+                (this->*get)(index, current);
+                for (std::size_t i = 0; i < sizeof value / sizeof(Value); ++i)
+                    parts[i].wanted = current[i];
+            }
+            ++index;
+        }
+    };
+    read(kept.one, &QRTGLStateMachine::GetParameter);
+    read(kept.two, &QRTGLStateMachine::GetParameter2);
+    read(kept.three, &QRTGLStateMachine::GetParameter3);
+    read(kept.four, &QRTGLStateMachine::GetParameter4);
 }
 
 void QRTGLStateMachine::PopAttrib()
@@ -34,16 +53,16 @@ void QRTGLStateMachine::PopAttrib()
     _kept.pop_back();
     const auto isSet = [](const Value& value) { return value.wanted != Unset; };
     for (int i = 0; i < ParameterCount; ++i)
-        if (isSet(kept.one[i]))
+        if (isSet(_one[i]))
             SetParameter(i, kept.one[i].wanted);
     for (int i = 0; i < Parameter2Count; ++i)
-        if (isSet(kept.two[i][0]))
+        if (isSet(_two[i][0]))
             SetParameter2(i, kept.two[i][0].wanted, kept.two[i][1].wanted);
     for (int i = 0; i < Parameter3Count; ++i)
-        if (isSet(kept.three[i][0]))
+        if (isSet(_three[i][0]))
             SetParameter3(i, kept.three[i][0].wanted, kept.three[i][1].wanted, kept.three[i][2].wanted);
     for (int i = 0; i < Parameter4Count; ++i)
-        if (isSet(kept.four[i][0]))
+        if (isSet(_four[i][0]))
             SetParameter4(i, kept.four[i][0].wanted, kept.four[i][1].wanted, kept.four[i][2].wanted,
                           kept.four[i][3].wanted);
 }

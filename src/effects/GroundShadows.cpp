@@ -1,11 +1,10 @@
 #include "effects/GroundShadows.h"
 
+#include "effects/LightPicture.h"
 #include "environments/QRTVisInfiniteEnvUpdateData.h"
 #include "environments/QRTVisInfinitePlaneShadow.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "frames/QRTFrameData.h"
-#include "renders/QRTCullingRender.h"
-#include "renders/QRTDrawRender.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 
@@ -62,35 +61,6 @@ std::vector<std::uint8_t> BlurMask(const std::vector<std::uint8_t>& mask, int si
 
 namespace {
 
-/// What the support draws with, while a shadow is drawn: every part counts, however small.
-class FineDrawing
-{
-public:
-    explicit FineDrawing(QRTSupport& support)
-        : _support(support),
-          _sag(support.GetSagPrecision()),
-          _culling(support.GetCullingPrecision()),
-          _transparency(support.GetTransparencyMode())
-    {
-        Set(0, 0, 1);
-    }
-    FineDrawing(const FineDrawing&) = delete;
-    FineDrawing& operator=(const FineDrawing&) = delete;
-    ~FineDrawing() { Set(_sag, _culling, _transparency); }
-
-private:
-    void Set(float sag, int culling, int transparency)
-    {
-        _support.SetSagPrecision(sag);
-        _support.SetCullingPrecision(culling);
-        _support.SetTransparencyMode(transparency);
-    }
-
-    QRTSupport& _support;
-    const float _sag;
-    const int _culling, _transparency;
-};
-
 class ShadowPainter
 {
 public:
@@ -101,30 +71,14 @@ public:
     void Draw(QRTVisInfinitePlaneShadow& shadow);
 
 private:
-    int ChooseSize(const QRTVisInfinitePlaneShadow& shadow, bool& isOffScreen) const;
     QRTRef<QRT3DViewpoint> MakeView(const QRTMathDirectionf& light, int size, float reach) const;
-    std::vector<std::uint8_t> DrawMask(QRT3DViewpoint& view, int size, bool isOffScreen) const;
-    void Prepare(QRTRender& render, int size) const;
+    std::vector<std::uint8_t> DrawMask(QRT3DViewpoint& view, LightPicture& picture) const;
 
     QRTSupport& _support;
     const QRTFrameData& _frame;
     l_QRTVisInfiniteEnvironment& _environment;
     const QRTVisInfinitePlaneUpdateData& _ground;
 };
-
-/// Without a buffer of its own it is drawn where the picture will be.
-int ShadowPainter::ChooseSize(const QRTVisInfinitePlaneShadow& shadow, bool& isOffScreen) const
-{
-    int size = static_cast<int>(shadow.GetMapSize()), width = size, height = size;
-    isOffScreen = _support.GetPBufferActivated() && SUCCEEDED(_support.GivePBuffer(width, height));
-    if (isOffScreen)
-        return std::min(width, height);
-    float supportWidth, supportHeight;
-    _support.GetWidthAndHeight(supportWidth, supportHeight);
-    while (static_cast<float>(size) > std::min(supportWidth, supportHeight))
-        size /= 2;
-    return size;
-}
 
 QRTRef<QRT3DViewpoint> ShadowPainter::MakeView(const QRTMathDirectionf& light, int size, float reach) const
 {
@@ -145,59 +99,28 @@ QRTRef<QRT3DViewpoint> ShadowPainter::MakeView(const QRTMathDirectionf& light, i
     return view;
 }
 
-void ShadowPainter::Prepare(QRTRender& render, int size) const
-{
-    constexpr int Shaded = 1, AllModes = 0xFFFFF;
-    render.SetGPUStorageManager(_frame.GetGPUStorageManager());
-    render.SetTexturesStorageManager(_frame.GetTexturesStorageManager());
-    render.SetWidthAndHeight(static_cast<float>(size), static_cast<float>(size));
-    render.SetViewMode(AllModes, 0);
-    render.SetViewMode(Shaded, 1);
-}
-
 /// 255 where something stands between the light and the ground.
-std::vector<std::uint8_t> ShadowPainter::DrawMask(QRT3DViewpoint& view, int size, bool isOffScreen) const
+std::vector<std::uint8_t> ShadowPainter::DrawMask(QRT3DViewpoint& view, LightPicture& picture) const
 {
-    list<QRTViewpoint> views;
-    views.Append(&view);
-    const FineDrawing drawing(_support);
-    if (const std::unique_ptr<QRTCullingRender> culling{_support.CreateCullingRender()}) {
-        Prepare(*culling, size);
-        culling->DisableDynamicElements();
-        culling->DisableMarkerElements();
-        culling->DisableLineicElements();
-        _support.DrawWithRender(*culling, views);
-    }
-    std::vector<std::uint8_t> mask;
-    if (isOffScreen)
-        _support.RendertoPixelBuffer(1);
-    if (_support.SetContext()) {
-        _support.Clear();
-        if (const std::unique_ptr<QRTDrawRender> render{_support.CreateDrawingRender()}) {
-            Prepare(*render, size);
-            render->SetRenderMode(QRTDrawRender::GroundShadow);
-            render->SetInfiniteEnvironment(&_environment);
-            _support.DrawWithRender(*render, views);
-        }
-        const auto depths = QRTRef<QRTPixelImage>::Take(_support.GrabPixelZImage(0, 0, size, size, nullptr, 0));
-        if (const unsigned char* const pixels = depths ? depths->GetPixelsToRead() : nullptr) {
-            constexpr std::uint8_t Nothing = 255;
-            mask.assign(pixels, pixels + std::size_t(size) * size);
-            for (std::uint8_t& value : mask)
-                value = value == Nothing ? 0 : 255;
-        }
-        _support.UnsetContext();
-    }
-    _support.ResetDL(views);
-    if (isOffScreen)
-        _support.RendertoPixelBuffer(0);
+    if (!picture.Begin())
+        return {};
+    picture.Draw(view, QRTDrawRender::GroundShadow, &_environment);
+    const int size = picture.GetSize();
+    const auto depths = QRTRef<QRTPixelImage>::Take(_support.GrabPixelZImage(0, 0, size, size, nullptr, 0));
+    const unsigned char* const pixels = depths ? depths->GetPixelsToRead() : nullptr;
+    if (!pixels)
+        return {};
+    constexpr std::uint8_t Nothing = 255;
+    std::vector<std::uint8_t> mask(pixels, pixels + std::size_t(size) * size);
+    for (std::uint8_t& value : mask)
+        value = value == Nothing ? 0 : 255;
     return mask;
 }
 
 void ShadowPainter::Draw(QRTVisInfinitePlaneShadow& shadow)
 {
-    bool isOffScreen;
-    const int size = ChooseSize(shadow, isOffScreen);
+    LightPicture picture(_support, _frame, static_cast<int>(shadow.GetMapSize()));
+    const int size = picture.GetSize();
     if (size < 1)
         return;
     // The picture leaves room for what the blur spreads.
@@ -205,7 +128,7 @@ void ShadowPainter::Draw(QRTVisInfinitePlaneShadow& shadow)
         std::min(static_cast<int>(shadow.GetBlurSize() * unsigned(size) / shadow.GetMapSize()), (size - 1) / 4);
     const float reach = _ground.shadowSize * static_cast<float>(size) / static_cast<float>(size - 2 * blur);
     const QRTRef<QRT3DViewpoint> view = MakeView(shadow.GetDirection(), size, reach);
-    const std::vector<std::uint8_t> mask = DrawMask(*view, size, isOffScreen);
+    const std::vector<std::uint8_t> mask = DrawMask(*view, picture);
     if (mask.empty())
         return;
 

@@ -5,6 +5,7 @@
 #include "effects/QRTPassGlowing.h"
 #include "effects/QRTPassHighlight.h"
 #include "effects/QRTPassSSAO.h"
+#include "effects/QRTPassShadowMap.h"
 #include "environments/QRTVisInfiniteEnvUpdateData.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "frames/EnteredPasses.h"
@@ -53,4 +54,7 @@ void QRTInternal::EnterEffectPasses()
     });
     EnterPass("QRTPassSSAO",
               [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassSSAO(support, name); });
+    EnterPass("QRTPassShadowMap", [](QRTSupport* support, const char* name, int light) -> QRTPass* {
+        return new QRTPassShadowMap(support, name, light);
+    });
 }

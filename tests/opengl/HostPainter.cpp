@@ -69,6 +69,7 @@ public:
     {
         glXMakeContextCurrent(_display, 0, 0, nullptr);
         glXDestroyContext(_display, _context);
+        glXDestroyPbuffer(_display, _buffer);
         XCloseDisplay(_display);
     }
     bool IsCurrent() const override

@@ -34,6 +34,18 @@ struct Affine
                                        next.columns[i][2] * columns[2][k] + (k == 3 ? next.columns[i][3] : 0);
         return result;
     }
+    /// First this one, then a matrix that takes points as rows, as the result does.
+    std::array<float, 16> Then(const float next[16]) const
+    {
+        std::array<float, 16> result;
+        for (int row = 0; row < 4; ++row)
+            for (int column = 0; column < 4; ++column) {
+                result[4 * row + column] = row == 3 ? next[12 + column] : 0;
+                for (int k = 0; k < 3; ++k)
+                    result[4 * row + column] += columns[k][row] * next[4 * k + column];
+            }
+        return result;
+    }
     std::array<float, 3> operator()(float x, float y, float z) const
     {
         std::array<float, 3> image;

@@ -1,0 +1,151 @@
+#include "effects/LightView.h"
+
+#include "mathematics/QRTMathConstants.h"
+#include "reps3d/QRT3DLightSourceRep.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace QRTInternal {
+
+namespace {
+
+using Polygon = std::vector<QRTMathPointf>;
+
+/// Sides by the numbers of their corners: the view's near face first, then its far one.
+constexpr int Sides[6][4] = {{0, 1, 2, 3}, {4, 7, 6, 5}, {1, 2, 6, 5}, {3, 2, 6, 7}, {0, 3, 7, 4}, {1, 0, 4, 5}};
+
+/// What of a polygon lies on the side of a plane where `inside` lies.
+Polygon Cut(const Polygon& polygon, const QRTMathPointf& on, QRTMathVectorf normal, const QRTMathPointf& inside)
+{
+    if ((inside - on) * normal < 0)
+        normal = -normal;
+    Polygon kept;
+    for (std::size_t i = 0; i < polygon.size(); ++i) {
+        const QRTMathPointf &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+        const float atA = (a - on) * normal, atB = (b - on) * normal;
+        if (atA >= 0)
+            kept.push_back(a);
+        if ((atA < 0) != (atB < 0))
+            kept.push_back(a + (b - a) * (atA / (atA - atB)));
+    }
+    return kept;
+}
+
+QRTMathPointf GetMiddle(std::span<const QRTMathPointf> points)
+{
+    QRTMathVectorf sum;
+    for (const QRTMathPointf& point : points)
+        sum += point - points[0];
+    return points[0] + sum * (1 / static_cast<float>(points.size()));
+}
+
+void AddSidesWithin(const QRTMathPointf body[8], const QRTMathPointf other[8], std::vector<QRTMathPointf>& corners)
+{
+    const QRTMathPointf inside = GetMiddle({other, 8});
+    for (const auto& side : Sides) {
+        Polygon polygon = {body[side[0]], body[side[1]], body[side[2]], body[side[3]]};
+        for (const auto& cut : Sides) {
+            const QRTMathPointf& on = other[cut[0]];
+            polygon = Cut(polygon, on, (other[cut[1]] - on) ^ (other[cut[3]] - on), inside);
+        }
+        corners.insert(corners.end(), polygon.begin(), polygon.end());
+    }
+}
+
+} // namespace
+
+std::vector<QRTMathPointf> CutBox(const float box[6], const QRTMathPointf view[8])
+{
+    constexpr int Order[4][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+    QRTMathPointf corners[8];
+    for (int i = 0; i < 8; ++i)
+        corners[i] = {box[3 * Order[i % 4][0]], box[3 * Order[i % 4][1] + 1], box[3 * (i / 4) + 2]};
+    std::vector<QRTMathPointf> common;
+    AddSidesWithin(corners, view, common);
+    AddSidesWithin(view, corners, common);
+    return common;
+}
+
+QRTRef<QRT3DViewpoint> MakeLightView(const QRT3DLightSourceRep& light, const QRT4x4Matrix& toScene,
+                                     std::span<const QRTMathPointf> points)
+{
+    if (points.empty())
+        return nullptr;
+    QRTLightSourceType type;
+    QRTMathPointf eye;
+    QRTMathDirectionf direction;
+    float cone, exponent;
+    light.GetType(type);
+    light.GetLocationParameters(eye, direction);
+    light.GetSpotLightParameters(cone, exponent);
+    eye = toScene * eye;
+    direction = toScene * direction;
+
+    const QRTMathPointf middle = GetMiddle(points);
+    const bool isParallel = type == QRTDirectionalLight;
+    if (isParallel) { // it is told where it shines from
+        float reach = 0;
+        for (const QRTMathPointf& point : points)
+            reach = std::max(reach, middle.DistanceTo(point));
+        direction = -direction;
+        eye = middle - 2 * std::max(reach, 1e-3f) * QRTMathVectorf(direction);
+    } else if (type != QRTSpotLight && eye.DistanceTo(middle) > 0) { // it shines everywhere: this is where it counts
+        direction = QRTMathDirectionf(middle - eye);
+    }
+
+    constexpr float Upright = 0.99f, WidestAngle = 45, Margin = 1.01f;
+    const auto view = QRTMake<QRT3DViewpoint>();
+    view->BeginModification();
+    view->SetProjectionType(isParallel ? QRTParallelProjection : QRTPerspectiveProjection);
+    view->Set(eye, direction,
+              std::abs(direction.y) > Upright ? QRTMathDirectionf(1, 0, 0) : QRTMathDirectionf(0, 1, 0));
+    view->EndModification(0);
+
+    const QRT4x4Matrix& toView = view->GetInverseMatrix();
+    float nearest = std::numeric_limits<float>::max(), farthest = -nearest;
+    for (const QRTMathPointf& point : points) {
+        const float depth = -(toView * point).z;
+        nearest = std::min(nearest, depth);
+        farthest = std::max(farthest, depth);
+    }
+    if (farthest <= 0)
+        return nullptr;
+    constexpr float SmallestPart = 1e-3f; // of the depth: nearer ones would cost all its precision
+    const float depth = std::max(farthest - nearest, SmallestPart * farthest);
+    nearest = std::max(nearest - 0.01f * depth, SmallestPart * farthest);
+    farthest += 0.01f * depth;
+
+    // What it sees on its near plane
+    const float widest = nearest * std::tan((type == QRTSpotLight ? std::min(cone, WidestAngle) : WidestAngle) *
+                                            static_cast<float>(QRTDegreeToRadian));
+    float low[2], high[2];
+    std::fill_n(low, 2, std::numeric_limits<float>::max());
+    std::fill_n(high, 2, -std::numeric_limits<float>::max());
+    for (const QRTMathPointf& point : points) {
+        const QRTMathPointf seen = toView * point;
+        const float place[] = {seen.x, seen.y};
+        for (int axis = 0; axis < 2; ++axis) {
+            const float scale = isParallel ? 1 : nearest / std::max(-seen.z, nearest);
+            low[axis] = std::min(low[axis], scale * place[axis]);
+            high[axis] = std::max(high[axis], scale * place[axis]);
+        }
+    }
+    for (int axis = 0; axis < 2; ++axis) {
+        if (!isParallel) {
+            low[axis] = std::max(low[axis], -widest);
+            high[axis] = std::min(high[axis], widest);
+        }
+        const float size = high[axis] - low[axis];
+        if (size < 0)
+            return nullptr;
+        const float more = std::max((Margin - 1) * size, 1e-4f * nearest); // flat scenes too
+        low[axis] -= more;
+        high[axis] += more;
+    }
+    view->SetFrustum(low[0], high[0], low[1], high[1], nearest, farthest);
+    return view;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,169 @@
+#include "effects/QRTPassShadowMap.h"
+
+#include "card/QRTVisuContextManager.h"
+#include "card/QRTVisuTexture.h"
+#include "effects/LightPicture.h"
+#include "effects/LightView.h"
+#include "frames/QRTFrameData.h"
+#include "frames/QRTVisualizationScheduler.h"
+#include "mathematics/QRTMathTransformation.h"
+#include "renders/QRT3DBoundingBoxRender.h"
+#include "renders/QRTDataShadowMapping.h"
+#include "reps3d/QRT3DBagRepWithBox.h"
+#include "reps3d/QRT3DLightSourceRep.h"
+#include "support/QRTSupport.h"
+
+#include <algorithm>
+
+using namespace QRTInternal;
+
+QRTPassShadowMap::QRTPassShadowMap(QRTSupport* support, const char* name, int light)
+    : QRTPass(support, name), _light(light)
+{
+    if (!support)
+        return;
+    _toLock.Append(QRTVisualizationResource::Context());
+    _toUnlock.Append(QRTVisualizationResource::Context());
+}
+
+namespace {
+
+QRT3DViewpoint* FindMainView(const list<QRTViewpoint>& views)
+{
+    const auto found = std::ranges::find_if(views, [](const QRTViewpoint* view) {
+        return view->Is3D() && static_cast<const QRT3DViewpoint*>(view)->IsMain3DViewpoint();
+    });
+    return found == views.end() ? nullptr : static_cast<QRT3DViewpoint*>(*found);
+}
+
+/// The box of all that throws shadows, which is kept until something changes. Null: there is nothing.
+const float* MeasureBox(const QRTSupport& support, QRT3DBagRepWithBox& scene)
+{
+    if (const float* const known = scene.GetBoundingBox())
+        return known;
+    QRT3DBoundingBoxRender measure(support, QRTMathTransformation());
+    measure.DisableDynamicElements();
+    measure.DisableMarkerElements();
+    measure.DisableLineicElements();
+    scene.Draw(measure, 1);
+    QRTMathPointf low, high;
+    if (FAILED(measure.GetBoundingBox(low, high)))
+        return nullptr;
+    float box[] = {low.x, low.y, low.z, high.x, high.y, high.z};
+    scene.SetBoundingBox(box);
+    return scene.GetBoundingBox();
+}
+
+std::vector<QRTMathPointf> GetCorners(const float box[6])
+{
+    std::vector<QRTMathPointf> corners;
+    for (int i = 0; i < 8; ++i)
+        corners.emplace_back(box[i & 1 ? 3 : 0], box[i & 2 ? 4 : 1], box[i & 4 ? 5 : 2]);
+    return corners;
+}
+
+/// What the light has to reach.
+std::vector<QRTMathPointf> CollectPoints(const QRTSupport& support, QRT3DBagRepWithBox& scene, QRT3DViewpoint& view)
+{
+    const float* const box = MeasureBox(support, scene);
+    if (!box)
+        return {};
+    switch (support.GetLightViewFitting()) {
+    case QRTFitSphereOfScene: {
+        const QRT3DBoundingSphere& sphere = scene.GetBoundingElement();
+        const QRTMathPointf middle = sphere.GetCenter();
+        const float radius = sphere.GetRadius();
+        const float around[] = {middle.x - radius, middle.y - radius, middle.z - radius,
+                                middle.x + radius, middle.y + radius, middle.z + radius};
+        return GetCorners(around);
+    }
+    case QRTFitWhatIsSeen: {
+        float width, height;
+        support.GetWidthAndHeight(width, height);
+        view.SetNearFar(width, height, support.GetMMInSupportUnit());
+        QRTMathPointf seen[8];
+        view.GetAbsoluteFrustum(seen, width, height, support.GetMMInSupportUnit(), support.GetRatioWH());
+        return CutBox(box, seen);
+    }
+    default:
+        return GetCorners(box);
+    }
+}
+
+QRTRef<QRTVisuTexture> MakeTexture(int size)
+{
+    auto texture = QRTRef<QRTVisuTexture>::Take(
+        QRTVisualizationScheduler::GetContextManager()->CreateVisuTexture(size, size, QRTTextureDepth));
+    if (!texture)
+        return nullptr;
+    QRTVisuTextureParameters parameters;
+    parameters.SetTextureWrapping(0, QRTTextureClampToBorder); // beyond the map there is light
+    parameters.SetTextureWrapping(1, QRTTextureClampToBorder);
+    parameters.SetZMapFlag(1);
+    texture->SetTextureParameters(parameters);
+    return texture;
+}
+
+} // namespace
+
+void QRTPassShadowMap::Execute(QRTFrameData* frame)
+{
+    const list<QRTDataShadowMapping>* const shadows = _support && frame ? &frame->GetShadowDataList() : nullptr;
+    QRTDataShadowMapping* const shadow = shadows && _light < shadows->Size() ? (*shadows)[_light] : nullptr;
+    const QRT3DLightSourceRep* const light = shadow ? shadow->GetLightSource() : nullptr;
+    if (!light)
+        return;
+    QRTLightSourceMode mode;
+    light->GetMode(mode);
+    QRT3DBagRepWithBox* const scene = _support->GetShadowingRep();
+    const bool followsView = mode != QRTLightOfScene || _support->GetLightViewFitting() == QRTFitWhatIsSeen;
+    const bool isOld = followsView || shadow->GetLightModificationFlag() || !shadow->GetShadowTextureToModify() ||
+                       (scene && !scene->GetBoundingBox());
+    QRT3DViewpoint* const view = FindMainView(frame->GetMainViewpointList());
+    const bool drawsToBack = _support->GetDrawBuffer() == 0;
+    if (isOld && scene && view && drawsToBack && _support->GetShadowOnFlag() && !DrawMap(*frame, *view, *shadow))
+        return; // the next frame tries again
+    shadow->RecordLightPosition();
+    _support->UpdateLightShadowData(shadow);
+}
+
+bool QRTPassShadowMap::DrawMap(QRTFrameData& frame, QRT3DViewpoint& view, QRTDataShadowMapping& shadow)
+{
+    const QRT3DLightSourceRep& light = *shadow.GetLightSource();
+    QRTLightSourceMode mode;
+    light.GetMode(mode);
+    const QRTRef<QRT3DViewpoint> lightView =
+        MakeLightView(light, mode == QRTLightOfScene ? QRT4x4Matrix() : view.GetMatrix(),
+                      CollectPoints(*_support, *_support->GetShadowingRep(), view));
+    shadow.SetNothingInLightFlag(!lightView);
+    if (!lightView)
+        return true;
+    lightView->GetBag().AddChild(view.GetBag());
+    lightView->SetShowSpace(view.IsShowSpace());
+    lightView->SetMain3DViewpoint(1);
+
+    LightPicture picture(*_support, frame, _support->GetShadowMapSize());
+    if (!picture.Begin())
+        return false;
+    const int size = picture.GetSize();
+    const auto side = static_cast<float>(size);
+    QRT4x4Matrix projection;
+    lightView->ComputeProjectionMatrix(side, side, 1, projection);
+    shadow.SetProjectionMatrix(projection);
+    shadow.SetModelviewMatrix(lightView->GetInverseMatrix());
+
+    _support->SetShadowOffset();
+    picture.Draw(*lightView, QRTDrawRender::LightDepth, frame.GetInfiniteEnvironment());
+    _support->UnsetShadowOffset();
+
+    QRTRef<QRTVisuTexture> texture(shadow.GetShadowTextureToModify());
+    int width = 0, height = 0;
+    if (texture)
+        texture->GetDimension(width, height);
+    if (width != size) {
+        texture = MakeTexture(size);
+        shadow.SetShadowTexture(texture.Get());
+    }
+    _support->GrabZToTexture(0, 0, size, size, texture.Get());
+    return true;
+}

@@ -1,0 +1,120 @@
+// Parts throw shadows on each other, where the light doesn't reach, and these follow what changes.
+
+#include "Boxes.h"
+#include "card/QRTDriver.h"
+#include "geometry/QRT3DBoundingSphere.h"
+#include "images/QRTPixelImage.h"
+#include "looks/ViewModes.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DLightSourceRep.h"
+#include "support/QRTSupport.h"
+#include "system/QRTRef.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+namespace {
+
+constexpr int Size = 200;
+
+QRT3DBagRep* Place(QRT3DBagRep& scene, float scale, const QRTMathVectorf& move)
+{
+    auto* const bag = new QRT3DBagRep;
+    bag->SetMatrix(QRT4x4Matrix({scale, 0, 0}, {0, scale, 0}, {0, 0, scale}, move));
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    bag->AddChild(*box);
+    scene.AddChild(*bag);
+    return bag;
+}
+
+/// A box that floats above a large one, whose upper side lies at 0.
+class Shadows : public testing::Test
+{
+protected:
+    Shadows()
+    {
+        view->SetMain3DViewpoint(1);
+        view->AddRep(scene);
+        view->SetProjectionType(QRTParallelProjection);
+        view->Set({0, -60, 60}, {0, 1, -1}, {0, 0, 1});
+        view->Reframe(Size, Size, 4, 1);
+    }
+    ~Shadows() override { view->RemoveRep(scene); }
+
+    void Show(QRT3DLightSourceRep* light)
+    {
+        scene->AddChild(*light);
+        QRTSupport like(Size, Size, nullptr);
+        view->AddRef(); // for the support
+        like.AddViewpoint(view.Get(), 1);
+        support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+        support->SetViewMode(QRTViewMode::AnyForm, 0);
+        support->SetViewMode(QRTViewMode::Shading, 1);
+        support->SetShadowingLight(light);
+        support->SetShadowMode(QRTShadowModeAutomatic);
+    }
+    /// How bright the large box is there.
+    int GetBrightness(float x, float y)
+    {
+        QRTMathPoint2Df pixel;
+        view->ComputePixelFromModel({x, y, 0}, pixel, Size, Size, 4, 1);
+        const int row = Size - 1 - static_cast<int>(pixel.y), column = static_cast<int>(pixel.x);
+        const unsigned char* const colour = image->GetPixelsToRead() + 3 * (Size * row + column);
+        return colour[0] + colour[1] + colour[2];
+    }
+
+    const QRTRef<QRT3DViewpoint> view = QRTMake<QRT3DViewpoint>();
+    QRT3DBagRep* const scene = new QRT3DBagRep;
+    QRT3DBagRep* const ground = Place(*scene, 5, {0, 0, -10});
+    QRT3DBagRep* const box = Place(*scene, 1, {0, 0, 12});
+    const QRTRef<QRTPixelImage> image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+    QRTRef<QRTSupport> support;
+};
+
+} // namespace
+
+TEST_F(Shadows, LieWhereTheLightDoesNotReachAndFollowChanges)
+{
+    // From the right: below the box there is light, and to the left of it there is none
+    QRT3DLightSourceRep* const sun =
+        QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90);
+    Show(sun);
+    support->Draw();
+    const int lit = GetBrightness(12, 0);
+    EXPECT_LT(2 * GetBrightness(-12, 0), lit + lit / 2);
+    EXPECT_NEAR(GetBrightness(-22, 0), lit, 3);
+
+    box->SetMatrix(QRT4x4Matrix({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {24, 0, 12}));
+    support->Draw();
+    EXPECT_NEAR(GetBrightness(-12, 0), lit, 3);
+    EXPECT_LT(GetBrightness(12, 0), lit * 3 / 4);
+
+    sun->SetLocationParameters({}, {-1, 0, 1}); // now it would fall beyond the ground
+    support->Draw();
+    EXPECT_NEAR(GetBrightness(12, 0), GetBrightness(-12, 0), 3);
+
+    sun->SetLocationParameters({}, {1, 0, 1});
+    support->SetShadowMode(QRTShadowOff);
+    support->Draw();
+    EXPECT_NEAR(GetBrightness(12, 0), lit, 3);
+}
+
+TEST_F(Shadows, AreThrownByLampsAndByLightsThatMoveWithTheEye)
+{
+    Show(QRT3DLightSourceRep::CreateRep(QRTSpotLight, QRTLightOfScene, {24, 0, 24}, {-1, 0, -1}, 60));
+    support->SetAntiAliasingMode(1);
+    support->Draw();
+    const int shaded = GetBrightness(-20, 0);
+    support->SetShadowMode(QRTShadowOff);
+    support->Draw();
+    EXPECT_LT(shaded, GetBrightness(-20, 0) * 3 / 4);
+
+    // It shines from the upper right of the picture
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfEye, {}, {1, 0.3f, 0.3f}, 90));
+    support->Draw();
+    const int moved = GetBrightness(-20, 0), beside = GetBrightness(-20, 11);
+    EXPECT_LT(moved, beside * 3 / 4);
+}
