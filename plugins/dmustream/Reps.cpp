@@ -1,6 +1,8 @@
 #include "QRTDmuAccess.h"
 
+#include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisLayerFilter.h"
+#include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "foundation/QRTGeomGPSet.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives2d/QRT2DArrowSymbolGP.h"
@@ -42,6 +44,7 @@
 #include "reps3d/QRTMonoWireRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "reps3d/QRTVizVoxelRep.h"
+#include "streams/RecordTags.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
@@ -89,7 +92,27 @@ void TakeMatrix(Fields& fields, Bag& bag)
         bag.SetMatrix(matrix);
 }
 
-constexpr int LayerCount = 1024;
+struct ReleaseFilter
+{
+    void operator()(QRTVisFilter* filter) const { filter->Release(); }
+};
+using FilterRef = std::unique_ptr<QRTVisFilter, ReleaseFilter>;
+
+/// Empty, to be read. Null: the tag isn't that of a filter.
+QRTVisFilter* MakeFilter(unsigned char tag)
+{
+    constexpr unsigned char NoLayers[1024] = {};
+    switch (tag) {
+    case QRTRecordTag::LayerFilter:
+        return QRTVisLayerFilter::Create(NoLayers, QRTLayersReplace);
+    case QRTRecordTag::ClippingPlanes:
+        return QRTVisClippingFilter::Create(0, nullptr, nullptr, nullptr);
+    case QRTRecordTag::Scissor:
+        return QRTVisPolygonalScissorFilter::Create(0, nullptr, {}, {1, 0, 0}, {0, 1, 0}, {});
+    default:
+        return nullptr;
+    }
+}
 
 /// A look that may be missing.
 void TakeLook(Fields& fields, std::unique_ptr<QRTGraphicAttributeSet>& look)
@@ -224,33 +247,27 @@ void QRTDmuAccess::Take(RepFields& fields, QRT3DSemanticBagRep& bag)
     fields(bag._type);
 }
 
-/// Of the filters, those of layers have a record.
+/// Filters write themselves, some of them nothing. No tag ends their list.
 void QRTDmuAccess::Take(RepFields& fields, QRT3DFilterBagRep& bag)
 {
     Take(fields, static_cast<QRT3DBagRep&>(bag));
-    std::vector<QRTVisLayerFilter*> filters;
-    for (QRTVisFilter* const filter : bag._filters)
-        if (filter->IsATypeOfFilter(QRTVisLayerFilter::GetFilterType()))
-            filters.push_back(static_cast<QRTVisLayerFilter*>(filter));
-    filters.resize(fields.Count(filters.size(), LayerCount / 8));
-    for (QRTVisLayerFilter* filter : filters) {
-        unsigned char hidden[LayerCount] = {};
-        auto mode = QRTLayersReplace;
-        if (filter)
-            filter->GetLayerFilter(hidden, mode);
-        std::uint32_t bits[LayerCount / 32] = {};
-        for (int i = 0; i < LayerCount; ++i)
-            bits[i / 32] |= std::uint32_t{hidden[i] != 0} << i % 32;
-        fields(mode);
-        fields.Array(bits, std::size(bits));
-        if (filter)
-            continue;
-        unsigned char shown[LayerCount];
-        for (int i = 0; i < LayerCount; ++i)
-            shown[i] = ~bits[i / 32] >> i % 32 & 1;
-        filter = QRTVisLayerFilter::Create(shown, mode);
-        bag.AddFilter(filter);
-        filter->Release();
+    QRTStreamer& streamer = fields.GetStreamer();
+    if (!fields.IsReading()) {
+        for (QRTVisFilter* const filter : bag._filters)
+            filter->Stream(streamer, 1);
+        streamer.WriteUChar(QRTRecordTag::NoRecord);
+        return;
+    }
+    while (!streamer.IsCorrupted()) {
+        unsigned char tag = 0;
+        streamer.ReadUChar(tag);
+        if (tag == QRTRecordTag::NoRecord)
+            return;
+        if (const FilterRef filter{MakeFilter(tag)}) {
+            filter->UnStream(streamer);
+            bag.AddFilter(filter.get());
+        } else
+            streamer.SetCorrupted();
     }
 }
 

@@ -78,6 +78,9 @@ TEST_F(SceneCodec, BringsEveryRepBackAsItWas)
     const auto& original = static_cast<QRT3DBagRep&>(*scene).GetBoundingElement();
     EXPECT_NEAR(sphere.GetRadius(), original.GetRadius(), 1e-4f);
     auto& body = static_cast<QRTSurfacicRep&>(*(*bag.GetChildren())[9]);
+    const auto& filtered = static_cast<QRT3DFilterBagRep&>(*(*bag.GetChildren())[5]);
+    for (const unsigned kind : {QRTVisFilter::Layer, QRTVisFilter::Clipping, QRTVisFilter::PolygonalScissor})
+        EXPECT_EQ(filtered.GetFilterNumber(kind), 1) << kind;
     EXPECT_EQ(body.GeomNumberOfFaces(), 3);
     EXPECT_EQ(body.GeomNumberOfEdges(), 2);
     EXPECT_EQ(body.GeomFace(0)->GetVertexBuffer(), body.GetVertexBuffer());

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisLayerFilter.h"
+#include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "primitives2d/QRT2DMarkerGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DPolylineGP.h"
@@ -76,6 +78,14 @@ inline QRT3DBagRep* MakeEverything3D(float scale = 0.25f)
     auto* const filter = QRTVisLayerFilter::Create(shown, QRTLayersMerge);
     filtered->AddFilter(filter);
     filter->Release();
+    const float point[] = {0, 0, 5}, normal[] = {0, 0, 1}, fence[] = {0, 0, 10, 0, 0, 10};
+    const int value = 0;
+    auto* const cut = QRTVisClippingFilter::Create(1, point, normal, &value);
+    filtered->AddFilter(cut);
+    cut->Release();
+    auto* const scissor = QRTVisPolygonalScissorFilter::Create(3, fence, a, {1, 0, 0}, {0, 1, 0}, {});
+    filtered->AddFilter(scissor);
+    scissor->Release();
     filtered->SetToleranceScale(scale);
     auto* const scaled = QRT3DBagRepWithToleranceScale::CreateRep();
     scaled->SetToleranceScale(scale);
