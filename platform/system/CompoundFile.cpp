@@ -374,7 +374,8 @@ private:
                 return false;
             shortStreams.size = shortSize;
             std::vector<Little32> stored(data.size() / sizeof(Little32));
-            std::memcpy(stored.data(), data.data(), stored.size() * sizeof(Little32));
+            if (!stored.empty())
+                std::memcpy(stored.data(), data.data(), stored.size() * sizeof(Little32));
             _file._sectors.nextShort.assign(stored.begin(), stored.end());
         }
         root = std::make_shared<StorageFolder>();

@@ -159,8 +159,8 @@ void QRT2DViewpointEditor::StopViewpointDefinition(QRTMouseEvent& event)
         return;
     float width, height;
     _vizViewer->GetGraphicSize(&width, &height);
-    const auto [xMin, xMax] = std::minmax(static_cast<float>(box.x1), static_cast<float>(box.x2));
-    const auto [yMin, yMax] = std::minmax(static_cast<float>(box.y1), static_cast<float>(box.y2));
+    const auto [xMin, xMax] = std::minmax({static_cast<float>(box.x1), static_cast<float>(box.x2)});
+    const auto [yMin, yMax] = std::minmax({static_cast<float>(box.y1), static_cast<float>(box.y2)});
     _vizViewer->GetMain2DViewpoint()->ReframeOn(xMin, xMax, yMin, yMax, width, height, support->GetMMInSupportUnit(),
                                                 support->GetRatioWH());
 }

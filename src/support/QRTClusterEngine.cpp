@@ -37,6 +37,7 @@ QRTClusterEngine::QRTClusterEngine()
 
 QRTClusterEngine::~QRTClusterEngine()
 {
+    HideArrow();
     while (!_windows.empty())
         SubscribeMouse(_windows.back().window.Get(), false);
     if (theEngine == this)
@@ -161,6 +162,8 @@ void QRTClusterEngine::SetAsGLClusterWindow(QRTSupport* support, int on)
 void QRTClusterEngine::SubscribeMouse(QRTSupport* support, bool on)
 {
     std::erase_if(_windows, [](const Window& window) { return !window.window; });
+    if (!_arrowWindow.window)
+        HideArrow();
     auto* const window = As<QRTGraphicWindow>(support);
     if (!window)
         return;
