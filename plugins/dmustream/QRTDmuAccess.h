@@ -37,6 +37,9 @@ class QRTVrxHeader;
 
 namespace QRTInternal {
 
+template <class Bag>
+class BagWithToleranceScale;
+
 /// The few triangles that stand for a large body.
 struct LightForm
 {
@@ -87,8 +90,7 @@ private:
     template <class Rep>
     static QRTRep* Make()
     {
-        if constexpr (
-            requires { Rep(0, nullptr, 0); } && !requires { new Rep; })
+        if constexpr (std::is_same_v<Rep, QRT2DScissorBagRep>)
             return new Rep(0, nullptr, 0);
         else
             return new Rep;
@@ -103,8 +105,7 @@ private:
     static void Take(RepFields&, QRT3DSemanticBagRep&);
     static void Take(RepFields&, QRT3DFilterBagRep&);
     template <class Bag>
-    requires requires(Bag& bag, float scale) { bag.SetToleranceScale(scale); }
-    static void Take(RepFields&, Bag&);
+    static void Take(RepFields&, QRTInternal::BagWithToleranceScale<Bag>&);
     static void Take(RepFields&, QRT3DAxisRep&);
     static void Take(RepFields&, QRT3DAxisSystemRep&);
     static void Take(RepFields&, QRT3DCustomRep&);

@@ -272,14 +272,9 @@ void QRTDmuAccess::Take(RepFields& fields, QRT3DFilterBagRep& bag)
 }
 
 template <class Bag>
-requires requires(Bag& bag, float scale)
+void QRTDmuAccess::Take(RepFields& fields, BagWithToleranceScale<Bag>& bag)
 {
-    bag.SetToleranceScale(scale);
-}
-void QRTDmuAccess::Take(RepFields& fields, Bag& bag)
-{
-    constexpr bool hasFilters = std::is_base_of_v<QRT3DFilterBagRep, Bag>;
-    Take(fields, static_cast<std::conditional_t<hasFilters, QRT3DFilterBagRep, QRT3DBagRep>&>(bag));
+    Take(fields, static_cast<Bag&>(bag));
     float scale = 1;
     bag.GetToleranceScale(scale);
     fields(scale);

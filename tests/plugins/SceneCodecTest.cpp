@@ -129,6 +129,23 @@ TEST_F(SceneCodec, ReplacesWhatHasNoRecord)
     EXPECT_EQ(static_cast<QRT3DCustomRep*>((*read->GetChildren())[0])->GetGPSize(), 6);
 }
 
+TEST_F(SceneCodec, StepsOverWhatLaterVersionsAdd)
+{
+    const OwnRep scene(MakeBag({MakeBag({QRT3DPointRep::CreateRep({1, 1, 1}, QRTSymbolType{})}),
+                                QRT3DLineRep::CreateRep({0, 0, 0}, {1, 1, 1})}));
+    const std::string bytes = Write(*scene);
+    const auto readWith = [&](char from, char to, std::size_t place) {
+        std::string later = bytes;
+        const std::size_t child = later.find(std::string{0, from, 1, 1}); // a record: its class, form and dimension
+        later[child + place] = to;
+        return Describe(*Read(later));
+    };
+    constexpr char LineClass = 104, BagClass = 98, Unknown = 60, LaterForm = 2;
+    EXPECT_EQ(readWith(LineClass, Unknown, 1), "QRT3DBagRep(QRT3DBagRep(QRT3DPointRep ) QRT3DBagRep() )");
+    EXPECT_EQ(readWith(LineClass, LaterForm, 2), "QRT3DBagRep(QRT3DBagRep(QRT3DPointRep ) QRT3DBagRep() )");
+    EXPECT_EQ(readWith(BagClass, Unknown, 1), "QRT3DBagRep(QRT3DBagRep(QRT3DPointRep ) QRT3DLineRep )");
+}
+
 TEST_F(SceneCodec, KeepsBodiesThatCanBeRefined)
 {
     const OwnRep scene(MakeBag({MakeCylinder(32, true), QRT3DLineRep::CreateRep({0, 0, 0}, {1, 1, 1})}));
