@@ -18,6 +18,7 @@
 #include "settings/SettingComponents.h"
 #include "support/QRTWindowsDrawingArea.h"
 #include "system/QRTComponents.h"
+#include "system/QRTLibraries.h"
 #include "system/QRTSysParamMap.h"
 
 #include <array>
@@ -106,6 +107,12 @@ void EnterClasses()
                       CreateTIEQRTIVizVisualizationSettingAttQRTVizVisualizationSettingCtrl);
 }
 
+/// Libraries that come when somebody first asks for what they offer.
+void EnterPlugins()
+{
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+}
+
 // clang-format off
 
 /// What happens when the library is loaded, in this order; the end of the process undoes it in reverse. All else is made
@@ -123,6 +130,7 @@ constexpr struct Step
     {EnterClasses},
     {EnterApplicativeComponents},
     {EnterEffectPasses},
+    {EnterPlugins},
     {QRTVizAllocator::MakePools},
     {QRTWindowsDrawingArea::RegisterMessage},
     {QRTPassHLR::Enter},

@@ -7,6 +7,7 @@
 #include "images/QRTPixelImage.h"
 #include "looks/ViewModes.h"
 #include "support/QRTSupport.h"
+#include "system/QRTLibraries.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -88,19 +89,22 @@ struct Exposed : QRTSupport
 
 } // namespace
 
-TEST_F(HiddenLinePictures, AreMadeByDepthWithoutAnEngine)
+TEST_F(HiddenLinePictures, AreMadeByDepthOrByTheEngineThatComesAlong)
 {
-    for (const int mode : {int{WithoutHidden}, int{HidingFaces}}) {
-        Draw(mode);
-        EXPECT_TRUE(HasInk(seenEdge)) << mode;
-        EXPECT_FALSE(HasInk(face)) << mode;
-        EXPECT_FALSE(HasInk(hiddenEdge)) << mode;
+    for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
+        QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+        for (const int mode : {int{WithoutHidden}, int{HidingFaces}}) {
+            Draw(mode);
+            EXPECT_TRUE(HasInk(seenEdge)) << mode;
+            EXPECT_FALSE(HasInk(face)) << mode;
+            EXPECT_FALSE(HasInk(hiddenEdge)) << mode;
+        }
     }
 }
 
 TEST_F(HiddenLinePictures, ShowWhatAnEngineFinds)
 {
-    const QRTVizBaseCodeExtensionID id("Offer", "QRTVizVertexBufferRep", "QRTProtocolHLRPlaneView",
+    const QRTVizBaseCodeExtensionID id("Offer", "QRT3DRep", "QRTProtocolHLRPlaneView",
                                        []() -> QRTVizBaseCodeExtension* { return new Offer; });
     Draw(WithoutHidden);
     EXPECT_EQ(Engine::calls, 1);

@@ -1,0 +1,169 @@
+#pragma once
+
+#include "mathematics/QRTMathVector.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstddef>
+#include <limits>
+
+namespace HiddenLines {
+
+/// How the camera sees points of its space: it looks down -z, in perspective from the origin.
+struct Projection
+{
+    bool isPerspective;
+    double nearDepth; // in front of the eye; what lies nearer isn't drawn
+
+    double GetWeight(const QRTMathVector& point) const { return isPerspective ? -1 / point.z : 1; }
+    QRTMathVector2D Project(const QRTMathVector& point) const
+    {
+        const double weight = GetWeight(point);
+        return {point.x * weight, point.y * weight};
+    }
+    /// From places between two points on the picture, from 0 to 1, to those in space.
+    double GetPlaceInSpace(const QRTMathVector& from, const QRTMathVector& to, double onPicture) const
+    {
+        const double end = onPicture * GetWeight(to);
+        return end / ((1 - onPicture) * GetWeight(from) + end);
+    }
+    /// Above 0 where a face with this normal shows its front.
+    double GetFacing(const QRTMathVector& normal, const QRTMathVector& point) const
+    {
+        return isPerspective ? -(normal * point) : normal.z;
+    }
+};
+
+using Corners = std::array<QRTMathVectorf, 3>; // of a triangle in camera space
+
+/// A grid on the picture. Its outermost cells go on outwards.
+class Cells
+{
+public:
+    Cells() = default;
+    Cells(const Projection& projection, const QRTMathVector2D& low, const QRTMathVector2D& high, int size)
+        : _projection(projection), _corner(low), _diagonal((high - low).Length()), _size(size)
+    {
+        for (int axis = 0; axis < 2; ++axis)
+            if (high[axis] > low[axis])
+                _cellSize[axis] = (high[axis] - low[axis]) / size;
+    }
+
+    const Projection& GetProjection() const { return _projection; }
+    double GetDiagonal() const { return _diagonal; }
+    std::size_t GetCount() const { return static_cast<std::size_t>(_size) * _size; }
+    std::size_t GetNumber(int x, int y) const { return static_cast<std::size_t>(y) * _size + x; }
+    int Find(double position, int axis) const
+    {
+        return static_cast<int>(std::clamp((position - _corner[axis]) / _cellSize[axis], 0.0, _size - 1.0));
+    }
+
+    /// use(x, y): all that the triangle may touch.
+    template <class Use>
+    void ForEachBelow(const Corners& corners, Use use) const
+    {
+        const std::array<QRTMathVector2D, 3> p = Project(corners);
+        const auto [left, right] = std::minmax({p[0].x, p[1].x, p[2].x});
+        const auto [bottom, top] = std::minmax({p[0].y, p[1].y, p[2].y});
+        const int firstX = Find(left, 0), lastX = Find(right, 0), firstY = Find(bottom, 1), lastY = Find(top, 1);
+        const bool isLarge = lastX > firstX && lastY > firstY;
+        const double turn = GetTurn(p);
+        const auto mayTouch = [&](int x, int y) {
+            if (x == 0 || y == 0 || x == _size - 1 || y == _size - 1)
+                return true;
+            const QRTMathVector2D middle = GetMiddle(x, y);
+            for (int i = 0; i < 3; ++i) {
+                const QRTMathVector2D side = p[(i + 1) % 3] - p[i];
+                const double reach = 0.501 * (std::abs(side.x) * _cellSize[1] + std::abs(side.y) * _cellSize[0]);
+                if (turn * (side ^ (middle - p[i])) < -reach)
+                    return false;
+            }
+            return true;
+        };
+        for (int y = firstY; y <= lastY; ++y)
+            for (int x = firstX; x <= lastX; ++x)
+                if (!isLarge || mayTouch(x, y))
+                    use(x, y);
+    }
+
+    /// use(x, y): those whose middle lies in the triangle. None of the outermost ones.
+    template <class Use>
+    void ForEachMiddle(const Corners& corners, Use use) const
+    {
+        const std::array<QRTMathVector2D, 3> p = Project(corners);
+        const auto [left, right] = std::minmax({p[0].x, p[1].x, p[2].x});
+        const auto [bottom, top] = std::minmax({p[0].y, p[1].y, p[2].y});
+        const auto getFirst = [&](double low, int axis) {
+            return std::max(1,
+                            static_cast<int>(std::ceil(std::max((low - _corner[axis]) / _cellSize[axis] - 0.5, 0.))));
+        };
+        const auto getLast = [&](double high, int axis) {
+            return static_cast<int>(std::min((high - _corner[axis]) / _cellSize[axis] - 0.5, _size - 2.));
+        };
+        const int firstX = getFirst(left, 0), lastX = getLast(right, 0);
+        const int firstY = getFirst(bottom, 1), lastY = getLast(top, 1);
+        const double turn = GetTurn(p);
+        for (int y = firstY; y <= lastY; ++y)
+            for (int x = firstX; x <= lastX; ++x) {
+                const QRTMathVector2D middle = GetMiddle(x, y);
+                if (turn * ((p[1] - p[0]) ^ (middle - p[0])) >= 0 && turn * ((p[2] - p[1]) ^ (middle - p[1])) >= 0 &&
+                    turn * ((p[0] - p[2]) ^ (middle - p[2])) >= 0)
+                    use(x, y);
+            }
+    }
+
+    /// use(x, y, from, to): where a straight way passes, from 0 to 1 on the picture.
+    template <class Use>
+    void ForEachAlong(const QRTMathVector2D& start, const QRTMathVector2D& end, Use use) const
+    {
+        constexpr double Infinity = std::numeric_limits<double>::infinity();
+        const QRTMathVector2D way = end - start;
+        int cell[2], last[2], step[2];
+        double next[2]; // where the way enters the next cell
+        const auto findNext = [&](int axis) {
+            const int border = cell[axis] + (step[axis] > 0 ? 1 : 0);
+            next[axis] = cell[axis] == last[axis]
+                             ? Infinity
+                             : (_corner[axis] + border * _cellSize[axis] - start[axis]) / way[axis];
+        };
+        for (int axis = 0; axis < 2; ++axis) {
+            cell[axis] = Find(start[axis], axis);
+            last[axis] = Find(end[axis], axis);
+            step[axis] = last[axis] < cell[axis] ? -1 : 1;
+            findNext(axis);
+        }
+        for (double from = 0;;) {
+            const int axis = next[0] <= next[1] ? 0 : 1;
+            const double to = std::clamp(next[axis], from, 1.0);
+            use(cell[0], cell[1], from, to);
+            if (next[axis] == Infinity)
+                return;
+            cell[axis] += step[axis];
+            findNext(axis);
+            from = to;
+        }
+    }
+
+private:
+    std::array<QRTMathVector2D, 3> Project(const Corners& corners) const
+    {
+        return {_projection.Project(QRTMathVector(corners[0])), _projection.Project(QRTMathVector(corners[1])),
+                _projection.Project(QRTMathVector(corners[2]))};
+    }
+    static double GetTurn(const std::array<QRTMathVector2D, 3>& p)
+    {
+        return ((p[1] - p[0]) ^ (p[2] - p[0])) < 0 ? -1 : 1;
+    }
+    QRTMathVector2D GetMiddle(int x, int y) const
+    {
+        return {_corner.x + (x + 0.5) * _cellSize[0], _corner.y + (y + 0.5) * _cellSize[1]};
+    }
+
+    Projection _projection{};
+    QRTMathVector2D _corner;
+    double _cellSize[2] = {1, 1}, _diagonal = 0;
+    int _size = 1; // along each side
+};
+
+} // namespace HiddenLines

@@ -1,0 +1,295 @@
+// Views without hidden lines, exactly.
+#include "files/SceneProtocols.h"
+#include "hlr/QRTHLRDisplayList.h"
+#include "hlr/QRTHLROutputMaker.h"
+#include "hlr/QRTHLRPlaneView.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gmock/gmock.h>
+
+#include <numbers>
+#include <random>
+
+using testing::DoubleNear;
+
+namespace {
+
+struct Line
+{
+    std::vector<QRTMathPointf> points;
+    QRTGraphicAttributeSet look;
+    unsigned result;
+
+    double GetLength() const
+    {
+        double length = 0;
+        for (std::size_t i = 1; i < points.size(); ++i)
+            length += points[i].DistanceTo(points[i - 1]);
+        return length;
+    }
+    bool IsHidden() const { return look.GetLineType() == 2; }
+};
+
+struct Drawing
+{
+    double GetLength(bool areHidden = false, unsigned result = 0) const
+    {
+        double length = 0;
+        for (const Line& line : lines)
+            if (line.IsHidden() == areHidden && (result == 0 || line.result == result))
+                length += line.GetLength();
+        return length;
+    }
+
+    std::vector<Line> lines;
+    std::vector<int> left;
+};
+
+class Notes : public QRTHLROutputMaker
+{
+public:
+    void CreateOutputVectors(int, int count, const float* points, const QRTGraphicAttributeSet& look, int,
+                             TessFlag) override
+    {
+        Line line{{}, look, results};
+        for (int i = 0; i < count; ++i)
+            line.points.emplace_back(points + 3 * i);
+        drawing.lines.push_back(line);
+    }
+    void CreateOutput2DVectors(int, int, const float*, const QRTGraphicAttributeSet&, const QRTMathPlane&, int,
+                               TessFlag) override
+    {}
+    void CreateOutputNurbs(int, int, const float*, int, const float*, int, float, float, const float*, const float*,
+                           int, const QRTMathPlane&, const QRTGraphicAttributeSet&) override
+    {}
+    void AddNonHandledRep(QRT3DRep*, const QRT4x4Matrix*) override {}
+    void AddNonHandledRep(int instance) override { drawing.left.push_back(instance); }
+    void StartNewResult() override { ++results; }
+    void StopCurrentResult() override {}
+    void ActivateFilterOnCurrentResult(QRTVisFilter*) override {}
+
+    Drawing drawing;
+    unsigned results = 0;
+};
+
+/// A prism that stands on a regular polygon round the z axis. Its rims and its sharp edges are lines.
+class Prism
+{
+public:
+    Prism(int sides, float radius, float bottom, float top, bool isRound)
+    {
+        for (int i = 0; i < sides; ++i) {
+            const double angle = std::numbers::pi * (2 * i + 1) / sides;
+            const float x = radius * static_cast<float>(std::cos(angle)),
+                        y = radius * static_cast<float>(std::sin(angle));
+            points.insert(points.end(), {x, y, bottom, x, y, top});
+        }
+        const auto place = [&](int i, int isTop) { return 3 * (2 * (i % sides) + isTop); };
+        const auto addLine = [&](int from, int to) { lines.insert(lines.end(), {from, to}); };
+        for (int i = 0; i < sides; ++i) {
+            const int a = place(i, 0), b = place(i + 1, 0), c = place(i + 1, 1), d = place(i, 1);
+            triangles.insert(triangles.end(), {a, b, c, a, c, d});
+            if (i > 1)
+                triangles.insert(triangles.end(), {place(0, 0), place(i, 0), place(i - 1, 0), place(0, 1),
+                                                   place(i - 1, 1), place(i, 1)});
+            addLine(a, b);
+            addLine(d, c);
+            if (!isRound)
+                addLine(a, d);
+        }
+    }
+
+    QRT3DCustomRep* MakeRep() const
+    {
+        const float normal[3] = {0, 0, 1};
+        QRTGraphicAttributeSet look;
+        auto* const rep = new QRT3DCustomRep;
+        rep->AddGP(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
+                                   static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                   nullptr, 0, 1),
+                   look);
+        std::vector<float> ends;
+        for (const int place : lines)
+            ends.insert(ends.end(), points.begin() + place, points.begin() + place + 3);
+        rep->AddGP(new QRT3DLineGP(ends.data(), static_cast<int>(lines.size()), 1, QRT3DLineGP::Segments), look);
+        return rep;
+    }
+
+    std::vector<float> points;
+    std::vector<int> triangles, lines;
+};
+
+class HiddenLines : public testing::Test
+{
+protected:
+    static constexpr float Side = 10;
+
+    ~HiddenLines() override
+    {
+        for (QRTRep* rep : _reps)
+            rep->Destroy();
+    }
+
+    /// A cube round the origin, moved.
+    void AddCube(const QRTMathVectorf& place, unsigned view = 0)
+    {
+        Add(Prism(4, Side / std::numbers::sqrt2_v<float>, -Side / 2, Side / 2, false), QRT4x4Matrix(place), view);
+    }
+    void Add(const Prism& prism, const QRT4x4Matrix& position = {}, unsigned view = 0)
+    {
+        _reps.push_back(prism.MakeRep());
+        _instances.push_back({prism, position, view});
+    }
+
+    Drawing Draw(const QRTMathPointf& eye, const QRTMathDirectionf& sight, bool isPerspective = false, int mode = 0)
+    {
+        auto extension = QRTRef<QRTVizBaseCodeExtension>::Take(
+            QRTVizBaseCodeExtension::GetExt(QRTProtocolHLRPlaneView::ClassID(), _reps.front()));
+        if (!extension) {
+            ADD_FAILURE() << "no engine";
+            return {};
+        }
+        const std::unique_ptr<QRTHLRPlaneView> view(
+            static_cast<QRTProtocolHLRPlaneView*>(extension.Get())->CreatePlaneView());
+        auto* const list = new QRTHLRDisplayList;
+        if (cuts.Size() > 0)
+            list->PushClippingVolume(new QRTVisHLRClippingVolumeByPlanes(cuts, {QRTMathPointf(), 1000, 0}, nullptr));
+        cuts.RemoveAll();
+        for (std::size_t i = 0; i < _instances.size(); ++i)
+            list->AddInstance(_reps[i], _instances[i].position, {}, 0, nullptr, _instances[i].view);
+        const auto viewpoint =
+            QRTMake<QRT3DViewpoint>(eye, sight, QRTMathDirectionf(0, 0, 1), 1.0f, 10000.0f,
+                                    isPerspective ? QRTPerspectiveProjection : QRTParallelProjection, 1.0f);
+        auto* const maker = new Notes;
+        view->SetViewPoint(viewpoint.Get());
+        view->SetDisplayList(list);
+        view->SetOutputMaker(maker);
+        view->SetViewMode(mode);
+        view->ComputeHLR();
+        Drawing drawing = std::move(maker->drawing);
+        view->SetDisplayList(nullptr);
+        view->SetOutputMaker(nullptr);
+        return drawing;
+    }
+
+    struct Instance
+    {
+        Prism prism;
+        QRT4x4Matrix position;
+        unsigned view;
+    };
+    QRTVizPtrList<QRTMathPlane> cuts; // the next drawing takes them over
+    std::vector<Instance> _instances;
+    std::vector<QRTRep*> _reps;
+};
+
+TEST_F(HiddenLines, ACubeShowsNineOfItsEdges)
+{
+    AddCube({});
+    for (const bool isPerspective : {false, true}) {
+        const Drawing drawing = Draw({50, 40, 30}, {-50, -40, -30}, isPerspective, 0x40);
+        EXPECT_THAT(drawing.GetLength(), DoubleNear(9 * Side, 0.01));
+        EXPECT_THAT(drawing.GetLength(true), DoubleNear(3 * Side, 0.01));
+    }
+}
+
+TEST_F(HiddenLines, PartsHideWhatLiesBehindThemInTheSameView)
+{
+    AddCube({});
+    AddCube({0, -30, 0});
+    EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(), DoubleNear(4 * Side, 0.01)); // they lie upon each other
+    const Drawing both = Draw({0, 100, 0}, {0, -1, 0}, false, 0x40);
+    EXPECT_THAT(both.GetLength(), DoubleNear(4 * Side, 0.01));
+    EXPECT_EQ(both.GetLength(true), 0);
+    AddCube({Side / 2, -60, 0});
+    EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}, false, 0x40).GetLength(true), DoubleNear(Side, 0.01));
+    EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(false, 2), DoubleNear(2 * Side, 0.01));
+    AddCube({0, -90, 0}, 2);
+    EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(false, 3), DoubleNear(4 * Side, 0.01));
+}
+
+TEST_F(HiddenLines, RimsOfHolesAreSeenAroundBoltsWithOtherSides)
+{
+    Add(Prism(24, 10, -5, 0, true));
+    Add(Prism(17, 10, -20, 1, true)); // its corners stand out of the other one
+    std::vector<Line> rims;
+    for (const Line& line : Draw({50, 0, 50}, {-1, 0, -1}).lines)
+        if (line.result == 1 && std::ranges::all_of(line.points, [](const QRTMathPointf& p) { return p.z == 0; }))
+            rims.push_back(line);
+    ASSERT_EQ(rims.size(), 1u);
+    EXPECT_GT(rims[0].GetLength(), 9 * std::numbers::pi); // what lies before the bolt
+}
+
+TEST_F(HiddenLines, CutBodiesAreClosed)
+{
+    AddCube({});
+    cuts.Append(new QRTMathPlane({0, 0, 2}, {0, 0, -1}));
+    EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(6 * Side + 3 * (Side / 2 + 2), 0.01));
+
+    Add(Prism(24, 2, -5, 5, true)); // inside
+    cuts.Append(new QRTMathPlane({0, 0, 2}, {0, 0, -1}));
+    cuts.Append(new QRTMathPlane({0, 0, 0}, {-1, -1, 0}));
+    const Drawing drawing = Draw({50, 40, 30}, {-50, -40, -30}, true);
+    const double diagonal = Side * std::numbers::sqrt2, height = Side / 2 + 2;
+    EXPECT_THAT(drawing.GetLength(false, 1), DoubleNear(2 * diagonal + 2 * height + 2 * Side, 0.01));
+}
+
+/// Points of all lines are compared with every triangle.
+TEST_F(HiddenLines, EachPointOfRandomPartsIsSeenUnlessATriangleHidesIt)
+{
+    std::mt19937 random(7);
+    const auto upTo = [&](float most) { return std::uniform_real_distribution<float>(-most, most)(random); };
+    for (int i = 0; i < 60; ++i) {
+        QRT4x4Matrix position(QRTMathVectorf(upTo(1), upTo(1), upTo(1)), QRTMathPointf());
+        if (i % 3 == 0)
+            position *= QRT4x4Matrix(QRTMathVectorf(-1, 0, 0), QRTMathVectorf(0, 1.5f, 0), QRTMathVectorf(0, 0, 1), {});
+        position *= QRT4x4Matrix(QRTMathVectorf(upTo(30), upTo(30), upTo(30)));
+        Add(Prism(3 + i % 5, 8, -6, 6, false), position);
+    }
+    struct Triangle
+    {
+        QRTMathPoint a;
+        QRTMathVector first, second;
+    };
+    std::vector<Triangle> triangles;
+    for (const Instance& instance : _instances) {
+        const auto get = [&](int place) {
+            return QRTMathPoint(instance.position * QRTMathPointf(instance.prism.points.data() + place));
+        };
+        for (std::size_t i = 0; i < instance.prism.triangles.size(); i += 3) {
+            const QRTMathPoint a = get(instance.prism.triangles[i]);
+            triangles.push_back(
+                {a, get(instance.prism.triangles[i + 1]) - a, get(instance.prism.triangles[i + 2]) - a});
+        }
+    }
+    const QRTMathPointf eye(120, 20, 40);
+    const QRTMathDirectionf sight(-120, -20, -40);
+    for (const bool isPerspective : {false, true}) {
+        const Drawing drawing = Draw(eye, sight, isPerspective, 0x40);
+        int seen = 0, hidden = 0, wrong = 0;
+        for (const Line& line : drawing.lines)
+            for (std::size_t i = 1; i < line.points.size(); ++i) {
+                const QRTMathPoint from(line.points[i - 1]), to(line.points[i]);
+                const QRTMathPoint point = from + (to - from) * 0.37;
+                const QRTMathVector way =
+                    isPerspective ? QRTMathPoint(eye) - point : QRTMathVector(sight.x, sight.y, sight.z) * -1000.0;
+                bool isCovered = false;
+                for (const auto& [a, first, second] : triangles) {
+                    const QRTMathVector p = way ^ second, s = point - a, q = s ^ first;
+                    const double scale = 1 / (first * p), u = s * p * scale, v = way * q * scale,
+                                 t = second * q * scale;
+                    isCovered = isCovered || (u > 0 && v > 0 && u + v < 1 && t * way.Length() > 1e-3 && t < 1);
+                }
+                wrong += isCovered != line.IsHidden();
+                ++(isCovered ? hidden : seen);
+            }
+        EXPECT_EQ(wrong, 0);
+        EXPECT_GT(seen, 200);
+        EXPECT_GT(hidden, 300);
+    }
+}
+
+} // namespace
