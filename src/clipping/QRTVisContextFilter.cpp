@@ -378,7 +378,10 @@ void l_QRTVisContextFilter::Push(QRTRepRender&, QRTVisFiltersStack& stack)
 int l_QRTVisContextFilter::IsFiltered(QRTRep& rep, QRTRepRender& render)
 {
     Walk* const walk = GetWalk(render);
-    if (!walk || walk->skipped || rep.GetNbParents() == 0)
+    if (!walk)
+        return 0;
+    walk->next = nullptr;
+    if (walk->skipped || rep.GetNbParents() == 0)
         return 0;
     const RepNode* const node = walk->cursor->Find(&rep);
     if (!node || node->rep.GiveRep() != &rep)

@@ -202,9 +202,6 @@ T* Copy(const std::vector<T>& values)
 HRESULT QRTVisProfileSectionManager::ComputeFullZoneSurfaces(float*& vertices, float*& normals, int& floats,
                                                              int*& indices, int*& triangles, int& zones)
 {
-    vertices = normals = nullptr;
-    indices = triangles = nullptr;
-    floats = zones = 0;
     if (!Divide())
         return E_FAIL;
     const SectionPartition& partition = *_results->partition;
@@ -254,6 +251,8 @@ HRESULT QRTVisProfileSectionManager::ComputeFullZoneSurfaces(float*& vertices, f
         }
         counts.push_back(static_cast<int>((numbers.size() - before) / 3));
     }
+    if (counts.empty())
+        return E_FAIL;
     vertices = Copy(places);
     normals = Copy(directions);
     indices = Copy(numbers);
