@@ -358,7 +358,7 @@ protected:
             reps[number] = rep;
             objects[number] = QRTMake<QRTBaseUnknown>();
             strategy->repsOfObjects[objects[number].Get()] = rep;
-            return static_cast<QRT3DBagRep*>(rep);
+            return isBag ? static_cast<QRT3DBagRep*>(rep) : nullptr;
         };
         QRT3DBagRep& first = *add(top, 1, true);
         add(first, 2, false);

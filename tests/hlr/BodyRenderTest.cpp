@@ -61,13 +61,12 @@ protected:
 
 TEST_F(BodyRender, CylindersAndPipesAreClosed)
 {
-    float centre[] = {0, 0, 0}, axis[] = {0, 0, 5};
-    const Own<QRT3DCustomRep> cylinder(
-        QRT3DCustomRep::CreateRep(new QRT3DCylinderGP(centre, axis, 2, 0.1f), {}));
+    float centre[] = {0, 0, 0}, axis[] = {0, 0, 5}, start[] = {0, 0, -1}, end[] = {0, 0, 1};
+    const Own<QRT3DCustomRep> cylinder(QRT3DCustomRep::CreateRep(new QRT3DCylinderGP(centre, axis, 2, 0.1f), {}));
     auto* const pipe = new QRT3DCurvedPipeGP(new float[9]{0, 0, 0, 0, 0, 1, 0, 0, 3}, 3,
                                              new float[36]{1,  0, 0, 0, 1,  0, -1, 0, 0, 0, -1, 0, 1,  0, 1, 0, 1,  1,
                                                            -1, 0, 1, 0, -1, 1, 1,  0, 3, 0, 1,  3, -1, 0, 3, 0, -1, 3},
-                                             4, new float[3]{0, 0, -1}, new float[3]{0, 0, 1}, 1);
+                                             4, start, end, 1);
     const Own<QRT3DCustomRep> bent(QRT3DCustomRep::CreateRep(pipe, {}));
     Draw(*cylinder);
     const ::list<QRTVisHLRBody>& bodies = Draw(*bent);
