@@ -225,6 +225,7 @@ int main(int argc, char** argv)
     viewer->SetLightSourceReps(MakeLight(), nullptr);
     viewer->SetBackgroundColor(0.62f, 0.7f, 0.8f, 1);
     viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Materials, 1);
+    viewer->SetStaticQuality(0.5f, 0); // at rest the smallest parts are drawn too
 
     const std::string path = argv[1], stem = path.substr(0, path.rfind(".png"));
     const struct
