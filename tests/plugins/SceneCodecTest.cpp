@@ -9,6 +9,7 @@
 #include "reps3d/QRT3DCuboidRep.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTLibraries.h"
+#include "system/QRTRef.h"
 
 #include <gmock/gmock.h>
 
@@ -21,17 +22,21 @@ struct SceneCodec : testing::Test
 {
     static void SetUpTestSuite() { ASSERT_TRUE(QRTGetEntryPoint("QRTVisDmuStream").library); }
 
+    template <class ObjectOrName>
+    static QRTRef<QRTProtocolDmuStream> FindCodec(ObjectOrName* of)
+    {
+        return QRTRef<QRTProtocolDmuStream>::Take(
+            static_cast<QRTProtocolDmuStream*>(QRTVizBaseCodeExtension::GetExt(QRTProtocolDmuStream::ClassID(), of)));
+    }
     static std::string Write(QRTRep& rep, int setting = QRTVRXSetting::Usual, QRTVizUVRStreamOptions* options = nullptr)
     {
         QRTStreamer streamer;
         streamer.SetUVR(options);
         const QRTVRXSetting flags(setting);
-        auto* const codec = static_cast<QRTProtocolDmuStream*>(
-            QRTVizBaseCodeExtension::GetExt(QRTProtocolDmuStream::ClassID(), static_cast<QRTBaseUnknown*>(&rep)));
+        const auto codec = FindCodec(static_cast<QRTBaseUnknown*>(&rep));
         if (!codec)
             return {};
         EXPECT_EQ(codec->Stream(streamer, &flags, 1), S_OK);
-        codec->Release();
         return {streamer.GetBuffer(), streamer.GetLength()};
     }
     static OwnRep Read(std::string bytes, bool* isDamaged = nullptr, QRTVizUVRStreamOptions* options = nullptr)
@@ -40,8 +45,7 @@ struct SceneCodec : testing::Test
         streamer.SetUVR(options);
         char* name = nullptr;
         streamer.ReadClassName(name);
-        auto* const codec = static_cast<QRTProtocolDmuStream*>(
-            QRTVizBaseCodeExtension::GetExt(QRTProtocolDmuStream::ClassID(), const_cast<const char*>(name)));
+        const auto codec = FindCodec(const_cast<const char*>(name));
         delete[] name;
         if (isDamaged)
             *isDamaged = true;
@@ -49,7 +53,6 @@ struct SceneCodec : testing::Test
             return nullptr;
         void* read = nullptr;
         codec->UnStream(streamer, read);
-        codec->Release();
         if (isDamaged)
             *isDamaged = streamer.IsCorrupted();
         else
