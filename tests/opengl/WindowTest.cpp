@@ -233,7 +233,7 @@ static const SecondProcess withoutDescriptors("withoutDescriptors", [] {
     getrlimit(RLIMIT_NOFILE, &usual);
     const int lowest = dup(0);
     close(lowest);
-    const rlimit tight = {static_cast<rlim_t>(lowest + 2), usual.rlim_max};
+    const rlimit tight = {static_cast<rlim_t>(lowest + 7), usual.rlim_max}; // sanitizers need some
     setrlimit(RLIMIT_NOFILE, &tight);
     EXPECT_EQ(DrawWhite(), 0);
     EXPECT_EQ(DrawWhite(), 0);

@@ -29,7 +29,7 @@ namespace {
 bool HasRoomForDriver()
 {
     constexpr std::size_t Space = std::size_t(2) << 30; // of addresses: a software driver has a stack for each core
-    constexpr int Descriptors = 4;
+    constexpr int Descriptors = 8;
     void* const space = mmap(nullptr, Space, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (space == MAP_FAILED)
         return false;
