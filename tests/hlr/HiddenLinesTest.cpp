@@ -1,4 +1,5 @@
 #include "clipping/QRTVisClippingFilter.h"
+#include "hlr/QRTComputeHardHLR.h"
 #include "hlr/QRTHLRCullingRender.h"
 #include "hlr/QRTHLRPlaneView.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -271,4 +272,20 @@ TEST(HLROutputMakers, MakeRepsOfResults)
     maker.AddNonHandledRep(part.get(), &position);
     ASSERT_EQ(others->GetChildren()->Size(), 1);
     (*others->GetChildren())[0]->Empty();
+}
+
+TEST(HardHLR, DoesNothingWithoutAViewer)
+{
+    QRT3DViewpoint viewpoint;
+    QRTComputeHardHLR visibility(&viewpoint, nullptr, nullptr);
+    visibility.Compute(1, 0, [](QRTRep*, QRTGraphicPrimitive*, QRT4x4Matrix*, void*) -> unsigned { return 1; });
+    float* depths;
+    unsigned char* pixels;
+    void** operands;
+    int *opcodes, count;
+    visibility.GetResult(&depths, &pixels, &operands, &opcodes, &count);
+    EXPECT_FALSE(depths || pixels || count);
+    float width = 1, height = 1;
+    QRTComputeHardHLR::GetWidthAndHeight(width, height);
+    EXPECT_EQ(width + height, 0);
 }

@@ -2,6 +2,7 @@
 #include "basics/QRTVizBaseCodeExtensionID.h"
 #include "card/QRTDriver.h"
 #include "files/SceneProtocols.h"
+#include "hlr/QRTComputeHRV.h"
 #include "hlr/QRTHLRDisplayList.h"
 #include "hlr/QRTHLRPlaneView.h"
 #include "images/QRTPixelImage.h"
@@ -11,6 +12,9 @@
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
+
+#include <map>
+#include <set>
 
 // Views without hidden lines, from the scene to the pixels
 
@@ -143,4 +147,54 @@ TEST_F(HiddenLinePictures, LeaveOutPartsThatShowNoPixel)
         EXPECT_EQ(instances.GetInstanceRep(0), isCut ? small : box);
     }
     small->Destroy();
+}
+
+/// The colours of the picture tell which primitive is seen where.
+TEST_F(HiddenLinePictures, ShowPrimitivesInTheirNumbers)
+{
+    struct Asked
+    {
+        std::vector<QRTGraphicPrimitive*> faces;
+        QRTRep* root = nullptr;
+    } asked;
+    const QRTHRVCallback7 callback = [](QRTRep*, QRTGraphicPrimitive* primitive, QRT4x4Matrix*, void* data,
+                                        QRTGraphicAttributeSet*, int* isCurve, QRTRep* root) -> unsigned {
+        auto& known = *static_cast<Asked*>(data);
+        EXPECT_EQ(*isCurve, 0);
+        known.root = root;
+        if (!primitive->IsAKindOf(QRT3DFaceGP::MetaObject()))
+            return 0xFFFFFFFF;
+        known.faces.push_back(primitive);
+        return static_cast<unsigned>(known.faces.size()) << 24 | 0xFF; // red
+    };
+    view.RemoveRep(box);
+    QRT3DRep* const stored = Boxes::MakeStoredBox();
+    stored->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6.2f, 0));
+    view.AddRep(stored);
+    QRTGraphicAttributeSet look;
+    QRTComputeHRV visibility(&view, &like, &asked, &look);
+    visibility.Compute(0, 0, callback);
+    EXPECT_EQ(asked.faces.size(), 6u);
+    EXPECT_EQ(asked.root, stored);
+    asked.faces.clear();
+    visibility.Compute(1, 0, callback);
+    float* depths = nullptr;
+    unsigned char* pixels = nullptr;
+    void** operands = nullptr;
+    int *opcodes = nullptr, count = 0;
+    visibility.GetResult(&depths, &pixels, &operands, &opcodes, &count);
+    ASSERT_TRUE(pixels && depths);
+    EXPECT_LT(*std::min_element(depths, depths + Size * Size), 1);
+    std::map<unsigned, int> pixelCounts;
+    for (int i = 0; i < Size * Size; ++i)
+        if (pixels[4 * i])
+            ++pixelCounts[pixels[4 * i]];
+    std::set<unsigned> seen;
+    for (const auto& [number, count] : pixelCounts)
+        if (count > Size) // others touch the outline
+            seen.insert(number);
+    EXPECT_EQ(seen, (std::set<unsigned>{2, 3, 6})); // the top, the front and the right side
+    view.RemoveRep(stored);
+    stored->Destroy();
+    view.AddRep(box);
 }

@@ -1,0 +1,150 @@
+#include "hlr/QRTComputeHRV.h"
+
+#include "card/QRTDriver.h"
+#include "frames/QRTVisualizationScheduler.h"
+#include "hlr/VisibilityPicture.h"
+#include "images/QRTPixelImage.h"
+#include "support/QRTSupport.h"
+#include "tessellation/QRTRefinementEngine.h"
+
+using namespace QRTInternal;
+
+namespace {
+
+constexpr float PixelsPerMillimetre = 3.6f;
+float lastWidth = 0, lastHeight = 0, lastDensity = 0, lastRatio = 0;
+
+} // namespace
+
+QRTComputeHRV::QRTComputeHRV(QRT3DViewpoint* viewpoint, QRTSupport* support, void* data,
+                             QRTGraphicAttributeSet* attribute)
+    : _data(data), _attribute(attribute), _picture(std::make_unique<VisibilityPicture>(viewpoint))
+{
+    if (!support)
+        return;
+    support->GetWidthAndHeight(lastWidth, lastHeight);
+    const auto image = QRTMake<QRTPixelImage>(static_cast<int>(lastWidth), static_cast<int>(lastHeight), QRTPixelsRGBA);
+    _support = createSupport(support, image.Get());
+    if (!_support)
+        return;
+    _support->SetAntiAliasingMode(0);
+    _support->SetRatioWH(lastRatio = 1);
+    _support->SetMMInSupportUnit(lastDensity = PixelsPerMillimetre);
+    _support->SetSagPrecision(0);
+    _support->SetCullingPrecision(0);
+    _support->SetDisplayLayerType(1);
+    QRTVisualizationScheduler::LockCachedDestructions();
+}
+
+QRTComputeHRV::~QRTComputeHRV()
+{
+    _picture = nullptr;
+    if (!_support)
+        return;
+    QRTVisualizationScheduler::UnlockCachedDestructions();
+    _support->Release();
+}
+
+void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallbacks callbacks, unsigned options, unsigned edgesOnly)
+{
+    if (!_support)
+        return;
+    callbacks.data = _data;
+    if (_engine)
+        QRTRefinementEngine::SetHRVEngine(_engine);
+    _picture->Compute(*_support, {.callbacks = callbacks,
+                                  .look = _attribute,
+                                  .grabs = grab != 0,
+                                  .showsOutlines = outlines != 0,
+                                  .showsEdgesAlone = edgesOnly != 0,
+                                  .options = options,
+                                  .transparencyMode = _transparencyMode,
+                                  .isRefined = _engine != nullptr});
+    if (_engine)
+        QRTRefinementEngine::ResetHRVEngine();
+}
+
+void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback4 callback)
+{
+    Compute(grab, outlines, callback, QRTHRVPrimitiveCallback4{});
+}
+
+void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback4 callback, QRTHRVPrimitiveCallback4 ofPrimitives)
+{
+    QRTHRVCallbacks callbacks;
+    callbacks.four = callback;
+    callbacks.primitiveFour = ofPrimitives;
+    Compute(grab, outlines, callbacks);
+}
+
+void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback6 callback)
+{
+    Compute(grab, outlines, callback, QRTHRVPrimitiveCallback6{});
+}
+
+void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback6 callback, QRTHRVPrimitiveCallback6 ofPrimitives)
+{
+    QRTHRVCallbacks callbacks;
+    callbacks.six = callback;
+    callbacks.primitiveSix = ofPrimitives;
+    Compute(grab, outlines, callbacks);
+}
+
+void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback7 callback)
+{
+    Compute(grab, outlines, callback, nullptr, 0, 0);
+}
+
+void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback7 callback, unsigned options)
+{
+    Compute(grab, outlines, callback, nullptr, options, 0);
+}
+
+void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback7 callback, QRTHRVPrimitiveCallback7 ofPrimitives)
+{
+    Compute(grab, outlines, callback, ofPrimitives, 0, 0);
+}
+
+void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback7 callback, QRTHRVPrimitiveCallback7 ofPrimitives,
+                            unsigned options, unsigned edgesOnly)
+{
+    QRTHRVCallbacks callbacks;
+    callbacks.seven = callback;
+    callbacks.primitiveSeven = ofPrimitives;
+    Compute(grab, outlines, callbacks, options, edgesOnly);
+}
+
+void QRTComputeHRV::GetResult(float** depths, unsigned char** pixels, void*** operands, int** opcodes, int* count) const
+{
+    *depths = _picture->GetDepths();
+    *pixels = _picture->GetPixels();
+    _picture->GetEntries().Get(operands, opcodes, count);
+}
+
+void QRTComputeHRV::GetResultForOther3D(void*** operands, int** opcodes, int* count) const
+{
+    _picture->GetEntriesInFront().Get(operands, opcodes, count);
+}
+
+void QRTComputeHRV::ClearGraphicWindow()
+{
+    if (_support)
+        _support->Clear();
+}
+
+void QRTComputeHRV::GetWidthAndHeight(float& width, float& height)
+{
+    width = lastWidth;
+    height = lastHeight;
+}
+
+void QRTComputeHRV::GetMMInSupportUnitAndRatioWH(float& pixelsPerMillimetre, float& ratio)
+{
+    pixelsPerMillimetre = lastDensity;
+    ratio = lastRatio;
+}
+
+void QRTComputeHRV::GetColorSize(unsigned* red, unsigned* green, unsigned* blue, unsigned* alpha)
+{
+    GetRGBASize(red, green, blue, alpha);
+}

@@ -1,0 +1,97 @@
+#include "hlr/VisibilityPicture.h"
+
+#include "hlr/QRTHardHLRCullingRender.h"
+#include "images/QRTPixelImage.h"
+#include "looks/ViewModes.h"
+#include "renders/QRTDrawRender.h"
+#include "renders/QRTPooledDisplayList.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+namespace QRTInternal {
+
+VisibilityPicture::VisibilityPicture(QRT3DViewpoint* viewpoint)
+{
+    _viewpoints.AppendIfAbsent(viewpoint);
+}
+
+VisibilityPicture::~VisibilityPicture()
+{
+    Forget();
+}
+
+void VisibilityPicture::Forget()
+{
+    _entries = _entriesInFront = {};
+    if (_support)
+        _support->ResetDL(_viewpoints);
+    _support = nullptr;
+}
+
+unsigned char* VisibilityPicture::GetPixels() const
+{
+    return _image ? _image->GetPixelsToModify() : nullptr;
+}
+
+void VisibilityPicture::Compute(QRTSupport& support, const Task& task)
+{
+    Forget();
+    if (_viewpoints.IsEmpty())
+        return;
+    float red, green, blue;
+    support.GetBackgroundColor(&red, &green, &blue);
+    if (task.grabs)
+        support.SetBackgroundColor(0, 0, 0);
+    const int viewMode = support.ViewMode(AnyForm);
+    support.SetViewMode(AnyForm, 0);
+    support.SetViewMode(task.showsOutlines     ? Shading | Edges | Outlines
+                        : task.showsEdgesAlone ? int{Edges}
+                                               : Shading | Edges,
+                        1);
+    if (support.SetContext()) {
+        _support = QRTRef(&support);
+        QRTHardHLRCullingRender culling(support, task.callbacks, task.grabs, task.look, task.options);
+        culling.SetTransparencyMode(task.transparencyMode);
+        culling.Draw(_viewpoints, 0, 0);
+        if (task.grabs)
+            Grab(support, task);
+        else
+            Forget();
+        support.UnsetContext();
+    }
+    support.SetViewMode(AnyForm, 0);
+    support.SetViewMode(viewMode, 1);
+    support.SetBackgroundColor(red, green, blue);
+}
+
+void VisibilityPicture::Grab(QRTSupport& support, const Task& task)
+{
+    support.Clear();
+    const std::unique_ptr<QRTDrawRender> render(support.CreateDrawingRender());
+    if (!render)
+        return;
+    if (task.isRefined)
+        render->ActivateRefinement(1);
+    render->DisableLighting(1);
+    support.DrawWithRender(*render, _viewpoints);
+    constexpr int Floats = 6;
+    _depths.reset(static_cast<float*>(support.ReadZBuffer(Floats)));
+    float width, height;
+    support.GetWidthAndHeight(width, height);
+    _image = QRTMake<QRTPixelImage>(static_cast<int>(width), static_cast<int>(height), QRTPixelsRGBA);
+    support.GrabPixelImage(0, 0, static_cast<int>(width), static_cast<int>(height), _image.Get(), 1);
+
+    const list<QRTPooledDisplayList>& displayLists = _viewpoints[0]->GetFilledDisplayList();
+    if (displayLists.IsEmpty())
+        return;
+    const auto getEntries = [&](int stream) {
+        const QRTPooledDisplayList& recorded = *displayLists[0];
+        return Entries{reinterpret_cast<void**>(const_cast<std::uint64_t*>(recorded.GetList(stream, 0))),
+                       reinterpret_cast<int*>(const_cast<std::uint32_t*>(recorded.GetTypes(stream, 0))),
+                       recorded.GetNbElem(stream)};
+    };
+    _entries = getEntries(QRTInDepth);
+    _entriesInFront = getEntries(QRTDefault);
+}
+
+} // namespace QRTInternal

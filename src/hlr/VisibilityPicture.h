@@ -1,0 +1,74 @@
+#pragma once
+
+#include "basics/list.h"
+#include "hlr/QRTHRVCallbacks.h"
+#include "system/QRTRef.h"
+
+#include <cstdlib>
+#include <memory>
+
+class QRT3DViewpoint;
+class QRTPixelImage;
+class QRTSupport;
+class QRTViewpoint;
+
+namespace QRTInternal {
+
+/// What a view shows, primitive by primitive: each in a colour that the caller gives it, and how far away it is.
+class VisibilityPicture
+{
+public:
+    struct Task
+    {
+        QRTHRVCallbacks callbacks;
+        const QRTGraphicAttributeSet* look; // gives lines their width
+        bool grabs, showsOutlines;          // without a grab the callbacks are called, and that is all
+        bool showsEdgesAlone = false;
+        unsigned options = 0;
+        int transparencyMode = 1;
+        bool isRefined = false;
+    };
+    struct Entries // of a stream: a word for the colour comes before its primitives
+    {
+        void** operands = nullptr;
+        int* opcodes = nullptr;
+        int count = 0;
+
+        void Get(void*** operandsOut, int** opcodesOut, int* countOut) const
+        {
+            *operandsOut = operands;
+            *opcodesOut = opcodes;
+            *countOut = count;
+        }
+    };
+
+    explicit VisibilityPicture(QRT3DViewpoint* viewpoint);
+    VisibilityPicture(const VisibilityPicture&) = delete;
+    VisibilityPicture& operator=(const VisibilityPicture&) = delete;
+    ~VisibilityPicture();
+
+    void Compute(QRTSupport& support, const Task& task);
+    void Forget(); ///< the entries
+
+    // Until the next one is computed
+    float* GetDepths() const { return _depths.get(); }
+    unsigned char* GetPixels() const;
+    const Entries& GetEntries() const { return _entries; }
+    const Entries& GetEntriesInFront() const { return _entriesInFront; }
+
+private:
+    struct Free
+    {
+        void operator()(void* memory) const { std::free(memory); }
+    };
+
+    void Grab(QRTSupport& support, const Task& task);
+
+    ::list<QRTViewpoint> _viewpoints; // the one that is shown
+    QRTRef<QRTSupport> _support;      // has its display lists
+    std::unique_ptr<float, Free> _depths;
+    QRTRef<QRTPixelImage> _image;
+    Entries _entries, _entriesInFront;
+};
+
+} // namespace QRTInternal
