@@ -118,7 +118,8 @@ public:
         _faces.Add(face);
     }
 
-    void TakeElement(QRTGraphicPrimitive*& element)
+    template <class Primitive>
+    void TakeElement(Primitive*& element)
     {
         _fields.Any(element);
         auto* const edge = dynamic_cast<QRT3DEdgeGP*>(element);
@@ -129,8 +130,8 @@ public:
         QRT3DBoundingGP *first = nullptr, *second = nullptr;
         if (edge)
             edge->GetBoundingGPs(&first, &second);
-        std::uint32_t numbers[] = {_faces.Find(static_cast<QRT3DFaceGP*>(first)),
-                                   _faces.Find(static_cast<QRT3DFaceGP*>(second))};
+        std::uint32_t numbers[] = {_faces.Find(dynamic_cast<QRT3DFaceGP*>(first)),
+                                   _faces.Find(dynamic_cast<QRT3DFaceGP*>(second))};
         _fields.Array(numbers, 2);
         if (!_fields.IsReading() || !edge)
             return;
@@ -155,6 +156,15 @@ private:
 QRTGraphicAttributeSet* GetLook(QRTGeomGPSet& set, int i)
 {
     return set.WithGAS() ? set.GetGAS(i) : i == 0 ? set.GetGAS() : nullptr;
+}
+
+/// Bodies draw the elements of a set as what its type says.
+bool Fits(const QRTGraphicPrimitive& element, QRTGeomType type)
+{
+    if (QRTGeomBorderEdges <= type && type <= QRTGeomSmoothEdges)
+        return element.IsAKindOf(QRT3DEdgeGP::MetaObject());
+    return type == QRTGeomFaces ? element.IsAKindOf(QRT3DFaceGP::MetaObject())
+                                : QRTGeomIsos <= type && type < QRTGeomFaces;
 }
 
 } // namespace
@@ -208,7 +218,7 @@ void QRTDmuAccess::TakeBody(PrimitiveFields& fields, QRTSurfacicRep& body, bool 
 
     const std::size_t edgeCount = fields.Count(withEdges ? body._edges.size() : 0);
     for (std::size_t i = 0; isWhole(i, edgeCount); ++i) {
-        QRTGraphicPrimitive* edge = isReading ? nullptr : body._edges[i];
+        QRT3DEdgeGP* edge = isReading ? nullptr : body._edges[i];
         elements.TakeElement(edge);
         if (!isReading || !edge)
             continue;
@@ -249,8 +259,12 @@ void QRTDmuAccess::TakeBody(PrimitiveFields& fields, QRTSurfacicRep& body, bool 
             QRTGraphicPrimitive* element = set ? set->GetGP(static_cast<int>(i)) : nullptr;
             auto look = takeLook(set ? GetLook(*set, static_cast<int>(i)) : nullptr);
             elements.TakeElement(element);
-            if (isReading && element)
+            if (!isReading || !element)
+                continue;
+            if (Fits(*element, type))
                 body.AddGeomElt(type, element, look.release());
+            else
+                element->Release();
         }
     }
     if (isReading)

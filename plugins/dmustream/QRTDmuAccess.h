@@ -98,6 +98,8 @@ private:
 
     template <class Rep>
     static void TakeBounds(RepFields&, Rep&);
+    template <class Shape>
+    static void TakeLevels(RepFields&, QRTRoundRep&);
     template <class Part>
     static void TakeParts(RepFields&, std::vector<Part>&);
 
@@ -109,7 +111,6 @@ private:
     static void Take(RepFields&, QRT3DAxisRep&);
     static void Take(RepFields&, QRT3DAxisSystemRep&);
     static void Take(RepFields&, QRT3DCustomRep&);
-    static void Take(RepFields&, QRTRoundRep&);
     static void Take(RepFields&, QRT3DCylinderRep&);
     static void Take(RepFields&, QRT3DCurvedPipeRep&);
     static void Take(RepFields&, QRT3DLodRep&);

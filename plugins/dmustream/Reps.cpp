@@ -7,6 +7,11 @@
 #include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives2d/QRT2DArrowSymbolGP.h"
 #include "primitives2d/QRT2DPolygonGP.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DFixedArrowGP.h"
+#include "primitives3d/QRT3DFixedPlanGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
@@ -319,14 +324,21 @@ void QRTDmuAccess::Take(RepFields& fields, QRT3DAxisSystemRep& rep)
 {
     Take(fields, static_cast<QRT3DCustomRep&>(rep));
     fields(rep._length, rep._kind);
-    constexpr int CountInSystem = 7;
-    const int expected =
-        rep._kind == QRT3DAxisSystemRep::System ? CountInSystem : rep._kind == QRT3DAxisSystemRep::Plane;
-    if (rep.GetGPSize() < expected)
-        rep._kind = QRT3DAxisSystemRep::None;
+    const QRTMetaClass *const mark = QRT3DMarkerGP::MetaObject(), *const arrow = QRT3DFixedArrowGP::MetaObject(),
+                              *const plane = QRT3DFixedPlanGP::MetaObject();
+    std::vector<const QRTMetaClass*> expected;
+    if (rep._kind == QRT3DAxisSystemRep::System)
+        expected = {mark, arrow, arrow, arrow, plane, plane, plane};
+    else
+        expected = {plane};
+    for (std::size_t i = 0; i < expected.size(); ++i)
+        if (i >= static_cast<std::size_t>(rep.GetGPSize()) || !rep.GetGP(static_cast<int>(i))->IsAKindOf(expected[i]))
+            rep._kind = QRT3DAxisSystemRep::None;
 }
 
-void QRTDmuAccess::Take(RepFields& fields, QRTRoundRep& rep)
+/// The last level stands for what is too small to be seen, and may be a line.
+template <class Shape>
+void QRTDmuAccess::TakeLevels(RepFields& fields, QRTRoundRep& rep)
 {
     std::vector<float> sags = rep._sags;
     fields.Array(sags);
@@ -334,7 +346,13 @@ void QRTDmuAccess::Take(RepFields& fields, QRTRoundRep& rep)
         rep.SetSags(sags);
     for (int i = 0; i < rep.GetLevelCount(); ++i) {
         QRTGraphicPrimitive* level = rep.GetLevel(i);
-        fields.Any(level);
+        if (i > 0 && i == rep.GetLevelCount() - 1)
+            fields.Any(level);
+        else {
+            auto* shape = dynamic_cast<Shape*>(level);
+            fields.Any(shape);
+            level = shape;
+        }
         if (fields.IsReading() && level)
             rep.SetLevel(i, level);
     }
@@ -342,13 +360,13 @@ void QRTDmuAccess::Take(RepFields& fields, QRTRoundRep& rep)
 
 void QRTDmuAccess::Take(RepFields& fields, QRT3DCylinderRep& rep)
 {
-    Take(fields, static_cast<QRTRoundRep&>(rep));
+    TakeLevels<QRT3DCylinderGP>(fields, rep);
     fields(rep._axis);
 }
 
 void QRTDmuAccess::Take(RepFields& fields, QRT3DCurvedPipeRep& rep)
 {
-    Take(fields, static_cast<QRTRoundRep&>(rep));
+    TakeLevels<QRT3DCurvedPipeGP>(fields, rep);
 }
 
 void QRTDmuAccess::Take(RepFields& fields, QRT3DLodRep& rep)
