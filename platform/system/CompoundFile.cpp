@@ -370,7 +370,7 @@ private:
         StorageContent& shortStreams = _file._sectors.shortStreams;
         if (shortSize > 0) {
             if (shortSize > _length || !ReadChain(header.firstOfShortTable, Measure(header.firstOfShortTable), data) ||
-                data.empty() || !_file.FindPieces(_entries[0].firstSector, shortSize, shortStreams.pieces))
+                !_file.FindPieces(_entries[0].firstSector, shortSize, shortStreams.pieces))
                 return false;
             shortStreams.size = shortSize;
             std::vector<Little32> stored(data.size() / sizeof(Little32));

@@ -161,8 +161,6 @@ void QRTClusterEngine::SetAsGLClusterWindow(QRTSupport* support, int on)
 
 void QRTClusterEngine::SubscribeMouse(QRTSupport* support, bool on)
 {
-    if (!_arrowWindow.window) // it has gone
-        HideArrow();
     std::erase_if(_windows, [](const Window& window) { return !window.window; });
     if (!_arrowWindow.window)
         HideArrow();

@@ -244,9 +244,6 @@ static const SecondProcess withoutDescriptors("withoutDescriptors", [] {
 });
 TEST(Images, AreDrawnOnceThereIsRoomForTheDriver)
 {
-#ifdef __SANITIZE_ADDRESS__
-    GTEST_SKIP() << "The sanitizers need descriptors themselves to look into memory.";
-#endif
     EXPECT_EQ(withoutDescriptors.Run(), 0);
 }
 
