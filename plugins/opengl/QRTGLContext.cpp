@@ -2,6 +2,7 @@
 
 #include "card/QRTDriver.h"
 #include "card/QRTVisuContextManager.h"
+#include "environments/QRTVisDynamicRenderingQualityData.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "opengl/card/CardFacts.h"
 #include "support/QRTSupport.h"
@@ -12,6 +13,18 @@
 #include <cstring>
 
 namespace QRTInternal {
+
+/// Those that cost a processor more than the scene does.
+static void PauseEffectsWhileMoving()
+{
+    static const bool isDone [[maybe_unused]] = [] {
+        QRTVisDynamicRenderingQualityData quality;
+        quality.mirror.isSharp = 1;
+        quality.glowOnScene.isOff = quality.glowOnBackground.isOff = quality.ambientOcclusion.isOff = 1;
+        QRTVisDefaultDynamicRenderingQualityData::SetDefault(quality);
+        return true;
+    }();
+}
 
 QRTGLContext* QRTGLContext::Create(QRTVisuContext* partner, QRTNativeDevice* device)
 {
@@ -53,6 +66,8 @@ void QRTGLContext::Prepare()
     _texturesStorageManager = std::make_unique<QRTVisTexturesStorageManager>(this);
     const CardFacts facts = CardFacts::Ask();
     _acceleration = facts.isSoftware ? QRTAccelerationSoftware : QRTAccelerationHardware;
+    if (facts.isSoftware)
+        PauseEffectsWhileMoving();
 
     // The library finds no video memory on many machines, and would keep nothing on the card
     if (!QRTGetEnv("QRTGFXMEM")) {

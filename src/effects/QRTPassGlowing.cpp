@@ -39,9 +39,9 @@ void QRTPassGlowing::Execute(QRTFrameData* frame)
     for (const unsigned kind : {0u, 1u}) {
         if (!(kind ? data._activationOnBackground : data._activationOnScene))
             continue;
-        const std::uint32_t word = kind ? quality.glowOnBackground : quality.glowOnScene;
+        const QRTVisGlowQualityData& most = kind ? quality.glowOnBackground : quality.glowOnScene;
         const unsigned wanted = kind ? data._numPassOnBackground : data._numPassOnScene;
-        const unsigned passes = isMoving ? std::min(wanted, word & 1 ? 0 : word >> 1 & 31) : wanted;
+        const unsigned passes = isMoving ? std::min<unsigned>(wanted, most.isOff ? 0 : most.mostPasses) : wanted;
         glow->SetVisuTexture(nullptr, kind);
         HelperPicture picture(*_support, *frame);
         if (passes == 0 || !picture)

@@ -214,14 +214,14 @@ void QRTVisInfinitePlane::InitFrameData(const QRTFrameData& frame, QRTVisInfinit
     const list<QRTViewpoint>& views = frame.Get3DViewpointWithEffectList();
     if (views.IsEmpty())
         return;
-    enum Waits : std::uint32_t { Shadows = 1, Position = 2 };
-    const std::uint32_t waits =
-        frame.IsDynamicMode() ? const_cast<QRTFrameData&>(frame).GetDynamicRenderingQuality()->plane : 0;
+    const bool isMoving = frame.IsDynamicMode();
+    const QRTVisPlaneQualityData quality = const_cast<QRTFrameData&>(frame).GetDynamicRenderingQuality()->plane;
+    const bool shadowsWait = isMoving && quality.shadowsWait, positionWaits = isMoving && quality.positionWaits;
     const std::lock_guard lock(_mutex);
-    update.isWithoutShadows = waits & Shadows && _shadows.isInvalid;
-    if (!(waits & Shadows))
+    update.isWithoutShadows = shadowsWait && _shadows.isInvalid;
+    if (!shadowsWait)
         update.mustCastShadows |= std::exchange(_shadows.isInvalid, false);
-    if (!(waits & Position) || !_place.isComputed) // a ground that lies nowhere yet can't wait
+    if (!positionWaits || !_place.isComputed) // a ground that lies nowhere yet can't wait
         update.mustMove |= std::exchange(_place.isInvalid, false);
 }
 

@@ -21,18 +21,6 @@ namespace {
 
 constexpr const char* MapNames[] = {"zMapTexture", "normalAlphaMapTexture", "ssaoTexture"};
 
-/// What the quality's word says.
-struct Quality
-{
-    explicit Quality(std::uint32_t word)
-        : isOff(word & 1), mostSamples(word >> 1 & 3), isSharp(word >> 3 & 1), mostBlur(word >> 4 & 15)
-    {}
-    bool isOff;
-    std::uint32_t mostSamples;
-    bool isSharp;
-    std::uint32_t mostBlur;
-};
-
 } // namespace
 
 QRTVisSSAO* QRTVisSSAO::Create(const QRTVisSSAOGIEnvData& data)
@@ -40,9 +28,8 @@ QRTVisSSAO* QRTVisSSAO::Create(const QRTVisSSAOGIEnvData& data)
     return new QRTVisSSAO(data);
 }
 
-QRTVisSSAO* QRTVisSSAO::Create(const QRTVisSSAOGIEnvData& data, std::uint32_t word, QRTVisSSAO* still)
+QRTVisSSAO* QRTVisSSAO::Create(const QRTVisSSAOGIEnvData& data, const QRTVisSSAOQualityData& quality, QRTVisSSAO* still)
 {
-    const Quality quality(word);
     if (quality.isOff)
         return nullptr;
     QRTVisSSAOGIEnvData lowered = data;

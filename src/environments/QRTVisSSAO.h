@@ -18,7 +18,7 @@ class QRTVisSSAO : public QRTVizBaseIUnknown
 public:
     static QRTVisSSAO* Create(const QRTVisSSAOGIEnvData& data);
     /// For while something moves: null when there is to be none then, and the other one where the quality allows that.
-    static QRTVisSSAO* Create(const QRTVisSSAOGIEnvData& data, std::uint32_t quality, QRTVisSSAO* still);
+    static QRTVisSSAO* Create(const QRTVisSSAOGIEnvData& data, const QRTVisSSAOQualityData& quality, QRTVisSSAO* still);
     ~QRTVisSSAO() override;
     const QRTVisSSAOGIEnvData& GetData() const { return _data; }
     bool HasPlaneInMap() const { return _data._usePlane; }
