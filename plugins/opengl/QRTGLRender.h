@@ -148,6 +148,7 @@ private:
     std::array<float, 16> GetBackgroundProjection() const;
     void DrawOverView(const QRTGraphicMaterial& effect, bool isAdded = false);
     void ShowWhatTheModeAsks();
+    void DrawGroundMirror(const QRTVisInfinitePlane& plane, const float* toClip);
     void DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
                           const float* toClip);
     void DrawInfiniteBackground(const QRTVisInfiniteBackground& background, const float* toClip);

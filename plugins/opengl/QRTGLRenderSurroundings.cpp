@@ -3,6 +3,7 @@
 #include "environments/QRTVisInfinitePlane.h"
 #include "environments/QRTVisInfinitePlaneShadow.h"
 #include "environments/QRTVisSSAO.h"
+#include "environments/l_QRT3DMirroring.h"
 #include "environments/l_QRTVisAdvancedHighlight.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "mathematics/QRTMathConstants.h"
@@ -57,7 +58,8 @@ std::array<float, 16> QRTGLRender::GetBackgroundProjection() const
 void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& backgrounds)
 {
     const bool isGlow = GetRenderMode() == BackgroundGlow;
-    if (!_drawing || !_viewpoint3D || (GetRenderMode() != Picture && !isGlow))
+    const bool isSeen = GetRenderMode() == Picture || GetRenderMode() == MirroredScene;
+    if (!_drawing || !_viewpoint3D || !(isSeen || isGlow))
         return;
     _drawing->Flush();
     const KeptState state;
@@ -205,6 +207,36 @@ void QRTGLRender::DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight)
     highlight->UnBind(context);
 }
 
+/// It fades out as the ground does.
+void QRTGLRender::DrawGroundMirror(const QRTVisInfinitePlane& plane, const float* toClip)
+{
+    QRTVisuTexture* const texture =
+        _mirroring && plane.IsLinkToMirror(plane.GetMirrorData()) ? _mirroring->GetTexture() : nullptr;
+    if (!texture)
+        return;
+    constexpr unsigned Inner = 50, Ring = 102;
+    QRTGLContext& context = *_picture->GetContext();
+    GLint name = 0;
+    glActiveTexture(GL_TEXTURE0);
+    texture->Bind(&context);
+    glGetIntegerv(GL_TEXTURE_BINDING_2D, &name);
+    std::vector<float> colours;
+    for (unsigned i = 0; i < 2 * Inner; ++i)
+        colours.insert(colours.end(), {1, 1, 1, i < Inner ? std::min(plane.GetMirrorCoef(), 1.f) : 0});
+    SurroundingsPainter::Mesh mesh;
+    mesh.vertices = plane.GetPlaneVertices();
+    mesh.vertexCount = 2 * Inner;
+    mesh.colours = colours.data();
+    mesh.texture = static_cast<GLuint>(name);
+    mesh.isOverPicture = true;
+    mesh.indices = plane.GetPlaneIndex();
+    for (const unsigned count : {Inner, Ring}) {
+        mesh.indexCount = count;
+        context.GetSurroundings().Draw(mesh, toClip);
+        mesh.indices += count;
+    }
+}
+
 /// Over the disc, whose vertices tell where they lie in the shadow's picture. It fades out as the ground does.
 void QRTGLRender::DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
                                    const float* toClip)
@@ -297,6 +329,8 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
             disc.indices += Inner;
             disc.indexCount = Ring;
             painter.Draw(disc, toClip.data());
+            if (!showsNormal)
+                DrawGroundMirror(plane, toClip.data());
             for (unsigned i = 0;
                  const QRTVisInfinitePlaneShadow* const shadow = showsNormal ? nullptr : plane.GetShadow(i); ++i)
                 if (shadow->IsActivated() && shadow->GetTexture())

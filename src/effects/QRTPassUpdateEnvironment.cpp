@@ -4,6 +4,7 @@
 #include "effects/GroundShadows.h"
 #include "effects/QRTPassGlowing.h"
 #include "effects/QRTPassHighlight.h"
+#include "effects/QRTPassMirroringTexture.h"
 #include "effects/QRTPassSSAO.h"
 #include "effects/QRTPassShadowMap.h"
 #include "environments/QRTVisInfiniteEnvUpdateData.h"
@@ -46,6 +47,9 @@ void QRTInternal::EnterEffectPasses()
 {
     EnterPass("QRTPassUpdateEnvironment", [](QRTSupport* support, const char* name, int step) -> QRTPass* {
         return new QRTPassUpdateEnvironment(support, step, name);
+    });
+    EnterPass("QRTPassMirroringTexture", [](QRTSupport* support, const char* name, int) -> QRTPass* {
+        return new QRTPassMirroringTexture(support, name);
     });
     EnterPass("QRTPassGlowing",
               [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassGlowing(support, name); });

@@ -1,5 +1,6 @@
 #include "environments/QRTVisInfinitePlane.h"
 
+#include "environments/QRT3DMirrorData.h"
 #include "environments/QRTVisInfiniteEnvUpdateData.h"
 #include "environments/QRTVisInfiniteLight.h"
 #include "environments/QRTVisInfinitePlaneShadow.h"
@@ -9,6 +10,7 @@
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTMathTransformation.h"
 #include "renders/QRT3DBoundingBoxRender.h"
+#include "reps3d/QRT3DMirrorRep.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -31,6 +33,8 @@ QRTVisInfinitePlane* QRTVisInfinitePlane::Create(const QRTVisPlaneEnvExtendedDat
         plane->MakeDisc(ground);
     if (ground._groundActivation && ground.textureType == QRTVisBasicPlaneTexture)
         plane->MakeTexture(ground.texture);
+    if (ground._groundActivation && ground._mirrorCoef > 0)
+        plane->MakeMirror(ground);
     if (ground._gridActivation)
         plane->MakeGrids(ground);
     for (const auto& light : lights)
@@ -46,7 +50,8 @@ QRTVisInfinitePlane::QRTVisInfinitePlane(const QRTVisPlaneEnvExtendedData& groun
       _isColorAutomatic(ground._colorMode == QRTVisPlaneEnvData::QRTVisColorAutomatic),
       _strength(ground._fadingStrength),
       _altitudeRatio(static_cast<float>(ground._altitudeRatio) * 0.01f),
-      _radiusRatio(ground._radiusRatio)
+      _radiusRatio(ground._radiusRatio),
+      _mirrorCoefficient(ground._mirrorCoef)
 {
     const QRTMathVectorf direction(ground._direction);
     _mainDirection = direction - (direction * _normal) * _normal;
@@ -71,7 +76,11 @@ QRTVisInfinitePlane::QRTVisInfinitePlane(const QRTVisPlaneEnvExtendedData& groun
     }
 }
 
-QRTVisInfinitePlane::~QRTVisInfinitePlane() = default;
+QRTVisInfinitePlane::~QRTVisInfinitePlane()
+{
+    if (_mirrorBag)
+        _mirrorBag->Destroy();
+}
 
 void QRTVisInfinitePlane::Destroy()
 {
@@ -156,6 +165,27 @@ void QRTVisInfinitePlane::MakeTexture(const QRTVisPlaneBasicTextureEnvData& text
                                             QRTMappingInEye, QRTTextureRepeat, QRTTextureRepeat));
     _material->SetPlanar(QRTComponentS, c, s, 0, texture._translateU);
     _material->SetPlanar(QRTComponentT, -s, c, 0, texture._translateV);
+}
+
+void QRTVisInfinitePlane::MakeMirror(const QRTVisPlaneEnvData& ground)
+{
+    constexpr float vertices[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
+    constexpr int strip[] = {0, 3, 9, 6}, length = 4;
+    QRT3DMirrorRep* const surface = QRT3DMirrorRep::CreateRep(vertices, std::size(vertices), normal, nullptr, 0, strip,
+                                                              1, &length, nullptr, 0, nullptr);
+    surface->SetBlurring(ground._mirrorBlur, ground._mirrorBlurNum);
+    _mirrorBag = new QRT3DBagRep;
+    _mirrorBag->AddChild(*surface);
+    _mirrorBag->SetMatrix(_matrix);
+    QRTRepPath path;
+    path.AddRep(*_mirrorBag);
+    path.AddRep(*surface);
+    _mirror = QRTRef<QRT3DMirrorData>::Take(QRT3DMirrorData::Create(surface, &path, &_matrix));
+}
+
+QRT3DMirrorData* QRTVisInfinitePlane::GetMirrorData() const
+{
+    return _mirror.Get();
 }
 
 /// A line ends where the disc does, and fades out towards there.
@@ -267,6 +297,10 @@ void QRTVisInfinitePlane::UpdatePosition(const QRTVisInfinitePlaneUpdateData& up
         _center = update.position;
         _radius = update.radius;
         _matrix = update.matrix;
+        if (_mirrorBag) {
+            _mirrorBag->SetMatrix(_matrix);
+            _mirror->Update(&_matrix);
+        }
     }
     const std::lock_guard lock(_mutex);
     _place.isComputed = !_place.isInvalid;

@@ -75,7 +75,9 @@ public:
     int IsShadowActivated() const { return !_shadowsOfLights.empty(); }
     QRTVisInfinitePlaneShadow* GetShadow(unsigned i) const;
     float GetShadowIntensity() const { return _shadowIntensity; }
-    int IsLinkToMirror(const QRT3DMirrorData*) const { return 0; }
+    float GetMirrorCoef() const { return _mirrorCoefficient; }
+    QRT3DMirrorData* GetMirrorData() const; ///< null: it is none
+    int IsLinkToMirror(const QRT3DMirrorData* mirror) const { return mirror && mirror == GetMirrorData(); }
 
 private:
     enum class Placing { Manual, HalfManual, Automatic };
@@ -102,6 +104,7 @@ private:
     void ChooseColors(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights, const QRTVisColorf& ambient);
     void MakeDisc(const QRTVisPlaneEnvExtendedData& ground);
     void MakeTexture(const QRTVisPlaneBasicTextureEnvData& texture);
+    void MakeMirror(const QRTVisPlaneEnvData& ground);
     void MakeGrids(const QRTVisPlaneEnvExtendedData& ground);
     void Place(const QRTMathPointf& center, float radius);
     QRT4x4Matrix MakeMatrix(const QRTMathPointf& center, float radius) const;
@@ -123,6 +126,9 @@ private:
     Grid _grids[2];
     QRTVisColorf _colors[2];
     QRTInternal::HeldMaterial _material;
+    float _mirrorCoefficient;
+    QRT3DBagRep* _mirrorBag = nullptr; // where the disc lies
+    QRTRef<QRT3DMirrorData> _mirror;
     std::vector<QRTRef<QRTVisInfinitePlaneShadow>> _shadowsOfLights;
     float _shadowIntensity = 1;
     float _planeAlpha = -1, _gridAlpha = -1; // that the colours have now

@@ -29,6 +29,11 @@ QRT3DMirrorData* l_QRT3DMirroring::operator[](int i) const
 
 // --- Looking for mirrors -----------------------------------------------------------------------------------------------
 
+void l_QRT3DMirroring::SetTexture(QRTVisuTexture* texture)
+{
+    _texture = QRTRef(texture);
+}
+
 int l_QRT3DMirroring::Update(QRT3DViewpoint* viewpoint, l_QRTVisInfiniteEnvironment* environment)
 {
     if (viewpoint && !_isUpdated) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "basics/QRTVizBaseIUnknown.h"
+#include "card/QRTVisuTexture.h"
 #include "environments/QRT3DMirrorData.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "system/QRTRef.h"
@@ -50,7 +51,9 @@ public:
     unsigned GetMaxBlurringPass() const { return _maxBlurringPass; }
     void SetCurrentBlurringPass(unsigned pass) { _currentBlurringPass = static_cast<std::uint8_t>(pass); }
     unsigned GetCurrentBlurringPass() const { return _currentBlurringPass; }
-    virtual void CleanAfterDraw() {}
+    void SetTexture(QRTVisuTexture* texture); ///< what the mirrors of this frame show
+    QRTVisuTexture* GetTexture() const { return _texture.Get(); }
+    void CleanAfterDraw() { SetTexture(nullptr); }
 
 private:
     struct End
@@ -64,6 +67,7 @@ private:
     void GatherSurfaces();
 
     std::vector<QRTRef<QRT3DMirrorData>> _mirrors;
+    QRTRef<QRTVisuTexture> _texture;
     QRTRef<QRT3DMirrorData> _mirrorOfAmbiance;
     Bag _lights, _surfaces; // of the scene, and of the mirrors, blurred ones last
     unsigned _currentID = 0, _currentStencilID = 0, _stencilBitsMask = 0;

@@ -46,7 +46,7 @@ public:
     // For renders and passes; lent. Null: there is none
     const ::list<QRTVisInfiniteBackground>& GetBackgrounds() const { return _backgrounds; }
     QRTVisInfinitePlane* GetPlane(unsigned i) const { return i < 2 ? _planes[i] : nullptr; }
-    QRT3DMirrorData* GetMirrorData() const { return nullptr; }
+    QRT3DMirrorData* GetMirrorData() const { return _planes[0] ? _planes[0]->GetMirrorData() : nullptr; }
     QRT3DRep* GetDecoBag() { return _decorations; }
     QRTVisSSAO* GetSSAO() const { return _shade.Get(); }
     QRTVisGlowing* GetGlow() const { return _glow.Get(); }

@@ -222,6 +222,7 @@ private:
     void PreparePlane(unsigned index);
     void DrawPendingPlane(unsigned index);
     void DrawSecondPlane();
+    void KeepAboveGround();
     bool IsPlaneAmongClippingPlanes(const QRTVisInfinitePlane& plane, float ratio) const;
 
     // Levels

@@ -30,16 +30,8 @@ void QRTDrawRender::DrawInfiniteEnvironment()
 
     bool hasFirstPlane = true, hasSecondPlane = true;
     switch (_renderMode) {
-    case GroundShadow: // what lies below the ground throws no shadow on it
-        if (const QRTVisInfinitePlane* const ground = environment.GetPlane(0)) {
-            const float *const normal = ground->GetNormal(), *const center = ground->GetCenter();
-            const double equation[] = {
-                normal[0], normal[1], normal[2],
-                -(double{normal[0]} * center[0] + double{normal[1]} * center[1] + double{normal[2]} * center[2])};
-            _stateMachine->GetClippingID(_planeClipping);
-            _stateMachine->SetClippingTest(_planeClipping, 1);
-            _stateMachine->SetClippingPlane(_planeClipping, equation);
-        }
+    case GroundShadow:
+        KeepAboveGround();
         return;
     case SceneGlow:
     case OcclusionMap:
@@ -57,6 +49,10 @@ void QRTDrawRender::DrawInfiniteEnvironment()
         }
         break;
     }
+    case MirroredScene:
+        DrawInfiniteBackgrounds(environment.GetBackgrounds());
+        KeepAboveGround();
+        break;
     default:
         DrawInfiniteBackgrounds(environment.GetBackgrounds());
     }
@@ -72,6 +68,20 @@ void QRTDrawRender::DrawInfiniteEnvironment()
     }
     if (hasSecondPlane)
         PreparePlane(1);
+}
+
+/// What lies below the ground throws no shadow on it, and shows in no mirror there.
+void QRTDrawRender::KeepAboveGround()
+{
+    if (const QRTVisInfinitePlane* const ground = _infiniteEnvironment->GetPlane(0)) {
+        const float *const normal = ground->GetNormal(), *const center = ground->GetCenter();
+        const double equation[] = {
+            normal[0], normal[1], normal[2],
+            -(double{normal[0]} * center[0] + double{normal[1]} * center[1] + double{normal[2]} * center[2])};
+        _stateMachine->GetClippingID(_planeClipping);
+        _stateMachine->SetClippingTest(_planeClipping, 1);
+        _stateMachine->SetClippingPlane(_planeClipping, equation);
+    }
 }
 
 /// Works out when the plane is drawn; not at all in the mirror that shows it.
@@ -144,7 +154,7 @@ void QRTDrawRender::EndDrawInfiniteEnvironment()
     if (!_infiniteEnvironment || !_stateMachine)
         return;
     if (QRTVisInfinitePlane* const plane = _infiniteEnvironment->GetPlane(0)) {
-        if (_renderMode == GroundShadow) {
+        if (_renderMode == GroundShadow || _renderMode == MirroredScene) {
             _stateMachine->SetClippingTest(_planeClipping, 0);
             _stateMachine->ReleaseClippingID(_planeClipping);
             _planeClipping = -1;

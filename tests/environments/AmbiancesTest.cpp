@@ -1,6 +1,7 @@
 // Ambiances: what they consist of, what changes them for a while, and what a support draws of them.
 
 #include "effects/GroundShadows.h"
+#include "environments/QRT3DMirrorData.h"
 #include "environments/QRTVisInfiniteEnvDeactivationOverload.h"
 #include "environments/QRTVisInfiniteEnvGridOverload.h"
 #include "environments/QRTVisInfiniteEnvNoShowSpaceOverload.h"
@@ -184,6 +185,7 @@ TEST(Ground, LiesUnderTheScene)
     QRTVisPlaneEnvExtendedData data;
     data._positionMode = QRTVisPlaneEnvData::QRTVisPositionAutomatic;
     data._altitudeRatio = 0;
+    data._mirrorCoef = 0.5f;
     QRTVisInfinitePlane* const ground = QRTVisInfinitePlane::Create(data, {}, QRTVisColorf(), 0);
     ground->Attach(support);
     EXPECT_FALSE(static_cast<const QRTVisInfinitePlane*>(ground)->IsOkToDraw());
@@ -198,6 +200,11 @@ TEST(Ground, LiesUnderTheScene)
     bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 50)));
     EXPECT_FALSE(ground->IsUpdated());
     EXPECT_FLOAT_EQ(update(), 48);
+    QRTMathPointf mirrored;
+    QRTMathVectorf normal;
+    ground->GetMirrorData()->GetClippingPlane(mirrored, normal);
+    EXPECT_FLOAT_EQ(mirrored.z, 48);
+    EXPECT_FLOAT_EQ(std::abs(normal.z), 1);
     EXPECT_EQ(ground->GetPlaneIndexSize(), 152U);
     EXPECT_EQ(ground->GetGridVerticesSize(0), 3 * 2 * 20U);
     view->SetProjectionType(QRTParallelProjection);

@@ -25,10 +25,14 @@ in vec4 tint;
 in vec2 at;
 out vec4 result;
 uniform sampler2D picture;
-uniform bool hasTexture, endsWithTexture;
+uniform bool hasTexture, endsWithTexture, isOverPicture;
 void main()
 {
-    result = hasTexture ? tint * texture(picture, at) : tint;
+    result = tint;
+    if (isOverPicture)
+        result.rgb *= texelFetch(picture, ivec2(gl_FragCoord.xy), 0).rgb;
+    else if (hasTexture)
+        result *= texture(picture, at);
     if (result.a <= 0 || (endsWithTexture && at != clamp(at, 0, 1)))
         discard;
     float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
@@ -50,6 +54,7 @@ void SurroundingsPainter::Prepare()
     _toClip = _program.GetPlace("toClip");
     _hasTexture = _program.GetPlace("hasTexture");
     _endsWithTexture = _program.GetPlace("endsWithTexture");
+    _isOverPicture = _program.GetPlace("isOverPicture");
     glGenVertexArrays(1, &_arrays);
     glGenBuffers(BufferCount, _buffers);
 }
@@ -64,6 +69,7 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
     glUniformMatrix4fv(_toClip, 1, GL_FALSE, toClip);
     glUniform1i(_hasTexture, mesh.texture && mesh.coordinates);
     glUniform1i(_endsWithTexture, mesh.endsWithTexture);
+    glUniform1i(_isOverPicture, mesh.isOverPicture);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, mesh.texture);
     glBindSampler(0, 0);

@@ -22,6 +22,7 @@ public:
         unsigned indexCount = 0;
         std::array<float, 4> colour = {1, 1, 1, 1};
         GLuint texture = 0;           ///< times the colours
+        bool isOverPicture = false;   ///< the texture is one of the whole picture: each pixel takes its own
         bool endsWithTexture = false; ///< nothing is drawn beyond its border
     };
 
@@ -39,7 +40,7 @@ private:
     enum Buffer { Vertices, Colours, Coordinates, Indices, BufferCount };
     Program _program;
     GLuint _arrays = 0, _buffers[BufferCount] = {};
-    GLint _toClip = 0, _hasTexture = 0, _endsWithTexture = 0;
+    GLint _toClip = 0, _hasTexture = 0, _endsWithTexture = 0, _isOverPicture = 0;
 };
 
 } // namespace QRTInternal
