@@ -61,6 +61,13 @@ protected:
         view.Reframe(Size, Size, 3.6f, 1);
     }
 
+    ~HiddenLines() override
+    {
+        const list<QRTRep> shown = view.GetRepList();
+        for (QRTRep* rep : shown)
+            rep->Destroy();
+    }
+
     QRTHLRDisplayList& Walk()
     {
         list<QRTViewpoint> views;

@@ -36,6 +36,8 @@ protected:
         support->SetViewMode(AnyForm, 0);
     }
 
+    ~HiddenLinePictures() override { box->Destroy(); }
+
     void Draw(int mode)
     {
         support->SetViewMode(mode, 1);
