@@ -147,7 +147,8 @@ TEST(Glider, MovesByItsSpeeds)
 TEST(CollisionRender, PushesTheEyeOut)
 {
     QRT3DBagRep scene;
-    scene.AddChild(*MakeBlock({0, 0, -2}, {100, 100, 4})); // its upper side at 0
+    QRT3DRep* const floor = MakeBlock({0, 0, -2}, {100, 100, 4}); // its upper side at 0
+    scene.AddChild(*floor);
     const struct
     {
         const char* what;
@@ -173,6 +174,7 @@ TEST(CollisionRender, PushesTheEyeOut)
         EXPECT_LT((response - push).Length(), 1e-4f) << what;
         render.EndDraw(view);
     }
+    floor->Destroy();
 }
 
 /// In models of any size.
