@@ -367,6 +367,14 @@ protected:
         add(second, 6, false);
         add(second, 7, false);
     }
+    ~ContextFilters() override
+    {
+        while (!top.GetChildren()->IsEmpty()) {
+            auto* const rep = static_cast<QRT3DRep*>((*top.GetChildren())[0]);
+            top.RemoveChild(*rep);
+            rep->Destroy();
+        }
+    }
     QRTRef<QRTPathElement> Path(std::initializer_list<int> numbers)
     {
         auto path = QRTMake<QRTPathElement>();
