@@ -69,6 +69,8 @@ public:
         }
     }
 
+    void DrawSharpSides(const QRTGraphicAttributeSet& look) { _builder.DrawSharpSides(_builder.AddCurve(look)); }
+
     std::optional<Shape> Finish()
     {
         Shape shape = _builder.Finish();
@@ -169,6 +171,7 @@ std::optional<Shape> ReadCustomRep(const QRT3DCustomRep& rep)
 std::optional<Shape> ReadSurface(QRTGraphicPrimitive* surface, const QRTGraphicAttributeSet& look)
 {
     RepReader reader(look);
+    reader.DrawSharpSides(look); // the rims of its ends
     reader.AddPrimitive(surface, look);
     return reader.Finish();
 }

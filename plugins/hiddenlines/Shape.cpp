@@ -175,8 +175,10 @@ void ShapeBuilder::MeasureSag(const Shape::Side& side)
     if (angle < Flat)
         return;
     _shape.sides.push_back(side);
-    if (angle > Sharp)
+    if (angle > Sharp) {
+        _shape.sides.back().curve = _ofSharpSides;
         return;
+    }
     const auto widen = [&](std::uint32_t triangle, double size) {
         _shape.sags[triangle] = std::max(_shape.sags[triangle], static_cast<float>(size / length * angle / 8));
     };

@@ -59,6 +59,7 @@ public:
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
     std::uint32_t AddCurve(const QRTGraphicAttributeSet& look);
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve); ///< that is always drawn
+    void DrawSharpSides(std::uint32_t curve) { _ofSharpSides = curve; } ///< as edges; else they are only silhouettes
     Shape Finish();
 
 private:
@@ -81,6 +82,7 @@ private:
     Shape _shape;
     std::vector<std::uint32_t> _table; // of positions
     std::vector<Segment> _segments;
+    std::uint32_t _ofSharpSides = Curve::Silhouette;
 };
 
 } // namespace HiddenLines

@@ -6,6 +6,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gmock/gmock.h>
@@ -221,6 +222,15 @@ TEST_F(HiddenLines, RimsOfHolesAreSeenAroundBoltsWithOtherSides)
             rims.push_back(line);
     ASSERT_EQ(rims.size(), 1u);
     EXPECT_GT(rims[0].GetLength(), 9 * std::numbers::pi); // what lies before the bolt
+}
+
+TEST_F(HiddenLines, CylindersShowTheRimsOfTheirEnds)
+{
+    constexpr float Radius = 5, Length = 20;
+    _reps.push_back(new QRT3DCylinderRep(QRTMathPointf(0, 0, 0), QRTMathPointf(0, 0, Length), Radius));
+    _instances.push_back({Prism(4, 1, 0, 1, false), {}, 0});
+    const double seen = 3 * std::numbers::pi * Radius + 2 * Length; // one rim, half of the other one, and two sides
+    EXPECT_THAT(Draw({50, 0, 50}, {-1, 0, -1}).GetLength(), DoubleNear(seen, 2));
 }
 
 TEST_F(HiddenLines, CutBodiesAreClosed)
