@@ -194,24 +194,40 @@ Cells Picture::MakeCells() const
     constexpr double Infinity = std::numeric_limits<double>::infinity();
     constexpr double Widest = 6; // in perspective
     constexpr double TrianglesAlongCell = 8, MostCells = 2048;
-    QRTMathVector2D low(Infinity, Infinity), high(-Infinity, -Infinity);
     double triangles = 0;
+    std::vector<std::pair<double, double>> ends[4]; // left, bottom, right and top of each part, with its triangles
     for (const View& view : _views) {
-        triangles += static_cast<double>(view.shape->triangles.size());
+        QRTMathVector2D low(Infinity, Infinity), high(-Infinity, -Infinity);
         for (const QRTMathVectorf& corner : view.box) {
-            QRTMathVector2D place;
-            if (!_projection.isPerspective) {
-                place = {corner.x, corner.y};
-            } else {
+            QRTMathVector2D place(corner.x, corner.y);
+            if (_projection.isPerspective) {
                 const double depth = std::max<double>(-corner.z, _projection.nearDepth);
                 place = {std::clamp(corner.x / depth, -Widest, Widest), std::clamp(corner.y / depth, -Widest, Widest)};
             }
             low = {std::min(low.x, place.x), std::min(low.y, place.y)};
             high = {std::max(high.x, place.x), std::max(high.y, place.y)};
         }
+        const auto weight = static_cast<double>(view.shape->triangles.size() + 1);
+        triangles += weight;
+        for (int axis = 0; axis < 2; ++axis) {
+            ends[axis].emplace_back(low[axis], weight);
+            ends[2 + axis].emplace_back(-high[axis], weight);
+        }
     }
-    if (low.x > high.x)
+    if (_views.empty())
         return {_projection, {}, {}, 1};
+
+    // A few parts far off don't make the cells coarse for all others: the outermost ones go on outwards
+    constexpr double FarOff = 0.01;
+    const auto getEnd = [&](std::vector<std::pair<double, double>>& list) {
+        std::ranges::sort(list);
+        double sum = 0;
+        for (const auto& [place, weight] : list)
+            if ((sum += weight) > FarOff * triangles)
+                return place;
+        return list.back().first;
+    };
+    const QRTMathVector2D low(getEnd(ends[0]), getEnd(ends[1])), high(-getEnd(ends[2]), -getEnd(ends[3]));
     return {_projection, low, high,
             static_cast<int>(std::clamp(std::sqrt(triangles) / TrianglesAlongCell, 1.0, MostCells))};
 }
