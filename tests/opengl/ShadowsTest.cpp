@@ -30,6 +30,16 @@ QRT3DBagRep* Place(QRT3DBagRep& scene, float scale, const QRTMathVectorf& move)
     return bag;
 }
 
+void EndWithChildren(QRT3DRep& rep)
+{
+    while (rep.GetChildren() && !rep.GetChildren()->IsEmpty()) {
+        auto& child = static_cast<QRT3DRep&>(*(*rep.GetChildren())[0]);
+        static_cast<QRT3DBagRep&>(rep).RemoveChild(child);
+        EndWithChildren(child);
+    }
+    rep.Destroy();
+}
+
 /// A box that floats above a large one, whose upper side lies at 0.
 class Shadows : public testing::Test
 {
@@ -42,7 +52,12 @@ protected:
         view->Set({0, -60, 60}, {0, 1, -1}, {0, 0, 1});
         view->Reframe(Size, Size, 4, 1);
     }
-    ~Shadows() override { view->RemoveRep(scene); }
+    ~Shadows() override
+    {
+        view->RemoveRep(scene);
+        support = nullptr;
+        EndWithChildren(*scene);
+    }
 
     void Show(QRT3DLightSourceRep* light)
     {
