@@ -1,6 +1,8 @@
 #include "card/QRTDriver.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "images/QRTPixelImage.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "renders/QRTCullingRender.h"
@@ -8,6 +10,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRTLeafRun.h"
+#include "reps3d/QRTWholeBag.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
@@ -21,11 +24,14 @@
 #include <random>
 #include <vector>
 
-// What a frame of a large assembly costs: parts of a hundred shapes, mixed at random, each with a matrix and a colour of
-// its own, in three levels of bags. Times are those of the calling thread's processor.
+// What a frame of a large assembly costs, as CAD programs make them: parts of a hundred shapes, mixed at random, in three
+// levels of placed groups. Each part has a matrix, a direct colour, one of 300 materials, a layer and a naming context.
+// Times are those of the calling thread's processor.
 //
 // GALLIUM_NOOP=true throws all drawing away: what remains is the processor's share with a card that costs nothing. With it,
 // Mesa needs GALLIUM_THREAD=0. With MALLOC_TRIM_THRESHOLD_ set high the heap keeps its pages.
+
+using namespace QRTInternal;
 
 namespace {
 
@@ -79,7 +85,13 @@ class Assembly
 public:
     Assembly(int partCount, int shapeCount)
     {
-        constexpr int InBag = 100, ColorCount = 200;
+        constexpr int InBag = 100, MaterialCount = 300, LayerCount = 1000;
+        std::vector<QRTGraphicMaterial*> materials;
+        for (int i = 0; i < MaterialCount; ++i) {
+            const float share = static_cast<float>(i) / MaterialCount, colour[] = {share, 1 - share, 0.5f};
+            materials.push_back(new QRTGraphicMaterial(colour, colour, colour, 0.5f, 0.4f, 0.7f, share, 0, 0));
+            materials.back()->SetMaterialPropertiesActivation(i % 2);
+        }
         for (int i = 0; i < shapeCount; ++i)
             shapes.push_back(
                 MakeShape(0.5f + 0.01f * static_cast<float>(i % 10), 0.5f + 0.01f * static_cast<float>(i / 10 % 10)));
@@ -89,17 +101,24 @@ public:
             auto* const part = new QRT3DBagRep;
             part->AddChild(
                 *shapes[shapeCount < partCount ? random() % shapes.size() : static_cast<std::size_t>(number)]);
-            part->SetColor(random() % ColorCount);
-            part->SetInheritanceMode(QRTInheritance::Color);
-            part->SetMatrix(QRT4x4Matrix(GetPlace(number)));
+            part->SetColor(QRTGraphicAttributeSet::DirectColor);
+            part->SetColorRGBA(MakeColour(random()), MakeColour(random()), MakeColour(random()), 255);
+            part->SetInheritanceMode(QRTInheritance::Colors);
+            part->SetGraphicMaterial(materials[random() % MaterialCount]);
+            part->SetMaterialInheritance(1);
+            part->SetLayerNumber(static_cast<int>(random() % LayerCount));
+            part->SetNamingContext(1);
+            part->SetMatrix(QRT4x4Matrix(GetPlace(number % InBag)));
             ++number;
             parts.push_back(part);
             return part;
         };
         for (int group = 0; group < partCount / InBag / InBag; ++group) {
             auto* const outer = new QRT3DBagRep;
+            outer->SetMatrix(QRT4x4Matrix(GetPlace(group * InBag * InBag)));
             for (int i = 0; i < InBag; ++i) {
                 auto* const inner = new QRT3DBagRep;
+                inner->SetMatrix(QRT4x4Matrix(GetPlace(i * InBag)));
                 for (int k = 0; k < InBag; ++k)
                     inner->AddChild(*makePart());
                 outer->AddChild(*inner);
@@ -141,6 +160,7 @@ public:
     list<QRTViewpoint> views;
 
 private:
+    static int MakeColour(unsigned random) { return static_cast<int>(random % 256); }
     /// What hangs together lies together: each level of bags is a box of boxes, 5 by 5 by 4, turned each time.
     static QRTMathVectorf GetPlace(int number)
     {
@@ -170,11 +190,17 @@ Assembly& GetAssembly(int count, bool areAllDifferent = false)
 /// What happens between two frames, while the eye turns.
 enum class Change {
     None,
-    SameMove,   // one part in a thousand, as in a mechanism
-    OthersMove, // … other ones each time
-    OneHighlighted,
+    SameMove,           // one part in a thousand, as in a mechanism
+    OthersMove,         // … other ones each time
+    SomeRecoloured,     // one part in a thousand
     AnotherHighlighted, // each time
-    Glass               // none, but one sees through all faces, so that their order shows
+    AnotherHidden,      //
+    AnotherRecoloured,  //
+    Glass,              // none, but one sees through all faces, so that their order shows
+    // None, while something is highlighted
+    SomeHighlighted, // one part in ten
+    GroupHighlighted,
+    AllHighlighted
 };
 
 /// Does nothing with what it is told: what remains is the library's way to the driver.
@@ -188,6 +214,11 @@ public:
         for (const QRTLeafRun& run : leaves)
             seen += run.chosen.count;
         return leaves.size();
+    }
+    bool DrawBagAgain(const QRTWholeBag& bag) override
+    {
+        seen += static_cast<double>(bag.GetLeafCount());
+        return true;
     }
     static inline double seen = 0;
 
@@ -206,7 +237,7 @@ void MakeChange(Assembly& assembly, Change change, std::size_t frame)
     std::vector<QRT3DBagRep*>& parts = assembly.parts;
     constexpr std::size_t OneIn = 1000;
     const std::size_t first = change == Change::OthersMove ? frame * 7 % OneIn : 0;
-    const auto highlighted = [&](std::size_t number) { return parts[number * 7919 % parts.size()]; };
+    const auto another = [&](std::size_t number) { return parts[number * 7919 % parts.size()]; };
     switch (change) {
     case Change::SameMove:
     case Change::OthersMove:
@@ -216,13 +247,37 @@ void MakeChange(Assembly& assembly, Change change, std::size_t frame)
             parts[i]->SetMatrix(matrix);
         }
         break;
+    case Change::SomeRecoloured:
+        for (std::size_t i = frame * 7 % OneIn; i < parts.size(); i += OneIn)
+            parts[i]->SetColorRGBA(static_cast<int>(frame % 256), static_cast<int>(i % 256), 0, 255);
+        break;
     case Change::AnotherHighlighted:
-        highlighted(frame - 1)->SetHighlightMode(0, 0);
-        highlighted(frame)->SetHighlightMode(1, 0);
+        another(frame - 1)->SetHighlightMode(0, 0);
+        another(frame)->SetHighlightMode(1, 0);
+        break;
+    case Change::AnotherHidden:
+        another(frame - 1)->SetShowMode(0, 0);
+        another(frame)->SetShowMode(1, 0);
+        break;
+    case Change::AnotherRecoloured:
+        another(frame)->SetColorRGBA(static_cast<int>(frame % 256), 0, 0, 255);
         break;
     default:
         break;
     }
+}
+
+/// What lasts while frames are drawn.
+void Highlight(Assembly& assembly, Change change, int on)
+{
+    constexpr std::size_t OneIn = 10;
+    if (change == Change::SomeHighlighted)
+        for (std::size_t i = 0; i < assembly.parts.size(); i += OneIn)
+            assembly.parts[i]->SetHighlightMode(on, 0);
+    if (change == Change::GroupHighlighted)
+        (*assembly.root->GetChildren())[0]->SetHighlightMode(on, 0);
+    if (change == Change::AllHighlighted)
+        assembly.root->SetHighlightMode(on, 0);
 }
 
 double GetThreadTime()
@@ -232,9 +287,17 @@ double GetThreadTime()
     return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
 }
 
-/// `share`: of the width that is seen.
-void DrawFrames(benchmark::State& state, float share, Change change, bool areAllDifferent = false)
+struct Frames
 {
+    Change change = Change::None;
+    int viewMode = Shading | Edges;
+    float share = 1; // of the width that is seen
+    bool areAllDifferent = false;
+};
+
+void DrawFrames(benchmark::State& state, const Frames& frames)
+{
+    const auto& [change, viewMode, share, areAllDifferent] = frames;
     constexpr int Size = 512;
     Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)), areAllDifferent);
     QRTSupport like(Size, Size, nullptr);
@@ -245,6 +308,8 @@ void DrawFrames(benchmark::State& state, float share, Change change, bool areAll
         state.SkipWithError("no OpenGL");
         return;
     }
+    support->SetViewMode(FormOfView, 0);
+    support->SetViewMode(viewMode, 1);
     double culling = 0, playing = 0, drawing = 0; // seconds
     const auto measure = [](double& sum, auto work) {
         const double start = GetThreadTime();
@@ -266,8 +331,7 @@ void DrawFrames(benchmark::State& state, float share, Change change, bool areAll
         support->ResetDL(assembly.views);
     };
     assembly.MakeFaces(change == Change::Glass);
-    if (change == Change::OneHighlighted)
-        assembly.parts[0]->SetHighlightMode(1, 0);
+    Highlight(assembly, change, 1);
     int number = 0;
     constexpr int FramesBefore = 10;
     while (number < FramesBefore)
@@ -282,6 +346,7 @@ void DrawFrames(benchmark::State& state, float share, Change change, bool areAll
     for (QRT3DBagRep* part : assembly.parts)
         if (part->GetGraphicAttributeSet().IsHighlighted())
             part->SetHighlightMode(0, 0);
+    Highlight(assembly, change, 0);
     const double perFrame = 1000 / static_cast<double>(state.iterations());
     constexpr int StreamCount = 2; // faces and edges
     state.counters["seen"] = Idle::seen / StreamCount / static_cast<double>(state.iterations());
@@ -323,14 +388,26 @@ void Sizes(benchmark::internal::Benchmark* benchmark)
     benchmark->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseManualTime();
 }
 
-BENCHMARK_CAPTURE(DrawFrames, all_seen, 1, Change::None)->Apply(Sizes);
-BENCHMARK_CAPTURE(DrawFrames, a_tenth_seen, 0.086f, Change::None)->Apply(Sizes);
-BENCHMARK_CAPTURE(DrawFrames, one_in_1000_moves, 1, Change::SameMove)->Apply(Sizes);
-BENCHMARK_CAPTURE(DrawFrames, others_move_each_time, 1, Change::OthersMove)->Apply(Sizes);
-BENCHMARK_CAPTURE(DrawFrames, one_highlighted, 1, Change::OneHighlighted)->Apply(Sizes);
-BENCHMARK_CAPTURE(DrawFrames, another_highlighted_each_time, 1, Change::AnotherHighlighted)->Apply(Sizes);
-BENCHMARK_CAPTURE(DrawFrames, of_glass, 1, Change::Glass)->Apply(Sizes);
-BENCHMARK_CAPTURE(DrawFrames, all_different, 1, Change::None, true)->Apply(Sizes);
-BENCHMARK_CAPTURE(DrawFrames, all_different_a_tenth_seen, 0.086f, Change::None, true)->Apply(Sizes);
-BENCHMARK_CAPTURE(DrawFrames, all_different_of_glass, 1, Change::Glass, true)->Apply(Sizes);
+#define QRT_FRAMES(Name, ...) BENCHMARK_CAPTURE(DrawFrames, Name, Frames{__VA_ARGS__})->Apply(Sizes)
+
+QRT_FRAMES(all_seen, );
+QRT_FRAMES(a_tenth_seen, .share = 0.086f);
+QRT_FRAMES(materials, .viewMode = Shading | Edges | Materials);
+QRT_FRAMES(outlines, .viewMode = Shading | Edges | Outlines);
+QRT_FRAMES(wires, .viewMode = Shading | Wireframe);
+QRT_FRAMES(edges_alone, .viewMode = Edges);
+QRT_FRAMES(half_transparent, .viewMode = Shading | Edges | SeeThrough);
+QRT_FRAMES(of_glass, .change = Change::Glass);
+QRT_FRAMES(one_in_10_highlighted, .change = Change::SomeHighlighted);
+QRT_FRAMES(a_group_highlighted, .change = Change::GroupHighlighted);
+QRT_FRAMES(all_highlighted, .change = Change::AllHighlighted);
+QRT_FRAMES(another_highlighted_each_time, .change = Change::AnotherHighlighted);
+QRT_FRAMES(another_hidden_each_time, .change = Change::AnotherHidden);
+QRT_FRAMES(another_recoloured_each_time, .change = Change::AnotherRecoloured);
+QRT_FRAMES(one_in_1000_recoloured, .change = Change::SomeRecoloured);
+QRT_FRAMES(one_in_1000_moves, .change = Change::SameMove);
+QRT_FRAMES(others_move_each_time, .change = Change::OthersMove);
+QRT_FRAMES(all_different, .areAllDifferent = true);
+QRT_FRAMES(all_different_a_tenth_seen, .share = 0.086f, .areAllDifferent = true);
+QRT_FRAMES(all_different_of_glass, .change = Change::Glass, .areAllDifferent = true);
 BENCHMARK(InAWindow)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -44,25 +44,52 @@ std::vector<std::uint32_t> LeafGroups::Find(const QRTLeafBlock& block, const Lea
     return groups;
 }
 
+/// A single leaf.
+std::uint32_t LeafGroups::Enter(const QRTLeafBlock& block, std::uint32_t leaf, const LeafDrawer& drawer)
+{
+    const std::uint32_t group = Find(block.GetContent(leaf), block.GetLook(leaf), drawer);
+    ++_extents[group].leaves;
+    return group;
+}
+
+/// What differs between looks that lend their lines the same.
+static QRTLeafBlock::Look GetLentToLines(const QRTLeafBlock::Look& look)
+{
+    const QRTGraphicAttributeSet usual;
+    QRTLeafBlock::Look lines{look.inheritance & QRTInheritance::Lines, look.attributes};
+    if (!lines.inheritance)
+        return {};
+    QRTGraphicAttributeSet& a = lines.attributes;
+    a.SetColorRGBA(usual.GetColorWord());
+    a.SetColor(usual.GetColor());
+    a.SetPriority(usual.GetPriority());
+    a.SetType(usual.GetType());
+    a.SetPickMode(0);
+    a.SetHighlightMode(0);
+    a.SetShowFreeMode(0);
+    a.SetTransparentMode(0);
+    if (!(lines.inheritance & QRTInheritance::LineWidth))
+        a.SetThickness(usual.GetThickness());
+    if (!(lines.inheritance & QRTInheritance::LineType))
+        a.SetLineType(usual.GetLineType());
+    return lines;
+}
+
 std::uint32_t LeafGroups::Find(const QRTLeafBlock::Content& content, const QRTLeafBlock::Look* lent,
                                const LeafDrawer& drawer)
 {
-    Group group{content.pieces, {}, lent ? *lent : QRTLeafBlock::Look{0, {}}};
-    if (group.lent.inheritance & QRTInheritance::Colors) {
-        std::uint32_t colour = 0;
-        for (std::size_t i = 0; i < content.pieces.size(); ++i) {
-            const QRTLeafPiece& piece = content.pieces[i];
-            if (i > 0 && (piece.stream != content.pieces[i - 1].stream || piece.look != content.pieces[i - 1].look))
-                ++colour;
-            group.colours.push_back(colour);
-        }
-        if (colour < LeafColours::Count)
-            group.lent.inheritance &= QRTInheritance::Lines;
-        else
-            group.colours.clear();
+    Group group{content.pieces, {}, lent ? *lent : QRTLeafBlock::Look()};
+    std::uint32_t colour = 0;
+    for (std::size_t i = 0; i < content.pieces.size(); ++i) {
+        const QRTLeafPiece& piece = content.pieces[i];
+        if (i > 0 && (piece.stream != content.pieces[i - 1].stream || piece.look != content.pieces[i - 1].look))
+            ++colour;
+        group.colours.push_back(colour);
     }
-    if (!group.lent.inheritance)
-        group.lent.attributes = {};
+    if (colour < LeafColours::Count)
+        group.lent = GetLentToLines(group.lent);
+    else
+        group.colours.clear();
 
     for (std::uint64_t hash = GetHash(group);; hash = Mix(hash, 1)) {
         std::uint32_t& number = _numbers[hash];
@@ -98,7 +125,7 @@ std::uint64_t LeafGroups::GetHash(const Group& group)
     std::uint64_t hash = Mix(group.lent.inheritance, group.lent.attributes.GetLookWord()) + group.colours.size();
     hash = Mix(hash, group.lent.attributes.GetColorWord());
     for (const QRTLeafPiece& piece : group.pieces)
-        hash = Mix(Mix(hash, reinterpret_cast<std::uintptr_t>(piece.primitive)),
+        hash = Mix(Mix(hash, reinterpret_cast<std::uintptr_t>(piece.primitive) + piece.isWire + piece.stream),
                    std::uint64_t{piece.look.GetLookWord()} << 32 | piece.look.GetColorWord());
     return hash;
 }
@@ -204,7 +231,7 @@ std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock
     const auto fits = [&](const Kind& kind) {
         return kind.pieces.mode == shape.mode && kind.pieces.pointPage == shape.pointPage &&
                kind.pieces.cornerPage == shape.cornerPage && kind.hasCoordinates == shape.hasCoordinates &&
-               kind.lineLook == lineLook;
+               kind.like.isWire == piece.isWire && kind.lineLook == lineLook;
     };
     const auto known = std::ranges::find_if(_kinds.rbegin(), _kinds.rend(), fits); // the newest pages are the likeliest
     if (known != _kinds.rend())

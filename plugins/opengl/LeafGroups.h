@@ -16,6 +16,7 @@ class LeafDrawer
 {
 public:
     static constexpr std::uint32_t NotCut = ~0u;
+    virtual MaterialRow GetMaterial(QRTGraphicMaterial* material) = 0; ///< null: the usual one
     virtual bool CanDraw(const QRTLeafPiece& piece) const = 0;
     virtual std::size_t CountCorners(const QRTLeafPiece& piece) const = 0; ///< about; NotCut: it needs calls of its own
     virtual std::uint32_t GetShape(const QRTLeafPiece& piece) = 0;
@@ -34,8 +35,8 @@ public:
     struct Group
     {
         std::vector<QRTLeafPiece> pieces;
-        std::vector<std::uint32_t> colours; ///< of each piece: its number with the leaf. Empty: the look tells
-        QRTLeafBlock::Look lent;            ///< inheritance 0: nothing
+        std::vector<std::uint32_t> colours; ///< of each piece: its number with the leaf. Empty: they are too many
+        QRTLeafBlock::Look lent;            ///< to lines, beside their colour; where colours are too many all of it
 
         bool operator==(const Group&) const = default;
         const QRTLeafBlock::Look* GetLent() const { return lent.inheritance ? &lent : nullptr; }
@@ -77,7 +78,8 @@ public:
     std::size_t GetSize() const { return _groups.size(); }
     const Group& operator[](std::uint32_t number) const { return _groups[number]; }
     std::vector<std::uint32_t> Find(const QRTLeafBlock& block, const LeafDrawer& drawer); ///< of each leaf
-    void Leave(std::span<const std::uint32_t> groups);                                    ///< by leaves that are gone
+    std::uint32_t Enter(const QRTLeafBlock& block, std::uint32_t leaf, const LeafDrawer& drawer);
+    void Leave(std::span<const std::uint32_t> groups); ///< by leaves that are gone
     void Clear();
 
     bool IsRare(std::uint32_t number) const ///< so few leaves share the shapes that they are better cut

@@ -1,10 +1,14 @@
 #include "opengl/LeafLists.h"
 
 #include "card/QRTVisGPUStorageManager.h"
+#include "looks/QRTDisplayListEntry.h"
 #include "opengl/CardGeometry.h"
+#include "reps3d/QRTWholeBag.h"
 
 #include <algorithm>
 #include <bit>
+#include <cstring>
+#include <iterator>
 #include <utility>
 
 namespace QRTInternal {
@@ -35,7 +39,8 @@ LeafLists::~LeafLists()
             glDeleteTextures(1, &cut.texture);
         }
         glDeleteBuffers(1, &list.places.buffer);
-        glDeleteTextures(1, &list.frames);
+        glDeleteBuffers(1, &list.frameRoom.buffer);
+        glDeleteTextures(1, &list.frameTable);
         glDeleteSync(list.isRead);
     }
 }
@@ -52,13 +57,14 @@ void LeafLists::BeginPass(std::uint64_t colours)
     ForgetOldShapes();
     if (colours != _colours) {
         _colours = colours;
-        for (Block& block : _blocks)
-            block.known = 0;
-        for (Looks& looks : _looks)
-            looks.groups.clear();
+        while (!_blocks.empty())
+            DropBlock(_blocks.size() - 1);
+        _blockPlaces.Clear();
         _groups.Clear();
-        for (List& list : _lists)
+        for (List& list : _lists) {
             list.steps.clear();
+            list.bags.clear();
+        }
     }
     constexpr std::uint32_t Often = 32;
     if (_pass % Often == 0)
@@ -102,8 +108,7 @@ void LeafLists::ForgetOldBlocks()
     _blockPlaces.Clear();
     for (std::uint32_t i = 0; i < _blocks.size(); ++i) {
         if (isOld(_blocks[i])) {
-            _store.Remove(_blocks[i].first, _blocks[i].count);
-            _groups.Leave(_looks[i].groups);
+            LeaveBlock(i);
             continue;
         }
         places[i] = kept;
@@ -116,24 +121,40 @@ void LeafLists::ForgetOldBlocks()
     for (List& list : _lists) {
         for (Step& step : list.steps)
             step.block = places[step.block];
-        if (std::ranges::find(list.steps, Gone, &Step::block) != list.steps.end())
+        if (std::ranges::find(list.steps, Gone, &Step::block) != list.steps.end()) {
             list.steps.clear();
+            list.bags.clear();
+        }
     }
 }
 
-/// With the matrices of this version. NumberTable::None: there is no room, or another version waits to be drawn.
-std::uint32_t LeafLists::FindBlock(const QRTLeafBlock& block)
+void LeafLists::LeaveBlock(std::size_t place)
+{
+    _store.Remove(_blocks[place].first, _blocks[place].count);
+    _groups.Leave(_looks[place].groups);
+    for (const std::uint32_t material : _looks[place].materials)
+        _materials.Leave(material);
+}
+
+void LeafLists::DropBlock(std::size_t place)
+{
+    LeaveBlock(place);
+    _blocks.pop_back();
+    _looks.pop_back();
+}
+
+/// In this version. NumberTable::None: there is no room, or another version waits to be drawn.
+std::uint32_t LeafLists::FindBlock(const QRTLeafBlock& block, LeafDrawer& drawer)
 {
     const std::uint32_t likely = _steps.empty() ? 0 : _steps.back().block + 1; // they come in the same order mostly
     const std::uint32_t place =
         likely < _blocks.size() && _blocks[likely].number == block.number ? likely : _blockPlaces.Find(block.number);
     if (place == NumberTable::None)
-        return AddBlock(block);
-    Block& known = _blocks[place];
-    return known.version == block.version || UpdatePlaces(known, block) ? place : NumberTable::None;
+        return AddBlock(block, drawer);
+    return _blocks[place].version == block.version || UpdateBlock(place, block, drawer) ? place : NumberTable::None;
 }
 
-std::uint32_t LeafLists::AddBlock(const QRTLeafBlock& block)
+std::uint32_t LeafLists::AddBlock(const QRTLeafBlock& block, LeafDrawer& drawer)
 {
     const auto growth = static_cast<float>(_store.GetGrowth(block.GetCount()));
     if (growth > 0 && _manager.CheckMemFree(growth) < growth)
@@ -145,12 +166,19 @@ std::uint32_t LeafLists::AddBlock(const QRTLeafBlock& block)
     _manager.DecreaseMemFree(growth);
     const auto place = static_cast<std::uint32_t>(_blocks.size());
     _blockPlaces[block.number] = place;
+    std::uint64_t impossible = 0;
+    for (const QRTLeafBlock::Content& content : block.kinds->sharedContents)
+        for (const QRTLeafPiece& piece : content.pieces)
+            if (!drawer.CanDraw(piece))
+                impossible |= Bit(piece.stream);
     _blocks.push_back({.number = block.number,
+                       .possible = ~impossible,
                        .version = block.version,
                        .first = first,
                        .count = block.GetCount(),
                        .lastPass = _pass});
-    _looks.emplace_back();
+    _looks.push_back({_groups.Find(block, drawer), {}});
+    SendColours(place, block, 0, block.GetCount(), drawer);
     return place;
 }
 
@@ -162,82 +190,136 @@ void LeafLists::SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::
     _store.SetMatrices(first + leaf, _sent);
 }
 
-bool LeafLists::UpdatePlaces(Block& known, const QRTLeafBlock& block)
+/// Of all streams at once, and the materials.
+void LeafLists::SendColours(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end,
+                            LeafDrawer& drawer)
 {
-    if (known.lastRound == _round)
-        return false;
-    std::uint32_t first = 0, end = block.GetCount();
-    if (known.version + 1 == block.version) {
-        const auto [least, most] = std::ranges::minmax_element(block.changed);
-        first = block.changed.empty() ? 0 : *least;
-        end = block.changed.empty() ? 0 : *most + 1;
+    Looks& looks = _looks[place];
+    if (!block.materials.empty())
+        looks.materials.resize(block.GetCount());
+    _sentColours.clear();
+    for (std::uint32_t i = leaf; i < end; ++i) {
+        LeafColours& colours = _sentColours.emplace_back();
+        const LeafGroups::Group& group = _groups[looks.groups[i]];
+        for (std::size_t k = 0; k < group.colours.size(); ++k)
+            if (k == 0 || group.colours[k] != group.colours[k - 1])
+                colours.bytes[group.colours[k]] = drawer.GetColour(group.pieces[k], block.GetLook(i));
+        if (looks.materials.empty())
+            continue;
+        const std::uint32_t former = looks.materials[i];
+        colours.material = looks.materials[i] = _materials.Enter(block.GetMaterial(i));
+        _materials.Leave(former);
     }
-    SendPlaces(known.first, block, first, end);
-    known.version = block.version;
-    return true;
+    _store.SetColours(_blocks[place].first + leaf, _sentColours);
 }
 
-/// How leaves look in a stream is asked for when it is drawn first.
-void LeafLists::AddStream(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t stream, LeafDrawer& drawer)
+/// Leaves with more colours than the card keeps of each are grouped by them.
+void LeafLists::ChangeLooks(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer)
+{
+    for (const std::uint32_t leaf : block.recoloured) {
+        std::uint32_t& group = _looks[place].groups[leaf];
+        if (_groups[group].colours.empty() && !_groups[group].pieces.empty()) {
+            const std::uint32_t former = std::exchange(group, _groups.Enter(block, leaf, drawer));
+            _groups.Leave({&former, 1});
+            for (List& list : _lists) {
+                list.isSorted = false;
+                for (CutList& cut : list.cut)
+                    cut.isListed = false;
+            }
+        }
+        SendColours(place, block, leaf, leaf + 1, drawer);
+    }
+}
+
+/// False: another version waits to be drawn.
+bool LeafLists::UpdateBlock(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer)
 {
     Block& known = _blocks[place];
-    known.known |= Bit(stream);
-    known.possible &= ~Bit(stream);
-    for (const QRTLeafBlock::Content& content : block.kinds->sharedContents)
-        for (const QRTLeafPiece& piece : content.GetPieces(stream))
-            if (!drawer.CanDraw(piece))
-                return;
-    known.possible |= Bit(stream);
-
-    Looks& looks = _looks[place];
-    if (looks.groups.empty())
-        looks.groups = _groups.Find(block, drawer);
-    bool isChanged = false;
-    for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf) {
-        const LeafGroups::Group& group = _groups[looks.groups[leaf]];
-        for (std::size_t i = 0; i < group.colours.size(); ++i) {
-            if (group.pieces[i].stream != stream || (i > 0 && group.colours[i] == group.colours[i - 1]))
-                continue;
-            looks.colours.resize(block.GetCount());
-            looks.colours[leaf].bytes[group.colours[i]] = drawer.GetColour(group.pieces[i], block.GetLook(leaf));
-            isChanged = true;
+    if (known.lastRound == _round)
+        return false;
+    if (known.version + 1 != block.version) {
+        SendPlaces(known.first, block, 0, block.GetCount());
+        SendColours(place, block, 0, block.GetCount(), drawer);
+    } else {
+        if (!block.moved.empty()) {
+            const auto [first, last] = std::ranges::minmax_element(block.moved);
+            SendPlaces(known.first, block, *first, *last + 1);
         }
+        ChangeLooks(place, block, drawer);
     }
-    if (isChanged)
-        _store.SetColours(known.first, looks.colours);
+    known.version = block.version;
+    constexpr std::size_t Most = 4096;
+    if (_updates.size() == Most)
+        _updates.clear();
+    _updates.push_back({block.number, block.version});
+    ++_updateCount;
+    return true;
 }
 
 // ---- lists
 
-std::size_t LeafLists::Add(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Affine& toEye,
+std::size_t LeafLists::Add(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Frame& frame,
                            LeafDrawer& drawer)
 {
-    if (_frames.empty() || !(_frames.back() == toEye))
-        _frames.push_back(toEye);
-    std::size_t taken = Follow(leaves, stream);
+    _stream = stream;
+    std::size_t taken = Follow(leaves, stream, frame, drawer);
+    if (taken < leaves.size())
+        EnterFrame(frame);
     while (taken < leaves.size() && AddRun(leaves[taken], stream, drawer))
         ++taken;
     return taken;
 }
 
-/// While the same comes as in a list that was drawn before, no block has to be looked at.
-std::size_t LeafLists::Follow(std::span<const QRTLeafRun> leaves, std::uint32_t stream)
+/// Leaves under the same matrices share a frame. That of a list that is followed takes the place of the former one.
+void LeafLists::EnterFrame(const Frame& frame)
+{
+    if (!_path.list) {
+        if (_frames.empty() || _frames.back() != frame)
+            _frames.push_back(frame);
+        return;
+    }
+    List& list = *_path.list;
+    if (_path.frames > 0 && list.frames[_path.frames - 1] == frame)
+        return;
+    if (_path.frames == list.frames.size()) {
+        LeavePath();
+        _frames.push_back(frame);
+        return;
+    }
+    Frame& known = list.frames[_path.frames++];
+    if (known == frame)
+        return;
+    known = frame;
+    list.areFramesSent = false;
+    ++list.frameChanges;
+}
+
+/// The newest list for the stream that begins so.
+template <class Begins>
+bool LeafLists::FindPath(std::uint32_t stream, Begins begins)
 {
     if (!_steps.empty())
+        return false;
+    if (_path.list)
+        return true;
+    std::uint64_t newest = 0;
+    for (List& list : _lists)
+        if (list.streams & Bit(stream) && list.lastRound > newest && !list.steps.empty() && begins(list)) {
+            newest = list.lastRound;
+            _path = {&list, 0, 0, 0};
+        }
+    return _path.list;
+}
+
+/// While the same comes as in a list that was drawn before, no block has to be looked at.
+std::size_t LeafLists::Follow(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Frame& frame,
+                              LeafDrawer& drawer)
+{
+    if (!FindPath(stream, [&](const List& list) { return list.steps[0].number == leaves[0].number; }))
         return 0;
+    EnterFrame(frame);
     std::size_t taken = 0;
-    if (!_path.list) {
-        std::uint64_t newest = 0;
-        for (List& list : _lists)
-            if (list.streams & Bit(stream) && list.lastRound > newest && !list.steps.empty() &&
-                list.steps[0].number == leaves[0].number) {
-                newest = list.lastRound;
-                _path = {&list, 0, 0};
-            }
-        if (!_path.list)
-            return 0;
-    }
-    while (taken < leaves.size() && IsNext(leaves[taken]))
+    while (_path.list && taken < leaves.size() && IsNext(leaves[taken], drawer))
         ++taken;
     if (taken < leaves.size())
         LeavePath();
@@ -262,13 +344,13 @@ static std::pair<std::uint32_t, std::uint32_t> GetRange(const QRTLeafRun& leaves
     return {before == 0 ? 0 : first, end};
 }
 
-bool LeafLists::IsNext(const QRTLeafRun& leaves)
+bool LeafLists::IsNext(const QRTLeafRun& leaves, LeafDrawer& drawer)
 {
     List& list = *_path.list;
     if (_path.step == list.steps.size())
         return false;
     Step& step = list.steps[_path.step];
-    if (step.number != leaves.number || step.frame + 1 != _frames.size())
+    if (step.number != leaves.number || step.frame + 1 != _path.frames)
         return false;
     std::uint32_t count = leaves.chosen.count;
     if (step.isRun) {
@@ -283,12 +365,8 @@ bool LeafLists::IsNext(const QRTLeafRun& leaves)
                            &list.chosen[step.first + _path.leaves])) {
         return false;
     }
-    if (step.version != leaves.version) {
-        Block& known = _blocks[step.block];
-        if (known.version != leaves.version)
-            UpdatePlaces(known, *leaves.block);
-        step.version = leaves.version;
-    }
+    if (_blocks[step.block].version != leaves.version && !UpdateBlock(step.block, *leaves.block, drawer))
+        return false;
     _path.leaves += count;
     if (_path.leaves == step.count) {
         ++_path.step;
@@ -300,7 +378,7 @@ bool LeafLists::IsNext(const QRTLeafRun& leaves)
 /// Something else came: what was the same is noted after all.
 void LeafLists::LeavePath()
 {
-    const auto [list, step, leaves] = std::exchange(_path, {});
+    const auto [list, step, leaves, frames] = std::exchange(_path, {});
     if (!list)
         return;
     _steps.assign(list->steps.begin(), list->steps.begin() + static_cast<std::ptrdiff_t>(step));
@@ -311,15 +389,16 @@ void LeafLists::LeavePath()
     const auto last = std::ranges::find(_steps.rbegin(), _steps.rend(), false, &Step::isRun);
     if (last != _steps.rend())
         _chosen.assign(list->chosen.begin(), list->chosen.begin() + last->first + last->count);
+    _frames.assign(list->frames.begin(), list->frames.begin() + static_cast<std::ptrdiff_t>(frames));
+    std::ranges::copy_if(list->bags, std::back_inserter(_bags),
+                         [&](const KeptBag& bag) { return bag.endStep <= step && bag.endFrame <= frames; });
 }
 
 bool LeafLists::AddRun(const QRTLeafRun& leaves, std::uint32_t stream, LeafDrawer& drawer)
 {
-    const std::uint32_t place = FindBlock(*leaves.block);
+    const std::uint32_t place = FindBlock(*leaves.block, drawer);
     if (place == NumberTable::None)
         return false;
-    if (!(_blocks[place].known & Bit(stream)))
-        AddStream(place, *leaves.block, stream, drawer);
     Block& known = _blocks[place];
     known.lastPass = _pass;
     if (!(known.possible & Bit(stream)))
@@ -341,16 +420,188 @@ void LeafLists::AddStep(const QRTLeafRun& leaves, std::uint32_t block)
         if (isSameBlock && _steps.back().first + _steps.back().count == first)
             _steps.back().count += end - first;
         else
-            _steps.push_back({leaves.number, block, frame, first, end - first, true, leaves.version});
+            _steps.push_back({leaves.number, block, frame, first, end - first, true});
         return;
     }
     const std::uint32_t count = leaves.chosen.count;
     if (isSameBlock)
         _steps.back().count += count;
     else
-        _steps.push_back(
-            {leaves.number, block, frame, static_cast<std::uint32_t>(_chosen.size()), count, false, leaves.version});
+        _steps.push_back({leaves.number, block, frame, static_cast<std::uint32_t>(_chosen.size()), count, false});
     _chosen.insert(_chosen.end(), leaves.chosen.numbers, leaves.chosen.numbers + count);
+}
+
+// ---- whole bags
+
+bool LeafLists::AddAgain(const QRTWholeBag& bag, std::uint32_t stream, const Frame& frame, LeafDrawer& drawer)
+{
+    _stream = stream;
+    const auto find = [&](List& list, std::size_t step) {
+        auto kept = std::ranges::lower_bound(list.bags, step, {}, &KeptBag::firstStep);
+        while (kept != list.bags.end() && kept->firstStep == step &&
+               !(kept->number == bag.GetNumber() && kept->streams & Bit(stream)))
+            ++kept;
+        return kept != list.bags.end() && kept->firstStep == step ? &*kept : nullptr;
+    };
+    if (FindPath(stream, [&](List& list) { return find(list, 0) != nullptr; }) && _path.leaves == 0) {
+        KeptBag* const kept = find(*_path.list, _path.step);
+        if (kept && BringUpToDate(*kept, bag, drawer) && PlaceFrames(*kept, frame)) {
+            _path.step = kept->endStep;
+            _path.frames = kept->endFrame;
+            return true;
+        }
+    }
+    _openBags.push_back({bag.GetNumber(), CountSteps(), CountFrames(), _path.leaves, frame});
+    return false;
+}
+
+/// Its leaves on the card have the versions that the bag wants. False: they can't now.
+bool LeafLists::BringUpToDate(KeptBag& kept, const QRTWholeBag& bag, LeafDrawer& drawer)
+{
+    if (kept.version == bag.GetVersion() && kept.updates == _updateCount)
+        return true;
+    const auto update = [&](std::span<const QRTLeafRun> leaves) {
+        return std::ranges::all_of(leaves, [&](const QRTLeafRun& run) {
+            const std::uint32_t place = _blockPlaces.Find(run.number);
+            return place != NumberTable::None &&
+                   (_blocks[place].version == run.version || UpdateBlock(place, *run.block, drawer));
+        });
+    };
+    // What was updated since, by the bag's other streams mostly, is what changed in the bag.
+    const std::span<const QRTLeafRun> changed = bag.GetChanged();
+    const std::uint64_t since = _updateCount - kept.updates;
+    const bool isNext = kept.version + 1 == bag.GetVersion();
+    bool isUpToDate = isNext && since == 0 && update(changed);
+    if (isNext && !isUpToDate && since <= changed.size() && since <= _updates.size())
+        isUpToDate =
+            update(changed) && _updateCount - kept.updates == changed.size() && _updates.size() >= changed.size() &&
+            std::equal(changed.begin(), changed.end(), _updates.end() - static_cast<std::ptrdiff_t>(changed.size()),
+                       [](const QRTLeafRun& run, const Update& u) {
+                           return run.number == u.number && run.version == u.version;
+                       });
+    if (!isUpToDate) {
+        std::vector<QRTLeafRun> all;
+        bag.AddAllLeaves(all);
+        isUpToDate = update(all);
+    }
+    if (!isUpToDate)
+        return false;
+    kept.version = bag.GetVersion();
+    kept.updates = _updateCount;
+    return true;
+}
+
+/// The frames follow the bag's own one through its matrices, multiplied as renders do it.
+bool LeafLists::PlaceFrames(KeptBag& kept, const Frame& frame)
+{
+    List& list = *_path.list;
+    const bool sharesFirst = kept.firstFrame < _path.frames;
+    if (kept.firstFrame + sharesFirst != _path.frames)
+        return false;
+    if (!(kept.frame == frame && kept.frameChanges == list.frameChanges)) {
+        _nodes.clear();
+        for (const KeptBag::Node& node : kept.nodes)
+            _nodes.push_back(node.own * (node.parent == KeptBag::None ? frame.toEye : _nodes[node.parent]));
+        for (std::size_t i = 0; i < kept.nodeOfFrames.size(); ++i) {
+            const std::uint32_t node = kept.nodeOfFrames[i];
+            const Frame now{node == KeptBag::None ? frame.toEye : _nodes[node], frame.colour};
+            Frame& known = list.frames[kept.firstFrame + i];
+            if (known == now)
+                continue;
+            if (i == 0 && sharesFirst)
+                return false;
+            known = now;
+            list.areFramesSent = false;
+            ++list.frameChanges;
+        }
+        kept.frame = frame;
+        kept.frameChanges = list.frameChanges;
+    }
+    if (sharesFirst)
+        return true;
+    // One that is the same as the last one before it would be shared now.
+    return _path.frames == 0 || kept.nodeOfFrames.empty() ||
+           !(list.frames[_path.frames - 1] == list.frames[kept.firstFrame]);
+}
+
+/// In the order in which they are played; `used` are those in which leaves stand.
+void LeafLists::AddNodes(KeptBag& kept, const QRTWholeBag& bag, int stream, std::uint32_t parent,
+                         std::vector<std::uint32_t>& used)
+{
+    const QRTWholeBag::Stream& entries = bag.GetStream(static_cast<std::uint32_t>(stream));
+    std::uint32_t node = parent;
+    for (std::size_t i = 0; i < entries.types.size(); ++i)
+        switch (entries.types[i]) {
+        case QRTPushMatrix4: // they don't nest within a bag
+            node = static_cast<std::uint32_t>(kept.nodes.size());
+            kept.nodes.push_back(
+                {Affine::FromRows(reinterpret_cast<const QRT4x4Matrix*>(entries.values[i])->GetMatrix()), parent});
+            break;
+        case QRTPopMatrix:
+            node = parent;
+            break;
+        case QRTBagAsAWhole:
+            AddNodes(kept, *bag.GetParts()[entries.values[i]], stream, node, used);
+            break;
+        default:
+            used.push_back(node);
+            break;
+        }
+}
+
+void LeafLists::EndBag(const QRTWholeBag& bag, bool isComplete)
+{
+    if (_openBags.empty())
+        return;
+    const OpenBag open = _openBags.back();
+    _openBags.pop_back();
+    if (!isComplete || open.number != bag.GetNumber() || open.leaves > 0 || _path.leaves > 0 ||
+        CountSteps() == open.step)
+        return;
+    const std::vector<Step>& steps = _path.list ? _path.list->steps : _steps;
+    std::vector<Frame>& frames = _path.list ? _path.list->frames : _frames;
+    KeptBag kept{.number = open.number,
+                 .streams = Bit(_stream),
+                 .version = bag.GetVersion(),
+                 .updates = _updateCount,
+                 .firstStep = open.step,
+                 .endStep = CountSteps(),
+                 .firstFrame = steps[open.step].frame,
+                 .endFrame = CountFrames(),
+                 .nodes = {},
+                 .nodeOfFrames = {},
+                 .frame = open.frame,
+                 .frameChanges = _path.list ? _path.list->frameChanges : 0};
+    std::vector<std::uint32_t> used;
+    AddNodes(kept, bag, static_cast<int>(_stream), KeptBag::None, used);
+    std::vector<Affine> places;
+    for (const KeptBag::Node& node : kept.nodes)
+        places.push_back(node.own * (node.parent == KeptBag::None ? open.frame.toEye : places[node.parent]));
+    Frame last;
+    for (const std::uint32_t node : used) {
+        const Frame frame{node == KeptBag::None ? open.frame.toEye : places[node], open.frame.colour};
+        if (!kept.nodeOfFrames.empty() && frame == last)
+            continue;
+        const std::size_t place = kept.firstFrame + kept.nodeOfFrames.size();
+        if (place >= kept.endFrame || !(frames[place] == frame))
+            return; // some of it was drawn in another way
+        kept.nodeOfFrames.push_back(node);
+        last = frame;
+    }
+    if (kept.firstFrame + kept.nodeOfFrames.size() != kept.endFrame)
+        return;
+    std::vector<KeptBag>& bags = _path.list ? _path.list->bags : _bags;
+    const auto isBefore = [](const KeptBag& a, const KeptBag& b) {
+        return a.firstStep < b.firstStep || (a.firstStep == b.firstStep && a.endStep > b.endStep);
+    };
+    const auto place = std::ranges::lower_bound(bags, kept, isBefore);
+    if (place != bags.end() && place->firstStep == kept.firstStep && place->endStep == kept.endStep) {
+        if (place->number == kept.number)
+            kept.streams |= place->streams;
+        *place = std::move(kept);
+    } else {
+        bags.insert(place, std::move(kept));
+    }
 }
 
 /// Calls visit(leaf's number on the card, frame, group) for all of a list.
@@ -372,26 +623,52 @@ void LeafLists::ForEachLeaf(const List& list, Visit visit) const
 /// What the next Draw is asked for.
 LeafLists::List& LeafLists::TakeList(std::uint32_t stream)
 {
-    const bool isSame = _path.list && _path.step == _path.list->steps.size();
+    const bool isSame =
+        _path.list && _path.step == _path.list->steps.size() && _path.frames == _path.list->frames.size();
     if (!isSame)
         LeavePath();
     List& list = isSame ? *_path.list : GetList();
     _path = {};
+    if (!list.areFramesSent) {
+        if (list.painterRound == _painter.GetRound())
+            _painter.Flush(); // it waits to be drawn where its leaves stood
+        SendFrames(list);
+    }
+    list.painterRound = _painter.GetRound();
     list.lastRound = _round++;
     list.lastPass = _pass;
     list.streams |= Bit(stream);
-    if (!list.frames)
-        glGenTextures(1, &list.frames);
-    _painter.SendMatrices(list.frames, _frames);
     return list;
+}
+
+void LeafLists::SendFrames(List& list)
+{
+    if (!list.frameTable)
+        glGenTextures(1, &list.frameTable);
+    const std::size_t size = list.frames.size() * sizeof(Frame);
+    if (void* const room = Map(list, list.frameRoom, size)) {
+        std::memcpy(room, list.frames.data(), size);
+        glUnmapBuffer(GL_COPY_WRITE_BUFFER);
+        Painter::Show(list.frameTable, GL_RGBA32F, list.frameRoom.buffer);
+    }
+    list.areFramesSent = true;
 }
 
 /// The one that was drawn when the same was seen; else the one that has rested longest begins anew.
 LeafLists::List& LeafLists::GetList()
 {
+    const auto takeFrames = [this](List& list) {
+        list.areFramesSent &= list.frames == _frames;
+        list.frames = _frames;
+        list.bags = std::move(_bags);
+        for (KeptBag& bag : list.bags)
+            bag.frameChanges = 0;
+    };
     for (List& list : _lists)
-        if (list.steps == _steps && list.chosen == _chosen)
+        if (list.steps == _steps && list.chosen == _chosen) {
+            takeFrames(list);
             return list;
+        }
     constexpr std::size_t UsualLists = 8, MostLists = 256; // a stream that others interrupt takes several
     auto oldest = std::ranges::min_element(_lists, {}, &List::lastRound);
     if (_lists.size() < UsualLists || (_lists.size() < MostLists && oldest->lastPass + 1 >= _pass)) {
@@ -403,9 +680,10 @@ LeafLists::List& LeafLists::GetList()
     List& list = *oldest;
     list.steps = _steps;
     list.chosen = _chosen;
+    takeFrames(list);
     list.streams = ~std::uint64_t{0};
     for (const Step& step : list.steps)
-        list.streams &= _blocks[step.block].known & _blocks[step.block].possible;
+        list.streams &= _blocks[step.block].possible;
     list.isSorted = false;
     for (CutList& cut : list.cut)
         cut.isListed = false;
@@ -418,6 +696,9 @@ void LeafLists::Finish()
     _steps.clear();
     _chosen.clear();
     _frames.clear();
+    _bags.clear();
+    for (OpenBag& open : _openBags) // what came before is drawn: they begin in no list
+        open.number = 0;
 }
 
 /// Room on the card, bound to be copied to. Nobody waits: while the card may still read what was there, it gets other
@@ -477,6 +758,7 @@ void LeafLists::Sort(List& list)
 
 void LeafLists::Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer)
 {
+    _materials.Update(drawer, std::exchange(_materialPass, _pass) != _pass);
     List& list = TakeList(stream);
     if (inOrder) {
         _canCut = DrawCut(list, stream, true, drawer);
@@ -510,7 +792,8 @@ void LeafLists::DrawOneByOne(List& list, std::uint32_t stream, LeafDrawer& drawe
     std::ranges::copy(leaves, room);
     glUnmapBuffer(GL_COPY_WRITE_BUFFER);
     for (std::uint32_t i = 0; i < leaves.size(); ++i) {
-        Places places{list.places.buffer, i, 1, _store.GetMatrices(), list.frames, _store.GetColours()};
+        Places places{list.places.buffer,     i, 1, _store.GetMatrices(), list.frameTable, _store.GetColours(),
+                      _materials.GetTexture()};
         DrawPieces(groups[i], stream, places, drawer);
     }
 }
@@ -518,8 +801,9 @@ void LeafLists::DrawOneByOne(List& list, std::uint32_t stream, LeafDrawer& drawe
 void LeafLists::DrawRanges(const List& list, std::uint32_t stream, LeafDrawer& drawer)
 {
     for (const Range& range : list.ranges) {
-        Places places{list.places.buffer,   range.first, range.count,
-                      _store.GetMatrices(), list.frames, _store.GetColours()};
+        Places places{list.places.buffer,     range.first,     range.count,
+                      _store.GetMatrices(),   list.frameTable, _store.GetColours(),
+                      _materials.GetTexture()};
         DrawPieces(range.group, stream, places, drawer);
     }
 }
@@ -552,8 +836,9 @@ bool LeafLists::DrawCut(List& list, std::uint32_t stream, bool isAll, LeafDrawer
     for (CutList::Part& part : cut->parts) {
         const LeafGroups::Kind& kind = _groups.GetKind(part.kind);
         part.pieces.leaves = _store.GetMatrices();
-        part.pieces.frames = list.frames;
+        part.pieces.frames = list.frameTable;
         part.pieces.colours = _store.GetColours();
+        part.pieces.materials = _materials.GetTexture();
         Shape like;
         like.mode = kind.pieces.mode;
         like.hasCoordinates = kind.hasCoordinates;

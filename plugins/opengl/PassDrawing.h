@@ -48,6 +48,8 @@ public:
     int GetStream() const { return _stream; }
     void SetAllInDepth(bool on); ///< for streams that are drawn over the scene otherwise
     void SetHalfTransparent(bool on);
+    void SetLeafCount(std::size_t count) { _leafCount = count; } ///< of the stream, in blocks
+    std::size_t GetLeafCount() const { return _leafCount; }
     void SetLighting(bool on) { _lighting = on; }
     bool KeepsOrder(int stream) const;                 ///< its elements show in the order in which they come
     bool IsLit() const { return _isLit && _lighting; } ///< surfaces; all else is not
@@ -108,6 +110,7 @@ private:
     Planes _caps; ///< that are still to be drawn, the last one now
     std::vector<Fence> _fences;
     int _stream = 0;
+    std::size_t _leafCount = 0;
     bool _isLit = false, _lighting = true, _isSilent = false;
 };
 

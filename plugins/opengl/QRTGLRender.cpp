@@ -26,15 +26,15 @@ namespace QRTInternal {
 
 namespace {
 
-std::uint32_t Pack(float red, float green, float blue, float alpha)
+constexpr int DefaultColour = 253;
+
+} // namespace
+
+std::uint32_t QRTGLRender::Pack(float red, float green, float blue, float alpha)
 {
     const auto byte = [](float value) { return static_cast<std::uint32_t>(std::clamp(value, 0.f, 1.f) * 255 + 0.5f); };
     return byte(red) | byte(green) << 8 | byte(blue) << 16 | byte(alpha) << 24;
 }
-
-constexpr int DefaultColour = 253;
-
-} // namespace
 
 // ---- levels
 
@@ -124,6 +124,7 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
     const auto add = [&] { return painter.AddLook(look); };
     if (drawn == Drawn::Line) {
         look.kind = kind;
+        look.filling = GL_FILL;
         return kind ? add() : _now->lineLook.Get(painter, add);
     }
     look.width = 1;
@@ -328,7 +329,9 @@ void QRTGLRender::BeginDrawDL(QRTVizElementType type)
 /// Some passes play streams without the brackets around them.
 void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
 {
+    _drawing->GetPainter().SetFilling(GL_FILL);
     ShowWire(type, false);
+    _drawing->SetLeafCount(displayList.GetLeafCount(type));
     float widest = 1;
     for (std::uint64_t left = displayList.GetThicknesses(); left; left &= left - 1)
         widest = std::max(widest, GetWidth(std::countr_zero(left)));
@@ -432,7 +435,12 @@ void QRTGLRender::ShowWire(int stream, bool isWire)
 {
     const bool isOfScene = QRTSolids <= stream && stream <= QRTTransparent;
     const GLenum usual = isOfScene ? _picture->GetFilling() : GL_FILL;
-    _drawing->GetPainter().SetFilling(isWire || (isOfScene && _polygonMode == 1) ? GL_LINE : usual);
+    _now->isWire = isWire;
+    const GLenum filling = isWire || (isOfScene && _polygonMode == 1) ? GL_LINE : usual;
+    if (filling == _now->look.filling)
+        return;
+    _now->look.filling = filling;
+    _now->surfaceLook.Forget();
 }
 
 void QRTGLRender::SetPolygonMode(int mode)

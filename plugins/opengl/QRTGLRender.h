@@ -7,6 +7,7 @@
 #include "reps2d/QRTSheetPage.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 
 class QRTTexturePixelImage;
@@ -45,6 +46,8 @@ public:
     // Leaves by the block
     int DrawsLeaves(QRTVizElementType type) override;
     std::size_t DrawLeaves(std::span<const QRTLeafRun> leaves) override;
+    bool DrawBagAgain(const QRTWholeBag& bag) override;
+    void EndBag(const QRTWholeBag& bag, bool isComplete) override;
 
     using QRTDrawRender::Draw2DGeometricText;
     void Draw2DGeometricText(QRT2DGeometricTextGP& text, QRTViewpoint* viewpoint, QRTViewport* viewport) override;
@@ -171,15 +174,17 @@ private:
         void Forget() { round = 0; }
     };
     /// What a stream says only where it changes: it goes on through all levels.
+    class PieceDrawer;
     struct Appearance
     {
         std::uint32_t colour;
         Look look;                    ///< its parts for surfaces and for lines
         QRTMappingFunction mapping{}; ///< of the texture
         PainterNumber surfaceLook, lineLook;
-        std::vector<std::uint32_t> triangles; ///< of the polygon that is being drawn
+        bool isWire = false;                      ///< whatever its look says
+        std::shared_ptr<PieceDrawer> pieceDrawer; ///< of the stream
+        std::vector<std::uint32_t> triangles;     ///< of the polygon that is being drawn
     };
-    class PieceDrawer;
     class SheetWriter;
     std::uint32_t AddSheetFrame(SheetPainter& sheet);
     std::uint32_t AddLooksOfPages(SheetPainter& sheet, std::span<const QRTSheetPage::Look> looks);
@@ -190,7 +195,11 @@ private:
     std::unique_ptr<QRTDrawRender> CreateLevel() const override;
     void StandUnder(QRTGLRender& parent, const Affine& own);
 
-    void DrawLeaves(std::span<const QRTLeafRun> leaves, PieceDrawer& drawer);
+    std::optional<Frame> GetLeafFrame() const;
+    PieceDrawer& GetPieceDrawer();
+    bool ListsLeaves() const;
+    void DrawListsLater();
+    static std::uint32_t Pack(float red, float green, float blue, float alpha);
     std::uint64_t GetColourKey() const;
     const Affine& GetToEye() const; ///< from the frame of this render
     std::uint32_t GetFrame(Painter& painter);

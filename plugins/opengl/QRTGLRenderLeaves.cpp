@@ -1,4 +1,6 @@
 #include "looks/QRTColorMap.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
 #include "opengl/CardGeometry.h"
 #include "opengl/LeafLists.h"
 #include "opengl/QRTGLContext.h"
@@ -12,30 +14,55 @@
 
 #include <iterator>
 #include <memory>
+#include <optional>
 #include <utility>
 
 namespace QRTInternal {
 
-/// Asks for the look of pieces, and draws them, by a render of its own: whatever is forced on others, or comes next in
-/// their stream, is left alone.
+/// Asks for the look of pieces, and draws them, by a render with an appearance of its own: whatever is forced on others, or
+/// comes next in their stream, is left alone.
 class QRTGLRender::PieceDrawer : public LeafDrawer
 {
 public:
-    explicit PieceDrawer(const QRTGLRender& like) : _like(like) {}
+    explicit PieceDrawer(const QRTGLRender& like) : _render(new QRTGLRender(like))
+    {
+        QRTGLRender& render = *_render;
+        render._ownAppearance = std::make_unique<Appearance>(*like._now);
+        render._now = render._ownAppearance.get();
+        render._now->pieceDrawer = nullptr;
+        const int alpha = render._inheritanceState.alpha; // of a half transparent view
+        render._inheritanceState = render._inheritanceDepth = {};
+        render._inheritanceState.alpha = render._inheritanceDepth.alpha = alpha;
+        const QRTGraphicAttributeSet& look = render._currentAttribute = QRTGraphicAttributeSet();
+        render.SetLineAttributes(static_cast<int>(look.GetThickness()), static_cast<int>(look.GetLineType()));
+        render.SetForeground(static_cast<int>(look.GetColor()));
+        render.SetCurrentMaterial(nullptr);
+    }
     PieceDrawer(const PieceDrawer&) = delete;
     PieceDrawer& operator=(const PieceDrawer&) = delete;
-    ~PieceDrawer()
-    {
-        if (_render)
-            *_like._now = _kept;
-    }
+    ~PieceDrawer() = default;
 
+    MaterialRow GetMaterial(QRTGraphicMaterial* material) override
+    {
+        SetMaterial(material);
+        const Look& look = _render->_now->look;
+        const MaterialRow row{look.ambient, look.diffuse, look.specular, {look.opacity, 0, 0, 0}};
+        SetMaterial(nullptr);
+        return row;
+    }
+    /// Many leaves are lent the same; what each piece shows then is remembered for a while.
     std::uint32_t GetColour(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent) override
     {
-        QRTGLRender& render = GetRender();
-        const Lent look(render, lent);
-        SetLook(render, piece);
-        return render._now->colour;
+        const ColourKey key{piece.look, lent ? lent->attributes : QRTGraphicAttributeSet(),
+                            lent ? lent->inheritance : 0, piece.stream};
+        KnownColour& known = _knownColours[key.GetPlace()];
+        if (!known.isKnown || !(known.key == key)) {
+            _render->SetPlayedStream(piece.stream); // lines on faces may be black
+            const Lent look(*_render, lent);
+            SetLook(piece);
+            known = {key, _render->_now->colour, true};
+        }
+        return known.colour;
     }
     bool CanDraw(const QRTLeafPiece& piece) const override
     {
@@ -57,67 +84,60 @@ public:
     }
     std::uint32_t GetShape(const QRTLeafPiece& piece) override
     {
-        QRTGLRender& render = GetRender();
         void* const primitive = const_cast<void*>(piece.primitive);
         if (piece.opcode == QRTDrawFace3D)
-            return render.GetShape(*static_cast<QRT3DFaceGP*>(primitive));
+            return _render->GetShape(*static_cast<QRT3DFaceGP*>(primitive));
         if (piece.opcode == QRTDrawEdge3D)
-            return render.GetShape(*static_cast<QRT3DEdgeGP*>(primitive));
-        return render.GetShape(*static_cast<QRT3DLineGP*>(primitive));
+            return _render->GetShape(*static_cast<QRT3DEdgeGP*>(primitive));
+        return _render->GetShape(*static_cast<QRT3DLineGP*>(primitive));
     }
     std::uint32_t GetLook(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent, const Shape& shape) override
     {
-        QRTGLRender& render = GetRender();
-        const Lent look(render, lent);
-        SetLook(render, piece);
-        return render.GetLook(_like._picture->GetContext()->GetPainter(),
-                              shape.mode == GL_LINES ? Drawn::Line : Drawn::Surface, render.GetTextureKind(shape));
+        const Lent look(*_render, lent);
+        SetLook(piece);
+        return _render->GetLook(_render->_picture->GetContext()->GetPainter(),
+                                shape.mode == GL_LINES ? Drawn::Line : Drawn::Surface, _render->GetTextureKind(shape));
     }
-    /// Where many leaves follow each other: a colour that came before is known.
-    void DrawNext(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent)
+    /// Each leaf takes its place in the stream at once, and goes to the card with it.
+    void Draw(const QRTLeafRun& run, std::uint32_t stream, QRTGLRender& below, const Frame& frame)
     {
-        if (!lent || lent->inheritance & QRTInheritance::Lines) {
-            _known.Clear();
-            const Lent look(GetRender(), lent);
-            SetLook(GetRender(), piece);
-            DrawAsItIs(piece);
-            return;
+        for (std::uint32_t i = 0; i < run.chosen.count; ++i) {
+            const std::uint32_t leaf = run.chosen[i];
+            const std::span<const QRTLeafPiece> pieces = run.block->GetContent(leaf).GetPieces(stream);
+            if (pieces.empty() || run.block->IsAbsent(leaf))
+                continue;
+            _render->StandUnder(below, Affine::FromRows(run.block->matrices[leaf].GetMatrix()));
+            SetMaterial(run.block->GetMaterial(leaf));
+            for (const QRTLeafPiece& piece : pieces)
+                Draw(piece, run.block->GetLook(leaf), frame);
         }
-        QRTGLRender& render = GetRender();
-        if (piece.look != _look || lent->inheritance != _inheritance)
-            _known.Clear();
-        _look = piece.look;
-        _inheritance = lent->inheritance;
-        std::uint32_t& known =
-            _known[std::uint64_t{lent->attributes.GetLookWord()} << 32 | lent->attributes.GetColorWord()];
-        if (known == NumberTable::None) {
-            known = static_cast<std::uint32_t>(_colours.size());
-            _colours.push_back(GetColour(piece, lent));
-            SetLook(render, piece); // all but the colour
-        }
-        const std::uint32_t former = std::exchange(render._now->colour, _colours[known]);
-        DrawAsItIs(piece);
-        render._now->colour = former; // as the render's attributes say
-    }
-    void DrawAsItIs(const QRTLeafPiece& piece)
-    {
-        QRTGLRender& render = GetRender();
-        void* const primitive = const_cast<void*>(piece.primitive);
-        if (piece.opcode == QRTDrawFace3D)
-            render.Draw3DFace(*static_cast<QRT3DFaceGP*>(primitive));
-        else if (piece.opcode == QRTDrawEdge3D)
-            render.Draw3DEdge(*static_cast<QRT3DEdgeGP*>(primitive));
-        else if (piece.opcode == QRTDrawLine3D)
-            render.Draw3DLine(*static_cast<QRT3DLineGP*>(primitive));
-        else
-            render.Draw3DMarker(*static_cast<QRT3DMarkerGP*>(primitive));
-    }
-    void Place(QRTGLRender& below, const QRT4x4Matrix& matrix) ///< what is drawn next
-    {
-        GetRender().StandUnder(below, Affine::FromRows(matrix.GetMatrix()));
     }
 
 private:
+    struct ColourKey
+    {
+        QRTGraphicAttributeSet look, lent;
+        int inheritance;
+        std::uint32_t stream;
+
+        std::size_t GetPlace() const
+        {
+            constexpr std::uint64_t Spread = 0x9e3779b97f4a7c15;
+            std::uint64_t hash = stream + 64 * static_cast<std::uint64_t>(inheritance);
+            for (const QRTGraphicAttributeSet& a : {look, lent})
+                hash = (hash ^ (std::uint64_t{a.GetLookWord()} << 32 | a.GetColorWord())) * Spread;
+            return hash >> 32 & (KnownColours - 1);
+        }
+        bool operator==(const ColourKey&) const = default;
+    };
+    struct KnownColour
+    {
+        ColourKey key;
+        std::uint32_t colour;
+        bool isKnown;
+    };
+    static constexpr std::size_t KnownColours = 256;
+
     /// A bag's look, forced on what it places.
     class Lent
     {
@@ -145,99 +165,157 @@ private:
         const QRTLeafBlock::Look* const _look;
     };
 
-    QRTGLRender& GetRender()
+    void SetMaterial(QRTGraphicMaterial* material)
     {
-        if (!_render) {
-            _kept = *_like._now;
-            _render.reset(new QRTGLRender(_like));
-            _render->_inheritanceState = _render->_inheritanceDepth = {};
-            // Other levels may have changed the appearance since.
-            const QRTGraphicAttributeSet& look = _render->_currentAttribute = QRTGraphicAttributeSet();
-            _render->SetLineAttributes(static_cast<int>(look.GetThickness()), static_cast<int>(look.GetLineType()));
-            _render->SetForeground(static_cast<int>(look.GetColor()));
-        }
-        return *_render;
+        if (material != _render->_currentMaterial)
+            _render->SetCurrentMaterial(material);
     }
-    static void SetLook(QRTGLRender& render, const QRTLeafPiece& piece)
+    void SetLook(const QRTLeafPiece& piece)
     {
-        render.SetCurrentAttribute(static_cast<int>(piece.look.GetLookWord()),
-                                   static_cast<int>(piece.look.GetColorWord()));
+        _render->ShowWire(piece.stream, piece.isWire);
+        _render->SetCurrentAttribute(static_cast<int>(piece.look.GetLookWord()),
+                                     static_cast<int>(piece.look.GetColorWord()));
+    }
+    void Draw(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent, const Frame& frame)
+    {
+        QRTGLRender& render = *_render;
+        const std::uint32_t colour = GetColour(piece, lent);
+        const Lent look(render, lent && lent->inheritance & QRTInheritance::Lines ? lent : nullptr);
+        SetLook(piece);
+        const std::uint32_t former = std::exchange(render._now->colour, colour);
+        if (frame.colour[3] >= 0)
+            render._now->colour = PackBytes(frame.colour);
+        void* const primitive = const_cast<void*>(piece.primitive);
+        if (piece.opcode == QRTDrawFace3D)
+            render.Draw3DFace(*static_cast<QRT3DFaceGP*>(primitive));
+        else if (piece.opcode == QRTDrawEdge3D)
+            render.Draw3DEdge(*static_cast<QRT3DEdgeGP*>(primitive));
+        else if (piece.opcode == QRTDrawLine3D)
+            render.Draw3DLine(*static_cast<QRT3DLineGP*>(primitive));
+        else
+            render.Draw3DMarker(*static_cast<QRT3DMarkerGP*>(primitive));
+        render._now->colour = former; // as the render's attributes say
+    }
+    static std::uint32_t PackBytes(const View::Four& bytes)
+    {
+        std::uint32_t packed = 0;
+        for (int i = 0; i < 4; ++i)
+            packed |= static_cast<std::uint32_t>(bytes[i]) << 8 * i;
+        return packed;
     }
 
-    const QRTGLRender& _like;
-    std::unique_ptr<QRTGLRender> _render; // made when somebody asks
-    Appearance _kept;
-
-    // Of pieces with this look, under bags that lend colours in this way
-    QRTGraphicAttributeSet _look;
-    int _inheritance = 0;
-    NumberTable _known;
-    std::vector<std::uint32_t> _colours;
+    const std::unique_ptr<QRTGLRender> _render;
+    std::vector<KnownColour> _knownColours = std::vector<KnownColour>(KnownColours);
 };
 
 int QRTGLRender::DrawsLeaves(QRTVizElementType)
 {
-    return _drawing && GetRenderMode() == Picture;
+    if (!_drawing || GetRenderMode() != Picture)
+        return 0;
+    _now->pieceDrawer = nullptr;
+    if (!_drawing->GetPainter().HasGatherer())
+        _picture->GetContext()->GetLeafLists().Finish();
+    return 1;
 }
 
-/// A list on the card isn't worth it.
-static bool AreFew(std::span<const QRTLeafRun> leaves)
+/// What leaves stand in here. None: something is forced on them that only an ordinary visit shows.
+std::optional<Frame> QRTGLRender::GetLeafFrame() const
 {
-    constexpr std::uint32_t Many = 256;
-    std::uint32_t count = 0;
-    for (const QRTLeafRun& run : leaves)
-        count += run.chosen.count;
-    return count < Many;
+    const PerLook& forced = _inheritanceState;
+    if (forced.lineWidth || forced.lineType || _now->isWire || (forced.alpha && !(_viewMode & QRTViewMode::SeeThrough)))
+        return {};
+    if (forced.highlight && _colorMap) {
+        constexpr int HighlightColour = 251;
+        float red, green, blue;
+        _colorMap->GetColor(HighlightColour, &red, &green, &blue);
+        const std::uint32_t packed = Pack(red, green, blue, 1);
+        View::Four bytes;
+        for (int i = 0; i < 4; ++i)
+            bytes[i] = static_cast<float>(packed >> 8 * i & 0xFF);
+        return Frame{GetToEye(), bytes};
+    }
+    return forced.highlight || forced.color || forced.asmColor ? std::nullopt : std::optional(Frame{GetToEye()});
+}
+
+QRTGLRender::PieceDrawer& QRTGLRender::GetPieceDrawer()
+{
+    if (!_now->pieceDrawer)
+        _now->pieceDrawer = std::make_shared<PieceDrawer>(*this);
+    return *_now->pieceDrawer;
+}
+
+/// Where the order shows, a list on the card isn't worth it for a few leaves.
+bool QRTGLRender::ListsLeaves() const
+{
+    constexpr std::size_t Many = 256;
+    return !_drawing->KeepsOrder(_drawing->GetStream()) || _picture->GetContext()->GetPainter().HasGatherer() ||
+           (_picture->GetContext()->GetLeafLists().CanCut() && _drawing->GetLeafCount() >= Many);
+}
+
+/// What was listed is drawn before anything else that has to come behind it.
+void QRTGLRender::DrawListsLater()
+{
+    if (_picture->GetContext()->GetPainter().HasGatherer())
+        return;
+    Painter& painter = _drawing->GetPainter();
+    const auto stream = static_cast<std::uint32_t>(_drawing->GetStream());
+    LeafLists& lists = _picture->GetContext()->GetLeafLists();
+    painter.SetGatherer([drawer = _now->pieceDrawer, &lists, stream, keepsOrder = painter.KeepsOrder()] {
+        lists.Draw(stream, keepsOrder, *drawer);
+    });
+}
+
+bool QRTGLRender::DrawBagAgain(const QRTWholeBag& bag)
+{
+    if (_drawing->IsSilent())
+        return true;
+    const std::optional<Frame> frame = GetLeafFrame();
+    if (!frame || !ListsLeaves())
+        return false;
+    const auto stream = static_cast<std::uint32_t>(_drawing->GetStream());
+    if (!_picture->GetContext()->GetLeafLists().AddAgain(bag, stream, *frame, GetPieceDrawer()))
+        return false;
+    DrawListsLater();
+    return true;
+}
+
+void QRTGLRender::EndBag(const QRTWholeBag& bag, bool isComplete)
+{
+    _picture->GetContext()->GetLeafLists().EndBag(bag, isComplete);
 }
 
 std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
 {
     if (_drawing->IsSilent())
         return leaves.size();
-    const PerLook& forced = _inheritanceState;
-    if (forced.highlight || forced.color || forced.asmColor || forced.alpha || forced.lineWidth || forced.lineType)
+    const std::optional<Frame> frame = GetLeafFrame();
+    if (!frame)
         return 0;
-    LeafLists& lists = _picture->GetContext()->GetLeafLists();
-    PieceDrawer drawer(*this);
     const auto stream = static_cast<std::uint32_t>(_drawing->GetStream());
-    const bool keepsOrder = _drawing->KeepsOrder(_drawing->GetStream()), isFirst = !lists.HasAny();
-    if (keepsOrder && isFirst && (!lists.CanCut() || AreFew(leaves))) {
-        DrawLeaves(leaves, drawer);
-        return leaves.size();
+    PieceDrawer& drawer = GetPieceDrawer();
+    std::size_t taken = 0;
+    if (ListsLeaves()) {
+        taken = _picture->GetContext()->GetLeafLists().Add(leaves, stream, *frame, drawer);
+        if (taken > 0)
+            DrawListsLater();
+        if (taken < leaves.size())
+            drawer.Draw(leaves[taken++], stream, *this, *frame);
+        return taken;
     }
-    const std::size_t taken = lists.Add(leaves, stream, GetToEye(), drawer);
-    if (isFirst && taken > 0)
-        _drawing->GetPainter().SetGatherer([this, &lists, stream, keepsOrder] {
-            PieceDrawer later(*this);
-            lists.Draw(stream, keepsOrder, later);
-        });
-    if (taken < leaves.size())
-        DrawLeaves(leaves.subspan(taken, 1), drawer);
-    return std::min(taken + 1, leaves.size());
-}
-
-/// Each leaf takes its place in the stream at once, and goes to the card with it.
-void QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves, PieceDrawer& drawer)
-{
-    const auto stream = static_cast<std::uint32_t>(_drawing->GetStream());
     for (const QRTLeafRun& run : leaves)
-        for (std::uint32_t i = 0; i < run.chosen.count; ++i) {
-            const std::uint32_t leaf = run.chosen[i];
-            const std::span<const QRTLeafPiece> pieces = run.block->GetContent(leaf).GetPieces(stream);
-            if (pieces.empty() || run.block->IsAbsent(leaf))
-                continue;
-            drawer.Place(*this, run.block->matrices[leaf]);
-            for (const QRTLeafPiece& piece : pieces)
-                drawer.DrawNext(piece, run.block->GetLook(leaf));
-        }
+        drawer.Draw(run, stream, *this, *frame);
+    return leaves.size();
 }
 
-/// Changes when the attributes of a scene get other colours than before.
+/// Changes when the attributes of a scene get other colours than before. What depends on the view mode has blocks of its
+/// own.
 std::uint64_t QRTGLRender::GetColourKey() const
 {
-    std::uint64_t key = _viewMode;
-    constexpr int Colours = 256;
+    std::uint64_t key = 1;
+    constexpr int Colours = 256, OfHighlight = 250; // written for each highlighted part with a direct colour
     for (int i = 0; i < Colours && _colorMap; ++i) {
+        if (i == OfHighlight)
+            continue;
         float red, green, blue;
         _colorMap->GetColor(i, &red, &green, &blue);
         for (const float value : {red, green, blue})

@@ -11,6 +11,7 @@ struct QRTLeafPiece
     std::uint8_t opcode, stream;
     QRTGraphicAttributeSet look;
     bool isEdge = false; ///< only there where the view shows edges
+    bool isWire = false; ///< a surface of which only the wires are drawn
 
     bool operator==(const QRTLeafPiece&) const = default;
 };

@@ -85,6 +85,7 @@ void QRTRepRender::CopyWalk(const QRTRepRender& parent)
     _hasClippingBox = parent._hasClippingBox;
     _clippingBox = parent._clippingBox;
     _hiddenLayers = parent._hiddenLayers;
+    _hiddenLayerSet = parent._hiddenLayerSet;
 
     std::copy(std::begin(parent._materials), std::end(parent._materials), _materials);
     for (QRTGraphicMaterial* material : _materials)
@@ -314,6 +315,8 @@ void QRTRepRender::AddFilterForMainViewpoints(QRTVisFilter* filter)
 void QRTRepRender::SetLayersFilter(const unsigned char table[1024])
 {
     std::copy_n(table, _hiddenLayers.size(), _hiddenLayers.begin());
+    for (std::size_t i = 0; i < LayersThatHide; ++i)
+        _hiddenLayerSet[i] = table[i] != 0;
 }
 
 void QRTRepRender::SetFilterRepViewMode(int) {}

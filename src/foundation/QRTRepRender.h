@@ -81,6 +81,8 @@ protected:
     bool GetFilterActivation() const { return _filtersActive; }
     bool HasFilters() const;                            ///< that may treat a rep in its own way
     bool HasFiltersConcerning(const QRTRep& bag) const; ///< or something below it
+    const QRTLayerSet& GetHiddenLayers() const { return _hiddenLayerSet; }
+    int GetInheritedMaterialMode() const { return _materialInheritance; } ///< of the rep whose material holds
 
     bool _main3DHighlightOff = false;
     int _priority = 4; // of the current attribute
@@ -140,6 +142,7 @@ private:
     bool _hasClippingBox = false;
     ClippingBox _clippingBox{};
     QRTLayerTable _hiddenLayers{};
+    QRTLayerSet _hiddenLayerSet;
 
     QRTGraphicMaterial* _materials[MostMaterials] = {}; // held; deeper ones are only counted
     int _materialDepth = 0;

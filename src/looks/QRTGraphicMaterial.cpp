@@ -103,6 +103,8 @@ QRTGraphicMaterial::~QRTGraphicMaterial()
 
 int QRTGraphicMaterial::AddReference()
 {
+    if (_users == 0)
+        NoteKind();
     return ++_users;
 }
 
@@ -126,8 +128,27 @@ int QRTGraphicMaterial::Destroy(QRTGraphicMaterial* material)
 
 // --- Notifications ---------------------------------------------------------------------------------------------------
 
+static std::atomic<std::uint32_t> kindChanges = 0;
+
+std::uint32_t QRTGraphicMaterial::CountKindChanges()
+{
+    return kindChanges;
+}
+
+/// Its reps aren't told: who keeps what follows from the kind compares the count.
+void QRTGraphicMaterial::NoteKind()
+{
+    const bool isSeenThrough = _look.coefficients[QRTTransparency] > 0;
+    const auto kind = static_cast<std::uint8_t>((_look.hasProperties == 1) | isSeenThrough << 1 |
+                                                (_texture != nullptr) << 2 | (_shaderMode != QRTNoShader) << 3);
+    if (kind != _kind && _users > 0)
+        ++kindChanges;
+    _kind = kind;
+}
+
 void QRTGraphicMaterial::SendMaterialNotification(QRTMaterialNotificationType type)
 {
+    NoteKind();
     QRTMaterialNotification::Send(*this, type);
 }
 

@@ -71,6 +71,7 @@ QRTIShader* QRTGraphicMaterial::setShaderMode(QRTShaderType mode)
     if (mode == QRTNoShader && mode != _shaderMode)
         _shader.reset();
     _shaderMode = mode;
+    NoteKind();
     return _shader.get();
 }
 

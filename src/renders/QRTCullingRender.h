@@ -5,8 +5,10 @@
 #include "looks/ViewModes.h"
 #include "renders/SceneCamera.h"
 #include "reps3d/QRTLeafBlock.h"
+#include "reps3d/QRTLeafForm.h"
 
 #include <memory>
+#include <optional>
 
 class QRT2DBagRep;
 class QRT3DBagRep;
@@ -190,14 +192,15 @@ private:
     };
 
     void CopySettings(const QRTCullingRender& other);
-    bool CanDrawBlocks() const;
+    std::optional<QRTLeafForm> GetLeafForm() const; ///< none: blocks can't show what is wanted
+    void DrawOneByOne(const QRT3DBagRep& bag, const QRTLeafPacker& packer, int inside);
     QRTChosenLeaves ChooseLeaves(const QRTLeafBlock& block, int inside) const;
     enum class Sizes { Large, Mixed, Small }; // Small: none is drawn
     Sizes GetSizes(const QRTLeafBounds& all) const;
     void DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
     void DrawPages(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
-    void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t firstChild, int inside);
-    void DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number, std::uint32_t firstChild,
+    void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, const QRTLeafPacker& packer, int inside);
+    void DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number, const QRTLeafPacker& packer,
                    int inside);
     bool CanDrawPages() const;
     int FindStreamOf(const QRTSheetPage& page) const;
@@ -264,6 +267,7 @@ private:
     mutable bool _ownsSpritePaths = false;
     bool _collectsSprites = false;
     bool _usesLeafBlocks = false;
+    QRTLeafForm _leafForm;    // while leaves are drawn by the block
     bool _isInSprite = false; // whose contents aren't visited
 
     l_QRTVisClippingSectionsFilter* _sections = nullptr;

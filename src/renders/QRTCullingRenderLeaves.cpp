@@ -1,4 +1,5 @@
 #include "card/QRTDriver.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTPooledDisplayList.h"
@@ -9,6 +10,7 @@
 #include "support/QRTSupport.h"
 
 #include <algorithm>
+#include <utility>
 
 // The simple leaves of a bag are culled and recorded together. All that would look at one of them by itself, and could
 // treat it in another way than its neighbours, keeps the walk on the ordinary road.
@@ -31,17 +33,40 @@ void FetchAhead(const std::vector<QRTLeafBlock::Other>& others, std::span<const 
 
 } // namespace
 
-bool QRTCullingRender::CanDrawBlocks() const
+std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
 {
     static constinit QRTDriverSwitch tellsInside(150);
-    const unsigned form = _viewMode & FormOfView & ~(_opaqueFaces ? 0 : HidingFaces);
-    return _usesLeafBlocks && _displayList && showSpace && _viewport3D && IsFullList() &&
-           (form == Shading || form == (Shading | Edges)) && _plmViewMode < 0 && !_elementTypeOverride &&
-           !_inheritedTransparency && !_inheritanceState.filter && !_furtive && !_allElementsInZ && !_switchedOff &&
-           !_occluderCopies && !_backgroundDepth && !_spritesActivated && (!_sections || CutsAllAtOnce()) &&
-           _2DMode == QRT2DModeOff && _currentMaterial == nullptr && _references[_referenceTop] == 0 &&
-           _matrixDepth < MostMatrices && !_support->GetOcclusionMode() && !_support->GetSeeThruMode() &&
-           !_support->GetBoxNbPlane() && !tellsInside.IsOn();
+    const bool areAsUsual = _usesLeafBlocks && _displayList && showSpace && _viewport3D && IsFullList() &&
+                            _plmViewMode < 0 && !_elementTypeOverride && !_inheritanceState.filter && !_furtive &&
+                            !_allElementsInZ && !_switchedOff && !_occluderCopies && !_backgroundDepth &&
+                            !_spritesActivated && (!_sections || CutsAllAtOnce()) && _2DMode == QRT2DModeOff &&
+                            _references[_referenceTop] == 0 && _matrixDepth < MostMatrices &&
+                            !_support->GetOcclusionMode() && !_support->GetSeeThruMode() &&
+                            !_support->GetBoxNbPlane() && !tellsInside.IsOn();
+    if (!areAsUsual || !(_viewMode & AnyForm) || _viewMode & (WithoutHidden | IsoLines))
+        return {};
+    QRTLeafForm form;
+    form.showsMaterials = _viewMode & Materials;
+    form.showsEdgesAlone = _viewMode & Edges && !(_viewMode & Shading);
+    form.showsOutlines = _viewMode & Outlines;
+    constexpr int OnFaces = Shading | Edges; // see QRTDrawRender::SetInheritedColor
+    form.showsBlackLines = (_support->GetViewMode() & (OnFaces | HidingFaces)) == OnFaces;
+    form.showsGlassOpaque = ShowsOpaqueFaces();
+    form.hidesGlass = _viewMode & HidingFaces && !_opaqueFaces;
+    form.hidesPoints = _viewMode & WithoutPoints;
+    constexpr int OfBodies = Outlines | HidingFaces | HiddenEdges | IsoLines | BlendedEdges | WithoutBlendedEdges |
+                             EdgesAlone | WithoutFaces | EdgesInFaceColor | WithoutLines;
+    form.isPlainShading = _viewMode & Shading && !(_viewMode & OfBodies);
+    form.showsEdges = _viewMode & Edges;
+    form.opacity = static_cast<QRTLeafForm::Opacity>(_inheritedTransparency);
+    if (!form.showsMaterials)
+        return _currentMaterial ? std::nullopt : std::optional(form);
+    if (_currentMaterial && (_currentMaterial->GetTextureImage() || _currentMaterial->IsShader()))
+        return {};
+    form.material = _currentMaterial;
+    form.materialInheritance = static_cast<std::uint8_t>(GetInheritedMaterialMode());
+    form.materialChanges = QRTGraphicMaterial::CountKindChanges();
+    return form;
 }
 
 QRTCullingRender::Sizes QRTCullingRender::GetSizes(const QRTLeafBounds& all) const
@@ -72,11 +97,15 @@ bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
 {
     if (!rep.IsA3DRep())
         return DrawPagesOf(static_cast<const QRT2DBagRep&>(rep), inside);
-    if (rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->IsEmpty() || !CanDrawBlocks() ||
-        HasFiltersConcerning(rep))
+    if (rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->IsEmpty())
+        return false;
+    const std::optional<QRTLeafForm> form = GetLeafForm();
+    if (!form || HasFiltersConcerning(rep))
         return false;
     const auto& bag = static_cast<const QRT3DBagRep&>(rep);
-    DrawLeaves(bag, bag.GetPacker(), inside);
+    const QRTLeafForm former = std::exchange(_leafForm, *form);
+    DrawLeaves(bag, bag.GetPacker().For(_leafForm), inside);
+    _leafForm = former;
     return true;
 }
 
@@ -89,12 +118,14 @@ void QRTCullingRender::DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer,
     if (sizes == Sizes::Small)
         return;
     if (sizes == Sizes::Large && _matrixDepth + whole->GetDepth() <= MostMatrices &&
-        !(whole->LendsLooks() && _displayList->GetOpenInheritance()))
+        (whole->GetLayers() & GetHiddenLayers()).none())
         _displayList->AddBag(*whole);
     else if (packer.GetPage(bag, 0))
         DrawPages(bag, packer, inside);
+    else if ((packer.GetBlock(bag).kinds->layers & GetHiddenLayers()).any())
+        DrawOneByOne(bag, packer, inside);
     else
-        DrawBlock(bag, block, packer.GetFirstChild(), inside);
+        DrawBlock(bag, packer.GetBlock(bag), packer, inside);
 }
 
 /// Visits may change the bag, and with it the pages.
@@ -104,7 +135,16 @@ void QRTCullingRender::DrawPages(const QRT3DBagRep& bag, QRTLeafPacker& packer, 
         DrawLeaves(bag, *page, inside);
 }
 
-void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t firstChild,
+/// Some of them are on a layer that is hidden.
+void QRTCullingRender::DrawOneByOne(const QRT3DBagRep& bag, const QRTLeafPacker& packer, int inside)
+{
+    const list<QRTRep>& children = *bag.GetChildren();
+    const std::uint32_t first = packer.GetFirstChild(), count = packer.GetChildCount();
+    for (std::uint32_t i = 0; i < count && static_cast<int>(first + i) < children.Size(); ++i)
+        children[static_cast<int>(first + i)]->Draw(*this, inside);
+}
+
+void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, const QRTLeafPacker& packer,
                                  int inside)
 {
     const QRTChosenLeaves leaves = ChooseLeaves(block, inside);
@@ -121,17 +161,17 @@ void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& blo
         const std::uint32_t end = leaves.CountBelow(block.CountBefore(block.others[others[i]].place));
         _displayList->AddLeaves(block, leaves.GetPart(next, end));
         next = end;
-        DrawOther(bag, block, others[i], firstChild, inside);
+        DrawOther(bag, block, others[i], packer, inside);
     }
     _displayList->AddLeaves(block, leaves.GetPart(next, leaves.count));
 }
 
 void QRTCullingRender::DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number,
-                                 std::uint32_t firstChild, int inside)
+                                 const QRTLeafPacker& packer, int inside)
 {
     const QRTLeafBlock::Other& other = block.others[number];
     const list<QRTRep>& children = *bag.GetChildren();
-    const auto place = static_cast<int>(firstChild + other.place);
+    const auto place = static_cast<int>(packer.GetFirstChild() + other.place);
     QRTRep* const child = place < children.Size() ? children[place] : nullptr;
     if (!child)
         return;
@@ -144,7 +184,7 @@ void QRTCullingRender::DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& blo
     const bool isPlaced = other.IsPlaced();
     if (isPlaced)
         QRTCullingRender::PushMatrix(*other.matrix);
-    DrawLeaves(*other.plainBag, *other.packer, isInside);
+    DrawLeaves(*other.plainBag, other.packer->For(_leafForm), isInside);
     if (isPlaced)
         QRTCullingRender::PopMatrix(this);
 }

@@ -57,11 +57,12 @@ void QRTDisplayList::Reset()
     for (Stream& s : _streams) {
         s.entries.size = 0;
         s.geometry = 0;
+        s.leafCount = 0;
         s.stateSerial = 0;
         s.open.clear();
         s.open.push_back({.serial = BaseSerial, .valuesSeen = 0, .close = {}, .isWritten = false});
         s.full.size = 0;
-        s.hasLeaves = s.endsWithLeaves = s.isWrittenOut = false;
+        s.hasLeaves = s.isWrittenOut = false;
         s.written = {};
         s.material = nullptr;
         s.reference = s.writtenReference = 0;
@@ -145,15 +146,6 @@ void QRTDisplayList::OpenInheritance(const QRTGraphicAttributeSet& attributes, i
     };
     _thicknesses |= std::uint64_t{1} << attributes.GetThickness();
     Open(InheritanceBracket(kind), entries(kind), entries(2 * kind), Drawn);
-}
-
-int QRTDisplayList::GetOpenInheritance() const
-{
-    int kinds = 0;
-    for (std::size_t i = 1; i < _levels.size(); ++i)
-        if (_levels[i].kind > InheritanceBracket(0))
-            kinds |= static_cast<int>(_levels[i].kind - InheritanceBracket(0));
-    return kinds;
 }
 
 void QRTDisplayList::Close(Bracket kind)

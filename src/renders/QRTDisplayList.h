@@ -50,6 +50,7 @@ public:
         const std::uint32_t* types;
         int count;
         const QRTLeafRun* leaves;
+        const QRTRef<const QRTWholeBag>* bags;
         const QRTSheetRun* pages = nullptr;
 
         std::span<const QRTSheetRun> GetPages(int i) const ///< of such an entry
@@ -62,10 +63,11 @@ public:
             const QRTLeafRuns runs = QRTLeafRuns::Of(values[i]);
             return {leaves + runs.first, runs.count};
         }
+        const QRTWholeBag& GetBag(int i) const { return *bags[values[i]]; }
     };
     Recorded GetRecorded(int stream) const
     {
-        Recorded recorded = GetRecorded(_streams[stream].entries, _leaves.data());
+        Recorded recorded = GetRecorded(_streams[stream].entries, _leaves.data(), _bags.data());
         recorded.pages = _pages.data();
         return recorded;
     }
@@ -73,6 +75,8 @@ public:
 
     /// 0: no primitive; 1: some; 2: some, the last one in a dialog.
     int ContainsGeometry(int stream) const { return _streams[stream].geometry; }
+
+    std::size_t GetLeafCount(int stream) const { return _streams[stream].leafCount; } ///< in blocks
 
     /// Of lines in depth, a bit for each that may be there.
     std::uint64_t GetThicknesses() const { return _thicknesses; }
@@ -99,7 +103,7 @@ public:
 
     /// Leaves, each with its matrix. The list holds the block until Reset; their numbers stand in the arena.
     void AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen);
-    void AddBag(const QRTWholeBag& bag); ///< only while it inherits nothing, when it lends looks
+    void AddBag(const QRTWholeBag& bag);
 
     void AddPage(int stream, const QRTSheetRun& page); ///< the list holds it until Reset
 
@@ -144,7 +148,6 @@ public:
     void OpenInheritance(const QRTGraphicAttributeSet& attributes, int kind); ///< for what is drawn
     void Close(Bracket kind);
     void CloseInheritance(int kind);
-    int GetOpenInheritance() const; ///< all kinds of it
     int GetMatrixDepth() const { return _matrixDepth; }
 
     /// Holds from now on, at this matrix and below it.
@@ -193,8 +196,8 @@ public:
     class WrittenLeaves
     {
     public:
-        WrittenLeaves(const QRTLeafRun& leaves, int stream);
-        Recorded Get() const { return GetRecorded(_entries, nullptr); }
+        WrittenLeaves(const QRTLeafRun& leaves, int stream, int inherited); ///< kinds that hold already
+        Recorded Get() const { return GetRecorded(_entries, nullptr, nullptr); }
 
     private:
         Entries _entries;
@@ -220,9 +223,9 @@ public:
     }
 
 private:
-    static Recorded GetRecorded(const Entries& entries, const QRTLeafRun* leaves)
+    static Recorded GetRecorded(const Entries& entries, const QRTLeafRun* leaves, const QRTRef<const QRTWholeBag>* bags)
     {
-        return {entries.values.get(), entries.types.get(), static_cast<int>(entries.size), leaves};
+        return {entries.values.get(), entries.types.get(), static_cast<int>(entries.size), leaves, bags};
     }
     using EntryList = std::span<const Entry>; // in the arena
 
@@ -254,6 +257,7 @@ private:
         QRTGraphicAttributeSet attribute;
         QRTGraphicMaterial* material = nullptr;
         bool isAttributeKnown = false, isMaterialKnown = false;
+        int inherited = 0; // kinds of inheritance that hold
 
         bool Has(const QRTGraphicAttributeSet& wanted) const { return isAttributeKnown && attribute == wanted; }
         bool Has(const QRTGraphicMaterial* wanted) const { return isMaterialKnown && material == wanted; }
@@ -273,9 +277,10 @@ private:
     {
         Entries entries;
         mutable Entries full; // the same with every leaf written out, when somebody asks
-        bool hasLeaves = false, endsWithLeaves = false;
+        bool hasLeaves = false;
         mutable bool isWrittenOut = false;
         int geometry = 0;
+        std::size_t leafCount = 0;
         std::uint32_t stateSerial = 0;
         std::vector<OpenLevel> open; // the first one stands for what holds without any bracket
 
@@ -290,8 +295,6 @@ private:
     Stream& Update(int stream)
     {
         Stream& s = _streams[stream];
-        if (s.endsWithLeaves)
-            FollowLeaves(s);
         if (s.stateSerial != _serial)
             UpdateBrackets(s, Only(stream));
         if (!s.written.Has(s.attribute) || !s.written.Has(s.material) || s.reference != s.writtenReference)
@@ -305,8 +308,7 @@ private:
     void WriteAttributes(Stream& s);
     void FollowView(Stream& s);
     EntryList Keep(std::initializer_list<Entry> entries);
-    Stream& BeginLeaves(int stream);
-    void FollowLeaves(Stream& s);
+    Stream& BeginLeaves(int stream, std::size_t count);
     void ReleaseLeaves();
     const Entries& GetFull(const Stream& s) const { return s.hasLeaves ? WriteOut(s) : s.entries; }
     const Entries& WriteOut(const Stream& s) const;
@@ -315,7 +317,8 @@ private:
     static void WritePage(Entries& entries, Written& written, const QRTSheetRun& run);
     static std::uint32_t WriteChild(Entries& entries, Written& written, const QRTLeafRun& leaves, std::uint32_t next,
                                     int stream);
-    static void WritePieces(Entries& entries, Written& written, std::span<const QRTLeafPiece> pieces);
+    static void WritePieces(Entries& entries, Written& written, std::span<const QRTLeafPiece> pieces,
+                            QRTGraphicMaterial* material);
     void Open(std::uint32_t kind, EntryList open, EntryList close, Streams streams);
     void RepeatState(Stream& s, Streams bit, std::size_t level);
     void Close(std::uint32_t kind);

@@ -8,15 +8,6 @@
 
 // Leaves by the block. One entry stands for them; written out, a stream holds what a visit of each leaf would record.
 
-namespace {
-
-const QRTWholeBag* AsBag(std::uint64_t value)
-{
-    return reinterpret_cast<const QRTWholeBag*>(static_cast<std::uintptr_t>(value));
-}
-
-} // namespace
-
 void QRTDisplayList::ReleaseLeaves()
 {
     constexpr std::size_t Ahead = 8; // blocks lie scattered in memory
@@ -41,12 +32,10 @@ void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen
         return;
     _thicknesses |= block.thicknesses;
     const auto number = static_cast<std::uint32_t>(_leaves.size());
-    const int inherited = block.lendsLooks ? GetOpenInheritance() : 0;
     block.AddRef();
-    _leaves.push_back({&block, block.number, block.version, static_cast<std::uint16_t>(inherited),
-                       chosen.count == block.count, chosen});
+    _leaves.push_back({&block, block.number, block.version, chosen.count == block.count, chosen});
     for (Streams left = streams; left; left &= left - 1) {
-        Entries& entries = BeginLeaves(std::countr_zero(left)).entries;
+        Entries& entries = BeginLeaves(std::countr_zero(left), chosen.count).entries;
         if (!entries.size || entries.types[entries.size - 1] != QRTLeaves ||
             !QRTLeafRuns::Extend(entries.values[entries.size - 1], number))
             entries.Add(QRTLeafRuns{number, 1}.AsValue(), QRTLeaves);
@@ -55,44 +44,23 @@ void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen
 
 void QRTDisplayList::AddBag(const QRTWholeBag& bag)
 {
+    const std::size_t number = _bags.size();
     _bags.emplace_back(&bag);
     _thicknesses |= bag.GetThicknesses();
     for (const QRTWholeBag::Stream& s : bag.GetStreams())
-        BeginLeaves(static_cast<int>(s.number)).entries.Add(AsValue(&bag), QRTBagAsAWhole);
+        BeginLeaves(static_cast<int>(s.number), bag.GetLeafCount()).entries.Add(number, QRTBagAsAWhole);
 }
 
-QRTDisplayList::Stream& QRTDisplayList::BeginLeaves(int stream)
+QRTDisplayList::Stream& QRTDisplayList::BeginLeaves(int stream, std::size_t count)
 {
     Stream& s = _streams[stream];
+    s.leafCount += count;
     if (s.stateSerial != _serial)
         UpdateBrackets(s, Only(stream));
     s.geometry = _dialogState;
-    s.hasLeaves = s.endsWithLeaves = true;
-    s.material = nullptr;
+    s.hasLeaves = true;
+    s.written.isAttributeKnown = s.written.isMaterialKnown = false; // what follows them writes its look
     return s;
-}
-
-/// A primitive comes after leaves: the stream goes on with the look of the last one.
-void QRTDisplayList::FollowLeaves(Stream& s)
-{
-    s.endsWithLeaves = false;
-    const std::uint64_t value = s.entries.values[s.entries.size - 1];
-    const auto stream = static_cast<std::uint32_t>(&s - _streams);
-    std::optional<QRTLeafBlock::Last> last;
-    int inherited = 0;
-    if (s.entries.types[s.entries.size - 1] == QRTBagAsAWhole) {
-        last = AsBag(value)->FindLast(stream);
-    } else {
-        const QRTLeafRuns runs = QRTLeafRuns::Of(value);
-        const QRTLeafRun& run = _leaves[runs.first + runs.count - 1];
-        last = run.block->FindLast(stream, run.chosen);
-        inherited = run.inherited;
-    }
-    constexpr QRTGraphicMaterial* NoMaterial = nullptr;
-    s.written.Set(NoMaterial);
-    s.written.Set(last->look);
-    if (last->lent & ~inherited)
-        s.written.isAttributeKnown = false;
 }
 
 // --- Reading -----------------------------------------------------------------------------------------------------------
@@ -108,6 +76,15 @@ void QRTDisplayList::Written::Follow(std::uint64_t value, std::uint32_t opcode)
         Set(QRTGraphicAttributeSet(static_cast<std::uint32_t>(value), attribute.GetColorWord()));
         break;
     case QRTInheritedKinds:
+        isAttributeKnown = false;
+        for (const int kind : QRTInheritance::OpeningOrder) {
+            if (value & static_cast<std::uint64_t>(kind))
+                inherited |= kind;
+            if (value & static_cast<std::uint64_t>(2 * kind))
+                inherited &= ~kind;
+        }
+        break;
+    case QRTReferenceValue:
         isAttributeKnown = false;
         break;
     case QRTMaterial:
@@ -135,6 +112,7 @@ const QRTDisplayList::Entries& QRTDisplayList::WriteOut(const Stream& s) const
     return s.full;
 }
 
+/// Behind leaves looks were recorded without a look at what holds there.
 void QRTDisplayList::WriteOut(Entries& entries, Written& written, const Recorded& recorded, int stream)
 {
     for (int i = 0; i < recorded.count; ++i) {
@@ -144,10 +122,17 @@ void QRTDisplayList::WriteOut(Entries& entries, Written& written, const Recorded
             for (const QRTLeafRun& leaves : recorded.GetLeaves(i))
                 WriteLeaves(entries, written, leaves, stream);
         } else if (opcode == QRTBagAsAWhole) {
-            WriteOut(entries, written, GetRecorded(*AsBag(value), stream), stream);
+            WriteOut(entries, written, GetRecorded(recorded.GetBag(i), stream), stream);
         } else if (opcode == QRTSheetPages) {
             for (const QRTSheetRun& page : recorded.GetPages(i))
                 WritePage(entries, written, page);
+        } else if (opcode == QRTMaterial &&
+                   written.Has(reinterpret_cast<QRTGraphicMaterial*>(static_cast<std::uintptr_t>(value)))) {
+            continue;
+        } else if (opcode == QRTColorWord && i + 1 < recorded.count && recorded.types[i + 1] == QRTLookWord &&
+                   written.Has(QRTGraphicAttributeSet(static_cast<std::uint32_t>(recorded.values[i + 1]),
+                                                      static_cast<std::uint32_t>(value)))) {
+            ++i;
         } else {
             entries.Add(value, opcode);
             written.Follow(value, opcode);
@@ -158,22 +143,24 @@ void QRTDisplayList::WriteOut(Entries& entries, Written& written, const Recorded
 QRTDisplayList::Recorded QRTDisplayList::GetRecorded(const QRTWholeBag& bag, int stream)
 {
     const QRTWholeBag::Stream& s = bag.GetStream(static_cast<std::uint32_t>(stream));
-    return {s.values.data(), s.types.data(), static_cast<int>(s.types.size()), bag.GetLeaves()};
+    return {s.values.data(), s.types.data(), static_cast<int>(s.types.size()), bag.GetLeaves().data(),
+            bag.GetParts().data()};
 }
 
-QRTDisplayList::WrittenLeaves::WrittenLeaves(const QRTLeafRun& leaves, int stream)
+QRTDisplayList::WrittenLeaves::WrittenLeaves(const QRTLeafRun& leaves, int stream, int inherited)
 {
     Written nothing;
+    nothing.inherited = inherited;
     WriteLeaves(_entries, nothing, leaves, stream);
 }
 
 void QRTDisplayList::WriteLeaves(Entries& entries, Written& written, const QRTLeafRun& leaves, int stream)
 {
     const QRTLeafBlock::Kinds& kinds = *leaves.block->kinds;
-    constexpr std::size_t EntriesOfMatrix = 2, EntriesOfPiece = 3, EntriesOfLook = 24, Material = 1;
+    constexpr std::size_t EntriesOfMatrix = 2, EntriesOfPiece = 5, EntriesOfLook = 42;
     const std::size_t ofLeaf =
-        EntriesOfMatrix + EntriesOfPiece * kinds.mostPieces + (kinds.sharedLooks.empty() ? 0 : EntriesOfLook);
-    entries.Reserve(ofLeaf * leaves.chosen.count + Material);
+        EntriesOfMatrix + EntriesOfPiece * kinds.mostPieces + (leaves.block->looks.empty() ? 0 : EntriesOfLook);
+    entries.Reserve(ofLeaf * leaves.chosen.count);
     for (std::uint32_t next = 0; next < leaves.chosen.count;)
         next = WriteChild(entries, written, leaves, next, stream);
 }
@@ -189,7 +176,7 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
 
     // Of the looks that several reps lend, those of the outermost one count.
     const QRTLeafBlock::Look* const look = block.GetLook(first);
-    const int inheritance = look ? look->inheritance & ~leaves.inherited : 0;
+    const int inheritance = look ? look->inheritance & ~written.inherited : 0;
     const auto inherit = [&](int kind) {
         entries.AddWithin(look->attributes.GetColorWord(), QRTColorWord);
         entries.AddWithin(look->attributes.GetLookWord(), QRTInheritedLookWord);
@@ -212,7 +199,7 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
                 entries.AddWithin(AsValue(matrix), QRTPushMatrix4);
         }
         isOpen = true;
-        WritePieces(entries, written, pieces);
+        WritePieces(entries, written, pieces, block.GetMaterial(leaf));
     }
     if (!isOpen)
         return next;
@@ -224,14 +211,20 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
     return next;
 }
 
-void QRTDisplayList::WritePieces(Entries& entries, Written& written, std::span<const QRTLeafPiece> pieces)
+void QRTDisplayList::WritePieces(Entries& entries, Written& written, std::span<const QRTLeafPiece> pieces,
+                                 QRTGraphicMaterial* material)
 {
-    constexpr QRTGraphicMaterial* NoMaterial = nullptr;
-    if (!written.Has(NoMaterial)) {
-        entries.AddWithin(0, QRTMaterial);
-        written.Set(NoMaterial);
-    }
+    bool areWires = false;
     for (const QRTLeafPiece& p : pieces) {
+        if (p.isWire || areWires)
+            entries.AddWithin(p.isWire, QRTPolygonMode);
+        areWires = p.isWire;
+        const bool hasMaterial = QRTSolids <= p.stream && p.stream <= QRTTransparent;
+        QRTGraphicMaterial* const wanted = hasMaterial ? material : nullptr;
+        if (!written.Has(wanted)) {
+            entries.AddWithin(AsValue(wanted), QRTMaterial);
+            written.Set(wanted);
+        }
         if (!written.Has(p.look)) {
             entries.AddWithin(p.look.GetColorWord(), QRTColorWord);
             entries.AddWithin(p.look.GetLookWord(), QRTLookWord);

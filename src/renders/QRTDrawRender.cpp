@@ -211,6 +211,16 @@ void QRTDrawRender::GetViewDirection(float plane[4]) const
     projection.ComputeInverseTransposeThirdColumnNormalized(plane);
 }
 
+int QRTDrawRender::GetInheritedKinds() const
+{
+    const PerLook& depth = _inheritanceDepth;
+    const int ofKinds[] = {depth.lineWidth, depth.lineType, depth.asmColor, depth.color, depth.alpha, depth.highlight};
+    int kinds = 0;
+    for (std::size_t i = 0; i < std::size(ofKinds); ++i)
+        kinds |= ofKinds[i] ? QRTInheritance::OpeningOrder[i] : 0;
+    return kinds;
+}
+
 // --- Primitives that depend on the view ------------------------------------------------------------------------------
 
 /// Draws as seen in another view, until the scope ends.
@@ -438,6 +448,13 @@ std::size_t QRTDrawRender::DrawLeaves(std::span<const QRTLeafRun>)
 {
     return 0;
 }
+
+bool QRTDrawRender::DrawBagAgain(const QRTWholeBag&)
+{
+    return false;
+}
+
+void QRTDrawRender::EndBag(const QRTWholeBag&, bool) {}
 
 int QRTDrawRender::IsHardwareShadowingEnabled()
 {

@@ -20,6 +20,7 @@ class l_QRT3DMirroring;
 class l_QRTVisAdvancedHighlight;
 class l_QRTVisClippingSectionsFilter;
 class l_QRTVisInfiniteEnvironment;
+class QRTWholeBag;
 struct QRTLeafRun;
 struct QRTSheetRun;
 
@@ -122,7 +123,9 @@ public:
     virtual int
     DrawsLeaves(QRTVizElementType type); ///< asked when a stream begins. 0: it is played written out in full
     virtual std::size_t
-    DrawLeaves(std::span<const QRTLeafRun> leaves); ///< how many from the first on: the next comes alone
+    DrawLeaves(std::span<const QRTLeafRun> leaves);    ///< how many from the first on: the next comes alone
+    virtual bool DrawBagAgain(const QRTWholeBag& bag); ///< true: drawn as the last time. Else the player plays it …
+    virtual void EndBag(const QRTWholeBag& bag, bool isComplete); ///< … then says so
     virtual int DrawsPages(QRTVizElementType type); ///< asked when a stream begins. 0: it is played written out in full
     virtual void DrawPages(std::span<const QRTSheetRun> pages); ///< wholly, one after the other
 
@@ -184,6 +187,8 @@ protected:
     QRT3DViewport* Get3DViewport() const override;
     void GetViewDirection(float plane[4]) const; ///< in the frame of the current matrix
     int GetPlayedStream() const { return _playedType; }
+    void SetPlayedStream(int type) { _playedType = type; } ///< colours depend on it
+    int GetInheritedKinds() const;                         ///< that reps force on what is drawn
     void DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint);
     void DrawZ(QRT3DViewpoint& viewpoint);
     void DrawSeeThru(QRT3DViewpoint& viewpoint);

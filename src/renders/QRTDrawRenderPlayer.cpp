@@ -76,6 +76,8 @@ private:
     int FindEnd(int begin, std::uint32_t opcode) const; ///< of what the entry opens
     bool HasPrimitives(int first, int end) const;
     void PlayLeaves(std::span<const QRTLeafRun> leaves);
+    void PlayBag(const QRTWholeBag& bag);
+    bool IsInterrupted() const { return _isInterruptible && _support.GetInterruptDraw(); }
     void PlayClippingPlanes(int begin, int end);
     void PlaySections(int begin, int end);
     void PlaySubSections(int begin, int end);
@@ -181,7 +183,7 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
             continue;
         }
         const auto isOfCluster = [=] { return QRTClusterBlock <= opcode && opcode <= QRTEndClusterSphere; };
-        if (_isInterruptible && _support.GetInterruptDraw() && !isOfCluster())
+        if (IsInterrupted() && !isOfCluster())
             continue;
         if (_isInDialog && _render._filtersDialog)
             return;
@@ -313,10 +315,7 @@ void QRTDrawRender::Player::PlayRange(int first, int end)
                 render.DrawPages(_entries.GetPages(i));
             break;
         case QRTBagAsAWhole:
-            if (!_isSkipped)
-                Player(render, _type, QRTDisplayList::GetRecorded(*AsPointer<const QRTWholeBag>(word), _type),
-                       _hasDialog)
-                    .Play();
+            PlayBag(_entries.GetBag(i));
             break;
         case QRTClippingPlanes: {
             const int blockEnd = FindEnd(i, QRTEndClippingPlanes);
@@ -397,28 +396,28 @@ int QRTDrawRender::Player::PlayFaces(int i, int end)
     return next - 1;
 }
 
-/// The stream goes on with the look of the last leaf.
+/// What follows writes its look.
 void QRTDrawRender::Player::PlayLeaves(std::span<const QRTLeafRun> leaves)
 {
-    if (_isSkipped)
-        return;
     QRTDrawRender& render = GetRender();
-    const QRTLeafRun& end = leaves.back();
-    bool areTogether = false;
-    SetMaterial(0);
-    while (!leaves.empty() && !(_isInterruptible && _support.GetInterruptDraw())) {
-        const std::size_t drawn = render.DrawLeaves(leaves);
-        leaves = leaves.subspan(drawn);
-        areTogether = leaves.empty();
-        if (areTogether)
-            break;
-        const QRTDisplayList::WrittenLeaves written(leaves[0], _type);
+    while (!_isSkipped && !leaves.empty() && !IsInterrupted()) {
+        leaves = leaves.subspan(render.DrawLeaves(leaves));
+        if (leaves.empty())
+            return;
+        const QRTDisplayList::WrittenLeaves written(leaves[0], _type, render.GetInheritedKinds());
         Player(render, _type, written.Get(), _hasDialog).Play();
         leaves = leaves.subspan(1);
     }
-    if (const auto last = areTogether ? end.block->FindLast(_type, end.chosen) : std::nullopt)
-        render.QRTRender::SetCurrentAttribute(static_cast<int>(last->look.GetLookWord()),
-                                              static_cast<int>(last->look.GetColorWord()));
+}
+
+/// Who knows the bag from the last time draws it without a look at what it holds.
+void QRTDrawRender::Player::PlayBag(const QRTWholeBag& bag)
+{
+    QRTDrawRender& render = GetRender();
+    if (_isSkipped || IsInterrupted() || render.DrawBagAgain(bag))
+        return;
+    Player(render, _type, QRTDisplayList::GetRecorded(bag, _type), _hasDialog).Play();
+    render.EndBag(bag, !IsInterrupted());
 }
 
 // --- State -------------------------------------------------------------------------------------------------------------
@@ -597,7 +596,7 @@ void QRTDrawRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         DrawsLeaves(type) && DrawsPages(type)
             ? displayList.GetRecorded(type)
             : QRTDisplayList::Recorded{displayList.GetList(type, 0), displayList.GetTypes(type, 0),
-                                       displayList.GetNbElem(type), nullptr};
+                                       displayList.GetNbElem(type), nullptr, nullptr};
     constexpr int WithDialog = 2;
     Player(*this, type, entries, geometry == WithDialog).Play();
 }

@@ -309,7 +309,7 @@ void QRT3DCustomRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
 /// Only primitives whose draw operation does nothing but hand them to the render.
 bool QRT3DCustomRep::GetLeafContent(QRTLeafContent& content) const
 {
-    if (GetMetaObject() != MetaObject() || GetNamingContext() != 0)
+    if (GetMetaObject() != MetaObject())
         return false;
     for (const Part& part : _parts) {
         const auto is = [&](const QRTMetaClass* kind) { return part.primitive->GetMetaObject() == kind; };

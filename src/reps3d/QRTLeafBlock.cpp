@@ -24,13 +24,14 @@ QRTLeafBlock::QRTLeafBlock(const QRTLeafBlock& other)
       number(other.number),
       version(other.version),
       areAllPlaced(other.areAllPlaced),
-      lendsLooks(other.lendsLooks),
       areAlike(other.areAlike),
       streams(other.streams),
       thicknesses(other.thicknesses),
       bounds(other.bounds),
       others(other.others),
       kinds(other.kinds),
+      looks(other.looks),
+      materials(other.materials),
       spheres(other.spheres),
       matrices(other.matrices),
       otherSpheres(other.otherSpheres)
@@ -58,14 +59,28 @@ std::uint64_t QRTLeafBlock::GetStreams(const QRTChosenLeaves& chosen) const
     return found;
 }
 
-std::optional<QRTLeafBlock::Last> QRTLeafBlock::FindLast(std::uint32_t stream, const QRTChosenLeaves& chosen) const
+bool QRTLeafBlock::Look::HasSameLines(const Look& other) const
 {
-    for (std::uint32_t i = chosen.count; i-- > 0;) {
-        const Content& content = GetContent(chosen[i]);
-        if (!(content.streams >> stream & 1) || IsAbsent(chosen[i]))
-            continue;
-        const Look* const lent = GetLook(chosen[i]);
-        return Last{lent ? lent->inheritance : 0, content.GetPieces(stream).back().look};
-    }
-    return {};
+    const int lent = inheritance & QRTInheritance::Lines;
+    return lent == (other.inheritance & QRTInheritance::Lines) &&
+           (!(lent & QRTInheritance::LineWidth) || attributes.GetThickness() == other.attributes.GetThickness()) &&
+           (!(lent & QRTInheritance::LineType) || attributes.GetLineType() == other.attributes.GetLineType());
+}
+
+void QRTLeafBlock::SetLook(std::uint32_t leaf, const Look& look)
+{
+    if (looks.empty() && !look.inheritance)
+        return;
+    looks.resize(count);
+    looks[leaf] = look;
+    if (look.inheritance)
+        thicknesses |= std::uint64_t{1} << look.attributes.GetThickness();
+}
+
+void QRTLeafBlock::SetMaterial(std::uint32_t leaf, QRTGraphicMaterial* material)
+{
+    if (materials.empty() && !material)
+        return;
+    materials.resize(count);
+    materials[leaf] = material;
 }

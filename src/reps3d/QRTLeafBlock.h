@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QRTLayerTable.h"
 #include "foundation/QRTLeafContent.h"
 #include "foundation/QRTRep.h"
 #include "geometry/QRT4x4Matrix.h"
@@ -9,11 +10,11 @@
 #include <algorithm>
 #include <atomic>
 #include <memory>
-#include <optional>
 #include <span>
 #include <vector>
 
 class QRT3DBagRep;
+class QRTGraphicMaterial;
 class QRTLeafPacker;
 
 /// Of leaves that are culled together: a sphere round all, and the radii of the smallest and the largest.
@@ -31,8 +32,8 @@ struct QRTLeafBounds
 /// that read it hold it, and what they hold never changes.
 ///
 /// A leaf is simple when its look follows from itself alone: a rep that tells its content, by itself or in a plain bag that
-/// places a few of them and may lend them colours and line looks. While it is hidden, or highlighted and so visited by itself, it is
-/// absent: it keeps its place here, and its neighbours theirs.
+/// places a few of them and may lend them a material, colours and line looks. While it is hidden, or lowlighted and so
+/// visited by itself, it is absent: it keeps its place here, and its neighbours theirs.
 struct QRTLeafBlock
 {
     /// What many leaves may have in common: the primitives of the rep that they place, stream by stream.
@@ -51,29 +52,23 @@ struct QRTLeafBlock
     /// What a bag lends to the reps that it places.
     struct Look
     {
-        int inheritance;
+        int inheritance = 0; ///< 0: nothing
         QRTGraphicAttributeSet attributes;
 
         bool operator==(const Look&) const = default;
+        bool HasSameLines(const Look& other) const; ///< what is lent to lines beside a colour
     };
-    static constexpr std::uint32_t NoLook = 0xFFFFFFFF;
 
-    /// What stays while leaves only move, come and go.
+    /// What stays while leaves only move, come, go and change their colour.
     struct Kinds
     {
-        std::vector<std::uint32_t> contents, looks; ///< of each leaf: numbers of the lists below
-        std::vector<std::uint32_t> places;          ///< among the children, ascending; those of one bag share theirs
+        std::vector<std::uint32_t> contents; ///< of each leaf: numbers of the list below
+        std::vector<std::uint32_t> places;   ///< among the children, ascending; those of one bag share theirs
         std::vector<Content> sharedContents;
-        std::vector<Look> sharedLooks;
+        QRTLayerSet layers;            ///< of all that was looked at
         std::uint64_t streams = 0;     ///< that the contents go into, a bit each
         std::uint64_t thicknesses = 0; ///< of lines, a bit each
         std::uint32_t mostPieces = 0;  ///< of one leaf
-    };
-    /// What a stream ends with, and goes on with.
-    struct Last
-    {
-        int lent; // kinds of inheritance round it
-        QRTGraphicAttributeSet look;
     };
     /// A child that stands between the leaves. A plain bag does nothing but place what it holds.
     struct Other
@@ -100,9 +95,14 @@ struct QRTLeafBlock
     const Content& GetContent(std::uint32_t leaf) const { return kinds->sharedContents[kinds->contents[leaf]]; }
     const Look* GetLook(std::uint32_t leaf) const ///< null: nothing is lent
     {
-        const std::uint32_t look = kinds->looks[leaf];
-        return look == NoLook ? nullptr : &kinds->sharedLooks[look];
+        return looks.empty() || !looks[leaf].inheritance ? nullptr : &looks[leaf];
     }
+    QRTGraphicMaterial* GetMaterial(std::uint32_t leaf) const ///< of its surfaces; null: none, or none is shown
+    {
+        return materials.empty() ? nullptr : materials[leaf];
+    }
+    void SetLook(std::uint32_t leaf, const Look& look);
+    void SetMaterial(std::uint32_t leaf, QRTGraphicMaterial* material);
 
     std::uint32_t CountBefore(std::uint32_t place) const ///< leaves
     {
@@ -110,29 +110,30 @@ struct QRTLeafBlock
     }
     /// That these leaves draw into, a bit each. None of those with numbers is absent.
     std::uint64_t GetStreams(const QRTChosenLeaves& chosen) const;
-    std::optional<Last> FindLast(std::uint32_t stream, const QRTChosenLeaves& chosen) const;
 
 private:
     mutable std::atomic<int> _references = 1;
 
 public:
     // What frames in which all is seen read stands first, so that it lies together.
-    std::uint32_t count = 0;   ///< of leaves
-    std::uint64_t number = 0;  ///< that no other kinds ever have
-    std::uint32_t version = 0; ///< of the places: the next one has the next number
-    bool areAllPlaced = true;  ///< no matrix is the identity
-    bool lendsLooks = false;
+    std::uint32_t count = 0;       ///< of leaves
+    std::uint64_t number = 0;      ///< that no other kinds ever have
+    std::uint32_t version = 0;     ///< of places and colours: the next one has the next number
+    bool areAllPlaced = true;      ///< no matrix is the identity
     bool areAlike = false;         ///< each leaf draws into all of the streams
     std::uint64_t streams = 0;     ///< that the leaves draw into, a bit each
-    std::uint64_t thicknesses = 0; ///< of the kinds
+    std::uint64_t thicknesses = 0; ///< of lines that may be there, a bit each
     QRTLeafBounds bounds;
     std::vector<Other> others; ///< ascending
 
     std::shared_ptr<const Kinds> kinds;
-    std::vector<std::uint32_t> changed; ///< leaves that moved, came or went since the version before
-    QRTSphereArray spheres;             ///< of each leaf, in the frame of the bag's children
-    std::vector<QRT4x4Matrix> matrices; ///< of each leaf
-    QRTSphereArray otherSpheres;        ///< of the plain bags; all that need a visit are everywhere
+    std::vector<std::uint32_t> moved;           ///< leaves that moved, came or went since the version before
+    std::vector<std::uint32_t> recoloured;      ///< … that have another colour or material
+    std::vector<Look> looks;                    ///< of each leaf; empty: nothing is lent to any
+    std::vector<QRTGraphicMaterial*> materials; ///< the same
+    QRTSphereArray spheres;                     ///< of each leaf, in the frame of the bag's children
+    std::vector<QRT4x4Matrix> matrices;         ///< of each leaf
+    QRTSphereArray otherSpheres;                ///< of the plain bags; all that need a visit are everywhere
 
 private:
     friend class QRTLeafPacker;

@@ -1,14 +1,17 @@
 #include "reps3d/QRTLeafPacker.h"
 
 #include "looks/QRTDisplayListEntry.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTWholeBag.h"
 
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <optional>
 #include <span>
 #include <unordered_map>
 #include <utility>
@@ -21,14 +24,12 @@ using Content = QRTLeafBlock::Content;
 using Look = QRTLeafBlock::Look;
 
 constexpr unsigned SimpleInheritance = QRTInheritance::Lines | QRTInheritance::Colors;
-constexpr int NoLayer = -1;
 using enum QRTGraphicAttributeSet::Type;
 
 bool IsSimple(const QRTRep& rep, unsigned inheritance)
 {
-    return !(rep.GetInheritanceMode() & ~inheritance) && !rep.GetGraphicMaterial() && !rep.IsFiltered() &&
-           !rep.IsASprite() && rep.IsIn3DBackground() && rep.GetLayerNumber() == NoLayer &&
-           !rep.ViewMode(FormOfView, nullptr) && rep.GetNamingContext() == 0;
+    return !(rep.GetInheritanceMode() & ~inheritance) && !rep.IsFiltered() && !rep.IsASprite() &&
+           rep.IsIn3DBackground() && !rep.ViewMode(FormOfView, nullptr);
 }
 
 bool IsSimple(const QRT3DBoundingSphere& sphere)
@@ -36,28 +37,58 @@ bool IsSimple(const QRT3DBoundingSphere& sphere)
     return sphere.HasFinitePart() && !sphere.HasInfinitePart() && sphere.GetRadiusMM() == 0;
 }
 
-/// For a while, so that its place in the block is kept.
-bool IsMarked(const QRTRep& rep)
+void NoteLayer(QRTLayerSet& layers, const QRTRep& rep)
 {
-    const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
-    return look.IsHighlighted() || look.IsLowlighted();
+    const auto layer = static_cast<std::size_t>(rep.GetLayerNumber()); // -1: none
+    if (layer < layers.size())
+        layers.set(layer);
 }
+
+/// The material that holds below a rep. See QRTRepRender::EnterMaterialMode.
+struct MaterialHere
+{
+    explicit MaterialHere(const QRTLeafForm& form)
+        : material(form.material), inheritance(form.materialInheritance), isShown(form.showsMaterials)
+    {}
+    bool IsReplacedBy(const QRTRep& rep) const
+    {
+        constexpr int UnlessInherited = 1, Always = 2;
+        const int mode = rep.GetMaterialInheritance();
+        return isShown && rep.GetGraphicMaterial() && (mode == Always || (mode == UnlessInherited && !inheritance));
+    }
+    void Enter(const QRTRep& rep)
+    {
+        if (!IsReplacedBy(rep))
+            return;
+        material = rep.GetGraphicMaterial();
+        inheritance = rep.GetMaterialInheritance();
+    }
+
+    QRTGraphicMaterial* material;
+    int inheritance;
+    bool isShown;
+};
 
 /// The reps that a child draws where it stands. A block is examined often, so they need no memory of their own.
 class FewLeaves
 {
 public:
     static constexpr std::size_t Most = 8;
+    struct Leaf
+    {
+        QRT3DRep* rep;
+        QRTGraphicMaterial* material;
+    };
 
-    void Add(QRT3DRep& leaf) { _leaves[_count++] = &leaf; }
+    void Add(QRT3DRep& leaf, QRTGraphicMaterial* material) { _leaves[_count++] = {&leaf, material}; }
     void Clear() { _count = 0; }
     std::size_t GetSize() const { return _count; }
-    QRT3DRep* operator[](std::size_t i) const { return _leaves[i]; }
-    QRT3DRep* const* begin() const { return _leaves; }
-    QRT3DRep* const* end() const { return _leaves + _count; }
+    const Leaf& operator[](std::size_t i) const { return _leaves[i]; }
+    const Leaf* begin() const { return _leaves; }
+    const Leaf* end() const { return _leaves + _count; }
 
 private:
-    QRT3DRep* _leaves[Most];
+    Leaf _leaves[Most];
     std::size_t _count = 0;
 };
 
@@ -65,6 +96,7 @@ private:
 struct Child
 {
     enum State { Shown, Hidden, Marked } state = Shown;
+    QRTRep* rep;
     QRT3DBagRep* bag = nullptr; // null: a rep without children
     bool isPlain = false;       // a bag that does nothing but place what it holds
     FewLeaves leaves;           // none: it can't be packed
@@ -75,12 +107,13 @@ struct Child
         static const QRT4x4Matrix identity;
         return bag && bag->GetMatrix() ? *bag->GetMatrix() : identity;
     }
-    Look GetLook() const // inheritance 0: none
+    Look GetLook() const
     {
-        Look look{bag ? static_cast<int>(bag->GetInheritanceMode()) : 0, {}};
+        Look look{static_cast<int>(rep->GetInheritanceMode()), {}};
+        if (rep->GetGraphicAttributeSet().IsHighlighted())
+            look.inheritance |= QRTInheritance::Highlight;
         if (look.inheritance) {
-            look.attributes = bag->GetGraphicAttributeSet();
-            look.attributes.SetHighlightMode(0);
+            look.attributes = rep->GetGraphicAttributeSet();
             look.attributes.SetLowlightMode(0);
             look.attributes.SetShowMode(0);
         }
@@ -88,27 +121,62 @@ struct Child
     }
 };
 
-/// Where a primitive goes in plain shading.
-std::uint8_t GetStream(const QRTGraphicAttributeSet& look)
+/// Where a surface goes. See QRTCullingRender::ChooseSurfaceStream.
+std::uint8_t GetSurfaceStream(const QRTGraphicAttributeSet& look, const QRTLeafForm& form,
+                              const QRTGraphicMaterial* material)
 {
-    const unsigned type = look.GetType();
+    constexpr std::uint8_t glass = QRTTransparent;
+    const std::uint8_t opaque = look.GetType() == SolidType ? QRTSolids : QRTSurfaces;
+    const bool isForced = form.opacity == QRTLeafForm::SeeThrough && !form.showsGlassOpaque;
+    const bool isSeenThrough = look.IsTransparent() && form.opacity != QRTLeafForm::Opaque;
+    if (material && material->GetMaterialPropertiesActivation()) {
+        const bool isGlass =
+            material->GetMaterialPropertiesActivation() == 1 && material->GetCoefficient(QRTTransparency) > 0;
+        return isGlass ? glass : opaque;
+    }
+    const bool isGlass = isSeenThrough && (form.showsMaterials || !form.showsGlassOpaque);
+    return isGlass || isForced ? glass : opaque;
+}
+
+void ChooseStream(QRTLeafPiece& piece, const QRTLeafForm& form, const QRTGraphicMaterial* material)
+{
+    const unsigned type = piece.look.GetType();
+    piece.isWire = form.showsEdgesAlone && type >= SurfaceType;
     if (type < LineType)
-        return QRTDefault;
-    if (look.IsTransparent())
-        return QRTTransparent;
-    return type == SolidType ? QRTSolids : type == SurfaceType ? QRTSurfaces : QRTInDepth;
+        piece.stream = QRTDefault;
+    else if (type >= SurfaceType)
+        piece.stream = piece.isWire ? std::uint8_t{QRTInDepth} : GetSurfaceStream(piece.look, form, material);
+    else
+        piece.stream = piece.look.IsTransparent() ? QRTTransparent : QRTInDepth;
 }
 
 /// None: only a visit tells what the rep draws.
-std::optional<Content> MakeContent(const QRTRep& rep)
+std::optional<Content> MakeContent(const QRTRep& rep, const QRTLeafForm& form, const QRTGraphicMaterial* material)
 {
     QRTLeafContent leaf;
-    if (!IsSimple(rep, 0) || !rep.GetLeafContent(leaf) || !leaf.levelEnds.empty() ||
-        std::ranges::any_of(leaf.pieces, &QRTLeafPiece::isEdge))
+    const bool isBody = rep.GetMetaObject() != QRT3DCustomRep::MetaObject();
+    if (!IsSimple(rep, 0) || (isBody && !form.isPlainShading) || !rep.GetLeafContent(leaf) || !leaf.levelEnds.empty())
         return {};
+    if (material && (material->GetTextureImage() || material->IsShader()))
+        return {};
+    constexpr int OfDrawings = 2;
+    constexpr unsigned Mark = 239; // such elements keep their colour whatever is forced on them
+    const bool hidesPoints = form.hidesPoints && rep.GetNamingContext() == OfDrawings;
+    std::erase_if(leaf.pieces, [&](const QRTLeafPiece& piece) {
+        return (hidesPoints && piece.opcode == QRTDrawMarker3D) || (piece.isEdge && !form.showsEdges) ||
+               (form.hidesGlass && piece.look.GetType() >= SurfaceType && piece.look.IsTransparent());
+    });
+    if (std::ranges::any_of(leaf.pieces, [](const QRTLeafPiece& piece) { return piece.look.GetColor() == Mark; }))
+        return {};
+    if (form.showsOutlines) { // lines come with them, and once more with all else
+        std::vector<QRTLeafPiece> lines;
+        std::ranges::copy_if(leaf.pieces, std::back_inserter(lines),
+                             [](const QRTLeafPiece& piece) { return piece.opcode != QRTDrawFace3D; });
+        leaf.pieces.insert(leaf.pieces.begin(), lines.begin(), lines.end());
+    }
     Content content;
     for (QRTLeafPiece& piece : leaf.pieces) {
-        piece.stream = GetStream(piece.look);
+        ChooseStream(piece, form, material);
         piece.look = QRTGetRecordedLook(piece.look);
         content.streams |= std::uint64_t{1} << piece.stream;
     }
@@ -171,23 +239,30 @@ bool IsWithinAll(const QRTLeafBlock& block, std::uint32_t leaf)
                           all.center.DistanceTo(block.spheres.GetCenter(leaf)) + radius <= all.outerRadius);
 }
 
-bool IsPackable(const Child& child)
+bool IsPackable(const Child& child, const QRTLeafForm& form)
 {
-    return child.leaves.GetSize() > 0 &&
-           std::ranges::all_of(child.leaves, [](auto* leaf) { return MakeContent(*leaf).has_value(); });
+    return child.leaves.GetSize() > 0 && std::ranges::all_of(child.leaves, [&](const FewLeaves::Leaf& leaf) {
+               return MakeContent(*leaf.rep, form, leaf.material).has_value();
+           });
 }
 
-/// From this leaf on, the block shows the child as it is.
-bool IsSameLook(const QRTLeafBlock& block, std::uint32_t first, const Child& child)
+/// Takes over the looks of a child whose leaves begin here. False: one draws something else now, or other lines.
+bool UpdateLook(QRTLeafBlock& block, std::uint32_t first, const Child& child, const QRTLeafForm& form)
 {
-    const Look look = child.GetLook();
-    const Look* const known = block.GetLook(first);
-    if (known ? !(*known == look) : look.inheritance != 0)
+    const Look look = child.GetLook(), *const known = block.GetLook(first);
+    if (!look.HasSameLines(known ? *known : Look()))
         return false;
-    for (const QRT3DRep* leaf : child.leaves) {
-        const std::optional<Content> content = MakeContent(*leaf);
-        if (!content || content->pieces != block.GetContent(first++).pieces)
+    for (std::uint32_t leaf = first; const auto& [rep, material] : child.leaves) {
+        const std::optional<Content> content = MakeContent(*rep, form, material);
+        if (!content || content->pieces != block.GetContent(leaf++).pieces)
             return false;
+    }
+    const bool isSameLook = known ? *known == look : !look.inheritance;
+    for (std::uint32_t leaf = first; const auto& [rep, material] : child.leaves) {
+        if (!isSameLook || material != block.GetMaterial(leaf))
+            block.recoloured.push_back(leaf);
+        block.SetLook(leaf, look);
+        block.SetMaterial(leaf++, material);
     }
     return true;
 }
@@ -199,20 +274,31 @@ std::atomic<std::uint64_t> lastNumber = 0;
 class QRTLeafPacker::Builder
 {
 public:
-    static Child Examine(QRTRep& rep)
+    explicit Builder(const QRTLeafForm& form) : _form(form) {}
+
+    static Child Examine(QRTRep& rep, const QRTLeafForm& form, QRTLayerSet& layers)
     {
         Child child;
-        child.state = rep.IsHidden() ? Child::Hidden : IsMarked(rep) ? Child::Marked : Child::Shown;
+        child.rep = &rep;
+        child.state = rep.IsHidden()                                ? Child::Hidden
+                      : rep.GetGraphicAttributeSet().IsLowlighted() ? Child::Marked
+                                                                    : Child::Shown;
+        NoteLayer(layers, rep);
+        MaterialHere material(form);
         if (rep.GetMetaObject() == QRT3DBagRep::MetaObject()) {
             child.bag = static_cast<QRT3DBagRep*>(&rep);
-            child.isPlain = child.state == Child::Shown && IsSimple(rep, 0);
-            if (!AddLeavesOf(*child.bag, child) || !IsSimple(rep, SimpleInheritance))
+            child.isPlain = child.state == Child::Shown && !rep.GetGraphicAttributeSet().IsHighlighted() &&
+                            IsSimple(rep, 0) && !material.IsReplacedBy(rep);
+            material.Enter(rep);
+            if (!AddLeavesOf(*child.bag, child, material, layers) || !IsSimple(rep, SimpleInheritance))
                 child.leaves.Clear();
         } else if (!rep.GetChildren()) {
-            child.leaves.Add(static_cast<QRT3DRep&>(rep));
+            material.Enter(rep);
+            child.leaves.Add(static_cast<QRT3DRep&>(rep), material.material);
         }
-        const auto isPlaceable = [](const QRT3DRep* leaf) {
-            return leaf->IsHidden() || leaf->GetBoundingElement().IsEmpty() || IsSimple(leaf->GetBoundingElement());
+        const auto isPlaceable = [](const FewLeaves::Leaf& leaf) {
+            const QRT3DRep& rep = *leaf.rep;
+            return rep.IsHidden() || rep.GetBoundingElement().IsEmpty() || IsSimple(rep.GetBoundingElement());
         };
         if (child.state == Child::Shown && !std::ranges::all_of(child.leaves, isPlaceable))
             child.leaves.Clear();
@@ -239,7 +325,7 @@ public:
         auto* const block = new QRTLeafBlock;
         std::uint32_t place = 0;
         for (QRTRep* rep : children) {
-            const Child child = Examine(*rep);
+            const Child child = Examine(*rep, _form, _kinds->layers);
             const bool isPacked = AddLeaves(*block, place, child);
             if (isPacked ? child.state == Child::Marked : !child.DrawsNothing())
                 block->others.push_back(GetOther(place, child));
@@ -247,8 +333,7 @@ public:
         }
         block->number = ++lastNumber;
         block->kinds = std::move(_kinds);
-        block->lendsLooks = !block->kinds->sharedLooks.empty();
-        block->thicknesses = block->kinds->thicknesses;
+        block->thicknesses |= block->kinds->thicknesses;
         block->areAlike = std::ranges::all_of(block->kinds->sharedContents,
                                               [&](const Content& c) { return c.streams == block->kinds->streams; });
         block->matrices.shrink_to_fit();
@@ -285,24 +370,30 @@ private:
     static constexpr std::uint32_t NoContent = 0xFFFFFFFF;
 
     /// False: they are many, or deep below, or some of them are placed once more.
-    static bool AddLeavesOf(const QRT3DBagRep& bag, Child& child, int depth = 0)
+    static bool AddLeavesOf(const QRT3DBagRep& bag, Child& child, const MaterialHere& material, QRTLayerSet& layers,
+                            int depth = 0)
     {
         constexpr int Deepest = 8;
         if (depth == Deepest)
             return false;
         bag.MarkLooksRead();
         for (QRTRep* rep : *bag.GetChildren()) {
-            if (child.state == Child::Shown && IsMarked(*rep))
+            const QRTGraphicAttributeSet& look = rep->GetGraphicAttributeSet();
+            if (child.state == Child::Shown && (look.IsHighlighted() || look.IsLowlighted()))
                 child.state = Child::Marked;
+            NoteLayer(layers, *rep);
+            MaterialHere inner = material;
+            inner.Enter(*rep);
             if (rep->GetMetaObject() == QRT3DBagRep::MetaObject()) {
-                const auto& inner = static_cast<const QRT3DBagRep&>(*rep);
-                const bool isPlaced = inner.GetMatrix() && !inner.GetMatrix()->IsIdentity();
-                if (isPlaced || inner.IsHidden() || !IsSimple(inner, 0) || !AddLeavesOf(inner, child, depth + 1))
+                const auto& innerBag = static_cast<const QRT3DBagRep&>(*rep);
+                const bool isPlaced = innerBag.GetMatrix() && !innerBag.GetMatrix()->IsIdentity();
+                if (isPlaced || innerBag.IsHidden() || !IsSimple(innerBag, 0) ||
+                    !AddLeavesOf(innerBag, child, inner, layers, depth + 1))
                     return false;
             } else if (rep->GetChildren() || child.leaves.GetSize() == FewLeaves::Most) {
                 return false;
             } else {
-                child.leaves.Add(static_cast<QRT3DRep&>(*rep));
+                child.leaves.Add(static_cast<QRT3DRep&>(*rep), inner.material);
             }
         }
         return true;
@@ -311,41 +402,44 @@ private:
     /// False: some of them need a visit.
     bool AddLeaves(QRTLeafBlock& block, std::uint32_t place, const Child& child)
     {
-        std::vector<std::uint32_t> contents;
-        for (const QRT3DRep* leaf : child.leaves)
-            contents.push_back(GetContent(*leaf));
-        if (contents.empty() || std::ranges::count(contents, NoContent))
+        std::uint32_t contents[FewLeaves::Most];
+        for (std::size_t i = 0; i < child.leaves.GetSize(); ++i)
+            if ((contents[i] = GetContent(*child.leaves[i].rep, child.leaves[i].material)) == NoContent)
+                return false;
+        if (child.leaves.GetSize() == 0)
             return false;
-        const std::uint32_t look = AddLook(child.GetLook());
-        for (std::size_t i = 0; i < contents.size(); ++i) {
+        const Look look = child.GetLook();
+        for (std::size_t i = 0; i < child.leaves.GetSize(); ++i) {
             _kinds->contents.push_back(contents[i]);
-            _kinds->looks.push_back(look);
             _kinds->places.push_back(place);
             const std::uint32_t leaf = block.count++;
             block.matrices.emplace_back();
             block.spheres.Resize(block.count);
-            Place(block, leaf, child, *child.leaves[i]);
+            if (!block.looks.empty())
+                block.looks.emplace_back();
+            if (!block.materials.empty())
+                block.materials.push_back(nullptr);
+            block.SetLook(leaf, look);
+            block.SetMaterial(leaf, child.leaves[i].material);
+            Place(block, leaf, child, *child.leaves[i].rep);
         }
         return true;
     }
 
-    std::uint32_t AddLook(const Look& look)
+    /// What a rep draws depends on the kind of its material, not on the material.
+    std::uint32_t GetContent(const QRTRep& rep, const QRTGraphicMaterial* material)
     {
-        if (!look.inheritance)
-            return QRTLeafBlock::NoLook;
-        _kinds->thicknesses |= std::uint64_t{1} << look.attributes.GetThickness();
-        std::vector<Look>& looks = _kinds->sharedLooks;
-        if (looks.empty() || looks.back() != look)
-            looks.push_back(look);
-        return static_cast<std::uint32_t>(looks.size() - 1);
-    }
-
-    std::uint32_t GetContent(const QRTRep& rep)
-    {
-        const auto [known, isNew] = _contents.emplace(&rep, NoContent);
+        std::uintptr_t key = reinterpret_cast<std::uintptr_t>(&rep);
+        if (material && (material->GetTextureImage() || material->IsShader()))
+            return NoContent;
+        if (material && material->GetMaterialPropertiesActivation())
+            key += material->GetMaterialPropertiesActivation() == 1 && material->GetCoefficient(QRTTransparency) > 0
+                       ? 1
+                       : 2;
+        const auto [known, isNew] = _contents.emplace(key, NoContent);
         if (!isNew)
             return known->second;
-        std::optional<Content> content = MakeContent(rep);
+        std::optional<Content> content = MakeContent(rep, _form, material);
         if (!content)
             return NoContent;
         _kinds->streams |= content->streams;
@@ -357,8 +451,9 @@ private:
         return known->second;
     }
 
-    const std::shared_ptr<QRTLeafBlock::Kinds> _kinds = std::make_shared<QRTLeafBlock::Kinds>();
-    std::unordered_map<const QRTRep*, std::uint32_t> _contents;
+    const QRTLeafForm& _form;
+    std::shared_ptr<QRTLeafBlock::Kinds> _kinds = std::make_shared<QRTLeafBlock::Kinds>();
+    std::unordered_map<std::uintptr_t, std::uint32_t> _contents;
 };
 
 /// Neighbours in a wide bag that are packed together. Who changed is known by its address alone until the pages are asked for:
@@ -371,7 +466,7 @@ struct QRTLeafPacker::Pages
     std::vector<std::unique_ptr<QRTLeafPacker>> packers;
     std::vector<const QRTRep*> newChildren; // since then
 
-    void Follow(std::span<QRTRep* const> now);
+    void Follow(std::span<QRTRep* const> now, const QRTLeafForm& form);
     QRTLeafPacker* Find(const QRT3DBagRep& bag, const QRTRep* child) const; // null: it has left
 };
 
@@ -386,7 +481,7 @@ QRTLeafPacker* QRTLeafPacker::Pages::Find(const QRT3DBagRep& bag, const QRTRep* 
 }
 
 /// What is the same at the beginning and at the end keeps its pages.
-void QRTLeafPacker::Pages::Follow(std::span<QRTRep* const> now)
+void QRTLeafPacker::Pages::Follow(std::span<QRTRep* const> now, const QRTLeafForm& form)
 {
     const std::span<QRTRep* const> known = children;
     const auto isSame = [&](const QRTLeafPacker& page, std::size_t before, std::size_t first) {
@@ -410,7 +505,7 @@ void QRTLeafPacker::Pages::Follow(std::span<QRTRep* const> now)
 
     std::vector<std::unique_ptr<QRTLeafPacker>> cut;
     for (std::size_t i = first; i < last; i += Size)
-        cut.emplace_back(new QRTLeafPacker(Range{0, static_cast<std::uint32_t>(std::min(Size, last - i))}));
+        cut.emplace_back(new QRTLeafPacker(form, Range{0, static_cast<std::uint32_t>(std::min(Size, last - i))}));
     packers.erase(packers.begin() + static_cast<std::ptrdiff_t>(begin),
                   packers.begin() + static_cast<std::ptrdiff_t>(end));
     packers.insert(packers.begin() + static_cast<std::ptrdiff_t>(begin), std::move_iterator(cut.begin()),
@@ -427,16 +522,45 @@ void QRTLeafPacker::Pages::Follow(std::span<QRTRep* const> now)
 
 QRTLeafPacker::QRTLeafPacker() = default;
 
-QRTLeafPacker::QRTLeafPacker(Range range) : _range(range) {}
+QRTLeafPacker::QRTLeafPacker(const QRTLeafForm& form, Range range) : _form(form), _range(range) {}
 
 QRTLeafPacker::~QRTLeafPacker()
 {
-    Forget();
+    Drop();
+}
+
+/// Windows may show the same bag in several forms by turns: the latest few are kept, in packers behind the first.
+QRTLeafPacker& QRTLeafPacker::FindOther(const QRTLeafForm& form)
+{
+    constexpr int Most = 4;
+    if (!_block && !_pages) { // nobody has asked yet
+        _form = form;
+        return *this;
+    }
+    std::unique_ptr<QRTLeafPacker>* place = &_next;
+    for (int count = 2; *place && (*place)->_form != form && count < Most; ++count)
+        place = &(*place)->_next;
+    if (!*place || (*place)->_form != form) {
+        std::unique_ptr<QRTLeafPacker> behind = *place ? std::move((*place)->_next) : nullptr;
+        place->reset(new QRTLeafPacker(form, _range));
+        (*place)->_next = std::move(behind);
+    }
+    std::unique_ptr<QRTLeafPacker> latest = std::move(*place);
+    *place = std::move(latest->_next);
+    latest->_next = std::move(_next);
+    _next = std::move(latest);
+    return *_next;
 }
 
 void QRTLeafPacker::Forget()
 {
     ++_editCount;
+    for (QRTLeafPacker* packer = this; packer; packer = packer->_next.get())
+        packer->Drop();
+}
+
+void QRTLeafPacker::Drop()
+{
     if (_block)
         std::exchange(_block, nullptr)->Release();
     if (!_pages)
@@ -456,11 +580,11 @@ void QRTLeafPacker::CutIntoPages(const QRT3DBagRep& bag)
     }
     if (!_pages)
         _pages = std::make_unique<Pages>();
-    _pages->Follow(children);
+    _pages->Follow(children, _form);
     for (const QRTRep* child : std::exchange(_pages->newChildren, {}))
         if (QRTLeafPacker* const page = _pages->Find(bag, child))
             page->Forget();
-    _block = Builder().Build({});
+    _block = Builder(_form).Build({});
     for (const std::unique_ptr<QRTLeafPacker>& page : _pages->packers)
         _block->others.push_back({page->_range.first, const_cast<QRT3DBagRep*>(&bag), nullptr, page.get()});
 }
@@ -468,15 +592,18 @@ void QRTLeafPacker::CutIntoPages(const QRT3DBagRep& bag)
 void QRTLeafPacker::HandOutChanges(const QRT3DBagRep& bag)
 {
     for (const Change& change : _changes)
-        if (QRTLeafPacker* const page = _pages->Find(bag, change.child))
+        if (QRTLeafPacker* const page = _pages->Find(bag, change.child)) {
             page->Note(*change.child, change.isLook);
+            _changedOthers.push_back(page->_range.first);
+        }
 }
 
 void QRTLeafPacker::NoteNew(const QRTRep& child)
 {
     ++_editCount;
-    if (_pages)
-        _pages->newChildren.push_back(&child);
+    for (QRTLeafPacker* packer = this; packer; packer = packer->_next.get())
+        if (packer->_pages)
+            packer->_pages->newChildren.push_back(&child);
 }
 
 QRTLeafPacker* QRTLeafPacker::GetPage(const QRT3DBagRep& bag, std::size_t number)
@@ -489,11 +616,18 @@ void QRTLeafPacker::ForgetWhole()
 {
     _whole = {};
     _isWholeKnown = _isResting = false;
+    _changedOthers.clear();
 }
 
 void QRTLeafPacker::Note(QRTRep& child, bool isLook)
 {
     ++_editCount;
+    for (QRTLeafPacker* packer = this; packer; packer = packer->_next.get())
+        packer->NoteHere(child, isLook);
+}
+
+void QRTLeafPacker::NoteHere(QRTRep& child, bool isLook)
+{
     if (!_block && !_pages)
         return;
     if (!_changes.empty() && _changes.back().child == &child)
@@ -504,15 +638,27 @@ void QRTLeafPacker::Note(QRTRep& child, bool isLook)
     const std::size_t count = _pages ? _pages->children.size() : _block->GetCount() + _block->others.size();
     if (_changes.size() > Often * count) { // some were noted again and again, and nobody asks
         _pages.reset();
-        Forget();
+        Drop();
     }
 }
 
+/// It outlives changes below the bag, as long as the same is drawn. Who holds the former version keeps it.
 const QRTWholeBag* QRTLeafPacker::GetWhole(const QRT3DBagRep& bag)
 {
+    const QRTLeafBlock& block = GetBlock(bag);
+    if (_whole && (_isWholeOld || !_changedOthers.empty())) {
+        if (_whole->IsShared())
+            _whole = _whole->Clone();
+        if (!_whole->Update(block, _changedOthers, _form))
+            ForgetWhole();
+        _changedOthers.clear();
+        _isWholeOld = false;
+    }
     if (!_isWholeKnown) {
-        _whole = QRTWholeBag::Make(GetBlock(bag));
+        _whole = QRTWholeBag::Make(block, _form);
         _isWholeKnown = true;
+        _isWholeOld = false;
+        _changedOthers.clear();
     }
     return _whole.Get();
 }
@@ -522,18 +668,25 @@ const QRTLeafBlock& QRTLeafPacker::GetBlock(const QRT3DBagRep& bag)
     if (!_block && _range.count == All)
         CutIntoPages(bag);
     if (!_changes.empty()) {
-        ForgetWhole(); // so that no frame but those in flight holds the block
+        if (!_whole) {
+            ForgetWhole(); // what needed a visit may need none now
+        } else {           // no frame but those in flight shall hold the block
+            if (_whole->IsShared())
+                _whole = _whole->Clone();
+            _whole->LetGo();
+            _isWholeOld = true;
+        }
         if (_pages)
             HandOutChanges(bag);
         else if (!Update(bag))
-            Forget();
+            Drop();
         _changes.clear();
     }
     if (!_block) {
         const list<QRTRep>& children = *bag.GetChildren();
         const std::span<QRTRep* const> all(children.begin(), children.end());
         const std::size_t first = std::min<std::size_t>(_range.first, all.size());
-        _block = Builder().Build(all.subspan(first, std::min<std::size_t>(_range.count, all.size() - first)));
+        _block = Builder(_form).Build(all.subspan(first, std::min<std::size_t>(_range.count, all.size() - first)));
         FindStreams(*_block);
         Measure(*_block);
     }
@@ -547,7 +700,9 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
         std::exchange(_block, new QRTLeafBlock(*_block))->Release();
     QRTLeafBlock& block = *_block;
     ++block.version;
-    block.changed.clear();
+    block.moved.clear();
+    block.recoloured.clear();
+    QRTLayerSet layers;
     bool areOthersMoved = false, areSameHere = true, isWithin = true;
     for (std::size_t k = 0; k < _changes.size(); ++k) {
         const Change change = _changes[k];
@@ -556,16 +711,19 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
         if (!_block)
             return false;
         const auto place = static_cast<std::uint32_t>(bag.GetChildren()->Locate(change.child)) - _range.first;
-        const Child child = Builder::Examine(*change.child);
+        const Child child = Builder::Examine(*change.child, _form, layers);
         const std::uint32_t first = block.CountBefore(place), end = block.CountBefore(place + 1);
-        if (first == end ? IsPackable(child) : child.leaves.GetSize() != end - first)
+        if (first == end ? IsPackable(child, _form) : child.leaves.GetSize() != end - first)
             return false;
-        if (first != end && change.isLook && !IsSameLook(block, first, child))
+        if (first != end && change.isLook && !UpdateLook(block, first, child, _form))
             return false;
         for (std::uint32_t i = first; i < end; ++i) {
             const bool wasAbsent = block.IsAbsent(i);
-            Builder::Place(block, i, child, *child.leaves[i - first]);
-            block.changed.push_back(i);
+            const QRT4x4Matrix former = block.matrices[i];
+            Builder::Place(block, i, child, *child.leaves[i - first].rep);
+            const float *const now = block.matrices[i].GetMatrix(), *const before = former.GetMatrix();
+            if (wasAbsent != block.IsAbsent(i) || !std::equal(now, now + 16, before))
+                block.moved.push_back(i);
             areSameHere &= wasAbsent == block.IsAbsent(i);
             isWithin &= IsWithinAll(block, i);
         }
@@ -574,6 +732,8 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
         const bool wasVisited = other != block.others.end() && other->place == place;
         const bool isVisited = first == end ? !child.DrawsNothing() : child.state == Child::Marked;
         areOthersMoved |= isVisited != wasVisited;
+        if (wasVisited)
+            _changedOthers.push_back(place);
         if (isVisited && !wasVisited) {
             block.others.insert(other, Builder::GetOther(place, child));
         } else if (isVisited) {
@@ -584,8 +744,12 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
             block.others.erase(other);
         }
     }
-    if (areOthersMoved)
+    if ((layers & ~block.kinds->layers).any())
+        return false;
+    if (areOthersMoved) {
         Builder::PlaceOthers(block);
+        ForgetWhole();
+    }
     if (!areSameHere)
         FindStreams(block);
     if (!isWithin)

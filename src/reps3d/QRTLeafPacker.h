@@ -1,5 +1,6 @@
 #pragma once
 
+#include "reps3d/QRTLeafForm.h"
 #include "reps3d/QRTLeafOrder.h"
 #include "reps3d/QRTPickSpheres.h"
 #include "reps3d/QRTWholeBag.h"
@@ -27,6 +28,9 @@ public:
     QRTLeafPacker& operator=(const QRTLeafPacker&) = delete;
     ~QRTLeafPacker();
 
+    /// A bag has a packer for each form in which it was shown lately. This one is told of changes for all of them.
+    QRTLeafPacker& For(const QRTLeafForm& form) { return _form == form ? *this : FindOther(form); }
+
     /// Both hold until something below the bag changes; who keeps them longer holds a reference.
     const QRTLeafBlock& GetBlock(const QRT3DBagRep& bag);
     const QRTWholeBag* GetWhole(const QRT3DBagRep& bag); ///< null: some of it needs a visit of its own
@@ -44,6 +48,7 @@ public:
 
     QRTLeafPacker* GetPage(const QRT3DBagRep& bag, std::size_t number); ///< null: there are no more, or none at all
     std::uint32_t GetFirstChild() const { return _range.first; }        ///< from which the block counts
+    std::uint32_t GetChildCount() const { return _range.count; }        ///< that it may hold
     // For picks
     QRTPickSpheres& GetPickSpheres() { return _pickSpheres; }
     QRTLeafOrders& GetOrders() { return _orders; }
@@ -62,15 +67,21 @@ private:
     struct Pages;
     class Builder;
 
-    explicit QRTLeafPacker(Range range);
+    QRTLeafPacker(const QRTLeafForm& form, Range range);
+    QRTLeafPacker& FindOther(const QRTLeafForm& form);
+    void Drop();
+    void NoteHere(QRTRep& child, bool isLook);
     bool Update(const QRT3DBagRep& bag);
     void CutIntoPages(const QRT3DBagRep& bag);
     void HandOutChanges(const QRT3DBagRep& bag);
     void ForgetWhole();
 
     QRTLeafBlock* _block = nullptr;
-    QRTRef<const QRTWholeBag> _whole;
+    QRTRef<QRTWholeBag> _whole;
     bool _isWholeKnown = false, _isResting = false;
+    bool _isWholeOld = false;                  // the block changed since
+    std::vector<std::uint32_t> _changedOthers; // since then too: their places
+    QRTLeafForm _form;
     std::vector<Change> _changes; // since the block was made
     static constexpr std::uint32_t All = 0xFFFFFFFF;
     Range _range = {0, All};
@@ -78,4 +89,5 @@ private:
     QRTPickSpheres _pickSpheres;
     QRTLeafOrders _orders;
     std::uint32_t _editCount = 0;
+    std::unique_ptr<QRTLeafPacker> _next; // for another form
 };

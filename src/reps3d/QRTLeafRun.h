@@ -30,10 +30,9 @@ struct QRTChosenLeaves
 struct QRTLeafRun
 {
     const QRTLeafBlock* block;
-    std::uint64_t number;    ///< of the block: who knows it, and the version, need not look at the block
-    std::uint32_t version;   //
-    std::uint16_t inherited; ///< kinds that reps above force on them already
-    bool isWhole;            ///< all leaves of the block
+    std::uint64_t number;  ///< of the block: who knows it, and the version, need not look at the block
+    std::uint32_t version; //
+    bool isWhole;          ///< all leaves of the block
     QRTChosenLeaves chosen;
 };
 

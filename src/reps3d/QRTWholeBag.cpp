@@ -5,20 +5,27 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
+
+static std::atomic<std::uint64_t> lastNumber = 0;
 
 class QRTWholeBag::Recorder
 {
 public:
-    explicit Recorder(QRTWholeBag& whole) : _whole(whole) {}
+    Recorder(QRTWholeBag& whole, const QRTLeafForm& form) : _whole(whole), _form(form) {}
 
     /// False: something needs a visit of its own.
     bool Record(const QRTLeafBlock& block)
     {
-        Hold(block, nullptr);
-        _whole._matrices.reserve(block.others.size()); // entries point to them
+        Add(block, nullptr);
+        _layout->ownStreams = block.streams;
+        _layout->matrices.reserve(block.others.size()); // entries point to them
         std::uint32_t next = 0;
         const auto addUntil = [&](std::uint32_t end) {
+            const std::size_t before = _whole._leaves.size();
             AddLeaves(block, {nullptr, next, end - next});
+            if (_whole._leaves.size() > before)
+                _layout->leaves.push_back(static_cast<std::uint32_t>(before));
             next = end;
         };
         for (const QRTLeafBlock::Other& other : block.others) {
@@ -27,60 +34,49 @@ public:
                 return false;
         }
         addUntil(block.count);
+        _whole._layout = _layout;
+        _whole._number = ++lastNumber;
         return true;
     }
 
 private:
     bool AddBag(const QRTLeafBlock::Other& other)
     {
-        const QRTLeafBlock& block = other.packer->GetBlock(*other.plainBag);
-        const QRTWholeBag* const part = block.others.empty() ? nullptr : other.packer->GetWhole(*other.plainBag);
+        QRTLeafPacker& packer = other.packer->For(_form);
+        const QRTLeafBlock& block = packer.GetBlock(*other.plainBag);
+        const QRTWholeBag* const part = block.others.empty() ? nullptr : packer.GetWhole(*other.plainBag);
         if (!part && !block.others.empty())
             return false;
-        const QRT4x4Matrix* const matrix = other.IsPlaced() ? &_whole._matrices.emplace_back(*other.matrix) : nullptr;
-        const int depth = (part ? part->_depth : 0) + (matrix ? 1 : 0);
-        _whole._depth = std::max(_whole._depth, depth);
+        const QRT4x4Matrix* const matrix = other.IsPlaced() ? &_layout->matrices.emplace_back(*other.matrix) : nullptr;
+        _whole._depth = std::max(_whole._depth, (part ? part->_depth : 0) + (matrix ? 1 : 0));
+        Child child{other.place, matrix, part != nullptr, 0, block.streams};
         if (part) {
+            child.number = static_cast<std::uint32_t>(_whole._parts.size());
             AddPart(*part, matrix);
         } else {
-            Hold(block, matrix);
+            child.number = static_cast<std::uint32_t>(_whole._leaves.size());
+            Add(block, matrix);
             ForEach(block.streams, [&](Stream& s) { Open(s, matrix); });
             AddLeaves(block, block.GetAll());
             ForEach(block.streams, [&](Stream& s) { Close(s, matrix); });
         }
+        _layout->children.push_back(child);
         return true;
     }
 
-    /// What is short is copied, so that it lies together.
     void AddPart(const QRTWholeBag& part, const QRT4x4Matrix* matrix)
     {
+        const auto number = static_cast<std::uint32_t>(_whole._parts.size());
         _whole._parts.emplace_back(&part);
         _whole._bounds.Add(part._bounds, matrix);
-        _whole._lendsLooks |= part._lendsLooks;
+        _whole._leafCount += part._leafCount;
         _whole._thicknesses |= part._thicknesses;
-        constexpr std::size_t Short = 64;
-        const bool isCopied =
-            std::ranges::all_of(part._streams, [](const Stream& s) { return s.types.size() < Short; });
-        const auto first = static_cast<std::uint32_t>(_whole._leaves.size());
-        if (isCopied)
-            _whole._leaves.insert(_whole._leaves.end(), part._leaves.begin(), part._leaves.end());
-        for (const Stream& from : part._streams) {
+        _whole._layers |= part._layers;
+        for (const Stream& from : part.GetStreams()) {
             Stream& to = GetStream(from.number);
             Open(to, matrix);
-            if (isCopied)
-                Copy(from, first, to);
-            else
-                to.Add(reinterpret_cast<std::uintptr_t>(&part), QRTBagAsAWhole);
+            to.Add(number, QRTBagAsAWhole);
             Close(to, matrix);
-        }
-    }
-
-    static void Copy(const Stream& from, std::uint32_t firstLeaves, Stream& to)
-    {
-        for (std::size_t i = 0; i < from.types.size(); ++i) {
-            QRTLeafRuns leaves = QRTLeafRuns::Of(from.values[i]);
-            leaves.first += firstLeaves;
-            to.Add(from.types[i] == QRTLeaves ? leaves.AsValue() : from.values[i], from.types[i]);
         }
     }
 
@@ -90,18 +86,19 @@ private:
         if (!streams)
             return;
         const auto number = static_cast<std::uint32_t>(_whole._leaves.size());
-        _whole._leaves.push_back({&block, block.number, block.version, 0, chosen.count == block.count, chosen});
+        _whole._leaves.push_back({&block, block.number, block.version, chosen.count == block.count, chosen});
+        _whole._blocks.emplace_back(&block);
         ForEach(streams, [&](Stream& s) {
             if (s.types.empty() || s.types.back() != QRTLeaves || !QRTLeafRuns::Extend(s.values.back(), number))
                 s.Add(QRTLeafRuns{number, 1}.AsValue(), QRTLeaves);
         });
     }
 
-    void Hold(const QRTLeafBlock& block, const QRT4x4Matrix* matrix)
+    void Add(const QRTLeafBlock& block, const QRT4x4Matrix* matrix)
     {
-        _whole._blocks.emplace_back(&block);
-        _whole._lendsLooks |= block.lendsLooks;
+        _whole._leafCount += block.count;
         _whole._thicknesses |= block.thicknesses;
+        _whole._layers |= block.kinds->layers;
         if (block.streams)
             _whole._bounds.Add(block.bounds, matrix);
     }
@@ -119,8 +116,9 @@ private:
 
     Stream& GetStream(std::uint32_t number)
     {
-        const auto known = std::ranges::find(_whole._streams, number, &Stream::number);
-        return known != _whole._streams.end() ? *known : _whole._streams.emplace_back(Stream{number, {}, {}});
+        std::vector<Stream>& streams = _layout->streams;
+        const auto known = std::ranges::find(streams, number, &Stream::number);
+        return known != streams.end() ? *known : streams.emplace_back(Stream{number, {}, {}});
     }
     template <class Work>
     void ForEach(std::uint64_t streams, Work work)
@@ -130,29 +128,115 @@ private:
     }
 
     QRTWholeBag& _whole;
+    const QRTLeafForm& _form;
+    const std::shared_ptr<Layout> _layout = std::make_shared<Layout>();
 };
 
-QRTRef<const QRTWholeBag> QRTWholeBag::Make(const QRTLeafBlock& block)
+QRTWholeBag::QRTWholeBag(const QRTWholeBag& other)
+    : _number(other._number),
+      _version(other._version),
+      _layout(other._layout),
+      _leaves(other._leaves),
+      _blocks(other._blocks),
+      _parts(other._parts),
+      _bounds(other._bounds),
+      _layers(other._layers),
+      _leafCount(other._leafCount),
+      _depth(other._depth),
+      _thicknesses(other._thicknesses)
+{}
+
+QRTRef<QRTWholeBag> QRTWholeBag::Make(const QRTLeafBlock& block, const QRTLeafForm& form)
 {
-    auto* const whole = new QRTWholeBag;
-    const auto made = QRTRef<const QRTWholeBag>::Take(whole);
-    return Recorder(*whole).Record(block) ? made : nullptr;
+    auto whole = QRTRef<QRTWholeBag>::Take(new QRTWholeBag);
+    return Recorder(*whole, form).Record(block) ? whole : nullptr;
 }
 
 const QRTWholeBag::Stream& QRTWholeBag::GetStream(std::uint32_t number) const
 {
-    return *std::ranges::find(_streams, number, &Stream::number);
+    return *std::ranges::find(_layout->streams, number, &Stream::number);
 }
 
-std::optional<QRTLeafBlock::Last> QRTWholeBag::FindLast(std::uint32_t stream) const
+void QRTWholeBag::AddAllLeaves(std::vector<QRTLeafRun>& leaves) const
 {
-    const Stream& s = GetStream(stream);
-    std::size_t i = s.types.size() - 1;
-    while (s.types[i] == QRTPopMatrix)
-        --i;
-    if (s.types[i] == QRTBagAsAWhole)
-        return reinterpret_cast<const QRTWholeBag*>(s.values[i])->FindLast(stream);
-    const QRTLeafRuns runs = QRTLeafRuns::Of(s.values[i]);
-    const QRTLeafRun& last = _leaves[runs.first + runs.count - 1];
-    return last.block->FindLast(stream, last.chosen);
+    leaves.insert(leaves.end(), _leaves.begin(), _leaves.end());
+    for (const QRTRef<const QRTWholeBag>& part : _parts)
+        part->AddAllLeaves(leaves);
+}
+
+// --- New versions ------------------------------------------------------------------------------------------------------
+
+void QRTWholeBag::LetGo()
+{
+    for (const std::uint32_t leaves : _layout->leaves)
+        _blocks[leaves] = {};
+}
+
+void QRTWholeBag::Exchange(std::uint32_t leaves, const QRTLeafBlock& block, const QRT4x4Matrix* matrix)
+{
+    QRTLeafRun& run = _leaves[leaves];
+    _blocks[leaves] = QRTRef(&block);
+    if (run.version != block.version)
+        _changed.push_back({&block, block.number, block.version, run.isWhole, run.chosen});
+    run.block = &block;
+    run.version = block.version;
+    _thicknesses |= block.thicknesses;
+    _bounds.Add(block.bounds, matrix);
+}
+
+bool QRTWholeBag::Update(const QRTLeafBlock& block, std::span<const std::uint32_t> changedPlaces,
+                         const QRTLeafForm& form)
+{
+    ++_version;
+    _changed.clear();
+    if (block.streams != _layout->ownStreams || block.others.size() != _layout->children.size())
+        return false;
+    for (const std::uint32_t leaves : _layout->leaves) {
+        if (_leaves[leaves].number != block.number)
+            return false;
+        Exchange(leaves, block, nullptr);
+    }
+    for (const std::uint32_t place : changedPlaces) {
+        const auto child = std::ranges::lower_bound(_layout->children, place, {}, &Child::place);
+        if (child == _layout->children.end() || child->place != place)
+            return false;
+        const QRTLeafBlock::Other& now = block.others[static_cast<std::size_t>(child - _layout->children.begin())];
+        if (now.place != place || !now.plainBag || !UpdateChild(*child, now, form))
+            return false;
+    }
+    return true;
+}
+
+/// It lets go first, so that what is below may change in place.
+bool QRTWholeBag::UpdateChild(const Child& child, const QRTLeafBlock::Other& now, const QRTLeafForm& form)
+{
+    if (now.IsPlaced() != (child.matrix != nullptr) ||
+        (child.matrix &&
+         !std::equal(child.matrix->GetMatrix(), child.matrix->GetMatrix() + 16, now.matrix->GetMatrix())))
+        return false;
+    QRTLeafPacker& packer = now.packer->For(form);
+    if (!child.isPart) {
+        if (child.streams == 0) // nothing of it is recorded
+            return packer.GetBlock(*now.plainBag).streams == 0;
+        _blocks[child.number] = {};
+        const QRTLeafBlock& block = packer.GetBlock(*now.plainBag);
+        if (!block.others.empty() || block.number != _leaves[child.number].number || block.streams != child.streams)
+            return false;
+        Exchange(child.number, block, child.matrix);
+        return true;
+    }
+    QRTRef<const QRTWholeBag>& part = _parts[child.number];
+    const std::uint64_t number = part->_number;
+    const std::uint32_t version = part->_version;
+    part = {};
+    part = QRTRef(packer.GetWhole(*now.plainBag));
+    if (!part || part->_number != number)
+        return false;
+    if (part->_version == version + 1)
+        _changed.insert(_changed.end(), part->_changed.begin(), part->_changed.end());
+    else if (part->_version != version)
+        part->AddAllLeaves(_changed);
+    _thicknesses |= part->_thicknesses;
+    _bounds.Add(part->_bounds, child.matrix);
+    return true;
 }

@@ -5,10 +5,17 @@
 
 #include <atomic>
 #include <cstdint>
+#include <memory>
+#include <span>
 #include <vector>
 
+struct QRTLeafForm;
+
 /// What a bag draws when all of it is seen, recorded as a display list would do it, so that a frame takes it in one step.
-/// It stands for simple leaves and bags that do nothing but place them. Frames that play it hold it, and it never changes.
+/// It stands for simple leaves and bags that do nothing but place them.
+///
+/// Where leaves below it only move or change their colour, it gets another version. Frames that play it hold it, and what
+/// they hold never changes.
 class QRTWholeBag
 {
 public:
@@ -26,7 +33,7 @@ public:
     };
 
     /// Null: something needs a visit of its own.
-    static QRTRef<const QRTWholeBag> Make(const QRTLeafBlock& block);
+    static QRTRef<QRTWholeBag> Make(const QRTLeafBlock& block, const QRTLeafForm& form);
 
     void AddRef() const { ++_references; }
     void Release() const
@@ -34,31 +41,68 @@ public:
         if (--_references == 0)
             delete this;
     }
+    bool IsShared() const { return _references > 1; }
 
-    const std::vector<Stream>& GetStreams() const { return _streams; }
+    // By who owns the only reference: its bag's packer
+    QRTRef<QRTWholeBag> Clone() const { return QRTRef<QRTWholeBag>::Take(new QRTWholeBag(*this)); }
+    void LetGo(); ///< of the bag's own block, until the next Update
+    /// A new version, after something changed in the block or in the bags at these places. False: other things are drawn.
+    bool Update(const QRTLeafBlock& block, std::span<const std::uint32_t> changedPlaces, const QRTLeafForm& form);
+
+    std::uint64_t GetNumber() const { return _number; } ///< that no other bag ever has
+    std::uint32_t GetVersion() const { return _version; }
+    std::span<const QRTLeafRun> GetChanged() const { return _changed; } ///< since the version before
+
+    const std::vector<Stream>& GetStreams() const { return _layout->streams; }
     const Stream& GetStream(std::uint32_t number) const; ///< one of them
-    std::optional<QRTLeafBlock::Last> FindLast(std::uint32_t stream) const;
-    const QRTLeafRun* GetLeaves() const { return _leaves.data(); }
-    bool LendsLooks() const { return _lendsLooks; }
+    const std::vector<QRTLeafRun>& GetLeaves() const { return _leaves; }
+    const std::vector<QRTRef<const QRTWholeBag>>& GetParts() const { return _parts; }
+    void AddAllLeaves(std::vector<QRTLeafRun>& leaves) const;     ///< with those of its parts
+    std::size_t GetLeafCount() const { return _leafCount; }       ///< with those of its parts
     std::uint64_t GetThicknesses() const { return _thicknesses; } ///< of lines, a bit each
-    int GetDepth() const { return _depth; }                       ///< of matrices in each other
+    const QRTLayerSet& GetLayers() const { return _layers; }
+    int GetDepth() const { return _depth; } ///< of matrices in each other
 
     const QRTLeafBounds& GetBounds() const { return _bounds; } ///< in the frame of the bag's children
 
 private:
+    /// One of the bags that it places.
+    struct Child
+    {
+        std::uint32_t place;
+        const QRT4x4Matrix* matrix; // null: none
+        bool isPart;                // else one block
+        std::uint32_t number;       // of the part, or of the leaves
+        std::uint64_t streams;      // of a block
+    };
+    struct Layout // stays from version to version
+    {
+        std::vector<Stream> streams;
+        std::vector<QRT4x4Matrix> matrices;
+        std::vector<Child> children;       // ascending
+        std::vector<std::uint32_t> leaves; // of the bag itself: their numbers
+        std::uint64_t ownStreams = 0;
+    };
+
     QRTWholeBag() = default;
+    QRTWholeBag(const QRTWholeBag& other);
     ~QRTWholeBag() = default;
 
     class Recorder;
+    bool UpdateChild(const Child& child, const QRTLeafBlock::Other& now, const QRTLeafForm& form);
+    void Exchange(std::uint32_t leaves, const QRTLeafBlock& block, const QRT4x4Matrix* matrix);
 
-    std::vector<Stream> _streams;
+    std::uint64_t _number = 0;
+    std::uint32_t _version = 0;
+    std::shared_ptr<const Layout> _layout;
     std::vector<QRTLeafRun> _leaves;
-    std::vector<QRT4x4Matrix> _matrices;
-    std::vector<QRTRef<const QRTLeafBlock>> _blocks;
+    std::vector<QRTRef<const QRTLeafBlock>> _blocks; // of each of them
     std::vector<QRTRef<const QRTWholeBag>> _parts;
+    std::vector<QRTLeafRun> _changed;
     QRTLeafBounds _bounds;
+    QRTLayerSet _layers;
+    std::size_t _leafCount = 0;
     int _depth = 0;
-    bool _lendsLooks = false;
     std::uint64_t _thicknesses = 0;
     mutable std::atomic<int> _references = 1;
 };

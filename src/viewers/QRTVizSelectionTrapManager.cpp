@@ -20,6 +20,8 @@ constexpr QRTMathPoint2Df NoPosition = {-1, -1};
 
 }
 
+#include <utility>
+
 QRTVizSelectionTrapManager::~QRTVizSelectionTrapManager()
 {
     DestroyOutline();

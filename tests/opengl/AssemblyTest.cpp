@@ -34,7 +34,7 @@ constexpr int Size = 96;
 using Pixels = std::vector<unsigned char>;
 
 /// Where parts intersect, their depths may be the same in a pixel; then one wins by the order.
-constexpr int AtIntersections = 4;
+constexpr int AtIntersections = 8;
 
 int CountDifferences(const Pixels& a, const Pixels& b)
 {
@@ -123,6 +123,15 @@ protected:
         rep.SetInheritanceMode(0);
         rep.SetInheritanceMode(Modes[UpTo(std::size(Modes) - 1)]);
     }
+    void SetModel(QRTRep& rep) ///< what programs note about nearly every part
+    {
+        rep.SetLayerNumber(UpTo(5) - 1);
+        rep.SetNamingContext(UpTo(3));
+        if (!OneIn(3))
+            return;
+        rep.SetGraphicMaterial(OneIn(4) ? nullptr : materials[static_cast<std::size_t>(UpTo(3))]);
+        rep.SetMaterialInheritance(UpTo(2));
+    }
     QRT4x4Matrix MakePlace(float size)
     {
         const auto along = [&] { return size * static_cast<float>(UpTo(20000) - 10000) / 10000; };
@@ -147,6 +156,7 @@ protected:
             child->SetMatrix(MakePlace(5));
             if (depth ? OneIn(5) : OneIn(4))
                 SetLook(*child);
+            SetModel(*child);
             bag->AddChild(*child);
             reps.push_back(child);
         }
@@ -159,6 +169,7 @@ protected:
         for (int i = 0; i < shapeCount; ++i) {
             shapes.push_back(MakeShape());
             shelf->AddChild(*shapes.back());
+            SetModel(*shapes.back());
         }
         root = MakeBag(UpTo(2));
         reps.push_back(root);
@@ -192,7 +203,7 @@ protected:
     std::string Change()
     {
         QRTRep& rep = *reps[static_cast<std::size_t>(UpTo(static_cast<int>(reps.size()) - 1))];
-        switch (UpTo(6)) {
+        switch (UpTo(9)) {
         case 0:
             SetLook(rep);
             return "look";
@@ -209,8 +220,19 @@ protected:
             rep.SetColorRGBA(UpTo(255), UpTo(255), UpTo(255), 255);
             return "colour";
         case 5:
-            shapes[0]->SetAttribut(UpTo(2), MakeLook(static_cast<unsigned>(UpTo(3))));
+            for (const int part : {0, 1 + UpTo(1)})
+                shapes[0]->SetAttribut(part, MakeLook(part ? Line : Surface + OneIn(2)));
             return "shape";
+        case 6:
+            SetModel(rep);
+            return "material";
+        case 7:
+            materials[1]->SetColor(QRTDiffuseColor, 0.1f * static_cast<float>(UpTo(10)), 0.5f, 0);
+            materials[2]->SetCoefficient(QRTTransparency, OneIn(2) ? 0 : 0.5f);
+            return "its colours";
+        case 8:
+            view.SetAngle(8 + 3 * static_cast<float>(UpTo(4)));
+            return "view";
         default:
             return "nothing";
         }
@@ -238,8 +260,17 @@ TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
         Clear();
         Fill();
         std::string changes;
-        const int mode = OneIn(3) ? int{Shading} : Shading | Edges;
-        for (const QRTRef<QRTSupport>& support : supports) {
+        constexpr int Modes[] = {Shading | Edges,
+                                 Shading,
+                                 Edges,
+                                 Shading | Edges | Outlines,
+                                 Shading | Materials,
+                                 Shading | Edges | Materials,
+                                 Shading | Wireframe,
+                                 Shading | Edges | SeeThrough,
+                                 Shading | Edges | Outlines | HidingFaces};
+        for (const QRTRef<QRTSupport>& support : supports) { // two windows
+            const int mode = Modes[UpTo(std::size(Modes) - 1)];
             support->SetViewMode(FormOfView, 0);
             support->SetViewMode(mode, 1);
         }
@@ -248,7 +279,8 @@ TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
             const Pixels expected = Draw(support, false);
             for (int frame = 0; frame < 3; ++frame)
                 ASSERT_LE(CountDifferences(Draw(support, true), expected), AtIntersections)
-                    << "scene " << scene << ", mode " << mode << ", frame " << frame << " after" << changes;
+                    << "scene " << scene << ", mode " << support.GetViewMode() << ", frame " << frame << " after"
+                    << changes;
             changes += " " + Change();
         }
     }

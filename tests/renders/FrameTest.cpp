@@ -57,7 +57,7 @@ public:
     }
     std::size_t DrawLeaves(std::span<const QRTLeafRun> leaves) override
     {
-        for (const auto& [block, number, version, inherited, isWhole, chosen] : leaves)
+        for (const auto& [block, number, version, isWhole, chosen] : leaves)
             for (std::uint32_t i = 0; i < chosen.count; ++i) {
                 const std::uint32_t leaf = chosen[i];
                 if (block->IsAbsent(leaf))

@@ -136,15 +136,15 @@ void Painter::MakeRoom()
     if (_keepsOrder) // what was gathered comes before what is drawn now
         if (const std::function<void()> gatherer = std::exchange(_gatherer, nullptr))
             gatherer();
-    constexpr std::size_t MostStaged = 1 << 24, TexelsOfMatrix = 3;
+    constexpr std::size_t MostStaged = 1 << 24, MostTexels = sizeof(Frame) / sizeof(View::Four);
     const std::size_t staged = std::max(_stagedPoints.size() * 2, _stagedCorners.size());
-    if ((std::max(_leaves.size(), _frames.size()) + 1) * TexelsOfMatrix >= _mostTexels || staged > MostStaged)
+    if ((std::max(_leaves.size(), _frames.size()) + 1) * MostTexels >= _mostTexels || staged > MostStaged)
         Flush();
 }
 
 std::uint32_t Painter::AddFrame(const Affine& toEye)
 {
-    _frames.push_back(toEye);
+    _frames.push_back({toEye});
     return static_cast<std::uint32_t>(_frames.size() - 1);
 }
 
@@ -476,11 +476,6 @@ void Painter::Show(GLuint texture, GLenum format, GLuint buffer)
     glTexBuffer(GL_TEXTURE_BUFFER, format, buffer);
 }
 
-void Painter::SendMatrices(GLuint texture, std::span<const Affine> matrices)
-{
-    Show(texture, GL_RGBA32F, _buffers.Fill(matrices.data(), matrices.size_bytes()));
-}
-
 /// All that the calls read and that isn't there yet.
 void Painter::Send(std::span<Call> calls)
 {
@@ -519,8 +514,8 @@ void Painter::Send(std::span<Call> calls)
     _tintBuffer = fill(_stagedTints);
     if (_instances.empty() && _pieces.empty())
         return;
-    SendMatrices(_tables[Leaves], _leaves);
-    SendMatrices(_tables[Frames], _frames);
+    SendTable<Affine>(_tables[Leaves], _leaves);
+    SendTable<Frame>(_tables[Frames], _frames);
     if (const GLuint instances = fill(_instances))
         for (Call& call : calls)
             if (call.kind == Call::Instances)
@@ -578,6 +573,7 @@ const Painter::KnownProgram& Painter::GetProgram(std::uint32_t kind)
     glUniform1i(program.GetPlace("points"), PointUnit);
     glUniform1i(program.GetPlace("corners"), CornerUnit);
     glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
+    glUniform1i(program.GetPlace("materials"), MaterialUnit);
     return known;
 }
 
@@ -585,7 +581,7 @@ void Painter::Apply(const Look& look, std::uint32_t kind, const KnownProgram& pr
 {
     glUseProgram(program.program.GetName());
     glUniform1f(program.opacity, look.opacity);
-    if (kind & ProgramKind::Lit) {
+    if (kind & ProgramKind::Lit && !(kind & ProgramKind::LeafMaterials)) {
         glUniform4fv(program.ambient, 1, look.ambient.data());
         glUniform4fv(program.diffuse, 1, look.diffuse.data());
         glUniform4fv(program.specular, 1, look.specular.data());
@@ -681,8 +677,10 @@ void Painter::Point(const Call& call)
     }
     if (call.kind == Call::Kept)
         glVertexAttribI1ui(InstanceColour, call.colour);
-    if (places.colour != Places::OneColour)
+    if (places.colour != Places::OneColour || places.materials)
         Bind(ColourUnit, places.colours);
+    if (places.materials)
+        Bind(MaterialUnit, places.materials);
     Bind(LeafUnit, places.leaves);
     Bind(FrameUnit, places.frames);
 }
@@ -759,6 +757,8 @@ void Painter::DrawCall(const Call& call, std::uint32_t side)
         kind |= ProgramKind::Pieces;
     else if (call.places.colour != Places::OneColour)
         kind |= ProgramKind::LeafColours;
+    if (isSurface && (isCut ? call.pieces.materials : call.places.materials))
+        kind |= ProgramKind::LeafMaterials;
     const KnownProgram& program = GetProgram(kind);
     if (!program.program.GetName())
         return;
@@ -768,10 +768,11 @@ void Painter::DrawCall(const Call& call, std::uint32_t side)
     _applied.look = call.look;
 
     // Bands of lines are triangles too: they must not step back with the surfaces.
-    const bool isFilled = !isSurface || _filling == GL_FILL;
+    const GLenum filling = look.filling != GL_FILL ? look.filling : _filling;
+    const bool isFilled = !isSurface || filling == GL_FILL;
     StepBack(isSurface && (_offsetFactor != 0 || _offsetUnits != 0));
     if (!isFilled)
-        glPolygonMode(GL_FRONT_AND_BACK, _filling);
+        glPolygonMode(GL_FRONT_AND_BACK, filling);
     if (isCut) {
         DrawPieces(call.pieces, program);
     } else {
@@ -820,6 +821,7 @@ void Painter::DrawPieces(const Pieces& pieces, const KnownProgram& program)
     Bind(LeafUnit, pieces.leaves);
     Bind(FrameUnit, pieces.frames);
     Bind(ColourUnit, pieces.colours);
+    Bind(MaterialUnit, pieces.materials);
     const std::uint32_t most = (_isInterrupted ? MostInHurry : MostCorners) / pieces.cornerCount;
     for (std::uint32_t drawn = 0; drawn < pieces.count; drawn += most) {
         if (drawn > 0 && _isInterrupted && _isInterrupted())

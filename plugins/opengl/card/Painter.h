@@ -47,7 +47,7 @@ public:
     bool KeepsOrder() const { return _keepsOrder; }
     // For surfaces alone
     void SetPolygonOffset(float factor, float units); ///< 0, 0: none
-    void SetFilling(GLenum filling);                  ///< GL_FILL, GL_LINE or GL_POINT
+    void SetFilling(GLenum filling);                  ///< of looks that are filled
 
     std::uint32_t GetRound() const { return _round; }
 
@@ -88,8 +88,13 @@ public:
     /// Asked for once, before the next flush draws, or something else where the order shows: it may add what was gathered
     /// elsewhere.
     void SetGatherer(std::function<void()> gatherer) { _gatherer = std::move(gatherer); }
-    void SendMatrices(GLuint texture, std::span<const Affine> matrices); ///< good until Rest
-    static void Show(GLuint texture, GLenum format, GLuint buffer);      ///< the buffer by the texture
+    bool HasGatherer() const { return _gatherer != nullptr; }
+    template <class Row>
+    void SendTable(GLuint texture, std::span<const Row> rows) ///< of four floats each texel; good until Rest
+    {
+        Show(texture, GL_RGBA32F, _buffers.Fill(rows.data(), rows.size_bytes()));
+    }
+    static void Show(GLuint texture, GLenum format, GLuint buffer); ///< the buffer by the texture
     void Flush();
     /// Asked before each call of a flush: when it answers true the rest is left out. Null: nobody is in a hurry.
     void SetInterruption(std::function<bool()> isInterrupted) { _isInterrupted = std::move(isInterrupted); }
@@ -124,6 +129,7 @@ private:
         PieceUnit,
         PointUnit,
         CornerUnit,
+        MaterialUnit,
         UnitCount
     };
     enum Table { Leaves, Frames, PieceList, Points, Corners, TableCount };
@@ -161,7 +167,8 @@ private:
     GLenum _filling = GL_FILL;
     float _offsetFactor = 0, _offsetUnits = 0;
 
-    std::vector<Affine> _leaves, _frames;
+    std::vector<Affine> _leaves;
+    std::vector<Frame> _frames;
     std::vector<Look> _looks;
     std::vector<Shape> _shapes;
     std::vector<ShapePoint> _stagedPoints;

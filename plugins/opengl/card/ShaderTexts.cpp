@@ -46,10 +46,13 @@ layout(location = 5) in uint colour;     // its bytes
 #endif
 
 uniform samplerBuffer leaves;            // three columns of each matrix
-uniform samplerBuffer frames;            // the same into the eye's frame
-#if defined(LeafColours) || defined(Pieces)
-uniform usamplerBuffer leafColours;      // four of each leaf
+uniform samplerBuffer frames;            // the same into the eye's frame, and a colour that is forced on all; see Frame
+#if defined(LeafColours) || defined(Pieces) || defined(LeafMaterials)
+uniform usamplerBuffer leafColours;      // three of each leaf, and its material
 uniform int leafColour;                  // the one of this shape
+#endif
+#ifdef LeafMaterials
+flat out int material;
 #endif
 
 out Point
@@ -99,7 +102,7 @@ void main()
             normal[i] = uintBitsToFloat(texelFetch(corners, int(what.z) - 3 + i).x);
 #endif
 #endif
-    int leaf = int(instance.x) * 3, frame = int(instance.y) * 3;
+    int leaf = int(instance.x) * 3, frame = int(instance.y) * 4;
     vec4 own[3], outer[3];
     for (int i = 0; i < 3; ++i) {
         own[i] = texelFetch(leaves, leaf + i);
@@ -131,7 +134,12 @@ void main()
 #else
     uint bytes = colour;
 #endif
-    point.colour = vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) / 255.0;
+    vec4 forced = texelFetch(frames, frame + 3);
+    vec4 shown = forced.w < 0 ? vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) : forced;
+    point.colour = shown / 255.0;
+#ifdef LeafMaterials
+    material = int(texelFetch(leafColours, int(instance.x)).w);
+#endif
 #ifdef Tinted
     point.colour *= tint;
 #endif
@@ -298,11 +306,18 @@ in Point
 const char* const PaintText = R"(
 layout(location = 0) out vec4 result;
 
+#ifdef LeafMaterials                     // see MaterialRow
+uniform samplerBuffer materials;
+flat in int material;
+vec4 ambient, diffuse, specular;
+float opacity;
+#else
 #ifdef Lit
 uniform vec4 ambient, diffuse;           // of the surface; 1 behind: times the leaf's colour
 uniform vec4 specular;                   // and the shininess
 #endif
 uniform float opacity;
+#endif
 
 #ifdef Textured
 uniform sampler2D picture;
@@ -355,6 +370,12 @@ void main()
         discard;
 #endif
     vec4 colour = point.colour;
+#ifdef LeafMaterials
+    ambient = texelFetch(materials, 4 * material);
+    diffuse = texelFetch(materials, 4 * material + 1);
+    specular = texelFetch(materials, 4 * material + 2);
+    opacity = texelFetch(materials, 4 * material + 3).x;
+#endif
 
 #ifdef Pen
     vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy;
@@ -460,7 +481,7 @@ std::string GetShaderStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
         "Lit",      "Textured",  "MadeCoordinates", "Tinted", "Cut",    "Fenced", "Pen",
-        "Symbols",  "Pixels",    "LeafColours",     "Pieces", "Backs",  "Fronts", "Free",
+        "Symbols",  "Pixels",    "LeafColours",     "Pieces", "Backs",  "Fronts", "LeafMaterials",
         "CapCount", "CapColour", "Normals",         "Facing", "Shining"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {

@@ -23,8 +23,27 @@ struct LeafPlace
 };
 struct LeafColours
 {
-    static constexpr std::uint32_t Count = 4;
+    static constexpr std::uint32_t Count = 3;
     std::uint32_t bytes[Count];
+    std::uint32_t material; ///< a row of the table of materials
+};
+
+/// What leaves stand in: the way into the eye's frame, and a colour that is forced on all of them.
+struct Frame
+{
+    Affine toEye;
+    View::Four colour = {0, 0, 0, -1}; ///< its bytes; below 0 behind them: none
+
+    bool operator==(const Frame&) const = default;
+};
+
+/// How surfaces answer the light. The colours hold their coefficients; 1 behind them: times the leaf's colour.
+struct MaterialRow
+{
+    View::Four ambient, diffuse, specular; ///< behind the last one the shininess
+    View::Four opacity;                    ///< its first component
+
+    bool operator==(const MaterialRow&) const = default;
 };
 
 /// Many instances at once, in buffers of the card: a part of a list, and the textures that hold matrices and colours.
@@ -34,8 +53,8 @@ struct Places
 
     GLuint instances = 0; ///< of LeafPlace
     std::uint32_t first = 0, count = 0;
-    GLuint leaves = 0, frames = 0, colours = 0;
-    int colour = OneColour; ///< which of each leaf's colours
+    GLuint leaves = 0, frames = 0, colours = 0, materials = 0; ///< 0 at the end: the look tells
+    int colour = OneColour;                                    ///< which of each leaf's colours
 };
 
 /// A point of a shape, as the card keeps it. Without a normal the surface is lit as it lies.
@@ -67,7 +86,7 @@ struct Shape
 /// Some corners of a shape in its place. The shaders read it from a texture, so that one call draws many shapes.
 struct Piece
 {
-    static constexpr std::uint32_t MostCorners = 96, ColourShift = 8, OwnColour = LeafColours::Count;
+    static constexpr std::uint32_t MostCorners = 96, ColourShift = 8, OwnColour = LeafColours::Count + 1;
 
     /// Of a part of a line, for its pattern: the corner behind the first one of the line. 0: each stretch is a line.
     static std::uint32_t GetLineStart(const Shape& shape) { return shape.isOneLine ? shape.firstCorner + 1 : 0; }
@@ -89,7 +108,7 @@ struct Pieces
     GLuint list = 0; ///< the texture
     std::uint32_t first = 0, count = 0;
     std::uint32_t cornerCount = 0; ///< of the longest one
-    GLuint leaves = 0, frames = 0, colours = 0;
+    GLuint leaves = 0, frames = 0, colours = 0, materials = 0;
 };
 
 /// How the texel of a picture changes a surface.
@@ -110,6 +129,7 @@ struct Look
     View::Four specular = {0, 0, 0, 1}; ///< and the shininess
     float opacity = 1;
     bool isClosed = false;           ///< of a body whose cuts are closed
+    GLenum filling = GL_FILL;        ///< GL_FILL, GL_LINE or GL_POINT
     GLuint picture = 0, sampler = 0; ///< 0: the texture's own way
     TextureRule rule = TextureRule::Modulate;
     bool reflects = false;

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+
+class QRTGraphicMaterial;
+
+/// What a view, and the reps above, make of simple leaves: in another form the same leaves go into other streams. See
+/// QRT3DCustomRep::DrawShading and QRTCullingRender::ChooseStream.
+struct QRTLeafForm
+{
+    enum Opacity : std::uint8_t { AsItIs, SeeThrough, Opaque };
+
+    bool showsMaterials = false;
+    bool showsEdgesAlone = false; ///< surfaces become wires
+    bool showsOutlines = false;   ///< lines come twice
+    bool showsBlackLines = false; ///< on faces whose colour their bag lends
+    bool showsGlassOpaque = false, hidesGlass = false;
+    bool hidesPoints = false;    ///< of drawings
+    bool isPlainShading = false; ///< the only one in which bodies are packed
+    bool showsEdges = false;     ///< of bodies
+    Opacity opacity = AsItIs;    ///< that a rep above forces on surfaces
+
+    // Where materials are shown
+    std::uint8_t materialInheritance = 0;
+    std::uint32_t materialChanges = 0;      ///< see QRTGraphicMaterial::CountKindChanges
+    QRTGraphicMaterial* material = nullptr; ///< of a rep above
+
+    bool operator==(const QRTLeafForm&) const = default;
+};
