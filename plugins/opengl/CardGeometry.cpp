@@ -53,24 +53,23 @@ struct TriangleLists
     }
 };
 
-/// Three numbers of points for each triangle.
-std::vector<std::uint32_t> ReadTriangles(const TriangleLists& lists, unsigned type, bool areNumbers)
+/// Three numbers of points for each triangle, to where they are wanted: there may be millions.
+void ReadTriangles(const TriangleLists& lists, unsigned type, bool areNumbers, std::uint32_t* to)
 {
     const auto read = [&](const void* indices) { return IndexReader(indices, type, areNumbers); };
-    std::vector<std::uint32_t> result;
-    result.reserve(lists.CountCorners());
     const IndexReader plain = read(lists.triangles);
     for (std::size_t i = 0; i < std::size_t{3} * lists.triangleCount; ++i)
-        result.push_back(plain[i]);
+        *to++ = plain[i];
     const IndexReader strip = read(lists.strips);
     for (std::size_t first = 0, s = 0; s < lists.stripCount; first += lists.stripLengths[s++])
         for (std::size_t i = 2; i < lists.stripLengths[s]; ++i) // every second one turns the other way
-            result.insert(result.end(), {strip[first + i - 2 + i % 2], strip[first + i - 1 - i % 2], strip[first + i]});
+            for (const std::size_t corner : {i - 2 + i % 2, i - 1 - i % 2, i})
+                *to++ = strip[first + corner];
     const IndexReader fan = read(lists.fans);
     for (std::size_t first = 0, f = 0; f < lists.fanCount; first += lists.fanLengths[f++])
         for (std::size_t i = 2; i < lists.fanLengths[f]; ++i)
-            result.insert(result.end(), {fan[first], fan[first + i - 1], fan[first + i]});
-    return result;
+            for (const std::size_t corner : {std::size_t{0}, i - 1, i})
+                *to++ = fan[first + corner];
 }
 
 } // namespace
@@ -188,14 +187,14 @@ Shape CardGeometry::GetPoints(QRTVizVertexBuffer& points)
     return shape;
 }
 
-/// `read` tells the corners, when they have to go to the card.
-template <class Owner, class Read>
-void CardGeometry::SetCorners(Shape& shape, Owner* owner, std::size_t count, Read read)
+/// `write` puts the corners where it is told, when they have to go to the card.
+template <class Owner, class Write>
+void CardGeometry::SetCorners(Shape& shape, Owner* owner, std::size_t count, Write write)
 {
     const std::size_t before = shape.hasNormal ? Shape::NormalSize : 0;
     const Kept kept = owner ? Keep(*owner, CornerSpace, (before + count) * sizeof(std::uint32_t)) : Kept{};
     if (!kept.page) {
-        _painter.StageCorners(read(), shape);
+        write(_painter.StageCorners(count, shape).data());
         return;
     }
     shape.cornerPage = kept.page;
@@ -204,9 +203,8 @@ void CardGeometry::SetCorners(Shape& shape, Owner* owner, std::size_t count, Rea
     shape.count = static_cast<std::uint32_t>(count);
     if (!kept.toFill)
         return;
-    const std::vector<std::uint32_t> corners = read();
     std::memcpy(kept.toFill, shape.normal, before * sizeof(float));
-    std::memcpy(kept.toFill + before * sizeof(float), corners.data(), count * sizeof(std::uint32_t));
+    write(reinterpret_cast<std::uint32_t*>(kept.toFill) + before);
 }
 
 // ---- shapes
@@ -220,7 +218,8 @@ Shape CardGeometry::GetFace(QRTVizVertexBuffer& points, QRTViz3DFace& face, QRT3
     }
     unsigned type;
     const TriangleLists lists = GetLists(face, type);
-    SetCorners(shape, owner, lists.CountCorners(), [&] { return ReadTriangles(lists, type, face.IsPacked()); });
+    SetCorners(shape, owner, lists.CountCorners(),
+               [&](std::uint32_t* to) { ReadTriangles(lists, type, face.IsPacked(), to); });
     return shape;
 }
 
@@ -232,15 +231,16 @@ static std::size_t CountCorners(std::size_t points, int kind)
 }
 
 /// Two corners for each stretch of a line with so many points.
-static std::vector<std::uint32_t> JoinPoints(std::size_t count, int kind, auto getPoint)
+static void JoinPoints(std::size_t count, int kind, auto getPoint, std::uint32_t* to)
 {
-    std::vector<std::uint32_t> corners;
-    corners.reserve(CountCorners(count, kind));
+    const auto join = [&](std::size_t a, std::size_t b) {
+        *to++ = getPoint(a);
+        *to++ = getPoint(b);
+    };
     for (std::size_t i = 0; i + 1 < count; i += kind == Pairs ? 2 : 1)
-        corners.insert(corners.end(), {getPoint(i), getPoint(i + 1)});
+        join(i, i + 1);
     if (kind > Open && count > 1)
-        corners.insert(corners.end(), {getPoint(count - 1), getPoint(0)});
-    return corners;
+        join(count - 1, 0);
 }
 
 Shape CardGeometry::GetEdge(QRTVizVertexBuffer& points, QRTViz3DEdge& edge, QRT3DEdgeGP* owner)
@@ -249,12 +249,13 @@ Shape CardGeometry::GetEdge(QRTVizVertexBuffer& points, QRTViz3DEdge& edge, QRT3
     shape.mode = GL_LINES;
     shape.isOneLine = true;
     EdgeOwner kept{owner};
-    SetCorners(shape, owner ? &kept : nullptr, QRTInternal::CountCorners(edge.GetSize(), Open), [&] {
+    SetCorners(shape, owner ? &kept : nullptr, QRTInternal::CountCorners(edge.GetSize(), Open), [&](std::uint32_t* to) {
         void* indices;
         unsigned size, type;
         edge.Get(indices, size, type, 0);
         const IndexReader reader(indices, type, edge.IsPacked());
-        return JoinPoints(size, Open, [&](std::size_t i) { return reader[i]; });
+        JoinPoints(
+            size, Open, [&](std::size_t i) { return reader[i]; }, to);
     });
     return shape;
 }
@@ -286,7 +287,7 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
             points[i] = {};
             std::copy_n(line.GetPoints() + 3 * i, 3, points[i].place);
         }
-        std::ranges::copy(JoinPoints(count, kind, getPoint), reinterpret_cast<std::uint32_t*>(points + count));
+        JoinPoints(count, kind, getPoint, reinterpret_cast<std::uint32_t*>(points + count));
     }
     return shape;
 }
@@ -299,10 +300,11 @@ Shape CardGeometry::GetLine(const float* places, std::size_t count, int dimensio
     shape.isOneLine = kind != Pairs;
     _painter.StagePoints(places, count, dimension, shape);
     const std::uint32_t divisor = areNumbers ? 1 : 3;
-    _painter.StageCorners(indices.empty()
-                              ? JoinPoints(count, kind, [](std::size_t i) { return static_cast<std::uint32_t>(i); })
-                              : JoinPoints(indices.size(), kind, [&](std::size_t i) { return indices[i] / divisor; }),
-                          shape);
+    const std::size_t joined = indices.empty() ? count : indices.size();
+    const auto getPoint = [&](std::size_t i) {
+        return indices.empty() ? static_cast<std::uint32_t>(i) : indices[i] / divisor;
+    };
+    JoinPoints(joined, kind, getPoint, _painter.StageCorners(QRTInternal::CountCorners(joined, kind), shape).data());
     return shape;
 }
 
@@ -333,7 +335,7 @@ Shape CardGeometry::Unfold(QRT3DBoundingGP& primitive, const std::vector<float>&
                                  static_cast<unsigned>(fanCount),
                                  lengths(stripLengths),
                                  lengths(fanLengths)};
-    _painter.StageCorners(ReadTriangles(lists, WideIndices, false), shape);
+    ReadTriangles(lists, WideIndices, false, _painter.StageCorners(lists.CountCorners(), shape).data());
     primitive.Clear(&allocated, &places, &placeCount, &normals, &normalCount, &triangles, &triangleCount, &strips,
                     &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
     return shape;

@@ -52,8 +52,8 @@ private:
     template <class Owner>
     Kept Keep(Owner& owner, Space space, std::size_t size);
     Kept Keep(std::uint32_t& number, bool isNumber, Space space, std::size_t size);
-    template <class Owner, class Read>
-    void SetCorners(Shape& shape, Owner* owner, std::size_t count, Read read);
+    template <class Owner, class Write>
+    void SetCorners(Shape& shape, Owner* owner, std::size_t count, Write write);
     Shape GetPoints(QRTVizVertexBuffer& points);
 
     Painter& _painter;

@@ -169,8 +169,28 @@ std::uint32_t LeafGroups::Forget(std::uint32_t kept)
 void LeafGroups::DropCut(std::uint32_t group)
 {
     for (CutStream& cut : _cut)
-        if (group < cut._runs.size())
-            cut._runs[group] = {};
+        cut.Drop(group);
+}
+
+/// Once half of the pieces are of no use, the others move together.
+void LeafGroups::CutStream::Drop(std::uint32_t group)
+{
+    if (group >= _runs.size() || _runs[group].first == None)
+        return;
+    _dropped += std::exchange(_runs[group], {}).count;
+    if (2 * _dropped <= _pieces.size())
+        return;
+    std::vector<Piece> kept;
+    kept.reserve(_pieces.size() - _dropped);
+    for (Run& run : _runs) {
+        if (run.first == None)
+            continue;
+        const auto first = _pieces.begin() + run.first;
+        run.first = static_cast<std::uint32_t>(kept.size());
+        kept.insert(kept.end(), first, first + run.count);
+    }
+    _pieces = std::move(kept);
+    _dropped = 0;
 }
 
 LeafGroups::CutStream& LeafGroups::GetCut(std::uint32_t stream)

@@ -68,8 +68,11 @@ public:
             std::uint32_t first = None, count = 0;
         };
 
+        void Drop(std::uint32_t group);
+
         std::uint32_t _stream;
-        std::vector<Run> _runs; // of each group
+        std::size_t _dropped = 0; // pieces that no group has any more
+        std::vector<Run> _runs;   // of each group
         std::vector<Piece> _pieces;
     };
 

@@ -33,16 +33,20 @@ Affine GetPlace(const QRTLeafBlock& block, std::uint32_t leaf)
 
 LeafLists::~LeafLists()
 {
-    for (const List& list : _lists) {
-        for (const CutList& cut : list.cut) {
-            glDeleteBuffers(1, &cut.room.buffer);
-            glDeleteTextures(1, &cut.texture);
-        }
-        glDeleteBuffers(1, &list.places.buffer);
-        glDeleteBuffers(1, &list.frameRoom.buffer);
-        glDeleteTextures(1, &list.frameTable);
-        glDeleteSync(list.isRead);
+    for (const List& list : _lists)
+        LeaveCard(list);
+}
+
+void LeafLists::LeaveCard(const List& list)
+{
+    for (const CutList& cut : list.cut) {
+        glDeleteBuffers(1, &cut.room.buffer);
+        glDeleteTextures(1, &cut.texture);
     }
+    glDeleteBuffers(1, &list.places.buffer);
+    glDeleteBuffers(1, &list.frameRoom.buffer);
+    glDeleteTextures(1, &list.frameTable);
+    glDeleteSync(list.isRead);
 }
 
 void LeafLists::BeginPass(std::uint64_t colours)
@@ -96,6 +100,12 @@ void LeafLists::ForgetOldShapes()
 void LeafLists::ForgetOldBlocks()
 {
     constexpr std::uint32_t Patience = 100;
+    std::erase_if(_lists, [this](const List& list) {
+        const bool isOld = _pass - list.lastPass > Patience;
+        if (isOld)
+            LeaveCard(list);
+        return isOld;
+    });
     for (const List& list : _lists) // whose blocks nobody looks at while the same is seen
         for (const Step& step : list.steps)
             _blocks[step.block].lastPass = std::max(_blocks[step.block].lastPass, list.lastPass);

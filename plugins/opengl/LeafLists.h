@@ -176,6 +176,7 @@ private:
     void ChangeLooks(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer);
     void LeaveBlock(std::size_t place);
     void DropBlock(std::size_t place);
+    static void LeaveCard(const List& list);
     void ForgetOldBlocks();
     void ForgetOldShapes();
     void AddStep(const QRTLeafRun& leaves, std::uint32_t block);
