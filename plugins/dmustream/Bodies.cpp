@@ -220,14 +220,8 @@ void QRTDmuAccess::TakeBody(PrimitiveFields& fields, QRTSurfacicRep& body, bool 
     for (std::size_t i = 0; isWhole(i, edgeCount); ++i) {
         QRT3DEdgeGP* edge = isReading ? nullptr : body._edges[i];
         elements.TakeElement(edge);
-        if (!isReading || !edge)
-            continue;
-        if (auto* const read = dynamic_cast<QRT3DEdgeGP*>(edge)) {
-            body._edges.push_back(read);
-        } else {
-            QRTGraphicPrimitive::Destroy(edge);
-            fields.GetStreamer().SetCorrupted();
-        }
+        if (isReading && edge)
+            body._edges.push_back(edge);
     }
     const std::size_t isoCount = fields.Count(withIsos ? body._isos.size() : 0);
     for (std::size_t i = 0; isWhole(i, isoCount); ++i) {
