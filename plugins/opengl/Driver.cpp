@@ -60,10 +60,10 @@ std::uint32_t Driver_IsClippingSectionsSupported()
     return 1;
 }
 
-/// The same shadows are drawn for all of these.
+/// All but the map alone draw the same shadows.
 std::uint16_t Driver_GetShadowMappingAbilityFlag(std::int32_t version)
 {
-    return version >= QRTShadowSimple && version <= QRTShadowByEffect;
+    return version >= QRTShadowMapAlone && version <= QRTShadowByEffect;
 }
 
 std::uint16_t Driver_IsOpenGLExtensionPresent(const char* name)

@@ -141,11 +141,8 @@ std::uint8_t QRTGLStateMachine::ApplyModification(int index)
     if (value == Unset)
         return 0;
     switch (index) {
-    case CullFaces:
-        Switch(GL_CULL_FACE, value);
-        break;
+    case CullFaces: // mirrored parts are drawn together with others: their winding tells nothing
     case CulledFace:
-        glCullFace(value);
         break;
     case StencilWrites:
         glStencilMask(value);

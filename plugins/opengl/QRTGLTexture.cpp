@@ -110,7 +110,7 @@ void QRTGLTexture::GenerateGPU(std::uint32_t& name)
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glTexImage2D(GL_TEXTURE_2D, 0, format.kept, width, height, 0, format.layout, format.type,
                  hasPixels ? GetPixelsArray() : nullptr);
-    if (GetFormat() == QRTTextureGrey) {
+    if (GetFormat() == QRTTextureGrey || GetFormat() == QRTTextureDepth) {
         const GLint grey[] = {GL_RED, GL_RED, GL_RED, GL_ONE};
         glTexParameteriv(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_RGBA, grey);
     }

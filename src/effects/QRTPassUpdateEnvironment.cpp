@@ -2,6 +2,7 @@
 
 #include "effects/EnterEffectPasses.h"
 #include "effects/GroundShadows.h"
+#include "effects/QRTPassDrawMap.h"
 #include "effects/QRTPassGlowing.h"
 #include "effects/QRTPassHighlight.h"
 #include "effects/QRTPassMirroringTexture.h"
@@ -58,6 +59,8 @@ void QRTInternal::EnterEffectPasses()
     });
     EnterPass("QRTPassSSAO",
               [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassSSAO(support, name); });
+    EnterPass("QRTPassDrawMap",
+              [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassDrawMap(support, name); });
     EnterPass("QRTPassShadowMap", [](QRTSupport* support, const char* name, int light) -> QRTPass* {
         return new QRTPassShadowMap(support, name, light);
     });

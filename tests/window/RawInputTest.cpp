@@ -86,10 +86,13 @@ public:
     Daemon()
     {
         sockaddr_un address = {AF_UNIX, {}};
-        SpaceDaemon::GetSocketPath().copy(address.sun_path, sizeof address.sun_path - 1);
-        unlink(address.sun_path);
+        const std::string path = SpaceDaemon::GetSocketPath(), made = path + "-new";
+        made.copy(address.sun_path, sizeof address.sun_path - 1);
         EXPECT_EQ(bind(_listener, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
         EXPECT_EQ(listen(_listener, 4), 0);
+        constexpr timeval Patience = {20, 0};
+        setsockopt(_listener, SOL_SOCKET, SO_RCVTIMEO, &Patience, sizeof Patience);
+        std::filesystem::rename(made, path); // who sees it finds it listening
     }
     ~Daemon()
     {
@@ -102,6 +105,7 @@ public:
         std::int32_t greeting = 0;
         do { // who only looks whether there is a daemon is gone already
             _client = accept(_listener, nullptr, nullptr);
+            ASSERT_GE(_client, 0) << "nobody came";
         } while (recv(_client, &greeting, sizeof greeting, MSG_WAITALL) != sizeof greeting ||
                  send(_client, &answer, answer ? sizeof answer : 0, MSG_NOSIGNAL) < 0);
         EXPECT_EQ(greeting, 0x7FAA5501);
