@@ -34,10 +34,9 @@ bool IsNumber(std::uint32_t number)
 /// What all managers share, behind one lock.
 struct SharedStorages
 {
-    struct Space
+    struct Space : StorageNumbers
     {
-        std::uint32_t highest = 0;
-        std::vector<std::uint32_t> free, givenUp;
+        std::vector<std::uint32_t> givenUp;
     };
 
     QRTMutex mutex;
@@ -164,12 +163,11 @@ std::uint32_t QRTVisGPUStorageManager::CreateStorage(std::uint32_t number, std::
     if (number != 0) { // others keep data behind it, which would be lost
         GetStorageTrace().Print("\n\n\tUsing Storage ID=%d", number);
     } else if (!common->free.empty()) {
-        number = common->free.back();
-        common->free.pop_back();
+        number = common->Take();
         GetStorageTrace().Print("\n\n\tReusing Storage ID=%d in Manager %p - %d Storages are left to reuse", number,
                                 this, static_cast<int>(common->free.size()));
     } else {
-        number = ++common->highest;
+        number = common->Take();
         GetStorageTrace().Print("\n\n\tCreating new Storage ID=%d", number);
     }
     if (_spaces.size() <= space)

@@ -15,11 +15,9 @@ using namespace QRTInternal;
 namespace {
 
 /// What all managers share. The lock lets its holder in again: giving up a texture makes contexts current.
-struct SharedTextures
+struct SharedTextures : StorageNumbers
 {
     QRTMutex mutex;
-    std::uint32_t highest = 0;
-    std::vector<std::uint32_t> free;
     std::vector<QRTVisTexturesStorageManager*> managers;
 };
 
@@ -62,12 +60,8 @@ std::uint32_t QRTVisTexturesStorageManager::CreateStorage(std::uint32_t number)
     SharedTextures& shared = GetShared();
     const std::lock_guard lock(shared.mutex);
     DeleteLeft();
-    if (number == 0 && !shared.free.empty()) {
-        number = shared.free.back();
-        shared.free.pop_back();
-    } else if (number == 0) {
-        number = ++shared.highest;
-    }
+    if (number == 0)
+        number = shared.Take();
     constexpr std::size_t FirstPlaces = 10;
     GrowStorageTable(_storages, shared.highest, FirstPlaces);
     GetStorageTrace().Print("\nStorage creation ended in GPU Storage Manager %p\n", this);

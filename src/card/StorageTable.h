@@ -3,9 +3,26 @@
 #include "card/FrameTraces.h"
 
 #include <cstddef>
+#include <cstdint>
 #include <vector>
 
 namespace QRTInternal {
+
+/// The numbers of storages, which all managers share. Those that came back are given out again first.
+struct StorageNumbers
+{
+    std::uint32_t highest = 0;
+    std::vector<std::uint32_t> free;
+
+    std::uint32_t Take()
+    {
+        if (free.empty())
+            return ++highest;
+        const std::uint32_t number = free.back();
+        free.pop_back();
+        return number;
+    }
+};
 
 /// Room for the records of the numbers 1 to `count`; a table begins with `first` places.
 template <class Record>

@@ -68,7 +68,7 @@ public:
     virtual int IsInvalid() const;
     virtual void SetInvalid();
     virtual void SetTransparentMode(unsigned on);
-    virtual void SetHighlightMode(int on, int recursive);
+    virtual void SetHighlightMode(int on, int recursive); ///< recursive: all below, at every place where these stand
     virtual void SetShowMode(int hidden, int);
     virtual void SetColor(unsigned index);
     virtual void SetColorRGBA(int red, int green, int blue, int alpha);
@@ -82,7 +82,7 @@ public:
     virtual QRTGraphicMaterial* GetGraphicMaterial() const;
     virtual unsigned GetPLMRenderingStyle(unsigned viewMode) const;
     virtual void UpdateTextureCoordinates(QRTMappingOperator* mapping);
-    virtual void SetMaterialInheritance(int on);
+    virtual void SetMaterialInheritance(int on); ///< 0: the material isn't shown; 1: where none is above; 2: always
     virtual int GetMaterialInheritance() const;
     virtual void SetIsValidTC(int valid);
     virtual int GetIsValidTC() const; ///< 1

@@ -24,8 +24,9 @@ public:
     enum OwnedArrays : char { Vertices = 1 | 2, Normals = 4 | 8, Textures = 16 | 32 };
 
     QRT3DFaceGP();
-    /// Arrays and counts as Get answers them: three floats a vertex, indices that are places among them. The lists of
-    /// indices and a single normal are copied. `scale` widens what counts as one point for the sphere.
+    /// Arrays and counts as Get answers them. Those of vertices and normals count floats, three each; the others triangles,
+    /// strips and fans. An index is the place of a vertex's x among the floats: 0, 3, 6 … The lists of indices and a single
+    /// normal are copied. `scale` widens what counts as one point for the sphere.
     QRT3DFaceGP(const float* vertices, int nbVertexCoords, const float* normals, int nbNormalCoords,
                 const int* triangles, int nbTriangles, const int* strips, int nbStrips, const int* stripLengths,
                 const int* fans, int nbFans, const int* fanLengths, const float* textureCoordinates,

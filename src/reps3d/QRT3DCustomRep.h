@@ -6,6 +6,13 @@
 
 /// The leaf that holds primitives of any kind, each with attributes of its own. It never measures them: until somebody
 /// sets its bounding element it is everywhere, and so is all that stands above it.
+///
+///     auto* const axis = new QRT3DCustomRep(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), look);
+///     axis->SetBoundingElement(QRT3DBoundingSphere(middle, radius, 0));
+///     bag->AddChild(*axis);
+///
+/// For marks, lines and helpers: they look alike in most view modes. Parts whose faces and edges come and go with the view
+/// mode are a QRTSurfacicRep, or packed a QRTVizVertexBufferRep.
 class QRT3DCustomRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DCustomRep, QRT3DRep)

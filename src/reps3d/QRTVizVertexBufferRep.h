@@ -15,6 +15,13 @@ class QRTVizVertexBuffer;
 ///
 /// For paths and picks its primitives are numbered through: the faces, then the edges, the points and the others, each in
 /// the order of their sets.
+///
+///     auto** const sets = new QRTVizPrimitiveSet* [2] {faces, edges};
+///     auto* const part = new QRTVizVertexBufferRep(buffer, 2, sets); // the buffer gets a reference, the rest is taken over
+///     part->SetBoundingElement(QRT3DBoundingSphere(middle, radius, 0));
+///     bag->AddChild(*part);
+///
+/// It follows the view modes, as bodies do.
 class QRTVizVertexBufferRep : public QRT3DRep
 {
     QRTDeclareClass(QRTVizVertexBufferRep, QRT3DRep)

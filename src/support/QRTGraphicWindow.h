@@ -26,6 +26,11 @@ enum QRTPickingStyle : std::int32_t;
 /// A support on the screen. It has a drawing area, a child of the host's window, through which it hears the user; it tells
 /// its subscribers, above all the devices of viewers. A driver makes the concrete window.
 ///
+/// A changed scene shows when somebody asks for a frame; many requests give one:
+///
+///     part->SetColor(5);
+///     QRTVisualizationScheduler::GetInstance()->DrawRequest(window); // or viewer->Draw()
+///
 /// Windows belong to the thread that made them, which turns the application's loop. Where their last reference goes on
 /// another one, they end in the loop's next turn.
 class QRTGraphicWindow : public QRTSupport

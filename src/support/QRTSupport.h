@@ -60,6 +60,14 @@ struct _QRTOGLDrawMode
 /// A drawing target: a window, an image or a tile of one. It holds the viewpoints that are drawn into it and what every
 /// render and pass reads while it draws. Drivers derive from it; what has no word here does nothing, or answers null, in
 /// the base.
+///
+/// A picture of what a window shows:
+///
+///     const auto picture = QRTMake<QRTPixelImage>(800, 600, QRTPixelsRGB);
+///     const auto support = QRTRef<QRTSupport>::Take(createSupport(window, picture.Get()));
+///     support->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+///     support->Draw();
+///     picture->WriteToFile("PNG", "part.png");
 class QRTSupport : public QRTCallbackManager
 {
     QRTDeclareClass(QRTSupport, QRTCallbackManager)
@@ -79,6 +87,8 @@ public:
     // The target
     virtual void Draw();
     virtual void SetBackgroundColor(float red, float green, float blue);
+    /// Falls on everything alike. What a surface shows is its ambient colour times this light, and on top of it the matt
+    /// and shining share of each lamp: bright lamps want little of it.
     virtual void SetGlobalAmbientLight(float red, float green, float blue);
     virtual void Clear(int mask, const QRTVisColorf& color);
     virtual void Clear(int mask);
@@ -279,6 +289,9 @@ public:
     void SetLinetypeTable(const int counts[7], const float lengths[7][16]);
 
     // Other modes
+    /// 1: the card smooths all edges as it draws. Jittering samples, below, draw the picture so many times, moved by parts
+    /// of a pixel, and take the mean: finer and slower, for pictures at rest. New viewers take the first from the setting
+    /// AntiAliasingMode.
     int GetAntiAliasingMode() const { return _modes.antiAliasing; }
     void SetAntiAliasingMode(int mode) { _modes.antiAliasing = mode; }
     int GetTransparencyMode() const { return _modes.transparency; }

@@ -15,6 +15,13 @@ enum QRTViewpointGravityMode : std::int32_t { QRTGravityOff, QRTGravityUpright, 
 
 /// The camera of a 3D scene: an eye with an orthonormal frame, its optics, and the bags whose reps it shows. Camera
 /// coordinates have x to the right, y upwards and look down -z.
+///
+/// It starts somewhere: before the first picture it has to find its reps.
+///
+///     auto* const camera = new QRT3DViewpoint;
+///     camera->AddRep(part);
+///     camera->Reframe(width, height, window->GetMMInSupportUnit(), window->GetRatioWH());
+///     window->AddViewpoint(camera, 1); // takes it over
 class QRT3DViewpoint : public QRTViewpoint
 {
     QRTDeclareClass(QRT3DViewpoint, QRTViewpoint)
