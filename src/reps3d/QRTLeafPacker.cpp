@@ -155,7 +155,8 @@ std::optional<Content> MakeContent(const QRTRep& rep, const QRTLeafForm& form, c
 {
     QRTLeafContent leaf;
     const bool isBody = rep.GetMetaObject() != QRT3DCustomRep::MetaObject();
-    if (!IsSimple(rep, 0) || (isBody && !form.isPlainShading) || !rep.GetLeafContent(leaf) || !leaf.levelEnds.empty())
+    if (!IsSimple(rep, 0) || (isBody && !form.isPlainShading) || !rep.GetLeafContent(leaf) || !leaf.levelEnds.empty() ||
+        std::ranges::any_of(leaf.pieces, &QRTLeafPiece::isEdge))
         return {};
     if (material && (material->GetTextureImage() || material->IsShader()))
         return {};
