@@ -309,6 +309,8 @@ void QRTApplication::Loop::CleanUp()
 
 QRTApplication::QRTApplication() : _loop(std::make_unique<Loop>()) {}
 
+QRTApplication::~QRTApplication() = default;
+
 QRTApplication* QRTApplication::MainApplication()
 {
     static QRTApplication* const application = new QRTApplication;

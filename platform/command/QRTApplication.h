@@ -62,6 +62,7 @@ private:
     struct Loop;
 
     QRTApplication();
+    ~QRTApplication() override; // lives as long as the process
     void AddIdle(QRTEventSubscriber* subscriber, int kind, IdleMethod method, void* data);
 
     const std::unique_ptr<Loop> _loop;

@@ -333,7 +333,7 @@ void QRTDmuAccess::Take(RepFields& fields, QRT3DAxisSystemRep& rep)
         expected = {plane};
     for (std::size_t i = 0; i < expected.size(); ++i)
         if (i >= static_cast<std::size_t>(rep.GetGPSize()) || !rep.GetGP(static_cast<int>(i))->IsAKindOf(expected[i]))
-            rep._kind = QRT3DAxisSystemRep::None;
+            rep._kind = QRT3DAxisSystemRep::Undecided;
 }
 
 /// The last level stands for what is too small to be seen, and may be a line.

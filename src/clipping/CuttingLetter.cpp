@@ -81,19 +81,19 @@ bool CuttingLetter::GetToFilter(const QRTRepRender& render, QRT4x4Matrix& toFilt
     return true;
 }
 
-std::vector<CuttingLetter::Convex> CuttingLetter::GetKeptHere(const QRTRepRender& render) const
+std::vector<CuttingLetter::ConvexPart> CuttingLetter::GetKeptHere(const QRTRepRender& render) const
 {
     QRT4x4Matrix toFilter;
     if (!render.GetFiltersApply() || !GetToFilter(render, toFilter))
         return {};
-    std::vector<Convex> here = GetKept();
-    for (Convex& part : here)
+    std::vector<ConvexPart> here = GetKept();
+    for (ConvexPart& part : here)
         for (HalfSpace& space : part)
             space = CarryBack(space, toFilter);
     return here;
 }
 
-bool CuttingLetter::IsInside(const QRTMathPoint& point, const Convex& part) const
+bool CuttingLetter::IsInside(const QRTMathPoint& point, const ConvexPart& part) const
 {
     return std::ranges::all_of(part, [&](const HalfSpace& space) { return space.Measure(point) <= _tolerance; });
 }
@@ -102,14 +102,14 @@ bool CuttingLetter::IsInside(const QRTMathPoint& point, const Convex& part) cons
 int CuttingLetter::IsFiltered(QRTRep& rep, QRTRepRender& render)
 {
     QRTBoundingElement* const bounds = rep.IsA3DRep() ? rep.GetBoundingCube() : nullptr;
-    const std::vector<Convex> kept = GetKeptHere(render);
+    const std::vector<ConvexPart> kept = GetKeptHere(render);
     if (kept.empty() || !bounds || !bounds->HasFinitePart() || bounds->HasInfinitePart())
         return 0;
     const auto& sphere = static_cast<const QRT3DBoundingSphere&>(*bounds);
     if (sphere.GetRadiusMM() > 0)
         return 0;
     const QRTMathPoint center(sphere.GetCenter());
-    return std::ranges::all_of(kept, [&](const Convex& part) {
+    return std::ranges::all_of(kept, [&](const ConvexPart& part) {
         return std::ranges::any_of(part, [&](const HalfSpace& space) {
             return space.Measure(center) > sphere.GetRadius() * space.outwards.Length();
         });
@@ -118,18 +118,18 @@ int CuttingLetter::IsFiltered(QRTRep& rep, QRTRepRender& render)
 
 int CuttingLetter::IsPointFiltered(const QRTMathPointf& point, QRTRepRender& render)
 {
-    const std::vector<Convex> kept = GetKeptHere(render);
+    const std::vector<ConvexPart> kept = GetKeptHere(render);
     return !kept.empty() &&
-           std::ranges::none_of(kept, [&](const Convex& part) { return IsInside(QRTMathPoint(point), part); });
+           std::ranges::none_of(kept, [&](const ConvexPart& part) { return IsInside(QRTMathPoint(point), part); });
 }
 
 int CuttingLetter::IsLineFiltered(const QRTMathPointf& a, const QRTMathPointf& b, QRTRepRender& render,
                                   float*& segments, int& count)
 {
-    const std::vector<Convex> kept = GetKeptHere(render);
+    const std::vector<ConvexPart> kept = GetKeptHere(render);
     const QRTMathPoint from(a), to(b);
     std::vector<Stretch> stretches;
-    for (const Convex& part : kept) {
+    for (const ConvexPart& part : kept) {
         if (IsInside(from, part) && IsInside(to, part))
             return 0;
         const Stretch stretch = GetInside(from, to, part);
@@ -162,10 +162,10 @@ int CuttingLetter::IsLineFiltered(const QRTMathPointf& a, const QRTMathPointf& b
 int CuttingLetter::IsTriangleFiltered(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c,
                                       QRTRepRender& render, float*& triangles, int& count)
 {
-    const std::vector<Convex> kept = GetKeptHere(render);
+    const std::vector<ConvexPart> kept = GetKeptHere(render);
     const Polygon triangle{QRTMathPoint(a), QRTMathPoint(b), QRTMathPoint(c)};
     std::vector<QRTMathPoint> points;
-    for (const Convex& part : kept) {
+    for (const ConvexPart& part : kept) {
         if (std::ranges::all_of(triangle, [&](const QRTMathPoint& point) { return IsInside(point, part); }))
             return 0;
         Polygon polygon = triangle;

@@ -19,24 +19,24 @@ public:
                            float*& triangles, int& count) override;
 
 protected:
-    using Convex = std::vector<QRTInternal::HalfSpace>;
+    using ConvexPart = std::vector<QRTInternal::HalfSpace>;
 
     explicit CuttingLetter(double tolerance) : _tolerance(tolerance) {}
 
-    void SetKept(std::vector<Convex> parts) { _kept = std::move(parts); } ///< none: the filter cuts nothing
+    void SetKept(std::vector<ConvexPart> parts) { _kept = std::move(parts); } ///< none: the filter cuts nothing
     void PushMeasured(QRTRepRender& render, QRTVisFiltersStack& stack);
 
     /// From the coordinates in which the render asks now to the filter's own; false: it didn't push the filter.
     bool GetToFilter(const QRTRepRender& render, QRT4x4Matrix& toFilter) const;
-    virtual const std::vector<Convex>& GetKept() const { return _kept; }
+    virtual const std::vector<ConvexPart>& GetKept() const { return _kept; }
     /// The kept parts in the coordinates in which the render asks now; none: it doesn't measure, or nothing is cut.
-    std::vector<Convex> GetKeptHere(const QRTRepRender& render) const;
+    std::vector<ConvexPart> GetKeptHere(const QRTRepRender& render) const;
     /// The half space of the points that the matrix carries into this one.
     static QRTInternal::HalfSpace CarryBack(const QRTInternal::HalfSpace& space, const QRT4x4Matrix& matrix);
     double GetTolerance() const { return _tolerance; }
-    bool IsInside(const QRTMathPoint& point, const Convex& part) const;
+    bool IsInside(const QRTMathPoint& point, const ConvexPart& part) const;
 
 private:
-    std::vector<Convex> _kept;
+    std::vector<ConvexPart> _kept;
     const double _tolerance; // what lies so little outside counts as inside
 };

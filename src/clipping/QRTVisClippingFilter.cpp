@@ -66,11 +66,11 @@ l_QRTVisClippingFilter::l_QRTVisClippingFilter(const QRTVisClippingPlanes& plane
 
 void l_QRTVisClippingFilter::SetPlanes()
 {
-    Convex kept;
+    ConvexPart kept;
     for (int i = 0; i < _planes.count; ++i)
         kept.push_back(HalfSpace::Behind(QRTMathPoint(QRTMathPointf(_planes.points[i])),
                                          -QRTMathVector(QRTMathVectorf(_planes.normals[i]))));
-    SetKept(kept.empty() ? std::vector<Convex>() : std::vector<Convex>{kept});
+    SetKept(kept.empty() ? std::vector<ConvexPart>() : std::vector<ConvexPart>{kept});
 }
 
 void l_QRTVisClippingFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack)
@@ -93,7 +93,7 @@ int l_QRTVisClippingFilter::IsPolygonFiltered(const QRTVizIntList& polygon, QRTV
                                               QRTRepRender& render)
 {
     replacement = polygon;
-    const std::vector<Convex> kept = GetKeptHere(render);
+    const std::vector<ConvexPart> kept = GetKeptHere(render);
     const int count = polygon.Size() / 3;
     if (kept.empty() || count == 0)
         return 0;

@@ -147,7 +147,7 @@ const QRTSectionTree& l_QRTVisClippingSectionsFilter::GetTree() const
     return _tree;
 }
 
-const std::vector<CuttingLetter::Convex>& l_QRTVisClippingSectionsFilter::GetKept() const
+const std::vector<CuttingLetter::ConvexPart>& l_QRTVisClippingSectionsFilter::GetKept() const
 {
     GetTree();
     return _kept;

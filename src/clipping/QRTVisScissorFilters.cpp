@@ -201,7 +201,7 @@ void l_QRTVisScissorFilter::SetPrisms()
         polygon.emplace_back(GetPoints()[2 * i], GetPoints()[2 * i + 1], 0);
     if (GetArea(polygon) < 0)
         std::ranges::reverse(polygon);
-    std::vector<Convex> prisms;
+    std::vector<ConvexPart> prisms;
     if (IsConvex(polygon))
         prisms.push_back(GetPrism(polygon));
     else
@@ -210,7 +210,7 @@ void l_QRTVisScissorFilter::SetPrisms()
 
     QRT4x4Matrix toPlane;
     _frame.GetInvertedMatrix(toPlane);
-    for (Convex& prism : prisms)
+    for (ConvexPart& prism : prisms)
         for (HalfSpace& side : prism)
             side = CarryBack(side, toPlane);
     SetKept(std::move(prisms));

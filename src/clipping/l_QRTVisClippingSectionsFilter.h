@@ -35,7 +35,7 @@ public:
     int IsPolygonFiltered(const QRTVizIntList& polygon, QRTVizIntList& replacement, QRTRepRender& render) override;
 
 private:
-    const std::vector<Convex>& GetKept() const override;
+    const std::vector<ConvexPart>& GetKept() const override;
     static bool IsAsked(const QRTRepRender& render); ///< by measuring and picking
 
     ::list<QRTVisClippingGeom> _geometries; // one reference each
@@ -43,5 +43,5 @@ private:
     mutable QRTVisProfileSectionManager _manager;
     mutable std::once_flag _isTreeMade;
     mutable QRTSectionTree _tree;
-    mutable std::vector<Convex> _kept; // its leaves
+    mutable std::vector<ConvexPart> _kept; // its leaves
 };

@@ -10,20 +10,20 @@ namespace QRTInternal {
 class CardStorage
 {
 public:
-    static constexpr std::uint32_t None = 0x7FFFFFFF; ///< 0 means the same
+    static constexpr std::uint32_t NoNumber = 0x7FFFFFFF; ///< 0 means the same
 
     constexpr CardStorage(std::uint32_t number = 0) : _word(number) {}
     CardStorage(const CardStorage&) {} ///< a copy has nothing there yet
     CardStorage& operator=(const CardStorage&) { return *this; }
 
-    std::uint32_t GetNumber() const { return _word.load(std::memory_order_relaxed) & None; }
-    void SetNumber(std::uint32_t number) { _word = (_word & Alone) | (number & None); }
-    bool IsValid() const { return GetNumber() != 0 && GetNumber() != None; }
+    std::uint32_t GetNumber() const { return _word.load(std::memory_order_relaxed) & NoNumber; }
+    void SetNumber(std::uint32_t number) { _word = (_word & Alone) | (number & NoNumber); }
+    bool IsValid() const { return GetNumber() != 0 && GetNumber() != NoNumber; }
     bool IsAlone() const { return _word.load(std::memory_order_relaxed) & Alone; }
     void SetAlone() { _word |= Alone; }
 
 private:
-    static constexpr std::uint32_t Alone = None + 1; // the top bit
+    static constexpr std::uint32_t Alone = NoNumber + 1; // the top bit
 
     std::atomic<std::uint32_t> _word = 0;
 };

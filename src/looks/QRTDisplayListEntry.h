@@ -144,7 +144,7 @@ constexpr bool QRTIsPrimitive(std::uint32_t opcode)
 /// What an entry keeps of attributes: of the colour word only a direct colour.
 inline QRTGraphicAttributeSet QRTGetRecordedLook(const QRTGraphicAttributeSet& attributes)
 {
-    return attributes.GetColor() == QRTGraphicAttributeSet::DirectColor
+    return attributes.HasDirectColor()
                ? attributes
                : QRTGraphicAttributeSet(attributes.GetLookWord(), QRTGraphicAttributeSet().GetColorWord());
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#pragma push_macro("DirectColor") // of X11's headers
+#undef DirectColor
+
 #include <algorithm>
 #include <bit>
 #include <cstdint>
@@ -62,6 +65,7 @@ public:
     void SetLineType(unsigned type) { _look.lineType = type < 64 ? type : 1; }
     void SetColor(unsigned index) { _look.color = index < 256 ? index : 253; }
 
+    bool HasDirectColor() const { return GetColor() == DirectColor; }
     unsigned GetType() const { return _look.type; }
     unsigned GetPriority() const { return _look.priority; }
     unsigned GetThickness() const { return _look.thickness; }
@@ -110,3 +114,5 @@ private:
     Look _look;
     std::uint32_t _rgba = 0x000000FF; // red in the highest byte, alpha in the lowest
 };
+
+#pragma pop_macro("DirectColor")

@@ -13,7 +13,7 @@ void QRTVizGetIncompatibleAndRemovedViewModes(int mode, int viewerMode, int& inc
 /// How the mode of a filter and that of the viewer get on.
 struct QRTVizViewModesFeedback
 {
-    enum Status : int { Agree, MayBeAdded, Exclude, FilterIsInvalid, ViewerIsInvalid, NothingToAdd };
+    enum Answer : int { Agree, MayBeAdded, Exclude, FilterIsInvalid, ViewerIsInvalid, NothingToAdd };
     int status = Agree;
     int mode = 0; ///< the viewer's bits that are meant, or the valid form of the invalid one
 };

@@ -62,7 +62,7 @@ public:
     }
     void AddStrip(const int* corners, int length)
     {
-        int number = Sides::None;
+        int number = Sides::NoTriangle;
         for (int k = 0; k + 2 < length; ++k) {
             const int before = number;
             number = Add(corners[k], corners[k], corners[k + 1], corners[k + 2], k % 2 != 0, k == 0);
@@ -74,7 +74,7 @@ public:
     }
     void AddFan(const int* corners, int length)
     {
-        int number = Sides::None;
+        int number = Sides::NoTriangle;
         for (int k = 0; k + 2 < length; ++k) {
             const int before = number;
             number = Add(corners[0], corners[0], corners[k + 1], corners[k + 2], false, k == 0);
@@ -95,7 +95,7 @@ private:
         if (!_builder._isBuilt)
             _builder._triangles.emplace_back();
         else if (number >= _builder._triangles.size())
-            return Sides::None;
+            return Sides::NoTriangle;
         Triangle& triangle = _builder._triangles[number];
         QRTMathVectorf normal = TriangleNormalDirection(GetPoint(a), GetPoint(b), GetPoint(c));
         if (isTurned)
@@ -112,12 +112,12 @@ private:
     }
 
     /// Between triangles in one plane there is no edge.
-    void AddEdge(int a, int b, int triangle, int before = Sides::None)
+    void AddEdge(int a, int b, int triangle, int before = Sides::NoTriangle)
     {
-        if (_builder._isBuilt || (before != Sides::None && _builder._triangles[triangle].liesInPlane))
+        if (_builder._isBuilt || (before != Sides::NoTriangle && _builder._triangles[triangle].liesInPlane))
             return;
-        if (before == Sides::None)
-            _builder.AddEdge(_vertices + a, _vertices + b, {{triangle, Sides::None}, {_owner, nullptr}});
+        if (before == Sides::NoTriangle)
+            _builder.AddEdge(_vertices + a, _vertices + b, {{triangle, Sides::NoTriangle}, {_owner, nullptr}});
         else
             _builder.AddEdge(_vertices + a, _vertices + b, {{before, triangle}, {_owner, _owner}});
     }
@@ -179,9 +179,9 @@ void QRTOutlineBuilder::JoinEdges()
     for (std::size_t i = _edgeSides.size(); i-- > 0;) {
         const Sides& edge = _edgeSides[i];
         Sides& place = joined[places[i * FloatsOfEdge] / FloatsOfEdge];
-        if (place.triangles[0] == Sides::None) {
+        if (place.triangles[0] == Sides::NoTriangle) {
             place = edge;
-        } else if (place.triangles[1] == Sides::None) {
+        } else if (place.triangles[1] == Sides::NoTriangle) {
             place.triangles[1] = edge.triangles[0];
             place.owners[1] = edge.owners[0];
         }
@@ -203,7 +203,7 @@ void QRTOutlineBuilder::ComputeOutlines()
     const auto isSeen = [this](int triangle) { return _triangles[triangle].isSeen; };
     for (std::size_t i = _edgeSides.size(); i-- > 0;) {
         const auto [triangles, owners] = _edgeSides[i];
-        const bool isBorder = triangles[0] == Sides::None || triangles[1] == Sides::None;
+        const bool isBorder = triangles[0] == Sides::NoTriangle || triangles[1] == Sides::NoTriangle;
         if (isBorder || isSeen(triangles[0]) != isSeen(triangles[1])) {
             const float* const points = &_edgePoints[i * FloatsOfEdge];
             AddOutline(QRTMathPointf(points), QRTMathPointf(points + 3), owners[0], owners[1]);

@@ -56,8 +56,8 @@ private:
     };
     struct Sides
     {
-        static constexpr int None = -1;
-        int triangles[2] = {None, None};
+        static constexpr int NoTriangle = -1;
+        int triangles[2] = {NoTriangle, NoTriangle};
         int* owners[2] = {nullptr, nullptr};
     };
     class Feed;

@@ -29,7 +29,7 @@ void SheetLetters::Add(const QRT2DGeometricTextGP& text)
         for (const PlacedLetter& letter : placed) {
             LetterStyle style{{},
                               attributes.Height,
-                              !text.HasStrokes() ? LetterStyle::Always
+                              !text.HasStrokes() ? LetterStyle::AtEverySize
                               : isTwin           ? LetterStyle::WhenSmall
                                                  : LetterStyle::WhenLarge};
             std::copy_n(letter.matrix, 4, style.matrix);

@@ -12,7 +12,7 @@ namespace QRTInternal {
 /// How letters stand in their plane: what their font's units become, and when they are drawn at all.
 struct LetterStyle
 {
-    enum When : std::int32_t { Always, WhenLarge, WhenSmall }; ///< strokes stand in for texts too small to read
+    enum When : std::int32_t { AtEverySize, WhenLarge, WhenSmall }; ///< strokes stand in for texts too small to read
 
     float matrix[4];
     float height; ///< of the text

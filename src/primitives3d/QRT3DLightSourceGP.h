@@ -17,12 +17,12 @@ enum QRTLightSourceMode : std::int32_t {
 /// What there is to say of a light. Angles are in degrees; 180 and 360 shine all around.
 struct QRTLightParameters
 {
-    static constexpr QRTMathDirectionf None = QRTMathDirectionf::Stored(0, 0, 0);
+    static constexpr QRTMathDirectionf NoDirection = QRTMathDirectionf::Stored(0, 0, 0);
 
     QRTLightSourceType type = QRTDirectionalLight;
     QRTLightSourceMode mode = QRTLightOfEye;
     QRTMathPointf position;
-    QRTMathDirectionf direction = None, up = None, right = None;
+    QRTMathDirectionf direction = NoDirection, up = NoDirection, right = NoDirection;
     float innerAngle = 180, cutOffAngle = 180, exponent = 0;
     float falloff[2] = {0, 1};
     float attenuation[3] = {1, 0, 0}; ///< constant, linear, quadratic

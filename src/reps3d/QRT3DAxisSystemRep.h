@@ -42,7 +42,7 @@ protected:
     bool IsWanted(int, QRTRender&) const override { return true; }
 
 private:
-    enum Kind : std::int32_t { None = -1, System = 0, Plane = 1 };
+    enum Kind : std::int32_t { Undecided = -1, System = 0, Plane = 1 };
 
     template <class Primitive>
     Primitive* Get(Kind kind, int i) const
@@ -53,5 +53,5 @@ private:
     void FollowSetting();
 
     std::int32_t _length;
-    Kind _kind = None;
+    Kind _kind = Undecided;
 };

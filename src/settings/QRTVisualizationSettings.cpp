@@ -93,7 +93,7 @@ void ResetCategory(SettingCategory category)
         parameters.push_back("AxisSystemLength");
     if (category == SettingCategory::Navigation)
         parameters.push_back("Highlight Box");
-    if (category != SettingCategory::None) {
+    if (category != SettingCategory::Elsewhere) {
         for (const VisualizationSettingRow& row : VisualizationSettingRows)
             if (row.category == category)
                 parameters.push_back(row.parameter);

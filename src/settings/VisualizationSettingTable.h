@@ -13,7 +13,7 @@ namespace QRTInternal {
 enum class SettingKind { Flag, Number, Choice, Real, Color };
 
 /// What a reset of one category gives back; the numbers are those of QRTInitializeVisualizationRepository.
-enum class SettingCategory { None = -1, All, Performance, Navigation, Display, AxisSystem, Lighting };
+enum class SettingCategory { Elsewhere = -1, All, Performance, Navigation, Display, AxisSystem, Lighting };
 
 /// The values that a setting takes.
 struct SettingRange
@@ -114,7 +114,7 @@ inline constexpr SettingRange Anything = {-Infinity, Infinity, 0}, NotNegative =
     Value(Flag,   TwoSideLightingMode,               "TwoSideLightingMode",               int,      TwoSideLightingMode,               Performance, 1,           Anything)               \
     Value(Choice, BackFaceCullingMode,               "BackFaceCullingMode",               int,      BackFaceCullingMode,               Performance, 0,           OneOf({0, 1, 2, 3}))    \
     Value(Flag,   LightViewerMode,                   "LightViewerMode",                   int,      LightViewerMode,                   Performance, 0,           Anything)               \
-    Value(Flag,   LineicVrxMode,                     "LineicVrx",                         int,      LineicVrxMode,                     None,        0,           Anything)               \
+    Value(Flag,   LineicVrxMode,                     "LineicVrx",                         int,      LineicVrxMode,                     Elsewhere,   0,           Anything)               \
     Value(Flag,   ShaderMode,                        "ShaderMode",                        int,      ShaderMode,                        Performance, 0,           Anything)               \
     Value(Flag,   HaloMode,                          "HaloMode",                          int,      HaloMode,                          Performance, 0,           Anything)               \
     Value(Number, PickingWindowSize,                 "PickingWindowSize",                 int,      PickingWindowSize,                 Performance, 4,           Between(1, 100))        \
@@ -133,7 +133,7 @@ inline constexpr SettingRange Anything = {-Infinity, Infinity, 0}, NotNegative =
 #define QRT_COPIED_SETTINGS(Copied)                                                    \
     Copied(AnimationEdgeMode,    "AnimationEdgeMode",      Navigation,  0,       33)   \
     Copied(AxisSystemLength,     "AxisSystemLength",       Display,     10,      75)   \
-    Copied(CompassConfiguration, "Compass",                None,        0,       23)   \
+    Copied(CompassConfiguration, "Compass",                Elsewhere,   0,       23)   \
     Copied(HiddenEdgeMode,       "HiddenEdgeMode",         Performance, 0,       36)   \
     Copied(Outline,              "Outline",                Performance, 0,       22)   \
     Copied(SharpeSmoothEdgesRatio, "SharpeSmoothEdgesMode", Display,    0,       57)   \

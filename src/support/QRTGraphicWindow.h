@@ -1,5 +1,8 @@
 #pragma once
 
+#pragma push_macro("Expose") // of X11's headers
+#undef Expose
+
 #include "support/QRTSupport.h"
 
 #include <memory>
@@ -227,3 +230,5 @@ private:
     QRTGraphicWindow* _master = nullptr; // whose picture this one shows; counted
     ::list<QRTGraphicWindow> _slaves;    // counted
 };
+
+#pragma pop_macro("Expose")

@@ -23,7 +23,7 @@ TEST(ViewModes, OfFiltersAndViewersAreCompared)
     {
         const char* what;
         int filter, viewer;
-        Feedback::Status status;
+        Feedback::Answer status;
     } cases[] = {
         {"any with none", 0x3, 0, Feedback::Agree},
         {"a filter that can't be", 0x3200, 0x3, Feedback::FilterIsInvalid},

@@ -78,6 +78,6 @@ protected:
     QRTVizVertexBuffer& operator=(const QRTVizVertexBuffer&) { return *this; }
 
 private:
-    QRTInternal::CardStorage _storage = QRTInternal::CardStorage::None;
+    QRTInternal::CardStorage _storage = QRTInternal::CardStorage::NoNumber;
     std::atomic<std::uint32_t> _references = 1;
 };

@@ -1,4 +1,9 @@
-// A host whose own names are those of the standard library, and of classes inside ours.
+// A host whose own names are those of the standard library, of the window system, and of classes inside ours.
+#if __has_include(<X11/Xlib.h>)
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#endif
+
 #include <list>
 #include <vector>
 using namespace std;
