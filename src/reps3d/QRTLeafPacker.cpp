@@ -155,8 +155,7 @@ std::optional<Content> MakeContent(const QRTRep& rep, const QRTLeafForm& form, c
 {
     QRTLeafContent leaf;
     const bool isBody = rep.GetMetaObject() != QRT3DCustomRep::MetaObject();
-    if (!IsSimple(rep, 0) || (isBody && !form.isPlainShading) || !rep.GetLeafContent(leaf) || !leaf.levelEnds.empty() ||
-        std::ranges::any_of(leaf.pieces, &QRTLeafPiece::isEdge))
+    if (!IsSimple(rep, 0) || (isBody && !form.isPlainShading) || !rep.GetLeafContent(leaf) || !leaf.levelEnds.empty())
         return {};
     if (material && (material->GetTextureImage() || material->IsShader()))
         return {};

@@ -12,6 +12,7 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -283,5 +284,45 @@ TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
                     << changes;
             changes += " " + Change();
         }
+    }
+}
+
+/// Their edges are there only where the view shows edges.
+TEST_F(Assembly, BodiesLookAlikeToo)
+{
+    QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+    const float z[] = {0, 0.4f};
+    QRT3DFaceGP* first = nullptr;
+    for (const float side : z) {
+        const float points[] = {0, 0, side, 2, 0, side, 2, 2, side, 0, 2, side},
+                    normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        constexpr char Copies = 5;
+        auto* const face = new QRT3DFaceGP(points, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                           nullptr, nullptr, 0, Copies);
+        body->AddGeomFace(face, new QRTGraphicAttributeSet(MakeLook(Surface)));
+        if (!first)
+            first = face;
+    }
+    int rim[] = {0, 3, 6, 9, 0};
+    body->AddGeomEdge(new QRT3DEdgeGP(first, nullptr, rim, 5));
+    body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(1, 1, 0), 2, 0));
+    root = new QRT3DBagRep;
+    for (int i = 0; i < 20; ++i) {
+        auto* const part = new QRT3DBagRep;
+        part->AddChild(*body);
+        part->SetMatrix(MakePlace(5));
+        if (OneIn(3))
+            SetLook(*part);
+        root->AddChild(*part);
+    }
+    view.AddRep(root);
+    for (const int mode :
+         {Shading | Edges, int{Shading}, int{Edges}, Shading | Edges | Materials}) {
+        supports[0]->SetViewMode(FormOfView, 0);
+        supports[0]->SetViewMode(mode, 1);
+        const Pixels expected = Draw(*supports[0], false);
+        for (int frame = 0; frame < 2; ++frame)
+            EXPECT_LE(CountDifferences(Draw(*supports[0], true), expected), AtIntersections) << mode;
     }
 }
