@@ -2,16 +2,15 @@
 
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
+#include "threads/ForAll.h"
 
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <bit>
 #include <cmath>
 #include <limits>
 #include <numbers>
 #include <numeric>
-#include <thread>
 
 // Points are taken out one after the other, each along one of its edges onto the point at its other end, so that a coarser
 // mesh stands over the same vertices. The mesh is cut into pieces in the order of its triangles, and all threads work on
@@ -30,21 +29,6 @@ using Vector = QRTMathVectorf;
 float GetLength(const Vector& v)
 {
     return std::sqrt(v * v);
-}
-
-template <class Work>
-void ForAllPieces(std::size_t count, Work work)
-{
-    std::atomic<std::size_t> next = 0;
-    const auto run = [&] {
-        for (std::size_t i; (i = next++) < count;)
-            work(i);
-    };
-    const std::size_t helpers = std::min<std::size_t>(std::thread::hardware_concurrency(), count);
-    std::vector<std::jthread> threads;
-    for (std::size_t i = 1; i < helpers; ++i)
-        threads.emplace_back(run);
-    run();
 }
 
 /// A triangle between joined points. Its corners remember the vertices of the buffer, which differ by their normals.
@@ -531,7 +515,7 @@ private:
 
         const double share = double(wanted) / static_cast<double>(_triangles.size());
         std::vector<std::vector<Triangle>> results(ends.size());
-        ForAllPieces(ends.size(), [&](std::size_t i) {
+        ForAll(ends.size(), [&](std::size_t i) {
             const std::size_t begin = i ? ends[i - 1] : 0, size = ends[i] - begin;
             Piece piece(std::span<Triangle>(_triangles).subspan(begin, size), _points, isShared);
             piece.Reduce(static_cast<std::size_t>(share * static_cast<double>(size)));

@@ -102,6 +102,12 @@ TEST_F(Shadows, LieWhereTheLightDoesNotReachAndFollowChanges)
     EXPECT_LT(2 * GetBrightness(-12, 0), lit + lit / 2);
     EXPECT_NEAR(GetBrightness(-22, 0), lit, 3);
 
+    support->SetLightViewFitting(QRTFitWhatIsSeen);
+    support->Draw();
+    EXPECT_LT(2 * GetBrightness(-12, 0), lit + lit / 2);
+    EXPECT_NEAR(GetBrightness(-22, 0), lit, 3);
+    support->SetLightViewFitting(QRTFitBoxOfScene);
+
     box->SetMatrix(QRT4x4Matrix({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {24, 0, 12}));
     support->Draw();
     EXPECT_NEAR(GetBrightness(-12, 0), lit, 3);

@@ -6,13 +6,6 @@ namespace QRTInternal {
 
 namespace {
 
-const char* const VertexText = R"(#version 330 core
-void main()                              // one triangle that covers the view
-{
-    gl_Position = vec4(vec2(gl_VertexID & 1, gl_VertexID >> 1) * 4 - 1, 0, 1);
-}
-)";
-
 const char* const FragmentText = R"(#version 330 core
 uniform sampler2D depths;
 uniform int side;
@@ -43,7 +36,7 @@ std::vector<float> FarthestDepths::Read(GLuint depths)
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &drawn);
     glActiveTexture(GL_TEXTURE0);
     if (!_program.GetName()) {
-        _program = Program(VertexText, "", FragmentText);
+        _program = Program(OverViewText, "", FragmentText);
         glGenVertexArrays(1, &_arrays);
         glGenTextures(1, &_cells);
         glBindTexture(GL_TEXTURE_2D, _cells);

@@ -6,6 +6,14 @@
 
 namespace QRTInternal {
 
+/// A vertex shader for one triangle that covers the view.
+inline constexpr const char* OverViewText = R"(#version 330 core
+void main()
+{
+    gl_Position = vec4(vec2(gl_VertexID & 1, gl_VertexID >> 1) * 4 - 1, 0, 1);
+}
+)";
+
 /// Shaders that were linked. An error in their texts ends up on the error stream and leaves a program without a name.
 class Program
 {

@@ -7,13 +7,6 @@ namespace QRTInternal {
 
 namespace {
 
-const char* const VertexText = R"(#version 330 core
-void main()                              // one triangle that covers the view
-{
-    gl_Position = vec4(vec2(gl_VertexID & 1, gl_VertexID >> 1) * 4 - 1, 0, 1);
-}
-)";
-
 const char* const FragmentText = R"(#version 330 core
 uniform sampler2D depths;
 uniform sampler2DShadow map;
@@ -88,7 +81,7 @@ ShadowOverlay::~ShadowOverlay()
 void ShadowOverlay::Draw(const Picture& picture, const Shadow& shadow)
 {
     if (!_program.GetName()) {
-        _program = Program(VertexText, "", FragmentText);
+        _program = Program(OverViewText, "", FragmentText);
         glGenVertexArrays(1, &_arrays);
         glGenSamplers(1, &_sampler);
         for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
