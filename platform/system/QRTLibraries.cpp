@@ -3,6 +3,7 @@
 #include "system/QRTFiles.h"
 #include "system/QRTTrace.h"
 
+#include <algorithm>
 #include <atomic>
 #include <map>
 #include <mutex>
@@ -79,19 +80,24 @@ LibraryHandler QRTGetEntryPoint(const char* library, const char* entry, const ch
     if (name.empty())
         return {};
     void* played = nullptr;
+    bool isTakenOut = false;
     {
         Libraries& libraries = GetLibraries();
         const std::shared_lock lock(libraries.mutex);
         if (const auto library = libraries.table.find(name); library != libraries.table.end()) {
-            played = &library->second;
-            const auto found = library->second.find(entry ? entry : "");
-            if (found != library->second.end())
-                return {entry ? found->second : nullptr, played};
+            const auto& entries = library->second;
+            if (std::any_of(entries.begin(), entries.end(), [](const auto& given) { return given.second != nullptr; }))
+                played = &library->second;
+            const auto found = entries.find(entry ? entry : "");
+            void* const function = entry && found != entries.end() ? found->second : nullptr;
+            if (function || entries.contains("")) // what was entered itself stands by itself
+                return {function, played};
+            isTakenOut = found != entries.end();
         }
     }
     // Without the lock: what a library does while it is loaded may ask for others.
     void* const loaded = LoadLibrary(name);
-    return {loaded && entry ? dlsym(loaded, entry) : nullptr, loaded ? loaded : played};
+    return {loaded && entry && !isTakenOut ? dlsym(loaded, entry) : nullptr, loaded ? loaded : played};
 }
 
 void* QRTGetFunctionAddress(const char* library, const char* entry, const char*, int, int, int)
@@ -112,16 +118,7 @@ void QRTSetEntryPoint(const char* library, const char* entry, void* function)
     Libraries& libraries = GetLibraries();
     const std::unique_lock lock(libraries.mutex);
     ++libraries.changes;
-    if (function) {
-        libraries.table[name][entry ? entry : ""] = function;
-        return;
-    }
-    const auto played = libraries.table.find(name);
-    if (played == libraries.table.end())
-        return;
-    played->second.erase(entry ? entry : "");
-    if (played->second.empty())
-        libraries.table.erase(played);
+    libraries.table[name][entry ? entry : ""] = function;
 }
 
 HRESULT QRTSysGetLibNameFromCtlg(const char* className, const char* protocol, const char** library)

@@ -124,9 +124,25 @@ void Subscriptions::End(const QRTEventSubscriber& subscriber, std::uint32_t iden
 void Subscriptions::End(const QRTEventSubscriber& subscriber, const QRTEventSubscriber& publisher, const char* event)
 {
     const std::lock_guard lock(_mutex);
-    EndIf(subscriber._subscriptions, &Subscription::atSubscriber, [&](const Subscription& subscription) {
-        return subscription.publisher == &publisher && (!event || IsSameEvent(subscription.event, event));
-    });
+    const auto isMeant = [&](const Subscription& subscription) {
+        return subscription.subscriber == &subscriber && subscription.publisher == &publisher &&
+               (!event || IsSameEvent(subscription.event, event));
+    };
+    // Whoever listens to a million parts leaves each at once. A publisher without subscriptions has all listeners here.
+    const QRTCallbackManager* const manager = publisher._manager;
+    if (manager && !publisher._subscriptions && AreFewerListeners(*manager, subscriber))
+        EndIf(manager->_listeners, &Subscription::atManager, isMeant);
+    else
+        EndIf(subscriber._subscriptions, &Subscription::atSubscriber, isMeant);
+}
+
+bool Subscriptions::AreFewerListeners(const QRTCallbackManager& manager, const QRTEventSubscriber& subscriber)
+{
+    const Subscription* listener = manager._listeners;
+    const Subscription* own = subscriber._subscriptions;
+    for (; listener && own; listener = listener->atManager.next)
+        own = own->atSubscriber.next;
+    return !listener;
 }
 
 void Subscriptions::End(const QRTCallbackManager& manager, const QRTEventSubscriber& subscriber)

@@ -57,6 +57,7 @@ private:
     template <class Condition>
     void EndIf(const List& list, Links Subscription::*links, Condition condition);
 
+    static bool AreFewerListeners(const QRTCallbackManager& manager, const QRTEventSubscriber& subscriber);
     Subscription& Make(QRTEventSubscriber& subscriber);
     void End(Subscription& subscription);
     void EraseWhenUnused(Subscription& subscription);

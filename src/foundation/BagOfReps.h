@@ -3,6 +3,7 @@
 // The functions of QRTBagOfReps, for the two sources that make a 2D and a 3D bag of it.
 
 #include "foundation/ChildBounds.h"
+#include "foundation/DeepTrees.h"
 #include "foundation/IsBelow.h"
 #include "foundation/PathVisit.h"
 #include "foundation/QRTBagOfReps.h"
@@ -46,40 +47,6 @@ private:
     QRTRender& _render;
     const int _former;
 };
-
-/// One of the bags that this thread measures, one inside the other.
-struct MeasuredLevel
-{
-    MeasuredLevel() { ++depth; }
-    MeasuredLevel(const MeasuredLevel&) = delete;
-    MeasuredLevel& operator=(const MeasuredLevel&) = delete;
-    ~MeasuredLevel() { --depth; }
-
-    static constexpr int Deepest = 1000; ///< what hangs below is measured from the bottom, so that the stack suffices
-    static inline thread_local int depth = 0;
-};
-
-inline void MeasureFromBelow(QRTRep& top, int space)
-{
-    struct Step
-    {
-        QRTRep* rep;
-        int nextChild;
-    };
-    std::vector<Step> way{{&top, 0}};
-    while (!way.empty()) {
-        Step& step = way.back();
-        const ::list<QRTRep>* const children = step.rep->GetChildren();
-        if (!children || step.nextChild >= children->Size()) {
-            step.rep->ComputeBoundingElement(space);
-            way.pop_back();
-            continue;
-        }
-        QRTRep* const child = (*children)[step.nextChild++];
-        if (child->IsInvalid() && !(space && child->IsHidden()))
-            way.push_back({child, 0});
-    }
-}
 
 inline bool IsSkipped(QRTRender& render, const QRTRep& bag)
 {
@@ -156,8 +123,9 @@ void QRTBagOfReps<Rep, Matrix>::Destroy()
         if (child->GetNbParents() == 0)
             orphans.Append(child);
     }
+    const QRTInternal::DestroyedBag bag;
     for (QRTRep* orphan : orphans)
-        orphan->Destroy();
+        bag.Destroy(*orphan);
     Rep::Destroy();
 }
 
@@ -372,6 +340,9 @@ void QRTBagOfReps<Rep, Matrix>::DrawChildren(QRTRender& render, int inside)
 {
     if (render.DrawLeavesOf(*this, inside))
         return;
+    const QRTInternal::DrawnBag bag;
+    if (bag.IsDeepest())
+        return bag.ReportRest();
     std::vector<std::uint32_t> chosen;
     if (_children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom && render.ChooseChildren(*this, chosen)) {
         for (const std::uint32_t place : chosen)
@@ -432,14 +403,14 @@ void QRTBagOfReps<Rep, Matrix>::ComputeBoundingElement(int space)
         if (space && child.IsHidden())
             return BoundsOfBag();
         if (child.IsInvalid()) {
-            if (QRTInternal::MeasuredLevel::depth < QRTInternal::MeasuredLevel::Deepest)
-                child.ComputeBoundingElement(space);
+            if (QRTInternal::MeasuredBag::IsDeepest())
+                QRTInternal::MeasuredBag::MeasureFromBelow(child, space);
             else
-                QRTInternal::MeasureFromBelow(child, space);
+                child.ComputeBoundingElement(space);
         }
         return static_cast<Rep&>(child).GetBoundingElement();
     };
-    const QRTInternal::MeasuredLevel level;
+    const QRTInternal::MeasuredBag bag;
     constexpr bool GrowsWhenTurned = std::is_same_v<BoundsOfBag, QRT2DBoundingBox>; // then the small ones are turned
     const bool isWide = _children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom;
     this->ResetBoundingElement();

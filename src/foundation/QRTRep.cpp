@@ -5,6 +5,7 @@
 #include "foundation/QRTRepWeakRef.h"
 #include "foundation/QRTVizBaseAbstractManager.h"
 #include "looks/Inheritance.h"
+#include "system/QRTFiles.h"
 #include "system/QRTProcess.h"
 #include "system/QRTTrace.h"
 #include "threads/QRTMemoryPools.h"
@@ -51,7 +52,7 @@ void ReportLeak()
         QRTBasicStackTrace(stderr);
         return;
     }
-    std::FILE* const log = std::fopen(QRTVisLogFile, "a");
+    std::FILE* const log = QRTOpenFile(QRTVisLogFile, "a");
     if (!log)
         return;
     std::fprintf(log, "%s--- Leak of a rep\n", What);

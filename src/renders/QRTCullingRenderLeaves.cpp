@@ -1,4 +1,5 @@
 #include "card/QRTDriver.h"
+#include "foundation/DeepTrees.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "renders/QRTCullingRender.h"
@@ -111,6 +112,9 @@ bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
 
 void QRTCullingRender::DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside)
 {
+    const QRTInternal::DrawnBag level;
+    if (level.IsDeepest())
+        return level.ReportRest();
     const QRTLeafBlock& block = packer.GetBlock(bag);
     const bool mayBeWhole = inside && !block.others.empty() && packer.IsResting();
     const QRTWholeBag* const whole = mayBeWhole ? packer.GetWhole(bag) : nullptr;

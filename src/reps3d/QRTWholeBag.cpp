@@ -1,5 +1,6 @@
 #include "reps3d/QRTWholeBag.h"
 
+#include "foundation/DeepTrees.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "reps3d/QRTLeafPacker.h"
 
@@ -17,6 +18,9 @@ public:
     /// False: something needs a visit of its own.
     bool Record(const QRTLeafBlock& block)
     {
+        const QRTInternal::NestedBag<QRTWholeBag> level;
+        if (level.IsDeepest())
+            return false;
         Add(block, nullptr);
         _layout->ownStreams = block.streams;
         _layout->matrices.reserve(block.others.size()); // entries point to them

@@ -311,17 +311,32 @@ TEST(Reps, ABagRefusesWhatStandsAboveIt)
     EXPECT_EQ(top.AddChild(bottom), S_OK);
 }
 
-TEST(Reps, AreMeasuredHoweverDeepTheyHang)
+TEST_F(RepVisit, OverflowsNoStackHoweverDeepRepsHang)
 {
-    auto* const leaf = new Leaf("leaf", 5);
-    {
-        std::vector<QRT3DBagRep> bags(100000);
-        for (std::size_t i = 1; i < bags.size(); ++i)
-            bags[i - 1].AddChild(bags[i]);
-        bags.back().AddChild(*leaf);
-        EXPECT_EQ(bags[0].GetBoundingElement().GetCenter().x, 5);
+    std::vector<std::string> logged;
+    static std::vector<std::string>* lines;
+    lines = &logged;
+    QRTSetLogHook([](const char*, const char* text) { lines->push_back(text); });
+    for (const int depth : {900, 100000}) {
+        auto* const top = new QRT3DBagRep;
+        QRT3DBagRep* bottom = top;
+        for (int i = 1; i < depth; ++i) {
+            auto* const next = new QRT3DBagRep;
+            bottom->AddChild(*next);
+            bottom = next;
+        }
+        auto* const leaf = new Leaf("leaf", 5);
+        bottom->AddChild(*leaf);
+        const QRTRep_WR weak(leaf);
+        camera.AddRep(top);
+        EXPECT_EQ(top->GetBoundingElement().GetCenter().x, 5);
+
+        EXPECT_EQ(Draw().size(), depth == 900 ? 1u : 0u);
+        EXPECT_EQ(logged.size(), depth == 900 ? 0u : 1u) << "what is left out is logged";
+        top->Destroy();
+        EXPECT_EQ(weak.GiveRep(), nullptr) << "all of it ends";
     }
-    leaf->Destroy();
+    QRTSetLogHook(nullptr);
 }
 
 TEST(Reps, WideBagsFollowTheirChildren)

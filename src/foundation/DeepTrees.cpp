@@ -1,0 +1,58 @@
+#include "foundation/DeepTrees.h"
+
+#include "foundation/QRTRep.h"
+#include "system/QRTProcess.h"
+
+#include <atomic>
+
+namespace QRTInternal {
+
+thread_local std::vector<QRTRep*> DestroyedBag::_waiting;
+
+void MeasuredBag::MeasureFromBelow(QRTRep& top, int space)
+{
+    struct Step
+    {
+        QRTRep* rep;
+        int nextChild;
+    };
+    std::vector<Step> way{{&top, 0}};
+    while (!way.empty()) {
+        Step& step = way.back();
+        const ::list<QRTRep>* const children = step.rep->GetChildren();
+        if (!children || step.nextChild >= children->Size()) {
+            step.rep->ComputeBoundingElement(space);
+            way.pop_back();
+            continue;
+        }
+        QRTRep* const child = (*children)[step.nextChild++];
+        if (child->IsInvalid() && !(space && child->IsHidden()))
+            way.push_back({child, 0});
+    }
+}
+
+void DrawnBag::ReportRest()
+{
+    static std::atomic<bool> isReported = false;
+    if (!isReported.exchange(true))
+        QRTSysLogAbend("A scene is nested too deeply: what hangs below its first thousand levels isn't drawn");
+}
+
+void DestroyedBag::Destroy(QRTRep& child)
+{
+    if (IsDeepest())
+        _waiting.push_back(&child);
+    else
+        child.Destroy();
+}
+
+DestroyedBag::~DestroyedBag()
+{
+    while (depth == 1 && !_waiting.empty()) {
+        QRTRep* const child = _waiting.back();
+        _waiting.pop_back();
+        child->Destroy();
+    }
+}
+
+} // namespace QRTInternal
