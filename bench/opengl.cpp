@@ -18,6 +18,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <cmath>
 #include <ctime>
 #include <memory>
@@ -154,8 +155,30 @@ public:
             shape->SetAttribut(0, look);
     }
 
+    /// A closed box round all parts.
+    void SetHousing(bool isOn)
+    {
+        if (!housing) {
+            QRTMathVectorf size;
+            for (int i = 0; i < static_cast<int>(parts.size()); ++i) {
+                const QRTMathVectorf place = GetPlace(i);
+                size = {std::max(size.x, place.x), std::max(size.y, place.y), std::max(size.z, place.z)};
+            }
+            constexpr float Gap = 2;
+            housing = new QRT3DBagRep;
+            housing->AddChild(*MakeShape(1, 1));
+            housing->SetMatrix(
+                QRT4x4Matrix({size.x + Gap, 0, 0}, {0, size.y + Gap, 0}, {0, 0, size.z + Gap}, size / 2));
+        }
+        if (isOn)
+            root->AddChild(*housing);
+        else
+            root->RemoveChild(*housing);
+    }
+
     std::vector<QRT3DCustomRep*> shapes;
     std::vector<QRT3DBagRep*> parts;
+    QRT3DBagRep* housing = nullptr;
     QRT3DViewpoint view;
     list<QRTViewpoint> views;
 
@@ -356,6 +379,37 @@ void DrawFrames(benchmark::State& state, const Frames& frames)
     support->UnsetContext();
 }
 
+/// Whole frames of an assembly in a closed housing, while the eye turns.
+void InAHousing(benchmark::State& state)
+{
+    constexpr int Size = 512;
+    Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)));
+    assembly.MakeFaces(false);
+    assembly.SetHousing(true);
+    assembly.Look(1);
+    assembly.view.AddRef();
+    {
+        QRTSupport like(Size, Size, nullptr);
+        like.SetCullingPrecision(0);
+        like.AddViewpoint(&assembly.view, 1);
+        const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+        const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+        support->SetViewMode(FormOfView, 0);
+        support->SetViewMode(Shading | Edges | Materials, 1);
+        support->SetOcclusionMode(static_cast<short>(state.range(1)));
+        float angle = 0.4f;
+        const auto turn = [&] {
+            assembly.Look(1, angle += 0.01f);
+            support->Draw();
+        };
+        turn();
+        turn();
+        for (auto _ : state)
+            turn();
+    }
+    assembly.SetHousing(false);
+}
+
 /// The way of a user's frame, through the event loop: one is drawn while the next one is culled.
 void InAWindow(benchmark::State& state)
 {
@@ -410,4 +464,9 @@ QRT_FRAMES(others_move_each_time, .change = Change::OthersMove);
 QRT_FRAMES(all_different, .areAllDifferent = true);
 QRT_FRAMES(all_different_a_tenth_seen, .share = 0.086f, .areAllDifferent = true);
 QRT_FRAMES(all_different_of_glass, .change = Change::Glass, .areAllDifferent = true);
+BENCHMARK(InAHousing)
+    ->ArgsProduct({{100000, 1000000}, {0, 1}})
+    ->ArgNames({"", "occlusion"})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 BENCHMARK(InAWindow)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseRealTime();

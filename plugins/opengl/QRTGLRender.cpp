@@ -433,7 +433,7 @@ void QRTGLRender::SetPolygonOffset(int on)
 /// The support may want all surfaces of the scene as wire, and a window as points.
 void QRTGLRender::ShowWire(int stream, bool isWire)
 {
-    const bool isOfScene = QRTSolids <= stream && stream <= QRTTransparent;
+    const bool isOfScene = stream <= QRTTransparent;
     const GLenum usual = isOfScene ? _picture->GetFilling() : GL_FILL;
     _now->isWire = isWire;
     const GLenum filling = isWire || (isOfScene && _polygonMode == 1) ? GL_LINE : usual;

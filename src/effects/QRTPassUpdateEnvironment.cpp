@@ -6,6 +6,8 @@
 #include "effects/QRTPassGlowing.h"
 #include "effects/QRTPassHighlight.h"
 #include "effects/QRTPassMirroringTexture.h"
+#include "effects/QRTPassOcclusionCulling.h"
+#include "effects/QRTPassOcclusionDrawing.h"
 #include "effects/QRTPassSSAO.h"
 #include "effects/QRTPassShadowMap.h"
 #include "environments/QRTVisInfiniteEnvUpdateData.h"
@@ -59,6 +61,12 @@ void QRTInternal::EnterEffectPasses()
     });
     EnterPass("QRTPassSSAO",
               [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassSSAO(support, name); });
+    EnterPass("QRTPassOcclusionCulling", [](QRTSupport* support, const char* name, int) -> QRTPass* {
+        return new QRTPassOcclusionCulling(support, name);
+    });
+    EnterPass("QRTPassOcclusionDrawing", [](QRTSupport* support, const char* name, int) -> QRTPass* {
+        return new QRTPassOcclusionDrawing(support, name);
+    });
     EnterPass("QRTPassDrawMap",
               [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassDrawMap(support, name); });
     EnterPass("QRTPassShadowMap", [](QRTSupport* support, const char* name, int light) -> QRTPass* {

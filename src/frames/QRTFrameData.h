@@ -26,6 +26,10 @@ class l_QRTVisAdvancedHighlight;
 class l_QRTVisInfiniteEnvironment;
 struct QRTVisInfiniteEnvUpdateData;
 
+namespace QRTInternal {
+class Occlusion;
+}
+
 /// What the passes of one frame share, on whatever threads they run: the views as they were when the frame was prepared,
 /// what effects leave for each other, and how long each pass took.
 class QRTFrameData : public QRTVizBaseIUnknown
@@ -46,6 +50,8 @@ public:
     const ::list<QRTViewpoint>& Get3DViewpointWithEffectList() const { return _viewpointsWithEffect; }
     void SetOcclusionCullingViewpointList(::list<QRTViewpoint>& viewpoints); ///< takes them over
     ::list<QRTViewpoint> GetOcclusionCullingViewpointList() const { return _occlusionViewpoints; }
+    void SetOcclusion(std::shared_ptr<const QRTInternal::Occlusion> occlusion) { _occlusion = std::move(occlusion); }
+    const QRTInternal::Occlusion* GetOcclusion() const { return _occlusion.get(); } ///< null: nothing is hidden
     static void ReleaseViewpointList(::list<QRTViewpoint>& viewpoints);
     void ForgetViewpoints(); ///< the frame is over
 
@@ -108,6 +114,7 @@ private:
 
     const std::uint64_t _identifier;
     ::list<QRTViewpoint> _viewpoints, _viewpointsWithEffect, _occlusionViewpoints; // each with references
+    std::shared_ptr<const QRTInternal::Occlusion> _occlusion;
     int _isDynamic = 0;
     QRTVisDynamicRenderingQualityData _quality;
     short _doNotSwap = 0;

@@ -89,6 +89,7 @@ std::unique_ptr<QRTCullingRender> QRTPassCulling::MakeRender(const QRTFrameData&
     const l_QRTVisAdvancedHighlight* const highlight = frame.GetAdvancedHighlight();
     if (highlight && highlight->ReplacesUsual())
         render->DisableMain3DHighlight();
+    render->UseOcclusion(frame.GetOcclusion());
     render->SetGPUStorageManager(frame.GetGPUStorageManager());
     render->SetTexturesStorageManager(frame.GetTexturesStorageManager());
     return render;

@@ -68,6 +68,7 @@ void QRTCullingRender::CopySettings(const QRTCullingRender& other)
 {
     _switchedOff = other._switchedOff;
     _occluderCopies = other._occluderCopies;
+    _givenOcclusion = other._givenOcclusion;
     _collectsSprites = other._collectsSprites;
     if (_path)
         _path->Release();
@@ -209,6 +210,9 @@ void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
     PrepareViewport(viewpoint);
     _matrixDepth = _ignoredMatrices = _backgroundDepth = 0;
     _levelView.isCurrent = false;
+    _occlusion = channel == 0 && _givenOcclusion && _givenOcclusion->IsOf(viewpoint) ? _givenOcclusion : nullptr;
+    if (_occlusion && _occlusion->HidesNothing() && !MarksHidden())
+        _occlusion = nullptr;
     _elementTypeOverride = _inheritedTransparency = 0;
     _isMaterialSeenThrough = false;
     _opaqueFaces = QRTGetOpaqueFaces();

@@ -3,6 +3,7 @@
 #include "foundation/QRTRepRender.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
+#include "renders/Occlusion.h"
 #include "renders/SceneCamera.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafForm.h"
@@ -40,7 +41,9 @@ public:
 
     virtual int
     IsMaterialInDLTranspart(const QRTGraphicMaterial* material) const; ///< is it drawn with what one sees through?
-    int ComputeOcclusion(const QRT3DBoundingSphere& sphere);           ///< 1: hidden behind the occlusion maps
+    /// What this hides is left out, in the scene of its view. It is held until the walk is over; null: nothing.
+    void UseOcclusion(const QRTInternal::Occlusion* occlusion) { _givenOcclusion = occlusion; }
+    int ComputeOcclusion(const QRT3DBoundingSphere& sphere); ///< 1: hidden
     void DisableDynamicElements() { _switchedOff |= Dynamic; }
     void DisableMarkerElements() { _switchedOff |= Markers; }
     void DisableLineicElements() { _switchedOff |= Lines; }
@@ -68,6 +71,7 @@ public:
     void SetMultiThreadMode(int on) override;
 
     // The visit
+    void DrawRepresentation(QRTRep& path) override;
     int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
     int EndDrawRepresentation(QRTRep& rep, void*& state) override;
     QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
@@ -153,7 +157,8 @@ protected:
     void ExitEndDrawRepresentation(QRTRep& rep);
 
     QRT3DViewport* Get3DViewport() const override;
-    QRT4x4Matrix GetProduct() const; ///< of all open matrices: from the current frame to the scene's
+    QRT4x4Matrix GetProduct() const;                ///< of all open matrices: from the current frame to the scene's
+    std::optional<QRTLeafForm> GetLeafForm() const; ///< none: blocks can't show what is wanted
 
     /// Switches that leave kinds of primitives out.
     enum Kind : std::uint32_t { Surfaces = 0, Dynamic = 1, Markers = 2, Lines = 4 };
@@ -192,14 +197,18 @@ private:
     };
 
     void CopySettings(const QRTCullingRender& other);
-    std::optional<QRTLeafForm> GetLeafForm() const; ///< none: blocks can't show what is wanted
     void DrawOneByOne(const QRT3DBagRep& bag, const QRTLeafPacker& packer, int inside);
     QRTChosenLeaves ChooseLeaves(const QRTLeafBlock& block, int inside) const;
+    QRTChosenLeaves LeaveOutHidden(const QRTLeafBlock& block, const QRTChosenLeaves& chosen,
+                                   const QRTInternal::Occlusion::Frame& frame) const;
+    QRTInternal::Occlusion::Answer LookAtGroup(const QRTLeafBlock& block, std::uint32_t number, bool isInDepth,
+                                               const QRTInternal::Occlusion::Frame& frame);
     enum class Sizes { Large, Mixed, Small }; // Small: none is drawn
     Sizes GetSizes(const QRTLeafBounds& all) const;
     void DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
     void DrawPages(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
-    void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, const QRTLeafPacker& packer, int inside);
+    void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, const QRTLeafPacker& packer, int inside,
+                   bool areGroupsInDepth = false);
     void DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number, const QRTLeafPacker& packer,
                    int inside);
     bool CanDrawPages() const;
@@ -228,6 +237,7 @@ private:
     int ChooseStream(const QRTGraphicAttributeSet& attributes) const;
     int ChooseStreamByPriority(const QRTGraphicAttributeSet& attributes) const;
     int ChooseSurfaceStream(const QRTGraphicAttributeSet& attributes) const;
+    std::uint64_t GetCutStreams(std::uint64_t furtive, std::uint64_t usual) const;
     std::uint64_t GetScissorStreams() const;
     void RecordLook(int stream);
     void RecordHere(Kind kind, const void* primitive, QRTDisplayListOpcode opcode);
@@ -248,11 +258,14 @@ private:
     bool IsInView(const QRT3DBoundingSphere& sphere) const;
     bool IsSmall(const QRT3DBoundingSphere& sphere) const;
     bool IsBehindSeeThroughPlane(const QRT3DBoundingSphere& sphere) const;
+    bool MarksHidden() const;
     void MarkHiddenSphere(const QRT3DBoundingSphere& sphere);
 
     std::unique_ptr<Level[]> _levels;
     QRTInternal::SceneCamera _camera; // in the frame of the current matrix
-    int _ignoredMatrices = 0;         // beyond the deepest level
+    const QRTInternal::Occlusion* _givenOcclusion = nullptr;
+    const QRTInternal::Occlusion* _occlusion = nullptr; // null: nothing of what is visited now is hidden
+    int _ignoredMatrices = 0;                           // beyond the deepest level
     mutable LevelView _levelView;
     std::uint64_t _letteredLineTypes = 0; // a bit for each that is made of letters
     int* _characterCount = nullptr;       // of the texts recorded so far; in the display list

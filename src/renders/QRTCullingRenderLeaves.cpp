@@ -2,6 +2,7 @@
 #include "foundation/DeepTrees.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
+#include "renders/Occlusion.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps2d/QRT2DBagRep.h"
@@ -32,6 +33,17 @@ void FetchAhead(const std::vector<QRTLeafBlock::Other>& others, std::span<const 
         others[seen[Blocks]].packer->Prefetch();
 }
 
+/// What is drawn into one of these streams isn't seen through what stands before it.
+constexpr std::uint64_t InDepth = QRTDisplayList::Surfaces | QRTDisplayList::Only(QRTInDepth);
+
+std::uint64_t GetStreams(const QRTWholeBag& bag)
+{
+    std::uint64_t streams = 0;
+    for (const QRTWholeBag::Stream& stream : bag.GetStreams())
+        streams |= QRTDisplayList::Only(static_cast<int>(stream.number));
+    return streams;
+}
+
 } // namespace
 
 std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
@@ -39,11 +51,10 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     static constinit QRTDriverSwitch tellsInside(150);
     const bool areAsUsual = _usesLeafBlocks && _displayList && showSpace && _viewport3D && IsFullList() &&
                             _plmViewMode < 0 && !_elementTypeOverride && !_inheritanceState.filter && !_furtive &&
-                            !_allElementsInZ && !_switchedOff && !_occluderCopies && !_backgroundDepth &&
-                            !_spritesActivated && (!_sections || CutsAllAtOnce()) && _2DMode == QRT2DModeOff &&
-                            _references[_referenceTop] == 0 && _matrixDepth < MostMatrices &&
-                            !_support->GetOcclusionMode() && !_support->GetSeeThruMode() &&
-                            !_support->GetBoxNbPlane() && !tellsInside.IsOn();
+                            !_allElementsInZ && !_switchedOff && !_backgroundDepth && !_spritesActivated &&
+                            (!_sections || CutsAllAtOnce()) && _2DMode == QRT2DModeOff &&
+                            _references[_referenceTop] == 0 && _matrixDepth < MostMatrices && !MarksHidden() &&
+                            !_support->GetSeeThruMode() && !_support->GetBoxNbPlane() && !tellsInside.IsOn();
     if (!areAsUsual || !(_viewMode & AnyForm) || _viewMode & (WithoutHidden | IsoLines))
         return {};
     QRTLeafForm form;
@@ -110,18 +121,67 @@ bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
     return true;
 }
 
+/// Numbers those that remain, when some are hidden.
+QRTChosenLeaves QRTCullingRender::LeaveOutHidden(const QRTLeafBlock& block, const QRTChosenLeaves& chosen,
+                                                 const Occlusion::Frame& frame) const
+{
+    using enum Occlusion::Answer;
+    if (chosen.count == 0)
+        return chosen;
+    const auto [answer, hiddenFrom] = frame.At(block.bounds.center, block.bounds.outerRadius);
+    const bool areInDepth = !(block.streams & ~InDepth);
+    if (answer == Seen)
+        return chosen;
+    if (answer == Hidden && areInDepth)
+        return {};
+    FrameArena& arena = _displayList->GetArena();
+    auto* const seen = static_cast<std::uint32_t*>(arena.Allocate(chosen.count * sizeof(std::uint32_t)));
+    std::uint32_t count = 0, absentCount = 0;
+    for (std::uint32_t i = 0; i < chosen.count; ++i) {
+        const std::uint32_t leaf = chosen[i];
+        const QRTMathPointf center = block.spheres.GetCenter(leaf);
+        const float radius = block.spheres.GetRadius(leaf);
+        if (radius < 0)
+            ++absentCount;
+        else if ((frame.GetDistance(center, radius) <= hiddenFrom && !frame.IsHidden(center, radius)) ||
+                 (!areInDepth && block.GetContent(leaf).streams & ~InDepth))
+            seen[count++] = leaf;
+    }
+    return count + absentCount == chosen.count ? chosen : QRTChosenLeaves{seen, 0, count};
+}
+
+/// Hidden: the whole group can be left out.
+Occlusion::Answer QRTCullingRender::LookAtGroup(const QRTLeafBlock& block, std::uint32_t number, bool isInDepth,
+                                                const Occlusion::Frame& frame)
+{
+    using enum Occlusion::Answer;
+    const QRTLeafBlock::Other& group = block.others[number];
+    if (!group.plainBag)
+        return Partly;
+    const QRTSphereArray& spheres = block.otherSpheres;
+    const Occlusion::Answer answer = frame.At(spheres.GetCenter(number), spheres.GetRadius(number)).answer;
+    if (answer != Hidden || isInDepth)
+        return answer;
+    QRTLeafPacker& packer = group.packer->For(_leafForm);
+    const QRTLeafBlock& inner = packer.GetBlock(*group.plainBag);
+    if (inner.others.empty())
+        return inner.streams & ~InDepth ? Partly : Hidden;
+    const QRTWholeBag* const whole = packer.IsResting() ? packer.GetWhole(*group.plainBag) : nullptr;
+    return whole && !(GetStreams(*whole) & ~InDepth) ? Hidden : Partly;
+}
+
 void QRTCullingRender::DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside)
 {
     const QRTInternal::DrawnBag level;
     if (level.IsDeepest())
         return level.ReportRest();
     const QRTLeafBlock& block = packer.GetBlock(bag);
-    const bool mayBeWhole = inside && !block.others.empty() && packer.IsResting();
+    const bool mayBeWhole = (inside || _occlusion) && !block.others.empty() && packer.IsResting();
     const QRTWholeBag* const whole = mayBeWhole ? packer.GetWhole(bag) : nullptr;
     const Sizes sizes = whole ? GetSizes(whole->GetBounds()) : Sizes::Mixed;
     if (sizes == Sizes::Small)
         return;
-    if (sizes == Sizes::Large && _matrixDepth + whole->GetDepth() <= MostMatrices &&
+    if (sizes == Sizes::Large && !_occlusion && _matrixDepth + whole->GetDepth() <= MostMatrices &&
         (whole->GetLayers() & GetHiddenLayers()).none())
         _displayList->AddBag(*whole);
     else if (packer.GetPage(bag, 0))
@@ -129,7 +189,7 @@ void QRTCullingRender::DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer,
     else if ((packer.GetBlock(bag).kinds->layers & GetHiddenLayers()).any())
         DrawOneByOne(bag, packer, inside);
     else
-        DrawBlock(bag, packer.GetBlock(bag), packer, inside);
+        DrawBlock(bag, packer.GetBlock(bag), packer, inside, whole && !(GetStreams(*whole) & ~InDepth));
 }
 
 /// Visits may change the bag, and with it the pages.
@@ -149,9 +209,13 @@ void QRTCullingRender::DrawOneByOne(const QRT3DBagRep& bag, const QRTLeafPacker&
 }
 
 void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, const QRTLeafPacker& packer,
-                                 int inside)
+                                 int inside, bool areGroupsInDepth)
 {
-    const QRTChosenLeaves leaves = ChooseLeaves(block, inside);
+    const Occlusion* const occlusion = _occlusion;
+    const std::optional<Occlusion::Frame> frame =
+        occlusion ? std::optional<Occlusion::Frame>(std::in_place, *occlusion, GetProduct()) : std::nullopt;
+    const QRTChosenLeaves chosen = ChooseLeaves(block, inside),
+                          leaves = frame ? LeaveOutHidden(block, chosen, *frame) : chosen;
     if (block.others.empty()) {
         _displayList->AddLeaves(block, leaves);
         return;
@@ -162,11 +226,17 @@ void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& blo
     std::uint32_t next = 0;
     for (std::size_t i = 0; i < others.size(); ++i) {
         FetchAhead(block.others, others.subspan(i));
+        const Occlusion::Answer answer =
+            frame ? LookAtGroup(block, others[i], areGroupsInDepth, *frame) : Occlusion::Answer::Seen;
+        if (answer == Occlusion::Answer::Hidden)
+            continue;
         const std::uint32_t end = leaves.CountBelow(block.CountBefore(block.others[others[i]].place));
         _displayList->AddLeaves(block, leaves.GetPart(next, end));
         next = end;
+        _occlusion = answer == Occlusion::Answer::Seen ? nullptr : occlusion;
         DrawOther(bag, block, others[i], packer, inside);
     }
+    _occlusion = occlusion;
     _displayList->AddLeaves(block, leaves.GetPart(next, leaves.count));
 }
 

@@ -40,6 +40,7 @@ constexpr Streams WithMaterial = QRTDisplayList::Surfaces | Priorities | Only(QR
 constexpr Streams Furtive = Only(QRTFurtiveInDepth) | Only(QRTFurtive);
 constexpr Streams Refined = QRTDisplayList::Surfaces | Only(QRTInDepth) | Only(QRTHighlightedInDepth) |
                             Only(QRTHighlighted) | Only(QRTFurtiveInDepth) | Only(QRTDefault);
+constexpr Streams Occluders = Only(QRTOccluderSolids) | Only(QRTOccluderSurfaces);
 constexpr Streams Sectioned = QRTDisplayList::Surfaces | Only(QRTInDepth) | Only(QRTHiddenEdges) |
                               Only(QRTHighlightedInDepth) | Only(QRTHighlighted);
 
@@ -342,6 +343,12 @@ void QRTCullingRender::PopToleranceScale(float former)
 
 // --- Cuts ----------------------------------------------------------------------------------------------------------------------
 
+/// What is cut away hides nothing.
+Streams QRTCullingRender::GetCutStreams(Streams furtive, Streams usual) const
+{
+    return _furtive ? furtive : _occluderCopies ? usual | Occluders : usual;
+}
+
 void QRTCullingRender::AddClippingPlanes(const float* record)
 {
     if (!_displayList || !record)
@@ -349,7 +356,7 @@ void QRTCullingRender::AddClippingPlanes(const float* record)
     const std::uint64_t value =
         QRTDisplayList::AsValue(_displayList->GetArena().Make<QRTVisClippingPlanes>(QRTVisClippingPlanes::Of(record)));
     _displayList->Open(QRTDisplayList::Bracket::ClippingPlanes, {value, QRTClippingPlanes},
-                       {value, QRTEndClippingPlanes}, _furtive ? Furtive : QRTDisplayList::Drawn);
+                       {value, QRTEndClippingPlanes}, GetCutStreams(Furtive, QRTDisplayList::Drawn));
 }
 
 void QRTCullingRender::RemoveClippingPlanes(const float*)
@@ -364,7 +371,7 @@ void QRTCullingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filte
         return;
     const std::uint64_t value = QRTDisplayList::AsValue(filter);
     _displayList->Open(QRTDisplayList::Bracket::ClippingSections, {value, QRTClippingSections},
-                       {value, QRTEndClippingSections}, _furtive ? Only(QRTFurtive) : Sectioned);
+                       {value, QRTEndClippingSections}, GetCutStreams(Only(QRTFurtive), Sectioned));
     _sections = filter;
     ReopenSubSections();
 }
@@ -404,10 +411,9 @@ void QRTCullingRender::ReopenSubSections()
 
 Streams QRTCullingRender::GetScissorStreams() const
 {
-    if (_furtive)
-        return Furtive;
-    return _elementTypeOverride == ByPriority ? QRTDisplayList::Drawn & ~(Only(QRTFirstPriority) - 1)
-                                              : QRTDisplayList::Drawn;
+    return GetCutStreams(Furtive, _elementTypeOverride == ByPriority
+                                      ? QRTDisplayList::Drawn & ~(Only(QRTFirstPriority) - 1)
+                                      : QRTDisplayList::Drawn);
 }
 
 void QRTCullingRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes)

@@ -1,6 +1,9 @@
+#include "foundation/QRTLeafContent.h"
 #include "mathematics/QRTMathPlane.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "renders/Occlusion.h"
 #include "renders/QRTCullingRender.h"
+#include "reps3d/QRT3DBagRep.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
@@ -10,14 +13,28 @@
 
 // What can be seen: in the view, large enough, before the see-through plane, and not behind the occlusion maps.
 
-namespace {
+using QRTInternal::Occlusion;
 
-constexpr short ShowsHidden = 2;        // occlusion mode: what is hidden is marked, and what is seen left out
-constexpr float Uncovered = 0.9999999f; // a window depth from which on nothing was drawn
+namespace {
 
 bool IsFinite(const QRT3DBoundingSphere& sphere)
 {
     return sphere.HasFinitePart() && !sphere.HasInfinitePart();
+}
+
+/// Nothing of it lies over the scene, or shows where it is covered.
+bool IsSeenOnlyInDepth(const QRTRep& rep)
+{
+    if (rep.ViewMode(QRTViewMode::HiddenEdges, nullptr))
+        return false;
+    if (const list<QRTRep>* const children = rep.GetChildren())
+        return std::ranges::all_of(*children, [](const QRTRep* child) { return IsSeenOnlyInDepth(*child); });
+    QRTLeafContent content;
+    if (!rep.GetLeafContent(content))
+        return rep.GetGraphicAttributeSet().GetType() != QRTGraphicAttributeSet::PlainType;
+    return std::ranges::all_of(content.pieces, [](const QRTLeafPiece& piece) {
+        return piece.look.GetType() != QRTGraphicAttributeSet::PlainType;
+    });
 }
 
 } // namespace
@@ -89,22 +106,31 @@ int QRTCullingRender::IsToSmall(const QRT3DBoundingSphere& sphere)
     if (!_support)
         return 0;
     const bool isSmall = IsSmall(sphere), seesThrough = _support->GetSeeThruMode();
-    const short occlusion = _support->GetOcclusionMode();
-    if (isSmall || (!occlusion && !seesThrough))
+    if (isSmall || (!_occlusion && !seesThrough))
         return isSmall;
     if (seesThrough && IsBehindSeeThroughPlane(sphere))
         return 1;
-    if (occlusion == ShowsHidden && _elementType == QRTTransparent)
+    if (MarksHidden() && _elementType == QRTTransparent)
         return 1;
     if (!IsFinite(sphere) || (_elementType != QRTSolids && _elementType != QRTSurfaces))
         return 0;
-    const bool isHidden = ComputeOcclusion(sphere);
-    if (occlusion != ShowsHidden)
-        return isHidden;
     const bool isGroup = _testedRep && _testedRep->GetChildren();
+    if (!MarksHidden()) {
+        const bool isAskedByTheBlock =
+            isGroup && _usesLeafBlocks && _testedRep->GetMetaObject() == QRT3DBagRep::MetaObject();
+        return !isAskedByTheBlock && ComputeOcclusion(sphere) && (!_testedRep || IsSeenOnlyInDepth(*_testedRep));
+    }
+    const bool isHidden = ComputeOcclusion(sphere);
     if (isHidden && !isGroup)
         MarkHiddenSphere(sphere);
     return !isHidden && !isGroup;
+}
+
+/// A view for who looks for faults: what is hidden is marked, and what is seen left out.
+bool QRTCullingRender::MarksHidden() const
+{
+    constexpr short Marks = 2;
+    return _occlusion && _support->GetOcclusionMode() == Marks;
 }
 
 void QRTCullingRender::MarkHiddenSphere(const QRT3DBoundingSphere& sphere)
@@ -123,76 +149,15 @@ void QRTCullingRender::MarkHiddenSphere(const QRT3DBoundingSphere& sphere)
     mark->Release();
 }
 
-// --- Occlusion -----------------------------------------------------------------------------------------------------------
-
-namespace {
-
-/// The cells of a map that a rectangle of the window covers.
-struct Cells
-{
-    int left, right, bottom, top; // both ends belong to it
-};
-
-/// 1: everything there is nearer than `depth`; 0: something isn't; -1: a finer map may tell.
-int IsCovered(const float* map, int size, const Cells& cells, float depth)
-{
-    for (int y = cells.bottom; y <= cells.top; ++y)
-        for (int x = cells.left; x <= cells.right; ++x)
-            if (const float value = map[size * y + x]; value > depth)
-                return value < Uncovered ? 0 : -1;
-    return 1;
-}
-
-} // namespace
-
 int QRTCullingRender::ComputeOcclusion(const QRT3DBoundingSphere& sphere)
 {
-    if (!_support || !_support->GetOcclusionMode() || !_viewpoint3D)
-        return 0;
-    const QRTMathPointf center = GetProduct() * sphere.GetCenter();
-    const float radius = GetProduct().GetLargestScaling() * sphere.GetRadius();
-    const QRT3DViewpoint& view = *_viewpoint3D;
-    const QRTMathVectorf sight = view.GetSightDirection();
+    return _occlusion && !(_viewMode & QRTViewMode::HiddenEdges) &&
+           Occlusion::Frame(*_occlusion, GetProduct()).IsHidden(sphere.GetCenter(), GetRadius(sphere));
+}
 
-    const float nearest = (center - view.GetOrigin()) * sight - radius;
-    const float nearPlane = view.GetNearPlane(), farPlane = view.GetFarPlane(), length = farPlane - nearPlane;
-    const bool isPerspective = view.GetProjectionType() == QRTPerspectiveProjection;
-    if (nearest <= (isPerspective ? 0 : nearPlane) || length <= 0)
-        return 0;
-    const float depth =
-        isPerspective ? farPlane * (nearest - nearPlane) / (length * nearest) : (nearest - nearPlane) / length;
-    if (depth > Uncovered)
-        return 0;
-
-    // The window's rectangle round the sphere: that of a box round it, seen from the front.
-    const QRTMathVectorf right = view.GetRightDirection() * radius, up = view.GetUpDirection() * radius;
-    constexpr float Far = 3e38f;
-    float left = Far, bottom = Far, rightmost = -Far, top = -Far; // in parts of the window, y upwards
-    for (const float side : {-1.f, 1.f})
-        for (const float along : {-radius, radius}) {
-            const QRTMathPointf corner = center + sight * along + (right + up) * side;
-            QRTMathPoint2Df pixel;
-            view.ComputePixelFromModel(corner, pixel, _width, _height, _pixelsPerMillimetre, _pixelRatio);
-            const float x = pixel.x / _width, y = 1 - pixel.y / _height;
-            left = std::min(left, x);
-            rightmost = std::max(rightmost, x);
-            bottom = std::min(bottom, y);
-            top = std::max(top, y);
-        }
-    if (!(rightmost >= 0 && left < 1 && top >= 0 && bottom < 1))
-        return 0;
-
-    float *finest, *maps[4]; // the coarsest first
-    _support->GetOcclusionMaps(&finest, &maps[3], &maps[2], &maps[1], &maps[0]);
-    int size = 8;
-    for (const float* map : maps) {
-        const auto cellAt = [&](float part) {
-            return std::clamp(static_cast<int>(std::floor(part * size)), 0, size - 1);
-        };
-        const int answer = IsCovered(map, size, {cellAt(left), cellAt(rightmost), cellAt(bottom), cellAt(top)}, depth);
-        if (answer >= 0)
-            return answer;
-        size *= 2;
-    }
-    return 0;
+/// What is highlighted along a path is seen through all that stands before it. It comes last.
+void QRTCullingRender::DrawRepresentation(QRTRep& path)
+{
+    _occlusion = nullptr;
+    QRTRepRender::DrawRepresentation(path);
 }

@@ -2,6 +2,7 @@
 #include "mathematics/QRTMathPlane.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "renders/QRT3DBoundingElementRender.h"
+#include "renders/Occlusion.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "renders/SceneCamera.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -16,6 +17,7 @@
 
 // What a culling render leaves out, and what remains in sight
 
+using QRTInternal::Occlusion;
 using QRTInternal::SceneCamera;
 
 namespace {
@@ -74,8 +76,6 @@ TEST_F(Visibility, WhatIsHiddenBehindAWallIsLeftOutAndNothingElse)
     for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
         camera.SetProjectionType(projection);
         support.SetOcclusionMode(1);
-        Probe render(support);
-        render.BeginDraw(camera, 0);
         camera.SetNearFar(Width, Height, PixelsPerMillimetre);
 
         // A wall at z = 20 that covers the left half of the window.
@@ -85,6 +85,10 @@ TEST_F(Visibility, WhatIsHiddenBehindAWallIsLeftOutAndNothingElse)
         for (int level = 0, size = 128; level < 5; ++level, size /= 2)
             for (int i = 0; i < size * size; ++i)
                 maps[level][i] = i % size < size / 2 ? wall : 1;
+        const Occlusion occlusion(support, camera);
+        Probe render(support);
+        render.UseOcclusion(&occlusion);
+        render.BeginDraw(camera, 0);
 
         std::mt19937 random(3);
         std::uniform_real_distribution<float> place(-60, 60), size(1, 15), part(-1, 1);
@@ -166,7 +170,10 @@ TEST_F(Visibility, ADebugViewMarksWhatIsHidden)
     support.GetOcclusionMaps(&maps[0], &maps[1], &maps[2], &maps[3], &maps[4]);
     for (int level = 0, size = 128; level < 5; ++level, size /= 2)
         std::fill_n(maps[level], size * size, 0.001f);
+    camera.SetNearFar(Width, Height, PixelsPerMillimetre);
+    const Occlusion occlusion(support, camera);
     Probe render(support);
+    render.UseOcclusion(&occlusion);
     render.BeginDraw(camera, 0);
     const QRT3DBoundingSphere hidden(QRTMathPointf(0, 0, 0), 10, 0), seen(QRTMathPointf(0, 0, 250), 60, 0);
     const auto countMarks = [&] { return render._displayList->ContainsGeometry(QRTSolids); };

@@ -1,0 +1,126 @@
+#include "renders/Occlusion.h"
+
+#include "reps3d/QRT3DBagRep.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace QRTInternal {
+
+namespace {
+
+constexpr float Uncovered = 0.9999999f; // a window depth from which on nothing was drawn
+constexpr float Rounding = 1e-6f;       // of window depths
+
+/// Lines and markers keep their size on the screen, and so reach out of their spheres.
+constexpr float PixelsAround = 5;
+
+} // namespace
+
+Occlusion::Occlusion(QRTSupport& support, const QRT3DViewpoint& view)
+    : _scene(&view.GetBag()),
+      _toEye(view.GetInverseMatrix()),
+      _isPerspective(view.GetProjectionType() == QRTPerspectiveProjection)
+{
+    float* given[LevelCount];
+    support.GetOcclusionMaps(&given[0], &given[1], &given[2], &given[3], &given[4]);
+    int side = FinestSide;
+    for (int level = 0; level < LevelCount; ++level, side /= 2) {
+        Map& map = _maps[level];
+        map.farthest.assign(given[level], given[level] + side * side);
+        if (level == 0) {
+            map.nearest = map.farthest;
+            continue;
+        }
+        const std::vector<float>& finer = _maps[level - 1].nearest;
+        for (int y = 0; y < side; ++y)
+            for (int x = 0; x < side; ++x) {
+                const float* const four = &finer[2 * (2 * side * y + x)];
+                map.nearest.push_back(std::min({four[0], four[1], four[2 * side], four[2 * side + 1]}));
+            }
+    }
+    _hidesNothing = std::ranges::none_of(_maps[0].farthest, [](float depth) { return depth < Uncovered; });
+
+    // The view may cover a part of the picture.
+    float width, height;
+    support.GetWidthAndHeight(width, height);
+    int left, bottom, viewWidth, viewHeight;
+    view.GetGLViewport(left, bottom, viewWidth, viewHeight);
+    if (viewWidth < 1 || viewHeight < 1) {
+        left = bottom = 0;
+        viewWidth = static_cast<int>(width);
+        viewHeight = static_cast<int>(height);
+    }
+    QRT4x4Matrix projection;
+    view.ComputeProjectionMatrix(static_cast<float>(viewWidth), static_cast<float>(viewHeight), support.GetRatioWH(),
+                                 projection);
+    const float* const m = projection.GetMatrix();
+    const auto place = [](float scale, float shift, int start, int size, float whole) {
+        const float half = static_cast<float>(size) / whole / 2;
+        return Axis{scale * half, (shift + 1) * half + static_cast<float>(start) / whole, PixelsAround / whole};
+    };
+    _x = place(m[0], _isPerspective ? -m[8] : m[12], left, viewWidth, width);
+    _y = place(m[5], _isPerspective ? -m[9] : m[13], bottom, viewHeight, height);
+    _depthScale = (_isPerspective ? m[14] : -m[10]) / 2;
+    _depthShift = ((_isPerspective ? -m[10] : m[14]) + 1) / 2;
+}
+
+bool Occlusion::IsOf(const QRTViewpoint& view) const
+{
+    return view.Is3D() && &static_cast<const QRT3DViewpoint&>(view).GetBag() == _scene;
+}
+
+Occlusion::Frame::Frame(const Occlusion& occlusion, const QRT4x4Matrix& toScene)
+    : _occlusion(occlusion), _toEye(toScene * occlusion._toEye), _scaling(_toEye.GetLargestScaling())
+{}
+
+/// The box round the sphere is as wide in the picture as its end that lies farther out there.
+Occlusion::Frame::Look Occlusion::Frame::At(const QRTMathPointf& center, float radius) const
+{
+    const Occlusion& o = _occlusion;
+    const QRTMathPointf place = _toEye * center;
+    const float r = radius * _scaling, front = -place.z - r, back = -place.z + r;
+    if (o._isPerspective && front <= 0)
+        return {Answer::Partly, Nowhere};
+    const float nearSize = o._isPerspective ? 1 / front : 1, farSize = o._isPerspective ? 1 / back : 1;
+    const auto getEnds = [&](const Axis& axis, float middle, float& low, float& high) {
+        const float first = middle - r, last = middle + r;
+        low = std::clamp(axis.shift + axis.scale * first * (first < 0 ? nearSize : farSize) - axis.reach, 0.f, 1.f);
+        high = std::clamp(axis.shift + axis.scale * last * (last > 0 ? nearSize : farSize) + axis.reach, 0.f, 1.f);
+    };
+    float left, right, bottom, top;
+    getEnds(o._x, place.x, left, right);
+    getEnds(o._y, place.y, bottom, top);
+
+    constexpr float MostCells = 4;
+    int level = 0, side = FinestSide;
+    for (const float size = std::max(right - left, top - bottom); size * side > MostCells && level + 1 < LevelCount;
+         ++level)
+        side /= 2;
+    const auto cellAt = [side](float part) { return std::min(static_cast<int>(part * side), side - 1); };
+    const int firstColumn = cellAt(left), lastColumn = cellAt(right), lastRow = cellAt(top);
+    const Map& map = o._maps[level];
+    float farthest = 0, nearest = 1;
+    for (int row = cellAt(bottom); row <= lastRow; ++row)
+        for (int i = row * side + firstColumn; i <= row * side + lastColumn; ++i) {
+            farthest = std::max(farthest, map.farthest[i]);
+            nearest = std::min(nearest, map.nearest[i]);
+        }
+    if (nearest >= Uncovered)
+        return {Answer::Seen, Nowhere};
+    const float hiddenFrom = farthest < Uncovered ? o.GetDistance(farthest + Rounding) : Nowhere;
+    return {front > hiddenFrom              ? Answer::Hidden
+            : back < o.GetDistance(nearest) ? Answer::Seen
+                                            : Answer::Partly,
+            hiddenFrom};
+}
+
+/// At which something has this depth in the picture.
+float Occlusion::GetDistance(float depth) const
+{
+    return _isPerspective ? _depthScale / (depth - _depthShift) : (depth - _depthShift) / _depthScale;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "geometry/QRT4x4Matrix.h"
+
+#include <vector>
+
+class QRT3DViewpoint;
+class QRTRep;
+class QRTSupport;
+class QRTViewpoint;
+
+namespace QRTInternal {
+
+/// What large parts of a scene hide from an eye: the occlusion maps of a support, with the camera for which they were
+/// filled. A sphere is looked up in the map on which it covers a few cells.
+class Occlusion
+{
+public:
+    enum class Answer {
+        Seen,   ///< whole, with all that lies in it
+        Partly, ///< perhaps
+        Hidden  ///< whole
+    };
+    class Frame;
+
+    Occlusion(QRTSupport& support, const QRT3DViewpoint& view);
+
+    bool IsOf(const QRTViewpoint& view) const; ///< or of one that it was copied from
+    bool HidesNothing() const { return _hidesNothing; }
+
+private:
+    static constexpr int LevelCount = 5, FinestSide = 128;
+    static constexpr float Nowhere = 3e38f;
+
+    struct Map // lowest row first. Of each cell:
+    {
+        std::vector<float> farthest; // depth to which one sees there
+        std::vector<float> nearest;  // … in one of the finest cells that it stands for
+    };
+    struct Axis // from the eye's frame to parts of the picture
+    {
+        float scale, shift, reach;
+    };
+
+    float GetDistance(float depth) const;
+
+    Map _maps[LevelCount]; // the finest first
+    const QRTRep* _scene;
+    QRT4x4Matrix _toEye;
+    Axis _x, _y;
+    float _depthScale, _depthShift;
+    bool _isPerspective, _hidesNothing;
+};
+
+/// Asks for spheres that stand below a matrix.
+class Occlusion::Frame
+{
+public:
+    Frame(const Occlusion& occlusion, const QRT4x4Matrix& toScene);
+
+    struct Look
+    {
+        Answer answer;
+        float hiddenFrom; ///< what lies in the sphere, and no nearer to the eye than this, is hidden
+    };
+    Look At(const QRTMathPointf& center, float radius) const;
+    bool IsHidden(const QRTMathPointf& center, float radius) const
+    {
+        return At(center, radius).answer == Answer::Hidden;
+    }
+    float GetDistance(const QRTMathPointf& center, float radius) const ///< along the sight, to the sphere
+    {
+        const float* const m = _toEye.GetMatrix();
+        return -(center.x * m[2] + center.y * m[6] + center.z * m[10] + m[14]) - radius * _scaling;
+    }
+
+private:
+    const Occlusion& _occlusion;
+    const QRT4x4Matrix _toEye;
+    const float _scaling;
+};
+
+} // namespace QRTInternal
