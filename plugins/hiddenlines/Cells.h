@@ -1,12 +1,11 @@
 #pragma once
 
-#include "mathematics/QRTMathVector.h"
+#include "Box.h"
 
-#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstddef>
-#include <limits>
+#include <optional>
 
 namespace HiddenLines {
 
@@ -22,6 +21,16 @@ struct Projection
         const double weight = GetWeight(point);
         return {point.x * weight, point.y * weight};
     }
+    /// The lower and the upper end of what a box covers. What lies nearer than one draws counts as just there.
+    std::array<QRTMathVector2D, 2> Project(const Box& box) const
+    {
+        const double nearest = isPerspective ? std::max<double>(-box.high.z, nearDepth) : 1;
+        const double farthest = isPerspective ? std::max<double>(-box.low.z, nearDepth) : 1;
+        const auto getLow = [&](double value) { return value / (value < 0 ? nearest : farthest); };
+        const auto getHigh = [&](double value) { return value / (value > 0 ? nearest : farthest); };
+        return {QRTMathVector2D(getLow(box.low.x), getLow(box.low.y)),
+                QRTMathVector2D(getHigh(box.high.x), getHigh(box.high.y))};
+    }
     /// From places between two points on the picture, from 0 to 1, to those in space.
     double GetPlaceInSpace(const QRTMathVector& from, const QRTMathVector& to, double onPicture) const
     {
@@ -35,7 +44,15 @@ struct Projection
     }
 };
 
-using Corners = std::array<QRTMathVectorf, 3>; // of a triangle in camera space
+using Corners = std::array<QRTMathVectorf, 3>;  // of a triangle in camera space
+using Outline = std::array<QRTMathVector2D, 3>; // … and on the picture
+
+/// What something takes up of the picture, in cells, and of the depth.
+struct Extent
+{
+    int left, bottom, right, top;
+    float nearest, farthest;
+};
 
 /// A grid on the picture. Its outermost cells go on outwards.
 class Cells
@@ -59,11 +76,24 @@ public:
         return static_cast<int>(std::clamp((position - _corner[axis]) / _cellSize[axis], 0.0, _size - 1.0));
     }
 
+    Outline Project(const Corners& corners) const
+    {
+        return {_projection.Project(QRTMathVector(corners[0])), _projection.Project(QRTMathVector(corners[1])),
+                _projection.Project(QRTMathVector(corners[2]))};
+    }
+    /// Nothing: some of it lies behind the eye.
+    std::optional<Extent> Measure(const Box& box) const
+    {
+        if (_projection.isPerspective && -box.high.z <= _projection.nearDepth)
+            return std::nullopt;
+        const auto [low, high] = _projection.Project(box);
+        return Extent{Find(low.x, 0), Find(low.y, 1), Find(high.x, 0), Find(high.y, 1), -box.high.z, -box.low.z};
+    }
+
     /// use(x, y): all that the triangle may touch.
     template <class Use>
-    void ForEachBelow(const Corners& corners, Use use) const
+    void ForEachBelow(const Outline& p, Use use) const
     {
-        const std::array<QRTMathVector2D, 3> p = Project(corners);
         const auto [left, right] = std::minmax({p[0].x, p[1].x, p[2].x});
         const auto [bottom, top] = std::minmax({p[0].y, p[1].y, p[2].y});
         const int firstX = Find(left, 0), lastX = Find(right, 0), firstY = Find(bottom, 1), lastY = Find(top, 1);
@@ -89,9 +119,8 @@ public:
 
     /// use(x, y): those whose middle lies in the triangle. None of the outermost ones.
     template <class Use>
-    void ForEachMiddle(const Corners& corners, Use use) const
+    void ForEachMiddle(const Outline& p, Use use) const
     {
-        const std::array<QRTMathVector2D, 3> p = Project(corners);
         const auto [left, right] = std::minmax({p[0].x, p[1].x, p[2].x});
         const auto [bottom, top] = std::minmax({p[0].y, p[1].y, p[2].y});
         const auto getFirst = [&](double low, int axis) {
@@ -146,15 +175,7 @@ public:
     }
 
 private:
-    std::array<QRTMathVector2D, 3> Project(const Corners& corners) const
-    {
-        return {_projection.Project(QRTMathVector(corners[0])), _projection.Project(QRTMathVector(corners[1])),
-                _projection.Project(QRTMathVector(corners[2]))};
-    }
-    static double GetTurn(const std::array<QRTMathVector2D, 3>& p)
-    {
-        return ((p[1] - p[0]) ^ (p[2] - p[0])) < 0 ? -1 : 1;
-    }
+    static double GetTurn(const Outline& p) { return ((p[1] - p[0]) ^ (p[2] - p[0])) < 0 ? -1 : 1; }
     QRTMathVector2D GetMiddle(int x, int y) const
     {
         return {_corner.x + (x + 0.5) * _cellSize[0], _corner.y + (y + 0.5) * _cellSize[1]};

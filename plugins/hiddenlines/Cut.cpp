@@ -13,15 +13,15 @@ namespace {
 class PlaneCut
 {
 public:
-    PlaneCut(const Shape& shape, const QRT4x4Matrix& position, const QRTMathPlane& plane)
-        : _shape(shape), _builder(shape.curves)
+    PlaneCut(const Shape& shape, const QRT4x4Matrix& position, const CutPlane& cut)
+        : _shape(shape), _builder(shape.curves), _isSeam(cut.isSeam)
     {
         QRTMathVectorf x, y, z;
         QRTMathPointf origin;
         position.GetComponents(x, y, z, origin);
-        const QRTMathVector normal(plane.GetNormal());
+        const QRTMathVector normal(cut.plane.GetNormal());
         _normal = {QRTMathVector(x) * normal, QRTMathVector(y) * normal, QRTMathVector(z) * normal};
-        const double offset = (QRTMathPoint(origin) - plane.GetOrigin()) * normal;
+        const double offset = (QRTMathPoint(origin) - cut.plane.GetOrigin()) * normal;
 
         constexpr double RoundingShare = 1e-6;
         double largest = std::abs(offset);
@@ -39,15 +39,30 @@ public:
         for (const Shape::Triangle& triangle : _shape.triangles)
             AddTriangle(triangle);
         for (const Shape::Side& side : _shape.sides)
-            if (side.curve > Curve::FreeSides && (IsKept(side.from) || IsKept(side.to)))
+            if (side.curve > Curve::FreeSides && IsKept(side))
                 _builder.AddSegment(AddPoint(side.from, side.to), AddPoint(side.to, side.from), side.curve);
-        if (_shape.isClosed && !_border.empty())
+        if (!_border.empty() && (_shape.isClosed || _isSeam)) {
+            const std::uint32_t outline = _builder.AddCurve(_shape.curves[Curve::FreeSides].look, _isSeam);
+            for (const auto& [from, to] : _border)
+                _builder.AddSegment(from, to, outline);
+        }
+        if (_shape.isClosed)
             Close();
         return _builder.Finish();
     }
 
 private:
     bool IsKept(std::uint32_t point) const { return _heights[point] > 0; }
+    /// One that lies in the plane belongs to the triangles beside it.
+    bool IsKept(const Shape::Side& side) const
+    {
+        if (IsKept(side.from) || IsKept(side.to))
+            return true;
+        const auto isKept = [&](std::uint32_t t) {
+            return t != None && std::ranges::any_of(_shape.triangles[t], [&](std::uint32_t p) { return IsKept(p); });
+        };
+        return _heights[side.from] == 0 && _heights[side.to] == 0 && std::ranges::any_of(side.triangles, isKept);
+    }
 
     /// The point itself, or else where the way to the other one, which is kept, leaves the plane.
     std::uint32_t AddPoint(std::uint32_t point, std::uint32_t kept)
@@ -80,10 +95,6 @@ private:
     /// The border of what is left runs against that of the face that closes it.
     void Close()
     {
-        const std::uint32_t outline = _builder.AddCurve(_shape.curves[Curve::FreeSides].look);
-        for (const auto& [from, to] : _border)
-            _builder.AddSegment(from, to, outline);
-
         std::vector<std::uint32_t> numbers;
         std::vector<std::int32_t> sizes;
         while (!_border.empty()) {
@@ -127,6 +138,7 @@ private:
 
     const Shape& _shape;
     ShapeBuilder _builder;
+    const bool _isSeam;
     QRTMathVector _normal;
     std::vector<double> _heights;                        // of the points over the plane
     std::multimap<std::uint32_t, std::uint32_t> _border; // where triangles are cut: from each point to the next
@@ -134,11 +146,11 @@ private:
 
 } // namespace
 
-Shape Cut(const Shape& shape, const QRT4x4Matrix& position, std::span<const QRTMathPlane> planes)
+Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room)
 {
     Shape rest = shape;
-    for (const QRTMathPlane& plane : planes)
-        rest = PlaneCut(rest, position, plane).Make();
+    for (const CutPlane& cut : room)
+        rest = PlaneCut(rest, position, cut).Make();
     return rest;
 }
 

@@ -5,10 +5,26 @@
 #include "geometry/QRT4x4Matrix.h"
 #include "mathematics/QRTMathPlane.h"
 
+class QRTVisHLRClippingVolume;
+template <class T>
+class QRTVizPtrList;
+
 namespace HiddenLines {
 
-/// What of a shape lies in front of all planes, which stand in the scene. Closed bodies stay closed: they get a face where
-/// they are cut, and lines round it.
-Shape Cut(const Shape& shape, const QRT4x4Matrix& position, std::span<const QRTMathPlane> planes);
+/// A plane in the scene; what lies in front of it stays.
+struct CutPlane
+{
+    QRTMathPlane plane;
+    bool isSeam = false; // what lies behind it stays too, in another room: nobody sees the cut
+};
+
+/// Convex, between its planes.
+using Room = std::vector<CutPlane>;
+
+/// What several volumes leave: rooms side by side.
+std::vector<Room> GetRooms(const QRTVizPtrList<QRTVisHLRClippingVolume>& volumes);
+
+/// What of a shape lies in the room. Closed bodies stay closed: they get a face where they are cut, and lines round it.
+Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room);
 
 } // namespace HiddenLines

@@ -1,66 +1,15 @@
 #include "FaceGrid.h"
 
-#include "Parallel.h"
-
-#include <utility>
-
 namespace HiddenLines {
 
-FaceGrid::FaceGrid(const Cells& cells, double tolerance)
-    : _cells(cells),
-      _tolerance(tolerance),
-      _covers(cells.GetCount(), std::numeric_limits<float>::infinity()),
-      _ends(cells.GetCount() + 1)
-{}
-
-static float GetNearest(const Corners& corners)
+FaceGrid::FaceGrid(const Covers& covers, std::span<const View> views, double tolerance, const std::vector<Faces>& faces)
+    : _covers(covers), _views(views), _tolerance(tolerance), _below(covers.GetCells().GetCount())
 {
-    return -std::max({corners[0].z, corners[1].z, corners[2].z});
-}
-
-void FaceGrid::Cover(int x, int y, float depth)
-{
-    const std::atomic_ref cover(_covers[_cells.GetNumber(x, y)]);
-    for (float former = cover; depth < former && !cover.compare_exchange_weak(former, depth);)
-        ;
-}
-
-bool FaceGrid::IsCovered(const Corners& corners) const
-{
-    const float nearest = GetNearest(corners);
-    bool isCovered = true;
-    _cells.ForEachBelow(corners, [&](int x, int y) { isCovered &= nearest > _covers[_cells.GetNumber(x, y)]; });
-    return isCovered;
-}
-
-void FaceGrid::SetFaces(std::vector<Face> faces)
-{
-    _faces = std::move(faces);
-    std::vector<std::uint32_t> counts(_cells.GetCount(), 0);
-    const auto forEachEntry = [&](auto use) {
-        ForAllStretches(_faces.size(), [&](std::size_t begin, std::size_t end) {
-            for (std::size_t i = begin; i < end; ++i) {
-                const float nearest = GetNearest(_faces[i].corners);
-                _cells.ForEachBelow(_faces[i].corners, [&](int x, int y) {
-                    const std::size_t cell = _cells.GetNumber(x, y);
-                    if (nearest <= _covers[cell])
-                        use(cell, std::atomic_ref(counts[cell]).fetch_add(1, std::memory_order_relaxed),
-                            Entry{nearest, static_cast<std::uint32_t>(i)});
-                });
-            }
+    _below.Fill([&](auto use) {
+        ForAll(faces.size(), [&](std::size_t i) {
+            for (const auto& [cell, face] : faces[i])
+                use(cell, face);
         });
-    };
-    forEachEntry([](std::size_t, std::uint32_t, const Entry&) {});
-    for (std::size_t i = 0; i < counts.size(); ++i)
-        _ends[i + 1] = _ends[i] + std::exchange(counts[i], 0);
-    _entries.resize(_ends.back());
-    forEachEntry(
-        [&](std::size_t cell, std::uint32_t place, const Entry& entry) { _entries[_ends[cell] + place] = entry; });
-    ForAllStretches(counts.size(), [&](std::size_t begin, std::size_t end) {
-        for (std::size_t i = begin; i < end; ++i)
-            std::sort(_entries.begin() + _ends[i], _entries.begin() + _ends[i + 1], [](const Entry& a, const Entry& b) {
-                return a.depth < b.depth || (a.depth == b.depth && a.face < b.face);
-            });
     });
 }
 
@@ -68,14 +17,15 @@ void FaceGrid::SetFaces(std::vector<Face> faces)
 
 void FaceGrid::FindHidden(const Stretch& stretch, std::vector<Interval>& hidden) const
 {
-    const Projection& projection = _cells.GetProjection();
+    const Cells& cells = _covers.GetCells();
+    const Projection& projection = cells.GetProjection();
     const auto getPlaceInSpace = [&](double onPicture) {
         return projection.GetPlaceInSpace(stretch.from, stretch.to, onPicture);
     };
     constexpr double Overlap = 1e-9;
-    _cells.ForEachAlong(
+    cells.ForEachAlong(
         projection.Project(stretch.from), projection.Project(stretch.to), [&](int x, int y, double from, double to) {
-            FindInCell(_cells.GetNumber(x, y), stretch,
+            FindInCell(cells.GetNumber(x, y), stretch,
                        {std::max(getPlaceInSpace(from) - Overlap, 0.0), std::min(getPlaceInSpace(to) + Overlap, 1.0)},
                        hidden);
         });
@@ -87,14 +37,16 @@ void FaceGrid::FindInCell(std::size_t cell, const Stretch& stretch, const Interv
     const double startDepth = -stretch.from.z, change = stretch.from.z - stretch.to.z;
     const auto [nearest, farthest] =
         std::minmax({startDepth + within.begin * change, startDepth + within.end * change});
-    if (nearest > _covers[cell]) {
+    if (_covers.Hide(cell, static_cast<float>(nearest))) {
         hidden.push_back(within);
         return;
     }
     Interval open = within; // what lies outside of it is hidden
-    for (std::uint32_t i = _ends[cell]; i < _ends[cell + 1] && _entries[i].depth < farthest; ++i) {
+    for (const Face& face : _below[cell]) {
+        if (face.depth >= farthest)
+            return;
         Interval found = open;
-        if (!Hides(_faces[_entries[i].face], stretch, found))
+        if (!Hides(face, stretch, found))
             continue;
         hidden.push_back(found);
         if (found.begin <= open.begin)
@@ -121,10 +73,11 @@ static bool Narrow(Interval& interval, double start, double end)
 /// The shadow of a triangle lies between three planes through its sides and the eye, behind its own plane.
 bool FaceGrid::Hides(const Face& face, const Stretch& stretch, Interval& within) const
 {
-    const std::array corners{QRTMathVector(face.corners[0]), QRTMathVector(face.corners[1]),
-                             QRTMathVector(face.corners[2])};
+    const View& view = _views[face.part];
+    const Corners rounded = view.GetCorners(face.triangle);
+    const std::array corners{QRTMathVector(rounded[0]), QRTMathVector(rounded[1]), QRTMathVector(rounded[2])};
     const auto& [a, b, c] = corners;
-    const Projection& projection = _cells.GetProjection();
+    const Projection& projection = _covers.GetCells().GetProjection();
     QRTMathVector normal = (b - a) ^ (c - a);
     const double facing = projection.GetFacing(normal, a);
     const double turn = facing < 0 ? -1 : 1;
@@ -147,7 +100,9 @@ bool FaceGrid::Hides(const Face& face, const Stretch& stretch, Interval& within)
             return false;
     }
     normal *= turn / normal.Length();
-    const double tolerance = _tolerance + (face.part == stretch.part ? 0 : face.sag + stretch.sag);
+    const double tolerance =
+        _tolerance +
+        (face.part == stretch.part ? 0 : view.GetShape().sags[face.triangle] * view.GetScaling() + stretch.sag);
     const double start = (a - stretch.from) * normal - tolerance, end = (a - stretch.to) * normal - tolerance;
     return (start > 0 || end > 0) && Narrow(within, start, end);
 }

@@ -1,18 +1,16 @@
 #pragma once
 
-#include "Cells.h"
-
-#include <cstdint>
-#include <vector>
+#include "CellLists.h"
+#include "Covers.h"
 
 namespace HiddenLines {
 
-/// A triangle that hides what lies behind it, in camera space.
+/// A triangle that hides what lies behind it.
 struct Face
 {
-    Corners corners;
-    float sag;
-    std::uint32_t part;
+    float depth; // of its nearest corner
+    std::uint32_t part, triangle;
+    auto operator<=>(const Face&) const = default;
 };
 
 /// A straight stretch of a line in camera space.
@@ -32,36 +30,22 @@ struct Interval
 class FaceGrid
 {
 public:
-    FaceGrid(const Cells& cells, double tolerance);
+    using Faces = std::vector<std::pair<std::uint32_t, Face>>; // each with a cell that it may touch
 
-    const Cells& GetCells() const { return _cells; }
-
-    /// All that lies deeper in this cell is hidden. Any thread may say so, before there are faces.
-    void Cover(int x, int y, float depth);
-    bool IsCovered(int x, int y, float nearest) const { return nearest > _covers[_cells.GetNumber(x, y)]; }
-    bool IsCovered(const Corners& corners) const;
-    void SetFaces(std::vector<Face> faces);
+    FaceGrid(const Covers& covers, std::span<const View> views, double tolerance, const std::vector<Faces>& faces);
 
     /// Where the stretch is hidden: parts of 0 to 1 in any order, which may overlap.
     void FindHidden(const Stretch& stretch, std::vector<Interval>& hidden) const;
 
 private:
-    struct Entry
-    {
-        float depth; // of the nearest corner
-        std::uint32_t face;
-    };
-
     void FindInCell(std::size_t cell, const Stretch& stretch, const Interval& within,
                     std::vector<Interval>& hidden) const;
     bool Hides(const Face& face, const Stretch& stretch, Interval& within) const;
 
-    const Cells _cells;
+    const Covers& _covers;
+    const std::span<const View> _views;
     const double _tolerance;
-    std::vector<float> _covers; // for each cell
-    std::vector<Face> _faces;
-    std::vector<std::uint32_t> _ends; // of each cell's entries, the nearest ones first
-    std::vector<Entry> _entries;
+    CellLists<Face> _below; // the nearest ones first
 };
 
 } // namespace HiddenLines

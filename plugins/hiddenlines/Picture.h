@@ -10,15 +10,21 @@ namespace HiddenLines {
 /// A shape at one place in the scene.
 struct Part
 {
+    /// What is in force at this place goes before what the curve says.
+    QRTGraphicAttributeSet GetLook(const Curve& curve) const;
+
     const Shape* shape;
     QRT4x4Matrix position;
+    QRTGraphicAttributeSet inForce{};
+    bool hasThickness = false, hasLineType = false; // of all its lines
 };
 
 /// A line that is seen, or hidden, from its first point to the last one. Points stand in the scene.
 struct Run
 {
     std::vector<QRTMathPointf> points;
-    std::uint32_t curve; // of the shape
+    QRTGraphicAttributeSet look;
+    TessFlag status;
     bool isHidden;
 };
 

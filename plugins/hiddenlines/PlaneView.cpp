@@ -1,7 +1,7 @@
 #include "Cut.h"
 #include "Parallel.h"
 #include "Picture.h"
-#include "RepShape.h"
+#include "ShapeStore.h"
 
 #include "basics/QRTVizBaseCodeExtensionID.h"
 #include "files/SceneProtocols.h"
@@ -9,53 +9,9 @@
 #include "hlr/QRTHLRPlaneView.h"
 
 #include <map>
-#include <ranges>
 
 namespace HiddenLines {
 namespace {
-
-/// `vertices`: so many near points, then as many far ones.
-void AddSidesOfPrism(const float* vertices, int count, std::vector<QRTMathPlane>& planes)
-{
-    const auto get = [&](int i) { return QRTMathPoint(QRTMathPointf(vertices + 3 * i)); };
-    QRTMathVector middle;
-    for (int i = 0; i < 2 * count; ++i)
-        middle += QRTMathVector(get(i)) / (2. * count);
-    for (int i = 0; i < count; ++i) {
-        const QRTMathPoint corner = get(i);
-        QRTMathVector normal = (get((i + 1) % count) - corner) ^ (get(i + count) - corner);
-        if ((middle - QRTMathVector(corner)) * normal < 0)
-            normal = -normal;
-        const bool isOutermost = std::ranges::all_of(std::views::iota(0, count), [&](int k) {
-            return (get(k) - corner) * normal >= -1e-6 * normal.Length() * (get(k) - corner).Length();
-        });
-        if (isOutermost && normal.SquaredLength() > 0)
-            planes.emplace_back(corner, normal);
-    }
-}
-
-/// The planes of what cuts an instance. Of a profile they stand along its sides, as if it had no recess.
-std::vector<QRTMathPlane> GetPlanes(const QRTVizPtrList<QRTVisHLRClippingVolume>& volumes)
-{
-    std::vector<QRTMathPlane> planes;
-    for (QRTVisHLRClippingVolume* const volume : volumes) {
-        if (volume->IsAKindOf(QRTVisHLRClippingVolumeByPlanes::MetaObject())) {
-            QRTVizPtrList<QRTMathPlane> list;
-            QRT3DBoundingSphere sphere;
-            const int* identifiers = nullptr;
-            static_cast<QRTVisHLRClippingVolumeByPlanes*>(volume)->GetDefinition(list, sphere, identifiers);
-            for (const QRTMathPlane* const plane : list)
-                planes.push_back(*plane);
-        } else if (volume->IsAKindOf(QRTVisHLRClippingVolumeBy2DProfile::MetaObject())) {
-            float* vertices = nullptr;
-            int count = 0;
-            if (SUCCEEDED(static_cast<QRTVisHLRClippingVolumeBy2DProfile*>(volume)->ComputeVertex(vertices, count)))
-                AddSidesOfPrism(vertices, count, planes);
-            delete[] vertices;
-        }
-    }
-    return planes;
-}
 
 class PlaneView : public QRTHLRPlaneView
 {
@@ -67,37 +23,32 @@ private:
 
     void MakeShapes();
     void DrawView(const std::vector<unsigned>& instances, std::vector<std::vector<Run>>& runs) const;
-    void Output(unsigned instance, const std::vector<Run>& runs) const;
+    void Output(const std::vector<Run>& runs) const;
 
-    std::map<QRTRep*, std::optional<Shape>> _ofReps;
-    std::vector<std::optional<Shape>> _cut; // of instances that something cuts
-    std::vector<const Shape*> _shapes;      // of instances; null: left to others
+    const std::shared_ptr<ShapeStore> _store = ShapeStore::Get();
+    std::vector<std::shared_ptr<const Shape>> _whole; // of instances
+    std::vector<std::vector<Shape>> _cut;             // of those that something cuts, one for each room
 };
 
 void PlaneView::MakeShapes()
 {
     const unsigned count = _displayList->NbInstances();
-    _ofReps.clear();
+    std::vector<QRTRep*> reps;
     for (unsigned i = 0; i < count; ++i)
-        _ofReps[_displayList->GetInstanceRep(i)];
-    std::vector<std::pair<QRTRep* const, std::optional<Shape>>*> reps;
-    for (auto& rep : _ofReps)
-        reps.push_back(&rep);
-    ForAll(reps.size(), [&](std::size_t i) { reps[i]->second = MakeShape(*reps[i]->first, _viewMode); });
+        reps.push_back(_displayList->GetInstanceRep(i));
+    std::ranges::sort(reps);
+    reps.erase(std::ranges::unique(reps).begin(), reps.end());
+    const std::vector<std::shared_ptr<const Shape>> shapes = _store->GetShapes(reps, _viewMode);
 
-    _cut = std::vector<std::optional<Shape>>(count);
-    _shapes.assign(count, nullptr);
+    _whole.resize(count);
+    _cut = std::vector<std::vector<Shape>>(count);
     ForAll(count, [&](std::size_t i) {
         const auto instance = static_cast<unsigned>(i);
-        const std::optional<Shape>& whole = _ofReps.find(_displayList->GetInstanceRep(instance))->second;
-        if (!whole)
-            return;
-        _shapes[i] = &*whole;
-        if (const QRTVizPtrList<QRTVisHLRClippingVolume>* const volumes =
-                _displayList->GetInstanceClippingVolume(instance)) {
-            _cut[i] = Cut(*whole, _displayList->GetInstancePosition(instance), GetPlanes(*volumes));
-            _shapes[i] = &*_cut[i];
-        }
+        const auto rep = std::ranges::lower_bound(reps, _displayList->GetInstanceRep(instance));
+        _whole[i] = shapes[static_cast<std::size_t>(rep - reps.begin())];
+        if (const auto* const volumes = _displayList->GetInstanceClippingVolume(instance))
+            for (const Room& room : GetRooms(*volumes))
+                _cut[i].push_back(Cut(*_whole[i], _displayList->GetInstancePosition(instance), room));
     });
 }
 
@@ -108,54 +59,54 @@ void PlaneView::PerformHLR()
         return;
     MakeShapes();
     std::map<unsigned, std::vector<unsigned>> views;
-    for (unsigned i = 0; i < _shapes.size(); ++i)
-        if (_shapes[i])
-            views[_displayList->GetInstanceViewNumber(i)].push_back(i);
-    std::vector<std::vector<Run>> runs(_shapes.size());
+    for (unsigned i = 0; i < _whole.size(); ++i)
+        views[_displayList->GetInstanceViewNumber(i)].push_back(i);
+    std::vector<std::vector<Run>> runs(_whole.size());
     for (const auto& [number, instances] : views)
         DrawView(instances, runs);
     for (unsigned i = 0; i < runs.size(); ++i)
-        if (_shapes[i])
-            Output(i, runs[i]);
-        else
+        if (_whole[i]->IsEmpty())
             _outputMaker->AddNonHandledRep(static_cast<int>(i));
+        else
+            Output(runs[i]);
 }
 
 void PlaneView::DrawView(const std::vector<unsigned>& instances, std::vector<std::vector<Run>>& runs) const
 {
     std::vector<Part> parts;
-    for (const unsigned i : instances)
-        parts.push_back({_shapes[i], _displayList->GetInstancePosition(i)});
+    std::vector<unsigned> owners;
+    for (const unsigned i : instances) {
+        const unsigned inherited = _displayList->GetInstanceGasInheritanceMode(i);
+        const bool isCut = _displayList->GetInstanceClippingVolume(i) != nullptr;
+        for (const Shape& shape : isCut ? std::span<const Shape>(_cut[i]) : std::span(_whole[i].get(), 1)) {
+            if (shape.IsEmpty())
+                continue;
+            parts.push_back({&shape, _displayList->GetInstancePosition(i), _displayList->GetInstanceAttribute(i),
+                             (inherited & QRTHLRDisplayList::Thickness) != 0,
+                             (inherited & QRTHLRDisplayList::LineType) != 0});
+            owners.push_back(i);
+        }
+    }
     std::vector<std::vector<Run>> found =
         DrawPicture(parts, *_viewMatrix, _isPerspective != 0, (_viewMode & HiddenEdges) != 0);
-    for (std::size_t k = 0; k < instances.size(); ++k)
-        runs[instances[k]] = std::move(found[k]);
+    for (std::size_t k = 0; k < found.size(); ++k)
+        std::ranges::move(found[k], std::back_inserter(runs[owners[k]]));
 }
 
-void PlaneView::Output(unsigned instance, const std::vector<Run>& runs) const
+void PlaneView::Output(const std::vector<Run>& runs) const
 {
     constexpr unsigned HiddenThickness = 1, HiddenLineType = 2;
     if (runs.empty())
         return;
-    const QRTGraphicAttributeSet& inForce = _displayList->GetInstanceAttribute(instance);
-    const unsigned inherited = _displayList->GetInstanceGasInheritanceMode(instance);
     _outputMaker->StartNewResult();
     for (const Run& run : runs) {
-        const Curve& curve = _shapes[instance]->curves[run.curve];
-        QRTGraphicAttributeSet look = curve.look;
-        look.SetType(QRTGraphicAttributeSet::LineType);
-        look.SetColor(inForce.GetColor());
-        look.SetColorRGBA(inForce.GetColorWord());
-        if (inherited & QRTHLRDisplayList::Thickness)
-            look.SetThickness(inForce.GetThickness());
-        if (inherited & QRTHLRDisplayList::LineType)
-            look.SetLineType(inForce.GetLineType());
+        QRTGraphicAttributeSet look = run.look;
         if (run.isHidden) {
             look.SetThickness(HiddenThickness);
             look.SetLineType(HiddenLineType);
         }
         _outputMaker->CreateOutputVectors(0, static_cast<int>(run.points.size()), run.points.front().Data(), look, 1,
-                                          curve.status);
+                                          run.status);
     }
     _outputMaker->StopCurrentResult();
 }
@@ -164,6 +115,9 @@ class Engine : public QRTProtocolHLRPlaneView
 {
 public:
     QRTHLRPlaneView* CreatePlaneView() override { return new PlaneView; }
+
+private:
+    const std::shared_ptr<ShapeStore> _store = ShapeStore::Get(); // stays as long as somebody keeps the extension
 };
 
 QRTVizBaseCodeExtension* MakeEngine()

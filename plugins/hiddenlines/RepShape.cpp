@@ -13,6 +13,8 @@
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "tessellation/QRTSurfacicRep.h"
 
+#include <bit>
+
 using namespace QRTInternal;
 
 namespace HiddenLines {
@@ -20,10 +22,44 @@ namespace {
 
 constexpr int WithoutSmoothEdges = 0x2000;
 
+/// Takes the same as a ShapeBuilder, and makes a number of it.
+class Fingerprint
+{
+public:
+    void SetLook(const QRTGraphicAttributeSet& look) { AddCurve(look); }
+    std::uint32_t AddPoint(const QRTMathVectorf& point)
+    {
+        Add(std::bit_cast<std::uint32_t>(point.x), std::bit_cast<std::uint32_t>(point.y));
+        Add(std::bit_cast<std::uint32_t>(point.z), 0);
+        return _count++;
+    }
+    void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) { Add(a ^ b << 16 ^ b >> 16, b ^ c << 8); }
+    std::uint32_t AddCurve(const QRTGraphicAttributeSet& look)
+    {
+        Add(look.GetLookWord(), look.GetColorWord());
+        return _count++;
+    }
+    void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve) { Add(from ^ curve << 16, to); }
+    void DrawSharpSides(std::uint32_t curve) { Add(curve, 1); }
+    std::uint64_t Get() const { return _state; }
+
+private:
+    void Add(std::uint32_t high, std::uint32_t low)
+    {
+        _state = (_state ^ (std::uint64_t{high} << 32 | low)) * 0x9E3779B97F4A7C15;
+        _state ^= _state >> 29;
+    }
+
+    std::uint64_t _state = 1;
+    std::uint32_t _count = 0;
+};
+
+/// Hands the geometry of a rep to a ShapeBuilder, or to who takes the same.
+template <class Target>
 class RepReader
 {
 public:
-    explicit RepReader(const QRTGraphicAttributeSet& look) : _builder(look) {}
+    explicit RepReader(Target& target) : _target(target) {}
 
     void AddFace(QRTVizVertexBuffer* buffer, QRTViz3DFace* face)
     {
@@ -31,7 +67,7 @@ public:
             return;
         Join(*buffer);
         ForEachTriangle(*face, [&](unsigned a, unsigned b, unsigned c, int) {
-            _builder.AddTriangle(GetPoint(a), GetPoint(b), GetPoint(c));
+            _target.AddTriangle(GetPoint(a), GetPoint(b), GetPoint(c));
             return false;
         });
     }
@@ -40,11 +76,11 @@ public:
         if (!buffer || !edge)
             return;
         Join(*buffer);
-        const std::uint32_t curve = _builder.AddCurve(look);
+        const std::uint32_t curve = _target.AddCurve(look);
         const QRTViz3DEdgeIndicesIterator indices(*edge);
         for (unsigned i = 1; i < indices.GetNbIndices(); ++i)
-            _builder.AddSegment(GetPoint(FloatsOfVertex * indices.GetIndex(i - 1)),
-                                GetPoint(FloatsOfVertex * indices.GetIndex(i)), curve);
+            _target.AddSegment(GetPoint(FloatsOfVertex * indices.GetIndex(i - 1)),
+                               GetPoint(FloatsOfVertex * indices.GetIndex(i)), curve);
     }
 
     void AddPrimitive(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& look)
@@ -63,22 +99,14 @@ public:
         } else if (primitive->IsAKindOf(QRT3DBoundingGP::MetaObject())) {
             ForEachTriangle(*static_cast<QRT3DBoundingGP*>(primitive),
                             [&](const float* a, const float* b, const float* c, int) {
-                                _builder.AddTriangle(AddPoint(a), AddPoint(b), AddPoint(c));
+                                _target.AddTriangle(AddPoint(a), AddPoint(b), AddPoint(c));
                                 return false;
                             });
         }
     }
 
-    void DrawSharpSides(const QRTGraphicAttributeSet& look) { _builder.DrawSharpSides(_builder.AddCurve(look)); }
-
-    std::optional<Shape> Finish()
-    {
-        Shape shape = _builder.Finish();
-        return shape.sides.empty() && shape.triangles.empty() ? std::nullopt : std::optional(std::move(shape));
-    }
-
 private:
-    std::uint32_t AddPoint(const float* point) { return _builder.AddPoint(QRTMathVectorf(point)); }
+    std::uint32_t AddPoint(const float* point) { return _target.AddPoint(QRTMathVectorf(point)); }
     std::uint32_t GetPoint(unsigned place) const
     {
         const unsigned vertex = place / FloatsOfVertex;
@@ -97,23 +125,25 @@ private:
     void AddLine(const QRT3DLineGP& line, const QRTGraphicAttributeSet& look)
     {
         const float* const points = line.GetPoints();
-        const std::uint32_t curve = _builder.AddCurve(look);
+        const std::uint32_t curve = _target.AddCurve(look);
         ForEachSegment(points ? line.GetNbPoints() : 0, line.GetLineType(), [&](int i, int j, int) {
-            _builder.AddSegment(AddPoint(points + 3 * i), AddPoint(points + 3 * j), curve);
+            _target.AddSegment(AddPoint(points + 3 * i), AddPoint(points + 3 * j), curve);
             return false;
         });
     }
 
-    ShapeBuilder _builder;
+    Target& _target;
     const QRTVizVertexBuffer* _joined = nullptr;
     std::vector<std::uint32_t> _numbers; // of its vertices among the points
 };
 
-std::optional<Shape> ReadBody(const QRTSurfacicRep& body, int viewMode)
+template <class Target>
+void ReadBody(const QRTSurfacicRep& body, int viewMode, Target& target)
 {
     QRTGraphicAttributeSet look;
     body.GetGeomEdgesAttribut(look);
-    RepReader reader(look);
+    target.SetLook(look);
+    RepReader reader(target);
     for (int i = 0; i < body.GeomNumberOfFaces(); ++i)
         reader.AddPrimitive(body.GeomFace(i), look);
     for (int i = 0; i < body.GeomNumberOfEdges(); ++i)
@@ -127,14 +157,15 @@ std::optional<Shape> ReadBody(const QRTSurfacicRep& body, int viewMode)
             reader.AddPrimitive(body.GeomElt(type, i), own);
         }
     }
-    return reader.Finish();
 }
 
-std::optional<Shape> ReadVertexBufferRep(const QRTVizVertexBufferRep& rep, int viewMode)
+template <class Target>
+void ReadVertexBufferRep(const QRTVizVertexBufferRep& rep, int viewMode, Target& target)
 {
     const QRTVizPrimitiveSet* const borders = rep.GetSet(QRTVizBorderEdges);
     const QRTGraphicAttributeSet* const ofBorders = borders ? borders->GetGraphicAttributeSet() : nullptr;
-    RepReader reader(ofBorders ? *ofBorders : QRTGraphicAttributeSet());
+    target.SetLook(ofBorders ? *ofBorders : QRTGraphicAttributeSet());
+    RepReader reader(target);
     for (unsigned s = 0; s < rep.GetNbSets(); ++s) {
         const QRTVizPrimitiveSet* const set = rep.GetSet(s);
         if (!set)
@@ -154,43 +185,57 @@ std::optional<Shape> ReadVertexBufferRep(const QRTVizVertexBufferRep& rep, int v
                                look ? *look : QRTGraphicAttributeSet());
         }
     }
-    return reader.Finish();
 }
 
-std::optional<Shape> ReadCustomRep(const QRT3DCustomRep& rep)
+template <class Target>
+void ReadCustomRep(const QRT3DCustomRep& rep, Target& target)
 {
-    RepReader reader(rep.GetAttribut(0));
+    target.SetLook(rep.GetAttribut(0));
+    RepReader reader(target);
     for (int i = 0; i < rep.GetGPSize(); ++i) {
         QRTGraphicPrimitive* const primitive = rep.GetGP(i);
         if (primitive && !primitive->IsAKindOf(QRT3DEdgeGP::MetaObject())) // the walk has drawn those
             reader.AddPrimitive(primitive, rep.GetAttribut(i));
     }
-    return reader.Finish();
 }
 
-std::optional<Shape> ReadSurface(QRTGraphicPrimitive* surface, const QRTGraphicAttributeSet& look)
+template <class Target>
+void ReadSurface(QRTGraphicPrimitive* surface, const QRTGraphicAttributeSet& look, Target& target)
 {
-    RepReader reader(look);
-    reader.DrawSharpSides(look); // the rims of its ends
-    reader.AddPrimitive(surface, look);
-    return reader.Finish();
+    target.SetLook(look);
+    target.DrawSharpSides(target.AddCurve(look)); // the rims of its ends
+    RepReader(target).AddPrimitive(surface, look);
+}
+
+template <class Target>
+void Read(QRTRep& rep, int viewMode, Target& target)
+{
+    if (rep.IsAKindOf(QRTSurfacicRep::MetaObject()))
+        ReadBody(static_cast<QRTSurfacicRep&>(rep), viewMode, target);
+    else if (rep.IsAKindOf(QRTVizVertexBufferRep::MetaObject()))
+        ReadVertexBufferRep(static_cast<QRTVizVertexBufferRep&>(rep), viewMode, target);
+    else if (rep.IsAKindOf(QRT3DCustomRep::MetaObject()))
+        ReadCustomRep(static_cast<QRT3DCustomRep&>(rep), target);
+    else if (rep.IsAKindOf(QRT3DCylinderRep::MetaObject()))
+        ReadSurface(static_cast<QRT3DCylinderRep&>(rep).GeomCylinder(), rep.GetGraphicAttributeSet(), target);
+    else if (rep.IsAKindOf(QRT3DCurvedPipeRep::MetaObject()))
+        ReadSurface(static_cast<QRT3DCurvedPipeRep&>(rep).GeomCurvedPipe(), rep.GetGraphicAttributeSet(), target);
 }
 
 } // namespace
 
-std::optional<Shape> MakeShape(QRTRep& rep, int viewMode)
+Shape MakeShape(QRTRep& rep, int viewMode)
 {
-    if (rep.IsAKindOf(QRTSurfacicRep::MetaObject()))
-        return ReadBody(static_cast<QRTSurfacicRep&>(rep), viewMode);
-    if (rep.IsAKindOf(QRTVizVertexBufferRep::MetaObject()))
-        return ReadVertexBufferRep(static_cast<QRTVizVertexBufferRep&>(rep), viewMode);
-    if (rep.IsAKindOf(QRT3DCustomRep::MetaObject()))
-        return ReadCustomRep(static_cast<QRT3DCustomRep&>(rep));
-    if (rep.IsAKindOf(QRT3DCylinderRep::MetaObject()))
-        return ReadSurface(static_cast<QRT3DCylinderRep&>(rep).GeomCylinder(), rep.GetGraphicAttributeSet());
-    if (rep.IsAKindOf(QRT3DCurvedPipeRep::MetaObject()))
-        return ReadSurface(static_cast<QRT3DCurvedPipeRep&>(rep).GeomCurvedPipe(), rep.GetGraphicAttributeSet());
-    return std::nullopt;
+    ShapeBuilder builder;
+    Read(rep, viewMode, builder);
+    return builder.Finish();
+}
+
+std::uint64_t GetFingerprint(QRTRep& rep, int viewMode)
+{
+    Fingerprint fingerprint;
+    Read(rep, viewMode, fingerprint);
+    return fingerprint.Get();
 }
 
 } // namespace HiddenLines

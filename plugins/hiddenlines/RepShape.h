@@ -2,13 +2,14 @@
 
 #include "Shape.h"
 
-#include <optional>
-
 class QRTRep;
 
 namespace HiddenLines {
 
-/// The surfaces of a rep, and the lines along them that a walk leaves to the engine. Nothing: no geometry known here.
-std::optional<Shape> MakeShape(QRTRep& rep, int viewMode);
+/// The surfaces of a rep, and the lines along them that a walk leaves to the engine. Empty: no geometry known here.
+Shape MakeShape(QRTRep& rep, int viewMode);
+
+/// Another number: the shape would be another one too.
+std::uint64_t GetFingerprint(QRTRep& rep, int viewMode);
 
 } // namespace HiddenLines

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <map>
+#include <utility>
 
 namespace HiddenLines {
 
@@ -15,16 +17,9 @@ float Shape::GetSag(const Side& side) const
     return sag;
 }
 
-QRTMathVector Shape::GetNormal(std::uint32_t triangle) const
-{
-    const auto [a, b, c] = triangles[triangle];
-    const QRTMathVector origin(points[a]);
-    return (QRTMathVector(points[b]) - origin) ^ (QRTMathVector(points[c]) - origin);
-}
-
 // --- Points and pieces -----------------------------------------------------------------------------------------------
 
-ShapeBuilder::ShapeBuilder(const QRTGraphicAttributeSet& look)
+void ShapeBuilder::SetLook(const QRTGraphicAttributeSet& look)
 {
     _shape.curves = {{look, QRTTessCurve}, {look, QRTTessOrdinary}};
 }
@@ -69,9 +64,9 @@ void ShapeBuilder::AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c
         _shape.triangles.push_back({a, b, c});
 }
 
-std::uint32_t ShapeBuilder::AddCurve(const QRTGraphicAttributeSet& look)
+std::uint32_t ShapeBuilder::AddCurve(const QRTGraphicAttributeSet& look, bool isSeam)
 {
-    _shape.curves.push_back({look});
+    _shape.curves.push_back({look, QRTTessOrdinary, isSeam});
     return static_cast<std::uint32_t>(_shape.curves.size() - 1);
 }
 
@@ -83,10 +78,76 @@ void ShapeBuilder::AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_
 
 // --- Neighbours ------------------------------------------------------------------------------------------------------
 
+QRTMathVector ShapeBuilder::GetCross(const Shape::Triangle& triangle) const
+{
+    const QRTMathVector origin(_shape.points[triangle[0]]);
+    return (QRTMathVector(_shape.points[triangle[1]]) - origin) ^ (QRTMathVector(_shape.points[triangle[2]]) - origin);
+}
+
+/// Those that lie together follow each other: by their cell in a cube of cells, in the order of a Morton curve.
+void ShapeBuilder::SortTriangles()
+{
+    constexpr std::size_t InCell = 16;
+    const std::size_t count = _shape.triangles.size();
+    int bits = 0; // of a place along one axis
+    while (InCell << 3 * bits < count && bits < 7)
+        ++bits;
+    if (bits == 0)
+        return;
+    const float cells = static_cast<float>(1 << bits);
+    std::array<std::uint32_t, 128> spread{};
+    for (std::uint32_t i = 0; i < spread.size(); ++i)
+        for (int bit = 0; bit < 7; ++bit)
+            spread[i] |= (i >> bit & 1) << 3 * bit;
+    QRTMathVectorf scale;
+    for (int i = 0; i < 3; ++i)
+        if (const float size = _shape.box.high[i] - _shape.box.low[i]; size > 0)
+            scale[i] = cells / (3 * size);
+
+    std::vector<std::uint32_t> keys(count), ends((std::size_t{1} << 3 * bits) + 1);
+    for (std::size_t t = 0; t < count; ++t) {
+        const auto [a, b, c] = _shape.triangles[t];
+        const QRTMathVectorf middle = _shape.points[a] + _shape.points[b] + _shape.points[c] - _shape.box.low * 3.f;
+        for (int i = 0; i < 3; ++i)
+            keys[t] |= spread[static_cast<std::uint32_t>(std::clamp(middle[i] * scale[i], 0.f, cells - 1))] << i;
+        ++ends[keys[t] + 1];
+    }
+    for (std::size_t i = 1; i < ends.size(); ++i)
+        ends[i] += ends[i - 1];
+    std::vector<Shape::Triangle> sorted(count);
+    for (std::size_t t = 0; t < count; ++t)
+        sorted[ends[keys[t]]++] = _shape.triangles[t];
+    _shape.triangles = std::move(sorted);
+}
+
 Shape ShapeBuilder::Finish()
 {
+    for (const QRTMathVectorf& point : _shape.points)
+        _shape.box.Add(point);
+    SortTriangles();
+    FindSides();
+    if (JoinOpenSides())
+        FindSides();
+    MakeClusters();
+    Measure();
+    return std::move(_shape);
+}
+
+void ShapeBuilder::FindSides()
+{
+    _shape.sides.clear();
+    _shape.normals.clear();
+    _sizes.clear();
     const std::size_t pointCount = _shape.points.size();
     _shape.sags.assign(_shape.triangles.size(), 0);
+    _sizes.reserve(_shape.triangles.size());
+    _shape.normals.reserve(_shape.triangles.size());
+    for (const Shape::Triangle& triangle : _shape.triangles) {
+        QRTMathVector normal = GetCross(triangle);
+        _sizes.push_back(static_cast<float>(normal.Length()));
+        normal.Normalize();
+        _shape.normals.emplace_back(normal);
+    }
     _shape.isClosed = !_shape.triangles.empty();
 
     // Sides by the lower one of their points
@@ -110,6 +171,7 @@ Shape ShapeBuilder::Finish()
         _segments, [](const Segment& a, const Segment& b) { return a.low == b.low && a.high == b.high; });
     _segments.erase(last.begin(), last.end());
 
+    _shape.sides.reserve(ends.back() / 2 + _segments.size());
     auto segment = _segments.begin();
     for (std::uint32_t low = 0; low < pointCount; ++low) {
         const std::span<Use> here(uses.data() + ends[low], uses.data() + ends[low + 1]);
@@ -119,8 +181,69 @@ Shape ShapeBuilder::Finish()
             ++segment;
         AddSides(low, here, {first, segment});
     }
-    Measure();
-    return std::move(_shape);
+}
+
+/// Faces whose borders were rounded apart meet again: points of open sides that lie next to each other become one. False:
+/// there are none.
+bool ShapeBuilder::JoinOpenSides()
+{
+    constexpr float RoundingShare = 1e-6f;
+    float largest = 0;
+    for (int i = 0; i < 3; ++i)
+        largest = std::max({largest, -_shape.box.low[i], _shape.box.high[i]});
+    const float tolerance = RoundingShare * largest, cell = 64 * tolerance;
+    using Cell = std::array<std::int32_t, 3>;
+    std::multimap<Cell, std::uint32_t> known;
+    std::vector<std::uint32_t> numbers(_shape.points.size(), None); // what becomes of each
+    const auto getCell = [&](const QRTMathVectorf& point, int corner) {
+        Cell place;
+        for (int i = 0; i < 3; ++i)
+            place[i] = static_cast<std::int32_t>(std::floor((point[i] + (corner < 0        ? 0
+                                                                         : corner >> i & 1 ? tolerance
+                                                                                           : -tolerance)) /
+                                                            cell));
+        return place;
+    };
+    const auto find = [&](std::uint32_t number) {
+        const QRTMathVectorf& point = _shape.points[number];
+        Cell former{};
+        for (int corner = 0; corner < 8; ++corner) {
+            const Cell place = getCell(point, corner);
+            if (corner > 0 && place == former)
+                continue;
+            former = place;
+            for (auto [entry, last] = known.equal_range(place); entry != last; ++entry)
+                if ((_shape.points[entry->second] - point).SquaredLength() <= tolerance * tolerance)
+                    return entry->second;
+        }
+        known.emplace(getCell(point, -1), number);
+        return number;
+    };
+    bool isAnyJoined = false;
+    for (const Shape::Side& side : _shape.sides)
+        if (side.triangles[1] == None)
+            for (const std::uint32_t number : {side.from, side.to})
+                if (numbers[number] == None)
+                    isAnyJoined |= (numbers[number] = find(number)) != number;
+    if (!isAnyJoined)
+        return false;
+    const auto replace = [&](std::uint32_t& number) {
+        if (numbers[number] != None)
+            number = numbers[number];
+    };
+    for (Shape::Triangle& triangle : _shape.triangles)
+        std::ranges::for_each(triangle, replace);
+    std::erase_if(_shape.triangles,
+                  [](const Shape::Triangle& t) { return t[0] == t[1] || t[1] == t[2] || t[2] == t[0]; });
+    const std::vector<Segment> segments = std::exchange(_segments, {});
+    for (Segment segment : segments) {
+        replace(segment.low);
+        replace(segment.high);
+        if (segment.isTurned)
+            std::swap(segment.low, segment.high);
+        AddSegment(segment.low, segment.high, segment.curve);
+    }
+    return true;
 }
 
 /// All sides and segments that begin at this point. Segments and uses are sorted by their other end.
@@ -128,7 +251,7 @@ void ShapeBuilder::AddSides(std::uint32_t low, std::span<const Use> uses, std::s
 {
     auto segment = segments.begin();
     const auto addSegment = [&](const std::array<std::uint32_t, 2>& triangles) {
-        Shape::Side side{low, segment->high, segment->curve, triangles};
+        Shape::Side side{low, segment->high, triangles, segment->curve};
         if (segment->isTurned)
             std::swap(side.from, side.to);
         _shape.sides.push_back(side);
@@ -141,62 +264,111 @@ void ShapeBuilder::AddSides(std::uint32_t low, std::span<const Use> uses, std::s
         for (; i < uses.size() && uses[i].high == high; ++i)
             balance += uses[i].isTurned ? 1 : -1;
         _shape.isClosed = _shape.isClosed && balance == 0;
-        const bool isShared = i - first > 1;
         const std::array triangles{std::uint32_t{uses[first].triangle},
-                                   isShared ? std::uint32_t{uses[first + 1].triangle} : None};
+                                   i - first == 2 ? std::uint32_t{uses[first + 1].triangle} : None};
 
         while (segment != segments.end() && segment->high < high)
             addSegment({None, None});
-        if (segment != segments.end() && segment->high == high) {
+        if (segment != segments.end() && segment->high == high)
             addSegment(triangles);
-        } else if (!isShared) {
-            _shape.sides.push_back({low, high, Curve::FreeSides, triangles});
-        } else {
-            const Shape::Side side{low, high, Curve::Silhouette, triangles,
-                                   uses[first].isTurned == uses[first + 1].isTurned};
-            MeasureSag(side);
-        }
+        else if (i - first == 1)
+            _shape.sides.push_back({low, high, triangles, Curve::FreeSides});
+        else if (i - first == 2)
+            AddFold({low, high, triangles, Curve::Silhouette, uses[first].isTurned == uses[first + 1].isTurned});
+        else
+            AddPairs(low, uses.subspan(first, i - first));
     }
     while (segment != segments.end())
         addSegment({None, None});
 }
 
-/// Across a smooth side the surface is round. Flat neighbours never show a silhouette.
-void ShapeBuilder::MeasureSag(const Shape::Side& side)
+/// More than two triangles meet in a side, where solids touch in an edge. Two belong together when the solid lies between
+/// them: it begins at one that runs backwards, and ends at the next one round the side.
+void ShapeBuilder::AddPairs(std::uint32_t low, std::span<const Use> uses)
 {
-    constexpr double Flat = 1e-4, Sharp = 0.9, Narrow = 1e-6; // angles, and heights over lengths
-    const QRTMathVector along(_shape.points[side.to] - _shape.points[side.from]);
-    const QRTMathVector first = _shape.GetNormal(side.triangles[0]), second = _shape.GetNormal(side.triangles[1]);
-    const double length = along.Length(), firstSize = first.Length(), secondSize = second.Length();
-    if (std::min(firstSize, secondSize) <= Narrow * length * length)
+    const QRTMathVector origin(_shape.points[low]);
+    const QRTMathVector along = QRTMathVector(_shape.points[uses[0].high]) - origin;
+    const auto getArm = [&](const Use& use) {
+        const auto [a, b, c] = _shape.triangles[use.triangle];
+        return QRTMathVector(_shape.points[a ^ b ^ c ^ low ^ use.high]) - origin;
+    };
+    const QRTMathVector y = along ^ getArm(uses[0]), x = y ^ along;
+    std::vector<std::pair<double, Use>> round;
+    for (const Use& use : uses) {
+        const QRTMathVector arm = getArm(use);
+        round.emplace_back(std::atan2(arm * y * along.Length(), arm * x), use);
+    }
+    std::ranges::stable_sort(round, {}, [](const auto& entry) { return entry.first; });
+    for (std::size_t i = 0; i < round.size(); ++i) {
+        const Use &first = round[i].second, &next = round[(i + 1) % round.size()].second;
+        if (first.isTurned && !next.isTurned)
+            AddFold(
+                {low, first.high, {std::uint32_t{first.triangle}, std::uint32_t{next.triangle}}, Curve::Silhouette});
+    }
+}
+
+/// A side in which the surface turns. Across a smooth one it is round. Flat neighbours never show a silhouette.
+void ShapeBuilder::AddFold(const Shape::Side& side)
+{
+    constexpr float Flat = 1e-4f, Sharp = 0.87f; // how far the normals part: next to the angle
+    constexpr float Narrow = 1e-6f;              // heights over lengths
+    const auto [a, b] = side.triangles;
+    const float length = (_shape.points[side.to] - _shape.points[side.from]).Length();
+    if (std::min(_sizes[a], _sizes[b]) <= Narrow * length * length)
         return; // without a direction
-    const double turned = side.isTwisted ? -1 : 1;
-    const double angle = std::atan2((first ^ second).Length(), turned * (first * second));
-    if (angle < Flat)
+    const float turn =
+        (side.isTwisted ? _shape.normals[a] + _shape.normals[b] : _shape.normals[a] - _shape.normals[b]).Length();
+    if (turn < Flat)
         return;
     _shape.sides.push_back(side);
-    if (angle > Sharp) {
+    if (turn > Sharp) {
         _shape.sides.back().curve = _ofSharpSides;
         return;
     }
-    const auto widen = [&](std::uint32_t triangle, double size) {
-        _shape.sags[triangle] = std::max(_shape.sags[triangle], static_cast<float>(size / length * angle / 8));
-    };
-    widen(side.triangles[0], firstSize);
-    widen(side.triangles[1], secondSize);
+    for (const std::uint32_t triangle : side.triangles)
+        _shape.sags[triangle] = std::max(_shape.sags[triangle], _sizes[triangle] / length * turn / 8);
+}
+
+void ShapeBuilder::MakeClusters()
+{
+    constexpr std::uint32_t Size = 64;
+    const auto triangleCount = static_cast<std::uint32_t>(_shape.triangles.size());
+    const std::uint32_t withTriangles = (triangleCount + Size - 1) / Size;
+    std::vector<Shape::Cluster>& clusters = _shape.clusters;
+    clusters.resize(withTriangles);
+    std::uint32_t lineCount = 0; // beside the surface
+    for (const Shape::Side& side : _shape.sides) {
+        const bool isLine = side.triangles[0] == None;
+        const std::uint32_t number = isLine ? withTriangles + lineCount++ / Size : side.triangles[0] / Size;
+        if (number == clusters.size())
+            clusters.emplace_back();
+        ++clusters[number].sides;
+        if (isLine) {
+            clusters[number].box.Add(_shape.points[side.from]);
+            clusters[number].box.Add(_shape.points[side.to]);
+        }
+    }
+    clusters.emplace_back();
+    for (std::uint32_t i = 0, sum = 0; i < clusters.size(); ++i) {
+        clusters[i].triangles = std::min(i * Size, triangleCount);
+        clusters[i].sides = sum += clusters[i].sides;
+    }
+    std::vector<Shape::Side> sorted(_shape.sides.size());
+    for (std::size_t i = sorted.size(); i-- > 0;) { // fills each cluster from its end on
+        const std::uint32_t triangle = _shape.sides[i].triangles[0];
+        const std::uint32_t number = triangle == None ? withTriangles + --lineCount / Size : triangle / Size;
+        sorted[--clusters[number].sides] = _shape.sides[i];
+    }
+    _shape.sides = std::move(sorted);
+    for (std::uint32_t t = 0; t < triangleCount; ++t)
+        for (const std::uint32_t point : _shape.triangles[t])
+            clusters[t / Size].box.Add(_shape.points[point]);
 }
 
 void ShapeBuilder::Measure()
 {
     for (const float sag : _shape.sags)
         _shape.largestSag = std::max(_shape.largestSag, sag);
-    if (!_shape.points.empty())
-        _shape.low = _shape.high = _shape.points.front();
-    for (const QRTMathVectorf& point : _shape.points)
-        for (int i = 0; i < 3; ++i) {
-            _shape.low[i] = std::min(_shape.low[i], point[i]);
-            _shape.high[i] = std::max(_shape.high[i], point[i]);
-        }
     for (const Shape::Side& side : _shape.sides)
         if (side.curve > Curve::FreeSides && _shape.GetSag(side) > 0)
             _shape.curves[side.curve].status = QRTTessCurve;
@@ -204,8 +376,8 @@ void ShapeBuilder::Measure()
         return;
     double volume = 0;
     const QRTMathVector origin(_shape.points.front());
-    for (std::uint32_t t = 0; t < _shape.triangles.size(); ++t)
-        volume += (QRTMathVector(_shape.points[_shape.triangles[t][0]]) - origin) * _shape.GetNormal(t);
+    for (const Shape::Triangle& triangle : _shape.triangles)
+        volume += (QRTMathVector(_shape.points[triangle[0]]) - origin) * GetCross(triangle);
     _shape.isInsideOut = volume < 0;
     _shape.isClosed = volume != 0;
 }

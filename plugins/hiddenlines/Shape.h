@@ -1,8 +1,9 @@
 #pragma once
 
+#include "Box.h"
+
 #include "looks/QRTGraphicAttributeSet.h"
 #include "looks/QRTRenderTypes.h"
-#include "mathematics/QRTMathVector.h"
 
 #include <array>
 #include <cstdint>
@@ -20,6 +21,7 @@ struct Curve
 
     QRTGraphicAttributeSet look;
     TessFlag status = QRTTessOrdinary;
+    bool isSeam = false; // of two pieces; nobody sees it
 };
 
 /// What the engine knows of a rep, worked out once however often it stands in the scene.
@@ -28,36 +30,46 @@ struct Shape
     /// One piece of a line. Those of the silhouette are only seen where one triangle faces the eye and the other doesn't.
     struct Side
     {
-        std::uint32_t from, to, curve;
+        std::uint32_t from, to;
         std::array<std::uint32_t, 2> triangles; // None: open there
-        bool isTwisted = false;                 // they are turned against each other
+        std::uint32_t curve : 31;
+        std::uint32_t isTwisted : 1 = 0; // the triangles are turned against each other
     };
     using Triangle = std::array<std::uint32_t, 3>;
+    /// Triangles that lie together, with the sides that begin there. Where all of it is hidden nobody looks further.
+    struct Cluster
+    {
+        Box box;
+        std::uint32_t triangles, sides; // the first ones; the next cluster tells where they end
+    };
 
     std::vector<QRTMathVectorf> points; // all different
-    QRTMathVectorf low, high;           // their box
+    Box box;                            // of them all
     std::vector<Triangle> triangles;
-    std::vector<float> sags; // how far the surface may lie from each triangle
+    std::vector<QRTMathVectorf> normals; // of length 1, or 0 where a triangle has no direction
+    std::vector<float> sags;             // how far the surface may lie from each triangle
     float largestSag = 0;
     std::vector<Side> sides;
+    std::vector<Cluster> clusters; // the last one is empty
     std::vector<Curve> curves;
     bool isClosed = false;    // nobody sees its triangles from behind …
     bool isInsideOut = false; // … which is where their normals point
 
+    bool IsEmpty() const { return triangles.empty() && sides.empty(); }
     float GetSag(const Side& side) const;
-    QRTMathVector GetNormal(std::uint32_t triangle) const; ///< twice as long as it is large
 };
 
 class ShapeBuilder
 {
 public:
-    explicit ShapeBuilder(const QRTGraphicAttributeSet& look); ///< of its silhouette and of open borders
+    ShapeBuilder() { SetLook({}); }
     explicit ShapeBuilder(std::vector<Curve> curves) { _shape.curves = std::move(curves); }
+    void SetLook(const QRTGraphicAttributeSet& look); ///< of its silhouette and of open borders
 
     std::uint32_t AddPoint(const QRTMathVectorf& point); ///< the number of this position
     const QRTMathVectorf& GetPoint(std::uint32_t number) const { return _shape.points[number]; }
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
-    std::uint32_t AddCurve(const QRTGraphicAttributeSet& look);
+    std::uint32_t AddCurve(const QRTGraphicAttributeSet& look, bool isSeam = false);
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve); ///< that is always drawn
     void DrawSharpSides(std::uint32_t curve) { _ofSharpSides = curve; } ///< as edges; else they are only silhouettes
     Shape Finish();
@@ -73,13 +85,20 @@ private:
         std::uint32_t high, triangle : 31, isTurned : 1;
     };
 
+    QRTMathVector GetCross(const Shape::Triangle& triangle) const; ///< along the normal, twice as long as it is large
+    void SortTriangles();
+    void FindSides();
+    bool JoinOpenSides();
+    void MakeClusters();
     void Grow();
     std::uint32_t* FindPlace(const QRTMathVectorf& point);
     void AddSides(std::uint32_t low, std::span<const Use> uses, std::span<const Segment> segments);
-    void MeasureSag(const Shape::Side& side);
+    void AddPairs(std::uint32_t low, std::span<const Use> uses);
+    void AddFold(const Shape::Side& side);
     void Measure();
 
     Shape _shape;
+    std::vector<float> _sizes;         // of the cross products
     std::vector<std::uint32_t> _table; // of positions
     std::vector<Segment> _segments;
     std::uint32_t _ofSharpSides = Curve::Silhouette;

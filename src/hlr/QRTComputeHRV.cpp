@@ -1,10 +1,13 @@
 #include "hlr/QRTComputeHRV.h"
 
 #include "card/QRTDriver.h"
+#include "command/QRTRecord.h"
+#include "foundation/QRTVisChangeManager.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "hlr/VisibilityPicture.h"
 #include "images/QRTPixelImage.h"
 #include "support/QRTSupport.h"
+#include "system/QRTEnvironment.h"
 #include "tessellation/QRTRefinementEngine.h"
 
 using namespace QRTInternal;
@@ -14,12 +17,37 @@ namespace {
 constexpr float PixelsPerMillimetre = 3.6f;
 float lastWidth = 0, lastHeight = 0, lastDensity = 0, lastRatio = 0;
 
+/// Who looks for faults may hear what recordings draw.
+QRTVisChangeManager* GetListener()
+{
+    const bool isRecorded = QRTRecord::IsCapture() || QRTRecord::IsReplay();
+    return isRecorded && QRTGetEnv("VIS_DEBUG_DUMPDL_HRV") ? QRTVisChangeManager::GetChangeManager() : nullptr;
+}
+
+void Tell(void* sender, QRTSupport* support, QRT3DViewpoint* viewpoint)
+{
+    QRTVisChangeManager* const listener = GetListener();
+    void* const event = listener ? listener->CreateEvent(sender, "HRVEvents", "DumpDL") : nullptr;
+    if (!event)
+        return;
+    listener->AddPointer(event, "HRVSupport", support);
+    listener->AddPointer(event, "HRVViewpoint", viewpoint);
+    listener->Send(event);
+}
+
 } // namespace
 
 QRTComputeHRV::QRTComputeHRV(QRT3DViewpoint* viewpoint, QRTSupport* support, void* data,
                              QRTGraphicAttributeSet* attribute)
-    : _data(data), _attribute(attribute), _picture(std::make_unique<VisibilityPicture>(viewpoint))
+    : _viewpoint(viewpoint),
+      _data(data),
+      _attribute(attribute),
+      _picture(std::make_unique<VisibilityPicture>(viewpoint))
 {
+    if (QRTVisChangeManager* const listener = GetListener()) {
+        listener->Register(this);
+        _isRegistered = true;
+    }
     if (!support)
         return;
     support->GetWidthAndHeight(lastWidth, lastHeight);
@@ -38,6 +66,9 @@ QRTComputeHRV::QRTComputeHRV(QRT3DViewpoint* viewpoint, QRTSupport* support, voi
 
 QRTComputeHRV::~QRTComputeHRV()
 {
+    QRTVisChangeManager* const listener = _isRegistered ? QRTVisChangeManager::GetChangeManager() : nullptr;
+    if (listener)
+        listener->Unregister(this);
     _picture = nullptr;
     if (!_support)
         return;
@@ -59,7 +90,12 @@ void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallbacks callbacks, u
                                   .showsEdgesAlone = edgesOnly != 0,
                                   .options = options,
                                   .transparencyMode = _transparencyMode,
-                                  .isRefined = _engine != nullptr});
+                                  .isRefined = _engine != nullptr,
+                                  .writesFiles = _writesFiles,
+                                  .onRecorded = [&] {
+                                      if (callbacks.seven)
+                                          Tell(this, _support, _viewpoint);
+                                  }});
     if (_engine)
         QRTRefinementEngine::ResetHRVEngine();
 }

@@ -5,6 +5,7 @@
 #include <memory>
 
 class QRT3DViewpoint;
+class QRTGraphicPrimitive;
 class QRTRefinementEngine;
 class QRTSupport;
 
@@ -36,10 +37,20 @@ public:
     /// The object's own, until it computes again: depths and pixels, and the entries of a stream, in which a colour word
     /// stands before its primitives.
     void GetResult(float** depths, unsigned char** pixels, void*** operands, int** opcodes, int* count) const;
+    void GetResult(float** depths, unsigned char** pixels, QRTGraphicPrimitive*** operands, int** opcodes,
+                   int* count) const
+    {
+        GetResult(depths, pixels, reinterpret_cast<void***>(operands), opcodes, count);
+    }
     void GetResultForOther3D(void*** operands, int** opcodes, int* count) const; ///< of what lies in front
+    void GetResultForOther3D(QRTGraphicPrimitive*** operands, int** opcodes, int* count) const
+    {
+        GetResultForOther3D(reinterpret_cast<void***>(operands), opcodes, count);
+    }
 
     void SetRefinementEngine(QRTRefinementEngine* engine) { _engine = engine; }
-    void SetTransparencyMode(int mode) { _transparencyMode = mode; } ///< 1: glass is drawn last
+    void SetTransparencyMode(int mode) { _transparencyMode = mode; }     ///< 1: glass is drawn last
+    void EnableTifImagesForDebug(int isOn) { _writesFiles = isOn != 0; } ///< each grab leaves two in a folder
     void ClearGraphicWindow();
 
     static void GetWidthAndHeight(float& width, float& height); ///< of the last support
@@ -50,9 +61,12 @@ private:
     void Compute(int grab, int outlines, QRTHRVCallbacks callbacks, unsigned options = 0, unsigned edgesOnly = 0);
 
     QRTSupport* _support = nullptr; // its own
+    QRT3DViewpoint* const _viewpoint;
     void* const _data;
     const QRTGraphicAttributeSet* const _attribute;
     QRTRefinementEngine* _engine = nullptr;
     int _transparencyMode = 1;
+    bool _writesFiles = false;
+    bool _isRegistered = false; // with the change manager
     std::unique_ptr<QRTInternal::VisibilityPicture> _picture;
 };

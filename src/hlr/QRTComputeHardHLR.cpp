@@ -27,16 +27,19 @@ void QRTComputeHardHLR::Compute(int grab, int outlines, QRTHRVCallback4 callback
     QRTHRVCallbacks callbacks;
     callbacks.four = callback;
     callbacks.data = _data;
-    _picture->Compute(*support,
-                      {.callbacks = callbacks, .look = _attribute, .grabs = grab != 0, .showsOutlines = outlines != 0});
+    _picture->Compute(*support, {.callbacks = callbacks,
+                                 .look = _attribute,
+                                 .grabs = grab != 0,
+                                 .showsOutlines = outlines != 0,
+                                 .writesFiles = _writesFiles});
 }
 
-void QRTComputeHardHLR::GetResult(float** depths, unsigned char** pixels, void*** operands, int** opcodes,
-                                  int* count) const
+void QRTComputeHardHLR::GetResult(float** depths, unsigned char** pixels, QRTGraphicPrimitive*** operands,
+                                  int** opcodes, int* count) const
 {
     *depths = _picture->GetDepths();
     *pixels = _picture->GetPixels();
-    _picture->GetEntries().Get(operands, opcodes, count);
+    _picture->GetEntries().Get(reinterpret_cast<void***>(operands), opcodes, count);
 }
 
 void QRTComputeHardHLR::GetWidthAndHeight(float& width, float& height)

@@ -5,6 +5,7 @@
 #include <memory>
 
 class QRT3DViewpoint;
+class QRTGraphicPrimitive;
 
 namespace QRTInternal {
 class VisibilityPicture;
@@ -20,7 +21,9 @@ public:
     virtual ~QRTComputeHardHLR();
 
     void Compute(int grab, int outlines, QRTHRVCallback4 callback);
-    void GetResult(float** depths, unsigned char** pixels, void*** operands, int** opcodes, int* count) const;
+    void GetResult(float** depths, unsigned char** pixels, QRTGraphicPrimitive*** operands, int** opcodes,
+                   int* count) const;
+    void EnableTifImagesForDebug(int isOn) { _writesFiles = isOn != 0; }
 
     static void GetWidthAndHeight(float& width, float& height); ///< 0 without a viewer
     static void GetMMInSupportUnitAndRatioWH(float& pixelsPerMillimetre, float& ratio);
@@ -30,5 +33,6 @@ public:
 private:
     void* const _data;
     const QRTGraphicAttributeSet* const _attribute;
+    bool _writesFiles = false;
     const std::unique_ptr<QRTInternal::VisibilityPicture> _picture;
 };

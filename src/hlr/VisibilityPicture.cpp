@@ -1,11 +1,13 @@
 #include "hlr/VisibilityPicture.h"
 
 #include "hlr/QRTHardHLRCullingRender.h"
+#include "images/QRTImageWriters.h"
 #include "images/QRTPixelImage.h"
 #include "looks/ViewModes.h"
 #include "renders/QRTDrawRender.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "support/QRTSupport.h"
+#include "system/QRTEnvironment.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 namespace QRTInternal {
@@ -66,6 +68,8 @@ void VisibilityPicture::Compute(QRTSupport& support, const Task& task)
 
 void VisibilityPicture::Grab(QRTSupport& support, const Task& task)
 {
+    if (task.onRecorded)
+        task.onRecorded();
     support.Clear();
     const std::unique_ptr<QRTDrawRender> render(support.CreateDrawingRender());
     if (!render)
@@ -80,6 +84,8 @@ void VisibilityPicture::Grab(QRTSupport& support, const Task& task)
     support.GetWidthAndHeight(width, height);
     _image = QRTMake<QRTPixelImage>(static_cast<int>(width), static_cast<int>(height), QRTPixelsRGBA);
     support.GrabPixelImage(0, 0, static_cast<int>(width), static_cast<int>(height), _image.Get(), 1);
+    if (task.writesFiles)
+        WriteFiles(support);
 
     const list<QRTPooledDisplayList>& displayLists = _viewpoints[0]->GetFilledDisplayList();
     if (displayLists.IsEmpty())
@@ -92,6 +98,23 @@ void VisibilityPicture::Grab(QRTSupport& support, const Task& task)
     };
     _entries = getEntries(QRTInDepth);
     _entriesInFront = getEntries(QRTDefault);
+}
+
+/// "zbuffer.tif" and "cbuffer.tif", for who looks for faults.
+void VisibilityPicture::WriteFiles(QRTSupport& support) const
+{
+    const char* const given = QRTGetEnv("QRTTestTemporaryFolder");
+    const std::string folder = given ? given : "/tmp";
+    constexpr int Bytes = 0;
+    if (void* const depths = support.ReadZBuffer(Bytes)) {
+        int width, height;
+        _image->GetSize(width, height);
+        const auto image =
+            QRTMake<QRTPixelImage>(width, height, QRTPixelsGrey, static_cast<unsigned char*>(depths), QRTFreePixels);
+        image->ChangeFormat(QRTPixelsRGB);
+        WriteTIFFPixelImage(image.Get(), (folder + "/zbuffer.tif").c_str(), QRTCodingPlain);
+    }
+    WriteTIFFPixelImage(_image.Get(), (folder + "/cbuffer.tif").c_str(), QRTCodingPlain);
 }
 
 } // namespace QRTInternal

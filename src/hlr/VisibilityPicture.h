@@ -5,6 +5,7 @@
 #include "system/QRTRef.h"
 
 #include <cstdlib>
+#include <functional>
 #include <memory>
 
 class QRT3DViewpoint;
@@ -27,6 +28,8 @@ public:
         unsigned options = 0;
         int transparencyMode = 1;
         bool isRefined = false;
+        bool writesFiles = false;           // of what was grabbed
+        std::function<void()> onRecorded{}; // nothing is drawn yet
     };
     struct Entries // of a stream: a word for the colour comes before its primitives
     {
@@ -63,6 +66,7 @@ private:
     };
 
     void Grab(QRTSupport& support, const Task& task);
+    void WriteFiles(QRTSupport& support) const;
 
     ::list<QRTViewpoint> _viewpoints; // the one that is shown
     QRTRef<QRTSupport> _support;      // has its display lists

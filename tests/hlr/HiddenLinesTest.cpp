@@ -13,7 +13,9 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
 #include <memory>
+#include <set>
 
 // What engines for hidden lines are handed, and what becomes of their answers
 
@@ -288,7 +290,7 @@ TEST(HardHLR, DoesNothingWithoutAViewer)
     visibility.Compute(1, 0, [](QRTRep*, QRTGraphicPrimitive*, QRT4x4Matrix*, void*) -> unsigned { return 1; });
     float* depths;
     unsigned char* pixels;
-    void** operands;
+    QRTGraphicPrimitive** operands;
     int *opcodes, count;
     visibility.GetResult(&depths, &pixels, &operands, &opcodes, &count);
     EXPECT_FALSE(depths || pixels || count);

@@ -1,18 +1,26 @@
 #include "Boxes.h"
 #include "basics/QRTVizBaseCodeExtensionID.h"
 #include "card/QRTDriver.h"
+#include "command/QRTRecord.h"
 #include "files/SceneProtocols.h"
+#include "foundation/QRTVisChangeManager.h"
 #include "hlr/QRTComputeHRV.h"
 #include "hlr/QRTHLRDisplayList.h"
 #include "hlr/QRTHLRPlaneView.h"
 #include "images/QRTPixelImage.h"
 #include "looks/ViewModes.h"
+#include "picking/QRTPickPathList.h"
+#include "picking/QRTPickingRender.h"
+#include "reps3d/QRT3DBagRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTLibraries.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <cstdlib>
+#include <filesystem>
 #include <map>
 #include <set>
 
@@ -199,4 +207,126 @@ TEST_F(HiddenLinePictures, ShowPrimitivesInTheirNumbers)
     view.RemoveRep(stored);
     stored->Destroy();
     view.AddRep(box);
+}
+
+/// Colours that are read back tell what a ray would meet, pixel by pixel, but where something else begins beside it.
+TEST_F(HiddenLinePictures, NameWhatRaysMeet)
+{
+    struct Numbers
+    {
+        std::vector<std::pair<QRTRep*, QRTGraphicPrimitive*>> known;
+        unsigned last = 0;
+    } numbers;
+    const QRTHRVCallback7 callback = [](QRTRep* rep, QRTGraphicPrimitive* primitive, QRT4x4Matrix*, void* data,
+                                        QRTGraphicAttributeSet*, int*, QRTRep*) -> unsigned {
+        auto& known = static_cast<Numbers*>(data)->known;
+        if (!primitive->IsAKindOf(QRT3DFaceGP::MetaObject()))
+            return 0xFFFFFFFF;
+        known.emplace_back(rep, primitive);
+        return static_cast<unsigned>(known.size()) << 8 | 0xFF;
+    };
+    view.RemoveRep(box);
+    std::vector<QRT3DBagRep*> bags;
+    for (int i = 0; i < 12; ++i) {
+        QRT3DRep* const part = Boxes::MakeStoredBox();
+        part->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6.2f, 0));
+        bags.push_back(new QRT3DBagRep);
+        const float turn = static_cast<float>(i);
+        bags.back()->SetMatrix(
+            QRT4x4Matrix(QRTMathVectorf(3 * std::sin(5 * turn), 5 * std::cos(3 * turn), 4 * std::sin(turn)),
+                         QRTMathVectorf(turn, 0.3f * turn, 1), QRTMathPointf()));
+        bags.back()->AddChild(*part);
+        view.AddRep(bags.back());
+    }
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        view.SetProjectionType(projection);
+        numbers.known.clear();
+        QRTGraphicAttributeSet look;
+        QRTComputeHRV visibility(&view, &like, &numbers, &look);
+        visibility.Compute(1, 0, callback);
+        float* depths = nullptr;
+        unsigned char* pixels = nullptr;
+        void** operands = nullptr;
+        int *opcodes = nullptr, count = 0;
+        visibility.GetResult(&depths, &pixels, &operands, &opcodes, &count);
+        ASSERT_TRUE(pixels);
+        const auto getNumber = [&](int x, int y) {
+            const unsigned char* const pixel = pixels + 4 * (y * Size + x);
+            return pixel[0] << 16 | pixel[1] << 8 | pixel[2];
+        };
+        int metCount = 0, wrongCount = 0;
+        for (int y = 2; y < Size - 2; y += 3)
+            for (int x = 2; x < Size - 2; x += 3) {
+                const int number = getNumber(x, y);
+                if (getNumber(x - 1, y) != number || getNumber(x + 1, y) != number || getNumber(x, y - 1) != number ||
+                    getNumber(x, y + 1) != number)
+                    continue;
+                QRTPickPathList hits;
+                QRTPickingRender ray(like, static_cast<float>(x) + 0.5f, static_cast<float>(Size - y) - 0.5f, 0, 0,
+                                     hits);
+                list<QRTViewpoint> views;
+                views.Append(&view);
+                ray.Draw(views, 0, 0);
+                const QRTPickPath* nearest = nullptr;
+                for (const QRTPickPath* hit : *hits.GetPickPathList())
+                    if (!nearest || hit->GetDeep() < nearest->GetDeep())
+                        nearest = hit;
+                QRTRep* const leaf = nearest ? (*nearest)[nearest->Size() - 1] : nullptr;
+                QRTGraphicPrimitive* const primitive =
+                    leaf ? leaf->GetGeomElement(nearest->GetCurrentSubElement()) : nullptr;
+                const auto seen = number ? numbers.known[static_cast<std::size_t>(number) - 1]
+                                         : std::pair<QRTRep*, QRTGraphicPrimitive*>();
+                metCount += number != 0;
+                wrongCount += seen != std::pair(leaf, primitive);
+            }
+        EXPECT_GT(metCount, 500);
+        EXPECT_EQ(wrongCount, 0);
+    }
+    for (QRT3DBagRep* bag : bags) {
+        view.RemoveRep(bag);
+        bag->Destroy();
+    }
+    view.AddRep(box);
+}
+
+/// Who looks for faults gets files of what was read back, and hears of it while a session is recorded.
+TEST_F(HiddenLinePictures, TellWhatTheyAreMadeOf)
+{
+    struct Listener : QRTVisChangeManager
+    {
+        void Register(void*) override { ++senders; }
+        void Unregister(void*) override { --senders; }
+        void* CreateEvent(void*, const char*, const char* name) override { return const_cast<char*>(name); }
+        void AddPointer(void*, const char* name, void* value) override { values[name] = value; }
+        void Send(void*) override { ++eventCount; }
+        QRTVisChangeManager* GetManager() override { return this; }
+        static QRTVizBaseCodeExtension* Get()
+        {
+            static Listener* const listener = new Listener;
+            return listener;
+        }
+        int senders = 0, eventCount = 0;
+        std::map<std::string, void*> values;
+    };
+    const QRTVizBaseCodeExtensionID id("Listener", "VisEChangeManager", "QRTVisChangeManager", Listener::Get);
+    const auto& listener = static_cast<Listener&>(*Listener::Get());
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "hidden-line-pictures";
+    std::filesystem::create_directory(folder);
+    setenv("QRTTestTemporaryFolder", folder.c_str(), 1);
+    setenv("VIS_DEBUG_DUMPDL_HRV", "1", 1);
+    const QRTHRVCallback7 callback = [](auto...) -> unsigned { return 0xFFFFFF; };
+    for (const bool isRecorded : {false, true}) {
+        QRTRecord::SetState(isRecorded, 0);
+        QRTComputeHRV visibility(&view, &like, nullptr, nullptr);
+        EXPECT_EQ(listener.senders, isRecorded ? 1 : 0);
+        visibility.EnableTifImagesForDebug(isRecorded);
+        visibility.Compute(1, 0, callback);
+        EXPECT_EQ(listener.eventCount, isRecorded ? 1 : 0);
+        for (const char* name : {"zbuffer.tif", "cbuffer.tif"})
+            EXPECT_EQ(std::filesystem::exists(folder / name), isRecorded) << name;
+    }
+    QRTRecord::SetState(0, 0);
+    EXPECT_EQ(listener.senders, 0);
+    EXPECT_EQ(listener.values.at("HRVViewpoint"), &view);
+    std::filesystem::remove_all(folder);
 }

@@ -147,23 +147,27 @@ protected:
 
     Drawing Draw(const QRTMathPointf& eye, const QRTMathDirectionf& sight, bool isPerspective = false, int mode = 0)
     {
-        auto extension = QRTRef<QRTVizBaseCodeExtension>::Take(
+        _engine = QRTRef<QRTVizBaseCodeExtension>::Take(
             QRTVizBaseCodeExtension::GetExt(QRTProtocolHLRPlaneView::ClassID(), _reps.front()));
-        if (!extension) {
+        if (!_engine) {
             ADD_FAILURE() << "no engine";
             return {};
         }
         const std::unique_ptr<QRTHLRPlaneView> view(
-            static_cast<QRTProtocolHLRPlaneView*>(extension.Get())->CreatePlaneView());
+            static_cast<QRTProtocolHLRPlaneView*>(_engine.Get())->CreatePlaneView());
+        const auto viewpoint =
+            QRTMake<QRT3DViewpoint>(eye, sight, QRTMathDirectionf(0, 0, 1), 1.0f, 10000.0f,
+                                    isPerspective ? QRTPerspectiveProjection : QRTParallelProjection, 1.0f);
         auto* const list = new QRTHLRDisplayList;
         if (cuts.Size() > 0)
             list->PushClippingVolume(new QRTVisHLRClippingVolumeByPlanes(cuts, {QRTMathPointf(), 1000, 0}, nullptr));
         cuts.RemoveAll();
+        if (!profile.empty())
+            list->PushClippingVolume(new QRTVisHLRClippingVolumeBy2DProfile(static_cast<unsigned>(profile.size() / 2),
+                                                                            profile.data(), QRT4x4Matrix(),
+                                                                            {QRTMathPointf(), 20, 0}, *viewpoint));
         for (std::size_t i = 0; i < _instances.size(); ++i)
             list->AddInstance(_reps[i], _instances[i].position, {}, 0, nullptr, _instances[i].view);
-        const auto viewpoint =
-            QRTMake<QRT3DViewpoint>(eye, sight, QRTMathDirectionf(0, 0, 1), 1.0f, 10000.0f,
-                                    isPerspective ? QRTPerspectiveProjection : QRTParallelProjection, 1.0f);
         auto* const maker = new Notes;
         view->SetViewPoint(viewpoint.Get());
         view->SetDisplayList(list);
@@ -183,8 +187,10 @@ protected:
         unsigned view;
     };
     QRTVizPtrList<QRTMathPlane> cuts; // the next drawing takes them over
+    std::vector<float> profile;       // x, y pairs, seen along the line of sight
     std::vector<Instance> _instances;
     std::vector<QRTRep*> _reps;
+    QRTRef<QRTVizBaseCodeExtension> _engine; // keeps what it knows from drawing to drawing
 };
 
 TEST_F(HiddenLines, ACubeShowsNineOfItsEdges)
@@ -245,6 +251,35 @@ TEST_F(HiddenLines, CutBodiesAreClosed)
     const Drawing drawing = Draw({50, 40, 30}, {-50, -40, -30}, true);
     const double diagonal = Side * std::numbers::sqrt2, height = Side / 2 + 2;
     EXPECT_THAT(drawing.GetLength(false, 1), DoubleNear(2 * diagonal + 2 * height + 2 * Side, 0.01));
+}
+
+TEST_F(HiddenLines, ProfilesCutWhatLiesInTheirRecesses)
+{
+    AddCube({});
+    profile = {-20, -20, 20, -20, 20, 0, 0, 0, 0, 20, -20, 20};
+    for (const bool isPerspective : {false, true}) {
+        const Drawing drawing = Draw({0, 0, 1000}, {0, 0, -1}, isPerspective);
+        EXPECT_THAT(drawing.GetLength(), DoubleNear(4 * Side, isPerspective ? 0.5 : 0.01)); // a corner is missing
+        for (const Line& line : drawing.lines)
+            for (const QRTMathPointf& point : line.points)
+                EXPECT_FALSE(point.x > 0.1f && point.y > 0.1f);
+    }
+}
+
+TEST_F(HiddenLines, TouchingPartsShareTheirEdges)
+{
+    AddCube({});
+    AddCube({Side, 0, 0});
+    EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(14 * Side, 0.01));
+}
+
+TEST_F(HiddenLines, PartsThatChangedAreReadAgain)
+{
+    AddCube({});
+    const double before = Draw({50, 40, 30}, {-50, -40, -30}).GetLength();
+    const float line[] = {0, 0, 20, 0, 7, 20};
+    static_cast<QRT3DCustomRep*>(_reps.front())->AddGP(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Segments), {});
+    EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(before + 7, 0.01));
 }
 
 /// Points of all lines are compared with every triangle.

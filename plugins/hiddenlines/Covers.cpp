@@ -1,0 +1,147 @@
+#include "Covers.h"
+
+#include "Parallel.h"
+
+#include <atomic>
+#include <memory>
+
+namespace HiddenLines {
+
+/// What one solid covers. A cell that its outline doesn't touch is covered whole, or not at all.
+struct Covers::Patch
+{
+    Patch(const View& solid, const Extent& cells)
+        : view(solid),
+          extent(cells),
+          width(static_cast<std::size_t>(extent.right - extent.left + 1)),
+          depths(width * static_cast<std::size_t>(extent.top - extent.bottom + 1), -Box::Infinity),
+          isMet(depths.size())
+    {}
+
+    std::size_t Find(int x, int y) const
+    {
+        return static_cast<std::size_t>(y - extent.bottom) * width + static_cast<std::size_t>(x - extent.left);
+    }
+    bool Has(int x, int y) const
+    {
+        return extent.left <= x && x <= extent.right && extent.bottom <= y && y <= extent.top;
+    }
+    void Sink(int x, int y, float depth)
+    {
+        if (!Has(x, y))
+            return;
+        const std::atomic_ref deepest(depths[Find(x, y)]);
+        for (float former = deepest.load(std::memory_order_relaxed);
+             depth > former && !deepest.compare_exchange_weak(former, depth, std::memory_order_relaxed);)
+            ;
+    }
+    void Meet(int x, int y)
+    {
+        if (Has(x, y))
+            std::atomic_ref(isMet[Find(x, y)]).store(true, std::memory_order_relaxed);
+    }
+
+    const View& view;
+    const Extent extent;
+    const std::size_t width;
+    std::vector<float> depths; // of the farthest front; infinite where the outline passes
+    std::vector<char> isMet;   // the middle of the cell, by a front
+};
+
+bool Covers::Hide(const Extent& extent) const
+{
+    for (int y = extent.bottom; y <= extent.top; ++y)
+        for (int x = extent.left; x <= extent.right; ++x)
+            if (!Hide(_cells.GetNumber(x, y), extent.nearest))
+                return false;
+    return true;
+}
+
+bool Covers::Hide(const View& view, const Box& ofShape) const
+{
+    const std::optional<Extent> extent = _cells.Measure(view.GetBox(ofShape));
+    return extent && Hide(*extent);
+}
+
+/// Nearest parts first: they cover others.
+void Covers::Add(std::span<const View> views, double tolerance)
+{
+    std::vector<std::pair<float, std::uint32_t>> depths;
+    for (std::uint32_t i = 0; i < views.size(); ++i)
+        if (views[i].GetShape().isClosed)
+            depths.emplace_back(-views[i].GetBox(views[i].GetShape().box).high.z, i);
+    std::ranges::sort(depths);
+    std::vector<std::uint32_t> order;
+    for (const auto& [depth, part] : depths)
+        order.push_back(part);
+    for (std::size_t begin = 0, count = 64; begin < order.size(); begin += count, count *= 2)
+        AddRound(views, std::span(order).subspan(begin, std::min(count, order.size() - begin)), tolerance);
+}
+
+void Covers::AddRound(std::span<const View> views, std::span<const std::uint32_t> parts, double tolerance)
+{
+    std::vector<std::unique_ptr<Patch>> patches(parts.size());
+    ForAll(parts.size(), [&](std::size_t i) {
+        const View& view = views[parts[i]];
+        const std::optional<Extent> extent = _cells.Measure(view.GetBox(view.GetShape().box));
+        if (extent && extent->right - extent->left >= 2 && extent->top - extent->bottom >= 2 && !Hide(*extent))
+            patches[i] = std::make_unique<Patch>(view, *extent);
+    });
+    std::erase(patches, nullptr);
+    const std::vector<Portion> portions =
+        Divide(patches.size(), [&](std::size_t i) -> const Shape& { return patches[i]->view.GetShape(); });
+    ForAll(portions.size(), [&](std::size_t i) { Fill(*patches[portions[i].part], portions[i]); });
+    ForAll(patches.size(), [&](std::size_t i) { Cover(*patches[i], static_cast<float>(tolerance)); });
+}
+
+void Covers::Fill(Patch& patch, const Portion& portion) const
+{
+    const View& view = patch.view;
+    const Shape& shape = view.GetShape();
+    const Projection& projection = _cells.GetProjection();
+    const auto touch = [&](int x, int y, auto...) { patch.Sink(x, y, Box::Infinity); };
+    for (std::uint32_t i = portion.begin; i < portion.end; ++i) {
+        const Shape::Cluster &cluster = shape.clusters[i], &next = shape.clusters[i + 1];
+        const Extent extent = _cells.Measure(view.GetBox(cluster.box)).value_or(patch.extent);
+        if (Hide(extent)) { // nobody knows how deep this one is
+            for (int y = extent.bottom; y <= extent.top; ++y)
+                for (int x = extent.left; x <= extent.right; ++x)
+                    touch(x, y);
+            continue;
+        }
+        for (std::uint32_t t = cluster.triangles; t < next.triangles; ++t) {
+            const Facing facing = view.GetFacing(t);
+            if (!facing.isFront && !facing.isSteep)
+                continue;
+            const Corners corners = view.GetCorners(t);
+            const Outline outline = _cells.Project(corners);
+            if (facing.isSteep) { // tolerances count along the normal
+                _cells.ForEachBelow(outline, touch);
+                continue;
+            }
+            const float depth = -std::min({corners[0].z, corners[1].z, corners[2].z});
+            _cells.ForEachBelow(outline, [&](int x, int y) { patch.Sink(x, y, depth); });
+            _cells.ForEachMiddle(outline, [&](int x, int y) { patch.Meet(x, y); });
+        }
+        for (std::uint32_t s = cluster.sides; s < next.sides; ++s) {
+            const auto [first, second] = shape.sides[s].triangles;
+            if (first != None && (second == None || view.GetFacing(first).isFront != view.GetFacing(second).isFront))
+                _cells.ForEachAlong(projection.Project(QRTMathVector(view.GetPoint(shape.sides[s].from))),
+                                    projection.Project(QRTMathVector(view.GetPoint(shape.sides[s].to))), touch);
+        }
+    }
+}
+
+void Covers::Cover(const Patch& patch, float tolerance)
+{
+    for (int y = patch.extent.bottom; y <= patch.extent.top; ++y)
+        for (int x = patch.extent.left; x <= patch.extent.right; ++x)
+            if (const std::size_t place = patch.Find(x, y); patch.isMet[place]) {
+                const float depth = patch.depths[place] + tolerance;
+                const std::atomic_ref nearest(_depths[_cells.GetNumber(x, y)]);
+                for (float former = nearest; depth < former && !nearest.compare_exchange_weak(former, depth);)
+                    ;
+            }
+}
+
+} // namespace HiddenLines

@@ -1,0 +1,52 @@
+#include "ShapeStore.h"
+
+#include "Parallel.h"
+#include "RepShape.h"
+
+namespace HiddenLines {
+
+std::shared_ptr<ShapeStore> ShapeStore::Get()
+{
+    static std::mutex lock;
+    static std::weak_ptr<ShapeStore> shared;
+    const std::lock_guard guard(lock);
+    std::shared_ptr<ShapeStore> store = shared.lock();
+    if (!store)
+        shared = store = std::make_shared<ShapeStore>();
+    return store;
+}
+
+/// An entry is never asked for its rep, which may have ended: a new rep at the same place has its own fingerprint.
+std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep* const> reps, int viewMode)
+{
+    const std::lock_guard guard(_lock);
+    ++_pictureCount;
+    std::vector<Entry*> entries;
+    for (QRTRep* const rep : reps)
+        entries.push_back(&_entries[rep]);
+    std::vector<std::shared_ptr<const Shape>> shapes(reps.size());
+    ForAll(reps.size(), [&](std::size_t i) {
+        Entry& entry = *entries[i];
+        const std::uint64_t fingerprint = GetFingerprint(*reps[i], viewMode);
+        if (!entry.shape || entry.fingerprint != fingerprint)
+            entry = {std::make_shared<const Shape>(MakeShape(*reps[i], viewMode)), fingerprint};
+        entry.lastUse = _pictureCount;
+        shapes[i] = entry.shape;
+    });
+    Forget();
+    return shapes;
+}
+
+/// What pictures no longer show, and what is too much to keep.
+void ShapeStore::Forget()
+{
+    constexpr unsigned Pictures = 8;
+    constexpr std::size_t MostTriangles = 8'000'000; // some 60 bytes each
+    std::size_t triangles = 0;
+    std::erase_if(_entries, [&](const auto& entry) {
+        triangles += entry.second.shape->triangles.size();
+        return _pictureCount - entry.second.lastUse >= Pictures || triangles > MostTriangles;
+    });
+}
+
+} // namespace HiddenLines

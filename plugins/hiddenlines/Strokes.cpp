@@ -1,0 +1,187 @@
+#include "Strokes.h"
+
+#include "CellLists.h"
+
+#include <cmath>
+
+namespace HiddenLines {
+namespace {
+
+struct Stroke
+{
+    QRTMathVector from, to; // in camera space
+    QRTMathVector2D start, way;
+    std::uint32_t part, piece;
+    bool isHidden;
+    unsigned thickness, lineType;
+
+    /// Of two that lie upon each other. The other one came first.
+    bool MayGoFor(const Stroke& other) const
+    {
+        constexpr unsigned Solid = 1;
+        return isHidden || (other.thickness >= thickness && (other.lineType == Solid || other.lineType == lineType));
+    }
+};
+
+class Strokes
+{
+public:
+    Strokes(const Cells& cells, std::span<const View> views, const std::vector<std::vector<Piece>>& pieces);
+
+    /// What remains of the pieces that others cover: of each what is left, maybe nothing.
+    struct Rest
+    {
+        std::uint32_t part, piece;
+        std::vector<Piece> left;
+    };
+    std::vector<Rest> FindCovered(const std::vector<std::vector<Piece>>& pieces) const;
+
+private:
+    void AddStrokes(const View& view, std::uint32_t part, const std::vector<Piece>& pieces, bool areHidden);
+    template <class Use>
+    void ForEachCell(const Stroke& stroke, Use use) const;
+    void FindCover(std::uint32_t number, std::vector<std::pair<double, double>>& covered) const;
+    std::vector<Piece> GetLeft(const Stroke& stroke, const Piece& piece,
+                               const std::vector<std::pair<double, double>>& covered) const;
+
+    const Cells& _cells;
+    const double _shortest;
+    std::vector<Stroke> _strokes; // earlier ones cover later ones
+    CellLists<std::uint32_t> _below;
+};
+
+Strokes::Strokes(const Cells& cells, std::span<const View> views, const std::vector<std::vector<Piece>>& pieces)
+    : _cells(cells), _shortest(GetShortest(cells)), _below(cells.GetCount())
+{
+    for (const bool areHidden : {false, true})
+        for (std::uint32_t part = 0; part < views.size(); ++part)
+            AddStrokes(views[part], part, pieces[part], areHidden);
+    _below.Fill([&](auto use) {
+        ForAllStretches(_strokes.size(), [&](std::size_t begin, std::size_t end) {
+            for (std::size_t i = begin; i < end; ++i)
+                ForEachCell(_strokes[i], [&](std::size_t cell) { use(cell, static_cast<std::uint32_t>(i)); });
+        });
+    });
+}
+
+void Strokes::AddStrokes(const View& view, std::uint32_t part, const std::vector<Piece>& pieces, bool areHidden)
+{
+    const Projection& projection = _cells.GetProjection();
+    const Shape& shape = view.GetShape();
+    for (std::uint32_t i = 0; i < pieces.size(); ++i) {
+        if (pieces[i].isHidden != areHidden)
+            continue;
+        const Shape::Side& side = shape.sides[pieces[i].side];
+        const QRTMathVector from(view.GetPoint(side.from)), way = QRTMathVector(view.GetPoint(side.to)) - from;
+        const QRTMathVector begin = from + way * pieces[i].begin, end = from + way * pieces[i].end;
+        const QRTMathVector2D start = projection.Project(begin);
+        const QRTGraphicAttributeSet look = view.GetPart().GetLook(shape.curves[side.curve]);
+        _strokes.push_back({begin, end, start, projection.Project(end) - start, part, i, areHidden, look.GetThickness(),
+                            look.GetLineType()});
+    }
+}
+
+/// Lines along the border of cells lie in both, so that those beside them find them.
+template <class Use>
+void Strokes::ForEachCell(const Stroke& stroke, Use use) const
+{
+    std::size_t former = _cells.GetCount();
+    for (const double shift : {-_shortest, _shortest}) {
+        const QRTMathVector2D start = stroke.start + QRTMathVector2D(shift, shift);
+        _cells.ForEachAlong(start, start + stroke.way, [&](int x, int y, double, double) {
+            if (const std::size_t cell = _cells.GetNumber(x, y); cell != former)
+                use(former = cell);
+        });
+    }
+}
+
+void Strokes::FindCover(std::uint32_t number, std::vector<std::pair<double, double>>& covered) const
+{
+    const Stroke& stroke = _strokes[number];
+    const double length = stroke.way.Length(), least = std::min(_shortest, length / 2);
+    const auto findOverlap = [&](const Stroke& other) {
+        const QRTMathVector2D toStart = other.start - stroke.start, toEnd = toStart + other.way;
+        double begin = toStart * stroke.way / (length * length), end = toEnd * stroke.way / (length * length);
+        double atBegin = (stroke.way ^ toStart) / length, atEnd = (stroke.way ^ toEnd) / length;
+        if (begin > end) {
+            std::swap(begin, end);
+            std::swap(atBegin, atEnd);
+        }
+        const std::pair both{std::max(begin, 0.0), std::min(end, 1.0)};
+        if ((both.second - both.first) * length <= least)
+            return;
+        const auto getDistance = [&](double place) {
+            return std::abs(atBegin + (atEnd - atBegin) * (place - begin) / (end - begin));
+        };
+        if (std::max(getDistance(both.first), getDistance(both.second)) < _shortest)
+            covered.push_back(both);
+    };
+    covered.clear();
+    _cells.ForEachAlong(stroke.start, stroke.start + stroke.way, [&](int x, int y, double, double) {
+        for (const std::uint32_t i : _below[_cells.GetNumber(x, y)]) {
+            if (i >= number)
+                break;
+            if (stroke.MayGoFor(_strokes[i]))
+                findOverlap(_strokes[i]);
+        }
+    });
+    std::ranges::sort(covered);
+}
+
+std::vector<Piece> Strokes::GetLeft(const Stroke& stroke, const Piece& piece,
+                                    const std::vector<std::pair<double, double>>& covered) const
+{
+    const double length = stroke.way.Length();
+    const auto getPlace = [&](double place) {
+        return place == 0   ? piece.begin
+               : place == 1 ? piece.end
+                            : piece.begin + (piece.end - piece.begin) *
+                                                _cells.GetProjection().GetPlaceInSpace(stroke.from, stroke.to, place);
+    };
+    std::vector<Piece> left;
+    const auto add = [&](double begin, double end) {
+        if ((end - begin) * length > _shortest)
+            left.push_back({piece.side, piece.isHidden, getPlace(begin), getPlace(end), (end - begin) * length});
+    };
+    double open = 0;
+    for (const auto& [begin, end] : covered) {
+        add(open, begin);
+        open = std::max(open, end);
+    }
+    add(open, 1);
+    return left;
+}
+
+std::vector<Strokes::Rest> Strokes::FindCovered(const std::vector<std::vector<Piece>>& pieces) const
+{
+    constexpr std::size_t Stretch = 1024;
+    std::vector<std::vector<Rest>> found((_strokes.size() + Stretch - 1) / Stretch);
+    ForAll(found.size(), [&](std::size_t k) {
+        std::vector<std::pair<double, double>> covered;
+        for (std::size_t i = k * Stretch; i < std::min(_strokes.size(), (k + 1) * Stretch); ++i) {
+            FindCover(static_cast<std::uint32_t>(i), covered);
+            const auto& [part, piece] = std::pair(_strokes[i].part, _strokes[i].piece);
+            if (!covered.empty())
+                found[k].push_back({part, piece, GetLeft(_strokes[i], pieces[part][piece], covered)});
+        }
+    });
+    std::vector<Rest> all;
+    for (std::vector<Rest>& some : found)
+        std::ranges::move(some, std::back_inserter(all));
+    return all;
+}
+
+} // namespace
+
+void DropCovered(const Cells& cells, std::span<const View> views, std::vector<std::vector<Piece>>& pieces)
+{
+    const std::vector<Strokes::Rest> rests = Strokes(cells, views, pieces).FindCovered(pieces);
+    for (const Strokes::Rest& rest : rests)
+        pieces[rest.part][rest.piece].end = -1; // gone
+    for (std::vector<Piece>& ofPart : pieces)
+        std::erase_if(ofPart, [](const Piece& piece) { return piece.end < 0; });
+    for (const Strokes::Rest& rest : rests)
+        pieces[rest.part].insert(pieces[rest.part].end(), rest.left.begin(), rest.left.end());
+}
+
+} // namespace HiddenLines

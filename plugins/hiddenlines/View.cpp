@@ -1,0 +1,42 @@
+#include "View.h"
+
+#include <cmath>
+
+namespace HiddenLines {
+
+/// A normal turns with the cross products of the axes, so the eye can be brought to the shape instead.
+View::View(const Part& part, const QRT4x4Matrix& sceneToCamera, bool isPerspective)
+    : _part(&part), _scaling(part.position.GetLargestScaling())
+{
+    const float *const a = part.position.GetMatrix(), *const b = sceneToCamera.GetMatrix();
+    for (int row = 0; row < 4; ++row)
+        for (int i = 0; i < 3; ++i) {
+            _rows[row][i] = row == 3 ? b[12 + i] : 0;
+            for (int k = 0; k < 3; ++k)
+                _rows[row][i] += double{a[4 * row + k]} * b[4 * k + i];
+        }
+    const QRTMathVector normals[] = {_rows[1] ^ _rows[2], _rows[2] ^ _rows[0], _rows[0] ^ _rows[1]};
+    const double determinant = normals[0] * _rows[0];
+    const double turn = (determinant < 0) != GetShape().isInsideOut ? -1 : 1; // normals may point into the body
+    for (int i = 0; i < 3; ++i)
+        _toEye[i] = turn * (isPerspective ? -(normals[i] * _rows[3]) : normals[i].z);
+    if (isPerspective)
+        _change = -turn * determinant;
+}
+
+Box View::GetBox(const Box& ofShape) const
+{
+    const QRTMathVectorf half = (ofShape.high - ofShape.low) * 0.5f;
+    const QRTMathVector middle = Place(ofShape.low + half);
+    Box box;
+    for (int i = 0; i < 3; ++i) {
+        const double reach =
+            std::abs(_rows[0][i]) * half.x + std::abs(_rows[1][i]) * half.y + std::abs(_rows[2][i]) * half.z;
+        const double rounding = 1e-6 * (std::abs(middle[i]) + reach);
+        box.low[i] = static_cast<float>(middle[i] - reach - rounding);
+        box.high[i] = static_cast<float>(middle[i] + reach + rounding);
+    }
+    return box;
+}
+
+} // namespace HiddenLines

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "Cells.h"
+#include "Picture.h"
+
+namespace HiddenLines {
+
+/// Whether one sees the outer side of a closed body's triangle, or else the side that its normal names.
+struct Facing
+{
+    bool isFront, isSteep; // steep ones are seen nearly from the edge
+};
+
+/// A part before the camera. Its points are worked out when somebody asks: most of them are hidden.
+class View
+{
+public:
+    View(const Part& part, const QRT4x4Matrix& sceneToCamera, bool isPerspective);
+
+    const Shape& GetShape() const { return *_part->shape; }
+    const Part& GetPart() const { return *_part; }
+    double GetScaling() const { return _scaling; }
+
+    // In camera space
+    QRTMathVectorf GetPoint(std::uint32_t number) const { return QRTMathVectorf(Place(GetShape().points[number])); }
+    Corners GetCorners(std::uint32_t triangle) const
+    {
+        const auto [a, b, c] = GetShape().triangles[triangle];
+        return {GetPoint(a), GetPoint(b), GetPoint(c)};
+    }
+    Box GetBox(const Box& ofShape) const;
+    Facing GetFacing(std::uint32_t triangle) const;
+
+private:
+    QRTMathVector Place(const QRTMathVectorf& p) const
+    {
+        return _rows[0] * p.x + _rows[1] * p.y + _rows[2] * p.z + _rows[3];
+    }
+
+    const Part* _part;
+    double _scaling;
+    QRTMathVector _rows[4]; // the way into camera space, in double precision: scenes may lie far from their origin
+    QRTMathVector _toEye;   // in the space of the shape, from its origin …
+    double _change = 0;     // … and how it changes with the point that is seen
+};
+
+inline Facing View::GetFacing(std::uint32_t triangle) const
+{
+    constexpr double None = 1e-6, Steep = 0.1; // cosines
+    QRTMathVector toEye = _toEye;
+    if (_change != 0)
+        toEye += QRTMathVector(GetShape().points[GetShape().triangles[triangle][0]]) * _change;
+    const double facing = QRTMathVector(GetShape().normals[triangle]) * toEye, most = toEye.SquaredLength();
+    return {facing > 0 && facing * facing > None * None * most, facing * facing <= Steep * Steep * most};
+}
+
+/// Some clusters of one part: work for one thread.
+struct Portion
+{
+    std::uint32_t part, begin, end;
+};
+
+template <class GetShape>
+std::vector<Portion> Divide(std::size_t partCount, GetShape getShape)
+{
+    constexpr std::size_t Most = 256;
+    std::vector<Portion> portions;
+    for (std::uint32_t part = 0; part < partCount; ++part)
+        for (std::size_t begin = 0, count = getShape(part).clusters.size() - 1; begin < count; begin += Most)
+            portions.push_back(
+                {part, static_cast<std::uint32_t>(begin), static_cast<std::uint32_t>(std::min(count, begin + Most))});
+    return portions;
+}
+
+} // namespace HiddenLines
