@@ -221,6 +221,8 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     QRTDrawRender::BeginDraw(viewpoint);
     if (!_drawing)
         return;
+    SetLineAttributes(static_cast<int>(_currentAttribute.GetThickness()),
+                      static_cast<int>(_currentAttribute.GetLineType())); // nobody tells the usual ones
 
     // The whole of the view, of which the picture may show a part
     PixelRectangle whole, shown;

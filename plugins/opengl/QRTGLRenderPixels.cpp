@@ -62,7 +62,7 @@ void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeSt
 {
     QRTScreenFont* letters = _characterFont ? _characterFont->GetScreenFont(font) : nullptr;
     float stretch = 1; // of a picture for paper: the largest letters there are, and larger
-    if (letters && font == 0 && GetPixelScale() != 1) {
+    if (letters && GetPixelScale() != 1) {
         const float height = GetPixelScale() * static_cast<float>(letters->GetHeight());
         font = _characterFont->GetFontIndex(height);
         letters = _characterFont->GetScreenFont(font);
@@ -115,7 +115,7 @@ void QRTGLRender::ImmediateDraw3DAnnotationText(const float* point, const QRTUni
 {
     int font = 0;
     if (size != 0 && _characterFont && _viewpoint3D) {
-        const float pixel = GetPixelFromModelRatio(QRTMathPointf(0, 0, 0));
+        const float pixel = GetPixelFromModelRatio(QRTMathPointf(0, 0, 0)) * GetPixelScale();
         font = _characterFont->GetFontIndex(size * _viewpoint3D->GetMatrix().GetScaling() / pixel);
         if (font == 0)
             return; // too small to read
@@ -131,8 +131,8 @@ void QRTGLRender::ImmediateDraw2DAnnotationText(const float* point, const QRTUni
         SetCurrentAttribute(*textAttributes);
     int font = 0;
     if (size != 0 && _characterFont && _viewpoint2D) {
-        const float scale = _viewpoint2D->GetInverseMatrix().GetScaling();
-        font = _characterFont->GetFontIndex(size * scale / GetPixelFromModelRatio());
+        const float pixel = GetPixelFromModelRatio() * GetPixelScale();
+        font = _characterFont->GetFontIndex(size * _viewpoint2D->GetInverseMatrix().GetScaling() / pixel);
         if (font == 0) {
             DrawTextBar(point, text.GetLengthInChar(), anchor);
             return;

@@ -276,6 +276,7 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
     if (const std::unique_ptr<QRTDrawRender> render(_support->CreateDrawingRender()); render) {
         render->SetViewMode(WithoutHidden, 0);
         render->SetViewMode(Shading | Edges | HidingFaces, 1);
+        render->SetSubSupportData(*frame->GetSubSupportData());
         render->SetGPUStorageManager(frame->GetGPUStorageManager());
         render->SetTexturesStorageManager(frame->GetTexturesStorageManager());
         _support->DrawWithRender(*render, shown.all);

@@ -3,10 +3,15 @@
 #include "files/QRTReadVrx.h"
 #include "files/QRTWriteVrx.h"
 #include "images/QRTPixelImage.h"
+#include "looks/ViewModes.h"
 #include "plugins/Scenes.h"
+#include "primitives2d/QRT2DAnnotationTextGP.h"
+#include "primitives2d/QRT2DLineGP.h"
+#include "reps2d/QRT2DCustomRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisPrintSupport.h"
+#include "system/QRTUnicodeString.h"
 #include "viewers/QRTViz3DViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -70,16 +75,21 @@ int CountDifferences(const QRTPixelImage& a, const QRTPixelImage& b)
 TEST_F(PicturesOfAViewer, HaveNoSeams)
 {
     QRTVisPrintSupport printer;
-    const auto atOnce = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 900u, 700u));
-    ASSERT_TRUE(atOnce);
+    for (const bool isDrawing : {false, true}) {
+        viewer->SetHLR(isDrawing);
+        printer.SetTilingSize(0);
+        const auto atOnce = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 900u, 700u));
+        ASSERT_TRUE(atOnce);
+        for (const unsigned side : {256u, 300u, 512u}) {
+            printer.SetTilingSize(side);
+            const auto tiled = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 900u, 700u));
+            ASSERT_TRUE(tiled);
+            EXPECT_EQ(CountDifferences(*tiled, *atOnce), 0) << side << (isDrawing ? " without hidden lines" : "");
+        }
+    }
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
     int white = 0;
     unsigned red, green, blue, alpha;
-    for (const unsigned side : {256u, 300u, 512u}) {
-        printer.SetTilingSize(side);
-        const auto tiled = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 900u, 700u));
-        ASSERT_TRUE(tiled);
-        EXPECT_EQ(CountDifferences(*tiled, *atOnce), 0) << side;
-    }
     printer.SetWhiteBackgroundMode(1);
     const auto onPaper = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 2.5f));
     int width, height;
@@ -91,6 +101,40 @@ TEST_F(PicturesOfAViewer, HaveNoSeams)
     for (int x = 0; x < width; x += 10)
         white += onPaper->GetColorAtPixel(x, height / 2, &red, &green, &blue, &alpha) == QRTPixelsRGB && red == 255;
     EXPECT_LT(white, width / 10) << "the boxes";
+}
+
+TEST_F(PicturesOfAViewer, KeepLinesAndLettersAsLargeAsTheyAre)
+{
+    viewer->RemoveRep(scene);
+    const QRTMathPoint2Df line[] = {{10, 10}, {200, 10}};
+    const auto makeText = [](float y, float size) {
+        return new QRT2DAnnotationTextGP({10, y}, QRTUnicodeString("Letters"), QRTAnchorBottomLeft, size, 0, nullptr,
+                                         nullptr);
+    };
+    QRTGraphicPrimitive* const drawn[] = {new QRT2DLineGP(line, 2, 1, QRT2DLineGP::Polyline), makeText(10, 0),
+                                          makeText(10, 14)};
+    for (QRTGraphicPrimitive* const primitive : drawn) {
+        const OwnRep sheet(new QRT2DCustomRep(primitive, {}));
+        viewer->AddRepOverlay(static_cast<QRT2DRep*>(sheet.get()));
+        const auto getInk = [&](float zoom) {
+            QRTVisPrintSupport printer;
+            printer.SetWhiteBackgroundMode(1);
+            printer.ShowOnlyMainViewpoint(0);
+            const auto picture = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), zoom));
+            int width = 0, height = 0;
+            picture->GetSize(width, height);
+            const unsigned char* const pixels = picture->GetPixelsToRead();
+            double ink = 0;
+            for (int i = 0; i < 3 * width * height; ++i)
+                ink += 255 - pixels[i];
+            return ink / (zoom * zoom);
+        };
+        const double onScreen = getInk(1);
+        EXPECT_GT(onScreen, 0);
+        EXPECT_NEAR(getInk(4) / onScreen, 1, 0.5); // small letters are finer
+        viewer->RemoveRepOverlay(static_cast<QRT2DRep*>(sheet.get()));
+    }
+    viewer->AddRep(scene);
 }
 
 TEST_F(PicturesOfAViewer, FillImagesOfTheCaller)
