@@ -32,12 +32,22 @@ float4 SmoothPS(pixelIN IN, uniform samplerRECT iPicture, uniform float4 iWindow
 {
     float reach = max(1.0, iSize * iWindow.y / 1000.0), total = 0.0;
     float4 sum = float4(0.0, 0.0, 0.0, 0.0);
-    for (int y = -2; y <= 2; y++)
-        for (int x = -2; x <= 2; x++) {
-            float weight = (3.0 - abs(float(x))) * (3.0 - abs(float(y)));
-            sum += weight * texRECT(iPicture, IN.Pixel.xy + float2(x, y) * reach);
+    if (reach > 2.0) {
+        // On a spiral that is turned at each pixel: at wide steps a grid would show the picture many times.
+        float turn = 6.2831853 * frac(52.9829 * frac(0.06711 * IN.Pixel.x + 0.005837 * IN.Pixel.y));
+        for (int i = 0; i < 32; i++) {
+            float radius = sqrt((i + 0.5) / 32.0), angle = turn + 2.3999632 * i, weight = 1.0 - 0.8 * radius;
+            sum += weight * texRECT(iPicture, IN.Pixel.xy + float2(cos(angle), sin(angle)) * (2.5 * radius * reach));
             total += weight;
         }
+    } else {
+        for (int y = -2; y <= 2; y++)
+            for (int x = -2; x <= 2; x++) {
+                float weight = (3.0 - abs(float(x))) * (3.0 - abs(float(y)));
+                sum += weight * texRECT(iPicture, IN.Pixel.xy + float2(x, y) * reach);
+                total += weight;
+            }
+    }
     return sum / total;
 }
 

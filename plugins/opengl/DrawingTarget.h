@@ -46,6 +46,13 @@ public:
         return _picture.GrabDepths(x, y, width, height, into);
     }
 
+    /// The scene without its sprites is kept when it is drawn; until then there is none.
+    void GetSprites(void** colours, void** depths) override
+    {
+        *colours = *depths = _picture.GetKeptScene() ? &_picture.GetKeptScene() : nullptr;
+    }
+    void EmptySprites() override { _picture.ForgetScene(); }
+
     QRTDrawRender* CreateDrawingRender() override { return new QRTGLRender(*this, _picture); }
     void SetViewportSize(int width, int height) override { _picture.SetViewport(width, height); }
     HRESULT GivePBuffer(int& width, int& height) override { return _picture.GiveHelper(width, height); }

@@ -63,7 +63,7 @@ std::uint32_t Driver_IsClippingSectionsSupported()
 /// All but the map alone draw the same shadows.
 std::uint16_t Driver_GetShadowMappingAbilityFlag(std::int32_t version)
 {
-    return version >= QRTShadowMapAlone && version <= QRTShadowByEffect;
+    return version >= QRTShadowMapAlone && version <= QRTShadowBlended;
 }
 
 std::uint16_t Driver_IsOpenGLExtensionPresent(const char* name)

@@ -1,6 +1,7 @@
 #include "opengl/EffectPainter.h"
 
 #include "looks/QRTGraphicMaterial.h"
+#include "opengl/card/ShaderTexts.h"
 #include "shared/EffectSource.h"
 
 #include <cstdio>
@@ -20,17 +21,81 @@ GLenum GetFactor(const std::string& name)
     return found == factors.end() ? GL_ONE : found->second;
 }
 
-void Apply(const EffectText::Pass& pass)
+/// While it lives, the state is what a pass asks for. Then it is as it was.
+class PassState
 {
-    const auto set = [](GLenum state, bool on) { (on ? glEnable : glDisable)(state); };
-    if (pass.testsDepth)
-        set(GL_DEPTH_TEST, *pass.testsDepth);
-    if (pass.writesDepth)
-        glDepthMask(*pass.writesDepth);
-    if (pass.blends)
-        set(GL_BLEND, *pass.blends);
-    if (!pass.sourceFactor.empty())
-        glBlendFunc(GetFactor(pass.sourceFactor), GetFactor(pass.destinationFactor));
+public:
+    explicit PassState(const EffectText::Pass& pass)
+    {
+        if (pass.testsDepth)
+            Set(GL_DEPTH_TEST, *pass.testsDepth);
+        if (pass.blends)
+            Set(GL_BLEND, *pass.blends);
+        glGetBooleanv(GL_DEPTH_WRITEMASK, &_writesDepth);
+        if (pass.writesDepth)
+            glDepthMask(*pass.writesDepth);
+        constexpr GLenum Factors[] = {GL_BLEND_SRC_RGB, GL_BLEND_DST_RGB, GL_BLEND_SRC_ALPHA, GL_BLEND_DST_ALPHA};
+        for (int i = 0; i < 4; ++i)
+            glGetIntegerv(Factors[i], &_factors[i]);
+        if (pass.sourceFactor.empty())
+            return;
+        const GLenum source = GetFactor(pass.sourceFactor), destination = GetFactor(pass.destinationFactor);
+        if (source == GL_SRC_ALPHA) // what is drawn makes a pixel opaque, it never clears it
+            glBlendFuncSeparate(source, destination, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+        else
+            glBlendFunc(source, destination);
+    }
+    ~PassState()
+    {
+        for (const auto& [state, wasOn] : _switched)
+            (wasOn ? glEnable : glDisable)(state);
+        glDepthMask(_writesDepth);
+        glBlendFuncSeparate(_factors[0], _factors[1], _factors[2], _factors[3]);
+    }
+    PassState(const PassState&) = delete;
+    PassState& operator=(const PassState&) = delete;
+
+private:
+    void Set(GLenum state, bool on)
+    {
+        _switched.emplace_back(state, glIsEnabled(state));
+        (on ? glEnable : glDisable)(state);
+    }
+
+    std::vector<std::pair<GLenum, GLboolean>> _switched;
+    GLboolean _writesDepth;
+    GLint _factors[4];
+};
+
+constexpr std::string_view Version = "#version 330 core\n";
+
+/// The text of an effect with another main around its own one.
+std::string Wrap(const std::string& text, const std::string& before, const std::string& after)
+{
+    return std::string(Version) + before + "#define main DrawEffect\n" + text.substr(Version.size()) + "#undef main\n" +
+           after;
+}
+
+/// What the view cuts off of surfaces holds for those with effects too. The view's names don't meet the effect's.
+std::string AddCuts(std::uint32_t kind, const std::string& text)
+{
+    static const char* const names[] = {"projection",   "target",      "corner",     "ambientLight", "lightPlaces",
+                                        "lightColours", "lightShines", "lightCones", "lightFades",   "planes",
+                                        "counts",       "cap",         "fences",     "fencePoints",  "cuts"};
+    std::string defines, ends;
+    for (const std::string name : names) {
+        defines += "#define " + name + " viewOf_" + name + '\n';
+        ends += "#undef " + name + '\n';
+    }
+    return Wrap(text, defines + GetShaderStart(kind).substr(Version.size()) + GetCutText() + ends, R"(
+in vec3 placeInEye;
+void main()
+{
+    if (IsCutOff(placeInEye))
+        discard;
+    DrawEffect();
+}
+)");
 }
 
 } // namespace
@@ -41,16 +106,28 @@ EffectPainter::~EffectPainter()
     glDeleteBuffers(BufferCount, _buffers);
 }
 
-const EffectPainter::Known& EffectPainter::Find(const std::string& text)
+const EffectPainter::Known& EffectPainter::Find(const std::string& text, std::uint32_t cutKind)
 {
-    const auto [found, isNew] = _effects.try_emplace(text);
+    const auto [found, isNew] = _effects.try_emplace({text, cutKind});
     Known& known = found->second;
     if (!isNew)
         return known;
     known.effect = EffectText::Read(text);
     for (std::size_t i = 0; known.effect && i < known.effect->techniques[0].passes.size(); ++i) {
-        const EffectSource source = EffectSource::Make(*known.effect, known.effect->techniques[0].passes[i]);
+        EffectSource source = EffectSource::Make(*known.effect, known.effect->techniques[0].passes[i]);
         Program program;
+        if (!source.vertex.empty() && cutKind) {
+            source.vertex = Wrap(source.vertex, "", R"(
+uniform mat4 wayToEye;
+out vec3 placeInEye;
+void main()
+{
+    DrawEffect();
+    placeInEye = (wayToEye * vec4(place, 1)).xyz;
+}
+)");
+            source.fragment = AddCuts(cutKind, source.fragment);
+        }
         if (!source.vertex.empty())
             program = Program(source.vertex, {}, source.fragment);
         if (!program.GetName()) {
@@ -58,6 +135,11 @@ const EffectPainter::Known& EffectPainter::Find(const std::string& text)
                          known.effect->techniques[0].name.c_str());
             known.effect = nullptr;
             break;
+        }
+        if (cutKind) {
+            glUseProgram(program.GetName());
+            glUniformBlockBinding(program.GetName(), glGetUniformBlockIndex(program.GetName(), "View"), 0);
+            glUniform1i(program.GetPlace("viewOf_cuts"), CutTextureUnit);
         }
         known.passes.push_back(std::move(program));
     }
@@ -96,14 +178,27 @@ void EffectPainter::Send(const Mesh& mesh)
 bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Mesh& mesh, const Matrices& matrices,
                          const FindTexture& findTexture)
 {
-    QRTIShader* const shader = const_cast<QRTGraphicMaterial&>(material).IsShader();
+    const bool isDrawn = Draw(material, matrices, {}, findTexture, [&] {
+        Send(mesh);
+        if (mesh.indices.empty())
+            glDrawArrays(mesh.shape, 0, static_cast<GLsizei>(mesh.places.size() / 3));
+        else
+            glDrawElements(mesh.shape, static_cast<GLsizei>(mesh.indices.size()), GL_UNSIGNED_INT, nullptr);
+    });
+    glBindVertexArray(0);
+    return isDrawn;
+}
+
+bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Cuts& cuts,
+                         const FindTexture& findTexture, const std::function<void()>& draw)
+{
+    QRTIShader* const shader = material.IsShader();
     const char* const text = shader ? shader->getBuffer() : nullptr;
     if (!text)
         return false;
-    const Known& known = Find(text);
+    const Known& known = Find(text, cuts.kind);
     if (!known.effect)
         return false;
-    Send(mesh);
     for (std::size_t i = 0; i < known.passes.size(); ++i) {
         const Program& program = known.passes[i];
         glUseProgram(program.GetName());
@@ -150,18 +245,18 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Mesh& mesh, c
                                                                                              : matrices.whole;
             glUniformMatrix4fv(program.GetPlace(name.c_str()), 1, GL_FALSE, matrix.data());
         }
-        Apply(known.effect->techniques[0].passes[i]);
-        if (mesh.indices.empty())
-            glDrawArrays(mesh.shape, 0, static_cast<GLsizei>(mesh.places.size() / 3));
-        else
-            glDrawElements(mesh.shape, static_cast<GLsizei>(mesh.indices.size()), GL_UNSIGNED_INT, nullptr);
+        if (cuts.kind)
+            glUniformMatrix4fv(program.GetPlace("wayToEye"), 1, GL_FALSE, cuts.toEye.data());
+        {
+            const PassState state(known.effect->techniques[0].passes[i]);
+            draw();
+        }
         while (unit > 0) {
             glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(--unit));
             glBindTexture(GL_TEXTURE_2D, 0);
         }
     }
     glActiveTexture(GL_TEXTURE0);
-    glBindVertexArray(0);
     return true;
 }
 

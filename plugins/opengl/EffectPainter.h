@@ -28,6 +28,12 @@ public:
     {
         std::array<float, 16> world, view, projection, whole;
     };
+    /// Of surfaces in a scene: the bits of ProgramKind for what cuts them, and the way into the eye's frame, where it does.
+    struct Cuts
+    {
+        std::uint32_t kind = 0;
+        std::array<float, 16> toEye{};
+    };
     /// A texture of the card by the name that an effect gives it; 0: there is none.
     using FindTexture = std::function<GLuint(const std::string&)>;
 
@@ -46,6 +52,9 @@ public:
     /// The state of the graphics interface is the caller's, but for what the effect's passes ask for. False: nothing was drawn.
     bool Draw(const QRTGraphicMaterial& material, const Mesh& mesh, const Matrices& matrices,
               const FindTexture& findTexture);
+    /// `draw` is called for each pass, whose program is in use then: it finds place, normal, coordinates and tint at 0 to 3.
+    bool Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Cuts& cuts,
+              const FindTexture& findTexture, const std::function<void()>& draw);
 
 private:
     struct Known
@@ -54,10 +63,10 @@ private:
         std::vector<Program> passes;              // of its first technique
     };
 
-    const Known& Find(const std::string& text);
+    const Known& Find(const std::string& text, std::uint32_t cutKind);
     void Send(const Mesh& mesh);
 
-    std::map<std::string, Known> _effects;
+    std::map<std::pair<std::string, std::uint32_t>, Known> _effects; // by their text and what cuts them
     std::map<std::string, GLuint> _declared;
     enum Buffer { Places, Normals, Coordinates, Indices, BufferCount };
     GLuint _arrays = 0, _buffers[BufferCount] = {};

@@ -4,6 +4,7 @@
 #include "card/QRTVisTexturesStorageManager.h"
 #include "card/QRTVisuContext.h"
 #include "opengl/EffectPainter.h"
+#include "opengl/EffectShapes.h"
 #include "opengl/LeafLists.h"
 #include "opengl/LetterShapes.h"
 #include "opengl/QRTGLStateMachine.h"
@@ -51,6 +52,7 @@ public:
     LeafLists& GetLeafLists() { return *_leafLists; }
     SurroundingsPainter& GetSurroundings() { return _tools->surroundings; }
     EffectPainter& GetEffects() { return _tools->effects; }
+    EffectShapes& GetEffectShapes() { return _tools->effectShapes; }
     ShadowOverlay& GetShadows() { return _tools->shadows; }
     GlyphAtlas& GetGlyphs() { return _tools->glyphs; }
     FarthestDepths& GetFarthestDepths() { return _tools->farthestDepths; }
@@ -74,6 +76,7 @@ private:
         ScreenQuad quad;
         SurroundingsPainter surroundings;
         EffectPainter effects;
+        EffectShapes effectShapes{painter, effects};
         ShadowOverlay shadows;
         GlyphAtlas glyphs;
         FarthestDepths farthestDepths;

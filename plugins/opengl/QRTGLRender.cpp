@@ -153,7 +153,17 @@ void QRTGLRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value)
         return;
     const TidyPainter tidy{_picture->GetContext()->GetPainter()};
     _picture->GetContext()->BeginFrame();
+    _sceneProjection.reset();
     QRTDrawRender::Draw(viewpoints, stereo, value);
+    if (AreSpritesActivated() && GetRenderMode() == Picture && _sceneProjection && !_picture->GetKeptScene())
+        _picture->KeepScene(_sceneProjection->data());
+}
+
+/// The scene but for its sprites, which are drawn into it.
+bool QRTGLRender::ShowsKeptScene() const
+{
+    return AreSpritesActivated() && GetRenderMode() == Picture && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint() &&
+           _picture->GetKeptScene();
 }
 
 void QRTGLRender::DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float value)
@@ -250,7 +260,10 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     if (const auto view3D = viewpoint.Is3D() ? static_cast<QRT3DViewpoint*>(&viewpoint) : nullptr) {
         QRT4x4Matrix matrix;
         view3D->ComputeProjectionMatrix(width, height, GetPixelRatioWH(), matrix);
-        std::copy_n(matrix.GetMatrix(), 16, projection);
+        std::copy_n(ShowsKeptScene() ? _picture->GetKeptScene().GetProjection().data() : matrix.GetMatrix(), 16,
+                    projection);
+        if (view3D->IsMain3DViewpoint())
+            std::copy_n(projection, 16, _sceneProjection.emplace().begin());
         sceneToEye = Affine::FromRows(view3D->GetInverseMatrix().GetMatrix());
     } else {
         FillProjection(static_cast<const QRT2DViewpoint&>(viewpoint), width, height, GetMMInSupportUnit(),
@@ -310,12 +323,14 @@ void QRTGLRender::ShowWhatTheModeAsks()
         break;
     }
     _drawing->GetPainter().ShowInstead(shown);
+    BeginMirrors();
 }
 
 void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)
 {
     if (_drawing) {
         _drawing->EndView();
+        EndMirrors();
         _picture->GetContext()->GetPainter().SetInterruption(nullptr);
     }
     QRTDrawRender::EndDraw(viewpoint);
@@ -326,11 +341,15 @@ void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)
 void QRTGLRender::BeginDrawDL(QRTVizElementType type)
 {
     _drawing->BeginStream(type, IsAllElementInZMode());
+    if (type == QRTLights && ShowsKeptScene())
+        _picture->GetKeptScene().Draw(_picture->GetPicture());
 }
 
 /// Some passes play streams without the brackets around them.
 void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
 {
+    if (GetRenderMode() == ShadowBlending && type == QRTTransparent)
+        return; // one sees the shadows behind glass
     _drawing->GetPainter().SetFilling(GL_FILL);
     ShowWire(type, false);
     _drawing->SetLeafCount(displayList.GetLeafCount(type));

@@ -2,6 +2,7 @@
 
 #include "images/QRTTextureTypes.h"
 #include "opengl/PassDrawing.h"
+#include "opengl/card/ShadowOverlay.h"
 #include "opengl/card/SheetPainter.h"
 #include "renders/QRTDrawRender.h"
 #include "reps2d/QRTSheetPage.h"
@@ -10,6 +11,7 @@
 #include <optional>
 #include <string>
 
+class QRTDataShadowMapping;
 class QRTTexturePixelImage;
 class QRTVisInfinitePlaneShadow;
 
@@ -63,6 +65,8 @@ public:
     void DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight) override;
     void DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio) override;
     void BlendShadowOnScene() override;
+    void BindShaderShadowTexture() override;
+    void UnbindShaderShadowTexture() override;
 
     // Matrices
     QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
@@ -151,6 +155,17 @@ private:
     std::array<float, 16> GetBackgroundProjection() const;
     void DrawOverView(const QRTGraphicMaterial& effect, bool isAdded = false);
     void ShowWhatTheModeAsks();
+    std::optional<ShadowOverlay::Shadow> GetShadow(QRTDataShadowMapping& data) const;
+    void BlendPictureOfShadow(QRTDataShadowMapping& data);
+    bool ShowsKeptScene() const;
+
+    // Mirrors
+    void BeginMirrors();
+    void EndMirrors();
+    void LimitToMirror() const;
+    bool ShowsMirror(const QRT3DMirrorGP& mirror) const;
+    bool IsCurrentMirror(const QRT3DMirrorGP& mirror) const;
+    void DrawWithEffect(std::uint32_t shape, const QRTGraphicMaterial& effect);
     void DrawGroundMirror(const QRTVisInfinitePlane& plane, const float* toClip);
     void DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
                           const float* toClip);
@@ -238,6 +253,8 @@ private:
     mutable bool _isToEyeKnown = false;
     PainterNumber _leaf, _sheetFrame;
     PainterNumber _frameBelow; ///< the frame that the leaves one level below stand in
+    int _mirrorPlane = -1;     ///< of the state machine, while the scene behind a mirror is drawn
+    std::optional<std::array<float, 16>> _sceneProjection; ///< of the main view
 };
 
 } // namespace QRTInternal

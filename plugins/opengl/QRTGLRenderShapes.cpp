@@ -1,3 +1,4 @@
+#include "looks/QRTGraphicMaterial.h"
 #include "opengl/CardGeometry.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/QRTGLRender.h"
@@ -8,7 +9,6 @@
 #include "primitives3d/QRT3DIndexedLineGPVBO.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
-#include "primitives3d/QRT3DMirrorGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
@@ -43,7 +43,13 @@ void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn)
     }
     Painter& painter = _picture->GetContext()->GetPainter(); // as it is: the number holds
     const Shape& shape = painter.GetShape(number);
-    if (shape.count > 0)
+    if (shape.count == 0)
+        return;
+    const bool mayHaveEffect = drawn == Drawn::Surface && _currentMaterial && _drawing->IsLit() &&
+                               (GetRenderMode() == Picture || GetRenderMode() == MirroredScene);
+    if (mayHaveEffect && _currentMaterial->IsShader())
+        DrawWithEffect(number, *_currentMaterial);
+    else
         painter.Draw(number, GetLook(painter, drawn, GetTextureKind(shape)), GetInstance(painter));
 }
 
@@ -75,11 +81,6 @@ void QRTGLRender::Draw3DFace(QRT3DFaceGP& face)
 void QRTGLRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
 {
     Draw3DFace(face);
-}
-
-void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
-{
-    Draw3DFace(mirror);
 }
 
 void QRTGLRender::DrawQRTViz3DFace(QRTViz3DFace* face)

@@ -64,6 +64,7 @@ void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& 
     _drawing->Flush();
     const KeptState state;
     BlendOver();
+    LimitToMirror();
     glDepthMask(GL_FALSE);
     Affine toEye = _drawing->GetSceneToEye();
     for (auto& column : toEye.columns)
@@ -152,7 +153,7 @@ void QRTGLRender::DrawOverView(const QRTGraphicMaterial& effect, bool isAdded)
     glEnable(GL_SCISSOR_TEST);
     if (isAdded) {
         glEnable(GL_BLEND);
-        glBlendFunc(GL_ONE, GL_ONE);
+        glBlendFuncSeparate(GL_ONE, GL_ONE, GL_ZERO, GL_ONE); // where nothing is drawn stays clear
     }
     effects.Draw(effect, square, matrices, [&](const std::string& name) { return effects.FindDeclared(name); });
 }
@@ -211,15 +212,11 @@ void QRTGLRender::DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight)
 void QRTGLRender::DrawGroundMirror(const QRTVisInfinitePlane& plane, const float* toClip)
 {
     QRTVisuTexture* const texture =
-        _mirroring && plane.IsLinkToMirror(plane.GetMirrorData()) ? _mirroring->GetTexture() : nullptr;
-    if (!texture)
+        _mirroring && plane.IsLinkToMirror(plane.GetMirrorData()) ? _mirroring->GetVisuTexture() : nullptr;
+    if (!texture || GetRenderMode() != Picture)
         return;
     constexpr unsigned Inner = 50, Ring = 102;
     QRTGLContext& context = *_picture->GetContext();
-    GLint name = 0;
-    glActiveTexture(GL_TEXTURE0);
-    texture->Bind(&context);
-    glGetIntegerv(GL_TEXTURE_BINDING_2D, &name);
     std::vector<float> colours;
     for (unsigned i = 0; i < 2 * Inner; ++i)
         colours.insert(colours.end(), {1, 1, 1, i < Inner ? std::min(plane.GetMirrorCoef(), 1.f) : 0});
@@ -227,7 +224,7 @@ void QRTGLRender::DrawGroundMirror(const QRTVisInfinitePlane& plane, const float
     mesh.vertices = plane.GetPlaneVertices();
     mesh.vertexCount = 2 * Inner;
     mesh.colours = colours.data();
-    mesh.texture = static_cast<GLuint>(name);
+    mesh.texture = texture->Bind(&context);
     mesh.isOverPicture = true;
     mesh.indices = plane.GetPlaneIndex();
     for (const unsigned count : {Inner, Ring}) {
@@ -270,8 +267,9 @@ void QRTGLRender::DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVi
 /// The disc first, then the finer grid, and the other one over it.
 void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
 {
-    if (!_drawing || (GetRenderMode() != Picture && GetRenderMode() != NormalAlphaMap) || !plane.IsOkToDraw() ||
-        ratio == 0)
+    const bool isDrawn =
+        GetRenderMode() == Picture || GetRenderMode() == MirroredScene || GetRenderMode() == NormalAlphaMap;
+    if (!_drawing || !isDrawn || !plane.IsOkToDraw() || ratio == 0)
         return;
     plane.InitDraw(*this);
     plane.UpdatePlaneAlpha(std::abs(ratio));
@@ -282,6 +280,7 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
     {
         const KeptState state;
         BlendOver();
+        LimitToMirror();
         glEnable(GL_DEPTH_CLAMP); // or the far plane cuts the horizon
         const bool showsNormal = GetRenderMode() == NormalAlphaMap;
         if (plane.IsWithZBuffer() || showsNormal) {

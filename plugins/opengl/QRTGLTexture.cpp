@@ -20,8 +20,8 @@ struct CardFormat
 CardFormat GetCardFormat(QRTTextureFormat format)
 {
     switch (format) {
-    case QRTTextureDepth:
-        return {GL_DEPTH_COMPONENT24, GL_DEPTH_COMPONENT, GL_FLOAT};
+    case QRTTextureDepth: // as pictures have them
+        return {GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8};
     case QRTTextureGrey:
     case QRTTextureDepthAsColour:
         return {GL_R8, GL_RED, GL_UNSIGNED_BYTE};
@@ -54,6 +54,31 @@ GLint GetMinifying(QRTTextureFilter filter)
 }
 
 constexpr GLfloat Border[] = {1, 1, 1, 1};
+
+/// Into the texture that is bound, from what is drawn into. Several samples a pixel become one.
+void Copy(GLbitfield what, int x, int y, int width, int height)
+{
+    GLint isSampled = 0, drawnInto = 0, texture = 0;
+    glGetIntegerv(GL_SAMPLE_BUFFERS, &isSampled);
+    if (!isSampled) {
+        glCopyTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, x, y, width, height);
+        return;
+    }
+    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &drawnInto);
+    glGetIntegerv(GL_TEXTURE_BINDING_2D, &texture);
+    const GLboolean cuts = glIsEnabled(GL_SCISSOR_TEST);
+    glDisable(GL_SCISSOR_TEST);
+    GLuint frame;
+    glGenFramebuffers(1, &frame);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame);
+    const GLenum part = what == GL_COLOR_BUFFER_BIT ? GL_COLOR_ATTACHMENT0 : GL_DEPTH_STENCIL_ATTACHMENT;
+    glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, part, GL_TEXTURE_2D, static_cast<GLuint>(texture), 0);
+    glBlitFramebuffer(x, y, x + width, y + height, 0, 0, width, height, what, GL_NEAREST);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, static_cast<GLuint>(drawnInto));
+    glDeleteFramebuffers(1, &frame);
+    if (cuts)
+        glEnable(GL_SCISSOR_TEST);
+}
 
 template <class Set>
 void Apply(const TextureSampling& sampling, Set set)
@@ -133,14 +158,14 @@ void QRTGLTexture::DeleteGPU(std::uint32_t name)
 
 void QRTGLTexture::GrabRGBA(int x, int y, int width, int height)
 {
-    glCopyTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, x, y, width, height);
+    Copy(GL_COLOR_BUFFER_BIT, x, y, width, height);
 }
 
 /// Depths go into a texture of their own kind as they are, into another one as colours.
 void QRTGLTexture::GrabZ(int x, int y, int width, int height)
 {
     if (GetFormat() == QRTTextureDepth) {
-        glCopyTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, x, y, width, height);
+        Copy(GL_DEPTH_BUFFER_BIT, x, y, width, height);
         return;
     }
     std::vector<float> depths(std::size_t(width) * height);

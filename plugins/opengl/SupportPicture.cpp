@@ -30,6 +30,7 @@ void SupportPicture::SetContext(QRTVisuContext* context)
         Enter();
         _picture.Resize(0, 0, 0);
         _helper.Resize(0, 0, 0);
+        _scene.Delete();
         End();
     }
     _context = static_cast<QRTGLContext*>(context);
@@ -138,6 +139,17 @@ bool SupportPicture::Restore()
     _context->GetPainter().Flush();
     GetPicture().Restore();
     return true;
+}
+
+void SupportPicture::KeepScene(const float projection[16])
+{
+    const Use use(*this);
+    if (!use)
+        return;
+    std::array<float, 3> background;
+    _support.GetBackgroundColor(&background[0], &background[1], &background[2]);
+    _context->GetPainter().Flush();
+    _scene.Keep(GetPicture(), projection, background);
 }
 
 void SupportPicture::SetViewport(int width, int height)

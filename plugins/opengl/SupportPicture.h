@@ -2,6 +2,7 @@
 
 #include "card/QRTVisuContextManager.h"
 #include "geometry/QRT4x4Matrix.h"
+#include "opengl/card/KeptScene.h"
 #include "opengl/card/Picture.h"
 #include "system/QRTResult.h"
 
@@ -76,6 +77,11 @@ public:
     HRESULT GiveHelper(int& width, int& height); ///< its size, which may be less than was asked for
     void UseHelper(bool on) { _usesHelper = on; }
 
+    // What stays while sprites move
+    void KeepScene(const float projection[16]);
+    void ForgetScene() { _scene.Forget(); }
+    KeptScene& GetKeptScene() { return _scene; }
+
     Picture& GetPicture() { return _usesHelper ? _helper : _picture; } ///< what is drawn into now
 
 private:
@@ -86,6 +92,7 @@ private:
     QRTGLContext* _context = nullptr;
     QRTVisuContextManager::Current _outer; ///< what the thread draws with around this picture
     Picture _picture, _helper;
+    KeptScene _scene;
     int _width = 0, _height = 0, _helperWidth = 0, _helperHeight = 0;
     bool _usesHelper = false, _isSaved = false;
     GLenum _filling = GL_FILL;

@@ -4,6 +4,7 @@
 #include "card/QRTVisuTextureCache.h"
 #include "frames/QRTFrameData.h"
 #include "looks/ViewModes.h"
+#include "renders/QRTCullingRender.h"
 #include "support/QRTSupport.h"
 
 namespace QRTInternal {
@@ -18,15 +19,29 @@ HelperPicture::~HelperPicture()
         _support.UnsetContext();
 }
 
+void HelperPicture::Prepare(QRTRender& render, int viewMode) const
+{
+    render.SetGPUStorageManager(_frame.GetGPUStorageManager());
+    render.SetTexturesStorageManager(_frame.GetTexturesStorageManager());
+    render.SetViewMode(QRTViewMode::AnyForm, 0);
+    render.SetViewMode(viewMode, 1);
+}
+
+void HelperPicture::Cull(::list<QRTViewpoint>& views, int viewMode)
+{
+    const std::unique_ptr<QRTCullingRender> render(_support.CreateCullingRender());
+    if (!render)
+        return;
+    Prepare(*render, viewMode);
+    render->Draw(views, 0, 0);
+}
+
 std::unique_ptr<QRTDrawRender> HelperPicture::CreateRender(QRTDrawRender::QRTRenderMode mode, int viewMode)
 {
     std::unique_ptr<QRTDrawRender> render(_support.CreateDrawingRender());
     if (!render)
         return nullptr;
-    render->SetGPUStorageManager(_frame.GetGPUStorageManager());
-    render->SetTexturesStorageManager(_frame.GetTexturesStorageManager());
-    render->SetViewMode(QRTViewMode::AnyForm, 0);
-    render->SetViewMode(viewMode, 1);
+    Prepare(*render, viewMode);
     render->SetRenderMode(mode);
     render->SetInfiniteEnvironment(_frame.GetInfiniteEnvironment());
     return render;
@@ -40,9 +55,10 @@ QRTRef<QRTVisuTexture> HelperPicture::Grab(const char* name, QRTTextureFormat fo
     float width, height;
     _support.GetWidthAndHeight(width, height);
     const int columns = static_cast<int>(width), rows = static_cast<int>(height);
+    auto* const owner = reinterpret_cast<void*>(_frame.GetFrameID());
     QRTVisuTextureParameters parameters;
     parameters.SetTextureFilter(QRTTextureNearest, QRTTextureNearest);
-    auto texture = QRTRef<QRTVisuTexture>::Take(cache->GetTexture(name, &_frame, parameters, columns, rows, format, 1));
+    auto texture = QRTRef<QRTVisuTexture>::Take(cache->GetTexture(name, owner, parameters, columns, rows, format, 1));
     if (!texture)
         return nullptr;
     QRTVisuContext* const context = _support.GetVisuContext();

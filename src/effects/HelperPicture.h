@@ -8,6 +8,7 @@
 
 class QRTFrameData;
 class QRTSupport;
+class QRTViewpoint;
 
 namespace QRTInternal {
 
@@ -22,11 +23,15 @@ public:
     HelperPicture& operator=(const HelperPicture&) = delete;
     explicit operator bool() const { return _hasContext; }
 
+    /// Records what these views show; the support's ResetDL lets go of it.
+    void Cull(::list<QRTViewpoint>& views, int viewMode);
     std::unique_ptr<QRTDrawRender> CreateRender(QRTDrawRender::QRTRenderMode mode, int viewMode); ///< null: none
     /// Of the shared pool; null: there is none.
     QRTRef<QRTVisuTexture> Grab(const char* name, QRTTextureFormat format);
 
 private:
+    void Prepare(QRTRender& render, int viewMode) const;
+
     QRTSupport& _support;
     QRTFrameData& _frame;
     const bool _hasContext;

@@ -1,15 +1,63 @@
 #include "effects/QRTPassMirroringTexture.h"
 
+#include "card/QRTVisuContext.h"
+#include "card/QRTVisuStateMachine.h"
 #include "effects/HelperPicture.h"
 #include "environments/l_QRT3DMirroring.h"
-#include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "frames/QRTFrameData.h"
 #include "looks/QRTVisColorf.h"
 #include "looks/ViewModes.h"
 #include "renders/QRTCullingRender.h"
 #include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <bit>
 
 using namespace QRTInternal;
+
+namespace {
+
+enum Part : int { Depths = 0x100, Everything = 0x4500 };
+
+/// Bits of the stencil buffer in which each mirror has a number of its own, from 1 on. A single one needs none.
+class MirrorNumbers
+{
+public:
+    MirrorNumbers(l_QRT3DMirroring& mirroring, QRTVisuStateMachine* state, int mirrors)
+        : _mirroring(mirroring), _state(state)
+    {
+        const int wanted = mirrors > 1 ? 1 + std::bit_width(static_cast<unsigned>(mirrors) - 1) : 0;
+        std::uint32_t bit;
+        for (int i = 0; _state && i < wanted; ++i)
+            if (_state->GetStencilMaskBit(bit))
+                _bits |= bit;
+        _mirroring.SetStencilBitsMask(_bits);
+    }
+    ~MirrorNumbers()
+    {
+        _mirroring.SetStencilBitsMask(0);
+        _mirroring.SetCurrentID(0);
+        if (_bits)
+            _state->ReleaseStencilMaskBit(_bits);
+    }
+    MirrorNumbers(const MirrorNumbers&) = delete;
+    MirrorNumbers& operator=(const MirrorNumbers&) = delete;
+    explicit operator bool() const { return _bits != 0; }
+
+private:
+    l_QRT3DMirroring& _mirroring;
+    QRTVisuStateMachine* const _state;
+    std::uint32_t _bits = 0;
+};
+
+void End(::list<QRTViewpoint>& views, QRTSupport& support)
+{
+    support.ResetDL(views);
+    QRTFrameData::ReleaseViewpointList(views);
+}
+
+} // namespace
 
 QRTPassMirroringTexture::QRTPassMirroringTexture(QRTSupport* support, const char* name) : QRTPass(support, name)
 {
@@ -20,47 +68,79 @@ QRTPassMirroringTexture::QRTPassMirroringTexture(QRTSupport* support, const char
     _toLock.Append(QRTVisualizationResource::Support(support, QRTVisualizationResource::SHARE_IN_FRAME));
 }
 
-/// From 1 on; 0: there is none.
-static unsigned FindMirror(const l_QRT3DMirroring& mirroring, const QRT3DMirrorData* wanted)
-{
-    for (int i = 0; const QRT3DMirrorData* const mirror = mirroring[i]; ++i)
-        if (mirror == wanted)
-            return static_cast<unsigned>(i) + 1;
-    return 0;
-}
-
 void QRTPassMirroringTexture::Execute(QRTFrameData* frame)
 {
     l_QRT3DMirroring* const mirroring = _support && frame ? frame->GetMirroring() : nullptr;
-    l_QRTVisInfiniteEnvironment* const environment = mirroring ? frame->GetInfiniteEnvironment() : nullptr;
-    if (!environment || !environment->GetMirrorData() || frame->Get3DViewpointWithEffectList().IsEmpty())
+    if (!mirroring || frame->Get3DViewpointWithEffectList().IsEmpty())
         return;
-    auto& main = static_cast<QRT3DViewpoint&>(*frame->Get3DViewpointWithEffectList()[0]);
-    mirroring->Update(&main, environment);
+    auto& first = static_cast<QRT3DViewpoint&>(*frame->Get3DViewpointWithEffectList()[0]);
+    const int mirrors = mirroring->Update(&first, frame->GetInfiniteEnvironment());
     HelperPicture picture(*_support, *frame);
-    const unsigned mirror = FindMirror(*mirroring, environment->GetMirrorData());
-    if (!picture || mirror == 0)
+    if (mirrors == 0 || !picture)
         return;
-    constexpr int Everything = 0x4500;
-    _support->Clear(Everything, QRTVisColorf(0, 0, 0, 1));
-    mirroring->SetCurrentID(mirror);
-    if (const auto view = QRTRef<QRT3DViewpoint>::Take(mirroring->CreateMirroredViewpoint(main))) {
-        view->SetMain3DViewpoint(1);
-        ::list<QRTViewpoint> views;
-        views.Append(view.Get());
-        if (const std::unique_ptr<QRTCullingRender> culling{_support->CreateCullingRender()}) {
-            culling->SetGPUStorageManager(frame->GetGPUStorageManager());
-            culling->SetTexturesStorageManager(frame->GetTexturesStorageManager());
-            culling->DisableDynamicElements();
-            culling->Draw(views, 0, 0);
-        }
-        const int shown = _support->GetViewMode() & QRTViewMode::AnyForm;
-        if (const std::unique_ptr<QRTDrawRender> render = picture.CreateRender(QRTDrawRender::MirroredScene, shown)) {
-            render->SetMirroring(mirroring);
-            render->Draw(views, 0, 0);
-            mirroring->SetTexture(picture.Grab("MirroringMap", QRTTextureRGBA).Get());
-        }
-        _support->ResetDL(views);
+    float red, green, blue;
+    _support->GetBackgroundColor(&red, &green, &blue);
+    _support->Clear(Everything, QRTVisColorf(red, green, blue, 1));
+    const MirrorNumbers numbers(*mirroring, _support->GetVisuContext()->GetStateMachine(), mirrors);
+    if (numbers)
+        MarkMirrors(*frame, *mirroring, picture);
+
+    DrawReflections(*frame, *mirroring, picture);
+    const QRTRef<QRTVisuTexture> reflections = picture.Grab("MirroringMap", QRTTextureRGBA);
+    mirroring->SetVisuTexture(reflections.Get());
+    const bool staysSharp = frame->IsDynamicMode() && frame->GetDynamicRenderingQuality()->mirror.isSharp;
+    if (reflections && mirroring->IsThereAdvancedEffect() && !staysSharp)
+        frame->AddVisuTexture("AdvancedMirroring", reflections.Get());
+}
+
+/// Where mirrors are seen in front of others.
+void QRTPassMirroringTexture::MarkMirrors(QRTFrameData& frame, l_QRT3DMirroring& mirroring,
+                                          HelperPicture& picture) const
+{
+    ::list<QRTViewpoint> views;
+    for (const QRTViewpoint* view : frame.Get3DViewpointWithEffectList())
+        if (QRTViewpoint* const mirrors = mirroring.CreateMirrorViewpoint(static_cast<const QRT3DViewpoint&>(*view)))
+            views.Append(mirrors);
+    picture.Cull(views, QRTViewMode::Shading);
+    if (const auto render = picture.CreateRender(QRTDrawRender::MirrorMarks, QRTViewMode::Shading)) {
+        render->SetMirroring(&mirroring);
+        render->Draw(views, 0, 0);
     }
-    mirroring->SetCurrentID(0);
+    End(views, *_support);
+    _support->Clear(Depths, QRTVisColorf(0, 0, 0, 1));
+}
+
+/// One mirror after the other, in all views.
+void QRTPassMirroringTexture::DrawReflections(QRTFrameData& frame, l_QRT3DMirroring& mirroring,
+                                              HelperPicture& picture) const
+{
+    const int shown = _support->GetViewMode() & QRTViewMode::AnyForm & ~QRTViewMode::Outlines;
+    const auto render = picture.CreateRender(QRTDrawRender::MirroredScene, shown);
+    if (!render)
+        return;
+    render->SetMirroring(&mirroring);
+    const bool isMoving = frame.IsDynamicMode() || l_QRTSupport::IsDynamicMode();
+    const bool keepsCulling = isMoving && frame.GetDynamicRenderingQuality()->mirror.keepsCulling;
+    for (unsigned mirror = 1; mirroring[static_cast<int>(mirror) - 1]; ++mirror) {
+        mirroring.SetCurrentID(mirror);
+        ::list<QRTViewpoint> views;
+        for (const QRTViewpoint* view : frame.Get3DViewpointWithEffectList()) {
+            QRT3DViewpoint* const mirrored =
+                mirroring.CreateMirroredViewpoint(static_cast<const QRT3DViewpoint&>(*view));
+            if (!mirrored)
+                continue;
+            mirrored->SetMain3DViewpoint(1);
+            views.Append(mirrored);
+            for (QRTPooledDisplayList* seen : view->GetFilledDisplayList())
+                if (keepsCulling) // what the view itself shows
+                    mirrored->AddFilledDisplayList(seen);
+        }
+        if (!keepsCulling)
+            picture.Cull(views, shown);
+        render->Draw(views, 0, 0);
+        for (QRTViewpoint* view : views)
+            if (keepsCulling)
+                view->ResetFilledDisplayListList(); // they are the view's
+        End(views, *_support);
+    }
 }

@@ -2,7 +2,13 @@
 
 #include "frames/QRTPass.h"
 
-/// Draws what the ground of an ambiance reflects into a texture, which the mirrors of the frame keep.
+class l_QRT3DMirroring;
+
+namespace QRTInternal {
+class HelperPicture;
+}
+
+/// Draws what the mirrors of the frame reflect into one texture: each of them where it is seen.
 class QRTPassMirroringTexture : public QRTPass
 {
 public:
@@ -12,4 +18,8 @@ public:
 
 protected:
     const char* GetTraceName() const override { return "QRTPassMirroringTexture"; }
+
+private:
+    void MarkMirrors(QRTFrameData& frame, l_QRT3DMirroring& mirroring, QRTInternal::HelperPicture& picture) const;
+    void DrawReflections(QRTFrameData& frame, l_QRT3DMirroring& mirroring, QRTInternal::HelperPicture& picture) const;
 };

@@ -99,6 +99,13 @@ void QRTPassPostEffect::AddViewpoints(::list<QRTViewpoint>& views, QRTFrameData*
     views.Append(_view.Get());
 }
 
+bool QRTPassPostEffect::HasTexture(QRTFrameData& frame) const
+{
+    QRTVisuTexture* lent = nullptr;
+    frame.GetVisuTexture(_texture, lent);
+    return QRTRef<QRTVisuTexture>::Take(lent).Get() != nullptr;
+}
+
 void QRTPassPostEffect::Execute(QRTFrameData* frame)
 {
     constexpr int Modes = QRTViewMode::Shading | QRTViewMode::Materials;

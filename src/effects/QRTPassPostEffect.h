@@ -26,6 +26,7 @@ protected:
 
     QRTGraphicMaterial* GetEffectMaterial(); ///< a copy of its own; null: there is no such file
     void SetIterationCount(unsigned count) { _iterations = count; }
+    bool HasTexture(QRTFrameData& frame) const; ///< another pass has left it
 
 private:
     void CoverPicture(int width, int height);

@@ -2,6 +2,8 @@
 
 #include "effects/EnterEffectPasses.h"
 #include "effects/GroundShadows.h"
+#include "effects/QRTPassBlendShadow.h"
+#include "effects/QRTPassComputeSprites.h"
 #include "effects/QRTPassDrawMap.h"
 #include "effects/QRTPassGlowing.h"
 #include "effects/QRTPassHighlight.h"
@@ -10,6 +12,7 @@
 #include "effects/QRTPassOcclusionDrawing.h"
 #include "effects/QRTPassSSAO.h"
 #include "effects/QRTPassShadowMap.h"
+#include "effects/QRTPassSmoothTexture.h"
 #include "environments/QRTVisInfiniteEnvUpdateData.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "frames/EnteredPasses.h"
@@ -46,30 +49,38 @@ void QRTPassUpdateEnvironment::Draw(const QRTFrameData& frame, const QRTVisInfin
         QRTInternal::DrawGroundShadows(*_support, frame, *ground, environment);
 }
 
+namespace {
+
+/// Those that need no number.
+template <class Pass>
+void Enter(const char* className)
+{
+    QRTInternal::EnterPass(
+        className, [](QRTSupport* support, const char* name, int) -> QRTPass* { return new Pass(support, name); });
+}
+
+} // namespace
+
 void QRTInternal::EnterEffectPasses()
 {
     EnterPass("QRTPassUpdateEnvironment", [](QRTSupport* support, const char* name, int step) -> QRTPass* {
         return new QRTPassUpdateEnvironment(support, step, name);
     });
-    EnterPass("QRTPassMirroringTexture", [](QRTSupport* support, const char* name, int) -> QRTPass* {
-        return new QRTPassMirroringTexture(support, name);
+    Enter<QRTPassMirroringTexture>("QRTPassMirroringTexture");
+    EnterPass("QRTPassSmoothTexture", [](QRTSupport* support, const char* name, int) -> QRTPass* {
+        return new QRTPassSmoothTexture("AdvancedMirroring", support, name);
     });
-    EnterPass("QRTPassGlowing",
-              [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassGlowing(support, name); });
-    EnterPass("QRTPassHighlight", [](QRTSupport* support, const char* name, int) -> QRTPass* {
-        return new QRTPassHighlight(support, name);
-    });
-    EnterPass("QRTPassSSAO",
-              [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassSSAO(support, name); });
-    EnterPass("QRTPassOcclusionCulling", [](QRTSupport* support, const char* name, int) -> QRTPass* {
-        return new QRTPassOcclusionCulling(support, name);
-    });
-    EnterPass("QRTPassOcclusionDrawing", [](QRTSupport* support, const char* name, int) -> QRTPass* {
-        return new QRTPassOcclusionDrawing(support, name);
-    });
-    EnterPass("QRTPassDrawMap",
-              [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassDrawMap(support, name); });
+    Enter<QRTPassGlowing>("QRTPassGlowing");
+    Enter<QRTPassHighlight>("QRTPassHighlight");
+    Enter<QRTPassSSAO>("QRTPassSSAO");
+    Enter<QRTPassOcclusionCulling>("QRTPassOcclusionCulling");
+    Enter<QRTPassOcclusionDrawing>("QRTPassOcclusionDrawing");
+    Enter<QRTPassDrawMap>("QRTPassDrawMap");
+    Enter<QRTPassComputeSprites>("QRTPassComputeSprites");
     EnterPass("QRTPassShadowMap", [](QRTSupport* support, const char* name, int light) -> QRTPass* {
         return new QRTPassShadowMap(support, name, light);
+    });
+    EnterPass("QRTPassBlendShadow", [](QRTSupport* support, const char* name, int light) -> QRTPass* {
+        return new QRTPassBlendShadow(support, name, static_cast<unsigned>(light));
     });
 }

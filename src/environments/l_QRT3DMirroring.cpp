@@ -15,7 +15,14 @@ void l_QRT3DMirroring::End::operator()(QRTRep* rep) const
     rep->Destroy();
 }
 
+l_QRT3DMirroring::l_QRT3DMirroring() = default;
+
 l_QRT3DMirroring::~l_QRT3DMirroring() = default;
+
+l_QRT3DMirroring* l_QRT3DMirroring::Create()
+{
+    return new l_QRT3DMirroring;
+}
 
 int l_QRT3DMirroring::IsInvalid() const
 {
@@ -28,11 +35,6 @@ QRT3DMirrorData* l_QRT3DMirroring::operator[](int i) const
 }
 
 // --- Looking for mirrors -----------------------------------------------------------------------------------------------
-
-void l_QRT3DMirroring::SetTexture(QRTVisuTexture* texture)
-{
-    _texture = QRTRef(texture);
-}
 
 int l_QRT3DMirroring::Update(QRT3DViewpoint* viewpoint, l_QRTVisInfiniteEnvironment* environment)
 {
@@ -134,4 +136,44 @@ const QRT4x4Matrix& l_QRT3DMirroring::GetInverseTransfoMatrix() const
     static const QRT4x4Matrix identity;
     const QRT3DMirrorData* const mirror = GetCurrentMirror();
     return mirror ? mirror->GetInverseTransfoMatrix() : identity;
+}
+
+// --- What they show ----------------------------------------------------------------------------------------------------
+
+void l_QRT3DMirroring::SetVisuTexture(QRTVisuTexture* texture)
+{
+    _texture = QRTRef(texture);
+}
+
+QRT3DViewpoint* l_QRT3DMirroring::CreateMirrorViewpoint(const QRT3DViewpoint& viewpoint) const
+{
+    if (!_surfaces)
+        return nullptr;
+    auto* const mirrors = new QRT3DViewpoint(viewpoint);
+    mirrors->AddRep(_surfaces.get());
+    return mirrors;
+}
+
+void l_QRT3DMirroring::SetAdvancedMaterial(QRTGraphicMaterial* effect)
+{
+    _effect = QRTInternal::HeldMaterial(effect);
+    if (!_surfaces)
+        return;
+    _surfaces->SetGraphicMaterial(effect);
+    _surfaces->SetMaterialInheritance(effect != nullptr);
+    _surfaces->SetIsValidTC(1);
+}
+
+int l_QRT3DMirroring::UpdateAdvancedMaterial(const QRT3DMirrorGP& mirror)
+{
+    if (!_effect || mirror.GetBlurringLevel() == 0 || _currentBlurringPass >= mirror.GetBlurringNumPass())
+        return 0;
+    _effect->setParameterFloat(_effect->getParameter("effectSize"), mirror.GetBlurringLevel());
+    return 1;
+}
+
+void l_QRT3DMirroring::UpdateAdvancedMaterialSizes(float width, float height, float c, float d)
+{
+    if (_effect)
+        _effect->setParameterColor(_effect->getParameter("windowSize"), width, height, c, d);
 }

@@ -4,6 +4,7 @@
 #include "card/QRTVisuTexture.h"
 #include "environments/QRT3DMirrorData.h"
 #include "geometry/QRT4x4Matrix.h"
+#include "looks/HeldMaterial.h"
 #include "system/QRTRef.h"
 
 #include <cstdint>
@@ -21,7 +22,7 @@ class l_QRTVisInfiniteEnvironment;
 class l_QRT3DMirroring : public QRTVizBaseIUnknown
 {
 public:
-    static l_QRT3DMirroring* Create() { return new l_QRT3DMirroring; }
+    static l_QRT3DMirroring* Create();
     ~l_QRT3DMirroring() override;
 
     /// Looks for the mirrors, once; in fast mode only for the one of the ambiance. Answers their number.
@@ -44,6 +45,7 @@ public:
     unsigned GetStencilBitsMask() const { return _stencilBitsMask; }
 
     QRT3DViewpoint* CreateMirroredViewpoint(const QRT3DViewpoint& viewpoint) const; ///< what the current mirror shows
+    QRT3DViewpoint* CreateMirrorViewpoint(const QRT3DViewpoint& viewpoint) const;   ///< of the mirrors alone
     void GetCurrentClippingPlane(QRTMathPointf& point, QRTMathVectorf& normal) const;
     const QRT4x4Matrix& GetInverseTransfoMatrix() const;
 
@@ -51,9 +53,14 @@ public:
     unsigned GetMaxBlurringPass() const { return _maxBlurringPass; }
     void SetCurrentBlurringPass(unsigned pass) { _currentBlurringPass = static_cast<std::uint8_t>(pass); }
     unsigned GetCurrentBlurringPass() const { return _currentBlurringPass; }
-    void SetTexture(QRTVisuTexture* texture); ///< what the mirrors of this frame show
-    QRTVisuTexture* GetTexture() const { return _texture.Get(); }
-    void CleanAfterDraw() { SetTexture(nullptr); }
+    void SetVisuTexture(QRTVisuTexture* texture); ///< what the mirrors of this frame show
+    QRTVisuTexture* GetVisuTexture() const { return _texture.Get(); }
+    void CleanAfterDraw() { SetVisuTexture(nullptr); }
+
+    // The effect that blurs what mirrors show, pass after pass. On all of them; null takes it off
+    void SetAdvancedMaterial(QRTGraphicMaterial* effect);
+    int UpdateAdvancedMaterial(const QRT3DMirrorGP& mirror); ///< 0: this one is blurred enough
+    void UpdateAdvancedMaterialSizes(float width, float height, float c, float d);
 
 private:
     struct End
@@ -62,7 +69,7 @@ private:
     };
     using Bag = std::unique_ptr<QRT3DBagRep, End>;
 
-    l_QRT3DMirroring() = default;
+    l_QRT3DMirroring();
     void FindMirrors(QRT3DViewpoint& viewpoint);
     void GatherSurfaces();
 
@@ -70,6 +77,7 @@ private:
     QRTRef<QRTVisuTexture> _texture;
     QRTRef<QRT3DMirrorData> _mirrorOfAmbiance;
     Bag _lights, _surfaces; // of the scene, and of the mirrors, blurred ones last
+    QRTInternal::HeldMaterial _effect;
     unsigned _currentID = 0, _currentStencilID = 0, _stencilBitsMask = 0;
     std::uint8_t _currentBlurringPass = 0, _maxBlurringPass = 1;
     bool _isUpdated = false, _isFast = false, _hasBlurredMirror = false;

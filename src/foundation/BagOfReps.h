@@ -378,8 +378,15 @@ void QRTBagOfReps<Rep, Matrix>::DrawPathWithoutFilter(QRTRender& render, int ins
     const int inheritance = QRTInternal::GetInheritanceOfPath(*this);
     render.InheritAttributes(&look, inheritance);
     const auto drawChild = [&](QRTRep& child) {
-        if (this->IsDrawableNow(render))
-            WithMatrix(render, [&](QRTRender& inner) { child.DrawPath(inner, inside, *path); });
+        if (!this->IsDrawableNow(render))
+            return;
+        const bool isUsual = render.AreSpritesActivated() && !child.GetChildren(); // sprites look as ever
+        WithMatrix(render, [&](QRTRender& inner) {
+            if (isUsual)
+                child.Draw(inner, inside);
+            else
+                child.DrawPath(inner, inside, *path);
+        });
     };
     if (path) {
         if (QRTRep* const next = path->NextChildRep()) {

@@ -2,6 +2,7 @@
 
 #include "card/QRTVisuTexture.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTVisMaterialServices.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "system/As.h"
@@ -72,7 +73,9 @@ QRTGraphicMaterial* QRTDataShadowMapping::GetBlendMaterial()
 {
     if (!_blendMaterial.Get()) {
         _blendMaterial = QRTInternal::HeldMaterial(new QRTGraphicMaterial);
-        _blendMaterial.Get()->setShaderFileName(QRTString("cg\\blendShadowMap.fx"));
+        QRTString file = "cg\\blendShadowMap.fx";
+        QRTVisMaterialServices::FindShaderFullPath(file); // else the name stays as it is
+        _blendMaterial.Get()->setShaderFileName(file);
         _blendMaterial.Get()->GenerateShader();
     }
     return _blendMaterial.Get();

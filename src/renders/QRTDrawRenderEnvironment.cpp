@@ -49,10 +49,6 @@ void QRTDrawRender::DrawInfiniteEnvironment()
         }
         break;
     }
-    case MirroredScene:
-        DrawInfiniteBackgrounds(environment.GetBackgrounds());
-        KeepAboveGround();
-        break;
     default:
         DrawInfiniteBackgrounds(environment.GetBackgrounds());
     }
@@ -70,7 +66,7 @@ void QRTDrawRender::DrawInfiniteEnvironment()
         PreparePlane(1);
 }
 
-/// What lies below the ground throws no shadow on it, and shows in no mirror there.
+/// What lies below the ground throws no shadow on it.
 void QRTDrawRender::KeepAboveGround()
 {
     if (const QRTVisInfinitePlane* const ground = _infiniteEnvironment->GetPlane(0)) {
@@ -154,7 +150,7 @@ void QRTDrawRender::EndDrawInfiniteEnvironment()
     if (!_infiniteEnvironment || !_stateMachine)
         return;
     if (QRTVisInfinitePlane* const plane = _infiniteEnvironment->GetPlane(0)) {
-        if (_renderMode == GroundShadow || _renderMode == MirroredScene) {
+        if (_renderMode == GroundShadow) {
             _stateMachine->SetClippingTest(_planeClipping, 0);
             _stateMachine->ReleaseClippingID(_planeClipping);
             _planeClipping = -1;

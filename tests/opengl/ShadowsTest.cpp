@@ -139,3 +139,20 @@ TEST_F(Shadows, AreThrownByLampsAndByLightsThatMoveWithTheEye)
     const int moved = GetBrightness(-20, 0), beside = GetBrightness(-20, 11);
     EXPECT_LT(moved, beside * 3 / 4);
 }
+
+TEST_F(Shadows, LookAlikeWhenTheyArePicturesOfTheirOwn)
+{
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
+    const auto draw = [this] {
+        support->Draw();
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        return std::vector<unsigned char>(pixels, pixels + 3 * Size * Size);
+    };
+    const std::vector<unsigned char> usual = draw();
+    support->SetShadowVersion(QRTShadowBlended);
+    const std::vector<unsigned char> blended = draw();
+    int largest = 0;
+    for (std::size_t i = 0; i < usual.size(); ++i)
+        largest = std::max(largest, std::abs(usual[i] - blended[i]));
+    EXPECT_LE(largest, 2);
+}

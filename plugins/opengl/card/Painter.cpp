@@ -807,6 +807,22 @@ void Painter::DrawShape(const Call& call)
     }
 }
 
+void Painter::DrawCorners(const Shape& shape)
+{
+    glBindVertexArray(_arrays);
+    Point(shape);
+    UseArray(InstanceNumbers, false);
+    UseArray(InstanceColour, false);
+    StepBack(_offsetFactor != 0 || _offsetUnits != 0);
+    const auto count = static_cast<GLsizei>(shape.count);
+    const auto firstPoint = static_cast<GLint>(shape.firstPoint);
+    if (shape.firstCorner == Shape::None)
+        glDrawArrays(shape.mode, firstPoint, count);
+    else
+        glDrawElementsBaseVertex(shape.mode, count, GL_UNSIGNED_INT,
+                                 At(std::size_t{shape.firstCorner} * sizeof(std::uint32_t)), firstPoint);
+}
+
 /// The shader finds all by the number of the corner. Who may be interrupted draws a part at a time.
 void Painter::DrawPieces(const Pieces& pieces, const KnownProgram& program)
 {

@@ -76,6 +76,8 @@ public:
     void Draw(const Pieces& pieces, std::uint32_t look);
     void Draw(Interlude& interlude, std::uint32_t part);
     bool IsLast(const Interlude& interlude) const; ///< what was drawn last came from it
+    /// For interludes: a shape of this round with the program that is in use. Its place, normal and coordinates come at 0 to 2.
+    void DrawCorners(const Shape& shape);
 
     // Lists of pieces
     std::uint32_t GetCallCost() const { return _callCost; } ///< in corners: shorter shapes are better cut

@@ -122,6 +122,16 @@ void Picture::Restore()
         Copy(_saved, _drawn.frame, Everything);
 }
 
+bool Picture::Take(const Picture& other)
+{
+    const bool fits = _width == other._width && _height == other._height && !_samples;
+    const bool hasRoom = fits || Resize(other._width, other._height, 0);
+    if (hasRoom)
+        Copy(other.GetPlain(), _drawn.frame, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    other.Bind();
+    return hasRoom;
+}
+
 const Picture::Buffers& Picture::GetPlain() const
 {
     if (!_samples)

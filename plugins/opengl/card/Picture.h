@@ -29,6 +29,7 @@ public:
     void Bind() const; ///< what follows is drawn into it
     void Save();
     void Restore();
+    bool Take(const Picture& other);     ///< its colours and depths, one sample a pixel. False: the card has no room
     void Show(bool saved = false) const; ///< the colours, or the saved ones, into the window that is current
 
     // Rows come lowest first, x and y count from the lower left corner.

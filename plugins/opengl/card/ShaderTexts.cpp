@@ -457,8 +457,10 @@ void main()
         at = (pictureFrame * vec4(point.eye, 1)).xy;
     }
 #endif
-    vec4 texel = texture(picture, at);
-    if (pictureRule == 0)
+    vec4 texel = pictureRule == 4 ? texelFetch(picture, ivec2(gl_FragCoord.xy), 0) : texture(picture, at);
+    if (pictureRule == 4)
+        colour.rgb = mix(colour.rgb, texel.rgb, 0.9);
+    else if (pictureRule == 0)
         colour.rgb = texel.rgb;
     else if (pictureRule == 1)
         colour.rgb *= texel.rgb;

@@ -116,7 +116,8 @@ enum class TextureRule : std::int32_t {
     Replace,     ///< its colour in place of the surface's, whose opacity stays
     Modulate,    ///< its colour times the surface's, whose opacity stays
     ModulateAll, ///< with its opacity
-    ReplaceAll
+    ReplaceAll,
+    Reflection ///< it covers the view, and shows through wherever the surface is seen
 };
 
 /// How shapes look. Those that differ in it are drawn by calls of their own.

@@ -1,0 +1,165 @@
+#include "environments/QRTVisInfinitePlane.h"
+#include "environments/l_QRT3DMirroring.h"
+#include "environments/l_QRTVisInfiniteEnvironment.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "opengl/QRTGLContext.h"
+#include "opengl/QRTGLRender.h"
+#include "opengl/SupportPicture.h"
+#include "opengl/card/ShaderTexts.h"
+#include "primitives3d/QRT3DMirrorGP.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+
+namespace QRTInternal {
+
+// What mirrors show comes from a texture that covers the view. Its passes mark where each mirror is seen, draw the scene
+// behind it there, and blur that.
+
+bool QRTGLRender::ShowsMirror(const QRT3DMirrorGP& mirror) const
+{
+    for (int i = 0; const QRT3DMirrorData* const known = (*_mirroring)[i]; ++i)
+        if (known->IsLinkToGP(&mirror))
+            return true;
+    return false;
+}
+
+bool QRTGLRender::IsCurrentMirror(const QRT3DMirrorGP& mirror) const
+{
+    const QRT3DMirrorData* const current = _mirroring->GetCurrentMirror();
+    return current && current->IsLinkToGP(&mirror);
+}
+
+void QRTGLRender::BeginMirrors()
+{
+    if (!_mirroring)
+        return;
+    QRTGLStateMachine& state = _picture->GetContext()->GetState();
+    if (GetRenderMode() == MirrorMarks) {
+        state.ColorMask(0, 0, 0, 0);
+        state.StencilMask(_mirroring->GetStencilBitsMask());
+        state.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+        state.SetStencilTest(1);
+    } else if (GetRenderMode() == MirroredScene) {
+        state.StencilFunc(GL_EQUAL, _mirroring->GetCurrentStencilID(), _mirroring->GetStencilBitsMask());
+        state.StencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+        state.SetStencilTest(_mirroring->GetStencilBitsMask() != 0);
+        // What lies behind the mirror would stand before the eye
+        QRTMathPointf point;
+        QRTMathVectorf normal;
+        _mirroring->GetCurrentClippingPlane(point, normal);
+        const double side = (_viewpoint3D->GetOrigin() - point) * normal > 0 ? -1 : 1;
+        const double equation[] = {side * normal.x, side * normal.y, side * normal.z,
+                                   -side * (normal * (point - QRTMathPointf()))};
+        if (state.GetClippingID(_mirrorPlane)) {
+            state.SetClippingPlane(_mirrorPlane, equation);
+            state.SetClippingTest(_mirrorPlane, 1);
+        }
+    } else if (GetRenderMode() == MirrorSmoothing) {
+        float width, height;
+        GetWidthAndHeight(width, height);
+        _mirroring->UpdateAdvancedMaterialSizes(width, height, 0, 0);
+        glEnable(GL_DEPTH_CLAMP); // the ground has no end
+    }
+}
+
+void QRTGLRender::EndMirrors()
+{
+    if (!_mirroring)
+        return;
+    QRTGLStateMachine& state = _picture->GetContext()->GetState();
+    if (GetRenderMode() == MirrorMarks || GetRenderMode() == MirroredScene) {
+        state.SetStencilTest(0);
+        state.StencilMask(~0u);
+    }
+    if (GetRenderMode() == MirrorMarks || GetRenderMode() == MirrorSmoothing)
+        state.ColorMask(1, 1, 1, 1);
+    if (GetRenderMode() == MirrorSmoothing)
+        glDisable(GL_DEPTH_CLAMP);
+    if (_mirrorPlane >= 0) {
+        state.SetClippingTest(_mirrorPlane, 0);
+        state.ReleaseClippingID(std::exchange(_mirrorPlane, -1));
+    }
+}
+
+/// For what is drawn without the painter.
+void QRTGLRender::LimitToMirror() const
+{
+    if (GetRenderMode() == MirroredScene && _mirroring && _mirroring->GetStencilBitsMask())
+        glEnable(GL_STENCIL_TEST);
+}
+
+void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
+{
+    if (!_mirroring || _drawing->IsSilent()) {
+        Draw3DFace(mirror);
+        return;
+    }
+    QRTGLContext& context = *_picture->GetContext();
+    QRTGLStateMachine& state = context.GetState();
+    switch (GetRenderMode()) {
+    case MirrorMarks:
+        state.StencilFunc(GL_ALWAYS, _mirroring->GetStencilID(mirror), _mirroring->GetStencilBitsMask());
+        Draw3DFace(mirror);
+        return;
+    case MirroredScene:
+        if (IsCurrentMirror(mirror)) // one doesn't see it in itself
+            return;
+        state.ColorMask(0, 0, 0, 0); // another one shows what surrounds the scene
+        Draw3DFace(mirror);
+        state.ColorMask(1, 1, 1, 1);
+        return;
+    case MirrorSmoothing: {
+        const bool isBlurred = _currentMaterial && _mirroring->UpdateAdvancedMaterial(mirror);
+        const std::uint32_t writes = isBlurred;
+        state.ColorMask(writes, writes, writes, writes);
+        if (isBlurred)
+            DrawWithEffect(GetShape(mirror), *_currentMaterial);
+        else
+            Draw3DFace(mirror); // it hides what lies behind it
+        _drawing->Flush();      // the next one is blurred in another way
+        return;
+    }
+    default:
+        break;
+    }
+    QRTVisuTexture* const reflection = _mirroring->GetVisuTexture();
+    if (GetRenderMode() != Picture || !reflection || !ShowsMirror(mirror)) {
+        Draw3DFace(mirror);
+        return;
+    }
+    const std::uint32_t number = GetShape(mirror);
+    Painter& painter = context.GetPainter(); // as it is: the number holds
+    if (painter.GetShape(number).count == 0)
+        return;
+    const Look own = _now->look;
+    _now->look.picture = reflection->Bind(&context);
+    reflection->UnBind(&context);
+    _now->look.sampler = 0;
+    _now->look.rule = TextureRule::Reflection;
+    painter.Draw(number, GetLook(painter, Drawn::Surface, ProgramKind::Textured), GetInstance(painter));
+    _now->look = own;
+    _now->surfaceLook.Forget();
+}
+
+void QRTGLRender::DrawWithEffect(std::uint32_t number, const QRTGraphicMaterial& effect)
+{
+    const auto toRows = [](const Affine& matrix) {
+        std::array<float, 16> rows;
+        for (int row = 0; row < 4; ++row)
+            for (int column = 0; column < 4; ++column)
+                rows[4 * row + column] = column < 3 ? matrix.columns[column][row] : row == 3;
+        return rows;
+    };
+    const float* const projection = _drawing->GetProjection();
+    EffectShapes::Part part{&effect, _picture->GetContext()->GetPainter().GetShape(number), {}, {}, toRows(GetToEye())};
+    for (int i = 0; i < 4; ++i)
+        part.colour[i] = static_cast<float>(_now->colour >> 8 * i & 255) / 255;
+    part.matrices.world = toRows(GetToEye() * _drawing->GetSceneToEye().Inverse());
+    part.matrices.view = toRows(_drawing->GetSceneToEye());
+    std::copy_n(projection, 16, part.matrices.projection.begin());
+    part.matrices.whole = GetToEye().Then(projection);
+    _picture->GetContext()->GetEffectShapes().Draw(part);
+}
+
+} // namespace QRTInternal

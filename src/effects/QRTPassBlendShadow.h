@@ -1,0 +1,17 @@
+#pragma once
+
+#include "frames/QRTPass.h"
+
+/// Draws the shadow of one light as the views see it. The picture is laid over the scene later.
+class QRTPassBlendShadow : public QRTPass
+{
+public:
+    QRTPassBlendShadow(QRTSupport* support, const char* name, unsigned light); ///< by its place in the frame's list
+    void Execute(QRTFrameData* frame) override;
+
+protected:
+    const char* GetTraceName() const override { return "QRTPassBlendShadow"; }
+
+private:
+    const unsigned _light;
+};

@@ -1,0 +1,68 @@
+#include "effects/QRTPassComputeSprites.h"
+
+#include "card/QRTVisuContext.h"
+#include "frames/QRTFrameData.h"
+#include "renders/QRTCullingRender.h"
+#include "renders/QRTDrawRender.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <memory>
+
+QRTPassComputeSprites::QRTPassComputeSprites(QRTSupport* support, const char* name) : QRTPass(support, name)
+{
+    if (!support)
+        return;
+    _toLock.Append(QRTVisualizationResource::Context());
+    _toUnlock.Append(QRTVisualizationResource::Context());
+}
+
+QRTPassComputeSprites::Look QRTPassComputeSprites::GetLook(const QRTFrameData& frame) const
+{
+    Look look{};
+    const ::list<QRTViewpoint>& views = frame.Get3DViewpointWithEffectList();
+    if (views.IsEmpty())
+        return look;
+    const auto& view = static_cast<const QRT3DViewpoint&>(*views[0]);
+    std::copy_n(view.GetInverseMatrix().GetMatrix(), 16, look.begin());
+    look[16] = view.GetProjectionType() == QRTParallelProjection ? view.GetZoom() : -view.GetAngle();
+    look[17] = view.GetFocusDistance();
+    _support->GetWidthAndHeight(look[18], look[19]);
+    return look;
+}
+
+void QRTPassComputeSprites::Execute(QRTFrameData* frame)
+{
+    if (!_support || !frame)
+        return;
+    const Look look = GetLook(*frame);
+    if (!_support->GetUpdateSpritesMapsFlag() && look == _look)
+        return;
+    _look = look;
+    _support->EmptySprites();
+    ::list<QRTViewpoint> views = frame->GetMainViewpointList();
+    QRTVisuContext* const context = _support->GetVisuContext();
+    const auto prepare = [context](QRTRender& render) {
+        render.SetGPUStorageManager(context ? context->GetGPUStorageManager() : nullptr);
+        render.SetTexturesStorageManager(context ? context->GetTexturesStorageManager() : nullptr);
+    };
+    if (const std::unique_ptr<QRTCullingRender> render(_support->CreateCullingRender()); render) {
+        prepare(*render);
+        _support->DrawWithRender(*render, views);
+        ::list<QRTRepPath> sprites = render->GetSpritesRepPath();
+        _support->SetSpritesList(sprites);
+    }
+    if (_support->SetContext()) {
+        _support->Clear();
+        if (const std::unique_ptr<QRTDrawRender> render(_support->CreateDrawingRender()); render) {
+            prepare(*render);
+            render->SetSubSupportData(*frame->GetSubSupportData());
+            render->SetInfiniteEnvironment(frame->GetInfiniteEnvironment());
+            _support->DrawWithRender(*render, views);
+        }
+        _support->UnsetContext();
+    }
+    _support->ResetDL(views);
+    _support->SetUpdateSpritesMapsFlag(0);
+}

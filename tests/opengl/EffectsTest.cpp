@@ -1,0 +1,215 @@
+// What is drawn over a scene, or shown in it: mirrors, glow, highlight, shade in corners, and parts that move in a picture
+// that stays.
+
+#include "Boxes.h"
+#include "card/QRTDriver.h"
+#include "environments/QRTVisAdvancedHighlightData.h"
+#include "environments/QRTVisGlowingData.h"
+#include "environments/QRTVisInfiniteEnvironment.h"
+#include "environments/QRTVisSSAOGIEnvData.h"
+#include "geometry/QRT3DBoundingSphere.h"
+#include "images/QRTPixelImage.h"
+#include "looks/ViewModes.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DMirrorRep.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
+#include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
+#include "system/QRTRef.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <vector>
+
+namespace {
+
+constexpr int Width = 240, Height = 160;
+
+struct Colour
+{
+    int red, green, blue;
+    int GetBrightness() const { return red + green + blue; }
+    bool operator==(const Colour&) const = default;
+};
+std::ostream& operator<<(std::ostream& out, const Colour& colour)
+{
+    return out << colour.red << ' ' << colour.green << ' ' << colour.blue;
+}
+
+/// One looks along y and a little down. Boxes are 10 wide, 6 deep and 4 high.
+class Effects : public testing::Test
+{
+protected:
+    Effects()
+    {
+        view->SetMain3DViewpoint(1);
+        view->AddRep(scene);
+        view->Set({0, -80, 20}, {0, 1, -0.25f}, {0, 0, 1});
+        view->SetFocus(80);
+        view->SetAngle(20);
+        QRTSupport like(Width, Height, nullptr);
+        view->AddRef(); // for the support
+        like.AddViewpoint(view.Get(), 1);
+        like.SetBackgroundColor(0.2f, 0.3f, 0.4f);
+        support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+        support->SetViewMode(QRTViewMode::AnyForm, 0);
+        support->SetViewMode(QRTViewMode::Shading | QRTViewMode::Materials, 1);
+    }
+    ~Effects() override
+    {
+        support = nullptr;
+        view->EmptyHighlightBag();
+        view->RemoveRep(scene);
+        for (QRT3DBagRep* const bag : bags)
+            scene->RemoveChild(*bag);
+        for (QRT3DBagRep* const bag : bags) {
+            QRTRep* const box = (*bag->GetChildren())[0];
+            bag->RemoveChild(*box);
+            box->Destroy();
+            bag->Destroy();
+        }
+        for (QRT3DMirrorRep* const mirror : mirrors) {
+            scene->RemoveChild(*mirror);
+            mirror->Destroy();
+        }
+        scene->Destroy();
+    }
+
+    QRT3DBagRep* AddBox(const QRTMathVectorf& place, int red, int green, int blue)
+    {
+        QRT3DRep* const box = Boxes::MakeStoredBox();
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        auto* const bag = new QRT3DBagRep;
+        bag->AddChild(*box);
+        bag->SetMatrix(QRT4x4Matrix(place));
+        bag->SetColor(QRTGraphicAttributeSet::DirectColor);
+        bag->SetColorRGBA(red, green, blue, 255);
+        bag->SetInheritanceMode(QRTInheritance::Color);
+        scene->AddChild(*bag);
+        bags.push_back(bag);
+        return bag;
+    }
+    /// From one corner along two sides.
+    QRT3DMirrorRep* AddMirror(const QRTMathPointf& corner, const QRTMathVectorf& a, const QRTMathVectorf& b)
+    {
+        std::vector<float> vertices;
+        for (const QRTMathPointf& point : {corner, corner + a, corner + a + b, corner + b})
+            vertices.insert(vertices.end(), {point.x, point.y, point.z});
+        const QRTMathVectorf normal = a ^ b;
+        const float across[] = {normal.x, normal.y, normal.z};
+        const int strip[] = {0, 3, 9, 6}, length = 4;
+        mirrors.push_back(
+            QRT3DMirrorRep::CreateRep(vertices.data(), 12, across, nullptr, 0, strip, 1, &length, nullptr, 0, nullptr));
+        scene->AddChild(*mirrors.back());
+        return mirrors.back();
+    }
+
+    std::vector<unsigned char> Draw()
+    {
+        support->Draw();
+        if (const char* const folder = std::getenv("QRT_KEEP_PICTURES")) { // to look at them
+            static int number = 0;
+            const std::string name = testing::UnitTest::GetInstance()->current_test_info()->name();
+            image->WriteToFile("PNG", (std::string(folder) + '/' + name + std::to_string(++number) + ".png").c_str());
+        }
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        return {pixels, pixels + 3 * Width * Height};
+    }
+    /// Where a point of the scene is seen.
+    Colour GetColour(const QRTMathPointf& point, int right = 0, int up = 0) const
+    {
+        QRTMathPoint2Df pixel;
+        view->ComputePixelFromModel(point, pixel, Width, Height, 4, 1);
+        const int row = Height - 1 - static_cast<int>(pixel.y) + up, column = static_cast<int>(pixel.x) + right;
+        const unsigned char* const colour = image->GetPixelsToRead() + 3 * (Width * row + column);
+        return {colour[0], colour[1], colour[2]};
+    }
+
+    const QRTRef<QRT3DViewpoint> view = QRTMake<QRT3DViewpoint>();
+    QRT3DBagRep* const scene = new QRT3DBagRep;
+    std::vector<QRT3DBagRep*> bags;
+    std::vector<QRT3DMirrorRep*> mirrors;
+    const QRTRef<QRTPixelImage> image = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+    QRTRef<QRTSupport> support;
+};
+
+} // namespace
+
+TEST_F(Effects, MirrorsShowWhatStandsBeforeThem)
+{
+    AddBox({-15, 0, 0}, 220, 40, 40);
+    AddBox({15, 0, 0}, 40, 220, 40);
+    AddMirror({-30, 20, -12}, {60, 0, 0}, {0, 0, 30});                         // behind both
+    const QRTMathPointf behindRed(-15, 40 - 3, 1), behindGreen(15, 40 - 3, 1); // where their backs appear
+    support->ActivateMirroring(1);
+    for (const int samples : {0, 1}) {
+        support->SetAntiAliasingMode(samples);
+        Draw();
+        const Colour red = GetColour(behindRed), green = GetColour(behindGreen);
+        EXPECT_GT(red.red, 2 * red.green) << red;
+        EXPECT_GT(green.green, 2 * green.red) << green;
+        const Colour empty = GetColour({0, 40, 1}); // between them it shows the background
+        EXPECT_GT(empty.blue, empty.red) << empty;
+    }
+
+    // It follows what moves, and is a plain face where nobody asks for mirrors
+    bags[0]->SetMatrix(QRT4x4Matrix(QRTMathVectorf(-15, 0, -30)));
+    Draw();
+    EXPECT_LT(GetColour(behindRed).red, 80);
+    support->ActivateMirroring(0);
+    Draw();
+    EXPECT_EQ(GetColour(behindRed), GetColour(behindGreen));
+}
+
+TEST_F(Effects, EachMirrorHasItsOwnPictureAndBlur)
+{
+    AddBox({0, 0, 0}, 220, 40, 40);
+    AddMirror({-24, 14, -12}, {23, 0, 0}, {0, 0, 30});
+    QRT3DMirrorRep* const right = AddMirror({1, 14, -12}, {23, 0, 0}, {0, 0, 30});
+    AddMirror({-60, 14, -12}, {0, -20, 0}, {0, 0, 20}); // beside the view
+    support->ActivateMirroring(1);
+    const std::vector<unsigned char> sharp = Draw();
+    const QRTMathPointf leftHalf(-3, 28 - 3, 1), rightHalf(3, 28 - 3, 1);
+    EXPECT_GT(GetColour(leftHalf).red, 2 * GetColour(leftHalf).green);
+    EXPECT_GT(GetColour(rightHalf).red, 2 * GetColour(rightHalf).green);
+
+    right->SetBlurring(6, 2);
+    const std::vector<unsigned char> blurred = Draw();
+    int changed[2] = {0, 0};
+    for (int i = 0; i < Width * Height; ++i)
+        changed[i % Width > Width / 2] += std::abs(sharp[3 * i] - blurred[3 * i]) > 10;
+    EXPECT_LT(changed[0], 3);
+    EXPECT_GT(changed[1], 100);
+}
+
+/// The rest of the scene is drawn once; one can't tell.
+TEST_F(Effects, SpritesMoveInAPictureThatStays)
+{
+    AddBox({0, 0, 0}, 220, 40, 40);
+    AddBox({20, 10, 0}, 40, 40, 220);
+    QRT3DBagRep* const moved = AddBox({0, 0, 0}, 40, 220, 40);
+    moved->SetAsSprite(1);
+    support->SetViewMode(QRTViewMode::Edges, 1);
+    const auto expectSame = [&](const char* what) {
+        support->ActivateSprites(1);
+        const std::vector<unsigned char> withSprites = Draw();
+        support->ActivateSprites(0);
+        const std::vector<unsigned char> usual = Draw();
+        int different = 0;
+        for (std::size_t i = 0; i < usual.size(); i += 3)
+            different += std::abs(usual[i] - withSprites[i]) + std::abs(usual[i + 1] - withSprites[i + 1]) > 6;
+        EXPECT_LT(different, 12) << what; // where depths are nearly the same
+        support->ActivateSprites(1);
+        Draw();
+    };
+    expectSame("it begins");
+    moved->SetMatrix(QRT4x4Matrix(QRTMathVectorf(10, 4, 1))); // behind one box, before the other
+    expectSame("it moves");
+    view->Set({20, -80, 30}, {-0.25f, 1, -0.35f}, {0, 0, 1});
+    expectSame("the view turns");
+    support->SetBackgroundColor(0.9f, 0.9f, 0.9f);
+    support->SetUpdateSpritesMapsFlag(1);
+    expectSame("the host asks for it");
+}
