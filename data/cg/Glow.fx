@@ -34,7 +34,7 @@ float4 GlowPS(pixelIN IN, uniform samplerRECT iPicture, uniform float4 iWindow, 
 {
     // On a spiral that is turned at each pixel: what is grainy after one pass the next one smooths.
     float turn = 6.2831853 * frac(52.9829 * frac(0.06711 * IN.Pixel.x + 0.005837 * IN.Pixel.y));
-    float reach = max(iSize * iWindow.y / 1000.0, 1.0);
+    float reach = max(iSize * iWindow.y / 250.0, 1.0);
     float3 sum = float3(0.0, 0.0, 0.0);
     float total = 0.0;
     for (int i = 0; i < 32; i++) {
@@ -43,7 +43,8 @@ float4 GlowPS(pixelIN IN, uniform samplerRECT iPicture, uniform float4 iWindow, 
         sum += weight * texRECT(iPicture, IN.Pixel.xy + aside).rgb;
         total += weight;
     }
-    return float4(sum * (iStrength / total), 1.0);
+    // What glows stays brighter than what it shines on.
+    return float4(iStrength * max(sum / total, 0.8 * texRECT(iPicture, IN.Pixel.xy).rgb), 1.0);
 }
 
 technique Glow

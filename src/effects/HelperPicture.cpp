@@ -44,6 +44,7 @@ std::unique_ptr<QRTDrawRender> HelperPicture::CreateRender(QRTDrawRender::QRTRen
     Prepare(*render, viewMode);
     render->SetRenderMode(mode);
     render->SetInfiniteEnvironment(_frame.GetInfiniteEnvironment());
+    render->SetSubSupportData(*_frame.GetSubSupportData());
     return render;
 }
 
@@ -54,6 +55,8 @@ QRTRef<QRTVisuTexture> HelperPicture::Grab(const char* name, QRTTextureFormat fo
         return nullptr;
     float width, height;
     _support.GetWidthAndHeight(width, height);
+    if (const VisSubSupportData& part = *_frame.GetSubSupportData(); part.IsSubSupport())
+        part.GetSubSupportSize(width, height);
     const int columns = static_cast<int>(width), rows = static_cast<int>(height);
     auto* const owner = reinterpret_cast<void*>(_frame.GetFrameID());
     QRTVisuTextureParameters parameters;

@@ -78,7 +78,6 @@ void QRTPassPostEffect::CoverPicture(int width, int height)
     _face->AddGeomFace(face, look);
     _face->SetBoundingElement(QRT3DBoundingSphere({w / 2, h / 2, 0}, std::hypot(w, h) / 2, 0));
     if (QRTGraphicMaterial* const effect = GetEffectMaterial()) {
-        effect->setParameterColor(effect->getParameter("windowSize"), w, h, 0, 0);
         _face->SetGraphicMaterial(effect);
         _face->SetMaterialInheritance(1);
     }
@@ -121,6 +120,9 @@ void QRTPassPostEffect::Execute(QRTFrameData* frame)
     int width, height;
     texture->GetDimension(width, height);
     CoverPicture(width, height);
+    float wholeWidth, wholeHeight; // the texture may be of a part
+    _support->GetWidthAndHeight(wholeWidth, wholeHeight);
+    effect->setParameterColor(effect->getParameter("windowSize"), wholeWidth, wholeHeight, 0, 0);
 
     ::list<QRTViewpoint> views;
     AddViewpoints(views, frame);

@@ -255,6 +255,7 @@ int QRTVisInfiniteEnvironmentStack::IsPlaneUpdated() const
 void QRTVisInfiniteEnvironmentStack::Invalidate()
 {
     _isEffectiveOld = true;
+    _support.SetUpdatePassAlgoFlag(1); // it may have other effects now
     RequestDraw();
 }
 

@@ -132,6 +132,7 @@ void QRTSupport::UncachePassContainer()
 
 void QRTSupport::UpdateAlgo()
 {
+    UpdateInfiniteEnvironment(); // an ambiance that is shown may have changed
     GetAlgoFactory().CreateSupportAlgo(this);
 }
 

@@ -9,6 +9,7 @@
 #include "environments/QRTVisSSAOGIEnvData.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "images/QRTPixelImage.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
@@ -182,6 +183,106 @@ TEST_F(Effects, EachMirrorHasItsOwnPictureAndBlur)
         changed[i % Width > Width / 2] += std::abs(sharp[3 * i] - blurred[3 * i]) > 10;
     EXPECT_LT(changed[0], 3);
     EXPECT_GT(changed[1], 100);
+}
+
+/// A lamp: it sends out its own colour, whatever light falls on it.
+TEST_F(Effects, WhatShinesByItselfGlows)
+{
+    QRT3DRep& lamp = static_cast<QRT3DRep&>(*(*AddBox({0, 0, 0}, 255, 255, 255)->GetChildren())[0]);
+    const float own[] = {1, 0.5f, 0.2f}, none[] = {0, 0, 0};
+    auto* const material = new QRTGraphicMaterial(own, none, none, 0.5f, 1, 0, 0, 0, 0);
+    material->SetMaterialPropertiesActivation(1);
+    lamp.SetGraphicMaterial(material);
+    lamp.SetMaterialInheritance(1);
+    AddBox({25, 0, 0}, 90, 90, 90);
+
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    ambiance->RemovePlane();
+    support->SetInfiniteEnvironment(ambiance.Get());
+    Draw();
+    const QRTMathPointf above(0, 0, 2), far(-25, 0, 12), other(25, -3, 0);
+    const Colour before = GetColour(above, 0, 4), farBefore = GetColour(far), otherBefore = GetColour(other);
+
+    QRTVisGlowingData glow;
+    glow._activationOnScene = 1;
+    glow._effectSizeOnScene = 20;
+    ambiance->SetGlow(glow);
+    for (const int samples : {0, 1}) {
+        support->SetAntiAliasingMode(samples);
+        Draw();
+        const Colour after = GetColour(above, 0, 4);
+        EXPECT_GT(after.red, before.red + 30) << after;
+        EXPECT_GT(after.red - before.red, after.blue - before.blue) << after;
+        EXPECT_NEAR(GetColour(far).GetBrightness(), farBefore.GetBrightness(), 3);
+        EXPECT_NEAR(GetColour(other).GetBrightness(), otherBefore.GetBrightness(), 6);
+    }
+}
+
+TEST_F(Effects, HighlightedPartsAreOutlinedAlsoBehindOthers)
+{
+    AddBox({0, 0, 0}, 200, 40, 40);
+    QRT3DBagRep* const hidden = AddBox({0, 12, 0}, 200, 200, 40);
+    QRTRepPath path(view.Get());
+    path.AddRep(*scene);
+    path.AddRep(*hidden);
+    const auto own = QRTRef<QRTRepPath>::Take(new QRTRepPath(path));
+    auto* const element = new QRTVizBasePathElementRep(own.Get(), 0);
+    view->AddRepForHighlight(element);
+
+    const QRTMathPointf corner(5, 9, 2), middle(0, -3, 0), beside(14, 9, 0);
+    QRTVisAdvancedHighlightData data;
+    data._outlineColor = QRTVisColor(0, 255, 0, 255);
+    data._haloColor = QRTVisColor(0, 0, 255, 255);
+    data._haloSize = 6;
+    support->ActivateAdvancedHighlight(0, data);
+    Draw();
+    const Colour plain = GetColour(beside);
+    for (const int passes : {1, 4}) {
+        data._haloPasses = passes;
+        support->ActivateAdvancedHighlight(1, data);
+        Draw();
+        int greenest = 0;
+        for (int x = -2; x <= 2; ++x)
+            for (int y = -2; y <= 2; ++y) {
+                const Colour colour = GetColour(corner, x, y);
+                greenest = std::max(greenest, colour.green - colour.red);
+            }
+        EXPECT_GT(greenest, 100) << passes;
+        const Colour halo = GetColour(corner, 6, 0);
+        EXPECT_GT(halo.blue, plain.blue + 15) << halo;
+        EXPECT_EQ(GetColour(beside, 20), plain);
+    }
+    view->RemoveRepFromHighlight(element);
+    view->EndRemoveRepsFromHighlight();
+    element->Destroy();
+    Draw();
+    EXPECT_EQ(GetColour(corner, 6, 0), plain);
+}
+
+TEST_F(Effects, CornersAreDarkerThanOpenPlaces)
+{
+    view->Set({0, -60, 50}, {0, 1, -0.8f}, {0, 0, 1});
+    for (int i = -2; i <= 2; ++i)
+        for (int k = -2; k <= 2; ++k)
+            AddBox({10.f * static_cast<float>(i), 6.f * static_cast<float>(k), -4}, 200, 200, 200); // a floor
+    AddBox({0, 0, 0}, 200, 200, 200);
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    ambiance->RemovePlane();
+    support->SetInfiniteEnvironment(ambiance.Get());
+    const QRTMathPointf foot(2.5f, -3.6f, -2), open(-12, -9, -2);
+    Draw();
+    const int footBefore = GetColour(foot).GetBrightness(), openBefore = GetColour(open).GetBrightness();
+
+    QRTVisGlobalIlluminationEnvData light;
+    ambiance->GetGlobalIllumination(light);
+    ambiance->SetGlobalIllumination(light, QRTVisSSAOGIEnvData());
+    ambiance->ActivateGlobalIllumination(1);
+    for (const int samples : {0, 1}) {
+        support->SetAntiAliasingMode(samples);
+        Draw();
+        EXPECT_LT(GetColour(foot).GetBrightness() * openBefore, GetColour(open).GetBrightness() * footBefore * 0.85)
+            << samples;
+    }
 }
 
 /// The rest of the scene is drawn once; one can't tell.

@@ -435,7 +435,7 @@ void main()
         if (dot(normal, towards) > 0 && dot(-towards, lightCones[i].xyz) >= lightCones[i].w)
             glow += cap.x * lightShines[i].rgb * specular.rgb * pow(max(dot(reflect(-towards, normal), sight), 0), specular.a);
     }
-    result = vec4(glow, 1);
+    result = vec4(glow / max(1, max(glow.r, max(glow.g, glow.b))), 1);       // the strongest keep their hue too
     return;
 #endif
 #ifdef Facing
