@@ -2,7 +2,6 @@
 
 #include "looks/QRTGraphicMaterial.h"
 #include "opengl/card/ShaderTexts.h"
-#include "shared/EffectSource.h"
 
 #include <cstdio>
 
@@ -106,17 +105,17 @@ EffectPainter::~EffectPainter()
     glDeleteBuffers(BufferCount, _buffers);
 }
 
-const EffectPainter::Known& EffectPainter::Find(const std::string& text, std::uint32_t cutKind)
+const EffectPainter::Known& EffectPainter::Find(const std::string& text, const Cuts& cuts, EffectPlace place)
 {
-    const auto [found, isNew] = _effects.try_emplace({text, cutKind});
+    const auto [found, isNew] = _effects.try_emplace({text, cuts.kind, place});
     Known& known = found->second;
     if (!isNew)
         return known;
     known.effect = EffectText::Read(text);
     for (std::size_t i = 0; known.effect && i < known.effect->techniques[0].passes.size(); ++i) {
-        EffectSource source = EffectSource::Make(*known.effect, known.effect->techniques[0].passes[i]);
+        EffectSource source = EffectSource::Make(*known.effect, known.effect->techniques[0].passes[i], place);
         Program program;
-        if (!source.vertex.empty() && cutKind) {
+        if (!source.vertex.empty() && cuts.kind) {
             source.vertex = Wrap(source.vertex, "", R"(
 uniform mat4 wayToEye;
 out vec3 placeInEye;
@@ -126,7 +125,7 @@ void main()
     placeInEye = (wayToEye * vec4(place, 1)).xyz;
 }
 )");
-            source.fragment = AddCuts(cutKind, source.fragment);
+            source.fragment = AddCuts(cuts.kind, source.fragment);
         }
         if (!source.vertex.empty())
             program = Program(source.vertex, {}, source.fragment);
@@ -166,6 +165,7 @@ void EffectPainter::Send(const Mesh& mesh)
     send(Places, 0, 3, mesh.places);
     send(Normals, 1, 3, mesh.normals);
     send(Coordinates, 2, 2, mesh.coordinates);
+    send(Colours, 3, 4, mesh.colours);
     glVertexAttrib3f(1, 0, 0, 1);
     glVertexAttrib2f(2, 0, 0);
     glVertexAttrib4f(3, 1, 1, 1, 1);
@@ -178,7 +178,7 @@ void EffectPainter::Send(const Mesh& mesh)
 bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Mesh& mesh, const Matrices& matrices,
                          const FindTexture& findTexture)
 {
-    const bool isDrawn = Draw(material, matrices, {}, findTexture, [&] {
+    const bool isDrawn = Draw(material, matrices, {}, mesh.ground, findTexture, [&] {
         Send(mesh);
         if (mesh.indices.empty())
             glDrawArrays(mesh.shape, 0, static_cast<GLsizei>(mesh.places.size() / 3));
@@ -190,13 +190,13 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Mesh& mesh, c
 }
 
 bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Cuts& cuts,
-                         const FindTexture& findTexture, const std::function<void()>& draw)
+                         const Ground& ground, const FindTexture& findTexture, const std::function<void()>& draw)
 {
     QRTIShader* const shader = material.IsShader();
     const char* const text = shader ? shader->getBuffer() : nullptr;
     if (!text)
         return false;
-    const Known& known = Find(text, cuts.kind);
+    const Known& known = Find(text, cuts, ground.place);
     if (!known.effect)
         return false;
     for (std::size_t i = 0; i < known.passes.size(); ++i) {
@@ -237,6 +237,12 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& mat
             default:
                 break;
             }
+        }
+        if (ground.place == EffectPlace::Ground) {
+            glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
+            glBindTexture(GL_TEXTURE_2D, ground.mirror);
+            glUniform1i(program.GetPlace("hasMirror_"), ground.mirror != 0);
+            glUniform1i(program.GetPlace("mirror_"), unit++);
         }
         for (const auto& [name, filled] : known.effect->filled) {
             const std::array<float, 16>& matrix = filled == EffectText::Filled::World        ? matrices.world

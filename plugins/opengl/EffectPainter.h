@@ -1,11 +1,12 @@
 #pragma once
 
 #include "opengl/card/Program.h"
-#include "shared/QRTEffectText.h"
+#include "shared/EffectSource.h"
 
 #include <functional>
 #include <map>
 #include <span>
+#include <tuple>
 
 class QRTGraphicMaterial;
 
@@ -16,13 +17,20 @@ namespace QRTInternal {
 class EffectPainter
 {
 public:
+    struct Ground
+    {
+        EffectPlace place = EffectPlace::Anywhere;
+        GLuint mirror = 0; ///< what it reflects, as large as the picture; 0: nothing
+    };
     struct Mesh
     {
         GLenum shape = GL_TRIANGLE_STRIP;
         std::span<const float> places;      ///< three floats each
         std::span<const float> normals;     ///< empty: towards the eye
         std::span<const float> coordinates; ///< two floats each, or none
+        std::span<const float> colours;     ///< four floats each; empty: white
         std::span<const unsigned> indices;  ///< empty: one after the other
+        Ground ground;
     };
     struct Matrices ///< take points as rows
     {
@@ -54,7 +62,10 @@ public:
               const FindTexture& findTexture);
     /// `draw` is called for each pass, whose program is in use then: it finds place, normal, coordinates and tint at 0 to 3.
     bool Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Cuts& cuts,
-              const FindTexture& findTexture, const std::function<void()>& draw);
+              const FindTexture& findTexture, const std::function<void()>& draw)
+    {
+        return Draw(material, matrices, cuts, Ground(), findTexture, draw);
+    }
 
 private:
     struct Known
@@ -63,12 +74,14 @@ private:
         std::vector<Program> passes;              // of its first technique
     };
 
-    const Known& Find(const std::string& text, std::uint32_t cutKind);
+    bool Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Cuts& cuts, const Ground& ground,
+              const FindTexture& findTexture, const std::function<void()>& draw);
+    const Known& Find(const std::string& text, const Cuts& cuts, EffectPlace place);
     void Send(const Mesh& mesh);
 
-    std::map<std::pair<std::string, std::uint32_t>, Known> _effects; // by their text and what cuts them
+    std::map<std::tuple<std::string, std::uint32_t, EffectPlace>, Known> _effects; // by their text and what it meets
     std::map<std::string, GLuint> _declared;
-    enum Buffer { Places, Normals, Coordinates, Indices, BufferCount };
+    enum Buffer { Places, Normals, Coordinates, Colours, Indices, BufferCount };
     GLuint _arrays = 0, _buffers[BufferCount] = {};
 };
 

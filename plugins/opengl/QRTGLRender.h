@@ -4,9 +4,12 @@
 #include "opengl/PassDrawing.h"
 #include "opengl/card/ShadowOverlay.h"
 #include "opengl/card/SheetPainter.h"
+#include "opengl/card/SurroundingsPainter.h"
 #include "renders/QRTDrawRender.h"
 #include "reps2d/QRTSheetPage.h"
 
+#include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -166,9 +169,22 @@ private:
     bool ShowsMirror(const QRT3DMirrorGP& mirror) const;
     bool IsCurrentMirror(const QRT3DMirrorGP& mirror) const;
     void DrawWithEffect(std::uint32_t shape, const QRTGraphicMaterial& effect);
+
+    std::function<GLuint(const std::string&)> GetEffectTextures();
+    static void BlendOver();
+
+    // The ground of an ambiance; the matrix leads from its disc
+    void DrawGround(const QRTVisInfinitePlane& plane, bool hasDisc, const std::array<float, 16>& toClip);
+    void DrawDisc(const QRTVisInfinitePlane& plane, SurroundingsPainter::Mesh disc, const float* toClip);
+    void DrawGroundNormal(const QRTVisInfinitePlane& plane, bool isSeenFromBehind, const float* toClip);
+    void DrawGroundColours(const QRTVisInfinitePlane& plane, const float* toClip);
+    void DrawGroundEffect(const QRTVisInfinitePlane& plane, const std::array<float, 16>& toClip);
+    GLuint GetGroundMirror(const QRTVisInfinitePlane& plane) const;
     void DrawGroundMirror(const QRTVisInfinitePlane& plane, const float* toClip);
     void DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
                           const float* toClip);
+    void DrawGrid(const QRTVisInfinitePlane& plane, unsigned grid, const float* toClip);
+
     void DrawInfiniteBackground(const QRTVisInfiniteBackground& background, const float* toClip);
     float GetPixelScale() const;
     float GetWidth(int thickness) const;

@@ -36,6 +36,10 @@ const char* const Start = R"(#version 330 core
 #define texRECT(s, p) texelFetch(s, clamp(ivec2(p), ivec2(0), textureSize(s, 0) - 1), 0)
 )";
 
+const char* const MixMirror = R"(    vec3 reflection_ = texelFetch(mirror_, ivec2(gl_FragCoord.xy), 0).rgb;
+    result_ = vec4(mix(result_.rgb * fading_.rgb, reflection_, hasMirror_ ? result_.a : 0.0), fading_.a);
+)";
+
 struct Member
 {
     std::string type, name, semantic;
@@ -275,8 +279,9 @@ private:
 
 } // namespace
 
-EffectSource EffectSource::Make(const EffectText& effect, const EffectText::Pass& pass)
+EffectSource EffectSource::Make(const EffectText& effect, const EffectText::Pass& pass, EffectPlace place)
 {
+    const bool isGround = place == EffectPlace::Ground;
     const Code code(effect.code);
     const Writer writer(effect, code);
     const Members passed = writer.GetPassed(pass.vertex, pass.fragment);
@@ -286,6 +291,11 @@ EffectSource EffectSource::Make(const EffectText& effect, const EffectText::Pass
         out += "out vec4 " + name + ";\n";
         in += "in vec4 " + name + ";\n";
         clear += "    " + name + " = vec4(0);\n";
+    }
+    if (isGround) {
+        out += "out vec4 fading_;\n";
+        in += "in vec4 fading_;\nuniform sampler2D mirror_;\nuniform bool hasMirror_;\n";
+        clear += "    fading_ = tint;\n";
     }
 
     const std::string vertex = writer.Call(
@@ -307,9 +317,10 @@ EffectSource EffectSource::Make(const EffectText& effect, const EffectText::Pass
             return Shorten(semantic == "WPOS" || semantic == "POSITION" ? "gl_FragCoord" : GetPassedName(semantic),
                            type);
         },
-        [](const std::string& semantic, const std::string& type, const std::string& value) {
-            return semantic == "DEPTH" ? "    gl_FragDepth = " + value + ";\n"
-                                       : "    result_ = " + Lengthen(value, type) + ";\n";
+        [isGround](const std::string& semantic, const std::string& type, const std::string& value) {
+            if (semantic == "DEPTH")
+                return "    gl_FragDepth = " + value + ";\n";
+            return "    result_ = " + Lengthen(value, type) + ";\n" + (isGround ? MixMirror : "");
         });
     if (vertex.empty() || fragment.empty())
         return {};

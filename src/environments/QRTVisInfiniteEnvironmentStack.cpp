@@ -24,6 +24,7 @@ QRTVisInfiniteEnvironmentStack* QRTVisInfiniteEnvironmentStack::CreateCopy(QRTSu
     if (!support || !other || !other->_effective)
         return nullptr;
     auto* const copy = new QRTVisInfiniteEnvironmentStack(*support);
+    copy->_isCopy = true;
     copy->_showsGrid = other->_showsGrid;
     copy->_gridLocks = other->_gridLocks;
     if (other->_grid)
@@ -297,8 +298,10 @@ void QRTVisInfiniteEnvironmentStack::GenerateLetter(const l_QRTVisInfiniteEnviro
         return;
     unsigned hasMirrorChanged = 0;
     const Letter letter = Letter::Take(_effective->Generate(_support, former.Get(), hasMirrorChanged));
-    _hasMirrorChanged = hasMirrorChanged;
+    _hasMirrorChanged |= hasMirrorChanged != 0;
     if (letter) {
+        if (_isCopy)
+            letter->LeaveViews();
         letter->Attach(_support, like);
         letter->LockAutoGroundUpdate(_gridLocks);
     }

@@ -79,6 +79,7 @@ private:
     void RequestDraw();
 
     QRTSupport& _support;
+    bool _isCopy = false; // of another support's, whose views this one shows
     Ambiance _set, _grid;
     std::vector<Ambiance> _pushed;
     std::vector<QRTRef<QRTVisInfiniteEnvironmentOverload>> _overloads;

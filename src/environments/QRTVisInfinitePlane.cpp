@@ -1,16 +1,13 @@
 #include "environments/QRTVisInfinitePlane.h"
 
-#include "environments/QRT3DMirrorData.h"
 #include "environments/QRTVisInfiniteEnvUpdateData.h"
 #include "environments/QRTVisInfiniteLight.h"
 #include "environments/QRTVisInfinitePlaneShadow.h"
 #include "frames/QRTFrameData.h"
-#include "looks/QRTGraphicMaterial.h"
-#include "looks/QRTVisEffectResourceCache.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTMathTransformation.h"
-#include "renders/QRT3DBoundingBoxRender.h"
-#include "reps3d/QRT3DMirrorRep.h"
+#include "renders/QRTCullingRender.h"
+#include "renders/SceneBoxRender.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -18,29 +15,31 @@
 #include <cmath>
 #include <mutex>
 
+using namespace QRTInternal;
+
 static constexpr unsigned Sides = 50;    // of the disc
 static constexpr float Outermost = 0.8f; // of its radius is drawn
 
 // --- Life ------------------------------------------------------------------------------------------------------------
 
 QRTVisInfinitePlane* QRTVisInfinitePlane::Create(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights,
-                                                 const QRTVisColorf& ambient, unsigned testsDepth)
+                                                 const QRTVisColorf& ambient, unsigned testsDepth,
+                                                 const QRTVisInfinitePlane* former, unsigned& mirrorChanged)
 {
     auto* const plane = new QRTVisInfinitePlane(ground);
     plane->_testsDepth |= testsDepth != 0 || ground.isTile;
     plane->ChooseColors(ground, lights, ambient);
-    if (ground._groundActivation)
-        plane->MakeDisc(ground);
-    if (ground._groundActivation && ground.textureType == QRTVisBasicPlaneTexture)
-        plane->MakeTexture(ground.texture);
-    if (ground._groundActivation && ground._mirrorCoef > 0)
-        plane->MakeMirror(ground);
     if (ground._gridActivation)
         plane->MakeGrids(ground);
-    for (const auto& light : lights)
-        if (ground._groundActivation && ground.castsShadows && light->IsShadowActivated() && light->GetVisibility() > 0)
-            plane->_shadowsOfLights.push_back(
-                QRTRef<QRTVisInfinitePlaneShadow>::Take(QRTVisInfinitePlaneShadow::Create(*light)));
+    const QRTVisInfinitePlane* const same = former && plane->LieLike(*former) ? former : nullptr;
+    if (!ground._groundActivation)
+        return plane;
+    plane->MakeDisc(ground);
+    plane->_texture = GroundTexture(ground);
+    if (ground._mirrorCoef > 0)
+        plane->MakeMirror(ground, same, mirrorChanged);
+    if (ground.castsShadows)
+        plane->MakeShadows(lights, same);
     return plane;
 }
 
@@ -76,11 +75,7 @@ QRTVisInfinitePlane::QRTVisInfinitePlane(const QRTVisPlaneEnvExtendedData& groun
     }
 }
 
-QRTVisInfinitePlane::~QRTVisInfinitePlane()
-{
-    if (_mirrorBag)
-        _mirrorBag->Destroy();
-}
+QRTVisInfinitePlane::~QRTVisInfinitePlane() = default;
 
 void QRTVisInfinitePlane::Destroy()
 {
@@ -93,7 +88,10 @@ void QRTVisInfinitePlane::Attach(QRTSupport& support)
     Empty();
     for (QRTViewpoint* const viewpoint : support.GetListOfViewpoint())
         if (viewpoint->Is3D() && static_cast<QRT3DViewpoint*>(viewpoint)->IsMain3DViewpoint()) {
+            const Upkeep place = _place, shadows = _shadows; // the scene comes, but doesn't change
             AddChild(static_cast<QRT3DViewpoint*>(viewpoint)->GetBag());
+            _place = place;
+            _shadows = shadows;
             return;
         }
 }
@@ -148,44 +146,40 @@ void QRTVisInfinitePlane::MakeDisc(const QRTVisPlaneEnvExtendedData& ground)
     }
 }
 
-/// It lies on the disc as that is, and grows with it.
-void QRTVisInfinitePlane::MakeTexture(const QRTVisPlaneBasicTextureEnvData& texture)
+void QRTVisInfinitePlane::MakeMirror(const QRTVisPlaneEnvData& ground, const QRTVisInfinitePlane* former,
+                                     unsigned& mirrorChanged)
 {
-    using namespace QRTInternal;
-    QRTVisEffectResourceCache* const cache = QRTVisEffectResourceCache::GetInstance();
-    const auto image = InUse<QRTTexturePixelImage>::Take(cache ? cache->GetTexture(texture._texture) : nullptr);
-    if (!image)
+    if (former && former->_mirror && former->_mirror->IsLike(ground)) {
+        _mirror = former->_mirror;
         return;
-    constexpr float LeastScale = 0.01f;
-    const float scale = texture._scale > 0 ? texture._scale : LeastScale;
-    const double angle = texture._rotate * QRTDegreeToRadian;
-    const float c = static_cast<float>(std::cos(angle)) / scale, s = static_cast<float>(std::sin(angle)) / scale;
-    _material =
-        HeldMaterial(new QRTGraphicMaterial(image.Get(), QRTTextureModulate, QRTTextureLinear, QRTTextureTrilinear,
-                                            QRTMappingInEye, QRTTextureRepeat, QRTTextureRepeat));
-    _material->SetPlanar(QRTComponentS, c, s, 0, texture._translateU);
-    _material->SetPlanar(QRTComponentT, -s, c, 0, texture._translateV);
+    }
+    _mirror = QRTMake<QRTVisInfinitePlaneMirror>(ground, _matrix);
+    mirrorChanged = 1;
 }
 
-void QRTVisInfinitePlane::MakeMirror(const QRTVisPlaneEnvData& ground)
+/// The former ones are of use when there is one for each light.
+void QRTVisInfinitePlane::MakeShadows(const Lights& lights, const QRTVisInfinitePlane* former)
 {
-    constexpr float vertices[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
-    constexpr int strip[] = {0, 3, 9, 6}, length = 4;
-    QRT3DMirrorRep* const surface = QRT3DMirrorRep::CreateRep(vertices, std::size(vertices), normal, nullptr, 0, strip,
-                                                              1, &length, nullptr, 0, nullptr);
-    surface->SetBlurring(ground._mirrorBlur, ground._mirrorBlurNum);
-    _mirrorBag = new QRT3DBagRep;
-    _mirrorBag->AddChild(*surface);
-    _mirrorBag->SetMatrix(_matrix);
-    QRTRepPath path;
-    path.AddRep(*_mirrorBag);
-    path.AddRep(*surface);
-    _mirror = QRTRef<QRT3DMirrorData>::Take(QRT3DMirrorData::Create(surface, &path, &_matrix));
-}
-
-QRT3DMirrorData* QRTVisInfinitePlane::GetMirrorData() const
-{
-    return _mirror.Get();
+    using Shadow = QRTRef<QRTVisInfinitePlaneShadow>;
+    bool areAllKnown = former != nullptr;
+    std::vector<Shadow> known, made;
+    for (const auto& light : lights) {
+        if (!light->IsShadowActivated() || light->GetVisibility() <= 0)
+            continue;
+        made.push_back(Shadow::Take(QRTVisInfinitePlaneShadow::Create(*light)));
+        if (!areAllKnown)
+            continue;
+        const auto found = std::ranges::find_if(former->_shadowsOfLights,
+                                                [&](const Shadow& shadow) { return shadow->IsCompatibleWith(*light); });
+        areAllKnown = found != former->_shadowsOfLights.end();
+        if (areAllKnown)
+            known.push_back(*found);
+    }
+    if (areAllKnown) {
+        const std::lock_guard lock(former->_mutex);
+        _shadows.TakeOver(former->_shadows);
+    }
+    _shadowsOfLights = std::move(_shadows.isComputed ? known : made);
 }
 
 /// A line ends where the disc does, and fades out towards there.
@@ -234,6 +228,31 @@ void QRTVisInfinitePlane::MakeGrids(const QRTVisPlaneEnvExtendedData& ground)
 
 // --- Where it lies ---------------------------------------------------------------------------------------------------
 
+bool QRTVisInfinitePlane::IsPlacedLike(const QRTVisInfinitePlane& other) const
+{
+    return _position == other._position && _normal == other._normal && _mainDirection == other._mainDirection &&
+           _altitudeRatio == other._altitudeRatio && _radiusRatio == other._radiusRatio &&
+           (_placing != Placing::Manual || _radius == other._radius);
+}
+
+/// One that follows the scene and is locked stays, whatever is said about its place.
+bool QRTVisInfinitePlane::LieLike(const QRTVisInfinitePlane& other)
+{
+    const std::lock_guard lock(other._mutex);
+    const bool isLocked = other._place.isLocked && _placing != Placing::Manual;
+    if (_placing != other._placing || !(isLocked || IsPlacedLike(other)))
+        return false;
+    _place.TakeOver(other._place);
+    if (!_place.isComputed)
+        return false;
+    _center = other._center;
+    _radius = other._radius;
+    _matrix = other._matrix;
+    if (_mirror)
+        _mirror->SetMatrix(_matrix);
+    return true;
+}
+
 QRT4x4Matrix QRTVisInfinitePlane::MakeMatrix(const QRTMathPointf& center, float radius) const
 {
     return {radius * _mainDirection, radius * _secondDirection, radius * _normal, QRTMathVectorf(center)};
@@ -245,6 +264,7 @@ void QRTVisInfinitePlane::InitFrameData(const QRTFrameData& frame, QRTVisInfinit
     if (views.IsEmpty())
         return;
     const bool isMoving = frame.IsDynamicMode();
+    update.measuresShowSpace = views[0]->IsShowSpace();
     const QRTVisPlaneQualityData quality = const_cast<QRTFrameData&>(frame).GetDynamicRenderingQuality()->plane;
     const bool shadowsWait = isMoving && quality.shadowsWait, positionWaits = isMoving && quality.positionWaits;
     const std::lock_guard lock(_mutex);
@@ -263,10 +283,16 @@ void QRTVisInfinitePlane::ComputePosition(QRTVisInfinitePlaneUpdateData& update)
     const QRTMath3x3Matrix axes(QRTMathVector{_mainDirection}, QRTMathVector{_secondDirection}, QRTMathVector{_normal});
     const QRTMathTransformation frame(axes, QRTMathVector());
     const QRTSupport blank(0, 0, nullptr);
-    QRT3DBoundingBoxRender measure(blank, frame);
+    SceneBoxRender measure(blank, frame);
     measure.showSpace = update.measuresShowSpace;
-    for (QRTRep* const scene : *GetChildren())
-        scene->Draw(measure, 1);
+    {
+        const std::lock_guard walk(QRTCullingRender::GetWalkLock());
+        for (QRTRep* const scene : *GetChildren()) {
+            static_cast<QRT3DRep*>(scene)
+                ->GetBoundingElement(); // what is marked as changed tells nobody of the next change
+            scene->Draw(measure, 1);
+        }
+    }
     QRTMathPoint low, high;
     if (FAILED(measure.GetBoundingBox(low, high))) // there is nothing to stand on it
         return;
@@ -297,10 +323,8 @@ void QRTVisInfinitePlane::UpdatePosition(const QRTVisInfinitePlaneUpdateData& up
         _center = update.position;
         _radius = update.radius;
         _matrix = update.matrix;
-        if (_mirrorBag) {
-            _mirrorBag->SetMatrix(_matrix);
-            _mirror->Update(&_matrix);
-        }
+        if (_mirror)
+            _mirror->SetMatrix(_matrix);
     }
     const std::lock_guard lock(_mutex);
     _place.isComputed = !_place.isInvalid;
@@ -335,6 +359,16 @@ void QRTVisInfinitePlane::Upkeep::Invalidate()
         isComputed = false;
         isInvalid = true;
     }
+}
+
+/// Of another one that need not be worked out anew.
+void QRTVisInfinitePlane::Upkeep::TakeOver(const Upkeep& other)
+{
+    if (!other.isComputed)
+        return;
+    isInvalid = false;
+    isComputed = true;
+    isDeferred = other.isDeferred;
 }
 
 void QRTVisInfinitePlane::Invalid(int position, int shadows)
@@ -402,6 +436,7 @@ float QRTVisInfinitePlane::ComputeDrawRatio(const QRT3DViewpoint* viewpoint) con
 /// Light on dark backgrounds, dark on light ones.
 void QRTVisInfinitePlane::InitDraw(QRTRender& render)
 {
+    _texture.PrepareDraw();
     const QRTSupport* const support = render.GetSupport();
     if (!_isColorAutomatic || !support)
         return;

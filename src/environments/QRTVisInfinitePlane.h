@@ -1,10 +1,11 @@
 #pragma once
 
+#include "environments/GroundTexture.h"
 #include "environments/QRTVisInfiniteEnvironmentExtendedData.h"
+#include "environments/QRTVisInfinitePlaneMirror.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "threads/QRTMutex.h"
 
-class QRT3DMirrorData;
 class QRT3DViewpoint;
 class QRTFrameData;
 class QRTRender;
@@ -23,11 +24,16 @@ class QRTVisInfinitePlane : public QRT3DBagRep
 public:
     using Lights = std::vector<QRTRef<QRTVisInfiniteLight>>;
 
+    /// What the former ground of the same support has in common with this one is taken over; it may be null. `mirrorChanged`
+    /// becomes 1 with a new mirror.
     static QRTVisInfinitePlane* Create(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights,
-                                       const QRTVisColorf& ambient, unsigned testsDepth);
+                                       const QRTVisColorf& ambient, unsigned testsDepth,
+                                       const QRTVisInfinitePlane* former, unsigned& mirrorChanged);
     ~QRTVisInfinitePlane() override;
     void Destroy() override; ///< the scene lives on
     void Attach(QRTSupport& support);
+    /// Begins where one like it lies, unless that has to be measured anew. False: it doesn't.
+    bool LieLike(const QRTVisInfinitePlane& other);
 
     // Frames
     void InitFrameData(const QRTFrameData& frame, QRTVisInfinitePlaneUpdateData& update);
@@ -62,7 +68,8 @@ public:
     const unsigned* GetPlaneIndex() const { return _disc.indices.data(); } ///< a strip of 50, then one of 102
     const float* GetPlaneVertices() const { return _disc.vertices.data(); }
     const float* GetPlaneColors() const { return _disc.colors.data(); }
-    QRTGraphicMaterial* GetPlaneMaterial() const { return _material.Get(); }   ///< its texture; null: plain
+    /// Its texture, or an effect whose alpha is the mirror's share; null: plain
+    QRTGraphicMaterial* GetPlaneMaterial() const { return _texture.GetMaterial(); }
     const QRTVisColorf& GetPlaneColor(int i) const { return _colors[i != 0]; } ///< 0: in the middle
     unsigned GetGridVerticesSize(unsigned i) const { return static_cast<unsigned>(GetGrid(i).vertices.size() / 3); }
     const float* GetGridVertices(unsigned i) const
@@ -76,7 +83,10 @@ public:
     QRTVisInfinitePlaneShadow* GetShadow(unsigned i) const;
     float GetShadowIntensity() const { return _shadowIntensity; }
     float GetMirrorCoef() const { return _mirrorCoefficient; }
-    QRT3DMirrorData* GetMirrorData() const; ///< null: it is none
+    QRT3DMirrorData* GetMirrorData() const
+    {
+        return _mirror ? _mirror->GetMirrorData() : nullptr;
+    } ///< null: it is none
     int IsLinkToMirror(const QRT3DMirrorData* mirror) const { return mirror && mirror == GetMirrorData(); }
 
 private:
@@ -85,6 +95,7 @@ private:
     {
         bool isInvalid = true, isDeferred = false, isComputed = false, isLocked = false;
         void Invalidate();
+        void TakeOver(const Upkeep& other);
     };
     struct Disc
     {
@@ -103,9 +114,10 @@ private:
     explicit QRTVisInfinitePlane(const QRTVisPlaneEnvExtendedData& ground);
     void ChooseColors(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights, const QRTVisColorf& ambient);
     void MakeDisc(const QRTVisPlaneEnvExtendedData& ground);
-    void MakeTexture(const QRTVisPlaneBasicTextureEnvData& texture);
-    void MakeMirror(const QRTVisPlaneEnvData& ground);
+    void MakeMirror(const QRTVisPlaneEnvData& ground, const QRTVisInfinitePlane* former, unsigned& mirrorChanged);
+    void MakeShadows(const Lights& lights, const QRTVisInfinitePlane* former);
     void MakeGrids(const QRTVisPlaneEnvExtendedData& ground);
+    bool IsPlacedLike(const QRTVisInfinitePlane& other) const;
     void Place(const QRTMathPointf& center, float radius);
     QRT4x4Matrix MakeMatrix(const QRTMathPointf& center, float radius) const;
     const Grid& GetGrid(unsigned i) const { return _grids[i != 0]; }
@@ -125,10 +137,9 @@ private:
     Disc _disc;
     Grid _grids[2];
     QRTVisColorf _colors[2];
-    QRTInternal::HeldMaterial _material;
+    QRTInternal::GroundTexture _texture;
     float _mirrorCoefficient;
-    QRT3DBagRep* _mirrorBag = nullptr; // where the disc lies
-    QRTRef<QRT3DMirrorData> _mirror;
+    QRTRef<QRTVisInfinitePlaneMirror> _mirror;
     std::vector<QRTRef<QRTVisInfinitePlaneShadow>> _shadowsOfLights;
     float _shadowIntensity = 1;
     float _planeAlpha = -1, _gridAlpha = -1; // that the colours have now

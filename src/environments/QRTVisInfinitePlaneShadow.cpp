@@ -16,6 +16,13 @@ QRTVisInfinitePlaneShadow::QRTVisInfinitePlaneShadow(const QRTVisInfiniteLight& 
       _mapSize(light.GetShadowMapSize())
 {}
 
+bool QRTVisInfinitePlaneShadow::IsCompatibleWith(const QRTVisInfiniteLight& light) const
+{
+    return QRTMathVectorf(_direction) == QRTMathVectorf(light.GetDirection()) && _color == light.GetShadowColor() &&
+           _blurType == light.GetShadowBlurType() && _blurSize == light.GetShadowBlurSize() &&
+           _mapSize == light.GetShadowMapSize();
+}
+
 void QRTVisInfinitePlaneShadow::Update(int size)
 {
     int width = 0, height = 0;

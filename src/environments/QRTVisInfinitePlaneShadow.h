@@ -14,6 +14,7 @@ class QRTVisInfinitePlaneShadow : public QRTVizBaseIUnknown
 public:
     static QRTVisInfinitePlaneShadow* Create(const QRTVisInfiniteLight& light);
 
+    bool IsCompatibleWith(const QRTVisInfiniteLight& light) const; ///< that one would throw the same
     void Update(int size); ///< its picture will be drawn anew, with so many pixels on a side
     int IsActivated() const { return _isActive; }
     void Deactivate() { _isActive = false; }

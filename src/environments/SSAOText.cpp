@@ -14,7 +14,7 @@ samplerRECT ssaoTexture = sampler_state { MinFilter = Nearest; MagFilter = Neare
 float4 radius = {1, 1, 0.2, 0.01};
 float4 color = {0, 0, 0, 1};
 float4 transpo = {1, 1, 0, 0};
-float4 windowSize = {1, 1, 0, 0};
+float4 windowSize = {1, 1, 0, 0}; // and where the view begins
 float4 ratio = {1, 1, 0, 0};
 float attenuation = 0.1;
 float contrast = 1;
@@ -54,7 +54,7 @@ float3 GetNormal(float2 iPixel)
 const char* const Shade = R"(
 float3 GetPlace(float2 iPixel, float iHeight)
 {
-    float2 at = iPixel / windowSize.xy * 2.0 - 1.0;
+    float2 at = (iPixel - windowSize.zw) / windowSize.xy * 2.0 - 1.0;
     float w = proj[2][3] * iHeight + proj[3][3];
     return float3((at.x * w - proj[2][0] * iHeight - proj[3][0]) / proj[0][0],
                   (at.y * w - proj[2][1] * iHeight - proj[3][1]) / proj[1][1], iHeight);
@@ -63,7 +63,7 @@ float3 GetPlace(float2 iPixel, float iHeight)
 float2 GetPixel(float3 iPlace)
 {
     float4 place = mul(proj, float4(iPlace, 1.0));
-    return (place.xy / place.w * 0.5 + 0.5) * windowSize.xy;
+    return (place.xy / place.w * 0.5 + 0.5) * windowSize.xy + windowSize.zw;
 }
 
 float GetNoise(float2 iSeed)
@@ -81,7 +81,7 @@ float4 ShadePS(pixelIN IN) : COLOR
     float reach = radius.x;
 #ifdef ADAPTS
     // Neither a speck nor half the picture
-    float seen = abs(GetPixel(here + float3(reach, 0.0, 0.0)).x - IN.Pixel.x) / windowSize.x;
+    float seen = abs(GetPixel(here + float3(reach, 0.0, 0.0)).x - IN.Pixel.x) / float(textureSize(zMapTexture, 0).x);
     reach *= clamp(seen, radius.w, radius.z) / max(seen, 0.000001);
 #endif
     float3 turn = normalize(float3(GetNoise(IN.Pixel.xy), GetNoise(IN.Pixel.yx + 7.0), GetNoise(IN.Pixel.xy + 31.0)) * 2.0 - 1.0);

@@ -24,10 +24,11 @@ static void ForEachMainView(const QRTSupport& support, Use use)
 // --- Life ------------------------------------------------------------------------------------------------------------
 
 l_QRTVisInfiniteEnvironment* l_QRTVisInfiniteEnvironment::Create(const Ambiance& ambiance, QRTSupport& support,
-                                                                 l_QRTVisInfiniteEnvironment*, unsigned&)
+                                                                 l_QRTVisInfiniteEnvironment* previous,
+                                                                 unsigned& mirrorChanged)
 {
     auto* const letter = new l_QRTVisInfiniteEnvironment;
-    letter->Build(ambiance, support);
+    letter->Build(ambiance, support, previous ? previous->_planes[0] : nullptr, mirrorChanged);
     return letter;
 }
 
@@ -48,7 +49,8 @@ l_QRTVisInfiniteEnvironment::~l_QRTVisInfiniteEnvironment()
     QRTVisEffectResourceCache::RemoveUser();
 }
 
-void l_QRTVisInfiniteEnvironment::Build(const Ambiance& ambiance, const QRTSupport& support)
+void l_QRTVisInfiniteEnvironment::Build(const Ambiance& ambiance, const QRTSupport& support,
+                                        const QRTVisInfinitePlane* formerGround, unsigned& mirrorChanged)
 {
     _imposesProjection = ambiance.imposesProjection;
     _imposesGravity = ambiance.imposesGravity;
@@ -69,10 +71,11 @@ void l_QRTVisInfiniteEnvironment::Build(const Ambiance& ambiance, const QRTSuppo
         const bool isShaded = ambiance.illumination.HasOcclusion() && ambiance.illumination.occlusion._usePlane;
         QRTVisPlaneEnvExtendedData ground = ambiance.plane;
         ground._gridActivation = ground._gridActivation && !ambiance.gridPlane;
-        _planes[0] = QRTVisInfinitePlane::Create(ground, _lights, _ambientColor, isShaded);
+        _planes[0] = QRTVisInfinitePlane::Create(ground, _lights, _ambientColor, isShaded, formerGround, mirrorChanged);
     }
     if (ambiance.gridPlane && ambiance.gridPlane->_activation)
-        _planes[1] = QRTVisInfinitePlane::Create(*ambiance.gridPlane, _lights, _ambientColor, 0);
+        _planes[1] =
+            QRTVisInfinitePlane::Create(*ambiance.gridPlane, _lights, _ambientColor, 0, nullptr, mirrorChanged);
 
     if (ambiance.glow._activationOnBackground || ambiance.glow._activationOnScene)
         _glow = QRTRef<QRTVisGlowing>::Take(QRTVisGlowing::Create(ambiance.glow));
@@ -192,22 +195,25 @@ void l_QRTVisInfiniteEnvironment::BuildBackgrounds(const Ambiance& ambiance)
 
 // --- On its support --------------------------------------------------------------------------------------------------
 
-/// Near and far planes stay as the view has them.
-void l_QRTVisInfiniteEnvironment::SetView(QRT3DViewpoint& viewpoint, const View& view, bool withProjection,
-                                          bool withGravity)
+/// Near and far planes stay as each view has them.
+void l_QRTVisInfiniteEnvironment::SetViews(const QRTSupport& support, const View& view) const
 {
-    if (withProjection) {
-        float nearDistance, farDistance;
-        const int mode = viewpoint.GetClippingMode();
-        viewpoint.GetClippingValue(&nearDistance, &farDistance);
-        viewpoint.SetProjectionType(view.projection);
-        viewpoint.SetClippingMode(mode);
-        viewpoint.SetClippingValue(nearDistance, farDistance);
-    }
-    if (withGravity) {
-        viewpoint.SetGravityMode(view.gravity);
-        viewpoint.SetGravityDirection(view.vertical);
-    }
+    if (!_changesViews)
+        return;
+    ForEachMainView(support, [&](QRT3DViewpoint& viewpoint) {
+        if (_imposesProjection) {
+            float nearDistance, farDistance;
+            const int mode = viewpoint.GetClippingMode();
+            viewpoint.GetClippingValue(&nearDistance, &farDistance);
+            viewpoint.SetProjectionType(view.projection);
+            viewpoint.SetClippingMode(mode);
+            viewpoint.SetClippingValue(nearDistance, farDistance);
+        }
+        if (_imposesGravity) {
+            viewpoint.SetGravityMode(view.gravity);
+            viewpoint.SetGravityDirection(view.vertical);
+        }
+    });
 }
 
 void l_QRTVisInfiniteEnvironment::SaveProperties(QRTSupport& support)
@@ -233,6 +239,8 @@ void l_QRTVisInfiniteEnvironment::Attach(QRTSupport& support, const l_QRTVisInfi
     SaveProperties(support);
     if (_planes[0])
         _planes[0]->Attach(support);
+    if (like && _planes[0] && like->_planes[0])
+        _planes[0]->LieLike(*like->_planes[0]);
     if (like) { // the copy has all of it already, and gives back what the other one will
         _saved = like->_saved;
     } else {
@@ -244,8 +252,7 @@ void l_QRTVisInfiniteEnvironment::Attach(QRTSupport& support, const l_QRTVisInfi
         }
         if (_replacesBackground)
             support.SetBackgroundColor(_backgroundColor.Red(), _backgroundColor.Green(), _backgroundColor.Blue());
-        ForEachMainView(support,
-                        [&](QRT3DViewpoint& view) { SetView(view, _view, _imposesProjection, _imposesGravity); });
+        SetViews(support, _view);
     }
     _keepsValues = true;
 }
@@ -253,8 +260,7 @@ void l_QRTVisInfiniteEnvironment::Attach(QRTSupport& support, const l_QRTVisInfi
 void l_QRTVisInfiniteEnvironment::RestoreProperties(QRTSupport& support)
 {
     if (_saved.view)
-        ForEachMainView(
-            support, [&](QRT3DViewpoint& view) { SetView(view, *_saved.view, _imposesProjection, _imposesGravity); });
+        SetViews(support, *_saved.view);
     if (_replacesLights)
         support.SetGraphicMaterial(_saved.material.Get());
     if (_replacesAmbient) {

@@ -25,6 +25,7 @@ public:
     // On its support. The setters answer 1 when they keep the value for later: the support leaves its own alone
     void Attach(QRTSupport& support, const l_QRTVisInfiniteEnvironment* like); ///< of the support that this one copies
     void Detach(QRTSupport& support);
+    void LeaveViews() { _changesViews = false; } ///< with the projection and gravity that they have
     int SetBackgroundColor(float red, float green, float blue);
     int SetGlobalAmbientLight(float red, float green, float blue);
     int SetAmbientActivation(unsigned on);
@@ -64,7 +65,8 @@ private:
     using Ambiance = QRTVisInfiniteEnvironmentExtendedData;
 
     l_QRTVisInfiniteEnvironment();
-    void Build(const Ambiance& ambiance, const QRTSupport& support);
+    void Build(const Ambiance& ambiance, const QRTSupport& support, const QRTVisInfinitePlane* formerGround,
+               unsigned& mirrorChanged);
     void BuildAmbientLight(const Ambiance& ambiance, const QRTSupport& support);
     void BuildFurtherLights(const Ambiance& ambiance);
     void BuildBackgrounds(const Ambiance& ambiance);
@@ -73,7 +75,7 @@ private:
     void BlendBackground(const QRTVisColorf& color);
     void SaveProperties(QRTSupport& support);
     void RestoreProperties(QRTSupport& support);
-    static void SetView(QRT3DViewpoint& viewpoint, const View& view, bool withProjection, bool withGravity);
+    void SetViews(const QRTSupport& support, const View& view) const;
 
     ::list<QRTVisInfiniteBackground> _backgrounds; // with references, by priority
     QRTVisColorf _backgroundColor{0, 0, 0, 0}, _ambientColor;
@@ -83,7 +85,7 @@ private:
     QRTRef<QRTVisSSAO> _stillShade, _movingShade, _shade; // the last one is that of the frame
     QRT3DBagRep* const _decorations;                      // lights
     View _view{QRTPerspectiveProjection, QRTGravityNearest, {0, 0, 1}};
-    bool _imposesProjection = false, _imposesGravity = false;
+    bool _imposesProjection = false, _imposesGravity = false, _changesViews = true;
     bool _replacesAmbient = false, _replacesLights = false, _replacesBackground = false;
     bool _isActive = false; // a render draws it now
 

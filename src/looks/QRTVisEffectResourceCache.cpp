@@ -4,11 +4,14 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/QRTVisMaterialServices.h"
 #include "system/QRTUnicodeString.h"
+#include "threads/QRTMutex.h"
 
+#include <mutex>
 #include <utility>
 
 namespace {
 
+QRTMutex mutex; // scenes change while frames are drawn
 QRTVisEffectResourceCache* instance = nullptr;
 int userCount = 0;
 
@@ -24,6 +27,7 @@ QRTVisEffectResourceCache::~QRTVisEffectResourceCache() = default;
 
 void QRTVisEffectResourceCache::AddUser()
 {
+    const std::lock_guard lock(mutex);
     ++userCount;
     if (!instance)
         instance = new QRTVisEffectResourceCache;
@@ -31,6 +35,7 @@ void QRTVisEffectResourceCache::AddUser()
 
 void QRTVisEffectResourceCache::RemoveUser()
 {
+    const std::lock_guard lock(mutex);
     if (userCount == 0)
         return;
     if (--userCount == 0)
@@ -46,12 +51,14 @@ QRTVisEffectResourceCache* QRTVisEffectResourceCache::GetInstance()
 
 void QRTVisEffectResourceCache::Lock()
 {
+    const std::lock_guard lock(mutex);
     ++_lockCount;
     AddUser();
 }
 
 void QRTVisEffectResourceCache::Unlock()
 {
+    const std::lock_guard lock(mutex);
     if (_lockCount == 0)
         return;
     if (--_lockCount == 0 && std::exchange(_mustPurge, false))
@@ -61,11 +68,13 @@ void QRTVisEffectResourceCache::Unlock()
 
 int QRTVisEffectResourceCache::HasShader(const QRTString& name) const
 {
+    const std::lock_guard lock(mutex);
     return _shaders.contains(name);
 }
 
 QRTGraphicMaterial* QRTVisEffectResourceCache::GetShader(const QRTString& name, int copy)
 {
+    const std::lock_guard lock(mutex);
     auto found = _shaders.find(name);
     if (found == _shaders.end())
         found = _shaders.emplace(name, Material::Take(QRTVisMaterialServices::CreateShader(name, 1))).first;
@@ -77,6 +86,7 @@ QRTGraphicMaterial* QRTVisEffectResourceCache::GetShader(const QRTString& name, 
 
 void QRTVisEffectResourceCache::AddShaderFromString(const QRTString& name, const QRTUnicodeString& text)
 {
+    const std::lock_guard lock(mutex);
     if (!HasShader(name))
         _shaders.emplace(name,
                          Material::Take(QRTVisMaterialServices::CreateShaderFromString(name, text.ConvertToString())));
@@ -84,6 +94,7 @@ void QRTVisEffectResourceCache::AddShaderFromString(const QRTString& name, const
 
 QRTTexturePixelImage* QRTVisEffectResourceCache::GetTexture(const QRTString& name)
 {
+    const std::lock_guard lock(mutex);
     const auto [entry, isNew] = _textures.try_emplace(name);
     if (isNew)
         entry->second = QRTInternal::InUse<QRTTexturePixelImage>::Take(QRTVisMaterialServices::CreateTexture(name, 1));
@@ -92,6 +103,7 @@ QRTTexturePixelImage* QRTVisEffectResourceCache::GetTexture(const QRTString& nam
 
 void QRTVisEffectResourceCache::PurgeUnused()
 {
+    const std::lock_guard lock(mutex);
     if (_lockCount > 0) {
         _mustPurge = true;
         return;

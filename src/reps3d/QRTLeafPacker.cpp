@@ -552,6 +552,14 @@ QRTLeafPacker& QRTLeafPacker::FindOther(const QRTLeafForm& form)
     return *_next;
 }
 
+QRTLeafPacker* QRTLeafPacker::FindMade()
+{
+    QRTLeafPacker* packer = this;
+    while (packer && !packer->_block && !packer->_pages)
+        packer = packer->_next.get();
+    return packer;
+}
+
 void QRTLeafPacker::Forget()
 {
     ++_editCount;

@@ -30,6 +30,7 @@ public:
 
     /// A bag has a packer for each form in which it was shown lately. This one is told of changes for all of them.
     QRTLeafPacker& For(const QRTLeafForm& form) { return _form == form ? *this : FindOther(form); }
+    QRTLeafPacker* FindMade(); ///< one that has a block, in whatever form; null: nobody asked for any yet
 
     /// Both hold until something below the bag changes; who keeps them longer holds a reference.
     const QRTLeafBlock& GetBlock(const QRT3DBagRep& bag);

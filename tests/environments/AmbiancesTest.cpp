@@ -11,6 +11,7 @@
 #include "environments/QRTVisInfiniteEnvironmentFactory.h"
 #include "environments/QRTVisInfinitePlane.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
+#include "frames/QRTFrameData.h"
 #include "opengl/Boxes.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTSupport.h"
@@ -186,12 +187,22 @@ TEST(Ground, LiesUnderTheScene)
     data._positionMode = QRTVisPlaneEnvData::QRTVisPositionAutomatic;
     data._altitudeRatio = 0;
     data._mirrorCoef = 0.5f;
-    QRTVisInfinitePlane* const ground = QRTVisInfinitePlane::Create(data, {}, QRTVisColorf(), 0);
-    ground->Attach(support);
+    unsigned mirrorChanged = 0;
+    const auto make = [&](const QRTVisInfinitePlane* former) {
+        QRTVisInfinitePlane* const made =
+            QRTVisInfinitePlane::Create(data, {}, QRTVisColorf(), 0, former, mirrorChanged);
+        made->Attach(support);
+        return made;
+    };
+    QRTVisInfinitePlane* const ground = make(nullptr);
     EXPECT_FALSE(static_cast<const QRTVisInfinitePlane*>(ground)->IsOkToDraw());
     const auto update = [&] {
+        const auto frame = QRTMake<QRTFrameData>();
+        list<QRTViewpoint> views;
+        views.Append(view);
+        frame->SetMainViewpointList(views);
         QRTVisInfinitePlaneUpdateData place;
-        place.mustMove = true;
+        ground->InitFrameData(*frame, place);
         ground->ComputePosition(place);
         ground->UpdatePosition(place);
         return ground->GetCenter()[2];
@@ -210,7 +221,24 @@ TEST(Ground, LiesUnderTheScene)
     view->SetProjectionType(QRTParallelProjection);
     view->Set(QRTMathPointf(0, 0, 500), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
     EXPECT_FLOAT_EQ(ground->ComputeDrawRatio(view), 1);
-    ground->Destroy();
+
+    // One that follows it begins there, unless it is to lie elsewhere
+    EXPECT_EQ(std::exchange(mirrorChanged, 0), 1U);
+    data._gridActivation = 0;
+    QRTVisInfinitePlane* const next = make(ground);
+    EXPECT_FLOAT_EQ(next->GetCenter()[2], 48);
+    EXPECT_EQ(next->GetMirrorData(), ground->GetMirrorData());
+    EXPECT_EQ(mirrorChanged, 0U);
+    ground->LockAutoPositionUpdate(1);
+    data._altitudeRatio = 10;
+    QRTVisInfinitePlane* const staying = make(ground);
+    EXPECT_FLOAT_EQ(staying->GetCenter()[2], 48) << "it is locked";
+    ground->LockAutoPositionUpdate(0);
+    QRTVisInfinitePlane* const lower = make(ground);
+    EXPECT_FALSE(static_cast<const QRTVisInfinitePlane*>(lower)->IsOkToDraw()) << "it must be measured anew";
+    EXPECT_EQ(mirrorChanged, 1U);
+    for (QRTVisInfinitePlane* const one : {ground, next, staying, lower})
+        one->Destroy();
     EXPECT_EQ(view->GetBag().GetChildren()->Size(), 1) << "the scene lives on";
     bag->Destroy();
 }

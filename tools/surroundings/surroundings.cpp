@@ -41,15 +41,19 @@ double GetNoise(int x, int y, int seed)
     return ((value ^ value >> 16) & 0xFFFFFF) / double(0xFFFFFF);
 }
 
-/// Smooth between the points; several sizes on top of each other. It repeats after `period` in x, if that isn't 0.
-double GetClouds(double x, double y, int seed, int octaves, int period = 0)
+int Wrap(int value, int period)
+{
+    return period ? (value % period + period) % period : value;
+}
+
+/// Smooth between the points; several sizes on top of each other. It repeats after so many in x and in y, if that isn't 0.
+double GetClouds(double x, double y, int seed, int octaves, int period = 0, int periodY = 0)
 {
     double sum = 0, weight = 0.5;
-    for (int i = 0; i < octaves; ++i, x *= 2, y *= 2, weight /= 2, period *= 2) {
+    for (int i = 0; i < octaves; ++i, x *= 2, y *= 2, weight /= 2, period *= 2, periodY *= 2) {
         const int left = int(std::floor(x)), low = int(std::floor(y));
         const auto get = [&](int dx, int dy) {
-            const int column = period ? ((left + dx) % period + period) % period : left + dx;
-            return GetNoise(column, low + dy, seed + i);
+            return GetNoise(Wrap(left + dx, period), Wrap(low + dy, periodY), seed + i);
         };
         const double u = Smooth(0, 1, x - left), v = Smooth(0, 1, y - low);
         sum += weight * Mix(Mix(get(0, 0), get(1, 0), u), Mix(get(0, 1), get(1, 1), u), v);
@@ -108,25 +112,65 @@ Vector GetDirection(int face, double u, double v)
     return directions[face] / directions[face].Length();
 }
 
-bool Write(const std::string& path, const char* format, int size, int face,
-           const std::function<Vector(const Vector&)>& get)
+/// Ripples that the wind has left, in grains of several tones. Grounds are grey, as the ambiance gives them their colour, and
+/// repeat with the image, which is 1 wide and high.
+Vector GetSand(double x, double y)
+{
+    const double bend = GetClouds(4 * x, 4 * y, 40, 3, 4, 4);
+    const double ripple = 0.5 + 0.5 * std::sin(2 * QRTPI * (9 * y + 2 * x + 1.6 * bend));
+    const double dune = GetClouds(3 * x, 3 * y, 50, 4, 3, 3), grain = GetClouds(128 * x, 128 * y, 60, 2, 128, 128);
+    const double light = 0.62 + 0.3 * dune + 0.07 * ripple + 0.16 * (grain - 0.4);
+    return light * Vector(1, 1, 1);
+}
+
+/// Gravel: white stones and dark gaps. Each cell of a lattice has the middle of one stone.
+Vector GetStones(double x, double y)
+{
+    constexpr int Cells = 14;
+    const int column = int(std::floor(Cells * x)), row = int(std::floor(Cells * y));
+    double nearest = 9, second = 9, tone = 0;
+    for (int i = row - 2; i <= row + 2; ++i)
+        for (int k = column - 2; k <= column + 2; ++k) {
+            const int a = Wrap(k, Cells), b = Wrap(i, Cells);
+            const double distance = std::hypot(k + 0.1 + 0.8 * GetNoise(a, b, 70) - Cells * x,
+                                               i + 0.1 + 0.8 * GetNoise(a, b, 71) - Cells * y);
+            if (distance < nearest)
+                tone = GetNoise(a, b, 72);
+            second = std::min(second, std::max(distance, nearest));
+            nearest = std::min(nearest, distance);
+        }
+    const double stone = Smooth(0.02, 0.3, second - nearest), rough = GetClouds(64 * x, 64 * y, 73, 3, 64, 64);
+    const double light = stone * (0.45 + 0.45 * tone) + 0.2 * (rough - 0.4);
+    return light * Vector(1, 1, 1);
+}
+
+bool Write(const std::string& path, const char* format, int size, const std::function<Vector(double, double)>& get)
 {
     auto* const image = new QRTPixelImage(size, size, QRTPixelsRGB);
     unsigned char* pixel = image->GetPixelsToModify();
-    const auto place = [size](double i) { return 2 * i / (size - 1) - 1; };
     for (int row = 0; row < size; ++row)
         for (int column = 0; column < size; ++column) {
             Vector color;
             for (const double dy : {-0.25, 0.25})
                 for (const double dx : {-0.25, 0.25})
-                    color += 0.25 * get(GetDirection(face, place(column + dx), place(row + dy)));
+                    color += 0.25 * get(column + dx, row + dy);
             for (int i = 0; i < 3; ++i)
                 *pixel++ = static_cast<unsigned char>(std::clamp(color[i], 0., 1.) * 255 + 0.5);
         }
-    const bool isWritten = image->WriteToFile(format, path.c_str()) == 0;
+    const bool isGrey = std::string(format) == "RGB";
+    QRTPixelImage* const written = isGrey ? image->Duplicate(QRTPixelsGrey) : image->Duplicate();
+    const bool isWritten = written->WriteToFile(format, path.c_str()) == 0;
+    written->Release();
     image->Release();
     std::printf("%s %s\n", isWritten ? "wrote" : "FAILED", path.c_str());
     return isWritten;
+}
+
+bool WriteFace(const std::string& path, const char* format, int size, int face,
+               const std::function<Vector(const Vector&)>& get)
+{
+    const auto place = [size](double i) { return 2 * i / (size - 1) - 1; };
+    return Write(path, format, size, [&](double x, double y) { return get(GetDirection(face, place(x), place(y))); });
 }
 
 } // namespace
@@ -142,12 +186,18 @@ int main(int count, char** arguments)
     const int numbers[] = {5, 6, 1, 3, 2, 4}; // of top, bottom, front, back, right, left
     const char* const names[] = {"top", "bottom", "front", "back", "right", "left"};
     for (int face = 0; face < 6; ++face) {
-        isDone &= Write(folder + "VisInfiniteBackground" + std::to_string(numbers[face]) + ".jpg", "JPEG", Size, face,
-                        summer);
-        isDone &= Write(folder + "Playground_" + names[face] + ".png", "PNG", SmallSize, face, evening);
+        isDone &= WriteFace(folder + "VisInfiniteBackground" + std::to_string(numbers[face]) + ".jpg", "JPEG", Size,
+                            face, summer);
+        isDone &= WriteFace(folder + "Playground_" + names[face] + ".png", "PNG", SmallSize, face, evening);
     }
     const char* const walls[] = {"top", "bottom", "near"};
     for (int face = 0; face < 3; ++face)
-        isDone &= Write(folder + "CrystalLab_" + walls[face] + ".jpg", "JPEG", SmallSize, face, GetStudio);
+        isDone &= WriteFace(folder + "CrystalLab_" + walls[face] + ".jpg", "JPEG", SmallSize, face, GetStudio);
+    const auto writeGround = [&](const char* name, Vector (&get)(double, double)) {
+        isDone &= Write(folder + "VisInfiniteGround_" + name + ".rgba", "RGB", Size,
+                        [&](double x, double y) { return get((x + 0.5) / Size, (y + 0.5) / Size); });
+    };
+    writeGround("sand", GetSand);
+    writeGround("stone", GetStones);
     return isDone ? 0 : 1;
 }

@@ -1,0 +1,205 @@
+#include "environments/QRTVisInfinitePlane.h"
+#include "environments/QRTVisInfinitePlaneShadow.h"
+#include "environments/l_QRT3DMirroring.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "opengl/QRTGLContext.h"
+#include "opengl/QRTGLRender.h"
+#include "opengl/SupportPicture.h"
+#include "opengl/card/KeptState.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The ground of an ambiance: a disc with its images, what it mirrors and the shadows on it, and two grids. All of it fades out
+// towards the rim of the disc.
+
+namespace QRTInternal {
+
+namespace {
+
+constexpr unsigned Sides = 50, Vertices = 2 * Sides;    // an inner polygon, and the rim
+constexpr unsigned Inner = Sides, Ring = 2 * Sides + 2; // indices of the strips that cover them
+
+/// White, as strong as this in the middle.
+std::vector<float> MakeFading(float strength)
+{
+    std::vector<float> colours;
+    for (unsigned i = 0; i < Vertices; ++i)
+        colours.insert(colours.end(), {1, 1, 1, i < Sides ? std::min(strength, 1.f) : 0});
+    return colours;
+}
+
+} // namespace
+
+void QRTGLRender::DrawDisc(const QRTVisInfinitePlane& plane, SurroundingsPainter::Mesh disc, const float* toClip)
+{
+    disc.vertices = plane.GetPlaneVertices();
+    disc.vertexCount = Vertices;
+    disc.indices = plane.GetPlaneIndex();
+    for (const unsigned count : {Inner, Ring}) {
+        disc.indexCount = count;
+        _picture->GetContext()->GetSurroundings().Draw(disc, toClip);
+        disc.indices += count;
+    }
+}
+
+/// In place of the colours; the fading stays.
+void QRTGLRender::DrawGroundNormal(const QRTVisInfinitePlane& plane, bool isSeenFromBehind, const float* toClip)
+{
+    const std::array<float, 4> up = _drawing->GetSceneToEye().TurnPlane(plane.GetCenter(), plane.GetNormal());
+    const float length = std::hypot(up[0], up[1], up[2]) * (isSeenFromBehind ? -1.f : 1.f);
+    std::vector<float> normals(plane.GetPlaneColors(), plane.GetPlaneColors() + 4 * Vertices);
+    for (unsigned i = 0; i < Vertices; ++i)
+        for (int axis = 0; axis < 3; ++axis)
+            normals[4 * i + axis] = up[axis] / length * 0.5f + 0.5f;
+    SurroundingsPainter::Mesh disc;
+    disc.colours = normals.data();
+    glDisable(GL_BLEND);
+    DrawDisc(plane, disc, toClip);
+}
+
+/// With its image, if it has one.
+void QRTGLRender::DrawGroundColours(const QRTVisInfinitePlane& plane, const float* toClip)
+{
+    SurroundingsPainter::Mesh disc;
+    disc.colours = plane.GetPlaneColors();
+    std::vector<float> coordinates;
+    if (const QRTGraphicMaterial* const material = plane.GetPlaneMaterial(); material && material->GetTextureImage()) {
+        disc.texture = GetPicture(*material->GetTextureImage());
+        for (const float* vertex = plane.GetPlaneVertices(); coordinates.size() < 2 * Vertices; vertex += 3)
+            for (const QRTComposanteName component : {QRTComponentS, QRTComponentT}) {
+                float a, b, c, d;
+                material->GetPlanar(component, a, b, c, d);
+                coordinates.push_back(a * vertex[0] + b * vertex[1] + d);
+            }
+        disc.coordinates = coordinates.data();
+    }
+    DrawDisc(plane, disc, toClip);
+}
+
+/// The effect mixes its images, the colours of the disc and what the ground reflects.
+void QRTGLRender::DrawGroundEffect(const QRTVisInfinitePlane& plane, const std::array<float, 16>& toClip)
+{
+    constexpr std::array<float, 16> AsItIs = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    EffectPainter::Mesh disc;
+    disc.places = {plane.GetPlaneVertices(), 3 * Vertices};
+    disc.colours = {plane.GetPlaneColors(), 4 * Vertices};
+    disc.ground = {EffectPlace::Ground, GetGroundMirror(plane)};
+    const std::span<const unsigned> indices(plane.GetPlaneIndex(), Inner + Ring);
+    for (const std::span<const unsigned> strip : {indices.first(Inner), indices.last(Ring)}) {
+        disc.indices = strip;
+        _picture->GetContext()->GetEffects().Draw(*plane.GetPlaneMaterial(), disc, {AsItIs, AsItIs, AsItIs, toClip},
+                                                  GetEffectTextures());
+    }
+}
+
+/// What the ground reflects in this frame, as a picture of the whole view; 0: nothing.
+GLuint QRTGLRender::GetGroundMirror(const QRTVisInfinitePlane& plane) const
+{
+    QRTVisuTexture* const texture =
+        _mirroring && plane.IsLinkToMirror(plane.GetMirrorData()) ? _mirroring->GetVisuTexture() : nullptr;
+    return texture && GetRenderMode() == Picture ? texture->Bind(_picture->GetContext()) : 0;
+}
+
+void QRTGLRender::DrawGroundMirror(const QRTVisInfinitePlane& plane, const float* toClip)
+{
+    const std::vector<float> colours = MakeFading(plane.GetMirrorCoef());
+    SurroundingsPainter::Mesh disc;
+    disc.colours = colours.data();
+    disc.texture = GetGroundMirror(plane);
+    disc.isOverPicture = true;
+    if (disc.texture)
+        DrawDisc(plane, disc, toClip);
+}
+
+/// Vertices tell where they lie in the shadow's picture.
+void QRTGLRender::DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
+                                   const float* toClip)
+{
+    const Affine toPicture =
+        Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * Affine::FromRows(shadow.GetMatrix().GetMatrix());
+    const std::vector<float> colours = MakeFading(plane.GetShadowIntensity());
+    std::vector<float> coordinates;
+    for (const float* vertex = plane.GetPlaneVertices(); coordinates.size() < 2 * Vertices; vertex += 3) {
+        const std::array<float, 3> place = toPicture(vertex[0], vertex[1], vertex[2]);
+        coordinates.insert(coordinates.end(), {place[0] + 0.5f, place[1] + 0.5f});
+    }
+    SurroundingsPainter::Mesh disc;
+    disc.colours = colours.data();
+    disc.coordinates = coordinates.data();
+    disc.texture = GetPicture(*shadow.GetTexture());
+    disc.endsWithTexture = true;
+    DrawDisc(plane, disc, toClip);
+}
+
+void QRTGLRender::DrawGrid(const QRTVisInfinitePlane& plane, unsigned grid, const float* toClip)
+{
+    SurroundingsPainter::Mesh lines;
+    lines.shape = GL_LINES;
+    lines.vertices = plane.GetGridVertices(grid);
+    lines.colours = plane.GetGridColors(grid);
+    lines.vertexCount = plane.GetGridVerticesSize(grid);
+    std::vector<unsigned> ends; // from one end to the middle, and on to the other
+    for (unsigned i = 0; i + 2 < lines.vertexCount; i += 3)
+        ends.insert(ends.end(), {i, i + 1, i + 1, i + 2});
+    if (ends.empty())
+        return;
+    lines.indices = ends.data();
+    lines.indexCount = static_cast<unsigned>(ends.size());
+    glEnable(GL_LINE_SMOOTH);
+    _picture->GetContext()->GetSurroundings().Draw(lines, toClip);
+    glDisable(GL_LINE_SMOOTH);
+}
+
+void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
+{
+    const bool showsNormal = GetRenderMode() == NormalAlphaMap;
+    const bool isDrawn = GetRenderMode() == Picture || GetRenderMode() == MirroredScene || showsNormal;
+    if (!_drawing || !isDrawn || !plane.IsOkToDraw() || ratio == 0)
+        return;
+    plane.InitDraw(*this);
+    plane.UpdatePlaneAlpha(std::abs(ratio));
+    plane.UpdateGridAlpha(std::abs(ratio));
+    _drawing->Flush();
+    GLint depthTest;
+    glGetIntegerv(GL_DEPTH_FUNC, &depthTest);
+    {
+        const KeptState state;
+        BlendOver();
+        LimitToMirror();
+        glEnable(GL_DEPTH_CLAMP); // or the far plane cuts the horizon
+        if (plane.IsWithZBuffer() || showsNormal) {
+            glEnable(GL_DEPTH_TEST);
+            glDepthFunc(GL_LEQUAL);
+        } else {
+            glDepthMask(GL_FALSE);
+        }
+        const Affine toEye = Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * _drawing->GetSceneToEye();
+        const std::array<float, 16> toClip = toEye.Then(_drawing->GetProjection());
+        const bool hasDisc = plane.GetPlaneIndexSize() == Inner + Ring;
+        if (showsNormal && hasDisc)
+            DrawGroundNormal(plane, ratio < 0, toClip.data());
+        else if (!showsNormal)
+            DrawGround(plane, hasDisc, toClip);
+        glDisable(GL_DEPTH_CLAMP);
+    }
+    glDepthFunc(static_cast<GLenum>(depthTest));
+}
+
+/// The disc first, then the finer grid, and the other one over it.
+void QRTGLRender::DrawGround(const QRTVisInfinitePlane& plane, bool hasDisc, const std::array<float, 16>& toClip)
+{
+    if (hasDisc && plane.GetPlaneMaterial() && plane.GetPlaneMaterial()->IsShader()) {
+        DrawGroundEffect(plane, toClip);
+    } else if (hasDisc) {
+        DrawGroundColours(plane, toClip.data());
+        DrawGroundMirror(plane, toClip.data());
+    }
+    for (unsigned i = 0; const QRTVisInfinitePlaneShadow* const shadow = hasDisc ? plane.GetShadow(i) : nullptr; ++i)
+        if (shadow->IsActivated() && shadow->GetTexture())
+            DrawGroundShadow(plane, *shadow, toClip.data());
+    for (const unsigned grid : {1u, 0u})
+        DrawGrid(plane, grid, toClip.data());
+}
+
+} // namespace QRTInternal
