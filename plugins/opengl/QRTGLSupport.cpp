@@ -1,5 +1,6 @@
 #include "opengl/QRTGLSupport.h"
 
+#include "environments/QRTVisInfiniteEnvPrintOverload.h"
 #include "images/QRTPixelImage.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/RestingContexts.h"
@@ -27,36 +28,57 @@ QRTGLSupport::~QRTGLSupport()
     RestingContexts::Get().GiveBack(context);
 }
 
+static constexpr int MostSide = 4096; // of what is drawn at once
+
+/// All are drawn in the same size, so that effects reach equally far.
+std::vector<QRTGLSupport::Part> QRTGLSupport::Divide(int length, int overlap)
+{
+    const int size = std::min(length, MostSide);
+    std::vector<Part> parts;
+    for (int from = 0; from < length; from = parts.back().to) {
+        const int drawn = std::clamp(from - overlap, 0, length - size), end = drawn + size;
+        parts.push_back({drawn, size, from, end == length ? end : end - overlap});
+    }
+    return parts;
+}
+
 /// A picture larger than the card's is drawn in parts, and one that takes much memory there too.
 void QRTGLSupport::Draw()
 {
-    constexpr int MostSide = 4096;
     int width, height;
     _target->GetSize(width, height);
     l_QRTSupport& letter = *GetLetter();
     if (letter.IsSubSupport() || std::max(width, height) <= MostSide) {
-        DrawPart({0, 0, width, height});
+        DrawPart({0, width, 0, width}, {0, height, 0, height});
         return;
     }
+    const bool hasEffects = IsMirroringActivated() || IsGlowingActivated() || IsSSAOActivated();
+    const int overlap = hasEffects ? MostSide / 5 : 0;
+    const auto tiling = QRTRef<QRTVisInfiniteEnvPrintOverload>::Take(QRTVisInfiniteEnvPrintOverload::Create());
+    tiling->SetTileMode(MostSide, static_cast<unsigned>(width), static_cast<unsigned>(height));
+    if (hasEffects)
+        PushOverloadInfiniteEnvironment(tiling.Get());
     letter.SetAsSubSupport(1);
-    for (int y = 0; y < height; y += MostSide)
-        for (int x = 0; x < width; x += MostSide) {
-            const PixelRectangle part{x, y, std::min(width - x, MostSide), std::min(height - y, MostSide)};
-            letter.SetSubSupportPositionAndSize(static_cast<float>(x), static_cast<float>(y),
-                                                static_cast<float>(part.width), static_cast<float>(part.height));
-            DrawPart(part);
+    for (const Part& row : Divide(height, overlap))
+        for (const Part& column : Divide(width, overlap)) {
+            letter.SetSubSupportPositionAndSize(static_cast<float>(column.drawn), static_cast<float>(row.drawn),
+                                                static_cast<float>(column.size), static_cast<float>(row.size));
+            DrawPart(column, row);
         }
     letter.SetAsSubSupport(0);
+    if (hasEffects)
+        PopOverloadInfiniteEnvironment(tiling.Get());
 }
 
-void QRTGLSupport::DrawPart(const PixelRectangle& part)
+void QRTGLSupport::DrawPart(const Part& column, const Part& row)
 {
-    GetPicture().SetSize(part.width, part.height);
+    GetPicture().SetSize(column.size, row.size);
     DrawingTarget::Draw();
     const int withAlpha = _target->GetFormat() == QRTPixelsRGBA;
-    QRTPixelImage* const picture = GrabPixelImage(0, 0, part.width, part.height, _target.Get(), withAlpha);
+    QRTPixelImage* const picture = GrabPixelImage(column.from - column.drawn, row.from - row.drawn,
+                                                  column.to - column.from, row.to - row.from, _target.Get(), withAlpha);
     if (picture != _target.Get()) // it has no colours, or is larger
-        _target->InsertPixelImage(part.x, part.y, QRTRef<QRTPixelImage>::Take(picture).Get(), 0);
+        _target->InsertPixelImage(column.from, row.from, QRTRef<QRTPixelImage>::Take(picture).Get(), 0);
 }
 
 } // namespace QRTInternal

@@ -3,6 +3,8 @@
 #include "opengl/DrawingTarget.h"
 #include "system/QRTRef.h"
 
+#include <vector>
+
 namespace QRTInternal {
 
 /// Draws into an image. The views and settings are those of another support; its size may be set to that of a larger
@@ -17,7 +19,14 @@ public:
     void Draw() override; ///< the image is filled when it returns
 
 private:
-    void DrawPart(const PixelRectangle& part);
+    /// Along one side of the picture. Effects look at their neighbours: what is drawn is more than what is kept.
+    struct Part
+    {
+        int drawn, size; // from here on, so many pixels
+        int from, to;    // are kept
+    };
+    static std::vector<Part> Divide(int length, int overlap);
+    void DrawPart(const Part& column, const Part& row);
 
     QRTRef<QRTPixelImage> _target;
 };

@@ -3,6 +3,7 @@
 #include "frames/QRTFrameData.h"
 #include "renders/QRTCullingRender.h"
 #include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -53,7 +54,7 @@ LightPicture::LightPicture(QRTSupport& support, const QRTFrameData& frame, int s
         return;
     }
     float supportWidth, supportHeight;
-    support.GetWidthAndHeight(supportWidth, supportHeight);
+    support.GetLetter()->GetDrawnSize(supportWidth, supportHeight);
     while (static_cast<float>(_size) > std::min(supportWidth, supportHeight))
         _size /= 2;
 }

@@ -31,7 +31,7 @@ void QRTPassGlowing::Execute(QRTFrameData* frame)
         return;
     const QRTVisGlowingData& data = glow->GetData();
     const QRTVisDynamicRenderingQualityData& quality = *frame->GetDynamicRenderingQuality();
-    const bool isMoving = frame->IsDynamicMode() || l_QRTSupport::IsDynamicMode();
+    const bool isMoving = frame->IsDynamicMode() || _support->GetLetter()->IsDrawnInHaste();
     ::list<QRTViewpoint> views;
     for (QRTViewpoint* view : frame->Get3DViewpointWithEffectList())
         views.Append(view);

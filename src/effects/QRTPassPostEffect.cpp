@@ -127,6 +127,7 @@ void QRTPassPostEffect::Execute(QRTFrameData* frame)
     ::list<QRTViewpoint> views;
     AddViewpoints(views, frame);
     const auto prepare = [&](QRTRender& render) {
+        render.SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
         render.SetGPUStorageManager(frame->GetGPUStorageManager());
         render.SetTexturesStorageManager(frame->GetTexturesStorageManager());
         render.SetViewMode(QRTViewMode::FormOfView, 0);

@@ -44,7 +44,7 @@ void QRTPassUpdateEnvironment::Execute(QRTFrameData* frame)
 void QRTPassUpdateEnvironment::Draw(const QRTFrameData& frame, const QRTVisInfiniteEnvUpdateData& update,
                                     l_QRTVisInfiniteEnvironment& environment) const
 {
-    environment.UpdateFromFrameData(update, frame.IsDynamicMode() || l_QRTSupport::IsDynamicMode());
+    environment.UpdateFromFrameData(update, frame.IsDynamicMode() || _support->GetLetter()->IsDrawnInHaste());
     if (QRTVisInfinitePlane* const ground = environment.GetPlane(0))
         QRTInternal::DrawGroundShadows(*_support, frame, *ground, environment);
 }

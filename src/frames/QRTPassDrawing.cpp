@@ -66,7 +66,7 @@ void QRTPassDrawing::Execute(QRTFrameData* frame)
         if (_support->GetShadowOnFlag())
             render->SetRenderShadowStage(1);
         render->SetShadowMappingDataList(frame->GetShadowDataList());
-        if (frame->IsDynamicMode() || l_QRTSupport::IsDynamicMode())
+        if (frame->IsDynamicMode() || _support->GetLetter()->IsDrawnInHaste())
             render->DeactivateFSAA();
         _support->DrawWithRender(*render, viewpoints);
     }

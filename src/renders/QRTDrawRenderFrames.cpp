@@ -75,7 +75,7 @@ void QRTDrawRender::BeginDraw(QRTViewpoint& viewpoint)
 
 int QRTDrawRender::GetSampleCount() const
 {
-    const bool isMoving = l_QRTSupport::IsDynamicMode();
+    const bool isMoving = _support->GetLetter()->IsDrawnInHaste();
     if (_renderMode != Picture || (isMoving && !QRTVisBaseEnv::Is_FSAA_While_Moving()))
         return 1;
     return std::max(_support->GetNbJitteringSamples(), 1);

@@ -81,7 +81,7 @@ void QRTSupport::SetAlgoFactory(QRTSupportAlgoFactory* factory)
 void QRTSupport::InitAlgoData(QRTFrameData* frame)
 {
     if (frame)
-        frame->SetDynamicMode(l_QRTSupport::IsDynamicMode() != 0, _letter->GetDynamicRenderingQuality());
+        frame->SetDynamicMode(_letter->IsDrawnInHaste(), _letter->GetDynamicRenderingQuality());
     GetAlgoFactory().InitAlgoData(this, frame);
     constexpr unsigned FilterOfViewMode = 1;
     if (_filters.ofViewMode && !_letter->GetUpToDateFlag(FilterOfViewMode)) {

@@ -6,8 +6,12 @@
 #include "support/QRTSupport.h"
 #include "support/VisSupportData.h"
 #include "support/VisSupportLayout.h"
+#include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRTVPPriority.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 QRTVisPrintSupport::QRTVisPrintSupport() = default;
@@ -44,10 +48,31 @@ QRTRef<VisSupportData> QRTVisPrintSupport::TakeData(const QRTSupport& support)
     return data;
 }
 
+/// What lies behind the scenes was made for the window: it grows until it covers the page.
+static void SetPage(VisSupportData& data, float width, float height)
+{
+    float windowWidth, windowHeight;
+    data.GetWidthAndHeight(windowWidth, windowHeight);
+    data.SetWidthAndHeight(width, height);
+    const float growth = std::max(width / windowWidth, height / windowHeight);
+    const ::list<QRTViewpoint> viewpoints = data.GetListOfViewpoint();
+    for (QRTViewpoint* const viewpoint : viewpoints) {
+        if (viewpoint->Is3D() || viewpoint->GetPriority() != ConvertPriority(QRTVPPriorityBack) ||
+            !std::isfinite(growth) || static_cast<QRT2DViewpoint*>(viewpoint)->GetZoomType() != QRTZoomPhysical)
+            continue;
+        QRTViewpoint* const larger = viewpoint->FullClone(); // this one is the window's
+        larger->SetPriority(QRTVPPriorityBack);
+        larger->SetZoom(growth * viewpoint->GetZoom());
+        data.RemoveViewpoint(viewpoint);
+        viewpoint->Release();
+        data.AddViewpoint(larger, 1);
+    }
+}
+
 QRTPixelImage* QRTVisPrintSupport::GeneratePicture(QRTSupport& support, unsigned width, unsigned height)
 {
     const QRTRef<VisSupportData> data = TakeData(support);
-    data->SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
+    SetPage(*data, static_cast<float>(width), static_cast<float>(height));
     return Draw(data, 1, nullptr);
 }
 
@@ -69,7 +94,7 @@ bool QRTVisPrintSupport::GeneratePicture(QRTSupport& support, QRTPixelImage* ima
         _isTransparent = image->GetFormat() == QRTPixelsRGBA;
 
     const QRTRef<VisSupportData> data = TakeData(support);
-    data->SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
+    SetPage(*data, static_cast<float>(width), static_cast<float>(height));
     const auto picture = QRTRef<QRTPixelImage>::Take(Draw(data, 1, image));
 
     _tilingSize = tilingSize;

@@ -140,6 +140,11 @@ int VisSupportData::IsMirroringActivated() const
     return _kept->IsMirroringActivated();
 }
 
+bool VisSupportData::HasEffectsOverView() const
+{
+    return IsMirroringActivated() || _kept->IsGlowingActivated() || _kept->IsSSAOActivated();
+}
+
 void VisSupportData::PushOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload)
 {
     _kept->PushOverloadInfiniteEnvironment(overload);

@@ -49,6 +49,7 @@ public:
     QRTDataShadowMapping* GetShadowMappingData(int i) const; ///< null past the end
     unsigned char GetShadowOnFlag() const;
     int IsMirroringActivated() const; ///< also by the surroundings
+    bool HasEffectsOverView() const;  ///< mirrors, glow, shaded corners: each pixel depends on others
 
     void PushOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload);
     void PopOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload); ///< null: the last one

@@ -141,7 +141,7 @@ HRESULT VisSupportLayout::ComputeTilesLayout()
         _overlapMode = NoOverlap;
     if (!_tiles.empty())
         return S_OK;
-    if (_data->IsMirroringActivated() && _overlapMode != OverlapKept)
+    if (_data->HasEffectsOverView() && _overlapMode != OverlapKept)
         _overlapMode = OverlapCutOff;
     if (_tileWidth < 1 || _tileHeight < 1) {
         GetMaxPBufferSize(_tileWidth, _tileHeight);

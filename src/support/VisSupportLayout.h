@@ -22,7 +22,7 @@ enum VisSupportDrawMode : std::int32_t { VisSupportDrawUnset, VisSupportDrawSoft
 ///     }
 ///     layout.EndDraw();
 ///
-/// Where effects look at their neighbours (mirrors), tiles are drawn larger than they are, by an overlap on each inner side.
+/// Where effects look at their neighbours, tiles are drawn larger than they are, by an overlap on each inner side.
 class VisSupportLayout : public QRTVizBaseIUnknown
 {
 public:

@@ -1,6 +1,6 @@
 #include "support/l_QRTSupport.h"
 
-#include "support/QRTSupport.h"
+#include "support/QRTGraphicWindow.h"
 #include "support/QRTUpdateWatcher.h"
 #include "system/QRTEnvironment.h"
 
@@ -62,6 +62,21 @@ void l_QRTSupport::StopViewpointAnimation()
 unsigned l_QRTSupport::IsDynamicMode()
 {
     return movingCount;
+}
+
+bool l_QRTSupport::IsDrawnInHaste() const
+{
+    return IsDynamicMode() && _support.IsAKindOf(QRTGraphicWindow::MetaObject());
+}
+
+// --- The part of a larger picture ------------------------------------------------------------------------------------
+
+void l_QRTSupport::GetDrawnSize(float& width, float& height) const
+{
+    if (IsSubSupport())
+        _part.GetSubSupportSize(width, height);
+    else
+        _support.GetWidthAndHeight(width, height);
 }
 
 // --- For those who look for faults -----------------------------------------------------------------------------------

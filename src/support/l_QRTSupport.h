@@ -29,6 +29,7 @@ public:
     void StartViewpointAnimation(); ///< these nest
     void StopViewpointAnimation();
     static unsigned IsDynamicMode(); ///< not 0 while something moves in any support of the process
+    bool IsDrawnInHaste() const;     ///< now; images never are, whatever moves in the windows
 
     const QRTVisDynamicRenderingQualityData& GetDynamicRenderingQuality() const { return _quality; }
     void SetDynamicRenderingQuality(const QRTVisDynamicRenderingQualityData& quality) { _quality = quality; }
@@ -53,6 +54,7 @@ public:
         GetShownPart().GetSubSupportPositionAndSize(x, y, width, height);
     }
     void GetZoomForDefaultSize(float& zoom) const { GetShownPart().GetZoomForDefaultSize(zoom); }
+    void GetDrawnSize(float& width, float& height) const; ///< of the part, or of the whole support
 
     // Whether the scenes have changed since an algorithm last ran
     void UseUpdateWatcher(unsigned char on); ///< one more or one less needs to know; nothing without a main 3D view

@@ -1,5 +1,6 @@
 #include "Boxes.h"
 
+#include "card/QRTDriver.h"
 #include "files/QRTReadVrx.h"
 #include "files/QRTWriteVrx.h"
 #include "images/QRTPixelImage.h"
@@ -23,7 +24,7 @@
 
 namespace {
 
-constexpr int Width = 320, Height = 240;
+constexpr int WindowWidth = 320, WindowHeight = 240;
 
 struct PicturesOfAViewer : testing::Test
 {
@@ -50,7 +51,7 @@ struct PicturesOfAViewer : testing::Test
 
     QRTSupport& GetSupport() const { return *viewer->GetSupport(); }
 
-    QRTRef<QRTViz3DViewer> viewer = QRTMake<QRTViz3DViewer>("Scene", Width, Height);
+    QRTRef<QRTViz3DViewer> viewer = QRTMake<QRTViz3DViewer>("Scene", WindowWidth, WindowHeight);
     QRT3DBagRep* const scene = new QRT3DBagRep;
 };
 
@@ -135,6 +136,44 @@ TEST_F(PicturesOfAViewer, KeepLinesAndLettersAsLargeAsTheyAre)
         viewer->RemoveRepOverlay(static_cast<QRT2DRep*>(sheet.get()));
     }
     viewer->AddRep(scene);
+}
+
+// With all that ambiances have: a mirror in the ground, shadows, shaded corners and glow.
+TEST_F(PicturesOfAViewer, ShowTheSurroundingsOfTheWindow)
+{
+    viewer->SetInfiniteEnvironment("AdvancedShiny");
+    QRTVisPrintSupport printer;
+    const auto take = [&](unsigned side) {
+        printer.SetTilingSize(side);
+        return QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), WindowWidth, WindowHeight));
+    };
+    const auto shown = QRTMake<QRTPixelImage>(WindowWidth, WindowHeight, QRTPixelsRGB), picture = take(0);
+    QRTRef<QRTSupport>::Take(createSupport(&GetSupport(), shown.Get()))->Draw();
+    EXPECT_EQ(CountDifferences(*picture, *shown), 0);
+    constexpr int Few = WindowWidth * WindowHeight / 200; // the noise in the shade begins anew in each tile
+    EXPECT_LT(CountDifferences(*take(128), *picture), Few);
+
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    viewer->SetInfiniteEnvironment("LightBlue");
+    EXPECT_EQ(view.GetProjectionType(), QRTParallelProjection);
+    view.SetProjectionType(QRTPerspectiveProjection);
+    printer.SetWhiteBackgroundMode(1);
+    take(0);
+    EXPECT_EQ(view.GetProjectionType(), QRTPerspectiveProjection) << "the window stays as it is";
+}
+
+// Made for the window, it covers pages of other shapes too.
+TEST_F(PicturesOfAViewer, HaveTheGradientOfTheWindowBehindThem)
+{
+    viewer->SetGraduatedBackground(1);
+    QRTVisPrintSupport printer;
+    printer.ShowOnlyMainViewpoint(0);
+    const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 300u, 900u));
+    ASSERT_TRUE(page);
+    unsigned low[4], high[4];
+    page->GetColorAtPixel(2, 2, low, low + 1, low + 2, low + 3);
+    page->GetColorAtPixel(2, 700, high, high + 1, high + 2, high + 3);
+    EXPECT_GT(low[0] + low[1] + low[2], high[0] + high[1] + high[2] + 60);
 }
 
 TEST_F(PicturesOfAViewer, FillImagesOfTheCaller)
