@@ -44,7 +44,10 @@ float4 GlowPS(pixelIN IN, uniform samplerRECT iPicture, uniform float4 iWindow, 
         total += weight;
     }
     // What glows stays brighter than what it shines on.
-    return float4(iStrength * max(sum / total, 0.8 * texRECT(iPicture, IN.Pixel.xy).rgb), 1.0);
+    float3 glow = max(sum / total, 0.8 * texRECT(iPicture, IN.Pixel.xy).rgb);
+    // Half a step of noise, or the next pass shows bands in dark skies.
+    float noise = frac(52.9829 * frac(0.005837 * IN.Pixel.x + 0.06711 * IN.Pixel.y)) - 0.5;
+    return float4(iStrength * glow + noise / 255.0, 1.0);
 }
 
 technique Glow

@@ -135,7 +135,7 @@ void main()
             known.effect = nullptr;
             break;
         }
-        if (cutKind) {
+        if (cuts.kind) {
             glUseProgram(program.GetName());
             glUniformBlockBinding(program.GetName(), glGetUniformBlockIndex(program.GetName(), "View"), 0);
             glUniform1i(program.GetPlace("viewOf_cuts"), CutTextureUnit);

@@ -177,6 +177,7 @@ private:
     void DrawGround(const QRTVisInfinitePlane& plane, bool hasDisc, const std::array<float, 16>& toClip);
     void DrawDisc(const QRTVisInfinitePlane& plane, SurroundingsPainter::Mesh disc, const float* toClip);
     void DrawGroundNormal(const QRTVisInfinitePlane& plane, bool isSeenFromBehind, const float* toClip);
+    void DrawGroundCover(const QRTVisInfinitePlane& plane, const float* toClip);
     void DrawGroundColours(const QRTVisInfinitePlane& plane, const float* toClip);
     void DrawGroundEffect(const QRTVisInfinitePlane& plane, const std::array<float, 16>& toClip);
     GLuint GetGroundMirror(const QRTVisInfinitePlane& plane) const;

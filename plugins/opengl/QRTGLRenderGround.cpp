@@ -58,6 +58,17 @@ void QRTGLRender::DrawGroundNormal(const QRTVisInfinitePlane& plane, bool isSeen
     DrawDisc(plane, disc, toClip);
 }
 
+/// What glows behind it doesn't come through.
+void QRTGLRender::DrawGroundCover(const QRTVisInfinitePlane& plane, const float* toClip)
+{
+    std::vector<float> colours(plane.GetPlaneColors(), plane.GetPlaneColors() + 4 * Vertices);
+    for (unsigned i = 0; i < Vertices; ++i)
+        std::fill_n(&colours[4 * i], 3, 0.f);
+    SurroundingsPainter::Mesh disc;
+    disc.colours = colours.data();
+    DrawDisc(plane, disc, toClip);
+}
+
 /// With its image, if it has one.
 void QRTGLRender::DrawGroundColours(const QRTVisInfinitePlane& plane, const float* toClip)
 {
@@ -153,8 +164,9 @@ void QRTGLRender::DrawGrid(const QRTVisInfinitePlane& plane, unsigned grid, cons
 
 void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
 {
-    const bool showsNormal = GetRenderMode() == NormalAlphaMap;
-    const bool isDrawn = GetRenderMode() == Picture || GetRenderMode() == MirroredScene || showsNormal;
+    const QRTRenderMode mode = GetRenderMode();
+    const bool isPicture = mode == Picture || mode == MirroredScene;
+    const bool isDrawn = isPicture || mode == NormalAlphaMap || mode == BackgroundGlow;
     if (!_drawing || !isDrawn || !plane.IsOkToDraw() || ratio == 0)
         return;
     plane.InitDraw(*this);
@@ -168,19 +180,21 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
         BlendOver();
         LimitToMirror();
         glEnable(GL_DEPTH_CLAMP); // or the far plane cuts the horizon
-        if (plane.IsWithZBuffer() || showsNormal) {
+        if (plane.IsWithZBuffer() || mode == NormalAlphaMap) {
             glEnable(GL_DEPTH_TEST);
             glDepthFunc(GL_LEQUAL);
-        } else {
-            glDepthMask(GL_FALSE);
         }
+        if (mode != NormalAlphaMap && (!plane.IsWithZBuffer() || plane.IsBelowAll()))
+            glDepthMask(GL_FALSE);
         const Affine toEye = Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * _drawing->GetSceneToEye();
         const std::array<float, 16> toClip = toEye.Then(_drawing->GetProjection());
         const bool hasDisc = plane.GetPlaneIndexSize() == Inner + Ring;
-        if (showsNormal && hasDisc)
-            DrawGroundNormal(plane, ratio < 0, toClip.data());
-        else if (!showsNormal)
+        if (isPicture)
             DrawGround(plane, hasDisc, toClip);
+        else if (hasDisc && mode == NormalAlphaMap)
+            DrawGroundNormal(plane, ratio < 0, toClip.data());
+        else if (hasDisc)
+            DrawGroundCover(plane, toClip.data());
         glDisable(GL_DEPTH_CLAMP);
     }
     glDepthFunc(static_cast<GLenum>(depthTest));

@@ -286,19 +286,17 @@ private:
 
 // --- Where the ground ends -------------------------------------------------------------------------------------------
 
-/// Goes on below the horizon in the ground's outer colour, and fades out above it.
+/// Goes on below the horizon in the ground's outer colour, and fades out above it. No glow of a sky comes through it.
 class QRTVisGroundInfiniteBackground : public QRTVisInfiniteBackground
 {
 public:
-    QRTVisGroundInfiniteBackground(const QRTVisInfinitePlane& plane, const QRTVisPlaneEnvData& ground)
-        : QRTVisInfiniteBackground(ColoredStrip)
+    QRTVisGroundInfiniteBackground(const QRTVisColorf& color, float height)
+        : QRTVisInfiniteBackground(ColoredStrip), _color(color), _height(height)
     {
         static constexpr unsigned indices[] = {0,  1,  3,  2,  2,  12, 3,  16, 0,  4,  1,  8,  2, 12, 12, 28, 13, 29,
                                                14, 30, 15, 31, 16, 32, 17, 33, 18, 34, 19, 35, 4, 20, 5,  21, 6,  22,
                                                7,  23, 8,  24, 9,  25, 10, 26, 11, 27, 12, 28, 0, 0,  0,  0};
         constexpr float corners[][2] = {{-1, -1}, {-1, 1}, {1, 1}, {1, -1}};
-        const float height = static_cast<float>(ground._skyLineFading) * 0.0005f;
-        const QRTVisColorf& color = plane.GetPlaneColor(1);
         const auto add = [&](float x, float y, float z, float alpha) {
             _vertices.insert(_vertices.end(), {x, y, z});
             _colors.insert(_colors.end(), {color.Red(), color.Green(), color.Blue(), alpha});
@@ -316,9 +314,18 @@ public:
                 }
         SetData(std::size(indices), indices, _vertices.data(), _colors.data(), nullptr);
     }
+    QRTVisInfiniteBackground* GetGlowBackground() override
+    {
+        if (!_glow)
+            _glow = QRTMake<QRTVisGroundInfiniteBackground>(QRTVisColorf(0, 0, 0, _color.Alpha()), _height);
+        return _glow.Get();
+    }
 
 private:
+    const QRTVisColorf _color;
+    const float _height;
     std::vector<float> _vertices, _colors;
+    QRTRef<QRTVisGroundInfiniteBackground> _glow;
 };
 
 } // namespace
@@ -355,5 +362,6 @@ QRTVisInfiniteBackground* QRTInternal::BuildLightBackground(const QRTVisLightEnv
 QRTVisInfiniteBackground* QRTInternal::BuildGroundBackground(const QRTVisInfinitePlane& plane,
                                                              const QRTVisPlaneEnvData& ground)
 {
-    return new QRTVisGroundInfiniteBackground(plane, ground);
+    return new QRTVisGroundInfiniteBackground(plane.GetPlaneColor(1),
+                                              static_cast<float>(ground._skyLineFading) * 0.0005f);
 }

@@ -36,9 +36,10 @@ void QRTDrawRender::DrawInfiniteEnvironment()
     case SceneGlow:
     case OcclusionMap:
         return;
-    case BackgroundGlow:
+    case BackgroundGlow: // the ground covers some of it
         DrawInfiniteBackgrounds(environment.GetBackgrounds());
-        return;
+        hasSecondPlane = false;
+        break;
     case NormalAlphaMap: {
         const QRTVisSSAO* const occlusion = environment.GetSSAO();
         hasFirstPlane = occlusion && occlusion->HasPlaneInMap();
