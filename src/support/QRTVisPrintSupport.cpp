@@ -19,24 +19,45 @@ QRTVisPrintSupport::QRTVisPrintSupport(const QRTVisPrintSupport& other) = defaul
 QRTVisPrintSupport& QRTVisPrintSupport::operator=(const QRTVisPrintSupport& other) = default;
 QRTVisPrintSupport::~QRTVisPrintSupport() = default;
 
+/// Of a window, behind its scenes.
+static bool IsBackground(const QRTViewpoint& viewpoint)
+{
+    return !viewpoint.Is3D() && viewpoint.GetPriority() == ConvertPriority(QRTVPPriorityBack);
+}
+
+template <class Condition>
+static void RemoveViews(VisSupportData& data, Condition isUnwanted)
+{
+    const ::list<QRTViewpoint> viewpoints = data.GetListOfViewpoint();
+    for (int i = 0; i < viewpoints.Size(); ++i)
+        if (isUnwanted(*viewpoints[i], i)) {
+            data.RemoveViewpoint(viewpoints[i]);
+            viewpoints[i]->Release();
+        }
+}
+
+/// From the first main 3D view to the last one; without any, the first that is more than a background.
+static void KeepMainViews(VisSupportData& data)
+{
+    const ::list<QRTViewpoint>& viewpoints = data.GetListOfViewpoint();
+    int first = -1, last = 0;
+    for (int i = 0; i < viewpoints.Size(); ++i)
+        if (viewpoints[i]->Is3D() && static_cast<QRT3DViewpoint*>(viewpoints[i])->IsMain3DViewpoint()) {
+            first = first < 0 ? i : first;
+            last = i;
+        }
+    for (int i = 0; i < viewpoints.Size() && first < 0; ++i)
+        if (!IsBackground(*viewpoints[i]))
+            first = last = i;
+    RemoveViews(data, [&](const QRTViewpoint&, int i) { return i < first || i > last; });
+}
+
 /// What the picture shows. The support itself stays as it is: a frame of it may be under way.
 QRTRef<VisSupportData> QRTVisPrintSupport::TakeData(const QRTSupport& support)
 {
     const auto data = QRTMake<VisSupportData>(support);
-    if (_showsOnlyMain) {
-        const ::list<QRTViewpoint> viewpoints = data->GetListOfViewpoint();
-        int first = 0, last = 0, count = 0;
-        for (int i = 0; i < viewpoints.Size(); ++i)
-            if (viewpoints[i]->Is3D() && static_cast<QRT3DViewpoint*>(viewpoints[i])->IsMain3DViewpoint()) {
-                first = count++ ? first : i;
-                last = i;
-            }
-        for (int i = 0; i < viewpoints.Size(); ++i)
-            if (i < first || i > last) {
-                data->RemoveViewpoint(viewpoints[i]);
-                viewpoints[i]->Release();
-            }
-    }
+    if (_showsOnlyMain)
+        KeepMainViews(*data);
     if (_hasWhiteBackground) {
         if (!_overload) {
             _overload = QRTRef<QRTVisInfiniteEnvPrintOverload>::Take(QRTVisInfiniteEnvPrintOverload::Create());
@@ -44,6 +65,7 @@ QRTRef<VisSupportData> QRTVisPrintSupport::TakeData(const QRTSupport& support)
         }
         data->PushOverloadInfiniteEnvironment(_overload.Get());
         data->SetBackgroundColor(1, 1, 1);
+        RemoveViews(*data, [](const QRTViewpoint& viewpoint, int) { return IsBackground(viewpoint); });
     }
     return data;
 }
@@ -57,8 +79,8 @@ static void SetPage(VisSupportData& data, float width, float height)
     const float growth = std::max(width / windowWidth, height / windowHeight);
     const ::list<QRTViewpoint> viewpoints = data.GetListOfViewpoint();
     for (QRTViewpoint* const viewpoint : viewpoints) {
-        if (viewpoint->Is3D() || viewpoint->GetPriority() != ConvertPriority(QRTVPPriorityBack) ||
-            !std::isfinite(growth) || static_cast<QRT2DViewpoint*>(viewpoint)->GetZoomType() != QRTZoomPhysical)
+        if (!IsBackground(*viewpoint) || !std::isfinite(growth) ||
+            static_cast<QRT2DViewpoint*>(viewpoint)->GetZoomType() != QRTZoomPhysical)
             continue;
         QRTViewpoint* const larger = viewpoint->FullClone(); // this one is the window's
         larger->SetPriority(QRTVPPriorityBack);

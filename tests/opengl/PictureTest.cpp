@@ -174,6 +174,12 @@ TEST_F(PicturesOfAViewer, HaveTheGradientOfTheWindowBehindThem)
     page->GetColorAtPixel(2, 2, low, low + 1, low + 2, low + 3);
     page->GetColorAtPixel(2, 700, high, high + 1, high + 2, high + 3);
     EXPECT_GT(low[0] + low[1] + low[2], high[0] + high[1] + high[2] + 60);
+
+    printer.SetWhiteBackgroundMode(1);
+    GetSupport().SetViewMode(QRTViewMode::WithoutHidden, 1);
+    const auto paper = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 300u, 900u));
+    paper->GetColorAtPixel(2, 2, low, low + 1, low + 2, low + 3);
+    EXPECT_EQ(low[0] + low[1] + low[2], 765u);
 }
 
 TEST_F(PicturesOfAViewer, FillImagesOfTheCaller)
