@@ -1,6 +1,8 @@
 #include "xml/QRTLightXml.h"
 
-#include <fstream>
+#include "system/QRTFileReplacement.h"
+
+#include <cstdio>
 #include <pugixml.hpp>
 
 struct QRTLightXmlElementItf::Place
@@ -116,13 +118,17 @@ HRESULT QRTLightXmlParse(const QRTUnicodeString& path, QRTLightXmlElementItf*& r
     return root ? S_OK : E_FAIL;
 }
 
+/// The old document stays until the new one is complete.
 HRESULT QRTLightXmlPrint(const QRTLightXmlElementItf* root, const QRTUnicodeString& path)
 {
     if (!root)
         return E_FAIL;
-    std::ofstream file(path.ConvertToString().ConvertToChar(), std::ios::binary);
-    file << "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
-    root->_place->node.print(file, "  ");
-    file.close();
-    return file ? S_OK : E_FAIL;
+    QRTFileReplacement document(path.ConvertToString().ConvertToChar());
+    std::FILE* const file = document.GetFile();
+    if (!file)
+        return E_FAIL;
+    std::fputs("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n", file);
+    pugi::xml_writer_file writer(file);
+    root->_place->node.print(writer, "  ");
+    return document.Finish();
 }

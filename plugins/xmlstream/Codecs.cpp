@@ -1,15 +1,20 @@
+#include "xmlstream/BodyOfRep.h"
 #include "xmlstream/SceneXMLStreamer.h"
 
 #include "basics/QRTVizBaseCodeExtensionID.h"
 #include "files/QRTXMLServices.h"
 #include "files/SceneProtocols.h"
+#include "foundation/QRTGeomGPSet.h"
 #include "looks/Inheritance.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "system/As.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -18,6 +23,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <utility>
 
 // Loading the library offers a codec for each class that stands in XML documents.
 
@@ -28,8 +34,8 @@ namespace {
 using Element = QRTRef<QRTLightXmlElementItf>;
 using Options = QRTVizXMLStreamOptions;
 
-/// What the host may choose to save.
-enum SavedType { Faces = 0, Edges = 2, Lines = 3, Points = 4 };
+/// What the host may choose to save. Levels of detail are asked by AllowLODGeneration.
+enum SavedType { Faces = 0, Edges = 2, Lines = 3, Points = 4, Isos = 5 };
 
 bool Saves(const Options& options, SavedType type)
 {
@@ -84,7 +90,10 @@ public:
     HRESULT UnStream(const QRTLightXmlElementItf& element, QRTVizXMLStreamer& streamer, const Options& options,
                      QRTRep*& read) override
     {
-        read = Read(element, static_cast<SceneXMLStreamer&>(streamer), options);
+        auto& scene = static_cast<SceneXMLStreamer&>(streamer);
+        read = scene.IsRefused() ? nullptr : Read(element, scene, options);
+        if (read && scene.IsRefused())
+            std::exchange(read, nullptr)->Destroy();
         return read ? S_OK : E_FAIL;
     }
 
@@ -101,9 +110,37 @@ QRTRef<QRTProtocolXMLStream> GetCodec(Of* of)
         static_cast<QRTProtocolXMLStream*>(QRTVizBaseCodeExtension::GetExt(QRTProtocolXMLStream::ClassID(), of)));
 }
 
+/// What a rep shows below it, for as long as that is written.
+class MaterialInForce
+{
+public:
+    MaterialInForce(SceneXMLStreamer& streamer, const QRTRep& rep)
+        : _streamer(streamer), _isPushed(rep.GetGraphicMaterial() && rep.GetMaterialInheritance())
+    {
+        if (_isPushed)
+            streamer.PushMaterial(rep.GetGraphicMaterial(),
+                                  static_cast<_XMLMaterialInheritance>(rep.GetMaterialInheritance()));
+    }
+    MaterialInForce(const MaterialInForce&) = delete;
+    MaterialInForce& operator=(const MaterialInForce&) = delete;
+    ~MaterialInForce()
+    {
+        if (_isPushed)
+            _streamer.PopMaterial();
+    }
+
+private:
+    SceneXMLStreamer& _streamer;
+    const bool _isPushed;
+};
+
+HRESULT WriteBody(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer,
+                  const Options& options);
+
 // --- Bags ------------------------------------------------------------------------------------------------------------
 
-/// Their places and looks are handed down to what they hold. Reps without a codec are left out.
+/// Their places, looks and materials are handed down to what they hold. Leaves without a codec stand as bodies of what they
+/// draw.
 class BagCodec final : public Codec<QRT3DBagRep>
 {
     HRESULT Write(QRT3DBagRep& bag, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer,
@@ -115,14 +152,14 @@ class BagCodec final : public Codec<QRT3DBagRep>
         const unsigned lent = QRTInheritance::End(static_cast<int>(bag.GetInheritanceMode()));
         const QRTGraphicAttributeSet look = bag.GetGraphicAttributeSet();
         streamer.SetInheritanceMode(lent, look, true);
+        const MaterialInForce material(streamer, bag);
         HRESULT result = S_OK;
         for (QRTRep* const child : *bag.GetChildren()) {
-            const auto codec = IsSaved(*child, options) ? GetCodec(static_cast<QRTBaseUnknown*>(child)) : nullptr;
-            if (!codec)
+            if (!IsSaved(*child, options))
                 continue;
             const Element place = IsForK(options) ? Make("Rep") : Element(&element);
-            result = codec->Stream(*place, streamer, options);
-            if (SUCCEEDED(result) && IsForK(options))
+            result = WriteChild(*child, *place, streamer, options);
+            if (result == S_OK && IsForK(options))
                 result = element.AttachChild(place.Get());
             if (FAILED(result))
                 break;
@@ -133,12 +170,29 @@ class BagCodec final : public Codec<QRT3DBagRep>
         return result;
     }
 
+    /// S_FALSE: it draws nothing that documents hold.
+    static HRESULT WriteChild(QRTRep& child, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer,
+                              const Options& options)
+    {
+        if (const auto codec = GetCodec(static_cast<QRTBaseUnknown*>(&child)))
+            return codec->Stream(element, streamer, options);
+        QRTSurfacicRep* const body = MakeBodyOf(child);
+        if (!body)
+            return S_FALSE;
+        const MaterialInForce material(streamer, child);
+        const HRESULT result = WriteBody(*body, element, streamer, options);
+        body->Destroy();
+        return result;
+    }
+
     QRTRep* Read(const QRTLightXmlElementItf& element, SceneXMLStreamer& streamer, const Options& options) override
     {
         constexpr int Deepest = 500; // documents come from anywhere
         static thread_local int depth = 0;
-        if (depth == Deepest)
+        if (depth == Deepest) {
+            streamer.Refuse();
             return nullptr;
+        }
         ++depth;
         auto* const bag = new QRT3DBagRep;
         ForChildren(element, [&](const QRTLightXmlElementItf& child, const QRTUnicodeString&) {
@@ -158,25 +212,174 @@ class BagCodec final : public Codec<QRT3DBagRep>
 
 // --- Bodies ----------------------------------------------------------------------------------------------------------
 
-/// A sphere round all vertices.
+/// A sphere round all vertices, lines and points.
 void SetBounds(QRTSurfacicRep& body, const std::vector<QRT3DFaceGP*>& faces)
 {
     float low[3] = {1e30f, 1e30f, 1e30f}, high[3] = {-1e30f, -1e30f, -1e30f};
-    for (QRT3DFaceGP* const face : faces) {
-        int allocated, count;
-        float* vertices;
-        face->GetVertices(&allocated, &vertices, &count);
-        for (int i = 0; i < count; ++i) {
-            low[i % 3] = std::min(low[i % 3], vertices[i]);
-            high[i % 3] = std::max(high[i % 3], vertices[i]);
+    const auto add = [&](const float* points, int count) {
+        for (int i = 0; points && i < count; ++i) {
+            low[i % 3] = std::min(low[i % 3], points[i]);
+            high[i % 3] = std::max(high[i % 3], points[i]);
         }
-        face->ClearVertices(&allocated, &vertices, &count);
+    };
+    for (QRT3DFaceGP* const face : faces) {
+        const SurfaceLists lists(*face);
+        add(lists.vertices, lists.vertexFloats);
     }
-    if (faces.empty())
+    for (int i = 0; i < body.GeomNumberOfElt(QRTGeomLines); ++i) {
+        const auto& line = static_cast<const QRT3DLineGP&>(*body.GeomElt(QRTGeomLines, i));
+        add(line.GetPoints(), 3 * line.GetNbPoints());
+    }
+    for (int i = 0; i < body.GeomNumberOfElt(QRTGeomPoints); ++i) {
+        float* points;
+        int count;
+        QRTSymbolType symbol;
+        static_cast<QRT3DMarkerGP*>(body.GeomElt(QRTGeomPoints, i))->Get(&points, &count, &symbol);
+        add(points, 3 * count);
+    }
+    if (low[0] > high[0])
         return;
     const QRTMathPointf center((low[0] + high[0]) / 2, (low[1] + high[1]) / 2, (low[2] + high[2]) / 2);
     const float radius = std::hypot(high[0] - low[0], high[1] - low[1], high[2] - low[2]) / 2;
     body.SetBoundingElement(QRT3DBoundingSphere(center, radius, 0));
+}
+
+/// The parts of a body, each an element of its own. Those of its sets say in which one they stand.
+class BodyWriter
+{
+public:
+    BodyWriter(QRTLightXmlElementItf& element, SceneXMLStreamer& streamer, const Options& options)
+        : _element(element), _streamer(streamer), _options(options)
+    {}
+
+    HRESULT GetResult() const { return _result; }
+
+    void AddFace(QRT3DFaceGP* face, const QRTGraphicAttributeSet* look, int number, int set = -1)
+    {
+        Add(IsForK(_options) ? "Face" : "GeometryModel3D", set, [&](QRTLightXmlElementItf* element) {
+            _streamer.StreamFaceAttribute(look ? *look : _options.GetDefaultFaceAttribute(), element, number);
+            return _streamer.StreamFace(face, element, number);
+        });
+    }
+    void AddLevel(const QRTSurfacicRep& body, int i)
+    {
+        Add("LOD", -1, [&](QRTLightXmlElementItf* element) {
+            const QRTGraphicAttributeSet* const look = body.LODFaceAttribut(i);
+            element->SetAttribute("sag", QRTVizXMLFormatString(body.LODSag(i)));
+            _streamer.StreamFaceAttribute(look ? *look : _options.GetDefaultFaceAttribute(), element, i);
+            return _streamer.StreamFace(body.LODFace(i), element, i);
+        });
+    }
+    void AddEdge(QRT3DEdgeGP* edge, const QRTGraphicAttributeSet* look, int number, int set = -1)
+    {
+        const bool isLine = _options.ConvertEdgesToLines();
+        Add(isLine ? "Line" : "Edge", isLine ? -1 : set, [&](QRTLightXmlElementItf* element) {
+            _streamer.StreamLineAttribute(look ? *look : _options.GetDefaultEdgeAttribute(), element, number);
+            return isLine ? _streamer.StreamEdgeAsLine(edge, element, number)
+                          : _streamer.StreamEdge(edge, element, number);
+        });
+    }
+    void AddLine(QRT3DLineGP* line, const QRTGraphicAttributeSet* look, int number)
+    {
+        Add("Line", -1, [&](QRTLightXmlElementItf* element) {
+            _streamer.StreamLineAttribute(look ? *look : _options.GetDefaultLineAttribute(), element, number);
+            return _streamer.StreamLine(line, element, number);
+        });
+    }
+    void AddPoint(QRT3DMarkerGP* marker, const QRTGraphicAttributeSet* look, int number)
+    {
+        Add("Point", -1, [&](QRTLightXmlElementItf* element) {
+            float* places;
+            int count;
+            QRTSymbolType symbol;
+            marker->Get(&places, &count, &symbol);
+            _streamer.StreamPointAttribute(look ? *look : _options.GetDefaultPointAttribute(), element, symbol, number);
+            return _streamer.StreamPoint(marker, element, number);
+        });
+    }
+    void AddOfSet(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet* look, QRTGeomType set, int number)
+    {
+        if (auto* const face = As<QRT3DFaceGP>(primitive); face && Saves(_options, Faces))
+            AddFace(face, look, number, set);
+        else if (auto* const edge = As<QRT3DEdgeGP>(primitive); edge && Saves(_options, Edges))
+            AddEdge(edge, look, number, set);
+        else if (auto* const line = As<QRT3DLineGP>(primitive); line && Saves(_options, Lines))
+            AddLine(line, look, number);
+        else if (auto* const marker = As<QRT3DMarkerGP>(primitive); marker && Saves(_options, Points))
+            AddPoint(marker, look, number);
+    }
+
+private:
+    /// Elements that hold nothing are left out.
+    template <class Write>
+    void Add(const char* name, int set, Write write)
+    {
+        const Element child = Make(name);
+        if (FAILED(_result) || write(child.Get()) != S_OK)
+            return;
+        if (set >= 0)
+            child->SetAttribute("set", QRTVizXMLFormatString(set));
+        _result = _element.AttachChild(child.Get());
+    }
+
+    QRTLightXmlElementItf& _element;
+    SceneXMLStreamer& _streamer;
+    const Options& _options;
+    HRESULT _result = S_OK;
+};
+
+/// Readers of the standard dialect know faces alone.
+HRESULT WriteBody(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer,
+                  const Options& options)
+{
+    SetType(element, "QRTSurfacicRep", options);
+    std::vector<QRT3DFaceGP*> faces;
+    for (int i = 0; i < body.GeomNumberOfFaces(); ++i)
+        faces.push_back(body.GeomFace(i));
+    streamer.SetFaces(faces);
+    BodyWriter writer(element, streamer, options);
+    for (int i = 0; i < body.GeomNumberOfFaces() && Saves(options, Faces); ++i)
+        writer.AddFace(body.GeomFace(i), body.GeomFaceAttribut(i), i);
+    if (!IsForK(options))
+        return writer.GetResult();
+
+    element.SetAttribute("sag", QRTVizXMLFormatString(body.GeomSag()));
+    QRTGraphicMaterial* const material = options.SaveMaterials() ? streamer.GetCurrentMaterial() : nullptr;
+    if (const Element child = Make("Material"); material && options.StreamMaterial(material, child.Get()) == S_OK)
+        element.AttachChild(child.Get());
+    for (int i = 0; i < body.NumberOfLODs() && options.AllowLODGeneration(); ++i)
+        writer.AddLevel(body, i);
+    for (int i = 0; i < body.GeomNumberOfEdges() && Saves(options, Edges); ++i)
+        writer.AddEdge(body.GeomEdge(i), body.GeomEdgeAttributes(), i);
+    for (int i = 0; i < body.GeomNumberOfIsos() && Saves(options, Isos); ++i) {
+        int count = 0;
+        QRT3DLineGP* const* const lines = body.GeomIso(i, &count);
+        for (int k = 0; k < count; ++k)
+            writer.AddLine(lines[k], body.GeomIsoAttribut(i), k);
+    }
+    for (QRTGeomGPSet* set = body.GetGeomGPSet(); set; set = set->GetNext())
+        for (int i = 0; i < set->GetSize(); ++i)
+            writer.AddOfSet(set->GetGP(i), set->WithGAS() ? set->GetGAS(i) : set->GetGAS(), set->GetType(), i);
+    return writer.GetResult();
+}
+
+/// -1: the part stands in none.
+int GetSetOf(const QRTLightXmlElementItf& part)
+{
+    QRTUnicodeString text;
+    int set = -1;
+    if (SUCCEEDED(part.GetAttribute("set", text)))
+        QRTVizXMLFormatValue(text, set);
+    return set;
+}
+
+float GetSag(const QRTLightXmlElementItf& element)
+{
+    QRTUnicodeString text;
+    float sag = 0;
+    if (SUCCEEDED(element.GetAttribute("sag", text)))
+        QRTVizXMLFormatValue(text, sag);
+    return std::isfinite(sag) ? sag : 0;
 }
 
 class BodyCodec final : public Codec<QRTSurfacicRep>
@@ -184,73 +387,34 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
     HRESULT Write(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer,
                   const Options& options) override
     {
-        SetType(element, "QRTSurfacicRep", options);
-        HRESULT result = S_OK;
-        /// Elements that hold nothing are left out.
-        const auto add = [&](const char* name, auto write) {
-            const Element child = Make(name);
-            if (SUCCEEDED(result) && write(child.Get()) == S_OK)
-                result = element.AttachChild(child.Get());
-        };
-        streamer.faces.clear();
-        for (int i = 0; i < body.GeomNumberOfFaces(); ++i)
-            streamer.faces.push_back(body.GeomFace(i));
-        for (int i = 0; i < body.GeomNumberOfFaces() && Saves(options, Faces); ++i)
-            add(IsForK(options) ? "Face" : "GeometryModel3D", [&](QRTLightXmlElementItf* face) {
-                const QRTGraphicAttributeSet* const look = body.GeomFaceAttribut(i);
-                streamer.StreamFaceAttribute(look ? *look : options.GetDefaultFaceAttribute(), face, i);
-                return streamer.StreamFace(body.GeomFace(i), face, i);
-            });
-        if (!IsForK(options))
-            return result;
-        const QRTGraphicAttributeSet* const edges = body.GeomEdgeAttributes();
-        for (int i = 0; i < body.GeomNumberOfEdges() && Saves(options, Edges); ++i)
-            add(options.ConvertEdgesToLines() ? "Line" : "Edge", [&](QRTLightXmlElementItf* edge) {
-                streamer.StreamLineAttribute(edges ? *edges : options.GetDefaultEdgeAttribute(), edge, i);
-                return options.ConvertEdgesToLines() ? streamer.StreamEdgeAsLine(body.GeomEdge(i), edge, i)
-                                                     : streamer.StreamEdge(body.GeomEdge(i), edge, i);
-            });
-        for (int i = 0; i < body.GeomNumberOfElt(QRTGeomLines) && Saves(options, Lines); ++i)
-            add("Line", [&](QRTLightXmlElementItf* line) {
-                const QRTGraphicAttributeSet* const look = body.GeomEltAttribut(QRTGeomLines, i);
-                streamer.StreamLineAttribute(look ? *look : options.GetDefaultLineAttribute(), line, i);
-                auto* const primitive = body.GeomElt(QRTGeomLines, i);
-                return primitive && primitive->IsAKindOf(QRT3DLineGP::MetaObject())
-                           ? streamer.StreamLine(static_cast<QRT3DLineGP*>(primitive), line, i)
-                           : E_NOTIMPL;
-            });
-        for (int i = 0; i < body.GeomNumberOfElt(QRTGeomPoints) && Saves(options, Points); ++i)
-            add("Point", [&](QRTLightXmlElementItf* point) {
-                auto* const primitive = body.GeomElt(QRTGeomPoints, i);
-                if (!primitive || !primitive->IsAKindOf(QRT3DMarkerGP::MetaObject()))
-                    return E_NOTIMPL;
-                auto* const marker = static_cast<QRT3DMarkerGP*>(primitive);
-                float* places;
-                int count;
-                QRTSymbolType symbol;
-                marker->Get(&places, &count, &symbol);
-                const QRTGraphicAttributeSet* const look = body.GeomEltAttribut(QRTGeomPoints, i);
-                streamer.StreamPointAttribute(look ? *look : options.GetDefaultPointAttribute(), point, symbol, i);
-                return streamer.StreamPoint(marker, point, i);
-            });
-        streamer.faces.clear();
-        return result;
+        const MaterialInForce material(streamer, body);
+        return WriteBody(body, element, streamer, options);
     }
 
     QRTRep* Read(const QRTLightXmlElementItf& element, SceneXMLStreamer& streamer, const Options& options) override
     {
         auto* const body = new QRTSurfacicRep;
-        streamer.faces.clear();
+        body->SetGeomSag(GetSag(element));
+        streamer.SetFaces({});
+        std::vector<QRT3DFaceGP*> faces;
         const auto getLook = [](const QRTGraphicAttributeSet& look) { return new QRTGraphicAttributeSet(look); };
         ForChildren(element, [&](QRTLightXmlElementItf& child, const QRTUnicodeString& name) {
             QRTGraphicAttributeSet look;
-            if (name == "Face") {
+            const bool isLevel = name == "LOD";
+            if (name == "Face" || isLevel) {
                 QRT3DFaceGP* face;
                 look = options.GetDefaultFaceAttribute();
                 look.SetType(QRTGraphicAttributeSet::SurfaceType);
                 streamer.UnStreamFaceAttribute(&child, look);
-                if (SUCCEEDED(streamer.UnStreamFace(&child, face))) {
-                    streamer.faces.push_back(face);
+                if (FAILED(streamer.UnStreamFace(&child, face)))
+                    return true;
+                if (isLevel) {
+                    body->AddLOD(face, getLook(look), GetSag(child));
+                } else if (GetSetOf(child) == QRTGeomFaces) {
+                    body->AddGeomElt(QRTGeomFaces, face, getLook(look));
+                } else {
+                    faces.push_back(face);
+                    streamer.AddFace(face);
                     body->AddGeomFace(face, getLook(look));
                 }
             } else if (name == "Edge") {
@@ -258,7 +422,11 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                 int first, second;
                 look = options.GetDefaultEdgeAttribute();
                 streamer.UnStreamLineAttribute(&child, look);
-                if (SUCCEEDED(streamer.UnStreamEdge(&child, edge, first, second))) {
+                if (FAILED(streamer.UnStreamEdge(&child, edge, first, second)))
+                    return true;
+                if (const int set = GetSetOf(child); QRTGeomBorderEdges <= set && set <= QRTGeomSmoothEdges) {
+                    body->AddGeomElt(static_cast<QRTGeomType>(set), edge, getLook(look));
+                } else {
                     body->AddGeomEdge(edge);
                     body->SetGeomEdgesAttribut(look);
                 }
@@ -275,11 +443,17 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                 streamer.UnStreamPointAttribute(&child, look, symbol);
                 if (SUCCEEDED(streamer.UnStreamPoint(&child, marker)))
                     body->AddGeomElt(QRTGeomPoints, marker, getLook(look));
+            } else if (name == "Material") {
+                QRTGraphicMaterial* material = nullptr;
+                if (SUCCEEDED(options.UnStreamMaterial(&child, material)) && material) {
+                    body->SetGraphicMaterial(material);
+                    body->SetMaterialInheritance(1);
+                }
             }
             return true;
         });
-        SetBounds(*body, streamer.faces);
-        streamer.faces.clear();
+        SetBounds(*body, faces);
+        streamer.SetFaces({});
         return body;
     }
 };

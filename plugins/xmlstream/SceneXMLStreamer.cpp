@@ -2,6 +2,7 @@
 
 #include "files/QRTXMLServices.h"
 #include "looks/QRTGraphicAttributeSet.h"
+#include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -13,6 +14,7 @@
 #include "xml/QRTLightXml.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <memory>
 #include <unordered_map>
@@ -66,6 +68,8 @@ Array<float> ReadPoints(QRTVizXMLStreamer& streamer, const QRTLightXmlElementItf
     float* values = nullptr;
     streamer.UnStreamVertexArray(GetTextOf(element, name), values, points.count);
     points.values.reset(values);
+    if (!std::all_of(values, values + 3 * std::size_t{points.count}, [](float value) { return std::isfinite(value); }))
+        return {};
     return points;
 }
 
@@ -74,39 +78,23 @@ struct Mesh
 {
     explicit Mesh(QRT3DFaceGP& face)
     {
-        int allocated, vertexFloats, normalFloats, triangleCount, stripCount, fanCount;
-        int *triangles, *strips, *stripLengths, *fans, *fanLengths;
-        float *vertices, *given;
-        face.Get(&allocated, &vertices, &vertexFloats, &given, &normalFloats, &triangles, &triangleCount, &strips,
-                 &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
-        const bool hasNormals = given && normalFloats == vertexFloats;
-        if (given && !hasNormals && normalFloats >= 3)
-            normals.assign(given, given + 3);
-        std::unordered_map<int, unsigned> numbers;
-        const auto add = [&](int place) {
-            const auto [known, isNew] = numbers.try_emplace(place, static_cast<unsigned>(numbers.size()));
-            if (isNew) {
-                points.insert(points.end(), vertices + place, vertices + place + 3);
-                if (hasNormals)
-                    normals.insert(normals.end(), given + place, given + place + 3);
+        const SurfaceLists lists(face);
+        const bool hasNormals = lists.normals && lists.normalFloats == lists.vertexFloats;
+        if (lists.normals && !hasNormals && lists.normalFloats >= 3)
+            normals.assign(lists.normals, lists.normals + 3);
+        std::unordered_map<unsigned, unsigned> numbers;
+        GetTriangleLists(lists).ForEach([&](unsigned a, unsigned b, unsigned c, int) {
+            for (const unsigned place : {a, b, c}) {
+                const auto [known, isNew] = numbers.try_emplace(place, static_cast<unsigned>(numbers.size()));
+                if (isNew) {
+                    points.insert(points.end(), lists.vertices + place, lists.vertices + place + 3);
+                    if (hasNormals)
+                        normals.insert(normals.end(), lists.normals + place, lists.normals + place + 3);
+                }
+                indices.push_back(known->second);
             }
-            indices.push_back(known->second);
-        };
-        const auto addTriangle = [&](int a, int b, int c) {
-            add(a);
-            add(b);
-            add(c);
-        };
-        for (int i = 0; i < triangleCount; ++i)
-            addTriangle(triangles[3 * i], triangles[3 * i + 1], triangles[3 * i + 2]);
-        for (int i = 0, first = 0; i < stripCount; first += stripLengths[i++])
-            for (int k = 2; k < stripLengths[i]; ++k) // every second one runs the other way
-                addTriangle(strips[first + k - 2 + k % 2], strips[first + k - 1 - k % 2], strips[first + k]);
-        for (int i = 0, first = 0; i < fanCount; first += fanLengths[i++])
-            for (int k = 2; k < fanLengths[i]; ++k)
-                addTriangle(fans[first], fans[first + k - 1], fans[first + k]);
-        face.Clear(&allocated, &vertices, &vertexFloats, &given, &normalFloats, &triangles, &triangleCount, &strips,
-                   &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+            return false;
+        });
     }
 
     std::vector<float> points, normals; // one normal for all, or one for each point
@@ -185,6 +173,13 @@ HRESULT SceneXMLStreamer::StreamPolyline(const float* points, unsigned count, El
 
 HRESULT SceneXMLStreamer::StreamEdgeAsLine(QRT3DEdgeGP* edge, Element* element, int)
 {
+    if (element)
+        element->SetAttribute("kind", QRTVizXMLFormatString(int{QRT3DLineGP::Polyline}));
+    return StreamPointsOf(edge, element);
+}
+
+HRESULT SceneXMLStreamer::StreamPointsOf(QRT3DEdgeGP* edge, Element* element)
+{
     if (!edge || !element)
         return E_INVALIDARG;
     QRT3DBoundingGP *first, *second;
@@ -200,20 +195,39 @@ HRESULT SceneXMLStreamer::StreamEdgeAsLine(QRT3DEdgeGP* edge, Element* element, 
 }
 
 /// With the numbers of the faces beside it; -1: there is none.
-HRESULT SceneXMLStreamer::StreamEdge(QRT3DEdgeGP* edge, Element* element, int number)
+HRESULT SceneXMLStreamer::StreamEdge(QRT3DEdgeGP* edge, Element* element, int)
 {
-    const HRESULT result = StreamEdgeAsLine(edge, element, number);
+    const HRESULT result = StreamPointsOf(edge, element);
     if (result != S_OK)
         return result;
     QRT3DBoundingGP *first = nullptr, *second = nullptr;
     edge->GetBoundingGPs(&first, &second);
     const auto find = [this](const QRT3DBoundingGP* face) {
-        const auto found = std::ranges::find(faces, face);
-        return QRTVizXMLFormatString(found == faces.end() ? -1 : static_cast<int>(found - faces.begin()));
+        const auto found = std::ranges::find(_faces, face, &FaceOfBody::face);
+        return QRTVizXMLFormatString(found == _faces.end() ? -1 : static_cast<int>(found - _faces.begin()));
     };
     element->SetAttribute("firstFace", find(first));
     element->SetAttribute("secondFace", find(second));
     return S_OK;
+}
+
+void SceneXMLStreamer::SetFaces(std::vector<QRT3DFaceGP*> faces)
+{
+    _faces.clear();
+    for (QRT3DFaceGP* const face : faces)
+        AddFace(face);
+}
+
+int SceneXMLStreamer::FindPlace(FaceOfBody& face, const float* point)
+{
+    if (face.places.empty()) {
+        const SurfaceLists lists(*face.face);
+        for (int place = 0; place + 3 <= lists.vertexFloats; place += 3)
+            face.places.try_emplace({lists.vertices[place], lists.vertices[place + 1], lists.vertices[place + 2]},
+                                    place);
+    }
+    const auto found = face.places.find({point[0], point[1], point[2]});
+    return found == face.places.end() ? -1 : found->second;
 }
 
 /// Its points are vertices of the first face.
@@ -227,28 +241,21 @@ HRESULT SceneXMLStreamer::UnStreamEdge(Element* element, QRT3DEdgeGP*& edge, int
         int number = -1;
         if (SUCCEEDED(element->GetAttribute(name, text)))
             QRTVizXMLFormatValue(text, number);
-        return 0 <= number && number < static_cast<int>(faces.size()) ? number : -1;
+        return 0 <= number && number < static_cast<int>(_faces.size()) ? number : -1;
     };
     first = getNumber("firstFace");
     second = getNumber("secondFace");
     const Array<float> points = ReadPoints(*this, *element, "Positions");
     if (first < 0 || points.count < 2)
         return E_FAIL;
-    int allocated, count;
-    float* vertices;
-    faces[first]->GetVertices(&allocated, &vertices, &count);
-    std::vector<int> indices;
+    std::vector<int> places;
     for (unsigned i = 0; i < points.count; ++i)
-        for (int place = 0; place + 3 <= count; place += 3)
-            if (std::equal(vertices + place, vertices + place + 3, points.values.get() + 3 * i)) {
-                indices.push_back(place);
-                break;
-            }
-    faces[first]->ClearVertices(&allocated, &vertices, &count);
-    if (indices.size() != points.count)
+        places.push_back(FindPlace(_faces[static_cast<std::size_t>(first)], points.values.get() + 3 * i));
+    if (std::ranges::count(places, -1))
         return E_FAIL;
-    edge = new QRT3DEdgeGP(faces[first], second < 0 ? nullptr : faces[second], indices.data(),
-                           static_cast<int>(indices.size()));
+    edge = new QRT3DEdgeGP(_faces[static_cast<std::size_t>(first)].face,
+                           second < 0 ? nullptr : _faces[static_cast<std::size_t>(second)].face, places.data(),
+                           static_cast<int>(places.size()));
     return S_OK;
 }
 

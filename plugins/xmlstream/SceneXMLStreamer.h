@@ -3,6 +3,10 @@
 #include "files/QRTVizXMLStreamOptions.h"
 #include "files/QRTVizXMLStreamer.h"
 
+#include <array>
+#include <map>
+#include <vector>
+
 namespace QRTInternal {
 
 /// Elements of both dialects. KVXML has an element of its own for each list of numbers; XAML has attributes, and is only
@@ -46,14 +50,31 @@ public:
     HRESULT UnStreamPointAttribute(Element* element, QRTGraphicAttributeSet& look, QRTSymbolType& symbol) override;
 
     /// The faces of the body that is written or read: its edges lie on them.
-    std::vector<QRT3DFaceGP*> faces;
+    void SetFaces(std::vector<QRT3DFaceGP*> faces);
+    void AddFace(QRT3DFaceGP* face) { _faces.push_back({face, {}}); }
+
+    /// Nothing that is read of the document counts.
+    void Refuse() { _isRefused = true; }
+    bool IsRefused() const { return _isRefused; }
 
 private:
+    using Point = std::array<float, 3>;
+    struct FaceOfBody
+    {
+        QRT3DFaceGP* face;
+        std::map<Point, int> places; // of its vertices; filled for the first edge that is read
+    };
+
+    HRESULT StreamPointsOf(QRT3DEdgeGP* edge, Element* element);
     HRESULT StreamPolyline(const float* points, unsigned count, Element* element);
     HRESULT StreamLook(const char* name, const QRTGraphicAttributeSet& look, Element* element,
                        const QRTSymbolType* symbol = nullptr);
     HRESULT UnStreamLook(const char* name, Element* element, QRTGraphicAttributeSet& look,
                          QRTSymbolType* symbol = nullptr);
+    int FindPlace(FaceOfBody& face, const float* point); ///< -1: no vertex is there
+
+    std::vector<FaceOfBody> _faces;
+    bool _isRefused = false;
 };
 
 } // namespace QRTInternal

@@ -1,3 +1,5 @@
+#include "Sandbox.h"
+#include "Scenes.h"
 #include "files/QRTSceneServices.h"
 #include "files/QRTVizXMLStreamOptions.h"
 #include "files/QRTVizXMLStreamer.h"
@@ -11,6 +13,7 @@
 #include "tessellation/QRTSurfacicRep.h"
 #include "xml/QRTLightXml.h"
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -126,6 +129,84 @@ TEST_F(XMLScenes, DamagedOnesAreRefused)
     EXPECT_EQ(read((begin + "0 1 3" + end).c_str()), std::pair(true, 0)) << "an index past the last vertex";
     EXPECT_EQ(read("<XMLRepresentation/>"), std::pair(false, -1)) << "without a root";
     EXPECT_EQ(read("<XMLRepresentation>"), std::pair(false, -1)) << "cut off";
+}
+
+/// Scenes of all kinds come back as bodies that show the same.
+TEST_F(XMLScenes, HoldWhateverRepsDraw)
+{
+    const OwnRep scene(MakeEverything3D(1));
+    const auto first = Element::Take(QRTLightXmlElementItf::Create()),
+               second = Element::Take(QRTLightXmlElementItf::Create());
+    ASSERT_EQ(QRTWriteXML(scene.get(), first.Get(), ForK), S_OK);
+    QRTRep* found = nullptr;
+    ASSERT_EQ(QRTReadXML(first.Get(), ForK, found), S_OK);
+    const OwnRep read(found);
+    EXPECT_GE(read->GetChildren()->Size(), 15);
+    ASSERT_EQ(QRTWriteXML(read.get(), second.Get(), ForK), S_OK);
+    const Sandbox sandbox;
+    for (const auto& [element, name] : {std::pair(first, "first"), {second, "second"}})
+        ASSERT_EQ(QRTLightXmlPrint(element.Get(), sandbox.Path(name).c_str()), S_OK);
+    EXPECT_EQ(sandbox.Read("first"), sandbox.Read("second")) << "every number bit for bit";
+    EXPECT_GT(sandbox.Read("first").size(), 10'000u);
+}
+
+TEST_F(XMLScenes, KeepLevelsOfDetailAndEdges)
+{
+    QRTSurfacicRep* const body = MakeBody(24);
+    body->AddLOD(new QRT3DFaceGP(*body->GeomFace(0)), new QRTGraphicAttributeSet, 0.75f);
+    bag->AddChild(*body);
+    QRTVizXMLStreamOptions withEdges(QRTVizXMLForK);
+    _QRTVizXMLSetOfOptions set;
+    withEdges.GetStreamingOptions(set);
+    set.facesGroupMode = _QRTVizXMLFacesGroupMode{0};
+    set.edgesAsLines = 0;
+    withEdges.SetStreamingOptions(set, ~0u);
+    const auto document = Element::Take(QRTLightXmlElementItf::Create());
+    ASSERT_EQ(QRTWriteXML(bag, document.Get(), withEdges), S_OK);
+    QRTRep* found = nullptr;
+    ASSERT_EQ(QRTReadXML(document.Get(), withEdges, found), S_OK);
+    const OwnRep read(found);
+    auto& back = static_cast<QRTSurfacicRep&>(*(*read->GetChildren())[1]);
+    EXPECT_EQ(back.GeomNumberOfFaces(), 3);
+    EXPECT_EQ(back.GeomNumberOfEdges(), 2);
+    ASSERT_EQ(back.NumberOfLODs(), 1);
+    EXPECT_EQ(back.LODSag(0), 0.75f);
+    EXPECT_EQ(back.GeomSag(), body->GeomSag());
+}
+
+/// A file of that text ends in an error, and soon.
+TEST_F(XMLScenes, HostileOnesEndInAnError)
+{
+    const auto repeat = [](const std::string& text, int count) {
+        std::string all;
+        for (int i = 0; i < count; ++i)
+            all += text;
+        return all;
+    };
+    constexpr int Many = 200'000;
+    std::string entities = "<!DOCTYPE x [<!ENTITY a0 '1 '>";
+    for (int i = 1; i < 10; ++i)
+        entities += "<!ENTITY a" + std::to_string(i) + " '" + repeat("&a" + std::to_string(i - 1) + ";", 10) + "'>";
+    const std::string open = "<XMLRepresentation><Root xsi:type='BagRepType'>", close = "</Root></XMLRepresentation>";
+    const struct
+    {
+        const char* what;
+        std::string text;
+    } cases[] = {
+        {"nested without end", open + repeat("<Rep xsi:type='BagRepType'>", Many) + repeat("</Rep>", Many) + close},
+        {"never closed", open + repeat("<Rep xsi:type='BagRepType'>", Many)},
+        {"a file of its own",
+         "<!DOCTYPE x [<!ENTITY a SYSTEM 'file:///etc/passwd'>]><XMLRepresentation>&a;</XMLRepresentation>"},
+        {"entities of entities", entities + "]><XMLRepresentation>&a9;</XMLRepresentation>"},
+    };
+    const Sandbox sandbox;
+    for (const auto& [what, text] : cases) {
+        const auto start = std::chrono::steady_clock::now();
+        QRTRep* read = nullptr;
+        EXPECT_TRUE(FAILED(QRTReadXML(sandbox.Write("hostile.xml", text).c_str(), ForK, read))) << what;
+        EXPECT_FALSE(read) << what;
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10)) << what;
+    }
 }
 
 TEST(XMLLights, ComeBack)

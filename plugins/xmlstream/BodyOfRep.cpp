@@ -1,0 +1,274 @@
+#include "xmlstream/BodyOfRep.h"
+
+#include "foundation/QRTDynamicGP.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "looks/ViewModes.h"
+#include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DIndexedLineGP.h"
+#include "primitives3d/QRT3DIndexedLineGPIterator.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DLine.h"
+#include "primitives3d/compact/QRTViz3DMarker.h"
+#include "primitives3d/compact/QRTVizDynamicPrimitive.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "renders/DynamicLock.h"
+#include "renders/UnculledRender.h"
+#include "reps3d/QRT3DRep.h"
+#include "support/QRTSupport.h"
+#include "tessellation/QRTSurfacicRep.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+#include <vector>
+
+namespace QRTInternal {
+
+namespace {
+
+/// Draws nothing, but keeps all that is drawn with it.
+class Keeper final : public UnculledRender
+{
+public:
+    using QRTRepRender::DrawPrimitiveSet;
+    using QRTRepRender::PushMatrix;
+    using QRTRepRender::SetCurrentAttribute;
+
+    Keeper(const QRTSupport& support, QRTSurfacicRep& body) : UnculledRender(support), _body(body)
+    {
+        constexpr QRTVizSemanticLevel AsItIs = -1;
+        SetSemanticLevel(AsItIs);
+        SetViewMode(~0, 0);
+        SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    }
+
+    // The look of what comes next
+    int IsDrawable(const QRTGraphicAttributeSet& look) override { return Keep(look); }
+    int IsDrawable(const QRTGraphicAttributeSet& look, QRTGraphicMaterial*) override { return Keep(look); }
+    int IsDrawable(const QRTGraphicAttributeSet& look, const QRTRep&, QRTGraphicMaterial*) override
+    {
+        return Keep(look);
+    }
+    int IsDrawable(const QRTGraphicAttributeSet& look, int) override { return Keep(look); }
+    int IsDrawable(const QRTGraphicAttributeSet& look, int, int) override { return Keep(look); }
+    int IsDrawable(const QRTGraphicAttributeSet& look, const QRT3DBoundingSphere&, const QRTRep&,
+                   QRTGraphicMaterial*) override
+    {
+        return Keep(look);
+    }
+    int IsDrawable(const QRTGraphicAttributeSet& look, const float*, float, int) override { return Keep(look); }
+    void SetCurrentAttribute(const QRTGraphicAttributeSet& look) override { Keep(look); }
+    int IsToSmall(const QRT3DBoundingSphere&) override { return 0; }
+    int IsInside(const QRT3DBoundingSphere&) override { return 1; }
+
+    // Places
+    QRTRender* PushMatrix(const QRT4x4Matrix& matrix) override
+    {
+        _matrices.push_back(_matrices.empty() ? matrix : matrix * _matrices.back());
+        return this;
+    }
+    void PopMatrix(QRTRender*) override { _matrices.pop_back(); }
+
+    // Surfaces
+    void Draw3DFace(QRT3DFaceGP& face) override { AddSurface(face); }
+    void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override { AddSurface(face); }
+    void Draw3DCylinder(QRT3DCylinderGP& cylinder, int) override { AddSurface(cylinder); }
+    void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override { AddSurface(pipe); }
+    void DrawQRTViz3DFace(QRTViz3DFace* face) override
+    {
+        if (!face || !_currentVertexBuffer)
+            return;
+        auto* const stored = new QRT3DFaceGP;
+        stored->SetVizPrimitive(face, 1);
+        stored->SetVertexBuffer(_currentVertexBuffer);
+        AddSurface(*stored);
+        stored->Release();
+    }
+    void ImmediateDrawTriangle(float* a, float* b, float* c) override
+    {
+        std::vector<float> points;
+        for (const float* const corner : {a, b, c})
+            points.insert(points.end(), corner, corner + 3);
+        AddFace(std::move(points), {}, {0, 3, 6});
+    }
+
+    // Lines and marks
+    void Draw3DEdge(QRT3DEdgeGP& edge) override
+    {
+        QRT3DBoundingGP *first, *second;
+        float* vertices = nullptr;
+        int *indices = nullptr, count = 0;
+        edge.Get(&first, &second, &vertices, &indices, &count);
+        AddLine(vertices, std::vector<int>(indices, indices + (vertices ? count : 0)), QRT3DLineGP::Polyline);
+    }
+    void DrawQRTViz3DEdge(QRTViz3DEdge* edge) override
+    {
+        if (!edge || !_currentVertexBuffer)
+            return;
+        void* indices;
+        unsigned count, type;
+        edge->Get(indices, count, type, 0);
+        const PackedIndices list(indices, type, count);
+        std::vector<int> places;
+        for (unsigned i = 0; i < count; ++i)
+            places.push_back(static_cast<int>((edge->IsPacked() ? FloatsOfVertex : 1) * list.Get(i)));
+        AddLine(_currentVertexBuffer->GetVertices(), places, QRT3DLineGP::Polyline);
+    }
+    void Draw3DIndexedLine(QRT3DIndexedLineGP& line) override
+    {
+        float* vertices = nullptr;
+        unsigned vertexCount = 0;
+        line.GetVertices(vertices, vertexCount);
+        QRT3DIndexedLineGPIterator indices(line);
+        indices.SetVerticesIndicesAsPosInArray(1);
+        std::vector<int> places;
+        for (unsigned i = 0; i < indices.GetNbIndices(); ++i)
+            places.push_back(static_cast<int>(indices.GetIndex(i)));
+        AddLine(vertices, places, QRT3DLineGP::Polyline);
+    }
+    void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag) override
+    {
+        std::vector<int> places;
+        for (int i = 0; i < count; ++i)
+            places.push_back(3 * i);
+        AddLine(points, places, kind);
+    }
+    void DrawQRTViz3DLine(QRTViz3DLine* line) override
+    {
+        float* points = nullptr;
+        unsigned count = 0, kind = 0;
+        line->Get(&points, &count, &kind);
+        ImmediateDraw3DLine(points, static_cast<int>(count), static_cast<int>(kind), QRTTessOrdinary);
+    }
+    void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override
+    {
+        if (!points || count < 1)
+            return;
+        const std::vector<float> placed = Place(points, count);
+        _body.AddGeomElt(QRTGeomPoints, new QRT3DMarkerGP(placed.data(), count, symbol, 1),
+                         new QRTGraphicAttributeSet(_look));
+    }
+    void DrawQRTViz3DMarker(QRTViz3DMarker* marker) override
+    {
+        float* points = nullptr;
+        int count = 0;
+        QRTSymbolType symbol;
+        marker->Get(&points, &count, &symbol);
+        ImmediateDraw3DMarker(points, count, symbol);
+    }
+
+    // What draws itself
+    void DrawDynamicGP(QRTDynamicGP& primitive) override { DrawItself(primitive); }
+    void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override { DrawItself(primitive); }
+    void DrawPrimitiveSet(QRTVizPrimitiveSet* set) override { DrawPrimitiveSet(set, _viewpoint3D, _viewport3D); }
+
+private:
+    int Keep(const QRTGraphicAttributeSet& look)
+    {
+        _look = look;
+        return 1;
+    }
+    template <class Primitive>
+    void DrawItself(Primitive& primitive)
+    {
+        const std::lock_guard lock(GetDynamicLock());
+        primitive.ImmediateDraw(*this, _viewpoint3D, _viewport3D);
+    }
+
+    std::vector<float> Place(const float* points, int count) const
+    {
+        std::vector<float> placed(points, points + 3 * std::size_t{static_cast<unsigned>(count)});
+        for (std::size_t i = 0; i < placed.size() && !_matrices.empty(); i += 3) {
+            const QRTMathPointf point = _matrices.back() * QRTMathPointf(&placed[i]);
+            std::copy_n(point.Data(), 3, &placed[i]);
+        }
+        return placed;
+    }
+
+    void AddSurface(QRT3DBoundingGP& surface)
+    {
+        const SurfaceLists lists(surface);
+        if (!lists.vertices || lists.vertexFloats < 9)
+            return;
+        std::vector<int> triangles;
+        GetTriangleLists(lists).ForEach([&](unsigned a, unsigned b, unsigned c, int) {
+            for (const unsigned place : {a, b, c})
+                triangles.push_back(static_cast<int>(place));
+            return false;
+        });
+        std::vector<float> normals(lists.normals, lists.normals + (lists.normals ? lists.normalFloats : 0));
+        for (std::size_t i = 0; i + 3 <= normals.size() && !_matrices.empty(); i += 3) {
+            QRTMathVectorf normal = _matrices.back() * QRTMathVectorf(&normals[i]);
+            const float length = std::sqrt(normal * normal);
+            normal = length > 0 ? normal * (1 / length) : normal;
+            std::copy_n(normal.Data(), 3, &normals[i]);
+        }
+        AddFace(Place(lists.vertices, lists.vertexFloats / 3), normals, triangles);
+    }
+    void AddFace(const std::vector<float>& points, const std::vector<float>& normals, const std::vector<int>& triangles)
+    {
+        constexpr char OwnArrays = 1 | 4; // copies of both
+        if (triangles.empty())
+            return;
+        auto* const face =
+            new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normals.data(),
+                            static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
+                            nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, OwnArrays);
+        _body.AddGeomFace(face, new QRTGraphicAttributeSet(_look));
+    }
+    void AddLine(const float* vertices, const std::vector<int>& places, int kind)
+    {
+        std::vector<float> points;
+        for (const int place : places)
+            points.insert(points.end(), vertices + place, vertices + place + 3);
+        if (places.size() < 2)
+            return;
+        const auto count = static_cast<int>(places.size());
+        points = Place(points.data(), count);
+        _body.AddGeomElt(QRTGeomLines, new QRT3DLineGP(points.data(), count, 1, kind),
+                         new QRTGraphicAttributeSet(_look));
+    }
+
+    QRTSurfacicRep& _body;
+    QRTGraphicAttributeSet _look;
+    std::vector<QRT4x4Matrix> _matrices; // from the present rep to where the walk began
+};
+
+} // namespace
+
+/// What depends on the view is drawn as from a distance at which all of the rep is seen.
+QRTSurfacicRep* MakeBodyOf(QRTRep& rep)
+{
+    constexpr int Size = 1000;
+    if (!rep.IsA3DRep())
+        return nullptr;
+    const QRT3DBoundingSphere& bounds = static_cast<QRT3DRep&>(rep).GetBoundingElement();
+    const float radius = bounds.HasFinitePart() ? std::max(bounds.GetRadius(), 1e-3f) : 1;
+    const float distance = 4 * radius;
+    auto* const view = new QRT3DViewpoint(bounds.GetCenter() + QRTMathVectorf(0, 0, distance), {0, 0, -1}, {0, 1, 0},
+                                          radius, 2 * distance, QRTPerspectiveProjection, distance);
+    const QRTSupport support(Size, Size, nullptr);
+    auto* const body = QRTSurfacicRep::CreateRep();
+    {
+        Keeper keeper(support, *body);
+        keeper.BeginDraw(*view);
+        rep.DrawShading(keeper, 1);
+        keeper.EndDraw(*view);
+    }
+    view->Release();
+    if (body->GetElementCount() > 0)
+        return body;
+    body->Destroy();
+    return nullptr;
+}
+
+} // namespace QRTInternal
