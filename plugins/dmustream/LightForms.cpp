@@ -60,7 +60,7 @@ private:
 
 } // namespace
 
-bool QRTDmuAccess::MakeLightForm(const QRTSurfacicRep& body, LightForm& form)
+bool QRTDmuAccess::MakeLightForm(QRTSurfacicRep& body, LightForm& form)
 {
     Surface surface;
     for (const auto& face : body._faces)
@@ -82,6 +82,10 @@ bool QRTDmuAccess::MakeLightForm(const QRTSurfacicRep& body, LightForm& form)
     }
     if (const QRTGraphicAttributeSet* const look = body.DominantAttribute())
         form.look = *look;
+    auto* const whole = QRTVizSurfacicRepProxy::CreateRep();
+    whole->BuildFrom(&body, 0);
+    form.kinds = whole->GetKinds();
+    whole->Destroy();
 
     std::vector<std::uint32_t> numbers(surface.points.size() / 3, None);
     for (const std::uint32_t vertex : surface.indices) {
@@ -100,13 +104,17 @@ bool QRTDmuAccess::MakeLightForm(const QRTSurfacicRep& body, LightForm& form)
 
 void QRTDmuAccess::TakeLightForm(Fields& fields, LightForm& form)
 {
+    constexpr int SizeOfKind = 2 * sizeof(std::uint32_t) + 1;
     fields(form.look, form.sag);
+    form.kinds.resize(fields.Count(form.kinds.size(), SizeOfKind));
+    for (DrawnBody::Kind& kind : form.kinds)
+        fields(kind.look, kind.isEdge);
     fields.Array(form.points);
     fields.Array(form.normals);
     fields.Array(form.places);
 }
 
-void QRTDmuAccess::Show(QRTVizSurfacicRepProxy& rep, const LightForm& form)
+void QRTDmuAccess::Show(QRTVizSurfacicRepProxy& rep, LightForm& form)
 {
     const auto vertexCount = static_cast<unsigned>(form.points.size() / 3);
     const bool isSound = form.normals.size() == form.points.size() && form.points.size() % 3 == 0 &&
@@ -128,6 +136,7 @@ void QRTDmuAccess::Show(QRTVizSurfacicRepProxy& rep, const LightForm& form)
         new QRTVizPrimitiveSet* [1] { new QRTVizSimplePrimitiveSet(1, faces, &form.look, QRTVizFaces, 0) };
     rep.SetSets(1, sets);
     rep.SetSag(form.sag);
+    rep.SetKinds(std::move(form.kinds));
 }
 
 /// What a body has as a rep: its look, place in the model, material and bounds.

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "RepFields.h"
+#include "reps3d/DrawnBody.h"
+#include "system/QRTRef.h"
 
 class QRT2DArrowSymbolRep;
 class QRT2DBagRep;
@@ -43,6 +45,7 @@ class BagWithToleranceScale;
 /// The few triangles that stand for a large body.
 struct LightForm
 {
+    std::vector<DrawnBody::Kind> kinds; ///< of the pieces that the whole body draws
     QRTGraphicAttributeSet look;
     float sag = 0;
     std::vector<float> points, normals;
@@ -63,9 +66,9 @@ public:
     static void TakeCommon(RepFields&, QRTRep&); ///< what every rep has
     static void TakeBody(PrimitiveFields&, QRTSurfacicRep&, bool withEdges = true, bool withIsos = true);
 
-    static bool MakeLightForm(const QRTSurfacicRep&, LightForm&); ///< false: the body is light itself
+    static bool MakeLightForm(QRTSurfacicRep&, LightForm&); ///< false: the body is light itself
     static void TakeLightForm(Fields&, LightForm&);
-    static void Show(QRTVizSurfacicRepProxy&, const LightForm&);
+    static void Show(QRTVizSurfacicRepProxy&, LightForm&);
     static void TakeOver(QRTSurfacicRep&, const QRTVizSurfacicRepProxy&);
 
     static void TakeHeader(Fields&, QRTVrxHeader&);
@@ -77,7 +80,12 @@ public:
     static void TakePlaces(Fields&, std::vector<QRT3DBagRep*>&); ///< empty when read: they are made
 
     /// What reps without a record draw, so that custom reps stand in for them. Empty: they are surroundings.
-    static std::vector<QRTGraphicPrimitive*> GetPieces(QRTRep&);
+    struct Piece
+    {
+        QRTRef<QRTGraphicPrimitive> primitive;
+        QRTGraphicAttributeSet look;
+    };
+    static std::vector<Piece> GetPieces(QRTRep&);
 
     template <class Rep>
     static constexpr QRTInternal::RepClass Describe(const char* name)

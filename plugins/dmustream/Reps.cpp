@@ -14,6 +14,8 @@
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTViz3DLine.h"
+#include "primitives3d/compact/QRTViz3DMarker.h"
 #include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
@@ -52,6 +54,7 @@
 #include "streams/RecordTags.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
+#include "tessellation/QRTVizMonoWireRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
 #include <algorithm>
@@ -223,19 +226,53 @@ void QRTDmuAccess::TakePlaces(Fields& fields, std::vector<QRT3DBagRep*>& bags)
     }
 }
 
-std::vector<QRTGraphicPrimitive*> QRTDmuAccess::GetPieces(QRTRep& rep)
+namespace {
+
+QRTRef<QRTGraphicPrimitive> Store(const QRTViz3DLine& line)
 {
-    std::vector<QRTGraphicPrimitive*> pieces;
-    if (const auto* const cuboid = dynamic_cast<QRT3DCuboidRep*>(&rep))
+    float* points = nullptr;
+    unsigned count = 0, kind = 0;
+    line.Get(&points, &count, &kind);
+    return QRTRef<QRTGraphicPrimitive>::Take(
+        new QRT3DLineGP(points, static_cast<int>(count), 1, static_cast<int>(kind)));
+}
+QRTRef<QRTGraphicPrimitive> Store(QRTViz3DMarker& marker)
+{
+    float* points = nullptr;
+    int count = 0;
+    QRTSymbolType symbol{};
+    marker.Get(&points, &count, &symbol);
+    return QRTRef<QRTGraphicPrimitive>::Take(new QRT3DMarkerGP(points, count, symbol, 1));
+}
+
+} // namespace
+
+std::vector<QRTDmuAccess::Piece> QRTDmuAccess::GetPieces(QRTRep& rep)
+{
+    std::vector<Piece> pieces;
+    const auto add = [&](QRTGraphicPrimitive* primitive) {
+        if (primitive)
+            pieces.push_back({QRTRef(primitive), rep.GetGraphicAttributeSet()});
+    };
+    if (const auto* const cuboid = dynamic_cast<QRT3DCuboidRep*>(&rep)) {
         for (const auto& face : cuboid->_faces)
-            pieces.push_back(face.primitive.get());
-    else if (const auto* const cloud = dynamic_cast<QRT3DCloudOfPointsRep*>(&rep))
-        pieces.push_back(cloud->_marker.get());
-    else if (const auto* const symbol = dynamic_cast<QRT2DSymbolRep*>(&rep))
-        pieces.push_back(symbol->_primitive.get());
-    else if (const auto* const text = dynamic_cast<QRT2DAnnotationTextRep*>(&rep))
-        pieces.push_back(text->_text);
-    std::erase(pieces, nullptr);
+            if (face.shorterSide > 0)
+                add(face.primitive.get());
+        for (const auto& edge : cuboid->_edges)
+            add(edge.get());
+    } else if (const auto* const cloud = dynamic_cast<QRT3DCloudOfPointsRep*>(&rep)) {
+        add(cloud->_marker.get());
+    } else if (const auto* const symbol = dynamic_cast<QRT2DSymbolRep*>(&rep)) {
+        add(symbol->_primitive.get());
+    } else if (const auto* const text = dynamic_cast<QRT2DAnnotationTextRep*>(&rep)) {
+        add(text->_text);
+    } else if (const auto* const wire = dynamic_cast<QRTVizMonoWireRep*>(&rep)) {
+        for (QRTViz3DMarker* const end : {wire->_first, wire->_last})
+            if (end)
+                pieces.push_back({Store(*end), wire->_pointAttributes});
+        if (wire->_wire)
+            pieces.push_back({Store(*wire->_wire), wire->_wireAttributes});
+    }
     return pieces;
 }
 

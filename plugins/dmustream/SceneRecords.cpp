@@ -105,6 +105,7 @@ public:
         QRTDmuAccess::TakeCommon(*this, rep);
         if (isLarge)
             WriteLightForm(lightForm);
+        _isLarge = isLarge;
         if (shape.repClass)
             shape.repClass->take(*this, rep);
         else
@@ -140,15 +141,19 @@ public:
     void Owned(QRTRep*& rep) override { WriteBelow(*rep); }
     void Body(QRTSurfacicRep& body) override
     {
-        std::uint32_t number = ++_bodyCount;
-        (*this)(number);
-        const Section::Place place = _bodyRecords.Write([&](QRTStreamer& stream) {
+        const auto write = [&](QRTStreamer& stream) {
             PrimitiveFields fields(stream, Write);
             QRTDmuAccess::TakeBody(fields, body, Wants(QRTVRXSetting::Edges), !Wants(QRTVRXSetting::NoIsopars));
-        });
-        if (_entries)
-            for (const std::uint32_t value : {place.stream, place.position})
-                _entries->WriteULong(value);
+        };
+        std::uint32_t number = _isLarge ? ++_bodyCount : ++_lightFormCount;
+        (*this)(number);
+        if (!_isLarge) {
+            _lightForms.Write(write);
+            return;
+        }
+        const Section::Place place = _bodyRecords.Write(write);
+        for (const std::uint32_t value : {place.stream, place.position})
+            _entries->WriteULong(value);
     }
     bool Wants(QRTVRXSetting::Flag flag) const override { return _setting.Has(flag); }
 
@@ -215,6 +220,8 @@ private:
 
     void WriteLightForm(LightForm& form)
     {
+        if (!Wants(QRTVRXSetting::Edges))
+            std::erase_if(form.kinds, [](const DrawnBody::Kind& kind) { return kind.isEdge; });
         std::uint32_t number = ++_lightFormCount;
         (*this)(number);
         _lightForms.Write([&](QRTStreamer& stream) {
@@ -225,11 +232,12 @@ private:
 
     void WritePieces(QRTRep& rep)
     {
-        const std::vector<QRTGraphicPrimitive*> pieces = QRTDmuAccess::GetPieces(rep);
+        const std::vector<QRTDmuAccess::Piece> pieces = QRTDmuAccess::GetPieces(rep);
         Count(pieces.size());
-        for (QRTGraphicPrimitive* piece : pieces) {
-            QRTGraphicAttributeSet look = rep.GetGraphicAttributeSet();
-            Any(piece);
+        for (const QRTDmuAccess::Piece& piece : pieces) {
+            QRTGraphicPrimitive* primitive = piece.primitive.Get();
+            QRTGraphicAttributeSet look = piece.look;
+            Any(primitive);
             (*this)(look);
         }
     }
@@ -330,6 +338,7 @@ private:
     std::unordered_map<const QRTRep*, std::uint32_t> _shared;
     std::uint32_t _bodyCount = 0, _lightFormCount = 0;
     int _depth = 0;
+    bool _isLarge = false; // the body whose geometry comes next
     bool _hasLeftOut = false;
 };
 
@@ -386,6 +395,7 @@ public:
         std::uint32_t lightForm = 0;
         if (isLarge)
             (*this)(lightForm);
+        _isLarge = isLarge;
         if (isLight)
             ReadLightForm(static_cast<QRTVizSurfacicRepProxy&>(*rep), lightForm);
         else if (isKnown)
@@ -426,7 +436,7 @@ public:
     {
         std::uint32_t number = 0;
         (*this)(number);
-        _bodyRecords.Read(number, [&](QRTStreamer& stream) {
+        (_isLarge ? _bodyRecords : _lightForms).Read(number, [&](QRTStreamer& stream) {
             PrimitiveFields fields(stream, Read);
             QRTDmuAccess::TakeBody(fields, body);
             _damagedBodies += stream.IsCorrupted();
@@ -451,8 +461,11 @@ private:
             LightForm form;
             Fields fields(stream, Read);
             QRTDmuAccess::TakeLightForm(fields, form);
-            if (!stream.IsCorrupted())
+            if (stream.IsCorrupted())
+                rep.SetSag(rep.GetBoundingElement().GetRadius()); // anything is finer
+            else
                 QRTDmuAccess::Show(rep, form);
+            rep.SetLoader(GetStreamer().GetBodyLoader());
         });
     }
 
@@ -574,6 +587,7 @@ private:
     const RepClass* _classes[256] = {};
     bool _isClassKnown[256] = {};
     int _depth = 0, _damagedBodies = 0;
+    bool _isLarge = false; // the body whose geometry comes next
 };
 
 } // namespace

@@ -17,8 +17,8 @@ namespace QRTInternal {
 //
 // Materials and bodies stand in streams of their own where there is a container, else in this one.
 
-// "SurfacicReps" says where each body stands, 8 bytes each: light forms keep the place of that entry. The light forms of
-// large bodies have a stream of their own, so that all of them are read in one go.
+// "SurfacicReps" says where each large body stands, 8 bytes each: light forms keep the place of that entry. Light forms and
+// small bodies have a stream of their own, so that who reads lightly takes it in one go.
 
 /// Throws QRTResourceError when the reps hang too deep below each other.
 void WriteScene(QRTStreamer& streamer, const QRTVRXSetting* setting, QRTRep& rep, bool withCode);

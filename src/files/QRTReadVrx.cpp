@@ -152,12 +152,14 @@ Status CompareScale(const QRTVrxHeader& header)
     return scale > 1 ? ScaledUp : ScaledDown;
 }
 
-Status ReadSceneGraph(QRTStreamer* stream, int version, bool isLight, QRTRep*& root)
+/// With `bodies` large ones are there in their light form first.
+Status ReadSceneGraph(QRTStreamer* stream, int version, SceneBodies* bodies, QRTRep*& root)
 {
     if (!stream)
         return NoSceneGraphStream;
     stream->SetCurrentVersion(version);
-    stream->SetLightSceneGraph(isLight);
+    stream->SetLightSceneGraph(bodies != nullptr);
+    stream->SetBodyLoader(bodies);
     switch (ReadRep(*stream, root)) {
     case SceneFault::UnknownClass:
         return NoSceneGraphCodec;
@@ -184,10 +186,11 @@ QRT3DRep* Place(QRTRep& root)
 }
 
 /// The rep that stands for the file, and knows where its bodies are.
-QRT3DRep* PutBelowFile(QRT3DRep& scene, const char* path)
+QRT3DRep* PutBelowFile(QRT3DRep& scene, const char* path, SceneBodies& bodies)
 {
     const SemanticLevel level(SemanticLevel::AsItIs);
     QRTVRXRep* const file = QRTVRXRep::CreateRep(path);
+    file->SetLoader(&bodies);
     file->AddChild(scene);
     return file;
 }
@@ -222,13 +225,13 @@ std::uint32_t ReadParts(const SceneSource& source, const char* path, bool isHead
     if (isHeaderOnly)
         return Read;
 
-    const bool isLight = path && version >= KnowsLightForms && QRTGetLightSceneGraph() == 1;
+    SceneBodies* const bodies = path && version >= KnowsLightForms ? source.bodies.Get() : nullptr;
     QRTRep* root = nullptr;
-    if (const Status status = ReadSceneGraph(streams.sceneGraph, version, isLight, root))
+    if (const Status status = ReadSceneGraph(streams.sceneGraph, version, bodies, root))
         return status;
     result.rep = Place(*root);
-    if (isLight)
-        result.rep = PutBelowFile(*result.rep, path);
+    if (bodies)
+        result.rep = PutBelowFile(*result.rep, path, *bodies);
     return Read;
 }
 
@@ -283,11 +286,17 @@ bool ReadRefinable(Result& result, const Source&... source)
     return rep;
 }
 
+bool IsReadLightly()
+{
+    return QRTGetLightSceneGraph() == 1;
+}
+
 Result ReadFile(const char* path, QRTSettingVrx setting, QRTVizVRXAccessMode mode, bool isHeaderOnly = false)
 {
     if (Result result; path && !isHeaderOnly && ReadRefinable(result, QRTUnicodeString(path)))
         return result;
-    return ReadScene(SceneSource::FromFile(path, mode), path, setting, isHeaderOnly);
+    const auto open = !isHeaderOnly && IsReadLightly() ? SceneSource::FromFileLightly : SceneSource::FromFile;
+    return ReadScene(open(path, mode), path, setting, isHeaderOnly);
 }
 
 Result ReadBytes(const void* bytes, int count, bool isHeaderOnly = false)
@@ -303,6 +312,8 @@ Result ReadBytes(const void* bytes, int count, bool isHeaderOnly = false)
 /// All of a file, so that whoever reads it waits for no disk.
 SceneSource Fetch(const char* path)
 {
+    if (IsReadLightly())
+        return SceneSource::FromFileLightly(path, QRTVrxInMemory);
     SceneSource source = SceneSource::FromFile(path, QRTVrxInMemory);
     if (source.main && FAILED(source.main->MakeStandalone(1, 1))) {
         source.main.reset();
@@ -348,6 +359,11 @@ QRT3DRep* QRTReadVrx(const void* bytes, int size)
 QRT3DRep* QRTReadVrx(const void* bytes, int size, QRTVrxHeader*)
 {
     return ReadBytes(bytes, size).rep;
+}
+
+QRT3DRep* QRTInternal::ReadLightly(const char* path)
+{
+    return ReadScene(SceneSource::FromFileLightly(path, QRTVrxInMemory), path, QRTVrxUsual).rep;
 }
 
 QRT3DRep* QRTReadVrx(const char* path, QRTSettingVrx setting, QRTVizVRXAccessMode mode)

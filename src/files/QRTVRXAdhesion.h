@@ -15,7 +15,7 @@ class QRTVRXSetting;
 int QRTGetVRXRepositoryValue(const char* key);
 HRESULT QRTSetVRXRepositoryValue(const char* key, int value);
 HRESULT QRTSaveVRXRepository();
-int QRTGetLightSceneGraph(); ///< 1: readers bring bodies in their light forms
+int QRTGetLightSceneGraph(); ///< 1: scenes come from files with large bodies as a few triangles, and get finer while shown
 void QRTSetLightSceneGraph(int on);
 
 // Which containers there may be

@@ -53,9 +53,11 @@ QRTRep* SceneExtent::MakeFull() const
         if (FAILED(file->SwitchToFull()))
             report();
     for (const QRTRep_WR& found : _lightForms)
-        if (auto* const lightForm = As<QRTVizSurfacicRepProxy>(found.GiveRep());
-            lightForm && !lightForm->SwitchToFull())
-            report();
+        if (auto* const lightForm = As<QRTVizSurfacicRepProxy>(found.GiveRep())) {
+            const QRTRep* const body = lightForm->SwitchToFull();
+            if (!body || body == lightForm)
+                report();
+        }
     return _scene.GiveRep();
 }
 

@@ -75,6 +75,17 @@ SceneSource SceneSource::FromFile(const char* path, std::uint32_t mode)
     return source;
 }
 
+SceneSource SceneSource::FromFileLightly(const char* path, std::uint32_t mode)
+{
+    HRESULT result;
+    QRTRef<SceneBodies> bodies = SceneBodies::Open(path, result);
+    if (!bodies)
+        return FromFile(path, mode);
+    SceneSource source = FromBytes(bodies->GetFile(), mode);
+    source.bodies = std::move(bodies);
+    return source;
+}
+
 SceneSource SceneSource::FromBytes(const void* bytes, std::size_t size, std::uint32_t mode)
 {
     if (!bytes || size == 0)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "files/QRTVRXContainer.h"
+#include "files/SceneBodies.h"
 #include "streams/QRTStreamer.h"
 
 #include <cstddef>
@@ -34,10 +35,12 @@ struct SceneSource
     static constexpr unsigned char LastFormat = 10; ///< first byte of a plain stream; 1: this machine's byte order
 
     static SceneSource FromFile(const char* path, std::uint32_t mode);
+    static SceneSource FromFileLightly(const char* path, std::uint32_t mode); ///< keeps it open for `bodies`
     static SceneSource FromBytes(const void* bytes, std::size_t size, std::uint32_t mode); ///< which stay the caller's
     static SceneSource FromBytes(QRTILockBytes2& bytes, std::uint32_t mode);
 
     std::uint32_t status = Open;
+    QRTRef<SceneBodies> bodies; // null: they are read with the scene
     std::unique_ptr<QRTVRXContainer> main;
     MallocBytes bytes;                  // `plain` reads them
     std::unique_ptr<QRTStreamer> plain; // behind the first byte

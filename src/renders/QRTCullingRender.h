@@ -49,6 +49,8 @@ public:
     void DisableLineicElements() { _switchedOff |= Lines; }
     void DisableMain3DHighlight() { _main3DHighlightOff = true; }
 
+    const QRTInternal::SceneCamera& GetCamera() const { return _camera; } ///< in the frame of what is visited
+
     // Where sprites and light sources were met. Who reads the paths, or hands some in, owns them
     ::list<QRTRepPath> GetSpritesRepPath() const;
     void SetSpritesRepPath(::list<QRTRepPath>& paths); ///< draws these; takes them over

@@ -134,10 +134,43 @@ QRTVizVertexBuffer* FindSharedPoints(std::span<const DrawnBody::Face> faces)
 
 } // namespace
 
+/// With a part of the faces of one look whose points stay, and one whose points are new.
+std::vector<DrawnBody::Kind> DrawnBody::GetKinds(const Content& content)
+{
+    std::vector<Kind> kinds;
+    const bool isShared = FindSharedPoints(content.faces);
+    for (const auto& group : GroupByLook(content.faces)) {
+        const auto isKept = [isShared](const Face* face) { return isShared && !face->face->GetNormal(); };
+        const auto keptCount = std::ranges::count_if(group, isKept);
+        for (const bool isThere : {keptCount > 0, keptCount < std::ssize(group)})
+            if (isThere)
+                kinds.push_back({*group.front()->look, false});
+    }
+    for (const auto& group : GroupByLook(content.edges))
+        kinds.push_back({*group.front()->look, true});
+    return kinds;
+}
+
 DrawnBody::DrawnBody(const Content& content)
 {
     AddFaces(content.faces);
     AddEdges(content.edges);
+}
+
+DrawnBody::DrawnBody(const Content& content, std::span<const Kind> kinds) : DrawnBody(content)
+{
+    std::vector<QRTLeafPiece> pieces = std::exchange(_pieces, {});
+    for (const Kind& kind : kinds) {
+        const auto found = std::ranges::find_if(
+            pieces, [&](const QRTLeafPiece& piece) { return piece.look == kind.look && piece.isEdge == kind.isEdge; });
+        if (found == pieces.end()) {
+            AddEmpty(kind);
+            continue;
+        }
+        _pieces.push_back(*found);
+        pieces.erase(found);
+    }
+    _pieces.insert(_pieces.end(), pieces.begin(), pieces.end());
 }
 
 DrawnBody::~DrawnBody() = default;
@@ -151,6 +184,18 @@ void DrawnBody::Add(QRTGraphicPrimitive* primitive, int opcode, const Look& look
     piece.look = look;
     piece.isEdge = opcode != QRTDrawFace3D;
     _pieces.push_back(piece);
+}
+
+/// Drivers keep such a triangle or line on the card like any other.
+void DrawnBody::AddEmpty(const Kind& kind)
+{
+    constexpr float OnePlace[3 * FloatsOfVertex] = {};
+    if (kind.isEdge) {
+        Add(new QRT3DLineGP(OnePlace, 2, 1, QRT3DLineGP::Segments), QRTDrawLine3D, kind.look);
+        return;
+    }
+    const auto points = QRTMake<QRTVizOptimizedVertexBuffer>(3u, 3u, OnePlace, OnePlace, nullptr, 0, nullptr, nullptr);
+    Add(MakeFace({0, 1, 2}, points.Get()), QRTDrawFace3D, kind.look);
 }
 
 void DrawnBody::AddFaces(std::span<const Face> faces)
@@ -209,19 +254,19 @@ void DrawnBody::AddEdges(std::span<const Edge> edges)
     }
 }
 
-bool DrawnBody::Refill(const Content& content)
+bool DrawnBody::TakeGeometryOf(const DrawnBody& other)
 {
-    DrawnBody other(content);
-    const bool isAlike = std::equal(
-        _pieces.begin(), _pieces.end(), other._pieces.begin(), other._pieces.end(),
-        [](const QRTLeafPiece& a, const QRTLeafPiece& b) { return a.opcode == b.opcode && a.look == b.look; });
+    const bool isAlike = std::ranges::equal(_pieces, other._pieces, [](const QRTLeafPiece& a, const QRTLeafPiece& b) {
+        return a.opcode == b.opcode && a.look == b.look;
+    });
     if (!isAlike)
         return false;
     for (std::size_t i = 0; i < _pieces.size(); ++i) {
-        if (_pieces[i].opcode == QRTDrawFace3D)
-            static_cast<QRT3DFaceGP&>(*_primitives[i]) = static_cast<QRT3DFaceGP&>(*other._primitives[i]);
+        auto* const primitive = const_cast<void*>(_pieces[i].primitive);
+        if (_pieces[i].isEdge)
+            *static_cast<QRT3DLineGP*>(primitive) = *static_cast<const QRT3DLineGP*>(other._pieces[i].primitive);
         else
-            static_cast<QRT3DLineGP&>(*_primitives[i]) = static_cast<QRT3DLineGP&>(*other._primitives[i]);
+            *static_cast<QRT3DFaceGP*>(primitive) = *static_cast<const QRT3DFaceGP*>(other._pieces[i].primitive);
     }
     return true;
 }

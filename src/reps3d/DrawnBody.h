@@ -1,12 +1,12 @@
 #pragma once
 
 #include "foundation/QRTLeafContent.h"
+#include "looks/QRTGraphicAttributeSet.h"
 #include "system/QRTRef.h"
 
 #include <span>
 #include <vector>
 
-class QRTGraphicAttributeSet;
 class QRTGraphicPrimitive;
 class QRTViz3DEdge;
 class QRTViz3DFace;
@@ -37,19 +37,32 @@ public:
         std::span<const Face> faces;
         std::span<const Edge> edges;
     };
+    /// How a piece looks, whatever it shows.
+    struct Kind
+    {
+        QRTGraphicAttributeSet look;
+        bool isEdge;
+        bool operator==(const Kind&) const = default;
+    };
+    static std::vector<Kind> GetKinds(const Content& content); ///< of the pieces that it would give
+
     explicit DrawnBody(const Content& content);
+    DrawnBody(const Content& content,
+              std::span<const Kind> kinds); ///< a piece for each of these: some may show nothing yet
     DrawnBody(const DrawnBody&) = delete;
     DrawnBody& operator=(const DrawnBody&) = delete;
     ~DrawnBody();
 
     std::span<const QRTLeafPiece> GetPieces() const { return _pieces; }
-    /// Other geometry in the same pieces: who packed them need not be told. False: the looks differ, and nothing changed.
-    bool Refill(const Content& content);
+    /// The same pieces with the geometry of others: who packed them need not be told. False: the looks differ, and nothing
+    /// changed.
+    bool TakeGeometryOf(const DrawnBody& other);
 
 private:
     void AddFaces(std::span<const Face> faces);
     void AddEdges(std::span<const Edge> edges);
     void Add(QRTGraphicPrimitive* primitive, int opcode, const QRTGraphicAttributeSet& look);
+    void AddEmpty(const Kind& kind);
 
     std::vector<QRTLeafPiece> _pieces;
     std::vector<QRTRef<QRTGraphicPrimitive>> _primitives; // of each piece

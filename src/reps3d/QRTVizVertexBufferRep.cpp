@@ -133,6 +133,18 @@ void QRTVizVertexBufferRep::AddLOD(QRTViz3DFace* face, const QRTGraphicAttribute
     _levels->sags.push_back(sag);
 }
 
+void QRTVizVertexBufferRep::SwapGeometry(QRTVizVertexBufferRep& other)
+{
+    std::swap(_vertexBuffer, other._vertexBuffer);
+    std::swap(_sets, other._sets);
+    std::swap(_setCount, other._setCount);
+    std::swap(_ownsPrimitives, other._ownsPrimitives);
+    std::swap(_levels, other._levels);
+    std::swap(_sag, other._sag);
+    std::swap(_dominantAttribute, other._dominantAttribute);
+    std::swap(_isExploded, other._isExploded);
+}
+
 float QRTVizVertexBufferRep::GetSag() const
 {
     return _levels ? _levels->sags.front() : _sag;

@@ -72,6 +72,10 @@ protected:
     void SetVertexBuffer(QRTVizVertexBuffer* buffer);
     void SetSets(unsigned count, QRTVizPrimitiveSet** sets); ///< in place of the former ones
     void AddLOD(QRTViz3DFace* face, const QRTGraphicAttributeSet& attribute, float sag);
+    void SwapGeometry(QRTVizVertexBufferRep& other);
+    /// In views that show edges. Those over faces have the colour of edges, all others that of the faces.
+    QRTGraphicAttributeSet GetEdgeLook(const QRTVizPrimitiveSet& set, unsigned i, bool areOverFaces,
+                                       const QRTGraphicAttributeSet* ofFaces) const;
     bool IsExploded() const { return _isExploded; }
     void SetExploded() { _isExploded = true; }
 

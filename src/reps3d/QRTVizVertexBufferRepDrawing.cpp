@@ -134,18 +134,27 @@ Look QRTVizVertexBufferRep::Drawing::GetLook(const QRTVizPrimitiveSet& set, unsi
 
 Look QRTVizVertexBufferRep::Drawing::GetEdgeLook(const QRTVizPrimitiveSet& set, unsigned i) const
 {
+    const bool areOverFaces = _render.ViewMode(Shading) && !_render.ViewMode(WithoutHidden | HidingFaces);
+    const Look* const ofFaces = _rep.DominantAttribute();
+    Look look = _rep.GetEdgeLook(set, i, areOverFaces, ofFaces);
+    if (set.GetGeomType() == QRTVizBlendedEdges && ofFaces && _render.ViewMode(BlendedEdges))
+        AddHalf(look, ofFaces);
+    return look;
+}
+
+Look QRTVizVertexBufferRep::GetEdgeLook(const QRTVizPrimitiveSet& set, unsigned i, bool areOverFaces,
+                                        const Look* ofFaces) const
+{
     const auto orThin = [](unsigned thickness) { return thickness > Look::FixedThickness ? 1 : thickness; };
     const QRTVizGeomType type = set.GetGeomType();
     const Look* const own = set.GetGraphicAttributeSet(i);
-    const QRTVizPrimitiveSet* const edges = _rep.GetSet(QRTVizEdges);
+    const QRTVizPrimitiveSet* const edges = GetSet(QRTVizEdges);
     const Look* const ofEdges = edges ? edges->GetGraphicAttributeSet(0) : nullptr;
-    const Look* const ofFaces = _rep.DominantAttribute();
 
     Look look = own ? *own : Look();
     const bool isBlack = look.GetColor() == Look::DirectColor && look.GetColorWord() >> 8 == 0;
     if (!own || look.GetColor() == UsualColor || isBlack) {
-        const bool overFaces = _render.ViewMode(Shading) && !_render.ViewMode(WithoutHidden | HidingFaces);
-        const Look* const source = overFaces ? ofEdges : ofFaces;
+        const Look* const source = areOverFaces ? ofEdges : ofFaces;
         look.SetColor(source ? source->GetColor() : UsualColor);
         look.SetColorRGBA(source ? source->GetColorWord() : Opaque);
     }
@@ -155,8 +164,6 @@ Look QRTVizVertexBufferRep::Drawing::GetEdgeLook(const QRTVizPrimitiveSet& set, 
     }
     if (type == QRTVizDarkEdges) {
         AddHalf(look, nullptr);
-    } else if (type == QRTVizBlendedEdges && ofFaces && _render.ViewMode(BlendedEdges)) {
-        AddHalf(look, ofFaces);
     } else if (type == QRTVizBorderEdges && QRTGetBorderEdgesMode()) {
         unsigned red, green, blue;
         QRTGetBorderEdgesRGB(&red, &green, &blue);

@@ -23,6 +23,10 @@ class QRTStreamerClassNames;
 class QRTVRXContainer;
 class QRTVizUVRStreamOptions;
 
+namespace QRTInternal {
+class BodyLoader;
+}
+
 /// The binary stream in which every scene is kept. Reps, primitives, materials, matrices and bounding elements write
 /// themselves into one and read themselves back.
 ///
@@ -91,6 +95,11 @@ public:
     unsigned LightDataStreaming() const { return _lightData; }
     void SetLightSceneGraph(unsigned on) { _lightSceneGraph = on & 1; }
     unsigned LightSceneGraph() const { return _lightSceneGraph; }
+    void SetBodyLoader(QRTInternal::BodyLoader* loader)
+    {
+        _bodyLoader = loader;
+    }                                                                      ///< for light forms; stays the caller's
+    QRTInternal::BodyLoader* GetBodyLoader() const { return _bodyLoader; } ///< null: nobody brings their bodies
 
     // Compact forms, chosen before the first value. Packed integers and indices as bits need booleans as bits too.
     static constexpr int PackedIntegers = 1;
@@ -352,6 +361,7 @@ private:
     QRTVisHashTable _saveClasses;
     QRTVRXContainer* _container = nullptr;
     QRTVizUVRStreamOptions* _uvOptions = nullptr;
+    QRTInternal::BodyLoader* _bodyLoader = nullptr;
     std::vector<QRTMappingOperator*> _mappings;
 };
 

@@ -13,6 +13,8 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTGraphicWindow.h"
+#include "system/As.h"
+#include "tessellation/QRTVizSurfacicRepProxy.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 // What lies under a point of a window, or on a ray.
@@ -92,6 +94,21 @@ list<QRTViewpoint> FindViewsAt(const QRTSupport& window, float width, float heig
     return found.IsEmpty() || width <= 0 || height <= 0 ? window.GetListOfViewpoint() : found;
 }
 
+/// A body in its coarse light form has none of its elements yet. The nearest hit's one is loaded: true.
+bool LoadNearest(QRTPickPathList& hits)
+{
+    if (hits.GetPathCount() == 0)
+        return false;
+    QRTPickPath& path = *(*hits.GetPickPathList())[0];
+    QRTRep* leaf = nullptr;
+    path.InitToTopRep();
+    while (QRTRep* const next = path.NextChildRep())
+        leaf = next;
+    auto* const lightForm = As<QRTVizSurfacicRepProxy>(leaf);
+    QRTRep* const body = lightForm && lightForm->IsCoarse() ? lightForm->SwitchToFull() : nullptr;
+    return body && body != leaf;
+}
+
 } // namespace
 
 void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfWidth, float halfHeight,
@@ -103,6 +120,8 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
         return;
     if (QRTRecord::IsReplay())
         SetReplayMousePosition(static_cast<int>(x), static_cast<int>(y));
+    const float givenX = x, givenY = y;
+    const bool isFirst = hits.GetPathCount() == 0;
 
     float width, height;
     GetWidthAndHeight(width, height);
@@ -137,6 +156,10 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
     if (isWireframe && picksFacesOfEdges)
         hits.SelectFacesFromConnectedEdges();
     hits.SortGraphicAttributeSet(isWireframe ? QRTPickByDimension : QRTPickByDepth);
+    if (isFirst && LoadNearest(hits)) {
+        hits.Reset();
+        Pick(style, givenX, givenY, halfWidth, halfHeight, hits, path, polygon, count, viewMode);
+    }
 }
 
 /// A camera at the origin of the ray sees what lies along it, in the middle of the window.

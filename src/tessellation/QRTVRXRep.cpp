@@ -1,5 +1,6 @@
 #include "tessellation/QRTVRXRep.h"
 
+#include "files/SceneBodies.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepWeakRef.h"
 #include "foundation/SemanticLevel.h"
@@ -29,9 +30,9 @@ bool HasValidTextures(const QRTRep& rep, bool hasMaterial)
     return true;
 }
 
+/// The body has primitives of its own, so the coarse ones end with the light form.
 void Replace(QRTVizSurfacicRepProxy& lightForm, QRTRep& body)
 {
-    lightForm.SetAllocMode(0); // the body has taken its primitives over
     const std::unique_ptr<list<QRTRep>> parents(lightForm.GetParentListCopy());
     for (int i = 0; parents && i < parents->Size(); ++i) {
         (*parents)[i]->AddChild(body);
@@ -39,6 +40,16 @@ void Replace(QRTVizSurfacicRepProxy& lightForm, QRTRep& body)
     }
     QRTRef<QRTRepWeakRef>::Take(lightForm.GetRepWeakRef())->SetRep(&body); // who held the one now holds the other
     lightForm.Destroy();
+}
+
+/// Null: it can't be read.
+QRTRep* ReadInPlaceOf(QRTVizSurfacicRepProxy& lightForm, BodyLoader& loader)
+{
+    QRTRep* const body = loader.Read(lightForm);
+    if (!body || body == &lightForm)
+        return nullptr;
+    Replace(lightForm, *body);
+    return body;
 }
 
 } // namespace
@@ -63,28 +74,35 @@ HRESULT QRTVRXRep::SwitchToFull()
         std::fputc('\n', stderr);
     }
     HRESULT result = S_OK;
-    if (const std::unique_ptr<Bodies> bodies = OpenBodies(result)) {
-        InternalSwitchToFull(*this, *bodies);
+    if (!_loader)
+        _loader = OpenBodies(result);
+    if (_loader) {
+        InternalSwitchToFull(*this, *_loader);
         _isLoaded = true;
+        _loader = {};
     }
     return result;
 }
 
-/// Nothing reads scene files yet, so every one of them fails.
-std::unique_ptr<QRTVRXRep::Bodies> QRTVRXRep::OpenBodies(HRESULT& result) const
+QRTRep* QRTVRXRep::SwitchToFull(QRTVizSurfacicRepProxy& lightForm)
 {
-    result = E_FAIL;
-    return nullptr;
+    const SemanticLevel level(SemanticLevel::AsItIs);
+    HRESULT result;
+    if (!_loader && !_url.empty())
+        _loader = OpenBodies(result);
+    return _loader ? ReadInPlaceOf(lightForm, *_loader) : nullptr;
+}
+
+QRTRef<BodyLoader> QRTVRXRep::OpenBodies(HRESULT& result) const
+{
+    return QRTRef<BodyLoader>(SceneBodies::Open(_url.c_str(), result).Get());
 }
 
 /// Children are held by weak references: those that are replaced leave their list meanwhile.
-void QRTVRXRep::InternalSwitchToFull(QRTRep& rep, Bodies& bodies)
+void QRTVRXRep::InternalSwitchToFull(QRTRep& rep, BodyLoader& loader)
 {
     if (rep.IsAKindOf(QRTVizSurfacicRepProxy::MetaObject())) {
-        auto& lightForm = static_cast<QRTVizSurfacicRepProxy&>(rep);
-        QRTRep* const body = bodies.Read(lightForm.GetRepPosInStreamer(), lightForm);
-        if (body && body != &rep)
-            Replace(lightForm, *body);
+        ReadInPlaceOf(static_cast<QRTVizSurfacicRepProxy&>(rep), loader);
         return;
     }
     std::vector<QRTRep_WR> children;
@@ -92,7 +110,7 @@ void QRTVRXRep::InternalSwitchToFull(QRTRep& rep, Bodies& bodies)
         children.assign(current->begin(), current->end());
     for (const QRTRep_WR& child : children)
         if (QRTRep* const living = child.GiveRep())
-            InternalSwitchToFull(*living, bodies);
+            InternalSwitchToFull(*living, loader);
 }
 
 // --- Who needs the bodies ------------------------------------------------------------------------------------------------
@@ -119,6 +137,8 @@ void QRTVRXRep::Draw(QRTRender& render, int inside)
     const SemanticLevel level(isLight ? SemanticLevel::AsItIs : GetSemanticLevel());
     if (!isLight || render.ViewMode(HidingFaces | WithoutHidden | Outlines))
         SwitchToFull();
+    else if (_loader)
+        _loader->NoteView(render);
     QRT3DBagRep::Draw(render, inside);
 }
 

@@ -1,14 +1,14 @@
 #pragma once
 
 #include "reps3d/QRT3DBagRep.h"
+#include "system/QRTRef.h"
+#include "tessellation/BodyLoader.h"
 
-#include <memory>
 #include <string>
 
-class QRTVizSurfacicRepProxy;
-
 /// Stands for a scene file, whose bodies are there in a light form only until somebody needs them: who draws all of it, or
-/// walks its children at the full semantic level.
+/// walks its children at the full semantic level. Windows are content with the light forms, which become finer where the
+/// view shows it.
 class QRTVRXRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRTVRXRep, QRT3DBagRep)
@@ -25,7 +25,8 @@ public:
 
     /// Puts every body in place of its light form. What can't be read stays light, and the next call tries again.
     virtual HRESULT SwitchToFull();
-    virtual QRTRep* GetCullingRep() { return nullptr; } ///< what stands for the content while it is culled
+    QRTRep* SwitchToFull(QRTVizSurfacicRepProxy& lightForm); ///< that one alone; null: it can't be read, and stays
+    virtual QRTRep* GetCullingRep() { return nullptr; }      ///< what stands for the content while it is culled
 
     ::list<QRTRep>* GetChildren() const override;
     ::list<QRTRep>* SafeGetChildren() const { return QRT3DBagRep::GetChildren(); } ///< as they are: reads no file
@@ -34,21 +35,17 @@ public:
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
     QRT3DBoundingSphere GetShowBoundingElement() override;
 
+    void SetLoader(QRTInternal::BodyLoader* loader) { _loader = QRTRef(loader); } ///< counted; who has the file open
+
 protected:
-    /// The bodies of an open file.
-    class Bodies
-    {
-    public:
-        virtual ~Bodies() = default;
-        virtual QRTRep* Read(int position, QRTVizSurfacicRepProxy& lightForm) = 0; ///< null: damaged
-    };
     /// Null: the file has none that could be read. A failure says that there is no such file.
-    virtual std::unique_ptr<Bodies> OpenBodies(HRESULT& result) const;
+    virtual QRTRef<QRTInternal::BodyLoader> OpenBodies(HRESULT& result) const;
 
 private:
-    static void InternalSwitchToFull(QRTRep& rep, Bodies& bodies);
+    static void InternalSwitchToFull(QRTRep& rep, QRTInternal::BodyLoader& loader);
 
     std::string _url;
+    QRTRef<QRTInternal::BodyLoader> _loader; // null: nobody has opened the file yet
     bool _isLoaded = false;
     mutable bool _areTexturesChecked = false;
 };

@@ -1,16 +1,21 @@
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
+#include "foundation/QRTLeafContent.h"
 #include "foundation/QRTRepWeakRef.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/QRT3DGeomRep.h"
-#include "system/QRTRef.h"
+#include "settings/QRTVisualizationSettings.h"
 #include "tessellation/QRTVRXRep.h"
 
 #include <algorithm>
+
+using namespace QRTInternal;
 
 namespace {
 
@@ -55,8 +60,12 @@ private:
 
 QRTVizSurfacicRepProxy::~QRTVizSurfacicRepProxy()
 {
+    SetLoader(nullptr);
+    delete _drawn.load();
     for (QRTVizPrimitive* const primitive : _madeForUs)
         primitive->Destroy();
+    if (_body)
+        _body->Destroy();
 }
 
 // --- From a body -------------------------------------------------------------------------------------------------------
@@ -129,6 +138,104 @@ void QRTVizSurfacicRepProxy::BuildFrom(QRT3DGeomRep* source, int duplicate)
     SetAllocMode(isCopied);
 }
 
+// --- Finer by and by -----------------------------------------------------------------------------------------------------
+
+void QRTVizSurfacicRepProxy::SetLoader(BodyLoader* loader)
+{
+    if (_loader)
+        _loader->Leave(_number);
+    _loader = QRTRef(loader);
+    if (_loader)
+        _number = _loader->Enter(*this);
+}
+
+void QRTVizSurfacicRepProxy::TakeGeometryOf(QRTVizSurfacicRepProxy& finer)
+{
+    SetLoader(nullptr);
+    SwapGeometry(finer);
+    std::swap(_madeForUs, finer._madeForUs);
+    std::swap(_body, finer._body);
+    DrawnBody *const drawn = _drawn, *const finerDrawn = finer._drawn;
+    if (!drawn || (finerDrawn && drawn->TakeGeometryOf(*finerDrawn)))
+        return;
+    _drawn = finerDrawn;
+    finer._drawn = drawn;
+    LookChanged();
+}
+
+// --- As one among many -----------------------------------------------------------------------------------------------------
+
+struct QRTVizSurfacicRepProxy::Drawn
+{
+    std::vector<DrawnBody::Face> faces;
+    std::vector<DrawnBody::Edge> edges;
+    std::vector<QRTGraphicAttributeSet> edgeLooks; // each for several edges in a row
+    bool isAll = true;                             // else some of it needs a visit
+};
+
+QRTVizSurfacicRepProxy::Drawn QRTVizSurfacicRepProxy::GatherDrawn() const
+{
+    Drawn drawn;
+    QRTVizVertexBuffer* const points = GetVertexBuffer();
+    drawn.isAll = points && points->GetVertices() && !QRTGetBorderEdgesMode();
+    drawn.edgeLooks.reserve(GetNbSets());
+    for (unsigned s = 0; drawn.isAll && s < GetNbSets(); ++s) {
+        const QRTVizPrimitiveSet* const set = GetSet(s);
+        const QRTVizGeomType type = set ? set->GetGeomType() : QRTVizNoGeomType;
+        const bool areEdges = type <= QRTVizBlendedEdges || type == QRTVizEdges;
+        drawn.isAll = type == QRTVizFaces || (areEdges && !set->WithGAS());
+        if (!drawn.isAll)
+            break;
+        if (areEdges)
+            drawn.edgeLooks.push_back(GetEdgeLook(*set, 0, true, nullptr));
+        for (unsigned i = 0; i < set->GetNumberOfPrimitives(); ++i) {
+            QRTVizPrimitive* const primitive = set->GetPrimitive(i);
+            const QRTGraphicAttributeSet* const look = set->GetGraphicAttributeSet(i);
+            if (primitive && areEdges)
+                drawn.edges.push_back({static_cast<QRTViz3DEdge*>(primitive), &drawn.edgeLooks.back(), points});
+            else if (primitive && look)
+                drawn.faces.push_back({static_cast<QRTViz3DFace*>(primitive), look, points});
+        }
+    }
+    return drawn;
+}
+
+std::vector<DrawnBody::Kind> QRTVizSurfacicRepProxy::GetKinds() const
+{
+    const Drawn drawn = GatherDrawn();
+    return drawn.isAll ? DrawnBody::GetKinds({drawn.faces, drawn.edges}) : std::vector<DrawnBody::Kind>();
+}
+
+const DrawnBody& QRTVizSurfacicRepProxy::GetDrawn(const Drawn& content) const
+{
+    auto* const made = new DrawnBody({content.faces, content.edges}, _kinds);
+    DrawnBody* first = nullptr; // another thread may have been faster
+    if (_drawn.compare_exchange_strong(first, made))
+        return *made;
+    delete made;
+    return *first;
+}
+
+bool QRTVizSurfacicRepProxy::GetLeafContent(QRTLeafContent& content) const
+{
+    const DrawnBody* drawn = _drawn;
+    if (!drawn) {
+        const Drawn gathered = GatherDrawn();
+        if (!gathered.isAll)
+            return false;
+        drawn = &GetDrawn(gathered);
+    }
+    content.pieces.assign(drawn->GetPieces().begin(), drawn->GetPieces().end());
+    const auto isGlass = [](const QRTLeafPiece& piece) { return !piece.isEdge && piece.look.IsTransparent(); };
+    const bool isOpen = GetGraphicAttributeSet().GetType() == QRTGraphicAttributeSet::SolidType &&
+                        std::ranges::any_of(content.pieces, isGlass);
+    if (isOpen) // the eye sees inside
+        for (QRTLeafPiece& piece : content.pieces)
+            if (!piece.isEdge && !piece.look.IsTransparent())
+                piece.look.SetType(QRTGraphicAttributeSet::SurfaceType);
+    return true;
+}
+
 // --- Back to the body ----------------------------------------------------------------------------------------------------
 
 QRTRep* QRTVizSurfacicRepProxy::SwitchToFull()
@@ -138,7 +245,6 @@ QRTRep* QRTVizSurfacicRepProxy::SwitchToFull()
         file = file->GetRepParents(0);
     if (!file)
         return nullptr;
-    const auto body = QRTRef<QRTRepWeakRef>::Take(GetRepWeakRef()); // this rep may be gone afterwards
-    static_cast<QRTVRXRep*>(file)->SwitchToFull();
-    return body->GiveRep();
+    QRTRep* const body = static_cast<QRTVRXRep*>(file)->SwitchToFull(*this);
+    return body ? body : this;
 }

@@ -1,7 +1,11 @@
 #pragma once
 
+#include "reps3d/DrawnBody.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
+#include "system/QRTRef.h"
+#include "tessellation/BodyLoader.h"
 
+#include <atomic>
 #include <cstdint>
 #include <vector>
 
@@ -9,6 +13,9 @@ class QRT3DGeomRep;
 class QRTGraphicPrimitive;
 
 /// The light form of a tessellated body: its packed primitives alone. The scene file that it came from has the rest.
+///
+/// A scene that is read lightly shows a few triangles of each large body at first. While the view asks for more, the file's
+/// loader hands over the finer geometry; nobody who holds the light form, or packed it with others, notices.
 class QRTVizSurfacicRepProxy : public QRTVizVertexBufferRep
 {
     QRTDeclareClass(QRTVizSurfacicRepProxy, QRTVizVertexBufferRep)
@@ -22,7 +29,23 @@ public:
     /// Takes over what a body shows, once. Without `duplicate` the primitives stay the body's, which then lives longer.
     void BuildFrom(QRT3DGeomRep* source, int duplicate);
 
-    QRTRep* SwitchToFull(); ///< the body that takes its place; null: no scene file above has one
+    /// The body that takes its place. One that can't be read leaves the light form, which is the answer then; null: there is
+    /// no scene file above.
+    QRTRep* SwitchToFull();
+
+    // While it is coarse, picks meet a face that the body doesn't have
+    void SetLoader(QRTInternal::BodyLoader* loader); ///< counted; null: there is nothing finer
+    bool IsCoarse() const { return static_cast<bool>(_loader); }
+    void SetKinds(std::vector<QRTInternal::DrawnBody::Kind> kinds)
+    {
+        _kinds = std::move(kinds);
+    }                                                           ///< of its finer pieces
+    std::vector<QRTInternal::DrawnBody::Kind> GetKinds() const; ///< of what it shows now
+    /// Between two frames. Who made the other one from a body gives the body too: its primitives are shown.
+    void TakeGeometryOf(QRTVizSurfacicRepProxy& finer);
+    void KeepBody(QRTRep* body) { _body = body; } ///< of which the primitives are; ends with the light form
+
+    bool GetLeafContent(QRTLeafContent& content) const override;
 
     // Where the body stands in its scene file; -1: nowhere
     void SetRepPosInStreamer(int position) { _position = position; }
@@ -32,7 +55,15 @@ private:
     QRTVizPrimitive* Take(QRTGraphicPrimitive* primitive, bool duplicate);
     void TakeLook(const QRT3DGeomRep& source);
     void TakeLevels(const QRT3DGeomRep& source, bool duplicate);
+    struct Drawn;
+    Drawn GatherDrawn() const;
+    const QRTInternal::DrawnBody& GetDrawn(const Drawn& content) const;
 
     std::vector<QRTVizPrimitive*> _madeForUs; // packed forms that the body doesn't keep
     std::int32_t _position = -1;
+    std::uint32_t _number = 0; // with the loader
+    QRTRef<QRTInternal::BodyLoader> _loader;
+    QRTRep* _body = nullptr;
+    std::vector<QRTInternal::DrawnBody::Kind> _kinds;
+    mutable std::atomic<QRTInternal::DrawnBody*> _drawn = nullptr; // own; made when somebody packs the light form
 };

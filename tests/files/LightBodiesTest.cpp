@@ -54,7 +54,15 @@ private:
     mutable QRTGraphicAttributeSet _look;
 };
 
-/// A file with a body at each even position.
+/// Brings a body for each even position.
+struct EvenBodies : QRTInternal::BodyLoader
+{
+    QRTRep* Read(const QRTVizSurfacicRepProxy& lightForm) override
+    {
+        return lightForm.GetRepPosInStreamer() % 2 ? nullptr : new Body;
+    }
+};
+
 class File : public QRTVRXRep
 {
 public:
@@ -62,15 +70,11 @@ public:
     bool isThere = true;
 
 private:
-    struct EvenBodies : Bodies
-    {
-        QRTRep* Read(int position, QRTVizSurfacicRepProxy&) override { return position % 2 ? nullptr : new Body; }
-    };
-    std::unique_ptr<Bodies> OpenBodies(HRESULT& result) const override
+    QRTRef<QRTInternal::BodyLoader> OpenBodies(HRESULT& result) const override
     {
         ++const_cast<File*>(this)->openings;
         result = isThere ? S_OK : E_FAIL;
-        return isThere ? std::make_unique<EvenBodies>() : nullptr;
+        return isThere ? QRTRef<QRTInternal::BodyLoader>::Take(new EvenBodies) : nullptr;
     }
 };
 

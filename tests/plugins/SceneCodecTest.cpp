@@ -5,11 +5,14 @@
 #include "files/QRTVizUVRStreamOptions.h"
 #include "files/SceneProtocols.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "primitives3d/compact/QRTViz3DLine.h"
+#include "primitives3d/compact/QRTViz3DMarker.h"
 #include "reps3d/QRT3DCloudOfPointsRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTLibraries.h"
 #include "system/QRTRef.h"
+#include "tessellation/QRTVizMonoWireRep.h"
 
 #include <gmock/gmock.h>
 
@@ -125,11 +128,30 @@ TEST_F(SceneCodec, KeepsWhatIsShared)
 TEST_F(SceneCodec, ReplacesWhatHasNoRecord)
 {
     float points[] = {0, 0, 0, 1, 1, 1};
-    const OwnRep scene(MakeBag({QRT3DCuboidRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 3),
-                                QRT3DCloudOfPointsRep::CreateRep(points, 2, QRTSymbolType{})}));
+    constexpr int FacesAndEdges = 0x1FF;
+    auto* const box = QRT3DCuboidRep::CreateRep(FacesAndEdges);
+    box->Modify({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+    auto* const wire = QRTVizMonoWireRep::CreateRep();
+    wire->SetWireEdge(new QRTViz3DLine(points, 2, 1, 1, 0), {});
+    wire->SetWirePoints(new QRTViz3DMarker(points, 1, QRTSymbolCross, 1), nullptr, {});
+    const struct
+    {
+        QRTRep* rep;
+        int partCount;
+    } cases[] = {{QRT3DCuboidRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 3), 6},
+                 {box, 6 + 12},
+                 {QRT3DCloudOfPointsRep::CreateRep(points, 2, QRTSymbolType{}), 1},
+                 {wire, 2}};
+    const OwnRep scene(MakeBag({}));
+    for (const auto& [rep, count] : cases)
+        scene->AddChild(*rep);
     const OwnRep read = Read(Write(*scene));
-    EXPECT_EQ(Describe(*read), "QRT3DBagRep(QRT3DCustomRep QRT3DCustomRep )");
-    EXPECT_EQ(static_cast<QRT3DCustomRep*>((*read->GetChildren())[0])->GetGPSize(), 6);
+    ASSERT_EQ(read->GetChildren()->Size(), 4);
+    for (int i = 0; i < 4; ++i) {
+        QRTRep* const rep = (*read->GetChildren())[i];
+        EXPECT_STREQ(rep->IsA(), "QRT3DCustomRep") << i;
+        EXPECT_EQ(static_cast<QRT3DCustomRep*>(rep)->GetGPSize(), cases[i].partCount) << i;
+    }
 }
 
 TEST_F(SceneCodec, StepsOverWhatLaterVersionsAdd)

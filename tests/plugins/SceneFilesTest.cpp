@@ -13,10 +13,12 @@
 #include "streams/QRTStreamer.h"
 #include "system/QRTRef.h"
 #include "system/QRTStorage.h"
+#include "tessellation/QRTVRXRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gmock/gmock.h>
 
+#include <cstdlib>
 #include <fstream>
 #include <iterator>
 
@@ -143,19 +145,41 @@ TEST_F(SceneFiles, DoNotGrowFromSaveToSave)
     EXPECT_EQ(ReadBytes().size(), first.size());
 }
 
+/// STEP=1 alters every single one.
 TEST_F(SceneFiles, MayHaveAnyByteAltered)
 {
     const OwnRep scene(MakeBag({QRT3DLineRep::CreateRep({0, 0, 0}, {1, 2, 3}), MakeCylinder(4, false)}));
+    scene->AddChild(*MakeCylinder(110, false)); // large enough for a light form
     ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
     const std::string whole = ReadBytes();
-    const std::size_t step = 1 + whole.size() / 1000;
+    const char* const wish = std::getenv("STEP");
+    const std::size_t step = wish ? std::strtoul(wish, nullptr, 10) : 1 + whole.size() / 1000;
     for (std::size_t i = 0; i < whole.size(); i += step) {
         std::string bytes = whole;
         bytes[i] = static_cast<char>(bytes[i] ^ (1 << i % 8 | 0x80));
         const OwnRep read(QRTReadVrx(bytes.data(), static_cast<int>(bytes.size())));
         if (read)
             static_cast<QRT3DRep&>(*read).GetShowBoundingElement();
+        if (i / step % 4 == 0) { // by and by
+            std::ofstream(path, std::ios::binary) << bytes;
+            const OwnRep file(CreateSmartRep(path.c_str()));
+            ASSERT_TRUE(file);
+            static_cast<QRTVRXRep&>(*file).SwitchToFull();
+        }
     }
+}
+
+TEST_F(SceneFiles, ComeAsRepsThatLoadByAndBy)
+{
+    const OwnRep scene(MakeBag({MakeCylinder(500, false)}));
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+    const OwnRep file(CreateSmartRep(path.c_str())), missing(CreateSmartRep("/nowhere.vrx"));
+    ASSERT_TRUE(file && missing);
+    const auto getContent = [&] { return Describe(*(*static_cast<QRTVRXRep&>(*file).SafeGetChildren())[0]); };
+    EXPECT_EQ(getContent(), "QRT3DBagRep(QRTVizSurfacicRepProxy )");
+    EXPECT_EQ(static_cast<QRTVRXRep&>(*file).SwitchToFull(), S_OK);
+    EXPECT_EQ(getContent(), "QRT3DBagRep(QRTSurfacicRep )");
+    EXPECT_TRUE(static_cast<QRTVRXRep&>(*missing).SafeGetChildren()->IsEmpty());
 }
 
 } // namespace

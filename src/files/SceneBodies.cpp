@@ -1,0 +1,323 @@
+#include "files/SceneBodies.h"
+
+#include "command/QRTApplication.h"
+#include "foundation/QRTLeafContent.h"
+#include "frames/QRTVisualizationScheduler.h"
+#include "renders/QRTCullingRender.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DGeomRep.h"
+#include "support/QRTGraphicWindow.h"
+#include "system/As.h"
+#include "system/QRTILockBytes2.h"
+#include "system/QRTUnicodeString.h"
+#include "system/QRTWatched.h"
+#include "tessellation/QRTVRXRep.h"
+#include "tessellation/QRTVizSurfacicRepProxy.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <chrono>
+#include <system_error>
+#include <utility>
+
+namespace QRTInternal {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+/// How long a turn of the loop may be held, and how long a frame that shows some of the bodies may stand.
+constexpr auto TurnTime = std::chrono::milliseconds(4), FrameTime = std::chrono::milliseconds(100);
+
+/// Threads that read are over before the process takes its libraries down.
+class ReadingThreads
+{
+public:
+    static ReadingThreads& Get()
+    {
+        static ReadingThreads threads;
+        return threads;
+    }
+    ~ReadingThreads()
+    {
+        _isOver = true;
+        while (_count > 0)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    void Enter() { ++_count; }
+    void Leave() { --_count; }
+    bool IsOver() const { return _isOver; }
+
+private:
+    std::atomic<int> _count = 0;
+    std::atomic<bool> _isOver = false;
+};
+
+} // namespace
+
+/// Where the file stands in a frame.
+struct SceneBodies::View
+{
+    SceneCamera camera;
+    float sag; // that it bears, at depth 1
+    QRTWatched<QRTGraphicWindow> window;
+
+    /// Over what the view bears; 0: the place isn't seen.
+    float GetError(const QRT3DBoundingSphere& sphere, float sagOfForm) const
+    {
+        constexpr float Large = 1e9f;
+        const float radius = sphere.GetRadius();
+        if (camera.IsOutside(sphere.GetCenter(), radius))
+            return 0;
+        const float depth = camera.GetDepth(sphere.GetCenter()) - (camera.IsPerspective() ? radius : 0);
+        const float borne = depth * sag;
+        return borne * Large > sagOfForm ? sagOfForm / borne : Large;
+    }
+};
+
+// --- The file ----------------------------------------------------------------------------------------------------------
+
+SceneBodies::SceneBodies(QRTRef<QRTILockBytes2> file)
+    : _file(std::move(file)), _source(*_file), _self(std::make_shared<SceneBodies*>(this))
+{}
+
+SceneBodies::~SceneBodies()
+{
+    _isEnding = true;
+    if (_thread.joinable())
+        _thread.join();
+    for (const std::vector<Coarse>* const all : {&_read, &_readInThread})
+        for (const Coarse& read : *all)
+            if (read.finer)
+                read.finer->Destroy();
+}
+
+QRTRef<SceneBodies> SceneBodies::Open(const char* path, HRESULT& result)
+{
+    QRTILockBytes2* made = nullptr;
+    result = path ? QRTCreateFileILockBytes2(QRTUnicodeString(path), made) : E_FAIL;
+    const auto file = QRTRef<QRTILockBytes2>::Take(made);
+    if (SUCCEEDED(result))
+        result = file->Open();
+    if (FAILED(result))
+        return nullptr;
+    auto bodies = QRTRef<SceneBodies>::Take(new SceneBodies(file));
+    return bodies->_source.IsOpen() ? bodies : nullptr;
+}
+
+QRTRep* SceneBodies::Read(const QRTVizSurfacicRepProxy& lightForm)
+{
+    return _source.Read(lightForm.GetRepPosInStreamer(), lightForm);
+}
+
+// --- Light forms ---------------------------------------------------------------------------------------------------------
+
+std::uint32_t SceneBodies::Enter(QRTVizSurfacicRepProxy& lightForm)
+{
+    if (_freeNumbers.empty()) {
+        _lightForms.push_back(&lightForm);
+        return static_cast<std::uint32_t>(_lightForms.size() - 1);
+    }
+    const std::uint32_t number = _freeNumbers.back();
+    _freeNumbers.pop_back();
+    _lightForms[number] = &lightForm;
+    return number;
+}
+
+void SceneBodies::Leave(std::uint32_t number)
+{
+    _lightForms[number] = nullptr;
+    _freeNumbers.push_back(number);
+}
+
+void SceneBodies::NoteView(QRTRender& render)
+{
+    constexpr std::size_t Most = 16; // places of the file in all windows
+    const auto* const culling = As<QRTCullingRender>(&render);
+    const QRT3DViewpoint* const viewpoint = render.Get3DViewpoint();
+    if (!culling || !viewpoint)
+        return;
+    const QRTMathPointf inFront = viewpoint->GetOrigin() + QRTMathVectorf(viewpoint->GetSightDirection());
+    const float sag = render.Get3DModelSag({inFront, 0, 0});
+    const std::lock_guard lock(_mutex);
+    if (_notedViews.size() == Most)
+        _notedViews.erase(_notedViews.begin());
+    _notedViews.push_back({culling->GetCamera(), sag, As<QRTGraphicWindow>(render.GetSupport())});
+    ContinueLater();
+}
+
+// --- In the application's loop -------------------------------------------------------------------------------------------
+
+/// Under the lock.
+void SceneBodies::ContinueLater()
+{
+    if (std::exchange(_isCalled, true))
+        return;
+    QRTApplication::MainApplication()->Post([self = std::weak_ptr(_self)] {
+        if (const auto bodies = self.lock()) {
+            const QRTRef held(*bodies); // the last light form may go meanwhile
+            held->Continue();
+        }
+    });
+}
+
+void SceneBodies::Continue()
+{
+    TakeViews();
+    PutInPlace();
+    Read(FindCoarse());
+    if (_left > 0 || !_read.empty()) {
+        const std::lock_guard lock(_mutex);
+        ContinueLater();
+    }
+}
+
+/// For new ones all light forms are looked at once more, from where the last look ended.
+void SceneBodies::TakeViews()
+{
+    const std::lock_guard lock(_mutex);
+    _isCalled = false;
+    _read.insert(_read.end(), _readInThread.begin(), _readInThread.end());
+    _readInThread.clear();
+    if (_notedViews.empty())
+        return;
+    _views = std::exchange(_notedViews, {});
+    _wanted.clear();
+    _left = _lightForms.size();
+}
+
+void SceneBodies::PutInPlace()
+{
+    const auto end = Clock::now() + TurnTime;
+    while (!_read.empty() && Clock::now() < end) {
+        const Coarse read = _read.back();
+        _read.pop_back();
+        QRTVizSurfacicRepProxy* const form = read.number < _lightForms.size() ? _lightForms[read.number] : nullptr;
+        if (form && form->IsCoarse() && form->GetRepPosInStreamer() == read.position) { // else it left meanwhile
+            if (read.finer)
+                form->TakeGeometryOf(*read.finer);
+            else
+                form->SetLoader(nullptr); // there is nothing finer
+            _isOutdated |= read.finer != nullptr;
+        }
+        if (read.finer)
+            read.finer->Destroy();
+    }
+    AskForFrames();
+}
+
+/// One for all that came since the last, unless nothing more comes.
+void SceneBodies::AskForFrames()
+{
+    const auto now = Clock::now();
+    const auto isReading = [this] {
+        const std::lock_guard lock(_mutex);
+        return _isReading;
+    };
+    if (!_isOutdated || (now < _lastFrame + FrameTime && isReading()))
+        return;
+    for (const View& view : _views)
+        if (QRTGraphicWindow* const window = view.window.Get())
+            QRTVisualizationScheduler::GetInstance()->DrawRequest(window);
+    _lastFrame = now;
+    _isOutdated = false;
+}
+
+namespace {
+
+/// Wherever the rep stands in its file and isn't hidden. The sphere is in its own frame.
+template <class Use>
+void ForEachPlace(const QRTRep& rep, const QRT3DBoundingSphere& sphere, Use use)
+{
+    if (rep.IsHidden())
+        return;
+    if (rep.IsAKindOf(QRTVRXRep::MetaObject())) {
+        use(sphere);
+        return;
+    }
+    for (int i = 0; const QRTRep* const parent = rep.GetRepParents(i); ++i) {
+        const auto* const bag = As<QRT3DBagRep>(parent);
+        QRT3DBoundingSphere placed = sphere;
+        if (const QRT4x4Matrix* const matrix = bag ? bag->GetMatrix() : nullptr)
+            placed *= *matrix;
+        ForEachPlace(*parent, placed, use);
+    }
+}
+
+} // namespace
+
+/// Those that some view shows too coarsely, as far as the turn's time goes.
+std::vector<SceneBodies::Coarse> SceneBodies::FindCoarse()
+{
+    std::vector<Coarse> found;
+    for (const auto end = Clock::now() + TurnTime; _left > 0 && Clock::now() < end; --_left) {
+        const auto number = static_cast<std::uint32_t>(_next++ % _lightForms.size());
+        const QRTVizSurfacicRepProxy* const form = _lightForms[number];
+        if (!form)
+            continue;
+        float error = 0;
+        ForEachPlace(*form, form->GetBoundingElement(), [&](const QRT3DBoundingSphere& sphere) {
+            for (const View& view : _views)
+                error = std::max(error, view.GetError(sphere, form->GetSag()));
+        });
+        if (error > 1)
+            found.push_back({number, form->GetRepPosInStreamer(), error});
+    }
+    return found;
+}
+
+// --- Reading -------------------------------------------------------------------------------------------------------------
+
+void SceneBodies::Read(std::vector<Coarse> coarse)
+{
+    const std::lock_guard lock(_mutex);
+    _wanted.insert(_wanted.end(), coarse.begin(), coarse.end());
+    std::ranges::sort(_wanted, {}, &Coarse::error);
+    if (_wanted.empty() || _isReading)
+        return;
+    if (_thread.joinable())
+        _thread.join(); // it has nothing more to do
+    if (!_sourceOfThread)
+        _sourceOfThread = std::make_unique<BodySource>(*_file);
+    ReadingThreads::Get().Enter();
+    _isReading = true;
+    try {
+        _thread = std::thread(&SceneBodies::ReadInThread, this);
+    } catch (const std::system_error&) { // the light forms stay as they are
+        ReadingThreads::Get().Leave();
+        _isReading = false;
+        _wanted.clear();
+    }
+}
+
+void SceneBodies::ReadInThread()
+{
+    auto* const plain = QRTVizSurfacicRepProxy::CreateRep();
+    const auto take = [this](Coarse& next) {
+        const std::lock_guard lock(_mutex);
+        _isReading = !_wanted.empty() && !_isEnding && !ReadingThreads::Get().IsOver();
+        if (!_isReading) {
+            ContinueLater(); // the last frame waits for this
+            return false;
+        }
+        next = _wanted.back();
+        _wanted.pop_back();
+        return true;
+    };
+    for (Coarse next; take(next);) {
+        if (QRTRep* const body = _sourceOfThread->Read(next.position, *plain)) {
+            next.finer = QRTVizSurfacicRepProxy::CreateRep();
+            next.finer->BuildFrom(static_cast<QRT3DGeomRep*>(body), 0);
+            next.finer->KeepBody(body);
+            QRTLeafContent content;
+            next.finer->GetLeafContent(content); // what it draws is made here
+        }
+        const std::lock_guard lock(_mutex);
+        _readInThread.push_back(next);
+        ContinueLater();
+    }
+    plain->Destroy();
+    ReadingThreads::Get().Leave();
+}
+
+} // namespace QRTInternal

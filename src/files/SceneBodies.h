@@ -1,0 +1,85 @@
+#pragma once
+
+#include "files/BodySource.h"
+#include "system/QRTResult.h"
+#include "tessellation/BodyLoader.h"
+
+#include <atomic>
+#include <chrono>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+class QRT3DRep;
+class QRTILockBytes2;
+
+namespace QRTInternal {
+
+/// The bodies of an open scene file. It stays open: what the light forms know holds for this file, also when another one
+/// takes its place.
+///
+/// While frames show light forms that are too coarse for them, a thread reads finer geometry, the worst first, and the
+/// application's loop puts it in place, some in each turn.
+class SceneBodies final : public BodyLoader
+{
+public:
+    /// Null: the file has none that could be read. A failure says that there is no such file.
+    static QRTRef<SceneBodies> Open(const char* path, HRESULT& result);
+
+    QRTILockBytes2& GetFile() const { return *_file; }
+    QRTRep* Read(const QRTVizSurfacicRepProxy& lightForm) override;
+
+    std::uint32_t Enter(QRTVizSurfacicRepProxy& lightForm) override;
+    void Leave(std::uint32_t number) override;
+    void NoteView(QRTRender& render) override;
+
+private:
+    struct View;
+    struct Coarse
+    {
+        std::uint32_t number;
+        int position;
+        float error;                             // over what views bear
+        QRTVizSurfacicRepProxy* finer = nullptr; // when it is read; null: it is damaged
+    };
+
+    explicit SceneBodies(QRTRef<QRTILockBytes2> file);
+    ~SceneBodies() override;
+
+    // In the application's loop
+    void ContinueLater();
+    void Continue();
+    void TakeViews();
+    std::vector<Coarse> FindCoarse();
+    void PutInPlace();
+    void AskForFrames();
+    void Read(std::vector<Coarse> coarse);
+    void ReadInThread();
+
+    const QRTRef<QRTILockBytes2> _file;
+    BodySource _source;
+    std::vector<QRTVizSurfacicRepProxy*> _lightForms; // by their numbers; null: it left
+    std::vector<std::uint32_t> _freeNumbers;
+
+    std::vector<View> _views;
+    std::size_t _next = 0, _left = 0; // light forms to look at for these views
+    std::vector<Coarse> _read;        // to be put in place
+    std::chrono::steady_clock::time_point _lastFrame;
+    bool _isOutdated = false; // no frame shows yet what was put in place
+
+    std::mutex _mutex; // over what follows
+    std::vector<View> _notedViews;
+    std::vector<Coarse> _wanted, _readInThread; // the worst comes last
+    bool _isReading = false, _isCalled = false; // Continue comes
+    std::shared_ptr<SceneBodies*> _self;        // for calls that are still on their way when this ends
+
+    std::unique_ptr<BodySource> _sourceOfThread;
+    std::atomic<bool> _isEnding = false;
+    std::thread _thread;
+};
+
+/// The scene of a file with its large bodies in their light form, whatever the session wants. The caller's; null: there is none.
+QRT3DRep* ReadLightly(const char* path);
+
+} // namespace QRTInternal
