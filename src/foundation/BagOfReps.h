@@ -142,10 +142,13 @@ template <class Rep, class Matrix>
 bool QRTBagOfReps<Rep, Matrix>::Link(QRTRep& child)
 {
     const auto insert = [&] {
-        if (QRTInternal::PutsLeavesFirst() && !child.GetChildren())
+        const bool isFirst = QRTInternal::PutsLeavesFirst() && !child.GetChildren();
+        if (isFirst)
             _children.InsertFirst(&child);
         else
             _children.Append(&child);
+        if (_childBounds)
+            _childBounds->Enter(isFirst ? 0 : _children.Size() - 1, &child);
     };
     const int parentCount = child.GetNbParents();
     if (_children.Size() < parentCount) {
@@ -170,6 +173,14 @@ HRESULT QRTBagOfReps<Rep, Matrix>::AddChild(QRTRep& child)
     const bool isNew = Link(child);
     ChildAdded(child);
     return isNew ? S_OK : E_FAIL;
+}
+
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::Unlink(const QRTRep& child)
+{
+    const int count = _children.Size(), position = _children.RemoveItem(&child);
+    if (_childBounds && position < count)
+        _childBounds->Leave(position, &child);
 }
 
 template <class Rep, class Matrix>
@@ -201,7 +212,7 @@ void QRTBagOfReps<Rep, Matrix>::RemoveChildren(QRTRep& child)
 {
     if (&child == this)
         return;
-    _children.RemoveItem(&child);
+    Unlink(child);
     child.RemoveParent(*this);
     NoteChild(child);
 }
@@ -210,7 +221,7 @@ void QRTBagOfReps<Rep, Matrix>::RemoveChildren(QRTRep& child)
 template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::ForgetChild(QRTRep& child)
 {
-    _children.RemoveItem(&child);
+    Unlink(child);
     NoteChild(child);
     Rep::ChildChanged(child);
 }
@@ -243,6 +254,7 @@ void QRTBagOfReps<Rep, Matrix>::SortGraphicAttributeSet()
     _children.RemoveAll();
     for (QRTRep* child : sorted)
         _children.Append(child);
+    _childBounds.reset();
     this->ChildLookChanged(*this);
 }
 
@@ -422,10 +434,13 @@ void QRTBagOfReps<Rep, Matrix>::ComputeBoundingElement(int space)
     const bool isWide = _children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom;
     this->ResetBoundingElement();
     if (isWide) {
-        if (_wasMeasured && !_childBounds)
-            _childBounds = std::make_unique<QRTInternal::ChildBounds<Rep>>();
-        this->AddBoundingElement(_childBounds ? _childBounds->Update(_children, space, measure)
-                                              : QRTInternal::ChildBounds<Rep>::MeasureOnce(_children, measure));
+        using ChildBounds = QRTInternal::ChildBounds<Rep>;
+        if (!_childBounds && (_wasMeasured || _children.Size() >= ChildBounds::VeryWideFrom))
+            _childBounds = std::make_unique<ChildBounds>();
+        if (_childBounds)
+            this->AddBoundingElement(_childBounds->Update(_children, space, measure));
+        else // most bags are measured once, and need no more
+            this->AddBoundingElement(ChildBounds().Update(_children, space, measure));
         _wasMeasured = true;
     } else {
         _childBounds.reset();

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <unordered_map>
 #include <vector>
 
 class QRTRep;
@@ -13,145 +12,195 @@ namespace QRTInternal {
 
 /// The bounds of many children, so that a change of one of them is measured without the others.
 ///
-/// Each child has a slot that it keeps; sixteen slots share a bound above them, sixteen of these the next one, and so on
-/// to the single one at the top. Whoever changes, comes or goes is noted by its address alone, which may be dead by the
-/// time the bounds are asked for.
+/// Neighbours in the list share a group; sixteen groups share the next one above, and so on to the single one at the top.
+/// Each knows how many children it holds, so that a child is found by its position, and nothing is kept of the child itself.
 ///
-///     level 0   c c c c c c c c c c c c c c c c   c c c …
-///     level 1   └────────────── b ────────────┘   b …
-///     level 2   └──────────────────── all ─────────────── …
+///     children  c c c c c c c c   c c c c c c c   c c c …
+///     level 0   └────── 8 ─────┘   └──── 7 ────┘   └─ …
+///     level 1   └──────────────────── 121 ──────────── …
+///
+/// Whoever changes is noted by its address alone, which may be dead by the time the bounds are asked for.
 template <class Rep>
 class ChildBounds
 {
 public:
     using Bounds = typename Rep::BoundsOfRep;
 
-    static constexpr int WideFrom = 64; ///< fewer children are measured one by one
+    static constexpr int WideFrom = 64;       ///< fewer children are measured one by one
+    static constexpr int VeryWideFrom = 4096; ///< to measure so many once more takes long
 
+    /// The child came to this position, the first or the last one, or left it.
+    void Enter(int position, const QRTRep* child)
+    {
+        if (_mustRebuild || _levels.empty())
+            return;
+        std::size_t group = position == 0 ? 0 : _levels[0].size() - 1;
+        const bool isFull = _levels[0][group].count >= Width;
+        if (isFull && position == 0)
+            _mustRebuild = true;
+        else if (isFull)
+            group = AddGroup();
+        Count(group, 1, reinterpret_cast<std::uintptr_t>(child));
+    }
+    void Leave(int position, const QRTRep* child)
+    {
+        if (!_mustRebuild && !_levels.empty())
+            Count(Find(static_cast<std::uint32_t>(position)), -1, 0 - reinterpret_cast<std::uintptr_t>(child));
+    }
     void Note(const QRTRep* child)
     {
-        if (_changed.size() < _slots.size() + WideFrom)
-            _changed.push_back(child);
-        else
+        if (_mustRebuild || (!_changed.empty() && _changed.back() == child))
+            return;
+        if (_levels.empty() || _changed.size() > _levels.back()[0].count)
             _mustRebuild = true; // more was noted than a new start costs
+        else
+            _changed.push_back(child);
     }
 
-    /// The union of the children's bounds, as `measure` gives them. Most bags are measured once, and need no more.
-    template <class Measure>
-    static Bounds MeasureOnce(const ::list<QRTRep>& children, Measure measure)
-    {
-        ChildBounds bounds;
-        bounds.MeasureAll(children, measure);
-        return bounds._levels.back().front();
-    }
-
-    /// The same; what was noted since the last time is all that is measured.
+    /// The union of the children's bounds, as `measure` gives them. Only what was noted since the last time is measured.
     template <class Measure>
     const Bounds& Update(const ::list<QRTRep>& children, int space, Measure measure)
     {
-        if (_mustRebuild || space != _space || _levels.empty())
-            Rebuild(children, measure);
-        else
-            UpdateChanged(children, measure);
+        const bool isKnown = !_mustRebuild && space == _space && !_levels.empty() &&
+                             _levels.back()[0].count == static_cast<std::uint32_t>(children.Size());
+        if (!isKnown || !UpdateChanged(children, measure))
+            MeasureAll(children, measure);
         _space = space;
         _changed.clear();
-        return _levels.back().front();
+        _touched.clear();
+        _mustRebuild = false;
+        return _levels.back()[0].bounds;
     }
 
 private:
-    static constexpr std::size_t Fan = 16;
-
-    template <class Measure>
-    void Rebuild(const ::list<QRTRep>& children, Measure measure)
+    static constexpr std::size_t Fan = 16, Width = 8; // groups in a group, children in the lowest ones
+    struct Group
     {
-        MeasureAll(children, measure);
-        _slots.clear();
-        _slots.reserve(static_cast<std::size_t>(children.Size()));
-        _free.clear();
-        for (QRTRep* child : children)
-            _slots.emplace(child, static_cast<std::uint32_t>(_slots.size()));
-        _mustRebuild = false;
-    }
+        Bounds bounds;
+        std::uint32_t count = 0;      // of children
+        std::uintptr_t addresses = 0; // their sum, by which one sees that they are still the same
+    };
 
     template <class Measure>
     void MeasureAll(const ::list<QRTRep>& children, Measure measure)
     {
-        _levels.assign(1, {});
-        _levels[0].reserve(static_cast<std::size_t>(children.Size()));
-        for (QRTRep* child : children)
-            _levels[0].push_back(measure(*child));
-        for (std::size_t level = 0; _levels[level].size() > 1 || level == 0; ++level) {
-            _levels.emplace_back((_levels[level].size() + Fan - 1) / Fan);
-            if (_levels.back().empty())
-                _levels.back().emplace_back();
+        const std::size_t count = static_cast<std::size_t>(children.Size());
+        _levels.assign(1, std::vector<Group>(std::max<std::size_t>(1, (count + Width - 1) / Width)));
+        auto child = children.begin();
+        for (Group& group : _levels[0])
+            for (; group.count < Width && child != children.end(); ++child)
+                Add(group, **child, measure);
+        while (_levels.back().size() > 1) {
+            _levels.emplace_back((_levels.back().size() + Fan - 1) / Fan);
             for (std::size_t group = 0; group < _levels.back().size(); ++group)
-                UniteGroup(level + 1, group);
+                Unite(_levels.size() - 1, group);
         }
     }
 
+    /// False: the list was put in another order.
     template <class Measure>
-    void UpdateChanged(const ::list<QRTRep>& children, Measure measure)
+    bool UpdateChanged(const ::list<QRTRep>& children, Measure measure)
     {
-        std::vector<std::size_t> touched;
-        for (const QRTRep* child : _changed) {
-            const auto known = _slots.find(child);
-            if (children.Contains(child)) {
-                const std::uint32_t slot = known != _slots.end() ? known->second : NewSlot(child);
-                _levels[0][slot] = measure(*const_cast<QRTRep*>(child));
-                touched.push_back(slot / Fan);
-            } else if (known != _slots.end()) {
-                _levels[0][known->second] = Bounds();
-                touched.push_back(known->second / Fan);
-                _free.push_back(known->second);
-                _slots.erase(known);
-            }
-        }
-        for (std::size_t level = 1; level < _levels.size(); ++level) {
-            std::sort(touched.begin(), touched.end());
-            touched.erase(std::unique(touched.begin(), touched.end()), touched.end());
-            for (std::size_t& group : touched) {
-                UniteGroup(level, group);
+        for (const QRTRep* child : _changed)
+            if (const int position = children.Locate(child); position >= 0)
+                _touched.push_back(Find(static_cast<std::uint32_t>(position)));
+        for (std::size_t level = 0; level < _levels.size(); ++level) {
+            std::ranges::sort(_touched);
+            const auto same = std::ranges::unique(_touched);
+            _touched.erase(same.begin(), same.end());
+            for (std::size_t& group : _touched) {
+                if (level > 0)
+                    Unite(level, group);
+                else if (!MeasureGroup(children, group, measure))
+                    return false;
                 group /= Fan;
             }
         }
+        return true;
     }
 
-    /// A slot beyond the last one makes the levels above it longer, or needs one more level.
-    std::uint32_t NewSlot(const QRTRep* child)
+    template <class Measure>
+    bool MeasureGroup(const ::list<QRTRep>& children, std::size_t number, Measure measure)
     {
-        std::uint32_t slot;
-        if (!_free.empty()) {
-            slot = _free.back();
-            _free.pop_back();
-        } else {
-            slot = static_cast<std::uint32_t>(_levels[0].size());
-            std::size_t place = slot;
-            for (std::size_t level = 0; level < _levels.size(); ++level, place /= Fan)
-                if (place == _levels[level].size())
-                    _levels[level].emplace_back();
-            if (_levels.back().size() > 1) {
-                _levels.emplace_back(1);
-                UniteGroup(_levels.size() - 1, 0);
-            }
+        int position = 0;
+        for (std::size_t level = 0, group = number; level < _levels.size(); ++level, group /= Fan)
+            for (std::size_t before = group / Fan * Fan; before < group; ++before)
+                position += static_cast<int>(_levels[level][before].count);
+        const Group known = _levels[0][number];
+        Group group;
+        while (group.count < known.count)
+            Add(group, *children[position++], measure);
+        _levels[0][number] = group;
+        return group.addresses == known.addresses;
+    }
+
+    template <class Measure>
+    static void Add(Group& group, QRTRep& child, Measure measure)
+    {
+        group.bounds += measure(child);
+        group.addresses += reinterpret_cast<std::uintptr_t>(&child);
+        ++group.count;
+    }
+
+    void Unite(std::size_t level, std::size_t group)
+    {
+        const std::vector<Group>& below = _levels[level - 1];
+        Group all;
+        for (std::size_t i = group * Fan; i < std::min(below.size(), (group + 1) * Fan); ++i) {
+            all.bounds += below[i].bounds;
+            all.count += below[i].count;
         }
-        _slots.emplace(child, slot);
-        return slot;
-    }
-
-    void UniteGroup(std::size_t level, std::size_t group)
-    {
-        const std::vector<Bounds>& below = _levels[level - 1];
-        Bounds all;
-        const std::size_t end = std::min(below.size(), (group + 1) * Fan);
-        for (std::size_t i = group * Fan; i < end; ++i)
-            all += below[i];
         _levels[level][group] = all;
     }
 
-    std::unordered_map<const QRTRep*, std::uint32_t> _slots;
-    std::vector<std::uint32_t> _free;
-    std::vector<std::vector<Bounds>> _levels; // the last one holds a single bound
+    /// The lowest group that holds the child at this position.
+    std::size_t Find(std::uint32_t position) const
+    {
+        std::size_t group = 0;
+        for (std::size_t level = _levels.size(); level-- > 0;) {
+            const std::vector<Group>& groups = _levels[level];
+            for (; group + 1 < groups.size() && position >= groups[group].count; ++group)
+                position -= groups[group].count;
+            group *= level > 0 ? Fan : 1;
+        }
+        return group;
+    }
+
+    void Count(std::size_t group, int difference, std::uintptr_t addresses)
+    {
+        _levels[0][group].addresses += addresses;
+        if (_touched.empty() || _touched.back() != group)
+            _touched.push_back(group);
+        constexpr std::size_t Often = 4; // some were noted again and again, and nobody asks
+        _mustRebuild |= _touched.size() > Often * _levels[0].size();
+        for (std::vector<Group>& level : _levels) {
+            level[group].count += static_cast<std::uint32_t>(difference);
+            group /= Fan;
+        }
+    }
+
+    /// A lowest one behind the last. The levels above it get longer, or there is one more.
+    std::size_t AddGroup()
+    {
+        const std::size_t number = _levels[0].size();
+        std::size_t group = number;
+        for (std::vector<Group>& level : _levels) {
+            if (group == level.size())
+                level.emplace_back();
+            group /= Fan;
+        }
+        if (_levels.back().size() > 1) {
+            _levels.emplace_back(1);
+            Unite(_levels.size() - 1, 0);
+        }
+        constexpr std::size_t Often = 4; // others got empty
+        _mustRebuild |= number * Width > Often * (_levels.back()[0].count + WideFrom);
+        return number;
+    }
+
+    std::vector<std::vector<Group>> _levels; // the last one holds a single group
     std::vector<const QRTRep*> _changed;
+    std::vector<std::size_t> _touched; // groups that children entered or left
     int _space = 0;
     bool _mustRebuild = false;
 };

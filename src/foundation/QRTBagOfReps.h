@@ -70,11 +70,12 @@ protected:
 private:
     template <class Visit>
     void WithMatrix(QRTRender& render, Visit visit);
+    void Unlink(const QRTRep& child);
     void PlaceBounds(BoundsOfBag& bounds) const;
 
     mutable ::list<QRTRep> _children;
     Matrix* _matrix = nullptr;                                   // counted
-    std::unique_ptr<QRTInternal::ChildBounds<Rep>> _childBounds; // of wide bags, from the second time on
+    std::unique_ptr<QRTInternal::ChildBounds<Rep>> _childBounds; // of wide bags, from the second time on mostly
     bool _wasMeasured = false;
     mutable bool _looksAreRead = false;
 };

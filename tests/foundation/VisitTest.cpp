@@ -14,6 +14,8 @@
 
 #include <gmock/gmock.h>
 
+#include <random>
+
 // A client's own rep, primitive and render, as a host derives them.
 
 namespace {
@@ -367,4 +369,46 @@ TEST(Reps, WideBagsFollowTheirChildren)
     for (Leaf* leaf : leaves)
         leaf->Destroy();
     EXPECT_TRUE(bag.GetBoundingElement().IsEmpty());
+}
+
+TEST(Reps, WideBagsFollowTheirChildrenThroughAnyEdit)
+{
+    std::mt19937 random(1);
+    const auto upTo = [&](std::size_t most) { return random() % (most + 1); };
+    const auto placeAnywhere = [&](QRT3DRep& leaf) {
+        const auto x = static_cast<float>(upTo(100000));
+        leaf.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(x, 0, 0), 1, 0));
+    };
+    QRT3DBagRep bag;
+    std::vector<QRT3DRep*> leaves;
+    for (int step = 0; step < 1000; ++step) {
+        const std::size_t few = step % 100 ? 3 : 2000;
+        for (std::size_t i = upTo(few); i > 0; --i) {
+            leaves.push_back(new Leaf("leaf", 0));
+            placeAnywhere(*leaves.back());
+            bag.AddChild(*leaves.back());
+        }
+        for (std::size_t i = upTo(step % 150 ? 3 : leaves.size()); i > 0 && !leaves.empty(); --i) {
+            std::swap(leaves[upTo(leaves.size() - 1)], leaves.back());
+            if (i % 2)
+                bag.RemoveChild(*leaves.back());
+            leaves.back()->Destroy();
+            leaves.pop_back();
+        }
+        for (std::size_t i = upTo(3); i > 0 && !leaves.empty(); --i)
+            placeAnywhere(*leaves[upTo(leaves.size() - 1)]);
+        if (upTo(50) == 0)
+            bag.SortGraphicAttributeSet();
+        if (leaves.empty() || upTo(2) == 0)
+            continue;
+        const auto getX = [](const QRT3DRep* leaf) {
+            return const_cast<QRT3DRep*>(leaf)->GetBoundingElement().GetCenter().x;
+        };
+        const auto [first, last] = std::ranges::minmax(leaves, {}, getX);
+        const QRT3DBoundingSphere& all = bag.GetBoundingElement();
+        ASSERT_NEAR(all.GetCenter().x - all.GetRadius(), getX(first) - 1, 0.2) << "step " << step;
+        ASSERT_NEAR(all.GetCenter().x + all.GetRadius(), getX(last) + 1, 0.2) << "step " << step;
+    }
+    for (QRT3DRep* leaf : leaves)
+        leaf->Destroy();
 }

@@ -1,0 +1,179 @@
+#pragma once
+
+#include "looks/QRTGraphicMaterial.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+#include <vector>
+
+inline QRTGraphicAttributeSet GetLook(unsigned type, unsigned color)
+{
+    QRTGraphicAttributeSet look;
+    look.SetType(type);
+    look.SetColor(color);
+    return look;
+}
+
+/// A box of 12 triangles, and its 12 edges.
+inline QRT3DCustomRep* MakeShape(float width, float height)
+{
+    const float half[] = {width / 2, height / 2, 0.5f};
+    std::vector<float> places, normals;
+    std::vector<int> triangles;
+    std::vector<std::vector<int>> loops;
+    for (int axis = 0; axis < 3; ++axis)
+        for (const float side : {-1.f, 1.f}) {
+            const int first = static_cast<int>(places.size());
+            for (int corner = 0; corner < 4; ++corner) {
+                float place[3], normal[3] = {};
+                place[axis] = side * half[axis];
+                place[(axis + 1) % 3] = (corner & 1 ? 1 : -1) * half[(axis + 1) % 3];
+                place[(axis + 2) % 3] = (corner & 2 ? 1 : -1) * half[(axis + 2) % 3];
+                normal[axis] = side;
+                places.insert(places.end(), place, place + 3);
+                normals.insert(normals.end(), normal, normal + 3);
+            }
+            for (const int corner : {0, 1, 2, 2, 1, 3})
+                triangles.push_back(first + 3 * corner);
+            if (axis == 0)
+                loops.push_back({first, first + 3, first + 9, first + 6, first});
+        }
+    auto* const face =
+        new QRT3DFaceGP(places.data(), static_cast<int>(places.size()), normals.data(),
+                        static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
+                        nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5);
+    auto* const rep = new QRT3DCustomRep(face, GetLook(QRTGraphicAttributeSet::SolidType, 10));
+    for (std::vector<int>& loop : loops)
+        rep->AddGP(new QRT3DEdgeGP(face, nullptr, loop.data(), static_cast<int>(loop.size())),
+                   GetLook(QRTGraphicAttributeSet::LineType, 248));
+    rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), std::hypot(half[0], half[1], half[2]), 0));
+    return rep;
+}
+
+/// Three levels of bags, the deepest with a hundred parts, in a cube of parts before the eye.
+class Assembly
+{
+public:
+    Assembly(int partCount, int shapeCount)
+    {
+        constexpr int InBag = 100, MaterialCount = 300, LayerCount = 1000;
+        std::vector<QRTGraphicMaterial*> materials;
+        for (int i = 0; i < MaterialCount; ++i) {
+            const float share = static_cast<float>(i) / MaterialCount, colour[] = {share, 1 - share, 0.5f};
+            materials.push_back(new QRTGraphicMaterial(colour, colour, colour, 0.5f, 0.4f, 0.7f, share, 0, 0));
+            materials.back()->SetMaterialPropertiesActivation(i % 2);
+        }
+        for (int i = 0; i < shapeCount; ++i)
+            shapes.push_back(
+                MakeShape(0.5f + 0.01f * static_cast<float>(i % 10), 0.5f + 0.01f * static_cast<float>(i / 10 % 10)));
+        std::mt19937 random(1);
+        int number = 0;
+        const auto makePart = [&] {
+            auto* const part = new QRT3DBagRep;
+            part->AddChild(
+                *shapes[shapeCount < partCount ? random() % shapes.size() : static_cast<std::size_t>(number)]);
+            part->SetColor(QRTGraphicAttributeSet::DirectColor);
+            part->SetColorRGBA(MakeColour(random()), MakeColour(random()), MakeColour(random()), 255);
+            part->SetInheritanceMode(QRTInheritance::Colors);
+            part->SetGraphicMaterial(materials[random() % MaterialCount]);
+            part->SetMaterialInheritance(1);
+            part->SetLayerNumber(static_cast<int>(random() % LayerCount));
+            part->SetNamingContext(1);
+            part->SetMatrix(QRT4x4Matrix(GetPlace(number % InBag)));
+            ++number;
+            parts.push_back(part);
+            return part;
+        };
+        for (int group = 0; group < partCount / InBag / InBag; ++group) {
+            auto* const outer = new QRT3DBagRep;
+            outer->SetMatrix(QRT4x4Matrix(GetPlace(group * InBag * InBag)));
+            for (int i = 0; i < InBag; ++i) {
+                auto* const inner = new QRT3DBagRep;
+                inner->SetMatrix(QRT4x4Matrix(GetPlace(i * InBag)));
+                for (int k = 0; k < InBag; ++k)
+                    inner->AddChild(*makePart());
+                outer->AddChild(*inner);
+            }
+            root->AddChild(*outer);
+        }
+        view.SetMain3DViewpoint(1);
+        view.AddRep(root);
+        views.Append(&view);
+        Look(1);
+    }
+    Assembly(const Assembly&) = delete;
+    Assembly& operator=(const Assembly&) = delete;
+    ~Assembly()
+    {
+        view.RemoveRep(root);
+        root->Destroy();
+    }
+
+    /// From outside, with this part of the scene's width in the picture.
+    void Look(float share, float angle = 0.4f)
+    {
+        const QRT3DBoundingSphere all = root->GetBoundingElement();
+        const float distance = 4 * all.GetRadius();
+        const QRTMathVectorf sight(-std::sin(angle), -std::cos(angle), -0.3f);
+        const QRTMathDirectionf direction(sight.x, sight.y, sight.z);
+        view.Set(all.GetCenter() - QRTMathVectorf(direction.x, direction.y, direction.z) * distance, direction,
+                 QRTMathDirectionf(0, 0, 1));
+        view.SetAngle(std::atan(share * 0.3f) * 180 / 3.14159f);
+        view.SetFocus(distance);
+    }
+
+    QRT3DBagRep* const root = new QRT3DBagRep;
+    /// Of glass, or solid.
+    void MakeFaces(bool ofGlass)
+    {
+        QRTGraphicAttributeSet look = GetLook(QRTGraphicAttributeSet::SolidType, 10);
+        look.SetTransparentMode(ofGlass);
+        for (QRT3DCustomRep* shape : shapes)
+            shape->SetAttribut(0, look);
+    }
+
+    /// A closed box round all parts.
+    void SetHousing(bool isOn)
+    {
+        if (!housing) {
+            QRTMathVectorf size;
+            for (int i = 0; i < static_cast<int>(parts.size()); ++i) {
+                const QRTMathVectorf place = GetPlace(i);
+                size = {std::max(size.x, place.x), std::max(size.y, place.y), std::max(size.z, place.z)};
+            }
+            constexpr float Gap = 2;
+            housing = new QRT3DBagRep;
+            housing->AddChild(*MakeShape(1, 1));
+            housing->SetMatrix(
+                QRT4x4Matrix({size.x + Gap, 0, 0}, {0, size.y + Gap, 0}, {0, 0, size.z + Gap}, size / 2));
+        }
+        if (isOn)
+            root->AddChild(*housing);
+        else
+            root->RemoveChild(*housing);
+    }
+
+    std::vector<QRT3DCustomRep*> shapes;
+    std::vector<QRT3DBagRep*> parts;
+    QRT3DBagRep* housing = nullptr;
+    QRT3DViewpoint view;
+    list<QRTViewpoint> views;
+
+private:
+    static int MakeColour(unsigned random) { return static_cast<int>(random % 256); }
+    /// What hangs together lies together: each level of bags is a box of boxes, 5 by 5 by 4, turned each time.
+    static QRTMathVectorf GetPlace(int number)
+    {
+        const int part = number % 100, inner = number / 100 % 100, outer = number / 10000;
+        const int x = part % 5 + 5 * (inner % 5) + 25 * (outer % 4);
+        const int y = part / 5 % 5 + 5 * (inner / 5 % 4) + 20 * (outer / 4 % 5);
+        const int z = part / 25 + 4 * (inner / 20) + 20 * (outer / 20);
+        return {2 * static_cast<float>(x), 2 * static_cast<float>(y), 2 * static_cast<float>(z)};
+    }
+};
