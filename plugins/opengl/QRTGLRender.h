@@ -159,7 +159,7 @@ private:
     void DrawOverView(const QRTGraphicMaterial& effect, bool isAdded = false);
     void ShowWhatTheModeAsks();
     std::optional<ShadowOverlay::Shadow> GetShadow(QRTDataShadowMapping& data) const;
-    void BlendPictureOfShadow(QRTDataShadowMapping& data);
+    bool BlendPictureOfShadow(QRTDataShadowMapping& data);
     bool ShowsKeptScene() const;
 
     // Mirrors

@@ -51,21 +51,21 @@ void QRTGLRender::BlendShadowOnScene()
     QRTGLContext& context = *_picture->GetContext();
     const bool arePictures = GetSupport()->GetShadowVersion() == QRTShadowBlended;
     for (int i = 0; QRTDataShadowMapping* const data = GetShadowMappingData(i); ++i) {
-        if (arePictures)
-            BlendPictureOfShadow(*data);
-        else if (const std::optional<ShadowOverlay::Shadow> shadow = GetShadow(*data))
+        if (arePictures && BlendPictureOfShadow(*data))
+            continue;
+        if (const std::optional<ShadowOverlay::Shadow> shadow = GetShadow(*data))
             context.GetShadows().Draw(_picture->GetPicture(), *shadow);
     }
 }
 
-/// One that a pass has drawn before.
-void QRTGLRender::BlendPictureOfShadow(QRTDataShadowMapping& data)
+/// One that a pass has drawn before. False: there is none, or no effect to lay it over the scene.
+bool QRTGLRender::BlendPictureOfShadow(QRTDataShadowMapping& data)
 {
     constexpr char Name[] = "BlendShadowMap";
     QRTVisuTexture* const picture = data.GetBlendTexture();
     QRTGraphicMaterial* const effect = picture ? data.GetBlendMaterial() : nullptr;
     if (!effect || !effect->IsShader())
-        return;
+        return false;
     const QRTVisColorf colour(data.GetShadowColor());
     effect->setParameterString(effect->getParameter("inputTexture"), Name, sizeof Name - 1);
     effect->setParameterColor(effect->getParameter("shadowColor"), colour.Red(), colour.Green(), colour.Blue(),
@@ -73,6 +73,7 @@ void QRTGLRender::BlendPictureOfShadow(QRTDataShadowMapping& data)
     picture->DeclareToFx(Name, _picture->GetContext());
     DrawOverView(*effect);
     picture->RemoveFromFx();
+    return true;
 }
 
 /// For a picture of a shadow alone the scene is drawn without colours …

@@ -15,6 +15,7 @@
 #include "renders/QRTDrawRender.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTClusterEngine.h"
+#include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
 #include "system/QRTEnvironment.h"
@@ -35,6 +36,7 @@ void QRTSupport::Draw()
 
 void QRTSupport::DrawSceneDirectly(QRTViewpoint* viewpoint, short doNotSwap)
 {
+    const l_QRTSupport::Standstill standstill(!IsAKindOf(QRTGraphicWindow::MetaObject())); // for a picture
     if (GetUpdatePassAlgoFlag())
         UpdateAlgo();
     UncachePassContainer();

@@ -10,6 +10,7 @@
 namespace {
 
 std::atomic<unsigned> movingCount = 0; // one for each mark of each support
+thread_local bool standsStill = false;
 
 } // namespace
 
@@ -61,7 +62,17 @@ void l_QRTSupport::StopViewpointAnimation()
 
 unsigned l_QRTSupport::IsDynamicMode()
 {
-    return movingCount;
+    return standsStill ? 0 : movingCount.load();
+}
+
+l_QRTSupport::Standstill::Standstill(bool on) : _before(standsStill)
+{
+    standsStill |= on;
+}
+
+l_QRTSupport::Standstill::~Standstill()
+{
+    standsStill = _before;
 }
 
 bool l_QRTSupport::IsDrawnInHaste() const

@@ -5,6 +5,7 @@
 #include "system/QRTEventSubscriber.h"
 #include "system/QRTRef.h"
 
+#include <optional>
 #include <vector>
 
 class QRTSupport;
@@ -31,7 +32,24 @@ public:
     static unsigned IsDynamicMode(); ///< not 0 while something moves in any support of the process
     bool IsDrawnInHaste() const;     ///< now; images never are, whatever moves in the windows
 
-    const QRTVisDynamicRenderingQualityData& GetDynamicRenderingQuality() const { return _quality; }
+    /// While one lives, nothing moves for its thread: pictures are always as good as they get.
+    class Standstill
+    {
+    public:
+        explicit Standstill(bool on);
+        ~Standstill();
+        Standstill(const Standstill&) = delete;
+        Standstill& operator=(const Standstill&) = delete;
+
+    private:
+        const bool _before;
+    };
+
+    /// The driver's default until somebody chooses another one.
+    QRTVisDynamicRenderingQualityData GetDynamicRenderingQuality() const
+    {
+        return _quality.value_or(QRTVisDynamicRenderingQualityData());
+    }
     void SetDynamicRenderingQuality(const QRTVisDynamicRenderingQualityData& quality) { _quality = quality; }
 
     void AddDebugMode(l_QRTSupportDebugMode mode);
@@ -67,7 +85,7 @@ private:
     VisSubSupportData GetShownPart() const { return IsSubSupport() ? _part : VisSubSupportData(); }
 
     QRTSupport& _support;
-    QRTVisDynamicRenderingQualityData _quality;
+    std::optional<QRTVisDynamicRenderingQualityData> _quality;
     std::vector<l_QRTSupportDebugMode> _debugModes;
     VisSubSupportData _part;
     QRTRef<QRTUpdateWatcher> _watcher;

@@ -2,6 +2,8 @@
 // that stays.
 
 #include "Boxes.h"
+#include "SecondProcess.h"
+#include "card/DriverEntry.h"
 #include "card/QRTDriver.h"
 #include "environments/QRTVisAdvancedHighlightData.h"
 #include "environments/QRTVisGlowingData.h"
@@ -16,6 +18,7 @@
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
+#include "system/QRTLibraries.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -136,6 +139,36 @@ protected:
     QRTRef<QRTSupport> support;
 };
 
+/// A driver whose card knows no effects: all that is left out are these.
+const SecondProcess withoutEffects("withoutEffects", [] {
+    QRTSetEntryPoint(QRTInternal::QRTDriverLibraryName(), "Driver_IsOpenGLExtensionPresent",
+                     reinterpret_cast<void*>(+[](const char*) -> std::uint16_t { return 0; }));
+    struct Scene : Effects
+    {
+        void TestBody() override {}
+        void Try()
+        {
+            QRT3DBagRep* const marked = AddBox({0, 0, 0}, 200, 200, 200);
+            AddMirror({-30, 20, -12}, {60, 0, 0}, {0, 0, 30})->SetBlurring(5, 2);
+            support->ActivateMirroring(1);
+            QRTVisGlowingData glow;
+            glow._activationOnScene = glow._activationOnBackground = 1;
+            const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create("Shiny"));
+            ambiance->SetGlow(glow);
+            support->SetInfiniteEnvironment(ambiance.Get());
+            const std::vector<unsigned char> plain = Draw();
+            const Colour before = GetColour({0, -3, 0});
+            EXPECT_GT(before.GetBrightness(), 150) << before;
+
+            support->ActivateAdvancedHighlight(1, {});
+            marked->SetHighlightMode(1, 0);
+            EXPECT_NE(Draw(), plain);
+            EXPECT_NE(GetColour({0, -3, 0}), before);
+        }
+    } scene;
+    scene.Try();
+});
+
 } // namespace
 
 TEST_F(Effects, MirrorsShowWhatStandsBeforeThem)
@@ -216,6 +249,10 @@ TEST_F(Effects, WhatShinesByItselfGlows)
         EXPECT_NEAR(GetColour(far).GetBrightness(), farBefore.GetBrightness(), 3);
         EXPECT_NEAR(GetColour(other).GetBrightness(), otherBefore.GetBrightness(), 6);
     }
+    const std::vector<unsigned char> still = Draw();
+    support->GetLetter()->StartManipulation(); // somewhere: pictures are as good as ever
+    EXPECT_EQ(Draw(), still);
+    support->GetLetter()->StopManipulation();
 }
 
 TEST_F(Effects, HighlightedPartsAreOutlinedAlsoBehindOthers)
@@ -285,6 +322,50 @@ TEST_F(Effects, CornersAreDarkerThanOpenPlaces)
     }
 }
 
+TEST_F(Effects, PartsMayHaveOnesOfTheirOwn)
+{
+    constexpr char Text[] = R"(
+float4x4 wvp : WorldViewProjection;
+float4x4 view : View;
+float4x4 world : World;
+float4 projection = {0, 1, 0, 1};        // called as one of the view's own values
+struct vertexOUT { float4 Place : POSITION; float3 Normal : TEXCOORD0; };
+vertexOUT PartVS(float4 iPlace : POSITION, float3 iNormal : NORMAL, uniform float4x4 iWhole, uniform float4x4 iView)
+{
+    vertexOUT OUT;
+    OUT.Place = mul(iWhole, iPlace);
+    OUT.Normal = mul(iView, float4(iNormal, 0.0)).xyz;
+    return OUT;
+}
+float4 PartPS(float3 iNormal : TEXCOORD0, uniform float4 iTone) : COLOR
+{
+    return float4(iTone.rgb * saturate(iNormal.z), 1.0);
+}
+technique Part { pass p0 { VertexProgram = compile vp40 PartVS(wvp, view); FragmentProgram = compile fp40 PartPS(projection); } }
+)";
+    QRT3DRep& part = static_cast<QRT3DRep&>(*(*AddBox({0, 0, 0}, 255, 255, 255)->GetChildren())[0]);
+    auto* const material = new QRTGraphicMaterial;
+    material->setShaderMode(QRTFxShader);
+    material->setShaderBuffer(Text, "part");
+    ASSERT_TRUE(material->GenerateShader());
+    part.SetGraphicMaterial(material);
+    part.SetMaterialInheritance(1);
+    const QRTMathPointf left(-3, -3, 0), right(3, -3, 0);
+    Draw();
+    for (const QRTMathPointf& point : {left, right}) {
+        const Colour colour = GetColour(point);
+        EXPECT_TRUE(colour.green > 200 && colour.red == 0 && colour.blue == 0) << colour;
+    }
+    AddBox({3, -10, 0}, 200, 40, 40); // it stands in the scene as all others
+    const float place[] = {0, 0, 0}, kept[] = {-1, 0, 0};
+    Draw();
+    EXPECT_GT(GetColour({3, -13, 0}).red, 150);
+    support->AddClippingPlane(1, place, kept, 0);
+    Draw();
+    EXPECT_GT(GetColour(left).green, 200);
+    EXPECT_EQ(GetColour(right), GetColour({20, -3, 0}));
+}
+
 /// The rest of the scene is drawn once; one can't tell.
 TEST_F(Effects, SpritesMoveInAPictureThatStays)
 {
@@ -313,4 +394,9 @@ TEST_F(Effects, SpritesMoveInAPictureThatStays)
     support->SetBackgroundColor(0.9f, 0.9f, 0.9f);
     support->SetUpdateSpritesMapsFlag(1);
     expectSame("the host asks for it");
+}
+
+TEST_F(Effects, WhereNoneCanRunTheSceneIsWholeAndHighlightedPartsAreMarked)
+{
+    EXPECT_EQ(withoutEffects.Run(), 0);
 }
