@@ -1,4 +1,5 @@
 #include "../tests/tessellation/Cylinder.h"
+#include "card/QRTDriver.h"
 #include "command/QRTApplication.h"
 #include "files/QRTReadVrx.h"
 #include "files/QRTVRXAdhesion.h"

@@ -48,13 +48,16 @@ public:
     Body* const body = new Body;
 
 private:
-    struct OneBody : Bodies
+    struct OneBody : QRTInternal::BodyLoader
     {
         explicit OneBody(QRTRep* body) : body(body) {}
-        QRTRep* Read(int, QRTVizSurfacicRepProxy&) override { return body; }
+        QRTRep* Read(const QRTVizSurfacicRepProxy&) override { return body; }
         QRTRep* body;
     };
-    std::unique_ptr<Bodies> OpenBodies(HRESULT&) const override { return std::make_unique<OneBody>(body); }
+    QRTRef<QRTInternal::BodyLoader> OpenBodies(HRESULT&) const override
+    {
+        return QRTRef<QRTInternal::BodyLoader>::Take(new OneBody(body));
+    }
 };
 
 QRTRef<QRTGraphicPrimitive> Resolve(QRTRep& rep, int index)
