@@ -312,6 +312,7 @@ QRTGraphicAttributeSet Part::GetLook(const Curve& curve) const
     look.SetType(QRTGraphicAttributeSet::LineType);
     look.SetColor(inForce.GetColor());
     look.SetColorRGBA(inForce.GetColorWord());
+    look.SetHighlightMode(inForce.IsHighlighted() || look.IsHighlighted());
     if (hasThickness)
         look.SetThickness(inForce.GetThickness());
     if (hasLineType)

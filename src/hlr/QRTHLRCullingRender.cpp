@@ -131,6 +131,8 @@ void QRTHLRCullingRender::AddInstance(QRTRep* rep)
         const unsigned type = _savedLook.GetLineType();
         _attribute.SetLineType(type < LineTypes ? type : 1);
     }
+    if (_inheritanceState.highlight)
+        _attribute.SetHighlightMode(1);
     const QRTModelIdentificator* const own = rep->GetIdentificator();
     const bool isBody = _body && !(own && own->GetIntId());
     _instances.AddInstance(rep, position, _attribute, inherited, isBody ? _body->GetIdentificator() : nullptr, 0);

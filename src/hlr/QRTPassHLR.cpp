@@ -45,17 +45,20 @@ list<QRTViewpoint> GetScenes(const list<QRTViewpoint>& viewpoints)
     return scenes;
 }
 
-/// The first one in the order of the tree. A class that was asked once isn't asked again.
-QRTHLRPlaneView* FindPlaneView(QRTRep& rep, std::set<const QRTMetaClass*>& asked)
+/// The first one in the order of the tree, and who offers it. A class that was asked once isn't asked again.
+QRTHLRPlaneView* FindPlaneView(QRTRep& rep, std::set<const QRTMetaClass*>& asked,
+                               QRTRef<QRTVizBaseCodeExtension>& offer)
 {
     if (asked.insert(rep.GetMetaObject()).second)
-        if (const auto offer = QRTRef<QRTVizBaseCodeExtension>::Take(
+        if (auto extension = QRTRef<QRTVizBaseCodeExtension>::Take(
                 QRTVizBaseCodeExtension::GetExt(QRTProtocolHLRPlaneView::ClassID(), &rep)))
-            if (QRTHLRPlaneView* const view = static_cast<QRTProtocolHLRPlaneView&>(*offer).CreatePlaneView())
+            if (QRTHLRPlaneView* const view = static_cast<QRTProtocolHLRPlaneView&>(*extension).CreatePlaneView()) {
+                offer = std::move(extension);
                 return view;
+            }
     if (const list<QRTRep>* const children = rep.GetChildren())
         for (QRTRep* child : *children)
-            if (QRTHLRPlaneView* const view = FindPlaneView(*child, asked))
+            if (QRTHLRPlaneView* const view = FindPlaneView(*child, asked, offer))
                 return view;
     return nullptr;
 }
@@ -146,7 +149,7 @@ std::unique_ptr<QRTHLRPlaneView> QRTPassHLR::FindEngine(const list<QRTViewpoint>
     for (const QRTViewpoint* scene : scenes)
         for (QRTRep* rep : scene->GetRepList())
             if (!engine && rep)
-                engine = FindPlaneView(*rep, asked);
+                engine = FindPlaneView(*rep, asked, _offer);
     _hasEngine = engine != nullptr;
     return std::unique_ptr<QRTHLRPlaneView>(engine);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frames/QRTPassDrawing.h"
+#include "system/QRTRef.h"
 
 #include <memory>
 #include <vector>
@@ -8,6 +9,7 @@
 class QRT3DViewpoint;
 class QRTCullingRender;
 class QRTHLRPlaneView;
+class QRTVizBaseCodeExtension;
 class QRTViewpoint;
 
 /// Draws the frames of a view without hidden lines. An engine computes what is seen, if a rep of the scene offers one and it
@@ -35,6 +37,7 @@ private:
     void RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown) const;
 
     std::vector<std::unique_ptr<Result>> _results; // one for each scene of the last frame that was computed
+    QRTRef<QRTVizBaseCodeExtension> _offer;        // of the last engine: what it keeps for the next frame stays with it
     double _seconds = 0;                           // that the engine took for it
     bool _hasEngine = true;
 };
