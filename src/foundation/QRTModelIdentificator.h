@@ -18,12 +18,19 @@ public:
 
     void SetModelId(QRTBaseUnknown* object) ///< null changes nothing
     {
-        if (object)
-            _id = reinterpret_cast<std::intptr_t>(object->GetImpl(0));
+        if (!object)
+            return;
+        const QRTBaseUnknown* const implementation = object->GetImpl(0);
+        _id = reinterpret_cast<std::intptr_t>(implementation);
+        _isSheetView = implementation->IsAKindOf("QRT2DLayoutViewBackground") != 0;
     }
-    void SetModelId(void* id) { _id = reinterpret_cast<std::intptr_t>(id); }
-    void SetModelId(std::int64_t id) { _id = id; }
+    void SetModelId(void* id) { *this = QRTModelIdentificator(id); }
+    void SetModelId(std::int64_t id) { *this = QRTModelIdentificator(id); }
+
+    /// The object was a view on a layout sheet when it was given; nobody knows whether it still lives.
+    bool IsSheetView() const { return _isSheetView; }
 
 private:
+    bool _isSheetView = false; // in a gap of the base
     std::int64_t _id = 0;
 };

@@ -494,7 +494,7 @@ QRTModelIdentificator* QRTRep::GetIdentificator() const
 
 void QRTRep::SetNewId(QRTModelIdentificator& identificator)
 {
-    _identificator.SetModelId(identificator.GetIntId());
+    _identificator = identificator;
 }
 
 void QRTRep::SetGeometricModelId(unsigned) {}

@@ -47,12 +47,16 @@ void QRTHLRCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
 
 int QRTHLRCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
 {
+    const QRTModelIdentificator* const model = rep.GetIdentificator();
+    if (model && model->IsSheetView() && _sheetViewDepth++ == 0) {
+        _sheetView = ++_sheetViewCount;
+        _isSheetViewEmpty = true;
+    }
     if (rep.IsA3DRep()) {
         _sphere = static_cast<QRT3DRep&>(rep).GetBoundingElement();
         _sphere *= GetProduct();
     }
     constexpr unsigned char Body = 2;
-    const QRTModelIdentificator* const model = rep.GetIdentificator();
     if (model && model->GetIntId() && rep.IsAKindOf(QRT3DSemanticBagRep::MetaObject()) &&
         static_cast<QRT3DSemanticBagRep&>(rep).GetType() == Body)
         _body = &rep;
@@ -65,6 +69,11 @@ int QRTHLRCullingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
     if (&rep == _body) {
         _body = nullptr;
         _isBodyListed = false;
+    }
+    const QRTModelIdentificator* const model = rep.GetIdentificator();
+    if (model && model->IsSheetView() && --_sheetViewDepth == 0) {
+        _sheetViewCount -= _isSheetViewEmpty ? 1 : 0;
+        _sheetView = 0;
     }
     return answer;
 }
@@ -135,8 +144,10 @@ void QRTHLRCullingRender::AddInstance(QRTRep* rep)
         _attribute.SetHighlightMode(1);
     const QRTModelIdentificator* const own = rep->GetIdentificator();
     const bool isBody = _body && !(own && own->GetIntId());
-    _instances.AddInstance(rep, position, _attribute, inherited, isBody ? _body->GetIdentificator() : nullptr, 0);
+    _instances.AddInstance(rep, position, _attribute, inherited, isBody ? _body->GetIdentificator() : nullptr,
+                           _sheetView);
     _isBodyListed = isBody;
+    _isSheetViewEmpty = false;
 }
 
 // --- Cuts ------------------------------------------------------------------------------------------------------------

@@ -51,5 +51,8 @@ private:
     QRT3DBoundingSphere _sphere;                        // of the rep that is visited, in the scene
     const QRTRep* _body = nullptr;                      // is one instance, with its own identity
     bool _isBodyListed = false;
+    unsigned _sheetView = 0, _sheetViewCount = 0; // the number of the one that is visited; 0: none
+    int _sheetViewDepth = 0;                      // they nest: those inside belong to the outermost one
+    bool _isSheetViewEmpty = false;
     bool _hasSections = false;
 };

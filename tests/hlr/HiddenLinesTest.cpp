@@ -231,6 +231,38 @@ TEST_F(HiddenLines, TakeABodyForOneInstance)
     EXPECT_EQ(instances.GetInstanceModelId(0)->GetIntId(), 12);
 }
 
+/// Views that show nothing take no number, and those inside others have none of their own.
+TEST_F(HiddenLines, NumberTheViewsOfSheets)
+{
+    struct SheetView : QRTBaseUnknown
+    {
+        QRTDeclareClassAs(SheetView, "QRT2DLayoutViewBackground", QRTBaseUnknown)
+    } model;
+    const auto addView = [&](QRT3DBagRep* parent) {
+        auto* const sheetView = new QRT3DBagRep;
+        QRTModelIdentificator identificator(&model);
+        sheetView->SetNewId(identificator);
+        if (parent)
+            parent->AddChild(*sheetView);
+        else
+            view.AddRep(sheetView);
+        return sheetView;
+    };
+    addView(nullptr)->AddChild(*MakePart(1));
+    addView(nullptr);
+    QRT3DBagRep* const outer = addView(nullptr);
+    addView(outer)->AddChild(*MakePart(2));
+    outer->AddChild(*MakePart(3));
+    view.AddRep(MakePart(4));
+    const QRTHLRDisplayList& instances = Walk();
+    std::map<float, unsigned> numbers;
+    for (unsigned i = 0; i < instances.NbInstances(); ++i)
+        numbers[static_cast<QRT3DCylinderRep*>(instances.GetInstanceRep(i))->GetBoundingElement().GetCenter().x] =
+            instances.GetInstanceViewNumber(i);
+    EXPECT_EQ(numbers, (std::map<float, unsigned>{{1, 1}, {2, 2}, {3, 2}, {4, 0}}));
+    EXPECT_EQ(instances.GetNbViews(), 3u);
+}
+
 TEST(HLRPlaneViews, ComputeOnceTheyHaveAViewAndAList)
 {
     struct View : QRTHLRPlaneView
