@@ -218,14 +218,14 @@ void PassDrawing::PushFence(const Affine& toPolygon, const float* points, int co
     for (int i = 0; i < count; ++i)
         fence.points.push_back({points[2 * i], points[2 * i + 1]});
     _fences.push_back(std::move(fence));
-    _viewChanged = true;
+    UpdateView(); // as for cuts
 }
 
 void PassDrawing::PopFence()
 {
     if (!_fences.empty())
         _fences.pop_back();
-    _viewChanged = true;
+    UpdateView();
 }
 
 bool PassDrawing::HavePlanesChanged() const

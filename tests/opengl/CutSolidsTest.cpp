@@ -6,6 +6,7 @@
 #include "clipping/QRTVisClippingProfile.h"
 #include "clipping/QRTVisClippingSectionsFilter.h"
 #include "clipping/QRTVisClippingTrihedron.h"
+#include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "images/QRTPixelImage.h"
 #include "looks/ViewModes.h"
@@ -166,5 +167,24 @@ TEST(CutSolids, LookTheSameHoweverThePlaneIsGiven)
         for (std::size_t at = 0; at < pictures[0].size(); ++at)
             differences += std::abs(pictures[0][at] - pictures[1][at]) > 2;
         EXPECT_LE(differences, 12) << i << ": more than rounding at the rim";
+    }
+}
+
+/// Also where a part stays on the card from frame to frame.
+TEST(CutSolids, ShowWhatLiesOverPolygons)
+{
+    const float polygon[] = {-9, -9, 9, -9, 9, 0, 0, 0, 0, 9, -9, 9};
+    for (const bool isPacked : {false, true}) {
+        const Filter scissor =
+            Filter::Take(QRTVisPolygonalScissorFilter::Create(6, polygon, QRTMathPointf(), QRTMathDirectionf(1, 0, 0),
+                                                              QRTMathDirectionf(0, 1, 0), QRTGraphicAttributeSet()));
+        QRT3DBagRep* const scene = MakeScene({scissor}, false, isPacked);
+        const Pixels pixels = Draw(*scene, QRTMathDirectionf(0, 0, -1), QRTParallelProjection);
+        int seen = 0;
+        for (const int x : {-8, 8})
+            for (const int y : {-8, 8})
+                seen += IsBox(pixels, Size / 2 + x, Size / 2 + y);
+        EXPECT_EQ(seen, 3) << isPacked;
+        scene->Destroy();
     }
 }
