@@ -21,6 +21,11 @@ struct Projection
         const double weight = GetWeight(point);
         return {point.x * weight, point.y * weight};
     }
+    /// Points that are seen at the same place differ in its length alone.
+    QRTMathVector GetRay(const QRTMathVector& point) const
+    {
+        return isPerspective ? point : QRTMathVector(point.x, point.y, 1);
+    }
     /// The lower and the upper end of what a box covers. What lies nearer than one draws counts as just there.
     std::array<QRTMathVector2D, 2> Project(const Box& box) const
     {

@@ -63,13 +63,28 @@ bool Covers::Hide(const View& view, const Box& ofShape) const
     return extent && Hide(*extent);
 }
 
+/// Nothing: it covers no cell whole.
+std::optional<Extent> Covers::Measure(const View& view) const
+{
+    if (!view.GetShape().isClosed)
+        return std::nullopt;
+    const std::optional<Extent> extent = _cells.Measure(view.GetBox(view.GetShape().box));
+    const bool isLarge = extent && extent->right - extent->left >= 2 && extent->top - extent->bottom >= 2;
+    return isLarge ? extent : std::nullopt;
+}
+
 /// Nearest parts first: they cover others.
 void Covers::Add(std::span<const View> views, double tolerance)
 {
-    std::vector<std::pair<float, std::uint32_t>> depths;
-    for (std::uint32_t i = 0; i < views.size(); ++i)
-        if (views[i].GetShape().isClosed)
-            depths.emplace_back(-views[i].GetBox(views[i].GetShape().box).high.z, i);
+    constexpr float None = -Box::Infinity;
+    std::vector<std::pair<float, std::uint32_t>> depths(views.size());
+    ForAllStretches(views.size(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i) {
+            const std::optional<Extent> extent = Measure(views[i]);
+            depths[i] = {extent ? extent->nearest : None, static_cast<std::uint32_t>(i)};
+        }
+    });
+    std::erase_if(depths, [](const auto& entry) { return entry.first == None; });
     std::ranges::sort(depths);
     std::vector<std::uint32_t> order;
     for (const auto& [depth, part] : depths)
@@ -83,8 +98,8 @@ void Covers::AddRound(std::span<const View> views, std::span<const std::uint32_t
     std::vector<std::unique_ptr<Patch>> patches(parts.size());
     ForAll(parts.size(), [&](std::size_t i) {
         const View& view = views[parts[i]];
-        const std::optional<Extent> extent = _cells.Measure(view.GetBox(view.GetShape().box));
-        if (extent && extent->right - extent->left >= 2 && extent->top - extent->bottom >= 2 && !Hide(*extent))
+        const std::optional<Extent> extent = Measure(view);
+        if (extent && !Hide(*extent))
             patches[i] = std::make_unique<Patch>(view, *extent);
     });
     std::erase(patches, nullptr);

@@ -21,6 +21,7 @@ public:
 private:
     struct Patch;
 
+    std::optional<Extent> Measure(const View& view) const;
     void AddRound(std::span<const View> views, std::span<const std::uint32_t> parts, double tolerance);
     void Fill(Patch& patch, const Portion& portion) const;
     void Cover(const Patch& patch, float tolerance);

@@ -13,42 +13,42 @@ FaceGrid::FaceGrid(const Covers& covers, std::span<const View> views, double tol
     });
 }
 
-// --- Stretches -------------------------------------------------------------------------------------------------------
-
-void FaceGrid::FindHidden(const Stretch& stretch, std::vector<Interval>& hidden) const
+const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
 {
-    const Cells& cells = _covers.GetCells();
+    const Cells& cells = _grid._covers.GetCells();
     const Projection& projection = cells.GetProjection();
+    const Line line{stretch, projection.GetRay(stretch.from), projection.GetRay(stretch.to)};
     const auto getPlaceInSpace = [&](double onPicture) {
         return projection.GetPlaceInSpace(stretch.from, stretch.to, onPicture);
     };
     constexpr double Overlap = 1e-9;
+    _hidden.clear();
     cells.ForEachAlong(
         projection.Project(stretch.from), projection.Project(stretch.to), [&](int x, int y, double from, double to) {
-            FindInCell(cells.GetNumber(x, y), stretch,
-                       {std::max(getPlaceInSpace(from) - Overlap, 0.0), std::min(getPlaceInSpace(to) + Overlap, 1.0)},
-                       hidden);
+            FindInCell(cells.GetNumber(x, y), line,
+                       {std::max(getPlaceInSpace(from) - Overlap, 0.0), std::min(getPlaceInSpace(to) + Overlap, 1.0)});
         });
+    std::ranges::sort(_hidden, {}, &Interval::begin);
+    return _hidden;
 }
 
-void FaceGrid::FindInCell(std::size_t cell, const Stretch& stretch, const Interval& within,
-                          std::vector<Interval>& hidden) const
+void Search::FindInCell(std::size_t cell, const Line& line, const Interval& within)
 {
-    const double startDepth = -stretch.from.z, change = stretch.from.z - stretch.to.z;
+    const double startDepth = -line.stretch.from.z, change = line.stretch.from.z - line.stretch.to.z;
     const auto [nearest, farthest] =
         std::minmax({startDepth + within.begin * change, startDepth + within.end * change});
-    if (_covers.Hide(cell, static_cast<float>(nearest))) {
-        hidden.push_back(within);
+    if (_grid._covers.Hide(cell, static_cast<float>(nearest))) {
+        _hidden.push_back(within);
         return;
     }
     Interval open = within; // what lies outside of it is hidden
-    for (const Face& face : _below[cell]) {
+    for (const Face& face : _grid._below[cell]) {
         if (face.depth >= farthest)
             return;
         Interval found = open;
-        if (!Hides(face, stretch, found))
+        if (!Hides(GetShadow(face), line, found))
             continue;
-        hidden.push_back(found);
+        _hidden.push_back(found);
         if (found.begin <= open.begin)
             open.begin = found.end;
         else if (found.end >= open.end)
@@ -56,6 +56,32 @@ void FaceGrid::FindInCell(std::size_t cell, const Stretch& stretch, const Interv
         if (open.begin >= open.end)
             return;
     }
+}
+
+/// Neighbours get the same sides, but for the sign, so nothing shines through between them.
+const Search::Shadow& Search::GetShadow(const Face& face)
+{
+    Shadow& shadow = _shadows[(face.triangle + face.part * 37) % KeptCount];
+    if (shadow.part == face.part && shadow.triangle == face.triangle)
+        return shadow;
+    const Projection& projection = _grid._covers.GetCells().GetProjection();
+    const View& view = _grid._views[face.part];
+    const Corners rounded = view.GetCorners(face.triangle);
+    const std::array corners{QRTMathVector(rounded[0]), QRTMathVector(rounded[1]), QRTMathVector(rounded[2])};
+    QRTMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
+    const double facing = projection.GetFacing(normal, corners[0]);
+    const double turn = facing < 0 ? -1 : facing > 0 ? 1 : 0; // 0: it hides nothing
+    const double length = normal.Length();
+    normal *= length > 0 ? turn / length : 0;
+    shadow.part = face.part;
+    shadow.triangle = face.triangle;
+    shadow.sag = view.GetShape().sags[face.triangle] * view.GetScaling();
+    shadow.normal = normal;
+    shadow.offset = normal * corners[0];
+    for (int i = 0; i < 3; ++i)
+        shadow.sides[i] = (projection.GetRay(corners[i]) ^ projection.GetRay(corners[(i + 1) % 3])) *
+                          (projection.isPerspective ? -turn : turn);
+    return shadow;
 }
 
 /// Keeps the part of an interval in which a linear value is above 0, or 0. The values are those at 0 and 1.
@@ -70,40 +96,15 @@ static bool Narrow(Interval& interval, double start, double end)
     return interval.begin < interval.end;
 }
 
-/// The shadow of a triangle lies between three planes through its sides and the eye, behind its own plane.
-bool FaceGrid::Hides(const Face& face, const Stretch& stretch, Interval& within) const
+bool Search::Hides(const Shadow& shadow, const Line& line, Interval& within) const
 {
-    const View& view = _views[face.part];
-    const Corners rounded = view.GetCorners(face.triangle);
-    const std::array corners{QRTMathVector(rounded[0]), QRTMathVector(rounded[1]), QRTMathVector(rounded[2])};
-    const auto& [a, b, c] = corners;
-    const Projection& projection = _covers.GetCells().GetProjection();
-    QRTMathVector normal = (b - a) ^ (c - a);
-    const double facing = projection.GetFacing(normal, a);
-    const double turn = facing < 0 ? -1 : 1;
-    if (facing == 0)
-        return false;
-    for (int i = 0; i < 3; ++i) {
-        // Neighbours get the same numbers with the other sign, so nothing shines through between them
-        const QRTMathVector &from = corners[i], &to = corners[(i + 1) % 3];
-        double start, end;
-        if (projection.isPerspective) {
-            const QRTMathVector plane = to ^ from;
-            start = plane * stretch.from;
-            end = plane * stretch.to;
-        } else {
-            const double x = from.y - to.y, y = to.x - from.x, offset = from.x * to.y - from.y * to.x;
-            start = x * stretch.from.x + y * stretch.from.y + offset;
-            end = x * stretch.to.x + y * stretch.to.y + offset;
-        }
-        if (!Narrow(within, turn * start, turn * end))
+    for (const QRTMathVector& side : shadow.sides)
+        if (!Narrow(within, side * line.from, side * line.to))
             return false;
-    }
-    normal *= turn / normal.Length();
-    const double tolerance =
-        _tolerance +
-        (face.part == stretch.part ? 0 : view.GetShape().sags[face.triangle] * view.GetScaling() + stretch.sag);
-    const double start = (a - stretch.from) * normal - tolerance, end = (a - stretch.to) * normal - tolerance;
+    const Stretch& stretch = line.stretch;
+    const double tolerance = _grid._tolerance + (shadow.part == stretch.part ? 0 : shadow.sag + stretch.sag);
+    const double start = shadow.offset - shadow.normal * stretch.from - tolerance,
+                 end = shadow.offset - shadow.normal * stretch.to - tolerance;
     return (start > 0 || end > 0) && Narrow(within, start, end);
 }
 

@@ -20,7 +20,7 @@ private:
     void AddFace(std::uint32_t part, std::uint32_t triangle, FaceGrid::Faces& faces) const;
     template <class IsFront>
     bool MayBeSeen(const Shape& shape, const Shape::Side& side, IsFront isFront) const;
-    void AddPieces(std::uint32_t part, std::uint32_t side, std::vector<Piece>& pieces) const;
+    void AddPieces(std::uint32_t part, std::uint32_t side, Search& search, std::vector<Piece>& pieces) const;
     std::vector<Run> Chain(const View& view, std::span<const Piece> pieces) const;
 
     const bool _withHidden;
@@ -34,16 +34,19 @@ private:
 };
 
 Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera, bool isPerspective, bool withHidden)
-    : _withHidden(withHidden), _projection{isPerspective, 0}
+    : _withHidden(withHidden), _views(parts.size()), _projection{isPerspective, 0}
 {
+    ForAllStretches(parts.size(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i)
+            _views[i] = View(parts[i], sceneToCamera, isPerspective);
+    });
     double largest = 0, deepest = 0, largestSag = 0;
-    for (const Part& part : parts) {
-        const View& view = _views.emplace_back(part, sceneToCamera, isPerspective);
-        const Box box = view.GetBox(part.shape->box);
+    for (const View& view : _views) {
+        const Box box = view.GetBox(view.GetShape().box);
         for (int i = 0; i < 3; ++i)
             largest = std::max<double>({largest, -box.low[i], box.high[i]});
         deepest = std::max<double>(deepest, -box.low.z);
-        largestSag = std::max(largestSag, part.shape->largestSag * view.GetScaling());
+        largestSag = std::max(largestSag, view.GetShape().largestSag * view.GetScaling());
     }
     constexpr double NearestShare = 1e-5, RoundingShare = 1e-6;
     constexpr double Slanting = 10; // tolerances count along the normal
@@ -63,13 +66,16 @@ Cells Picture::MakeCells() const
 {
     constexpr double Widest = 6; // in perspective
     constexpr double TrianglesAlongCell = 8, MostCells = 2048;
-    double triangles = 0;
-    std::vector<std::pair<double, double>> ends[4]; // left, bottom, right and top of each part, with its triangles
-    for (const View& view : _views) {
-        const Box box = view.GetBox(view.GetShape().box);
-        const auto [low, high] = _projection.Project(box);
-        const auto weight = static_cast<double>(view.GetShape().triangles.size() + 1);
-        triangles += weight;
+    constexpr std::size_t Samples = 4096;
+    double triangles = 0, sampled = 0;
+    for (const View& view : _views)
+        triangles += static_cast<double>(view.GetShape().triangles.size());
+    std::vector<std::pair<double, double>> ends[4]; // left, bottom, right and top of parts, with their triangles
+    for (std::size_t i = 0; i < _views.size(); i += 1 + _views.size() / Samples) {
+        const Shape& shape = _views[i].GetShape();
+        const auto [low, high] = _projection.Project(_views[i].GetBox(shape.box));
+        const auto weight = static_cast<double>(shape.triangles.size() + 1);
+        sampled += weight;
         for (int axis = 0; axis < 2; ++axis) {
             const double widest = _projection.isPerspective ? Widest : std::numeric_limits<double>::infinity();
             ends[axis].emplace_back(std::clamp(low[axis], -widest, widest), weight);
@@ -85,7 +91,7 @@ Cells Picture::MakeCells() const
         std::ranges::sort(list);
         double sum = 0;
         for (const auto& [place, weight] : list)
-            if ((sum += weight) > FarOff * triangles)
+            if ((sum += weight) > FarOff * sampled)
                 return place;
         return list.back().first;
     };
@@ -167,7 +173,7 @@ bool Picture::MayBeSeen(const Shape& shape, const Shape::Side& side, IsFront isF
 
 // --- Lines -----------------------------------------------------------------------------------------------------------
 
-void Picture::AddPieces(std::uint32_t part, std::uint32_t number, std::vector<Piece>& pieces) const
+void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search, std::vector<Piece>& pieces) const
 {
     const View& view = _views[part];
     const Shape::Side& side = view.GetShape().sides[number];
@@ -193,9 +199,7 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, std::vector<Pi
     const double shortest = GetShortest(_covers->GetCells());
     if (getLength(0, 1) < 1e-3 * shortest)
         return; // it runs along the line of sight
-    std::vector<Interval> hidden;
-    _grid->FindHidden(stretch, hidden);
-    std::ranges::sort(hidden, {}, &Interval::begin);
+    const std::vector<Interval>& hidden = search.FindHidden(stretch);
 
     const auto add = [&](double begin, double end, bool isHidden) {
         if (begin >= end || (isHidden && !_withHidden))
@@ -289,9 +293,12 @@ std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces)
 std::vector<std::vector<Run>> Picture::Draw() const
 {
     std::vector<std::vector<Piece>> found(_portions.size());
-    ForAll(_portions.size(), [&](std::size_t i) {
-        for (const std::uint32_t side : _sides[i])
-            AddPieces(_portions[i].part, side, found[i]);
+    constexpr std::size_t Together = 64;
+    ForAll((_portions.size() + Together - 1) / Together, [&](std::size_t k) {
+        Search search(*_grid);
+        for (std::size_t i = k * Together; i < std::min(_portions.size(), (k + 1) * Together); ++i)
+            for (const std::uint32_t side : _sides[i])
+                AddPieces(_portions[i].part, side, search, found[i]);
     });
     std::vector<std::vector<Piece>> pieces(_views.size());
     for (std::size_t i = 0; i < _portions.size(); ++i) {

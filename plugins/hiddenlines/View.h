@@ -15,6 +15,7 @@ struct Facing
 class View
 {
 public:
+    View() = default;
     View(const Part& part, const QRT4x4Matrix& sceneToCamera, bool isPerspective);
 
     const Shape& GetShape() const { return *_part->shape; }
@@ -37,8 +38,8 @@ private:
         return _rows[0] * p.x + _rows[1] * p.y + _rows[2] * p.z + _rows[3];
     }
 
-    const Part* _part;
-    double _scaling;
+    const Part* _part = nullptr;
+    double _scaling = 1;
     QRTMathVector _rows[4]; // the way into camera space, in double precision: scenes may lie far from their origin
     QRTMathVector _toEye;   // in the space of the shape, from its origin …
     double _change = 0;     // … and how it changes with the point that is seen

@@ -6,6 +6,7 @@
 #include "hlr/bodies/QRTVisHLRRender.h"
 #include "hlr/bodies/QRTVisHLRSortAndMergeRender.h"
 #include "hlr/bodies/QRTVisHLRTesselEdge.h"
+#include "opengl/Boxes.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -14,7 +15,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "support/QRTSupport.h"
-#include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/Cylinder.h"
 
 #include <gtest/gtest.h>
 
@@ -79,6 +80,13 @@ TEST_F(BodyRender, CylindersAndPipesAreClosed)
     EXPECT_EQ(bodies[1]->GetEdges()->Size(), 8); // along both ends
     render.DestroyBodies();
     EXPECT_TRUE(bodies.IsEmpty());
+}
+
+TEST_F(BodyRender, SolidsOfSeveralFacesAreClosed)
+{
+    const Own<QRTRep> solids[] = {Own<QRTRep>(MakeCylinder(24, false)), Own<QRTRep>(Boxes::MakeStoredBox())};
+    for (const Own<QRTRep>& solid : solids)
+        EXPECT_TRUE(IsClosed(*Draw(*solid)[0])) << solid->IsA();
 }
 
 TEST_F(BodyRender, EachLeafWithSurfacesOrLinesIsABodyInTheScene)

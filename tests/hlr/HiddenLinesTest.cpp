@@ -2,13 +2,15 @@
 #include "hlr/QRTComputeHardHLR.h"
 #include "hlr/QRTHLRCullingRender.h"
 #include "hlr/QRTHLRPlaneView.h"
-#include "primitives3d/QRT3DLineGP.h"
+#include "opengl/Boxes.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "reps2d/QRT2DTo3DRep.h"
-#include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DCurvedPipeRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DSemanticBagRep.h"
 #include "support/QRTSupport.h"
+#include "tessellation/Cylinder.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -188,6 +190,25 @@ TEST_F(HiddenLines, ListEachRepOnceAtEachPlace)
     for (unsigned i = 0; i < 3; ++i)
         places.insert(instances.GetInstancePosition(i).GetMatrix()[12]);
     EXPECT_EQ(places, (std::set<float>{0, 3, 3.01f}));
+}
+
+TEST_F(HiddenLines, ListPartsOfEveryKind)
+{
+    float start[] = {0, 0, -1}, end[] = {0, 0, 1};
+    auto* const pipe = new QRT3DCurvedPipeRep(1, 0.1f);
+    pipe->AddLOD(0, new QRT3DCurvedPipeGP(new float[6]{0, 0, 0, 0, 0, 3}, 2,
+                                          new float[18]{1, 0, 0, 0, 1, 0, -1, -1, 0, 1, 0, 3, 0, 1, 3, -1, -1, 3}, 3,
+                                          start, end, 1));
+    std::set<QRTRep*> parts{Boxes::MakeStoredBox(), Boxes::MakePackedBox(), MakeCylinder(12, false), MakePart(), pipe};
+    for (QRTRep* const rep : parts) {
+        auto* const part = static_cast<QRT3DRep*>(rep);
+        part->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 8, 0));
+        view.AddRep(part);
+    }
+    const QRTHLRDisplayList& instances = Walk();
+    EXPECT_EQ(instances.NbInstances(), parts.size());
+    for (unsigned i = 0; i < instances.NbInstances(); ++i)
+        EXPECT_EQ(parts.erase(instances.GetInstanceRep(i)), 1u);
 }
 
 TEST_F(HiddenLines, TellWhatCutsAPartAndWhatItInherits)
