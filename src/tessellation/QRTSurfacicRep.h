@@ -34,6 +34,9 @@ class DrawnBody;
 /// All faces usually stand over one vertex buffer, which the body shares with them. Whoever changes a face's geometry asks
 /// for edit mode first: then each face has a buffer of its own, until SetEditMode(0) joins them again.
 ///
+/// Edges have a plain look at first, which shows them in front of everything: SetGeomEdgesAttribut gives them one of
+/// QRTGraphicAttributeSet::LineType.
+///
 /// Elements, looks and levels that are added belong to the body, also when it refuses them. A part that stands in an
 /// assembly a thousand times is one body under a thousand bags.
 class QRTSurfacicRep : public QRT3DGeomRep

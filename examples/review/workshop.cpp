@@ -32,6 +32,23 @@ void Workshop::Add(QRT3DBagRep& scene, QRT3DBagRep& part)
     _parts.emplace(manipulator, Part{&part, manipulator});
 }
 
+std::vector<QRT3DBagRep*> Workshop::GetSelection() const
+{
+    std::vector<QRT3DBagRep*> selected;
+    for (const auto& [manipulator, part] : _parts)
+        if (part.isSelected)
+            selected.push_back(part.rep);
+    return selected;
+}
+
+void Workshop::SelectNothing()
+{
+    for (auto& [manipulator, part] : _parts)
+        if (part.isSelected)
+            Select(part, false);
+    _viewer.Draw();
+}
+
 int Workshop::AnalyseNotification(QRTCommand* sender, QRTNotification* notification)
 {
     if (notification->IsAKindOf(QRTMultiSel::MetaObject())) {

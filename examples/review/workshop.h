@@ -4,6 +4,7 @@
 #include "system/QRTRef.h"
 
 #include <map>
+#include <vector>
 
 class QRT3DBagRep;
 class QRTManipulator;
@@ -19,6 +20,9 @@ public:
     ~Workshop() override;
 
     void Add(QRT3DBagRep& scene, QRT3DBagRep& part); ///< a part of the scene that may be taken in hand
+    std::vector<QRT3DBagRep*> GetSelection() const;
+    void SelectNothing();
+    bool HasOutline() const { return _outlined != nullptr; }
 
 private:
     struct Part
