@@ -6,12 +6,10 @@
 #include "card/QRTVisuTextureCache.h"
 #include "clipping/QRTVis2DModeFilter.h"
 #include "clipping/QRTVisContextFilter.h"
-#include "environments/QRT3DMirroring.h"
 #include "environments/QRTVisAdvancedHighlight.h"
 #include "environments/QRTVisInfiniteEnvironmentStack.h"
 #include "foundation/QRTRepPath.h"
 #include "foundation/QRTRepRender.h"
-#include "frames/FrameTimer.h"
 #include "frames/QRTPassContainer.h"
 #include "looks/QRTColorMap.h"
 #include "looks/QRTVizGetValidViewerViewMode.h"
@@ -76,7 +74,7 @@ QRTSupport::QRTSupport(const QRTSupport& other)
       _display(other._display),
       _viewpoints(other._viewpoints),
       _size(other._size),
-      _precision(other._precision.load()),
+      _pace(other._pace),
       _modes(other._modes),
       _2DMode{other._2DMode.type, CopyOf(other._2DMode.plane)},
       _clipping(other._clipping),
@@ -84,7 +82,6 @@ QRTSupport::QRTSupport(const QRTSupport& other)
       _light(other._light),
       _lineTypes(other._lineTypes),
       _filters(other._filters),
-      _isMirroringAsked(other._isMirroringAsked),
       _driverData(other._driverData),
       _colorMap(std::make_unique<QRTColorMap>(*other._colorMap)),
       _letter(new l_QRTSupport(*other._letter, *this)),
@@ -104,22 +101,19 @@ QRTSupport::QRTSupport(const QRTSupport& other)
     _sprites.isOn = other._sprites.isOn;
     if (_filters.ofViewMode)
         _letter->UseUpdateWatcher(1);
-    CopyShadows(other);
+    TakeShadowsOf(other);
     if (other._highlight)
         ActivateAdvancedHighlight(1, other._highlight->GetData());
-    CopyEnvironment(other, 1);
+    _surroundings.TakeAllOf(other._surroundings);
     QRTVisuTextureCache::AddUser();
 }
 
 QRTSupport::~QRTSupport()
 {
-    QRTVisInfiniteEnvironmentStack::Destroy(_environment);
+    _surroundings.End(); // they give the support back what was its own
     for (QRTViewpoint* viewpoint : _viewpoints)
         viewpoint->Release();
-    EndShadows();
     ResetSpritesList();
-    if (_mirroring)
-        _mirroring->Destroy();
     _letter->Release();
     QRTVisuTextureCache::RemoveUser();
 }
@@ -131,7 +125,7 @@ void QRTSupport::TakeSettingsOf(const QRTSupport& other)
     _size = other._size;
     _size.scaleX = former.scaleX;
     _size.scaleY = former.scaleY;
-    _precision = other._precision.load();
+    _pace.TakePrecisionOf(other._pace);
     _seeThru = {other._seeThru.isOn, CopyOf(other._seeThru.plane)};
     _2DMode = {other._2DMode.type, CopyOf(other._2DMode.plane)};
     Update2DModeFilter();
@@ -159,9 +153,8 @@ void QRTSupport::TakeSettingsOf(const QRTSupport& other)
     _modes.blankingPolygon = other._modes.blankingPolygon;
     _modes.displayLayer = other._modes.displayLayer;
 
-    CopyShadows(other);
-    _isMirroringAsked = other._isMirroringAsked;
-    CopyEnvironment(other, 1);
+    TakeShadowsOf(other);
+    _surroundings.TakeAllOf(other._surroundings);
 }
 
 // --- Views -----------------------------------------------------------------------------------------------------------
@@ -314,55 +307,41 @@ void QRTSupport::FillRenderWithFilter(QRTRepRender& render)
 
 int QRTSupport::IsClipped(float** points, float** normals, int* mode)
 {
-    if (!points || !normals || !mode)
-        return 0;
-    *points = _clipping.points;
-    *normals = _clipping.normals;
-    *mode = _clipping.mode;
-    return _clipping.count;
+    return _clipping.Get(points, normals, mode);
 }
 
 void QRTSupport::AddClippingPlane(int count, const float* points, const float* normals, int mode)
 {
-    if (count < 0 || count > MostClippingPlanes)
+    if (count < 0 || count > CuttingPlanes::Most)
         return;
-    if (_environment)
-        _environment->CheckClippingPlanes(this, count, points, normals);
-    _clipping.count = count;
-    _clipping.mode = mode;
-    if (points && normals) {
-        std::copy_n(points, 3 * count, _clipping.points);
-        std::copy_n(normals, 3 * count, _clipping.normals);
-    }
+    if (auto* const ambiances = _surroundings.FindAmbiances())
+        ambiances->CheckClippingPlanes(this, count, points, normals);
+    _clipping.Set(count, points, normals, mode);
 }
 
 void QRTSupport::RemoveClippingPlane()
 {
-    if (_environment)
-        _environment->CheckClippingPlanes(this, 0, nullptr, nullptr);
-    _clipping.count = 0;
+    if (auto* const ambiances = _surroundings.FindAmbiances())
+        ambiances->CheckClippingPlanes(this, 0, nullptr, nullptr);
+    _clipping.Clear();
 }
 
 void QRTSupport::GetBoxPointAndNormal(QRTMathPointf** points, QRTMathDirectionf** normals)
 {
-    *points = _clippingBox.points;
-    *normals = _clippingBox.normals;
+    _clippingBox.Get(points, normals);
 }
 
 void QRTSupport::SetBoxPointAndNormal(int count, const float* points, const float* normals)
 {
-    _clippingBox.count = count == MostClippingPlanes && points && normals ? count : 0;
-    for (int i = 0; i < _clippingBox.count; ++i) {
-        _clippingBox.points[i] = QRTMathPointf(points + 3 * i);
-        _clippingBox.normals[i] = QRTMathDirectionf::Stored(normals[3 * i], normals[3 * i + 1], normals[3 * i + 2]);
-    }
+    _clippingBox.Set(count, points, normals);
 }
 
 // --- Colours and lights ------------------------------------------------------------------------------------------------
 
 void QRTSupport::SetBackgroundColor(float red, float green, float blue)
 {
-    if (!_environment || !_environment->SetBackgroundColor(red, green, blue))
+    if (auto* const ambiances = _surroundings.FindAmbiances();
+        !ambiances || !ambiances->SetBackgroundColor(red, green, blue))
         _colorMap->SetColor(BackgroundEntry, red, green, blue);
 }
 
@@ -373,7 +352,8 @@ void QRTSupport::GetBackgroundColor(float* red, float* green, float* blue) const
 
 void QRTSupport::SetGlobalAmbientLight(float red, float green, float blue)
 {
-    if (_environment && _environment->SetGlobalAmbientLight(red, green, blue))
+    if (auto* const ambiances = _surroundings.FindAmbiances();
+        ambiances && ambiances->SetGlobalAmbientLight(red, green, blue))
         return;
     _light.ambient[0] = red;
     _light.ambient[1] = green;
@@ -391,13 +371,13 @@ void QRTSupport::GetGlobalAmbientLight(float* red, float* green, float* blue) co
 
 void QRTSupport::SetAmbientActivation(unsigned on)
 {
-    if (!_environment || !_environment->SetAmbientActivation(on))
+    if (auto* const ambiances = _surroundings.FindAmbiances(); !ambiances || !ambiances->SetAmbientActivation(on))
         _light.isAmbientOn = on;
 }
 
 void QRTSupport::SetGraphicMaterial(QRTGraphicMaterial* material)
 {
-    if (!_environment || !_environment->SetSupportMaterial(material))
+    if (auto* const ambiances = _surroundings.FindAmbiances(); !ambiances || !ambiances->SetSupportMaterial(material))
         _material = HeldMaterial(material);
 }
 

@@ -1,11 +1,14 @@
 #pragma once
 
 #include "basics/list.h"
+#include "clipping/CuttingPlanes.h"
+#include "environments/Surroundings.h"
+#include "frames/FramePace.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "looks/HeldMaterial.h"
 #include "looks/QRTRenderTypes.h"
-#include "looks/QRTVisShadowTypes.h"
 #include "looks/ViewModes.h"
+#include "support/Shadows.h"
 #include "system/QRTCallbackManager.h"
 #include "system/QRTRef.h"
 
@@ -15,7 +18,6 @@
 
 class QRT3DBagRepWithBox;
 class QRT3DLightSourceRep;
-class QRT3DMirroring;
 class QRT3DViewpoint;
 class QRTCharacterFont;
 class QRTColorMap;
@@ -40,16 +42,12 @@ class QRTVisColorf;
 class QRTVisContextFilter;
 class QRTVisInfiniteEnvironment;
 class QRTVisInfiniteEnvironmentOverload;
-class QRTVisInfiniteEnvironmentStack;
 class QRTVisuContext;
 class QRTVisuTexture;
 class QRTVizDisplayContext;
 class l_QRTSupport;
 struct QRTVisAdvancedHighlightData;
 struct QRTVisDynamicRenderingQualityData;
-namespace QRTInternal {
-class FrameTimer;
-}
 
 /// What a driver is asked to draw, a bit each.
 struct _QRTOGLDrawMode
@@ -172,10 +170,10 @@ public:
     const void* GetDisplay() const { return _display; }
 
     // Precision, in pixels
-    float GetSagPrecision() const { return GetPrecision().sag; } ///< coarser while something moves
-    void SetSagPrecision(float pixels) { _precision = Precision{pixels, _precision.load().culling}; }
-    int GetCullingPrecision() const { return GetPrecision().culling; }
-    void SetCullingPrecision(int pixels) { _precision = Precision{_precision.load().sag, pixels}; }
+    float GetSagPrecision() const { return _pace.GetPrecision().sag; } ///< coarser while something moves
+    void SetSagPrecision(float pixels) { _pace.SetSag(pixels); }
+    int GetCullingPrecision() const { return _pace.GetPrecision().culling; }
+    void SetCullingPrecision(int pixels) { _pace.SetCulling(pixels); }
 
     // View mode. While the scene is seen through a plane it is always the same
     int GetViewMode() const { return ViewMode(~0); }
@@ -198,7 +196,7 @@ public:
     int IsClipped(float** points, float** normals, int* mode); ///< the number of planes
     void AddClippingPlane(int count, const float* points, const float* normals, int mode);
     void RemoveClippingPlane();
-    int GetBoxNbPlane() const { return _clippingBox.count; }
+    int GetBoxNbPlane() const { return _clippingBox.GetCount(); }
     void GetBoxPointAndNormal(QRTMathPointf** points, QRTMathDirectionf** normals);
     void SetBoxPointAndNormal(int count, const float* points, const float* normals); ///< other counts: no box
 
@@ -228,14 +226,14 @@ public:
 
     // Shadows. Each light that throws one has its data; only drivers that know the version draw them
     QRTVisShadowMode GetShadowMode() const;
-    unsigned char GetShadowOnFlag() const { return _shadows.isOn; }
-    QRTVisShadowVersion GetShadowVersion() const { return _shadows.version; }
+    unsigned char GetShadowOnFlag() const { return _shadows.AreOn(); }
+    QRTVisShadowVersion GetShadowVersion() const { return _shadows.settings.version; }
     void SetShadowVersion(QRTVisShadowVersion version);
-    int GetShadowMapSize() const { return _shadows.mapSize; } ///< of each side, in pixels
+    int GetShadowMapSize() const { return _shadows.settings.mapSize; } ///< of each side, in pixels
     void GetShadowPolygonOffset(int& factor, int& units) const;
     void SetShadowPolygonOffset(int factor, int units);
-    QRTVisLightViewFittingMode GetLightViewFitting() const { return _shadows.fitting; }
-    void SetLightViewFitting(QRTVisLightViewFittingMode mode) { _shadows.fitting = mode; }
+    QRTVisLightViewFittingMode GetLightViewFitting() const { return _shadows.settings.fitting; }
+    void SetLightViewFitting(QRTVisLightViewFittingMode mode) { _shadows.settings.fitting = mode; }
     void SetLightViewFitting(QRTVisLightViewFittingMode mode, QRT3DViewpoint*) { SetLightViewFitting(mode); }
     void AddShadowingLight(QRT3DLightSourceRep* light);
     void SetShadowingLight(QRT3DLightSourceRep* light); ///< it alone, unless it throws a shadow already
@@ -245,7 +243,7 @@ public:
     QRTDataShadowMapping* GetShadowMappingData(int i) const; ///< null past the end
     QRT3DBagRepWithBox* GetShadowingRep() const
     {
-        return _shadows.scene;
+        return _shadows.GetScene();
     } ///< what throws them; null while they are off
     void SetAllShadowMapUpdateFlag() {}
 
@@ -253,7 +251,7 @@ public:
     void ActivateAdvancedHighlight(unsigned on, const QRTVisAdvancedHighlightData& data);
     int IsAdvancedHighlightActivated() const { return static_cast<bool>(_highlight); }
     void ActivateMirroring(int on);
-    int IsMirroringActivated() const { return _mirroring != nullptr; } ///< also by the surroundings
+    int IsMirroringActivated() const { return _surroundings.HasMirrors(); } ///< also by the surroundings
 
     // What surrounds the scene: an ambiance, others pushed on top of it, and overloads that change the one in force
     void SetInfiniteEnvironment(const QRTString& name);
@@ -367,9 +365,9 @@ public:
 
     // While something moves, a frame that takes too long is cut short, and the next ones are coarser
     void UseTimer(int on);
-    int GetUseTimer() const { return _frameRate.isUsed; }
-    int GetInterruptDraw() const { return _interruptsDraw.load(std::memory_order_relaxed); }
-    void SetInterruptDraw(int on) { _interruptsDraw = on; } ///< from any thread
+    int GetUseTimer() const { return _pace.IsUsed(); }
+    int GetInterruptDraw() const { return _pace.IsInterrupted(); }
+    void SetInterruptDraw(int on) { _pace.SetInterrupted(on); } ///< from any thread
 
     static QRTCharacterFont* _characterFont; ///< set by the first window or rendering context …
     static void MakeCharacterFont();         ///< … with this, from any thread
@@ -377,11 +375,11 @@ public:
 
 protected:
     // Drivers tell when frames begin and end, where the settings ask for a least frame rate
-    void StartTimer();                                                   ///< the first frame of a movement begins
-    void SuspendTimer();                                                 ///< a frame is drawn
-    void ResetTimer();                                                   ///< the next one begins, finer or coarser
-    void StopTimer();                                                    ///< the movement is over
-    void SetFrameTime(float seconds) { _frameRate.frameTime = seconds; } ///< how long the last frame took
+    void StartTimer();                                                ///< the first frame of a movement begins
+    void SuspendTimer();                                              ///< a frame is drawn
+    void ResetTimer();                                                ///< the next one begins, finer or coarser
+    void StopTimer();                                                 ///< the movement is over
+    void SetFrameTime(float seconds) { _pace.SetFrameTime(seconds); } ///< how long the last frame took
 
     void SetCullingThreads(int count) { _modes.cullingThreads = count; }
     void SetVisuContext(QRTVisuContext* context) { _visuContext = context; }
@@ -394,24 +392,12 @@ protected:
     void SetExposeJustDoneFlag() { _passes.isExposeJustDone = true; }
 
 private:
-    static constexpr int MostClippingPlanes = 6;
-
     struct Size
     {
         float width, height;
         float pixelRatio = 1, pixelsPerMillimetre = 1;
         float scaleX = 1, scaleY = 1;
     };
-    struct Precision
-    {
-        float sag = 0.5f;
-        int culling = 2;
-    };
-    Precision GetPrecision() const
-    {
-        const Precision timed = _timedPrecision;
-        return timed.culling > 0 ? timed : _precision.load();
-    }
     struct Modes
     {
         int view = 3, formerView = 0, polygon = 0, background3D = 0;
@@ -433,17 +419,6 @@ private:
     {
         QRTVis2DModeType type = QRT2DModeOff;
         std::unique_ptr<QRTMathPlane> plane;
-    };
-    struct ClippingPlanes
-    {
-        int count = 0, mode = 0;
-        float points[3 * MostClippingPlanes], normals[3 * MostClippingPlanes];
-    };
-    struct ClippingBox
-    {
-        int count = 0;
-        QRTMathPointf points[MostClippingPlanes];
-        QRTMathDirectionf normals[MostClippingPlanes];
     };
     struct Light
     {
@@ -468,24 +443,6 @@ private:
         QRTRef<QRTVisContextFilter> ofViewMode;
         QRTRef<QRTVis2DModeFilter> of2DMode; // while there is a 2D mode with its plane
     };
-    struct Shadows
-    {
-        QRTVisShadowVersion version = QRTShadowAutomatic;
-        bool isOn = false;
-        int offsetFactor = 7, offsetUnits = 1;
-        QRTVisLightViewFittingMode fitting = QRTFitBoxOfScene;
-        int mapSize = 512;
-        ::list<QRTDataShadowMapping> data; // a reference on each
-        QRT3DBagRepWithBox* scene = nullptr;
-    };
-    struct FrameRate // precisions go up and down by a step while something moves
-    {
-        int isUsed = 0;
-        bool isRunning = false;
-        float step = 0, frameTime = 0;
-        Precision precision;
-        std::unique_ptr<QRTInternal::FrameTimer> timer;
-    };
     struct DriverData // nobody else reads it
     {
         void* state = nullptr;
@@ -505,41 +462,28 @@ private:
     };
 
     void TakeSettingsOf(const QRTSupport& other);
+    void TakeShadowsOf(const QRTSupport& other);
     void ResetCardMemory(int formerView);
     void Update2DModeFilter();
-    void CopyShadows(const QRTSupport& other);
-    void EndShadows();
-    void RemoveShadowData(const QRT3DLightSourceRep* light, const QRTDataShadowMapping* kept);
-    void UpdateMirroring();
-    QRTVisInfiniteEnvironmentStack& GetEnvironment(); ///< made on first use
-    void CopyEnvironment(const QRTSupport& other, int withOverloads);
-    void UpdateInfiniteEnvironment();
-    int AskEnvironment(unsigned question, int answerWithout) const;
 
     const void* _display;
     ::list<QRTViewpoint> _viewpoints; // a reference on each
     Size _size;
-    std::atomic<Precision> _precision{Precision()};
-    std::atomic<Precision> _timedPrecision{Precision{0, 0}}; // while something moves, else 0: written by frames
+    QRTInternal::FramePace _pace;
     Modes _modes;
     SeeThru _seeThru;
     Mode2D _2DMode;
-    ClippingPlanes _clipping;
-    ClippingBox _clippingBox;
+    QRTInternal::CuttingPlanes _clipping;
+    QRTInternal::CuttingBox _clippingBox;
     Light _light;
     LineTypes _lineTypes;
     Sprites _sprites;
     Passes _passes;
     _QRTOGLDrawMode _drawMode;
-    std::atomic<int> _interruptsDraw = 0;
-    FrameRate _frameRate;
     Filters _filters;
-    Shadows _shadows;
+    QRTInternal::Shadows _shadows;
     QRTRef<QRTVisAdvancedHighlight> _highlight;
-    int _isMirroringAsked = 0;
-    QRT3DMirroring* _mirroring = nullptr;
-    QRTVisInfiniteEnvironmentStack* _environment = nullptr; // null: nobody asked for one
-    int _environmentEffects = 0;                            // a bit each, as the passes were built for
+    QRTInternal::Surroundings _surroundings{*this};
     DriverData _driverData;
     ShaderActions _shaderActions;
     std::unique_ptr<QRTColorMap> _colorMap;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "clipping/CuttingPlanes.h"
 #include "system/QRTMetaClass.h"
 
 /// How a support is cut and shown: a small record that stands for it.
@@ -20,8 +21,6 @@ public:
     virtual void SetLowlight(int on) { _lowlight = on; }
 
 private:
-    static constexpr int MostPlanes = 6;
-
-    int _count = 0, _mode = 0, _identifier, _lowlight = 0;
-    float _points[3 * MostPlanes] = {}, _normals[3 * MostPlanes] = {};
+    int _identifier, _lowlight = 0;
+    QRTInternal::CuttingPlanes _planes;
 };

@@ -1,11 +1,8 @@
 #include "card/FrameTraces.h"
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisContextFilter.h"
-#include "environments/QRT3DMirroring.h"
 #include "environments/QRTVisAdvancedHighlight.h"
-#include "environments/QRTVisInfiniteEnvironmentStack.h"
 #include "frames/DestructionsLocked.h"
-#include "frames/FrameTimer.h"
 #include "frames/QRTPassContainer.h"
 #include "frames/QRTPassLauncher.h"
 #include "frames/QRTSupportAlgoFactory.h"
@@ -13,7 +10,6 @@
 #include "hlr/QRTOutlineCullingRender.h"
 #include "renders/QRTCullingRenderGLCluster.h"
 #include "renders/QRTDrawRender.h"
-#include "settings/QRTVisualizationSettings.h"
 #include "support/QRTClusterEngine.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
@@ -92,14 +88,7 @@ void QRTSupport::InitAlgoData(QRTFrameData* frame)
     }
     if (!frame)
         return;
-    unsigned hasMirrorChanged = 0;
-    if (_environment)
-        _environment->InitAlgoData(frame, &hasMirrorChanged);
-    if (_mirroring) {
-        if (hasMirrorChanged)
-            _mirroring->ForceInvalid();
-        frame->SetMirroring(_mirroring->GenerateLetter());
-    }
+    _surroundings.InitFrame(*frame);
     if (_highlight)
         frame->SetAdvancedHighlight(_highlight->GenerateLetter());
 }
@@ -187,70 +176,27 @@ void QRTSupport::DrawWithRender(QRTRender& render, list<QRTViewpoint>& viewpoint
 
 // --- The time of a frame -----------------------------------------------------------------------------------------------
 
-static constexpr float LeastStep = 1; // of the precisions
-
 void QRTSupport::UseTimer(int on)
 {
-    _frameRate.isUsed = on;
-    _frameRate.precision = _precision;
-    if (!on) // the last picture is as fine as before
-        _timedPrecision = Precision{0, 0};
-}
-
-/// The longest time of a frame. 0: it may take any.
-static std::chrono::milliseconds GetFrameLimit()
-{
-    const int rate = QRTGetMinimumFPSMode() ? QRTGetNumberOfMinimumFPS() : 0;
-    return std::chrono::milliseconds(rate > 0 ? 1000 / rate : 0);
+    _pace.Use(on);
 }
 
 void QRTSupport::StartTimer()
 {
-    const std::chrono::milliseconds limit = GetFrameLimit();
-    if (_frameRate.isRunning || limit.count() == 0)
-        return;
-    _frameRate.isRunning = true;
-    _frameRate.precision = _precision;
-    _frameRate.step = std::max(_frameRate.frameTime * QRTGetNumberOfMinimumFPS(), LeastStep);
-    _interruptsDraw = 0;
-    if (!_frameRate.timer)
-        _frameRate.timer = std::make_unique<FrameTimer>(_interruptsDraw);
-    _frameRate.timer->Start(limit);
+    _pace.Begin();
 }
 
 void QRTSupport::SuspendTimer()
 {
-    if (_frameRate.isRunning)
-        _frameRate.timer->Stop();
+    _pace.FrameEnds();
 }
 
-/// Coarser at once after a frame that took too long, finer by smaller and smaller steps after others.
 void QRTSupport::ResetTimer()
 {
-    constexpr float FinestSag = 1;
-    constexpr int FinestCulling = 2;
-    if (!_frameRate.isRunning)
-        return;
-    auto& [sag, culling] = _frameRate.precision;
-    float& step = _frameRate.step;
-    if (_interruptsDraw.exchange(0)) {
-        sag += step;
-        culling += static_cast<int>(step);
-    } else {
-        step = step >= 2 * LeastStep ? step / 2 : LeastStep;
-        if (sag > FinestSag)
-            sag = std::max(sag - step, FinestSag);
-        if (culling > FinestCulling)
-            culling = std::max(culling - static_cast<int>(step), FinestCulling);
-    }
-    _timedPrecision = _frameRate.precision;
-    _frameRate.timer->Start(GetFrameLimit());
+    _pace.FrameBegins();
 }
 
 void QRTSupport::StopTimer()
 {
-    SuspendTimer();
-    _frameRate.isRunning = false;
-    _timedPrecision = Precision{0, 0};
-    _interruptsDraw = 0;
+    _pace.End();
 }

@@ -3,91 +3,56 @@
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
 
-#include <string_view>
-
-// What surrounds the scene. The stack of ambiances does the work; it is made when somebody asks for the first one.
-
-using Environment = QRTVisInfiniteEnvironmentStack;
-
-Environment& QRTSupport::GetEnvironment()
-{
-    if (!_environment)
-        _environment = Environment::Create(this);
-    return *_environment;
-}
-
-int QRTSupport::AskEnvironment(unsigned question, int answerWithout) const
-{
-    return _environment ? _environment->IsEnvironmentActivated(question) : answerWithout;
-}
-
-/// Its effects have passes of their own.
-void QRTSupport::UpdateInfiniteEnvironment()
-{
-    if (_environment) {
-        _environment->ComputeEffectiveEnvironment(1);
-        const int effects = _environment->IsEnvironmentActivated(Environment::Effects);
-        if (std::exchange(_environmentEffects, effects) != effects)
-            SetUpdatePassAlgoFlag(1);
-    }
-    UpdateMirroring();
-}
-
-void QRTSupport::CopyEnvironment(const QRTSupport& other, int withOverloads)
-{
-    Environment::Destroy(_environment);
-    _environment = Environment::CreateCopy(this, other._environment, withOverloads);
-    UpdateInfiniteEnvironment();
-}
+// What surrounds the scene.
 
 // --- Ambiances -------------------------------------------------------------------------------------------------------
 
 void QRTSupport::SetInfiniteEnvironment(const QRTString& name)
 {
-    GetEnvironment().SetInfiniteEnvironment(name);
-    UpdateInfiniteEnvironment();
+    _surroundings.GetAmbiances().SetInfiniteEnvironment(name);
+    _surroundings.Update();
 }
 
 void QRTSupport::SetInfiniteEnvironment(QRTVisInfiniteEnvironment* ambiance)
 {
-    GetEnvironment().SetInfiniteEnvironment(ambiance);
-    UpdateInfiniteEnvironment();
+    _surroundings.GetAmbiances().SetInfiniteEnvironment(ambiance);
+    _surroundings.Update();
 }
 
 void QRTSupport::PushInfiniteEnvironment(const QRTString& name)
 {
-    GetEnvironment().PushInfiniteEnvironment(name);
-    UpdateInfiniteEnvironment();
+    _surroundings.GetAmbiances().PushInfiniteEnvironment(name);
+    _surroundings.Update();
 }
 
 void QRTSupport::PopInfiniteEnvironment()
 {
-    GetEnvironment().PopInfiniteEnvironment();
-    UpdateInfiniteEnvironment();
+    _surroundings.GetAmbiances().PopInfiniteEnvironment();
+    _surroundings.Update();
 }
 
 void QRTSupport::PushOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload)
 {
-    GetEnvironment().PushOverloadInfiniteEnvironment(overload);
-    UpdateInfiniteEnvironment();
+    _surroundings.GetAmbiances().PushOverloadInfiniteEnvironment(overload);
+    _surroundings.Update();
 }
 
 void QRTSupport::PopOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload)
 {
-    GetEnvironment().PopOverloadInfiniteEnvironment(overload);
-    UpdateInfiniteEnvironment();
+    _surroundings.GetAmbiances().PopOverloadInfiniteEnvironment(overload);
+    _surroundings.Update();
 }
 
 void QRTSupport::CloneInfiniteEnvironment(const QRTSupport& other)
 {
     if (this != &other)
-        CopyEnvironment(other, 0);
+        _surroundings.TakeAmbiancesOf(other._surroundings);
 }
 
 void QRTSupport::InvalidInfiniteEnv()
 {
-    if (_environment)
-        _environment->Invalidate();
+    if (auto* const ambiances = _surroundings.FindAmbiances())
+        ambiances->Invalidate();
 }
 
 void QRTSupport::SetDynamicRenderingQuality(const QRTVisDynamicRenderingQualityData& quality)
@@ -100,74 +65,62 @@ void QRTSupport::SetDynamicRenderingQuality(const QRTVisDynamicRenderingQualityD
 
 void QRTSupport::ActivateGridPlane(int on, const QRTMathDirectionf& normal, const QRTMathDirectionf& mainDirection)
 {
-    GetEnvironment().ActivateGridPlane(on, normal, mainDirection);
-    UpdateInfiniteEnvironment();
+    _surroundings.GetAmbiances().ActivateGridPlane(on, normal, mainDirection);
+    _surroundings.Update();
 }
 
 void QRTSupport::ModifyGridPlane(int isAutomatic, QRTMathPointf origin, float radius)
 {
-    GetEnvironment().ModifyGridPlane(isAutomatic, origin, radius);
-    UpdateInfiniteEnvironment();
+    _surroundings.GetAmbiances().ModifyGridPlane(isAutomatic, origin, radius);
+    _surroundings.Update();
 }
 
 void QRTSupport::LockGridPlaneAutoPosition(int on)
 {
-    GetEnvironment().LockGridPlaneAutoPosition(on);
+    _surroundings.GetAmbiances().LockGridPlaneAutoPosition(on);
 }
 
 void QRTSupport::UpdateGridPlane()
 {
-    if (!_environment)
+    auto* const ambiances = _surroundings.FindAmbiances();
+    if (!ambiances)
         return;
-    _environment->InvalidPosition();
-    _environment->InvalidShadows();
+    ambiances->InvalidPosition();
+    ambiances->InvalidShadows();
 }
 
 int QRTSupport::IsGridPlaneActivated() const
 {
-    return _environment && _environment->IsGridPlaneActivated();
+    const auto* const ambiances = _surroundings.FindAmbiances();
+    return ambiances && ambiances->IsGridPlaneActivated();
 }
 
 // --- Questions -------------------------------------------------------------------------------------------------------
 
 QRTVisInfiniteEnvironment* QRTSupport::GetCloneOfInfiniteEnvironment()
 {
-    return _environment ? _environment->GetCloneOfInfiniteEnvironment() : nullptr;
+    auto* const ambiances = _surroundings.FindAmbiances();
+    return ambiances ? ambiances->GetCloneOfInfiniteEnvironment() : nullptr;
 }
 
 const QRTString& QRTSupport::GetInfiniteEnvironmentRootName() const
 {
     static const QRTString none;
-    return _environment ? _environment->GetInfiniteEnvironmentRootName() : none;
+    const auto* const ambiances = _surroundings.FindAmbiances();
+    return ambiances ? ambiances->GetInfiniteEnvironmentRootName() : none;
 }
 
 int QRTSupport::IsEnvironmentActivated(const char* name)
 {
-    constexpr struct
-    {
-        std::string_view name;
-        Environment::Question question;
-        int answerWithout; // any ambiance
-    } questions[] = {
-        {"PushEnv", Environment::PushedAmbiances, 0},       {"DefaultBackground", Environment::DefaultBackground, 1},
-        {"DefaultLights", Environment::DefaultLights, 1},   {"DefaultProjection", Environment::DefaultProjection, 1},
-        {"DefaultGravity", Environment::DefaultGravity, 1},
-    };
-    const std::string_view asked = name ? name : "";
-    if (asked == "Update")
-        return _environment && !_environment->IsPlaneUpdated();
-    for (const auto& known : questions)
-        if (asked == known.name)
-            return AskEnvironment(known.question, known.answerWithout);
-    return AskEnvironment(Environment::AnyAmbiance, 0);
+    return _surroundings.Ask(name);
 }
 
 int QRTSupport::IsGlowingActivated()
 {
-    return AskEnvironment(Environment::Glowing, 0);
+    return _surroundings.Ask(QRTVisInfiniteEnvironmentStack::Glowing, 0);
 }
 
 int QRTSupport::IsSSAOActivated()
 {
-    return AskEnvironment(Environment::Occlusion, 0);
+    return _surroundings.Ask(QRTVisInfiniteEnvironmentStack::Occlusion, 0);
 }

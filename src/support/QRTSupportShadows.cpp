@@ -1,14 +1,7 @@
 #include "card/QRTDriver.h"
-#include "environments/QRT3DMirroring.h"
 #include "environments/QRTVisAdvancedHighlight.h"
-#include "environments/QRTVisInfiniteEnvironmentStack.h"
 #include "renders/QRTDataShadowMapping.h"
-#include "reps3d/QRT3DBagRepWithBox.h"
-#include "reps3d/QRT3DLightSourceRep.h"
 #include "support/QRTSupport.h"
-#include "viewpoints/QRT3DViewpoint.h"
-
-#include <algorithm>
 
 // Shadows, mirrors and the highlight that is an effect. Each asks for passes of its own.
 
@@ -26,35 +19,26 @@ int QRTSupport::IsShadowMappingPossible()
 
 void QRTSupport::SetShadowOnFlag(unsigned char on)
 {
-    const bool isOn = on != 0;
-    if (isOn == _shadows.isOn || !GetShadowMappingAbilityFlag(_shadows.version))
+    if ((on != 0) == _shadows.AreOn() || !GetShadowMappingAbilityFlag(_shadows.settings.version))
         return;
     SetUpdatePassAlgoFlag(1);
-    _shadows.isOn = isOn;
-    if (!isOn) {
-        for (QRTDataShadowMapping* data : _shadows.data)
-            data->SetShadowTexture(nullptr);
-        if (_shadows.scene) {
-            _shadows.scene->Empty();
-            _shadows.scene->Destroy();
-            _shadows.scene = nullptr;
-        }
+    if (on) {
+        _shadows.Begin(GetMain3DViewpoint());
+    } else {
+        _shadows.End();
         SetDefaultFxMaterial(nullptr);
-    } else if (const QRT3DViewpoint* const viewpoint = _shadows.scene ? nullptr : GetMain3DViewpoint()) {
-        _shadows.scene = QRT3DBagRepWithBox::CreateRep();
-        _shadows.scene->AddChild(viewpoint->GetBag());
     }
 }
 
 void QRTSupport::SetShadowVersion(QRTVisShadowVersion version)
 {
-    if (version == _shadows.version || !GetShadowMappingAbilityFlag(version))
+    if (version == _shadows.settings.version || !GetShadowMappingAbilityFlag(version))
         return;
-    const bool wasOn = _shadows.isOn;
-    if (wasOn)
+    const bool wereOn = _shadows.AreOn();
+    if (wereOn)
         SetShadowOnFlag(0);
-    _shadows.version = version;
-    if (wasOn)
+    _shadows.settings.version = version;
+    if (wereOn)
         SetShadowOnFlag(1);
 }
 
@@ -77,147 +61,77 @@ QRTVisShadowMode QRTSupport::GetShadowMode() const
 {
     constexpr QRTVisShadowMode Modes[] = {QRTShadowModeMapAlone, QRTShadowModeSimple, QRTShadowModeSmooth,
                                           QRTShadowModeAutomatic};
-    const unsigned version = _shadows.version;
-    return _shadows.isOn && version < std::size(Modes) ? Modes[version] : QRTShadowOff;
+    const unsigned version = _shadows.settings.version;
+    return _shadows.AreOn() && version < std::size(Modes) ? Modes[version] : QRTShadowOff;
 }
 
 void QRTSupport::SetShadowMapSize(int size)
 {
-    _shadows.mapSize = size;
+    _shadows.settings.mapSize = size;
 }
 
 void QRTSupport::GetShadowPolygonOffset(int& factor, int& units) const
 {
-    factor = _shadows.offsetFactor;
-    units = _shadows.offsetUnits;
+    factor = _shadows.settings.offsetFactor;
+    units = _shadows.settings.offsetUnits;
 }
 
 void QRTSupport::SetShadowPolygonOffset(int factor, int units)
 {
-    _shadows.offsetFactor = factor;
-    _shadows.offsetUnits = units;
+    _shadows.settings.offsetFactor = factor;
+    _shadows.settings.offsetUnits = units;
+}
+
+void QRTSupport::TakeShadowsOf(const QRTSupport& other)
+{
+    _shadows.settings = other._shadows.settings;
+    if (other._shadows.AreOn())
+        QRTSupport::SetShadowOnFlag(1);
+    if (_shadows.AddLightsOf(other._shadows) && _shadows.AreOn())
+        SetUpdatePassAlgoFlag(1);
 }
 
 // --- The lights that throw them --------------------------------------------------------------------------------------
 
 QRTDataShadowMapping* QRTSupport::GetShadowMappingData(int i) const
 {
-    return 0 <= i && i < _shadows.data.Size() ? _shadows.data[i] : nullptr;
+    return _shadows.GetMap(i);
 }
 
 QRT3DLightSourceRep* QRTSupport::GetShadowingLight(int i) const
 {
-    const QRTDataShadowMapping* const data = GetShadowMappingData(i);
-    return data ? data->GetLightSource() : nullptr;
-}
-
-static bool HasLight(const list<QRTDataShadowMapping>& all, const QRT3DLightSourceRep* light)
-{
-    return std::ranges::any_of(all, [light](const auto* data) { return data->GetLightSource() == light; });
+    const QRTDataShadowMapping* const map = _shadows.GetMap(i);
+    return map ? map->GetLightSource() : nullptr;
 }
 
 void QRTSupport::AddShadowingLight(QRT3DLightSourceRep* light)
 {
-    if (!light || HasLight(_shadows.data, light))
-        return;
-    if (_shadows.isOn)
+    if (_shadows.AddLight(light) && _shadows.AreOn())
         SetUpdatePassAlgoFlag(1);
-    _shadows.data.Append(new QRTDataShadowMapping(light));
 }
 
 void QRTSupport::SetShadowingLight(QRT3DLightSourceRep* light)
 {
-    if (!light || HasLight(_shadows.data, light))
-        return;
-    for (QRTDataShadowMapping* data : _shadows.data)
-        data->Release();
-    _shadows.data.RemoveAll();
-    AddShadowingLight(light);
-}
-
-/// All of a light, but one of them.
-void QRTSupport::RemoveShadowData(const QRT3DLightSourceRep* light, const QRTDataShadowMapping* kept)
-{
-    for (int i = _shadows.data.Size() - 1; i >= 0; --i) {
-        QRTDataShadowMapping* const data = _shadows.data[i];
-        if (data == kept || data->GetLightSource() != light)
-            continue;
-        _shadows.data.RemovePosition(i);
-        data->Release();
-    }
+    if (_shadows.SetLight(light) && _shadows.AreOn())
+        SetUpdatePassAlgoFlag(1);
 }
 
 void QRTSupport::RemoveShadowingLight(QRT3DLightSourceRep* light)
 {
-    if (!light || !HasLight(_shadows.data, light))
-        return;
-    RemoveShadowData(light, nullptr);
-    if (_shadows.isOn)
+    if (_shadows.RemoveLight(light) && _shadows.AreOn())
         SetUpdatePassAlgoFlag(1);
 }
 
 void QRTSupport::UpdateLightShadowData(QRTDataShadowMapping* data)
 {
-    const QRT3DLightSourceRep* const light = data ? data->GetLightSource() : nullptr;
-    if (!light || !HasLight(_shadows.data, light))
-        return;
-    if (!_shadows.data.Contains(data)) {
-        data->AddRef();
-        _shadows.data.Append(data);
-    }
-    RemoveShadowData(light, data);
-}
-
-// --- With the support ------------------------------------------------------------------------------------------------
-
-void QRTSupport::CopyShadows(const QRTSupport& other)
-{
-    _shadows.version = other._shadows.version;
-    _shadows.offsetFactor = other._shadows.offsetFactor;
-    _shadows.offsetUnits = other._shadows.offsetUnits;
-    _shadows.fitting = other._shadows.fitting;
-    _shadows.mapSize = other._shadows.mapSize;
-    if (other._shadows.isOn)
-        QRTSupport::SetShadowOnFlag(1);
-    for (const QRTDataShadowMapping* data : other._shadows.data)
-        AddShadowingLight(data->GetLightSource());
-}
-
-void QRTSupport::EndShadows()
-{
-    if (_shadows.scene) {
-        _shadows.scene->Empty();
-        _shadows.scene->Destroy();
-    }
-    for (QRTDataShadowMapping* data : _shadows.data)
-        data->Release();
+    _shadows.SetMap(data);
 }
 
 // --- Mirrors and highlight -------------------------------------------------------------------------------------------
 
 void QRTSupport::ActivateMirroring(int on)
 {
-    if (on == _isMirroringAsked)
-        return;
-    _isMirroringAsked = on;
-    UpdateMirroring();
-}
-
-/// Mirrors are asked for, or belong to the surroundings. Then the others needn't be looked for.
-void QRTSupport::UpdateMirroring()
-{
-    const bool isWanted = _isMirroringAsked || AskEnvironment(QRTVisInfiniteEnvironmentStack::Mirroring, 0);
-    if (!isWanted && _mirroring) {
-        _mirroring->Destroy();
-        _mirroring = nullptr;
-        SetUpdatePassAlgoFlag(1);
-    } else if (isWanted && !_mirroring) {
-        _mirroring = QRT3DMirroring::Create(GetMain3DViewpoint());
-        if (_mirroring)
-            SetUpdatePassAlgoFlag(1);
-    }
-    if (_mirroring)
-        _mirroring->SetFastUpdateMode(!_isMirroringAsked);
+    _surroundings.ShowMirrors(on);
 }
 
 void QRTSupport::ActivateAdvancedHighlight(unsigned on, const QRTVisAdvancedHighlightData& data)

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "mathematics/QRTMathDirection.h"
+#include "mathematics/QRTMathPoint.h"
+
+namespace QRTInternal {
+
+/// Up to six planes that cut what is shown, as hosts give them: arrays with a point and a normal each.
+class CuttingPlanes
+{
+public:
+    static constexpr int Most = 6;
+
+    void Set(int count, const float* points, const float* normals,
+             int mode);                                  ///< the first six; without arrays the former stay
+    int Get(float** points, float** normals, int* mode); ///< how many; the arrays stay its own
+    void Clear() { _count = 0; }
+
+private:
+    int _count = 0, _mode = 0;
+    float _points[3 * Most] = {}, _normals[3 * Most] = {};
+};
+
+/// A box of six planes that cuts the scene itself: it has all of them or none.
+class CuttingBox
+{
+public:
+    void Set(int count, const float* points, const float* normals); ///< other counts than six: no box
+    void Get(QRTMathPointf** points, QRTMathDirectionf** normals);  ///< the arrays stay its own
+    int GetCount() const { return _count; }
+
+private:
+    int _count = 0;
+    QRTMathPointf _points[CuttingPlanes::Most];
+    QRTMathDirectionf _normals[CuttingPlanes::Most];
+};
+
+} // namespace QRTInternal
