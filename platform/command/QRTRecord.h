@@ -10,6 +10,7 @@ public:
     static QRTRecord* GetMain(); ///< never null
     static int IsCapture();      ///< 0 or 1
     static int IsReplay();
+    static bool IsRecorded() { return IsCapture() || IsReplay(); } ///< one of both: sessions look alike everywhere
     static int RecordMod(); ///< 0 ordinary; 1, 2 journal modes; in 2 the recorder itself asks for drawing
 
     static HRESULT SetSoftwareRecordLevel(const char* name, int level);

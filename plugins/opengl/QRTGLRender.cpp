@@ -1,6 +1,7 @@
 #include "opengl/QRTGLRender.h"
 
 #include "environments/l_QRTVisInfiniteEnvironment.h"
+#include "looks/ColorEntries.h"
 
 #include "card/QRTVisuStateMachine.h"
 #include "geometry/QRT3x3Matrix.h"
@@ -26,7 +27,7 @@ namespace QRTInternal {
 
 namespace {
 
-constexpr int DefaultColour = 253;
+constexpr int DefaultColour = QRTColorEntry::Foreground;
 
 } // namespace
 

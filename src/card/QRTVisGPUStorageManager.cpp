@@ -54,7 +54,7 @@ struct SharedStorages
     }
 };
 
-SharedStorages& GetShared()
+SharedStorages& GetSharedStorages()
 {
     static SharedStorages& shared = *new SharedStorages; // primitives may end after everything else
     return shared;
@@ -124,15 +124,15 @@ float GetFirstBudget()
 
 QRTVisGPUStorageManager::QRTVisGPUStorageManager(QRTVisuContext* context) : _context(context), _free(GetFirstBudget())
 {
-    const std::lock_guard lock(GetShared().mutex);
-    GetShared().managers.push_back(this);
+    const std::lock_guard lock(GetSharedStorages().mutex);
+    GetSharedStorages().managers.push_back(this);
     GetStorageTrace().Print("\n\nCreating a GPU Storage Manager (%p) associated to the VisuContext %p", this, _context);
     GetStorageTrace().Print("\n\tIt has a Internal Memory of %f bytes free to create storages", _free.load());
 }
 
 QRTVisGPUStorageManager::~QRTVisGPUStorageManager()
 {
-    SharedStorages& shared = GetShared();
+    SharedStorages& shared = GetSharedStorages();
     const std::lock_guard lock(shared.mutex);
     std::erase(shared.managers, this);
     GetStorageTrace().Print("\n\nStarting destruction of the GPU Storage Manager %p", this);
@@ -155,7 +155,7 @@ QRTVisGPUStorageManager::~QRTVisGPUStorageManager()
 
 std::uint32_t QRTVisGPUStorageManager::CreateStorage(std::uint32_t number, std::uint32_t space)
 {
-    SharedStorages& shared = GetShared();
+    SharedStorages& shared = GetSharedStorages();
     const std::lock_guard lock(shared.mutex);
     SharedStorages::Space* const common = shared.GetSpace(space);
     if (!common)
@@ -270,13 +270,13 @@ void QRTVisGPUStorageManager::GetNbVBO(std::uint32_t* count, std::uint32_t space
 
 std::uint16_t QRTVisGPUStorageManager::GetFrame() const
 {
-    const std::lock_guard lock(GetShared().mutex);
+    const std::lock_guard lock(GetSharedStorages().mutex);
     return _frame;
 }
 
 void QRTVisGPUStorageManager::IncreaseFrameCounter()
 {
-    const std::lock_guard lock(GetShared().mutex);
+    const std::lock_guard lock(GetSharedStorages().mutex);
     if (++_frame == 0)
         _frame = 1;
 }
@@ -292,7 +292,7 @@ void QRTVisGPUStorageManager::UpdateFrameCounterOnStorage(std::uint32_t number, 
 
 void QRTVisGPUStorageManager::sFreeStorageInAllManagers(std::uint32_t number, std::uint32_t space)
 {
-    SharedStorages& shared = GetShared();
+    SharedStorages& shared = GetSharedStorages();
     const std::lock_guard lock(shared.mutex);
     SharedStorages::Space* const common = IsNumber(number) ? shared.GetSpace(space) : nullptr;
     if (!common || number > common->highest || shared.managers.empty())
@@ -307,7 +307,7 @@ void QRTVisGPUStorageManager::sFreeStorageInAllManagers(std::uint32_t number, st
 
 void QRTVisGPUStorageManager::sFreeStorageInAllManagers()
 {
-    SharedStorages& shared = GetShared();
+    SharedStorages& shared = GetSharedStorages();
     std::vector<std::uint64_t> names;
     {
         const std::lock_guard lock(shared.mutex);
@@ -341,8 +341,8 @@ void QRTVisGPUStorageManager::sResetStorageInAllManagers(std::uint32_t number, s
         return;
     GetStorageTrace().Print(
         "\nStorage ID=%d (in memory space %d) has asked to be reseted in all the GPU Storage Manager", number, space);
-    const std::lock_guard lock(GetShared().mutex);
-    for (QRTVisGPUStorageManager* const manager : GetShared().managers)
+    const std::lock_guard lock(GetSharedStorages().mutex);
+    for (QRTVisGPUStorageManager* const manager : GetSharedStorages().managers)
         if (QRTVisGPUStorage* const storage = manager->GetStorage(number, space))
             storage->SetFrame(0);
     GetChanges().Add(number, space);
@@ -355,10 +355,10 @@ std::uint64_t QRTVisGPUStorageManager::sGetChanges(std::uint64_t since, std::vec
 
 std::uint32_t QRTVisGPUStorageManager::sGetOGLID(std::uint32_t number, std::uint32_t space)
 {
-    const std::lock_guard lock(GetShared().mutex);
+    const std::lock_guard lock(GetSharedStorages().mutex);
     std::uint32_t name = 0;
     if (IsNumber(number))
-        for (QRTVisGPUStorageManager* const manager : GetShared().managers)
+        for (QRTVisGPUStorageManager* const manager : GetSharedStorages().managers)
             if (const QRTVisGPUStorage* const storage = manager->GetStorage(number, space))
                 name = storage->GetID();
     return name;
@@ -366,17 +366,17 @@ std::uint32_t QRTVisGPUStorageManager::sGetOGLID(std::uint32_t number, std::uint
 
 QRTMutex& QRTVisGPUStorageManager::sGetMutex()
 {
-    return GetShared().mutex;
+    return GetSharedStorages().mutex;
 }
 
 void QRTVisGPUStorageManager::SetNumberOfMemorySpaceToManage(std::uint32_t count)
 {
-    const std::lock_guard lock(GetShared().mutex);
-    GetShared().spaceCount = count;
+    const std::lock_guard lock(GetSharedStorages().mutex);
+    GetSharedStorages().spaceCount = count;
 }
 
 std::uint32_t QRTVisGPUStorageManager::GetNumberOfMemorySpaceManaged()
 {
-    const std::lock_guard lock(GetShared().mutex);
-    return GetShared().spaceCount;
+    const std::lock_guard lock(GetSharedStorages().mutex);
+    return GetSharedStorages().spaceCount;
 }

@@ -21,7 +21,7 @@ struct SharedTextures : StorageNumbers
     std::vector<QRTVisTexturesStorageManager*> managers;
 };
 
-SharedTextures& GetShared()
+SharedTextures& GetSharedTextures()
 {
     static SharedTextures& shared = *new SharedTextures; // textures may end after everything else
     return shared;
@@ -31,13 +31,13 @@ SharedTextures& GetShared()
 
 QRTVisTexturesStorageManager::QRTVisTexturesStorageManager(QRTVisuContext* context) : _context(context)
 {
-    const std::lock_guard lock(GetShared().mutex);
-    GetShared().managers.push_back(this);
+    const std::lock_guard lock(GetSharedTextures().mutex);
+    GetSharedTextures().managers.push_back(this);
 }
 
 QRTVisTexturesStorageManager::~QRTVisTexturesStorageManager()
 {
-    SharedTextures& shared = GetShared();
+    SharedTextures& shared = GetSharedTextures();
     const std::lock_guard lock(shared.mutex);
     std::erase(shared.managers, this);
     GetStorageTrace().Print("\n\nStarting destruction of the Textures Storage Manager %p", this);
@@ -57,7 +57,7 @@ QRTVisTexturesStorageManager::~QRTVisTexturesStorageManager()
 std::uint32_t QRTVisTexturesStorageManager::CreateStorage(std::uint32_t number)
 {
     GetStorageTrace().Print("\n\nStorage creation started in Textures Storage Manager %p", this);
-    SharedTextures& shared = GetShared();
+    SharedTextures& shared = GetSharedTextures();
     const std::lock_guard lock(shared.mutex);
     DeleteLeft();
     if (number == 0)
@@ -92,7 +92,7 @@ void QRTVisTexturesStorageManager::DeleteLeft()
 
 void QRTVisTexturesStorageManager::DestroyAllStorages()
 {
-    const std::lock_guard lock(GetShared().mutex);
+    const std::lock_guard lock(GetSharedTextures().mutex);
     DeleteLeft();
     GetStorageTrace().Print("\nDestroying all the %d storages in Textures Manager %p",
                             static_cast<int>(_storages.size()), this);
@@ -102,7 +102,7 @@ void QRTVisTexturesStorageManager::DestroyAllStorages()
 
 void QRTVisTexturesStorageManager::sFreeStorageInAllManagers(std::uint32_t number)
 {
-    SharedTextures& shared = GetShared();
+    SharedTextures& shared = GetSharedTextures();
     std::unique_lock lock(shared.mutex);
     if (number == 0 || number > shared.highest || shared.managers.empty())
         return;
@@ -130,8 +130,8 @@ void QRTVisTexturesStorageManager::sResetStorageInAllManagers(std::uint32_t numb
     if (number == 0)
         return;
     GetStorageTrace().Print("\nStorage ID=%d has asked to be reseted in all the Textures Storage Manager", number);
-    const std::lock_guard lock(GetShared().mutex);
-    for (QRTVisTexturesStorageManager* const manager : GetShared().managers)
+    const std::lock_guard lock(GetSharedTextures().mutex);
+    for (QRTVisTexturesStorageManager* const manager : GetSharedTextures().managers)
         if (QRTVisTexturesStorage* const storage = manager->GetStorage(number))
             storage->SetValid(0);
 }

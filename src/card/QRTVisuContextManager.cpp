@@ -15,7 +15,7 @@
 using namespace QRTInternal;
 
 QRTVisuContextManager::QRTVisuContextManager()
-    : _factory(DriverCreateVisuContextFactory()), _isRecorded(QRTRecord::IsCapture() || QRTRecord::IsReplay())
+    : _factory(DriverCreateVisuContextFactory()), _isRecorded(QRTRecord::IsRecorded())
 {
     GetContextTrace().Print("QRTVisuContextManager created\n");
 }

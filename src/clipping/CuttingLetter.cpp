@@ -11,14 +11,8 @@ using namespace QRTInternal;
 
 namespace {
 
-/// How the filter lies to the render since its push.
-struct Placed : QRTVisFiltersStack::WalkState
-{
-    QRT4x4Matrix toFilter; // from the render's frame
-};
-
 /// What the caller frees.
-float* Copy(const std::vector<QRTMathPoint>& points)
+float* CopyToFloats(const std::vector<QRTMathPoint>& points)
 {
     auto* const copy = static_cast<float*>(std::malloc(3 * points.size() * sizeof(float)));
     float* next = copy;
@@ -59,26 +53,6 @@ HalfSpace CuttingLetter::CarryBack(const HalfSpace& space, const QRT4x4Matrix& m
     const QRTMathVector& outwards = space.outwards;
     return {{outwards * QRTMathVector(x), outwards * QRTMathVector(y), outwards * QRTMathVector(z)},
             space.Measure(QRTMathPoint(origin))};
-}
-
-void CuttingLetter::PushMeasured(QRTRepRender& render, QRTVisFiltersStack& stack)
-{
-    auto placed = std::make_unique<Placed>();
-    QRT4x4Matrix matrix;
-    if (render.GetCurrentMatrix(matrix))
-        matrix.GetInvertedMatrix(placed->toFilter);
-    stack.PushLetter(this, std::move(placed));
-}
-
-bool CuttingLetter::GetToFilter(const QRTRepRender& render, QRT4x4Matrix& toFilter) const
-{
-    const QRTVisFiltersStack* const stack = render.GetFiltersStack();
-    const auto* const placed = stack ? static_cast<const Placed*>(stack->GetState(*this)) : nullptr;
-    if (!placed)
-        return false;
-    render.GetCurrentMatrix(toFilter);
-    toFilter *= placed->toFilter;
-    return true;
 }
 
 std::vector<CuttingLetter::ConvexPart> CuttingLetter::GetKeptHere(const QRTRepRender& render) const
@@ -154,7 +128,7 @@ int CuttingLetter::IsLineFiltered(const QRTMathPointf& a, const QRTMathPointf& b
     for (const Stretch& stretch : joined)
         for (const double part : {stretch.from, stretch.to})
             points.push_back(from + (to - from) * part);
-    segments = Copy(points);
+    segments = CopyToFloats(points);
     count = static_cast<int>(joined.size());
     return 2;
 }
@@ -176,7 +150,7 @@ int CuttingLetter::IsTriangleFiltered(const QRTMathPointf& a, const QRTMathPoint
     }
     if (points.empty())
         return !kept.empty();
-    triangles = Copy(points);
+    triangles = CopyToFloats(points);
     count = static_cast<int>(points.size() / 3);
     return 2;
 }

@@ -24,10 +24,6 @@ protected:
     explicit CuttingLetter(double tolerance) : _tolerance(tolerance) {}
 
     void SetKept(std::vector<ConvexPart> parts) { _kept = std::move(parts); } ///< none: the filter cuts nothing
-    void PushMeasured(QRTRepRender& render, QRTVisFiltersStack& stack);
-
-    /// From the coordinates in which the render asks now to the filter's own; false: it didn't push the filter.
-    bool GetToFilter(const QRTRepRender& render, QRT4x4Matrix& toFilter) const;
     virtual const std::vector<ConvexPart>& GetKept() const { return _kept; }
     /// The kept parts in the coordinates in which the render asks now; none: it doesn't measure, or nothing is cut.
     std::vector<ConvexPart> GetKeptHere(const QRTRepRender& render) const;

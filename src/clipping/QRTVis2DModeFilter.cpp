@@ -49,36 +49,19 @@ void QRTVis2DModeFilter::Set2DModeType(QRTVis2DModeType type)
 
 namespace {
 
-/// How the place of the push lies to the render.
-struct Placed : QRTVisFiltersStack::WalkState
-{
-    QRT4x4Matrix toFilter; // from the render's frame
-};
-
 bool IsGroup(const QRTRep& rep)
 {
     return rep.GetChildren() && !rep.IsAKindOf(QRT2DTo3DRep::MetaObject());
 }
 
-/// What is drawn so stands back.
-const QRTGraphicAttributeSet& GetDimmed()
-{
-    static const QRTGraphicAttributeSet dimmed = [] {
-        QRTGraphicAttributeSet look;
-        look.SetLowlightMode(1);
-        return look;
-    }();
-    return dimmed;
-}
-
 void Dim(QRTRepRender& render)
 {
-    render.InheritAttributes(&GetDimmed(), QRTInheritance::Mode2D);
+    render.InheritAttributes(&l_QRTVisFilter::GetDimmedLook(), QRTInheritance::Mode2D);
 }
 
 void EndDim(QRTRepRender& render)
 {
-    render.InheritAttributes(&GetDimmed(), QRTInheritance::End(QRTInheritance::Mode2D));
+    render.InheritAttributes(&l_QRTVisFilter::GetDimmedLook(), QRTInheritance::End(QRTInheritance::Mode2D));
 }
 
 } // namespace
@@ -99,11 +82,7 @@ void l_QRTVis2DModeFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack)
     if (_type == QRT2DModeOff)
         return;
     render.Set2DMode(_type);
-    auto placed = std::make_unique<Placed>();
-    QRT4x4Matrix matrix;
-    if (render.GetCurrentMatrix(matrix))
-        matrix.GetInvertedMatrix(placed->toFilter);
-    stack.PushLetter(this, std::move(placed));
+    PushWithPlace(render, stack);
     if (Dims(render))
         Dim(render);
 }
@@ -124,10 +103,8 @@ l_QRTVis2DModeFilter::Place l_QRTVis2DModeFilter::Find(QRTRep& rep, const QRTRep
     if (IsGroup(rep))
         return Place::ChildrenDecide;
     QRT4x4Matrix toFilter, fromFilter;
-    render.GetCurrentMatrix(toFilter);
-    if (const QRTVisFiltersStack* const stack = render.GetFiltersStack())
-        if (const auto* const placed = static_cast<const Placed*>(stack->GetState(*this)))
-            toFilter *= placed->toFilter;
+    if (!GetToFilter(render, toFilter))
+        render.GetCurrentMatrix(toFilter);
     toFilter.GetInvertedMatrix(fromFilter);
 
     QRTIsInPlaneSupportRender test(render);

@@ -76,7 +76,7 @@ void l_QRTVisClippingFilter::SetPlanes()
 void l_QRTVisClippingFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack)
 {
     if (render.GetFiltersApply())
-        PushMeasured(render, stack);
+        PushWithPlace(render, stack);
     else if (_planes.count > 0)
         render.AddClippingPlanes(reinterpret_cast<const float*>(&_planes));
 }

@@ -9,10 +9,10 @@ using namespace QRTInternal;
 
 namespace {
 
-class Letter : public l_QRTVisClippingGeom
+class ProfileLetter : public l_QRTVisClippingGeom
 {
 public:
-    Letter(const QRTMathDirectionf& direction, std::vector<float> points, int orientation)
+    ProfileLetter(const QRTMathDirectionf& direction, std::vector<float> points, int orientation)
         : direction(direction), points(std::move(points)), orientation(orientation)
     {
         if (orientation != 0)
@@ -39,7 +39,7 @@ private:
     void AddSections();
 };
 
-void Letter::AddSections()
+void ProfileLetter::AddSections()
 {
     const QRTMathVector sweep(direction.x, direction.y, direction.z);
     const int count = GetSectionCount();
@@ -60,9 +60,9 @@ void Letter::AddSections()
             _sections[i].hasParallelNeighbour = _sections[i + 1].hasParallelNeighbour = true;
 }
 
-const Letter& Read(const l_QRTVisClippingGeom* letter)
+const ProfileLetter& ReadProfile(const l_QRTVisClippingGeom* letter)
 {
-    return static_cast<const Letter&>(*letter);
+    return static_cast<const ProfileLetter&>(*letter);
 }
 
 } // namespace
@@ -71,7 +71,7 @@ QRTVisClippingProfile* QRTVisClippingProfile::Create(const QRTMathPointf&, const
                                                      int orientation)
 {
     auto* const profile = new QRTVisClippingProfile;
-    profile->SetLetter(QRTMake<Letter>(direction, std::vector<float>(), orientation).Get());
+    profile->SetLetter(QRTMake<ProfileLetter>(direction, std::vector<float>(), orientation).Get());
     return profile;
 }
 
@@ -79,28 +79,28 @@ void QRTVisClippingProfile::SetPolygon(int count, const float* points)
 {
     if (count <= 0 || !points)
         return;
-    const Letter& old = Read(GetLetter());
-    SetLetter(QRTMake<Letter>(old.direction, std::vector(points, points + 3 * static_cast<std::size_t>(count)),
-                              old.orientation)
+    const ProfileLetter& old = ReadProfile(GetLetter());
+    SetLetter(QRTMake<ProfileLetter>(old.direction, std::vector(points, points + 3 * static_cast<std::size_t>(count)),
+                                     old.orientation)
                   .Get());
 }
 
 void QRTVisClippingProfile::GetPolygon(int& count, const float*& points) const
 {
-    const Letter& letter = Read(GetLetter());
+    const ProfileLetter& letter = ReadProfile(GetLetter());
     count = letter.GetPointCount();
     points = count > 0 ? letter.points.data() : nullptr;
 }
 
 void QRTVisClippingProfile::SetClippingOrientation(int orientation)
 {
-    const Letter& old = Read(GetLetter());
-    SetLetter(QRTMake<Letter>(old.direction, old.points, orientation).Get());
+    const ProfileLetter& old = ReadProfile(GetLetter());
+    SetLetter(QRTMake<ProfileLetter>(old.direction, old.points, orientation).Get());
 }
 
 int QRTVisClippingProfile::GetClippingOrientation() const
 {
-    return Read(GetLetter()).orientation;
+    return ReadProfile(GetLetter()).orientation;
 }
 
 QRTVisClippingGeom* QRTVisClippingProfile::Freeze() const

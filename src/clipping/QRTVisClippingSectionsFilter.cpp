@@ -201,7 +201,7 @@ void l_QRTVisClippingSectionsFilter::Push(QRTRepRender& render, QRTVisFiltersSta
 {
     GetTree();
     if (IsAsked(render))
-        PushMeasured(render, stack);
+        PushWithPlace(render, stack);
     if (!_geometries.IsEmpty() && !render.GetFiltersApply())
         render.AddClippingSections(this);
 }

@@ -10,17 +10,17 @@ using namespace QRTInternal;
 
 namespace {
 
-struct Corner
+struct TrihedronCorner
 {
     QRTMathPointf origin;
     std::array<QRTMathDirectionf, 3> axes;
     int orientation = 0;
 };
 
-class Letter : public l_QRTVisClippingGeom
+class TrihedronLetter : public l_QRTVisClippingGeom
 {
 public:
-    explicit Letter(const Corner& corner) : corner(corner) { AddSections(); }
+    explicit TrihedronLetter(const TrihedronCorner& corner) : corner(corner) { AddSections(); }
 
     int GetSectionCount() const override { return 3; }
     /// Else a corner far from the origin would lie outside of what is divided.
@@ -30,14 +30,14 @@ public:
         return static_cast<unsigned>(std::min(std::max({std::abs(at.x), std::abs(at.y), std::abs(at.z)}), 4e9f));
     }
 
-    const Corner corner;
+    const TrihedronCorner corner;
 
 private:
     void AddSections();
 };
 
 /// Section i lies across axis i. The axes may be left-handed.
-void Letter::AddSections()
+void TrihedronLetter::AddSections()
 {
     if (corner.orientation == 0)
         return;
@@ -63,9 +63,9 @@ void Letter::AddSections()
     }
 }
 
-const Corner& Read(const l_QRTVisClippingGeom* letter)
+const TrihedronCorner& ReadCorner(const l_QRTVisClippingGeom* letter)
 {
-    return static_cast<const Letter&>(*letter).corner;
+    return static_cast<const TrihedronLetter&>(*letter).corner;
 }
 
 } // namespace
@@ -75,34 +75,34 @@ QRTVisClippingTrihedron* QRTVisClippingTrihedron::Create(const QRTMathPointf& or
                                                          const QRTMathDirectionf& third, int orientation)
 {
     auto* const trihedron = new QRTVisClippingTrihedron;
-    trihedron->SetLetter(QRTMake<Letter>(Corner{origin, {first, second, third}, orientation}).Get());
+    trihedron->SetLetter(QRTMake<TrihedronLetter>(TrihedronCorner{origin, {first, second, third}, orientation}).Get());
     return trihedron;
 }
 
 void QRTVisClippingTrihedron::SetOrigin(const QRTMathPointf& origin)
 {
-    Corner corner = Read(GetLetter());
+    TrihedronCorner corner = ReadCorner(GetLetter());
     corner.origin = origin;
-    SetLetter(QRTMake<Letter>(corner).Get());
+    SetLetter(QRTMake<TrihedronLetter>(corner).Get());
 }
 
 QRTMathPointf QRTVisClippingTrihedron::GetOrigin() const
 {
-    return Read(GetLetter()).origin;
+    return ReadCorner(GetLetter()).origin;
 }
 
 void QRTVisClippingTrihedron::SetAxis(const QRTMathDirectionf& first, const QRTMathDirectionf& second,
                                       const QRTMathDirectionf& third)
 {
-    Corner corner = Read(GetLetter());
+    TrihedronCorner corner = ReadCorner(GetLetter());
     corner.axes = {first, second, third};
-    SetLetter(QRTMake<Letter>(corner).Get());
+    SetLetter(QRTMake<TrihedronLetter>(corner).Get());
 }
 
 void QRTVisClippingTrihedron::GetAxis(QRTMathDirectionf& first, QRTMathDirectionf& second,
                                       QRTMathDirectionf& third) const
 {
-    const Corner& corner = Read(GetLetter());
+    const TrihedronCorner& corner = ReadCorner(GetLetter());
     first = corner.axes[0];
     second = corner.axes[1];
     third = corner.axes[2];
@@ -110,14 +110,14 @@ void QRTVisClippingTrihedron::GetAxis(QRTMathDirectionf& first, QRTMathDirection
 
 void QRTVisClippingTrihedron::SetClippingOrientation(int orientation)
 {
-    Corner corner = Read(GetLetter());
+    TrihedronCorner corner = ReadCorner(GetLetter());
     corner.orientation = orientation;
-    SetLetter(QRTMake<Letter>(corner).Get());
+    SetLetter(QRTMake<TrihedronLetter>(corner).Get());
 }
 
 int QRTVisClippingTrihedron::GetClippingOrientation() const
 {
-    return Read(GetLetter()).orientation;
+    return ReadCorner(GetLetter()).orientation;
 }
 
 QRTVisClippingGeom* QRTVisClippingTrihedron::Freeze() const

@@ -395,16 +395,6 @@ int l_QRTVisContextFilter::IsFiltered(QRTRep& rep, QRTRepRender& render)
 
 namespace {
 
-const QRTGraphicAttributeSet& GetDimmed()
-{
-    static const QRTGraphicAttributeSet dimmed = [] {
-        QRTGraphicAttributeSet look;
-        look.SetLowlightMode(1);
-        return look;
-    }();
-    return dimmed;
-}
-
 constexpr int AllBits = QRTViewMode::AnyForm;
 
 void SetViewBit(QRTRepRender& render, int bit, int isOverloaded, int on)
@@ -437,7 +427,7 @@ void l_QRTVisContextFilter::FilterRepresentation(QRTRep& rep, QRTRepRender& rend
         return;
     const QRTVisContextFilterValue& value = node->record->value;
     if (value.IsLowIntensified())
-        render.InheritAttributes(&GetDimmed(), QRTInheritance::Color);
+        render.InheritAttributes(&l_QRTVisFilter::GetDimmedLook(), QRTInheritance::Color);
     if (value.IsViewModeOverload()) {
         using namespace QRTViewMode;
         walk->viewModes.push_back(render.ViewMode(AllBits));
@@ -470,7 +460,7 @@ void l_QRTVisContextFilter::EndFilterRepresentation(QRTRep& rep, QRTRepRender& r
             walk->viewModes.pop_back();
         }
         if (value.IsLowIntensified())
-            render.InheritAttributes(&GetDimmed(), QRTInheritance::End(QRTInheritance::Color));
+            render.InheritAttributes(&l_QRTVisFilter::GetDimmedLook(), QRTInheritance::End(QRTInheritance::Color));
     }
     walk->cursor = node->parent;
 }

@@ -6,10 +6,10 @@
 
 namespace {
 
-class Letter : public l_QRTVisFilter
+class ViewModeLetter : public l_QRTVisFilter
 {
 public:
-    explicit Letter(int mode) : mode(mode) {}
+    explicit ViewModeLetter(int mode) : mode(mode) {}
 
     void Push(QRTRepRender& render, QRTVisFiltersStack& stack) override
     {
@@ -40,11 +40,11 @@ QRTVisRepViewModeFilter* QRTVisRepViewModeFilter::Create(int mode)
 int QRTVisRepViewModeFilter::SetRepViewMode(int mode)
 {
     const int kept = QRTVizGetValidRepFilterViewMode(mode, 1, 0);
-    SetLetter(QRTMake<Letter>(kept).Get());
+    SetLetter(QRTMake<ViewModeLetter>(kept).Get());
     return kept;
 }
 
 void QRTVisRepViewModeFilter::GetRepViewMode(int& mode) const
 {
-    mode = static_cast<const Letter*>(GetLetter())->mode;
+    mode = static_cast<const ViewModeLetter*>(GetLetter())->mode;
 }

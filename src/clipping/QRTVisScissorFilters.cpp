@@ -181,7 +181,7 @@ bool IsConvex(const Polygon& polygon)
     return true;
 }
 
-double GetArea(const Polygon& polygon)
+double GetFlatArea(const Polygon& polygon)
 {
     double area = 0;
     for (std::size_t i = 0; i < polygon.size(); ++i) {
@@ -199,7 +199,7 @@ void l_QRTVisScissorFilter::SetPrisms()
     Polygon polygon;
     for (int i = 0; i < GetCount(); ++i)
         polygon.emplace_back(GetPoints()[2 * i], GetPoints()[2 * i + 1], 0);
-    if (GetArea(polygon) < 0)
+    if (GetFlatArea(polygon) < 0)
         std::ranges::reverse(polygon);
     std::vector<ConvexPart> prisms;
     if (IsConvex(polygon))
@@ -219,7 +219,7 @@ void l_QRTVisScissorFilter::SetPrisms()
 void l_QRTVisScissorFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack)
 {
     if (render.GetFiltersApply()) {
-        PushMeasured(render, stack);
+        PushWithPlace(render, stack);
     } else if (!_polygon.empty()) {
         QRTRender* const inPlane = render.PushMatrix(_frame);
         if (inPlane)

@@ -4,7 +4,23 @@
 #include "basics/QRTVizIntList.h"
 #include "clipping/QRTVisFiltersStack.h"
 #include "clipping/QRTVisPublisher.h"
+#include "foundation/QRTRepRender.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "looks/QRTGraphicAttributeSet.h"
 #include "mathematics/QRTMathPoint.h"
+
+#include <memory>
+#include <utility>
+
+namespace {
+
+/// How the filter lies to the render since its push.
+struct Placed : QRTVisFiltersStack::WalkState
+{
+    QRT4x4Matrix toFilter; // from the render's frame
+};
+
+} // namespace
 
 l_QRTVisFilter::~l_QRTVisFilter() = default;
 
@@ -29,6 +45,36 @@ void l_QRTVisFilter::Push(QRTRepRender&, QRTVisFiltersStack& stack)
 void l_QRTVisFilter::Pop(QRTRepRender&, QRTVisFiltersStack& stack)
 {
     stack.PopLetter();
+}
+
+void l_QRTVisFilter::PushWithPlace(QRTRepRender& render, QRTVisFiltersStack& stack)
+{
+    auto placed = std::make_unique<Placed>();
+    QRT4x4Matrix matrix;
+    if (render.GetCurrentMatrix(matrix))
+        matrix.GetInvertedMatrix(placed->toFilter);
+    stack.PushLetter(this, std::move(placed));
+}
+
+bool l_QRTVisFilter::GetToFilter(const QRTRepRender& render, QRT4x4Matrix& toFilter) const
+{
+    const QRTVisFiltersStack* const stack = render.GetFiltersStack();
+    const auto* const placed = stack ? static_cast<const Placed*>(stack->GetState(*this)) : nullptr;
+    if (!placed)
+        return false;
+    render.GetCurrentMatrix(toFilter);
+    toFilter *= placed->toFilter;
+    return true;
+}
+
+const QRTGraphicAttributeSet& l_QRTVisFilter::GetDimmedLook()
+{
+    static const QRTGraphicAttributeSet dimmed = [] {
+        QRTGraphicAttributeSet look;
+        look.SetLowlightMode(1);
+        return look;
+    }();
+    return dimmed;
 }
 
 int l_QRTVisFilter::IsFiltered(QRTRep&, QRTRepRender&)

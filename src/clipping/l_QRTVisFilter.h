@@ -5,6 +5,8 @@
 
 #include <atomic>
 
+class QRT4x4Matrix;
+class QRTGraphicAttributeSet;
 class QRTRep;
 class QRTRepRender;
 class QRTStreamer;
@@ -51,10 +53,17 @@ public:
     /// May it treat anything below this bag on its own? False lets the bag answer for its leaves at once.
     virtual bool Concerns(const QRTRep& bag, const QRTRepRender& render) const;
 
+    static const QRTGraphicAttributeSet& GetDimmedLook(); ///< of what stands back
+
     void DesactivateStreaming() { _isStreamed = false; }
     bool IsStreamed() const { return _isStreamed; }
 
 protected:
+    // The place of the push, for letters that ask it with PushWithPlace
+    void PushWithPlace(QRTRepRender& render, QRTVisFiltersStack& stack);
+    /// From the coordinates in which the render asks now to the filter's own; false: it didn't push the filter.
+    bool GetToFilter(const QRTRepRender& render, QRT4x4Matrix& toFilter) const;
+
     static HRESULT PublishName(QRTVisPublisher& publisher, const char* section); ///< and nothing more
 
 private:

@@ -13,8 +13,8 @@
 
 namespace {
 
-std::mutex instanceMutex, valueMutex;
-QRTSpaceCalibration* instance = nullptr;
+std::mutex calibrationMutex, valueMutex;
+QRTSpaceCalibration* theCalibration = nullptr;
 
 } // namespace
 
@@ -48,30 +48,30 @@ QRTSpaceCalibration::~QRTSpaceCalibration() = default;
 
 QRTSpaceCalibration* QRTSpaceCalibration::GetInstance()
 {
-    const std::lock_guard lock(instanceMutex);
-    if (instance)
-        ++instance->_references;
+    const std::lock_guard lock(calibrationMutex);
+    if (theCalibration)
+        ++theCalibration->_references;
     else
-        instance = new QRTSpaceCalibration;
-    return instance;
+        theCalibration = new QRTSpaceCalibration;
+    return theCalibration;
 }
 
 void QRTSpaceCalibration::Release()
 {
     {
-        const std::lock_guard lock(instanceMutex);
+        const std::lock_guard lock(calibrationMutex);
         if (--_references > 0)
             return;
-        if (instance == this)
-            instance = nullptr;
+        if (theCalibration == this)
+            theCalibration = nullptr;
     }
     delete this;
 }
 
 int QRTSpaceCalibration::IsInstantiated()
 {
-    const std::lock_guard lock(instanceMutex);
-    return instance != nullptr;
+    const std::lock_guard lock(calibrationMutex);
+    return theCalibration != nullptr;
 }
 
 void QRTSpaceCalibration::Tell(const char* event, int button)

@@ -2,11 +2,11 @@
 
 #include "basics/GetTimeInMilliseconds.h"
 #include "devices3d/QRTSpaceCalibration.h"
+#include "input/QRTIncrementEvent.h"
+#include "input/QRTPressEvent.h"
 #include "navigation/QRT2DViewpointEditor.h"
 #include "navigation/QRT3DViewpointEditor.h"
 #include "system/As.h"
-#include "viewers/QRTIncrementEvent.h"
-#include "viewers/QRTPressEvent.h"
 #include "viewers/QRTVizViewer.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "geometry/QRT4x4Matrix.h"
-#include "viewers/QRTDevice.h"
+#include "input/QRTDevice.h"
 
 /// Lets the 3D mouse move a viewer's view and run functions on it. Of all viewers only the current one hears it, or, while
 /// none is, the one that last had other input.

@@ -10,8 +10,8 @@
 
 namespace {
 
-std::recursive_mutex instanceMutex; // also while the one is made
-QRTSpaceListenerBase* instance = nullptr;
+std::recursive_mutex listenerMutex; // also while the one is made
+QRTSpaceListenerBase* theListener = nullptr;
 
 } // namespace
 
@@ -22,21 +22,21 @@ QRTThrMessage* QRTThrMsgCreateQRTSpaceThrMessage()
 
 QRTSpaceListenerBase* QRTSpaceListenerBase::GetInstance()
 {
-    const std::lock_guard lock(instanceMutex);
-    if (instance)
-        ++instance->_references;
+    const std::lock_guard lock(listenerMutex);
+    if (theListener)
+        ++theListener->_references;
     else
-        instance = new QRTSpaceListenerBase;
-    return instance;
+        theListener = new QRTSpaceListenerBase;
+    return theListener;
 }
 
 void QRTSpaceListenerBase::Release()
 {
     {
-        const std::lock_guard lock(instanceMutex);
+        const std::lock_guard lock(listenerMutex);
         if (--_references > 0)
             return;
-        instance = nullptr;
+        theListener = nullptr;
     }
     delete this;
 }

@@ -13,14 +13,8 @@
 
 using namespace QRTInternal;
 
-namespace {
-
-constexpr char TextureName[] = "GlowingTexture";
-
-} // namespace
-
 QRTPassGlowing::QRTPassGlowing(QRTSupport* support, const char* name)
-    : QRTPassPostEffect(TextureName, "Glow.fx", 1, support, name)
+    : QRTPassPostEffect(QRTVisGlowing::TextureName, "Glow.fx", 1, support, name)
 {}
 
 void QRTPassGlowing::Execute(QRTFrameData* frame)
@@ -67,7 +61,7 @@ void QRTPassGlowing::Execute(QRTFrameData* frame)
             continue;
         effect->setParameterFloat(effect->getParameter("effectStrenght"), 1);
         effect->setParameterFloat(effect->getParameter("effectSize"), size);
-        frame->AddVisuTexture(TextureName, map.Get());
+        frame->AddVisuTexture(QRTVisGlowing::TextureName, map.Get());
         SetIterationCount(passes - 1);
         QRTPassPostEffect::Execute(frame);
     }

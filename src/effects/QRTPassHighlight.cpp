@@ -12,14 +12,8 @@
 
 using namespace QRTInternal;
 
-namespace {
-
-constexpr char TextureName[] = "AdvancedHighlightTexture";
-
-} // namespace
-
 QRTPassHighlight::QRTPassHighlight(QRTSupport* support, const char* name)
-    : QRTPassPostEffect(TextureName, "HighlightGlow.fx", 1, support, name)
+    : QRTPassPostEffect(l_QRTVisAdvancedHighlight::TextureName, "HighlightGlow.fx", 1, support, name)
 {}
 
 /// All that is highlighted, also behind others: each view is drawn with these reps alone.
@@ -58,7 +52,7 @@ void QRTPassHighlight::Execute(QRTFrameData* frame)
         if (effect) {
             effect->setParameterFloat(effect->getParameter("haloSize"), data._haloSize);
             SetIterationCount(static_cast<unsigned>(data._haloPasses - 1));
-            frame->AddVisuTexture(TextureName, map.Get());
+            frame->AddVisuTexture(l_QRTVisAdvancedHighlight::TextureName, map.Get());
             QRTPassPostEffect::Execute(frame);
         }
         _support->ResetDL(views);

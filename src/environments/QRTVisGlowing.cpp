@@ -5,12 +5,6 @@
 
 using namespace QRTInternal;
 
-namespace {
-
-constexpr char MapName[] = "GlowingTexture";
-
-} // namespace
-
 QRTVisGlowing* QRTVisGlowing::Create(const QRTVisGlowingData& data)
 {
     return new QRTVisGlowing(data);
@@ -45,9 +39,9 @@ int QRTVisGlowing::Bind(QRTVisuContext* context, unsigned kind)
     QRTVisuTexture* const map = GetVisuTexture(kind);
     if (!_effect || !map || !(kind ? _data._activationOnBackground : _data._activationOnScene))
         return 0;
-    _effect->setParameterString(_effect->getParameter("inputTexture"), MapName, sizeof MapName - 1);
+    _effect->setParameterString(_effect->getParameter("inputTexture"), TextureName, sizeof TextureName - 1);
     map->Bind(context);
-    map->DeclareToFx(MapName, context);
+    map->DeclareToFx(TextureName, context);
     _effect->setParameterFloat(_effect->getParameter("effectSize"), GetEffectSize(kind));
     _effect->setParameterFloat(_effect->getParameter("effectStrenght"),
                                kind ? _data._effectCoefOnBackground : _data._effectCoefOnScene);

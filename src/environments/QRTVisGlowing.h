@@ -12,6 +12,8 @@ class QRTVisuTexture;
 class QRTVisGlowing : public QRTVizBaseIUnknown
 {
 public:
+    static constexpr char TextureName[] = "GlowingTexture"; ///< in frames and effect files
+
     static QRTVisGlowing* Create(const QRTVisGlowingData& data);
     ~QRTVisGlowing() override;
     const QRTVisGlowingData& GetData() const { return _data; }

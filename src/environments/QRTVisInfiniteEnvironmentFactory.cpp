@@ -427,7 +427,7 @@ QRTVisInfiniteEnvType GetType(std::string_view name)
 bool IsTested()
 {
     static bool isTested = false;
-    return isTested = isTested || QRTRecord::IsCapture() || QRTRecord::IsReplay();
+    return isTested = isTested || QRTRecord::IsRecorded();
 }
 
 } // namespace

@@ -6,12 +6,6 @@
 
 using namespace QRTInternal;
 
-namespace {
-
-constexpr char MapName[] = "AdvancedHighlightTexture";
-
-} // namespace
-
 l_QRTVisAdvancedHighlight* l_QRTVisAdvancedHighlight::Create(const QRTVisAdvancedHighlightData& data)
 {
     return new l_QRTVisAdvancedHighlight(data);
@@ -48,9 +42,9 @@ int l_QRTVisAdvancedHighlight::Bind(float, float, float, float, QRTVisuContext* 
 {
     if (!_effect || !_map)
         return 0;
-    _effect->setParameterString(_effect->getParameter("inputTexture"), MapName, sizeof MapName - 1);
+    _effect->setParameterString(_effect->getParameter("inputTexture"), TextureName, sizeof TextureName - 1);
     _map->Bind(context);
-    _map->DeclareToFx(MapName, context);
+    _map->DeclareToFx(TextureName, context);
     const auto setColor = [&](const char* name, const QRTVisColor& given) {
         const QRTVisColorf color(given);
         _effect->setParameterColor(_effect->getParameter(name), color.Red(), color.Green(), color.Blue(),

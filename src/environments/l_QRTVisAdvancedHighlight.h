@@ -12,6 +12,8 @@ class QRTVisuTexture;
 class l_QRTVisAdvancedHighlight : public QRTVizBaseIUnknown
 {
 public:
+    static constexpr char TextureName[] = "AdvancedHighlightTexture"; ///< in frames and effect files
+
     static l_QRTVisAdvancedHighlight* Create(const QRTVisAdvancedHighlightData& data);
     ~l_QRTVisAdvancedHighlight() override;
     const QRTVisAdvancedHighlightData& GetData() const { return _data; }

@@ -24,7 +24,7 @@ using namespace QRTInternal;
 namespace {
 
 constexpr std::string_view Tag = "K2SceneGraph";
-constexpr unsigned char NativeOrder = 1;
+constexpr unsigned char NativeOrder = QRTVRXContainer::NativeOrder;
 
 QRTVRXSetting MakeSetting(QRTSettingVrx bits)
 {

@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr unsigned char NativeOrder = 1; // the first byte of a header; another one: bytes are the other way round
 constexpr int HeaderSize = 10;
 constexpr const char* ContentName = "MainDataStream";
 

@@ -25,6 +25,8 @@ class QRTUnicodeString;
 class QRTVRXContainer
 {
 public:
+    static constexpr unsigned char NativeOrder = 1; ///< the first byte; another one: bytes are the other way round
+
     explicit QRTVRXContainer(const char* name); ///< to be registered below another one
     QRTVRXContainer(const char* name, QRTStorage* storage,
                     std::uint32_t mode); ///< QRTVizVRXAccessMode; takes the storage over

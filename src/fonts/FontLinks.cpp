@@ -73,7 +73,7 @@ std::vector<Record> ReadRecords(const char* path)
 
 bool AreFontLinksSimulated()
 {
-    return QRTRecord::IsCapture() || QRTRecord::IsReplay() || QRTFont::sTestFontFlag;
+    return QRTRecord::IsRecorded() || QRTFont::sTestFontFlag;
 }
 
 void GetEUDCFontsOfFamily(const QRTUnicodeString& family, QRTListValQRTUnicodeString& names)

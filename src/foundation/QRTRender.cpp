@@ -2,6 +2,7 @@
 
 #include "card/QRTVisGPUStorageManager.h"
 #include "geometry/QRT3x3Matrix.h"
+#include "looks/ColorEntries.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "mathematics/QRTMathDirection.h"
@@ -22,7 +23,6 @@ using namespace QRTInternal;
 namespace {
 
 constexpr int ForcedForm = Shading | Materials;
-constexpr unsigned UsualColor = 248;
 
 template <class View>
 void EndView(View*& view)
@@ -52,7 +52,7 @@ QRTRender::QRTRender(const QRTSupport& support)
       _lightingDisabled(support.IsLightingDisabled()),
       _spritesActivated(support.AreSpritesActivated())
 {
-    _savedLook.SetColor(UsualColor);
+    _savedLook.SetColor(QRTColorEntry::White);
     support.GetWidthAndHeight(_width, _height);
     float stereoValue;
     support.GetStereoMode(&_stereoMode, &stereoValue);

@@ -1,4 +1,5 @@
 #include "foundation/QRTRender.h"
+#include "looks/ColorEntries.h"
 
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
@@ -10,7 +11,7 @@
 
 namespace {
 
-constexpr int HighlightColor = 251, LowlightColor = 252;
+constexpr int HighlightColor = QRTColorEntry::SelectedElement, LowlightColor = QRTColorEntry::UnderIntensified;
 
 bool IsLowlightedOnly(const QRTGraphicAttributeSet& attributes)
 {

@@ -216,7 +216,7 @@ void QRTFrameManager::RunGraphics()
     if (!_launcher)
         _launcher = std::make_unique<QRTMTPassLauncher>(_scheduler);
     TraceFrames();
-    const bool runsToTheEnd = QRTRecord::IsCapture() || QRTRecord::IsReplay();
+    const bool runsToTheEnd = QRTRecord::IsRecorded();
     const Positions first = GetPositions();
     Positions before, now = first;
     Windows finished, advanced;

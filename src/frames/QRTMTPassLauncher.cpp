@@ -79,8 +79,8 @@ private:
 QRTMTPassLauncher::QRTMTPassLauncher(QRTVisualizationScheduler& scheduler)
     : _scheduler(scheduler), _resources(*scheduler.GetResourcePool())
 {
-    const bool isMono = QRTGetEnv("QRTVisuNoThread") ? QRTGetEnvNumber("QRTVisuNoThread") != 0
-                                                     : QRTRecord::IsCapture() || QRTRecord::IsReplay();
+    const bool isMono =
+        QRTGetEnv("QRTVisuNoThread") ? QRTGetEnvNumber("QRTVisuNoThread") != 0 : QRTRecord::IsRecorded();
     if (isMono)
         return;
     if (!QRTGetEnv("QRTVisuAnyThreadForOGL")) {

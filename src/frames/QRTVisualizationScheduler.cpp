@@ -21,8 +21,7 @@ bool IsMultithreaded()
 {
     if (QRTGetEnv("MulProcModOn"))
         return true;
-    return !QRTGetEnv("MulProcModOff") && !QRTRecord::IsCapture() && !QRTRecord::IsReplay() &&
-           QRTThreads::GetProcessorsNumber() > 1;
+    return !QRTGetEnv("MulProcModOff") && !QRTRecord::IsRecorded() && QRTThreads::GetProcessorsNumber() > 1;
 }
 
 } // namespace

@@ -29,7 +29,7 @@ unsigned char GreyOf(Colour pixel)
 }
 
 template <class Pixel>
-constexpr bool HasAlpha = requires(Pixel pixel)
+constexpr bool HasAlphaChannel = requires(Pixel pixel)
 {
     pixel.alpha;
 };
@@ -51,8 +51,8 @@ To ConvertPixel(From from)
         to.blue = from.blue;
     } else
         to.red = to.green = to.blue = from.grey;
-    if constexpr (HasAlpha<To>) {
-        if constexpr (HasAlpha<From>)
+    if constexpr (HasAlphaChannel<To>) {
+        if constexpr (HasAlphaChannel<From>)
             to.alpha = from.alpha;
         else
             to.alpha = 255;

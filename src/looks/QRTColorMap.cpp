@@ -1,20 +1,10 @@
 #include "looks/QRTColorMap.h"
+#include "looks/ColorEntries.h"
 #include "settings/QRTVisualizationSettings.h"
 
 namespace {
 
-/// Entries with a meaning of their own.
-enum Reserved {
-    SelectedEdge = 239,
-    UpdateNeeded = 240,
-    Handles = 241,
-    White = 248,
-    Black = 249,
-    SelectedElement = 251,
-    UnderIntensified = 252,
-    Foreground = 253,
-    Background = 254,
-};
+using enum QRTColorEntry::Entry;
 
 struct Entry
 {
@@ -35,15 +25,15 @@ constexpr Entry SingleColors[] = {
     {SelectedEdge, 1, 0, 0},
     {UpdateNeeded, 1, 0, 0},
     {Handles, 0, 1, 0},
-    {242, 0, 0.9f, 0.9f},
-    {243, 0.9f, 0, 0.9f},
-    {244, 0.86f, 0.86f, 0},
-    {245, 0, 0.4f, 1},
-    {246, 0, 1, 0},
-    {247, 1, 0, 0},
+    {Cyan, 0, 0.9f, 0.9f},
+    {Magenta, 0.9f, 0, 0.9f},
+    {Yellow, 0.86f, 0.86f, 0},
+    {Blue, 0, 0.4f, 1},
+    {Green, 0, 1, 0},
+    {Red, 1, 0, 0},
     {White, 1, 1, 1},
     {Black, 0, 0, 0},
-    {250, 0.8f, 0, 0},
+    {DirectHighlight, 0.8f, 0, 0},
     {SelectedElement, 1, 0.46f, 0},
     {UnderIntensified, 0.26f, 0.4f, 0.33f},
     {Background, 0.2f, 0.2f, 0.4f},

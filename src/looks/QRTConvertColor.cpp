@@ -1,5 +1,7 @@
 #include "looks/QRTConvertColor.h"
 
+#include "looks/QRTVisColorf.h"
+
 #include <algorithm>
 
 namespace {
@@ -9,14 +11,9 @@ struct Triple
     float a, b, c;
 };
 
-float Clamp(float value)
-{
-    return value > 0 ? std::min(value, 1.0f) : 0;
-}
-
 Triple Clamp(float a, float b, float c)
 {
-    return {Clamp(a), Clamp(b), Clamp(c)};
+    return {QRTVisColorf::Clamp(a), QRTVisColorf::Clamp(b), QRTVisColorf::Clamp(c)};
 }
 
 /// One channel, a third of the hue circle apart from the next.

@@ -3,6 +3,8 @@
 #pragma push_macro("DirectColor") // of X11's headers
 #undef DirectColor
 
+#include "looks/ColorEntries.h"
+
 #include <algorithm>
 #include <bit>
 #include <cstdint>
@@ -63,7 +65,7 @@ public:
     void SetThickness(unsigned index) { _look.thickness = index <= FixedThickness ? index : 1; }
     void SetFixedThickness(unsigned thickness) { _look.thickness = FixedThickness + (thickness <= 8 ? thickness : 0); }
     void SetLineType(unsigned type) { _look.lineType = type < 64 ? type : 1; }
-    void SetColor(unsigned index) { _look.color = index < 256 ? index : 253; }
+    void SetColor(unsigned index) { _look.color = index < 256 ? index : unsigned{QRTColorEntry::Foreground}; }
 
     bool HasDirectColor() const { return GetColor() == DirectColor; }
     unsigned GetType() const { return _look.type; }
@@ -108,7 +110,7 @@ private:
         std::uint32_t priority : 4 = 4;
         std::uint32_t thickness : 6 = 0;
         std::uint32_t lineType : 6 = 1;
-        std::uint32_t color : 8 = 253;
+        std::uint32_t color : 8 = QRTColorEntry::Foreground;
     };
 
     Look _look;

@@ -1,15 +1,18 @@
 #include "looks/QRTGraphicMaterial.h"
 
 #include "basics/EndAfterFrames.h"
+#include "basics/InUse.h"
 #include "images/QRTTexturePixelImage.h"
 #include "looks/QRTIShader.h"
 #include "looks/QRTMappingOperator.h"
 #include "looks/QRTMaterialNotification.h"
 #include "looks/QRTShaderManager.h"
+#include "looks/QRTVisColorf.h"
 #include "settings/LoadedEnvironment.h"
 #include "streams/QRTStreamer.h"
 
 #include <algorithm>
+#include <memory>
 #include <mutex>
 
 // Colours, textures and the record. What effects add stands in QRTGraphicMaterialEffects.cpp.
@@ -17,11 +20,6 @@
 namespace {
 
 constexpr int MostComponents = 4;
-
-float Clamp(float value)
-{
-    return value > 0 ? std::min(value, 1.f) : 0;
-}
 
 template <class Held>
 void LetGo(Held* held)
@@ -165,7 +163,7 @@ void QRTGraphicMaterial::StoreColor(QRTColorType type, const float* color)
     if (type < 0 || type >= ColorCount)
         return;
     for (int i = 0; i < 3; ++i)
-        _look.colors[type][i] = color ? Clamp(color[i]) : 1;
+        _look.colors[type][i] = color ? QRTVisColorf::Clamp(color[i]) : 1;
 }
 
 void QRTGraphicMaterial::SetColor(QRTColorType type, float red, float green, float blue)
@@ -188,7 +186,7 @@ void QRTGraphicMaterial::StoreCoefficient(QRTCoefficientType type, float value)
 {
     if (type < 0 || type >= CoefficientCount)
         return;
-    _look.coefficients[type] = Clamp(value);
+    _look.coefficients[type] = QRTVisColorf::Clamp(value);
     const char* const parameter = type == QRTShininess      ? "Shininess"
                                   : type == QRTReflectivity ? "Reflectivity"
                                                             : nullptr;
@@ -494,6 +492,7 @@ void QRTGraphicMaterial::ReadTexture(QRTStreamer& streamer)
         QRTTexturePixelImage::AddList(image);
     }
     if (isShared == 1)
-        streamer.AddMultiRefObject(image, index, QRTStreamer::SharedTexture);
+        streamer.AddMultiRefObject(image, index, QRTStreamer::SharedTexture,
+                                   std::make_shared<QRTInternal::InUse<QRTTexturePixelImage>>(image));
     SetTextureImage(image);
 }

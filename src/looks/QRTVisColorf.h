@@ -93,8 +93,12 @@ public:
     }
     constexpr float Luminance() const { return 0.587f * _green + 0.299f * _red + 0.114f * _blue; }
 
+    static constexpr float Clamp(float value)
+    {
+        return value > 0 ? std::min(value, 1.0f) : 0;
+    } ///< what is no number too
+
 private:
-    static constexpr float Clamp(float value) { return value > 0 ? std::min(value, 1.0f) : 0; }
     static constexpr float ToFloat(std::uint8_t byte) { return byte * QRTVisColor::GetRatioToFloat(); }
 
     float _red = 1, _green = 1, _blue = 1, _alpha = 1;

@@ -1,13 +1,13 @@
 #include "navigation/QRT2DTargetRep.h"
 
 #include "geometry/QRT2DBoundingBox.h"
+#include "looks/ColorEntries.h"
 
 QRT2DTargetRep::QRT2DTargetRep(const float* point, int halfSize, int bracketLength)
 {
-    constexpr unsigned MarkerColor = 251;
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
     look.SetPickMode(1);
-    look.SetColor(MarkerColor);
+    look.SetColor(QRTColorEntry::SelectedElement);
     SetGraphicAttributeSet(look);
 
     const auto half = static_cast<float>(halfSize), bracket = static_cast<float>(bracketLength);

@@ -1,19 +1,18 @@
 #include "navigation/QRT2DViewpointEditor.h"
 
+#include "input/QRTKeybdEvent.h"
+#include "input/QRTKeyboardEvent.h"
 #include "mathematics/QRTMathConstants.h"
 #include "navigation/QRTSpaceExamine.h"
 #include "navigation/ZoomArea.h"
 #include "support/QRTSupport.h"
 #include "system/As.h"
-#include "viewers/QRTKeybdEvent.h"
-#include "viewers/QRTKeyboardEvent.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT2DViewport.h"
 
 #include <cmath>
 
-using Editor = QRT2DViewpointEditor;
 using QRTInternal::As;
 
 QRT2DViewpointEditor::QRT2DViewpointEditor(const QRTString& name, QRT2DViewpoint& viewpoint, Mode mode)
@@ -41,16 +40,18 @@ void QRT2DViewpointEditor::Bind(ActionPlace place, const MouseHandlers& handlers
 
 void QRT2DViewpointEditor::SetMode(Mode mode)
 {
-    constexpr MouseHandlers PanAround{&Editor::Start, &Editor::MouseTranslate, &Editor::Stop,
-                                      &Editor::KeyboardTranslate};
-    constexpr MouseHandlers ZoomInAndOut{&Editor::Start, &Editor::DriveZoom, &Editor::Stop, &Editor::KeyZoom};
-    constexpr MouseHandlers FrameArea{&Editor::StartViewpointDefinition, &Editor::DriveViewpointDefinition,
-                                      &Editor::StopViewpointDefinition};
+    constexpr MouseHandlers PanAround{&QRT2DViewpointEditor::Start, &QRT2DViewpointEditor::MouseTranslate,
+                                      &QRT2DViewpointEditor::Stop, &QRT2DViewpointEditor::KeyboardTranslate};
+    constexpr MouseHandlers ZoomInAndOut{&QRT2DViewpointEditor::Start, &QRT2DViewpointEditor::DriveZoom,
+                                         &QRT2DViewpointEditor::Stop, &QRT2DViewpointEditor::KeyZoom};
+    constexpr MouseHandlers FrameArea{&QRT2DViewpointEditor::StartViewpointDefinition,
+                                      &QRT2DViewpointEditor::DriveViewpointDefinition,
+                                      &QRT2DViewpointEditor::StopViewpointDefinition};
     _mode = mode;
     InitActionPointers();
     switch (mode) {
     case Standard2D:
-        Bind(ClickAction, {&Editor::Center}, CenterMessage, QRTVizCursor::Target);
+        Bind(ClickAction, {&QRT2DViewpointEditor::Center}, CenterMessage, QRTVizCursor::Target);
         Bind(DragAction, PanAround, PanMessage, QRTVizCursor::Move);
         Bind(TwoButtonDragAction, ZoomInAndOut, ZoomMessage, QRTVizCursor::Zoom);
         Bind(ShiftDragAction, FrameArea, ZoomAreaMessage, QRTVizCursor::Target);

@@ -1,6 +1,7 @@
 #include "navigation/QRT3DFlyRep.h"
 
 #include "foundation/QRTRender.h"
+#include "looks/ColorEntries.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTTolerance.h"
 #include "navigation/QRT3DViewpointEditor.h"
@@ -72,15 +73,14 @@ QRTGraphicPrimitive* MakeCircle(const QRTMathPointf& center, const QRTMathVector
 QRT3DFlyRep::QRT3DFlyRep(QRTVizViewer* viewer, QRT3DViewpointEditor* editor)
     : _viewer(viewer), _editor(editor), _view(QRTMake<QRT3DViewpoint>())
 {
-    constexpr unsigned ContourColor = 249, TextColor = 246;
     SetArrowColor(0, 255, 0);
     _arrowLook.SetType(2);
     _arrowLook.SetTransparentMode(1);
     _contourLook.SetType(1);
     _contourLook.SetThickness(2);
-    _contourLook.SetColor(ContourColor);
+    _contourLook.SetColor(QRTColorEntry::Black);
     _textLook.SetType(1);
-    _textLook.SetColor(TextColor);
+    _textLook.SetColor(QRTColorEntry::Green);
 
     if (viewer) {
         _viewerLife = viewer->GetLife();

@@ -1,4 +1,5 @@
 #include "geometry/QRTGeometricPredicates.h"
+#include "looks/ColorEntries.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTTolerance.h"
 #include "navigation/CameraFrame.h"
@@ -19,9 +20,8 @@ namespace {
 
 QRTGraphicAttributeSet GetLook(unsigned lineType)
 {
-    constexpr unsigned HelperColor = 254;
     QRTGraphicAttributeSet look;
-    look.SetColor(HelperColor);
+    look.SetColor(QRTColorEntry::Background);
     look.SetLineType(lineType);
     return look;
 }

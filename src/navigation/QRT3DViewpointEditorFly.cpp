@@ -1,4 +1,6 @@
 #include "command/QRTRecord.h"
+#include "input/QRTKeyboardEvent.h"
+#include "input/QRTViewerEvent.h"
 #include "navigation/FlightSwitches.h"
 #include "navigation/QRTViewpointDefinitionIndicator.h"
 #include "navigation/ViewpointFlight.h"
@@ -6,8 +8,6 @@
 #include "settings/QRTVisualizationSettings.h"
 #include "system/QRTEnvironment.h"
 #include "system/QRTProcess.h"
-#include "viewers/QRTKeyboardEvent.h"
-#include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTViz3DViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 

@@ -1,11 +1,11 @@
+#include "input/QRTKeybdEvent.h"
+#include "input/QRTKeyboardEvent.h"
 #include "mathematics/QRTMathConstants.h"
 #include "navigation/CameraFrame.h"
 #include "navigation/ViewpointFlight.h"
 #include "picking/QRTPickPath.h"
 #include "reps3d/QRT3DRep.h"
 #include "settings/QRTVisualizationSettings.h"
-#include "viewers/QRTKeybdEvent.h"
-#include "viewers/QRTKeyboardEvent.h"
 #include "viewers/QRTVizViewer.h"
 
 #include <cmath>

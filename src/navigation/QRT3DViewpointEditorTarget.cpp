@@ -1,4 +1,5 @@
 #include "command/QRTRecord.h"
+#include "looks/ColorEntries.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTTolerance.h"
 #include "navigation/CameraFrame.h"
@@ -146,11 +147,10 @@ void QRT3DViewpointEditor::KeepHeightAndTarget(const QRTMathPointf& target)
 
 QRT3DCustomRep* QRT3DViewpointEditor::MakeMarker() const
 {
-    constexpr unsigned MarkerColor = 251;
     QRTGraphicAttributeSet look;
     look.SetPickMode(1);
     look.SetType(1);
-    look.SetColor(MarkerColor);
+    look.SetColor(QRTColorEntry::SelectedElement);
     const bool isIn3D = _vizViewer && _vizViewer->IsAKindOf(QRTViz3DViewer::MetaObject());
     auto* const cross = new QRT3DTargetMarkerGP(isIn3D ? static_cast<QRTViz3DViewer*>(_vizViewer) : nullptr);
     cross->SetScreenPosition(_centerX, _centerY);

@@ -1,6 +1,7 @@
 #include "navigation/QRT3DViewpointRep.h"
 
 #include "foundation/QRTRender.h"
+#include "looks/ColorEntries.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTTolerance.h"
 #include "primitives3d/QRT3DPolylineGP.h"
@@ -12,11 +13,10 @@
 
 QRT3DViewpointRep::QRT3DViewpointRep(QRT3DViewpoint* shown, QRTViz3DViewer* viewer) : _shown(shown), _viewer(viewer)
 {
-    constexpr unsigned MarkerColor = 251;
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
     look.SetType(1);
     look.SetThickness(1);
-    look.SetColor(MarkerColor);
+    look.SetColor(QRTColorEntry::SelectedElement);
     SetGraphicAttributeSet(look);
 }
 

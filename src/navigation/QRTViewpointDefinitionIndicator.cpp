@@ -1,12 +1,12 @@
 #include "navigation/QRTViewpointDefinitionIndicator.h"
 
+#include "input/QRTViewerEvent.h"
 #include "mathematics/QRTMathConstants.h"
 #include "navigation/QRT3DViewpointEditor.h"
 #include "navigation/QRT3DViewpointRep.h"
 #include "picking/QRTPickPathList.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "support/QRTSupport.h"
-#include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTViz3DViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 

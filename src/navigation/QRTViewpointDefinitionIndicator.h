@@ -1,8 +1,8 @@
 #pragma once
 
+#include "input/QRTMouseEvent.h"
 #include "system/QRTRef.h"
 #include "viewers/QRT3DIndicator.h"
-#include "viewers/QRTMouseEvent.h"
 
 #include <array>
 

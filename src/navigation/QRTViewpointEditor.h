@@ -1,9 +1,9 @@
 #pragma once
 
 #include "command/QRTCommand.h"
+#include "input/QRTMouseEvent.h"
 #include "mathematics/QRTMathPoint.h"
 #include "system/QRTMsgCatalog.h"
-#include "viewers/QRTMouseEvent.h"
 #include "viewers/QRTVizCursor.h"
 
 class QRTKeyboardEvent;

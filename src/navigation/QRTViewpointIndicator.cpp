@@ -1,8 +1,8 @@
 #include "navigation/QRTViewpointIndicator.h"
 
+#include "input/QRTDeviceEvent.h"
+#include "input/QRTViewerEvent.h"
 #include "navigation/QRTViewpointEditor.h"
-#include "viewers/QRTDeviceEvent.h"
-#include "viewers/QRTViewerEvent.h"
 
 namespace {
 

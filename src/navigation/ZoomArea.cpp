@@ -1,11 +1,12 @@
 #include "navigation/ZoomArea.h"
 
 #include "foundation/QRTRepPath.h"
+#include "input/QRTMouseEvent.h"
+#include "input/QRTViewerEvent.h"
+#include "looks/ColorEntries.h"
 #include "primitives2d/QRT2DRectangleGP.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "viewers/QRT2DIndicator.h"
-#include "viewers/QRTMouseEvent.h"
-#include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
 
@@ -75,9 +76,8 @@ void ZoomArea::Draw()
         return;
     const float from[] = {static_cast<float>(_box.x1), static_cast<float>(_box.y1)};
     const float to[] = {static_cast<float>(_box.x2), static_cast<float>(_box.y2)};
-    constexpr unsigned HelperColor = 254;
     QRTGraphicAttributeSet look;
-    look.SetColor(HelperColor);
+    look.SetColor(QRTColorEntry::Background);
     _rectangle = new QRT2DCustomRep(new QRT2DRectangleGP(from, to, 0), look);
     _rectangle->SetHighlightMode(1, 0);
     QRTRepPath path(&_view);

@@ -141,6 +141,9 @@ public:
 protected:
     QRTPickingRender(const QRTPickingRender& parent); ///< the child below a matrix
 
+    // What was hit has a dimension: where hits lie at the same depth the smallest wins
+    static constexpr float DimensionOfPoint = 0, DimensionOfImage = 0.5f, DimensionOfLine = 1;
+
     // What the other styles override
     virtual void SetCurrentAttribute(const QRTGraphicAttributeSet& attributes, int usesDepth);
     virtual void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors, const unsigned char&);

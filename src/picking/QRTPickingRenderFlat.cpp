@@ -14,8 +14,6 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr float DimensionOfPoint = 0, DimensionOfImage = 0.5f, DimensionOfLine = 1;
-
 std::array<float, 3> InSpace(const float* point)
 {
     return {point[0], point[1], 0};

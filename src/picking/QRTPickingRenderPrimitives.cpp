@@ -27,8 +27,6 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr float DimensionOfPoint = 0, DimensionOfLine = 1;
-
 /// The compact form of a stored primitive, for the length of a visit.
 template <class Compact, class Primitive, class Use>
 void WithCompact(Primitive& primitive, Use use)

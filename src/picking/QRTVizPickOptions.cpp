@@ -1,6 +1,6 @@
 #include "picking/QRTVizPickOptions.h"
 
-#include "picking/QRTEPickingAlgo.h"
+#include "support/QRTEPickingAlgo.h"
 
 QRTVizPickOptions::QRTVizPickOptions() = default;
 QRTVizPickOptions::~QRTVizPickOptions() = default;

@@ -3,6 +3,7 @@
 #include "fonts/QRTFontTextOutput.h"
 #include "fonts/postscript/QRTPostScriptFont.h"
 #include "foundation/QRTRender.h"
+#include "looks/ColorEntries.h"
 #include "looks/QRTColorMap.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "system/QRTEnvironment.h"
@@ -54,7 +55,6 @@ struct Screen
 void FillColor(const QRTRender& render, std::uint8_t color[4])
 {
     enum Furtive { Highlighted = 1, Coloured };
-    constexpr int HighlightColor = 251;
     const int furtive = render.GetFurtive();
     const QRTGraphicAttributeSet& look =
         render.ColorInheritance() && furtive <= Highlighted ? render.GetInheritedColor() : render.GetCurrentAttribute();
@@ -63,7 +63,8 @@ void FillColor(const QRTRender& render, std::uint8_t color[4])
     if (look.GetColor() == QRTGraphicAttributeSet::DirectColor && !isHighlighted)
         look.GetColorRGBA(&rgb[0], &rgb[1], &rgb[2], nullptr);
     else if (const QRTColorMap* map = render.GetQRTColorMap())
-        map->GetColor(isHighlighted ? HighlightColor : static_cast<int>(look.GetColor()), &rgb[0], &rgb[1], &rgb[2]);
+        map->GetColor(isHighlighted ? int{QRTColorEntry::SelectedElement} : static_cast<int>(look.GetColor()), &rgb[0],
+                      &rgb[1], &rgb[2]);
     for (int i = 0; i < 3; ++i)
         color[i] = static_cast<std::uint8_t>(rgb[i]);
     color[3] = 255;

@@ -1,11 +1,13 @@
 #include "primitives2d/QRT2DImagePixelGP.h"
 
+#include "foundation/QRTRender.h"
 #include "images/CCITT.h"
 #include "images/QRTPixelImage.h"
 #include "mathematics/QRTTolerance.h"
 #include "primitives2d/PlanePoints.h"
 #include "primitives2d/PlaneSizes.h"
 #include "threads/QRTMutex.h"
+#include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
 

@@ -1,6 +1,8 @@
 #include "primitives2d/QRT2DSymbolGP.h"
 
+#include "foundation/QRTRender.h"
 #include "geometry/ArcPoints.h"
+#include "looks/ColorEntries.h"
 #include "mathematics/QRTMathDirection.h"
 #include "primitives2d/PlanePoints.h"
 #include "primitives2d/PlaneSizes.h"
@@ -14,7 +16,6 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr int FrameFill = 248, FrameLine = 249, Paper = 254; // colour indices
 constexpr int Yellow = static_cast<int>(0xFFFF00FF), Green = 0x00FF00FF, Red = static_cast<int>(0xFF0000FF);
 
 /// Draws shapes with the colour that the symbol came with, and with others between them.
@@ -56,7 +57,7 @@ public:
     template <class Shape>
     void DrawHollow(Shape shape) const
     {
-        SetColor(Paper);
+        SetColor(QRTColorEntry::Background);
         shape(1);
         RestoreColor();
         shape(0);
@@ -66,7 +67,7 @@ public:
     {
         SetRGBA(rgba);
         shape(1);
-        SetColor(FrameLine);
+        SetColor(QRTColorEntry::Black);
         shape(0);
     }
 
@@ -129,9 +130,9 @@ void QRT2DSymbolGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, const 
         triangle(1);
         break;
     case QRTSymbolFramedSquare:
-        pen.SetColor(FrameFill);
+        pen.SetColor(QRTColorEntry::White);
         square(1);
-        pen.SetColor(FrameLine);
+        pen.SetColor(QRTColorEntry::Black);
         square(0);
         break;
     case QRTSymbolYellowDiamond:

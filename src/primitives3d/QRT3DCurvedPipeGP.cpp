@@ -4,15 +4,17 @@
 #include "geometry/CreateBoundingSphere.h"
 #include "looks/QRTMappingOperator.h"
 #include "primitives3d/DetailCulling.h"
+#include "primitives3d/TextureCoordinates.h"
 #include "streams/QRTStreamer.h"
 #include "streams/RecordTags.h"
 
 #include <algorithm>
 #include <limits>
 
+using namespace QRTInternal;
+
 namespace {
 
-constexpr int TextureDimension = 3;
 constexpr std::uint32_t PipeSpace = 1; // of the storage on the card
 
 } // namespace
@@ -163,11 +165,8 @@ void QRT3DCurvedPipeGP::GetTextureCoordinates(float** coordinates) const
 
 void QRT3DCurvedPipeGP::SetTextureCoordinates(float* coordinates, int dimension)
 {
-    if (dimension < 1 || dimension > TextureDimension || _sections.empty() || !coordinates)
-        return;
-    _textures.assign(2 * _sections.size(), 0);
-    for (std::size_t i = 0; i < _textures.size(); i += TextureDimension, coordinates += dimension)
-        std::copy_n(coordinates, dimension, &_textures[i]);
+    if (1 <= dimension && dimension <= TextureDimension && !_sections.empty() && coordinates)
+        _textures = WidenTextureCoordinates(coordinates, dimension, 2 * _sections.size() / 3);
 }
 
 void QRT3DCurvedPipeGP::ComputeTextureCoordinates(const QRTMappingOperator& mapping)

@@ -6,6 +6,7 @@
 #include "mathematics/QRTMathDirection.h"
 #include "mathematics/QRTTolerance.h"
 #include "primitives3d/DetailCulling.h"
+#include "primitives3d/TextureCoordinates.h"
 #include "streams/QRTStreamer.h"
 #include "streams/RecordTags.h"
 
@@ -14,9 +15,9 @@
 #include <mutex>
 #include <numbers>
 
-namespace {
+using namespace QRTInternal;
 
-constexpr int TextureDimension = 3;
+namespace {
 
 /// The rings of normals live as long as there are cylinders.
 class Normals
@@ -273,11 +274,8 @@ void QRT3DCylinderGP::GetTextureCoordinates(float** coordinates) const
 
 void QRT3DCylinderGP::SetTextureCoordinates(float* coordinates, int dimension)
 {
-    if (dimension < 1 || dimension > TextureDimension || _points.empty() || !coordinates)
-        return;
-    _textures.assign(4 * _points.size(), 0);
-    for (std::size_t i = 0; i < _textures.size(); i += TextureDimension, coordinates += dimension)
-        std::copy_n(coordinates, dimension, &_textures[i]);
+    if (1 <= dimension && dimension <= TextureDimension && !_points.empty() && coordinates)
+        _textures = WidenTextureCoordinates(coordinates, dimension, 4 * _points.size() / 3);
 }
 
 void QRT3DCylinderGP::ComputeTextureCoordinates(const QRTMappingOperator& mapping)

@@ -1,4 +1,5 @@
 #include "card/QRTVisuStateMachine.h"
+#include "looks/ColorEntries.h"
 #include "looks/QRTColorMap.h"
 #include "looks/ViewModes.h"
 #include "renders/QRTDrawRender.h"
@@ -11,8 +12,8 @@ namespace {
 
 using enum QRTViewMode::Bit;
 
-constexpr int MarkColor = 239; // stands in for the current colour until another one comes
-constexpr int DirectHighlightColor = 250, HighlightColor = 251;
+constexpr int MarkColor = QRTColorEntry::SelectedEdge; // stands in for the current colour until another one comes
+constexpr int DirectHighlightColor = QRTColorEntry::DirectHighlight, HighlightColor = QRTColorEntry::SelectedElement;
 
 float FromByte(int rgba, int shift)
 {

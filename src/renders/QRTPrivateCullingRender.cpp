@@ -1,6 +1,8 @@
 #include "renders/QRTPrivateCullingRender.h"
 
-constexpr unsigned MaskColor = 246;
+#include "looks/ColorEntries.h"
+
+constexpr unsigned MaskColor = QRTColorEntry::Green;
 
 void QRTPrivateCullingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attributes)
 {

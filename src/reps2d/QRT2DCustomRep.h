@@ -1,8 +1,7 @@
 #pragma once
 
 #include "foundation/QRT2DRep.h"
-
-#include <vector>
+#include "reps3d/PartList.h"
 
 /// Primitives of a drawing that belong together, each with a look of its own. It is everywhere, for whoever asks its box.
 class QRT2DCustomRep : public QRT2DRep
@@ -35,15 +34,5 @@ public:
     virtual void SetAttribut(int i, const QRTGraphicAttributeSet& attributes);
 
 private:
-    struct Part
-    {
-        QRTGraphicPrimitive* primitive;
-        QRTGraphicAttributeSet attributes;
-    };
-
-    int FindLast(const QRTGraphicPrimitive* primitive) const; ///< -1: not here
-    bool IsPartDrawable(int i, QRTRender& render) const;
-    bool HasDetailInSight(QRTRender& render) const;
-
-    std::vector<Part> _parts;
+    QRTInternal::PartList _parts;
 };

@@ -13,7 +13,7 @@
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
 
-#include <algorithm>
+#include <vector>
 
 using namespace QRTInternal;
 
@@ -62,79 +62,48 @@ QRT3DCustomRep* QRT3DCustomRep::CreateRep(QRTGraphicPrimitive* primitive, const 
     return new QRT3DCustomRep(primitive, attributes);
 }
 
-QRT3DCustomRep::~QRT3DCustomRep()
-{
-    std::vector<QRTGraphicPrimitive*> primitives;
-    for (const Part& part : _parts)
-        primitives.push_back(part.primitive);
-    std::sort(primitives.begin(), primitives.end());
-    primitives.erase(std::unique(primitives.begin(), primitives.end()), primitives.end());
-    for (QRTGraphicPrimitive* primitive : primitives)
-        primitive->Release();
-}
+QRT3DCustomRep::~QRT3DCustomRep() = default;
 
 // --- Primitives ------------------------------------------------------------------------------------------------------
 
 void QRT3DCustomRep::AddGP(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes)
 {
-    if (!primitive)
-        return;
-    _parts.push_back({primitive, attributes});
-    LookChanged();
-}
-
-int QRT3DCustomRep::FindLast(const QRTGraphicPrimitive* primitive) const
-{
-    int i = GetGPSize() - 1;
-    while (i >= 0 && _parts[i].primitive != primitive)
-        --i;
-    return i;
+    if (_parts.Add(primitive, attributes))
+        LookChanged();
 }
 
 void QRT3DCustomRep::RemoveGP(QRTGraphicPrimitive* primitive)
 {
-    const int i = primitive ? FindLast(primitive) : -1;
-    if (i < 0)
-        return;
-    _parts.erase(_parts.begin() + i);
-    LookChanged();
+    if (_parts.Remove(primitive))
+        LookChanged();
 }
 
 void QRT3DCustomRep::Modify(QRTGraphicPrimitive* former, QRTGraphicPrimitive* primitive,
                             QRTGraphicAttributeSet* attributes)
 {
-    const int i = former && primitive ? FindLast(former) : -1;
-    if (i < 0)
-        return;
-    _parts[i].primitive = primitive;
-    if (attributes)
-        _parts[i].attributes = *attributes;
-    LookChanged();
+    if (_parts.Replace(former, primitive, attributes))
+        LookChanged();
 }
 
 QRTGraphicPrimitive* QRT3DCustomRep::GetGP(int i) const
 {
-    return 0 <= i && i < GetGPSize() ? _parts[i].primitive : nullptr;
+    return _parts.GetPrimitive(i);
 }
 
 const QRTGraphicAttributeSet& QRT3DCustomRep::GetAttribut(int i) const
 {
-    if (_parts.empty())
-        return UsualAttributes;
-    return _parts[0 <= i && i < GetGPSize() ? i : 0].attributes;
+    return _parts.GetLook(i);
 }
 
 void QRT3DCustomRep::SetAttribut(int i, const QRTGraphicAttributeSet& attributes)
 {
-    if (i < 0 || i >= GetGPSize())
-        return;
-    _parts[i].attributes = attributes;
-    LookChanged();
+    if (_parts.SetLook(i, attributes))
+        LookChanged();
 }
 
 void QRT3DCustomRep::SetPickMode(unsigned notPickable)
 {
-    for (Part& part : _parts)
+    for (auto& part : _parts)
         part.attributes.SetPickMode(notPickable);
     QRT3DRep::SetPickMode(notPickable);
 }
@@ -143,7 +112,7 @@ void QRT3DCustomRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)
 {
     if (!mapping)
         return;
-    for (const Part& part : _parts)
+    for (const auto& part : _parts)
         part.primitive->ComputeTextureCoordinates(*mapping);
 }
 
@@ -159,27 +128,15 @@ bool QRT3DCustomRep::IsWanted(int i, QRTRender& render) const
            !(render.ViewMode(WithoutPlanes) && primitive.IsAKindOf("QRT3DFixedPlanGP"));
 }
 
-bool QRT3DCustomRep::IsPartDrawable(int i, QRTRender& render) const
-{
-    const QRTGraphicAttributeSet& attributes = _parts[i].attributes;
-    return render.IsDrawable(attributes, i) && !(render.showSpace && attributes.IsHidden());
-}
-
 void QRT3DCustomRep::DrawPart(int i, QRTRender& render)
 {
-    if (IsPartDrawable(i, render))
+    if (_parts.IsDrawable(i, render))
         _parts[i].primitive->Draw(render);
 }
 
-/// Cut to a box, a part is drawn only when something of it lies there.
 bool QRT3DCustomRep::HasDetailInSight(QRTRender& render) const
 {
-    if (!IsCutToBox(render))
-        return true;
-    for (int i = 0; i < GetGPSize(); ++i)
-        if (IsPartDrawable(i, render) && _parts[i].primitive->DetailCulling(&render))
-            return true;
-    return false;
+    return _parts.HasDetailInSight(render);
 }
 
 void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
@@ -311,7 +268,7 @@ bool QRT3DCustomRep::GetLeafContent(QRTLeafContent& content) const
 {
     if (GetMetaObject() != MetaObject())
         return false;
-    for (const Part& part : _parts) {
+    for (const auto& part : _parts) {
         const auto is = [&](const QRTMetaClass* kind) { return part.primitive->GetMetaObject() == kind; };
         const int opcode = is(QRT3DFaceGP::MetaObject())     ? int{QRTDrawFace3D}
                            : is(QRT3DEdgeGP::MetaObject())   ? int{QRTDrawEdge3D}

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "reps3d/PartList.h"
 #include "reps3d/QRT3DRep.h"
-
-#include <vector>
 
 /// The leaf that holds primitives of any kind, each with attributes of its own. It never measures them: until somebody
 /// sets its bounding element it is everywhere, and so is all that stands above it.
@@ -45,26 +44,18 @@ public:
     virtual void RemoveGP(QRTGraphicPrimitive* primitive); ///< … and hands it back
     virtual void Modify(QRTGraphicPrimitive* former, QRTGraphicPrimitive* primitive,
                         QRTGraphicAttributeSet* attributes); ///< null: as they were
-    virtual int GetGPSize() const { return static_cast<int>(_parts.size()); }
+    virtual int GetGPSize() const { return _parts.Size(); }
     virtual QRTGraphicPrimitive* GetGP(int i) const; ///< null outside of the list
 
 protected:
     virtual bool IsWanted(int i, QRTRender& render) const; ///< in this naming context
-    bool HasDetailInSight(QRTRender& render) const;
+    bool HasDetailInSight(QRTRender& render) const;        ///< cut to a box: a part of it lies there
     void DrawAll(QRTRender& render, bool asEdges);
 
 private:
-    struct Part
-    {
-        QRTGraphicPrimitive* primitive;
-        QRTGraphicAttributeSet attributes;
-    };
-
-    int FindLast(const QRTGraphicPrimitive* primitive) const; ///< -1: not here
-    bool IsPartDrawable(int i, QRTRender& render) const;
     void DrawPart(int i, QRTRender& render);
     void DrawOutlines(QRTRender& render);
     void DrawPartOfPath(int i, QRTRender& render, bool isFurtive, bool isChosen);
 
-    std::vector<Part> _parts;
+    QRTInternal::PartList _parts;
 };

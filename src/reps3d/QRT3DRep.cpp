@@ -1,11 +1,13 @@
 #include "reps3d/QRT3DRep.h"
 
+#include "looks/HeldMaterial.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "streams/QRTStreamer.h"
 
 #include <algorithm>
 #include <iterator>
+#include <memory>
 
 using namespace QRTInternal;
 
@@ -244,7 +246,8 @@ void QRT3DRep::ReadMaterial(QRTStreamer& streamer)
         material->UnStream(streamer);
         SetGraphicMaterial(material);
         if (isShared == 1)
-            streamer.AddMultiRefObject(material, index, QRTStreamer::SharedMaterial);
+            streamer.AddMultiRefObject(material, index, QRTStreamer::SharedMaterial,
+                                       std::make_shared<QRTInternal::HeldMaterial>(material));
     }
     int inheritance = 1;
     if (streamer.GetCurrentVersion() >= QRTStreamVersion::MaterialKinds)

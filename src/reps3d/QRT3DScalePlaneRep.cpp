@@ -1,5 +1,6 @@
 #include "reps3d/QRT3DScalePlaneRep.h"
 
+#include "looks/ColorEntries.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
@@ -19,8 +20,7 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr unsigned LineType = 1, SurfaceType = 2; // of attributes
-constexpr unsigned GridColor = 248;
+using enum QRTGraphicAttributeSet::Type;
 constexpr int MajorStep = 5;
 constexpr int MostLines = 10000; // on a screen they are one surface long before
 
@@ -52,7 +52,7 @@ QRTGraphicAttributeSet GetLineLook(unsigned thickness, unsigned type)
     look.SetType(LineType);
     look.SetThickness(thickness);
     look.SetLineType(type);
-    look.SetColor(GridColor);
+    look.SetColor(QRTColorEntry::White);
     return look;
 }
 

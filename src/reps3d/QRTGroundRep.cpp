@@ -1,5 +1,6 @@
 #include "reps3d/QRTGroundRep.h"
 
+#include "looks/ColorEntries.h"
 #include "reps3d/ShapeDrawing.h"
 
 #include <algorithm>
@@ -10,7 +11,7 @@ using namespace QRTInternal;
 namespace {
 
 using enum QRTGraphicAttributeSet::Type;
-constexpr unsigned GroundColor = 252, GridColor = 248;
+constexpr unsigned GroundColor = QRTColorEntry::UnderIntensified;
 
 struct Color
 {
@@ -40,7 +41,7 @@ QRTGraphicAttributeSet MakeGridLook(int scheme, int family)
 {
     QRTGraphicAttributeSet look = MakeLineLook();
     if (scheme == 0) {
-        look.SetColor(GridColor);
+        look.SetColor(QRTColorEntry::White);
     } else if (0 < scheme && scheme <= static_cast<int>(std::size(Schemes))) {
         const auto [red, green, blue] = Schemes[scheme - 1][family];
         look.SetColor(QRTGraphicAttributeSet::DirectColor);

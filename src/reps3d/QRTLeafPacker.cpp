@@ -1,5 +1,6 @@
 #include "reps3d/QRTLeafPacker.h"
 
+#include "looks/ColorEntries.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
@@ -21,7 +22,7 @@ using namespace QRTInternal;
 namespace {
 
 using Content = QRTLeafBlock::Content;
-using Look = QRTLeafBlock::Look;
+using LentLook = QRTLeafBlock::Look;
 
 constexpr unsigned SimpleInheritance = QRTInheritance::Lines | QRTInheritance::Colors;
 using enum QRTGraphicAttributeSet::Type;
@@ -107,9 +108,9 @@ struct Child
         static const QRT4x4Matrix identity;
         return bag && bag->GetMatrix() ? *bag->GetMatrix() : identity;
     }
-    Look GetLook() const
+    LentLook GetLook() const
     {
-        Look look{static_cast<int>(rep->GetInheritanceMode()), {}};
+        LentLook look{static_cast<int>(rep->GetInheritanceMode()), {}};
         if (rep->GetGraphicAttributeSet().IsHighlighted())
             look.inheritance |= QRTInheritance::Highlight;
         if (look.inheritance) {
@@ -160,13 +161,14 @@ std::optional<Content> MakeContent(const QRTRep& rep, const QRTLeafForm& form, c
     if (material && (material->GetTextureImage() || material->IsShader()))
         return {};
     constexpr int OfDrawings = 2;
-    constexpr unsigned Mark = 239; // such elements keep their colour whatever is forced on them
     const bool hidesPoints = form.hidesPoints && rep.GetNamingContext() == OfDrawings;
     std::erase_if(leaf.pieces, [&](const QRTLeafPiece& piece) {
         return (hidesPoints && piece.opcode == QRTDrawMarker3D) || (piece.isEdge && !form.showsEdges) ||
                (form.hidesGlass && piece.look.GetType() >= SurfaceType && piece.look.IsTransparent());
     });
-    if (std::ranges::any_of(leaf.pieces, [](const QRTLeafPiece& piece) { return piece.look.GetColor() == Mark; }))
+    if (std::ranges::any_of(leaf.pieces, [](const QRTLeafPiece& piece) {
+            return piece.look.GetColor() == QRTColorEntry::SelectedEdge;
+        }))
         return {};
     if (form.showsOutlines) { // lines come with them, and once more with all else
         std::vector<QRTLeafPiece> lines;
@@ -249,8 +251,8 @@ bool IsPackable(const Child& child, const QRTLeafForm& form)
 /// Takes over the looks of a child whose leaves begin here. False: one draws something else now, or other lines.
 bool UpdateLook(QRTLeafBlock& block, std::uint32_t first, const Child& child, const QRTLeafForm& form)
 {
-    const Look look = child.GetLook(), *const known = block.GetLook(first);
-    if (!look.HasSameLines(known ? *known : Look()))
+    const LentLook look = child.GetLook(), *const known = block.GetLook(first);
+    if (!look.HasSameLines(known ? *known : LentLook()))
         return false;
     for (std::uint32_t leaf = first; const auto& [rep, material] : child.leaves) {
         const std::optional<Content> content = MakeContent(*rep, form, material);
@@ -267,7 +269,7 @@ bool UpdateLook(QRTLeafBlock& block, std::uint32_t first, const Child& child, co
     return true;
 }
 
-std::atomic<std::uint64_t> lastNumber = 0;
+std::atomic<std::uint64_t> lastBlock = 0;
 
 } // namespace
 
@@ -331,7 +333,7 @@ public:
                 block->others.push_back(GetOther(place, child));
             ++place;
         }
-        block->number = ++lastNumber;
+        block->number = ++lastBlock;
         block->kinds = std::move(_kinds);
         block->thicknesses |= block->kinds->thicknesses;
         block->areAlike = std::ranges::all_of(block->kinds->sharedContents,
@@ -408,7 +410,7 @@ private:
                 return false;
         if (child.leaves.GetSize() == 0)
             return false;
-        const Look look = child.GetLook();
+        const LentLook look = child.GetLook();
         for (std::size_t i = 0; i < child.leaves.GetSize(); ++i) {
             _kinds->contents.push_back(contents[i]);
             _kinds->places.push_back(place);

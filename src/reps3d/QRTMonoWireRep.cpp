@@ -4,6 +4,7 @@
 #include "foundation/PathVisit.h"
 #include "foundation/QRTGraphicPrimitive.h"
 #include "foundation/QRTRepPath.h"
+#include "looks/ColorEntries.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "reps3d/ShapeDrawing.h"
 
@@ -12,7 +13,6 @@ using namespace QRTInternal;
 namespace {
 
 constexpr int ChosenFace = QRTHighlightedInDepth, FurtiveFace = AsItIs; // element types
-constexpr unsigned BlackIndex = 249, ChosenColor = 239;
 using enum QRTGraphicAttributeSet::Type;
 
 /// Older recordings were made when faces took the type of lines.
@@ -28,11 +28,11 @@ void ReplaceBlack(QRTGraphicAttributeSet& attributes)
 {
     constexpr std::uint32_t OpaqueBlack = 255;
     const bool isBlack =
-        attributes.GetColor() == BlackIndex ||
+        attributes.GetColor() == QRTColorEntry::Black ||
         (attributes.GetColor() == QRTGraphicAttributeSet::DirectColor && attributes.GetColorWord() <= OpaqueBlack);
     if (!isBlack)
         return;
-    attributes.SetColor(BlackIndex);
+    attributes.SetColor(QRTColorEntry::Black);
     attributes.SetColorRGBA(OpaqueBlack);
 }
 
@@ -144,7 +144,7 @@ QRTGraphicAttributeSet QRTMonoWireRep::GeomDrawingEdgeAttribute(QRTRender&, QRTG
     attributes.SetPriority(Priority);
     attributes.SetThickness(first ? first->GetThickness() : UsualThickness);
     attributes.SetLineType(first ? first->GetLineType() : UsualLineType);
-    attributes.SetColor(BlackIndex);
+    attributes.SetColor(QRTColorEntry::Black);
     attributes.SetType(LineType);
     return attributes;
 }
@@ -187,7 +187,7 @@ void QRTMonoWireRep::DrawElementOfPath(QRTRender& render, int i, bool isFurtive)
         attributes.SetType(GetTypeOfFaces());
         render.InheritElementType(isFurtive ? FurtiveFace : ChosenFace, 1);
         if (!isFurtive)
-            attributes.SetColor(ChosenColor);
+            attributes.SetColor(QRTColorEntry::SelectedEdge);
         render.SetCurrentAttribute(attributes);
         _faces[i]->Draw(render);
     } else if (0 <= edge && edge < GeomNumberOfElt(QRTWireEdges)) {

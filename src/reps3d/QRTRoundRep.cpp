@@ -2,6 +2,7 @@
 
 #include "foundation/PathVisit.h"
 #include "foundation/QRTRepPath.h"
+#include "looks/ColorEntries.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "outlines/OutlineFeeding.h"
 #include "primitives3d/QRT3DBoundingGP.h"
@@ -20,9 +21,9 @@ using enum QRTGraphicAttributeSet::Type;
 
 void ShowAsEdge(QRTGraphicAttributeSet& look)
 {
-    constexpr unsigned Thickness = 2, Color = 249;
+    constexpr unsigned Thickness = 2;
     look.SetThickness(Thickness);
-    look.SetColor(Color);
+    look.SetColor(QRTColorEntry::Black);
 }
 
 /// Draws, and once more in the stream of hidden edges, thin and dashed, where these are asked for.

@@ -1,5 +1,6 @@
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
+#include "looks/ColorEntries.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
@@ -20,7 +21,7 @@ using Look = QRTGraphicAttributeSet;
 /// InheritElementType takes the streams of a display list, and this for what is highlighted or has no stream of its own.
 constexpr int InFront = 47;
 
-constexpr unsigned UsualColor = 249, UsualThickness = 2, UsualLineType = 1;
+constexpr unsigned UsualColor = QRTColorEntry::Black, UsualThickness = 2, UsualLineType = 1;
 constexpr unsigned Opaque = 255;
 
 bool IsEdgeKind(QRTVizGeomType type)
@@ -177,13 +178,14 @@ Look QRTVizVertexBufferRep::GetEdgeLook(const QRTVizPrimitiveSet& set, unsigned 
 /// For whoever looks for a fault: the colour tells the kind of the set.
 Look QRTVizVertexBufferRep::Drawing::Mark(Look look, const QRTVizPrimitiveSet& set, unsigned i) const
 {
-    constexpr unsigned Colors[QRTVizNoGeomType] = {244, 245, 243, 244, 245, 243, 246, 248, 246, 242, 247, 248};
-    constexpr unsigned FlatFace = 249;
+    using enum QRTColorEntry::Entry;
+    constexpr unsigned Colors[QRTVizNoGeomType] = {Yellow, Blue,  Magenta, Yellow, Blue, Magenta,
+                                                   Green,  White, Green,   Cyan,   Red,  White};
     const QRTVizGeomType type = set.GetGeomType();
     if (!QRTVisBaseEnv::IsDebugLightSceneGraph() || type < 0 || type >= QRTVizNoGeomType)
         return look;
     const auto* const face = type == QRTVizFaces ? static_cast<QRTViz3DFace*>(set.GetPrimitive(i)) : nullptr;
-    look.SetColor(face && face->GetNormal() ? FlatFace : Colors[type]);
+    look.SetColor(face && face->GetNormal() ? unsigned{Black} : Colors[type]);
     return look;
 }
 

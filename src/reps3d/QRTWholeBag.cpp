@@ -8,7 +8,7 @@
 #include <bit>
 #include <utility>
 
-static std::atomic<std::uint64_t> lastNumber = 0;
+static std::atomic<std::uint64_t> lastWhole = 0;
 
 class QRTWholeBag::Recorder
 {
@@ -39,7 +39,7 @@ public:
         }
         addUntil(block.count);
         _whole._layout = _layout;
-        _whole._number = ++lastNumber;
+        _whole._number = ++lastWhole;
         return true;
     }
 

@@ -11,7 +11,7 @@ struct ClusterSetting
     int value = 0;
 };
 
-enum class Setting {
+enum class ClusterValue {
 #define QRTName(Type, Name) Name,
     QRT_CLUSTER_SETTINGS(QRTName)
 #undef QRTName
@@ -23,23 +23,23 @@ ClusterSetting settings[] = {
 #undef QRTKey
 };
 
-constinit SmallRepository repository("VisualizationCluster", [](QRTSettingRepository& stored) {
+constinit SmallRepository clusterRepository("VisualizationCluster", [](QRTSettingRepository& stored) {
     for (ClusterSetting& setting : settings) {
         setting.value = 0;
         stored.ReadSetting(setting.key, &setting.value, 1);
     }
 });
 
-int Get(Setting which)
+int Get(ClusterValue which)
 {
-    repository.Get();
+    clusterRepository.Get();
     return settings[static_cast<std::size_t>(which)].value;
 }
 
-void Set(Setting which, int value)
+void Set(ClusterValue which, int value)
 {
     ClusterSetting& setting = settings[static_cast<std::size_t>(which)];
-    if (repository.Get().WriteSetting(setting.key, &value, 1) == 1)
+    if (clusterRepository.Get().WriteSetting(setting.key, &value, 1) == 1)
         setting.value = value;
 }
 
@@ -50,21 +50,21 @@ void QRTInitializeClusterRepository(int mode)
     if (mode == 1) {
         const int off = 0;
         for (const ClusterSetting& setting : settings)
-            repository.Get().WriteSetting(setting.key, &off, 1);
-        repository.Save();
+            clusterRepository.Get().WriteSetting(setting.key, &off, 1);
+        clusterRepository.Save();
     }
-    repository.Initialize(mode);
+    clusterRepository.Initialize(mode);
 }
 
-QRTDefineRepositoryFunctions(Cluster, repository)
+QRTDefineRepositoryFunctions(Cluster, clusterRepository)
 
 #define QRTDefineAccessors(Type, Name)                                                                                 \
     Type QRTGet##Name()                                                                                                \
     {                                                                                                                  \
-        return static_cast<Type>(Get(Setting::Name));                                                                  \
+        return static_cast<Type>(Get(ClusterValue::Name));                                                             \
     }                                                                                                                  \
     void QRTSet##Name(Type value)                                                                                      \
     {                                                                                                                  \
-        Set(Setting::Name, value);                                                                                     \
+        Set(ClusterValue::Name, value);                                                                                \
     }
 QRT_CLUSTER_SETTINGS(QRTDefineAccessors)

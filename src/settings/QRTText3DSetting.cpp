@@ -7,18 +7,18 @@ namespace {
 
 constexpr const char* Key = "DisplayK1Text3D";
 int flag = 0;
-constinit SmallRepository repository("Interoperability",
-                                     [](QRTSettingRepository& stored) { stored.ReadSetting(Key, &flag, 1); });
+constinit SmallRepository text3DRepository("Interoperability",
+                                           [](QRTSettingRepository& stored) { stored.ReadSetting(Key, &flag, 1); });
 
 } // namespace
 
 int QRTGet3DTextTesselationFlag()
 {
-    repository.Get();
+    text3DRepository.Get();
     return flag == 0 || flag == -1 ? flag : 1;
 }
 
 void QRTSet3DTextTesselationFlag(int value)
 {
-    flag = repository.Get().WriteSetting(Key, &value, 1) == 1 ? value : -1;
+    flag = text3DRepository.Get().WriteSetting(Key, &value, 1) == 1 ? value : -1;
 }

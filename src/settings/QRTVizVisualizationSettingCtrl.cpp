@@ -15,11 +15,6 @@ using Setting = VisualizationSetting;
 
 constexpr unsigned MostOfColor = 255;
 
-bool IsRecording()
-{
-    return QRTRecord::IsCapture() || QRTRecord::IsReplay();
-}
-
 class VisualizationSettingTie final : public QRTTie<QRTIVizVisualizationSettingAtt, QRTVizVisualizationSettingCtrl>
 {
 public:
@@ -103,8 +98,8 @@ HRESULT QRTVizVisualizationSettingCtrl::ReloadValues()
 
 SettingWords QRTVizVisualizationSettingCtrl::GetDefaultBackground()
 {
-    return QRTGetEnv("QRT_DEV_LOOK") && !IsRecording() ? SettingWords{3, 3, 64}
-                                                       : GetRow(Setting::BackgroundRGB).builtIn;
+    return QRTGetEnv("QRT_DEV_LOOK") && !QRTRecord::IsRecorded() ? SettingWords{3, 3, 64}
+                                                                 : GetRow(Setting::BackgroundRGB).builtIn;
 }
 
 void QRTVizVisualizationSettingCtrl::SetDefaultValues()
@@ -121,7 +116,7 @@ void QRTVizVisualizationSettingCtrl::SetDefaultValues()
         At(Setting::NoShowBackgroundRGB) = {static_cast<unsigned>(red), static_cast<unsigned>(green),
                                             static_cast<unsigned>(blue)};
     }
-    if (IsRecording() || QRTGetEnv("QRT_TEST_HARNESS"))
+    if (QRTRecord::IsRecorded() || QRTGetEnv("QRT_TEST_HARNESS"))
         At(Setting::SelectedElementRGB) = At(Setting::PreselectedElementRGB) = ClassicOrange;
 }
 

@@ -222,10 +222,10 @@ public:
     int RegisterObject(void* object); ///< its new index
     int FindIndex(void* object);      ///< -1: not registered
     int IsValidIndex(int index);      ///< 1: read already. 0: its record follows, for AddMultiRefObject
-    /// What a shared object is. The file chooses the index: one that leads to something else is damage. Materials and
-    /// textures are held until the stream ends, also when whoever read them first is gone.
+    /// What a shared object is. The file chooses the index: one that leads to something else is damage.
     enum SharedKind { AnyObject, SharedMaterial, SharedTexture };
-    void AddMultiRefObject(void* object, int index, SharedKind kind = AnyObject);
+    /// `held` lives as long as the stream: with it the object does so too, also when whoever read it first is gone.
+    void AddMultiRefObject(void* object, int index, SharedKind kind = AnyObject, std::shared_ptr<void> held = nullptr);
     void* GetMultiRefObject(int index, SharedKind kind = AnyObject); ///< null: none there, or of another kind
 
     // Save classes of a rep's tree: 0 only lines and points, 1 other content, 2 both.

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int Dimensions = 3;
+constexpr int FloatsOfNormal = 3;
 
 constexpr std::int64_t Groups(std::int64_t count, int groupSize)
 {
@@ -75,7 +75,7 @@ private:
 
 void QRTStreamer::WriteNormalsArray(const float* normals, int count)
 {
-    const int normalCount = std::max(count, 0) / Dimensions;
+    const int normalCount = std::max(count, 0) / FloatsOfNormal;
     if (_version < QRTStreamVersion::NormalsByAxis)
         WriteNormalsByHemisphere(normals, normalCount);
     else
@@ -84,7 +84,7 @@ void QRTStreamer::WriteNormalsArray(const float* normals, int count)
 
 void QRTStreamer::ReadNormalsArray(float* normals, int count)
 {
-    const int normalCount = count / Dimensions;
+    const int normalCount = count / FloatsOfNormal;
     const bool sound =
         count >= 0 && (_version < QRTStreamVersion::NormalsByAxis ? ReadNormalsByHemisphere(normals, normalCount)
                                                                   : ReadNormalsByAxis(normals, normalCount));
@@ -100,7 +100,7 @@ void QRTStreamer::WriteNormalsByHemisphere(const float* normals, int normalCount
     unsigned char* const signs = Scratch(_bytes, signSize);
     short* const components = Scratch(_shorts, 2 * std::int64_t{normalCount});
     std::fill_n(signs, signSize, 0);
-    for (int i = 0; i < normalCount; ++i, normals += Dimensions) {
+    for (int i = 0; i < normalCount; ++i, normals += FloatsOfNormal) {
         components[2 * i] = QRTNormalAxis::Component(normals[0]);
         components[2 * i + 1] = QRTNormalAxis::Component(normals[1]);
         signs[i / HemispheresInByte] |= (normals[2] < 0) << i % HemispheresInByte;
@@ -120,7 +120,7 @@ bool QRTStreamer::ReadNormalsByHemisphere(float* normals, int normalCount)
     ReadData(signs, signSize);
 
     NormalGroup group;
-    for (int i = 0; i < normalCount; ++i, normals += Dimensions) {
+    for (int i = 0; i < normalCount; ++i, normals += FloatsOfNormal) {
         const int place = i % NormalGroup::Size;
         if (place == 0)
             group.Read(components + 2 * i);
@@ -138,7 +138,7 @@ void QRTStreamer::WriteNormalsByAxis(const float* normals, int normalCount)
     unsigned char* const codes = Scratch(_bytes, codeSize);
     short* const components = Scratch(_shorts, 2 * std::int64_t{normalCount});
     short* end = components;
-    for (int i = 0; i < normalCount; ++i, normals += Dimensions) {
+    for (int i = 0; i < normalCount; ++i, normals += FloatsOfNormal) {
         const QRTNormalAxis axis(normals[0], normals[1], normals[2]);
         unsigned char& pair = codes[i / AxisCodesInByte];
         pair = static_cast<unsigned char>(i % AxisCodesInByte ? pair | axis.Code() << 4 : axis.Code());
@@ -168,7 +168,7 @@ bool QRTStreamer::ReadNormalsByAxis(float* normals, int normalCount)
 
     NormalGroup group;
     int taken = 0; // of the components
-    for (int i = 0; i < normalCount; ++i, normals += Dimensions) {
+    for (int i = 0; i < normalCount; ++i, normals += FloatsOfNormal) {
         const QRTNormalAxis axis(codes[i / AxisCodesInByte] >> 4 * (i % AxisCodesInByte) & 0xF);
         if (!axis.IsCode())
             return false;

@@ -1,29 +1,10 @@
-#include "basics/InUse.h"
-#include "images/QRTTexturePixelImage.h"
-#include "looks/QRTGraphicMaterial.h"
 #include "streams/QRTStreamer.h"
 #include "streams/QRTStreamerClassNames.h"
 
 #include <string_view>
+#include <utility>
 
-namespace {
-
-QRTStreamerClassNames classNames;
-
-std::shared_ptr<void> Hold(void* object, QRTStreamer::SharedKind kind)
-{
-    switch (kind) {
-    case QRTStreamer::SharedMaterial:
-        return std::make_shared<QRTInternal::InUse<QRTGraphicMaterial>>(static_cast<QRTGraphicMaterial*>(object));
-    case QRTStreamer::SharedTexture:
-        return std::make_shared<QRTInternal::InUse<QRTTexturePixelImage>>(static_cast<QRTTexturePixelImage*>(object));
-    case QRTStreamer::AnyObject:
-        break;
-    }
-    return nullptr;
-}
-
-} // namespace
+static QRTStreamerClassNames classNames;
 
 QRTStreamerClassNames* QRTStreamer::_classNames = &classNames;
 
@@ -97,10 +78,10 @@ int QRTStreamer::IsValidIndex(int index)
     return 0;
 }
 
-void QRTStreamer::AddMultiRefObject(void* object, int index, SharedKind kind)
+void QRTStreamer::AddMultiRefObject(void* object, int index, SharedKind kind, std::shared_ptr<void> held)
 {
     if (index >= 0 && index < static_cast<int>(_sharedObjects.size()))
-        _sharedObjects[index] = {object, kind, Hold(object, kind)};
+        _sharedObjects[index] = {object, kind, std::move(held)};
 }
 
 void* QRTStreamer::GetMultiRefObject(int index, SharedKind kind)

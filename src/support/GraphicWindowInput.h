@@ -1,18 +1,18 @@
 #pragma once
 
+#include "input/QRTDoubleClick.h"
+#include "input/QRTIncrementEvent.h"
+#include "input/QRTKeyTranslator.h"
+#include "input/QRTLongMotionEvent.h"
+#include "input/QRTLongMouseListener.h"
+#include "input/QRTLongPressEvent.h"
+#include "input/QRTLongReleaseEvent.h"
+#include "input/QRTMotionEvent.h"
+#include "input/QRTPressEvent.h"
+#include "input/QRTReleaseEvent.h"
+#include "input/QRTResizeEvent.h"
+#include "input/QRTWheelEvent.h"
 #include "support/QRTGraphicWindow.h"
-#include "viewers/QRTDoubleClick.h"
-#include "viewers/QRTIncrementEvent.h"
-#include "viewers/QRTKeyTranslator.h"
-#include "viewers/QRTLongMotionEvent.h"
-#include "viewers/QRTLongMouseListener.h"
-#include "viewers/QRTLongPressEvent.h"
-#include "viewers/QRTLongReleaseEvent.h"
-#include "viewers/QRTMotionEvent.h"
-#include "viewers/QRTPressEvent.h"
-#include "viewers/QRTReleaseEvent.h"
-#include "viewers/QRTResizeEvent.h"
-#include "viewers/QRTWheelEvent.h"
 
 struct QRTGraphicWindow::Input : QRTLongMouseListener
 {

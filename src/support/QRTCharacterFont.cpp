@@ -38,7 +38,7 @@ void SetFace(const char* name, QRTFontDescription& description)
 /// Recordings measure texts the same way on every machine. A face that the user chose wins.
 void ChooseFace(QRTFontDescription& description)
 {
-    if (QRTRecord::IsCapture() || QRTRecord::IsReplay())
+    if (QRTRecord::IsRecorded())
         SetFace("Tahoma.ttf", description);
     static std::string chosen;
     const char* const variable = chosen.empty() ? QRTGetEnv("SET_DEFAULT_FONT") : nullptr;

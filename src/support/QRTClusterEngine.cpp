@@ -2,6 +2,7 @@
 
 #include "card/QRTDriver.h"
 #include "foundation/QRTRepPath.h"
+#include "looks/ColorEntries.h"
 #include "reps2d/QRT2DPolygonRep.h"
 #include "settings/QRTInterfaceIdentifiers.h"
 #include "support/QRTGraphicWindow.h"
@@ -205,7 +206,6 @@ void QRTClusterEngine::ShowArrow(const Window& in)
     constexpr float Outline[] = {0,        0,       0,        -4,      0.9192f,  -3.0808f, 1.9286f,
                                  -5.5175f, 2.5378f, -5.2652f, 1.5284f, -2.8284f, 2.8284f,  -2.8284f}; // in millimetres
     constexpr int Count = std::size(Outline) / 2;
-    constexpr unsigned Color = 248;
     int x = 0, y = 0;
     in.window->GetMousePosition(&x, &y);
     float width, height, tipX, tipY;
@@ -220,7 +220,7 @@ void QRTClusterEngine::ShowArrow(const Window& in)
     QRTGraphicAttributeSet look;
     look.SetPickMode(1);
     look.SetThickness(1);
-    look.SetColor(Color);
+    look.SetColor(QRTColorEntry::White);
     _arrow = new QRT2DPolygonRep(points, Count, 1);
     _arrow->SetGraphicAttributeSet(look);
     _arrowWindow = in;

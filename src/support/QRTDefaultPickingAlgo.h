@@ -1,6 +1,6 @@
 #pragma once
 
-#include "picking/QRTEPickingAlgo.h"
+#include "support/QRTEPickingAlgo.h"
 
 class QRTGraphicWindow;
 

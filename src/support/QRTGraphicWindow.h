@@ -127,11 +127,11 @@ public:
     QRTISpaceDriver* GetSpaceDriver() const { return _spaceDriver; }
 
     // Input, as the drawing area and the 3D mouse tell it
-    void HandleMouseButtonEvent(int button, unsigned held, int kind, int x,
-                                int y); ///< 1 press, 2 release, 3 double click
+    enum InputKind { IsPress = 1, IsRelease = 2, IsDoubleClick = 3 };
+    void HandleMouseButtonEvent(int button, unsigned held, int kind, int x, int y);
     void HandleMouseMove(int x, int y, int held, int drawing, int isReplayed);
     void HandleMouseWheel(float notches);
-    void HandleKeyboardEvent(int key, int kind); ///< a QRTDeviceKey; 1 press, 2 release
+    void HandleKeyboardEvent(int key, int kind); ///< a QRTDeviceKey, pressed or released
     void OnKeybdEvent(QRTKeybdType kind, unsigned virtualKey, unsigned modifiers);
     void HandleSpaceEvent(QRT4x4Matrix& motion, int button, int isPressed, int kind); ///< 1 a motion, 2 a button
 

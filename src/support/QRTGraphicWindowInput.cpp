@@ -4,16 +4,16 @@
 #include "command/QRTNotifierTransaction.h"
 #include "command/QRTRecord.h"
 #include "devices3d/QRTSpaceDevice.h"
+#include "input/QRTDeviceEvent.h"
+#include "input/QRTDeviceKey.h"
+#include "input/QRTKeybdEvent.h"
+#include "input/QRTViewerEvent.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/GraphicWindowInput.h"
 #include "support/QRTWindowsDrawingArea.h"
 #include "system/QRTRef.h"
-#include "viewers/QRTDeviceEvent.h"
-#include "viewers/QRTDeviceKey.h"
-#include "viewers/QRTKeybdEvent.h"
 #include "viewers/QRTKeyboardDevice.h"
 #include "viewers/QRTMouseDevice.h"
-#include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRTViewpoint.h"
 #include "window/QRTMessageLoop.h"
@@ -22,12 +22,10 @@
 
 namespace {
 
-enum InputKind { IsPress = 1, IsRelease = 2, IsDoubleClick = 3 };
 enum SpaceInput { SpaceMotion = 1, SpaceButton = 2 };
 enum MoveFlags { Buttons = 1 | 2 | 4, WithControl = 8, WithShift = 16 };
 
 constexpr unsigned LongPressTime = 800;
-constexpr int RightButton = 3;
 
 std::uint32_t GetStamp()
 {
@@ -159,7 +157,7 @@ void QRTGraphicWindow::SendTranslated(Event& own, const Event& event)
 
 void QRTGraphicWindow::SendButtonPressed(const QRTPressEvent& event)
 {
-    if (event.button == RightButton && !_longMouseMode && _area)
+    if (event.button == QRTButtonEvent::RightButton && !_longMouseMode && _area)
         _area->RepostWithheldPress();
     SendTranslated(_input->press, event);
 }
@@ -181,7 +179,7 @@ void QRTGraphicWindow::SendMouseMoved(const QRTMotionEvent& event)
 
 void QRTGraphicWindow::SendLongButtonPressed()
 {
-    if (_input->longPress.button == RightButton && _longMouseMode && _area)
+    if (_input->longPress.button == QRTButtonEvent::RightButton && _longMouseMode && _area)
         _area->RepostWithheldPress();
     SendDeviceAction(_input->longPress);
 }
@@ -219,7 +217,7 @@ void QRTGraphicWindow::HandleMouseMove(int x, int y, int held, int drawing, int 
     motion.mayElect = 1;
 
     // Fast moves elect nothing; the last one of them comes again once the mouse rests.
-    if (!QRTRecord::IsCapture() && !QRTRecord::IsReplay() && !(held & Buttons)) {
+    if (!QRTRecord::IsRecorded() && !(held & Buttons)) {
         const unsigned speed = QRTGetMouseSpeedValue();
         if (now - std::exchange(_lastMove, now) < speed) {
             motion.mayElect = 0;

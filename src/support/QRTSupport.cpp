@@ -11,6 +11,7 @@
 #include "foundation/QRTRepPath.h"
 #include "foundation/QRTRepRender.h"
 #include "frames/QRTPassContainer.h"
+#include "looks/ColorEntries.h"
 #include "looks/QRTColorMap.h"
 #include "looks/QRTVizGetValidViewerViewMode.h"
 #include "looks/ViewModes.h"
@@ -40,7 +41,6 @@ int QRTSupport::_MaxNbLight = 0;
 
 namespace {
 
-constexpr unsigned BackgroundEntry = 254; // of the colour map
 constexpr int SeeThruView = Shading | Edges | Materials;
 constexpr int ContextualViews = WithoutLines | WithoutPlanes | WithoutPoints;
 
@@ -342,12 +342,12 @@ void QRTSupport::SetBackgroundColor(float red, float green, float blue)
 {
     if (auto* const ambiances = _surroundings.FindAmbiances();
         !ambiances || !ambiances->SetBackgroundColor(red, green, blue))
-        _colorMap->SetColor(BackgroundEntry, red, green, blue);
+        _colorMap->SetColor(QRTColorEntry::Background, red, green, blue);
 }
 
 void QRTSupport::GetBackgroundColor(float* red, float* green, float* blue) const
 {
-    _colorMap->GetColor(BackgroundEntry, red, green, blue);
+    _colorMap->GetColor(QRTColorEntry::Background, red, green, blue);
 }
 
 void QRTSupport::SetGlobalAmbientLight(float red, float green, float blue)

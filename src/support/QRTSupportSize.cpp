@@ -22,7 +22,7 @@ struct PixelSize // in millimetres; 0: not known
 /// A recorded session must see the same sizes on every screen.
 bool IsScreenAsked()
 {
-    static const bool isAsked = !QRTRecord::IsCapture() && !QRTRecord::IsReplay() && !QRTGetEnv("QRTForceVideoSize");
+    static const bool isAsked = !QRTRecord::IsRecorded() && !QRTGetEnv("QRTForceVideoSize");
     return isAsked && QRTSysGetBatchMode() != 2;
 }
 

@@ -3,10 +3,11 @@
 #include "frames/QRTDrawingAreaIdleQueue.h"
 #include "frames/QRTFrameManager.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "input/QRTButtonEvent.h"
+#include "input/QRTDeviceKey.h"
+#include "input/QRTKeybdEvent.h"
 #include "support/QRTGraphicWindow.h"
 #include "system/QRTRef.h"
-#include "viewers/QRTDeviceKey.h"
-#include "viewers/QRTKeybdEvent.h"
 #include "window/QRTMessageLoop.h"
 
 #include <algorithm>
@@ -16,8 +17,8 @@ namespace {
 
 namespace Message = QRTWindowMessage;
 
-enum MouseButton { LeftButton = 1, MiddleButton = 2, RightButton = 3 };
-enum InputKind { IsPress = 1, IsRelease = 2, IsDoubleClick = 3 };
+using enum QRTButtonEvent::MouseButton;
+using enum QRTGraphicWindow::InputKind;
 
 constexpr float WheelNotch = 120;
 

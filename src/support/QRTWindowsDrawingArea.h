@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewers/QRTAccessibleImpl.h"
+#include "support/QRTAccessibleImpl.h"
 #include "window/CWnd.h"
 
 class QRTGraphicWindow;

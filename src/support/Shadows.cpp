@@ -82,7 +82,7 @@ void Shadows::SetMap(QRTDataShadowMapping* map)
     const QRT3DLightSourceRep* const light = map ? map->GetLightSource() : nullptr;
     if (!light || !HasLight(light))
         return;
-    if (std::ranges::find(_maps, map) == _maps.end())
+    if (std::ranges::find(_maps, map, &QRTRef<QRTDataShadowMapping>::Get) == _maps.end())
         _maps.emplace_back(map);
     std::erase_if(_maps, [&](const auto& other) { return other != map && IsOf(light)(other); });
 }

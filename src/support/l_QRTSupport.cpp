@@ -3,6 +3,7 @@
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTUpdateWatcher.h"
 #include "system/QRTEnvironment.h"
+#include "viewpoints/QRTViewpoint.h"
 
 #include <algorithm>
 #include <atomic>
@@ -58,6 +59,32 @@ void l_QRTSupport::StopViewpointAnimation()
 {
     if (_viewpointAnimations > 0 && --_viewpointAnimations == 0)
         --movingCount;
+}
+
+void l_QRTSupport::FollowAnimations(QRTViewpoint& viewpoint)
+{
+    AddCallback(&viewpoint, QRTViewpoint::VIEWPOINT_ANIMATION_STARTED(), &l_QRTSupport::AnimationStarts, &viewpoint);
+    AddCallback(&viewpoint, QRTViewpoint::VIEWPOINT_ANIMATION_STOPED(), &l_QRTSupport::AnimationStops, &viewpoint);
+}
+
+void l_QRTSupport::LeaveAnimations(QRTViewpoint& viewpoint)
+{
+    RemoveCallbacks(&viewpoint);
+    AnimationStops(nullptr, nullptr, nullptr, &viewpoint, 0);
+}
+
+void l_QRTSupport::AnimationStarts(const char*, void*, QRTNotification*, void* viewpoint, int)
+{
+    if (std::ranges::find(_animatedViewpoints, viewpoint) != _animatedViewpoints.end())
+        return;
+    _animatedViewpoints.push_back(viewpoint);
+    StartViewpointAnimation();
+}
+
+void l_QRTSupport::AnimationStops(const char*, void*, QRTNotification*, void* viewpoint, int)
+{
+    if (std::erase(_animatedViewpoints, viewpoint))
+        StopViewpointAnimation();
 }
 
 unsigned l_QRTSupport::IsDynamicMode()

@@ -10,6 +10,7 @@
 
 class QRTSupport;
 class QRTUpdateWatcher;
+class QRTViewpoint;
 
 /// For those who look for faults.
 enum l_QRTSupportDebugMode : std::int32_t { l_QRTDebugSprites };
@@ -29,6 +30,8 @@ public:
     void StopViewpointManipulation() { Stop(_isViewpointManipulated); }
     void StartViewpointAnimation(); ///< these nest
     void StopViewpointAnimation();
+    void FollowAnimations(QRTViewpoint& viewpoint); ///< starts and stops with those that it tells of
+    void LeaveAnimations(QRTViewpoint& viewpoint);
     static unsigned IsDynamicMode(); ///< not 0 while something moves in any support of the process
     bool IsDrawnInHaste() const;     ///< now; images never are, whatever moves in the windows
 
@@ -82,6 +85,8 @@ public:
 private:
     static void Start(bool& mark);
     static void Stop(bool& mark);
+    void AnimationStarts(const char*, void*, QRTNotification*, void* viewpoint, int);
+    void AnimationStops(const char*, void*, QRTNotification*, void* viewpoint, int);
     VisSubSupportData GetShownPart() const { return IsSubSupport() ? _part : VisSubSupportData(); }
 
     QRTSupport& _support;
@@ -92,4 +97,5 @@ private:
     int _watcherUses = 0;
     bool _isManipulated = false, _isViewpointManipulated = false;
     int _viewpointAnimations = 0;
+    std::vector<const void*> _animatedViewpoints; // of those that it follows
 };

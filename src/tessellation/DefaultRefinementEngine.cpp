@@ -4,6 +4,7 @@
 #include "primitives3d/compact/PackedIndices.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "system/QRTEnvironment.h"
+#include "tessellation/FloatArrays.h"
 #include "tessellation/QRTVizUV3DEdge.h"
 #include "tessellation/QRTVizUV3DFace.h"
 #include "tessellation/QRTVizUV3DLine.h"
@@ -20,18 +21,8 @@ namespace QRTInternal {
 
 namespace {
 
-constexpr std::size_t Dimension = 3;
 constexpr unsigned Polyline = 1;         // of the kinds of lines
 constexpr std::uint32_t BothSides = 0xC; // in the flags of a mesh, which always have it
-
-QRTMathPoint PointAt(const float* floats)
-{
-    return QRTMathPoint(QRTMathPointf(floats));
-}
-QRTMathVector VectorAt(const float* floats)
-{
-    return QRTMathVector(QRTMathVectorf(floats));
-}
 
 template <class Vector>
 void Store(const Vector& vector, float* floats)

@@ -20,7 +20,7 @@ int QRTInputNbVertices = 0, QRTInputNbNormals = 0, QRTOutputNbVertices = 0, QRTO
 
 namespace {
 
-constexpr std::uint32_t None = ~0u;
+constexpr std::uint32_t NotUsed = ~0u;
 
 /// All indices of a face and its edges, as numbers of vertices: use(index, iterator, place).
 template <class Use>
@@ -109,7 +109,7 @@ public:
             Grow();
         const float* const position = buffer.GetVertices() + 3 * std::size_t{vertex};
         std::uint32_t& head = _heads[Hash(position) & (_heads.size() - 1)];
-        for (std::uint32_t i = head; i != None; i = _joined[i].next)
+        for (std::uint32_t i = head; i != NotUsed; i = _joined[i].next)
             if (IsEqual(_joined[i], buffer, vertex, position)) {
                 if (!_joined[i].normal)
                     _joined[i].normal = GetNormal(buffer, vertex);
@@ -167,7 +167,7 @@ private:
     void Grow()
     {
         constexpr std::size_t FirstSize = 1024;
-        _heads.assign(std::max(FirstSize, 2 * _heads.size()), None);
+        _heads.assign(std::max(FirstSize, 2 * _heads.size()), NotUsed);
         for (std::uint32_t i = 0; i < GetCount(); ++i) {
             const float* const position = _joined[i].buffer->GetVertices() + 3 * std::size_t{_joined[i].vertex};
             std::uint32_t& head = _heads[Hash(position) & (_heads.size() - 1)];
@@ -195,13 +195,13 @@ HRESULT QRTVizExplodeGeometry(const QRTVizPtrList<QRTVizEditModeList_>& list, QR
     }
 
     HRESULT result = S_OK;
-    std::vector<std::uint32_t> numbers(shared->GetNumberOfVertices(), None);
+    std::vector<std::uint32_t> numbers(shared->GetNumberOfVertices(), NotUsed);
     std::vector<std::uint32_t> used;
     for (QRTVizEditModeList_* const item : list) {
         if (!item->face || item->buffer != shared)
             continue;
         ForEachIndex(*item, [&](unsigned vertex, auto&, unsigned) {
-            if (vertex < numbers.size() && numbers[vertex] == None) {
+            if (vertex < numbers.size() && numbers[vertex] == NotUsed) {
                 numbers[vertex] = static_cast<std::uint32_t>(used.size());
                 used.push_back(vertex);
             }
@@ -221,7 +221,7 @@ HRESULT QRTVizExplodeGeometry(const QRTVizPtrList<QRTVizEditModeList_>& list, QR
         } else
             result = allocated;
         for (const std::uint32_t vertex : used)
-            numbers[vertex] = None;
+            numbers[vertex] = NotUsed;
         used.clear();
     }
     if (redraw)
@@ -247,17 +247,17 @@ HRESULT QRTVizStripGeometry(const QRTVizPtrList<QRTVizEditModeList_>& list, QRTV
     Features features;
     std::unordered_map<const QRTVizVertexBuffer*, std::vector<std::uint32_t>> numbers;
     VertexJoiner joiner;
-    std::uint32_t normalCount = None;
+    std::uint32_t normalCount = NotUsed;
     for (const QRTVizEditModeList_* const item : items) {
-        if (normalCount == None && getPlace(item) > 0)
+        if (normalCount == NotUsed && getPlace(item) > 0)
             normalCount = joiner.GetCount();
         std::vector<std::uint32_t>& known = numbers[item->buffer];
         if (known.empty()) {
-            known.assign(item->buffer->GetNumberOfVertices(), None);
+            known.assign(item->buffer->GetNumberOfVertices(), NotUsed);
             features.Join(Features(*item->buffer));
         }
         ForEachIndex(*item, [&](unsigned vertex, auto&, unsigned) {
-            if (vertex < known.size() && known[vertex] == None)
+            if (vertex < known.size() && known[vertex] == NotUsed)
                 known[vertex] = joiner.Enter(*item->buffer, vertex);
         });
     }

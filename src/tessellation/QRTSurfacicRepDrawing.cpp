@@ -4,6 +4,7 @@
 #include "foundation/PathVisit.h"
 #include "foundation/QRTGeomGPSet.h"
 #include "foundation/QRTRepPath.h"
+#include "looks/ColorEntries.h"
 #include "looks/QRTColorMap.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "outlines/QRTOutlineBuilder.h"
@@ -32,7 +33,7 @@ namespace {
 using Attributes = QRTGraphicAttributeSet;
 
 constexpr int ArrowElement = 0x7FFFFFFF; // in a path: the process's arrow
-constexpr unsigned BlackIndex = 249, ChosenColor = 239, UsualThickness = 2, UsualLineType = 1;
+constexpr unsigned UsualThickness = 2, UsualLineType = 1;
 constexpr unsigned Thin = 1, Dashed = 2; // thickness and line type of hidden edges
 constexpr unsigned OpaqueBlack = 255, LargestThickness = 55;
 constexpr int MostLevels = 8;
@@ -66,7 +67,7 @@ bool IsEdgeKind(int type)
 /// Black stands for "no colour of its own".
 bool IsToBeDecided(const Attributes& look)
 {
-    return look.GetColor() == BlackIndex ||
+    return look.GetColor() == QRTColorEntry::Black ||
            (look.GetColor() == Attributes::DirectColor && (look.GetColorWord() >> 8) == 0);
 }
 
@@ -266,7 +267,7 @@ QRTGraphicAttributeSet QRTSurfacicRep::GetLookOfSet(QRTGeomType type, bool& hasC
     }
     hasColor = own && !IsToBeDecided(look);
     if (!hasColor) {
-        look.SetColor(BlackIndex);
+        look.SetColor(QRTColorEntry::Black);
         look.SetColorRGBA(OpaqueBlack);
     }
     const bool isIso = type >= QRTGeomIsos && type < QRTGeomIsos + 3;
@@ -287,7 +288,7 @@ Attributes QRTSurfacicRep::Drawing::GetBodyLook(bool evenInShading) const
     if (!_rep._edges.empty())
         look = _rep._edgesLook;
     else {
-        look.SetColor(BlackIndex);
+        look.SetColor(QRTColorEntry::Black);
         look.SetThickness(UsualThickness);
         look.SetType(LineType);
     }
@@ -682,7 +683,7 @@ void QRTSurfacicRep::Drawing::HighlightArrow() const
     look.SetType(PlainType);
     look.SetLineType(UsualLineType);
     look.SetThickness(UsualThickness);
-    look.SetColor(BlackIndex);
+    look.SetColor(QRTColorEntry::Black);
     _render.InheritAttributes(&look, 2 * QRTInheritance::LineType);
     _render.SetCurrentAttribute(look);
     arrow->Draw(_render);
@@ -738,7 +739,7 @@ void QRTSurfacicRep::Drawing::HighlightElement(int number, const QRTRepPath& pat
                           : *_rep.GetGraphicAttribut(number);
     if (IsEdgeKind(type) && !path.GetFurtive() && !highlightsFaces && !_picks) {
         _render.InheritElementType(QRTHighlighted, 1);
-        look.SetColor(ChosenColor);
+        look.SetColor(QRTColorEntry::SelectedEdge);
     }
     _render.SetCurrentAttribute(look);
     if (QRTGraphicPrimitive* const primitive = _rep.GetGeomElement(number))

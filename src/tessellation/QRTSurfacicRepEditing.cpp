@@ -5,6 +5,7 @@
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "tessellation/EditMode.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -17,7 +18,9 @@ namespace {
 
 using Item = QRTVizEditModeList_;
 
-constexpr char OwnArrays = 21, SharedArrays = 0, SharedArraysOwnNormal = 4; // of the face: how it was allocated
+using FaceBuffer = QRTViz3DFaceVertexBuffer;
+
+constexpr char OwnArrays = FaceBuffer::CopyVertices | FaceBuffer::CopyNormals | FaceBuffer::CopyTextures; // of a face
 
 QRTViz3DFace* GetCompactFace(QRT3DFaceGP& face)
 {
@@ -176,7 +179,7 @@ HRESULT QRTSurfacicRep::StripGeometry()
     if (SUCCEEDED(result) && _vertexBuffer)
         for (Item* const item : items.list) {
             item->owner->SetVertexBuffer(_vertexBuffer);
-            item->owner->SetAllocMode(IsPlanar(*item->owner) ? SharedArraysOwnNormal : SharedArrays);
+            item->owner->SetAllocMode(IsPlanar(*item->owner) ? FaceBuffer::CopyNormals : 0);
         }
     GeometryChanged();
     return result;

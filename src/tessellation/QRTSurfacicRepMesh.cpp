@@ -1,5 +1,6 @@
 // All faces of a body as one mesh, and bodies made to measure how fast they are drawn.
 
+#include "looks/ColorEntries.h"
 #include "mathematics/QRTMathPoint.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/SurfaceLists.h"
@@ -207,8 +208,8 @@ HRESULT QRTTestTrianglesPerfo(QRT3DBagRep* bag, int capResolution, int stripLeng
     const Template disc = MakeDisc(std::max(capResolution, LeastResolution), stripLength, useStrips),
                    tube = MakeTube(std::max(tubeResolution, LeastResolution), tubeStripLength, useStrips);
     QRTGraphicAttributeSet look;
-    look.SetColor(245);
-    look.SetType(2);
+    look.SetColor(QRTColorEntry::Blue);
+    look.SetType(QRTGraphicAttributeSet::SurfaceType);
     const int size = std::max(gridSize, 1);
     constexpr float Distance = 4;
     for (int i = 0; i < size * size * size; ++i) {

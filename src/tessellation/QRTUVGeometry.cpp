@@ -1,6 +1,7 @@
 #include "tessellation/QRTUVGeometry.h"
 
 #include "primitives3d/compact/PackedIndices.h"
+#include "tessellation/FloatArrays.h"
 #include "tessellation/QRTUVCircle.h"
 #include "tessellation/QRTUVCone.h"
 #include "tessellation/QRTUVCylinder.h"
@@ -14,8 +15,6 @@
 using namespace QRTInternal;
 
 namespace {
-
-constexpr std::size_t Dimension = 3;
 
 QRTMathVector GetOffset(const float* point, const QRTMathPoint& from)
 {

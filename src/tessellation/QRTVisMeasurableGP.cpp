@@ -7,6 +7,7 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "system/As.h"
 #include "system/StoredNumber.h"
+#include "tessellation/FloatArrays.h"
 
 #include <bit>
 #include <cmath>
@@ -140,11 +141,6 @@ void AppendPoint(std::string& record, const QRTMathPoint& point)
 {
     for (int i = 0; i < 3; ++i)
         Append(record, point[i]);
-}
-
-QRTMathPoint PointAt(const float* xyz)
-{
-    return QRTMathPoint(QRTMathPointf(xyz));
 }
 
 /// use(point) for those that the surface is made of. False: there are none.

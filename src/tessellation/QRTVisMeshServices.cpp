@@ -7,6 +7,7 @@
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/SurfaceLists.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "system/QRTEnvironment.h"
 #include "system/QRTLibraries.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -24,7 +25,8 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr char OwnArrays = 21; // copies of vertices, normals and texture coordinates
+constexpr char CopiedArrays = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals |
+                              QRTViz3DFaceVertexBuffer::CopyTextures;
 
 /// The look of a level: that of most of the body.
 QRTGraphicAttributeSet* MakeLookOfLevel(const QRTSurfacicRep& body)
@@ -76,7 +78,7 @@ bool MakeLevels(QRTSurfacicRep& body, int count, double* ratios)
         body.AddLOD(new QRT3DFaceGP(level.vertices, level.verticesSize, level.normals, level.normalsSize,
                                     level.triangles, level.nbTriangles, level.strips, level.nbStrips,
                                     level.stripLengths, level.fans, level.nbFans, level.fanLengths,
-                                    level.textureCoordinates, 3, OwnArrays),
+                                    level.textureCoordinates, 3, CopiedArrays),
                     MakeLookOfLevel(body), static_cast<float>(errors[i]));
     }
     ClearLods(&levels, &errors, count);
@@ -186,10 +188,10 @@ QRT3DFaceGP* QRTVizCreate3DFaceGPWithStripsAndFansGeneration(float* vertices, in
     QRT3DFaceGP* const face =
         planar ? new QRT3DPlanarFaceGP(made->vertices, made->verticesSize, made->normals, made->triangles,
                                        made->nbTriangles, made->strips, made->nbStrips, made->stripLengths, made->fans,
-                                       made->nbFans, made->fanLengths, nullptr, 3, OwnArrays)
+                                       made->nbFans, made->fanLengths, nullptr, 3, CopiedArrays)
                : new QRT3DFaceGP(made->vertices, made->verticesSize, made->normals, made->normalsSize, made->triangles,
                                  made->nbTriangles, made->strips, made->nbStrips, made->stripLengths, made->fans,
-                                 made->nbFans, made->fanLengths, nullptr, 3, OwnArrays);
+                                 made->nbFans, made->fanLengths, nullptr, 3, CopiedArrays);
     ClearStripAndFanStructure(&made);
     return face;
 }

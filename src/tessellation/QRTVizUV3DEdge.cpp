@@ -3,6 +3,7 @@
 #include "foundation/QRTRender.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "streams/QRTVizNormalCodes.h"
+#include "tessellation/FloatArrays.h"
 #include "tessellation/QRTUVLine.h"
 #include "tessellation/QRTVizUV3DFace.h"
 
@@ -13,7 +14,6 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr std::size_t Dimension = 3;
 constexpr float ShortUnit = 32767;
 
 /// The array for the tangents: a new one, or the caller's.

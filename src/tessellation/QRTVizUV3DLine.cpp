@@ -1,11 +1,12 @@
 #include "tessellation/QRTVizUV3DLine.h"
 
 #include "foundation/QRTRender.h"
+#include "tessellation/FloatArrays.h"
 #include "tessellation/QRTUVLine.h"
 
-namespace {
+using namespace QRTInternal;
 
-constexpr std::size_t Dimension = 3;
+namespace {
 
 float* GetPoints(const QRTViz3DLine& line, unsigned& count)
 {

@@ -28,7 +28,7 @@ bool AreEqual(const Vector& a, const Vector& b, float tolerance)
 
 /// The triangles of isolated ones, strips and fans, as places of vertices.
 template <class Use>
-void ForEachTriangle(const StripAndFanStructure& mesh, Use use)
+void ForEachMeshTriangle(const StripAndFanStructure& mesh, Use use)
 {
     for (int i = 0; i < mesh.nbTriangles; ++i)
         use(mesh.triangles[3 * i], mesh.triangles[3 * i + 1], mesh.triangles[3 * i + 2]);
@@ -45,7 +45,7 @@ void ForEachTriangle(const StripAndFanStructure& mesh, Use use)
 int CountTriangles(const StripAndFanStructure& mesh)
 {
     int count = 0;
-    ForEachTriangle(mesh, [&](int, int, int) { ++count; });
+    ForEachMeshTriangle(mesh, [&](int, int, int) { ++count; });
     return count;
 }
 
@@ -112,7 +112,7 @@ public:
             }
             return number;
         };
-        ForEachTriangle(mesh, [&](int a, int b, int c) {
+        ForEachMeshTriangle(mesh, [&](int a, int b, int c) {
             const std::array<std::uint32_t, 3> points{enter(a), enter(b), enter(c)};
             if (points[0] == points[1] || points[1] == points[2] || points[2] == points[0])
                 return;
@@ -345,7 +345,7 @@ double EstimateSag(const StripAndFanStructure& mesh)
     constexpr double LeastSag = 0.0001, LeastSine = 1e-6;
     double sum = 0;
     int count = 0;
-    ForEachTriangle(mesh, [&](int a, int b, int c) {
+    ForEachMeshTriangle(mesh, [&](int a, int b, int c) {
         const int places[] = {a, b, c};
         const auto getPoint = [&](int k) { return QRTMathPointf(mesh.vertices + places[k]); };
         Vector normal = (getPoint(1) - getPoint(0)) ^ (getPoint(2) - getPoint(0));
@@ -414,7 +414,7 @@ int MakeLods(const StripAndFanStructure* mesh, int* levelCount, const double* ra
         *sag = EstimateSag(*mesh);
 
     std::vector<std::uint32_t> indices;
-    ForEachTriangle(*mesh, [&](int a, int b, int c) {
+    ForEachMeshTriangle(*mesh, [&](int a, int b, int c) {
         for (const int place : {a, b, c})
             indices.push_back(static_cast<std::uint32_t>(place / FloatsOfVertex));
     });

@@ -9,6 +9,7 @@
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "system/As.h"
+#include "tessellation/FloatArrays.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTUVCircle.h"
 #include "tessellation/QRTUVCone.h"
@@ -32,13 +33,6 @@
 using namespace QRTInternal;
 
 namespace {
-
-constexpr std::size_t Dimension = 3;
-
-QRTMathPoint PointAt(const float* floats)
-{
-    return QRTMathPoint(QRTMathPointf(floats));
-}
 
 // --- Tangents --------------------------------------------------------------------------------------------------------
 

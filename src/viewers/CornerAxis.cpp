@@ -33,7 +33,7 @@ QRTMathPoint2Df GetDistance(float pixelsPerMillimetre)
     int level = 0;
     if (const int answer = GetDialogLook(&level); std::max(answer, level) >= ModernLook)
         return {80, 55};
-    if (QRTRecord::IsCapture() || QRTRecord::IsReplay()) // the same on every screen
+    if (QRTRecord::IsRecorded()) // the same on every screen
         return {31, 26};
     return {std::trunc(9.08f * pixelsPerMillimetre), std::trunc(7.62f * pixelsPerMillimetre)};
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "navigation/QRTViewpointEditor.h"
 #include "system/QRTWatched.h"
 
-#include <utility>
 #include <vector>
+
+class QRTViewpointEditor;
 
 namespace QRTInternal {
 
@@ -17,21 +17,8 @@ public:
     EditorLocks& operator=(const EditorLocks&) = delete;
     ~EditorLocks() { Unlock(); }
 
-    void Lock(QRTViewpointEditor* editor, int locks) ///< null is ignored, and who is locked already
-    {
-        const auto isSame = [editor](const Locked& locked) { return locked.editor.Get() == editor; };
-        if (!editor || std::any_of(_locked.begin(), _locked.end(), isSame))
-            return;
-        _locked.push_back({editor, editor->GetTransformationsEventsLocks()});
-        editor->SetTransformationsEventsLocks(locks);
-    }
-
-    void Unlock()
-    {
-        for (const Locked& locked : std::exchange(_locked, {}))
-            if (locked.editor)
-                locked.editor->SetTransformationsEventsLocks(locked.former);
-    }
+    void Lock(QRTViewpointEditor* editor, int locks); ///< null is ignored, and who is locked already
+    void Unlock();
 
 private:
     struct Locked

@@ -1,16 +1,16 @@
 #include "viewers/EventRouting.h"
 
 #include "devices3d/QRTSpaceDevice.h"
+#include "input/QRTDevice.h"
+#include "input/QRTDoubleClick.h"
+#include "input/QRTIncrementEvent.h"
+#include "input/QRTMotionEvent.h"
+#include "input/QRTPressEvent.h"
+#include "input/QRTReleaseEvent.h"
+#include "input/QRTWheelEvent.h"
 #include "system/As.h"
 #include "system/QRTRef.h"
-#include "viewers/QRTDevice.h"
-#include "viewers/QRTDoubleClick.h"
-#include "viewers/QRTIncrementEvent.h"
-#include "viewers/QRTMotionEvent.h"
-#include "viewers/QRTPressEvent.h"
-#include "viewers/QRTReleaseEvent.h"
 #include "viewers/QRTVizViewer.h"
-#include "viewers/QRTWheelEvent.h"
 
 namespace QRTInternal {
 

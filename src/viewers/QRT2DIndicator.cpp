@@ -1,8 +1,8 @@
 #include "viewers/QRT2DIndicator.h"
 
+#include "input/QRTMouseEvent.h"
 #include "mathematics/QRTTolerance.h"
 #include "system/As.h"
-#include "viewers/QRTMouseEvent.h"
 #include "viewers/QRTTransformationIndicate.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"

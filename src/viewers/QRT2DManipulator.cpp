@@ -1,10 +1,10 @@
 #include "viewers/QRT2DManipulator.h"
 
 #include "foundation/QRT2DRep.h"
+#include "input/QRTMouseEvent.h"
+#include "input/QRTViewerEvent.h"
 #include "picking/QRTPickPath.h"
 #include "system/As.h"
-#include "viewers/QRTMouseEvent.h"
-#include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewers/ToldStep.h"
 #include "viewpoints/QRTViewpoint.h"

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "input/QRTViewerEvent.h"
 #include "mathematics/QRTMathPoint.h"
-#include "viewers/QRTViewerEvent.h"
 
 class QRTViewpoint;
 

@@ -1,12 +1,12 @@
 #include "viewers/QRTKeyboardDevice.h"
 
+#include "input/QRTDeviceKey.h"
+#include "input/QRTKeyboardEvent.h"
+#include "input/QRTPressEvent.h"
+#include "input/QRTReleaseEvent.h"
+#include "input/QRTViewerEvent.h"
 #include "navigation/QRTViewpointEditor.h"
 #include "system/QRTRef.h"
-#include "viewers/QRTDeviceKey.h"
-#include "viewers/QRTKeyboardEvent.h"
-#include "viewers/QRTPressEvent.h"
-#include "viewers/QRTReleaseEvent.h"
-#include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTVizViewer.h"
 
 int QRTKeyboardDevice::InterpretDeviceEvent(QRTNotification* event, void*)

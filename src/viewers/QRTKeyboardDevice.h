@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewers/QRTDevice.h"
+#include "input/QRTDevice.h"
 
 /// Sees a window's navigation and modifier keys for a viewer: keeps which modifiers are held, and hands the other keys to
 /// the mouse device, the editor or the manipulator under the cursor.

@@ -4,6 +4,7 @@
 #include "foundation/QRTRep.h"
 #include "foundation/QRTVizBaseAbstractManager.h"
 #include "foundation/QRTVizBaseManipulatorMediator.h"
+#include "input/QRTViewerEvent.h"
 #include "picking/QRTPickPath.h"
 #include "system/QRTCallbackManager.h"
 #include "system/QRTTrace.h"
@@ -11,7 +12,6 @@
 #include "viewers/QRTContext.h"
 #include "viewers/QRTDropNotification.h"
 #include "viewers/QRTManipulatorNotification.h"
-#include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewers/ViewerList.h"
 

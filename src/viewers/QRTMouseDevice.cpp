@@ -5,23 +5,23 @@
 #include "command/QRTNotifierTransaction.h"
 #include "command/QRTRecord.h"
 #include "foundation/WorkSlice.h"
+#include "input/QRTDeviceKey.h"
+#include "input/QRTDoubleClick.h"
+#include "input/QRTKeyboardEvent.h"
+#include "input/QRTMotionEvent.h"
+#include "input/QRTPressEvent.h"
+#include "input/QRTReleaseEvent.h"
+#include "input/QRTViewerEvent.h"
+#include "input/QRTWheelEvent.h"
 #include "navigation/QRTViewpointEditor.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "system/QRTEnvironment.h"
 #include "system/QRTRef.h"
-#include "viewers/QRTDeviceKey.h"
-#include "viewers/QRTDoubleClick.h"
 #include "viewers/QRTDrillStartNotif.h"
 #include "viewers/QRTIndicator.h"
 #include "viewers/QRTKeyboardDevice.h"
-#include "viewers/QRTKeyboardEvent.h"
-#include "viewers/QRTMotionEvent.h"
-#include "viewers/QRTPressEvent.h"
-#include "viewers/QRTReleaseEvent.h"
-#include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewers/QRTVue.h"
-#include "viewers/QRTWheelEvent.h"
 
 #include <algorithm>
 #include <chrono>
@@ -86,7 +86,7 @@ QRTMouseDevice::QRTMouseDevice(QRTVizViewer* viewer, QRTViewerEvent* event, QRTK
     : QRTDevice(viewer, event),
       _mouse(GetMouseEvent(event, _own)),
       _keyboard(keyboard),
-      _isRecorded(QRTRecord::IsCapture() || QRTRecord::IsReplay())
+      _isRecorded(QRTRecord::IsRecorded())
 {
     _mouse.combination = 0;
     if (event) {

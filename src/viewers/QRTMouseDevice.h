@@ -1,9 +1,9 @@
 #pragma once
 
+#include "input/QRTDevice.h"
+#include "input/QRTMouseEvent.h"
 #include "picking/QRTPickPath.h"
 #include "picking/QRTPickPathList.h"
-#include "viewers/QRTDevice.h"
-#include "viewers/QRTMouseEvent.h"
 
 class QRTCommand;
 class QRTKeyboardDevice;

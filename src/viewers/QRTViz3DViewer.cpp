@@ -1,5 +1,6 @@
 #include "viewers/QRTViz3DViewer.h"
 
+#include "input/QRTViewerEvent.h"
 #include "looks/ViewModes.h"
 #include "mathematics/QRTMathVector.h"
 #include "navigation/QRT2DPickViewpointEditor.h"
@@ -10,7 +11,6 @@
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "viewers/CornerAxis.h"
-#include "viewers/QRTViewerEvent.h"
 #include "viewers/ScaleText.h"
 #include "viewers/ViewpointAction.h"
 #include "viewers/ViewpointChange.h"

@@ -1,5 +1,6 @@
 #include "viewers/QRTVizPolygonalSelectionTrap.h"
 
+#include "looks/ColorEntries.h"
 #include "mathematics/QRTMathLine.h"
 #include "navigation/QRT2DViewpointEditor.h"
 #include "navigation/QRT3DViewpointEditor.h"
@@ -18,7 +19,7 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr unsigned OutlineColor = 254, CrossingColor = 246; // of the colour table
+constexpr unsigned OutlineColor = QRTColorEntry::Background, CrossingColor = QRTColorEntry::Green;
 constexpr unsigned BandLineType = 6, CrossingBandLineType = 2;
 
 } // namespace

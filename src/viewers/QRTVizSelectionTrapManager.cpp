@@ -2,9 +2,9 @@
 
 #include "foundation/QRT2DRep.h"
 #include "foundation/QRTRepPath.h"
+#include "input/QRTViewerEvent.h"
 #include "support/QRTGraphicWindow.h"
 #include "system/As.h"
-#include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTVizFreeHandSelectionTrap.h"
 #include "viewers/QRTVizPolygonalSelectionTrap.h"
 #include "viewers/QRTVizRectangularSelectionTrap.h"

@@ -1,9 +1,10 @@
 #pragma once
 
+#include "input/QRTMouseEvent.h"
+#include "looks/ColorEntries.h"
 #include "looks/QRTGraphicAttributeSet.h"
 #include "system/QRTCallbackManager.h"
 #include "system/QRTNotification.h"
-#include "viewers/QRTMouseEvent.h"
 
 #include <vector>
 
@@ -67,7 +68,7 @@ protected:
     void DestroyOutline();
 
     static QRTMouseEvent* GetMouseEvent(QRTViewerEvent* event); ///< null: it comes from another device
-    static QRTGraphicAttributeSet GetOutlineLook(unsigned lineType = 1, unsigned color = 254);
+    static QRTGraphicAttributeSet GetOutlineLook(unsigned lineType = 1, unsigned color = QRTColorEntry::Background);
     void ShowOutline(QRT2DRep* outline); ///< in place of the former one; takes it over
     void HideOutline();
     QRTMathPoint2Df GetOverlayPoint(const QRTMathPoint2Df& pixel) const;

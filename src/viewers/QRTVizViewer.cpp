@@ -117,7 +117,7 @@ void QRTVizViewer::TakeSettings()
     SetViewMode(QRTInternal::HiddenEdges, QRTGetHiddenEdgeMode());
     SetAntiAliasingMode(QRTGetAntiAliasingMode());
     SetTransparencyMode(QRTGetTransparencyMode());
-    if (QRTGetEnv("QRTVisBandBackground") && !QRTRecord::IsCapture() && !QRTRecord::IsReplay())
+    if (QRTGetEnv("QRTVisBandBackground") && !QRTRecord::IsRecorded())
         SetGradientStyle(2);
     SetGraduatedBackground(QRTGetColorBackgroundMode());
 }
@@ -178,7 +178,7 @@ void QRTVizViewer::LeaveManipulators()
 /// What one viewer leaves behind may still wait for a frame of another.
 void QRTVizViewer::LetOthersDraw()
 {
-    if (QRTRecord::IsCapture() || QRTRecord::IsReplay()) {
+    if (QRTRecord::IsRecorded()) {
         for (QRTVizViewer* const other : QRTInternal::GetViewers())
             other->Draw();
         return;

@@ -9,11 +9,6 @@
 
 namespace {
 
-bool IsRecorded()
-{
-    return QRTRecord::IsCapture() || QRTRecord::IsReplay();
-}
-
 /// In wireframe faces may be picked between their edges.
 bool PicksFacesThroughEdges(const QRTGraphicWindow& window)
 {
@@ -92,7 +87,7 @@ void QRTVizViewer::Pick(QRTPickingStyle style, float x, float y, float halfWidth
         const auto pick = [&](float width, float height, QRTPickPathList& into) {
             window->Pick(isSimple ? QRTPickSimple : style, x, y, width, height, into, path, polygon, count, viewMode);
         };
-        if (isSimple && QRTGetAccuratePickingMode() && (!IsRecorded() || PicksFacesThroughEdges(*window)))
+        if (isSimple && QRTGetAccuratePickingMode() && (!QRTRecord::IsRecorded() || PicksFacesThroughEdges(*window)))
             PickAccurately(*window, hits, halfWidth, halfHeight, pick);
         else
             pick(halfWidth, halfHeight, hits);
@@ -113,7 +108,7 @@ void QRTVizViewer::Pick(QRTPickingStyle style, const QRTMathPointf& origin, cons
         window->Pick(*GetMain3DViewpoint(), style, origin, direction, nearDistance, farDistance, width, height, into,
                      path, viewMode);
     };
-    if (style == QRTPickSimple && QRTGetAccuratePickingMode() && !IsRecorded())
+    if (style == QRTPickSimple && QRTGetAccuratePickingMode() && !QRTRecord::IsRecorded())
         PickAccurately(*window, hits, halfWidth, halfHeight, pick);
     else
         pick(halfWidth, halfHeight, hits);

@@ -5,6 +5,7 @@
 #include "navigation/QRT3DViewpointEditor.h"
 #include "renders/QRT3DBoundingElementRender.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/l_QRTSupport.h"
 #include "viewers/QRT2DIndicator.h"
 #include "viewers/QRT3DIndicator.h"
 #include "viewers/ViewerState.h"
@@ -27,11 +28,6 @@ Viewpoint* GetDefaultViewpoint()
 {
     static Viewpoint* const viewpoint = new Viewpoint;
     return viewpoint;
-}
-
-bool IsRecorded()
-{
-    return QRTRecord::IsCapture() || QRTRecord::IsReplay();
 }
 
 } // namespace
@@ -74,6 +70,7 @@ void QRTVizViewer::AddViewpoint(QRTViewpoint* viewpoint, QRTViewerPlacement plac
         if (!isListed)
             viewpoint->AddRef(); // the window's
         window->AddViewpoint(viewpoint, placement);
+        window->GetLetter()->FollowAnimations(*viewpoint);
     }
     viewpoint->AddRef(); // the token's
     const int subscription =
@@ -109,6 +106,7 @@ void QRTVizViewer::RemoveViewpoint(QRTViewpoint* viewpoint)
     if (QRTGraphicWindow* const window = _state->window.Get()) {
         const bool isListed = window->GetListOfViewpoint().Contains(viewpoint);
         window->RemoveViewpoint(viewpoint);
+        window->GetLetter()->LeaveAnimations(*viewpoint);
         if (isListed)
             viewpoint->Release();
     }
@@ -446,7 +444,7 @@ int QRTVizViewer::AnimateViewpoint(const QRT3DViewpoint& target)
     auto* const animation = new QRTVisu3DViewpointAnimation(GetAnimationTime(), GetMain3DViewpoint(), &target);
     reference = QRTRef<QRTVisuAnimationWeakRef>::Take(animation->GetWeakRef());
     AddAnimation(reference.Get());
-    return IsRecorded();
+    return QRTRecord::IsRecorded();
 }
 
 int QRTVizViewer::AnimateViewpoint(const QRT2DViewpoint& target)
@@ -488,7 +486,7 @@ void QRTVizViewer::AddAnimation(QRTVisuAnimationWeakRef* reference)
         return;
     const QRTRef<QRTVizViewer> self(this);
     const QRTRef<QRTVisuAnimationWeakRef> held(reference);
-    if (IsRecorded()) { // what is recorded doesn't depend on the clock
+    if (QRTRecord::IsRecorded()) { // what is recorded doesn't depend on the clock
         if (QRTVisuAnimation* const animation = reference->GetComponent()) {
             animation->CutShortImmediately();
             animation->Destroy();

@@ -1,6 +1,6 @@
 #include "viewers/QRTVueNotification.h"
 
-#include "viewers/QRTViewerEvent.h"
+#include "input/QRTViewerEvent.h"
 
 QRTViewerEvent* QRTVueNotification::GetViewerEvent() const
 {

@@ -4,11 +4,10 @@
 #include "basics/QRTTimeStampedEvent.h"
 #include "foundation/QRTRep.h"
 #include "foundation/QRTVizBaseAbstractManager.h"
+#include "looks/ViewModes.h"
 #include "renders/QRTDLPool.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "settings/QRTVisualizationSettings.h"
-#include "support/QRTSupport.h"
-#include "support/l_QRTSupport.h"
 #include "system/QRTCallbackManager.h"
 #include "system/QRTRef.h"
 #include "viewers/QRTVizViewer.h"
@@ -157,16 +156,12 @@ void QRTViewpoint::StartAnimation(void*)
     if (_animationCount == 0)
         DispatchStamped(VIEWPOINT_ANIMATION_STARTED());
     ++_animationCount;
-    if (QRTSupport* const support = _viewer->GetSupport(); support && _animationCount == 1)
-        support->GetLetter()->StartViewpointAnimation();
 }
 
 void QRTViewpoint::StopAnimation(void*)
 {
     if (!_viewer)
         return;
-    if (QRTSupport* const support = _viewer->GetSupport(); support && _animationCount == 1)
-        support->GetLetter()->StopViewpointAnimation();
     _animationCount = std::max(_animationCount - 1, 0);
     if (_animationCount > 0)
         return;
@@ -180,10 +175,7 @@ void QRTViewpoint::StopAnimation(void*)
 
 void QRTViewpoint::UseAnimationViewMode()
 {
-    QRTSupport* const support = _viewer->GetSupport();
-    if (!support)
-        return;
-    _savedViewMode = support->GetViewMode();
+    _savedViewMode = _viewer->ViewMode(~0);
     const int kept = _viewer->ViewMode(KeptWhileAnimated);
     _viewer->SetViewMode(OffWhileAnimated, 0);
     _viewer->SetViewMode(Shading, 1);

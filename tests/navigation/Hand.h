@@ -1,10 +1,10 @@
 #pragma once
 
+#include "input/QRTDeviceKey.h"
+#include "input/QRTKeyboardEvent.h"
+#include "input/QRTViewerEvent.h"
 #include "navigation/QRTViewpointEditor.h"
 #include "support/PlainWindow.h"
-#include "viewers/QRTDeviceKey.h"
-#include "viewers/QRTKeyboardEvent.h"
-#include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTVizViewer.h"
 
 /// The user's hand on mouse and keyboard, as devices hand it to an editor.

@@ -2,10 +2,10 @@
 
 #include "Hand.h"
 
+#include "input/QRTKeybdEvent.h"
 #include "mathematics/QRTMathConstants.h"
 #include "navigation/QRTBasic3DViewpointEditor.h"
 #include "system/QRTRef.h"
-#include "viewers/QRTKeybdEvent.h"
 #include "viewers/QRTViz3DViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 

@@ -2,9 +2,9 @@
 
 #include "Hand.h"
 
+#include "input/QRTKeybdEvent.h"
 #include "navigation/QRT2DPickViewpointEditor.h"
 #include "system/QRTRef.h"
-#include "viewers/QRTKeybdEvent.h"
 #include "viewers/QRTViz2DViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
 

@@ -6,10 +6,8 @@
 #include "renders/QRTDataShadowMapping.h"
 #include "reps3d/QRT3DBagRepWithBox.h"
 #include "reps3d/QRT3DLightSourceRep.h"
-#include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
-#include "threads/QRTClock.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gmock/gmock.h>
@@ -38,18 +36,6 @@ struct Support : testing::Test
     }
 
     QRTSupport support{400, 300, nullptr};
-};
-
-/// Tells when frames begin and end, as drivers do.
-class TimedSupport : public QRTSupport
-{
-public:
-    TimedSupport() : QRTSupport(400, 300, nullptr) {}
-    using QRTSupport::ResetTimer;
-    using QRTSupport::SetFrameTime;
-    using QRTSupport::StartTimer;
-    using QRTSupport::StopTimer;
-    using QRTSupport::SuspendTimer;
 };
 
 } // namespace
@@ -218,36 +204,4 @@ TEST_F(Support, KnowsWhetherItsSceneHasChanged)
     EXPECT_FALSE(letter.GetUpToDateFlag(1));
     letter.UseUpdateWatcher(0);
     part->Destroy();
-}
-
-TEST_F(Support, FramesGetCoarserAtOnceAndFinerByAndBy)
-{
-    const int mode = QRTGetMinimumFPSMode(), rate = QRTGetNumberOfMinimumFPS();
-    QRTSetMinimumFPSMode(1);
-    QRTSetNumberOfMinimumFPS(10);
-    TimedSupport timed;
-    timed.SetSagPrecision(1.5f);
-    timed.SetCullingPrecision(3);
-    timed.SetFrameTime(0.2f); // twice as long as it may take
-    timed.StartTimer();
-    timed.SetInterruptDraw(1);
-    timed.SuspendTimer();
-    timed.ResetTimer();
-    EXPECT_FLOAT_EQ(timed.GetSagPrecision(), 3.5f);
-    EXPECT_EQ(timed.GetCullingPrecision(), 5);
-    for (const auto& [sag, culling] : {std::pair(2.5f, 4), {1.5f, 3}, {1.f, 2}, {1.f, 2}}) {
-        timed.SuspendTimer();
-        timed.ResetTimer();
-        EXPECT_FLOAT_EQ(timed.GetSagPrecision(), sag);
-        EXPECT_EQ(timed.GetCullingPrecision(), culling);
-    }
-    for (int i = 0; i < 2000 && !timed.GetInterruptDraw(); ++i) // a frame that doesn't end is late
-        QRTSleep(5);
-    EXPECT_TRUE(timed.GetInterruptDraw());
-    timed.StopTimer();
-    EXPECT_FALSE(timed.GetInterruptDraw());
-    EXPECT_FLOAT_EQ(timed.GetSagPrecision(), 1.5f) << "the movement is over";
-    EXPECT_EQ(timed.GetCullingPrecision(), 3);
-    QRTSetMinimumFPSMode(mode);
-    QRTSetNumberOfMinimumFPS(rate);
 }

@@ -1,7 +1,7 @@
 // What a user's raw clicks become, and which keys a pattern fits.
-#include "viewers/QRTKeyTranslator.h"
-#include "viewers/QRTKeybdEvent.h"
-#include "viewers/QRTLongMouseListener.h"
+#include "input/QRTKeyTranslator.h"
+#include "input/QRTKeybdEvent.h"
+#include "input/QRTLongMouseListener.h"
 
 #include <gtest/gtest.h>
 

@@ -3,6 +3,7 @@
 
 #include "command/QRTApplication.h"
 #include "foundation/QRTVizBaseManipulatorMediator.h"
+#include "input/QRTViewerEvent.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/PlainWindow.h"
 #include "system/QRTCallbackManager.h"
@@ -11,7 +12,6 @@
 #include "viewers/QRTManipulatorNotification.h"
 #include "viewers/QRTMouseDevice.h"
 #include "viewers/QRTMultiSel.h"
-#include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTVizViewer.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,5 @@
 // What the hand does in drawings, and what it asks of the host there.
+#include "input/QRTViewerEvent.h"
 #include "mathematics/QRTMathTransformation.h"
 #include "picking/QRTPickPath.h"
 #include "reps2d/QRT2DBagRep.h"
@@ -8,7 +9,6 @@
 #include "viewers/QRT2DManipulator.h"
 #include "viewers/QRTMouseDevice.h"
 #include "viewers/QRTTransformationIndicate.h"
-#include "viewers/QRTViewerEvent.h"
 #include "viewers/QRTViz2DViewer.h"
 #include "viewers/QRTVizContextualMenuHandler.h"
 #include "viewers/QRTVueNotification.h"

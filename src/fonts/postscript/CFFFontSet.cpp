@@ -46,10 +46,10 @@ FontBytes CFFIndex::operator[](int position) const
 
 namespace {
 
-constexpr int Escape = 12; // begins an operator of two bytes
+constexpr int OfTwoBytes = 12; // begins such an operator
 constexpr int TwoBytes(int second)
 {
-    return Escape << 8 | second;
+    return OfTwoBytes << 8 | second;
 }
 
 enum TopOperator {
@@ -148,7 +148,7 @@ void WalkDict(FontBytes dict, Visitor visit)
         } else if (first == 30) {
             operands.Push(ReadReal(dict, at));
         } else {
-            visit(first == Escape ? TwoBytes(dict.U8(at++)) : first, operands);
+            visit(first == OfTwoBytes ? TwoBytes(dict.U8(at++)) : first, operands);
             operands.Clear();
         }
     }

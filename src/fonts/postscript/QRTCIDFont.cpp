@@ -12,7 +12,7 @@ std::vector<EnvCIDFontGeneralInformationType> QRTCIDFont::sEnvCIDFontGenInfo;
 
 namespace {
 
-constexpr char16_t Underscore = u'_', Space = u' ';
+constexpr char16_t Underline = u'_', Space = u' ';
 
 } // namespace
 
@@ -242,9 +242,9 @@ bool QRTCIDFont::LoadCharacter(char16_t code)
 void QRTCIDFont::ChooseDefaultCharacter()
 {
     std::uint16_t number;
-    const bool hasUnderscore = _EntriesBySubclass ? GetGlyphEntry(Underscore) != nullptr
-                                                  : FindGlyphNumber(Underscore, number) && LoadCharacter(Underscore);
-    _DefaultCharCode = hasUnderscore ? Underscore : Space;
+    const bool hasUnderscore = _EntriesBySubclass ? GetGlyphEntry(Underline) != nullptr
+                                                  : FindGlyphNumber(Underline, number) && LoadCharacter(Underline);
+    _DefaultCharCode = hasUnderscore ? Underline : Space;
     if (!LoadCharacter(_DefaultCharCode)) {
         sReportDamage(_Index, QRTFontResourceError(FoInDefaultCharUndefined).SetParameters(1, _Path));
         return;

@@ -22,7 +22,7 @@ using namespace QRTInternal;
 namespace {
 
 constexpr unsigned LargestCount = (1u << 27) - 1;
-constexpr unsigned VertexCountFollows = 1u << 31;
+constexpr unsigned OwnVertexCountFollows = 1u << 31;
 
 } // namespace
 
@@ -273,7 +273,7 @@ void QRTViz3DEdge::Stream(QRTStreamer& streamer, int withTag)
         streamer.WriteUChar(EdgeTag);
     const unsigned largest = GetMaxIndex();
     const auto own = OwnVertexCount::For(streamer, _store.packed ? largest : largest / FloatsOfVertex);
-    streamer.WriteUInt(_store.count | (own.IsNeeded() ? VertexCountFollows : 0));
+    streamer.WriteUInt(_store.count | (own.IsNeeded() ? OwnVertexCountFollows : 0));
     own.Write();
     GetIndices().Stream(streamer, !_store.packed);
 }
@@ -284,8 +284,8 @@ void QRTViz3DEdge::UnStream(QRTStreamer& streamer)
     Replace({});
     unsigned count;
     streamer.ReadUInt(count);
-    const auto own = OwnVertexCount::Read(streamer, count & VertexCountFollows);
-    count &= ~VertexCountFollows;
+    const auto own = OwnVertexCount::Read(streamer, count & OwnVertexCountFollows);
+    count &= ~OwnVertexCountFollows;
     if (count > LargestCount || !streamer.HasIndices(static_cast<int>(count))) {
         streamer.SetCorrupted();
         return;

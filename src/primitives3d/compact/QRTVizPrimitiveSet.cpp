@@ -9,6 +9,7 @@
 #include "primitives3d/compact/QRTVizPrimitiveSet.h"
 
 #include "basics/EndAfterFrames.h"
+#include "looks/ColorEntries.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFixedPlan.h"
@@ -205,13 +206,13 @@ QRTVizSimplePrimitiveSet::QRTVizSimplePrimitiveSet(unsigned count, QRTVizPrimiti
 
 void QRTVizSimplePrimitiveSet::ComputeAttribute()
 {
-    constexpr unsigned UsualColor = 249, UsualThickness = 2, UsualLineType = 1;
+    constexpr unsigned UsualThickness = 2, UsualLineType = 1;
     const QRTVizGeomType type = GetGeomType();
     const bool arePoints = type == QRTVizPoints || type == QRTVizPoints2 || type == QRTVizPoints3;
     _attribute.SetType(arePoints ? QRTGraphicAttributeSet::PlainType : QRTGraphicAttributeSet::LineType);
     _attribute.SetThickness(UsualThickness);
     _attribute.SetLineType(UsualLineType);
-    _attribute.SetColor(UsualColor);
+    _attribute.SetColor(QRTColorEntry::Black);
     _attribute.SetColorRGBA(255);
 }
 

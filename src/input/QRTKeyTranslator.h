@@ -1,10 +1,10 @@
 #pragma once
 
-#include "viewers/QRTDoubleClick.h"
-#include "viewers/QRTMotionEvent.h"
-#include "viewers/QRTPressEvent.h"
-#include "viewers/QRTReleaseEvent.h"
-#include "viewers/QRTStateMachine.h"
+#include "input/QRTDoubleClick.h"
+#include "input/QRTMotionEvent.h"
+#include "input/QRTPressEvent.h"
+#include "input/QRTReleaseEvent.h"
+#include "input/QRTStateMachine.h"
 
 #include <memory>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewers/QRTButtonEvent.h"
+#include "input/QRTButtonEvent.h"
 
 /// The end of a long press.
 class QRTLongReleaseEvent : public QRTButtonEvent

@@ -1,4 +1,4 @@
-#include "viewers/QRTViewerEvent.h"
+#include "input/QRTViewerEvent.h"
 
 #include "viewers/QRTMouseDevice.h"
 #include "viewers/QRTVizViewer.h"

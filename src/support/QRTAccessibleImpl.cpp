@@ -1,4 +1,4 @@
-#include "viewers/QRTAccessibleImpl.h"
+#include "support/QRTAccessibleImpl.h"
 
 #include "window/CWnd.h"
 

@@ -1,6 +1,6 @@
-#include "viewers/QRTDevice.h"
+#include "input/QRTDevice.h"
 
-#include "viewers/QRTViewerEvent.h"
+#include "input/QRTViewerEvent.h"
 
 namespace {
 

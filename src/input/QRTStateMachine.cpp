@@ -1,4 +1,4 @@
-#include "viewers/QRTStateMachine.h"
+#include "input/QRTStateMachine.h"
 
 #include <cstring>
 

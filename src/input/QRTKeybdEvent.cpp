@@ -1,4 +1,4 @@
-#include "viewers/QRTKeybdEvent.h"
+#include "input/QRTKeybdEvent.h"
 
 #include "window/QRTMessage.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewers/QRTButtonEvent.h"
+#include "input/QRTButtonEvent.h"
 
 /// A button held still for a while, in place of its press.
 class QRTLongPressEvent : public QRTButtonEvent

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "geometry/QRT4x4Matrix.h"
-#include "viewers/QRTDeviceEvent.h"
+#include "input/QRTDeviceEvent.h"
 
 class QRTDevice;
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "input/QRTDeviceEvent.h"
 #include "mathematics/QRTMathPoint.h"
-#include "viewers/QRTDeviceEvent.h"
 
 class QRTMouseEvent : public QRTDeviceEvent
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewers/QRTButtonEvent.h"
+#include "input/QRTButtonEvent.h"
 
 class QRTReleaseEvent : public QRTButtonEvent
 {

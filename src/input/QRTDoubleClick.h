@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewers/QRTButtonEvent.h"
+#include "input/QRTButtonEvent.h"
 
 /// Sent instead of the second press.
 class QRTDoubleClick : public QRTButtonEvent

@@ -1,6 +1,6 @@
-#include "viewers/QRTKeyboardEvent.h"
+#include "input/QRTKeyboardEvent.h"
 
-#include "viewers/QRTDeviceKey.h"
+#include "input/QRTDeviceKey.h"
 
 int QRTKeyboardEvent::IsArrow(QRTMathVectorf& direction) const
 {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "input/QRTDeviceEvent.h"
 #include "mathematics/QRTMathVector.h"
-#include "viewers/QRTDeviceEvent.h"
 
 class QRTKeyboardEvent : public QRTDeviceEvent
 {

@@ -1,6 +1,6 @@
-#include "viewers/QRTKeyTranslator.h"
+#include "input/QRTKeyTranslator.h"
 
-#include "viewers/QRTLongMouseListener.h"
+#include "input/QRTLongMouseListener.h"
 
 #include <array>
 #include <deque>
