@@ -354,7 +354,7 @@ void QRTDmuAccess::TakeParts(RepFields& fields, std::vector<Part>& parts)
 
 void QRTDmuAccess::Take(RepFields& fields, QRT3DCustomRep& rep)
 {
-    TakeParts(fields, rep._parts);
+    TakeParts(fields, rep._parts.GetAll());
 }
 
 void QRTDmuAccess::Take(RepFields& fields, QRT3DAxisSystemRep& rep)
@@ -587,7 +587,7 @@ void QRTDmuAccess::Take(RepFields& fields, QRT2DTo3DRep& rep)
 
 void QRTDmuAccess::Take(RepFields& fields, QRT2DCustomRep& rep)
 {
-    TakeParts(fields, rep._parts);
+    TakeParts(fields, rep._parts.GetAll());
 }
 
 void QRTDmuAccess::Take(RepFields& fields, QRT2DImagePixelRep& rep)

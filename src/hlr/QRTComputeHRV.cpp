@@ -20,7 +20,7 @@ float lastWidth = 0, lastHeight = 0, lastDensity = 0, lastRatio = 0;
 /// Who looks for faults may hear what recordings draw.
 QRTVisChangeManager* GetListener()
 {
-    const bool isRecorded = QRTRecord::IsCapture() || QRTRecord::IsReplay();
+    const bool isRecorded = QRTRecord::IsRecorded();
     return isRecorded && QRTGetEnv("VIS_DEBUG_DUMPDL_HRV") ? QRTVisChangeManager::GetChangeManager() : nullptr;
 }
 

@@ -35,6 +35,7 @@ public:
     QRTGraphicPrimitive* GetPrimitive(int i) const;     ///< null outside of the list
     const QRTGraphicAttributeSet& GetLook(int i) const; ///< outside of the list the first one, or the usual one
     const Part& operator[](int i) const { return _parts[i]; }
+    std::vector<Part>& GetAll() { return _parts; } ///< for files
     auto begin() { return _parts.begin(); }
     auto end() { return _parts.end(); }
     auto begin() const { return _parts.begin(); }

@@ -123,7 +123,7 @@ void QRTSupport::UncachePassContainer()
 
 void QRTSupport::UpdateAlgo()
 {
-    UpdateInfiniteEnvironment(); // an ambiance that is shown may have changed
+    _surroundings.Update(); // an ambiance that is shown may have changed
     GetAlgoFactory().CreateSupportAlgo(this);
 }
 
