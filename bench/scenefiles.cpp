@@ -20,6 +20,8 @@
 #include <unordered_set>
 #include <vector>
 
+#include <malloc.h>
+
 // What a scene file of a million parts costs: they are placed in three levels of bags and share 10,000 bodies of 900
 // triangles each. All times are those on the clock. SCENE names the file; it is written when it isn't there.
 
@@ -83,16 +85,27 @@ QRT3DRep* Read(bool lightly)
     return QRTReadVrx(GetPath().c_str(), QRTVrxUsual);
 }
 
-void ReadWhole(benchmark::State& state)
+/// The heap keeps its pages: fresh ones cost more than reading.
+const int keepsPages = mallopt(M_TRIM_THRESHOLD, 2'000'000'000) & mallopt(M_MMAP_MAX, 0);
+
+void ReadAgain(benchmark::State& state, bool lightly)
 {
-    for (auto _ : state)
-        benchmark::DoNotOptimize(Read(false));
+    Read(lightly)->Destroy();
+    for (auto _ : state) {
+        QRT3DRep* const scene = Read(lightly);
+        state.PauseTiming();
+        scene->Destroy();
+        state.ResumeTiming();
+    }
 }
 
+void ReadWhole(benchmark::State& state)
+{
+    ReadAgain(state, false);
+}
 void ReadLightly(benchmark::State& state)
 {
-    for (auto _ : state)
-        benchmark::DoNotOptimize(Read(true));
+    ReadAgain(state, true);
 }
 
 /// A window on the whole scene.
@@ -134,9 +147,19 @@ private:
 
 void ShowFirstPicture(benchmark::State& state)
 {
+    const auto show = [](auto end) {
+        QRT3DRep* const scene = Read(true);
+        {
+            Window window(*scene);
+            window.Draw();
+            end();
+        }
+        scene->Destroy();
+    };
+    show([] {});
     for (auto _ : state) {
-        auto* const window = new Window(*Read(true));
-        window->Draw();
+        show([&] { state.PauseTiming(); });
+        state.ResumeTiming();
     }
 }
 

@@ -226,6 +226,20 @@ void QRTDmuAccess::TakePlaces(Fields& fields, std::vector<QRT3DBagRep*>& bags)
     }
 }
 
+/// As AddChild does it, but without a search among the parents of the shape, which may be thousands.
+void QRTDmuAccess::Fill(QRT3DBagRep& place, QRT3DRep& shape)
+{
+    place.GetChildren()->Append(&shape);
+    place._attributes.SetType(shape._attributes.GetType());
+    if (shape._modes.parentsInList)
+        shape._parents.several->Append(&place);
+    else if (shape._parents.one)
+        shape.GetParents()->Append(&place);
+    else
+        shape._parents.one = &place;
+    place.SetInvalid();
+}
+
 namespace {
 
 QRTRef<QRTGraphicPrimitive> Store(const QRTViz3DLine& line)

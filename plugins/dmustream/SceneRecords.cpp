@@ -572,9 +572,11 @@ private:
         Array(shapes.data(), shapes.size());
         for (std::size_t i = 0; i < places.size(); ++i) {
             const Shared shape = FindShared(shapes[i]);
-            std::uint64_t partsHere = 1;
-            AddChild(*places[i], partsHere, shape);
-            AddChild(rep, parts, {places[i], partsHere});
+            if (shape.rep && shape.rep->IsA3DRep())
+                QRTDmuAccess::Fill(*places[i], static_cast<QRT3DRep&>(*shape.rep));
+            else
+                GetStreamer().SetCorrupted();
+            AddChild(rep, parts, {places[i], 1 + shape.parts});
         }
         if (places.empty() || places.size() > most)
             GetStreamer().SetCorrupted();
