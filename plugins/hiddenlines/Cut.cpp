@@ -53,7 +53,7 @@ public:
 
 private:
     bool IsKept(std::uint32_t point) const { return _heights[point] > 0; }
-    /// One that lies in the plane belongs to the triangles beside it.
+    /// One that lies in the plane belongs to the triangles beside it. Without any it stays.
     bool IsKept(const Shape::Side& side) const
     {
         if (IsKept(side.from) || IsKept(side.to))
@@ -61,7 +61,8 @@ private:
         const auto isKept = [&](std::uint32_t t) {
             return t != None && std::ranges::any_of(_shape.triangles[t], [&](std::uint32_t p) { return IsKept(p); });
         };
-        return _heights[side.from] == 0 && _heights[side.to] == 0 && std::ranges::any_of(side.triangles, isKept);
+        return _heights[side.from] == 0 && _heights[side.to] == 0 &&
+               (side.triangles[0] == None || std::ranges::any_of(side.triangles, isKept));
     }
 
     /// The point itself, or else where the way to the other one, which is kept, leaves the plane.

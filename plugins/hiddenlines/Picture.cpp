@@ -168,7 +168,8 @@ bool Picture::MayBeSeen(const Shape& shape, const Shape::Side& side, IsFront isF
         return true;
     if (side.curve == Curve::Silhouette)
         return isFront(first) != (isFront(second) != side.isTwisted);
-    return _withHidden || !shape.isClosed || isFront(first) || isFront(second);
+    const auto isBack = [&](std::uint32_t t) { return !isFront(t) && shape.normals[t] != QRTMathVectorf(); };
+    return _withHidden || !shape.isClosed || !isBack(first) || !isBack(second);
 }
 
 // --- Lines -----------------------------------------------------------------------------------------------------------

@@ -8,6 +8,8 @@
 
 namespace HiddenLines {
 
+constexpr double Narrow = 1e-6; // such triangles, by height over length, have no direction
+
 float Shape::GetSag(const Side& side) const
 {
     float sag = 0;
@@ -143,10 +145,14 @@ void ShapeBuilder::FindSides()
     _sizes.reserve(_shape.triangles.size());
     _shape.normals.reserve(_shape.triangles.size());
     for (const Shape::Triangle& triangle : _shape.triangles) {
-        QRTMathVector normal = GetCross(triangle);
-        _sizes.push_back(static_cast<float>(normal.Length()));
-        normal.Normalize();
-        _shape.normals.emplace_back(normal);
+        const auto [a, b, c] = triangle;
+        const QRTMathVector normal = GetCross(triangle);
+        const double size = normal.Length();
+        const float longest = std::max({(_shape.points[a] - _shape.points[b]).SquaredLength(),
+                                        (_shape.points[b] - _shape.points[c]).SquaredLength(),
+                                        (_shape.points[c] - _shape.points[a]).SquaredLength()});
+        _sizes.push_back(static_cast<float>(size));
+        _shape.normals.emplace_back(size > Narrow * longest ? normal / size : QRTMathVector());
     }
     _shape.isClosed = !_shape.triangles.empty();
 
@@ -311,11 +317,10 @@ void ShapeBuilder::AddPairs(std::uint32_t low, std::span<const Use> uses)
 void ShapeBuilder::AddFold(const Shape::Side& side)
 {
     constexpr float Flat = 1e-4f, Sharp = 0.87f; // how far the normals part: next to the angle
-    constexpr float Narrow = 1e-6f;              // heights over lengths
     const auto [a, b] = side.triangles;
+    if (_shape.normals[a] == QRTMathVectorf() || _shape.normals[b] == QRTMathVectorf())
+        return;
     const float length = (_shape.points[side.to] - _shape.points[side.from]).Length();
-    if (std::min(_sizes[a], _sizes[b]) <= Narrow * length * length)
-        return; // without a direction
     const float turn =
         (side.isTwisted ? _shape.normals[a] + _shape.normals[b] : _shape.normals[a] - _shape.normals[b]).Length();
     if (turn < Flat)

@@ -7,6 +7,7 @@
 #include "frames/QRTFrameData.h"
 #include "hlr/QRTHLRCullingRender.h"
 #include "hlr/QRTHLRPlaneView.h"
+#include "hlr/SurfaceSize.h"
 #include "renders/QRTDrawRender.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -14,8 +15,11 @@
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
+#include <algorithm>
 #include <chrono>
+#include <limits>
 #include <set>
+#include <unordered_map>
 
 using namespace QRTInternal;
 
@@ -116,6 +120,7 @@ struct QRTPassHLR::Views
 struct QRTPassHLR::Engine
 {
     std::unique_ptr<QRTHLRPlaneView> view; // null: there is none, or no time for it
+    double patience;                       // in seconds
     QRTHLRCullingRender lister;
     QRTHLRVisuOutputMaker maker{};
     std::size_t sceneCount = 0;
@@ -133,13 +138,52 @@ void QRTPassHLR::Enter()
               [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassHLR(support, name); });
 }
 
-/// Pictures on paper and in files are always computed.
+constexpr double InWindows = 2; // seconds
+
+/// In seconds. Pictures on paper and in files are always computed.
+double QRTPassHLR::GetPatience(const QRTFrameData& frame) const
+{
+    constexpr double WhileMoving = 0.05;
+    return frame.IsDynamicMode()                                 ? WhileMoving
+           : _support->IsAKindOf(QRTGraphicWindow::MetaObject()) ? InWindows
+                                                                 : std::numeric_limits<double>::infinity();
+}
+
 bool QRTPassHLR::HasTimeForEngine(const QRTFrameData& frame) const
 {
-    constexpr double WhileMoving = 0.05, InWindows = 2;
-    if (frame.IsDynamicMode())
-        return _hasEngine && _seconds <= WhileMoving;
-    return _seconds <= InWindows || !_support->IsAKindOf(QRTGraphicWindow::MetaObject());
+    return _seconds <= GetPatience(frame) && (_hasEngine || !frame.IsDynamicMode());
+}
+
+/// The seconds that the engine will need, at the pace of its last large picture. More than the patience isn't worked out.
+double QRTPassHLR::Estimate(const QRTHLRDisplayList& instances, double patience)
+{
+    constexpr double OfCopy = 0.2; // of a part that stands elsewhere too
+    SurfaceSize size(*_support);
+    std::unordered_map<const QRTRep*, std::size_t> known;
+    _size = 0;
+    if (patience == std::numeric_limits<double>::infinity())
+        return 0;
+    for (unsigned i = 0; i < instances.NbInstances() && _size * _pace <= patience; ++i) {
+        std::size_t& ofRep = known[instances.GetInstanceRep(i)];
+        const bool isCopy = ofRep > 0;
+        if (!isCopy)
+            ofRep = size.Get(*instances.GetInstanceRep(i));
+        _size += static_cast<double>(ofRep) * (isCopy ? OfCopy : 1);
+    }
+    return _size * _pace;
+}
+
+/// An engine that took too long is asked again when much less is shown.
+void QRTPassHLR::NoteWhatIsShown(const QRT3DViewpoint& scene)
+{
+    std::size_t count = 0;
+    for (const QRTPooledDisplayList* displayList : scene.GetFilledDisplayList())
+        for (const int stream : {QRTSolids, QRTSurfaces, QRTTransparent})
+            count += static_cast<std::size_t>(displayList->GetNbElem(stream));
+    if (_seconds <= InWindows || count > _shownCount)
+        _shownCount = count;
+    else if (2 * count < _shownCount)
+        _seconds = InWindows;
 }
 
 std::unique_ptr<QRTHLRPlaneView> QRTPassHLR::FindEngine(const list<QRTViewpoint>& scenes)
@@ -175,17 +219,27 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoi
     engine.view->SetDisplayList(&instances);
     const auto start = std::chrono::steady_clock::now();
     engine.view->ComputeHLR();
-    _seconds += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    constexpr double Large = 1e6;
+    if (_size > Large)
+        _pace = std::max(seconds / _size, _pace / 2); // parts that are known already take less
+    _seconds += seconds;
     return result;
 }
 
-/// What was computed before a window was covered still holds. Null: the scene has cuts of which engines know nothing.
+/// What was computed before a window was covered still holds. Null: the scene has cuts of which engines know nothing, or
+/// it would take too long.
 const QRTPassHLR::Result* QRTPassHLR::Compute(Engine& engine, QRT3DViewpoint& scene)
 {
     Record(engine.lister, scene);
     const std::size_t number = engine.sceneCount++;
-    if (number >= _results.size())
-        _results.push_back(engine.lister.HasMetSections() ? nullptr : Ask(engine, scene));
+    if (number >= _results.size()) {
+        const double estimate = Estimate(*engine.lister.GetHLRDisplayList(), engine.patience);
+        const bool takesTooLong = estimate > engine.patience;
+        if (takesTooLong)
+            _seconds = estimate;
+        _results.push_back(engine.lister.HasMetSections() || takesTooLong ? nullptr : Ask(engine, scene));
+    }
     engine.lister.ClearDLs();
     if (!_results[number])
         scene.ResetFilledDisplayListList();
@@ -210,12 +264,13 @@ std::unique_ptr<QRTCullingRender> QRTPassHLR::MakeRender(const QRTFrameData& fra
 }
 
 /// Lines that were computed come before the depths, which would hide parts of them.
-void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown) const
+void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown)
 {
     const int outlines = HasTimeForEngine(frame) ? Outlines : 0; // they take their time too
     const int byDepth = Shading | HidingFaces | Edges | outlines | _support->ViewMode(HiddenEdges);
     if (!result) {
         Record(*MakeRender(frame, byDepth), scene);
+        NoteWhatIsShown(scene);
         shown.all.Append(&scene);
         return;
     }
@@ -260,7 +315,8 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
         _support->Clear();
 
     const list<QRTViewpoint> viewpoints = frame->GetMainViewpointList(), scenes = GetScenes(viewpoints);
-    Engine engine{HasTimeForEngine(*frame) ? FindEngine(scenes) : nullptr, QRTHLRCullingRender(*_support)};
+    Engine engine{HasTimeForEngine(*frame) ? FindEngine(scenes) : nullptr, GetPatience(*frame),
+                  QRTHLRCullingRender(*_support)};
     if (engine.view && !_support->GetExposeJustDoneFlag()) {
         _results.clear();
         _seconds = 0;

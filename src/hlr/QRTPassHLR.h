@@ -8,6 +8,7 @@
 
 class QRT3DViewpoint;
 class QRTCullingRender;
+class QRTHLRDisplayList;
 class QRTHLRPlaneView;
 class QRTVizBaseCodeExtension;
 class QRTViewpoint;
@@ -28,16 +29,22 @@ private:
     struct Views;
     struct Engine;
 
+    double GetPatience(const QRTFrameData& frame) const;
     bool HasTimeForEngine(const QRTFrameData& frame) const;
+    double Estimate(const QRTHLRDisplayList& instances, double patience);
+    void NoteWhatIsShown(const QRT3DViewpoint& scene);
     std::unique_ptr<QRTHLRPlaneView> FindEngine(const ::list<QRTViewpoint>& scenes);
     std::unique_ptr<Result> Ask(Engine& engine, QRT3DViewpoint& scene);
     const Result* Compute(Engine& engine, QRT3DViewpoint& scene);
     void Record(QRTCullingRender& render, QRTViewpoint& viewpoint) const;
     std::unique_ptr<QRTCullingRender> MakeRender(const QRTFrameData& frame, int mode) const;
-    void RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown) const;
+    void RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown);
 
     std::vector<std::unique_ptr<Result>> _results; // one for each scene of the last frame that was computed
     QRTRef<QRTVizBaseCodeExtension> _offer;        // of the last engine: what it keeps for the next frame stays with it
-    double _seconds = 0;                           // that the engine took for it
+    double _seconds = 0;                           // that the engine took for it, or would take
+    double _size = 0;                              // of what it computed last: corners of triangles
+    double _pace = 1e-7;                           // seconds for each of them
+    std::size_t _shownCount = 0;                   // of elements when it was given up
     bool _hasEngine = true;
 };

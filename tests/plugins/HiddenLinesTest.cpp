@@ -245,6 +245,11 @@ TEST_F(HiddenLines, CutBodiesAreClosed)
     cuts.Append(new QRTMathPlane({0, 0, 2}, {0, 0, -1}));
     EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(6 * Side + 3 * (Side / 2 + 2), 0.01));
 
+    for (const float side : {-1.f, 1.f}) { // the cut is the nearest face
+        cuts.Append(new QRTMathPlane({0, 0, 0}, {0, 1, 0}));
+        EXPECT_THAT(Draw({50 * side, -40, 30}, {-50 * side, 40, -30}).GetLength(), DoubleNear(7.5 * Side, 0.01)) << side;
+    }
+
     Add(Prism(24, 2, -5, 5, true)); // inside
     cuts.Append(new QRTMathPlane({0, 0, 2}, {0, 0, -1}));
     cuts.Append(new QRTMathPlane({0, 0, 0}, {-1, -1, 0}));
