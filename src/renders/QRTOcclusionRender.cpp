@@ -34,12 +34,13 @@ public:
     }
     bool IsLarge(const QRTMathPointf& center, float radius) const
     {
-        return radius * _scaling >= LeastShare * std::abs(GetDistance(center));
+        return radius * _scaling / std::abs(GetDistance(center)) >= LeastShare;
     }
     bool IsAnyLarge(const QRTLeafBounds& all) const
     {
+        constexpr float Rounding = 0.999f;
         const float nearest = std::abs(GetDistance(all.center)) - all.outerRadius * _scaling;
-        return all.largestRadius * _scaling >= LeastShare * nearest;
+        return all.largestRadius * _scaling >= LeastShare * Rounding * nearest;
     }
 
 private:
