@@ -112,6 +112,8 @@ public:
     ~Assembly()
     {
         view.RemoveRep(root);
+        if (housing)
+            SetHousing(true); // and it ends with the others
         root->Destroy();
     }
 
@@ -153,10 +155,9 @@ public:
             housing->SetMatrix(
                 QRT4x4Matrix({size.x + Gap, 0, 0}, {0, size.y + Gap, 0}, {0, 0, size.z + Gap}, size / 2));
         }
+        root->RemoveChild(*housing);
         if (isOn)
             root->AddChild(*housing);
-        else
-            root->RemoveChild(*housing);
     }
 
     std::vector<QRT3DCustomRep*> shapes;

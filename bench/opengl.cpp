@@ -1,6 +1,8 @@
 #include "Assembly.h"
 
 #include "card/QRTDriver.h"
+#include "effects/QRTPassOcclusion.h"
+#include "frames/QRTFrameData.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "images/QRTPixelImage.h"
 #include "looks/ViewModes.h"
@@ -66,6 +68,7 @@ class Idle : public QRTDrawRender
 public:
     explicit Idle(const QRTSupport& support) : QRTDrawRender(support) {}
     int DrawsLeaves(QRTVizElementType) override { return 1; }
+    int DrawsPages(QRTVizElementType) override { return 1; }
     std::size_t DrawLeaves(std::span<const QRTLeafRun> leaves) override
     {
         for (const QRTLeafRun& run : leaves)
@@ -150,11 +153,12 @@ struct Frames
     int viewMode = Shading | Edges;
     float share = 1; // of the width that is seen
     bool areAllDifferent = false;
+    enum { Open, Housed, Hidden } housing = Open; // in a closed box; Hidden: with occlusion culling
 };
 
 void DrawFrames(benchmark::State& state, const Frames& frames)
 {
-    const auto& [change, viewMode, share, areAllDifferent] = frames;
+    const auto& [change, viewMode, share, areAllDifferent, housing] = frames;
     constexpr int Size = 512;
     Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)), areAllDifferent);
     QRTSupport like(Size, Size, nullptr);
@@ -175,19 +179,27 @@ void DrawFrames(benchmark::State& state, const Frames& frames)
     };
     const auto drawFrame = [&](int number) {
         assembly.Look(share, 0.4f + 0.01f * static_cast<float>(number));
+        const auto frame = QRTMake<QRTFrameData>();
+        list<QRTViewpoint> views = assembly.views;
+        frame->SetMainViewpointList(views);
+        views = frame->GetMainViewpointList();
         measure(culling, [&] {
+            if (housing == Frames::Hidden)
+                QRTMake<QRTPassOcclusion>(support.Get(), "Occlusion")->Execute(frame.Get());
             const std::unique_ptr<QRTCullingRender> render(support->CreateCullingRender());
-            render->Draw(assembly.views, 0, 0);
+            render->UseOcclusion(frame->GetOcclusion());
+            render->Draw(views, 0, 0);
         });
-        measure(playing, [&] { Idle(*support).Draw(assembly.views, 0, 0); });
+        measure(playing, [&] { Idle(*support).Draw(views, 0, 0); });
         measure(drawing, [&] {
             support->Clear();
             const std::unique_ptr<QRTDrawRender> render(support->CreateDrawingRender());
-            render->Draw(assembly.views, 0, 0);
+            render->Draw(views, 0, 0);
         });
-        support->ResetDL(assembly.views);
+        support->ResetDL(views);
     };
     assembly.MakeFaces(change == Change::Glass);
+    assembly.SetHousing(housing != Frames::Open);
     Highlight(assembly, change, 1);
     int number = 0;
     constexpr int FramesBefore = 10;
@@ -211,37 +223,6 @@ void DrawFrames(benchmark::State& state, const Frames& frames)
     state.counters["playing_ms"] = playing * perFrame;
     state.counters["drawing_ms"] = drawing * perFrame;
     support->UnsetContext();
-}
-
-/// Whole frames of an assembly in a closed housing, while the eye turns.
-void InAHousing(benchmark::State& state)
-{
-    constexpr int Size = 512;
-    Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)));
-    assembly.MakeFaces(false);
-    assembly.SetHousing(true);
-    assembly.Look(1);
-    assembly.view.AddRef();
-    {
-        QRTSupport like(Size, Size, nullptr);
-        like.SetCullingPrecision(0);
-        like.AddViewpoint(&assembly.view, 1);
-        const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
-        const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
-        support->SetViewMode(FormOfView, 0);
-        support->SetViewMode(Shading | Edges | Materials, 1);
-        support->SetOcclusionMode(static_cast<short>(state.range(1)));
-        float angle = 0.4f;
-        const auto turn = [&] {
-            assembly.Look(1, angle += 0.01f);
-            support->Draw();
-        };
-        turn();
-        turn();
-        for (auto _ : state)
-            turn();
-    }
-    assembly.SetHousing(false);
 }
 
 /// The way of a user's frame, through the event loop: one is drawn while the next one is culled.
@@ -295,12 +276,9 @@ QRT_FRAMES(another_recoloured_each_time, .change = Change::AnotherRecoloured);
 QRT_FRAMES(one_in_1000_recoloured, .change = Change::SomeRecoloured);
 QRT_FRAMES(one_in_1000_moves, .change = Change::SameMove);
 QRT_FRAMES(others_move_each_time, .change = Change::OthersMove);
+QRT_FRAMES(in_a_housing, .viewMode = Shading | Edges | Materials, .housing = Frames::Housed);
+QRT_FRAMES(hidden_by_it, .viewMode = Shading | Edges | Materials, .housing = Frames::Hidden);
 QRT_FRAMES(all_different, .areAllDifferent = true);
 QRT_FRAMES(all_different_a_tenth_seen, .share = 0.086f, .areAllDifferent = true);
 QRT_FRAMES(all_different_of_glass, .change = Change::Glass, .areAllDifferent = true);
-BENCHMARK(InAHousing)
-    ->ArgsProduct({{100000, 1000000}, {0, 1}})
-    ->ArgNames({"", "occlusion"})
-    ->Unit(benchmark::kMillisecond)
-    ->UseRealTime();
 BENCHMARK(InAWindow)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseRealTime();

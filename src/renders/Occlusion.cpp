@@ -14,9 +14,6 @@ namespace {
 constexpr float Uncovered = 0.9999999f; // a window depth from which on nothing was drawn
 constexpr float Rounding = 1e-6f;       // of window depths
 
-/// Lines and markers keep their size on the screen, and so reach out of their spheres.
-constexpr float PixelsAround = 5;
-
 } // namespace
 
 Occlusion::Occlusion(QRTSupport& support, const QRT3DViewpoint& view)
@@ -59,7 +56,7 @@ Occlusion::Occlusion(QRTSupport& support, const QRT3DViewpoint& view)
     const float* const m = projection.GetMatrix();
     const auto place = [](float scale, float shift, int start, int size, float whole) {
         const float half = static_cast<float>(size) / whole / 2;
-        return Axis{scale * half, (shift + 1) * half + static_cast<float>(start) / whole, PixelsAround / whole};
+        return Axis{scale * half, (shift + 1) * half + static_cast<float>(start) / whole, 1 / whole};
     };
     _x = place(m[0], _isPerspective ? -m[8] : m[12], left, viewWidth, width);
     _y = place(m[5], _isPerspective ? -m[9] : m[13], bottom, viewHeight, height);
@@ -67,9 +64,14 @@ Occlusion::Occlusion(QRTSupport& support, const QRT3DViewpoint& view)
     _depthShift = ((_isPerspective ? -m[10] : m[14]) + 1) / 2;
 }
 
+/// A full clone has a bag of its own, round that of the view.
 bool Occlusion::IsOf(const QRTViewpoint& view) const
 {
-    return view.Is3D() && &static_cast<const QRT3DViewpoint&>(view).GetBag() == _scene;
+    if (!view.Is3D())
+        return false;
+    const QRT3DBagRep& bag = static_cast<const QRT3DViewpoint&>(view).GetBag();
+    const list<QRTRep>& children = *bag.GetChildren();
+    return &bag == _scene || (!children.IsEmpty() && children[0] == _scene);
 }
 
 Occlusion::Frame::Frame(const Occlusion& occlusion, const QRT4x4Matrix& toScene)
@@ -77,7 +79,7 @@ Occlusion::Frame::Frame(const Occlusion& occlusion, const QRT4x4Matrix& toScene)
 {}
 
 /// The box round the sphere is as wide in the picture as its end that lies farther out there.
-Occlusion::Frame::Look Occlusion::Frame::At(const QRTMathPointf& center, float radius) const
+Occlusion::Frame::Look Occlusion::Frame::At(const QRTMathPointf& center, float radius, float around) const
 {
     const Occlusion& o = _occlusion;
     const QRTMathPointf place = _toEye * center;
@@ -87,8 +89,10 @@ Occlusion::Frame::Look Occlusion::Frame::At(const QRTMathPointf& center, float r
     const float nearSize = o._isPerspective ? 1 / front : 1, farSize = o._isPerspective ? 1 / back : 1;
     const auto getEnds = [&](const Axis& axis, float middle, float& low, float& high) {
         const float first = middle - r, last = middle + r;
-        low = std::clamp(axis.shift + axis.scale * first * (first < 0 ? nearSize : farSize) - axis.reach, 0.f, 1.f);
-        high = std::clamp(axis.shift + axis.scale * last * (last > 0 ? nearSize : farSize) + axis.reach, 0.f, 1.f);
+        low = std::clamp(axis.shift + axis.scale * first * (first < 0 ? nearSize : farSize) - axis.pixel * around, 0.f,
+                         1.f);
+        high = std::clamp(axis.shift + axis.scale * last * (last > 0 ? nearSize : farSize) + axis.pixel * around, 0.f,
+                          1.f);
     };
     float left, right, bottom, top;
     getEnds(o._x, place.x, left, right);

@@ -39,7 +39,7 @@ private:
     };
     struct Axis // from the eye's frame to parts of the picture
     {
-        float scale, shift, reach;
+        float scale, shift, pixel;
     };
 
     float GetDistance(float depth) const;
@@ -56,6 +56,8 @@ private:
 class Occlusion::Frame
 {
 public:
+    static constexpr float ThinLines = 1.5f, Symbols = 5;
+
     Frame(const Occlusion& occlusion, const QRT4x4Matrix& toScene);
 
     struct Look
@@ -63,10 +65,11 @@ public:
         Answer answer;
         float hiddenFrom; ///< what lies in the sphere, and no nearer to the eye than this, is hidden
     };
-    Look At(const QRTMathPointf& center, float radius) const;
-    bool IsHidden(const QRTMathPointf& center, float radius) const
+    /// `around`: how many pixels something in it may reach out of the sphere, since it keeps its size on the screen.
+    Look At(const QRTMathPointf& center, float radius, float around = Symbols) const;
+    bool IsHidden(const QRTMathPointf& center, float radius, float around = Symbols) const
     {
-        return At(center, radius).answer == Answer::Hidden;
+        return At(center, radius, around).answer == Answer::Hidden;
     }
     float GetDistance(const QRTMathPointf& center, float radius) const ///< along the sight, to the sphere
     {

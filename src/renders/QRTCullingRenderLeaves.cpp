@@ -134,6 +134,9 @@ QRTChosenLeaves QRTCullingRender::LeaveOutHidden(const QRTLeafBlock& block, cons
         return chosen;
     if (answer == Hidden && areInDepth)
         return {};
+    constexpr std::uint64_t ThinLines = 3; // thicknesses 0 and 1
+    const float around = block.kinds->hasMarkers || block.thicknesses & ~ThinLines ? Occlusion::Frame::Symbols
+                                                                                   : Occlusion::Frame::ThinLines;
     FrameArena& arena = _displayList->GetArena();
     auto* const seen = static_cast<std::uint32_t*>(arena.Allocate(chosen.count * sizeof(std::uint32_t)));
     std::uint32_t count = 0, absentCount = 0;
@@ -143,7 +146,7 @@ QRTChosenLeaves QRTCullingRender::LeaveOutHidden(const QRTLeafBlock& block, cons
         const float radius = block.spheres.GetRadius(leaf);
         if (radius < 0)
             ++absentCount;
-        else if ((frame.GetDistance(center, radius) <= hiddenFrom && !frame.IsHidden(center, radius)) ||
+        else if ((frame.GetDistance(center, radius) <= hiddenFrom && !frame.IsHidden(center, radius, around)) ||
                  (!areInDepth && block.GetContent(leaf).streams & ~InDepth))
             seen[count++] = leaf;
     }

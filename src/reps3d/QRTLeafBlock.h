@@ -69,6 +69,7 @@ struct QRTLeafBlock
         std::uint64_t streams = 0;     ///< that the contents go into, a bit each
         std::uint64_t thicknesses = 0; ///< of lines, a bit each
         std::uint32_t mostPieces = 0;  ///< of one leaf
+        bool hasMarkers = false;
     };
     /// A child that stands between the leaves. A plain bag does nothing but place what it holds.
     struct Other

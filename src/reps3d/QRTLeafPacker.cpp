@@ -447,6 +447,7 @@ private:
         _kinds->streams |= content->streams;
         for (const QRTLeafPiece& piece : content->GetPieces(QRTInDepth))
             _kinds->thicknesses |= std::uint64_t{1} << piece.look.GetThickness();
+        _kinds->hasMarkers |= std::ranges::count(content->pieces, QRTDrawMarker3D, &QRTLeafPiece::opcode) > 0;
         _kinds->mostPieces = std::max(_kinds->mostPieces, static_cast<std::uint32_t>(content->pieces.size()));
         known->second = static_cast<std::uint32_t>(_kinds->sharedContents.size());
         _kinds->sharedContents.push_back(std::move(*content));
