@@ -9,7 +9,7 @@ class QRTDevice;
 class QRTButtonEvent : public QRTTimeStampedEvent
 {
 public:
-    enum MouseButton { LeftButton = 1, MiddleButton = 2, RightButton = 3, FirstExtraButton = 4 };
+    enum MouseButton { NoButton = 0, LeftButton = 1, MiddleButton = 2, RightButton = 3, FirstExtraButton = 4 };
 
     QRTDevice* device = nullptr;
     int button = 0;

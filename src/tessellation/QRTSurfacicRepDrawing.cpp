@@ -1,29 +1,17 @@
-// How a body is drawn: in shading, as edges, and as a highlighted part or element.
+// How a body is drawn in shading and as edges.
 
 #include "command/QRTRecord.h"
-#include "foundation/PathVisit.h"
-#include "foundation/QRTGeomGPSet.h"
-#include "foundation/QRTRepPath.h"
 #include "looks/ColorEntries.h"
 #include "looks/QRTColorMap.h"
 #include "looks/QRTDisplayListEntry.h"
-#include "outlines/QRTOutlineBuilder.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
-#include "primitives3d/QRT3DFixedArrowGP.h"
 #include "primitives3d/QRT3DLineGP.h"
-#include "primitives3d/compact/QRTViz3DEdge.h"
-#include "primitives3d/compact/QRTViz3DFace.h"
-#include "primitives3d/compact/QRTVizVertexBuffer.h"
-#include "reps3d/DrawnBody.h"
-#include "reps3d/ShapeDrawing.h"
-#include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
-#include "system/As.h"
-#include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/SurfacicRepDrawing.h"
 
 #include <algorithm>
-#include <map>
+#include <limits>
 #include <utility>
 
 using namespace QRTInternal;
@@ -32,11 +20,8 @@ namespace {
 
 using Attributes = QRTGraphicAttributeSet;
 
-constexpr int ArrowElement = 0x7FFFFFFF; // in a path: the process's arrow
-constexpr unsigned UsualThickness = 2, UsualLineType = 1;
 constexpr unsigned Thin = 1, Dashed = 2; // thickness and line type of hidden edges
 constexpr unsigned OpaqueBlack = 255, LargestThickness = 55;
-constexpr int MostLevels = 8;
 
 using enum QRTGraphicAttributeSet::Type;
 
@@ -57,24 +42,12 @@ BorderEdges& GetBorderEdges()
     }();
     return edges;
 }
-QRT3DFixedArrowGP* arrow = nullptr; // the process's, for directions on chosen elements
-
-bool IsEdgeKind(int type)
-{
-    return type <= QRTGeomSmoothEdges;
-}
 
 /// Black stands for "no colour of its own".
 bool IsToBeDecided(const Attributes& look)
 {
     return look.GetColor() == QRTColorEntry::Black ||
            (look.GetColor() == Attributes::DirectColor && (look.GetColorWord() >> 8) == 0);
-}
-
-void TakeColor(Attributes& look, const Attributes& from)
-{
-    look.SetColor(from.GetColor());
-    look.SetColorRGBA(from.GetColorWord());
 }
 
 /// Half of its colour, and half of the other's.
@@ -91,12 +64,14 @@ void Blend(Attributes& look, const Attributes& other)
 bool IsReplayBefore(int level)
 {
     static const int recorded =
-        QRTRecord::IsReplay() ? QRTRecord::GetSoftwareRecordLevel("IADRecordLevel") : ArrowElement;
+        QRTRecord::IsReplay() ? QRTRecord::GetSoftwareRecordLevel("IADRecordLevel") : std::numeric_limits<int>::max();
     return recorded < level;
 }
 constexpr int ShowsHiddenIsos = 8, HasSmoothEdgesBySetting = 9, KeepsTypeIsoLines = 14, FirstWithTypes = 2;
 
-Attributes MakeHidden(Attributes look)
+} // namespace
+
+QRTGraphicAttributeSet QRTSurfacicRep::Drawing::MakeHidden(QRTGraphicAttributeSet look)
 {
     if (!IsReplayBefore(KeepsTypeIsoLines))
         look.SetType(PlainType);
@@ -104,84 +79,6 @@ Attributes MakeHidden(Attributes look)
     look.SetLineType(Dashed);
     return look;
 }
-
-/// An element type for as long as something is drawn.
-template <class Action>
-void DrawAmong(QRTRender& render, int type, int after, Action draw)
-{
-    render.InheritElementType(type, 1);
-    draw();
-    render.InheritElementType(after, after == AsItIs);
-}
-
-template <class Action>
-void DrawAsWire(QRTRender& render, Action draw)
-{
-    render.SetPolygonMode(1);
-    draw();
-    render.SetPolygonMode(0);
-}
-
-} // namespace
-
-/// One drawing of a body by one render.
-class QRTSurfacicRep::Drawing
-{
-public:
-    Drawing(QRTSurfacicRep& rep, QRTRender& render, int inside)
-        : _rep(rep),
-          _render(render),
-          _isInside(inside),
-          _picks(render.IsAPickingRender()),
-          _isOpen(rep.GetGraphicAttributeSet().GetType() == SolidType && rep.HasTransparentFace() &&
-                  !(render.ViewMode(HidingFaces) && QRTGetOpaqueFaces()))
-    {
-        _hasEdges = !rep._edges.empty();
-        for (const QRTGeomGPSet* set = rep._sets; set; set = set->GetNext())
-            _hasEdges |= IsEdgeKind(set->GetType()) && set->GetSize() > 0;
-        _level = ChooseLevel();
-    }
-
-    bool HasVisibleDetail() const;
-    void DrawAll();
-
-    void HighlightAll(bool isFurtive);
-    void HighlightElement(int number, const QRTRepPath& path, bool highlightsFaces);
-    void FindOutlines();
-
-private:
-    int ChooseLevel() const;
-    Attributes GetBodyLook(bool evenInShading) const;
-    Attributes GetFaceLook(int i) const;
-    const Attributes* GetDominant() const;
-    Attributes GetOutlineLook() const;
-    int GetSmoothEdgesMode() const;
-
-    void DrawEdges(const Attributes& look) const;
-    void DrawEdgesLikeTheirFaces(const Attributes& look) const;
-    Attributes GetLookOfFaces(const Attributes& look, QRT3DEdgeGP& edge) const;
-    void DrawSets() const;
-    void DrawEdgeSet(QRTGeomGPSet& set, int first) const;
-    void DrawIsoSet(QRTGeomGPSet& set, int first) const;
-    void DrawElements(QRTGeomGPSet& set, int first) const;
-    void DrawIsos() const;
-    void DrawOutlineFaces() const;
-    void DrawFaces() const;
-    template <class Use>
-    void ForEachShownFace(Use use) const;
-    void HighlightFace(QRT3DFaceGP& face, const Attributes& look, bool asWire) const;
-    void HighlightFaceElement(int i, const QRTRepPath& path) const;
-    void HighlightArrow() const;
-    void DrawOutlines(int face) const;
-
-    QRTSurfacicRep& _rep;
-    QRTRender& _render;
-    const bool _isInside, _picks;
-    const bool _isOpen; // a transparent face lets the eye inside: the others are drawn from both sides
-    bool _hasEdges;
-    int _level; // 0: the faces themselves
-    mutable const Attributes* _dominant = nullptr;
-};
 
 // Looks ----------------------------------------------------------------------------------------------------------------
 
@@ -198,12 +95,6 @@ void QRTSurfacicRep::SetBorderEdgeAttributeSet(const QRTGraphicAttributeSet& loo
 void QRTSurfacicRep::SetBorderEdgeMode(int mode)
 {
     GetBorderEdges().mode = mode;
-}
-
-void QRTSurfacicRep::setArrowGP(QRT3DFixedArrowGP* newArrow)
-{
-    if (QRT3DFixedArrowGP* const former = std::exchange(arrow, newArrow))
-        QRTGraphicPrimitive::Destroy(former);
 }
 
 /// Colour, thickness and line type of what stands on a body, each from the first who has one: the elements themselves,
@@ -500,19 +391,6 @@ void QRTSurfacicRep::Drawing::DrawOutlineFaces() const
     }
 }
 
-template <class Use>
-void QRTSurfacicRep::Drawing::ForEachShownFace(Use use) const
-{
-    if (_level) {
-        if (QRT3DFaceGP* const face = _rep.LODFace(_level - 1))
-            use(*face, GetFaceLook(0), -1);
-        return;
-    }
-    for (int i = _rep.GeomNumberOfFaces(); i-- > 0;)
-        if (_rep._faces[i].face)
-            use(*_rep._faces[i].face, GetFaceLook(i), i);
-}
-
 void QRTSurfacicRep::Drawing::DrawFaces() const
 {
     const bool asWire = !_rep._faces.empty() && !_hasEdges && _render.ViewMode(Edges) &&
@@ -567,280 +445,4 @@ void QRTSurfacicRep::DrawShading(QRTRender& render, int inside)
     if (insideNow || !IsCutToBox(render) || drawing.HasVisibleDetail())
         drawing.DrawAll();
     render.SetInside(inside);
-}
-
-// Highlighting ---------------------------------------------------------------------------------------------------------
-
-void QRTSurfacicRep::Drawing::FindOutlines()
-{
-    if (!_render.ViewMode(Outlines))
-        return;
-    const ViewModeSwitch withoutShading(_render, Shading);
-    for (const FaceOfBody& body : _rep._faces)
-        if (body.face)
-            body.face->Draw(_render); // feeds the builder
-    if (QRTOutlineBuilder* const builder = _rep.GetOutlineBuilder()) {
-        float scale = 1;
-        _render.GetToleranceScale(scale);
-        builder->SetToleranceScale(scale);
-        builder->ComputeOutlines();
-    }
-}
-
-/// Those of one face; -1: all.
-void QRTSurfacicRep::Drawing::DrawOutlines(int face) const
-{
-    constexpr int FloatsOfLine = 6;
-    float* points = nullptr;
-    int count = 0;
-    int** owners = nullptr;
-    if (!_render.ViewMode(Outlines) || !_render.IsDrawable(GetOutlineLook()))
-        return;
-    _rep.GetOutlineBuilder()->GetOutlines(&points, &count, &owners);
-    const void* const wanted = face < 0 ? nullptr : _rep.GeomFace(face);
-    for (int i = 0; i < count; ++i) {
-        if (wanted && owners[2 * i] != wanted && owners[2 * i + 1] != wanted)
-            continue;
-        auto* const line = new QRT3DLineGP(points + FloatsOfLine * i, 2, 1, 0);
-        line->Draw(_render);
-        QRTGraphicPrimitive::Destroy(line);
-    }
-}
-
-void QRTSurfacicRep::Drawing::HighlightFace(QRT3DFaceGP& face, const Attributes& look, bool asWire) const
-{
-    const ViewModeSwitch withoutOutlines(_render, Outlines);
-    const ViewModeSwitch withShading(_render, Shading, 1);
-    if (!_render.IsDrawable(look))
-        return;
-    const int type = asWire                          ? QRTInDepth
-                     : look.IsTransparent()          ? QRTTransparent
-                     : look.GetType() == SurfaceType ? QRTSurfaces
-                                                     : QRTSolids;
-    _render.InheritElementType(type, 1);
-    if (asWire)
-        DrawAsWire(_render, [&] { face.Draw(_render); });
-    else
-        face.Draw(_render);
-}
-
-void QRTSurfacicRep::Drawing::HighlightAll(bool isFurtive)
-{
-    const Attributes look = GetBodyLook(true);
-    if (_render.ViewMode(HiddenEdges) && !isFurtive)
-        DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { DrawEdges(MakeHidden(look)); });
-
-    const bool inFront = QRTGetNoZBufferSelectionMode();
-    const bool asWire = !_hasEdges && !inFront && !_render.ViewMode(Outlines);
-    if ((inFront || asWire) && !_render.ViewMode(WithoutHidden) && !isFurtive) {
-        ForEachShownFace([&](QRT3DFaceGP& face, const Attributes& own, int) { HighlightFace(face, own, asWire); });
-        _render.InheritElementType(AsItIs, 1);
-    }
-
-    if (_picks)
-        _render.InheritElementType(AsItIs, 0);
-    else
-        _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
-    if (_render.ViewMode(Edges) || isFurtive || !inFront)
-        DrawEdges(look);
-    const bool hasLines = _rep._sets && _rep._sets->Get(QRTGeomLines);
-    int first = _rep.GeomNumberOfFaces() + _rep.GeomNumberOfEdges();
-    for (QRTGeomGPSet* set = _rep._sets; set && set->GetType() < QRTGeomPoints; set = set->GetNext()) {
-        if (!_render.ViewMode(WithoutLines) || !hasLines) {
-            const Attributes own = _rep.GeomDrawingEdgeAttribute(_render, set->GetType(), &_dominant);
-            const auto draw = [&](const Attributes& shown) {
-                if (_render.IsDrawable(shown))
-                    for (int i = set->GetSize(); i-- > 0;)
-                        if (set->GetGP(i))
-                            set->GetGP(i)->Draw(_render);
-            };
-            draw(own);
-            if (IsEdgeKind(set->GetType()) && !isFurtive && _render.ViewMode(HiddenEdges)) {
-                DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { draw(MakeHidden(own)); });
-                _render.InheritElementType(QRTHighlightedInDepth, 1);
-            }
-        }
-        first += set->GetSize();
-    }
-    DrawOutlines(-1);
-
-    _render.InheritElementType(AsItIs, 1);
-    for (const auto& [type, omitted] :
-         {std::pair{QRTGeomLines, WithoutLines}, {QRTGeomPoints, WithoutFaces}, {QRTGeomFaces, QRTViewMode::Bit{}}})
-        if (QRTGeomGPSet* const set = _rep._sets ? _rep._sets->Get(type) : nullptr; set && !_render.ViewMode(omitted))
-            for (int i = set->GetSize(); i-- > 0;)
-                if (const Attributes* const own = _rep.GeomEltAttribut(type, i);
-                    own && set->GetGP(i) && _render.IsDrawable(*own))
-                    set->GetGP(i)->Draw(_render);
-    _render.InheritElementType(AsItIs, 1);
-}
-
-void QRTSurfacicRep::Drawing::HighlightArrow() const
-{
-    const Attributes before = _render.GetCurrentAttribute();
-    _render.InheritElementType(QRTFurtive, 1);
-    Attributes look;
-    look.SetType(PlainType);
-    look.SetLineType(UsualLineType);
-    look.SetThickness(UsualThickness);
-    look.SetColor(QRTColorEntry::Black);
-    _render.InheritAttributes(&look, 2 * QRTInheritance::LineType);
-    _render.SetCurrentAttribute(look);
-    arrow->Draw(_render);
-    Attributes after = before;
-    constexpr int FirstUnknownLineType = 64;
-    const int lineType = static_cast<int>(QRTGetPreselectedElement());
-    after.SetLineType(lineType < FirstUnknownLineType ? static_cast<unsigned>(lineType) : UsualLineType);
-    _render.InheritAttributes(&after, QRTInheritance::LineType);
-}
-
-void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path) const
-{
-    DrawOutlines(i);
-    const bool isFurtive = path.GetFurtive(), inDepth = path.GetPSOFaceZ();
-    QRT3DFaceGP* const face = _level ? _rep.LODFace(_level - 1) : _rep.GeomFace(i);
-    if (!face)
-        return;
-    const auto asSurface = [&] { HighlightFace(*_rep.GeomFace(i), GetFaceLook(i), false); };
-    if (QRTGetNoZBufferSelectionMode() == 1 && !isFurtive)
-        asSurface();
-    else if (!inDepth && !_picks) {
-        if (path.HasSubElement() >= 2 || _render.ViewMode(Outlines | WithoutHidden))
-            return;
-        const ViewModeSwitch withoutOutlines(_render, Outlines);
-        const ViewModeSwitch withShading(_render, Shading, 1);
-        _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlighted, 1);
-        if (_render.IsDrawable(GetFaceLook(i)))
-            DrawAsWire(_render, [&] { face->Draw(_render); });
-    } else if (!isFurtive || inDepth)
-        asSurface();
-}
-
-void QRTSurfacicRep::Drawing::HighlightElement(int number, const QRTRepPath& path, bool highlightsFaces)
-{
-    if (number == ArrowElement) {
-        if (arrow)
-            HighlightArrow();
-        return;
-    }
-    const Element element = _rep.FindElement(number);
-    if (element.kind == Element::Nothing || element.kind == Element::Iso || !_render.IsDrawable(number))
-        return;
-    _render.InheritElementType(AsItIs, !_picks);
-    if (element.kind == Element::Face) {
-        HighlightFaceElement(element.i, path);
-        _render.InheritElementType(AsItIs, 1);
-        return;
-    }
-    const int type = element.kind == Element::OfSet ? element.set->GetType() : int{QRTGeomSharpEdges};
-    Attributes look = element.kind == Element::Edge ? GetBodyLook(true)
-                      : type < QRTGeomPoints
-                          ? _rep.GeomDrawingEdgeAttribute(_render, element.set->GetType(), &_dominant)
-                          : *_rep.GetGraphicAttribut(number);
-    if (IsEdgeKind(type) && !path.GetFurtive() && !highlightsFaces && !_picks) {
-        _render.InheritElementType(QRTHighlighted, 1);
-        look.SetColor(QRTColorEntry::SelectedEdge);
-    }
-    _render.SetCurrentAttribute(look);
-    if (QRTGraphicPrimitive* const primitive = _rep.GetGeomElement(number))
-        primitive->Draw(_render);
-    _render.InheritElementType(AsItIs, 1);
-}
-
-void QRTSurfacicRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
-{
-    if (IsLeafSkipped(render, *this))
-        return;
-    if (render.AreSpritesActivated()) {
-        DrawShading(render, inside);
-        return;
-    }
-    void* state = nullptr;
-    if (render.DrawRepresentation(*this, inside, state)) {
-        Drawing drawing(*this, render, inside);
-        drawing.FindOutlines();
-        const ::list<int>& elements = path.GetSubElementList();
-        if (!path.HasSubElement())
-            drawing.HighlightAll(path.GetFurtive());
-        bool highlightsFaces = false;
-        for (int i = 0; i < elements.Size(); ++i)
-            highlightsFaces |= *elements[i] < GeomNumberOfFaces();
-        for (int i = elements.Size(); i-- > 0;)
-            drawing.HighlightElement(*elements[i], path, highlightsFaces);
-        if (render.ViewMode(Outlines))
-            GetOutlineBuilder()->ClearOutlines();
-    }
-    render.EndDrawRepresentation(*this, state);
-}
-
-// As one among many -----------------------------------------------------------------------------------------------------
-
-const DrawnBody& QRTSurfacicRep::GetDrawn() const
-{
-    if (const DrawnBody* const known = _drawn.load(std::memory_order_acquire))
-        return *known;
-    int created = 0;
-    std::vector<DrawnBody::Face> faces;
-    for (const FaceOfBody& body : _faces)
-        if (auto* const face = body.face ? static_cast<QRTViz3DFace*>(body.face->GetVizPrimitive(created)) : nullptr;
-            face && body.look && body.face->GetVertexBuffer() && body.face->GetVertexBuffer()->GetVertices())
-            faces.push_back({face, body.look.get(), body.face->GetVertexBuffer()});
-
-    std::vector<DrawnBody::Edge> edges;
-    const auto addEdge = [&](QRT3DEdgeGP* owner, const Attributes& look) {
-        auto* const edge = owner ? static_cast<QRTViz3DEdge*>(owner->GetVizPrimitive(created)) : nullptr;
-        if (edge && owner->GetVertexBuffer() && owner->GetVertexBuffer()->GetVertices())
-            edges.push_back({edge, &look, owner->GetVertexBuffer()});
-    };
-    for (QRT3DEdgeGP* const edge : _edges)
-        addEdge(edge, _edgesLook);
-    Attributes looks[QRTGeomSmoothEdges + 1];
-    for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges}) {
-        bool hasColor;
-        looks[type] = GetLookOfSet(type, hasColor);
-        if (!hasColor && !_edges.empty())
-            TakeColor(looks[type], _edgesLook);
-        for (int i = 0; i < GeomNumberOfElt(type); ++i)
-            addEdge(As<QRT3DEdgeGP>(GeomElt(type, i)), looks[type]);
-    }
-
-    auto* const made = new DrawnBody({faces, edges});
-    DrawnBody* first = nullptr; // another thread may have been faster
-    if (_drawn.compare_exchange_strong(first, made))
-        return *made;
-    delete made;
-    return *first;
-}
-
-/// All that plain shading shows, with edges or without. Where a setting or a further kind of element asks for more, only a
-/// visit tells.
-bool QRTSurfacicRep::GetLeafContent(QRTLeafContent& content) const
-{
-    if (GetMetaObject() != MetaObject() || GetNamingContext() != 0 || QRTGetBorderEdgesMode() ||
-        NumberOfLODs() > MostLevels)
-        return false;
-    for (const QRTGeomGPSet* set = _sets; set; set = set->GetNext())
-        for (int i = 0; i < set->GetSize(); ++i)
-            if (!IsEdgeKind(set->GetType()) || !As<QRT3DEdgeGP>(GeomElt(set->GetType(), i)))
-                return false;
-
-    const std::span<const QRTLeafPiece> pieces = GetDrawn().GetPieces();
-    content.pieces.assign(pieces.begin(), pieces.end());
-    if (GetGraphicAttributeSet().GetType() == SolidType && HasTransparentFace()) // the eye sees inside
-        for (QRTLeafPiece& piece : content.pieces)
-            if (!piece.isEdge && !piece.look.IsTransparent())
-                piece.look.SetType(SurfaceType);
-    if (_levels.empty())
-        return true;
-    content.sags.push_back(GeomSag());
-    content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
-    for (const Level& level : _levels) {
-        if (level.face)
-            content.pieces.push_back({level.face, QRTDrawFace3D, 0, level.look ? *level.look : Attributes()});
-        std::copy_if(pieces.begin(), pieces.end(), std::back_inserter(content.pieces),
-                     [](const QRTLeafPiece& piece) { return piece.isEdge; });
-        content.sags.push_back(level.sag);
-        content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
-    }
-    return true;
 }

@@ -1,7 +1,6 @@
 #include "viewers/QRTMouseDevice.h"
 
 #include "command/QRTApplication.h"
-#include "command/QRTDragNotification.h"
 #include "command/QRTNotifierTransaction.h"
 #include "command/QRTRecord.h"
 #include "foundation/WorkSlice.h"
@@ -30,8 +29,7 @@
 
 namespace {
 
-enum Button { NoButton, Left, Middle, Right, Fourth };
-enum DragKind : std::intptr_t { DragStarts = 1, DragMoves, DragLeaves, Drop };
+using enum QRTButtonEvent::MouseButton;
 
 constexpr DeviceUseState Unused{0}, InUse{1};
 constexpr std::uint32_t Arrows = QRTMouseEvent::LeftArrow | QRTMouseEvent::RightArrow;
@@ -39,10 +37,10 @@ constexpr std::uint32_t Arrows = QRTMouseEvent::LeftArrow | QRTMouseEvent::Right
 /// What a second button adds to the combination; 0: it begins something of its own.
 std::uint32_t GetCombination(int held, int second)
 {
-    const auto counts = [](int button) { return button >= Left && button <= Right; };
+    const auto counts = [](int button) { return button >= LeftButton && button <= RightButton; };
     if (!counts(held) || !counts(second) || held == second)
         return 0;
-    const int firstOther = held == Left ? Middle : Left;
+    const int firstOther = held == LeftButton ? MiddleButton : LeftButton;
     return second == firstOther ? QRTMouseEvent::FirstOtherButton : QRTMouseEvent::SecondOtherButton;
 }
 
@@ -137,11 +135,11 @@ int QRTMouseDevice::InterpretDeviceEvent(QRTNotification* event, void*)
 
 void QRTMouseDevice::OnDoubleClick(const QRTPressEvent& second)
 {
-    if (GetCombination(_button, second.button) || second.button == Middle) {
+    if (GetCombination(_button, second.button) || second.button == MiddleButton) {
         QRTPressEvent press = second;
         press.x = press.y = -1; // anywhere
         OnPress(press);
-    } else if (second.button == Left && _driven && _viewer)
+    } else if (second.button == LeftButton && _driven && _viewer)
         _viewer->Edit(_driven, this);
 }
 
@@ -157,21 +155,21 @@ void QRTMouseDevice::OnPress(const QRTPressEvent& press)
         return;
     }
     // Its release got lost, or a button that combines with none takes over.
-    if (_button == Left)
+    if (_button == LeftButton)
         EndDrag();
-    else if (_button == Middle)
+    else if (_button == MiddleButton)
         EndNavigation(false);
 
     _hasMissedMove = false;
     SetPressedButton(press.button);
     switch (press.button) {
-    case Left:
+    case LeftButton:
         PressLeft();
         break;
-    case Middle:
+    case MiddleButton:
         PressMiddle();
         break;
-    case Fourth:
+    case FirstExtraButton:
         PressFourth();
         break;
     default:
@@ -190,7 +188,7 @@ void QRTMouseDevice::PressLeft()
     if (_pointed)
         _viewer->Activate(_pointed, this);
     _isActivating = false;
-    if (_button == Left) { // a dialog that the activation opened may have seen its release
+    if (_button == LeftButton) { // a dialog that the activation opened may have seen its release
         SetUseState(InUse);
         if (_driven) {
             _state = QRTMouseManipulates;
@@ -214,7 +212,7 @@ void QRTMouseDevice::PressMiddle()
 /// Plays the middle button, with a click of a second one at its beginning.
 void QRTMouseDevice::PressFourth()
 {
-    _button = Middle;
+    _button = MiddleButton;
     if (!_editor)
         return;
     PressMiddle();
@@ -232,9 +230,9 @@ void QRTMouseDevice::OnRelease(const QRTReleaseEvent& release)
         Drive();
         return;
     }
-    if (release.button == Left)
+    if (release.button == LeftButton)
         EndDrag();
-    else if (release.button == Middle || release.button == Fourth)
+    else if (release.button == MiddleButton || release.button == FirstExtraButton)
         EndNavigation(!release.keepsManipulator);
     else
         _button = NoButton;
@@ -242,9 +240,9 @@ void QRTMouseDevice::OnRelease(const QRTReleaseEvent& release)
 
 void QRTMouseDevice::Drive()
 {
-    if (_button == Left)
+    if (_button == LeftButton)
         DriveManipulator();
-    else if (_button == Middle && _editor)
+    else if (_button == MiddleButton && _editor)
         _editor->Manipulate(&_mouse);
 }
 
@@ -273,7 +271,7 @@ void QRTMouseDevice::EndDrag()
 void QRTMouseDevice::EndNavigation(bool elects)
 {
     SetUseState(Unused);
-    const bool navigated = std::exchange(_button, NoButton) == Middle;
+    const bool navigated = std::exchange(_button, NoButton) == MiddleButton;
     const bool wasCombined = std::exchange(_mouse.combination, 0) != 0;
     if (!navigated || !_editor)
         return;
@@ -345,7 +343,7 @@ void QRTMouseDevice::OnMove(const QRTMotionEvent& motion)
     _mouse.inViewport = motion.inViewport;
 
     if (_button != NoButton && motion.buttons == 0) { // its release got lost
-        if (_button == Middle)
+        if (_button == MiddleButton)
             EndNavigation(false);
         else
             EndDrag();
@@ -397,7 +395,8 @@ void QRTMouseDevice::MoveHeld(const QRTMotionEvent& motion)
     if (IsUsed() != InUse)
         return;
     // What follows the mouse waits for the picture; outlines of traps want each point.
-    if (_button == Left && motion.arrivedWhileDrawing && _driven && !_driven->IsAKindOf(QRTIndicator::MetaObject()))
+    if (_button == LeftButton && motion.arrivedWhileDrawing && _driven &&
+        !_driven->IsAKindOf(QRTIndicator::MetaObject()))
         _hasMissedMove = true;
     else
         Drive();
@@ -562,106 +561,14 @@ void QRTMouseDevice::GeneralModifiersModified(const char*, void*, QRTNotificatio
         if (_pointed && _viewer)
             _viewer->Move(_pointed, this);
     } else if (IsUsed() == InUse) {
-        if (_button == Left && _driven && _viewer)
+        if (_button == LeftButton && _driven && _viewer)
             _viewer->Manipulate(_driven, this);
-        else if (_button == Middle && _editor)
+        else if (_button == MiddleButton && _editor)
             _editor->Manipulate(&_mouse);
     }
 }
 
-// --- Menus, drag and drop, drilling ------------------------------------------------------------------------------------
-
-void QRTMouseDevice::InterpretContextEvent(QRTCommand*, QRTNotification* event, void*, int isOpen)
-{
-    if (!event)
-        return;
-    const QRTRef<QRTVizViewer> viewer(_viewer);
-    QRTVue::SetInteractiveState(QRTVueIdle);
-    if (isOpen == 1) {
-        if (!_pointed || !_viewer)
-            return;
-        _isBusy = true; // before the menu, which may end inside the call
-        _viewer->DoPickNextTime();
-        _viewer->Context(_pointed, this);
-        return;
-    }
-    if (_pointed && _viewer) {
-        int x, y;
-        _viewer->GetMousePosition(&x, &y);
-        SetCurrentEventMousePoint(static_cast<float>(x), static_cast<float>(y));
-        _viewer->EndContext(_pointed, this);
-        _pointed = nullptr;
-    }
-    _isBusy = false;
-    if (_viewer)
-        _viewer->DoPickNextTime();
-    ElectionManipulator(0);
-}
-
-void QRTMouseDevice::DragAndDropInformation(QRTCommand*, QRTNotification* event, void* kind)
-{
-    const QRTRef<QRTVizViewer> viewer(_viewer);
-    if (_driven && _driven->GetInteractiveState() != QRTManipIdle) {
-        _state = QRTMouseIdle;
-        _button = NoButton;
-        if (_viewer)
-            _viewer->EndManipulate(_driven, this);
-    }
-    const auto step = static_cast<DragKind>(reinterpret_cast<std::intptr_t>(kind));
-    if (step == DragStarts) {
-        _isBusy = true;
-        return;
-    }
-    if (step != DragMoves && step != DragLeaves && step != Drop)
-        return;
-    if (event && event->IsAKindOf(QRTDragNotification::MetaObject())) {
-        const auto& drag = *static_cast<const QRTDragNotification*>(event);
-        SetCurrentEventMousePoint(static_cast<float>(drag.GetX()), static_cast<float>(drag.GetY()));
-    }
-    if (_viewer)
-        _viewer->DoPickNextTime();
-    if (step == DragMoves) {
-        FindDraggedOverAgent(event, 0);
-        return;
-    }
-    _isBusy = false;
-    QRTManipulator* const left = _event ? std::exchange(_draggedOver, nullptr) : nullptr;
-    if (step == DragLeaves) {
-        if (left)
-            left->EndPreDrop(_event, event, nullptr);
-        return;
-    }
-    if (!_viewer)
-        return;
-    if (left)
-        left->Drop(_event, event, nullptr);
-    _viewer->DoPickNextTime();
-    ElectionManipulator(0);
-}
-
-QRTManipulator* QRTMouseDevice::FindDraggedOverAgent(QRTNotification* event, int mode)
-{
-    const QRTRef<QRTVizViewer> viewer(_viewer);
-    QRTManipulator* const found = _viewer ? Choose(mode) : nullptr;
-    QRTManipulator* const former = std::exchange(_draggedOver, found);
-    if (!_event || !_viewer)
-        return found;
-    if (found && found == former) {
-        found->PreDrop(_event, event, nullptr);
-        return _draggedOver;
-    }
-    if (former)
-        former->EndPreDrop(_event, event, nullptr);
-    if (_draggedOver)
-        _draggedOver->BeginPreDrop(_event, event, nullptr);
-    return _draggedOver;
-}
-
-void QRTMouseDevice::ForgetDraggedOver(const QRTManipulator* manipulator)
-{
-    if (_draggedOver == manipulator)
-        _draggedOver = nullptr;
-}
+// --- Drilling --------------------------------------------------------------------------------------------------------------
 
 void QRTMouseDevice::StartDrill()
 {

@@ -131,8 +131,8 @@ public:
     virtual void End2DRemoveRepsFurtive();
     virtual void EndRemoveRepsFurtive();
 
-    virtual void Draw(); ///< asks for a frame; many requests give one
-    virtual void Reframe();
+    virtual void Draw();    ///< asks for a frame, as whoever has changed something does; many requests give one
+    virtual void Reframe(); ///< the first picture needs it: until then the camera looks nowhere near
     virtual void ReframeAllViewpoints() {}
 
     // Paths drawn over the last picture, without a frame

@@ -1,0 +1,233 @@
+// How a body is drawn as a highlighted part, and how its elements are.
+
+#include "foundation/PathVisit.h"
+#include "foundation/QRTRepPath.h"
+#include "looks/ColorEntries.h"
+#include "looks/QRTDisplayListEntry.h"
+#include "outlines/QRTOutlineBuilder.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFixedArrowGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "tessellation/SurfacicRepDrawing.h"
+
+#include <utility>
+
+using namespace QRTInternal;
+
+namespace {
+
+using Attributes = QRTGraphicAttributeSet;
+using enum QRTGraphicAttributeSet::Type;
+
+constexpr int ArrowElement = 0x7FFFFFFF; // in a path: the process's arrow
+QRT3DFixedArrowGP* arrow = nullptr;      // the process's, for directions on chosen elements
+
+} // namespace
+
+void QRTSurfacicRep::setArrowGP(QRT3DFixedArrowGP* newArrow)
+{
+    if (QRT3DFixedArrowGP* const former = std::exchange(arrow, newArrow))
+        QRTGraphicPrimitive::Destroy(former);
+}
+
+void QRTSurfacicRep::Drawing::FindOutlines()
+{
+    if (!_render.ViewMode(Outlines))
+        return;
+    const ViewModeSwitch withoutShading(_render, Shading);
+    for (const FaceOfBody& body : _rep._faces)
+        if (body.face)
+            body.face->Draw(_render); // feeds the builder
+    if (QRTOutlineBuilder* const builder = _rep.GetOutlineBuilder()) {
+        float scale = 1;
+        _render.GetToleranceScale(scale);
+        builder->SetToleranceScale(scale);
+        builder->ComputeOutlines();
+    }
+}
+
+/// Those of one face; -1: all.
+void QRTSurfacicRep::Drawing::DrawOutlines(int face) const
+{
+    constexpr int FloatsOfLine = 6;
+    float* points = nullptr;
+    int count = 0;
+    int** owners = nullptr;
+    if (!_render.ViewMode(Outlines) || !_render.IsDrawable(GetOutlineLook()))
+        return;
+    _rep.GetOutlineBuilder()->GetOutlines(&points, &count, &owners);
+    const void* const wanted = face < 0 ? nullptr : _rep.GeomFace(face);
+    for (int i = 0; i < count; ++i) {
+        if (wanted && owners[2 * i] != wanted && owners[2 * i + 1] != wanted)
+            continue;
+        auto* const line = new QRT3DLineGP(points + FloatsOfLine * i, 2, 1, 0);
+        line->Draw(_render);
+        QRTGraphicPrimitive::Destroy(line);
+    }
+}
+
+void QRTSurfacicRep::Drawing::HighlightFace(QRT3DFaceGP& face, const Attributes& look, bool asWire) const
+{
+    const ViewModeSwitch withoutOutlines(_render, Outlines);
+    const ViewModeSwitch withShading(_render, Shading, 1);
+    if (!_render.IsDrawable(look))
+        return;
+    const int type = asWire                          ? QRTInDepth
+                     : look.IsTransparent()          ? QRTTransparent
+                     : look.GetType() == SurfaceType ? QRTSurfaces
+                                                     : QRTSolids;
+    _render.InheritElementType(type, 1);
+    if (asWire)
+        DrawAsWire(_render, [&] { face.Draw(_render); });
+    else
+        face.Draw(_render);
+}
+
+void QRTSurfacicRep::Drawing::HighlightAll(bool isFurtive)
+{
+    const Attributes look = GetBodyLook(true);
+    if (_render.ViewMode(HiddenEdges) && !isFurtive)
+        DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { DrawEdges(MakeHidden(look)); });
+
+    const bool inFront = QRTGetNoZBufferSelectionMode();
+    const bool asWire = !_hasEdges && !inFront && !_render.ViewMode(Outlines);
+    if ((inFront || asWire) && !_render.ViewMode(WithoutHidden) && !isFurtive) {
+        ForEachShownFace([&](QRT3DFaceGP& face, const Attributes& own, int) { HighlightFace(face, own, asWire); });
+        _render.InheritElementType(AsItIs, 1);
+    }
+
+    if (_picks)
+        _render.InheritElementType(AsItIs, 0);
+    else
+        _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+    if (_render.ViewMode(Edges) || isFurtive || !inFront)
+        DrawEdges(look);
+    const bool hasLines = _rep._sets && _rep._sets->Get(QRTGeomLines);
+    int first = _rep.GeomNumberOfFaces() + _rep.GeomNumberOfEdges();
+    for (QRTGeomGPSet* set = _rep._sets; set && set->GetType() < QRTGeomPoints; set = set->GetNext()) {
+        if (!_render.ViewMode(WithoutLines) || !hasLines) {
+            const Attributes own = _rep.GeomDrawingEdgeAttribute(_render, set->GetType(), &_dominant);
+            const auto draw = [&](const Attributes& shown) {
+                if (_render.IsDrawable(shown))
+                    for (int i = set->GetSize(); i-- > 0;)
+                        if (set->GetGP(i))
+                            set->GetGP(i)->Draw(_render);
+            };
+            draw(own);
+            if (IsEdgeKind(set->GetType()) && !isFurtive && _render.ViewMode(HiddenEdges)) {
+                DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { draw(MakeHidden(own)); });
+                _render.InheritElementType(QRTHighlightedInDepth, 1);
+            }
+        }
+        first += set->GetSize();
+    }
+    DrawOutlines(-1);
+
+    _render.InheritElementType(AsItIs, 1);
+    for (const auto& [type, omitted] :
+         {std::pair{QRTGeomLines, WithoutLines}, {QRTGeomPoints, WithoutFaces}, {QRTGeomFaces, QRTViewMode::Bit{}}})
+        if (QRTGeomGPSet* const set = _rep._sets ? _rep._sets->Get(type) : nullptr; set && !_render.ViewMode(omitted))
+            for (int i = set->GetSize(); i-- > 0;)
+                if (const Attributes* const own = _rep.GeomEltAttribut(type, i);
+                    own && set->GetGP(i) && _render.IsDrawable(*own))
+                    set->GetGP(i)->Draw(_render);
+    _render.InheritElementType(AsItIs, 1);
+}
+
+void QRTSurfacicRep::Drawing::HighlightArrow() const
+{
+    const Attributes before = _render.GetCurrentAttribute();
+    _render.InheritElementType(QRTFurtive, 1);
+    Attributes look;
+    look.SetType(PlainType);
+    look.SetLineType(UsualLineType);
+    look.SetThickness(UsualThickness);
+    look.SetColor(QRTColorEntry::Black);
+    _render.InheritAttributes(&look, 2 * QRTInheritance::LineType);
+    _render.SetCurrentAttribute(look);
+    arrow->Draw(_render);
+    Attributes after = before;
+    constexpr int FirstUnknownLineType = 64;
+    const int lineType = static_cast<int>(QRTGetPreselectedElement());
+    after.SetLineType(lineType < FirstUnknownLineType ? static_cast<unsigned>(lineType) : UsualLineType);
+    _render.InheritAttributes(&after, QRTInheritance::LineType);
+}
+
+void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path) const
+{
+    DrawOutlines(i);
+    const bool isFurtive = path.GetFurtive(), inDepth = path.GetPSOFaceZ();
+    QRT3DFaceGP* const face = _level ? _rep.LODFace(_level - 1) : _rep.GeomFace(i);
+    if (!face)
+        return;
+    const auto asSurface = [&] { HighlightFace(*_rep.GeomFace(i), GetFaceLook(i), false); };
+    if (QRTGetNoZBufferSelectionMode() == 1 && !isFurtive)
+        asSurface();
+    else if (!inDepth && !_picks) {
+        if (path.HasSubElement() >= 2 || _render.ViewMode(Outlines | WithoutHidden))
+            return;
+        const ViewModeSwitch withoutOutlines(_render, Outlines);
+        const ViewModeSwitch withShading(_render, Shading, 1);
+        _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlighted, 1);
+        if (_render.IsDrawable(GetFaceLook(i)))
+            DrawAsWire(_render, [&] { face->Draw(_render); });
+    } else if (!isFurtive || inDepth)
+        asSurface();
+}
+
+void QRTSurfacicRep::Drawing::HighlightElement(int number, const QRTRepPath& path, bool highlightsFaces)
+{
+    if (number == ArrowElement) {
+        if (arrow)
+            HighlightArrow();
+        return;
+    }
+    const Element element = _rep.FindElement(number);
+    if (element.kind == Element::Nothing || element.kind == Element::Iso || !_render.IsDrawable(number))
+        return;
+    _render.InheritElementType(AsItIs, !_picks);
+    if (element.kind == Element::Face) {
+        HighlightFaceElement(element.i, path);
+        _render.InheritElementType(AsItIs, 1);
+        return;
+    }
+    const int type = element.kind == Element::OfSet ? element.set->GetType() : int{QRTGeomSharpEdges};
+    Attributes look = element.kind == Element::Edge ? GetBodyLook(true)
+                      : type < QRTGeomPoints
+                          ? _rep.GeomDrawingEdgeAttribute(_render, element.set->GetType(), &_dominant)
+                          : *_rep.GetGraphicAttribut(number);
+    if (IsEdgeKind(type) && !path.GetFurtive() && !highlightsFaces && !_picks) {
+        _render.InheritElementType(QRTHighlighted, 1);
+        look.SetColor(QRTColorEntry::SelectedEdge);
+    }
+    _render.SetCurrentAttribute(look);
+    if (QRTGraphicPrimitive* const primitive = _rep.GetGeomElement(number))
+        primitive->Draw(_render);
+    _render.InheritElementType(AsItIs, 1);
+}
+
+void QRTSurfacicRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
+{
+    if (IsLeafSkipped(render, *this))
+        return;
+    if (render.AreSpritesActivated()) {
+        DrawShading(render, inside);
+        return;
+    }
+    void* state = nullptr;
+    if (render.DrawRepresentation(*this, inside, state)) {
+        Drawing drawing(*this, render, inside);
+        drawing.FindOutlines();
+        const ::list<int>& elements = path.GetSubElementList();
+        if (!path.HasSubElement())
+            drawing.HighlightAll(path.GetFurtive());
+        bool highlightsFaces = false;
+        for (int i = 0; i < elements.Size(); ++i)
+            highlightsFaces |= *elements[i] < GeomNumberOfFaces();
+        for (int i = elements.Size(); i-- > 0;)
+            drawing.HighlightElement(*elements[i], path, highlightsFaces);
+        if (render.ViewMode(Outlines))
+            GetOutlineBuilder()->ClearOutlines();
+    }
+    render.EndDrawRepresentation(*this, state);
+}
