@@ -19,7 +19,7 @@ using Vector = QRTMathVectorf;
 
 constexpr float SameNormal = 1e-6f, SameVertex = 0.001f;
 constexpr std::size_t LeastTriangles = 4; // of a strip or fan
-constexpr int FloatsOfVertex = 3;
+constexpr int FloatsOfPoint = 3;
 
 bool AreEqual(const Vector& a, const Vector& b, float tolerance)
 {
@@ -95,9 +95,9 @@ public:
     explicit ConnectedMesh(const StripAndFanStructure& mesh) : _withTextures(mesh.textureCoordinates)
     {
         PointJoiner joiner(GetTolerance(mesh));
-        std::vector<std::uint32_t> numbers(static_cast<std::size_t>(mesh.verticesSize) / FloatsOfVertex + 1, None);
+        std::vector<std::uint32_t> numbers(static_cast<std::size_t>(mesh.verticesSize) / FloatsOfPoint + 1, None);
         const auto enter = [&](int place) {
-            std::uint32_t& number = numbers[place / FloatsOfVertex];
+            std::uint32_t& number = numbers[place / FloatsOfPoint];
             if (number == None) {
                 number = joiner.Find(QRTMathPointf(mesh.vertices + place));
                 if (number == _points.size())
@@ -188,7 +188,7 @@ private:
         float size = 0;
         for (int axis = 0; axis < 3; ++axis) {
             float low = mesh.vertices[axis], high = low;
-            for (int i = axis; i < mesh.verticesSize; i += FloatsOfVertex) {
+            for (int i = axis; i < mesh.verticesSize; i += FloatsOfPoint) {
                 low = std::min(low, mesh.vertices[i]);
                 high = std::max(high, mesh.vertices[i]);
             }
@@ -416,7 +416,7 @@ int MakeLods(const StripAndFanStructure* mesh, int* levelCount, const double* ra
     std::vector<std::uint32_t> indices;
     ForEachMeshTriangle(*mesh, [&](int a, int b, int c) {
         for (const int place : {a, b, c})
-            indices.push_back(static_cast<std::uint32_t>(place / FloatsOfVertex));
+            indices.push_back(static_cast<std::uint32_t>(place / FloatsOfPoint));
     });
     std::vector<double> shares(ratios, ratios + wanted);
     for (double& share : shares)
@@ -431,7 +431,7 @@ int MakeLods(const StripAndFanStructure* mesh, int* levelCount, const double* ra
     for (const QRTInternal::CoarserMesh& level : made) {
         std::vector<int> places;
         for (const std::uint32_t index : level.indices)
-            places.push_back(static_cast<int>(index) * FloatsOfVertex);
+            places.push_back(static_cast<int>(index) * FloatsOfPoint);
         StripAndFanStructure coarser = *mesh;
         coarser.triangles = places.data();
         coarser.nbTriangles = static_cast<int>(places.size()) / 3;
