@@ -78,21 +78,37 @@ Occlusion::Frame::Frame(const Occlusion& occlusion, const QRT4x4Matrix& toScene)
     : _occlusion(occlusion), _toEye(toScene * occlusion._toEye), _scaling(_toEye.GetLargestScaling())
 {}
 
+/// What a sphere covers of one of the maps; both ends belong to it.
+struct Occlusion::Frame::Cells
+{
+    const Map* map;
+    int side, left, right, bottom, top;
+    float front, back, frontDepth; // of the sphere
+
+    template <class Visit>
+    bool AreAll(Visit visit) const
+    {
+        for (int row = bottom; row <= top; ++row)
+            for (int i = row * side + left; i <= row * side + right; ++i)
+                if (!visit(i))
+                    return false;
+        return true;
+    }
+};
+
 /// The box round the sphere is as wide in the picture as its end that lies farther out there.
-Occlusion::Frame::Look Occlusion::Frame::At(const QRTMathPointf& center, float radius, float around) const
+Occlusion::Frame::Cells Occlusion::Frame::FindCells(const QRTMathPointf& center, float radius, float around) const
 {
     const Occlusion& o = _occlusion;
     const QRTMathPointf place = _toEye * center;
     const float r = radius * _scaling, front = -place.z - r, back = -place.z + r;
     if (o._isPerspective && front <= 0)
-        return {Answer::Partly, Nowhere};
+        return {nullptr, 0, 0, 0, 0, 0, front, back, 0};
     const float nearSize = o._isPerspective ? 1 / front : 1, farSize = o._isPerspective ? 1 / back : 1;
     const auto getEnds = [&](const Axis& axis, float middle, float& low, float& high) {
-        const float first = middle - r, last = middle + r;
-        low = std::clamp(axis.shift + axis.scale * first * (first < 0 ? nearSize : farSize) - axis.pixel * around, 0.f,
-                         1.f);
-        high = std::clamp(axis.shift + axis.scale * last * (last > 0 ? nearSize : farSize) + axis.pixel * around, 0.f,
-                          1.f);
+        const float first = middle - r, last = middle + r, reach = axis.pixel * around;
+        low = std::clamp(axis.shift + axis.scale * first * (first < 0 ? nearSize : farSize) - reach, 0.f, 1.f);
+        high = std::clamp(axis.shift + axis.scale * last * (last > 0 ? nearSize : farSize) + reach, 0.f, 1.f);
     };
     float left, right, bottom, top;
     getEnds(o._x, place.x, left, right);
@@ -104,21 +120,32 @@ Occlusion::Frame::Look Occlusion::Frame::At(const QRTMathPointf& center, float r
          ++level)
         side /= 2;
     const auto cellAt = [side](float part) { return std::min(static_cast<int>(part * side), side - 1); };
-    const int firstColumn = cellAt(left), lastColumn = cellAt(right), lastRow = cellAt(top);
-    const Map& map = o._maps[level];
+    const float depth = o._depthShift + o._depthScale * (o._isPerspective ? nearSize : front);
+    return {&o._maps[level], side, cellAt(left), cellAt(right), cellAt(bottom), cellAt(top), front, back, depth};
+}
+
+bool Occlusion::Frame::IsHidden(const QRTMathPointf& center, float radius, float around) const
+{
+    const Cells cells = FindCells(center, radius, around);
+    const float depth = std::min(cells.frontDepth, Uncovered) - Rounding;
+    return cells.map && cells.AreAll([&](int i) { return cells.map->farthest[i] < depth; });
+}
+
+Occlusion::Frame::Look Occlusion::Frame::At(const QRTMathPointf& center, float radius, float around) const
+{
+    const Cells cells = FindCells(center, radius, around);
+    if (!cells.map)
+        return {Answer::Partly, Nowhere};
     float farthest = 0, nearest = 1;
-    for (int row = cellAt(bottom); row <= lastRow; ++row)
-        for (int i = row * side + firstColumn; i <= row * side + lastColumn; ++i) {
-            farthest = std::max(farthest, map.farthest[i]);
-            nearest = std::min(nearest, map.nearest[i]);
-        }
-    if (nearest >= Uncovered)
+    cells.AreAll([&](int i) {
+        farthest = std::max(farthest, cells.map->farthest[i]);
+        nearest = std::min(nearest, cells.map->nearest[i]);
+        return true;
+    });
+    if (nearest >= Uncovered || cells.back < _occlusion.GetDistance(nearest))
         return {Answer::Seen, Nowhere};
-    const float hiddenFrom = farthest < Uncovered ? o.GetDistance(farthest + Rounding) : Nowhere;
-    return {front > hiddenFrom              ? Answer::Hidden
-            : back < o.GetDistance(nearest) ? Answer::Seen
-                                            : Answer::Partly,
-            hiddenFrom};
+    const float hiddenFrom = farthest < Uncovered ? _occlusion.GetDistance(farthest + Rounding) : Nowhere;
+    return {cells.front > hiddenFrom ? Answer::Hidden : Answer::Partly, hiddenFrom};
 }
 
 /// At which something has this depth in the picture.

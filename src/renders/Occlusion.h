@@ -67,10 +67,7 @@ public:
     };
     /// `around`: how many pixels something in it may reach out of the sphere, since it keeps its size on the screen.
     Look At(const QRTMathPointf& center, float radius, float around = Symbols) const;
-    bool IsHidden(const QRTMathPointf& center, float radius, float around = Symbols) const
-    {
-        return At(center, radius, around).answer == Answer::Hidden;
-    }
+    bool IsHidden(const QRTMathPointf& center, float radius, float around = Symbols) const; ///< in less time
     float GetDistance(const QRTMathPointf& center, float radius) const ///< along the sight, to the sphere
     {
         const float* const m = _toEye.GetMatrix();
@@ -78,6 +75,9 @@ public:
     }
 
 private:
+    struct Cells;
+    Cells FindCells(const QRTMathPointf& center, float radius, float around) const;
+
     const Occlusion& _occlusion;
     const QRT4x4Matrix _toEye;
     const float _scaling;

@@ -93,6 +93,7 @@ INSTANTIATE_TEST_SUITE_P(OnOneThread, SceneInAWindow, testing::Values("1"));
 
 TEST_P(SceneInAWindow, AppearsWhenItIsAskedFor)
 {
+    window->SetOcclusionMode(1);
     QRTVisualizationScheduler::GetInstance()->DrawRequest(window.Get());
     for (int turn = 0; turn < 20; ++turn)
         QRTMessageLoop::RunOnce(0);
@@ -230,6 +231,7 @@ TEST_P(SceneInAWindow, MovesWhilePartsAndWindowsComeAndGo)
     const int mode = QRTGetMinimumFPSMode();
     QRTSetMinimumFPSMode(1);
     window->UseTimer(1);
+    window->SetOcclusionMode(1);
     QRTRef<QRTGraphicWindow> guest;
     for (int i = 0; i < 100; ++i) {
         const float angle = static_cast<float>(i) / 30;
