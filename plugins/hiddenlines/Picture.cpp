@@ -11,7 +11,8 @@ namespace {
 class Picture
 {
 public:
-    Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera, bool isPerspective, bool withHidden);
+    Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera, bool isPerspective, bool withHidden,
+            Deadline deadline);
     std::vector<std::vector<Run>> Draw() const;
 
 private:
@@ -24,6 +25,7 @@ private:
     std::vector<Run> Chain(const View& view, std::span<const Piece> pieces) const;
 
     const bool _withHidden;
+    const Deadline _deadline;
     std::vector<View> _views;
     Projection _projection;
     double _tolerance = 0;
@@ -33,8 +35,9 @@ private:
     std::optional<FaceGrid> _grid;
 };
 
-Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera, bool isPerspective, bool withHidden)
-    : _withHidden(withHidden), _views(parts.size()), _projection{isPerspective, 0}
+Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera, bool isPerspective, bool withHidden,
+                 Deadline deadline)
+    : _withHidden(withHidden), _deadline(deadline), _views(parts.size()), _projection{isPerspective, 0}
 {
     ForAllStretches(parts.size(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i)
@@ -58,7 +61,10 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
     _portions = Divide(_views.size(), [&](std::size_t i) -> const Shape& { return _views[i].GetShape(); });
     std::vector<FaceGrid::Faces> faces(_portions.size());
     _sides.resize(_portions.size());
-    ForAll(_portions.size(), [&](std::size_t i) { Find(_portions[i], faces[i], _sides[i]); });
+    ForAll(_portions.size(), [&](std::size_t i) {
+        if (!IsOver(_deadline))
+            Find(_portions[i], faces[i], _sides[i]);
+    });
     _grid.emplace(*_covers, _views, _tolerance, faces);
 }
 
@@ -297,10 +303,13 @@ std::vector<std::vector<Run>> Picture::Draw() const
     constexpr std::size_t Together = 64;
     ForAll((_portions.size() + Together - 1) / Together, [&](std::size_t k) {
         Search search(*_grid);
-        for (std::size_t i = k * Together; i < std::min(_portions.size(), (k + 1) * Together); ++i)
+        for (std::size_t i = k * Together; i < std::min(_portions.size(), (k + 1) * Together) && !IsOver(_deadline);
+             ++i)
             for (const std::uint32_t side : _sides[i])
                 AddPieces(_portions[i].part, side, search, found[i]);
     });
+    if (IsOver(_deadline))
+        return {};
     std::vector<std::vector<Piece>> pieces(_views.size());
     for (std::size_t i = 0; i < _portions.size(); ++i) {
         std::vector<Piece>& ofPart = pieces[_portions[i].part];
@@ -329,9 +338,9 @@ QRTGraphicAttributeSet Part::GetLook(const Curve& curve) const
 }
 
 std::vector<std::vector<Run>> DrawPicture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
-                                          bool isPerspective, bool withHidden)
+                                          bool isPerspective, bool withHidden, Deadline deadline)
 {
-    return Picture(parts, sceneToCamera, isPerspective, withHidden).Draw();
+    return Picture(parts, sceneToCamera, isPerspective, withHidden, deadline).Draw();
 }
 
 } // namespace HiddenLines

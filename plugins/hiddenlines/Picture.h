@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Parallel.h"
 #include "Shape.h"
 
 #include "geometry/QRT4x4Matrix.h"
@@ -28,8 +29,8 @@ struct Run
     bool isHidden;
 };
 
-/// The lines of each part. The answer does not depend on the number of threads.
+/// The lines of each part. The answer does not depend on the number of threads. Past the deadline there is none.
 std::vector<std::vector<Run>> DrawPicture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
-                                          bool isPerspective, bool withHidden);
+                                          bool isPerspective, bool withHidden, Deadline deadline = Deadline::max());
 
 } // namespace HiddenLines

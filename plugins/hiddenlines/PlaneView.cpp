@@ -22,7 +22,8 @@ private:
     static constexpr int HiddenEdges = 0x40;
 
     void MakeShapes();
-    void DrawView(const std::vector<unsigned>& instances, std::vector<std::vector<Run>>& runs) const;
+    bool DrawView(const std::vector<unsigned>& instances,
+                  std::vector<std::vector<Run>>& runs) const; ///< false: too late
     void Output(const std::vector<Run>& runs) const;
 
     const std::shared_ptr<ShapeStore> _store = ShapeStore::Get();
@@ -38,8 +39,10 @@ void PlaneView::MakeShapes()
         reps.push_back(_displayList->GetInstanceRep(i));
     std::ranges::sort(reps);
     reps.erase(std::ranges::unique(reps).begin(), reps.end());
-    const std::vector<std::shared_ptr<const Shape>> shapes = _store->GetShapes(reps, _viewMode);
+    const std::vector<std::shared_ptr<const Shape>> shapes = _store->GetShapes(reps, _viewMode, _deadline);
 
+    if (IsOver(_deadline))
+        return;
     _whole.resize(count);
     _cut = std::vector<std::vector<Shape>>(count);
     ForAll(count, [&](std::size_t i) {
@@ -63,7 +66,8 @@ void PlaneView::PerformHLR()
         views[_displayList->GetInstanceViewNumber(i)].push_back(i);
     std::vector<std::vector<Run>> runs(_whole.size());
     for (const auto& [number, instances] : views)
-        DrawView(instances, runs);
+        if (!DrawView(instances, runs))
+            return;
     for (unsigned i = 0; i < runs.size(); ++i)
         if (_whole[i]->IsEmpty())
             _outputMaker->AddNonHandledRep(static_cast<int>(i));
@@ -71,7 +75,7 @@ void PlaneView::PerformHLR()
             Output(runs[i]);
 }
 
-void PlaneView::DrawView(const std::vector<unsigned>& instances, std::vector<std::vector<Run>>& runs) const
+bool PlaneView::DrawView(const std::vector<unsigned>& instances, std::vector<std::vector<Run>>& runs) const
 {
     std::vector<Part> parts;
     std::vector<unsigned> owners;
@@ -88,9 +92,10 @@ void PlaneView::DrawView(const std::vector<unsigned>& instances, std::vector<std
         }
     }
     std::vector<std::vector<Run>> found =
-        DrawPicture(parts, *_viewMatrix, _isPerspective != 0, (_viewMode & HiddenEdges) != 0);
+        DrawPicture(parts, *_viewMatrix, _isPerspective != 0, (_viewMode & HiddenEdges) != 0, _deadline);
     for (std::size_t k = 0; k < found.size(); ++k)
         std::ranges::move(found[k], std::back_inserter(runs[owners[k]]));
+    return found.size() == parts.size();
 }
 
 void PlaneView::Output(const std::vector<Run>& runs) const

@@ -1,6 +1,5 @@
 #include "ShapeStore.h"
 
-#include "Parallel.h"
 #include "RepShape.h"
 
 namespace HiddenLines {
@@ -17,7 +16,8 @@ std::shared_ptr<ShapeStore> ShapeStore::Get()
 }
 
 /// An entry is never asked for its rep, which may have ended: a new rep at the same place has its own fingerprint.
-std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep* const> reps, int viewMode)
+std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep* const> reps, int viewMode,
+                                                                Deadline deadline)
 {
     const std::lock_guard guard(_lock);
     ++_pictureCount;
@@ -26,6 +26,8 @@ std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep
         entries.push_back(&_entries[rep]);
     std::vector<std::shared_ptr<const Shape>> shapes(reps.size());
     ForAll(reps.size(), [&](std::size_t i) {
+        if (IsOver(deadline))
+            return;
         Entry& entry = *entries[i];
         const std::uint64_t fingerprint = GetFingerprint(*reps[i], viewMode);
         if (!entry.shape || entry.fingerprint != fingerprint)
@@ -44,6 +46,8 @@ void ShapeStore::Forget()
     constexpr std::size_t MostTriangles = 8'000'000; // some 60 bytes each
     std::size_t triangles = 0;
     std::erase_if(_entries, [&](const auto& entry) {
+        if (!entry.second.shape)
+            return true;
         triangles += entry.second.shape->triangles.size();
         return _pictureCount - entry.second.lastUse >= Pictures || triangles > MostTriangles;
     });

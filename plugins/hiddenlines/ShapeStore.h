@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Parallel.h"
 #include "Shape.h"
 
 #include <memory>
@@ -18,8 +19,8 @@ public:
     /// The one of all views; it ends with the last of them.
     static std::shared_ptr<ShapeStore> Get();
 
-    /// Of these reps, in their order.
-    std::vector<std::shared_ptr<const Shape>> GetShapes(std::span<QRTRep* const> reps, int viewMode);
+    /// Of these reps, in their order. Past the deadline some are missing.
+    std::vector<std::shared_ptr<const Shape>> GetShapes(std::span<QRTRep* const> reps, int viewMode, Deadline deadline);
 
 private:
     struct Entry

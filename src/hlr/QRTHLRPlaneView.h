@@ -5,6 +5,8 @@
 #include "mathematics/QRTMathPoint.h"
 #include "system/QRTRef.h"
 
+#include <chrono>
+
 class QRT3DViewpoint;
 class QRTHLRDisplayList;
 
@@ -28,6 +30,8 @@ public:
 
     void SetViewMode(int mode) { _viewMode = mode; }
     void ForcePolyhedralHLRMode() { _isPolyhedral = 1; }
+    /// When nobody waits for the lines any more. An engine may then end without any.
+    void SetDeadline(std::chrono::steady_clock::time_point deadline) { _deadline = deadline; }
 
 protected:
     QRTHLRDisplayList* _displayList = nullptr;
@@ -35,4 +39,5 @@ protected:
     QRTRef<QRT4x4Matrix> _viewMatrix; // scene to camera
     QRTMathPointf _eye{1, 1, 1}, _target;
     int _isPerspective = 0, _viewMode = 0, _isPolyhedral = 0;
+    std::chrono::steady_clock::time_point _deadline = std::chrono::steady_clock::time_point::max();
 };

@@ -198,6 +198,7 @@ std::unique_ptr<QRTHLRPlaneView> QRTPassHLR::FindEngine(const list<QRTViewpoint>
     return std::unique_ptr<QRTHLRPlaneView>(engine);
 }
 
+/// Null: nobody waits that long.
 std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoint& scene)
 {
     auto result = std::make_unique<Result>();
@@ -218,12 +219,18 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoi
     engine.view->SetOutputMaker(&engine.maker);
     engine.view->SetDisplayList(&instances);
     const auto start = std::chrono::steady_clock::now();
+    const bool isWaitedFor = engine.patience < std::numeric_limits<double>::infinity();
+    if (isWaitedFor)
+        engine.view->SetDeadline(start + std::chrono::milliseconds(static_cast<int>(1000 * engine.patience)));
     engine.view->ComputeHLR();
     const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     constexpr double Large = 1e6;
     if (_size > Large)
         _pace = std::max(seconds / _size, _pace / 2); // parts that are known already take less
     _seconds += seconds;
+    const bool isEmpty = result->lines.GetChildren()->IsEmpty() && result->others.GetChildren()->IsEmpty();
+    if (isWaitedFor && seconds > engine.patience && isEmpty)
+        return nullptr;
     return result;
 }
 
