@@ -118,7 +118,12 @@ void QRTSetEntryPoint(const char* library, const char* entry, void* function)
     Libraries& libraries = GetLibraries();
     const std::unique_lock lock(libraries.mutex);
     ++libraries.changes;
-    libraries.table[name][entry ? entry : ""] = function;
+    auto& entries = libraries.table[name];
+    const char* const key = entry ? entry : "";
+    if (function || entries.erase(key) == 0)
+        entries[key] = function;
+    if (entries.empty())
+        libraries.table.erase(name);
 }
 
 HRESULT QRTSysGetLibNameFromCtlg(const char* className, const char* protocol, const char** library)

@@ -16,8 +16,9 @@ LibraryHandler QRTGetEntryPoint(const char* library, const char* entry = nullptr
                                 int = 1, int = 0);
 void* QRTGetFunctionAddress(const char* library, const char* entry, const char* = nullptr, int = 1, int = 1, int = 0);
 
-/// Enters a function into the table that comes before the disk; a null function takes out the one on the disk too. Other
-/// functions of the library are still found there, unless a null entry has entered the library by itself.
+/// Enters a function into the table that comes before the disk. A null function takes back what was entered; where nothing
+/// was, it takes out the one on the disk. Other functions of the library are still found there, unless a null entry has
+/// entered the library by itself.
 void QRTSetEntryPoint(const char* library, const char* entry, void* function);
 
 /// Grows with every change of the table and of the catalogue below: until then a missing function stays missing, and who

@@ -214,9 +214,12 @@ TEST(Libraries, TheTableComesBeforeTheDisk)
     QRTSetEntryPoint("QRTPlatform", "Answer", &played);
     EXPECT_EQ(QRTGetFunctionAddress("QRTPlatform", "Answer"), &played);
     EXPECT_NE(QRTGetFunctionAddress("QRTPlatform", "_Z8KORVADR6v"), nullptr) << "the rest of the library is there";
+    QRTSetEntryPoint("QRTPlatform", "Answer", nullptr);
     QRTSetEntryPoint("QRTPlatform", "_Z8KORVADR6v", nullptr);
     EXPECT_EQ(QRTGetFunctionAddress("QRTPlatform", "_Z8KORVADR6v"), nullptr) << "as if the library lacked it";
     EXPECT_NE(QRTGetEntryPoint("QRTPlatform").library, nullptr);
+    QRTSetEntryPoint("QRTPlatform", "_Z8KORVADR6v", nullptr);
+    EXPECT_NE(QRTGetFunctionAddress("QRTPlatform", "_Z8KORVADR6v"), nullptr);
 }
 
 TEST(Libraries, AreFoundBesideOursOrInTheirFolder)
