@@ -85,11 +85,6 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
         builder->ComputeOutlines();
     if (_viewMode & HiddenEdges)
         _keepsOutlines = !_keepsOutlines;
-    if (_viewMode & HidingFaces && GetCurrentAttribute().GetType() >= QRTGraphicAttributeSet::SurfaceType) {
-        QRTGraphicAttributeSet usual; // the surface itself shows no colour
-        usual.SetType(QRTGraphicAttributeSet::LineType);
-        SetCurrentAttribute(usual);
-    }
     if (const OwnPrimitive<QRT3DLineGP> outline(MakeOutlineLine(*builder)); outline)
         Draw3DLine(*outline); // the frame keeps it until it is drawn
     if (!_keepsOutlines)
