@@ -58,10 +58,12 @@ float4 HighlightPS(pixelIN IN, uniform samplerRECT iMap, uniform float4 iOutline
     float share = around / 16.0;
 
     float turn = 6.2831853 * frac(52.9829 * frac(0.06711 * IN.Pixel.x + 0.005837 * IN.Pixel.y));
+    float2 aside = float2(cos(turn), sin(turn));
     for (int k = 0; k < 32; k++) {
-        float radius = sqrt((k + 0.5) / 32.0), angle = turn + 2.3999632 * k, weight = 1.0 - radius;
-        halo += weight * IsThere(iMap, IN.Pixel.xy + float2(cos(angle), sin(angle)) * (2.5 * radius * iHaloSize));
+        float radius = sqrt((k + 0.5) / 32.0), weight = 1.0 - radius;
+        halo += weight * IsThere(iMap, IN.Pixel.xy + 2.5 * radius * iHaloSize * aside);
         total += weight;
+        aside = float2(-0.7373688 * aside.x - 0.6754903 * aside.y, 0.6754903 * aside.x - 0.7373688 * aside.y); // by 137.5 degrees
     }
     float turned = (1.0 - here.g) * (1.0 - here.g);
     float4 scan = float4(iScan.rgb, inside * iScanIntensity * (0.15 + 0.85 * turned));

@@ -34,14 +34,15 @@ float4 GlowPS(pixelIN IN, uniform samplerRECT iPicture, uniform float4 iWindow, 
 {
     // On a spiral that is turned at each pixel: what is grainy after one pass the next one smooths.
     float turn = 6.2831853 * frac(52.9829 * frac(0.06711 * IN.Pixel.x + 0.005837 * IN.Pixel.y));
+    float2 way = float2(cos(turn), sin(turn));
     float reach = max(iSize * iWindow.y / 250.0, 1.0);
     float3 sum = float3(0.0, 0.0, 0.0);
     float total = 0.0;
     for (int i = 0; i < 32; i++) {
-        float radius = sqrt((i + 0.5) / 32.0), angle = turn + 2.3999632 * i, weight = exp(-2.0 * radius * radius);
-        float2 aside = float2(cos(angle), sin(angle)) * radius * reach;
-        sum += weight * texRECT(iPicture, IN.Pixel.xy + aside).rgb;
+        float radius = sqrt((i + 0.5) / 32.0), weight = exp(-2.0 * radius * radius);
+        sum += weight * texRECT(iPicture, IN.Pixel.xy + radius * reach * way).rgb;
         total += weight;
+        way = float2(-0.7373688 * way.x - 0.6754903 * way.y, 0.6754903 * way.x - 0.7373688 * way.y); // by 137.5 degrees
     }
     // What glows stays brighter than what it shines on.
     float3 glow = max(sum / total, 0.8 * texRECT(iPicture, IN.Pixel.xy).rgb);

@@ -35,10 +35,12 @@ float4 SmoothPS(pixelIN IN, uniform samplerRECT iPicture, uniform float4 iWindow
     if (reach > 2.0) {
         // On a spiral that is turned at each pixel: at wide steps a grid would show the picture many times.
         float turn = 6.2831853 * frac(52.9829 * frac(0.06711 * IN.Pixel.x + 0.005837 * IN.Pixel.y));
+        float2 way = float2(cos(turn), sin(turn));
         for (int i = 0; i < 32; i++) {
-            float radius = sqrt((i + 0.5) / 32.0), angle = turn + 2.3999632 * i, weight = 1.0 - 0.8 * radius;
-            sum += weight * texRECT(iPicture, IN.Pixel.xy + float2(cos(angle), sin(angle)) * (2.5 * radius * reach));
+            float radius = sqrt((i + 0.5) / 32.0), weight = 1.0 - 0.8 * radius;
+            sum += weight * texRECT(iPicture, IN.Pixel.xy + 2.5 * radius * reach * way);
             total += weight;
+            way = float2(-0.7373688 * way.x - 0.6754903 * way.y, 0.6754903 * way.x - 0.7373688 * way.y); // by 137.5 degrees
         }
     } else {
         for (int y = -2; y <= 2; y++)

@@ -452,9 +452,11 @@ void QRTGLRender::SetPolygonOffset(int on)
     _picture->GetContext()->GetStateMachine()->SetPolygonOffsetFill(on);
 }
 
-/// The support may want all surfaces of the scene as wire, and a window as points.
+/// The support may want all surfaces of the scene as wire, and a window as points. Highlighted ones come as wire to show
+/// what lies behind them: an effect wants all of them.
 void QRTGLRender::ShowWire(int stream, bool isWire)
 {
+    isWire &= GetRenderMode() != HighlightMap;
     const bool isOfScene = stream <= QRTTransparent;
     const GLenum usual = isOfScene ? _picture->GetFilling() : GL_FILL;
     _now->isWire = isWire;

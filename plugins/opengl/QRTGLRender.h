@@ -157,6 +157,7 @@ private:
     GLuint GetPicture(QRTTexturePixelImage& image); ///< 0: it has none
     std::array<float, 16> GetBackgroundProjection() const;
     void DrawOverView(const QRTGraphicMaterial& effect, bool isAdded = false);
+    PixelRectangle FindOnView(const QRT3DBoundingSphere& sphere, float border, const PixelRectangle& within) const;
     void ShowWhatTheModeAsks();
     std::optional<ShadowOverlay::Shadow> GetShadow(QRTDataShadowMapping& data) const;
     bool BlendPictureOfShadow(QRTDataShadowMapping& data);

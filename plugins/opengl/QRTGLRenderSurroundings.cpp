@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace QRTInternal {
 
@@ -212,8 +213,54 @@ void QRTGLRender::DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight)
     _drawing->Flush();
     if (!highlight->Bind(0, 0, 0, 0, context))
         return;
+    const QRTVisAdvancedHighlightData& data = highlight->GetData();
+    const float halo = data._haloSize * static_cast<float>(2 + std::max(data._haloPasses, 1)), outline = 3;
+    GLint view[4];
+    glGetIntegerv(GL_SCISSOR_BOX, view);
+    const PixelRectangle part =
+        FindOnView(highlight->GetBounds(), halo + outline, {view[0], view[1], view[2], view[3]});
+    glScissor(part.x, part.y, part.width, part.height);
     DrawOverView(*highlight->GetMaterial());
+    glScissor(view[0], view[1], view[2], view[3]);
     highlight->UnBind(context);
+}
+
+/// Where a sphere of the scene may be seen within a part of the picture, with a border of some pixels.
+PixelRectangle QRTGLRender::FindOnView(const QRT3DBoundingSphere& sphere, float border,
+                                       const PixelRectangle& within) const
+{
+    GLint view[4];
+    glGetIntegerv(GL_VIEWPORT, view);
+    const std::array<float, 16> toClip = _drawing->GetSceneToEye().Then(_drawing->GetProjection());
+    const float radius = sphere.GetRadius();
+    float low[2] = {std::numeric_limits<float>::max(), std::numeric_limits<float>::max()},
+          high[2] = {std::numeric_limits<float>::lowest(), std::numeric_limits<float>::lowest()};
+    for (int corner = 0; corner < 8; ++corner) { // of a box around it
+        const QRTMathPointf& centre = sphere.GetCenter();
+        const float point[] = {centre.x + (corner & 1 ? radius : -radius), centre.y + (corner & 2 ? radius : -radius),
+                               centre.z + (corner & 4 ? radius : -radius), 1};
+        float clip[4] = {};
+        for (int row = 0; row < 4; ++row)
+            for (int column = 0; column < 4; ++column)
+                clip[column] += point[row] * toClip[4 * row + column];
+        if (sphere.IsInfinite() || !(clip[3] > 0)) // beside or behind the eye
+            return within;
+        for (int axis = 0; axis < 2; ++axis) {
+            const float pixel = static_cast<float>(view[axis]) +
+                                (clip[axis] / clip[3] * 0.5f + 0.5f) * static_cast<float>(view[2 + axis]);
+            low[axis] = std::min(low[axis], pixel - border);
+            high[axis] = std::max(high[axis], pixel + border);
+        }
+    }
+    const auto clamp = [](float pixel, int start, int size) {
+        return static_cast<int>(std::clamp(pixel, static_cast<float>(start), static_cast<float>(start + size)));
+    };
+    PixelRectangle part;
+    part.x = clamp(std::floor(low[0]), within.x, within.width);
+    part.y = clamp(std::floor(low[1]), within.y, within.height);
+    part.width = clamp(std::ceil(high[0]), within.x, within.width) - part.x;
+    part.height = clamp(std::ceil(high[1]), within.y, within.height) - part.y;
+    return part;
 }
 
 } // namespace QRTInternal

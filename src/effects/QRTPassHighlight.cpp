@@ -23,19 +23,23 @@ void QRTPassHighlight::Execute(QRTFrameData* frame)
     if (!highlight || frame->Get3DViewpointWithEffectList().IsEmpty())
         return;
     ::list<QRTViewpoint> views;
+    QRT3DBoundingSphere bounds;
     for (QRTViewpoint* view : frame->Get3DViewpointWithEffectList()) {
         const ::list<QRTRep>& highlighted = view->GetHighlightRepList();
         QRTViewpoint* const own = highlighted.IsEmpty() ? nullptr : view->Clone();
         if (!own)
             continue;
         for (QRTRep* rep : highlighted)
-            if (rep->IsA3DRep())
+            if (rep->IsA3DRep()) {
                 static_cast<QRT3DViewpoint*>(own)->AddRep(static_cast<QRT3DRep*>(rep));
+                bounds += static_cast<QRT3DRep*>(rep)->GetBoundingElement();
+            }
         views.Append(own);
     }
     const QRTVisAdvancedHighlightData& data = highlight->GetData();
     const bool isDrawn = data._isDrawn && !views.IsEmpty();
     highlight->Activate(isDrawn);
+    highlight->SetBounds(bounds);
     HelperPicture picture(*_support, *frame);
     if (isDrawn && picture) {
         QRTPrivateCullingRender culling(*_support);

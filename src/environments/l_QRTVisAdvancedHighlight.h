@@ -2,6 +2,7 @@
 
 #include "basics/QRTVizBaseIUnknown.h"
 #include "environments/QRTVisAdvancedHighlightData.h"
+#include "geometry/QRT3DBoundingSphere.h"
 #include "looks/HeldMaterial.h"
 #include "system/QRTRef.h"
 
@@ -21,6 +22,8 @@ public:
     void Activate(unsigned on) { _isActive = on; } ///< by its pass: something is highlighted
     int IsActive() const { return _isActive; }
     int ReplacesUsual() const; ///< it can be drawn, and nobody wants both
+    void SetBounds(const QRT3DBoundingSphere& bounds) { _bounds = bounds; }
+    const QRT3DBoundingSphere& GetBounds() const { return _bounds; } ///< of all that is highlighted
 
     void SetVisuTexture(QRTVisuTexture* texture);
     int Bind(float, float, float, float, QRTVisuContext* context); ///< 0: there is nothing to draw
@@ -32,6 +35,7 @@ private:
 
     const QRTVisAdvancedHighlightData _data;
     unsigned _isActive = 0;
+    QRT3DBoundingSphere _bounds;
     QRTInternal::HeldMaterial _effect;
     QRTRef<QRTVisuTexture> _map;
 };

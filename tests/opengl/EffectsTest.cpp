@@ -285,6 +285,9 @@ TEST_F(Effects, HighlightedPartsAreOutlinedAlsoBehindOthers)
                 greenest = std::max(greenest, colour.green - colour.red);
             }
         EXPECT_GT(greenest, 100) << passes;
+        const Colour inside = GetColour({0, 9, 2}, 0, -3), before = GetColour({1, -3, 0});
+        EXPECT_GT(inside.blue, inside.green) << inside; // no lines there
+        EXPECT_GT(before.red, before.green) << before;
         const Colour halo = GetColour(corner, 6, 0);
         EXPECT_GT(halo.blue, plain.blue + 15) << halo;
         EXPECT_EQ(GetColour(beside, 20), plain);
