@@ -156,8 +156,14 @@ void QRTGLRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value)
     _picture->GetContext()->BeginFrame();
     _sceneProjection.reset();
     QRTDrawRender::Draw(viewpoints, stereo, value);
-    if (AreSpritesActivated() && GetRenderMode() == Picture && _sceneProjection && !_picture->GetKeptScene())
+    if (KeepsScene() && _sceneProjection)
         _picture->KeepScene(_sceneProjection->data());
+}
+
+/// What is drawn now stays while sprites move. The surroundings are drawn behind it later.
+bool QRTGLRender::KeepsScene() const
+{
+    return AreSpritesActivated() && GetRenderMode() == Picture && !_picture->GetKeptScene();
 }
 
 /// The scene but for its sprites, which are drawn into it.

@@ -161,6 +161,7 @@ private:
     void ShowWhatTheModeAsks();
     std::optional<ShadowOverlay::Shadow> GetShadow(QRTDataShadowMapping& data) const;
     bool BlendPictureOfShadow(QRTDataShadowMapping& data);
+    bool KeepsScene() const;
     bool ShowsKeptScene() const;
 
     // Mirrors

@@ -167,7 +167,7 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
     const QRTRenderMode mode = GetRenderMode();
     const bool isPicture = mode == Picture || mode == MirroredScene;
     const bool isDrawn = isPicture || mode == NormalAlphaMap || mode == BackgroundGlow;
-    if (!_drawing || !isDrawn || !plane.IsOkToDraw() || ratio == 0)
+    if (!_drawing || !isDrawn || !plane.IsOkToDraw() || ratio == 0 || KeepsScene())
         return;
     plane.InitDraw(*this);
     plane.UpdatePlaneAlpha(std::abs(ratio));

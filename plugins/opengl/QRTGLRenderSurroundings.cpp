@@ -55,7 +55,7 @@ void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& 
 {
     const bool isGlow = GetRenderMode() == BackgroundGlow;
     const bool isSeen = GetRenderMode() == Picture || GetRenderMode() == MirroredScene;
-    if (!_drawing || !_viewpoint3D || !(isSeen || isGlow))
+    if (!_drawing || !_viewpoint3D || !(isSeen || isGlow) || KeepsScene())
         return;
     _drawing->Flush();
     const KeptState state;

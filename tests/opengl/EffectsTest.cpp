@@ -397,6 +397,14 @@ TEST_F(Effects, SpritesMoveInAPictureThatStays)
     support->SetBackgroundColor(0.9f, 0.9f, 0.9f);
     support->SetUpdateSpritesMapsFlag(1);
     expectSame("the host asks for it");
+    support->SetInfiniteEnvironment("DarkGrey"); // with a sky, a ground and lights
+    Draw();
+    const QRTMathPointf sky(0, 300, 90), ground(-20, -5, -3);
+    const Colour skyBehindSprites = GetColour(sky), groundBehindSprites = GetColour(ground);
+    support->ActivateSprites(0);
+    Draw();
+    EXPECT_EQ(GetColour(sky), skyBehindSprites);
+    EXPECT_EQ(GetColour(ground), groundBehindSprites);
 }
 
 TEST_F(Effects, WhereNoneCanRunTheSceneIsWholeAndHighlightedPartsAreMarked)
