@@ -1,6 +1,7 @@
 #include "effects/QRTPassComputeSprites.h"
 
 #include "card/QRTVisuContext.h"
+#include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "frames/QRTFrameData.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
@@ -47,6 +48,11 @@ void QRTPassComputeSprites::Execute(QRTFrameData* frame)
         render.SetGPUStorageManager(context ? context->GetGPUStorageManager() : nullptr);
         render.SetTexturesStorageManager(context ? context->GetTexturesStorageManager() : nullptr);
     };
+    // The lights of the ambiance join the views later
+    l_QRTVisInfiniteEnvironment* const environment = frame->GetInfiniteEnvironment();
+    QRT3DRep* const lights = environment ? environment->GetDecoBag() : nullptr;
+    for (QRTViewpoint* view : frame->Get3DViewpointWithEffectList())
+        static_cast<QRT3DViewpoint*>(view)->AddRep(lights);
     if (const std::unique_ptr<QRTCullingRender> render(_support->CreateCullingRender()); render) {
         prepare(*render);
         _support->DrawWithRender(*render, views);
@@ -64,5 +70,7 @@ void QRTPassComputeSprites::Execute(QRTFrameData* frame)
         _support->UnsetContext();
     }
     _support->ResetDL(views);
+    for (QRTViewpoint* view : frame->Get3DViewpointWithEffectList())
+        static_cast<QRT3DViewpoint*>(view)->RemoveRep(lights);
     _support->SetUpdateSpritesMapsFlag(0);
 }

@@ -398,6 +398,7 @@ TEST_F(Effects, SpritesMoveInAPictureThatStays)
     support->SetUpdateSpritesMapsFlag(1);
     expectSame("the host asks for it");
     support->SetInfiniteEnvironment("DarkGrey"); // with a sky, a ground and lights
+    expectSame("it has surroundings");
     Draw();
     const QRTMathPointf sky(0, 300, 90), ground(-20, -5, -3);
     const Colour skyBehindSprites = GetColour(sky), groundBehindSprites = GetColour(ground);
