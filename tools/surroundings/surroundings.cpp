@@ -112,15 +112,15 @@ Vector GetDirection(int face, double u, double v)
     return directions[face] / directions[face].Length();
 }
 
-/// Ripples that the wind has left, in grains of several tones. Grounds are grey, as the ambiance gives them their colour, and
-/// repeat with the image, which is 1 wide and high.
+/// Ripples that the wind has left, in grains of several tones; the ambiance adds its colour. Grounds repeat with the image,
+/// which is 1 wide and high.
 Vector GetSand(double x, double y)
 {
     const double bend = GetClouds(4 * x, 4 * y, 40, 3, 4, 4);
-    const double ripple = 0.5 + 0.5 * std::sin(2 * QRTPI * (9 * y + 2 * x + 1.6 * bend));
+    const double ripple = std::sin(2 * QRTPI * (9 * y + 2 * x + 1.6 * bend));
     const double dune = GetClouds(3 * x, 3 * y, 50, 4, 3, 3), grain = GetClouds(128 * x, 128 * y, 60, 2, 128, 128);
-    const double light = 0.62 + 0.3 * dune + 0.07 * ripple + 0.16 * (grain - 0.4);
-    return light * Vector(1, 1, 1);
+    const double light = 0.9 + 0.35 * (dune - 0.47) + 0.035 * ripple + 0.16 * (grain - 0.38);
+    return light * Vector(1, 0.92, 0.93);
 }
 
 /// Gravel: white stones and dark gaps. Each cell of a lattice has the middle of one stone.
@@ -144,9 +144,10 @@ Vector GetStones(double x, double y)
     return light * Vector(1, 1, 1);
 }
 
-bool Write(const std::string& path, const char* format, int size, const std::function<Vector(double, double)>& get)
+bool Write(const std::string& path, const char* format, int size, const std::function<Vector(double, double)>& get,
+           QRTPixelImageFormat colours = QRTPixelsRGB)
 {
-    auto* const image = new QRTPixelImage(size, size, QRTPixelsRGB);
+    auto* const image = new QRTPixelImage(size, size, colours);
     unsigned char* pixel = image->GetPixelsToModify();
     for (int row = 0; row < size; ++row)
         for (int column = 0; column < size; ++column) {
@@ -154,13 +155,10 @@ bool Write(const std::string& path, const char* format, int size, const std::fun
             for (const double dy : {-0.25, 0.25})
                 for (const double dx : {-0.25, 0.25})
                     color += 0.25 * get(column + dx, row + dy);
-            for (int i = 0; i < 3; ++i)
+            for (int i = 0; i < image->GetbytesPerPixel(); ++i)
                 *pixel++ = static_cast<unsigned char>(std::clamp(color[i], 0., 1.) * 255 + 0.5);
         }
-    const bool isGrey = std::string(format) == "RGB";
-    QRTPixelImage* const written = isGrey ? image->Duplicate(QRTPixelsGrey) : image->Duplicate();
-    const bool isWritten = written->WriteToFile(format, path.c_str()) == 0;
-    written->Release();
+    const bool isWritten = image->WriteToFile(format, path.c_str()) == 0;
     image->Release();
     std::printf("%s %s\n", isWritten ? "wrote" : "FAILED", path.c_str());
     return isWritten;
@@ -193,11 +191,12 @@ int main(int count, char** arguments)
     const char* const walls[] = {"top", "bottom", "near"};
     for (int face = 0; face < 3; ++face)
         isDone &= WriteFace(folder + "CrystalLab_" + walls[face] + ".jpg", "JPEG", SmallSize, face, GetStudio);
-    const auto writeGround = [&](const char* name, Vector (&get)(double, double)) {
-        isDone &= Write(folder + "VisInfiniteGround_" + name + ".rgba", "RGB", Size,
-                        [&](double x, double y) { return get((x + 0.5) / Size, (y + 0.5) / Size); });
+    const auto writeGround = [&](const char* name, Vector (&get)(double, double), QRTPixelImageFormat colours) {
+        isDone &= Write(
+            folder + "VisInfiniteGround_" + name + ".rgba", "RGB", Size,
+            [&](double x, double y) { return get((x + 0.5) / Size, (y + 0.5) / Size); }, colours);
     };
-    writeGround("sand", GetSand);
-    writeGround("stone", GetStones);
+    writeGround("sand", GetSand, QRTPixelsRGB);
+    writeGround("stone", GetStones, QRTPixelsGrey);
     return isDone ? 0 : 1;
 }
