@@ -135,24 +135,27 @@ const SceneBoxRender::Box& SceneBoxRender::GetBoxOf(const void* primitive)
 }
 
 /// The boxes of what a leaf draws tell more than its sphere.
-bool SceneBoxRender::IsWithinKnown(const Children& children, std::size_t i)
+bool SceneBoxRender::IsWithinKnown(const Children& children, std::size_t i, const float* toBox)
 {
     if (_known.isEmpty || !children.arePacked)
         return false;
-    QRT4x4Matrix toBox;
-    GetCurrentMatrix(toBox);
-    toBox = children.block->matrices[i] * toBox;
-    const float* const m = toBox.GetMatrix();
+    const float* const toBag = children.block->matrices[i].GetMatrix();
+    float m[12]; // of both: where the axes and the origin of the leaf lie in the box
+    for (int row = 0; row < 4; ++row)
+        for (int axis = 0; axis < 3; ++axis)
+            m[3 * row + axis] = toBag[4 * row] * toBox[axis] + toBag[4 * row + 1] * toBox[4 + axis] +
+                                toBag[4 * row + 2] * toBox[8 + axis] + (row == 3 ? toBox[12 + axis] : 0);
     for (const QRTLeafPiece& piece : children.block->GetContent(static_cast<std::uint32_t>(i)).pieces) {
         const Box& box = GetBoxOf(piece.primitive);
         if (box.isEmpty)
             return false;
         const QRTMathVectorf half = 0.5f * (box.high - box.low);
-        const QRTMathPointf middle = toBox * (box.low + half);
+        const QRTMathPointf middle = box.low + half;
         for (int axis = 0; axis < 3; ++axis) {
-            const float reach =
-                std::abs(m[axis] * half.x) + std::abs(m[4 + axis] * half.y) + std::abs(m[8 + axis] * half.z);
-            if (middle[axis] - reach < _known.low[axis] || middle[axis] + reach > _known.high[axis])
+            const float x = m[axis], y = m[3 + axis], z = m[6 + axis];
+            const float at = middle.x * x + middle.y * y + middle.z * z + m[9 + axis];
+            const float reach = half.x * std::abs(x) + half.y * std::abs(y) + half.z * std::abs(z);
+            if (at - reach < _known.low[axis] || at + reach > _known.high[axis])
                 return false;
         }
     }
@@ -179,8 +182,10 @@ bool SceneBoxRender::DrawLeavesOf(QRTRep& rep, int inside)
         UpdateKnown();
     };
     const std::vector<Children> all = GetChildren(bag, *packer);
-    for (const std::uint32_t place : FindFarthest(all, reach))
-        visit(place);
+    constexpr int Many = 1000; // fewer widen a known box in a few steps
+    if (_known.isEmpty || rep.GetChildren()->Size() > Many)
+        for (const std::uint32_t place : FindFarthest(all, reach))
+            visit(place);
     for (const Children& children : all) {
         const std::vector<QRTFourSpheres>& fours = children.spheres.GetFours();
         for (std::size_t i = 0; i < fours.size(); ++i) {
@@ -192,7 +197,8 @@ bool SceneBoxRender::DrawLeavesOf(QRTRep& rep, int inside)
             }
             for (int lane = 0; lane < 4; ++lane) {
                 const bool isThere = fours[i].radius[lane] >= 0;
-                if (isThere && (_known.isEmpty || reachesOut[lane]) && !IsWithinKnown(children, 4 * i + lane))
+                if (isThere && (_known.isEmpty || reachesOut[lane]) &&
+                    !IsWithinKnown(children, 4 * i + lane, toBox.GetMatrix()))
                     visit(children.GetPlace(4 * i + lane));
             }
         }

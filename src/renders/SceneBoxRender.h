@@ -43,7 +43,7 @@ private:
     static void AddChildren(const QRT3DBagRep& bag, QRTLeafPacker& packer, std::vector<Children>& children);
     std::vector<std::uint32_t> FindFarthest(const std::vector<Children>& children, const Reach& reach) const;
     void UpdateKnown();
-    bool IsWithinKnown(const Children& children, std::size_t i);
+    bool IsWithinKnown(const Children& children, std::size_t i, const float* toBox);
     const Box& GetBoxOf(const void* primitive);
 
     Box _known;                                  // of surfaces
