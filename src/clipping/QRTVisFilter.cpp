@@ -1,5 +1,6 @@
 #include "clipping/QRTVisFilter.h"
 
+#include "clipping/FilterChanges.h"
 #include "clipping/QRTVisBeforeDrawData.h"
 #include "clipping/l_QRTVisFilter.h"
 
@@ -111,4 +112,5 @@ void QRTVisFilter::SetLetter(l_QRTVisFilter* letter)
     if (letter && _letter && !_letter->IsStreamed())
         letter->DesactivateStreaming();
     _letter = QRTRef<l_QRTVisFilter>(letter);
+    ++QRTInternal::filterChanges;
 }

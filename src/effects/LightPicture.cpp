@@ -1,6 +1,7 @@
 #include "effects/LightPicture.h"
 
 #include "frames/QRTFrameData.h"
+#include "looks/ViewModes.h"
 #include "renders/QRTCullingRender.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
@@ -97,9 +98,10 @@ void LightPicture::Draw(QRT3DViewpoint& view, QRTDrawRender::QRTRenderMode mode,
     const FineDrawing drawing(_support);
     if (const std::unique_ptr<QRTCullingRender> culling{_support.CreateCullingRender()}) {
         Prepare(*culling);
+        // Only surfaces are drawn, whatever is recorded. In the form of the window the parts are packed already.
+        if (const int form = _support.GetViewMode() & QRTViewMode::AnyForm; form & QRTViewMode::Shading)
+            culling->SetViewMode(form, 1);
         culling->DisableDynamicElements();
-        culling->DisableMarkerElements();
-        culling->DisableLineicElements();
         _support.DrawWithRender(*culling, views);
     }
     if (const std::unique_ptr<QRTDrawRender> render{_support.CreateDrawingRender()}) {

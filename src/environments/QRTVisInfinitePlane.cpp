@@ -1,5 +1,6 @@
 #include "environments/QRTVisInfinitePlane.h"
 
+#include "clipping/FilterChanges.h"
 #include "environments/QRTVisInfiniteEnvUpdateData.h"
 #include "environments/QRTVisInfiniteLight.h"
 #include "environments/QRTVisInfinitePlaneShadow.h"
@@ -178,6 +179,7 @@ void QRTVisInfinitePlane::MakeShadows(const Lights& lights, const QRTVisInfinite
     if (areAllKnown) {
         const std::lock_guard lock(former->_mutex);
         _shadows.TakeOver(former->_shadows);
+        _filterChanges = former->_filterChanges;
     }
     _shadowsOfLights = std::move(_shadows.isComputed ? known : made);
 }
@@ -268,6 +270,8 @@ void QRTVisInfinitePlane::InitFrameData(const QRTFrameData& frame, QRTVisInfinit
     const QRTVisPlaneQualityData quality = const_cast<QRTFrameData&>(frame).GetDynamicRenderingQuality()->plane;
     const bool shadowsWait = isMoving && quality.shadowsWait, positionWaits = isMoving && quality.positionWaits;
     const std::lock_guard lock(_mutex);
+    if (const std::uint32_t changes = filterChanges; std::exchange(_filterChanges, changes) != changes)
+        _shadows.Invalidate();
     update.isWithoutShadows = shadowsWait && _shadows.isInvalid;
     if (!shadowsWait)
         update.mustCastShadows |= std::exchange(_shadows.isInvalid, false);

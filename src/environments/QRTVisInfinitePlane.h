@@ -147,4 +147,5 @@ private:
 
     mutable QRTMutex _mutex; // for what follows: frames and changes of the scene touch it
     Upkeep _place, _shadows;
+    std::uint32_t _filterChanges = 0; // that the shadows know of
 };

@@ -255,6 +255,7 @@ void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
     const int layers = _support->GetDisplayLayerType();
     const bool isMain = viewpoint.IsMain3DViewpoint();
     l_QRTVisInfiniteEnvironment* const environment = isMain ? _infiniteEnvironment : nullptr;
+    const bool isShadow = _renderMode == GroundShadow; // of surfaces
     bool isSkipped = false;
     if (layers & OpaqueLayer) {
         DrawStream(viewpoint, QRTLights);
@@ -278,12 +279,12 @@ void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
         isSkipped |= _renderMode == SceneGlow || _renderMode == BackgroundGlow;
         if (isMain)
             BlendShadowOnScene();
-        DrawStreams(viewpoint, QRTInDepth, QRTHiddenEdges, isSkipped);
+        DrawStreams(viewpoint, QRTInDepth, QRTHiddenEdges, isSkipped || isShadow);
     }
     if (environment)
         DrawGlowing(environment->GetGlow());
     if (layers & PriorityLayer)
-        DrawStreams(viewpoint, QRTDefaultIn2DMode, QRTLastPriority, isSkipped);
+        DrawStreams(viewpoint, QRTDefaultIn2DMode, QRTLastPriority, isSkipped || isShadow);
     if (layers & HighlightLayer) {
         DrawStreams(viewpoint, QRTHighlightedInDepth, QRTHighlighted, isSkipped);
         if (isMain)

@@ -1,5 +1,6 @@
 #include "reps3d/QRT3DFilterBagRep.h"
 
+#include "clipping/FilterChanges.h"
 #include "clipping/QRTVisBeforeDrawData.h"
 #include "clipping/QRTVisLayerFilter.h"
 #include "foundation/QRTRender.h"
@@ -47,6 +48,7 @@ HRESULT QRT3DFilterBagRep::AddFilter(QRTVisFilter* filter)
         return E_FAIL;
     filter->AddRef();
     _filters.Append(filter);
+    ++QRTInternal::filterChanges;
     return S_OK;
 }
 
@@ -55,6 +57,7 @@ HRESULT QRT3DFilterBagRep::RemoveFilter(QRTVisFilter* filter)
     if (!filter || !_filters.Contains(filter))
         return E_FAIL;
     _filters.RemoveItem(filter);
+    ++QRTInternal::filterChanges;
     filter->Release();
     return S_OK;
 }
@@ -63,6 +66,7 @@ void QRT3DFilterBagRep::EmptyFilters()
 {
     list<QRTVisFilter> filters;
     filters.Swap(_filters);
+    ++QRTInternal::filterChanges;
     for (QRTVisFilter* const filter : filters)
         filter->Release();
 }

@@ -1,5 +1,6 @@
 // Ambiances: what they consist of, what changes them for a while, and what a support draws of them.
 
+#include "clipping/QRTVisClippingFilter.h"
 #include "effects/GroundShadows.h"
 #include "environments/QRT3DMirrorData.h"
 #include "environments/QRTVisInfiniteEnvDeactivationOverload.h"
@@ -14,6 +15,7 @@
 #include "frames/QRTFrameData.h"
 #include "opengl/Boxes.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -196,13 +198,17 @@ TEST(Ground, LiesUnderTheScene)
     };
     QRTVisInfinitePlane* const ground = make(nullptr);
     EXPECT_FALSE(static_cast<const QRTVisInfinitePlane*>(ground)->IsOkToDraw());
-    const auto update = [&] {
+    const auto beginFrame = [&] {
         const auto frame = QRTMake<QRTFrameData>();
         list<QRTViewpoint> views;
         views.Append(view);
         frame->SetMainViewpointList(views);
         QRTVisInfinitePlaneUpdateData place;
         ground->InitFrameData(*frame, place);
+        return place;
+    };
+    const auto update = [&] {
+        QRTVisInfinitePlaneUpdateData place = beginFrame();
         ground->ComputePosition(place);
         ground->UpdatePosition(place);
         return ground->GetCenter()[2];
@@ -217,6 +223,14 @@ TEST(Ground, LiesUnderTheScene)
     EXPECT_FLOAT_EQ(mirrored.z, 48);
     EXPECT_FLOAT_EQ(std::abs(normal.z), 1);
     EXPECT_EQ(ground->GetPlaneIndexSize(), 152U);
+
+    QRT3DFilterBagRep cut;
+    EXPECT_FALSE(beginFrame().mustCastShadows);
+    constexpr float point[] = {0, 0, 0}, along[] = {1, 0, 0};
+    constexpr int value = 0;
+    const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, point, along, &value));
+    cut.AddFilter(filter.Get());
+    EXPECT_TRUE(beginFrame().mustCastShadows) << "of what a cut has left";
     EXPECT_EQ(ground->GetGridVerticesSize(0), 3 * 2 * 20U);
     view->SetProjectionType(QRTParallelProjection);
     view->Set(QRTMathPointf(0, 0, 500), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
