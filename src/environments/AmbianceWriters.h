@@ -13,10 +13,11 @@ namespace QRTInternal {
 // Both write the same walk over an ambiance: one as values under dotted keys, one as source text that makes it again.
 // A value without a member is for the store alone; a record is a variable of the source, whose name comes back.
 
-class AmbianceStoreWriter
+/// A place among the keys of a store.
+class AmbianceStorePlace
 {
 public:
-    AmbianceStoreWriter(QRTSysPreferenceRepository& store, std::string root) : _store(store), _key(std::move(root)) {}
+    AmbianceStorePlace(QRTSysPreferenceRepository& store, std::string root) : _store(store), _key(std::move(root)) {}
 
     template <class Body>
     void Level(const std::string& tag, Body body)
@@ -27,14 +28,25 @@ public:
         _key.resize(outer);
     }
     template <class Body>
-    void Record(const std::string& tag, const char*, Body body)
-    {
-        Level(tag, [&] { body(std::string()); });
-    }
-    template <class Body>
     void Member(const std::string& tag, const std::string&, Body body)
     {
         Level(tag, body);
+    }
+
+protected:
+    QRTSysPreferenceRepository& _store;
+    std::string _key;
+};
+
+class AmbianceStoreWriter : public AmbianceStorePlace
+{
+public:
+    using AmbianceStorePlace::AmbianceStorePlace;
+
+    template <class Body>
+    void Record(const std::string& tag, const char*, Body body)
+    {
+        Level(tag, [&] { body(std::string()); });
     }
     void Section(const char*) {}
     void Call(const char*, std::initializer_list<std::string>) {}
@@ -45,6 +57,12 @@ public:
     {
         Level(tag, [&] { Store(value); });
     }
+    template <class Given, class Set>
+    void Value(const char* tag, const Given& value, const char*, Set, unsigned = 0)
+    {
+        Write(tag, value);
+    }
+    static bool IsFlat() { return false; }
 
 private:
     template <class Value, std::size_t Count>
@@ -63,9 +81,6 @@ private:
     {
         StoreAll({unsigned{value.Red()}, unsigned{value.Green()}, unsigned{value.Blue()}, unsigned{value.Alpha()}});
     }
-
-    QRTSysPreferenceRepository& _store;
-    std::string _key;
 };
 
 class AmbianceSourceWriter
@@ -107,6 +122,12 @@ public:
         if (member)
             _text += _variable + '.' + member + '=' + (enumerator ? enumerator : GetText(value)) + ";\n";
     }
+    template <class Given, class Set>
+    void Value(const char* tag, const Given& value, const char* member, Set, unsigned = 0)
+    {
+        Write(tag, value, member);
+    }
+    static bool IsFlat() { return false; }
 
     static std::string GetText(unsigned value) { return std::to_string(value); }
     static std::string GetText(int value) { return std::to_string(value); }
@@ -128,25 +149,29 @@ private:
 };
 
 /// Values that are absent, or of another type, keep their defaults.
-class AmbianceStoreReader
+class AmbianceStoreReader : public AmbianceStorePlace
 {
 public:
-    AmbianceStoreReader(QRTSysPreferenceRepository& store, std::string root) : _store(store), _key(std::move(root)) {}
+    using AmbianceStorePlace::AmbianceStorePlace;
 
-    template <class Body>
-    void Level(const std::string& tag, Body body)
-    {
-        const std::size_t outer = _key.size();
-        _key += '.' + tag;
-        body();
-        _key.resize(outer);
-    }
     /// The first layout had no such level.
     template <class Body>
     void LaterLevel(const std::string& tag, Body body)
     {
         version == 0 ? body() : Level(tag, body);
     }
+
+    template <class Given, class Set>
+    void Value(const char* tag, const Given& usual, const char*, Set set)
+    {
+        set(Get(tag, usual));
+    }
+    template <class Set>
+    void Value(const char* tag, unsigned usual, const char*, Set set, unsigned most)
+    {
+        set(Get(tag, usual, most));
+    }
+    bool IsFlat() const { return version == 0; }
 
     bool Has(const std::string& tag, const char* type) const { return _store.IsPresent(GetKey(tag), type); }
     unsigned Get(const std::string& tag, unsigned usual, unsigned most = ~0u) const
@@ -196,9 +221,6 @@ private:
     {
         return Has(tag, type) && _store.ReadPreference(GetKey(tag), values, static_cast<int>(Count)) == S_OK;
     }
-
-    QRTSysPreferenceRepository& _store;
-    std::string _key;
 };
 
 } // namespace QRTInternal

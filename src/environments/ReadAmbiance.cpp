@@ -1,3 +1,4 @@
+#include "environments/AmbianceRecords.h"
 #include "environments/AmbianceStoreForm.h"
 #include "environments/AmbianceWriters.h"
 #include "environments/StoredAmbiance.h"
@@ -33,43 +34,17 @@ void ReadIllumination(In& in, QRTVisInfiniteEnvironment& ambiance)
         ambiance.SetGlobalIllumination(light, QRTVisUniformGIEnvData());
     } else if (type == StoredLights) {
         QRTVisFacticeLightsGIEnvData further;
-        in.LaterLevel("FacticeLights", [&] {
-            further._kAmb = in.Get("AmbientCoef", further._kAmb);
-            further._kAmbEye = in.Get("AmbientEyeCoef", further._kAmbEye);
-            further._kAmbLight = in.Get("ActivationLightCoef", further._kAmbLight);
-        });
+        in.LaterLevel("FacticeLights", [&] { Visit(in, further); });
         ambiance.SetGlobalIllumination(light, further);
     } else if (type == StoredOcclusion) {
         QRTVisSSAOGIEnvData o;
+        constexpr unsigned UsualBlur = 2;
+        o._blur = o._usePlane = 0; // these are what isn't stored
+        o._blurLevel = UsualBlur;
         in.LaterLevel("SSAO", [&] {
             o._shadowsColor = in.Get("ShadowsColor", o._shadowsColor);
             o._radiusType = in.Get("RadiusType", 0u, 1);
-            o._radius = in.Get("Radius", o._radius);
-            in.Level("AdaptativeRadius", [&] {
-                o._adaptativeRadius = in.Get("Activation", o._adaptativeRadius, 1);
-                o._adaptativeMaxRadius = in.Get("Max", o._adaptativeMaxRadius);
-                o._adaptativeMinRadius = in.Get("Min", o._adaptativeMinRadius);
-            });
-            o._attenuation = in.Get("Attenuation", o._attenuation);
-            o._contrast = in.Get("Contrast", o._contrast);
-            o._samplingQuality = in.Get("SamplingQuality", 1u, 3);
-            o._slotAngle = in.Get("SlotAngle", o._slotAngle);
-            if (in.version != FlatLevels)
-                in.Level("Blur", [&] {
-                    o._blur = in.Get("Activation", 0u, 1);
-                    o._blurLevel = in.Get("Level", 2u, 15);
-                    in.Level("EdgeDetection", [&] {
-                        in.Level("Z", [&] {
-                            o._blurEdgeDetectionFromZ = in.Get("Ratio", o._blurEdgeDetectionFromZ);
-                            o._blurEdgeDetectionFromZStrength = in.Get("Strength", o._blurEdgeDetectionFromZStrength);
-                        });
-                        in.Level("Normal", [&] {
-                            o._blurEdgeDetectionFromNormal = in.Get("Ratio", o._blurEdgeDetectionFromNormal);
-                        });
-                    });
-                });
-            o._randomQuality = in.Get("RandomQuality", 0u, 3);
-            o._usePlane = in.Get("UsePlane", 0u, 1);
+            Visit(in, o);
         });
         ambiance.SetGlobalIllumination(light, o);
     }
@@ -78,20 +53,7 @@ void ReadIllumination(In& in, QRTVisInfiniteEnvironment& ambiance)
 void ReadGlow(In& in, QRTVisInfiniteEnvironment& ambiance)
 {
     QRTVisGlowingData glow;
-    in.Level("Background", [&] {
-        glow._activationOnBackground = in.Get("Activation", glow._activationOnBackground, 1);
-        glow._effectCoefOnBackground = in.Get("Coef", glow._effectCoefOnBackground);
-        glow._numPassOnBackground = in.Get("NumPass", glow._numPassOnBackground, 100);
-        glow._effectSizeOnBackground = in.Get("Size", glow._effectSizeOnBackground);
-    });
-    in.Level("Scene", [&] {
-        glow._activationOnScene = in.Get("Activation", glow._activationOnScene, 1);
-        glow._effectCoefOnScene = in.Get("Coef", glow._effectCoefOnScene);
-        glow._numPassOnScene = in.Get("NumPass", glow._numPassOnScene, 100);
-        glow._effectSizeOnScene = in.Get("Size", glow._effectSizeOnScene);
-        glow._basicSpecularCoef = in.Get("BasicSpecularCoef", glow._basicSpecularCoef);
-        glow._glowObjectsCoef = in.Get("GlowObjectCoef", glow._glowObjectsCoef);
-    });
+    Visit(in, glow);
     ambiance.SetGlow(glow);
 }
 
@@ -100,26 +62,21 @@ void ReadLight(In& in, QRTVisInfiniteEnvironment& ambiance)
     if (!in.Has("Direction", "float"))
         return;
     QRTVisLightEnvData light;
-    light._direction = in.Get("Direction", light._direction);
-    light._color = in.Get("Color", light._color);
-    light._intensity = in.Get("Intensity", light._intensity);
-    light._kDiff = in.Get("DiffuseCoef", light._kDiff);
-    light._kSpec = in.Get("SpecularCoef", light._kSpec);
-    if (in.version < FirstShadows)
-        light._shadowActivation = in.Get("ShadowActivation", unsigned{light._shadowActivation}, 1);
-    else
-        in.Level("Shadow", [&] {
-            constexpr unsigned LargestMap = 7;
-            light._shadowActivation = in.Get("Activation", 0u, 1);
-            light._shadowBlurType = in.Get("BlurType", 0u);
-            light._shadowBlurSize = in.Get("BlurSize", 4u, 1023);
-            light._shadowType = in.Get("Type", 0u);
-            light._shadowColor = in.Get("Color", light._shadowColor);
-            const unsigned size = in.Get("MapSize", 3u, LargestMap);
-            light._shadowMapSize = std::min(size + (in.version < SmallShadowMaps ? 2 : 0), LargestMap);
-        });
-    light._geometryActivation = in.Get("GeometryActivation", unsigned{light._geometryActivation}, 1);
-    light._influencedByPlane = in.Get("InfluencedByPlane", unsigned{light._influencedByPlane}, 1);
+    Visit(in, light, [&] {
+        if (in.version < FirstShadows)
+            light._shadowActivation = in.Get("ShadowActivation", unsigned{light._shadowActivation}, 1);
+        else
+            in.Level("Shadow", [&] {
+                constexpr unsigned LargestMap = 7;
+                light._shadowActivation = in.Get("Activation", 0u, 1);
+                light._shadowBlurType = in.Get("BlurType", 0u);
+                light._shadowBlurSize = in.Get("BlurSize", 4u, 1023);
+                light._shadowType = in.Get("Type", 0u);
+                light._shadowColor = in.Get("Color", light._shadowColor);
+                const unsigned size = in.Get("MapSize", 3u, LargestMap);
+                light._shadowMapSize = std::min(size + (in.version < SmallShadowMaps ? 2 : 0), LargestMap);
+            });
+    });
     const unsigned type = in.Get("LightType", static_cast<unsigned>(QRTVisSun));
     if (type == QRTVisBasicLight) {
         ambiance.AddLight(light);
@@ -127,12 +84,7 @@ void ReadLight(In& in, QRTVisInfiniteEnvironment& ambiance)
         ambiance.AddMinerLamp(light);
     } else if (type == QRTVisSun) {
         QRTVisSunEnvData sun;
-        in.LaterLevel("Sun", [&] {
-            sun._visuActivation = in.Get("VisuActivation", 1u, 1);
-            sun._angle = in.Get("Angle", sun._angle);
-            sun._angleHalo = in.Get("AngleHalo", sun._angleHalo);
-            sun._colHalo = in.Get("ColorHalo", sun._colHalo);
-        });
+        in.LaterLevel("Sun", [&] { Visit(in, sun); });
         ambiance.AddSun(light, sun);
     }
 }
@@ -167,13 +119,7 @@ void ReadBackground(In& in, QRTVisInfiniteEnvironment& ambiance)
         break;
     case StoredSky: {
         QRTVisSkyEnvData sky;
-        in.LaterLevel("Sky", [&] {
-            sky._skyLineType = in.Get("SkyLineType", sky._skyLineType);
-            sky._skyLineRatio = in.Get("SkyLineRatio", sky._skyLineRatio);
-            sky._color = in.Get("Color", sky._color);
-            sky._skyLineCol = in.Get("SkyLineColor", sky._skyLineCol);
-            sky._skyIntensity = in.Get("SkyIntensity", sky._skyIntensity);
-        });
+        in.LaterLevel("Sky", [&] { Visit(in, sky); });
         ambiance.AddSky(background, sky);
         break;
     }
@@ -199,32 +145,16 @@ void ReadBackground(In& in, QRTVisInfiniteEnvironment& ambiance)
     }
 }
 
-void ReadTexture(In& in, QRTVisPlaneBasicTextureEnvData& texture)
-{
-    texture._texture = in.Get("Path", texture._texture);
-    texture._rotate = in.Get("Rotate", texture._rotate);
-    texture._scale = in.Get("Scale", texture._scale);
-    texture._translateU = in.Get("TranslateU", texture._translateU);
-    texture._translateV = in.Get("TranslateV", texture._translateV);
-}
-
 void ReadGroundTexture(In& in, QRTVisInfiniteEnvironment& ambiance)
 {
     const unsigned type = in.Get("Type", 0u);
     if (type == QRTVisBasicPlaneTexture) {
         QRTVisPlaneBasicTextureEnvData texture;
-        in.LaterLevel("OneTexture", [&] { ReadTexture(in, texture); });
+        in.LaterLevel("OneTexture", [&] { Visit(in, texture); });
         ambiance.SetPlaneTexture(texture);
     } else if (type == QRTVisMultiPlaneTexture) {
         QRTVisPlaneMultiTextureEnvData textures;
-        in.LaterLevel("MultiTexture", [&] {
-            in.Level("Map", [&] { ReadTexture(in, textures._map); });
-            for (int i = 0; i < 2; ++i)
-                in.Level("Texture" + std::to_string(i), [&] {
-                    ReadTexture(in, textures._textures[i]);
-                    textures._textures[i]._mirrorRatio = in.Get("MirrorRatio", 1.f);
-                });
-        });
+        in.LaterLevel("MultiTexture", [&] { Visit(in, textures); });
         ambiance.SetPlaneTexture(textures);
     }
 }
@@ -245,41 +175,17 @@ void ReadPresentGround(In& in, QRTVisInfiniteEnvironment& ambiance, QRTVisPlaneE
     plane._colorMode = color == 1   ? Ground::QRTVisColorAutomatic
                        : color == 0 ? Ground::QRTVisColorManual
                                     : Ground::QRTVisBiColorManual;
-    plane._fadingStrength = get("FadingStrenght", plane._fadingStrength, 15);
-    plane._radialRatioFading = get("RadialRatioFading", plane._radialRatioFading, 127);
-    plane._radiusRatio = in.Get("RadiusRatio", plane._radiusRatio);
-    in.LaterLevel("Background", [&] {
-        plane._backgroundGeneration = get("BackgroundGeneration", plane._backgroundGeneration, 1);
-        plane._skyLineFading = get("SkyLineFading", plane._skyLineFading, 127);
-        plane._colorBackgound = in.Get("ColorBackground", plane._colorBackgound);
-    });
+    VisitFading(in, plane);
+    in.LaterLevel("Background", [&] { VisitBackground(in, plane); });
     in.Level("Ground", [&] { plane._groundActivation = get("Activation", plane._groundActivation, 1); });
     in.LaterLevel("Ground", [&] {
-        plane._color = in.Get("Color", plane._color);
-        plane._kDiff = in.Get("DiffuseCoef", plane._kDiff);
-        plane._kAmb = in.Get("AmbientCoef", plane._kAmb);
-        plane._lightColorActivation = get("LightActivation", plane._lightColorActivation, 1);
-        in.Level("Mirror", [&] {
-            plane._mirrorCoef = in.Get("Coef", plane._mirrorCoef);
-            in.Level("Blurring", [&] {
-                plane._mirrorBlur = in.Get("Distance", plane._mirrorBlur);
-                plane._mirrorBlurNum = get("Level", plane._mirrorBlurNum, 15);
-            });
-        });
+        VisitColours(in, plane);
         in.Level("Texture", [&] { ReadGroundTexture(in, ambiance); });
     });
-    const auto readSubGrid = [&] {
-        in.Level("SubGrid", [&] {
-            plane._subGridNum = get("Num", plane._subGridNum, 4095);
-            plane._subGridCol = in.Get("Color", plane._subGridCol);
-        });
-    };
+    const auto readSubGrid = [&] { in.Level("SubGrid", [&] { VisitSubGrid(in, plane); }); };
     in.Level("Grid", [&] {
         plane._gridActivation = get("Activation", plane._gridActivation, 1);
-        in.LaterLevel("MainGrid", [&] {
-            plane._gridNum = get("Num", plane._gridNum, 4095);
-            plane._gridCol = in.Get("Color", plane._gridCol);
-        });
+        in.LaterLevel("MainGrid", [&] { VisitMainGrid(in, plane); });
         if (in.version != FlatLevels)
             readSubGrid();
     });

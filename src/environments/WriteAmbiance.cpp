@@ -1,3 +1,4 @@
+#include "environments/AmbianceRecords.h"
 #include "environments/AmbianceStoreForm.h"
 #include "environments/AmbianceWriters.h"
 #include "environments/StoredAmbiance.h"
@@ -33,9 +34,7 @@ void WriteIllumination(Out& out, const QRTVisInfiniteEnvironment& ambiance)
             QRTVisFacticeLightsGIEnvData further;
             ambiance.GetFacticeLightsGIData(further);
             out.Record("FacticeLights", "QRTVisFacticeLightsGIEnvData", [&](const std::string& kind) {
-                out.Write("AmbientCoef", further._kAmb, "_kAmb");
-                out.Write("AmbientEyeCoef", further._kAmbEye, "_kAmbEye");
-                out.Write("ActivationLightCoef", further._kAmbLight, "_kAmbLight");
+                Visit(out, further);
                 set(kind);
             });
         } else if (type == QRTVisSSAOGI) {
@@ -46,31 +45,7 @@ void WriteIllumination(Out& out, const QRTVisInfiniteEnvironment& ambiance)
                                                  "QRTVisSSAOGIEnvData::DynamicRadiusFromBE"};
                 out.Write("ShadowsColor", o._shadowsColor, "_shadowsColor");
                 out.Write("RadiusType", o._radiusType, "_radiusType", radii[o._radiusType != 0]);
-                out.Write("Radius", o._radius, "_radius");
-                out.Level("AdaptativeRadius", [&] {
-                    out.Write("Activation", o._adaptativeRadius, "_adaptativeRadius");
-                    out.Write("Max", o._adaptativeMaxRadius, "_adaptativeMaxRadius");
-                    out.Write("Min", o._adaptativeMinRadius, "_adaptativeMinRadius");
-                });
-                out.Write("Attenuation", o._attenuation, "_attenuation");
-                out.Write("Contrast", o._contrast, "_contrast");
-                out.Write("SamplingQuality", unsigned{o._samplingQuality}, "_samplingQuality");
-                out.Write("SlotAngle", o._slotAngle, "_slotAngle");
-                out.Level("Blur", [&] {
-                    out.Write("Activation", unsigned{o._blur}, "_blur");
-                    out.Write("Level", unsigned{o._blurLevel}, "_blurLevel");
-                    out.Level("EdgeDetection", [&] {
-                        out.Level("Z", [&] {
-                            out.Write("Ratio", o._blurEdgeDetectionFromZ, "_blurEdgeDetectionFromZ");
-                            out.Write("Strength", o._blurEdgeDetectionFromZStrength, "_blurEdgeDetectionFromZStrength");
-                        });
-                        out.Level("Normal", [&] {
-                            out.Write("Ratio", o._blurEdgeDetectionFromNormal, "_blurEdgeDetectionFromNormal");
-                        });
-                    });
-                });
-                out.Write("RandomQuality", unsigned{o._randomQuality}, "_randomQuality");
-                out.Write("UsePlane", unsigned{o._usePlane}, "_usePlane");
+                Visit(out, o);
                 set(kind);
             });
         }
@@ -84,20 +59,7 @@ void WriteGlow(Out& out, const QRTVisInfiniteEnvironment& ambiance)
     ambiance.GetGlow(glow);
     out.Section("Glow");
     out.Record("Glow", "QRTVisGlowingData", [&](const std::string& variable) {
-        out.Level("Background", [&] {
-            out.Write("Activation", glow._activationOnBackground, "_activationOnBackground");
-            out.Write("Coef", glow._effectCoefOnBackground, "_effectCoefOnBackground");
-            out.Write("NumPass", glow._numPassOnBackground, "_numPassOnBackground");
-            out.Write("Size", glow._effectSizeOnBackground, "_effectSizeOnBackground");
-        });
-        out.Level("Scene", [&] {
-            out.Write("Activation", glow._activationOnScene, "_activationOnScene");
-            out.Write("Coef", glow._effectCoefOnScene, "_effectCoefOnScene");
-            out.Write("NumPass", glow._numPassOnScene, "_numPassOnScene");
-            out.Write("Size", glow._effectSizeOnScene, "_effectSizeOnScene");
-            out.Write("BasicSpecularCoef", glow._basicSpecularCoef, "_basicSpecularCoef");
-            out.Write("GlowObjectCoef", glow._glowObjectsCoef, "_glowObjectsCoef");
-        });
+        Visit(out, glow);
         out.Call("SetGlow", {variable});
     });
 }
@@ -112,20 +74,15 @@ void WriteLights(Out& out, const QRTVisInfiniteEnvironment& ambiance)
         unsigned i = 0;
         for (; ambiance.GetLightData(i, light, type) == S_OK; ++i)
             out.Record("Light" + std::to_string(i), "QRTVisLightEnvData", [&](const std::string& variable) {
-                out.Write("Direction", light._direction, "_direction");
-                out.Write("Color", light._color, "_color");
-                out.Write("Intensity", light._intensity, "_intensity");
-                out.Write("DiffuseCoef", light._kDiff, "_kDiff");
-                out.Write("SpecularCoef", light._kSpec, "_kSpec");
-                out.Level("Shadow", [&] {
-                    out.Write("Activation", unsigned{light._shadowActivation}, "_shadowActivation");
-                    out.Write("BlurType", light._shadowBlurType, "_shadowBlurType");
-                    out.Write("BlurSize", unsigned{light._shadowBlurSize}, "_shadowBlurSize");
-                    out.Write("MapSize", unsigned{light._shadowMapSize}, "_shadowMapSize");
-                    out.Write("Color", light._shadowColor, "_shadowColor");
+                Visit(out, light, [&] {
+                    out.Level("Shadow", [&] {
+                        out.Write("Activation", unsigned{light._shadowActivation}, "_shadowActivation");
+                        out.Write("BlurType", light._shadowBlurType, "_shadowBlurType");
+                        out.Write("BlurSize", unsigned{light._shadowBlurSize}, "_shadowBlurSize");
+                        out.Write("MapSize", unsigned{light._shadowMapSize}, "_shadowMapSize");
+                        out.Write("Color", light._shadowColor, "_shadowColor");
+                    });
                 });
-                out.Write("GeometryActivation", unsigned{light._geometryActivation}, "_geometryActivation");
-                out.Write("InfluencedByPlane", unsigned{light._influencedByPlane}, "_influencedByPlane");
                 out.Write("LightType", static_cast<unsigned>(type));
                 if (type != QRTVisSun) {
                     out.Call(type == QRTVisMinerLamp ? "AddMinerLamp" : "AddLight", {variable});
@@ -134,10 +91,7 @@ void WriteLights(Out& out, const QRTVisInfiniteEnvironment& ambiance)
                 QRTVisSunEnvData sun;
                 ambiance.GetSunData(i, sun);
                 out.Record("Sun", "QRTVisSunEnvData", [&](const std::string& second) {
-                    out.Write("VisuActivation", unsigned{sun._visuActivation}, "_visuActivation");
-                    out.Write("Angle", sun._angle, "_angle");
-                    out.Write("AngleHalo", sun._angleHalo, "_angleHalo");
-                    out.Write("ColorHalo", sun._colHalo, "_colHalo");
+                    Visit(out, sun);
                     out.Call("AddSun", {variable, second});
                 });
             });
@@ -197,11 +151,7 @@ void WriteBackgrounds(Out& out, const QRTVisInfiniteEnvironment& ambiance, const
                 } else if (QRTVisSkyEnvData sky; ambiance.GetSkyData(i, sky) == S_OK) {
                     out.Write("BackgroundType", unsigned{StoredSky});
                     out.Record("Sky", "QRTVisSkyEnvData", [&](const std::string& second) {
-                        out.Write("SkyLineType", sky._skyLineType, "_skyLineType");
-                        out.Write("SkyLineRatio", sky._skyLineRatio, "_skyLineRatio");
-                        out.Write("Color", sky._color, "_color");
-                        out.Write("SkyLineColor", sky._skyLineCol, "_skyLineCol");
-                        out.Write("SkyIntensity", sky._skyIntensity, "_skyIntensity");
+                        Visit(out, sky);
                         out.Call("AddSky", {variable, second});
                     });
                 } else if (QRTVisTexturedBackgroundEnvData files = images(i);
@@ -229,33 +179,18 @@ void WriteBackgrounds(Out& out, const QRTVisInfiniteEnvironment& ambiance, const
 }
 
 template <class Out>
-void WriteTexture(Out& out, const QRTVisPlaneBasicTextureEnvData& texture)
-{
-    out.Write("Path", texture._texture, "_texture");
-    out.Write("Rotate", texture._rotate, "_rotate");
-    out.Write("Scale", texture._scale, "_scale");
-    out.Write("TranslateU", texture._translateU, "_translateU");
-    out.Write("TranslateV", texture._translateV, "_translateV");
-}
-
-template <class Out>
 void WriteGroundTexture(Out& out, const QRTVisInfiniteEnvironment& ambiance)
 {
     out.Level("Texture", [&] {
         out.Write("Type", static_cast<unsigned>(ambiance.GetPlaneTextureType()));
         if (QRTVisPlaneBasicTextureEnvData texture; ambiance.GetPlaneTextureData(texture) == S_OK)
             out.Record("OneTexture", "QRTVisPlaneBasicTextureEnvData", [&](const std::string& variable) {
-                WriteTexture(out, texture);
+                Visit(out, texture);
                 out.Call("SetPlaneTexture", {variable});
             });
         if (QRTVisPlaneMultiTextureEnvData textures; ambiance.GetPlaneTextureData(textures) == S_OK)
             out.Record("MultiTexture", "QRTVisPlaneMultiTextureEnvData", [&](const std::string& variable) {
-                out.Member("Map", "_map", [&] { WriteTexture(out, textures._map); });
-                for (int i = 0; i < 2; ++i)
-                    out.Member("Texture" + std::to_string(i), "_textures[" + std::to_string(i) + ']', [&] {
-                        WriteTexture(out, textures._textures[i]);
-                        out.Write("MirrorRatio", textures._textures[i]._mirrorRatio, "_mirrorRatio");
-                    });
+                Visit(out, textures);
                 out.Call("SetPlaneTexture", {variable});
             });
     });
@@ -287,39 +222,17 @@ void WriteGround(Out& out, const QRTVisInfiniteEnvironment& ambiance)
             out.Write("AltitudeRatio", unsigned{plane._altitudeRatio}, "_altitudeRatio");
             out.Write("BackFaceActivation", unsigned{plane._backFaceActivation}, "_backFaceActivation");
             out.Write("ColorAutomatic", storedColors[color], "_colorMode", colors[color]);
-            out.Write("FadingStrenght", unsigned{plane._fadingStrength}, "_fadingStrength");
-            out.Write("RadialRatioFading", unsigned{plane._radialRatioFading}, "_radialRatioFading");
-            out.Write("RadiusRatio", plane._radiusRatio, "_radiusRatio");
+            VisitFading(out, plane);
             out.Level("Ground", [&] {
                 out.Write("Activation", unsigned{plane._groundActivation}, "_groundActivation");
-                out.Write("Color", plane._color, "_color");
-                out.Write("DiffuseCoef", plane._kDiff, "_kDiff");
-                out.Write("AmbientCoef", plane._kAmb, "_kAmb");
-                out.Write("LightActivation", unsigned{plane._lightColorActivation}, "_lightColorActivation");
-                out.Level("Mirror", [&] {
-                    out.Write("Coef", plane._mirrorCoef, "_mirrorCoef");
-                    out.Level("Blurring", [&] {
-                        out.Write("Distance", plane._mirrorBlur, "_mirrorBlur");
-                        out.Write("Level", unsigned{plane._mirrorBlurNum}, "_mirrorBlurNum");
-                    });
-                });
+                VisitColours(out, plane);
                 WriteGroundTexture(out, ambiance);
             });
-            out.Level("Background", [&] {
-                out.Write("BackgroundGeneration", unsigned{plane._backgroundGeneration}, "_backgroundGeneration");
-                out.Write("SkyLineFading", unsigned{plane._skyLineFading}, "_skyLineFading");
-                out.Write("ColorBackground", plane._colorBackgound, "_colorBackgound");
-            });
+            out.Level("Background", [&] { VisitBackground(out, plane); });
             out.Level("Grid", [&] {
                 out.Write("Activation", unsigned{plane._gridActivation}, "_gridActivation");
-                out.Level("MainGrid", [&] {
-                    out.Write("Num", unsigned{plane._gridNum}, "_gridNum");
-                    out.Write("Color", plane._gridCol, "_gridCol");
-                });
-                out.Level("SubGrid", [&] {
-                    out.Write("Num", unsigned{plane._subGridNum}, "_subGridNum");
-                    out.Write("Color", plane._subGridCol, "_subGridCol");
-                });
+                out.Level("MainGrid", [&] { VisitMainGrid(out, plane); });
+                out.Level("SubGrid", [&] { VisitSubGrid(out, plane); });
             });
         }
         out.Call("SetPlane", {variable});
