@@ -2,6 +2,7 @@
 
 #include "Sandbox.h"
 #include "Scenes.h"
+#include "SecondProcess.h"
 #include "files/QRTReadVrx.h"
 #include "files/QRTVRXContainer.h"
 #include "files/QRTVrxHeader.h"
@@ -11,6 +12,7 @@
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "streams/QRTStreamer.h"
+#include "system/QRTILockBytes2.h"
 #include "system/QRTRef.h"
 #include "system/QRTStorage.h"
 #include "tessellation/QRTVRXRep.h"
@@ -21,6 +23,8 @@
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
+
+#include <unistd.h>
 
 namespace {
 
@@ -143,6 +147,55 @@ TEST_F(SceneFiles, DoNotGrowFromSaveToSave)
     const OwnRep read(QRTReadVrx(path.c_str(), QRTVrxUsual));
     ASSERT_EQ(QRTWriteVrx(read.get(), path.c_str(), QRTVrxUsual), 0u);
     EXPECT_EQ(ReadBytes().size(), first.size());
+}
+
+OwnRep MakeVersion(int number)
+{
+    return OwnRep(MakeBag({MakeCylinder(200 + 50 * number, false), MakeEverything3D(1)}));
+}
+
+/// Saves the same two scenes by turns, until the alarm ends it in the middle of something.
+const SecondProcess saver("saver", [] {
+    const OwnRep versions[] = {MakeVersion(0), MakeVersion(1)};
+    ualarm(static_cast<useconds_t>(std::atoi(std::getenv("AFTER"))), 0);
+    for (int i = 0;; ++i)
+        QRTWriteVrx(versions[i % 2].get(), std::getenv("SAVED"), QRTVrxUsual);
+});
+
+TEST_F(SceneFiles, AreWholeWheneverTheProcessEnds)
+{
+    std::string contents[2];
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_EQ(QRTWriteVrx(MakeVersion(i).get(), path.c_str(), QRTVrxUsual), 0u);
+        contents[i] = ReadBytes();
+    }
+    Sandbox variables;
+    variables.Set("SAVED", path);
+    for (int i = 0; i < 12; ++i) {
+        variables.Set("AFTER", std::to_string(1 + 1500 * i));
+        EXPECT_NE(saver.Run(), 0);
+        const std::string found = ReadBytes();
+        EXPECT_TRUE(found == contents[0] || found == contents[1]) << i;
+    }
+}
+
+TEST_F(SceneFiles, ComeBackFromMemoryToo)
+{
+    const OwnRep scene(MakeEverything3D(1));
+    void* bytes = nullptr;
+    int size = 0;
+    ASSERT_EQ(QRTWriteVrx(scene.get(), bytes, size, QRTVrxUsual), 0u);
+    const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
+    QRTILockBytes2* made = nullptr;
+    QRTCreateMemILockBytes(nullptr, 0, made);
+    const auto memory = QRTRef<QRTILockBytes2>::Take(made);
+    ASSERT_EQ(QRTWriteTargetVRX(scene.get(), made, QRTVrxUsual, QRTVizTargetVRX(QRTDescribeVrx::GetCurrentVersion())),
+              S_OK);
+    const OwnRep found[] = {OwnRep(QRTReadVrx(bytes, size)), OwnRep(QRTReadVrx(made))};
+    for (const OwnRep& read : found) {
+        ASSERT_TRUE(read);
+        EXPECT_EQ(Describe(*read), Describe(*scene));
+    }
 }
 
 /// STEP=1 alters every single one.
