@@ -4,8 +4,8 @@
 #include "files/QRTReadVrx.h"
 #include "files/QRTVRXAdhesion.h"
 #include "files/QRTWriteVrx.h"
-#include "foundation/SemanticLevel.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "system/QRTRef.h"
@@ -114,7 +114,7 @@ class Window
 public:
     explicit Window(QRT3DRep& scene)
     {
-        const SemanticLevel level(SemanticLevel::AsItIs);
+        QRTRep::SetSemanticLevel(-1); // nothing here needs whole bodies
         const QRT3DBoundingSphere all = scene.GetBoundingElement();
         const float distance = 4 * all.GetRadius();
         const QRTMathDirectionf sight(-0.5f, -0.8f, -0.4f);
@@ -126,6 +126,8 @@ public:
         _view->AddRef();
         _window->AddViewpoint(_view.Get(), 1);
         _window->Create(nullptr);
+        _window->SetViewMode(QRTViewMode::FormOfView, 0);
+        _window->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
     }
     void Draw()
     {
@@ -173,7 +175,7 @@ std::unordered_set<QRTVizSurfacicRepProxy*> FindLightForms(QRTRep& rep)
             for (QRTRep* const child : *children)
                 look(look, *child);
     };
-    const SemanticLevel level(SemanticLevel::AsItIs);
+    QRTRep::SetSemanticLevel(-1); // nothing here needs whole bodies
     look(look, rep);
     return found;
 }

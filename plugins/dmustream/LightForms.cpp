@@ -9,6 +9,10 @@
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <set>
 #include <unordered_map>
 
 // A large body has a light form too, of few triangles. Who reads lightly shows it until somebody wants the whole body.
@@ -58,6 +62,53 @@ private:
     std::unordered_map<const QRTVizVertexBuffer*, std::size_t> _begins;
 };
 
+/// The normal of a triangle, as its corners run; zero: it has no area.
+QRTMathVectorf GetNormal(const Surface& surface, const std::uint32_t* corners)
+{
+    const auto get = [&](int i) { return QRTMathVectorf(&surface.points[3 * std::size_t{corners[i]}]); };
+    const QRTMathVectorf a = get(1) - get(0), b = get(2) - get(0);
+    const QRTMathVectorf normal(a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x);
+    const float length = std::sqrt(normal * normal);
+    return length > 0 ? normal * (1 / length) : normal;
+}
+
+/// With the points that they use. Joined points have the normal of one face only: where a triangle stands across it, its
+/// corner gets a point of its own. Triangles that fell together are there once.
+void CopyTriangles(const Surface& surface, LightForm& form)
+{
+    constexpr float Across = 0.6f;
+    const auto getGiven = [&](std::uint32_t vertex) {
+        return QRTMathVectorf(&surface.normals[3 * std::size_t{vertex}]);
+    };
+    const std::vector<std::uint32_t>& indices = surface.indices;
+    float turns = 0; // below 0: corners run the other way round
+    for (std::size_t i = 0; i < indices.size(); i += 3)
+        for (int corner = 0; corner < 3; ++corner)
+            turns += GetNormal(surface, &indices[i]) * getGiven(indices[i + corner]);
+
+    std::vector<std::uint32_t> numbers(surface.points.size() / 3, None);
+    std::set<std::array<std::uint32_t, 3>> known;
+    const auto add = [&](std::uint32_t vertex, const QRTMathVectorf& normal) {
+        form.points.insert(form.points.end(), &surface.points[3 * std::size_t{vertex}],
+                           &surface.points[3 * std::size_t{vertex}] + 3);
+        form.normals.insert(form.normals.end(), {normal.x, normal.y, normal.z});
+        return static_cast<std::uint32_t>(form.points.size() / 3 - 1);
+    };
+    for (std::size_t i = 0; i < indices.size(); i += 3) {
+        std::array<std::uint32_t, 3> corners = {indices[i], indices[i + 1], indices[i + 2]};
+        std::ranges::rotate(corners, std::ranges::min_element(corners));
+        const QRTMathVectorf normal = GetNormal(surface, &indices[i]) * (turns < 0 ? -1.f : 1.f);
+        if (normal * normal == 0 || !known.insert(corners).second)
+            continue;
+        for (const std::uint32_t vertex : corners) {
+            const bool isFar = getGiven(vertex) * normal < Across;
+            if (!isFar && numbers[vertex] == None)
+                numbers[vertex] = add(vertex, getGiven(vertex));
+            form.places.push_back(3 * (isFar ? add(vertex, normal) : numbers[vertex]));
+        }
+    }
+}
+
 } // namespace
 
 bool QRTDmuAccess::MakeLightForm(QRTSurfacicRep& body, LightForm& form)
@@ -87,18 +138,7 @@ bool QRTDmuAccess::MakeLightForm(QRTSurfacicRep& body, LightForm& form)
     form.kinds = whole->GetKinds();
     whole->Destroy();
 
-    std::vector<std::uint32_t> numbers(surface.points.size() / 3, None);
-    for (const std::uint32_t vertex : surface.indices) {
-        if (numbers[vertex] == None) {
-            numbers[vertex] = static_cast<std::uint32_t>(form.points.size() / 3);
-            const auto copy = [&](const std::vector<float>& from, std::vector<float>& to) {
-                to.insert(to.end(), from.begin() + 3 * vertex, from.begin() + 3 * vertex + 3);
-            };
-            copy(surface.points, form.points);
-            copy(surface.normals, form.normals);
-        }
-        form.places.push_back(3 * numbers[vertex]);
-    }
+    CopyTriangles(surface, form);
     return true;
 }
 

@@ -9,6 +9,7 @@
 #include "foundation/QRTBagOfReps.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
+#include "foundation/SemanticLevel.h"
 #include "geometry/QRT2DBoundingBox.h"
 #include "system/QRTEnvironment.h"
 
@@ -134,6 +135,7 @@ void QRTBagOfReps<Rep, Matrix>::Destroy()
 template <class Rep, class Matrix>
 bool QRTBagOfReps<Rep, Matrix>::IsAbove(const QRTRep& child) const
 {
+    const QRTInternal::SemanticLevel level(QRTInternal::SemanticLevel::AsItIs); // a look at them reads no file
     return child.GetChildren() && QRTInternal::IsBelow(*this, child);
 }
 

@@ -4,6 +4,7 @@
 #include "foundation/QRTRepPath.h"
 #include "foundation/QRTRepWeakRef.h"
 #include "foundation/QRTVizBaseAbstractManager.h"
+#include "foundation/SemanticLevel.h"
 #include "looks/Inheritance.h"
 #include "system/QRTFiles.h"
 #include "system/QRTProcess.h"
@@ -411,7 +412,7 @@ int QRTRep::IsIn3DBackground() const
 
 QRTVizSemanticLevel QRTRep::GetSemanticLevel()
 {
-    return semanticLevel;
+    return QRTInternal::SemanticLevel::GetHere(semanticLevel);
 }
 
 void QRTRep::SetSemanticLevel(QRTVizSemanticLevel level)

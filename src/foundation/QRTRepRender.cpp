@@ -3,6 +3,7 @@
 #include "clipping/QRTVisFilter.h"
 #include "clipping/QRTVisFiltersStack.h"
 #include "clipping/l_QRTVisFilter.h"
+#include "foundation/SemanticLevel.h"
 #include "geometry/QRTBoxClash.h"
 #include "looks/Inheritance.h"
 #include "looks/QRTGraphicMaterial.h"
@@ -175,6 +176,8 @@ void QRTRepRender::DrawDialog(list<QRTViewpoint>& viewpoints, int, float)
 
 void QRTRepRender::DrawList(list<QRTRep>& reps, bool refresh)
 {
+    using QRTInternal::SemanticLevel;
+    const SemanticLevel level(GetSemanticLevel() < 0 ? SemanticLevel::AsItIs : QRTRep::GetSemanticLevel());
     for (int i = 0; i < reps.Size(); ++i) {
         if (refresh)
             RefreshAndDraw(*reps[i], *this);

@@ -122,14 +122,16 @@ QRT3DFaceGP* MakeFace(const std::vector<unsigned>& corners, QRTVizVertexBuffer* 
     return face;
 }
 
-/// Faces with the points that they have. Null: they have several buffers, or so few points that new ones cost nothing.
+/// Faces with the points that they have. Null: they have several buffers, or so few points that new ones cost nothing. A
+/// single face uses all of them.
 QRTVizVertexBuffer* FindSharedPoints(std::span<const DrawnBody::Face> faces)
 {
     constexpr unsigned Few = 4096;
     QRTVizVertexBuffer* const points = faces.empty() ? nullptr : faces.front().points;
     const bool isShared =
         std::all_of(faces.begin(), faces.end(), [points](const auto& face) { return face.points == points; });
-    return isShared && points && points->GetNumberOfVertices() > Few ? points : nullptr;
+    const bool isSingle = faces.size() == 1 && !faces.front().face->GetNormal();
+    return isShared && points && (isSingle || points->GetNumberOfVertices() > Few) ? points : nullptr;
 }
 
 } // namespace

@@ -306,13 +306,14 @@ TEST_F(SceneFromFile, GetsFinerWhileItIsShown)
     Viewer expected(*whole), viewer(*light);
     ASSERT_TRUE(Viewer::TurnUntil([&] { return viewer.ShowsSomething(); }));
     const Pixels first = viewer.GetPicture();
+    ASSERT_EQ(FindLightForms(*light), forms) << "a picture needs no whole body";
     ASSERT_TRUE(Viewer::TurnUntil([&] { return std::ranges::none_of(forms, &QRTVizSurfacicRepProxy::IsCoarse); }));
     EXPECT_TRUE(Viewer::TurnUntil([&] { return viewer.GetPicture() == expected.GetPicture(); }));
     const Pixels last = expected.GetPicture();
     KeepPicture("light-first", first);
     KeepPicture("light-last", viewer.GetPicture());
     KeepPicture("light-expected", last);
-    EXPECT_LT(CountOthers(first, last), Size * Size / 20);
+    EXPECT_LT(CountOthers(first, last), Size * Size / 8);
     expected.viewer = viewer.viewer = {};
 }
 

@@ -127,7 +127,7 @@ TEST_F(SceneFiles, ShowLargeBodiesBeforeTheyAreRead)
     ASSERT_EQ(lightForm.GetNbSets(), 1u);
     EXPECT_EQ(lightForm.GetSet(0u)->GetGeomType(), QRTVizFaces);
     EXPECT_GT(lightForm.GetVertexBuffer()->GetNumberOfVertices(), 20u);
-    EXPECT_LT(lightForm.GetVertexBuffer()->GetNumberOfVertices(), 300u);
+    EXPECT_LE(lightForm.GetVertexBuffer()->GetNumberOfVertices(), 3 * 300u);
     EXPECT_GT(lightForm.GetSag(), 0);
 
     QRTStreamer& entries = *container->GetStreamer("SurfacicReps");
