@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr QRTSpaceDriverLink None = {
+constexpr QRTSpaceDriverLink NoLink = {
     [] { return -2; },
     [] {},
     [](std::uint32_t& handle) {
@@ -21,16 +21,16 @@ constexpr QRTSpaceDriverLink None = {
         return -1;
     },
 };
-std::atomic<const QRTSpaceDriverLink*> current = &None;
+std::atomic<const QRTSpaceDriverLink*> currentLink = &NoLink;
 
 } // namespace
 
 void QRTSetSpaceDriverLink(const QRTSpaceDriverLink* link)
 {
-    current = link ? link : &None;
+    currentLink = link ? link : &NoLink;
 }
 
 const QRTSpaceDriverLink& QRTGetSpaceDriverLink()
 {
-    return *current;
+    return *currentLink;
 }
