@@ -403,6 +403,21 @@ bool Painter::IsLast(const Interlude& interlude) const
            _calls[_callCount - 1].interlude == &interlude;
 }
 
+/// Lines come last: the wires of surfaces may lie in the same places.
+std::uint64_t Painter::GetOrder(const Call& call) const
+{
+    constexpr std::uint64_t Last = std::uint64_t{1} << 63;
+    const auto getRank = [](GLenum mode) { return mode == GL_TRIANGLES ? 0 : Last; };
+    switch (call.kind) {
+    case Call::Other:
+        return 0;
+    case Call::Cut:
+        return getRank(call.pieces.mode);
+    default:
+        return getRank(_shapes[call.shape].mode) | _shapes[call.shape].order;
+    }
+}
+
 void Painter::Flush()
 {
     if (const std::function<void()> gatherer = std::exchange(_gatherer, nullptr))
@@ -410,7 +425,7 @@ void Painter::Flush()
     if (_callCount > 0) {
         _order.clear();
         for (std::uint32_t i = 0; i < _callCount; ++i)
-            _order.emplace_back(_keepsOrder || _calls[i].kind >= Call::Cut ? 0 : _shapes[_calls[i].shape].order, i);
+            _order.emplace_back(_keepsOrder ? 0 : GetOrder(_calls[i]), i);
         if (!_keepsOrder) {
             std::ranges::sort(_order);
             JoinSmallCalls();

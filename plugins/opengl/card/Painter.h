@@ -145,6 +145,7 @@ private:
         GLuint points = 0, corners = 0, instances = 0, first = 0, textures[UnitCount] = {};
     };
 
+    std::uint64_t GetOrder(const Call& call) const;
     void JoinSmallCalls();
     Call& GetCut(std::uint32_t look, const Shape& like);
     void EndRound();
