@@ -54,6 +54,7 @@ enum class Change {
     SomeRecoloured,     // one part in a thousand
     AnotherHighlighted, // each time
     AnotherHidden,      //
+    AnotherMoves,       //
     AnotherRecoloured,  //
     Glass,              // none, but one sees through all faces, so that their order shows
     // None, while something is highlighted
@@ -118,6 +119,9 @@ void MakeChange(Assembly& assembly, Change change, std::size_t frame)
     case Change::AnotherHidden:
         another(frame - 1)->SetShowMode(0, 0);
         another(frame)->SetShowMode(1, 0);
+        break;
+    case Change::AnotherMoves:
+        another(frame)->SetMatrix(*another(frame + 1)->GetMatrix());
         break;
     case Change::AnotherRecoloured:
         another(frame)->SetColorRGBA(static_cast<int>(frame % 256), 0, 0, 255);
@@ -272,6 +276,7 @@ QRT_FRAMES(a_group_highlighted, .change = Change::GroupHighlighted);
 QRT_FRAMES(all_highlighted, .change = Change::AllHighlighted);
 QRT_FRAMES(another_highlighted_each_time, .change = Change::AnotherHighlighted);
 QRT_FRAMES(another_hidden_each_time, .change = Change::AnotherHidden);
+QRT_FRAMES(another_moves_each_time, .change = Change::AnotherMoves);
 QRT_FRAMES(another_recoloured_each_time, .change = Change::AnotherRecoloured);
 QRT_FRAMES(one_in_1000_recoloured, .change = Change::SomeRecoloured);
 QRT_FRAMES(one_in_1000_moves, .change = Change::SameMove);

@@ -71,8 +71,10 @@ void LeafLists::BeginPass(std::uint64_t colours)
         }
     }
     constexpr std::uint32_t Often = 32;
-    if (_pass % Often == 0)
+    if (_pass % Often == 0) {
+        NoteEndedBlocks();
         ForgetOldBlocks();
+    }
 }
 
 /// Lists that show something that left the card, or has to be filled anew, are made again.
@@ -96,12 +98,27 @@ void LeafLists::ForgetOldShapes()
 
 // ---- blocks
 
-/// Blocks that nobody has asked for in some passes make room for others.
+void LeafLists::NoteEndedBlocks()
+{
+    std::vector<std::uint64_t> ended;
+    _lastEnded = QRTLeafBlock::GetEnded(_lastEnded, ended);
+    for (const std::uint64_t number : ended)
+        if (const std::uint32_t place = _blockPlaces.Find(number); place != NumberTable::None)
+            _blocks[place].hasEnded = true;
+}
+
+/// Blocks that nobody has asked for in some passes make room for others; those of scenes that are gone do so at once. Lists
+/// that were drawn just now are kept in any case: the next ones begin like them.
 void LeafLists::ForgetOldBlocks()
 {
-    constexpr std::uint32_t Patience = 100;
-    std::erase_if(_lists, [this](const List& list) {
-        const bool isOld = _pass - list.lastPass > Patience;
+    constexpr std::uint32_t Patience = 100, PatienceWithEnded = 2;
+    const auto getPatience = [](const Block& block) { return block.hasEnded ? PatienceWithEnded : Patience; };
+    std::erase_if(_lists, [&](const List& list) {
+        const std::uint32_t age = _pass - list.lastPass;
+        const bool isOld =
+            age > Patience || (age > PatienceWithEnded && std::ranges::any_of(list.steps, [this](const Step& step) {
+                                   return _blocks[step.block].hasEnded;
+                               }));
         if (isOld)
             LeaveCard(list);
         return isOld;
@@ -109,7 +126,7 @@ void LeafLists::ForgetOldBlocks()
     for (const List& list : _lists) // whose blocks nobody looks at while the same is seen
         for (const Step& step : list.steps)
             _blocks[step.block].lastPass = std::max(_blocks[step.block].lastPass, list.lastPass);
-    const auto isOld = [this](const Block& block) { return _pass - block.lastPass > Patience; };
+    const auto isOld = [&](const Block& block) { return _pass - block.lastPass > getPatience(block); };
     if (std::ranges::none_of(_blocks, isOld))
         return;
     constexpr std::uint32_t Gone = ~0u;
@@ -604,14 +621,16 @@ void LeafLists::EndBag(const QRTWholeBag& bag, bool isComplete)
     const auto isBefore = [](const KeptBag& a, const KeptBag& b) {
         return a.firstStep < b.firstStep || (a.firstStep == b.firstStep && a.endStep > b.endStep);
     };
-    const auto place = std::ranges::lower_bound(bags, kept, isBefore);
-    if (place != bags.end() && place->firstStep == kept.firstStep && place->endStep == kept.endStep) {
-        if (place->number == kept.number)
-            kept.streams |= place->streams;
-        *place = std::move(kept);
-    } else {
-        bags.insert(place, std::move(kept));
+    const auto same = std::ranges::equal_range(bags, kept, isBefore); // bags that hold nothing but each other
+    const auto known = std::ranges::find(same, kept.number, &KeptBag::number);
+    if (known != same.end()) {
+        kept.streams |= known->streams;
+        *known = std::move(kept);
+        return;
     }
+    constexpr std::size_t Most = 8; // the last ones may be gone
+    const auto place = same.size() < Most ? same.begin() : bags.erase(same.end() - 1) - (Most - 1);
+    bags.insert(place, std::move(kept));
 }
 
 /// Calls visit(leaf's number on the card, frame, group) for all of a list.

@@ -48,6 +48,7 @@ private:
         std::uint64_t possible = 0; // streams, a bit each
         std::uint32_t version, first, count, lastPass;
         std::uint64_t lastRound = 0; // in which it was asked for
+        bool hasEnded = false;       // nobody will ask for it any more
     };
     struct Looks // of a block's leaves
     {
@@ -177,6 +178,7 @@ private:
     void LeaveBlock(std::size_t place);
     void DropBlock(std::size_t place);
     static void LeaveCard(const List& list);
+    void NoteEndedBlocks();
     void ForgetOldBlocks();
     void ForgetOldShapes();
     void AddStep(const QRTLeafRun& leaves, std::uint32_t block);
@@ -205,6 +207,7 @@ private:
     std::uint64_t _colours = 0, _round = 1, _firstRound = 1; // of this pass
     std::uint32_t _pass = 0;
     std::uint64_t _lastChange = 0; // of what is kept on the card
+    std::uint64_t _lastEnded = 0;  // of the blocks
 
     // What the next Draw is asked for
     Path _path; // as long as it is followed, nothing else is noted

@@ -1,5 +1,6 @@
 #include "card/QRTVisGPUStorageManager.h"
 
+#include "basics/ChangeLog.h"
 #include "card/QRTDriver.h"
 #include "card/QRTGraphicsCard.h"
 #include "card/StorageTable.h"
@@ -60,40 +61,10 @@ SharedStorages& GetSharedStorages()
     return shared;
 }
 
-/// What was given up or reset, in its order. Who doesn't ask for long has to look at everything again.
-class Changes
+/// What was given up or reset.
+ChangeLog<QRTVisGPUStorageChange>& GetChanges()
 {
-public:
-    void Add(std::uint32_t number, std::uint32_t space)
-    {
-        constexpr std::size_t Many = 1 << 20;
-        const std::lock_guard lock(_mutex);
-        if (_changes.size() == Many) {
-            _first += Many;
-            _changes.clear();
-        }
-        _changes.push_back({number, space});
-    }
-    std::uint64_t Get(std::uint64_t since, std::vector<QRTVisGPUStorageChange>& changes)
-    {
-        const std::lock_guard lock(_mutex);
-        if (since < _first)
-            changes.push_back({0, 0});
-        else
-            changes.insert(changes.end(), _changes.begin() + static_cast<std::ptrdiff_t>(since - _first),
-                           _changes.end());
-        return _first + _changes.size();
-    }
-
-private:
-    std::mutex _mutex;
-    std::uint64_t _first = 1; // the number of the first one that is known
-    std::vector<QRTVisGPUStorageChange> _changes;
-};
-
-Changes& GetChanges()
-{
-    static Changes& changes = *new Changes; // as long as the primitives
+    static auto& changes = *new ChangeLog<QRTVisGPUStorageChange>; // as long as the primitives
     return changes;
 }
 
@@ -207,13 +178,13 @@ void QRTVisGPUStorageManager::DestroyStorage(std::uint32_t number, std::uint32_t
     if (QRTVisGPUStorage* const storage = GetStorage(number, space))
         Forget(*storage, names);
     if (!names.empty())
-        GetChanges().Add(number, space);
+        GetChanges().Add({number, space});
     Delete(names);
 }
 
 void QRTVisGPUStorageManager::DestroyAllStorages()
 {
-    GetChanges().Add(0, 0);
+    GetChanges().Add({0, 0});
     std::vector<std::uint64_t> names;
     for (std::size_t space = 0; space < _spaces.size(); ++space) {
         GetStorageTrace().Print("\nDestroying all the storages from memory space %d of GPU Manager %p",
@@ -226,7 +197,7 @@ void QRTVisGPUStorageManager::DestroyAllStorages()
 
 void QRTVisGPUStorageManager::DestroyAllUnusedStorages()
 {
-    GetChanges().Add(0, 0);
+    GetChanges().Add({0, 0});
     std::vector<std::uint64_t> names;
     for (std::size_t space = 0; space < _spaces.size(); ++space) {
         GetStorageTrace().Print("\nDestroying all the unused Storages stored in the memory space %d of GPU Manager %p",
@@ -318,7 +289,7 @@ void QRTVisGPUStorageManager::sFreeStorageInAllManagers()
             common.givenUp.erase(twice.begin(), twice.end());
             for (const std::uint32_t number : common.givenUp) {
                 GetStorageTrace().Print("\n\tStorage ID=%d is set as reusable in all the GPU Storage Manager", number);
-                GetChanges().Add(number, space);
+                GetChanges().Add({number, space});
                 for (QRTVisGPUStorageManager* const manager : shared.managers)
                     if (QRTVisGPUStorage* const storage = manager->GetStorage(number, space)) {
                         manager->Forget(*storage, names);
@@ -345,7 +316,7 @@ void QRTVisGPUStorageManager::sResetStorageInAllManagers(std::uint32_t number, s
     for (QRTVisGPUStorageManager* const manager : GetSharedStorages().managers)
         if (QRTVisGPUStorage* const storage = manager->GetStorage(number, space))
             storage->SetFrame(0);
-    GetChanges().Add(number, space);
+    GetChanges().Add({number, space});
 }
 
 std::uint64_t QRTVisGPUStorageManager::sGetChanges(std::uint64_t since, std::vector<QRTVisGPUStorageChange>& changes)

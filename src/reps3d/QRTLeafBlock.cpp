@@ -1,6 +1,23 @@
 #include "reps3d/QRTLeafBlock.h"
 
+#include "basics/ChangeLog.h"
 #include "geometry/QRT3DBoundingSphere.h"
+
+static QRTInternal::ChangeLog<std::uint64_t>& GetEndedKinds()
+{
+    static auto& ended = *new QRTInternal::ChangeLog<std::uint64_t>; // scenes may end after everything else
+    return ended;
+}
+
+QRTLeafBlock::Kinds::~Kinds()
+{
+    GetEndedKinds().Add(number);
+}
+
+std::uint64_t QRTLeafBlock::GetEnded(std::uint64_t since, std::vector<std::uint64_t>& numbers)
+{
+    return GetEndedKinds().Get(since, numbers);
+}
 
 void QRTLeafBounds::Add(const QRTLeafBounds& others, const QRT4x4Matrix* matrix)
 {

@@ -62,6 +62,9 @@ struct QRTLeafBlock
     /// What stays while leaves only move, come, go and change their colour.
     struct Kinds
     {
+        ~Kinds();
+
+        std::uint64_t number = 0;            ///< that no other kinds ever have
         std::vector<std::uint32_t> contents; ///< of each leaf: numbers of the list below
         std::vector<std::uint32_t> places;   ///< among the children, ascending; those of one bag share theirs
         std::vector<Content> sharedContents;
@@ -81,6 +84,10 @@ struct QRTLeafBlock
 
         bool IsPlaced() const { return matrix && !matrix->IsIdentity(); }
     };
+
+    /// Adds the numbers of kinds that ended since this was asked last, for who keeps something of them; 0: of any. Answers the
+    /// `since` of the next time; the first one is 0.
+    static std::uint64_t GetEnded(std::uint64_t since, std::vector<std::uint64_t>& numbers);
 
     void AddRef() const { ++_references; }
     void Release() const
@@ -118,7 +125,7 @@ private:
 public:
     // What frames in which all is seen read stands first, so that it lies together.
     std::uint32_t count = 0;       ///< of leaves
-    std::uint64_t number = 0;      ///< that no other kinds ever have
+    std::uint64_t number = 0;      ///< of the kinds
     std::uint32_t version = 0;     ///< of places and colours: the next one has the next number
     bool areAllPlaced = true;      ///< no matrix is the identity
     bool areAlike = false;         ///< each leaf draws into all of the streams

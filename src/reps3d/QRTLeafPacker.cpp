@@ -333,7 +333,7 @@ public:
                 block->others.push_back(GetOther(place, child));
             ++place;
         }
-        block->number = ++lastBlock;
+        block->number = _kinds->number = ++lastBlock;
         block->kinds = std::move(_kinds);
         block->thicknesses |= block->kinds->thicknesses;
         block->areAlike = std::ranges::all_of(block->kinds->sharedContents,
