@@ -5,6 +5,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -20,47 +21,76 @@ inline QRTGraphicAttributeSet GetLook(unsigned type, unsigned color)
     return look;
 }
 
-/// A box of 12 triangles, and its 12 edges.
+/// Of 12 triangles, with loops of edges.
+struct Box
+{
+    Box(float width, float height, float depth) : half{width / 2, height / 2, depth / 2}
+    {
+        std::vector<float> places, normals;
+        std::vector<int> triangles;
+        for (int axis = 0; axis < 3; ++axis)
+            for (const float side : {-1.f, 1.f}) {
+                const int first = static_cast<int>(places.size());
+                for (int corner = 0; corner < 4; ++corner) {
+                    float place[3], normal[3] = {};
+                    place[axis] = side * half[axis];
+                    place[(axis + 1) % 3] = (corner & 1 ? 1 : -1) * half[(axis + 1) % 3];
+                    place[(axis + 2) % 3] = (corner & 2 ? 1 : -1) * half[(axis + 2) % 3];
+                    normal[axis] = side;
+                    places.insert(places.end(), place, place + 3);
+                    normals.insert(normals.end(), normal, normal + 3);
+                }
+                for (const int corner : {0, 1, 2, 2, 1, 3})
+                    triangles.push_back(first + 3 * corner);
+                if (axis == 0)
+                    loops.push_back({first, first + 3, first + 9, first + 6, first});
+            }
+        face =
+            new QRT3DFaceGP(places.data(), static_cast<int>(places.size()), normals.data(),
+                            static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
+                            nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5);
+    }
+    QRT3DEdgeGP* MakeEdge(std::size_t i)
+    {
+        return new QRT3DEdgeGP(face, nullptr, loops[i].data(), static_cast<int>(loops[i].size()));
+    }
+    QRT3DBoundingSphere GetSphere() const { return {{0, 0, 0}, std::hypot(half[0], half[1], half[2]), 0}; }
+
+    const float half[3];
+    QRT3DFaceGP* face;
+    std::vector<std::vector<int>> loops;
+};
+
 inline QRT3DCustomRep* MakeShape(float width, float height)
 {
-    const float half[] = {width / 2, height / 2, 0.5f};
-    std::vector<float> places, normals;
-    std::vector<int> triangles;
-    std::vector<std::vector<int>> loops;
-    for (int axis = 0; axis < 3; ++axis)
-        for (const float side : {-1.f, 1.f}) {
-            const int first = static_cast<int>(places.size());
-            for (int corner = 0; corner < 4; ++corner) {
-                float place[3], normal[3] = {};
-                place[axis] = side * half[axis];
-                place[(axis + 1) % 3] = (corner & 1 ? 1 : -1) * half[(axis + 1) % 3];
-                place[(axis + 2) % 3] = (corner & 2 ? 1 : -1) * half[(axis + 2) % 3];
-                normal[axis] = side;
-                places.insert(places.end(), place, place + 3);
-                normals.insert(normals.end(), normal, normal + 3);
-            }
-            for (const int corner : {0, 1, 2, 2, 1, 3})
-                triangles.push_back(first + 3 * corner);
-            if (axis == 0)
-                loops.push_back({first, first + 3, first + 9, first + 6, first});
-        }
-    auto* const face =
-        new QRT3DFaceGP(places.data(), static_cast<int>(places.size()), normals.data(),
-                        static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
-                        nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5);
-    auto* const rep = new QRT3DCustomRep(face, GetLook(QRTGraphicAttributeSet::SolidType, 10));
-    for (std::vector<int>& loop : loops)
-        rep->AddGP(new QRT3DEdgeGP(face, nullptr, loop.data(), static_cast<int>(loop.size())),
-                   GetLook(QRTGraphicAttributeSet::LineType, 248));
-    rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), std::hypot(half[0], half[1], half[2]), 0));
+    Box box(width, height, 1);
+    auto* const rep = new QRT3DCustomRep(box.face, GetLook(QRTGraphicAttributeSet::SolidType, 10));
+    for (std::size_t i = 0; i < box.loops.size(); ++i)
+        rep->AddGP(box.MakeEdge(i), GetLook(QRTGraphicAttributeSet::LineType, 248));
+    rep->SetBoundingElement(box.GetSphere());
     return rep;
+}
+
+/// With two coarser levels of detail. Where they come differs from body to body.
+inline QRTSurfacicRep* MakeBody(float width, float height)
+{
+    Box box(width, height, 1);
+    QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+    const auto makeLook = [] { return new QRTGraphicAttributeSet(GetLook(QRTGraphicAttributeSet::SolidType, 10)); };
+    body->AddGeomFace(box.face, makeLook());
+    for (std::size_t i = 0; i < box.loops.size(); ++i)
+        body->AddGeomEdge(box.MakeEdge(i));
+    body->SetBoundingElement(box.GetSphere());
+    for (const float level : {1.f, 2.f})
+        body->AddLOD(Box(width, height, 1 - 0.1f * level).face, makeLook(), level * width * height);
+    return body;
 }
 
 /// Three levels of bags, the deepest with a hundred parts, in a cube of parts before the eye.
 class Assembly
 {
 public:
-    Assembly(int partCount, int shapeCount)
+    Assembly(int partCount, int shapeCount, bool areBodies = false)
     {
         constexpr int InBag = 100, MaterialCount = 300, LayerCount = 1000;
         std::vector<QRTGraphicMaterial*> materials;
@@ -69,15 +99,21 @@ public:
             materials.push_back(new QRTGraphicMaterial(colour, colour, colour, 0.5f, 0.4f, 0.7f, share, 0, 0));
             materials.back()->SetMaterialPropertiesActivation(i % 2);
         }
-        for (int i = 0; i < shapeCount; ++i)
-            shapes.push_back(
-                MakeShape(0.5f + 0.01f * static_cast<float>(i % 10), 0.5f + 0.01f * static_cast<float>(i / 10 % 10)));
+        for (int i = 0; i < shapeCount; ++i) {
+            const float width = 0.5f + 0.01f * static_cast<float>(i % 10),
+                        height = 0.5f + 0.01f * static_cast<float>(i / 10 % 10);
+            if (areBodies)
+                bodies.push_back(MakeBody(width, height));
+            else
+                shapes.push_back(MakeShape(width, height));
+        }
         std::mt19937 random(1);
         int number = 0;
         const auto makePart = [&] {
             auto* const part = new QRT3DBagRep;
-            part->AddChild(
-                *shapes[shapeCount < partCount ? random() % shapes.size() : static_cast<std::size_t>(number)]);
+            const std::size_t shape = shapeCount < partCount ? random() % static_cast<unsigned>(shapeCount)
+                                                             : static_cast<std::size_t>(number);
+            part->AddChild(areBodies ? static_cast<QRT3DRep&>(*bodies[shape]) : *shapes[shape]);
             part->SetColor(QRTGraphicAttributeSet::DirectColor);
             part->SetColorRGBA(MakeColour(random()), MakeColour(random()), MakeColour(random()), 255);
             part->SetInheritanceMode(QRTInheritance::Colors);
@@ -161,6 +197,7 @@ public:
     }
 
     std::vector<QRT3DCustomRep*> shapes;
+    std::vector<QRTSurfacicRep*> bodies; // in their place
     std::vector<QRT3DBagRep*> parts;
     QRT3DBagRep* housing = nullptr;
     QRT3DViewpoint view;

@@ -13,6 +13,7 @@
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 #include <benchmark/benchmark.h>
 
@@ -31,17 +32,18 @@ using namespace QRTInternal;
 
 namespace {
 
-Assembly& GetAssembly(int count, bool areAllDifferent = false)
+enum class Parts { Shared, Different, Bodies };
+
+Assembly& GetAssembly(int count, Parts parts = Parts::Shared)
 {
     static Assembly* assembly = nullptr;
     static int size = 0;
-    static bool areDifferent;
-    if (size != count || areDifferent != areAllDifferent) {
+    static Parts kind;
+    if (size != count || kind != parts) {
         size = count;
-        areDifferent = areAllDifferent;
-        assembly = new Assembly(
-            count,
-            areAllDifferent ? count : 100); // the former one stays: ending it would take longer than the measurement
+        kind = parts;
+        assembly = new Assembly(count, parts == Parts::Different ? count : 100,
+                                parts == Parts::Bodies); // the former one stays: ending it would take longer
     }
     return *assembly;
 }
@@ -156,15 +158,16 @@ struct Frames
     Change change = Change::None;
     int viewMode = Shading | Edges;
     float share = 1; // of the width that is seen
-    bool areAllDifferent = false;
+    Parts parts = Parts::Shared;
+    int turning = 1;                              // 0: the eye rests
     enum { Open, Housed, Hidden } housing = Open; // in a closed box; Hidden: with occlusion culling
 };
 
 void DrawFrames(benchmark::State& state, const Frames& frames)
 {
-    const auto& [change, viewMode, share, areAllDifferent, housing] = frames;
+    const auto& [change, viewMode, share, parts, turning, housing] = frames;
     constexpr int Size = 512;
-    Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)), areAllDifferent);
+    Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)), parts);
     QRTSupport like(Size, Size, nullptr);
     like.SetCullingPrecision(0); // no part is too small
     const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
@@ -182,7 +185,7 @@ void DrawFrames(benchmark::State& state, const Frames& frames)
         sum += GetThreadTime() - start;
     };
     const auto drawFrame = [&](int number) {
-        assembly.Look(share, 0.4f + 0.01f * static_cast<float>(number));
+        assembly.Look(share, 0.4f + 0.01f * static_cast<float>(turning * number));
         const auto frame = QRTMake<QRTFrameData>();
         list<QRTViewpoint> views = assembly.views;
         frame->SetMainViewpointList(views);
@@ -283,7 +286,11 @@ QRT_FRAMES(one_in_1000_moves, .change = Change::SameMove);
 QRT_FRAMES(others_move_each_time, .change = Change::OthersMove);
 QRT_FRAMES(in_a_housing, .viewMode = Shading | Edges | Materials, .housing = Frames::Housed);
 QRT_FRAMES(hidden_by_it, .viewMode = Shading | Edges | Materials, .housing = Frames::Hidden);
-QRT_FRAMES(all_different, .areAllDifferent = true);
-QRT_FRAMES(all_different_a_tenth_seen, .share = 0.086f, .areAllDifferent = true);
-QRT_FRAMES(all_different_of_glass, .change = Change::Glass, .areAllDifferent = true);
+QRT_FRAMES(all_different, .parts = Parts::Different);
+QRT_FRAMES(all_different_a_tenth_seen, .share = 0.086f, .parts = Parts::Different);
+QRT_FRAMES(all_different_of_glass, .change = Change::Glass, .parts = Parts::Different);
+QRT_FRAMES(bodies, .parts = Parts::Bodies);
+QRT_FRAMES(bodies_at_rest, .parts = Parts::Bodies, .turning = 0);
+QRT_FRAMES(bodies_another_highlighted_each_time, .change = Change::AnotherHighlighted, .parts = Parts::Bodies);
+QRT_FRAMES(bodies_outlines, .viewMode = Shading | Edges | Outlines, .parts = Parts::Bodies);
 BENCHMARK(InAWindow)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -8,6 +8,7 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/DrawnLines.h"
 
 #include <algorithm>
 #include <cstring>
@@ -260,6 +261,18 @@ Shape CardGeometry::GetEdge(QRTVizVertexBuffer& points, QRTViz3DEdge& edge, QRT3
     return shape;
 }
 
+static void WritePoints(const QRT3DLineGP& line, const DrawnLines* lines, std::span<ShapePoint> points)
+{
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        points[i] = {};
+        std::copy_n(line.GetPoints() + 3 * i, 3, points[i].place);
+        if (!lines)
+            continue;
+        std::copy_n(lines->GetBeside()[i].first, 3, points[i].normal);
+        std::copy_n(lines->GetBeside()[i].second, 2, points[i].coordinates);
+    }
+}
+
 /// Its points and corners have one place, one after the other.
 Shape CardGeometry::GetLine(QRT3DLineGP& line)
 {
@@ -267,14 +280,21 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     const int kind = line.GetLineType();
     const auto getPoint = [](std::size_t i) { return static_cast<std::uint32_t>(i); };
     const std::size_t cornerCount = QRTInternal::CountCorners(count, kind);
-    Kept kept;
-    if (line.OwnsPoints()) // others may have new ones each time
-        kept = Keep(line, CornerSpace, count * sizeof(ShapePoint) + cornerCount * sizeof(std::uint32_t));
-    if (!kept.page)
-        return GetLine(line.GetPoints(), count, 3, kind);
+    const bool isDrawn = line.GetMetaObject() == DrawnLines::MetaObject();
+    const DrawnLines* const lines = isDrawn ? static_cast<const DrawnLines*>(&line) : nullptr;
     Shape shape;
     shape.mode = GL_LINES;
     shape.isOneLine = kind != Pairs;
+    shape.isOutline = lines && lines->IsOutline();
+    shape.hasStarts = lines && !lines->IsOutline();
+    Kept kept;
+    if (line.OwnsPoints()) // others may have new ones each time
+        kept = Keep(line, CornerSpace, count * sizeof(ShapePoint) + cornerCount * sizeof(std::uint32_t));
+    if (!kept.page) {
+        WritePoints(line, lines, _painter.StagePoints(count, shape));
+        JoinPoints(count, kind, getPoint, _painter.StageCorners(cornerCount, shape).data());
+        return shape;
+    }
     shape.pointPage = shape.cornerPage = kept.page;
     shape.kept[0] = kept.key;
     shape.firstPoint = kept.first;
@@ -283,10 +303,7 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     shape.order = std::uint64_t{line.GetStorageID()} << 32;
     if (kept.toFill) {
         auto* const points = reinterpret_cast<ShapePoint*>(kept.toFill);
-        for (std::size_t i = 0; i < count; ++i) {
-            points[i] = {};
-            std::copy_n(line.GetPoints() + 3 * i, 3, points[i].place);
-        }
+        WritePoints(line, lines, {points, count});
         JoinPoints(count, kind, getPoint, reinterpret_cast<std::uint32_t*>(points + count));
     }
     return shape;

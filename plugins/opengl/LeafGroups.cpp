@@ -3,6 +3,7 @@
 #include "looks/QRTDisplayListEntry.h"
 
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 namespace QRTInternal {
@@ -13,12 +14,21 @@ static std::uint64_t Mix(std::uint64_t hash, std::uint64_t value)
     return (hash ^ value) * Spread ^ (hash >> 29);
 }
 
+void LeafGroups::LeaveLevels(const Group& group)
+{
+    for (const std::uint32_t row : group.levelRows)
+        _levels.Leave(row);
+}
+
 void LeafGroups::Clear()
 {
+    for (const Group& group : _groups)
+        LeaveLevels(group);
     _groups.clear();
     _extents.clear();
     _free.clear();
     _numbers.Clear();
+    _ofContents.Clear();
     _oldNumbers = 0;
     _kinds.clear();
     _cut.clear();
@@ -27,27 +37,25 @@ void LeafGroups::Clear()
 
 std::vector<std::uint32_t> LeafGroups::Find(const QRTLeafBlock& block, const LeafDrawer& drawer)
 {
-    const std::size_t contentCount = block.kinds->sharedContents.size();
-    std::vector<std::uint32_t> known(2 * contentCount, None); // of leaves that are lent nothing, then colours alone
     std::vector<std::uint32_t> groups;
     groups.reserve(block.GetCount());
-    for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf) {
-        const QRTLeafBlock::Look* const lent = block.GetLook(leaf);
-        std::uint32_t& alike = known[block.kinds->contents[leaf] + (lent ? contentCount : 0)];
-        const bool isKnown = alike != None && !(lent && lent->inheritance & QRTInheritance::Lines);
-        const std::uint32_t group = isKnown ? alike : Find(block.GetContent(leaf), lent, drawer);
-        if (_groups[group].lent.inheritance == 0)
-            alike = group;
-        ++_extents[group].leaves;
-        groups.push_back(group);
-    }
+    for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf)
+        groups.push_back(Enter(block, leaf, drawer));
     return groups;
 }
 
-/// A single leaf.
+/// A single leaf. Most have a content that is known, and their bags lend colours at most.
 std::uint32_t LeafGroups::Enter(const QRTLeafBlock& block, std::uint32_t leaf, const LeafDrawer& drawer)
 {
-    const std::uint32_t group = Find(block.GetContent(leaf), block.GetLook(leaf), drawer);
+    const Content& content = block.kinds->sharedContents[block.kinds->contents[leaf]];
+    const QRTLeafBlock::Look* const lent = block.GetLook(leaf);
+    const auto address = reinterpret_cast<std::uintptr_t>(content.get());
+    std::uint32_t group = lent && lent->inheritance & QRTInheritance::Lines ? None : _ofContents.Find(address);
+    if (group == None || _groups[group].content != content || (lent && _groups[group].colours.empty())) {
+        group = Find(content, lent, drawer);
+        if (_groups[group].lent.inheritance == 0 && _groups[group].content == content)
+            _ofContents[address] = group;
+    }
     ++_extents[group].leaves;
     return group;
 }
@@ -75,18 +83,20 @@ static QRTLeafBlock::Look GetLentToLines(const QRTLeafBlock::Look& look)
     return lines;
 }
 
-std::uint32_t LeafGroups::Find(const QRTLeafBlock::Content& content, const QRTLeafBlock::Look* lent,
-                               const LeafDrawer& drawer)
+std::uint32_t LeafGroups::Find(const Content& content, const QRTLeafBlock::Look* lent, const LeafDrawer& drawer)
 {
-    Group group{content.pieces, {}, lent ? *lent : QRTLeafBlock::Look()};
-    std::uint32_t colour = 0;
-    for (std::size_t i = 0; i < content.pieces.size(); ++i) {
-        const QRTLeafPiece& piece = content.pieces[i];
-        if (i > 0 && (piece.stream != content.pieces[i - 1].stream || piece.look != content.pieces[i - 1].look))
+    Group group{content, {}, lent ? *lent : QRTLeafBlock::Look(), {}};
+    const QRTLeafPiece* coloured[LeafColours::Count + 1]; // one of each colour
+    std::uint32_t count = 0;
+    for (const QRTLeafPiece& piece : content->pieces) {
+        std::uint32_t colour = 0;
+        while (colour < count && (piece.stream != coloured[colour]->stream || piece.look != coloured[colour]->look))
             ++colour;
+        if (colour == count && count <= LeafColours::Count)
+            coloured[count++] = &piece;
         group.colours.push_back(colour);
     }
-    if (colour < LeafColours::Count)
+    if (count <= LeafColours::Count)
         group.lent = GetLentToLines(group.lent);
     else
         group.colours.clear();
@@ -94,18 +104,21 @@ std::uint32_t LeafGroups::Find(const QRTLeafBlock::Content& content, const QRTLe
     for (std::uint64_t hash = GetHash(group);; hash = Mix(hash, 1)) {
         std::uint32_t& number = _numbers[hash];
         if (number != NumberTable::None) {
-            if (_groups[number] == group)
+            if (_groups[number].IsLike(group))
                 return number;
             continue;
         }
         Extent extent;
-        for (const QRTLeafPiece& piece : group.pieces) {
+        for (const QRTLeafPiece& piece : group.GetPieces()) {
             extent.corners = std::max(extent.corners, static_cast<std::uint32_t>(drawer.CountCorners(piece)));
             constexpr unsigned Solid = 1;
             const bool isLent = group.lent.inheritance & QRTInheritance::LineType;
             extent.hasPattern |=
                 piece.opcode != QRTDrawFace3D && (isLent ? group.lent.attributes : piece.look).GetLineType() != Solid;
         }
+        if (group.GetLevels())
+            for (const QRTLeafPiece& piece : group.GetPieces())
+                group.levelRows.push_back(_levels.Enter(*group.GetLevels(), piece));
         if (_free.empty()) {
             number = static_cast<std::uint32_t>(_groups.size());
             _groups.push_back(std::move(group));
@@ -124,7 +137,9 @@ std::uint64_t LeafGroups::GetHash(const Group& group)
 {
     std::uint64_t hash = Mix(group.lent.inheritance, group.lent.attributes.GetLookWord()) + group.colours.size();
     hash = Mix(hash, group.lent.attributes.GetColorWord());
-    for (const QRTLeafPiece& piece : group.pieces)
+    if (const QRTLeafLevels* const levels = group.GetLevels())
+        hash = Mix(hash, std::bit_cast<std::uint32_t>(levels->sags.back()));
+    for (const QRTLeafPiece& piece : group.GetPieces())
         hash = Mix(Mix(hash, reinterpret_cast<std::uintptr_t>(piece.primitive) + piece.isWire + piece.stream),
                    std::uint64_t{piece.look.GetLookWord()} << 32 | piece.look.GetColorWord());
     return hash;
@@ -134,6 +149,7 @@ void LeafGroups::Leave(std::span<const std::uint32_t> groups)
 {
     for (const std::uint32_t group : groups)
         if (--_extents[group].leaves == 0) {
+            LeaveLevels(_groups[group]);
             _groups[group] = {};
             _free.push_back(group);
             DropCut(group);
@@ -209,8 +225,8 @@ bool LeafGroups::Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer)
 {
     const Group& group = _groups[number];
     const std::size_t before = cut._pieces.size();
-    for (std::size_t i = 0; i < group.pieces.size(); ++i) {
-        const QRTLeafPiece& piece = group.pieces[i];
+    for (std::size_t i = 0; i < group.GetPieces().size(); ++i) {
+        const QRTLeafPiece& piece = group.GetPieces()[i];
         if (piece.stream != cut._stream)
             continue;
         const Shape shape = _painter.GetShape(drawer.GetShape(piece));
@@ -229,8 +245,10 @@ bool LeafGroups::Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer)
         }
         const bool isOwn = group.colours.empty();
         const std::size_t first = cut._pieces.size();
-        Painter::Cut(shape, {0, 0, isOwn ? drawer.GetColour(piece, group.GetLent()) : 0},
-                     isOwn ? Piece::OwnColour : group.colours[i], cut._pieces);
+        Painter::Cut(
+            shape,
+            {group.levelRows.empty() ? 0 : group.levelRows[i], 0, isOwn ? drawer.GetColour(piece, group.GetLent()) : 0},
+            isOwn ? Piece::OwnColour : group.colours[i], cut._pieces);
         const std::uint32_t kind = FindKind(piece, group.lent, shape);
         for (std::size_t k = first; k < cut._pieces.size(); ++k)
             cut._pieces[k].kind = kind;
@@ -251,7 +269,7 @@ std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock
     const auto fits = [&](const Kind& kind) {
         return kind.pieces.mode == shape.mode && kind.pieces.pointPage == shape.pointPage &&
                kind.pieces.cornerPage == shape.cornerPage && kind.hasCoordinates == shape.hasCoordinates &&
-               kind.like.isWire == piece.isWire && kind.lineLook == lineLook;
+               kind.isOutline == shape.isOutline && kind.like.isWire == piece.isWire && kind.lineLook == lineLook;
     };
     const auto known = std::ranges::find_if(_kinds.rbegin(), _kinds.rend(), fits); // the newest pages are the likeliest
     if (known != _kinds.rend())
@@ -260,7 +278,7 @@ std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock
     pieces.mode = shape.mode;
     pieces.pointPage = shape.pointPage;
     pieces.cornerPage = shape.cornerPage;
-    _kinds.push_back({pieces, shape.hasCoordinates, lineLook, piece, lent});
+    _kinds.push_back({pieces, shape.hasCoordinates, shape.isOutline, lineLook, piece, lent});
     return static_cast<std::uint32_t>(_kinds.size() - 1);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "opengl/LeafLevels.h"
 #include "opengl/card/NumberTable.h"
 #include "opengl/card/Painter.h"
 #include "reps3d/QRTLeafBlock.h"
@@ -34,24 +35,36 @@ class LeafGroups
 public:
     struct Group
     {
-        std::vector<QRTLeafPiece> pieces;
-        std::vector<std::uint32_t> colours; ///< of each piece: its number with the leaf. Empty: they are too many
-        QRTLeafBlock::Look lent;            ///< to lines, beside their colour; where colours are too many all of it
+        std::shared_ptr<const QRTLeafBlock::Content> content; ///< null: no leaf has it
+        std::vector<std::uint32_t> colours;   ///< of each piece: its number with the leaf. Empty: they are too many
+        QRTLeafBlock::Look lent;              ///< to lines, beside their colour; where colours are too many all of it
+        std::vector<std::uint32_t> levelRows; ///< of each piece, where there are several levels of detail
 
-        bool operator==(const Group&) const = default;
+        bool IsLike(const Group& other) const ///< whatever its rows are
+        {
+            return colours == other.colours && lent == other.lent && content && other.content &&
+                   (content == other.content || content->DrawsTheSame(*other.content));
+        }
+        std::span<const QRTLeafPiece> GetPieces() const
+        {
+            return content ? std::span<const QRTLeafPiece>(content->pieces) : std::span<const QRTLeafPiece>();
+        }
+        const QRTLeafLevels* GetLevels() const { return content ? content->levels.get() : nullptr; } ///< null: one
+        std::size_t CountLevels() const { return GetLevels() ? GetLevels()->sags.size() : 1; }
         const QRTLeafBlock::Look* GetLent() const { return lent.inheritance ? &lent : nullptr; }
     };
     /// What pieces have in common that one call draws.
     struct Kind
     {
         Pieces pieces; ///< their mode and pages
-        bool hasCoordinates;
+        bool hasCoordinates, isOutline;
         std::uint32_t lineLook;
         QRTLeafPiece like; ///< one of them; its primitive may be gone
         QRTLeafBlock::Look lent;
     };
 
-    /// What the groups draw in one stream, as pieces whose leaf and frame are still to be told. They name their kinds.
+    /// What the groups draw in one stream, as pieces whose leaf and frame are still to be told. They name their kinds; in
+    /// place of the leaf stands their row of levels.
     class CutStream
     {
     public:
@@ -76,7 +89,7 @@ public:
         std::vector<Piece> _pieces;
     };
 
-    explicit LeafGroups(Painter& painter) : _painter(painter) {}
+    LeafGroups(Painter& painter, LeafLevels& levels) : _painter(painter), _levels(levels) {}
 
     std::size_t GetSize() const { return _groups.size(); }
     const Group& operator[](std::uint32_t number) const { return _groups[number]; }
@@ -107,15 +120,19 @@ private:
     };
 
     void DropCut(std::uint32_t group);
+    void LeaveLevels(const Group& group);
     static std::uint64_t GetHash(const Group& group);
-    std::uint32_t Find(const QRTLeafBlock::Content& content, const QRTLeafBlock::Look* lent, const LeafDrawer& drawer);
+    using Content = std::shared_ptr<const QRTLeafBlock::Content>;
+    std::uint32_t Find(const Content& content, const QRTLeafBlock::Look* lent, const LeafDrawer& drawer);
     std::uint32_t FindKind(const QRTLeafPiece& piece, const QRTLeafBlock::Look& lent, const Shape& shape);
 
     Painter& _painter;
+    LeafLevels& _levels;
     std::vector<Group> _groups;
     std::vector<Extent> _extents;     // one for each of them
     std::vector<std::uint32_t> _free; // numbers of groups without leaves
     NumberTable _numbers;
+    NumberTable _ofContents;     // by their address: groups whose lines are lent nothing
     std::size_t _oldNumbers = 0; // in the table, of groups that are gone
     std::vector<Kind> _kinds;
     std::vector<CutStream> _cut;

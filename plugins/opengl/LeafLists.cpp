@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstring>
 #include <iterator>
 #include <utility>
@@ -194,8 +195,8 @@ std::uint32_t LeafLists::AddBlock(const QRTLeafBlock& block, LeafDrawer& drawer)
     const auto place = static_cast<std::uint32_t>(_blocks.size());
     _blockPlaces[block.number] = place;
     std::uint64_t impossible = 0;
-    for (const QRTLeafBlock::Content& content : block.kinds->sharedContents)
-        for (const QRTLeafPiece& piece : content.pieces)
+    for (const auto& content : block.kinds->sharedContents)
+        for (const QRTLeafPiece& piece : content->pieces)
             if (!drawer.CanDraw(piece))
                 impossible |= Bit(piece.stream);
     _blocks.push_back({.number = block.number,
@@ -204,9 +205,37 @@ std::uint32_t LeafLists::AddBlock(const QRTLeafBlock& block, LeafDrawer& drawer)
                        .first = first,
                        .count = block.GetCount(),
                        .lastPass = _pass});
-    _looks.push_back({_groups.Find(block, drawer), {}});
+    _looks.emplace_back().groups = _groups.Find(block, drawer);
     SendColours(place, block, 0, block.GetCount(), drawer);
+    PlaceLevels(place, block, 0, block.GetCount());
     return place;
+}
+
+/// Lists hold on while leaves move a little. What one of them moved is less than what all moved most, summed up.
+void LeafLists::PlaceLevels(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end)
+{
+    if (!block.kinds->hasLevels)
+        return;
+    Looks& looks = _looks[place];
+    const bool isNew = looks.places.empty();
+    looks.places.resize(block.GetCount());
+    looks.around = {block.bounds.center.x, block.bounds.center.y, block.bounds.center.z, block.bounds.outerRadius};
+    float moved = 0;
+    bool isResized = false;
+    for (; leaf < end; ++leaf) {
+        const QRTLeafLevels* const levels = block.GetContent(leaf).levels.get();
+        if (!levels)
+            continue;
+        const View::Four now = LevelFrame::GetPlace(*levels, block.matrices[leaf]);
+        View::Four& known = looks.places[leaf];
+        moved = std::max(moved, std::hypot(now[0] - known[0], now[1] - known[1], now[2] - known[2]));
+        isResized |= now[3] != known[3];
+        known = now;
+    }
+    if (isNew)
+        return;
+    _drift += moved;
+    _resizes += isResized;
 }
 
 void LeafLists::SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end)
@@ -230,31 +259,32 @@ void LeafLists::SendColours(std::uint32_t place, const QRTLeafBlock& block, std:
         const LeafGroups::Group& group = _groups[looks.groups[i]];
         for (std::size_t k = 0; k < group.colours.size(); ++k)
             if (k == 0 || group.colours[k] != group.colours[k - 1])
-                colours.bytes[group.colours[k]] = drawer.GetColour(group.pieces[k], block.GetLook(i));
+                colours.bytes[group.colours[k]] = drawer.GetColour(group.GetPieces()[k], block.GetLook(i));
+        const QRTLeafBlock::Look* const lent = block.GetLook(i);
+        colours.material = LeafColours::GetOwner(lent ? lent->inheritance : 0);
         if (looks.materials.empty())
             continue;
-        const std::uint32_t former = looks.materials[i];
-        colours.material = looks.materials[i] = _materials.Enter(block.GetMaterial(i));
+        const std::uint32_t former = std::exchange(looks.materials[i], _materials.Enter(block.GetMaterial(i)));
+        colours.material |= looks.materials[i];
         _materials.Leave(former);
     }
     _store.SetColours(_blocks[place].first + leaf, _sentColours);
 }
 
 /// Leaves with more colours than the card keeps of each are grouped by them.
-void LeafLists::ChangeLooks(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer)
+void LeafLists::ChangeGroup(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, LeafDrawer& drawer)
 {
-    for (const std::uint32_t leaf : block.recoloured) {
-        std::uint32_t& group = _looks[place].groups[leaf];
-        if (_groups[group].colours.empty() && !_groups[group].pieces.empty()) {
-            const std::uint32_t former = std::exchange(group, _groups.Enter(block, leaf, drawer));
-            _groups.Leave({&former, 1});
-            for (List& list : _lists) {
-                list.isSorted = false;
-                for (CutList& cut : list.cut)
-                    cut.isListed = false;
-            }
-        }
-        SendColours(place, block, leaf, leaf + 1, drawer);
+    std::uint32_t& group = _looks[place].groups[leaf];
+    if (!_groups[group].colours.empty() || _groups[group].GetPieces().empty())
+        return;
+    const std::uint32_t former = std::exchange(group, _groups.Enter(block, leaf, drawer));
+    _groups.Leave({&former, 1});
+    if (group == former)
+        return;
+    for (List& list : _lists) {
+        list.isSorted = false;
+        for (CutList& cut : list.cut)
+            cut.isListed = false;
     }
 }
 
@@ -266,13 +296,20 @@ bool LeafLists::UpdateBlock(std::uint32_t place, const QRTLeafBlock& block, Leaf
         return false;
     if (known.version + 1 != block.version) {
         SendPlaces(known.first, block, 0, block.GetCount());
+        PlaceLevels(place, block, 0, block.GetCount());
+        for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf)
+            ChangeGroup(place, block, leaf, drawer);
         SendColours(place, block, 0, block.GetCount(), drawer);
     } else {
         if (!block.moved.empty()) {
             const auto [first, last] = std::ranges::minmax_element(block.moved);
             SendPlaces(known.first, block, *first, *last + 1);
+            PlaceLevels(place, block, *first, *last + 1);
         }
-        ChangeLooks(place, block, drawer);
+        for (const std::uint32_t leaf : block.recoloured) {
+            ChangeGroup(place, block, leaf, drawer);
+            SendColours(place, block, leaf, leaf + 1, drawer);
+        }
     }
     known.version = block.version;
     constexpr std::size_t Most = 4096;
@@ -633,19 +670,23 @@ void LeafLists::EndBag(const QRTWholeBag& bag, bool isComplete)
     bags.insert(place, std::move(kept));
 }
 
-/// Calls visit(leaf's number on the card, frame, group) for all of a list.
+/// Calls visit(leaf's number on the card, frame, group, where it stands for its levels or null) for all of a list.
 template <class Visit>
 void LeafLists::ForEachLeaf(const List& list, Visit visit) const
 {
     for (const Step& step : list.steps) {
         const std::uint32_t* const groups = _looks[step.block].groups.data();
         const std::uint32_t first = _blocks[step.block].first;
+        const std::vector<View::Four>& places = _looks[step.block].places;
+        const auto visitLeaf = [&](std::uint32_t leaf) {
+            visit(first + leaf, step.frame, groups[leaf], places.empty() ? nullptr : &places[leaf]);
+        };
         if (step.isRun)
             for (std::uint32_t leaf = step.first; leaf < step.first + step.count; ++leaf)
-                visit(first + leaf, step.frame, groups[leaf]);
+                visitLeaf(leaf);
         else
             for (std::uint32_t i = step.first; i < step.first + step.count; ++i)
-                visit(first + list.chosen[i], step.frame, groups[list.chosen[i]]);
+                visitLeaf(list.chosen[i]);
     }
 }
 
@@ -663,11 +704,47 @@ LeafLists::List& LeafLists::TakeList(std::uint32_t stream)
             _painter.Flush(); // it waits to be drawn where its leaves stood
         SendFrames(list);
     }
+    if (list.hasLevels && HaveLevelsMoved(list))
+        ChooseLevels(list);
     list.painterRound = _painter.GetRound();
     list.lastRound = _round++;
     list.lastPass = _pass;
     list.streams |= Bit(stream);
     return list;
+}
+
+bool LeafLists::HaveLevelsMoved(List& list) const
+{
+    if (list.levelFrames.size() != list.frames.size() || list.resizes != _resizes)
+        return true;
+    const View& view = _painter.GetView();
+    if (list.lastHeld == list.frameChanges && list.lastRule == view.levelRule && list.drift == _drift)
+        return false;
+    const auto drift = static_cast<float>(_drift - list.drift);
+    for (std::size_t i = 0; i < list.frames.size(); ++i)
+        if (!list.levelFrames[i].HoldsFor(list.frames[i], view, drift))
+            return true;
+    list.lastHeld = list.frameChanges;
+    list.lastRule = view.levelRule;
+    return false;
+}
+
+/// Leaves will be sorted anew, by the levels that they may show from here.
+void LeafLists::ChooseLevels(List& list)
+{
+    if (list.painterRound == _painter.GetRound())
+        _painter.Flush();
+    list.levelFrames.assign(list.frames.size(), {});
+    for (const Step& step : list.steps)
+        if (!_looks[step.block].places.empty())
+            list.levelFrames[step.frame].Add(_looks[step.block].around);
+    for (std::size_t i = 0; i < list.frames.size(); ++i)
+        list.levelFrames[i].Look(list.frames[i], _painter.GetView());
+    list.drift = _drift;
+    list.resizes = _resizes;
+    list.isSorted = false;
+    for (CutList& cut : list.cut)
+        cut.isListed = false;
 }
 
 void LeafLists::SendFrames(List& list)
@@ -688,6 +765,7 @@ LeafLists::List& LeafLists::GetList()
 {
     const auto takeFrames = [this](List& list) {
         list.areFramesSent &= list.frames == _frames;
+        ++list.frameChanges;
         list.frames = _frames;
         list.bags = std::move(_bags);
         for (KeptBag& bag : list.bags)
@@ -711,8 +789,12 @@ LeafLists::List& LeafLists::GetList()
     list.chosen = _chosen;
     takeFrames(list);
     list.streams = ~std::uint64_t{0};
-    for (const Step& step : list.steps)
+    list.hasLevels = false;
+    list.levelFrames.clear();
+    for (const Step& step : list.steps) {
         list.streams &= _blocks[step.block].possible;
+        list.hasLevels |= !_looks[step.block].places.empty();
+    }
     list.isSorted = false;
     for (CutList& cut : list.cut)
         cut.isListed = false;
@@ -755,22 +837,49 @@ void LeafLists::Sort(List& list)
 {
     list.isSorted = true;
     list.ranges.clear();
+    list.levels.clear();
     list.rare.clear();
-    _next.assign(_groups.GetSize(), 0);
+    std::uint32_t levelCount = 0;
+    _firstLevels.clear();
+    for (std::uint32_t group = 0; group < _groups.GetSize(); ++group) {
+        _firstLevels.push_back(levelCount);
+        levelCount += list.hasLevels ? static_cast<std::uint32_t>(_groups[group].CountLevels()) : 1;
+    }
+    _firstLevels.push_back(levelCount);
+    _next.assign(levelCount, 0);
+    _coarsest.assign(list.hasLevels ? levelCount : 0, 0);
+    _finest.clear();
     std::uint32_t* const next = _next.data();
-    ForEachLeaf(list, [next](std::uint32_t, std::uint32_t, std::uint32_t group) { ++next[group]; });
+    const std::uint32_t* const firstLevels = _firstLevels.data();
+    ForEachLeaf(list,
+                [=, this, &list](std::uint32_t, std::uint32_t frame, std::uint32_t group, const View::Four* place) {
+                    std::uint32_t level = firstLevels[group];
+                    if (const QRTLeafLevels* const levels = place ? _groups[group].GetLevels() : nullptr) {
+                        const LeafLevels::Span span = list.levelFrames[frame].Choose(*levels, *place);
+                        _finest.push_back(static_cast<std::uint8_t>(span.first));
+                        level += span.first;
+                        _coarsest[level] = std::max(_coarsest[level], span.last);
+                    }
+                    ++next[level];
+                });
     std::uint32_t sum = 0;
-    for (std::uint32_t group = 0; group < _next.size(); ++group) {
-        if (next[group] == 0)
+    for (std::uint32_t group = 0; group < _groups.GetSize(); ++group) {
+        const std::span<std::uint32_t> counts(next + firstLevels[group], next + firstLevels[group + 1]);
+        if (std::ranges::all_of(counts, [](std::uint32_t count) { return count == 0; }))
             continue;
         if (_canCut && _groups.IsRare(group)) {
-            list.rare.resize(_next.size());
+            list.rare.resize(_groups.GetSize());
             list.rare[group] = 1;
             continue;
         }
-        const std::uint32_t count = std::exchange(next[group], sum);
-        list.ranges.push_back({group, sum, count});
-        sum += count;
+        Range range{group, sum, 0, static_cast<std::uint32_t>(list.levels.size())};
+        for (std::uint32_t& count : counts) {
+            if (counts.size() > 1)
+                list.levels.push_back({sum, _coarsest[static_cast<std::size_t>(&count - next)]});
+            sum += std::exchange(count, sum);
+        }
+        range.count = sum - range.first;
+        list.ranges.push_back(range);
     }
     auto* const places = static_cast<LeafPlace*>(Map(list, list.places, sum * sizeof(LeafPlace)));
     if (!places) {
@@ -778,9 +887,12 @@ void LeafLists::Sort(List& list)
         return;
     }
     const std::uint8_t* const rare = list.rare.empty() ? nullptr : list.rare.data();
-    ForEachLeaf(list, [=](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group) {
+    const std::uint8_t* finest = _finest.data();
+    ForEachLeaf(list, [=, this, &finest](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group,
+                                         const View::Four* place) {
+        const std::uint32_t level = firstLevels[group] + (place && _groups[group].GetLevels() ? *finest++ : 0);
         if (!rare || !rare[group])
-            places[next[group]++] = {leaf, frame};
+            places[next[level]++] = {leaf, frame};
     });
     glUnmapBuffer(GL_COPY_WRITE_BUFFER);
 }
@@ -788,6 +900,7 @@ void LeafLists::Sort(List& list)
 void LeafLists::Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer)
 {
     _materials.Update(drawer, std::exchange(_materialPass, _pass) != _pass);
+    _levels.Update();
     List& list = TakeList(stream);
     if (inOrder) {
         _canCut = DrawCut(list, stream, true, drawer);
@@ -810,7 +923,7 @@ void LeafLists::DrawOneByOne(List& list, std::uint32_t stream, LeafDrawer& drawe
 {
     std::vector<LeafPlace> leaves;
     std::vector<std::uint32_t> groups;
-    ForEachLeaf(list, [&](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group) {
+    ForEachLeaf(list, [&](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group, const View::Four*) {
         leaves.push_back({leaf, frame});
         groups.push_back(group);
     });
@@ -823,7 +936,7 @@ void LeafLists::DrawOneByOne(List& list, std::uint32_t stream, LeafDrawer& drawe
     for (std::uint32_t i = 0; i < leaves.size(); ++i) {
         Places places{list.places.buffer,     i, 1, _store.GetMatrices(), list.frameTable, _store.GetColours(),
                       _materials.GetTexture()};
-        DrawPieces(groups[i], stream, places, drawer);
+        DrawPieces(groups[i], stream, places, {}, drawer);
     }
 }
 
@@ -833,16 +946,36 @@ void LeafLists::DrawRanges(const List& list, std::uint32_t stream, LeafDrawer& d
         Places places{list.places.buffer,     range.first,     range.count,
                       _store.GetMatrices(),   list.frameTable, _store.GetColours(),
                       _materials.GetTexture()};
-        DrawPieces(range.group, stream, places, drawer);
+        const std::size_t levelCount = list.hasLevels ? _groups[range.group].CountLevels() : 1;
+        const std::span levels = std::span(list.levels).subspan(range.levels, levelCount > 1 ? levelCount : 0);
+        DrawPieces(range.group, stream, places, levels, drawer);
     }
 }
 
-void LeafLists::DrawPieces(std::uint32_t number, std::uint32_t stream, Places& places, LeafDrawer& drawer)
+/// `levels` of the places; none: all may show all of them.
+void LeafLists::DrawPieces(std::uint32_t number, std::uint32_t stream, Places& places, std::span<const Level> levels,
+                           LeafDrawer& drawer)
 {
+    const std::uint32_t first = places.first, end = first + places.count;
     const LeafGroups::Group& group = _groups[number];
-    for (std::size_t i = 0; i < group.pieces.size(); ++i) {
-        const QRTLeafPiece& piece = group.pieces[i];
+    for (std::size_t i = 0; i < group.GetPieces().size(); ++i) {
+        const QRTLeafPiece& piece = group.GetPieces()[i];
         if (piece.stream != stream)
+            continue;
+        places.level = group.levelRows.empty() ? 0 : group.levelRows[i];
+        places.levels = places.level == 0 ? 0 : _levels.GetTexture();
+        if (places.level != 0 && !levels.empty()) {
+            const auto from =
+                std::ranges::find_if(levels, [&](const Level& level) { return level.coarsest >= piece.firstLevel; });
+            places.first = from == levels.end() ? end : from->first;
+            places.count =
+                (piece.endLevel < levels.size() ? std::max(levels[piece.endLevel].first, places.first) : end) -
+                places.first;
+        } else {
+            places.first = first;
+            places.count = end - first;
+        }
+        if (places.count == 0)
             continue;
         const std::uint32_t shape = drawer.GetShape(piece);
         if (_painter.GetShape(shape).count == 0)
@@ -868,9 +1001,11 @@ bool LeafLists::DrawCut(List& list, std::uint32_t stream, bool isAll, LeafDrawer
         part.pieces.frames = list.frameTable;
         part.pieces.colours = _store.GetColours();
         part.pieces.materials = _materials.GetTexture();
+        part.pieces.levels = list.hasLevels ? _levels.GetTexture() : 0;
         Shape like;
         like.mode = kind.pieces.mode;
         like.hasCoordinates = kind.hasCoordinates;
+        like.isOutline = kind.isOutline;
         _painter.Draw(part.pieces, drawer.GetLook(kind.like, kind.lent.inheritance ? &kind.lent : nullptr, like));
     }
     return true;
@@ -897,15 +1032,21 @@ bool LeafLists::Cut(const List& list, CutList& cut, bool isAll, LeafDrawer& draw
         return _listed[last].pieces;
     };
     bool hasRoom = true;
-    ForEachLeaf(list, [&](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group) {
+    ForEachLeaf(list, [&](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group, const View::Four* place) {
         if (!hasRoom || !(isAll || list.rare[group]))
             return;
         if (!known.Has(group) && !_groups.Cut(known, group, drawer)) {
             hasRoom = false;
             return;
         }
+        const QRTLeafLevels* const levels = place ? _groups[group].GetLevels() : nullptr;
+        const LeafLevels::Span span = levels ? list.levelFrames[frame].Choose(*levels, *place) : LeafLevels::Span{};
         for (const Piece& piece : known[group]) {
+            const std::uint32_t row = piece.instance.leaf;
+            if (levels && !_levels.IsAtAny(row, span))
+                continue;
             Piece& placed = getListed(piece.kind).emplace_back(piece);
+            placed.kind = row;
             placed.instance.leaf = leaf;
             placed.instance.frame = frame;
         }

@@ -23,7 +23,7 @@ class LeafLists
 {
 public:
     LeafLists(Painter& painter, QRTVisGPUStorageManager& manager)
-        : _painter(painter), _manager(manager), _groups(painter)
+        : _painter(painter), _manager(manager), _groups(painter, _levels)
     {}
     ~LeafLists();
 
@@ -54,6 +54,8 @@ private:
     {
         std::vector<std::uint32_t> groups;
         std::vector<std::uint32_t> materials; // empty: none has one
+        std::vector<View::Four> places;       // for levels of detail: see LevelFrame. Empty: none has any
+        View::Four around = {};               // all of them: a sphere
     };
     struct Step // leaves of one block in one frame
     {
@@ -71,6 +73,11 @@ private:
     struct Range
     {
         std::uint32_t group, first, count;
+        std::uint32_t levels; // of the list: the first of the group's
+    };
+    struct Level // leaves of a group stand by the finest one that they may show
+    {
+        std::uint32_t first, coarsest; // that any of them may show
     };
     struct Room // on the card
     {
@@ -119,9 +126,16 @@ private:
         std::vector<KeptBag> bags; // by their first step, the outer ones first
         std::uint64_t frameChanges = 1;
         bool areFramesSent = false;
-        bool isSorted = false;          // into the ranges, and what is rare
-        std::vector<Range> ranges;      // leaves of a group: one call for each of its pieces
-        std::vector<std::uint8_t> rare; // groups whose leaves are drawn by pieces. Empty: none
+        bool isSorted = false;               // into the ranges, and what is rare
+        std::vector<Range> ranges;           // leaves of a group: one call for each of its pieces
+        std::vector<Level> levels;           //
+        bool hasLevels = false;              // of detail
+        std::vector<LevelFrame> levelFrames; // as they were when it was made
+        double drift = 0;                    // … of all leaves
+        std::uint64_t lastHeld = 0;          // changes of frames, when the levels were looked at last
+        View::Four lastRule = {};            //
+        std::uint32_t resizes = 0;           //
+        std::vector<std::uint8_t> rare;      // groups whose leaves are drawn by pieces. Empty: none
         std::vector<CutList> cut;
         Room places, frameRoom;
         GLuint frameTable = 0;
@@ -174,7 +188,10 @@ private:
     void SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
     void SendColours(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end,
                      LeafDrawer& drawer);
-    void ChangeLooks(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer);
+    void ChangeGroup(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, LeafDrawer& drawer);
+    void PlaceLevels(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
+    bool HaveLevelsMoved(List& list) const;
+    void ChooseLevels(List& list);
     void LeaveBlock(std::size_t place);
     void DropBlock(std::size_t place);
     static void LeaveCard(const List& list);
@@ -187,7 +204,8 @@ private:
     void SendFrames(List& list);
     void Sort(List& list);
     void DrawOneByOne(List& list, std::uint32_t stream, LeafDrawer& drawer);
-    void DrawPieces(std::uint32_t group, std::uint32_t stream, Places& places, LeafDrawer& drawer);
+    void DrawPieces(std::uint32_t group, std::uint32_t stream, Places& places, std::span<const Level> levels,
+                    LeafDrawer& drawer);
     void DrawRanges(const List& list, std::uint32_t stream, LeafDrawer& drawer);
     bool DrawCut(List& list, std::uint32_t stream, bool isAll, LeafDrawer& drawer);
     bool Cut(const List& list, CutList& cut, bool isAll, LeafDrawer& drawer);
@@ -201,6 +219,9 @@ private:
     std::vector<Block> _blocks;
     std::vector<Looks> _looks; // one for each of them
     NumberTable _blockPlaces;
+    LeafLevels _levels;
+    double _drift = 0;          // how far leaves with levels of detail moved at most, summed up
+    std::uint32_t _resizes = 0; // how often one changed its size
     LeafGroups _groups;
     LeafMaterials _materials;
     std::vector<List> _lists;
@@ -223,9 +244,12 @@ private:
     std::uint32_t _materialPass = 0;
     std::vector<Affine> _sent;
     std::vector<LeafColours> _sentColours;
-    std::vector<Affine> _nodes;       // of a bag, while its frames are placed
-    std::vector<std::uint32_t> _next; // place of the next leaf of each group, while a list is sorted
-    struct Listed                     // pieces of one kind, while they are listed
+    std::vector<Affine> _nodes; // of a bag, while its frames are placed
+    // While a list is sorted
+    std::vector<std::uint32_t> _firstLevels, _next; // of each group; the place of the next leaf of each level
+    std::vector<std::uint32_t> _coarsest;           // of each level
+    std::vector<std::uint8_t> _finest;              // of each leaf that has levels
+    struct Listed                                   // pieces of one kind, while they are listed
     {
         std::uint32_t kind;
         std::vector<Piece> pieces;

@@ -87,6 +87,29 @@ void PassDrawing::SetGlow(float ofShine, float ofItself)
     _viewChanged = true;
 }
 
+/// The eye that chose the levels may be another one: that of the scene, while a light looks at it.
+void PassDrawing::SetLeafView(const QRTLeafView& view)
+{
+    const QRTMathVectorf& sight = view.sight;
+    const double plane[] = {sight.x, sight.y, sight.z, -(sight * QRTMathVectorf(view.eye))};
+    View::Four depth = GetPlaneInEye(plane);
+    const auto getDepth = [&](float way) { // of a point so far along the sight
+        const std::array<float, 3> point = _sceneToEye(way * sight.x, way * sight.y, way * sight.z);
+        return depth[0] * point[0] + depth[1] * point[1] + depth[2] * point[2] + depth[3];
+    };
+    const float unit = getDepth(1) - getDepth(0);
+    if (unit > 0)
+        for (float& value : depth)
+            value /= unit;
+    const float* const column = _sceneToEye.columns[0];
+    const View::Four rule = {view.sagAhead, view.ofRadius, 1 / std::hypot(column[0], column[1], column[2]), 0};
+    if (depth == _view.levelPlane && rule == _view.levelRule)
+        return;
+    _view.levelPlane = depth;
+    _view.levelRule = rule;
+    _viewChanged = true;
+}
+
 void PassDrawing::SetAmbientLight(float red, float green, float blue)
 {
     _ambientLight = {red, green, blue};

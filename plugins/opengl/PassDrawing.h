@@ -2,6 +2,7 @@
 
 #include "opengl/CutStack.h"
 #include "opengl/card/Painter.h"
+#include "reps3d/QRTLeafLevels.h"
 
 #include <cstdint>
 #include <vector>
@@ -40,6 +41,7 @@ public:
     const float* GetProjection() const { return _view.projection; } ///< takes points as rows
 
     void SetGlow(float ofShine, float ofItself); ///< how strong it is
+    void SetLeafView(const QRTLeafView& view);   ///< in the frame of the scene
     void SetAmbientLight(float red, float green, float blue);
     void AddLight(const PassLight& light); ///< one too many is left out
 

@@ -360,6 +360,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     _drawing->GetPainter().SetFilling(GL_FILL);
     ShowWire(type, false);
     _drawing->SetLeafCount(displayList.GetLeafCount(type));
+    if (displayList.GetLeafCount(type) > 0)
+        _drawing->SetLeafView(displayList.GetLeafView());
     float widest = 1;
     for (std::uint64_t left = displayList.GetThicknesses(); left; left &= left - 1)
         widest = std::max(widest, GetWidth(std::countr_zero(left)));

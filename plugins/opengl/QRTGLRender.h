@@ -238,7 +238,7 @@ private:
     const Affine& GetToEye() const; ///< from the frame of this render
     std::uint32_t GetFrame(Painter& painter);
     Instance GetInstance(Painter& painter);
-    std::uint32_t GetTextureKind(const Shape& shape) const;
+    std::uint32_t GetKind(const Shape& shape) const;
     std::uint32_t GetLook(Painter& painter, Drawn drawn, std::uint32_t kind = 0);
     // Of what keeps its geometry: numbers of the painter
     template <class Make>

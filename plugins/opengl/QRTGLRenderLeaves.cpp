@@ -96,20 +96,26 @@ public:
         const Lent look(*_render, lent);
         SetLook(piece);
         return _render->GetLook(_render->_picture->GetContext()->GetPainter(),
-                                shape.mode == GL_LINES ? Drawn::Line : Drawn::Surface, _render->GetTextureKind(shape));
+                                shape.mode == GL_LINES ? Drawn::Line : Drawn::Surface, _render->GetKind(shape));
     }
     /// Each leaf takes its place in the stream at once, and goes to the card with it.
     void Draw(const QRTLeafRun& run, std::uint32_t stream, QRTGLRender& below, const Frame& frame)
     {
         for (std::uint32_t i = 0; i < run.chosen.count; ++i) {
             const std::uint32_t leaf = run.chosen[i];
-            const std::span<const QRTLeafPiece> pieces = run.block->GetContent(leaf).GetPieces(stream);
+            const QRTLeafBlock::Content& content = run.block->GetContent(leaf);
+            const std::span<const QRTLeafPiece> pieces = content.GetPieces(stream);
             if (pieces.empty() || run.block->IsAbsent(leaf))
                 continue;
             _render->StandUnder(below, Affine::FromRows(run.block->matrices[leaf].GetMatrix()));
-            SetMaterial(run.block->GetMaterial(leaf));
+            SetMaterial(QRTSolids <= stream && stream <= QRTTransparent ? run.block->GetMaterial(leaf) : nullptr);
+            std::uint32_t level = 0;
+            if (const QRTLeafLevels* const levels = content.levels.get())
+                level = LevelFrame::Choose(*levels, LevelFrame::GetPlace(*levels, run.block->matrices[leaf]), frame,
+                                           below._drawing->GetPainter().GetView());
             for (const QRTLeafPiece& piece : pieces)
-                Draw(piece, run.block->GetLook(leaf), frame);
+                if (piece.IsAt(level))
+                    Draw(piece, run.block->GetLook(leaf), frame);
         }
     }
 
@@ -185,6 +191,9 @@ private:
         const std::uint32_t former = std::exchange(render._now->colour, colour);
         if (frame.colour[3] >= 0)
             render._now->colour = PackBytes(frame.colour);
+        else if (frame.LendsTo(LeafColours::GetOwner(lent ? lent->inheritance : 0)))
+            render._now->colour = PackBytes(
+                {frame.colour[0], frame.colour[1], frame.colour[2], static_cast<float>(render._now->colour >> 24)});
         void* const primitive = const_cast<void*>(piece.primitive);
         if (piece.opcode == QRTDrawFace3D)
             render.Draw3DFace(*static_cast<QRT3DFaceGP*>(primitive));
@@ -200,7 +209,7 @@ private:
     {
         std::uint32_t packed = 0;
         for (int i = 0; i < 4; ++i)
-            packed |= static_cast<std::uint32_t>(bytes[i]) << 8 * i;
+            packed |= static_cast<std::uint32_t>(bytes[i] + 0.5f) << 8 * i;
         return packed;
     }
 
@@ -234,7 +243,16 @@ std::optional<Frame> QRTGLRender::GetLeafFrame() const
             bytes[i] = static_cast<float>(packed >> 8 * i & 0xFF);
         return Frame{GetToEye(), bytes};
     }
-    return forced.highlight || forced.color || forced.asmColor ? std::nullopt : std::optional(Frame{GetToEye()});
+    if (!forced.highlight && !forced.color && !forced.asmColor)
+        return Frame{GetToEye()};
+    const std::optional<LentColor> lent = GetLentColor();
+    if (forced.highlight || !lent)
+        return {};
+    constexpr float Most = 255;
+    const Color& colour = lent->color;
+    return Frame{
+        GetToEye(),
+        {Most * colour.red, Most * colour.green, Most * colour.blue, lent->isForAll ? Frame::Lent : Frame::LentToMost}};
 }
 
 QRTGLRender::PieceDrawer& QRTGLRender::GetPieceDrawer()

@@ -50,7 +50,7 @@ void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn)
     if (mayHaveEffect && _currentMaterial->IsShader())
         DrawWithEffect(number, *_currentMaterial);
     else
-        painter.Draw(number, GetLook(painter, drawn, GetTextureKind(shape)), GetInstance(painter));
+        painter.Draw(number, GetLook(painter, drawn, GetKind(shape)), GetInstance(painter));
 }
 
 template <class Make>

@@ -87,8 +87,11 @@ void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
 }
 
 /// Coordinates are the primitive's, or follow from planes or the reflection. Without any there is no picture on it.
-std::uint32_t QRTGLRender::GetTextureKind(const Shape& shape) const
+/// What its program has to know beside the look.
+std::uint32_t QRTGLRender::GetKind(const Shape& shape) const
 {
+    if (shape.isOutline)
+        return ProgramKind::Outline;
     if (_now->look.picture == 0 || shape.mode != GL_TRIANGLES)
         return 0;
     if (_now->mapping != QRTMappingOfPrimitive)

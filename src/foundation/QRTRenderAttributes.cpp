@@ -48,11 +48,15 @@ void QRTRender::BeginColorInheritance(const QRTGraphicAttributeSet& attributes, 
                                       QRTGraphicAttributeSet& inherited)
 {
     if (depth == 0) {
+        const bool isOutermost =
+            !_inheritanceDepth.highlight && !_inheritanceDepth.color && !_inheritanceDepth.asmColor;
         inherited = attributes;
         SetCurrentAttribute(attributes);
-        if (!_inheritanceDepth.highlight)
+        if (isOutermost)
             CopyColor(attributes, _savedLook);
         if (IsLowlightedOnly(attributes)) {
+            if (isOutermost)
+                _savedLook.SetColor(LowlightColor);
             if (!_inheritanceDepth.highlight && ViewMode(QRTViewMode::Materials))
                 _inheritanceState.color = Lowlighted;
             SetForeground(LowlightColor);
@@ -63,6 +67,8 @@ void QRTRender::BeginColorInheritance(const QRTGraphicAttributeSet& attributes, 
         }
         if (state == Own)
             state = Inherited;
+        if (_inheritanceState.asmColor == Inherited)
+            ApplyColor(_savedLook); // lines show it in a way of their own
     }
     ++depth;
 }
@@ -119,8 +125,10 @@ void QRTRender::EndHighlightInheritance()
     if (_inheritanceDepth.color)
         _inheritanceState.color =
             _savedLook.GetColor() == LowlightColor && ViewMode(QRTViewMode::Materials) ? BelowLowlight : Inherited;
-    if (_inheritanceDepth.asmColor)
+    if (_inheritanceDepth.asmColor) {
         _inheritanceState.asmColor = Inherited;
+        ApplyColor(_savedLook);
+    }
 }
 
 void QRTRender::EndAlphaInheritance()
@@ -182,6 +190,15 @@ void QRTRender::InheritAttributes(const QRTGraphicAttributeSet* given, int mode)
     const QRTGraphicAttributeSet& a = *given;
     PerLook& depth = _inheritanceDepth;
     PerLook& state = _inheritanceState;
+    const auto restoreColorBelow = [this](int& other) { // lines may have had the colour that ends here
+        const int former = other;
+        if (other == Inherited)
+            other = Own;
+        RestoreColor();
+        other = former;
+        if (_inheritanceState.asmColor == Inherited)
+            ApplyColor(_savedLook);
+    };
 
     if (mode & LineWidth && depth.lineWidth++ == 0) {
         SetCurrentAttribute(a);
@@ -219,12 +236,12 @@ void QRTRender::InheritAttributes(const QRTGraphicAttributeSet* given, int mode)
     if (mode & End(ASMColor) && --depth.asmColor == 0 && !depth.highlight) {
         _inheritedASMColor = NoInheritance;
         state.asmColor = Own;
-        RestoreColor();
+        restoreColorBelow(state.color);
     }
     if (mode & End(Color) && --depth.color == 0 && !depth.highlight) {
         _inheritedColor = NoInheritance;
         state.color = state.color == BelowLowlight ? AfterLowlight : Own;
-        RestoreColor();
+        restoreColorBelow(state.asmColor);
     }
     if (mode & End(Alpha))
         EndAlphaInheritance();

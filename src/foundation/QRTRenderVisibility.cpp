@@ -1,6 +1,7 @@
 #include "foundation/QRTRender.h"
 
 #include "card/QRTDriver.h"
+#include "foundation/ForcedLevel.h"
 #include "geometry/QRT2DBoundingBox.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "geometry/QRT3x3Matrix.h"
@@ -19,15 +20,6 @@
 namespace {
 
 constexpr float SizeWithoutView = 0.1f;
-
-/// The level of detail that a support may force on everything.
-struct ForcedLevel
-{
-    explicit ForcedLevel(_QRTOGLDrawMode mode) : isOn(mode.bits & 1), level(mode.bits >> 12 & 0x1FF) {}
-
-    bool isOn;
-    int level;
-};
 
 /// Whether the driver wants single faces tested against the view. Undecided while no driver is there.
 bool TestsSingleFaces()
@@ -268,7 +260,7 @@ float QRTRender::Get2DModelSag()
 int QRTRender::Get3DLODNumber(const QRT3DBoundingSphere& sphere, int count, const float* sags)
 {
     if (_support) {
-        const ForcedLevel forced(_support->GetOGLRenderDrawMode());
+        const QRTInternal::ForcedLevel forced(_support->GetOGLRenderDrawMode());
         if (forced.isOn)
             return std::min(forced.level, count - 1);
     }

@@ -1,6 +1,5 @@
 #include "hlr/QRTOutlineCullingRender.h"
 
-#include "foundation/OwnPrimitive.h"
 #include "outlines/OutlineFeeding.h"
 #include "outlines/QRTOutlineBuilder.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
@@ -85,8 +84,10 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
         builder->ComputeOutlines();
     if (_viewMode & HiddenEdges)
         _keepsOutlines = !_keepsOutlines;
-    if (const OwnPrimitive<QRT3DLineGP> outline(MakeOutlineLine(*builder)); outline)
-        Draw3DLine(*outline); // the frame keeps it until it is drawn
+    if (QRT3DLineGP* const outline = _displayList ? MakeOutlineLine(*builder) : nullptr) {
+        _displayList->Keep(*outline);
+        Draw3DLine(*outline);
+    }
     if (!_keepsOutlines)
         builder->ClearOutlines();
 }

@@ -6,17 +6,18 @@
 
 #include <algorithm>
 
-namespace {
-
 /// Also when one of them is none.
-bool PointsTheSameWay(const QRTMathVectorf& a, const QRTMathVectorf& b)
+static bool AreParallel(const QRTMathVectorf& a, const QRTMathVectorf& b)
 {
     const QRTMathVectorf across = a ^ b;
     const double angle = QRTGetDefaultTolerance().angle;
     return double{across * across} <= angle * angle * double{a * a} * double{b * b} && a * b >= 0;
 }
 
-} // namespace
+bool QRTOutlineBuilder::PointsTheSameWay(const QRTMathVectorf& a, const QRTMathVectorf& b)
+{
+    return a * a > 0 && b * b > 0 && AreParallel(a, b);
+}
 
 void QRTOutlineBuilder::SetViewingParameters(const float* eye, const float* sight, int isPerspective)
 {
@@ -102,9 +103,11 @@ private:
             normal = -normal;
         if (!_builder._isBuilt) {
             const bool hasReference = _reference * _reference > QRTGetDefaultTolerance().squaredLength;
-            triangle.liesInPlane = !isFirst && hasReference && PointsTheSameWay(_reference, normal);
+            triangle.liesInPlane = !isFirst && hasReference && AreParallel(_reference, normal);
             if (isFirst || normal * normal > QRTGetDefaultTolerance().squaredLength)
                 _reference = normal;
+            if (_builder._keepsNormals)
+                _builder._normals.push_back(triangle.liesInPlane ? _builder._normals.back() : normal);
         }
         triangle.isSeen =
             triangle.liesInPlane ? _builder._triangles[number - 1].isSeen : _builder.IsSeen(normal, GetPoint(seenAt));
@@ -233,6 +236,7 @@ void QRTOutlineBuilder::ClearOutlines()
 void QRTOutlineBuilder::ClearOutlinesTables()
 {
     _triangles = {};
+    _normals = {};
     _nextTriangle = 0;
     _edgePoints = {};
     _edgeSides = {};

@@ -35,6 +35,19 @@ public:
     /// Two points for each outline, and the owners of the faces on its two sides, null for none. They stay the builder's.
     void GetOutlines(float** points, int* count, int*** owners);
     int GetOutlineCount() const { return static_cast<int>(_outlinePoints.size() / FloatsOfEdge); }
+    /// For who looks from many places at once: before the first faces, and after the first outlines. Of each edge that may
+    /// be one from somewhere it calls use(six floats, normal, normal of the other side), with 0 for a side without triangle.
+    void KeepNormals() { _keepsNormals = true; }
+    template <class Use>
+    void ForEachEdge(Use use) const
+    {
+        for (std::size_t i = 0; i < _edgeSides.size(); ++i) {
+            const QRTMathVectorf first = GetNormal(_edgeSides[i].triangles[0]),
+                                 second = GetNormal(_edgeSides[i].triangles[1]);
+            if (!PointsTheSameWay(first, second))
+                use(&_edgePoints[i * FloatsOfEdge], first, second);
+        }
+    }
     void ClearOutlines();
     void ClearOutlinesTables(); ///< the next faces are the first ones again
 
@@ -62,6 +75,11 @@ private:
     };
     class Feed;
 
+    static bool PointsTheSameWay(const QRTMathVectorf& a, const QRTMathVectorf& b); ///< both do
+    QRTMathVectorf GetNormal(int triangle) const
+    {
+        return triangle == Sides::NoTriangle ? QRTMathVectorf() : _normals[static_cast<std::size_t>(triangle)];
+    }
     void AddEdge(const float* a, const float* b, const Sides& sides);
     void JoinEdges();
 
@@ -72,6 +90,8 @@ private:
     float _toleranceScale = 1;
 
     std::vector<Triangle> _triangles;
+    std::vector<QRTMathVectorf> _normals; // of each of them, when somebody wants them
+    bool _keepsNormals = false;
     std::size_t _nextTriangle = 0;
     std::vector<float> _edgePoints; // two points an edge, the smaller one first
     std::vector<Sides> _edgeSides;

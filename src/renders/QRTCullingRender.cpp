@@ -5,6 +5,7 @@
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "renders/QRTPooledDisplayList.h"
+#include "reps3d/QRTLeafContents.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
 #include "threads/QRTMutex.h"
@@ -115,6 +116,7 @@ void QRTCullingRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float va
     std::unique_lock<QRTMutex> walk(GetWalkLock(), std::defer_lock);
     if (!IsMultiThreadMode())
         walk.lock();
+    const LeafContents::Walk contents;
     if (_spritesActivated)
         DrawWithSprites(viewpoints);
     else
@@ -235,6 +237,8 @@ void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
     QRTRepRender::BeginDraw(viewpoint);
     if (_viewpoint3D && _viewport3D)
         _camera = QRTInternal::SceneCamera(*_viewport3D, *_viewpoint3D);
+    if (_viewpoint3D)
+        _displayList->SetLeafView({*_viewpoint3D, _modelSag, _sagPrecision});
 }
 
 void QRTCullingRender::EndDraw(QRTViewpoint& viewpoint)

@@ -1,5 +1,6 @@
 #include "card/QRTDriver.h"
 #include "foundation/DeepTrees.h"
+#include "foundation/ForcedLevel.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "renders/Occlusion.h"
@@ -54,7 +55,8 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
                             !_allElementsInZ && !(_switchedOff & (Markers | Lines)) && !_backgroundDepth &&
                             !_spritesActivated && (!_sections || CutsAllAtOnce()) && _2DMode == QRT2DModeOff &&
                             _references[_referenceTop] == 0 && _matrixDepth < MostMatrices && !MarksHidden() &&
-                            !_support->GetSeeThruMode() && !_support->GetBoxNbPlane() && !tellsInside.IsOn();
+                            !_support->GetSeeThruMode() && !_support->GetBoxNbPlane() && !tellsInside.IsOn() &&
+                            !ForcedLevel(_support->GetOGLRenderDrawMode()).isOn;
     if (!areAsUsual || !(_viewMode & AnyForm) || _viewMode & (WithoutHidden | IsoLines))
         return {};
     QRTLeafForm form;
@@ -66,10 +68,12 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     form.showsGlassOpaque = ShowsOpaqueFaces();
     form.hidesGlass = _viewMode & HidingFaces && !_opaqueFaces;
     form.hidesPoints = _viewMode & WithoutPoints;
-    constexpr int OfBodies = Outlines | HidingFaces | HiddenEdges | IsoLines | BlendedEdges | WithoutBlendedEdges |
-                             EdgesAlone | WithoutFaces | EdgesInFaceColor | WithoutLines;
-    form.isPlainShading = _viewMode & Shading && !(_viewMode & OfBodies);
+    constexpr int OfElements = HiddenEdges | IsoLines | BlendedEdges | WithoutBlendedEdges | FacesAlone | EdgesAlone |
+                               WithoutFaces | EdgesInFaceColor | WithoutLines;
+    form.packsBodies = !(_viewMode & OfElements);
+    form.showsFaces = _viewMode & Shading;
     form.showsEdges = _viewMode & Edges;
+    form.areFacesLit = form.showsFaces && !(_viewMode & HidingFaces);
     form.opacity = static_cast<QRTLeafForm::Opacity>(_inheritedTransparency);
     if (!form.showsMaterials)
         return _currentMaterial ? std::nullopt : std::optional(form);

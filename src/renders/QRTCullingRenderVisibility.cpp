@@ -4,6 +4,7 @@
 #include "renders/Occlusion.h"
 #include "renders/QRTCullingRender.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "renders/QRTPooledDisplayList.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
@@ -136,7 +137,7 @@ bool QRTCullingRender::MarksHidden() const
 void QRTCullingRender::MarkHiddenSphere(const QRT3DBoundingSphere& sphere)
 {
     const QRT3DViewpoint* const viewpoint = Get3DViewpoint();
-    if (!viewpoint)
+    if (!viewpoint || !_displayList)
         return;
     const QRTMathVectorf up = viewpoint->GetUpDirection() * sphere.GetRadius(),
                          right = viewpoint->GetRightDirection() * sphere.GetRadius();
@@ -145,8 +146,8 @@ void QRTCullingRender::MarkHiddenSphere(const QRT3DBoundingSphere& sphere)
                                      center + up - right};
     constexpr int CornerCount = 4, Copied = 1, Closed = 2;
     auto* const mark = new QRT3DLineGP(corners[0].Data(), CornerCount, Copied, Closed);
+    _displayList->Keep(*mark);
     Draw3DLine(*mark);
-    mark->Release();
 }
 
 int QRTCullingRender::ComputeOcclusion(const QRT3DBoundingSphere& sphere)

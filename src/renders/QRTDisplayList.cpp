@@ -68,6 +68,7 @@ void QRTDisplayList::Reset()
         s.reference = s.writtenReference = 0;
         s.viewSerial = 0;
     }
+    _kept.clear();
     _viewCount = 0;
     _viewSerial = 0;
     _hasView = false;
@@ -144,7 +145,8 @@ void QRTDisplayList::OpenInheritance(const QRTGraphicAttributeSet& attributes, i
                      {attributes.GetLookWord(), QRTInheritedLookWord},
                      {static_cast<std::uint32_t>(flags), QRTInheritedKinds}});
     };
-    _thicknesses |= std::uint64_t{1} << attributes.GetThickness();
+    if (kind & QRTInheritance::LineWidth)
+        _thicknesses |= std::uint64_t{1} << attributes.GetThickness();
     Open(InheritanceBracket(kind), entries(kind), entries(2 * kind), Drawn);
 }
 

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "foundation/OwnPrimitive.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/QRTGraphicAttributeSet.h"
 #include "renders/FrameArena.h"
 #include "reps2d/QRTSheetRun.h"
+#include "reps3d/QRTLeafLevels.h"
 #include "reps3d/QRTLeafRun.h"
 #include "reps3d/QRTWholeBag.h"
 
@@ -191,12 +193,15 @@ private:
         void Grow(std::size_t more);
     };
 
+    using KeptPrimitives = std::vector<QRTInternal::OwnPrimitive<QRTGraphicPrimitive>>;
+
 public:
     /// Leaves written out, for who doesn't draw them together after all.
     class WrittenLeaves
     {
     public:
-        WrittenLeaves(const QRTLeafRun& leaves, int stream, int inherited); ///< kinds that hold already
+        WrittenLeaves(const QRTLeafRun& leaves, int stream, int inherited, ///< kinds that hold already
+                      const QRTLeafView& view);                            ///< where they stand
         Recorded Get() const { return GetRecorded(_entries, nullptr, nullptr); }
 
     private:
@@ -206,8 +211,14 @@ public:
     // --- What belongs to the frame -------------------------------------------------------------------------------------
 
     QRTInternal::FrameArena& GetArena() { return _arena; }
+    void Keep(QRTGraphicPrimitive& primitive)
+    {
+        _kept.emplace_back(&primitive);
+    } ///< made for this frame; takes it over
     void SetViewpoint(QRTViewpoint* viewpoint) { _viewpoint = viewpoint; }
     QRTViewpoint* GetViewpoint() const { return _viewpoint; }
+    void SetLeafView(const QRTLeafView& rule) { _leafView = rule; } ///< by which leaves show their levels
+    const QRTLeafView& GetLeafView() const { return _leafView; }
     void SetSpritesMode(int mode) { _spritesMode = mode; }
     int GetSpritesMode() const { return _spritesMode; }
     void SetClippingPlanes(int count, const float* points, const float* normals, int mode); ///< six at most
@@ -258,6 +269,9 @@ private:
         QRTGraphicMaterial* material = nullptr;
         bool isAttributeKnown = false, isMaterialKnown = false;
         int inherited = 0; // kinds of inheritance that hold
+        QRTLeafView view;
+        std::vector<QRTLeafView> outerViews; // outside of each matrix
+        KeptPrimitives* made = nullptr;      // who keeps what is made for the view
 
         bool Has(const QRTGraphicAttributeSet& wanted) const { return isAttributeKnown && attribute == wanted; }
         bool Has(const QRTGraphicMaterial* wanted) const { return isMaterialKnown && material == wanted; }
@@ -318,7 +332,7 @@ private:
     static std::uint32_t WriteChild(Entries& entries, Written& written, const QRTLeafRun& leaves, std::uint32_t next,
                                     int stream);
     static void WritePieces(Entries& entries, Written& written, std::span<const QRTLeafPiece> pieces,
-                            QRTGraphicMaterial* material);
+                            QRTGraphicMaterial* material, std::uint32_t level, const QRTLeafView& view);
     void Open(std::uint32_t kind, EntryList open, EntryList close, Streams streams);
     void RepeatState(Stream& s, Streams bit, std::size_t level);
     void Close(std::uint32_t kind);
@@ -340,10 +354,12 @@ private:
     std::vector<QRTRef<const QRTWholeBag>> _bags;
     std::vector<QRTSheetRun> _pages; // that entries lead into. They are held
     QRTInternal::FrameArena _arena;
+    mutable KeptPrimitives _kept;
     DisplayListType _type;
     int _dialogState = 1;
     int _spritesMode = 0;
     QRTViewpoint* _viewpoint = nullptr;
+    QRTLeafView _leafView;
     int _clippingPlaneCount = 0, _clippingMode = 0;
     float _clippingPoints[18], _clippingNormals[18];
 };

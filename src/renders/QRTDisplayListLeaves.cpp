@@ -1,10 +1,13 @@
 #include "renders/QRTDisplayList.h"
 #include "reps2d/QRTSheetPage.h"
+#include "reps3d/DrawnLines.h"
 #include "reps3d/QRTLeafBlock.h"
 
 #include <algorithm>
 #include <bit>
 #include <iterator>
+
+using namespace QRTInternal;
 
 // Leaves by the block. One entry stands for them; written out, a stream holds what a visit of each leaf would record.
 
@@ -87,6 +90,18 @@ void QRTDisplayList::Written::Follow(std::uint64_t value, std::uint32_t opcode)
     case QRTReferenceValue:
         isAttributeKnown = false;
         break;
+    case QRTPushMatrix3:
+    case QRTPushMatrix4:
+        outerViews.push_back(view);
+        if (opcode == QRTPushMatrix4)
+            view = view.Below(*reinterpret_cast<const QRT4x4Matrix*>(static_cast<std::uintptr_t>(value)));
+        break;
+    case QRTPopMatrix:
+        if (!outerViews.empty()) {
+            view = outerViews.back();
+            outerViews.pop_back();
+        }
+        break;
     case QRTMaterial:
         Set(reinterpret_cast<QRTGraphicMaterial*>(static_cast<std::uintptr_t>(value)));
         break;
@@ -107,6 +122,8 @@ const QRTDisplayList::Entries& QRTDisplayList::WriteOut(const Stream& s) const
     s.isWrittenOut = true;
     s.full.size = 0;
     Written written;
+    written.view = _leafView;
+    written.made = &_kept;
     const auto stream = static_cast<int>(&s - _streams);
     WriteOut(s.full, written, GetRecorded(stream), stream);
     return s.full;
@@ -147,10 +164,12 @@ QRTDisplayList::Recorded QRTDisplayList::GetRecorded(const QRTWholeBag& bag, int
             bag.GetParts().data()};
 }
 
-QRTDisplayList::WrittenLeaves::WrittenLeaves(const QRTLeafRun& leaves, int stream, int inherited)
+QRTDisplayList::WrittenLeaves::WrittenLeaves(const QRTLeafRun& leaves, int stream, int inherited,
+                                             const QRTLeafView& view)
 {
     Written nothing;
     nothing.inherited = inherited;
+    nothing.view = view;
     WriteLeaves(_entries, nothing, leaves, stream);
 }
 
@@ -188,8 +207,13 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
     const std::vector<std::uint32_t>& places = block.kinds->places;
     for (; next < leaves.chosen.count && places[leaves.chosen[next]] == places[first]; ++next) {
         const std::uint32_t leaf = leaves.chosen[next];
-        const auto pieces = block.GetContent(leaf).GetPieces(static_cast<std::uint32_t>(stream));
-        if (pieces.empty() || block.IsAbsent(leaf))
+        const QRTLeafBlock::Content& content = block.GetContent(leaf);
+        const auto pieces = content.GetPieces(static_cast<std::uint32_t>(stream));
+        const QRTLeafLevels* const levels = content.levels.get();
+        const bool needsView = levels || std::ranges::any_of(pieces, [](const auto& piece) { return piece.isOutline; });
+        const QRTLeafView view = needsView && matrix ? written.view.Below(*matrix) : written.view;
+        const std::uint32_t level = levels ? levels->Choose(view.GetSag(levels->center, levels->radius)) : 0;
+        if (block.IsAbsent(leaf) || std::ranges::none_of(pieces, [=](const auto& piece) { return piece.IsAt(level); }))
             continue;
         if (!isOpen) {
             for (const int kind : QRTInheritance::OpeningOrder)
@@ -199,7 +223,7 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
                 entries.AddWithin(AsValue(matrix), QRTPushMatrix4);
         }
         isOpen = true;
-        WritePieces(entries, written, pieces, block.GetMaterial(leaf));
+        WritePieces(entries, written, pieces, block.GetMaterial(leaf), level, view);
     }
     if (!isOpen)
         return next;
@@ -212,10 +236,19 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
 }
 
 void QRTDisplayList::WritePieces(Entries& entries, Written& written, std::span<const QRTLeafPiece> pieces,
-                                 QRTGraphicMaterial* material)
+                                 QRTGraphicMaterial* material, std::uint32_t level, const QRTLeafView& view)
 {
     bool areWires = false;
     for (const QRTLeafPiece& p : pieces) {
+        if (!p.IsAt(level))
+            continue;
+        const void* primitive = p.primitive;
+        if (p.isOutline && written.made) {
+            written.made->emplace_back(static_cast<const DrawnLines*>(primitive)->GetSeenOutline(view));
+            primitive = written.made->back().get();
+            if (!primitive)
+                continue;
+        }
         if (p.isWire || areWires)
             entries.AddWithin(p.isWire, QRTPolygonMode);
         areWires = p.isWire;
@@ -230,6 +263,6 @@ void QRTDisplayList::WritePieces(Entries& entries, Written& written, std::span<c
             entries.AddWithin(p.look.GetLookWord(), QRTLookWord);
             written.Set(p.look);
         }
-        entries.AddWithin(AsValue(p.primitive), p.opcode);
+        entries.AddWithin(AsValue(primitive), p.opcode);
     }
 }

@@ -6,6 +6,7 @@
 #include "looks/QRTVisColorf.h"
 
 #include <memory>
+#include <optional>
 #include <span>
 
 class QRTDataShadowMapping;
@@ -200,14 +201,22 @@ protected:
     QRTVisuStateMachine* _stateMachine = nullptr;
     int _referenceValue = 0;
 
-private:
-    bool _choosesColour = false; // the primitive that is being drawn
-    class Player;
-    class InView;
     struct Color
     {
         float red = 0, green = 0, blue = 0, alpha = 1;
     };
+    /// What reps above lend to all that is drawn now, but for its opacity. None: nothing, or not the same to all.
+    struct LentColor
+    {
+        Color color;
+        bool isForAll; ///< else lines whose rep lends them a colour of its own keep that
+    };
+    std::optional<LentColor> GetLentColor() const;
+
+private:
+    bool _choosesColour = false; // the primitive that is being drawn
+    class Player;
+    class InView;
 
     void RestoreLook();
 
@@ -238,7 +247,9 @@ private:
     void SetKeptColor(const Color& color);
     void SetMapColor(int index);
     void ToggleColor(int index, bool restoresHighlight = false);
+    void KeepLentColor(int index, const QRTGraphicAttributeSet& lender);
     void SetInheritedColor(bool withDirectColor);
+    bool AreLentLinesBlack() const;
     void SwitchTexturesOff();
     bool BeginColorChange();
     void EndColorChange(bool isAfterLowlight);

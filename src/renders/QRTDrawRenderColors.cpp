@@ -56,11 +56,36 @@ void QRTDrawRender::ToggleColor(int index, bool restoresHighlight)
     }
 }
 
+bool QRTDrawRender::AreLentLinesBlack() const
+{
+    return (_viewMode & (Shading | Edges)) == (Shading | Edges) && !(_viewMode & HidingFaces);
+}
+
+std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
+{
+    const int color = _inheritanceState.color, asmColor = _inheritanceState.asmColor;
+    if (asmColor == Inherited && IsColorOfLines()) {
+        Color lent;
+        const auto index = static_cast<int>(_inheritedASMColor.GetColor());
+        if (AreLentLinesBlack())
+            return LentColor{lent, true};
+        if (!_colorMap || index == QRTGraphicAttributeSet::DirectColor) // which those with such a colour get alone
+            return {};
+        _colorMap->GetColor(index, &lent.red, &lent.green, &lent.blue);
+        return LentColor{lent, true};
+    }
+    const bool isLent = asmColor == Inherited || (asmColor == Own && color == Inherited);
+    const bool hasOpacity = (asmColor == Inherited ? _inheritedASMColor : _inheritedColor).IsTransparent();
+    if (!isLent || hasOpacity || _isColorToggled || _inheritanceState.alpha)
+        return {};
+    return LentColor{_color, !IsColorOfLines()};
+}
+
 /// Lines of a part take its colour, and are black on its faces.
 void QRTDrawRender::SetInheritedColor(bool withDirectColor)
 {
     Color color;
-    if ((_viewMode & (Shading | Edges)) != (Shading | Edges) || _viewMode & HidingFaces) {
+    if (!AreLentLinesBlack()) {
         const QRTGraphicAttributeSet& inherited = _inheritedASMColor;
         if (withDirectColor && inherited.GetColor() == QRTGraphicAttributeSet::DirectColor) {
             const int rgba = static_cast<int>(inherited.GetColorWord());
@@ -110,6 +135,18 @@ void QRTDrawRender::EndColorChange(bool isAfterLowlight)
     _areTexturesOff = _wereTexturesOff;
 }
 
+/// An element without an opacity of its own has that of who lends the colour, whatever was drawn before it.
+void QRTDrawRender::KeepLentColor(int index, const QRTGraphicAttributeSet& lender)
+{
+    ToggleColor(index);
+    const bool hasOpacity = lender.GetColor() == QRTGraphicAttributeSet::DirectColor;
+    const float alpha = hasOpacity ? FromByte(static_cast<int>(lender.GetColorWord()), 0) : 1;
+    if (_isColorToggled || _inheritanceState.alpha || _color.alpha == alpha)
+        return;
+    _color.alpha = alpha;
+    SetColor(_color.red, _color.green, _color.blue, alpha);
+}
+
 void QRTDrawRender::SetForeground(const int& index)
 {
     _choosesColour = true;
@@ -121,13 +158,13 @@ void QRTDrawRender::SetForeground(const int& index)
         if (IsColorOfLines())
             SetInheritedColor(false);
         else
-            ToggleColor(index);
+            KeepLentColor(index, _inheritedASMColor);
     } else if (color == Lowlighted) {
         SwitchTexturesOff();
         _inheritanceState.color = BelowLowlight;
         SetMapColor(index);
     } else if (color == Inherited || color == BelowLowlight) {
-        ToggleColor(index);
+        KeepLentColor(index, color == Inherited ? _inheritedColor : QRTGraphicAttributeSet());
     } else if (color == Highlighted || asmColor == Highlighted) {
         if (_furtive) {
             Color own, highlight;

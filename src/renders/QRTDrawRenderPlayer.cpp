@@ -404,7 +404,10 @@ void QRTDrawRender::Player::PlayLeaves(std::span<const QRTLeafRun> leaves)
         leaves = leaves.subspan(render.DrawLeaves(leaves));
         if (leaves.empty())
             return;
-        const QRTDisplayList::WrittenLeaves written(leaves[0], _type, render.GetInheritedKinds());
+        QRTLeafView levels;
+        if (const QRT3DViewpoint* const view = leaves[0].block->kinds->hasLevels ? render.Get3DViewpoint() : nullptr)
+            levels = {*view, render._modelSag, render._sagPrecision};
+        const QRTDisplayList::WrittenLeaves written(leaves[0], _type, render.GetInheritedKinds(), levels);
         Player(render, _type, written.Get(), _hasDialog).Play();
         leaves = leaves.subspan(1);
     }

@@ -1,4 +1,5 @@
 #include "reps3d/DrawnBody.h"
+#include "reps3d/DrawnLines.h"
 
 #include "looks/QRTDisplayListEntry.h"
 #include "primitives3d/PrimitivePieces.h"
@@ -16,7 +17,7 @@ namespace {
 
 using Look = QRTGraphicAttributeSet;
 
-/// What has the same look, in the order in which looks appear.
+/// What has the same look, in the order in which looks appear. The order of glass shows: only neighbours are joined there.
 template <class Item>
 std::vector<std::vector<const Item*>> GroupByLook(std::span<const Item> items)
 {
@@ -24,7 +25,11 @@ std::vector<std::vector<const Item*>> GroupByLook(std::span<const Item> items)
     std::unordered_map<std::uint64_t, std::size_t> places;
     for (const Item& item : items) {
         const std::uint64_t key = std::uint64_t{item.look->GetLookWord()} << 32 | item.look->GetColorWord();
-        const auto [place, isNew] = places.try_emplace(key, groups.size());
+        auto [place, isNew] = places.try_emplace(key, groups.size());
+        if (!isNew && item.look->IsTransparent() && place->second + 1 < groups.size()) {
+            place->second = groups.size();
+            isNew = true;
+        }
         if (isNew)
             groups.emplace_back();
         groups[place->second].push_back(&item);
@@ -156,7 +161,11 @@ std::vector<DrawnBody::Kind> DrawnBody::GetKinds(const Content& content)
 DrawnBody::DrawnBody(const Content& content)
 {
     AddFaces(content.faces);
-    AddEdges(content.edges);
+    AddEdges(content.edges, false);
+    AddEdges(content.wires, true);
+    AddLevels(content.levels);
+    if (QRT3DLineGP* const outline = DrawnLines::MakeOutline(content.outlined))
+        Add(_pieces, outline, QRTDrawLine3D, *content.lookOfOutline).isOutline = true;
 }
 
 DrawnBody::DrawnBody(const Content& content, std::span<const Kind> kinds) : DrawnBody(content)
@@ -177,15 +186,15 @@ DrawnBody::DrawnBody(const Content& content, std::span<const Kind> kinds) : Draw
 
 DrawnBody::~DrawnBody() = default;
 
-void DrawnBody::Add(QRTGraphicPrimitive* primitive, int opcode, const Look& look)
+QRTLeafPiece& DrawnBody::Add(std::vector<QRTLeafPiece>& to, QRTGraphicPrimitive* primitive, int opcode,
+                             const Look& look)
 {
     _primitives.push_back(QRTRef<QRTGraphicPrimitive>::Take(primitive));
     QRTLeafPiece piece{};
     piece.primitive = primitive;
     piece.opcode = static_cast<std::uint8_t>(opcode);
     piece.look = look;
-    piece.isEdge = opcode != QRTDrawFace3D;
-    _pieces.push_back(piece);
+    return to.emplace_back(piece);
 }
 
 /// Drivers keep such a triangle or line on the card like any other.
@@ -193,11 +202,13 @@ void DrawnBody::AddEmpty(const Kind& kind)
 {
     constexpr float OnePlace[3 * FloatsOfVertex] = {};
     if (kind.isEdge) {
-        Add(new QRT3DLineGP(OnePlace, 2, 1, QRT3DLineGP::Segments), QRTDrawLine3D, kind.look);
+        Add(_pieces, new DrawnLines(std::vector<float>(6), std::vector<DrawnLines::Beside>(2), false), QRTDrawLine3D,
+            kind.look)
+            .isEdge = true;
         return;
     }
     const auto points = QRTMake<QRTVizOptimizedVertexBuffer>(3u, 3u, OnePlace, OnePlace, nullptr, 0, nullptr, nullptr);
-    Add(MakeFace({0, 1, 2}, points.Get()), QRTDrawFace3D, kind.look);
+    Add(_pieces, MakeFace({0, 1, 2}, points.Get()), QRTDrawFace3D, kind.look);
 }
 
 void DrawnBody::AddFaces(std::span<const Face> faces)
@@ -227,16 +238,31 @@ void DrawnBody::AddFaces(std::span<const Face> faces)
     const QRTRef<QRTVizVertexBuffer> made = newPoints.MakeBuffer();
     for (const Part& part : parts) {
         if (!part.kept.empty())
-            Add(MakeFace(part.kept, shared), QRTDrawFace3D, *part.look);
+            Add(_pieces, MakeFace(part.kept, shared), QRTDrawFace3D, *part.look);
         if (!part.moved.empty() && made)
-            Add(MakeFace(part.moved, made.Get()), QRTDrawFace3D, *part.look);
+            Add(_pieces, MakeFace(part.moved, made.Get()), QRTDrawFace3D, *part.look);
     }
 }
 
-void DrawnBody::AddEdges(std::span<const Edge> edges)
+/// With the points of the body.
+void DrawnBody::AddLevels(std::span<const Face> levels)
+{
+    for (const Face& level : levels) {
+        std::vector<unsigned> corners;
+        ForEachTriangle(*level.face, [&](unsigned i, unsigned j, unsigned k, int) {
+            for (const unsigned place : {i, j, k})
+                corners.push_back(place / FloatsOfVertex);
+            return false;
+        });
+        Add(_levels, MakeFace(corners, level.points), QRTDrawFace3D, *level.look);
+    }
+}
+
+void DrawnBody::AddEdges(std::span<const Edge> edges, bool areAlwaysShown)
 {
     for (const auto& group : GroupByLook(edges)) {
         std::vector<float> points;
+        std::vector<DrawnLines::Beside> beside;
         for (const Edge* const edge : group) {
             void* indices;
             unsigned count, indexType;
@@ -244,15 +270,17 @@ void DrawnBody::AddEdges(std::span<const Edge> edges)
             const PackedIndices list(indices, indexType, count);
             const std::size_t step = edge->edge->IsPacked() ? FloatsOfVertex : 1;
             const float* const vertices = edge->points->GetVertices();
+            const float* const start = count > 0 ? vertices + step * list.Get(0) : nullptr;
             for (unsigned i = 0; i + 1 < count; ++i)
                 for (const unsigned end : {i, i + 1}) {
                     const float* const point = vertices + step * list.Get(end);
                     points.insert(points.end(), point, point + 3);
+                    beside.push_back({{start[0], start[1], start[2]}, {}});
                 }
         }
         if (!points.empty())
-            Add(new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Segments),
-                QRTDrawLine3D, *group.front()->look);
+            Add(_pieces, new DrawnLines(points, std::move(beside), false), QRTDrawLine3D, *group.front()->look).isEdge =
+                !areAlwaysShown;
     }
 }
 
@@ -266,7 +294,7 @@ bool DrawnBody::TakeGeometryOf(const DrawnBody& other)
     for (std::size_t i = 0; i < _pieces.size(); ++i) {
         auto* const primitive = const_cast<void*>(_pieces[i].primitive);
         if (_pieces[i].isEdge)
-            *static_cast<QRT3DLineGP*>(primitive) = *static_cast<const QRT3DLineGP*>(other._pieces[i].primitive);
+            *static_cast<DrawnLines*>(primitive) = *static_cast<const DrawnLines*>(other._pieces[i].primitive);
         else
             *static_cast<QRT3DFaceGP*>(primitive) = *static_cast<const QRT3DFaceGP*>(other._pieces[i].primitive);
     }

@@ -4,9 +4,11 @@
 #include "looks/QRTGraphicAttributeSet.h"
 #include "system/QRTRef.h"
 
+#include <atomic>
 #include <span>
 #include <vector>
 
+class QRT3DBoundingGP;
 class QRTGraphicPrimitive;
 class QRTViz3DEdge;
 class QRTViz3DFace;
@@ -36,6 +38,10 @@ public:
     {
         std::span<const Face> faces;
         std::span<const Edge> edges;
+        std::span<const Edge> wires = {};  ///< edges that are shown always
+        std::span<const Face> levels = {}; ///< of detail, coarser and coarser
+        std::span<QRT3DBoundingGP* const> outlined = {};
+        const QRTGraphicAttributeSet* lookOfOutline = nullptr;
     };
     /// How a piece looks, whatever it shows.
     struct Kind
@@ -53,18 +59,35 @@ public:
     DrawnBody& operator=(const DrawnBody&) = delete;
     ~DrawnBody();
 
+    /// What `kept` holds, made when somebody asks first. Threads may ask at once.
+    template <class Make>
+    static const DrawnBody& Get(std::atomic<DrawnBody*>& kept, Make make)
+    {
+        if (const DrawnBody* const known = kept.load(std::memory_order_acquire))
+            return *known;
+        auto* const made = new DrawnBody(make());
+        DrawnBody* first = nullptr;
+        if (kept.compare_exchange_strong(first, made))
+            return *made;
+        delete made;
+        return *first;
+    }
+
     std::span<const QRTLeafPiece> GetPieces() const { return _pieces; }
+    std::span<const QRTLeafPiece> GetLevels() const { return _levels; } ///< one for each
     /// The same pieces with the geometry of others: who packed them need not be told. False: the looks differ, and nothing
     /// changed.
     bool TakeGeometryOf(const DrawnBody& other);
 
 private:
     void AddFaces(std::span<const Face> faces);
-    void AddEdges(std::span<const Edge> edges);
-    void Add(QRTGraphicPrimitive* primitive, int opcode, const QRTGraphicAttributeSet& look);
+    void AddEdges(std::span<const Edge> edges, bool areAlwaysShown);
+    void AddLevels(std::span<const Face> levels);
+    QRTLeafPiece& Add(std::vector<QRTLeafPiece>& to, QRTGraphicPrimitive* primitive, int opcode,
+                      const QRTGraphicAttributeSet& look);
     void AddEmpty(const Kind& kind);
 
-    std::vector<QRTLeafPiece> _pieces;
+    std::vector<QRTLeafPiece> _pieces, _levels;
     std::vector<QRTRef<QRTGraphicPrimitive>> _primitives; // of each piece
 };
 

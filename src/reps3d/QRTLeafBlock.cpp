@@ -90,7 +90,7 @@ void QRTLeafBlock::SetLook(std::uint32_t leaf, const Look& look)
         return;
     looks.resize(count);
     looks[leaf] = look;
-    if (look.inheritance)
+    if (look.inheritance & QRTInheritance::LineWidth)
         thicknesses |= std::uint64_t{1} << look.attributes.GetThickness();
 }
 

@@ -5,6 +5,7 @@
 #include "foundation/QRTRep.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "geometry/QRTFourSpheres.h"
+#include "reps3d/QRTLeafLevels.h"
 #include "reps3d/QRTLeafRun.h"
 
 #include <algorithm>
@@ -34,6 +35,8 @@ struct QRTLeafBounds
 /// A leaf is simple when its look follows from itself alone: a rep that tells its content, by itself or in a plain bag that
 /// places a few of them and may lend them a material, colours and line looks. While it is hidden, or lowlighted and so
 /// visited by itself, it is absent: it keeps its place here, and its neighbours theirs.
+///
+/// Of leaves with levels of detail all are here: who draws them chooses, so that a view that turns changes nothing.
 struct QRTLeafBlock
 {
     /// What many leaves may have in common: the primitives of the rep that they place, stream by stream.
@@ -45,8 +48,14 @@ struct QRTLeafBlock
         };
         std::vector<QRTLeafPiece> pieces;
         std::vector<Run> runs;
-        std::uint64_t streams = 0; // of the runs, a bit each
+        std::uint64_t streams = 0;                   // of the runs, a bit each
+        std::shared_ptr<const QRTLeafLevels> levels; // null: one
 
+        bool DrawsTheSame(const Content& other) const
+        {
+            return pieces == other.pieces &&
+                   (levels && other.levels ? *levels == *other.levels : levels == other.levels);
+        }
         std::span<const QRTLeafPiece> GetPieces(std::uint32_t stream) const;
     };
     /// What a bag lends to the reps that it places.
@@ -67,12 +76,13 @@ struct QRTLeafBlock
         std::uint64_t number = 0;            ///< that no other kinds ever have
         std::vector<std::uint32_t> contents; ///< of each leaf: numbers of the list below
         std::vector<std::uint32_t> places;   ///< among the children, ascending; those of one bag share theirs
-        std::vector<Content> sharedContents;
-        QRTLayerSet layers;            ///< of all that was looked at
-        std::uint64_t streams = 0;     ///< that the contents go into, a bit each
-        std::uint64_t thicknesses = 0; ///< of lines, a bit each
-        std::uint32_t mostPieces = 0;  ///< of one leaf
+        std::vector<std::shared_ptr<const Content>> sharedContents; ///< with other blocks too
+        QRTLayerSet layers;                                         ///< of all that was looked at
+        std::uint64_t streams = 0;                                  ///< that the contents go into, a bit each
+        std::uint64_t thicknesses = 0;                              ///< of lines, a bit each
+        std::uint32_t mostPieces = 0;                               ///< of one leaf
         bool hasMarkers = false;
+        bool hasLevels = false; ///< of detail
     };
     /// A child that stands between the leaves. A plain bag does nothing but place what it holds.
     struct Other
@@ -100,7 +110,7 @@ struct QRTLeafBlock
     std::uint32_t GetCount() const { return count; }
     QRTChosenLeaves GetAll() const { return {nullptr, 0, count}; }
     bool IsAbsent(std::uint32_t leaf) const { return spheres.GetRadius(leaf) < 0; }
-    const Content& GetContent(std::uint32_t leaf) const { return kinds->sharedContents[kinds->contents[leaf]]; }
+    const Content& GetContent(std::uint32_t leaf) const { return *kinds->sharedContents[kinds->contents[leaf]]; }
     const Look* GetLook(std::uint32_t leaf) const ///< null: nothing is lent
     {
         return looks.empty() || !looks[leaf].inheritance ? nullptr : &looks[leaf];

@@ -15,10 +15,13 @@ struct QRTLeafForm
     bool showsOutlines = false;   ///< lines come twice
     bool showsBlackLines = false; ///< on faces whose colour their bag lends
     bool showsGlassOpaque = false, hidesGlass = false;
-    bool hidesPoints = false;    ///< of drawings
-    bool isPlainShading = false; ///< the only one in which bodies are packed
-    bool showsEdges = false;     ///< of bodies
-    Opacity opacity = AsItIs;    ///< that a rep above forces on surfaces
+    bool hidesPoints = false; ///< of drawings
+
+    // Bodies
+    bool packsBodies = false; ///< nothing is asked of them that only a visit shows
+    bool showsFaces = false, showsEdges = false;
+    bool areFacesLit = false; ///< else they show no colour, and edges may have theirs
+    Opacity opacity = AsItIs; ///< that a rep above forces on surfaces
 
     // Where materials are shown
     std::uint8_t materialInheritance = 0;

@@ -5,14 +5,13 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
-#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRTLeafBlock.h"
+#include "reps3d/QRTLeafContents.h"
 #include "reps3d/QRTWholeBag.h"
 
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <optional>
 #include <span>
 #include <unordered_map>
 #include <utility>
@@ -21,17 +20,9 @@ using namespace QRTInternal;
 
 namespace {
 
-using Content = QRTLeafBlock::Content;
 using LentLook = QRTLeafBlock::Look;
 
 constexpr unsigned SimpleInheritance = QRTInheritance::Lines | QRTInheritance::Colors;
-using enum QRTGraphicAttributeSet::Type;
-
-bool IsSimple(const QRTRep& rep, unsigned inheritance)
-{
-    return !(rep.GetInheritanceMode() & ~inheritance) && !rep.IsFiltered() && !rep.IsASprite() &&
-           rep.IsIn3DBackground() && !rep.ViewMode(FormOfView, nullptr);
-}
 
 bool IsSimple(const QRT3DBoundingSphere& sphere)
 {
@@ -122,75 +113,9 @@ struct Child
     }
 };
 
-/// Where a surface goes. See QRTCullingRender::ChooseSurfaceStream.
-std::uint8_t GetSurfaceStream(const QRTGraphicAttributeSet& look, const QRTLeafForm& form,
-                              const QRTGraphicMaterial* material)
+bool IsFor(const QRTLeafLevels& levels, const QRT3DBoundingSphere& sphere)
 {
-    constexpr std::uint8_t glass = QRTTransparent;
-    const std::uint8_t opaque = look.GetType() == SolidType ? QRTSolids : QRTSurfaces;
-    const bool isForced = form.opacity == QRTLeafForm::SeeThrough && !form.showsGlassOpaque;
-    const bool isSeenThrough = look.IsTransparent() && form.opacity != QRTLeafForm::Opaque;
-    if (material && material->GetMaterialPropertiesActivation()) {
-        const bool isGlass =
-            material->GetMaterialPropertiesActivation() == 1 && material->GetCoefficient(QRTTransparency) > 0;
-        return isGlass ? glass : opaque;
-    }
-    const bool isGlass = isSeenThrough && (form.showsMaterials || !form.showsGlassOpaque);
-    return isGlass || isForced ? glass : opaque;
-}
-
-void ChooseStream(QRTLeafPiece& piece, const QRTLeafForm& form, const QRTGraphicMaterial* material)
-{
-    const unsigned type = piece.look.GetType();
-    piece.isWire = form.showsEdgesAlone && type >= SurfaceType;
-    if (type < LineType)
-        piece.stream = QRTDefault;
-    else if (type >= SurfaceType)
-        piece.stream = piece.isWire ? std::uint8_t{QRTInDepth} : GetSurfaceStream(piece.look, form, material);
-    else
-        piece.stream = piece.look.IsTransparent() ? QRTTransparent : QRTInDepth;
-}
-
-/// None: only a visit tells what the rep draws.
-std::optional<Content> MakeContent(const QRTRep& rep, const QRTLeafForm& form, const QRTGraphicMaterial* material)
-{
-    QRTLeafContent leaf;
-    const bool isBody = rep.GetMetaObject() != QRT3DCustomRep::MetaObject();
-    if (!IsSimple(rep, 0) || (isBody && !form.isPlainShading) || !rep.GetLeafContent(leaf) || !leaf.levelEnds.empty())
-        return {};
-    if (material && (material->GetTextureImage() || material->IsShader()))
-        return {};
-    constexpr int OfDrawings = 2;
-    const bool hidesPoints = form.hidesPoints && rep.GetNamingContext() == OfDrawings;
-    std::erase_if(leaf.pieces, [&](const QRTLeafPiece& piece) {
-        return (hidesPoints && piece.opcode == QRTDrawMarker3D) || (piece.isEdge && !form.showsEdges) ||
-               (form.hidesGlass && piece.look.GetType() >= SurfaceType && piece.look.IsTransparent());
-    });
-    if (std::ranges::any_of(leaf.pieces, [](const QRTLeafPiece& piece) {
-            return piece.look.GetColor() == QRTColorEntry::SelectedEdge;
-        }))
-        return {};
-    if (form.showsOutlines) { // lines come with them, and once more with all else
-        std::vector<QRTLeafPiece> lines;
-        std::ranges::copy_if(leaf.pieces, std::back_inserter(lines),
-                             [](const QRTLeafPiece& piece) { return piece.opcode != QRTDrawFace3D; });
-        leaf.pieces.insert(leaf.pieces.begin(), lines.begin(), lines.end());
-    }
-    Content content;
-    for (QRTLeafPiece& piece : leaf.pieces) {
-        ChooseStream(piece, form, material);
-        piece.look = QRTGetRecordedLook(piece.look);
-        content.streams |= std::uint64_t{1} << piece.stream;
-    }
-    std::stable_sort(leaf.pieces.begin(), leaf.pieces.end(),
-                     [](const QRTLeafPiece& a, const QRTLeafPiece& b) { return a.stream < b.stream; });
-    content.pieces = std::move(leaf.pieces);
-    for (std::uint32_t i = 0; i < content.pieces.size(); ++i) {
-        if (content.runs.empty() || content.runs.back().stream != content.pieces[i].stream)
-            content.runs.push_back({content.pieces[i].stream, i});
-        content.runs.back().end = i + 1;
-    }
-    return content;
+    return sphere.IsEmpty() || (sphere.GetCenter() == levels.center && sphere.GetRadius() == levels.radius);
 }
 
 void FindStreams(QRTLeafBlock& block)
@@ -244,7 +169,7 @@ bool IsWithinAll(const QRTLeafBlock& block, std::uint32_t leaf)
 bool IsPackable(const Child& child, const QRTLeafForm& form)
 {
     return child.leaves.GetSize() > 0 && std::ranges::all_of(child.leaves, [&](const FewLeaves::Leaf& leaf) {
-               return MakeContent(*leaf.rep, form, leaf.material).has_value();
+               return LeafContents::Get(*leaf.rep, form, leaf.material) != nullptr;
            });
 }
 
@@ -255,8 +180,8 @@ bool UpdateLook(QRTLeafBlock& block, std::uint32_t first, const Child& child, co
     if (!look.HasSameLines(known ? *known : LentLook()))
         return false;
     for (std::uint32_t leaf = first; const auto& [rep, material] : child.leaves) {
-        const std::optional<Content> content = MakeContent(*rep, form, material);
-        if (!content || content->pieces != block.GetContent(leaf++).pieces)
+        const LeafContents::Content content = LeafContents::Get(*rep, form, material);
+        if (!content || !content->DrawsTheSame(block.GetContent(leaf++)))
             return false;
     }
     const bool isSameLook = known ? *known == look : !look.inheritance;
@@ -336,8 +261,9 @@ public:
         block->number = _kinds->number = ++lastBlock;
         block->kinds = std::move(_kinds);
         block->thicknesses |= block->kinds->thicknesses;
-        block->areAlike = std::ranges::all_of(block->kinds->sharedContents,
-                                              [&](const Content& c) { return c.streams == block->kinds->streams; });
+        block->areAlike = std::ranges::all_of(block->kinds->sharedContents, [&](const LeafContents::Content& c) {
+            return c->streams == block->kinds->streams;
+        });
         block->matrices.shrink_to_fit();
         PlaceOthers(*block);
         return block;
@@ -428,35 +354,28 @@ private:
         return true;
     }
 
-    /// What a rep draws depends on the kind of its material, not on the material.
     std::uint32_t GetContent(const QRTRep& rep, const QRTGraphicMaterial* material)
     {
-        std::uintptr_t key = reinterpret_cast<std::uintptr_t>(&rep);
-        if (material && (material->GetTextureImage() || material->IsShader()))
-            return NoContent;
-        if (material && material->GetMaterialPropertiesActivation())
-            key += material->GetMaterialPropertiesActivation() == 1 && material->GetCoefficient(QRTTransparency) > 0
-                       ? 1
-                       : 2;
-        const auto [known, isNew] = _contents.emplace(key, NoContent);
-        if (!isNew)
-            return known->second;
-        std::optional<Content> content = MakeContent(rep, _form, material);
+        const LeafContents::Content content = LeafContents::Get(rep, _form, material);
         if (!content)
             return NoContent;
+        const auto [known, isNew] =
+            _contents.emplace(content.get(), static_cast<std::uint32_t>(_kinds->sharedContents.size()));
+        if (!isNew)
+            return known->second;
         _kinds->streams |= content->streams;
         for (const QRTLeafPiece& piece : content->GetPieces(QRTInDepth))
             _kinds->thicknesses |= std::uint64_t{1} << piece.look.GetThickness();
         _kinds->hasMarkers |= std::ranges::count(content->pieces, QRTDrawMarker3D, &QRTLeafPiece::opcode) > 0;
+        _kinds->hasLevels |= content->levels != nullptr;
         _kinds->mostPieces = std::max(_kinds->mostPieces, static_cast<std::uint32_t>(content->pieces.size()));
-        known->second = static_cast<std::uint32_t>(_kinds->sharedContents.size());
-        _kinds->sharedContents.push_back(std::move(*content));
+        _kinds->sharedContents.push_back(content);
         return known->second;
     }
 
     const QRTLeafForm& _form;
     std::shared_ptr<QRTLeafBlock::Kinds> _kinds = std::make_shared<QRTLeafBlock::Kinds>();
-    std::unordered_map<std::uintptr_t, std::uint32_t> _contents;
+    std::unordered_map<const QRTLeafBlock::Content*, std::uint32_t> _contents; // their numbers
 };
 
 /// Neighbours in a wide bag that are packed together. Who changed is known by its address alone until the pages are asked for:
@@ -565,6 +484,7 @@ QRTLeafPacker* QRTLeafPacker::FindMade()
 
 void QRTLeafPacker::Forget()
 {
+    LeafContents::Forget();
     ++_editCount;
     for (QRTLeafPacker* packer = this; packer; packer = packer->_next.get())
         packer->Drop();
@@ -611,6 +531,7 @@ void QRTLeafPacker::HandOutChanges(const QRT3DBagRep& bag)
 
 void QRTLeafPacker::NoteNew(const QRTRep& child)
 {
+    LeafContents::Forget();
     ++_editCount;
     for (QRTLeafPacker* packer = this; packer; packer = packer->_next.get())
         if (packer->_pages)
@@ -639,6 +560,7 @@ void QRTLeafPacker::Note(QRTRep& child, bool isLook)
 
 void QRTLeafPacker::NoteHere(QRTRep& child, bool isLook)
 {
+    LeafContents::Forget();
     if (!_block && !_pages)
         return;
     if (!_changes.empty() && _changes.back().child == &child)
@@ -729,6 +651,9 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
         if (first != end && change.isLook && !UpdateLook(block, first, child, _form))
             return false;
         for (std::uint32_t i = first; i < end; ++i) {
+            if (const QRTLeafLevels* const levels = block.GetContent(i).levels.get();
+                levels && !IsFor(*levels, child.leaves[i - first].rep->GetBoundingElement()))
+                return false;
             const bool wasAbsent = block.IsAbsent(i);
             const QRT4x4Matrix former = block.matrices[i];
             Builder::Place(block, i, child, *child.leaves[i - first].rep);

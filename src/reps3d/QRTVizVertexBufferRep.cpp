@@ -5,6 +5,7 @@
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "reps3d/DrawnBody.h"
 
 #include <algorithm>
 #include <numeric>
@@ -54,8 +55,17 @@ void QRTVizVertexBufferRep::CheckSets()
             _sets[i]->CheckAgainst(*_vertexBuffer);
 }
 
+void QRTVizVertexBufferRep::ContentChanged()
+{
+    for (auto& drawn : _drawn)
+        delete drawn.exchange(nullptr);
+    LookChanged();
+}
+
 QRTVizVertexBufferRep::~QRTVizVertexBufferRep()
 {
+    for (auto& drawn : _drawn)
+        delete drawn.exchange(nullptr);
     SetVertexBuffer(nullptr);
     ClearSets();
     if (_levels && _ownsPrimitives)
@@ -83,6 +93,7 @@ void QRTVizVertexBufferRep::SetVertexBuffer(QRTVizVertexBuffer* buffer)
         _vertexBuffer->Release();
     _vertexBuffer = buffer;
     CheckSets();
+    ContentChanged();
 }
 
 // --- Sets and levels of detail ---------------------------------------------------------------------------------------
@@ -103,6 +114,7 @@ void QRTVizVertexBufferRep::SetSets(unsigned count, QRTVizPrimitiveSet** sets)
     _sets = sets;
     _setCount = static_cast<std::uint8_t>(sets ? std::min(count, MostSets) : 0);
     CheckSets();
+    ContentChanged();
 }
 
 QRTVizPrimitiveSet* QRTVizVertexBufferRep::GetSet(QRTVizGeomType type) const
@@ -131,6 +143,7 @@ void QRTVizVertexBufferRep::AddLOD(QRTViz3DFace* face, const QRTGraphicAttribute
     _levels->faces.push_back(face);
     _levels->attributes.push_back(attribute);
     _levels->sags.push_back(sag);
+    ContentChanged();
 }
 
 void QRTVizVertexBufferRep::SwapGeometry(QRTVizVertexBufferRep& other)
@@ -143,6 +156,9 @@ void QRTVizVertexBufferRep::SwapGeometry(QRTVizVertexBufferRep& other)
     std::swap(_sag, other._sag);
     std::swap(_dominantAttribute, other._dominantAttribute);
     std::swap(_isExploded, other._isExploded);
+    for (QRTVizVertexBufferRep* const rep : {this, &other})
+        if (rep->_drawn[0] || rep->_drawn[1])
+            rep->ContentChanged();
 }
 
 float QRTVizVertexBufferRep::GetSag() const
@@ -153,6 +169,7 @@ float QRTVizVertexBufferRep::GetSag() const
 void QRTVizVertexBufferRep::SetSag(float sag)
 {
     (_levels ? _levels->sags.front() : _sag) = sag;
+    ContentChanged();
 }
 
 unsigned QRTVizVertexBufferRep::NumberOfLODs() const
@@ -175,7 +192,7 @@ float QRTVizVertexBufferRep::LODSag(unsigned i) const
     return i < NumberOfLODs() ? _levels->sags[i + 1] : 0;
 }
 
-const QRTGraphicAttributeSet* QRTVizVertexBufferRep::DominantAttribute()
+const QRTGraphicAttributeSet* QRTVizVertexBufferRep::DominantAttribute() const
 {
     const QRTVizPrimitiveSet* const faces = GetSet(QRTVizFaces);
     if (_dominantAttribute || !faces)
@@ -286,4 +303,5 @@ void QRTVizVertexBufferRep::UpdateTextureCoordinates(QRTMappingOperator* mapping
                                        buffer.GetNormals(), static_cast<int>(buffer.GetNumberOfNormals()),
                                        buffer.GetUV(), static_cast<int>(buffer.GetNumberOfUV()), buffer.GetTextures());
     _vertexBuffer->ResetStorage();
+    ContentChanged();
 }

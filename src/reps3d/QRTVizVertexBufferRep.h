@@ -4,11 +4,15 @@
 #include "reps3d/QRT3DRep.h"
 #include "system/QRTRef.h"
 
+#include <atomic>
 #include <memory>
 #include <vector>
 
 class QRTViz3DFace;
 class QRTVizVertexBuffer;
+namespace QRTInternal {
+class DrawnBody;
+}
 
 /// Tessellated geometry that is packed all through: up to 15 sets of faces, edges, points and others over one vertex
 /// buffer. It may have coarser faces for small sizes on the screen.
@@ -55,13 +59,15 @@ public:
     float LODSag(unsigned i) const;
 
     /// The look that stands for the whole rep: of the colour that covers most. Null without faces.
-    const QRTGraphicAttributeSet* DominantAttribute();
+    const QRTGraphicAttributeSet* DominantAttribute() const;
 
     void UpdateTextureCoordinates(QRTMappingOperator* mapping) override;
     void DrawShading(QRTRender& render, int inside) override;
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
+    bool GetLeafContent(QRTLeafContent& content) const override;
 
 protected:
+    bool GetContentOfSets(QRTLeafContent& content) const; ///< for reps that draw nothing else
     /// Comes before every drawing, for reps that can refine themselves.
     virtual HRESULT ActivateRefinement(QRTRender& render, int inside);
     /// Gives flat faces vertices of their own, so that texture coordinates need not go on across their borders.
@@ -88,6 +94,9 @@ private:
     };
     class Drawing;
 
+    void ContentChanged();
+    QRTInternal::DrawnBody MakeDrawn(bool areFacesLit) const;
+
     static constexpr unsigned MostSets = 15, MostLevels = 255;
 
     void ClearSets();
@@ -97,7 +106,8 @@ private:
     QRTVizVertexBuffer* _vertexBuffer = nullptr;
     QRTVizPrimitiveSet** _sets = nullptr;
     std::unique_ptr<Levels> _levels;
-    const QRTGraphicAttributeSet* _dominantAttribute = nullptr; // in a set; null: not computed yet
+    mutable const QRTGraphicAttributeSet* _dominantAttribute = nullptr; // in a set; null: not computed yet
+    mutable std::atomic<QRTInternal::DrawnBody*> _drawn[2] = {}; // own; see DrawnBody::Get. The second one on lit faces
     float _sag = 0;
     std::uint8_t _setCount = 0;
     bool _ownsPrimitives = true;

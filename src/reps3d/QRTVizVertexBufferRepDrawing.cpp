@@ -1,3 +1,5 @@
+#include "basics/QRTVizMetaClass.h"
+#include "foundation/QRTLeafContent.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
 #include "looks/ColorEntries.h"
@@ -5,12 +7,16 @@
 #include "looks/ViewModes.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/DrawnBody.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "settings/QRTVisBaseEnv.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
 
 #include <algorithm>
+#include <deque>
+#include <iterator>
 
 using namespace QRTInternal;
 
@@ -75,6 +81,30 @@ void WithViewMode(QRTRender& render, int bits, int on, Action draw)
     render.SetViewMode(bits, on);
     draw();
     render.SetViewMode(bits, before);
+}
+
+/// Faces or edges, and none that is refined for the view.
+bool IsPlain(const QRTVizPrimitiveSet& set)
+{
+    const Group group = GetGroup(set.GetGeomType());
+    const QRTVizMetaClass& kind = group == FaceGroup ? QRTVizMetaFace : QRTVizMetaEdge;
+    for (unsigned i = 0; i < set.GetNumberOfPrimitives(); ++i)
+        if (const QRTVizPrimitive* const primitive = set.GetPrimitive(i);
+            primitive &&
+            (group == PointGroup || group == OtherGroup || !primitive->IsAKindOf(kind) || primitive->GetGeometry()))
+            return false;
+    return true;
+}
+
+/// A solid with a transparent face is open to the eye: its other faces are drawn from both sides.
+bool IsOpen(const QRTVizVertexBufferRep& rep, const QRTVizPrimitiveSet& faces)
+{
+    if (!faces.WithGAS() || rep.GetGraphicAttributeSet().GetType() != Look::SolidType)
+        return false;
+    for (unsigned i = 0; i < faces.GetNumberOfPrimitives(); ++i)
+        if (const Look* const look = faces.GetGraphicAttributeSet(i); look && look->IsTransparent())
+            return true;
+    return false;
 }
 
 } // namespace
@@ -282,11 +312,7 @@ void QRTVizVertexBufferRep::Drawing::DrawFaces() const
     if (!faces || (!asWire && !_render.ViewMode(Shading)))
         return;
 
-    // A solid with a transparent face is open to the eye: its other faces are drawn from both sides.
-    bool isOpen = false;
-    if (faces->WithGAS() && _rep.GetGraphicAttributeSet().GetType() == SolidType)
-        for (unsigned i = 0; i < faces->GetNumberOfPrimitives() && !isOpen; ++i)
-            isOpen = GetLook(*faces, i).IsTransparent();
+    const bool isOpen = IsOpen(_rep, *faces);
     const auto getFaceLook = [&](unsigned i) {
         Look look = GetLook(*faces, i);
         if (isOpen && !look.IsTransparent())
@@ -473,4 +499,76 @@ void QRTVizVertexBufferRep::DrawPath(QRTRender& render, int inside, QRTRepPath& 
 HRESULT QRTVizVertexBufferRep::ActivateRefinement(QRTRender&, int)
 {
     return S_OK;
+}
+
+// --- As one among many -------------------------------------------------------------------------------------------------
+
+DrawnBody QRTVizVertexBufferRep::MakeDrawn(bool areFacesLit) const
+{
+    std::vector<DrawnBody::Face> faces, levels;
+    std::vector<DrawnBody::Edge> edges, wires;
+    std::deque<Look> looks; // that stay where they are
+    const Look* const ofFaces = areFacesLit ? nullptr : DominantAttribute();
+    for (unsigned s = 0; s < _setCount; ++s) {
+        const QRTVizPrimitiveSet* const set = GetSet(s);
+        const Group group = set ? GetGroup(set->GetGeomType()) : OtherGroup;
+        if (group != FaceGroup && group != EdgeGroup)
+            continue;
+        for (unsigned i = 0; i < set->GetNumberOfPrimitives(); ++i) {
+            QRTVizPrimitive* const primitive = set->GetPrimitive(i);
+            if (!primitive)
+                continue;
+            const Look* const own = set->GetGraphicAttributeSet(i);
+            if (group == FaceGroup)
+                faces.push_back(
+                    {static_cast<QRTViz3DFace*>(primitive), &looks.emplace_back(own ? *own : Look()), _vertexBuffer});
+            else
+                (set->GetGeomType() == QRTVizWires ? wires : edges)
+                    .push_back({static_cast<QRTViz3DEdge*>(primitive),
+                                &looks.emplace_back(GetEdgeLook(*set, i, areFacesLit, ofFaces)), _vertexBuffer});
+        }
+    }
+    for (std::size_t i = 0; _levels && i < _levels->faces.size(); ++i)
+        if (_levels->faces[i])
+            levels.push_back({_levels->faces[i], &_levels->attributes[i], _vertexBuffer});
+    return DrawnBody({faces, edges, wires, levels});
+}
+
+bool QRTVizVertexBufferRep::GetLeafContent(QRTLeafContent& content) const
+{
+    return GetMetaObject() == MetaObject() && GetContentOfSets(content);
+}
+
+/// All that plain shading shows, with edges or without. Points, and what a setting changes, only a visit shows.
+bool QRTVizVertexBufferRep::GetContentOfSets(QRTLeafContent& content) const
+{
+    const QRTVizPrimitiveSet* const faces = GetSet(QRTVizFaces);
+    if (!_vertexBuffer || !_vertexBuffer->GetVertices() || QRTGetBorderEdgesMode() ||
+        QRTVisBaseEnv::IsDebugLightSceneGraph())
+        return false;
+    for (unsigned i = 0; i < _setCount; ++i)
+        if (const QRTVizPrimitiveSet* const set = GetSet(i);
+            set && (!IsPlain(*set) || (set != faces && set->GetGeomType() == QRTVizFaces)))
+            return false;
+    const bool areFacesLit = content.areFacesLit;
+    const DrawnBody& drawn = DrawnBody::Get(_drawn[areFacesLit], [=, this] { return MakeDrawn(areFacesLit); });
+    const std::span<const QRTLeafPiece> pieces = drawn.GetPieces();
+    content.pieces.assign(pieces.begin(), pieces.end());
+    if (faces && IsOpen(*this, *faces))
+        for (QRTLeafPiece& piece : content.pieces)
+            if (piece.opcode == QRTDrawFace3D && !piece.look.IsTransparent())
+                piece.look.SetType(Look::SurfaceType);
+    if (drawn.GetLevels().empty() || !faces)
+        return true;
+    if (drawn.GetLevels().size() != _levels->faces.size())
+        return false;
+    content.sags = _levels->sags;
+    content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
+    for (const QRTLeafPiece& level : drawn.GetLevels()) {
+        content.pieces.push_back(level);
+        std::ranges::copy_if(pieces, std::back_inserter(content.pieces),
+                             [](const QRTLeafPiece& piece) { return piece.opcode != QRTDrawFace3D; });
+        content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
+    }
+    return true;
 }

@@ -60,7 +60,8 @@ QRTSurfacicRep::~QRTSurfacicRep()
         delete[] group.lines;
     }
     CleanLODs();
-    delete _drawn.exchange(nullptr);
+    for (auto& drawn : _drawn)
+        delete drawn.exchange(nullptr);
     if (_vertexBuffer)
         _vertexBuffer->Release();
 }
@@ -83,7 +84,8 @@ void QRTSurfacicRep::GeometryChanged()
 
 void QRTSurfacicRep::LookChanged()
 {
-    delete _drawn.exchange(nullptr);
+    for (auto& drawn : _drawn)
+        delete drawn.exchange(nullptr);
     QRT3DGeomRep::LookChanged();
 }
 

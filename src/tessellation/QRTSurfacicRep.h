@@ -172,7 +172,11 @@ private:
     void GeometryChanged();
     void LookChanged(); ///< of the elements
     QRTGraphicAttributeSet GetLookOfSet(QRTGeomType type, bool& hasColor) const;
-    const QRTInternal::DrawnBody& GetDrawn() const;
+    struct EdgeLooks;
+    EdgeLooks GetEdgeLooks(bool areFacesLit) const;
+    /// Each is made when a view shows it.
+    enum class DrawnPart : std::uint8_t { FacesWithEdges, Edges, OutlineOnFaces, Outline, Count };
+    QRTInternal::DrawnBody MakeDrawn(DrawnPart part) const;
 
     std::vector<FaceOfBody> _faces;
     std::vector<QRT3DEdgeGP*> _edges;
@@ -181,8 +185,9 @@ private:
     std::vector<Level> _levels;
     QRTGeomGPSet* _sets = nullptr;
     std::unique_ptr<QRTOutlineBuilder> _outlineBuilder;
-    mutable std::atomic<QRTInternal::DrawnBody*> _drawn = nullptr; // own; made when somebody packs the body
-    QRTVizVertexBuffer* _vertexBuffer = nullptr;                   // counted
+    mutable std::atomic<QRTInternal::DrawnBody*> _drawn[static_cast<std::size_t>(DrawnPart::Count)] =
+        {};                                      // own; see DrawnBody::Get
+    QRTVizVertexBuffer* _vertexBuffer = nullptr; // counted
 };
 
 /// Fills a bag with a cube of tubes, to measure how many triangles a machine draws. `parts`: 4 the discs at their ends, 2

@@ -1,5 +1,6 @@
 // A body as one among many: what it draws without a visit.
 
+#include "looks/ColorEntries.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
@@ -10,6 +11,8 @@
 #include "tessellation/SurfacicRepDrawing.h"
 
 #include <algorithm>
+#include <iterator>
+#include <ranges>
 #include <span>
 #include <vector>
 
@@ -18,15 +21,61 @@ using namespace QRTInternal;
 using Attributes = QRTGraphicAttributeSet;
 using enum QRTGraphicAttributeSet::Type;
 
-const DrawnBody& QRTSurfacicRep::GetDrawn() const
+/// Of edges, by the kind of their set; the last one is that of the body's own.
+struct QRTSurfacicRep::EdgeLooks
 {
-    if (const DrawnBody* const known = _drawn.load(std::memory_order_acquire))
-        return *known;
+    static constexpr int Own = QRTGeomSmoothEdges + 1;
+    Attributes of[Own + 1];
+};
+
+/// Without a colour of their own they have that of the faces, unless these are lit.
+QRTSurfacicRep::EdgeLooks QRTSurfacicRep::GetEdgeLooks(bool areFacesLit) const
+{
+    EdgeLooks looks;
+    const Attributes* const ofFaces = areFacesLit ? nullptr : DominantAttribute();
+    Attributes& own = looks.of[EdgeLooks::Own];
+    if (!_edges.empty()) {
+        own = _edgesLook;
+    } else {
+        own.SetColor(QRTColorEntry::Black);
+        own.SetThickness(UsualThickness);
+        own.SetType(LineType);
+    }
+    if (ofFaces && IsToBeDecided(own))
+        TakeColor(own, *ofFaces);
+    for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges}) {
+        bool hasColor;
+        looks.of[type] = GetLookOfSet(type, hasColor);
+        if (!hasColor && ofFaces)
+            TakeColor(looks.of[type], *ofFaces);
+        else if (!hasColor && areFacesLit && !_edges.empty())
+            TakeColor(looks.of[type], _edgesLook);
+    }
+    return looks;
+}
+
+DrawnBody QRTSurfacicRep::MakeDrawn(DrawnPart part) const
+{
+    using enum DrawnPart;
+    const EdgeLooks looks = GetEdgeLooks(part == FacesWithEdges || part == OutlineOnFaces);
+    if (part == Outline || part == OutlineOnFaces) {
+        std::vector<QRT3DBoundingGP*> faces;
+        for (const FaceOfBody& body : _faces)
+            if (body.face)
+                faces.push_back(body.face);
+        int kind = EdgeLooks::Own;
+        for (const QRTGeomType type : {QRTGeomSmoothEdges, QRTGeomSharpEdges, QRTGeomBorderEdges})
+            if (_edges.empty() && GeomNumberOfElt(type) > 0)
+                kind = type;
+        return DrawnBody({.faces = {}, .edges = {}, .outlined = faces, .lookOfOutline = &looks.of[kind]});
+    }
+
     int created = 0;
-    std::vector<DrawnBody::Face> faces;
-    for (const FaceOfBody& body : _faces)
+    std::vector<DrawnBody::Face> faces; // the last one first, as a visit draws them
+    for (const FaceOfBody& body : std::views::reverse(_faces))
         if (auto* const face = body.face ? static_cast<QRTViz3DFace*>(body.face->GetVizPrimitive(created)) : nullptr;
-            face && body.look && body.face->GetVertexBuffer() && body.face->GetVertexBuffer()->GetVertices())
+            part == FacesWithEdges && face && body.look && body.face->GetVertexBuffer() &&
+            body.face->GetVertexBuffer()->GetVertices())
             faces.push_back({face, body.look.get(), body.face->GetVertexBuffer()});
 
     std::vector<DrawnBody::Edge> edges;
@@ -36,26 +85,14 @@ const DrawnBody& QRTSurfacicRep::GetDrawn() const
             edges.push_back({edge, &look, owner->GetVertexBuffer()});
     };
     for (QRT3DEdgeGP* const edge : _edges)
-        addEdge(edge, _edgesLook);
-    Attributes looks[QRTGeomSmoothEdges + 1];
-    for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges}) {
-        bool hasColor;
-        looks[type] = GetLookOfSet(type, hasColor);
-        if (!hasColor && !_edges.empty())
-            TakeColor(looks[type], _edgesLook);
+        addEdge(edge, looks.of[EdgeLooks::Own]);
+    for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges})
         for (int i = 0; i < GeomNumberOfElt(type); ++i)
-            addEdge(As<QRT3DEdgeGP>(GeomElt(type, i)), looks[type]);
-    }
-
-    auto* const made = new DrawnBody({faces, edges});
-    DrawnBody* first = nullptr; // another thread may have been faster
-    if (_drawn.compare_exchange_strong(first, made))
-        return *made;
-    delete made;
-    return *first;
+            addEdge(As<QRT3DEdgeGP>(GeomElt(type, i)), looks.of[type]);
+    return DrawnBody({faces, edges});
 }
 
-/// All that plain shading shows, with edges or without. Where a setting or a further kind of element asks for more, only a
+/// All that ordinary views show, with edges or without. Where a setting or a further kind of element asks for more, only a
 /// visit tells.
 bool QRTSurfacicRep::GetLeafContent(QRTLeafContent& content) const
 {
@@ -67,23 +104,33 @@ bool QRTSurfacicRep::GetLeafContent(QRTLeafContent& content) const
             if (!IsEdgeKind(set->GetType()) || !As<QRT3DEdgeGP>(GeomElt(set->GetType(), i)))
                 return false;
 
-    const std::span<const QRTLeafPiece> pieces = GetDrawn().GetPieces();
-    content.pieces.assign(pieces.begin(), pieces.end());
-    if (GetGraphicAttributeSet().GetType() == SolidType && HasTransparentFace()) // the eye sees inside
-        for (QRTLeafPiece& piece : content.pieces)
-            if (!piece.isEdge && !piece.look.IsTransparent())
-                piece.look.SetType(SurfaceType);
-    if (_levels.empty())
-        return true;
-    content.sags.push_back(GeomSag());
-    content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
+    const auto get = [this](DrawnPart part) {
+        return DrawnBody::Get(_drawn[static_cast<std::size_t>(part)], [=, this] { return MakeDrawn(part); })
+            .GetPieces();
+    };
+    const std::span<const QRTLeafPiece> pieces = get(DrawnPart::FacesWithEdges);
+    std::vector<QRTLeafPiece> lines;
+    const std::span<const QRTLeafPiece> edges = content.areFacesLit ? pieces : get(DrawnPart::Edges);
+    std::ranges::copy_if(edges, std::back_inserter(lines), [](const QRTLeafPiece& piece) { return piece.isEdge; });
+    if (content.withOutlines)
+        std::ranges::copy(get(content.areFacesLit ? DrawnPart::OutlineOnFaces : DrawnPart::Outline),
+                          std::back_inserter(lines));
+    std::ranges::copy_if(pieces, std::back_inserter(content.pieces),
+                         [](const QRTLeafPiece& piece) { return !piece.isEdge; });
+    const auto endLevel = [&](float sag) {
+        content.pieces.insert(content.pieces.end(), lines.begin(), lines.end());
+        content.sags.push_back(sag);
+        content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
+    };
+    endLevel(GeomSag());
     for (const Level& level : _levels) {
         if (level.face)
             content.pieces.push_back({level.face, QRTDrawFace3D, 0, level.look ? *level.look : Attributes()});
-        std::copy_if(pieces.begin(), pieces.end(), std::back_inserter(content.pieces),
-                     [](const QRTLeafPiece& piece) { return piece.isEdge; });
-        content.sags.push_back(level.sag);
-        content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
+        endLevel(level.sag);
     }
+    if (GetGraphicAttributeSet().GetType() == SolidType && HasTransparentFace()) // the eye sees inside
+        for (QRTLeafPiece& piece : content.pieces)
+            if (piece.opcode == QRTDrawFace3D && !piece.look.IsTransparent())
+                piece.look.SetType(SurfaceType);
     return true;
 }

@@ -43,13 +43,6 @@ BorderEdges& GetBorderEdges()
     return edges;
 }
 
-/// Black stands for "no colour of its own".
-bool IsToBeDecided(const Attributes& look)
-{
-    return look.GetColor() == QRTColorEntry::Black ||
-           (look.GetColor() == Attributes::DirectColor && (look.GetColorWord() >> 8) == 0);
-}
-
 /// Half of its colour, and half of the other's.
 void Blend(Attributes& look, const Attributes& other)
 {

@@ -218,6 +218,10 @@ const DrawnBody& QRTVizSurfacicRepProxy::GetDrawn(const Drawn& content) const
 
 bool QRTVizSurfacicRepProxy::GetLeafContent(QRTLeafContent& content) const
 {
+    if (!_loader && _kinds.empty()) // nothing finer takes its place
+        return GetContentOfSets(content);
+    if (!content.areFacesLit)
+        return false;
     const DrawnBody* drawn = _drawn;
     if (!drawn) {
         const Drawn gathered = GatherDrawn();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QRTGeomGPSet.h"
+#include "looks/ColorEntries.h"
 #include "looks/ViewModes.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/ShapeDrawing.h"
@@ -23,6 +24,13 @@ inline void TakeColor(QRTGraphicAttributeSet& look, const QRTGraphicAttributeSet
 {
     look.SetColor(from.GetColor());
     look.SetColorRGBA(from.GetColorWord());
+}
+
+/// Black stands for "no colour of its own".
+inline bool IsToBeDecided(const QRTGraphicAttributeSet& look)
+{
+    return look.GetColor() == QRTColorEntry::Black ||
+           (look.GetColor() == QRTGraphicAttributeSet::DirectColor && (look.GetColorWord() >> 8) == 0);
 }
 
 /// An element type for as long as something is drawn.

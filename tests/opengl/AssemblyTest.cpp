@@ -13,6 +13,7 @@
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTVizSurfacicRepProxy.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -36,6 +37,8 @@ using Pixels = std::vector<unsigned char>;
 
 /// Where parts intersect, their depths may be the same in a pixel; then one wins by the order.
 constexpr int AtIntersections = 8;
+/// Without shading the wires of faces lie on their edges.
+constexpr int AmongWires = 150;
 
 int CountDifferences(const Pixels& a, const Pixels& b)
 {
@@ -91,9 +94,49 @@ protected:
         }
         if (type >= Surface && OneIn(8))
             look.SetTransparentMode(1);
-        if (type == Line && OneIn(6))
-            look.SetThickness(static_cast<unsigned>(UpTo(3)));
+        look.SetThickness(thickness);
         return look;
+    }
+
+    /// Faces, edges and some levels of detail, each with a colour of its own. Changes of view and place cross the depths
+    /// where levels change.
+    QRTSurfacicRep* MakeBody()
+    {
+        const float size = 0.7f + 0.1f * static_cast<float>(shapes.size()),
+                    z = 0.3f * static_cast<float>(shapes.size());
+        const auto makeSquare = [&](float side, float height) {
+            const float points[] = {-side, -side, height, side, -side, height, side, side, height, -side, side, height},
+                        normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
+            const int triangles[] = {0, 3, 6, 0, 6, 9};
+            constexpr char Copies = 5;
+            return new QRT3DFaceGP(points, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                   nullptr, 0, Copies);
+        };
+        const auto makeLook = [this] { return new QRTGraphicAttributeSet(MakeLook(OneIn(3) ? Surface : Solid)); };
+        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+        QRT3DFaceGP* const first = makeSquare(size, z);
+        body->AddGeomFace(first, makeLook());
+        if (OneIn(2))
+            body->AddGeomFace(makeSquare(0.8f * size, z + 0.7f), makeLook());
+        int rim[] = {0, 3, 6, 9, 0};
+        body->AddGeomEdge(new QRT3DEdgeGP(first, nullptr, rim, 5));
+        body->SetGeomEdgesAttribut(MakeLook(Line));
+        body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 2, 0));
+        for (int level = UpTo(3); level > 0; --level)
+            body->AddLOD(makeSquare(0.9f * size, z + 0.1f * static_cast<float>(level)), makeLook(),
+                         0.05f * static_cast<float>(1 + UpTo(9)));
+        return body;
+    }
+
+    /// The light form of such a body, as scene files bring it.
+    QRTVizSurfacicRepProxy* MakeLightBody()
+    {
+        QRTSurfacicRep* const body = MakeBody();
+        body->SetEditMode(0);
+        QRTVizSurfacicRepProxy* const light = QRTVizSurfacicRepProxy::CreateRep();
+        light->BuildFrom(body, 1);
+        body->Destroy();
+        return light;
     }
 
     /// No two have a place in common, where the order would show.
@@ -142,7 +185,7 @@ protected:
     QRT3DBagRep* MakeBag(int depth)
     {
         auto* const bag = new QRT3DBagRep;
-        QRT3DCustomRep* const often = shapes[static_cast<std::size_t>(UpTo(static_cast<int>(shapes.size()) - 1))];
+        QRT3DRep* const often = shapes[static_cast<std::size_t>(UpTo(static_cast<int>(shapes.size()) - 1))];
         const int count = 1 + UpTo(depth > 0 ? 3 : 40);
         for (int i = 0; i < count; ++i) {
             QRT3DBagRep* child = nullptr;
@@ -165,10 +208,16 @@ protected:
     }
     void Fill()
     {
+        thickness = static_cast<unsigned>(OneIn(2) ? 1 : UpTo(3));
         const int shapeCount = 1 + UpTo(4);
         shelf = new QRT3DBagRep;
         for (int i = 0; i < shapeCount; ++i) {
-            shapes.push_back(MakeShape());
+            if (OneIn(2))
+                shapes.push_back(MakeShape());
+            else if (OneIn(2))
+                shapes.push_back(MakeLightBody());
+            else
+                shapes.push_back(MakeBody());
             shelf->AddChild(*shapes.back());
             SetModel(*shapes.back());
         }
@@ -201,14 +250,40 @@ protected:
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + Size * Size * 3};
     }
 
+    void ChangeShape(QRT3DRep& rep)
+    {
+        if (rep.GetMetaObject() == QRT3DCustomRep::MetaObject()) {
+            for (const int part : {0, 1 + UpTo(1)})
+                static_cast<QRT3DCustomRep&>(rep).SetAttribut(part, MakeLook(part ? Line : Surface + OneIn(2)));
+            return;
+        }
+        if (rep.GetMetaObject() != QRTSurfacicRep::MetaObject())
+            return;
+        auto& body = static_cast<QRTSurfacicRep&>(rep);
+        if (OneIn(3))
+            body.CleanLODs();
+        else
+            body.SetGeomFaceAttribut(0, MakeLook(Surface + OneIn(2)));
+    }
+
+    void ResetMaterials()
+    {
+        materials[1]->SetColor(QRTDiffuseColor, 0.3f, 0.8f, 0.4f);
+        materials[2]->SetCoefficient(QRTTransparency, 0);
+    }
+
     std::string Change()
     {
         QRTRep& rep = *reps[static_cast<std::size_t>(UpTo(static_cast<int>(reps.size()) - 1))];
-        switch (UpTo(9)) {
+        switch (UpTo(10)) {
         case 0:
             SetLook(rep);
             return "look";
         case 1:
+            if (OneIn(3)) {
+                rep.SetLowlightMode(!rep.GetGraphicAttributeSet().IsLowlighted());
+                return "lowlight";
+            }
             rep.SetHighlightMode(!rep.GetGraphicAttributeSet().IsHighlighted(), 0);
             return "highlight";
         case 2:
@@ -221,8 +296,7 @@ protected:
             rep.SetColorRGBA(UpTo(255), UpTo(255), UpTo(255), 255);
             return "colour";
         case 5:
-            for (const int part : {0, 1 + UpTo(1)})
-                shapes[0]->SetAttribut(part, MakeLook(part ? Line : Surface + OneIn(2)));
+            ChangeShape(*shapes[0]);
             return "shape";
         case 6:
             SetModel(rep);
@@ -234,19 +308,26 @@ protected:
         case 8:
             view.SetAngle(8 + 3 * static_cast<float>(UpTo(4)));
             return "view";
+        case 9: {
+            const float step = static_cast<float>(UpTo(20) - 10);
+            view.SetOrigin(QRTMathPointf(20, -30, 15) + QRTMathVectorf(-20, 30, -15) * (step / 39));
+            return "eye";
+        }
         default:
             return "nothing";
         }
     }
 
     static constexpr unsigned Line = 1, Surface = 2, Solid = 3;
-    static inline std::mt19937 random{1}; // goes on, so that repeated tests see other scenes
+    std::mt19937 random;
+    static inline unsigned nextScene = 1; // goes on, so that repeated tests see other scenes
     const QRTRef<QRTPixelImage> image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
     QRT3DViewpoint view;
     list<QRTViewpoint> views;
     QRTRef<QRTSupport> supports[2];
     std::vector<QRTGraphicMaterial*> materials;
-    std::vector<QRT3DCustomRep*> shapes;
+    unsigned thickness = 1; // of all lines: the widest one that is seen tells how far faces step back
+    std::vector<QRT3DRep*> shapes;
     std::vector<QRTRep*> reps;
     QRT3DBagRep* root = nullptr;
     QRT3DBagRep* shelf = nullptr; // holds the shapes that no part shows
@@ -259,6 +340,11 @@ TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
     constexpr int SceneCount = 20, ChangeCount = 8;
     for (int scene = 0; scene < SceneCount; ++scene) {
         Clear();
+        const unsigned number = nextScene++;
+        random.seed(number);
+        view.SetOrigin(QRTMathPointf(20, -30, 15)); // a scene follows from its number alone
+        view.SetAngle(14);
+        ResetMaterials();
         Fill();
         std::string changes;
         constexpr int Modes[] = {Shading | Edges,
@@ -277,52 +363,14 @@ TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
         }
         for (int i = 0; i < ChangeCount; ++i) {
             QRTSupport& support = *supports[UpTo(1)];
+            const bool areWires = !support.ViewMode(Shading) || support.ViewMode(Wireframe);
+            const int allowed = areWires ? AmongWires : AtIntersections;
             const Pixels expected = Draw(support, false);
             for (int frame = 0; frame < 3; ++frame)
-                ASSERT_LE(CountDifferences(Draw(support, true), expected), AtIntersections)
-                    << "scene " << scene << ", mode " << support.GetViewMode() << ", frame " << frame << " after"
+                ASSERT_LE(CountDifferences(Draw(support, true), expected), allowed)
+                    << "scene " << number << ", mode " << support.GetViewMode() << ", frame " << frame << " after"
                     << changes;
             changes += " " + Change();
         }
-    }
-}
-
-/// Their edges are there only where the view shows edges.
-TEST_F(Assembly, BodiesLookAlikeToo)
-{
-    QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
-    const float z[] = {0, 0.4f};
-    QRT3DFaceGP* first = nullptr;
-    for (const float side : z) {
-        const float points[] = {0, 0, side, 2, 0, side, 2, 2, side, 0, 2, side},
-                    normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
-        const int triangles[] = {0, 3, 6, 0, 6, 9};
-        constexpr char Copies = 5;
-        auto* const face = new QRT3DFaceGP(points, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
-                                           nullptr, nullptr, 0, Copies);
-        body->AddGeomFace(face, new QRTGraphicAttributeSet(MakeLook(Surface)));
-        if (!first)
-            first = face;
-    }
-    int rim[] = {0, 3, 6, 9, 0};
-    body->AddGeomEdge(new QRT3DEdgeGP(first, nullptr, rim, 5));
-    body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(1, 1, 0), 2, 0));
-    root = new QRT3DBagRep;
-    for (int i = 0; i < 20; ++i) {
-        auto* const part = new QRT3DBagRep;
-        part->AddChild(*body);
-        part->SetMatrix(MakePlace(5));
-        if (OneIn(3))
-            SetLook(*part);
-        root->AddChild(*part);
-    }
-    view.AddRep(root);
-    for (const int mode :
-         {Shading | Edges, int{Shading}, int{Edges}, Shading | Edges | Materials}) {
-        supports[0]->SetViewMode(FormOfView, 0);
-        supports[0]->SetViewMode(mode, 1);
-        const Pixels expected = Draw(*supports[0], false);
-        for (int frame = 0; frame < 2; ++frame)
-            EXPECT_LE(CountDifferences(Draw(*supports[0], true), expected), AtIntersections) << mode;
     }
 }

@@ -479,9 +479,9 @@ TEST_F(Frame, EachStreamKnowsTheVertexBufferOfItsFaces)
     Show(large);
     Show(glass);
     Show(plain);
-    const std::unique_ptr<QRTCullingRender> culling(support.CreateCullingRender());
+    QRTCullingRender culling(support); // visits each
     std::vector<std::uint64_t> buffers;
-    const auto streams = Record(*culling);
+    const auto streams = Record(culling);
     for (const Entry& entry : streams.at(QRTSolids))
         if (entry.type == QRTVertexBuffer)
             buffers.push_back(entry.value);

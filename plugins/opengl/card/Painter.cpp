@@ -577,6 +577,7 @@ const Painter::KnownProgram& Painter::GetProgram(std::uint32_t kind)
     known.symbol = program.GetPlace("symbol");
     known.leafColour = program.GetPlace("leafColour");
     known.cut = program.GetPlace("cut");
+    known.level = program.GetPlace("level");
     const GLuint name = program.GetName();
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
@@ -589,6 +590,7 @@ const Painter::KnownProgram& Painter::GetProgram(std::uint32_t kind)
     glUniform1i(program.GetPlace("corners"), CornerUnit);
     glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
     glUniform1i(program.GetPlace("materials"), MaterialUnit);
+    glUniform1i(program.GetPlace("levels"), LevelUnit);
     return known;
 }
 
@@ -692,10 +694,12 @@ void Painter::Point(const Call& call)
     }
     if (call.kind == Call::Kept)
         glVertexAttribI1ui(InstanceColour, call.colour);
-    if (places.colour != Places::OneColour || places.materials)
+    if (call.kind == Call::Kept)
         Bind(ColourUnit, places.colours);
     if (places.materials)
         Bind(MaterialUnit, places.materials);
+    if (places.levels)
+        Bind(LevelUnit, places.levels);
     Bind(LeafUnit, places.leaves);
     Bind(FrameUnit, places.frames);
 }
@@ -770,10 +774,12 @@ void Painter::DrawCall(const Call& call, std::uint32_t side)
         kind |= ProgramKind::Pen;
     if (isCut)
         kind |= ProgramKind::Pieces;
-    else if (call.places.colour != Places::OneColour)
+    else if (call.kind == Call::Kept)
         kind |= ProgramKind::LeafColours;
     if (isSurface && (isCut ? call.pieces.materials : call.places.materials))
         kind |= ProgramKind::LeafMaterials;
+    if (isCut ? call.pieces.levels : call.places.levels)
+        kind |= ProgramKind::Levels;
     const KnownProgram& program = GetProgram(kind);
     if (!program.program.GetName())
         return;
@@ -793,6 +799,8 @@ void Painter::DrawCall(const Call& call, std::uint32_t side)
     } else {
         if (kind & ProgramKind::LeafColours)
             glUniform1i(program.leafColour, call.places.colour);
+        if (kind & ProgramKind::Levels)
+            glUniform1i(program.level, static_cast<GLint>(call.places.level));
         DrawShape(call);
     }
     if (!isFilled)
@@ -853,6 +861,7 @@ void Painter::DrawPieces(const Pieces& pieces, const KnownProgram& program)
     Bind(FrameUnit, pieces.frames);
     Bind(ColourUnit, pieces.colours);
     Bind(MaterialUnit, pieces.materials);
+    Bind(LevelUnit, pieces.levels);
     const std::uint32_t most = (_isInterrupted ? MostInHurry : MostCorners) / pieces.cornerCount;
     for (std::uint32_t drawn = 0; drawn < pieces.count; drawn += most) {
         if (drawn > 0 && _isInterrupted && _isInterrupted())

@@ -121,7 +121,8 @@ private:
     struct KnownProgram
     {
         Program program;
-        GLint ambient, diffuse, specular, opacity, pictureRule, pictureFrame, reflects, pen, symbol, leafColour, cut;
+        GLint ambient, diffuse, specular, opacity, pictureRule, pictureFrame, reflects, pen, symbol, leafColour, cut,
+            level;
     };
     enum TextureUnit : GLint {
         PictureUnit,
@@ -132,6 +133,7 @@ private:
         PointUnit,
         CornerUnit,
         MaterialUnit,
+        LevelUnit,
         UnitCount
     };
     enum Table { Leaves, Frames, PieceList, Points, Corners, TableCount };

@@ -25,6 +25,8 @@ layout(std140) uniform View
     vec4 counts;                        // of planes, of fence points, of nodes in the tree of cuts
     vec4 cap;                           // the plane where solids are being closed; the eye is on its positive side.
                                         // Where things glow: how strongly by their shine, and by themselves
+    vec4 levelPlane;                    // how far before the eye that chose the levels of detail a point lies
+    vec4 levelRule;                     // the deviation that can't be seen one before it, more for a radius, 1 / eye's scale
     vec4 fences[2 * MaxFences];         // two columns each: from the eye's frame into the polygon's
     vec4 fencePoints[MaxFencePoints];   // x, y, and in the third where the columns begin
 };
@@ -53,6 +55,12 @@ uniform int leafColour;                  // the one of this shape
 #endif
 #ifdef LeafMaterials
 flat out int material;
+#endif
+#ifdef Levels
+uniform samplerBuffer levels;            // see LevelRow
+#ifndef Pieces
+uniform int level;                       // its row
+#endif
 #endif
 
 out Point
@@ -83,6 +91,28 @@ vec3 Turn(mat3 columns, vec3 direction)  // as normals turn: outside stays outsi
     mat3 turned = mat3(cross(columns[1], columns[2]), cross(columns[2], columns[0]), cross(columns[0], columns[1]));
     return direction * turned * sign(dot(columns[0], turned[0]));
 }
+
+#ifdef Outline
+vec3 Unfold(vec2 place)                  // see DrawnLines
+{
+    vec3 normal = vec3(place, 1 - abs(place.x) - abs(place.y));
+    if (normal.z < 0)
+        normal.xy = (1 - abs(place.yx)) * vec2(place.x < 0 ? -1 : 1, place.y < 0 ? -1 : 1);
+    return normal;
+}
+#endif
+
+#ifdef Levels
+bool IsAtLevel(int row, vec4 own[3], vec4 outer[3])
+{
+    vec4 sphere = texelFetch(levels, 2 * row), sags = texelFetch(levels, 2 * row + 1), center = vec4(sphere.xyz, 1);
+    vec4 placed = vec4(dot(own[0], center), dot(own[1], center), dot(own[2], center), 1);
+    vec4 eye = vec4(dot(outer[0], placed), dot(outer[1], placed), dot(outer[2], placed), 1);
+    float scale = length(own[0].xyz) * length(outer[0].xyz) * levelRule.z;
+    float sag = (dot(levelPlane, eye) / scale + levelRule.y * sphere.w) * levelRule.x;
+    return sags.x <= sag && sag < sags.y;
+}
+#endif
 
 void main()
 {
@@ -115,8 +145,11 @@ void main()
         point.eye[i] = dot(outer[i].xyz, turned) + dot(outer[i], origin);
     gl_Position = projection * vec4(point.eye, 1);
 #if defined(Pen) && defined(Pieces)
-    int startCorner = what.z != 0u ? int(what.z) - 1 : int(what.x) + number / 2 * 2;
+    bool hasCorner = what.z != 0u && what.z != StartAtPoint;
+    int startCorner = hasCorner ? int(what.z) - 1 : int(what.x) + number / 2 * 2;
     vec3 startPlace = texelFetch(points, 2 * int(where.w + texelFetch(corners, startCorner).x)).xyz, startEye;
+    if (what.z == StartAtPoint)
+        startPlace = normal;
     vec4 startInFrame = vec4(dot(own[0], vec4(startPlace, 1)), dot(own[1], vec4(startPlace, 1)), dot(own[2], vec4(startPlace, 1)), 1);
     for (int i = 0; i < 3; ++i)
         startEye[i] = dot(outer[i], startInFrame);
@@ -126,19 +159,38 @@ void main()
     if (!isThere)                        // beyond all that is seen
         gl_Position = vec4(2, 2, 2, 1);
 #endif
+#ifdef Outline                           // between a triangle that faces the eye and one that doesn't, or at a border
+    mat3 inner = mat3(own[0].xyz, own[1].xyz, own[2].xyz), around = mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz);
+    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
+    bool isFirstSeen = dot(Turn(around, Turn(inner, normal)), sight) < 0;
+    bool isSecondSeen = dot(Turn(around, Turn(inner, Unfold(coordinates))), sight) < 0;
+    if (normal != vec3(0) && isFirstSeen == isSecondSeen)
+        gl_Position.z = -2 * abs(gl_Position.w); // before all that is seen, where the line would be
+#endif
+#ifdef Levels
+#ifdef Pieces
+    int level = int(what.w);
+#endif
+    if (!IsAtLevel(level, own, outer))
+        gl_Position = vec4(2, 2, 2, 1);
+#endif
 
 #if defined(Pieces)
     uint bytes = colourPlace == OwnColour ? where.z : texelFetch(leafColours, int(instance.x))[colourPlace];
 #elif defined(LeafColours)
-    uint bytes = texelFetch(leafColours, int(instance.x))[leafColour];
+    uint bytes = leafColour < 0 ? colour : texelFetch(leafColours, int(instance.x))[leafColour];
 #else
     uint bytes = colour;
 #endif
     vec4 forced = texelFetch(frames, frame + 3);
     vec4 shown = forced.w < 0 ? vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) : forced;
+#if defined(LeafColours) || defined(Pieces)
+    if (forced.w < -1 && texelFetch(leafColours, int(instance.x)).w < (forced.w < -2 ? KeptByLines : KeptByAll))
+        shown.rgb = floor(forced.rgb + 0.5);
+#endif
     point.colour = shown / 255.0;
 #ifdef LeafMaterials
-    material = int(texelFetch(leafColours, int(instance.x)).w);
+    material = int(texelFetch(leafColours, int(instance.x)).w & (KeptByLines - 1u));
 #endif
 #ifdef Tinted
     point.colour *= tint;
@@ -482,9 +534,9 @@ void main()
 std::string GetShaderStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
-        "Lit",      "Textured",  "MadeCoordinates", "Tinted", "Cut",    "Fenced", "Pen",
-        "Symbols",  "Pixels",    "LeafColours",     "Pieces", "Backs",  "Fronts", "LeafMaterials",
-        "CapCount", "CapColour", "Normals",         "Facing", "Shining"};
+        "Lit",      "Textured",  "MadeCoordinates", "Tinted", "Cut",     "Fenced", "Pen",
+        "Symbols",  "Pixels",    "LeafColours",     "Pieces", "Backs",   "Fronts", "LeafMaterials",
+        "CapCount", "CapColour", "Normals",         "Facing", "Shining", "Levels", "Outline"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";
@@ -499,6 +551,9 @@ std::string GetShaderStart(std::uint32_t kind)
     define("ColourShift", Piece::ColourShift);
     define("SymbolSize", SymbolSize);
     text += "#define OwnColour " + std::to_string(Piece::OwnColour) + "u\n";
+    text += "#define StartAtPoint " + std::to_string(Piece::StartAtPoint) + "u\n";
+    text += "#define KeptByAll " + std::to_string(LeafColours::KeptByAll) + "u\n";
+    text += "#define KeptByLines " + std::to_string(LeafColours::KeptByLines) + "u\n";
     return text + Common;
 }
 

@@ -27,9 +27,11 @@ struct ProgramKind
         CapColour = 32768,    ///< … and the colour of those
         Normals = 65536,      ///< in place of the colours, for effects
         Facing = 131072,      ///< … or how much they look at the eye …
-        Shining = 262144      ///< … or what glows of them
+        Shining = 262144,     ///< … or what glows of them
+        Levels = 524288,      ///< of detail, which the card chooses
+        Outline = 1048576     ///< of round shapes: lines that show from some places
     };
-    static constexpr int Count = 19;
+    static constexpr int Count = 21;
 };
 
 std::string GetVertexShader(std::uint32_t kind);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "looks/Inheritance.h"
 #include "opengl/card/GL.h"
 #include "opengl/card/View.h"
 
@@ -26,13 +27,28 @@ struct LeafColours
     static constexpr std::uint32_t Count = 3;
     std::uint32_t bytes[Count];
     std::uint32_t material; ///< a row of the table of materials
+
+    // Beside it, who keeps these colours although a group lends its own; see Frame
+    static constexpr std::uint32_t KeptByAll = 1u << 31, KeptByLines = 1u << 30;
+    static std::uint32_t GetOwner(int inheritance) ///< of what a bag lends to the leaf
+    {
+        return (inheritance & QRTInheritance::Highlight ? KeptByAll : 0) |
+               (inheritance & QRTInheritance::ASMColor ? KeptByLines : 0);
+    }
 };
 
 /// What leaves stand in: the way into the eye's frame, and a colour that is forced on all of them.
 struct Frame
 {
     Affine toEye;
-    View::Four colour = {0, 0, 0, -1}; ///< its bytes; below 0 behind them: none
+    /// Leaves keep their opacity. Highlighted ones keep all, and with the second one lines to which a bag lends theirs.
+    static constexpr float Lent = -2, LentToMost = -3;
+    View::Four colour = {0, 0, 0, -1}; ///< its bytes, and behind them one of these. -1: none
+
+    bool LendsTo(std::uint32_t owner) const
+    {
+        return (colour[3] == Lent && !(owner & LeafColours::KeptByAll)) || (colour[3] == LentToMost && owner == 0);
+    }
 
     bool operator==(const Frame&) const = default;
 };
@@ -46,6 +62,13 @@ struct MaterialRow
     bool operator==(const MaterialRow&) const = default;
 };
 
+/// For what only some levels of detail show.
+struct LevelRow
+{
+    View::Four sphere; ///< for which the level is chosen, in the frame of the shape
+    View::Four sags;   ///< shown where a deviation from the first one on, and below the second, can't be seen
+};
+
 /// Many instances at once, in buffers of the card: a part of a list, and the textures that hold matrices and colours.
 struct Places
 {
@@ -55,6 +78,8 @@ struct Places
     std::uint32_t first = 0, count = 0;
     GLuint leaves = 0, frames = 0, colours = 0, materials = 0; ///< 0 at the end: the look tells
     int colour = OneColour;                                    ///< which of each leaf's colours
+    GLuint levels = 0;                                         ///< 0: all levels of detail show it
+    std::uint32_t level = 0;                                   ///< its row there
 };
 
 /// A point of a shape, as the card keeps it. Without a normal the surface is lit as it lies.
@@ -77,6 +102,8 @@ struct Shape
     bool hasNormal = false; ///< one for all points; it lies before the corners too, in their page
     float normal[3] = {0, 0, 0};
     bool isOneLine = false;         ///< its pattern goes on from corner to corner
+    bool hasStarts = false;         ///< each point knows where its line begins: in place of the normal
+    bool isOutline = false;         ///< its lines show where one of two normals faces the eye, see DrawnLines::Beside
     std::uint32_t kept[2] = {0, 0}; ///< keys of what is kept of it, for who lists it; 0: nothing
     std::uint64_t order = 0;        ///< shapes whose order is free are drawn by it
 
@@ -89,7 +116,11 @@ struct Piece
     static constexpr std::uint32_t MostCorners = 96, ColourShift = 8, OwnColour = LeafColours::Count + 1;
 
     /// Of a part of a line, for its pattern: the corner behind the first one of the line. 0: each stretch is a line.
-    static std::uint32_t GetLineStart(const Shape& shape) { return shape.isOneLine ? shape.firstCorner + 1 : 0; }
+    static constexpr std::uint32_t StartAtPoint = ~0u; ///< each point knows it
+    static std::uint32_t GetLineStart(const Shape& shape)
+    {
+        return shape.hasStarts ? StartAtPoint : shape.isOneLine ? shape.firstCorner + 1 : 0;
+    }
 
     Instance instance;
     std::uint32_t point;  ///< the shape's first one
@@ -97,7 +128,7 @@ struct Piece
     std::uint32_t count;  ///< of corners, and above it which of the leaf's colours it has
     std::uint32_t
         normal; ///< of all points: it lies before this corner; 0: each has its own. Of lines: see GetLineStart
-    std::uint32_t kind = 0; ///< for who lists it
+    std::uint32_t kind = 0; ///< for who lists it; in the list its row of levels of detail
 };
 
 /// Pieces that one call draws: a part of a list on the card, and what they are made of.
@@ -108,7 +139,7 @@ struct Pieces
     GLuint list = 0; ///< the texture
     std::uint32_t first = 0, count = 0;
     std::uint32_t cornerCount = 0; ///< of the longest one
-    GLuint leaves = 0, frames = 0, colours = 0, materials = 0;
+    GLuint leaves = 0, frames = 0, colours = 0, materials = 0, levels = 0;
 };
 
 /// How the texel of a picture changes a surface.

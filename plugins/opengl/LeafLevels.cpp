@@ -1,0 +1,156 @@
+#include "opengl/LeafLevels.h"
+
+#include "foundation/QRTLeafContent.h"
+#include "opengl/card/Painter.h"
+#include "reps3d/QRTLeafLevels.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace QRTInternal {
+
+static constexpr float Any = std::numeric_limits<float>::max();
+static constexpr std::uint32_t Coarsest = ~0u;
+
+LeafLevels::LeafLevels()
+{
+    _rows.push_back({{0, 0, 0, 0}, {-Any, Any, 0, 0}});
+    _spans.push_back({0, Coarsest});
+}
+
+LeafLevels::~LeafLevels()
+{
+    glDeleteBuffers(1, &_buffer);
+    glDeleteTextures(1, &_texture);
+}
+
+std::uint32_t LeafLevels::Enter(const QRTLeafLevels& levels, const QRTLeafPiece& piece)
+{
+    const bool isLast = piece.endLevel >= levels.sags.size();
+    if (piece.firstLevel == 0 && isLast)
+        return 0;
+    constexpr float Some = std::numeric_limits<float>::min(); // before the eye nothing is coarse
+    const auto getSag = [&](std::uint32_t level) { return std::max(levels.sags[level], Some); };
+    const LevelRow row = {
+        {levels.center.x, levels.center.y, levels.center.z, levels.radius},
+        {piece.firstLevel == 0 ? -Any : getSag(piece.firstLevel), isLast ? Any : getSag(piece.endLevel), 0, 0}};
+    const Span span{piece.firstLevel, isLast ? Coarsest : piece.endLevel - 1u};
+    _hasNew = true;
+    if (_free.empty()) {
+        _rows.push_back(row);
+        _spans.push_back(span);
+        return static_cast<std::uint32_t>(_rows.size() - 1);
+    }
+    const std::uint32_t place = _free.back();
+    _free.pop_back();
+    _rows[place] = row;
+    _spans[place] = span;
+    return place;
+}
+
+void LeafLevels::Leave(std::uint32_t row)
+{
+    if (row != 0)
+        _free.push_back(row);
+}
+
+void LeafLevels::Update()
+{
+    if (!_hasNew)
+        return;
+    _hasNew = false;
+    if (!_buffer) {
+        glGenBuffers(1, &_buffer);
+        glGenTextures(1, &_texture);
+    }
+    glBindBuffer(GL_TEXTURE_BUFFER, _buffer);
+    glBufferData(GL_TEXTURE_BUFFER, static_cast<GLsizeiptr>(_rows.size() * sizeof _rows[0]), _rows.data(),
+                 GL_DYNAMIC_DRAW);
+    Painter::Show(_texture, GL_RGBA32F, _buffer);
+}
+
+// ---- frames
+
+/// Lists that hold for a long way hold more leaves twice.
+static constexpr float Slack = 0.1f, ZoomSlack = 0.03f;
+
+void LevelFrame::Add(const View::Four& sphere)
+{
+    const bool isFirst = _low[0] > _high[0];
+    for (int i = 0; i < 3; ++i) {
+        _low[i] = std::min(isFirst ? sphere[i] : _low[i], sphere[i] - sphere[3]);
+        _high[i] = std::max(isFirst ? sphere[i] : _high[i], sphere[i] + sphere[3]);
+    }
+}
+
+View::Four LevelFrame::GetDepth(const Frame& frame, const View& view)
+{
+    View::Four depth = {0, 0, 0, view.levelPlane[3]};
+    for (int i = 0; i < 3; ++i)
+        for (int k = 0; k < 4; ++k)
+            depth[k] += view.levelPlane[i] * frame.toEye.columns[i][k];
+    return depth;
+}
+
+float LevelFrame::GetScale(const Frame& frame, const View& view)
+{
+    const float* const column = frame.toEye.columns[0];
+    return std::hypot(column[0], column[1], column[2]) * view.levelRule[2];
+}
+
+static float GetDepthAt(const View::Four& depth, const std::array<float, 3>& place)
+{
+    return depth[0] * place[0] + depth[1] * place[1] + depth[2] * place[2] + depth[3];
+}
+
+void LevelFrame::Look(const Frame& frame, const View& view)
+{
+    _depth = GetDepth(frame, view);
+    _rule = view.levelRule;
+    _scale = GetScale(frame, view);
+    const std::array<float, 3> middle = {(_low[0] + _high[0]) / 2, (_low[1] + _high[1]) / 2, (_low[2] + _high[2]) / 2};
+    const float radius = std::hypot(_high[0] - _low[0], _high[1] - _low[1], _high[2] - _low[2]) / 2 * _scale;
+    _slack = Slack * std::max(std::abs(GetDepthAt(_depth, middle)), radius);
+}
+
+bool LevelFrame::HoldsFor(const Frame& frame, const View& view, float drift) const
+{
+    if (_low[0] > _high[0])
+        return true;
+    View::Four moved = GetDepth(frame, view);
+    for (int i = 0; i < 4; ++i)
+        moved[i] -= _depth[i];
+    float most = std::abs(GetDepthAt(moved, _low)) + drift * _scale; // the corner that moved most
+    for (int i = 0; i < 3; ++i)
+        most += std::abs(moved[i]) * (_high[i] - _low[i]);
+    constexpr float Rounding = 0.001f;
+    return most <= _slack && std::abs(GetScale(frame, view) - _scale) <= Rounding * _scale &&
+           std::abs(view.levelRule[0] - _rule[0]) <= ZoomSlack / 2 * _rule[0] && view.levelRule[1] == _rule[1];
+}
+
+View::Four LevelFrame::GetPlace(const QRTLeafLevels& levels, const QRT4x4Matrix& matrix)
+{
+    const float* const m = matrix.GetMatrix();
+    const QRTMathPointf center = matrix * levels.center;
+    return {center.x, center.y, center.z, std::hypot(m[0], m[4], m[8])};
+}
+
+std::uint32_t LevelFrame::Choose(const QRTLeafLevels& levels, const View::Four& place, const Frame& frame,
+                                 const View& view)
+{
+    const float depth = GetDepthAt(GetDepth(frame, view), {place[0], place[1], place[2]});
+    const float away = depth / (place[3] * GetScale(frame, view)) + view.levelRule[1] * levels.radius;
+    return levels.Choose(away * view.levelRule[0]);
+}
+
+LeafLevels::Span LevelFrame::Choose(const QRTLeafLevels& levels, const View::Four& place) const
+{
+    const float scale = place[3] * _scale;
+    const float sag =
+        (GetDepthAt(_depth, {place[0], place[1], place[2]}) / scale + _rule[1] * levels.radius) * _rule[0];
+    const float slack = _slack / scale * _rule[0] + ZoomSlack * std::abs(sag);
+    return {levels.Choose(sag - slack), levels.Choose(sag + slack)};
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "primitives3d/QRT3DLineGP.h"
+
+#include <span>
+#include <vector>
+
+class QRT3DBoundingGP;
+struct QRTLeafView;
+
+namespace QRTInternal {
+
+/// Many lines of a body as one primitive: all its edges, or all that its outline may show from somewhere. Drivers that draw
+/// it in many places at once read what stands beside each point.
+class DrawnLines : public QRT3DLineGP
+{
+    QRTDeclareClass(DrawnLines, QRT3DLineGP)
+public:
+    /// Of edges: the point where the edge begins, and its pattern. Of outlines: the normals of the triangles on both sides,
+    /// the second one folded into a square; the first one is 0 at a border, which always shows.
+    struct Beside
+    {
+        float first[3], second[2];
+    };
+
+    DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline);
+    static DrawnLines* MakeOutline(std::span<QRT3DBoundingGP* const> surfaces); ///< null: there is none
+
+    bool IsOutline() const { return _isOutline; }
+    const std::vector<Beside>& GetBeside() const { return _beside; }
+    QRT3DLineGP* GetSeenOutline(const QRTLeafView& view) const; ///< the caller's; null: none
+
+private:
+    std::vector<Beside> _beside; // of each point
+    bool _isOutline;
+};
+
+} // namespace QRTInternal

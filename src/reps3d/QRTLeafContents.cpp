@@ -1,0 +1,188 @@
+#include "reps3d/QRTLeafContents.h"
+
+#include "foundation/QRTLeafContent.h"
+#include "looks/ColorEntries.h"
+#include "looks/QRTDisplayListEntry.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
+#include "reps3d/QRT3DCustomRep.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace QRTInternal {
+
+bool IsSimple(const QRTRep& rep, unsigned inheritance)
+{
+    return !(rep.GetInheritanceMode() & ~inheritance) && !rep.IsFiltered() && !rep.IsASprite() &&
+           rep.IsIn3DBackground() && !rep.ViewMode(FormOfView, nullptr);
+}
+
+namespace {
+
+using Content = QRTLeafBlock::Content;
+using enum QRTGraphicAttributeSet::Type;
+
+/// What streams depend on.
+enum class MaterialKind : std::uint8_t { None, Glass, Opaque, WithPicture };
+
+MaterialKind GetKind(const QRTGraphicMaterial* material)
+{
+    if (!material)
+        return MaterialKind::None;
+    if (material->GetTextureImage() || material->IsShader())
+        return MaterialKind::WithPicture;
+    const int activation = material->GetMaterialPropertiesActivation();
+    if (!activation)
+        return MaterialKind::None;
+    return activation == 1 && material->GetCoefficient(QRTTransparency) > 0 ? MaterialKind::Glass
+                                                                            : MaterialKind::Opaque;
+}
+
+/// Where a surface goes. See QRTCullingRender::ChooseSurfaceStream.
+std::uint8_t GetSurfaceStream(const QRTGraphicAttributeSet& look, const QRTLeafForm& form, MaterialKind material)
+{
+    constexpr std::uint8_t glass = QRTTransparent;
+    const std::uint8_t opaque = look.GetType() == SolidType ? QRTSolids : QRTSurfaces;
+    const bool isForced = form.opacity == QRTLeafForm::SeeThrough && !form.showsGlassOpaque;
+    const bool isSeenThrough = look.IsTransparent() && form.opacity != QRTLeafForm::Opaque;
+    if (material == MaterialKind::Glass || material == MaterialKind::Opaque)
+        return material == MaterialKind::Glass ? glass : opaque;
+    const bool isGlass = isSeenThrough && (form.showsMaterials || !form.showsGlassOpaque);
+    return isGlass || isForced ? glass : opaque;
+}
+
+void ChooseStream(QRTLeafPiece& piece, const QRTLeafForm& form, MaterialKind material)
+{
+    const unsigned type = piece.look.GetType();
+    piece.isWire = form.showsEdgesAlone && type >= SurfaceType;
+    if (type < LineType)
+        piece.stream = QRTDefault;
+    else if (type >= SurfaceType)
+        piece.stream = piece.isWire ? std::uint8_t{QRTInDepth} : GetSurfaceStream(piece.look, form, material);
+    else
+        piece.stream = piece.look.IsTransparent() ? QRTTransparent : QRTInDepth;
+}
+
+/// What several levels in a row draw comes once.
+void JoinLevels(QRTLeafContent& leaf)
+{
+    if (leaf.levelEnds.size() < 2)
+        return;
+    std::vector<QRTLeafPiece> joined;
+    std::uint32_t first = 0;
+    for (std::size_t level = 0; level < leaf.levelEnds.size(); first = leaf.levelEnds[level++]) {
+        const std::size_t known = joined.size();
+        for (std::uint32_t i = first; i < leaf.levelEnds[level]; ++i) {
+            QRTLeafPiece piece = leaf.pieces[i];
+            piece.endLevel = static_cast<std::uint8_t>(level);
+            const auto goesOn = [&](const QRTLeafPiece& before) {
+                piece.firstLevel = before.firstLevel;
+                return before == piece;
+            };
+            const auto end = joined.begin() + static_cast<std::ptrdiff_t>(known);
+            const auto before = std::find_if(joined.begin(), end, goesOn);
+            if (before != end) {
+                ++before->endLevel;
+                continue;
+            }
+            piece.firstLevel = static_cast<std::uint8_t>(level);
+            ++piece.endLevel;
+            joined.push_back(piece);
+        }
+    }
+    for (QRTLeafPiece& piece : joined)
+        if (piece.endLevel == leaf.levelEnds.size())
+            piece.endLevel = QRTLeafPiece::AllLevels;
+    leaf.pieces = std::move(joined);
+}
+
+std::shared_ptr<const QRTLeafLevels> MakeLevels(const QRTLeafContent& leaf, const QRT3DBoundingSphere& sphere)
+{
+    auto levels = std::make_shared<QRTLeafLevels>(QRTLeafLevels{sphere.GetCenter(), sphere.GetRadius(), leaf.sags});
+    for (std::size_t i = 1; i < levels->sags.size(); ++i)
+        levels->sags[i] = std::max(levels->sags[i], levels->sags[i - 1]);
+    return levels;
+}
+
+/// Null: only a visit tells what the rep draws.
+std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm& form, MaterialKind material)
+{
+    QRTLeafContent leaf;
+    const bool isBody = rep.GetMetaObject() != QRT3DCustomRep::MetaObject();
+    leaf.areFacesLit = form.areFacesLit;
+    leaf.withOutlines = form.showsOutlines;
+    if (!IsSimple(rep, 0) || (isBody && !form.packsBodies) || !rep.GetLeafContent(leaf) ||
+        leaf.levelEnds.size() >= QRTLeafPiece::AllLevels)
+        return {};
+    const bool hidesFaces = isBody && !form.showsFaces;
+    if (hidesFaces && std::ranges::none_of(leaf.pieces, [](const auto& piece) { return piece.isEdge; }))
+        return {}; // without edges it may show its faces as wires
+    JoinLevels(leaf);
+    constexpr int OfDrawings = 2;
+    const bool hidesPoints = form.hidesPoints && rep.GetNamingContext() == OfDrawings;
+    std::erase_if(leaf.pieces, [&](const QRTLeafPiece& piece) {
+        return (hidesPoints && piece.opcode == QRTDrawMarker3D) || (piece.isEdge && !form.showsEdges) ||
+               (hidesFaces && piece.opcode == QRTDrawFace3D) ||
+               (form.hidesGlass && piece.look.GetType() >= SurfaceType && piece.look.IsTransparent());
+    });
+    if (std::ranges::any_of(leaf.pieces, [](const QRTLeafPiece& piece) {
+            return piece.look.GetColor() == QRTColorEntry::SelectedEdge;
+        }))
+        return {};
+    if (form.showsOutlines && !isBody) { // lines come with them, and once more with all else
+        std::vector<QRTLeafPiece> lines;
+        std::ranges::copy_if(leaf.pieces, std::back_inserter(lines),
+                             [](const QRTLeafPiece& piece) { return piece.opcode != QRTDrawFace3D; });
+        leaf.pieces.insert(leaf.pieces.begin(), lines.begin(), lines.end());
+    }
+    auto made = std::make_shared<Content>();
+    Content& content = *made;
+    if (leaf.levelEnds.size() > 1)
+        content.levels = MakeLevels(leaf, static_cast<const QRT3DRep&>(rep).GetBoundingElement());
+    for (QRTLeafPiece& piece : leaf.pieces) {
+        ChooseStream(piece, form, material);
+        piece.look = QRTGetRecordedLook(piece.look);
+        content.streams |= std::uint64_t{1} << piece.stream;
+    }
+    std::stable_sort(leaf.pieces.begin(), leaf.pieces.end(),
+                     [](const QRTLeafPiece& a, const QRTLeafPiece& b) { return a.stream < b.stream; });
+    content.pieces = std::move(leaf.pieces);
+    for (std::uint32_t i = 0; i < content.pieces.size(); ++i) {
+        if (content.runs.empty() || content.runs.back().stream != content.pieces[i].stream)
+            content.runs.push_back({content.pieces[i].stream, i});
+        content.runs.back().end = i + 1;
+    }
+    return made;
+}
+
+} // namespace
+
+thread_local LeafContents* LeafContents::_current = nullptr;
+
+LeafContents::Content LeafContents::Get(const QRTRep& rep, const QRTLeafForm& given, const QRTGraphicMaterial* material)
+{
+    const MaterialKind kind = GetKind(material);
+    if (kind == MaterialKind::WithPicture)
+        return nullptr;
+    if (!_current)
+        return MakeContent(rep, given, kind);
+    QRTLeafForm form = given; // of the material only the kind counts
+    form.material = nullptr;
+    form.materialInheritance = 0;
+    const std::uintptr_t key = reinterpret_cast<std::uintptr_t>(&rep) + static_cast<std::uintptr_t>(kind);
+    const auto& known = _current->Find(form);
+    if (const auto content = known.find(key); content != known.end())
+        return content->second;
+    const Content made = MakeContent(rep, form, kind); // who is asked may change something
+    _current->Find(form).emplace(key, made);
+    return made;
+}
+
+std::unordered_map<std::uintptr_t, LeafContents::Content>& LeafContents::Find(const QRTLeafForm& form)
+{
+    const auto known = std::ranges::find(_kept, form, &Kept::form);
+    return known != _kept.end() ? known->contents : _kept.emplace_back(form).contents;
+}
+
+} // namespace QRTInternal

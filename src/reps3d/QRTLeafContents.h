@@ -1,0 +1,64 @@
+#pragma once
+
+#include "foundation/QRTRep.h"
+#include "reps3d/QRTLeafBlock.h"
+#include "reps3d/QRTLeafForm.h"
+
+#include <cstdint>
+#include <memory>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+class QRTGraphicMaterial;
+
+namespace QRTInternal {
+
+/// Nothing is asked of the rep that only a visit shows, but for these kinds of inheritance.
+bool IsSimple(const QRTRep& rep, unsigned inheritance);
+
+/// What reps draw in a form of the view. Thousands of bags place the same shapes: while one walk goes over the scene each is
+/// asked once, and blocks share the answer.
+class LeafContents
+{
+public:
+    using Content = std::shared_ptr<const QRTLeafBlock::Content>;
+
+    class Walk;
+
+    /// Null: only a visit tells what the rep draws.
+    static Content Get(const QRTRep& rep, const QRTLeafForm& form, const QRTGraphicMaterial* material);
+    static void Forget() ///< something changed during the walk
+    {
+        if (_current)
+            _current->_kept.clear();
+    }
+
+private:
+    struct Kept
+    {
+        QRTLeafForm form;
+        std::unordered_map<std::uintptr_t, Content> contents = {}; // by the rep and the kind of its material
+    };
+    LeafContents() = default;
+    std::unordered_map<std::uintptr_t, Content>& Find(const QRTLeafForm& form);
+
+    std::vector<Kept> _kept;
+    static thread_local LeafContents* _current;
+};
+
+/// While one lives answers are kept, for this thread.
+class LeafContents::Walk
+{
+public:
+    Walk() : _outer(std::exchange(_current, &_contents)) {}
+    Walk(const Walk&) = delete;
+    Walk& operator=(const Walk&) = delete;
+    ~Walk() { _current = _outer; }
+
+private:
+    LeafContents* const _outer;
+    LeafContents _contents;
+};
+
+} // namespace QRTInternal
