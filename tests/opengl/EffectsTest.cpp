@@ -400,11 +400,15 @@ TEST_F(Effects, SpritesMoveInAPictureThatStays)
     support->SetInfiniteEnvironment("DarkGrey"); // with a sky, a ground and lights
     expectSame("it has surroundings");
     Draw();
-    const QRTMathPointf sky(0, 300, 90), ground(-20, -5, -3);
-    const Colour skyBehindSprites = GetColour(sky), groundBehindSprites = GetColour(ground);
+    const auto getSky = [&] { // in the middle of the highest row
+        const unsigned char* const colour = image->GetPixelsToRead() + 3 * (Width * (Height - 1) + Width / 2);
+        return Colour{colour[0], colour[1], colour[2]};
+    };
+    const QRTMathPointf ground(-20, -5, -3);
+    const Colour skyBehindSprites = getSky(), groundBehindSprites = GetColour(ground);
     support->ActivateSprites(0);
     Draw();
-    EXPECT_EQ(GetColour(sky), skyBehindSprites);
+    EXPECT_EQ(getSky(), skyBehindSprites);
     EXPECT_EQ(GetColour(ground), groundBehindSprites);
 }
 
