@@ -1,11 +1,11 @@
 #include "foundation/QRTRender.h"
 
 #include "card/QRTDriver.h"
-#include "foundation/ForcedLevel.h"
 #include "geometry/QRT2DBoundingBox.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "geometry/QRT3x3Matrix.h"
 #include "mathematics/QRTTolerance.h"
+#include "support/ForcedLevel.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT2DViewport.h"

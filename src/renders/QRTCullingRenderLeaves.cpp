@@ -1,6 +1,5 @@
 #include "card/QRTDriver.h"
 #include "foundation/DeepTrees.h"
-#include "foundation/ForcedLevel.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "renders/Occlusion.h"
@@ -10,6 +9,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafPacker.h"
+#include "support/ForcedLevel.h"
 #include "support/QRTSupport.h"
 
 #include <algorithm>

@@ -94,7 +94,7 @@ void QRTDisplayList::Written::Follow(std::uint64_t value, std::uint32_t opcode)
     case QRTPushMatrix4:
         outerViews.push_back(view);
         if (opcode == QRTPushMatrix4)
-            view = view.Below(*reinterpret_cast<const QRT4x4Matrix*>(static_cast<std::uintptr_t>(value)));
+            view = view.GetBelow(*reinterpret_cast<const QRT4x4Matrix*>(static_cast<std::uintptr_t>(value)));
         break;
     case QRTPopMatrix:
         if (!outerViews.empty()) {
@@ -211,7 +211,7 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
         const auto pieces = content.GetPieces(static_cast<std::uint32_t>(stream));
         const QRTLeafLevels* const levels = content.levels.get();
         const bool needsView = levels || std::ranges::any_of(pieces, [](const auto& piece) { return piece.isOutline; });
-        const QRTLeafView view = needsView && matrix ? written.view.Below(*matrix) : written.view;
+        const QRTLeafView view = needsView && matrix ? written.view.GetBelow(*matrix) : written.view;
         const std::uint32_t level = levels ? levels->Choose(view.GetSag(levels->center, levels->radius)) : 0;
         if (block.IsAbsent(leaf) || std::ranges::none_of(pieces, [=](const auto& piece) { return piece.IsAt(level); }))
             continue;

@@ -10,7 +10,7 @@ QRTLeafView::QRTLeafView(const QRT3DViewpoint& viewpoint, float sagAhead, float 
       ofRadius(sagPrecision * 0.5f - 1)
 {}
 
-QRTLeafView QRTLeafView::Below(const QRT4x4Matrix& matrix) const
+QRTLeafView QRTLeafView::GetBelow(const QRT4x4Matrix& matrix) const
 {
     QRT4x4Matrix inverse;
     matrix.GetInvertedMatrix(inverse);

@@ -17,7 +17,7 @@ struct QRTLeafView
     {
         return ((center - eye) * sight + ofRadius * radius) * sagAhead;
     }
-    QRTLeafView Below(const QRT4x4Matrix& matrix) const; ///< in the frame of what it places
+    QRTLeafView GetBelow(const QRT4x4Matrix& matrix) const; ///< in the frame of what it places
 
     QRTMathPointf eye;
     QRTMathVectorf sight;
