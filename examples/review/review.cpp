@@ -21,6 +21,7 @@
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/QRTTestInput.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <cstdio>
@@ -37,8 +38,17 @@ std::uint64_t GetMegabytes()
     return (allocated - unused) >> 20;
 }
 
+/// False when the file can't be written, or nothing is on the picture.
 bool Write(QRTPixelImage& picture, const std::string& path)
 {
+    int width, height;
+    picture.GetSize(width, height);
+    const int depth = picture.GetbytesPerPixel();
+    const unsigned char *const first = picture.GetPixelsToRead(), *const end = first + depth * width * height;
+    if (std::equal(first + depth, end, first)) {
+        std::fprintf(stderr, "%s: the picture is empty\n", path.c_str());
+        return false;
+    }
     if (picture.WriteToFile("PNG", path.c_str()) == 0)
         return true;
     std::fprintf(stderr, "%s: %s\n", path.c_str(), QRTPixelImage::GetLastError()->ConvertToChar());

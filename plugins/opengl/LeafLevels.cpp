@@ -60,14 +60,7 @@ void LeafLevels::Update()
     if (!_hasNew)
         return;
     _hasNew = false;
-    if (!_buffer) {
-        glGenBuffers(1, &_buffer);
-        glGenTextures(1, &_texture);
-    }
-    glBindBuffer(GL_TEXTURE_BUFFER, _buffer);
-    glBufferData(GL_TEXTURE_BUFFER, static_cast<GLsizeiptr>(_rows.size() * sizeof _rows[0]), _rows.data(),
-                 GL_DYNAMIC_DRAW);
-    Painter::Show(_texture, GL_RGBA32F, _buffer);
+    Painter::ShowTable(_texture, _buffer, _rows);
 }
 
 // ---- frames

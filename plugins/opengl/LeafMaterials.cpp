@@ -68,14 +68,7 @@ void LeafMaterials::Update(LeafDrawer& drawer, bool areOld)
     }
     if (!isChanged)
         return;
-    if (!_buffer) {
-        glGenBuffers(1, &_buffer);
-        glGenTextures(1, &_texture);
-    }
-    glBindBuffer(GL_TEXTURE_BUFFER, _buffer);
-    glBufferData(GL_TEXTURE_BUFFER, static_cast<GLsizeiptr>(_rows.size() * sizeof _rows[0]), _rows.data(),
-                 GL_DYNAMIC_DRAW);
-    Painter::Show(_texture, GL_RGBA32F, _buffer);
+    Painter::ShowTable(_texture, _buffer, _rows);
 }
 
 } // namespace QRTInternal

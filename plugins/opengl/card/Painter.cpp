@@ -491,6 +491,17 @@ void Painter::Show(GLuint texture, GLenum format, GLuint buffer)
     glTexBuffer(GL_TEXTURE_BUFFER, format, buffer);
 }
 
+void Painter::ShowTable(GLuint& texture, GLuint& buffer, const void* rows, std::size_t size)
+{
+    if (!buffer) {
+        glGenBuffers(1, &buffer);
+        glGenTextures(1, &texture);
+    }
+    glBindBuffer(GL_TEXTURE_BUFFER, buffer);
+    glBufferData(GL_TEXTURE_BUFFER, static_cast<GLsizeiptr>(size), rows, GL_DYNAMIC_DRAW);
+    Show(texture, GL_RGBA32F, buffer);
+}
+
 /// All that the calls read and that isn't there yet.
 void Painter::Send(std::span<Call> calls)
 {

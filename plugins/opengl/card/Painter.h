@@ -97,6 +97,12 @@ public:
         Show(texture, GL_RGBA32F, _buffers.Fill(rows.data(), rows.size_bytes()));
     }
     static void Show(GLuint texture, GLenum format, GLuint buffer); ///< the buffer by the texture
+    /// A table of rows of four floats, sent anew. Texture and buffer are made for the first one.
+    template <class Row>
+    static void ShowTable(GLuint& texture, GLuint& buffer, const std::vector<Row>& rows)
+    {
+        ShowTable(texture, buffer, rows.data(), rows.size() * sizeof(Row));
+    }
     void Flush();
     /// Asked before each call of a flush: when it answers true the rest is left out. Null: nobody is in a hurry.
     void SetInterruption(std::function<bool()> isInterrupted) { _isInterrupted = std::move(isInterrupted); }
@@ -107,6 +113,8 @@ public:
     void DeleteAfterwards(GLuint texture) { _oldTextures.push_back(texture); }
 
 private:
+    static void ShowTable(GLuint& texture, GLuint& buffer, const void* rows, std::size_t size);
+
     struct Call
     {
         enum { Instances, Kept, Cut, Other } kind; ///< what is drawn
