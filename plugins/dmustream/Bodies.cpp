@@ -169,98 +169,134 @@ bool Fits(const QRTGraphicPrimitive& element, QRTGeomType type)
 
 } // namespace
 
-void QRTDmuAccess::TakeBody(PrimitiveFields& fields, QRTSurfacicRep& body, bool withEdges, bool withIsos)
+/// One body, list by list. What is written stands in its lists; what is read is added to them.
+class QRTDmuAccess::BodyFields
 {
-    const bool isReading = fields.IsReading();
-    QRTStreamer& streamer = fields.GetStreamer();
-    const auto isWhole = [&](std::size_t i, std::size_t count) { return i < count && !streamer.IsCorrupted(); };
-    const auto takeLook = [&](const QRTGraphicAttributeSet* look) {
-        auto taken = look ? std::make_unique<QRTGraphicAttributeSet>(*look) : nullptr;
-        bool isThere = look;
-        fields(isThere);
-        if (!isThere)
-            return taken;
-        if (!taken)
-            taken = std::make_unique<QRTGraphicAttributeSet>();
-        fields(*taken);
-        return taken;
-    };
+public:
+    BodyFields(PrimitiveFields& fields, QRTSurfacicRep& body)
+        : _fields(fields), _body(body), _isReading(fields.IsReading()), _elements(fields)
+    {}
 
-    Elements elements(fields);
-    for (const auto& face : body._faces)
-        elements.AddFace(face.face);
-    for (const auto& level : body._levels)
-        elements.AddFace(level.face);
-    QRTVizVertexBuffer* shared = body._vertexBuffer;
-    fields(body._sag, body._angle, body._step, body._edgesLook);
-    elements.TakeBuffers(shared);
-    if (isReading)
-        body.SetVertexBuffer(shared);
-
-    const std::size_t faceCount = fields.Count(body._faces.size());
-    for (std::size_t i = 0; isWhole(i, faceCount); ++i) {
-        QRT3DFaceGP* face = isReading ? nullptr : body._faces[i].face;
-        auto look = takeLook(isReading ? nullptr : body._faces[i].look.get());
-        elements.TakeFace(face);
-        if (isReading && face)
-            body._faces.push_back({face, std::move(look)});
-    }
-    const std::size_t levelCount = fields.Count(body._levels.size());
-    for (std::size_t i = 0; isWhole(i, levelCount); ++i) {
-        QRT3DFaceGP* face = isReading ? nullptr : body._levels[i].face;
-        auto look = takeLook(isReading ? nullptr : body._levels[i].look.get());
-        float sag = isReading ? 0 : body._levels[i].sag;
-        fields(sag);
-        elements.TakeFace(face);
-        if (isReading && face)
-            body._levels.push_back({face, std::move(look), sag});
+    void TakeShape()
+    {
+        _fields(_body._sag, _body._angle, _body._step, _body._edgesLook);
+        for (const auto& face : _body._faces)
+            _elements.AddFace(face.face);
+        for (const auto& level : _body._levels)
+            _elements.AddFace(level.face);
+        QRTVizVertexBuffer* shared = _body._vertexBuffer;
+        _elements.TakeBuffers(shared);
+        if (_isReading)
+            _body.SetVertexBuffer(shared);
+        TakeFaces(_body._faces);
+        TakeFaces(_body._levels);
     }
 
-    const std::size_t edgeCount = fields.Count(withEdges ? body._edges.size() : 0);
-    for (std::size_t i = 0; isWhole(i, edgeCount); ++i) {
-        QRT3DEdgeGP* edge = isReading ? nullptr : body._edges[i];
-        elements.TakeElement(edge);
-        if (isReading && edge)
-            body._edges.push_back(edge);
-    }
-    const std::size_t isoCount = fields.Count(withIsos ? body._isos.size() : 0);
-    for (std::size_t i = 0; isWhole(i, isoCount); ++i) {
-        std::vector<QRT3DLineGP*> lines;
-        if (!isReading)
-            lines.assign(body._isos[i].lines, body._isos[i].lines + body._isos[i].count);
-        auto look = takeLook(isReading ? nullptr : body._isos[i].look.get());
-        lines.resize(fields.Count(lines.size()));
-        for (QRT3DLineGP*& line : lines)
-            fields.Any(line);
-        if (!isReading)
-            continue;
-        std::erase(lines, nullptr);
-        auto** const own = new QRT3DLineGP*[lines.size()];
-        std::ranges::copy(lines, own);
-        body._isos.push_back({own, static_cast<int>(lines.size()), std::move(look)});
+    void TakeEdges(bool areWanted)
+    {
+        TakeEach(_body._edges, areWanted, [this](QRT3DEdgeGP*& edge) {
+            _elements.TakeElement(edge);
+            return edge != nullptr;
+        });
     }
 
-    std::vector<QRTGeomGPSet*> sets;
-    for (QRTGeomGPSet* set = body._sets; set; set = set->GetNext())
-        if (set->GetType() <= QRTGeomSmoothEdges ? withEdges : set->GetType() >= QRTGeomPoints || withIsos)
-            sets.push_back(set);
-    sets.resize(fields.Count(sets.size()));
-    for (QRTGeomGPSet* const set : sets) {
-        QRTGeomType type = set ? set->GetType() : QRTGeomType{};
-        fields(type);
-        const std::size_t count = fields.Count(set ? static_cast<std::size_t>(set->GetSize()) : 0);
-        for (std::size_t i = 0; isWhole(i, count); ++i) {
-            QRTGraphicPrimitive* element = set ? set->GetGP(static_cast<int>(i)) : nullptr;
-            auto look = takeLook(set ? GetLook(*set, static_cast<int>(i)) : nullptr);
-            elements.TakeElement(element);
-            if (!isReading || !element)
-                continue;
-            if (Fits(*element, type))
-                body.AddGeomElt(type, element, look.release());
-            else
+    void TakeIsos(bool areWanted)
+    {
+        TakeEach(_body._isos, areWanted, [this](QRTSurfacicRep::IsoGroup& group) {
+            std::vector<QRT3DLineGP*> lines(group.lines, group.lines + group.count);
+            _fields(group.look);
+            lines.resize(_fields.Count(lines.size()));
+            for (QRT3DLineGP*& line : lines)
+                _fields.Any(line);
+            if (!_isReading)
+                return true;
+            std::erase(lines, nullptr);
+            group.count = static_cast<int>(lines.size());
+            group.lines = new QRT3DLineGP*[lines.size()];
+            std::ranges::copy(lines, group.lines);
+            return true;
+        });
+    }
+
+    void TakeSets(bool withEdges, bool withIsos)
+    {
+        std::vector<QRTGeomGPSet*> sets;
+        for (QRTGeomGPSet* set = _body._sets; set; set = set->GetNext())
+            if (set->GetType() <= QRTGeomSmoothEdges ? withEdges : set->GetType() >= QRTGeomPoints || withIsos)
+                sets.push_back(set);
+        sets.resize(_fields.Count(sets.size()));
+        for (QRTGeomGPSet* const set : sets)
+            set ? WriteSet(*set) : ReadSet();
+    }
+
+private:
+    /// `take` answers whether an entry that was read is whole.
+    template <class Entry, class Take>
+    void TakeEach(std::vector<Entry>& entries, bool areWanted, Take take)
+    {
+        const std::size_t count = _fields.Count(areWanted ? entries.size() : 0);
+        for (std::size_t i = 0; i < count && !_fields.GetStreamer().IsCorrupted(); ++i) {
+            Entry read{};
+            if (take(_isReading ? read : entries[i]) && _isReading)
+                entries.push_back(std::move(read));
+        }
+    }
+
+    /// Levels are faces with a sag.
+    template <class Face>
+    void TakeFaces(std::vector<Face>& faces)
+    {
+        TakeEach(faces, true, [this](Face& face) {
+            _fields(face.look);
+            if constexpr (requires { face.sag; })
+                _fields(face.sag);
+            _elements.TakeFace(face.face);
+            return face.face != nullptr;
+        });
+    }
+
+    void WriteSet(QRTGeomGPSet& set)
+    {
+        QRTGeomType type = set.GetType();
+        _fields(type);
+        const int count = static_cast<int>(_fields.Count(static_cast<std::size_t>(set.GetSize())));
+        for (int i = 0; i < count; ++i) {
+            QRTGraphicAttributeSet* const look = GetLook(set, i);
+            auto written = look ? std::make_unique<QRTGraphicAttributeSet>(*look) : nullptr;
+            QRTGraphicPrimitive* element = set.GetGP(i);
+            _fields(written);
+            _elements.TakeElement(element);
+        }
+    }
+    void ReadSet()
+    {
+        QRTGeomType type{};
+        _fields(type);
+        for (std::size_t left = _fields.Count(0); left > 0 && !_fields.GetStreamer().IsCorrupted(); --left) {
+            std::unique_ptr<QRTGraphicAttributeSet> look;
+            QRTGraphicPrimitive* element = nullptr;
+            _fields(look);
+            _elements.TakeElement(element);
+            if (element && Fits(*element, type))
+                _body.AddGeomElt(type, element, look.release());
+            else if (element)
                 element->Release();
         }
     }
-    if (isReading)
+
+    PrimitiveFields& _fields;
+    QRTSurfacicRep& _body;
+    const bool _isReading;
+    Elements _elements;
+};
+
+void QRTDmuAccess::TakeBody(PrimitiveFields& fields, QRTSurfacicRep& body, bool withEdges, bool withIsos)
+{
+    BodyFields taken(fields, body);
+    taken.TakeShape();
+    taken.TakeEdges(withEdges);
+    taken.TakeIsos(withIsos);
+    taken.TakeSets(withEdges, withIsos);
+    if (fields.IsReading())
         body.GeometryChanged();
 }

@@ -5,6 +5,7 @@
 #include "streams/QRTStreamer.h"
 
 #include <cmath>
+#include <memory>
 #include <string>
 #include <type_traits>
 #include <vector>
@@ -96,6 +97,17 @@ private:
         Array(words, 2);
         if (IsReading())
             look = QRTGraphicAttributeSet(words[0], words[1]);
+    }
+    /// May be missing.
+    void Take(std::unique_ptr<QRTGraphicAttributeSet>& look)
+    {
+        bool isThere{look};
+        Take(isThere);
+        if (!isThere)
+            return;
+        if (!look)
+            look = std::make_unique<QRTGraphicAttributeSet>();
+        Take(*look);
     }
     void Take(std::string& text)
     {

@@ -96,6 +96,8 @@ public:
     }
 
 private:
+    class BodyFields;
+
     template <class Rep>
     static QRTRep* Make()
     {

@@ -31,5 +31,6 @@ struct RepClass
 };
 
 const std::vector<RepClass>& GetRepClasses();
+const RepClass* FindRepClass(const char* name); ///< null: it has no record
 
 } // namespace QRTInternal

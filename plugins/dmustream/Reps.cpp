@@ -3,8 +3,6 @@
 #include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisLayerFilter.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
-#include "foundation/QRTGeomGPSet.h"
-#include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives2d/QRT2DArrowSymbolGP.h"
 #include "primitives2d/QRT2DPolygonGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
@@ -14,12 +12,9 @@
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
-#include "primitives3d/compact/QRTViz3DLine.h"
-#include "primitives3d/compact/QRTViz3DMarker.h"
 #include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
-#include "reps2d/QRT2DAnnotationTextRep.h"
 #include "reps2d/QRT2DArcCircleRep.h"
 #include "reps2d/QRT2DArrowSymbolRep.h"
 #include "reps2d/QRT2DBagRep.h"
@@ -30,14 +25,11 @@
 #include "reps2d/QRT2DPointRep.h"
 #include "reps2d/QRT2DPolygonRep.h"
 #include "reps2d/QRT2DScissorBagRep.h"
-#include "reps2d/QRT2DSymbolRep.h"
 #include "reps2d/QRT2DTo3DRep.h"
 #include "reps3d/QRT3DArcCircleRep.h"
 #include "reps3d/QRT3DAxisRep.h"
 #include "reps3d/QRT3DAxisSystemRep.h"
 #include "reps3d/QRT3DBagRepWithToleranceScale.h"
-#include "reps3d/QRT3DCloudOfPointsRep.h"
-#include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCurveRep.h"
 #include "reps3d/QRT3DCurvedPipeRep.h"
 #include "reps3d/QRT3DCustomRep.h"
@@ -54,7 +46,6 @@
 #include "streams/RecordTags.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
-#include "tessellation/QRTVizMonoWireRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
 #include <algorithm>
@@ -122,173 +113,7 @@ QRTVisFilter* MakeFilter(unsigned char tag)
     }
 }
 
-/// A look that may be missing.
-void TakeLook(Fields& fields, std::unique_ptr<QRTGraphicAttributeSet>& look)
-{
-    bool hasLook = look != nullptr;
-    fields(hasLook);
-    if (!hasLook)
-        return;
-    if (!look)
-        look = std::make_unique<QRTGraphicAttributeSet>();
-    fields(*look);
-}
-
 } // namespace
-
-// --- All reps ----------------------------------------------------------------------------------------------------------
-
-void QRTDmuAccess::TakeCommon(RepFields& fields, QRTRep& rep)
-{
-    std::uint32_t inheritance = rep._modes.inheritance;
-    bool in3DBackground = rep._modes.in3DBackground, sprite = rep._modes.sprite, filtered = rep._modes.filtered;
-    fields(rep._attributes, inheritance, in3DBackground, sprite, filtered);
-    if (fields.IsReading()) {
-        rep._modes.inheritance = inheritance;
-        rep._modes.in3DBackground = in3DBackground;
-        rep._modes.sprite = sprite;
-        rep._modes.filtered = filtered;
-    }
-    if (!rep.IsA3DRep()) {
-        TakeBounds(fields, static_cast<QRT2DRep&>(rep));
-        return;
-    }
-    auto& rep3D = static_cast<QRT3DRep&>(rep);
-    TakeBounds(fields, rep3D);
-    static_assert(sizeof rep3D._marks == sizeof(std::uint32_t));
-    auto marks = std::bit_cast<std::uint32_t>(rep3D._marks);
-    QRTGraphicMaterial* material = rep3D._material;
-    fields(marks, rep3D._geometricModelId);
-    fields.Material(material);
-    if (fields.IsReading()) {
-        rep3D._marks = std::bit_cast<QRT3DRep::Marks>(marks);
-        rep3D.QRT3DRep::SetGraphicMaterial(material);
-    }
-}
-
-/// Bags measure their children.
-template <class Rep>
-void QRTDmuAccess::TakeBounds(RepFields& fields, Rep& rep)
-{
-    QRTStreamer& streamer = fields.GetStreamer();
-    bool isLeaf = !rep.GetChildren();
-    fields(isLeaf);
-    if (!isLeaf)
-        return;
-    const short former = streamer.GetBEStatus();
-    streamer.SetBEStatus(0);
-    if (fields.IsReading()) {
-        typename Rep::BoundsOfRep bounds;
-        bounds.UnStream(streamer);
-        if (!rep.GetChildren())
-            rep.SetBoundingElement(bounds);
-    } else
-        rep.GetBoundingElement().Stream(streamer);
-    streamer.SetBEStatus(former);
-}
-
-bool QRTDmuAccess::IsPlace(const QRT3DBagRep& bag)
-{
-    static const QRT3DBagRep plain;
-    return bag.GetMetaObject() == QRT3DBagRep::MetaObject() && bag.GetMatrix() && !bag._material &&
-           std::bit_cast<std::uint32_t>(bag._marks) == std::bit_cast<std::uint32_t>(plain._marks) &&
-           bag._modes.inheritance == plain._modes.inheritance &&
-           bag._modes.in3DBackground == plain._modes.in3DBackground && !bag._modes.sprite && !bag._modes.filtered;
-}
-
-void QRTDmuAccess::TakePlaces(Fields& fields, std::vector<QRT3DBagRep*>& bags)
-{
-    constexpr int Rows = 4, MatrixSize = 3 * Rows, LookSize = 2;
-    constexpr int Size = (MatrixSize + LookSize + 1) * sizeof(float);
-    const std::size_t count = fields.Count(bags.size(), Size);
-    std::vector<float> matrices(MatrixSize * count);
-    std::vector<std::uint32_t> looks(LookSize * count), ids(count);
-    for (std::size_t i = 0; i < bags.size(); ++i) {
-        const float* const elements = bags[i]->GetMatrix()->GetMatrix();
-        for (int row = 0; row < Rows; ++row)
-            std::copy_n(elements + 4 * row, 3, &matrices[MatrixSize * i + 3 * row]);
-        looks[LookSize * i] = bags[i]->_attributes.GetLookWord();
-        looks[LookSize * i + 1] = bags[i]->_attributes.GetColorWord();
-        ids[i] = bags[i]->_geometricModelId;
-    }
-    fields.Array(matrices.data(), matrices.size());
-    fields.Array(looks.data(), looks.size());
-    fields.Array(ids.data(), ids.size());
-    if (!fields.IsReading())
-        return;
-    bags.resize(count);
-    for (std::size_t i = 0; i < count; ++i) {
-        const float* const m = &matrices[MatrixSize * i];
-        auto* const bag = bags[i] = new QRT3DBagRep;
-        bag->_attributes = QRTGraphicAttributeSet(looks[LookSize * i], looks[LookSize * i + 1]);
-        bag->_geometricModelId = ids[i];
-        bag->SetMatrix({QRTMathVectorf(m), QRTMathVectorf(m + 3), QRTMathVectorf(m + 6), QRTMathVectorf(m + 9)});
-    }
-}
-
-/// As AddChild does it, but without a search among the parents of the shape, which may be thousands.
-void QRTDmuAccess::Fill(QRT3DBagRep& place, QRT3DRep& shape)
-{
-    place.GetChildren()->Append(&shape);
-    place._attributes.SetType(shape._attributes.GetType());
-    if (shape._modes.parentsInList)
-        shape._parents.several->Append(&place);
-    else if (shape._parents.one)
-        shape.GetParents()->Append(&place);
-    else
-        shape._parents.one = &place;
-    place.SetInvalid();
-}
-
-namespace {
-
-QRTRef<QRTGraphicPrimitive> Store(const QRTViz3DLine& line)
-{
-    float* points = nullptr;
-    unsigned count = 0, kind = 0;
-    line.Get(&points, &count, &kind);
-    return QRTRef<QRTGraphicPrimitive>::Take(
-        new QRT3DLineGP(points, static_cast<int>(count), 1, static_cast<int>(kind)));
-}
-QRTRef<QRTGraphicPrimitive> Store(QRTViz3DMarker& marker)
-{
-    float* points = nullptr;
-    int count = 0;
-    QRTSymbolType symbol{};
-    marker.Get(&points, &count, &symbol);
-    return QRTRef<QRTGraphicPrimitive>::Take(new QRT3DMarkerGP(points, count, symbol, 1));
-}
-
-} // namespace
-
-std::vector<QRTDmuAccess::Piece> QRTDmuAccess::GetPieces(QRTRep& rep)
-{
-    std::vector<Piece> pieces;
-    const auto add = [&](QRTGraphicPrimitive* primitive) {
-        if (primitive)
-            pieces.push_back({QRTRef(primitive), rep.GetGraphicAttributeSet()});
-    };
-    if (const auto* const cuboid = dynamic_cast<QRT3DCuboidRep*>(&rep)) {
-        for (const auto& face : cuboid->_faces)
-            if (face.shorterSide > 0)
-                add(face.primitive.get());
-        for (const auto& edge : cuboid->_edges)
-            add(edge.get());
-    } else if (const auto* const cloud = dynamic_cast<QRT3DCloudOfPointsRep*>(&rep)) {
-        add(cloud->_marker.get());
-    } else if (const auto* const symbol = dynamic_cast<QRT2DSymbolRep*>(&rep)) {
-        add(symbol->_primitive.get());
-    } else if (const auto* const text = dynamic_cast<QRT2DAnnotationTextRep*>(&rep)) {
-        add(text->_text);
-    } else if (const auto* const wire = dynamic_cast<QRTVizMonoWireRep*>(&rep)) {
-        for (QRTViz3DMarker* const end : {wire->_first, wire->_last})
-            if (end)
-                pieces.push_back({Store(*end), wire->_pointAttributes});
-        if (wire->_wire)
-            pieces.push_back({Store(*wire->_wire), wire->_wireAttributes});
-    }
-    return pieces;
-}
 
 // --- 3D bags -----------------------------------------------------------------------------------------------------------
 
@@ -480,7 +305,7 @@ void QRTDmuAccess::Take(RepFields& fields, QRTMonoWireRep& rep)
     rep._edges.resize(fields.Count(rep._edges.size()));
     for (auto& edge : rep._edges) {
         fields.Any(edge.primitive);
-        TakeLook(fields, edge.attributes);
+        fields(edge.attributes);
     }
     if (fields.IsReading()) {
         std::erase(rep._faces, nullptr);
@@ -681,3 +506,12 @@ const std::vector<RepClass>& QRTInternal::GetRepClasses()
 }
 
 #undef QRT_REP_CLASS
+
+const RepClass* QRTInternal::FindRepClass(const char* name)
+{
+    if (!name)
+        return nullptr;
+    const auto& classes = GetRepClasses();
+    const auto found = std::ranges::find(classes, std::string_view(name), &RepClass::name);
+    return found != classes.end() ? &*found : nullptr;
+}

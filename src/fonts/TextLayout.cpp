@@ -124,6 +124,167 @@ void FillCorners(int path, QRTMathVector2Df base, QRTMathVector2Df axis, QRT2DGe
     corners[4] = corners[0];
 }
 
+/// The letters of a text, set one behind the other along its path.
+class TextLine
+{
+public:
+    TextLine(QRTFont& font, const QRT2DGeomTextAttributeSet& attributes, std::vector<PlacedLetter>& letters)
+        : _font(font),
+          _attributes(attributes),
+          _path(attributes.Path),
+          _isColumn(IsColumn(_path)),
+          _directions(GetTextDirections(attributes)),
+          _letters(letters)
+    {}
+
+    void Set(std::u16string_view text);
+    void Frame(QRT2DGeomTextBoundingBox& frame);
+
+private:
+    /// What a letter takes, in the units of the text.
+    struct Room
+    {
+        float top, bottom, left, right;
+        float excess; ///< over the height of the font
+        float shift;  ///< from where its cell begins to the origin of its glyph
+    };
+
+    void SetLetter(char16_t code, char16_t next, std::uint32_t place);
+    Room GetRoom(const LetterScale& scale) const;
+    float GetSpacing(const LetterScale& scale) const;
+    void Place(const LetterScale& scale, const Room& room, std::uint32_t place, float extent);
+
+    QRTFont& _font;
+    const QRT2DGeomTextAttributeSet& _attributes;
+    const int _path;
+    const bool _isColumn;
+    const TextDirections _directions;
+    std::vector<PlacedLetter>& _letters;
+
+    bool _isApostrophe = false; ///< and nothing else: it is as high as the font
+    LetterCell _cell;
+    float _pen = 0, _highest = std::numeric_limits<float>::lowest(), _lowest = -_highest, _widest = 0;
+    Room _first = {}, _last = {};
+};
+
+void TextLine::Set(std::u16string_view text)
+{
+    _letters.clear();
+    _letters.reserve(text.size());
+    _isApostrophe = text == u"'";
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const std::uint32_t place = static_cast<std::uint32_t>(i);
+        char16_t code = text[i];
+        if (IsControl(code))
+            continue;          // it draws nothing and takes no room
+        if (IsPair(text, i)) { // fonts are asked for 16-bit characters alone
+            code = MissingCharacter;
+            ++i;
+        }
+        SetLetter(code, i + 1 < text.size() ? text[i + 1] : MissingCharacter, place);
+    }
+}
+
+void TextLine::SetLetter(char16_t code, char16_t next, std::uint32_t place)
+{
+    const int rise = _cell.rise;
+    _cell = {&_font, code};
+    _cell.rise = rise;
+    _font.MeasureLetter(next, _attributes, _cell);
+    if (_isApostrophe) {
+        _cell.top = std::max(_cell.top, _font.GetCellTop());
+        _cell.bottom = std::min(_cell.bottom, _font.GetCellBottom());
+    }
+    const bool isLinked = _cell.font != &_font;
+    const LetterScale scale = isLinked ? LetterScale(*_cell.font, _attributes) : LetterScale(_attributes);
+    const Room room = GetRoom(scale);
+    const float extent = _isColumn ? room.top - room.bottom : room.right - room.left;
+    if (_letters.empty())
+        _first = room;
+    else
+        _pen += GetSpacing(scale);
+    _last = room;
+    _highest = std::max(_highest, room.top);
+    _lowest = std::min(_lowest, room.bottom);
+    _widest = std::max(_widest, room.right - room.left);
+    Place(scale, room, place, extent);
+    _pen += extent;
+}
+
+TextLine::Room TextLine::GetRoom(const LetterScale& scale) const
+{
+    Room room{};
+    room.top = static_cast<float>(_cell.top) * scale.y;
+    room.bottom = static_cast<float>(_cell.bottom) * scale.y;
+    room.left = static_cast<float>(_cell.left) * scale.x;
+    room.right = static_cast<float>(_cell.right) * scale.x;
+    room.excess = room.top - static_cast<float>(_cell.font->GetUnits()) * scale.y;
+    room.shift = _path == Down ? room.top : _path == Up ? -room.bottom : _path == ToTheLeft ? room.right : -room.left;
+    return room;
+}
+
+float TextLine::GetSpacing(const LetterScale& scale) const
+{
+    const float unit = static_cast<float>(_cell.font->GetUnits()) * _attributes.Spacing;
+    if (_isColumn)
+        return unit * scale.y;
+    return _cell.font->GetFace() ? unit * scale.x : unit * _attributes.SpacingScale * _cell.spacingRatio;
+}
+
+void TextLine::Place(const LetterScale& scale, const Room& room, std::uint32_t place, float extent)
+{
+    PlacedLetter letter{_cell.font, _cell.code, place, {}, {}, _pen, _pen + extent};
+    const bool isLinked = _cell.font != &_font;
+    const float widen = isLinked && _attributes.ScaleX != 0 ? scale.x / _attributes.ScaleX : 1,
+                raise = isLinked && _attributes.ScaleY != 0 ? scale.y / _attributes.ScaleY : 1;
+    const float* const matrix = _attributes.Matrix;
+    letter.matrix[0] = matrix[0] * widen;
+    letter.matrix[1] = matrix[1] * raise;
+    letter.matrix[2] = matrix[2] * widen;
+    letter.matrix[3] = matrix[3] * raise;
+    const float rise = static_cast<float>(_cell.rise);
+    letter.origin =
+        QRTMathPoint2Df(letter.matrix[1] * rise, letter.matrix[3] * rise) + _directions.path * (_pen + room.shift);
+    if (_isColumn) // its letters stand centred
+        letter.origin += _directions.base * ((room.left + room.right) * -0.5f);
+    _letters.push_back(letter);
+}
+
+/// Brings the letters to where the text stands, too.
+void TextLine::Frame(QRT2DGeomTextBoundingBox& frame)
+{
+    const auto [base, axis, direction] = _directions;
+    frame.AngleRadians = _attributes.AngleRadians;
+    frame.AxisAngle = _attributes.AxisAngle;
+    frame.Length = _isColumn ? _widest : _pen;
+    frame.Bottom = _path == Down ? _last.bottom : _path == Up ? _first.bottom : _lowest;
+    frame.Top = _isColumn ? frame.Bottom + _pen : _highest;
+    frame.ExtentHeight = _isColumn ? _pen : _highest - _lowest;
+    frame.Middle = frame.Bottom + frame.ExtentHeight / 2;
+    frame.Reference = _isColumn ? frame.Top - (_path == Down ? _first.excess : _last.excess) : _attributes.Height;
+
+    const QRTMathVector2Df alignment = Align(_attributes, frame);
+    frame.Start = _attributes.Position + base * alignment.x + axis * alignment.y;
+    // Letters to the left have always told their origin one step too far; what is stored keeps it.
+    const bool isStroke = _font.GetKind() == QRTFontTypeStroke;
+    const float told = _path == Up ? 0 : _path == ToTheLeft && !isStroke ? 2 * _first.shift : _first.shift;
+    frame.GlyphOrigin = frame.Start + direction * told;
+    FillCorners(_path, base, axis, frame);
+
+    // A text upwards begins at its first baseline, its cells at that letter's lowest point.
+    const QRTMathPoint2Df cells = _path == Up ? frame.Start + axis * frame.Bottom : frame.Start;
+    for (PlacedLetter& letter : _letters)
+        letter.origin = cells + (letter.origin - QRTMathPoint2Df());
+
+    const auto [low, high] = GetTextSides(_attributes, frame);
+    frame.Box = QRT2DBoundingBox();
+    for (const QRTMathPoint2Df& side : {low, high})
+        for (const float along : {0.0f, _pen}) {
+            const QRTMathPoint2Df corner = side + direction * along;
+            frame.Box += QRT2DBoundingBox(corner.x, corner.x, corner.y, corner.y);
+        }
+}
+
 } // namespace
 
 TextDirections GetTextDirections(const QRT2DGeomTextAttributeSet& attributes)
@@ -152,110 +313,16 @@ void LayOutText(QRTFont& given, std::u16string_view text, const QRT2DGeomTextAtt
     QRTFont& font = given.GetFontForVersion(attributes.Version);
     const std::lock_guard lock(font.GetTextLock());
     font.PrepareLetters(text);
-
-    const int path = attributes.Path;
-    const bool isColumn = IsColumn(path), isStroke = font.GetKind() == QRTFontTypeStroke;
-    const auto [base, axis, direction] = GetTextDirections(attributes);
-
-    letters.clear();
-    letters.reserve(text.size());
-    float pen = 0, highest = std::numeric_limits<float>::lowest(), lowest = -highest, widest = 0;
-    float firstBottom = 0, lastBottom = 0, firstExcess = 0, lastExcess = 0, firstShift = 0;
-    LetterCell cell;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const std::uint32_t place = static_cast<std::uint32_t>(i);
-        char16_t code = text[i];
-        if (IsControl(code))
-            continue;          // it draws nothing and takes no room
-        if (IsPair(text, i)) { // fonts are asked for 16-bit characters alone
-            code = MissingCharacter;
-            ++i;
-        }
-        const int rise = cell.rise;
-        cell = {&font, code};
-        cell.rise = rise;
-        font.MeasureLetter(i + 1 < text.size() ? text[i + 1] : MissingCharacter, attributes, cell);
-        if (text == u"'") {
-            cell.top = std::max(cell.top, font.GetCellTop());
-            cell.bottom = std::min(cell.bottom, font.GetCellBottom());
-        }
-        const bool isLinked = cell.font != &font;
-        const LetterScale scale = isLinked ? LetterScale(*cell.font, attributes) : LetterScale(attributes);
-        const float top = static_cast<float>(cell.top) * scale.y, bottom = static_cast<float>(cell.bottom) * scale.y;
-        const float right = static_cast<float>(cell.right) * scale.x, left = static_cast<float>(cell.left) * scale.x;
-        const float extent = isColumn ? top - bottom : right - left;
-        const float unit = static_cast<float>(cell.font->GetUnits()) * attributes.Spacing;
-        if (!letters.empty())
-            pen += isColumn               ? unit * scale.y
-                   : cell.font->GetFace() ? unit * scale.x
-                                          : unit * attributes.SpacingScale * cell.spacingRatio;
-
-        // The glyph's origin, from the point where its cell begins
-        const float shift = path == Down ? top : path == Up ? -bottom : path == ToTheLeft ? right : -left;
-        const float excess = top - static_cast<float>(cell.font->GetUnits()) * scale.y;
-        if (letters.empty()) {
-            firstBottom = bottom;
-            firstExcess = excess;
-            firstShift = shift;
-        }
-        lastBottom = bottom;
-        lastExcess = excess;
-        highest = std::max(highest, top);
-        lowest = std::min(lowest, bottom);
-        widest = std::max(widest, right - left);
-
-        PlacedLetter letter{cell.font, cell.code, place, {}, {}, pen, pen + extent};
-        const float* matrix = attributes.Matrix;
-        const float widen = isLinked && attributes.ScaleX != 0 ? scale.x / attributes.ScaleX : 1,
-                    raise = isLinked && attributes.ScaleY != 0 ? scale.y / attributes.ScaleY : 1;
-        letter.matrix[0] = matrix[0] * widen;
-        letter.matrix[1] = matrix[1] * raise;
-        letter.matrix[2] = matrix[2] * widen;
-        letter.matrix[3] = matrix[3] * raise;
-        const float raised = static_cast<float>(rise);
-        letter.origin =
-            QRTMathPoint2Df(letter.matrix[1] * raised, letter.matrix[3] * raised) + direction * (pen + shift);
-        if (isColumn) // its letters stand centred
-            letter.origin += base * ((left + right) * -0.5f);
-        letters.push_back(letter);
-        pen += extent;
-    }
-
+    TextLine line(font, attributes, letters);
+    line.Set(text);
     frame = {};
-    if (letters.empty()) {
-        frame.Start = frame.GlyphOrigin = attributes.Position;
-        frame.AxisAngle = RightAngleInDegrees;
-        frame.Box = QRT2DBoundingBox(0.0f, 0.0f, 0.0f, 0.0f);
+    if (!letters.empty()) {
+        line.Frame(frame);
         return;
     }
-    frame.AngleRadians = attributes.AngleRadians;
-    frame.AxisAngle = attributes.AxisAngle;
-    frame.Length = isColumn ? widest : pen;
-    frame.Bottom = path == Down ? lastBottom : path == Up ? firstBottom : lowest;
-    frame.Top = isColumn ? frame.Bottom + pen : highest;
-    frame.ExtentHeight = isColumn ? pen : highest - lowest;
-    frame.Middle = frame.Bottom + frame.ExtentHeight / 2;
-    frame.Reference = isColumn ? frame.Top - (path == Down ? firstExcess : lastExcess) : attributes.Height;
-
-    const QRTMathVector2Df alignment = Align(attributes, frame);
-    frame.Start = attributes.Position + base * alignment.x + axis * alignment.y;
-    // Letters to the left have always told their origin one step too far; what is stored keeps it.
-    const float told = path == Up ? 0 : path == ToTheLeft && !isStroke ? 2 * firstShift : firstShift;
-    frame.GlyphOrigin = frame.Start + direction * told;
-    FillCorners(path, base, axis, frame);
-
-    // A text upwards begins at its first baseline, its cells at that letter's lowest point.
-    const QRTMathPoint2Df cells = path == Up ? frame.Start + axis * frame.Bottom : frame.Start;
-    for (PlacedLetter& letter : letters)
-        letter.origin = cells + (letter.origin - QRTMathPoint2Df());
-
-    const auto [low, high] = GetTextSides(attributes, frame);
-    frame.Box = QRT2DBoundingBox();
-    for (const QRTMathPoint2Df& side : {low, high})
-        for (const float along : {0.0f, pen}) {
-            const QRTMathPoint2Df corner = side + direction * along;
-            frame.Box += QRT2DBoundingBox(corner.x, corner.x, corner.y, corner.y);
-        }
+    frame.Start = frame.GlyphOrigin = attributes.Position;
+    frame.AxisAngle = RightAngleInDegrees;
+    frame.Box = QRT2DBoundingBox(0.0f, 0.0f, 0.0f, 0.0f);
 }
 
 std::pair<QRTMathPoint2Df, QRTMathPoint2Df> GetTextSides(const QRT2DGeomTextAttributeSet& attributes,

@@ -240,9 +240,69 @@ std::optional<QRTMathPointf> Intersect(const Plane& a, const Plane& b, const Pla
     return QRTMathPointf(static_cast<float>(at.x), static_cast<float>(at.y), static_cast<float>(at.z));
 }
 
+using Planes = std::array<Plane, 6>;
+using Pairs = std::array<std::array<Plane, 2>, 3>;
+using Corners = std::array<QRTMathPointf, 8>;
+
+/// False: a normal is no direction.
+bool ReadPlanes(const float* points, const float* normals, bool areUnits, Planes& planes)
+{
+    const double least = 1000 * QRTGetDefaultTolerance().squaredLength;
+    for (int i = 0; i < 6; ++i) {
+        planes[i] = {QRTMathPointf(points + 3 * i), QRTMathVectorf(normals + 3 * i)};
+        if (areUnits)
+            continue;
+        if (planes[i].normal.SquaredLength() <= least)
+            return false;
+        planes[i].normal.Normalize();
+    }
+    return true;
+}
+
+/// Planes belong together whose normals are most opposite. The first of each pair make a direct frame.
+Pairs PairPlanes(const Planes& planes)
+{
+    Pairs pairs;
+    bool isPaired[6] = {};
+    int count = 0;
+    for (int i = 0; i < 6; ++i) {
+        if (isPaired[i])
+            continue;
+        int partner = -1;
+        float nearest = 0;
+        for (int j = i + 1; j < 6; ++j) {
+            const float distance = (planes[i].normal + planes[j].normal).SquaredLength();
+            if (!isPaired[j] && (partner < 0 || distance < nearest)) {
+                partner = j;
+                nearest = distance;
+            }
+        }
+        isPaired[i] = isPaired[partner] = true;
+        pairs[count++] = {planes[i], planes[partner]};
+    }
+    if (pairs[0][0].normal * (pairs[1][0].normal ^ pairs[2][0].normal) < 0)
+        std::swap(pairs[1], pairs[2]);
+    return pairs;
+}
+
+/// False: the planes enclose nothing.
+bool FindCorners(const Pairs& pairs, Corners& corners, QRTMathPointf& middle)
+{
+    QRTMathVectorf sum;
+    for (int i = 0; i < 8; ++i) {
+        const auto corner = Intersect(pairs[0][i & 1], pairs[1][i >> 1 & 1], pairs[2][i >> 2 & 1]);
+        if (!corner)
+            return false;
+        corners[i] = *corner;
+        sum += QRTMathVectorf(*corner);
+    }
+    middle = QRTMathPointf() + sum * 0.125f;
+    return true;
+}
+
 /// The farthest corner along each axis, and how far the corners differ in that.
-float MeasureHalfSides(const std::array<QRTMathPointf, 8>& corners, const QRTMathPointf& center,
-                       const std::array<QRTMathVectorf, 3>& axes, float* half)
+float MeasureHalfSides(const Corners& corners, const QRTMathPointf& center, const std::array<QRTMathVectorf, 3>& axes,
+                       float* half)
 {
     float spread = 0;
     for (int k = 0; k < 3; ++k) {
@@ -284,59 +344,21 @@ int QRTBoxClash::CheckParallelepiped(const float* points, const float* normals, 
 {
     if (frame)
         *frame = nullptr;
-    const QRTTolerance& tolerance = QRTGetDefaultTolerance();
-    Plane planes[6];
-    for (int i = 0; i < 6; ++i) {
-        planes[i] = {QRTMathPointf(points + 3 * i), QRTMathVectorf(normals + 3 * i)};
-        if (unitNormals)
-            continue;
-        if (planes[i].normal.SquaredLength() <= 1000 * tolerance.squaredLength)
-            return 0;
-        planes[i].normal.Normalize();
-    }
-
-    // Planes belong together whose normals are most opposite.
-    std::array<std::array<int, 2>, 3> pairs;
-    bool isPaired[6] = {};
-    int pairCount = 0;
-    for (int i = 0; i < 6; ++i) {
-        if (isPaired[i])
-            continue;
-        int partner = -1;
-        float nearest = 0;
-        for (int j = i + 1; j < 6; ++j) {
-            const float distance = (planes[i].normal + planes[j].normal).SquaredLength();
-            if (!isPaired[j] && (partner < 0 || distance < nearest)) {
-                partner = j;
-                nearest = distance;
-            }
-        }
-        isPaired[i] = isPaired[partner] = true;
-        pairs[pairCount++] = {i, partner};
-    }
-    const auto normalOf = [&](int pair) { return planes[pairs[pair][0]].normal; };
-    if (normalOf(0) * (normalOf(1) ^ normalOf(2)) < 0)
-        std::swap(pairs[1], pairs[2]);
-
+    Planes planes;
+    if (!ReadPlanes(points, normals, unitNormals, planes))
+        return 0;
+    const Pairs pairs = PairPlanes(planes);
     std::array<QRTMathVectorf, 3> directions;
     for (int k = 0; k < 3; ++k) {
-        directions[k] = planes[pairs[k][0]].normal - planes[pairs[k][1]].normal;
-        if (directions[k].SquaredLength() < tolerance.squaredLength)
+        directions[k] = pairs[k][0].normal - pairs[k][1].normal;
+        if (directions[k].SquaredLength() < QRTGetDefaultTolerance().squaredLength)
             return 0;
         directions[k].Normalize();
     }
-
-    std::array<QRTMathPointf, 8> corners;
-    QRTMathVectorf sum;
-    for (int i = 0; i < 8; ++i) {
-        const auto corner =
-            Intersect(planes[pairs[0][i & 1]], planes[pairs[1][i >> 1 & 1]], planes[pairs[2][i >> 2 & 1]]);
-        if (!corner)
-            return 0;
-        corners[i] = *corner;
-        sum += QRTMathVectorf(*corner);
-    }
-    const QRTMathPointf middle = QRTMathPointf() + sum * 0.125f;
+    Corners corners;
+    QRTMathPointf middle;
+    if (!FindCorners(pairs, corners, middle))
+        return 0;
     const float spread = MeasureHalfSides(corners, middle, directions, half);
 
     if (mode == MadeRectangular) {

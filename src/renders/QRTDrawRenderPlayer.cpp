@@ -56,6 +56,13 @@ T* AsPointer(std::uint64_t word)
     return reinterpret_cast<T*>(static_cast<std::uintptr_t>(word));
 }
 
+/// A scale from one on stands as it is, a fraction as negative millionths.
+float ReadToleranceScale(int recorded)
+{
+    constexpr float Millionth = 1e-6f;
+    return recorded >= 1 ? static_cast<float>(recorded) : -static_cast<float>(recorded) * Millionth;
+}
+
 } // namespace
 
 /// One stream on its way to the render.
@@ -73,7 +80,10 @@ private:
     enum class ViewModes { Inline, Left, One };
 
     void PlayRange(int first, int end);
-    int FindEnd(int begin, std::uint32_t opcode) const; ///< of what the entry opens
+    int PlayMatrix(int i);
+    int PlayPrimitive(int i, int end);
+    int PlayState(int i);
+    int PlayCut(void (Player::*play)(int begin, int end), int begin, std::uint32_t closing);
     bool HasPrimitives(int first, int end) const;
     void PlayLeaves(std::span<const QRTLeafRun> leaves);
     void PlayBag(const QRTWholeBag& bag);
@@ -88,7 +98,9 @@ private:
 
     void PushLevel(QRTRender* level);
     void PopLevel();
+    void InheritLook(int kinds);
     void SetAllElementsInZ(int on);
+    void SetDialog(int isOpen);
     void SetMaterial(std::uint64_t word);
     void DrawMirror(QRT3DMirrorGP& mirror, unsigned dimension);
     int TakeFaceIndex()
@@ -161,184 +173,125 @@ void QRTDrawRender::Player::Play()
 
 void QRTDrawRender::Player::PlayRange(int first, int end)
 {
+    const auto isOfCluster = [](std::uint32_t opcode) {
+        return QRTClusterBlock <= opcode && opcode <= QRTEndClusterSphere;
+    };
     for (int i = first; i < end; ++i) {
         const std::uint32_t opcode = _types[i];
-        const std::uint64_t word = _values[i];
-
-        // Matrices keep their order, whatever is left out between them.
-        if (opcode == QRTPushMatrix4 || opcode == QRTPushMatrix3) {
-            if (!HasEffectPass(false, i))
-                continue;
-            if (_depth + 1 == MostLevels) {
-                ++_ignoredLevels;
-                continue;
-            }
-            PushLevel(opcode == QRTPushMatrix4 ? GetRender().PushMatrix(*AsPointer<const QRT4x4Matrix>(word))
-                                               : GetRender().PushMatrix(*AsPointer<const QRT3x3Matrix>(word)));
+        if (QRTPushMatrix4 <= opcode && opcode <= QRTPopMatrix) {
+            i = PlayMatrix(i);
             continue;
         }
-        if (opcode == QRTPopMatrix) {
-            if (HasEffectPass(false, i))
-                PopLevel();
-            continue;
-        }
-        const auto isOfCluster = [=] { return QRTClusterBlock <= opcode && opcode <= QRTEndClusterSphere; };
-        if (IsInterrupted() && !isOfCluster())
+        if (IsInterrupted() && !isOfCluster(opcode))
             continue;
         if (_isInDialog && _render._filtersDialog)
             return;
+        if (!QRTIsPrimitive(opcode))
+            i = PlayState(i);
+        else if (!_isSkipped)
+            i = PlayPrimitive(i, end);
+    }
+}
 
-        QRTDrawRender& render = GetRender();
-        if (QRTIsPrimitive(opcode)) {
-            if (_isSkipped)
-                continue;
-            if (MayHaveEffect(opcode))
-                HasEffectPass(true, i);
-            if (opcode == QRTDrawEdge3D && _drawsEdgeRuns) {
-                i = PlayEdges(i, end);
-                continue;
-            }
-            if (opcode == QRTDrawFace3D || opcode == QRTDrawPlanarFace3D) {
-                i = PlayFaces(i, end);
-                continue;
-            }
-        }
-        QRTViewpoint* const view = _viewpoint;
-        QRTViewport* const port = _viewport;
-        auto* const view3D = _is3D ? static_cast<QRT3DViewpoint*>(view) : nullptr;
-        auto* const port3D = _is3D ? static_cast<QRT3DViewport*>(port) : nullptr;
-        switch (opcode) {
+// Each of the following answers the last entry that it played.
+
+/// Matrices keep their order, whatever is left out between them.
+int QRTDrawRender::Player::PlayMatrix(int i)
+{
+    const std::uint32_t opcode = _types[i];
+    const std::uint64_t word = _values[i];
+    if (!HasEffectPass(false, i))
+        return i;
+    if (opcode == QRTPopMatrix)
+        PopLevel();
+    else if (_depth + 1 == MostLevels)
+        ++_ignoredLevels;
+    else if (opcode == QRTPushMatrix4)
+        PushLevel(GetRender().PushMatrix(*AsPointer<const QRT4x4Matrix>(word)));
+    else
+        PushLevel(GetRender().PushMatrix(*AsPointer<const QRT3x3Matrix>(word)));
+    return i;
+}
+
+int QRTDrawRender::Player::PlayPrimitive(int i, int end)
+{
+    const std::uint32_t opcode = _types[i];
+    const std::uint64_t word = _values[i];
+    if (MayHaveEffect(opcode))
+        HasEffectPass(true, i);
+    if (opcode == QRTDrawEdge3D && _drawsEdgeRuns)
+        return PlayEdges(i, end);
+    if (opcode == QRTDrawFace3D || opcode == QRTDrawPlanarFace3D)
+        return PlayFaces(i, end);
+
+    QRTDrawRender& render = GetRender();
+    QRTViewpoint* const view = _viewpoint;
+    QRTViewport* const port = _viewport;
+    auto* const view3D = _is3D ? static_cast<QRT3DViewpoint*>(view) : nullptr;
+    auto* const port3D = _is3D ? static_cast<QRT3DViewport*>(port) : nullptr;
+    switch (opcode) {
 #define QRT_PLAY(Name, Code, Type, Call)                                                                               \
     case Code: {                                                                                                       \
         Type& value = *AsPointer<Type>(word);                                                                          \
         Call;                                                                                                          \
         break;                                                                                                         \
     }
-            QRT_DISPLAY_LIST_PRIMITIVES(QRT_PLAY)
+        QRT_DISPLAY_LIST_PRIMITIVES(QRT_PLAY)
 #undef QRT_PLAY
-
-        case QRTColorWord:
-        case QRTPendingValue:
-            _pending = static_cast<std::uint32_t>(word);
-            break;
-        case QRTLookWord:
-            render.SetCurrentAttribute(AsInt(word), static_cast<int>(_pending));
-            break;
-        case QRTInheritedLookWord:
-            _inherited = QRTGraphicAttributeSet(static_cast<std::uint32_t>(word), _inherited.GetColorWord());
-            break;
-        case QRTInheritedKinds:
-            _inherited = QRTGraphicAttributeSet(_inherited.GetLookWord(), _pending);
-            render.InheritAttributes(&_inherited, AsInt(word));
-            break;
-        case QRTReferenceValue:
-            render._referenceValue = AsInt(word);
-            break;
-        case QRTRefinement:
-            render.ActivateRefinement(static_cast<unsigned>(word));
-            break;
-        case QRTQuality:
-            render.SetQuality(AsFloat(word));
-            break;
-        case QRTBufferedFaceIndex:
-            _faceIndex = AsInt(word);
-            break;
-        case QRTVertexBuffer:
-            render.SetCurrentVertexBuffer(AsPointer<QRTVizVertexBuffer>(word));
-            break;
-        case QRTToleranceScale: {
-            constexpr float Millionth = 1e-6f;
-            const int scale = AsInt(word);
-            render._toleranceScale = scale >= 1 ? static_cast<float>(scale) : -static_cast<float>(scale) * Millionth;
-            break;
-        }
-        case QRTPolygonMode:
-            render.SetPolygonMode(AsInt(word));
-            break;
-        case QRTPolygonOffset:
-            render.SetPolygonOffset(AsInt(word));
-            break;
-        case QRTClippingMode:
-            render.SetClippingMode(AsInt(word));
-            break;
-        case QRTAllElementsInZ:
-            SetAllElementsInZ(AsInt(word));
-            break;
-        case QRTFurtiveFlag:
-            render._furtive = AsInt(word);
-            break;
-        case QRTMaterial:
-            if (HasEffectPass(false, i))
-                SetMaterial(word);
-            break;
-        case QRTViewpointCopy:
-            _viewpoint = AsPointer<QRTViewpoint>(word);
-            break;
-        case QRTViewportCopy:
-            _viewport = AsPointer<QRTViewport>(word);
-            break;
-        case QRTTextCounter:
-            render._geomTextNumber = *AsPointer<const int>(word);
-            break;
-        case QRTColorMask:
-            render.SetColorMask(AsInt(word));
-            break;
-        case QRTDialog:
-            if (!_hasDialog)
-                break;
-            _isInDialog = word != 0;
-            if (!_render._filtersDialog)
-                render.SetAlphaTransparency(AsInt(word));
-            break;
-        case QRTClusterBlock:
-        case QRTClusterSphere:
-        case QRTEndClusterSphere:
-            PlayCluster(opcode, word);
-            break;
-        case QRTInside:
-            render.SetInside(AsInt(word));
-            break;
-        case QRTRepViewMode:
-            PlayViewMode(word);
-            break;
-        case QRTScissor:
-            render.DrawScissor(AsPointer<float>(word), _inherited);
-            break;
-        case QRTEndScissor:
-            render.EndDrawScissor();
-            break;
-        case QRTLeaves:
-            PlayLeaves(_entries.GetLeaves(i));
-            break;
-        case QRTSheetPages:
-            if (!_isSkipped)
-                render.DrawPages(_entries.GetPages(i));
-            break;
-        case QRTBagAsAWhole:
-            PlayBag(_entries.GetBag(i));
-            break;
-        case QRTClippingPlanes: {
-            const int blockEnd = FindEnd(i, QRTEndClippingPlanes);
-            PlayClippingPlanes(i, blockEnd);
-            i = blockEnd;
-            break;
-        }
-        case QRTClippingSections: {
-            const int blockEnd = FindEnd(i, QRTEndClippingSections);
-            PlaySections(i, blockEnd);
-            i = blockEnd;
-            break;
-        }
-        case QRTSubClippingSections: {
-            const int blockEnd = FindEnd(i, QRTEndSubClippingSections);
-            PlaySubSections(i, blockEnd);
-            i = blockEnd;
-            break;
-        }
-        default:
-            break;
-        }
     }
+    return i;
+}
+
+/// What entries between primitives change, and what they bring along.
+int QRTDrawRender::Player::PlayState(int i)
+{
+    const std::uint32_t opcode = _types[i];
+    const std::uint64_t word = _values[i];
+    QRTDrawRender& render = GetRender();
+    // clang-format off
+    switch (opcode) {
+    case QRTColorWord:
+    case QRTPendingValue:        _pending = static_cast<std::uint32_t>(word); break;
+    case QRTLookWord:            render.SetCurrentAttribute(AsInt(word), GetPendingValue()); break;
+    case QRTInheritedLookWord:   _inherited = {static_cast<std::uint32_t>(word), _inherited.GetColorWord()}; break;
+    case QRTInheritedKinds:      InheritLook(AsInt(word)); break;
+    case QRTMaterial:            if (HasEffectPass(false, i)) SetMaterial(word); break;
+    case QRTVertexBuffer:        render.SetCurrentVertexBuffer(AsPointer<QRTVizVertexBuffer>(word)); break;
+    case QRTBufferedFaceIndex:   _faceIndex = AsInt(word); break;
+
+    case QRTViewpointCopy:       _viewpoint = AsPointer<QRTViewpoint>(word); break;
+    case QRTViewportCopy:        _viewport = AsPointer<QRTViewport>(word); break;
+    case QRTReferenceValue:      render._referenceValue = AsInt(word); break;
+    case QRTTextCounter:         render._geomTextNumber = *AsPointer<const int>(word); break;
+    case QRTRefinement:          render.ActivateRefinement(static_cast<unsigned>(word)); break;
+    case QRTQuality:             render.SetQuality(AsFloat(word)); break;
+    case QRTToleranceScale:      render._toleranceScale = ReadToleranceScale(AsInt(word)); break;
+
+    case QRTPolygonMode:         render.SetPolygonMode(AsInt(word)); break;
+    case QRTPolygonOffset:       render.SetPolygonOffset(AsInt(word)); break;
+    case QRTClippingMode:        render.SetClippingMode(AsInt(word)); break;
+    case QRTAllElementsInZ:      SetAllElementsInZ(AsInt(word)); break;
+    case QRTFurtiveFlag:         render._furtive = AsInt(word); break;
+    case QRTColorMask:           render.SetColorMask(AsInt(word)); break;
+    case QRTInside:              render.SetInside(AsInt(word)); break;
+    case QRTDialog:              SetDialog(AsInt(word)); break;
+    case QRTRepViewMode:         PlayViewMode(word); break;
+    case QRTScissor:             render.DrawScissor(AsPointer<float>(word), _inherited); break;
+    case QRTEndScissor:          render.EndDrawScissor(); break;
+
+    case QRTClusterBlock:
+    case QRTClusterSphere:
+    case QRTEndClusterSphere:    PlayCluster(opcode, word); break;
+    case QRTLeaves:              PlayLeaves(_entries.GetLeaves(i)); break;
+    case QRTSheetPages:          if (!_isSkipped) render.DrawPages(_entries.GetPages(i)); break;
+    case QRTBagAsAWhole:         PlayBag(_entries.GetBag(i)); break;
+
+    case QRTClippingPlanes:      return PlayCut(&Player::PlayClippingPlanes, i, QRTEndClippingPlanes);
+    case QRTClippingSections:    return PlayCut(&Player::PlaySections, i, QRTEndClippingSections);
+    case QRTSubClippingSections: return PlayCut(&Player::PlaySubSections, i, QRTEndSubClippingSections);
+    }
+    // clang-format on
+    return i;
 }
 
 // --- Levels ------------------------------------------------------------------------------------------------------------
@@ -425,6 +378,21 @@ void QRTDrawRender::Player::PlayBag(const QRTWholeBag& bag)
 
 // --- State -------------------------------------------------------------------------------------------------------------
 
+void QRTDrawRender::Player::InheritLook(int kinds)
+{
+    _inherited = QRTGraphicAttributeSet(_inherited.GetLookWord(), _pending);
+    GetRender().InheritAttributes(&_inherited, kinds);
+}
+
+void QRTDrawRender::Player::SetDialog(int isOpen)
+{
+    if (!_hasDialog)
+        return;
+    _isInDialog = isOpen != 0;
+    if (!_render._filtersDialog)
+        GetRender().SetAlphaTransparency(isOpen);
+}
+
 void QRTDrawRender::Player::SetAllElementsInZ(int on)
 {
     QRTDrawRender& render = GetRender();
@@ -455,17 +423,19 @@ void QRTDrawRender::Player::DrawMirror(QRT3DMirrorGP& mirror, unsigned dimension
 
 // --- Cuts --------------------------------------------------------------------------------------------------------------
 
-int QRTDrawRender::Player::FindEnd(int begin, std::uint32_t closing) const
+/// Plays all between the entry that opens a cut and the one that closes it.
+int QRTDrawRender::Player::PlayCut(void (Player::*play)(int begin, int end), int begin, std::uint32_t closing)
 {
     const std::uint32_t opening = _types[begin];
-    int open = 0;
-    for (int i = begin; i < _count; ++i) {
-        open += _types[i] == opening;
-        open -= _types[i] == closing;
+    int end = begin;
+    for (int open = 0; end < _count; ++end) {
+        open += _types[end] == opening;
+        open -= _types[end] == closing;
         if (open == 0)
-            return i;
+            break;
     }
-    return _count;
+    (this->*play)(begin, end);
+    return end;
 }
 
 bool QRTDrawRender::Player::HasPrimitives(int first, int end) const

@@ -7,7 +7,6 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/DrawnBody.h"
-#include "reps3d/QRTBodyIdentificators.h"
 
 #include <algorithm>
 #include <utility>
@@ -32,12 +31,6 @@ void ReleaseIfAny(QRTGraphicPrimitive* primitive)
 {
     if (primitive)
         primitive->Release();
-}
-
-bool HasSameColor(const QRTGraphicAttributeSet& a, const QRTGraphicAttributeSet& b)
-{
-    return a.GetColor() == b.GetColor() &&
-           (a.GetColor() != QRTGraphicAttributeSet::DirectColor || a.GetColorWord() == b.GetColorWord());
 }
 
 } // namespace
@@ -524,117 +517,5 @@ void QRTSurfacicRep::CleanLODs()
 {
     for (const Level& level : std::exchange(_levels, {}))
         QRTGraphicPrimitive::Destroy(level.face);
-    LookChanged();
-}
-
-// What stands for the whole body ----------------------------------------------------------------------------------------
-
-const QRTGraphicAttributeSet* QRTSurfacicRep::DominantAttribute() const
-{
-    if (_faces.empty() || !_faces.back().look)
-        return nullptr;
-    struct Group
-    {
-        const QRTGraphicAttributeSet* look;
-        float size = 0;
-    };
-    std::vector<Group> groups;
-    for (const FaceOfBody& face : _faces) {
-        if (!face.look)
-            continue;
-        auto group =
-            std::ranges::find_if(groups, [&](const Group& other) { return HasSameColor(*other.look, *face.look); });
-        if (group == groups.end())
-            group = groups.insert(group, {face.look.get()});
-        group->size += face.face ? face.face->GetSphereRadius() : 0;
-    }
-    return groups.size() == 1 ? _faces.back().look.get() : std::ranges::max_element(groups, {}, &Group::size)->look;
-}
-
-bool QRTSurfacicRep::HasTransparentFace() const
-{
-    return std::ranges::any_of(_faces, [](const FaceOfBody& face) { return face.look && face.look->IsTransparent(); });
-}
-
-QRTOutlineBuilder* QRTSurfacicRep::GetOutlineBuilder()
-{
-    if (!_outlineBuilder)
-        _outlineBuilder = std::make_unique<QRTOutlineBuilder>();
-    return _outlineBuilder.get();
-}
-
-// Geometry -------------------------------------------------------------------------------------------------------------
-
-QRTVizVertexBuffer* QRTSurfacicRep::GetVertexBuffer() const
-{
-    return _vertexBuffer;
-}
-
-void QRTSurfacicRep::SetVertexBuffer(QRTVizVertexBuffer* buffer)
-{
-    if (buffer == _vertexBuffer)
-        return;
-    if (buffer)
-        buffer->AddRef();
-    if (QRTVizVertexBuffer* const former = std::exchange(_vertexBuffer, buffer))
-        former->Release();
-    GeometryChanged();
-}
-
-float* QRTSurfacicRep::GetVertices() const
-{
-    return _vertexBuffer ? _vertexBuffer->GetVertices() : nullptr;
-}
-
-float* QRTSurfacicRep::GetNormals() const
-{
-    return _vertexBuffer ? _vertexBuffer->GetNormals() : nullptr;
-}
-
-int QRTSurfacicRep::GetNumberOfVertices() const
-{
-    return _vertexBuffer ? static_cast<int>(3 * _vertexBuffer->GetNumberOfVertices()) : 0;
-}
-
-int QRTSurfacicRep::GetNumberOfNormals() const
-{
-    return _vertexBuffer && _vertexBuffer->HasNormals() ? static_cast<int>(3 * _vertexBuffer->GetNumberOfNormals()) : 0;
-}
-
-int QRTSurfacicRep::IsUVMeshToCompute()
-{
-    return std::ranges::any_of(_faces, [](const FaceOfBody& body) {
-        if (!body.face)
-            return false;
-        int allocated = 0, count = 0;
-        float* uv = nullptr;
-        body.face->GetUV(&allocated, &uv, &count);
-        const bool isMissing = !uv;
-        body.face->ClearUV(&allocated, &uv, &count);
-        return isMissing;
-    });
-}
-
-void QRTSurfacicRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)
-{
-    if (!mapping)
-        return;
-    const bool wasShared = _vertexBuffer;
-    if (wasShared)
-        ExplodeGeometry(); // a vertex may look different from two faces
-    for (const Level& level : _levels)
-        level.face->ComputeTextureCoordinates(*mapping);
-    // Hosts' tables of cells are asked, not changed.
-    auto* const cells = const_cast<QRTBodyIdentificators*>(GetBodyIdentificators());
-    for (int i = 0; i < GeomNumberOfFaces(); ++i) {
-        QRT3DFaceGP* const face = _faces[i].face;
-        if (!face)
-            continue;
-        face->ComputeTextureCoordinates(mapping, cells ? cells->GetIdent(QRTIdentType{}, i) : nullptr);
-        if (QRTVizVertexBuffer* const buffer = face->GetVertexBuffer())
-            buffer->SetTCsHaveBeenUpdated(1);
-    }
-    if (wasShared && !_vertexBuffer)
-        StripGeometry();
     LookChanged();
 }

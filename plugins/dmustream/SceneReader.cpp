@@ -1,0 +1,303 @@
+#include "QRTDmuAccess.h"
+#include "RecordCodes.h"
+#include "SceneRecords.h"
+#include "Section.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "reps2d/QRT2DBagRep.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "streams/QRTStreamerClassNames.h"
+#include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTVizSurfacicRepProxy.h"
+
+#include <algorithm>
+#include <memory>
+#include <unordered_map>
+
+namespace QRTInternal {
+
+namespace {
+
+constexpr std::uint64_t MostParts = 100'000'000; ///< placed, so counted once for each place
+constexpr int EntrySize = 2 * sizeof(std::uint32_t);
+
+class Reader final : public RepFields
+{
+public:
+    explicit Reader(QRTStreamer& streamer)
+        : RepFields(streamer, Read),
+          _materialRecords(streamer, "Materials"),
+          _bodyRecords(streamer, "Bodies"),
+          _lightForms(streamer, "Level0")
+    {}
+    ~Reader() override
+    {
+        for (const auto& [number, shared] : _shared)
+            if (shared.rep && !shared.rep->GetNbParents())
+                shared.rep->Destroy();
+        for (const auto& [number, material] : _materials) {
+            material->SubReference();
+            QRTGraphicMaterial::Destroy(material);
+        }
+        if (_damagedBodies)
+            TellOfScene(std::to_string(_damagedBodies) + " bodies can't be read");
+    }
+
+    /// A rep of an unknown class comes back as a bag. Null: damaged.
+    QRTRep* ReadRecord(const RepClass* repClass, std::uint64_t& parts)
+    {
+        QRTStreamer& streamer = GetStreamer();
+        unsigned char form = 0, dimension = In2D;
+        int size = -1;
+        (*this)(form, dimension);
+        streamer.ReadInt(size);
+        if (++_depth > MostLevels || size < 0 || !streamer.HasBytes(size)) {
+            streamer.SetCorrupted();
+            return nullptr;
+        }
+        const unsigned end = streamer.GetCurrentPosition() + static_cast<unsigned>(size);
+        const bool is3D = dimension != In2D, isLarge = dimension == LargeBody;
+        const bool isLight = isLarge && streamer.LightSceneGraph() && form == Form;
+        QRTRep* rep = isLight ? new QRTVizSurfacicRepProxy : form == Form&& repClass ? repClass->make() : nullptr;
+        if (rep && (rep->IsA3DRep() != 0) != is3D) {
+            rep->Destroy();
+            streamer.SetCorrupted();
+            return nullptr;
+        }
+        const bool isKnown = rep;
+        if (!isKnown)
+            rep = is3D ? static_cast<QRTRep*>(new QRT3DBagRep) : new QRT2DBagRep;
+        if (form == Form)
+            QRTDmuAccess::TakeCommon(*this, *rep);
+        std::uint32_t lightForm = 0;
+        if (isLarge)
+            (*this)(lightForm);
+        _isLarge = isLarge;
+        if (isLight)
+            ReadLightForm(static_cast<QRTVizSurfacicRepProxy&>(*rep), lightForm);
+        else if (isKnown)
+            repClass->take(*this, *rep);
+        if (streamer.GetCurrentPosition() > end || (isKnown && streamer.GetCurrentPosition() != end))
+            streamer.SetCorrupted();
+        streamer.SetCurrentPosition(end);
+        parts = 1;
+        ReadChildren(*rep, parts);
+        --_depth;
+        return rep;
+    }
+
+    void Material(QRTGraphicMaterial*& material) override
+    {
+        std::uint32_t number = 0;
+        bool isNew = false;
+        (*this)(number, isNew);
+        material = nullptr;
+        if (isNew)
+            _materialRecords.Read(number, [&](QRTStreamer& stream) {
+                auto& read = _materials[number];
+                if (read)
+                    return;
+                read = new QRTGraphicMaterial;
+                read->AddReference();
+                read->UnStream(stream);
+            });
+        if (const auto known = _materials.find(number); known != _materials.end())
+            material = known->second;
+    }
+    void Owned(QRTRep*& rep) override
+    {
+        std::uint64_t parts = 0;
+        rep = ReadWithCode(parts);
+    }
+    void Body(QRTSurfacicRep& body) override
+    {
+        std::uint32_t number = 0;
+        (*this)(number);
+        (_isLarge ? _bodyRecords : _lightForms).Read(number, [&](QRTStreamer& stream) {
+            PrimitiveFields fields(stream, Read);
+            QRTDmuAccess::TakeBody(fields, body);
+            _damagedBodies += stream.IsCorrupted();
+        });
+    }
+    bool Wants(QRTVRXSetting::Flag) const override { return true; }
+
+private:
+    struct Shared
+    {
+        QRTRep* rep = nullptr;
+        std::uint64_t parts = 0;
+        bool hasNumber = false; ///< others may name it
+    };
+
+    void ReadLightForm(QRTVizSurfacicRepProxy& rep, std::uint32_t number)
+    {
+        std::uint32_t body = 0;
+        (*this)(body);
+        rep.SetRepPosInStreamer(static_cast<int>(EntrySize * (body - 1)));
+        _lightForms.Read(number, [&](QRTStreamer& stream) {
+            LightForm form;
+            Fields fields(stream, Read);
+            QRTDmuAccess::TakeLightForm(fields, form);
+            if (stream.IsCorrupted())
+                rep.SetSag(rep.GetBoundingElement().GetRadius()); // anything is finer
+            else
+                QRTDmuAccess::Show(rep, form);
+            rep.SetLoader(GetStreamer().GetBodyLoader());
+        });
+    }
+
+    QRTRep* ReadWithCode(std::uint64_t& parts)
+    {
+        unsigned char code = 0;
+        (*this)(code);
+        if (GetStreamer().IsCorrupted())
+            return nullptr;
+        return code == Refinable ? ReadRefinable(parts) : ReadRecord(GetClass(code), parts);
+    }
+    QRTRep* ReadRefinable(std::uint64_t& parts)
+    {
+        QRTStreamer& streamer = GetStreamer();
+        int size = -1;
+        streamer.ReadInt(size);
+        if (size < 0 || !streamer.HasBytes(size)) {
+            streamer.SetCorrupted();
+            return nullptr;
+        }
+        const unsigned end = streamer.GetCurrentPosition() + static_cast<unsigned>(size);
+        char* name = nullptr;
+        streamer.ReadClassName(name);
+        const std::unique_ptr<char[]> className(name);
+        const auto codec = className && streamer.GetUVR() ? FindRefinableCodec(const_cast<const char*>(name)) : nullptr;
+        QRTRep* rep = nullptr;
+        if (codec)
+            codec->UnStream(streamer, *streamer.GetUVR(), rep);
+        if (streamer.GetCurrentPosition() > end)
+            streamer.SetCorrupted();
+        streamer.SetCurrentPosition(end);
+        parts = 1;
+        return rep;
+    }
+    const RepClass* GetClass(unsigned char code)
+    {
+        if (!_isClassKnown[code]) {
+            _isClassKnown[code] = true;
+            _classes[code] = FindRepClass(QRTStreamer::_classNames->GetName(code));
+            if (!_classes[code])
+                TellOfScene("class " + std::to_string(code) + " isn't known: its reps are read as bags");
+        }
+        return _classes[code];
+    }
+
+    void ReadChildren(QRTRep& rep, std::uint64_t& parts)
+    {
+        for (std::size_t left = Count(0); left > 0 && !GetStreamer().IsCorrupted();) {
+            unsigned char kind = Record;
+            (*this)(kind);
+            if (kind == Definition)
+                ReadShared(kind);
+            else if (kind == Places)
+                left -= ReadPlaces(rep, parts, left);
+            else {
+                AddChild(rep, parts, kind == Record ? ReadUnshared() : ReadShared(kind));
+                --left;
+            }
+        }
+    }
+
+    void AddChild(QRTRep& rep, std::uint64_t& parts, const Shared& child)
+    {
+        parts += child.parts;
+        if (parts > MostParts)
+            GetStreamer().SetCorrupted();
+        if (!child.rep || SUCCEEDED(rep.AddChild(*child.rep)))
+            return;
+        GetStreamer().SetCorrupted();
+        if (!child.hasNumber)
+            child.rep->Destroy();
+    }
+    Shared ReadUnshared()
+    {
+        Shared child;
+        child.rep = ReadWithCode(child.parts);
+        return child;
+    }
+    Shared ReadShared(unsigned char kind)
+    {
+        std::uint32_t number = 0;
+        (*this)(number);
+        if (kind == KnownShared)
+            return FindShared(number);
+        Shared shared = ReadUnshared();
+        shared.hasNumber = true;
+        if (!shared.rep || _shared.try_emplace(number, shared).second)
+            return shared;
+        shared.rep->Destroy();
+        GetStreamer().SetCorrupted();
+        return {};
+    }
+    Shared FindShared(std::uint32_t number) const
+    {
+        const auto known = _shared.find(number);
+        return known == _shared.end() ? Shared() : known->second;
+    }
+
+    std::size_t ReadPlaces(QRTRep& rep, std::uint64_t& parts, std::size_t most)
+    {
+        std::vector<QRT3DBagRep*> places;
+        QRTDmuAccess::TakePlaces(*this, places);
+        std::vector<std::uint32_t> shapes(places.size());
+        Array(shapes.data(), shapes.size());
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            const Shared shape = FindShared(shapes[i]);
+            if (shape.rep && shape.rep->IsA3DRep())
+                QRTDmuAccess::Fill(*places[i], static_cast<QRT3DRep&>(*shape.rep));
+            else
+                GetStreamer().SetCorrupted();
+            AddChild(rep, parts, {places[i], 1 + shape.parts});
+        }
+        if (places.empty() || places.size() > most)
+            GetStreamer().SetCorrupted();
+        return std::min(places.size(), most);
+    }
+
+    Section _materialRecords, _bodyRecords, _lightForms;
+    std::unordered_map<std::uint32_t, QRTGraphicMaterial*> _materials;
+    std::unordered_map<std::uint32_t, Shared> _shared;
+    const RepClass* _classes[256] = {};
+    bool _isClassKnown[256] = {};
+    int _depth = 0, _damagedBodies = 0;
+    bool _isLarge = false; // the body whose geometry comes next
+};
+
+} // namespace
+
+QRTRep* ReadScene(QRTStreamer& streamer, const char* className)
+{
+    std::uint64_t parts = 0;
+    return Reader(streamer).ReadRecord(FindRepClass(className), parts);
+}
+
+QRTRep* ReadBody(QRTStreamer& entries, const QRTVizSurfacicRepProxy& lightForm)
+{
+    Section::Place place;
+    entries.ReadULong(place.stream);
+    entries.ReadULong(place.position);
+    if (entries.IsCorrupted())
+        return nullptr;
+    Section bodies(entries, "Bodies");
+    bodies.GoTo(place);
+    auto* body = QRTSurfacicRep::CreateRep();
+    bool isWhole = false;
+    bodies.Read(1, [&](QRTStreamer& stream) {
+        PrimitiveFields fields(stream, Fields::Read);
+        QRTDmuAccess::TakeBody(fields, *body);
+        isWhole = !stream.IsCorrupted();
+    });
+    if (isWhole) {
+        QRTDmuAccess::TakeOver(*body, lightForm);
+        return body;
+    }
+    body->Destroy();
+    return nullptr;
+}
+
+} // namespace QRTInternal
