@@ -154,9 +154,9 @@ CardGeometry::Kept CardGeometry::Keep(std::uint32_t& number, bool isNumber, Spac
 /// A shape with the buffer as its key remembers them for this round.
 Shape CardGeometry::GetPoints(QRTVizVertexBuffer& points)
 {
-    const std::uint32_t known = _painter.FindShape(&points);
+    const std::uint32_t known = _painter.GetStage().FindShape(&points);
     if (known != Shape::None)
-        return _painter.GetShape(known);
+        return _painter.GetStage().GetShape(known);
 
     const unsigned count = points.GetNumberOfVertices();
     const std::size_t normalCount =
@@ -182,9 +182,9 @@ Shape CardGeometry::GetPoints(QRTVizVertexBuffer& points)
     if (kept.toFill)
         write(reinterpret_cast<ShapePoint*>(kept.toFill));
     else if (!kept.page)
-        write(_painter.StagePoints(count, shape).data());
+        write(_painter.GetStage().AddPoints(count, shape).data());
     shape.order = std::uint64_t{points.GetStorageID()} << 32;
-    _painter.AddShape(&points, shape);
+    _painter.GetStage().AddShape(&points, shape);
     return shape;
 }
 
@@ -195,7 +195,7 @@ void CardGeometry::SetCorners(Shape& shape, Owner* owner, std::size_t count, Wri
     const std::size_t before = shape.hasNormal ? Shape::NormalSize : 0;
     const Kept kept = owner ? Keep(*owner, CornerSpace, (before + count) * sizeof(std::uint32_t)) : Kept{};
     if (!kept.page) {
-        write(_painter.StageCorners(count, shape).data());
+        write(_painter.GetStage().AddCorners(count, shape).data());
         return;
     }
     shape.cornerPage = kept.page;
@@ -291,8 +291,8 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     if (line.OwnsPoints()) // others may have new ones each time
         kept = Keep(line, CornerSpace, count * sizeof(ShapePoint) + cornerCount * sizeof(std::uint32_t));
     if (!kept.page) {
-        WritePoints(line, lines, _painter.StagePoints(count, shape));
-        JoinPoints(count, kind, getPoint, _painter.StageCorners(cornerCount, shape).data());
+        WritePoints(line, lines, _painter.GetStage().AddPoints(count, shape));
+        JoinPoints(count, kind, getPoint, _painter.GetStage().AddCorners(cornerCount, shape).data());
         return shape;
     }
     shape.pointPage = shape.cornerPage = kept.page;
@@ -315,13 +315,14 @@ Shape CardGeometry::GetLine(const float* places, std::size_t count, int dimensio
     Shape shape;
     shape.mode = GL_LINES;
     shape.isOneLine = kind != Pairs;
-    _painter.StagePoints(places, count, dimension, shape);
+    _painter.GetStage().AddPoints(places, count, dimension, shape);
     const std::uint32_t divisor = areNumbers ? 1 : 3;
     const std::size_t joined = indices.empty() ? count : indices.size();
     const auto getPoint = [&](std::size_t i) {
         return indices.empty() ? static_cast<std::uint32_t>(i) : indices[i] / divisor;
     };
-    JoinPoints(joined, kind, getPoint, _painter.StageCorners(QRTInternal::CountCorners(joined, kind), shape).data());
+    JoinPoints(joined, kind, getPoint,
+               _painter.GetStage().AddCorners(QRTInternal::CountCorners(joined, kind), shape).data());
     return shape;
 }
 
@@ -335,7 +336,7 @@ Shape CardGeometry::Unfold(QRT3DBoundingGP& primitive, const std::vector<float>&
     const auto lengths = [](const int* values) { return reinterpret_cast<const unsigned*>(values); };
     constexpr unsigned WideIndices = 2;
     Shape shape;
-    const std::span<ShapePoint> points = _painter.StagePoints(static_cast<std::size_t>(placeCount) / 3, shape);
+    const std::span<ShapePoint> points = _painter.GetStage().AddPoints(static_cast<std::size_t>(placeCount) / 3, shape);
     shape.hasCoordinates = coordinates.size() == static_cast<std::size_t>(placeCount) && placeCount > 0;
     for (std::size_t i = 0; i < points.size(); ++i) {
         std::copy_n(places + 3 * i, 3, points[i].place);
@@ -352,7 +353,7 @@ Shape CardGeometry::Unfold(QRT3DBoundingGP& primitive, const std::vector<float>&
                                  static_cast<unsigned>(fanCount),
                                  lengths(stripLengths),
                                  lengths(fanLengths)};
-    ReadTriangles(lists, WideIndices, false, _painter.StageCorners(lists.CountCorners(), shape).data());
+    ReadTriangles(lists, WideIndices, false, _painter.GetStage().AddCorners(lists.CountCorners(), shape).data());
     primitive.Clear(&allocated, &places, &placeCount, &normals, &normalCount, &triangles, &triangleCount, &strips,
                     &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
     return shape;

@@ -229,10 +229,10 @@ bool LeafGroups::Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer)
         const QRTLeafPiece& piece = group.GetPieces()[i];
         if (piece.stream != cut._stream)
             continue;
-        const Shape shape = _painter.GetShape(drawer.GetShape(piece));
+        const Shape shape = _painter.GetStage().GetShape(drawer.GetShape(piece));
         if (shape.count == 0)
             continue;
-        if (!shape.pointPage || !shape.cornerPage || !_painter.CanCut(shape)) {
+        if (!shape.pointPage || !shape.cornerPage || !_painter.GetCalls().CanCut(shape)) {
             cut._pieces.resize(before);
             return false;
         }
@@ -245,7 +245,7 @@ bool LeafGroups::Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer)
         }
         const bool isOwn = group.colours.empty();
         const std::size_t first = cut._pieces.size();
-        Painter::Cut(
+        Piece::Cut(
             shape,
             {group.levelRows.empty() ? 0 : group.levelRows[i], 0, isOwn ? drawer.GetColour(piece, group.GetLent()) : 0},
             isOwn ? Piece::OwnColour : group.colours[i], cut._pieces);

@@ -101,7 +101,8 @@ public:
     bool IsRare(std::uint32_t number) const ///< so few leaves share the shapes that they are better cut
     {
         const Extent& extent = _extents[number];
-        return extent.hasPattern || (extent.leaves <= MostLeaves && extent.corners <= _painter.GetCallCost());
+        return extent.hasPattern ||
+               (extent.leaves <= MostLeaves && extent.corners <= _painter.GetCalls().GetCallCost());
     }
     CutStream& GetCut(std::uint32_t stream);
     bool Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer); ///< false: there was no room on the card

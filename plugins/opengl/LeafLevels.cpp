@@ -1,7 +1,7 @@
 #include "opengl/LeafLevels.h"
 
 #include "foundation/QRTLeafContent.h"
-#include "opengl/card/Painter.h"
+#include "opengl/card/BufferTexture.h"
 #include "reps3d/QRTLeafLevels.h"
 
 #include <algorithm>
@@ -60,7 +60,7 @@ void LeafLevels::Update()
     if (!_hasNew)
         return;
     _hasNew = false;
-    Painter::ShowTable(_texture, _buffer, _rows);
+    SendTable(_texture, _buffer, _rows);
 }
 
 // ---- frames

@@ -68,7 +68,7 @@ void LeafMaterials::Update(LeafDrawer& drawer, bool areOld)
     }
     if (!isChanged)
         return;
-    Painter::ShowTable(_texture, _buffer, _rows);
+    SendTable(_texture, _buffer, _rows);
 }
 
 } // namespace QRTInternal

@@ -89,7 +89,7 @@ void LetterShapes::Send()
         glBindBuffer(GL_COPY_WRITE_BUFFER, _buffers[i]);
         glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(texels.size() * sizeof texels[0]), texels.data(),
                      GL_STATIC_DRAW);
-        Painter::Show(_textures[i], GL_RGBA32F, _buffers[i]);
+        ShowBuffer(_textures[i], GL_RGBA32F, _buffers[i]);
     }
 }
 

@@ -104,13 +104,15 @@ const Affine& QRTGLRender::GetToEye() const
 /// The frame that this render's matrix stands in is what all levels beside it share.
 std::uint32_t QRTGLRender::GetFrame(Painter& painter)
 {
-    const auto add = [&] { return painter.AddFrame(_parent ? _parent->GetToEye() : _drawing->GetSceneToEye()); };
+    const auto add = [&] {
+        return painter.GetStage().AddFrame(_parent ? _parent->GetToEye() : _drawing->GetSceneToEye());
+    };
     return (_parent ? _parent->_frameBelow : _frameBelow).Get(painter, add);
 }
 
 Instance QRTGLRender::GetInstance(Painter& painter)
 {
-    return {_leaf.Get(painter, [&] { return painter.AddLeaf(_own); }), GetFrame(painter), _now->colour};
+    return {_leaf.Get(painter, [&] { return painter.GetStage().AddLeaf(_own); }), GetFrame(painter), _now->colour};
 }
 
 std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t kind)
@@ -122,7 +124,7 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
         _now->surfaceLook.Forget();
     }
     Look look = _now->look;
-    const auto add = [&] { return painter.AddLook(look); };
+    const auto add = [&] { return painter.GetStage().AddLook(look); };
     if (drawn == Drawn::Line) {
         look.kind = kind;
         look.filling = GL_FILL;

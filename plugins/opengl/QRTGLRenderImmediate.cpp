@@ -15,7 +15,7 @@ namespace QRTInternal {
 
 void QRTGLRender::DrawShape(Painter& painter, const Shape& shape, Drawn drawn, std::uint32_t kind)
 {
-    painter.Draw(painter.AddShape(nullptr, shape), GetLook(painter, drawn, kind), GetInstance(painter));
+    painter.Draw(painter.GetStage().AddShape(nullptr, shape), GetLook(painter, drawn, kind), GetInstance(painter));
 }
 
 void QRTGLRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag)
@@ -44,7 +44,7 @@ void QRTGLRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbo
     Shape shape;
     shape.mode = GL_POINTS;
     shape.count = static_cast<std::uint32_t>(count);
-    painter.StagePoints(points, static_cast<std::size_t>(count), 3, shape);
+    painter.GetStage().AddPoints(points, static_cast<std::size_t>(count), 3, shape);
     _now->look.symbol = static_cast<std::uint32_t>(symbol);
     DrawShape(painter, shape, Drawn::Line, ProgramKind::Symbols);
 }
@@ -62,12 +62,12 @@ void QRTGLRender::ImmediateDraw2DQuadStrip(const float* points, int count, const
         return;
     Painter& painter = _drawing->GetPainter();
     Shape shape;
-    painter.StagePoints(points, static_cast<std::size_t>(count), 2, shape);
-    for (View::Four& tint : painter.StageTints(static_cast<std::size_t>(count), shape)) {
+    painter.GetStage().AddPoints(points, static_cast<std::size_t>(count), 2, shape);
+    for (View::Four& tint : painter.GetStage().AddTints(static_cast<std::size_t>(count), shape)) {
         tint = {colors[0], colors[1], colors[2], 1};
         colors += 3;
     }
-    std::uint32_t* index = painter.StageCorners(3 * (static_cast<std::size_t>(count) - 2), shape).data();
+    std::uint32_t* index = painter.GetStage().AddCorners(3 * (static_cast<std::size_t>(count) - 2), shape).data();
     for (std::uint32_t i = 0; i + 2 < static_cast<std::uint32_t>(count); ++i)
         for (std::uint32_t corner = 0; corner < 3; ++corner)
             *index++ = i + corner;
@@ -82,11 +82,11 @@ void QRTGLRender::ImmediateDrawTriangle(float* a, float* b, float* c)
         return;
     Painter& painter = _drawing->GetPainter();
     Shape shape;
-    const std::span<ShapePoint> points = painter.StagePoints(3, shape);
+    const std::span<ShapePoint> points = painter.GetStage().AddPoints(3, shape);
     std::copy_n(a, 3, points[0].place);
     std::copy_n(b, 3, points[1].place);
     std::copy_n(c, 3, points[2].place);
-    painter.StageCorners(std::array<std::uint32_t, 3>{0, 1, 2}, shape);
+    painter.GetStage().AddCorners(std::array<std::uint32_t, 3>{0, 1, 2}, shape);
     DrawShape(painter, shape, Drawn::Surface);
 }
 
@@ -97,7 +97,7 @@ void QRTGLRender::ImmediateDrawOcclusionBox(float xMin, float yMin, float zMin, 
     Painter& painter = _drawing->GetPainter();
     Shape shape;
     int corner = 0;
-    for (ShapePoint& point : painter.StagePoints(8, shape)) {
+    for (ShapePoint& point : painter.GetStage().AddPoints(8, shape)) {
         point.place[0] = corner & 1 ? xMax : xMin;
         point.place[1] = corner & 2 ? yMax : yMin;
         point.place[2] = corner & 4 ? zMax : zMin;
@@ -105,7 +105,7 @@ void QRTGLRender::ImmediateDrawOcclusionBox(float xMin, float yMin, float zMin, 
     }
     static constexpr std::uint32_t Sides[] = {0, 2, 1, 1, 2, 3, 4, 5, 6, 6, 5, 7, 0, 1, 4, 4, 1, 5,
                                               2, 6, 3, 3, 6, 7, 0, 4, 2, 2, 4, 6, 1, 3, 5, 5, 3, 7};
-    painter.StageCorners(Sides, shape);
+    painter.GetStage().AddCorners(Sides, shape);
     DrawShape(painter, shape, Drawn::Surface);
 }
 

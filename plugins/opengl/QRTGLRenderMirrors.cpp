@@ -130,7 +130,7 @@ void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
     }
     const std::uint32_t number = GetShape(mirror);
     Painter& painter = context.GetPainter(); // as it is: the number holds
-    if (painter.GetShape(number).count == 0)
+    if (painter.GetStage().GetShape(number).count == 0)
         return;
     const Look own = _now->look;
     _now->look.picture = reflection->Bind(&context);
@@ -152,7 +152,8 @@ void QRTGLRender::DrawWithEffect(std::uint32_t number, const QRTGraphicMaterial&
         return rows;
     };
     const float* const projection = _drawing->GetProjection();
-    EffectShapes::Part part{&effect, _picture->GetContext()->GetPainter().GetShape(number), {}, {}, toRows(GetToEye())};
+    EffectShapes::Part part{
+        &effect, _picture->GetContext()->GetPainter().GetStage().GetShape(number), {}, {}, toRows(GetToEye())};
     for (int i = 0; i < 4; ++i)
         part.colour[i] = static_cast<float>(_now->colour >> 8 * i & 255) / 255;
     part.matrices.world = toRows(GetToEye() * _drawing->GetSceneToEye().Inverse());

@@ -30,9 +30,9 @@ Shape StagePatches(Painter& painter, const std::array<float, 3>& place, const st
     Shape shape;
     const std::size_t corners = 6 * patches.size();
     shape.count = static_cast<std::uint32_t>(corners);
-    for (ShapePoint& point : painter.StagePoints(corners, shape))
+    for (ShapePoint& point : painter.GetStage().AddPoints(corners, shape))
         std::ranges::copy(place, point.place);
-    View::Four* to = painter.StageTints(corners, shape).data();
+    View::Four* to = painter.GetStage().AddTints(corners, shape).data();
     for (const Patch& patch : patches)
         for (const int corner : {0, 1, 2, 2, 1, 3}) {
             const bool isRight = corner & 1, isTop = corner & 2;

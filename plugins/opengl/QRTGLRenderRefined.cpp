@@ -85,8 +85,9 @@ bool QRTGLRender::DrawRefined(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport
     Painter& painter = _drawing->GetPainter();
     Shape shape;
     shape.mode = drawn == Drawn::Surface ? GL_TRIANGLES : GL_LINES;
-    std::copy(refined.points.begin(), refined.points.end(), painter.StagePoints(refined.points.size(), shape).begin());
-    painter.StageCorners(refined.corners, shape);
+    std::copy(refined.points.begin(), refined.points.end(),
+              painter.GetStage().AddPoints(refined.points.size(), shape).begin());
+    painter.GetStage().AddCorners(refined.corners, shape);
     DrawShape(painter, shape, drawn, 0);
     return true;
 }

@@ -26,11 +26,11 @@ template <class Make>
 std::uint32_t QRTGLRender::GetShape(const void* key, Make make)
 {
     Painter& painter = _drawing->GetPainter();
-    const std::uint32_t known = painter.FindShape(key);
+    const std::uint32_t known = painter.GetStage().FindShape(key);
     if (known != Shape::None)
         return known;
     const Shape made = make(CardGeometry(painter, *_picture->GetContext()->GetGPUStorageManager()));
-    return painter.AddShape(key, made);
+    return painter.GetStage().AddShape(key, made);
 }
 
 /// An effect over the picture is given as the material of a face that covers it.
@@ -42,7 +42,7 @@ void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn)
         return;
     }
     Painter& painter = _picture->GetContext()->GetPainter(); // as it is: the number holds
-    const Shape& shape = painter.GetShape(number);
+    const Shape& shape = painter.GetStage().GetShape(number);
     if (shape.count == 0)
         return;
     const bool mayHaveEffect = drawn == Drawn::Surface && _currentMaterial && _drawing->IsLit() &&

@@ -71,7 +71,7 @@ bool SheetStore::MakeRoom(std::uint32_t records)
     glDeleteBuffers(1, &_buffer);
     _buffer = larger;
     _capacity = capacity;
-    Painter::Show(_records, GL_RGBA32UI, _buffer);
+    ShowBuffer(_records, GL_RGBA32UI, _buffer);
     return true;
 }
 
@@ -117,7 +117,7 @@ void SheetStore::SendGroups()
     glBindBuffer(GL_COPY_WRITE_BUFFER, _groupBuffer);
     glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(_sizes.size() * sizeof _sizes[0]), _sizes.data(),
                  GL_STATIC_DRAW);
-    Painter::Show(_groups, GL_RG32F, _groupBuffer);
+    ShowBuffer(_groups, GL_RG32F, _groupBuffer);
 }
 
 bool SheetStore::Find(const QRTSheetPage& page, LetterShapes& letters, Kept& kept)

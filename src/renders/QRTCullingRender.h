@@ -174,6 +174,7 @@ protected:
 
     QRTPooledDisplayList* _displayList = nullptr; // being filled; null: the walk records nothing
     int _elementType = 0;                         // the stream that records now
+    static constexpr int ByPriority = 2;          // of the ways in which a rep chooses its stream
     int _elementTypeOverride = 0;                 // not 0: a rep chose the stream; 2: by the priority of attributes
     int _inheritedTransparency = 0;               // 1 transparent, 2 opaque
     int _occluderCopies = 0;                      // 2: surfaces are recorded for the occlusion maps too

@@ -18,15 +18,11 @@
 #include <algorithm>
 #include <bit>
 
-// What goes into the display list, and into which of its streams.
+// What goes into the display list. QRTCullingRenderStreams.cpp tells into which of its streams.
 
 namespace {
 
-using enum QRTGraphicAttributeSet::Type;
-
-constexpr int ByPriority = 2;                // of the ways in which a rep chooses its stream
-constexpr int OutsideBackground = 2;         // of the background's view mode: what is part of the background is hidden
-constexpr int AllInDepth = 43, InFront = 47; // element types that a rep asks for
+constexpr int OutsideBackground = 2; // of the background's view mode: what is part of the background is hidden
 
 using Streams = QRTDisplayList::Streams;
 constexpr Streams Only(int stream)
@@ -49,8 +45,6 @@ std::uint64_t AsWord(int value)
     return static_cast<std::uint32_t>(value);
 }
 
-const QRTGraphicAttributeSet NoLook(0, 255);
-
 template <class Primitive>
 const void* GetAddress(const Primitive& primitive)
 {
@@ -63,189 +57,6 @@ const void* GetAddress(Primitive* primitive)
 }
 
 } // namespace
-
-// --- Attributes ----------------------------------------------------------------------------------------------------------
-
-bool QRTCullingRender::IsFullList() const
-{
-    return _displayList->GetDisplayListType() == QRTFullDisplayList;
-}
-
-bool QRTCullingRender::ShowsOpaqueFaces() const
-{
-    return _opaqueFaces && _viewMode & QRTViewMode::HidingFaces;
-}
-
-/// Reps force their looks on what hangs below them: the outermost one of each kind counts.
-void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, int mode)
-{
-    if (!_displayList || !given || !mode)
-        return;
-    using enum QRTInheritance::Kind;
-    using QRTInheritance::End;
-    const QRTGraphicAttributeSet& a = *given;
-    PerLook& state = _inheritanceState;
-    bool isChanged = false;
-    const auto opens = [&](int kind, int& depth) {
-        if (!(mode & kind) || depth++ > 0)
-            return false;
-        _displayList->OpenInheritance(a, kind);
-        return isChanged = true;
-    };
-    const auto closes = [&](int kind, int& depth) {
-        if (!(mode & End(kind)) || depth == 0 || --depth > 0)
-            return false;
-        _displayList->CloseInheritance(kind);
-        return isChanged = true;
-    };
-    if (opens(LineWidth, state.lineWidth))
-        _savedLook.SetThickness(a.GetThickness());
-    if (opens(LineType, state.lineType))
-        _savedLook.SetLineType(a.GetLineType());
-    if (opens(ASMColor, state.asmColor))
-        _inheritedASMColor = a;
-    if (opens(Color, state.color))
-        _inheritedColor = a;
-    if (opens(Alpha, state.alpha))
-        _inheritedTransparency = a.IsTransparent() ? 1 : 2;
-    opens(Highlight, state.highlight);
-    opens(Background, _backgroundDepth);
-    opens(Mode2D, _inheritanceDepth.mode2D);
-    if (mode & Filter)
-        ++state.filter;
-
-    closes(Mode2D, _inheritanceDepth.mode2D);
-    closes(Background, _backgroundDepth);
-    closes(Highlight, state.highlight);
-    if (closes(Alpha, state.alpha))
-        _inheritedTransparency = 0;
-    if (closes(Color, state.color))
-        _inheritedColor = NoLook;
-    if (closes(ASMColor, state.asmColor))
-        _inheritedASMColor = NoLook;
-    closes(LineType, state.lineType);
-    closes(LineWidth, state.lineWidth);
-    if (mode & End(Filter) && state.filter > 0)
-        --state.filter;
-
-    if (isChanged)
-        ForgetStream();
-}
-
-void QRTCullingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attributes)
-{
-    if (!_displayList || attributes == _currentAttribute)
-        return;
-    _elementType = ChooseStream(attributes);
-    _recordedAttribute = _currentAttribute = attributes;
-    _priority = attributes.GetPriority();
-    if (ShowsOpaqueFaces())
-        _currentAttribute.SetTransparentMode(0);
-}
-
-int QRTCullingRender::ChooseStream(const QRTGraphicAttributeSet& attributes) const
-{
-    const unsigned type = attributes.GetType();
-    const bool is2DMode = _2DMode == QRT2DModeDim || _2DMode == QRT2DModeDimAndPick;
-    if (_elementTypeOverride == ByPriority)
-        return _2DMode != QRT2DModeOff && _2DModeState != 1 ? _displayList->GetDefaultList(1)
-                                                            : ChooseStreamByPriority(attributes);
-    if (_elementTypeOverride)
-        return _elementType;
-    if (is2DMode && _2DModeState == 1 && type <= LineType)
-        return QRTDefault;
-    if (IsFullList()) {
-        if (type >= SurfaceType)
-            return ChooseSurfaceStream(attributes);
-        if (type == LineType || _allElementsInZ)
-            return _furtive ? QRTFurtiveInDepth : attributes.IsTransparent() ? QRTTransparent : QRTInDepth;
-    }
-    return _furtive ? QRTFurtive : _displayList->GetDefaultList(_2DMode != QRT2DModeOff);
-}
-
-/// Transparent surfaces come last; what a rep above forces on them, or a material, may change what they are.
-int QRTCullingRender::ChooseSurfaceStream(const QRTGraphicAttributeSet& attributes) const
-{
-    const int opaque = attributes.GetType() == SolidType ? QRTSolids : QRTSurfaces;
-    const bool isForced = _inheritedTransparency == 1 && !ShowsOpaqueFaces();
-    const bool isTransparent = attributes.IsTransparent() && _inheritedTransparency != 2;
-    if (_viewMode & QRTViewMode::Materials) {
-        if (_currentMaterial && _isMaterialSeenThrough)
-            return QRTTransparent;
-        if (_currentMaterial && _currentMaterial->GetMaterialPropertiesActivation())
-            return opaque;
-        return isTransparent || isForced ? QRTTransparent : opaque;
-    }
-    return isForced || (isTransparent && !ShowsOpaqueFaces()) ? QRTTransparent : opaque;
-}
-
-/// Priorities have two streams each, the second for plain elements in front of those of the same priority.
-int QRTCullingRender::ChooseStreamByPriority(const QRTGraphicAttributeSet& attributes) const
-{
-    const int priority = static_cast<int>(attributes.GetPriority());
-    const int stream = 2 * priority + (priority <= 8 ? QRTFirstPriority : QRTFirstPriority + 1);
-    switch (attributes.GetType()) {
-    case LineType:
-        return QRTInDepth;
-    case SurfaceType:
-        return QRTSurfaces;
-    case SolidType:
-        return QRTSolids;
-    default:
-        return !_advancedPriority ? stream : priority == 8 ? stream + 2 : stream + 1;
-    }
-}
-
-void QRTCullingRender::InheritElementType(int type, int on)
-{
-    if (!_displayList)
-        return;
-    _elementTypeOverride = on;
-    if (on) {
-        const bool inDepth = _allElementsInZ;
-        if (type == AllInDepth)
-            _elementType = _furtive ? (inDepth ? QRTFurtiveInDepth : QRTFurtive) : AllInDepth;
-        else if (type == InFront)
-            _elementType = _furtive                                      ? (inDepth ? QRTFurtiveInDepth : QRTFurtive)
-                           : inDepth                                     ? QRTInDepth
-                           : _inheritanceState.highlight && IsFullList() ? QRTHighlighted
-                                                                         : _displayList->GetDefaultList(0);
-        else
-            _elementType = type;
-    }
-    const QRTGraphicAttributeSet attributes = _recordedAttribute;
-    ForgetStream();
-    SetCurrentAttribute(attributes);
-}
-
-// --- Materials -------------------------------------------------------------------------------------------------------------
-
-int QRTCullingRender::IsMaterialInDLTranspart(const QRTGraphicMaterial* material) const
-{
-    if (!material)
-        return 0;
-    if (material->GetMaterialPropertiesActivation() == 1 && material->GetCoefficient(QRTTransparency) > 0)
-        return 1;
-    constexpr int Decal = 1; // and 0: the texture covers what lies below it
-    const QRTTexturePixelImage* const texture = material->GetTextureImage();
-    return static_cast<int>(material->GetTextureFunction()) > Decal && texture && texture->IsTransparent();
-}
-
-void QRTCullingRender::SetCurrentMaterial(QRTGraphicMaterial* material)
-{
-    if (!_displayList)
-        return;
-    _currentMaterial = material;
-    _isMaterialSeenThrough = IsMaterialInDLTranspart(material);
-    if (!_elementTypeOverride && IsFullList() && !_furtive && _recordedAttribute.GetType() >= SurfaceType)
-        _elementType = ChooseSurfaceStream(_recordedAttribute);
-}
-
-QRTGraphicMaterial* QRTCullingRender::SetCurrentMaterialShader(QRTGraphicMaterial* material, const QRTBoundingElement*)
-{
-    SetCurrentMaterial(material);
-    return material && material->IsShader() ? material : nullptr;
-}
 
 // --- Modes -------------------------------------------------------------------------------------------------------------------
 

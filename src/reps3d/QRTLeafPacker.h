@@ -66,7 +66,9 @@ private:
         std::uint32_t first, count;
     };
     struct Pages;
+    struct Child;
     class Builder;
+    class Editor;
 
     QRTLeafPacker(const QRTLeafForm& form, Range range);
     QRTLeafPacker& FindOther(const QRTLeafForm& form);

@@ -60,8 +60,8 @@ protected:
         Shape shape;
         shape.mode = mode;
         shape.count = static_cast<std::uint32_t>(places.size() / 3);
-        painter->StagePoints(places.data(), shape.count, 3, shape);
-        return painter->AddShape(nullptr, shape);
+        painter->GetStage().AddPoints(places.data(), shape.count, 3, shape);
+        return painter->GetStage().AddShape(nullptr, shape);
     }
     std::uint32_t AddSquare(float x, float y, float size, float z)
     {
@@ -70,7 +70,8 @@ protected:
     }
     void Draw(std::uint32_t shape, std::uint32_t colour, const Look& look = {})
     {
-        painter->Draw(shape, painter->AddLook(look), {painter->AddLeaf({}), painter->AddFrame({}), colour});
+        painter->Draw(shape, painter->GetStage().AddLook(look),
+                      {painter->GetStage().AddLeaf({}), painter->GetStage().AddFrame({}), colour});
     }
     std::vector<Pixel> Read()
     {
@@ -199,13 +200,13 @@ TEST_F(PainterTest, GatheredShapesLookAsThoseInTheirOrder)
         Start(samples);
         painter->KeepOrder(keepOrder);
         const std::uint32_t shapes[] = {AddSquare(0, 0, 2, 0), AddSquare(0, 0, 3, 1)};
-        const std::uint32_t look = painter->AddLook({}), frame = painter->AddFrame({});
+        const std::uint32_t look = painter->GetStage().AddLook({}), frame = painter->GetStage().AddFrame({});
         for (int i = 0; i < 50; ++i) {
             Affine place;
             place.columns[0][3] = static_cast<float>(i % 7 * 4) + 0.3f;
             place.columns[1][3] = static_cast<float>(i / 7 * 4);
             const std::uint32_t colour = 0xff000000 | static_cast<std::uint32_t>(i) * 1001;
-            painter->Draw(shapes[i % 2], look, {painter->AddLeaf(place), frame, colour});
+            painter->Draw(shapes[i % 2], look, {painter->GetStage().AddLeaf(place), frame, colour});
         }
         return Read();
     };
@@ -227,7 +228,7 @@ TEST_F(PainterTest, SmallShapesBlendInTheirOrderInOneCall)
             Shape shape;
             shape.count = static_cast<std::uint32_t>(3 * Triangles[fan]);
             int i = 0;
-            for (ShapePoint& point : painter->StagePoints(shape.count, shape)) {
+            for (ShapePoint& point : painter->GetStage().AddPoints(shape.count, shape)) {
                 const float angle = static_cast<float>(i / 3 + i % 3) * 0.15f, radius = i % 3 ? 9 : 0;
                 point = {{radius * std::cos(angle), radius * std::sin(angle), 0.1f * radius},
                          {std::sin(angle), 0.3f, 1},
@@ -235,19 +236,19 @@ TEST_F(PainterTest, SmallShapesBlendInTheirOrderInOneCall)
                 ++i;
             }
             if (together) { // what has corners can be cut
-                const std::span<std::uint32_t> corners = painter->StageCorners(shape.count, shape);
+                const std::span<std::uint32_t> corners = painter->GetStage().AddCorners(shape.count, shape);
                 std::iota(corners.begin(), corners.end(), 0u);
             }
-            shapes[fan] = painter->AddShape(nullptr, shape);
+            shapes[fan] = painter->GetStage().AddShape(nullptr, shape);
         }
         Look lit;
         lit.kind = ProgramKind::Lit;
-        const std::uint32_t look = painter->AddLook(lit), frame = painter->AddFrame({});
+        const std::uint32_t look = painter->GetStage().AddLook(lit), frame = painter->GetStage().AddFrame({});
         for (std::uint32_t i = 0; i < 60; ++i) {
             Affine place;
             place.columns[0][3] = static_cast<float>(i * 7 % 30);
             place.columns[1][3] = static_cast<float>(i * 11 % 30);
-            painter->Draw(shapes[i % 3], look, {painter->AddLeaf(place), frame, 0x70000000 | i * 99991});
+            painter->Draw(shapes[i % 3], look, {painter->GetStage().AddLeaf(place), frame, 0x70000000 | i * 99991});
         }
         const std::vector<Pixel> pixels = Read();
         glDisable(GL_BLEND);
@@ -275,7 +276,7 @@ TEST_F(PainterTest, KeptShapesStayAsTheyAre)
         shape.pointPage = &store.GetPage(place.page);
         shape.firstPoint = place.first + static_cast<std::uint32_t>(count) - 3;
         shape.count = 3;
-        Draw(painter->AddShape(nullptr, shape), 0xffffffff);
+        Draw(painter->GetStage().AddShape(nullptr, shape), 0xffffffff);
         return CountLit(Read());
     };
     constexpr std::size_t Small = 30, Large = 50000; // more than a page

@@ -1,6 +1,6 @@
 #include "opengl/card/ShaderTexts.h"
 
-#include "opengl/card/Shape.h"
+#include "opengl/card/Piece.h"
 #include "opengl/card/Symbols.h"
 #include "opengl/card/View.h"
 

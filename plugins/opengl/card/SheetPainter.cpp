@@ -113,7 +113,7 @@ void SheetPainter::Draw(SheetKept kept)
 QRTSheetRecord* SheetPainter::Add(std::size_t count)
 {
     const std::size_t first = _records.size();
-    if (!_painter.IsLast(*this) || _parts.back().kept.records) {
+    if (!_painter.GetCalls().IsLast(*this) || _parts.back().kept.records) {
         _painter.Draw(*this, static_cast<std::uint32_t>(_parts.size()));
         _parts.push_back({{static_cast<std::uint32_t>(first), 0}, {}});
     }
@@ -125,7 +125,7 @@ QRTSheetRecord* SheetPainter::Add(std::size_t count)
 void SheetPainter::Send()
 {
     const auto send = [this](TextureUnit unit, GLenum format, const auto& rows) {
-        Painter::Show(_textures[unit], format, _buffers.Fill(rows.data(), rows.size() * sizeof rows[0]));
+        ShowBuffer(_textures[unit], format, _buffers.Fill(rows.data(), rows.size() * sizeof rows[0]));
     };
     glActiveTexture(GL_TEXTURE0);
     send(Records, GL_RGBA32UI, _records);

@@ -1,28 +1,23 @@
+#include "renders/StreamPlayer.h"
 #include "card/QRTDriver.h"
-#include "clipping/QRTVisClippingPlanes.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DMirrorGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
-#include "renders/QRTDrawRender.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "settings/QRTVisualizationSettings.h"
-#include "support/QRTClusterEngine.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
 
 #include <bit>
 
-// How one stream of a display list reaches the render: entry by entry, runs of edges and faces in one call, and what is
-// cut more than once.
+// How one stream of a display list reaches the render: entry by entry, and runs of edges and faces in one call.
 
 namespace {
 
 // What a driver draws in runs
 constinit QRTDriverSwitch edgeRuns(4), faceRuns(5);
-
-constexpr std::uint64_t NoViewMode = 0xFFFFFFFF;
 
 /// Primitives that an effect may draw in a way of its own.
 constexpr bool MayHaveEffect(std::uint32_t opcode)
@@ -45,17 +40,6 @@ float AsFloat(std::uint64_t word)
     return std::bit_cast<float>(static_cast<std::uint32_t>(word));
 }
 
-int AsInt(std::uint64_t word)
-{
-    return static_cast<int>(static_cast<std::uint32_t>(word));
-}
-
-template <class T>
-T* AsPointer(std::uint64_t word)
-{
-    return reinterpret_cast<T*>(static_cast<std::uintptr_t>(word));
-}
-
 /// A scale from one on stands as it is, a fraction as negative millionths.
 float ReadToleranceScale(int recorded)
 {
@@ -64,84 +48,6 @@ float ReadToleranceScale(int recorded)
 }
 
 } // namespace
-
-/// One stream on its way to the render.
-class QRTDrawRender::Player
-{
-public:
-    Player(QRTDrawRender& render, QRTVizElementType type, const QRTDisplayList::Recorded& entries, bool hasDialog);
-    void Play();
-
-private:
-    static constexpr int MostLevels = 51;
-
-    /// Parts of a solid may ask for a view mode of their own. Where more than one plane cuts them, these parts come after
-    /// the others.
-    enum class ViewModes { Inline, Left, One };
-
-    void PlayRange(int first, int end);
-    int PlayMatrix(int i);
-    int PlayPrimitive(int i, int end);
-    int PlayState(int i);
-    int PlayCut(void (Player::*play)(int begin, int end), int begin, std::uint32_t closing);
-    bool HasPrimitives(int first, int end) const;
-    void PlayLeaves(std::span<const QRTLeafRun> leaves);
-    void PlayBag(const QRTWholeBag& bag);
-    bool IsInterrupted() const { return _isInterruptible && _support.GetInterruptDraw(); }
-    void PlayClippingPlanes(int begin, int end);
-    void PlaySections(int begin, int end);
-    void PlaySubSections(int begin, int end);
-    void PlayCluster(std::uint32_t opcode, std::uint64_t word);
-    void PlayViewMode(std::uint64_t mode);
-    int PlayEdges(int i, int end);
-    int PlayFaces(int i, int end);
-
-    void PushLevel(QRTRender* level);
-    void PopLevel();
-    void InheritLook(int kinds);
-    void SetAllElementsInZ(int on);
-    void SetDialog(int isOpen);
-    void SetMaterial(std::uint64_t word);
-    void DrawMirror(QRT3DMirrorGP& mirror, unsigned dimension);
-    int TakeFaceIndex()
-    {
-        const int index = _faceIndex;
-        _faceIndex = -1;
-        return index;
-    }
-    int GetPendingValue() const { return static_cast<int>(_pending); }
-    QRTDrawRender& GetRender() const { return *_levels[_depth]; }
-    bool HasEffectPass(bool draw, int& i)
-    {
-        int* types = const_cast<int*>(reinterpret_cast<const int*>(_types + i));
-        auto** values = const_cast<void**>(reinterpret_cast<void* const*>(_values + i));
-        return _render.FxUpdatePass(draw, i, types, values);
-    }
-
-    QRTDrawRender& _render;
-    const QRTSupport& _support;
-    const QRTVizElementType _type;
-    const int _count;
-    const QRTDisplayList::Recorded _entries;
-    const std::uint64_t* const _values;
-    const std::uint32_t* const _types;
-    const bool _hasDialog, _is3D;
-    bool _isInterruptible, _drawsEdgeRuns, _drawsFaceRuns;
-
-    QRTDrawRender* _levels[MostLevels];
-    int _depth = 0, _ignoredLevels = 0;
-    std::uint32_t _pending = 0;
-    QRTGraphicAttributeSet _inherited;
-    int _faceIndex = -1;
-    QRTViewpoint* _viewpoint = nullptr;
-    QRTViewport* _viewport = nullptr;
-    bool _isInDialog = false;
-
-    ViewModes _viewModes = ViewModes::Inline;
-    int _viewModeCount = 0, _wantedViewMode = 0;
-    bool _isInViewMode = false, _isSkipped = false;
-    bool _hadSubSections = false;
-};
 
 QRTDrawRender::Player::Player(QRTDrawRender& render, QRTVizElementType type, const QRTDisplayList::Recorded& entries,
                               bool hasDialog)
@@ -159,6 +65,11 @@ QRTDrawRender::Player::Player(QRTDrawRender& render, QRTVizElementType type, con
       _drawsFaceRuns(faceRuns.IsOn() && !_support.GetOcclusionMode())
 {
     _levels[0] = &render;
+}
+
+bool QRTDrawRender::Player::IsInterrupted() const
+{
+    return _isInterruptible && _support.GetInterruptDraw();
 }
 
 void QRTDrawRender::Player::Play()
@@ -419,142 +330,6 @@ void QRTDrawRender::Player::DrawMirror(QRT3DMirrorGP& mirror, unsigned dimension
         GetRender().Draw3DFace(mirror);
     else
         GetRender().Draw3DMirror(mirror, dimension);
-}
-
-// --- Cuts --------------------------------------------------------------------------------------------------------------
-
-/// Plays all between the entry that opens a cut and the one that closes it.
-int QRTDrawRender::Player::PlayCut(void (Player::*play)(int begin, int end), int begin, std::uint32_t closing)
-{
-    const std::uint32_t opening = _types[begin];
-    int end = begin;
-    for (int open = 0; end < _count; ++end) {
-        open += _types[end] == opening;
-        open -= _types[end] == closing;
-        if (open == 0)
-            break;
-    }
-    (this->*play)(begin, end);
-    return end;
-}
-
-bool QRTDrawRender::Player::HasPrimitives(int first, int end) const
-{
-    for (int i = first; i < end; ++i)
-        if (QRTIsPrimitive(_types[i]) || _types[i] == QRTLeaves || _types[i] == QRTBagAsAWhole)
-            return true;
-    return false;
-}
-
-/// What planes cut is drawn twice: as it is, then to close the solids that were opened.
-void QRTDrawRender::Player::PlayClippingPlanes(int begin, int end)
-{
-    float* const record = AsPointer<float>(_values[begin]);
-    const auto playTwice = [&] {
-        GetRender().DrawClippingPlanes(record);
-        _viewModeCount = 0;
-        PlayRange(begin + 1, end);
-        GetRender().DrawClippingPlanesPass2(record);
-        do {
-            _viewModeCount = 0;
-            PlayRange(begin + 1, end);
-        } while (GetRender().IsCutContentWantedAgain());
-        GetRender().EndDrawClippingPlanes(record);
-    };
-    const bool hasOnePlane = QRTVisClippingPlanes::Of(record).count <= 1;
-    if (_type != QRTSolids || hasOnePlane || _isInViewMode || _viewModes != ViewModes::Inline) {
-        playTwice();
-        return;
-    }
-    _viewModes = ViewModes::Left;
-    playTwice();
-    _viewModes = ViewModes::One;
-    const int count = _viewModeCount;
-    for (_wantedViewMode = 1; _wantedViewMode <= count; ++_wantedViewMode) {
-        int seen = 0, place = begin;
-        while (seen < _wantedViewMode)
-            seen += _types[++place] == QRTRepViewMode && _values[place] != NoViewMode;
-        GetRender().SetRepViewMode(_type, AsInt(_values[place]));
-        _isSkipped = true;
-        playTwice();
-        _isSkipped = false;
-        GetRender().SetRepViewMode(_type, AsInt(NoViewMode));
-    }
-    _viewModes = ViewModes::Inline;
-}
-
-void QRTDrawRender::Player::PlayCluster(std::uint32_t opcode, std::uint64_t word)
-{
-    QRTClusterEngine* const engine = QRTClusterEngine::GetClusterEngine();
-    if (!engine)
-        return;
-    if (opcode == QRTClusterBlock) {
-        word == 0 ? engine->BeginBlock() : engine->EndBlock();
-    } else if (opcode == QRTClusterSphere) {
-        const float* const sphere = AsPointer<const float>(word);
-        engine->BeginSphere(sphere, sphere[3]);
-    } else {
-        engine->EndSphere();
-    }
-}
-
-void QRTDrawRender::Player::PlayViewMode(std::uint64_t mode)
-{
-    const bool isOpening = mode != NoViewMode;
-    _viewModeCount += isOpening;
-    switch (_viewModes) {
-    case ViewModes::Inline:
-        _isInViewMode = isOpening;
-        GetRender().SetRepViewMode(_type, AsInt(mode));
-        break;
-    case ViewModes::Left:
-        _isSkipped = isOpening;
-        break;
-    case ViewModes::One:
-        _isSkipped = !isOpening || _viewModeCount != _wantedViewMode;
-        break;
-    }
-}
-
-void QRTDrawRender::Player::PlaySections(int begin, int end)
-{
-    if (!HasPrimitives(begin, end)) {
-        PlayRange(begin + 1, end);
-        return;
-    }
-    auto* const filter = AsPointer<l_QRTVisClippingSectionsFilter>(_values[begin]);
-    _hadSubSections = false;
-    GetRender().DrawClippingSections(filter);
-    PlayRange(begin + 1, end);
-    if (_render.IsClippingSectionsPass2Activated() && !_hadSubSections) {
-        GetRender().DrawClippingSectionsPass2(filter);
-        do
-            PlayRange(begin + 1, end);
-        while (GetRender().IsCutContentWantedAgain());
-    }
-    GetRender().EndDrawClippingSections(filter);
-}
-
-/// A transparent part is cut by itself: its far half, then its near one, and the same for what closes it.
-void QRTDrawRender::Player::PlaySubSections(int begin, int end)
-{
-    if (!HasPrimitives(begin, end)) {
-        PlayRange(begin + 1, end);
-        return;
-    }
-    auto* const filter = AsPointer<l_QRTVisClippingSectionsFilter>(_values[begin]);
-    _hadSubSections = true;
-    GetRender().DrawSubClippingSections(filter, 1);
-    PlayRange(begin + 1, end);
-    if (_render.IsClippingSectionsPass2Activated()) {
-        GetRender().DrawSubClippingSections(filter, 0);
-        PlayRange(begin + 1, end);
-        for (const int part : {1, 0}) {
-            GetRender().DrawSubClippingSectionsPass2(filter, part);
-            PlayRange(begin + 1, end);
-        }
-    }
-    GetRender().EndDrawSubClippingSections(filter);
 }
 
 // --- Streams -----------------------------------------------------------------------------------------------------------

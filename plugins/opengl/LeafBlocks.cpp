@@ -1,0 +1,242 @@
+#include "opengl/LeafBlocks.h"
+
+#include "card/QRTVisGPUStorageManager.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace QRTInternal {
+
+/// Where the card draws a leaf. One that is absent shrinks to a point beyond all views.
+static Affine GetPlace(const QRTLeafBlock& block, std::uint32_t leaf)
+{
+    if (!block.IsAbsent(leaf))
+        return Affine::FromRows(block.matrices[leaf].GetMatrix());
+    constexpr float Far = 1e18f;
+    return {{{0, 0, 0, Far}, {0, 0, 0, Far}, {0, 0, 0, Far}}};
+}
+
+std::uint32_t LeafBlocks::Take(const QRTLeafBlock& block, std::uint32_t stream, std::uint32_t likely,
+                               LeafDrawer& drawer)
+{
+    std::uint32_t place =
+        likely < _blocks.size() && _blocks[likely].number == block.number ? likely : Find(block.number);
+    if (place == None)
+        place = Add(block, drawer);
+    else if (_blocks[place].version != block.version && !Update(place, block, drawer))
+        return None;
+    if (place == None)
+        return None;
+    Block& known = _blocks[place];
+    known.lastPass = _clock.pass;
+    if (!(known.possible >> stream & 1))
+        return None;
+    known.lastRound = _clock.round;
+    return place;
+}
+
+std::uint32_t LeafBlocks::Add(const QRTLeafBlock& block, LeafDrawer& drawer)
+{
+    const auto growth = static_cast<float>(_store.GetGrowth(block.GetCount()));
+    if (growth > 0 && _manager.CheckMemFree(growth) < growth)
+        return None;
+    const std::uint32_t first = _store.Add(block.GetCount());
+    if (first == LeafStore::None)
+        return None;
+    SendPlaces(first, block, 0, block.GetCount());
+    _manager.DecreaseMemFree(growth);
+    const auto place = static_cast<std::uint32_t>(_blocks.size());
+    _places[block.number] = place;
+    std::uint64_t impossible = 0;
+    for (const auto& content : block.kinds->sharedContents)
+        for (const QRTLeafPiece& piece : content->pieces)
+            if (!drawer.CanDraw(piece))
+                impossible |= std::uint64_t{1} << piece.stream;
+    _blocks.push_back({.number = block.number,
+                       .possible = ~impossible,
+                       .version = block.version,
+                       .first = first,
+                       .count = block.GetCount(),
+                       .lastPass = _clock.pass});
+    _looks.emplace_back().groups = _groups.Find(block, drawer);
+    SendColours(place, block, 0, block.GetCount(), drawer);
+    PlaceLevels(place, block, 0, block.GetCount());
+    return place;
+}
+
+void LeafBlocks::SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end)
+{
+    _sent.clear();
+    for (std::uint32_t i = leaf; i < end; ++i)
+        _sent.push_back(GetPlace(block, i));
+    _store.SetMatrices(first + leaf, _sent);
+}
+
+/// Of all streams at once, and the materials.
+void LeafBlocks::SendColours(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end,
+                             LeafDrawer& drawer)
+{
+    Looks& looks = _looks[place];
+    if (!block.materials.empty())
+        looks.materials.resize(block.GetCount());
+    _sentColours.clear();
+    for (std::uint32_t i = leaf; i < end; ++i) {
+        LeafColours& colours = _sentColours.emplace_back();
+        const LeafGroups::Group& group = _groups[looks.groups[i]];
+        for (std::size_t k = 0; k < group.colours.size(); ++k)
+            if (k == 0 || group.colours[k] != group.colours[k - 1])
+                colours.bytes[group.colours[k]] = drawer.GetColour(group.GetPieces()[k], block.GetLook(i));
+        const QRTLeafBlock::Look* const lent = block.GetLook(i);
+        colours.material = LeafColours::GetOwner(lent ? lent->inheritance : 0);
+        if (looks.materials.empty())
+            continue;
+        const std::uint32_t former = std::exchange(looks.materials[i], _materials.Enter(block.GetMaterial(i)));
+        colours.material |= looks.materials[i];
+        _materials.Leave(former);
+    }
+    _store.SetColours(_blocks[place].first + leaf, _sentColours);
+}
+
+/// Leaves with more colours than the card keeps of each are grouped by them.
+void LeafBlocks::ChangeGroup(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, LeafDrawer& drawer)
+{
+    std::uint32_t& group = _looks[place].groups[leaf];
+    if (!_groups[group].colours.empty() || _groups[group].GetPieces().empty())
+        return;
+    const std::uint32_t former = std::exchange(group, _groups.Enter(block, leaf, drawer));
+    _groups.Leave({&former, 1});
+    _regroupings += group != former;
+}
+
+/// Lists hold on while leaves move a little. What one of them moved is less than what all moved most, summed up.
+void LeafBlocks::PlaceLevels(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end)
+{
+    if (!block.kinds->hasLevels)
+        return;
+    Looks& looks = _looks[place];
+    const bool isNew = looks.places.empty();
+    looks.places.resize(block.GetCount());
+    looks.around = {block.bounds.center.x, block.bounds.center.y, block.bounds.center.z, block.bounds.outerRadius};
+    float moved = 0;
+    bool isResized = false;
+    for (; leaf < end; ++leaf) {
+        const QRTLeafLevels* const levels = block.GetContent(leaf).levels.get();
+        if (!levels)
+            continue;
+        const View::Four now = LevelFrame::GetPlace(*levels, block.matrices[leaf]);
+        View::Four& known = looks.places[leaf];
+        moved = std::max(moved, std::hypot(now[0] - known[0], now[1] - known[1], now[2] - known[2]));
+        isResized |= now[3] != known[3];
+        known = now;
+    }
+    if (isNew)
+        return;
+    _drift += moved;
+    _resizes += isResized;
+}
+
+bool LeafBlocks::Update(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer)
+{
+    Block& known = _blocks[place];
+    if (known.lastRound == _clock.round)
+        return false;
+    if (known.version + 1 != block.version) {
+        SendPlaces(known.first, block, 0, block.GetCount());
+        PlaceLevels(place, block, 0, block.GetCount());
+        for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf)
+            ChangeGroup(place, block, leaf, drawer);
+        SendColours(place, block, 0, block.GetCount(), drawer);
+    } else {
+        if (!block.moved.empty()) {
+            const auto [first, last] = std::ranges::minmax_element(block.moved);
+            SendPlaces(known.first, block, *first, *last + 1);
+            PlaceLevels(place, block, *first, *last + 1);
+        }
+        for (const std::uint32_t leaf : block.recoloured) {
+            ChangeGroup(place, block, leaf, drawer);
+            SendColours(place, block, leaf, leaf + 1, drawer);
+        }
+    }
+    known.version = block.version;
+    constexpr std::size_t Most = 4096;
+    if (_updates.size() == Most)
+        _updates.clear();
+    _updates.push_back({block.number, block.version});
+    ++_updateCount;
+    return true;
+}
+
+bool LeafBlocks::AreUpdatesSince(std::uint64_t since, std::span<const QRTLeafRun> blocks) const
+{
+    return CountUpdates(since) == blocks.size() && _updates.size() >= blocks.size() &&
+           std::equal(blocks.begin(), blocks.end(), _updates.end() - static_cast<std::ptrdiff_t>(blocks.size()),
+                      [](const QRTLeafRun& run, const Version& update) {
+                          return run.number == update.number && run.version == update.version;
+                      });
+}
+
+// ---- what nobody needs
+
+void LeafBlocks::Clear()
+{
+    for (std::size_t place = 0; place < _blocks.size(); ++place)
+        Leave(place);
+    _blocks.clear();
+    _looks.clear();
+    _places.Clear();
+    _groups.Clear();
+}
+
+void LeafBlocks::Leave(std::size_t place)
+{
+    _store.Remove(_blocks[place].first, _blocks[place].count);
+    _groups.Leave(_looks[place].groups);
+    for (const std::uint32_t material : _looks[place].materials)
+        _materials.Leave(material);
+}
+
+void LeafBlocks::NoteEnded()
+{
+    std::vector<std::uint64_t> ended;
+    _lastEnded = QRTLeafBlock::GetEnded(_lastEnded, ended);
+    for (const std::uint64_t number : ended)
+        if (const std::uint32_t place = _places.Find(number); place != None)
+            _blocks[place].hasEnded = true;
+}
+
+void LeafBlocks::MarkUsed(std::span<const LeafList> lists)
+{
+    for (const LeafList& list : lists)
+        for (const LeafList::Step& step : list.steps)
+            _blocks[step.block].lastPass = std::max(_blocks[step.block].lastPass, list.lastPass);
+}
+
+bool LeafBlocks::IsOld(const Block& block) const
+{
+    return _clock.pass - block.lastPass > (block.hasEnded ? LeafClock::PatienceWithEnded : LeafClock::Patience);
+}
+
+std::vector<std::uint32_t> LeafBlocks::ForgetOld()
+{
+    if (std::ranges::none_of(_blocks, [this](const Block& block) { return IsOld(block); }))
+        return {};
+    std::uint32_t kept = 0;
+    std::vector<std::uint32_t> places(_blocks.size(), None);
+    _places.Clear();
+    for (std::uint32_t i = 0; i < _blocks.size(); ++i) {
+        if (IsOld(_blocks[i])) {
+            Leave(i);
+            continue;
+        }
+        places[i] = kept;
+        _places[_blocks[i].number] = kept;
+        _blocks[kept] = _blocks[i];
+        std::swap(_looks[kept++], _looks[i]);
+    }
+    _blocks.resize(kept);
+    _looks.resize(kept);
+    return places;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,134 @@
+#pragma once
+
+#include "opengl/LeafClock.h"
+#include "opengl/LeafGroups.h"
+#include "opengl/LeafLevels.h"
+#include "opengl/LeafList.h"
+#include "opengl/LeafMaterials.h"
+#include "opengl/card/LeafStore.h"
+#include "opengl/card/NumberTable.h"
+#include "reps3d/QRTLeafBlock.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+class QRTVisGPUStorageManager;
+
+namespace QRTInternal {
+
+/// The leaves of blocks on the card: their places, colours and materials, and the groups in which they are drawn. Leaves that
+/// move or change their colour send that alone. An absent leaf stands where nobody sees it.
+class LeafBlocks
+{
+public:
+    static constexpr std::uint32_t None = NumberTable::None;
+    struct Block
+    {
+        std::uint64_t number;
+        std::uint64_t possible = 0; // streams, a bit each
+        std::uint32_t version, first, count, lastPass;
+        std::uint64_t lastRound = 0; // in which it was asked for
+        bool hasEnded = false;       // nobody will ask for it any more
+    };
+    struct Looks // of a block's leaves
+    {
+        std::vector<std::uint32_t> groups;
+        std::vector<std::uint32_t> materials; // empty: none has one
+        std::vector<View::Four> places;       // for levels of detail: see LevelFrame. Empty: none has any
+        View::Four around = {};               // all of them: a sphere
+    };
+
+    LeafBlocks(Painter& painter, QRTVisGPUStorageManager& manager, const LeafClock& clock)
+        : _manager(manager), _clock(clock), _groups(painter, _levels)
+    {}
+
+    const Block& operator[](std::uint32_t place) const { return _blocks[place]; }
+    const Looks& GetLooks(std::uint32_t place) const { return _looks[place]; }
+    std::uint32_t Find(std::uint64_t number) const { return _places.Find(number); } ///< None: it isn't there
+
+    /// Its place, in this version; most likely `likely`. None: there is no room, another version waits to be drawn, or some
+    /// of it can't be drawn in the stream from here.
+    std::uint32_t Take(const QRTLeafBlock& block, std::uint32_t stream, std::uint32_t likely, LeafDrawer& drawer);
+    /// False: another version waits to be drawn.
+    bool BringUpToDate(std::uint32_t place, const QRTLeafRun& leaves, LeafDrawer& drawer)
+    {
+        return _blocks[place].version == leaves.version || Update(place, *leaves.block, drawer);
+    }
+
+    std::uint64_t GetUpdateCount() const { return _updateCount; } ///< of all times
+    std::uint64_t CountUpdates(std::uint64_t since) const { return _updateCount - since; }
+    bool AreUpdatesSince(std::uint64_t since, std::span<const QRTLeafRun> blocks) const; ///< and no others
+    std::uint64_t GetRegroupings() const { return _regroupings; } ///< how often leaves went into other groups
+    // Of leaves with levels of detail: how far they moved at most, summed up, and how often one changed its size
+    double GetDrift() const { return _drift; }
+    std::uint32_t GetResizes() const { return _resizes; }
+
+    void Clear();
+    void NoteEnded();                               ///< whose scenes are gone
+    void MarkUsed(std::span<const LeafList> lists); ///< whose blocks nobody looks at while the same is seen
+    /// Those that nobody has asked for in some passes. Answers the new place of each, or None; no places: all stay.
+    std::vector<std::uint32_t> ForgetOld();
+
+    /// Calls visit(leaf's number on the card, frame, group, where it stands for its levels or null) for all of a list.
+    template <class Visit>
+    void ForEachLeaf(const LeafList& list, Visit visit) const
+    {
+        for (const LeafList::Step& step : list.steps) {
+            const std::uint32_t* const groups = _looks[step.block].groups.data();
+            const std::uint32_t first = _blocks[step.block].first;
+            const std::vector<View::Four>& places = _looks[step.block].places;
+            const auto visitLeaf = [&](std::uint32_t leaf) {
+                visit(first + leaf, step.frame, groups[leaf], places.empty() ? nullptr : &places[leaf]);
+            };
+            if (step.isRun)
+                for (std::uint32_t leaf = step.first; leaf < step.first + step.count; ++leaf)
+                    visitLeaf(leaf);
+            else
+                for (std::uint32_t i = step.first; i < step.first + step.count; ++i)
+                    visitLeaf(list.chosen[i]);
+        }
+    }
+
+    // What they refer to
+    LeafGroups& GetGroups() { return _groups; }
+    const LeafStore& GetStore() const { return _store; }
+    LeafLevels& GetLevels() { return _levels; }
+    LeafMaterials& GetMaterials() { return _materials; }
+
+private:
+    struct Version
+    {
+        std::uint64_t number;
+        std::uint32_t version;
+    };
+
+    std::uint32_t Add(const QRTLeafBlock& block, LeafDrawer& drawer);
+    bool Update(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer);
+    void SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
+    void SendColours(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end,
+                     LeafDrawer& drawer);
+    void ChangeGroup(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, LeafDrawer& drawer);
+    void PlaceLevels(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
+    bool IsOld(const Block& block) const;
+    void Leave(std::size_t place);
+
+    QRTVisGPUStorageManager& _manager;
+    const LeafClock& _clock;
+    LeafStore _store;
+    std::vector<Block> _blocks;
+    std::vector<Looks> _looks; // one for each of them
+    NumberTable _places;
+    LeafLevels _levels;
+    LeafGroups _groups;
+    LeafMaterials _materials;
+    std::vector<Version> _updates; // the latest ones
+    std::uint64_t _updateCount = 0, _regroupings = 0, _lastEnded = 0;
+    double _drift = 0;
+    std::uint32_t _resizes = 0;
+    // While they are sent
+    std::vector<Affine> _sent;
+    std::vector<LeafColours> _sentColours;
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,24 @@
+#include "opengl/LeafList.h"
+
+namespace QRTInternal {
+
+bool LeafList::IsRead(const LeafClock& clock) const
+{
+    return lastRound < clock.firstRound &&
+           (!_isRead.sync || glClientWaitSync(_isRead.sync, 0, 0) != GL_TIMEOUT_EXPIRED);
+}
+
+void LeafList::Fence()
+{
+    glDeleteSync(_isRead.sync);
+    _isRead.sync = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+}
+
+void LeafList::Unsort()
+{
+    isSorted = false;
+    for (CutStream& stream : cut)
+        stream.isListed = false;
+}
+
+} // namespace QRTInternal

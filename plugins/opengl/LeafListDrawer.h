@@ -1,0 +1,72 @@
+#pragma once
+
+#include "opengl/LeafBlocks.h"
+#include "opengl/LeafClock.h"
+#include "opengl/LeafList.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+class QRTVisGPUStorageManager;
+
+namespace QRTInternal {
+
+/// Puts the leaves of a list together by what they share, sends that to the card, and draws it: all that share a shape with
+/// one call, and the pieces of rare shapes together.
+class LeafListDrawer
+{
+public:
+    LeafListDrawer(Painter& painter, QRTVisGPUStorageManager& manager, LeafBlocks& blocks, const LeafClock& clock)
+        : _painter(painter), _manager(manager), _blocks(blocks), _clock(clock)
+    {}
+
+    bool CanCut() const { return _canCut; } ///< there was room for shapes on the card
+    void TryToCut() { _canCut = true; }     ///< some left it
+
+    void Prepare(LeafList& list); ///< sends its frames, and looks at its levels of detail
+    void Draw(LeafList& list, std::uint32_t stream, bool inOrder, LeafDrawer& drawer);
+
+private:
+    void* Map(const LeafList& list, CardRoom& room, std::size_t size) const
+    {
+        return room.Map(size, list.IsRead(_clock), _manager);
+    }
+    void SendFrames(LeafList& list) const;
+    bool HaveLevelsMoved(LeafList& list) const;
+    void ChooseLevels(LeafList& list);
+
+    // By groups
+    void Sort(LeafList& list);
+    void CountLeaves(const LeafList& list);
+    void DrawRanges(const LeafList& list, std::uint32_t stream, LeafDrawer& drawer);
+    void DrawOneByOne(LeafList& list, std::uint32_t stream, LeafDrawer& drawer);
+    void DrawPieces(std::uint32_t group, std::uint32_t stream, Places& places, std::span<const LeafList::Level> levels,
+                    LeafDrawer& drawer);
+    Places GetPlaces(const LeafList& list, std::uint32_t first, std::uint32_t count) const;
+
+    // By pieces
+    bool DrawCut(LeafList& list, std::uint32_t stream, bool isAll, LeafDrawer& drawer);
+    bool Cut(const LeafList& list, LeafList::CutStream& cut, bool isAll, LeafDrawer& drawer);
+    bool ListPieces(const LeafList& list, std::uint32_t stream, bool isAll, LeafDrawer& drawer);
+
+    Painter& _painter;
+    QRTVisGPUStorageManager& _manager;
+    LeafBlocks& _blocks;
+    const LeafClock& _clock;
+    bool _canCut = true;
+
+    // While a list is sorted
+    std::vector<std::uint32_t> _firstLevels, _next; // of each group; the place of the next leaf of each level
+    std::vector<std::uint32_t> _coarsest;           // of each level
+    std::vector<std::uint8_t> _finest;              // of each leaf that has levels
+    struct Listed                                   // pieces of one kind, while they are listed
+    {
+        std::uint32_t kind;
+        std::vector<Piece> pieces;
+    };
+    std::vector<Listed> _listed; // the first ones are in use; the vectors keep their room
+    std::size_t _listedCount = 0;
+};
+
+} // namespace QRTInternal

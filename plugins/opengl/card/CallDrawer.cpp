@@ -1,0 +1,299 @@
+#include "opengl/card/CallDrawer.h"
+
+#include "opengl/card/CardContext.h"
+#include "opengl/card/Interlude.h"
+#include "opengl/card/ShaderTexts.h"
+#include "opengl/card/ShapeStore.h"
+
+#include <algorithm>
+
+namespace QRTInternal {
+
+namespace {
+
+enum Attribute : GLuint { Place, Normal, Coordinates, Tint, InstanceNumbers, InstanceColour, AttributeCount };
+
+const void* At(std::size_t offset)
+{
+    return reinterpret_cast<const void*>(offset);
+}
+
+} // namespace
+
+CallDrawer::CallDrawer(const Stage& stage)
+    : _stage(stage),
+      _offsetWithin(
+          CardContext::Find<PFNGLPOLYGONOFFSETCLAMPPROC>("GL_ARB_polygon_offset_clamp", "glPolygonOffsetClamp")),
+      _drawElementsFrom(CardContext::Find<PFNGLDRAWELEMENTSINSTANCEDBASEVERTEXBASEINSTANCEPROC>(
+          "GL_ARB_base_instance", "glDrawElementsInstancedBaseVertexBaseInstance")),
+      _drawArraysFrom(CardContext::Find<PFNGLDRAWARRAYSINSTANCEDBASEINSTANCEPROC>("GL_ARB_base_instance",
+                                                                                  "glDrawArraysInstancedBaseInstance"))
+{
+    glGenVertexArrays(1, &_arrays);
+}
+
+CallDrawer::~CallDrawer()
+{
+    glDeleteVertexArrays(1, &_arrays);
+}
+
+void CallDrawer::Begin(const Manner& manner, const Staged& staged)
+{
+    _manner = manner;
+    _staged = staged;
+    _applied = {};
+    glBindVertexArray(_arrays);
+}
+
+void CallDrawer::End()
+{
+    glBindVertexArray(0);
+    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+    glBindSampler(PictureUnit, 0);
+}
+
+// ---- state of the card
+
+void CallDrawer::UseArray(GLuint attribute, bool on)
+{
+    const std::uint32_t bit = 1u << attribute;
+    if (on == ((_usedArrays & bit) != 0))
+        return;
+    (on ? glEnableVertexAttribArray : glDisableVertexAttribArray)(attribute);
+    _usedArrays ^= bit;
+}
+
+void CallDrawer::Bind(TextureUnit unit, GLuint texture)
+{
+    if (texture == _applied.textures[unit])
+        return;
+    _applied.textures[unit] = texture;
+    glActiveTexture(GL_TEXTURE0 + unit);
+    glBindTexture(GL_TEXTURE_BUFFER, texture);
+}
+
+/// Tells the card where the points of a shape lie.
+void CallDrawer::Point(const Shape& shape)
+{
+    const GLuint points = shape.pointPage ? shape.pointPage->buffer : _staged.points;
+    if (points != _applied.points) {
+        _applied.points = points;
+        glBindBuffer(GL_ARRAY_BUFFER, points);
+        const auto point = [](Attribute attribute, GLint components, std::size_t offset) {
+            glVertexAttribPointer(attribute, components, GL_FLOAT, GL_FALSE, sizeof(ShapePoint), At(offset));
+        };
+        point(Place, 3, offsetof(ShapePoint, place));
+        point(Normal, 3, offsetof(ShapePoint, normal));
+        point(Coordinates, 2, offsetof(ShapePoint, coordinates));
+    }
+    UseArray(Place, true);
+    UseArray(Coordinates, true);
+    UseArray(Normal, !shape.hasNormal);
+    if (shape.hasNormal)
+        glVertexAttrib3fv(Normal, shape.normal);
+    UseArray(Tint, shape.hasTints);
+    if (shape.hasTints) {
+        glBindBuffer(GL_ARRAY_BUFFER, _staged.tints);
+        glVertexAttribPointer(Tint, 4, GL_FLOAT, GL_FALSE, 0, nullptr);
+    }
+    const GLuint corners = shape.cornerPage ? shape.cornerPage->buffer : _staged.corners;
+    if (shape.firstCorner != Shape::None && corners != _applied.corners) {
+        _applied.corners = corners;
+        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, corners);
+    }
+}
+
+/// … and where the shape is drawn.
+void CallDrawer::Point(const Call& call)
+{
+    const Places& places = call.places;
+    const std::uint32_t first = _drawElementsFrom && _drawArraysFrom ? 0 : places.first;
+    const std::size_t size = call.kind == Call::Kept ? sizeof(LeafPlace) : sizeof(Instance);
+    const auto point = [&](Attribute attribute, GLint components, std::size_t offset) {
+        glVertexAttribIPointer(attribute, components, GL_UNSIGNED_INT, static_cast<GLsizei>(size),
+                               At(first * size + offset));
+        glVertexAttribDivisor(attribute, 1);
+    };
+    UseArray(InstanceNumbers, true);
+    UseArray(InstanceColour, call.kind != Call::Kept);
+    if (call.kind != _applied.kind || places.instances != _applied.instances || first != _applied.first) {
+        _applied.kind = call.kind;
+        _applied.instances = places.instances;
+        _applied.first = first;
+        glBindBuffer(GL_ARRAY_BUFFER, places.instances);
+        point(InstanceNumbers, 2, 0);
+        if (call.kind != Call::Kept)
+            point(InstanceColour, 1, offsetof(Instance, colour));
+    }
+    if (call.kind == Call::Kept)
+        glVertexAttribI1ui(InstanceColour, call.colour);
+    if (call.kind == Call::Kept)
+        Bind(ColourUnit, places.colours);
+    if (places.materials)
+        Bind(MaterialUnit, places.materials);
+    if (places.levels)
+        Bind(LevelUnit, places.levels);
+    Bind(LeafUnit, places.leaves);
+    Bind(FrameUnit, places.frames);
+}
+
+/// Thin triangles seen from their edge would step behind all that they cover.
+void CallDrawer::StepBack(bool on)
+{
+    constexpr float Most = 0.01f; // of the whole depth
+    if (_applied.stepsBack == on)
+        return;
+    _applied.stepsBack = on;
+    (on ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);
+    if (!on)
+        return;
+    if (_offsetWithin)
+        _offsetWithin(_manner.offsetFactor, _manner.offsetUnits, Most);
+    else
+        glPolygonOffset(_manner.offsetFactor, _manner.offsetUnits);
+}
+
+// ---- calls
+
+/// The program that the call needs. False: it isn't seen now.
+bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const
+{
+    const bool isCut = call.kind == Call::Cut;
+    const GLenum mode = isCut ? call.pieces.mode : _stage.GetShape(call.shape).mode;
+    const Look& look = _stage.GetLook(call.look);
+    const bool isSurface = mode == GL_TRIANGLES, isLitSurface = isSurface && look.kind & ProgramKind::Lit;
+    constexpr std::uint32_t Pictures = ProgramKind::Textured | ProgramKind::MadeCoordinates;
+    kind = look.kind | _manner.viewKind;
+    if (_manner.isCapping) {
+        if (!isLitSurface || !look.isClosed || _manner.filling != GL_FILL)
+            return false;
+        kind = look.kind & ~Pictures;
+    }
+    if (isLitSurface)
+        kind |= side;
+    else if (side == ProgramKind::Backs || _manner.shownInstead)
+        return false;
+    if (_manner.shownInstead)
+        kind = (kind & ~Pictures) | _manner.shownInstead;
+    if (mode == GL_LINES && (look.width > 1.5f || look.pattern != Look::Solid))
+        kind |= ProgramKind::Pen;
+    if (isCut)
+        kind |= ProgramKind::Pieces;
+    else if (call.kind == Call::Kept)
+        kind |= ProgramKind::LeafColours;
+    if (isSurface && (isCut ? call.pieces.materials : call.places.materials))
+        kind |= ProgramKind::LeafMaterials;
+    if (isCut ? call.pieces.levels : call.places.levels)
+        kind |= ProgramKind::Levels;
+    return true;
+}
+
+void CallDrawer::Draw(const Call& call, std::uint32_t side)
+{
+    if (call.kind == Call::Other) {
+        if (side != ProgramKind::Backs && !_manner.isCapping && !_manner.shownInstead) {
+            StepBack(false);
+            call.interlude->DrawPart(call.shape, _manner.viewKind);
+            glBindVertexArray(_arrays);
+            _applied = {};
+        }
+        return;
+    }
+    std::uint32_t kind;
+    if (!FindKind(call, side, kind))
+        return;
+    const ShapeProgram& program = _programs.Get(kind);
+    if (!program.program.GetName())
+        return;
+    const Look& look = _stage.GetLook(call.look);
+    if (_applied.program != &program || _applied.look != call.look)
+        program.Apply(look, kind);
+    _applied.program = &program;
+    _applied.look = call.look;
+
+    // Bands of lines are triangles too: they must not step back with the surfaces.
+    const bool isCut = call.kind == Call::Cut;
+    const bool isSurface = (isCut ? call.pieces.mode : _stage.GetShape(call.shape).mode) == GL_TRIANGLES;
+    const GLenum filling = look.filling != GL_FILL ? look.filling : _manner.filling;
+    const bool isFilled = !isSurface || filling == GL_FILL;
+    StepBack(isSurface && (_manner.offsetFactor != 0 || _manner.offsetUnits != 0));
+    if (!isFilled)
+        glPolygonMode(GL_FRONT_AND_BACK, filling);
+    if (isCut) {
+        DrawPieces(call.pieces, program);
+    } else {
+        if (kind & ProgramKind::LeafColours)
+            glUniform1i(program.leafColour, call.places.colour);
+        if (kind & ProgramKind::Levels)
+            glUniform1i(program.level, static_cast<GLint>(call.places.level));
+        DrawShape(call);
+    }
+    if (!isFilled)
+        glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+}
+
+void CallDrawer::DrawShape(const Call& call)
+{
+    const Shape& shape = _stage.GetShape(call.shape);
+    Point(shape);
+    Point(call);
+    const auto count = static_cast<GLsizei>(shape.count), instances = static_cast<GLsizei>(call.places.count);
+    const auto firstPoint = static_cast<GLint>(shape.firstPoint);
+
+    const std::uint32_t first = call.places.first;
+    const void* const corners = At(std::size_t{shape.firstCorner} * sizeof(std::uint32_t));
+    const bool hasCorners = shape.firstCorner != Shape::None;
+    if (_drawElementsFrom && _drawArraysFrom) {
+        if (hasCorners)
+            _drawElementsFrom(shape.mode, count, GL_UNSIGNED_INT, corners, instances, firstPoint, first);
+        else
+            _drawArraysFrom(shape.mode, firstPoint, count, instances, first);
+    } else if (hasCorners) {
+        glDrawElementsInstancedBaseVertex(shape.mode, count, GL_UNSIGNED_INT, corners, instances, firstPoint);
+    } else {
+        glDrawArraysInstanced(shape.mode, firstPoint, count, instances);
+    }
+}
+
+void CallDrawer::DrawCorners(const Shape& shape)
+{
+    glBindVertexArray(_arrays);
+    Point(shape);
+    UseArray(InstanceNumbers, false);
+    UseArray(InstanceColour, false);
+    StepBack(_manner.offsetFactor != 0 || _manner.offsetUnits != 0);
+    const auto count = static_cast<GLsizei>(shape.count);
+    const auto firstPoint = static_cast<GLint>(shape.firstPoint);
+    if (shape.firstCorner == Shape::None)
+        glDrawArrays(shape.mode, firstPoint, count);
+    else
+        glDrawElementsBaseVertex(shape.mode, count, GL_UNSIGNED_INT,
+                                 At(std::size_t{shape.firstCorner} * sizeof(std::uint32_t)), firstPoint);
+}
+
+/// The shader finds all by the number of the corner. Who may be interrupted draws a part at a time.
+void CallDrawer::DrawPieces(const Pieces& pieces, const ShapeProgram& program)
+{
+    constexpr std::uint32_t MostCorners = 1 << 30, MostInHurry = 1 << 20;
+    if (pieces.count == 0)
+        return;
+    for (GLuint attribute = 0; attribute < AttributeCount; ++attribute)
+        UseArray(attribute, false);
+    Bind(PieceUnit, pieces.list);
+    Bind(PointUnit, pieces.pointPage ? pieces.pointPage->fours : _staged.pointTexture);
+    Bind(CornerUnit, pieces.cornerPage ? pieces.cornerPage->numbers : _staged.cornerTexture);
+    Bind(LeafUnit, pieces.leaves);
+    Bind(FrameUnit, pieces.frames);
+    Bind(ColourUnit, pieces.colours);
+    Bind(MaterialUnit, pieces.materials);
+    Bind(LevelUnit, pieces.levels);
+    const std::uint32_t most = (_isInterrupted ? MostInHurry : MostCorners) / pieces.cornerCount;
+    for (std::uint32_t drawn = 0; drawn < pieces.count; drawn += most) {
+        if (drawn > 0 && IsInterrupted())
+            return;
+        glUniform2i(program.cut, static_cast<GLint>(pieces.first + drawn), static_cast<GLint>(pieces.cornerCount));
+        glDrawArrays(pieces.mode, 0, static_cast<GLsizei>(std::min(pieces.count - drawn, most) * pieces.cornerCount));
+    }
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "opengl/card/CallList.h"
+#include "opengl/card/ShapePrograms.h"
+
+#include <cstdint>
+#include <functional>
+
+namespace QRTInternal {
+
+/// Gives calls to the card. It knows what the last one has set, and changes what differs.
+class CallDrawer
+{
+public:
+    /// What holds for all calls of a flush.
+    struct Manner
+    {
+        std::uint32_t viewKind = 0;              ///< the bits of ProgramKind that follow from the view
+        std::uint32_t shownInstead = 0;          ///< this kind of program's picture of surfaces, and nothing else
+        bool isCapping = false;                  ///< of closed bodies alone
+        GLenum filling = GL_FILL;                ///< of looks that are filled
+        float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back
+    };
+    /// Where the card finds what the stage held: buffers, and the textures that show them.
+    struct Staged
+    {
+        GLuint points = 0, corners = 0, tints = 0;
+        GLuint pointTexture = 0, cornerTexture = 0;
+    };
+
+    explicit CallDrawer(const Stage& stage);
+    CallDrawer(const CallDrawer&) = delete;
+    CallDrawer& operator=(const CallDrawer&) = delete;
+    ~CallDrawer();
+
+    void Begin(const Manner& manner, const Staged& staged);
+    /// Others may have changed what the last call had set.
+    void Forget() { _applied = {}; }
+    void Draw(const Call& call, std::uint32_t side); ///< a bit of ProgramKind; 0: both
+    void DrawCorners(const Shape& shape); ///< with the program in use. Places, normals, coordinates come at 0 to 2
+    void End();
+
+    /// Asked before each call: when it answers true the rest is left out. Null: nobody is in a hurry.
+    void SetInterruption(std::function<bool()> isInterrupted) { _isInterrupted = std::move(isInterrupted); }
+    bool IsInterrupted() const { return _isInterrupted && _isInterrupted(); }
+
+private:
+    struct Applied
+    {
+        const ShapeProgram* program = nullptr;
+        std::uint32_t look = Shape::None;
+        int kind = -1, stepsBack = -1; // unknown
+        GLuint points = 0, corners = 0, instances = 0, first = 0, textures[UnitCount] = {};
+    };
+
+    void UseArray(GLuint attribute, bool on);
+    void Bind(TextureUnit unit, GLuint texture);
+    void Point(const Shape& shape);
+    void Point(const Call& call);
+    void StepBack(bool on);
+    bool FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const;
+    void DrawShape(const Call& call);
+    void DrawPieces(const Pieces& pieces, const ShapeProgram& program);
+
+    const Stage& _stage;
+    Manner _manner;
+    Staged _staged;
+    ShapePrograms _programs;
+    Applied _applied;
+    std::uint32_t _usedArrays = 0; // a bit for each attribute
+    GLuint _arrays = 0;
+    std::function<bool()> _isInterrupted;
+    // Null: the card has none
+    PFNGLPOLYGONOFFSETCLAMPPROC _offsetWithin;
+    PFNGLDRAWELEMENTSINSTANCEDBASEVERTEXBASEINSTANCEPROC _drawElementsFrom;
+    PFNGLDRAWARRAYSINSTANCEDBASEINSTANCEPROC _drawArraysFrom;
+};
+
+} // namespace QRTInternal

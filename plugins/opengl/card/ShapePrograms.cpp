@@ -1,0 +1,75 @@
+#include "opengl/card/ShapePrograms.h"
+
+#include "opengl/card/ShaderTexts.h"
+#include "opengl/card/Symbols.h"
+
+#include <span>
+
+namespace QRTInternal {
+
+void ShapeProgram::Apply(const Look& look, std::uint32_t kind) const
+{
+    glUseProgram(program.GetName());
+    glUniform1f(opacity, look.opacity);
+    if (kind & ProgramKind::Lit && !(kind & ProgramKind::LeafMaterials)) {
+        glUniform4fv(ambient, 1, look.ambient.data());
+        glUniform4fv(diffuse, 1, look.diffuse.data());
+        glUniform4fv(specular, 1, look.specular.data());
+    }
+    if (kind & ProgramKind::Textured) {
+        glActiveTexture(GL_TEXTURE0 + PictureUnit);
+        glBindTexture(GL_TEXTURE_2D, look.picture);
+        glBindSampler(PictureUnit, look.sampler);
+        glUniform1i(pictureRule, static_cast<GLint>(look.rule));
+    }
+    if (kind & ProgramKind::MadeCoordinates) {
+        glUniform1i(reflects, look.reflects);
+        glUniformMatrix4fv(pictureFrame, 1, GL_FALSE, look.pictureFrame);
+    }
+    if (kind & ProgramKind::Pen)
+        glUniform4f(pen, look.width, look.pattern, look.patternRatio, 0);
+    if (kind & ProgramKind::Symbols) {
+        const std::span dots = GetSymbol(look.symbol);
+        glUniform1iv(symbol, static_cast<GLsizei>(dots.size()), dots.data());
+    }
+}
+
+const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
+{
+    const auto [found, isNew] = _programs.try_emplace(kind);
+    ShapeProgram& known = found->second;
+    if (!isNew)
+        return known;
+    known.program = Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind));
+    const Program& program = known.program;
+    const GLuint name = program.GetName();
+    if (!name)
+        return known;
+    known.ambient = program.GetPlace("ambient");
+    known.diffuse = program.GetPlace("diffuse");
+    known.specular = program.GetPlace("specular");
+    known.opacity = program.GetPlace("opacity");
+    known.pictureRule = program.GetPlace("pictureRule");
+    known.pictureFrame = program.GetPlace("pictureFrame");
+    known.reflects = program.GetPlace("reflects");
+    known.pen = program.GetPlace("pen");
+    known.symbol = program.GetPlace("symbol");
+    known.leafColour = program.GetPlace("leafColour");
+    known.cut = program.GetPlace("cut");
+    known.level = program.GetPlace("level");
+    glUseProgram(name);
+    glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
+    glUniform1i(program.GetPlace("picture"), PictureUnit);
+    glUniform1i(program.GetPlace("leaves"), LeafUnit);
+    glUniform1i(program.GetPlace("frames"), FrameUnit);
+    glUniform1i(program.GetPlace("leafColours"), ColourUnit);
+    glUniform1i(program.GetPlace("pieces"), PieceUnit);
+    glUniform1i(program.GetPlace("points"), PointUnit);
+    glUniform1i(program.GetPlace("corners"), CornerUnit);
+    glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
+    glUniform1i(program.GetPlace("materials"), MaterialUnit);
+    glUniform1i(program.GetPlace("levels"), LevelUnit);
+    return known;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "opengl/card/Program.h"
+#include "opengl/card/Shape.h"
+
+#include <cstdint>
+#include <map>
+
+namespace QRTInternal {
+
+/// Textures that the programs read, each by a unit of its own.
+enum TextureUnit : GLint {
+    PictureUnit,
+    LeafUnit,
+    FrameUnit,
+    ColourUnit,
+    PieceUnit,
+    PointUnit,
+    CornerUnit,
+    MaterialUnit,
+    LevelUnit,
+    UnitCount
+};
+
+/// A program for shapes of one kind, and the places of what it is told.
+struct ShapeProgram
+{
+    Program program;
+    GLint ambient, diffuse, specular, opacity, pictureRule, pictureFrame, reflects, pen, symbol, leafColour, cut, level;
+
+    void Apply(const Look& look, std::uint32_t kind) const; ///< and comes into use
+};
+
+/// Each is made when somebody needs it first. Which one comes into use then is open.
+class ShapePrograms
+{
+public:
+    const ShapeProgram& Get(std::uint32_t kind); ///< bits of ProgramKind. Without a name: it can't be made
+
+private:
+    std::map<std::uint32_t, ShapeProgram> _programs;
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "reps3d/LeafChild.h"
+#include "reps3d/QRTLeafBlock.h"
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+/// Makes the block of some children.
+class QRTLeafPacker::Builder
+{
+public:
+    explicit Builder(const QRTLeafForm& form) : _form(form) {}
+    QRTLeafBlock* Build(std::span<QRTRep* const> children);
+
+private:
+    static constexpr std::uint32_t NoContent = 0xFFFFFFFF;
+
+    bool AddLeaves(QRTLeafBlock& block, std::uint32_t place, const Child& child);
+    std::uint32_t GetContent(const QRTRep& rep, const QRTGraphicMaterial* material);
+
+    const QRTLeafForm& _form;
+    std::shared_ptr<QRTLeafBlock::Kinds> _kinds = std::make_shared<QRTLeafBlock::Kinds>();
+    std::unordered_map<const QRTLeafBlock::Content*, std::uint32_t> _contents; // their numbers
+};
+
+/// Changes a block in place, child by child. What it can't take over needs a new block.
+class QRTLeafPacker::Editor
+{
+public:
+    Editor(QRTLeafBlock& block, const QRTLeafForm& form) : _block(block), _form(form) {}
+
+    static void Place(QRTLeafBlock& block, std::uint32_t leaf, const Child& child, const QRT3DRep& rep);
+    static QRTLeafBlock::Other GetOther(std::uint32_t place, const Child& child);
+    static void PlaceOthers(QRTLeafBlock& block);
+
+    /// False: a leaf draws something else now, or there is one more.
+    bool Take(QRTRep& child, std::uint32_t place, bool isLook);
+    /// False: some are on layers that the block doesn't know.
+    bool Finish();
+    // Since it began
+    const std::vector<std::uint32_t>& GetChangedOthers() const { return _changedOthers; } ///< their places
+    bool HaveOthersMoved() const { return _areOthersMoved; }                              ///< some came or went
+
+private:
+    static void PlaceOther(QRTLeafBlock& block, std::size_t i);
+    bool TakeLook(std::uint32_t first, const Child& child);
+    bool TakePlaces(std::uint32_t first, std::uint32_t end, const Child& child);
+    void TakeOther(std::uint32_t place, const Child& child, bool isVisited);
+
+    QRTLeafBlock& _block;
+    const QRTLeafForm& _form;
+    QRTLayerSet _layers;
+    std::vector<std::uint32_t> _changedOthers;
+    bool _areOthersMoved = false, _areSameHere = true, _isWithin = true;
+};
