@@ -3,8 +3,13 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -86,11 +91,45 @@ inline QRTSurfacicRep* MakeBody(float width, float height)
     return body;
 }
 
+/// The same box over one vertex buffer.
+inline QRTVizVertexBufferRep* MakePackedBody(float width, float height)
+{
+    constexpr std::uint8_t Corners[6][4] = {{0, 2, 1, 3}, {4, 5, 6, 7}, {0, 1, 4, 5},
+                                            {2, 6, 3, 7}, {0, 4, 2, 6}, {1, 3, 5, 7}}; // strips
+    constexpr float Normals[6][3] = {{0, 0, -1}, {0, 0, 1}, {0, -1, 0}, {0, 1, 0}, {-1, 0, 0}, {1, 0, 0}};
+    constexpr std::uint8_t Loops[2][5] = {{0, 2, 6, 4, 0}, {1, 3, 7, 5, 1}};
+    constexpr unsigned Length = 4;
+    float places[24];
+    for (int i = 0; i < 8; ++i) {
+        places[3 * i] = (i & 1 ? 0.5f : -0.5f) * width;
+        places[3 * i + 1] = (i & 2 ? 0.5f : -0.5f) * height;
+        places[3 * i + 2] = i & 4 ? 0.5f : -0.5f;
+    }
+    auto** const faces = new QRTVizPrimitive*[6];
+    for (int i = 0; i < 6; ++i)
+        faces[i] = new QRTViz3DFace(nullptr, 0, Corners[i], 1, &Length, nullptr, 0, nullptr, 0, Normals[i], 1);
+    auto** const edges = new QRTVizPrimitive*[2];
+    for (int i = 0; i < 2; ++i)
+        edges[i] = new QRTViz3DEdge(Loops[i], 5, 0, 1, 1, 1, 0);
+    const QRTGraphicAttributeSet faceLook = GetLook(QRTGraphicAttributeSet::SolidType, 10),
+                                 edgeLook = GetLook(QRTGraphicAttributeSet::LineType, 248);
+    auto** const sets = new QRTVizPrimitiveSet*[2];
+    sets[0] = new QRTVizSimplePrimitiveSet(6, faces, &faceLook, QRTVizFaces, 0);
+    sets[1] = new QRTVizSimplePrimitiveSet(2, edges, &edgeLook, QRTVizEdges, 0);
+    auto* const buffer = new QRTVizOptimizedVertexBuffer(8, 0, places, nullptr, nullptr, 0, nullptr, nullptr);
+    QRTVizVertexBufferRep* const rep = QRTVizVertexBufferRep::CreateRep(buffer, 2, sets);
+    buffer->Release();
+    rep->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, std::hypot(width, height, 1.f) / 2, 0));
+    return rep;
+}
+
 /// Three levels of bags, the deepest with a hundred parts, in a cube of parts before the eye.
 class Assembly
 {
 public:
-    Assembly(int partCount, int shapeCount, bool areBodies = false)
+    enum Kind { Simple, Bodies, PackedBodies }; ///< of shapes
+
+    Assembly(int partCount, int shapeCount, Kind kind = Simple)
     {
         constexpr int InBag = 100, MaterialCount = 300, LayerCount = 1000;
         std::vector<QRTGraphicMaterial*> materials;
@@ -102,10 +141,12 @@ public:
         for (int i = 0; i < shapeCount; ++i) {
             const float width = 0.5f + 0.01f * static_cast<float>(i % 10),
                         height = 0.5f + 0.01f * static_cast<float>(i / 10 % 10);
-            if (areBodies)
+            if (kind == Simple)
+                shapes.push_back(MakeShape(width, height));
+            else if (kind == Bodies)
                 bodies.push_back(MakeBody(width, height));
             else
-                shapes.push_back(MakeShape(width, height));
+                bodies.push_back(MakePackedBody(width, height));
         }
         std::mt19937 random(1);
         int number = 0;
@@ -113,7 +154,7 @@ public:
             auto* const part = new QRT3DBagRep;
             const std::size_t shape = shapeCount < partCount ? random() % static_cast<unsigned>(shapeCount)
                                                              : static_cast<std::size_t>(number);
-            part->AddChild(areBodies ? static_cast<QRT3DRep&>(*bodies[shape]) : *shapes[shape]);
+            part->AddChild(kind == Simple ? *shapes[shape] : *bodies[shape]);
             part->SetColor(QRTGraphicAttributeSet::DirectColor);
             part->SetColorRGBA(MakeColour(random()), MakeColour(random()), MakeColour(random()), 255);
             part->SetInheritanceMode(QRTInheritance::Colors);
@@ -197,7 +238,7 @@ public:
     }
 
     std::vector<QRT3DCustomRep*> shapes;
-    std::vector<QRTSurfacicRep*> bodies; // in their place
+    std::vector<QRT3DRep*> bodies; // in their place
     std::vector<QRT3DBagRep*> parts;
     QRT3DBagRep* housing = nullptr;
     QRT3DViewpoint view;

@@ -32,7 +32,7 @@ using namespace QRTInternal;
 
 namespace {
 
-enum class Parts { Shared, Different, Bodies };
+enum class Parts { Shared, Different, Bodies, PackedBodies };
 
 Assembly& GetAssembly(int count, Parts parts = Parts::Shared)
 {
@@ -42,8 +42,11 @@ Assembly& GetAssembly(int count, Parts parts = Parts::Shared)
     if (size != count || kind != parts) {
         size = count;
         kind = parts;
+        const Assembly::Kind shapes = parts == Parts::Bodies         ? Assembly::Bodies
+                                      : parts == Parts::PackedBodies ? Assembly::PackedBodies
+                                                                     : Assembly::Simple;
         assembly = new Assembly(count, parts == Parts::Different ? count : 100,
-                                parts == Parts::Bodies); // the former one stays: ending it would take longer
+                                shapes); // the former one stays: ending it would take longer
     }
     return *assembly;
 }
@@ -293,4 +296,10 @@ QRT_FRAMES(bodies, .parts = Parts::Bodies);
 QRT_FRAMES(bodies_at_rest, .parts = Parts::Bodies, .turning = 0);
 QRT_FRAMES(bodies_another_highlighted_each_time, .change = Change::AnotherHighlighted, .parts = Parts::Bodies);
 QRT_FRAMES(bodies_outlines, .viewMode = Shading | Edges | Outlines, .parts = Parts::Bodies);
+QRT_FRAMES(bodies_wires, .viewMode = Shading | Wireframe, .parts = Parts::Bodies);
+QRT_FRAMES(bodies_materials, .viewMode = Shading | Edges | Materials, .parts = Parts::Bodies);
+QRT_FRAMES(packed_bodies, .parts = Parts::PackedBodies);
+QRT_FRAMES(packed_bodies_outlines, .viewMode = Shading | Edges | Outlines, .parts = Parts::PackedBodies);
+QRT_FRAMES(packed_bodies_wires, .viewMode = Shading | Wireframe, .parts = Parts::PackedBodies);
+QRT_FRAMES(packed_bodies_materials, .viewMode = Shading | Edges | Materials, .parts = Parts::PackedBodies);
 BENCHMARK(InAWindow)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseRealTime();

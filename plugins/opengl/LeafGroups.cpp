@@ -269,11 +269,13 @@ std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock
     const auto fits = [&](const Kind& kind) {
         return kind.pieces.mode == shape.mode && kind.pieces.pointPage == shape.pointPage &&
                kind.pieces.cornerPage == shape.cornerPage && kind.hasCoordinates == shape.hasCoordinates &&
-               kind.isOutline == shape.isOutline && kind.like.isWire == piece.isWire && kind.lineLook == lineLook;
+               kind.like.isWire == piece.isWire && kind.lineLook == lineLook;
     };
     const auto known = std::ranges::find_if(_kinds.rbegin(), _kinds.rend(), fits); // the newest pages are the likeliest
-    if (known != _kinds.rend())
+    if (known != _kinds.rend()) {
+        known->hasOutlines |= shape.isOutline;
         return static_cast<std::uint32_t>(_kinds.rend() - known - 1);
+    }
     Pieces pieces;
     pieces.mode = shape.mode;
     pieces.pointPage = shape.pointPage;

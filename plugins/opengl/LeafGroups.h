@@ -57,7 +57,8 @@ public:
     struct Kind
     {
         Pieces pieces; ///< their mode and pages
-        bool hasCoordinates, isOutline;
+        bool hasCoordinates;
+        bool hasOutlines; ///< among its lines, which show always else
         std::uint32_t lineLook;
         QRTLeafPiece like; ///< one of them; its primitive may be gone
         QRTLeafBlock::Look lent;

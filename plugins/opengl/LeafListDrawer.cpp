@@ -253,7 +253,7 @@ bool LeafListDrawer::DrawCut(LeafList& list, std::uint32_t stream, bool isAll, L
         Shape like;
         like.mode = kind.pieces.mode;
         like.hasCoordinates = kind.hasCoordinates;
-        like.isOutline = kind.isOutline;
+        like.isOutline = kind.hasOutlines;
         _painter.Draw(part.pieces, drawer.GetLook(kind.like, kind.lent.inheritance ? &kind.lent : nullptr, like));
     }
     return true;

@@ -104,9 +104,11 @@ protected:
     {
         const float size = 0.7f + 0.1f * static_cast<float>(shapes.size()),
                     z = 0.3f * static_cast<float>(shapes.size());
-        const auto makeSquare = [&](float side, float height) {
-            const float points[] = {-side, -side, height, side, -side, height, side, side, height, -side, side, height},
-                        normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
+        const auto makeSquare = [this](float side, float height) {
+            const float fold = OneIn(2) ? 2 * side : 0; // from some places its outline runs across it
+            const float points[] = {-side, -side, height, side,  -side, height + fold,
+                                    side,  side,  height, -side, side,  height};
+            const float normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
             const int triangles[] = {0, 3, 6, 0, 6, 9};
             constexpr char Copies = 5;
             return new QRT3DFaceGP(points, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,

@@ -15,9 +15,13 @@ struct Piece
 
     /// Of a part of a line, for its pattern: the corner behind the first one of the line. 0: each stretch is a line.
     static constexpr std::uint32_t StartAtPoint = ~0u; ///< each point knows it
+    static constexpr std::uint32_t OfOutline = ~1u;    ///< each stretch is a line, and shows from some places
     static std::uint32_t GetLineStart(const Shape& shape)
     {
-        return shape.hasStarts ? StartAtPoint : shape.isOneLine ? shape.firstCorner + 1 : 0;
+        return shape.isOutline   ? OfOutline
+               : shape.hasStarts ? StartAtPoint
+               : shape.isOneLine ? shape.firstCorner + 1
+                                 : 0;
     }
 
     Instance instance;

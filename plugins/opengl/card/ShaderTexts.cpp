@@ -145,7 +145,7 @@ void main()
         point.eye[i] = dot(outer[i].xyz, turned) + dot(outer[i], origin);
     gl_Position = projection * vec4(point.eye, 1);
 #if defined(Pen) && defined(Pieces)
-    bool hasCorner = what.z != 0u && what.z != StartAtPoint;
+    bool hasCorner = what.z != 0u && what.z != StartAtPoint && what.z != OfOutline;
     int startCorner = hasCorner ? int(what.z) - 1 : int(what.x) + number / 2 * 2;
     vec3 startPlace = texelFetch(points, 2 * int(where.w + texelFetch(corners, startCorner).x)).xyz, startEye;
     if (what.z == StartAtPoint)
@@ -160,12 +160,17 @@ void main()
         gl_Position = vec4(2, 2, 2, 1);
 #endif
 #ifdef Outline                           // between a triangle that faces the eye and one that doesn't, or at a border
-    mat3 inner = mat3(own[0].xyz, own[1].xyz, own[2].xyz), around = mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz);
-    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
-    bool isFirstSeen = dot(Turn(around, Turn(inner, normal)), sight) < 0;
-    bool isSecondSeen = dot(Turn(around, Turn(inner, Unfold(coordinates))), sight) < 0;
-    if (normal != vec3(0) && isFirstSeen == isSecondSeen)
-        gl_Position.z = -2 * abs(gl_Position.w); // before all that is seen, where the line would be
+#ifdef Pieces
+    if (what.z == OfOutline)             // others of the call show always
+#endif
+    {
+        mat3 inner = mat3(own[0].xyz, own[1].xyz, own[2].xyz), around = mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz);
+        vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
+        bool isFirstSeen = dot(Turn(around, Turn(inner, normal)), sight) < 0;
+        bool isSecondSeen = dot(Turn(around, Turn(inner, Unfold(coordinates))), sight) < 0;
+        if (normal != vec3(0) && isFirstSeen == isSecondSeen)
+            gl_Position.z = -2 * abs(gl_Position.w); // before all that is seen, where the line would be
+    }
 #endif
 #ifdef Levels
 #ifdef Pieces
@@ -552,6 +557,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("SymbolSize", SymbolSize);
     text += "#define OwnColour " + std::to_string(Piece::OwnColour) + "u\n";
     text += "#define StartAtPoint " + std::to_string(Piece::StartAtPoint) + "u\n";
+    text += "#define OfOutline " + std::to_string(Piece::OfOutline) + "u\n";
     text += "#define KeptByAll " + std::to_string(LeafColours::KeptByAll) + "u\n";
     text += "#define KeptByLines " + std::to_string(LeafColours::KeptByLines) + "u\n";
     return text + Common;
