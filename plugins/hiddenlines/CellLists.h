@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <utility>
 #include <vector>
@@ -19,7 +20,7 @@ public:
 
     std::span<const Entry> operator[](std::size_t cell) const
     {
-        return {_entries.data() + _ends[cell], _entries.data() + _ends[cell + 1]};
+        return {_entries.get() + _ends[cell], _entries.get() + _ends[cell + 1]};
     }
 
     /// forEachEntry(use) calls use(cell, entry) for each, on any thread. It is called twice, and says the same again.
@@ -33,17 +34,17 @@ public:
         forEachEntry([&](std::size_t cell, const Entry&) { count(cell); });
         for (std::size_t i = 0; i < counts.size(); ++i)
             _ends[i + 1] = _ends[i] + std::exchange(counts[i], 0);
-        _entries.resize(_ends.back());
+        _entries = std::make_unique_for_overwrite<Entry[]>(_ends.back()); // the threads touch it first
         forEachEntry([&](std::size_t cell, const Entry& entry) { _entries[_ends[cell] + count(cell)] = entry; });
         ForAllStretches(counts.size(), [&](std::size_t begin, std::size_t end) {
             for (std::size_t i = begin; i < end; ++i)
-                std::sort(_entries.begin() + _ends[i], _entries.begin() + _ends[i + 1]);
+                std::sort(_entries.get() + _ends[i], _entries.get() + _ends[i + 1]);
         });
     }
 
 private:
     std::vector<std::uint32_t> _ends;
-    std::vector<Entry> _entries;
+    std::unique_ptr<Entry[]> _entries;
 };
 
 } // namespace HiddenLines

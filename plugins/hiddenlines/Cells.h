@@ -50,7 +50,7 @@ struct Projection
 };
 
 using Corners = std::array<QRTMathVectorf, 3>;  // of a triangle in camera space
-using Outline = std::array<QRTMathVector2D, 3>; // … and on the picture
+using Outline = std::array<QRTMathVector2D, 3>; // … and on the picture, in cells
 
 /// What something takes up of the picture, in cells, and of the depth.
 struct Extent
@@ -76,15 +76,13 @@ public:
     double GetDiagonal() const { return _diagonal; }
     std::size_t GetCount() const { return static_cast<std::size_t>(_size) * _size; }
     std::size_t GetNumber(int x, int y) const { return static_cast<std::size_t>(y) * _size + x; }
-    int Find(double position, int axis) const
-    {
-        return static_cast<int>(std::clamp((position - _corner[axis]) / _cellSize[axis], 0.0, _size - 1.0));
-    }
+    int Find(double position, int axis) const { return Clamp((position - _corner[axis]) / _cellSize[axis]); }
 
-    Outline Project(const Corners& corners) const
+    /// Where a point lies on the picture, in cells.
+    QRTMathVector2D Place(const QRTMathVectorf& point) const
     {
-        return {_projection.Project(QRTMathVector(corners[0])), _projection.Project(QRTMathVector(corners[1])),
-                _projection.Project(QRTMathVector(corners[2]))};
+        const QRTMathVector2D place = _projection.Project(QRTMathVector(point));
+        return {(place.x - _corner.x) / _cellSize[0], (place.y - _corner.y) / _cellSize[1]};
     }
     /// Nothing: some of it lies behind the eye.
     std::optional<Extent> Measure(const Box& box) const
@@ -99,19 +97,17 @@ public:
     template <class Use>
     void ForEachBelow(const Outline& p, Use use) const
     {
-        const auto [left, right] = std::minmax({p[0].x, p[1].x, p[2].x});
-        const auto [bottom, top] = std::minmax({p[0].y, p[1].y, p[2].y});
-        const int firstX = Find(left, 0), lastX = Find(right, 0), firstY = Find(bottom, 1), lastY = Find(top, 1);
+        const QRTMathVector2D low = GetLow(p), high = GetHigh(p);
+        const int firstX = Clamp(low.x), lastX = Clamp(high.x), firstY = Clamp(low.y), lastY = Clamp(high.y);
         const bool isLarge = lastX > firstX && lastY > firstY;
         const double turn = GetTurn(p);
         const auto mayTouch = [&](int x, int y) {
             if (x == 0 || y == 0 || x == _size - 1 || y == _size - 1)
                 return true;
-            const QRTMathVector2D middle = GetMiddle(x, y);
+            const QRTMathVector2D middle(x + 0.5, y + 0.5);
             for (int i = 0; i < 3; ++i) {
                 const QRTMathVector2D side = p[(i + 1) % 3] - p[i];
-                const double reach = 0.501 * (std::abs(side.x) * _cellSize[1] + std::abs(side.y) * _cellSize[0]);
-                if (turn * (side ^ (middle - p[i])) < -reach)
+                if (turn * (side ^ (middle - p[i])) < -0.501 * (std::abs(side.x) + std::abs(side.y)))
                     return false;
             }
             return true;
@@ -126,21 +122,15 @@ public:
     template <class Use>
     void ForEachMiddle(const Outline& p, Use use) const
     {
-        const auto [left, right] = std::minmax({p[0].x, p[1].x, p[2].x});
-        const auto [bottom, top] = std::minmax({p[0].y, p[1].y, p[2].y});
-        const auto getFirst = [&](double low, int axis) {
-            return std::max(1,
-                            static_cast<int>(std::ceil(std::max((low - _corner[axis]) / _cellSize[axis] - 0.5, 0.))));
-        };
-        const auto getLast = [&](double high, int axis) {
-            return static_cast<int>(std::min((high - _corner[axis]) / _cellSize[axis] - 0.5, _size - 2.));
-        };
-        const int firstX = getFirst(left, 0), lastX = getLast(right, 0);
-        const int firstY = getFirst(bottom, 1), lastY = getLast(top, 1);
+        const QRTMathVector2D low = GetLow(p), high = GetHigh(p);
+        const int firstX = std::max(1, Clamp(low.x + 0.5)), lastX = std::min(_size - 2, Clamp(high.x + 0.5) - 1);
+        const int firstY = std::max(1, Clamp(low.y + 0.5)), lastY = std::min(_size - 2, Clamp(high.y + 0.5) - 1);
+        if (firstX > lastX || firstY > lastY)
+            return;
         const double turn = GetTurn(p);
         for (int y = firstY; y <= lastY; ++y)
             for (int x = firstX; x <= lastX; ++x) {
-                const QRTMathVector2D middle = GetMiddle(x, y);
+                const QRTMathVector2D middle(x + 0.5, y + 0.5);
                 if (turn * ((p[1] - p[0]) ^ (middle - p[0])) >= 0 && turn * ((p[2] - p[1]) ^ (middle - p[1])) >= 0 &&
                     turn * ((p[0] - p[2]) ^ (middle - p[2])) >= 0)
                     use(x, y);
@@ -181,10 +171,15 @@ public:
 
 private:
     static double GetTurn(const Outline& p) { return ((p[1] - p[0]) ^ (p[2] - p[0])) < 0 ? -1 : 1; }
-    QRTMathVector2D GetMiddle(int x, int y) const
+    static QRTMathVector2D GetLow(const Outline& p)
     {
-        return {_corner.x + (x + 0.5) * _cellSize[0], _corner.y + (y + 0.5) * _cellSize[1]};
+        return {std::min(p[0].x, std::min(p[1].x, p[2].x)), std::min(p[0].y, std::min(p[1].y, p[2].y))};
     }
+    static QRTMathVector2D GetHigh(const Outline& p)
+    {
+        return {std::max(p[0].x, std::max(p[1].x, p[2].x)), std::max(p[0].y, std::max(p[1].y, p[2].y))};
+    }
+    int Clamp(double place) const { return static_cast<int>(std::clamp(place, 0.0, _size - 1.0)); }
 
     Projection _projection{};
     QRTMathVector2D _corner;

@@ -105,11 +105,15 @@ void Covers::AddRound(std::span<const View> views, std::span<const std::uint32_t
     std::erase(patches, nullptr);
     const std::vector<Portion> portions =
         Divide(patches.size(), [&](std::size_t i) -> const Shape& { return patches[i]->view.GetShape(); });
-    ForAll(portions.size(), [&](std::size_t i) { Fill(*patches[portions[i].part], portions[i]); });
+    ForAllPortions(portions, [&](std::size_t begin, std::size_t end) {
+        PlacedPoints points(_cells);
+        for (std::size_t i = begin; i < end; ++i)
+            Fill(*patches[portions[i].part], portions[i], points);
+    });
     ForAll(patches.size(), [&](std::size_t i) { Cover(*patches[i], static_cast<float>(tolerance)); });
 }
 
-void Covers::Fill(Patch& patch, const Portion& portion) const
+void Covers::Fill(Patch& patch, const Portion& portion, PlacedPoints& points) const
 {
     const View& view = patch.view;
     const Shape& shape = view.GetShape();
@@ -128,13 +132,17 @@ void Covers::Fill(Patch& patch, const Portion& portion) const
             const Facing facing = view.GetFacing(t);
             if (!facing.isFront && !facing.isSteep)
                 continue;
-            const Corners corners = view.GetCorners(t);
-            const Outline outline = _cells.Project(corners);
+            Outline outline;
+            float depth = -Box::Infinity; // of its farthest corner
+            for (int i = 0; i < 3; ++i) {
+                const PlacedPoints::Point& point = points.Get(view, shape.triangles[t][i]);
+                outline[i] = point.inCells;
+                depth = std::max(depth, -point.place.z);
+            }
             if (facing.isSteep) { // tolerances count along the normal
                 _cells.ForEachBelow(outline, touch);
                 continue;
             }
-            const float depth = -std::min({corners[0].z, corners[1].z, corners[2].z});
             _cells.ForEachBelow(outline, [&](int x, int y) { patch.Sink(x, y, depth); });
             _cells.ForEachMiddle(outline, [&](int x, int y) { patch.Meet(x, y); });
         }

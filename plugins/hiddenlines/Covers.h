@@ -23,7 +23,7 @@ private:
 
     std::optional<Extent> Measure(const View& view) const;
     void AddRound(std::span<const View> views, std::span<const std::uint32_t> parts, double tolerance);
-    void Fill(Patch& patch, const Portion& portion) const;
+    void Fill(Patch& patch, const Portion& portion, PlacedPoints& points) const;
     void Cover(const Patch& patch, float tolerance);
 
     const Cells _cells;

@@ -53,7 +53,7 @@ public:
     const std::vector<Interval>& FindHidden(const Stretch& stretch);
 
 private:
-    static constexpr std::uint32_t KeptCount = 512;
+    static constexpr std::uint32_t KeptCount = 2048;
 
     /// The room behind a triangle: between three planes through its sides and the eye, and behind its own.
     struct Shadow

@@ -3,6 +3,7 @@
 #include "FaceGrid.h"
 #include "Strokes.h"
 
+#include <mutex>
 #include <ranges>
 
 namespace HiddenLines {
@@ -17,8 +18,10 @@ public:
 
 private:
     Cells MakeCells() const;
-    void Find(const Portion& portion, FaceGrid::Faces& faces, std::vector<std::uint32_t>& sides) const;
-    void AddFace(std::uint32_t part, std::uint32_t triangle, FaceGrid::Faces& faces) const;
+    void SortPortions();
+    void Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces& faces,
+              std::vector<std::uint32_t>& sides) const;
+    void AddFace(std::uint32_t part, std::uint32_t triangle, PlacedPoints& points, FaceGrid::Faces& faces) const;
     template <class IsFront>
     bool MayBeSeen(const Shape& shape, const Shape::Side& side, IsFront isFront) const;
     void AddPieces(std::uint32_t part, std::uint32_t side, Search& search, std::vector<Piece>& pieces) const;
@@ -39,18 +42,24 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
                  Deadline deadline)
     : _withHidden(withHidden), _deadline(deadline), _views(parts.size()), _projection{isPerspective, 0}
 {
-    ForAllStretches(parts.size(), [&](std::size_t begin, std::size_t end) {
-        for (std::size_t i = begin; i < end; ++i)
-            _views[i] = View(parts[i], sceneToCamera, isPerspective);
-    });
     double largest = 0, deepest = 0, largestSag = 0;
-    for (const View& view : _views) {
-        const Box box = view.GetBox(view.GetShape().box);
+    std::mutex lock;
+    ForAllStretches(parts.size(), [&](std::size_t begin, std::size_t end) {
+        Box all;
+        double sag = 0;
+        for (std::size_t i = begin; i < end; ++i) {
+            _views[i] = View(parts[i], sceneToCamera, isPerspective);
+            const Box box = _views[i].GetBox(parts[i].shape->box);
+            all.Add(box.low);
+            all.Add(box.high);
+            sag = std::max(sag, parts[i].shape->largestSag * _views[i].GetScaling());
+        }
+        const std::lock_guard guard(lock);
         for (int i = 0; i < 3; ++i)
-            largest = std::max<double>({largest, -box.low[i], box.high[i]});
-        deepest = std::max<double>(deepest, -box.low.z);
-        largestSag = std::max(largestSag, view.GetShape().largestSag * view.GetScaling());
-    }
+            largest = std::max<double>({largest, -all.low[i], all.high[i]});
+        deepest = std::max<double>(deepest, -all.low.z);
+        largestSag = std::max(largestSag, sag);
+    });
     constexpr double NearestShare = 1e-5, RoundingShare = 1e-6;
     constexpr double Slanting = 10; // tolerances count along the normal
     _projection.nearDepth = NearestShare * deepest;
@@ -59,11 +68,13 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
     _covers->Add(_views, Slanting * (_tolerance + 2 * largestSag));
 
     _portions = Divide(_views.size(), [&](std::size_t i) -> const Shape& { return _views[i].GetShape(); });
+    SortPortions();
     std::vector<FaceGrid::Faces> faces(_portions.size());
     _sides.resize(_portions.size());
-    ForAll(_portions.size(), [&](std::size_t i) {
-        if (!IsOver(_deadline))
-            Find(_portions[i], faces[i], _sides[i]);
+    ForAllPortions(_portions, [&](std::size_t begin, std::size_t end) {
+        PlacedPoints points(_covers->GetCells());
+        for (std::size_t i = begin; i < end && !IsOver(_deadline); ++i)
+            Find(_portions[i], points, faces[i], _sides[i]);
     });
     _grid.emplace(*_covers, _views, _tolerance, faces);
 }
@@ -106,8 +117,31 @@ Cells Picture::MakeCells() const
             static_cast<int>(std::clamp(std::sqrt(triangles) / TrianglesAlongCell, 1.0, MostCells))};
 }
 
+/// Parts that lie together on the picture follow each other: they meet the same cells, and the same faces hide them.
+void Picture::SortPortions()
+{
+    constexpr int Together = 8; // cells, along each side
+    const Cells& cells = _covers->GetCells();
+    std::vector<std::pair<std::uint32_t, std::uint32_t>> places(_portions.size()); // with their numbers
+    ForAllStretches(_portions.size(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i) {
+            const View& view = _views[_portions[i].part];
+            const Box box = view.GetBox(view.GetShape().box);
+            const QRTMathVector2D place = _projection.Project(QRTMathVector(box.low + box.high) * 0.5);
+            const int x = cells.Find(place.x, 0) / Together, y = cells.Find(place.y, 1) / Together;
+            places[i] = {static_cast<std::uint32_t>(y << 16 | x), static_cast<std::uint32_t>(i)};
+        }
+    });
+    std::ranges::sort(places);
+    std::vector<Portion> sorted;
+    for (const auto& [place, number] : places)
+        sorted.push_back(_portions[number]);
+    _portions = std::move(sorted);
+}
+
 /// The faces that may hide something and the sides that may be seen, but for those that are known to be hidden.
-void Picture::Find(const Portion& portion, FaceGrid::Faces& faces, std::vector<std::uint32_t>& sides) const
+void Picture::Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces& faces,
+                   std::vector<std::uint32_t>& sides) const
 {
     const View& view = _views[portion.part];
     const Shape& shape = view.GetShape();
@@ -121,7 +155,7 @@ void Picture::Find(const Portion& portion, FaceGrid::Faces& faces, std::vector<s
         for (std::uint32_t t = cluster.triangles; t < next.triangles; ++t) {
             areFronts.push_back(view.GetFacing(t).isFront);
             if (!isHidden && (areFronts.back() || !shape.isClosed))
-                AddFace(portion.part, t, faces);
+                AddFace(portion.part, t, points, faces);
         }
         const auto isFront = [&](std::uint32_t t) {
             return cluster.triangles <= t && t < next.triangles ? areFronts[t - cluster.triangles] != 0
@@ -133,20 +167,26 @@ void Picture::Find(const Portion& portion, FaceGrid::Faces& faces, std::vector<s
     }
 }
 
-void Picture::AddFace(std::uint32_t part, std::uint32_t triangle, FaceGrid::Faces& faces) const
+void Picture::AddFace(std::uint32_t part, std::uint32_t triangle, PlacedPoints& points, FaceGrid::Faces& faces) const
 {
     const Cells& cells = _covers->GetCells();
-    const auto add = [&](const Corners& corners) {
-        const float depth = -std::max({corners[0].z, corners[1].z, corners[2].z});
-        cells.ForEachBelow(cells.Project(corners), [&](int x, int y) {
+    const auto add = [&](const Outline& outline, float depth) {
+        cells.ForEachBelow(outline, [&](int x, int y) {
             if (const std::size_t cell = cells.GetNumber(x, y); !_covers->Hide(cell, depth))
                 faces.emplace_back(static_cast<std::uint32_t>(cell), Face{depth, part, triangle});
         });
     };
-    const Corners corners = _views[part].GetCorners(triangle);
+    Corners corners;
+    Outline outline;
+    for (int i = 0; i < 3; ++i) {
+        const PlacedPoints::Point& point = points.Get(_views[part], _views[part].GetShape().triangles[triangle][i]);
+        corners[i] = point.place;
+        outline[i] = point.inCells;
+    }
     const float nearest = -static_cast<float>(_projection.nearDepth);
-    if (!_projection.isPerspective || std::max({corners[0].z, corners[1].z, corners[2].z}) <= nearest)
-        return add(corners);
+    const float depth = -std::max({corners[0].z, corners[1].z, corners[2].z});
+    if (!_projection.isPerspective || -depth <= nearest)
+        return add(outline, depth);
 
     // What lies behind the eye takes no place on the picture
     std::vector<QRTMathVectorf> kept;
@@ -160,7 +200,7 @@ void Picture::AddFace(std::uint32_t part, std::uint32_t triangle, FaceGrid::Face
         }
     }
     for (std::size_t k = 2; k < kept.size(); ++k)
-        add({kept[0], kept[k - 1], kept[k]});
+        add({cells.Place(kept[0]), cells.Place(kept[k - 1]), cells.Place(kept[k])}, -nearest);
 }
 
 /// Silhouettes lie where the surface turns away, and closed bodies hide the lines between backs.
@@ -300,21 +340,20 @@ std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces)
 std::vector<std::vector<Run>> Picture::Draw() const
 {
     std::vector<std::vector<Piece>> found(_portions.size());
-    constexpr std::size_t Together = 64;
-    ForAll((_portions.size() + Together - 1) / Together, [&](std::size_t k) {
+    ForAllPortions(_portions, [&](std::size_t begin, std::size_t end) {
         Search search(*_grid);
-        for (std::size_t i = k * Together; i < std::min(_portions.size(), (k + 1) * Together) && !IsOver(_deadline);
-             ++i)
+        for (std::size_t i = begin; i < end && !IsOver(_deadline); ++i)
             for (const std::uint32_t side : _sides[i])
                 AddPieces(_portions[i].part, side, search, found[i]);
     });
     if (IsOver(_deadline))
         return {};
     std::vector<std::vector<Piece>> pieces(_views.size());
-    for (std::size_t i = 0; i < _portions.size(); ++i) {
-        std::vector<Piece>& ofPart = pieces[_portions[i].part];
-        ofPart.insert(ofPart.end(), found[i].begin(), found[i].end());
-    }
+    for (std::size_t i = 0; i < _portions.size(); ++i)
+        if (std::vector<Piece>& ofPart = pieces[_portions[i].part]; ofPart.empty())
+            ofPart = std::move(found[i]);
+        else
+            ofPart.insert(ofPart.end(), found[i].begin(), found[i].end());
     DropCovered(_covers->GetCells(), _views, pieces);
     std::vector<std::vector<Run>> runs(_views.size());
     ForAll(_views.size(), [&](std::size_t i) { runs[i] = Chain(_views[i], pieces[i]); });

@@ -43,7 +43,7 @@ std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep
 void ShapeStore::Forget()
 {
     constexpr unsigned Pictures = 8;
-    constexpr std::size_t MostTriangles = 8'000'000; // some 60 bytes each
+    constexpr std::size_t MostTriangles = 16'000'000; // some 60 bytes each
     std::size_t triangles = 0;
     std::erase_if(_entries, [&](const auto& entry) {
         if (!entry.second.shape)

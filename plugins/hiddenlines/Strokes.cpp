@@ -9,11 +9,10 @@ namespace {
 
 struct Stroke
 {
-    QRTMathVector from, to; // in camera space
     QRTMathVector2D start, way;
     std::uint32_t part, piece;
     bool isHidden;
-    unsigned thickness, lineType;
+    std::uint8_t thickness, lineType;
 
     /// Of two that lie upon each other. The other one came first.
     bool MayGoFor(const Stroke& other) const
@@ -34,28 +33,45 @@ public:
         std::uint32_t part, piece;
         std::vector<Piece> left;
     };
-    std::vector<Rest> FindCovered(const std::vector<std::vector<Piece>>& pieces) const;
+    std::vector<Rest> FindCovered() const;
 
 private:
-    void AddStrokes(const View& view, std::uint32_t part, const std::vector<Piece>& pieces, bool areHidden);
+    using Ends = std::array<QRTMathVector, 2>; // in camera space
+
+    Ends GetEnds(std::uint32_t part, const Piece& piece) const;
+    void AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places);
     template <class Use>
     void ForEachCell(const Stroke& stroke, Use use) const;
     void FindCover(std::uint32_t number, std::vector<std::pair<double, double>>& covered) const;
-    std::vector<Piece> GetLeft(const Stroke& stroke, const Piece& piece,
-                               const std::vector<std::pair<double, double>>& covered) const;
+    std::vector<Piece> GetLeft(const Stroke& stroke, const std::vector<std::pair<double, double>>& covered) const;
 
     const Cells& _cells;
+    const std::span<const View> _views;
+    const std::vector<std::vector<Piece>>& _pieces;
     const double _shortest;
     std::vector<Stroke> _strokes; // earlier ones cover later ones
     CellLists<std::uint32_t> _below;
 };
 
+/// Seen ones come before all hidden ones.
 Strokes::Strokes(const Cells& cells, std::span<const View> views, const std::vector<std::vector<Piece>>& pieces)
-    : _cells(cells), _shortest(GetShortest(cells)), _below(cells.GetCount())
+    : _cells(cells), _views(views), _pieces(pieces), _shortest(GetShortest(cells)), _below(cells.GetCount())
 {
-    for (const bool areHidden : {false, true})
-        for (std::uint32_t part = 0; part < views.size(); ++part)
-            AddStrokes(views[part], part, pieces[part], areHidden);
+    std::vector<std::array<std::uint32_t, 2>> places(views.size()); // of the first seen and hidden one of each part
+    ForAllStretches(views.size(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t part = begin; part < end; ++part)
+            for (const Piece& piece : pieces[part])
+                ++places[part][piece.isHidden];
+    });
+    std::uint32_t count = 0;
+    for (const int isHidden : {0, 1})
+        for (std::array<std::uint32_t, 2>& ofPart : places)
+            count += std::exchange(ofPart[isHidden], count);
+    _strokes.resize(count);
+    ForAllStretches(views.size(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t part = begin; part < end; ++part)
+            AddStrokes(static_cast<std::uint32_t>(part), places[part]);
+    });
     _below.Fill([&](auto use) {
         ForAllStretches(_strokes.size(), [&](std::size_t begin, std::size_t end) {
             for (std::size_t i = begin; i < end; ++i)
@@ -64,20 +80,31 @@ Strokes::Strokes(const Cells& cells, std::span<const View> views, const std::vec
     });
 }
 
-void Strokes::AddStrokes(const View& view, std::uint32_t part, const std::vector<Piece>& pieces, bool areHidden)
+Strokes::Ends Strokes::GetEnds(std::uint32_t part, const Piece& piece) const
+{
+    const View& view = _views[part];
+    const Shape::Side& side = view.GetShape().sides[piece.side];
+    const QRTMathVector from(view.GetPoint(side.from)), way = QRTMathVector(view.GetPoint(side.to)) - from;
+    return {from + way * piece.begin, from + way * piece.end};
+}
+
+void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places)
 {
     const Projection& projection = _cells.GetProjection();
-    const Shape& shape = view.GetShape();
-    for (std::uint32_t i = 0; i < pieces.size(); ++i) {
-        if (pieces[i].isHidden != areHidden)
-            continue;
-        const Shape::Side& side = shape.sides[pieces[i].side];
-        const QRTMathVector from(view.GetPoint(side.from)), way = QRTMathVector(view.GetPoint(side.to)) - from;
-        const QRTMathVector begin = from + way * pieces[i].begin, end = from + way * pieces[i].end;
+    const View& view = _views[part];
+    for (std::uint32_t i = 0; i < _pieces[part].size(); ++i) {
+        const Piece& piece = _pieces[part][i];
+        const auto [begin, end] = GetEnds(part, piece);
         const QRTMathVector2D start = projection.Project(begin);
-        const QRTGraphicAttributeSet look = view.GetPart().GetLook(shape.curves[side.curve]);
-        _strokes.push_back({begin, end, start, projection.Project(end) - start, part, i, areHidden, look.GetThickness(),
-                            look.GetLineType()});
+        const std::uint32_t curve = view.GetShape().sides[piece.side].curve;
+        const QRTGraphicAttributeSet look = view.GetPart().GetLook(view.GetShape().curves[curve]);
+        _strokes[places[piece.isHidden]++] = {start,
+                                              projection.Project(end) - start,
+                                              part,
+                                              i,
+                                              piece.isHidden,
+                                              static_cast<std::uint8_t>(look.GetThickness()),
+                                              static_cast<std::uint8_t>(look.GetLineType())};
     }
 }
 
@@ -128,15 +155,16 @@ void Strokes::FindCover(std::uint32_t number, std::vector<std::pair<double, doub
     std::ranges::sort(covered);
 }
 
-std::vector<Piece> Strokes::GetLeft(const Stroke& stroke, const Piece& piece,
-                                    const std::vector<std::pair<double, double>>& covered) const
+std::vector<Piece> Strokes::GetLeft(const Stroke& stroke, const std::vector<std::pair<double, double>>& covered) const
 {
+    const Piece& piece = _pieces[stroke.part][stroke.piece];
+    const auto [from, to] = GetEnds(stroke.part, piece);
     const double length = stroke.way.Length();
     const auto getPlace = [&](double place) {
-        return place == 0   ? piece.begin
-               : place == 1 ? piece.end
-                            : piece.begin + (piece.end - piece.begin) *
-                                                _cells.GetProjection().GetPlaceInSpace(stroke.from, stroke.to, place);
+        return place == 0 ? piece.begin
+               : place == 1
+                   ? piece.end
+                   : piece.begin + (piece.end - piece.begin) * _cells.GetProjection().GetPlaceInSpace(from, to, place);
     };
     std::vector<Piece> left;
     const auto add = [&](double begin, double end) {
@@ -152,7 +180,7 @@ std::vector<Piece> Strokes::GetLeft(const Stroke& stroke, const Piece& piece,
     return left;
 }
 
-std::vector<Strokes::Rest> Strokes::FindCovered(const std::vector<std::vector<Piece>>& pieces) const
+std::vector<Strokes::Rest> Strokes::FindCovered() const
 {
     constexpr std::size_t Stretch = 1024;
     std::vector<std::vector<Rest>> found((_strokes.size() + Stretch - 1) / Stretch);
@@ -160,9 +188,8 @@ std::vector<Strokes::Rest> Strokes::FindCovered(const std::vector<std::vector<Pi
         std::vector<std::pair<double, double>> covered;
         for (std::size_t i = k * Stretch; i < std::min(_strokes.size(), (k + 1) * Stretch); ++i) {
             FindCover(static_cast<std::uint32_t>(i), covered);
-            const auto& [part, piece] = std::pair(_strokes[i].part, _strokes[i].piece);
             if (!covered.empty())
-                found[k].push_back({part, piece, GetLeft(_strokes[i], pieces[part][piece], covered)});
+                found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(_strokes[i], covered)});
         }
     });
     std::vector<Rest> all;
@@ -175,11 +202,13 @@ std::vector<Strokes::Rest> Strokes::FindCovered(const std::vector<std::vector<Pi
 
 void DropCovered(const Cells& cells, std::span<const View> views, std::vector<std::vector<Piece>>& pieces)
 {
-    const std::vector<Strokes::Rest> rests = Strokes(cells, views, pieces).FindCovered(pieces);
+    const std::vector<Strokes::Rest> rests = Strokes(cells, views, pieces).FindCovered();
     for (const Strokes::Rest& rest : rests)
         pieces[rest.part][rest.piece].end = -1; // gone
-    for (std::vector<Piece>& ofPart : pieces)
-        std::erase_if(ofPart, [](const Piece& piece) { return piece.end < 0; });
+    ForAllStretches(pieces.size(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t part = begin; part < end; ++part)
+            std::erase_if(pieces[part], [](const Piece& piece) { return piece.end < 0; });
+    });
     for (const Strokes::Rest& rest : rests)
         pieces[rest.part].insert(pieces[rest.part].end(), rest.left.begin(), rest.left.end());
 }

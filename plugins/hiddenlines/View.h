@@ -55,6 +55,41 @@ inline Facing View::GetFacing(std::uint32_t triangle) const
     return {facing > 0 && facing * facing > None * None * most, facing * facing <= Steep * Steep * most};
 }
 
+/// Points of parts in camera space and on the picture. Triangles that lie together share them, so it keeps some.
+class PlacedPoints
+{
+public:
+    struct Point
+    {
+        QRTMathVectorf place;
+        QRTMathVector2D inCells;
+    };
+
+    explicit PlacedPoints(const Cells& cells) : _cells(cells), _points(KeptCount) {}
+
+    const Point& Get(const View& view, std::uint32_t number)
+    {
+        Kept& kept = _points[number % KeptCount];
+        if (kept.view != &view || kept.number != number) {
+            const QRTMathVectorf place = view.GetPoint(number);
+            kept = {&view, number, {place, _cells.Place(place)}};
+        }
+        return kept.point;
+    }
+
+private:
+    static constexpr std::uint32_t KeptCount = 512;
+    struct Kept
+    {
+        const View* view = nullptr;
+        std::uint32_t number = 0;
+        Point point;
+    };
+
+    const Cells& _cells;
+    std::vector<Kept> _points;
+};
+
 /// Some clusters of one part: work for one thread.
 struct Portion
 {
@@ -71,6 +106,25 @@ std::vector<Portion> Divide(std::size_t partCount, GetShape getShape)
             portions.push_back(
                 {part, static_cast<std::uint32_t>(begin), static_cast<std::uint32_t>(std::min(count, begin + Most))});
     return portions;
+}
+
+/// work(begin, end) for stretches of the portions: few ones, since what the work keeps for each takes time to make.
+template <class Work>
+void ForAllPortions(std::span<const Portion> portions, Work work)
+{
+    constexpr std::size_t Stretches = 128;
+    std::size_t all = 0, size = 0;
+    for (const Portion& portion : portions)
+        all += portion.end - portion.begin + 1;
+    std::vector<std::size_t> ends{0};
+    for (std::size_t i = 0; i < portions.size(); ++i) {
+        size += portions[i].end - portions[i].begin + 1;
+        if (size * Stretches >= all || i + 1 == portions.size()) {
+            ends.push_back(i + 1);
+            size = 0;
+        }
+    }
+    ForAll(ends.size() - 1, [&](std::size_t i) { work(ends[i], ends[i + 1]); });
 }
 
 } // namespace HiddenLines
