@@ -23,12 +23,6 @@ QRTGraphicAttributeSet GetLook(unsigned lineType)
     QRTGraphicAttributeSet look;
     look.SetColor(QRTColorEntry::Background);
     look.SetLineType(lineType);
-    return look;
-}
-
-QRTGraphicAttributeSet GetBallLook(unsigned lineType)
-{
-    QRTGraphicAttributeSet look = GetLook(lineType);
     look.SetHighlightMode(1);
     return look;
 }
@@ -67,8 +61,8 @@ QRT3DBagRep* QRT3DViewpointEditor::MakeCross(const QRTMathPointf& center) const
     const QRTMathDirectionf first(isInMiddle ? QRTMathVectorf(_viewpoint3D->GetRightDirection()) : inwards ^ sight);
     const QRTMathDirectionf second(inwards ^ first);
     constexpr unsigned Solid = 1;
-    QRT3DCustomRep* const cross = QRT3DCustomRep::CreateRep(MakeArc(_ball.radius, first, inwards), GetBallLook(Solid));
-    cross->AddGP(MakeArc(_ball.radius, second, inwards), GetBallLook(Solid));
+    QRT3DCustomRep* const cross = QRT3DCustomRep::CreateRep(MakeArc(_ball.radius, first, inwards), GetLook(Solid));
+    cross->AddGP(MakeArc(_ball.radius, second, inwards), GetLook(Solid));
     return MakePlace(_ball.grip, cross, _ball.radius / 4);
 }
 
@@ -88,9 +82,10 @@ QRT3DRep* QRT3DViewpointEditor::UpdateBall()
     const float height = _ball.radius * std::sqrt(1 - forward * forward);
     const float width = view.IsStretched() ? height * view.GetRatioWH() : height;
     constexpr unsigned Dashed = 3;
+    constexpr int IsFine = 1; // round in models of any size
     auto* const rim = new QRT3DArcEllipseGP({}, view.GetSightDirection(), width, height, view.GetRightDirection(), 0,
-                                            static_cast<float>(QRT2PI), 0);
-    QRT3DCustomRep* const outline = QRT3DCustomRep::CreateRep(rim, GetBallLook(Dashed));
+                                            static_cast<float>(QRT2PI), IsFine);
+    QRT3DCustomRep* const outline = QRT3DCustomRep::CreateRep(rim, GetLook(Dashed));
 
     QRT3DBagRep* const ball = QRT3DBagRep::CreateRep();
     ball->AddChild(*_ball.cross);

@@ -1,8 +1,10 @@
 #include "Boxes.h"
+#include "navigation/Hand.h"
 #include "viewers/ToldSteps.h"
 
 #include "command/QRTApplication.h"
 #include "images/QRTPixelImage.h"
+#include "navigation/QRTBasic3DViewpointEditor.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTWindowsDrawingArea.h"
@@ -54,6 +56,23 @@ struct PartsUnderTheMouse : testing::Test
     }
 
     CWnd& GetArea() const { return *static_cast<QRTGraphicWindow*>(viewer->GetSupport())->GetDrawingArea(); }
+
+    using Picture = std::vector<unsigned char>;
+    Picture GetPicture() const
+    {
+        Turn();
+        const auto image =
+            QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        return Picture(pixels, pixels + Width * Height * 3);
+    }
+    static int CountDifferent(const Picture& a, const Picture& b)
+    {
+        int different = 0;
+        for (std::size_t i = 0; i < a.size(); i += 3)
+            different += !std::equal(&a[i], &a[i] + 3, &b[i]);
+        return different;
+    }
 
     static void Turn()
     {
@@ -245,39 +264,47 @@ TEST_F(PartsUnderTheMouse, ShowWhereTheyCanGo)
     nearer->AddChild(*box);
     viewer->AddRep(nearer);
     viewer->Reframe();
-    const auto getPicture = [&] {
-        Turn();
-        const auto image =
-            QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
-        const unsigned char* const pixels = image->GetPixelsToRead();
-        return std::vector(pixels, pixels + Width * Height * 3);
-    };
     auto* const mover =
         new QRT3DManipulator(&father, "Mover", part, QRT3DManipulator::InPlane, QRT3DManipulator::InPlane);
     mover->SetFeedbackMode(1);
     QRTTestInput user(GetArea());
     user.Move(2, 2);
-    const auto before = getPicture();
-    const auto count = [&](const auto& picture) {
-        int different = 0;
-        for (std::size_t i = 0; i < before.size(); i += 3)
-            different += !std::equal(&before[i], &before[i] + 3, &picture[i]);
-        return different;
-    };
+    const Picture before = GetPicture();
+    const auto count = [&](const Picture& picture) { return CountDifferent(before, picture); };
     for (const float x : {-1.f, 1.f, 2.f}) {
         const QRTMathPoint2Df pixel =
             QRTInternal::GetPixel(*viewer, *viewer->GetMain3DViewpoint(), QRTMathPointf(x, 1, 2));
         user.Move(int(pixel.x), int(pixel.y));
-        const auto hovered = getPicture();
+        const auto hovered = GetPicture();
         EXPECT_GT(count(hovered), 150) << "four arrows of 15 mm";
         viewer->Draw();
-        EXPECT_EQ(count(getPicture()), count(hovered)) << x;
+        EXPECT_EQ(count(GetPicture()), count(hovered)) << x;
     }
     user.Move(2, 2);
-    EXPECT_EQ(count(getPicture()), 0);
+    EXPECT_EQ(count(GetPicture()), 0);
     mover->Destroy();
     viewer->RemoveRep(nearer);
     nearer->Destroy();
+}
+
+/// The ball, or an axis.
+TEST_F(PartsUnderTheMouse, ShowWhatTheyTurnAbout)
+{
+    using Mode = QRTBasic3DViewpointEditorMode;
+    const Picture before = GetPicture();
+    for (const Mode mode : {Mode::Rotate, Mode::AxisRotate}) {
+        const auto editor = QRTRef<QRTBasic3DViewpointEditor>::Take(
+            new QRTBasic3DViewpointEditor("Turn", *viewer->GetMain3DViewpoint(), mode));
+        if (mode == Mode::AxisRotate)
+            editor->SetRotateAxis({QRTMathPoint(0, 5, 0), QRTMathDirection(1, 0, 0)});
+        Hand hand(*editor, *viewer);
+        hand.Press(160, 100);
+        viewer->Draw();
+        EXPECT_GT(CountDifferent(before, GetPicture()), Width / 4) << int(mode);
+        hand.Release();
+        viewer->Draw();
+        EXPECT_EQ(CountDifferent(before, GetPicture()), 0) << int(mode);
+    }
 }
 
 /// A press that makes a manipulator for what lies under it goes on with the new one.
