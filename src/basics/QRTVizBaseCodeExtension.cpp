@@ -16,6 +16,8 @@
 #include <utility>
 #include <vector>
 
+int CodeExtensionUseMultiPro = 0;
+
 namespace {
 
 constinit std::mutex registryMutex; // nobody else's code runs under it
@@ -215,4 +217,24 @@ QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::GetExt(const QRTVizBaseCodeExt
     if (!protocol || !protocol->GetProtocolId() || !className)
         return nullptr;
     return FindForClass(className, protocol->GetProtocolId(), nullptr);
+}
+
+QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::FindRegistered(const QRTVizBaseCodeExtensionID* protocol,
+                                                                 const char* className, void* object)
+{
+    if (!protocol || !object)
+        return nullptr;
+    return Serve(QRTVizBaseCodeExtensionID::RetrieveID(className, protocol->GetProtocolId()), object);
+}
+
+QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::GetExt(const QRTVizBaseCodeExtensionID* protocol,
+                                                         const char* className, QRTBaseUnknown* object)
+{
+    return FindRegistered(protocol, className, object);
+}
+
+QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::GetExt(const QRTVizBaseCodeExtensionID* protocol,
+                                                         const char* className, QRTVizBaseIUnknown* object)
+{
+    return FindRegistered(protocol, className, object);
 }

@@ -5,6 +5,9 @@
 class QRTBaseUnknown;
 class QRTVizBaseCodeExtensionID;
 
+/// Hosts set it before several threads of theirs read scenes. The library is ready for that without it.
+extern int CodeExtensionUseMultiPro;
+
 /// Base of the protocols: abstract services that other code offers for a class of objects, found at run time.
 /// A protocol class derives from this one and has a static ClassID() that answers its record.
 ///
@@ -35,6 +38,12 @@ public:
     virtual const QRTVizBaseCodeExtensionID* GetID() const { return _registration; }
 
 protected:
+    /// What has registered for this class, to serve an object of another one. No library is loaded.
+    static QRTVizBaseCodeExtension* GetExt(const QRTVizBaseCodeExtensionID* protocol, const char* className,
+                                           QRTBaseUnknown* object);
+    static QRTVizBaseCodeExtension* GetExt(const QRTVizBaseCodeExtensionID* protocol, const char* className,
+                                           QRTVizBaseIUnknown* object);
+
     void SetImpl(void* object) { _impl = object; }
 
 private:
@@ -42,6 +51,8 @@ private:
 
     template <class Object>
     static QRTVizBaseCodeExtension* FindForObject(const QRTVizBaseCodeExtensionID* protocol, Object* object);
+    static QRTVizBaseCodeExtension* FindRegistered(const QRTVizBaseCodeExtensionID* protocol, const char* className,
+                                                   void* object);
     static QRTVizBaseCodeExtension* FindForClass(const char* className, const char* protocolName, void* object);
     static QRTVizBaseCodeExtension* Serve(QRTVizBaseCodeExtensionID* registration, void* object);
 

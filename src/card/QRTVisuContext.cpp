@@ -9,7 +9,7 @@ using namespace QRTInternal;
 
 const QRTTrace& QRTInternal::GetContextTrace()
 {
-    static const QRTTrace& trace = *new QRTTrace("VisuContext", "Visu contexts management");
+    static const QRTTrace& trace = *new QRTTrace("VisuContext", "Visu context management");
     return trace;
 }
 

@@ -87,8 +87,8 @@ void QRTRender::Draw2DRectangle(QRT2DRectangleGP& rectangle)
     float *minimum, *maximum;
     int fill;
     rectangle.Get(&minimum, &maximum, &fill);
-    const float corners[] = {minimum[0], minimum[1], minimum[0], maximum[1],
-                             maximum[0], maximum[1], maximum[0], minimum[1]};
+    const float corners[] = {maximum[0], maximum[1], maximum[0], minimum[1],
+                             minimum[0], minimum[1], minimum[0], maximum[1]};
     ImmediateDraw2DPolygon(corners, 4, fill, 0, nullptr, nullptr, nullptr, QRTTessOrdinary);
 }
 

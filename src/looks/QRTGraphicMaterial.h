@@ -92,6 +92,7 @@ public:
     QRTIShader* GenerateShader();          ///< reads it; one that can't be understood ends
     void SetShaderTex(QRTIShader* shader); ///< takes it over and gives the former one up
     QRTIShader* GetShaderTex() const { return nullptr; }
+    static void Reset() {} ///< nothing is shared
     const char* getShaderBuffer() const { return nullptr; }
     void setShaderFileName(const QRTString& path, const char* technique = nullptr);
     void setShaderBuffer(const char* text, const char* name = nullptr, const char* technique = nullptr);

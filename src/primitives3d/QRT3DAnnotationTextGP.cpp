@@ -7,8 +7,6 @@
 
 #include <string>
 
-namespace {}
-
 QRT3DAnnotationTextGP::QRT3DAnnotationTextGP(const QRTMathPointf& point, const QRTUnicodeString& text,
                                              QRTAnchorPoint anchor, float size, int flag)
     : _point(point), _size(size), _flag(flag), _anchor(anchor), _text(text)

@@ -3,8 +3,6 @@
 #include "streams/QRTStreamer.h"
 #include "streams/RecordTags.h"
 
-namespace {}
-
 QRT3DArrowGP::QRT3DArrowGP(const QRTMathPointf& origin, const QRTMathDirectionf& direction, int length, int headLength,
                            int offset)
     : _arrow{.origin = origin,

@@ -4,8 +4,6 @@
 #include "streams/QRTStreamer.h"
 #include "streams/RecordTags.h"
 
-namespace {}
-
 QRT3DFixedArrowGP::QRT3DFixedArrowGP(const QRTMathPointf& origin, const QRTMathDirectionf& direction,
                                      const QRTMathDirectionf&, int length)
     : QRT3DFixedArrowGP(origin, direction, length, length / 5, 0)

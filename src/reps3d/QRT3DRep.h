@@ -44,6 +44,13 @@ public:
     virtual QRTOutlineBuilder* GetOutlineBuilder(); ///< null
     virtual int IsUVMeshToCompute();
 
+    // For reps that can show a box round themselves. This one has none
+    virtual QRTRepPath* GetBoundingBoxPath() { return nullptr; }
+    virtual void CreateBoundingBoxRep(QRTRepPath*) {}
+    virtual void DetachBoundingBoxRep() {}
+    virtual void RemoveBoundingBoxRep() {}
+    virtual void RemoveBoundingBoxRep(QRTRepPath*) {}
+
 private:
     struct Marks // as scene streams and the codec know them
     {

@@ -188,7 +188,7 @@ bool QRTStreamer::Load()
     _window = {};
     _buffer = static_cast<char*>(std::malloc(_length));
     if (!_buffer)
-        QRTThrow(QRTResourceError(QRTOutOfMemory, "QRTStreamer::Load: out of memory"));
+        QRTThrow(QRTResourceError(QRTOutOfMemory, "QRTStreamer::QRTStreamer: out of memory"));
     _capacity = _length;
     std::uint64_t done = 0;
     if (MoveTo(*_file, 0) && ReadWhole(*_file, _buffer, _length, done))

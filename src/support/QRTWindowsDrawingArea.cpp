@@ -9,6 +9,7 @@
 #include "support/QRTGraphicWindow.h"
 #include "system/QRTRef.h"
 #include "window/QRTMessageLoop.h"
+#include "window/QRTScreen.h"
 
 #include <algorithm>
 #include <iterator>
@@ -93,10 +94,17 @@ unsigned GetModifiers()
 } // namespace
 
 std::uint32_t QRTWindowsDrawingArea::_uDoUpdateMessage = 0;
+int QRTWindowsDrawingArea::_NbMouseButtons = 0;
 
 void QRTWindowsDrawingArea::RegisterMessage()
 {
     _uDoUpdateMessage = QRTMessageLoop::RegisterWindowMessage("WM_QRTGRAPHICWINDOW_DOUPDATE");
+}
+
+QRTWindowsDrawingArea::QRTWindowsDrawingArea(QRTGraphicWindow& window) : _window(&window)
+{
+    if (_NbMouseButtons == 0)
+        _NbMouseButtons = QRTGetMouseButtonCount();
 }
 
 QRTWindowsDrawingArea::~QRTWindowsDrawingArea()

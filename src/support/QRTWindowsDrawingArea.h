@@ -12,7 +12,7 @@ class QRTGraphicWindow;
 class QRTWindowsDrawingArea : public CWnd
 {
 public:
-    explicit QRTWindowsDrawingArea(QRTGraphicWindow& window) : _window(&window) {}
+    explicit QRTWindowsDrawingArea(QRTGraphicWindow& window);
     ~QRTWindowsDrawingArea() override; ///< the graphic window doesn't hear of it
 
     int IsDrawNeeded() const;                    ///< 0: nobody could see what is drawn
@@ -28,6 +28,7 @@ public:
 
     static std::uint32_t _uDoUpdateMessage; ///< to an area: run the draw job
     static void RegisterMessage();          ///< when the library is loaded
+    static int _NbMouseButtons;             ///< for hosts, from the first area on. 0: there is no mouse
     QRTAccessibleImpl& GetAccessible() { return _accessible; }
 
 protected:
