@@ -113,11 +113,15 @@ void QRTTestInput::Type(const char16_t* text)
 /// From one due timer to the next, so that what repeats does so as often as in real time.
 void QRTTestInput::Wait(unsigned ms)
 {
-    constexpr int MostTurns = 100; // a program that draws without end never runs dry
+    constexpr int MostTurns = 100;            // a program that draws without end never runs dry …
+    constexpr std::uint64_t FrameLength = 10; // … and time goes by meanwhile
     const std::uint64_t end = playedTime + ms;
+    std::uint64_t earliest = playedTime;
     do {
-        playedTime = std::clamp(MessageQueue::GetOwn()->GetNextTimer(), playedTime.load(), end);
-        for (int turns = 0; turns < MostTurns && QRTApplication::MainApplication()->ProcessEvents() > 0; ++turns) {
-        }
+        playedTime = std::clamp(MessageQueue::GetOwn()->GetNextTimer(), earliest, end);
+        int turns = 0;
+        while (turns < MostTurns && QRTApplication::MainApplication()->ProcessEvents() > 0)
+            ++turns;
+        earliest = std::min(playedTime + (turns == MostTurns ? FrameLength : 0), end);
     } while (playedTime < end);
 }

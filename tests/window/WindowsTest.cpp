@@ -219,6 +219,9 @@ TEST_F(Windows, TimersRepeatUntilKilled)
     user.Wait(10);
     EXPECT_EQ(calls, 1);
     EXPECT_EQ(area.log, "");
+
+    area.SetTimer(9, 0); // time goes by all the same
+    user.Wait(50);
 }
 
 /// Posted messages overtake input, timers and painting; those get their turn in every round.
