@@ -34,6 +34,7 @@
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 #include "streams/RecordTags.h"
+#include "system/QRTError.h"
 
 namespace QRTInternal {
 
@@ -136,8 +137,7 @@ void PrimitiveFields::Buffer(QRTVizVertexBuffer*& buffer)
         if (FAILED(buffer->Allocate(vertices, normals, dimension > 0, dimension, hasUV, hasTangents, 0))) {
             buffer->Release();
             buffer = nullptr;
-            GetStreamer().SetCorrupted();
-            return;
+            QRTThrow(QRTResourceError(QRTOutOfMemory)); // the record itself is whole
         }
     }
     Array(buffer->GetVertices(), 3 * std::size_t{vertices});

@@ -342,15 +342,10 @@ QRTPixelImage* SupportPicture::GrabColours(int x, int y, int width, int height, 
         return nullptr;
     const VisiblePart part(x, y, width, height, GetPicture());
     if (!part.IsEmpty()) {
-        std::vector<std::uint8_t> read(std::size_t(part.GetWidth()) * part.GetHeight() * 4);
-        GetPicture().ReadColours(part.left, part.bottom, part.GetWidth(), part.GetHeight(), read.data());
-        const std::size_t size = image->GetFormat() == QRTPixelsRGBA ? 4 : 3;
-        const std::uint8_t* from = read.data();
-        for (int row = part.bottom; row < part.top; ++row) {
-            unsigned char* to = pixels + (std::size_t(row - y) * width + (part.left - x)) * size;
-            for (int i = 0; i < part.GetWidth(); ++i, from += 4, to += size)
-                std::memcpy(to, from, size);
-        }
+        const GLenum order = image->GetFormat() == QRTPixelsRGBA ? GL_RGBA : GL_RGB;
+        const std::size_t first = std::size_t(part.bottom - y) * width + (part.left - x);
+        GetPicture().ReadColours(part.left, part.bottom, part.GetWidth(), part.GetHeight(),
+                                 pixels + first * (order == GL_RGBA ? 4 : 3), order, width);
     }
     return HandOver(std::move(image), into);
 }
@@ -368,9 +363,12 @@ QRTPixelImage* SupportPicture::GrabDepths(int x, int y, int width, int height, Q
     std::memset(pixels, Nothing, std::size_t(width) * height);
     const VisiblePart part(x, y, width, height, GetPicture());
     if (!part.IsEmpty()) {
-        std::vector<float> depths(std::size_t(part.GetWidth()) * part.GetHeight());
-        GetPicture().ReadDepths(part.left, part.bottom, part.GetWidth(), part.GetHeight(), depths.data());
-        const float* from = depths.data();
+        const std::unique_ptr<float[]> depths(
+            new (std::nothrow) float[std::size_t(part.GetWidth()) * part.GetHeight()]);
+        if (!depths)
+            return nullptr;
+        GetPicture().ReadDepths(part.left, part.bottom, part.GetWidth(), part.GetHeight(), depths.get());
+        const float* from = depths.get();
         for (int row = part.bottom; row < part.top; ++row)
             for (int column = part.left; column < part.right; ++column, ++from)
                 if (*from < 1)

@@ -138,7 +138,8 @@ void ShadowPainter::Draw(QRTVisInfinitePlaneShadow& shadow)
                          towards = -scale * QRTMathVectorf(view->GetSightDirection()), middle(_ground.shadowCenter);
     shadow.SetMatrix(QRT4x4Matrix({right.x, up.x, towards.x}, {right.y, up.y, towards.y}, {right.z, up.z, towards.z},
                                   {-(middle * right), -(middle * up), -(middle * towards)}));
-    shadow.Update(size);
+    if (!shadow.Update(size))
+        return;
     unsigned char* pixel = shadow.GetTexture()->GetPixelsToModify();
     const QRTVisColor& color = shadow.GetColor();
     for (const std::uint8_t covered : BlurMask(mask, size, shadow.GetBlurType(), blur)) {

@@ -23,7 +23,7 @@ bool QRTVisInfinitePlaneShadow::IsCompatibleWith(const QRTVisInfiniteLight& ligh
            _mapSize == light.GetShadowMapSize();
 }
 
-void QRTVisInfinitePlaneShadow::Update(int size)
+bool QRTVisInfinitePlaneShadow::Update(int size)
 {
     int width = 0, height = 0;
     if (_picture)
@@ -32,5 +32,5 @@ void QRTVisInfinitePlaneShadow::Update(int size)
         _picture = QRTInternal::InUse(new QRTTexturePixelImage(size, size, QRTPixelsRGBA));
     else if (_picture->GetStorageID())
         QRTVisTexturesStorageManager::sResetStorageInAllManagers(_picture->GetStorageID());
-    _isActive = true;
+    return _isActive = _picture->GetPixelsToRead() != nullptr;
 }

@@ -15,7 +15,8 @@ public:
     static QRTVisInfinitePlaneShadow* Create(const QRTVisInfiniteLight& light);
 
     bool IsCompatibleWith(const QRTVisInfiniteLight& light) const; ///< that one would throw the same
-    void Update(int size); ///< its picture will be drawn anew, with so many pixels on a side
+    /// Its picture will be drawn anew, with so many pixels on a side. False: there is no memory for it.
+    bool Update(int size);
     int IsActivated() const { return _isActive; }
     void Deactivate() { _isActive = false; }
     const QRT4x4Matrix& GetMatrix() const { return _matrix; } ///< from the scene to the picture, whose middle is 0

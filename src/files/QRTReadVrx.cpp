@@ -14,11 +14,11 @@
 #include "system/As.h"
 #include "system/MappedFile.h"
 #include "system/QRTEnvironment.h"
-#include "system/QRTError.h"
 #include "system/QRTILockBytes2.h"
 #include "system/QRTLibraries.h"
 #include "system/QRTStorage.h"
 #include "system/QRTTimes.h"
+#include "system/RunsOutOfMemory.h"
 #include "tessellation/QRTVRXRep.h"
 
 #include <cmath>
@@ -253,11 +253,7 @@ Result ReadScene(const SceneSource& source, const char* path, QRTSettingVrx sett
     if (isWatched)
         QRTResetTimes(timer, "QRTReadVrx");
     QRTForceVrxLibraryLoading(1);
-    try {
-        result.status = ReadParts(source, path, isHeaderOnly, result);
-    } catch (const QRTResourceError&) {
-        result.status = NoResources;
-    }
+    result.status = ReadParts(source, path, isHeaderOnly, result);
     if (isWatched) {
         if (source.main) {
             std::puts("QRTREADVRX on a container VRX : ");
@@ -267,6 +263,15 @@ Result ReadScene(const SceneSource& source, const char* path, QRTSettingVrx sett
         QRTReleaseTimes(timer);
         std::printf("Read Time : CPU = %u ELAPSED = %u\n", cpu, elapsed);
     }
+    return result;
+}
+
+template <class Work>
+Result ReadWhileMemoryLasts(Work read)
+{
+    Result result;
+    if (RunsOutOfMemory([&] { result = read(); }))
+        return {.status = NoResources, .rep = nullptr, .header = nullptr};
     return result;
 }
 
@@ -296,7 +301,7 @@ Result ReadFile(const char* path, QRTSettingVrx setting, QRTVizVRXAccessMode mod
     if (Result result; path && !isHeaderOnly && ReadRefinable(result, QRTUnicodeString(path)))
         return result;
     const auto open = !isHeaderOnly && IsReadLightly() ? SceneSource::FromFileLightly : SceneSource::FromFile;
-    return ReadScene(open(path, mode), path, setting, isHeaderOnly);
+    return ReadWhileMemoryLasts([&] { return ReadScene(open(path, mode), path, setting, isHeaderOnly); });
 }
 
 Result ReadBytes(const void* bytes, int count, bool isHeaderOnly = false)
@@ -304,7 +309,9 @@ Result ReadBytes(const void* bytes, int count, bool isHeaderOnly = false)
     const std::size_t size = count > 0 ? count : 0;
     if (Result result; !isHeaderOnly && ReadRefinable(result, bytes, size))
         return result;
-    return ReadScene(SceneSource::FromBytes(bytes, size, QRTVrxInMemory), nullptr, QRTVrxUsual, isHeaderOnly);
+    return ReadWhileMemoryLasts([&] {
+        return ReadScene(SceneSource::FromBytes(bytes, size, QRTVrxInMemory), nullptr, QRTVrxUsual, isHeaderOnly);
+    });
 }
 
 // --- Several files -------------------------------------------------------------------------------------------------------
@@ -335,10 +342,11 @@ void ReadFiles(std::span<const char* const> paths, QRTSettingVrx setting, Take t
     constexpr auto OnAnotherThread = std::launch::async | std::launch::deferred; // or here, when there is none
     auto next = std::async(OnAnotherThread, Fetch, paths[0]);
     for (std::size_t i = 0; i < paths.size(); ++i) {
-        const SceneSource source = next.get();
+        next.wait();
+        auto source = std::move(next);
         if (i + 1 < paths.size())
             next = std::async(OnAnotherThread, Fetch, paths[i + 1]);
-        take(i, ReadScene(source, paths[i], setting));
+        take(i, ReadWhileMemoryLasts([&] { return ReadScene(source.get(), paths[i], setting); }));
     }
 }
 
@@ -363,7 +371,9 @@ QRT3DRep* QRTReadVrx(const void* bytes, int size, QRTVrxHeader*)
 
 QRT3DRep* QRTInternal::ReadLightly(const char* path)
 {
-    return ReadScene(SceneSource::FromFileLightly(path, QRTVrxInMemory), path, QRTVrxUsual).rep;
+    return ReadWhileMemoryLasts(
+               [path] { return ReadScene(SceneSource::FromFileLightly(path, QRTVrxInMemory), path, QRTVrxUsual); })
+        .rep;
 }
 
 QRT3DRep* QRTReadVrx(const char* path, QRTSettingVrx setting, QRTVizVRXAccessMode mode)
@@ -382,7 +392,9 @@ QRT3DRep* QRTReadVrx(QRTILockBytes2* bytes)
 {
     if (!bytes)
         return nullptr;
-    QRT3DRep* const rep = ReadScene(SceneSource::FromBytes(*bytes, QRTVrxInMemory), nullptr, QRTVrxUsual).rep;
+    QRT3DRep* const rep = ReadWhileMemoryLasts([bytes] {
+                              return ReadScene(SceneSource::FromBytes(*bytes, QRTVrxInMemory), nullptr, QRTVrxUsual);
+                          }).rep;
     bytes->Close(0);
     return rep;
 }

@@ -8,9 +8,9 @@
 #include "foundation/QRTRep.h"
 #include "streams/QRTStreamer.h"
 #include "system/MappedFile.h"
-#include "system/QRTError.h"
 #include "system/QRTFiles.h"
 #include "system/QRTHttpClient.h"
+#include "system/RunsOutOfMemory.h"
 
 #include <cstring>
 #include <limits>
@@ -64,10 +64,7 @@ HRESULT QRTWriteSceneGraph(QRTRep* rep, void*& bytes, int& size, QRTSettingVrx s
 
     QRTStreamer streamer(nullptr, 0); // what it allocates is ours
     HRESULT result = E_OUTOFMEMORY;
-    try {
-        result = WriteScene(*rep, streamer, MakeSetting(setting));
-    } catch (const QRTResourceError&) {
-    }
+    RunsOutOfMemory([&] { result = WriteScene(*rep, streamer, MakeSetting(setting)); });
     MallocBytes written(streamer.GetBuffer());
     if (FAILED(result))
         return result;
@@ -99,11 +96,7 @@ QRTRep* QRTReadSceneGraph(const void* bytes, int size)
     streamer.SetCurrentVersion(version);
     QRTForceVrxLibraryLoading(1);
     QRTRep* rep = nullptr;
-    try {
-        ReadRep(streamer, rep);
-    } catch (const QRTResourceError&) { // no memory for it
-    }
-    return rep;
+    return RunsOutOfMemory([&] { ReadRep(streamer, rep); }) ? nullptr : rep;
 }
 
 // --- Plain streams -------------------------------------------------------------------------------------------------------

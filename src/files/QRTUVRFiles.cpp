@@ -9,9 +9,9 @@
 #include "foundation/QRTRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "streams/QRTStreamer.h"
-#include "system/QRTError.h"
 #include "system/QRTILockBytes2.h"
 #include "system/QRTStorage.h"
+#include "system/RunsOutOfMemory.h"
 
 using namespace QRTInternal;
 
@@ -118,11 +118,8 @@ HRESULT QRTWriteUVR(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& 
     if (const HRESULT result = QRTStorage::OpenRootStg(bytes, Create, storage); FAILED(result))
         return result;
     QRTVRXContainer main("MAIN", storage, QRTVrxWrite | QRTVrxDirect);
-    try {
-        return WriteParts(rep, main, options);
-    } catch (const QRTResourceError&) {
-        return E_OUTOFMEMORY;
-    }
+    HRESULT result = E_OUTOFMEMORY;
+    return RunsOutOfMemory([&] { result = WriteParts(rep, main, options); }) ? E_OUTOFMEMORY : result;
 }
 
 HRESULT QRTWriteUVR(QRTRep* rep, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options)
@@ -177,17 +174,19 @@ HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options, QRTRe
         return E_FAIL;
     if (const HRESULT result = options.UnStream(*record); FAILED(result))
         return result;
-    try {
+    bool isRead = true;
+    const auto readScene = [&] {
         if (QRTStreamer* const scene = main.GetStreamer(SceneName)) {
             QRTForceVrxLibraryLoading(1);
             scene->SetUVR(&options);
             scene->SetCompressionFlags(Forms);
-            if (ReadRep(*scene, read) != SceneFault::None)
-                return E_FAIL;
+            isRead = ReadRep(*scene, read) == SceneFault::None;
         }
-    } catch (const QRTResourceError&) {
+    };
+    if (RunsOutOfMemory(readScene))
         return E_OUTOFMEMORY;
-    }
+    if (!isRead)
+        return E_FAIL;
     const QRTListValQRTUnicodeString names = options.GetAutoLoadContainerList();
     return QRTLoadApplicativeContainers(read, options.GetUnstreamModelForContainers(), &main,
                                         names.Size() ? &names : nullptr);

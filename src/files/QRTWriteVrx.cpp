@@ -14,9 +14,9 @@
 #include "settings/QRTVisualizationSettings.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTEnvironment.h"
-#include "system/QRTError.h"
 #include "system/QRTILockBytes2.h"
 #include "system/QRTStorage.h"
+#include "system/RunsOutOfMemory.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -209,14 +209,10 @@ Status WriteInto(QRTStorage* storage, const Request& request)
     QRTVRXContainer main("MAIN", storage, static_cast<std::uint32_t>(request.mode | QRTVrxWrite));
     main.SetVersion(ContainerVersion);
     const ColorMapInForce colorMap(request.colorMap);
-    try {
-        for (const auto write : {&WriteDescribe, &WriteHeader, &WriteSceneGraph})
-            if (const Status status = write(main, request, setting))
-                return status;
-        QRTFetchApplicativeContainers(request.rep, &main, nullptr, &setting);
-    } catch (const QRTResourceError&) {
-        return NoResources;
-    }
+    for (const auto write : {&WriteDescribe, &WriteHeader, &WriteSceneGraph})
+        if (const Status status = write(main, request, setting))
+            return status;
+    QRTFetchApplicativeContainers(request.rep, &main, nullptr, &setting);
     if (QRTVisBaseEnv::IsCheckUpVRXContainer()) {
         std::puts("QRTWRITEVRX as a container VRX");
         main.Dump();
@@ -225,9 +221,8 @@ Status WriteInto(QRTStorage* storage, const Request& request)
     return SUCCEEDED(main.Commit()) ? Written : NotCommitted;
 }
 
-/// `open` makes the storage, and answers a status when it can't.
 template <class Open>
-Status WriteScene(const Request& request, Open open)
+Status OpenAndWrite(const Request& request, Open open)
 {
     if (const Status refusal = GetRefusal(request))
         return refusal;
@@ -240,6 +235,14 @@ Status WriteScene(const Request& request, Open open)
     if (const Status status = open(storage))
         return status;
     return WriteInto(storage, full);
+}
+
+/// `open` makes the storage, and answers a status when it can't.
+template <class Open>
+Status WriteScene(const Request& request, Open open)
+{
+    Status status = Written;
+    return RunsOutOfMemory([&] { status = OpenAndWrite(request, open); }) ? NoResources : status;
 }
 
 constexpr std::uint32_t Create = 1; // how storages are opened

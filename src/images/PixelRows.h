@@ -3,6 +3,7 @@
 #include "images/CCITT.h"
 #include "images/QRTPixelImageTypes.h"
 #include "images/QRTStatCleaner.h"
+#include "system/RunsOutOfMemory.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -162,13 +163,10 @@ inline std::nullptr_t Failure(const char* key)
 template <class Work>
 bool HasMemoryFor(Work&& work)
 {
-    try {
-        work();
+    if (!RunsOutOfMemory(work))
         return true;
-    } catch (const std::bad_alloc&) {
-        QRTStatCleaner::SetError("MemoryAllocFail");
-        return false;
-    }
+    QRTStatCleaner::SetError("MemoryAllocFail");
+    return false;
 }
 
 /// Memory for the time of one operation, not filled; without any the failure is recorded.

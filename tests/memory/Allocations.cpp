@@ -4,16 +4,19 @@
 #include <new>
 
 int allocationsLeft = Plenty;
+std::size_t smallestLimited = 0;
 std::atomic<int> allocationCount = 0;
 
 namespace {
 
 void* Allocate(std::size_t size)
 {
-    if (allocationsLeft == 0)
-        return nullptr;
-    if (allocationsLeft > 0)
-        --allocationsLeft;
+    if (size >= smallestLimited) {
+        if (allocationsLeft == 0)
+            return nullptr;
+        if (allocationsLeft > 0)
+            --allocationsLeft;
+    }
     ++allocationCount;
     return std::malloc(size > 0 ? size : 1);
 }

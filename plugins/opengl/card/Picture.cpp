@@ -157,11 +157,13 @@ void Picture::Show(bool saved) const
     Copy(!saved ? GetPlain() : _samples ? _plain : _saved, 0, GL_COLOR_BUFFER_BIT);
 }
 
-void Picture::ReadColours(int x, int y, int width, int height, std::uint8_t* rgba) const
+void Picture::ReadColours(int x, int y, int width, int height, std::uint8_t* pixels, GLenum order, int rowLength) const
 {
     glBindFramebuffer(GL_READ_FRAMEBUFFER, GetPlain().frame);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
-    glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+    glPixelStorei(GL_PACK_ROW_LENGTH, rowLength);
+    glReadPixels(x, y, width, height, order, GL_UNSIGNED_BYTE, pixels);
+    glPixelStorei(GL_PACK_ROW_LENGTH, 0);
     Bind();
 }
 

@@ -33,7 +33,9 @@ public:
     void Show(bool saved = false) const; ///< the colours, or the saved ones, into the window that is current
 
     // Rows come lowest first, x and y count from the lower left corner.
-    void ReadColours(int x, int y, int width, int height, std::uint8_t* rgba) const;
+    /// Into rows of so many pixels; 0: as long as what is read.
+    void ReadColours(int x, int y, int width, int height, std::uint8_t* pixels, GLenum order = GL_RGBA,
+                     int rowLength = 0) const;
     void ReadDepths(int x, int y, int width, int height, float* depths) const; ///< 0 near, 1 far
     void WriteDepths(const float* depths);                                     ///< of the whole picture
 

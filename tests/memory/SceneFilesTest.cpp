@@ -1,0 +1,86 @@
+// Scene files while memory runs out: each is tried with memory for no large block, for one, for two …
+#include "Allocations.h"
+#include "Sandbox.h"
+
+#include "files/QRTReadVrx.h"
+#include "files/QRTWriteVrx.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "tessellation/QRTSurfacicRep.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+namespace {
+
+constexpr std::size_t Large = 4096;
+
+/// A body whose arrays are large blocks.
+QRT3DBagRep* MakeScene()
+{
+    constexpr int Points = 3000;
+    std::vector<float> points;
+    std::vector<int> triangles;
+    for (int i = 0; i < Points; ++i) {
+        points.insert(points.end(), {static_cast<float>(i / 2), static_cast<float>(i % 2), static_cast<float>(i % 7)});
+        if (i > 1)
+            triangles.insert(triangles.end(), {3 * i - 6, 3 * i - 3, 3 * i});
+    }
+    const float normal[] = {0, 0, 1};
+    constexpr char CopyArrays = 1 | 4;
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(new QRT3DFaceGP(points.data(), 3 * Points, normal, 3, triangles.data(), Points - 2, nullptr, 0,
+                                      nullptr, nullptr, 0, nullptr, nullptr, 0, CopyArrays),
+                      new QRTGraphicAttributeSet);
+    auto* const scene = new QRT3DBagRep;
+    scene->AddChild(*body);
+    return scene;
+}
+
+/// How often it failed before there was memory enough.
+int CountFailures(const std::function<bool()>& work)
+{
+    constexpr int Most = 1000;
+    int failures = 0;
+    smallestLimited = Large;
+    for (bool isDone = false; !isDone && failures < Most; failures += !isDone) {
+        allocationsLeft = failures;
+        isDone = work();
+        allocationsLeft = Plenty;
+    }
+    smallestLimited = 0;
+    EXPECT_LT(failures, Most);
+    return failures;
+}
+
+} // namespace
+
+TEST(SceneFilesWithoutMemory, TellIt)
+{
+    const Sandbox sandbox;
+    const std::string path = sandbox.Path("scene.vrx");
+    QRT3DBagRep* const scene = MakeScene();
+    ASSERT_EQ(QRTWriteVrx(scene, path.c_str(), QRTVrxUsual), 0u);
+    const std::string before = sandbox.Read("scene.vrx");
+
+    EXPECT_GT(CountFailures([&] {
+                  const bool isWritten = QRTWriteVrx(scene, path.c_str(), QRTVrxUsual) == 0;
+                  allocationsLeft = Plenty;
+                  EXPECT_EQ(sandbox.Read("scene.vrx"), before);
+                  return isWritten;
+              }),
+              0);
+    EXPECT_GT(CountFailures([&] {
+                  const vrxFileStatus read = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
+                  EXPECT_EQ(read.status == 0, read.rep != nullptr);
+                  if (!read.rep)
+                      return false;
+                  const auto* const body = static_cast<const QRTSurfacicRep*>((*read.rep->GetChildren())[0]);
+                  EXPECT_EQ(body->GeomNumberOfFaces(), 1);
+                  read.rep->Destroy();
+                  return true;
+              }),
+              0);
+    scene->Destroy();
+}
