@@ -183,7 +183,6 @@ private:
     void DrawGroundColours(const QRTVisInfinitePlane& plane, const float* toClip);
     void DrawGroundEffect(const QRTVisInfinitePlane& plane, const std::array<float, 16>& toClip);
     GLuint GetGroundMirror(const QRTVisInfinitePlane& plane) const;
-    void DrawGroundMirror(const QRTVisInfinitePlane& plane, const float* toClip);
     void DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
                           const float* toClip);
     void DrawGrid(const QRTVisInfinitePlane& plane, unsigned grid, const float* toClip);
@@ -231,6 +230,7 @@ private:
 
     std::optional<Frame> GetLeafFrame() const;
     PieceDrawer& GetPieceDrawer();
+    bool DrawsBlocks() const;
     bool ListsLeaves() const;
     void DrawListsLater();
     static std::uint32_t Pack(float red, float green, float blue, float alpha);

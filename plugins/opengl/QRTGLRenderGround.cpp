@@ -20,13 +20,33 @@ namespace {
 constexpr unsigned Sides = 50, Vertices = 2 * Sides;    // an inner polygon, and the rim
 constexpr unsigned Inner = Sides, Ring = 2 * Sides + 2; // indices of the strips that cover them
 
-/// White, as strong as this in the middle.
-std::vector<float> MakeFading(float strength)
+/// On the disc: its place, how strong the shadow is there, and the coordinates in the shadow's picture.
+using ShadedPoint = std::array<float, 5>;
+
+/// What of a polygon lies in the picture, whose sides have the length 1.
+std::vector<ShadedPoint> CutToPicture(std::vector<ShadedPoint> polygon)
 {
-    std::vector<float> colours;
-    for (unsigned i = 0; i < Vertices; ++i)
-        colours.insert(colours.end(), {1, 1, 1, i < Sides ? std::min(strength, 1.f) : 0});
-    return colours;
+    for (const int coordinate : {3, 4})
+        for (const float border : {0.f, 1.f}) {
+            const auto getInside = [=](const ShadedPoint& point) {
+                return border == 0 ? point[coordinate] : 1 - point[coordinate];
+            };
+            std::vector<ShadedPoint> kept;
+            for (std::size_t i = 0; i < polygon.size(); ++i) {
+                const ShadedPoint &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+                const float insideA = getInside(a), insideB = getInside(b);
+                if (insideA >= 0)
+                    kept.push_back(a);
+                if ((insideA < 0) == (insideB < 0))
+                    continue;
+                const float part = insideA / (insideA - insideB);
+                ShadedPoint& between = kept.emplace_back();
+                for (std::size_t k = 0; k < between.size(); ++k)
+                    between[k] = a[k] + part * (b[k] - a[k]);
+            }
+            polygon = std::move(kept);
+        }
+    return polygon;
 }
 
 } // namespace
@@ -69,7 +89,7 @@ void QRTGLRender::DrawGroundCover(const QRTVisInfinitePlane& plane, const float*
     DrawDisc(plane, disc, toClip);
 }
 
-/// With its image, if it has one.
+/// With its image, if it has one, and what it reflects.
 void QRTGLRender::DrawGroundColours(const QRTVisInfinitePlane& plane, const float* toClip)
 {
     SurroundingsPainter::Mesh disc;
@@ -85,6 +105,10 @@ void QRTGLRender::DrawGroundColours(const QRTVisInfinitePlane& plane, const floa
             }
         disc.coordinates = coordinates.data();
     }
+    std::vector<float> reflecting(Vertices, 0.f);
+    std::fill_n(reflecting.begin(), Sides, std::min(plane.GetMirrorCoef(), 1.f));
+    disc.reflecting = reflecting.data();
+    disc.reflection = GetGroundMirror(plane);
     DrawDisc(plane, disc, toClip);
 }
 
@@ -112,35 +136,42 @@ GLuint QRTGLRender::GetGroundMirror(const QRTVisInfinitePlane& plane) const
     return texture && GetRenderMode() == Picture ? texture->Bind(_picture->GetContext()) : 0;
 }
 
-void QRTGLRender::DrawGroundMirror(const QRTVisInfinitePlane& plane, const float* toClip)
-{
-    const std::vector<float> colours = MakeFading(plane.GetMirrorCoef());
-    SurroundingsPainter::Mesh disc;
-    disc.colours = colours.data();
-    disc.texture = GetGroundMirror(plane);
-    disc.isOverPicture = true;
-    if (disc.texture)
-        DrawDisc(plane, disc, toClip);
-}
-
-/// Vertices tell where they lie in the shadow's picture.
+/// Only what lies under the shadow's picture: most of the ground doesn't.
 void QRTGLRender::DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
                                    const float* toClip)
 {
     const Affine toPicture =
         Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * Affine::FromRows(shadow.GetMatrix().GetMatrix());
-    const std::vector<float> colours = MakeFading(plane.GetShadowIntensity());
-    std::vector<float> coordinates;
-    for (const float* vertex = plane.GetPlaneVertices(); coordinates.size() < 2 * Vertices; vertex += 3) {
+    const float strength = std::min(plane.GetShadowIntensity(), 1.f);
+    std::vector<ShadedPoint> points;
+    for (const float* vertex = plane.GetPlaneVertices(); points.size() < Vertices; vertex += 3) {
         const std::array<float, 3> place = toPicture(vertex[0], vertex[1], vertex[2]);
-        coordinates.insert(coordinates.end(), {place[0] + 0.5f, place[1] + 0.5f});
+        points.push_back(
+            {vertex[0], vertex[1], points.size() < Sides ? strength : 0, place[0] + 0.5f, place[1] + 0.5f});
     }
-    SurroundingsPainter::Mesh disc;
-    disc.colours = colours.data();
-    disc.coordinates = coordinates.data();
-    disc.texture = GetPicture(*shadow.GetTexture());
-    disc.endsWithTexture = true;
-    DrawDisc(plane, disc, toClip);
+    std::vector<float> vertices, colours, coordinates;
+    const unsigned* indices = plane.GetPlaneIndex();
+    for (const unsigned count : {Inner, Ring}) {
+        for (unsigned i = 2; i < count; ++i) {
+            const std::vector<ShadedPoint> seen =
+                CutToPicture({points[indices[i - 2]], points[indices[i - 1]], points[indices[i]]});
+            for (std::size_t k = 2; k < seen.size(); ++k)
+                for (const ShadedPoint& corner : {seen[0], seen[k - 1], seen[k]}) {
+                    vertices.insert(vertices.end(), {corner[0], corner[1], 0});
+                    colours.insert(colours.end(), {1, 1, 1, corner[2]});
+                    coordinates.insert(coordinates.end(), {corner[3], corner[4]});
+                }
+        }
+        indices += count;
+    }
+    SurroundingsPainter::Mesh part;
+    part.shape = GL_TRIANGLES;
+    part.vertices = vertices.data();
+    part.vertexCount = static_cast<unsigned>(vertices.size() / 3);
+    part.colours = colours.data();
+    part.coordinates = coordinates.data();
+    part.texture = GetPicture(*shadow.GetTexture());
+    _picture->GetContext()->GetSurroundings().Draw(part, toClip);
 }
 
 void QRTGLRender::DrawGrid(const QRTVisInfinitePlane& plane, unsigned grid, const float* toClip)
@@ -203,12 +234,10 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
 /// The disc first, then the finer grid, and the other one over it.
 void QRTGLRender::DrawGround(const QRTVisInfinitePlane& plane, bool hasDisc, const std::array<float, 16>& toClip)
 {
-    if (hasDisc && plane.GetPlaneMaterial() && plane.GetPlaneMaterial()->IsShader()) {
+    if (hasDisc && plane.GetPlaneMaterial() && plane.GetPlaneMaterial()->IsShader())
         DrawGroundEffect(plane, toClip);
-    } else if (hasDisc) {
+    else if (hasDisc)
         DrawGroundColours(plane, toClip.data());
-        DrawGroundMirror(plane, toClip.data());
-    }
     for (unsigned i = 0; const QRTVisInfinitePlaneShadow* const shadow = hasDisc ? plane.GetShadow(i) : nullptr; ++i)
         if (shadow->IsActivated() && shadow->GetTexture())
             DrawGroundShadow(plane, *shadow, toClip.data());

@@ -44,6 +44,17 @@ void QRTVisInfiniteBackground::SetData(unsigned size, const unsigned* indices, c
     _textureCoordinates = textureCoordinates;
 }
 
+void QRTVisInfiniteBackground::EndAtHorizon()
+{
+    constexpr float Below = -0.01f;
+    constexpr unsigned Bottom = 4; // comes first in the strip
+    static constexpr float upperHalf[] = {-1, -1, Below, -1, 1, Below, 1, 1, Below, 1, -1, Below,
+                                          -1, -1, 1,     -1, 1, 1,     1, 1, 1,     1, -1, 1};
+    if (_type == Effect && _vertices == _defaultVertices)
+        SetData(static_cast<unsigned>(std::size(_defaultIndex)) - Bottom, _defaultIndex + Bottom, upperHalf, nullptr,
+                nullptr);
+}
+
 namespace {
 
 constexpr float ShareOfGlow = 0.2f; // of the opacity of a background
@@ -261,6 +272,7 @@ public:
         const bool isWithGround = ground._activation && light._influencedByPlane;
         _effect = FindEffect(isWithGround ? "shaderInfiniteLightWithPlaneEnv.fx" : "shaderInfiniteLightEnv.fx");
         SetMaterial(0, _effect);
+        FrameSun();
     }
     void UpdateBeforeDraw() override
     {
@@ -279,9 +291,33 @@ public:
     QRTVisInfiniteBackground* GetGlowBackground() override { return this; }
 
 private:
+    /// A square round the sun and its halo; very large ones keep the whole sky.
+    void FrameSun()
+    {
+        constexpr float Widest = 150, Margin = 1.05f;
+        const float angle = std::max(_light.sun._angle, _light.sun._angleHalo);
+        if (!(angle < Widest))
+            return;
+        const QRTMathVectorf middle = -QRTMathVectorf(_light._direction);
+        QRTMathVectorf right =
+            std::abs(middle.x) < 0.5f ? QRTMathVectorf(1, 0, 0) ^ middle : QRTMathVectorf(0, 1, 0) ^ middle;
+        right.Normalize();
+        const QRTMathVectorf up = middle ^ right;
+        const auto half = static_cast<float>(std::tan(angle * 0.5 * QRTDegreeToRadian)) * Margin;
+        float* place = _vertices;
+        for (const float x : {-half, half})
+            for (const float y : {-half, half}) {
+                const QRTMathVectorf corner = middle + x * right + y * up;
+                place = std::copy_n(corner.Data(), 3, place);
+            }
+        static constexpr unsigned strip[] = {0, 1, 2, 3};
+        SetData(4, strip, _vertices, nullptr, nullptr);
+    }
+
     const QRTVisLightEnvExtendedData _light;
     const QRTVisPlaneEnvData _ground;
     HeldMaterial _effect;
+    float _vertices[12];
 };
 
 // --- Where the ground ends -------------------------------------------------------------------------------------------

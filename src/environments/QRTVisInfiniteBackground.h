@@ -23,6 +23,7 @@ public:
 
     virtual void UpdateBeforeDraw() {} ///< the values of its effect, which others share
     virtual QRTVisInfiniteBackground* GetGlowBackground() { return nullptr; } ///< its own; drawn where backgrounds glow
+    void EndAtHorizon(); ///< another one covers all below; effects are spared the work
 
     QRTVisBackgroundType GetType() const { return _type; }
     unsigned GetPriority() const { return _priority; } ///< higher ones are drawn later

@@ -188,6 +188,9 @@ void l_QRTVisInfiniteEnvironment::BuildBackgrounds(const Ambiance& ambiance)
     for (const QRTVisLightEnvExtendedData& light : ambiance.lights)
         AddBackground(BuildLightBackground(light, ambiance.plane), OfSuns);
     if (_planes[0] && ambiance.plane._backgroundGeneration) {
+        for (QRTVisInfiniteBackground* const background : _backgrounds)
+            if (background->GetPriority() <= OfGround && _planes[0]->GetPlaneColor(1).Alpha() >= 1)
+                background->EndAtHorizon();
         AddBackground(BuildGroundBackground(*_planes[0], ambiance.plane), OfGround);
         BlendBackground(_planes[0]->GetPlaneColor(1));
     }

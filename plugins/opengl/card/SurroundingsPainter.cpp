@@ -1,40 +1,48 @@
 #include "opengl/card/SurroundingsPainter.h"
 
+#include <string>
+#include <utility>
+
 namespace QRTInternal {
 
 namespace {
 
-const char* const VertexText = R"(#version 330 core
+const char* const VertexText = R"(
 layout(location = 0) in vec3 point;
 layout(location = 1) in vec4 colour;
 layout(location = 2) in vec2 coordinates;
+layout(location = 3) in float reflecting;
 out vec4 tint;
 out vec2 at;
+out float share;
 uniform mat4 toClip;
 void main()
 {
     tint = colour;
     at = coordinates;
+    share = reflecting;
     gl_Position = toClip * vec4(point, 1);
 }
 )";
 
 // Half a step of noise, or dark skies show bands.
-const char* const FragmentText = R"(#version 330 core
+const char* const FragmentText = R"(
 in vec4 tint;
 in vec2 at;
+in float share;
 out vec4 result;
-uniform sampler2D picture;
-uniform bool hasTexture, endsWithTexture, isOverPicture;
+uniform sampler2D picture, reflection;
 void main()
 {
     result = tint;
-    if (isOverPicture)
-        result.rgb *= texelFetch(picture, ivec2(gl_FragCoord.xy), 0).rgb;
-    else if (hasTexture)
-        result *= texture(picture, at);
-    if (result.a <= 0 || (endsWithTexture && at != clamp(at, 0, 1)))
-        discard;
+#ifdef Textured
+    result *= texture(picture, at);
+#endif
+#ifdef Reflecting
+    vec3 mirrored = texelFetch(reflection, ivec2(gl_FragCoord.xy), 0).rgb;
+    float own = result.a * (1 - share), all = own + share;
+    result = vec4((own * result.rgb + share * mirrored) / max(all, 1e-4), all);
+#endif
     float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
     result.rgb += (noise - 0.5) / 255;
 }
@@ -48,31 +56,44 @@ SurroundingsPainter::~SurroundingsPainter()
     glDeleteBuffers(BufferCount, _buffers);
 }
 
-void SurroundingsPainter::Prepare()
+const SurroundingsPainter::KnownProgram& SurroundingsPainter::GetProgram(unsigned kind)
 {
-    _program = Program(VertexText, "", FragmentText);
-    _toClip = _program.GetPlace("toClip");
-    _hasTexture = _program.GetPlace("hasTexture");
-    _endsWithTexture = _program.GetPlace("endsWithTexture");
-    _isOverPicture = _program.GetPlace("isOverPicture");
-    glGenVertexArrays(1, &_arrays);
-    glGenBuffers(BufferCount, _buffers);
+    KnownProgram& known = _programs[kind];
+    if (std::exchange(known.isMade, true))
+        return known;
+    std::string start = "#version 330 core\n";
+    if (kind & Textured)
+        start += "#define Textured\n";
+    if (kind & Reflecting)
+        start += "#define Reflecting\n";
+    known.program = Program(start + VertexText, "", start + FragmentText);
+    known.toClip = known.program.GetPlace("toClip");
+    glUseProgram(known.program.GetName());
+    glUniform1i(known.program.GetPlace("picture"), 0);
+    glUniform1i(known.program.GetPlace("reflection"), 1);
+    return known;
 }
 
 void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
 {
     if (!mesh.vertices || mesh.vertexCount == 0)
         return;
-    if (!_arrays)
-        Prepare();
-    glUseProgram(_program.GetName());
-    glUniformMatrix4fv(_toClip, 1, GL_FALSE, toClip);
-    glUniform1i(_hasTexture, mesh.texture && mesh.coordinates);
-    glUniform1i(_endsWithTexture, mesh.endsWithTexture);
-    glUniform1i(_isOverPicture, mesh.isOverPicture);
-    glActiveTexture(GL_TEXTURE0);
-    glBindTexture(GL_TEXTURE_2D, mesh.texture);
-    glBindSampler(0, 0);
+    if (!_arrays) {
+        glGenVertexArrays(1, &_arrays);
+        glGenBuffers(BufferCount, _buffers);
+    }
+    const bool isTextured = mesh.texture && mesh.coordinates, isReflecting = mesh.reflection && mesh.reflecting;
+    const KnownProgram& program = GetProgram((isTextured ? Textured : 0u) | (isReflecting ? Reflecting : 0u));
+    glUseProgram(program.program.GetName());
+    glUniformMatrix4fv(program.toClip, 1, GL_FALSE, toClip);
+    const auto bind = [](GLuint unit, GLuint texture) {
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(GL_TEXTURE_2D, texture);
+        glBindSampler(unit, 0);
+    };
+    if (isReflecting)
+        bind(1, mesh.reflection);
+    bind(0, mesh.texture);
     glBindVertexArray(_arrays);
     const auto send = [&](Buffer place, const float* values, GLint size) {
         if (!values) {
@@ -88,6 +109,7 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
     send(Vertices, mesh.vertices, 3);
     send(Colours, mesh.colours, 4);
     send(Coordinates, mesh.coordinates, 2);
+    send(Shares, mesh.reflecting, 1);
     if (!mesh.colours)
         glVertexAttrib4fv(Colours, mesh.colour.data());
     if (mesh.indices) {
@@ -99,7 +121,9 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
         glDrawArrays(mesh.shape, 0, static_cast<GLsizei>(mesh.vertexCount));
     }
     glBindVertexArray(0);
-    glBindTexture(GL_TEXTURE_2D, 0);
+    if (isReflecting)
+        bind(1, 0);
+    bind(0, 0);
 }
 
 } // namespace QRTInternal

@@ -18,12 +18,12 @@ public:
         unsigned vertexCount = 0;
         const float* colours = nullptr;     ///< four floats each; null: all have `colour`
         const float* coordinates = nullptr; ///< of the texture, two floats each
+        const float* reflecting = nullptr;  ///< how much of the reflection lies over the colours, one float each
         const unsigned* indices = nullptr;  ///< null: one vertex after the other
         unsigned indexCount = 0;
         std::array<float, 4> colour = {1, 1, 1, 1};
-        GLuint texture = 0;           ///< times the colours
-        bool isOverPicture = false;   ///< the texture is one of the whole picture: each pixel takes its own
-        bool endsWithTexture = false; ///< nothing is drawn beyond its border
+        GLuint texture = 0;    ///< times the colours
+        GLuint reflection = 0; ///< a picture as large as the one that is drawn: each pixel takes its own
     };
 
     SurroundingsPainter() = default;
@@ -34,13 +34,20 @@ public:
     void Draw(const Mesh& mesh, const float toClip[16]); ///< takes points as rows
 
 private:
-    void Prepare();
+    /// Without a card each pixel pays for whatever its program could ask.
+    enum Kind : unsigned { Textured = 1, Reflecting = 2, KindCount = 4 };
+    struct KnownProgram
+    {
+        Program program;
+        GLint toClip = -1;
+        bool isMade = false;
+    };
+    const KnownProgram& GetProgram(unsigned kind);
 
     // Made when something is drawn
-    enum Buffer { Vertices, Colours, Coordinates, Indices, BufferCount };
-    Program _program;
+    enum Buffer { Vertices, Colours, Coordinates, Shares, Indices, BufferCount };
+    KnownProgram _programs[KindCount];
     GLuint _arrays = 0, _buffers[BufferCount] = {};
-    GLint _toClip = 0, _hasTexture = 0, _endsWithTexture = 0, _isOverPicture = 0;
 };
 
 } // namespace QRTInternal
