@@ -328,6 +328,9 @@ void QRTGLRender::ShowWhatTheModeAsks()
         _drawing->SetGlow(glow ? glow->GetData()._basicSpecularCoef : 0, glow ? glow->GetData()._glowObjectsCoef : 0);
         break;
     }
+    case GroundShadow: // of which only the depths count
+        _picture->GetContext()->GetState().ColorMask(0, 0, 0, 0);
+        break;
     default:
         break;
     }
@@ -340,6 +343,8 @@ void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)
     if (_drawing) {
         _drawing->EndView();
         EndMirrors();
+        if (GetRenderMode() == GroundShadow)
+            _picture->GetContext()->GetState().ColorMask(1, 1, 1, 1);
         _picture->GetContext()->GetPainter().SetInterruption(nullptr);
     }
     QRTDrawRender::EndDraw(viewpoint);

@@ -11,7 +11,9 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
+#include "support/QRTSupport.h"
 
+#include <algorithm>
 #include <iterator>
 #include <memory>
 #include <optional>
@@ -32,6 +34,8 @@ public:
         render._now->pieceDrawer = nullptr;
         const int alpha = render._inheritanceState.alpha; // of a half transparent view
         render._inheritanceState = render._inheritanceDepth = {};
+        render.SetViewMode(QRTViewMode::AnyForm, 0); // the colours that it finds serve the picture and all its helpers
+        render.SetViewMode(like.GetSupport()->GetViewMode() & QRTViewMode::AnyForm, 1);
         render._inheritanceState.alpha = render._inheritanceDepth.alpha = alpha;
         const QRTGraphicAttributeSet& look = render._currentAttribute = QRTGraphicAttributeSet();
         render.SetLineAttributes(static_cast<int>(look.GetThickness()), static_cast<int>(look.GetLineType()));
@@ -217,9 +221,16 @@ private:
     std::vector<KnownColour> _knownColours = std::vector<KnownColour>(KnownColours);
 };
 
+/// In the picture, and in those of its helpers that play streams as the picture does.
+bool QRTGLRender::DrawsBlocks() const
+{
+    constexpr QRTRenderMode Modes[] = {Picture, MirroredScene, GroundShadow, NormalAlphaMap, SceneGlow, BackgroundGlow};
+    return _drawing && std::ranges::find(Modes, GetRenderMode()) != std::end(Modes);
+}
+
 int QRTGLRender::DrawsLeaves(QRTVizElementType)
 {
-    if (!_drawing || GetRenderMode() != Picture)
+    if (!DrawsBlocks())
         return 0;
     _now->pieceDrawer = nullptr;
     if (!_drawing->GetPainter().HasGatherer())

@@ -109,7 +109,7 @@ void QRTGLRender::Draw2DGeometricText(QRT2DGeometricTextGP& text, QRTViewpoint* 
 
 int QRTGLRender::DrawsPages(QRTVizElementType)
 {
-    return _drawing && GetRenderMode() == Picture;
+    return DrawsBlocks();
 }
 
 /// As the attributes of this render turn out now: other colours, thicknesses or marks change this table, not the pages.

@@ -16,6 +16,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <iterator>
+#include <memory>
 #include <numbers>
 #include <utility>
 #include <vector>
@@ -257,7 +258,7 @@ enum DepthMode { Bytes = 0, Floats = 6 };
 
 std::uint8_t ToByte(float depth)
 {
-    return static_cast<std::uint8_t>(std::lround(std::clamp(depth, 0.f, 1.f) * 255));
+    return static_cast<std::uint8_t>(std::clamp(depth, 0.f, 1.f) * 255 + 0.5f);
 }
 
 /// The part of a rectangle that lies in a picture.

@@ -9,18 +9,56 @@
 #include "system/QRTRef.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <memory>
 
 namespace QRTInternal {
 
+namespace {
+
+/// Where all count alike sums run along, first down the columns: the radius costs nothing.
+std::vector<std::uint8_t> BlurAlike(const std::vector<std::uint8_t>& mask, int size, int radius)
+{
+    std::vector<std::uint8_t> blurred(mask.size());
+    std::vector<unsigned> columns(static_cast<std::size_t>(size));
+    const auto add = [&](int row, int sign) {
+        const std::uint8_t* const values = &mask[std::size_t(row) * size];
+        for (int x = 0; x < size; ++x)
+            columns[static_cast<std::size_t>(x)] += static_cast<unsigned>(sign * values[x]);
+    };
+    const unsigned side = 2 * static_cast<unsigned>(radius) + 1;
+    for (int y = 0; y < std::min(radius, size); ++y)
+        add(y, 1);
+    for (int y = 0; y < size; ++y) {
+        if (y + radius < size)
+            add(y + radius, 1);
+        if (y - radius > 0)
+            add(y - radius - 1, -1);
+        std::uint8_t* const row = &blurred[std::size_t(y) * size];
+        unsigned sum = 0;
+        for (int x = 0; x < std::min(radius, size); ++x)
+            sum += columns[static_cast<std::size_t>(x)];
+        for (int x = 0; x < size; ++x) {
+            sum += x + radius < size ? columns[static_cast<std::size_t>(x + radius)] : 0;
+            sum -= x - radius > 0 ? columns[static_cast<std::size_t>(x - radius - 1)] : 0;
+            row[x] = static_cast<std::uint8_t>(sum / (side * side));
+        }
+    }
+    return blurred;
+}
+
+} // namespace
+
 std::vector<std::uint8_t> BlurMask(const std::vector<std::uint8_t>& mask, int size, unsigned type, int radius)
 {
+    enum Type : unsigned { Alike = 0, Quickly = 2 };
     if (radius <= 0)
         return mask;
-    enum Type : unsigned { Alike = 0, Quickly = 2 };
+    if (type == Alike)
+        return BlurAlike(mask, size, radius);
     std::vector<float> weights(static_cast<std::size_t>(radius) + 1, 1); // by the distance
-    for (int k = 1; k <= radius && type != Alike; ++k) {
+    for (int k = 1; k <= radius; ++k) {
         const float weight = static_cast<float>(radius + 1 - k) / static_cast<float>(radius + 1);
         weights[static_cast<std::size_t>(k)] = type == Quickly ? weight * weight : weight;
     }
@@ -28,18 +66,9 @@ std::vector<std::uint8_t> BlurMask(const std::vector<std::uint8_t>& mask, int si
     for (const float weight : weights)
         sum += 2 * weight;
 
-    /// Along one line of values that lie `step` apart. Where all count alike the sum runs along.
+    /// Along one line of values that lie `step` apart.
     const auto blurLine = [&](const float* from, float* to, std::ptrdiff_t step) {
-        float running = 0;
-        for (int i = 0; type == Alike && i < std::min(radius, size); ++i)
-            running += from[i * step];
         for (int i = 0; i < size; ++i) {
-            if (type == Alike) {
-                running += i + radius < size ? from[(i + radius) * step] : 0;
-                running -= i - radius - 1 >= 0 ? from[(i - radius - 1) * step] : 0;
-                to[i * step] = running / sum;
-                continue;
-            }
             float total = 0;
             for (int k = std::max(i - radius, 0); k <= std::min(i + radius, size - 1); ++k)
                 total += weights[static_cast<std::size_t>(std::abs(k - i))] * from[k * step];
@@ -162,12 +191,13 @@ void DrawGroundShadows(QRTSupport& support, const QRTFrameData& frame, QRTVisInf
         ground.SetInvalid();
         return;
     }
+    const auto start = std::chrono::steady_clock::now();
     if (update.shadowSize > 0 && !frame.Get3DViewpointWithEffectList().IsEmpty()) {
         ShadowPainter painter(support, frame, environment);
         for (unsigned i = 0; QRTVisInfinitePlaneShadow* const shadow = ground.GetShadow(i); ++i)
             painter.Draw(*shadow);
     }
-    ground.EndUpdateShadows();
+    ground.EndUpdateShadows(std::chrono::duration<float>(std::chrono::steady_clock::now() - start).count());
     support.UnsetContext();
 }
 

@@ -1,10 +1,12 @@
 #include "environments/QRTVisInfiniteEnvironmentStack.h"
 
+#include "environments/QRTVisInfiniteEnvUpdateData.h"
 #include "environments/QRTVisInfiniteEnvironmentOverload.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "frames/QRTFrameData.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "support/QRTGraphicWindow.h"
+#include "support/l_QRTSupport.h"
 
 #include <algorithm>
 
@@ -314,7 +316,11 @@ void QRTVisInfiniteEnvironmentStack::InitAlgoData(QRTFrameData* frame, unsigned*
     if (!_letter)
         return;
     frame->SetInfiniteEnvironment(_letter.Get());
-    _letter->InitFrameData(*frame, *frame->GetInfiniteEnvUpdateData());
+    QRTVisInfiniteEnvUpdateData& update = *frame->GetInfiniteEnvUpdateData();
+    update.ground.mayDrawAgain = _support.IsAKindOf(QRTGraphicWindow::MetaObject()) != 0;
+    _letter->InitFrameData(*frame, update);
+    if (update.ground.mustDrawAgain)
+        _support.GetLetter()->DrawAgainSoon();
     *hasMirrorChanged = std::exchange(_hasMirrorChanged, false);
 }
 

@@ -273,10 +273,21 @@ void QRTVisInfinitePlane::InitFrameData(const QRTFrameData& frame, QRTVisInfinit
     if (const std::uint32_t changes = filterChanges; std::exchange(_filterChanges, changes) != changes)
         _shadows.Invalidate();
     update.isWithoutShadows = shadowsWait && _shadows.isInvalid;
-    if (!shadowsWait)
+    update.mustDrawAgain = LeavesShadowsToLaterFrame(update.mayDrawAgain && !isMoving);
+    if (!shadowsWait && !update.mustDrawAgain)
         update.mustCastShadows |= std::exchange(_shadows.isInvalid, false);
     if (!positionWaits || !_place.isComputed) // a ground that lies nowhere yet can't wait
         update.mustMove |= std::exchange(_place.isInvalid, false);
+}
+
+/// While the host changes something from frame to frame, such as a cut that follows the hand, those that take long wait for
+/// the first frame that brings nothing new.
+bool QRTVisInfinitePlane::LeavesShadowsToLaterFrame(bool mayDrawAgain)
+{
+    constexpr float Noticed = 0.01f; // seconds
+    const bool isChanged = _shadows.isInvalid && _lastChange != _shadows.changes;
+    _lastChange = _shadows.changes;
+    return std::exchange(_wasChanged, isChanged) && isChanged && mayDrawAgain && _shadowSeconds > Noticed;
 }
 
 /// Below the box of the scene along its axes.
@@ -342,9 +353,10 @@ int QRTVisInfinitePlane::UpdateShadows(const QRTVisInfinitePlaneUpdateData& upda
     return !update.isWithoutShadows && update.mustCastShadows && !_shadowsOfLights.empty();
 }
 
-void QRTVisInfinitePlane::EndUpdateShadows()
+void QRTVisInfinitePlane::EndUpdateShadows(float seconds)
 {
     const std::lock_guard lock(_mutex);
+    _shadowSeconds = seconds;
     _shadows.isComputed = !_shadows.isInvalid;
 }
 
@@ -362,6 +374,7 @@ void QRTVisInfinitePlane::Upkeep::Invalidate()
     } else {
         isComputed = false;
         isInvalid = true;
+        ++changes;
     }
 }
 

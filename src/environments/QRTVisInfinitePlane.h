@@ -40,7 +40,7 @@ public:
     void ComputePosition(QRTVisInfinitePlaneUpdateData& update);
     void UpdatePosition(const QRTVisInfinitePlaneUpdateData& update);
     int UpdateShadows(const QRTVisInfinitePlaneUpdateData& update); ///< 1: they are drawn anew
-    void EndUpdateShadows();
+    void EndUpdateShadows(float seconds);                           ///< that it took
 
     // Changes of the scene, from its thread
     void Invalid(int position, int shadows);
@@ -95,6 +95,7 @@ private:
     struct Upkeep // of its position, and of its shadows
     {
         bool isInvalid = true, isDeferred = false, isComputed = false, isLocked = false;
+        std::uint32_t changes = 0;
         void Invalidate();
         void TakeOver(const Upkeep& other);
     };
@@ -123,6 +124,7 @@ private:
     QRT4x4Matrix MakeMatrix(const QRTMathPointf& center, float radius) const;
     const Grid& GetGrid(unsigned i) const { return _grids[i != 0]; }
     void Lock(Upkeep& upkeep, bool on);
+    bool LeavesShadowsToLaterFrame(bool mayDrawAgain);
 
     QRTMathVectorf _normal, _mainDirection, _secondDirection;
     QRTMathPointf _position; // as it was chosen
@@ -148,4 +150,7 @@ private:
     mutable QRTMutex _mutex; // for what follows: frames and changes of the scene touch it
     Upkeep _place, _shadows;
     std::uint32_t _filterChanges = 0; // that the shadows know of
+    std::uint32_t _lastChange = 0;    // of the shadows, in the last frame
+    bool _wasChanged = false;         // in that frame
+    float _shadowSeconds = 0;         // that they took
 };

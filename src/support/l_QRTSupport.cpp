@@ -1,5 +1,6 @@
 #include "support/l_QRTSupport.h"
 
+#include "frames/QRTVisualizationScheduler.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTUpdateWatcher.h"
 #include "system/QRTEnvironment.h"
@@ -105,6 +106,22 @@ l_QRTSupport::Standstill::~Standstill()
 bool l_QRTSupport::IsDrawnInHaste() const
 {
     return IsDynamicMode() && _support.IsAKindOf(QRTGraphicWindow::MetaObject());
+}
+
+void l_QRTSupport::DrawAgainSoon()
+{
+    constexpr unsigned Soon = 200; // milliseconds
+    if (!_support.IsAKindOf(QRTGraphicWindow::MetaObject()))
+        return;
+    auto& window = static_cast<QRTGraphicWindow&>(_support);
+    window.CancelDelayedCall(_laterFrame);
+    _laterFrame = window.SetDelayedCall(Soon, this, &l_QRTSupport::DrawAgain);
+}
+
+void l_QRTSupport::DrawAgain(void*)
+{
+    _laterFrame = 0;
+    QRTVisualizationScheduler::GetInstance()->DrawRequest(static_cast<QRTGraphicWindow*>(&_support));
 }
 
 // --- The part of a larger picture ------------------------------------------------------------------------------------

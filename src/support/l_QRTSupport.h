@@ -34,6 +34,7 @@ public:
     void LeaveAnimations(QRTViewpoint& viewpoint);
     static unsigned IsDynamicMode(); ///< not 0 while something moves in any support of the process
     bool IsDrawnInHaste() const;     ///< now; images never are, whatever moves in the windows
+    void DrawAgainSoon();            ///< a window, unless this is asked for once more before
 
     /// While one lives, nothing moves for its thread: pictures are always as good as they get.
     class Standstill
@@ -83,6 +84,7 @@ public:
     void SetUpToDateFlag(unsigned algorithm);
 
 private:
+    void DrawAgain(void*);
     static void Start(bool& mark);
     static void Stop(bool& mark);
     void AnimationStarts(const char*, void*, QRTNotification*, void* viewpoint, int);
@@ -95,6 +97,7 @@ private:
     VisSubSupportData _part;
     QRTRef<QRTUpdateWatcher> _watcher;
     int _watcherUses = 0;
+    unsigned _laterFrame = 0; // the call that asks for it
     bool _isManipulated = false, _isViewpointManipulated = false;
     int _viewpointAnimations = 0;
     std::vector<const void*> _animatedViewpoints; // of those that it follows
