@@ -60,13 +60,13 @@ void main()
         discard;
     vec3 here = GetEye(pixel);
     vec3 normal = normalize(cross(GetStep(here, pixel, ivec2(1, 0)), GetStep(here, pixel, ivec2(0, 1))));
-    float facing = dot(normal, normalize(light.xyz - here * light.w));
-    float lit = smoothstep(0, 0.25, facing);
-    if (lit > 0) {
-        float far = (toMap * vec4(here, 1)).w, slope = sqrt(1 - min(facing * facing, 1)) / facing;
-        lit *= GetLight(here + normal * cell * far * (1 + 3 * min(slope, 3)));
-    }
-    result = vec4(colour.rgb, colour.a * (1 - lit));
+    // Where a surface turns from the light it gets dark by itself, and smoothly: these normals are those of flat facets.
+    float facing = dot(normal, normalize(light.xyz - here * light.w)), share = smoothstep(0, 0.35, facing);
+    if (share <= 0)
+        discard;
+    float far = (toMap * vec4(here, 1)).w, slope = sqrt(1 - min(facing * facing, 1)) / facing;
+    float lit = GetLight(here + normal * cell * far * (1 + 3 * min(slope, 3)));
+    result = vec4(colour.rgb, colour.a * share * (1 - lit));
 }
 )";
 
