@@ -67,6 +67,7 @@ public:
     void OpenCut(const QRTSectionTree& tree, const Affine& toEye);
     void BeginClosing();
     bool GoOnClosing(); ///< true: the content has to come once more
+    bool IsClosing() const { return !_isSilent && !_caps.empty(); }
     void CloseCut();
 
     bool IsSilent() const { return _isSilent; } ///< nothing is drawn

@@ -46,6 +46,7 @@ void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn)
     if (shape.count == 0)
         return;
     const bool mayHaveEffect = drawn == Drawn::Surface && _currentMaterial && _drawing->IsLit() &&
+                               !_drawing->IsClosing() && // its cut faces are plain
                                (GetRenderMode() == Picture || GetRenderMode() == MirroredScene);
     if (mayHaveEffect && _currentMaterial->IsShader())
         DrawWithEffect(number, *_currentMaterial);
