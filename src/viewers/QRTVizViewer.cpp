@@ -117,6 +117,7 @@ void QRTVizViewer::TakeSettings()
     SetViewMode(QRTInternal::HiddenEdges, QRTGetHiddenEdgeMode());
     SetAntiAliasingMode(QRTGetAntiAliasingMode());
     SetTransparencyMode(QRTGetTransparencyMode());
+    SetOcclusionMode(QRTGetOcclusionCullingMode());
     if (QRTGetEnv("QRTVisBandBackground") && !QRTRecord::IsRecorded())
         SetGradientStyle(2);
     SetGraduatedBackground(QRTGetColorBackgroundMode());
