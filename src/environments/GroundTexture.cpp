@@ -57,6 +57,8 @@ GroundTexture::GroundTexture(const QRTVisPlaneEnvExtendedData& ground)
                                       &_images._textures[1]._texture};
     for (int i = 0; i < 3; ++i)
         _heldImages[i] = InUse<QRTTexturePixelImage>::Take(cache->GetTexture(*files[i]));
+    if (std::ranges::find(_heldImages, nullptr, &InUse<QRTTexturePixelImage>::Get) != std::end(_heldImages))
+        _material = {}; // it would be black
 }
 
 void GroundTexture::PrepareDraw() const
