@@ -202,7 +202,11 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& mat
     for (std::size_t i = 0; i < known.passes.size(); ++i) {
         const Program& program = known.passes[i];
         glUseProgram(program.GetName());
-        GLint unit = 0;
+        std::vector<GLuint> textures; // bound once all are there: one that is made now would take the place of another
+        const auto addTexture = [&textures](GLint place, GLuint texture) {
+            glUniform1i(place, static_cast<GLint>(textures.size()));
+            textures.push_back(texture);
+        };
         for (const EffectText::Parameter& parameter : known.effect->parameters) {
             const GLint place = program.GetPlace(parameter.name.c_str());
             const int number = place < 0 ? -1 : shader->getParameter(parameter.name.c_str());
@@ -228,10 +232,7 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& mat
             case QRTIShader::Text: {
                 char* name = nullptr;
                 shader->getParameterString(number, name);
-                const GLuint texture = name && *name ? findTexture(name) : 0;
-                glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
-                glBindTexture(GL_TEXTURE_2D, texture);
-                glUniform1i(place, unit++);
+                addTexture(place, name && *name ? findTexture(name) : 0);
                 break;
             }
             default:
@@ -239,10 +240,8 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& mat
             }
         }
         if (ground.place == EffectPlace::Ground) {
-            glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
-            glBindTexture(GL_TEXTURE_2D, ground.mirror);
             glUniform1i(program.GetPlace("hasMirror_"), ground.mirror != 0);
-            glUniform1i(program.GetPlace("mirror_"), unit++);
+            addTexture(program.GetPlace("mirror_"), ground.mirror);
         }
         for (const auto& [name, filled] : known.effect->filled) {
             const std::array<float, 16>& matrix = filled == EffectText::Filled::World        ? matrices.world
@@ -253,16 +252,20 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& mat
         }
         if (cuts.kind)
             glUniformMatrix4fv(program.GetPlace("wayToEye"), 1, GL_FALSE, cuts.toEye.data());
+        const auto bind = [&textures](bool on) {
+            for (std::size_t unit = textures.size(); unit-- > 0;) {
+                glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
+                glBindTexture(GL_TEXTURE_2D, on ? textures[unit] : 0);
+            }
+            glActiveTexture(GL_TEXTURE0);
+        };
+        bind(true);
         {
             const PassState state(known.effect->techniques[0].passes[i]);
             draw();
         }
-        while (unit > 0) {
-            glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(--unit));
-            glBindTexture(GL_TEXTURE_2D, 0);
-        }
+        bind(false);
     }
-    glActiveTexture(GL_TEXTURE0);
     return true;
 }
 
