@@ -48,9 +48,11 @@ void QRTGLRender::BeginMirrors()
         QRTMathPointf point;
         QRTMathVectorf normal;
         _mirroring->GetCurrentClippingPlane(point, normal);
-        const double side = (_viewpoint3D->GetOrigin() - point) * normal > 0 ? -1 : 1;
+        // … and what lies in its plane would flicker
+        const QRTMathVectorf towardsEye = _viewpoint3D->GetOrigin() - point;
+        const double side = towardsEye * normal > 0 ? -1 : 1, hair = 2e-4 * towardsEye.Length();
         const double equation[] = {side * normal.x, side * normal.y, side * normal.z,
-                                   -side * (normal * (point - QRTMathPointf()))};
+                                   -side * (normal * (point - QRTMathPointf())) - hair};
         if (state.GetClippingID(_mirrorPlane)) {
             state.SetClippingPlane(_mirrorPlane, equation);
             state.SetClippingTest(_mirrorPlane, 1);
