@@ -33,7 +33,7 @@ void QRTPassSSAO::Execute(QRTFrameData* frame)
     ::list<QRTViewpoint> views;
     for (QRTViewpoint* view : frame->Get3DViewpointWithEffectList())
         views.Append(view);
-    _support->Clear(ColoursAndDepths, QRTVisColorf(0, 0, 0, 1));
+    _support->Clear(ColoursAndDepths, QRTVisColorf(0, 0, 0, 0)); // pixels at the rim of something get less shade
     const std::unique_ptr<QRTDrawRender> render =
         picture.CreateRender(QRTDrawRender::NormalAlphaMap, QRTViewMode::Shading);
     if (!render)

@@ -91,12 +91,13 @@ float4 ShadePS(pixelIN IN) : COLOR
         float3 way = reflect(float3(side * cos(angle), side * sin(angle), z), turn);
         way *= sign(dot(way, normal)) * reach * SHARE;
         float3 there = here + way;
-        float2 pixel = GetPixel(there);
+        float2 pixel = floor(GetPixel(there)) + 0.5; // where the height was taken: a plane stays one
         float front = GetHeight(pixel);
         if (front == 0.0 || front <= there.z)
             continue;
 #ifdef SLOT
-        if (dot(normal, normalize(GetPlace(pixel, front) - here)) <= slotAngle)
+        float3 towards = GetPlace(pixel, front) - here; // may be none
+        if (dot(normal, towards) <= slotAngle * length(towards))
             continue;
 #endif
         float apart = (here.z - front) / reach;
