@@ -27,6 +27,12 @@ void QRTGLRender::DrawLightSource(QRT3DLightSourceGP& light)
     added.colour = three(given.diffuse);
     added.shine = three(given.specular);
     added.ambient = three(given.ambient);
+    constexpr unsigned OfAmbiance = 2;
+    if (light.GetApplicativeMode() == OfAmbiance)
+        for (float& value : added.shine) {
+            constexpr float Softer = 0.4f; // or flat faces that throw it into the eye would be white
+            value *= Softer;
+        }
     added.isDirectional = given.type == QRTDirectionalLight;
     added.place =
         added.isDirectional ? turn(given.direction) : toEye(given.position.x, given.position.y, given.position.z);

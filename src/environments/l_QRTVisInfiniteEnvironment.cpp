@@ -132,6 +132,7 @@ void l_QRTVisInfiniteEnvironment::BuildFurtherLights(const Ambiance& ambiance)
             light._influencedByPlane = light._shadowActivation = 0;
             light._direction = direction;
             light._kDiff = 1;
+            light._kSpec = 0; // only what shines itself is seen in surfaces
             light._color = QRTVisColor(_ambientColor * share);
             AddLight(light, ambiance.plane, isFixedToScene);
         };
