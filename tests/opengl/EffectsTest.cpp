@@ -5,6 +5,7 @@
 #include "SecondProcess.h"
 #include "card/DriverEntry.h"
 #include "card/QRTDriver.h"
+#include "clipping/QRTVisClippingFilter.h"
 #include "environments/QRTVisAdvancedHighlightData.h"
 #include "environments/QRTVisGlowingData.h"
 #include "environments/QRTVisInfiniteEnvironment.h"
@@ -14,6 +15,7 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTSupport.h"
@@ -24,6 +26,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <vector>
 
@@ -367,6 +370,25 @@ technique Part { pass p0 { VertexProgram = compile vp40 PartVS(wvp, view); Fragm
     Draw();
     EXPECT_GT(GetColour(left).green, 200);
     EXPECT_EQ(GetColour(right), GetColour({20, -3, 0}));
+    support->RemoveClippingPlane();
+
+    // Cut in its middle it is closed, in its own colour
+    const float middle[] = {0, 0, 0}, behind[] = {0, 1, 0};
+    const int unused = 0;
+    const auto cut = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, middle, behind, &unused));
+    auto* const below = new QRT3DFilterBagRep;
+    below->AddFilter(cut.Get());
+    scene->RemoveChild(*bags[0]);
+    below->AddChild(*bags[0]);
+    scene->AddChild(*below);
+    bags[1]->SetShowMode(1, 0);
+    Draw();
+    const Colour closed = GetColour({-3, 0, 0});
+    EXPECT_GT(std::min({closed.red, closed.green, closed.blue}), 150) << closed;
+    below->RemoveChild(*bags[0]);
+    scene->RemoveChild(*below);
+    scene->AddChild(*bags[0]);
+    below->Destroy();
 }
 
 /// The rest of the scene is drawn once; one can't tell.
