@@ -197,6 +197,7 @@ protected:
     enum LineMode : std::int32_t { Lines3DInDepth = 3, Lines3DOnTop = 26, Lines2D = 46 };
     void AddLineHit() { _lineMode == Lines3DOnTop ? AddPickPath(LineHit) : AddPickPath(); }
     void AddMarkerHit() { _lineMode == Lines3DOnTop ? AddPickPath(MarkerHit) : AddPickPath(); }
+    void CutAsShown(const QRTRep& rep);         ///< before its bounds are tested
     void SetWhole(const QRTMathPointf& center); ///< the next hit is all that lies round this point
 
     // Steps of the test of a triangle
@@ -281,6 +282,7 @@ private:
     void MakeBox2D();
 
     void UpdateCuts(bool withSupports);
+    void CutAs(bool isInDepth); ///< the planes of the support leave alone what is drawn on top of all
     bool IsRemoved(const QRTMathPointf& point);
     bool IsBehindPlane(const float* point, int first, int end) const;
     void CorrectDepth(const QRTMathPointf& point, float& depth) const;

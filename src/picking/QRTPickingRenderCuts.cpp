@@ -56,6 +56,12 @@ void QRTPickingRender::UpdateCuts(bool withSupports)
     _cornerRays.clear();
 }
 
+void QRTPickingRender::CutAs(bool isInDepth)
+{
+    if (!_supportCut.empty() && isInDepth != _isSupportCutOn)
+        UpdateCuts(isInDepth);
+}
+
 void QRTPickingRender::AddClippingPlanes(const float* record)
 {
     if (!record)

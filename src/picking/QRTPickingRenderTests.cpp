@@ -35,8 +35,7 @@ void QRTPickingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attribu
     if (!_viewpoint)
         return;
     const bool isInDepth = attributes.GetType() != 0;
-    if (!_supportCut.empty() && isInDepth != _isSupportCutOn)
-        UpdateCuts(isInDepth);
+    CutAs(isInDepth);
     _lineMode = !_viewpoint3D ? Lines2D : isInDepth ? Lines3DInDepth : Lines3DOnTop;
     _priority = static_cast<int>(attributes.GetPriority());
     QRTRepRender::SetCurrentAttribute(attributes);
@@ -123,6 +122,12 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, int e
 
 // --- Bounding volumes ------------------------------------------------------------------------------------------------
 
+/// Else the look of the rep before it would decide whether its bounds are cut.
+void QRTPickingRender::CutAsShown(const QRTRep& rep)
+{
+    CutAs(IsInDepth(rep));
+}
+
 void QRTPickingRender::SetWhole(const QRTMathPointf& center)
 {
     if (!_viewport3D) {
@@ -138,11 +143,14 @@ void QRTPickingRender::SetWhole(const QRTMathPointf& center)
 int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere,
                                  const QRTRep& rep, QRTGraphicMaterial*)
 {
-    if (attributes.IsNotPickable() || IsOutside3DViewport(sphere))
+    if (attributes.IsNotPickable())
         return 0;
+    CutAsShown(rep);
+    if (IsOutside3DViewport(sphere))
+        return 0;
+    const bool isWhole = !_sectionDepth && IsInside3DViewport(sphere);
     SetCurrentAttribute(attributes, 1);
     SetCurrentPath(&rep);
-    const bool isWhole = !_sectionDepth && IsInside3DViewport(sphere);
     if (isWhole && rep.IsAKindOf(QRT3DBagRep::MetaObject()))
         return 1;
     if (!_scissors.empty() && IsOutsideScissorPolygon())

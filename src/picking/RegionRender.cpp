@@ -97,6 +97,7 @@ int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT
         sphere.IsEmpty() || (sphere.IsInfinite() && _wanted == OutsidePiece && _hit == WhenNoneIsFound);
     if (!_viewport3D || isNothing)
         return RefuseRep();
+    CutAsShown(rep);
     const Place place = IsOutside3DViewport(sphere) ? Outside : IsInside3DViewport(sphere) ? Inside : Crossing;
     return EnterRep(attributes, rep, place, sphere.GetCenter());
 }

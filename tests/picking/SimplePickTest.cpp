@@ -167,6 +167,11 @@ TEST(SimplePick, FindsWhatPlanesLeave)
         view.Add(new QRT3DCustomRep(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), Boxes::GetLook(0, 0, 0, 0)));
     onTop.SetBoundingElement({{0, 0, 5}, 21, 0});
     EXPECT_EQ(view.Pick({-18, 0, 5}).GetPathCount(), 1);
+    auto& behind = view.Add(new QRT3DBagRep);
+    behind.SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 10)));
+    behind.AddChild(*makeBox(0));
+    for (const QRTPickPath* hit : *view.Pick({0, 0, 5}, 250).GetPickPathList())
+        EXPECT_NE((*hit)[0], &behind) << "cut, whatever stands before it";
     view.support.RemoveClippingPlane();
 }
 
