@@ -138,7 +138,7 @@ QRTMathPointf QRTFlyGlider::GetNextPosition(unsigned milliseconds) const
 void QRTFlyGlider::Recover(QRT3DViewpoint& viewpoint)
 {
     constexpr float SlowVelocity = 0.03f;
-    if (QRTVizViewer* const viewer = QRTVizViewer::GetCurrentViewer()) {
+    if (QRTVizViewer* const viewer = viewpoint.GetVizViewer()) {
         viewer->Reframe();
         UpdateFromViewpoint(viewpoint);
     } else {

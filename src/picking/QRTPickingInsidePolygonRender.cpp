@@ -80,9 +80,9 @@ QRTMathPoint2Df QRTPickingInsidePolygonRender::GetPixel(const QRTMathPointf& poi
     return {pixel.x, _height - pixel.y};
 }
 
-int QRTPickingInsidePolygonRender::IsInside3D(const float* point)
+int QRTPickingInsidePolygonRender::IsOutside3D(const float* point)
 {
-    return QRTPickingInsideRender::IsInside3D(point) && WindsAround(_polygon, GetPixel(QRTMathPointf(point)));
+    return QRTPickingInsideRender::IsOutside3D(point) || !WindsAround(_polygon, GetPixel(QRTMathPointf(point)));
 }
 
 int QRTPickingInsidePolygonRender::IsInside2D(const float* point)

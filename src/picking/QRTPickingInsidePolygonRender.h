@@ -20,7 +20,7 @@ protected:
     QRTPickingInsidePolygonRender(const QRTPickingInsidePolygonRender&) = default;
     std::unique_ptr<QRTPickingRender> MakeChild() const override;
 
-    int IsInside3D(const float* point) override;
+    int IsOutside3D(const float* point) override;
     int IsInside2D(const float* point) override;
     bool IsConvex() const override { return _isConvex; }
     bool IsLineInside3D(const float* a, const float* b) override;

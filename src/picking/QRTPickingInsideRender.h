@@ -14,6 +14,8 @@ public:
 
 protected:
     QRTPickingInsideRender(const QRTPickingInsideRender&) = default;
+    virtual int IsOutside3D(const float* point) { return !RegionRender::IsInside3D(point); }
+    int IsInside3D(const float* point) override { return !IsOutside3D(point); }
     std::unique_ptr<QRTPickingRender> MakeChild() const override
     {
         return std::unique_ptr<QRTPickingRender>(new QRTPickingInsideRender(*this));

@@ -107,10 +107,13 @@ void CornerAxis::Place()
 void CornerAxis::ChangeView(QRTCommand*, QRTNotification*, void*)
 {
     const QRTRef<CornerAxis> self(this);
-    if (_viewer.GetMainViewpoint() == _viewer.GetMain3DViewpoint())
+    const bool wasFlat = _viewer.GetMainViewpoint() != _viewer.GetMain3DViewpoint();
+    if (!wasFlat)
         _viewer.SetMainViewpoint(_viewer.GetMain2DViewpoint());
     else
         _viewer.RestoreLastMainViewpoint();
+    if (wasFlat && !_viewer.GetMainViewpoint()->Is3D()) // it came from another sheet
+        _viewer.SetMainViewpoint(_viewer.GetMain3DViewpoint());
 }
 
 } // namespace QRTInternal

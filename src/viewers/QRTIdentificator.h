@@ -31,3 +31,20 @@ public:
 private:
     std::int64_t _id;
 };
+
+class QRTVoidIdentificator : public QRTIdentificator
+{
+    QRTDeclareClass(QRTVoidIdentificator, QRTIdentificator)
+public:
+    explicit QRTVoidIdentificator(void* id = nullptr) : _id(id) {}
+
+    std::int64_t GetIntId() const override { return 0; }
+    QRTBaseUnknown* GetId() const override { return nullptr; }
+    void* GetVoidId() const override { return _id; }
+    void SetModelId(QRTBaseUnknown*) override {}
+    void SetModelId(void* id) override { _id = id; }
+    void SetModelId(std::int64_t) override {}
+
+private:
+    void* _id;
+};

@@ -97,9 +97,9 @@ struct PartOfScene
         camera.Get2DBoundingBox(fromX, toX, fromY, toY);
         scene.GetParameter(&left, &right, &bottom, &top);
         xMin = left + (right - left) * fromX;
-        xMax = xMin + (right - left) * toX;
+        xMax = xMin + (right - xMin) * toX;
         yMin = bottom + (top - bottom) * fromY;
-        yMax = yMin + (top - bottom) * toY;
+        yMax = yMin + (top - yMin) * toY;
     }
 };
 

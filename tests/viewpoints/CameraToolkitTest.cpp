@@ -1,5 +1,6 @@
 // Cameras taken from views and given back to them, and the standard views.
 
+#include "reps2d/QRT2DLineRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/PlainWindow.h"
 #include "system/As.h"
@@ -100,6 +101,35 @@ TEST_F(CameraToolkit, SheetsComeBackToo)
     EXPECT_EQ(QRTVizApplyCameraToViewer(sheet.Get(), camera.Get()), S_OK);
     EXPECT_EQ(page.GetOrigin(), QRTMathPoint2Df(12, -7));
     EXPECT_EQ(page.GetZoom(), 3);
+}
+
+TEST_F(CameraToolkit, SheetsShowAPartOfWhatTheyHold)
+{
+    struct Case
+    {
+        const char* part;
+        float box[4]; // where it begins, and how far it goes in what is left
+        QRTMathPoint2Df middle;
+    } cases[] = {
+        {"all of it", {0, 1, 0, 1}, {50, 100}},
+        {"the top right quarter", {0.5f, 1, 0.5f, 1}, {75, 150}},
+        {"something in the middle", {0.25f, 0.75f, 0.25f, 0.5f}, {53.125f, 87.5f}},
+    };
+    const auto sheet = QRTRef<QRTViz2DViewer>::Take(new QRTViz2DViewer("Sheet", 400, 300));
+    sheet->Create(nullptr);
+    auto* const line = new QRT2DLineRep({0, 0}, {100, 200});
+    sheet->AddRep(line);
+    for (const Case& c : cases) {
+        const auto camera = QRTMake<QRTViz2DCamera>("part");
+        camera->SetReframe(1);
+        camera->Set2DBoundingBox(c.box[0], c.box[1], c.box[2], c.box[3]);
+        EXPECT_EQ(QRTVizApplyCameraToViewer(sheet.Get(), camera.Get()), S_OK) << c.part;
+        const QRTMathPoint2Df middle = sheet->GetMain2DViewpoint()->GetOrigin();
+        EXPECT_NEAR(middle.x, c.middle.x, 1e-3f) << c.part;
+        EXPECT_NEAR(middle.y, c.middle.y, 1e-3f) << c.part;
+    }
+    sheet->RemoveRep(line);
+    line->Destroy();
 }
 
 TEST_F(CameraToolkit, StandardViewsTurnAboutTheTarget)
