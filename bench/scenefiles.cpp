@@ -22,14 +22,14 @@
 
 #include <malloc.h>
 
-// What a scene file of a million parts costs: they are placed in three levels of bags and share 10,000 bodies of 900
-// triangles each. All times are those on the clock. SCENE names the file; it is written when it isn't there.
+// What a scene file of a million parts costs: they are placed in three levels of bags, and a hundred of them share a body
+// of 900 triangles. All times are those on the clock. SCENE names the file, PARTS tells how many the writer puts into it.
 
 using namespace QRTInternal;
 
 namespace {
 
-constexpr int InBag = 100, ShapeCount = 10000;
+constexpr int InBag = 100;
 
 const std::string& GetPath()
 {
@@ -37,14 +37,28 @@ const std::string& GetPath()
     return path;
 }
 
+QRTSurfacicRep* MakeShape(int number)
+{
+    constexpr int Sides = 225, Colours = 12;
+    QRTSurfacicRep* const shape = MakeCylinder(Sides, false);
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::SolidType); // else faces are drawn over one another
+    look.SetColor(static_cast<unsigned>(1 + number % Colours));
+    for (int i = 0; i < shape->GeomNumberOfFaces(); ++i)
+        shape->SetGeomFaceAttribut(i, look);
+    QRTGraphicAttributeSet lines;
+    lines.SetType(QRTGraphicAttributeSet::LineType);
+    shape->SetGeomEdgesAttribut(lines);
+    shape->SetBoundingElement({{0, 0, Height / 2}, std::hypot(Radius, Height / 2), 0});
+    return shape;
+}
+
 QRT3DBagRep* MakeScene(int partCount)
 {
-    constexpr int Sides = 225;
+    constexpr int Uses = 100;
     std::vector<QRTSurfacicRep*> shapes;
-    for (int i = 0; i < ShapeCount; ++i) {
-        shapes.push_back(MakeCylinder(Sides, false));
-        shapes.back()->SetBoundingElement({{0, 0, Height / 2}, std::hypot(Radius, Height / 2), 0});
-    }
+    for (int i = 0; i < partCount / Uses; ++i)
+        shapes.push_back(MakeShape(i));
     int number = 0;
     const auto place = [&](QRT3DBagRep* bag, int i, float step) {
         bag->SetMatrix(
@@ -59,7 +73,7 @@ QRT3DBagRep* MakeScene(int partCount)
             auto* const assembly = place(new QRT3DBagRep, inner, 5 * 30);
             for (int i = 0; i < InBag; ++i) {
                 auto* const part = place(new QRT3DBagRep, i, 30);
-                part->AddChild(*shapes[static_cast<std::size_t>(number++ * 7919LL % ShapeCount)]);
+                part->AddChild(*shapes[static_cast<std::size_t>(number++) * 7919 % shapes.size()]);
                 assembly->AddChild(*part);
             }
             group->AddChild(*assembly);
@@ -72,7 +86,8 @@ QRT3DBagRep* MakeScene(int partCount)
 void Write(benchmark::State& state)
 {
     constexpr int Million = 1000000;
-    QRT3DBagRep* const scene = MakeScene(Million);
+    const char* const parts = std::getenv("PARTS");
+    QRT3DBagRep* const scene = MakeScene(parts ? std::atoi(parts) : Million);
     for (auto _ : state)
         if (QRTWriteVrx(scene, GetPath().c_str(), QRTVrxUsual) != 0)
             state.SkipWithError("not written");
@@ -86,7 +101,7 @@ QRT3DRep* Read(bool lightly)
 }
 
 /// The heap keeps its pages: fresh ones cost more than reading.
-const int keepsPages = mallopt(M_TRIM_THRESHOLD, 2'000'000'000) & mallopt(M_MMAP_MAX, 0);
+const int keepsPages = mallopt(M_TRIM_THRESHOLD, 2'000'000'000) & mallopt(M_MMAP_MAX, 0) & mallopt(M_ARENA_MAX, 1);
 
 void ReadAgain(benchmark::State& state, bool lightly)
 {
@@ -128,6 +143,7 @@ public:
         _window->Create(nullptr);
         _window->SetViewMode(QRTViewMode::FormOfView, 0);
         _window->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+        _window->SetCullingPrecision(0); // no part is too small
     }
     void Draw()
     {

@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 #include <set>
 #include <unordered_map>
 
@@ -21,7 +22,8 @@ using namespace QRTInternal;
 
 namespace {
 
-constexpr std::size_t LightTriangles = 300;
+constexpr std::size_t FewTriangles = 300;                          // of a body that is light itself
+constexpr std::size_t LightTriangles = 100, CoarserTriangles = 28; // of light forms, and of their first level
 constexpr std::uint32_t None = ~0u;
 
 /// The triangles of faces, over the points of all their buffers.
@@ -62,19 +64,25 @@ private:
     std::unordered_map<const QRTVizVertexBuffer*, std::size_t> _begins;
 };
 
+/// Twice as long as the triangle's area, and as its corners run.
+QRTMathVectorf GetAreaVector(const float* first, const float* second, const float* third)
+{
+    const QRTMathVectorf start(first), a = QRTMathVectorf(second) - start, b = QRTMathVectorf(third) - start;
+    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+
 /// The normal of a triangle, as its corners run; zero: it has no area.
 QRTMathVectorf GetNormal(const Surface& surface, const std::uint32_t* corners)
 {
-    const auto get = [&](int i) { return QRTMathVectorf(&surface.points[3 * std::size_t{corners[i]}]); };
-    const QRTMathVectorf a = get(1) - get(0), b = get(2) - get(0);
-    const QRTMathVectorf normal(a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x);
+    const auto get = [&](int i) { return &surface.points[3 * std::size_t{corners[i]}]; };
+    const QRTMathVectorf normal = GetAreaVector(get(0), get(1), get(2));
     const float length = std::sqrt(normal * normal);
     return length > 0 ? normal * (1 / length) : normal;
 }
 
 /// With the points that they use. Joined points have the normal of one face only: where a triangle stands across it, its
-/// corner gets a point of its own. Triangles that fell together are there once.
-void CopyTriangles(const Surface& surface, LightForm& form)
+/// corner gets a point of its own. Triangles that fell together are there once. Answers where their corners are.
+std::vector<std::uint32_t> CopyTriangles(const Surface& surface, LightForm& form)
 {
     constexpr float Across = 0.6f;
     const auto getGiven = [&](std::uint32_t vertex) {
@@ -86,7 +94,7 @@ void CopyTriangles(const Surface& surface, LightForm& form)
         for (int corner = 0; corner < 3; ++corner)
             turns += GetNormal(surface, &indices[i]) * getGiven(indices[i + corner]);
 
-    std::vector<std::uint32_t> numbers(surface.points.size() / 3, None);
+    std::vector<std::uint32_t> numbers(surface.points.size() / 3, None), places;
     std::set<std::array<std::uint32_t, 3>> known;
     const auto add = [&](std::uint32_t vertex, const QRTMathVectorf& normal) {
         form.points.insert(form.points.end(), &surface.points[3 * std::size_t{vertex}],
@@ -104,9 +112,107 @@ void CopyTriangles(const Surface& surface, LightForm& form)
             const bool isFar = getGiven(vertex) * normal < Across;
             if (!isFar && numbers[vertex] == None)
                 numbers[vertex] = add(vertex, getGiven(vertex));
-            form.places.push_back(3 * (isFar ? add(vertex, normal) : numbers[vertex]));
+            places.push_back(3 * (isFar ? add(vertex, normal) : numbers[vertex]));
         }
     }
+    return places;
+}
+
+/// What stands for a light form of a few pixels: a hexahedron of those of its points that lie farthest out. Scenes of a
+/// million parts are mostly made of such.
+class Block
+{
+public:
+    explicit Block(const LightForm& form) : _form(form)
+    {
+        FindCorners();
+        Measure();
+    }
+
+    const std::vector<std::uint32_t>& GetPlaces() const { return _places; } ///< as those of the form
+
+    /// How far the outlines of both are apart, seen along the axes, but never so little that one could see its corners.
+    float GetSag(float radius) const
+    {
+        constexpr float LeastShare = 0.125f;
+        float sag = std::max(LeastShare * radius, _form.sag);
+        for (int axis = 0; axis < 3; ++axis)
+            sag = std::max(sag, std::abs(std::sqrt(_seen[axis]) - std::sqrt(_seenOfBlock[axis])) / 2);
+        return sag;
+    }
+
+private:
+    const float* GetPoint(std::uint32_t place) const { return &_form.points[place]; }
+
+    /// Farthest along the diagonals: bits of a corner tell on which side it lies along x, y and z.
+    void FindCorners()
+    {
+        constexpr int Count = 8;
+        std::uint32_t corners[Count] = {};
+        float farthest[Count];
+        std::ranges::fill(farthest, -std::numeric_limits<float>::max());
+        for (std::uint32_t place = 0; place < _form.points.size(); place += 3) {
+            const float *const p = GetPoint(place), low = p[1] + p[2], high = p[1] - p[2];
+            const float along[Count / 2] = {-p[0] - low, p[0] - low, -p[0] + high, p[0] + high};
+            for (int i = 0; i < Count; ++i) {
+                const float way = i < Count / 2 ? along[i] : -along[Count - 1 - i];
+                if (way > farthest[i]) {
+                    farthest[i] = way;
+                    corners[i] = place;
+                }
+            }
+        }
+        constexpr std::uint8_t Triangles[] = {0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5, 0, 1, 5, 0, 5, 4,
+                                              2, 6, 7, 2, 7, 3, 0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6};
+        for (std::size_t i = 0; i < std::size(Triangles); i += 3) {
+            const std::uint32_t a = corners[Triangles[i]], b = corners[Triangles[i + 1]], c = corners[Triangles[i + 2]];
+            if (a != b && b != c && c != a)
+                _places.insert(_places.end(), {a, b, c});
+        }
+    }
+
+    /// What is seen of both along the axes; corners of the block run as those of the form do.
+    void Measure()
+    {
+        float turns = 0;
+        const auto add = [&](const std::vector<std::uint32_t>& places, float* seen) {
+            for (std::size_t i = 0; i < places.size(); i += 3) {
+                const QRTMathVectorf area =
+                    GetAreaVector(GetPoint(places[i]), GetPoint(places[i + 1]), GetPoint(places[i + 2]));
+                constexpr float BothSides = 4; // of a closed body, and the vector is twice as long
+                seen[0] += std::abs(area.x) / BothSides;
+                seen[1] += std::abs(area.y) / BothSides;
+                seen[2] += std::abs(area.z) / BothSides;
+                if (seen == _seen)
+                    turns += area * QRTMathVectorf(&_form.normals[places[i]]);
+            }
+        };
+        add(_form.places, _seen);
+        add(_places, _seenOfBlock);
+        for (std::size_t i = 0; turns < 0 && i < _places.size(); i += 3)
+            std::swap(_places[i], _places[i + 1]);
+    }
+
+    const LightForm& _form;
+    std::vector<std::uint32_t> _places;
+    float _seen[3] = {}, _seenOfBlock[3] = {};
+};
+
+void AddLevels(LightForm& form, float radius)
+{
+    const Block block(form);
+    Surface surface;
+    surface.points = form.points;
+    surface.normals = form.normals;
+    for (const std::uint32_t place : form.places)
+        surface.indices.push_back(place / 3);
+    CoarserMesh mesh = MakeCoarseLevel({surface.points, surface.indices}, CoarserTriangles);
+    surface.indices = std::move(mesh.indices);
+    const LightForm::Level coarser{form.sag + mesh.sag, CopyTriangles(surface, form)};
+    const LightForm::Level coarsest{block.GetSag(radius), block.GetPlaces()};
+    for (const LightForm::Level& level : {coarser, coarsest})
+        if (!level.places.empty() && level.places.size() < form.places.size() && level.sag > form.GetLastSag())
+            form.levels.push_back(level);
 }
 
 } // namespace
@@ -116,7 +222,7 @@ bool QRTDmuAccess::MakeLightForm(QRTSurfacicRep& body, LightForm& form)
     Surface surface;
     for (const auto& face : body._faces)
         surface.Add(face.face);
-    if (surface.indices.size() <= 3 * LightTriangles)
+    if (surface.indices.size() <= 3 * FewTriangles)
         return false;
     if (!body._levels.empty()) {
         Surface coarsest;
@@ -138,7 +244,8 @@ bool QRTDmuAccess::MakeLightForm(QRTSurfacicRep& body, LightForm& form)
     form.kinds = whole->GetKinds();
     whole->Destroy();
 
-    CopyTriangles(surface, form);
+    form.places = CopyTriangles(surface, form);
+    AddLevels(form, body.GetBoundingElement().GetRadius());
     return true;
 }
 
@@ -154,29 +261,44 @@ void QRTDmuAccess::TakeLightForm(Fields& fields, LightForm& form)
     fields.Array(form.places);
 }
 
+void QRTDmuAccess::TakeLevels(Fields& fields, LightForm& form)
+{
+    form.levels.resize(fields.Count(form.levels.size(), sizeof(float) + sizeof(std::uint32_t)));
+    for (LightForm::Level& level : form.levels) {
+        fields(level.sag);
+        fields.Array(level.places);
+    }
+}
+
 void QRTDmuAccess::Show(QRTVizSurfacicRepProxy& rep, LightForm& form)
 {
     const auto vertexCount = static_cast<unsigned>(form.points.size() / 3);
-    const bool isSound = form.normals.size() == form.points.size() && form.points.size() % 3 == 0 &&
-                         form.places.size() % 3 == 0 && vertexCount > 0;
-    if (!isSound)
+    if (form.normals.size() != form.points.size() || form.points.size() % 3 != 0 || vertexCount == 0)
         return;
     auto* const buffer = new QRTVizOptimizedVertexBuffer(vertexCount, vertexCount, form.points.data(),
                                                          form.normals.data(), nullptr, 0, nullptr, nullptr);
     rep.SetVertexBuffer(buffer);
     buffer->Release();
-    auto* const face = new QRTViz3DFace(form.places.data(), static_cast<unsigned>(form.places.size() / 3), nullptr, 0,
-                                        nullptr, nullptr, 0, nullptr, nullptr);
-    if (!face->FitsInto(*buffer)) {
+    const auto makeFace = [buffer](const std::vector<std::uint32_t>& places) -> QRTViz3DFace* {
+        auto* const face = new QRTViz3DFace(places.data(), static_cast<unsigned>(places.size() / 3), nullptr, 0,
+                                            nullptr, nullptr, 0, nullptr, nullptr);
+        if (places.size() % 3 == 0 && face->FitsInto(*buffer))
+            return face;
         face->Destroy();
+        return nullptr;
+    };
+    QRTViz3DFace* const face = makeFace(form.places);
+    if (!face)
         return;
-    }
     auto** const faces = new QRTVizPrimitive* [1] { face };
     auto** const sets =
         new QRTVizPrimitiveSet* [1] { new QRTVizSimplePrimitiveSet(1, faces, &form.look, QRTVizFaces, 0) };
     rep.SetSets(1, sets);
     rep.SetSag(form.sag);
     rep.SetKinds(std::move(form.kinds));
+    for (const LightForm::Level& level : form.levels)
+        if (QRTViz3DFace* const coarser = makeFace(level.places))
+            rep.AddLOD(coarser, form.look, level.sag);
 }
 
 /// What a body has as a rep: its look, place in the model, material and bounds.

@@ -50,6 +50,14 @@ struct LightForm
     float sag = 0;
     std::vector<float> points, normals;
     std::vector<std::uint32_t> places; ///< of vertices, in both arrays
+
+    struct Level
+    {
+        float sag;
+        std::vector<std::uint32_t> places;
+    };
+    std::vector<Level> levels; ///< still coarser ones, by rising sag
+    float GetLastSag() const { return levels.empty() ? sag : levels.back().sag; }
 };
 
 } // namespace QRTInternal
@@ -68,6 +76,7 @@ public:
 
     static bool MakeLightForm(QRTSurfacicRep&, LightForm&); ///< false: the body is light itself
     static void TakeLightForm(Fields&, LightForm&);
+    static void TakeLevels(Fields&, LightForm&);
     static void Show(QRTVizSurfacicRepProxy&, LightForm&);
     static void TakeOver(QRTSurfacicRep&, const QRTVizSurfacicRepProxy&);
 

@@ -137,6 +137,8 @@ private:
             LightForm form;
             Fields fields(stream, Read);
             QRTDmuAccess::TakeLightForm(fields, form);
+            if (_lightForms.HasMore(stream)) // there were none at first
+                QRTDmuAccess::TakeLevels(fields, form);
             if (stream.IsCorrupted())
                 rep.SetSag(rep.GetBoundingElement().GetRadius()); // anything is finer
             else

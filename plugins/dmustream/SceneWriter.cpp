@@ -182,6 +182,7 @@ private:
         _lightForms.Write([&](QRTStreamer& stream) {
             Fields fields(stream, Write);
             QRTDmuAccess::TakeLightForm(fields, form);
+            QRTDmuAccess::TakeLevels(fields, form);
         });
     }
 

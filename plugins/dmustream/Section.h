@@ -56,7 +56,7 @@ public:
                 stream.SetCorrupted();
                 return false;
             }
-            const unsigned end = stream.GetCurrentPosition() + static_cast<unsigned>(size);
+            const unsigned end = _end = stream.GetCurrentPosition() + static_cast<unsigned>(size);
             const bool isWanted = ++_count >= number || &stream == &_tree;
             if (isWanted)
                 read(stream);
@@ -66,6 +66,9 @@ public:
                 return true;
         }
     }
+
+    /// For who reads a record: what later versions added may be missing.
+    bool HasMore(const QRTStreamer& stream) const { return stream.GetCurrentPosition() < _end; }
 
 private:
     static constexpr unsigned MostBytes = 1u << 30; ///< positions have a sign
@@ -88,6 +91,7 @@ private:
     const std::string _name;
     QRTStreamer* _stream = nullptr;
     std::uint32_t _count = 0;
+    unsigned _end = 0; // of the record that is read
     int _streamCount = 0;
 };
 

@@ -309,6 +309,7 @@ void SceneBodies::ReadInThread()
             next.finer = QRTVizSurfacicRepProxy::CreateRep();
             next.finer->BuildFrom(static_cast<QRT3DGeomRep*>(body), 0);
             next.finer->KeepBody(body);
+            next.finer->SetKinds(next.finer->GetKinds());
             QRTLeafContent content;
             next.finer->GetLeafContent(content); // what it draws is made here
         }

@@ -151,6 +151,8 @@ void QRTVizSurfacicRepProxy::SetLoader(BodyLoader* loader)
 
 void QRTVizSurfacicRepProxy::TakeGeometryOf(QRTVizSurfacicRepProxy& finer)
 {
+    if (_drawn)
+        _sags = GetSagsOfDrawn();
     SetLoader(nullptr);
     SwapGeometry(finer);
     std::swap(_madeForUs, finer._madeForUs);
@@ -160,6 +162,7 @@ void QRTVizSurfacicRepProxy::TakeGeometryOf(QRTVizSurfacicRepProxy& finer)
         return;
     _drawn = finerDrawn;
     finer._drawn = drawn;
+    _sags.clear();
     LookChanged();
 }
 
@@ -169,6 +172,7 @@ struct QRTVizSurfacicRepProxy::Drawn
 {
     std::vector<DrawnBody::Face> faces;
     std::vector<DrawnBody::Edge> edges;
+    std::vector<DrawnBody::Face> levels;
     std::vector<QRTGraphicAttributeSet> edgeLooks; // each for several edges in a row
     bool isAll = true;                             // else some of it needs a visit
 };
@@ -197,6 +201,11 @@ QRTVizSurfacicRepProxy::Drawn QRTVizSurfacicRepProxy::GatherDrawn() const
                 drawn.faces.push_back({static_cast<QRTViz3DFace*>(primitive), look, points});
         }
     }
+    if (IsCoarse() && drawn.faces.size() == 1 && NumberOfLODs() > 0) {
+        drawn.levels = drawn.faces; // finer ones will take the place of these
+        for (unsigned i = 0; i < NumberOfLODs(); ++i)
+            drawn.levels.push_back({LODFace(i), LODAttribute(i), points});
+    }
     return drawn;
 }
 
@@ -206,9 +215,21 @@ std::vector<DrawnBody::Kind> QRTVizSurfacicRepProxy::GetKinds() const
     return drawn.isAll ? DrawnBody::GetKinds({drawn.faces, drawn.edges}) : std::vector<DrawnBody::Kind>();
 }
 
+/// The light form's own geometry is the second level, whatever finer one is the first.
+std::vector<float> QRTVizSurfacicRepProxy::GetSagsOfDrawn() const
+{
+    const DrawnBody* const drawn = _drawn;
+    if (!IsCoarse() || !drawn || drawn->GetLevels().empty())
+        return _sags;
+    std::vector<float> sags = {0, GetSag()};
+    for (unsigned i = 0; i < NumberOfLODs(); ++i)
+        sags.push_back(LODSag(i));
+    return sags;
+}
+
 const DrawnBody& QRTVizSurfacicRepProxy::GetDrawn(const Drawn& content) const
 {
-    auto* const made = new DrawnBody({content.faces, content.edges}, _kinds);
+    auto* const made = new DrawnBody({content.faces, content.edges, {}, content.levels}, _kinds);
     DrawnBody* first = nullptr; // another thread may have been faster
     if (_drawn.compare_exchange_strong(first, made))
         return *made;
@@ -230,6 +251,14 @@ bool QRTVizSurfacicRepProxy::GetLeafContent(QRTLeafContent& content) const
         drawn = &GetDrawn(gathered);
     }
     content.pieces.assign(drawn->GetPieces().begin(), drawn->GetPieces().end());
+    if (std::vector<float> sags = GetSagsOfDrawn(); sags.size() == drawn->GetLevels().size() + 1) {
+        content.sags = std::move(sags);
+        content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
+        for (const QRTLeafPiece& level : drawn->GetLevels()) {
+            content.pieces.push_back(level);
+            content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
+        }
+    }
     const auto isGlass = [](const QRTLeafPiece& piece) { return !piece.isEdge && piece.look.IsTransparent(); };
     const bool isOpen = GetGraphicAttributeSet().GetType() == QRTGraphicAttributeSet::SolidType &&
                         std::ranges::any_of(content.pieces, isGlass);

@@ -15,7 +15,8 @@ class QRTGraphicPrimitive;
 /// The light form of a tessellated body: its packed primitives alone. The scene file that it came from has the rest.
 ///
 /// A scene that is read lightly shows a few triangles of each large body at first. While the view asks for more, the file's
-/// loader hands over the finer geometry; nobody who holds the light form, or packed it with others, notices.
+/// loader hands over the finer geometry; nobody who holds the light form, or packed it with others, notices. What it showed
+/// before stands for it where it is small.
 class QRTVizSurfacicRepProxy : public QRTVizVertexBufferRep
 {
     QRTDeclareClass(QRTVizSurfacicRepProxy, QRTVizVertexBufferRep)
@@ -58,6 +59,7 @@ private:
     struct Drawn;
     Drawn GatherDrawn() const;
     const QRTInternal::DrawnBody& GetDrawn(const Drawn& content) const;
+    std::vector<float> GetSagsOfDrawn() const;
 
     std::vector<QRTVizPrimitive*> _madeForUs; // packed forms that the body doesn't keep
     std::int32_t _position = -1;
@@ -66,4 +68,5 @@ private:
     QRTRep* _body = nullptr;
     std::vector<QRTInternal::DrawnBody::Kind> _kinds;
     mutable std::atomic<QRTInternal::DrawnBody*> _drawn = nullptr; // own; made when somebody packs the light form
+    std::vector<float> _sags; // of its levels, once it has got finer. Empty: it has none
 };
