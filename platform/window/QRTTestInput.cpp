@@ -113,8 +113,8 @@ void QRTTestInput::Type(const char16_t* text)
 /// From one due timer to the next, so that what repeats does so as often as in real time.
 void QRTTestInput::Wait(unsigned ms)
 {
-    constexpr int MostTurns = 100;            // a program that draws without end never runs dry …
-    constexpr std::uint64_t FrameLength = 10; // … and time goes by meanwhile
+    constexpr int MostTurns = 100;                   // a program that draws without end never runs dry …
+    constexpr std::uint64_t TimeOfTheseTurns = 1000; // … and time goes by meanwhile
     const std::uint64_t end = playedTime + ms;
     std::uint64_t earliest = playedTime;
     do {
@@ -122,6 +122,6 @@ void QRTTestInput::Wait(unsigned ms)
         int turns = 0;
         while (turns < MostTurns && QRTApplication::MainApplication()->ProcessEvents() > 0)
             ++turns;
-        earliest = std::min(playedTime + (turns == MostTurns ? FrameLength : 0), end);
+        earliest = std::min(playedTime + (turns == MostTurns ? TimeOfTheseTurns : 0), end);
     } while (playedTime < end);
 }
