@@ -439,6 +439,7 @@ float GetAnimationTime()
 
 int QRTVizViewer::AnimateViewpoint(const QRT3DViewpoint& target)
 {
+    const QRTRef<QRTVizViewer> self(this); // who hears that the animation starts may end it
     QRTRef<QRTVisuAnimationWeakRef>& reference = _state->animations.ofCamera;
     Finish(reference);
     auto* const animation = new QRTVisu3DViewpointAnimation(GetAnimationTime(), GetMain3DViewpoint(), &target);
@@ -449,15 +450,16 @@ int QRTVizViewer::AnimateViewpoint(const QRT3DViewpoint& target)
 
 int QRTVizViewer::AnimateViewpoint(const QRT2DViewpoint& target)
 {
+    const QRTRef<QRTVizViewer> self(this);
     QRTRef<QRTVisuAnimationWeakRef>& reference = _state->animations.ofSheet;
     Finish(reference);
-    QRTViewpoint* const main = GetMainViewpoint();
+    const QRTRef<QRTViewpoint> main(GetMainViewpoint());
     if (main->Is3D())
         return 0;
     if (main->IsAnimated())
         main->StopAnimation(nullptr);
     auto* const animation =
-        new QRTVisu2DViewpointAnimation(GetAnimationTime(), static_cast<QRT2DViewpoint*>(main), &target);
+        new QRTVisu2DViewpointAnimation(GetAnimationTime(), static_cast<QRT2DViewpoint*>(main.Get()), &target);
     reference = QRTRef<QRTVisuAnimationWeakRef>::Take(animation->GetWeakRef());
     AddAnimation(reference.Get());
     return 0;

@@ -131,6 +131,17 @@ TEST_F(Viewers, MayEndInsideTheirOwnEvents)
         EXPECT_FALSE(viewer) << name;
         EXPECT_TRUE(heard.ends_with("DESTROYED ")) << name << ": " << heard;
     }
+
+    struct Closer : QRTEventSubscriber
+    {
+        QRTRef<QRTViz3DViewer> viewer;
+        void Close(const char*, void*, QRTNotification*, void*, int) { viewer = {}; }
+    } closer;
+    closer.viewer = Open<QRTViz3DViewer>();
+    closer.AddCallback(closer.viewer->GetMain3DViewpoint(), QRTViewpoint::VIEWPOINT_ANIMATION_STARTED(),
+                       &Closer::Close);
+    closer.viewer->AnimateViewpoint(QRT3DViewpoint());
+    EXPECT_FALSE(closer.viewer);
 }
 
 /// Who changes views in between loses those that he went back from.
