@@ -1,11 +1,13 @@
 #include "card/QRTDriver.h"
 
 #include "card/DriverEntry.h"
+#include "system/Log.h"
 #include "system/QRTEnvironment.h"
 #include "system/QRTProcess.h"
 #include "system/QRTUnicodeString.h"
 
 #include <atomic>
+#include <string>
 #include <strings.h>
 #include <type_traits>
 
@@ -185,7 +187,14 @@ void GetRGBASize(std::uint32_t* red, std::uint32_t* green, std::uint32_t* blue, 
 
 QRTGraphicWindow* createGraphicWindow(int width, int height)
 {
-    return Driver::CreateGraphicWindow()(width, height);
+    QRTGraphicWindow* const window = Driver::CreateGraphicWindow()(width, height);
+    static std::atomic<bool> isTold = false;
+    if (!window && !isTold.exchange(true)) {
+        const std::string text = std::string("There are no views: the library ") + QRTDriverLibraryName() +
+                                 " isn't found, or has no graphics to work with";
+        QRTLog("driver", text.c_str());
+    }
+    return window;
 }
 
 QRTGraphicWindowAux* createGraphicWindowAux(const QRTSupport& like, const char* name, int x, int y, int width,
