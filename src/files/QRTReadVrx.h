@@ -22,6 +22,7 @@ QRT3DRep* QRTReadVrx(const void* bytes, int size, QRTVrxHeader*); ///< the last 
 QRT3DRep* QRTReadVrx(const char* path, QRTSettingVrx setting, QRTVizVRXAccessMode mode = QRTVrxInMemory);
 QRT3DRep* QRTReadVrx(const char* path, QRTSettingVrx setting, QRTVrxHeader*& header,
                      QRTVizVRXAccessMode mode = QRTVrxInMemory);
+/// Bytes of the application's own can tell how far they are read, on whatever thread, and end it with a failure.
 QRT3DRep* QRTReadVrx(QRTILockBytes2* bytes);
 QRT3DRep* QRTReadVrxWithHeader(const void* bytes, int size, QRTVrxHeader*& header);
 vrxFileStatus QRTReadVrxWithStatus(const char* path, QRTSettingVrx setting, QRTVizVRXAccessMode mode = QRTVrxInMemory);

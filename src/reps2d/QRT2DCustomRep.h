@@ -3,7 +3,8 @@
 #include "foundation/QRT2DRep.h"
 #include "reps3d/PartList.h"
 
-/// Primitives of a drawing that belong together, each with a look of its own. It is everywhere, for whoever asks its box.
+/// Primitives of a drawing that belong together, each with a look of its own. Until somebody sets its
+/// bounding element it is everywhere, and views of it can't be reframed.
 class QRT2DCustomRep : public QRT2DRep
 {
     QRTDeclareClass(QRT2DCustomRep, QRT2DRep)

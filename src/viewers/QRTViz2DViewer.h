@@ -5,7 +5,8 @@
 
 class QRT2DBoundingBox;
 
-/// A view of a 2D scene. It may lie on a plane of space, at which its 3D view then looks.
+/// A view of a 2D scene. It may lie on a plane of space, at which its 3D view then looks. The application hands the input
+/// of its window to its devices; QRTViz2DWebViewer does so by itself.
 class QRTViz2DViewer : public QRTVizViewer
 {
     QRTDeclareClass(QRTViz2DViewer, QRTVizViewer)

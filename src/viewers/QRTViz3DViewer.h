@@ -9,7 +9,8 @@ namespace QRTInternal {
 enum class ViewpointChange : std::intptr_t;
 }
 
-/// A view of a 3D scene, with the axes and the scale that it shows, and a ground to walk on.
+/// A view of a 3D scene, with the axes and the scale that it shows, and a ground to walk on. The application hands the
+/// input of its window to its devices; QRTViz3DWebViewer does so by itself.
 class QRTViz3DViewer : public QRTVizViewer
 {
     QRTDeclareClass(QRTViz3DViewer, QRTVizViewer)
