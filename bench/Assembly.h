@@ -147,6 +147,7 @@ public:
                 bodies.push_back(MakeBody(width, height));
             else
                 bodies.push_back(MakePackedBody(width, height));
+            shelf->AddChild(kind == Simple ? *shapes.back() : *bodies.back());
         }
         std::mt19937 random(1);
         int number = 0;
@@ -192,6 +193,7 @@ public:
         if (housing)
             SetHousing(true); // and it ends with the others
         root->Destroy();
+        shelf->Destroy();
     }
 
     /// From outside, with this part of the scene's width in the picture.
@@ -240,6 +242,7 @@ public:
     std::vector<QRT3DCustomRep*> shapes;
     std::vector<QRT3DRep*> bodies; // in their place
     std::vector<QRT3DBagRep*> parts;
+    QRT3DBagRep* const shelf = new QRT3DBagRep; // holds the shapes that no part shows
     QRT3DBagRep* housing = nullptr;
     QRT3DViewpoint view;
     list<QRTViewpoint> views;

@@ -75,6 +75,8 @@ public:
         support->ResetDL(views);
     }
 
+    void Finish() { support->GrabPixelImage(0, 0, Size, Size, image.Get(), 0); } ///< waits for all that was drawn
+
     QRTRef<QRTSupport> support; ///< null: there is no OpenGL
 
 private:
@@ -233,7 +235,7 @@ BENCHMARK(OfAWideBag)->ArgName("parts")->Arg(1000000)->Unit(benchmark::kMillisec
 /// Documents that are opened and closed one after the other, in one window.
 void OfManyScenes(benchmark::State& state)
 {
-    constexpr int SceneCount = 24, FrameCount = 3;
+    constexpr int SceneCount = 24, FewScenes = 10, FrameCount = 3;
     const int count = static_cast<int>(state.range(0));
     Picture picture;
     if (!picture.support) {
@@ -242,18 +244,54 @@ void OfManyScenes(benchmark::State& state)
     }
     const auto show = [&] {
         Assembly assembly(count, count / 2);
-        for (int frame = 0; frame < FrameCount; ++frame)
+        for (int frame = 0; frame < FrameCount; ++frame) {
             picture.Draw(assembly.views);
+            picture.Finish();
+        }
     };
     for (auto _ : state) {
-        show();
-        const double once = GetMemory();
-        for (int scene = 1; scene < SceneCount; ++scene)
-            show();
-        state.counters["MB_after_one"] = once / 1e6;
-        state.counters["MB_after_all"] = GetMemory() / 1e6;
+        int scene = 0;
+        const auto showUpTo = [&](int count) {
+            for (; scene < count; ++scene)
+                show();
+            return GetMemory() / 1e6;
+        };
+        state.counters["MB_after_1"] = showUpTo(1);
+        state.counters["MB_after_10"] = showUpTo(FewScenes);
+        state.counters["MB_after_24"] = showUpTo(SceneCount);
     }
 }
 BENCHMARK(OfManyScenes)->ArgName("parts")->Arg(20000)->Unit(benchmark::kMillisecond)->Iterations(1);
+
+/// The first frame of a window after another one has drawn for a while.
+void OfAWindowThatRested(benchmark::State& state)
+{
+    constexpr int FrameCount = 300;
+    Picture rests, draws;
+    if (!rests.support || !draws.support) {
+        state.SkipWithError("no OpenGL");
+        return;
+    }
+    Assembly resting(static_cast<int>(state.range(0)), 100), turning(10000, 100);
+    const auto draw = [](Picture& picture, Assembly& assembly) {
+        picture.support->SetContext();
+        const Stopwatch time;
+        picture.Draw(assembly.views);
+        const double sum = time.GetMilliseconds();
+        picture.Finish();
+        return sum;
+    };
+    for (auto _ : state) {
+        state.counters["first_ms"] = draw(rests, resting);
+        draw(rests, resting);
+        state.counters["usual_ms"] = draw(rests, resting);
+        for (int frame = 0; frame < FrameCount; ++frame) {
+            turning.Look(0.3f, 0.01f * static_cast<float>(frame));
+            draw(draws, turning);
+        }
+        state.counters["after_rest_ms"] = draw(rests, resting);
+    }
+}
+BENCHMARK(OfAWindowThatRested)->ArgName("parts")->Arg(100000)->Unit(benchmark::kMillisecond)->Iterations(1);
 
 } // namespace

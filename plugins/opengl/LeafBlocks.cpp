@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <utility>
 
 namespace QRTInternal {
@@ -39,13 +40,15 @@ std::uint32_t LeafBlocks::Take(const QRTLeafBlock& block, std::uint32_t stream, 
 std::uint32_t LeafBlocks::Add(const QRTLeafBlock& block, LeafDrawer& drawer)
 {
     const auto growth = static_cast<float>(_store.GetGrowth(block.GetCount()));
-    if (growth > 0 && _manager.CheckMemFree(growth) < growth)
+    const bool hasRoom = growth == 0 || _manager.CheckMemFree(growth) >= growth;
+    const std::uint32_t first = hasRoom ? _store.Add(block.GetCount()) : LeafStore::None;
+    if (first == LeafStore::None) {
+        _isFull = true;
         return None;
-    const std::uint32_t first = _store.Add(block.GetCount());
-    if (first == LeafStore::None)
-        return None;
+    }
+    Account();
     SendPlaces(first, block, 0, block.GetCount());
-    _manager.DecreaseMemFree(growth);
+    _leaves += block.GetCount();
     const auto place = static_cast<std::uint32_t>(_blocks.size());
     _places[block.number] = place;
     std::uint64_t impossible = 0;
@@ -178,6 +181,16 @@ bool LeafBlocks::AreUpdatesSince(std::uint64_t since, std::span<const QRTLeafRun
 
 // ---- what nobody needs
 
+/// Tells the budget what the store takes now.
+void LeafBlocks::Account()
+{
+    const std::size_t before = std::exchange(_bytes, _store.GetBytes());
+    if (_bytes > before)
+        _manager.DecreaseMemFree(static_cast<float>(_bytes - before));
+    else if (_bytes < before)
+        _manager.IncreaseMemFree(static_cast<float>(before - _bytes));
+}
+
 void LeafBlocks::Clear()
 {
     for (std::size_t place = 0; place < _blocks.size(); ++place)
@@ -186,11 +199,15 @@ void LeafBlocks::Clear()
     _looks.clear();
     _places.Clear();
     _groups.Clear();
+    Account();
 }
 
 void LeafBlocks::Leave(std::size_t place)
 {
-    _store.Remove(_blocks[place].first, _blocks[place].count);
+    const Block& block = _blocks[place];
+    _store.Remove(block.first, block.count);
+    _leaves -= block.count;
+    _endedLeaves -= block.hasEnded ? block.count : 0;
     _groups.Leave(_looks[place].groups);
     for (const std::uint32_t material : _looks[place].materials)
         _materials.Leave(material);
@@ -201,8 +218,10 @@ void LeafBlocks::NoteEnded()
     std::vector<std::uint64_t> ended;
     _lastEnded = QRTLeafBlock::GetEnded(_lastEnded, ended);
     for (const std::uint64_t number : ended)
-        if (const std::uint32_t place = _places.Find(number); place != None)
+        if (const std::uint32_t place = _places.Find(number); place != None) {
             _blocks[place].hasEnded = true;
+            _endedLeaves += _blocks[place].count;
+        }
 }
 
 void LeafBlocks::MarkUsed(std::span<const LeafList> lists)
@@ -212,20 +231,41 @@ void LeafBlocks::MarkUsed(std::span<const LeafList> lists)
             _blocks[step.block].lastPass = std::max(_blocks[step.block].lastPass, list.lastPass);
 }
 
-bool LeafBlocks::IsOld(const Block& block) const
+/// The pass from which on blocks are kept. Whoever hasn't asked for them lately may come back: another window, or the view
+/// of all parts. They stay as long as they don't take much.
+std::uint32_t LeafBlocks::FindOldest() const
 {
-    return _clock.pass - block.lastPass > (block.hasEnded ? LeafClock::PatienceWithEnded : LeafClock::Patience);
+    constexpr std::uint32_t Lately = 32;
+    constexpr std::size_t MostResting = 1 << 20; // leaves, of 64 bytes each
+    const std::size_t most = _isFull ? 0 : MostResting;
+    if (_leaves <= most)
+        return 0;
+    std::vector<std::pair<std::uint32_t, std::uint32_t>> resting; // since which pass, and how many leaves
+    for (const Block& block : _blocks)
+        if (_clock.pass - block.lastPass > Lately)
+            resting.emplace_back(block.lastPass, block.count);
+    std::ranges::sort(resting, std::greater());
+    std::size_t sum = 0;
+    for (const auto& [pass, count] : resting)
+        if ((sum += count) > most)
+            return pass + 1;
+    return 0;
 }
 
-std::vector<std::uint32_t> LeafBlocks::ForgetOld()
+std::vector<std::uint32_t> LeafBlocks::ForgetOld(std::uint32_t patience)
 {
-    if (std::ranges::none_of(_blocks, [this](const Block& block) { return IsOld(block); }))
+    const std::uint32_t oldest = FindOldest();
+    _isFull = false;
+    const auto isOld = [&](const Block& block) {
+        return block.lastPass < oldest || (block.hasEnded && _clock.pass - block.lastPass > patience);
+    };
+    if (std::ranges::none_of(_blocks, isOld))
         return {};
     std::uint32_t kept = 0;
     std::vector<std::uint32_t> places(_blocks.size(), None);
     _places.Clear();
     for (std::uint32_t i = 0; i < _blocks.size(); ++i) {
-        if (IsOld(_blocks[i])) {
+        if (isOld(_blocks[i])) {
             Leave(i);
             continue;
         }
@@ -236,6 +276,7 @@ std::vector<std::uint32_t> LeafBlocks::ForgetOld()
     }
     _blocks.resize(kept);
     _looks.resize(kept);
+    Account();
     return places;
 }
 

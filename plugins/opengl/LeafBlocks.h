@@ -65,10 +65,12 @@ public:
     std::uint32_t GetResizes() const { return _resizes; }
 
     void Clear();
-    void NoteEnded();                               ///< whose scenes are gone
+    void NoteEnded();                                                       ///< whose scenes are gone
+    bool NeedRoom() const { return _isFull || 2 * _endedLeaves > _leaves; } ///< it is time for ForgetOld
     void MarkUsed(std::span<const LeafList> lists); ///< whose blocks nobody looks at while the same is seen
-    /// Those that nobody has asked for in some passes. Answers the new place of each, or None; no places: all stay.
-    std::vector<std::uint32_t> ForgetOld();
+    /// Those that ended before the last `patience` passes, and what rests longest where that is more than the card shall
+    /// keep. Answers the new place of each, or None; no places: all stay.
+    std::vector<std::uint32_t> ForgetOld(std::uint32_t patience);
 
     /// Calls visit(leaf's number on the card, frame, group, where it stands for its levels or null) for all of a list.
     template <class Visit>
@@ -110,8 +112,9 @@ private:
                      LeafDrawer& drawer);
     void ChangeGroup(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, LeafDrawer& drawer);
     void PlaceLevels(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
-    bool IsOld(const Block& block) const;
+    std::uint32_t FindOldest() const;
     void Leave(std::size_t place);
+    void Account();
 
     QRTVisGPUStorageManager& _manager;
     const LeafClock& _clock;
@@ -124,6 +127,9 @@ private:
     LeafMaterials _materials;
     std::vector<Version> _updates; // the latest ones
     std::uint64_t _updateCount = 0, _regroupings = 0, _lastEnded = 0;
+    std::size_t _leaves = 0, _endedLeaves = 0; // of all blocks, and of those that ended
+    std::size_t _bytes = 0;                    // of the store, as the budget knows them
+    bool _isFull = false;                      // some found no room
     double _drift = 0;
     std::uint32_t _resizes = 0;
     // While they are sent

@@ -7,8 +7,6 @@ namespace QRTInternal {
 /// Tells what is old: passes, and within them rounds, each of which draws one list.
 struct LeafClock
 {
-    static constexpr std::uint32_t Patience = 100, PatienceWithEnded = 2; ///< in passes; with what nobody will ask for
-
     std::uint32_t pass = 0;
     std::uint64_t round = 1, firstRound = 1; ///< of this pass
 };

@@ -158,6 +158,7 @@ void LeafGroups::Leave(std::span<const std::uint32_t> groups)
     if (_oldNumbers <= _groups.size() / 2)
         return;
     _numbers.Clear();
+    _ofContents.Clear();
     _oldNumbers = 0;
     for (std::uint32_t group = 0; group < _groups.size(); ++group) {
         std::uint64_t hash = GetHash(_groups[group]);

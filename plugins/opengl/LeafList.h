@@ -47,6 +47,8 @@ struct LeafList : SeenLeaves
     std::uint64_t streams = 0;   ///< that it can be drawn for, a bit each
     std::uint64_t lastRound = 0; ///< in which it was drawn
     std::uint32_t painterRound = 0, lastPass = 0;
+    const void* window = nullptr; ///< that showed it last …
+    std::uint32_t windowPass = 0; ///< … in this pass of its own
 
     // Once it is sorted
     bool isSorted = false;

@@ -8,13 +8,14 @@
 
 namespace QRTInternal {
 
-void LeafLists::BeginPass(std::uint64_t colours)
+void LeafLists::BeginPass(std::uint64_t colours, const void* window)
 {
     for (LeafList& list : _lists) // what the last pass drew
         if (list.lastRound >= _clock.firstRound)
             list.Fence();
     _clock.firstRound = _clock.round;
     ++_clock.pass;
+    EnterWindow(window);
     ForgetOldShapes();
     if (colours != _colours) {
         _colours = colours;
@@ -22,11 +23,12 @@ void LeafLists::BeginPass(std::uint64_t colours)
         for (LeafList& list : _lists)
             list.Clear();
     }
+    _blocks.NoteEnded();
     constexpr std::uint32_t Often = 32;
-    if (_clock.pass % Often == 0) {
-        _blocks.NoteEnded();
-        ForgetOldBlocks();
-    }
+    if (_blocks.NeedRoom())
+        ForgetOldBlocks(0);
+    else if (_clock.pass % Often == 0)
+        ForgetOldBlocks(2);
 }
 
 /// Lists that show something that left the card, or has to be filled anew, are made again.
@@ -49,18 +51,41 @@ void LeafLists::ForgetOldShapes()
     }
 }
 
-/// Blocks that nobody has asked for in some passes make room for others; those of scenes that are gone do so at once. Lists
-/// that were drawn just now are kept in any case: the next ones begin like them.
-void LeafLists::ForgetOldBlocks()
+void LeafLists::EnterWindow(const void* window)
+{
+    constexpr std::size_t Most = 8;
+    auto known = std::ranges::find(_windows, window, &Window::window);
+    if (known == _windows.end()) {
+        if (_windows.size() == Most)
+            _windows.pop_back();
+        known = _windows.insert(_windows.end(), Window{window});
+    }
+    ++known->passes;
+    std::rotate(_windows.begin(), known, known + 1);
+}
+
+/// What a window showed last is there when it draws again, however long others draw.
+bool LeafLists::IsOfRestingWindow(const LeafList& list) const
+{
+    constexpr std::uint32_t OfOneFrame = 4; // some draw reflections and shadows too
+    const auto known = std::ranges::find(_windows, list.window, &Window::window);
+    return known != _windows.end() && known != _windows.begin() && known->passes - list.windowPass < OfOneFrame;
+}
+
+/// Blocks of scenes that are gone make room for others. Where little is gone, lists that were drawn in the last `patience`
+/// passes are kept: the next ones begin like them.
+void LeafLists::ForgetOldBlocks(std::uint32_t patience)
 {
     std::erase_if(_lists, [&](const LeafList& list) {
+        constexpr std::uint32_t Long = 100;
         const std::uint32_t age = _clock.pass - list.lastPass;
-        return age > LeafClock::Patience ||
-               (age > LeafClock::PatienceWithEnded &&
-                std::ranges::any_of(list.steps, [this](const auto& step) { return _blocks[step.block].hasEnded; }));
+        return (age > Long && !IsOfRestingWindow(list)) ||
+               (age > patience && std::ranges::any_of(list.steps, [this](const SeenLeaves::Step& step) {
+                    return _blocks[step.block].hasEnded;
+                }));
     });
     _blocks.MarkUsed(_lists);
-    const std::vector<std::uint32_t> places = _blocks.ForgetOld();
+    const std::vector<std::uint32_t> places = _blocks.ForgetOld(patience);
     if (places.empty())
         return;
     for (LeafList& list : _lists) {
@@ -88,8 +113,16 @@ LeafList& LeafLists::GetList(SeenLeaves& seen)
             return list;
         }
     constexpr std::size_t UsualLists = 8, MostLists = 256; // a stream that others interrupt takes several
-    auto oldest = std::ranges::min_element(_lists, {}, &LeafList::lastRound);
-    if (_lists.size() < UsualLists || (_lists.size() < MostLists && oldest->lastPass + 1 >= _clock.pass)) {
+    std::size_t count = 0;
+    auto oldest = _lists.end();
+    for (auto list = _lists.begin(); list != _lists.end(); ++list) {
+        if (IsOfRestingWindow(*list))
+            continue;
+        ++count;
+        if (oldest == _lists.end() || list->lastRound < oldest->lastRound)
+            oldest = list;
+    }
+    if (count < UsualLists || (count < MostLists && oldest->lastPass + 1 >= _clock.pass)) {
         _lists.emplace_back();
         oldest = _lists.end() - 1;
     } else if (oldest->lastPass == _clock.pass) {
@@ -123,6 +156,8 @@ void LeafLists::Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer)
     list.painterRound = _painter.GetRound();
     list.lastRound = _clock.round++;
     list.lastPass = _clock.pass;
+    list.window = _windows[0].window;
+    list.windowPass = _windows[0].passes;
     list.streams |= std::uint64_t{1} << stream;
     _drawer.Draw(list, stream, inOrder, drawer);
     Finish();

@@ -29,8 +29,8 @@ public:
           _drawer(painter, manager, _blocks, _clock)
     {}
 
-    /// `colours`: any number that changes when the same attributes get other colours.
-    void BeginPass(std::uint64_t colours);
+    /// `colours`: any number that changes when the same attributes get other colours. `window`: what is drawn into.
+    void BeginPass(std::uint64_t colours, const void* window);
 
     /// Answers how many it takes, from the first on: the next one has to be drawn leaf by leaf. They are drawn by the next
     /// Draw; up to then the caller holds the blocks.
@@ -50,14 +50,23 @@ public:
     bool CanCut() const { return _drawer.CanCut(); } ///< what is drawn in order is cut, or costs a call for each leaf
 
 private:
+    struct Window
+    {
+        const void* window = nullptr;
+        std::uint32_t passes = 0;
+    };
+
+    void EnterWindow(const void* window);
+    bool IsOfRestingWindow(const LeafList& list) const;
     void ForgetOldShapes();
-    void ForgetOldBlocks();
+    void ForgetOldBlocks(std::uint32_t patience);
     LeafList& GetList(SeenLeaves& seen);
 
     Painter& _painter;
     LeafClock _clock;
     LeafBlocks _blocks;
     std::vector<LeafList> _lists;
+    std::vector<Window> _windows; // those that drew last; this one first
     LeafTrail _trail;
     LeafListDrawer _drawer;
     std::uint64_t _colours = 0, _regroupings = 0;

@@ -14,7 +14,7 @@ class ChangeLog
 public:
     void Add(const Change& change)
     {
-        constexpr std::size_t Many = 1 << 20;
+        constexpr std::size_t Many = 1 << 18;
         const std::lock_guard lock(_mutex);
         if (_changes.size() == Many) {
             _first += Many;

@@ -77,12 +77,23 @@ std::uint32_t LeafStore::Add(std::uint32_t count)
     } else {
         return None;
     }
+    _live += size;
     return static_cast<std::uint32_t>(first);
 }
 
 void LeafStore::Remove(std::uint32_t first, std::uint32_t count)
 {
-    _free[GetPlaceSize(count)].push_back(first);
+    const std::size_t size = GetPlaceSize(count);
+    _free[size].push_back(first);
+    _live -= size;
+    if (_live > 0)
+        return;
+    _free.clear();
+    _size = _capacity = 0;
+    for (Table* table : {&_matrices, &_colours}) {
+        glDeleteBuffers(1, &table->buffer);
+        table->buffer = 0;
+    }
 }
 
 void LeafStore::Set(const Table& table, std::uint32_t first, const void* data, std::size_t size)

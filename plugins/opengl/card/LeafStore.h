@@ -21,9 +21,10 @@ public:
     LeafStore(const LeafStore&) = delete;
     LeafStore& operator=(const LeafStore&) = delete;
 
-    std::size_t GetGrowth(std::size_t count) const; ///< bytes that so many more would take
-    std::uint32_t Add(std::uint32_t count);         ///< the number of the first; None: the card has no room
-    void Remove(std::uint32_t first, std::uint32_t count);
+    std::size_t GetGrowth(std::size_t count) const;        ///< bytes that so many more would take
+    std::uint32_t Add(std::uint32_t count);                ///< the number of the first; None: the card has no room
+    void Remove(std::uint32_t first, std::uint32_t count); ///< the last one takes the buffers along
+    std::size_t GetBytes() const { return _capacity * (_matrices.size + _colours.size); } ///< that it takes now
     void SetMatrices(std::uint32_t first, std::span<const Affine> matrices);
     void SetColours(std::uint32_t first, std::span<const LeafColours> colours);
 
@@ -44,7 +45,7 @@ private:
     static void Set(const Table& table, std::uint32_t first, const void* data, std::size_t size);
 
     std::map<std::size_t, std::vector<std::uint32_t>> _free; ///< places that were left, by their size
-    std::size_t _size = 0, _capacity = 0, _most;
+    std::size_t _size = 0, _live = 0, _capacity = 0, _most;  ///< of places: used so far, in use, in all
     Table _matrices{sizeof(Affine), GL_RGBA32F}, _colours{sizeof(LeafColours), GL_RGBA32UI};
 };
 
