@@ -93,8 +93,13 @@ namespace {
 class ShadowPainter
 {
 public:
-    ShadowPainter(QRTSupport& support, const QRTFrameData& frame, l_QRTVisInfiniteEnvironment& environment)
-        : _support(support), _frame(frame), _environment(environment), _ground(frame.GetInfiniteEnvUpdateData()->ground)
+    ShadowPainter(QRTSupport& support, const QRTFrameData& frame, const QRTVisInfinitePlane& ground,
+                  l_QRTVisInfiniteEnvironment& environment)
+        : _support(support),
+          _frame(frame),
+          _environment(environment),
+          _center(ground.GetShadowCenter()),
+          _radius(ground.GetShadowSize())
     {}
 
     void Draw(QRTVisInfinitePlaneShadow& shadow);
@@ -106,7 +111,8 @@ private:
     QRTSupport& _support;
     const QRTFrameData& _frame;
     l_QRTVisInfiniteEnvironment& _environment;
-    const QRTVisInfinitePlaneUpdateData& _ground;
+    const QRTMathPointf _center; // of what throws shadows
+    const float _radius;
 };
 
 QRTRef<QRT3DViewpoint> ShadowPainter::MakeView(const QRTMathDirectionf& light, int size, float reach) const
@@ -119,12 +125,12 @@ QRTRef<QRT3DViewpoint> ShadowPainter::MakeView(const QRTMathDirectionf& light, i
     view->SetMain3DViewpoint(1);
     view->BeginModification();
     view->SetProjectionType(QRTParallelProjection);
-    view->Set(_ground.shadowCenter - 2 * _ground.shadowSize * QRTMathVectorf(light), light,
+    view->Set(_center - 2 * _radius * QRTMathVectorf(light), light,
               std::abs(light.y) > Upright ? QRTMathDirectionf(1, 0, 0) : QRTMathDirectionf(0, 1, 0));
     view->EndModification(0);
     const auto side = static_cast<float>(size);
     view->Reframe(side, side, _support.GetMMInSupportUnit(), _support.GetRatioWH(),
-                  QRT3DBoundingSphere(_ground.shadowCenter, reach / GrowthOfReframe, 0));
+                  QRT3DBoundingSphere(_center, reach / GrowthOfReframe, 0));
     return view;
 }
 
@@ -155,7 +161,7 @@ void ShadowPainter::Draw(QRTVisInfinitePlaneShadow& shadow)
     // The picture leaves room for what the blur spreads.
     const int blur =
         std::min(static_cast<int>(shadow.GetBlurSize() * unsigned(size) / shadow.GetMapSize()), (size - 1) / 4);
-    const float reach = _ground.shadowSize * static_cast<float>(size) / static_cast<float>(size - 2 * blur);
+    const float reach = _radius * static_cast<float>(size) / static_cast<float>(size - 2 * blur);
     const QRTRef<QRT3DViewpoint> view = MakeView(shadow.GetDirection(), size, reach);
     const std::vector<std::uint8_t> mask = DrawMask(*view, picture);
     if (mask.empty())
@@ -164,7 +170,7 @@ void ShadowPainter::Draw(QRTVisInfinitePlaneShadow& shadow)
     const float scale = 0.5f / reach;
     const QRTMathVectorf right = scale * QRTMathVectorf(view->GetRightDirection()),
                          up = scale * QRTMathVectorf(view->GetUpDirection()),
-                         towards = -scale * QRTMathVectorf(view->GetSightDirection()), middle(_ground.shadowCenter);
+                         towards = -scale * QRTMathVectorf(view->GetSightDirection()), middle(_center);
     shadow.SetMatrix(QRT4x4Matrix({right.x, up.x, towards.x}, {right.y, up.y, towards.y}, {right.z, up.z, towards.z},
                                   {-(middle * right), -(middle * up), -(middle * towards)}));
     if (!shadow.Update(size))
@@ -192,8 +198,8 @@ void DrawGroundShadows(QRTSupport& support, const QRTFrameData& frame, QRTVisInf
         return;
     }
     const auto start = std::chrono::steady_clock::now();
-    if (update.shadowSize > 0 && !frame.Get3DViewpointWithEffectList().IsEmpty()) {
-        ShadowPainter painter(support, frame, environment);
+    if (ground.GetShadowSize() > 0 && !frame.Get3DViewpointWithEffectList().IsEmpty()) {
+        ShadowPainter painter(support, frame, ground, environment);
         for (unsigned i = 0; QRTVisInfinitePlaneShadow* const shadow = ground.GetShadow(i); ++i)
             painter.Draw(*shadow);
     }

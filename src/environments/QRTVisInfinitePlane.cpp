@@ -250,6 +250,8 @@ bool QRTVisInfinitePlane::LieLike(const QRTVisInfinitePlane& other)
     _center = other._center;
     _radius = other._radius;
     _matrix = other._matrix;
+    _shadowCenter = other._shadowCenter;
+    _shadowSize = other._shadowSize;
     if (_mirror)
         _mirror->SetMatrix(_matrix);
     return true;
@@ -332,6 +334,10 @@ void QRTVisInfinitePlane::ComputePosition(QRTVisInfinitePlaneUpdateData& update)
 
 void QRTVisInfinitePlane::UpdatePosition(const QRTVisInfinitePlaneUpdateData& update)
 {
+    if (update.shadowSize > 0) {
+        _shadowCenter = update.shadowCenter;
+        _shadowSize = update.shadowSize;
+    }
     if (!update.mustMove)
         return;
     if (_placing != Placing::Manual) {

@@ -82,6 +82,8 @@ public:
     std::uint8_t GetGridLineType(unsigned i) const { return GetGrid(i).lineType; }
     int IsShadowActivated() const { return !_shadowsOfLights.empty(); }
     QRTVisInfinitePlaneShadow* GetShadow(unsigned i) const;
+    const float* GetShadowCenter() const { return _shadowCenter.Data(); } ///< of the box round what throws them
+    float GetShadowSize() const { return _shadowSize; }                   ///< half its diagonal
     float GetShadowIntensity() const { return _shadowIntensity; }
     float GetMirrorCoef() const { return _mirrorCoefficient; }
     QRT3DMirrorData* GetMirrorData() const
@@ -144,7 +146,8 @@ private:
     float _mirrorCoefficient;
     QRTRef<QRTVisInfinitePlaneMirror> _mirror;
     std::vector<QRTRef<QRTVisInfinitePlaneShadow>> _shadowsOfLights;
-    float _shadowIntensity = 1;
+    QRTMathPointf _shadowCenter;
+    float _shadowSize = 0, _shadowIntensity = 1;
     float _planeAlpha = -1, _gridAlpha = -1; // that the colours have now
 
     mutable QRTMutex _mutex; // for what follows: frames and changes of the scene touch it

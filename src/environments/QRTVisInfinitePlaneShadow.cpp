@@ -23,13 +23,24 @@ bool QRTVisInfinitePlaneShadow::IsCompatibleWith(const QRTVisInfiniteLight& ligh
            _mapSize == light.GetShadowMapSize();
 }
 
+void QRTVisInfinitePlaneShadow::MakePicture(int size)
+{
+    _picture = QRTInternal::InUse(new QRTTexturePixelImage(size, size, QRTPixelsRGBA));
+    _material = QRTInternal::HeldMaterial(new QRTGraphicMaterial(_picture.Get(), QRTTextureModulate, QRTTextureLinear,
+                                                                 QRTTextureTrilinear, QRTMappingInScene,
+                                                                 QRTTextureClamp, QRTTextureClamp));
+    for (const QRTComposanteName component : {QRTComponentS, QRTComponentT, QRTComponentR, QRTComponentQ})
+        _material->SetPlanar(component, component == QRTComponentS, component == QRTComponentT,
+                             component == QRTComponentR, component == QRTComponentQ);
+}
+
 bool QRTVisInfinitePlaneShadow::Update(int size)
 {
     int width = 0, height = 0;
     if (_picture)
         _picture->GetSize(width, height);
     if (width != size || height != size)
-        _picture = QRTInternal::InUse(new QRTTexturePixelImage(size, size, QRTPixelsRGBA));
+        MakePicture(size);
     else if (_picture->GetStorageID())
         QRTVisTexturesStorageManager::sResetStorageInAllManagers(_picture->GetStorageID());
     return _isActive = _picture->GetPixelsToRead() != nullptr;

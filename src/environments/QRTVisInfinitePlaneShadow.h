@@ -4,6 +4,7 @@
 #include "basics/QRTVizBaseIUnknown.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "images/QRTTexturePixelImage.h"
+#include "looks/HeldMaterial.h"
 #include "looks/QRTVisColor.h"
 
 class QRTVisInfiniteLight;
@@ -21,7 +22,8 @@ public:
     void Deactivate() { _isActive = false; }
     const QRT4x4Matrix& GetMatrix() const { return _matrix; } ///< from the scene to the picture, whose middle is 0
     void SetMatrix(const QRT4x4Matrix& matrix) { _matrix = matrix; }
-    QRTTexturePixelImage* GetTexture() const { return _picture.Get(); } ///< null before the first Update
+    QRTTexturePixelImage* GetTexture() const { return _picture.Get(); } ///< null before the first Update; so below
+    QRTGraphicMaterial* GetMaterial() const { return _material.Get(); } ///< lays the picture as the matrix says
     const QRTMathDirectionf& GetDirection() const { return _direction; }
     const QRTVisColor& GetColor() const { return _color; }
     unsigned GetBlurType() const { return _blurType; }
@@ -30,6 +32,7 @@ public:
 
 private:
     explicit QRTVisInfinitePlaneShadow(const QRTVisInfiniteLight& light);
+    void MakePicture(int size);
 
     const QRTMathDirectionf _direction;
     const QRTVisColor _color;
@@ -37,4 +40,5 @@ private:
     bool _isActive = false;
     QRT4x4Matrix _matrix;
     QRTInternal::InUse<QRTTexturePixelImage> _picture;
+    QRTInternal::HeldMaterial _material;
 };

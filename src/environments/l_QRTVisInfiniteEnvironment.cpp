@@ -96,6 +96,7 @@ void l_QRTVisInfiniteEnvironment::AddLight(const QRTVisLightEnvExtendedData& lig
 {
     _lights.push_back(
         QRTRef<QRTVisInfiniteLight>::Take(QRTVisInfiniteLight::Create(light, ground, *_decorations, isFixedToScene)));
+    _lentLights.Append(_lights.back().Get());
 }
 
 /// Light that comes from everywhere takes its colour from the background, unless it has one of its own.
