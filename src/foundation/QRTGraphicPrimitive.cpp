@@ -219,15 +219,22 @@ void QRTGraphicPrimitive::Stream(QRTStreamer& streamer, int withTag)
     streamer.WriteChar(_decoration + sizeof size, size);
 }
 
+/// 0: the stream is older than these numbers.
+static int ReadModelId(QRTStreamer& streamer)
+{
+    int id = 0;
+    if (streamer.GetCurrentVersion() >= QRTStreamVersion::PlainModelIds)
+        streamer.ReadLong(id);
+    else if (streamer.GetCurrentVersion() >= QRTStreamVersion::ModelIds)
+        streamer.ReadInt(id);
+    return id;
+}
+
 /// A size of 1 stands for an unknown decoration too: its one byte means nothing.
 void QRTGraphicPrimitive::UnStream(QRTStreamer& streamer)
 {
     const int version = streamer.GetCurrentVersion();
-    int id = 0;
-    if (version >= QRTStreamVersion::PlainModelIds)
-        streamer.ReadLong(id);
-    else if (version >= QRTStreamVersion::ModelIds)
-        streamer.ReadInt(id);
+    const int id = ReadModelId(streamer);
     if (version >= QRTStreamVersion::ModelIds)
         _geometricModelId = id;
     if (version < QRTStreamVersion::Decorations)
@@ -250,13 +257,8 @@ void QRTGraphicPrimitive::UnStream(QRTStreamer& streamer)
 
 void QRTGraphicPrimitive::Skip(QRTStreamer& streamer)
 {
-    const int version = streamer.GetCurrentVersion();
-    int id = 0;
-    if (version >= QRTStreamVersion::PlainModelIds)
-        streamer.ReadLong(id);
-    else if (version >= QRTStreamVersion::ModelIds)
-        streamer.ReadInt(id);
-    if (version < QRTStreamVersion::Decorations)
+    ReadModelId(streamer);
+    if (streamer.GetCurrentVersion() < QRTStreamVersion::Decorations)
         return;
     std::uint16_t size = 0;
     streamer.ReadUShort(size);

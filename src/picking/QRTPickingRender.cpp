@@ -540,6 +540,7 @@ void QRTPickingRender::AddPickPath()
 /// A hit without a depth always gets in.
 void QRTPickingRender::AddPickPath(int kind)
 {
+    _isTriangleHit = false;
     if (!_isEnabled || !_viewpoint)
         return;
     _path.SetPriority(GetPriority(kind));

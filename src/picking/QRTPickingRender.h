@@ -124,6 +124,7 @@ public:
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDrawTriangle(float* a, float* b, float* c) override; ///< those of one primitive are one hit
     void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
     void ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
                                        float size, int flag) override;
@@ -245,6 +246,7 @@ protected:
     enum Pieces : int { EachMarker = 1, EachSegment = 2, EachTriangle = 4 }; // that are hits of their own
     int _subSubElements = 0, _stopsAfterFirst = 0, _usesWindowForFaces = 0;
     int _acceptsSameElement = 0; // a deeper hit, too, when it is of the same element
+    bool _isTriangleHit = false; // of the primitive that draws itself, and no hit has told it
 
 private:
     /// The reps from the view down to the one that is visited. A hit makes a path of them, with its references.

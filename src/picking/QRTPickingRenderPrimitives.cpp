@@ -261,8 +261,16 @@ void QRTPickingRender::PickDynamic(Primitive& primitive)
         SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
     _scaleFactor = view->GetScaleFactor(_width, _height, _pixelsPerMillimetre, _pixelRatio);
     primitive.ImmediateDraw(*this, view, _viewport);
+    if (_isTriangleHit)
+        AddPickPath();
     _scaleFactor = formerScale;
     SetWidthAndHeight(formerWidth, formerHeight);
+}
+
+void QRTPickingRender::ImmediateDrawTriangle(float* a, float* b, float* c)
+{
+    if (PickTriangle3D(a, b, c, nullptr, 0))
+        _isTriangleHit = true;
 }
 
 void QRTPickingRender::DrawDynamicGP(QRTDynamicGP& primitive)

@@ -310,6 +310,12 @@ void RegionRender::ImmediateDraw3DLine(const float* points, int count, int kind,
         LookAtPolyline(count, kind, [=](int i) { return points + 3 * i; });
 }
 
+void RegionRender::ImmediateDrawTriangle(float* a, float* b, float* c)
+{
+    if (!_isFound)
+        LookAtTriangle3D(a, b, c);
+}
+
 void RegionRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType)
 {
     for (int i = 0; points && i < count; ++i)

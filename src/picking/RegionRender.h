@@ -65,6 +65,7 @@ public:
     void Draw2DGeometricText(QRT2DGeometricTextGP& text) override;
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDrawTriangle(float* a, float* b, float* c) override;
     void ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
                                        float size, int flag) override;
     void ImmediateDraw3DImagePixel(const float* point, const QRTPixelImage* image, int dx, int dy,

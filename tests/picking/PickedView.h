@@ -1,11 +1,25 @@
 #pragma once
 
+#include "foundation/QRTDynamicGP.h"
+#include "foundation/QRTRender.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
+
+/// Told in triangles alone, as a host's own primitive may be.
+struct Roof : QRTDynamicGP
+{
+    void ImmediateDraw(QRTRender& render, const QRTViewpoint*, const QRTViewport*) override
+    {
+        float left[] = {-5, -5, 0}, right[] = {5, -5, 0}, far[] = {0, 5, 0}, top[] = {0, 0, 5};
+        render.ImmediateDrawTriangle(left, right, top);
+        render.ImmediateDrawTriangle(right, far, top);
+        render.ImmediateDrawTriangle(left, right, far);
+    }
+};
 
 /// A view of 800 by 600 pixels that looks down at the origin from a height of 100, and picks in it.
 class PickedView

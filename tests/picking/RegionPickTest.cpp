@@ -51,6 +51,8 @@ QRT3DRep* MakeLeaf(int kind)
         return custom(new QRT3DLineGP(line, 3, 1, QRT3DLineGP::ClosedPolyline), 1);
     case 3:
         return custom(new QRT3DMarkerGP(points, 2, QRTSymbolType{}, 1), 1);
+    case 4:
+        return custom(new Roof, 2);
     default:
         return custom(new QRT3DCylinderGP(center, axis, 4, 0.5f), 3);
     }
@@ -70,7 +72,7 @@ Reps Strew(QRT3DBagRep& scene, int count)
         const QRT4x4Matrix turn(QRTMathVectorf(between(-3, 3), between(-3, 3), between(-3, 3)), QRTMathPointf());
         const QRT4x4Matrix size({scale, 0, 0}, {0, scale, 0}, {0, 0, scale}, {between(-45, 45), between(-35, 35), 0});
         bag->SetMatrix(turn * size);
-        QRT3DRep* const leaf = MakeLeaf(i % 5);
+        QRT3DRep* const leaf = MakeLeaf(i % 6);
         leaf->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
         bag->AddChild(*leaf);
         scene.AddChild(*bag);

@@ -96,6 +96,17 @@ TEST(SimplePick, FindsTheNearestFaceWithItsPathPointAndNormal)
         }
 }
 
+TEST(SimplePick, FindsPrimitivesThatDrawThemselves)
+{
+    PickedView view;
+    auto& roof = view.Add(new QRT3DCustomRep(new Roof, Boxes::faceLook));
+    roof.SetBoundingElement({{0, 0, 0}, 9, 0});
+    QRTPickPathList& hits = view.Pick({0, -3, 2}, 0.5f);
+    ASSERT_EQ(hits.GetPathCount(), 1) << "one hit, however many triangles lie there";
+    EXPECT_LT(GetBest(hits)->GetGlobalIntersection().DistanceTo({0, -3, 2}), 0.1f);
+    EXPECT_EQ(view.Pick({5, 3, 0}).GetPathCount(), 0) << "beside it";
+}
+
 /// A part that is small enough to lie in the window as a whole is a hit at its middle, and no nearer for that.
 TEST(SimplePick, FindsSmallPartsBehindLargeOnes)
 {
