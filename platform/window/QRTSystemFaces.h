@@ -22,6 +22,7 @@ bool QRTDrawGlyph(const QRTFontDescription& font, char16_t code, double angle, i
 /// Copies a part of a table of the face's file. How many bytes; -1: none.
 int QRTGetFaceTable(const QRTFontDescription& font, const char tag[4], unsigned offset, void* buffer, unsigned size);
 
+/// What a host gives whose system draws text itself.
 struct QRTSystemFaces
 {
     bool (*find)(const char16_t* fullName, QRTFontDescription& out);

@@ -4,6 +4,7 @@
 #include "looks/QRTRenderTypes.h"
 #include "mathematics/QRTMathPlane.h"
 
+/// What renders get of the filter for work in a plane: a rep is dimmed or left out by where it lies.
 class l_QRTVis2DModeFilter : public l_QRTVisFilter
 {
 public:

@@ -3,6 +3,7 @@
 #include "clipping/CuttingLetter.h"
 #include "clipping/QRTVisClippingPlanes.h"
 
+/// What renders get of a filter that cuts by planes.
 class l_QRTVisClippingFilter : public CuttingLetter
 {
 public:

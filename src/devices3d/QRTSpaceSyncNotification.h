@@ -2,6 +2,7 @@
 
 #include "system/QRTNotification.h"
 
+/// Tells that the functions of a 3D mouse have changed, so that dialogs which show them follow.
 class QRTSpaceSyncNotification : public QRTNotification
 {
     QRTDeclareClass(QRTSpaceSyncNotification, QRTNotification)

@@ -3,6 +3,7 @@
 #include "foundation/QRTOldRep.h"
 #include "geometry/QRTOld3DBoundingSphere.h"
 
+/// A rep of the earlier generation with a place in space; see QRTOldRep.
 class QRTOld3DRep : public QRTOldRep
 {
     QRTDeclareClass(QRTOld3DRep, QRTOldRep)

@@ -3,6 +3,7 @@
 #include "geometry/QRT3DBoundingSphere.h"
 #include "geometry/QRTOldBoundingElement.h"
 
+/// The bounds of a rep of the earlier generation; see QRTOldRep.
 class QRTOld3DBoundingSphere : public QRTOldBoundingElement
 {
     QRTDeclareClass(QRTOld3DBoundingSphere, QRTOldBoundingElement)

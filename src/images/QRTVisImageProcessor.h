@@ -4,6 +4,7 @@
 
 class QRTPixelImage;
 
+/// Works on the pixels of an image in place.
 class QRTVisImageProcessor
 {
 public:

@@ -3,6 +3,7 @@
 #include "input/QRTDeviceEvent.h"
 #include "mathematics/QRTMathVector.h"
 
+/// A key goes down or up over a view.
 class QRTKeyboardEvent : public QRTDeviceEvent
 {
     QRTDeclareClass(QRTKeyboardEvent, QRTDeviceEvent)

@@ -3,6 +3,7 @@
 #include "input/QRTDeviceEvent.h"
 #include "mathematics/QRTMathPoint.h"
 
+/// The mouse does something over a view: where, and what is held meanwhile. Its kinds derive from it.
 class QRTMouseEvent : public QRTDeviceEvent
 {
     QRTDeclareClass(QRTMouseEvent, QRTDeviceEvent)

@@ -2,6 +2,7 @@
 
 #include "input/QRTButtonEvent.h"
 
+/// A mouse button goes down.
 class QRTPressEvent : public QRTButtonEvent
 {
     QRTDeclareClass(QRTPressEvent, QRTTimeStampedEvent)

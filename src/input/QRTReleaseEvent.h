@@ -2,6 +2,7 @@
 
 #include "input/QRTButtonEvent.h"
 
+/// A mouse button comes up.
 class QRTReleaseEvent : public QRTButtonEvent
 {
     QRTDeclareClass(QRTReleaseEvent, QRTTimeStampedEvent)

@@ -4,6 +4,7 @@
 
 class QRTDevice;
 
+/// The mouse wheel turns.
 class QRTWheelEvent : public QRTTimeStampedEvent
 {
     QRTDeclareClass(QRTWheelEvent, QRTTimeStampedEvent)

@@ -2,6 +2,7 @@
 
 #include "tessellation/QRTUVAxisShape.h"
 
+/// The exact shape behind a round edge.
 class QRTUVCircle : public QRTUVAxisShape
 {
 public:

@@ -2,6 +2,7 @@
 
 #include "tessellation/QRTUVGeometry.h"
 
+/// The exact shape behind a straight edge.
 class QRTUVLine : public QRTUVGeometry
 {
 public:

@@ -2,6 +2,7 @@
 
 #include "tessellation/QRTUVAxisShape.h"
 
+/// The exact shape behind a spherical face.
 class QRTUVSphere : public QRTUVAxisShape
 {
 public:

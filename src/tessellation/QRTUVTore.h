@@ -2,6 +2,7 @@
 
 #include "tessellation/QRTUVAxisShape.h"
 
+/// The exact shape behind a face on a ring: a tube round a circle.
 class QRTUVTore : public QRTUVAxisShape
 {
 public:

@@ -27,6 +27,7 @@ QRT3DFaceGP* QRTVizCreate3DFaceGPWithStripsAndFansGeneration(float* vertices, in
                                                              int normalsSize, int* triangles, int triangleCount,
                                                              int planar);
 
+/// Takes faces apart.
 class QRTVisMeshServices
 {
 public:

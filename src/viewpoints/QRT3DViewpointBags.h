@@ -4,6 +4,7 @@
 #include "reps3d/QRTSorted3DBagRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
+/// What a camera shows, by how it is drawn: the scene, dialogs, what comes in front, and highlighted parts.
 struct QRT3DViewpoint::Bags
 {
     QRT3DBagRep main, dialog, furtive;
