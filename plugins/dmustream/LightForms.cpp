@@ -24,7 +24,7 @@ namespace {
 
 constexpr std::size_t FewTriangles = 300;                          // of a body that is light itself
 constexpr std::size_t LightTriangles = 100, CoarserTriangles = 28; // of light forms, and of their first level
-constexpr std::uint32_t None = ~0u;
+constexpr std::uint32_t Unnumbered = ~0u;
 
 /// The triangles of faces, over the points of all their buffers.
 class Surface
@@ -94,7 +94,7 @@ std::vector<std::uint32_t> CopyTriangles(const Surface& surface, LightForm& form
         for (int corner = 0; corner < 3; ++corner)
             turns += GetNormal(surface, &indices[i]) * getGiven(indices[i + corner]);
 
-    std::vector<std::uint32_t> numbers(surface.points.size() / 3, None), places;
+    std::vector<std::uint32_t> numbers(surface.points.size() / 3, Unnumbered), places;
     std::set<std::array<std::uint32_t, 3>> known;
     const auto add = [&](std::uint32_t vertex, const QRTMathVectorf& normal) {
         form.points.insert(form.points.end(), &surface.points[3 * std::size_t{vertex}],
@@ -110,7 +110,7 @@ std::vector<std::uint32_t> CopyTriangles(const Surface& surface, LightForm& form
             continue;
         for (const std::uint32_t vertex : corners) {
             const bool isFar = getGiven(vertex) * normal < Across;
-            if (!isFar && numbers[vertex] == None)
+            if (!isFar && numbers[vertex] == Unnumbered)
                 numbers[vertex] = add(vertex, getGiven(vertex));
             places.push_back(3 * (isFar ? add(vertex, normal) : numbers[vertex]));
         }

@@ -8,7 +8,7 @@
 
 namespace HiddenLines {
 
-constexpr double Narrow = 1e-6; // such triangles, by height over length, have no direction
+constexpr double LeastHeight = 1e-6; // such triangles, by height over length, have no direction
 
 float Shape::GetSag(const Side& side) const
 {
@@ -152,7 +152,7 @@ void ShapeBuilder::FindSides()
                                         (_shape.points[b] - _shape.points[c]).SquaredLength(),
                                         (_shape.points[c] - _shape.points[a]).SquaredLength()});
         _sizes.push_back(static_cast<float>(size));
-        _shape.normals.emplace_back(size > Narrow * longest ? normal / size : QRTMathVector());
+        _shape.normals.emplace_back(size > LeastHeight * longest ? normal / size : QRTMathVector());
     }
     _shape.isClosed = !_shape.triangles.empty();
 

@@ -45,10 +45,10 @@ private:
     std::uint32_t _mask = 0, _shift = 0, _most = 0;
 };
 
-class Reader
+class BMPReader
 {
 public:
-    explicit Reader(ImageInput& input) : _input(input) {}
+    explicit BMPReader(ImageInput& input) : _input(input) {}
 
     QRTPixelImage* Decode()
     {
@@ -281,7 +281,7 @@ private:
 
 QRTPixelImage* DecodeBMP(ImageInput& input)
 {
-    return Reader(input).Decode();
+    return BMPReader(input).Decode();
 }
 
 Coding EncodeBMP(std::FILE* file, const QRTPixelImage& image)

@@ -49,11 +49,11 @@ private:
     std::jmp_buf _start;
 };
 
-struct Reader : jpeg_decompress_struct
+struct JPEGReader : jpeg_decompress_struct
 {
     Errors errors;
-    Reader() : jpeg_decompress_struct() { err = &errors; }
-    ~Reader() { jpeg_destroy_decompress(this); }
+    JPEGReader() : jpeg_decompress_struct() { err = &errors; }
+    ~JPEGReader() { jpeg_destroy_decompress(this); }
 };
 
 struct Writer : jpeg_compress_struct
@@ -106,7 +106,7 @@ QRTPixelImage* DecodeJPEG(ImageInput& input)
 {
     constexpr unsigned MostPacked = 512;       // a block of 64 pixels takes a bit or more
     constexpr long MostMemory = 2'000'000'000; // beside the picture; progressive files need 2 bytes a value
-    Reader reader;
+    JPEGReader reader;
     jpeg_progress_mgr progress = {};
     progress.progress_monitor = LimitScans;
     const auto readHeader = [&] {

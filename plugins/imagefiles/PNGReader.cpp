@@ -22,11 +22,11 @@ void Fail(png_structp png, png_const_charp)
 }
 void Ignore(png_structp, png_const_charp) {}
 
-struct Reader
+struct PNGFileReader
 {
     png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, Fail, Ignore);
     png_infop info = png ? png_create_info_struct(png) : nullptr;
-    ~Reader() { png_destroy_read_struct(&png, &info, nullptr); }
+    ~PNGFileReader() { png_destroy_read_struct(&png, &info, nullptr); }
 };
 
 /// Asks libpng for pixels as our images keep them.
@@ -60,7 +60,7 @@ QRTPixelImage* DecodePNG(ImageInput& input)
 {
     constexpr unsigned MostPacked = 1032; // what deflate can do
     static constexpr png_byte PixelSizeChunk[] = "pHYs";
-    const Reader reader;
+    const PNGFileReader reader;
     png_structp const png = reader.png;
     png_infop const info = reader.info;
     if (!info)
