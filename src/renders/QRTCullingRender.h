@@ -164,6 +164,9 @@ protected:
 
     /// Switches that leave kinds of primitives out.
     enum Kind : std::uint32_t { Surfaces = 0, Dynamic = 1, Markers = 2, Lines = 4 };
+    int AreDynamicElementsDisabled() const { return (_switchedOff & Dynamic) != 0; }
+    int AreMArkerElementsDisabled() const { return (_switchedOff & Markers) != 0; } ///< spelled as callers know it
+    int AreLineicElementsDisabled() const { return (_switchedOff & Lines) != 0; }
     bool IsRecorded(Kind kind) const;
     void Record(const void* primitive, QRTDisplayListOpcode opcode, int stream,
                 int value = 0);                      ///< value: goes along, unless it is 0

@@ -52,11 +52,11 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     static constinit QRTDriverSwitch tellsInside(150);
     const bool areAsUsual = _usesLeafBlocks && _displayList && showSpace && _viewport3D && IsFullList() &&
                             _plmViewMode < 0 && !_elementTypeOverride && !_inheritanceState.filter && !_furtive &&
-                            !_allElementsInZ && !(_switchedOff & (Markers | Lines)) && !_backgroundDepth &&
-                            !_spritesActivated && (!_sections || CutsAllAtOnce()) && _2DMode == QRT2DModeOff &&
-                            _references[_referenceTop] == 0 && _matrixDepth < MostMatrices && !MarksHidden() &&
-                            !_support->GetSeeThruMode() && !_support->GetBoxNbPlane() && !tellsInside.IsOn() &&
-                            !ForcedLevel(_support->GetOGLRenderDrawMode()).isOn;
+                            !_allElementsInZ && !AreMArkerElementsDisabled() && !AreLineicElementsDisabled() &&
+                            !_backgroundDepth && !_spritesActivated && (!_sections || CutsAllAtOnce()) &&
+                            _2DMode == QRT2DModeOff && _references[_referenceTop] == 0 && _matrixDepth < MostMatrices &&
+                            !MarksHidden() && !_support->GetSeeThruMode() && !_support->GetBoxNbPlane() &&
+                            !tellsInside.IsOn() && !ForcedLevel(_support->GetOGLRenderDrawMode()).isOn;
     if (!areAsUsual || !(_viewMode & AnyForm) || _viewMode & (WithoutHidden | IsoLines))
         return {};
     QRTLeafForm form;
