@@ -27,8 +27,9 @@ struct QRTLeafPiece
 struct QRTLeafContent
 {
     // What is asked for
-    bool areFacesLit = true;   ///< else edges may take their colour
-    bool withOutlines = false; ///< of round shapes
+    bool areFacesLit = true;     ///< else edges may take their colour
+    bool withOutlines = false;   ///< of bodies
+    bool areAllOutlined = false; ///< … and of all other surfaces
 
     // The answer
     std::vector<QRTLeafPiece> pieces;

@@ -23,7 +23,9 @@ QRTOutlineBuilder* QRTOutlineCullingRender::GetBuilder()
         return nullptr;
     if (!_outlineLock.owns_lock())
         _outlineLock = std::unique_lock(GetOutlineLock());
-    QRTOutlineBuilder* const builder = static_cast<QRT3DRep*>(_outlinedRep)->GetOutlineBuilder();
+    QRTOutlineBuilder* builder = static_cast<QRT3DRep*>(_outlinedRep)->GetOutlineBuilder();
+    if (!builder && _viewMode & HidingFaces)
+        builder = &_builder;
     if (builder)
         builder->SetToleranceScale(_toleranceScale);
     return builder;
@@ -139,6 +141,7 @@ int QRTOutlineCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& 
     if (_viewMode & Outlines) {
         _outlinedRep = &rep;
         _knowsView = _keepsOutlines = false;
+        _builder.ClearOutlinesTables();
     }
     if (!InitDrawRepresentation(rep))
         return 0;

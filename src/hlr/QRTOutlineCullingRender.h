@@ -1,11 +1,10 @@
 #pragma once
 
 #include "looks/QRTGraphicAttributeSet.h"
+#include "outlines/QRTOutlineBuilder.h"
 #include "renders/QRTCullingRender.h"
 
 #include <mutex>
-
-class QRTOutlineBuilder;
 
 /// Culls the frames of every support. What it adds: in views with hidden lines the surfaces of a rep go to its outline
 /// builder, and its outlines are recorded; reps, and filters, may show what hangs below them in a view mode of its own.
@@ -45,6 +44,7 @@ private:
     void LeaveViewMode(int mode, bool isMarked);
 
     QRTRep* _outlinedRep = nullptr;
+    QRTOutlineBuilder _builder;                // for reps without one, where faces only hide what lies behind them
     std::unique_lock<std::mutex> _outlineLock; // while surfaces wait in a builder
     bool _knowsView = false;                   // the builder does
     bool _keepsOutlines = false;               // for the next AddInstance: hidden lines are drawn twice

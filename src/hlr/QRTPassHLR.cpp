@@ -273,8 +273,7 @@ std::unique_ptr<QRTCullingRender> QRTPassHLR::MakeRender(const QRTFrameData& fra
 /// Lines that were computed come before the depths, which would hide parts of them.
 void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown)
 {
-    const int outlines = HasTimeForEngine(frame) ? Outlines : 0; // they take their time too
-    const int byDepth = Shading | HidingFaces | Edges | outlines | _support->ViewMode(HiddenEdges);
+    const int byDepth = Shading | HidingFaces | Edges | Outlines | _support->ViewMode(HiddenEdges);
     if (!result) {
         Record(*MakeRender(frame, byDepth), scene);
         NoteWhatIsShown(scene);

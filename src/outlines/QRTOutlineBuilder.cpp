@@ -58,6 +58,8 @@ public:
     void AddTriangle(const int* corners)
     {
         const int number = Add(corners[0], corners[0], corners[1], corners[2], false, true);
+        if (!HasArea(corners)) // its neighbours meet
+            return;
         for (int i = 0; i < 3; ++i)
             AddEdge(corners[i], corners[(i + 1) % 3], number);
     }
@@ -88,6 +90,11 @@ public:
 
 private:
     QRTMathPointf GetPoint(int index) const { return QRTMathPointf(_vertices + index); }
+    bool HasArea(const int* corners) const
+    {
+        const QRTMathPointf a = GetPoint(corners[0]), b = GetPoint(corners[1]), c = GetPoint(corners[2]);
+        return a != b && b != c && c != a;
+    }
 
     /// Its number. Triangles in one plane are seen alike: the first one decides.
     int Add(int seenAt, int a, int b, int c, bool isTurned, bool isFirst)

@@ -63,6 +63,8 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     form.showsMaterials = _viewMode & Materials;
     form.showsEdgesAlone = _viewMode & Edges && !(_viewMode & Shading);
     form.showsOutlines = _viewMode & Outlines;
+    form.outlinesAll = form.showsOutlines && _viewMode & HidingFaces;
+    form.marksHiddenLines = form.outlinesAll && _viewMode & HiddenEdges;
     constexpr int OnFaces = Shading | Edges; // see QRTDrawRender::SetInheritedColor
     form.showsBlackLines = (_support->GetViewMode() & (OnFaces | HidingFaces)) == OnFaces;
     form.showsGlassOpaque = ShowsOpaqueFaces();

@@ -10,9 +10,11 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "reps3d/DrawnBody.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
 
+#include <span>
 #include <vector>
 
 using namespace QRTInternal;
@@ -22,6 +24,14 @@ namespace {
 using enum QRTGraphicAttributeSet::Type;
 
 const QRTGraphicAttributeSet UsualAttributes;
+
+/// Where faces only hide what lies behind them.
+QRTGraphicAttributeSet GetOutlineLook()
+{
+    QRTGraphicAttributeSet look;
+    look.SetType(LineType);
+    return look;
+}
 
 template <class Kind>
 bool Is(const QRTGraphicPrimitive& primitive)
@@ -62,27 +72,36 @@ QRT3DCustomRep* QRT3DCustomRep::CreateRep(QRTGraphicPrimitive* primitive, const 
     return new QRT3DCustomRep(primitive, attributes);
 }
 
-QRT3DCustomRep::~QRT3DCustomRep() = default;
+QRT3DCustomRep::~QRT3DCustomRep()
+{
+    delete _outline.load();
+}
 
 // --- Primitives ------------------------------------------------------------------------------------------------------
+
+void QRT3DCustomRep::PartsChanged()
+{
+    delete _outline.exchange(nullptr);
+    LookChanged();
+}
 
 void QRT3DCustomRep::AddGP(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes)
 {
     if (_parts.Add(primitive, attributes))
-        LookChanged();
+        PartsChanged();
 }
 
 void QRT3DCustomRep::RemoveGP(QRTGraphicPrimitive* primitive)
 {
     if (_parts.Remove(primitive))
-        LookChanged();
+        PartsChanged();
 }
 
 void QRT3DCustomRep::Modify(QRTGraphicPrimitive* former, QRTGraphicPrimitive* primitive,
                             QRTGraphicAttributeSet* attributes)
 {
     if (_parts.Replace(former, primitive, attributes))
-        LookChanged();
+        PartsChanged();
 }
 
 QRTGraphicPrimitive* QRT3DCustomRep::GetGP(int i) const
@@ -98,7 +117,7 @@ const QRTGraphicAttributeSet& QRT3DCustomRep::GetAttribut(int i) const
 void QRT3DCustomRep::SetAttribut(int i, const QRTGraphicAttributeSet& attributes)
 {
     if (_parts.SetLook(i, attributes))
-        LookChanged();
+        PartsChanged();
 }
 
 void QRT3DCustomRep::SetPickMode(unsigned notPickable)
@@ -151,14 +170,26 @@ void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
                 if (IsWanted(i, render))
                     DrawPart(i, render);
         }
-        if (render.IsDrawable(GetGraphicAttributeSet()))
-            render.AddInstance(this);
+        const bool hides = render.ViewMode(HidingFaces) != 0, withHidden = hides && render.ViewMode(HiddenEdges);
+        DrawAlsoHidden(render, hides ? GetOutlineLook() : GetGraphicAttributeSet(), withHidden, LineType,
+                       [&] { render.AddInstance(this); });
+        if (withHidden)
+            DrawHiddenLines(render);
     } else if (render.ViewMode(WithoutHidden) && render.IsDrawable(UsualAttributes)) {
         DrawOutlines(render);
         return;
     }
     const ViewModeSwitch withoutOutlines(render, Outlines);
     DrawAll(render, asEdges);
+}
+
+void QRT3DCustomRep::DrawHiddenLines(QRTRender& render)
+{
+    for (const auto& part : _parts)
+        if (part.attributes.GetType() == LineType) {
+            const auto draw = [&] { part.primitive->Draw(render); };
+            DrawOnlyHidden(render, part.attributes, LineType, draw);
+        }
 }
 
 /// Without shading the surfaces show their edges.
@@ -278,6 +309,17 @@ bool QRT3DCustomRep::GetLeafContent(QRTLeafContent& content) const
         if (opcode < 0 || part.attributes.IsHidden())
             return false;
         content.pieces.push_back({part.primitive, static_cast<std::uint8_t>(opcode), 0, part.attributes});
+    }
+    std::vector<QRT3DBoundingGP*> surfaces;
+    for (const auto& part : _parts)
+        if (content.areAllOutlined && Is<QRT3DFaceGP>(*part.primitive) && !part.attributes.IsTransparent())
+            surfaces.push_back(static_cast<QRT3DBoundingGP*>(part.primitive));
+    if (!surfaces.empty()) {
+        const QRTGraphicAttributeSet look = GetOutlineLook();
+        const DrawnBody& outline = DrawnBody::Get(_outline, [&] {
+            return DrawnBody({.faces = {}, .edges = {}, .outlined = surfaces, .lookOfOutline = &look});
+        });
+        content.pieces.insert(content.pieces.end(), outline.GetPieces().begin(), outline.GetPieces().end());
     }
     return true;
 }

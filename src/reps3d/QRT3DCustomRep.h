@@ -3,6 +3,12 @@
 #include "reps3d/PartList.h"
 #include "reps3d/QRT3DRep.h"
 
+#include <atomic>
+
+namespace QRTInternal {
+class DrawnBody;
+}
+
 /// The leaf that holds primitives of any kind, each with attributes of its own. It never measures them: until somebody
 /// sets its bounding element it is everywhere, and so is all that stands above it.
 ///
@@ -55,7 +61,10 @@ protected:
 private:
     void DrawPart(int i, QRTRender& render);
     void DrawOutlines(QRTRender& render);
+    void DrawHiddenLines(QRTRender& render);
     void DrawPartOfPath(int i, QRTRender& render, bool isFurtive, bool isChosen);
+    void PartsChanged();
 
     QRTInternal::PartList _parts;
+    mutable std::atomic<QRTInternal::DrawnBody*> _outline = nullptr; // own; see DrawnBody::Get
 };

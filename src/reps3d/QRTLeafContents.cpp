@@ -64,6 +64,21 @@ void ChooseStream(QRTLeafPiece& piece, const QRTLeafForm& form, MaterialKind mat
         piece.stream = piece.look.IsTransparent() ? QRTTransparent : QRTInDepth;
 }
 
+/// Thin and dashed, as DrawOnlyHidden draws them.
+void AddHiddenLines(std::vector<QRTLeafPiece>& pieces, std::uint64_t& streams)
+{
+    for (std::size_t i = 0, count = pieces.size(); i < count; ++i) {
+        if (pieces[i].stream != QRTInDepth || pieces[i].isWire || pieces[i].opcode == QRTDrawMarker3D)
+            continue;
+        QRTLeafPiece hidden = pieces[i];
+        hidden.stream = QRTHiddenEdges;
+        hidden.look.SetThickness(1);
+        hidden.look.SetLineType(2);
+        pieces.push_back(hidden);
+        streams |= std::uint64_t{1} << QRTHiddenEdges;
+    }
+}
+
 /// What several levels in a row draw comes once.
 void JoinLevels(QRTLeafContent& leaf)
 {
@@ -112,6 +127,7 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
     const bool isBody = rep.GetMetaObject() != QRT3DCustomRep::MetaObject();
     leaf.areFacesLit = form.areFacesLit;
     leaf.withOutlines = form.showsOutlines;
+    leaf.areAllOutlined = form.outlinesAll;
     if (!IsSimple(rep, 0) || (isBody && !form.packsBodies) || !rep.GetLeafContent(leaf) ||
         leaf.levelEnds.size() >= QRTLeafPiece::AllLevels)
         return {};
@@ -132,8 +148,9 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
         return {};
     if (form.showsOutlines && !isBody) { // lines come with them, and once more with all else
         std::vector<QRTLeafPiece> lines;
-        std::ranges::copy_if(leaf.pieces, std::back_inserter(lines),
-                             [](const QRTLeafPiece& piece) { return piece.opcode != QRTDrawFace3D; });
+        std::ranges::copy_if(leaf.pieces, std::back_inserter(lines), [](const QRTLeafPiece& piece) {
+            return piece.opcode != QRTDrawFace3D && !piece.isOutline;
+        });
         leaf.pieces.insert(leaf.pieces.begin(), lines.begin(), lines.end());
     }
     auto made = std::make_shared<Content>();
@@ -145,6 +162,8 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
         piece.look = QRTGetRecordedLook(piece.look);
         content.streams |= std::uint64_t{1} << piece.stream;
     }
+    if (form.marksHiddenLines)
+        AddHiddenLines(leaf.pieces, content.streams);
     std::stable_sort(leaf.pieces.begin(), leaf.pieces.end(),
                      [](const QRTLeafPiece& a, const QRTLeafPiece& b) { return a.stream < b.stream; });
     content.pieces = std::move(leaf.pieces);

@@ -11,9 +11,11 @@ struct QRTLeafForm
     enum Opacity : std::uint8_t { AsItIs, SeeThrough, Opaque };
 
     bool showsMaterials = false;
-    bool showsEdgesAlone = false; ///< surfaces become wires
-    bool showsOutlines = false;   ///< lines come twice
-    bool showsBlackLines = false; ///< on faces whose colour their bag lends
+    bool showsEdgesAlone = false;  ///< surfaces become wires
+    bool showsOutlines = false;    ///< lines come twice
+    bool outlinesAll = false;      ///< surfaces only hide what lies behind them: their outlines are all that shows
+    bool marksHiddenLines = false; ///< each comes once more where something covers it
+    bool showsBlackLines = false;  ///< on faces whose colour their bag lends
     bool showsGlassOpaque = false, hidesGlass = false;
     bool hidesPoints = false; ///< of drawings
 

@@ -26,25 +26,6 @@ void ShowAsEdge(QRTGraphicAttributeSet& look)
     look.SetColor(QRTColorEntry::Black);
 }
 
-/// Draws, and once more in the stream of hidden edges, thin and dashed, where these are asked for.
-template <class Draw>
-void DrawAlsoHidden(QRTRender& render, const QRTGraphicAttributeSet& look, bool withHidden, unsigned typeOfHidden,
-                    Draw draw)
-{
-    if (render.IsDrawable(look))
-        draw();
-    if (!withHidden)
-        return;
-    QRTGraphicAttributeSet dashed = look;
-    dashed.SetThickness(1);
-    dashed.SetLineType(2);
-    dashed.SetType(typeOfHidden);
-    render.InheritElementType(QRTHiddenEdges, 1);
-    render.SetCurrentAttribute(dashed);
-    draw();
-    render.InheritElementType(QRTHiddenEdges, 0);
-}
-
 } // namespace
 
 // --- Levels ------------------------------------------------------------------------------------------------------------
@@ -214,7 +195,9 @@ void QRTRoundRep::DrawShading(QRTRender& render, int inside)
         DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawCircles(render); });
     if (render.ViewMode(Outlines)) {
         const ViewModeSwitch withoutShading(render, Shading);
-        DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawLevel(render, 0); });
+        const bool hides = render.ViewMode(HidingFaces) != 0; // the shown body would cover the outline of another one
+        const int level = hides ? std::clamp(ChooseLevel(render), 0, std::max(GetLevelCount() - 2, 0)) : 0;
+        DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawLevel(render, level); });
     }
     if (render.ViewMode(WithoutHidden | Outlines))
         DrawAlsoHidden(render, look, withHidden && render.ViewMode(Outlines), LineType,

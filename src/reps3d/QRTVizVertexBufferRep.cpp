@@ -157,7 +157,7 @@ void QRTVizVertexBufferRep::SwapGeometry(QRTVizVertexBufferRep& other)
     std::swap(_dominantAttribute, other._dominantAttribute);
     std::swap(_isExploded, other._isExploded);
     for (QRTVizVertexBufferRep* const rep : {this, &other})
-        if (rep->_drawn[0] || rep->_drawn[1])
+        if (std::ranges::any_of(rep->_drawn, [](const auto& drawn) { return drawn != nullptr; }))
             rep->ContentChanged();
 }
 

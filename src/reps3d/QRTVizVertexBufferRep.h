@@ -96,6 +96,8 @@ private:
 
     void ContentChanged();
     QRTInternal::DrawnBody MakeDrawn(bool areFacesLit) const;
+    QRTGraphicAttributeSet GetOutlineLook() const;
+    const QRTInternal::DrawnBody& GetOutline(const QRTInternal::DrawnBody& drawn) const;
 
     static constexpr unsigned MostSets = 15, MostLevels = 255;
 
@@ -107,7 +109,7 @@ private:
     QRTVizPrimitiveSet** _sets = nullptr;
     std::unique_ptr<Levels> _levels;
     mutable const QRTGraphicAttributeSet* _dominantAttribute = nullptr; // in a set; null: not computed yet
-    mutable std::atomic<QRTInternal::DrawnBody*> _drawn[2] = {}; // own; see DrawnBody::Get. The second one on lit faces
+    mutable std::atomic<QRTInternal::DrawnBody*> _drawn[3] = {}; // own; see DrawnBody::Get. The second one on lit faces
     float _sag = 0;
     std::uint8_t _setCount = 0;
     bool _ownsPrimitives = true;

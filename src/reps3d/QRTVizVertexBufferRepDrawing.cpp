@@ -5,11 +5,13 @@
 #include "looks/ColorEntries.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
+#include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/DrawnBody.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
+#include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisBaseEnv.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
@@ -126,6 +128,7 @@ public:
     void DrawPoints() const;
     void DrawOthers() const;
     void AddInstance() const;
+    void DrawOutline() const;
 
     void HighlightAll(bool isFurtive) const;
     void HighlightElement(int number, bool isFurtive) const;
@@ -380,6 +383,25 @@ void QRTVizVertexBufferRep::Drawing::DrawOthers() const
         DrawSet(*others, [&](unsigned i) { return GetLook(*others, i); });
 }
 
+/// Where faces only hide what lies behind them, the render works out their outline.
+void QRTVizVertexBufferRep::Drawing::DrawOutline() const
+{
+    const QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);
+    WithViewMode(_render, Shading, 0, [&] {
+        for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i) {
+            if (const Look* const look = faces->GetGraphicAttributeSet(i); look && look->IsTransparent())
+                continue;
+            const auto face = QRTMake<QRT3DFaceGP>();
+            face->SetVizPrimitive(faces->GetPrimitive(i), 1);
+            face->SetVertexBuffer(_rep._vertexBuffer);
+            _render.Draw3DFace(*face);
+        }
+    });
+    if (faces)
+        DrawAlsoHidden(_render, _rep.GetOutlineLook(), _render.ViewMode(HiddenEdges) != 0, Look::LineType,
+                       [&] { _render.AddInstance(&_rep); });
+}
+
 /// Others compute which of its lines are seen.
 void QRTVizVertexBufferRep::Drawing::AddInstance() const
 {
@@ -406,6 +428,8 @@ void QRTVizVertexBufferRep::DrawShading(QRTRender& render, int inside)
         drawing.DrawOthers();
         if (render.ViewMode(WithoutHidden))
             drawing.AddInstance();
+        else if (render.ViewMode(Outlines) && render.ViewMode(HidingFaces))
+            drawing.DrawOutline();
     }
     render.SetInside(insideNow);
 }
@@ -534,6 +558,28 @@ DrawnBody QRTVizVertexBufferRep::MakeDrawn(bool areFacesLit) const
     return DrawnBody({faces, edges, wires, levels});
 }
 
+/// As its edges are drawn.
+Look QRTVizVertexBufferRep::GetOutlineLook() const
+{
+    const QRTVizPrimitiveSet* const edges = GetSet(QRTVizEdges);
+    Look look = GetEdgeLook(edges ? *edges : *GetSet(QRTVizFaces), 0, false, DominantAttribute());
+    look.SetType(Look::LineType);
+    return look;
+}
+
+/// Of its faces, as they are drawn.
+const DrawnBody& QRTVizVertexBufferRep::GetOutline(const DrawnBody& drawn) const
+{
+    return DrawnBody::Get(_drawn[std::size(_drawn) - 1], [&] {
+        std::vector<QRT3DBoundingGP*> faces;
+        for (const QRTLeafPiece& piece : drawn.GetPieces())
+            if (piece.opcode == QRTDrawFace3D && !piece.look.IsTransparent())
+                faces.push_back(const_cast<QRT3DFaceGP*>(static_cast<const QRT3DFaceGP*>(piece.primitive)));
+        const Look look = GetOutlineLook();
+        return DrawnBody({.faces = {}, .edges = {}, .outlined = faces, .lookOfOutline = &look});
+    });
+}
+
 bool QRTVizVertexBufferRep::GetLeafContent(QRTLeafContent& content) const
 {
     return GetMetaObject() == MetaObject() && GetContentOfSets(content);
@@ -554,6 +600,8 @@ bool QRTVizVertexBufferRep::GetContentOfSets(QRTLeafContent& content) const
     const DrawnBody& drawn = DrawnBody::Get(_drawn[areFacesLit], [=, this] { return MakeDrawn(areFacesLit); });
     const std::span<const QRTLeafPiece> pieces = drawn.GetPieces();
     content.pieces.assign(pieces.begin(), pieces.end());
+    if (content.areAllOutlined && faces)
+        std::ranges::copy(GetOutline(drawn).GetPieces(), std::back_inserter(content.pieces));
     if (faces && IsOpen(*this, *faces))
         for (QRTLeafPiece& piece : content.pieces)
             if (piece.opcode == QRTDrawFace3D && !piece.look.IsTransparent())

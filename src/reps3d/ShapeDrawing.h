@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QRTRender.h"
+#include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
@@ -23,6 +24,31 @@ void DrawShape(QRTRender& render, const QRT3DRep& rep, QRTGraphicPrimitive* prim
 
 /// The flat face between a corner and two edges that leave it; its normal is their product.
 QRT3DPlanarFaceGP* MakeFlatFace(const QRTMathPointf& corner, const QRTMathVectorf& a, const QRTMathVectorf& b);
+
+/// In the stream of hidden edges, thin and dashed.
+template <class Draw>
+void DrawOnlyHidden(QRTRender& render, const QRTGraphicAttributeSet& look, unsigned type, Draw draw)
+{
+    QRTGraphicAttributeSet dashed = look;
+    dashed.SetThickness(1);
+    dashed.SetLineType(2);
+    dashed.SetType(type);
+    render.InheritElementType(QRTHiddenEdges, 1);
+    render.SetCurrentAttribute(dashed);
+    draw();
+    render.InheritElementType(QRTHiddenEdges, 0);
+}
+
+/// Draws, and once more as a hidden edge, where these are asked for.
+template <class Draw>
+void DrawAlsoHidden(QRTRender& render, const QRTGraphicAttributeSet& look, bool withHidden, unsigned typeOfHidden,
+                    Draw draw)
+{
+    if (render.IsDrawable(look))
+        draw();
+    if (withHidden)
+        DrawOnlyHidden(render, look, typeOfHidden, draw);
+}
 
 /// Switches a bit of the render's view mode until the scope ends.
 class ViewModeSwitch

@@ -116,6 +116,62 @@ TEST_F(HiddenLinePictures, AreMadeByDepthOrByTheEngineThatComesAlong)
     }
 }
 
+/// An eight-sided spindle without edges: nothing but its outline shows.
+static void MakeSpindle(std::vector<float>& points, std::vector<int>& triangles)
+{
+    constexpr int Sides = 8;
+    points = {0, 0, -4, 0, 0, 4};
+    for (int i = 0; i < Sides; ++i) {
+        const double angle = 2 * std::numbers::pi * i / Sides;
+        points.insert(points.end(), {3 * static_cast<float>(std::cos(angle)), 3 * static_cast<float>(std::sin(angle)), 0});
+        const int here = 2 + i, next = 2 + (i + 1) % Sides;
+        triangles.insert(triangles.end(), {0, next, here, 1, here, next});
+    }
+}
+
+/// While a view moves nobody waits for the engine.
+TEST_F(HiddenLinePictures, ShowTheSameOutlinesByDepth)
+{
+    std::vector<float> points;
+    std::vector<int> triangles;
+    MakeSpindle(points, triangles);
+    const std::vector<unsigned> numbers(triangles.begin(), triangles.end());
+    QRTGraphicAttributeSet solid;
+    solid.SetType(QRTGraphicAttributeSet::SolidType);
+
+    auto** const faces = new QRTVizPrimitive*[1];
+    faces[0] = new QRTViz3DFace(numbers.data(), static_cast<unsigned>(numbers.size() / 3), nullptr, 0, nullptr, nullptr,
+                                0, nullptr, QRTInternal::Index32, nullptr, 1);
+    auto** const sets = new QRTVizPrimitiveSet*[1];
+    sets[0] = new QRTVizSimplePrimitiveSet(1, faces, &solid, QRTVizFaces, 0);
+    const auto buffer = QRTMake<QRTVizOptimizedVertexBuffer>(static_cast<unsigned>(points.size() / 3), 0, points.data(),
+                                                             nullptr, nullptr, 0, nullptr, nullptr);
+    QRT3DRep* const packed = QRTVizVertexBufferRep::CreateRep(buffer.Get(), 1, sets);
+
+    for (int& place : triangles)
+        place *= 3;
+    const float normal[] = {0, 0, 1};
+    QRT3DRep* const custom = new QRT3DCustomRep(
+        new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
+                        static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
+        solid);
+
+    view.RemoveRep(box);
+    for (QRT3DRep* const rep : {packed, custom}) {
+        rep->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 4, 0));
+        view.AddRep(rep);
+        for (const int marksHidden : {0, int{HiddenEdges}}) {
+            Draw(Shading | Edges | Outlines | HidingFaces | marksHidden);
+            for (const QRTMathPointf& tip : {QRTMathPointf(0, 0, -4), QRTMathPointf(0, 0, 4)})
+                EXPECT_TRUE(HasInk(tip)) << (rep == packed) << marksHidden;
+            EXPECT_FALSE(HasInk({0.6f, -0.75f, 0.6f})) << (rep == packed) << marksHidden; // towards the eye
+        }
+        view.RemoveRep(rep);
+        rep->Destroy();
+    }
+    view.AddRep(box);
+}
+
 TEST_F(HiddenLinePictures, ShowWhatAnEngineFinds)
 {
     const QRTVizBaseCodeExtensionID id("Offer", "QRT3DRep", "QRTProtocolHLRPlaneView",

@@ -166,10 +166,18 @@ void main()
     {
         mat3 inner = mat3(own[0].xyz, own[1].xyz, own[2].xyz), around = mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz);
         vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
-        bool isFirstSeen = dot(Turn(around, Turn(inner, normal)), sight) < 0;
-        bool isSecondSeen = dot(Turn(around, Turn(inner, Unfold(coordinates))), sight) < 0;
-        if (normal != vec3(0) && isFirstSeen == isSecondSeen)
+        vec3 first = Turn(around, Turn(inner, normal)), second = Turn(around, Turn(inner, Unfold(coordinates)));
+        if (normal != vec3(0) && dot(first, sight) < 0 == dot(second, sight) < 0) {
             gl_Position.z = -2 * abs(gl_Position.w); // before all that is seen, where the line would be
+        } else if (normal != vec3(0)) {  // beside a round surface, which would cover half of it
+            const float Round = 0.8;
+            first = normalize(first);
+            second = normalize(second);
+            vec3 outwards = first + second;
+            vec2 side = outwards.xy * -sight.z + sight.xy * outwards.z;
+            if (dot(first, second) > Round && side != vec2(0))
+                gl_Position.xy += normalize(side) / target.xy * gl_Position.w;
+        }
     }
 #endif
 #ifdef Levels
