@@ -118,101 +118,88 @@ std::vector<std::uint32_t> CopyTriangles(const Surface& surface, LightForm& form
     return places;
 }
 
-/// What stands for a light form of a few pixels: a hexahedron of those of its points that lie farthest out. Scenes of a
-/// million parts are mostly made of such.
-class Block
+/// How much is seen of a closed surface along each axis: it tells whether another one can stand for it.
+class Outline
 {
 public:
-    explicit Block(const LightForm& form) : _form(form)
+    /// `step`: of the corners, from one vertex to the next.
+    Outline(const std::vector<float>& points, const std::vector<std::uint32_t>& corners, std::size_t step)
     {
-        FindCorners();
-        Measure();
+        constexpr float BothSides = 4; // and the vector is twice as long as the area
+        for (std::size_t i = 0; i < corners.size(); i += 3) {
+            const auto get = [&](std::size_t k) { return &points[3 / step * corners[i + k]]; };
+            const QRTMathVectorf area = GetAreaVector(get(0), get(1), get(2));
+            _seen[0] += std::abs(area.x) / BothSides;
+            _seen[1] += std::abs(area.y) / BothSides;
+            _seen[2] += std::abs(area.z) / BothSides;
+        }
     }
-
-    const std::vector<std::uint32_t>& GetPlaces() const { return _places; } ///< as those of the form
-
-    /// How far the outlines of both are apart, seen along the axes, but never so little that one could see its corners.
-    float GetSag(float radius) const
+    float GetDistance(const Outline& other) const
     {
-        constexpr float LeastShare = 0.125f;
-        float sag = std::max(LeastShare * radius, _form.sag);
+        float most = 0;
         for (int axis = 0; axis < 3; ++axis)
-            sag = std::max(sag, std::abs(std::sqrt(_seen[axis]) - std::sqrt(_seenOfBlock[axis])) / 2);
-        return sag;
+            most = std::max(most, std::abs(std::sqrt(_seen[axis]) - std::sqrt(other._seen[axis])) / 2);
+        return most;
     }
 
 private:
-    const float* GetPoint(std::uint32_t place) const { return &_form.points[place]; }
-
-    /// Farthest along the diagonals: bits of a corner tell on which side it lies along x, y and z.
-    void FindCorners()
-    {
-        constexpr int Count = 8;
-        std::uint32_t corners[Count] = {};
-        float farthest[Count];
-        std::ranges::fill(farthest, -std::numeric_limits<float>::max());
-        for (std::uint32_t place = 0; place < _form.points.size(); place += 3) {
-            const float *const p = GetPoint(place), low = p[1] + p[2], high = p[1] - p[2];
-            const float along[Count / 2] = {-p[0] - low, p[0] - low, -p[0] + high, p[0] + high};
-            for (int i = 0; i < Count; ++i) {
-                const float way = i < Count / 2 ? along[i] : -along[Count - 1 - i];
-                if (way > farthest[i]) {
-                    farthest[i] = way;
-                    corners[i] = place;
-                }
-            }
-        }
-        constexpr std::uint8_t Triangles[] = {0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5, 0, 1, 5, 0, 5, 4,
-                                              2, 6, 7, 2, 7, 3, 0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6};
-        for (std::size_t i = 0; i < std::size(Triangles); i += 3) {
-            const std::uint32_t a = corners[Triangles[i]], b = corners[Triangles[i + 1]], c = corners[Triangles[i + 2]];
-            if (a != b && b != c && c != a)
-                _places.insert(_places.end(), {a, b, c});
-        }
-    }
-
-    /// What is seen of both along the axes; corners of the block run as those of the form do.
-    void Measure()
-    {
-        float turns = 0;
-        const auto add = [&](const std::vector<std::uint32_t>& places, float* seen) {
-            for (std::size_t i = 0; i < places.size(); i += 3) {
-                const QRTMathVectorf area =
-                    GetAreaVector(GetPoint(places[i]), GetPoint(places[i + 1]), GetPoint(places[i + 2]));
-                constexpr float BothSides = 4; // of a closed body, and the vector is twice as long
-                seen[0] += std::abs(area.x) / BothSides;
-                seen[1] += std::abs(area.y) / BothSides;
-                seen[2] += std::abs(area.z) / BothSides;
-                if (seen == _seen)
-                    turns += area * QRTMathVectorf(&_form.normals[places[i]]);
-            }
-        };
-        add(_form.places, _seen);
-        add(_places, _seenOfBlock);
-        for (std::size_t i = 0; turns < 0 && i < _places.size(); i += 3)
-            std::swap(_places[i], _places[i + 1]);
-    }
-
-    const LightForm& _form;
-    std::vector<std::uint32_t> _places;
-    float _seen[3] = {}, _seenOfBlock[3] = {};
+    float _seen[3] = {};
 };
 
-void AddLevels(LightForm& form, float radius)
+float GetRadius(const std::vector<float>& points)
 {
-    const Block block(form);
-    Surface surface;
-    surface.points = form.points;
-    surface.normals = form.normals;
-    for (const std::uint32_t place : form.places)
-        surface.indices.push_back(place / 3);
-    CoarserMesh mesh = MakeCoarseLevel({surface.points, surface.indices}, CoarserTriangles);
-    surface.indices = std::move(mesh.indices);
-    const LightForm::Level coarser{form.sag + mesh.sag, CopyTriangles(surface, form)};
-    const LightForm::Level coarsest{block.GetSag(radius), block.GetPlaces()};
-    for (const LightForm::Level& level : {coarser, coarsest})
-        if (!level.places.empty() && level.places.size() < form.places.size() && level.sag > form.GetLastSag())
-            form.levels.push_back(level);
+    float square = 0;
+    for (std::size_t axis = 0; axis < 3; ++axis) {
+        float low = points[axis], high = low;
+        for (std::size_t i = axis; i < points.size(); i += 3) {
+            low = std::min(low, points[i]);
+            high = std::max(high, points[i]);
+        }
+        square += (high - low) * (high - low);
+    }
+    return std::sqrt(square) / 2;
+}
+
+/// What stands for a part of a few pixels: a hexahedron of those of its points that lie farthest out. Scenes of a million
+/// parts are mostly made of such. Answers places as those of the form.
+std::vector<std::uint32_t> MakeBlock(const LightForm& form)
+{
+    constexpr int Count = 8; // bits of a corner tell on which side it lies along x, y and z
+    std::uint32_t corners[Count] = {};
+    float farthest[Count];
+    std::ranges::fill(farthest, -std::numeric_limits<float>::max());
+    for (std::uint32_t place = 0; place < form.points.size(); place += 3) {
+        const float *const p = &form.points[place], low = p[1] + p[2], high = p[1] - p[2];
+        const float along[Count / 2] = {-p[0] - low, p[0] - low, -p[0] + high, p[0] + high};
+        for (int i = 0; i < Count; ++i) {
+            const float way = i < Count / 2 ? along[i] : -along[Count - 1 - i];
+            if (way > farthest[i]) {
+                farthest[i] = way;
+                corners[i] = place;
+            }
+        }
+    }
+    float turns = 0; // below 0: corners of the form run the other way round
+    for (std::size_t i = 0; i < form.places.size(); i += 3)
+        turns += GetAreaVector(&form.points[form.places[i]], &form.points[form.places[i + 1]],
+                               &form.points[form.places[i + 2]]) *
+                 QRTMathVectorf(&form.normals[form.places[i]]);
+    constexpr std::uint8_t Triangles[][3] = {{0, 4, 6}, {0, 6, 2}, {1, 3, 7}, {1, 7, 5}, {0, 1, 5}, {0, 5, 4},
+                                             {2, 6, 7}, {2, 7, 3}, {0, 2, 3}, {0, 3, 1}, {4, 5, 7}, {4, 7, 6}};
+    std::vector<std::uint32_t> places;
+    for (const auto& triangle : Triangles) {
+        const std::uint32_t a = corners[triangle[0]], b = corners[triangle[1]], c = corners[triangle[2]];
+        if (a != b && b != c && c != a)
+            places.insert(places.end(), {a, turns < 0 ? c : b, turns < 0 ? b : c});
+    }
+    return places;
+}
+
+/// Of a rough mesh: as its outline says, but no less than lets one miss holes and edges.
+float GetSag(const Outline& whole, const Outline& rough, float radius)
+{
+    constexpr float LeastShare = 0.1f;
+    return std::max(whole.GetDistance(rough), LeastShare * radius);
 }
 
 } // namespace
@@ -224,6 +211,8 @@ bool QRTDmuAccess::MakeLightForm(QRTSurfacicRep& body, LightForm& form)
         surface.Add(face.face);
     if (surface.indices.size() <= 3 * FewTriangles)
         return false;
+    const Outline whole(surface.points, surface.indices, 1);
+    const float radius = GetRadius(surface.points);
     if (!body._levels.empty()) {
         Surface coarsest;
         coarsest.Add(body._levels.back().face);
@@ -235,17 +224,18 @@ bool QRTDmuAccess::MakeLightForm(QRTSurfacicRep& body, LightForm& form)
     if (surface.indices.size() > 3 * LightTriangles) {
         CoarserMesh mesh = MakeCoarseLevel({surface.points, surface.indices}, LightTriangles);
         surface.indices = std::move(mesh.indices);
-        form.sag = mesh.sag;
+        form.sag = std::min(mesh.sag, GetSag(whole, {surface.points, surface.indices, 1}, radius));
     }
     if (const QRTGraphicAttributeSet* const look = body.DominantAttribute())
         form.look = *look;
-    auto* const whole = QRTVizSurfacicRepProxy::CreateRep();
-    whole->BuildFrom(&body, 0);
-    form.kinds = whole->GetKinds();
-    whole->Destroy();
+    auto* const finest = QRTVizSurfacicRepProxy::CreateRep();
+    finest->BuildFrom(&body, 0);
+    form.kinds = finest->GetKinds();
+    finest->Destroy();
 
     form.places = CopyTriangles(surface, form);
-    AddLevels(form, body.GetBoundingElement().GetRadius());
+    if (const std::vector<std::uint32_t> block = MakeBlock(form); !block.empty())
+        form.levels.push_back({std::max(form.sag, GetSag(whole, {form.points, block, 3}, radius)), block});
     return true;
 }
 

@@ -57,7 +57,6 @@ struct LightForm
         std::vector<std::uint32_t> places;
     };
     std::vector<Level> levels; ///< still coarser ones, by rising sag
-    float GetLastSag() const { return levels.empty() ? sag : levels.back().sag; }
 };
 
 } // namespace QRTInternal
