@@ -6,6 +6,11 @@ struct QRTVisClippingPlanes;
 
 /// Cuts away what lies behind planes: each has a point, a normal into the kept side, and two numbers that the library only
 /// hands on. There are six at most.
+///
+///     const float point[] = {0, 0, 50}, kept[] = {0, 0, -1};
+///     const int unused = 0;
+///     QRTVisClippingFilter* const cut = QRTVisClippingFilter::Create(1, point, kept, &unused);
+///     assembly->AddFilter(cut); // a QRT3DFilterBagRep: its parts are cut at a height of 50
 class QRTVisClippingFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisClippingFilter, Clipping)

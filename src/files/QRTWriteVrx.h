@@ -12,6 +12,11 @@ class QRTStorage;
 class QRTVRXSetting;
 class QRTVrxHeader;
 
+// A scene goes into a file, and comes back whole (QRTReadVrx.h):
+//
+//     if (QRTWriteVrx(scene, "pump.vrx", QRTVrxUsual) == 0)
+//         copy = QRTReadVrx("pump.vrx", QRTVrxUsual);
+//
 // Answers are statuses; 0: done
 std::uint32_t QRTWriteVrx(QRTRep*, void*& bytes, int& size, QRTSettingVrx, QRTColorMap* = nullptr,
                           QRTVrxHeader* = nullptr); ///< bytes for free

@@ -5,6 +5,12 @@
 #include "picking/QRTPickingStyle.h"
 
 /// The hits of one pick. It holds one reference of each path.
+///
+///     QRTPickPathList hits;
+///     viewer->Pick(QRTPickSimple, x, y, 4, 4, hits); // pixels
+///     hits.SortGraphicAttributeSet(QRTPickByDepth);
+///     if (hits.GetPathCount() > 0)
+///         Select((*hits.GetPickPathList())[0]->GetTopRep());
 class QRTPickPathList
 {
 public:

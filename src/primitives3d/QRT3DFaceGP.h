@@ -8,6 +8,11 @@ class QRTViz3DFace;
 /// The stored form of a tessellated surface: triangles, strips and fans over the vertices of a buffer that many faces may
 /// share. It also keeps the number under which the graphics card knows its data.
 ///
+///     const float corners[] = {0, 0, 0, 10, 0, 0, 0, 10, 0}, normal[] = {0, 0, 1};
+///     const int triangle[] = {0, 3, 6}; // where the corners begin
+///     auto* const face = new QRT3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+///                                        nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+///
 /// A face takes 112 bytes with what the heap adds, and its compact face (QRTViz3DFace.h) with the indices.
 class QRT3DFaceGP : public QRT3DBoundingGP
 {

@@ -37,6 +37,12 @@ class DrawnBody;
 /// Edges have a plain look at first, which shows them in front of everything: SetGeomEdgesAttribut gives them one of
 /// QRTGraphicAttributeSet::LineType.
 ///
+///     auto* const body = new QRTSurfacicRep;
+///     body->AddGeomFace(face, new QRTGraphicAttributeSet(look));
+///     body->AddGeomEdge(edge);
+///     body->SetGeomEdgesAttribut(lineLook);
+///     body->SetBoundingElement(QRT3DBoundingSphere(middle, radius, 0));
+///
 /// Elements, looks and levels that are added belong to the body, also when it refuses them. A part that stands in an
 /// assembly a thousand times is one body under a thousand bags.
 class QRTSurfacicRep : public QRT3DGeomRep

@@ -82,6 +82,12 @@ struct stack
 /// It owns its graphic window, which needs a driver, its viewpoints, the devices that hear the user, the indicators
 /// that act on empty space, and its lights. Most of what it has to say about looks the window keeps; without a window
 /// such calls do nothing, or answer 0 or null. Viewers belong to the thread that turns the application's loop.
+///
+///     auto* const viewer = new QRTViz3DWebViewer("Part", 800, 600);
+///     viewer->AddRep(part);
+///     viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+///     viewer->Reframe();
+///     viewer->Draw(); // and after every change
 class QRTVizViewer : public QRTCommand
 {
     QRTDeclareClass(QRTVizViewer, QRTCommand)
@@ -322,7 +328,7 @@ public:
     void UpdateLights(QRT3DViewpoint* viewpoint); ///< null: all viewpoints that take the viewer's lights
     void SetLightSourceTexture();                 ///< the lights of a neon map, which reflects on everything
     void UpdateActiveLightSource();
-    void SetGlobalAmbientLight(float red, float green, float blue);
+    void SetGlobalAmbientLight(float red, float green, float blue); ///< QRTSupport tells how it adds to the lamps
     void GetGlobalAmbientLight(float* red, float* green, float* blue) const;
     void SetAmbientActivation(unsigned on);
     void SetDefaultMaterialProperties(float ambient, float diffuse, float specular);
@@ -342,7 +348,7 @@ public:
     int GetOutlineMode() const;
     void SetTransparencyMode(int mode);
     int GetTransparencyMode() const;
-    void SetAntiAliasingMode(int mode);
+    void SetAntiAliasingMode(int mode); ///< QRTSupport tells it from the other ways to smooth edges
     int GetAntiAliasingMode() const;
     void SetStaticQuality(float sag, int pixels);
     void GetStaticQuality(float& sag, int& pixels) const;
