@@ -38,7 +38,7 @@ using Pixels = std::vector<unsigned char>;
 /// Where parts intersect, their depths may be the same in a pixel; then one wins by the order.
 constexpr int AtIntersections = 8;
 /// Without shading the wires of faces lie on their edges.
-constexpr int AmongWires = 150;
+constexpr int AmongWires = 12;
 
 int CountDifferences(const Pixels& a, const Pixels& b)
 {

@@ -132,8 +132,9 @@ Call& CallList::GetCut(std::uint32_t look, const Shape& like)
 
 // ---- their order
 
-/// Lines come last: the wires of surfaces may lie in the same places.
-std::uint64_t CallList::GetOrder(const Call& call) const
+/// Lines come last: the wires of surfaces may lie in the same places. Those of neighbours do too, so that they stay as they
+/// came.
+std::uint64_t CallList::GetOrder(const Call& call, GLenum filling) const
 {
     constexpr std::uint64_t Last = std::uint64_t{1} << 63;
     const auto getRank = [](GLenum mode) { return mode == GL_TRIANGLES ? 0 : Last; };
@@ -142,16 +143,19 @@ std::uint64_t CallList::GetOrder(const Call& call) const
         return 0;
     case Call::Cut:
         return getRank(call.pieces.mode);
-    default:
-        return getRank(_stage.GetShape(call.shape).mode) | _stage.GetShape(call.shape).order;
+    default: {
+        const Shape& shape = _stage.GetShape(call.shape);
+        const bool areWires = filling != GL_FILL || _stage.GetLook(call.look).filling != GL_FILL;
+        return getRank(shape.mode) | (areWires ? 0 : shape.order);
+    }
     }
 }
 
-void CallList::Sort()
+void CallList::Sort(GLenum filling)
 {
     _order.clear();
     for (std::uint32_t i = 0; i < _count; ++i)
-        _order.emplace_back(_keepsOrder ? 0 : GetOrder(_calls[i]), i);
+        _order.emplace_back(_keepsOrder ? 0 : GetOrder(_calls[i], filling), i);
     if (!_keepsOrder) {
         std::ranges::sort(_order);
         JoinSmallCalls();
@@ -187,6 +191,7 @@ void CallList::JoinSmallCalls()
     }
     _order.erase(_order.begin() + static_cast<std::ptrdiff_t>(kept),
                  _order.begin() + static_cast<std::ptrdiff_t>(count));
+    std::ranges::sort(_order); // joined surfaces before the lines of others
 }
 
 } // namespace QRTInternal

@@ -133,7 +133,7 @@ void Painter::Flush()
     if (const std::function<void()> gatherer = std::exchange(_gatherer, nullptr))
         gatherer();
     if (!_calls.IsEmpty()) {
-        _calls.Sort();
+        _calls.Sort(_manner.filling);
         UploadView();
         const CallDrawer::Staged staged = Send();
         _manner.viewKind = GetViewKind();
