@@ -4,6 +4,7 @@
 #undef Expose
 
 #include "support/QRTSupport.h"
+#include "system/QRTWatched.h"
 
 #include <memory>
 #include <thread>
@@ -212,7 +213,7 @@ private:
     QRTVisuContext* _pixelBufferContext = nullptr;
     int _rendersToPixelBuffer = 0;
 
-    QRTDevice *_mouse = nullptr, *_keyboard = nullptr, *_space = nullptr;
+    QRTWatched<QRTDevice> _mouse, _keyboard, _space; // the viewer's, which may end while input is told
     QRTISpaceDriver* _spaceDriver = nullptr;
 
     const std::unique_ptr<Input> _input;

@@ -74,14 +74,14 @@ void QRTGraphicWindow::HandleMouseButtonEvent(int button, unsigned held, int kin
     CancelDelayedCall(std::exchange(_mouseMoveCall, 0));
     if (_longMouseMode)
         _longPressCall = SetDelayedCall(LongPressTime, this, &QRTGraphicWindow::OnTimer);
-    for (QRTDevice* const device : {_mouse, _keyboard}) {
+    for (QRTDevice* const device : {_mouse.Get(), _keyboard.Get()}) {
         SetModifier(device, QRTDeviceEvent::Control, held & QRTHeld::Control);
         SetModifier(device, QRTDeviceEvent::Shift, held & QRTHeld::Shift);
     }
 
     const auto fill = [&](QRTButtonEvent& event) {
         event.SetTimeStamp(GetStamp());
-        event.device = _mouse;
+        event.device = _mouse.Get();
         event.button = button;
         event.x = x;
         event.y = y;
@@ -103,7 +103,7 @@ void QRTGraphicWindow::HandleMouseButtonEvent(int button, unsigned held, int kin
         RepeatMoveThatElectedNothing();
         sendHeldKeys();
         drillWithAlt(1);
-        SetModifier(_mouse, QRTDeviceEvent::Alt, IsAltDown());
+        SetModifier(_mouse.Get(), QRTDeviceEvent::Alt, IsAltDown());
         fill(input.press);
         fill(input.longPress);
         if (_longMouseMode)
@@ -151,7 +151,7 @@ void QRTGraphicWindow::SendTranslated(Event& own, const Event& event)
 {
     own = event;
     if (!own.device)
-        own.device = _mouse;
+        own.device = _mouse.Get();
     SendDeviceAction(own);
 }
 
@@ -203,13 +203,13 @@ void QRTGraphicWindow::HandleMouseMove(int x, int y, int held, int drawing, int 
     const int mark = _sendsWhenDrawing ? 0 : drawing;
     QRTMouseDevice::_sModifier =
         (held & WithControl ? QRTDeviceEvent::Control : 0) | (held & WithShift ? QRTDeviceEvent::Shift : 0);
-    SetModifier(_mouse, QRTDeviceEvent::Alt, IsAltDown());
+    SetModifier(_mouse.Get(), QRTDeviceEvent::Alt, IsAltDown());
     CancelDelayedCall(std::exchange(_mouseMoveCall, 0));
 
     QRTMotionEvent& motion = input.motion;
     const std::uint32_t now = GetStamp();
     motion.SetTimeStamp(now);
-    motion.device = _mouse;
+    motion.device = _mouse.Get();
     motion.buttons = held & ~(WithControl | WithShift);
     motion.position = {static_cast<float>(x), static_cast<float>(y)};
     motion.arrivedWhileDrawing = mark;
@@ -228,7 +228,7 @@ void QRTGraphicWindow::HandleMouseMove(int x, int y, int held, int drawing, int 
 
     QRTLongMotionEvent& longMotion = input.longMotion;
     longMotion.SetTimeStamp(now);
-    longMotion.device = _mouse;
+    longMotion.device = _mouse.Get();
     longMotion.buttons = motion.buttons;
     longMotion.position = motion.position;
     longMotion.arrivedWhileDrawing = mark;
@@ -309,8 +309,8 @@ void QRTGraphicWindow::SetReplayMousePosition(int x, int y)
 void QRTGraphicWindow::HandleMouseWheel(float notches)
 {
     _input->wheel.delta = notches;
-    _input->wheel.device = _mouse;
-    SetModifier(_mouse, QRTDeviceEvent::Alt, IsAltDown());
+    _input->wheel.device = _mouse.Get();
+    SetModifier(_mouse.Get(), QRTDeviceEvent::Alt, IsAltDown());
     SendDeviceAction(_input->wheel);
 }
 
@@ -320,7 +320,7 @@ void QRTGraphicWindow::HandleKeyboardEvent(int key, int kind)
 {
     QRTButtonEvent& event = kind == IsPress ? static_cast<QRTButtonEvent&>(_input->press) : _input->release;
     event.SetTimeStamp(GetStamp());
-    event.device = _keyboard;
+    event.device = _keyboard.Get();
     event.button = key;
     SendDeviceAction(event);
 }
@@ -336,12 +336,12 @@ void QRTGraphicWindow::OnKeybdEvent(QRTKeybdType kind, unsigned virtualKey, unsi
 void QRTGraphicWindow::HandleSpaceEvent(QRT4x4Matrix& motion, int button, int isPressed, int kind)
 {
     if (kind == SpaceMotion) {
-        _input->increment.device = _space;
+        _input->increment.device = _space.Get();
         _input->increment.motion = motion;
         SendDeviceAction(_input->increment);
     } else if (kind == SpaceButton) {
         QRTButtonEvent& event = isPressed ? static_cast<QRTButtonEvent&>(_input->press) : _input->release;
-        event.device = _space;
+        event.device = _space.Get();
         event.button = button;
         SendDeviceAction(event);
     }

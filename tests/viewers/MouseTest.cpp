@@ -123,6 +123,27 @@ TEST_F(Mouse, DrivesTheManipulatorUnderIt)
     }
 }
 
+/// A move that came while a frame was due elects nothing until the button is pressed.
+TEST_F(Mouse, MayEndItsViewerWhileAPressRepeatsTheMoveBeforeIt)
+{
+    struct Closer : QRTCommand
+    {
+        explicit Closer(QRTRef<QRTViz3DWebViewer>& viewer) : viewer(viewer) {}
+        int AnalyseNotification(QRTCommand*, QRTNotification*) override
+        {
+            viewer = {};
+            return 1;
+        }
+        QRTRef<QRTViz3DWebViewer>& viewer;
+    } closer(viewer);
+    manipulators[0]->SetFather(&closer);
+    viewer->Draw();
+    MoveTo(places[0]);
+    ASSERT_TRUE(viewer);
+    user->Press(1);
+    EXPECT_FALSE(viewer);
+}
+
 /// The fourth button of a device, and releases that another window took.
 TEST_F(Mouse, LeavesNothingHeldWhenAReleaseGetsLost)
 {
