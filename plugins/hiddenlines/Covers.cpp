@@ -66,7 +66,7 @@ bool Covers::Hide(const View& view, const Box& ofShape) const
 /// Nothing: it covers no cell whole.
 std::optional<Extent> Covers::Measure(const View& view) const
 {
-    if (!view.GetShape().isClosed)
+    if (!view.GetShape().isClosed || view.GetShape().isGlass)
         return std::nullopt;
     const std::optional<Extent> extent = _cells.Measure(view.GetBox(view.GetShape().box));
     const bool isLarge = extent && extent->right - extent->left >= 2 && extent->top - extent->bottom >= 2;

@@ -48,6 +48,7 @@ public:
         }
         if (_shape.isClosed)
             Close();
+        _builder.BeginFace(_shape.isGlass);
         return _builder.Finish();
     }
 

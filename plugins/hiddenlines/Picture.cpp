@@ -154,7 +154,7 @@ void Picture::Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces
         areFronts.clear();
         for (std::uint32_t t = cluster.triangles; t < next.triangles; ++t) {
             areFronts.push_back(view.GetFacing(t).isFront);
-            if (!isHidden && (areFronts.back() || !shape.isClosed))
+            if (!isHidden && !shape.isGlass && (areFronts.back() || !shape.isClosed))
                 AddFace(portion.part, t, points, faces);
         }
         const auto isFront = [&](std::uint32_t t) {
@@ -215,7 +215,7 @@ bool Picture::MayBeSeen(const Shape& shape, const Shape::Side& side, IsFront isF
     if (side.curve == Curve::Silhouette)
         return isFront(first) != (isFront(second) != side.isTwisted);
     const auto isBack = [&](std::uint32_t t) { return !isFront(t) && shape.normals[t] != QRTMathVectorf(); };
-    return _withHidden || !shape.isClosed || !isBack(first) || !isBack(second);
+    return _withHidden || !shape.isClosed || shape.isGlass || !isBack(first) || !isBack(second);
 }
 
 // --- Lines -----------------------------------------------------------------------------------------------------------

@@ -11,6 +11,7 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
+#include "settings/QRTVisualizationSettings.h"
 #include "tessellation/QRTSurfacicRep.h"
 
 #include <bit>
@@ -33,6 +34,7 @@ public:
         Add(std::bit_cast<std::uint32_t>(point.z), 0);
         return _count++;
     }
+    void BeginFace(bool isGlass) { Add(isGlass, 2); }
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) { Add(a ^ b << 16 ^ b >> 16, b ^ c << 8); }
     std::uint32_t AddCurve(const QRTGraphicAttributeSet& look)
     {
@@ -61,11 +63,12 @@ class RepReader
 public:
     explicit RepReader(Target& target) : _target(target) {}
 
-    void AddFace(QRTVizVertexBuffer* buffer, QRTViz3DFace* face)
+    void AddFace(QRTVizVertexBuffer* buffer, QRTViz3DFace* face, const QRTGraphicAttributeSet& look)
     {
         if (!buffer || !face)
             return;
         Join(*buffer);
+        BeginFace(look);
         ForEachTriangle(*face, [&](unsigned a, unsigned b, unsigned c, int) {
             _target.AddTriangle(GetPoint(a), GetPoint(b), GetPoint(c));
             return false;
@@ -90,13 +93,14 @@ public:
             return;
         if (primitive->IsAKindOf(QRT3DFaceGP::MetaObject())) {
             auto* const face = static_cast<QRT3DFaceGP*>(primitive);
-            AddFace(face->GetVertexBuffer(), static_cast<QRTViz3DFace*>(face->GetVizPrimitive(created)));
+            AddFace(face->GetVertexBuffer(), static_cast<QRTViz3DFace*>(face->GetVizPrimitive(created)), look);
         } else if (primitive->IsAKindOf(QRT3DEdgeGP::MetaObject())) {
             auto* const edge = static_cast<QRT3DEdgeGP*>(primitive);
             AddEdge(edge->GetVertexBuffer(), static_cast<QRTViz3DEdge*>(edge->GetVizPrimitive(created)), look);
         } else if (primitive->IsAKindOf(QRT3DLineGP::MetaObject())) {
             AddLine(*static_cast<QRT3DLineGP*>(primitive), look);
         } else if (primitive->IsAKindOf(QRT3DBoundingGP::MetaObject())) {
+            BeginFace(look);
             ForEachTriangle(*static_cast<QRT3DBoundingGP*>(primitive),
                             [&](const float* a, const float* b, const float* c, int) {
                                 _target.AddTriangle(AddPoint(a), AddPoint(b), AddPoint(c));
@@ -106,6 +110,11 @@ public:
     }
 
 private:
+    /// As where faces only hide what lies behind them.
+    void BeginFace(const QRTGraphicAttributeSet& look)
+    {
+        _target.BeginFace(look.IsTransparent() && !QRTGetOpaqueFaces());
+    }
     std::uint32_t AddPoint(const float* point) { return _target.AddPoint(QRTMathVectorf(point)); }
     std::uint32_t GetPoint(unsigned place) const
     {
@@ -144,8 +153,11 @@ void ReadBody(const QRTSurfacicRep& body, int viewMode, Target& target)
     body.GetGeomEdgesAttribut(look);
     target.SetLook(look);
     RepReader reader(target);
-    for (int i = 0; i < body.GeomNumberOfFaces(); ++i)
-        reader.AddPrimitive(body.GeomFace(i), look);
+    for (int i = 0; i < body.GeomNumberOfFaces(); ++i) {
+        QRTGraphicAttributeSet ofFace;
+        body.GetGeomFaceAttribut(i, ofFace);
+        reader.AddPrimitive(body.GeomFace(i), ofFace);
+    }
     for (int i = 0; i < body.GeomNumberOfEdges(); ++i)
         reader.AddPrimitive(body.GeomEdge(i), look);
     for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges}) {
@@ -179,7 +191,8 @@ void ReadVertexBufferRep(const QRTVizVertexBufferRep& rep, int viewMode, Target&
             if (!primitive)
                 continue;
             if (type == QRTVizFaces && primitive->IsAKindOf(QRTViz3DFace().MetaClass()))
-                reader.AddFace(rep.GetVertexBuffer(), static_cast<QRTViz3DFace*>(primitive));
+                reader.AddFace(rep.GetVertexBuffer(), static_cast<QRTViz3DFace*>(primitive),
+                               look ? *look : QRTGraphicAttributeSet());
             else if (areEdges && primitive->IsAKindOf(QRTViz3DEdge().MetaClass()))
                 reader.AddEdge(rep.GetVertexBuffer(), static_cast<QRTViz3DEdge*>(primitive),
                                look ? *look : QRTGraphicAttributeSet());

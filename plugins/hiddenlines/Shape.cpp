@@ -132,6 +132,7 @@ Shape ShapeBuilder::Finish()
         FindSides();
     MakeClusters();
     Measure();
+    _shape.isGlass = _hasGlass && !_isOpaque;
     return std::move(_shape);
 }
 

@@ -52,6 +52,7 @@ struct Shape
     std::vector<Side> sides;
     std::vector<Cluster> clusters; // the last one is empty
     std::vector<Curve> curves;
+    bool isGlass = false;     // it hides nothing
     bool isClosed = false;    // nobody sees its triangles from behind …
     bool isInsideOut = false; // … which is where their normals point
 
@@ -68,6 +69,7 @@ public:
 
     std::uint32_t AddPoint(const QRTMathVectorf& point); ///< the number of this position
     const QRTMathVectorf& GetPoint(std::uint32_t number) const { return _shape.points[number]; }
+    void BeginFace(bool isGlass) { (isGlass ? _hasGlass : _isOpaque) = true; } ///< one opaque face counts for all
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
     std::uint32_t AddCurve(const QRTGraphicAttributeSet& look, bool isSeam = false);
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve); ///< that is always drawn
@@ -102,6 +104,7 @@ private:
     std::vector<std::uint32_t> _table; // of positions
     std::vector<Segment> _segments;
     std::uint32_t _ofSharpSides = Curve::Silhouette;
+    bool _hasGlass = false, _isOpaque = false;
 };
 
 } // namespace HiddenLines

@@ -218,6 +218,17 @@ TEST_F(HiddenLines, PartsHideWhatLiesBehindThemInTheSameView)
     EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(false, 3), DoubleNear(4 * Side, 0.01));
 }
 
+TEST_F(HiddenLines, GlassHidesNothing)
+{
+    AddCube({});
+    AddCube({Side / 2, 30, 0}); // before the other one
+    EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(), DoubleNear(6 * Side, 0.01));
+    QRTGraphicAttributeSet glass;
+    glass.SetTransparentMode(1);
+    static_cast<QRT3DCustomRep*>(_reps.back())->SetAttribut(0, glass);
+    EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(), DoubleNear(7 * Side, 0.01)); // they share two lines half way
+}
+
 TEST_F(HiddenLines, RimsOfHolesAreSeenAroundBoltsWithOtherSides)
 {
     Add(Prism(24, 10, -5, 0, true));
@@ -247,7 +258,8 @@ TEST_F(HiddenLines, CutBodiesAreClosed)
 
     for (const float side : {-1.f, 1.f}) { // the cut is the nearest face
         cuts.Append(new QRTMathPlane({0, 0, 0}, {0, 1, 0}));
-        EXPECT_THAT(Draw({50 * side, -40, 30}, {-50 * side, 40, -30}).GetLength(), DoubleNear(7.5 * Side, 0.01)) << side;
+        EXPECT_THAT(Draw({50 * side, -40, 30}, {-50 * side, 40, -30}).GetLength(), DoubleNear(7.5 * Side, 0.01))
+            << side;
     }
 
     Add(Prism(24, 2, -5, 5, true)); // inside
