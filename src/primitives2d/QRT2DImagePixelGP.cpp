@@ -9,7 +9,6 @@
 #include "threads/QRTMutex.h"
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
-#include "viewpoints/QRT3DViewport.h"
 
 #include <cmath>
 #include <mutex>

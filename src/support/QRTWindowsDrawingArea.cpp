@@ -234,78 +234,43 @@ std::int64_t QRTWindowsDrawingArea::OnMessage(const QRTMessage& message)
         OnUpdateDisplayRequest(0);
         return 0;
     }
+    // clang-format off
     switch (message.message) {
-    case Message::Create:
-        _isClosed = false;
-        return 0;
-    case Message::Timer:
-        if (message.wParam == _updateTimer)
-            PostUpdate();
-        return 0;
+    case Message::Create:            _isClosed = false; return 0;
     case Message::Destroy:
         _isClosed = true;
         QRTVisualizationScheduler::GetInstance()->GetFrameManager()->UnregisterGW(_window);
         window->OnAreaDestroyed();
         return 0;
-    case Message::Size:
-        window->ResizeWindow(message.GetX(), message.GetY());
-        return 0;
-    case Message::Paint:
-        OnPaint();
-        return 0;
-    case Message::EraseBackground:
-        return 1;
-    case Message::KillFocus:
-        _hasFocus = false;
-        return 0;
-    case Message::LeftDown:
-        OnButtonDown(LeftButton, IsPress, message);
-        return 0;
-    case Message::LeftDoubleClick:
-        OnButtonDown(LeftButton, IsDoubleClick, message);
-        return 0;
-    case Message::LeftUp:
-        OnButtonUp(LeftButton, message);
-        return 0;
-    case Message::MiddleDown:
-        OnButtonDown(MiddleButton, IsPress, message);
-        return 0;
-    case Message::MiddleDoubleClick:
-        OnButtonDown(MiddleButton, IsDoubleClick, message);
-        return 0;
-    case Message::MiddleUp:
-        OnButtonUp(MiddleButton, message);
-        return 0;
-    case Message::RightDown:
-        if (message.wParam & (QRTHeld::Left | QRTHeld::Middle)) // alone it opens a menu
+    case Message::Size:              window->ResizeWindow(message.GetX(), message.GetY()); return 0;
+    case Message::Paint:             OnPaint(); return 0;
+    case Message::EraseBackground:   return 1;
+    case Message::Timer:             if (message.wParam == _updateTimer) PostUpdate(); return 0;
+
+    case Message::LeftDown:          OnButtonDown(LeftButton, IsPress, message); return 0;
+    case Message::LeftDoubleClick:   OnButtonDown(LeftButton, IsDoubleClick, message); return 0;
+    case Message::LeftUp:            OnButtonUp(LeftButton, message); return 0;
+    case Message::MiddleDown:        OnButtonDown(MiddleButton, IsPress, message); return 0;
+    case Message::MiddleDoubleClick: OnButtonDown(MiddleButton, IsDoubleClick, message); return 0;
+    case Message::MiddleUp:          OnButtonUp(MiddleButton, message); return 0;
+    case Message::RightDown:         // alone it opens a menu
+        if (message.wParam & (QRTHeld::Left | QRTHeld::Middle))
             OnButtonDown(RightButton, IsPress, message);
         return 0;
-    case Message::RightDoubleClick:
-        OnButtonDown(RightButton, IsDoubleClick, message);
-        return 0;
-    case Message::RightUp:
-        OnButtonUp(RightButton, message);
-        return CWnd::OnMessage(message);
-    case Message::MouseMove:
-        OnMouseMove(message);
-        return 0;
-    case Message::MouseWheel:
-        window->HandleMouseWheel(static_cast<std::int16_t>(message.wParam >> 16) / WheelNotch);
-        return 1;
+    case Message::RightDoubleClick:  OnButtonDown(RightButton, IsDoubleClick, message); return 0;
+    case Message::RightUp:           OnButtonUp(RightButton, message); break;
+    case Message::MouseMove:         OnMouseMove(message); return 0;
+    case Message::MouseWheel:        window->HandleMouseWheel(static_cast<std::int16_t>(message.wParam >> 16) / WheelNotch); return 1;
+
+    case Message::KillFocus:         _hasFocus = false; return 0;
     case Message::KeyDown:
-    case Message::SystemKeyDown:
-        OnKeyDown(static_cast<int>(message.wParam), message.lParam & Message::KeyRepeats);
-        return 0;
+    case Message::SystemKeyDown:     OnKeyDown(static_cast<int>(message.wParam), message.lParam & Message::KeyRepeats); return 0;
     case Message::KeyUp:
-    case Message::SystemKeyUp:
-        OnKeyUp(static_cast<int>(message.wParam));
-        return 0;
-    case Message::Character:
-        OnChar(static_cast<char16_t>(message.wParam));
-        return 0;
-    default:
-        return CWnd::OnMessage(message);
+    case Message::SystemKeyUp:       OnKeyUp(static_cast<int>(message.wParam)); return 0;
+    case Message::Character:         OnChar(static_cast<char16_t>(message.wParam)); return 0;
     }
+    // clang-format on
+    return CWnd::OnMessage(message);
 }
 
 void QRTWindowsDrawingArea::OnPaint()

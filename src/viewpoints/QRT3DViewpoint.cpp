@@ -3,7 +3,6 @@
 #include "geometry/QRTGeometricPredicates.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTTolerance.h"
-#include "renders/QRTDLPool.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "system/QRTEnvironment.h"
 #include "viewers/QRTIndicator.h"

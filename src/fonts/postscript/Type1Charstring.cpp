@@ -191,6 +191,12 @@ private:
     }
 
     void Execute(int code);
+    void SetWidth(bool isVector);
+    void CurveTo(int code);
+    void Close();
+    void EndSubroutine();
+    void PushResult();
+    void Divide();
     void CallSubroutine(int number);
     void CallOtherSubroutine();
     void EndFlex();
@@ -222,104 +228,89 @@ void Interpreter::Execute(int code)
 {
     if (++_steps > MostSteps || _path.IsFull())
         Fail(FoInPgmCounterStackFull);
+    // clang-format off
     switch (code) {
     case HStem:
-    case VStem:
-        Drop(2);
-        break;
+    case VStem:           return Drop(2);
     case HStem3:
-    case VStem3:
-        Drop(6);
-        break;
+    case VStem3:          return Drop(6);
     case DotSection:
-    case Ignored:
-        break;
-    case RMoveTo:
-        Move(TakeVector());
-        break;
-    case HMoveTo:
-        Move({Take(), 0});
-        break;
-    case VMoveTo:
-        Move({0, Take()});
-        break;
-    case RLineTo:
-        Line(TakeVector());
-        break;
-    case HLineTo:
-        Line({Take(), 0});
-        break;
-    case VLineTo:
-        Line({0, Take()});
-        break;
-    case RRCurveTo: {
-        const Vector third = TakeVector(), second = TakeVector(), first = TakeVector();
-        Curve(first, second, third);
-        break;
+    case Ignored:         return;
+    case HSBW:
+    case SBW:             return SetWidth(code == SBW);
+
+    case RMoveTo:         return Move(TakeVector());
+    case HMoveTo:         return Move({Take(), 0});
+    case VMoveTo:         return Move({0, Take()});
+    case RLineTo:         return Line(TakeVector());
+    case HLineTo:         return Line({Take(), 0});
+    case VLineTo:         return Line({0, Take()});
+    case RRCurveTo:
+    case VHCurveTo:
+    case HVCurveTo:       return CurveTo(code);
+    case ClosePath:       return Close();
+    case SetCurrentPoint: _current = TakeVector(); return;
+
+    case CallSubr:        return CallSubroutine(Take());
+    case CallOtherSubr:   return CallOtherSubroutine();
+    case Return:          return EndSubroutine();
+    case Pop:             return PushResult();
+    case Div:             return Divide();
+    case SEAC:            DrawAccentedCharacter(); [[fallthrough]];
+    case EndChar:         _isDone = true; return;
+    default:              Fail(FoInUnknownCommand, code);
     }
-    case VHCurveTo: {
-        const Vector third{Take(), 0}, second = TakeVector(), first{0, Take()};
-        Curve(first, second, third);
-        break;
-    }
-    case HVCurveTo: {
-        const Vector third{0, Take()}, second = TakeVector(), first{Take(), 0};
-        Curve(first, second, third);
-        break;
-    }
-    case ClosePath: // leaves the current point where it is
-        if (_current != _start)
-            LineTo(_start);
-        break;
-    case CallSubr:
-        CallSubroutine(Take());
-        break;
-    case Return:
-        if (_calls.empty()) {
-            _isDone = true;
-            break;
-        }
-        _program = _calls.back();
-        _calls.pop_back();
-        break;
-    case HSBW: {
-        const int width = Take();
-        Begin({Take(), 0}, width);
-        break;
-    }
-    case SBW: {
-        const Vector width = TakeVector();
-        Begin(TakeVector(), static_cast<int>(width.x));
-        break;
-    }
-    case EndChar:
+    // clang-format on
+}
+
+void Interpreter::SetWidth(bool isVector)
+{
+    const int width = isVector ? static_cast<int>(TakeVector().x) : Take();
+    Begin(isVector ? TakeVector() : Vector{Take(), 0}, width);
+}
+
+void Interpreter::CurveTo(int code)
+{
+    const Vector third = code == VHCurveTo   ? Vector{Take(), 0}
+                         : code == HVCurveTo ? Vector{0, Take()}
+                                             : TakeVector(),
+                 second = TakeVector(),
+                 first = code == VHCurveTo   ? Vector{0, Take()}
+                         : code == HVCurveTo ? Vector{Take(), 0}
+                                             : TakeVector();
+    Curve(first, second, third);
+}
+
+/// The current point stays where it is.
+void Interpreter::Close()
+{
+    if (_current != _start)
+        LineTo(_start);
+}
+
+void Interpreter::EndSubroutine()
+{
+    if (_calls.empty()) {
         _isDone = true;
-        break;
-    case SEAC:
-        DrawAccentedCharacter();
-        _isDone = true;
-        break;
-    case Div: {
-        const std::int64_t divisor = Take(), number = Take();
-        if (divisor)
-            Push(static_cast<std::int32_t>(number / divisor));
-        break;
+        return;
     }
-    case CallOtherSubr:
-        CallOtherSubroutine();
-        break;
-    case Pop:
-        if (_results.empty())
-            Fail(FoInBadPushPopFlow);
-        Push(_results.back());
-        _results.pop_back();
-        break;
-    case SetCurrentPoint:
-        _current = TakeVector();
-        break;
-    default:
-        Fail(FoInUnknownCommand, code);
-    }
+    _program = _calls.back();
+    _calls.pop_back();
+}
+
+void Interpreter::PushResult()
+{
+    if (_results.empty())
+        Fail(FoInBadPushPopFlow);
+    Push(_results.back());
+    _results.pop_back();
+}
+
+void Interpreter::Divide()
+{
+    const std::int64_t divisor = Take(), number = Take();
+    if (divisor)
+        Push(static_cast<std::int32_t>(number / divisor));
 }
 
 void Interpreter::CallSubroutine(int number)
