@@ -24,7 +24,7 @@ inline bool LooksBefore(const QRTRep* a, const QRTRep* b)
            __builtin_bswap32(b->GetGraphicAttributeSet().GetLookWord());
 }
 
-/// Leaves stand before bags.
+/// Leaves stand before bags. Not in drawings: there the order says what lies over what.
 inline bool PutsLeavesFirst()
 {
     static const bool leavesFirst = QRTGetEnv("QRTSortRep") != nullptr;
@@ -144,7 +144,7 @@ template <class Rep, class Matrix>
 bool QRTBagOfReps<Rep, Matrix>::Link(QRTRep& child)
 {
     const auto insert = [&] {
-        const bool isFirst = QRTInternal::PutsLeavesFirst() && !child.GetChildren();
+        const bool isFirst = QRTInternal::PutsLeavesFirst() && child.IsA3DRep() && !child.GetChildren();
         if (isFirst)
             _children.InsertFirst(&child);
         else

@@ -221,8 +221,7 @@ HRESULT QRTSurfacicRep::SetGraphicAttribut(int number, const QRTGraphicAttribute
     case Element::Edge:
         return SetGeomEdgesAttribut(look);
     case Element::OfSet:
-        return element.set->WithGAS() ? SetGeomEltAttribut(element.set->GetType(), element.i, look)
-                                      : SetGeomEltAttribut(element.set->GetType(), look);
+        return SetGeomEltAttribut(element.set->GetType(), element.i, look);
     default:
         return E_FAIL;
     }
@@ -399,19 +398,15 @@ HRESULT QRTSurfacicRep::GetGeomEltAttribut(QRTGeomType type, int i, QRTGraphicAt
 HRESULT QRTSurfacicRep::SetGeomEltAttribut(QRTGeomType type, const QRTGraphicAttributeSet& look)
 {
     QRTGeomGPSet* const set = _sets ? _sets->Get(type) : nullptr;
-    if (!set)
+    if (!set || set->WithGAS())
         return E_FAIL;
     LookChanged();
-    if (!set->WithGAS())
-        return set->SetGAS(new QRTGraphicAttributeSet(look));
-    for (int i = 0; i < set->GetSize(); ++i)
-        set->SetGAS(i, new QRTGraphicAttributeSet(look));
-    return S_OK;
+    return set->SetGAS(new QRTGraphicAttributeSet(look));
 }
 
 HRESULT QRTSurfacicRep::SetGeomEltAttribut(QRTGeomType type, int i, const QRTGraphicAttributeSet& look)
 {
-    if (i < 0 || i >= GeomNumberOfElt(type))
+    if (!GeomEltAttribut(type, i))
         return E_FAIL;
     QRTGeomGPSet* const set = _sets->Get(type);
     LookChanged();

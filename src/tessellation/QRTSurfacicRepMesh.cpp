@@ -87,7 +87,8 @@ void QRTSurfacicRep::GroupFaces(float** vertices, int* vertexFloats, float** nor
                                 int** triangles, int* triangleCount, int** strips, int* stripCount, int** stripLengths,
                                 int** fans, int* fanCount, int** fanLengths, float** textures) const
 {
-    if (!vertices)
+    if (!vertices || !vertexFloats || !normals || !normalFloats || !triangles || !triangleCount || !strips ||
+        !stripCount || !stripLengths || !fans || !fanCount || !fanLengths)
         return;
     Mesh mesh;
     mesh.withTextures = textures;

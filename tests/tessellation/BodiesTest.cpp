@@ -93,6 +93,7 @@ TEST_F(Bodies, NumberAllTheirElements)
     EXPECT_EQ(body->GetGeomEltAttribut(QRTGeomLines, 0, look), S_OK);
     EXPECT_EQ(look.GetColorWord(), 0xFF0000FFu);
     EXPECT_EQ(body->SetGraphicAttribut(5, look), E_FAIL);
+    EXPECT_EQ(body->SetGeomEltAttribut(QRTGeomLines, look), E_FAIL) << "lines have a look each";
 }
 
 TEST_F(Bodies, EndWhatTheyRefuse)
