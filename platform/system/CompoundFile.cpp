@@ -180,7 +180,7 @@ void CompoundFile::Erase(StoragePiece piece)
 
 void CompoundFile::Resize(StorageContent& content, std::uint64_t size)
 {
-    constexpr std::uint64_t SmallestPiece = 64 << 10, LargestPiece = 16 << 20;
+    constexpr std::uint64_t SmallestPiece = Page, LargestPiece = 16 << 20;
     std::uint64_t room = 0;
     for (const StoragePiece& piece : content.pieces)
         room += piece.size;

@@ -8,8 +8,14 @@
 #include "files/QRTVrxHeader.h"
 #include "files/QRTWriteVrx.h"
 #include "files/SceneProtocols.h"
+#include "images/QRTPixelImage.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "opengl/Boxes.h"
 #include "primitives3d/compact/QRTVizPrimitiveSet.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps2d/QRT2DImagePixelRep.h"
+#include "reps3d/QRT3DCurvedPipeRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTILockBytes2.h"
@@ -20,6 +26,7 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
@@ -198,27 +205,79 @@ TEST_F(SceneFiles, ComeBackFromMemoryToo)
     }
 }
 
-/// STEP=1 alters every single one.
-TEST_F(SceneFiles, MayHaveAnyByteAltered)
+/// A rep of every class that has a record, and a body that is large enough for a light form.
+OwnRep MakeEveryClass()
+{
+    const auto image = QRTMake<QRTPixelImage>(2, 2, QRTPixelsRGB);
+    std::fill_n(image->GetPixelsToModify(), 2 * 2 * 3, static_cast<unsigned char>(77));
+    const float position[] = {1, 2};
+    auto* const sheet = MakeEverything2D();
+    sheet->AddChild(*new QRT2DImagePixelRep(position, image.Get(), 0, 0, 0, 0));
+    auto* const painted = MakeCylinder(77, false);
+    auto* const material = new QRTGraphicMaterial;
+    material->SetColor(QRTDiffuseColor, 0.1f, 0.7f, 0.3f);
+    painted->SetGraphicMaterial(material);
+    return OwnRep(MakeBag({MakeEverything3D(1), painted, Boxes::MakePackedBox(), QRT3DFilterBagRep::CreateRep(),
+                           QRT3DCurvedPipeRep::CreateRep(), QRTVRXRep::CreateRep(),
+                           QRT2DTo3DRep::CreateRep(sheet, {1, 2, 3}, {1, 0, 0}, {0, 1, 0}, 0)}));
+}
+
+/// Files are read for decades. Where this fails because records got something new, the stored file must still be read: keep
+/// it, and put one of the new form beside it, which STORE writes.
+TEST_F(SceneFiles, OfThisFormAreReadForEver)
+{
+    const OwnRep scene = MakeEveryClass();
+    if (const char* const place = std::getenv("STORE")) { // as it is from the second save on
+        ASSERT_EQ(QRTWriteVrx(scene.get(), place, QRTVrxUsual), 0u);
+        ASSERT_EQ(QRTWriteVrx(OwnRep(QRTReadVrx(place, QRTVrxUsual)).get(), place, QRTVrxUsual), 0u);
+    }
+    const OwnRep read(QRTReadVrx(QRT_TEST_SCENES "/every-class.vrx", QRTVrxUsual));
+    ASSERT_TRUE(read);
+    EXPECT_EQ(Describe(*read), Describe(*scene));
+    auto& everything = static_cast<QRT3DBagRep&>(*(*read->GetChildren())[0]);
+    QRTMathVectorf place;
+    everything.GetMatrix()->GetTranslation(place);
+    EXPECT_EQ(place, QRTMathVectorf(1, 2, 3));
+    ASSERT_EQ(QRTWriteVrx(read.get(), path.c_str(), QRTVrxUsual), 0u);
+    std::ifstream stored(QRT_TEST_SCENES "/every-class.vrx", std::ios::binary);
+    EXPECT_TRUE(ReadBytes() == std::string(std::istreambuf_iterator<char>(stored), {})) << "records have changed";
+}
+
+/// As hosts open files: from memory, and by and by.
+void OpenDamaged(const std::string& path, const std::string& bytes, bool isOnDisk)
+{
+    const OwnRep read(QRTReadVrx(const_cast<char*>(bytes.data()), static_cast<int>(bytes.size())));
+    if (read)
+        static_cast<QRT3DRep&>(*read).GetShowBoundingElement();
+    if (!isOnDisk)
+        return;
+    std::ofstream(path, std::ios::binary) << bytes;
+    const OwnRep file(CreateSmartRep(path.c_str()));
+    ASSERT_TRUE(file);
+    static_cast<QRTVRXRep&>(*file).SwitchToFull();
+}
+
+/// STEP=1 takes every single byte, and every length.
+TEST_F(SceneFiles, MayHaveAnyByteAlteredAndEndAnywhere)
 {
     const OwnRep scene(MakeBag({QRT3DLineRep::CreateRep({0, 0, 0}, {1, 2, 3}), MakeCylinder(4, false)}));
-    scene->AddChild(*MakeCylinder(110, false)); // large enough for a light form
+    scene->AddChild(*MakeCylinder(80, false)); // large enough for a light form
     ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
     const std::string whole = ReadBytes();
     const char* const wish = std::getenv("STEP");
     const std::size_t step = wish ? std::strtoul(wish, nullptr, 10) : 1 + whole.size() / 1000;
     for (std::size_t i = 0; i < whole.size(); i += step) {
-        std::string bytes = whole;
-        bytes[i] = static_cast<char>(bytes[i] ^ (1 << i % 8 | 0x80));
-        const OwnRep read(QRTReadVrx(bytes.data(), static_cast<int>(bytes.size())));
-        if (read)
-            static_cast<QRT3DRep&>(*read).GetShowBoundingElement();
-        if (i / step % 4 == 0) { // by and by
-            std::ofstream(path, std::ios::binary) << bytes;
-            const OwnRep file(CreateSmartRep(path.c_str()));
-            ASSERT_TRUE(file);
-            static_cast<QRTVRXRep&>(*file).SwitchToFull();
+        const char old = whole[i];
+        const std::array altered = {static_cast<char>(old ^ (1 << i % 8 | 0x80)), static_cast<char>(old + 1), '\0',
+                                    '\x7F', '\xFF'};
+        for (std::size_t k = 0; k < altered.size(); ++k) {
+            if (altered[k] == old || (!wish && k != i / step % altered.size()))
+                continue;
+            std::string bytes = whole;
+            bytes[i] = altered[k];
+            OpenDamaged(path, bytes, i / step % 4 == 0);
         }
+        OpenDamaged(path, whole.substr(0, i), i / step % 4 == 1);
     }
 }
 
