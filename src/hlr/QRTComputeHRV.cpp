@@ -52,6 +52,7 @@ QRTComputeHRV::QRTComputeHRV(QRT3DViewpoint* viewpoint, QRTSupport* support, voi
         return;
     support->GetWidthAndHeight(lastWidth, lastHeight);
     const auto image = QRTMake<QRTPixelImage>(static_cast<int>(lastWidth), static_cast<int>(lastHeight), QRTPixelsRGBA);
+    _picture->SetImage(*image);
     _support = createSupport(support, image.Get());
     if (!_support)
         return;

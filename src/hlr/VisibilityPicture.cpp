@@ -30,6 +30,11 @@ void VisibilityPicture::Forget()
     _support = nullptr;
 }
 
+void VisibilityPicture::SetImage(QRTPixelImage& image)
+{
+    _image = QRTRef(&image);
+}
+
 unsigned char* VisibilityPicture::GetPixels() const
 {
     return _image ? _image->GetPixelsToModify() : nullptr;
@@ -80,10 +85,15 @@ void VisibilityPicture::Grab(QRTSupport& support, const Task& task)
     support.DrawWithRender(*render, _viewpoints);
     constexpr int Floats = 6;
     _depths.reset(static_cast<float*>(support.ReadZBuffer(Floats)));
-    float width, height;
-    support.GetWidthAndHeight(width, height);
-    _image = QRTMake<QRTPixelImage>(static_cast<int>(width), static_cast<int>(height), QRTPixelsRGBA);
-    support.GrabPixelImage(0, 0, static_cast<int>(width), static_cast<int>(height), _image.Get(), 1);
+    float exactWidth, exactHeight;
+    support.GetWidthAndHeight(exactWidth, exactHeight);
+    const int width = static_cast<int>(exactWidth), height = static_cast<int>(exactHeight);
+    int formerWidth = 0, formerHeight = 0;
+    if (_image)
+        _image->GetSize(formerWidth, formerHeight);
+    if (width != formerWidth || height != formerHeight)
+        _image = QRTMake<QRTPixelImage>(width, height, QRTPixelsRGBA);
+    support.GrabPixelImage(0, 0, width, height, _image.Get(), 1);
     if (task.writesFiles)
         WriteFiles(support);
 

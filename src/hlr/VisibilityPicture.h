@@ -51,7 +51,8 @@ public:
     ~VisibilityPicture();
 
     void Compute(QRTSupport& support, const Task& task);
-    void Forget(); ///< the entries
+    void Forget();                       ///< the entries
+    void SetImage(QRTPixelImage& image); ///< for pictures of its size
 
     // Until the next one is computed
     float* GetDepths() const { return _depths.get(); }

@@ -123,7 +123,8 @@ static void MakeSpindle(std::vector<float>& points, std::vector<int>& triangles)
     points = {0, 0, -4, 0, 0, 4};
     for (int i = 0; i < Sides; ++i) {
         const double angle = 2 * std::numbers::pi * i / Sides;
-        points.insert(points.end(), {3 * static_cast<float>(std::cos(angle)), 3 * static_cast<float>(std::sin(angle)), 0});
+        points.insert(points.end(),
+                      {3 * static_cast<float>(std::cos(angle)), 3 * static_cast<float>(std::sin(angle)), 0});
         const int here = 2 + i, next = 2 + (i + 1) % Sides;
         triangles.insert(triangles.end(), {0, next, here, 1, here, next});
     }
@@ -151,10 +152,11 @@ TEST_F(HiddenLinePictures, ShowTheSameOutlinesByDepth)
     for (int& place : triangles)
         place *= 3;
     const float normal[] = {0, 0, 1};
-    QRT3DRep* const custom = new QRT3DCustomRep(
-        new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
-                        static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
-        solid);
+    QRT3DRep* const custom =
+        new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
+                                           static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                                           nullptr, nullptr, 0, 5),
+                           solid);
 
     view.RemoveRep(box);
     for (QRT3DRep* const rep : {packed, custom}) {
@@ -242,12 +244,14 @@ TEST_F(HiddenLinePictures, ShowPrimitivesInTheirNumbers)
     visibility.Compute(0, 0, callback);
     EXPECT_EQ(asked.faces.size(), 6u);
     EXPECT_EQ(asked.root, stored);
-    asked.faces.clear();
-    visibility.Compute(1, 0, callback);
     float* depths = nullptr;
     unsigned char* pixels = nullptr;
     void** operands = nullptr;
-    int *opcodes = nullptr, count = 0;
+    int *opcodes = nullptr, count = 1;
+    visibility.GetResult(&depths, &pixels, &operands, &opcodes, &count);
+    EXPECT_TRUE(pixels && !depths && count == 0); // nothing was read back
+    asked.faces.clear();
+    visibility.Compute(1, 0, callback);
     visibility.GetResult(&depths, &pixels, &operands, &opcodes, &count);
     ASSERT_TRUE(pixels && depths);
     EXPECT_LT(*std::min_element(depths, depths + Size * Size), 1);
