@@ -282,13 +282,18 @@ void PassDrawing::UpdateView()
         }
         lights.push_back(light);
     }
+    const auto isDemanding = [](const PassLight& light) {
+        return !light.isDirectional || light.cone >= -1 || light.fades[3] > 0 ||
+               light.shine != std::array<float, 3>{0, 0, 0};
+    };
+    _view.counts[3] = static_cast<float>(std::ranges::stable_partition(lights, isDemanding).begin() - lights.begin());
     const auto four = [](const std::array<float, 3>& three, float last) {
         return View::Four{three[0], three[1], three[2], last};
     };
     _view.ambientLight = four(_ambientLight, static_cast<float>(lights.size()));
     for (std::size_t i = 0; i < lights.size(); ++i) {
         const PassLight& light = lights[i];
-        _view.lightPlaces[i] = four(light.place, light.isDirectional ? 0.f : 1.f);
+        _view.lightPlaces[i] = light.isDirectional ? Normalised(light.place, 0) : four(light.place, 1);
         _view.lightColours[i] = four(light.colour, 0);
         _view.lightShines[i] = four(light.shine, 0);
         _view.lightCones[i] = Normalised(light.axis, light.cone);

@@ -22,7 +22,8 @@ layout(std140) uniform View
     vec4 lightCones[MaxLights];         // the axis, and the cosine of half the angle; below -1: all around
     vec4 lightFades[MaxLights];         // always, with the distance, with its square; and with the angle in the cone
     vec4 planes[MaxPlanes];             // in the eye's frame; kept is the side where they are positive
-    vec4 counts;                        // of planes, of fence points, of nodes in the tree of cuts
+    vec4 counts;                        // of planes, of fence points, of nodes in the tree of cuts, of lights before
+                                        // those that only come from a direction and don't shine
     vec4 cap;                           // the plane where solids are being closed; the eye is on its positive side.
                                         // Where things glow: how strongly by their shine, and by themselves
     vec4 levelPlane;                    // how far before the eye that chose the levels of detail a point lies
@@ -408,7 +409,8 @@ vec3 Light(vec3 colour, vec3 normal)
     vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye);
     vec3 own = ambient.rgb * mix(vec3(1), colour, ambient.a), lit = own * ambientLight.rgb;
     vec3 matt = diffuse.rgb * mix(vec3(1), colour, diffuse.a);
-    for (int i = 0; i < int(ambientLight.a); ++i) {
+    int i = 0;
+    for (; i < int(counts.w); ++i) {
         vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * point.eye, towards = normalize(way);
         float inCone = dot(-towards, lightCones[i].xyz), far = length(way);
         if (inCone < lightCones[i].w)
@@ -421,6 +423,8 @@ vec3 Light(vec3 colour, vec3 normal)
         float shine = share > 0 ? pow(max(dot(reflect(-towards, normal), sight), 0), specular.a) : 0;
         lit += strength * (lightColours[i].rgb * matt * share + lightShines[i].rgb * specular.rgb * shine);
     }
+    for (; i < int(ambientLight.a); ++i)
+        lit += lightColours[i].rgb * matt * max(dot(normal, lightPlaces[i].xyz), 0);
     return lit;
 }
 #endif
@@ -495,7 +499,7 @@ void main()
 #ifdef Shining
     vec3 glow = diffuse.rgb == vec3(0) ? ambient.rgb * mix(vec3(1), colour.rgb, ambient.a) * cap.y : vec3(0);
     vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye);
-    for (int i = 0; i < int(ambientLight.a); ++i) {
+    for (int i = 0; i < int(counts.w); ++i) {
         vec3 towards = normalize(lightPlaces[i].xyz - lightPlaces[i].w * point.eye);
         if (dot(normal, towards) > 0 && dot(-towards, lightCones[i].xyz) >= lightCones[i].w)
             glow += cap.x * lightShines[i].rgb * specular.rgb * pow(max(dot(reflect(-towards, normal), sight), 0), specular.a);

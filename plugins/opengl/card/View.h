@@ -105,7 +105,9 @@ struct View
     Four lightPlaces[MaxLights] = {}, lightColours[MaxLights] = {}, lightShines[MaxLights] = {};
     Four lightCones[MaxLights] = {}, lightFades[MaxLights] = {};
     Four planes[MaxPlanes] = {};
-    Four counts = {0, 0, 0, 0};      ///< of planes, of fence points, of nodes in the tree of cuts
+    /// Of planes, of fence points, of nodes in the tree of cuts, of lights before those that only come from a direction
+    /// and don't shine.
+    Four counts = {0, 0, 0, 0};
     Four cap = {0, 0, 0, 0};         ///< the plane where solids are being closed; the eye is on its positive side
     Four levelPlane = {0, 0, -1, 0}; ///< how far before the eye that chose the levels of detail a point lies
     Four levelRule = {0, 0, 1, 0}; ///< the deviation that can't be seen one before it, see QRTLeafView; 1 / eye's scale
