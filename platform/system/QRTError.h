@@ -26,12 +26,15 @@ public:
 
     std::uint32_t GetCode() const { return _code; }
 
-    /// Texts and integers, each kind numbered in order. A null text inserts nothing, nor does a missing parameter.
+    /// Texts and integers, each kind numbered in order; a call leaves alone the kind that it has none of. A null text
+    /// inserts nothing, nor does a missing parameter.
     template <class... Values>
     QRTError& SetParameters(int /*count*/, const Values&... values)
     {
-        _texts.clear();
-        _numbers.clear();
+        if ((!IsNumber<Values> || ...))
+            _texts.clear();
+        if ((IsNumber<Values> || ...))
+            _numbers.clear();
         (AddParameter(values), ...);
         return *this;
     }
@@ -45,9 +48,12 @@ public:
 
 private:
     template <class Value>
+    static constexpr bool IsNumber = std::is_integral_v<Value> || std::is_enum_v<Value>;
+
+    template <class Value>
     void AddParameter(const Value& value)
     {
-        if constexpr (std::is_integral_v<Value> || std::is_enum_v<Value>)
+        if constexpr (IsNumber<Value>)
             _numbers.push_back(std::to_string(static_cast<long long>(value)));
         else if constexpr (std::is_same_v<Value, QRTUnicodeString>)
             _texts.emplace_back(value.ConvertToString().ConvertToChar());

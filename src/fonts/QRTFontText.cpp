@@ -239,9 +239,10 @@ void QRTFont::ComputeTextApplicativeMetrics(int& first, int& last, float*& lineA
     const QRTMathVector2Df side =
         IsColumn(attributes.Path) ? QRTMathVector2Df(axis.y, -axis.x) * turn : QRTMathVector2Df(-base.y, base.x) * turn;
 
-    const auto beyond = std::ranges::find_if(middle, [&](QRTMathPoint2Df p) { return (p - from) * along > 0; });
-    first = std::max(static_cast<int>(beyond - middle.begin()) - 2, 0);
-    int before = count;
+    int beyond = 0, before = count;
+    while (beyond < count && (middle[beyond] - from) * along <= 0)
+        ++beyond;
+    first = std::max(beyond - 2, 0);
     while (before > 0 && (middle[before] - to) * along >= 0)
         --before;
     last = std::min(before + 1, count - 1);

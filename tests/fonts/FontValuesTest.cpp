@@ -50,6 +50,9 @@ TEST(FontResourceError, TextsCarryTheirParameters)
     QRTFontResourceError noDefault(FoInNoDefaultFont);
     noDefault.SetParameters(2, static_cast<const char*>(nullptr), "SSS2.font");
     EXPECT_STREQ(noDefault.GetMessageText(1), "The default font, SSS2.font, is not present in the  font environment");
+    QRTFontResourceError noName(FoInTTFMissing);
+    noName.SetParameters(1, 7).SetParameters(1, "a.txt");
+    EXPECT_STREQ(noName.GetMessageText(0), "In a.txt file,7 line , the TrueType FullName is missing");
 }
 
 } // namespace

@@ -122,6 +122,12 @@ TEST_F(SquareText, APartOfATextIsFoundBetweenTwoPoints)
     EXPECT_THAT(std::vector<float>(b + 6, b + 8), testing::ElementsAre(200, 47));
     std::free(a);
     std::free(b);
+
+    const float behind[] = {900, 50, 1000, 50, 0, 0};
+    font->ComputeTextApplicativeMetrics(first, last, a, b, "AAA", attributes, behind);
+    EXPECT_EQ(first, 1) << "the last two characters stand for what follows the text";
+    std::free(a);
+    std::free(b);
 }
 
 TEST_F(SquareText, ATextKeepsItsLayoutThroughAFile)
