@@ -52,7 +52,7 @@ public:
             QRTStreamer& stream = Open();
             int size = -1;
             stream.ReadInt(size);
-            if (size < 0 || !stream.HasBytes(size)) {
+            if (stream.IsCorrupted() || size < 0 || !stream.HasBytes(size)) { // there are no more
                 stream.SetCorrupted();
                 return false;
             }

@@ -222,6 +222,12 @@ OwnRep MakeEveryClass()
                            QRT2DTo3DRep::CreateRep(sheet, {1, 2, 3}, {1, 0, 0}, {0, 1, 0}, 0)}));
 }
 
+std::string GetStored()
+{
+    std::ifstream file(QRT_TEST_SCENES "/every-class.vrx", std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
 /// Files are read for decades. Where this fails because records got something new, the stored file must still be read: keep
 /// it, and put one of the new form beside it, which STORE writes.
 TEST_F(SceneFiles, OfThisFormAreReadForEver)
@@ -239,8 +245,7 @@ TEST_F(SceneFiles, OfThisFormAreReadForEver)
     everything.GetMatrix()->GetTranslation(place);
     EXPECT_EQ(place, QRTMathVectorf(1, 2, 3));
     ASSERT_EQ(QRTWriteVrx(read.get(), path.c_str(), QRTVrxUsual), 0u);
-    std::ifstream stored(QRT_TEST_SCENES "/every-class.vrx", std::ios::binary);
-    EXPECT_TRUE(ReadBytes() == std::string(std::istreambuf_iterator<char>(stored), {})) << "records have changed";
+    EXPECT_TRUE(ReadBytes() == GetStored()) << "records have changed";
 }
 
 /// As hosts open files: from memory, and by and by.
@@ -260,10 +265,7 @@ void OpenDamaged(const std::string& path, const std::string& bytes, bool isOnDis
 /// STEP=1 takes every single byte, and every length.
 TEST_F(SceneFiles, MayHaveAnyByteAlteredAndEndAnywhere)
 {
-    const OwnRep scene(MakeBag({QRT3DLineRep::CreateRep({0, 0, 0}, {1, 2, 3}), MakeCylinder(4, false)}));
-    scene->AddChild(*MakeCylinder(80, false)); // large enough for a light form
-    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
-    const std::string whole = ReadBytes();
+    const std::string whole = GetStored();
     const char* const wish = std::getenv("STEP");
     const std::size_t step = wish ? std::strtoul(wish, nullptr, 10) : 1 + whole.size() / 1000;
     for (std::size_t i = 0; i < whole.size(); i += step) {
