@@ -6,7 +6,7 @@ namespace HiddenLines {
 
 /// A normal turns with the cross products of the axes, so the eye can be brought to the shape instead.
 View::View(const Part& part, const QRT4x4Matrix& sceneToCamera, bool isPerspective)
-    : _part(&part), _scaling(part.position.GetLargestScaling())
+    : _part(&part), _shape(part.shape), _scaling(part.position.GetLargestScaling())
 {
     const float *const a = part.position.GetMatrix(), *const b = sceneToCamera.GetMatrix();
     for (int row = 0; row < 4; ++row)

@@ -18,7 +18,7 @@ public:
     View() = default;
     View(const Part& part, const QRT4x4Matrix& sceneToCamera, bool isPerspective);
 
-    const Shape& GetShape() const { return *_part->shape; }
+    const Shape& GetShape() const { return *_shape; }
     const Part& GetPart() const { return *_part; }
     double GetScaling() const { return _scaling; }
 
@@ -39,6 +39,7 @@ private:
     }
 
     const Part* _part = nullptr;
+    const Shape* _shape = nullptr;
     double _scaling = 1;
     QRTMathVector _rows[4]; // the way into camera space, in double precision: scenes may lie far from their origin
     QRTMathVector _toEye;   // in the space of the shape, from its origin …
