@@ -435,6 +435,16 @@ void QRTBagOfReps<Rep, Matrix>::ComputeBoundingElement(int space)
     constexpr bool GrowsWhenTurned = std::is_same_v<BoundsOfBag, QRT2DBoundingBox>; // then the small ones are turned
     const bool isWide = _children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom;
     this->ResetBoundingElement();
+    struct Measurement // one that memory ends early leaves the bag unmeasured
+    {
+        BoundsOfBag& bounds;
+        bool isDone = false;
+        ~Measurement()
+        {
+            if (!isDone)
+                bounds.SetInvalid();
+        }
+    } measurement{this->_bounds};
     if (isWide) {
         using ChildBounds = QRTInternal::ChildBounds<Rep>;
         if (!_childBounds && (_wasMeasured || _children.Size() >= ChildBounds::VeryWideFrom))
@@ -455,6 +465,7 @@ void QRTBagOfReps<Rep, Matrix>::ComputeBoundingElement(int space)
     }
     if (isWide || !GrowsWhenTurned)
         PlaceBounds(this->_bounds);
+    measurement.isDone = true;
 }
 
 template <class Rep, class Matrix>

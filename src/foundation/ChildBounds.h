@@ -63,6 +63,7 @@ public:
     {
         const bool isKnown = !_mustRebuild && space == _space && !_levels.empty() &&
                              _levels.back()[0].count == static_cast<std::uint32_t>(children.Size());
+        _mustRebuild = true; // unless memory lasts to the end
         if (!isKnown || !UpdateChanged(children, measure))
             MeasureAll(children, measure);
         _space = space;

@@ -41,6 +41,8 @@ void QRTLeafPacker::Pages::Follow(std::span<QRTRep* const> now, const QRTLeafFor
     std::vector<std::unique_ptr<QRTLeafPacker>> cut;
     for (std::size_t i = first; i < last; i += Size)
         cut.emplace_back(new QRTLeafPacker(form, Range{0, static_cast<std::uint32_t>(std::min(Size, last - i))}));
+    packers.reserve(packers.size() + cut.size()); // whoever has no memory for it keeps what was known
+    children.reserve(now.size());
     packers.erase(packers.begin() + static_cast<std::ptrdiff_t>(begin),
                   packers.begin() + static_cast<std::ptrdiff_t>(end));
     packers.insert(packers.begin() + static_cast<std::ptrdiff_t>(begin), std::move_iterator(cut.begin()),

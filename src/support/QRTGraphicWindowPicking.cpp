@@ -14,6 +14,7 @@
 #include "support/QRTEPickingAlgo.h"
 #include "support/QRTGraphicWindow.h"
 #include "system/As.h"
+#include "system/RunsOutOfMemory.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -148,7 +149,10 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
         if (WantsBestHits(style) && picksFacesOfEdges)
             render->UsePickingWindowSizeForFaces(1);
     }
-    algorithm->Run(x, y, render.get(), path, &viewpoints);
+    if (RunsOutOfMemory([&] { algorithm->Run(x, y, render.get(), path, &viewpoints); })) {
+        hits.Reset(); // half an answer is none
+        return;
+    }
 
     if (!WantsBestHits(style))
         return;
@@ -186,7 +190,8 @@ void QRTGraphicWindow::Pick(const QRT3DViewpoint& viewpoint, QRTPickingStyle sty
     camera.SetClippingValue(nearDistance, farDistance);
     list<QRTViewpoint> viewpoints;
     viewpoints.Append(&camera);
-    DrawWithRender(*render, viewpoints);
+    if (RunsOutOfMemory([&] { DrawWithRender(*render, viewpoints); }))
+        hits.Reset();
     for (QRTPickPath* const hit : *hits.GetPickPathList()) {
         hit->SetViewpoint(nullptr); // it goes
         hit->RemoveRep(viewpoint.GetBag());

@@ -15,6 +15,8 @@
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
 #include "system/QRTEnvironment.h"
+#include "system/QRTProcess.h"
+#include "system/RunsOutOfMemory.h"
 #include "viewpoints/QRTViewpoint.h"
 
 #include <algorithm>
@@ -78,19 +80,26 @@ void QRTSupport::SetAlgoFactory(QRTSupportAlgoFactory* factory)
 
 void QRTSupport::InitAlgoData(QRTFrameData* frame)
 {
-    if (frame)
-        frame->SetDynamicMode(_letter->IsDrawnInHaste(), _letter->GetDynamicRenderingQuality());
-    GetAlgoFactory().InitAlgoData(this, frame);
-    constexpr unsigned FilterOfViewMode = 1;
-    if (_filters.ofViewMode && !_letter->GetUpToDateFlag(FilterOfViewMode)) {
-        _filters.ofViewMode->Update();
-        _letter->SetUpToDateFlag(FilterOfViewMode);
-    }
-    if (!frame)
+    const auto prepare = [&] {
+        if (frame)
+            frame->SetDynamicMode(_letter->IsDrawnInHaste(), _letter->GetDynamicRenderingQuality());
+        GetAlgoFactory().InitAlgoData(this, frame);
+        constexpr unsigned FilterOfViewMode = 1;
+        if (_filters.ofViewMode && !_letter->GetUpToDateFlag(FilterOfViewMode)) {
+            _filters.ofViewMode->Update();
+            _letter->SetUpToDateFlag(FilterOfViewMode);
+        }
+        if (!frame)
+            return;
+        _surroundings.InitFrame(*frame);
+        if (_highlight)
+            frame->SetAdvancedHighlight(_highlight->GenerateLetter());
+    };
+    if (!RunsOutOfMemory(prepare))
         return;
-    _surroundings.InitFrame(*frame);
-    if (_highlight)
-        frame->SetAdvancedHighlight(_highlight->GenerateLetter());
+    QRTSysLogAbend("A frame is dropped, there is no memory for it");
+    if (frame)
+        frame->Drop();
 }
 
 /// Where "QRTVisuNoThread" is 0, one thread has the contexts of all supports.

@@ -4,15 +4,19 @@
 
 #include "frames/QRTFrameManager.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "picking/QRTPickPathList.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "system/QRTProcess.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
 
 namespace {
+
+constexpr std::size_t LargeBlock = 4096;
 
 QRT3DRep* MakeTriangle(float x)
 {
@@ -66,4 +70,46 @@ TEST(Frames, TakeNoMoreMemoryForLargerScenes)
     EXPECT_GT(small, 0);
     constexpr int OfThreads = 20; // they don't meet in the same way each time
     EXPECT_LT(CountInASteadyFrame(10'000), small + OfThreads);
+}
+
+/// Whatever a frame or a pick lacked, the next one is as good as ever.
+TEST(Frames, GoOnAfterMemoryHasRunOut)
+{
+    constexpr int PartCount = 5000, Size = 300;
+    auto* const scene = new QRT3DBagRep;
+    const auto window = QRTMake<PlainWindow>(Size, Size);
+    auto* const camera = new QRT3DViewpoint(QRTMathPointf(50, 25, 200), QRTMathDirectionf(0, 0, -1),
+                                            QRTMathDirectionf(0, 1, 0), 1, 1000, QRTPerspectiveProjection, 200);
+    camera->AddRep(scene);
+    window->AddViewpoint(camera, 1);
+    window->Create(nullptr);
+    const auto count = [&] {
+        QRTPickPathList hits;
+        hits.SetMaxPickLimit(2 * PartCount);
+        window->Pick(QRTPickNotOutside, Size / 2, Size / 2, Size / 2, Size / 2, hits, nullptr, nullptr, 0, 0);
+        return hits.GetPathCount();
+    };
+    QRTSetLogHook([](const char*, const char*) {});
+    smallestLimited = LargeBlock;
+    int shown = 0;
+    for (int blocks = 0; blocks < 12; ++blocks) {
+        for (int i = 0; i < PartCount / 10; ++i, ++shown) {
+            auto* const place = new QRT3DBagRep;
+            place->AddChild(*MakeTriangle(0));
+            place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(shown % 100, shown / 100, 0)));
+            scene->AddChild(*place);
+        }
+        allocationsLeft = blocks;
+        window->DrawSceneDirectly(nullptr, 0);
+        allocationsLeft = blocks;
+        const int hits = count();
+        allocationsLeft = Plenty;
+        EXPECT_TRUE(hits == 0 || hits == shown) << hits;
+        window->DrawSceneDirectly(nullptr, 0);
+        EXPECT_EQ(count(), shown);
+    }
+    smallestLimited = 0;
+    QRTSetLogHook(nullptr);
+    camera->RemoveRep(scene);
+    scene->Destroy();
 }
