@@ -178,8 +178,10 @@ void QRTPassHLR::NoteWhatIsShown(const QRT3DViewpoint& scene)
 {
     std::size_t count = 0;
     for (const QRTPooledDisplayList* displayList : scene.GetFilledDisplayList())
-        for (const int stream : {QRTSolids, QRTSurfaces, QRTTransparent})
-            count += static_cast<std::size_t>(displayList->GetNbElem(stream));
+        for (const int stream : {QRTSolids, QRTSurfaces, QRTTransparent}) {
+            const std::size_t leaves = displayList->GetLeafCount(stream); // all entries are written out when one asks
+            count += leaves ? leaves : static_cast<std::size_t>(displayList->GetNbElem(stream));
+        }
     if (_seconds <= InWindows || count > _shownCount)
         _shownCount = count;
     else if (2 * count < _shownCount)
