@@ -24,6 +24,7 @@ struct KeptBag
     std::uint64_t number;
     std::uint64_t streams; ///< in which it adds the same, a bit each
     std::uint32_t version;
+    std::uint64_t round; ///< when it was played
     std::uint64_t updates;                   ///< of blocks, when their versions were looked at last
     std::size_t firstStep, endStep;          ///<
     std::size_t firstFrame, endFrame;        ///< the first one may be that of the leaves before

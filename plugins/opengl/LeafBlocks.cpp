@@ -9,13 +9,14 @@
 
 namespace QRTInternal {
 
-/// Where the card draws a leaf. One that is absent shrinks to a point beyond all views.
+/// A point beyond all views.
+static constexpr float Far = 1e18f;
+static constexpr Affine Nowhere = {{{0, 0, 0, Far}, {0, 0, 0, Far}, {0, 0, 0, Far}}};
+
+/// Where the card draws a leaf.
 static Affine GetPlace(const QRTLeafBlock& block, std::uint32_t leaf)
 {
-    if (!block.IsAbsent(leaf))
-        return Affine::FromRows(block.matrices[leaf].GetMatrix());
-    constexpr float Far = 1e18f;
-    return {{{0, 0, 0, Far}, {0, 0, 0, Far}, {0, 0, 0, Far}}};
+    return block.IsAbsent(leaf) ? Nowhere : Affine::FromRows(block.matrices[leaf].GetMatrix());
 }
 
 std::uint32_t LeafBlocks::Take(const QRTLeafBlock& block, std::uint32_t stream, std::uint32_t likely,
@@ -25,7 +26,7 @@ std::uint32_t LeafBlocks::Take(const QRTLeafBlock& block, std::uint32_t stream, 
         likely < _blocks.size() && _blocks[likely].number == block.number ? likely : Find(block.number);
     if (place == None)
         place = Add(block, drawer);
-    else if (_blocks[place].version != block.version && !Update(place, block, drawer))
+    else if ((_blocks[place].version != block.version || _blocks[place].isHidden) && !Update(place, block, drawer))
         return None;
     if (place == None)
         return None;
@@ -74,6 +75,16 @@ void LeafBlocks::SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std:
     for (std::uint32_t i = leaf; i < end; ++i)
         _sent.push_back(GetPlace(block, i));
     _store.SetMatrices(first + leaf, _sent);
+}
+
+void LeafBlocks::Hide(std::uint32_t place)
+{
+    Block& block = _blocks[place];
+    if (std::exchange(block.isHidden, true))
+        return;
+    _sent.assign(block.count, Nowhere);
+    _store.SetMatrices(block.first, _sent);
+    NoteUpdate({block.number, ~0u}); // bags that hold it look at it again
 }
 
 /// Of all streams at once, and the materials.
@@ -144,7 +155,7 @@ bool LeafBlocks::Update(std::uint32_t place, const QRTLeafBlock& block, LeafDraw
     Block& known = _blocks[place];
     if (known.lastRound == _clock.round)
         return false;
-    if (known.version + 1 != block.version) {
+    if (known.version + 1 != block.version || known.isHidden) {
         SendPlaces(known.first, block, 0, block.GetCount());
         PlaceLevels(place, block, 0, block.GetCount());
         for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf)
@@ -162,12 +173,18 @@ bool LeafBlocks::Update(std::uint32_t place, const QRTLeafBlock& block, LeafDraw
         }
     }
     known.version = block.version;
+    known.isHidden = false;
+    NoteUpdate({block.number, block.version});
+    return true;
+}
+
+void LeafBlocks::NoteUpdate(const Version& version)
+{
     constexpr std::size_t Most = 4096;
     if (_updates.size() == Most)
         _updates.clear();
-    _updates.push_back({block.number, block.version});
+    _updates.push_back(version);
     ++_updateCount;
-    return true;
 }
 
 bool LeafBlocks::AreUpdatesSince(std::uint64_t since, std::span<const QRTLeafRun> blocks) const
@@ -226,9 +243,15 @@ void LeafBlocks::NoteEnded()
 
 void LeafBlocks::MarkUsed(std::span<const LeafList> lists)
 {
-    for (const LeafList& list : lists)
+    for (const LeafList& list : lists) {
+        const auto mark = [&](std::uint32_t place) {
+            _blocks[place].lastPass = std::max(_blocks[place].lastPass, list.lastPass);
+        };
         for (const LeafList::Step& step : list.steps)
-            _blocks[step.block].lastPass = std::max(_blocks[step.block].lastPass, list.lastPass);
+            mark(step.block);
+        for (const std::uint32_t place : list.hiddenBlocks)
+            mark(place);
+    }
 }
 
 /// The pass from which on blocks are kept. Whoever hasn't asked for them lately may come back: another window, or the view

@@ -30,6 +30,7 @@ public:
         std::uint32_t version, first, count, lastPass;
         std::uint64_t lastRound = 0; // in which it was asked for
         bool hasEnded = false;       // nobody will ask for it any more
+        bool isHidden = false;       // until somebody does
     };
     struct Looks // of a block's leaves
     {
@@ -43,6 +44,7 @@ public:
         : _manager(manager), _clock(clock), _groups(painter, _levels)
     {}
 
+    std::size_t GetSize() const { return _blocks.size(); }
     const Block& operator[](std::uint32_t place) const { return _blocks[place]; }
     const Looks& GetLooks(std::uint32_t place) const { return _looks[place]; }
     std::uint32_t Find(std::uint64_t number) const { return _places.Find(number); } ///< None: it isn't there
@@ -53,9 +55,12 @@ public:
     /// False: another version waits to be drawn.
     bool BringUpToDate(std::uint32_t place, const QRTLeafRun& leaves, LeafDrawer& drawer)
     {
-        return _blocks[place].version == leaves.version || Update(place, *leaves.block, drawer);
+        const Block& block = _blocks[place];
+        return (block.version == leaves.version && !block.isHidden) || Update(place, *leaves.block, drawer);
     }
+    void Hide(std::uint32_t place); ///< its leaves stand where nobody sees them
 
+    std::uint64_t GetRound() const { return _clock.round; }
     std::uint64_t GetUpdateCount() const { return _updateCount; } ///< of all times
     std::uint64_t CountUpdates(std::uint64_t since) const { return _updateCount - since; }
     bool AreUpdatesSince(std::uint64_t since, std::span<const QRTLeafRun> blocks) const; ///< and no others
@@ -112,6 +117,7 @@ private:
                      LeafDrawer& drawer);
     void ChangeGroup(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, LeafDrawer& drawer);
     void PlaceLevels(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
+    void NoteUpdate(const Version& version);
     std::uint32_t FindOldest() const;
     void Leave(std::size_t place);
     void Account();

@@ -1,5 +1,7 @@
 #include "opengl/LeafList.h"
 
+#include <algorithm>
+
 namespace QRTInternal {
 
 bool LeafList::IsRead(const LeafClock& clock) const
@@ -19,6 +21,15 @@ void LeafList::Unsort()
     isSorted = false;
     for (CutStream& stream : cut)
         stream.isListed = false;
+    late.clear();
+    hiddenBlocks.clear();
+}
+
+bool LeafList::HasPieces(std::uint32_t stream) const
+{
+    return rare.empty() || std::ranges::any_of(cut, [stream](const CutStream& known) {
+               return known.stream == stream && known.isListed && !known.isAll;
+           });
 }
 
 } // namespace QRTInternal

@@ -7,6 +7,7 @@
 #include "opengl/card/Piece.h"
 
 #include <cstdint>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -38,9 +39,10 @@ struct LeafList : SeenLeaves
         std::vector<Part> parts = {};
     };
 
-    bool IsRead(const LeafClock& clock) const; ///< by the card: its rooms can be filled anew
-    void Fence();                              ///< all that draws it has been told
-    void Unsort();                             ///< its leaves are drawn in other groups now
+    bool IsRead(const LeafClock& clock) const;  ///< by the card: its rooms can be filled anew
+    void Fence();                               ///< all that draws it has been told
+    void Unsort();                              ///< its leaves are drawn in other groups now
+    bool HasPieces(std::uint32_t stream) const; ///< of all that is rare, or nothing is
 
     std::uint64_t frameChanges = 1;
     bool areFramesSent = false;
@@ -57,6 +59,12 @@ struct LeafList : SeenLeaves
     std::vector<std::uint8_t> rare; ///< groups whose leaves are drawn by pieces. Empty: none
     std::vector<CutStream> cut;
     CardRoom places, frameTable;
+
+    // Steps that came in place of others since then: they are drawn by a list of their own, and the blocks that they replaced
+    // stand where nobody sees them.
+    std::vector<std::uint32_t> late; ///< their numbers, ascending
+    std::vector<std::uint32_t> hiddenBlocks;
+    std::unique_ptr<LeafList> lateList; ///< null: never needed
 
     // Levels of detail
     bool hasLevels = false;

@@ -11,8 +11,9 @@ namespace QRTInternal {
 void LeafLists::BeginPass(std::uint64_t colours, const void* window)
 {
     for (LeafList& list : _lists) // what the last pass drew
-        if (list.lastRound >= _clock.firstRound)
-            list.Fence();
+        for (LeafList* const drawn : {&list, list.lateList.get()})
+            if (drawn && drawn->lastRound >= _clock.firstRound)
+                drawn->Fence();
     _clock.firstRound = _clock.round;
     ++_clock.pass;
     EnterWindow(window);
@@ -62,6 +63,7 @@ void LeafLists::EnterWindow(const void* window)
     }
     ++known->passes;
     std::rotate(_windows.begin(), known, known + 1);
+    _trail.SetWindow(window);
 }
 
 /// What a window showed last is there when it draws again, however long others draw.
@@ -93,6 +95,12 @@ void LeafLists::ForgetOldBlocks(std::uint32_t patience)
             step.block = places[step.block];
         if (std::ranges::find(list.steps, LeafBlocks::None, &SeenLeaves::Step::block) != list.steps.end())
             list.Clear();
+        for (std::uint32_t& block : list.hiddenBlocks)
+            block = places[block];
+        if (std::ranges::count(list.hiddenBlocks, LeafBlocks::None) > 0)
+            list.Unsort();
+        if (!list.late.empty())
+            MakeLateList(list);
     }
 }
 
@@ -143,6 +151,69 @@ LeafList& LeafLists::GetList(SeenLeaves& seen)
     return list;
 }
 
+/// A few blocks came in place of others: the list stays as it is sorted, and these are drawn beside it.
+void LeafLists::Replace(LeafList& list, std::span<const LeafTrail::Replacement> replacements)
+{
+    if (list.painterRound == _painter.GetRound())
+        _painter.Flush(); // it may wait to be drawn with those that go
+    for (const auto& [number, step] : replacements) {
+        const std::uint32_t former = std::exchange(list.steps[number], step).block;
+        list.hasLevels |= !_blocks.GetLooks(step.block).places.empty();
+        list.streams &= _blocks[step.block].possible;
+        const auto place = std::ranges::lower_bound(list.late, number);
+        if (place != list.late.end() && *place == number)
+            continue;
+        list.late.insert(place, number);
+        if (std::ranges::count(list.hiddenBlocks, former) == 0)
+            list.hiddenBlocks.push_back(former);
+    }
+    std::erase_if(list.bags,
+                  [&](const KeptBag& bag) { return LeafTrail::IsReplaced(bag, replacements, _clock.round); });
+    std::vector<bool> areHidden(_blocks.GetSize());
+    for (const std::uint32_t block : list.hiddenBlocks)
+        areHidden[block] = true;
+    std::size_t all = 0, late = 0;
+    bool areAllGone = true;
+    for (const SeenLeaves::Step& step : list.steps) {
+        all += step.count;
+        areAllGone &= !areHidden[step.block];
+    }
+    for (const std::uint32_t number : list.late)
+        late += list.steps[number].count;
+    constexpr std::size_t Few = 4096, OneIn = 16;
+    if (!list.isSorted || !areAllGone || late > std::max(Few, all / OneIn)) {
+        list.Unsort();
+        return;
+    }
+    for (const std::uint32_t block : list.hiddenBlocks)
+        _blocks.Hide(block);
+    MakeLateList(list);
+}
+
+void LeafLists::MakeLateList(LeafList& list) const
+{
+    if (!list.lateList)
+        list.lateList = std::make_unique<LeafList>();
+    LeafList& late = *list.lateList;
+    late.steps.clear();
+    late.hasLevels = false;
+    for (const std::uint32_t number : list.late) {
+        late.steps.push_back(list.steps[number]);
+        late.steps.back().frame = static_cast<std::uint32_t>(late.steps.size() - 1);
+        late.hasLevels |= !_blocks.GetLooks(late.steps.back().block).places.empty();
+    }
+    late.frames.clear();
+    late.levelFrames.clear();
+    late.Unsort();
+}
+
+/// Else all of it has to be sorted anew.
+bool LeafLists::HoldsLate(const LeafList& list, std::uint32_t stream, bool inOrder) const
+{
+    return !inOrder && list.isSorted && list.HasPieces(stream) &&
+           std::ranges::all_of(list.hiddenBlocks, [this](std::uint32_t block) { return _blocks[block].isHidden; });
+}
+
 void LeafLists::Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer)
 {
     _blocks.GetMaterials().Update(drawer, std::exchange(_materialPass, _clock.pass) != _clock.pass);
@@ -150,16 +221,38 @@ void LeafLists::Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer)
     if (std::exchange(_regroupings, _blocks.GetRegroupings()) != _blocks.GetRegroupings())
         for (LeafList& list : _lists)
             list.Unsort();
-    LeafList* const same = _trail.GetSame();
+    std::vector<LeafTrail::Replacement> replacements;
+    LeafList* const same = _trail.GetSame(replacements);
     LeafList& list = same ? *same : GetList(_trail.GetSeen());
+    if (!replacements.empty())
+        Replace(list, replacements);
     _drawer.Prepare(list);
-    list.painterRound = _painter.GetRound();
-    list.lastRound = _clock.round++;
-    list.lastPass = _clock.pass;
+    if (!list.late.empty() && !HoldsLate(list, stream, inOrder))
+        list.Unsort();
+    const auto draw = [&](LeafList& drawn) {
+        _drawer.Draw(drawn, stream, inOrder, drawer);
+        drawn.painterRound = _painter.GetRound();
+        drawn.lastRound = _clock.round; // only now: what it has on the card may have been filled anew
+        drawn.lastPass = _clock.pass;
+    };
+    draw(list);
+    if (!list.late.empty()) {
+        LeafList& late = *list.lateList;
+        std::vector<Frame> frames;
+        for (const std::uint32_t number : list.late)
+            frames.push_back(list.frames[list.steps[number].frame]);
+        if (frames != late.frames) {
+            late.frames = std::move(frames);
+            late.areFramesSent = false;
+            ++late.frameChanges;
+        }
+        _drawer.Prepare(late);
+        draw(late);
+    }
+    ++_clock.round;
     list.window = _windows[0].window;
     list.windowPass = _windows[0].passes;
     list.streams |= std::uint64_t{1} << stream;
-    _drawer.Draw(list, stream, inOrder, drawer);
     Finish();
 }
 

@@ -61,6 +61,9 @@ private:
     void ForgetOldShapes();
     void ForgetOldBlocks(std::uint32_t patience);
     LeafList& GetList(SeenLeaves& seen);
+    void Replace(LeafList& list, std::span<const LeafTrail::Replacement> replacements);
+    void MakeLateList(LeafList& list) const;
+    bool HoldsLate(const LeafList& list, std::uint32_t stream, bool inOrder) const;
 
     Painter& _painter;
     LeafClock _clock;

@@ -66,7 +66,11 @@ bool LeafTrail::FindPath(std::uint32_t stream, Begins begins)
 std::size_t LeafTrail::Follow(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Frame& frame,
                               LeafDrawer& drawer)
 {
-    if (!FindPath(stream, [&](const LeafList& list) { return list.steps[0].number == leaves[0].number; }))
+    const auto beginsSo = [&](const LeafList& list) { return list.steps[0].number == leaves[0].number; };
+    const auto mayBeginSo = [&](const LeafList& list) {
+        return list.window == _window && CanReplace(list.steps[0], leaves[0]);
+    };
+    if (!FindPath(stream, beginsSo) && !FindPath(stream, mayBeginSo))
         return 0;
     EnterFrame(frame);
     std::size_t taken = 0;
@@ -101,8 +105,20 @@ bool LeafTrail::IsNext(const QRTLeafRun& leaves, LeafDrawer& drawer)
     if (_path.step == list.steps.size())
         return false;
     SeenLeaves::Step& step = list.steps[_path.step];
-    if (step.number != leaves.number || step.frame + 1 != _path.frames)
+    if (step.frame + 1 != _path.frames)
         return false;
+    if (step.number != leaves.number) {
+        constexpr std::size_t Most = 64, OneIn = 8;
+        if (_path.leaves > 0 || _replacements.size() >= std::clamp<std::size_t>(list.steps.size() / OneIn, 1, Most) ||
+            !CanReplace(step, leaves))
+            return false;
+        const std::uint32_t place = _blocks.Take(*leaves.block, _stream, step.block + 1, drawer);
+        if (place == LeafBlocks::None)
+            return false;
+        _replacements.push_back({static_cast<std::uint32_t>(_path.step++),
+                                 {leaves.number, place, step.frame, 0, leaves.block->count, true}});
+        return true;
+    }
     std::uint32_t count = leaves.chosen.count;
     if (step.isRun) {
         if (leaves.chosen.numbers && !leaves.isWhole)
@@ -126,6 +142,13 @@ bool LeafTrail::IsNext(const QRTLeafRun& leaves, LeafDrawer& drawer)
     return true;
 }
 
+/// A whole block for another one.
+bool LeafTrail::CanReplace(const SeenLeaves::Step& step, const QRTLeafRun& leaves) const
+{
+    return step.isRun && step.first == 0 && step.count == _blocks[step.block].count &&
+           (leaves.isWhole || !leaves.chosen.numbers) && GetRange(leaves) == std::pair(0u, leaves.block->count);
+}
+
 /// Something else came: what was the same is noted after all.
 void LeafTrail::LeavePath()
 {
@@ -137,12 +160,16 @@ void LeafTrail::LeavePath()
         _seen.steps.push_back(list->steps[step]);
         _seen.steps.back().count = leaves;
     }
+    const std::vector<Replacement> replacements = std::exchange(_replacements, {});
+    for (const Replacement& replacement : replacements)
+        _seen.steps[replacement.number] = replacement.step;
     const auto last = std::ranges::find(_seen.steps.rbegin(), _seen.steps.rend(), false, &SeenLeaves::Step::isRun);
     if (last != _seen.steps.rend())
         _seen.chosen.assign(list->chosen.begin(), list->chosen.begin() + last->first + last->count);
     _seen.frames.assign(list->frames.begin(), list->frames.begin() + static_cast<std::ptrdiff_t>(frames));
-    std::ranges::copy_if(list->bags, std::back_inserter(_seen.bags),
-                         [&](const KeptBag& bag) { return bag.endStep <= step && bag.endFrame <= frames; });
+    std::ranges::copy_if(list->bags, std::back_inserter(_seen.bags), [&](const KeptBag& bag) {
+        return bag.endStep <= step && bag.endFrame <= frames && !IsReplaced(bag, replacements, _blocks.GetRound());
+    });
 }
 
 bool LeafTrail::AddRun(const QRTLeafRun& leaves, std::uint32_t stream, LeafDrawer& drawer)
@@ -276,6 +303,7 @@ void LeafTrail::EndBag(const QRTWholeBag& bag, bool isComplete)
     KeptBag kept{.number = open.number,
                  .streams = std::uint64_t{1} << _stream,
                  .version = bag.GetVersion(),
+                 .round = _blocks.GetRound(),
                  .updates = _blocks.GetUpdateCount(),
                  .firstStep = open.step,
                  .endStep = CountSteps(),
@@ -302,17 +330,27 @@ void LeafTrail::EndBag(const QRTWholeBag& bag, bool isComplete)
     seen.bags.insert(place, std::move(kept));
 }
 
-LeafList* LeafTrail::GetSame()
+LeafList* LeafTrail::GetSame(std::vector<Replacement>& replacements)
 {
-    if (_path.list && _path.step == _path.list->steps.size() && _path.frames == _path.list->frames.size())
+    if (_path.list && _path.step == _path.list->steps.size() && _path.frames == _path.list->frames.size()) {
+        replacements = std::exchange(_replacements, {});
         return std::exchange(_path, {}).list;
+    }
     LeavePath();
     return nullptr;
+}
+
+bool LeafTrail::IsReplaced(const KeptBag& bag, std::span<const Replacement> replacements, std::uint64_t round)
+{
+    return bag.round != round && std::ranges::any_of(replacements, [&](const Replacement& replacement) {
+               return bag.firstStep <= replacement.number && replacement.number < bag.endStep;
+           });
 }
 
 void LeafTrail::Forget()
 {
     _path = {};
+    _replacements.clear();
     _seen.Clear();
     for (OpenBag& open : _openBags) // what came before is drawn: they begin in no list
         open.number = 0;

@@ -14,19 +14,29 @@ namespace QRTInternal {
 
 /// Notes the leaves that the next Draw is asked for. While the same ones come as in a list that was drawn before, it only
 /// notes how far, and no block has to be looked at; a bag that comes again at the same place of that list is skipped with all
-/// that it holds.
+/// that it holds. A few blocks may come in place of others: those of bags that got or lost a part.
 class LeafTrail
 {
 public:
+    struct Replacement
+    {
+        std::uint32_t number; ///< of the step
+        SeenLeaves::Step step;
+    };
+
     LeafTrail(LeafBlocks& blocks, std::vector<LeafList>& lists) : _blocks(blocks), _lists(lists) {}
 
+    void SetWindow(const void* window) { _window = window; } ///< whose lists may get replacements
     /// Answers how many it takes, from the first on.
     std::size_t Add(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Frame& frame, LeafDrawer& drawer);
     /// True: it was added, as it was the last time. Else its leaves have to be, and then EndBag to be called.
     bool AddAgain(const QRTWholeBag& bag, std::uint32_t stream, const Frame& frame, LeafDrawer& drawer);
     void EndBag(const QRTWholeBag& bag, bool isComplete); ///< false: not all of its leaves were added
 
-    LeafList* GetSame(); ///< the list that holds just these. Null: perhaps none, and all is in …
+    /// The list that holds just these, but for the replacements. Null: perhaps none, and all is in …
+    LeafList* GetSame(std::vector<Replacement>& replacements);
+    /// Of bags that hold a step that was replaced only those count that were played in this round.
+    static bool IsReplaced(const KeptBag& bag, std::span<const Replacement> replacements, std::uint64_t round);
     SeenLeaves& GetSeen() { return _seen; }
     void Forget();
 
@@ -54,6 +64,7 @@ private:
     std::size_t Follow(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Frame& frame,
                        LeafDrawer& drawer);
     bool IsNext(const QRTLeafRun& leaves, LeafDrawer& drawer);
+    bool CanReplace(const SeenLeaves::Step& step, const QRTLeafRun& leaves) const;
     void LeavePath();
     bool AddRun(const QRTLeafRun& leaves, std::uint32_t stream, LeafDrawer& drawer);
     void AddStep(const QRTLeafRun& leaves, std::uint32_t block);
@@ -63,6 +74,8 @@ private:
     LeafBlocks& _blocks;
     std::vector<LeafList>& _lists;
     Path _path; // as long as it is followed, nothing else is noted
+    const void* _window = nullptr;
+    std::vector<Replacement> _replacements;
     SeenLeaves _seen;
     std::vector<OpenBag> _openBags;
     std::uint32_t _stream = 0;   // for which all this is

@@ -234,6 +234,7 @@ protected:
                 std::exchange(*bag, nullptr)->Destroy();
         shapes.clear();
         reps.clear();
+        added.clear();
     }
 
     Pixels Draw(QRTSupport& support, bool byTheBlock)
@@ -277,7 +278,7 @@ protected:
     std::string Change()
     {
         QRTRep& rep = *reps[static_cast<std::size_t>(UpTo(static_cast<int>(reps.size()) - 1))];
-        switch (UpTo(10)) {
+        switch (UpTo(12)) {
         case 0:
             SetLook(rep);
             return "look";
@@ -315,6 +316,23 @@ protected:
             view.SetOrigin(QRTMathPointf(20, -30, 15) + QRTMathVectorf(-20, 30, -15) * (step / 39));
             return "eye";
         }
+        case 10: {
+            auto* const part = new QRT3DBagRep;
+            part->AddChild(*shapes[0]);
+            part->SetMatrix(MakePlace(5));
+            static_cast<QRT3DBagRep&>(rep).AddChild(*part);
+            added.emplace_back(static_cast<QRT3DBagRep*>(&rep), part);
+            return "comes";
+        }
+        case 11: {
+            if (added.empty())
+                return "nothing";
+            const auto [bag, part] = added.back();
+            added.pop_back();
+            bag->RemoveChild(*part);
+            part->Destroy();
+            return "goes";
+        }
         default:
             return "nothing";
         }
@@ -331,6 +349,7 @@ protected:
     unsigned thickness = 1; // of all lines: the widest one that is seen tells how far faces step back
     std::vector<QRT3DRep*> shapes;
     std::vector<QRTRep*> reps;
+    std::vector<std::pair<QRT3DBagRep*, QRT3DBagRep*>> added; // to which bag, and the part
     QRT3DBagRep* root = nullptr;
     QRT3DBagRep* shelf = nullptr; // holds the shapes that no part shows
 };
