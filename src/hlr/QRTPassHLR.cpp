@@ -18,7 +18,6 @@
 #include <algorithm>
 #include <chrono>
 #include <limits>
-#include <set>
 #include <unordered_map>
 
 using namespace QRTInternal;
@@ -50,16 +49,19 @@ list<QRTViewpoint> GetScenes(const list<QRTViewpoint>& viewpoints)
 }
 
 /// The first one in the order of the tree, and who offers it. A class that was asked once isn't asked again.
-QRTHLRPlaneView* FindPlaneView(QRTRep& rep, std::set<const QRTMetaClass*>& asked,
+QRTHLRPlaneView* FindPlaneView(QRTRep& rep, std::vector<const QRTMetaClass*>& asked,
                                QRTRef<QRTVizBaseCodeExtension>& offer)
 {
-    if (asked.insert(rep.GetMetaObject()).second)
+    const QRTMetaClass* const kind = rep.GetMetaObject();
+    if (std::ranges::find(asked, kind) == asked.end()) { // there are few
+        asked.push_back(kind);
         if (auto extension = QRTRef<QRTVizBaseCodeExtension>::Take(
                 QRTVizBaseCodeExtension::GetExt(QRTProtocolHLRPlaneView::ClassID(), &rep)))
             if (QRTHLRPlaneView* const view = static_cast<QRTProtocolHLRPlaneView&>(*extension).CreatePlaneView()) {
                 offer = std::move(extension);
                 return view;
             }
+    }
     if (const list<QRTRep>* const children = rep.GetChildren())
         for (QRTRep* child : *children)
             if (QRTHLRPlaneView* const view = FindPlaneView(*child, asked, offer))
@@ -190,7 +192,7 @@ void QRTPassHLR::NoteWhatIsShown(const QRT3DViewpoint& scene)
 
 std::unique_ptr<QRTHLRPlaneView> QRTPassHLR::FindEngine(const list<QRTViewpoint>& scenes)
 {
-    std::set<const QRTMetaClass*> asked;
+    std::vector<const QRTMetaClass*> asked;
     QRTHLRPlaneView* engine = nullptr;
     for (const QRTViewpoint* scene : scenes)
         for (QRTRep* rep : scene->GetRepList())
