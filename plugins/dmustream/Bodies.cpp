@@ -7,6 +7,7 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "system/RunsOutOfMemory.h"
 #include "tessellation/QRTSurfacicRep.h"
 
 #include <algorithm>
@@ -104,7 +105,12 @@ public:
             return;
         }
         compact = new QRTViz3DFace;
-        compact->UnStream(streamer);
+        if (RunsOutOfMemory([&] { compact->UnStream(streamer); })) {
+            compact->Destroy();
+            if (face)
+                face->Release();
+            QRTThrow(QRTResourceError(QRTOutOfMemory));
+        }
         if (face && buffer && compact->FitsInto(*buffer)) {
             face->SetVizPrimitive(compact, 0);
             face->SetVertexBuffer(buffer);

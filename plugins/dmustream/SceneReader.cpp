@@ -6,11 +6,13 @@
 #include "reps2d/QRT2DBagRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "streams/QRTStreamerClassNames.h"
+#include "system/RunsOutOfMemory.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 
 namespace QRTInternal {
@@ -92,7 +94,7 @@ public:
         (*this)(number, isNew);
         material = nullptr;
         if (isNew)
-            _materialRecords.Read(number, [&](QRTStreamer& stream) {
+            TakeFrom(_materialRecords, number, [&](QRTStreamer& stream) {
                 auto& read = _materials[number];
                 if (read)
                     return;
@@ -112,13 +114,14 @@ public:
     {
         std::uint32_t number = 0;
         (*this)(number);
-        (_isLarge ? _bodyRecords : _lightForms).Read(number, [&](QRTStreamer& stream) {
+        TakeFrom(_isLarge ? _bodyRecords : _lightForms, number, [&](QRTStreamer& stream) {
             PrimitiveFields fields(stream, Read);
             QRTDmuAccess::TakeBody(fields, body);
             _damagedBodies += stream.IsCorrupted();
         });
     }
     bool Wants(QRTVRXSetting::Flag) const override { return true; }
+    bool LacksMemory() const { return _lacksMemory; }
 
 private:
     struct Shared
@@ -128,12 +131,22 @@ private:
         bool hasNumber = false; ///< others may name it
     };
 
+    /// Where memory ends nothing more is read, and what was goes as a damaged scene does.
+    template <class Action>
+    void TakeFrom(Section& section, std::uint32_t number, Action read)
+    {
+        if (!RunsOutOfMemory([&] { section.Read(number, read); }))
+            return;
+        _lacksMemory = true;
+        GetStreamer().SetCorrupted();
+    }
+
     void ReadLightForm(QRTVizSurfacicRepProxy& rep, std::uint32_t number)
     {
         std::uint32_t body = 0;
         (*this)(body);
         rep.SetRepPosInStreamer(static_cast<int>(EntrySize * (body - 1)));
-        _lightForms.Read(number, [&](QRTStreamer& stream) {
+        TakeFrom(_lightForms, number, [&](QRTStreamer& stream) {
             LightForm form;
             Fields fields(stream, Read);
             QRTDmuAccess::TakeLightForm(fields, form);
@@ -268,6 +281,7 @@ private:
     bool _isClassKnown[256] = {};
     int _depth = 0, _damagedBodies = 0;
     bool _isLarge = false; // the body whose geometry comes next
+    bool _lacksMemory = false;
 };
 
 } // namespace
@@ -275,7 +289,15 @@ private:
 QRTRep* ReadScene(QRTStreamer& streamer, const char* className)
 {
     std::uint64_t parts = 0;
-    return Reader(streamer).ReadRecord(FindRepClass(className), parts);
+    std::optional<Reader> reader(std::in_place, streamer);
+    QRTRep* const scene = reader->ReadRecord(FindRepClass(className), parts);
+    const bool lacksMemory = reader->LacksMemory();
+    reader.reset();
+    if (!lacksMemory)
+        return scene;
+    if (scene)
+        scene->Destroy();
+    QRTThrow(QRTResourceError(QRTOutOfMemory));
 }
 
 QRTRep* ReadBody(QRTStreamer& entries, const QRTVizSurfacicRepProxy& lightForm)
@@ -291,8 +313,7 @@ QRTRep* ReadBody(QRTStreamer& entries, const QRTVizSurfacicRepProxy& lightForm)
     bool isWhole = false;
     bodies.Read(1, [&](QRTStreamer& stream) {
         PrimitiveFields fields(stream, Fields::Read);
-        QRTDmuAccess::TakeBody(fields, *body);
-        isWhole = !stream.IsCorrupted();
+        isWhole = !RunsOutOfMemory([&] { QRTDmuAccess::TakeBody(fields, *body); }) && !stream.IsCorrupted();
     });
     if (isWhole) {
         QRTDmuAccess::TakeOver(*body, lightForm);
