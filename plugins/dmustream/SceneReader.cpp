@@ -33,9 +33,12 @@ public:
     {}
     ~Reader() override
     {
+        std::vector<QRTRep*> unused; // those below one of them end with it
         for (const auto& [number, shared] : _shared)
             if (shared.rep && !shared.rep->GetNbParents())
-                shared.rep->Destroy();
+                unused.push_back(shared.rep);
+        for (QRTRep* const rep : unused)
+            rep->Destroy();
         for (const auto& [number, material] : _materials) {
             material->SubReference();
             QRTGraphicMaterial::Destroy(material);
