@@ -13,12 +13,13 @@ inline std::uint32_t QRTAddReference(std::atomic<std::uint32_t>& references) ///
 /// Stands for the count of an object that ends: who holds it for a moment meanwhile does not end it again.
 inline constexpr std::uint32_t QRTEndingReferences = 1u << 31;
 
-/// For who knows an object that others hold, on any thread. False: its last reference has gone.
+/// For who knows an object that others hold, on any thread. False: its last reference has gone, and whoever had it has
+/// done with the object.
 inline bool QRTAddReferenceToLiving(std::atomic<std::uint32_t>& references)
 {
-    std::uint32_t count = references.load(std::memory_order_relaxed);
+    std::uint32_t count = references.load(std::memory_order_acquire);
     while (count != 0 && count < QRTEndingReferences)
-        if (references.compare_exchange_weak(count, count + 1, std::memory_order_relaxed))
+        if (references.compare_exchange_weak(count, count + 1, std::memory_order_acquire))
             return true;
     return false;
 }

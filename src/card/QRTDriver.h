@@ -56,7 +56,12 @@ void GetRGBASize(std::uint32_t* red, std::uint32_t* green, std::uint32_t* blue, 
 QRTGraphicWindow* createGraphicWindow(int width, int height);
 QRTGraphicWindowAux* createGraphicWindowAux(const QRTSupport& like, const char* name, int x, int y, int width,
                                             int height);
-QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target); ///< draws into the image
+
+/// Draws into the image what the other support shows, and as it does. Null without both.
+///
+/// Several threads may make pictures at once, each of a scene of its own: `like` is then a plain
+/// QRTSupport(width, height, nullptr) of that thread, and the viewpoints are added to what comes back.
+QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target);
 QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target, void* display);
 QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target, void* display, int flag);
 QRTSupport* createSupport(QRTSupport* like, QRTNativeDevice* device);

@@ -14,11 +14,12 @@
 #include "viewpoints/QRTIVrcInfo.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 
 using namespace QRTInternal;
 
-static QRTClusterEngine* theEngine = nullptr;
+static std::atomic<QRTClusterEngine*> theEngine = nullptr; // pictures on several threads ask for it
 
 QRTClusterEngine* QRTClusterEngine::GetClusterEngine()
 {
@@ -41,8 +42,8 @@ QRTClusterEngine::~QRTClusterEngine()
     HideArrow();
     while (!_windows.empty())
         SubscribeMouse(_windows.back().window.Get(), false);
-    if (theEngine == this)
-        theEngine = nullptr;
+    QRTClusterEngine* self = this;
+    theEngine.compare_exchange_strong(self, nullptr);
 }
 
 // --- The environment -------------------------------------------------------------------------------------------------
