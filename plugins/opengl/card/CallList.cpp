@@ -132,8 +132,8 @@ Call& CallList::GetCut(std::uint32_t look, const Shape& like)
 
 // ---- their order
 
-/// Lines come last: the wires of surfaces may lie in the same places. Those of neighbours do too, so that they stay as they
-/// came.
+/// Lines come last: the wires of surfaces may lie in the same places. Where wires or hidden lines cross, the later one is
+/// seen, so that these stay as they came.
 std::uint64_t CallList::GetOrder(const Call& call, GLenum filling) const
 {
     constexpr std::uint64_t Last = std::uint64_t{1} << 63;
@@ -145,8 +145,9 @@ std::uint64_t CallList::GetOrder(const Call& call, GLenum filling) const
         return getRank(call.pieces.mode);
     default: {
         const Shape& shape = _stage.GetShape(call.shape);
-        const bool areWires = filling != GL_FILL || _stage.GetLook(call.look).filling != GL_FILL;
-        return getRank(shape.mode) | (areWires ? 0 : shape.order);
+        const bool isFilled =
+            shape.mode == GL_TRIANGLES && filling == GL_FILL && _stage.GetLook(call.look).filling == GL_FILL;
+        return getRank(shape.mode) | (isFilled ? shape.order : 0);
     }
     }
 }
