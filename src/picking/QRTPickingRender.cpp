@@ -122,6 +122,7 @@ void QRTPickingRender::BeginDraw(QRTViewpoint& viewpoint)
 {
     QRTViewpoint* view = nullptr;
     viewpoint.Clone(&view);
+    auto held = QRTRef<QRTViewpoint>::Take(view); // until the render has it
     if (const QRTViewport* const viewport = viewpoint.GetViewport())
         view->SetViewport(viewport->Clone());
     _pickViewpoint = &viewpoint;
@@ -141,7 +142,7 @@ void QRTPickingRender::BeginDraw(QRTViewpoint& viewpoint)
     QRTRepRender::BeginDraw(*view);
     _clippingPlaneCount = planeCount;
     _viewpoint->Release();
-    TakeView(view, _viewport);
+    TakeView(held.Detach(), _viewport);
 
     _child.reset();
     _cornerRays.clear();

@@ -4,6 +4,7 @@
 #include "reps3d/LeafBlockMeasure.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafContents.h"
+#include "system/QRTRef.h"
 
 #include <algorithm>
 #include <atomic>
@@ -14,7 +15,8 @@ using namespace QRTInternal;
 QRTLeafBlock* QRTLeafPacker::Builder::Build(std::span<QRTRep* const> children)
 {
     static std::atomic<std::uint64_t> lastBlock = 0;
-    auto* const block = new QRTLeafBlock;
+    auto held = QRTRef<QRTLeafBlock>::Take(new QRTLeafBlock); // memory may end before it is whole
+    QRTLeafBlock* const block = held.Get();
     std::uint32_t place = 0;
     for (QRTRep* rep : children) {
         const Child child(*rep, _form, _kinds->layers);
@@ -33,7 +35,7 @@ QRTLeafBlock* QRTLeafPacker::Builder::Build(std::span<QRTRep* const> children)
     Editor::PlaceOthers(*block);
     FindStreams(*block);
     Measure(*block);
-    return block;
+    return held.Detach();
 }
 
 /// False: some of them need a visit.
