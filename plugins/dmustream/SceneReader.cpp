@@ -33,7 +33,7 @@ public:
     {}
     ~Reader() override
     {
-        std::vector<QRTRep*> unused; // those below one of them end with it
+        std::vector<QRTRep*> unused = std::move(_refused); // those below one of them end with it
         for (const auto& [number, shared] : _shared)
             if (shared.rep && !shared.rep->GetNbParents())
                 unused.push_back(shared.rep);
@@ -230,7 +230,7 @@ private:
             return;
         GetStreamer().SetCorrupted();
         if (!child.hasNumber)
-            child.rep->Destroy();
+            _refused.push_back(child.rep);
     }
     Shared ReadUnshared()
     {
@@ -248,7 +248,7 @@ private:
         shared.hasNumber = true;
         if (!shared.rep || _shared.try_emplace(number, shared).second)
             return shared;
-        shared.rep->Destroy();
+        _refused.push_back(shared.rep);
         GetStreamer().SetCorrupted();
         return {};
     }
@@ -280,6 +280,7 @@ private:
     Section _materialRecords, _bodyRecords, _lightForms;
     std::unordered_map<std::uint32_t, QRTGraphicMaterial*> _materials;
     std::unordered_map<std::uint32_t, Shared> _shared;
+    std::vector<QRTRep*> _refused; // they may hold what others share, so they end last
     const RepClass* _classes[256] = {};
     bool _isClassKnown[256] = {};
     int _depth = 0, _damagedBodies = 0;
