@@ -131,6 +131,8 @@ bool IsEar(const Polygon& polygon, int before)
 
 std::vector<Triangle> FillByEars(Polygon polygon)
 {
+    if (polygon.size() == 3)
+        return {{polygon[0], polygon[1], polygon[2]}};
     return CutCorners(std::move(polygon), IsEar, [](Polygon& cleaned) {
         RemoveDuplicates(cleaned);
         RemoveCollinear(cleaned);

@@ -5,9 +5,16 @@
 #include "foundation/QRTRepRender.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "looks/Inheritance.h"
+#include "looks/ViewModes.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "renders/QRTIsInPlaneSupportRender.h"
 #include "reps2d/QRT2DTo3DRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
+
+using namespace QRTInternal;
 
 // --- The filter ------------------------------------------------------------------------------------------------------
 
@@ -48,6 +55,40 @@ void QRTVis2DModeFilter::Set2DModeType(QRTVis2DModeType type)
 // --- Its letter ------------------------------------------------------------------------------------------------------
 
 namespace {
+
+/// Here edges are curves like others: they may lie in the plane. Where no faces are shown none count.
+class WorkingPlaneRender : public QRTIsInPlaneSupportRender
+{
+public:
+    using QRTIsInPlaneSupportRender::QRTIsInPlaneSupportRender;
+
+    void Draw3DEdge(QRT3DEdgeGP& edge) override
+    {
+        SetCurrentVertexBuffer(edge.GetVertexBuffer());
+        int isNew = 0;
+        DrawQRTViz3DEdge(static_cast<QRTViz3DEdge*>(edge.GetVizPrimitive(isNew)));
+    }
+    void DrawQRTViz3DEdge(QRTViz3DEdge* edge) override
+    {
+        const float* const vertices = _currentVertexBuffer ? _currentVertexBuffer->GetVertices() : nullptr;
+        if (!vertices || !edge || !edge->FitsInto(*_currentVertexBuffer))
+            return;
+        QRTViz3DEdgeIndicesIterator indices(*edge);
+        indices.SetVerticesIndicesAsPosInArray(1);
+        for (unsigned i = 0; i < indices.GetNbIndices(); ++i)
+            Test(vertices + indices.GetIndex(i), 1);
+    }
+    void Draw3DFace(QRT3DFaceGP&) override { MeetFace(); }
+    void Draw3DPlanarFace(QRT3DPlanarFaceGP&) override { MeetFace(); }
+    void DrawQRTViz3DFace(QRTViz3DFace*) override { MeetFace(); }
+
+private:
+    void MeetFace()
+    {
+        if (ViewMode(Shading | Wireframe))
+            MeetSolid();
+    }
+};
 
 bool IsGroup(const QRTRep& rep)
 {
@@ -107,7 +148,7 @@ l_QRTVis2DModeFilter::Place l_QRTVis2DModeFilter::Find(QRTRep& rep, const QRTRep
         render.GetCurrentMatrix(toFilter);
     toFilter.GetInvertedMatrix(fromFilter);
 
-    QRTIsInPlaneSupportRender test(render);
+    WorkingPlaneRender test(render);
     test.SetPlane(fromFilter * QRTMathDirectionf(_plane.GetNormal()), fromFilter * QRTMathPointf(_plane.GetOrigin()));
     if (QRT3DViewpoint* const viewpoint = render.Get3DViewpoint())
         test.BeginDraw(*viewpoint);

@@ -22,7 +22,7 @@ const Section* Find(const l_QRTVisClippingGeom* letter, int section)
 bool AreBeyond(const Section& section, const QRTVisPolyhedronVertex* const points[4])
 {
     constexpr double Margin = 0.1;
-    return std::ranges::any_of(section.limits, [&](const QRTInternal::HalfSpace& limit) {
+    return std::ranges::any_of(section.limits, [&](const l_QRTVisClippingGeom::Limit& limit) {
         return std::all_of(points, points + 4, [&](const QRTVisPolyhedronVertex* point) {
             return !point || limit.Measure(point->GetVertex()) > Margin;
         });
@@ -87,7 +87,7 @@ int QRTVisClippingGeom::IsTetrahedronIntersectingSection(int number, const QRTVi
     d2 = distances[2];
     d3 = distances[3];
     const auto [least, most] = std::ranges::minmax(distances);
-    return least <= 1 && most >= -1 && !AreBeyond(cut, vertices);
+    return least <= 1 && most >= -1 && AreIntersectionPointsInsideSection(number, vertices);
 }
 
 int QRTVisClippingGeom::AreIntersectionPointsInsideSection(int number,
@@ -106,11 +106,12 @@ int QRTVisClippingGeom::IsTriangleInsideSection(int geometry, int number, const 
     if (!section || !a || !b || !c)
         return 0;
     return std::ranges::all_of(std::initializer_list{a, b, c}, [&](const QRTVisPolyhedronVertex* point) {
-        if (!point->IsInsideSection(geometry, number))
-            return false;
-        const bool isJoint = !section->hasParallelNeighbour && (point->IsInsideSection(geometry, number - 1) ||
-                                                                point->IsInsideSection(geometry, number + 1));
-        return isJoint || section->Reaches(point->GetVertex(), Tolerance);
+        return point->IsInsideSection(geometry, number) &&
+               std::ranges::all_of(section->limits, [&](const l_QRTVisClippingGeom::Limit& limit) {
+                   const bool isJoint =
+                       !section->hasParallelNeighbour && point->IsInsideSection(geometry, limit.neighbour);
+                   return isJoint || limit.Measure(point->GetVertex()) <= Tolerance;
+               });
     });
 }
 

@@ -45,14 +45,17 @@ void ProfileLetter::AddSections()
     const int count = GetSectionCount();
     for (int i = 0; i < count; ++i) {
         const QRTMathPoint from = GetPoint(i), to = GetPoint(i + 1);
+        const QRTMathVector way = to - from;
         Section section;
         section.plane.SetOrigin(from);
-        if (section.plane.SetVectors(sweep, to - from) == S_OK)
-            section.towardsRemoved = (sweep ^ (to - from)) * (orientation / (to - from).Length());
+        if (section.plane.SetVectors(sweep, way) == S_OK)
+            section.towardsRemoved = (sweep ^ way) * (orientation / way.Length());
+        // Neighbours meet along the sweep, also where the polyline climbs it.
+        const QRTMathDirection across(way - sweep * (way * sweep));
         if (i > 0)
-            section.limits.push_back(HalfSpace::Behind(from, QRTMathDirection(from - to)));
+            section.limits.push_back({HalfSpace::Behind(from, -across), i - 1});
         if (i < count - 1)
-            section.limits.push_back(HalfSpace::Behind(to, QRTMathDirection(to - from)));
+            section.limits.push_back({HalfSpace::Behind(to, across), i + 1});
         _sections.push_back(std::move(section));
     }
     for (int i = 0; i + 1 < count; ++i)

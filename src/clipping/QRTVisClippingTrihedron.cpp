@@ -58,7 +58,7 @@ void TrihedronLetter::AddSections()
         if (section.plane.SetVectors(axes[(i + 1) % 3], axes[(i + 2) % 3]) == S_OK)
             section.towardsRemoved = QRTMathDirection(inwards[i]) * (corner.orientation > 0 ? 1.0 : -1.0);
         for (const int other : {(i + 1) % 3, (i + 2) % 3})
-            section.limits.push_back(HalfSpace::Behind(origin, -inwards[other]));
+            section.limits.push_back({HalfSpace::Behind(origin, -inwards[other]), other});
         _sections.push_back(std::move(section));
     }
 }

@@ -19,6 +19,8 @@ public:
     void SetClippingOrientation(int orientation);
     int GetClippingOrientation() const;
 
+    /// 1: cells are cut by the whole plane, and their triangles tell what lies on the quarter.
+    int AreIntersectionPointsInsideSection(int, const QRTVisPolyhedronVertex* const[4]) const override { return 1; }
     QRTVisClippingGeom* Freeze() const override;
 
 private:

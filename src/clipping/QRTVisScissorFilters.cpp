@@ -24,6 +24,8 @@ QRT4x4Matrix GetFrame(const QRTMathPointf& origin, const QRTMathDirectionf& u, c
 void GetPlane(const l_QRTVisScissorFilter& letter, QRTMathPointf& origin, QRTMathDirectionf& u, QRTMathDirectionf& v,
               QRTGraphicAttributeSet* look)
 {
+    if (letter.GetCount() == 0)
+        return;
     QRTMathVectorf ignored;
     letter.GetFrame().GetComponents(u, v, ignored, origin);
     if (look)

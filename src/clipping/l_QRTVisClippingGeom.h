@@ -10,18 +10,24 @@
 class l_QRTVisClippingGeom
 {
 public:
+    /// Where a section ends, and the number of the one that goes on there.
+    struct Limit : QRTInternal::HalfSpace
+    {
+        int neighbour;
+    };
+
     /// A piece of a plane. Without a direction it cuts nothing and only keeps its number.
     struct Section
     {
         QRTMathPlane plane;
         QRTMathVector towardsRemoved;
-        std::vector<QRTInternal::HalfSpace> limits; ///< its piece lies in all of them
+        std::vector<Limit> limits; ///< its piece lies in all of them
         bool hasParallelNeighbour = false;
 
         bool IsCutting() const { return towardsRemoved.SquaredLength() > 0; }
         bool Reaches(const QRTMathPoint& point, double tolerance) const
         {
-            for (const QRTInternal::HalfSpace& limit : limits)
+            for (const Limit& limit : limits)
                 if (limit.Measure(point) > tolerance)
                     return false;
             return true;

@@ -10,6 +10,7 @@
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
+#include <algorithm>
 #include <cmath>
 #include <mutex>
 
@@ -46,9 +47,11 @@ void QRTIsInPlaneSupportRender::BeginDraw(QRTViewpoint& viewpoint)
 
 void QRTIsInPlaneSupportRender::Test(const float* points, int count)
 {
-    constexpr float Tolerance = 0.005f;
+    constexpr float Tolerance = 0.005f, ToleranceFarOff = 0.2f, FarOff = 1e6f; // floats are no finer there
     for (int i = 0; points && i < count; ++i) {
-        const bool isOn = std::abs(_normal * (QRTMathPointf(points + 3 * i) - _point)) < Tolerance;
+        const QRTMathPointf point(points + 3 * i);
+        const bool isFarOff = std::max({std::abs(point.x), std::abs(point.y), std::abs(point.z)}) > FarOff;
+        const bool isOn = std::abs(_normal * (point - _point)) < (isFarOff ? ToleranceFarOff : Tolerance);
         (isOn ? _isOn : _isOff) = true;
     }
 }

@@ -43,10 +43,11 @@ public:
                                        float size, int flag) override;
     void ImmediateDraw3DImagePixel(const float*, const QRTPixelImage*, int, int, int) override { _isSolid = true; }
 
-private:
+protected:
     void MeetSolid() { _isSolid = _hasElements = true; }
     void Test(const float* points, int count);
 
+private:
     QRTMathVectorf _normal{1, 0, 0};
     QRTMathPointf _point;
     bool _isSolid = false;     // something can't lie in a plane

@@ -11,6 +11,8 @@
 #include "looks/ViewModes.h"
 #include "mathematics/QRTMathPlane.h"
 #include "mathematics/QRTMathPoint.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
@@ -472,26 +474,39 @@ TEST_F(ContextFilters, WorkInAPlane)
     high->SetLayerNumber(9);
     bag.AddChild(*flat);
     bag.AddChild(*high);
-    const auto show = [&](QRTVis2DModeType type, bool isPicking) {
+
+    // A sheet in the plane, with an edge
+    const float corners[] = {0, 0, 2, 5, 0, 2, 0, 5, 2}, up[] = {0, 0, 1};
+    int triangle[] = {0, 3, 6};
+    auto* const face =
+        new QRT3DFaceGP(corners, 9, up, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5);
+    auto* const sheet = new QRT3DCustomRep(face, QRTGraphicAttributeSet());
+    sheet->AddGP(new QRT3DEdgeGP(face, nullptr, triangle, 3), QRTGraphicAttributeSet());
+    sheet->SetLayerNumber(0);
+    bag.AddChild(*sheet);
+
+    const auto show = [&](QRTVis2DModeType type, bool isPicking, int viewMode = QRTViewMode::Edges) {
         const auto filter = QRTRef<QRTVis2DModeFilter>::Take(
             QRTVis2DModeFilter::Create(QRTMathPlane({0, 0, 2}, QRTMathVector(0, 0, 1)), type));
         WalkingRender render(support, isPicking);
-        render.SetViewMode(QRTViewMode::Edges, 1);
+        render.SetViewMode(QRTViewMode::AnyForm, 0);
+        render.SetViewMode(viewMode, 1);
         render.PushFilter(filter.Get());
-        for (QRT3DRep* rep : {flat, high})
+        for (QRT3DRep* rep : std::initializer_list<QRT3DRep*>{flat, high, sheet})
             render.Walk(*rep);
         render.PopFilter(filter.Get());
         EXPECT_EQ(render.Get2DModeState(), 0);
         EXPECT_FALSE(render.IsDimming());
         return render.shown;
     };
-    EXPECT_EQ(show(QRT2DModeOff, false), "89");
-    EXPECT_EQ(show(QRT2DModeRemove, false), "8");
-    EXPECT_EQ(show(QRT2DModeRemove, true), "8");
-    EXPECT_EQ(show(QRT2DModeDim, false), "89-");
-    EXPECT_EQ(show(QRT2DModeDim, true), "89");
-    EXPECT_EQ(show(QRT2DModePick, false), "89");
-    EXPECT_EQ(show(QRT2DModePick, true), "8");
-    EXPECT_EQ(show(QRT2DModeDimAndPick, false), "89-");
-    EXPECT_EQ(show(QRT2DModeDimAndPick, true), "8");
+    EXPECT_EQ(show(QRT2DModeOff, false), "890");
+    EXPECT_EQ(show(QRT2DModeRemove, false), "80");
+    EXPECT_EQ(show(QRT2DModeRemove, false, QRTViewMode::Shading | QRTViewMode::Edges), "8") << "faces never lie in it";
+    EXPECT_EQ(show(QRT2DModeRemove, true), "80");
+    EXPECT_EQ(show(QRT2DModeDim, false), "89-0");
+    EXPECT_EQ(show(QRT2DModeDim, true), "890");
+    EXPECT_EQ(show(QRT2DModePick, false), "890");
+    EXPECT_EQ(show(QRT2DModePick, true), "80");
+    EXPECT_EQ(show(QRT2DModeDimAndPick, false), "89-0");
+    EXPECT_EQ(show(QRT2DModeDimAndPick, true), "80");
 }

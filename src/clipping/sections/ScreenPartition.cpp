@@ -158,14 +158,14 @@ std::vector<ScreenPiece> DivideScreen(std::span<const l_QRTVisClippingGeom* cons
         for (const int number : piece.faces) {
             const SectionPartition::Face& face = faces[number];
             const auto& [geometry, section] = face.sections.front();
-            const QRTMathPlane& plane = geometries[geometry]->GetSections()[section].plane;
+            const l_QRTVisClippingGeom::Section& shape = geometries[geometry]->GetSections()[section];
+            const QRTMathPlane& plane = shape.plane;
             const QRTMathPointf origin = view.toModel * QRTMathPointf(plane.GetOrigin());
             const QRTMathVectorf normal = view.toModel * QRTMathVectorf(plane.GetNormal());
             const float along = normal * (far - near);
             ScreenPiece::Layer layer;
             layer.depth = along == 0 ? 1 : normal * (origin - near) / along;
-            // Above the plane stands the first of the face's cells.
-            layer.isFront = partition.IsFull(face.cells[along > 0 ? 0 : 1]);
+            layer.isFront = (view.toModel * QRTMathVectorf(shape.towardsRemoved)) * (far - near) < 0;
 
             const QRTMathPointf place = toEye * origin;
             QRTMathVectorf upright = toEye * normal;

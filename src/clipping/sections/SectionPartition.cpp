@@ -168,7 +168,7 @@ std::vector<int> SectionPartition::GetRim(const Cell& cell, const Plane& plane) 
 /// A section that ends before the cell, or only touches it, leaves it in one piece.
 bool SectionPartition::IsReached(const Cell& cell, const Cut& cut) const
 {
-    const std::vector<HalfSpace>& limits = cut.shape->limits;
+    const std::vector<l_QRTVisClippingGeom::Limit>& limits = cut.shape->limits;
     if (limits.empty())
         return true;
     const Plane& plane = _planes[cut.plane];
