@@ -1,6 +1,7 @@
 #include "files/QRTVizXMLStreamer.h"
 
 #include "files/QRTVizXMLStreamOptions.h"
+#include "files/XMLNumbers.h"
 #include "looks/Inheritance.h"
 #include "looks/QRTColorMap.h"
 #include "looks/QRTGraphicMaterial.h"
@@ -13,6 +14,8 @@
 #include <cmath>
 #include <new>
 
+using namespace QRTInternal;
+
 namespace {
 
 constexpr HRESULT NothingThere = 1;
@@ -21,8 +24,8 @@ constexpr unsigned LargestDimension = 3;
 template <class Number>
 Number ToNumber(std::string_view token)
 {
-    Number number = 0; // of what is no number
-    std::from_chars(token.data(), token.data() + token.size(), number);
+    Number number;
+    ReadNumber(token, number);
     return number;
 }
 
@@ -395,16 +398,14 @@ HRESULT QRTVizXMLStreamer::WriteVertex(const float* point)
 template <class Number>
 HRESULT QRTVizXMLStreamer::ReadNumbers(Number* values, int count)
 {
-    const char *at = _text.data() + _position, *const end = _text.data() + _text.size();
+    std::size_t position = _position;
     for (int i = 0; i < count; ++i) {
-        while (at < end && (*at == ' ' || (*at >= '\t' && *at <= '\r')))
-            ++at;
-        const auto [next, failure] = std::from_chars(at, end, values[i]);
-        if (failure != std::errc())
+        const char* const next = ReadNumber(std::string_view(_text).substr(position), values[i]);
+        if (!next)
             return E_FAIL;
-        at = next;
+        position = next - _text.data();
     }
-    _position = at - _text.data();
+    _position = position;
     return S_OK;
 }
 

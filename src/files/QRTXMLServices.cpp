@@ -4,7 +4,9 @@
 #include "files/QRTVizXMLStreamOptions.h"
 #include "files/QRTVizXMLStreamer.h"
 #include "files/SceneProtocols.h"
+#include "files/XMLNumbers.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "settings/LoadedEnvironment.h"
 #include "system/QRTLibraries.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
@@ -65,13 +67,6 @@ bool IsOldFormat()
     return isOld;
 }
 
-/// Some readers want the schema's place left out.
-bool TellsSchema()
-{
-    static const char* const wish = std::getenv("XSD_VALID_KVXML");
-    return !wish || std::atoi(wish) == 0;
-}
-
 HRESULT WriteForK(QRTProtocolXMLStream& codec, QRTVizXMLStreamer& streamer, QRTLightXmlElementItf& element,
                   const Options& options)
 {
@@ -85,7 +80,7 @@ HRESULT WriteForK(QRTProtocolXMLStream& codec, QRTVizXMLStreamer& streamer, QRTL
         element.SetAttribute("xmlns", SceneNamespace);
         element.SetAttribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
         element.SetAttribute("xmlns:xlink", "http://www.w3.org/1999/xlink");
-        if (TellsSchema())
+        if (!QRTInternal::LoadedEnvironment::Get().omitsSchemaLocation)
             element.SetAttribute("xsi:schemaLocation", SceneNamespace);
     }
     const HRESULT result = codec.Stream(*root, streamer, options);
@@ -292,11 +287,7 @@ template <class Number>
 void Parse(const QRTUnicodeString& text, Number& value)
 {
     const QRTString bytes = text.ConvertToString();
-    const std::string_view token(bytes.ConvertToChar());
-    const std::size_t first = token.find_first_not_of(" \t\r\n");
-    value = 0;
-    if (first != std::string_view::npos)
-        std::from_chars(token.data() + first, token.data() + token.size(), value);
+    QRTInternal::ReadNumber(bytes.ConvertToChar(), value);
 }
 
 } // namespace

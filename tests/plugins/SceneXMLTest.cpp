@@ -248,7 +248,7 @@ TEST(XMLArrays, AreTextAndBack)
     unsigned count, dimension;
     EXPECT_EQ(streamer.UnStreamVertexArray("1 2 3,4 5", read, count), E_FAIL);
     EXPECT_EQ(streamer.UnStreamVertexArray("", read, count), 1);
-    ASSERT_EQ(streamer.UnStreamTextureArray("0.5 0.25,1 1", read, count, dimension), S_OK);
+    ASSERT_EQ(streamer.UnStreamTextureArray("+0.5 0.25,1 +1", read, count, dimension), S_OK);
     EXPECT_EQ(std::vector<float>(read, read + 6), (std::vector<float>{0.5f, 0.25f, 0, 1, 1, 0}));
     EXPECT_EQ(dimension, 3u);
     delete[] read;
