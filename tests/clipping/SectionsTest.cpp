@@ -294,3 +294,36 @@ TEST(Sections, GiveSurfacesAndPiecesOfTheScreen)
     delete[] fronts;
     delete[] planes;
 }
+
+/// Two slots, one from above and one from below, whose floors lie in one plane: the sight enters kept space at the one and
+/// leaves it at the other.
+TEST(Sections, TellOnWhichSideOfAPlaneTheyKeep)
+{
+    const std::vector<Geometry> slots{Profile({5, 50, 0, 5, 0, 0, 15, 0, 0, 15, 50, 0}),
+                                      Profile({-5, -50, 0, -5, 0, 0, -15, 0, 0, -15, -50, 0})};
+    const auto letter = QRTMake<l_QRTVisClippingSectionsFilter>(List(slots));
+    QRT3DViewpoint view;
+    QRT3DViewport viewport;
+    view.SetProjectionType(QRTParallelProjection);
+    view.SetOrigin({0, 100, 0});
+    view.SetSightDirection({0, -1, 0});
+    view.SetUpDirection({0, 0, 1});
+    view.SetZoom(0.02f);
+    float *triangles, *planes;
+    int triangleCount, *sectionCounts, sectionTotal, *fronts;
+    ASSERT_EQ(letter->ComputeScreenBasedPartitioning(&view, &viewport, {}, 200, 100, 4, 2, triangles, triangleCount,
+                                                     sectionCounts, sectionTotal, fronts, planes),
+              S_OK);
+    double areas[2] = {}; // where it leaves, and where it enters
+    for (int i = 0; i < triangleCount; ++i) {
+        const float* const t = triangles + 6 * i;
+        if (sectionCounts[i] > 0)
+            areas[fronts[i]] += std::abs((t[2] - t[0]) * (t[5] - t[1]) - (t[4] - t[0]) * (t[3] - t[1])) / 2;
+    }
+    EXPECT_GT(areas[0], 0);
+    EXPECT_NEAR(areas[0], areas[1], 1);
+    delete[] triangles;
+    delete[] sectionCounts;
+    delete[] fronts;
+    delete[] planes;
+}
