@@ -10,6 +10,8 @@
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
+#include <unordered_set>
+
 Workshop::Workshop(QRTVizViewer& viewer) : _viewer(viewer)
 {
     viewer.SetFather(this); // what its indicators tell comes here too
@@ -108,13 +110,12 @@ void Workshop::SelectTogether(QRTNotification& selection)
 {
     const auto& told = static_cast<const QRTMultiSel&>(selection);
     QRTPickPathList& hits = static_cast<QRTMultiSelEvent*>(told.GetDataNotification())->GetContainedObject();
-    for (auto& [manipulator, part] : _parts)
-        Select(part, false);
+    std::unordered_set<const QRTRep*> touched; // whatever lies below them comes one by one
     for (QRTPickPath* const hit : *hits.GetPickPathList())
-        for (auto& [manipulator, part] : _parts)
-            for (int i = 0; i < hit->Size(); ++i)
-                if ((*hit)[i] == part.rep)
-                    Select(part, true);
+        for (int i = 0; i + 1 < hit->Size(); ++i)
+            touched.insert((*hit)[i]);
+    for (auto& [manipulator, part] : _parts)
+        Select(part, touched.contains(part.rep));
     _viewer.Draw();
 }
 

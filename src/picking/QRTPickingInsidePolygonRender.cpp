@@ -1,8 +1,11 @@
 #include "picking/QRTPickingInsidePolygonRender.h"
 
+#include "geometry/QRT3DBoundingSphere.h"
 #include "picking/PolygonTests.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
+
+#include <cmath>
 
 using namespace QRTInternal;
 
@@ -78,6 +81,44 @@ QRTMathPoint2Df QRTPickingInsidePolygonRender::GetPixel(const QRTMathPointf& poi
     if (view)
         view->ComputePixelFromModel(point, pixel, _width, _height, _pixelsPerMillimetre, _pixelRatio);
     return {pixel.x, _height - pixel.y};
+}
+
+void QRTPickingInsidePolygonRender::BeginDraw(QRTViewpoint& viewpoint)
+{
+    QRTPickingInsideRender::BeginDraw(viewpoint);
+    _sides.clear();
+    if (!_viewpoint3D)
+        return;
+    const auto getRay = [this](const QRTMathPoint2Df& pixel, QRTMathPointf& near, QRTMathPointf& far) {
+        _viewpoint3D->ComputeModelFromPixel(pixel.x, _height - pixel.y, near, far, _width, _height,
+                                            _pixelsPerMillimetre, _pixelRatio);
+    };
+    IsAnySide(_polygon, [&](const QRTMathPoint2Df& a, const QRTMathPoint2Df& b) {
+        QRTMathPointf near, far, nextNear, nextFar;
+        getRay(a, near, far);
+        getRay(b, nextNear, nextFar);
+        QRTMathVectorf normal = (far - near) ^ (nextFar - near);
+        if (const float length = normal.Length(); length > 0)
+            _sides.push_back({near, normal / length});
+        return false;
+    });
+}
+
+/// Bounds that no side cuts lie in the polygon or beside it as a whole, like their middle.
+RegionRender::Place QRTPickingInsidePolygonRender::FindPlace(const QRT3DBoundingSphere& sphere)
+{
+    const Place place = QRTPickingInsideRender::FindPlace(sphere);
+    if (place != Inside || sphere.GetRadiusMM() > 0)
+        return place == Inside ? Crossing : place;
+    QRT3DBoundingSphere inWorld = sphere;
+    inWorld *= _path.GetMatrix();
+    constexpr float Rounding = 1e-5f;
+    const float reach =
+        inWorld.GetRadius() + Rounding * (inWorld.GetRadius() + QRTMathVectorf(inWorld.GetCenter()).Length());
+    for (const Side& side : _sides)
+        if (std::abs((inWorld.GetCenter() - side.point) * side.normal) <= reach)
+            return Crossing;
+    return WindsAround(_polygon, GetPixel(sphere.GetCenter())) ? Inside : Outside;
 }
 
 int QRTPickingInsidePolygonRender::IsOutside3D(const float* point)

@@ -15,6 +15,7 @@ public:
                                   const float* points, int count, QRTPickPathList& list);
 
     void GetPolygonCoordinates(int* count, float** points);
+    void BeginDraw(QRTViewpoint& viewpoint) override;
 
 protected:
     QRTPickingInsidePolygonRender(const QRTPickingInsidePolygonRender&) = default;
@@ -26,12 +27,20 @@ protected:
     bool IsLineInside3D(const float* a, const float* b) override;
     bool IsLineInside2D(const float* a, const float* b) override;
     bool KnowsByBounds() const override { return false; }
+    Place FindPlace(const QRT3DBoundingSphere& sphere) override;
 
 private:
+    struct Side // seen from the eye it is a plane
+    {
+        QRTMathPointf point;
+        QRTMathVectorf normal;
+    };
+
     int IsConcavePolygon() const; ///< 1: it is convex
     QRTMathPoint2Df GetPixel(const QRTMathPointf& point) const;
     bool IsLineInside(const QRTMathPoint2Df& a, const QRTMathPoint2Df& b) const;
 
     std::vector<float> _polygon;
+    std::vector<Side> _sides; // in the world
     bool _isConvex;
 };

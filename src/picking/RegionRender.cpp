@@ -33,7 +33,7 @@ RegionRender::RegionRender(const QRTSupport& support, float x, float y, float ha
 int RegionRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
 {
     _isLeaf = !rep.GetChildren();
-    _isFound = _isSeen = false;
+    _isFound = _isSeen = _isWhole = false;
     return QRTPickingRender::DrawRepresentation(rep, inside, state);
 }
 
@@ -41,7 +41,7 @@ int RegionRender::EndDrawRepresentation(QRTRep& rep, void*& state)
 {
     if (ChoosesReps() && _isLeaf && (_hit == WhenOneIsFound ? _isFound : _isSeen && !_isFound))
         AddPickPath();
-    _isLeaf = _isFound = _isSeen = false;
+    _isLeaf = _isFound = _isSeen = _isWhole = false;
     return QRTPickingRender::EndDrawRepresentation(rep, state);
 }
 
@@ -82,8 +82,12 @@ int RegionRender::EnterRep(const QRTGraphicAttributeSet& attributes, const QRTRe
     if (!IsDrawable(attributes, rep, nullptr))
         return 0;
     const bool mayBeHidden = !_scissors.empty() || (IsCut() && place == Outside);
-    if (rep.GetChildren() || place == Crossing || mayBeHidden || !KnowsByBounds())
+    if (rep.GetChildren() || place == Crossing || mayBeHidden)
         return 1;
+    if (!KnowsByBounds()) {
+        _isWhole = place == Inside;
+        return 1;
+    }
     _isFound = _hit == WhenOneIsFound;
     _isSeen = true;
     SetWhole(center);
@@ -98,8 +102,12 @@ int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT
     if (!_viewport3D || isNothing)
         return RefuseRep();
     CutAsShown(rep);
-    const Place place = IsOutside3DViewport(sphere) ? Outside : IsInside3DViewport(sphere) ? Inside : Crossing;
-    return EnterRep(attributes, rep, place, sphere.GetCenter());
+    return EnterRep(attributes, rep, FindPlace(sphere), sphere.GetCenter());
+}
+
+RegionRender::Place RegionRender::FindPlace(const QRT3DBoundingSphere& sphere)
+{
+    return IsOutside3DViewport(sphere) ? Outside : IsInside3DViewport(sphere) ? Inside : Crossing;
 }
 
 int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box, const QRTRep& rep)
@@ -108,7 +116,8 @@ int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT
         return IsDrawable(attributes, QRT3DBoundingSphere(box), rep, nullptr);
     if (box.IsEmpty())
         return RefuseRep();
-    const bool isInside = IsInside2DViewport(box, GetMMFromModelRatio()) && IsInsideClipped2DViewport(box);
+    const bool isInside =
+        KnowsByBounds() && IsInside2DViewport(box, GetMMFromModelRatio()) && IsInsideClipped2DViewport(box);
     const Place place = IsOutside2DViewport(box) ? Outside : isInside ? Inside : Crossing;
     return EnterRep(attributes, rep, place, {box.GetCenter().x, box.GetCenter().y, 0});
 }
@@ -119,6 +128,7 @@ void RegionRender::TakeStyle(const QRTPickingRender& parent)
     _isLeaf = other._isLeaf;
     _isFound = other._isFound;
     _isSeen = other._isSeen;
+    _isWhole = other._isWhole;
 }
 
 /// A leaf may place a part of itself.
@@ -141,15 +151,19 @@ void RegionRender::Judge(bool isInside, bool isHidden)
 
 void RegionRender::LookAt3D(const float* point)
 {
-    if (_isFound || !point)
+    if (IsSettled() || !point)
         return;
+    if (_isWhole) {
+        _isSeen = true;
+        return;
+    }
     const bool isHidden = IsCutAway(point) || (!_scissors.empty() && IsOutsideScissorPolygon(QRTMathPointf(point)));
     Judge(!isHidden && IsInside3D(point), isHidden);
 }
 
 void RegionRender::LookAt2D(const float* point)
 {
-    if (_isFound)
+    if (IsSettled())
         return;
     if (!_viewport2D)
         return LookAt3D(QRTMathPointf(point[0], point[1], 0).Data());
@@ -161,7 +175,7 @@ void RegionRender::LookAt2D(const float* point)
 /// Between points outside a line may cross the window; between points inside it may leave what isn't convex.
 void RegionRender::LookAtLine3D(const float* a, const float* b)
 {
-    if (_isFound || !a || !b || !_viewport3D)
+    if (IsSettled() || !a || !b || !_viewport3D)
         return;
     if (_wanted == OutsidePiece) {
         _isFound = !IsConvex() && !IsLineInside3D(a, b);
@@ -176,7 +190,7 @@ void RegionRender::LookAtLine3D(const float* a, const float* b)
 
 void RegionRender::LookAtLine2D(const float* a, const float* b)
 {
-    if (_isFound)
+    if (IsSettled())
         return;
     if (!_viewport2D)
         return LookAtLine3D(QRTMathPointf(a[0], a[1], 0).Data(), QRTMathPointf(b[0], b[1], 0).Data());
@@ -219,7 +233,7 @@ void RegionRender::LookAtTriangle2D(const float* a, const float* b, const float*
     LookAtLine2D(a, b);
     LookAtLine2D(b, c);
     LookAtLine2D(c, a);
-    if (!_isFound && _viewport2D && _wanted == InsidePiece && IsCursorIn(a, b, c))
+    if (!IsSettled() && _viewport2D && _wanted == InsidePiece && IsCursorIn(a, b, c))
         LookAt2D(_near.Data());
 }
 
@@ -229,13 +243,13 @@ void RegionRender::LookAtTriangle2D(const float* a, const float* b, const float*
 void RegionRender::DrawQRTViz3DFace(QRTViz3DFace* face)
 {
     const float* const vertices = _currentVertexBuffer ? _currentVertexBuffer->GetVertices() : nullptr;
-    if (_isFound || !vertices || !face)
+    if (IsSettled() || !vertices || !face)
         return;
     const unsigned end = FloatsOfVertex * _currentVertexBuffer->GetNumberOfVertices();
     ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
         if (std::max({i, j, k}) < end)
             LookAtTriangle3D(vertices + i, vertices + j, vertices + k);
-        return _isFound;
+        return IsSettled();
     });
 }
 
@@ -252,10 +266,10 @@ void RegionRender::LookAtTriangle3D(const float* a, const float* b, const float*
 
 void RegionRender::LookAtShape(const QRT3DBoundingGP& shape)
 {
-    if (!_isFound)
+    if (!IsSettled())
         ForEachTriangle(shape, [this](const float* a, const float* b, const float* c, int) {
             LookAtTriangle3D(a, b, c);
-            return _isFound;
+            return IsSettled();
         });
 }
 
@@ -272,19 +286,19 @@ void RegionRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
 template <class GetPoint>
 void RegionRender::LookAtPolyline(int count, int kind, GetPoint getPoint)
 {
-    for (int i = 0; i < count && !_isFound; ++i)
+    for (int i = 0; i < count && !IsSettled(); ++i)
         LookAt3D(getPoint(i));
-    if (!_isFound && (_wanted == InsidePiece || !IsConvex()))
+    if (!IsSettled() && (_wanted == InsidePiece || !IsConvex()))
         ForEachSegment(count, kind, [&](int i, int j, int) {
             LookAtLine3D(getPoint(i), getPoint(j));
-            return _isFound;
+            return IsSettled();
         });
 }
 
 void RegionRender::DrawQRTViz3DEdge(QRTViz3DEdge* edge)
 {
     const float* const vertices = _currentVertexBuffer ? _currentVertexBuffer->GetVertices() : nullptr;
-    if (_isFound || !vertices || !edge || !edge->FitsInto(*_currentVertexBuffer))
+    if (IsSettled() || !vertices || !edge || !edge->FitsInto(*_currentVertexBuffer))
         return;
     QRTViz3DEdgeIndicesIterator indices(*edge);
     indices.SetVerticesIndicesAsPosInArray(1);
@@ -312,7 +326,7 @@ void RegionRender::ImmediateDraw3DLine(const float* points, int count, int kind,
 
 void RegionRender::ImmediateDrawTriangle(float* a, float* b, float* c)
 {
-    if (!_isFound)
+    if (!IsSettled())
         LookAtTriangle3D(a, b, c);
 }
 
@@ -334,29 +348,29 @@ void RegionRender::ImmediateDraw2DLine(const float* points, int count, int kind,
 {
     for (int i = 0; points && i < count; ++i)
         LookAt2D(points + 2 * i);
-    if (points && !_isFound)
+    if (points && !IsSettled())
         ForEachSegment(count, kind, [&](int i, int j, int) {
             LookAtLine2D(points + 2 * i, points + 2 * j);
-            return _isFound;
+            return IsSettled();
         });
 }
 
 void RegionRender::ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
                                           const int* sizes, const int* indices, TessFlag flag)
 {
-    if (!points || _isFound)
+    if (!points || IsSettled())
         return;
     if (!fill && (groups <= 0 || !types))
         return ImmediateDraw2DLine(points, count, 2, flag);
     ForEachTriangleOfPolygon(count, groups, types, sizes, indices, [&](int a, int b, int c) {
         LookAtTriangle2D(points + 2 * a, points + 2 * b, points + 2 * c);
-        return _isFound;
+        return IsSettled();
     });
 }
 
 void RegionRender::ImmediateDraw2DQuadStrip(const float* points, int count, const float*, const unsigned char&)
 {
-    for (int i = 2; points && i < count && !_isFound; ++i)
+    for (int i = 2; points && i < count && !IsSettled(); ++i)
         LookAtTriangle2D(points + 2 * (i - 2), points + 2 * (i - 1), points + 2 * i);
 }
 
@@ -364,7 +378,7 @@ void RegionRender::ImmediateDraw2DQuadStrip(const float* points, int count, cons
 
 void RegionRender::LookAtArea(const std::optional<Corners>& corners)
 {
-    if (!corners || _isFound)
+    if (!corners || IsSettled())
         return;
     const Corners& c = *corners;
     if (_viewport2D) { // as two triangles

@@ -95,21 +95,26 @@ protected:
     virtual bool IsConvex() const { return true; } ///< else lines between points inside may leave it
     virtual bool IsLineInside3D(const float*, const float*) { return true; }
     virtual bool IsLineInside2D(const float*, const float*) { return true; }
-    virtual bool ChoosesReps() const { return true; }   ///< else the visits make the hits
-    virtual bool KnowsByBounds() const { return true; } ///< whether a rep is inside, without a look at its geometry
+    virtual bool ChoosesReps() const { return true; } ///< else the visits make the hits
+    virtual bool KnowsByBounds() const
+    {
+        return true;
+    } ///< else what lies inside as a whole is a hit only with geometry
+    enum Place { Outside, Crossing, Inside };
+    virtual Place FindPlace(const QRT3DBoundingSphere& sphere); ///< crossing: its geometry tells
 
     std::unique_ptr<QRTPickingRender> MakeChild() const override = 0;
     void TakeStyle(const QRTPickingRender& parent) override;
     void GiveStyle(QRTPickingRender& parent) const override;
 
 private:
-    enum Place { Outside, Crossing, Inside };
-
     int IsPickable(const QRTGraphicAttributeSet& attributes);
     int RefuseRep();
     int EnterRep(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, Place place, const QRTMathPointf& center);
 
-    // Each does nothing once a piece is found
+    bool IsSettled() const { return _isFound || (_isWhole && _isSeen); } ///< no other piece changes the answer
+
+    // Each does nothing then
     void Judge(bool isInside, bool isHidden);
     void LookAt3D(const float* point);
     void LookAtLine3D(const float* a, const float* b);
@@ -128,7 +133,10 @@ private:
 
     const Piece _wanted; // what is looked for
     const Hit _hit;
-    bool _isLeaf = false, _isFound = false, _isSeen = false; // of the rep that is visited; seen: something isn't hidden
+    // Of the rep that is visited
+    bool _isLeaf = false, _isFound = false;
+    bool _isSeen = false;  // something of it isn't hidden
+    bool _isWhole = false; // its bounds lie inside, and nothing hides a part of it
 };
 
 } // namespace QRTInternal

@@ -135,3 +135,32 @@ TEST(RegionPick, PolygonsMayHaveNotches)
     EXPECT_EQ(pick({{-30, -30, 0}, {30, 30, 0}}), Reps{});
     EXPECT_EQ(pick({}), Reps{});
 }
+
+TEST(RegionPick, PolygonsKnowByBoundsWhatGeometryWouldTell)
+{
+    struct ByGeometry : QRTPickingInsidePolygonRender
+    {
+        using QRTPickingInsidePolygonRender::QRTPickingInsidePolygonRender;
+        Place FindPlace(const QRT3DBoundingSphere&) override { return Crossing; }
+        std::unique_ptr<QRTPickingRender> MakeChild() const override { return std::make_unique<ByGeometry>(*this); }
+    };
+    std::mt19937 random(11);
+    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection}) {
+        PickedView view(projection);
+        const Reps all = Strew(view.Add(new QRT3DBagRep), 400);
+        std::size_t found = 0;
+        for (const int corners : {3, 5, 8, 30}) {
+            std::vector<float> polygon;
+            for (int i = 0; i < 2 * corners; ++i)
+                polygon.push_back(static_cast<float>(random() % (i % 2 ? 600 : 800)));
+            const auto pick = [&]<class Render>(std::type_identity<Render>) {
+                return GetLeaves(
+                    view.PickWith(Render(view.support, 400, 300, 400, 300, polygon.data(), corners, view.Reset())));
+            };
+            const Reps byBounds = pick(std::type_identity<QRTPickingInsidePolygonRender>());
+            EXPECT_EQ(byBounds, pick(std::type_identity<ByGeometry>())) << corners << " corners";
+            found += byBounds.size();
+        }
+        EXPECT_GT(found, 10u);
+    }
+}
