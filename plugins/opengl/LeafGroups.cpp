@@ -51,7 +51,8 @@ std::uint32_t LeafGroups::Enter(const QRTLeafBlock& block, std::uint32_t leaf, c
     const QRTLeafBlock::Look* const lent = block.GetLook(leaf);
     const auto address = reinterpret_cast<std::uintptr_t>(content.get());
     std::uint32_t group = lent && lent->inheritance & QRTInheritance::Lines ? None : _ofContents.Find(address);
-    if (group == None || _groups[group].content != content || (lent && _groups[group].colours.empty())) {
+    if (group == None || _groups[group].content != content || _groups[group].lent.inheritance ||
+        (lent && _groups[group].colours.empty())) {
         group = Find(content, lent, drawer);
         if (_groups[group].lent.inheritance == 0 && _groups[group].content == content)
             _ofContents[address] = group;

@@ -149,6 +149,21 @@ bool LeafTrail::CanReplace(const SeenLeaves::Step& step, const QRTLeafRun& leave
            (leaves.isWhole || !leaves.chosen.numbers) && GetRange(leaves) == std::pair(0u, leaves.block->count);
 }
 
+static bool HoldsAny(std::span<const LeafTrail::Replacement> replacements, const KeptBag& bag)
+{
+    return std::ranges::any_of(replacements, [&](const LeafTrail::Replacement& replacement) {
+        return bag.firstStep <= replacement.number && replacement.number < bag.endStep;
+    });
+}
+
+/// The list keeps the steps that would have been replaced, and no bag that came with others in their place.
+void LeafTrail::DropUnfinished(LeafList& list, std::span<const Replacement> replacements) const
+{
+    std::erase_if(list.bags, [&](const KeptBag& bag) {
+        return bag.round == _blocks.GetRound() && HoldsAny(replacements, bag);
+    });
+}
+
 /// Something else came: what was the same is noted after all.
 void LeafTrail::LeavePath()
 {
@@ -170,6 +185,7 @@ void LeafTrail::LeavePath()
     std::ranges::copy_if(list->bags, std::back_inserter(_seen.bags), [&](const KeptBag& bag) {
         return bag.endStep <= step && bag.endFrame <= frames && !IsReplaced(bag, replacements, _blocks.GetRound());
     });
+    DropUnfinished(*list, replacements);
 }
 
 bool LeafTrail::AddRun(const QRTLeafRun& leaves, std::uint32_t stream, LeafDrawer& drawer)
@@ -342,13 +358,13 @@ LeafList* LeafTrail::GetSame(std::vector<Replacement>& replacements)
 
 bool LeafTrail::IsReplaced(const KeptBag& bag, std::span<const Replacement> replacements, std::uint64_t round)
 {
-    return bag.round != round && std::ranges::any_of(replacements, [&](const Replacement& replacement) {
-               return bag.firstStep <= replacement.number && replacement.number < bag.endStep;
-           });
+    return bag.round != round && HoldsAny(replacements, bag);
 }
 
 void LeafTrail::Forget()
 {
+    if (_path.list)
+        DropUnfinished(*_path.list, _replacements);
     _path = {};
     _replacements.clear();
     _seen.Clear();

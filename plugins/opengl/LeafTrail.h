@@ -65,6 +65,7 @@ private:
                        LeafDrawer& drawer);
     bool IsNext(const QRTLeafRun& leaves, LeafDrawer& drawer);
     bool CanReplace(const SeenLeaves::Step& step, const QRTLeafRun& leaves) const;
+    void DropUnfinished(LeafList& list, std::span<const Replacement> replacements) const;
     void LeavePath();
     bool AddRun(const QRTLeafRun& leaves, std::uint32_t stream, LeafDrawer& drawer);
     void AddStep(const QRTLeafRun& leaves, std::uint32_t block);

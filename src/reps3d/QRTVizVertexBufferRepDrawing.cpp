@@ -610,12 +610,14 @@ bool QRTVizVertexBufferRep::GetContentOfSets(QRTLeafContent& content) const
         return true;
     if (drawn.GetLevels().size() != _levels->faces.size())
         return false;
+    std::vector<QRTLeafPiece> lines; // each level shows them
+    std::ranges::copy_if(content.pieces, std::back_inserter(lines),
+                         [](const QRTLeafPiece& piece) { return piece.opcode != QRTDrawFace3D; });
     content.sags = _levels->sags;
     content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
     for (const QRTLeafPiece& level : drawn.GetLevels()) {
         content.pieces.push_back(level);
-        std::ranges::copy_if(pieces, std::back_inserter(content.pieces),
-                             [](const QRTLeafPiece& piece) { return piece.opcode != QRTDrawFace3D; });
+        content.pieces.insert(content.pieces.end(), lines.begin(), lines.end());
         content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
     }
     return true;
