@@ -136,14 +136,16 @@ std::uint8_t QRTGLStateMachine::ApplyModification(int index)
 {
     if (QRTVisuStateMachine::ApplyModification(index))
         return 1;
+    // Mirrored parts are drawn together with others, so that their winding tells nothing, and faces aren't culled by it.
+    constexpr int OfTheCard[] = {StencilWrites, StencilTest, PolygonOffset, DepthWrites,
+                                 Blending,      DepthTest,   Winding,       DepthFunction};
+    if (std::ranges::count(OfTheCard, index) == 0)
+        return 0;
     _painter.Flush();
     const std::uint32_t value = _one[index].applied;
     if (value == Unset)
         return 0;
     switch (index) {
-    case CullFaces: // mirrored parts are drawn together with others: their winding tells nothing
-    case CulledFace:
-        break;
     case StencilWrites:
         glStencilMask(value);
         break;
