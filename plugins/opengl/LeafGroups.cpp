@@ -245,12 +245,12 @@ bool LeafGroups::Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer)
                 _users.resize(std::max<std::size_t>(kept + 1, 2 * _users.size()), None);
             _users[kept] = _users[kept] == None || _users[kept] == number ? number : All;
         }
-        const bool isOwn = group.colours.empty();
         const std::size_t first = cut._pieces.size();
         Piece::Cut(
             shape,
-            {group.levelRows.empty() ? 0 : group.levelRows[i], 0, isOwn ? drawer.GetColour(piece, group.GetLent()) : 0},
-            isOwn ? Piece::OwnColour : group.colours[i], cut._pieces);
+            {group.levelRows.empty() ? 0 : group.levelRows[i], 0,
+             group.colours.empty() ? drawer.GetColour(piece, group.GetLent()) : 0},
+            group.GetColourPlace(i), cut._pieces);
         const std::uint32_t kind = FindKind(piece, group.lent, shape);
         for (std::size_t k = first; k < cut._pieces.size(); ++k)
             cut._pieces[k].kind = kind;

@@ -49,6 +49,11 @@ public:
         {
             return content ? std::span<const QRTLeafPiece>(content->pieces) : std::span<const QRTLeafPiece>();
         }
+        std::uint32_t GetColourPlace(std::size_t piece) const ///< see LeafColours
+        {
+            return (colours.empty() ? LeafColours::Other : colours[piece]) |
+                   (content->pieces[piece].look.HasDirectColor() ? LeafColours::KeepsOpacity : 0);
+        }
         const QRTLeafLevels* GetLevels() const { return content ? content->levels.get() : nullptr; } ///< null: one
         std::size_t CountLevels() const { return GetLevels() ? GetLevels()->sags.size() : 1; }
         const QRTLeafBlock::Look* GetLent() const { return lent.inheritance ? &lent : nullptr; }

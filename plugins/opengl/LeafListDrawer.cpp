@@ -224,9 +224,8 @@ void LeafListDrawer::DrawPieces(std::uint32_t number, std::uint32_t stream, Plac
         const std::uint32_t shape = drawer.GetShape(piece);
         if (_painter.GetStage().GetShape(shape).count == 0)
             continue;
-        const bool isOwn = group.colours.empty();
-        places.colour = isOwn ? Places::OneColour : static_cast<int>(group.colours[i]);
-        const std::uint32_t colour = isOwn ? drawer.GetColour(piece, group.GetLent()) : 0;
+        places.colour = group.GetColourPlace(i);
+        const std::uint32_t colour = group.colours.empty() ? drawer.GetColour(piece, group.GetLent()) : 0;
         _painter.Draw(shape, drawer.GetLook(piece, group.GetLent(), _painter.GetStage().GetShape(shape)), places,
                       colour);
     }

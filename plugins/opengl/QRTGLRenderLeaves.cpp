@@ -196,8 +196,9 @@ private:
         if (frame.colour[3] >= 0)
             render._now->colour = PackBytes(frame.colour);
         else if (frame.LendsTo(LeafColours::GetOwner(lent ? lent->inheritance : 0)))
-            render._now->colour = PackBytes(
-                {frame.colour[0], frame.colour[1], frame.colour[2], static_cast<float>(render._now->colour >> 24)});
+            render._now->colour =
+                PackBytes({frame.colour[0], frame.colour[1], frame.colour[2],
+                           piece.look.HasDirectColor() ? static_cast<float>(render._now->colour >> 24) : 255});
         void* const primitive = const_cast<void*>(piece.primitive);
         if (piece.opcode == QRTDrawFace3D)
             render.Draw3DFace(*static_cast<QRT3DFaceGP*>(primitive));

@@ -223,7 +223,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
         DrawPieces(call.pieces, program);
     } else {
         if (kind & ProgramKind::LeafColours)
-            glUniform1i(program.leafColour, call.places.colour);
+            glUniform1i(program.leafColour, static_cast<GLint>(call.places.colour));
         if (kind & ProgramKind::Levels)
             glUniform1i(program.level, static_cast<GLint>(call.places.level));
         DrawShape(call);

@@ -25,7 +25,7 @@ void CallList::Add(std::uint32_t shape, std::uint32_t look, const Instance& inst
         _stage.GetShape(shape).mode == GL_LINES && _stage.GetLook(look).pattern != Look::Solid; // see GetLineStart
     if (_keepsOrder || hasPattern) {
         if ((hasPattern || _stage.GetShape(shape).count <= _callCost) && CanCut(_stage.GetShape(shape))) {
-            Piece::Cut(_stage.GetShape(shape), instance, Piece::OwnColour, GetCut(look, _stage.GetShape(shape)).cut);
+            Piece::Cut(_stage.GetShape(shape), instance, LeafColours::Other, GetCut(look, _stage.GetShape(shape)).cut);
             return;
         }
     }
@@ -185,7 +185,7 @@ void CallList::JoinSmallCalls()
         const Shape& shape = _stage.GetShape(_calls[number].shape);
         Call& cut = GetCut(_calls[number].look, shape); // other calls may lie elsewhere now
         for (const Instance& instance : _calls[number].instances)
-            Piece::Cut(shape, instance, Piece::OwnColour, cut.cut);
+            Piece::Cut(shape, instance, LeafColours::Other, cut.cut);
         _calls[number].instances.clear();
         if (_count > before)
             _order.emplace_back(_order[i].first, before);

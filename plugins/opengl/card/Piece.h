@@ -11,7 +11,7 @@ namespace QRTInternal {
 /// Some corners of a shape in its place. The shaders read it from a texture, so that one call draws many shapes.
 struct Piece
 {
-    static constexpr std::uint32_t MostCorners = 96, ColourShift = 8, OwnColour = LeafColours::Count + 1;
+    static constexpr std::uint32_t MostCorners = 96, ColourShift = 8;
 
     /// Of a part of a line, for its pattern: the corner behind the first one of the line. 0: each stretch is a line.
     static constexpr std::uint32_t StartAtPoint = ~0u; ///< each point knows it
@@ -32,7 +32,7 @@ struct Piece
         normal; ///< of all points: it lies before this corner; 0: each has its own. Of lines: see GetLineStart
     std::uint32_t kind = 0; ///< for who lists it; in the list its row of levels of detail
 
-    /// Adds the pieces of a shape. `colour`: which of the leaf's colours it has, or OwnColour.
+    /// Adds the pieces of a shape. `colour`: which of the leaf's colours it has.
     static void Cut(const Shape& shape, const Instance& instance, std::uint32_t colour, std::vector<Piece>& pieces);
     /// Cuts those from `first` on once more, where that leaves the card less to do. Answers the corners of the longest.
     static std::uint32_t Balance(std::vector<Piece>& pieces, std::size_t first);

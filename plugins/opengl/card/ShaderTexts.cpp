@@ -121,7 +121,7 @@ void main()
     int piece = 2 * (cut.x + gl_VertexID / cut.y), number = gl_VertexID % cut.y;
     uvec4 where = texelFetch(pieces, piece), what = texelFetch(pieces, piece + 1);
     uvec2 instance = where.xy;
-    uint colourPlace = what.y >> ColourShift;
+    uint colour = where.z, colourPlace = what.y >> ColourShift;
     bool isThere = number < int(what.y & (1u << ColourShift) - 1u);
     int texel = 2 * int(where.w + texelFetch(corners, int(what.x) + (isThere ? number : 0)).x);
     vec4 start = texelFetch(points, texel), end = texelFetch(points, texel + 1);
@@ -189,18 +189,19 @@ void main()
         gl_Position = vec4(2, 2, 2, 1);
 #endif
 
-#if defined(Pieces)
-    uint bytes = colourPlace == OwnColour ? where.z : texelFetch(leafColours, int(instance.x))[colourPlace];
-#elif defined(LeafColours)
-    uint bytes = leafColour < 0 ? colour : texelFetch(leafColours, int(instance.x))[leafColour];
-#else
     uint bytes = colour;
+#if defined(LeafColours) || defined(Pieces)
+#ifndef Pieces
+    uint colourPlace = uint(leafColour);
+#endif
+    if ((colourPlace & OtherColour) != OtherColour)
+        bytes = texelFetch(leafColours, int(instance.x))[colourPlace & OtherColour];
 #endif
     vec4 forced = texelFetch(frames, frame + 3);
     vec4 shown = forced.w < 0 ? vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) : forced;
 #if defined(LeafColours) || defined(Pieces)
     if (forced.w < -1 && texelFetch(leafColours, int(instance.x)).w < (forced.w < -2 ? KeptByLines : KeptByAll))
-        shown.rgb = floor(forced.rgb + 0.5);
+        shown = vec4(floor(forced.rgb + 0.5), (colourPlace & KeepsOpacity) != 0u ? shown.a : 255);
 #endif
     point.colour = shown / 255.0;
 #ifdef LeafMaterials
@@ -567,7 +568,8 @@ std::string GetShaderStart(std::uint32_t kind)
     define("MaxFencePoints", View::MaxFencePoints);
     define("ColourShift", Piece::ColourShift);
     define("SymbolSize", SymbolSize);
-    text += "#define OwnColour " + std::to_string(Piece::OwnColour) + "u\n";
+    text += "#define OtherColour " + std::to_string(LeafColours::Other) + "u\n";
+    text += "#define KeepsOpacity " + std::to_string(LeafColours::KeepsOpacity) + "u\n";
     text += "#define StartAtPoint " + std::to_string(Piece::StartAtPoint) + "u\n";
     text += "#define OfOutline " + std::to_string(Piece::OfOutline) + "u\n";
     text += "#define KeptByAll " + std::to_string(LeafColours::KeptByAll) + "u\n";

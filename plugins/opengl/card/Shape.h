@@ -28,6 +28,10 @@ struct LeafColours
     std::uint32_t bytes[Count];
     std::uint32_t material; ///< a row of the table of materials
 
+    // Which one a piece shows
+    static constexpr std::uint32_t Other = Count;    ///< none of them: it brings its own
+    static constexpr std::uint32_t KeepsOpacity = 4; ///< beside it: the opacity is the piece's own, whoever lends a colour
+
     // Beside it, who keeps these colours although a group lends its own; see Frame
     static constexpr std::uint32_t KeptByAll = 1u << 31, KeptByLines = 1u << 30;
     static std::uint32_t GetOwner(int inheritance) ///< of what a bag lends to the leaf
@@ -41,7 +45,8 @@ struct LeafColours
 struct Frame
 {
     Affine toEye;
-    /// Leaves keep their opacity. Highlighted ones keep all, and with the second one lines to which a bag lends theirs.
+    /// What has an opacity of its own keeps that. Highlighted leaves keep all, and with the second one lines to which a bag
+    /// lends theirs.
     static constexpr float Lent = -2, LentToMost = -3;
     View::Four colour = {0, 0, 0, -1}; ///< its bytes, and behind them one of these. -1: none
 
@@ -72,12 +77,10 @@ struct LevelRow
 /// Many instances at once, in buffers of the card: a part of a list, and the textures that hold matrices and colours.
 struct Places
 {
-    static constexpr int OneColour = -1;
-
     GLuint instances = 0; ///< of LeafPlace
     std::uint32_t first = 0, count = 0;
     GLuint leaves = 0, frames = 0, colours = 0, materials = 0; ///< 0 at the end: the look tells
-    int colour = OneColour;                                    ///< which of each leaf's colours
+    std::uint32_t colour = LeafColours::Other;                 ///< which of each leaf's colours
     GLuint levels = 0;                                         ///< 0: all levels of detail show it
     std::uint32_t level = 0;                                   ///< its row there
 };
