@@ -154,29 +154,43 @@ void QRT2DGeometricTextGP::Initialize(QRT2DGeomTextAttributeSet attributes)
         MakeStrokeTwin(isItalic);
 }
 
-/// The same text in strokes, as wide as the outlines are.
+/// The same text in strokes.
 void QRT2DGeometricTextGP::MakeStrokeTwin(bool isItalic)
 {
-    constexpr float FixedPitchSpacing = 0.01f, Lean = 15, LeastRoom = 0.001f;
+    constexpr float Lean = 15;
     constexpr unsigned StrokeVersion = 1000;
     QRTFont* const strokes = QRTFont::sDefaultStrokeFont;
     if (!strokes || !CanShow(*strokes, _text))
         return;
     _twin = std::make_unique<StrokeTwin>();
-    QRT2DGeomTextAttributeSet& twin = _twin->attributes;
     const QRTUnicodeString text(_text.data(), static_cast<int>(_text.size()));
-    QRTFont::sComputeGeomAttributeSet(twin, _position.Data(), text, _attributes.Height, _attributes.HorizontalAlignment,
-                                      _attributes.VerticalAlignment, _attributes.Spacing >= FixedPitchSpacing, strokes,
-                                      _attributes.Path, _attributes.Angle, _attributes.Spacing + StrokeSpacing,
+    QRTFont::sComputeGeomAttributeSet(_twin->attributes, _position.Data(), text, _attributes.Height,
+                                      _attributes.HorizontalAlignment, _attributes.VerticalAlignment, GetTwinPitch(),
+                                      strokes, _attributes.Path, _attributes.Angle, _attributes.Spacing + StrokeSpacing,
                                       _attributes.WidthRatio, isItalic ? Lean : _attributes.Slant, _attributes.Kerning,
                                       StrokeVersion);
-    strokes->Compute2DGeomTextBoundingBox(text, twin, _twin->frame);
+    FitTwin(*strokes);
+}
+
+std::int16_t QRT2DGeometricTextGP::GetTwinPitch() const
+{
+    constexpr float FixedPitchSpacing = 0.01f;
+    return _attributes.Spacing >= FixedPitchSpacing;
+}
+
+/// As wide as the outlines are.
+void QRT2DGeometricTextGP::FitTwin(QRTFont& strokes)
+{
+    constexpr float LeastRoom = 0.001f;
+    QRT2DGeomTextAttributeSet& twin = _twin->attributes;
+    const QRTUnicodeString text(_text.data(), static_cast<int>(_text.size()));
+    strokes.Compute2DGeomTextBoundingBox(text, twin, _twin->frame);
     const float width = _twin->frame.Length;
     if (_text.size() < 2 || width <= 0)
         return;
 
     const bool isColumn = twin.Path == Down || twin.Path == Up;
-    const float units = strokes->GetUnits() ? static_cast<float>(strokes->GetUnits()) : 100.0f;
+    const float units = strokes.GetUnits() ? static_cast<float>(strokes.GetUnits()) : 100.0f;
     const float room = static_cast<float>(_text.size() - 1) * units * (isColumn ? twin.SpacingScale : twin.ScaleX);
     twin.Spacing += (_frame.Length - width) / std::max(room, LeastRoom);
     if (twin.Spacing < 0) { // letters would run into each other: make them narrow
@@ -185,7 +199,7 @@ void QRT2DGeometricTextGP::MakeStrokeTwin(bool isItalic)
         for (float* value : {&twin.ScaleX, &twin.ScaleY, &twin.Matrix[0], &twin.Matrix[2]})
             *value *= narrow;
     }
-    strokes->Compute2DGeomTextBoundingBox(text, twin, _twin->frame);
+    strokes.Compute2DGeomTextBoundingBox(text, twin, _twin->frame);
 }
 
 void QRT2DGeometricTextGP::Draw(QRTRender& render)
@@ -424,9 +438,8 @@ void QRT2DGeometricTextGP::UnStream(QRTStreamer& streamer)
 
 void QRT2DGeometricTextGP::ReadTwin(QRTStreamer& streamer)
 {
-    constexpr int Proportional = 1;
     QRT2DGeomTextAttributeSet twin = _attributes;
-    twin.PitchMode = Proportional;
+    twin.PitchMode = GetTwinPitch();
     twin.Spacing = _attributes.Spacing + StrokeSpacing;
     twin.Kerning = 0;
     twin.Version = 0;
@@ -437,6 +450,11 @@ void QRT2DGeometricTextGP::ReadTwin(QRTStreamer& streamer)
     if (streamer.IsCorrupted() || !strokes || !CanShow(*strokes, _text))
         return;
     _twin = std::make_unique<StrokeTwin>(StrokeTwin{twin, {}});
-    strokes->Compute2DGeomTextBoundingBox(QRTUnicodeString(_text.data(), static_cast<int>(_text.size())), twin,
-                                          _twin->frame);
+    // The file tells how narrow the letters are, not how far they stand apart
+    const bool areNarrow = twin.ScaleX < twin.SpacingScale * twin.WidthRatio * 0.9999f;
+    if (areNarrow)
+        strokes->Compute2DGeomTextBoundingBox(QRTUnicodeString(_text.data(), static_cast<int>(_text.size())), twin,
+                                              _twin->frame);
+    else
+        FitTwin(*strokes);
 }

@@ -76,6 +76,8 @@ private:
 
     void Initialize(QRT2DGeomTextAttributeSet attributes);
     void MakeStrokeTwin(bool isItalic);
+    std::int16_t GetTwinPitch() const;
+    void FitTwin(QRTFont& strokes);
     void ReadTwin(QRTStreamer& streamer);
     Corners GetFontCorners() const; // with what hangs below the baseline
     bool HasPictures() const;

@@ -196,6 +196,45 @@ TEST(InstalledTexts, ShowWhatTheirFontLacksInOthers)
     plain->Release();
 }
 
+/// The strokes that stand for them where they are small.
+TEST(InstalledTexts, KeepTheirStrokesThroughAFile)
+{
+    QRTFont* font = QRTFont::sGetFont("DejaVuSans.ttf", Current);
+    if (!font)
+        GTEST_SKIP() << "no such font";
+    const float at[] = {0, 0};
+    const auto getLetters = [](const QRT2DGeometricTextGP& text) {
+        int count = 0;
+        const char16_t* characters;
+        QRTFont* strokes = nullptr;
+        QRT2DGeomTextAttributeSet attributes;
+        QRT2DGeomTextBoundingBox frame;
+        text.GetStroke(&count, &characters, &strokes, &attributes, &frame);
+        std::vector<PlacedLetter> letters;
+        if (strokes)
+            LayOutText(*strokes, {characters, static_cast<std::size_t>(count)}, attributes, letters, frame);
+        std::vector<float> places;
+        for (const PlacedLetter& letter : letters)
+            places.push_back(letter.origin.x);
+        return places;
+    };
+    for (const float spacing : {-0.1f, 0.0f, 0.5f}) {
+        for (const char* const content : {"Shaft 39 H7", "Illicit", "W"}) {
+            const auto text = new QRT2DGeometricTextGP(at, content, 5, 0, 3, 0, font, 0, 0, spacing, 1, 0, 0, Current);
+            QRTStreamer file;
+            text->Stream(file, 0);
+            file.Reset();
+            const auto read = new QRT2DGeometricTextGP;
+            read->UnStream(file);
+            const std::vector<float> before = getLetters(*text);
+            EXPECT_EQ(before.size(), std::string_view(content).size());
+            EXPECT_THAT(getLetters(*read), testing::Pointwise(testing::FloatNear(1e-3f), before)) << content << spacing;
+            text->Release();
+            read->Release();
+        }
+    }
+}
+
 TEST(InstalledTexts, AreMadeWhileOthersAreDrawn)
 {
     QRTFont* font = QRTFont::sGetFont("DejaVuSerif.ttf", Current);
