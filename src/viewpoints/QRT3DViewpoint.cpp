@@ -86,7 +86,7 @@ QRT3DViewpoint& QRT3DViewpoint::operator=(const QRT3DViewpoint& other)
 {
     if (this == &other)
         return *this;
-    const bool isMain = other._camera.isMain && CopiesAreMain();
+    const bool isMain = CopiesAreMain() ? other._camera.isMain : _camera.isMain; // a view set back stays where it is
     _camera = other._camera;
     _camera.isMain = isMain;
     SetRatioWH(other.GetRatioWH());

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <utility>
 
 /// A father command that writes down what its manipulators tell it.
 class ToldSteps : public QRTCommand

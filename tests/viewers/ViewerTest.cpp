@@ -163,6 +163,7 @@ TEST_F(Viewers, RememberTwentyViewsInEitherSpace)
         EXPECT_FALSE(viewer->IsNextViewpoint()) << is3D;
         viewer->DisplayPreviousViewpoint();
         EXPECT_FLOAT_EQ(viewer->GetMainViewpoint()->GetZoom(), 3) << is3D;
+        EXPECT_TRUE(viewer->GetMain3DViewpoint()->IsMain3DViewpoint() || !is3D) << "ambiances find it no more";
     }
 }
 
