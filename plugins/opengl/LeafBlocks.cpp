@@ -167,9 +167,14 @@ bool LeafBlocks::Update(std::uint32_t place, const QRTLeafBlock& block, LeafDraw
             SendPlaces(known.first, block, *first, *last + 1);
             PlaceLevels(place, block, *first, *last + 1);
         }
-        for (const std::uint32_t leaf : block.recoloured) {
+        for (const std::uint32_t leaf : block.recoloured)
             ChangeGroup(place, block, leaf, drawer);
-            SendColours(place, block, leaf, leaf + 1, drawer);
+        for (auto leaf = block.recoloured.begin(); leaf != block.recoloured.end();) { // neighbours go together
+            const std::uint32_t first = *leaf;
+            std::uint32_t end = first;
+            while (leaf != block.recoloured.end() && *leaf == end)
+                ++leaf, ++end;
+            SendColours(place, block, first, end, drawer);
         }
     }
     known.version = block.version;

@@ -54,19 +54,24 @@ public:
         SetMaterial(nullptr);
         return row;
     }
-    /// Many leaves are lent the same; what each piece shows then is remembered for a while.
+    /// A direct colour that is lent shows as it is, or not at all: two of them tell which, for all others.
     std::uint32_t GetColour(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent) override
     {
-        const ColourKey key{piece.look, lent ? lent->attributes : QRTGraphicAttributeSet(),
-                            lent ? lent->inheritance : 0, piece.stream};
-        KnownColour& known = _knownColours[key.GetPlace()];
-        if (!known.isKnown || !(known.key == key)) {
-            _render->SetPlayedStream(piece.stream); // lines on faces may be black
-            const Lent look(*_render, lent);
-            SetLook(piece);
-            known = {key, _render->_now->colour, true};
-        }
-        return known.colour;
+        if (!lent || !lent->attributes.HasDirectColor())
+            return FindColour(piece, lent);
+        constexpr std::uint32_t Opacity = 0xFF, Some = 0x12345600, Other = 0x9ABCDE00;
+        const auto getBytes = [](std::uint32_t rgba) { return __builtin_bswap32(rgba & ~Opacity); };
+        const std::uint32_t rgba = lent->attributes.GetColorWord();
+        QRTLeafBlock::Look tried = *lent;
+        tried.attributes.SetColorRGBA(Some | (rgba & Opacity));
+        const std::uint32_t some = FindColour(piece, &tried);
+        tried.attributes.SetColorRGBA(Other | (rgba & Opacity));
+        const std::uint32_t other = FindColour(piece, &tried);
+        if (some == other)
+            return some;
+        const std::uint32_t alpha = some ^ getBytes(Some);
+        return alpha == (other ^ getBytes(Other)) && alpha << 8 == 0 ? getBytes(rgba) | alpha
+                                                                     : FindColour(piece, lent);
     }
     bool CanDraw(const QRTLeafPiece& piece) const override
     {
@@ -175,6 +180,20 @@ private:
         const QRTLeafBlock::Look* const _look;
     };
 
+    /// Many leaves are lent the same; what each piece shows then is remembered for a while.
+    std::uint32_t FindColour(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent)
+    {
+        const ColourKey key{piece.look, lent ? lent->attributes : QRTGraphicAttributeSet(),
+                            lent ? lent->inheritance : 0, piece.stream};
+        KnownColour& known = _knownColours[key.GetPlace()];
+        if (!known.isKnown || !(known.key == key)) {
+            _render->SetPlayedStream(piece.stream); // lines on faces may be black
+            const Lent look(*_render, lent);
+            SetLook(piece);
+            known = {key, _render->_now->colour, true};
+        }
+        return known.colour;
+    }
     void SetMaterial(QRTGraphicMaterial* material)
     {
         if (material != _render->_currentMaterial)
