@@ -9,14 +9,10 @@
 
 namespace QRTInternal {
 
-/// A point beyond all views.
-static constexpr float Far = 1e18f;
-static constexpr Affine Nowhere = {{{0, 0, 0, Far}, {0, 0, 0, Far}, {0, 0, 0, Far}}};
-
 /// Where the card draws a leaf.
 static Affine GetPlace(const QRTLeafBlock& block, std::uint32_t leaf)
 {
-    return block.IsAbsent(leaf) ? Nowhere : Affine::FromRows(block.matrices[leaf].GetMatrix());
+    return block.IsAbsent(leaf) ? LeafBlocks::Nowhere : Affine::FromRows(block.matrices[leaf].GetMatrix());
 }
 
 std::uint32_t LeafBlocks::Take(const QRTLeafBlock& block, std::uint32_t stream, std::uint32_t likely,
@@ -26,7 +22,7 @@ std::uint32_t LeafBlocks::Take(const QRTLeafBlock& block, std::uint32_t stream, 
         likely < _blocks.size() && _blocks[likely].number == block.number ? likely : Find(block.number);
     if (place == None)
         place = Add(block, drawer);
-    else if ((_blocks[place].version != block.version || _blocks[place].isHidden) && !Update(place, block, drawer))
+    else if (_blocks[place].version != block.version && !Update(place, block, drawer))
         return None;
     if (place == None)
         return None;
@@ -75,16 +71,6 @@ void LeafBlocks::SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std:
     for (std::uint32_t i = leaf; i < end; ++i)
         _sent.push_back(GetPlace(block, i));
     _store.SetMatrices(first + leaf, _sent);
-}
-
-void LeafBlocks::Hide(std::uint32_t place)
-{
-    Block& block = _blocks[place];
-    if (std::exchange(block.isHidden, true))
-        return;
-    _sent.assign(block.count, Nowhere);
-    _store.SetMatrices(block.first, _sent);
-    NoteUpdate({block.number, ~0u}); // bags that hold it look at it again
 }
 
 /// Of all streams at once, and the materials.
@@ -146,8 +132,9 @@ void LeafBlocks::PlaceLevels(std::uint32_t place, const QRTLeafBlock& block, std
     }
     if (isNew)
         return;
-    _drift += moved;
-    _resizes += isResized;
+    looks.drift += moved;
+    looks.resizes += isResized;
+    _drift += moved + isResized;
 }
 
 bool LeafBlocks::Update(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer)
@@ -155,7 +142,7 @@ bool LeafBlocks::Update(std::uint32_t place, const QRTLeafBlock& block, LeafDraw
     Block& known = _blocks[place];
     if (known.lastRound == _clock.round)
         return false;
-    if (known.version + 1 != block.version || known.isHidden) {
+    if (known.version + 1 != block.version) {
         SendPlaces(known.first, block, 0, block.GetCount());
         PlaceLevels(place, block, 0, block.GetCount());
         for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf)
@@ -178,7 +165,6 @@ bool LeafBlocks::Update(std::uint32_t place, const QRTLeafBlock& block, LeafDraw
         }
     }
     known.version = block.version;
-    known.isHidden = false;
     NoteUpdate({block.number, block.version});
     return true;
 }
@@ -248,15 +234,9 @@ void LeafBlocks::NoteEnded()
 
 void LeafBlocks::MarkUsed(std::span<const LeafList> lists)
 {
-    for (const LeafList& list : lists) {
-        const auto mark = [&](std::uint32_t place) {
-            _blocks[place].lastPass = std::max(_blocks[place].lastPass, list.lastPass);
-        };
+    for (const LeafList& list : lists)
         for (const LeafList::Step& step : list.steps)
-            mark(step.block);
-        for (const std::uint32_t place : list.hiddenBlocks)
-            mark(place);
-    }
+            _blocks[step.block].lastPass = std::max(_blocks[step.block].lastPass, list.lastPass);
 }
 
 /// The pass from which on blocks are kept. Whoever hasn't asked for them lately may come back: another window, or the view

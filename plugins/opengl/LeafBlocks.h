@@ -23,6 +23,8 @@ class LeafBlocks
 {
 public:
     static constexpr std::uint32_t None = NumberTable::None;
+    static constexpr float Far = 1e18f;
+    static constexpr Affine Nowhere = {{{0, 0, 0, Far}, {0, 0, 0, Far}, {0, 0, 0, Far}}}; ///< a point beyond all views
     struct Block
     {
         std::uint64_t number;
@@ -30,7 +32,6 @@ public:
         std::uint32_t version, first, count, lastPass;
         std::uint64_t lastRound = 0; // in which it was asked for
         bool hasEnded = false;       // nobody will ask for it any more
-        bool isHidden = false;       // until somebody does
     };
     struct Looks // of a block's leaves
     {
@@ -38,6 +39,8 @@ public:
         std::vector<std::uint32_t> materials; // empty: none has one
         std::vector<View::Four> places;       // for levels of detail: see LevelFrame. Empty: none has any
         View::Four around = {};               // all of them: a sphere
+        double drift = 0;                     // how far one of them moved at most, summed up
+        std::uint32_t resizes = 0;            // how often one changed its size
     };
 
     LeafBlocks(Painter& painter, QRTVisGPUStorageManager& manager, const LeafClock& clock)
@@ -56,18 +59,15 @@ public:
     bool BringUpToDate(std::uint32_t place, const QRTLeafRun& leaves, LeafDrawer& drawer)
     {
         const Block& block = _blocks[place];
-        return (block.version == leaves.version && !block.isHidden) || Update(place, *leaves.block, drawer);
+        return block.version == leaves.version || Update(place, *leaves.block, drawer);
     }
-    void Hide(std::uint32_t place); ///< its leaves stand where nobody sees them
 
     std::uint64_t GetRound() const { return _clock.round; }
     std::uint64_t GetUpdateCount() const { return _updateCount; } ///< of all times
     std::uint64_t CountUpdates(std::uint64_t since) const { return _updateCount - since; }
     bool AreUpdatesSince(std::uint64_t since, std::span<const QRTLeafRun> blocks) const; ///< and no others
     std::uint64_t GetRegroupings() const { return _regroupings; } ///< how often leaves went into other groups
-    // Of leaves with levels of detail: how far they moved at most, summed up, and how often one changed its size
-    double GetDrift() const { return _drift; }
-    std::uint32_t GetResizes() const { return _resizes; }
+    double GetDrift() const { return _drift; }                    ///< changes with that of any block
 
     void Clear();
     void NoteEnded();                                                       ///< whose scenes are gone
@@ -77,23 +77,15 @@ public:
     /// keep. Answers the new place of each, or None; no places: all stay.
     std::vector<std::uint32_t> ForgetOld(std::uint32_t patience);
 
-    /// Calls visit(leaf's number on the card, frame, group, where it stands for its levels or null) for all of a list.
+    /// Calls visit(leaf's number on the card, row, group, where it stands for its levels or null) for all that is seen.
     template <class Visit>
-    void ForEachLeaf(const LeafList& list, Visit visit) const
+    void ForEachLeaf(const LeafLayer& layer, Visit visit) const
     {
-        for (const LeafList::Step& step : list.steps) {
-            const std::uint32_t* const groups = _looks[step.block].groups.data();
-            const std::uint32_t first = _blocks[step.block].first;
-            const std::vector<View::Four>& places = _looks[step.block].places;
-            const auto visitLeaf = [&](std::uint32_t leaf) {
-                visit(first + leaf, step.frame, groups[leaf], places.empty() ? nullptr : &places[leaf]);
-            };
-            if (step.isRun)
-                for (std::uint32_t leaf = step.first; leaf < step.first + step.count; ++leaf)
-                    visitLeaf(leaf);
-            else
-                for (std::uint32_t i = step.first; i < step.first + step.count; ++i)
-                    visitLeaf(list.chosen[i]);
+        for (std::uint32_t row = 0; row < layer.rows.size(); ++row) {
+            const LeafLayer::Row& known = layer.rows[row];
+            if (known.frame != LeafLayer::Gone)
+                for (std::uint32_t step = known.firstStep; step < known.endStep; ++step)
+                    ForEachLeaf(layer, layer.steps[step], row, visit);
         }
     }
 
@@ -104,6 +96,23 @@ public:
     LeafMaterials& GetMaterials() { return _materials; }
 
 private:
+    template <class Visit>
+    void ForEachLeaf(const LeafLayer& layer, const SeenLeaves::Step& step, std::uint32_t row, Visit& visit) const
+    {
+        const std::uint32_t* const groups = _looks[step.block].groups.data();
+        const std::uint32_t first = _blocks[step.block].first;
+        const std::vector<View::Four>& places = _looks[step.block].places;
+        const auto visitLeaf = [&](std::uint32_t leaf) {
+            visit(first + leaf, row, groups[leaf], places.empty() ? nullptr : &places[leaf]);
+        };
+        if (step.isRun)
+            for (std::uint32_t leaf = step.first; leaf < step.first + step.count; ++leaf)
+                visitLeaf(leaf);
+        else
+            for (std::uint32_t i = step.first; i < step.first + step.count; ++i)
+                visitLeaf(layer.chosen[i]);
+    }
+
     struct Version
     {
         std::uint64_t number;
@@ -137,7 +146,6 @@ private:
     std::size_t _bytes = 0;                    // of the store, as the budget knows them
     bool _isFull = false;                      // some found no room
     double _drift = 0;
-    std::uint32_t _resizes = 0;
     // While they are sent
     std::vector<Affine> _sent;
     std::vector<LeafColours> _sentColours;

@@ -105,6 +105,7 @@ void LevelFrame::Look(const Frame& frame, const View& view)
     const std::array<float, 3> middle = {(_low[0] + _high[0]) / 2, (_low[1] + _high[1]) / 2, (_low[2] + _high[2]) / 2};
     const float radius = std::hypot(_high[0] - _low[0], _high[1] - _low[1], _high[2] - _low[2]) / 2 * _scale;
     _slack = Slack * std::max(std::abs(GetDepthAt(_depth, middle)), radius);
+    _mostDepth = _mostZoom = Any;
 }
 
 bool LevelFrame::HoldsFor(const Frame& frame, const View& view, float drift) const
@@ -117,9 +118,11 @@ bool LevelFrame::HoldsFor(const Frame& frame, const View& view, float drift) con
     float most = std::abs(GetDepthAt(moved, _low)) + drift * _scale; // the corner that moved most
     for (int i = 0; i < 3; ++i)
         most += std::abs(moved[i]) * (_high[i] - _low[i]);
-    constexpr float Rounding = 0.001f;
-    return most <= _slack && std::abs(GetScale(frame, view) - _scale) <= Rounding * _scale &&
-           std::abs(view.levelRule[0] - _rule[0]) <= ZoomSlack / 2 * _rule[0] && view.levelRule[1] == _rule[1];
+    constexpr float Rounding = 0.001f, All = 0.95f; // the rest is for rounding
+    const float zoom = view.levelRule[0] == _rule[0] ? 0 : std::abs(view.levelRule[0] / _rule[0] - 1);
+    const auto getShare = [](float change, float room) { return change == 0 ? 0 : change / room; };
+    return getShare(most * (1 + zoom), _mostDepth) + getShare(zoom, _mostZoom) <= All &&
+           std::abs(GetScale(frame, view) - _scale) <= Rounding * _scale && view.levelRule[1] == _rule[1];
 }
 
 View::Four LevelFrame::GetPlace(const QRTLeafLevels& levels, const QRT4x4Matrix& matrix)
@@ -137,13 +140,20 @@ std::uint32_t LevelFrame::Choose(const QRTLeafLevels& levels, const View::Four& 
     return levels.Choose(away * view.levelRule[0]);
 }
 
-LeafLevels::Span LevelFrame::Choose(const QRTLeafLevels& levels, const View::Four& place) const
+LeafLevels::Span LevelFrame::Choose(const QRTLeafLevels& levels, const View::Four& place)
 {
     const float scale = place[3] * _scale;
     const float sag =
         (GetDepthAt(_depth, {place[0], place[1], place[2]}) / scale + _rule[1] * levels.radius) * _rule[0];
     const float slack = _slack / scale * _rule[0] + ZoomSlack * std::abs(sag);
-    return {levels.Choose(sag - slack), levels.Choose(sag + slack)};
+    const LeafLevels::Span span{levels.Choose(sag - slack), levels.Choose(sag + slack)};
+    const float down = span.first == 0 ? Any : sag - levels.sags[span.first],
+                up = span.last + 1 == levels.sags.size() ? Any : levels.sags[span.last + 1] - sag;
+    if (const float most = std::min(down, up); most < Any) {
+        _mostDepth = std::min(_mostDepth, most * scale / _rule[0]);
+        _mostZoom = std::min(_mostZoom, most / std::abs(sag));
+    }
+    return span;
 }
 
 } // namespace QRTInternal

@@ -44,15 +44,15 @@ private:
     GLuint _buffer = 0, _texture = 0;
 };
 
-/// Where the leaves of one frame stand before the eye. It tells which levels they may show until the eye has moved by a part
-/// of its distance.
+/// Where some leaves of one frame stand before the eye. It tells which levels they may show until the eye has moved by a part
+/// of its distance, or longer: until one of them may show others.
 class LevelFrame
 {
 public:
     void Add(const View::Four& sphere); ///< round some of its leaves
     void Look(const Frame& frame, const View& view);
     bool HoldsFor(const Frame& frame, const View& view, float drift) const; ///< drift: how far leaves moved since
-    LeafLevels::Span Choose(const QRTLeafLevels& levels, const View::Four& place) const;
+    LeafLevels::Span Choose(const QRTLeafLevels& levels, const View::Four& place);       ///< notes how long that holds
     static View::Four GetPlace(const QRTLeafLevels& levels, const QRT4x4Matrix& matrix); ///< its center, and its scale
     /// What the card will choose.
     static std::uint32_t Choose(const QRTLeafLevels& levels, const View::Four& place, const Frame& frame,
@@ -65,6 +65,7 @@ private:
     View::Four _depth = {}; // before the eye, of a point in the frame
     View::Four _rule = {};  // of the view
     float _scale = 1, _slack = 0;
+    float _mostDepth = 0, _mostZoom = 0; // by which all may change, each alone: a distance, and a share
     std::array<float, 3> _low = {1, 1, 1}, _high = {-1, -1, -1}; // empty: no leaf has levels
 };
 

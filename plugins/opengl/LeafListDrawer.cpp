@@ -1,105 +1,100 @@
 #include "opengl/LeafListDrawer.h"
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 namespace QRTInternal {
 
-void LeafListDrawer::Prepare(LeafList& list)
+/// Layers that hold what the list sees, and its frames on the card.
+void LeafListDrawer::Prepare(LeafList& list, bool inOrder)
 {
-    if (!list.areFramesSent) {
-        if (list.painterRound == _painter.GetRound())
-            _painter.Flush(); // it waits to be drawn where its leaves stood
-        SendFrames(list);
-    }
-    if (list.hasLevels && HaveLevelsMoved(list))
-        ChooseLevels(list);
-}
-
-void LeafListDrawer::SendFrames(LeafList& list) const
-{
-    const std::size_t size = list.frames.size() * sizeof(Frame);
-    if (void* const room = Map(list, list.frameTable, size)) {
-        std::memcpy(room, list.frames.data(), size);
-        CardRoom::Unmap();
-        list.frameTable.Show(GL_RGBA32F);
-    }
-    list.areFramesSent = true;
-}
-
-bool LeafListDrawer::HaveLevelsMoved(LeafList& list) const
-{
-    if (list.levelFrames.size() != list.frames.size() || list.resizes != _blocks.GetResizes())
-        return true;
     const View& view = _painter.GetView();
-    if (list.lastHeld == list.frameChanges && list.lastRule == view.levelRule && list.drift == _blocks.GetDrift())
-        return false;
-    const auto drift = static_cast<float>(_blocks.GetDrift() - list.drift);
-    for (std::size_t i = 0; i < list.frames.size(); ++i)
-        if (!list.levelFrames[i].HoldsFor(list.frames[i], view, drift))
-            return true;
-    list.lastHeld = list.frameChanges;
-    list.lastRule = view.levelRule;
-    return false;
+    const auto layers = inOrder ? std::span(&list.inOrder, 1) : std::span(list.layers);
+    const bool holds =
+        (inOrder ? list.isInOrder : list.isArranged) &&
+        std::ranges::all_of(layers, [&](LeafLayer& layer) { return _arranger.HoldLevels(layer, list, view); });
+    const auto isSent = [&](const LeafLayer& layer) { return layer.sentFrames == list.frameChanges; };
+    if (holds && std::ranges::all_of(layers, isSent))
+        return;
+    if (list.painterRound == _painter.GetRound())
+        _painter.Flush(); // it waits to be drawn as it was
+    if (!holds && inOrder)
+        _arranger.PutInOrder(list, view);
+    else if (!holds)
+        _arranger.Arrange(list, view);
+    for (LeafLayer& layer : inOrder ? std::span(&list.inOrder, 1) : std::span(list.layers))
+        if (!isSent(layer))
+            SendFrames(list, layer);
 }
 
-/// Leaves will be sorted anew, by the levels that they may show from here.
-void LeafListDrawer::ChooseLevels(LeafList& list)
+void LeafListDrawer::SendFrames(const LeafList& list, LeafLayer& layer) const
+{
+    if (auto* const room = static_cast<Frame*>(Map(layer, layer.frameTable, layer.rows.size() * sizeof(Frame)))) {
+        std::ranges::transform(layer.rows, room, [&](const LeafLayer::Row& row) {
+            return row.frame == LeafLayer::Gone ? Frame{LeafBlocks::Nowhere} : list.frames[row.frame];
+        });
+        CardRoom::Unmap();
+        layer.frameTable.Show(GL_RGBA32F);
+    }
+    layer.sentFrames = list.frameChanges;
+}
+
+void LeafListDrawer::Forget(LeafList& list)
 {
     if (list.painterRound == _painter.GetRound())
         _painter.Flush();
-    list.levelFrames.assign(list.frames.size(), {});
-    for (const SeenLeaves::Step& step : list.steps)
-        if (!_blocks.GetLooks(step.block).places.empty())
-            list.levelFrames[step.frame].Add(_blocks.GetLooks(step.block).around);
-    for (std::size_t i = 0; i < list.frames.size(); ++i)
-        list.levelFrames[i].Look(list.frames[i], _painter.GetView());
-    list.drift = _blocks.GetDrift();
-    list.resizes = _blocks.GetResizes();
-    list.Unsort();
+    for (LeafLayer& layer : list.layers)
+        _arranger.Retire(std::move(layer));
+    list.layers.clear();
+    list.inOrder.Empty();
+    list.Change();
 }
 
 void LeafListDrawer::Draw(LeafList& list, std::uint32_t stream, bool inOrder, LeafDrawer& drawer)
 {
+    Prepare(list, inOrder);
     if (inOrder) {
-        _canCut = DrawCut(list, stream, true, drawer);
+        _canCut = DrawCut(list.inOrder, stream, true, drawer);
         if (!_canCut)
-            DrawOneByOne(list, stream, drawer);
+            DrawOneByOne(list.inOrder, stream, drawer);
+        list.inOrder.lastRound = _clock.round;
         return;
     }
-    if (!list.isSorted)
-        Sort(list);
-    if (!list.rare.empty() && !DrawCut(list, stream, false, drawer)) {
-        _canCut = false;
-        Sort(list);
+    for (LeafLayer& layer : list.layers) {
+        if (!layer.isSorted)
+            Sort(layer);
+        if (!layer.rare.empty() && !DrawCut(layer, stream, false, drawer)) {
+            _canCut = false;
+            Sort(layer);
+        }
+        DrawRanges(layer, stream, drawer);
+        layer.lastRound = _clock.round; // only now: what it has on the card may have been filled anew
     }
-    DrawRanges(list, stream, drawer);
 }
 
 // ---- leaves that share a shape
 
 /// Those of each group, and of each level of detail in it.
-void LeafListDrawer::CountLeaves(const LeafList& list)
+void LeafListDrawer::CountLeaves(LeafLayer& layer)
 {
     const LeafGroups& groups = _blocks.GetGroups();
     std::uint32_t levelCount = 0;
     _firstLevels.clear();
     for (std::uint32_t group = 0; group < groups.GetSize(); ++group) {
         _firstLevels.push_back(levelCount);
-        levelCount += list.hasLevels ? static_cast<std::uint32_t>(groups[group].CountLevels()) : 1;
+        levelCount += layer.levelFrames.empty() ? 1 : static_cast<std::uint32_t>(groups[group].CountLevels());
     }
     _firstLevels.push_back(levelCount);
     _next.assign(levelCount, 0);
-    _coarsest.assign(list.hasLevels ? levelCount : 0, 0);
+    _coarsest.assign(layer.levelFrames.empty() ? 0 : levelCount, 0);
     _finest.clear();
     std::uint32_t* const next = _next.data();
     const std::uint32_t* const firstLevels = _firstLevels.data();
-    _blocks.ForEachLeaf(list, [=, this, &list, &groups](std::uint32_t, std::uint32_t frame, std::uint32_t group,
-                                                        const View::Four* place) {
+    _blocks.ForEachLeaf(layer, [=, this, &layer, &groups](std::uint32_t, std::uint32_t row, std::uint32_t group,
+                                                          const View::Four* place) {
         std::uint32_t level = firstLevels[group];
         if (const QRTLeafLevels* const levels = place ? groups[group].GetLevels() : nullptr) {
-            const LeafLevels::Span span = list.levelFrames[frame].Choose(*levels, *place);
+            const LeafLevels::Span span = layer.levelFrames[row].Choose(*levels, *place);
             _finest.push_back(static_cast<std::uint8_t>(span.first));
             level += span.first;
             _coarsest[level] = std::max(_coarsest[level], span.last);
@@ -109,14 +104,15 @@ void LeafListDrawer::CountLeaves(const LeafList& list)
 }
 
 /// Tells what is rare, and puts all else together by groups.
-void LeafListDrawer::Sort(LeafList& list)
+void LeafListDrawer::Sort(LeafLayer& layer)
 {
     const LeafGroups& groups = _blocks.GetGroups();
-    list.isSorted = true;
-    list.ranges.clear();
-    list.levels.clear();
-    list.rare.clear();
-    CountLeaves(list);
+    layer.ForgetGone();
+    layer.isSorted = true;
+    layer.ranges.clear();
+    layer.levels.clear();
+    layer.rare.clear();
+    CountLeaves(layer);
     std::uint32_t* const next = _next.data();
     const std::uint32_t* const firstLevels = _firstLevels.data();
     std::uint32_t sum = 0;
@@ -125,80 +121,79 @@ void LeafListDrawer::Sort(LeafList& list)
         if (std::ranges::all_of(counts, [](std::uint32_t count) { return count == 0; }))
             continue;
         if (_canCut && groups.IsRare(group)) {
-            list.rare.resize(groups.GetSize());
-            list.rare[group] = 1;
+            layer.rare.resize(groups.GetSize());
+            layer.rare[group] = 1;
             continue;
         }
-        LeafList::Range range{group, sum, 0, static_cast<std::uint32_t>(list.levels.size())};
+        LeafLayer::Range range{group, sum, 0, static_cast<std::uint32_t>(layer.levels.size())};
         for (std::uint32_t& count : counts) {
             if (counts.size() > 1)
-                list.levels.push_back({sum, _coarsest[static_cast<std::size_t>(&count - next)]});
+                layer.levels.push_back({sum, _coarsest[static_cast<std::size_t>(&count - next)]});
             sum += std::exchange(count, sum);
         }
         range.count = sum - range.first;
-        list.ranges.push_back(range);
+        layer.ranges.push_back(range);
     }
-    auto* const places = static_cast<LeafPlace*>(Map(list, list.places, sum * sizeof(LeafPlace)));
+    auto* const places = static_cast<LeafPlace*>(Map(layer, layer.places, sum * sizeof(LeafPlace)));
     if (!places) {
-        list.ranges.clear();
+        layer.ranges.clear();
         return;
     }
-    const std::uint8_t* const rare = list.rare.empty() ? nullptr : list.rare.data();
+    const std::uint8_t* const rare = layer.rare.empty() ? nullptr : layer.rare.data();
     const std::uint8_t* finest = _finest.data();
-    _blocks.ForEachLeaf(list, [=, &finest, &groups](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group,
-                                                    const View::Four* place) {
+    _blocks.ForEachLeaf(layer, [=, &finest, &groups](std::uint32_t leaf, std::uint32_t row, std::uint32_t group,
+                                                     const View::Four* place) {
         const std::uint32_t level = firstLevels[group] + (place && groups[group].GetLevels() ? *finest++ : 0);
         if (!rare || !rare[group])
-            places[next[level]++] = {leaf, frame};
+            places[next[level]++] = {leaf, row};
     });
     CardRoom::Unmap();
 }
 
-Places LeafListDrawer::GetPlaces(const LeafList& list, std::uint32_t first, std::uint32_t count) const
+Places LeafListDrawer::GetPlaces(const LeafLayer& layer, std::uint32_t first, std::uint32_t count) const
 {
-    return {.instances = list.places.GetBuffer(),
+    return {.instances = layer.places.GetBuffer(),
             .first = first,
             .count = count,
             .leaves = _blocks.GetStore().GetMatrices(),
-            .frames = list.frameTable.GetTexture(),
+            .frames = layer.frameTable.GetTexture(),
             .colours = _blocks.GetStore().GetColours(),
             .materials = _blocks.GetMaterials().GetTexture()};
 }
 
-void LeafListDrawer::DrawRanges(const LeafList& list, std::uint32_t stream, LeafDrawer& drawer)
+void LeafListDrawer::DrawRanges(const LeafLayer& layer, std::uint32_t stream, LeafDrawer& drawer)
 {
-    for (const LeafList::Range& range : list.ranges) {
-        Places places = GetPlaces(list, range.first, range.count);
-        const std::size_t levelCount = list.hasLevels ? _blocks.GetGroups()[range.group].CountLevels() : 1;
-        const std::span levels = std::span(list.levels).subspan(range.levels, levelCount > 1 ? levelCount : 0);
+    for (const LeafLayer::Range& range : layer.ranges) {
+        Places places = GetPlaces(layer, range.first, range.count);
+        const std::size_t levelCount = layer.levelFrames.empty() ? 1 : _blocks.GetGroups()[range.group].CountLevels();
+        const std::span levels = std::span(layer.levels).subspan(range.levels, levelCount > 1 ? levelCount : 0);
         DrawPieces(range.group, stream, places, levels, drawer);
     }
 }
 
 /// When the card turns out to be full. From now on what is drawn in order isn't listed.
-void LeafListDrawer::DrawOneByOne(LeafList& list, std::uint32_t stream, LeafDrawer& drawer)
+void LeafListDrawer::DrawOneByOne(LeafLayer& layer, std::uint32_t stream, LeafDrawer& drawer)
 {
     std::vector<LeafPlace> leaves;
     std::vector<std::uint32_t> groups;
-    _blocks.ForEachLeaf(list, [&](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group, const View::Four*) {
-        leaves.push_back({leaf, frame});
+    _blocks.ForEachLeaf(layer, [&](std::uint32_t leaf, std::uint32_t row, std::uint32_t group, const View::Four*) {
+        leaves.push_back({leaf, row});
         groups.push_back(group);
     });
-    list.isSorted = false;
-    auto* const room = static_cast<LeafPlace*>(Map(list, list.places, leaves.size() * sizeof(LeafPlace)));
+    auto* const room = static_cast<LeafPlace*>(Map(layer, layer.places, leaves.size() * sizeof(LeafPlace)));
     if (!room)
         return;
     std::ranges::copy(leaves, room);
     CardRoom::Unmap();
     for (std::uint32_t i = 0; i < leaves.size(); ++i) {
-        Places places = GetPlaces(list, i, 1);
+        Places places = GetPlaces(layer, i, 1);
         DrawPieces(groups[i], stream, places, {}, drawer);
     }
 }
 
 /// `levels` of the places; none: all may show all of them.
 void LeafListDrawer::DrawPieces(std::uint32_t number, std::uint32_t stream, Places& places,
-                                std::span<const LeafList::Level> levels, LeafDrawer& drawer)
+                                std::span<const LeafLayer::Level> levels, LeafDrawer& drawer)
 {
     const std::uint32_t first = places.first, end = first + places.count;
     const LeafGroups::Group& group = _blocks.GetGroups()[number];
@@ -210,7 +205,7 @@ void LeafListDrawer::DrawPieces(std::uint32_t number, std::uint32_t stream, Plac
         places.levels = places.level == 0 ? 0 : _blocks.GetLevels().GetTexture();
         if (places.level != 0 && !levels.empty()) {
             const auto from = std::ranges::find_if(
-                levels, [&](const LeafList::Level& level) { return level.coarsest >= piece.firstLevel; });
+                levels, [&](const LeafLayer::Level& level) { return level.coarsest >= piece.firstLevel; });
             places.first = from == levels.end() ? end : from->first;
             places.count =
                 (piece.endLevel < levels.size() ? std::max(levels[piece.endLevel].first, places.first) : end) -
@@ -234,21 +229,21 @@ void LeafListDrawer::DrawPieces(std::uint32_t number, std::uint32_t stream, Plac
 // ---- pieces of rare shapes, or in their order
 
 /// Lists the pieces when they are drawn first, or lie elsewhere now. False: there is no room for them.
-bool LeafListDrawer::DrawCut(LeafList& list, std::uint32_t stream, bool isAll, LeafDrawer& drawer)
+bool LeafListDrawer::DrawCut(LeafLayer& layer, std::uint32_t stream, bool isAll, LeafDrawer& drawer)
 {
-    auto cut = std::ranges::find(list.cut, stream, &LeafList::CutStream::stream);
-    if (cut == list.cut.end())
-        cut = list.cut.insert(cut, LeafList::CutStream{.stream = stream});
-    if (!cut->isListed && !Cut(list, *cut, isAll, drawer))
+    auto cut = std::ranges::find(layer.cut, stream, &LeafLayer::CutStream::stream);
+    if (cut == layer.cut.end())
+        cut = layer.cut.insert(cut, LeafLayer::CutStream{.stream = stream});
+    if (!cut->isListed && !Cut(layer, *cut, isAll, drawer))
         return false;
-    for (LeafList::CutStream::Part& part : cut->parts) {
+    for (LeafLayer::CutStream::Part& part : cut->parts) {
         const LeafGroups::Kind& kind = _blocks.GetGroups().GetKind(part.kind);
         part.pieces.list = cut->room.GetTexture();
         part.pieces.leaves = _blocks.GetStore().GetMatrices();
-        part.pieces.frames = list.frameTable.GetTexture();
+        part.pieces.frames = layer.frameTable.GetTexture();
         part.pieces.colours = _blocks.GetStore().GetColours();
         part.pieces.materials = _blocks.GetMaterials().GetTexture();
-        part.pieces.levels = list.hasLevels ? _blocks.GetLevels().GetTexture() : 0;
+        part.pieces.levels = layer.levelFrames.empty() ? 0 : _blocks.GetLevels().GetTexture();
         Shape like;
         like.mode = kind.pieces.mode;
         like.hasCoordinates = kind.hasCoordinates;
@@ -259,8 +254,9 @@ bool LeafListDrawer::DrawCut(LeafList& list, std::uint32_t stream, bool isAll, L
 }
 
 /// In their order, or by kind. False: there is no room for their shapes on the card.
-bool LeafListDrawer::ListPieces(const LeafList& list, std::uint32_t stream, bool isAll, LeafDrawer& drawer)
+bool LeafListDrawer::ListPieces(LeafLayer& layer, std::uint32_t stream, bool isAll, LeafDrawer& drawer)
 {
+    layer.ForgetGone();
     LeafGroups& groups = _blocks.GetGroups();
     LeafGroups::CutStream& known = groups.GetCut(stream);
     std::size_t last = 0;
@@ -282,31 +278,31 @@ bool LeafListDrawer::ListPieces(const LeafList& list, std::uint32_t stream, bool
     };
     bool hasRoom = true;
     _blocks.ForEachLeaf(
-        list, [&](std::uint32_t leaf, std::uint32_t frame, std::uint32_t group, const View::Four* place) {
-            if (!hasRoom || !(isAll || list.rare[group]))
+        layer, [&](std::uint32_t leaf, std::uint32_t row, std::uint32_t group, const View::Four* place) {
+            if (!hasRoom || !(isAll || layer.rare[group]))
                 return;
             if (!known.Has(group) && !groups.Cut(known, group, drawer)) {
                 hasRoom = false;
                 return;
             }
             const QRTLeafLevels* const levels = place ? groups[group].GetLevels() : nullptr;
-            const LeafLevels::Span span = levels ? list.levelFrames[frame].Choose(*levels, *place) : LeafLevels::Span{};
+            const LeafLevels::Span span = levels ? layer.levelFrames[row].Choose(*levels, *place) : LeafLevels::Span{};
             for (const Piece& piece : known[group]) {
-                const std::uint32_t row = piece.instance.leaf;
-                if (levels && !_blocks.GetLevels().IsAtAny(row, span))
+                const std::uint32_t levelRow = piece.instance.leaf;
+                if (levels && !_blocks.GetLevels().IsAtAny(levelRow, span))
                     continue;
                 Piece& placed = getListed(piece.kind).emplace_back(piece);
-                placed.kind = row;
+                placed.kind = levelRow;
                 placed.instance.leaf = leaf;
-                placed.instance.frame = frame;
+                placed.instance.frame = row;
             }
         });
     return hasRoom;
 }
 
-bool LeafListDrawer::Cut(const LeafList& list, LeafList::CutStream& cut, bool isAll, LeafDrawer& drawer)
+bool LeafListDrawer::Cut(LeafLayer& layer, LeafLayer::CutStream& cut, bool isAll, LeafDrawer& drawer)
 {
-    if (!ListPieces(list, cut.stream, isAll, drawer))
+    if (!ListPieces(layer, cut.stream, isAll, drawer))
         return false;
     const std::span<Listed> listed = std::span(_listed).first(_listedCount);
     cut.parts.clear();
@@ -321,7 +317,7 @@ bool LeafListDrawer::Cut(const LeafList& list, LeafList::CutStream& cut, bool is
     }
     if (!_painter.GetCalls().CanList(sum))
         return false;
-    if (auto* to = static_cast<Piece*>(Map(list, cut.room, sum * sizeof(Piece)))) {
+    if (auto* to = static_cast<Piece*>(Map(layer, cut.room, sum * sizeof(Piece)))) {
         for (const Listed& part : listed)
             to = std::ranges::copy(part.pieces, to).out;
         CardRoom::Unmap();
@@ -330,7 +326,6 @@ bool LeafListDrawer::Cut(const LeafList& list, LeafList::CutStream& cut, bool is
         cut.parts.clear();
     }
     cut.isListed = true;
-    cut.isAll = isAll;
     return true;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "opengl/LeafArranger.h"
 #include "opengl/LeafBlocks.h"
 #include "opengl/LeafClock.h"
 #include "opengl/LeafList.h"
@@ -18,45 +19,45 @@ class LeafListDrawer
 {
 public:
     LeafListDrawer(Painter& painter, QRTVisGPUStorageManager& manager, LeafBlocks& blocks, const LeafClock& clock)
-        : _painter(painter), _manager(manager), _blocks(blocks), _clock(clock)
+        : _painter(painter), _manager(manager), _blocks(blocks), _clock(clock), _arranger(blocks, clock)
     {}
 
     bool CanCut() const { return _canCut; } ///< there was room for shapes on the card
     void TryToCut() { _canCut = true; }     ///< some left it
-
-    void Prepare(LeafList& list); ///< sends its frames, and looks at its levels of detail
     void Draw(LeafList& list, std::uint32_t stream, bool inOrder, LeafDrawer& drawer);
+    void Forget(LeafList& list); ///< its layers: its leaves are others now, or are drawn in other groups
+    void ForgetRooms() { _arranger.ForgetOld(); }
 
 private:
-    void* Map(const LeafList& list, CardRoom& room, std::size_t size) const
+    void* Map(const LeafLayer& layer, CardRoom& room, std::size_t size) const
     {
-        return room.Map(size, list.IsRead(_clock), _manager);
+        return room.Map(size, layer.IsRead(_clock), _manager);
     }
-    void SendFrames(LeafList& list) const;
-    bool HaveLevelsMoved(LeafList& list) const;
-    void ChooseLevels(LeafList& list);
+    void Prepare(LeafList& list, bool inOrder);
+    void SendFrames(const LeafList& list, LeafLayer& layer) const;
 
     // By groups
-    void Sort(LeafList& list);
-    void CountLeaves(const LeafList& list);
-    void DrawRanges(const LeafList& list, std::uint32_t stream, LeafDrawer& drawer);
-    void DrawOneByOne(LeafList& list, std::uint32_t stream, LeafDrawer& drawer);
-    void DrawPieces(std::uint32_t group, std::uint32_t stream, Places& places, std::span<const LeafList::Level> levels,
+    void Sort(LeafLayer& layer);
+    void CountLeaves(LeafLayer& layer);
+    void DrawRanges(const LeafLayer& layer, std::uint32_t stream, LeafDrawer& drawer);
+    void DrawOneByOne(LeafLayer& layer, std::uint32_t stream, LeafDrawer& drawer);
+    void DrawPieces(std::uint32_t group, std::uint32_t stream, Places& places, std::span<const LeafLayer::Level> levels,
                     LeafDrawer& drawer);
-    Places GetPlaces(const LeafList& list, std::uint32_t first, std::uint32_t count) const;
+    Places GetPlaces(const LeafLayer& layer, std::uint32_t first, std::uint32_t count) const;
 
     // By pieces
-    bool DrawCut(LeafList& list, std::uint32_t stream, bool isAll, LeafDrawer& drawer);
-    bool Cut(const LeafList& list, LeafList::CutStream& cut, bool isAll, LeafDrawer& drawer);
-    bool ListPieces(const LeafList& list, std::uint32_t stream, bool isAll, LeafDrawer& drawer);
+    bool DrawCut(LeafLayer& layer, std::uint32_t stream, bool isAll, LeafDrawer& drawer);
+    bool Cut(LeafLayer& layer, LeafLayer::CutStream& cut, bool isAll, LeafDrawer& drawer);
+    bool ListPieces(LeafLayer& layer, std::uint32_t stream, bool isAll, LeafDrawer& drawer);
 
     Painter& _painter;
     QRTVisGPUStorageManager& _manager;
     LeafBlocks& _blocks;
     const LeafClock& _clock;
+    LeafArranger _arranger;
     bool _canCut = true;
 
-    // While a list is sorted
+    // While a layer is sorted
     std::vector<std::uint32_t> _firstLevels, _next; // of each group; the place of the next leaf of each level
     std::vector<std::uint32_t> _coarsest;           // of each level
     std::vector<std::uint8_t> _finest;              // of each leaf that has levels

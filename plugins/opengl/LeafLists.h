@@ -29,8 +29,9 @@ public:
           _drawer(painter, manager, _blocks, _clock)
     {}
 
-    /// `colours`: any number that changes when the same attributes get other colours. `window`: what is drawn into.
-    void BeginPass(std::uint64_t colours, const void* window);
+    /// `colours`: any number that changes when the same attributes get other colours. `window`: what is drawn into; `kind`:
+    /// what for. Passes of one kind follow each other as frames do.
+    void BeginPass(std::uint64_t colours, const void* window, int kind);
 
     /// Answers how many it takes, from the first on: the next one has to be drawn leaf by leaf. They are drawn by the next
     /// Draw; up to then the caller holds the blocks.
@@ -61,15 +62,16 @@ private:
     void ForgetOldShapes();
     void ForgetOldBlocks(std::uint32_t patience);
     LeafList& GetList(SeenLeaves& seen);
-    void Replace(LeafList& list, std::span<const LeafTrail::Replacement> replacements);
-    void MakeLateList(LeafList& list) const;
-    bool HoldsLate(const LeafList& list, std::uint32_t stream, bool inOrder) const;
+    LeafList* FindLike(const SeenLeaves& seen);
+    void SetSteps(LeafList& list, SeenLeaves& seen) const;
+    void Replace(LeafList& list, std::span<const LeafTrail::Replacement> replacements) const;
 
     Painter& _painter;
     LeafClock _clock;
     LeafBlocks _blocks;
     std::vector<LeafList> _lists;
     std::vector<Window> _windows; // those that drew last; this one first
+    int _passKind = 0;
     LeafTrail _trail;
     LeafListDrawer _drawer;
     std::uint64_t _colours = 0, _regroupings = 0;

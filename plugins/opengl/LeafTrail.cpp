@@ -40,7 +40,6 @@ void LeafTrail::EnterFrame(const Frame& frame)
     if (known == frame)
         return;
     known = frame;
-    list.areFramesSent = false;
     ++list.frameChanges;
 }
 
@@ -293,7 +292,6 @@ bool LeafTrail::PlaceFrames(KeptBag& kept, const Frame& frame)
             if (i == 0 && sharesFirst)
                 return false;
             known = now;
-            list.areFramesSent = false;
             ++list.frameChanges;
         }
         kept.frame = frame;
