@@ -53,6 +53,13 @@ Filter Cut(const std::vector<QRTRef<QRTVisClippingGeom>>& geometries)
     return Filter::Take(filter);
 }
 
+/// What lies over a polygon in that plane stays.
+Filter Keep(const std::vector<float>& polygon, const QRTMathDirectionf& u, const QRTMathDirectionf& v)
+{
+    return Filter::Take(QRTVisPolygonalScissorFilter::Create(static_cast<int>(polygon.size() / 2), polygon.data(),
+                                                             QRTMathPointf(), u, v, QRTGraphicAttributeSet()));
+}
+
 QRTRef<QRTVisClippingGeom> MakeProfile(const std::vector<float>& points, const QRTMathDirectionf& sweep)
 {
     auto* const profile = QRTVisClippingProfile::Create({}, sweep, 1);
@@ -123,6 +130,9 @@ TEST(CutSolids, AreClosed)
         {"half", {Cut({above})}, {true, true}},
         {"a slice thinner than any wall", {Cut({above, below})}, {true, true}},
         {"one cut inside the other", {Cut({above}), Cut({below})}, {true, true}},
+        {"half, and of its parts what lies over a polygon",
+         {Cut({above}), Keep({-9, -9, 0, -9, 0, 9, -9, 9}, {1, 0, 0}, z)},
+         {true, false}},
         {"a slice with an end", {Cut({above, below, {{0, 0, 0}, {-1, 0, 0}}})}, {true, false}},
         {"a slice by sections",
          {Cut(std::vector{MakeProfile({0, 0.02f, 0, 1, 0.02f, 0}, z), MakeProfile({1, -0.02f, 0, 0, -0.02f, 0}, z)})},
@@ -173,12 +183,9 @@ TEST(CutSolids, LookTheSameHoweverThePlaneIsGiven)
 /// Also where a part stays on the card from frame to frame.
 TEST(CutSolids, ShowWhatLiesOverPolygons)
 {
-    const float polygon[] = {-9, -9, 9, -9, 9, 0, 0, 0, 0, 9, -9, 9};
+    const std::vector<float> polygon{-9, -9, 9, -9, 9, 0, 0, 0, 0, 9, -9, 9};
     for (const bool isPacked : {false, true}) {
-        const Filter scissor =
-            Filter::Take(QRTVisPolygonalScissorFilter::Create(6, polygon, QRTMathPointf(), QRTMathDirectionf(1, 0, 0),
-                                                              QRTMathDirectionf(0, 1, 0), QRTGraphicAttributeSet()));
-        QRT3DBagRep* const scene = MakeScene({scissor}, false, isPacked);
+        QRT3DBagRep* const scene = MakeScene({Keep(polygon, {1, 0, 0}, {0, 1, 0})}, false, isPacked);
         const Pixels pixels = Draw(*scene, QRTMathDirectionf(0, 0, -1), QRTParallelProjection);
         int seen = 0;
         for (const int x : {-8, 8})

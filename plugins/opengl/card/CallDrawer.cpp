@@ -167,7 +167,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     if (_manner.isCapping) {
         if (!isLitSurface || !look.isClosed || _manner.filling != GL_FILL)
             return false;
-        kind = look.kind & ~Pictures;
+        kind = (look.kind & ~Pictures) | (_manner.viewKind & ProgramKind::Fenced);
     }
     if (isLitSurface)
         kind |= side;

@@ -435,6 +435,12 @@ void main()
 #if defined(CapCount) || defined(CapColour)
     if (dot(cap, vec4(point.eye, 1)) > 0)
         discard;                         // only what the plane keeps, whatever else is cut: all bodies end at it
+#ifdef Fenced
+    vec3 way = projection[2][3] == 0 ? vec3(0, 0, 1) : point.eye;             // fences within the cut: is the cap inside?
+    vec3 onCap = point.eye - way * (dot(cap, vec4(point.eye, 1)) / dot(cap.xyz, way));
+    if (IsFencedOff(onCap - cap.xyz * 4e-5 * length(onCap)))
+        discard;
+#endif
 #else
     if (IsCutOff(point.eye))
         discard;
