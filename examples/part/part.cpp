@@ -42,8 +42,8 @@ static QRT3DRep* MakePulley()
         look->SetColor(QRTGraphicAttributeSet::DirectColor);
         look->SetColorRGBA(200, 130, 60, 255);
         pulley->AddGeomFace(face, look); // takes both over
+        pulley->AddBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
     }
-    pulley->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 15), 43, 0));
     return pulley;
 }
 

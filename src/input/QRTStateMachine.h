@@ -18,6 +18,7 @@ private:
     const char* _name;
 };
 
+/// Does what an action stands for.
 class QRTStateActionListener
 {
 public:
@@ -25,6 +26,7 @@ public:
     virtual void ActionPerformed(QRTStateAction* action) = 0;
 };
 
+/// What a transition does, by name.
 class QRTStateAction
 {
 public:
@@ -39,6 +41,7 @@ private:
     ::list<QRTStateActionListener> _listeners;
 };
 
+/// Leads from one state to another with an event.
 class QRTStateTransition
 {
 public:
@@ -55,6 +58,7 @@ private:
     QRTState* _target;
 };
 
+/// Waits for the events of its transitions.
 class QRTState
 {
 public:
@@ -89,6 +93,7 @@ private:
     QRTStateTransition* _transition;
 };
 
+/// Goes from state to state with the events that it is fed.
 class QRTStateMachine
 {
 public:

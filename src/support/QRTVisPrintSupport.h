@@ -8,6 +8,11 @@ class QRTVisInfiniteEnvPrintOverload;
 class VisSupportData;
 
 /// Makes pictures of what a support shows, of any size: a large one takes no more memory than itself and one tile.
+///
+///     QRTVisPrintSupport printer;
+///     printer.SetWhiteBackgroundMode(1);
+///     const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(*viewer->GetSupport(), 4.f));
+///     page->WriteToFile("PNG", "page.png");
 class QRTVisPrintSupport
 {
 public:
@@ -24,7 +29,7 @@ public:
 
     // The caller's; null: it can't be made
     QRTPixelImage* GeneratePicture(QRTSupport& support, unsigned width, unsigned height); ///< as if it had that size
-    QRTPixelImage* GeneratePicture(QRTSupport& support, float zoom);
+    QRTPixelImage* GeneratePicture(QRTSupport& support, float zoom); ///< lines and letters grow along
     bool GeneratePicture(QRTSupport& support, QRTPixelImage* image); ///< into a colour image; false: as it was
 
 private:

@@ -41,7 +41,9 @@ class DrawnBody;
 ///     body->AddGeomFace(face, new QRTGraphicAttributeSet(look));
 ///     body->AddGeomEdge(edge);
 ///     body->SetGeomEdgesAttribut(lineLook);
-///     body->SetBoundingElement(QRT3DBoundingSphere(middle, radius, 0));
+///     body->AddBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
+///
+/// It never measures itself: without bounds it lies nowhere, and isn't shown.
 ///
 /// Elements, looks and levels that are added belong to the body, also when it refuses them. A part that stands in an
 /// assembly a thousand times is one body under a thousand bags.

@@ -19,6 +19,16 @@ class QRTViewerEvent;
 /// Moves and turns a frame with the mouse. The point under the cursor follows the hand along a line, in a plane or on a
 /// sphere; what that does to the frame is told step by step, and the application moves its part by it. The product of
 /// the steps is the whole motion.
+///
+///     int Desk::AnalyseNotification(QRTCommand* manipulator, QRTNotification* told) // of its father
+///     {
+///         if (told->IsAKindOf(QRTManipulator::GetQRTManipulate())) {
+///             auto& step = *static_cast<QRTVueNotification*>(told)->GetDataNotification();
+///             part->SetMatrix(place *= QRT4x4Matrix(static_cast<QRTTransformationNotification&>(step).GetTransformation()));
+///             viewer->Draw();
+///         }
+///         return 1;
+///     }
 class QRT3DManipulator : public QRTManipulator
 {
     QRTDeclareClass(QRT3DManipulator, QRTManipulator)

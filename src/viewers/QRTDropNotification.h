@@ -14,6 +14,7 @@ private:
     QRTNotification* _drag; // the host's
 };
 
+/// Something is dragged over the manipulator's rep …
 class QRTBeginPreDrop : public QRTDropNotification
 {
     QRTDeclareClass(QRTBeginPreDrop, QRTVueNotification)
@@ -21,6 +22,7 @@ public:
     using QRTDropNotification::QRTDropNotification;
 };
 
+/// … moves over it …
 class QRTPreDrop : public QRTDropNotification
 {
     QRTDeclareClass(QRTPreDrop, QRTVueNotification)
@@ -28,6 +30,7 @@ public:
     using QRTDropNotification::QRTDropNotification;
 };
 
+/// … leaves it …
 class QRTEndPreDrop : public QRTDropNotification
 {
     QRTDeclareClass(QRTEndPreDrop, QRTVueNotification)
@@ -35,6 +38,7 @@ public:
     using QRTDropNotification::QRTDropNotification;
 };
 
+/// … or is let go there.
 class QRTDrop : public QRTDropNotification
 {
     QRTDeclareClass(QRTDrop, QRTVueNotification)

@@ -15,6 +15,7 @@ public:
     virtual void SetModelId(std::int64_t id) = 0;
 };
 
+/// By a number.
 class QRTIntIdentificator : public QRTIdentificator
 {
     QRTDeclareClass(QRTIntIdentificator, QRTIdentificator)
@@ -32,6 +33,7 @@ private:
     std::int64_t _id;
 };
 
+/// By an address.
 class QRTVoidIdentificator : public QRTIdentificator
 {
     QRTDeclareClass(QRTVoidIdentificator, QRTIdentificator)

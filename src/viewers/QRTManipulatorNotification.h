@@ -33,6 +33,7 @@ QRT_MANIPULATOR_NOTIFICATION(QRTEndEdit, QRTManipulatorNotification)
 QRT_MANIPULATOR_NOTIFICATION(QRTEndContext, QRTManipulatorNotification)
 #undef QRT_MANIPULATOR_NOTIFICATION
 
+/// A double click.
 class QRTEdit : public QRTManipulatorNotification
 {
     QRTDeclareClass(QRTEdit, QRTManipulatorNotification)

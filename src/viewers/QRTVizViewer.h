@@ -237,6 +237,8 @@ public:
     void RemoveViewpoint(QRTViewpoint* viewpoint);
     const ::list<VP_token>& GetViewpointEditionList() const;
     void SetViewpointEditor(QRTViewpoint* viewpoint, QRTViewpointEditor* editor); ///< for when it becomes the main one
+    /// Over the picture, however the camera moves. A unit is a pixel, from the lower left corner of the first size; the
+    /// middle stays in the middle, unless the viewer's style anchors it.
     void AddRepOverlay(QRT2DRep* rep);
     void RemoveRepOverlay(QRT2DRep* rep);
     void AddRepFurtiveOverlay(QRT2DRep* rep);
@@ -312,7 +314,7 @@ public:
     int IsBackgroundGraduated() const;
     void SetGradientStyle(int style); ///< 0 to 2, at the next UpdateBackground
     void UpdateBackground(const char* = nullptr, void* = nullptr, QRTNotification* = nullptr, void* = nullptr, int = 0);
-    void SetInfiniteEnvironment(const QRTString& name);
+    void SetInfiniteEnvironment(const QRTString& name); ///< QRTVisInfiniteEnvironmentFactory lists them; "None" ends it
     void SetInfiniteEnvironment(QRTVisInfiniteEnvironment* ambiance);
     void PushInfiniteEnvironment(const QRTString& name);
     void PopInfiniteEnvironment();
