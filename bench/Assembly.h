@@ -85,6 +85,7 @@ inline QRTSurfacicRep* MakeBody(float width, float height)
     body->AddGeomFace(box.face, makeLook());
     for (std::size_t i = 0; i < box.loops.size(); ++i)
         body->AddGeomEdge(box.MakeEdge(i));
+    body->SetGeomEdgesAttribut(GetLook(QRTGraphicAttributeSet::LineType, 248));
     body->SetBoundingElement(box.GetSphere());
     for (const float level : {1.f, 2.f})
         body->AddLOD(Box(width, height, 1 - 0.1f * level).face, makeLook(), level * width * height);
