@@ -1,0 +1,158 @@
+// What is picked is what the picture shows, however the scene is shown.
+#include "Boxes.h"
+
+#include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisLayerFilter.h"
+#include "images/QRTPixelImage.h"
+#include "looks/Inheritance.h"
+#include "looks/ViewModes.h"
+#include "picking/QRTPickPathList.h"
+#include "reps3d/QRT3DFilterBagRep.h"
+#include "support/QRTSupport.h"
+#include "viewers/QRTViz3DWebViewer.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+#include <random>
+#include <set>
+
+namespace {
+
+constexpr int PictureWidth = 640, PictureHeight = 480;
+
+/// Boxes strewn over the view, each with a color of its own, which is its number.
+class NumberedBoxes
+{
+public:
+    static constexpr int Count = 300, LayerCount = 5, HiddenLayer = 2;
+
+    NumberedBoxes()
+    {
+        viewer->Create(nullptr);
+        QRT3DRep* const box = Boxes::MakePackedBox();
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+        for (int i = 0; i < Count; ++i) {
+            auto* const part = new QRT3DBagRep;
+            part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(Between(-3, 3), Between(-3, 3), Between(-3, 3)), {}) *
+                            QRT4x4Matrix(QRTMathVectorf(Between(-50, 50), Between(-50, 50), Between(-50, 50))));
+            part->AddChild(*box);
+            const int color = (i + 1) * 47;
+            part->SetColor(QRTGraphicAttributeSet::DirectColor);
+            part->SetColorRGBA(color & 255, color >> 8, 0, 255);
+            part->SetInheritanceMode(QRTInheritance::Colors);
+            part->SetLayerNumber(i % LayerCount);
+            scene->AddChild(*part);
+            numbers[part] = color;
+            if (i % LayerCount == HiddenLayer)
+                inHiddenLayer.insert(color);
+        }
+        viewer->AddRep(scene);
+        viewer->SetReferenceAxis(0);
+        viewer->SetBackgroundColor(1, 1, 1, 1);
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::FacesAlone | QRTViewMode::WithoutLines, 1);
+        viewer->GetSupport()->DisableLighting(1);
+        viewer->Reframe();
+    }
+    ~NumberedBoxes()
+    {
+        viewer = {};
+        scene->Destroy();
+    }
+
+    float Between(float low, float high) { return std::uniform_real_distribution<float>(low, high)(_random); }
+
+    /// Where each box is seen.
+    std::map<int, std::vector<QRTMathPoint2Df>> GetPicture() const
+    {
+        viewer->GetSupport()->Draw();
+        const auto image = QRTRef<QRTPixelImage>::Take(
+            viewer->GetSupport()->GrabPixelImage(0, 0, PictureWidth, PictureHeight, nullptr, 0));
+        const unsigned char* pixel = image->GetPixelsToRead();
+        std::map<int, std::vector<QRTMathPoint2Df>> seen;
+        for (int row = PictureHeight; row-- > 0;)
+            for (int x = 0; x < PictureWidth; ++x, pixel += 3)
+                if (const int color = pixel[0] | pixel[1] << 8; !pixel[2] && color % 47 == 0)
+                    seen[color].push_back({static_cast<float>(x) + 0.5f, static_cast<float>(row) + 0.5f});
+        return seen;
+    }
+
+    std::set<int> Pick(QRTPickingStyle style, const QRTMathPoint2Df& middle, float halfWidth, float halfHeight) const
+    {
+        QRTPickPathList hits;
+        viewer->Pick(style, middle.x, middle.y, halfWidth, halfHeight, hits);
+        std::set<int> found;
+        for (QRTPickPath* const hit : *hits.GetPickPathList())
+            for (int i = 0; i < hit->Size(); ++i)
+                if (const auto part = numbers.find((*hit)[i]); part != numbers.end())
+                    found.insert(part->second);
+        return found;
+    }
+
+    QRTRef<QRTViz3DWebViewer> viewer = QRTMake<QRTViz3DWebViewer>("Numbers", PictureWidth, PictureHeight);
+    QRT3DFilterBagRep* const scene = new QRT3DFilterBagRep;
+    std::map<const QRTRep*, int> numbers;
+    std::set<int> inHiddenLayer;
+
+private:
+    std::mt19937 _random{5};
+};
+
+void CompareSelections(NumberedBoxes& boxes, const char* view)
+{
+    const auto seen = boxes.GetPicture();
+    ASSERT_GT(seen.size(), 50u) << view;
+    for (int round = 0; round < 20; ++round) {
+        const QRTMathPoint2Df middle{boxes.Between(0, PictureWidth), boxes.Between(0, PictureHeight)};
+        const float halfWidth = boxes.Between(10, 300), halfHeight = boxes.Between(10, 200), rounding = 1.5f;
+        const std::set<int> inside = boxes.Pick(QRTPickInside, middle, halfWidth, halfHeight),
+                            touched = boxes.Pick(QRTPickNotOutside, middle, halfWidth, halfHeight);
+        for (const auto& [box, pixels] : seen) {
+            int within = 0;
+            bool isBeside = false;
+            for (const QRTMathPoint2Df& pixel : pixels) {
+                const float x = std::abs(pixel.x - middle.x) - halfWidth, y = std::abs(pixel.y - middle.y) - halfHeight;
+                within += std::max(x, y) < -rounding;
+                isBeside |= std::max(x, y) > rounding;
+            }
+            // What covers the rectangle without an edge in it isn't touched.
+            const bool isCovering = static_cast<float>(within) > 2 * halfWidth * halfHeight;
+            EXPECT_TRUE(within == 0 || isCovering || touched.contains(box)) << view << ", box " << box / 47;
+            EXPECT_FALSE(isBeside && inside.contains(box)) << view << ", box " << box / 47;
+        }
+        for (const int box : inside)
+            EXPECT_TRUE(touched.contains(box)) << view;
+    }
+}
+
+} // namespace
+
+TEST(PicksAndPictures, TellTheSame)
+{
+    NumberedBoxes boxes;
+    CompareSelections(boxes, "whole");
+
+    unsigned char shown[1024];
+    std::ranges::fill(shown, 1);
+    shown[NumberedBoxes::HiddenLayer] = 0;
+    QRTVisLayerFilter* const layers = QRTVisLayerFilter::Create(shown, QRTLayersReplace);
+    boxes.scene->AddFilter(layers);
+    CompareSelections(boxes, "without a layer");
+    for (const int box : boxes.Pick(QRTPickNotOutside, {320, 240}, 320, 240))
+        EXPECT_FALSE(boxes.inHiddenLayer.contains(box));
+    boxes.scene->RemoveFilter(layers);
+    layers->Release();
+
+    const float place[] = {0, 0, 0}, kept[] = {0.3f, 1, 0.2f};
+    const int unused = 0;
+    QRTVisClippingFilter* const cut = QRTVisClippingFilter::Create(1, place, kept, &unused);
+    boxes.scene->AddFilter(cut);
+    CompareSelections(boxes, "cut");
+    boxes.scene->RemoveFilter(cut);
+    cut->Release();
+
+    boxes.viewer->SetInfiniteEnvironment("DarkGrey");
+    CompareSelections(boxes, "with an ambiance");
+}
