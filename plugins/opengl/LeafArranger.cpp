@@ -28,14 +28,15 @@ void LeafArranger::NoteRows(LeafList& list)
     for (std::size_t i = list.layers.size(); i-- > 0;) {
         LeafLayer& layer = list.layers[i];
         layer.seenLeaves = 0;
-        layer.sentFrames = 0;
         for (std::size_t k = layer.rows.size(); k-- > 0;) {
             LeafLayer::Row& row = layer.rows[k];
-            row.frame = LeafLayer::Gone;
-            if (row.isOld)
+            const std::uint32_t frame = std::exchange(row.frame, LeafLayer::Gone);
+            if (row.isOld) {
+                layer.sentFrames *= frame == LeafLayer::Gone;
                 continue;
+            }
             std::uint32_t& first = _firstRows[layer.steps[row.firstStep].block];
-            _rows.push_back({static_cast<std::uint32_t>(i), static_cast<std::uint32_t>(k), first});
+            _rows.push_back({static_cast<std::uint32_t>(i), static_cast<std::uint32_t>(k), first, frame});
             first = static_cast<std::uint32_t>(_rows.size() - 1);
         }
     }
@@ -90,6 +91,9 @@ void LeafArranger::FindRows(LeafList& list, const View& view)
         place += row.endStep - row.firstStep;
         *next = known.next;
     }
+    for (const Known& known : _rows)
+        if (LeafLayer& layer = list.layers[known.layer]; layer.rows[known.row].frame != known.frame)
+            layer.sentFrames = 0;
 }
 
 // ---- layers

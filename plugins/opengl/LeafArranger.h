@@ -29,6 +29,7 @@ private:
     struct Known // a row that may be seen again
     {
         std::uint32_t layer, row, next; // of the same first block
+        std::uint32_t frame;            // in which it was seen
     };
     using Numbers = std::vector<std::uint32_t>; // of steps
 

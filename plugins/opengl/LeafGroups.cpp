@@ -29,6 +29,7 @@ void LeafGroups::Clear()
     _free.clear();
     _numbers.Clear();
     _ofContents.Clear();
+    _known.clear();
     _oldNumbers = 0;
     _kinds.clear();
     _cut.clear();
@@ -50,12 +51,21 @@ std::uint32_t LeafGroups::Enter(const QRTLeafBlock& block, std::uint32_t leaf, c
     const Content& content = block.kinds->sharedContents[block.kinds->contents[leaf]];
     const QRTLeafBlock::Look* const lent = block.GetLook(leaf);
     const auto address = reinterpret_cast<std::uintptr_t>(content.get());
-    std::uint32_t group = lent && lent->inheritance & QRTInheritance::Lines ? None : _ofContents.Find(address);
-    if (group == None || _groups[group].content != content || _groups[group].lent.inheritance ||
-        (lent && _groups[group].colours.empty())) {
-        group = Find(content, lent, drawer);
-        if (_groups[group].lent.inheritance == 0 && _groups[group].content == content)
-            _ofContents[address] = group;
+    const bool isUsual = !lent || !(lent->inheritance & QRTInheritance::Lines);
+    const std::uint32_t place = isUsual ? _ofContents.Find(address) : None;
+    const Known* const known = place == None ? nullptr : &_known[place];
+    if (known && known->entry == _groups[known->group].entry && !(lent && _groups[known->group].colours.empty())) {
+        ++_extents[known->group].leaves;
+        return known->group;
+    }
+    const std::uint32_t group = Find(content, lent, drawer);
+    if (isUsual && _groups[group].lent.inheritance == 0) {
+        std::uint32_t& number = _ofContents[address];
+        if (number == None) {
+            number = static_cast<std::uint32_t>(_known.size());
+            _known.emplace_back();
+        }
+        _known[number] = {content, group, _groups[group].entry};
     }
     ++_extents[group].leaves;
     return group;
@@ -87,6 +97,7 @@ static QRTLeafBlock::Look GetLentToLines(const QRTLeafBlock::Look& look)
 std::uint32_t LeafGroups::Find(const Content& content, const QRTLeafBlock::Look* lent, const LeafDrawer& drawer)
 {
     Group group{content, {}, lent ? *lent : QRTLeafBlock::Look(), {}};
+    group.entry = ++_entries;
     const QRTLeafPiece* coloured[LeafColours::Count + 1]; // one of each colour
     std::uint32_t count = 0;
     for (const QRTLeafPiece& piece : content->pieces) {
@@ -160,6 +171,7 @@ void LeafGroups::Leave(std::span<const std::uint32_t> groups)
         return;
     _numbers.Clear();
     _ofContents.Clear();
+    _known.clear();
     _oldNumbers = 0;
     for (std::uint32_t group = 0; group < _groups.size(); ++group) {
         std::uint64_t hash = GetHash(_groups[group]);
@@ -246,11 +258,10 @@ bool LeafGroups::Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer)
             _users[kept] = _users[kept] == None || _users[kept] == number ? number : All;
         }
         const std::size_t first = cut._pieces.size();
-        Piece::Cut(
-            shape,
-            {group.levelRows.empty() ? 0 : group.levelRows[i], 0,
-             group.colours.empty() ? drawer.GetColour(piece, group.GetLent()) : 0},
-            group.GetColourPlace(i), cut._pieces);
+        Piece::Cut(shape,
+                   {group.levelRows.empty() ? 0 : group.levelRows[i], 0,
+                    group.colours.empty() ? drawer.GetColour(piece, group.GetLent()) : 0},
+                   group.GetColourPlace(i), cut._pieces);
         const std::uint32_t kind = FindKind(piece, group.lent, shape);
         for (std::size_t k = first; k < cut._pieces.size(); ++k)
             cut._pieces[k].kind = kind;

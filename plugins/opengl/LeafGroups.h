@@ -39,6 +39,7 @@ public:
         std::vector<std::uint32_t> colours;   ///< of each piece: its number with the leaf. Empty: they are too many
         QRTLeafBlock::Look lent;              ///< to lines, beside their colour; where colours are too many all of it
         std::vector<std::uint32_t> levelRows; ///< of each piece, where there are several levels of detail
+        std::uint64_t entry = 0;              ///< that no other group ever has
 
         bool IsLike(const Group& other) const ///< whatever its rows are
         {
@@ -139,7 +140,15 @@ private:
     std::vector<Extent> _extents;     // one for each of them
     std::vector<std::uint32_t> _free; // numbers of groups without leaves
     NumberTable _numbers;
-    NumberTable _ofContents;     // by their address: groups whose lines are lent nothing
+    struct Known
+    {
+        Content content;
+        std::uint32_t group;
+        std::uint64_t entry; // of the group, which may be another one by now
+    };
+    std::vector<Known> _known; // contents whose lines are lent nothing
+    NumberTable _ofContents;   // their places there, by address
+    std::uint64_t _entries = 0;
     std::size_t _oldNumbers = 0; // in the table, of groups that are gone
     std::vector<Kind> _kinds;
     std::vector<CutStream> _cut;

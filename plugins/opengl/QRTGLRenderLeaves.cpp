@@ -54,24 +54,33 @@ public:
         SetMaterial(nullptr);
         return row;
     }
-    /// A direct colour that is lent shows as it is, or not at all: two of them tell which, for all others.
+    /// Many leaves are lent the same; what each piece shows then is remembered for a while. A direct colour that is lent shows
+    /// as it is, or not at all: two of them tell which, for all others.
     std::uint32_t GetColour(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent) override
     {
-        if (!lent || !lent->attributes.HasDirectColor())
-            return FindColour(piece, lent);
         constexpr std::uint32_t Opacity = 0xFF, Some = 0x12345600, Other = 0x9ABCDE00;
-        const auto getBytes = [](std::uint32_t rgba) { return __builtin_bswap32(rgba & ~Opacity); };
-        const std::uint32_t rgba = lent->attributes.GetColorWord();
-        QRTLeafBlock::Look tried = *lent;
-        tried.attributes.SetColorRGBA(Some | (rgba & Opacity));
-        const std::uint32_t some = FindColour(piece, &tried);
-        tried.attributes.SetColorRGBA(Other | (rgba & Opacity));
-        const std::uint32_t other = FindColour(piece, &tried);
-        if (some == other)
-            return some;
-        const std::uint32_t alpha = some ^ getBytes(Some);
-        return alpha == (other ^ getBytes(Other)) && alpha << 8 == 0 ? getBytes(rgba) | alpha
-                                                                     : FindColour(piece, lent);
+        ColourKey key{piece.look, lent ? lent->attributes : QRTGraphicAttributeSet(), lent ? lent->inheritance : 0,
+                      piece.stream};
+        const bool isDirect = lent && lent->attributes.HasDirectColor();
+        const std::uint32_t rgba = key.lent.GetColorWord();
+        if (isDirect)
+            key.lent.SetColorRGBA(Some | (rgba & Opacity));
+        KnownColour& known = _knownColours[key.GetPlace()];
+        if (!known.isKnown || !(known.key == key)) {
+            known = {key, FindColour(piece, key), true, false, false};
+            if (isDirect) {
+                ColourKey other = key;
+                other.lent.SetColorRGBA(Other | (rgba & Opacity));
+                const std::uint32_t change = known.colour ^ FindColour(piece, other);
+                known.isLent = change == GetBytes(Some ^ Other);
+                known.isOdd = change != 0 && !known.isLent;
+            }
+        }
+        if (known.isOdd) {
+            key.lent = lent->attributes;
+            return FindColour(piece, key);
+        }
+        return known.isLent ? known.colour ^ GetBytes(Some ^ (rgba & ~Opacity)) : known.colour;
     }
     bool CanDraw(const QRTLeafPiece& piece) const override
     {
@@ -149,7 +158,7 @@ private:
     {
         ColourKey key;
         std::uint32_t colour;
-        bool isKnown;
+        bool isKnown, isLent, isOdd; // odd: the lent colour shows as another one
     };
     static constexpr std::size_t KnownColours = 256;
 
@@ -180,19 +189,14 @@ private:
         const QRTLeafBlock::Look* const _look;
     };
 
-    /// Many leaves are lent the same; what each piece shows then is remembered for a while.
-    std::uint32_t FindColour(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent)
+    static std::uint32_t GetBytes(std::uint32_t rgba) { return __builtin_bswap32(rgba); } // red lowest
+    std::uint32_t FindColour(const QRTLeafPiece& piece, const ColourKey& key)
     {
-        const ColourKey key{piece.look, lent ? lent->attributes : QRTGraphicAttributeSet(),
-                            lent ? lent->inheritance : 0, piece.stream};
-        KnownColour& known = _knownColours[key.GetPlace()];
-        if (!known.isKnown || !(known.key == key)) {
-            _render->SetPlayedStream(piece.stream); // lines on faces may be black
-            const Lent look(*_render, lent);
-            SetLook(piece);
-            known = {key, _render->_now->colour, true};
-        }
-        return known.colour;
+        const QRTLeafBlock::Look lent{key.inheritance, key.lent};
+        _render->SetPlayedStream(piece.stream); // lines on faces may be black
+        const Lent look(*_render, key.inheritance ? &lent : nullptr);
+        SetLook(piece);
+        return _render->_now->colour;
     }
     void SetMaterial(QRTGraphicMaterial* material)
     {
