@@ -70,6 +70,8 @@ void Prepare(QRTPickingRender& render, const QRTPickOptions& options, QRTPicking
     if (viewMode) {
         render.SetViewMode(FormOfView, 0);
         render.SetViewMode(viewMode & FormOfView, 1);
+    } else {
+        render.SetViewMode(WithoutHidden, 0); // faces that only hide lines are there too, and what they hide is not
     }
     constexpr QRTVizSemanticLevel Everything = -1;
     render.SetSemanticLevel(Everything);

@@ -156,3 +156,23 @@ TEST(PicksAndPictures, TellTheSame)
     boxes.viewer->SetInfiniteEnvironment("DarkGrey");
     CompareSelections(boxes, "with an ambiance");
 }
+
+/// Also a drawing's lines belong to parts that hide each other.
+TEST(PicksAndPictures, ClicksFindTheSameInEveryViewMode)
+{
+    using namespace QRTViewMode;
+    NumberedBoxes boxes;
+    const auto click = [&](int mode) {
+        boxes.viewer->SetViewMode(AnyForm, 0);
+        boxes.viewer->SetViewMode(mode, 1);
+        std::vector<std::set<int>> found;
+        for (int x = 8; x < PictureWidth; x += 32)
+            for (int y = 8; y < PictureHeight; y += 32)
+                found.push_back(boxes.Pick(QRTPickSimple, {static_cast<float>(x), static_cast<float>(y)}, 4, 4));
+        return found;
+    };
+    const auto usual = click(Shading);
+    EXPECT_EQ(click(WithoutHidden), usual);
+    EXPECT_EQ(click(HidingFaces), usual);
+    EXPECT_EQ(click(Wireframe), usual);
+}
