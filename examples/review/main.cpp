@@ -7,10 +7,12 @@
 // rectangle that begins beside them, and moved by a drag; keys take the steps, as the window's title tells. ESC or closing
 // the window ends it.
 #include "files/QRTReadVrx.h"
+#include "input/QRTKeybdEvent.h"
 #include "looks/ViewModes.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "review.h"
+#include "support/QRTGraphicWindow.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/CWnd.h"
@@ -19,6 +21,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <utility>
 
 namespace {
 
@@ -78,25 +81,40 @@ private:
     QRTVizViewer& _viewer;
 };
 
-bool IsDown(int key)
+/// Hears what the user types over the view.
+class Keys : public QRTEventSubscriber
 {
-    return (QRTMessageLoop::GetKeyState(key) & 0x8000) != 0;
-}
+public:
+    explicit Keys(QRTVizViewer& viewer)
+    {
+        AddCallback(viewer.GetSupport(), QRTGraphicWindow::KEYBD_EVENT(), &Keys::OnKey);
+    }
+    char TakeLetter() { return std::exchange(_letter, char{}); } ///< the last one, as a capital; 0: none
+    bool IsAtEnd() const { return _isAtEnd; }
+
+private:
+    void OnKey(const char*, void*, QRTNotification* event, void*, int)
+    {
+        const auto& key = static_cast<QRTKeybdEvent&>(*event);
+        _isAtEnd |= key.GetCode() == QRTKeybdEvent::Escape;
+        if (key.GetText())
+            _letter = *key.GetText();
+    }
+
+    char _letter = 0;
+    bool _isAtEnd = false;
+};
 
 /// Until the window goes.
-void Show(const Frame& frame, Review& review)
+void Show(const Frame& frame, QRTVizViewer& viewer, Review& review)
 {
+    Keys keys(viewer);
     constexpr int Forever = -1;
-    int held = 0;
-    while (QRTMessageLoop::RunOnce(Forever) && frame.GetHandle() && !IsDown(QRTKey::Escape)) {
-        if (held && IsDown(held))
-            continue;
-        held = 0;
+    while (QRTMessageLoop::RunOnce(Forever) && frame.GetHandle() && !keys.IsAtEnd()) {
+        const char letter = keys.TakeLetter();
         for (const Review::Step& step : Review::GetSteps())
-            if (IsDown(step.key)) {
-                held = step.key;
+            if (step.key == letter)
                 (review.*step.run)();
-            }
     }
 }
 
@@ -137,7 +155,7 @@ int main(int argc, char** argv)
         Review review(*viewer, assembly, folder);
         isWell = review.Tour();
         if (isSeen)
-            Show(frame, review);
+            Show(frame, *viewer, review);
     }
     viewer = {};
     assembly.scene->Destroy();
