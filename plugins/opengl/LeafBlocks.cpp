@@ -82,13 +82,10 @@ void LeafBlocks::SendColours(std::uint32_t place, const QRTLeafBlock& block, std
         looks.materials.resize(block.GetCount());
     _sentColours.clear();
     for (std::uint32_t i = leaf; i < end; ++i) {
-        LeafColours& colours = _sentColours.emplace_back();
-        const LeafGroups::Group& group = _groups[looks.groups[i]];
-        for (std::size_t k = 0; k < group.colours.size(); ++k)
-            if (k == 0 || group.colours[k] != group.colours[k - 1])
-                colours.bytes[group.colours[k]] = drawer.GetColour(group.GetPieces()[k], block.GetLook(i));
         const QRTLeafBlock::Look* const lent = block.GetLook(i);
-        colours.material = LeafColours::GetOwner(lent ? lent->inheritance : 0);
+        const std::uint32_t group = looks.groups[i];
+        LeafColours& colours = _sentColours.emplace_back(lent ? LeafGroups::GetColours(_groups[group], lent, drawer)
+                                                              : _groups.GetUsualColours(group, drawer));
         if (looks.materials.empty())
             continue;
         const std::uint32_t former = std::exchange(looks.materials[i], _materials.Enter(block.GetMaterial(i)));

@@ -6,7 +6,7 @@
 #include "opengl/LeafList.h"
 #include "opengl/LeafMaterials.h"
 #include "opengl/card/LeafStore.h"
-#include "opengl/card/NumberTable.h"
+#include "basics/NumberTable.h"
 #include "reps3d/QRTLeafBlock.h"
 
 #include <cstdint>

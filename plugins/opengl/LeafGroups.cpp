@@ -71,6 +71,16 @@ std::uint32_t LeafGroups::Enter(const QRTLeafBlock& block, std::uint32_t leaf, c
     return group;
 }
 
+LeafColours LeafGroups::GetColours(const Group& group, const QRTLeafBlock::Look* lent, LeafDrawer& drawer)
+{
+    LeafColours colours = {};
+    for (std::size_t k = 0; k < group.colours.size(); ++k)
+        if (k == 0 || group.colours[k] != group.colours[k - 1])
+            colours.bytes[group.colours[k]] = drawer.GetColour(group.GetPieces()[k], lent);
+    colours.material = LeafColours::GetOwner(lent ? lent->inheritance : 0);
+    return colours;
+}
+
 /// What differs between looks that lend their lines the same.
 static QRTLeafBlock::Look GetLentToLines(const QRTLeafBlock::Look& look)
 {
@@ -238,6 +248,7 @@ LeafGroups::CutStream& LeafGroups::GetCut(std::uint32_t stream)
 bool LeafGroups::Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer)
 {
     const Group& group = _groups[number];
+    const Stage::OneByOne oneByOne(_painter.GetStage());
     const std::size_t before = cut._pieces.size();
     for (std::size_t i = 0; i < group.GetPieces().size(); ++i) {
         const QRTLeafPiece& piece = group.GetPieces()[i];

@@ -1,11 +1,12 @@
 #pragma once
 
+#include "basics/NumberTable.h"
 #include "opengl/LeafLevels.h"
-#include "opengl/card/NumberTable.h"
 #include "opengl/card/Painter.h"
 #include "reps3d/QRTLeafBlock.h"
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -36,10 +37,11 @@ public:
     struct Group
     {
         std::shared_ptr<const QRTLeafBlock::Content> content; ///< null: no leaf has it
-        std::vector<std::uint32_t> colours;   ///< of each piece: its number with the leaf. Empty: they are too many
-        QRTLeafBlock::Look lent;              ///< to lines, beside their colour; where colours are too many all of it
-        std::vector<std::uint32_t> levelRows; ///< of each piece, where there are several levels of detail
-        std::uint64_t entry = 0;              ///< that no other group ever has
+        std::vector<std::uint32_t> colours;    ///< of each piece: its number with the leaf. Empty: they are too many
+        QRTLeafBlock::Look lent;               ///< to lines, beside their colour; where colours are too many all of it
+        std::vector<std::uint32_t> levelRows;  ///< of each piece, where there are several levels of detail
+        std::uint64_t entry = 0;               ///< that no other group ever has
+        std::optional<LeafColours> usual = {}; ///< of leaves to which nothing is lent, once somebody asked
 
         bool IsLike(const Group& other) const ///< whatever its rows are
         {
@@ -103,6 +105,14 @@ public:
     std::vector<std::uint32_t> Find(const QRTLeafBlock& block, const LeafDrawer& drawer); ///< of each leaf
     std::uint32_t Enter(const QRTLeafBlock& block, std::uint32_t leaf, const LeafDrawer& drawer);
     void Leave(std::span<const std::uint32_t> groups); ///< by leaves that are gone
+    const LeafColours& GetUsualColours(std::uint32_t number, LeafDrawer& drawer)
+    {
+        Group& group = _groups[number];
+        if (!group.usual)
+            group.usual = GetColours(group, nullptr, drawer);
+        return *group.usual;
+    }
+    static LeafColours GetColours(const Group& group, const QRTLeafBlock::Look* lent, LeafDrawer& drawer);
     void Clear();
 
     bool IsRare(std::uint32_t number) const ///< so few leaves share the shapes that they are better cut

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "opengl/card/GL.h"
-#include "opengl/card/NumberTable.h"
+#include "basics/NumberTable.h"
 #include "opengl/card/Shape.h"
 
 #include <cstdint>

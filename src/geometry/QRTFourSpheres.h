@@ -21,6 +21,7 @@ class QRTSphereArray
 {
 public:
     explicit QRTSphereArray(std::size_t count = 0) : _fours((count + 3) / 4) {}
+    void Reserve(std::size_t count) { _fours.reserve((count + 3) / 4); }
     void Resize(std::size_t count) { _fours.resize((count + 3) / 4); }
 
     void Set(std::size_t i, const QRTMathPointf& center, float radius)

@@ -1,6 +1,5 @@
 #include "reps3d/LeafBlockBuilder.h"
 
-#include "looks/QRTDisplayListEntry.h"
 #include "reps3d/LeafBlockMeasure.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafContents.h"
@@ -20,22 +19,35 @@ QRTLeafBlock* QRTLeafPacker::Builder::Build(std::span<QRTRep* const> children)
     std::uint32_t place = 0;
     for (QRTRep* rep : children) {
         const Child child(*rep, _form, _kinds->layers);
+        if (block->count == 0 && child.leaves.GetSize() > 0)
+            Reserve(*block, children.size() - place);
         const bool isPacked = AddLeaves(*block, place, child);
         if (isPacked ? child.state == Child::Marked : !child.DrawsNothing())
             block->others.push_back(Editor::GetOther(place, child));
         ++place;
     }
+    block->matrices.shrink_to_fit();
+    _kinds->contents.shrink_to_fit();
+    _kinds->places.shrink_to_fit();
     block->number = _kinds->number = ++lastBlock;
     block->kinds = std::move(_kinds);
     block->thicknesses |= block->kinds->thicknesses;
     block->areAlike = std::ranges::all_of(block->kinds->sharedContents, [&](const LeafContents::Content& c) {
         return c->streams == block->kinds->streams;
     });
-    block->matrices.shrink_to_fit();
     Editor::PlaceOthers(*block);
     FindStreams(*block);
     Measure(*block);
     return held.Detach();
+}
+
+/// For the case that each child is a leaf.
+void QRTLeafPacker::Builder::Reserve(QRTLeafBlock& block, std::size_t count)
+{
+    _kinds->contents.reserve(count);
+    _kinds->places.reserve(count);
+    block.matrices.reserve(count);
+    block.spheres.Reserve(count);
 }
 
 /// False: some of them need a visit.
@@ -67,19 +79,18 @@ bool QRTLeafPacker::Builder::AddLeaves(QRTLeafBlock& block, std::uint32_t place,
 
 std::uint32_t QRTLeafPacker::Builder::GetContent(const QRTRep& rep, const QRTGraphicMaterial* material)
 {
-    const LeafContents::Content content = LeafContents::Get(rep, _form, material);
+    LeafContents::Content content = LeafContents::Get(rep, _form, material);
     if (!content)
         return NoContent;
-    const auto [known, isNew] =
-        _contents.emplace(content.get(), static_cast<std::uint32_t>(_kinds->sharedContents.size()));
-    if (!isNew)
-        return known->second;
+    std::uint32_t& number = _contents[reinterpret_cast<std::uintptr_t>(content.get())];
+    if (number != NumberTable::None)
+        return number;
+    number = static_cast<std::uint32_t>(_kinds->sharedContents.size());
     _kinds->streams |= content->streams;
-    for (const QRTLeafPiece& piece : content->GetPieces(QRTInDepth))
-        _kinds->thicknesses |= std::uint64_t{1} << piece.look.GetThickness();
-    _kinds->hasMarkers |= std::ranges::count(content->pieces, QRTDrawMarker3D, &QRTLeafPiece::opcode) > 0;
+    _kinds->thicknesses |= content->thicknesses;
+    _kinds->hasMarkers |= content->hasMarkers;
     _kinds->hasLevels |= content->levels != nullptr;
     _kinds->mostPieces = std::max(_kinds->mostPieces, static_cast<std::uint32_t>(content->pieces.size()));
-    _kinds->sharedContents.push_back(content);
-    return known->second;
+    _kinds->sharedContents.push_back(std::move(content));
+    return number;
 }

@@ -1,12 +1,12 @@
 #pragma once
 
+#include "basics/NumberTable.h"
 #include "reps3d/LeafChild.h"
 #include "reps3d/QRTLeafBlock.h"
 
 #include <cstdint>
 #include <memory>
 #include <span>
-#include <unordered_map>
 #include <vector>
 
 /// Makes the block of some children.
@@ -20,11 +20,12 @@ private:
     static constexpr std::uint32_t NoContent = 0xFFFFFFFF;
 
     bool AddLeaves(QRTLeafBlock& block, std::uint32_t place, const Child& child);
+    void Reserve(QRTLeafBlock& block, std::size_t count);
     std::uint32_t GetContent(const QRTRep& rep, const QRTGraphicMaterial* material);
 
     const QRTLeafForm& _form;
     std::shared_ptr<QRTLeafBlock::Kinds> _kinds = std::make_shared<QRTLeafBlock::Kinds>();
-    std::unordered_map<const QRTLeafBlock::Content*, std::uint32_t> _contents; // their numbers
+    QRTInternal::NumberTable _contents; // their numbers, by their address
 };
 
 /// Changes a block in place, child by child. What it can't take over needs a new block.

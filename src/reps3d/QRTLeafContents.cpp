@@ -161,6 +161,9 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
         ChooseStream(piece, form, material);
         piece.look = QRTGetRecordedLook(piece.look);
         content.streams |= std::uint64_t{1} << piece.stream;
+        if (piece.stream == QRTInDepth)
+            content.thicknesses |= std::uint64_t{1} << piece.look.GetThickness();
+        content.hasMarkers |= piece.opcode == QRTDrawMarker3D;
     }
     if (form.marksHiddenLines)
         AddHiddenLines(leaf.pieces, content.streams);
@@ -190,18 +193,20 @@ LeafContents::Content LeafContents::Get(const QRTRep& rep, const QRTLeafForm& gi
     form.material = nullptr;
     form.materialInheritance = 0;
     const std::uintptr_t key = reinterpret_cast<std::uintptr_t>(&rep) + static_cast<std::uintptr_t>(kind);
-    const auto& known = _current->Find(form);
-    if (const auto content = known.find(key); content != known.end())
-        return content->second;
+    const Kept& known = _current->Find(form);
+    if (const std::uint32_t number = known.numbers.Find(key); number != NumberTable::None)
+        return known.contents[number];
     const Content made = MakeContent(rep, form, kind); // who is asked may change something
-    _current->Find(form).emplace(key, made);
+    Kept& kept = _current->Find(form);
+    kept.numbers[key] = static_cast<std::uint32_t>(kept.contents.size());
+    kept.contents.push_back(made);
     return made;
 }
 
-std::unordered_map<std::uintptr_t, LeafContents::Content>& LeafContents::Find(const QRTLeafForm& form)
+LeafContents::Kept& LeafContents::Find(const QRTLeafForm& form)
 {
     const auto known = std::ranges::find(_kept, form, &Kept::form);
-    return known != _kept.end() ? known->contents : _kept.emplace_back(form).contents;
+    return known != _kept.end() ? *known : _kept.emplace_back(form);
 }
 
 } // namespace QRTInternal

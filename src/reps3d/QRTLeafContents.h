@@ -1,12 +1,12 @@
 #pragma once
 
+#include "basics/NumberTable.h"
 #include "foundation/QRTRep.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafForm.h"
 
 #include <cstdint>
 #include <memory>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -38,10 +38,11 @@ private:
     struct Kept
     {
         QRTLeafForm form;
-        std::unordered_map<std::uintptr_t, Content> contents = {}; // by the rep and the kind of its material
+        NumberTable numbers = {}; // by the rep and the kind of its material
+        std::vector<Content> contents = {};
     };
     LeafContents() = default;
-    std::unordered_map<std::uintptr_t, Content>& Find(const QRTLeafForm& form);
+    Kept& Find(const QRTLeafForm& form);
 
     std::vector<Kept> _kept;
     static thread_local LeafContents* _current;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "opengl/card/NumberTable.h"
+#include "basics/NumberTable.h"
 #include "opengl/card/Piece.h"
 #include "opengl/card/Stage.h"
 

@@ -33,6 +33,10 @@ std::uint32_t Stage::FindShape(const void* key) const
 
 std::uint32_t Stage::AddShape(const void* key, const Shape& shape)
 {
+    if (_isOneByOne) {
+        _passing = shape;
+        return Passing;
+    }
     _shapes.push_back(shape);
     const auto number = static_cast<std::uint32_t>(_shapes.size() - 1);
     if (key)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "opengl/card/NumberTable.h"
+#include "basics/NumberTable.h"
 #include "opengl/card/Shape.h"
 
 #include <cstddef>
@@ -21,7 +21,20 @@ public:
     const Look& GetLook(std::uint32_t number) const { return _looks[number]; }
     std::uint32_t AddShape(const void* key, const Shape& shape);
     std::uint32_t FindShape(const void* key) const; ///< Shape::None: not in this round
-    const Shape& GetShape(std::uint32_t number) const { return _shapes[number]; }
+    const Shape& GetShape(std::uint32_t number) const { return number == Passing ? _passing : _shapes[number]; }
+
+    /// While one lives, a shape is there until the next one is added: for who looks at each once, and may see millions.
+    class OneByOne
+    {
+    public:
+        explicit OneByOne(Stage& stage) : _stage(stage) { _stage._isOneByOne = true; }
+        OneByOne(const OneByOne&) = delete;
+        OneByOne& operator=(const OneByOne&) = delete;
+        ~OneByOne() { _stage._isOneByOne = false; }
+
+    private:
+        Stage& _stage;
+    };
 
     // Room to be filled before the next call
     std::span<ShapePoint> AddPoints(std::size_t count, Shape& shape);
@@ -44,7 +57,11 @@ private:
     std::vector<Affine> _leaves;
     std::vector<Frame> _frames;
     std::vector<Look> _looks;
+    static constexpr std::uint32_t Passing = Shape::None - 1;
+
     std::vector<Shape> _shapes;
+    Shape _passing;
+    bool _isOneByOne = false;
     NumberTable _shapesByKey;
     std::vector<ShapePoint> _points;
     std::vector<std::uint32_t> _corners;
