@@ -27,7 +27,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 /// How long a turn of the loop may be held, and how long a frame that shows some of the bodies may stand.
-constexpr auto TurnTime = std::chrono::milliseconds(4), FrameTime = std::chrono::milliseconds(100);
+constexpr auto TurnTime = std::chrono::milliseconds(2), FrameTime = std::chrono::milliseconds(100);
 
 /// Threads that read are over before the process takes its libraries down.
 class ReadingThreads
@@ -62,6 +62,10 @@ struct SceneBodies::View
     float sag; // that it bears, at depth 1
     QRTWatched<QRTGraphicWindow> window;
 
+    bool operator==(const View& other) const
+    {
+        return camera == other.camera && sag == other.sag && window.Get() == other.window.Get();
+    }
     /// Over what the view bears; 0: the place isn't seen.
     float GetError(const QRT3DBoundingSphere& sphere, float sagOfForm) const
     {
@@ -166,13 +170,21 @@ void SceneBodies::Continue()
     TakeViews();
     PutInPlace();
     Read(FindCoarse());
-    if (_left > 0 || !_read.empty()) {
-        const std::lock_guard lock(_mutex);
+    const std::lock_guard lock(_mutex);
+    if (!IsBusy() && std::exchange(_looksAgain, false))
+        _left = _lightForms.size();
+    if (_left > 0 || !_read.empty())
         ContinueLater();
-    }
 }
 
-/// For new ones all light forms are looked at once more, from where the last look ended.
+/// Under the lock.
+bool SceneBodies::IsBusy() const
+{
+    return _left > 0 || _isReading || !_read.empty() || !_readInThread.empty();
+}
+
+/// For new ones all light forms are looked at once more, from where the last look ended. Most frames that come meanwhile
+/// only show what was put in place.
 void SceneBodies::TakeViews()
 {
     const std::lock_guard lock(_mutex);
@@ -181,6 +193,11 @@ void SceneBodies::TakeViews()
     _readInThread.clear();
     if (_notedViews.empty())
         return;
+    if (_notedViews == _views && IsBusy()) {
+        _notedViews.clear();
+        _looksAgain = true;
+        return;
+    }
     _views = std::exchange(_notedViews, {});
     _wanted.clear();
     _left = _lightForms.size();

@@ -50,6 +50,7 @@ private:
     // In the application's loop
     void ContinueLater();
     void Continue();
+    bool IsBusy() const;
     void TakeViews();
     std::vector<Coarse> FindCoarse();
     void PutInPlace();
@@ -67,6 +68,7 @@ private:
     std::vector<Coarse> _read;        // to be put in place
     std::chrono::steady_clock::time_point _lastFrame;
     bool _isOutdated = false; // no frame shows yet what was put in place
+    bool _looksAgain = false; // when all that was found is done: parts may have moved meanwhile
 
     std::mutex _mutex; // over what follows
     std::vector<View> _notedViews;

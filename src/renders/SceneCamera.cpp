@@ -35,6 +35,15 @@ SceneCamera::SceneCamera(QRT3DViewport& viewport, const QRT3DViewpoint& viewpoin
     _d[1][Sight] = -(sight * origin);
 }
 
+bool SceneCamera::operator==(const SceneCamera& other) const
+{
+    const auto differ = [](const Row(&a)[2], const Row(&b)[2]) {
+        return IsAnyOf(a[0] != b[0]) || IsAnyOf(a[1] != b[1]);
+    };
+    return !differ(_x, other._x) && !differ(_y, other._y) && !differ(_z, other._z) && !differ(_d, other._d) &&
+           _eye == other._eye && _depth == other._depth && _isPerspective == other._isPerspective;
+}
+
 void SceneCamera::MoveBelow(const QRT4x4Matrix& matrix)
 {
     const float* const m = matrix.GetMatrix();

@@ -23,6 +23,7 @@ public:
     SceneCamera(QRT3DViewport& viewport, const QRT3DViewpoint& viewpoint);
 
     void MoveBelow(const QRT4x4Matrix& matrix);
+    bool operator==(const SceneCamera& other) const; ///< they see the same from the same place
 
     bool IsOutside(const QRTMathPointf& center, float radius) const
     {
