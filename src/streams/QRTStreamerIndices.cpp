@@ -1,6 +1,8 @@
 #include "streams/QRTStreamer.h"
 
 #include <algorithm>
+#include <bit>
+#include <cstring>
 
 // Indices, by the number of vertices: one byte below 256, two below 65536, three below 2^24, the highest first, else a
 // compact integer. Or a field of as many bits as the number itself has.
@@ -15,22 +17,30 @@ constexpr unsigned char FieldWidth(unsigned count)
     return count < 2 ? 0 : static_cast<unsigned char>(std::bit_width(count));
 }
 
+// An index is moved as a whole word; the next one takes the place of what is too much.
+constexpr int WordSize = sizeof(std::uint32_t), Margin = WordSize - 1; // behind the last one
+
+constexpr std::uint32_t HighestFirst(std::uint32_t word)
+{
+    return std::endian::native == std::endian::little ? __builtin_bswap32(word) : word;
+}
+
 template <int size>
 void Pack(const unsigned* indices, int count, unsigned char* bytes)
 {
-    for (int i = 0; i < count; ++i)
-        for (int shift = 8 * (size - 1); shift >= 0; shift -= 8)
-            *bytes++ = static_cast<unsigned char>(indices[i] >> shift);
+    for (int i = 0; i < count; ++i, bytes += size) {
+        const std::uint32_t word = HighestFirst(indices[i] << 8 * (WordSize - size));
+        std::memcpy(bytes, &word, WordSize);
+    }
 }
 
 template <int size, class Index>
 void Unpack(const unsigned char* bytes, Index* indices, int count, unsigned factor)
 {
-    for (int i = 0; i < count; ++i) {
-        unsigned index = 0;
-        for (int k = 0; k < size; ++k)
-            index = index << 8 | *bytes++;
-        indices[i] = static_cast<Index>(index * factor);
+    for (int i = 0; i < count; ++i, bytes += size) {
+        std::uint32_t word;
+        std::memcpy(&word, bytes, WordSize);
+        indices[i] = static_cast<Index>((HighestFirst(word) >> 8 * (WordSize - size)) * factor);
     }
 }
 
@@ -75,7 +85,7 @@ void QRTStreamer::WriteIndices(const unsigned* indices, int count, int vertexCou
         return;
     }
     const std::int64_t bytes = std::int64_t{size} * std::max(count, 0);
-    unsigned char* const packed = Scratch(_bytes, bytes);
+    unsigned char* const packed = Scratch(_bytes, bytes + Margin);
     const auto pack = size == 1 ? Pack<1> : size == 2 ? Pack<2> : Pack<3>;
     pack(indices, count, packed);
     WriteData(packed, bytes);
@@ -146,7 +156,7 @@ void QRTStreamer::ReadIndices(Index* indices, int count, int factor, int vertexC
         return;
     }
     const std::int64_t bytes = std::int64_t{size} * count;
-    unsigned char* const packed = Scratch(_bytes, bytes);
+    unsigned char* const packed = Scratch(_bytes, bytes + Margin);
     ReadData(packed, bytes);
     const auto unpack = size == 1 ? Unpack<1, Index> : size == 2 ? Unpack<2, Index> : Unpack<3, Index>;
     unpack(packed, indices, count, scale);

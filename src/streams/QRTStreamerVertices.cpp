@@ -1,6 +1,7 @@
 #include "streams/QRTStreamer.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 
 #ifdef __SSE2__
@@ -84,6 +85,46 @@ float* EncodeVertices(const float* vertices, int vertexCount, unsigned char* cod
     return EncodeRun(copies + Dimensions, vertexCount - inPlace, copies, codes + inPlace / CodesInByte, stored);
 }
 
+/// Of all vertices.
+std::int64_t CountStored(const unsigned char* codes, int vertexCount)
+{
+    constexpr std::array<std::uint8_t, 256> OfByte = [] {
+        std::array<std::uint8_t, 256> sums{};
+        for (unsigned byte = 0; byte < sums.size(); ++byte)
+            for (int i = 0; i < CodesInByte; ++i)
+                sums[byte] += StoredOfCode(byte >> 2 * i & (CodesInByte - 1));
+        return sums;
+    }();
+    const int whole = vertexCount / CodesInByte;
+    std::int64_t sum = 0;
+    for (int i = 0; i < whole; ++i)
+        sum += OfByte[codes[i]];
+    for (int i = whole * CodesInByte; i < vertexCount; ++i)
+        sum += StoredBy(codes, i);
+    return sum;
+}
+
+/// A vertex keeps the first floats of the one before it; those of its own are its last ones. Moves four floats at a time,
+/// also some that stand beside the stored ones.
+void DecodeVertices(const unsigned char* codes, int vertexCount, const float* stored, float* vertices)
+{
+    using Four = float __attribute__((vector_size(FloatsAtOnce * sizeof(float))));
+    using Mask = decltype(Four() > Four());
+    constexpr Mask Own[] = {{0, 0, 0, 0}, {0, 0, -1, 0}, {0, -1, -1, 0}, {-1, -1, -1, 0}};
+    Four vertex = {};
+    for (int i = 0; i < vertexCount; ++i, vertices += Dimensions) {
+        const unsigned own = StoredBy(codes, i);
+        Four fresh;
+        std::memcpy(&fresh, stored + own - Dimensions, sizeof fresh);
+        vertex = Own[own] ? fresh : vertex;
+        stored += own;
+        if (i + 1 < vertexCount) // the next one takes the place of the fourth
+            std::memcpy(vertices, &vertex, sizeof vertex);
+        else
+            std::memcpy(vertices, &vertex, Dimensions * sizeof(float));
+    }
+}
+
 } // namespace
 
 void QRTStreamer::WriteVerticesArray(const float* vertices, int count)
@@ -125,22 +166,12 @@ bool QRTStreamer::ReadCodedVertices(float* vertices, int vertexCount)
     ReadData(codes, codeSize);
     unsigned storedCount;
     ReadUInt(storedCount);
-    std::int64_t asked = 0;
-    for (int i = 0; i < vertexCount; ++i)
-        asked += StoredBy(codes, i);
+    const std::int64_t asked = CountStored(codes, vertexCount);
     if (asked != storedCount || !HasBytes(asked * std::int64_t{sizeof(float)}))
         return false;
-    const float* stored = Scratch(_floats, asked);
-    ReadFloat(_floats.data(), static_cast<int>(asked));
-
-    const float origin[Dimensions] = {};
-    const float* last = origin;
-    for (int i = 0; i < vertexCount; ++i, last = vertices, vertices += Dimensions) {
-        const unsigned fresh = StoredBy(codes, i);
-        vertices[0] = fresh > 2 ? *stored++ : last[0];
-        vertices[1] = fresh > 1 ? *stored++ : last[1];
-        vertices[2] = fresh > 0 ? *stored++ : last[2];
-    }
+    float* const stored = Scratch(_floats, Dimensions + asked + 1) + Dimensions;
+    ReadFloat(stored, static_cast<int>(asked));
+    DecodeVertices(codes, vertexCount, stored, vertices);
     return true;
 }
 
