@@ -185,12 +185,12 @@ QRT3DRep* Place(QRTRep& root)
     return scene;
 }
 
-/// The rep that stands for the file, and knows where its bodies are.
-QRT3DRep* PutBelowFile(QRT3DRep& scene, const char* path, SceneBodies& bodies)
+/// The rep that stands for the file, and knows where its bodies are. Null: all are there.
+QRT3DRep* PutBelowFile(QRT3DRep& scene, const char* path, SceneBodies* bodies)
 {
     const SemanticLevel level(SemanticLevel::AsItIs);
     QRTVRXRep* const file = QRTVRXRep::CreateRep(path);
-    file->SetLoader(&bodies);
+    file->SetLoader(bodies);
     file->AddChild(scene);
     return file;
 }
@@ -225,13 +225,14 @@ std::uint32_t ReadParts(const SceneSource& source, const char* path, bool isHead
     if (isHeaderOnly)
         return Read;
 
-    SceneBodies* const bodies = path && version >= KnowsLightForms ? source.bodies.Get() : nullptr;
+    const bool isLight = source.isLight && path && version >= KnowsLightForms;
+    SceneBodies* const bodies = isLight ? source.bodies.Get() : nullptr;
     QRTRep* root = nullptr;
     if (const Status status = ReadSceneGraph(streams.sceneGraph, version, bodies, root))
         return status;
     result.rep = Place(*root);
-    if (bodies)
-        result.rep = PutBelowFile(*result.rep, path, *bodies);
+    if (isLight)
+        result.rep = PutBelowFile(*result.rep, path, bodies);
     return Read;
 }
 

@@ -14,8 +14,6 @@ namespace {
 constexpr int HeaderSize = 10;
 constexpr const char* ContentName = "MainDataStream";
 
-// Versions that changed what a container is
-
 } // namespace
 
 // --- Life ------------------------------------------------------------------------------------------------------------

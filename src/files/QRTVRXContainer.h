@@ -107,6 +107,7 @@ public:
     void InsertContainer(const QRTUnicodeString& name, int before) { _names.insert(_names.begin() + before, name); }
     void RemoveContainer(const QRTUnicodeString& name); ///< the first of this name
     void Stream(QRTStorage*) {}
+    static QRTVRXContainerPath* UnStream(QRTStorage*, const QRTUnicodeString&, int) { return nullptr; }
     void Dump() {}
 
 private:

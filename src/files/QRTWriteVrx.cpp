@@ -38,6 +38,7 @@ enum Status : std::uint32_t {
     NoFile = 2,
     NoMemory = 3,
     NoStorageInMemory = 4,
+    NoTarget = 5,
     NoDescribe = 7,
     NoDescribeStream = 9,
     NoDescribeCodec = 10,
@@ -256,7 +257,9 @@ std::uint32_t WriteToFile(const char* path, const Request& request)
     if (const auto status = path ? WriteRefinable(request, format, writeRefinable) : std::nullopt)
         return *status;
     return WriteScene(request, [path](QRTStorage*& storage) {
-        return path && SUCCEEDED(QRTStorage::OpenRootStg(QRTUnicodeString(path), Create, storage)) ? Written : NoFile;
+        if (!path)
+            return NoTarget;
+        return SUCCEEDED(QRTStorage::OpenRootStg(QRTUnicodeString(path), Create, storage)) ? Written : NoFile;
     });
 }
 
@@ -336,7 +339,6 @@ std::uint32_t QRTWriteVrx(QRTRep* rep, const char* path, QRTVrxHeader* header, c
 std::uint32_t QRTWriteVrx(QRTRep* rep, QRTStorage* storage, QRTSettingVrx setting, QRTColorMap* map,
                           QRTVizVRXAccessMode mode)
 {
-    constexpr std::uint32_t NoTarget = 5;
     if (!storage)
         return NoTarget;
     const Request request = {

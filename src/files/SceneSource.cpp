@@ -79,9 +79,8 @@ SceneSource SceneSource::FromFileLightly(const char* path, std::uint32_t mode)
 {
     HRESULT result;
     QRTRef<SceneBodies> bodies = SceneBodies::Open(path, result);
-    if (!bodies)
-        return FromFile(path, mode);
-    SceneSource source = FromBytes(bodies->GetFile(), mode);
+    SceneSource source = bodies ? FromBytes(bodies->GetFile(), mode) : FromFile(path, mode);
+    source.isLight = true;
     source.bodies = std::move(bodies);
     return source;
 }

@@ -40,6 +40,7 @@ struct SceneSource
     static SceneSource FromBytes(QRTILockBytes2& bytes, std::uint32_t mode);
 
     std::uint32_t status = Open;
+    bool isLight = false;       // the scene comes with a rep that stands for the file
     QRTRef<SceneBodies> bodies; // null: they are read with the scene
     std::unique_ptr<QRTVRXContainer> main;
     MallocBytes bytes;                  // `plain` reads them

@@ -1,5 +1,6 @@
 #include "primitives3d/QRTVizVoxelGP.h"
 
+#include "files/QRTSceneServices.h"
 #include "files/QRTVRXContainer.h"
 #include "foundation/QRTRender.h"
 #include "primitives3d/QRTVizVoxelIterator.h"
@@ -229,6 +230,8 @@ void QRTVizVoxelGP::UnStream(QRTStreamer& streamer)
             QRTStreamer* const content = level->GetStreamer();
             if (content)
                 content->SetCurrentPosition(0); // other trees read it too
+            if (content && content == level->GetStreamer(level->GetName()))
+                QRTSkipContainerStreamHeader(*content); // old containers have one stream
             AddLevel(UnstreamLevel(content, i));
         }
 }

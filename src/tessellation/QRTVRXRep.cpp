@@ -128,7 +128,8 @@ int QRTVRXRep::GetIsValidTC() const
         return QRT3DBagRep::GetIsValidTC();
     _areTexturesChecked = true;
     const SemanticLevel level(GetSemanticLevel());
-    return HasValidTextures(*this, GetGraphicMaterial() != nullptr);
+    const_cast<QRTVRXRep*>(this)->SetIsValidTC(HasValidTextures(*this, GetGraphicMaterial() != nullptr));
+    return QRT3DBagRep::GetIsValidTC();
 }
 
 void QRTVRXRep::Draw(QRTRender& render, int inside)

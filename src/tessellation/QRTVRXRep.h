@@ -30,7 +30,7 @@ public:
 
     ::list<QRTRep>* GetChildren() const override;
     ::list<QRTRep>* SafeGetChildren() const { return QRT3DBagRep::GetChildren(); } ///< as they are: reads no file
-    int GetIsValidTC() const override; ///< the first answer is that of all that hangs below
+    int GetIsValidTC() const override; ///< that of all that hangs below, when it is asked first
     void Draw(QRTRender& render, int inside) override;
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
     QRT3DBoundingSphere GetShowBoundingElement() override;

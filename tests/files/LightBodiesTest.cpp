@@ -128,6 +128,13 @@ TEST_F(LightBodies, StayUntilTheirFileIsThere)
     EXPECT_NE(lights[0]->SwitchToFull(), lights[0]);
 }
 
+TEST_F(LightBodies, TellWhetherTheirTexturesFit)
+{
+    lights[1]->SetIsValidTC(0);
+    EXPECT_EQ(file->GetIsValidTC(), 0);
+    EXPECT_EQ(file->GetIsValidTC(), 0) << "whoever asks again hears the same";
+}
+
 TEST_F(LightBodies, ServeRendersThatNeedNoMore)
 {
     const QRTSupport support(100, 100, nullptr);

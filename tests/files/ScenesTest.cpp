@@ -125,6 +125,7 @@ TEST_F(Scenes, SavesThatEndEarlyKeepTheOldFile)
     }
     EXPECT_TRUE(sandbox.Read("scene.vrx") == before);
     EXPECT_EQ(QRTWriteVrx(nullptr, path.c_str(), QRTVrxUsual), 1u);
+    EXPECT_EQ(QRTWriteVrx(MakeScene().get(), static_cast<const char*>(nullptr), QRTVrxUsual), 5u);
     EXPECT_EQ(QRTWriteVrx(MakeScene().get(), sandbox.Path("missing/scene.vrx").c_str(), QRTVrxUsual), 2u);
 }
 
@@ -189,6 +190,15 @@ TEST_F(Scenes, TellWhatIsWrongWithThem)
     EXPECT_EQ(ReadStatus(writeParts(0, {"Describe", "Header", "SceneGraph"})), 5u);
 }
 
+static QRT3DRep* ReadLightly(const std::string& path)
+{
+    const int former = QRTGetLightSceneGraph();
+    QRTSetLightSceneGraph(1);
+    QRT3DRep* const read = QRTReadVrx(path.c_str(), QRTVrxUsual);
+    QRTSetLightSceneGraph(former == 1);
+    return read;
+}
+
 TEST_F(Scenes, OfPlainStreamsAndDrawingsAreRead)
 {
     // byte order, reserved bytes, version, scale, scene
@@ -210,6 +220,10 @@ TEST_F(Scenes, OfPlainStreamsAndDrawingsAreRead)
 
     const std::string path = sandbox.Write("plain.vrx", content);
     EXPECT_EQ(ReadStatus(path), 0u);
+    const Own<QRT3DRep> light(ReadLightly(path));
+    ASSERT_TRUE(light);
+    EXPECT_STREQ(light->IsA(), "QRTVRXRep");
+    EXPECT_EQ(CountReps(light.get()), 5);
     QRTDescribeVrx* describe = nullptr;
     int format = 0;
     EXPECT_EQ(QRTReadVrxInfo(path.c_str(), describe, format), static_cast<int>(content.size()) - 1);
@@ -260,10 +274,7 @@ TEST_F(Scenes, ComeFromSeveralFilesAtOnce)
 TEST_F(Scenes, StandBelowTheirFileInLightForm)
 {
     const std::string path = Write("scene.vrx");
-    const int former = QRTGetLightSceneGraph();
-    QRTSetLightSceneGraph(1);
-    const Own<QRT3DRep> read(QRTReadVrx(path.c_str(), QRTVrxUsual));
-    QRTSetLightSceneGraph(former == 1);
+    const Own<QRT3DRep> read(ReadLightly(path));
     ASSERT_TRUE(read);
     ASSERT_STREQ(read->IsA(), "QRTVRXRep");
     EXPECT_EQ(static_cast<QRTVRXRep*>(read.get())->GetUrl(), path);
