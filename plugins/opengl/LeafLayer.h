@@ -67,7 +67,7 @@ struct LeafLayer
     bool isSorted = false;
     std::vector<Range> ranges;
     std::vector<Level> levels;
-    std::vector<std::uint8_t> rare; ///< groups whose leaves are drawn by pieces. Empty: none
+    std::vector<std::uint32_t> rare; ///< groups whose leaves are drawn by pieces, ascending
     std::vector<CutStream> cut;
     CardRoom places, frameTable;
     std::uint64_t sentFrames = 0; ///< changes of the list's frames, when they were sent

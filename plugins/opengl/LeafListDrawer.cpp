@@ -5,6 +5,8 @@
 
 namespace QRTInternal {
 
+static constexpr std::uint32_t None = ~0u;
+
 /// Layers that hold what the list sees, and its frames on the card.
 void LeafListDrawer::Prepare(LeafList& list, bool inOrder)
 {
@@ -78,29 +80,31 @@ void LeafListDrawer::Draw(LeafList& list, std::uint32_t stream, bool inOrder, Le
 void LeafListDrawer::CountLeaves(LeafLayer& layer)
 {
     const LeafGroups& groups = _blocks.GetGroups();
-    std::uint32_t levelCount = 0;
-    _firstLevels.clear();
-    for (std::uint32_t group = 0; group < groups.GetSize(); ++group) {
-        _firstLevels.push_back(levelCount);
-        levelCount += layer.levelFrames.empty() ? 1 : static_cast<std::uint32_t>(groups[group].CountLevels());
-    }
-    _firstLevels.push_back(levelCount);
-    _next.assign(levelCount, 0);
-    _coarsest.assign(layer.levelFrames.empty() ? 0 : levelCount, 0);
+    _firstLevels.resize(std::max(_firstLevels.size(), groups.GetSize()), None);
+    _sorted.clear();
+    _next.clear();
+    _coarsest.clear();
     _finest.clear();
-    std::uint32_t* const next = _next.data();
-    const std::uint32_t* const firstLevels = _firstLevels.data();
-    _blocks.ForEachLeaf(layer, [=, this, &layer, &groups](std::uint32_t, std::uint32_t row, std::uint32_t group,
-                                                          const View::Four* place) {
-        std::uint32_t level = firstLevels[group];
-        if (const QRTLeafLevels* const levels = place ? groups[group].GetLevels() : nullptr) {
-            const LeafLevels::Span span = layer.levelFrames[row].Choose(*levels, *place);
-            _finest.push_back(static_cast<std::uint8_t>(span.first));
-            level += span.first;
-            _coarsest[level] = std::max(_coarsest[level], span.last);
-        }
-        ++next[level];
-    });
+    std::uint32_t* const firstLevels = _firstLevels.data();
+    _blocks.ForEachLeaf(
+        layer, [&, firstLevels](std::uint32_t, std::uint32_t row, std::uint32_t group, const View::Four* place) {
+            std::uint32_t level = firstLevels[group];
+            if (level == None) {
+                _sorted.push_back(group);
+                level = firstLevels[group] = static_cast<std::uint32_t>(_next.size());
+                _next.resize(level + CountLevels(layer, group));
+            }
+            if (const QRTLeafLevels* const levels = place ? groups[group].GetLevels() : nullptr) {
+                _coarsest.resize(_next.size());
+                const LeafLevels::Span span = layer.levelFrames[row].Choose(*levels, *place);
+                _finest.push_back(static_cast<std::uint8_t>(span.first));
+                level += span.first;
+                _coarsest[level] = std::max(_coarsest[level], span.last);
+            }
+            ++_next[level];
+        });
+    _coarsest.resize(_next.size());
+    std::ranges::sort(_sorted); // whatever is seen first: of surfaces exactly on one another the same one wins
 }
 
 /// Tells what is rare, and puts all else together by groups.
@@ -113,41 +117,45 @@ void LeafListDrawer::Sort(LeafLayer& layer)
     layer.levels.clear();
     layer.rare.clear();
     CountLeaves(layer);
-    std::uint32_t* const next = _next.data();
-    const std::uint32_t* const firstLevels = _firstLevels.data();
     std::uint32_t sum = 0;
-    for (std::uint32_t group = 0; group < groups.GetSize(); ++group) {
-        const std::span<std::uint32_t> counts(next + firstLevels[group], next + firstLevels[group + 1]);
-        if (std::ranges::all_of(counts, [](std::uint32_t count) { return count == 0; }))
-            continue;
+    for (const std::uint32_t group : _sorted) {
+        const std::size_t first = _firstLevels[group], count = CountLevels(layer, group);
         if (_canCut && groups.IsRare(group)) {
-            layer.rare.resize(groups.GetSize());
-            layer.rare[group] = 1;
+            layer.rare.push_back(group);
+            std::fill_n(&_next[first], count, None);
             continue;
         }
         LeafLayer::Range range{group, sum, 0, static_cast<std::uint32_t>(layer.levels.size())};
-        for (std::uint32_t& count : counts) {
-            if (counts.size() > 1)
-                layer.levels.push_back({sum, _coarsest[static_cast<std::size_t>(&count - next)]});
-            sum += std::exchange(count, sum);
+        for (std::size_t level = first; level < first + count; ++level) {
+            if (count > 1)
+                layer.levels.push_back({sum, _coarsest[level]});
+            sum += std::exchange(_next[level], sum);
         }
         range.count = sum - range.first;
         layer.ranges.push_back(range);
     }
     auto* const places = static_cast<LeafPlace*>(Map(layer, layer.places, sum * sizeof(LeafPlace)));
-    if (!places) {
+    if (places) {
+        std::uint32_t* const next = _next.data();
+        const std::uint32_t* const firstLevels = _firstLevels.data();
+        const std::uint8_t* finest = _finest.data();
+        _blocks.ForEachLeaf(layer, [=, &finest, &groups](std::uint32_t leaf, std::uint32_t row, std::uint32_t group,
+                                                         const View::Four* place) {
+            const std::uint32_t level = firstLevels[group] + (place && groups[group].GetLevels() ? *finest++ : 0);
+            if (next[level] != None)
+                places[next[level]++] = {leaf, row};
+        });
+        CardRoom::Unmap();
+    } else {
         layer.ranges.clear();
-        return;
     }
-    const std::uint8_t* const rare = layer.rare.empty() ? nullptr : layer.rare.data();
-    const std::uint8_t* finest = _finest.data();
-    _blocks.ForEachLeaf(layer, [=, &finest, &groups](std::uint32_t leaf, std::uint32_t row, std::uint32_t group,
-                                                     const View::Four* place) {
-        const std::uint32_t level = firstLevels[group] + (place && groups[group].GetLevels() ? *finest++ : 0);
-        if (!rare || !rare[group])
-            places[next[level]++] = {leaf, row};
-    });
-    CardRoom::Unmap();
+    for (const std::uint32_t group : _sorted)
+        _firstLevels[group] = None;
+}
+
+std::size_t LeafListDrawer::CountLevels(const LeafLayer& layer, std::uint32_t group) const
+{
+    return layer.levelFrames.empty() ? 1 : _blocks.GetGroups()[group].CountLevels();
 }
 
 Places LeafListDrawer::GetPlaces(const LeafLayer& layer, std::uint32_t first, std::uint32_t count) const
@@ -165,7 +173,7 @@ void LeafListDrawer::DrawRanges(const LeafLayer& layer, std::uint32_t stream, Le
 {
     for (const LeafLayer::Range& range : layer.ranges) {
         Places places = GetPlaces(layer, range.first, range.count);
-        const std::size_t levelCount = layer.levelFrames.empty() ? 1 : _blocks.GetGroups()[range.group].CountLevels();
+        const std::size_t levelCount = CountLevels(layer, range.group);
         const std::span levels = std::span(layer.levels).subspan(range.levels, levelCount > 1 ? levelCount : 0);
         DrawPieces(range.group, stream, places, levels, drawer);
     }
@@ -276,10 +284,13 @@ bool LeafListDrawer::ListPieces(LeafLayer& layer, std::uint32_t stream, bool isA
         }
         return _listed[last].pieces;
     };
+    _isRare.resize(std::max(_isRare.size(), groups.GetSize()));
+    for (const std::uint32_t group : layer.rare)
+        _isRare[group] = true;
     bool hasRoom = true;
     _blocks.ForEachLeaf(
         layer, [&](std::uint32_t leaf, std::uint32_t row, std::uint32_t group, const View::Four* place) {
-            if (!hasRoom || !(isAll || layer.rare[group]))
+            if (!hasRoom || !(isAll || _isRare[group]))
                 return;
             if (!known.Has(group) && !groups.Cut(known, group, drawer)) {
                 hasRoom = false;
@@ -297,6 +308,8 @@ bool LeafListDrawer::ListPieces(LeafLayer& layer, std::uint32_t stream, bool isA
                 placed.instance.frame = row;
             }
         });
+    for (const std::uint32_t group : layer.rare)
+        _isRare[group] = false;
     return hasRoom;
 }
 

@@ -39,6 +39,7 @@ private:
     // By groups
     void Sort(LeafLayer& layer);
     void CountLeaves(LeafLayer& layer);
+    std::size_t CountLevels(const LeafLayer& layer, std::uint32_t group) const;
     void DrawRanges(const LeafLayer& layer, std::uint32_t stream, LeafDrawer& drawer);
     void DrawOneByOne(LeafLayer& layer, std::uint32_t stream, LeafDrawer& drawer);
     void DrawPieces(std::uint32_t group, std::uint32_t stream, Places& places, std::span<const LeafLayer::Level> levels,
@@ -58,10 +59,13 @@ private:
     bool _canCut = true;
 
     // While a layer is sorted
-    std::vector<std::uint32_t> _firstLevels, _next; // of each group; the place of the next leaf of each level
-    std::vector<std::uint32_t> _coarsest;           // of each level
-    std::vector<std::uint8_t> _finest;              // of each leaf that has levels
-    struct Listed                                   // pieces of one kind, while they are listed
+    std::vector<std::uint32_t> _sorted;      // its groups
+    std::vector<std::uint32_t> _firstLevels; // of each group there is; None: it isn't here
+    std::vector<std::uint32_t> _next;        // the place of the next leaf of each level; None: it is rare
+    std::vector<std::uint32_t> _coarsest;    // of each level
+    std::vector<std::uint8_t> _finest;       // of each leaf that has levels
+    std::vector<std::uint8_t> _isRare;       // of each group there is
+    struct Listed                            // pieces of one kind, while they are listed
     {
         std::uint32_t kind;
         std::vector<Piece> pieces;

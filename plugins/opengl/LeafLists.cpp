@@ -50,7 +50,7 @@ void LeafLists::ForgetOldShapes()
         for (LeafList& list : _lists)
             list.ForEachLayer([&](LeafLayer& layer) {
                 const bool hasAny = group == LeafGroups::All || &layer == &list.inOrder ||
-                                    (group < layer.rare.size() && layer.rare[group]);
+                                    std::ranges::binary_search(layer.rare, group);
                 for (LeafLayer::CutStream& cut : layer.cut)
                     cut.isListed &= !hasAny;
             });

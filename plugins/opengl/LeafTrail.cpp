@@ -158,9 +158,8 @@ static bool HoldsAny(std::span<const LeafTrail::Replacement> replacements, const
 /// The list keeps the steps that would have been replaced, and no bag that came with others in their place.
 void LeafTrail::DropUnfinished(LeafList& list, std::span<const Replacement> replacements) const
 {
-    std::erase_if(list.bags, [&](const KeptBag& bag) {
-        return bag.round == _blocks.GetRound() && HoldsAny(replacements, bag);
-    });
+    std::erase_if(list.bags,
+                  [&](const KeptBag& bag) { return bag.round == _blocks.GetRound() && HoldsAny(replacements, bag); });
 }
 
 /// Something else came: what was the same is noted after all.
