@@ -395,3 +395,51 @@ TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
         }
     }
 }
+
+/// Blocks come into the picture and leave it, whole or in part, and bodies change their level of detail.
+TEST_F(Assembly, LooksAlikeWhileOneFliesThroughIt)
+{
+    constexpr int Side = 5, BagCount = 80, FrameCount = 24, Often = 4;
+    constexpr float Gap = 3;
+    random.seed(1);
+    shelf = new QRT3DBagRep;
+    root = new QRT3DBagRep;
+    for (int i = 0; i < 4; ++i) {
+        shapes.push_back(i % 2 ? static_cast<QRT3DRep*>(MakeBody()) : MakeShape());
+        shelf->AddChild(*shapes.back());
+    }
+    const auto getPlace = [](int number, float gap) {
+        return QRT4x4Matrix(QRTMathVectorf(gap * static_cast<float>(number % Side),
+                                           gap * static_cast<float>(number / Side % Side),
+                                           gap * static_cast<float>(number / Side / Side)));
+    };
+    for (int i = 0; i < BagCount; ++i) {
+        auto* const bag = new QRT3DBagRep;
+        bag->SetMatrix(getPlace(i, Gap * Side));
+        for (int k = 0; k < Side * Side * Side; ++k) {
+            auto* const part = new QRT3DBagRep;
+            part->AddChild(*shapes[static_cast<std::size_t>(UpTo(3))]);
+            part->SetMatrix(getPlace(k, Gap));
+            SetModel(*part);
+            bag->AddChild(*part);
+        }
+        root->AddChild(*bag);
+    }
+    view.AddRep(root);
+    QRTSupport& support = *supports[0];
+    support.SetViewMode(FormOfView, 0);
+    support.SetViewMode(Shading | Edges, 1);
+    Pixels before(3 * Size * Size);
+    for (int frame = 0; frame < FrameCount; ++frame) {
+        const float way = static_cast<float>(frame) / FrameCount;
+        view.SetAngle(20);
+        view.Set(QRTMathPointf(30, 90 * way - 60, 25), QRTMathDirectionf(0.4f - 0.5f * way, 1, 0.1f),
+                 QRTMathDirectionf(0, 0, 1));
+        const Pixels drawn = Draw(support, true);
+        if (frame % Often == 0) {
+            ASSERT_LE(CountDifferences(drawn, Draw(support, false)), AtIntersections) << frame;
+            ASSERT_GT(CountDifferences(drawn, before), Size * Size / 4) << frame; // there is something to see
+            before = drawn;
+        }
+    }
+}
