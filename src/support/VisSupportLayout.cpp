@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 
 namespace {
 
@@ -165,6 +166,11 @@ HRESULT VisSupportLayout::ComputeTilesLayout(int tileWidth, int tileHeight)
 {
     const int overlap = _overlap;
     if (_width < 1 || _height < 1 || tileWidth <= 2 * overlap || tileHeight <= 2 * overlap)
+        return E_FAIL;
+    constexpr std::int64_t MostTiles = 1 << 20; // nobody waits for more
+    const std::int64_t columns = _width / (tileWidth - 2 * overlap) + 1,
+                       rows = _height / (tileHeight - 2 * overlap) + 1;
+    if (columns * rows > MostTiles)
         return E_FAIL;
     const int right = _x + _width, top = _y + _height;
     std::vector<Tile> tiles;

@@ -45,6 +45,7 @@ TEST(Layouts, CoverThePictureWithTiles)
         {"narrower than a tile", 300, 1200, 524, 1,
          "0 0 300x420t, -120 420 420x316lbt, -120 736 420x316lbt, -120 780 420x420lb"},
         {"no picture", 0, 200, 524, 0, "none"},
+        {"more than anybody waits for", 1 << 30, 1 << 30, 524, 0, "none"},
     };
     for (const auto& c : cases) {
         VisSupportLayout layout(c.width, c.height);
