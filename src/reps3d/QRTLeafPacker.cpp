@@ -26,14 +26,14 @@ QRTLeafPacker::~QRTLeafPacker()
 QRTLeafPacker& QRTLeafPacker::FindOther(const QRTLeafForm& form)
 {
     constexpr int Most = 4;
-    if (!_block && !_pages) { // nobody has asked yet
-        _form = form;
-        return *this;
-    }
     std::unique_ptr<QRTLeafPacker>* place = &_next;
     for (int count = 2; *place && (*place)->_form != form && count < Most; ++count)
         place = &(*place)->_next;
     if (!*place || (*place)->_form != form) {
+        if (!_block && !_pages) { // nobody needs the first one
+            _form = form;
+            return *this;
+        }
         std::unique_ptr<QRTLeafPacker> behind = *place ? std::move((*place)->_next) : nullptr;
         place->reset(new QRTLeafPacker(form, _range));
         (*place)->_next = std::move(behind);
