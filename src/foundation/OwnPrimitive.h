@@ -11,7 +11,7 @@ struct EndPrimitive
     void operator()(QRTGraphicPrimitive* primitive) const { QRTGraphicPrimitive::Destroy(primitive); }
 };
 
-/// A primitive that one rep owns. Frames that still read it keep it until they are through.
+/// A primitive that one rep owns, or who draws it once. Frames that still read it keep it until they are through.
 template <class Primitive>
 using OwnPrimitive = std::unique_ptr<Primitive, EndPrimitive>;
 

@@ -1,6 +1,7 @@
 #include "basics/EndAfterFrames.h"
 #include "frames/QRTCacheOfDestroyedElements.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "renders/QRTCullingRender.h"
 #include "system/QRTRef.h"
 
 #include <mutex>
@@ -127,7 +128,7 @@ namespace QRTInternal {
 
 bool EndAfterFrames(QRTGraphicPrimitive* primitive)
 {
-    return QRTVisualizationScheduler::DestroyGP(primitive);
+    return (primitive && QRTCullingRender::KeepForList(*primitive)) || QRTVisualizationScheduler::DestroyGP(primitive);
 }
 
 bool EndAfterFrames(QRTGraphicMaterial* material)

@@ -1,5 +1,6 @@
 #include "hlr/QRTOutlineCullingRender.h"
 
+#include "foundation/OwnPrimitive.h"
 #include "outlines/OutlineFeeding.h"
 #include "outlines/QRTOutlineBuilder.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
@@ -86,10 +87,8 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
         builder->ComputeOutlines();
     if (_viewMode & HiddenEdges)
         _keepsOutlines = !_keepsOutlines;
-    if (QRT3DLineGP* const outline = _displayList ? MakeOutlineLine(*builder) : nullptr) {
-        _displayList->Keep(*outline);
+    if (const OwnPrimitive<QRT3DLineGP> outline(_displayList ? MakeOutlineLine(*builder) : nullptr); outline)
         Draw3DLine(*outline);
-    }
     if (!_keepsOutlines)
         builder->ClearOutlines();
 }

@@ -29,6 +29,8 @@ constexpr int KeepsItsForm = Outlines | WithoutHidden | Wireframe | IsoLines | F
 
 const QRTGraphicAttributeSet UsualLook;
 
+thread_local QRTCullingRender* recorder = nullptr;
+
 bool IsMain3D(const QRTViewpoint& viewpoint)
 {
     return viewpoint.Is3D() && static_cast<const QRT3DViewpoint&>(viewpoint).IsMain3DViewpoint();
@@ -79,6 +81,7 @@ void QRTCullingRender::CopySettings(const QRTCullingRender& other)
 
 QRTCullingRender::~QRTCullingRender()
 {
+    StopRecording(); // memory ended, or somebody gave up
     for (int i = 0; i < MostMatrices; ++i)
         if (_levels[i].viewpoint) {
             _levels[i].viewpoint->Release();
@@ -99,6 +102,23 @@ QRTMutex& QRTCullingRender::GetWalkLock()
 {
     static constinit QRTMutex lock;
     return lock;
+}
+
+bool QRTCullingRender::KeepForList(QRTGraphicPrimitive& primitive)
+{
+    if (!recorder || !recorder->_displayList)
+        return false;
+    recorder->_displayList->Keep(primitive);
+    return true;
+}
+
+void QRTCullingRender::StopRecording()
+{
+    for (QRTCullingRender** place = &recorder; *place; place = &(*place)->_outerRecorder)
+        if (*place == this) {
+            *place = std::exchange(_outerRecorder, nullptr);
+            return;
+        }
 }
 
 void QRTCullingRender::SetMultiThreadMode(int on)
@@ -203,6 +223,8 @@ void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
         viewpoint.SetDisplayListToFill(viewpoint.Is3D() ? viewpoint.GetPooledDisplayList3D(channel)
                                                         : viewpoint.GetPooledDisplayList2D(channel));
     _displayList = viewpoint.GetDisplayListToFill();
+    StopRecording();
+    _outerRecorder = std::exchange(recorder, this);
     float *points = nullptr, *normals = nullptr;
     int mode = 0;
     const int planeCount = _support->IsClipped(&points, &normals, &mode);
@@ -246,6 +268,7 @@ void QRTCullingRender::EndDraw(QRTViewpoint& viewpoint)
     if (!_support)
         return;
     QRTRepRender::EndDraw(viewpoint); // its filters may still record
+    StopRecording();
     if (_displayList) {
         _displayList->Finish();
         viewpoint.AddFilledDisplayList(_displayList);

@@ -61,6 +61,10 @@ public:
     /// One walk at a time goes over the scenes of the process. Renders that share a walk leave the lock to who starts it.
     static QRTMutex& GetWalkLock();
 
+    /// For what ends while this thread records a list, which may show it: it stays as long as the list does. False: none is
+    /// recorded.
+    static bool KeepForList(QRTGraphicPrimitive& primitive);
+
     // Frames
     void Draw(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void DrawFurtive(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
@@ -176,6 +180,7 @@ protected:
     static constexpr int MostMatrices = 50;
 
     QRTPooledDisplayList* _displayList = nullptr; // being filled; null: the walk records nothing
+    QRTCullingRender* _outerRecorder = nullptr;   // on this thread, while this one records
     int _elementType = 0;                         // the stream that records now
     static constexpr int ByPriority = 2;          // of the ways in which a rep chooses its stream
     int _elementTypeOverride = 0;                 // not 0: a rep chose the stream; 2: by the priority of attributes
@@ -203,6 +208,7 @@ private:
     };
 
     void CopySettings(const QRTCullingRender& other);
+    void StopRecording();
     void DrawOneByOne(const QRT3DBagRep& bag, const QRTLeafPacker& packer, int inside);
     QRTChosenLeaves ChooseLeaves(const QRTLeafBlock& block, int inside) const;
     QRTChosenLeaves LeaveOutHidden(const QRTLeafBlock& block, const QRTChosenLeaves& chosen,

@@ -1,3 +1,4 @@
+#include "foundation/OwnPrimitive.h"
 #include "foundation/QRTLeafContent.h"
 #include "mathematics/QRTMathPlane.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -14,7 +15,7 @@
 
 // What can be seen: in the view, large enough, before the see-through plane, and not behind the occlusion maps.
 
-using QRTInternal::Occlusion;
+using QRTInternal::Occlusion, QRTInternal::OwnPrimitive;
 
 namespace {
 
@@ -145,8 +146,7 @@ void QRTCullingRender::MarkHiddenSphere(const QRT3DBoundingSphere& sphere)
     const QRTMathPointf corners[] = {center + up + right, center - up + right, center - up - right,
                                      center + up - right};
     constexpr int CornerCount = 4, Copied = 1, Closed = 2;
-    auto* const mark = new QRT3DLineGP(corners[0].Data(), CornerCount, Copied, Closed);
-    _displayList->Keep(*mark);
+    const OwnPrimitive<QRT3DLineGP> mark(new QRT3DLineGP(corners[0].Data(), CornerCount, Copied, Closed));
     Draw3DLine(*mark);
 }
 

@@ -442,6 +442,24 @@ TEST_F(Frame, AWideBagIsDrawnAsItIsAfterEachChange)
     }
 }
 
+TEST_F(Frame, ShowsALineThatItsRepEndsAtOnce)
+{
+    struct Ray : QRT3DRep
+    {
+        void DrawShading(QRTRender& render, int) override
+        {
+            const float ends[] = {7, 0, 0, 8, 0, 0};
+            const QRTInternal::OwnPrimitive<QRT3DLineGP> line(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Polyline));
+            if (render.IsDrawable(Look(Line)))
+                line->Draw(render);
+        }
+    };
+    auto* const ray = new Ray;
+    ray->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(7, 0, 0), 1, 0));
+    Show(ray);
+    EXPECT_THAT(Draw(), ElementsAre("color 10", "line 7"));
+}
+
 /// The first element of a frame chooses its stream too, also when it looks as all do.
 TEST_F(Frame, PlainElementsGoIntoTheStreamOfTheirView)
 {

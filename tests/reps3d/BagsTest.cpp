@@ -11,6 +11,8 @@
 #include "reps3d/QRT3DLodRep.h"
 #include "reps3d/QRT3DPLMBagRep.h"
 #include "reps3d/QRT3DSemanticBagRep.h"
+#include "reps3d/QRTLeafBlock.h"
+#include "reps3d/QRTLeafPacker.h"
 #include "reps3d/QRTMonoWireRep.h"
 #include "streams/QRTStreamer.h"
 
@@ -155,6 +157,24 @@ TEST_F(Bags, TheBoxOfABagEndsOnce)
     box->Destroy();
     const QRT3DBoundingBoxRep alone(&sphere), none(&everywhere);
     EXPECT_TRUE(none.GetChildren()->IsEmpty());
+}
+
+/// Two views ask by turns, then one alone.
+TEST_F(Bags, KeepTheBlockOfAViewWhileThatOfAnotherIsOutOfDate)
+{
+    auto* const bag = new QRT3DBagRep;
+    bag->AddChild(*MakeLine());
+    bag->AddChild(*MakeLine());
+    QRTLeafForm plain, outlined;
+    outlined.showsOutlines = true;
+    bag->GetPacker().For(plain).GetBlock(*bag);
+    const auto getNumber = [&] { return bag->GetPacker().For(outlined).GetBlock(*bag).number; };
+    const std::uint64_t number = getNumber();
+    for (int i = 0; i < 20; ++i) {
+        (*bag->GetChildren())[i % 2]->SetColor(static_cast<unsigned>(i));
+        EXPECT_EQ(getNumber(), number) << i;
+    }
+    bag->Destroy();
 }
 
 TEST_F(Bags, OneLevelOfDetailIsDrawn)
