@@ -269,18 +269,20 @@ bool LeafListDrawer::ListPieces(LeafLayer& layer, std::uint32_t stream, bool isA
     LeafGroups::CutStream& known = groups.GetCut(stream);
     std::size_t last = 0;
     _listedCount = 0;
-    const auto getListed = [&](std::uint32_t kind) -> std::vector<Piece>& {
-        if (last < _listedCount && _listed[last].kind == kind)
+    const auto getListed = [&](const Piece& piece) -> std::vector<Piece>& {
+        const Listed like{piece.kind, !isAll && piece.normal == Piece::OfOutline, {}};
+        if (last < _listedCount && _listed[last].IsLike(like))
             return _listed[last].pieces;
         last = _listedCount;
         for (std::size_t i = 0; i < _listedCount && !isAll; ++i)
-            if (_listed[i].kind == kind)
+            if (_listed[i].IsLike(like))
                 last = i;
         if (last == _listed.size())
             _listed.emplace_back();
         if (last == _listedCount) {
             _listed[_listedCount++].pieces.clear();
-            _listed[last].kind = kind;
+            _listed[last].kind = like.kind;
+            _listed[last].areOutlines = like.areOutlines;
         }
         return _listed[last].pieces;
     };
@@ -302,7 +304,7 @@ bool LeafListDrawer::ListPieces(LeafLayer& layer, std::uint32_t stream, bool isA
                 const std::uint32_t levelRow = piece.instance.leaf;
                 if (levels && !_blocks.GetLevels().IsAtAny(levelRow, span))
                     continue;
-                Piece& placed = getListed(piece.kind).emplace_back(piece);
+                Piece& placed = getListed(piece).emplace_back(piece);
                 placed.kind = levelRow;
                 placed.instance.leaf = leaf;
                 placed.instance.frame = row;
@@ -318,6 +320,7 @@ bool LeafListDrawer::Cut(LeafLayer& layer, LeafLayer::CutStream& cut, bool isAll
     if (!ListPieces(layer, cut.stream, isAll, drawer))
         return false;
     const std::span<Listed> listed = std::span(_listed).first(_listedCount);
+    std::ranges::stable_partition(listed, [](const Listed& part) { return !part.areOutlines; }); // they cover edges
     cut.parts.clear();
     std::size_t sum = 0;
     for (Listed& part : listed) {

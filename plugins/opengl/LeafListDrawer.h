@@ -68,7 +68,10 @@ private:
     struct Listed                            // pieces of one kind, while they are listed
     {
         std::uint32_t kind;
+        bool areOutlines;
         std::vector<Piece> pieces;
+
+        bool IsLike(const Listed& other) const { return kind == other.kind && areOutlines == other.areOutlines; }
     };
     std::vector<Listed> _listed; // the first ones are in use; the vectors keep their room
     std::size_t _listedCount = 0;
