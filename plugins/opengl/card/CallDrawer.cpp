@@ -144,7 +144,8 @@ void CallDrawer::StepBack(bool on)
     if (_applied.stepsBack == on)
         return;
     _applied.stepsBack = on;
-    (on ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);
+    for (const GLenum shown : {GL_POLYGON_OFFSET_FILL, GL_POLYGON_OFFSET_LINE}) // edges cover wires too
+        (on ? glEnable : glDisable)(shown);
     if (!on)
         return;
     if (_offsetWithin)
