@@ -1,12 +1,12 @@
 #pragma once
 
+#include "basics/NumberTable.h"
 #include "opengl/LeafClock.h"
 #include "opengl/LeafGroups.h"
 #include "opengl/LeafLevels.h"
 #include "opengl/LeafList.h"
 #include "opengl/LeafMaterials.h"
 #include "opengl/card/LeafStore.h"
-#include "basics/NumberTable.h"
 #include "reps3d/QRTLeafBlock.h"
 
 #include <cstdint>
@@ -22,7 +22,7 @@ namespace QRTInternal {
 class LeafBlocks
 {
 public:
-    static constexpr std::uint32_t None = NumberTable::None;
+    static constexpr std::uint32_t None = NumberTable::Absent;
     static constexpr float Far = 1e18f;
     static constexpr Affine Nowhere = {{{0, 0, 0, Far}, {0, 0, 0, Far}, {0, 0, 0, Far}}}; ///< a point beyond all views
     struct Block

@@ -125,7 +125,7 @@ std::uint32_t LeafGroups::Find(const Content& content, const QRTLeafBlock::Look*
 
     for (std::uint64_t hash = GetHash(group);; hash = Mix(hash, 1)) {
         std::uint32_t& number = _numbers[hash];
-        if (number != NumberTable::None) {
+        if (number != NumberTable::Absent) {
             if (_groups[number].IsLike(group))
                 return number;
             continue;
@@ -185,7 +185,7 @@ void LeafGroups::Leave(std::span<const std::uint32_t> groups)
     _oldNumbers = 0;
     for (std::uint32_t group = 0; group < _groups.size(); ++group) {
         std::uint64_t hash = GetHash(_groups[group]);
-        while (_extents[group].leaves > 0 && _numbers.Find(hash) != NumberTable::None)
+        while (_extents[group].leaves > 0 && _numbers.Find(hash) != NumberTable::Absent)
             hash = Mix(hash, 1);
         if (_extents[group].leaves > 0)
             _numbers[hash] = group;

@@ -28,7 +28,7 @@ std::uint32_t LeafMaterials::Enter(QRTGraphicMaterial* material)
     if (!material)
         return 0;
     std::uint32_t& known = _numbers[reinterpret_cast<std::uintptr_t>(material)];
-    if (known == NumberTable::None || _materials[known].material != material) {
+    if (known == NumberTable::Absent || _materials[known].material != material) {
         material->AddReference();
         _hasNew = true;
         if (_free.empty()) {

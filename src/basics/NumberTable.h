@@ -10,20 +10,20 @@ namespace QRTInternal {
 class NumberTable
 {
 public:
-    static constexpr std::uint32_t None = ~0u;
+    static constexpr std::uint32_t Absent = ~0u;
 
     std::uint32_t Find(std::uint64_t key) const
     {
         const Slot& slot = _slots[GetPlace(key)];
-        return slot.round == _round ? slot.number : None;
+        return slot.round == _round ? slot.number : Absent;
     }
-    std::uint32_t& operator[](std::uint64_t key) ///< None at first
+    std::uint32_t& operator[](std::uint64_t key) ///< Absent at first
     {
         if (2 * _count >= _slots.size())
             Grow();
         Slot& slot = _slots[GetPlace(key)];
         if (slot.round != _round) {
-            slot = {key, None, _round};
+            slot = {key, Absent, _round};
             ++_count;
         }
         return slot.number;

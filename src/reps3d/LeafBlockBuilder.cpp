@@ -83,7 +83,7 @@ std::uint32_t QRTLeafPacker::Builder::GetContent(const QRTRep& rep, const QRTGra
     if (!content)
         return NoContent;
     std::uint32_t& number = _contents[reinterpret_cast<std::uintptr_t>(content.get())];
-    if (number != NumberTable::None)
+    if (number != NumberTable::Absent)
         return number;
     number = static_cast<std::uint32_t>(_kinds->sharedContents.size());
     _kinds->streams |= content->streams;

@@ -194,7 +194,7 @@ LeafContents::Content LeafContents::Get(const QRTRep& rep, const QRTLeafForm& gi
     form.materialInheritance = 0;
     const std::uintptr_t key = reinterpret_cast<std::uintptr_t>(&rep) + static_cast<std::uintptr_t>(kind);
     const Kept& known = _current->Find(form);
-    if (const std::uint32_t number = known.numbers.Find(key); number != NumberTable::None)
+    if (const std::uint32_t number = known.numbers.Find(key); number != NumberTable::Absent)
         return known.contents[number];
     const Content made = MakeContent(rep, form, kind); // who is asked may change something
     Kept& kept = _current->Find(form);

@@ -35,7 +35,7 @@ void CallList::Add(std::uint32_t shape, std::uint32_t look, const Instance& inst
             --at;
     } else {
         std::uint32_t& known = _byShape[std::uint64_t{shape} << 32 | look];
-        if (known == NumberTable::None)
+        if (known == NumberTable::Absent)
             known = static_cast<std::uint32_t>(at);
         at = known;
     }
@@ -117,7 +117,7 @@ Call& CallList::GetCut(std::uint32_t look, const Shape& like)
         const std::uint64_t pages =
             reinterpret_cast<std::uintptr_t>(like.pointPage) * 31 + reinterpret_cast<std::uintptr_t>(like.cornerPage);
         known = &_byShape[~(pages << 20 ^ std::uint64_t{look} << 4 ^ like.mode)];
-        if (*known != NumberTable::None && fits(_calls[*known]))
+        if (*known != NumberTable::Absent && fits(_calls[*known]))
             return _calls[*known];
         *known = static_cast<std::uint32_t>(_count);
     }
