@@ -103,12 +103,13 @@ void LeafArranger::Arrange(LeafList& list, const View& view)
     NoteRows(list);
     FindRows(list, view);
     list.isArranged = true;
-    constexpr std::size_t Few = 4096, Larger = 4;
+    constexpr std::size_t Few = 4096, Larger = 4, OneIn = 4;
     const bool isFirst = list.layers.empty();
     const auto takeUp = [&](bool isOfParts, Numbers& numbers, std::size_t& leaves) {
         for (std::size_t i = list.layers.size(); i-- > 0;) {
             LeafLayer& layer = list.layers[i];
-            const bool isWorn = 2 * layer.seenLeaves < layer.leaves;
+            const std::size_t gone = layer.leaves - layer.seenLeaves;
+            const bool isWorn = gone > layer.leaves / OneIn || (gone > 0 && layer.leaves <= Few);
             const bool isSmall = leaves > 0 && layer.seenLeaves <= std::max(Few, Larger * leaves);
             if (layer.isOfParts != isOfParts || !(isWorn || isSmall))
                 continue;
