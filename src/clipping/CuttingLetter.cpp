@@ -72,29 +72,54 @@ bool CuttingLetter::IsInside(const QRTMathPoint& point, const ConvexPart& part) 
     return std::ranges::all_of(part, [&](const HalfSpace& space) { return space.Measure(point) <= _tolerance; });
 }
 
-/// 1: all of its sphere lies outside.
+bool CuttingLetter::IsAsked(const QRTRepRender& render)
+{
+    return render.GetFiltersApply() || render.IsAPickingRender();
+}
+
+QRTSectionTree::Answer CuttingLetter::Ask(const QRTMathPoint& center, double radius) const
+{
+    const std::vector<ConvexPart>& kept = GetKept();
+    const auto isBeyond = [&](const HalfSpace& space) {
+        return space.Measure(center) > radius * space.outwards.Length();
+    };
+    const auto isBehind = [&](const HalfSpace& space) {
+        return space.Measure(center) <= -radius * space.outwards.Length();
+    };
+    if (kept.empty() ||
+        std::ranges::any_of(kept, [&](const ConvexPart& part) { return std::ranges::all_of(part, isBehind); }))
+        return QRTSectionTree::Kept;
+    const bool isRemoved =
+        std::ranges::all_of(kept, [&](const ConvexPart& part) { return std::ranges::any_of(part, isBeyond); });
+    return isRemoved ? QRTSectionTree::Removed : QRTSectionTree::Cut;
+}
+
+/// Bounds without an end are cut, wherever they stand.
+QRTSectionTree::Answer CuttingLetter::Ask(const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const
+{
+    QRT4x4Matrix toFilter;
+    if (!GetToFilter(render, toFilter))
+        return QRTSectionTree::Kept;
+    if (!sphere.HasFinitePart() || sphere.HasInfinitePart() || sphere.GetRadiusMM() > 0)
+        return QRTSectionTree::Cut;
+    return Ask(QRTMathPoint(toFilter * sphere.GetCenter()), sphere.GetRadius() * toFilter.GetLargestScaling());
+}
+
 int CuttingLetter::IsFiltered(QRTRep& rep, QRTRepRender& render)
 {
     QRTBoundingElement* const bounds = rep.IsA3DRep() ? rep.GetBoundingCube() : nullptr;
-    const std::vector<ConvexPart> kept = GetKeptHere(render);
-    if (kept.empty() || !bounds || !bounds->HasFinitePart() || bounds->HasInfinitePart())
-        return 0;
-    const auto& sphere = static_cast<const QRT3DBoundingSphere&>(*bounds);
-    if (sphere.GetRadiusMM() > 0)
-        return 0;
-    const QRTMathPoint center(sphere.GetCenter());
-    return std::ranges::all_of(kept, [&](const ConvexPart& part) {
-        return std::ranges::any_of(part, [&](const HalfSpace& space) {
-            return space.Measure(center) > sphere.GetRadius() * space.outwards.Length();
-        });
-    });
+    return bounds && Ask(static_cast<const QRT3DBoundingSphere&>(*bounds), render) == QRTSectionTree::Removed;
+}
+
+bool CuttingLetter::MayCut(const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const
+{
+    return Ask(sphere, render) != QRTSectionTree::Kept;
 }
 
 int CuttingLetter::IsPointFiltered(const QRTMathPointf& point, QRTRepRender& render)
 {
-    const std::vector<ConvexPart> kept = GetKeptHere(render);
-    return !kept.empty() &&
-           std::ranges::none_of(kept, [&](const ConvexPart& part) { return IsInside(QRTMathPoint(point), part); });
+    QRT4x4Matrix toFilter;
+    return GetToFilter(render, toFilter) && Ask(QRTMathPoint(toFilter * point), _tolerance) == QRTSectionTree::Removed;
 }
 
 int CuttingLetter::IsLineFiltered(const QRTMathPointf& a, const QRTMathPointf& b, QRTRepRender& render,

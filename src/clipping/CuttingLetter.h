@@ -1,10 +1,11 @@
 #pragma once
 
 #include "clipping/PolygonCuts.h"
+#include "clipping/QRTSectionTree.h"
 #include "clipping/l_QRTVisFilter.h"
 #include "geometry/QRT4x4Matrix.h"
 
-/// The letter of a filter that cuts space, for renders that measure what remains: planes keep one convex part of it,
+/// The letter of a filter that cuts space, for renders that measure or pick what remains: planes keep one convex part of it,
 /// scissors the prisms over the convex parts of a polygon. All questions come down to half spaces in the filter's own frame.
 ///
 /// Other renders are told by its derived classes what to cut.
@@ -17,11 +18,14 @@ public:
                        int& count) override;
     int IsTriangleFiltered(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c, QRTRepRender& render,
                            float*& triangles, int& count) override;
+    bool MayCut(const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const override;
 
 protected:
     using ConvexPart = std::vector<QRTInternal::HalfSpace>;
 
     explicit CuttingLetter(double tolerance) : _tolerance(tolerance) {}
+
+    static bool IsAsked(const QRTRepRender& render); ///< by measuring and picking
 
     void SetKept(std::vector<ConvexPart> parts) { _kept = std::move(parts); } ///< none: the filter cuts nothing
     virtual const std::vector<ConvexPart>& GetKept() const { return _kept; }
@@ -29,10 +33,12 @@ protected:
     std::vector<ConvexPart> GetKeptHere(const QRTRepRender& render) const;
     /// The half space of the points that the matrix carries into this one.
     static QRTInternal::HalfSpace CarryBack(const QRTInternal::HalfSpace& space, const QRT4x4Matrix& matrix);
-    double GetTolerance() const { return _tolerance; }
+    virtual QRTSectionTree::Answer Ask(const QRTMathPoint& center, double radius) const; ///< in the filter's frame
     bool IsInside(const QRTMathPoint& point, const ConvexPart& part) const;
 
 private:
+    QRTSectionTree::Answer Ask(const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const;
+
     std::vector<ConvexPart> _kept;
     const double _tolerance; // what lies so little outside counts as inside
 };

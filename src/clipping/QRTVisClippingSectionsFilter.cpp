@@ -191,11 +191,6 @@ HRESULT l_QRTVisClippingSectionsFilter::ComputeScreenBasedPartitioning(
                                                    frontAttributes, planes);
 }
 
-bool l_QRTVisClippingSectionsFilter::IsAsked(const QRTRepRender& render)
-{
-    return render.GetFiltersApply() || render.IsAPickingRender();
-}
-
 /// Renders that draw get the letter alone: nothing stops their walk at each leaf.
 void l_QRTVisClippingSectionsFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack)
 {
@@ -214,16 +209,9 @@ void l_QRTVisClippingSectionsFilter::Pop(QRTRepRender& render, QRTVisFiltersStac
         stack.PopLetter();
 }
 
-int l_QRTVisClippingSectionsFilter::IsFiltered(QRTRep& rep, QRTRepRender& render)
+QRTSectionTree::Answer l_QRTVisClippingSectionsFilter::Ask(const QRTMathPoint& center, double radius) const
 {
-    return render.GetFiltersApply() ? CuttingLetter::IsFiltered(rep, render) : 0;
-}
-
-int l_QRTVisClippingSectionsFilter::IsPointFiltered(const QRTMathPointf& point, QRTRepRender& render)
-{
-    QRT4x4Matrix toFilter;
-    return GetToFilter(render, toFilter) &&
-           GetTree().Ask(QRTMathPoint(toFilter * point), GetTolerance()) == QRTSectionTree::Removed;
+    return GetTree().Ask(center, radius);
 }
 
 int l_QRTVisClippingSectionsFilter::IsPolygonFiltered(const QRTVizIntList&, QRTVizIntList&, QRTRepRender&)

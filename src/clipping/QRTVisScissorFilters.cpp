@@ -169,15 +169,18 @@ std::vector<HalfSpace> GetPrism(const Polygon& polygon)
         if (side != QRTMathVector())
             sides.push_back(HalfSpace::Behind(polygon[i], QRTMathDirection(side.y, -side.x, 0)));
     }
+    if (sides.size() < 3)
+        return {{{}, 1}}; // nowhere
     return sides;
 }
 
+/// Of one that runs counter-clockwise. One that turns more than once, as a star does, runs back as seen from its first point.
 bool IsConvex(const Polygon& polygon)
 {
     for (std::size_t i = 0; i < polygon.size(); ++i) {
         const QRTMathPoint &before = polygon[i], &tip = polygon[(i + 1) % polygon.size()],
                            &after = polygon[(i + 2) % polygon.size()];
-        if (((tip - before) ^ (after - tip)).z < 0)
+        if (((tip - before) ^ (after - tip)).z < 0 || ((tip - polygon[0]) ^ (after - polygon[0])).z < 0)
             return false;
     }
     return true;
@@ -193,22 +196,71 @@ double GetFlatArea(const Polygon& polygon)
     return area / 2;
 }
 
+struct Side // from its lower end to its upper one
+{
+    QRTMathPoint from, to;
+
+    QRTMathPoint GetPlace(double y) const { return from + (to - from) * ((y - from.y) / (to.y - from.y)); }
+    bool Reaches(double y) const { return from.y < y && y < to.y; }
+};
+
+/// Convex pieces between the heights where sides begin, end or cross: a ray to the right leaves the polygon behind every second
+/// side. So polygons may cross themselves.
+std::vector<Polygon> CutInRows(const Polygon& polygon)
+{
+    std::vector<Side> sides;
+    std::vector<double> heights;
+    for (std::size_t i = 0; i < polygon.size(); ++i) {
+        const QRTMathPoint &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+        heights.push_back(a.y);
+        if (a.y == b.y)
+            continue;
+        const Side side = a.y < b.y ? Side{a, b} : Side{b, a};
+        for (const Side& other : sides) {
+            const double low = std::max(side.from.y, other.from.y), high = std::min(side.to.y, other.to.y);
+            if (low >= high)
+                continue;
+            const double atLow = side.GetPlace(low).x - other.GetPlace(low).x,
+                         atHigh = side.GetPlace(high).x - other.GetPlace(high).x;
+            if (atLow * atHigh < 0)
+                heights.push_back(low + (high - low) * (atLow / (atLow - atHigh)));
+        }
+        sides.push_back(side);
+    }
+    std::ranges::sort(heights);
+
+    std::vector<Polygon> pieces;
+    for (std::size_t i = 1; i < heights.size(); ++i) {
+        const double low = heights[i - 1], high = heights[i], middle = (low + high) / 2;
+        std::vector<Side> row;
+        if (low < middle && middle < high)
+            std::ranges::copy_if(sides, std::back_inserter(row),
+                                 [&](const Side& side) { return side.Reaches(middle); });
+        std::ranges::sort(row, {}, [&](const Side& side) { return side.GetPlace(middle).x; });
+        for (std::size_t k = 1; k < row.size(); k += 2)
+            pieces.push_back(
+                {row[k - 1].GetPlace(low), row[k].GetPlace(low), row[k].GetPlace(high), row[k - 1].GetPlace(high)});
+    }
+    return pieces;
+}
+
 } // namespace
 
-/// One over a convex polygon, else one over each of its triangles.
+/// One over a convex polygon, else one over each of its pieces.
 void l_QRTVisScissorFilter::SetPrisms()
 {
     Polygon polygon;
     for (int i = 0; i < GetCount(); ++i)
         polygon.emplace_back(GetPoints()[2 * i], GetPoints()[2 * i + 1], 0);
+    if (polygon.empty())
+        return SetKept({});
     if (GetFlatArea(polygon) < 0)
         std::ranges::reverse(polygon);
     std::vector<ConvexPart> prisms;
     if (IsConvex(polygon))
         prisms.push_back(GetPrism(polygon));
     else
-        for (const Triangle& triangle : FillByEars(polygon))
-            prisms.push_back(GetPrism({triangle.begin(), triangle.end()}));
+        std::ranges::transform(CutInRows(polygon), std::back_inserter(prisms), GetPrism);
 
     QRT4x4Matrix toPlane;
     _frame.GetInvertedMatrix(toPlane);
@@ -220,7 +272,7 @@ void l_QRTVisScissorFilter::SetPrisms()
 
 void l_QRTVisScissorFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack)
 {
-    if (render.GetFiltersApply()) {
+    if (IsAsked(render)) {
         PushWithPlace(render, stack);
     } else if (!_polygon.empty()) {
         QRTRender* const inPlane = render.PushMatrix(_frame);
@@ -232,7 +284,7 @@ void l_QRTVisScissorFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack
 
 void l_QRTVisScissorFilter::Pop(QRTRepRender& render, QRTVisFiltersStack& stack)
 {
-    if (render.GetFiltersApply())
+    if (IsAsked(render))
         stack.PopLetter();
     else if (!_polygon.empty())
         render.EndDrawScissor();

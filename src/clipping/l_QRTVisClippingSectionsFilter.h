@@ -30,13 +30,11 @@ public:
 
     void Push(QRTRepRender& render, QRTVisFiltersStack& stack) override;
     void Pop(QRTRepRender& render, QRTVisFiltersStack& stack) override;
-    int IsFiltered(QRTRep& rep, QRTRepRender& render) override;
-    int IsPointFiltered(const QRTMathPointf& point, QRTRepRender& render) override;
     int IsPolygonFiltered(const QRTVizIntList& polygon, QRTVizIntList& replacement, QRTRepRender& render) override;
 
 private:
     const std::vector<ConvexPart>& GetKept() const override;
-    static bool IsAsked(const QRTRepRender& render); ///< by measuring and picking
+    QRTSectionTree::Answer Ask(const QRTMathPoint& center, double radius) const override;
 
     ::list<QRTVisClippingGeom> _geometries; // one reference each
     mutable std::mutex _lock;

@@ -128,6 +128,11 @@ HRESULT l_QRTVisFilter::Stream(QRTStreamer&, int)
 
 void l_QRTVisFilter::UnStream(QRTStreamer&) {}
 
+bool l_QRTVisFilter::MayCut(const QRT3DBoundingSphere&, const QRTRepRender&) const
+{
+    return false;
+}
+
 bool l_QRTVisFilter::Concerns(const QRTRep&, const QRTRepRender&) const
 {
     return true;

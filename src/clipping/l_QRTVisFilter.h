@@ -5,6 +5,7 @@
 
 #include <atomic>
 
+class QRT3DBoundingSphere;
 class QRT4x4Matrix;
 class QRTGraphicAttributeSet;
 class QRTRep;
@@ -49,6 +50,9 @@ public:
     virtual ~l_QRTVisFilter();
     virtual HRESULT Stream(QRTStreamer& streamer, int withTag); ///< E_FAIL: it isn't kept
     virtual void UnStream(QRTStreamer& streamer);
+
+    /// May it remove a part of what lies in this sphere?
+    virtual bool MayCut(const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const;
 
     /// May it treat anything below this bag on its own? False lets the bag answer for its leaves at once.
     virtual bool Concerns(const QRTRep& bag, const QRTRepRender& render) const;

@@ -102,7 +102,6 @@ QRTPickingRender::QRTPickingRender(const QRTPickingRender& parent)
       _cuts(parent._cuts),
       _cutPlanes(parent._cutPlanes),
       _isSupportCutOn(parent._isSupportCutOn),
-      _sectionDepth(parent._sectionDepth),
       _priorityRepDepth(parent._priorityRepDepth),
       _elementMode(parent._elementMode),
       _isEnabled(parent._isEnabled),
@@ -370,7 +369,6 @@ QRTPickingRender& QRTPickingRender::EnterLevel()
     child._cuts = _cuts;
     child._cutPlanes = _cutPlanes;
     child._isSupportCutOn = _isSupportCutOn;
-    child._sectionDepth = _sectionDepth;
     child._cornerRays.clear();
     child._priorityRepDepth = _priorityRepDepth;
     child._elementMode = _elementMode;

@@ -74,8 +74,6 @@ public:
     // What cuts the scene
     void AddClippingPlanes(const float* record) override;
     void RemoveClippingPlanes(const float* record) override;
-    void AddClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
-    void RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
 
@@ -221,6 +219,9 @@ protected:
     bool IsInWindow(const float* point) const;
     bool IsCutAway(const float* point) const;
     bool IsCut() const { return _cutPlanes != 0; }
+    // By sections and by scissors in space
+    bool IsRemoved(const QRTMathPointf& point);
+    bool MayBeCut(const QRT3DBoundingSphere& sphere) const;                 ///< a part of what lies in it is gone
     bool ClipToPlanes(QRTMathPointf& a, QRTMathPointf& b, int count) const; ///< false: nothing is left
     bool MeetsWindow2D(const float* a, const float* b) const;
     bool IsCursorIn(const float* a, const float* b, const float* c) const; ///< a triangle of a 2D view
@@ -285,7 +286,6 @@ private:
 
     void UpdateCuts(bool withSupports);
     void CutAs(bool isInDepth); ///< the planes of the support leave alone what is drawn on top of all
-    bool IsRemoved(const QRTMathPointf& point);
     bool IsBehindPlane(const float* point, int first, int end) const;
     void CorrectDepth(const QRTMathPointf& point, float& depth) const;
     const std::vector<Ray>& GetCornerRays();
@@ -329,7 +329,6 @@ private:
     std::vector<Cut> _cuts; // of filters
     int _cutPlanes = 0;     // in the viewport, behind those of the window
     bool _isSupportCutOn = false;
-    int _sectionDepth = 0;
     std::vector<Ray> _cornerRays; // made when somebody asks
 
     std::vector<int> _viewModes;              // as they were before reps with a pick mode

@@ -119,19 +119,16 @@ bool QRTPickingRender::IsCutAway(const float* point) const
 /// while its back is seen.
 bool QRTPickingRender::IsRemoved(const QRTMathPointf& point)
 {
-    return _sectionDepth && _filters && std::ranges::any_of(_filters->GetLetters(), [&](l_QRTVisFilter* letter) {
+    return HasFilters() && std::ranges::any_of(_filters->GetLetters(), [&](l_QRTVisFilter* letter) {
                return letter->IsPointFiltered(point, *this) == 1;
            });
 }
 
-void QRTPickingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filter)
+bool QRTPickingRender::MayBeCut(const QRT3DBoundingSphere& sphere) const
 {
-    _sectionDepth += filter != nullptr;
-}
-
-void QRTPickingRender::RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter)
-{
-    _sectionDepth -= filter != nullptr;
+    return HasFilters() && std::ranges::any_of(_filters->GetLetters(), [&](const l_QRTVisFilter* letter) {
+               return letter->MayCut(sphere, *this);
+           });
 }
 
 /// The ray's line alone is compared with a cell; the window only tells how far round it cells are of interest.

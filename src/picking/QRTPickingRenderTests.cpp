@@ -139,7 +139,7 @@ void QRTPickingRender::SetWhole(const QRTMathPointf& center)
     SetPickPath(center, QRTMathDirectionf(toCenter), _ray * toCenter / (squared != 0 ? squared : 1), 0, 0);
 }
 
-/// What lies in the window as a whole needs no look at its geometry, unless sections may have taken it away.
+/// What lies in the window as a whole needs no look at its geometry, unless some of it may be gone.
 int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere,
                                  const QRTRep& rep, QRTGraphicMaterial*)
 {
@@ -148,7 +148,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
     CutAsShown(rep);
     if (IsOutside3DViewport(sphere))
         return 0;
-    const bool isWhole = !_sectionDepth && IsInside3DViewport(sphere);
+    const bool isWhole = IsInside3DViewport(sphere) && !MayBeCut(sphere);
     SetCurrentAttribute(attributes, 1);
     SetCurrentPath(&rep);
     if (isWhole && rep.IsAKindOf(QRT3DBagRep::MetaObject()))
@@ -170,7 +170,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
         return 0;
     SetCurrentAttribute(attributes, 1);
     SetCurrentPath(element);
-    if (_sectionDepth || !IsInside3DViewport(center, radius))
+    if (!IsInside3DViewport(center, radius) || MayBeCut({QRTMathPointf(center), radius, 0}))
         return 1;
     SetWhole(QRTMathPointf(center));
     AddPickPath();

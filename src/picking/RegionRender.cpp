@@ -72,7 +72,7 @@ int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT
 
 /// Bounds that lie inside or outside as a whole answer for all that is in them, as long as nothing hides a part of it.
 int RegionRender::EnterRep(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, Place place,
-                           const QRTMathPointf& center)
+                           const QRTMathPointf& center, bool mayBeHidden)
 {
     const Place wanted = _wanted == InsidePiece ? Inside : Outside,
                 unwanted = _wanted == InsidePiece ? Outside : Inside;
@@ -81,8 +81,7 @@ int RegionRender::EnterRep(const QRTGraphicAttributeSet& attributes, const QRTRe
         return RefuseRep();
     if (!IsDrawable(attributes, rep, nullptr))
         return 0;
-    const bool mayBeHidden = !_scissors.empty() || (IsCut() && place == Outside);
-    if (rep.GetChildren() || place == Crossing || mayBeHidden)
+    if (rep.GetChildren() || place == Crossing || mayBeHidden || !_scissors.empty())
         return 1;
     if (!KnowsByBounds()) {
         _isWhole = place == Inside;
@@ -102,7 +101,8 @@ int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT
     if (!_viewport3D || isNothing)
         return RefuseRep();
     CutAsShown(rep);
-    return EnterRep(attributes, rep, FindPlace(sphere), sphere.GetCenter());
+    const Place place = FindPlace(sphere);
+    return EnterRep(attributes, rep, place, sphere.GetCenter(), (IsCut() && place == Outside) || MayBeCut(sphere));
 }
 
 RegionRender::Place RegionRender::FindPlace(const QRT3DBoundingSphere& sphere)
@@ -119,7 +119,7 @@ int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT
     const bool isInside =
         KnowsByBounds() && IsInside2DViewport(box, GetMMFromModelRatio()) && IsInsideClipped2DViewport(box);
     const Place place = IsOutside2DViewport(box) ? Outside : isInside ? Inside : Crossing;
-    return EnterRep(attributes, rep, place, {box.GetCenter().x, box.GetCenter().y, 0});
+    return EnterRep(attributes, rep, place, {box.GetCenter().x, box.GetCenter().y, 0}, IsCut() && place == Outside);
 }
 
 void RegionRender::TakeStyle(const QRTPickingRender& parent)
@@ -149,6 +149,11 @@ void RegionRender::Judge(bool isInside, bool isHidden)
     _isFound |= isHidden ? !wantsInside && _hit == WhenNoneIsFound : isInside == wantsInside;
 }
 
+bool RegionRender::IsHidden(const QRTMathPointf& point)
+{
+    return IsRemoved(point) || (!_scissors.empty() && IsOutsideScissorPolygon(point));
+}
+
 void RegionRender::LookAt3D(const float* point)
 {
     if (IsSettled() || !point)
@@ -157,7 +162,7 @@ void RegionRender::LookAt3D(const float* point)
         _isSeen = true;
         return;
     }
-    const bool isHidden = IsCutAway(point) || (!_scissors.empty() && IsOutsideScissorPolygon(QRTMathPointf(point)));
+    const bool isHidden = IsCutAway(point) || IsHidden(QRTMathPointf(point));
     Judge(!isHidden && IsInside3D(point), isHidden);
 }
 
@@ -184,8 +189,9 @@ void RegionRender::LookAtLine3D(const float* a, const float* b)
     QRTMathPointf first(a), second(b);
     if (!ClipToPlanes(first, second, QRT3DViewport::MostPlanes))
         return;
-    _isFound = _scissors.empty() ||
-               IsSomeOf(first, second, [this](const QRTMathPointf& point) { return !IsOutsideScissorPolygon(point); });
+    const QRTMathVectorf half = (second - first) * 0.5f;
+    const bool isWhole = _scissors.empty() && !MayBeCut({first + half, half.Length(), 0});
+    _isFound = isWhole || IsSomeOf(first, second, [this](const QRTMathPointf& point) { return !IsHidden(point); });
 }
 
 void RegionRender::LookAtLine2D(const float* a, const float* b)

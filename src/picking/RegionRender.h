@@ -14,7 +14,7 @@ namespace QRTInternal {
 ///     none is there   Inside          Outside        a hit when it is left
 ///     one is there    NotInside       NotOutside     a hit as soon as it is found
 ///
-/// Points that planes or scissors hide are neither inside nor outside; what is hidden is not inside as a whole.
+/// Points that a cut hides are neither inside nor outside; what is hidden is not inside as a whole.
 class RegionRender : public QRTPickingRender
 {
 public:
@@ -25,8 +25,6 @@ public:
 
     int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
     int EndDrawRepresentation(QRTRep& rep, void*& state) override;
-    void AddClippingSections(l_QRTVisClippingSectionsFilter*) override {}
-    void RemoveClippingSections(l_QRTVisClippingSectionsFilter*) override {}
 
     int IsDrawable(const ::list<int>&) override { return 1; }
     int IsDrawable(int) override { return 1; }
@@ -110,11 +108,13 @@ protected:
 private:
     int IsPickable(const QRTGraphicAttributeSet& attributes);
     int RefuseRep();
-    int EnterRep(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, Place place, const QRTMathPointf& center);
+    int EnterRep(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, Place place, const QRTMathPointf& center,
+                 bool mayBeHidden);
 
     bool IsSettled() const { return _isFound || (_isWhole && _isSeen); } ///< no other piece changes the answer
 
     // Each does nothing then
+    bool IsHidden(const QRTMathPointf& point); ///< by what cuts, but for planes
     void Judge(bool isInside, bool isHidden);
     void LookAt3D(const float* point);
     void LookAtLine3D(const float* a, const float* b);

@@ -242,7 +242,7 @@ void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
     _opaqueFaces = QRTGetOpaqueFaces();
     _currentMaterial = nullptr;
     _currentVertexBuffer = nullptr;
-    _sections = nullptr;
+    _sections.clear();
     _characterCount = nullptr;
     FindLetteredLineTypes();
     _recordedAttribute = QRTGraphicAttributeSet();

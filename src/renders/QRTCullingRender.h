@@ -295,5 +295,5 @@ private:
     QRTLeafForm _leafForm;    // while leaves are drawn by the block
     bool _isInSprite = false; // whose contents aren't visited
 
-    l_QRTVisClippingSectionsFilter* _sections = nullptr;
+    std::vector<l_QRTVisClippingSectionsFilter*> _sections; // that are open, the innermost last
 };

@@ -95,7 +95,7 @@ bool QRTCullingRender::CanDrawPages() const
     static constinit QRTDriverSwitch tellsInside(150);
     const bool isPlainView = _viewport2D ? !_elementTypeOverride
                                          : _viewport3D && IsFullList() && _plmViewMode < 0 && !_allElementsInZ &&
-                                               !_inheritedTransparency && !_occluderCopies && !_sections &&
+                                               !_inheritedTransparency && !_occluderCopies && _sections.empty() &&
                                                _currentMaterial == nullptr;
     return isPlainView && _usesLeafBlocks && _displayList && showSpace && !_inheritanceState.filter && !_switchedOff &&
            !_backgroundDepth && !_spritesActivated && !_furtive && _2DMode == QRT2DModeOff &&

@@ -181,19 +181,21 @@ void QRTCullingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filte
     if (!_displayList || !filter)
         return;
     const std::uint64_t value = QRTDisplayList::AsValue(filter);
+    _displayList->Close(QRTDisplayList::Bracket::SubClippingSections);
     _displayList->Open(QRTDisplayList::Bracket::ClippingSections, {value, QRTClippingSections},
                        {value, QRTEndClippingSections}, GetCutStreams(Only(QRTFurtive), Sectioned));
-    _sections = filter;
+    _sections.push_back(filter);
     ReopenSubSections();
 }
 
 void QRTCullingRender::RemoveClippingSections(l_QRTVisClippingSectionsFilter*)
 {
-    if (!_displayList || !_sections)
+    if (!_displayList || _sections.empty())
         return;
-    _sections = nullptr;
+    _sections.pop_back();
     _displayList->Close(QRTDisplayList::Bracket::SubClippingSections);
     _displayList->Close(QRTDisplayList::Bracket::ClippingSections);
+    ReopenSubSections();
 }
 
 /// The driver then closes whatever is cut, also blocks and transparent parts.
@@ -205,7 +207,7 @@ bool QRTCullingRender::CutsAllAtOnce()
 
 bool QRTCullingRender::SplitsSections() const
 {
-    return _sections && !CutsAllAtOnce() && !_furtive && !(_viewMode & QRTViewMode::HidingFaces) &&
+    return !_sections.empty() && !CutsAllAtOnce() && !_furtive && !(_viewMode & QRTViewMode::HidingFaces) &&
            (_viewMode & QRTViewMode::Materials || _support->GetTransparencyMode());
 }
 
@@ -214,7 +216,7 @@ void QRTCullingRender::ReopenSubSections()
 {
     if (!SplitsSections())
         return;
-    const std::uint64_t value = QRTDisplayList::AsValue(_sections);
+    const std::uint64_t value = QRTDisplayList::AsValue(_sections.back());
     _displayList->Close(QRTDisplayList::Bracket::SubClippingSections);
     _displayList->Open(QRTDisplayList::Bracket::SubClippingSections, {value, QRTSubClippingSections},
                        {value, QRTEndSubClippingSections}, Only(QRTTransparent));

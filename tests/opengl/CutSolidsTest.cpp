@@ -195,3 +195,19 @@ TEST(CutSolids, ShowWhatLiesOverPolygons)
         scene->Destroy();
     }
 }
+
+/// One cut ends inside the other; then both are over.
+TEST(CutSolids, LeaveWhatComesAfterThem)
+{
+    const auto cut = [](float x) {
+        return Cut(std::vector{MakeProfile({x, 0, 0, x, 1, 0}, {0, 0, 1}), MakeProfile({x, 1, 0, x, 0, 0}, {0, 0, 1})});
+    };
+    QRT3DBagRep* const scene = MakeScene({cut(0), cut(1)}, false, false); // nothing of it stays
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    scene->AddChild(*box);
+    const Pixels pixels = Draw(*scene, QRTMathDirectionf(0, 0, -1), QRTParallelProjection);
+    for (const int x : {-8, 8})
+        EXPECT_TRUE(IsBox(pixels, Size / 2 + x, Size / 2)) << x;
+    scene->Destroy();
+}

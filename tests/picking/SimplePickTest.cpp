@@ -5,8 +5,10 @@
 #include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisClippingSectionsFilter.h"
 #include "clipping/QRTVisClippingTrihedron.h"
+#include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "foundation/WorkSlice.h"
 #include "geometry/QRT3DBoundingSphere.h"
+#include "picking/QRTPickingNoOutsideRender.h"
 #include "picking/QRTPickingNormalRender.h"
 #include "picking/RayTest.h"
 #include "primitives3d/PrimitivePieces.h"
@@ -217,6 +219,32 @@ TEST(SimplePick, FindsWhatSectionsLeave)
         bag.RemoveChild(box);
         box.Destroy();
     }
+}
+
+/// Seen from above, over an L: the walls of the scissor stand upright, so what is higher seems to lie further out.
+TEST(SimplePick, FindsWhatScissorsLeave)
+{
+    const float polygon[] = {-9, -9, 4, -9, 4, 0, 0, 0, 0, 9, -9, 9};
+    const auto filter = QRTRef<QRTVisPolygonalScissorFilter>::Take(
+        QRTVisPolygonalScissorFilter::Create(6, polygon, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {}));
+    PickedView view;
+    auto& bag = view.Add(new QRT3DFilterBagRep);
+    bag.SetMatrix(QRT4x4Matrix(QRTMathVectorf(7, 0, 0))); // the filter stands in it
+    bag.AddFilter(filter.Get());
+    QRT3DRep& box = *Boxes::MakeStoredBox();
+    box.SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    bag.AddChild(box);
+    for (const auto& [x, y, isThere] : {std::tuple(-3.f, 2.f, true),
+                                        {3.f, -2.f, true},
+                                        {3.f, 2.f, false},
+                                        {4.8f, -2.f, false},
+                                        {3.95f, -2.f, true}}) {
+        EXPECT_EQ(!view.Pick({7 + x, y, 2}, 0.2f).GetPickPathList()->IsEmpty(), isThere) << x << " " << y;
+    }
+    EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>({7, 0, 2}, 200).GetPathCount(), 1);
+    const float far[] = {20, 20, 30, 20, 30, 30};
+    filter->SetPolygonAndPlane(3, far, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {});
+    EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>({7, 0, 2}, 200).GetPathCount(), 0) << "nobody sees it";
 }
 
 TEST(SimplePick, FallsThroughNoSeam)
