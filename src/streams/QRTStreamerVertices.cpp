@@ -177,6 +177,26 @@ bool QRTStreamer::ReadCodedVertices(float* vertices, int vertexCount)
 
 // Texture coordinates: one byte, how many of the three components are used at all, and these of each one.
 
+namespace {
+
+template <int dimension>
+void TakeUsed(const float* coordinates, int count, float* used)
+{
+    for (int i = 0; i < count; ++i, coordinates += Dimensions, used += dimension)
+        for (int k = 0; k < dimension; ++k)
+            used[k] = coordinates[k];
+}
+
+template <int dimension>
+void PutUsed(const float* used, int count, float* coordinates)
+{
+    for (int i = 0; i < count; ++i, coordinates += Dimensions, used += dimension)
+        for (int k = 0; k < Dimensions; ++k)
+            coordinates[k] = k < dimension ? used[k] : 0;
+}
+
+} // namespace
+
 void QRTStreamer::WriteTexturesArray(const float* coordinates, int count)
 {
     count = std::max(count, 0);
@@ -190,8 +210,7 @@ void QRTStreamer::WriteTexturesArray(const float* coordinates, int count)
     }
     const int elementCount = count / Dimensions;
     float* const used = Scratch(_floats, std::int64_t{dimension} * elementCount);
-    for (int i = 0; i < elementCount; ++i)
-        std::copy_n(coordinates + Dimensions * i, dimension, used + dimension * i);
+    (dimension == 1 ? TakeUsed<1> : TakeUsed<2>)(coordinates, elementCount, used);
     WriteFloat(used, dimension * elementCount);
 }
 
@@ -203,13 +222,13 @@ void QRTStreamer::ReadTexturesArray(float* coordinates, int count, int dimension
     }
     const int elementCount = count / Dimensions;
     const std::int64_t usedCount = std::int64_t{dimension} * elementCount;
-    std::fill_n(coordinates, std::max(count, 0), 0.0f);
     if (dimension < 1 || dimension > Dimensions || !HasBytes(usedCount * std::int64_t{sizeof(float)})) {
+        std::fill_n(coordinates, std::max(count, 0), 0.0f);
         _corrupted = true;
         return;
     }
     float* const used = Scratch(_floats, usedCount);
     ReadFloat(used, static_cast<int>(usedCount));
-    for (int i = 0; i < elementCount; ++i)
-        std::copy_n(used + dimension * i, dimension, coordinates + Dimensions * i);
+    (dimension == 1 ? PutUsed<1> : PutUsed<2>)(used, elementCount, coordinates);
+    std::fill(coordinates + Dimensions * elementCount, coordinates + std::max(count, 0), 0.0f);
 }
