@@ -1,5 +1,6 @@
 #include "files/SceneBodies.h"
 
+#include "basics/GrowHeapAtOnce.h"
 #include "command/QRTApplication.h"
 #include "foundation/QRTLeafContent.h"
 #include "frames/QRTVisualizationScheduler.h"
@@ -322,6 +323,7 @@ void SceneBodies::ReadInThread()
         return true;
     };
     for (Coarse next; take(next);) {
+        GrowHeapAtOnce();
         if (QRTRep* const body = _sourceOfThread->Read(next.position, *plain)) {
             next.finer = QRTVizSurfacicRepProxy::CreateRep();
             next.finer->BuildFrom(static_cast<QRT3DGeomRep*>(body), 0);

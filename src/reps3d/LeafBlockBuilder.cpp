@@ -1,5 +1,6 @@
 #include "reps3d/LeafBlockBuilder.h"
 
+#include "basics/GrowHeapAtOnce.h"
 #include "reps3d/LeafBlockMeasure.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafContents.h"
@@ -14,6 +15,7 @@ using namespace QRTInternal;
 QRTLeafBlock* QRTLeafPacker::Builder::Build(std::span<QRTRep* const> children)
 {
     static std::atomic<std::uint64_t> lastBlock = 0;
+    GrowHeapAtOnce();
     auto held = QRTRef<QRTLeafBlock>::Take(new QRTLeafBlock); // memory may end before it is whole
     QRTLeafBlock* const block = held.Get();
     std::uint32_t place = 0;
