@@ -183,7 +183,7 @@ Shape CardGeometry::GetPoints(QRTVizVertexBuffer& points)
         write(reinterpret_cast<ShapePoint*>(kept.toFill));
     else if (!kept.page)
         write(_painter.GetStage().AddPoints(count, shape).data());
-    shape.order = std::uint64_t{points.GetStorageID()} << 32;
+    shape.order = points.GetOrder();
     _painter.GetStage().AddShape(&points, shape);
     return shape;
 }
@@ -300,7 +300,6 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     shape.firstPoint = kept.first;
     shape.firstCorner = (kept.first + static_cast<std::uint32_t>(count)) * CornersInStep;
     shape.count = static_cast<std::uint32_t>(cornerCount);
-    shape.order = std::uint64_t{line.GetStorageID()} << 32;
     if (kept.toFill) {
         auto* const points = reinterpret_cast<ShapePoint*>(kept.toFill);
         WritePoints(line, lines, {points, count});

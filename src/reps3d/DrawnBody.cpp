@@ -78,6 +78,8 @@ public:
         const auto count = static_cast<unsigned>(_sources.size());
         if (FAILED(buffer->Allocate(count, count, withTextures, Dimension, 0, withTangents, 1)))
             return nullptr;
+        if (count > 0)
+            buffer->TakeOrderOf(*_sources.front().buffer);
         float *points = buffer->GetVertices(), *normals = buffer->GetNormals(), *textures = buffer->GetTextures(),
               *tangents = buffer->GetTangents(), *binormals = buffer->GetBinormals();
         for (std::size_t i = 0; i < _sources.size(); ++i) {

@@ -109,7 +109,7 @@ struct Shape
     bool hasStarts = false;         ///< each point knows where its line begins: in place of the normal
     bool isOutline = false;         ///< its lines show where one of two normals faces the eye, see DrawnLines::Beside
     std::uint32_t kept[2] = {0, 0}; ///< keys of what is kept of it, for who lists it; 0: nothing
-    std::uint64_t order = 0;        ///< shapes whose order is free are drawn by it
+    std::uint32_t order = 0;        ///< surfaces whose order is free are drawn by it
 
     static constexpr std::uint32_t NormalSize = 3; ///< in corners
 };

@@ -45,6 +45,12 @@ QRTVizVertexBuffer::~QRTVizVertexBuffer()
         QRTVisGPUStorageManager::sFreeStorageInAllManagers(GetStorageID(), MemorySpace);
 }
 
+std::uint32_t QRTVizVertexBuffer::GetNextOrder()
+{
+    static std::atomic<std::uint32_t> last = 0;
+    return ++last;
+}
+
 void QRTVizVertexBuffer::ResetStorage()
 {
     QRTInternal::FaceBoxes::Forget(*this);

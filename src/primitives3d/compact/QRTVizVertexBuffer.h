@@ -69,6 +69,10 @@ public:
     int GetIsEmpty() const { return _storage.IsAlone(); } ///< the data is on the graphics card alone
     void ResetStorage();                                  ///< after changes in the arrays: the card's data is old
 
+    /// Of surfaces in the same place that one is seen whose buffer was made last, whatever was drawn or changed before.
+    std::uint32_t GetOrder() const { return _order; }
+    void TakeOrderOf(const QRTVizVertexBuffer& other) { _order = other._order; } ///< it is drawn in its place
+
     void Stream(QRTStreamer& streamer) const;
     void UnStream(QRTStreamer& streamer); ///< damage leaves the buffer empty and the stream corrupted
 
@@ -78,6 +82,9 @@ protected:
     QRTVizVertexBuffer& operator=(const QRTVizVertexBuffer&) { return *this; }
 
 private:
+    static std::uint32_t GetNextOrder();
+
     QRTInternal::CardStorage _storage = QRTInternal::CardStorage::NoNumber;
     std::atomic<std::uint32_t> _references = 1;
+    std::uint32_t _order = GetNextOrder();
 };
