@@ -37,8 +37,6 @@ using Pixels = std::vector<unsigned char>;
 
 /// Where parts intersect, their depths may be the same in a pixel; then one wins by the order.
 constexpr int AtIntersections = 8;
-/// Without shading the wires of faces lie on their edges.
-constexpr int AmongWires = 12;
 
 int CountDifferences(const Pixels& a, const Pixels& b)
 {
@@ -384,11 +382,9 @@ TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
         }
         for (int i = 0; i < ChangeCount; ++i) {
             QRTSupport& support = *supports[UpTo(1)];
-            const bool areWires = !support.ViewMode(Shading) || support.ViewMode(Wireframe);
-            const int allowed = areWires ? AmongWires : AtIntersections;
             const Pixels expected = Draw(support, false);
             for (int frame = 0; frame < 3; ++frame)
-                ASSERT_LE(CountDifferences(Draw(support, true), expected), allowed)
+                ASSERT_LE(CountDifferences(Draw(support, true), expected), AtIntersections)
                     << "scene " << number << ", mode " << support.GetViewMode() << ", frame " << frame << " after"
                     << changes;
             changes += " " + Change();
