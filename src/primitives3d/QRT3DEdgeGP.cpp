@@ -36,7 +36,11 @@ QRT3DEdgeGP::QRT3DEdgeGP(QRT3DBoundingGP* first, QRT3DBoundingGP* second, int* i
     : _first(Share(first)),
       _second(Share(second)),
       _edge(new QRTViz3DEdge(reinterpret_cast<unsigned*>(indices), count, Index32, 1))
-{}
+{
+    const QRTVizVertexBuffer* const buffer = GetVertexBuffer();
+    if (buffer && buffer->GetVertices() && !_edge->FitsInto(*buffer))
+        QRT3DEdgeGP::Empty();
+}
 
 QRT3DEdgeGP::QRT3DEdgeGP(const QRT3DEdgeGP& other)
     : QRTGraphicPrimitive(other),

@@ -51,6 +51,8 @@ QRT3DFaceGP::QRT3DFaceGP(const float* vertices, int nbVertexCoords, const float*
             textureDimension, nullptr, const_cast<float*>(tangents), static_cast<unsigned char>(allocMode));
     _face = new QRTViz3DFace(AsUnsigned(triangles), nbTriangles, AsUnsigned(strips), nbStrips, AsUnsigned(stripLengths),
                              AsUnsigned(fans), nbFans, AsUnsigned(fanLengths), isSingleNormal ? normals : nullptr);
+    if (nbVertexCoords != 0 && !_face->FitsInto(*_buffer)) // else the vertices may come later
+        Empty();
     ComputeBox(scale);
 }
 

@@ -30,8 +30,8 @@ public:
 
     QRT3DFaceGP();
     /// Arrays and counts as Get answers them. Those of vertices and normals count floats, three each; the others triangles,
-    /// strips and fans. An index is the place of a vertex's x among the floats: 0, 3, 6 … The lists of indices and a single
-    /// normal are copied. `scale` widens what counts as one point for the sphere. Without memory it throws a
+    /// strips and fans. An index is the place of a vertex's x among the floats: 0, 3, 6 … With others the face ends up
+    /// empty. The lists of indices and a single normal are copied. `scale` widens what counts as one point for the sphere. Without memory it throws a
     /// QRTResourceError.
     QRT3DFaceGP(const float* vertices, int nbVertexCoords, const float* normals, int nbNormalCoords,
                 const int* triangles, int nbTriangles, const int* strips, int nbStrips, const int* stripLengths,

@@ -258,3 +258,31 @@ TEST(StoredPrimitives, ReachARenderInSimplerForms)
     QRT3DLineGP(endless, 2, 1, QRT3DLineGP::Segments).Draw(render);
     EXPECT_EQ(render.text.str(), "marker 0 1 3\nmarker 0 4 2\nline 2 4 2 0\nline 2e+06 2 0 2\n");
 }
+
+TEST(StoredPrimitives, AreEmptyWhereIndicesMissTheirVertices)
+{
+    const struct
+    {
+        const char* what;
+        int corners[3], normalFloats;
+        bool isWhole;
+    } cases[] = {
+        {"places of vertices", {0, 3, 9}, 12, true},
+        {"one behind the last", {0, 3, 12}, 12, false},
+        {"negative ones", {-3, 0, 3}, 12, false},
+        {"a vertex without a normal", {0, 3, 9}, 9, false},
+    };
+    for (const auto& c : cases) {
+        const auto make = [](const int* corners, int normalFloats) {
+            return QRTMake<QRT3DFaceGP>(Square, 12, Square, normalFloats, corners, 1, nullptr, 0, nullptr, nullptr, 0,
+                                        nullptr, nullptr, 0, char{1 | 4});
+        };
+        EXPECT_EQ(make(c.corners, c.normalFloats)->GetSphereRadius() > 0, c.isWhole) << c.what;
+        if (c.normalFloats < 12)
+            continue;
+        const auto face = make(Corners, 12);
+        int line[] = {c.corners[0], c.corners[1], c.corners[2]};
+        const auto edge = QRTMake<QRT3DEdgeGP>(face.Get(), nullptr, line, 3);
+        EXPECT_EQ(edge->GetSize(), c.isWhole ? 3 : 0) << c.what;
+    }
+}
