@@ -149,7 +149,7 @@ public:
     virtual void UndrawElement(QRTRepPath& path);
     virtual void UndrawElements(::list<QRTRepPath>& paths);
 
-    virtual void SetMainViewpoint(QRTViewpoint* viewpoint); ///< the one that the user moves; null ignored
+    virtual void SetMainViewpoint(QRTViewpoint* viewpoint); ///< of those it shows, the one that the user moves
 
     // The last 20 views, one history in 3D and one in 2D: that of the main viewpoint
     virtual void SaveViewpoint();
