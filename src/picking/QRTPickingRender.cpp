@@ -1,5 +1,6 @@
 #include "picking/QRTPickingRender.h"
 
+#include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
 #include "picking/BestHits.h"
 #include "picking/QRTPickPathList.h"
@@ -246,9 +247,10 @@ void QRTPickingRender::InheritAttributes(const QRTGraphicAttributeSet* attribute
     QRTRepRender::InheritAttributes(attributes, mode);
 }
 
-void QRTPickingRender::InheritElementType(int, int mode)
+void QRTPickingRender::InheritElementType(int type, int mode)
 {
     _elementMode = mode;
+    _areEdgesHidden = type == QRTHiddenEdges && mode; // they have no depth of their own, but are cut with their body
 }
 
 void QRTPickingRender::SetFurtive(int furtive)

@@ -328,7 +328,7 @@ private:
     Cut _supportCut;        // of the main 3D view; what is drawn on top of all stands before it
     std::vector<Cut> _cuts; // of filters
     int _cutPlanes = 0;     // in the viewport, behind those of the window
-    bool _isSupportCutOn = false;
+    bool _isSupportCutOn = false, _areEdgesHidden = false;
     std::vector<Ray> _cornerRays; // made when somebody asks
 
     std::vector<int> _viewModes;              // as they were before reps with a pick mode

@@ -35,7 +35,7 @@ void QRTPickingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attribu
     if (!_viewpoint)
         return;
     const bool isInDepth = attributes.GetType() != 0;
-    CutAs(isInDepth);
+    CutAs(isInDepth || _areEdgesHidden);
     _lineMode = !_viewpoint3D ? Lines2D : isInDepth ? Lines3DInDepth : Lines3DOnTop;
     _priority = static_cast<int>(attributes.GetPriority());
     QRTRepRender::SetCurrentAttribute(attributes);

@@ -8,12 +8,16 @@
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "foundation/WorkSlice.h"
 #include "geometry/QRT3DBoundingSphere.h"
+#include "looks/ViewModes.h"
 #include "picking/QRTPickingNoOutsideRender.h"
 #include "picking/QRTPickingNormalRender.h"
 #include "picking/RayTest.h"
 #include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "tessellation/QRTSurfacicRep.h"
 
 #include <gtest/gtest.h>
 
@@ -185,6 +189,35 @@ TEST(SimplePick, FindsWhatPlanesLeave)
     behind.AddChild(*makeBox(0));
     for (const QRTPickPath* hit : *view.Pick({0, 0, 5}, 250).GetPickPathList())
         EXPECT_NE((*hit)[0], &behind) << "cut, whatever stands before it";
+    view.support.RemoveClippingPlane();
+}
+
+/// They are drawn through their faces, but not beyond the cut.
+TEST(SimplePick, FindsNoHiddenEdgesThatAreCutAway)
+{
+    using namespace QRTViewMode;
+    const float corners[] = {-5, -5, 0, 5, -5, 0, 5, 5, 0, -5, 5, 0}, up[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    int border[] = {0, 3};
+    constexpr char CopyAll = 1 | 4;
+    auto* const face = new QRT3DFaceGP(corners, 12, up, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                       nullptr, 0, CopyAll);
+    PickedView view;
+    QRTSurfacicRep& body = view.Add(QRTSurfacicRep::CreateRep());
+    auto* const solid = new QRTGraphicAttributeSet;
+    solid->SetType(QRTGraphicAttributeSet::SolidType);
+    body.AddGeomFace(face, solid);
+    body.AddGeomEdge(new QRT3DEdgeGP(face, nullptr, border, 2));
+    QRTGraphicAttributeSet line;
+    line.SetType(QRTGraphicAttributeSet::LineType);
+    body.SetGeomEdgesAttribut(line);
+    body.SetBoundingElement({{0, 0, 0}, 8, 0});
+    view.support.SetViewMode(Shading | Edges | HiddenEdges, 1);
+    EXPECT_GT(view.Pick({0, -5, 0}).GetPathCount(), 0);
+    const float place[] = {0, 0, 0}, kept[] = {0, 1, 0};
+    view.support.AddClippingPlane(1, place, kept, 0);
+    EXPECT_EQ(view.Pick({0, -5, 0}).GetPathCount(), 0);
+    EXPECT_EQ(view.Pick({0, 3, 0}).GetPathCount(), 1);
     view.support.RemoveClippingPlane();
 }
 
