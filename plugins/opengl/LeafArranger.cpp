@@ -103,14 +103,23 @@ void LeafArranger::Arrange(LeafList& list, const View& view)
     NoteRows(list);
     FindRows(list, view);
     list.isArranged = true;
-    constexpr std::size_t Few = 4096, Larger = 4, OneIn = 4;
+    constexpr std::size_t Few = 4096, Many = 1 << 17, OneIn = 4;
     const bool isFirst = list.layers.empty();
+    std::size_t all = _newLeaves + _newPartLeaves;
+    for (const LeafLayer& layer : list.layers)
+        all += layer.seenLeaves;
+    const std::size_t larger = all <= Many ? 16 : 4; // a layer more costs as much as sorting thousands of leaves
+    if (all <= Many) {
+        _new.insert(_new.end(), _newParts.begin(), _newParts.end());
+        _newLeaves += std::exchange(_newPartLeaves, 0);
+        _newParts.clear();
+    }
     const auto takeUp = [&](bool isOfParts, Numbers& numbers, std::size_t& leaves) {
         for (std::size_t i = list.layers.size(); i-- > 0;) {
             LeafLayer& layer = list.layers[i];
             const std::size_t gone = layer.leaves - layer.seenLeaves;
             const bool isWorn = gone > layer.leaves / OneIn || (gone > 0 && layer.leaves <= Few);
-            const bool isSmall = leaves > 0 && layer.seenLeaves <= std::max(Few, Larger * leaves);
+            const bool isSmall = leaves > 0 && layer.seenLeaves <= std::max(Few, larger * leaves);
             if (layer.isOfParts != isOfParts || !(isWorn || isSmall))
                 continue;
             leaves += layer.seenLeaves;
