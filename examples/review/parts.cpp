@@ -193,7 +193,7 @@ QRT3DCustomRep* MakePipe(const std::vector<QRTMathPointf>& corners, float radius
     for (std::size_t i = 0; i < count; ++i) {
         const QRTMathVectorf way = GetUnit(spine[std::min(i + 1, count - 1)] - spine[i > 0 ? i - 1 : 0]);
         side = GetUnit(side - way * (side * way));
-        const QRTMathVectorf other = way ^ side;
+        const QRTMathVectorf other = side ^ way;
         append(point, spine[i]);
         for (int k = 0; k < RingPoints; ++k) {
             const float angle = k * Turn / RingPoints;

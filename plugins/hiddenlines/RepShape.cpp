@@ -1,5 +1,7 @@
 #include "RepShape.h"
 
+#include "foundation/QRTDynamicGP.h"
+#include "hlr/SelfDrawnShape.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -12,6 +14,7 @@
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/QRTSupport.h"
 #include "tessellation/QRTSurfacicRep.h"
 
 #include <bit>
@@ -106,10 +109,23 @@ public:
                                 _target.AddTriangle(AddPoint(a), AddPoint(b), AddPoint(c));
                                 return false;
                             });
+        } else if (primitive->IsAKindOf(QRTDynamicGP::MetaObject()) &&
+                   look.GetType() >= QRTGraphicAttributeSet::SurfaceType) {
+            AddSelfDrawn(*static_cast<QRTDynamicGP*>(primitive), look);
         }
     }
 
 private:
+    void AddSelfDrawn(QRTDynamicGP& primitive, const QRTGraphicAttributeSet& look)
+    {
+        const QRTSupport anywhere(1, 1, nullptr);
+        const SelfDrawnShape shape(anywhere, primitive, nullptr, nullptr);
+        const float *const points = shape.GetPoints().data(), *const end = points + shape.GetPoints().size();
+        if (!shape.IsEmpty())
+            BeginFace(look);
+        for (const float* p = points; p != end; p += 9)
+            _target.AddTriangle(AddPoint(p), AddPoint(p + 3), AddPoint(p + 6));
+    }
     /// As where faces only hide what lies behind them.
     void BeginFace(const QRTGraphicAttributeSet& look)
     {

@@ -48,7 +48,7 @@ private:
 
 inline Facing View::GetFacing(std::uint32_t triangle) const
 {
-    constexpr double None = 1e-6, Steep = 0.1; // cosines
+    constexpr double None = 5e-5, Steep = 0.1; // cosines
     QRTMathVector toEye = _toEye;
     if (_change != 0)
         toEye += QRTMathVector(GetShape().points[GetShape().triangles[triangle][0]]) * _change;

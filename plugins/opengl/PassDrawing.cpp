@@ -35,7 +35,7 @@ constexpr StreamRule StreamRules[] = {
     {45, false, true, true, false, false},
     {46, false, true, true, false, false}, // 2D views
 };
-constexpr int FirstOverScene = 8, LastOverScene = 41;
+constexpr int InDepth = 6, Hidden = 7, FirstOverScene = 8, LastOverScene = 41;
 
 const StreamRule& GetRule(int stream)
 {
@@ -57,6 +57,7 @@ void PassDrawing::BeginView(const Affine& sceneToEye, const float projection[16]
 {
     _state.SetDepthFunc(GL_LEQUAL); // some passes play streams without their brackets
     _painter.Flush();
+    _painter.ForgetCapOutlines();
     _sceneToEye = sceneToEye;
     std::memcpy(_view.projection, projection, sizeof _view.projection);
     _view.target = {static_cast<float>(whole.width), static_cast<float>(whole.height),
@@ -138,6 +139,10 @@ void PassDrawing::BeginStream(int stream, bool allInDepth)
     _state.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     if (allInDepth)
         SetAllInDepth(true);
+    if (_outlinesCaps && (stream == InDepth || (stream == Hidden && _marksHiddenCaps))) {
+        UpdateView();
+        _painter.DrawCapOutlines(stream == Hidden);
+    }
 }
 
 bool PassDrawing::KeepsOrder(int stream) const
@@ -195,7 +200,8 @@ void PassDrawing::BeginClosing()
     _painter.Flush();
     if (_isSilent)
         return;
-    constexpr int WithSolids[] = {3, 5, 42};
+    constexpr int Solids = 3, WithSolids[] = {Solids, 5, 42};
+    _painter.OutlineCaps(_outlinesCaps && _stream == Solids);
     if (std::ranges::count(WithSolids, _stream))
         _caps = _cuts.GetPlanes(_view.projection[15] == 0);
     if (_caps.empty())

@@ -36,6 +36,12 @@ public:
                    const PixelRectangle& shown, const std::array<float, 2>& shift, ///< pixels that a sample moves it by
                    float pixelScale); ///< pixels that stand for one of a screen
     void EndView();
+    /// Of solids: lines are all that shows. Hidden ones are dashed.
+    void OutlineCaps(bool on, bool withHidden)
+    {
+        _outlinesCaps = on;
+        _marksHiddenCaps = withHidden;
+    }
     void Flush() { _painter.Flush(); }
     const Affine& GetSceneToEye() const { return _sceneToEye; }
     const float* GetProjection() const { return _view.projection; } ///< takes points as rows
@@ -115,6 +121,7 @@ private:
     int _stream = 0;
     std::size_t _leafCount = 0;
     bool _isLit = false, _lighting = true, _isSilent = false;
+    bool _outlinesCaps = false, _marksHiddenCaps = false;
 };
 
 } // namespace QRTInternal

@@ -297,6 +297,8 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _sheetFrame.Forget();
     _drawing->BeginView(sceneToEye, projection, whole, shown, shift, GetPixelScale());
     _drawing->SetLighting(!IsLightingDisabled());
+    _drawing->OutlineCaps(ViewMode(QRTViewMode::HidingFaces) && ViewMode(QRTViewMode::Outlines),
+                          ViewMode(QRTViewMode::HiddenEdges) != 0);
     ShowWhatTheModeAsks();
     if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())
         _picture->GetContext()->GetPainter().SetInterruption([this] { return GetSupport()->GetInterruptDraw() != 0; });

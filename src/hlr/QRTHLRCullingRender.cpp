@@ -1,10 +1,15 @@
 #include "hlr/QRTHLRCullingRender.h"
 
 #include "clipping/QRTVisClippingPlanes.h"
+#include "foundation/QRTDynamicGP.h"
+#include "hlr/SelfDrawnShape.h"
 #include "mathematics/QRTTolerance.h"
+#include "primitives3d/compact/QRTVizDynamicPrimitive.h"
+#include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DSemanticBagRep.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
 
 #include <algorithm>
 #include <cmath>
@@ -47,6 +52,7 @@ void QRTHLRCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
 
 int QRTHLRCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
 {
+    _visited = &rep;
     const QRTModelIdentificator* const model = rep.GetIdentificator();
     if (model && model->IsSheetView() && _sheetViewDepth++ == 0) {
         _sheetView = ++_sheetViewCount;
@@ -148,6 +154,35 @@ void QRTHLRCullingRender::AddInstance(QRTRep* rep)
                            _sheetView);
     _isBodyListed = isBody;
     _isSheetViewEmpty = false;
+}
+
+// --- What draws itself -----------------------------------------------------------------------------------------------
+
+/// Engines may ask it for its triangles; here it only hides what the walk records.
+template <class Primitive, class Base>
+void QRTHLRCullingRender::RecordSelfDrawn(Primitive& primitive, Base record)
+{
+    if (_currentAttribute.GetType() < QRTGraphicAttributeSet::SurfaceType || !_displayList || !_visited ||
+        SelfDrawnShape(*this, primitive, _viewport3D).IsEmpty())
+        return record();
+    const QRTGraphicAttributeSet look = _currentAttribute;
+    SetCurrentAttribute({}); // that of outlines
+    AddInstance(_visited);
+    SetCurrentAttribute(look);
+    _displayList->Open(QRTDisplayList::Bracket::HidingFaces, {0, QRTColorMask}, {1, QRTColorMask},
+                       QRTDisplayList::Surfaces);
+    record();
+    _displayList->Close(QRTDisplayList::Bracket::HidingFaces);
+}
+
+void QRTHLRCullingRender::DrawDynamicGP(QRTDynamicGP& primitive)
+{
+    RecordSelfDrawn(primitive, [&] { QRTCullingRender::DrawDynamicGP(primitive); });
+}
+
+void QRTHLRCullingRender::DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive)
+{
+    RecordSelfDrawn(primitive, [&] { QRTCullingRender::DrawQRTVizDynamicPrimitive(primitive); });
 }
 
 // --- Cuts ------------------------------------------------------------------------------------------------------------

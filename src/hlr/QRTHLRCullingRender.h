@@ -25,6 +25,8 @@ public:
     int EndDrawRepresentation(QRTRep& rep, void*& state) override;
     void AddInstance(QRTRep* rep) override;
     void SetCurrentAttribute(const QRTGraphicAttributeSet& attributes) override;
+    void DrawDynamicGP(QRTDynamicGP& primitive) override;
+    void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
     void AddClippingPlanes(const float* record) override;
     void RemoveClippingPlanes(const float* record) override;
     void AddClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
@@ -39,6 +41,8 @@ private:
         QRT4x4Matrix position;
     };
 
+    template <class Primitive, class Base>
+    void RecordSelfDrawn(Primitive& primitive, Base record);
     bool IsKnown(const QRTRep& rep, const QRT4x4Matrix& position);
     void PushPlanes(int count, const float* points, const float* normals, const int* identifiers,
                     const QRT3DBoundingSphere& sphere, const QRT4x4Matrix& position);
@@ -49,7 +53,8 @@ private:
     std::vector<bool> _hasPushed;                       // for each cut that is open
     QRTGraphicAttributeSet _attribute;                  // of the next instance
     QRT3DBoundingSphere _sphere;                        // of the rep that is visited, in the scene
-    const QRTRep* _body = nullptr;                      // is one instance, with its own identity
+    QRTRep* _visited = nullptr;
+    const QRTRep* _body = nullptr; // is one instance, with its own identity
     bool _isBodyListed = false;
     unsigned _sheetView = 0, _sheetViewCount = 0; // the number of the one that is visited; 0: none
     int _sheetViewDepth = 0;                      // they nest: those inside belong to the outermost one

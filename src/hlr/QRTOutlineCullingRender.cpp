@@ -1,18 +1,22 @@
 #include "hlr/QRTOutlineCullingRender.h"
 
 #include "foundation/OwnPrimitive.h"
+#include "foundation/QRTDynamicGP.h"
+#include "hlr/SelfDrawnShape.h"
 #include "outlines/OutlineFeeding.h"
 #include "outlines/QRTOutlineBuilder.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
-#include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/QRTVizDynamicPrimitive.h"
 #include "renders/QRTPooledDisplayList.h"
+#include "reps3d/DrawnLines.h"
 #include "reps3d/QRT3DRep.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
 
 using namespace QRTInternal;
 
@@ -32,16 +36,50 @@ QRTOutlineBuilder* QRTOutlineCullingRender::GetBuilder()
     return builder;
 }
 
-void QRTOutlineCullingRender::AddMesh(QRT3DBoundingGP& surface)
+QRTOutlineBuilder* QRTOutlineCullingRender::GetReadyBuilder()
 {
     QRTOutlineBuilder* const builder = GetBuilder();
-    if (!builder)
-        return;
-    if (!_knowsView && Get3DViewpoint()) {
+    if (builder && !_knowsView && Get3DViewpoint()) {
         SetOutlineView(*builder, *this);
         _knowsView = true;
     }
-    builder->AddSurface(surface);
+    return builder;
+}
+
+void QRTOutlineCullingRender::AddMesh(QRT3DBoundingGP& surface)
+{
+    if (QRTOutlineBuilder* const builder = GetReadyBuilder())
+        builder->AddSurface(surface);
+}
+
+/// What draws itself as a surface is another one in each frame, so it needs the builder that forgets.
+template <class Primitive>
+bool QRTOutlineCullingRender::IsSelfDrawnOutline(Primitive& primitive)
+{
+    if (!(_viewMode & HidingFaces) || !(_viewMode & Outlines) ||
+        _currentAttribute.GetType() < QRTGraphicAttributeSet::SurfaceType)
+        return false;
+    if (GetReadyBuilder() == &_builder) {
+        const SelfDrawnShape shape(*this, primitive, _viewport3D);
+        std::vector<int> corners(shape.GetPoints().size() / 3);
+        for (std::size_t i = 0; i < corners.size(); ++i)
+            corners[i] = static_cast<int>(3 * i);
+        _builder.AddTesselation(shape.GetPoints().data(), corners.data(), static_cast<int>(corners.size() / 3), nullptr,
+                                nullptr, 0, nullptr, nullptr, 0, nullptr);
+    }
+    return !(_viewMode & Shading);
+}
+
+void QRTOutlineCullingRender::DrawDynamicGP(QRTDynamicGP& primitive)
+{
+    if (!IsSelfDrawnOutline(primitive))
+        QRTCullingRender::DrawDynamicGP(primitive);
+}
+
+void QRTOutlineCullingRender::DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive)
+{
+    if (!IsSelfDrawnOutline(primitive))
+        QRTCullingRender::DrawQRTVizDynamicPrimitive(primitive);
 }
 
 /// Without shading a surface only gives its outlines.
@@ -87,7 +125,7 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
         builder->ComputeOutlines();
     if (_viewMode & HiddenEdges)
         _keepsOutlines = !_keepsOutlines;
-    if (const OwnPrimitive<QRT3DLineGP> outline(_displayList ? MakeOutlineLine(*builder) : nullptr); outline)
+    if (const OwnPrimitive<DrawnLines> outline(_displayList ? DrawnLines::MakeSeenOutline(*builder) : nullptr); outline)
         Draw3DLine(*outline);
     if (!_keepsOutlines)
         builder->ClearOutlines();

@@ -27,6 +27,8 @@ public:
     void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override;
     void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
     void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
+    void DrawDynamicGP(QRTDynamicGP& primitive) override;
+    void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
     void AddInstance(QRTRep* rep) override; ///< records the outlines of the rep that is visited
     void SetFilterRepViewMode(int mode) override;
     void UnSetFilterRepViewMode() override;
@@ -36,7 +38,10 @@ protected:
 
 private:
     bool IsOnlyOutlined(QRT3DBoundingGP& surface); ///< and not recorded itself
+    template <class Primitive>
+    bool IsSelfDrawnOutline(Primitive& primitive);
     QRTOutlineBuilder* GetBuilder();
+    QRTOutlineBuilder* GetReadyBuilder(); ///< which knows the view
     bool IsShownAnyway(const QRTGraphicAttributeSet& attributes);
 
     bool MayChange(int mode) const;

@@ -345,6 +345,7 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
     if (const std::unique_ptr<QRTDrawRender> render(_support->CreateDrawingRender()); render) {
         render->SetViewMode(WithoutHidden, 0);
         render->SetViewMode(Shading | Edges | HidingFaces, 1);
+        render->SetViewMode(Outlines, shown.results.empty()); // else the engine drew those of cut faces too
         render->SetSubSupportData(*frame->GetSubSupportData());
         render->SetGPUStorageManager(frame->GetGPUStorageManager());
         render->SetTexturesStorageManager(frame->GetTexturesStorageManager());

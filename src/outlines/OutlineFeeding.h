@@ -2,7 +2,6 @@
 
 #include <mutex>
 
-class QRT3DLineGP;
 class QRTOutlineBuilder;
 class QRTRender;
 
@@ -15,8 +14,5 @@ std::mutex& GetOutlineLock();
 
 /// The eye of the current 3D view, if there is one.
 void SetOutlineView(QRTOutlineBuilder& builder, const QRTRender& render);
-
-/// A copy of the outlines that were worked out. Null: none.
-QRT3DLineGP* MakeOutlineLine(QRTOutlineBuilder& builder);
 
 } // namespace QRTInternal

@@ -80,11 +80,11 @@ void QRT3DCurvedPipeOutlineBuilder::AddOutlinesOfTriangles(int section, bool isL
     for (int i = 0; i < _ringSize; ++i) {
         const auto [first, second] = strip[i];
         if (first != second)
-            AddOutline(GetPoint(section + 1, i), GetPoint(section, i + 1));
+            AddOutline(GetPoint(section + 1, i), GetPoint(section, i + 1), GetOutward(section, i + 1));
         else if (second != strip[(i + 1) % _ringSize].first)
-            AddOutline(GetPoint(section, i + 1), GetPoint(section + 1, i + 1));
+            AddOutline(GetPoint(section, i + 1), GetPoint(section + 1, i + 1), GetOutward(section, i + 1));
         if (!isLast && next[i].first != second)
-            AddOutline(GetPoint(section + 1, i), GetPoint(section + 1, i + 1));
+            AddOutline(GetPoint(section + 1, i), GetPoint(section + 1, i + 1), GetOutward(section + 1, i));
     }
 }
 
@@ -129,7 +129,8 @@ void QRT3DCurvedPipeOutlineBuilder::ComputeOutlines()
     for (int std::pair<int, int>::*const side : {&std::pair<int, int>::first, &std::pair<int, int>::second})
         for (int k = 1; k <= count - 3; ++k)
             if (!isEndOn[k])
-                AddOutline(GetPoint(k, silhouettes[k].*side), GetPoint(k + 1, silhouettes[k + 1].*side));
+                AddOutline(GetPoint(k, silhouettes[k].*side), GetPoint(k + 1, silhouettes[k + 1].*side),
+                           GetOutward(k, silhouettes[k].*side));
     for (int k = 0; k <= count - 3; ++k)
         if (isEndOn[k])
             AddOutlinesOfTriangles(k, false);

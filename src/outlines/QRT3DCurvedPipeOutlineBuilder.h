@@ -21,6 +21,7 @@ private:
     using Strip = std::vector<std::pair<bool, bool>>;
 
     const QRTMathPointf& GetPoint(int section, int i) const { return _rings[section * _ringSize + i % _ringSize]; }
+    QRTMathVectorf GetOutward(int section, int i) const { return GetPoint(section, i) - _centres[section]; }
     int GetBefore(int i) const { return i > 0 ? i - 1 : _ringSize - 1; }
     bool IsEndOn(int section) const;
     bool IsSideSeen(int section, int i) const; ///< the flat piece before the point

@@ -69,7 +69,7 @@ void QRT3DCylinderOutlineBuilder::ComputeOutlines()
     if (IsSideSeen(away))
         away = GetBefore(away);
     AddArc(&Point::first, away, back, isFirstTurned);
-    AddOutline(_ring[back].first, _ring[back].second);
+    AddOutline(_ring[back].first, _ring[back].second, _ring[back].normal);
     AddArc(&Point::second, back, away, isSecondSeen);
-    AddOutline(_ring[away].second, _ring[away].first);
+    AddOutline(_ring[away].second, _ring[away].first, _ring[away].normal);
 }

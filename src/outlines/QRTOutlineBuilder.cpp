@@ -113,8 +113,9 @@ private:
             triangle.liesInPlane = !isFirst && hasReference && AreParallel(_reference, normal);
             if (isFirst || normal * normal > QRTGetDefaultTolerance().squaredLength)
                 _reference = normal;
-            if (_builder._keepsNormals)
-                _builder._normals.push_back(triangle.liesInPlane ? _builder._normals.back() : normal);
+            const QRTMathPointf first = GetPoint(a);
+            _builder._planes.push_back({triangle.liesInPlane ? _builder._planes.back().normal : normal,
+                                        first + ((GetPoint(b) - first) + (GetPoint(c) - first)) * (1 / 3.f)});
         }
         triangle.isSeen =
             triangle.liesInPlane ? _builder._triangles[number - 1].isSeen : _builder.IsSeen(normal, GetPoint(seenAt));
@@ -216,15 +217,43 @@ void QRTOutlineBuilder::ComputeOutlines()
         const bool isBorder = triangles[0] == Sides::NoTriangle || triangles[1] == Sides::NoTriangle;
         if (isBorder || isSeen(triangles[0]) != isSeen(triangles[1])) {
             const float* const points = &_edgePoints[i * FloatsOfEdge];
-            AddOutline(QRTMathPointf(points), QRTMathPointf(points + 3), owners[0], owners[1]);
+            AddOutline(QRTMathPointf(points), QRTMathPointf(points + 3), isBorder ? QRTMathVectorf() : GetOutward(i),
+                       owners[0], owners[1]);
         }
     }
 }
 
-void QRTOutlineBuilder::AddOutline(const QRTMathPointf& a, const QRTMathPointf& b, int* firstOwner, int* secondOwner)
+/// On both sides of an edge; 0 where there is no triangle. They point away from the triangles, whichever way these turn.
+std::pair<QRTMathVectorf, QRTMathVectorf> QRTOutlineBuilder::GetNormals(std::size_t edge) const
+{
+    const auto [first, second] = _edgeSides[edge].triangles;
+    if (first == Sides::NoTriangle || second == Sides::NoTriangle)
+        return {first == Sides::NoTriangle ? QRTMathVectorf() : _planes[first].normal,
+                second == Sides::NoTriangle ? QRTMathVectorf() : _planes[second].normal};
+    const Plane &a = _planes[first], &b = _planes[second];
+    const QRTMathPointf point(&_edgePoints[edge * FloatsOfEdge]);
+    const bool pointsInwards = a.normal * (b.middle - point) + b.normal * (a.middle - point) > 0;
+    return pointsInwards ? std::pair(-a.normal, -b.normal) : std::pair(a.normal, b.normal);
+}
+
+/// Between two triangles, when the surface is round there, or hardly seen.
+QRTMathVectorf QRTOutlineBuilder::GetOutward(std::size_t edge) const
+{
+    constexpr float Round = 0.8f, Steep = 0.06f;
+    auto [first, second] = GetNormals(edge);
+    QRTMathVectorf sight = SightVector(QRTMathPointf(&_edgePoints[edge * FloatsOfEdge]));
+    for (QRTMathVectorf* const direction : {&first, &second, &sight})
+        direction->Normalize();
+    const bool isSteep = std::max(-(first * sight), -(second * sight)) < Steep;
+    return first * second > Round || isSteep ? first + second : QRTMathVectorf();
+}
+
+void QRTOutlineBuilder::AddOutline(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathVectorf& outward,
+                                   int* firstOwner, int* secondOwner)
 {
     _outlinePoints.insert(_outlinePoints.end(), {a.x, a.y, a.z, b.x, b.y, b.z});
     _outlineOwners.insert(_outlineOwners.end(), {firstOwner, secondOwner});
+    _outwards.push_back(outward);
 }
 
 void QRTOutlineBuilder::GetOutlines(float** points, int* count, int*** owners)
@@ -238,12 +267,13 @@ void QRTOutlineBuilder::ClearOutlines()
 {
     _outlinePoints.clear();
     _outlineOwners.clear();
+    _outwards.clear();
 }
 
 void QRTOutlineBuilder::ClearOutlinesTables()
 {
     _triangles = {};
-    _normals = {};
+    _planes = {};
     _nextTriangle = 0;
     _edgePoints = {};
     _edgeSides = {};

@@ -4,6 +4,7 @@
 #include "mathematics/QRTMathVector.h"
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 class QRT3DBoundingGP;
@@ -35,15 +36,24 @@ public:
     /// Two points for each outline, and the owners of the faces on its two sides, null for none. They stay the builder's.
     void GetOutlines(float** points, int* count, int*** owners);
     int GetOutlineCount() const { return static_cast<int>(_outlinePoints.size() / FloatsOfEdge); }
-    /// For who looks from many places at once: before the first faces, and after the first outlines. Of each edge that may
-    /// be one from somewhere it calls use(six floats, normal, normal of the other side), with 0 for a side without triangle.
-    void KeepNormals() { _keepsNormals = true; }
+    struct Seen
+    {
+        const float* ends;      ///< six floats
+        QRTMathVectorf outward; ///< where a round or steep surface turns away; 0 elsewhere
+        QRTMathVectorf sight;
+    };
+    Seen GetOutline(int i) const
+    {
+        const float* const ends = &_outlinePoints[static_cast<std::size_t>(i) * FloatsOfEdge];
+        return {ends, _outwards[i], SightVector(QRTMathPointf(ends))};
+    }
+    /// For who looks from many places at once, after the first outlines. Of each edge that may be one from somewhere it
+    /// calls use(six floats, normal, normal of the other side), with 0 for a side without triangle.
     template <class Use>
     void ForEachEdge(Use use) const
     {
         for (std::size_t i = 0; i < _edgeSides.size(); ++i) {
-            const QRTMathVectorf first = GetNormal(_edgeSides[i].triangles[0]),
-                                 second = GetNormal(_edgeSides[i].triangles[1]);
+            const auto [first, second] = GetNormals(i);
             if (!PointsTheSameWay(first, second))
                 use(&_edgePoints[i * FloatsOfEdge], first, second);
         }
@@ -58,14 +68,19 @@ protected:
     bool IsSeen(const QRTMathVectorf& normal, const QRTMathPointf& point) const;
     static QRTMathVectorf TriangleNormalDirection(const QRTMathPointf& a, const QRTMathPointf& b,
                                                   const QRTMathPointf& c);
-    void AddOutline(const QRTMathPointf& a, const QRTMathPointf& b, int* firstOwner = nullptr,
-                    int* secondOwner = nullptr);
+    void AddOutline(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathVectorf& outward = {},
+                    int* firstOwner = nullptr, int* secondOwner = nullptr);
 
 private:
     struct Triangle
     {
         bool isSeen = false;
         bool liesInPlane = false; ///< of the one before it in its strip or fan
+    };
+    struct Plane
+    {
+        QRTMathVectorf normal;
+        QRTMathPointf middle; ///< of the triangle
     };
     struct Sides
     {
@@ -76,10 +91,8 @@ private:
     class Feed;
 
     static bool PointsTheSameWay(const QRTMathVectorf& a, const QRTMathVectorf& b); ///< both do
-    QRTMathVectorf GetNormal(int triangle) const
-    {
-        return triangle == Sides::NoTriangle ? QRTMathVectorf() : _normals[static_cast<std::size_t>(triangle)];
-    }
+    std::pair<QRTMathVectorf, QRTMathVectorf> GetNormals(std::size_t edge) const;
+    QRTMathVectorf GetOutward(std::size_t edge) const;
     void AddEdge(const float* a, const float* b, const Sides& sides);
     void JoinEdges();
 
@@ -90,12 +103,12 @@ private:
     float _toleranceScale = 1;
 
     std::vector<Triangle> _triangles;
-    std::vector<QRTMathVectorf> _normals; // of each of them, when somebody wants them
-    bool _keepsNormals = false;
+    std::vector<Plane> _planes; // of each of them
     std::size_t _nextTriangle = 0;
     std::vector<float> _edgePoints; // two points an edge, the smaller one first
     std::vector<Sides> _edgeSides;
 
     std::vector<float> _outlinePoints;
     std::vector<int*> _outlineOwners;
+    std::vector<QRTMathVectorf> _outwards;
 };

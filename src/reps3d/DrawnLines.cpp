@@ -39,7 +39,6 @@ DrawnLines::DrawnLines(const std::vector<float>& points, std::vector<Beside> bes
 DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces)
 {
     QRTOutlineBuilder builder;
-    builder.KeepNormals();
     for (QRT3DBoundingGP* const surface : surfaces)
         builder.AddSurface(*surface);
     builder.ComputeOutlines();
@@ -55,6 +54,29 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces)
         points.insert(points.end(), ends, ends + 6);
         beside.insert(beside.end(), 2, both);
     });
+    return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true);
+}
+
+/// Its lines show, whatever the normals of their surfaces are. Where those are round the normals tell on which side.
+DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder)
+{
+    constexpr float Turn = 0.2f; // of the normals towards the eye, and away from it
+    std::vector<float> points;
+    std::vector<Beside> beside;
+    for (int i = 0; i < builder.GetOutlineCount(); ++i) {
+        auto [ends, outward, sight] = builder.GetOutline(i);
+        Beside both{};
+        sight.Normalize();
+        outward -= sight * (outward * sight);
+        if (outward * outward > 0) {
+            outward.Normalize();
+            const QRTMathVectorf first = outward - sight * Turn;
+            const auto [x, y] = Fold(outward + sight * Turn);
+            both = {{first.x, first.y, first.z}, {x, y}};
+        }
+        points.insert(points.end(), ends, ends + 6);
+        beside.insert(beside.end(), 2, both);
+    }
     return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true);
 }
 

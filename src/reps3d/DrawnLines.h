@@ -6,6 +6,7 @@
 #include <vector>
 
 class QRT3DBoundingGP;
+class QRTOutlineBuilder;
 struct QRTLeafView;
 
 namespace QRTInternal {
@@ -25,6 +26,8 @@ public:
 
     DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline);
     static DrawnLines* MakeOutline(std::span<QRT3DBoundingGP* const> surfaces); ///< null: there is none
+
+    static DrawnLines* MakeSeenOutline(const QRTOutlineBuilder& builder); ///< as it was worked out. Null: there is none
 
     bool IsOutline() const { return _isOutline; }
     const std::vector<Beside>& GetBeside() const { return _beside; }

@@ -6,6 +6,7 @@
 #include "looks/QRTDisplayListEntry.h"
 #include "outlines/OutlineFeeding.h"
 #include "primitives3d/QRT3DBoundingGP.h"
+#include "reps3d/DrawnLines.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
 
@@ -219,7 +220,7 @@ void QRTRoundRep::DrawSilhouette(QRTRender& render, const QRTGraphicAttributeSet
     SetOutlineView(builder, render);
     builder.AddSurface(static_cast<QRT3DBoundingGP&>(*body));
     builder.ComputeOutlines();
-    const OwnPrimitive<QRT3DLineGP> outline(MakeOutlineLine(builder));
+    const OwnPrimitive<QRT3DLineGP> outline(DrawnLines::MakeSeenOutline(builder));
     if (outline && render.IsDrawable(look))
         outline->Draw(render);
     builder.ClearOutlines();

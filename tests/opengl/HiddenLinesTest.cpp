@@ -1,8 +1,11 @@
 #include "Boxes.h"
 #include "basics/QRTVizBaseCodeExtensionID.h"
 #include "card/QRTDriver.h"
+#include "clipping/QRTVisClippingFilter.h"
 #include "command/QRTRecord.h"
 #include "files/SceneProtocols.h"
+#include "foundation/QRTDynamicGP.h"
+#include "foundation/QRTRender.h"
 #include "foundation/QRTVisChangeManager.h"
 #include "hlr/QRTComputeHRV.h"
 #include "hlr/QRTHLRDisplayList.h"
@@ -12,6 +15,8 @@
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTLibraries.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -53,12 +58,12 @@ protected:
         support->GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
     }
     /// Is anything but the background seen beside the point?
-    bool HasInk(const QRTMathPointf& point) const
+    bool HasInk(const QRTMathPointf& point, int reach = 1) const
     {
         QRTMathPoint2Df pixel;
         view.ComputePixelFromModel(point, pixel, Size, Size, support->GetMMInSupportUnit(), 1);
-        for (int dy = -1; dy <= 1; ++dy)
-            for (int dx = -1; dx <= 1; ++dx) {
+        for (int dy = -reach; dy <= reach; ++dy)
+            for (int dx = -reach; dx <= reach; ++dx) {
                 unsigned red, green, blue;
                 image->GetColorAtPixel(static_cast<unsigned>(pixel.x) + dx,
                                        Size - 1 - static_cast<unsigned>(pixel.y) + dy, &red, &green, &blue, nullptr);
@@ -171,6 +176,84 @@ TEST_F(HiddenLinePictures, ShowTheSameOutlinesByDepth)
         view.RemoveRep(rep);
         rep->Destroy();
     }
+    view.AddRep(box);
+}
+
+/// A round side is nearly seen from its edge where it turns away, and would cover its own outline.
+TEST_F(HiddenLinePictures, ShowBothSidesOfACylinderFromAllAround)
+{
+    auto* const cylinder = new QRT3DCylinderRep({0, 0, -4}, {0, 0, 4}, 3);
+    view.RemoveRep(box);
+    view.AddRep(cylinder);
+    for (int degrees = 0; degrees < 45; ++degrees) {
+        const float angle = static_cast<float>(degrees) * std::numbers::pi_v<float> / 180, c = std::cos(angle),
+                    s = std::sin(angle);
+        view.Set({-30 * c, -30 * s, 18}, {c, s, -0.6f}, {0, 0, 1});
+        Draw(HidingFaces);
+        for (const float side : {-1.f, 1.f})
+            EXPECT_TRUE(HasInk({-3 * side * s, 3 * side * c, 0}, 2)) << degrees;
+    }
+    view.RemoveRep(cylinder);
+    cylinder->Destroy();
+    view.AddRep(box);
+}
+
+TEST_F(HiddenLinePictures, BorderWhereSolidsAreCut)
+{
+    const float middle[] = {0, 0, 0};
+    const int value = 0;
+    auto* const cut = new QRT3DFilterBagRep;
+    cut->SetBoundingElement(box->GetBoundingElement());
+    cut->AddChild(*box);
+    view.RemoveRep(box);
+    view.AddRep(cut);
+    for (const float kept : {-1.f, 1.f}) { // the cap is seen, or lies behind the box
+        const float normal[] = {kept, 0, 0};
+        QRTVisClippingFilter* const filter = QRTVisClippingFilter::Create(1, middle, normal, &value);
+        cut->AddFilter(filter);
+        Draw(HidingFaces);
+        for (const QRTMathPointf& point : {QRTMathPointf(0, 0, 2), QRTMathPointf(0, -3, 0.5f)})
+            EXPECT_TRUE(HasInk(point)) << kept;
+        EXPECT_EQ(HasInk({0, 0.5f, -2}), kept < 0);
+        EXPECT_FALSE(HasInk({0, 0.5f, 0.5f})) << kept;
+        cut->RemoveFilter(filter);
+        filter->Release();
+    }
+    view.RemoveRep(cut);
+    cut->RemoveChild(*box);
+    cut->Destroy();
+    view.AddRep(box);
+}
+
+/// Told in triangles alone, as a host's own primitive may be.
+struct Roof : QRTDynamicGP
+{
+    void ImmediateDraw(QRTRender& render, const QRTViewpoint*, const QRTViewport*) override
+    {
+        float left[] = {-4, -4, 0}, right[] = {4, -4, 0}, far[] = {0, 4, 0}, top[] = {0, 0, 4};
+        render.ImmediateDrawTriangle(left, right, top);
+        render.ImmediateDrawTriangle(right, far, top);
+        render.ImmediateDrawTriangle(far, left, top);
+        render.ImmediateDrawTriangle(left, far, right);
+    }
+};
+
+TEST_F(HiddenLinePictures, OutlineWhatDrawsItself)
+{
+    QRTGraphicAttributeSet solid;
+    solid.SetType(QRTGraphicAttributeSet::SolidType);
+    auto* const roof = new QRT3DCustomRep(new Roof, solid);
+    roof->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6, 0));
+    view.RemoveRep(box);
+    view.AddRep(roof);
+    for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
+        QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+        Draw(WithoutHidden);
+        EXPECT_TRUE(HasInk({0, -4, 0})) << !engine;
+        EXPECT_FALSE(HasInk({0.5f, -2.5f, 1.4f})) << !engine;
+    }
+    view.RemoveRep(roof);
+    roof->Destroy();
     view.AddRep(box);
 }
 

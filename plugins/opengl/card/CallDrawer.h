@@ -18,6 +18,7 @@ public:
         std::uint32_t viewKind = 0;              ///< the bits of ProgramKind that follow from the view
         std::uint32_t shownInstead = 0;          ///< this kind of program's picture of surfaces, and nothing else
         bool isCapping = false;                  ///< of closed bodies alone
+        bool outlinesCaps = false;               ///< and shows no colours
         GLenum filling = GL_FILL;                ///< of looks that are filled
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back
     };

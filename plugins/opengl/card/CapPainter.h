@@ -4,6 +4,8 @@
 
 #include <cstdint>
 #include <map>
+#include <string_view>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -21,18 +23,24 @@ public:
     void Begin(int width, int height); ///< of the picture that is drawn into
     /// `draw` is called for both, with the kind of program that each needs.
     template <class Draw>
-    void Add(Draw draw)
+    void Add(bool forBorders, Draw draw)
     {
         const Drawing drawing(*this);
         Count();
         draw(CountKind);
         Colour();
-        draw(ColourKind);
+        draw(forBorders ? PartKind : ColourKind);
     }
     void Close(std::uint32_t viewKind); ///< into what is bound now, as it stands
 
+    // Views that show lines alone draw them round each part of a cap, once all that hides them is there.
+    void AddBorders(std::uint32_t viewKind); ///< of what was closed last
+    void DrawBorders(bool areHidden);        ///< of all; hidden ones are dashed
+    void ForgetBorders() { _hasBorders = false; }
+
 private:
-    static const std::uint32_t CountKind, ColourKind;
+    static constexpr int TargetCount = 3;
+    static const std::uint32_t CountKind, ColourKind, PartKind;
     class Drawing
     {
     public:
@@ -46,14 +54,18 @@ private:
         State* const _state;
     };
 
+    const Program& Use(std::uint32_t viewKind, const char* fragmentText, const char* name);
+    void Fill(); ///< the view, by the program in use
     void Count() const;
     void Colour() const;
     void Delete();
 
     int _width = 0, _height = 0;
-    GLuint _frames[2] = {}, _textures[2] = {}, _depths = 0; // of the count and the colour
+    GLuint _frames[TargetCount] = {}, _textures[TargetCount] = {}; // of the count, the colour and the borders
+    GLuint _depths = 0;                                            // of the colour
+    bool _hasBorders = false;
     GLuint _arrays = 0;
-    std::map<std::uint32_t, Program> _programs;
+    std::map<std::pair<std::uint32_t, std::string_view>, Program> _programs;
 };
 
 } // namespace QRTInternal

@@ -71,6 +71,8 @@ void Painter::EndCap()
     _manner.isCapping = false;
     UploadView();
     _capPainter.Close(GetViewKind());
+    if (_manner.outlinesCaps)
+        _capPainter.AddBorders(GetViewKind());
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
 }
 
@@ -139,7 +141,7 @@ void Painter::Flush()
         _manner.viewKind = GetViewKind();
         _drawer.Begin(_manner, staged);
         if (_manner.isCapping) {
-            _capPainter.Add([this](std::uint32_t kind) {
+            _capPainter.Add(_manner.outlinesCaps, [this](std::uint32_t kind) {
                 _drawer.Forget();
                 DrawCalls(kind);
             });

@@ -39,6 +39,9 @@ public:
     // What is drawn between them serves to close solids at the view's cap, and is not seen itself.
     void BeginCap();
     void EndCap();
+    void OutlineCaps(bool on) { _manner.outlinesCaps = on; } ///< of this view from now on
+    void DrawCapOutlines(bool areHidden) { _capPainter.DrawBorders(areHidden); }
+    void ForgetCapOutlines() { _capPainter.ForgetBorders(); }
 
     void KeepOrder(bool keep); ///< see CallList
     bool KeepsOrder() const { return _calls.KeepsOrder(); }

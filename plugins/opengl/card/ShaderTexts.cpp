@@ -79,6 +79,9 @@ out Point
     flat vec4 colour;
 #endif
 } point;
+#ifdef CapPart
+flat out uint part;
+#endif
 #ifdef Symbols
 flat out vec2 symbolMiddle;              // in pixels
 #endif
@@ -133,6 +136,9 @@ void main()
             normal[i] = uintBitsToFloat(texelFetch(corners, int(what.z) - 3 + i).x);
 #endif
 #endif
+#ifdef CapPart
+    part = (instance.x ^ instance.y << 16) * 2654435761u; // others differ in each byte
+#endif
     int leaf = int(instance.x) * 3, frame = int(instance.y) * 4;
     vec4 own[3], outer[3];
     for (int i = 0; i < 3; ++i) {
@@ -170,13 +176,14 @@ void main()
         vec3 first = Turn(around, Turn(inner, normal)), second = Turn(around, Turn(inner, Unfold(coordinates)));
         if (normal != vec3(0) && dot(first, sight) < 0 == dot(second, sight) < 0) {
             gl_Position.z = -2 * abs(gl_Position.w); // before all that is seen, where the line would be
-        } else if (normal != vec3(0)) {  // beside a round surface, which would cover half of it
-            const float Round = 0.8;
+        } else if (normal != vec3(0)) {  // beside a round or steep surface, which would cover half of it
+            const float Round = 0.8, Steep = 0.06;
             first = normalize(first);
             second = normalize(second);
             vec3 outwards = first + second;
             vec2 side = outwards.xy * -sight.z + sight.xy * outwards.z;
-            if (dot(first, second) > Round && side != vec2(0))
+            float facing = max(-dot(first, normalize(sight)), -dot(second, normalize(sight)));
+            if ((dot(first, second) > Round || facing < Steep) && side != vec2(0))
                 gl_Position.xy += normalize(side) / target.xy * gl_Position.w;
         }
     }
@@ -404,6 +411,10 @@ uniform int symbol[32];                  // rows of bits, the highest row first
 flat in vec2 symbolMiddle;
 #endif
 
+#ifdef CapPart
+flat in uint part;
+#endif
+
 #ifdef Lit
 vec3 Light(vec3 colour, vec3 normal)
 {
@@ -488,7 +499,11 @@ void main()
 #elif defined(CapColour)
     if (!turnsAway)
         discard;
+#ifdef CapPart
+    result = vec4(part >> 24, part >> 16 & 255u, part >> 8 & 255u, part & 255u) / 255;
+#else
     result = vec4(Light(colour.rgb, cap.xyz), colour.a * opacity);
+#endif
     return;
 #elif defined(Backs)
     if (!turnsAway)
@@ -560,7 +575,7 @@ std::string GetShaderStart(std::uint32_t kind)
     static const char* const names[ProgramKind::Count] = {
         "Lit",      "Textured",  "MadeCoordinates", "Tinted", "Cut",     "Fenced", "Pen",
         "Symbols",  "Pixels",    "LeafColours",     "Pieces", "Backs",   "Fronts", "LeafMaterials",
-        "CapCount", "CapColour", "Normals",         "Facing", "Shining", "Levels", "Outline"};
+        "CapCount", "CapColour", "Normals",         "Facing", "Shining", "Levels", "Outline", "CapPart"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";

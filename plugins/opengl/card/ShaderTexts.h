@@ -29,9 +29,10 @@ struct ProgramKind
         Facing = 131072,      ///< … or how much they look at the eye …
         Shining = 262144,     ///< … or what glows of them
         Levels = 524288,      ///< of detail, which the card chooses
-        Outline = 1048576     ///< of round shapes: lines that show from some places
+        Outline = 1048576,    ///< of round shapes: lines that show from some places
+        CapPart = 2097152     ///< with CapColour, in place of it: a number of the leaf
     };
-    static constexpr int Count = 21;
+    static constexpr int Count = 22;
 };
 
 std::string GetVertexShader(std::uint32_t kind);
