@@ -266,6 +266,16 @@ HRESULT VisSupportLayout::NextTile()
     return S_OK;
 }
 
+namespace {
+
+/// To its passes the next tile of a picture is a window that was covered: what they worked out for the last one still holds.
+struct TileOfKnownScene : QRTSupport
+{
+    static void Mark(QRTSupport& support) { (support.*&TileOfKnownScene::SetExposeJustDoneFlag)(); }
+};
+
+} // namespace
+
 HRESULT VisSupportLayout::DrawTile(QRTPixelImage* image)
 {
     const Tile* const tile = GetTile();
@@ -293,7 +303,11 @@ HRESULT VisSupportLayout::DrawTile(QRTPixelImage* image)
             isWhole = false;
         }
     }
+    if (isWhole && _isSceneKnown)
+        TileOfKnownScene::Mark(*_tileSupport);
     _tileSupport->Draw();
+    _tileSupport->UnsetExposeJustDoneFlag();
+    _isSceneKnown = true;
     if (!isWhole)
         _tileSupport = nullptr;
     return S_OK;
@@ -314,6 +328,7 @@ HRESULT VisSupportLayout::CreateTileSupport(const Tile& tile, QRTPixelImage* ima
         _tileImage = QRTMake<QRTPixelImage>(width, height, format);
     if (!_tileImage->GetPixelsToRead())
         return E_FAIL;
+    _isSceneKnown = false;
     _tileSupport = QRTRef<QRTSupport>::Take(
         createSupport(_whole.Get(), _tileImage.Get(), nullptr, _drawMode == VisSupportDrawPixelBuffer));
     if (!_tileSupport)

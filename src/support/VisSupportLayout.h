@@ -81,6 +81,7 @@ private:
     int _current = -1;
     QRTRef<QRTPixelImage> _tileImage;
     QRTRef<QRTSupport> _tileSupport;
+    bool _isSceneKnown = false; // to its passes: they drew a tile of it
     VisSupportDrawMode _drawMode = VisSupportDrawUnset;
     OverlapMode _overlapMode = NoOverlap;
     int _overlap = 0; // in pixels
