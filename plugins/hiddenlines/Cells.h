@@ -68,21 +68,23 @@ public:
         : _projection(projection), _corner(low), _diagonal((high - low).Length()), _size(size)
     {
         for (int axis = 0; axis < 2; ++axis)
-            if (high[axis] > low[axis])
+            if (high[axis] > low[axis]) {
                 _cellSize[axis] = (high[axis] - low[axis]) / size;
+                _perLength[axis] = 1 / _cellSize[axis];
+            }
     }
 
     const Projection& GetProjection() const { return _projection; }
     double GetDiagonal() const { return _diagonal; }
     std::size_t GetCount() const { return static_cast<std::size_t>(_size) * _size; }
     std::size_t GetNumber(int x, int y) const { return static_cast<std::size_t>(y) * _size + x; }
-    int Find(double position, int axis) const { return Clamp((position - _corner[axis]) / _cellSize[axis]); }
+    int Find(double position, int axis) const { return Clamp((position - _corner[axis]) * _perLength[axis]); }
 
     /// Where a point lies on the picture, in cells.
     QRTMathVector2D Place(const QRTMathVectorf& point) const
     {
         const QRTMathVector2D place = _projection.Project(QRTMathVector(point));
-        return {(place.x - _corner.x) / _cellSize[0], (place.y - _corner.y) / _cellSize[1]};
+        return {(place.x - _corner.x) * _perLength[0], (place.y - _corner.y) * _perLength[1]};
     }
     /// Nothing: some of it lies behind the eye.
     std::optional<Extent> Measure(const Box& box) const
@@ -183,7 +185,7 @@ private:
 
     Projection _projection{};
     QRTMathVector2D _corner;
-    double _cellSize[2] = {1, 1}, _diagonal = 0;
+    double _cellSize[2] = {1, 1}, _perLength[2] = {1, 1}, _diagonal = 0;
     int _size = 1; // along each side
 };
 

@@ -10,14 +10,11 @@ namespace HiddenLines {
 /// What one solid covers. A cell that its outline doesn't touch is covered whole, or not at all.
 struct Covers::Patch
 {
-    Patch(const View& solid, const Extent& cells)
-        : view(solid),
-          extent(cells),
-          width(static_cast<std::size_t>(extent.right - extent.left + 1)),
-          depths(width * static_cast<std::size_t>(extent.top - extent.bottom + 1), -Box::Infinity),
-          isMet(depths.size())
-    {}
-
+    static std::size_t GetSize(const Extent& extent)
+    {
+        return static_cast<std::size_t>(extent.right - extent.left + 1) *
+               static_cast<std::size_t>(extent.top - extent.bottom + 1);
+    }
     std::size_t Find(int x, int y) const
     {
         return static_cast<std::size_t>(y - extent.bottom) * width + static_cast<std::size_t>(x - extent.left);
@@ -30,7 +27,12 @@ struct Covers::Patch
     {
         if (!Has(x, y))
             return;
-        const std::atomic_ref deepest(depths[Find(x, y)]);
+        float& here = depths[Find(x, y)];
+        if (!isShared) {
+            here = std::max(here, depth);
+            return;
+        }
+        const std::atomic_ref deepest(here);
         for (float former = deepest.load(std::memory_order_relaxed);
              depth > former && !deepest.compare_exchange_weak(former, depth, std::memory_order_relaxed);)
             ;
@@ -43,9 +45,10 @@ struct Covers::Patch
 
     const View& view;
     const Extent extent;
-    const std::size_t width;
-    std::vector<float> depths; // of the farthest front; infinite where the outline passes
-    std::vector<char> isMet;   // the middle of the cell, by a front
+    const std::size_t width = static_cast<std::size_t>(extent.right - extent.left + 1);
+    const std::span<float> depths; // of the farthest front; infinite where the outline passes
+    const std::span<char> isMet;   // the middle of the cell, by a front
+    const bool isShared;           // by several threads
 };
 
 bool Covers::Hide(const Extent& extent) const
@@ -89,28 +92,48 @@ void Covers::Add(std::span<const View> views, double tolerance)
     std::vector<std::uint32_t> order;
     for (const auto& [depth, part] : depths)
         order.push_back(part);
-    for (std::size_t begin = 0, count = 64; begin < order.size(); begin += count, count *= 2)
+    for (std::size_t begin = 0, count = 64; begin < order.size(); begin += count, count += count / 2)
         AddRound(views, std::span(order).subspan(begin, std::min(count, order.size() - begin)), tolerance);
 }
 
 void Covers::AddRound(std::span<const View> views, std::span<const std::uint32_t> parts, double tolerance)
 {
-    std::vector<std::unique_ptr<Patch>> patches(parts.size());
+    std::vector<std::optional<Extent>> extents(parts.size());
     ForAll(parts.size(), [&](std::size_t i) {
-        const View& view = views[parts[i]];
-        const std::optional<Extent> extent = Measure(view);
-        if (extent && !Hide(*extent))
-            patches[i] = std::make_unique<Patch>(view, *extent);
+        extents[i] = Measure(views[parts[i]]);
+        if (extents[i] && Hide(*extents[i]))
+            extents[i] = std::nullopt;
     });
-    std::erase(patches, nullptr);
+    std::size_t size = 0;
+    for (const std::optional<Extent>& extent : extents)
+        size += extent ? Patch::GetSize(*extent) : 0;
+    const Unwritten<float> depths(size);
+    const Unwritten<char> areMet(size);
+    ForAllStretches(size, [&](std::size_t begin, std::size_t end) {
+        std::fill(&depths[begin], depths.begin() + end, -Box::Infinity);
+        std::fill(&areMet[begin], areMet.begin() + end, 0);
+    });
+    std::vector<Patch> patches;
+    size = 0;
+    for (std::size_t i = 0; i < parts.size(); ++i)
+        if (extents[i]) {
+            const View& view = views[parts[i]];
+            const std::size_t ofPatch = Patch::GetSize(*extents[i]);
+            patches.push_back({.view = view,
+                               .extent = *extents[i],
+                               .depths = {&depths[size], ofPatch},
+                               .isMet = {&areMet[size], ofPatch},
+                               .isShared = view.GetShape().clusters.size() - 1 > MostClusters});
+            size += ofPatch;
+        }
     const std::vector<Portion> portions =
-        Divide(patches.size(), [&](std::size_t i) -> const Shape& { return patches[i]->view.GetShape(); });
+        Divide(patches.size(), [&](std::size_t i) -> const Shape& { return patches[i].view.GetShape(); });
     ForAllPortions(portions, [&](std::size_t begin, std::size_t end) {
         PlacedPoints points(_cells);
         for (std::size_t i = begin; i < end; ++i)
-            Fill(*patches[portions[i].part], portions[i], points);
+            Fill(patches[portions[i].part], portions[i], points);
     });
-    ForAll(patches.size(), [&](std::size_t i) { Cover(*patches[i], static_cast<float>(tolerance)); });
+    ForAll(patches.size(), [&](std::size_t i) { Cover(patches[i], static_cast<float>(tolerance)); });
 }
 
 void Covers::Fill(Patch& patch, const Portion& portion, PlacedPoints& points) const

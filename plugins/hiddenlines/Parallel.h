@@ -5,10 +5,35 @@
 #include <algorithm>
 #include <chrono>
 #include <cstddef>
+#include <memory>
+#include <span>
+#include <type_traits>
 
 namespace HiddenLines {
 
 using QRTInternal::ForAll;
+
+/// Plain values that threads write first, so that none of them is made twice, and nobody waits for the memory.
+template <class Value>
+class Unwritten
+{
+public:
+    Unwritten() = default;
+    explicit Unwritten(std::size_t count)
+        : _memory(std::make_unique_for_overwrite<std::byte[]>(count * sizeof(Value))), _count(count)
+    {}
+
+    std::size_t size() const { return _count; }
+    Value* begin() const { return reinterpret_cast<Value*>(_memory.get()); }
+    Value* end() const { return begin() + _count; }
+    Value& operator[](std::size_t i) const { return begin()[i]; }
+    operator std::span<const Value>() const { return {begin(), _count}; }
+
+private:
+    static_assert(std::is_trivially_destructible_v<Value> && std::is_trivially_copyable_v<Value>);
+    std::unique_ptr<std::byte[]> _memory;
+    std::size_t _count = 0;
+};
 
 /// When nobody waits for the lines any more.
 using Deadline = std::chrono::steady_clock::time_point;

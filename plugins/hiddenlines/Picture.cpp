@@ -17,10 +17,14 @@ public:
     std::vector<std::vector<Run>> Draw() const;
 
 private:
+    struct PartSide
+    {
+        std::uint32_t part, side;
+    };
+
     Cells MakeCells() const;
     void SortPortions();
-    void Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces& faces,
-              std::vector<std::uint32_t>& sides) const;
+    void Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces& faces, std::vector<PartSide>& sides) const;
     void AddFace(std::uint32_t part, std::uint32_t triangle, PlacedPoints& points, FaceGrid::Faces& faces) const;
     template <class IsFront>
     bool MayBeSeen(const Shape& shape, const Shape::Side& side, IsFront isFront) const;
@@ -29,12 +33,12 @@ private:
 
     const bool _withHidden;
     const Deadline _deadline;
-    std::vector<View> _views;
+    const Unwritten<View> _views;
     Projection _projection;
     double _tolerance = 0;
     std::optional<Covers> _covers;
     std::vector<Portion> _portions;
-    std::vector<std::vector<std::uint32_t>> _sides; // of each portion, that may be seen
+    std::vector<std::vector<PartSide>> _sides; // that may be seen, for the first one of each stretch of portions
     std::optional<FaceGrid> _grid;
 };
 
@@ -74,7 +78,7 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
     ForAllPortions(_portions, [&](std::size_t begin, std::size_t end) {
         PlacedPoints points(_covers->GetCells());
         for (std::size_t i = begin; i < end && !IsOver(_deadline); ++i)
-            Find(_portions[i], points, faces[i], _sides[i]);
+            Find(_portions[i], points, faces[begin], _sides[begin]);
     });
     _grid.emplace(*_covers, _views, _tolerance, faces);
 }
@@ -99,7 +103,7 @@ Cells Picture::MakeCells() const
             ends[2 + axis].emplace_back(std::clamp(-high[axis], -widest, widest), weight);
         }
     }
-    if (_views.empty())
+    if (_views.size() == 0)
         return {_projection, {}, {}, 1};
 
     // A few parts far off don't make the cells coarse for all others: the outermost ones go on outwards
@@ -141,7 +145,7 @@ void Picture::SortPortions()
 
 /// The faces that may hide something and the sides that may be seen, but for those that are known to be hidden.
 void Picture::Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces& faces,
-                   std::vector<std::uint32_t>& sides) const
+                   std::vector<PartSide>& sides) const
 {
     const View& view = _views[portion.part];
     const Shape& shape = view.GetShape();
@@ -163,7 +167,7 @@ void Picture::Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces
         };
         for (std::uint32_t s = cluster.sides; s < next.sides; ++s)
             if (MayBeSeen(shape, shape.sides[s], isFront))
-                sides.push_back(s);
+                sides.push_back({portion.part, s});
     }
 }
 
@@ -339,21 +343,36 @@ std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces)
 
 std::vector<std::vector<Run>> Picture::Draw() const
 {
-    std::vector<std::vector<Piece>> found(_portions.size());
-    ForAllPortions(_portions, [&](std::size_t begin, std::size_t end) {
+    struct Found
+    {
+        std::vector<Piece> pieces;
+        std::vector<std::pair<std::uint32_t, std::size_t>> ends; // of those of a part
+    };
+    std::vector<Found> found(_portions.size());
+    ForAllPortions(_portions, [&](std::size_t begin, std::size_t) {
         Search search(*_grid);
-        for (std::size_t i = begin; i < end && !IsOver(_deadline); ++i)
-            for (const std::uint32_t side : _sides[i])
-                AddPieces(_portions[i].part, side, search, found[i]);
+        auto& [pieces, ends] = found[begin];
+        std::size_t count = 0;
+        for (const auto& [part, side] : _sides[begin]) {
+            if (++count % 64 == 0 && IsOver(_deadline))
+                return;
+            AddPieces(part, side, search, pieces);
+            if (ends.empty() || ends.back().first != part)
+                ends.emplace_back(part, 0);
+            ends.back().second = pieces.size();
+        }
     });
     if (IsOver(_deadline))
         return {};
     std::vector<std::vector<Piece>> pieces(_views.size());
-    for (std::size_t i = 0; i < _portions.size(); ++i)
-        if (std::vector<Piece>& ofPart = pieces[_portions[i].part]; ofPart.empty())
-            ofPart = std::move(found[i]);
-        else
-            ofPart.insert(ofPart.end(), found[i].begin(), found[i].end());
+    for (const Found& some : found) {
+        auto next = some.pieces.begin();
+        for (const auto& [part, end] : some.ends) {
+            const auto last = some.pieces.begin() + static_cast<std::ptrdiff_t>(end);
+            pieces[part].insert(pieces[part].end(), next, last);
+            next = last;
+        }
+    }
     DropCovered(_covers->GetCells(), _views, pieces);
     std::vector<std::vector<Run>> runs(_views.size());
     ForAll(_views.size(), [&](std::size_t i) { runs[i] = Chain(_views[i], pieces[i]); });

@@ -49,7 +49,7 @@ private:
     const std::span<const View> _views;
     const std::vector<std::vector<Piece>>& _pieces;
     const double _shortest;
-    std::vector<Stroke> _strokes; // earlier ones cover later ones
+    Unwritten<Stroke> _strokes; // earlier ones cover later ones
     CellLists<std::uint32_t> _below;
 };
 
@@ -67,7 +67,7 @@ Strokes::Strokes(const Cells& cells, std::span<const View> views, const std::vec
     for (const int isHidden : {0, 1})
         for (std::array<std::uint32_t, 2>& ofPart : places)
             count += std::exchange(ofPart[isHidden], count);
-    _strokes.resize(count);
+    _strokes = Unwritten<Stroke>(count);
     ForAllStretches(views.size(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t part = begin; part < end; ++part)
             AddStrokes(static_cast<std::uint32_t>(part), places[part]);

@@ -91,6 +91,8 @@ private:
     std::vector<Kept> _points;
 };
 
+constexpr std::size_t MostClusters = 256; // of a portion
+
 /// Some clusters of one part: work for one thread.
 struct Portion
 {
@@ -100,12 +102,11 @@ struct Portion
 template <class GetShape>
 std::vector<Portion> Divide(std::size_t partCount, GetShape getShape)
 {
-    constexpr std::size_t Most = 256;
     std::vector<Portion> portions;
     for (std::uint32_t part = 0; part < partCount; ++part)
-        for (std::size_t begin = 0, count = getShape(part).clusters.size() - 1; begin < count; begin += Most)
-            portions.push_back(
-                {part, static_cast<std::uint32_t>(begin), static_cast<std::uint32_t>(std::min(count, begin + Most))});
+        for (std::size_t begin = 0, count = getShape(part).clusters.size() - 1; begin < count; begin += MostClusters)
+            portions.push_back({part, static_cast<std::uint32_t>(begin),
+                                static_cast<std::uint32_t>(std::min(count, begin + MostClusters))});
     return portions;
 }
 

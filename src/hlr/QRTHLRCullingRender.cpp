@@ -12,6 +12,8 @@
 #include "viewpoints/QRT3DViewport.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
 
 using namespace QRTInternal;
@@ -98,32 +100,41 @@ void QRTHLRCullingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attr
 /// cell in which it lies, and looked for in all cells that the tolerance reaches.
 bool QRTHLRCullingRender::IsKnown(const QRTRep& rep, const QRT4x4Matrix& position)
 {
-    const double tolerance = _toleranceScale * QRTGetDefaultTolerance().merge, cell = 1000 * tolerance;
+    const double tolerance = _toleranceScale * QRTGetDefaultTolerance().merge, perLength = 1 / (1000 * tolerance);
     const QRTVisHLRClippingVolume* const volume = _instances.GetLastClippingVolume();
-    const auto getKey = [&](double dx, double dy, double dz) {
+    const float* const place = position.GetMatrix() + 12;
+    const auto getKey = [&](const std::array<double, 3>& cell) {
         std::size_t key = reinterpret_cast<std::uintptr_t>(&rep) ^ reinterpret_cast<std::uintptr_t>(volume);
-        const double shifts[] = {dx, dy, dz};
-        for (int i = 0; i < 3; ++i)
-            key = key * 0x9E3779B97F4A7C15u +
-                  std::hash<double>()(std::floor((position.GetMatrix()[12 + i] + shifts[i] * tolerance) / cell));
-        return key;
+        for (const double number : cell)
+            key = key * 0x9E3779B97F4A7C15u + std::bit_cast<std::uint64_t>(number + 0.0); // one zero
+        return key ^ key >> 32;
     };
     const auto isSame = [&](const Known& known) {
         return known.rep == &rep && known.volume == volume &&
                std::equal(position.GetMatrix(), position.GetMatrix() + 16, known.position.GetMatrix(),
                           [&](float a, float b) { return std::abs(a - b) <= tolerance; });
     };
-    std::size_t former = 0;
+    std::array<double, 3> own, low, high;
+    for (int i = 0; i < 3; ++i) {
+        own[i] = std::floor(place[i] * perLength);
+        low[i] = std::floor((place[i] - tolerance) * perLength);
+        high[i] = std::floor((place[i] + tolerance) * perLength);
+    }
     for (int corner = 0; corner < 8; ++corner) {
-        const std::size_t key = getKey(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1);
-        if (corner > 0 && key == former)
+        std::array<double, 3> cell = low;
+        bool isNew = true;
+        for (int i = 0; i < 3; ++i)
+            if (corner >> i & 1) {
+                isNew &= low[i] != high[i];
+                cell[i] = high[i];
+            }
+        if (!isNew)
             continue;
-        former = key;
-        const auto [first, last] = _known.equal_range(key);
+        const auto [first, last] = _known.equal_range(getKey(cell));
         if (std::any_of(first, last, [&](const auto& entry) { return isSame(entry.second); }))
             return true;
     }
-    _known.emplace(getKey(0, 0, 0), Known{&rep, volume, position});
+    _known.emplace(getKey(own), Known{&rep, volume, position});
     return false;
 }
 
