@@ -4,9 +4,7 @@
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "looks/QRTGraphicAttributeSet.h"
 #include "mathematics/QRTMathBox.h"
-#include "mathematics/QRTMathLine.h"
 #include "mathematics/QRTMathTransformation.h"
-#include "mathematics/QRTTolerance.h"
 #include "renders/QRT3DBoundingBoxRender.h"
 #include "reps3d/QRT3DRep.h"
 #include "support/QRTSupport.h"
@@ -130,16 +128,27 @@ HRESULT QRTVisHLRClippingVolumeByPlanes::ComputeEquivalentFilter(QRTVisFilter*& 
 
 // --- Profiles --------------------------------------------------------------------------------------------------------
 
+/// Away from the viewer.
+static QRTMathVector GetAxis(const QRT4x4Matrix& position, const QRTMathVector& sight)
+{
+    QRTMathVectorf x, y, z;
+    QRTMathPointf origin;
+    position.GetComponents(x, y, z, origin);
+    QRTMathVector axis(z);
+    if (axis.SquaredLength() == 0)
+        return sight;
+    axis.Normalize();
+    return axis * sight < 0 ? -axis : axis;
+}
+
 QRTVisHLRClippingVolumeBy2DProfile::QRTVisHLRClippingVolumeBy2DProfile(unsigned count, const float* points,
                                                                        const QRT4x4Matrix& position,
                                                                        const QRT3DBoundingSphere& sphere,
                                                                        const QRT3DViewpoint& viewpoint)
     : _position(position),
       _sphere(sphere),
-      _eye(viewpoint.GetOrigin()),
       _sight(QRTMathVectorf(viewpoint.GetSightDirection())),
-      _projection(QRTMathVectorf(viewpoint.IsProjectionDirection() ? viewpoint.GetProjectionDirection()
-                                                                   : viewpoint.GetSightDirection())),
+      _along(GetAxis(position, _sight)),
       _isPerspective(viewpoint.GetProjectionType() == QRTPerspectiveProjection)
 {
     for (unsigned i = 0; points && i < count; ++i)
@@ -153,13 +162,13 @@ QRTMathPoint QRTVisHLRClippingVolumeBy2DProfile::Place(const QRTMathPoint2Df& po
     return QRTMathPoint(_position * QRTMathPointf(point.x, point.y, 0));
 }
 
-/// It faces the viewer; its depth counts in radii of the sphere, from the middle.
-QRTMathPlane QRTVisHLRClippingVolumeBy2DProfile::GetPlane(double depth, const QRTMathVector& along) const
+/// Across the prism, towards the viewer; its depth counts in radii of the sphere, from the middle.
+QRTMathPlane QRTVisHLRClippingVolumeBy2DProfile::GetPlane(double depth) const
 {
-    return {QRTMathPoint(_sphere.GetCenter()) + along * (depth * _sphere.GetRadius()), along * -1.};
+    return {QRTMathPoint(_sphere.GetCenter()) + _along * (depth * _sphere.GetRadius()), _along * -1.};
 }
 
-/// Where lines of sight run side by side a rep is a disc, and the volume a polygon.
+/// Along the prism a rep is a disc, and the volume a polygon.
 HRESULT QRTVisHLRClippingVolumeBy2DProfile::Visibility(QRT3DRep* rep, const QRT4x4Matrix* position, int& code) const
 {
     code = QRTHLRCrossing;
@@ -168,7 +177,7 @@ HRESULT QRTVisHLRClippingVolumeBy2DProfile::Visibility(QRT3DRep* rep, const QRT4
     const QRT3DBoundingSphere sphere = GetPlacedSphere(*rep, position);
     if (_isPerspective || sphere.IsEmpty())
         return S_OK;
-    const QRTMathPlane plane = GetPlane(-1, _sight);
+    const QRTMathPlane plane = GetPlane(-1);
     const auto project = [&](const QRTMathPoint& point) {
         QRTMathPoint2D flat;
         plane.Project(point, flat.x, flat.y);
@@ -213,20 +222,13 @@ HRESULT QRTVisHLRClippingVolumeBy2DProfile::ComputeVertex(float*& vertices, int&
     count = 0;
     if (_points.empty())
         return E_FAIL;
-    const QRTMathVector& along = _isPerspective ? _projection : _sight;
-    const QRTMathPlane ends[] = {GetPlane(-1, along), GetPlane(1, along)};
     vertices = new float[6 * _points.size()];
     count = static_cast<int>(_points.size());
     float* vertex = vertices;
-    for (const QRTMathPlane& end : ends)
-        for (const QRTMathPoint2Df& point : _points) {
-            const QRTMathPoint placed = Place(point);
-            QRTMathPoint met = end.Project(placed);
-            double t = 0;
-            if (_isPerspective &&
-                end.Intersect(QRTMathLine(_eye, placed - _eye), QRTGetDefaultTolerance().intersection, t) == 1)
-                met = _eye + (placed - _eye) * t;
-            vertex = std::copy_n(QRTMathPointf(met).Data(), 3, vertex);
-        }
+    for (const double depth : {-1., 1.}) {
+        const QRTMathPlane end = GetPlane(depth);
+        for (const QRTMathPoint2Df& point : _points)
+            vertex = std::copy_n(QRTMathPointf(end.Project(Place(point))).Data(), 3, vertex);
+    }
     return S_OK;
 }

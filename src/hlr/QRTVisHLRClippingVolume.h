@@ -57,7 +57,7 @@ private:
     QRTRef<QRTVisFilter> _filter; // once somebody asked
 };
 
-/// The prism that a profile sweeps along the sight.
+/// The prism that a profile sweeps along the normal of its plane, as in all views.
 class QRTVisHLRClippingVolumeBy2DProfile : public QRTVisHLRClippingVolume
 {
     QRTDeclareClass(QRTVisHLRClippingVolumeBy2DProfile, QRTVisHLRClippingVolume)
@@ -76,13 +76,12 @@ public:
 
 private:
     QRTMathPoint Place(const QRTMathPoint2Df& point) const; ///< in the scene
-    QRTMathPlane GetPlane(double depth, const QRTMathVector& along) const;
+    QRTMathPlane GetPlane(double depth) const;
 
     std::vector<QRTMathPoint2Df> _points;
     const QRT4x4Matrix _position;
     const QRT3DBoundingSphere _sphere;
-    const QRTMathPoint _eye;
-    const QRTMathVector _sight, _projection; // they differ in oblique views
+    const QRTMathVector _sight, _along; // the prism
     const bool _isPerspective;
     QRTRef<QRTVisFilter> _filter; // once somebody asked
 };

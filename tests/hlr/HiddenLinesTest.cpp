@@ -142,6 +142,11 @@ TEST(HLRVolumes, OfProfilesKeepCutOrDrop)
         EXPECT_FLOAT_EQ(vertices[3 * i + 2], 10);
         EXPECT_FLOAT_EQ(vertices[3 * (i + 4) + 2], -10);
     }
+    const QRT3DViewpoint oblique({0, 30, 50}, {0, -0.5f, -1}, {0, 1, 0}, 1, 100, QRTParallelProjection, 50);
+    const auto seenAside = QRTMake<QRTVisHLRClippingVolumeBy2DProfile>(4u, square, QRT4x4Matrix(), sphere, oblique);
+    ASSERT_EQ(seenAside->ComputeVertex(vertices, count), S_OK);
+    EXPECT_TRUE(std::equal(vertices, vertices + 24, kept.get())); // it cuts the same
+    delete[] vertices;
     parallel.SetProjectionType(QRTPerspectiveProjection);
     EXPECT_EQ(See(*make(4), *part, 0), QRTHLRCrossing);
 }
