@@ -6,12 +6,15 @@
 #include "looks/ViewModes.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
+#include "reps3d/QRT3DRep.h"
 #include "support/QRTSupport.h"
 #include "threads/QRTMutex.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
+#include <cmath>
 #include <mutex>
+#include <numbers>
 
 using namespace QRTInternal;
 
@@ -44,6 +47,31 @@ void QRTHLRDisplayList::DrawInstance(QRTCullingRender& render, const Instance& i
         render.PopFilter(filters[i].Get());
 }
 
+/// A scene that takes little room in the view, or has all of it there, fills the map: else small parts show no pixel.
+static void FillView(QRT3DViewpoint& view, const QRT3DBoundingSphere& scene, float width, float height, QRTSupport& map)
+{
+    constexpr float LittleShare = 0.05f;
+    const float density = map.GetMMInSupportUnit(), ratio = map.GetRatioWH(), radius = scene.GetRadius();
+    const QRTMathPointf center = scene.GetCenter();
+    QRTMathPoint2Df middle, side;
+    view.ComputePixelFromModel(center, middle, width, height, density, ratio);
+    view.ComputePixelFromModel(center + QRTMathVectorf(view.GetRightDirection()) * radius, side, width, height, density,
+                               ratio);
+    const float reach = std::ceil(side.x - middle.x);
+    const bool isInside =
+        middle.x + reach <= width && middle.x >= reach && middle.y >= reach && middle.y + reach <= height;
+    if (!isInside && reach * reach >= LittleShare * width * height)
+        return;
+    if (view.GetProjectionType() == QRTParallelProjection)
+        return view.Reframe(width, height, density, ratio);
+    const QRTMathVectorf way = center - view.GetOrigin();
+    if (const float distance = way.Length(); radius < distance) {
+        const float angle = std::asin(radius / distance) * 180 / std::numbers::pi_v<float>;
+        view.SetSightDirection(QRTMathDirectionf(way));
+        view.SetAngle(height > width ? angle * height / width : angle);
+    }
+}
+
 HRESULT QRTHLRDisplayList::RunOcclusionMap(const QRTSupport* support, const QRT3DViewpoint* viewpoint, unsigned size)
 {
     if (!support || !viewpoint || NbInstances() > MostInstances)
@@ -58,7 +86,9 @@ HRESULT QRTHLRDisplayList::RunOcclusionMap(const QRTSupport* support, const QRT3
         width = static_cast<int>(wholeWidth);
         height = static_cast<int>(wholeHeight);
     }
-    if (size && height > 0) {
+    if (width < 1 || height < 1)
+        return E_FAIL;
+    if (size) {
         width = std::max(1, static_cast<int>(static_cast<std::int64_t>(width) * size / height));
         height = static_cast<int>(size);
     }
@@ -79,6 +109,15 @@ HRESULT QRTHLRDisplayList::RunOcclusionMap(const QRTSupport* support, const QRT3
     const auto view =
         QRTRef<QRTViewpoint>::Take(const_cast<QRT3DViewpoint*>(viewpoint)->FullClone()); // it measures its scene
     view->SetGLViewport(0, 0, 0, 0);
+    QRT3DBoundingSphere scene;
+    for (const Instance& instance : _instances)
+        if (instance.rep->IsA3DRep()) {
+            QRT3DBoundingSphere sphere = static_cast<const QRT3DRep*>(instance.rep)->GetBoundingElement();
+            scene += sphere *= instance.position;
+        }
+    if (scene.HasFinitePart() && !scene.HasInfinitePart())
+        FillView(static_cast<QRT3DViewpoint&>(*view), scene, static_cast<float>(width), static_cast<float>(height),
+                 *map);
     list<QRTViewpoint> views;
     views.Append(view.Get());
     {

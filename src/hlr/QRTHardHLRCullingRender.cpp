@@ -11,6 +11,7 @@
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
 #include "primitives3d/compact/QRTVizPrimitiveSet.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVizUV3DEdge.h"
 #include "tessellation/QRTVizUV3DFace.h"
 #include "tessellation/QRTVizUV3DLine.h"
@@ -54,7 +55,17 @@ int QRTHardHLRCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& 
     _rep = &rep;
     _isCurve =
         rep.IsAKindOf("QRT3DCurveRep") || rep.IsAKindOf("QRT3DCurvedPipeRep") || rep.IsAKindOf("QRT3DCylinderRep");
+    _ofBody.reset();
+    if (rep.IsAKindOf(QRTSurfacicRep::MetaObject()))
+        if (const QRTGraphicAttributeSet* const look = static_cast<QRTSurfacicRep&>(rep).DominantAttribute())
+            _ofBody = *look;
     return QRTOutlineCullingRender::DrawRepresentation(rep, inside, state);
+}
+
+int QRTHardHLRCullingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
+{
+    _ofBody.reset();
+    return QRTOutlineCullingRender::EndDrawRepresentation(rep, state);
 }
 
 /// The outlines of a rep come as one line.
@@ -69,12 +80,14 @@ void QRTHardHLRCullingRender::AddInstance(QRTRep* rep)
 
 /// True: the caller wants it in the picture, and its number is the colour of what is recorded next.
 template <class Primitive>
-bool QRTHardHLRCullingRender::IsWanted(Primitive& primitive, unsigned type)
+bool QRTHardHLRCullingRender::IsWanted(Primitive& primitive, unsigned type, bool isSurface)
 {
     constexpr unsigned LeftOut = 0xFFFFFFFF;
     QRT4x4Matrix matrix = GetProduct();
     const bool isPlaced = _matrixDepth > 0 && !_isOutline;
-    const unsigned number = _callbacks.Ask(_rep, &primitive, isPlaced ? &matrix : nullptr, &_own, &_isCurve, _root);
+    QRTGraphicAttributeSet* const told = _ofBody && !isSurface ? &*_ofBody : &_own;
+    int* const isCurve = _isOutline && _ofBody ? nullptr : &_isCurve;
+    const unsigned number = _callbacks.Ask(_rep, &primitive, isPlaced ? &matrix : nullptr, told, isCurve, _root);
     if (!_records || !_displayList || number == LeftOut)
         return false;
     Look look(type >= Look::SurfaceType ? _own.GetLookWord() : _lineLook.GetLookWord(), number);
@@ -91,7 +104,7 @@ bool QRTHardHLRCullingRender::IsSurfaceWanted(Surface& surface)
 {
     if (_viewMode & Outlines)
         AddMesh(surface);
-    return _viewMode & Shading && IsWanted(surface, _own.GetType());
+    return _viewMode & Shading && IsWanted(surface, _own.GetType(), true);
 }
 
 void QRTHardHLRCullingRender::Draw3DMarker(QRT3DMarkerGP& marker)
@@ -128,7 +141,7 @@ QRTOffer(Draw3DPlanarFace,   QRT3DPlanarFaceGP&, IsSurfaceWanted(primitive))
 QRTOffer(Draw3DCurvedPipe,   QRT3DCurvedPipeGP&, IsSurfaceWanted(primitive))
 QRTOffer(Draw3DLine,         QRT3DLineGP&,       IsWanted(primitive, GetLineType()))
 QRTOffer(Draw3DEdge,         QRT3DEdgeGP&,       IsWanted(primitive, _own.GetType()))
-QRTOffer(DrawQRTViz3DFace,   QRTViz3DFace*,      _viewMode & Shading && IsWanted(*primitive, _own.GetType()))
+QRTOffer(DrawQRTViz3DFace,   QRTViz3DFace*,      _viewMode & Shading && IsWanted(*primitive, _own.GetType(), true))
 QRTOffer(DrawQRTVizUV3DFace, QRTVizUV3DFace*,    _viewMode & Shading && IsWanted(*primitive, _own.GetType()))
 QRTOffer(DrawQRTViz3DLine,   QRTViz3DLine*,      IsWanted(*primitive, GetLineType()))
 QRTOffer(DrawQRTVizUV3DLine, QRTVizUV3DLine*,    IsWanted(*primitive, GetLineType()))

@@ -3,6 +3,8 @@
 #include "hlr/QRTHRVCallbacks.h"
 #include "hlr/QRTOutlineCullingRender.h"
 
+#include <optional>
+
 /// Asks its caller for a number for each primitive, and records it in that colour: who reads the picture back knows what is
 /// seen at each pixel. Some edges draw themselves for this render alone, which they know by its name.
 class QRTHardHLRCullingRender : public QRTOutlineCullingRender
@@ -22,6 +24,7 @@ public:
 
     void Draw(::list<QRTViewpoint>& viewpoints, int, float) override;
     int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
+    int EndDrawRepresentation(QRTRep& rep, void*& state) override;
     int IsSeen(const float*, const float*) override { return 1; }
     void AddInstance(QRTRep* rep) override;
 
@@ -66,7 +69,7 @@ private:
     using Look = QRTGraphicAttributeSet;
 
     template <class Primitive>
-    bool IsWanted(Primitive& primitive, unsigned type);
+    bool IsWanted(Primitive& primitive, unsigned type, bool isSurface = false);
     template <class Surface>
     bool IsSurfaceWanted(Surface& surface);
     unsigned GetLineType() const { return _options & QRTHRVLinesInDepth ? Look::LineType : _own.GetType(); }
@@ -76,7 +79,8 @@ private:
     const unsigned _options;
     const QRTGraphicAttributeSet _lineLook;
     int _transparencyMode = 1;
-    QRTGraphicAttributeSet _own; // of what is drawn now
+    QRTGraphicAttributeSet _own;                   // of what is drawn now
+    std::optional<QRTGraphicAttributeSet> _ofBody; // for its lines and marks
     QRTRep *_rep = nullptr, *_root = nullptr;
     int _isCurve = 0;
     bool _isOutline = false;

@@ -107,7 +107,8 @@ void VisibilityPicture::Grab(QRTSupport& support, const Task& task)
                        recorded.GetNbElem(stream)};
     };
     _entries = getEntries(QRTInDepth);
-    _entriesInFront = getEntries(QRTDefault);
+    if (task.callbacks.seven)
+        _entriesInFront = getEntries(QRTDefault);
 }
 
 /// "zbuffer.tif" and "cbuffer.tif", for who looks for faults.

@@ -65,8 +65,11 @@ void QRTVisHLRRender::Draw(::list<QRTRep>& reps)
 {
     GetTrace().Print("\nBEGINNING THE QRTVisHLRRender::Draw");
     for (QRTRep* const rep : reps)
-        if (rep && rep->IsA3DRep())
+        if (rep && rep->IsA3DRep()) {
+            if (rep->IsInvalid())
+                rep->ComputeBoundingElement(1);
             rep->Draw(*this, 1);
+        }
     _leaf.reset();
     GetTrace().Print("\nENDING THE QRTVisHLRRender::Draw");
 }
