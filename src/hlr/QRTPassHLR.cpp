@@ -202,7 +202,7 @@ std::unique_ptr<QRTHLRPlaneView> QRTPassHLR::FindEngine(const list<QRTViewpoint>
     return std::unique_ptr<QRTHLRPlaneView>(engine);
 }
 
-/// Null: nobody waits that long.
+/// Null: nobody waits that long, or the engine found nothing.
 std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoint& scene)
 {
     auto result = std::make_unique<Result>();
@@ -233,9 +233,7 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoi
         _pace = std::max(seconds / _size, _pace / 2); // parts that are known already take less
     _seconds += seconds;
     const bool isEmpty = result->lines.GetChildren()->IsEmpty() && result->others.GetChildren()->IsEmpty();
-    if (isWaitedFor && seconds > engine.patience && isEmpty)
-        return nullptr;
-    return result;
+    return isEmpty ? nullptr : std::move(result); // it was too late, or failed
 }
 
 /// What was computed before a window was covered still holds. Null: the scene has cuts of which engines know nothing, or
