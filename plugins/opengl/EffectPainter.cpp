@@ -240,8 +240,9 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& mat
             }
         }
         if (ground.place == EffectPlace::Ground) {
-            glUniform1i(program.GetPlace("hasMirror_"), ground.mirror != 0);
-            addTexture(program.GetPlace("mirror_"), ground.mirror);
+            glUniform1i(program.GetPlace("hasMirror_"), ground.mirror.texture != 0);
+            glUniform2fv(program.GetPlace("mirrorScale_"), 1, ground.mirror.scale.data());
+            addTexture(program.GetPlace("mirror_"), ground.mirror.texture);
         }
         for (const auto& [name, filled] : known.effect->filled) {
             const std::array<float, 16>& matrix = filled == EffectText::Filled::World        ? matrices.world

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "opengl/card/Program.h"
+#include "opengl/card/SurroundingsPainter.h"
 #include "shared/EffectSource.h"
 
 #include <functional>
@@ -20,7 +20,7 @@ public:
     struct Ground
     {
         EffectPlace place = EffectPlace::Anywhere;
-        GLuint mirror = 0; ///< what it reflects, as large as the picture; 0: nothing
+        Reflection mirror; ///< what it reflects
     };
     struct Mesh
     {

@@ -19,7 +19,7 @@ static void PauseEffectsWhileMoving()
 {
     static const bool isDone [[maybe_unused]] = [] {
         QRTVisDynamicRenderingQualityData quality;
-        quality.mirror.isSharp = 1;
+        quality.mirror.isSharp = quality.mirror.isCoarse = 1;
         quality.glowOnScene.isOff = quality.glowOnBackground.isOff = quality.ambientOcclusion.isOff = 1;
         QRTVisDefaultDynamicRenderingQualityData::SetDefault(quality);
         return true;

@@ -235,6 +235,14 @@ static void CutToShown(PixelRectangle& whole, const PixelRectangle& shown, float
     cut(1, whole.y, whole.height, shown.y, shown.height);
 }
 
+/// All of it, in larger pixels.
+static PixelRectangle Shrink(const PixelRectangle& part, int pixel)
+{
+    const auto up = [pixel](int place) { return (place + pixel - 1) / pixel; };
+    const int x = part.x / pixel, y = part.y / pixel;
+    return {x, y, up(part.x + part.width) - x, up(part.y + part.height) - y};
+}
+
 void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
 {
     QRTDrawRender::BeginDraw(viewpoint);
@@ -295,6 +303,8 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _frameBelow.Forget();
     _leaf.Forget();
     _sheetFrame.Forget();
+    for (PixelRectangle* const part : {&whole, &shown})
+        *part = Shrink(*part, GetPixelSize());
     _drawing->BeginView(sceneToEye, projection, whole, shown, shift, GetPixelScale());
     _drawing->SetLighting(!IsLightingDisabled());
     _drawing->OutlineCaps(ViewMode(QRTViewMode::HidingFaces) && ViewMode(QRTViewMode::Outlines),
@@ -366,6 +376,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
 {
     if (GetRenderMode() == ShadowBlending && type == QRTTransparent)
         return; // one sees the shadows behind glass
+    if (GetPixelSize() > 1 && type == QRTInDepth && ViewMode(QRTViewMode::Shading))
+        return; // edges would be too wide in a coarse reflection
     _drawing->GetPainter().SetFilling(GL_FILL);
     ShowWire(type, false);
     _drawing->SetLeafCount(displayList.GetLeafCount(type));
@@ -408,7 +420,7 @@ float QRTGLRender::GetPixelScale() const
     static const float ofScreens = QRTSupport(1, 1, nullptr).GetMMInSupportUnit();
     constexpr float Nearly = 0.1f; // screens differ a little
     const float scale = ofScreens > 0 ? GetMMInSupportUnit() / ofScreens : 1;
-    return std::abs(scale - 1) < Nearly || !(scale > 0) ? 1 : scale;
+    return (std::abs(scale - 1) < Nearly || !(scale > 0) ? 1 : scale) / static_cast<float>(GetPixelSize());
 }
 
 /// In pixels.

@@ -156,6 +156,7 @@ private:
     void ShowWire(int stream, bool isWire);
     GLuint GetPicture(QRTTexturePixelImage& image); ///< 0: it has none
     std::array<float, 16> GetBackgroundProjection() const;
+    GLuint GetSkySampler(const QRTVisInfiniteBackground& background) const;
     void DrawOverView(const QRTGraphicMaterial& effect, bool isAdded = false);
     PixelRectangle FindOnView(const QRT3DBoundingSphere& sphere, float border, const PixelRectangle& within) const;
     void ShowWhatTheModeAsks();
@@ -169,6 +170,8 @@ private:
     void EndMirrors();
     void LimitToMirror() const;
     bool ShowsMirror(const QRT3DMirrorGP& mirror) const;
+    Reflection GetReflection() const;
+    int GetPixelSize() const;
     bool IsCurrentMirror(const QRT3DMirrorGP& mirror) const;
     void DrawWithEffect(std::uint32_t shape, const QRTGraphicMaterial& effect);
 
@@ -182,7 +185,7 @@ private:
     void DrawGroundCover(const QRTVisInfinitePlane& plane, const float* toClip);
     void DrawGroundColours(const QRTVisInfinitePlane& plane, const float* toClip);
     void DrawGroundEffect(const QRTVisInfinitePlane& plane, const std::array<float, 16>& toClip);
-    GLuint GetGroundMirror(const QRTVisInfinitePlane& plane) const;
+    Reflection GetGroundMirror(const QRTVisInfinitePlane& plane) const;
     void DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
                           const float* toClip);
     void DrawGrid(const QRTVisInfinitePlane& plane, unsigned grid, const float* toClip);

@@ -23,13 +23,14 @@ constexpr unsigned Inner = Sides, Ring = 2 * Sides + 2; // indices of the strips
 /// On the disc: its place, how strong the shadow is there, and the coordinates in the shadow's picture.
 using ShadedPoint = std::array<float, 5>;
 
-/// What of a polygon lies in the picture, whose sides have the length 1.
-std::vector<ShadedPoint> CutToPicture(std::vector<ShadedPoint> polygon)
+/// What of a polygon lies in a part of the picture: left, bottom, right and top.
+std::vector<ShadedPoint> CutToPicture(std::vector<ShadedPoint> polygon, const std::array<float, 4>& part)
 {
     for (const int coordinate : {3, 4})
-        for (const float border : {0.f, 1.f}) {
+        for (const bool isUpper : {false, true}) {
+            const float border = part[coordinate - 3 + 2 * isUpper];
             const auto getInside = [=](const ShadedPoint& point) {
-                return border == 0 ? point[coordinate] : 1 - point[coordinate];
+                return isUpper ? border - point[coordinate] : point[coordinate] - border;
             };
             std::vector<ShadedPoint> kept;
             for (std::size_t i = 0; i < polygon.size(); ++i) {
@@ -128,12 +129,11 @@ void QRTGLRender::DrawGroundEffect(const QRTVisInfinitePlane& plane, const std::
     }
 }
 
-/// What the ground reflects in this frame, as a picture of the whole view; 0: nothing.
-GLuint QRTGLRender::GetGroundMirror(const QRTVisInfinitePlane& plane) const
+/// What the ground reflects in this frame.
+Reflection QRTGLRender::GetGroundMirror(const QRTVisInfinitePlane& plane) const
 {
-    QRTVisuTexture* const texture =
-        _mirroring && plane.IsLinkToMirror(plane.GetMirrorData()) ? _mirroring->GetVisuTexture() : nullptr;
-    return texture && GetRenderMode() == Picture ? texture->Bind(_picture->GetContext()) : 0;
+    const bool isShown = _mirroring && GetRenderMode() == Picture && plane.IsLinkToMirror(plane.GetMirrorData());
+    return isShown ? GetReflection() : Reflection();
 }
 
 /// Only what lies under the shadow's picture: most of the ground doesn't.
@@ -154,7 +154,7 @@ void QRTGLRender::DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVi
     for (const unsigned count : {Inner, Ring}) {
         for (unsigned i = 2; i < count; ++i) {
             const std::vector<ShadedPoint> seen =
-                CutToPicture({points[indices[i - 2]], points[indices[i - 1]], points[indices[i]]});
+                CutToPicture({points[indices[i - 2]], points[indices[i - 1]], points[indices[i]]}, shadow.GetPart());
             for (std::size_t k = 2; k < seen.size(); ++k)
                 for (const ShadedPoint& corner : {seen[0], seen[k - 1], seen[k]}) {
                     vertices.insert(vertices.end(), {corner[0], corner[1], 0});

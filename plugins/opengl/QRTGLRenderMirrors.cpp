@@ -30,6 +30,28 @@ bool QRTGLRender::IsCurrentMirror(const QRT3DMirrorGP& mirror) const
     return current && current->IsLinkToGP(&mirror);
 }
 
+/// What the mirrors of this frame show.
+Reflection QRTGLRender::GetReflection() const
+{
+    QRTVisuTexture* const texture = _mirroring->GetVisuTexture();
+    if (!texture)
+        return {};
+    QRTGLContext& context = *_picture->GetContext();
+    int width, height;
+    texture->GetDimension(width, height);
+    const auto scale = [pixel = _mirroring->GetPixelSize()](int size) { return 1 / static_cast<float>(pixel * size); };
+    const Reflection reflection = {texture->Bind(&context), {scale(width), scale(height)}};
+    texture->UnBind(&context);
+    return reflection;
+}
+
+/// Of the picture, in those of what is drawn now: reflections may be coarser.
+int QRTGLRender::GetPixelSize() const
+{
+    const bool isReflection = GetRenderMode() == MirrorMarks || GetRenderMode() == MirroredScene;
+    return isReflection && _mirroring ? _mirroring->GetPixelSize() : 1;
+}
+
 void QRTGLRender::BeginMirrors()
 {
     if (!_mirroring)
@@ -125,8 +147,8 @@ void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
     default:
         break;
     }
-    QRTVisuTexture* const reflection = _mirroring->GetVisuTexture();
-    if (GetRenderMode() != Picture || !reflection || !ShowsMirror(mirror)) {
+    const Reflection reflection = GetRenderMode() == Picture ? GetReflection() : Reflection();
+    if (!reflection.texture || !ShowsMirror(mirror)) {
         Draw3DFace(mirror);
         return;
     }
@@ -135,11 +157,14 @@ void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
     if (painter.GetStage().GetShape(number).count == 0)
         return;
     const Look own = _now->look;
-    _now->look.picture = reflection->Bind(&context);
-    reflection->UnBind(&context);
+    _now->look.picture = reflection.texture;
     _now->look.sampler = 0;
     _now->look.rule = TextureRule::Reflection;
-    painter.Draw(number, GetLook(painter, Drawn::Surface, ProgramKind::Textured), GetInstance(painter));
+    std::fill_n(_now->look.pictureFrame, 16, 0.f);
+    for (const int axis : {0, 1})
+        _now->look.pictureFrame[5 * axis] = reflection.scale[axis];
+    constexpr std::uint32_t Kind = ProgramKind::Textured | ProgramKind::MadeCoordinates;
+    painter.Draw(number, GetLook(painter, Drawn::Surface, Kind), GetInstance(painter));
     _now->look = own;
     _now->surfaceLook.Forget();
 }

@@ -75,6 +75,19 @@ void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& 
     }
 }
 
+/// Images that are shown larger than they are need no smaller ones, and to look for these takes long without a card.
+GLuint QRTGLRender::GetSkySampler(const QRTVisInfiniteBackground& background) const
+{
+    int width = 0, height = 0;
+    if (const QRTGraphicMaterial* const material = background.GetMaterial(0); material && material->GetTextureImage())
+        material->GetTextureImage()->GetSize(width, height);
+    GLint view[4];
+    glGetIntegerv(GL_VIEWPORT, view);
+    const bool isEnlarged = static_cast<float>(height) <= GetBackgroundProjection()[5] * static_cast<float>(view[3]);
+    return _picture->GetContext()->GetSampler(
+        {QRTTextureClamp, QRTTextureClamp, QRTTextureLinear, isEnlarged ? QRTTextureLinear : QRTTextureTrilinear});
+}
+
 void QRTGLRender::DrawInfiniteBackground(const QRTVisInfiniteBackground& background, const float* toClip)
 {
     constexpr float AsItIs[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
@@ -93,8 +106,11 @@ void QRTGLRender::DrawInfiniteBackground(const QRTVisInfiniteBackground& backgro
     switch (background.GetType()) {
     case QRTVisInfiniteBackground::SixFaces:
         mesh.vertexCount = CornersOfFace;
+        mesh.sampler = GetSkySampler(background);
         for (unsigned face = 0; face < 6 && !mesh.indices; ++face) {
             mesh.texture = getPicture(face);
+            mesh.isOpaque =
+                mesh.texture && background.GetMaterial(face)->GetTextureImage()->GetFormat() == QRTPixelsRGB;
             if (mesh.texture)
                 painter.Draw(mesh, toClip);
             mesh.vertices += 3 * CornersOfFace;

@@ -45,6 +45,7 @@ GLuint GetTexture(QRTTexturePixelImage& image, QRTVisTexturesStorageManager& man
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
     glGenerateMipmap(GL_TEXTURE_2D);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_NEAREST); // for who asks for no other way
     storage->SetID(name);
     storage->SetValid(1);
     return name;

@@ -36,7 +36,7 @@ const char* const Start = R"(#version 330 core
 #define texRECT(s, p) texelFetch(s, clamp(ivec2(p), ivec2(0), textureSize(s, 0) - 1), 0)
 )";
 
-const char* const MixMirror = R"(    vec3 reflection_ = texelFetch(mirror_, ivec2(gl_FragCoord.xy), 0).rgb;
+const char* const MixMirror = R"(    vec3 reflection_ = texture(mirror_, gl_FragCoord.xy * mirrorScale_).rgb;
     result_ = vec4(mix(result_.rgb * fading_.rgb, reflection_, hasMirror_ ? result_.a : 0.0), fading_.a);
 )";
 
@@ -294,7 +294,7 @@ EffectSource EffectSource::Make(const EffectText& effect, const EffectText::Pass
     }
     if (isGround) {
         out += "out vec4 fading_;\n";
-        in += "in vec4 fading_;\nuniform sampler2D mirror_;\nuniform bool hasMirror_;\n";
+        in += "in vec4 fading_;\nuniform sampler2D mirror_;\nuniform vec2 mirrorScale_;\nuniform bool hasMirror_;\n";
         clear += "    fading_ = tint;\n";
     }
 

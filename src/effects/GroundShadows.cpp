@@ -90,6 +90,28 @@ std::vector<std::uint8_t> BlurMask(const std::vector<std::uint8_t>& mask, int si
 
 namespace {
 
+/// Left, bottom, right and top of what isn't 0, with a pixel around it, where the sides of the picture have the length 1.
+std::array<float, 4> FindPart(const std::vector<std::uint8_t>& picture, int size)
+{
+    int left = size, bottom = size, right = 0, top = 0;
+    for (int y = 0; y < size; ++y) {
+        const auto row = picture.begin() + std::ptrdiff_t{y} * size, end = row + size;
+        const auto isSeen = [](std::uint8_t value) { return value != 0; };
+        const auto first = std::find_if(row, end, isSeen);
+        if (first == end)
+            continue;
+        const auto last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), isSeen).base();
+        left = std::min(left, static_cast<int>(first - row));
+        right = std::max(right, static_cast<int>(last - row));
+        bottom = std::min(bottom, y);
+        top = y + 1;
+    }
+    const auto share = [size](int pixel) {
+        return std::clamp(static_cast<float>(pixel) / static_cast<float>(size), 0.f, 1.f);
+    };
+    return {share(left - 1), share(bottom - 1), share(right + 1), share(top + 1)};
+}
+
 class ShadowPainter
 {
 public:
@@ -177,7 +199,9 @@ void ShadowPainter::Draw(QRTVisInfinitePlaneShadow& shadow)
         return;
     unsigned char* pixel = shadow.GetTexture()->GetPixelsToModify();
     const QRTVisColor& color = shadow.GetColor();
-    for (const std::uint8_t covered : BlurMask(mask, size, shadow.GetBlurType(), blur)) {
+    const std::vector<std::uint8_t> blurred = BlurMask(mask, size, shadow.GetBlurType(), blur);
+    shadow.SetPart(FindPart(blurred, size));
+    for (const std::uint8_t covered : blurred) {
         *pixel++ = color.Red();
         *pixel++ = color.Green();
         *pixel++ = color.Blue();

@@ -48,7 +48,7 @@ std::unique_ptr<QRTDrawRender> HelperPicture::CreateRender(QRTDrawRender::QRTRen
     return render;
 }
 
-QRTRef<QRTVisuTexture> HelperPicture::Grab(const char* name, QRTTextureFormat format)
+QRTRef<QRTVisuTexture> HelperPicture::Grab(const char* name, QRTTextureFormat format, int pixelSize)
 {
     QRTVisuTextureCache* const cache = QRTVisuTextureCache::GetInstance();
     if (!cache)
@@ -57,10 +57,12 @@ QRTRef<QRTVisuTexture> HelperPicture::Grab(const char* name, QRTTextureFormat fo
     _support.GetWidthAndHeight(width, height);
     if (const VisSubSupportData& part = *_frame.GetSubSupportData(); part.IsSubSupport())
         part.GetSubSupportSize(width, height);
-    const int columns = static_cast<int>(width), rows = static_cast<int>(height);
+    const int columns = (static_cast<int>(width) + pixelSize - 1) / pixelSize,
+              rows = (static_cast<int>(height) + pixelSize - 1) / pixelSize;
     auto* const owner = reinterpret_cast<void*>(_frame.GetFrameID());
     QRTVisuTextureParameters parameters;
-    parameters.SetTextureFilter(QRTTextureNearest, QRTTextureNearest);
+    const QRTTextureFilter filter = pixelSize > 1 ? QRTTextureLinear : QRTTextureNearest;
+    parameters.SetTextureFilter(filter, filter);
     auto texture = QRTRef<QRTVisuTexture>::Take(cache->GetTexture(name, owner, parameters, columns, rows, format, 1));
     if (!texture)
         return nullptr;

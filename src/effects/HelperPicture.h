@@ -26,8 +26,8 @@ public:
     /// Records what these views show; the support's ResetDL lets go of it.
     void Cull(::list<QRTViewpoint>& views, int viewMode);
     std::unique_ptr<QRTDrawRender> CreateRender(QRTDrawRender::QRTRenderMode mode, int viewMode); ///< null: none
-    /// Of the shared pool; null: there is none.
-    QRTRef<QRTVisuTexture> Grab(const char* name, QRTTextureFormat format);
+    /// Of the shared pool; null: there is none. What was drawn with larger pixels fills a part of the picture.
+    QRTRef<QRTVisuTexture> Grab(const char* name, QRTTextureFormat format, int pixelSize = 1);
 
 private:
     void Prepare(QRTRender& render, int viewMode) const;

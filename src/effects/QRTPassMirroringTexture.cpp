@@ -81,14 +81,16 @@ void QRTPassMirroringTexture::Execute(QRTFrameData* frame)
     float red, green, blue;
     _support->GetBackgroundColor(&red, &green, &blue);
     _support->Clear(Everything, QRTVisColorf(red, green, blue, 1));
+    const QRTVisMirrorQualityData& quality = frame->GetDynamicRenderingQuality()->mirror;
+    const bool staysSharp = frame->IsDynamicMode() && quality.isSharp;
+    mirroring->SetPixelSize(staysSharp && quality.isCoarse ? 2 : 1);
     const MirrorNumbers numbers(*mirroring, _support->GetVisuContext()->GetStateMachine(), mirrors);
     if (numbers)
         MarkMirrors(*frame, *mirroring, picture);
 
     DrawReflections(*frame, *mirroring, picture);
-    const QRTRef<QRTVisuTexture> reflections = picture.Grab("MirroringMap", QRTTextureRGBA);
+    const QRTRef<QRTVisuTexture> reflections = picture.Grab("MirroringMap", QRTTextureRGBA, mirroring->GetPixelSize());
     mirroring->SetVisuTexture(reflections.Get());
-    const bool staysSharp = frame->IsDynamicMode() && frame->GetDynamicRenderingQuality()->mirror.isSharp;
     if (reflections && mirroring->IsThereAdvancedEffect() && !staysSharp)
         frame->AddVisuTexture("AdvancedMirroring", reflections.Get());
 }

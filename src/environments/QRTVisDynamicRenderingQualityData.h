@@ -11,6 +11,7 @@ struct QRTVisMirrorQualityData
     std::uint32_t keepsCulling : 1 = 0; ///< mirrors show what they showed
     std::uint32_t isSharp : 1 = 0;
     std::uint32_t mostPasses : 5 = 31; ///< that smooth them
+    std::uint32_t isCoarse : 1 = 0;    ///< drawn with half the pixels a side
 };
 
 struct QRTVisPlaneQualityData // what waits until all rests

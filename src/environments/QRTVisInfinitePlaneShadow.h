@@ -7,6 +7,8 @@
 #include "looks/HeldMaterial.h"
 #include "looks/QRTVisColor.h"
 
+#include <array>
+
 class QRTVisInfiniteLight;
 
 /// The shadow that a scene throws on the ground in one light: a picture, and where it lies.
@@ -22,6 +24,9 @@ public:
     void Deactivate() { _isActive = false; }
     const QRT4x4Matrix& GetMatrix() const { return _matrix; } ///< from the scene to the picture, whose middle is 0
     void SetMatrix(const QRT4x4Matrix& matrix) { _matrix = matrix; }
+    /// The part of the picture that has a shadow: left, bottom, right and top, 0 to 1.
+    const std::array<float, 4>& GetPart() const { return _part; }
+    void SetPart(const std::array<float, 4>& part) { _part = part; }
     QRTTexturePixelImage* GetTexture() const { return _picture.Get(); } ///< null before the first Update; so below
     QRTGraphicMaterial* GetMaterial() const { return _material.Get(); } ///< lays the picture as the matrix says
     const QRTMathDirectionf& GetDirection() const { return _direction; }
@@ -39,6 +44,7 @@ private:
     const unsigned _blurType, _blurSize, _mapSize;
     bool _isActive = false;
     QRT4x4Matrix _matrix;
+    std::array<float, 4> _part = {0, 0, 1, 1};
     QRTInternal::InUse<QRTTexturePixelImage> _picture;
     QRTInternal::HeldMaterial _material;
 };

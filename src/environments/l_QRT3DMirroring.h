@@ -56,6 +56,11 @@ public:
     void SetVisuTexture(QRTVisuTexture* texture); ///< what the mirrors of this frame show
     QRTVisuTexture* GetVisuTexture() const { return _texture.Get(); }
     void CleanAfterDraw() { SetVisuTexture(nullptr); }
+    void SetPixelSize(int size)
+    {
+        _pixelSize = size;
+    } ///< of that texture and while it is drawn, in pixels of the picture
+    int GetPixelSize() const { return _pixelSize; }
 
     // The effect that blurs what mirrors show, pass after pass. On all of them; null takes it off
     void SetAdvancedMaterial(QRTGraphicMaterial* effect);
@@ -78,6 +83,7 @@ private:
     QRTRef<QRT3DMirrorData> _mirrorOfAmbiance;
     Bag _lights, _surfaces; // of the scene, and of the mirrors, blurred ones last
     QRTInternal::HeldMaterial _effect;
+    int _pixelSize = 1;
     unsigned _currentID = 0, _currentStencilID = 0, _stencilBitsMask = 0;
     std::uint8_t _currentBlurringPass = 0, _maxBlurringPass = 1;
     bool _isUpdated = false, _isFast = false, _hasBlurredMirror = false;

@@ -398,7 +398,7 @@ uniform sampler2D picture;
 uniform int pictureRule;                 // see TextureRule
 #endif
 #ifdef MadeCoordinates
-uniform mat4 pictureFrame;               // from the eye's frame to the coordinates
+uniform mat4 pictureFrame;               // from the eye's frame, or the pixels of a reflection, to the coordinates
 uniform int reflects;
 #endif
 #ifdef Pen
@@ -540,7 +540,9 @@ void main()
 #ifdef Textured
     vec2 at = point.coordinates.xy;
 #ifdef MadeCoordinates
-    if (reflects != 0) {
+    if (pictureRule == 4) {
+        at = (pictureFrame * gl_FragCoord).xy;
+    } else if (reflects != 0) {
         vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(point.eye);
         vec3 mirrored = reflect(sight, normal) + vec3(0, 0, 1);
         at = mirrored.xy / (2 * length(mirrored)) + 0.5;
@@ -548,7 +550,7 @@ void main()
         at = (pictureFrame * vec4(point.eye, 1)).xy;
     }
 #endif
-    vec4 texel = pictureRule == 4 ? texelFetch(picture, ivec2(gl_FragCoord.xy), 0) : texture(picture, at);
+    vec4 texel = texture(picture, at);
     if (pictureRule == 4)
         colour.rgb = mix(colour.rgb, texel.rgb, 0.9);
     else if (pictureRule == 0)

@@ -137,7 +137,8 @@ struct Look
     GLuint picture = 0, sampler = 0; ///< 0: the texture's own way
     TextureRule rule = TextureRule::Modulate;
     bool reflects = false;
-    float pictureFrame[16] = {}; ///< from the eye's frame to the coordinates, for points as rows
+    float pictureFrame[16] =
+        {}; ///< from the eye's frame, or the pixels of a reflection, to the coordinates, for points as rows
 
     // Lines and markers
     static constexpr std::uint16_t Solid = 0xffff;

@@ -25,26 +25,28 @@ void main()
 }
 )";
 
-// Half a step of noise, or dark skies show bands.
+// Colours that change smoothly get half a step of noise, or dark skies show bands.
 const char* const FragmentText = R"(
 in vec4 tint;
 in vec2 at;
 in float share;
 out vec4 result;
 uniform sampler2D picture, reflection;
+uniform vec2 reflectionScale;
 void main()
 {
     result = tint;
 #ifdef Textured
     result *= texture(picture, at);
+#else
+    float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
+    result.rgb += (noise - 0.5) / 255;
 #endif
 #ifdef Reflecting
-    vec3 mirrored = texelFetch(reflection, ivec2(gl_FragCoord.xy), 0).rgb;
+    vec3 mirrored = texture(reflection, gl_FragCoord.xy * reflectionScale).rgb;
     float own = result.a * (1 - share), all = own + share;
     result = vec4((own * result.rgb + share * mirrored) / max(all, 1e-4), all);
 #endif
-    float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
-    result.rgb += (noise - 0.5) / 255;
 }
 )";
 
@@ -68,6 +70,7 @@ const SurroundingsPainter::KnownProgram& SurroundingsPainter::GetProgram(unsigne
         start += "#define Reflecting\n";
     known.program = Program(start + VertexText, "", start + FragmentText);
     known.toClip = known.program.GetPlace("toClip");
+    known.reflectionScale = known.program.GetPlace("reflectionScale");
     glUseProgram(known.program.GetName());
     glUniform1i(known.program.GetPlace("picture"), 0);
     glUniform1i(known.program.GetPlace("reflection"), 1);
@@ -82,17 +85,19 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
         glGenVertexArrays(1, &_arrays);
         glGenBuffers(BufferCount, _buffers);
     }
-    const bool isTextured = mesh.texture && mesh.coordinates, isReflecting = mesh.reflection && mesh.reflecting;
+    const bool isTextured = mesh.texture && mesh.coordinates, isReflecting = mesh.reflection.texture && mesh.reflecting;
     const KnownProgram& program = GetProgram((isTextured ? Textured : 0u) | (isReflecting ? Reflecting : 0u));
     glUseProgram(program.program.GetName());
     glUniformMatrix4fv(program.toClip, 1, GL_FALSE, toClip);
-    const auto bind = [](GLuint unit, GLuint texture) {
+    const auto bind = [&mesh](GLuint unit, GLuint texture) {
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(GL_TEXTURE_2D, texture);
-        glBindSampler(unit, 0);
+        glBindSampler(unit, unit == 0 ? mesh.sampler : 0);
     };
-    if (isReflecting)
-        bind(1, mesh.reflection);
+    if (isReflecting) {
+        glUniform2fv(program.reflectionScale, 1, mesh.reflection.scale.data());
+        bind(1, mesh.reflection.texture);
+    }
     bind(0, mesh.texture);
     glBindVertexArray(_arrays);
     const auto send = [&](Buffer place, const float* values, GLint size) {
@@ -112,6 +117,9 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
     send(Shares, mesh.reflecting, 1);
     if (!mesh.colours)
         glVertexAttrib4fv(Colours, mesh.colour.data());
+    const bool blends = glIsEnabled(GL_BLEND);
+    if (mesh.isOpaque)
+        glDisable(GL_BLEND);
     if (mesh.indices) {
         glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, _buffers[Indices]);
         glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(sizeof(unsigned) * mesh.indexCount), mesh.indices,
@@ -120,10 +128,13 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
     } else {
         glDrawArrays(mesh.shape, 0, static_cast<GLsizei>(mesh.vertexCount));
     }
+    if (mesh.isOpaque && blends)
+        glEnable(GL_BLEND);
     glBindVertexArray(0);
     if (isReflecting)
         bind(1, 0);
     bind(0, 0);
+    glBindSampler(0, 0);
 }
 
 } // namespace QRTInternal

@@ -6,6 +6,13 @@
 
 namespace QRTInternal {
 
+/// A picture of the whole view: each pixel of what reflects shows what lies there.
+struct Reflection
+{
+    GLuint texture = 0;              ///< 0: none
+    std::array<float, 2> scale = {}; ///< from pixels of the view to coordinates of the texture
+};
+
 /// Draws what surrounds a scene: a few triangles or lines whose colours change smoothly, or pictures. Each is sent anew; the
 /// state of the graphics interface is the caller's.
 class SurroundingsPainter
@@ -22,8 +29,9 @@ public:
         const unsigned* indices = nullptr;  ///< null: one vertex after the other
         unsigned indexCount = 0;
         std::array<float, 4> colour = {1, 1, 1, 1};
-        GLuint texture = 0;    ///< times the colours
-        GLuint reflection = 0; ///< a picture as large as the one that is drawn: each pixel takes its own
+        GLuint texture = 0, sampler = 0; ///< times the colours; 0: its own way
+        Reflection reflection;
+        bool isOpaque = false; ///< it needs no blending, which takes long without a card
     };
 
     SurroundingsPainter() = default;
@@ -39,7 +47,7 @@ private:
     struct KnownProgram
     {
         Program program;
-        GLint toClip = -1;
+        GLint toClip = -1, reflectionScale = -1;
         bool isMade = false;
     };
     const KnownProgram& GetProgram(unsigned kind);
