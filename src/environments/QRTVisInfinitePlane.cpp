@@ -13,6 +13,7 @@
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <mutex>
 
@@ -278,12 +279,12 @@ void QRTVisInfinitePlane::InitFrameData(const QRTFrameData& frame, QRTVisInfinit
     update.mustDrawAgain = LeavesShadowsToLaterFrame(update.mayDrawAgain && !isMoving);
     if (!shadowsWait && !update.mustDrawAgain)
         update.mustCastShadows |= std::exchange(_shadows.isInvalid, false);
-    if (!positionWaits || !_place.isComputed) // a ground that lies nowhere yet can't wait
+    if (!(positionWaits || update.mustDrawAgain) || _radius <= 0) // a ground that lies nowhere yet can't wait
         update.mustMove |= std::exchange(_place.isInvalid, false);
 }
 
-/// While the host changes something from frame to frame, such as a cut that follows the hand, those that take long wait for
-/// the first frame that brings nothing new.
+/// While the host changes something from frame to frame, such as a cut or a part that follows the hand, shadows that take
+/// long wait for the first frame that brings nothing new. So does the ground of a scene that takes long to measure.
 bool QRTVisInfinitePlane::LeavesShadowsToLaterFrame(bool mayDrawAgain)
 {
     constexpr float Noticed = 0.01f; // seconds
@@ -299,6 +300,7 @@ void QRTVisInfinitePlane::ComputePosition(QRTVisInfinitePlaneUpdateData& update)
         return;
     const QRTMath3x3Matrix axes(QRTMathVector{_mainDirection}, QRTMathVector{_secondDirection}, QRTMathVector{_normal});
     const QRTMathTransformation frame(axes, QRTMathVector());
+    const auto start = std::chrono::steady_clock::now();
     const QRTSupport blank(0, 0, nullptr);
     SceneBoxRender measure(blank, frame);
     measure.showSpace = update.measuresShowSpace;
@@ -309,6 +311,11 @@ void QRTVisInfinitePlane::ComputePosition(QRTVisInfinitePlaneUpdateData& update)
                 ->GetBoundingElement(); // what is marked as changed tells nobody of the next change
             scene->Draw(measure, 1);
         }
+    }
+    {
+        const std::chrono::duration<float> seconds = std::chrono::steady_clock::now() - start;
+        const std::lock_guard lock(_mutex);
+        _shadowSeconds = std::max(_shadowSeconds, seconds.count());
     }
     QRTMathPoint low, high;
     if (FAILED(measure.GetBoundingBox(low, high))) // there is nothing to stand on it
