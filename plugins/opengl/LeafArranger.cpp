@@ -32,7 +32,8 @@ void LeafArranger::NoteRows(LeafList& list)
             LeafLayer::Row& row = layer.rows[k];
             const std::uint32_t frame = std::exchange(row.frame, LeafLayer::Gone);
             if (row.isOld) {
-                layer.sentFrames *= frame == LeafLayer::Gone;
+                if (frame != LeafLayer::Gone)
+                    layer.sentFrames = 0;
                 continue;
             }
             std::uint32_t& first = _firstRows[layer.steps[row.firstStep].block];

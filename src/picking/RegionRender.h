@@ -94,10 +94,8 @@ protected:
     virtual bool IsLineInside3D(const float*, const float*) { return true; }
     virtual bool IsLineInside2D(const float*, const float*) { return true; }
     virtual bool ChoosesReps() const { return true; } ///< else the visits make the hits
-    virtual bool KnowsByBounds() const
-    {
-        return true;
-    } ///< else what lies inside as a whole is a hit only with geometry
+    /// Else what lies inside as a whole is a hit only with geometry.
+    virtual bool KnowsByBounds() const { return true; }
     enum Place { Outside, Crossing, Inside };
     virtual Place FindPlace(const QRT3DBoundingSphere& sphere); ///< crossing: its geometry tells
 

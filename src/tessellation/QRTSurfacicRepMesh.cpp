@@ -122,8 +122,10 @@ struct Template
 
     int AddVertex(float x, float y, float z, float nx, float ny, float nz)
     {
-        vertices.insert(vertices.end(), {x, y, z});
-        normals.insert(normals.end(), {nx, ny, nz});
+        for (const float coordinate : {x, y, z})
+            vertices.push_back(coordinate);
+        for (const float coordinate : {nx, ny, nz})
+            normals.push_back(coordinate);
         return static_cast<int>(vertices.size()) - 3;
     }
     QRT3DFaceGP* MakeFace(float x, float y, float z) const
