@@ -132,7 +132,7 @@ LeafList* LeafLists::FindLike(const SeenLeaves& seen)
     return nullptr;
 }
 
-void LeafLists::SetSteps(LeafList& list, SeenLeaves& seen) const
+void LeafLists::SetSteps(LeafList& list, const SeenLeaves& seen) const
 {
     list.steps = seen.steps;
     list.chosen = seen.chosen;

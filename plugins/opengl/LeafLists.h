@@ -63,7 +63,7 @@ private:
     void ForgetOldBlocks(std::uint32_t patience);
     LeafList& GetList(SeenLeaves& seen);
     LeafList* FindLike(const SeenLeaves& seen);
-    void SetSteps(LeafList& list, SeenLeaves& seen) const;
+    void SetSteps(LeafList& list, const SeenLeaves& seen) const;
     void Replace(LeafList& list, std::span<const LeafTrail::Replacement> replacements) const;
 
     Painter& _painter;

@@ -451,7 +451,8 @@ void QRT2DGeometricTextGP::ReadTwin(QRTStreamer& streamer)
         return;
     _twin = std::make_unique<StrokeTwin>(StrokeTwin{twin, {}});
     // The file tells how narrow the letters are, not how far they stand apart
-    const bool areNarrow = twin.ScaleX < twin.SpacingScale * twin.WidthRatio * 0.9999f;
+    constexpr float Rounded = 0.9999f;
+    const bool areNarrow = twin.ScaleX < Rounded * twin.SpacingScale * twin.WidthRatio;
     if (areNarrow)
         strokes->Compute2DGeomTextBoundingBox(QRTUnicodeString(_text.data(), static_cast<int>(_text.size())), twin,
                                               _twin->frame);
