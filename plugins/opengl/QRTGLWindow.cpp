@@ -155,10 +155,12 @@ void QRTGLWindow::Expose()
     } else if (_content == Content::HalfDrawn && IsRestorable()) {
         Show(true);
     } else {
-        SetExposeJustDoneFlag();
         QRTVisualizationScheduler& scheduler = *QRTVisualizationScheduler::GetInstance();
-        if (!std::exchange(_isFrameDue, true) || !scheduler.GetFrameManager()->GetGWIteratorList(this))
+        const bool isFrameUnderWay = scheduler.GetFrameManager()->GetGWIteratorList(this);
+        if (!std::exchange(_isFrameDue, true) || !isFrameUnderWay)
             scheduler.DrawRequest(this);
+        if (!isFrameUnderWay) // else something has changed too
+            SetExposeJustDoneFlag();
     }
     DispatchCallbacks(GRAPHICWINDOW_EXPOSE(), nullptr);
 }

@@ -48,6 +48,7 @@ void QRTFrameManager::DrawRequest(QRTGraphicWindow* window)
 {
     if (!window || window->IsDeprecated())
         return;
+    window->UnsetExposeJustDoneFlag();
     if (window->IsDrawDiscarded()) {
         window->GetDrawingArea()->DrawWhenSeen();
         return;

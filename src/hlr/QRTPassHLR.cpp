@@ -19,6 +19,7 @@
 #include <chrono>
 #include <limits>
 #include <unordered_map>
+#include <utility>
 
 using namespace QRTInternal;
 
@@ -121,11 +122,11 @@ struct QRTPassHLR::Views
 /// What serves one frame.
 struct QRTPassHLR::Engine
 {
-    std::unique_ptr<QRTHLRPlaneView> view; // null: there is none, or no time for it
-    double patience;                       // in seconds
+    double patience; // in seconds
     QRTHLRCullingRender lister;
     QRTHLRVisuOutputMaker maker{};
     std::size_t sceneCount = 0;
+    std::unique_ptr<QRTHLRPlaneView> view{}; // null: there is none, or no time for it. It ends before what it was given
 };
 
 // --- The pass --------------------------------------------------------------------------------------------------------
@@ -323,9 +324,12 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
         _support->Clear();
 
     const list<QRTViewpoint> viewpoints = frame->GetMainViewpointList(), scenes = GetScenes(viewpoints);
-    Engine engine{HasTimeForEngine(*frame) ? FindEngine(scenes) : nullptr, GetPatience(*frame),
-                  QRTHLRCullingRender(*_support)};
-    if (engine.view && !_support->GetExposeJustDoneFlag()) {
+    Engine engine{.patience = GetPatience(*frame), .lister = QRTHLRCullingRender(*_support)};
+    if (HasTimeForEngine(*frame))
+        engine.view = FindEngine(scenes);
+    _isSceneNew |= !_support->GetExposeJustDoneFlag();
+    _support->UnsetExposeJustDoneFlag(); // the next frame has a reason of its own
+    if (engine.view && std::exchange(_isSceneNew, false)) {
         _results.clear();
         _seconds = 0;
     }

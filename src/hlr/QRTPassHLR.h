@@ -41,6 +41,7 @@ private:
     void RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown);
 
     std::vector<std::unique_ptr<Result>> _results; // one for each scene of the last frame that was computed
+    bool _isSceneNew = false;                      // since then
     QRTRef<QRTVizBaseCodeExtension> _offer;        // of the last engine: what it keeps for the next frame stays with it
     double _seconds = 0;                           // that the engine took for it, or would take
     double _size = 0;                              // of what it computed last: corners of triangles

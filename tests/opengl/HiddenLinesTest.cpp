@@ -17,6 +17,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "system/QRTLibraries.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -274,6 +275,22 @@ TEST_F(HiddenLinePictures, ShowWhatAnEngineFinds)
     support->UnsetExposeJustDoneFlag();
     Draw(WithoutHidden);
     EXPECT_EQ(Engine::calls, 2);
+}
+
+/// A window that appears is exposed before anything was drawn in it.
+TEST_F(HiddenLinePictures, FollowTheSceneInAWindow)
+{
+    const QRTVizBaseCodeExtensionID id("Offer", "QRT3DRep", "QRTProtocolHLRPlaneView",
+                                       []() -> QRTVizBaseCodeExtension* { return new Offer; });
+    const auto window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(Size, Size));
+    window->SetViewMode(AnyForm, 0);
+    window->SetViewMode(WithoutHidden, 1);
+    window->Expose();
+    Engine::calls = 0;
+    for (int frame = 1; frame < 4; ++frame) {
+        window->DrawSceneDirectly(&view, 0);
+        EXPECT_EQ(Engine::calls, frame);
+    }
 }
 
 TEST_F(HiddenLinePictures, LeaveOutPartsThatShowNoPixel)
