@@ -77,64 +77,62 @@ QRTComputeHRV::~QRTComputeHRV()
     _support->Release();
 }
 
-void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallbacks callbacks, unsigned options, unsigned edgesOnly)
+void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallbacks callbacks, bool isRefined, unsigned options,
+                            unsigned edgesOnly)
 {
     if (!_support)
         return;
     callbacks.data = _data;
-    if (_engine)
-        QRTRefinementEngine::SetHRVEngine(_engine);
+    QRTRefinementEngine* const engine = isRefined ? _engine : nullptr;
+    if (engine)
+        QRTRefinementEngine::SetHRVEngine(engine);
     _picture->Compute(*_support, {.callbacks = callbacks,
                                   .look = _attribute,
                                   .grabs = grab != 0,
                                   .showsOutlines = outlines != 0,
                                   .showsEdgesAlone = edgesOnly != 0,
+                                  .replacedModes = Outlines | Materials | WithoutHidden | HidingFaces | HiddenEdges |
+                                                   Wireframe | IsoLines,
                                   .options = options,
                                   .transparencyMode = _transparencyMode,
-                                  .isRefined = _engine != nullptr,
+                                  .isRefined = engine != nullptr,
                                   .writesFiles = _writesFiles,
                                   .onRecorded = [&] {
                                       if (callbacks.seven)
                                           Tell(this, _support, _viewpoint);
                                   }});
-    if (_engine)
+    if (engine)
         QRTRefinementEngine::ResetHRVEngine();
 }
 
 void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback4 callback)
 {
-    Compute(grab, outlines, callback, QRTHRVPrimitiveCallback4{});
+    Compute(grab, outlines, {.four = callback}, false);
 }
 
 void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback4 callback, QRTHRVPrimitiveCallback4 ofPrimitives)
 {
-    QRTHRVCallbacks callbacks;
-    callbacks.four = callback;
-    callbacks.primitiveFour = ofPrimitives;
-    Compute(grab, outlines, callbacks);
+    Compute(grab, outlines, {.four = callback, .primitiveFour = ofPrimitives}, true);
 }
 
 void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback6 callback)
 {
-    Compute(grab, outlines, callback, QRTHRVPrimitiveCallback6{});
+    Compute(grab, outlines, {.six = callback}, false);
 }
 
 void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback6 callback, QRTHRVPrimitiveCallback6 ofPrimitives)
 {
-    QRTHRVCallbacks callbacks;
-    callbacks.six = callback;
-    callbacks.primitiveSix = ofPrimitives;
-    Compute(grab, outlines, callbacks);
+    Compute(grab, outlines, {.six = callback, .primitiveSix = ofPrimitives}, true);
 }
 
 void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback7 callback)
 {
-    Compute(grab, outlines, callback, nullptr, 0, 0);
+    Compute(grab, outlines, callback, 0u);
 }
 
 void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback7 callback, unsigned options)
 {
-    Compute(grab, outlines, callback, nullptr, options, 0);
+    Compute(grab, outlines, {.seven = callback}, false, options);
 }
 
 void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback7 callback, QRTHRVPrimitiveCallback7 ofPrimitives)
@@ -145,10 +143,7 @@ void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback7 callback, QR
 void QRTComputeHRV::Compute(int grab, int outlines, QRTHRVCallback7 callback, QRTHRVPrimitiveCallback7 ofPrimitives,
                             unsigned options, unsigned edgesOnly)
 {
-    QRTHRVCallbacks callbacks;
-    callbacks.seven = callback;
-    callbacks.primitiveSeven = ofPrimitives;
-    Compute(grab, outlines, callbacks, options, edgesOnly);
+    Compute(grab, outlines, {.seven = callback, .primitiveSeven = ofPrimitives}, true, options, edgesOnly);
 }
 
 void QRTComputeHRV::GetResult(float** depths, unsigned char** pixels, void*** operands, int** opcodes, int* count) const

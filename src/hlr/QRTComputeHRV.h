@@ -48,6 +48,7 @@ public:
         GetResultForOther3D(reinterpret_cast<void***>(operands), opcodes, count);
     }
 
+    /// For the computations that also ask for compact primitives.
     void SetRefinementEngine(QRTRefinementEngine* engine) { _engine = engine; }
     void SetTransparencyMode(int mode) { _transparencyMode = mode; }     ///< 1: glass is drawn last
     void EnableTifImagesForDebug(int isOn) { _writesFiles = isOn != 0; } ///< each grab leaves two in a folder
@@ -58,7 +59,8 @@ public:
     static void GetColorSize(unsigned* red, unsigned* green, unsigned* blue, unsigned* alpha); ///< in bits
 
 private:
-    void Compute(int grab, int outlines, QRTHRVCallbacks callbacks, unsigned options = 0, unsigned edgesOnly = 0);
+    void Compute(int grab, int outlines, QRTHRVCallbacks callbacks, bool isRefined, unsigned options = 0,
+                 unsigned edgesOnly = 0);
 
     QRTSupport* _support = nullptr; // its own
     QRT3DViewpoint* const _viewpoint;

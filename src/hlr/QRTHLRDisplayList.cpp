@@ -61,7 +61,8 @@ unsigned QRTHLRDisplayList::GetNbViews() const
 
 void QRTHLRDisplayList::SetInstanceClippedRep(unsigned i, QRTRep* rep)
 {
-    _instances[i].clippedRep.reset(rep);
+    if (rep != _instances[i].clippedRep.get())
+        _instances[i].clippedRep.reset(rep);
 }
 
 void QRTHLRDisplayList::PushClippingVolume(QRTVisHLRClippingVolume* volume)

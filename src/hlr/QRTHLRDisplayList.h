@@ -47,7 +47,7 @@ public:
         return _instances[i].volumes.get();
     } ///< those that cut it; null: none
     const QRTRep* GetInstanceClippedRep(unsigned i) const { return _instances[i].clippedRep.get(); }
-    void SetInstanceClippedRep(unsigned i, QRTRep* rep); ///< the engine's; ends with the list
+    void SetInstanceClippedRep(unsigned i, QRTRep* rep); ///< the engine's; ends with the list, or when another comes
 
     /// Drops what shows no pixel in a picture of this height; 0: in one as large as the view. E_FAIL: it can't be drawn, and
     /// all instances stay.
@@ -76,7 +76,7 @@ private:
         std::uint32_t inherited, view;
     };
 
-    static void DrawInstance(QRTCullingRender& render, const Instance& instance, std::uint32_t number);
+    static bool DrawInstance(QRTCullingRender& render, const Instance& instance, std::uint32_t number);
 
     std::vector<Instance> _instances;
     std::vector<QRTRef<QRTVisHLRClippingVolume>> _volumes; // all that instances may name

@@ -50,6 +50,7 @@ void QRTHardHLRCullingRender::Draw(list<QRTViewpoint>& viewpoints, int, float)
     }
 }
 
+/// All reps are shown in the same way, also those with a view mode of their own.
 int QRTHardHLRCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
 {
     _rep = &rep;
@@ -59,13 +60,16 @@ int QRTHardHLRCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& 
     if (rep.IsAKindOf(QRTSurfacicRep::MetaObject()))
         if (const QRTGraphicAttributeSet* const look = static_cast<QRTSurfacicRep&>(rep).DominantAttribute())
             _ofBody = *look;
-    return QRTOutlineCullingRender::DrawRepresentation(rep, inside, state);
+    EnterOutlines(rep);
+    return QRTRepRender::DrawRepresentation(rep, inside, state);
 }
 
 int QRTHardHLRCullingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
 {
     _ofBody.reset();
-    return QRTOutlineCullingRender::EndDrawRepresentation(rep, state);
+    const int answer = QRTRepRender::EndDrawRepresentation(rep, state);
+    LeaveOutlines();
+    return answer;
 }
 
 /// The outlines of a rep come as one line.

@@ -49,6 +49,8 @@ public:
     void InheritAttributes(const QRTGraphicAttributeSet*, int) override {}
     void SetCurrentMaterial(QRTGraphicMaterial*) override {}
     void SetInside(int) override {}
+    void SetFilterRepViewMode(int) override {}
+    void UnSetFilterRepViewMode() override {}
     void SetColorMask(int) override {}
     void SetPolygonMode(int) override {}
     void SetClippingMode(int) override {}

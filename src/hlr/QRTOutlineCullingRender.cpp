@@ -22,6 +22,23 @@ using namespace QRTInternal;
 
 // --- Outlines ----------------------------------------------------------------------------------------------------------
 
+void QRTOutlineCullingRender::EnterOutlines(QRTRep& rep)
+{
+    if (!(_viewMode & Outlines))
+        return;
+    _outlinedRep = &rep;
+    _knowsView = _keepsOutlines = false;
+    _builder.ClearOutlinesTables();
+}
+
+void QRTOutlineCullingRender::LeaveOutlines()
+{
+    if (_outlineLock.owns_lock())
+        _outlineLock.unlock();
+    if (_viewMode & Outlines)
+        _outlinedRep = nullptr;
+}
+
 QRTOutlineBuilder* QRTOutlineCullingRender::GetBuilder()
 {
     if (!_outlinedRep || !_outlinedRep->IsA3DRep())
@@ -175,11 +192,7 @@ int QRTOutlineCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& 
 {
     if (!_support)
         return 0;
-    if (_viewMode & Outlines) {
-        _outlinedRep = &rep;
-        _knowsView = _keepsOutlines = false;
-        _builder.ClearOutlinesTables();
-    }
+    EnterOutlines(rep);
     if (!InitDrawRepresentation(rep))
         return 0;
     const int former = _viewMode & AnyForm;
@@ -216,10 +229,7 @@ int QRTOutlineCullingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
         _viewModeRep = nullptr;
     }
     ExitEndDrawRepresentation(rep);
-    if (_outlineLock.owns_lock())
-        _outlineLock.unlock();
-    if (_viewMode & Outlines)
-        _outlinedRep = nullptr;
+    LeaveOutlines();
     return answer;
 }
 

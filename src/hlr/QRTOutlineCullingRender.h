@@ -34,7 +34,9 @@ public:
     void UnSetFilterRepViewMode() override;
 
 protected:
-    void AddMesh(QRT3DBoundingGP& surface); ///< for the outlines of the rep that is visited
+    void EnterOutlines(QRTRep& rep); ///< of the rep that is visited from now on
+    void LeaveOutlines();
+    void AddMesh(QRT3DBoundingGP& surface); ///< for them
 
 private:
     bool IsOnlyOutlined(QRT3DBoundingGP& surface); ///< and not recorded itself

@@ -3,7 +3,6 @@
 #include "hlr/QRTHardHLRCullingRender.h"
 #include "images/QRTImageWriters.h"
 #include "images/QRTPixelImage.h"
-#include "looks/ViewModes.h"
 #include "renders/QRTDrawRender.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "support/QRTSupport.h"
@@ -50,11 +49,10 @@ void VisibilityPicture::Compute(QRTSupport& support, const Task& task)
     if (task.grabs)
         support.SetBackgroundColor(0, 0, 0);
     const int viewMode = support.ViewMode(AnyForm);
-    support.SetViewMode(AnyForm, 0);
-    support.SetViewMode(task.showsOutlines     ? Shading | Edges | Outlines
-                        : task.showsEdgesAlone ? int{Edges}
-                                               : Shading | Edges,
-                        1);
+    support.SetViewMode(task.replacedModes, 0);
+    support.SetViewMode(Shading | Edges | (task.showsOutlines ? Outlines : 0), 1);
+    if (task.showsEdgesAlone && !task.showsOutlines)
+        support.SetViewMode(Shading, 0);
     if (support.SetContext()) {
         _support = QRTRef(&support);
         QRTHardHLRCullingRender culling(support, task.callbacks, task.grabs, task.look, task.options);
@@ -93,8 +91,9 @@ void VisibilityPicture::Grab(QRTSupport& support, const Task& task)
         _image->GetSize(formerWidth, formerHeight);
     if (width != formerWidth || height != formerHeight)
         _image = QRTMake<QRTPixelImage>(width, height, QRTPixelsRGBA);
-    support.GrabPixelImage(0, 0, width, height, _image.Get(), 1);
-    if (task.writesFiles)
+    if (!support.GrabPixelImage(0, 0, width, height, _image.Get(), 1))
+        _image = nullptr;
+    else if (task.writesFiles)
         WriteFiles(support);
 
     const list<QRTPooledDisplayList>& displayLists = _viewpoints[0]->GetFilledDisplayList();

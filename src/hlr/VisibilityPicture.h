@@ -2,6 +2,7 @@
 
 #include "basics/list.h"
 #include "hlr/QRTHRVCallbacks.h"
+#include "looks/ViewModes.h"
 #include "system/QRTRef.h"
 
 #include <cstdlib>
@@ -25,6 +26,7 @@ public:
         const QRTGraphicAttributeSet* look; // gives lines their width
         bool grabs, showsOutlines;          // without a grab the callbacks are called, and that is all
         bool showsEdgesAlone = false;
+        int replacedModes = QRTViewMode::FormOfView; // of the view; it leaves out the same things in any case
         unsigned options = 0;
         int transparencyMode = 1;
         bool isRefined = false;

@@ -317,6 +317,49 @@ TEST_F(HiddenLinePictures, LeaveOutPartsThatShowNoPixel)
     small->Destroy();
 }
 
+/// The map of a large view is drawn in parts.
+TEST_F(HiddenLinePictures, FindSmallPartsAllOverLargeViews)
+{
+    constexpr int Side = 9;
+    QRT3DRep* const part = Boxes::MakeStoredBox();
+    part->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6.2f, 0));
+    QRT3DViewpoint above{{0, 0, 50}, {0, 0, -1}, {0, 1, 0}, 1, 200, QRTParallelProjection, 500};
+    above.SetGLViewport(0, 0, Size / 10, Size);
+    struct Uncut : QRTVisHLRClippingVolume // an engine's own, which no other picture can show
+    {
+        HRESULT Visibility(QRT3DRep*, const QRT4x4Matrix*, int& code) const override
+        {
+            code = QRTHLRCrossing;
+            return S_OK;
+        }
+        HRESULT ComputeEquivalentFilter(QRTVisFilter*& filter, QRT3DBoundingSphere&) override
+        {
+            filter = nullptr;
+            return S_OK;
+        }
+    };
+    for (const unsigned size : {1000u, 5000u}) {
+        QRTHLRDisplayList instances;
+        for (const float depth : {0.f, -20.f})
+            for (int i = 0; i < Side * Side; ++i) {
+                QRT4x4Matrix position;
+                position.SetComponents({0.1f, 0, 0}, {0, 0.1f, 0}, {0, 0, 0.1f},
+                                       {static_cast<float>(i % Side), static_cast<float>(i / Side), depth});
+                instances.AddInstance(part, position, {}, 0, nullptr, 0);
+            }
+        ASSERT_EQ(instances.RunOcclusionMap(support.Get(), &above, size), S_OK);
+        ASSERT_EQ(instances.NbInstances(), static_cast<unsigned>(Side * Side)) << size;
+        for (unsigned i = 0; i < instances.NbInstances(); ++i)
+            EXPECT_EQ(instances.GetInstancePosition(i).GetMatrix()[14], 0);
+
+        instances.PushClippingVolume(new Uncut);
+        instances.AddInstance(part, {}, {}, 0, nullptr, 0);
+        EXPECT_EQ(instances.RunOcclusionMap(support.Get(), &above, size), E_FAIL);
+        EXPECT_EQ(instances.NbInstances(), static_cast<unsigned>(Side * Side + 1));
+    }
+    part->Destroy();
+}
+
 /// The colours of the picture tell which primitive is seen where.
 TEST_F(HiddenLinePictures, ShowPrimitivesInTheirNumbers)
 {
@@ -338,6 +381,7 @@ TEST_F(HiddenLinePictures, ShowPrimitivesInTheirNumbers)
     view.RemoveRep(box);
     QRT3DRep* const stored = Boxes::MakeStoredBox();
     stored->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6.2f, 0));
+    stored->SetViewMode(Wireframe, 1, 0); // it is solid here in any case
     view.AddRep(stored);
     QRTGraphicAttributeSet look;
     QRTComputeHRV visibility(&view, &like, &asked, &look);
