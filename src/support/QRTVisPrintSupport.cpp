@@ -36,18 +36,25 @@ static void RemoveViews(VisSupportData& data, Condition isUnwanted)
         }
 }
 
-/// From the first main 3D view to the last one; without any, the first that is more than a background.
+/// The 3D view of a drawing's viewer has no scene.
+static bool ShowsNothing(const QRTViewpoint& viewpoint)
+{
+    return viewpoint.Is3D() && static_cast<const QRT3DViewpoint&>(viewpoint).GetBoundingSphere().IsEmpty();
+}
+
+/// From the first main 3D view to the last one; without any that shows a scene, the first that is more than a background.
 static void KeepMainViews(VisSupportData& data)
 {
     const ::list<QRTViewpoint>& viewpoints = data.GetListOfViewpoint();
     int first = -1, last = 0;
     for (int i = 0; i < viewpoints.Size(); ++i)
-        if (viewpoints[i]->Is3D() && static_cast<QRT3DViewpoint*>(viewpoints[i])->IsMain3DViewpoint()) {
+        if (viewpoints[i]->Is3D() && static_cast<QRT3DViewpoint*>(viewpoints[i])->IsMain3DViewpoint() &&
+            !ShowsNothing(*viewpoints[i])) {
             first = first < 0 ? i : first;
             last = i;
         }
     for (int i = 0; i < viewpoints.Size() && first < 0; ++i)
-        if (!IsBackground(*viewpoints[i]))
+        if (!IsBackground(*viewpoints[i]) && !ShowsNothing(*viewpoints[i]))
             first = last = i;
     RemoveViews(data, [&](const QRTViewpoint&, int i) { return i < first || i > last; });
 }

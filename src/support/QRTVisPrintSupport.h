@@ -24,12 +24,15 @@ public:
     void SetTilingSize(unsigned side) { _tilingSize = side; } ///< 0: as large as the driver can
     void SetWhiteBackgroundMode(int on) { _hasWhiteBackground = on != 0; }
     void SetPBufferMode(int on) { _usesPixelBuffer = on != 0; }
-    void ShowOnlyMainViewpoint(int on) { _showsOnlyMain = on != 0; } ///< from the first main 3D view to the last
+    void ShowOnlyMainViewpoint(int on) { _showsOnlyMain = on != 0; } ///< 1: without what lies over the scene or drawing
     void SetTransparentMode(int on) { _isTransparent = on != 0; }    ///< pictures have an alpha channel
 
     // The caller's; null: it can't be made
-    QRTPixelImage* GeneratePicture(QRTSupport& support, unsigned width, unsigned height); ///< as if it had that size
-    QRTPixelImage* GeneratePicture(QRTSupport& support, float zoom); ///< lines and letters grow along
+    /// As if the support had that size: a drawing keeps its scale, and more is seen round it.
+    QRTPixelImage* GeneratePicture(QRTSupport& support, unsigned width, unsigned height);
+    /// The support itself, larger: lines and letters grow along. A sheet that fills the window comes at 300 dots an inch with
+    /// 11.8 × its millimetres / the window's pixels.
+    QRTPixelImage* GeneratePicture(QRTSupport& support, float zoom);
     bool GeneratePicture(QRTSupport& support, QRTPixelImage* image); ///< into a colour image; false: as it was
 
 private:

@@ -9,6 +9,7 @@
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "images/QRTPixelImage.h"
+#include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
@@ -68,7 +69,7 @@ QRTRef<QRTVisClippingGeom> MakeProfile(const std::vector<float>& points, const Q
 }
 
 /// The bag below a filter, seen along a direction.
-Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType projection)
+Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType projection, int edges = 0)
 {
     const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
     QRT3DViewpoint view;
@@ -81,7 +82,7 @@ Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType pro
     like.AddViewpoint(&view, 1);
     const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
     support->SetViewMode(QRTViewMode::AnyForm, 0);
-    support->SetViewMode(QRTViewMode::Shading, 1);
+    support->SetViewMode(QRTViewMode::Shading | edges, 1);
     support->Draw();
     view.RemoveRep(&rep);
     const unsigned char* const pixels = image->GetPixelsToRead();
@@ -150,6 +151,56 @@ TEST(CutSolids, AreClosed)
                     EXPECT_FALSE(IsBox(pixels, 1, 1)) << c.what;
                     scene->Destroy();
                 }
+}
+
+/// Such as the planes of a box round the whole model.
+TEST(CutSolids, StayWholeWherePlanesOnlyTouchThem)
+{
+    const Filter around = Cut({{{5, 0, 0}, {-1, 0, 0}}, {{0, 3, 0}, {0, -1, 0}}, {{0, 0, 2}, {0, 0, -1}}});
+    for (const QRTMathDirectionf& sight : {QRTMathDirectionf(-0.83f, -0.54f, -0.1f), QRTMathDirectionf(-1, -2, -3)})
+        for (const bool isPacked : {false, true}) {
+            QRT3DBagRep *const whole = MakeScene({}, false, isPacked), *const cut =
+                                                                           MakeScene({around}, false, isPacked);
+            const Pixels expected = Draw(*whole, sight, QRTPerspectiveProjection, QRTViewMode::Edges),
+                         pixels = Draw(*cut, sight, QRTPerspectiveProjection, QRTViewMode::Edges);
+            int differences = 0;
+            for (std::size_t at = 0; at < pixels.size(); ++at)
+                differences += std::abs(pixels[at] - expected[at]) > 2;
+            EXPECT_EQ(differences, 0) << isPacked;
+            whole->Destroy();
+            cut->Destroy();
+        }
+}
+
+/// What stands below a part, and touches it, has walls that end where the part does.
+TEST(CutSolids, HideWhatTouchesThemFromBehind)
+{
+    QRT3DBagRep* const scene = MakeScene({Cut({{{3, 0, 0}, {-1, 0, 0}}})}, false, false);
+    QRT3DRep* const filtered = static_cast<QRT3DRep*>((*scene->GetChildren())[0]);
+    auto* const below = new QRT3DBagRep;
+    below->SetMatrix(QRT4x4Matrix({0.5f, 0, 0}, {0, 0.5f, 0}, {0, 0, 1}, {0, 0, -4}));
+    below->SetColor(QRTGraphicAttributeSet::DirectColor);
+    below->SetColorRGBA(40, 120, 200, 255);
+    below->SetInheritanceMode(QRTInheritance::Color);
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    below->AddChild(*box);
+    filtered->AddChild(*below);
+    const Pixels pixels = Draw(*scene, {-0.83f, -0.54f, -0.1f}, QRTPerspectiveProjection, QRTViewMode::Edges);
+    int boxPixels = 0;
+    for (int x = 0; x < Size; ++x) {
+        int changes = 0; // from one part to the other, up a column
+        for (int y = 0, last = 0; y < Size; ++y) {
+            const unsigned char* const pixel = &pixels[3 * (y * Size + x)];
+            const int part = IsBox(pixels, x, y) ? 1 : pixel[2] > pixel[0] + 20 && 2 * pixel[1] > pixel[2] ? 2 : 0;
+            changes += part && last && part != last;
+            last = part ? part : last;
+            boxPixels += part == 1;
+        }
+        EXPECT_LE(changes, 1) << x;
+    }
+    EXPECT_GT(boxPixels, 200);
+    scene->Destroy();
 }
 
 /// Planes and sections cut by the same tree.

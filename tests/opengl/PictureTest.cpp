@@ -13,6 +13,7 @@
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisPrintSupport.h"
 #include "system/QRTUnicodeString.h"
+#include "viewers/QRTViz2DViewer.h"
 #include "viewers/QRTViz3DViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -136,6 +137,26 @@ TEST_F(PicturesOfAViewer, KeepLinesAndLettersAsLargeAsTheyAre)
         viewer->RemoveRepOverlay(static_cast<QRT2DRep*>(sheet.get()));
     }
     viewer->AddRep(scene);
+}
+
+TEST(PicturesOfADrawing, ShowIt)
+{
+    const QRTMathPoint2Df line[] = {{0, 0}, {100, 50}};
+    auto* const sheet = new QRT2DCustomRep(new QRT2DLineGP(line, 2, 1, QRT2DLineGP::Polyline), {});
+    sheet->SetBoundingElement(QRT2DBoundingBox(0, 100, 0, 50));
+    {
+        const auto viewer = QRTMake<QRTViz2DViewer>("Sheet", WindowWidth, WindowHeight);
+        viewer->AddRep(sheet);
+        viewer->Create(nullptr);
+        viewer->Reframe();
+        QRTVisPrintSupport printer;
+        printer.SetWhiteBackgroundMode(1);
+        const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(*viewer->GetSupport(), 2));
+        const auto white = QRTMake<QRTPixelImage>(2 * WindowWidth, 2 * WindowHeight, QRTPixelsRGB);
+        white->Clear(255, 255, 255, 255, 255, 255);
+        EXPECT_GT(CountDifferences(*page, *white), WindowWidth);
+    }
+    sheet->Destroy();
 }
 
 // With all that ambiances have: a mirror in the ground, shadows, shaded corners and glow.

@@ -140,7 +140,8 @@ void CallDrawer::Point(const Call& call)
 /// Thin triangles seen from their edge would step behind all that they cover.
 void CallDrawer::StepBack(bool on)
 {
-    constexpr float Most = 0.01f; // of the whole depth
+    constexpr float Most = 0.01f;  // of the whole depth
+    on = on && !_manner.isCapping; // of parts that touch each other the nearest back is wanted
     if (_applied.stepsBack == on)
         return;
     _applied.stepsBack = on;

@@ -340,13 +340,14 @@ bool IsFencedOff(vec3 place)                     // a ray to the right crosses t
 bool IsCutOff(vec3 place)
 {
 #ifdef Cut
+    float hair = 4e-6 * length(place);   // faces that lie in a plane stay, whole
     for (int i = 0; i < int(counts.x); ++i)
-        if (dot(planes[i], vec4(place, 1)) < 0)
+        if (dot(planes[i], vec4(place, 1)) < -hair)
             return true;
     int node = counts.z > 0 ? 0 : -1;
     for (int steps = 0; node >= 0 && steps < int(counts.z); ++steps) {
         vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
-        node = int(dot(plane, vec4(place, 1)) > 0 ? ways.x : ways.y);
+        node = int(dot(plane, vec4(place, 1)) > hair ? ways.x : ways.y);
     }
     if (node == -2)
         return true;
@@ -392,6 +393,7 @@ uniform vec4 specular;                   // and the shininess
 #endif
 uniform float opacity;
 #endif
+uniform float isClosed;                  // 1: the surface is that of a solid
 
 #ifdef Textured
 uniform sampler2D picture;
@@ -443,8 +445,18 @@ vec3 Light(vec3 colour, vec3 normal)
 
 void main()
 {
+#if defined(Lit) || defined(MadeCoordinates)
+    vec3 lie = cross(dFdx(point.eye), dFdy(point.eye));           // turned to who looks
+    vec3 normal = normalize(lie);
+#endif
+#ifdef Lit
+    normal = normalize(point.normal == vec3(0) ? lie : point.normal);
+    vec3 place = point.eye - normal * (isClosed * 8e-6 * length(point.eye)); // a face in a plane goes with its body
+#else
+    vec3 place = point.eye;
+#endif
 #if defined(CapCount) || defined(CapColour)
-    if (dot(cap, vec4(point.eye, 1)) > 0)
+    if (dot(cap, vec4(place, 1)) > 0)
         discard;                         // only what the plane keeps, whatever else is cut: all bodies end at it
 #ifdef Fenced
     vec3 way = projection[2][3] == 0 ? vec3(0, 0, 1) : point.eye;             // fences within the cut: is the cap inside?
@@ -453,7 +465,7 @@ void main()
         discard;
 #endif
 #else
-    if (IsCutOff(point.eye))
+    if (IsCutOff(place))
         discard;
 #endif
     vec4 colour = point.colour;
@@ -486,12 +498,7 @@ void main()
         discard;
 #endif
 
-#if defined(Lit) || defined(MadeCoordinates)
-    vec3 lie = cross(dFdx(point.eye), dFdy(point.eye));           // turned to who looks
-    vec3 normal = normalize(lie);
-#endif
 #ifdef Lit
-    normal = normalize(point.normal == vec3(0) ? lie : point.normal);
     bool turnsAway = dot(normal, lie) < 0;
 #if defined(CapCount)
     result = vec4(turnsAway ? 1 : -1);

@@ -11,6 +11,8 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind) const
 {
     glUseProgram(program.GetName());
     glUniform1f(opacity, look.opacity);
+    if (kind & (ProgramKind::Cut | ProgramKind::CapCount | ProgramKind::CapColour))
+        glUniform1f(isClosed, look.isClosed);
     if (kind & ProgramKind::Lit && !(kind & ProgramKind::LeafMaterials)) {
         glUniform4fv(ambient, 1, look.ambient.data());
         glUniform4fv(diffuse, 1, look.diffuse.data());
@@ -49,6 +51,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     known.diffuse = program.GetPlace("diffuse");
     known.specular = program.GetPlace("specular");
     known.opacity = program.GetPlace("opacity");
+    known.isClosed = program.GetPlace("isClosed");
     known.pictureRule = program.GetPlace("pictureRule");
     known.pictureFrame = program.GetPlace("pictureFrame");
     known.reflects = program.GetPlace("reflects");

@@ -26,7 +26,8 @@ enum TextureUnit : GLint {
 struct ShapeProgram
 {
     Program program;
-    GLint ambient, diffuse, specular, opacity, pictureRule, pictureFrame, reflects, pen, symbol, leafColour, cut, level;
+    GLint ambient, diffuse, specular, opacity, isClosed, pictureRule, pictureFrame, reflects, pen, symbol, leafColour,
+        cut, level;
 
     void Apply(const Look& look, std::uint32_t kind) const; ///< and comes into use
 };
