@@ -4,6 +4,7 @@
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "looks/QRTGraphicAttributeSet.h"
 #include "mathematics/QRTMathBox.h"
+#include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTMathTransformation.h"
 #include "renders/QRT3DBoundingBoxRender.h"
 #include "reps3d/QRT3DRep.h"
@@ -168,7 +169,7 @@ QRTMathPlane QRTVisHLRClippingVolumeBy2DProfile::GetPlane(double depth) const
     return {QRTMathPoint(_sphere.GetCenter()) + _along * (depth * _sphere.GetRadius()), _along * -1.};
 }
 
-/// Along the prism a rep is a disc, and the volume a polygon.
+/// Along the prism a rep is a disc, and the volume a polygon. At its corners a near miss counts as a cut.
 HRESULT QRTVisHLRClippingVolumeBy2DProfile::Visibility(QRT3DRep* rep, const QRT4x4Matrix* position, int& code) const
 {
     code = QRTHLRCrossing;
@@ -184,19 +185,27 @@ HRESULT QRTVisHLRClippingVolumeBy2DProfile::Visibility(QRT3DRep* rep, const QRT4
         return flat;
     };
     const QRTMathPoint2D middle = project(QRTMathPoint(sphere.GetCenter()));
-    bool isInside = false;
-    QRTMathPoint2D a = project(Place(_points.back()));
+    const double radius = sphere.GetRadius();
+    bool isInside = false, isCut = false;
+    QRTMathPoint2D a = project(Place(_points.back())), low = a, high = a;
     for (const QRTMathPoint2Df& point : _points) {
         const QRTMathPoint2D b = project(Place(point));
+        low = {std::min(low.x, b.x), std::min(low.y, b.y)};
+        high = {std::max(high.x, b.x), std::max(high.y, b.y)};
         const QRTMathVector2D side = b - a, toMiddle = middle - a;
-        const double length = side * side, along = length > 0 ? std::clamp(toMiddle * side / length, 0., 1.) : 0;
-        const QRTMathVector2D gap = toMiddle - side * along;
-        if (std::sqrt(gap * gap) < sphere.GetRadius())
-            return S_OK;
+        if (const double length = std::sqrt(side * side); length >= QRTEpsilon) {
+            const double along = toMiddle * side / length,
+                         beside = (toMiddle.x * side.y - toMiddle.y * side.x) / length;
+            isCut |= std::abs(beside) < radius && -radius < along && along < length + radius;
+        }
         if ((a.y <= middle.y) != (b.y <= middle.y) && a.x + side.x * (middle.y - a.y) / side.y > middle.x)
             isInside = !isInside;
         a = b;
     }
+    const bool isFar = middle.x >= high.x + radius || middle.x <= low.x - radius || middle.y >= high.y + radius ||
+                       middle.y <= low.y - radius;
+    if (isCut && !isFar)
+        return S_OK;
     code = isInside ? QRTHLRWhole : QRTHLRGone;
     return S_OK;
 }

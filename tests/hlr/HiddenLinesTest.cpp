@@ -128,6 +128,7 @@ TEST(HLRVolumes, OfProfilesKeepCutOrDrop)
     EXPECT_EQ(See(*volume, *part, 0), QRTHLRWhole);
     EXPECT_EQ(See(*volume, *part, 5, 1), QRTHLRCrossing);
     EXPECT_EQ(See(*volume, *part, 10), QRTHLRGone);
+    EXPECT_EQ(See(*volume, *part, 6.2f, 6.2f), QRTHLRCrossing); // its sphere passes by the corner
     int code = -1;
     EXPECT_EQ(make(2)->Visibility(part.get(), nullptr, code), E_FAIL);
     EXPECT_EQ(code, QRTHLRCrossing);

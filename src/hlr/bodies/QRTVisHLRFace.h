@@ -17,7 +17,11 @@ public:
     QRTVisHLRFace& operator=(const QRTVisHLRFace&) = delete;
     virtual ~QRTVisHLRFace();
 
-    void AddEdge(QRTVisHLREdge* edge) { _edges->AppendIfAbsent(edge); }
+    void AddEdge(QRTVisHLREdge* edge)
+    {
+        if (_edges)
+            _edges->AppendIfAbsent(edge);
+    }
     ::list<QRTVisHLREdge>* GetEdges() { return _edges.get(); }
     void SetEdges(::list<QRTVisHLREdge>* edges) { _edges.reset(edges); } ///< takes the list over
     void AddTesselEdge(QRTVisHLRTesselEdge* edge) { _tesselEdges.Append(edge); }
