@@ -2,10 +2,14 @@
 
 #include "foundation/QRTDynamicGP.h"
 #include "hlr/SelfDrawnShape.h"
+#include "hlr/bodies/LeafReader.h"
 #include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
@@ -18,6 +22,7 @@
 #include "tessellation/QRTSurfacicRep.h"
 
 #include <bit>
+#include <mutex>
 
 using namespace QRTInternal;
 
@@ -236,6 +241,32 @@ void ReadSurface(QRTGraphicPrimitive* surface, const QRTGraphicAttributeSet& loo
     RepReader(target).AddPrimitive(surface, look);
 }
 
+/// Reads the surfaces that a rep of the host shows.
+template <class Target>
+class SurfaceReader : public LeafReader
+{
+public:
+    SurfaceReader(const QRTSupport& support, QRTRep& rep, Target& target)
+        : LeafReader(support), _reader(target), _look(rep.GetGraphicAttributeSet())
+    {
+        _look.SetType(QRTGraphicAttributeSet::SurfaceType);
+        static std::mutex lock; // hosts draw on one thread
+        const std::lock_guard guard(lock);
+        rep.Draw(*this, 1);
+    }
+
+private:
+    void Draw3DFace(QRT3DFaceGP& face) override { _reader.AddPrimitive(&face, _look); }
+    void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override { _reader.AddPrimitive(&face, _look); }
+    void Draw3DCylinder(QRT3DCylinderGP& cylinder, int) override { _reader.AddPrimitive(&cylinder, _look); }
+    void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override { _reader.AddPrimitive(&pipe, _look); }
+    void DrawDynamicGP(QRTDynamicGP& primitive) override { _reader.AddPrimitive(&primitive, _look); }
+    void DrawQRTViz3DFace(QRTViz3DFace* face) override { _reader.AddFace(_currentVertexBuffer, face, _look); }
+
+    RepReader<Target> _reader;
+    QRTGraphicAttributeSet _look;
+};
+
 template <class Target>
 void Read(QRTRep& rep, int viewMode, Target& target)
 {
@@ -249,6 +280,8 @@ void Read(QRTRep& rep, int viewMode, Target& target)
         ReadSurface(static_cast<QRT3DCylinderRep&>(rep).GeomCylinder(), rep.GetGraphicAttributeSet(), target);
     else if (rep.IsAKindOf(QRT3DCurvedPipeRep::MetaObject()))
         ReadSurface(static_cast<QRT3DCurvedPipeRep&>(rep).GeomCurvedPipe(), rep.GetGraphicAttributeSet(), target);
+    else
+        SurfaceReader(QRTSupport(1, 1, nullptr), rep, target);
 }
 
 } // namespace

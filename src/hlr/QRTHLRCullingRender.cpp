@@ -4,6 +4,10 @@
 #include "foundation/QRTDynamicGP.h"
 #include "hlr/SelfDrawnShape.h"
 #include "mathematics/QRTTolerance.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DSemanticBagRep.h"
@@ -167,19 +171,65 @@ void QRTHLRCullingRender::AddInstance(QRTRep* rep)
     _isSheetViewEmpty = false;
 }
 
-// --- What draws itself -----------------------------------------------------------------------------------------------
+// --- Reps that know nothing of hidden lines --------------------------------------------------------------------------
 
-/// Engines may ask it for its triangles; here it only hides what the walk records.
+void QRTHLRCullingRender::ListVisitedRep()
+{
+    const QRTGraphicAttributeSet look = _currentAttribute;
+    SetCurrentAttribute({}); // that of outlines
+    AddInstance(_visited);
+    SetCurrentAttribute(look);
+}
+
+/// The engine draws its lines, and who fills the depths comes by himself. What is drawn over the scene, or as wires, stays as
+/// it is.
+bool QRTHLRCullingRender::IsListedSurface()
+{
+    if (!_displayList || !_visited || _furtive || _elementTypeOverride ||
+        _currentAttribute.GetType() < QRTGraphicAttributeSet::SurfaceType)
+        return false;
+    ListVisitedRep();
+    return true;
+}
+
+void QRTHLRCullingRender::Draw3DFace(QRT3DFaceGP& face)
+{
+    if (!IsListedSurface())
+        QRTCullingRender::Draw3DFace(face);
+}
+
+void QRTHLRCullingRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
+{
+    if (!IsListedSurface())
+        QRTCullingRender::Draw3DPlanarFace(face);
+}
+
+void QRTHLRCullingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
+{
+    if (!IsListedSurface())
+        QRTCullingRender::Draw3DCylinder(cylinder, 0);
+}
+
+void QRTHLRCullingRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
+{
+    if (!IsListedSurface())
+        QRTCullingRender::Draw3DCurvedPipe(pipe);
+}
+
+void QRTHLRCullingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
+{
+    if (!IsListedSurface())
+        QRTCullingRender::DrawQRTViz3DFace(face);
+}
+
+/// What draws itself is recorded too, and only hides.
 template <class Primitive, class Base>
 void QRTHLRCullingRender::RecordSelfDrawn(Primitive& primitive, Base record)
 {
     if (_currentAttribute.GetType() < QRTGraphicAttributeSet::SurfaceType || !_displayList || !_visited ||
         SelfDrawnShape(*this, primitive, _viewport3D).IsEmpty())
         return record();
-    const QRTGraphicAttributeSet look = _currentAttribute;
-    SetCurrentAttribute({}); // that of outlines
-    AddInstance(_visited);
-    SetCurrentAttribute(look);
+    ListVisitedRep();
     _displayList->Open(QRTDisplayList::Bracket::HidingFaces, {0, QRTColorMask}, {1, QRTColorMask},
                        QRTDisplayList::Surfaces);
     record();

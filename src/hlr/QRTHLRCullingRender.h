@@ -25,6 +25,11 @@ public:
     int EndDrawRepresentation(QRTRep& rep, void*& state) override;
     void AddInstance(QRTRep* rep) override;
     void SetCurrentAttribute(const QRTGraphicAttributeSet& attributes) override;
+    void Draw3DFace(QRT3DFaceGP& face) override;
+    void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override;
+    void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
+    void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
+    void DrawQRTViz3DFace(QRTViz3DFace* face) override;
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
     void AddClippingPlanes(const float* record) override;
@@ -41,6 +46,8 @@ private:
         QRT4x4Matrix position;
     };
 
+    void ListVisitedRep();
+    bool IsListedSurface();
     template <class Primitive, class Base>
     void RecordSelfDrawn(Primitive& primitive, Base record);
     bool IsKnown(const QRTRep& rep, const QRT4x4Matrix& position);

@@ -27,7 +27,7 @@ void QRTOutlineCullingRender::EnterOutlines(QRTRep& rep)
     if (!(_viewMode & Outlines))
         return;
     _outlinedRep = &rep;
-    _knowsView = _keepsOutlines = false;
+    _knowsView = _keepsOutlines = _isOutlineDue = false;
     _builder.ClearOutlinesTables();
 }
 
@@ -60,6 +60,7 @@ QRTOutlineBuilder* QRTOutlineCullingRender::GetReadyBuilder()
         SetOutlineView(*builder, *this);
         _knowsView = true;
     }
+    _isOutlineDue |= builder == &_builder;
     return builder;
 }
 
@@ -138,6 +139,7 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
     QRTOutlineBuilder* const builder = rep && rep == _outlinedRep ? GetBuilder() : nullptr;
     if (!builder)
         return;
+    _isOutlineDue = false;
     if (!_keepsOutlines)
         builder->ComputeOutlines();
     if (_viewMode & HiddenEdges)
@@ -146,6 +148,17 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
         Draw3DLine(*outline);
     if (!_keepsOutlines)
         builder->ClearOutlines();
+}
+
+/// Reps that know nothing of hidden lines show their surfaces, and that is all.
+void QRTOutlineCullingRender::DrawDueOutlines(QRTRep& rep)
+{
+    if (!_isOutlineDue || &rep != _outlinedRep)
+        return;
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    DrawAlsoHidden(*this, look, (_viewMode & HiddenEdges) != 0, QRTGraphicAttributeSet::LineType,
+                   [&] { AddInstance(&rep); });
 }
 
 // --- View modes of reps and filters ------------------------------------------------------------------------------------
@@ -218,6 +231,7 @@ int QRTOutlineCullingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
 {
     if (!_support)
         return 0;
+    DrawDueOutlines(rep);
     const int answer = InitEndDrawRepresentation(rep, state);
     if (_filterViewModeState == Ending) {
         _filterViewModeState = Idle;

@@ -44,6 +44,7 @@ private:
     bool IsSelfDrawnOutline(Primitive& primitive);
     QRTOutlineBuilder* GetBuilder();
     QRTOutlineBuilder* GetReadyBuilder(); ///< which knows the view
+    void DrawDueOutlines(QRTRep& rep);
     bool IsShownAnyway(const QRTGraphicAttributeSet& attributes);
 
     bool MayChange(int mode) const;
@@ -55,6 +56,7 @@ private:
     std::unique_lock<std::mutex> _outlineLock; // while surfaces wait in a builder
     bool _knowsView = false;                   // the builder does
     bool _keepsOutlines = false;               // for the next AddInstance: hidden lines are drawn twice
+    bool _isOutlineDue = false;                // the rep has shown surfaces, and not asked for their outlines
     int _formerPolygonMode = 0;
     QRTGraphicMaterial* _formerMaterial = nullptr;
 };

@@ -169,13 +169,14 @@ void QRTGroundRep::DrawLines(QRTRender& render, const QRTGraphicAttributeSet& lo
         lines->Draw(render);
 }
 
+/// In drawings it is a grid, which hides nothing.
 void QRTGroundRep::DrawShading(QRTRender& render, int)
 {
     render.IsDrawable(_look);
     const bool isSeen = render.IsSeen(_planeOrigin.Data(), _vertical.Data());
     render.SetClippingMode(0);
     if (isSeen || _isSeenFromBelow) {
-        if (_hasFace && render.ViewMode(Shading) &&
+        if (_hasFace && render.ViewMode(Shading) && !render.ViewMode(HidingFaces) &&
             render.IsDrawable(isSeen ? _lookFromAbove : _lookFromBelow, GetBoundingElement(), *this, nullptr) &&
             !GetGraphicAttributeSet().IsHighlighted())
             render.Draw3DPlanarFace(*_face); // from below too

@@ -15,6 +15,7 @@
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTGraphicWindow.h"
@@ -255,6 +256,24 @@ TEST_F(HiddenLinePictures, OutlineWhatDrawsItself)
     }
     view.RemoveRep(roof);
     roof->Destroy();
+    view.AddRep(box);
+}
+
+/// As parts of a host's own class may be.
+TEST_F(HiddenLinePictures, OutlineRepsThatOnlyKnowHowToShowFaces)
+{
+    QRT3DRep* const cuboid = QRT3DCuboidRep::CreateRep({-4, -4, -4}, {8, 0, 0}, {0, 8, 0}, {0, 0, 8}, 5);
+    view.RemoveRep(box);
+    view.AddRep(cuboid);
+    for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
+        QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+        Draw(WithoutHidden);
+        EXPECT_TRUE(HasInk({-4, -4, 0})) << !engine;
+        EXPECT_FALSE(HasInk({0, -4, 0})) << !engine;
+        EXPECT_FALSE(HasInk({-4, 4, -4})) << !engine;
+    }
+    view.RemoveRep(cuboid);
+    cuboid->Destroy();
     view.AddRep(box);
 }
 
