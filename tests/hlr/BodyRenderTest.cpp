@@ -84,7 +84,8 @@ TEST_F(BodyRender, CylindersAndPipesAreClosed)
 
 TEST_F(BodyRender, SolidsOfSeveralFacesAreClosed)
 {
-    const Own<QRTRep> solids[] = {Own<QRTRep>(MakeCylinder(24, false)), Own<QRTRep>(Boxes::MakeStoredBox())};
+    const Own<QRTRep> solids[] = {Own<QRTRep>(MakeCylinder(24, false)), Own<QRTRep>(Boxes::MakeStoredBox()),
+                                  Own<QRTRep>(Boxes::MakePackedBox())};
     for (const Own<QRTRep>& solid : solids)
         EXPECT_TRUE(IsClosed(*Draw(*solid)[0])) << solid->IsA();
 }

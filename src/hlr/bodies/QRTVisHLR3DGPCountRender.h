@@ -20,6 +20,7 @@ public:
     void Draw3DPlanarFace(QRT3DPlanarFaceGP&) override { ++_surfaces; }
     void Draw3DCylinder(QRT3DCylinderGP&, int) override { ++_surfaces; }
     void Draw3DCurvedPipe(QRT3DCurvedPipeGP&) override { ++_surfaces; }
+    void DrawQRTViz3DFace(QRTViz3DFace*) override { ++_surfaces; }
     void Draw3DLine(QRT3DLineGP&) override { _lines += _isAmongLines; }
     void ImmediateDraw3DPolyline(const float*, int, TessFlag) override {}
 

@@ -360,14 +360,20 @@ private:
     std::unique_ptr<::list<QRTVisHLRTriangle>> _triangles = std::make_unique<::list<QRTVisHLRTriangle>>();
 };
 
+/// From the places of its vertices to merged ones. Null: nobody has counted it.
+const int* QRTVisHLRRender::TakeSurface()
+{
+    if (!_leaf || _leaf->surfacesLeft <= 0)
+        return nullptr;
+    --_leaf->surfacesLeft;
+    return _leaf->vertices.GetMappingArray(_leaf->primitivesDone++);
+}
+
 /// `getFace(number, i)`: which face of the body has the i-th triangle, whose list has this number. They come in order.
 template <class GetFace>
 void QRTVisHLRRender::AddFaces(QRT3DBoundingGP& surface, GetFace getFace)
 {
-    if (!_leaf || _leaf->surfacesLeft <= 0)
-        return;
-    --_leaf->surfacesLeft;
-    const int* const mapping = _leaf->vertices.GetMappingArray(_leaf->primitivesDone++);
+    const int* const mapping = TakeSurface();
     if (!mapping)
         return;
     const SurfaceLists lists(surface);
@@ -382,6 +388,19 @@ void QRTVisHLRRender::AddFaces(QRT3DBoundingGP& surface, GetFace getFace)
         return false;
     });
     face.Finish();
+}
+
+void QRTVisHLRRender::DrawQRTViz3DFace(QRTViz3DFace* face)
+{
+    const int* const mapping = TakeSurface();
+    if (!mapping || !face)
+        return;
+    FaceBuilder builder(*this, mapping);
+    ForEachTriangle(*face, [&](unsigned a, unsigned b, unsigned c, int) {
+        builder.AddTriangle(a, b, c);
+        return false;
+    });
+    builder.Finish();
 }
 
 void QRTVisHLRRender::Draw3DBoundingGP(QRT3DBoundingGP& surface)

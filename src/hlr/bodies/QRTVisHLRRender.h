@@ -54,6 +54,7 @@ public:
     void Draw3DBoundingGP(QRT3DBoundingGP& surface);
     void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
     void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
+    void DrawQRTViz3DFace(QRTViz3DFace* face) override;
     void Draw3DLine(QRT3DLineGP& line) override;
     void ImmediateDraw3DPolyline(const float* points, int count, TessFlag status) override;
 
@@ -65,6 +66,7 @@ private:
     QRTVisHLRTesselEdge* MakeSide(int a, int b);
     QRTVisHLRTesselEdge* FindSide(int a, int b);
     void AddLine(int count, int kind);
+    const int* TakeSurface();
     template <class GetFace>
     void AddFaces(QRT3DBoundingGP& surface, GetFace getFace);
     HRESULT ProcessEdge(const float* vertices, QRTGraphicPrimitive* primitive);

@@ -7,6 +7,8 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/SurfaceLists.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
 #include "support/QRTSupport.h"
 #include "tessellation/QRTSurfacicRep.h"
 
@@ -116,6 +118,12 @@ void QRTVisHLRSortAndMergeRender::Draw(QRTRep& rep)
                 Merge(body.GetVertices(), body.GetNumberOfVertices());
             return;
         }
+    }
+    if (rep.IsAKindOf(QRTVizVertexBufferRep::MetaObject())) {
+        if (const auto* const buffer = static_cast<const QRTVizVertexBufferRep&>(rep).GetVertexBuffer())
+            Merge(buffer->GetVertices(),
+                  buffer->GetVertices() ? Stride * static_cast<int>(buffer->GetNumberOfVertices()) : 0);
+        return;
     }
     QRTVisHLR3DGPCountRender counter(*GetSupport());
     counter.Count(rep);
