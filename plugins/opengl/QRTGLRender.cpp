@@ -482,12 +482,14 @@ void QRTGLRender::SetPolygonOffset(int on)
 }
 
 /// The support may want all surfaces of the scene as wire, and a window as points. Highlighted ones come as wire to show
-/// what lies behind them: an effect wants all of them.
+/// what lies behind them. Effects and shadows want all of them.
 void QRTGLRender::ShowWire(int stream, bool isWire)
 {
-    isWire &= GetRenderMode() != HighlightMap;
-    const bool isOfScene = stream <= QRTTransparent;
+    const QRTRenderMode mode = GetRenderMode();
+    const bool isWhole = mode == HighlightMap || mode == LightDepth || mode == GroundShadow;
+    const bool isOfScene = stream <= QRTTransparent && !isWhole;
     const GLenum usual = isOfScene ? _picture->GetFilling() : GL_FILL;
+    isWire &= !isWhole;
     _now->isWire = isWire;
     const GLenum filling = isWire || (isOfScene && _polygonMode == 1) ? GL_LINE : usual;
     if (filling == _now->look.filling)

@@ -98,8 +98,10 @@ void LightPicture::Draw(QRT3DViewpoint& view, QRTDrawRender::QRTRenderMode mode,
     const FineDrawing drawing(_support);
     if (const std::unique_ptr<QRTCullingRender> culling{_support.CreateCullingRender()}) {
         Prepare(*culling);
-        // Only surfaces are drawn, whatever is recorded. In the form of the window the parts are packed already.
-        if (const int form = _support.GetViewMode() & QRTViewMode::AnyForm; form & QRTViewMode::Shading)
+        // Only surfaces are drawn, whatever is recorded. In the form of the window the parts are packed already; but wires
+        // and glass throw the shadows of what they stand for.
+        constexpr int Forms = QRTViewMode::AnyForm & ~(QRTViewMode::Wireframe | QRTViewMode::SeeThrough);
+        if (const int form = _support.GetViewMode() & Forms; form & QRTViewMode::Shading)
             culling->SetViewMode(form, 1);
         culling->DisableDynamicElements();
         _support.DrawWithRender(*culling, views);

@@ -66,7 +66,7 @@ void QRTPickingRender::AddClippingPlanes(const float* record)
 {
     if (!record)
         return;
-    constexpr float Margin = 0.005f; // for lines on the plane itself
+    constexpr float Margin = 0.005f; // for what lies on the plane itself
     const QRTVisClippingPlanes planes = QRTVisClippingPlanes::Of(record);
     const QRT4x4Matrix& toWorld = _path.GetMatrix();
     QRT4x4Matrix inverse;
@@ -76,9 +76,7 @@ void QRTPickingRender::AddClippingPlanes(const float* record)
     Cut cut;
     for (int i = 0; i < std::min(planes.count, QRTVisClippingPlanes::Most); ++i) {
         const QRTMathDirectionf normal{QRTMathVectorf(planes.normals[i])};
-        QRTMathPointf point(planes.points[i]);
-        if (_lineMode != Lines3DInDepth)
-            point = point - normal * Margin;
+        const QRTMathPointf point = QRTMathPointf(planes.points[i]) - normal * Margin;
         cut.push_back({toWorld * point,
                        {QRTMathVectorf(m) * normal, QRTMathVectorf(m + 4) * normal, QRTMathVectorf(m + 8) * normal}});
     }

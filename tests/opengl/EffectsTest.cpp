@@ -328,6 +328,25 @@ TEST_F(Effects, CornersAreDarkerThanOpenPlaces)
     }
 }
 
+/// Whatever the view showed when they were drawn.
+TEST_F(Effects, ShadowsOnTheGroundAreThoseOfWholeParts)
+{
+    AddBox({0, 0, 0}, 200, 200, 200);
+    const auto drawAfter = [&](int form) {
+        support->SetInfiniteEnvironment(QRTString("None"));
+        support->SetInfiniteEnvironment(QRTString("Shiny"));
+        for (const int mode : {form, int{QRTViewMode::Shading}}) {
+            support->SetViewMode(QRTViewMode::AnyForm, 0);
+            support->SetViewMode(mode, 1);
+            Draw();
+        }
+        return Draw();
+    };
+    const std::vector<unsigned char> wanted = drawAfter(QRTViewMode::Shading);
+    for (const int form : {QRTViewMode::Wireframe, QRTViewMode::SeeThrough})
+        EXPECT_TRUE(drawAfter(QRTViewMode::Shading | form) == wanted) << form;
+}
+
 TEST_F(Effects, PartsMayHaveOnesOfTheirOwn)
 {
     constexpr char Text[] = R"(

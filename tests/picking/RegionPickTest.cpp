@@ -2,12 +2,15 @@
 #include "opengl/Boxes.h"
 #include "picking/PickedView.h"
 
+#include "clipping/QRTVisClippingFilter.h"
 #include "picking/QRTPickingInsidePolygonRender.h"
+#include "picking/QRTPickingInsideRender.h"
 #include "picking/QRTPickingNoInsideRender.h"
 #include "picking/QRTPickingNoOutsideRender.h"
 #include "picking/QRTPickingOutsideRender.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -99,6 +102,25 @@ TEST(RegionPick, StylesComplementEachOther)
         EXPECT_EQ(inside + notOutside, notOutside) << "what is inside is not outside";
         EXPECT_GT(notOutside.size(), inside.size());
         EXPECT_GT(outside.size(), 0u);
+    }
+}
+
+TEST(RegionPick, LinesOnThePlaneOfACutAreNotCut)
+{
+    const float point[] = {0, 0, 0}, up[] = {0, 0, 1}, line[] = {-5, 0, 1e-4f, 5, 0, -1e-4f};
+    constexpr int value = 0;
+    const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, point, up, &value));
+    for (const unsigned type : {0, 3}) { // of the bag
+        PickedView view;
+        auto& cut = view.Add(new QRT3DFilterBagRep);
+        auto* const onPlane =
+            new QRT3DCustomRep(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), Boxes::GetLook(1, 0, 0, 0));
+        onPlane->SetBoundingElement({{0, 0, 0}, 6, 0});
+        cut.AddChild(*onPlane);
+        cut.SetGraphicAttributeSet(Boxes::GetLook(type, 0, 0, 0));
+        cut.AddFilter(filter.Get());
+        EXPECT_TRUE(GetLeaves(view.Pick<QRTPickingInsideRender>({0, 0, 0}, 250)).contains(onPlane)) << type;
+        cut.EmptyFilters();
     }
 }
 
