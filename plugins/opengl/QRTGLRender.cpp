@@ -431,18 +431,21 @@ float QRTGLRender::GetWidth(int thickness) const
            static_cast<float>(context ? context->GetThicknessInPixel(thickness) : QRTGetPixelThickness(thickness, 1));
 }
 
+/// Its bits, and the pixels of each.
+std::pair<std::uint16_t, std::uint16_t> QRTGLRender::GetPattern(int lineType) const
+{
+    constexpr unsigned short Bits = 1; // other kinds are letters, which the library draws itself
+    unsigned short pattern, ratio, kind;
+    QRTGetLinetype(lineType, &pattern, &ratio, &kind, GetSupport()->GetDisplayContext());
+    const float pixels = std::max(std::round(static_cast<float>(ratio) * GetPixelScale()), 1.f);
+    return {kind == Bits ? pattern : Look::Solid, static_cast<std::uint16_t>(pixels)};
+}
+
 /// What a group lends its lines stays until it takes it back.
 void QRTGLRender::SetLineAttributes(const int& thickness, const int& lineType)
 {
-    QRTVizDisplayContext* const context = GetSupport()->GetDisplayContext();
-    if (!LineTypeInheritance()) {
-        unsigned short pattern, ratio, kind;
-        QRTGetLinetype(lineType, &pattern, &ratio, &kind, context);
-        constexpr unsigned short Bits = 1; // other kinds are letters, which the library draws itself
-        _now->look.pattern = kind == Bits ? pattern : Look::Solid;
-        _now->look.patternRatio =
-            static_cast<std::uint16_t>(std::max(std::round(static_cast<float>(ratio) * GetPixelScale()), 1.f));
-    }
+    if (!LineTypeInheritance())
+        std::tie(_now->look.pattern, _now->look.patternRatio) = GetPattern(lineType);
     if (!LineWidthInheritance())
         _now->look.width = GetWidth(thickness);
     _now->lineLook.Forget();

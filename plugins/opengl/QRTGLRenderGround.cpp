@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 // The ground of an ambiance: a disc with its images, what it mirrors and the shadows on it, and two grids. All of it fades out
 // towards the rim of the disc.
@@ -181,16 +182,22 @@ void QRTGLRender::DrawGrid(const QRTVisInfinitePlane& plane, unsigned grid, cons
     lines.vertices = plane.GetGridVertices(grid);
     lines.colours = plane.GetGridColors(grid);
     lines.vertexCount = plane.GetGridVerticesSize(grid);
-    std::vector<unsigned> ends; // from one end to the middle, and on to the other
+    std::vector<unsigned> ends; // from the middle to both
     for (unsigned i = 0; i + 2 < lines.vertexCount; i += 3)
-        ends.insert(ends.end(), {i, i + 1, i + 1, i + 2});
+        ends.insert(ends.end(), {i + 1, i, i + 1, i + 2});
     if (ends.empty())
         return;
+    lines.pen.width = GetWidth(plane.GetGridWidth(grid));
+    std::tie(lines.pen.pattern, lines.pen.patternRatio) = GetPattern(plane.GetGridLineType(grid));
     lines.indices = ends.data();
     lines.indexCount = static_cast<unsigned>(ends.size());
+    GLboolean writesDepth;
+    glGetBooleanv(GL_DEPTH_WRITEMASK, &writesDepth);
+    glDepthMask(writesDepth && !lines.pen.IsNeeded()); // bands cross each other
     glEnable(GL_LINE_SMOOTH);
     _picture->GetContext()->GetSurroundings().Draw(lines, toClip);
     glDisable(GL_LINE_SMOOTH);
+    glDepthMask(writesDepth);
 }
 
 void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)

@@ -8,6 +8,7 @@
 #include "clipping/QRTVisClippingFilter.h"
 #include "environments/QRTVisAdvancedHighlightData.h"
 #include "environments/QRTVisGlowingData.h"
+#include "environments/QRTVisInfiniteEnvGridOverload.h"
 #include "environments/QRTVisInfiniteEnvironment.h"
 #include "environments/QRTVisSSAOGIEnvData.h"
 #include "geometry/QRT3DBoundingSphere.h"
@@ -219,6 +220,33 @@ TEST_F(Effects, EachMirrorHasItsOwnPictureAndBlur)
         changed[i % Width > Width / 2] += std::abs(sharp[3 * i] - blurred[3 * i]) > 10;
     EXPECT_LT(changed[0], 3);
     EXPECT_GT(changed[1], 100);
+}
+
+/// How much of the picture the lines of a grid cover: thick, and dashed.
+TEST_F(Effects, GridsHaveTheirWidthsAndPatterns)
+{
+    AddBox({0, 0, 0}, 220, 40, 40);
+    const auto grid = QRTRef<QRTVisInfiniteEnvGridOverload>::Take(
+        QRTVisInfiniteEnvGridOverload::Create({0, 0, -4}, {0, 0, 1}, {1, 0, 0}, 60, 0));
+    const std::vector<unsigned char> plain = Draw();
+    support->PushOverloadInfiniteEnvironment(grid.Get());
+    const auto count = [&](std::uint8_t width, std::uint8_t lineType) {
+        grid->SetWidth(width, 1);
+        grid->SetLineType(lineType, 1);
+        const std::vector<unsigned char> drawn = Draw();
+        int covered = 0;
+        for (int i = 0; i < Width * Height; ++i)
+            covered += std::abs(drawn[3 * i + 2] - plain[3 * i + 2]) > 12;
+        return covered;
+    };
+    grid->SetGridStepNum(8, 0);
+    grid->SetColor({0, 0, 0, 255}, {0, 0, 0, 255}, {0, 0, 0, 0});
+    constexpr std::uint8_t Thick = 5, Dashed = 4;
+    const int thin = count(1, 1), thick = count(Thick, 1), dashed = count(Thick, Dashed);
+    EXPECT_GT(thin, 200);
+    EXPECT_GT(thick, 2 * thin);
+    EXPECT_LT(dashed, thick * 4 / 5);
+    EXPECT_GT(dashed, thick / 5);
 }
 
 /// A lamp: it sends out its own colour, whatever light falls on it.

@@ -12,40 +12,97 @@ layout(location = 0) in vec3 point;
 layout(location = 1) in vec4 colour;
 layout(location = 2) in vec2 coordinates;
 layout(location = 3) in float reflecting;
-out vec4 tint;
-out vec2 at;
-out float share;
+out Point { vec4 tint; vec2 at; float share; } seen;
+#ifdef Pen
+out vec2 place;
+#endif
 uniform mat4 toClip;
 void main()
 {
-    tint = colour;
-    at = coordinates;
-    share = reflecting;
+#ifdef Pen
+    place = point.xy;
+#endif
+    seen.tint = colour;
+    seen.at = coordinates;
+    seen.share = reflecting;
     gl_Position = toClip * vec4(point, 1);
+}
+)";
+
+// Lines in the plane z = 0 become bands in it that are as wide everywhere on the screen.
+const char* const PenText = R"(
+layout(lines) in;
+layout(triangle_strip, max_vertices = 4) out;
+in Point { vec4 tint; vec2 at; float share; } ends[];
+in vec2 place[];
+out Point { vec4 tint; vec2 at; float share; } seen;
+flat out vec4 stretch;                // its ends in pixels
+uniform vec3 pen;                     // width, pattern and its ratio
+uniform vec4 window;
+uniform mat4 toClip;
+void main()
+{
+    vec4 places[2] = vec4[2](gl_in[0].gl_Position, gl_in[1].gl_Position);
+    vec4 tints[2] = vec4[2](ends[0].tint, ends[1].tint);
+    float nearest = 0.001 * max(places[0].w, places[1].w);
+    if (nearest <= 0)
+        return;
+    for (int i = 0; i < 2; ++i)       // behind the eye there are no pixels
+        if (places[i].w < nearest) {
+            float part = (nearest - places[i].w) / (places[1 - i].w - places[i].w);
+            places[i] = mix(places[i], places[1 - i], part);
+            tints[i] = mix(tints[i], tints[1 - i], part);
+        }
+    vec2 from = (places[0].xy / places[0].w * 0.5 + 0.5) * window.zw + window.xy;
+    vec2 to = (places[1].xy / places[1].w * 0.5 + 0.5) * window.zw + window.xy;
+    vec2 along = (to - from) / max(distance(from, to), 1e-6);
+    vec2 inPlane = normalize(place[1] - place[0]);
+    vec4 aside = toClip * vec4(-inPlane.y, inPlane.x, 0, 0);
+    for (int corner = 0; corner < 4; ++corner) {
+        int end = corner / 2;
+        vec4 at = places[end];
+        vec2 step = (aside.xy - at.xy / at.w * aside.w) / at.w * window.zw * 0.5; // in pixels, for one unit aside
+        float across = abs(along.x * step.y - along.y * step.x), wanted = (pen.x * 0.5 + 1) / max(across, 1e-6);
+        gl_Position = at + aside * ((corner & 1) == 0 ? wanted : -wanted);
+        gl_Position.z -= 1e-5 * gl_Position.w; // over the plane
+        seen.tint = tints[end];
+        seen.at = vec2(0);
+        seen.share = 0;
+        stretch = vec4(from, to);
+        EmitVertex();
+    }
 }
 )";
 
 // Colours that change smoothly get half a step of noise, or dark skies show bands.
 const char* const FragmentText = R"(
-in vec4 tint;
-in vec2 at;
-in float share;
+in Point { vec4 tint; vec2 at; float share; } seen;
 out vec4 result;
 uniform sampler2D picture, reflection;
 uniform vec2 reflectionScale;
+#ifdef Pen
+flat in vec4 stretch;
+uniform vec3 pen;
+#endif
 void main()
 {
-    result = tint;
+    result = seen.tint;
 #ifdef Textured
-    result *= texture(picture, at);
+    result *= texture(picture, seen.at);
 #else
     float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
     result.rgb += (noise - 0.5) / 255;
 #endif
 #ifdef Reflecting
     vec3 mirrored = texture(reflection, gl_FragCoord.xy * reflectionScale).rgb;
-    float own = result.a * (1 - share), all = own + share;
-    result = vec4((own * result.rgb + share * mirrored) / max(all, 1e-4), all);
+    float own = result.a * (1 - seen.share), all = own + seen.share;
+    result = vec4((own * result.rgb + seen.share * mirrored) / max(all, 1e-4), all);
+#endif
+#ifdef Pen
+    vec2 here = gl_FragCoord.xy - stretch.xy, along = normalize(stretch.zw - stretch.xy);
+    result.a *= clamp(pen.x * 0.5 + 0.5 - abs(along.x * here.y - along.y * here.x), 0, 1);
+    if ((int(pen.y) >> (int(floor(dot(here, along) / pen.z)) & 15) & 1) == 0)
+        discard;
 #endif
 }
 )";
@@ -68,7 +125,11 @@ const SurroundingsPainter::KnownProgram& SurroundingsPainter::GetProgram(unsigne
         start += "#define Textured\n";
     if (kind & Reflecting)
         start += "#define Reflecting\n";
-    known.program = Program(start + VertexText, "", start + FragmentText);
+    if (kind & Pen)
+        start += "#define Pen\n";
+    known.program = Program(start + VertexText, kind & Pen ? start + PenText : "", start + FragmentText);
+    known.pen = known.program.GetPlace("pen");
+    known.window = known.program.GetPlace("window");
     known.toClip = known.program.GetPlace("toClip");
     known.reflectionScale = known.program.GetPlace("reflectionScale");
     glUseProgram(known.program.GetName());
@@ -86,9 +147,18 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
         glGenBuffers(BufferCount, _buffers);
     }
     const bool isTextured = mesh.texture && mesh.coordinates, isReflecting = mesh.reflection.texture && mesh.reflecting;
-    const KnownProgram& program = GetProgram((isTextured ? Textured : 0u) | (isReflecting ? Reflecting : 0u));
+    const auto& pen = mesh.pen;
+    const bool needsPen = mesh.shape == GL_LINES && pen.IsNeeded();
+    const KnownProgram& program =
+        GetProgram((isTextured ? Textured : 0u) | (isReflecting ? Reflecting : 0u) | (needsPen ? Pen : 0u));
     glUseProgram(program.program.GetName());
     glUniformMatrix4fv(program.toClip, 1, GL_FALSE, toClip);
+    if (needsPen) {
+        GLfloat window[4];
+        glGetFloatv(GL_VIEWPORT, window);
+        glUniform4fv(program.window, 1, window);
+        glUniform3f(program.pen, pen.width, pen.pattern, pen.patternRatio);
+    }
     const auto bind = [&mesh](GLuint unit, GLuint texture) {
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(GL_TEXTURE_2D, texture);

@@ -31,6 +31,12 @@ public:
         std::array<float, 4> colour = {1, 1, 1, 1};
         GLuint texture = 0, sampler = 0; ///< times the colours; 0: its own way
         Reflection reflection;
+        struct
+        {
+            float width = 1; ///< in pixels
+            std::uint16_t pattern = 0xffff, patternRatio = 1;
+            bool IsNeeded() const { return width > 1 || pattern != 0xffff; }
+        } pen;                 ///< of lines in the plane z = 0
         bool isOpaque = false; ///< it needs no blending, which takes long without a card
     };
 
@@ -43,11 +49,11 @@ public:
 
 private:
     /// Without a card each pixel pays for whatever its program could ask.
-    enum Kind : unsigned { Textured = 1, Reflecting = 2, KindCount = 4 };
+    enum Kind : unsigned { Textured = 1, Reflecting = 2, Pen = 4, KindCount = 8 };
     struct KnownProgram
     {
         Program program;
-        GLint toClip = -1, reflectionScale = -1;
+        GLint toClip = -1, reflectionScale = -1, pen = -1, window = -1;
         bool isMade = false;
     };
     const KnownProgram& GetProgram(unsigned kind);
