@@ -163,6 +163,9 @@ QRTVisInfiniteEnvironment& QRTVisInfiniteEnvironmentStack::GetGrid()
         ground._positionMode = QRTVisPlaneEnvData::QRTVisPositionAutomatic;
         ground._colorMode = QRTVisPlaneEnvData::QRTVisColorAutomatic;
         _grid->SetPlane(ground);
+        QRTVisLightEnvData light; // throws shadows on it
+        light._geometryActivation = 0;
+        _grid->AddLight(light);
         LeaveToSupport(*_grid);
     }
     return *_grid;

@@ -70,7 +70,8 @@ QRTVisInfinitePlane::QRTVisInfinitePlane(const QRTVisPlaneEnvExtendedData& groun
     else if (mode == Data::QRTVisPositionManual || mode == Data::QRTVisPositionManualWithZBuffer)
         _placing = Placing::Manual;
     _testsDepth = mode == Data::QRTVisPositionHalfManualWithZBuffer || mode == Data::QRTVisPositionManualWithZBuffer;
-    if (_placing == Placing::Manual) {
+    _hasOwnSize = _placing == Placing::Manual && ground._baseRadius != 0;
+    if (_hasOwnSize) {
         _center = _position;
         _radius = ground._baseRadius * _radiusRatio;
         _matrix = MakeMatrix(_center, _radius);
@@ -202,13 +203,13 @@ void QRTVisInfinitePlane::Grid::AddLine(double x, bool isAcross)
 
 void QRTVisInfinitePlane::MakeGrids(const QRTVisPlaneEnvExtendedData& ground)
 {
-    constexpr double MostLines = 10000;
+    constexpr double MostLines = 100000; // each way
     const double step = ground.gridStep, radius = _radius;
     const bool isByStep = step > 0;
     double given = ground._gridNum;
     if (given == 0 && isByStep)
         given = 2 * std::trunc(radius / step) + 3;
-    if (!(given > 0) || given > MostLines || (isByStep && radius <= 0))
+    if (!(given > 0) || given * (ground._subGridNum + 1) > MostLines || (isByStep && radius <= 0))
         return;
     const int mainLines = std::max(static_cast<int>(given), 2), between = ground._subGridNum;
     const int places = mainLines + (mainLines - 1) * between;
@@ -235,7 +236,7 @@ bool QRTVisInfinitePlane::IsPlacedLike(const QRTVisInfinitePlane& other) const
 {
     return _position == other._position && _normal == other._normal && _mainDirection == other._mainDirection &&
            _altitudeRatio == other._altitudeRatio && _radiusRatio == other._radiusRatio &&
-           (_placing != Placing::Manual || _radius == other._radius);
+           _hasOwnSize == other._hasOwnSize && (!_hasOwnSize || _radius == other._radius);
 }
 
 /// One that follows the scene and is locked stays, whatever is said about its place.
@@ -329,9 +330,10 @@ void QRTVisInfinitePlane::ComputePosition(QRTVisInfinitePlaneUpdateData& update)
     };
     update.shadowCenter = toScene(middle);
     update.shadowSize = static_cast<float>(size / 2);
-    if (_placing == Placing::Manual)
+    if (_hasOwnSize)
         return;
-    QRTMathPointf position = toScene({middle.x, middle.y, low.z - double{_altitudeRatio} * size});
+    QRTMathPointf position =
+        _placing == Placing::Manual ? _position : toScene({middle.x, middle.y, low.z - double{_altitudeRatio} * size});
     if (_placing == Placing::HalfManual)
         position = position - ((position - _position) * _normal) * _normal;
     update.position = position;
@@ -347,7 +349,7 @@ void QRTVisInfinitePlane::UpdatePosition(const QRTVisInfinitePlaneUpdateData& up
     }
     if (!update.mustMove)
         return;
-    if (_placing != Placing::Manual) {
+    if (!_hasOwnSize) {
         _center = update.position;
         _radius = update.radius;
         _matrix = update.matrix;

@@ -131,6 +131,7 @@ private:
     QRTMathVectorf _normal, _mainDirection, _secondDirection;
     QRTMathPointf _position; // as it was chosen
     Placing _placing = Placing::Automatic;
+    bool _hasOwnSize = false; // else it is as large as the scene wants
     bool _testsDepth = false, _showsBack, _isColorAutomatic;
     unsigned _strength; // of the fading with the angle at which it is seen
     float _altitudeRatio, _radiusRatio;

@@ -7,6 +7,7 @@
 #include "looks/QRTVisEffectResourceCache.h"
 #include "primitives3d/QRT3DLightSourceGP.h"
 #include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -79,11 +80,11 @@ void l_QRTVisInfiniteEnvironment::Build(const Ambiance& ambiance, const QRTSuppo
 
     if (ambiance.glow._activationOnBackground || ambiance.glow._activationOnScene)
         _glow = QRTRef<QRTVisGlowing>::Take(QRTVisGlowing::Create(ambiance.glow));
-    if (ambiance.illumination.HasOcclusion()) {
+    if (ambiance.illumination.HasOcclusion() && ambiance.illumination._coef > 0) {
         const QRTVisSSAOGIEnvData& shade = ambiance.illumination.occlusion;
         _stillShade = QRTRef<QRTVisSSAO>::Take(QRTVisSSAO::Create(shade));
-        _movingShade = QRTRef<QRTVisSSAO>::Take(
-            QRTVisSSAO::Create(shade, QRTVisDynamicRenderingQualityData().ambientOcclusion, _stillShade.Get()));
+        _movingShade = QRTRef<QRTVisSSAO>::Take(QRTVisSSAO::Create(
+            shade, support.GetLetter()->GetDynamicRenderingQuality().ambientOcclusion, _stillShade.Get()));
     }
     BuildFurtherLights(ambiance);
     BuildBackgrounds(ambiance);
@@ -184,7 +185,7 @@ void l_QRTVisInfiniteEnvironment::AddBackground(QRTVisInfiniteBackground* backgr
 
 void l_QRTVisInfiniteEnvironment::BuildBackgrounds(const Ambiance& ambiance)
 {
-    constexpr unsigned OfSuns = 1, OfGround = 3;
+    constexpr unsigned OfSuns = 1, OfGround = 3, OfInstallation = 4;
     for (const QRTVisBackgroundEnvExtendedData& background : ambiance.backgrounds)
         AddBackground(BuildBackground(background), background.GetLayer());
     for (const QRTVisLightEnvExtendedData& light : ambiance.lights)
@@ -195,6 +196,12 @@ void l_QRTVisInfiniteEnvironment::BuildBackgrounds(const Ambiance& ambiance)
                 background->EndAtHorizon();
         AddBackground(BuildGroundBackground(*_planes[0], ambiance.plane), OfGround);
         BlendBackground(_planes[0]->GetPlaneColor(1));
+    }
+    if (_glow) { // an installation may mark what glows, with images all around
+        const bool isDark = _backgroundColor.Luminance() < 0.4f;
+        QRTVisBackgroundEnvExtendedData marks({}, QRTVisTexturedBackground);
+        std::fill_n(marks.files._textureFiles + 2, 4, isDark ? "vis_prototype_dark.png" : "vis_prototype.png");
+        AddBackground(BuildBackground(marks), OfInstallation);
     }
 }
 

@@ -17,6 +17,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTSupport.h"
+#include "system/QRTSysPreferenceRepository.h"
 #include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -100,6 +101,49 @@ TEST(Ambiances, AreKeptAndWrittenAsSource)
     QRTVisInfiniteEnvironment::SetDefaultEnv("DarkBlue");
 }
 
+TEST(Ambiances, OfOlderVersionsAreUnderstood)
+{
+    auto& store = *QRTSysPreferenceRepository::GetPreferenceRepository("VisInfiniteEnvironment_CustomEnv");
+    const auto write = [&]<class Value>(const std::string& key, std::initializer_list<Value> values) {
+        store.WritePreference(QRTString(("Old." + key).c_str()), std::data(values), static_cast<int>(values.size()));
+    };
+    ASSERT_EQ(Make("Neon")->SaveToSettings("Old"), S_OK);
+    const auto read = [] { return Ambiance::Take(QRTVisInfiniteEnvironment::CreateFromSettings("Old")); };
+
+    // Shadow maps counted from 256 pixels on
+    write("Version", {3u});
+    write("Lights.Light0.Shadow.MapSize", {1u});
+    QRTVisLightEnvData light;
+    read()->GetLightData(0, light);
+    EXPECT_EQ(light._shadowMapSize, 3U);
+
+    // Uniform light had a colour of its own
+    write("Version", {2u});
+    write("GlobalIllumination.GIType", {0u});
+    write("GlobalIllumination.UniformAmbient.AmbientColor", {10u, 20u, 30u, 255u});
+    QRTVisGlobalIlluminationEnvData all;
+    read()->GetGlobalIllumination(all);
+    EXPECT_EQ(all._color, QRTVisColor(10, 20, 30, 255));
+    EXPECT_FALSE(all._automaticColor);
+
+    // Neither levels nor a version, and nothing of smoothing
+    store.DelPreference("Old.Version");
+    write("GlobalIllumination.GIType", {2u});
+    write("GlobalIllumination.Radius", {3.5f});
+    write("Type", {7u});
+    write("Background9.Direction", {0.f, 0.f, 1.f});
+    const Ambiance first = read();
+    QRTVisSSAOGIEnvData shade;
+    ASSERT_EQ(first->GetSSAOGIData(shade), S_OK);
+    EXPECT_EQ(shade._radius, 3.5f);
+    EXPECT_TRUE(shade._blur && shade._blurLevel == 10 && !shade._usePlane);
+    EXPECT_EQ(first->GetVersion(), -1);
+    EXPECT_EQ(first->GetType(), 7) << "which asks nothing of the views";
+    EXPECT_EQ(first->GetBackgroundType(0), QRTVisSkyBackground);
+    EXPECT_EQ(first->GetLightData(0, light), E_FAIL);
+    QRTVisInfiniteEnvironment::DeleteAllEnvInSettings();
+}
+
 TEST(Ambiances, ChangeForAWhile)
 {
     const auto apply = [](QRTVisInfiniteEnvironmentOverload* overload) {
@@ -173,6 +217,28 @@ TEST(Ambiances, LeaveASupportAsItWas)
     EXPECT_THAT(getAll(), testing::Pointwise(testing::FloatNear(0.005f), wanted));
 }
 
+TEST(Ambiances, ShadeCornersInMotionAsTheirSupportWants)
+{
+    QRTSupport support(400, 300, nullptr);
+    Data data;
+    data.illumination.type = QRTVisSSAOGI;
+    const auto isShaded = [&](int isMoving) {
+        unsigned mirrorChanged;
+        const auto letter = QRTRef<l_QRTVisInfiniteEnvironment>::Take(
+            l_QRTVisInfiniteEnvironment::Create(data, support, nullptr, mirrorChanged));
+        letter->UpdateFromFrameData(QRTVisInfiniteEnvUpdateData(), isMoving);
+        return letter->GetSSAO() != nullptr;
+    };
+    EXPECT_TRUE(isShaded(1));
+    QRTVisDynamicRenderingQualityData quality;
+    quality.ambientOcclusion.isOff = 1;
+    support.SetDynamicRenderingQuality(quality);
+    EXPECT_FALSE(isShaded(1));
+    EXPECT_TRUE(isShaded(0));
+    data.illumination._coef = 0;
+    EXPECT_FALSE(isShaded(0)) << "there is no such light";
+}
+
 TEST(Ground, LiesUnderTheScene)
 {
     QRTSupport support(400, 300, nullptr);
@@ -198,25 +264,25 @@ TEST(Ground, LiesUnderTheScene)
     };
     QRTVisInfinitePlane* const ground = make(nullptr);
     EXPECT_FALSE(static_cast<const QRTVisInfinitePlane*>(ground)->IsOkToDraw());
-    const auto beginFrame = [&] {
+    const auto beginFrame = [&](QRTVisInfinitePlane& plane) {
         const auto frame = QRTMake<QRTFrameData>();
         list<QRTViewpoint> views;
         views.Append(view);
         frame->SetMainViewpointList(views);
         QRTVisInfinitePlaneUpdateData place;
-        ground->InitFrameData(*frame, place);
+        plane.InitFrameData(*frame, place);
         return place;
     };
-    const auto update = [&] {
-        QRTVisInfinitePlaneUpdateData place = beginFrame();
-        ground->ComputePosition(place);
-        ground->UpdatePosition(place);
-        return ground->GetCenter()[2];
+    const auto update = [&](QRTVisInfinitePlane& plane) {
+        QRTVisInfinitePlaneUpdateData place = beginFrame(plane);
+        plane.ComputePosition(place);
+        plane.UpdatePosition(place);
+        return plane.GetCenter()[2];
     };
-    EXPECT_FLOAT_EQ(update(), -2);
+    EXPECT_FLOAT_EQ(update(*ground), -2);
     bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 50)));
     EXPECT_FALSE(ground->IsUpdated());
-    EXPECT_FLOAT_EQ(update(), 48);
+    EXPECT_FLOAT_EQ(update(*ground), 48);
     QRTMathPointf mirrored;
     QRTMathVectorf normal;
     ground->GetMirrorData()->GetClippingPlane(mirrored, normal);
@@ -225,12 +291,12 @@ TEST(Ground, LiesUnderTheScene)
     EXPECT_EQ(ground->GetPlaneIndexSize(), 152U);
 
     QRT3DFilterBagRep cut;
-    EXPECT_FALSE(beginFrame().mustCastShadows);
+    EXPECT_FALSE(beginFrame(*ground).mustCastShadows);
     constexpr float point[] = {0, 0, 0}, along[] = {1, 0, 0};
     constexpr int value = 0;
     const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, point, along, &value));
     cut.AddFilter(filter.Get());
-    EXPECT_TRUE(beginFrame().mustCastShadows) << "of what a cut has left";
+    EXPECT_TRUE(beginFrame(*ground).mustCastShadows) << "of what a cut has left";
     EXPECT_EQ(ground->GetGridVerticesSize(0), 3 * 2 * 20U);
     view->SetProjectionType(QRTParallelProjection);
     view->Set(QRTMathPointf(0, 0, 500), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
@@ -251,7 +317,15 @@ TEST(Ground, LiesUnderTheScene)
     QRTVisInfinitePlane* const lower = make(ground);
     EXPECT_FALSE(static_cast<const QRTVisInfinitePlane*>(lower)->IsOkToDraw()) << "it must be measured anew";
     EXPECT_EQ(mirrorChanged, 1U);
-    for (QRTVisInfinitePlane* const one : {ground, next, staying, lower})
+
+    data._positionMode = QRTVisPlaneEnvData::QRTVisPositionManual; // without a size: as large as the scene wants it
+    data._origin.z = 7;
+    QRTVisInfinitePlane* const placed = make(ground);
+    EXPECT_FLOAT_EQ(update(*placed), 7);
+    EXPECT_FLOAT_EQ(placed->GetPlaneMatrix().GetMatrix()[0], ground->GetPlaneMatrix().GetMatrix()[0]);
+    QRTVisInfinitePlane* const like = make(placed);
+    EXPECT_TRUE(static_cast<const QRTVisInfinitePlane*>(like)->IsOkToDraw()) << "it lies like the former one";
+    for (QRTVisInfinitePlane* const one : {ground, next, staying, lower, placed, like})
         one->Destroy();
     EXPECT_EQ(view->GetBag().GetChildren()->Size(), 1) << "the scene lives on";
     bag->Destroy();
