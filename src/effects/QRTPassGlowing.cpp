@@ -35,10 +35,11 @@ void QRTPassGlowing::Execute(QRTFrameData* frame)
             continue;
         const QRTVisGlowQualityData& most = kind ? quality.glowOnBackground : quality.glowOnScene;
         const unsigned wanted = kind ? data._numPassOnBackground : data._numPassOnScene;
-        const unsigned passes = isMoving ? std::min<unsigned>(wanted, most.isOff ? 0 : most.mostPasses) : wanted;
+        const bool isOff = isMoving && (most.isOff || most.mostPasses == 0);
+        const unsigned passes = isMoving ? std::min<unsigned>(wanted, most.mostPasses) : wanted;
         glow->SetVisuTexture(nullptr, kind);
         HelperPicture picture(*_support, *frame);
-        if (passes == 0 || !picture)
+        if (isOff || !picture)
             continue;
         constexpr int ColoursAndDepths = 0x4100;
         _support->Clear(ColoursAndDepths, QRTVisColorf(0, 0, 0, 0));

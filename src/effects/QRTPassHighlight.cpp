@@ -54,6 +54,9 @@ void QRTPassHighlight::Execute(QRTFrameData* frame)
         highlight->SetVisuTexture(map.Get());
         QRTGraphicMaterial* const effect = data._haloPasses > 1 && map ? GetEffectMaterial() : nullptr;
         if (effect) {
+            const QRTVisColorf halo(data._haloColor);
+            effect->setParameterColor(effect->getParameter("haloColor"), halo.Red(), halo.Green(), halo.Blue(),
+                                      halo.Alpha());
             effect->setParameterFloat(effect->getParameter("haloSize"), data._haloSize);
             SetIterationCount(static_cast<unsigned>(data._haloPasses - 1));
             frame->AddVisuTexture(l_QRTVisAdvancedHighlight::TextureName, map.Get());

@@ -5,6 +5,7 @@
 /// Draws what is highlighted into a picture of its own, from which outline, halo and shine are made.
 class QRTPassHighlight : public QRTPassPostEffect
 {
+    QRTDeclareClass(QRTPassHighlight, QRTVizBaseIUnknown)
 public:
     QRTPassHighlight(QRTSupport* support, const char* name);
     void Execute(QRTFrameData* frame) override;

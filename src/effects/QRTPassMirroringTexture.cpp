@@ -121,7 +121,7 @@ void QRTPassMirroringTexture::DrawReflections(QRTFrameData& frame, l_QRT3DMirror
     if (!render)
         return;
     render->SetMirroring(&mirroring);
-    const bool isMoving = frame.IsDynamicMode() || l_QRTSupport::IsDynamicMode();
+    const bool isMoving = frame.IsDynamicMode() || _support->GetLetter()->IsDrawnInHaste();
     const bool keepsCulling = isMoving && frame.GetDynamicRenderingQuality()->mirror.keepsCulling;
     for (unsigned mirror = 1; mirroring[static_cast<int>(mirror) - 1]; ++mirror) {
         mirroring.SetCurrentID(mirror);

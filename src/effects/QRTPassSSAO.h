@@ -6,6 +6,7 @@
 /// goes over the picture.
 class QRTPassSSAO : public QRTPass
 {
+    QRTDeclareClass(QRTPassSSAO, QRTVizBaseIUnknown)
 public:
     QRTPassSSAO(QRTSupport* support, const char* name);
     void Execute(QRTFrameData* frame) override;

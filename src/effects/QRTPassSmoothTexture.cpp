@@ -46,7 +46,7 @@ void QRTPassSmoothTexture::AddViewpoints(::list<QRTViewpoint>& views, QRTFrameDa
     for (const QRTViewpoint* view : frame->Get3DViewpointWithEffectList())
         if (QRTViewpoint* const mirrors = mirroring->CreateMirrorViewpoint(static_cast<const QRT3DViewpoint&>(*view)))
             views.Append(mirrors);
-    const bool isMoving = frame->IsDynamicMode() || l_QRTSupport::IsDynamicMode();
+    const bool isMoving = frame->IsDynamicMode() || _support->GetLetter()->IsDrawnInHaste();
     const unsigned wanted = mirroring->GetMaxBlurringPass(),
                    most = frame->GetDynamicRenderingQuality()->mirror.mostPasses;
     SetIterationCount(isMoving ? std::min(wanted, most) : wanted);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frames/QRTPass.h"
+#include "system/QRTBaseUnknown.h"
 
 class l_QRTVisInfiniteEnvironment;
 struct QRTVisInfiniteEnvUpdateData;
@@ -9,6 +10,7 @@ struct QRTVisInfiniteEnvUpdateData;
 /// context is.
 class QRTPassUpdateEnvironment : public QRTPass
 {
+    QRTDeclareClass(QRTPassUpdateEnvironment, QRTBaseUnknown)
 public:
     enum Step : int { Geometry, Drawing };
     QRTPassUpdateEnvironment(QRTSupport* support, int step, const char* name);

@@ -25,12 +25,10 @@ void ReadIllumination(In& in, QRTVisInfiniteEnvironment& ambiance)
     }
     const unsigned type = in.Get("GIType", unsigned{StoredLights});
     if (type == StoredUniform) {
-        in.LaterLevel("UniformAmbient", [&] {
-            if (in.version < ColorOfIllumination && in.Has("AmbientColor", "unsigned int")) {
-                light._color = in.Get("AmbientColor", light._color);
-                light._automaticColor = 0;
-            }
-        });
+        if (in.version < ColorOfIllumination) {
+            in.LaterLevel("UniformAmbient", [&] { light._color = in.Get("AmbientColor", light._color); });
+            light._automaticColor = 0;
+        }
         ambiance.SetGlobalIllumination(light, QRTVisUniformGIEnvData());
     } else if (type == StoredLights) {
         QRTVisFacticeLightsGIEnvData further;
@@ -39,8 +37,11 @@ void ReadIllumination(In& in, QRTVisInfiniteEnvironment& ambiance)
     } else if (type == StoredOcclusion) {
         QRTVisSSAOGIEnvData o;
         constexpr unsigned UsualBlur = 2;
-        o._blur = o._usePlane = 0; // these are what isn't stored
-        o._blurLevel = UsualBlur;
+        o._usePlane = 0; // so is what isn't stored
+        if (in.version != FlatLevels) {
+            o._blur = 0;
+            o._blurLevel = UsualBlur;
+        }
         in.LaterLevel("SSAO", [&] {
             o._shadowsColor = in.Get("ShadowsColor", o._shadowsColor);
             o._radiusType = in.Get("RadiusType", 0u, 1);
@@ -197,7 +198,7 @@ void ReadAmbiance(In& in, QRTVisInfiniteEnvironment& ambiance)
 {
     in.version = in.Get("Version", 0u);
     ambiance.SetInfoName(in.Get("Name", ambiance.GetInfoName()));
-    ambiance.SetType(static_cast<QRTVisInfiniteEnvType>(in.Get("Type", 0u, QRTVisEnvPerspective)));
+    ambiance.SetType(static_cast<QRTVisInfiniteEnvType>(in.Get("Type", 0u)));
     in.Level("GlobalIllumination", [&] { ReadIllumination(in, ambiance); });
     in.Level("Glow", [&] { ReadGlow(in, ambiance); });
     const auto readAll = [&](const char* tag, const char* tagOfOne, unsigned usual, auto read) {
@@ -225,7 +226,7 @@ int ReadValues(QRTVisInfiniteEnvironment& ambiance, QRTSysPreferenceRepository& 
 {
     AmbianceStoreReader reader(store, root);
     ReadAmbiance(reader, ambiance);
-    return static_cast<int>(reader.version);
+    return reader.Has("Version", "unsigned int") ? static_cast<int>(reader.version) : -1;
 }
 
 } // namespace QRTInternal

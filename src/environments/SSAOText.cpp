@@ -143,16 +143,37 @@ std::string GetTechnique(const char* pixels)
            pixels + "(); } }\n";
 }
 
+std::string GetName(const QRTVisSSAOGIEnvData& data, bool isPerspective, SSAOStep step)
+{
+    std::string name = "SSAO";
+    const auto addEdges = [&](const char* kind, float ratio) {
+        if (ratio > 0)
+            name += std::string(kind) + (ratio < 1 ? "WithRatio" : "");
+    };
+    if (step == SSAOStep::Shade) {
+        constexpr const char* randomness[] = {"_lowRandomQuality", "_highRandomQuality", "", ""};
+        name += '_' + std::to_string(8 << data._samplingQuality) + randomness[data._randomQuality];
+        name += data._adaptativeRadius ? "_adaptative" : "";
+        name += data._usePlane ? "_UsePlane" : "";
+        name += data._slotAngle > 0 ? "_WithSlotAngle" : "";
+        name += data._blur ? "_blur" : "";
+    } else {
+        name += step == SSAOStep::SmoothAcross ? "SmoothX_" : "SmoothY_";
+        name += std::to_string(data._blurLevel);
+        addEdges("_Z", data._blurEdgeDetectionFromZ);
+        addEdges("_Normal", data._blurEdgeDetectionFromNormal);
+    }
+    return name + (isPerspective ? "_perspective.fx" : "_parallel.fx");
+}
+
 } // namespace
 
 /// What comes last is blended over the picture; what others go on with stands in red.
 SSAOText SSAOText::Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, SSAOStep step)
 {
-    SSAOText result;
     std::string defines = "\n";
     const auto define = [&](const std::string& name, const std::string& value = "1") {
         defines += "#define " + name + ' ' + value + '\n';
-        result.name += '_' + name + value;
     };
     const bool isLast = !data._blur || step == SSAOStep::SmoothUpwards;
     if (isPerspective)
@@ -175,9 +196,8 @@ SSAOText SSAOText::Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, SSA
         define("WAY", step == SSAOStep::SmoothAcross ? "float2(1.0, 0.0)" : "float2(0.0, 1.0)");
     }
     const bool isShade = step == SSAOStep::Shade;
-    result.name = (isShade ? "SSAO" : "SSAOSmooth") + result.name + ".fx";
-    result.text = defines + Start + (isShade ? Shade : Smooth) + GetTechnique(isShade ? "ShadePS" : "SmoothPS");
-    return result;
+    return {GetName(data, isPerspective, step),
+            defines + Start + (isShade ? Shade : Smooth) + GetTechnique(isShade ? "ShadePS" : "SmoothPS")};
 }
 
 } // namespace QRTInternal

@@ -18,7 +18,7 @@ HRESULT StoreAmbiance(const QRTVisInfiniteEnvironment& ambiance, const StoredIma
 /// Adds what is stored under the identifier; false: nothing is listed so.
 bool ReadStoredAmbiance(QRTVisInfiniteEnvironment& ambiance, const QRTString& identifier, int& version);
 
-// Below the key `root`. Reading answers the version of what was stored.
+// Below the key `root`. Reading answers the version of what was stored, -1 where that isn't told.
 void StoreValues(const QRTVisInfiniteEnvironment& ambiance, const StoredImages& images,
                  QRTSysPreferenceRepository& store, const char* root);
 int ReadValues(QRTVisInfiniteEnvironment& ambiance, QRTSysPreferenceRepository& store, const char* root);

@@ -131,6 +131,17 @@ void WriteParameters(Out& out, const QRTVisInfiniteEnvironment& ambiance, unsign
                          AmbianceSourceWriter::GetText(name) + ", " + source + ");\n");
         });
     out.Write("Num", p);
+    out.Line(";\n"); // ends them, also where there are none
+}
+
+/// Of images the source names only those that there are. In the store the first two have a second tag.
+template <class Out>
+void WriteFace(Out& out, const QRTString& file, int face, bool isImage)
+{
+    const std::string tag = FacesOfCube[face], member = "_textureFiles[" + std::to_string(face) + ']';
+    out.Write(tag, file, isImage && file == "" ? nullptr : member.c_str());
+    if (isImage && face < 2)
+        out.Write("Texture" + tag, file);
 }
 
 template <class Out>
@@ -159,8 +170,7 @@ void WriteBackgrounds(Out& out, const QRTVisInfiniteEnvironment& ambiance, const
                     out.Write("BackgroundType", unsigned{StoredCube});
                     out.Record("CubeMap", "QRTVisTexturedBackgroundEnvData", [&](const std::string& second) {
                         for (int face = 0; face < 6; ++face)
-                            out.Write(FacesOfCube[face], files._textureFiles[face],
-                                      ("_textureFiles[" + std::to_string(face) + ']').c_str());
+                            WriteFace(out, files._textureFiles[face], face, type == QRTVisImagesBackground);
                         out.Call("AddTexturedBackground", {variable, second});
                     });
                 } else if (QRTVisShaderBackgroundEnvData shader; ambiance.GetShaderBackgroundData(i, shader) == S_OK) {

@@ -12,11 +12,14 @@ namespace {
 constexpr std::size_t PixelSize = 4;
 constexpr int Alpha = 3;
 
-/// The mean of its opaque neighbours, of which those beside it count twice. False: it has none.
+/// The mean of its opaque neighbours, of which those beside it count twice. False: it has none, or they are as good as black
+/// row for row.
 bool Fill(const unsigned char* pixel, std::size_t rowSize, unsigned char* filled)
 {
+    constexpr int Black = 5;
     int sum = 0, colour[3] = {};
-    for (int y = -1; y <= 1; ++y)
+    bool isSeen = false;
+    for (int y = -1; y <= 1; ++y) {
         for (int x = -1; x <= 1; ++x) {
             const unsigned char* const neighbour =
                 pixel + y * static_cast<std::ptrdiff_t>(rowSize) + x * static_cast<std::ptrdiff_t>(PixelSize);
@@ -27,12 +30,14 @@ bool Fill(const unsigned char* pixel, std::size_t rowSize, unsigned char* filled
             for (int i = 0; i < 3; ++i)
                 colour[i] += weight * neighbour[i];
         }
+        isSeen |= colour[0] > Black * sum || colour[1] > Black * sum || colour[2] > 0;
+    }
     if (sum == 0)
         return false;
     for (int i = 0; i < 3; ++i)
         filled[i] = static_cast<unsigned char>(colour[i] / sum);
     filled[Alpha] = 255;
-    return true;
+    return isSeen;
 }
 
 } // namespace

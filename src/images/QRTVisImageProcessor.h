@@ -11,6 +11,6 @@ public:
     virtual ~QRTVisImageProcessor() = default;
 
     /// What is opaque grows into what is clear, by a pixel each time: images that are drawn smaller get no dark edges. RGBA
-    /// images only. S_FALSE: there was nothing left to fill.
+    /// images only. S_FALSE: there was nothing left to fill but black.
     static HRESULT Dilate(QRTPixelImage* image, int iterations);
 };
