@@ -35,11 +35,10 @@ QRTRepPath::QRTRepPath(const QRTRepPath& other)
       _furtive(other._furtive),
       _mesh(other._mesh),
       _interactiveContext(other._interactiveContext),
+      _reps(other._reps),
       _subElements(other._subElements),
       _viewpoint(other._viewpoint)
-{
-    CopyReps(other);
-}
+{}
 
 QRTRepPath& QRTRepPath::operator=(const QRTRepPath& other)
 {
@@ -50,14 +49,11 @@ QRTRepPath& QRTRepPath::operator=(const QRTRepPath& other)
     _direction = other._direction;
     _furtive = other._furtive;
     _subElements = other._subElements;
-    CopyReps(other);
+    _reps = other._reps;
     return *this;
 }
 
-QRTRepPath::~QRTRepPath()
-{
-    Empty();
-}
+QRTRepPath::~QRTRepPath() = default;
 
 int QRTRepPath::Release()
 {
@@ -67,51 +63,34 @@ int QRTRepPath::Release()
     return 0;
 }
 
-void QRTRepPath::CopyReps(const QRTRepPath& other)
-{
-    for (QRTRepWeakRef* rep : other._reps)
-        rep->AddRef();
-    Empty();
-    _reps = other._reps;
-}
-
 void QRTRepPath::AddRep(const QRTRep& rep, int again)
 {
     QRTRepWeakRef* const reference = rep.GetRepWeakRef();
-    if (again || !_reps.Contains(reference))
-        _reps.Append(reference);
+    if (!reference)
+        return;
+    if (again || !_reps.Contains(*reference))
+        _reps.Append(*reference);
     else
         reference->Release();
 }
 
+/// Of several places the last one.
 void QRTRepPath::RemoveRep(const QRTRep& rep)
 {
-    QRTRepWeakRef* const reference = rep.GetRepWeakRef();
-    const int count = _reps.Size();
-    if (_reps.RemoveItem(reference) < count)
-        reference->Release();
-    reference->Release();
-}
-
-void QRTRepPath::RemoveRepAt(int place)
-{
-    if (place < 0 || place >= _reps.Size())
-        return;
-    QRTRepWeakRef* const reference = _reps[place];
-    _reps.RemovePosition(place);
-    reference->Release();
+    for (int place = Size(); place-- > 0;)
+        if ((*this)[place] == &rep)
+            return RemoveRepAt(place);
 }
 
 void QRTRepPath::Empty()
 {
-    for (QRTRepWeakRef* rep : _reps)
-        rep->Release();
-    _reps.RemoveAll();
+    _reps = {};
 }
 
 QRTRep* QRTRepPath::operator[](int i) const
 {
-    return 0 <= i && i < _reps.Size() ? _reps[i]->GiveRep() : nullptr;
+    QRTRepWeakRef* const rep = _reps[i];
+    return rep ? rep->GiveRep() : nullptr;
 }
 
 void QRTRepPath::InitToTopRep()
@@ -134,7 +113,10 @@ QRTRep* QRTRepPath::NextElement()
 
 int QRTRepPath::IsValid() const
 {
-    return std::all_of(_reps.begin(), _reps.end(), [](QRTRepWeakRef* rep) { return rep->GiveRep() != nullptr; });
+    for (int i = 0; i < Size(); ++i)
+        if (!(*this)[i])
+            return 0;
+    return 1;
 }
 
 /// The other path's reps stand in this one without a gap; where this path ends first, its end may be their beginning.

@@ -1,12 +1,12 @@
 #pragma once
 
+#include "foundation/RepChain.h"
 #include "foundation/SubElements.h"
 
 #include <cstddef>
 #include <cstdint>
 
 class QRTRep;
-class QRTRepWeakRef;
 class QRTViewpoint;
 
 /// What the user is doing with the content of a path; the library only keeps it.
@@ -69,17 +69,17 @@ public:
 
 protected:
     QRTRep* NextElement();
-    void RemoveRepAt(int place); ///< the rep there may have ended; outside: nothing
+    void RemoveRepAt(int place) { _reps.RemoveAt(place); } ///< the rep there may have ended; outside: nothing
+    void SetReps(const QRTInternal::RepChain& reps) { _reps = reps; }
 
 private:
-    void CopyReps(const QRTRepPath& other);
     bool SharesSubElement(const QRTRepPath& other) const;
 
     std::int32_t _cursor = 0, _manipulated = 0, _direction = 1;
     std::int32_t _furtive = 0, _mesh = 0, _faceDepth = 0;
     std::int32_t _references = 1;
     QRTInteractiveContext _interactiveContext = QRTInteractiveContextDefault;
-    ::list<QRTRepWeakRef> _reps;
+    QRTInternal::RepChain _reps;
     QRTInternal::SubElements _subElements;
     QRTViewpoint* _viewpoint;
 };

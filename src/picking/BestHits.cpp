@@ -1,5 +1,7 @@
 #include "picking/BestHits.h"
 
+#include "foundation/QRTRep.h"
+#include "foundation/QRTRepWeakRef.h"
 #include "picking/QRTPickPathList.h"
 
 #include <algorithm>
@@ -48,8 +50,27 @@ bool BestHits::MakeRoomFor(const QRTPickPath& hit)
     return true;
 }
 
-void BestHits::Add(QRTPickPath& hit)
+/// Hits that follow each other share the reps above both. One that comes twice is noted once.
+const RepChain& BestHits::GetReps(const Way& way)
 {
+    const auto parting = std::ranges::mismatch(_lastWay, way);
+    const bool isEachThere = _lastReps.Size() == static_cast<int>(_lastWay.size());
+    const auto shared = isEachThere ? parting.in1 - _lastWay.begin() : 0;
+    _lastReps = _lastReps.GetBeginning(static_cast<int>(shared));
+    for (std::size_t i = shared; i < way.size(); ++i) {
+        QRTRepWeakRef* const rep = way[i]->GetRepWeakRef();
+        if (rep && !_lastReps.Contains(*rep))
+            _lastReps.Append(*rep);
+        else if (rep)
+            rep->Release();
+    }
+    _lastWay = way;
+    return _lastReps;
+}
+
+void BestHits::Add(QRTPickPath& hit, const Way& way)
+{
+    hit.LoadAll(GetReps(way));
     _list += hit;
     if (!_isKnown || !hit.GetZBuffer())
         return;

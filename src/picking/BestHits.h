@@ -1,10 +1,13 @@
 #pragma once
 
+#include "foundation/RepChain.h"
+
 #include <cstddef>
 #include <vector>
 
 class QRTPickPath;
 class QRTPickPathList;
+class QRTRep;
 
 namespace QRTInternal {
 
@@ -13,12 +16,14 @@ namespace QRTInternal {
 class BestHits
 {
 public:
+    using Way = std::vector<const QRTRep*>; ///< from the view down to what was hit
+
     /// Lists are sorted by dimension first in wireframe views.
     BestHits(QRTPickPathList& list, bool byDimension) : _list(list), _byDimension(byDimension) {}
 
-    bool MakeRoomFor(const QRTPickPath& hit); ///< false: all others are better
-    void Add(QRTPickPath& hit);               ///< to the list, which takes it over
-    void Forget() { _isKnown = false; }       ///< somebody else changed the list
+    bool MakeRoomFor(const QRTPickPath& hit);   ///< false: all others are better
+    void Add(QRTPickPath& hit, const Way& way); ///< to the list, which takes it over
+    void Forget() { _isKnown = false; }         ///< somebody else changed the list
 
 private:
     struct Rank // the smallest is the best
@@ -37,12 +42,15 @@ private:
     };
 
     Rank GetRank(const QRTPickPath& hit) const;
+    const RepChain& GetReps(const Way& way);
     void ReadList();
 
     QRTPickPathList& _list;
     const bool _byDimension;
     bool _isKnown = false;
     std::size_t _added = 0;
+    Way _lastWay;
+    RepChain _lastReps;          // of that way
     std::vector<Entry> _entries; // a heap with the worst one on top
 };
 

@@ -3,6 +3,7 @@
 #include "foundation/QRTRepPath.h"
 #include "geometry/QRT3x3Matrix.h"
 #include "geometry/QRT4x4Matrix.h"
+#include "system/QRTRef.h"
 
 /// One hit of a pick: the way from a rep of the view down to the leaf, which piece of it was met, and where. Point, normal
 /// and tangent stand in the frame of that piece; the matrix leads from there to the world.
@@ -19,6 +20,7 @@ public:
     void Push() { ++_level; }
     void Pop();
     void Load(const QRTRep* rep);
+    void LoadAll(const QRTInternal::RepChain& reps); ///< at once
 
     void Load(int subElement); ///< -1: none
     void Load(const ::list<int>& subElements);
@@ -45,8 +47,8 @@ public:
 
     const QRT4x4Matrix& GetMatrix() const { return _matrix; } ///< leaf to world
     void SetMatrix(const QRT4x4Matrix& matrix) { _matrix = matrix; }
-    const QRT3x3Matrix& Get2DMatrix() const { return _matrix2D; }
-    void SetMatrix(const QRT3x3Matrix& matrix) { _matrix2D = matrix; }
+    const QRT3x3Matrix& Get2DMatrix() const;
+    void SetMatrix(const QRT3x3Matrix& matrix);
 
     QRTMathPointf GetGlobalIntersection() const;
     QRTMathDirectionf GetGlobalNormal() const;
@@ -54,13 +56,13 @@ public:
 
 private:
     static constexpr int NoSubElement = -1;
-    bool IsIn2D() const { return !_matrix2D.IsIdentity() && _matrix.IsIdentity(); }
+    bool IsIn2D() const { return _matrix2D && _matrix.IsIdentity(); }
 
     int _level = -1; // place of the next rep that is loaded
-    QRT4x4Matrix _matrix;
-    QRT3x3Matrix _matrix2D;
     float _dimension = 0, _depth = 1;
     int _zBuffer = 0, _subElement = NoSubElement, _id = 0, _priority = 11;
     QRTMathPointf _intersection{0, 0, 0};
     QRTMathDirectionf _tangent, _normal;
+    QRT4x4Matrix _matrix;
+    QRTRef<QRT3x3Matrix> _matrix2D; // never changed, so that copies share it; null: the identity
 };

@@ -558,17 +558,13 @@ void QRTPickingRender::AddPickPath(int kind)
     if (_allElementsInZ)
         _path.SetZBuffer(1);
     auto* const hit = new QRTPickPath(_path);
-    FillHit(*hit);
-    _bestHits->Add(*hit);
+    LoadElements(*hit);
+    _bestHits->Add(*hit, _way.reps);
     _path.SetDeep(1);
 }
 
-void QRTPickingRender::FillHit(QRTPickPath& hit) const
+void QRTPickingRender::LoadElements(QRTPickPath& hit) const
 {
-    for (const QRTRep* rep : _way.reps) {
-        hit.Push();
-        hit.Load(rep);
-    }
     if (_way.elements.size() == 1) {
         hit.Load(_way.elements[0]);
     } else if (!_way.elements.empty()) {

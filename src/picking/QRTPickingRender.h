@@ -292,7 +292,7 @@ private:
     std::vector<QRTInternal::RaySegment> GetRays();
 
     int GetPriority(int kind) const;
-    void FillHit(QRTPickPath& hit) const;
+    void LoadElements(QRTPickPath& hit) const;
     void ApplyDepth();
     float GetMillimetre(const QRT3DBoundingSphere& sphere) const;
     bool IsPixelClipped(const QRTMathPoint2Df& pixel) const;

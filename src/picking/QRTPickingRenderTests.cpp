@@ -125,7 +125,8 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, int e
 /// Else the look of the rep before it would decide whether its bounds are cut.
 void QRTPickingRender::CutAsShown(const QRTRep& rep)
 {
-    CutAs(IsInDepth(rep));
+    if (!_supportCut.empty())
+        CutAs(IsInDepth(rep));
 }
 
 void QRTPickingRender::SetWhole(const QRTMathPointf& center)
