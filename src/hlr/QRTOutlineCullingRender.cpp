@@ -1,5 +1,6 @@
 #include "hlr/QRTOutlineCullingRender.h"
 
+#include "clipping/QRTVisClippingFilter.h"
 #include "foundation/OwnPrimitive.h"
 #include "foundation/QRTDynamicGP.h"
 #include "hlr/SelfDrawnShape.h"
@@ -268,14 +269,31 @@ void QRTOutlineCullingRender::UnSetFilterRepViewMode()
         _displayList->SetRepViewMode(-1);
 }
 
-/// Where faces only hide what lies behind them they fill the depths, and show no colour.
+/// Where faces only hide what lies behind them they fill the depths, and show no colour. The planes of the view close what
+/// they cut, as those of filters do: it would hide nothing else.
 void QRTOutlineCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
 {
     QRTCullingRender::BeginDraw(viewpoint, channel);
     const bool isScene = viewpoint.Is3D() && static_cast<QRT3DViewpoint&>(viewpoint).IsMain3DViewpoint();
-    if (_displayList && isScene && _viewMode & HidingFaces)
-        _displayList->Open(QRTDisplayList::Bracket::HidingFaces, {0, QRTColorMask}, {1, QRTColorMask},
-                           QRTDisplayList::Surfaces);
+    if (!_displayList || !isScene || !(_viewMode & HidingFaces))
+        return;
+    _displayList->Open(QRTDisplayList::Bracket::HidingFaces, {0, QRTColorMask}, {1, QRTColorMask},
+                       QRTDisplayList::Surfaces);
+    const float *points = nullptr, *normals = nullptr;
+    int mode = 0;
+    if (const int count = _displayList->GetClippingPlanes(&points, &normals, &mode); count > 0 && !_furtive) {
+        const std::vector<int> values(count);
+        _cut = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(count, points, normals, values.data()));
+        _displayList->SetClippingPlanes(0, nullptr, nullptr, 0);
+        PushFilter(_cut.Get());
+    }
+}
+
+void QRTOutlineCullingRender::EndDraw(QRTViewpoint& viewpoint)
+{
+    PopFilter(_cut.Get());
+    _cut = nullptr;
+    QRTCullingRender::EndDraw(viewpoint);
 }
 
 // --- Tests ---------------------------------------------------------------------------------------------------------------

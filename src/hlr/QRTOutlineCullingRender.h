@@ -1,8 +1,10 @@
 #pragma once
 
+#include "clipping/QRTVisFilter.h"
 #include "looks/QRTGraphicAttributeSet.h"
 #include "outlines/QRTOutlineBuilder.h"
 #include "renders/QRTCullingRender.h"
+#include "system/QRTRef.h"
 
 #include <mutex>
 
@@ -17,6 +19,7 @@ public:
 
     using QRTCullingRender::BeginDraw;
     void BeginDraw(QRTViewpoint& viewpoint, unsigned channel) override;
+    void EndDraw(QRTViewpoint& viewpoint) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, int element) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const float* center, float radius, int element) override;
@@ -57,6 +60,7 @@ private:
     bool _knowsView = false;                   // the builder does
     bool _keepsOutlines = false;               // for the next AddInstance: hidden lines are drawn twice
     bool _isOutlineDue = false;                // the rep has shown surfaces, and not asked for their outlines
+    QRTRef<QRTVisFilter> _cut;                 // of the view, where faces only hide what lies behind them
     int _formerPolygonMode = 0;
     QRTGraphicMaterial* _formerMaterial = nullptr;
 };

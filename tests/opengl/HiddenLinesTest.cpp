@@ -209,16 +209,21 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCut)
     cut->AddChild(*box);
     view.RemoveRep(box);
     view.AddRep(cut);
-    for (const float kept : {-1.f, 1.f}) { // the cap is seen, or lies behind the box
+    for (const int turn : {0, 1, 2, 3}) {
+        const float kept = turn % 2 ? 1.f : -1.f; // the cap lies behind the box, or is seen
         const float normal[] = {kept, 0, 0};
         QRTVisClippingFilter* const filter = QRTVisClippingFilter::Create(1, middle, normal, &value);
-        cut->AddFilter(filter);
+        if (turn < 2)
+            cut->AddFilter(filter);
+        else
+            support->AddClippingPlane(1, middle, normal, 0); // of the whole view
         Draw(HidingFaces);
         for (const QRTMathPointf& point : {QRTMathPointf(0, 0, 2), QRTMathPointf(0, -3, 0.5f)})
-            EXPECT_TRUE(HasInk(point)) << kept;
+            EXPECT_TRUE(HasInk(point)) << turn;
         EXPECT_EQ(HasInk({0, 0.5f, -2}), kept < 0);
-        EXPECT_FALSE(HasInk({0, 0.5f, 0.5f})) << kept;
+        EXPECT_FALSE(HasInk({0, 0.5f, 0.5f})) << turn;
         cut->RemoveFilter(filter);
+        support->RemoveClippingPlane();
         filter->Release();
     }
     view.RemoveRep(cut);
