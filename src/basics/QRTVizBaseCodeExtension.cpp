@@ -146,6 +146,11 @@ void QRTVizBaseCodeExtensionID::Connect(QRTVizBaseCodeExtension* extension)
         _instance->_registration = this;
 }
 
+unsigned QRTVizBaseCodeExtension::CountChanges()
+{
+    return Answers::GetTime();
+}
+
 QRTVizBaseCodeExtension::~QRTVizBaseCodeExtension()
 {
     std::lock_guard lock(registryMutex);

@@ -30,6 +30,9 @@ public:
     /// The same for exactly this class, without an object.
     static QRTVizBaseCodeExtension* GetExt(const QRTVizBaseCodeExtensionID* protocol, const char* className);
 
+    /// Grows whenever such a question may have another answer than before.
+    static unsigned CountChanges();
+
     /// The object for which the extension was last handed out: a QRTBaseUnknown or a QRTVizBaseIUnknown, as the
     /// protocol's objects are. Null when it was asked for by class name.
     void* GetImpl() const { return _impl; }

@@ -191,8 +191,11 @@ void QRTPassHLR::NoteWhatIsShown(const QRT3DViewpoint& scene)
         _seconds = InWindows;
 }
 
+/// While nobody offers one, the scene isn't searched again before something registers.
 std::unique_ptr<QRTHLRPlaneView> QRTPassHLR::FindEngine(const list<QRTViewpoint>& scenes)
 {
+    if (!_hasEngine && _askedAt == QRTVizBaseCodeExtension::CountChanges())
+        return nullptr;
     std::vector<const QRTMetaClass*> asked;
     QRTHLRPlaneView* engine = nullptr;
     for (const QRTViewpoint* scene : scenes)
@@ -200,6 +203,7 @@ std::unique_ptr<QRTHLRPlaneView> QRTPassHLR::FindEngine(const list<QRTViewpoint>
             if (!engine && rep)
                 engine = FindPlaneView(*rep, asked, _offer);
     _hasEngine = engine != nullptr;
+    _askedAt = QRTVizBaseCodeExtension::CountChanges();
     return std::unique_ptr<QRTHLRPlaneView>(engine);
 }
 

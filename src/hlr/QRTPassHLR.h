@@ -48,4 +48,5 @@ private:
     double _pace = 1e-7;                           // seconds for each of them
     std::size_t _shownCount = 0;                   // of elements when it was given up
     bool _hasEngine = true;
+    unsigned _askedAt = 0; // when there was none, by the changes among all that is offered
 };
