@@ -230,7 +230,7 @@ void QRTGLRender::DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight)
     if (!highlight->Bind(0, 0, 0, 0, context))
         return;
     const QRTVisAdvancedHighlightData& data = highlight->GetData();
-    const float halo = data._haloSize * static_cast<float>(2 + std::max(data._haloPasses, 1)), outline = 3;
+    const float halo = data._haloSize * (2 + static_cast<float>(std::max(data._haloPasses, 1))), outline = 3;
     GLint view[4];
     glGetIntegerv(GL_SCISSOR_BOX, view);
     const PixelRectangle part =

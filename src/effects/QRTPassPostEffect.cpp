@@ -23,7 +23,7 @@ QRTPassPostEffect::QRTPassPostEffect(const char* texture, const char* effectFile
     : QRTPass(support, name),
       _texture(texture),
       _file(effectFile),
-      _iterations(std::clamp(iterations, 1u, 100u)),
+      _iterations(std::clamp(iterations, 1u, MostIterations)),
       _view(QRTMake<QRT3DViewpoint>())
 {
     QRTVisEffectResourceCache::AddUser();

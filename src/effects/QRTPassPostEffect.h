@@ -4,6 +4,8 @@
 #include "looks/HeldMaterial.h"
 #include "system/QRTRef.h"
 
+#include <algorithm>
+
 class QRTDrawRender;
 class QRTSurfacicRep;
 class QRTViewpoint;
@@ -25,10 +27,12 @@ protected:
     virtual void PrepareIteration(int, QRTFrameData*) {}
 
     QRTGraphicMaterial* GetEffectMaterial(); ///< a copy of its own; null: there is no such file
-    void SetIterationCount(unsigned count) { _iterations = count; }
+    void SetIterationCount(unsigned count) { _iterations = std::min(count, MostIterations); }
     bool HasTexture(QRTFrameData& frame) const; ///< another pass has left it
 
 private:
+    static constexpr unsigned MostIterations = 100;
+
     void CoverPicture(int width, int height);
 
     const QRTString _texture, _file;

@@ -29,6 +29,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 #include <vector>
 
 namespace {
@@ -323,6 +324,10 @@ TEST_F(Effects, HighlightedPartsAreOutlinedAlsoBehindOthers)
         EXPECT_GT(halo.blue, plain.blue + 15) << halo;
         EXPECT_EQ(GetColour(beside, 20), plain);
     }
+    data._haloPasses = std::numeric_limits<int>::max(); // a hundred must do, or this picture takes a year
+    support->ActivateAdvancedHighlight(1, data);
+    Draw();
+    EXPECT_GT(GetColour(beside, 20).blue, plain.blue + 15);
     view->RemoveRepFromHighlight(element);
     view->EndRemoveRepsFromHighlight();
     element->Destroy();
