@@ -6,6 +6,8 @@
 #include "mathematics/QRTMathPoint.h"
 #include "system/QRTSysPreferenceRepository.h"
 
+#include <algorithm>
+#include <cmath>
 #include <string>
 
 namespace QRTInternal {
@@ -183,8 +185,13 @@ public:
     QRTString Get(const std::string& tag, const QRTString& usual) const { return Read(tag, "QRTString", usual); }
     QRTMathDirectionf Get(const std::string& tag, const QRTMathDirectionf& usual) const
     {
+        constexpr float Rounding = 1e-5f;
         float xyz[3];
-        return ReadAll(tag, "float", xyz) ? QRTMathDirectionf(xyz[0], xyz[1], xyz[2]) : usual;
+        if (!ReadAll(tag, "float", xyz))
+            return usual;
+        const QRTMathVectorf read(xyz[0], xyz[1], xyz[2]); // was a direction: it comes back bit for bit
+        return std::abs(read.SquaredLength() - 1) < Rounding ? QRTMathDirectionf::Stored(read.x, read.y, read.z)
+                                                             : QRTMathDirectionf(read);
     }
     QRTMathPointf Get(const std::string& tag, const QRTMathPointf& usual) const
     {

@@ -78,6 +78,11 @@ TEST(Ambiances, AreKeptAndWrittenAsSource)
         texture._texture = "wood \"fine\"\n.png";
         if (given->GetPlaneTextureType() == QRTVisNoPlaneTexture)
             given->SetPlaneTexture(texture);
+        QRTVisLightEnvData light;
+        for (int i = 1; i < 30; ++i) {
+            light._direction = QRTMathDirectionf(1, 0.1f * static_cast<float>(i), -0.3f);
+            given->AddLight(light);
+        }
         const QRTString own((std::string("My ") + name).c_str());
         ASSERT_EQ(given->SaveToSettings(own), S_OK);
         ASSERT_EQ(given->SaveToSettings(own), S_OK);
@@ -85,6 +90,9 @@ TEST(Ambiances, AreKeptAndWrittenAsSource)
         EXPECT_EQ(kept->GetVersion(), 4);
         EXPECT_EQ(kept->GetType(), given->GetType());
         EXPECT_EQ(getSource(*kept), getSource(*given));
+        QRTVisLightEnvData again;
+        for (unsigned i = 0; given->GetLightData(i, light) == S_OK && kept->GetLightData(i, again) == S_OK; ++i)
+            EXPECT_TRUE(light._direction == again._direction) << "to the last bit";
     }
     EXPECT_THAT(getSource(*Make("Neon")), testing::HasSubstr("data3._kDiff=0.6f;\n"));
     QRTString name, infoName;
