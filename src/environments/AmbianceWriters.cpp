@@ -2,6 +2,7 @@
 
 #include "system/QRTCNumbers.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace QRTInternal {
@@ -53,10 +54,16 @@ std::string AmbianceSourceWriter::GetText(const QRTVisColor& value)
     return text;
 }
 
+/// Constructors of colours keep to 0 … 1. What goes beyond, such as a direction, is scaled and moved there.
 std::string AmbianceSourceWriter::GetText(const QRTVisColorf& value)
 {
-    return "QRTVisColorf(" + GetText(value.Red()) + ", " + GetText(value.Green()) + ", " + GetText(value.Blue()) +
-           ", " + GetText(value.Alpha()) + ')';
+    const auto [least, greatest] = std::minmax({value.Red(), value.Green(), value.Blue(), value.Alpha()});
+    const bool isColor = least >= 0 && greatest <= 1;
+    const float reach = isColor ? 1 : std::max(-least, greatest);
+    const auto get = [&](float channel) { return GetText(isColor ? channel : (channel / reach + 1) / 2); };
+    const std::string text = "QRTVisColorf(" + get(value.Red()) + ", " + get(value.Green()) + ", " + get(value.Blue()) +
+                             ", " + get(value.Alpha()) + ')';
+    return isColor ? text : "((" + text + " *= " + GetText(2 * reach) + ") += " + GetText(-reach) + ')';
 }
 
 std::string AmbianceSourceWriter::GetThree(const char* className, const float* values)

@@ -201,7 +201,10 @@ public:
     QRTVisColorf Get(const std::string& tag, const QRTVisColorf& usual) const
     {
         float rgba[4];
-        return ReadAll(tag, "float", rgba) ? QRTVisColorf(rgba[0], rgba[1], rgba[2], rgba[3]) : usual;
+        QRTVisColorf color = usual;
+        if (ReadAll(tag, "float", rgba))
+            color.SetRGBA(rgba[0], rgba[1], rgba[2], rgba[3]);
+        return color;
     }
     QRTVisColor Get(const std::string& tag, const QRTVisColor& usual) const
     {

@@ -300,7 +300,7 @@ HRESULT QRTVisInfiniteEnvironment::GetShaderBackgroundData(unsigned i, const QRT
         return E_FAIL;
     float red = 0, green = 0, blue = 0, alpha = 0;
     _data.backgrounds[i].material->getParameterColor(parameter, red, green, blue, alpha);
-    value = QRTVisColorf(red, green, blue, alpha);
+    value.SetRGBA(red, green, blue, alpha); // it may be a direction
     return S_OK;
 }
 

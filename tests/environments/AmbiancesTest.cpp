@@ -109,6 +109,33 @@ TEST(Ambiances, AreKeptAndWrittenAsSource)
     QRTVisInfiniteEnvironment::SetDefaultEnv("DarkBlue");
 }
 
+/// A direction isn't a colour, though both are four numbers.
+TEST(Ambiances, KeepTheParametersOfTheirEffects)
+{
+    const Ambiance given = Make("My sky");
+    QRTVisShaderBackgroundEnvData effect;
+    effect._shaderFile = "shaderInfiniteEnv.fx";
+    given->AddShaderBackground(QRTVisBackgroundEnvData(), effect);
+    QRTVisColorf down, kept;
+    ASSERT_EQ(given->GetShaderBackgroundData(0, "Ground", down), S_OK);
+    EXPECT_EQ(down.Blue(), -1);
+    ASSERT_EQ(given->ModifyShaderBackground(0, "SkyIntensity", 0.25f), S_OK);
+    ASSERT_EQ(given->SaveToSettings("My sky"), S_OK);
+
+    const Ambiance read = Ambiance::Take(QRTVisInfiniteEnvironment::CreateFromSettings("My sky"));
+    float intensity, least, most, step;
+    EXPECT_EQ(read->GetShaderBackgroundData(0, "Ground", kept), S_OK);
+    EXPECT_EQ(kept, down);
+    EXPECT_EQ(read->GetShaderBackgroundData(0, "SkyIntensity", intensity, least, most, step), S_OK);
+    EXPECT_EQ(intensity, 0.25f);
+    QRTUnicodeString source;
+    read->DumpCCode(source);
+    EXPECT_THAT(source.ConvertToString().ConvertToChar(),
+                testing::HasSubstr("(0, \"Ground\", ((QRTVisColorf(0.5f, 0.5f, 0, 0.5f) *= 2) += -1));\n"));
+    EXPECT_EQ((QRTVisColorf(0.5f, 0.5f, 0, 0.5f) *= 2) += -1, down);
+    QRTVisInfiniteEnvironment::DeleteAllEnvInSettings();
+}
+
 TEST(Ambiances, OfOlderVersionsAreUnderstood)
 {
     auto& store = *QRTSysPreferenceRepository::GetPreferenceRepository("VisInfiniteEnvironment_CustomEnv");
