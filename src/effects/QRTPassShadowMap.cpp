@@ -1,5 +1,6 @@
 #include "effects/QRTPassShadowMap.h"
 
+#include "card/FrameTraces.h"
 #include "card/QRTVisuContextManager.h"
 #include "card/QRTVisuTexture.h"
 #include "effects/LightPicture.h"
@@ -11,6 +12,7 @@
 #include "renders/QRTDataShadowMapping.h"
 #include "reps3d/QRT3DBagRepWithBox.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "reps3d/QRT3DLineRep.h"
 #include "support/QRTSupport.h"
 
 #include <algorithm>
@@ -104,6 +106,24 @@ QRTRef<QRTVisuTexture> MakeTexture(int size)
     return texture;
 }
 
+/// The edges of what the light sees, for who looks for faults.
+void ShowEdges(const QRT3DViewpoint& light, float side, QRT3DBagRep& shown)
+{
+    constexpr int Edges[][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6},
+                                {6, 7}, {7, 4}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
+    constexpr unsigned Colour = 2;
+    QRTMathPointf corners[8];
+    light.GetAbsoluteFrustum(corners, side, side, 0, 1);
+    QRT3DBoundingSphere everywhere;
+    everywhere.SetInfinite();
+    for (const auto& [from, to] : Edges) {
+        QRT3DLineRep* const edge = QRT3DLineRep::CreateRep(corners[from], corners[to]);
+        edge->SetColor(Colour);
+        edge->SetBoundingElement(everywhere);
+        shown.AddChild(*edge);
+    }
+}
+
 } // namespace
 
 void QRTPassShadowMap::Execute(QRTFrameData* frame)
@@ -138,6 +158,11 @@ bool QRTPassShadowMap::DrawMap(QRTFrameData& frame, QRT3DViewpoint& view, QRTDat
     shadow.SetNothingInLightFlag(!lightView);
     if (!lightView)
         return true;
+    if (GetShadowTrace().IsActive()) {
+        shadow.CreateShadowMappingDebugRep();
+        const auto side = static_cast<float>(_support->GetShadowMapSize());
+        ShowEdges(*lightView, side, *shadow.GetShadowMappingDebugRep());
+    }
     lightView->GetBag().AddChild(view.GetBag());
     lightView->SetShowSpace(view.IsShowSpace());
     lightView->SetMain3DViewpoint(1);

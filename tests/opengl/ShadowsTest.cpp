@@ -1,6 +1,8 @@
 // Parts throw shadows on each other, where the light doesn't reach, and these follow what changes.
 
 #include "Boxes.h"
+#include "Sandbox.h"
+#include "SecondProcess.h"
 #include "card/QRTDriver.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "images/QRTPixelImage.h"
@@ -89,7 +91,35 @@ protected:
     QRTRef<QRTSupport> support;
 };
 
+/// Who looks for faults sees where the light shines, from the second picture on.
+const SecondProcess withTrace("shadowTrace", [] {
+    struct Scene : Shadows
+    {
+        void TestBody() override {}
+        void Try()
+        {
+            Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
+            const auto draw = [this] {
+                support->Draw();
+                const unsigned char* const pixels = image->GetPixelsToRead();
+                return std::vector<unsigned char>(pixels, pixels + 3 * Size * Size);
+            };
+            const std::vector<unsigned char> plain = draw();
+            EXPECT_NE(draw(), plain);
+            EXPECT_NE(draw(), plain);
+        }
+    } scene;
+    scene.Try();
+});
+
 } // namespace
+
+TEST_F(Shadows, CanBeTraced)
+{
+    Sandbox sandbox;
+    sandbox.Set("QRT_TRACES", "VisuShadowMapping");
+    EXPECT_EQ(withTrace.Run(), 0);
+}
 
 TEST_F(Shadows, LieWhereTheLightDoesNotReachAndFollowChanges)
 {
