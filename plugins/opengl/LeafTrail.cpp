@@ -334,7 +334,8 @@ void LeafTrail::EndBag(const QRTWholeBag& bag, bool isComplete)
     const auto same = std::ranges::equal_range(seen.bags, kept, isBefore); // bags that hold nothing but each other
     const auto known = std::ranges::find(same, kept.number, &KeptBag::number);
     if (known != same.end()) {
-        kept.streams |= known->streams;
+        if (!HoldsAny(_replacements, kept)) // else it adds other steps in those streams
+            kept.streams |= known->streams;
         *known = std::move(kept);
         return;
     }

@@ -2,6 +2,7 @@
 
 #include "foundation/QRTRepPath.h"
 #include "images/QRTPixelImage.h"
+#include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "viewers/QRTViz3DWebViewer.h"
@@ -92,4 +93,36 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoWithoutAFrame)
         scene->RemoveChild(*box);
         box->Destroy();
     }
+}
+
+/// Solids and surfaces that share a bag are drawn by lists that take each other's place.
+TEST_F(SceneInAViewer, LooksTheSameWhenItsViewModeComesBack)
+{
+    const auto add = [&](QRT3DBagRep& bag, unsigned type, float x) {
+        const float points[] = {x, -5, 0, x + 8, -5, 0, x, 5, 0, x + 8, 5, 0}, up[] = {0, 0, 1};
+        const int places[] = {0, 3, 6, 9}, length = 4;
+        auto* const part = new QRT3DCustomRep(
+            new QRT3DFaceGP(points, 12, up, 3, nullptr, 0, places, 1, &length, nullptr, 0, nullptr, nullptr, 0, 1),
+            Boxes::GetLook(type, 200, 120, 40));
+        part->AddGP(new QRT3DLineGP(points, 4, 1, QRT3DLineGP::Polyline), Boxes::edgeLook);
+        part->SetBoundingElement({{x + 4, 0, 0}, 7, 0});
+        bag.AddChild(*part);
+    };
+    auto *const group = new QRT3DBagRep, *const placed = new QRT3DBagRep;
+    placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 0, 0)));
+    add(*scene, QRTGraphicAttributeSet::SolidType, -10);
+    add(*placed, QRTGraphicAttributeSet::SurfaceType, 2);
+    group->AddChild(*placed);
+    scene->AddChild(*group);
+    viewer->Reframe();
+    const auto draw = [&](int mode, int frames) {
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(mode, 1);
+        while (frames-- > 0)
+            viewer->GetSupport()->Draw();
+        return GetPicture();
+    };
+    const auto before = draw(QRTViewMode::Shading | QRTViewMode::Edges, 3);
+    draw(QRTViewMode::Shading, 40);
+    EXPECT_TRUE(draw(QRTViewMode::Shading | QRTViewMode::Edges, 3) == before);
 }
