@@ -191,13 +191,9 @@ void QRTGLRender::DrawGrid(const QRTVisInfinitePlane& plane, unsigned grid, cons
     std::tie(lines.pen.pattern, lines.pen.patternRatio) = GetPattern(plane.GetGridLineType(grid));
     lines.indices = ends.data();
     lines.indexCount = static_cast<unsigned>(ends.size());
-    GLboolean writesDepth;
-    glGetBooleanv(GL_DEPTH_WRITEMASK, &writesDepth);
-    glDepthMask(writesDepth && !lines.pen.IsNeeded()); // bands cross each other
     glEnable(GL_LINE_SMOOTH);
     _picture->GetContext()->GetSurroundings().Draw(lines, toClip);
     glDisable(GL_LINE_SMOOTH);
-    glDepthMask(writesDepth);
 }
 
 void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
@@ -222,8 +218,8 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
             glEnable(GL_DEPTH_TEST);
             glDepthFunc(GL_LEQUAL);
         }
-        if (mode != NormalAlphaMap && (!plane.IsWithZBuffer() || plane.IsBelowAll()))
-            glDepthMask(GL_FALSE);
+        if (mode != NormalAlphaMap)
+            glDepthMask(GL_FALSE); // its shadows and lines lie in it, they would flicker
         const Affine toEye = Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * _drawing->GetSceneToEye();
         const std::array<float, 16> toClip = toEye.Then(_drawing->GetProjection());
         const bool hasDisc = plane.GetPlaneIndexSize() == Inner + Ring;
@@ -233,6 +229,11 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
             DrawGroundNormal(plane, ratio < 0, toClip.data());
         else if (hasDisc)
             DrawGroundCover(plane, toClip.data());
+        if (hasDisc && mode != NormalAlphaMap && plane.IsWithZBuffer() && !plane.IsBelowAll()) {
+            glDepthMask(GL_TRUE);
+            glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+            DrawDisc(plane, {}, toClip.data());
+        }
         glDisable(GL_DEPTH_CLAMP);
     }
     glDepthFunc(static_cast<GLenum>(depthTest));

@@ -250,6 +250,34 @@ TEST_F(Effects, GridsHaveTheirWidthsAndPatterns)
     EXPECT_GT(dashed, thick / 5);
 }
 
+/// A ground that stands among the surfaces has the same shadow and the same lines as one behind them all.
+TEST_F(Effects, GroundsLookAlikeWithDepths)
+{
+    AddBox({0, 0, 0}, 220, 40, 40);
+    AddBox({8, 9, 3}, 40, 40, 220);
+    view->Set({30, -60, 55}, {-0.4f, 0.8f, -0.7f}, {0, 0, 1});
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create("DarkGrey"));
+    QRTVisLightEnvData sun;
+    sun._direction = QRTMathDirectionf(0.5f, 0.3f, -1);
+    sun._shadowColor = QRTVisColor(0, 0, 0, 255);
+    ambiance->AddLight(sun);
+    support->SetInfiniteEnvironment(ambiance.Get());
+    const auto draw = [&](QRTVisPlaneEnvData::PositionMode mode) {
+        QRTVisPlaneEnvData ground;
+        ambiance->GetPlaneData(ground);
+        ground._positionMode = mode;
+        ground._origin.z = -2.5f;
+        ambiance->SetPlane(ground);
+        return Draw();
+    };
+    const std::vector<unsigned char> behind = draw(QRTVisPlaneEnvData::QRTVisPositionManual),
+                                     among = draw(QRTVisPlaneEnvData::QRTVisPositionManualWithZBuffer);
+    int different = 0;
+    for (std::size_t i = 0; i < behind.size(); i += 3)
+        different += std::abs(behind[i] - among[i]) > 12;
+    EXPECT_LT(different, 40);
+}
+
 /// A lamp: it sends out its own colour, whatever light falls on it.
 TEST_F(Effects, WhatShinesByItselfGlows)
 {

@@ -64,7 +64,6 @@ void main()
         vec2 step = (aside.xy - at.xy / at.w * aside.w) / at.w * window.zw * 0.5; // in pixels, for one unit aside
         float across = abs(along.x * step.y - along.y * step.x), wanted = (pen.x * 0.5 + 1) / max(across, 1e-6);
         gl_Position = at + aside * ((corner & 1) == 0 ? wanted : -wanted);
-        gl_Position.z -= 1e-5 * gl_Position.w; // over the plane
         seen.tint = tints[end];
         seen.at = vec2(0);
         seen.share = 0;
