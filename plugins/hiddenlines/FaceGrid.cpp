@@ -13,6 +13,76 @@ FaceGrid::FaceGrid(const Covers& covers, std::span<const View> views, double tol
     });
 }
 
+// --- What may hide a small part --------------------------------------------------------------------------------------
+
+void Search::LookAround(std::uint32_t part)
+{
+    constexpr int FewCells = 4;
+    const Covers& covers = _grid._covers;
+    const Cells& cells = covers.GetCells();
+    const View& view = _grid._views[part];
+    const std::optional<Extent> extent = cells.Measure(view.GetBox(view.GetShape().box));
+    _part = part;
+    _around.clear();
+    _isSmall = extent && (extent->right - extent->left + 1) * (extent->top - extent->bottom + 1) <= FewCells;
+    if (!_isSmall)
+        return;
+    for (int y = extent->bottom; y <= extent->top; ++y)
+        for (int x = extent->left; x <= extent->right; ++x) {
+            const std::size_t cell = cells.GetNumber(x, y);
+            if (covers.Hide(cell, extent->farthest)) {
+                _isSmall = false; // the cover hides some of it
+                return;
+            }
+            for (const Face& face : _grid._below[cell]) {
+                if (face.depth >= extent->farthest)
+                    break;
+                if (MayHidePart(face))
+                    _around.push_back(face);
+            }
+        }
+    std::ranges::sort(_around);
+    _around.erase(std::ranges::unique(_around).begin(), _around.end());
+}
+
+/// On the picture.
+bool Search::IsBeside(std::uint32_t other)
+{
+    Neighbour& neighbour = _neighbours[other % _neighbours.size()];
+    if (neighbour.part == other && neighbour.of == _part)
+        return neighbour.isBeside;
+    const auto measure = [&](std::uint32_t part) {
+        const View& view = _grid._views[part];
+        return _grid._covers.GetCells().GetProjection().Project(view.GetBox(view.GetShape().box));
+    };
+    const auto [low, high] = measure(_part);
+    const auto [otherLow, otherHigh] = measure(other);
+    neighbour = {other, _part,
+                 low.x > otherHigh.x || low.y > otherHigh.y || otherLow.x > high.x || otherLow.y > high.y};
+    return neighbour.isBeside;
+}
+
+/// False: all of the part lies before the face, or beside its shadow.
+bool Search::MayHidePart(const Face& face)
+{
+    const View& view = _grid._views[_part];
+    const Shape& shape = view.GetShape();
+    const bool isOwn = face.part == _part;
+    if (isOwn ? shape.isConvex && !_withBacks : IsBeside(face.part))
+        return false;
+    const Shadow& shadow = GetShadow(face);
+    if (view.GetLeast(shadow.normal, shape.box) >= shadow.offset - _grid._tolerance - (isOwn ? 0 : shadow.sag))
+        return false;
+    const bool isPerspective = _grid._covers.GetCells().GetProjection().isPerspective;
+    return std::ranges::all_of(shadow.sides, [&](const QRTMathVector& side) {
+        const QRTMathVector outwards = side * -1, flat(outwards.x, outwards.y, 0);
+        return isPerspective ? view.GetLeast(outwards, shape.box) <= 0
+                             : view.GetLeast(flat, shape.box) + outwards.z <= 0;
+    });
+}
+
+// --- Lines -----------------------------------------------------------------------------------------------------------
+
 const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
 {
     const Cells& cells = _grid._covers.GetCells();
@@ -23,6 +93,13 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
     };
     constexpr double Overlap = 1e-9;
     _hidden.clear();
+    if (stretch.part != _part)
+        LookAround(stretch.part);
+    if (_isSmall) {
+        FindAmong(_around, line, {0, 1});
+        std::ranges::sort(_hidden, {}, &Interval::begin);
+        return _hidden;
+    }
     cells.ForEachAlong(
         projection.Project(stretch.from), projection.Project(stretch.to), [&](int x, int y, double from, double to) {
             FindInCell(cells.GetNumber(x, y), line,
@@ -34,15 +111,19 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
 
 void Search::FindInCell(std::size_t cell, const Line& line, const Interval& within)
 {
-    const double startDepth = -line.stretch.from.z, change = line.stretch.from.z - line.stretch.to.z;
-    const auto [nearest, farthest] =
-        std::minmax({startDepth + within.begin * change, startDepth + within.end * change});
-    if (_grid._covers.Hide(cell, static_cast<float>(nearest))) {
+    const double nearest = std::min(line.GetDepth(within.begin), line.GetDepth(within.end));
+    if (_grid._covers.Hide(cell, static_cast<float>(nearest)))
         _hidden.push_back(within);
-        return;
-    }
+    else
+        FindAmong(_grid._below[cell], line, within);
+}
+
+/// The nearest faces come first.
+void Search::FindAmong(std::span<const Face> faces, const Line& line, const Interval& within)
+{
+    const double farthest = std::max(line.GetDepth(within.begin), line.GetDepth(within.end));
     Interval open = within; // what lies outside of it is hidden
-    for (const Face& face : _grid._below[cell]) {
+    for (const Face& face : faces) {
         if (face.depth >= farthest)
             return;
         Interval found = open;

@@ -47,7 +47,8 @@ private:
 class Search
 {
 public:
-    explicit Search(const FaceGrid& grid) : _grid(grid), _shadows(KeptCount) {}
+    /// Lines at the back of their part are asked for too, or only those that nothing of a convex part hides.
+    Search(const FaceGrid& grid, bool withBacks) : _grid(grid), _withBacks(withBacks), _shadows(KeptCount) {}
 
     /// Where the stretch is hidden: parts of 0 to 1 in any order, which may overlap.
     const std::vector<Interval>& FindHidden(const Stretch& stretch);
@@ -65,16 +66,35 @@ private:
     };
     struct Line // between the rays on which its ends are seen
     {
+        double GetDepth(double place) const { return place * (stretch.from.z - stretch.to.z) - stretch.from.z; }
+
         const Stretch& stretch;
         QRTMathVector from, to;
     };
 
+    void LookAround(std::uint32_t part);
+    bool IsBeside(std::uint32_t other);
+    bool MayHidePart(const Face& face);
+
     const Shadow& GetShadow(const Face& face);
     void FindInCell(std::size_t cell, const Line& line, const Interval& within);
+    void FindAmong(std::span<const Face> faces, const Line& line, const Interval& within);
     bool Hides(const Shadow& shadow, const Line& line, Interval& within) const;
 
     const FaceGrid& _grid;
+    const bool _withBacks;
     std::vector<Shadow> _shadows;
+
+    // Of small parts all is looked for once that may hide something of them
+    std::uint32_t _part = None; // of the last line
+    bool _isSmall = false;
+    std::vector<Face> _around;
+    struct Neighbour
+    {
+        std::uint32_t part = None, of = None;
+        bool isBeside;
+    };
+    std::array<Neighbour, 64> _neighbours;
     std::vector<Interval> _hidden;
 };
 

@@ -3,6 +3,7 @@
 #include "FaceGrid.h"
 #include "Strokes.h"
 
+#include <functional>
 #include <mutex>
 #include <ranges>
 
@@ -12,8 +13,7 @@ namespace {
 class Picture
 {
 public:
-    Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera, bool isPerspective, bool withHidden,
-            Deadline deadline);
+    Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera, const PictureOptions& options);
     std::vector<std::vector<Run>> Draw() const;
 
 private:
@@ -21,6 +21,9 @@ private:
     {
         std::uint32_t part, side;
     };
+
+    bool IsDot(const View& view) const;
+    void DrawDot(std::uint32_t part, Search& search, std::vector<Run>& runs) const;
 
     Cells MakeCells() const;
     void SortPortions();
@@ -32,19 +35,24 @@ private:
     std::vector<Run> Chain(const View& view, std::span<const Piece> pieces) const;
 
     const bool _withHidden;
+    const double _sizeOfDots;
     const Deadline _deadline;
     const Unwritten<View> _views;
     Projection _projection;
     double _tolerance = 0;
     std::optional<Covers> _covers;
-    std::vector<Portion> _portions;
+    std::vector<std::uint32_t> _dots;          // parts that are one
+    std::vector<Portion> _portions;            // of all others
     std::vector<std::vector<PartSide>> _sides; // that may be seen, for the first one of each stretch of portions
     std::optional<FaceGrid> _grid;
 };
 
-Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera, bool isPerspective, bool withHidden,
-                 Deadline deadline)
-    : _withHidden(withHidden), _deadline(deadline), _views(parts.size()), _projection{isPerspective, 0}
+Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera, const PictureOptions& options)
+    : _withHidden(options.withHidden),
+      _sizeOfDots(options.sizeOfDots),
+      _deadline(options.deadline),
+      _views(parts.size()),
+      _projection{options.isPerspective, 0}
 {
     double largest = 0, deepest = 0, largestSag = 0;
     std::mutex lock;
@@ -52,7 +60,7 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
         Box all;
         double sag = 0;
         for (std::size_t i = begin; i < end; ++i) {
-            _views[i] = View(parts[i], sceneToCamera, isPerspective);
+            _views[i] = View(parts[i], sceneToCamera, options.isPerspective);
             const Box box = _views[i].GetBox(parts[i].shape->box);
             all.Add(box.low);
             all.Add(box.high);
@@ -73,6 +81,11 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
 
     _portions = Divide(_views.size(), [&](std::size_t i) -> const Shape& { return _views[i].GetShape(); });
     SortPortions();
+    const auto isDot = [&](const Portion& portion) { return IsDot(_views[portion.part]); };
+    const auto dots = std::ranges::stable_partition(_portions, std::not_fn(isDot));
+    for (const Portion& dot : dots)
+        _dots.push_back(dot.part);
+    _portions.erase(dots.begin(), dots.end());
     std::vector<FaceGrid::Faces> faces(_portions.size());
     _sides.resize(_portions.size());
     ForAllPortions(_portions, [&](std::size_t begin, std::size_t end) {
@@ -81,6 +94,18 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
             Find(_portions[i], points, faces[begin], _sides[begin]);
     });
     _grid.emplace(*_covers, _views, _tolerance, faces);
+}
+
+/// Nobody sees single lines of it, nor what it hides.
+bool Picture::IsDot(const View& view) const
+{
+    if (_sizeOfDots <= 0 || view.GetShape().clusters.size() > 2)
+        return false;
+    const Box box = view.GetBox(view.GetShape().box);
+    if (_projection.isPerspective && -box.high.z <= _projection.nearDepth)
+        return false;
+    const auto [low, high] = _projection.Project(box);
+    return std::max(high.x - low.x, high.y - low.y) < _sizeOfDots;
 }
 
 Cells Picture::MakeCells() const
@@ -224,6 +249,39 @@ bool Picture::MayBeSeen(const Shape& shape, const Shape::Side& side, IsFront isF
 
 // --- Lines -----------------------------------------------------------------------------------------------------------
 
+/// A stroke along its longest side. What is nearest to the eye tells whether one sees it.
+void Picture::DrawDot(std::uint32_t part, Search& search, std::vector<Run>& runs) const
+{
+    const View& view = _views[part];
+    const Shape& shape = view.GetShape();
+    QRTMathVectorf half = (shape.box.high - shape.box.low) * 0.5f;
+    const QRTMathVectorf middle = shape.box.low + half;
+    const float longest = std::max({half.x, half.y, half.z});
+    for (int i = 0; i < 3; ++i)
+        half[i] = half[i] == longest ? longest : 0;
+
+    const Box box = view.GetBox(shape.box);
+    const double depth = -box.high.z;
+    const auto bringNear = [&](const QRTMathVector& point) {
+        return _projection.isPerspective ? point * (depth / -point.z) : QRTMathVector(point.x, point.y, -depth);
+    };
+    const Stretch stretch{bringNear(view.Place(middle - half)), bringNear(view.Place(middle + half)), 0, part};
+    double hidden = 0, end = 0;
+    for (const Interval& interval : search.FindHidden(stretch)) {
+        hidden += std::max(interval.end - std::max(interval.begin, end), 0.0);
+        end = std::max(end, interval.end);
+    }
+    const bool isHidden = hidden > 0.5;
+    if (isHidden && !_withHidden)
+        return;
+    const Curve& curve = shape.curves[shape.sides.empty() ? std::uint32_t{Curve::Silhouette} : shape.sides[0].curve];
+    const auto getPoint = [&](const QRTMathVectorf& p) {
+        return view.GetPart().position * QRTMathPointf(p.x, p.y, p.z);
+    };
+    Run run{{getPoint(middle - half), getPoint(middle + half)}, view.GetPart().GetLook(curve), curve.status, isHidden};
+    runs.push_back(std::move(run));
+}
+
 void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search, std::vector<Piece>& pieces) const
 {
     const View& view = _views[part];
@@ -350,7 +408,7 @@ std::vector<std::vector<Run>> Picture::Draw() const
     };
     std::vector<Found> found(_portions.size());
     ForAllPortions(_portions, [&](std::size_t begin, std::size_t) {
-        Search search(*_grid);
+        Search search(*_grid, _withHidden);
         auto& [pieces, ends] = found[begin];
         std::size_t count = 0;
         for (const auto& [part, side] : _sides[begin]) {
@@ -375,7 +433,16 @@ std::vector<std::vector<Run>> Picture::Draw() const
     }
     DropCovered(_covers->GetCells(), _views, pieces);
     std::vector<std::vector<Run>> runs(_views.size());
-    ForAll(_views.size(), [&](std::size_t i) { runs[i] = Chain(_views[i], pieces[i]); });
+    ForAllStretches(_views.size(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i)
+            if (!pieces[i].empty())
+                runs[i] = Chain(_views[i], pieces[i]);
+    });
+    ForAllStretches(_dots.size(), [&](std::size_t begin, std::size_t end) {
+        Search search(*_grid, _withHidden);
+        for (std::size_t i = begin; i < end; ++i)
+            DrawDot(_dots[i], search, runs[_dots[i]]);
+    });
     return runs;
 }
 
@@ -396,9 +463,9 @@ QRTGraphicAttributeSet Part::GetLook(const Curve& curve) const
 }
 
 std::vector<std::vector<Run>> DrawPicture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
-                                          bool isPerspective, bool withHidden, Deadline deadline)
+                                          const PictureOptions& options)
 {
-    return Picture(parts, sceneToCamera, isPerspective, withHidden, deadline).Draw();
+    return Picture(parts, sceneToCamera, options).Draw();
 }
 
 } // namespace HiddenLines

@@ -29,8 +29,15 @@ struct Run
     bool isHidden;
 };
 
+struct PictureOptions
+{
+    bool isPerspective = false, withHidden = false;
+    double sizeOfDots = 0; // smaller parts become one
+    Deadline deadline = Deadline::max();
+};
+
 /// The lines of each part. The answer does not depend on the number of threads. Past the deadline there is none.
 std::vector<std::vector<Run>> DrawPicture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
-                                          bool isPerspective, bool withHidden, Deadline deadline = Deadline::max());
+                                          const PictureOptions& options);
 
 } // namespace HiddenLines

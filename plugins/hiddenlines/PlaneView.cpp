@@ -8,8 +8,6 @@
 #include "hlr/QRTHLRDisplayList.h"
 #include "hlr/QRTHLRPlaneView.h"
 
-#include <map>
-
 namespace HiddenLines {
 namespace {
 
@@ -61,12 +59,12 @@ void PlaneView::PerformHLR()
     if (!_outputMaker)
         return;
     MakeShapes();
-    std::map<unsigned, std::vector<unsigned>> views;
+    std::vector<std::vector<unsigned>> views(_displayList->GetNbViews());
     for (unsigned i = 0; i < _whole.size(); ++i)
         views[_displayList->GetInstanceViewNumber(i)].push_back(i);
     std::vector<std::vector<Run>> runs(_whole.size());
-    for (const auto& [number, instances] : views)
-        if (!DrawView(instances, runs))
+    for (const std::vector<unsigned>& instances : views)
+        if (!instances.empty() && !DrawView(instances, runs))
             return;
     for (unsigned i = 0; i < runs.size(); ++i)
         if (_whole[i]->IsEmpty())
@@ -79,6 +77,8 @@ bool PlaneView::DrawView(const std::vector<unsigned>& instances, std::vector<std
 {
     std::vector<Part> parts;
     std::vector<unsigned> owners;
+    parts.reserve(instances.size());
+    owners.reserve(instances.size());
     for (const unsigned i : instances) {
         const unsigned inherited = _displayList->GetInstanceGasInheritanceMode(i);
         const bool isCut = _displayList->GetInstanceClippingVolume(i) != nullptr;
@@ -92,7 +92,7 @@ bool PlaneView::DrawView(const std::vector<unsigned>& instances, std::vector<std
         }
     }
     std::vector<std::vector<Run>> found =
-        DrawPicture(parts, *_viewMatrix, _isPerspective != 0, (_viewMode & HiddenEdges) != 0, _deadline);
+        DrawPicture(parts, *_viewMatrix, {_isPerspective != 0, (_viewMode & HiddenEdges) != 0, _sizeOfDots, _deadline});
     for (std::size_t k = 0; k < found.size(); ++k)
         std::ranges::move(found[k], std::back_inserter(runs[owners[k]]));
     return found.size() == parts.size();

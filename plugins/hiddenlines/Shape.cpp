@@ -386,6 +386,28 @@ void ShapeBuilder::Measure()
         volume += (QRTMathVector(_shape.points[triangle[0]]) - origin) * GetCross(triangle);
     _shape.isInsideOut = volume < 0;
     _shape.isClosed = volume != 0;
+    _shape.isConvex = _shape.isClosed && IsConvex();
+}
+
+/// Small shapes alone are looked at: of large ones many lines are hidden by others anyway.
+bool ShapeBuilder::IsConvex() const
+{
+    constexpr std::size_t FewTriangles = 256;
+    constexpr double Flat = 1e-6; // of the size
+    const auto isFree = [](const Shape::Side& side) { return side.triangles[0] == None || side.triangles[1] == None; };
+    if (_shape.triangles.size() > FewTriangles || std::ranges::any_of(_shape.sides, isFree))
+        return false;
+    const double highest = Flat * QRTMathVector(_shape.box.high - _shape.box.low).Length();
+    for (std::size_t t = 0; t < _shape.triangles.size(); ++t) {
+        const QRTMathVector outwards = QRTMathVector(_shape.normals[t]) * (_shape.isInsideOut ? -1 : 1);
+        const QRTMathVector corner(_shape.points[_shape.triangles[t][0]]);
+        const auto liesAbove = [&](const QRTMathVectorf& point) {
+            return (QRTMathVector(point) - corner) * outwards > highest;
+        };
+        if (_shape.normals[t] == QRTMathVectorf() || std::ranges::any_of(_shape.points, liesAbove))
+            return false;
+    }
+    return true;
 }
 
 } // namespace HiddenLines

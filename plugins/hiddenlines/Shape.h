@@ -55,6 +55,7 @@ struct Shape
     bool isGlass = false;     // it hides nothing
     bool isClosed = false;    // nobody sees its triangles from behind …
     bool isInsideOut = false; // … which is where their normals point
+    bool isConvex = false;    // closed, and nothing of it hides a line between its fronts
 
     bool IsEmpty() const { return triangles.empty() && sides.empty(); }
     float GetSag(const Side& side) const;
@@ -98,6 +99,7 @@ private:
     void AddPairs(std::uint32_t low, std::span<const Use> uses);
     void AddFold(const Shape::Side& side);
     void Measure();
+    bool IsConvex() const;
 
     Shape _shape;
     std::vector<float> _sizes;         // of the cross products

@@ -126,10 +126,14 @@ void Strokes::FindCover(std::uint32_t number, std::vector<std::pair<double, doub
 {
     const Stroke& stroke = _strokes[number];
     const double length = stroke.way.Length(), least = std::min(_shortest, length / 2);
+    const double near = _shortest * length;
     const auto findOverlap = [&](const Stroke& other) {
         const QRTMathVector2D toStart = other.start - stroke.start, toEnd = toStart + other.way;
+        const double acrossStart = stroke.way ^ toStart, acrossEnd = stroke.way ^ toEnd;
+        if ((acrossStart > near && acrossEnd > near) || (acrossStart < -near && acrossEnd < -near))
+            return; // most lie beside it
         double begin = toStart * stroke.way / (length * length), end = toEnd * stroke.way / (length * length);
-        double atBegin = (stroke.way ^ toStart) / length, atEnd = (stroke.way ^ toEnd) / length;
+        double atBegin = acrossStart / length, atEnd = acrossEnd / length;
         if (begin > end) {
             std::swap(begin, end);
             std::swap(atBegin, atEnd);

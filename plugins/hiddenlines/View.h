@@ -23,6 +23,10 @@ public:
     double GetScaling() const { return _scaling; }
 
     // In camera space
+    QRTMathVector Place(const QRTMathVectorf& p) const
+    {
+        return _rows[0] * p.x + _rows[1] * p.y + _rows[2] * p.z + _rows[3];
+    }
     QRTMathVectorf GetPoint(std::uint32_t number) const { return QRTMathVectorf(Place(GetShape().points[number])); }
     Corners GetCorners(std::uint32_t triangle) const
     {
@@ -30,14 +34,20 @@ public:
         return {GetPoint(a), GetPoint(b), GetPoint(c)};
     }
     Box GetBox(const Box& ofShape) const;
+    /// The smallest product of the direction with a point of the box.
+    double GetLeast(const QRTMathVector& direction, const Box& ofShape) const
+    {
+        const QRTMathVector low(ofShape.low), half = (QRTMathVector(ofShape.high) - low) * 0.5, middle = low + half;
+        double least = direction * _rows[3];
+        for (int i = 0; i < 3; ++i) {
+            const double change = direction * _rows[i];
+            least += change * middle[i] - std::abs(change) * half[i];
+        }
+        return least;
+    }
     Facing GetFacing(std::uint32_t triangle) const;
 
 private:
-    QRTMathVector Place(const QRTMathVectorf& p) const
-    {
-        return _rows[0] * p.x + _rows[1] * p.y + _rows[2] * p.z + _rows[3];
-    }
-
     const Part* _part = nullptr;
     const Shape* _shape = nullptr;
     double _scaling = 1;

@@ -16,9 +16,9 @@
 #include "viewpoints/QRT3DViewport.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
 #include <cmath>
+#include <utility>
 
 using namespace QRTInternal;
 
@@ -33,7 +33,9 @@ QRTHLRCullingRender::~QRTHLRCullingRender() = default;
 HRESULT QRTHLRCullingRender::ClearDLs()
 {
     _instances.Clear();
-    _known.clear();
+    _listed.clear();
+    _lastListed.Clear();
+    _listsInstances = true;
     _hasPushed.clear();
     _hasSections = false;
     return S_OK;
@@ -100,32 +102,47 @@ void QRTHLRCullingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attr
 
 // --- Instances -------------------------------------------------------------------------------------------------------
 
+double QRTHLRCullingRender::GetTolerance() const
+{
+    return _toleranceScale * QRTGetDefaultTolerance().merge;
+}
+
+/// In which a place lies that is shifted along all axes.
+QRTHLRCullingRender::Cell QRTHLRCullingRender::GetCell(const QRT4x4Matrix& position, double shift) const
+{
+    const double perLength = 1 / (1000 * GetTolerance());
+    const float* const place = position.GetMatrix() + 12;
+    Cell cell;
+    for (int i = 0; i < 3; ++i)
+        cell[i] = std::floor((place[i] + shift) * perLength);
+    return cell;
+}
+
+std::uint64_t QRTHLRCullingRender::GetKey(const QRTRep& rep, const Cell& cell) const
+{
+    std::uint64_t key =
+        reinterpret_cast<std::uintptr_t>(&rep) ^ reinterpret_cast<std::uintptr_t>(_instances.GetLastClippingVolume());
+    for (const double number : cell) {
+        key = (key ^ std::bit_cast<std::uint64_t>(number + 0.0)) * 0x9E3779B97F4A7C15u; // one zero
+        key ^= key >> 32; // whole numbers differ in their highest bits alone
+    }
+    return key;
+}
+
 /// The same rep at the same place, cut by the same. Places count as the same within a tolerance: a place is entered by the
 /// cell in which it lies, and looked for in all cells that the tolerance reaches.
-bool QRTHLRCullingRender::IsKnown(const QRTRep& rep, const QRT4x4Matrix& position)
+bool QRTHLRCullingRender::IsListed(const QRTRep& rep, const QRT4x4Matrix& position) const
 {
-    const double tolerance = _toleranceScale * QRTGetDefaultTolerance().merge, perLength = 1 / (1000 * tolerance);
-    const QRTVisHLRClippingVolume* const volume = _instances.GetLastClippingVolume();
-    const float* const place = position.GetMatrix() + 12;
-    const auto getKey = [&](const std::array<double, 3>& cell) {
-        std::size_t key = reinterpret_cast<std::uintptr_t>(&rep) ^ reinterpret_cast<std::uintptr_t>(volume);
-        for (const double number : cell)
-            key = key * 0x9E3779B97F4A7C15u + std::bit_cast<std::uint64_t>(number + 0.0); // one zero
-        return key ^ key >> 32;
-    };
-    const auto isSame = [&](const Known& known) {
-        return known.rep == &rep && known.volume == volume &&
-               std::equal(position.GetMatrix(), position.GetMatrix() + 16, known.position.GetMatrix(),
+    const double tolerance = GetTolerance();
+    const auto isSame = [&](std::uint32_t i) {
+        return _instances.GetInstanceRep(i) == &rep && _listed[i].volume == _instances.GetLastClippingVolume() &&
+               std::equal(position.GetMatrix(), position.GetMatrix() + 16,
+                          _instances.GetInstancePosition(i).GetMatrix(),
                           [&](float a, float b) { return std::abs(a - b) <= tolerance; });
     };
-    std::array<double, 3> own, low, high;
-    for (int i = 0; i < 3; ++i) {
-        own[i] = std::floor(place[i] * perLength);
-        low[i] = std::floor((place[i] - tolerance) * perLength);
-        high[i] = std::floor((place[i] + tolerance) * perLength);
-    }
+    const Cell low = GetCell(position, -tolerance), high = GetCell(position, tolerance);
     for (int corner = 0; corner < 8; ++corner) {
-        std::array<double, 3> cell = low;
+        Cell cell = low;
         bool isNew = true;
         for (int i = 0; i < 3; ++i)
             if (corner >> i & 1) {
@@ -134,20 +151,20 @@ bool QRTHLRCullingRender::IsKnown(const QRTRep& rep, const QRT4x4Matrix& positio
             }
         if (!isNew)
             continue;
-        const auto [first, last] = _known.equal_range(getKey(cell));
-        if (std::any_of(first, last, [&](const auto& entry) { return isSame(entry.second); }))
-            return true;
+        for (std::uint32_t i = _lastListed.Find(GetKey(rep, cell)); i != QRTInternal::NumberTable::Absent;
+             i = _listed[i].before)
+            if (isSame(i))
+                return true;
     }
-    _known.emplace(getKey(own), Known{&rep, volume, position});
     return false;
 }
 
 void QRTHLRCullingRender::AddInstance(QRTRep* rep)
 {
-    if (!rep || _isBodyListed)
+    if (!rep || _isBodyListed || !_listsInstances)
         return;
     const QRT4x4Matrix position = GetProduct();
-    if (IsKnown(*rep, position))
+    if (IsListed(*rep, position))
         return;
     constexpr unsigned Thicknesses = 56, LineTypes = 64;
     unsigned inherited = 0;
@@ -167,6 +184,10 @@ void QRTHLRCullingRender::AddInstance(QRTRep* rep)
     const bool isBody = _body && !(own && own->GetIntId());
     _instances.AddInstance(rep, position, _attribute, inherited, isBody ? _body->GetIdentificator() : nullptr,
                            _sheetView);
+    if (const unsigned count = _instances.NbInstances(); count > _listed.size()) { // no cut took it away
+        std::uint32_t& last = _lastListed[GetKey(*rep, GetCell(position, 0))];
+        _listed.push_back({_instances.GetLastClippingVolume(), std::exchange(last, count - 1)});
+    }
     _isBodyListed = isBody;
     _isSheetViewEmpty = false;
 }

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "basics/NumberTable.h"
 #include "hlr/QRTHLRDisplayList.h"
 #include "renders/QRTCullingRender.h"
 
-#include <unordered_map>
+#include <array>
+#include <cstdint>
 #include <vector>
 
 /// Walks a view whose hidden lines are to be computed. It records what needs no computing, and lists all reps that do.
@@ -17,6 +19,7 @@ public:
 
     virtual QRTHLRDisplayList* GetHLRDisplayList() { return &_instances; }
     HRESULT ClearDLs();                                  ///< before the next view
+    void ListNothing() { _listsInstances = false; }      ///< only the rest is recorded
     bool HasMetSections() const { return _hasSections; } ///< in this view; engines know nothing of them
 
     void DrawDialog(::list<QRTViewpoint>&, int, float) override {}
@@ -39,27 +42,32 @@ public:
     void EndDrawScissor() override;
 
 private:
-    struct Known // a rep that is listed already
+    struct Listed // beside each instance
     {
-        const QRTRep* rep;
         const QRTVisHLRClippingVolume* volume; // the last one in force there
-        QRT4x4Matrix position;
+        std::uint32_t before;                  // the instance before it with the same key
     };
+    using Cell = std::array<double, 3>;
 
     void ListVisitedRep();
     bool IsListedSurface();
     template <class Primitive, class Base>
     void RecordSelfDrawn(Primitive& primitive, Base record);
-    bool IsKnown(const QRTRep& rep, const QRT4x4Matrix& position);
+    double GetTolerance() const;
+    Cell GetCell(const QRT4x4Matrix& position, double shift) const;
+    std::uint64_t GetKey(const QRTRep& rep, const Cell& cell) const;
+    bool IsListed(const QRTRep& rep, const QRT4x4Matrix& position) const;
     void PushPlanes(int count, const float* points, const float* normals, const int* identifiers,
                     const QRT3DBoundingSphere& sphere, const QRT4x4Matrix& position);
     void PopVolume();
 
     QRTHLRDisplayList _instances;
-    std::unordered_multimap<std::size_t, Known> _known; // by rep, volume and place
-    std::vector<bool> _hasPushed;                       // for each cut that is open
-    QRTGraphicAttributeSet _attribute;                  // of the next instance
-    QRT3DBoundingSphere _sphere;                        // of the rep that is visited, in the scene
+    std::vector<Listed> _listed;
+    QRTInternal::NumberTable _lastListed; // by rep, volume and place
+    bool _listsInstances = true;
+    std::vector<bool> _hasPushed;      // for each cut that is open
+    QRTGraphicAttributeSet _attribute; // of the next instance
+    QRT3DBoundingSphere _sphere;       // of the rep that is visited, in the scene
     QRTRep* _visited = nullptr;
     const QRTRep* _body = nullptr; // is one instance, with its own identity
     bool _isBodyListed = false;

@@ -5,6 +5,7 @@
 #include "hlr/QRTVisHLRClippingVolume.h"
 #include "looks/QRTGraphicAttributeSet.h"
 
+#include <deque>
 #include <memory>
 #include <vector>
 
@@ -78,7 +79,7 @@ private:
 
     static bool DrawInstance(QRTCullingRender& render, const Instance& instance, std::uint32_t number);
 
-    std::vector<Instance> _instances;
+    std::deque<Instance> _instances;                       // there may be millions: they stay where they are
     std::vector<QRTRef<QRTVisHLRClippingVolume>> _volumes; // all that instances may name
     std::vector<QRTVisHLRClippingVolume*> _active;
 };

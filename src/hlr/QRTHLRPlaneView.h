@@ -32,6 +32,9 @@ public:
     void ForcePolyhedralHLRMode() { _isPolyhedral = 1; }
     /// When nobody waits for the lines any more. An engine may then end without any.
     void SetDeadline(std::chrono::steady_clock::time_point deadline) { _deadline = deadline; }
+    /// Of parts that are smaller one sees no single lines, in the picture for which they are. In perspective it is a length
+    /// at the depth 1. 0: all lines are wanted.
+    void SetSizeOfDots(double size) { _sizeOfDots = size; }
 
 protected:
     QRTHLRDisplayList* _displayList = nullptr;
@@ -40,4 +43,5 @@ protected:
     QRTMathPointf _eye{1, 1, 1}, _target;
     int _isPerspective = 0, _viewMode = 0, _isPolyhedral = 0;
     std::chrono::steady_clock::time_point _deadline = std::chrono::steady_clock::time_point::max();
+    double _sizeOfDots = 0;
 };

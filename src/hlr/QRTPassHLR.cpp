@@ -5,6 +5,7 @@
 #include "files/SceneProtocols.h"
 #include "frames/EnteredPasses.h"
 #include "frames/QRTFrameData.h"
+#include "hlr/GatheredLines.h"
 #include "hlr/QRTHLRCullingRender.h"
 #include "hlr/QRTHLRPlaneView.h"
 #include "hlr/SurfaceSize.h"
@@ -13,6 +14,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -124,7 +126,7 @@ struct QRTPassHLR::Engine
 {
     double patience; // in seconds
     QRTHLRCullingRender lister;
-    QRTHLRVisuOutputMaker maker{};
+    GatheredLines maker{};
     std::size_t sceneCount = 0;
     std::unique_ptr<QRTHLRPlaneView> view{}; // null: there is none, or no time for it. It ends before what it was given
 };
@@ -157,16 +159,35 @@ bool QRTPassHLR::HasTimeForEngine(const QRTFrameData& frame) const
     return _seconds <= GetPatience(frame) && (_hasEngine || !frame.IsDynamicMode());
 }
 
+static bool IsDot(const QRTHLRDisplayList& instances, unsigned i, const QRT3DViewpoint& scene, double size)
+{
+    const QRTRep& rep = *instances.GetInstanceRep(i);
+    if (!rep.IsA3DRep())
+        return false;
+    QRT3DBoundingSphere sphere = static_cast<const QRT3DRep&>(rep).GetBoundingElement();
+    if (!sphere.HasFinitePart() || sphere.HasInfinitePart())
+        return false;
+    sphere *= instances.GetInstancePosition(i);
+    const double depth = (sphere.GetCenter() - scene.GetOrigin()) * QRTMathVectorf(scene.GetSightDirection());
+    return 2 * sphere.GetRadius() < size * (scene.GetProjectionType() == QRTPerspectiveProjection ? depth : 1);
+}
+
 /// The seconds that the engine will need, at the pace of its last large picture. More than the patience isn't worked out.
-double QRTPassHLR::Estimate(const QRTHLRDisplayList& instances, double patience)
+double QRTPassHLR::Estimate(const QRTHLRDisplayList& instances, const QRT3DViewpoint& scene, double patience)
 {
     constexpr double OfCopy = 0.2; // of a part that stands elsewhere too
+    constexpr double OfDot = 10;   // which is all that one sees of a small one
     SurfaceSize size(*_support);
     std::unordered_map<const QRTRep*, std::size_t> known;
     _size = 0;
     if (patience == std::numeric_limits<double>::infinity())
         return 0;
+    const double sizeOfDots = GetSizeOfDots(scene);
     for (unsigned i = 0; i < instances.NbInstances() && _size * _pace <= patience; ++i) {
+        if (IsDot(instances, i, scene, sizeOfDots)) {
+            _size += OfDot;
+            continue;
+        }
         std::size_t& ofRep = known[instances.GetInstanceRep(i)];
         const bool isCopy = ofRep > 0;
         if (!isCopy)
@@ -207,6 +228,25 @@ std::unique_ptr<QRTHLRPlaneView> QRTPassHLR::FindEngine(const list<QRTViewpoint>
     return std::unique_ptr<QRTHLRPlaneView>(engine);
 }
 
+/// A line is as wide, or a pixel less. It is a length, in perspective at the depth 1.
+double QRTPassHLR::GetSizeOfDots(const QRT3DViewpoint& scene) const
+{
+    float width, height, lineWidth;
+    _support->GetWidthAndHeight(width, height);
+    _support->GetLetter()->GetZoomForDefaultSize(lineWidth);
+    const auto getPoint = [&](float x) {
+        QRTMathPointf nearPoint, farPoint;
+        scene.ComputeModelFromPixel(x, height / 2, nearPoint, farPoint, width, height, _support->GetMMInSupportUnit(),
+                                    _support->GetRatioWH());
+        return farPoint;
+    };
+    const QRTMathPointf middle = getPoint(width / 2);
+    const double length = middle.DistanceTo(getPoint(width / 2 + lineWidth + 1));
+    return scene.GetProjectionType() == QRTPerspectiveProjection
+               ? length / ((middle - scene.GetOrigin()) * QRTMathVectorf(scene.GetSightDirection()))
+               : length;
+}
+
 /// Null: nobody waits that long, or the engine found nothing.
 std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoint& scene)
 {
@@ -227,11 +267,13 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoi
         engine.view->ForcePolyhedralHLRMode();
     engine.view->SetOutputMaker(&engine.maker);
     engine.view->SetDisplayList(&instances);
+    engine.view->SetSizeOfDots(GetSizeOfDots(scene));
     const auto start = std::chrono::steady_clock::now();
     const bool isWaitedFor = engine.patience < std::numeric_limits<double>::infinity();
     if (isWaitedFor)
         engine.view->SetDeadline(start + std::chrono::milliseconds(static_cast<int>(1000 * engine.patience)));
     engine.view->ComputeHLR();
+    engine.maker.AddTo(result->lines);
     const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     constexpr double Large = 1e6;
     if (_size > Large)
@@ -245,10 +287,12 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoi
 /// it would take too long.
 const QRTPassHLR::Result* QRTPassHLR::Compute(Engine& engine, QRT3DViewpoint& scene)
 {
-    Record(engine.lister, scene);
     const std::size_t number = engine.sceneCount++;
+    if (number < _results.size())
+        engine.lister.ListNothing();
+    Record(engine.lister, scene);
     if (number >= _results.size()) {
-        const double estimate = Estimate(*engine.lister.GetHLRDisplayList(), engine.patience);
+        const double estimate = Estimate(*engine.lister.GetHLRDisplayList(), scene, engine.patience);
         const bool takesTooLong = estimate > engine.patience;
         if (takesTooLong)
             _seconds = estimate;

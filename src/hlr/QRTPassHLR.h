@@ -31,9 +31,10 @@ private:
 
     double GetPatience(const QRTFrameData& frame) const;
     bool HasTimeForEngine(const QRTFrameData& frame) const;
-    double Estimate(const QRTHLRDisplayList& instances, double patience);
+    double Estimate(const QRTHLRDisplayList& instances, const QRT3DViewpoint& scene, double patience);
     void NoteWhatIsShown(const QRT3DViewpoint& scene);
     std::unique_ptr<QRTHLRPlaneView> FindEngine(const ::list<QRTViewpoint>& scenes);
+    double GetSizeOfDots(const QRT3DViewpoint& scene) const;
     std::unique_ptr<Result> Ask(Engine& engine, QRT3DViewpoint& scene);
     const Result* Compute(Engine& engine, QRT3DViewpoint& scene);
     void Record(QRTCullingRender& render, QRTViewpoint& viewpoint) const;

@@ -173,6 +173,7 @@ protected:
         view->SetDisplayList(list);
         view->SetOutputMaker(maker);
         view->SetViewMode(mode);
+        view->SetSizeOfDots(sizeOfDots);
         view->ComputeHLR();
         Drawing drawing = std::move(maker->drawing);
         view->SetDisplayList(nullptr);
@@ -188,6 +189,7 @@ protected:
     };
     QRTVizPtrList<QRTMathPlane> cuts; // the next drawing takes them over
     std::vector<float> profile;       // x, y pairs, seen along the line of sight
+    double sizeOfDots = 0;
     std::vector<Instance> _instances;
     std::vector<QRTRep*> _reps;
     QRTRef<QRTVizBaseCodeExtension> _engine; // keeps what it knows from drawing to drawing
@@ -216,6 +218,20 @@ TEST_F(HiddenLines, PartsHideWhatLiesBehindThemInTheSameView)
     EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(false, 2), DoubleNear(2 * Side, 0.01));
     AddCube({0, -90, 0}, 2);
     EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(false, 3), DoubleNear(4 * Side, 0.01));
+}
+
+TEST_F(HiddenLines, PartsAsSmallAsALineAreDots)
+{
+    AddCube({});
+    for (const float y : {30.f, -30.f}) // before it and behind it
+        Add(Prism(6, 0.5f, -1, 1, false), QRT4x4Matrix(QRTMathVectorf(0, y, 0)));
+    for (const bool isPerspective : {false, true}) {
+        sizeOfDots = isPerspective ? 0.05 : 2.5;
+        const Drawing drawing = Draw({0, 100, 0}, {0, -1, 0}, isPerspective);
+        EXPECT_THAT(drawing.GetLength(false, 1), DoubleNear(4 * Side, 0.01));
+        EXPECT_THAT(drawing.GetLength(false, 2), DoubleNear(2, 0.01));
+        EXPECT_EQ(drawing.lines.size(), 2u);
+    }
 }
 
 TEST_F(HiddenLines, GlassHidesNothing)

@@ -1,0 +1,106 @@
+#include "hlr/GatheredLines.h"
+
+#include "primitives3d/PrimitivePieces.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
+
+#include <utility>
+
+namespace QRTInternal {
+
+void GatheredLines::StartNewResult()
+{
+    _isOpen = true;
+}
+
+void GatheredLines::StopCurrentResult()
+{
+    QRTHLRVisuOutputMaker::StopCurrentResult();
+    _isOpen = _hasReps = _isFiltered = false;
+}
+
+void GatheredLines::MakeReps()
+{
+    if (_isOpen && !std::exchange(_hasReps, true))
+        QRTHLRVisuOutputMaker::StartNewResult();
+}
+
+void GatheredLines::ActivateFilterOnCurrentResult(QRTVisFilter* filter)
+{
+    MakeReps();
+    _isFiltered = true;
+    QRTHLRVisuOutputMaker::ActivateFilterOnCurrentResult(filter);
+}
+
+void GatheredLines::CreateOutput2DVectors(int number, int count, const float* points,
+                                          const QRTGraphicAttributeSet& attribute, const QRTMathPlane& plane, int kind,
+                                          TessFlag status)
+{
+    MakeReps();
+    QRTHLRVisuOutputMaker::CreateOutput2DVectors(number, count, points, attribute, plane, kind, status);
+}
+
+void GatheredLines::CreateOutputNurbs(int number, int order, const float* controlPoints, int controlCount,
+                                      const float* knots, int knotCount, float start, float end, const float* weights,
+                                      const float* bezierKnots, int bezierCount, const QRTMathPlane& plane,
+                                      const QRTGraphicAttributeSet& attribute)
+{
+    MakeReps();
+    QRTHLRVisuOutputMaker::CreateOutputNurbs(number, order, controlPoints, controlCount, knots, knotCount, start, end,
+                                             weights, bezierKnots, bezierCount, plane, attribute);
+}
+
+void GatheredLines::CreateOutputVectors(int number, int count, const float* points,
+                                        const QRTGraphicAttributeSet& attribute, int kind, TessFlag status)
+{
+    if (_isFiltered || attribute.IsTransparent()) { // whose order shows
+        MakeReps();
+        return QRTHLRVisuOutputMaker::CreateOutputVectors(number, count, points, attribute, kind, status);
+    }
+    if (!_isOpen)
+        return;
+    constexpr unsigned Solid = 1;
+    constexpr std::size_t ManyFloats = 1 << 18;
+    const Kind key{attribute.GetLookWord(), attribute.GetColorWord(), status};
+    if (!_latest || _latest->first != key)
+        _latest = &*_lines.try_emplace(key).first;
+    Lines& lines = _latest->second;
+    ForEachSegment(count, kind, [&](int from, int to, int) {
+        for (const int end : {from, to}) {
+            lines.points.insert(lines.points.end(), points + 3 * end, points + 3 * end + 3);
+            if (attribute.GetLineType() != Solid) {
+                const float* const start = kind == QRT3DLineGP::Segments ? points + 3 * from : points;
+                lines.beside.push_back({{start[0], start[1], start[2]}, {}});
+            }
+        }
+        return false;
+    });
+    if (lines.points.size() > ManyFloats)
+        Flush(key, lines);
+}
+
+void GatheredLines::Flush(const Kind& kind, Lines& lines)
+{
+    auto [points, beside] = std::exchange(lines, {});
+    if (points.empty())
+        return;
+    auto* const primitive =
+        beside.empty() ? new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Segments)
+                       : new DrawnLines(points, std::move(beside), false);
+    primitive->SetTessStatus(kind.status);
+    if (!_gathered)
+        _gathered = QRT3DCustomRep::CreateRep();
+    _gathered->AddGP(primitive, {kind.lookWord, kind.colorWord});
+}
+
+void GatheredLines::AddTo(QRT3DBagRep& bag)
+{
+    for (auto& [kind, lines] : _lines)
+        Flush(kind, lines);
+    _lines.clear();
+    _latest = nullptr;
+    if (_gathered)
+        bag.AddChild(*std::exchange(_gathered, nullptr));
+}
+
+} // namespace QRTInternal

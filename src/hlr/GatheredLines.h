@@ -1,0 +1,56 @@
+#pragma once
+
+#include "hlr/QRTHLROutputMaker.h"
+#include "looks/QRTGraphicAttributeSet.h"
+#include "reps3d/DrawnLines.h"
+
+#include <compare>
+#include <cstdint>
+#include <map>
+#include <utility>
+#include <vector>
+
+namespace QRTInternal {
+
+/// Takes the lines of an engine for a picture, where nobody asks for the result of one part: those that look alike become a
+/// few large primitives. A page of a million parts has millions of lines.
+class GatheredLines : public QRTHLRVisuOutputMaker
+{
+public:
+    void AddTo(QRT3DBagRep& lines); ///< what was gathered, and begins anew
+
+    void CreateOutputVectors(int, int count, const float* points, const QRTGraphicAttributeSet& attribute, int kind,
+                             TessFlag status) override;
+    void CreateOutput2DVectors(int, int count, const float* points, const QRTGraphicAttributeSet& attribute,
+                               const QRTMathPlane& plane, int kind, TessFlag status) override;
+    void CreateOutputNurbs(int, int order, const float* controlPoints, int controlCount, const float* knots,
+                           int knotCount, float start, float end, const float* weights, const float* bezierKnots,
+                           int bezierCount, const QRTMathPlane& plane,
+                           const QRTGraphicAttributeSet& attribute) override;
+    void StartNewResult() override;
+    void StopCurrentResult() override;
+    void ActivateFilterOnCurrentResult(QRTVisFilter* filter) override;
+
+private:
+    struct Kind
+    {
+        std::uint32_t lookWord, colorWord;
+        TessFlag status;
+        auto operator<=>(const Kind&) const = default;
+    };
+    struct Lines
+    {
+        std::vector<float> points;                // in pairs
+        std::vector<DrawnLines::Beside> beside{}; // of lines with a pattern: where each began
+    };
+
+    void MakeReps(); ///< for what this result has beside its lines in space
+    void Flush(const Kind& kind, Lines& lines);
+
+    std::map<Kind, Lines> _lines;
+    std::pair<const Kind, Lines>* _latest = nullptr; // of them: those that follow are mostly alike
+    QRT3DCustomRep* _gathered = nullptr;             // those that were flushed; null: none
+    bool _isOpen = false, _hasReps = false, _isFiltered = false;
+};
+
+} // namespace QRTInternal
