@@ -1,5 +1,6 @@
 #include "PrimitiveFields.h"
 
+#include "RecordCodes.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives2d/QRT2DArcCircleGP.h"
 #include "primitives2d/QRT2DArcEllipseGP.h"
@@ -92,7 +93,11 @@ void PrimitiveFields::TakeAny(QRTGraphicPrimitive*& primitive)
 {
     QRTStreamer& streamer = GetStreamer();
     if (!IsReading()) {
+        const unsigned begin = streamer.GetCurrentPosition();
         primitive ? primitive->Stream(streamer, 1) : streamer.WriteUChar(QRTRecordTag::NoRecord);
+        constexpr unsigned TagAlone = 1;
+        if (primitive && streamer.GetCurrentPosition() - begin == TagAlone && _leftOut != primitive->IsA())
+            TellOfScene(std::string("primitives are left out: ") + (_leftOut = primitive->IsA()));
         return;
     }
     primitive = nullptr;

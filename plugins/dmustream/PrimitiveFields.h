@@ -50,6 +50,7 @@ private:
     void TakeAny(QRTGraphicPrimitive*& primitive);
 
     const unsigned _hadGeometry;
+    const char* _leftOut = nullptr; // the last kind without a record: that of an application
 };
 
 } // namespace QRTInternal

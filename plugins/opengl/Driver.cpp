@@ -144,7 +144,10 @@ QRTGraphicWindow* Driver_CreateGraphicWindow(std::int32_t width, std::int32_t he
 
 QRTSupport* Driver_CreateSupport(QRTSupport* like, QRTPixelImage* target, void*, std::int32_t)
 {
-    return like && target ? new QRTGLSupport(*like, *target) : nullptr;
+    if (!like || !target)
+        return nullptr;
+    auto support = QRTMake<QRTGLSupport>(*like, *target);
+    return support->GetVisuContext() ? support.Detach() : nullptr; // a picture of nothing would count as one
 }
 
 QRTVisuContextFactory* Driver_SpecificCreateVisuContextFactory()

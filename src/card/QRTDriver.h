@@ -57,7 +57,7 @@ QRTGraphicWindow* createGraphicWindow(int width, int height);
 QRTGraphicWindowAux* createGraphicWindowAux(const QRTSupport& like, const char* name, int x, int y, int width,
                                             int height);
 
-/// Draws into the image what the other support shows, and as it does. Null without both.
+/// Draws into the image what the other support shows, and as it does. Null without both, or where nothing can be drawn.
 ///
 /// Several threads may make pictures at once, each of a scene of its own: `like` is then a plain
 /// QRTSupport(width, height, nullptr) of that thread, and the viewpoints are added to what comes back.

@@ -2,7 +2,8 @@
 
 #include <cstdint>
 
-/// What a 3D mouse did.
+/// What a 3D mouse did. Hosts that read one themselves hand it to QRTSpaceListenerBase::OnEvent; windows listen where a 3D
+/// mouse is attached, or the variable QRTVRStartSpaceDaemon is set before they are made.
 struct QRTTypeSpaceEvent_s
 {
     enum Kind : std::int32_t { Motion = 1, Button = 2 };
@@ -14,7 +15,8 @@ struct QRTTypeSpaceEvent_s
     std::int32_t kind;
     union
     {
-        double motion[4][4]; ///< rows 0 to 2 turn, row 3 moves
+        /// Rows 0 to 2 turn, row 3 moves: by some 10 when it is fully deflected. The identity ends the move.
+        double motion[4][4];
         ButtonState button;
     };
 };

@@ -17,6 +17,8 @@ class QRTVrxHeader;
 //     if (QRTWriteVrx(scene, "pump.vrx", QRTVrxUsual) == 0)
 //         copy = QRTReadVrx("pump.vrx", QRTVrxUsual);
 //
+// What is highlighted comes back so. Primitives of the application's own classes are left out, as the error stream tells.
+//
 // Answers are statuses; 0: done
 std::uint32_t QRTWriteVrx(QRTRep*, void*& bytes, int& size, QRTSettingVrx, QRTColorMap* = nullptr,
                           QRTVrxHeader* = nullptr); ///< bytes for free

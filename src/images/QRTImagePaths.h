@@ -9,6 +9,13 @@ extern "C" {
 const char* QRTGetPathNameFromEnv(const char* variable, const char* file);
 const char* QRTGetImagePathName(const char* file); ///< in the folders of QRTGraphicPath
 
+#ifdef __clang__ // no C program calls it
+#pragma clang diagnostic push
+#pragma clang diagnostic ignored "-Wreturn-type-c-linkage"
+#endif
 /// Without the dot. Of numbered copies ("plan.tif.3") the one before the number.
 QRTUnicodeString GetFileExtension(const QRTUnicodeString& file);
+#ifdef __clang__
+#pragma clang diagnostic pop
+#endif
 }

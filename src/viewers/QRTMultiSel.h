@@ -3,7 +3,7 @@
 #include "picking/QRTPickPathList.h"
 #include "viewers/QRTVueNotification.h"
 
-/// What the user has selected with a trap.
+/// What the user has selected with a trap. An empty path at the end of the list stands for the background.
 class QRTMultiSelEvent : public QRTNotification
 {
     QRTDeclareClass(QRTMultiSelEvent, QRTNotification)

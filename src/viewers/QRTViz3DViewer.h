@@ -52,7 +52,9 @@ public:
     virtual void StopViewpointManipulation();
     virtual void SetReferenceAxis(int on);
     virtual int IsReferenceAxis() const;
-    virtual void SetNavigationStyle(int style); ///< 0 turn around, 1 walk, 2 fly
+    /// 0 turn around, 1 walk, 2 fly: with the middle button held a click of the left one starts, the mouse steers, and Page Up
+    /// and Page Down change the speed.
+    virtual void SetNavigationStyle(int style);
     virtual int GetNavigationStyle() const;
     virtual void SetDefault2DViewpointEditor(QRT2DViewpointEditor* editor); ///< takes it over
 
