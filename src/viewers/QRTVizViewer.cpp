@@ -4,6 +4,8 @@
 #include "looks/QRTColorMap.h"
 #include "looks/ViewModes.h"
 #include "picking/QRTVizPickOptions.h"
+#include "reps2d/QRT2DBagRep.h"
+#include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "settings/QRTVizDisplayContext.h"
@@ -13,6 +15,8 @@
 #include "viewers/QRTVizStatusBarHandler.h"
 #include "viewers/ViewerList.h"
 #include "viewers/ViewerState.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRTVPPriority.h"
 
 #include <utility>
@@ -54,6 +58,18 @@ QRT2DViewpoint::Anchor GetAnchor(std::uint32_t style)
 float OneOver(float value)
 {
     return value != 0 ? 1 / value : 1;
+}
+
+/// An indicator still has it until a later turn of the loop: the scene, which may end before, doesn't wait for that.
+template <class Viewpoint>
+void LetGo(Viewpoint*& viewpoint)
+{
+    Viewpoint* const former = std::exchange(viewpoint, nullptr);
+    constexpr unsigned OfIndicator = 1;
+    if (former->Release() != OfIndicator)
+        return;
+    former->GetBag().Empty();
+    former->GetBagFurtive().Empty();
 }
 
 } // namespace
@@ -152,8 +168,8 @@ QRTVizViewer::~QRTVizViewer()
     EndIndicators();
     while (!state.views.tokens.IsEmpty()) // the host's viewpoints
         RemoveViewpoint(state.views.tokens[0]->viewpoint);
-    std::exchange(_main2DViewpoint, nullptr)->Release();
-    std::exchange(_main3DViewpoint, nullptr)->Release();
+    LetGo(_main2DViewpoint);
+    LetGo(_main3DViewpoint);
 
     Session& session = Session::Get();
     session.viewers.RemoveItem(this);

@@ -215,13 +215,15 @@ TEST(Images, AreDrawnOnManyThreadsAtOnce)
     EXPECT_EQ(painters.Run(), 0);
 }
 
-/// 0: it stayed black.
+/// 0: nothing could be drawn.
 static int DrawWhite()
 {
     QRTSupport like(Width, Height, nullptr);
     like.SetBackgroundColor(1, 1, 1);
     const auto image = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
-    QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()))->Draw();
+    const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+    if (support)
+        support->Draw();
     return *image->GetPixelsToRead();
 }
 

@@ -1,6 +1,7 @@
 // The life of viewers, what they tell, and the views that they remember.
 #include "opengl/Boxes.h"
 #include "picking/QRTPickPathList.h"
+#include "reps2d/QRT2DBagRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/PlainWindow.h"
@@ -89,6 +90,22 @@ TEST_F(Viewers, ComeAndGoByTheHundred)
     EXPECT_EQ(PlainWindow::ended, ended + 100);
     QRTVizViewer::InitViewerClassList();
     EXPECT_EQ(QRTVizViewer::GetNextClassElement(), nullptr);
+}
+
+/// A scene that others show too ends with the last bag that holds it, without a turn of the loop before.
+TEST_F(Viewers, LeaveTheirScenesWhenTheyEnd)
+{
+    auto* const scene = new QRT3DBagRep;
+    auto* const sheet = new QRT2DBagRep;
+    {
+        const auto viewer = QRTMake<QRTViz3DViewer>("Viewer", 100, 100);
+        viewer->AddRep(scene);
+        viewer->AddRep(sheet);
+        EXPECT_EQ(scene->GetNbParents() + sheet->GetNbParents(), 2);
+    }
+    EXPECT_EQ(scene->GetNbParents() + sheet->GetNbParents(), 0);
+    scene->Destroy();
+    sheet->Destroy();
 }
 
 TEST_F(Viewers, AreFoundInTheOrderInWhichTheyWereMade)
