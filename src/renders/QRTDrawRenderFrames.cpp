@@ -265,10 +265,9 @@ void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
         DrawStream(viewpoint, QRTSurfaces);
         if (!ViewMode(QRTViewMode::HidingFaces))
             DrawPendingPlane(0);
-        if (_renderMode == NormalAlphaMap)
-            isSkipped = true;
-        else if (environment)
+        if (environment && _renderMode != NormalAlphaMap)
             DrawSSAO(environment->GetSSAO());
+        isSkipped = _renderMode == NormalAlphaMap || _renderMode == OcclusionMap; // shade falls on surfaces alone
 
         BeginDrawDL(QRTTransparent);
         if (!isSkipped && !IsInterrupted(viewpoint, *_support))

@@ -15,6 +15,10 @@
 #include "images/QRTPixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
+#include "primitives2d/QRT2DLineGP.h"
+#include "reps2d/QRT2DBagRep.h"
+#include "reps2d/QRT2DCustomRep.h"
+#include "reps2d/QRT2DTo3DRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
@@ -387,6 +391,38 @@ TEST_F(Effects, CornersAreDarkerThanOpenPlaces)
         EXPECT_LT(GetColour(foot).GetBrightness() * openBefore, GetColour(open).GetBrightness() * footBefore * 0.85)
             << samples;
     }
+}
+
+TEST_F(Effects, DrawingsOnSurfacesCastNoShadeRoundThem)
+{
+    for (int i = -2; i <= 2; ++i)
+        AddBox({10.f * static_cast<float>(i), 0, 0}, 200, 200, 200); // a wall
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    ambiance->RemovePlane();
+    QRTVisGlobalIlluminationEnvData light;
+    ambiance->GetGlobalIllumination(light);
+    ambiance->SetGlobalIllumination(light, QRTVisSSAOGIEnvData());
+    ambiance->ActivateGlobalIllumination(1);
+    support->SetInfiniteEnvironment(ambiance.Get());
+    const QRTMathPointf middle(0, -3, 0);
+    Draw();
+    const Colour before = GetColour(middle, 4, 4);
+
+    auto* const drawing = new QRT2DBagRep;
+    const QRTMathPoint2Df line[] = {{-8, 0}, {8, 0}};
+    QRTGraphicAttributeSet ink;
+    ink.SetType(QRTGraphicAttributeSet::LineType);
+    ink.SetColor(QRTGraphicAttributeSet::DirectColor);
+    ink.SetColorRGBA(60, 0, 0, 255);
+    drawing->AddChild(*new QRT2DCustomRep(new QRT2DLineGP(line, 2, 1, QRT2DLineGP::Polyline), ink));
+    QRT3DRep* const sheet =
+        QRT2DTo3DRep::CreateRep(drawing, middle + QRTMathVectorf(0, -0.1f, 0), {1, 0, 0}, {0, 0, 1}, 0);
+    scene->AddChild(*sheet);
+    Draw();
+    EXPECT_LT(GetColour(middle, 4, 0).GetBrightness(), before.GetBrightness() / 2);
+    EXPECT_EQ(GetColour(middle, 4, 4), before);
+    scene->RemoveChild(*sheet);
+    sheet->Destroy();
 }
 
 /// Whatever the view showed when they were drawn.
