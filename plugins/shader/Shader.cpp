@@ -1,6 +1,8 @@
 #include "looks/QRTShaderManager.h"
+#include "looks/QRTVisMaterialServices.h"
 #include "shared/QRTEffectText.h"
 #include "streams/QRTStreamer.h"
+#include "system/QRTString.h"
 
 #include <algorithm>
 #include <cstring>
@@ -229,7 +231,9 @@ private:
     {
         if (!_isFile || !_text.empty() || _path.empty())
             return;
-        std::ifstream file(_path);
+        QRTString path(_path.c_str()); // it may come from another installation
+        QRTVisMaterialServices::FindShaderFullPath(path);
+        std::ifstream file(path.ConvertToChar());
         _text.assign(std::istreambuf_iterator<char>(file), {});
     }
     static void Write(QRTStreamer& streamer, const std::string& text)

@@ -122,6 +122,19 @@ TEST(Effects, KeepTheirValues)
     EXPECT_EQ(Make("no effect")->Generate(), 0);
 }
 
+/// Scenes tell where it lay on the machine that wrote them.
+TEST(Effects, OfFilesAreFoundInEachInstallation)
+{
+    const Shader shader(QRTShaderManager::CreateShader());
+    for (const char* const path : {"cg\\Glow.fx", "Glow.fx", "D:\\elsewhere\\cg\\Glow.fx", "/elsewhere/cg/Glow.fx"}) {
+        shader->setFileName(path);
+        EXPECT_EQ(shader->Generate(), 1) << path;
+        EXPECT_STREQ(shader->GetFileName(), "Glow.fx");
+    }
+    shader->setFileName("cg/none.fx");
+    EXPECT_EQ(shader->Generate(), 0);
+}
+
 /// A text that the card refuses is found by the pictures of the driver; here each file must have what its technique calls.
 TEST(Effects, ThatComeWithTheLibraryAreWhole)
 {
