@@ -74,6 +74,7 @@ public:
     void BeginClosing();
     bool GoOnClosing(); ///< true: the content has to come once more
     bool IsClosing() const { return !_isSilent && !_caps.empty(); }
+    const View::Four& GetCap() const { return _view.cap; } ///< the plane that is being closed
     void CloseCut();
 
     bool IsSilent() const { return _isSilent; } ///< nothing is drawn

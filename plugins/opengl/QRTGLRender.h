@@ -237,6 +237,7 @@ private:
     bool DrawsBlocks() const;
     bool ListsLeaves() const;
     void DrawListsLater();
+    std::size_t DrawSeenLeaves(std::span<const QRTLeafRun> leaves);
     static std::uint32_t Pack(float red, float green, float blue, float alpha);
     std::uint64_t GetColourKey() const;
     const Affine& GetToEye() const; ///< from the frame of this render

@@ -2,6 +2,7 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "opengl/CardGeometry.h"
+#include "opengl/CutLeaves.h"
 #include "opengl/LeafLists.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/QRTGLRender.h"
@@ -11,6 +12,7 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
+#include "reps3d/QRTWholeBag.h"
 #include "support/QRTSupport.h"
 
 #include <algorithm>
@@ -322,6 +324,8 @@ bool QRTGLRender::DrawBagAgain(const QRTWholeBag& bag)
 {
     if (_drawing->IsSilent())
         return true;
+    if (_drawing->IsClosing())
+        return !CutLeaves(_drawing->GetCap(), GetToEye()).MayCut(bag.GetBounds());
     const std::optional<Frame> frame = GetLeafFrame();
     if (!frame || !ListsLeaves())
         return false;
@@ -334,13 +338,28 @@ bool QRTGLRender::DrawBagAgain(const QRTWholeBag& bag)
 
 void QRTGLRender::EndBag(const QRTWholeBag& bag, bool isComplete)
 {
-    _picture->GetContext()->GetLeafLists().EndBag(bag, isComplete);
+    if (!_drawing->IsClosing())
+        _picture->GetContext()->GetLeafLists().EndBag(bag, isComplete);
 }
 
 std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
 {
     if (_drawing->IsSilent())
         return leaves.size();
+    if (!_drawing->IsClosing())
+        return DrawSeenLeaves(leaves);
+    const CutLeaves plane(_drawing->GetCap(), GetToEye());
+    std::vector<std::uint32_t> numbers;
+    for (std::size_t taken = 0; taken < leaves.size(); ++taken) {
+        const QRTLeafRun cut = plane.Choose(leaves[taken], numbers);
+        if (cut.chosen.count > 0 && DrawSeenLeaves({&cut, 1}) == 0)
+            return taken;
+    }
+    return leaves.size();
+}
+
+std::size_t QRTGLRender::DrawSeenLeaves(std::span<const QRTLeafRun> leaves)
+{
     const std::optional<Frame> frame = GetLeafFrame();
     if (!frame)
         return 0;
