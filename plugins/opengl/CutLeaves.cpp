@@ -8,8 +8,8 @@ CutLeaves::CutLeaves(const View::Four& plane, const Affine& toPlane)
 {
     constexpr float Hair = 1e-5f;
     for (int i = 0; i < 4; ++i)
-        _plane[i] = plane[0] * toPlane.columns[0][i] + plane[1] * toPlane.columns[1][i] +
-                    plane[2] * toPlane.columns[2][i];
+        _plane[i] =
+            plane[0] * toPlane.columns[0][i] + plane[1] * toPlane.columns[1][i] + plane[2] * toPlane.columns[2][i];
     _slack = Hair * (std::abs(_plane[3]) + std::abs(plane[3]));
     _plane[3] += plane[3];
     _reach = std::hypot(_plane[0], _plane[1], _plane[2]) * (1 + Hair);

@@ -200,8 +200,8 @@ void PassDrawing::BeginClosing()
     _painter.Flush();
     if (_isSilent)
         return;
-    constexpr int Solids = 3, WithSolids[] = {Solids, 5, 42};
-    _painter.OutlineCaps(_outlinesCaps && _stream == Solids);
+    constexpr int Solids = 3, Glass = 5, WithSolids[] = {Solids, Glass, 42};
+    _painter.OutlineCaps(_outlinesCaps && (_stream == Solids || _stream == Glass));
     if (std::ranges::count(WithSolids, _stream))
         _caps = _cuts.GetPlanes(_view.projection[15] == 0);
     if (_caps.empty())

@@ -298,11 +298,11 @@ void QRTOutlineCullingRender::EndDraw(QRTViewpoint& viewpoint)
 
 // --- Tests ---------------------------------------------------------------------------------------------------------------
 
-/// Faces that one sees through are left out of views that show all else.
+/// Faces that one sees through are left out of views that show all else, but for their outlines and the borders of their cuts.
 bool QRTOutlineCullingRender::IsShownAnyway(const QRTGraphicAttributeSet& attributes)
 {
-    if (attributes.GetType() >= QRTGraphicAttributeSet::SurfaceType && attributes.IsTransparent() &&
-        !QRTGetOpaqueFaces())
+    const bool isGlass = attributes.GetType() >= QRTGraphicAttributeSet::SurfaceType && attributes.IsTransparent();
+    if (isGlass && !QRTGetOpaqueFaces() && !(_viewMode & Outlines) && !(_displayList && _displayList->IsCutOpen()))
         return false;
     SetCurrentAttribute(attributes);
     return true;

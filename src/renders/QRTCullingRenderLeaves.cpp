@@ -68,7 +68,8 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     constexpr int OnFaces = Shading | Edges; // see QRTDrawRender::SetInheritedColor
     form.showsBlackLines = (_support->GetViewMode() & (OnFaces | HidingFaces)) == OnFaces;
     form.showsGlassOpaque = ShowsOpaqueFaces();
-    form.hidesGlass = _viewMode & HidingFaces && !_opaqueFaces;
+    form.showsLinesAlone = _viewMode & HidingFaces;
+    form.hidesGlass = form.showsLinesAlone && !_opaqueFaces && !_displayList->IsCutOpen();
     form.hidesPoints = _viewMode & WithoutPoints;
     constexpr int OfElements = HiddenEdges | IsoLines | BlendedEdges | WithoutBlendedEdges | FacesAlone | EdgesAlone |
                                WithoutFaces | EdgesInFaceColor | WithoutLines;

@@ -110,7 +110,9 @@ int QRTCullingRender::ChooseStream(const QRTGraphicAttributeSet& attributes) con
         if (type >= SurfaceType)
             return ChooseSurfaceStream(attributes);
         if (type == LineType || _allElementsInZ)
-            return _furtive ? QRTFurtiveInDepth : attributes.IsTransparent() ? QRTTransparent : QRTInDepth;
+            return _furtive                                                                ? QRTFurtiveInDepth
+                   : attributes.IsTransparent() && !(_viewMode & QRTViewMode::HidingFaces) ? QRTTransparent
+                                                                                           : QRTInDepth;
     }
     return _furtive ? QRTFurtive : _displayList->GetDefaultList(_2DMode != QRT2DModeOff);
 }

@@ -9,6 +9,7 @@
 #include "reps3d/QRTLeafRun.h"
 #include "reps3d/QRTWholeBag.h"
 
+#include <algorithm>
 #include <memory>
 #include <span>
 
@@ -151,6 +152,10 @@ public:
     void Close(Bracket kind);
     void CloseInheritance(int kind);
     int GetMatrixDepth() const { return _matrixDepth; }
+    bool IsCutOpen() const ///< solids may have to be closed
+    {
+        return std::ranges::any_of(_levels, &Level::isPlayedAgain);
+    }
 
     /// Holds from now on, at this matrix and below it.
     void SetValue(std::uint32_t opcode, std::uint64_t value, Streams streams = AllStreams);

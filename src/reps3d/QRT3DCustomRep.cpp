@@ -312,7 +312,7 @@ bool QRT3DCustomRep::GetLeafContent(QRTLeafContent& content) const
     }
     std::vector<QRT3DBoundingGP*> surfaces;
     for (const auto& part : _parts)
-        if (content.areAllOutlined && Is<QRT3DFaceGP>(*part.primitive) && !part.attributes.IsTransparent())
+        if (content.areAllOutlined && Is<QRT3DFaceGP>(*part.primitive))
             surfaces.push_back(static_cast<QRT3DBoundingGP*>(part.primitive));
     if (!surfaces.empty()) {
         const QRTGraphicAttributeSet look = GetOutlineLook();

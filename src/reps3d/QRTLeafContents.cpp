@@ -61,7 +61,7 @@ void ChooseStream(QRTLeafPiece& piece, const QRTLeafForm& form, MaterialKind mat
     else if (type >= SurfaceType)
         piece.stream = piece.isWire ? std::uint8_t{QRTInDepth} : GetSurfaceStream(piece.look, form, material);
     else
-        piece.stream = piece.look.IsTransparent() ? QRTTransparent : QRTInDepth;
+        piece.stream = piece.look.IsTransparent() && !form.showsLinesAlone ? QRTTransparent : QRTInDepth;
 }
 
 /// Thin and dashed, as DrawOnlyHidden draws them.

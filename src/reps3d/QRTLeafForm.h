@@ -16,6 +16,7 @@ struct QRTLeafForm
     bool outlinesAll = false;      ///< surfaces only hide what lies behind them: their outlines are all that shows
     bool marksHiddenLines = false; ///< each comes once more where something covers it
     bool showsBlackLines = false;  ///< on faces whose colour their bag lends
+    bool showsLinesAlone = false;  ///< see outlinesAll; none of them is seen through
     bool showsGlassOpaque = false, hidesGlass = false;
     bool hidesPoints = false; ///< of drawings
 

@@ -200,34 +200,47 @@ TEST_F(HiddenLinePictures, ShowBothSidesOfACylinderFromAllAround)
     view.AddRep(box);
 }
 
+/// One sees through glass, also where it is cut.
 TEST_F(HiddenLinePictures, BorderWhereSolidsAreCut)
 {
+    auto* const glass = static_cast<QRT3DCustomRep*>(Boxes::MakeStoredBox());
+    for (int i = 0; i < glass->GetGPSize(); ++i) {
+        QRTGraphicAttributeSet look = glass->GetAttribut(i);
+        look.SetTransparentMode(1);
+        glass->SetAttribut(i, look);
+    }
+    glass->SetBoundingElement(box->GetBoundingElement());
     const float middle[] = {0, 0, 0};
     const int value = 0;
     auto* const cut = new QRT3DFilterBagRep;
     cut->SetBoundingElement(box->GetBoundingElement());
-    cut->AddChild(*box);
     view.RemoveRep(box);
     view.AddRep(cut);
-    for (const int turn : {0, 1, 2, 3}) {
-        const float kept = turn % 2 ? 1.f : -1.f; // the cap lies behind the box, or is seen
-        const float normal[] = {kept, 0, 0};
-        QRTVisClippingFilter* const filter = QRTVisClippingFilter::Create(1, middle, normal, &value);
-        if (turn < 2)
-            cut->AddFilter(filter);
-        else
-            support->AddClippingPlane(1, middle, normal, 0); // of the whole view
-        Draw(HidingFaces);
-        for (const QRTMathPointf& point : {QRTMathPointf(0, 0, 2), QRTMathPointf(0, -3, 0.5f)})
-            EXPECT_TRUE(HasInk(point)) << turn;
-        EXPECT_EQ(HasInk({0, 0.5f, -2}), kept < 0);
-        EXPECT_FALSE(HasInk({0, 0.5f, 0.5f})) << turn;
-        cut->RemoveFilter(filter);
-        support->RemoveClippingPlane();
-        filter->Release();
+    for (QRT3DRep* const rep : {box, static_cast<QRT3DRep*>(glass)}) {
+        const bool isGlass = rep == glass;
+        cut->AddChild(*rep);
+        for (const int turn : {0, 1, 2, 3}) {
+            const float kept = turn % 2 ? 1.f : -1.f; // the cap lies behind the box, or is seen
+            const float normal[] = {kept, 0, 0};
+            QRTVisClippingFilter* const filter = QRTVisClippingFilter::Create(1, middle, normal, &value);
+            if (turn < 2)
+                cut->AddFilter(filter);
+            else
+                support->AddClippingPlane(1, middle, normal, 0); // of the whole view
+            Draw(HidingFaces);
+            for (const QRTMathPointf& point : {QRTMathPointf(0, 0, 2), QRTMathPointf(0, -3, 0.5f)})
+                EXPECT_TRUE(HasInk(point)) << turn << isGlass;
+            EXPECT_EQ(HasInk({0, 0.5f, -2}), kept < 0 || isGlass) << turn;
+            EXPECT_FALSE(HasInk({0, 0.5f, 0.5f})) << turn << isGlass;
+            EXPECT_EQ(HasInk(hiddenEdge), kept < 0 && isGlass) << turn;
+            cut->RemoveFilter(filter);
+            support->RemoveClippingPlane();
+            filter->Release();
+        }
+        cut->RemoveChild(*rep);
     }
     view.RemoveRep(cut);
-    cut->RemoveChild(*box);
+    glass->Destroy();
     cut->Destroy();
     view.AddRep(box);
 }

@@ -508,6 +508,7 @@ void main()
         discard;
 #ifdef CapPart
     result = vec4(part >> 24, part >> 16 & 255u, part >> 8 & 255u, part & 255u) / 255;
+    gl_FragDepth = gl_FragCoord.z + float(part >> 24) * 4e-7;     // of parts that end together one is the nearest
 #else
     result = vec4(Light(colour.rgb, cap.xyz), colour.a * opacity);
 #endif
