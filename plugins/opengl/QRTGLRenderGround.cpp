@@ -21,6 +21,8 @@ namespace {
 constexpr unsigned Sides = 50, Vertices = 2 * Sides;    // an inner polygon, and the rim
 constexpr unsigned Inner = Sides, Ring = 2 * Sides + 2; // indices of the strips that cover them
 
+constexpr float CoverOfScene = 0.35f;
+
 /// On the disc: its place, how strong the shadow is there, and the coordinates in the shadow's picture.
 using ShadedPoint = std::array<float, 5>;
 
@@ -130,10 +132,11 @@ void QRTGLRender::DrawGroundEffect(const QRTVisInfinitePlane& plane, const std::
     }
 }
 
-/// What the ground reflects in this frame.
+/// What the ground reflects in this frame; nothing on its back.
 Reflection QRTGLRender::GetGroundMirror(const QRTVisInfinitePlane& plane) const
 {
-    const bool isShown = _mirroring && GetRenderMode() == Picture && plane.IsLinkToMirror(plane.GetMirrorData());
+    const bool isShown = _mirroring && GetRenderMode() == Picture && plane.IsLinkToMirror(plane.GetMirrorData()) &&
+                         plane.ComputeDrawRatio(_viewpoint3D) > 0;
     return isShown ? GetReflection() : Reflection();
 }
 
@@ -203,9 +206,11 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
     const bool isDrawn = isPicture || mode == NormalAlphaMap || mode == BackgroundGlow;
     if (!_drawing || !isDrawn || !plane.IsOkToDraw() || ratio == 0 || KeepsScene())
         return;
+    // One that covers the scene, since it is seen from behind, lets it through.
+    const float strength = ratio < 0 && !plane.IsWithZBuffer() ? CoverOfScene * -ratio : std::abs(ratio);
     plane.InitDraw(*this);
-    plane.UpdatePlaneAlpha(std::abs(ratio));
-    plane.UpdateGridAlpha(std::abs(ratio));
+    plane.UpdatePlaneAlpha(strength);
+    plane.UpdateGridAlpha(strength);
     _drawing->Flush();
     GLint depthTest;
     glGetIntegerv(GL_DEPTH_FUNC, &depthTest);

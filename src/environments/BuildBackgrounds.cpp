@@ -83,6 +83,45 @@ void Set(const HeldMaterial& effect, const char* parameter, const QRTVisColorf& 
     Set(effect, parameter, color.Red(), color.Green(), color.Blue(), color.Alpha());
 }
 
+/// Rings round an axis, from its lower end upwards, as one strip.
+struct Dome
+{
+    static constexpr unsigned Sides = 24;
+    std::vector<unsigned> indices;
+    std::vector<float> vertices, colors;
+
+    explicit Dome(const QRTMathVectorf& up)
+        : _up(up), _east(std::abs(up.x) < 0.5f ? QRTMathVectorf(1, 0, 0) ^ up : QRTMathVectorf(0, 1, 0) ^ up)
+    {
+        _east.Normalize();
+        _north = _up ^ _east;
+    }
+    /// So far above the horizon, as an angle.
+    void AddRing(double height, float red, float green, float blue, float alpha)
+    {
+        for (unsigned side = 0; side <= Sides; ++side) {
+            const double turn = side * 2 * QRTPI / Sides;
+            const QRTMathVectorf point =
+                static_cast<float>(std::cos(height)) *
+                    (static_cast<float>(std::cos(turn)) * _east + static_cast<float>(std::sin(turn)) * _north) +
+                static_cast<float>(std::sin(height)) * _up;
+            vertices.insert(vertices.end(), {point.x, point.y, point.z});
+            colors.insert(colors.end(), {red, green, blue, alpha});
+        }
+        const auto first = static_cast<unsigned>(vertices.size() / 3) - (Sides + 1);
+        if (first == 0)
+            return;
+        const unsigned below = first - (Sides + 1);
+        indices.push_back(below); // twice, and the last one too: what joins two rings has no area
+        for (unsigned side = 0; side <= Sides; ++side)
+            indices.insert(indices.end(), {below + side, first + side});
+        indices.push_back(indices.back());
+    }
+
+private:
+    QRTMathVectorf _up, _east, _north;
+};
+
 // --- One colour ------------------------------------------------------------------------------------------------------
 
 class QRTVisColorInfiniteBackground : public QRTVisInfiniteBackground
@@ -116,7 +155,7 @@ class QRTVisSkyInfiniteBackground : public QRTVisInfiniteBackground
 {
 public:
     QRTVisSkyInfiniteBackground(const QRTMathDirectionf& down, const QRTVisSkyEnvData& sky)
-        : QRTVisInfiniteBackground(ColoredStrip), _down(down), _sky(sky)
+        : QRTVisInfiniteBackground(ColoredStrip), _down(down), _sky(sky), _dome(-QRTMathVectorf(down))
     {
         const char* const files[] = {"shaderInfiniteEnv.fx", "shaderInfinite2Env.fx", "shaderInfinite3Env.fx"};
         _effect = FindEffect(files[sky._skyLineType == 2 || sky._skyLineType == 3 ? sky._skyLineType - 1 : 0]);
@@ -162,47 +201,26 @@ private:
                                               : part * part * (3 - 2 * part);
     }
 
-    /// Rings from the lowest point over the horizon to the zenith.
     void MakeDome()
     {
-        constexpr unsigned Steps = 24, Sides = 24;
-        QRTMathVectorf up = -QRTMathVectorf(_down),
-                       east = std::abs(up.x) < 0.5f ? QRTMathVectorf(1, 0, 0) ^ up : QRTMathVectorf(0, 1, 0) ^ up;
-        east.Normalize();
-        const QRTMathVectorf north = up ^ east;
+        constexpr int Steps = 24;
         const QRTVisColorf high(_sky._color), low(_sky._skyLineCol);
-        for (unsigned ring = 0; ring <= Steps + 1; ++ring) {
-            const float height = ring == 0 ? -1 : static_cast<float>(ring - 1) / Steps;
-            const double angle = height * QRTPI / 2;
+        for (int ring = -1; ring <= Steps; ++ring) {
+            const float height = ring < 0 ? -1 : static_cast<float>(ring) / Steps;
             const float share = GetShareOfSky(height), light = _sky._skyIntensity;
-            for (unsigned side = 0; side <= Sides; ++side) {
-                const double turn = side * 2 * QRTPI / Sides;
-                const QRTMathVectorf point =
-                    static_cast<float>(std::cos(angle)) *
-                        (static_cast<float>(std::cos(turn)) * east + static_cast<float>(std::sin(turn)) * north) +
-                    static_cast<float>(std::sin(angle)) * up;
-                _vertices.insert(_vertices.end(), {point.x, point.y, point.z});
-                const auto mix = [&](float from, float to) { return from + share * (to - from); };
-                _colors.insert(_colors.end(),
-                               {mix(low.Red(), high.Red()) * light, mix(low.Green(), high.Green()) * light,
-                                mix(low.Blue(), high.Blue()) * light, mix(low.Alpha(), high.Alpha())});
-            }
+            const auto mix = [&](float from, float to) { return from + share * (to - from); };
+            _dome.AddRing(height * QRTPI / 2, mix(low.Red(), high.Red()) * light,
+                          mix(low.Green(), high.Green()) * light, mix(low.Blue(), high.Blue()) * light,
+                          mix(low.Alpha(), high.Alpha()));
         }
-        for (unsigned ring = 0; ring <= Steps; ++ring) {
-            const unsigned first = ring * (Sides + 1);
-            _indices.push_back(first); // twice, and the last one too: what joins two rings has no area
-            for (unsigned side = 0; side <= Sides; ++side)
-                _indices.insert(_indices.end(), {first + side, first + side + Sides + 1});
-            _indices.push_back(_indices.back());
-        }
-        SetData(static_cast<unsigned>(_indices.size()), _indices.data(), _vertices.data(), _colors.data(), nullptr);
+        SetData(static_cast<unsigned>(_dome.indices.size()), _dome.indices.data(), _dome.vertices.data(),
+                _dome.colors.data(), nullptr);
     }
 
     const QRTMathDirectionf _down;
     const QRTVisSkyEnvData _sky;
     HeldMaterial _effect;
-    std::vector<unsigned> _indices;
-    std::vector<float> _vertices, _colors;
+    Dome _dome;
     QRTRef<QRTVisSkyInfiniteBackground> _glow;
 };
 
@@ -322,45 +340,38 @@ private:
 
 // --- Where the ground ends -------------------------------------------------------------------------------------------
 
-/// Goes on below the horizon in the ground's outer colour, and fades out above it. No glow of a sky comes through it.
+/// Goes on below the horizon in the ground's outer colour, and fades out above it like haze: a line there would cut the view in
+/// two. No glow of a sky comes through it.
 class QRTVisGroundInfiniteBackground : public QRTVisInfiniteBackground
 {
 public:
-    QRTVisGroundInfiniteBackground(const QRTVisColorf& color, float height)
-        : QRTVisInfiniteBackground(ColoredStrip), _color(color), _height(height)
+    QRTVisGroundInfiniteBackground(const QRTMathVectorf& up, const QRTVisColorf& color, double height)
+        : QRTVisInfiniteBackground(ColoredStrip), _up(up), _color(color), _height(height), _dome(up)
     {
-        static constexpr unsigned indices[] = {0,  1,  3,  2,  2,  12, 3,  16, 0,  4,  1,  8,  2, 12, 12, 28, 13, 29,
-                                               14, 30, 15, 31, 16, 32, 17, 33, 18, 34, 19, 35, 4, 20, 5,  21, 6,  22,
-                                               7,  23, 8,  24, 9,  25, 10, 26, 11, 27, 12, 28, 0, 0,  0,  0};
-        constexpr float corners[][2] = {{-1, -1}, {-1, 1}, {1, 1}, {1, -1}};
-        const auto add = [&](float x, float y, float z, float alpha) {
-            _vertices.insert(_vertices.end(), {x, y, z});
-            _colors.insert(_colors.end(), {color.Red(), color.Green(), color.Blue(), alpha});
+        constexpr int Steps = 6;
+        const auto add = [&](double angle, float share) {
+            _dome.AddRing(angle, color.Red(), color.Green(), color.Blue(), color.Alpha() * share);
         };
-        for (const auto& [x, y] : corners)
-            add(x, y, -1, color.Alpha());
-        for (const bool isAbove : {false, true})
-            for (int side = 0; side < 4; ++side)
-                for (int step = 0; step < 4; ++step) {
-                    constexpr float lifts[] = {1, 0.790569f, 0.707f, 0.790569f};
-                    const auto &from = corners[side], &to = corners[(side + 1) % 4];
-                    const float part = static_cast<float>(step) / 4;
-                    add(from[0] + part * (to[0] - from[0]), from[1] + part * (to[1] - from[1]),
-                        isAbove ? height * lifts[step] : 0, isAbove ? 0 : color.Alpha());
-                }
-        SetData(std::size(indices), indices, _vertices.data(), _colors.data(), nullptr);
+        add(-QRTPI / 2, 1);
+        for (int step = 0; step <= Steps; ++step) {
+            const float part = static_cast<float>(step) / Steps;
+            add(height * part, 1 - part * part * (3 - 2 * part));
+        }
+        SetData(static_cast<unsigned>(_dome.indices.size()), _dome.indices.data(), _dome.vertices.data(),
+                _dome.colors.data(), nullptr);
     }
     QRTVisInfiniteBackground* GetGlowBackground() override
     {
         if (!_glow)
-            _glow = QRTMake<QRTVisGroundInfiniteBackground>(QRTVisColorf(0, 0, 0, _color.Alpha()), _height);
+            _glow = QRTMake<QRTVisGroundInfiniteBackground>(_up, QRTVisColorf(0, 0, 0, _color.Alpha()), _height);
         return _glow.Get();
     }
 
 private:
+    const QRTMathVectorf _up;
     const QRTVisColorf _color;
-    const float _height;
-    std::vector<float> _vertices, _colors;
+    const double _height; // of the haze, as an angle
+    Dome _dome;
     QRTRef<QRTVisGroundInfiniteBackground> _glow;
 };
 
@@ -398,6 +409,7 @@ QRTVisInfiniteBackground* QRTInternal::BuildLightBackground(const QRTVisLightEnv
 QRTVisInfiniteBackground* QRTInternal::BuildGroundBackground(const QRTVisInfinitePlane& plane,
                                                              const QRTVisPlaneEnvData& ground)
 {
-    return new QRTVisGroundInfiniteBackground(plane.GetPlaneColor(1),
-                                              static_cast<float>(ground._skyLineFading) * 0.0005f);
+    constexpr double DegreesOfStep = 0.3;
+    return new QRTVisGroundInfiniteBackground(ground._normal, plane.GetPlaneColor(1),
+                                              ground._skyLineFading * DegreesOfStep * QRTDegreeToRadian);
 }

@@ -60,10 +60,15 @@ void Surroundings::ShowMirrors(int on)
         UpdateMirrors();
 }
 
+bool Surroundings::WantsMirrors() const
+{
+    return _areMirrorsAsked || Ask(Ambiances::Mirroring, 0);
+}
+
 /// Those that only belong to the ambiance needn't be looked for in the whole scene.
 void Surroundings::UpdateMirrors()
 {
-    const bool areWanted = _areMirrorsAsked || Ask(Ambiances::Mirroring, 0);
+    const bool areWanted = WantsMirrors();
     if (!areWanted && _mirrors) {
         _mirrors->Destroy();
         _mirrors = nullptr;

@@ -28,7 +28,8 @@ public:
     int Ask(unsigned question, int answerWithout) const; ///< a Question of the ambiances
     int Ask(const char* name) const;                     ///< as QRTSupport::IsEnvironmentActivated
 
-    void ShowMirrors(int on); ///< also those of the scene
+    void ShowMirrors(int on);  ///< also those of the scene
+    bool WantsMirrors() const; ///< also before there is a view that could have them
     bool HasMirrors() const { return _mirrors != nullptr; }
 
 private:

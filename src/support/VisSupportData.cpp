@@ -137,7 +137,7 @@ unsigned char VisSupportData::GetShadowOnFlag() const
 
 int VisSupportData::IsMirroringActivated() const
 {
-    return _kept->IsMirroringActivated();
+    return _kept->_surroundings.WantsMirrors();
 }
 
 bool VisSupportData::HasEffectsOverView() const

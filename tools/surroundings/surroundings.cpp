@@ -168,7 +168,12 @@ bool WriteFace(const std::string& path, const char* format, int size, int face,
                const std::function<Vector(const Vector&)>& get)
 {
     const auto place = [size](double i) { return 2 * i / (size - 1) - 1; };
-    return Write(path, format, size, [&](double x, double y) { return get(GetDirection(face, place(x), place(y))); });
+    return Write(path, format, size, [&](double x, double y) {
+        // Seen large, a smooth sky of 256 tones has bands, unless noise breaks them.
+        const double noise =
+            (GetNoise(static_cast<int>(std::lround(x)), static_cast<int>(std::lround(y)), 90) - 0.5) / 255;
+        return get(GetDirection(face, place(x), place(y))) + noise * Vector(1, 1, 1);
+    });
 }
 
 } // namespace
@@ -184,13 +189,13 @@ int main(int count, char** arguments)
     const int numbers[] = {5, 6, 1, 3, 2, 4}; // of top, bottom, front, back, right, left
     const char* const names[] = {"top", "bottom", "front", "back", "right", "left"};
     for (int face = 0; face < 6; ++face) {
-        isDone &= WriteFace(folder + "VisInfiniteBackground" + std::to_string(numbers[face]) + ".jpg", "JPEG", Size,
-                            face, summer);
+        isDone &= WriteFace(folder + "VisInfiniteBackground" + std::to_string(numbers[face]) + ".jpg", "JPEG_HIGH",
+                            Size, face, summer);
         isDone &= WriteFace(folder + "Playground_" + names[face] + ".png", "PNG", SmallSize, face, evening);
     }
     const char* const walls[] = {"top", "bottom", "near"};
     for (int face = 0; face < 3; ++face)
-        isDone &= WriteFace(folder + "CrystalLab_" + walls[face] + ".jpg", "JPEG", SmallSize, face, GetStudio);
+        isDone &= WriteFace(folder + "CrystalLab_" + walls[face] + ".jpg", "JPEG_HIGH", Size, face, GetStudio);
     const auto writeGround = [&](const char* name, Vector (&get)(double, double), QRTPixelImageFormat colours) {
         isDone &= Write(
             folder + "VisInfiniteGround_" + name + ".rgba", "RGB", Size,

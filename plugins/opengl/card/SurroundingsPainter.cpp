@@ -73,7 +73,8 @@ void main()
 }
 )";
 
-// Colours that change smoothly get half a step of noise, or dark skies show bands.
+// Colours that change smoothly get half a step of noise, or dark skies and grounds show bands. It has to be left when they are
+// laid over what is there.
 const char* const FragmentText = R"(
 in Point { vec4 tint; vec2 at; float share; } seen;
 out vec4 result;
@@ -88,9 +89,6 @@ void main()
     result = seen.tint;
 #ifdef Textured
     result *= texture(picture, seen.at);
-#else
-    float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
-    result.rgb += (noise - 0.5) / 255;
 #endif
 #ifdef Reflecting
     vec3 mirrored = texture(reflection, gl_FragCoord.xy * reflectionScale).rgb;
@@ -102,6 +100,10 @@ void main()
     result.a *= clamp(pen.x * 0.5 + 0.5 - abs(along.x * here.y - along.y * here.x), 0, 1);
     if ((int(pen.y) >> (int(floor(dot(here, along) / pen.z)) & 15) & 1) == 0)
         discard;
+#endif
+#if !defined(Textured) || defined(Reflecting)
+    float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
+    result.rgb += (noise - 0.5) / (255 * max(result.a, 1e-2));
 #endif
 }
 )";
