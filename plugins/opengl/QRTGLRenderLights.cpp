@@ -14,13 +14,7 @@ void QRTGLRender::DrawLightSource(QRT3DLightSourceGP& light)
         return;
     const QRTLightParameters& given = light.Get();
     const Affine toEye = given.mode == QRTLightOfScene ? GetToEye() : Affine();
-    const std::array<float, 3> origin = toEye(0, 0, 0);
-    const auto turn = [&](const QRTMathDirectionf& direction) {
-        std::array<float, 3> turned = toEye(direction.x, direction.y, direction.z);
-        for (int i = 0; i < 3; ++i)
-            turned[i] -= origin[i];
-        return turned;
-    };
+    const auto turn = [&](const QRTMathDirectionf& way) { return toEye.Turn(way.x, way.y, way.z); };
     const auto three = [](const float* colour) { return std::array<float, 3>{colour[0], colour[1], colour[2]}; };
 
     PassLight added;

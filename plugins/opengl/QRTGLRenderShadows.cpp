@@ -30,12 +30,11 @@ std::optional<ShadowOverlay::Shadow> QRTGLRender::GetShadow(QRTDataShadowMapping
     ShadowOverlay::Shadow shadow;
     std::copy_n(_drawing->GetProjection(), 16, shadow.projection.begin());
     shadow.toMap = (toScene * sceneToLight).Then(seen);
-    const std::array<float, 3> place = lightToEye(0, 0, 0), behind = lightToEye(0, 0, 1);
-    for (int k = 0; k < 3; ++k)
-        shadow.light[k] = isParallel ? behind[k] - place[k] : place[k];
+    std::ranges::copy(isParallel ? lightToEye.Turn(0, 0, 1) : lightToEye(0, 0, 0), shadow.light.begin());
     shadow.light[3] = isParallel ? 0 : 1;
     const QRTVisColor& colour = data.GetShadowColor();
     shadow.colour = {colour.Red() / 255.f, colour.Green() / 255.f, colour.Blue() / 255.f, colour.Alpha() / 255.f};
+    shadow.darkness = shadow.colour[3];
     shadow.cell = 2 / std::min(seen[0], seen[5]) / static_cast<float>(width);
     shadow.map = map->Bind(&context);
     map->UnBind(&context);

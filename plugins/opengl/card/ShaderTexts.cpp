@@ -520,7 +520,9 @@ void main()
     if (turnsAway)
         discard;
 #endif
-    if (turnsAway)
+    // Where a solid bends away from the eye, pixels of its far side come through: they look like those beside them.
+    const float Edgewise = 0.3;
+    if (turnsAway && (isClosed == 0 || -dot(normal, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye)) > Edgewise))
         normal = -normal;
 #ifdef Normals
     result = vec4(normal * 0.5 + 0.5, 1);
@@ -583,9 +585,9 @@ void main()
 std::string GetShaderStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
-        "Lit",      "Textured",  "MadeCoordinates", "Tinted", "Cut",     "Fenced", "Pen",
-        "Symbols",  "Pixels",    "LeafColours",     "Pieces", "Backs",   "Fronts", "LeafMaterials",
-        "CapCount", "CapColour", "Normals",         "Facing", "Shining", "Levels", "Outline", "CapPart"};
+        "Lit",     "Textured",    "MadeCoordinates", "Tinted", "Cut",     "Fenced",        "Pen",      "Symbols",
+        "Pixels",  "LeafColours", "Pieces",          "Backs",  "Fronts",  "LeafMaterials", "CapCount", "CapColour",
+        "Normals", "Facing",      "Shining",         "Levels", "Outline", "CapPart"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";

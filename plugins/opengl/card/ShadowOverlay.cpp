@@ -3,6 +3,8 @@
 #include "opengl/card/KeptState.h"
 #include "opengl/card/Picture.h"
 
+#include <algorithm>
+
 namespace QRTInternal {
 
 namespace {
@@ -12,7 +14,7 @@ uniform sampler2D depths;
 uniform sampler2DShadow map;
 uniform mat4 projection, toMap;
 uniform vec4 light, colour, view;        // view: the viewport
-uniform float cell;
+uniform float cell, darkness;           // of the map; how much of the light it takes
 out vec4 result;
 
 float GetDepth(ivec2 pixel)
@@ -30,12 +32,20 @@ vec3 GetEye(ivec2 pixel)                 // what is seen there
     return vec3(xy, z);
 }
 
-vec3 GetStep(vec3 here, ivec2 pixel, ivec2 aside)        // to the side on which the surface goes on: depths rise evenly
+vec3 GetStep(vec3 here, ivec2 pixel, ivec2 aside, inout bool isEven) // to the side on which the surface goes on
 {
-    float depth = GetDepth(pixel);
-    float next = abs(2 * GetDepth(pixel + aside) - GetDepth(pixel + 2 * aside) - depth);
-    float former = abs(2 * GetDepth(pixel - aside) - GetDepth(pixel - 2 * aside) - depth);
+    float depth = GetDepth(pixel), after = GetDepth(pixel + aside), before = GetDepth(pixel - aside);
+    float next = abs(2 * after - GetDepth(pixel + 2 * aside) - depth);
+    float former = abs(2 * before - GetDepth(pixel - 2 * aside) - depth);
+    isEven = isEven && min(next, former) <= 0.5 * abs((next < former ? after : before) - depth) + 1e-6;
     return next < former ? GetEye(pixel + aside) - here : here - GetEye(pixel - aside);
+}
+
+vec3 GetNormal(ivec2 pixel, out bool isEven)
+{
+    isEven = true;
+    vec3 here = GetEye(pixel), right = GetStep(here, pixel, ivec2(1, 0), isEven);
+    return normalize(cross(right, GetStep(here, pixel, ivec2(0, 1), isEven)));
 }
 
 float GetLight(vec3 here)                // 16 places around it, turned at each pixel: no steps, and no pattern
@@ -59,11 +69,27 @@ void main()
     if (texelFetch(depths, pixel, 0).r == 1)
         discard;
     vec3 here = GetEye(pixel);
-    vec3 normal = normalize(cross(GetStep(here, pixel, ivec2(1, 0)), GetStep(here, pixel, ivec2(0, 1))));
-    // Where a surface turns from the light it gets dark by itself, and smoothly: these normals are those of flat facets.
-    float facing = dot(normal, normalize(light.xyz - here * light.w)), share = smoothstep(0, 0.35, facing);
-    if (share <= 0)
+    bool isEven;
+    vec3 normal = GetNormal(pixel, isEven);
+    if (!isEven) {                       // a fold or border of a single pixel: it lies like the nearest one beside it
+        const ivec2 sides[4] = ivec2[](ivec2(1, 0), ivec2(-1, 0), ivec2(0, 1), ivec2(0, -1));
+        ivec2 nearest = pixel;
+        float least = 2;
+        for (int i = 0; i < 4; ++i) {
+            float distance = abs(GetDepth(pixel + sides[i]) - GetDepth(pixel));
+            if (distance < least) {
+                least = distance;
+                nearest = pixel + sides[i];
+            }
+        }
+        normal = GetNormal(nearest, isEven);
+    }
+    float facing = dot(normal, normalize(light.xyz - here * light.w));
+    if (facing <= 0)
         discard;
+    // Shadows take away what the light gives, which is less where a surface turns from it: all gets as dark as what it never
+    // reaches, and no border is seen between the two.
+    float share = facing / (1 - darkness + darkness * facing);
     float far = (toMap * vec4(here, 1)).w, slope = sqrt(1 - min(facing * facing, 1)) / facing;
     float lit = GetLight(here + normal * cell * far * (1 + 3 * min(slope, 3)));
     result = vec4(colour.rgb, colour.a * share * (1 - lit));
@@ -109,6 +135,7 @@ void ShadowOverlay::Draw(const Picture& picture, const Shadow& shadow)
     glUniform4fv(place("light"), 1, shadow.light.data());
     glUniform4fv(place("colour"), 1, shadow.colour.data());
     glUniform1f(place("cell"), shadow.cell);
+    glUniform1f(place("darkness"), std::min(shadow.darkness, 0.99f)); // black ones would have a border again
     glUniform1i(place("map"), 1);
     glActiveTexture(GL_TEXTURE1);
     glBindTexture(GL_TEXTURE_2D, shadow.map);

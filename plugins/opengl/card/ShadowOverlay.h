@@ -19,6 +19,7 @@ public:
         std::array<float, 16> toMap;      ///< from the eye's frame
         std::array<float, 4> light;       ///< in the eye's frame: its place, or with a 0 behind it the way to it
         std::array<float, 4> colour;      ///< with its strength
+        float darkness;                   ///< how much of the light it takes, also where its colour is another one
         float cell;                       ///< of the map, at the distance 1 if it is in perspective
     };
 

@@ -11,7 +11,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind) const
 {
     glUseProgram(program.GetName());
     glUniform1f(opacity, look.opacity);
-    if (kind & (ProgramKind::Cut | ProgramKind::CapCount | ProgramKind::CapColour))
+    if (kind & (ProgramKind::Lit | ProgramKind::Cut | ProgramKind::CapCount | ProgramKind::CapColour))
         glUniform1f(isClosed, look.isClosed);
     if (kind & ProgramKind::Lit && !(kind & ProgramKind::LeafMaterials)) {
         glUniform4fv(ambient, 1, look.ambient.data());

@@ -53,6 +53,14 @@ struct Affine
             image[i] = columns[i][0] * x + columns[i][1] * y + columns[i][2] * z + columns[i][3];
         return image;
     }
+    /// A direction. As the difference of two points it would be lost far from the eye.
+    std::array<float, 3> Turn(float x, float y, float z) const
+    {
+        std::array<float, 3> turned;
+        for (int i = 0; i < 3; ++i)
+            turned[i] = columns[i][0] * x + columns[i][1] * y + columns[i][2] * z;
+        return turned;
+    }
     Affine Inverse() const ///< of a flat matrix: the identity
     {
         Affine inverse;
