@@ -43,6 +43,9 @@ Result CallImageLibrary(const char* library, const char* name, Result missing, R
     }
 }
 
+/// Also DDS files, which only textures come from. Null: no such file, or nothing here that reads it.
+QRTPixelImage* ReadTexturePixelImage(const QRTString& path, QRTReadOnlyState state);
+
 // ---- the image-format libraries
 
 QRTPixelImage* ReadGenericBitmapPixelImage(const char* file, QRTReadOnlyState state, int page);

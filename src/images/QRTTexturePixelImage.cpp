@@ -67,6 +67,12 @@ QRTPixelImage* ReadBlockFile(const QRTString& path) ///< null: no such file, or 
 
 } // namespace
 
+QRTPixelImage* ReadTexturePixelImage(const QRTString& path, QRTReadOnlyState state)
+{
+    return GetExtension(path.ConvertToChar()) == "dds" ? ReadBlockFile(path)
+                                                       : QRTPixelImage::CreateFromFile(path, state, 0);
+}
+
 // --- Life ------------------------------------------------------------------------------------------------------------
 
 QRTTexturePixelImage::QRTTexturePixelImage(int width, int height, QRTPixelImageFormat format)
@@ -235,9 +241,7 @@ QRTTexturePixelImage* QRTTexturePixelImage::GetImage(const QRTString& path, QRTR
         return nullptr;
     if (QRTTexturePixelImage* const known = GetImageFromList(path))
         return known;
-    QRTPixelImage* const image = GetExtension(path.ConvertToChar()) == "dds"
-                                     ? ReadBlockFile(path)
-                                     : QRTPixelImage::CreateFromFile(path, state, 0);
+    QRTPixelImage* const image = ReadTexturePixelImage(path, state);
     QRTTexturePixelImage* texture = nullptr;
     if (image) {
         texture = new QRTTexturePixelImage(*image);

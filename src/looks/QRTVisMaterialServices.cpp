@@ -1,6 +1,7 @@
 #include "looks/QRTVisMaterialServices.h"
 
 #include "basics/InUse.h"
+#include "images/QRTImageCoders.h"
 #include "images/QRTTexturePixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "system/QRTFiles.h"
@@ -166,7 +167,7 @@ QRTTexturePixelImage* QRTVisMaterialServices::CreateTexture(const char* name, un
     QRTString path = name;
     if (path.IsEmpty() || (search && FAILED(FindTextureFullPath(path, Plain))))
         return nullptr;
-    const auto image = QRTRef<QRTPixelImage>::Take(QRTPixelImage::CreateFromFile(path, QRTModifiableImage, 0));
+    const auto image = QRTRef<QRTPixelImage>::Take(ReadTexturePixelImage(path, QRTModifiableImage));
     return image ? InUse(new QRTTexturePixelImage(*image)).Share() : nullptr;
 }
 

@@ -3,6 +3,7 @@
 #include "Sandbox.h"
 
 #include "images/QRTTexturePixelImage.h"
+#include "looks/QRTVisMaterialServices.h"
 
 #include <gtest/gtest.h>
 
@@ -39,6 +40,12 @@ TEST(TextureFiles, KeepTheirBlocks)
         EXPECT_TRUE(IsColour(*image.Get(), 0, 7, 255, 255, 255));
         EXPECT_TRUE(IsColour(*image.Get(), 11, 7, 255, 0, 0));
         EXPECT_TRUE(IsColour(*image.Get(), 0, 0, 0, 0, 255));
+        QRTTexturePixelImage* const ofEffect = // or of a ground
+            QRTVisMaterialServices::CreateTexture((std::string(QRT_TEST_PICTURES "/") + name).c_str(), 1);
+        ASSERT_TRUE(ofEffect);
+        EXPECT_EQ(ofEffect->GetFormat(), format);
+        if (ofEffect->SubReference() == 0)
+            ofEffect->Destroy();
 
         const std::string copy = sandbox.Path(name);
         EXPECT_EQ(QRTMake<QRTTexturePixelImage>(*image.Get())->WriteToFile("DDS", copy.c_str()), 0);
