@@ -15,10 +15,9 @@ void LeafLists::BeginPass(std::uint64_t colours, const void* window, int kind)
             if (layer.lastRound >= _clock.firstRound)
                 layer.Fence();
         });
-    _passKind = kind;
     _clock.firstRound = _clock.round;
     ++_clock.pass;
-    EnterWindow(window);
+    EnterWindow(window, kind);
     ForgetOldShapes();
     if (colours != _colours) {
         _colours = colours;
@@ -59,26 +58,28 @@ void LeafLists::ForgetOldShapes()
     }
 }
 
-void LeafLists::EnterWindow(const void* window)
+void LeafLists::EnterWindow(const void* window, int passKind)
 {
-    constexpr std::size_t Most = 8;
-    auto known = std::ranges::find(_windows, window, &Window::window);
+    constexpr std::size_t Most = 32;
+    auto known = std::ranges::find_if(
+        _windows, [&](const Window& one) { return one.window == window && one.passKind == passKind; });
     if (known == _windows.end()) {
         if (_windows.size() == Most)
             _windows.pop_back();
-        known = _windows.insert(_windows.end(), Window{window});
+        known = _windows.insert(_windows.end(), Window{window, passKind});
     }
     ++known->passes;
     std::rotate(_windows.begin(), known, known + 1);
     _trail.SetWindow(window);
 }
 
-/// What a window showed last is there when it draws again, however long others draw.
-bool LeafLists::IsOfRestingWindow(const LeafList& list) const
+/// What a window showed last is there when it draws again, however long others draw. So is what its last shadow or reflection
+/// showed, though thousands of frames may need none.
+bool LeafLists::IsOfLastFrame(const LeafList& list) const
 {
-    constexpr std::uint32_t OfOneFrame = 4; // some draw reflections and shadows too
-    const auto known = std::ranges::find(_windows, list.window, &Window::window);
-    return known != _windows.end() && known != _windows.begin() && known->passes - list.windowPass < OfOneFrame;
+    constexpr std::uint32_t OfOneFrame = 4;
+    const auto known = std::ranges::find_if(_windows, [&](const Window& window) { return window.Shows(list); });
+    return known != _windows.end() && known->passes - list.windowPass < OfOneFrame;
 }
 
 /// Blocks of scenes that are gone make room for others. Lists that lost a little stay: the next ones are like them.
@@ -88,7 +89,7 @@ void LeafLists::ForgetOldBlocks(std::uint32_t patience)
         constexpr std::uint32_t Long = 100;
         const std::uint32_t age = _clock.pass - list.lastPass;
         const auto hasEnded = [this](const SeenLeaves::Step& step) { return _blocks[step.block].hasEnded; };
-        return (age > Long && !IsOfRestingWindow(list)) ||
+        return (age > Long && !IsOfLastFrame(list)) ||
                (age > patience && 2 * std::ranges::count_if(list.steps, hasEnded) > std::ssize(list.steps));
     });
     _drawer.ForgetRooms();
@@ -122,7 +123,7 @@ LeafList* LeafLists::FindLike(const SeenLeaves& seen)
     for (const SeenLeaves::Step& step : seen.steps)
         isSeen[step.block] = true;
     for (LeafList& list : _lists) {
-        if (list.window != _windows[0].window || list.passKind != _passKind || list.lastPass == _clock.pass)
+        if (!_windows[0].Shows(list) || list.lastPass == _clock.pass)
             continue;
         const auto common =
             std::ranges::count_if(list.steps, [&](const SeenLeaves::Step& step) { return isSeen[step.block] != 0; });
@@ -167,7 +168,7 @@ LeafList& LeafLists::GetList(SeenLeaves& seen)
     std::size_t count = 0;
     auto oldest = _lists.end();
     for (auto list = _lists.begin(); list != _lists.end(); ++list) {
-        if (IsOfRestingWindow(*list))
+        if (!_windows[0].Shows(*list) && IsOfLastFrame(*list))
             continue;
         ++count;
         if (oldest == _lists.end() || list->lastRound < oldest->lastRound)
@@ -212,7 +213,7 @@ void LeafLists::Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer)
     list.lastPass = _clock.pass;
     list.window = _windows[0].window;
     list.windowPass = _windows[0].passes;
-    list.passKind = _passKind;
+    list.passKind = _windows[0].passKind;
     list.streams |= std::uint64_t{1} << stream;
     Finish();
 }

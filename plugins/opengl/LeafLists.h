@@ -51,14 +51,17 @@ public:
     bool CanCut() const { return _drawer.CanCut(); } ///< what is drawn in order is cut, or costs a call for each leaf
 
 private:
-    struct Window
+    struct Window // in passes of one kind
     {
         const void* window = nullptr;
+        int passKind = 0;
         std::uint32_t passes = 0;
+
+        bool Shows(const LeafList& list) const { return list.window == window && list.passKind == passKind; }
     };
 
-    void EnterWindow(const void* window);
-    bool IsOfRestingWindow(const LeafList& list) const;
+    void EnterWindow(const void* window, int passKind);
+    bool IsOfLastFrame(const LeafList& list) const;
     void ForgetOldShapes();
     void ForgetOldBlocks(std::uint32_t patience);
     LeafList& GetList(SeenLeaves& seen);
@@ -71,7 +74,6 @@ private:
     LeafBlocks _blocks;
     std::vector<LeafList> _lists;
     std::vector<Window> _windows; // those that drew last; this one first
-    int _passKind = 0;
     LeafTrail _trail;
     LeafListDrawer _drawer;
     std::uint64_t _colours = 0, _regroupings = 0;

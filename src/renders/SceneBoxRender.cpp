@@ -1,9 +1,9 @@
 #include "renders/SceneBoxRender.h"
 
+#include "foundation/DeepTrees.h"
 #include "foundation/QRTGraphicPrimitive.h"
 #include "mathematics/QRTMathTransformation.h"
 #include "reps3d/QRT3DBagRep.h"
-#include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafPacker.h"
 
 #include <cmath>
@@ -37,6 +37,16 @@ public:
         low = middle - radius;
         high = middle + radius;
     }
+    auto GoesBeyond(const QRTFourSpheres& four, const QRTLeafBox& box) const
+    {
+        decltype(Row() > Row()) goesBeyond{};
+        for (int axis = 0; axis < 3; ++axis) {
+            Row low, high;
+            Get(four, axis, low, high);
+            goesBeyond |= (low < box.GetLow()[axis]) | (high > box.GetHigh()[axis]);
+        }
+        return goesBeyond;
+    }
 
 private:
     Row _axes[3];
@@ -56,12 +66,14 @@ std::uint32_t SceneBoxRender::Children::GetPlace(std::size_t i) const
 
 void SceneBoxRender::AddChildren(const QRT3DBagRep& bag, QRTLeafPacker& packer, std::vector<Children>& children)
 {
+    const QRTLeafBox box = GetBox(bag, packer);
     const QRTRef<const QRTLeafBlock> block(&packer.GetBlock(bag)); // visits may change the bag
     const std::uint32_t first = packer.GetFirstChild();
     if (block->count > 0)
-        children.push_back({block, block->spheres, first, true});
+        children.push_back({block, block->spheres, first, packer.GetForm(), true, box});
     if (!block->others.empty())
-        children.push_back({block, packer.GetPickSpheres().GetOfOthers(bag, *block, first), first, false});
+        children.push_back(
+            {block, packer.GetPickSpheres().GetOfOthers(bag, *block, first), first, packer.GetForm(), false, box});
 }
 
 std::vector<SceneBoxRender::Children> SceneBoxRender::GetChildren(const QRT3DBagRep& bag, QRTLeafPacker& packer)
@@ -115,58 +127,106 @@ std::vector<std::uint32_t> SceneBoxRender::FindFarthest(const std::vector<Childr
     return places;
 }
 
+// --- Boxes of bags ---------------------------------------------------------------------------------------------------
+
+const QRTLeafBox& SceneBoxRender::GetBox(const std::shared_ptr<const QRTLeafBlock::Content>& content)
+{
+    const auto [entry, isNew] = _contents.try_emplace(content.get());
+    MeasuredContent& measured = entry->second;
+    if (isNew) {
+        measured.content = content;
+        _single.Reset();
+        for (const QRTLeafPiece& piece : content->pieces)
+            static_cast<QRTGraphicPrimitive*>(const_cast<void*>(piece.primitive))->Draw(_single);
+        QRTMathPointf low, high;
+        if (SUCCEEDED(_single.GetBoundingBox(low, high)))
+            measured.box.Add(low, high);
+    }
+    return measured.box;
+}
+
+void SceneBoxRender::AddLeaves(const QRTLeafBlock& block, QRTLeafBox& box)
+{
+    std::vector<QRTLeafBox> contents;
+    for (const auto& content : block.kinds->sharedContents)
+        contents.push_back(GetBox(content));
+    for (std::uint32_t leaf = 0; leaf < block.count; ++leaf)
+        if (!block.IsAbsent(leaf))
+            box.Add(contents[block.kinds->contents[leaf]] * block.matrices[leaf]);
+}
+
+QRTLeafBox SceneBoxRender::GetBox(const QRTLeafBlock::Other& bag, const QRTLeafForm& form)
+{
+    const NestedBag<SceneBoxRender> level;
+    if (bag.plainBag && !level.IsDeepest()) {
+        const QRTLeafBox& box = GetBox(*bag.plainBag, bag.packer->For(form));
+        if (!bag.IsPlaced())
+            return box;
+        QRTLeafBox carried = box * *bag.matrix;
+        carried.isWhole = box.isWhole;
+        return carried;
+    }
+    QRTLeafBox unknown;
+    unknown.isWhole = false;
+    return unknown;
+}
+
+/// Wide enough for all that was packed, and worked out anew where something below the bag changed.
+const QRTLeafBox& SceneBoxRender::GetBox(const QRT3DBagRep& bag, QRTLeafPacker& packer)
+{
+    const QRTRef<const QRTLeafBlock> block(&packer.GetBlock(bag));
+    if (!packer.GetBox().IsFor(*block, packer.GetEditCount())) {
+        QRTLeafBox box(*block, packer.GetEditCount());
+        AddLeaves(*block, box);
+        for (const QRTLeafBlock::Other& other : block->others) {
+            const QRTLeafBox inner = GetBox(other, packer.GetForm());
+            box.Add(inner);
+            box.isWhole &= inner.isWhole;
+        }
+        packer.SetBox(box);
+    }
+    return packer.GetBox();
+}
+
 // --- The walk --------------------------------------------------------------------------------------------------------
 
 void SceneBoxRender::UpdateKnown()
 {
-    _known.isEmpty = FAILED(GetBoundingBox3D(_known.low, _known.high));
+    QRTMathPointf low, high;
+    _known = {};
+    if (FAILED(GetBoundingBox(low, high)))
+        return;
+    // Matrices round: what reaches no further than that widens nothing.
+    constexpr float Rounding = 1e-6f;
+    const float margin = Rounding * (QRTMathVectorf(low).Length() + QRTMathVectorf(high).Length());
+    _known.Add(low - QRTMathVectorf(margin, margin, margin), high + QRTMathVectorf(margin, margin, margin));
 }
 
-const SceneBoxRender::Box& SceneBoxRender::GetBoxOf(const void* primitive)
+bool SceneBoxRender::IsWithinKnown(const QRTLeafBox& carried) const
 {
-    const auto [entry, isNew] = _boxes.try_emplace(primitive);
-    Box& box = entry->second;
-    if (isNew) {
-        _single.Reset();
-        static_cast<QRTGraphicPrimitive*>(const_cast<void*>(primitive))->Draw(_single);
-        box.isEmpty = FAILED(_single.GetBoundingBox(box.low, box.high));
-    }
-    return box;
+    const auto reachesOut = (carried.GetLow() < _known.GetLow()) | (carried.GetHigh() > _known.GetHigh());
+    return carried.IsEmpty() || !(reachesOut[0] | reachesOut[1] | reachesOut[2]);
 }
 
-/// The boxes of what a leaf draws tell more than its sphere.
-bool SceneBoxRender::IsWithinKnown(const Children& children, std::size_t i, const float* toBox)
+/// The boxes of what children draw tell more than their spheres.
+bool SceneBoxRender::IsWithinKnown(const QRT3DBagRep& bag, const Children& children, std::size_t i,
+                                   const QRT4x4Matrix& toBox)
 {
-    if (_known.isEmpty || !children.arePacked)
-        return false;
-    const float* const toBag = children.block->matrices[i].GetMatrix();
-    float m[12]; // of both: where the axes and the origin of the leaf lie in the box
-    for (int row = 0; row < 4; ++row)
-        for (int axis = 0; axis < 3; ++axis)
-            m[3 * row + axis] = toBag[4 * row] * toBox[axis] + toBag[4 * row + 1] * toBox[4 + axis] +
-                                toBag[4 * row + 2] * toBox[8 + axis] + (row == 3 ? toBox[12 + axis] : 0);
-    for (const QRTLeafPiece& piece : children.block->GetContent(static_cast<std::uint32_t>(i)).pieces) {
-        const Box& box = GetBoxOf(piece.primitive);
-        if (box.isEmpty)
-            return false;
-        const QRTMathVectorf half = 0.5f * (box.high - box.low);
-        const QRTMathPointf middle = box.low + half;
-        for (int axis = 0; axis < 3; ++axis) {
-            const float x = m[axis], y = m[3 + axis], z = m[6 + axis];
-            const float at = middle.x * x + middle.y * y + middle.z * z + m[9 + axis];
-            const float reach = half.x * std::abs(x) + half.y * std::abs(y) + half.z * std::abs(z);
-            if (at - reach < _known.low[axis] || at + reach > _known.high[axis])
-                return false;
-        }
+    const QRTLeafBlock& block = *children.block;
+    if (children.arePacked) {
+        const auto& content = block.kinds->sharedContents[block.kinds->contents[i]];
+        return IsWithinKnown(GetBox(content) * (block.matrices[i] * toBox));
     }
-    return true;
+    const auto place = static_cast<int>(children.GetPlace(i));
+    if (place >= bag.GetChildren()->Size() || (*bag.GetChildren())[place] != block.others[i].plainBag)
+        return false; // it came while others were visited
+    const QRTLeafBox box = GetBox(block.others[i], children.form);
+    return box.isWhole && IsWithinKnown(box * toBox);
 }
 
 bool SceneBoxRender::DrawLeavesOf(QRTRep& rep, int inside)
 {
-    constexpr int Few = 16;
-    if (!showSpace || GetFiltersApply() || rep.GetMetaObject() != QRT3DBagRep::MetaObject() ||
-        rep.GetChildren()->Size() < Few)
+    if (!showSpace || GetFiltersApply() || rep.GetMetaObject() != QRT3DBagRep::MetaObject())
         return false;
     const auto& bag = static_cast<const QRT3DBagRep&>(rep);
     QRTLeafPacker* const packer = bag.GetPacker().FindMade();
@@ -174,6 +234,13 @@ bool SceneBoxRender::DrawLeavesOf(QRTRep& rep, int inside)
         return false;
     QRT4x4Matrix toBox;
     GetCurrentMatrix(toBox);
+    const QRTLeafBox box = GetBox(bag, *packer);
+    if (box.isWhole && IsWithinKnown(box * toBox))
+        return true;
+    constexpr int Few = 16, Many = 1000;
+    if (rep.GetChildren()->Size() < Few)
+        return false;
+    const std::vector<Children> all = GetChildren(bag, *packer);
     const Reach reach(toBox);
     const auto visit = [&](std::uint32_t place) {
         const ::list<QRTRep>& reps = *bag.GetChildren();
@@ -181,24 +248,18 @@ bool SceneBoxRender::DrawLeavesOf(QRTRep& rep, int inside)
             reps[static_cast<int>(place)]->Draw(*this, inside);
         UpdateKnown();
     };
-    const std::vector<Children> all = GetChildren(bag, *packer);
-    constexpr int Many = 1000; // fewer widen a known box in a few steps
-    if (_known.isEmpty || rep.GetChildren()->Size() > Many)
+    if (_known.IsEmpty() || rep.GetChildren()->Size() > Many) // fewer widen a known box in a few steps
         for (const std::uint32_t place : FindFarthest(all, reach))
             visit(place);
     for (const Children& children : all) {
+        if ((children.arePacked || children.box.isWhole) && IsWithinKnown(children.box * toBox))
+            continue;
         const std::vector<QRTFourSpheres>& fours = children.spheres.GetFours();
         for (std::size_t i = 0; i < fours.size(); ++i) {
-            decltype(Row() > Row()) reachesOut{};
-            for (int axis = 0; axis < 3; ++axis) {
-                Row low, high;
-                reach.Get(fours[i], axis, low, high);
-                reachesOut |= (low < _known.low[axis]) | (high > _known.high[axis]);
-            }
+            const auto reachesOut = reach.GoesBeyond(fours[i], _known);
             for (int lane = 0; lane < 4; ++lane) {
                 const bool isThere = fours[i].radius[lane] >= 0;
-                if (isThere && (_known.isEmpty || reachesOut[lane]) &&
-                    !IsWithinKnown(children, 4 * i + lane, toBox.GetMatrix()))
+                if (isThere && reachesOut[lane] && !IsWithinKnown(bag, children, 4 * i + lane, toBox))
                     visit(children.GetPlace(4 * i + lane));
             }
         }

@@ -56,9 +56,10 @@ QRTLeafPacker* QRTLeafPacker::FindMade()
 void QRTLeafPacker::Forget()
 {
     LeafContents::Forget();
-    ++_editCount;
-    for (QRTLeafPacker* packer = this; packer; packer = packer->_next.get())
+    for (QRTLeafPacker* packer = this; packer; packer = packer->_next.get()) {
+        ++packer->_editCount;
         packer->Drop();
+    }
 }
 
 void QRTLeafPacker::Drop()
@@ -103,10 +104,11 @@ void QRTLeafPacker::HandOutChanges(const QRT3DBagRep& bag)
 void QRTLeafPacker::NoteNew(const QRTRep& child)
 {
     LeafContents::Forget();
-    ++_editCount;
-    for (QRTLeafPacker* packer = this; packer; packer = packer->_next.get())
+    for (QRTLeafPacker* packer = this; packer; packer = packer->_next.get()) {
+        ++packer->_editCount;
         if (packer->_pages)
             packer->_pages->newChildren.push_back(&child);
+    }
 }
 
 QRTLeafPacker* QRTLeafPacker::GetPage(const QRT3DBagRep& bag, std::size_t number)
@@ -124,13 +126,13 @@ void QRTLeafPacker::ForgetWhole()
 
 void QRTLeafPacker::Note(QRTRep& child, bool isLook)
 {
-    ++_editCount;
     for (QRTLeafPacker* packer = this; packer; packer = packer->_next.get())
         packer->NoteHere(child, isLook);
 }
 
 void QRTLeafPacker::NoteHere(QRTRep& child, bool isLook)
 {
+    ++_editCount;
     LeafContents::Forget();
     if (!_block && !_pages)
         return;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "reps3d/QRTLeafBox.h"
 #include "reps3d/QRTLeafForm.h"
 #include "reps3d/QRTLeafOrder.h"
 #include "reps3d/QRTPickSpheres.h"
@@ -31,6 +32,7 @@ public:
     /// A bag has a packer for each form in which it was shown lately. This one is told of changes for all of them.
     QRTLeafPacker& For(const QRTLeafForm& form) { return _form == form ? *this : FindOther(form); }
     QRTLeafPacker* FindMade(); ///< one that has a block, in whatever form; null: nobody asked for any yet
+    const QRTLeafForm& GetForm() const { return _form; }
 
     /// Both hold until something below the bag changes; who keeps them longer holds a reference.
     const QRTLeafBlock& GetBlock(const QRT3DBagRep& bag);
@@ -50,6 +52,8 @@ public:
     QRTLeafPacker* GetPage(const QRT3DBagRep& bag, std::size_t number); ///< null: there are no more, or none at all
     std::uint32_t GetFirstChild() const { return _range.first; }        ///< from which the block counts
     std::uint32_t GetChildCount() const { return _range.count; }        ///< that it may hold
+    const QRTLeafBox& GetBox() const { return _box; }                   ///< the latest one, of then
+    void SetBox(const QRTLeafBox& box) { _box = box; }
     // For picks
     QRTPickSpheres& GetPickSpheres() { return _pickSpheres; }
     QRTLeafOrders& GetOrders() { return _orders; }
@@ -89,6 +93,7 @@ private:
     static constexpr std::uint32_t All = 0xFFFFFFFF;
     Range _range = {0, All};
     std::unique_ptr<Pages> _pages; // null: the bag isn't wide
+    QRTLeafBox _box;
     QRTPickSpheres _pickSpheres;
     QRTLeafOrders _orders;
     std::uint32_t _editCount = 0;

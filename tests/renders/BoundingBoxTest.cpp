@@ -12,14 +12,18 @@
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "renders/QRT3DBoundingBoxRender.h"
 #include "renders/QRT3DOrientedBoundingBoxRender.h"
+#include "renders/SceneBoxRender.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLineRep.h"
+#include "reps3d/QRTLeafPacker.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -203,4 +207,57 @@ TEST(OrientedBoundingBoxes, NeedAnExtent)
         line->Destroy();
     }
     ExpectNear({{}, QRTMathPointf() + (box.high - box.low)}, {{0, 0, 0}, {0, 0, 5}}, "along the line");
+}
+
+/// Scenes keep boxes of what was packed. After each change they tell the same as a walk that looks at every part.
+TEST(BoundingBoxOfScene, FollowsWhatChanges)
+{
+    QRT3DRep* const part = Boxes::MakeStoredBox(); // 10 by 6 by 4, in the middle
+    part->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 7, 0));
+    auto* const scene = new QRT3DBagRep;
+    std::vector<QRT3DBagRep*> groups, parts;
+    constexpr int Groups = 20, InGroup = 30;
+    for (int i = 0; i < Groups; ++i) {
+        groups.push_back(new QRT3DBagRep);
+        groups[i]->SetMatrix(QRT4x4Matrix(static_cast<float>(i) * QuarterTurn, {static_cast<float>(i), 0, 0}));
+        for (int k = 0; k < InGroup; ++k) {
+            parts.push_back(new QRT3DBagRep);
+            parts.back()->SetMatrix(QRT4x4Matrix(QRTMathVectorf(20.f * static_cast<float>(k), 0, 0)));
+            parts.back()->AddChild(*part);
+            groups[i]->AddChild(*parts.back());
+        }
+        scene->AddChild(*groups[i]);
+    }
+    scene->GetPacker().GetBlock(*scene); // as frames do
+
+    const QRTSupport support(100, 100, nullptr);
+    const auto measure = [&]<class Render>(Render&& render) {
+        scene->GetBoundingElement();
+        scene->Draw(render, 1);
+        Box box;
+        EXPECT_EQ(render.GetBoundingBox(box.low, box.high), S_OK);
+        return box;
+    };
+    const QRTMathTransformation frame;
+    const QRT4x4Matrix away(QRTMathVectorf(0, 0, 900));
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"nothing", [] {}},
+        {"a part rises", [&] { parts[77]->SetMatrix(away); }},
+        {"it is hidden", [&] { parts[77]->SetShowMode(1, 0); }},
+        {"its group moves", [&] { groups[2]->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, -800, 5))); }},
+        {"it is seen", [&] { parts[77]->SetShowMode(0, 0); }},
+        {"another group is hidden", [&] { groups[0]->SetShowMode(1, 0); }},
+        {"the part leaves", [&] { groups[2]->RemoveChild(*parts[77]); }},
+        {"it comes elsewhere", [&] { groups[5]->AddChild(*parts[77]); }},
+        {"it holds a line",
+         [&] {
+             parts[77]->AddChild(*new QRT3DLineRep({0, 0, 0}, {-700, 0, 0}));
+         }},
+    };
+    for (const auto& [what, change] : changes) {
+        change();
+        const Box wanted = measure(QRT3DBoundingBoxRender(support, frame));
+        ExpectNear(measure(QRTInternal::SceneBoxRender(support, frame)), wanted, what, 1e-3f);
+    }
+    scene->Destroy();
 }
