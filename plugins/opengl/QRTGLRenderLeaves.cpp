@@ -1,3 +1,4 @@
+#include "looks/ColorEntries.h"
 #include "looks/QRTColorMap.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
@@ -195,6 +196,8 @@ private:
     std::uint32_t FindColour(const QRTLeafPiece& piece, const ColourKey& key)
     {
         const QRTLeafBlock::Look lent{key.inheritance, key.lent};
+        if (piece.look.GetColor() == QRTColorEntry::Background || key.lent.GetColor() == QRTColorEntry::Background)
+            _render->_picture->GetContext()->GetLeafLists().NoteBackground();
         _render->SetPlayedStream(piece.stream); // lines on faces may be black
         const Lent look(*_render, key.inheritance ? &lent : nullptr);
         SetLook(piece);
@@ -380,13 +383,14 @@ std::size_t QRTGLRender::DrawSeenLeaves(std::span<const QRTLeafRun> leaves)
 }
 
 /// Changes when the attributes of a scene get other colours than before. What depends on the view mode has blocks of its
-/// own.
+/// own. Highlighted parts write the colour that they bring along, and another background need not concern any part.
 std::uint64_t QRTGLRender::GetColourKey() const
 {
     std::uint64_t key = 1;
-    constexpr int Colours = 256, OfHighlight = 250; // written for each highlighted part with a direct colour
+    constexpr int Colours = 256;
+    const bool showBackground = _picture->GetContext()->GetLeafLists().ShowBackground();
     for (int i = 0; i < Colours && _colorMap; ++i) {
-        if (i == OfHighlight)
+        if (i == QRTColorEntry::DirectHighlight || (i == QRTColorEntry::Background && !showBackground))
             continue;
         float red, green, blue;
         _colorMap->GetColor(i, &red, &green, &blue);

@@ -43,11 +43,16 @@ void QRTPassSSAO::Execute(QRTFrameData* frame)
     shade->SetNormalAlphaMapTexture(picture.Grab("NormalAlphaMap", QRTTextureRGBA).Get());
     shade->SetZMapTexture(picture.Grab("ZMap", QRTTextureDepth).Get());
 
+    // From here on the maps are all that counts: views without a scene cover the picture with what the effect makes of them.
+    ::list<QRTViewpoint> emptyViews;
+    for (const QRTViewpoint* view : views)
+        emptyViews.Append(view->Clone());
     shade->ResetStep();
     render->SetRenderMode(QRTDrawRender::OcclusionMap);
     while (shade->GetNumStep() > 1 && shade->GetNumStep() - 1 > shade->GetStep()) {
-        render->Draw(views, 0, 0);
+        render->Draw(emptyViews, 0, 0);
         shade->SetSSAOMapTexture(picture.Grab("SSAOMap", QRTTextureRGBA).Get());
         shade->NextStep();
     }
+    QRTFrameData::ReleaseViewpointList(emptyViews);
 }

@@ -291,7 +291,8 @@ bool QRTVisInfinitePlane::LeavesShadowsToLaterFrame(bool mayDrawAgain)
     constexpr float Noticed = 0.01f; // seconds
     const bool isChanged = _shadows.isInvalid && _lastChange != _shadows.changes;
     _lastChange = _shadows.changes;
-    return std::exchange(_wasChanged, isChanged) && isChanged && mayDrawAgain && _shadowSeconds > Noticed;
+    return std::exchange(_wasChanged, isChanged) && isChanged && mayDrawAgain &&
+           _shadowSeconds + _measureSeconds > Noticed;
 }
 
 /// Below the box of the scene along its axes.
@@ -316,7 +317,7 @@ void QRTVisInfinitePlane::ComputePosition(QRTVisInfinitePlaneUpdateData& update)
     {
         const std::chrono::duration<float> seconds = std::chrono::steady_clock::now() - start;
         const std::lock_guard lock(_mutex);
-        _shadowSeconds = std::max(_shadowSeconds, seconds.count());
+        _measureSeconds = seconds.count();
     }
     QRTMathPoint low, high;
     if (FAILED(measure.GetBoundingBox(low, high))) // there is nothing to stand on it

@@ -156,5 +156,6 @@ private:
     std::uint32_t _filterChanges = 0; // that the shadows know of
     std::uint32_t _lastChange = 0;    // of the shadows, in the last frame
     bool _wasChanged = false;         // in that frame
-    float _shadowSeconds = 0;         // that they took
+    float _shadowSeconds = 0;         // that they took …
+    float _measureSeconds = 0;        // … and the box of the scene
 };

@@ -133,25 +133,15 @@ std::uint32_t QRTGraphicMaterial::CountKindChanges()
     return kindChanges;
 }
 
-std::uint8_t QRTGraphicMaterial::FindKind() const
-{
-    const bool isSeenThrough = _look.coefficients[QRTTransparency] > 0;
-    return static_cast<std::uint8_t>((_look.hasProperties == 1) | isSeenThrough << 1 | (_texture != nullptr) << 2 |
-                                     (_shaderMode != QRTNoShader) << 3);
-}
-
-void QRTGraphicMaterial::KeepKind() const
-{
-    if (_kind == NotKept)
-        _kind = FindKind();
-}
-
 /// Its reps aren't told: who keeps what follows from the kind compares the count.
 void QRTGraphicMaterial::NoteKind()
 {
-    const std::uint8_t kind = FindKind();
-    if (_kind != NotKept && _kind.exchange(kind) != kind && _users > 0)
+    const bool isSeenThrough = _look.coefficients[QRTTransparency] > 0;
+    const auto kind = static_cast<std::uint8_t>((_look.hasProperties == 1) | isSeenThrough << 1 |
+                                                (_texture != nullptr) << 2 | (_shaderMode != QRTNoShader) << 3);
+    if (kind != _kind && _users > 0)
         ++kindChanges;
+    _kind = kind;
 }
 
 void QRTGraphicMaterial::SendMaterialNotification(QRTMaterialNotificationType type)

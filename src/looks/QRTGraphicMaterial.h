@@ -71,8 +71,7 @@ public:
     int SubReference();
     int GetReferenceNumber() const { return _users; }
     int GetMaterialPropertiesActivation() const { return _look.hasProperties; } ///< its colours count, not the part's
-    static std::uint32_t CountKindChanges(); ///< how often a kept one became see-through, got a texture, or no longer
-    void KeepKind() const;                   ///< somebody keeps what follows from that
+    static std::uint32_t CountKindChanges(); ///< how often one in use became see-through, got a texture, or no longer
     void SetMaterialPropertiesActivation(int on);
 
     // The texture on the surface
@@ -143,13 +142,10 @@ private:
     void AnalysisCB(const char* event, void* from, QRTNotification* notification, void* data, int identifier);
     void ReadTexture(QRTStreamer& streamer);
 
-    std::uint8_t FindKind() const;
     void NoteKind();
 
-    static constexpr std::uint8_t NotKept = 0xFF;
-
     std::atomic<int> _users = 0;
-    mutable std::atomic<std::uint8_t> _kind = NotKept; // what decides how surfaces are drawn, a bit each
+    std::uint8_t _kind = 0; // what decides how surfaces are drawn, a bit each
     Look _look;
     QRTTexturePixelImage* _texture = nullptr; // held by AddReference
     QRTMappingOperator* _mapping = nullptr;   // the same

@@ -5,6 +5,7 @@
 #include "images/QRTTexturePixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "system/QRTFiles.h"
+#include "system/QRTRef.h"
 
 #include <algorithm>
 #include <fstream>
@@ -81,18 +82,18 @@ bool IsGiven(const char* text)
 }
 
 /// The picture is there for the effect to fill.
-QRTGraphicMaterial* Prepare(InUse<QRTGraphicMaterial> material)
+void Prepare(QRTGraphicMaterial& material)
 {
-    material->SetTextureImage(new QRTTexturePixelImage(2, 2, QRTPixelsRGB));
-    material->SetMaterialPropertiesActivation(1);
-    return material.Share();
+    material.SetTextureImage(new QRTTexturePixelImage(2, 2, QRTPixelsRGB));
+    material.SetMaterialPropertiesActivation(1);
 }
 
-QRTGraphicMaterial* PrepareAndGenerate(const InUse<QRTGraphicMaterial>& material)
+/// Nobody shows a material before it is whole: one that changes its kind would have all parts packed anew.
+QRTGraphicMaterial* HandOut(QRTRef<QRTGraphicMaterial> material)
 {
-    QRTGraphicMaterial* const prepared = Prepare(material);
-    prepared->GenerateShader();
-    return prepared;
+    material->GenerateShader();
+    material->AddReference();
+    return material.Detach();
 }
 
 } // namespace
@@ -130,9 +131,10 @@ QRTGraphicMaterial* QRTVisMaterialServices::CreateShader(const char* name, unsig
     QRTString path = name;
     if (path.IsEmpty() || (search && FAILED(FindShaderFullPath(path))))
         return nullptr;
-    const InUse<QRTGraphicMaterial> material(new QRTGraphicMaterial);
+    const auto material = QRTMake<QRTGraphicMaterial>();
     material->setShaderFileName(path);
-    return PrepareAndGenerate(material);
+    Prepare(*material);
+    return HandOut(material);
 }
 
 QRTGraphicMaterial* QRTVisMaterialServices::CreateShaderFromRessources(const char* name)
@@ -143,21 +145,22 @@ QRTGraphicMaterial* QRTVisMaterialServices::CreateShaderFromRessources(const cha
     std::ifstream file(path.ConvertToChar());
     const std::string text{std::istreambuf_iterator<char>(file), {}};
 
-    QRTGraphicMaterial* const material = Prepare(InUse<QRTGraphicMaterial>(new QRTGraphicMaterial));
+    const auto material = QRTMake<QRTGraphicMaterial>();
+    Prepare(*material);
     material->setShaderMode(QRTNoShader);
     material->setShaderMode(QRTFxShader);
     material->setShaderBuffer(text.c_str(), name);
-    material->GenerateShader();
-    return material;
+    return HandOut(material);
 }
 
 QRTGraphicMaterial* QRTVisMaterialServices::CreateShaderFromString(const char* name, const char* text)
 {
     if (!IsGiven(name) || !IsGiven(text))
         return nullptr;
-    const InUse<QRTGraphicMaterial> material(new QRTGraphicMaterial);
+    const auto material = QRTMake<QRTGraphicMaterial>();
     material->setShaderBuffer(text, name);
-    return PrepareAndGenerate(material);
+    Prepare(*material);
+    return HandOut(material);
 }
 
 // --- Textures --------------------------------------------------------------------------------------------------------

@@ -174,6 +174,7 @@ QRTLeafBox SceneBoxRender::GetBox(const QRTLeafBlock::Other& bag, const QRTLeafF
 /// Wide enough for all that was packed, and worked out anew where something below the bag changed.
 const QRTLeafBox& SceneBoxRender::GetBox(const QRT3DBagRep& bag, QRTLeafPacker& packer)
 {
+    packer.UpdateWhole(bag);
     const QRTRef<const QRTLeafBlock> block(&packer.GetBlock(bag));
     if (!packer.GetBox().IsFor(*block, packer.GetEditCount())) {
         QRTLeafBox box(*block, packer.GetEditCount());

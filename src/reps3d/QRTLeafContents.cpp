@@ -30,7 +30,6 @@ MaterialKind GetKind(const QRTGraphicMaterial* material)
 {
     if (!material)
         return MaterialKind::None;
-    material->KeepKind();
     if (material->GetTextureImage() || material->IsShader())
         return MaterialKind::WithPicture;
     const int activation = material->GetMaterialPropertiesActivation();

@@ -37,6 +37,11 @@ public:
     /// Both hold until something below the bag changes; who keeps them longer holds a reference.
     const QRTLeafBlock& GetBlock(const QRT3DBagRep& bag);
     const QRTWholeBag* GetWhole(const QRT3DBagRep& bag); ///< null: some of it needs a visit of its own
+    void UpdateWhole(const QRT3DBagRep& bag) ///< so that blocks below change in place, for who asks for them one by one
+    {
+        if (_whole)
+            GetWhole(bag);
+    }
 
     bool IsResting() { return std::exchange(_isResting, true); } ///< nothing changed since somebody asked last
     void Prefetch() const                                        ///< it is asked for soon
