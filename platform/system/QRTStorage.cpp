@@ -117,8 +117,9 @@ HRESULT StorageStream::Write(const void* data, std::uint64_t size, std::uint64_t
             _content->few.resize(_content->size = end);
         std::copy_n(from, size, _content->few.begin() + static_cast<std::ptrdiff_t>(_position));
     } else {
-        const bool goesOn = _isChanged && _position == _windowBegin + _window.size();
-        if (!goesOn || _window.size() + size > WindowSize) {
+        // Lengths are often filled in when their content is written: they mostly wait here still
+        const bool isWaiting = _isChanged && _windowBegin <= _position && _position <= _windowBegin + _window.size();
+        if (!isWaiting || end > _windowBegin + WindowSize) {
             if (!Settle())
                 return E_FAIL;
             _window.clear();
@@ -128,7 +129,8 @@ HRESULT StorageStream::Write(const void* data, std::uint64_t size, std::uint64_t
             if (!_file->WriteAt(*_content, _position, from, size))
                 return E_FAIL;
         } else {
-            _window.insert(_window.end(), from, from + size);
+            _window.resize(std::max<std::size_t>(_window.size(), end - _windowBegin));
+            std::copy_n(from, size, _window.begin() + static_cast<std::ptrdiff_t>(_position - _windowBegin));
             _isChanged = true;
         }
     }

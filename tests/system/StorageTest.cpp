@@ -145,8 +145,10 @@ TEST_F(Storages, LetSeveralStreamsGrowShrinkAndSkip)
         second->Write(b.data() + at, 1000, nullptr);
     }
     std::uint64_t position;
-    first->Seek(100'000, 0, nullptr);
-    first->Write("here", 4, nullptr);
+    for (const int place : {199'990, 199'998, 100'000}) {
+        first->Seek(place, 0, nullptr);
+        first->Write("here", 4, nullptr);
+    }
     gaps->Write(a.data(), 10'000, nullptr);
     gaps->SetSize(5'000);
     gaps->Seek(9'000, 0, &position);
@@ -158,7 +160,8 @@ TEST_F(Storages, LetSeveralStreamsGrowShrinkAndSkip)
     root->Close();
     root = Open(0);
     std::string changed = a;
-    changed.replace(100'000, 4, "here");
+    for (const std::size_t place : {199'990, 199'998, 100'000})
+        changed.replace(place, 4, "here");
     EXPECT_EQ(ReadStream(*root, "a"), changed);
     EXPECT_EQ(ReadStream(*root, "b"), b.substr(0, 100));
     EXPECT_EQ(ReadStream(*root, "gaps"), a.substr(0, 5'000) + std::string(4'000, '\0') + "end");
