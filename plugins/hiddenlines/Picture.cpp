@@ -448,12 +448,15 @@ std::vector<std::vector<Run>> Picture::Draw() const
 
 } // namespace
 
+/// Lines keep their colour where the part has none.
 QRTGraphicAttributeSet Part::GetLook(const Curve& curve) const
 {
     QRTGraphicAttributeSet look = curve.look;
     look.SetType(QRTGraphicAttributeSet::LineType);
-    look.SetColor(inForce.GetColor());
-    look.SetColorRGBA(inForce.GetColorWord());
+    if (!curve.isLine || inForce.GetColor() != QRTGraphicAttributeSet().GetColor()) {
+        look.SetColor(inForce.GetColor());
+        look.SetColorRGBA(inForce.GetColorWord());
+    }
     look.SetHighlightMode(inForce.IsHighlighted() || look.IsHighlighted());
     if (hasThickness)
         look.SetThickness(inForce.GetThickness());

@@ -224,7 +224,7 @@ void ReadVertexBufferRep(const QRTVizVertexBufferRep& rep, int viewMode, Target&
 template <class Target>
 void ReadCustomRep(const QRT3DCustomRep& rep, Target& target)
 {
-    target.SetLook(rep.GetAttribut(0));
+    target.SetLook(rep.GetOutlineLook());
     RepReader reader(target);
     for (int i = 0; i < rep.GetGPSize(); ++i) {
         QRTGraphicPrimitive* const primitive = rep.GetGP(i);

@@ -23,7 +23,8 @@ float Shape::GetSag(const Side& side) const
 
 void ShapeBuilder::SetLook(const QRTGraphicAttributeSet& look)
 {
-    _shape.curves = {{look, QRTTessCurve}, {look, QRTTessOrdinary}};
+    const bool isLine = look.GetType() == QRTGraphicAttributeSet::LineType;
+    _shape.curves = {{look, QRTTessCurve, false, isLine}, {look, QRTTessOrdinary, false, isLine}};
 }
 
 std::uint32_t* ShapeBuilder::FindPlace(const QRTMathVectorf& point)
@@ -68,7 +69,8 @@ void ShapeBuilder::AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c
 
 std::uint32_t ShapeBuilder::AddCurve(const QRTGraphicAttributeSet& look, bool isSeam)
 {
-    _shape.curves.push_back({look, QRTTessOrdinary, isSeam});
+    const bool isLine = look.GetType() == QRTGraphicAttributeSet::LineType;
+    _shape.curves.push_back({look, QRTTessOrdinary, isSeam, isLine});
     return static_cast<std::uint32_t>(_shape.curves.size() - 1);
 }
 

@@ -22,6 +22,7 @@ struct Curve
     QRTGraphicAttributeSet look;
     TessFlag status = QRTTessOrdinary;
     bool isSeam = false; // of two pieces; nobody sees it
+    bool isLine = false; // which a part drew itself, in a colour of its own
 };
 
 /// What the engine knows of a rep, worked out once however often it stands in the scene.

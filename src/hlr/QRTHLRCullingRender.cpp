@@ -37,7 +37,7 @@ HRESULT QRTHLRCullingRender::ClearDLs()
     _lastListed.Clear();
     _listsInstances = true;
     _hasPushed.clear();
-    _hasSections = false;
+    _hasLeftOut = false;
     return S_OK;
 }
 
@@ -161,11 +161,15 @@ bool QRTHLRCullingRender::IsListed(const QRTRep& rep, const QRT4x4Matrix& positi
 
 void QRTHLRCullingRender::AddInstance(QRTRep* rep)
 {
-    if (!rep || _isBodyListed || !_listsInstances)
+    if (!rep || !_listsInstances)
         return;
     const QRT4x4Matrix position = GetProduct();
     if (IsListed(*rep, position))
         return;
+    if (_isBodyListed) {
+        _hasLeftOut = true;
+        return;
+    }
     constexpr unsigned Thicknesses = 56, LineTypes = 64;
     unsigned inherited = 0;
     if (_inheritanceState.lineWidth) {
@@ -317,7 +321,7 @@ void QRTHLRCullingRender::RemoveClippingPlanes(const float* record)
 
 void QRTHLRCullingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filter)
 {
-    _hasSections |= filter != nullptr;
+    _hasLeftOut |= filter != nullptr;
     QRTCullingRender::AddClippingSections(filter);
 }
 

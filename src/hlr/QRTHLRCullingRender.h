@@ -18,9 +18,10 @@ public:
     ~QRTHLRCullingRender() override;
 
     virtual QRTHLRDisplayList* GetHLRDisplayList() { return &_instances; }
-    HRESULT ClearDLs();                                  ///< before the next view
-    void ListNothing() { _listsInstances = false; }      ///< only the rest is recorded
-    bool HasMetSections() const { return _hasSections; } ///< in this view; engines know nothing of them
+    HRESULT ClearDLs();                             ///< before the next view
+    void ListNothing() { _listsInstances = false; } ///< only the rest is recorded
+    /// The view shows sections, of which engines know nothing, or more reps of a body than the one that is listed.
+    bool HasLeftOut() const { return _hasLeftOut; }
 
     void DrawDialog(::list<QRTViewpoint>&, int, float) override {}
     void BeginDraw(QRTViewpoint& viewpoint, unsigned channel) override;
@@ -74,5 +75,5 @@ private:
     unsigned _sheetView = 0, _sheetViewCount = 0; // the number of the one that is visited; 0: none
     int _sheetViewDepth = 0;                      // they nest: those inside belong to the outermost one
     bool _isSheetViewEmpty = false;
-    bool _hasSections = false;
+    bool _hasLeftOut = false;
 };

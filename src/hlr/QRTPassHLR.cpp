@@ -283,8 +283,8 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoi
     return isEmpty ? nullptr : std::move(result); // it was too late, or failed
 }
 
-/// What was computed before a window was covered still holds. Null: the scene has cuts of which engines know nothing, or
-/// it would take too long.
+/// What was computed before a window was covered still holds. Null: the engine isn't told everything, or it would take too
+/// long.
 const QRTPassHLR::Result* QRTPassHLR::Compute(Engine& engine, QRT3DViewpoint& scene)
 {
     const std::size_t number = engine.sceneCount++;
@@ -296,7 +296,7 @@ const QRTPassHLR::Result* QRTPassHLR::Compute(Engine& engine, QRT3DViewpoint& sc
         const bool takesTooLong = estimate > engine.patience;
         if (takesTooLong)
             _seconds = estimate;
-        _results.push_back(engine.lister.HasMetSections() || takesTooLong ? nullptr : Ask(engine, scene));
+        _results.push_back(engine.lister.HasLeftOut() || takesTooLong ? nullptr : Ask(engine, scene));
     }
     engine.lister.ClearDLs();
     if (!_results[number])

@@ -25,14 +25,6 @@ using enum QRTGraphicAttributeSet::Type;
 
 const QRTGraphicAttributeSet UsualAttributes;
 
-/// Where faces only hide what lies behind them.
-QRTGraphicAttributeSet GetOutlineLook()
-{
-    QRTGraphicAttributeSet look;
-    look.SetType(LineType);
-    return look;
-}
-
 template <class Kind>
 bool Is(const QRTGraphicPrimitive& primitive)
 {
@@ -181,6 +173,19 @@ void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
     }
     const ViewModeSwitch withoutOutlines(render, Outlines);
     DrawAll(render, asEdges);
+}
+
+QRTGraphicAttributeSet QRT3DCustomRep::GetOutlineLook() const
+{
+    QRTGraphicAttributeSet look;
+    look.SetType(LineType);
+    for (const auto& part : _parts)
+        if (part.attributes.GetType() == LineType && Is<QRT3DLineGP>(*part.primitive)) {
+            look.SetColor(part.attributes.GetColor());
+            look.SetColorRGBA(part.attributes.GetColorWord());
+            break;
+        }
+    return look;
 }
 
 void QRT3DCustomRep::DrawHiddenLines(QRTRender& render)

@@ -52,6 +52,7 @@ public:
                         QRTGraphicAttributeSet* attributes); ///< null: as they were
     virtual int GetGPSize() const { return _parts.Size(); }
     virtual QRTGraphicPrimitive* GetGP(int i) const; ///< null outside of the list
+    QRTGraphicAttributeSet GetOutlineLook() const;   ///< in drawings: the colour of its lines
 
 protected:
     virtual bool IsWanted(int i, QRTRender& render) const; ///< in this naming context

@@ -256,6 +256,7 @@ TEST_F(HiddenLines, TakeABodyForOneInstance)
     ASSERT_EQ(instances.NbInstances(), 1u);
     ASSERT_TRUE(instances.GetInstanceModelId(0));
     EXPECT_EQ(instances.GetInstanceModelId(0)->GetIntId(), 12);
+    EXPECT_TRUE(render.HasLeftOut()); // so the view is drawn by depth
 }
 
 /// Views that show nothing take no number, and those inside others have none of their own.

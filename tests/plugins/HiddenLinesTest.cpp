@@ -205,6 +205,18 @@ TEST_F(HiddenLines, ACubeShowsNineOfItsEdges)
     }
 }
 
+TEST_F(HiddenLines, LinesKeepTheirColourWhereTheirPartHasNone)
+{
+    constexpr unsigned Red = 4;
+    AddCube({});
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    look.SetColor(Red);
+    static_cast<QRT3DCustomRep*>(_reps[0])->SetAttribut(1, look);
+    for (const Line& line : Draw({50, 40, 30}, {-50, -40, -30}).lines)
+        EXPECT_EQ(line.look.GetColor(), Red);
+}
+
 TEST_F(HiddenLines, PartsHideWhatLiesBehindThemInTheSameView)
 {
     AddCube({});
