@@ -177,6 +177,8 @@ void QRTDrawRender::SetForeground(const int& index)
         }
     } else {
         SetMapColor(index);
+        if (_inheritanceState.alpha)
+            SetColor(_color.red, _color.green, _color.blue, _color.alpha);
     }
     EndColorChange(isAfterLowlight);
 }

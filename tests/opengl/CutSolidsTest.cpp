@@ -153,6 +153,38 @@ TEST(CutSolids, AreClosed)
                 }
 }
 
+/// As scanners and simple formats give them: the way that triangles turn tells where outside is.
+TEST(CutSolids, NeedNoNormals)
+{
+    for (const float side : {1.f, -1.f}) {
+        Pixels pictures[2];
+        for (const bool hasNormals : {false, true}) {
+            auto* const box = new QRT3DCustomRep;
+            for (int i = 0; i < 6; ++i) {
+                constexpr int length = 4;
+                int places[4];
+                std::ranges::transform(Boxes::corners[i], places, [](int corner) { return 3 * corner; });
+                box->AddGP(new QRT3DFaceGP(Boxes::vertices, std::size(Boxes::vertices),
+                                           hasNormals ? Boxes::normals[i] : nullptr, hasNormals ? 3 : 0, nullptr, 0,
+                                           places, 1, &length, nullptr, 0, nullptr, nullptr, 0,
+                                           QRTViz3DFaceVertexBuffer::CopyVertices),
+                           Boxes::faceLook);
+            }
+            box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+            auto* const scene = new QRT3DFilterBagRep;
+            scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+            scene->SetMatrix(QRT4x4Matrix({side, 0, 0}, {0, 1, 0}, {0, 0, 1}, {}));
+            scene->AddChild(*box);
+            pictures[hasNormals] = Draw(*scene, {0.3f, 1, -0.4f}, QRTPerspectiveProjection);
+            scene->Destroy();
+        }
+        int differences = 0;
+        for (std::size_t at = 0; at < pictures[0].size(); ++at)
+            differences += std::abs(pictures[0][at] - pictures[1][at]) > 2;
+        EXPECT_EQ(differences, 0) << side;
+    }
+}
+
 /// Such as the planes of a box round the whole model.
 TEST(CutSolids, StayWholeWherePlanesOnlyTouchThem)
 {

@@ -10,6 +10,8 @@ namespace {
 
 /// What all texts share: the names of the kind, the view, and what one point hands on.
 const char* const Common = R"(
+const float NoNormal = 1e-30;
+
 layout(std140) uniform View
 {
     mat4 projection;
@@ -218,7 +220,11 @@ void main()
     point.colour *= tint;
 #endif
 #ifdef Lit
-    point.normal = Turn(mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz), Turn(mat3(own[0].xyz, own[1].xyz, own[2].xyz), normal));
+    mat3 around = mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz), inner = mat3(own[0].xyz, own[1].xyz, own[2].xyz);
+    if (normal != vec3(0))
+        point.normal = Turn(around, Turn(inner, normal));
+    else                                 // none: how triangles turn tells outside, in a mirror the other way
+        point.normal = vec3(0, 0, NoNormal * sign(determinant(around) * determinant(inner)));
 #endif
 #ifdef Textured
     point.coordinates = vec3(coordinates, 0);
@@ -450,7 +456,9 @@ void main()
     vec3 normal = normalize(lie);
 #endif
 #ifdef Lit
-    normal = normalize(point.normal == vec3(0) ? lie : point.normal);
+    bool hasNormal = any(greaterThan(abs(point.normal), vec3(2 * NoNormal)));
+    bool turnsAway = hasNormal ? dot(point.normal, lie) < 0 : gl_FrontFacing == point.normal.z < 0;
+    normal = normalize(hasNormal ? point.normal : turnsAway ? -lie : lie);
     vec3 place = point.eye - normal * (isClosed * 8e-6 * length(point.eye)); // a face in a plane goes with its body
 #else
     vec3 place = point.eye;
@@ -499,7 +507,6 @@ void main()
 #endif
 
 #ifdef Lit
-    bool turnsAway = dot(normal, lie) < 0;
 #if defined(CapCount)
     result = vec4(turnsAway ? 1 : -1);
     return;
