@@ -234,7 +234,8 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
             DrawGroundNormal(plane, ratio < 0, toClip.data());
         else if (hasDisc)
             DrawGroundCover(plane, toClip.data());
-        if (hasDisc && mode != NormalAlphaMap && plane.IsWithZBuffer() && !plane.IsBelowAll()) {
+        const bool isSeen = hasDisc && (plane.GetPlaneColor(0).Alpha() > 0 || plane.GetMirrorCoef() > 0);
+        if (isSeen && mode != NormalAlphaMap && plane.IsWithZBuffer() && !plane.IsBelowAll()) {
             glDepthMask(GL_TRUE);
             glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
             DrawDisc(plane, {}, toClip.data());
