@@ -5,7 +5,7 @@
 
 namespace QRTInternal {
 
-static constexpr std::uint32_t None = ~0u;
+static constexpr std::uint32_t NoLevel = ~0u;
 
 /// Layers that hold what the list sees, and its frames on the card.
 void LeafListDrawer::Prepare(LeafList& list, bool inOrder)
@@ -80,7 +80,7 @@ void LeafListDrawer::Draw(LeafList& list, std::uint32_t stream, bool inOrder, Le
 void LeafListDrawer::CountLeaves(LeafLayer& layer)
 {
     const LeafGroups& groups = _blocks.GetGroups();
-    _firstLevels.resize(std::max(_firstLevels.size(), groups.GetSize()), None);
+    _firstLevels.resize(std::max(_firstLevels.size(), groups.GetSize()), NoLevel);
     _sorted.clear();
     _next.clear();
     _coarsest.clear();
@@ -89,7 +89,7 @@ void LeafListDrawer::CountLeaves(LeafLayer& layer)
     _blocks.ForEachLeaf(
         layer, [&, firstLevels](std::uint32_t, std::uint32_t row, std::uint32_t group, const View::Four* place) {
             std::uint32_t level = firstLevels[group];
-            if (level == None) {
+            if (level == NoLevel) {
                 _sorted.push_back(group);
                 level = firstLevels[group] = static_cast<std::uint32_t>(_next.size());
                 _next.resize(level + CountLevels(layer, group));
@@ -122,7 +122,7 @@ void LeafListDrawer::Sort(LeafLayer& layer)
         const std::size_t first = _firstLevels[group], count = CountLevels(layer, group);
         if (_canCut && groups.IsRare(group)) {
             layer.rare.push_back(group);
-            std::fill_n(&_next[first], count, None);
+            std::fill_n(&_next[first], count, NoLevel);
             continue;
         }
         LeafLayer::Range range{group, sum, 0, static_cast<std::uint32_t>(layer.levels.size())};
@@ -142,7 +142,7 @@ void LeafListDrawer::Sort(LeafLayer& layer)
         _blocks.ForEachLeaf(layer, [=, &finest, &groups](std::uint32_t leaf, std::uint32_t row, std::uint32_t group,
                                                          const View::Four* place) {
             const std::uint32_t level = firstLevels[group] + (place && groups[group].GetLevels() ? *finest++ : 0);
-            if (next[level] != None)
+            if (next[level] != NoLevel)
                 places[next[level]++] = {leaf, row};
         });
         CardRoom::Unmap();
@@ -150,7 +150,7 @@ void LeafListDrawer::Sort(LeafLayer& layer)
         layer.ranges.clear();
     }
     for (const std::uint32_t group : _sorted)
-        _firstLevels[group] = None;
+        _firstLevels[group] = NoLevel;
 }
 
 std::size_t LeafListDrawer::CountLevels(const LeafLayer& layer, std::uint32_t group) const
