@@ -15,11 +15,14 @@
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
+#include "system/QRTProcess.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
 #include <chrono>
+#include <exception>
 #include <limits>
+#include <string>
 #include <unordered_map>
 #include <utility>
 
@@ -247,6 +250,18 @@ double QRTPassHLR::GetSizeOfDots(const QRT3DViewpoint& scene) const
                : length;
 }
 
+/// False: the engine failed, as where it finds no memory for a large scene.
+static bool TryToCompute(QRTHLRPlaneView& view)
+{
+    try {
+        view.ComputeHLR();
+        return true;
+    } catch (const std::exception& problem) {
+        QRTSysLogAbend((std::string("Hidden lines are not computed: ") + problem.what()).c_str());
+        return false;
+    }
+}
+
 /// Null: nobody waits that long, or the engine found nothing.
 std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoint& scene)
 {
@@ -272,7 +287,7 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoi
     const bool isWaitedFor = engine.patience < std::numeric_limits<double>::infinity();
     if (isWaitedFor)
         engine.view->SetDeadline(start + std::chrono::milliseconds(static_cast<int>(1000 * engine.patience)));
-    engine.view->ComputeHLR();
+    const bool isDone = TryToCompute(*engine.view);
     engine.maker.AddTo(result->lines);
     const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     constexpr double Large = 1e6;
@@ -280,7 +295,7 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoi
         _pace = std::max(seconds / _size, _pace / 2); // parts that are known already take less
     _seconds += seconds;
     const bool isEmpty = result->lines.GetChildren()->IsEmpty() && result->others.GetChildren()->IsEmpty();
-    return isEmpty ? nullptr : std::move(result); // it was too late, or failed
+    return isEmpty || !isDone ? nullptr : std::move(result); // it was too late, or failed
 }
 
 /// What was computed before a window was covered still holds. Null: the engine isn't told everything, or it would take too

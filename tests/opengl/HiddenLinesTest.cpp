@@ -314,6 +314,23 @@ TEST_F(HiddenLinePictures, ShowWhatAnEngineFinds)
     EXPECT_EQ(Engine::calls, 2);
 }
 
+TEST_F(HiddenLinePictures, AreMadeByDepthWhereTheEngineFails)
+{
+    struct Failing : QRTHLRPlaneView
+    {
+        void PerformHLR() override { throw std::bad_alloc(); }
+    };
+    struct OfferOfFailing : QRTProtocolHLRPlaneView
+    {
+        QRTHLRPlaneView* CreatePlaneView() override { return new Failing; }
+    };
+    const QRTVizBaseCodeExtensionID id("OfferOfFailing", "QRT3DRep", "QRTProtocolHLRPlaneView",
+                                       []() -> QRTVizBaseCodeExtension* { return new OfferOfFailing; });
+    Draw(WithoutHidden);
+    EXPECT_TRUE(HasInk(seenEdge));
+    EXPECT_FALSE(HasInk(hiddenEdge));
+}
+
 /// A window that appears is exposed before anything was drawn in it.
 TEST_F(HiddenLinePictures, FollowTheSceneInAWindow)
 {
