@@ -15,7 +15,7 @@ struct Part
     QRTGraphicAttributeSet GetLook(const Curve& curve) const;
 
     const Shape* shape;
-    QRT4x4Matrix position;
+    const QRT4x4Matrix& position;
     QRTGraphicAttributeSet inForce{};
     bool hasThickness = false, hasLineType = false; // of all its lines
 };
