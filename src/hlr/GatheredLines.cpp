@@ -10,11 +10,25 @@ namespace QRTInternal {
 
 void GatheredLines::StartNewResult()
 {
+    StopCurrentResult();
     _isOpen = true;
+}
+
+template <class Use>
+void GatheredLines::TakeCalls(Use use)
+{
+    const float* points = _callPoints.data();
+    for (const Call& call : _calls) {
+        use(call, points);
+        points += 3 * call.count;
+    }
+    _calls.clear();
+    _callPoints.clear();
 }
 
 void GatheredLines::StopCurrentResult()
 {
+    TakeCalls([&](const Call& call, const float* points) { Gather(call, points); });
     QRTHLRVisuOutputMaker::StopCurrentResult();
     _isOpen = _hasReps = _isFiltered = false;
 }
@@ -29,6 +43,9 @@ void GatheredLines::ActivateFilterOnCurrentResult(QRTVisFilter* filter)
 {
     MakeReps();
     _isFiltered = true;
+    TakeCalls([&](const Call& call, const float* points) {
+        QRTHLRVisuOutputMaker::CreateOutputVectors(0, call.count, points, call.look, call.kind, call.status);
+    });
     QRTHLRVisuOutputMaker::ActivateFilterOnCurrentResult(filter);
 }
 
@@ -57,8 +74,15 @@ void GatheredLines::CreateOutputVectors(int number, int count, const float* poin
         MakeReps();
         return QRTHLRVisuOutputMaker::CreateOutputVectors(number, count, points, attribute, kind, status);
     }
-    if (!_isOpen)
+    if (!_isOpen || !points || count <= 0)
         return;
+    _calls.push_back({count, kind, attribute, status});
+    _callPoints.insert(_callPoints.end(), points, points + 3 * count);
+}
+
+void GatheredLines::Gather(const Call& call, const float* points)
+{
+    const auto& [count, kind, attribute, status] = call;
     constexpr unsigned Solid = 1;
     constexpr std::size_t ManyFloats = 1 << 18;
     const Kind key{attribute.GetLookWord(), attribute.GetColorWord(), status};
@@ -95,6 +119,7 @@ void GatheredLines::Flush(const Kind& kind, Lines& lines)
 
 void GatheredLines::AddTo(QRT3DBagRep& bag)
 {
+    StopCurrentResult();
     for (auto& [kind, lines] : _lines)
         Flush(kind, lines);
     _lines.clear();

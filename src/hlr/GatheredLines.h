@@ -44,9 +44,21 @@ private:
         std::vector<DrawnLines::Beside> beside{}; // of lines with a pattern: where each began
     };
 
+    struct Call
+    {
+        int count, kind;
+        QRTGraphicAttributeSet look;
+        TessFlag status;
+    };
+
+    template <class Use>
+    void TakeCalls(Use use); ///< use(call, points)
+    void Gather(const Call& call, const float* points);
     void MakeReps(); ///< for what this result has beside its lines in space
     void Flush(const Kind& kind, Lines& lines);
 
+    std::vector<Call> _calls; // for lines of the open result, which a filter may still cut
+    std::vector<float> _callPoints;
     std::map<Kind, Lines> _lines;
     std::pair<const Kind, Lines>* _latest = nullptr; // of them: those that follow are mostly alike
     QRT3DCustomRep* _gathered = nullptr;             // those that were flushed; null: none

@@ -1,4 +1,5 @@
 #include "clipping/QRTVisClippingFilter.h"
+#include "hlr/GatheredLines.h"
 #include "hlr/QRTComputeHardHLR.h"
 #include "hlr/QRTHLRCullingRender.h"
 #include "hlr/QRTHLRPlaneView.h"
@@ -341,6 +342,29 @@ TEST(HLROutputMakers, MakeRepsOfResults)
     maker.AddNonHandledRep(part.get(), &position);
     ASSERT_EQ(others->GetChildren()->Size(), 1);
     (*others->GetChildren())[0]->Empty();
+}
+
+/// Also those that came before the filter. All others become one rep.
+TEST(HLROutputMakers, CutAllLinesOfAResultByItsFilter)
+{
+    const Owned<QRT3DBagRep> lines(new QRT3DBagRep);
+    const float points[] = {0, 0, 0, 1, 1, 1};
+    const int values[] = {0};
+    const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, points, points + 3, values));
+    QRTInternal::GatheredLines maker;
+    maker.SetAssociatedHandledRep(lines.get());
+    for (const bool isFiltered : {false, true, false}) {
+        maker.StartNewResult();
+        maker.CreateOutputVectors(0, 2, points, {}, QRT3DLineGP::Segments, QRTTessCurve);
+        if (isFiltered)
+            maker.ActivateFilterOnCurrentResult(filter.Get());
+    }
+    maker.AddTo(*lines);
+    ASSERT_EQ(lines->GetChildren()->Size(), 2);
+    const QRTRep& filtered = *(*lines->GetChildren())[0];
+    EXPECT_EQ(static_cast<QRT3DCustomRep*>((*filtered.GetChildren())[0])->GetGPSize(), 1);
+    const auto& gathered = static_cast<QRT3DCustomRep&>(*(*lines->GetChildren())[1]);
+    EXPECT_EQ(static_cast<QRT3DLineGP*>(gathered.GetGP(0))->GetNbPoints(), 4);
 }
 
 TEST(HardHLR, DoesNothingWithoutAViewer)
