@@ -60,7 +60,8 @@ float OneOver(float value)
     return value != 0 ? 1 / value : 1;
 }
 
-/// An indicator still has it until a later turn of the loop: the scene, which may end before, doesn't wait for that.
+/// An indicator still has it until a later turn of the loop: the scene, which may end before, doesn't wait for that, nor does
+/// the memory of its frames.
 template <class Viewpoint>
 void LetGo(Viewpoint*& viewpoint)
 {
@@ -70,6 +71,7 @@ void LetGo(Viewpoint*& viewpoint)
         return;
     former->GetBag().Empty();
     former->GetBagFurtive().Empty();
+    former->SetDisplayListPool(nullptr);
 }
 
 } // namespace
