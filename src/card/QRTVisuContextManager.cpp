@@ -15,7 +15,7 @@
 using namespace QRTInternal;
 
 QRTVisuContextManager::QRTVisuContextManager()
-    : _factory(DriverCreateVisuContextFactory()), _isRecorded(QRTRecord::IsRecorded())
+    : _factory(DriverCreateVisuContextFactory()), _isRecorded(QRTRecord::IsRecorded()), _null(CreateNullContext())
 {
     GetContextTrace().Print("QRTVisuContextManager created\n");
 }
@@ -274,11 +274,6 @@ short QRTVisuContextManager::UnsetCurrentContext(QRTVisuContext* context)
 
 void QRTVisuContextManager::MakeCurrentNull()
 {
-    {
-        const std::lock_guard making(_making);
-        if (!_null)
-            _null = CreateNullContext();
-    }
     if (!_null)
         return;
     const std::lock_guard switching(_switching);

@@ -97,5 +97,6 @@ private:
     std::recursive_mutex _making;    // held while contexts are made …
     std::recursive_mutex _switching; // … and while a thread takes one or lets it go
     const bool _isRecorded;
-    QRTVisuContext *_shared = nullptr, *_pixmapShared = nullptr, *_info = nullptr, *_null = nullptr;
+    QRTVisuContext* const _null; // current where none is
+    QRTVisuContext *_shared = nullptr, *_pixmapShared = nullptr, *_info = nullptr;
 };
