@@ -59,11 +59,12 @@ namespace {
 
 constexpr float ShareOfGlow = 0.2f; // of the opacity of a background
 
-/// Its parameters are set before each picture. Null: there are no effects here.
+/// One of its own: its parameters are set before each picture, and others may draw theirs meanwhile. Null: there are no
+/// effects here.
 HeldMaterial FindEffect(const char* file)
 {
     QRTVisEffectResourceCache* const cache = QRTVisEffectResourceCache::GetInstance();
-    const HeldMaterial found = HeldMaterial::Take(cache ? cache->GetShader(QRTString(file), 0) : nullptr);
+    const HeldMaterial found = HeldMaterial::Take(cache ? cache->GetShader(QRTString(file), 1) : nullptr);
     return found && found->IsShader() ? found : HeldMaterial();
 }
 

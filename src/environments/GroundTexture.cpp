@@ -52,7 +52,7 @@ GroundTexture::GroundTexture(const QRTVisPlaneEnvExtendedData& ground)
         _material = MakeMaterial(*cache, ground.texture);
     if (ground.textureType != QRTVisMultiPlaneTexture)
         return;
-    _material = HeldMaterial::Take(cache->GetShader("shaderMultiTextureInfinitePlaneEnv.fx", 0));
+    _material = HeldMaterial::Take(cache->GetShader("shaderMultiTextureInfinitePlaneEnv.fx", 1));
     const QRTString* const files[] = {&_images._map._texture, &_images._textures[0]._texture,
                                       &_images._textures[1]._texture};
     for (int i = 0; i < 3; ++i)

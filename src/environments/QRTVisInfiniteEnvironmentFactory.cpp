@@ -4,6 +4,7 @@
 #include "environments/QRTVisInfiniteEnvironment.h"
 
 #include <array>
+#include <atomic>
 #include <string_view>
 
 // Each table holds the records of all ambiances, in the order in which an ambiance gets them.
@@ -426,8 +427,10 @@ QRTVisInfiniteEnvType GetType(std::string_view name)
 /// A recorded session looks the same for ever; once one ran, all of this process does.
 bool IsTested()
 {
-    static bool isTested = false;
-    return isTested = isTested || QRTRecord::IsRecorded();
+    static std::atomic<bool> isTested = false;
+    if (QRTRecord::IsRecorded())
+        isTested = true;
+    return isTested;
 }
 
 } // namespace

@@ -20,9 +20,10 @@ namespace {
 
 std::atomic<QRTVizSemanticLevel> semanticLevel = 6;
 
-std::mutex& GetParentListLock()
+/// Passes of several frames put a rep into views of their own at once.
+std::recursive_mutex& GetParentListLock()
 {
-    static std::mutex& lock = *new std::mutex;
+    static std::recursive_mutex& lock = *new std::recursive_mutex;
     return lock;
 }
 
@@ -167,6 +168,7 @@ list<QRTRep>* QRTRep::GetParents()
 
 int QRTRep::GetNbParents() const
 {
+    const std::scoped_lock guard(GetParentListLock());
     return _modes.parentsInList ? _parents.several->Size() : _parents.one != nullptr;
 }
 
@@ -199,6 +201,7 @@ void QRTRep::AddParent(QRTRep& parent)
         parent._attributes.SetType(brothers->Size() > 1 ? std::min(parent._attributes.GetType(), type) : type);
     }
 
+    const std::scoped_lock guard(GetParentListLock());
     if (!_modes.parentsInList && !_parents.one)
         _parents.one = &parent;
     else if (_modes.parentsInList || _parents.one != &parent)
@@ -207,6 +210,7 @@ void QRTRep::AddParent(QRTRep& parent)
 
 void QRTRep::RemoveParent(QRTRep& parent)
 {
+    const std::scoped_lock guard(GetParentListLock());
     if (_modes.parentsInList)
         _parents.several->RemoveItem(&parent);
     else if (_parents.one == &parent)
