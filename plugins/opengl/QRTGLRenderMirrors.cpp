@@ -7,7 +7,6 @@
 #include "opengl/SupportPicture.h"
 #include "opengl/card/ShaderTexts.h"
 #include "primitives3d/QRT3DMirrorGP.h"
-#include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -81,8 +80,8 @@ void QRTGLRender::BeginMirrors()
             state.SetClippingTest(_mirrorPlane, 1);
         }
     } else if (GetRenderMode() == MirrorSmoothing) {
-        float width, height; // of the whole picture: this may be a tile of it
-        GetSupport()->GetWidthAndHeight(width, height);
+        float width, height;
+        GetWidthAndHeight(width, height);
         _mirroring->UpdateAdvancedMaterialSizes(width, height, 0, 0);
         glEnable(GL_DEPTH_CLAMP); // the ground has no end
     }

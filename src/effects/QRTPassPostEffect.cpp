@@ -126,8 +126,10 @@ void QRTPassPostEffect::Execute(QRTFrameData* frame)
 
     ::list<QRTViewpoint> views;
     AddViewpoints(views, frame);
+    const bool areOfScene = !views.IsEmpty() && views[0] != _view.Get(); // a tile shows a part of them
     const auto prepare = [&](QRTRender& render) {
-        render.SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
+        render.SetWidthAndHeight(areOfScene ? wholeWidth : static_cast<float>(width),
+                                 areOfScene ? wholeHeight : static_cast<float>(height));
         render.SetGPUStorageManager(frame->GetGPUStorageManager());
         render.SetTexturesStorageManager(frame->GetTexturesStorageManager());
         render.SetViewMode(QRTViewMode::FormOfView, 0);

@@ -57,8 +57,10 @@ GroundTexture::GroundTexture(const QRTVisPlaneEnvExtendedData& ground)
                                       &_images._textures[1]._texture};
     for (int i = 0; i < 3; ++i)
         _heldImages[i] = InUse<QRTTexturePixelImage>::Take(cache->GetTexture(*files[i]));
-    if (std::ranges::find(_heldImages, nullptr, &InUse<QRTTexturePixelImage>::Get) != std::end(_heldImages))
-        _material = {}; // it would be black
+    const bool hasImages =
+        std::ranges::find(_heldImages, nullptr, &InUse<QRTTexturePixelImage>::Get) == std::end(_heldImages);
+    if (!_material || !_material->IsShader() || !hasImages) // it would be black
+        _material = MakeMaterial(*cache, _images._textures[0]);
 }
 
 void GroundTexture::PrepareDraw() const
