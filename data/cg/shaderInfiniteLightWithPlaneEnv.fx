@@ -37,7 +37,7 @@ float4 SunPS(pixelIN IN, uniform float3 iGround, uniform float3 iLight, uniform 
 {
     float3 way = normalize(IN.Way);
     float near = -dot(way, normalize(iLight));
-    float halo = saturate((near - iSize.x) / max(iSize.y - iSize.x, 0.00001));
+    float halo = 1.0 - sqrt(saturate((iSize.y - near) / max(iSize.y - iSize.x, 0.00001))); // evenly with the angle
     float sun = smoothstep(iSize.y - 0.0002, iSize.y + 0.0002, near);
     float4 colour = lerp(float4(iHalo.rgb, iHalo.a * halo * halo), iSun, sun);
     colour.a *= smoothstep(-0.002, 0.002, dot(way, normalize(iGround)));

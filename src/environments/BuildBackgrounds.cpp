@@ -307,7 +307,16 @@ public:
         Set(_effect, "ColSol", QRTVisColorf(_light._color));
         Set(_effect, "ColHalo", QRTVisColorf(_light.sun._colHalo));
     }
-    QRTVisInfiniteBackground* GetGlowBackground() override { return this; }
+    /// The sun itself, and a little of its halo, or all of that would be as white as the sun.
+    QRTVisInfiniteBackground* GetGlowBackground() override
+    {
+        if (!_glow) {
+            QRTVisLightEnvExtendedData glow = _light;
+            glow.sun._colHalo.SetAlpha(static_cast<int>(glow.sun._colHalo.Alpha() * ShareOfGlow));
+            _glow = QRTMake<QRTVisLightInfiniteBackground>(glow, _ground);
+        }
+        return _glow.Get();
+    }
 
 private:
     /// A square round the sun and its halo; very large ones keep the whole sky.
@@ -337,6 +346,7 @@ private:
     const QRTVisPlaneEnvData _ground;
     HeldMaterial _effect;
     float _vertices[12];
+    QRTRef<QRTVisLightInfiniteBackground> _glow;
 };
 
 // --- Where the ground ends -------------------------------------------------------------------------------------------

@@ -57,7 +57,7 @@ struct PicturesOfAViewer : testing::Test
 };
 
 /// How many pixels differ, by more than rounding does.
-int CountDifferences(const QRTPixelImage& a, const QRTPixelImage& b)
+int CountDifferences(const QRTPixelImage& a, const QRTPixelImage& b, int most = 6)
 {
     int width, height, otherWidth, otherHeight, different = 0;
     a.GetSize(width, height);
@@ -68,7 +68,7 @@ int CountDifferences(const QRTPixelImage& a, const QRTPixelImage& b)
     const unsigned char *first = a.GetPixelsToRead(), *second = b.GetPixelsToRead();
     for (int i = 0; i < width * height; ++i, first += depth, second += depth)
         different +=
-            std::abs(first[0] - second[0]) + std::abs(first[1] - second[1]) + std::abs(first[2] - second[2]) > 6;
+            std::abs(first[0] - second[0]) + std::abs(first[1] - second[1]) + std::abs(first[2] - second[2]) > most;
     return different;
 }
 
@@ -181,6 +181,17 @@ TEST_F(PicturesOfAViewer, ShowTheSurroundingsOfTheWindow)
     printer.SetWhiteBackgroundMode(1);
     take(0);
     EXPECT_EQ(view.GetProjectionType(), QRTPerspectiveProjection) << "the window stays as it is";
+}
+
+TEST_F(PicturesOfAViewer, BlurMirrorsInTilesAsInTheWholePicture)
+{
+    constexpr int Grain = 40; // it begins anew in each tile
+    viewer->SetInfiniteEnvironment("Icy");
+    QRTVisPrintSupport printer;
+    const auto atOnce = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 600u, 450u));
+    printer.SetTilingSize(128);
+    const auto tiled = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 600u, 450u));
+    EXPECT_EQ(CountDifferences(*tiled, *atOnce, Grain), 0);
 }
 
 // Made for the window, it covers pages of other shapes too.
