@@ -281,7 +281,8 @@ bool LeafGroups::Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer)
     return true;
 }
 
-/// Surfaces of simple leaves differ in their colours alone, lines in their thickness and type too.
+/// Surfaces of simple leaves differ in their colours, and in whether they belong to a solid; lines in their thickness and
+/// type.
 std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock::Look& lent, const Shape& shape)
 {
     std::uint32_t lineLook = 0;
@@ -293,7 +294,8 @@ std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock
     const auto fits = [&](const Kind& kind) {
         return kind.pieces.mode == shape.mode && kind.pieces.pointPage == shape.pointPage &&
                kind.pieces.cornerPage == shape.cornerPage && kind.hasCoordinates == shape.hasCoordinates &&
-               kind.like.isWire == piece.isWire && kind.lineLook == lineLook;
+               kind.like.isWire == piece.isWire && kind.lineLook == lineLook &&
+               (shape.mode == GL_LINES || kind.like.look.GetType() == piece.look.GetType());
     };
     const auto known = std::ranges::find_if(_kinds.rbegin(), _kinds.rend(), fits); // the newest pages are the likeliest
     if (known != _kinds.rend()) {
