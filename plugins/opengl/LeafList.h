@@ -25,9 +25,10 @@ struct LeafList : SeenLeaves
     std::uint64_t streams = 0;   ///< that it can be drawn for, a bit each
     std::uint64_t lastRound = 0; ///< in which it was drawn
     std::uint32_t painterRound = 0, lastPass = 0;
-    const void* window = nullptr; ///< that showed it last …
-    std::uint32_t windowPass = 0; ///< … in this pass of its own
-    int passKind = 0;             ///< … of this kind
+    const void* window = nullptr;  ///< that showed it last …
+    std::uint32_t windowPass = 0;  ///< … in this pass of its own
+    int passKind = 0;              ///< … of this kind
+    std::uint32_t servedKinds = 0; ///< that showed just this, a bit each
 
     bool isArranged = false, isInOrder = false; ///< the layers hold its steps
     std::vector<LeafLayer> layers;              ///< the largest ones first

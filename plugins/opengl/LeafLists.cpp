@@ -116,27 +116,35 @@ void LeafLists::ForgetOldBlocks(std::uint32_t patience)
     }
 }
 
-/// One that this window showed in its last frame, and that holds much of the same.
+/// One that this window showed in its last frame, and that holds much of the same. The picture and its helpers share a list as
+/// long as they show the same: whoever comes first when that changes takes it along.
 LeafList* LeafLists::FindLike(const SeenLeaves& seen)
 {
     std::vector<std::uint8_t> isSeen(_blocks.GetSize());
     for (const SeenLeaves::Step& step : seen.steps)
         isSeen[step.block] = true;
+    const Window& now = _windows[0];
+    LeafList* shared = nullptr;
     for (LeafList& list : _lists) {
-        if (!_windows[0].Shows(list) || list.lastPass == _clock.pass)
+        const bool hasServed = list.window == now.window && list.servedKinds >> now.passKind & 1;
+        if (!(now.Shows(list) || (hasServed && !shared)) || list.lastPass == _clock.pass)
             continue;
         const auto common =
             std::ranges::count_if(list.steps, [&](const SeenLeaves::Step& step) { return isSeen[step.block] != 0; });
-        if (common > 0 && 2 * common >= std::ssize(list.steps) && 2 * common >= std::ssize(seen.steps))
+        if (common == 0 || 2 * common < std::ssize(list.steps) || 2 * common < std::ssize(seen.steps))
+            continue;
+        if (now.Shows(list))
             return &list;
+        shared = &list;
     }
-    return nullptr;
+    return shared;
 }
 
 void LeafLists::SetSteps(LeafList& list, const SeenLeaves& seen) const
 {
     list.steps = seen.steps;
     list.chosen = seen.chosen;
+    list.servedKinds = 0;
     list.streams = ~std::uint64_t{0};
     for (const SeenLeaves::Step& step : list.steps)
         list.streams &= _blocks[step.block].possible;
@@ -214,6 +222,7 @@ void LeafLists::Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer)
     list.window = _windows[0].window;
     list.windowPass = _windows[0].passes;
     list.passKind = _windows[0].passKind;
+    list.servedKinds |= 1u << list.passKind;
     list.streams |= std::uint64_t{1} << stream;
     Finish();
 }

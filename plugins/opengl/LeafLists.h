@@ -6,6 +6,7 @@
 #include "opengl/LeafListDrawer.h"
 #include "opengl/LeafTrail.h"
 
+#include <bitset>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -47,9 +48,9 @@ public:
     void EndBag(const QRTWholeBag& bag, bool isComplete) { _trail.EndBag(bag, isComplete); }
 
     void Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer);
-    void Finish() { _trail.Forget(); } ///< what wasn't drawn is forgotten
-    void NoteBackground() { _showBackground = true; }
-    bool ShowBackground() const { return _showBackground; } ///< some leaves have its colour
+    void Finish() { _trail.Forget(); }                                      ///< what wasn't drawn is forgotten
+    void NoteColour(unsigned entry) { _shownColours.set(entry); }           ///< of the colour map
+    bool ShowsColour(unsigned entry) const { return _shownColours[entry]; } ///< some leaf, or one did
     bool CanCut() const { return _drawer.CanCut(); } ///< what is drawn in order is cut, or costs a call for each leaf
 
 private:
@@ -79,7 +80,7 @@ private:
     LeafTrail _trail;
     LeafListDrawer _drawer;
     std::uint64_t _colours = 0, _regroupings = 0;
-    bool _showBackground = false;
+    std::bitset<256> _shownColours;
     std::uint64_t _lastChange = 0; // of what is kept on the card
     std::uint32_t _materialPass = 0;
 };

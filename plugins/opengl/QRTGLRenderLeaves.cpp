@@ -196,8 +196,10 @@ private:
     std::uint32_t FindColour(const QRTLeafPiece& piece, const ColourKey& key)
     {
         const QRTLeafBlock::Look lent{key.inheritance, key.lent};
-        if (piece.look.GetColor() == QRTColorEntry::Background || key.lent.GetColor() == QRTColorEntry::Background)
-            _render->_picture->GetContext()->GetLeafLists().NoteBackground();
+        LeafLists& lists = _render->_picture->GetContext()->GetLeafLists();
+        lists.NoteColour(piece.look.GetColor());
+        if (key.inheritance)
+            lists.NoteColour(key.lent.GetColor());
         _render->SetPlayedStream(piece.stream); // lines on faces may be black
         const Lent look(*_render, key.inheritance ? &lent : nullptr);
         SetLook(piece);
@@ -383,14 +385,16 @@ std::size_t QRTGLRender::DrawSeenLeaves(std::span<const QRTLeafRun> leaves)
 }
 
 /// Changes when the attributes of a scene get other colours than before. What depends on the view mode has blocks of its
-/// own. Highlighted parts write the colour that they bring along, and another background need not concern any part.
+/// own. Highlighted parts write the colour that they bring along, and what changes with the background need not concern any
+/// part.
 std::uint64_t QRTGLRender::GetColourKey() const
 {
     std::uint64_t key = 1;
     constexpr int Colours = 256;
-    const bool showBackground = _picture->GetContext()->GetLeafLists().ShowBackground();
+    const LeafLists& lists = _picture->GetContext()->GetLeafLists();
     for (int i = 0; i < Colours && _colorMap; ++i) {
-        if (i == QRTColorEntry::DirectHighlight || (i == QRTColorEntry::Background && !showBackground))
+        const bool followsBackground = i == QRTColorEntry::Background || i == QRTColorEntry::Foreground;
+        if (i == QRTColorEntry::DirectHighlight || (followsBackground && !lists.ShowsColour(static_cast<unsigned>(i))))
             continue;
         float red, green, blue;
         _colorMap->GetColor(i, &red, &green, &blue);

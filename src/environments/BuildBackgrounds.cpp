@@ -19,13 +19,14 @@ const float QRTVisInfiniteBackground::_defaultVertices[24] = {-1, -1, -1, -1, 1,
                                                               -1, -1, 1,  -1, 1, 1,  1, 1, 1,  1, -1, 1};
 const unsigned QRTVisInfiniteBackground::_defaultIndex[18] = {1, 0, 2, 3, 3, 7, 2, 6, 1, 5, 0, 4, 3, 7, 7, 4, 6, 5};
 
-HeldMaterial QRTVisInfiniteBackground::CreateMaterial(QRTTexturePixelImage* texture)
+/// Whole before anybody holds it: one that changes its kind would have all parts packed anew.
+HeldMaterial QRTVisInfiniteBackground::CreateMaterial(QRTTexturePixelImage* texture, float transparency)
 {
-    const HeldMaterial material(new QRTGraphicMaterial(texture, QRTTextureReplaceAll, QRTTextureLinear,
-                                                       QRTTextureTrilinear, QRTMappingOfPrimitive, QRTTextureClamp,
-                                                       QRTTextureClamp));
+    auto* const material = new QRTGraphicMaterial(texture, QRTTextureReplaceAll, QRTTextureLinear, QRTTextureTrilinear,
+                                                  QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp);
     material->SetMaterialPropertiesActivation(1);
-    return material;
+    material->SetCoefficient(QRTTransparency, transparency);
+    return HeldMaterial(material);
 }
 
 void QRTVisInfiniteBackground::SetMaterial(unsigned i, const HeldMaterial& material)
@@ -131,9 +132,8 @@ public:
     explicit QRTVisColorInfiniteBackground(const QRTVisColorf& color)
         : QRTVisInfiniteBackground(OneColor), _color(color)
     {
-        const HeldMaterial material = CreateMaterial(nullptr);
+        const HeldMaterial material = CreateMaterial(nullptr, 1 - color.Alpha());
         material->SetColor(QRTDiffuseColor, color.Red(), color.Green(), color.Blue());
-        material->SetCoefficient(QRTTransparency, 1 - color.Alpha());
         SetMaterial(0, material);
     }
     QRTVisInfiniteBackground* GetGlowBackground() override

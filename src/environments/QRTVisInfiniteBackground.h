@@ -38,7 +38,7 @@ public:
 protected:
     explicit QRTVisInfiniteBackground(QRTVisBackgroundType type) : _type(type) {}
 
-    static QRTInternal::HeldMaterial CreateMaterial(QRTTexturePixelImage* texture);
+    static QRTInternal::HeldMaterial CreateMaterial(QRTTexturePixelImage* texture, float transparency = 0);
     void SetMaterial(unsigned i, const QRTInternal::HeldMaterial& material);
     void UseEffect(const QRTInternal::HeldMaterial& effect) ///< it draws the cube
     {

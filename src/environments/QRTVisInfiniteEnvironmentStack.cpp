@@ -61,6 +61,7 @@ void QRTVisInfiniteEnvironmentStack::SetActive(QRTVisInfiniteEnvironment* ambian
 {
     if (_active)
         _active->Detach(this);
+    _isChosenAnew |= _active != ambiance;
     _active = ambiance;
     if (_active)
         _active->Attach(this);
@@ -297,8 +298,12 @@ void QRTVisInfiniteEnvironmentStack::GenerateLetter(const l_QRTVisInfiniteEnviro
         return;
     _isLetterOld = false;
     const Letter former = std::exchange(_letter, nullptr);
-    if (former)
+    const bool isSameAmbiance = !std::exchange(_isChosenAnew, false);
+    std::vector<l_QRTVisInfiniteEnvironment::View> views;
+    if (former) {
+        views = former->GetViews(_support);
         former->Detach(_support);
+    }
     if (!_effective)
         return;
     unsigned hasMirrorChanged = 0;
@@ -308,6 +313,8 @@ void QRTVisInfiniteEnvironmentStack::GenerateLetter(const l_QRTVisInfiniteEnviro
         if (_isCopy)
             letter->LeaveViews();
         letter->Attach(_support, like);
+        if (former && isSameAmbiance)
+            letter->KeepViews(_support, *former, views);
         letter->LockAutoGroundUpdate(_gridLocks);
     }
     _letter = letter;

@@ -79,7 +79,8 @@ private:
     void RequestDraw();
 
     QRTSupport& _support;
-    bool _isCopy = false; // of another support's, whose views this one shows
+    bool _isChosenAnew = false; // the active one, since its letter was made
+    bool _isCopy = false;       // of another support's, whose views this one shows
     Ambiance _set, _grid;
     std::vector<Ambiance> _pushed;
     std::vector<QRTRef<QRTVisInfiniteEnvironmentOverload>> _overloads;

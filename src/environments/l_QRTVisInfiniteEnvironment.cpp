@@ -207,34 +207,61 @@ void l_QRTVisInfiniteEnvironment::BuildBackgrounds(const Ambiance& ambiance)
 
 // --- On its support --------------------------------------------------------------------------------------------------
 
-/// Near and far planes stay as each view has them.
+bool l_QRTVisInfiniteEnvironment::View::operator==(const View& other) const
+{
+    return projection == other.projection && gravity == other.gravity &&
+           QRTMathVectorf(vertical) == QRTMathVectorf(other.vertical);
+}
+
+/// Near and far planes stay as the view has them.
+void l_QRTVisInfiniteEnvironment::SetView(QRT3DViewpoint& viewpoint, const View& view) const
+{
+    if (_imposesProjection) {
+        float nearDistance, farDistance;
+        const int mode = viewpoint.GetClippingMode();
+        viewpoint.GetClippingValue(&nearDistance, &farDistance);
+        viewpoint.SetProjectionType(view.projection);
+        viewpoint.SetClippingMode(mode);
+        viewpoint.SetClippingValue(nearDistance, farDistance);
+    }
+    if (_imposesGravity) {
+        viewpoint.SetGravityMode(view.gravity);
+        viewpoint.SetGravityDirection(view.vertical);
+    }
+}
+
 void l_QRTVisInfiniteEnvironment::SetViews(const QRTSupport& support, const View& view) const
 {
-    if (!_changesViews)
+    if (_changesViews)
+        ForEachMainView(support, [&](QRT3DViewpoint& viewpoint) { SetView(viewpoint, view); });
+}
+
+std::vector<l_QRTVisInfiniteEnvironment::View> l_QRTVisInfiniteEnvironment::GetViews(const QRTSupport& support) const
+{
+    std::vector<View> views;
+    ForEachMainView(support, [&](const QRT3DViewpoint& view) {
+        views.push_back({view.GetProjectionType(), view.GetGravityMode(), view.GetGravityDirection()});
+    });
+    return views;
+}
+
+void l_QRTVisInfiniteEnvironment::KeepViews(QRTSupport& support, const l_QRTVisInfiniteEnvironment& former,
+                                            const std::vector<View>& views)
+{
+    if (!_changesViews || _imposesProjection != former._imposesProjection ||
+        _imposesGravity != former._imposesGravity || !(_view == former._view))
         return;
+    auto view = views.begin();
     ForEachMainView(support, [&](QRT3DViewpoint& viewpoint) {
-        if (_imposesProjection) {
-            float nearDistance, farDistance;
-            const int mode = viewpoint.GetClippingMode();
-            viewpoint.GetClippingValue(&nearDistance, &farDistance);
-            viewpoint.SetProjectionType(view.projection);
-            viewpoint.SetClippingMode(mode);
-            viewpoint.SetClippingValue(nearDistance, farDistance);
-        }
-        if (_imposesGravity) {
-            viewpoint.SetGravityMode(view.gravity);
-            viewpoint.SetGravityDirection(view.vertical);
-        }
+        if (view != views.end())
+            SetView(viewpoint, *view++);
     });
 }
 
 void l_QRTVisInfiniteEnvironment::SaveProperties(QRTSupport& support)
 {
-    _saved.view.reset();
-    ForEachMainView(support, [&](QRT3DViewpoint& view) {
-        if (!_saved.view)
-            _saved.view = View{view.GetProjectionType(), view.GetGravityMode(), view.GetGravityDirection()};
-    });
+    const std::vector<View> views = GetViews(support);
+    _saved.view = views.empty() ? std::nullopt : std::optional(views[0]);
     float red, green, blue;
     _saved.isAmbientOn = support.IsAmbientActivated();
     support.SetAmbientActivation(1); // or it answers black

@@ -26,6 +26,17 @@ public:
     void Attach(QRTSupport& support, const l_QRTVisInfiniteEnvironment* like); ///< of the support that this one copies
     void Detach(QRTSupport& support);
     void LeaveViews() { _changesViews = false; } ///< with the projection and gravity that they have
+    struct View                                  // a main 3D one
+    {
+        QRTProjectionType projection;
+        QRTViewpointGravityMode gravity;
+        QRTMathDirectionf vertical;
+
+        bool operator==(const View& other) const;
+    };
+    std::vector<View> GetViews(const QRTSupport& support) const; ///< as they are now
+    /// The former letter of the same ambiance gave them back: what the user chose under it holds on.
+    void KeepViews(QRTSupport& support, const l_QRTVisInfiniteEnvironment& former, const std::vector<View>& views);
     int SetBackgroundColor(float red, float green, float blue);
     int SetGlobalAmbientLight(float red, float green, float blue);
     int SetAmbientActivation(unsigned on);
@@ -57,12 +68,6 @@ public:
     int IsOverloadedLight(const QRT3DLightSourceGP& light) const; ///< one that the ambiance's lights replace
 
 private:
-    struct View // what the main 3D views had
-    {
-        QRTProjectionType projection;
-        QRTViewpointGravityMode gravity;
-        QRTMathDirectionf vertical;
-    };
     using Ambiance = QRTVisInfiniteEnvironmentExtendedData;
 
     l_QRTVisInfiniteEnvironment();
@@ -76,6 +81,7 @@ private:
     void BlendBackground(const QRTVisColorf& color);
     void SaveProperties(QRTSupport& support);
     void RestoreProperties(QRTSupport& support);
+    void SetView(QRT3DViewpoint& viewpoint, const View& view) const;
     void SetViews(const QRTSupport& support, const View& view) const;
 
     ::list<QRTVisInfiniteBackground> _backgrounds; // with references, by priority

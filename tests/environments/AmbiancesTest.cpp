@@ -242,6 +242,9 @@ TEST(Ambiances, LeaveASupportAsItWas)
     const auto before = getAll();
     support.SetInfiniteEnvironment(QRTString("LightBlue"));
     EXPECT_EQ(view->GetProjectionType(), QRTParallelProjection);
+    view->SetProjectionType(QRTPerspectiveProjection); // by the user
+    support.ActivateGridPlane(0, {0, 0, 1}, {1, 0, 0});
+    EXPECT_EQ(view->GetProjectionType(), QRTPerspectiveProjection) << "nothing else was chosen";
     support.SetInfiniteEnvironment(QRTString("Shiny"));
     EXPECT_EQ(view->GetGravityMode(), QRTGravityNearest);
     EXPECT_NE(getAll(), before);
