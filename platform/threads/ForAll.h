@@ -3,25 +3,38 @@
 #include <algorithm>
 #include <atomic>
 #include <cstddef>
+#include <exception>
 #include <thread>
 #include <vector>
 
 namespace QRTInternal {
 
-/// work(i) for all i below the count, on all processors.
+/// work(i) for all i below the count, on all processors. What one of them throws ends the others, and comes to the caller.
 template <class Work>
 void ForAll(std::size_t count, Work work)
 {
     std::atomic<std::size_t> next = 0;
+    std::atomic_flag hasFailed;
+    std::exception_ptr failure;
     const auto run = [&] {
-        for (std::size_t i; (i = next++) < count;)
-            work(i);
+        try {
+            for (std::size_t i; (i = next++) < count;)
+                work(i);
+        } catch (...) {
+            next = count;
+            if (!hasFailed.test_and_set())
+                failure = std::current_exception();
+        }
     };
-    const std::size_t helpers = std::min<std::size_t>(std::thread::hardware_concurrency(), count);
-    std::vector<std::jthread> threads;
-    for (std::size_t i = 1; i < helpers; ++i)
-        threads.emplace_back(run);
-    run();
+    {
+        const std::size_t helpers = std::min<std::size_t>(std::thread::hardware_concurrency(), count);
+        std::vector<std::jthread> threads;
+        for (std::size_t i = 1; i < helpers; ++i)
+            threads.emplace_back(run);
+        run();
+    }
+    if (failure)
+        std::rethrow_exception(failure);
 }
 
 } // namespace QRTInternal

@@ -1,6 +1,7 @@
 // Bodies that throw or leave early, tiny stacks, second runs; the clock of tests; numbers under a decimal comma; pools.
 #include "CommaLocale.h"
 #include "Worker.h"
+#include "threads/ForAll.h"
 #include "threads/NYQSysCLocale.h"
 #include "threads/QRTClock.h"
 #include "threads/QRTMemoryPools.h"
@@ -121,6 +122,20 @@ TEST_F(CommaLocale, TheGuardServesItsThreadOnly)
         RunOnThreads(1, [&](int) { EXPECT_EQ(write(), "1,5"); });
     }
     EXPECT_EQ(write(), "1,5");
+}
+
+TEST(Threads, HandOverWhatAnyOfThemThrows)
+{
+    constexpr std::size_t Many = 10000;
+    std::atomic<std::size_t> done = 0;
+    const auto work = [&](std::size_t i) {
+        if (i == Many / 2)
+            throw std::runtime_error("expected by the test");
+        ++done;
+    };
+    QRTInternal::ForAll(Many / 2, work);
+    EXPECT_EQ(done, Many / 2);
+    EXPECT_THROW(QRTInternal::ForAll(Many, work), std::runtime_error);
 }
 
 TEST(Pools, BlocksAreAlignedAndMayEndOnAnotherThread)
