@@ -4,6 +4,7 @@
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "clipping/l_QRTVisScissorFilter.h"
 #include "foundation/QRTRepRender.h"
+#include "looks/ViewModes.h"
 #include "mathematics/QRTMathConstants.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "streams/QRTStreamer.h"
@@ -267,26 +268,52 @@ void l_QRTVisScissorFilter::SetPrisms()
     for (ConvexPart& prism : prisms)
         for (HalfSpace& side : prism)
             side = CarryBack(side, toPlane);
+    _sides.count = 0;
+    if (prisms.size() == 1 && prisms[0].size() <= QRTVisClippingPlanes::Most)
+        for (const HalfSpace& side : prisms[0]) {
+            const QRTMathVector kept = -side.outwards, point = kept * (side.offset / (kept * kept));
+            for (int i = 0; i < 3; ++i) {
+                _sides.points[_sides.count][i] = static_cast<float>(point[i]);
+                _sides.normals[_sides.count][i] = static_cast<float>(kept[i]);
+            }
+            ++_sides.count;
+        }
     SetKept(std::move(prisms));
+}
+
+/// Lines alone show where a solid ends: where faces only hide what lies behind them, its sides cut as planes do.
+bool l_QRTVisScissorFilter::ClosesSolids(const QRTRepRender& render) const
+{
+    return _sides.count > 0 && render.ViewMode(QRTViewMode::HidingFaces);
+}
+
+/// Planes cut just the same, but show no boundary.
+bool l_QRTVisScissorFilter::NeedsScissor(const QRTRepRender& render) const
+{
+    return !_polygon.empty() && (_polygon[0] > 0 || !ClosesSolids(render));
 }
 
 void l_QRTVisScissorFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack)
 {
-    if (IsAsked(render)) {
-        PushWithPlace(render, stack);
-    } else if (!_polygon.empty()) {
+    if (IsAsked(render))
+        return PushWithPlace(render, stack);
+    if (NeedsScissor(render)) {
         QRTRender* const inPlane = render.PushMatrix(_frame);
         if (inPlane)
             inPlane->DrawScissor(_polygon.data(), _look);
         render.PopMatrix(inPlane);
     }
+    if (ClosesSolids(render))
+        render.AddClippingPlanes(reinterpret_cast<const float*>(&_sides));
 }
 
 void l_QRTVisScissorFilter::Pop(QRTRepRender& render, QRTVisFiltersStack& stack)
 {
     if (IsAsked(render))
-        stack.PopLetter();
-    else if (!_polygon.empty())
+        return stack.PopLetter();
+    if (ClosesSolids(render))
+        render.RemoveClippingPlanes(reinterpret_cast<const float*>(&_sides));
+    if (NeedsScissor(render))
         render.EndDrawScissor();
 }
 

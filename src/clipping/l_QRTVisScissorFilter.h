@@ -1,6 +1,7 @@
 #pragma once
 
 #include "clipping/CuttingLetter.h"
+#include "clipping/QRTVisClippingPlanes.h"
 #include "looks/QRTGraphicAttributeSet.h"
 
 /// A polygon in a plane, and what lies over and under it.
@@ -26,8 +27,11 @@ public:
 
 private:
     void SetPrisms();
+    bool ClosesSolids(const QRTRepRender& render) const;
+    bool NeedsScissor(const QRTRepRender& render) const;
 
     std::vector<float> _polygon; // as renders get it: the count, below 0 without a boundary, then x and y
     QRT4x4Matrix _frame;         // from its plane to the filter's space
     QRTGraphicAttributeSet _look;
+    QRTVisClippingPlanes _sides{}; // of a prism that has no more of them, and no hollows; else none
 };

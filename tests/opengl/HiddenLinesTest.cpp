@@ -2,6 +2,7 @@
 #include "basics/QRTVizBaseCodeExtensionID.h"
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "command/QRTRecord.h"
 #include "files/SceneProtocols.h"
 #include "foundation/QRTDynamicGP.h"
@@ -241,6 +242,36 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCut)
     }
     view.RemoveRep(cut);
     glass->Destroy();
+    cut->Destroy();
+    view.AddRep(box);
+}
+
+/// As an exact drawing does, also on the sides that turn away.
+TEST_F(HiddenLinePictures, BorderWhereSolidsAreCutToAPolygon)
+{
+    const float polygon[] = {-3, -2, 3, -2, 3, 2, -3, 2};
+    auto* const cut = new QRT3DFilterBagRep;
+    cut->SetBoundingElement(box->GetBoundingElement());
+    cut->AddChild(*box);
+    view.RemoveRep(box);
+    view.AddRep(cut);
+    for (const unsigned showsBoundary : {0, 1})
+        for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
+            QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+            QRTVisPolygonalScissorFilter* const filter =
+                QRTVisPolygonalScissorFilter::Create(4, polygon, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Boxes::edgeLook);
+            filter->SetBoundariesVisible(showsBoundary);
+            cut->AddFilter(filter);
+            Draw(WithoutHidden);
+            for (const QRTMathPointf& point :
+                 {QRTMathPointf(-3, 0, 2), QRTMathPointf(0, 2, 2), QRTMathPointf(3, -2, 1)})
+                EXPECT_TRUE(HasInk(point)) << showsBoundary << !engine << point.x;
+            EXPECT_FALSE(HasInk({0, -2, 1})) << showsBoundary << !engine;
+            cut->RemoveFilter(filter);
+            filter->Release();
+        }
+    view.RemoveRep(cut);
+    cut->RemoveChild(*box);
     cut->Destroy();
     view.AddRep(box);
 }

@@ -469,7 +469,8 @@ void main()
 #ifdef Fenced
     vec3 way = projection[2][3] == 0 ? vec3(0, 0, 1) : point.eye;             // fences within the cut: is the cap inside?
     vec3 onCap = point.eye - way * (dot(cap, vec4(point.eye, 1)) / dot(cap.xyz, way));
-    if (IsFencedOff(onCap - cap.xyz * 4e-5 * length(onCap)))
+    vec3 hair = cap.xyz * 4e-5 * length(onCap);                                // a fence may stand in the plane itself
+    if (IsFencedOff(onCap - hair) && IsFencedOff(onCap + hair))
         discard;
 #endif
 #else
