@@ -314,8 +314,11 @@ const QRTPassHLR::Result* QRTPassHLR::Compute(Engine& engine, QRT3DViewpoint& sc
         _results.push_back(engine.lister.HasLeftOut() || takesTooLong ? nullptr : Ask(engine, scene));
     }
     engine.lister.ClearDLs();
-    if (!_results[number])
-        scene.ResetFilledDisplayListList();
+    if (!_results[number]) {
+        list<QRTViewpoint> recorded;
+        recorded.Append(&scene);
+        _support->ResetDL(recorded);
+    }
     return _results[number].get();
 }
 
