@@ -501,6 +501,18 @@ technique Part { pass p0 { VertexProgram = compile vp40 PartVS(wvp, view); Fragm
     Draw();
     const Colour closed = GetColour({-3, 0, 0});
     EXPECT_GT(std::min({closed.red, closed.green, closed.blue}), 150) << closed;
+
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    ambiance->RemovePlane();
+    support->SetInfiniteEnvironment(ambiance.Get());
+    Draw();
+    const Colour dull = GetColour({-3, 0, 0});
+    QRTVisGlowingData glow;
+    glow._activationOnScene = 1;
+    ambiance->SetGlow(glow);
+    Draw();
+    EXPECT_NEAR(GetColour({-3, 0, 0}).GetBrightness(), dull.GetBrightness(), 6) << "cut faces don't glow";
+    support->SetInfiniteEnvironment(nullptr);
     below->RemoveChild(*bags[0]);
     scene->RemoveChild(*below);
     scene->AddChild(*bags[0]);

@@ -517,6 +517,12 @@ void main()
 #ifdef CapPart
     result = vec4(part >> 24, part >> 16 & 255u, part >> 8 & 255u, part & 255u) / 255;
     gl_FragDepth = gl_FragCoord.z + float(part >> 24) * 4e-7;     // of parts that end together one is the nearest
+#elif defined(Shining)
+    result = vec4(0, 0, 0, 1);           // a whole face that throws the light into the eye would blind it
+#elif defined(Normals)
+    result = vec4(cap.xyz * 0.5 + 0.5, 1);
+#elif defined(Facing)
+    result = vec4(0, abs(dot(cap.xyz, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(point.eye))), 0, 1);
 #else
     result = vec4(Light(colour.rgb, cap.xyz), colour.a * opacity);
 #endif
