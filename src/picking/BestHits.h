@@ -1,8 +1,11 @@
 #pragma once
 
 #include "foundation/RepChain.h"
+#include "mathematics/QRTMathDirection.h"
+#include "mathematics/QRTMathPoint.h"
 
 #include <cstddef>
+#include <optional>
 #include <vector>
 
 class QRTPickPath;
@@ -24,6 +27,17 @@ public:
     bool MakeRoomFor(const QRTPickPath& hit);   ///< false: all others are better
     void Add(QRTPickPath& hit, const Way& way); ///< to the list, which takes it over
     void Forget() { _isKnown = false; }         ///< somebody else changed the list
+
+    /// A hit on the far side of a solid, into which the ray came where a plane cuts it.
+    struct Inside
+    {
+        const QRTPickPath* hit;
+        QRTMathPointf entry; ///< in the frame of the hit
+        QRTMathDirectionf normal;
+        float depth;
+    };
+    void Note(const Inside& inside);
+    void PutOnCut(); ///< the nearest surface, when it is such a hit: one sees the cut there
 
 private:
     struct Rank // the smallest is the best
@@ -50,8 +64,9 @@ private:
     bool _isKnown = false;
     std::size_t _added = 0;
     Way _lastWay;
-    RepChain _lastReps;          // of that way
-    std::vector<Entry> _entries; // a heap with the worst one on top
+    RepChain _lastReps;            // of that way
+    std::vector<Entry> _entries;   // a heap with the worst one on top
+    std::optional<Inside> _inside; // the nearest one
 };
 
 } // namespace QRTInternal

@@ -102,6 +102,7 @@ QRTPickingRender::QRTPickingRender(const QRTPickingRender& parent)
       _supportCut(parent._supportCut),
       _cuts(parent._cuts),
       _cutPlanes(parent._cutPlanes),
+      _entry(parent._entry),
       _isSupportCutOn(parent._isSupportCutOn),
       _priorityRepDepth(parent._priorityRepDepth),
       _elementMode(parent._elementMode),
@@ -198,6 +199,7 @@ void QRTPickingRender::MakeBox2D()
 void QRTPickingRender::EndDraw(QRTViewpoint& viewpoint)
 {
     const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
+    _bestHits->PutOnCut();
     _child.reset();
     QRTRepRender::EndDraw(viewpoint);
     _worldViewpoint = nullptr;
@@ -370,6 +372,7 @@ QRTPickingRender& QRTPickingRender::EnterLevel()
     child._eye = _eye;
     child._cuts = _cuts;
     child._cutPlanes = _cutPlanes;
+    child._entry = _entry;
     child._isSupportCutOn = _isSupportCutOn;
     child._cornerRays.clear();
     child._priorityRepDepth = _priorityRepDepth;
@@ -560,6 +563,8 @@ void QRTPickingRender::AddPickPath(int kind)
     auto* const hit = new QRTPickPath(_path);
     LoadElements(*hit);
     _bestHits->Add(*hit, _way.reps);
+    if (std::exchange(_isLeaving, false))
+        NoteEntry(*hit);
     _path.SetDeep(1);
 }
 

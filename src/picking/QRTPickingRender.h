@@ -265,6 +265,7 @@ private:
     {
         QRTMathPointf point;
         QRTMathVectorf normal;
+        float margin = 0; // by which more stays
     };
     using Cut = std::vector<Plane>; // in the world
     struct Ray
@@ -288,6 +289,8 @@ private:
     void CutAs(bool isInDepth); ///< the planes of the support leave alone what is drawn on top of all
     bool IsBehindPlane(const float* point, int first, int end) const;
     void CorrectDepth(const QRTMathPointf& point, float& depth) const;
+    bool IsLeaving(const QRTViz3DFace& face, unsigned i, unsigned j, unsigned k) const;
+    void NoteEntry(const QRTPickPath& hit);
     const std::vector<Ray>& GetCornerRays();
     std::vector<QRTInternal::RaySegment> GetRays();
 
@@ -325,9 +328,11 @@ private:
     Way _way;
     Ray _whole; // the ray that nothing cuts
     Eye _eye;
-    Cut _supportCut;        // of the main 3D view; what is drawn on top of all stands before it
-    std::vector<Cut> _cuts; // of filters
-    int _cutPlanes = 0;     // in the viewport, behind those of the window
+    Cut _supportCut;             // of the main 3D view; what is drawn on top of all stands before it
+    std::vector<Cut> _cuts;      // of filters
+    int _cutPlanes = 0;          // in the viewport, behind those of the window
+    std::optional<Plane> _entry; // that cuts the near end of the ray
+    bool _isLeaving = false;     // the ray leaves a solid at the next hit
     bool _isSupportCutOn = false, _areEdgesHidden = false;
     std::vector<Ray> _cornerRays; // made when somebody asks
 

@@ -68,10 +68,13 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
             hitElement = 0;
         }
         float depth;
+        const float former = _path.GetDeep();
         if (std::max({i, j, k}) >= end || !MeetsRay({vertices + i, vertices + j, vertices + k}, depth) ||
             !PickTriangle3D(vertices + i, vertices + j, vertices + k, nullptr, number))
             return false;
         hitElement = number;
+        if (_entry && _path.GetDeep() != former)
+            _isLeaving = _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType && IsLeaving(*face, i, j, k);
         return _stopsAfterFirst != 0;
     };
     const FaceBoxes* const boxes = FaceBoxes::Get(*face, *_currentVertexBuffer);

@@ -221,6 +221,37 @@ TEST(SimplePick, FindsNoHiddenEdgesThatAreCutAway)
     view.support.RemoveClippingPlane();
 }
 
+/// One sees the cut there, though no surface lies in it. Where the upper part ends the lower one begins.
+TEST(SimplePick, FindsTheCutOfASolid)
+{
+    const float place[] = {0, 0, 1}, kept[] = {0, 0, -1};
+    const int unused = 0;
+    const auto filter = QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(1, place, kept, &unused));
+    PickedView view;
+    auto& scene = view.Add(new QRT3DFilterBagRep);
+    scene.SetMatrix({{0, 2, 0}, {-2, 0, 0}, {0, 0, 2}, {10, 0, 0}}); // a quarter turn, twice as large
+    scene.AddFilter(filter.Get());
+    for (const float z : {-4.f, 0.f}) {
+        auto* const part = new QRT3DBagRep;
+        QRT3DRep* const box = Boxes::MakeStoredBox();
+        box->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+        part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, z)));
+        part->AddChild(*box);
+        scene.AddChild(*part);
+    }
+    const QRTMathPointf onCut = *scene.GetMatrix() * QRTMathPointf(1, 0.5f, 1),
+                        beside = *scene.GetMatrix() * QRTMathPointf(20, 0.5f, 1);
+    QRTPickPath& hit = *GetBest(view.Pick(onCut, 1));
+    EXPECT_EQ(hit[1], (*scene.GetChildren())[1]);
+    EXPECT_LT(hit.GetGlobalIntersection().DistanceTo(onCut), 0.01f);
+    EXPECT_GT(hit.GetGlobalNormal() * QRTMathVectorf(0, 0, 1), 0.99f);
+    EXPECT_EQ(view.Pick(beside, 1).GetPathCount(), 0);
+
+    const float above[] = {0, 0, 30};
+    filter->SetClippingPlane(1, above, kept, &unused); // in the air
+    EXPECT_NEAR(GetBest(view.Pick(onCut, 1))->GetGlobalIntersection().z, 4, 0.01);
+}
+
 /// Two triangles share the diagonal of each face.
 /// Who clicks on a cut part gets it where it is seen: on what lies behind the cut.
 TEST(SimplePick, FindsWhatSectionsLeave)
