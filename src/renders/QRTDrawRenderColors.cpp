@@ -30,7 +30,7 @@ unsigned ToByte(float value)
 void QRTDrawRender::SetKeptColor(const Color& color)
 {
     _color = {color.red, color.green, color.blue, _inheritanceState.alpha ? _color.alpha : 1};
-    SetColor(color.red, color.green, color.blue, 1);
+    SetColor(color.red, color.green, color.blue, _viewMode & SeeThrough ? _color.alpha : 1);
 }
 
 void QRTDrawRender::SetMapColor(int index)
@@ -177,8 +177,6 @@ void QRTDrawRender::SetForeground(const int& index)
         }
     } else {
         SetMapColor(index);
-        if (_inheritanceState.alpha)
-            SetColor(_color.red, _color.green, _color.blue, _color.alpha);
     }
     EndColorChange(isAfterLowlight);
 }
