@@ -8,6 +8,7 @@
 #include "reps3d/DrawnBody.h"
 
 #include <algorithm>
+#include <atomic>
 #include <numeric>
 #include <utility>
 
@@ -195,10 +196,11 @@ float QRTVizVertexBufferRep::LODSag(unsigned i) const
 const QRTGraphicAttributeSet* QRTVizVertexBufferRep::DominantAttribute() const
 {
     const QRTVizPrimitiveSet* const faces = GetSet(QRTVizFaces);
-    if (_dominantAttribute || !faces)
-        return _dominantAttribute;
+    const std::atomic_ref dominant(_dominantAttribute); // several threads may cull the rep first
+    if (const QRTGraphicAttributeSet* const known = dominant; known || !faces)
+        return known;
     if (!faces->WithGAS() || faces->GetNumberOfPrimitives() == 1)
-        return _dominantAttribute = faces->GetGraphicAttributeSet(0);
+        return dominant = faces->GetGraphicAttributeSet(0);
 
     struct Group
     {
@@ -220,7 +222,7 @@ const QRTGraphicAttributeSet* QRTVizVertexBufferRep::DominantAttribute() const
     }
     const auto largest = std::max_element(groups.begin(), groups.end(),
                                           [](const Group& a, const Group& b) { return a.radius < b.radius; });
-    return _dominantAttribute = largest != groups.end() ? largest->first : nullptr;
+    return dominant = largest != groups.end() ? largest->first : nullptr;
 }
 
 // --- Textures --------------------------------------------------------------------------------------------------------
