@@ -26,7 +26,6 @@ public:
 
     bool MakeRoomFor(const QRTPickPath& hit);   ///< false: all others are better
     void Add(QRTPickPath& hit, const Way& way); ///< to the list, which takes it over
-    void Forget() { _isKnown = false; }         ///< somebody else changed the list
 
     /// A hit on the far side of a solid, into which the ray came where a plane cuts it.
     struct Inside
