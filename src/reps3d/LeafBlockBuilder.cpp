@@ -28,7 +28,7 @@ QRTLeafBlock* QRTLeafPacker::Builder::Build(std::span<QRTRep* const> children)
             block->others.push_back(Editor::GetOther(place, child));
         ++place;
     }
-    block->matrices.shrink_to_fit();
+    block->matrices = _matrices.Finish();
     _kinds->contents.shrink_to_fit();
     _kinds->places.shrink_to_fit();
     block->number = _kinds->number = ++lastBlock;
@@ -48,7 +48,7 @@ void QRTLeafPacker::Builder::Reserve(QRTLeafBlock& block, std::size_t count)
 {
     _kinds->contents.reserve(count);
     _kinds->places.reserve(count);
-    block.matrices.reserve(count);
+    _matrices.Reserve(count);
     block.spheres.Reserve(count);
 }
 
@@ -66,7 +66,7 @@ bool QRTLeafPacker::Builder::AddLeaves(QRTLeafBlock& block, std::uint32_t place,
         _kinds->contents.push_back(contents[i]);
         _kinds->places.push_back(place);
         const std::uint32_t leaf = block.count++;
-        block.matrices.emplace_back();
+        _matrices.Add(child.GetMatrix());
         block.spheres.Resize(block.count);
         if (!block.looks.empty())
             block.looks.emplace_back();

@@ -13,7 +13,10 @@
 class QRTLeafPacker::Builder
 {
 public:
-    explicit Builder(const QRTLeafForm& form) : _form(form) {}
+    /// `similar` shows the same children in another form; null: none does.
+    explicit Builder(const QRTLeafForm& form, const QRTLeafBlock* similar = nullptr)
+        : _form(form), _matrices(similar ? &similar->matrices : nullptr)
+    {}
     QRTLeafBlock* Build(std::span<QRTRep* const> children);
 
 private:
@@ -26,6 +29,7 @@ private:
     const QRTLeafForm& _form;
     std::shared_ptr<QRTLeafBlock::Kinds> _kinds = std::make_shared<QRTLeafBlock::Kinds>();
     QRTInternal::NumberTable _contents; // their numbers, by their address
+    QRTLeafMatrices::Maker _matrices;
 };
 
 /// Changes a block in place, child by child. What it can't take over needs a new block.
@@ -34,7 +38,7 @@ class QRTLeafPacker::Editor
 public:
     Editor(QRTLeafBlock& block, const QRTLeafForm& form) : _block(block), _form(form) {}
 
-    static void Place(QRTLeafBlock& block, std::uint32_t leaf, const Child& child, const QRT3DRep& rep);
+    static void Place(QRTLeafBlock& block, std::uint32_t leaf, const Child& child, const QRT3DRep& rep); ///< its sphere
     static QRTLeafBlock::Other GetOther(std::uint32_t place, const Child& child);
     static void PlaceOthers(QRTLeafBlock& block);
 

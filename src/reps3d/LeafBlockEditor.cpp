@@ -14,8 +14,8 @@ static bool IsFor(const QRTLeafLevels& levels, const QRT3DBoundingSphere& sphere
 
 void QRTLeafPacker::Editor::Place(QRTLeafBlock& block, std::uint32_t leaf, const Child& child, const QRT3DRep& rep)
 {
-    block.matrices[leaf] = child.GetMatrix();
-    const bool isPlaced = !block.matrices[leaf].IsIdentity();
+    const QRT4x4Matrix& matrix = child.GetMatrix();
+    const bool isPlaced = !matrix.IsIdentity();
     block.areAllPlaced &= isPlaced;
     if (child.state != Child::Shown || rep.IsHidden() || rep.GetBoundingElement().IsEmpty()) {
         block.spheres.Remove(leaf);
@@ -23,7 +23,7 @@ void QRTLeafPacker::Editor::Place(QRTLeafBlock& block, std::uint32_t leaf, const
     }
     QRT3DBoundingSphere sphere = rep.GetBoundingElement();
     if (isPlaced)
-        sphere *= block.matrices[leaf];
+        sphere *= matrix;
     block.spheres.Set(leaf, sphere.GetCenter(), sphere.GetRadius());
 }
 
@@ -71,10 +71,11 @@ bool QRTLeafPacker::Editor::TakePlaces(std::uint32_t first, std::uint32_t end, c
             levels && !IsFor(*levels, rep.GetBoundingElement()))
             return false;
         const bool wasAbsent = _block.IsAbsent(leaf);
-        const QRT4x4Matrix former = _block.matrices[leaf];
         Place(_block, leaf, child, rep);
-        const float *const now = _block.matrices[leaf].GetMatrix(), *const before = former.GetMatrix();
-        if (wasAbsent != _block.IsAbsent(leaf) || !std::equal(now, now + 16, before))
+        const bool hasMoved = !QRTLeafMatrices::AreEqual(_block.matrices[leaf], child.GetMatrix());
+        if (hasMoved)
+            _block.matrices.Set(leaf, child.GetMatrix());
+        if (wasAbsent != _block.IsAbsent(leaf) || hasMoved)
             _block.moved.push_back(leaf);
         _areSameHere &= wasAbsent == _block.IsAbsent(leaf);
         _isWithin &= IsWithinBounds(_block, leaf);

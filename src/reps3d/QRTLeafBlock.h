@@ -6,6 +6,7 @@
 #include "geometry/QRT4x4Matrix.h"
 #include "geometry/QRTFourSpheres.h"
 #include "reps3d/QRTLeafLevels.h"
+#include "reps3d/QRTLeafMatrices.h"
 #include "reps3d/QRTLeafRun.h"
 
 #include <algorithm>
@@ -152,7 +153,7 @@ public:
     std::vector<Look> looks;                    ///< of each leaf; empty: nothing is lent to any
     std::vector<QRTGraphicMaterial*> materials; ///< the same
     QRTSphereArray spheres;                     ///< of each leaf, in the frame of the bag's children
-    std::vector<QRT4x4Matrix> matrices;         ///< of each leaf
+    QRTLeafMatrices matrices;                   ///< of each leaf
     QRTSphereArray otherSpheres;                ///< of the plain bags; all that need a visit are everywhere
 
 private:

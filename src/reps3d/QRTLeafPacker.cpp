@@ -192,9 +192,28 @@ const QRTLeafBlock& QRTLeafPacker::GetBlock(const QRT3DBagRep& bag)
         const list<QRTRep>& children = *bag.GetChildren();
         const std::span<QRTRep* const> all(children.begin(), children.end());
         const std::size_t first = std::min<std::size_t>(_range.first, all.size());
-        _block = Builder(_form).Build(all.subspan(first, std::min<std::size_t>(_range.count, all.size() - first)));
+        _block = Builder(_form, FindSimilar(bag))
+                     .Build(all.subspan(first, std::min<std::size_t>(_range.count, all.size() - first)));
     }
     return *_block;
+}
+
+/// The block that another form has of the same children, as they were there last. Null: there is none.
+const QRTLeafBlock* QRTLeafPacker::FindSimilar(const QRT3DBagRep& bag) const
+{
+    for (const QRTLeafPacker* other = &bag.GetPacker(); other; other = other->_next.get()) {
+        const QRTLeafPacker* here = other;
+        if (_range.count != All) { // one of its pages
+            if (!other->_pages)
+                continue;
+            const auto page = std::ranges::lower_bound(other->_pages->packers, _range.first, {},
+                                                       [](const auto& packer) { return packer->_range.first; });
+            here = page != other->_pages->packers.end() ? page->get() : nullptr;
+        }
+        if (here && here != this && here->_block)
+            return here->_block;
+    }
+    return nullptr;
 }
 
 /// False: it has to be made anew.

@@ -84,6 +84,7 @@ private:
     void Drop();
     void NoteHere(QRTRep& child, bool isLook);
     bool Update(const QRT3DBagRep& bag);
+    const QRTLeafBlock* FindSimilar(const QRT3DBagRep& bag) const;
     void CutIntoPages(const QRT3DBagRep& bag);
     void HandOutChanges(const QRT3DBagRep& bag);
     void ForgetWhole();

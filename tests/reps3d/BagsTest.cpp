@@ -2,10 +2,12 @@
 
 #include "clipping/QRTVisLayerFilter.h"
 #include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPolylineGP.h"
 #include "reps3d/QRT3DBagRepWithBox.h"
 #include "reps3d/QRT3DBagRepWithToleranceScale.h"
 #include "reps3d/QRT3DBoundingBoxRep.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DFilterBagRepWithToleranceScale.h"
 #include "reps3d/QRT3DLineRep.h"
 #include "reps3d/QRT3DLodRep.h"
@@ -173,6 +175,38 @@ TEST_F(Bags, KeepTheBlockOfAViewWhileThatOfAnotherIsOutOfDate)
     for (int i = 0; i < 20; ++i) {
         (*bag->GetChildren())[i % 2]->SetColor(static_cast<unsigned>(i));
         EXPECT_EQ(getNumber(), number) << i;
+    }
+    bag->Destroy();
+}
+
+/// They show the same parts in other ways, and share where those stand until one of them moves.
+TEST_F(Bags, BlocksOfTwoViewsKeepTheirPlacesApart)
+{
+    auto* const bag = new QRT3DBagRep;
+    QRT3DBagRep* const parts[] = {new QRT3DBagRep, new QRT3DBagRep};
+    for (QRT3DBagRep* const part : parts) {
+        const float points[] = {0, 0, 0, 1, 0, 0};
+        QRTGraphicAttributeSet look;
+        look.SetType(QRTGraphicAttributeSet::LineType);
+        auto* const line = new QRT3DCustomRep(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), look);
+        line->SetBoundingElement({QRTMathPointf(0, 0, 0), 1, 0});
+        part->AddChild(*line);
+        part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 2, 3)));
+        bag->AddChild(*part);
+    }
+    QRTLeafForm plain, outlined;
+    outlined.showsOutlines = true;
+    const auto getBlock = [&](const QRTLeafForm& form) -> const QRTLeafBlock& {
+        return bag->GetPacker().For(form).GetBlock(*bag);
+    };
+    ASSERT_EQ(getBlock(plain).GetCount(), 2u);
+    EXPECT_EQ(&getBlock(plain).matrices[1], &getBlock(outlined).matrices[1]);
+    parts[1]->SetMatrix(QRT4x4Matrix(QRTMathVectorf(4, 5, 6)));
+    EXPECT_EQ(getBlock(outlined).matrices[1].GetMatrix()[12], 4);
+    for (const QRTLeafForm& form : {plain, outlined}) {
+        EXPECT_EQ(getBlock(form).matrices[0].GetMatrix()[12], 1);
+        EXPECT_EQ(getBlock(form).matrices[1].GetMatrix()[12], 4);
+        EXPECT_EQ(getBlock(form).moved, std::vector<std::uint32_t>{1});
     }
     bag->Destroy();
 }

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "geometry/QRT4x4Matrix.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <memory>
+#include <vector>
+
+/// Where the leaves of a block stand. Blocks that show the same leaves in other forms share them: of all that a block knows they
+/// take most.
+class QRTLeafMatrices
+{
+public:
+    const QRT4x4Matrix& operator[](std::size_t leaf) const { return (*_matrices)[leaf]; }
+    std::size_t GetCount() const { return _matrices ? _matrices->size() : 0; }
+
+    void Set(std::size_t leaf, const QRT4x4Matrix& matrix)
+    {
+        if (AreEqual((*this)[leaf], matrix))
+            return;
+        if (_matrices.use_count() > 1)
+            _matrices = std::make_shared<Matrices>(*_matrices);
+        (*_matrices)[leaf] = matrix;
+    }
+
+    static bool AreEqual(const QRT4x4Matrix& a, const QRT4x4Matrix& b) ///< in each element
+    {
+        return std::equal(a.GetMatrix(), a.GetMatrix() + 16, b.GetMatrix()) && a.GetScaling() == b.GetScaling();
+    }
+
+    class Maker;
+
+private:
+    using Matrices = std::vector<QRT4x4Matrix>;
+
+    std::shared_ptr<Matrices> _matrices;
+};
+
+/// Takes those of one leaf after the other.
+class QRTLeafMatrices::Maker
+{
+public:
+    explicit Maker(const QRTLeafMatrices* similar) ///< whose beginning may be the same; null: there are none
+    {
+        if (similar)
+            _similar = similar->_matrices;
+    }
+    void Reserve(std::size_t count) { _expected = count; }
+    void Add(const QRT4x4Matrix& matrix)
+    {
+        if (_similar && _count < _similar->size() && AreEqual((*_similar)[_count], matrix)) {
+            ++_count;
+            return;
+        }
+        TakeCopy();
+        _own->push_back(matrix);
+        ++_count;
+    }
+    QRTLeafMatrices Finish()
+    {
+        if (!_similar || _similar->size() != _count)
+            TakeCopy();
+        QRTLeafMatrices made;
+        made._matrices = _similar ? std::move(_similar) : std::move(_own);
+        made._matrices->shrink_to_fit();
+        return made;
+    }
+
+private:
+    /// Of the leaves so far.
+    void TakeCopy()
+    {
+        if (_own)
+            return;
+        _own = std::make_shared<Matrices>();
+        _own->reserve(std::max(_expected, _count));
+        if (_similar)
+            _own->assign(_similar->begin(), _similar->begin() + static_cast<std::ptrdiff_t>(_count));
+        _similar = nullptr;
+    }
+
+    std::shared_ptr<Matrices> _similar, _own;
+    std::size_t _count = 0, _expected = 0;
+};
