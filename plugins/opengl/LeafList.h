@@ -28,6 +28,7 @@ struct LeafList : SeenLeaves
     const void* window = nullptr;  ///< that showed it last …
     std::uint32_t windowPass = 0;  ///< … in this pass of its own
     int passKind = 0;              ///< … of this kind
+    bool isOfLight = false;        ///< a light sees it, not the eye
     std::uint32_t servedKinds = 0; ///< that showed just this, a bit each
 
     bool isArranged = false, isInOrder = false; ///< the layers hold its steps

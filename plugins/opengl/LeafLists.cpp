@@ -8,7 +8,7 @@
 
 namespace QRTInternal {
 
-void LeafLists::BeginPass(std::uint64_t colours, const void* window, int kind)
+void LeafLists::BeginPass(std::uint64_t colours, const void* window, int kind, bool isOfLight)
 {
     for (LeafList& list : _lists) // what the last pass drew
         list.ForEachLayer([this](LeafLayer& layer) {
@@ -17,7 +17,7 @@ void LeafLists::BeginPass(std::uint64_t colours, const void* window, int kind)
         });
     _clock.firstRound = _clock.round;
     ++_clock.pass;
-    EnterWindow(window, kind);
+    EnterWindow(window, kind, isOfLight);
     ForgetOldShapes();
     if (colours != _colours) {
         _colours = colours;
@@ -58,7 +58,7 @@ void LeafLists::ForgetOldShapes()
     }
 }
 
-void LeafLists::EnterWindow(const void* window, int passKind)
+void LeafLists::EnterWindow(const void* window, int passKind, bool isOfLight)
 {
     constexpr std::size_t Most = 32;
     auto known = std::ranges::find_if(
@@ -70,7 +70,7 @@ void LeafLists::EnterWindow(const void* window, int passKind)
     }
     ++known->passes;
     std::rotate(_windows.begin(), known, known + 1);
-    _trail.SetWindow(window);
+    _trail.SetWindow(window, isOfLight);
 }
 
 /// What a window showed last is there when it draws again, however long others draw. So is what its last shadow or reflection
@@ -166,7 +166,7 @@ LeafList& LeafLists::GetList(SeenLeaves& seen)
         return list;
     };
     for (LeafList& list : _lists)
-        if (list.steps == seen.steps && list.chosen == seen.chosen)
+        if (list.isOfLight == _trail.IsOfLight() && list.steps == seen.steps && list.chosen == seen.chosen)
             return takeFrames(list);
     if (LeafList* const like = FindLike(seen)) {
         SetSteps(*like, seen);
@@ -222,6 +222,7 @@ void LeafLists::Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer)
     list.window = _windows[0].window;
     list.windowPass = _windows[0].passes;
     list.passKind = _windows[0].passKind;
+    list.isOfLight = _trail.IsOfLight();
     list.servedKinds |= 1u << list.passKind;
     list.streams |= std::uint64_t{1} << stream;
     Finish();

@@ -32,7 +32,7 @@ public:
 
     /// `colours`: any number that changes when the same attributes get other colours. `window`: what is drawn into; `kind`:
     /// what for. Passes of one kind follow each other as frames do.
-    void BeginPass(std::uint64_t colours, const void* window, int kind);
+    void BeginPass(std::uint64_t colours, const void* window, int kind, bool isOfLight);
 
     /// Answers how many it takes, from the first on: the next one has to be drawn leaf by leaf. They are drawn by the next
     /// Draw; up to then the caller holds the blocks.
@@ -63,7 +63,7 @@ private:
         bool Shows(const LeafList& list) const { return list.window == window && list.passKind == passKind; }
     };
 
-    void EnterWindow(const void* window, int passKind);
+    void EnterWindow(const void* window, int passKind, bool isOfLight);
     bool IsOfLastFrame(const LeafList& list) const;
     void ForgetOldShapes();
     void ForgetOldBlocks(std::uint32_t patience);

@@ -53,8 +53,8 @@ bool LeafTrail::FindPath(std::uint32_t stream, Begins begins)
         return true;
     std::uint64_t newest = 0;
     for (LeafList& list : _lists)
-        if (list.streams & (std::uint64_t{1} << stream) && list.lastRound > newest && !list.steps.empty() &&
-            begins(list)) {
+        if (list.isOfLight == _isOfLight && list.streams & (std::uint64_t{1} << stream) && list.lastRound > newest &&
+            !list.steps.empty() && begins(list)) {
             newest = list.lastRound;
             _path = {&list, 0, 0, 0};
         }

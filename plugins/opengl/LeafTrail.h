@@ -26,7 +26,14 @@ public:
 
     LeafTrail(LeafBlocks& blocks, std::vector<LeafList>& lists) : _blocks(blocks), _lists(lists) {}
 
-    void SetWindow(const void* window) { _window = window; } ///< whose lists may get replacements
+    /// Whose lists may get replacements. Light and eye choose other levels of detail, and what leaves one view stays in the
+    /// other one: neither follows the other's lists.
+    void SetWindow(const void* window, bool isOfLight)
+    {
+        _window = window;
+        _isOfLight = isOfLight;
+    }
+    bool IsOfLight() const { return _isOfLight; }
     /// Answers how many it takes, from the first on.
     std::size_t Add(std::span<const QRTLeafRun> leaves, std::uint32_t stream, const Frame& frame, LeafDrawer& drawer);
     /// True: it was added, as it was the last time. Else its leaves have to be, and then EndBag to be called.
@@ -76,6 +83,7 @@ private:
     std::vector<LeafList>& _lists;
     Path _path; // as long as it is followed, nothing else is noted
     const void* _window = nullptr;
+    bool _isOfLight = false;
     std::vector<Replacement> _replacements;
     SeenLeaves _seen;
     std::vector<OpenBag> _openBags;

@@ -317,7 +317,8 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     GetSupport()->GetGlobalAmbientLight(&ambient[0], &ambient[1], &ambient[2]);
     _drawing->SetAmbientLight(red * ambient[0], green * ambient[1], blue * ambient[2]);
     SetClippingMode(1);
-    _picture->GetContext()->GetLeafLists().BeginPass(GetColourKey(), _picture, GetRenderMode());
+    const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;
+    _picture->GetContext()->GetLeafLists().BeginPass(GetColourKey(), _picture, GetRenderMode(), isOfLight);
 }
 
 /// Effects work on pictures of other things than colours.
