@@ -151,7 +151,7 @@ constexpr double InWindows = 2; // seconds
 /// In seconds. Pictures on paper and in files are always computed.
 double QRTPassHLR::GetPatience(const QRTFrameData& frame) const
 {
-    constexpr double WhileMoving = 0.05;
+    constexpr double WhileMoving = 0.05; // then the depths show the same at once
     return frame.IsDynamicMode()                                 ? WhileMoving
            : _support->IsAKindOf(QRTGraphicWindow::MetaObject()) ? InWindows
                                                                  : std::numeric_limits<double>::infinity();

@@ -212,13 +212,6 @@ void QRTViz3DViewer::CameraChanged(QRTSupport& window, ViewpointChange change)
     if (QRTGetMinimumFPSMode())
         window.UseTimer(moves);
     _savesOnModify3D = !moves;
-    if (moves) {
-        _hiddenLinesRemembered = window.ViewMode(WithoutHidden) != 0;
-        if (_hiddenLinesRemembered)
-            window.SetViewMode(Edges, 1); // without the search for what is hidden
-    } else if (std::exchange(_hiddenLinesRemembered, 0)) {
-        window.SetViewMode(WithoutHidden, 1);
-    }
 }
 
 void QRTViz3DViewer::SheetChanged(QRTSupport& window, ViewpointChange change)

@@ -383,7 +383,6 @@ protected:
     QRT3DViewpoint* _main3DViewpoint = nullptr; ///< its own, whichever is the main one
     QRT2DViewpoint* _main2DViewpoint = nullptr;
     QRTViewpoint* _lastMainViewpoint = nullptr;
-    int _hiddenLinesRemembered = 0;
     int _savesOnModify3D = 1, _savesOnModify2D = 1; ///< 0 while a change is no step of the history
     int _localTransformation = 0;
 

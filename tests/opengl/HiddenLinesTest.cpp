@@ -3,6 +3,7 @@
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
+#include "command/QRTApplication.h"
 #include "command/QRTRecord.h"
 #include "files/SceneProtocols.h"
 #include "foundation/QRTDynamicGP.h"
@@ -22,7 +23,9 @@
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "system/QRTLibraries.h"
+#include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "window/CWnd.h"
 
 #include <gtest/gtest.h>
 
@@ -360,6 +363,40 @@ TEST_F(HiddenLinePictures, AreMadeByDepthWhereTheEngineFails)
     Draw(WithoutHidden);
     EXPECT_TRUE(HasInk(seenEdge));
     EXPECT_FALSE(HasInk(hiddenEdge));
+}
+
+/// The depths show the same as the engine, so that nothing jumps when a hand begins to turn the view.
+TEST_F(HiddenLinePictures, StayDrawingsWhileTheViewMoves)
+{
+    CWnd host;
+    host.Create(nullptr, "Host", 0, 0, Size, Size, 1);
+    auto viewer = QRTMake<QRTViz3DWebViewer>("Drawing", static_cast<float>(Size), static_cast<float>(Size));
+    viewer->SetReferenceAxis(0);
+    viewer->AddRep(box);
+    viewer->Create(&host);
+    viewer->SetBackgroundColor(1, 1, 1, 1);
+    viewer->SetViewMode(AnyForm, 0);
+    viewer->SetViewMode(WithoutHidden, 1);
+    viewer->Reframe();
+    const auto countInk = [&] {
+        viewer->Draw();
+        for (int turn = 0; turn < 20; ++turn)
+            QRTApplication::MainApplication()->ProcessEvents();
+        viewer->GetSupport()->GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        int count = 0;
+        for (int i = 0; i < Size * Size; ++i)
+            count += pixels[3 * i] < 200;
+        return count;
+    };
+    const int atRest = countInk();
+    EXPECT_GT(atRest, Size);
+    viewer->GetMain3DViewpoint()->StartAnimation(nullptr);
+    EXPECT_NEAR(countInk(), atRest, atRest / 20);
+    viewer->GetMain3DViewpoint()->StopAnimation(nullptr);
+    EXPECT_EQ(countInk(), atRest);
+    viewer->RemoveRep(box);
+    viewer = {};
 }
 
 /// A window that appears is exposed before anything was drawn in it.
