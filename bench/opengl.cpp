@@ -235,11 +235,9 @@ void DrawFrames(benchmark::State& state, const Frames& frames)
     support->UnsetContext();
 }
 
-/// The way of a user's frame, through the event loop: one is drawn while the next one is culled.
-void InAWindow(benchmark::State& state)
+QRTRef<QRTGraphicWindow> MakeWindow(Assembly& assembly)
 {
     constexpr int Size = 512;
-    Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)));
     assembly.MakeFaces(false);
     assembly.Look(1);
     const auto window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(Size, Size));
@@ -247,6 +245,14 @@ void InAWindow(benchmark::State& state)
     assembly.view.AddRef();
     window->AddViewpoint(&assembly.view, 1);
     window->Create(nullptr);
+    return window;
+}
+
+/// The way of a user's frame, through the event loop: one is drawn while the next one is culled.
+void InAWindow(benchmark::State& state)
+{
+    Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)));
+    const QRTRef<QRTGraphicWindow> window = MakeWindow(assembly);
     QRTVisualizationScheduler& scheduler = *QRTVisualizationScheduler::GetInstance();
     float angle = 0.4f;
     const auto turn = [&] {
@@ -258,6 +264,27 @@ void InAWindow(benchmark::State& state)
     turn();
     for (auto _ : state)
         turn();
+}
+
+/// On a ground that follows the scene and has its shadow.
+void InAnAmbiance(benchmark::State& state, Change change)
+{
+    Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)));
+    const QRTRef<QRTGraphicWindow> window = MakeWindow(assembly);
+    window->SetInfiniteEnvironment(QRTString("Summer"));
+    std::size_t number = 0;
+    const auto drawFrame = [&] {
+        assembly.Look(1, 0.4f + 0.01f * static_cast<float>(++number));
+        MakeChange(assembly, change, number);
+        static_cast<QRTSupport&>(*window).Draw();
+    };
+    drawFrame();
+    drawFrame();
+    for (auto _ : state) {
+        const double start = GetThreadTime();
+        drawFrame();
+        state.SetIterationTime(GetThreadTime() - start);
+    }
 }
 
 } // namespace
@@ -303,3 +330,5 @@ QRT_FRAMES(packed_bodies_outlines, .viewMode = Shading | Edges | Outlines, .part
 QRT_FRAMES(packed_bodies_wires, .viewMode = Shading | Wireframe, .parts = Parts::PackedBodies);
 QRT_FRAMES(packed_bodies_materials, .viewMode = Shading | Edges | Materials, .parts = Parts::PackedBodies);
 BENCHMARK(InAWindow)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(InAnAmbiance, turning, Change::None)->Apply(Sizes);
+BENCHMARK_CAPTURE(InAnAmbiance, another_moves_each_time, Change::AnotherMoves)->Apply(Sizes);
