@@ -22,9 +22,8 @@ float GetDepth(ivec2 pixel)
     return texelFetch(depths, clamp(pixel, ivec2(0), textureSize(depths, 0) - 1), 0).r * 2 - 1;
 }
 
-vec3 GetEye(ivec2 pixel)                 // what is seen there
+vec3 GetEye(ivec2 pixel, float depth)    // what is seen there
 {
-    float depth = GetDepth(pixel);
     float z = (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]);
     float w = projection[2][3] * z + projection[3][3];
     vec2 at = (vec2(pixel) + 0.5 - view.xy) / view.zw * 2 - 1;
@@ -32,20 +31,21 @@ vec3 GetEye(ivec2 pixel)                 // what is seen there
     return vec3(xy, z);
 }
 
-vec3 GetStep(vec3 here, ivec2 pixel, ivec2 aside, inout bool isEven) // to the side on which the surface goes on
+vec3 GetStep(vec3 here, float depth, ivec2 pixel, ivec2 aside, inout bool isEven) // to the side on which the surface goes on
 {
-    float depth = GetDepth(pixel), after = GetDepth(pixel + aside), before = GetDepth(pixel - aside);
+    float after = GetDepth(pixel + aside), before = GetDepth(pixel - aside);
     float next = abs(2 * after - GetDepth(pixel + 2 * aside) - depth);
     float former = abs(2 * before - GetDepth(pixel - 2 * aside) - depth);
-    isEven = isEven && min(next, former) <= 0.5 * abs((next < former ? after : before) - depth) + 1e-6;
-    return next < former ? GetEye(pixel + aside) - here : here - GetEye(pixel - aside);
+    bool isNext = next < former;
+    isEven = isEven && min(next, former) <= 0.5 * abs((isNext ? after : before) - depth) + 1e-6;
+    return isNext ? GetEye(pixel + aside, after) - here : here - GetEye(pixel - aside, before);
 }
 
-vec3 GetNormal(ivec2 pixel, out bool isEven)
+vec3 GetNormal(vec3 here, float depth, ivec2 pixel, out bool isEven)
 {
     isEven = true;
-    vec3 here = GetEye(pixel), right = GetStep(here, pixel, ivec2(1, 0), isEven);
-    return normalize(cross(right, GetStep(here, pixel, ivec2(0, 1), isEven)));
+    vec3 right = GetStep(here, depth, pixel, ivec2(1, 0), isEven);
+    return normalize(cross(right, GetStep(here, depth, pixel, ivec2(0, 1), isEven)));
 }
 
 float GetLight(vec3 here)                // 16 places around it, turned at each pixel: no steps, and no pattern
@@ -55,10 +55,11 @@ float GetLight(vec3 here)                // 16 places around it, turned at each 
     if (at.w <= 0 || place.z >= 1)
         return 1.0;
     float turn = 6.2832 * fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.00584)))), sum = 0;
+    vec2 way = vec2(cos(turn), sin(turn));
     float reach = 2.5 / float(textureSize(map, 0).x);
     for (int i = 0; i < 16; ++i) {
-        float angle = turn + 2.4 * float(i);
-        sum += texture(map, vec3(place.xy + reach * sqrt((float(i) + 0.5) / 16) * vec2(cos(angle), sin(angle)), place.z));
+        sum += texture(map, vec3(place.xy + reach * sqrt((float(i) + 0.5) / 16) * way, place.z));
+        way = vec2(-0.73737 * way.x - 0.67549 * way.y, 0.67549 * way.x - 0.73737 * way.y); // by 137.5 degrees
     }
     return sum / 16;
 }
@@ -66,24 +67,17 @@ float GetLight(vec3 here)                // 16 places around it, turned at each 
 void main()
 {
     ivec2 pixel = ivec2(gl_FragCoord.xy);
-    if (texelFetch(depths, pixel, 0).r == 1)
-        discard;
-    vec3 here = GetEye(pixel);
+    float depth = GetDepth(pixel);
+    vec3 here = GetEye(pixel, depth);
     bool isEven;
-    vec3 normal = GetNormal(pixel, isEven);
-    if (!isEven) {                       // a fold or border of a single pixel: it lies like the nearest one beside it
-        const ivec2 sides[4] = ivec2[](ivec2(1, 0), ivec2(-1, 0), ivec2(0, 1), ivec2(0, -1));
-        ivec2 nearest = pixel;
-        float least = 2;
-        for (int i = 0; i < 4; ++i) {
-            float distance = abs(GetDepth(pixel + sides[i]) - GetDepth(pixel));
-            if (distance < least) {
-                least = distance;
-                nearest = pixel + sides[i];
-            }
-        }
-        normal = GetNormal(nearest, isEven);
-    }
+    vec3 normal = GetNormal(here, depth, pixel, isEven);
+    // A fold or border of a single pixel lies like the nearer one of those that are worked out with it.
+    vec2 aside = vec2(1 - 2 * (pixel & 1)), rise = vec2(dFdx(depth), dFdy(depth));
+    vec3 change = abs(rise.x) < abs(rise.y) ? dFdx(normal) * aside.x : dFdy(normal) * aside.y;
+    if (depth == 1)
+        discard;
+    if (!isEven)
+        normal = normalize(normal + change);
     float facing = dot(normal, normalize(light.xyz - here * light.w));
     if (facing <= 0)
         discard;
