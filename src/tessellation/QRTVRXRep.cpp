@@ -12,6 +12,7 @@
 #include "system/QRTRef.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
+#include <mutex>
 #include <vector>
 
 using namespace QRTInternal;
@@ -64,8 +65,11 @@ QRTVRXRep::QRTVRXRep(const char* url) : _url(url ? url : "")
 
 // --- From light to full ------------------------------------------------------------------------------------------------
 
+/// Several threads may cull the rep: the first one reads, and the others wait for its bodies.
 HRESULT QRTVRXRep::SwitchToFull()
 {
+    static std::recursive_mutex& reading = *new std::recursive_mutex;
+    const std::lock_guard lock(reading);
     if (_isLoaded || _url.empty())
         return S_OK;
     const SemanticLevel level(SemanticLevel::AsItIs); // the walk below reads no file again
