@@ -191,6 +191,7 @@ bool Review::ShowDrawing()
         _viewer.AddRepOverlay(_sheet = MakeSheet(_viewer, "Seen from here"));
         _usualView = _viewer.ViewMode(QRTViewMode::AnyForm);
         _viewer.SetViewMode(QRTViewMode::WithoutHidden, 1);
+        _viewer.SetReferenceAxis(0);
     }
     _viewer.Draw();
     return true;
@@ -200,6 +201,7 @@ void Review::RemoveSheet()
 {
     if (!_sheet)
         return;
+    _viewer.SetReferenceAxis(1);
     _viewer.RemoveRepOverlay(_sheet);
     std::exchange(_sheet, nullptr)->Destroy();
 }
