@@ -60,6 +60,8 @@ std::uint32_t LeafGroups::Enter(const QRTLeafBlock& block, std::uint32_t leaf, c
     }
     const std::uint32_t group = Find(content, lent, drawer);
     if (isUsual && _groups[group].lent.inheritance == 0) {
+        if (_known.size() >= _mostKnown)
+            ForgetOldContents();
         std::uint32_t& number = _ofContents[address];
         if (number == None) {
             number = static_cast<std::uint32_t>(_known.size());
@@ -69,6 +71,17 @@ std::uint32_t LeafGroups::Enter(const QRTLeafBlock& block, std::uint32_t leaf, c
     }
     ++_extents[group].leaves;
     return group;
+}
+
+/// Bags that are packed anew bring new contents, which share the groups of those before.
+void LeafGroups::ForgetOldContents()
+{
+    constexpr std::size_t Few = 256;
+    std::erase_if(_known, [](const Known& known) { return known.content.use_count() == 1; });
+    _ofContents.Clear();
+    for (std::size_t i = 0; i < _known.size(); ++i)
+        _ofContents[reinterpret_cast<std::uintptr_t>(_known[i].content.get())] = static_cast<std::uint32_t>(i);
+    _mostKnown = 2 * _known.size() + Few;
 }
 
 LeafColours LeafGroups::GetColours(const Group& group, const QRTLeafBlock::Look* lent, LeafDrawer& drawer)

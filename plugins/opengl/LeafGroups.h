@@ -137,6 +137,7 @@ private:
         bool hasPattern = false;               // of lines, which follows them only where they are cut
     };
 
+    void ForgetOldContents();
     void DropCut(std::uint32_t group);
     void LeaveLevels(const Group& group);
     static std::uint64_t GetHash(const Group& group);
@@ -156,8 +157,9 @@ private:
         std::uint32_t group;
         std::uint64_t entry; // of the group, which may be another one by now
     };
-    std::vector<Known> _known; // contents whose lines are lent nothing
-    NumberTable _ofContents;   // their places there, by address
+    std::vector<Known> _known;  // contents whose lines are lent nothing
+    std::size_t _mostKnown = 0; // before old ones are looked for
+    NumberTable _ofContents;    // their places there, by address
     std::uint64_t _entries = 0;
     std::size_t _oldNumbers = 0; // in the table, of groups that are gone
     std::vector<Kind> _kinds;
