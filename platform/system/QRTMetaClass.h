@@ -48,11 +48,21 @@ struct QRTNoBase
     static QRTMetaClass* MetaObject() { return nullptr; }
 };
 
+// Whether a class overrides these depends on its base: no compiler shall ask for the word.
+#ifdef __clang__
+#define QRTDeclareClassQuietly                                                                                         \
+    _Pragma("clang diagnostic push") _Pragma("clang diagnostic ignored \"-Winconsistent-missing-override\"")
+#define QRTDeclareClassEnd _Pragma("clang diagnostic pop")
+#else
+#define QRTDeclareClassQuietly
+#define QRTDeclareClassEnd
+#endif
+
 // Base is the registered base, which need not be the C++ one; root classes say QRTNoBase.
 // The macro hides other forms of IsAKindOf in a base: such classes add a using line.
 #define QRTDeclareClassAs(Class, Name, Base)                                                                           \
 public:                                                                                                                \
-    static QRTMetaClass* MetaObject()                                                                                  \
+    QRTDeclareClassQuietly static QRTMetaClass* MetaObject()                                                           \
     {                                                                                                                  \
         static QRTMetaClass* const meta =                                                                              \
             fct_RetrieveMetaObject(Name, QRTOrdinaryClass, Base::MetaObject(), "QRTNull", "Kestrova", sizeof(Class));  \
@@ -85,7 +95,8 @@ public:                                                                         
     virtual int IsAKindOf(const QRTMetaClass* other) const                                                             \
     {                                                                                                                  \
         return MetaObject()->IsAKindOf(other);                                                                         \
-    }
+    }                                                                                                                  \
+    QRTDeclareClassEnd
 
 #define QRTDeclareClass(Class, Base) QRTDeclareClassAs(Class, #Class, Base)
 

@@ -40,7 +40,7 @@ public:
     ~QRTRep() override;               ///< for reps that are members; all others end with Destroy
     static QRTRep* CreateRep();
 
-    static void* operator new(std::size_t size) noexcept;
+    static void* operator new(std::size_t size) noexcept; ///< `new` answers null without memory, also for primitives
     static void* operator new(std::size_t size, void*, void*, int) noexcept;
     static void operator delete(void* block);
     static void operator delete(void* block, void*, void*, int);

@@ -27,7 +27,8 @@ enum QRTCoefficientType : std::int32_t {
 enum QRTComposanteName : std::int32_t { QRTComponentS, QRTComponentT, QRTComponentR, QRTComponentQ };
 
 /// How a surface answers light: colours, coefficients, a texture and how it lies on the surface, or an effect. Those who
-/// show it hold it by `AddReference`; they let go with `SubReference`, then `Destroy`.
+/// show it hold it by `AddReference`; they let go with `SubReference`, then `Destroy`. So it ends with the last rep that has
+/// it, unless the application holds it too.
 ///
 /// Colours and coefficients run from 0 to 1; what lies outside is taken to the nearest end. Each setter tells those who
 /// listen ("QRTMaterialNotification"), and so does a texture or a mapping that changes.
