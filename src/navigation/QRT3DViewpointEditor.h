@@ -171,6 +171,7 @@ private:
     void RemoveFlightTarget();
     void StepThrust(const QRTNotification& event);
     void StepGlider();
+    void MoveGlider(unsigned milliseconds);
     void KeepGliderLevel();
     struct Encounter;
     Encounter CollisionPick(const QRTMathVectorf& along, float length, const QRTMathPointf& origin);

@@ -108,6 +108,25 @@ void QRT3DViewpointEditor::StepGlider()
     if (!_vizViewer || !glider)
         return;
 
+    // Rays look a little further than one step goes: after a slow frame a single one would pass thin walls.
+    const bool isDivided = isTimed && FlightSwitches::collides && _flight->collisionType == 1;
+    const unsigned steps = isDivided ? std::max(elapsed / static_cast<unsigned>(NominalStep), 1u) : 1;
+    for (unsigned i = 0; i < steps; ++i)
+        MoveGlider(elapsed * (i + 1) / steps - elapsed * i / steps);
+    if (_viewpoint3D->GetGravityMode() != QRTGravityOff)
+        KeepGliderLevel();
+    last = now;
+    const QRTRef<QRTVizViewer> viewer(_vizViewer); // who hears of the new view may end everything
+    const std::weak_ptr<const void> self = GetLife();
+    glider->UpdateViewpoint(*viewer->GetMain3DViewpoint());
+    if (!self.expired())
+        UpdateFlyRep();
+}
+
+/// Round what it meets.
+void QRT3DViewpointEditor::MoveGlider(unsigned elapsed)
+{
+    QRTFlyGlider* const glider = _flight->glider.get();
     if (FlightSwitches::collides) {
         const float factor = std::max(elapsed / NominalStep, 1.f);
         glider->SetDriftSpeed(glider->GetDriftSpeed() - std::exchange(_flight->correction, {}));
@@ -131,14 +150,6 @@ void QRT3DViewpointEditor::StepGlider()
     }
     glider->UpdatePosition(elapsed);
     glider->UpdateSpeed(elapsed);
-    if (_viewpoint3D->GetGravityMode() != QRTGravityOff)
-        KeepGliderLevel();
-    last = now;
-    const QRTRef<QRTVizViewer> viewer(_vizViewer); // who hears of the new view may end everything
-    const std::weak_ptr<const void> self = GetLife();
-    glider->UpdateViewpoint(*viewer->GetMain3DViewpoint());
-    if (!self.expired())
-        UpdateFlyRep();
 }
 
 void QRT3DViewpointEditor::KeepGliderLevel()

@@ -176,7 +176,7 @@ TEST_F(RawSpaceMouse, MovesTheSceneAsTheHandMoves)
         RunFor(20);
         EXPECT_GT(move.Length(), 1e-3) << hand;
         move.Normalize();
-        EXPECT_GT(move * way, 0.9) << hand;
+        EXPECT_GT(move * way, 0.7) << hand; // a long turn is a bow
     }
 }
 

@@ -1,4 +1,5 @@
 // Flying and walking: the vehicle, what stands in its way, and the ground.
+#include "navigation/FlightSwitches.h"
 #include "navigation/Hand.h"
 
 #include "navigation/QRTBasic3DViewpointEditor.h"
@@ -18,6 +19,8 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+
+using QRTInternal::FlightSwitches;
 
 namespace {
 
@@ -177,7 +180,7 @@ TEST(CollisionRender, PushesTheEyeOut)
     floor->Destroy();
 }
 
-/// In models of any size.
+/// In models of any size, also when a frame takes long.
 TEST_F(Flight, SlidesAlongAWall)
 {
     for (const float size : {0.1f, 1.f, 10000.f}) {
@@ -186,10 +189,13 @@ TEST_F(Flight, SlidesAlongAWall)
         viewer->GetMain3DViewpoint()->SetFocus(10 * size);
         Look({0, 0, 0}, QRTMathDirectionf(1, 1, 0));
         Start(QRTBasic3DViewpointEditorMode::Fly, 0.2f * size);
-        for (int i = 0; i < 150; ++i) {
+        QRTMathPointf eye;
+        for (int i = 0; i < 150 && eye.y <= 12 * size; ++i) {
+            if (i % 10 == 9)
+                FlightSwitches::lastStep -= 500;
             Step();
+            eye = viewer->GetMain3DViewpoint()->GetOrigin();
         }
-        const QRTMathPointf eye = viewer->GetMain3DViewpoint()->GetOrigin();
         EXPECT_LT(eye.x, 9 * size) << size;
         EXPECT_GT(eye.x, 7 * size) << size;
         EXPECT_GT(eye.y, 12 * size) << size;
