@@ -2,12 +2,16 @@
 
 #include "foundation/QRTRepWeakRef.h"
 
+#include <atomic>
+
 namespace QRTInternal {
+
+// Chains that share links may belong to several threads.
 
 RepChain::RepChain(const RepChain& other) : _above(other._above), _last(other._last)
 {
     if (_above)
-        ++_above->references;
+        ++std::atomic_ref(_above->references);
     if (_last)
         _last->AddRef();
 }
@@ -16,7 +20,7 @@ RepChain::~RepChain()
 {
     if (_last)
         _last->Release();
-    while (_above && --_above->references == 0) {
+    while (_above && --std::atomic_ref(_above->references) == 0) {
         const Link* const ended = std::exchange(_above, _above->above);
         ended->rep->Release();
         delete ended;
@@ -59,7 +63,7 @@ RepChain RepChain::GetBeginning(int count) const
     while (beginning._above && beginning._above->size > count)
         beginning._above = beginning._above->above;
     if (beginning._above)
-        ++beginning._above->references;
+        ++std::atomic_ref(beginning._above->references);
     return beginning;
 }
 

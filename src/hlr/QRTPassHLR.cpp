@@ -226,7 +226,7 @@ std::unique_ptr<QRTHLRPlaneView> QRTPassHLR::FindEngine(const list<QRTViewpoint>
         for (QRTRep* rep : scene->GetRepList())
             if (!engine && rep)
                 engine = FindPlaneView(*rep, asked, _offer);
-    _hasEngine = engine != nullptr;
+    _hasEngine = engine || asked.empty(); // nobody could be asked in an empty scene
     _askedAt = QRTVizBaseCodeExtension::CountChanges();
     return std::unique_ptr<QRTHLRPlaneView>(engine);
 }

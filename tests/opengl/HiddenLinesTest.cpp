@@ -408,6 +408,8 @@ TEST_F(HiddenLinePictures, FollowTheSceneInAWindow)
     window->SetViewMode(AnyForm, 0);
     window->SetViewMode(WithoutHidden, 1);
     window->Expose();
+    QRT3DViewpoint empty;
+    window->DrawSceneDirectly(&empty, 0);
     Engine::calls = 0;
     for (int frame = 1; frame < 4; ++frame) {
         window->DrawSceneDirectly(&view, 0);
