@@ -107,15 +107,14 @@ void TurnBlock(unsigned char* block, QRTPixelImageFormat format)
         const Little64 both(turned << 16 | Little16::Read(block));
         std::memcpy(block, &both, sizeof both);
     }
-    unsigned char* const colours = block + (format <= QRTPixelsDXT1Alpha ? 4 : 12);
+    unsigned char* const colours = block + BlockSize(format) - Side;
     std::reverse(colours, colours + Side);
 }
 
 /// All rows of a picture whose blocks are full.
 void TurnBlocks(unsigned char* blocks, int width, int height, QRTPixelImageFormat format)
 {
-    const std::size_t blockSize = format <= QRTPixelsDXT1Alpha ? 8 : 16,
-                      rowSize = (width + Side - 1) / Side * blockSize;
+    const std::size_t blockSize = BlockSize(format), rowSize = (width + Side - 1) / Side * blockSize;
     const int rows = height / Side;
     for (int y = 0; y < rows / 2; ++y)
         std::swap_ranges(blocks + y * rowSize, blocks + (y + 1) * rowSize, blocks + (rows - 1 - y) * rowSize);

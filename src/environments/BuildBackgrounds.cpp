@@ -85,6 +85,15 @@ void Set(const HeldMaterial& effect, const char* parameter, const QRTVisColorf& 
     Set(effect, parameter, color.Red(), color.Green(), color.Blue(), color.Alpha());
 }
 
+/// Any direction at a right angle to this one.
+QRTMathVectorf GetSide(const QRTMathVectorf& direction)
+{
+    QRTMathVectorf side =
+        std::abs(direction.x) < 0.5f ? QRTMathVectorf(1, 0, 0) ^ direction : QRTMathVectorf(0, 1, 0) ^ direction;
+    side.Normalize();
+    return side;
+}
+
 /// Rings round an axis, from its lower end upwards, as one strip.
 struct Dome
 {
@@ -92,12 +101,7 @@ struct Dome
     std::vector<unsigned> indices;
     std::vector<float> vertices, colors;
 
-    explicit Dome(const QRTMathVectorf& up)
-        : _up(up), _east(std::abs(up.x) < 0.5f ? QRTMathVectorf(1, 0, 0) ^ up : QRTMathVectorf(0, 1, 0) ^ up)
-    {
-        _east.Normalize();
-        _north = _up ^ _east;
-    }
+    explicit Dome(const QRTMathVectorf& up) : _up(up), _east(GetSide(up)), _north(up ^ _east) {}
     /// So far above the horizon, as an angle.
     void AddRing(double height, float red, float green, float blue, float alpha)
     {
@@ -121,7 +125,7 @@ struct Dome
     }
 
 private:
-    QRTMathVectorf _up, _east, _north;
+    const QRTMathVectorf _up, _east, _north;
 };
 
 // --- One colour ------------------------------------------------------------------------------------------------------
@@ -326,11 +330,7 @@ private:
         const float angle = std::max(_light.sun._angle, _light.sun._angleHalo);
         if (!(angle < Widest))
             return;
-        const QRTMathVectorf middle = -QRTMathVectorf(_light._direction);
-        QRTMathVectorf right =
-            std::abs(middle.x) < 0.5f ? QRTMathVectorf(1, 0, 0) ^ middle : QRTMathVectorf(0, 1, 0) ^ middle;
-        right.Normalize();
-        const QRTMathVectorf up = middle ^ right;
+        const QRTMathVectorf middle = -QRTMathVectorf(_light._direction), right = GetSide(middle), up = middle ^ right;
         const auto half = static_cast<float>(std::tan(angle * 0.5 * QRTDegreeToRadian)) * Margin;
         float* place = _vertices;
         for (const float x : {-half, half})

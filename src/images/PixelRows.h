@@ -86,6 +86,10 @@ constexpr bool HasBlockFormat(QRTPixelImageFormat format)
 {
     return format >= QRTPixelsDXT1 && format <= QRTPixelsDXT5;
 }
+constexpr std::size_t BlockSize(QRTPixelImageFormat format) ///< bytes of 4 × 4 pixels
+{
+    return format <= QRTPixelsDXT1Alpha ? 8 : 16;
+}
 constexpr std::size_t PixelSize(QRTPixelImageFormat format) ///< bytes; 0 for formats without pixels of their own
 {
     return HasByteFormat(format) ? static_cast<std::size_t>(format) + 1 : 0;
@@ -100,7 +104,7 @@ constexpr std::size_t PixelBufferSize(int width, int height, QRTPixelImageFormat
     if (HasBlockFormat(format)) {
         columns = (columns + 3) / 4;
         rows = (rows + 3) / 4;
-        unit = format <= QRTPixelsDXT1Alpha ? 8 : 16;
+        unit = BlockSize(format);
     }
     const std::uint64_t pixels = columns * rows; // below 2^62
     constexpr std::uint64_t Most = std::numeric_limits<std::uint32_t>::max();

@@ -2,6 +2,7 @@
 
 #include "basics/list.h"
 #include "card/QRTVisTexturesStorageManager.h"
+#include "images/PixelRows.h"
 #include "images/QRTImageCoders.h"
 #include "looks/QRTMaterialNotification.h"
 #include "settings/QRTVisualizationSettings.h"
@@ -157,8 +158,8 @@ int QRTTexturePixelImage::Modify(int width, int height, QRTPixelImageFormat form
         return Refused;
     const auto w = static_cast<std::size_t>(width), h = static_cast<std::size_t>(height);
     const bool isInBlocks = format >= QRTPixelsDXT1;
-    const std::size_t bytesOfBlock = format >= QRTPixelsDXT3 ? 16 : 8;
-    const std::size_t size = isInBlocks ? (w + 3) / 4 * ((h + 3) / 4) * bytesOfBlock : w * h * (format + 1);
+    const std::size_t size =
+        isInBlocks ? (w + 3) / 4 * ((h + 3) / 4) * QRTInternal::BlockSize(format) : w * h * (format + 1);
     auto* const copy = new (std::nothrow) unsigned char[size]();
     if (!copy)
         return Refused;
