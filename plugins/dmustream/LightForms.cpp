@@ -213,13 +213,14 @@ bool QRTDmuAccess::MakeLightForm(QRTSurfacicRep& body, LightForm& form)
         return false;
     const Outline whole(surface.points, surface.indices, 1);
     const float radius = GetRadius(surface.points);
-    if (!body._levels.empty()) {
-        Surface coarsest;
-        coarsest.Add(body._levels.back().face);
-        if (!coarsest.indices.empty() && coarsest.indices.size() <= 3 * LightTriangles) {
-            surface = std::move(coarsest);
-            form.sag = body._levels.back().sag;
-        }
+    for (const auto& level : body._levels) { // the finest that is light enough
+        Surface coarser;
+        coarser.Add(level.face);
+        if (coarser.indices.empty() || coarser.indices.size() > 3 * LightTriangles)
+            continue;
+        surface = std::move(coarser);
+        form.sag = level.sag;
+        break;
     }
     if (surface.indices.size() > 3 * LightTriangles) {
         CoarserMesh mesh = MakeCoarseLevel({surface.points, surface.indices}, LightTriangles);

@@ -6,12 +6,12 @@
 #include "frames/QRTVisualizationScheduler.h"
 #include "renders/QRTCullingRender.h"
 #include "reps3d/QRT3DBagRep.h"
-#include "reps3d/QRT3DGeomRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "system/As.h"
 #include "system/QRTILockBytes2.h"
 #include "system/QRTUnicodeString.h"
 #include "system/QRTWatched.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -324,9 +324,10 @@ void SceneBodies::ReadInThread()
     };
     for (Coarse next; take(next);) {
         GrowHeapAtOnce();
-        if (QRTRep* const body = _sourceOfThread->Read(next.position, *plain)) {
+        if (auto* const body = static_cast<QRTSurfacicRep*>(_sourceOfThread->Read(next.position, *plain))) {
+            body->SetEditMode(0); // light forms stand over one vertex buffer
             next.finer = QRTVizSurfacicRepProxy::CreateRep();
-            next.finer->BuildFrom(static_cast<QRT3DGeomRep*>(body), 0);
+            next.finer->BuildFrom(body, 0);
             next.finer->KeepBody(body);
             next.finer->SetKinds(next.finer->GetKinds());
             QRTLeafContent content;

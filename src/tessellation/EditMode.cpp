@@ -11,6 +11,7 @@
 #include "system/QRTRef.h"
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <memory>
 #include <unordered_map>
@@ -21,6 +22,12 @@ int QRTInputNbVertices = 0, QRTInputNbNormals = 0, QRTOutputNbVertices = 0, QRTO
 namespace {
 
 constexpr std::uint32_t NotUsed = ~0u;
+
+/// Bodies of scene files are joined on a thread of their own.
+void Count(int& sum, unsigned number)
+{
+    std::atomic_ref(sum) += static_cast<int>(number);
+}
 
 /// All indices of a face and its edges, as numbers of vertices: use(index, iterator, place).
 template <class Use>
@@ -186,8 +193,8 @@ HRESULT QRTVizExplodeGeometry(const QRTVizPtrList<QRTVizEditModeList_>& list, QR
 {
     if (!shared)
         return E_FAIL;
-    QRTInputNbVertices += static_cast<int>(shared->GetNumberOfVertices());
-    QRTInputNbNormals += static_cast<int>(shared->GetNumberOfNormals());
+    Count(QRTInputNbVertices, shared->GetNumberOfVertices());
+    Count(QRTInputNbNormals, shared->GetNumberOfNormals());
     if (shared->GetNumberOfVertices() == 0) {
         for (QRTVizEditModeList_* const item : list)
             item->buffer = nullptr;
@@ -262,8 +269,8 @@ HRESULT QRTVizStripGeometry(const QRTVizPtrList<QRTVizEditModeList_>& list, QRTV
         });
     }
     normalCount = std::min(normalCount, joiner.GetCount());
-    QRTOutputNbVertices += static_cast<int>(joiner.GetCount());
-    QRTOutputNbNormals += static_cast<int>(normalCount);
+    Count(QRTOutputNbVertices, joiner.GetCount());
+    Count(QRTOutputNbNormals, normalCount);
 
     auto joined = std::make_unique<QRTVizOptimizedVertexBuffer>();
     if (const HRESULT result = features.Allocate(*joined, joiner.GetCount(), normalCount); FAILED(result))

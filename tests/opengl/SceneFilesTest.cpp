@@ -270,6 +270,7 @@ QRT3DBagRep* MakeAssembly()
 {
     auto* const scene = MakeBag({});
     QRTSurfacicRep* const shapes[] = {MakeColouredBody(150), MakeColouredBody(400), MakeColouredBody(12)};
+    shapes[1]->SetEditMode(1); // as hosts make them: each face with vertices of its own
     for (int i = 0; i < 30; ++i) {
         auto* const part = MakeBag({shapes[i % 3]});
         part->SetMatrix(QRT4x4Matrix(
