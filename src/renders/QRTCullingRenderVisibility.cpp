@@ -76,7 +76,8 @@ int QRTCullingRender::IsInside(const QRT3DBoundingSphere& sphere)
 
 int QRTCullingRender::IsSeen(const float* point, const float* normal)
 {
-    return !CanHideBacks() || _camera.IsFacing(QRTMathPointf(point), QRTMathVectorf(normal));
+    return !CanHideBacks() || (_displayList && _displayList->IsInsideSeen()) ||
+           _camera.IsFacing(QRTMathPointf(point), QRTMathVectorf(normal));
 }
 
 bool QRTCullingRender::IsInView(const QRT3DBoundingSphere& sphere) const

@@ -156,6 +156,12 @@ public:
     {
         return std::ranges::any_of(_levels, &Level::isPlayedAgain);
     }
+    bool IsInsideSeen() const ///< of solids, through a cut or beside the border of a scissor
+    {
+        return IsCutOpen() || std::ranges::any_of(_levels, [](const Level& level) {
+                   return level.kind == static_cast<std::uint32_t>(Bracket::Scissor);
+               });
+    }
 
     /// Holds from now on, at this matrix and below it.
     void SetValue(std::uint32_t opcode, std::uint64_t value, Streams streams = AllStreams);

@@ -12,6 +12,7 @@
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
@@ -151,6 +152,23 @@ TEST(CutSolids, AreClosed)
                     EXPECT_FALSE(IsBox(pixels, 1, 1)) << c.what;
                     scene->Destroy();
                 }
+}
+
+/// Some shapes leave out the faces that turn away, but not where one sees them.
+TEST(CutSolids, AreClosedAlsoWhenTheyAreMadeForTheView)
+{
+    for (const bool isCut : {true, false}) {
+        QRT3DRep* const cuboid = QRT3DCuboidRep::CreateRep({-5, -3, -2}, {10, 0, 0}, {0, 6, 0}, {0, 0, 4},
+                                                           QRTGraphicAttributeSet::DirectColor);
+        cuboid->SetGraphicAttributeSet(Boxes::faceLook);
+        cuboid->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(isCut ? Cut({{{0, 0, 0}, {0, 1, 0}}}).Get()
+                               : Keep({-9, 0, 9, 0, 9, 9, -9, 9}, {1, 0, 0}, {0, 1, 0}).Get());
+        scene->AddChild(*cuboid);
+        EXPECT_TRUE(IsBox(Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection), Size / 2, Size / 2)) << isCut;
+        scene->Destroy();
+    }
 }
 
 /// As scanners and simple formats give them: the way that triangles turn tells where outside is.
