@@ -22,27 +22,6 @@ float* CopyToFloats(const std::vector<QRTMathPoint>& points)
     return copy;
 }
 
-struct Stretch // of a segment, in parts of it
-{
-    double from = 0, to = 1;
-};
-
-/// Empty when it ends before it begins.
-Stretch GetInside(const QRTMathPoint& a, const QRTMathPoint& b, const std::vector<HalfSpace>& part)
-{
-    Stretch inside;
-    for (const HalfSpace& space : part) {
-        const double atA = space.Measure(a), atB = space.Measure(b);
-        if (atA > 0 && atB > 0)
-            return {1, 0};
-        if (atA > 0)
-            inside.from = std::max(inside.from, atA / (atA - atB));
-        else if (atB > 0)
-            inside.to = std::min(inside.to, atA / (atA - atB));
-    }
-    return inside;
-}
-
 } // namespace
 
 HalfSpace CuttingLetter::CarryBack(const HalfSpace& space, const QRT4x4Matrix& matrix)
@@ -57,8 +36,13 @@ HalfSpace CuttingLetter::CarryBack(const HalfSpace& space, const QRT4x4Matrix& m
 
 std::vector<CuttingLetter::ConvexPart> CuttingLetter::GetKeptHere(const QRTRepRender& render) const
 {
+    return render.GetFiltersApply() ? CarryHere(render) : std::vector<ConvexPart>();
+}
+
+std::vector<CuttingLetter::ConvexPart> CuttingLetter::CarryHere(const QRTRepRender& render) const
+{
     QRT4x4Matrix toFilter;
-    if (!render.GetFiltersApply() || !GetToFilter(render, toFilter))
+    if (!GetToFilter(render, toFilter))
         return {};
     std::vector<ConvexPart> here = GetKept();
     for (ConvexPart& part : here)
@@ -122,39 +106,38 @@ int CuttingLetter::IsPointFiltered(const QRTMathPointf& point, QRTRepRender& ren
     return GetToFilter(render, toFilter) && Ask(QRTMathPoint(toFilter * point), _tolerance) == QRTSectionTree::Removed;
 }
 
+bool CuttingLetter::CutLine(const QRTMathPoint& a, const QRTMathPoint& b, const QRTRepRender& render,
+                            std::vector<KeptStretch>& kept) const
+{
+    const std::vector<ConvexPart> parts = CarryHere(render);
+    if (parts.empty())
+        return false;
+    kept = GetKeptStretches(a, b, parts, _tolerance);
+    for (KeptStretch& stretch : kept)
+        stretch.closesSolids = stretch.IsEntry() && ClosesSolids(render);
+    return true;
+}
+
 int CuttingLetter::IsLineFiltered(const QRTMathPointf& a, const QRTMathPointf& b, QRTRepRender& render,
                                   float*& segments, int& count)
 {
     const std::vector<ConvexPart> kept = GetKeptHere(render);
     const QRTMathPoint from(a), to(b);
-    std::vector<Stretch> stretches;
-    for (const ConvexPart& part : kept) {
+    for (const ConvexPart& part : kept)
         if (IsInside(from, part) && IsInside(to, part))
             return 0;
-        const Stretch stretch = GetInside(from, to, part);
-        if (stretch.from < stretch.to)
-            stretches.push_back(stretch);
-    }
+    const std::vector<KeptStretch> stretches = GetKeptStretches(from, to, kept);
     if (stretches.empty())
         return !kept.empty();
-
-    std::ranges::sort(stretches, {}, &Stretch::from);
-    constexpr double Touching = 1e-9; // where two parts meet, the segment goes on
-    std::vector<Stretch> joined;
-    for (const Stretch& stretch : stretches) {
-        if (!joined.empty() && stretch.from <= joined.back().to + Touching)
-            joined.back().to = std::max(joined.back().to, stretch.to);
-        else
-            joined.push_back(stretch);
-    }
-    if (joined.front().from <= Touching && joined.front().to >= 1 - Touching)
+    constexpr double Whole = 1e-9;
+    if (stretches.front().from <= Whole && stretches.front().to >= 1 - Whole)
         return 0;
     std::vector<QRTMathPoint> points;
-    for (const Stretch& stretch : joined)
+    for (const KeptStretch& stretch : stretches)
         for (const double part : {stretch.from, stretch.to})
             points.push_back(from + (to - from) * part);
     segments = CopyToFloats(points);
-    count = static_cast<int>(joined.size());
+    count = static_cast<int>(stretches.size());
     return 2;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "clipping/PolygonCuts.h"
+#include "clipping/KeptStretch.h"
 #include "clipping/QRTSectionTree.h"
 #include "clipping/l_QRTVisFilter.h"
 #include "geometry/QRT4x4Matrix.h"
@@ -19,6 +19,8 @@ public:
     int IsTriangleFiltered(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c, QRTRepRender& render,
                            float*& triangles, int& count) override;
     bool MayCut(const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const override;
+    bool CutLine(const QRTMathPoint& a, const QRTMathPoint& b, const QRTRepRender& render,
+                 std::vector<QRTInternal::KeptStretch>& kept) const override;
 
 protected:
     using ConvexPart = std::vector<QRTInternal::HalfSpace>;
@@ -31,12 +33,14 @@ protected:
     virtual const std::vector<ConvexPart>& GetKept() const { return _kept; }
     /// The kept parts in the coordinates in which the render asks now; none: it doesn't measure, or nothing is cut.
     std::vector<ConvexPart> GetKeptHere(const QRTRepRender& render) const;
+    virtual bool ClosesSolids(const QRTRepRender&) const { return true; } ///< where it cuts them
     /// The half space of the points that the matrix carries into this one.
     static QRTInternal::HalfSpace CarryBack(const QRTInternal::HalfSpace& space, const QRT4x4Matrix& matrix);
     virtual QRTSectionTree::Answer Ask(const QRTMathPoint& center, double radius) const; ///< in the filter's frame
     bool IsInside(const QRTMathPoint& point, const ConvexPart& part) const;
 
 private:
+    std::vector<ConvexPart> CarryHere(const QRTRepRender& render) const;
     QRTSectionTree::Answer Ask(const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const;
 
     std::vector<ConvexPart> _kept;

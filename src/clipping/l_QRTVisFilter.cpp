@@ -2,6 +2,7 @@
 
 #include "basics/EndAfterFrames.h"
 #include "basics/QRTVizIntList.h"
+#include "clipping/KeptStretch.h"
 #include "clipping/QRTVisFiltersStack.h"
 #include "clipping/QRTVisPublisher.h"
 #include "foundation/QRTRepRender.h"
@@ -129,6 +130,12 @@ HRESULT l_QRTVisFilter::Stream(QRTStreamer&, int)
 void l_QRTVisFilter::UnStream(QRTStreamer&) {}
 
 bool l_QRTVisFilter::MayCut(const QRT3DBoundingSphere&, const QRTRepRender&) const
+{
+    return false;
+}
+
+bool l_QRTVisFilter::CutLine(const QRTMathPoint&, const QRTMathPoint&, const QRTRepRender&,
+                             std::vector<QRTInternal::KeptStretch>&) const
 {
     return false;
 }

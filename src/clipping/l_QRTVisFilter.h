@@ -4,6 +4,7 @@
 #include "system/QRTResult.h"
 
 #include <atomic>
+#include <vector>
 
 class QRT3DBoundingSphere;
 class QRT4x4Matrix;
@@ -14,6 +15,10 @@ class QRTStreamer;
 class QRTVisFiltersStack;
 class QRTVisPublisher;
 class QRTVizIntList;
+
+namespace QRTInternal {
+struct KeptStretch;
+}
 
 /// What a filter does while it is pushed on a render. It never changes once it was pushed: setters of its filter make a
 /// new one, so that a frame under way plays what it recorded.
@@ -53,6 +58,10 @@ public:
 
     /// May it remove a part of what lies in this sphere?
     virtual bool MayCut(const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const;
+
+    /// What it leaves of a line in the render's coordinates; false: all.
+    virtual bool CutLine(const QRTMathPoint& a, const QRTMathPoint& b, const QRTRepRender& render,
+                         std::vector<QRTInternal::KeptStretch>& kept) const;
 
     /// May it treat anything below this bag on its own? False lets the bag answer for its leaves at once.
     virtual bool Concerns(const QRTRep& bag, const QRTRepRender& render) const;

@@ -27,7 +27,7 @@ public:
 
 private:
     void SetPrisms();
-    bool ClosesSolids(const QRTRepRender& render) const;
+    bool ClosesSolids(const QRTRepRender& render) const override;
     bool NeedsScissor(const QRTRepRender& render) const;
 
     std::vector<float> _polygon; // as renders get it: the count, below 0 without a boundary, then x and y

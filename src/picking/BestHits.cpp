@@ -5,7 +5,6 @@
 #include "picking/QRTPickPathList.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace QRTInternal {
 
@@ -47,8 +46,6 @@ bool BestHits::MakeRoomFor(const QRTPickPath& hit)
     QRTPickPath& worst = *_entries.back().hit;
     _entries.pop_back();
     _list -= worst;
-    if (_inside && _inside->hit == &worst)
-        _inside.reset();
     worst.Release();
     return true;
 }
@@ -69,35 +66,6 @@ const RepChain& BestHits::GetReps(const Way& way)
     }
     _lastWay = way;
     return _lastReps;
-}
-
-void BestHits::Note(const Inside& inside)
-{
-    if (!_inside || inside.hit->GetDeep() < _inside->hit->GetDeep())
-        _inside = inside;
-}
-
-/// Parts that touch each other have their walls in one place: the one before the wall is the one that is cut.
-void BestHits::PutOnCut()
-{
-    constexpr float Rounding = 1e-5f, DimensionOfSurface = 2;
-    const std::optional<Inside> inside = std::exchange(_inside, {});
-    if (!inside)
-        return;
-    QRTPickPath* found = nullptr;
-    for (QRTPickPath* const hit : *_list.GetPickPathList()) {
-        if (hit == inside->hit)
-            found = hit;
-        else if (hit && hit->GetZBuffer() && hit->GetDimension() == DimensionOfSurface &&
-                 hit->GetDeep() < inside->hit->GetDeep() - Rounding)
-            return;
-    }
-    if (!found)
-        return;
-    found->SetIntersection(inside->entry);
-    found->SetNormal(inside->normal);
-    found->SetTangent(inside->normal);
-    found->SetDeep(inside->depth);
 }
 
 void BestHits::Add(QRTPickPath& hit, const Way& way)

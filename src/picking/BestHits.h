@@ -1,11 +1,8 @@
 #pragma once
 
 #include "foundation/RepChain.h"
-#include "mathematics/QRTMathDirection.h"
-#include "mathematics/QRTMathPoint.h"
 
 #include <cstddef>
-#include <optional>
 #include <vector>
 
 class QRTPickPath;
@@ -26,17 +23,6 @@ public:
 
     bool MakeRoomFor(const QRTPickPath& hit);   ///< false: all others are better
     void Add(QRTPickPath& hit, const Way& way); ///< to the list, which takes it over
-
-    /// A hit on the far side of a solid, into which the ray came where a plane cuts it.
-    struct Inside
-    {
-        const QRTPickPath* hit;
-        QRTMathPointf entry; ///< in the frame of the hit
-        QRTMathDirectionf normal;
-        float depth;
-    };
-    void Note(const Inside& inside);
-    void PutOnCut(); ///< the nearest surface, when it is such a hit: one sees the cut there
 
 private:
     struct Rank // the smallest is the best
@@ -63,9 +49,8 @@ private:
     bool _isKnown = false;
     std::size_t _added = 0;
     Way _lastWay;
-    RepChain _lastReps;            // of that way
-    std::vector<Entry> _entries;   // a heap with the worst one on top
-    std::optional<Inside> _inside; // the nearest one
+    RepChain _lastReps;          // of that way
+    std::vector<Entry> _entries; // a heap with the worst one on top
 };
 
 } // namespace QRTInternal

@@ -50,6 +50,7 @@ void QRTPickingNormalRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     const QRTVizVertexBuffer* const buffer = _currentVertexBuffer;
     if (!buffer || !face || !buffer->GetVertices())
         return;
+    AddWallsOf(*face);
     WithTriangleLists(*face, [&](const auto& lists) {
         PickSurface(lists, buffer->GetVertices(), FloatsOfVertex * buffer->GetNumberOfVertices(), buffer->GetNormals(),
                     FloatsOfVertex * buffer->GetNumberOfNormals(), face->GetNormal());
@@ -58,6 +59,7 @@ void QRTPickingNormalRender::DrawQRTViz3DFace(QRTViz3DFace* face)
 
 void QRTPickingNormalRender::PickShape(QRT3DBoundingGP& shape)
 {
+    AddWallsOf(shape);
     const SurfaceLists lists(shape);
     if (lists.vertices && lists.normals)
         PickSurface(GetTriangleLists(lists), lists.vertices, lists.vertexFloats, lists.normals, lists.normalFloats,

@@ -3,6 +3,7 @@
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
 #include "picking/BestHits.h"
+#include "picking/CutFaces.h"
 #include "picking/QRTPickPathList.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
@@ -71,7 +72,8 @@ QRTPickingRender::QRTPickingRender(const QRTSupport& support, float x, float y, 
     : QRTRepRender(support),
       _list(list),
       _window{x, halfWidth, y, halfHeight},
-      _bestHits(std::make_shared<BestHits>(list, IsWireframe(support)))
+      _bestHits(std::make_shared<BestHits>(list, IsWireframe(support))),
+      _cutFaces(std::make_shared<CutFaces>())
 {
     _isPicking = 1;
     _main3DHighlightOff = true;
@@ -102,13 +104,14 @@ QRTPickingRender::QRTPickingRender(const QRTPickingRender& parent)
       _supportCut(parent._supportCut),
       _cuts(parent._cuts),
       _cutPlanes(parent._cutPlanes),
-      _entry(parent._entry),
+      _isParted(parent._isParted),
       _isSupportCutOn(parent._isSupportCutOn),
       _priorityRepDepth(parent._priorityRepDepth),
       _elementMode(parent._elementMode),
       _isEnabled(parent._isEnabled),
       _disabledDepth(parent._disabledDepth),
-      _bestHits(parent._bestHits)
+      _bestHits(parent._bestHits),
+      _cutFaces(parent._cutFaces)
 {
     _isPicking = 1;
     _priority = parent._priority;
@@ -137,6 +140,9 @@ void QRTPickingRender::BeginDraw(QRTViewpoint& viewpoint)
     const Window& w = _window;
     view->CreateViewportFrom(w.x, w.y, w.halfWidth, w.halfHeight, _width, _height, _pixelsPerMillimetre, _pixelRatio);
     view->ComputeModelFromPixel(w.x, w.y, _whole.near, _whole.far, _width, _height, _pixelsPerMillimetre, _pixelRatio);
+    constexpr float Right = 0.011f, Down = 0.007f;
+    view->ComputeModelFromPixel(w.x + Right, w.y + Down, _cutFaces->line.from, _cutFaces->line.to, _width, _height,
+                                _pixelsPerMillimetre, _pixelRatio);
 
     // Planes come to the window afterwards, in the base they would take its place.
     const int planeCount = std::exchange(_clippingPlaneCount, 0);
@@ -199,7 +205,6 @@ void QRTPickingRender::MakeBox2D()
 void QRTPickingRender::EndDraw(QRTViewpoint& viewpoint)
 {
     const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
-    _bestHits->PutOnCut();
     _child.reset();
     QRTRepRender::EndDraw(viewpoint);
     _worldViewpoint = nullptr;
@@ -372,7 +377,7 @@ QRTPickingRender& QRTPickingRender::EnterLevel()
     child._eye = _eye;
     child._cuts = _cuts;
     child._cutPlanes = _cutPlanes;
-    child._entry = _entry;
+    child._isParted = _isParted;
     child._isSupportCutOn = _isSupportCutOn;
     child._cornerRays.clear();
     child._priorityRepDepth = _priorityRepDepth;
@@ -419,11 +424,13 @@ void QRTPickingRender::PushFilter(QRTVisFilter* filter)
 {
     _child.reset();
     QRTRepRender::PushFilter(filter);
+    _cutFaces->BeginCut();
 }
 
 void QRTPickingRender::PopFilter(QRTVisFilter* filter)
 {
     _child.reset();
+    AddCutFaces();
     QRTRepRender::PopFilter(filter);
 }
 
@@ -563,8 +570,6 @@ void QRTPickingRender::AddPickPath(int kind)
     auto* const hit = new QRTPickPath(_path);
     LoadElements(*hit);
     _bestHits->Add(*hit, _way.reps);
-    if (std::exchange(_isLeaving, false))
-        NoteEntry(*hit);
     _path.SetDeep(1);
 }
 

@@ -13,11 +13,13 @@
 #include <optional>
 #include <vector>
 
+class QRT3DBoundingGP;
 class QRTPickPathList;
 class QRTVisTetrahedron;
 
 namespace QRTInternal {
 class BestHits;
+class CutFaces;
 struct RaySegment;
 struct TriangleOnRay;
 } // namespace QRTInternal
@@ -221,6 +223,9 @@ protected:
     bool IsCut() const { return _cutPlanes != 0; }
     // By sections and by scissors in space
     bool IsRemoved(const QRTMathPointf& point);
+    // Solids are closed where they are cut: those that draw them tell their surfaces
+    void AddWallsOf(QRTViz3DFace& face);
+    void AddWallsOf(QRT3DBoundingGP& shape);
     bool MayBeCut(const QRT3DBoundingSphere& sphere) const;                 ///< a part of what lies in it is gone
     bool ClipToPlanes(QRTMathPointf& a, QRTMathPointf& b, int count) const; ///< false: nothing is left
     bool MeetsWindow2D(const float* a, const float* b) const;
@@ -289,10 +294,24 @@ private:
     void CutAs(bool isInDepth); ///< the planes of the support leave alone what is drawn on top of all
     bool IsBehindPlane(const float* point, int first, int end) const;
     void CorrectDepth(const QRTMathPointf& point, float& depth) const;
-    bool IsLeaving(const QRTViz3DFace& face, unsigned i, unsigned j, unsigned k) const;
-    void NoteEntry(const QRTPickPath& hit);
     const std::vector<Ray>& GetCornerRays();
     std::vector<QRTInternal::RaySegment> GetRays();
+
+    struct SurfaceArrays
+    {
+        const float* vertices;
+        unsigned vertexFloats;
+        const float* normals;
+        unsigned normalFloats;
+        const float* normal; // of all; null: each vertex has its own
+    };
+    template <class ForEachTriangle>
+    void AddWalls(const SurfaceArrays& surface, ForEachTriangle forEachTriangle);
+    void FindOpenings();
+    void FindCutOf(const QRT3DBoundingSphere* sphere); ///< a rep; null: it has no bounds
+    bool IsLeftWhole(const QRT3DBoundingSphere& sphere) const;
+    bool IsClosedAtCut() const;
+    void AddCutFaces();
 
     int GetPriority(int kind) const;
     void LoadElements(QRTPickPath& hit) const;
@@ -328,11 +347,10 @@ private:
     Way _way;
     Ray _whole; // the ray that nothing cuts
     Eye _eye;
-    Cut _supportCut;             // of the main 3D view; what is drawn on top of all stands before it
-    std::vector<Cut> _cuts;      // of filters
-    int _cutPlanes = 0;          // in the viewport, behind those of the window
-    std::optional<Plane> _entry; // that cuts the near end of the ray
-    bool _isLeaving = false;     // the ray leaves a solid at the next hit
+    Cut _supportCut;        // of the main 3D view; what is drawn on top of all stands before it
+    std::vector<Cut> _cuts; // of filters
+    int _cutPlanes = 0;     // in the viewport, behind those of the window
+    bool _isParted = false; // a cut goes through the rep that is visited
     bool _isSupportCutOn = false, _areEdgesHidden = false;
     std::vector<Ray> _cornerRays; // made when somebody asks
 
@@ -341,4 +359,5 @@ private:
     int _priorityRepDepth = 0, _elementMode = 0;
     int _isEnabled = 1, _disabledDepth = 0;
     std::shared_ptr<QRTInternal::BestHits> _bestHits;
+    std::shared_ptr<QRTInternal::CutFaces> _cutFaces;
 };

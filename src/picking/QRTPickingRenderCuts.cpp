@@ -5,12 +5,9 @@
 #include "clipping/sections/QRTVisTetrahedron.h"
 #include "geometry/QRT2DBoundingBox.h"
 #include "mathematics/QRTMathBox.h"
-#include "picking/BestHits.h"
 #include "picking/PolygonTests.h"
 #include "picking/QRTClipSegmentByPlanes.h"
 #include "picking/QRTPickingRender.h"
-#include "primitives3d/compact/QRTViz3DFace.h"
-#include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -30,7 +27,6 @@ void QRTPickingRender::UpdateCuts(bool withSupports)
     _near = _whole.near;
     _far = _whole.far;
     _ray = _far - _near;
-    _entry.reset();
     if (!_viewport3D)
         return;
     if (_cutPlanes) {
@@ -47,8 +43,6 @@ void QRTPickingRender::UpdateCuts(bool withSupports)
         if (!(length > 0))
             return;
         const KeptSide side{normal / length, (QRTMathVectorf(m + 12) - QRTMathVectorf(plane.point)) * n / length};
-        if (side.GetHeight(_near) < 0)
-            _entry = plane;
         QRTClipSegmentByPlanes(_near, _far, {&side, 1});
         const float x = -side.normal.x, y = -side.normal.y, z = -side.normal.z, d = -side.offset;
         *_viewport3D += QRT3DViewport(1, &x, &y, &z, &d);
@@ -197,33 +191,6 @@ void QRTPickingRender::CorrectDepth(const QRTMathPointf& point, float& depth) co
     const QRTMathVectorf ray = _whole.far - _whole.near;
     if (const float squared = ray.SquaredLength(); squared != 0)
         depth = ray * (point - _whole.near) / squared;
-}
-
-/// By its normals, or else by the way that its triangles turn.
-bool QRTPickingRender::IsLeaving(const QRTViz3DFace& face, unsigned i, unsigned j, unsigned k) const
-{
-    if (const float* const ofAll = face.GetNormal())
-        return _ray * QRTMathVectorf(ofAll) > 0;
-    const QRTVizVertexBuffer& buffer = *_currentVertexBuffer;
-    if (buffer.GetNormals() && i < 3u * buffer.GetNumberOfNormals())
-        return _ray * QRTMathVectorf(buffer.GetNormals() + i) > 0;
-    const QRTMathPointf a(buffer.GetVertices() + i), b(buffer.GetVertices() + j), c(buffer.GetVertices() + k);
-    return _ray * ((b - a) ^ (c - a)) > 0;
-}
-
-/// On the plane itself.
-void QRTPickingRender::NoteEntry(const QRTPickPath& hit)
-{
-    const float* const m = _path.GetMatrix().GetMatrix();
-    const QRTMathVectorf& n = _entry->normal;
-    const QRTMathVectorf normal(QRTMathVectorf(m) * n, QRTMathVectorf(m + 4) * n, QRTMathVectorf(m + 8) * n);
-    const float slope = normal * _ray;
-    if (!(slope > 0))
-        return;
-    const QRTMathPointf entry = _near + _ray * (_entry->margin * n.Length() / slope);
-    float depth = 0;
-    CorrectDepth(entry, depth);
-    _bestHits->Note({&hit, entry, QRTMathDirectionf(-normal), depth});
 }
 
 /// Through the corners of the window.

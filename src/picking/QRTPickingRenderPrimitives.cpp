@@ -59,6 +59,7 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     const float* const vertices = _currentVertexBuffer ? _currentVertexBuffer->GetVertices() : nullptr;
     if (!vertices || !face || !_viewport3D)
         return;
+    AddWallsOf(*face);
     const unsigned end = FloatsOfVertex * _currentVertexBuffer->GetNumberOfVertices();
     const bool isEachHit = _subSubElements & EachTriangle;
     int hitElement = 0; // 0: none yet
@@ -68,13 +69,10 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
             hitElement = 0;
         }
         float depth;
-        const float former = _path.GetDeep();
         if (std::max({i, j, k}) >= end || !MeetsRay({vertices + i, vertices + j, vertices + k}, depth) ||
             !PickTriangle3D(vertices + i, vertices + j, vertices + k, nullptr, number))
             return false;
         hitElement = number;
-        if (_entry && _path.GetDeep() != former)
-            _isLeaving = _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType && IsLeaving(*face, i, j, k);
         return _stopsAfterFirst != 0;
     };
     const FaceBoxes* const boxes = FaceBoxes::Get(*face, *_currentVertexBuffer);
@@ -105,6 +103,7 @@ void QRTPickingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
     cylinder.Get(&points, &count, &normals, axis, capNormal);
     if (!points || count <= 0)
         return;
+    AddWallsOf(cylinder);
     std::vector<float> opposite(points, points + 3 * count);
     for (int i = 0; i < 3 * count; ++i)
         opposite[i] += axis[i % 3];
@@ -123,6 +122,7 @@ void QRTPickingRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
     pipe.Get(&spine, &ringCount, &sections, &size, &startNormal, &endNormal, &inverseRadius);
     if (!sections || ringCount < 1 || size < 1)
         return;
+    AddWallsOf(pipe);
     const auto getRing = [&](int ring) { return sections + 3 * std::ptrdiff_t{ring} * size; };
     bool isHit = PickCap(getRing(0), size, nullptr);
     for (int ring = 1; ring < ringCount; ++ring)

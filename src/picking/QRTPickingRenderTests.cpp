@@ -79,6 +79,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
         return 0;
     SetCurrentAttribute(attributes, 1);
     SetCurrentPath(&rep);
+    FindCutOf(nullptr);
     return 1;
 }
 
@@ -152,6 +153,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
     const bool isWhole = IsInside3DViewport(sphere) && !MayBeCut(sphere);
     SetCurrentAttribute(attributes, 1);
     SetCurrentPath(&rep);
+    FindCutOf(&sphere);
     if (isWhole && rep.IsAKindOf(QRT3DBagRep::MetaObject()))
         return 1;
     if (!_scissors.empty() && IsOutsideScissorPolygon())

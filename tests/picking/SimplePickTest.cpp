@@ -3,6 +3,7 @@
 #include "picking/PickedView.h"
 
 #include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisClippingProfile.h"
 #include "clipping/QRTVisClippingSectionsFilter.h"
 #include "clipping/QRTVisClippingTrihedron.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
@@ -165,16 +166,20 @@ TEST(SimplePick, FindsWhatPlanesLeave)
     const auto countHits = [&](float x, float y) { // of the outer bag's frame
         return view.Pick(outer.GetMatrix()->operator*(QRTMathPointf(x, y, 0)), 1).GetPathCount();
     };
-    EXPECT_EQ(countHits(0.2f, 0.5f), 2);
+    const auto getHeight = [&](float x, float y) {
+        countHits(x, y);
+        return GetBest(view.hits)->GetGlobalIntersection().z / 2;
+    };
+    EXPECT_NEAR(getHeight(0.2f, 0.5f), 2, 0.01);
     outer.AddFilter(outerFilter.Get());
-    EXPECT_EQ(countHits(0.2f, 0.5f), 1) << "the upper half is gone";
-    EXPECT_EQ(countHits(-10, 0.5f), 1);
+    EXPECT_NEAR(getHeight(0.2f, 0.5f), 0, 0.01) << "the upper half is gone";
+    EXPECT_NEAR(getHeight(-10, 0.5f), 0, 0.01);
     inner->AddFilter(innerFilter.Get());
-    EXPECT_EQ(countHits(0.2f, 0.5f), 1);
+    EXPECT_NEAR(getHeight(0.2f, 0.5f), 0, 0.01);
     EXPECT_EQ(countHits(3, 0.5f), 0) << "cut by the inner plane";
-    EXPECT_EQ(countHits(-10, 0.5f), 1) << "the outer plane goes on";
+    EXPECT_NEAR(getHeight(-10, 0.5f), 0, 0.01) << "the outer plane goes on";
     outer.EmptyFilters();
-    EXPECT_EQ(countHits(-10, 0.5f), 2);
+    EXPECT_NEAR(getHeight(-10, 0.5f), 2, 0.01);
 
     view.support.AddClippingPlane(1, origin, below, 0);
     EXPECT_EQ(countHits(-10, 0.5f), 1);
@@ -252,8 +257,74 @@ TEST(SimplePick, FindsTheCutOfASolid)
     EXPECT_NEAR(GetBest(view.Pick(onCut, 1))->GetGlobalIntersection().z, 4, 0.01);
 }
 
-/// Two triangles share the diagonal of each face.
-/// Who clicks on a cut part gets it where it is seen: on what lies behind the cut.
+/// However thin what is left, and whatever cuts it: no wall of the solid may be seen. Skins stay open.
+TEST(SimplePick, FindsTheFaceOfEachCut)
+{
+    using Filters = std::vector<QRTRef<QRTVisFilter>>;
+    const auto keep = [](const std::vector<std::pair<float, float>>& sides) { // below a height, or above it
+        std::vector<float> points, normals;
+        for (const auto& [height, way] : sides) {
+            points.insert(points.end(), {0, 0, height});
+            normals.insert(normals.end(), {0, 0, way});
+        }
+        const std::vector<int> values(sides.size());
+        return QRTRef<QRTVisFilter>::Take(
+            QRTVisClippingFilter::Create(static_cast<int>(sides.size()), points.data(), normals.data(), values.data()));
+    };
+    const auto section = [](std::initializer_list<float> heights, int way) {
+        auto* const filter = QRTVisClippingSectionsFilter::Create();
+        for (const float height : heights) {
+            const float line[] = {-1, 0, height, 1, 0, height};
+            const auto profile = QRTRef<QRTVisClippingProfile>::Take(QRTVisClippingProfile::Create({}, {0, 1, 0}, way));
+            profile->SetPolygon(2, line);
+            filter->AddClippingGeom(profile.Get());
+            way = -way;
+        }
+        return QRTRef<QRTVisFilter>::Take(filter);
+    };
+    struct Case
+    {
+        const char* what;
+        Filters filters;
+        float height; // of the face
+    } cases[] = {
+        {"a plane", {keep({{1, -1}})}, 1},
+        {"a slice thinner than its walls", {keep({{1, -1}, {0.98f, 1}})}, 1},
+        {"one plane below another", {keep({{1, -1}}), keep({{0.5f, -1}})}, 0.5f},
+        {"a section", {section({1}, -1)}, 1},
+        {"a slice between sections", {section({1, 0.98f}, -1)}, 1},
+        {"a section below a plane", {keep({{1, -1}}), section({0.5f}, -1)}, 0.5f},
+        {"a plane below a section", {section({1}, -1), keep({{0.5f, -1}})}, 0.5f},
+    };
+    for (const Case& c : cases)
+        for (const float size : {1.f, -3.f})
+            for (const bool isSolid : {true, false}) {
+                PickedView view;
+                QRT3DBagRep* bag = &view.Add(new QRT3DBagRep);
+                bag->SetMatrix({{size, 0, 0}, {0, 3, 0}, {0, 0, 3}, {}});
+                for (const auto& filter : c.filters) {
+                    auto* const below = new QRT3DFilterBagRep;
+                    below->AddFilter(filter.Get());
+                    bag->AddChild(*below);
+                    bag = below;
+                }
+                QRT3DRep* const box =
+                    isSolid ? Boxes::MakeStoredBox() : new QRT3DCustomRep(new Roof, Boxes::GetLook(2, 0, 0, 0));
+                box->SetBoundingElement({{0, 0, 0}, 7, 0});
+                bag->AddChild(*box);
+                QRTPickPathList& hits = view.Pick({0.3f, 0.6f, 3 * c.height}, 0.1f);
+                if (!isSolid) {
+                    for (const QRTPickPath* hit : *hits.GetPickPathList())
+                        EXPECT_GT(std::abs(hit->GetGlobalIntersection().z - 3 * c.height), 0.1f) << c.what;
+                    continue;
+                }
+                ASSERT_GT(hits.GetPathCount(), 0) << c.what << size;
+                EXPECT_NEAR(GetBest(hits)->GetGlobalIntersection().z, 3 * c.height, 0.01) << c.what << size;
+                EXPECT_GT(GetBest(hits)->GetGlobalNormal().z, 0.99f) << c.what << size;
+            }
+}
+
+/// Who clicks on a cut part gets it where it is seen: on the face that closes it there.
 TEST(SimplePick, FindsWhatSectionsLeave)
 {
     const auto filter = QRTRef<QRTVisClippingSectionsFilter>::Take(QRTVisClippingSectionsFilter::Create());
@@ -271,7 +342,7 @@ TEST(SimplePick, FindsWhatSectionsLeave)
         struct Case
         {
             float x, y, height;
-        } cases[] = {{5, -1.5f, 2}, {9, 1.5f, -2}, {9, -1.5f, 2}, {5, 1.5f, 2}};
+        } cases[] = {{5, -1.5f, 2}, {9, 1.5f, 0}, {9, -1.5f, 2}, {5, 1.5f, 2}};
         for (const Case& c : cases) {
             QRTPickPathList& hits = view.Pick({c.x, c.y, c.height}, 1);
             ASSERT_FALSE(hits.GetPickPathList()->IsEmpty()) << c.x << " " << c.y;
@@ -311,6 +382,7 @@ TEST(SimplePick, FindsWhatScissorsLeave)
     EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>({7, 0, 2}, 200).GetPathCount(), 0) << "nobody sees it";
 }
 
+/// Two triangles share the diagonal of each face.
 TEST(SimplePick, FallsThroughNoSeam)
 {
     for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection}) {

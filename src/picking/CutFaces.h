@@ -1,0 +1,89 @@
+#pragma once
+
+#include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
+#include "picking/QRTPickPath.h"
+#include "system/QRTRef.h"
+
+#include <limits>
+#include <optional>
+#include <vector>
+
+namespace QRTInternal {
+
+/// Solids are closed where they are cut, so that one sees a face there, though no surface lies in it. Such a face lies where the
+/// line of sight comes out of what is cut away, and into a solid: behind that place it leaves solids once more often than it
+/// enters them.
+///
+/// As in pictures all solids below the same cuts are counted together. Of those that hold the place the face is of the one that
+/// ends first.
+class CutFaces
+{
+public:
+    struct Opening
+    {
+        double depth;            ///< in parts of the line
+        double rounding;         ///< what lies so little before it lies behind it too
+        QRTMathVectorf outwards; ///< in the world
+    };
+    struct Solid
+    {
+        QRTRef<QRTPickPath> hit; ///< of the wall where it ends
+        std::vector<const QRTRep*> way;
+    };
+    struct Face
+    {
+        Opening opening;
+        Solid solid;
+    };
+
+    /// Of one view. It goes a little beside the middle of the pixel, where no edge and no corner is likely to lie.
+    struct Line
+    {
+        QRTMathPointf from, to;
+    };
+    Line line;
+
+    void BeginCut() { _cuts.emplace_back(); }
+    bool IsInCut() const { return !_cuts.empty(); }
+    std::vector<Face> EndCut(); ///< the faces that it made
+
+    // Of the innermost cut
+    bool KnowsOpenings() const { return _cuts.back().has_value(); }
+    void SetOpenings(const std::vector<Opening>& openings);
+    bool HasOpenings() const { return !_cuts.back()->empty(); }
+    void EndSolid(); ///< what follows is of another one
+    /// Where the line goes through a surface of a solid; getSolid() is asked for what ends there.
+    template <class GetSolid>
+    void AddWall(double depth, bool isLeaving, GetSolid getSolid)
+    {
+        const Solid* solid = nullptr;
+        for (Sum& sum : *_cuts.back()) {
+            const Opening& opening = sum.opening;
+            if (depth <= opening.depth + (isLeaving ? opening.rounding : -opening.rounding))
+                continue;
+            sum.current.count += isLeaving ? 1 : -1;
+            if (!isLeaving || depth >= sum.current.end)
+                continue;
+            sum.current.end = depth;
+            sum.current.solid = solid ? *solid : getSolid();
+            solid = &sum.current.solid;
+        }
+    }
+
+private:
+    struct Walls // behind an opening
+    {
+        int count = 0; // by which the line leaves solids, without those by which it enters some
+        double end = std::numeric_limits<double>::infinity(); // the first one by which it leaves
+        Solid solid;                                          // which ends there
+    };
+    struct Sum
+    {
+        Opening opening;
+        Walls all, current;
+    };
+    std::vector<std::optional<std::vector<Sum>>> _cuts; // one inside the other
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,215 @@
+#include "clipping/KeptStretch.h"
+#include "clipping/QRTVisFiltersStack.h"
+#include "clipping/l_QRTVisFilter.h"
+#include "geometry/QRT3DBoundingSphere.h"
+#include "picking/BestHits.h"
+#include "picking/CutFaces.h"
+#include "picking/QRTPickPathList.h"
+#include "picking/QRTPickingRender.h"
+#include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/compact/FaceBoxes.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace QRTInternal;
+
+// The faces that solids get where they are cut. No surface lies there, so the walls of the solids tell.
+
+namespace {
+
+struct Line // in the frame of a solid
+{
+    QRTMathPoint from;
+    QRTMathVector way;
+
+    /// Where it meets the triangle. Neighbours compute the same number for their common side, so that it never slips through
+    /// between them.
+    bool Meets(const QRTMathPoint& a, const QRTMathPoint& b, const QRTMathPoint& c, double& depth) const
+    {
+        const QRTMathVector toA = a - from, toB = b - from, toC = c - from;
+        const double ofAB = way * (toA ^ toB), ofBC = way * (toB ^ toC), ofCA = way * (toC ^ toA);
+        if (!((ofAB >= 0 && ofBC >= 0 && ofCA >= 0) || (ofAB <= 0 && ofBC <= 0 && ofCA <= 0)))
+            return false;
+        const QRTMathVector normal = (b - a) ^ (c - a);
+        const double slope = normal * way;
+        depth = slope != 0 ? normal * toA / slope : 0;
+        return slope != 0;
+    }
+};
+
+} // namespace
+
+/// Where the line of sight comes out of what the open cuts take away.
+void QRTPickingRender::FindOpenings()
+{
+    QRT4x4Matrix inverse;
+    _path.GetMatrix().GetInvertedMatrix(inverse);
+    const QRTMathPoint from(_cutFaces->line.from), to(_cutFaces->line.to);
+    std::vector<KeptStretch> kept(1);
+    const auto cut = [&](const Cut& planes, bool closesSolids) {
+        for (const Plane& plane : planes) {
+            const double length = plane.normal.Length();
+            if (!(length > 0))
+                continue;
+            const QRTMathVector outwards = -QRTMathVector(plane.normal) / length;
+            const HalfSpace space =
+                HalfSpace::Behind(QRTMathPoint(plane.point) - outwards * double{plane.margin}, outwards);
+            std::vector<KeptStretch> byPlane = GetKeptStretches(from, to, {{space}}, plane.margin);
+            for (KeptStretch& stretch : byPlane)
+                stretch.closesSolids = closesSolids && stretch.IsEntry();
+            kept = GetCommonStretches(kept, byPlane);
+        }
+    };
+    cut(_supportCut, false);
+    for (const Cut& planes : _cuts)
+        cut(planes, true);
+
+    const float* const toWorld = inverse.GetMatrix();
+    if (HasFilters()) {
+        const QRTMathPoint fromHere(inverse * _cutFaces->line.from), toHere(inverse * _cutFaces->line.to);
+        std::vector<KeptStretch> byFilter;
+        for (const l_QRTVisFilter* const letter : _filters->GetLetters()) {
+            if (!letter->CutLine(fromHere, toHere, *this, byFilter))
+                continue;
+            for (KeptStretch& stretch : byFilter) {
+                const QRTMathVectorf outwards(stretch.outwards);
+                stretch.outwards =
+                    QRTMathVector(QRTMathVectorf(toWorld) * outwards, QRTMathVectorf(toWorld + 4) * outwards,
+                                  QRTMathVectorf(toWorld + 8) * outwards);
+            }
+            kept = GetCommonStretches(kept, byFilter);
+        }
+    }
+
+    constexpr double Rounding = 3e-7; // of points in the frames of solids
+    std::vector<CutFaces::Opening> openings;
+    for (const KeptStretch& stretch : kept)
+        if (stretch.closesSolids)
+            openings.push_back({stretch.from, stretch.rounding + Rounding, QRTMathVectorf(stretch.outwards)});
+    _cutFaces->SetOpenings(openings);
+}
+
+/// Only what reaches over a cut is closed there: all others leave the line as often as they meet it.
+void QRTPickingRender::FindCutOf(const QRT3DBoundingSphere* sphere)
+{
+    _isParted = false;
+    if (!_viewport3D || !_cutFaces->IsInCut())
+        return;
+    if (_cutFaces->KnowsOpenings())
+        _cutFaces->EndSolid();
+    else
+        FindOpenings();
+    _isParted = _cutFaces->HasOpenings() && !(sphere && IsLeftWhole(*sphere));
+}
+
+/// By planes and filters.
+bool QRTPickingRender::IsLeftWhole(const QRT3DBoundingSphere& sphere) const
+{
+    if (!sphere.HasFinitePart() || sphere.HasInfinitePart() || sphere.GetRadiusMM() > 0 || MayBeCut(sphere))
+        return false;
+    float *x, *y, *z, *d;
+    _viewport3D->GetPlanes(&x, &y, &z, &d);
+    const QRTMathPointf& center = sphere.GetCenter();
+    for (int i = std::max(_viewport3D->GetNbPlanes() - _cutPlanes, 0); i < _viewport3D->GetNbPlanes(); ++i)
+        if (x[i] * center.x + y[i] * center.y + z[i] * center.z + d[i] > -sphere.GetRadius())
+            return false;
+    return true;
+}
+
+bool QRTPickingRender::IsClosedAtCut() const
+{
+    return _isParted && _isEnabled && _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType;
+}
+
+/// Counts the triangles that the line of sight meets. By their normals, or else by the way that they turn, it goes into the
+/// solid or out of it.
+template <class ForEachTriangle>
+void QRTPickingRender::AddWalls(const SurfaceArrays& surface, ForEachTriangle forEachTriangle)
+{
+    QRT4x4Matrix inverse;
+    _path.GetMatrix().GetInvertedMatrix(inverse);
+    const QRTMathPoint from(inverse * _cutFaces->line.from), to(inverse * _cutFaces->line.to);
+    const Line line{from, to - from};
+    forEachTriangle(RaySegment{QRTMathPointf(from), QRTMathPointf(to)}, [&](unsigned i, unsigned j, unsigned k,
+                                                                            int number) {
+        if (std::max({i, j, k}) >= surface.vertexFloats)
+            return false;
+        const auto get = [](const float* at) { return QRTMathPoint(QRTMathPointf(at)); };
+        const QRTMathPoint a = get(surface.vertices + i), b = get(surface.vertices + j), c = get(surface.vertices + k);
+        double depth;
+        if (!line.Meets(a, b, c, depth))
+            return false;
+        QRTMathVector outwards = (b - a) ^ (c - a);
+        const float* const normal = surface.normal             ? surface.normal
+                                    : i < surface.normalFloats ? surface.normals + i
+                                                               : nullptr;
+        if (normal && outwards * QRTMathVector(QRTMathVectorf(normal)) < 0)
+            outwards = -outwards;
+        _cutFaces->AddWall(depth, outwards * line.way > 0, [&] {
+            auto hit = QRTMake<QRTPickPath>(_path);
+            hit->SetZBuffer(1);
+            hit->SetPriority(GetPriority(OtherHit));
+            hit->SetDimension(DimensionOfSurface);
+            hit->SetId(number);
+            LoadElements(*hit);
+            return CutFaces::Solid{hit, _way.reps};
+        });
+        return false;
+    });
+}
+
+void QRTPickingRender::AddWallsOf(QRTViz3DFace& face)
+{
+    const QRTVizVertexBuffer* const buffer = _currentVertexBuffer;
+    if (!IsClosedAtCut() || !buffer || !buffer->GetVertices())
+        return;
+    const bool hasNormals = buffer->GetNormals();
+    const SurfaceArrays surface{buffer->GetVertices(), FloatsOfVertex * buffer->GetNumberOfVertices(),
+                                buffer->GetNormals(), hasNormals ? FloatsOfVertex * buffer->GetNumberOfNormals() : 0,
+                                face.GetNormal()};
+    AddWalls(surface, [&](const RaySegment& line, auto use) {
+        const FaceBoxes* const boxes = FaceBoxes::Get(face, *buffer);
+        if (!boxes)
+            ForEachTriangle(face, use);
+        else if (boxes->IsReady())
+            WithTriangleLists(face, [&](const auto& lists) { return boxes->ForEachNear(lists, {&line, 1}, use); });
+    });
+}
+
+void QRTPickingRender::AddWallsOf(QRT3DBoundingGP& shape)
+{
+    if (!IsClosedAtCut())
+        return;
+    const SurfaceLists lists(shape);
+    const auto count = [](int value) { return static_cast<unsigned>(value); };
+    if (lists.vertices)
+        AddWalls({lists.vertices, count(lists.vertexFloats), lists.normals,
+                  lists.normals ? count(lists.normalFloats) : 0, nullptr},
+                 [&](const RaySegment&, auto use) { GetTriangleLists(lists).ForEach(use); });
+}
+
+/// In the frames of the solids that they close.
+void QRTPickingRender::AddCutFaces()
+{
+    for (const CutFaces::Face& face : _cutFaces->EndCut()) {
+        const CutFaces::Line& line = _cutFaces->line;
+        QRTPickPath& hit = *face.solid.hit;
+        QRT4x4Matrix inverse;
+        hit.GetMatrix().GetInvertedMatrix(inverse);
+        const float* const m = hit.GetMatrix().GetMatrix();
+        const QRTMathVectorf& outwards = face.opening.outwards;
+        const QRTMathDirectionf normal(QRTMathVectorf(m) * outwards, QRTMathVectorf(m + 4) * outwards,
+                                       QRTMathVectorf(m + 8) * outwards);
+        const QRTMathPoint from(line.from);
+        hit.SetIntersection(inverse * QRTMathPointf(from + (QRTMathPoint(line.to) - from) * face.opening.depth));
+        hit.SetNormal(normal);
+        hit.SetTangent(normal);
+        hit.SetDeep(static_cast<float>(face.opening.depth));
+        if (_list.GetPathCount() >= _list.GetMaxPickLimit() && !_bestHits->MakeRoomFor(hit))
+            continue;
+        hit.AddRef();
+        _bestHits->Add(hit, face.solid.way);
+    }
+}
