@@ -69,7 +69,7 @@ bool Covers::Hide(const View& view, const Box& ofShape) const
 /// Nothing: it covers no cell whole.
 std::optional<Extent> Covers::Measure(const View& view) const
 {
-    if (!view.GetShape().isClosed || view.GetShape().isGlass)
+    if (!view.GetShape().isClosed || view.GetPart().isGlass)
         return std::nullopt;
     const std::optional<Extent> extent = _cells.Measure(view.GetBox(view.GetShape().box));
     const bool isLarge = extent && extent->right - extent->left >= 2 && extent->top - extent->bottom >= 2;

@@ -30,7 +30,7 @@ private:
     void Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces& faces, std::vector<PartSide>& sides) const;
     void AddFace(std::uint32_t part, std::uint32_t triangle, PlacedPoints& points, FaceGrid::Faces& faces) const;
     template <class IsFront>
-    bool MayBeSeen(const Shape& shape, const Shape::Side& side, IsFront isFront) const;
+    bool MayBeSeen(const View& view, const Shape::Side& side, IsFront isFront) const;
     void AddPieces(std::uint32_t part, std::uint32_t side, Search& search, std::vector<Piece>& pieces) const;
     std::vector<Run> Chain(const View& view, std::span<const Piece> pieces) const;
 
@@ -183,7 +183,7 @@ void Picture::Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces
         areFronts.clear();
         for (std::uint32_t t = cluster.triangles; t < next.triangles; ++t) {
             areFronts.push_back(view.GetFacing(t).isFront);
-            if (!isHidden && !shape.isGlass && (areFronts.back() || !shape.isClosed))
+            if (!isHidden && !view.GetPart().isGlass && (areFronts.back() || !shape.isClosed))
                 AddFace(portion.part, t, points, faces);
         }
         const auto isFront = [&](std::uint32_t t) {
@@ -191,7 +191,7 @@ void Picture::Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces
                                                                 : view.GetFacing(t).isFront;
         };
         for (std::uint32_t s = cluster.sides; s < next.sides; ++s)
-            if (MayBeSeen(shape, shape.sides[s], isFront))
+            if (MayBeSeen(view, shape.sides[s], isFront))
                 sides.push_back({portion.part, s});
     }
 }
@@ -234,8 +234,9 @@ void Picture::AddFace(std::uint32_t part, std::uint32_t triangle, PlacedPoints& 
 
 /// Silhouettes lie where the surface turns away, and closed bodies hide the lines between backs.
 template <class IsFront>
-bool Picture::MayBeSeen(const Shape& shape, const Shape::Side& side, IsFront isFront) const
+bool Picture::MayBeSeen(const View& view, const Shape::Side& side, IsFront isFront) const
 {
+    const Shape& shape = view.GetShape();
     const auto [first, second] = side.triangles;
     if (shape.curves[side.curve].isSeam)
         return false;
@@ -244,7 +245,7 @@ bool Picture::MayBeSeen(const Shape& shape, const Shape::Side& side, IsFront isF
     if (side.curve == Curve::Silhouette)
         return isFront(first) != (isFront(second) != side.isTwisted);
     const auto isBack = [&](std::uint32_t t) { return !isFront(t) && shape.normals[t] != QRTMathVectorf(); };
-    return _withHidden || !shape.isClosed || shape.isGlass || !isBack(first) || !isBack(second);
+    return _withHidden || !shape.isClosed || view.GetPart().isGlass || !isBack(first) || !isBack(second);
 }
 
 // --- Lines -----------------------------------------------------------------------------------------------------------

@@ -18,6 +18,7 @@ struct Part
     const QRT4x4Matrix& position;
     QRTGraphicAttributeSet inForce{};
     bool hasThickness = false, hasLineType = false; // of all its lines
+    bool isGlass = false;                           // it hides nothing
 };
 
 /// A line that is seen, or hidden, from its first point to the last one. Points stand in the scene.

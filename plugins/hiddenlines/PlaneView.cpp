@@ -85,9 +85,11 @@ bool PlaneView::DrawView(const std::vector<unsigned>& instances, std::vector<std
         for (const Shape& shape : isCut ? std::span<const Shape>(_cut[i]) : std::span(_whole[i].get(), 1)) {
             if (shape.IsEmpty())
                 continue;
+            const bool isForced = inherited & (QRTHLRDisplayList::Glass | QRTHLRDisplayList::Opaque);
             parts.push_back({&shape, _displayList->GetInstancePosition(i), _displayList->GetInstanceAttribute(i),
                              (inherited & QRTHLRDisplayList::Thickness) != 0,
-                             (inherited & QRTHLRDisplayList::LineType) != 0});
+                             (inherited & QRTHLRDisplayList::LineType) != 0,
+                             isForced ? (inherited & QRTHLRDisplayList::Glass) != 0 : shape.isGlass});
             owners.push_back(i);
         }
     }

@@ -53,7 +53,7 @@ struct Shape
     std::vector<Side> sides;
     std::vector<Cluster> clusters; // the last one is empty
     std::vector<Curve> curves;
-    bool isGlass = false;     // it hides nothing
+    bool isGlass = false;     // one sees through it, unless the scene says otherwise
     bool isClosed = false;    // nobody sees its triangles from behind …
     bool isInsideOut = false; // … which is where their normals point
     bool isConvex = false;    // closed, and nothing of it hides a line between its fronts

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -17,21 +18,22 @@ struct StreamRule
     int last;
     bool isLit, blends, keepsOrder, testsDepth, writesDepth;
     GLenum depthTest = GL_LEQUAL;
+    bool coversSame = false; // what was drawn in the same place, perhaps from numbers of other matrices
 };
 
 constexpr StreamRule StreamRules[] = {
     // last, lit, blends, keeps its order, tests depth, writes depth
-    {1, false, false, false, true, true},              // occluders
-    {2, false, false, true, true, true},               // lights
-    {3, true, false, false, true, true},               // closed solids
-    {4, true, false, false, true, true},               // open surfaces
-    {5, true, true, true, true, false},                // transparent surfaces
-    {6, false, false, false, true, true},              // edges, lines, markers and texts in depth
-    {7, false, false, false, true, false, GL_GREATER}, // hidden edges, where something lies in front of them
-    {41, false, true, true, false, false},             // over the scene
-    {42, false, false, false, true, true},             // highlighted, in depth
-    {43, false, true, true, false, false},             // … and over everything
-    {44, false, false, true, true, true},              // the same two of furtive elements
+    {1, false, false, false, true, true},                   // occluders
+    {2, false, false, true, true, true},                    // lights
+    {3, true, false, false, true, true},                    // closed solids
+    {4, true, false, false, true, true},                    // open surfaces
+    {5, true, true, true, true, false},                     // transparent surfaces
+    {6, false, false, false, true, true},                   // edges, lines, markers and texts in depth
+    {7, false, false, false, true, false, GL_GREATER},      // hidden edges, where something lies in front of them
+    {41, false, true, true, false, false},                  // over the scene
+    {42, false, false, false, true, true, GL_LEQUAL, true}, // highlighted, in depth
+    {43, false, true, true, false, false},                  // … and over everything
+    {44, false, false, true, true, true, GL_LEQUAL, true},  // the same two of furtive elements
     {45, false, true, true, false, false},
     {46, false, true, true, false, false}, // 2D views
 };
@@ -69,7 +71,7 @@ void PassDrawing::BeginView(const Affine& sceneToEye, const float projection[16]
     _cutLevels.clear();
     _caps.clear();
     _fences.clear();
-    _isSilent = false;
+    _isSilent = _isNearer = false;
     _viewChanged = true;
     glViewport(whole.x, whole.y, whole.width, whole.height);
     glScissor(shown.x, shown.y, shown.width, shown.height);
@@ -137,6 +139,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth)
     _state.DepthMask(rule.writesDepth);
     _state.SetBlend(rule.blends);
     _state.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    BringNearer(rule.coversSame);
     if (allInDepth)
         SetAllInDepth(true);
     if (_outlinesCaps && (stream == InDepth || (stream == Hidden && _marksHiddenCaps))) {
@@ -153,6 +156,13 @@ bool PassDrawing::KeepsOrder(int stream) const
 void PassDrawing::EndStream()
 {
     _painter.Flush();
+    BringNearer(false);
+}
+
+void PassDrawing::BringNearer(bool on)
+{
+    if (std::exchange(_isNearer, on) != on)
+        UpdateView(); // what stays on the card is drawn without asking for the painter
 }
 
 /// Without a test depths are not written either, so the test stays on and lets all pass.
@@ -329,7 +339,12 @@ void PassDrawing::UpdateView()
     _view.counts[1] = static_cast<float>(points);
     _view.counts[2] = static_cast<float>(_cuts.GetNodes().size());
     _painter.SetCuts(_cuts.GetNodes());
-    _painter.SetView(_view);
+    View view = _view;
+    constexpr float Hair = 2e-5f, Steep = 1e-2f; // of half the depth
+    for (float* row = view.projection; _isNearer && row < view.projection + 16; row += 4)
+        row[2] -= Hair * row[3];
+    view.levelRule[3] = !_isNearer ? 0 : _areOutlinesExact ? -Steep : Steep;
+    _painter.SetView(view);
 }
 
 } // namespace QRTInternal

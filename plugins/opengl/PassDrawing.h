@@ -42,6 +42,7 @@ public:
         _outlinesCaps = on;
         _marksHiddenCaps = withHidden;
     }
+    void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover
     void Flush() { _painter.Flush(); }
     const Affine& GetSceneToEye() const { return _sceneToEye; }
     const float* GetProjection() const { return _view.projection; } ///< takes points as rows
@@ -105,6 +106,7 @@ private:
     void BeginCap();
     View::Four GetPlaneInEye(const double* plane) const;
     void UseDepth(bool on);
+    void BringNearer(bool on);
 
     Painter& _painter;
     QRTGLStateMachine& _state;
@@ -121,8 +123,8 @@ private:
     std::vector<Fence> _fences;
     int _stream = 0;
     std::size_t _leafCount = 0;
-    bool _isLit = false, _lighting = true, _isSilent = false;
-    bool _outlinesCaps = false, _marksHiddenCaps = false;
+    bool _isLit = false, _lighting = true, _isSilent = false, _isNearer = false;
+    bool _outlinesCaps = false, _marksHiddenCaps = false, _areOutlinesExact = false;
 };
 
 } // namespace QRTInternal

@@ -15,6 +15,7 @@
 #include "settings/QRTLineSettings.h"
 #include "settings/QRTVizDisplayContext.h"
 #include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -309,6 +310,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _drawing->SetLighting(!IsLightingDisabled());
     _drawing->OutlineCaps(ViewMode(QRTViewMode::HidingFaces) && ViewMode(QRTViewMode::Outlines),
                           ViewMode(QRTViewMode::HiddenEdges) != 0);
+    _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());
     ShowWhatTheModeAsks();
     if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())
         _picture->GetContext()->GetPainter().SetInterruption([this] { return GetSupport()->GetInterruptDraw() != 0; });

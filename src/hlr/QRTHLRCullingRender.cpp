@@ -11,6 +11,7 @@
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DSemanticBagRep.h"
+#include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
@@ -26,6 +27,7 @@ QRTHLRCullingRender::QRTHLRCullingRender(const QRTSupport& support) : QRTCulling
 {
     _viewMode = static_cast<unsigned>(WithoutHidden |
                                       support.ViewMode(WithoutFaces | WithoutLines | WithoutPlanes | WithoutPoints));
+    DisableMain3DHighlight(); // it is drawn over the lines
 }
 
 QRTHLRCullingRender::~QRTHLRCullingRender() = default;
@@ -182,6 +184,9 @@ void QRTHLRCullingRender::AddInstance(QRTRep* rep)
         const unsigned type = _savedLook.GetLineType();
         _attribute.SetLineType(type < LineTypes ? type : 1);
     }
+    constexpr int Forced = 1;
+    if (_inheritedTransparency && !QRTGetOpaqueFaces())
+        inherited |= _inheritedTransparency == Forced ? QRTHLRDisplayList::Glass : QRTHLRDisplayList::Opaque;
     if (_inheritanceState.highlight)
         _attribute.SetHighlightMode(1);
     const QRTModelIdentificator* const own = rep->GetIdentificator();

@@ -2,6 +2,7 @@
 
 #include "clipping/QRTVisFilter.h"
 #include "looks/QRTGraphicAttributeSet.h"
+#include "looks/ViewModes.h"
 #include "outlines/QRTOutlineBuilder.h"
 #include "renders/QRTCullingRender.h"
 #include "system/QRTRef.h"
@@ -14,6 +15,10 @@ class QRTOutlineCullingRender : public QRTCullingRender
 {
 public:
     using QRTCullingRender::IsDrawable;
+
+    /// Lines alone, without those that lie behind faces: the depths tell which ones.
+    static constexpr int LinesByDepth =
+        QRTInternal::Shading | QRTInternal::HidingFaces | QRTInternal::Edges | QRTInternal::Outlines;
 
     explicit QRTOutlineCullingRender(const QRTSupport& support) : QRTCullingRender(support) {}
 

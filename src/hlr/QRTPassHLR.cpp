@@ -8,6 +8,7 @@
 #include "hlr/GatheredLines.h"
 #include "hlr/QRTHLRCullingRender.h"
 #include "hlr/QRTHLRPlaneView.h"
+#include "hlr/QRTOutlineCullingRender.h"
 #include "hlr/SurfaceSize.h"
 #include "renders/QRTDrawRender.h"
 #include "renders/QRTPooledDisplayList.h"
@@ -329,6 +330,17 @@ void QRTPassHLR::Record(QRTCullingRender& render, QRTViewpoint& viewpoint) const
     _support->DrawWithRender(render, viewpoints);
 }
 
+/// No engine is asked for paths that are highlighted: they come and go, and their scene stays.
+void QRTPassHLR::RecordHighlights(QRTCullingRender& render, QRT3DViewpoint& scene)
+{
+    if (scene.GetHighlightRepList().IsEmpty())
+        return;
+    render.BeginDraw(scene);
+    for (QRTRep* rep : scene.GetHighlightRepList())
+        rep->Draw(render, 0);
+    render.EndDraw(scene);
+}
+
 std::unique_ptr<QRTCullingRender> QRTPassHLR::MakeRender(const QRTFrameData& frame, int mode) const
 {
     std::unique_ptr<QRTCullingRender> render(_support->CreateCullingRender());
@@ -342,7 +354,7 @@ std::unique_ptr<QRTCullingRender> QRTPassHLR::MakeRender(const QRTFrameData& fra
 /// Lines that were computed come before the depths, which would hide parts of them.
 void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown)
 {
-    const int byDepth = Shading | HidingFaces | Edges | Outlines | _support->ViewMode(HiddenEdges);
+    const int byDepth = QRTOutlineCullingRender::LinesByDepth | _support->ViewMode(HiddenEdges);
     if (!result) {
         Record(*MakeRender(frame, byDepth), scene);
         NoteWhatIsShown(scene);
@@ -361,7 +373,9 @@ void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, c
     depths->DisableLineicElements();
     depths->DisableMarkerElements();
     depths->DisableDynamicElements();
+    depths->DisableMain3DHighlight();
     Record(*depths, scene);
+    RecordHighlights(*MakeRender(frame, byDepth), scene);
     if (!result->others.GetChildren()->IsEmpty()) {
         const std::unique_ptr<QRTCullingRender> render = MakeRender(frame, byDepth);
         render->BeginDraw(scene);
@@ -410,6 +424,7 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
             shown.all.Append(viewpoint);
         }
     }
+    _support->GetLetter()->SetOutlinesExact(!shown.results.empty());
     if (const std::unique_ptr<QRTDrawRender> render(_support->CreateDrawingRender()); render) {
         render->SetViewMode(WithoutHidden, 0);
         render->SetViewMode(Shading | Edges | HidingFaces, 1);

@@ -38,6 +38,7 @@ private:
     std::unique_ptr<Result> Ask(Engine& engine, QRT3DViewpoint& scene);
     const Result* Compute(Engine& engine, QRT3DViewpoint& scene);
     void Record(QRTCullingRender& render, QRTViewpoint& viewpoint) const;
+    static void RecordHighlights(QRTCullingRender& render, QRT3DViewpoint& scene);
     std::unique_ptr<QRTCullingRender> MakeRender(const QRTFrameData& frame, int mode) const;
     void RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown);
 

@@ -216,7 +216,8 @@ void QRT3DCustomRep::DrawAll(QRTRender& render, bool asEdges)
     }
 }
 
-/// The render works out the outlines of surfaces, unless all of them are plain elements.
+/// The render works out the outlines of surfaces, unless all of them are plain elements. Furtive lines come and go: they
+/// hide nothing, so that the others stay as they are.
 void QRT3DCustomRep::DrawOutlines(QRTRender& render)
 {
     const bool allInDepth = QRTGetAllZBufferElementMode();
@@ -224,12 +225,13 @@ void QRT3DCustomRep::DrawOutlines(QRTRender& render)
     bool hasOutlines = false;
     for (int i = 0; i < GetGPSize(); ++i) {
         const QRTGraphicPrimitive& primitive = *_parts[i].primitive;
-        const bool hasOutline = Is<QRT3DLineGP>(primitive) || Is<QRT3DFaceGP>(primitive) ||
-                                Is<QRT3DCylinderGP>(primitive) || Is<QRT3DCurvedPipeGP>(primitive);
+        const bool isLine = Is<QRT3DLineGP>(primitive), hasOutline = isLine || Is<QRT3DFaceGP>(primitive) ||
+                                                                     Is<QRT3DCylinderGP>(primitive) ||
+                                                                     Is<QRT3DCurvedPipeGP>(primitive);
         if (!hasOutline) {
             if (IsWanted(i, render))
                 DrawPart(i, render);
-        } else if (allInDepth || _parts[i].attributes.GetType() != PlainType) {
+        } else if ((allInDepth || _parts[i].attributes.GetType() != PlainType) && !(isLine && render.GetFurtive())) {
             hasOutlines = true;
         } else {
             plain.push_back(i);
@@ -250,6 +252,8 @@ void QRT3DCustomRep::DrawPartOfPath(int i, QRTRender& render, bool isFurtive, bo
     if (!render.IsDrawable(_parts[i].attributes, i) || !IsWanted(i, render))
         return;
     const unsigned type = _parts[i].attributes.GetType();
+    if (type >= SurfaceType && ShowsLinesAlone(render))
+        return; // it has an outline
     int stream = type == PlainType ? AsItIs : int{QRTInDepth};
     bool isGrid = false;
     if (isFurtive) {
@@ -268,6 +272,26 @@ void QRT3DCustomRep::DrawPartOfPath(int i, QRTRender& render, bool isFurtive, bo
     _parts[i].primitive->Draw(render);
     if (isGrid)
         render.SetPolygonMode(0);
+}
+
+/// Of all surfaces that the path names.
+void QRT3DCustomRep::DrawOutlineOfPath(QRTRender& render, const QRTRepPath& path)
+{
+    const auto feed = [&](int i) {
+        if (0 <= i && i < GetGPSize() && _parts[i].attributes.GetType() >= SurfaceType && IsWanted(i, render))
+            DrawPart(i, render);
+    };
+    const bool isFurtive = path.GetFurtive();
+    const ViewModeSwitch withoutShading(render, Shading), withoutHidden(render, HiddenEdges);
+    if (path.HasSubElement())
+        for (const int* element : path.GetSubElementList())
+            feed(*element);
+    else
+        for (int i = 0; i < GetGPSize(); ++i)
+            feed(i);
+    render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+    if (render.IsDrawable(GetOutlineLook()))
+        render.AddInstance(this);
 }
 
 void QRT3DCustomRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
@@ -289,6 +313,8 @@ void QRT3DCustomRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
                 for (int i = 0; i < GetGPSize(); ++i)
                     DrawPartOfPath(i, render, isFurtive, false);
             }
+            if (ShowsLinesAlone(render))
+                DrawOutlineOfPath(render, path);
             render.InheritElementType(AsItIs, 1);
             if (inheritance)
                 render.InheritAttributes(&GetGraphicAttributeSet(), QRTInheritance::End(inheritance));

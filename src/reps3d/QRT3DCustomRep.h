@@ -64,6 +64,7 @@ private:
     void DrawOutlines(QRTRender& render);
     void DrawHiddenLines(QRTRender& render);
     void DrawPartOfPath(int i, QRTRender& render, bool isFurtive, bool isChosen);
+    void DrawOutlineOfPath(QRTRender& render, const QRTRepPath& path);
     void PartsChanged();
 
     QRTInternal::PartList _parts;

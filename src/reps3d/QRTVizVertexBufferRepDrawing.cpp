@@ -492,7 +492,11 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, bool isFurtive
 
 void QRTVizVertexBufferRep::Drawing::HighlightAll(bool isFurtive) const
 {
-    if (HighlightsFaces() && !isFurtive) {
+    if (ShowsLinesAlone(_render)) {
+        const int stream = isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth;
+        const ViewModeSwitch withoutHidden(_render, HiddenEdges);
+        DrawAmong(_render, stream, stream, [&] { DrawOutline(); });
+    } else if (HighlightsFaces() && !isFurtive) {
         if (HighlightsFacesAsWire())
             DrawAmong(_render, QRTInDepth, QRTInDepth, [&] { DrawAsWire(_render, [&] { DrawFaces(); }); });
         else

@@ -19,6 +19,12 @@ constexpr int AsItIs = 47; ///< element type: the stream that attributes and mod
 /// The view is cut to a box: what lies partly outside of it is asked for details there.
 bool IsCutToBox(const QRTRender& render);
 
+/// Surfaces show their outline, and hide what lies behind them.
+inline bool ShowsLinesAlone(const QRTRender& render)
+{
+    return render.ViewMode(HidingFaces) && render.ViewMode(Outlines) && !render.IsAPickingRender();
+}
+
 /// Draws the primitive of a rep, unless it has nothing inside the box. Null is nothing.
 void DrawShape(QRTRender& render, const QRT3DRep& rep, QRTGraphicPrimitive* primitive);
 

@@ -2,7 +2,7 @@
 #include "foundation/QRTRepPath.h"
 #include "frames/DestructionsLocked.h"
 #include "frames/QRTFrameManager.h"
-#include "renders/QRTCullingRender.h"
+#include "hlr/QRTOutlineCullingRender.h"
 #include "renders/QRTDrawRender.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTGraphicWindow.h"
@@ -105,8 +105,13 @@ void QRTGraphicWindow::DrawRepPathes(list<QRTRepPath>& paths, int flag)
     const OverlayModes modes(*this);
     const DepthsOfLastFrame depths(*viewpoint);
     const QRTInternal::DestructionsLocked locked;
-    if (const std::unique_ptr<QRTCullingRender> culling{CreateCullingRender()})
+    if (const std::unique_ptr<QRTCullingRender> culling{CreateCullingRender()}) {
+        if (ViewMode(QRTViewMode::WithoutHidden)) { // lines are all that shows
+            culling->SetViewMode(QRTViewMode::WithoutHidden, 0);
+            culling->SetViewMode(QRTOutlineCullingRender::LinesByDepth, 1);
+        }
         culling->DrawPathes(paths, *viewpoint, flag);
+    }
     DrawingRepPath(viewpoint);
 }
 

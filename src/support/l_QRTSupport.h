@@ -56,6 +56,10 @@ public:
     }
     void SetDynamicRenderingQuality(const QRTVisDynamicRenderingQualityData& quality) { _quality = quality; }
 
+    /// Its last picture shows outlines where they lie. Those that are tested by the depths stand beside their surfaces.
+    bool AreOutlinesExact() const { return _areOutlinesExact; }
+    void SetOutlinesExact(bool are) { _areOutlinesExact = are; }
+
     void AddDebugMode(l_QRTSupportDebugMode mode);
     void RemoveDebugMode(l_QRTSupportDebugMode mode);
     int GetDebugModeFlag(l_QRTSupportDebugMode mode) const;
@@ -98,6 +102,7 @@ private:
     QRTRef<QRTUpdateWatcher> _watcher;
     int _watcherUses = 0;
     unsigned _laterFrame = 0; // the call that asks for it
+    bool _areOutlinesExact = false;
     bool _isManipulated = false, _isViewpointManipulated = false;
     int _viewpointAnimations = 0;
     std::vector<const void*> _animatedViewpoints; // of those that it follows

@@ -38,9 +38,11 @@ QRTSurfacicRep::EdgeLooks QRTSurfacicRep::GetEdgeLooks(bool areFacesLit) const
         own = _edgesLook;
     } else {
         own.SetColor(QRTColorEntry::Black);
-        own.SetThickness(UsualThickness);
+        own.SetThickness(areFacesLit ? UsualThickness : _edgesLook.GetThickness());
         own.SetType(LineType);
     }
+    if (!areFacesLit)
+        own.SetType(LineType);
     if (ofFaces && IsToBeDecided(own))
         TakeColor(own, *ofFaces);
     for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges}) {

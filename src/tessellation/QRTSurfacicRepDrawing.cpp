@@ -166,18 +166,21 @@ const Attributes* QRTSurfacicRep::Drawing::GetDominant() const
     return _dominant;
 }
 
+/// In a drawing all lines of bodies are alike: the outlines of a ball are as thick as the edges of others.
 Attributes QRTSurfacicRep::Drawing::GetBodyLook(bool evenInShading) const
 {
+    const bool areFacesLit = _render.ViewMode(Shading) && !_render.ViewMode(WithoutHidden | HidingFaces);
     Attributes look;
     if (!_rep._edges.empty())
         look = _rep._edgesLook;
     else {
         look.SetColor(QRTColorEntry::Black);
-        look.SetThickness(UsualThickness);
+        look.SetThickness(areFacesLit ? UsualThickness : _rep._edgesLook.GetThickness());
         look.SetType(LineType);
     }
-    if ((evenInShading || !_render.ViewMode(Shading) || _render.ViewMode(WithoutHidden | HidingFaces)) &&
-        IsToBeDecided(look) && GetDominant())
+    if (!areFacesLit)
+        look.SetType(LineType); // so that faces hide them
+    if ((evenInShading || !areFacesLit) && IsToBeDecided(look) && GetDominant())
         TakeColor(look, *GetDominant());
     return look;
 }

@@ -1,5 +1,6 @@
 // How a body is drawn as a highlighted part, and how its elements are.
 
+#include "foundation/OwnPrimitive.h"
 #include "foundation/PathVisit.h"
 #include "foundation/QRTRepPath.h"
 #include "looks/ColorEntries.h"
@@ -8,6 +9,7 @@
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFixedArrowGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "reps3d/DrawnLines.h"
 #include "tessellation/SurfacicRepDrawing.h"
 
 #include <utility>
@@ -55,6 +57,11 @@ void QRTSurfacicRep::Drawing::DrawOutlines(int face) const
     int** owners = nullptr;
     if (!_render.ViewMode(Outlines) || !_render.IsDrawable(GetOutlineLook()))
         return;
+    if (face < 0 && ShowsLinesAlone(_render)) {
+        if (const OwnPrimitive<QRT3DLineGP> all(DrawnLines::MakeSeenOutline(*_rep.GetOutlineBuilder())); all)
+            all->Draw(_render);
+        return;
+    }
     _rep.GetOutlineBuilder()->GetOutlines(&points, &count, &owners);
     const void* const wanted = face < 0 ? nullptr : _rep.GeomFace(face);
     for (int i = 0; i < count; ++i) {
@@ -153,10 +160,36 @@ void QRTSurfacicRep::Drawing::HighlightArrow() const
     _render.InheritAttributes(&after, QRTInheritance::LineType);
 }
 
+/// The edges that end it.
+void QRTSurfacicRep::Drawing::DrawBorder(const QRT3DFaceGP* face) const
+{
+    const auto draw = [&](QRT3DEdgeGP* edge) {
+        QRT3DBoundingGP *first = nullptr, *second = nullptr;
+        if (edge)
+            edge->GetBoundingGPs(&first, &second);
+        if (face && (first == face || second == face))
+            edge->Draw(_render);
+    };
+    if (!_render.IsDrawable(GetBodyLook(true)))
+        return;
+    for (QRT3DEdgeGP* const edge : _rep._edges)
+        draw(edge);
+    for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges})
+        for (int i = _rep.GeomNumberOfElt(type); i-- > 0;)
+            if (QRTGraphicPrimitive* const edge = _rep.GeomElt(type, i); edge->IsAKindOf(QRT3DEdgeGP::MetaObject()))
+                draw(static_cast<QRT3DEdgeGP*>(edge));
+}
+
 void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path) const
 {
-    DrawOutlines(i);
     const bool isFurtive = path.GetFurtive(), inDepth = path.GetPSOFaceZ();
+    if (ShowsLinesAlone(_render)) {
+        _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+        DrawOutlines(i);
+        DrawBorder(_rep.GeomFace(i));
+        return;
+    }
+    DrawOutlines(i);
     QRT3DFaceGP* const face = _level ? _rep.LODFace(_level - 1) : _rep.GeomFace(i);
     if (!face)
         return;

@@ -102,6 +102,7 @@ private:
     void HighlightFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet& look, bool asWire) const;
     void HighlightFaceElement(int i, const QRTRepPath& path) const;
     void HighlightArrow() const;
+    void DrawBorder(const QRT3DFaceGP* face) const;
     void DrawOutlines(int face) const;
 
     QRTSurfacicRep& _rep;

@@ -8,11 +8,13 @@
 #include "files/SceneProtocols.h"
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTRender.h"
+#include "foundation/QRTRepPath.h"
 #include "foundation/QRTVisChangeManager.h"
 #include "hlr/QRTComputeHRV.h"
 #include "hlr/QRTHLRDisplayList.h"
 #include "hlr/QRTHLRPlaneView.h"
 #include "images/QRTPixelImage.h"
+#include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
@@ -23,12 +25,15 @@
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "system/QRTLibraries.h"
+#include "tessellation/Cylinder.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/CWnd.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
@@ -365,38 +370,133 @@ TEST_F(HiddenLinePictures, AreMadeByDepthWhereTheEngineFails)
     EXPECT_FALSE(HasInk(hiddenEdge));
 }
 
-/// The depths show the same as the engine, so that nothing jumps when a hand begins to turn the view.
-TEST_F(HiddenLinePictures, StayDrawingsWhileTheViewMoves)
+/// A window in which one part is seen.
+struct DrawingWindow
 {
-    CWnd host;
-    host.Create(nullptr, "Host", 0, 0, Size, Size, 1);
-    auto viewer = QRTMake<QRTViz3DWebViewer>("Drawing", static_cast<float>(Size), static_cast<float>(Size));
-    viewer->SetReferenceAxis(0);
-    viewer->AddRep(box);
-    viewer->Create(&host);
-    viewer->SetBackgroundColor(1, 1, 1, 1);
-    viewer->SetViewMode(AnyForm, 0);
-    viewer->SetViewMode(WithoutHidden, 1);
-    viewer->Reframe();
-    const auto countInk = [&] {
+    explicit DrawingWindow(QRT3DRep& part)
+        : part(part), viewer(QRTMake<QRTViz3DWebViewer>("Drawing", static_cast<float>(Size), static_cast<float>(Size)))
+    {
+        host.Create(nullptr, "Host", 0, 0, Size, Size, 1);
+        viewer->SetReferenceAxis(0);
+        viewer->AddRep(&part);
+        viewer->Create(&host);
+        viewer->SetBackgroundColor(1, 1, 1, 1);
+        viewer->SetViewMode(AnyForm, 0);
+        viewer->SetViewMode(WithoutHidden, 1);
+        viewer->Reframe();
+    }
+    ~DrawingWindow() { viewer->RemoveRep(&part); }
+
+    void Draw()
+    {
         viewer->Draw();
         for (int turn = 0; turn < 20; ++turn)
             QRTApplication::MainApplication()->ProcessEvents();
-        viewer->GetSupport()->GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
+    }
+    /// Pixels that are neither background nor, if it is asked for, of this colour.
+    int CountInk(const std::array<int, 3>& without = {255, 255, 255})
+    {
+        const auto image =
+            QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Size, Size, nullptr, 0));
         const unsigned char* const pixels = image->GetPixelsToRead();
         int count = 0;
-        for (int i = 0; i < Size * Size; ++i)
-            count += pixels[3 * i] < 200;
+        for (int i = 0; i < Size * Size; ++i) {
+            const unsigned char* const pixel = pixels + 3 * i;
+            count += *std::min_element(pixel, pixel + 3) < 200 && !std::equal(pixel, pixel + 3, without.begin());
+        }
         return count;
+    }
+
+    QRT3DRep& part;
+    CWnd host;
+    const QRTRef<QRTViz3DWebViewer> viewer;
+};
+
+/// The depths show the same as the engine, so that nothing jumps when a hand begins to turn the view.
+TEST_F(HiddenLinePictures, StayDrawingsWhileTheViewMoves)
+{
+    DrawingWindow window(*box);
+    const auto countInk = [&] {
+        window.Draw();
+        return window.CountInk();
     };
     const int atRest = countInk();
     EXPECT_GT(atRest, Size);
-    viewer->GetMain3DViewpoint()->StartAnimation(nullptr);
+    window.viewer->GetMain3DViewpoint()->StartAnimation(nullptr);
     EXPECT_NEAR(countInk(), atRest, atRest / 20);
-    viewer->GetMain3DViewpoint()->StopAnimation(nullptr);
+    window.viewer->GetMain3DViewpoint()->StopAnimation(nullptr);
     EXPECT_EQ(countInk(), atRest);
-    viewer->RemoveRep(box);
-    viewer = {};
+}
+
+/// What is under the mouse changes its colour: edges and outlines, in all of their pixels.
+TEST_F(HiddenLinePictures, HighlightWholeParts)
+{
+    const std::array<int, 3> highlight = {255, 128, 0};
+    QRTGraphicAttributeSet solid;
+    solid.SetType(QRTGraphicAttributeSet::SolidType);
+    std::vector<float> points;
+    std::vector<int> triangles;
+    MakeSpindle(points, triangles);
+    for (int& place : triangles)
+        place *= 3;
+    const float normal[] = {0, 0, 1};
+    QRTSurfacicRep* const body = MakeCylinder(24, false);
+    for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+        body->SetGeomFaceAttribut(i, solid);
+    body->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+    QRT3DRep* const custom =
+        new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
+                                           static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                                           nullptr, nullptr, 0, 5),
+                           solid);
+    custom->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 4, 0));
+    const struct
+    {
+        const char* what;
+        QRT3DRep* rep;
+    } parts[] = {{"packed", box}, {"a body", body}, {"custom", custom}};
+    for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
+        QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+        for (const auto& [what, rep] : parts) {
+            DrawingWindow window(*rep);
+            window.Draw();
+            const int atRest = window.CountInk();
+            QRTRepPath path(window.viewer->GetMain3DViewpoint());
+            path.AddRep(*rep);
+            path.SetFurtive(1);
+            rep->SetHighlightMode(1, 0);
+            window.viewer->DrawElement(path);
+            rep->SetHighlightMode(0, 0);
+            EXPECT_LE(window.CountInk(highlight), atRest / 50) << what << !engine;
+            EXPECT_NEAR(window.CountInk(), atRest, atRest / 20) << what << !engine;
+        }
+    }
+    for (const auto& [what, rep] : parts)
+        if (rep != box)
+            rep->Destroy();
+}
+
+/// Also where a bag above a part says so, and not its faces.
+TEST_F(HiddenLinePictures, ShowWhatLiesBehindGlass)
+{
+    QRT3DBagRep* const pane = new QRT3DBagRep;
+    pane->AddChild(*box);
+    pane->SetBoundingElement(box->GetBoundingElement());
+    view.RemoveRep(box);
+    view.AddRep(pane);
+    for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"})
+        for (const bool isGlass : {false, true}) {
+            QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+            pane->SetTransparentMode(isGlass);
+            pane->SetInheritanceMode(isGlass ? QRTInheritance::Alpha : 0);
+            Draw(WithoutHidden);
+            EXPECT_TRUE(HasInk(seenEdge));
+            EXPECT_EQ(HasInk(hiddenEdge), isGlass) << !engine;
+        }
+    view.RemoveRep(pane);
+    pane->RemoveChild(*box);
+    pane->Destroy();
+    view.AddRep(box);
 }
 
 /// A window that appears is exposed before anything was drawn in it.

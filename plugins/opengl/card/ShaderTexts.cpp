@@ -29,7 +29,8 @@ layout(std140) uniform View
     vec4 cap;                           // the plane where solids are being closed; the eye is on its positive side.
                                         // Where things glow: how strongly by their shine, and by themselves
     vec4 levelPlane;                    // how far before the eye that chose the levels of detail a point lies
-    vec4 levelRule;                     // the deviation that can't be seen one before it, more for a radius, 1 / eye's scale
+    vec4 levelRule;                     // the deviation that can't be seen one before it, more for a radius, 1 / eye's scale;
+                                        // and how far outlines come nearer, below 0 from their own place
     vec4 fences[2 * MaxFences];         // two columns each: from the eye's frame into the polygon's
     vec4 fencePoints[MaxFencePoints];   // x, y, and in the third where the columns begin
 };
@@ -178,7 +179,7 @@ void main()
         vec3 first = Turn(around, Turn(inner, normal)), second = Turn(around, Turn(inner, Unfold(coordinates)));
         if (normal != vec3(0) && dot(first, sight) < 0 == dot(second, sight) < 0) {
             gl_Position.z = -2 * abs(gl_Position.w); // before all that is seen, where the line would be
-        } else if (normal != vec3(0)) {  // beside a round or steep surface, which would cover half of it
+        } else if (normal != vec3(0) && levelRule.w >= 0) { // beside a round or steep surface, which would cover half of it
             const float Round = 0.8, Steep = 0.06;
             first = normalize(first);
             second = normalize(second);
@@ -188,6 +189,7 @@ void main()
             if ((dot(first, second) > Round || facing < Steep) && side != vec2(0))
                 gl_Position.xy += normalize(side) / target.xy * gl_Position.w;
         }
+        gl_Position.z -= abs(levelRule.w) * gl_Position.w;
     }
 #endif
 #ifdef Levels
