@@ -60,6 +60,7 @@ void PassDrawing::BeginView(const Affine& sceneToEye, const float projection[16]
     _state.SetDepthFunc(GL_LEQUAL); // some passes play streams without their brackets
     _painter.Flush();
     _painter.ForgetCapOutlines();
+    _painter.SetWireWidth(std::max(std::round(pixelScale), 1.f));
     _sceneToEye = sceneToEye;
     std::memcpy(_view.projection, projection, sizeof _view.projection);
     _view.target = {static_cast<float>(whole.width), static_cast<float>(whole.height),

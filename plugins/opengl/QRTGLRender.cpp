@@ -14,6 +14,7 @@
 #include "renders/QRTDisplayList.h"
 #include "settings/QRTLineSettings.h"
 #include "settings/QRTVizDisplayContext.h"
+#include "support/PaperScale.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -416,14 +417,10 @@ void QRTGLRender::SetColor(float red, float green, float blue, float alpha)
     _now->colour = Pack(red, green, blue, alpha);
 }
 
-/// Sizes in pixels are meant for a screen. A picture for paper, which has more of them to a millimetre, keeps its
-/// millimetres.
+/// Of sizes that are meant for a screen.
 float QRTGLRender::GetPixelScale() const
 {
-    static const float ofScreens = QRTSupport(1, 1, nullptr).GetMMInSupportUnit();
-    constexpr float Nearly = 0.1f; // screens differ a little
-    const float scale = ofScreens > 0 ? GetMMInSupportUnit() / ofScreens : 1;
-    return (std::abs(scale - 1) < Nearly || !(scale > 0) ? 1 : scale) / static_cast<float>(GetPixelSize());
+    return GetPaperScale(GetMMInSupportUnit()) / static_cast<float>(GetPixelSize());
 }
 
 /// In pixels.

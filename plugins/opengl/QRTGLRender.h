@@ -261,9 +261,16 @@ private:
 
     // What keeps its size in pixels
     void DrawPatches(Painter& painter, const Shape& shape, GLuint texture);
-    void DrawText(const std::array<float, 3>& place, const QRTUnicodeString& text, QRTAnchorPoint anchor, int font);
+    struct ScaledFont
+    {
+        int number;
+        float scale; ///< pixels for one of its letters' pictures
+    };
+    ScaledFont FindFont(float height) const;
+    void DrawText(const std::array<float, 3>& place, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                  const ScaledFont& scaled);
     void DrawTextBar(const float* point, int letters, QRTAnchorPoint anchor);
-    void DrawImage(const std::array<float, 3>& place, const QRTPixelImage* image, int x, int y);
+    void DrawImage(const std::array<float, 3>& place, const QRTPixelImage* image, int x, int y, float scale);
 
     SupportPicture* _picture;
     std::unique_ptr<PassDrawing> _ownDrawing; ///< of the first level

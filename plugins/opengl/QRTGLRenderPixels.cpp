@@ -56,14 +56,23 @@ void QRTGLRender::DrawPatches(Painter& painter, const Shape& shape, GLuint textu
     _now->look = look;
 }
 
+/// For letters of this height in the picture. On paper some can be read that no screen could show.
+QRTGLRender::ScaledFont QRTGLRender::FindFont(float height) const
+{
+    const int asOnScreen = _characterFont->GetFontIndex(height / GetPixelScale());
+    return asOnScreen != 0 ? ScaledFont{asOnScreen, GetPixelScale()}
+                           : ScaledFont{_characterFont->GetFontIndex(height), 1};
+}
+
 /// Upright, one size for all distances. The anchor is a column (left, middle, right) and a row (bottom, base line, top).
 void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeString& text, QRTAnchorPoint anchor,
-                           int font)
+                           const ScaledFont& scaled)
 {
+    int font = scaled.number;
     QRTScreenFont* letters = _characterFont ? _characterFont->GetScreenFont(font) : nullptr;
     float stretch = 1; // of a picture for paper: the largest letters there are, and larger
-    if (letters && GetPixelScale() != 1) {
-        const float height = GetPixelScale() * static_cast<float>(letters->GetHeight());
+    if (letters && scaled.scale != 1) {
+        const float height = scaled.scale * static_cast<float>(letters->GetHeight());
         font = _characterFont->GetFontIndex(height);
         letters = _characterFont->GetScreenFont(font);
         stretch = letters ? height / static_cast<float>(letters->GetHeight()) : 1;
@@ -113,11 +122,11 @@ void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeSt
 void QRTGLRender::ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
                                                 float size, int)
 {
-    int font = 0;
+    ScaledFont font = {0, GetPixelScale()};
     if (size != 0 && _characterFont && _viewpoint3D) {
-        const float pixel = GetPixelFromModelRatio(QRTMathPointf(0, 0, 0)) * GetPixelScale();
-        font = _characterFont->GetFontIndex(size * _viewpoint3D->GetMatrix().GetScaling() / pixel);
-        if (font == 0)
+        const float pixel = GetPixelFromModelRatio(QRTMathPointf(0, 0, 0));
+        font = FindFont(size * _viewpoint3D->GetMatrix().GetScaling() / pixel);
+        if (font.number == 0)
             return; // too small to read
     }
     DrawText({point[0], point[1], point[2]}, text, anchor, font);
@@ -129,11 +138,10 @@ void QRTGLRender::ImmediateDraw2DAnnotationText(const float* point, const QRTUni
 {
     if (textAttributes)
         SetCurrentAttribute(*textAttributes);
-    int font = 0;
+    ScaledFont font = {0, GetPixelScale()};
     if (size != 0 && _characterFont && _viewpoint2D) {
-        const float pixel = GetPixelFromModelRatio() * GetPixelScale();
-        font = _characterFont->GetFontIndex(size * _viewpoint2D->GetInverseMatrix().GetScaling() / pixel);
-        if (font == 0) {
+        font = FindFont(size * _viewpoint2D->GetInverseMatrix().GetScaling() / GetPixelFromModelRatio());
+        if (font.number == 0) {
             DrawTextBar(point, text.GetLengthInChar(), anchor);
             return;
         }
@@ -153,7 +161,8 @@ void QRTGLRender::DrawTextBar(const float* point, int letters, QRTAnchorPoint an
     DrawPatches(painter, StagePatches(painter, {point[0], point[1], 0}, {bar}), _picture->GetContext()->GetWhite());
 }
 
-void QRTGLRender::DrawImage(const std::array<float, 3>& place, const QRTPixelImage* image, int x, int y)
+/// `scale`: pixels for one of the image.
+void QRTGLRender::DrawImage(const std::array<float, 3>& place, const QRTPixelImage* image, int x, int y, float scale)
 {
     if (!image || _drawing->IsSilent())
         return;
@@ -180,7 +189,11 @@ void QRTGLRender::DrawImage(const std::array<float, 3>& place, const QRTPixelIma
     painter.DeleteAfterwards(texture);
 
     const std::uint32_t colour = std::exchange(_now->colour, ~0u); // white: the picture as it is
-    DrawPatches(painter, StagePatches(painter, place, {{x, y, width, height, {0, 0, 1, 1}}}), texture);
+    const auto round = [scale](int pixels) {
+        return static_cast<int>(std::lround(static_cast<float>(pixels) * scale));
+    };
+    const Patch patch = {round(x), round(y), round(width), round(height), {0, 0, 1, 1}};
+    DrawPatches(painter, StagePatches(painter, place, {patch}), texture);
     _now->colour = colour;
 }
 
@@ -189,12 +202,12 @@ void QRTGLRender::ImmediateDraw3DImagePixel(const float* point, const QRTPixelIm
     int width = 0, height = 0;
     if (image)
         image->GetSize(width, height);
-    DrawImage({point[0], point[1], point[2]}, image, dx - width / 2, dy - height / 2);
+    DrawImage({point[0], point[1], point[2]}, image, dx - width / 2, dy - height / 2, GetPixelScale());
 }
 
 void QRTGLRender::ImmediateDraw2DImagePixel(const float* point, const QRTPixelImage* image, int, int dx, int dy)
 {
-    DrawImage({point[0], point[1], 0}, image, dx, dy);
+    DrawImage({point[0], point[1], 0}, image, dx, dy, 1);
 }
 
 void QRTGLRender::ReadFrontBuffer(const int* rectangle, QRTPixelImage* image)

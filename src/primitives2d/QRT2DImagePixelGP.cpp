@@ -6,6 +6,7 @@
 #include "mathematics/QRTTolerance.h"
 #include "primitives2d/PlanePoints.h"
 #include "primitives2d/PlaneSizes.h"
+#include "support/PaperScale.h"
 #include "threads/QRTMutex.h"
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -16,6 +17,16 @@
 
 using namespace QRTInternal;
 
+namespace {
+
+/// Pixels for one of a screen. Printers are told sizes.
+float GetScaleOfPixels(const QRTRender& render)
+{
+    return render.IsAKindOf("QRTPrintRender") ? 1 : GetPaperScale(render.GetMMInSupportUnit());
+}
+
+} // namespace
+
 /// What a view says about the image's place on its screen.
 struct QRT2DImagePixelGP::Screen
 {
@@ -24,6 +35,7 @@ struct QRT2DImagePixelGP::Screen
           viewport(port),
           ratio(render.GetPixelRatioWH()),
           pixelsPerMillimetre(render.GetMMInSupportUnit()),
+          scaleOfPixels(GetScaleOfPixels(render)),
           is3D(view.Is3D()),
           isAnimated(view.IsAnimated())
     {
@@ -40,7 +52,7 @@ struct QRT2DImagePixelGP::Screen
 
     const QRTViewpoint& viewpoint;
     const QRTViewport& viewport;
-    const float ratio, pixelsPerMillimetre;
+    const float ratio, pixelsPerMillimetre, scaleOfPixels;
     const bool is3D, isAnimated;
     float width, height;
     float pixel; ///< its height in the model
@@ -143,10 +155,23 @@ void QRT2DImagePixelGP::ImmediateDraw(QRTRender& render, const QRTViewpoint* vie
     } else if (isPrinter && viewport) {
         DrawForPrinter(render, viewpoint, *viewport);
     } else if (isPrinter || _zoomMode == FixedSize) {
-        render.ImmediateDraw2DImagePixel(_position.Data(), _image.Get(), _alphaMode, _xOffset, _yOffset);
+        DrawAsOnScreen(render, GetScaleOfPixels(render));
     } else if (hasView) {
         DrawZoomed(render, Screen(render, *viewpoint, *viewport, _position));
     }
+}
+
+/// `scale`: pixels for one of the image.
+void QRT2DImagePixelGP::DrawAsOnScreen(QRTRender& render, float scale) const
+{
+    if (scale == 1)
+        return render.ImmediateDraw2DImagePixel(_position.Data(), _image.Get(), _alphaMode, _xOffset, _yOffset);
+    constexpr int NearestPixel = 1;
+    const auto round = [scale](int pixels) {
+        return static_cast<int>(std::lround(static_cast<float>(pixels) * scale));
+    };
+    if (const auto scaled = QRTRef<QRTPixelImage>::Take(_image->CreateZoomedImage(scale, NearestPixel)))
+        render.ImmediateDraw2DImagePixel(_position.Data(), scaled.Get(), _alphaMode, round(_xOffset), round(_yOffset));
 }
 
 /// A copy says how large its pixels are on paper; those of a fixed size are measured on the screen.
@@ -193,11 +218,12 @@ QRT2DImagePixelGP::Window QRT2DImagePixelGP::FindWindow(const Screen& screen) co
     _image->GetSize(width, height);
     const bool isFixed = _zoomMode == FixedSize;
     Window window{};
-    window.scale[0] = (isFixed ? 1 : _image->GetXPixelSize() / screen.pixel) / screen.ratio;
-    window.scale[1] = isFixed ? 1 : _image->GetYPixelSize() / screen.pixel;
+    window.scale[0] = (isFixed ? screen.scaleOfPixels : _image->GetXPixelSize() / screen.pixel) / screen.ratio;
+    window.scale[1] = isFixed ? screen.scaleOfPixels : _image->GetYPixelSize() / screen.pixel;
     const int sizes[] = {width, height}, offsets[] = {_xOffset, _yOffset};
     for (int i = 0; i < 2; ++i) {
-        window.offset[i] = static_cast<float>(offsets[i]) * (_offsetsInImagePixels ? window.scale[i] : 1);
+        window.offset[i] =
+            static_cast<float>(offsets[i]) * (_offsetsInImagePixels ? window.scale[i] : screen.scaleOfPixels);
         window.size[i] = static_cast<float>(sizes[i]) * window.scale[i];
     }
     if (!screen.is3D && IsPlaneView(screen.viewport)) {
@@ -371,8 +397,8 @@ private:
 void QRT2DImagePixelGP::DrawRuns(QRTRender& render, const Screen& screen) const
 {
     const bool isPrinter = render.IsAKindOf("QRTPrintRender"), isFixed = _zoomMode == FixedSize;
-    const float width = isFixed ? screen.pixel : _image->GetXPixelSize(),
-                height = isFixed ? screen.pixel : _image->GetYPixelSize();
+    const float pixel = screen.pixel * screen.scaleOfPixels, width = isFixed ? pixel : _image->GetXPixelSize(),
+                height = isFixed ? pixel : _image->GetYPixelSize();
     int columns, rows;
     _image->GetSize(columns, rows);
 
@@ -389,7 +415,7 @@ void QRT2DImagePixelGP::DrawRuns(QRTRender& render, const Screen& screen) const
     const auto firstOf = [&](int i) { return static_cast<int>(window.first[i] / window.scale[i]); };
     const auto endOf = [&](int i) { return static_cast<int>(std::ceil(window.last[i] / window.scale[i])); };
     const auto firstColumn = static_cast<unsigned>(firstOf(0)), endColumn = static_cast<unsigned>(endOf(0));
-    const bool asRectangles = isPrinter || (!isFixed && window.scale[1] > 1);
+    const bool asRectangles = isPrinter || window.scale[1] > 1;
     const float shortest = screen.pixel * screen.ratio / 2;
     float lastY = -std::numeric_limits<float>::infinity();
     for (int row = firstOf(1); row < std::min(endOf(1), rows); ++row) {

@@ -39,6 +39,7 @@ private:
     struct Window;
     struct Resampled;
 
+    void DrawAsOnScreen(QRTRender& render, float scale) const;
     void DrawZoomed(QRTRender& render, const Screen& screen) const;
     void DrawForPrinter(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport& viewport) const;
     void DrawRuns(QRTRender& render, const Screen& screen) const;

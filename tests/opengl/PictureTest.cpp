@@ -52,6 +52,22 @@ struct PicturesOfAViewer : testing::Test
 
     QRTSupport& GetSupport() const { return *viewer->GetSupport(); }
 
+    /// On a page with as many times the window's pixels, in those of the window.
+    double GetInk(float zoom) const
+    {
+        QRTVisPrintSupport printer;
+        printer.SetWhiteBackgroundMode(1);
+        printer.ShowOnlyMainViewpoint(0);
+        const auto picture = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), zoom));
+        int width = 0, height = 0;
+        picture->GetSize(width, height);
+        const unsigned char* const pixels = picture->GetPixelsToRead();
+        double ink = 0;
+        for (int i = 0; i < 3 * width * height; ++i)
+            ink += 255 - pixels[i];
+        return ink / (zoom * zoom);
+    }
+
     QRTRef<QRTViz3DViewer> viewer = QRTMake<QRTViz3DViewer>("Scene", WindowWidth, WindowHeight);
     QRT3DBagRep* const scene = new QRT3DBagRep;
 };
@@ -107,6 +123,9 @@ TEST_F(PicturesOfAViewer, HaveNoSeams)
 
 TEST_F(PicturesOfAViewer, KeepLinesAndLettersAsLargeAsTheyAre)
 {
+    viewer->SetViewMode(QRTViewMode::Wireframe, 1);
+    EXPECT_NEAR(GetInk(4) / GetInk(1), 1, 0.3) << "wires";
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
     viewer->RemoveRep(scene);
     const QRTMathPoint2Df line[] = {{10, 10}, {200, 10}};
     const auto makeText = [](float y, float size) {
@@ -114,26 +133,13 @@ TEST_F(PicturesOfAViewer, KeepLinesAndLettersAsLargeAsTheyAre)
                                          nullptr);
     };
     QRTGraphicPrimitive* const drawn[] = {new QRT2DLineGP(line, 2, 1, QRT2DLineGP::Polyline), makeText(10, 0),
-                                          makeText(10, 14)};
+                                          makeText(10, 14), makeText(10, 6)};
     for (QRTGraphicPrimitive* const primitive : drawn) {
         const OwnRep sheet(new QRT2DCustomRep(primitive, {}));
         viewer->AddRepOverlay(static_cast<QRT2DRep*>(sheet.get()));
-        const auto getInk = [&](float zoom) {
-            QRTVisPrintSupport printer;
-            printer.SetWhiteBackgroundMode(1);
-            printer.ShowOnlyMainViewpoint(0);
-            const auto picture = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), zoom));
-            int width = 0, height = 0;
-            picture->GetSize(width, height);
-            const unsigned char* const pixels = picture->GetPixelsToRead();
-            double ink = 0;
-            for (int i = 0; i < 3 * width * height; ++i)
-                ink += 255 - pixels[i];
-            return ink / (zoom * zoom);
-        };
-        const double onScreen = getInk(1);
+        const double onScreen = GetInk(1);
         EXPECT_GT(onScreen, 0);
-        EXPECT_NEAR(getInk(4) / onScreen, 1, 0.5); // small letters are finer
+        EXPECT_NEAR(GetInk(4) / onScreen, 1, 0.5); // small letters are finer
         viewer->RemoveRepOverlay(static_cast<QRT2DRep*>(sheet.get()));
     }
     viewer->AddRep(scene);

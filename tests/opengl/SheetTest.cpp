@@ -309,9 +309,52 @@ TEST_F(SheetTest, LooksTheSameByThePageOnAPlaneInSpace)
 }
 
 /// Twice the pixels, twice as many to the millimetre: lines, dashes, marks and letters are as large on paper.
+namespace {
+
+/// What is drawn, cut out of its background.
+struct Shape
+{
+    Shape(const QRTPixelImage& image, int size)
+    {
+        const unsigned char* const pixels = image.GetPixelsToRead();
+        const auto isDrawn = [=](int i) { return !std::equal(pixels + 3 * i, pixels + 3 * i + 3, pixels); };
+        int left = size, right = -1, low = size, high = -1;
+        for (int i = 0; i < size * size; ++i)
+            if (isDrawn(i)) {
+                left = std::min(left, i % size);
+                right = std::max(right, i % size);
+                low = std::min(low, i / size);
+                high = i / size;
+            }
+        width = right - left + 1;
+        for (int y = low; y <= high; ++y)
+            for (int x = left; x <= right; ++x)
+                drawn.push_back(isDrawn(y * size + x));
+    }
+    auto GetCount() const { return static_cast<float>(std::ranges::count(drawn, true)); }
+    Shape GetEnlarged(int scale) const
+    {
+        Shape larger = *this;
+        larger.width *= scale;
+        larger.drawn.resize(drawn.size() * scale * scale);
+        for (std::size_t i = 0; i < larger.drawn.size(); ++i)
+            larger.drawn[i] = drawn[i / larger.width / scale * width + i % larger.width / scale];
+        return larger;
+    }
+    bool operator==(const Shape&) const = default;
+
+    int width;
+    std::vector<bool> drawn;
+};
+
+} // namespace
+
 TEST_F(SheetTest, APictureForPaperKeepsItsMillimetres)
 {
-    const auto count = [&](int size, float pixelsPerMillimetre, QRT2DRep& rep) {
+    const float ofScreens = QRTSupport(1, 1, nullptr).GetMMInSupportUnit();
+    const auto draw = [&](int scale, QRT2DRep& rep) {
+        const int size = scale * Size;
+        const float pixelsPerMillimetre = static_cast<float>(scale) * ofScreens;
         QRT2DViewpoint paper({0, 0}, 1);
         paper.AddRep(&rep);
         paper.ReframeOn(0, 100, 0, 100, static_cast<float>(size), static_cast<float>(size), pixelsPerMillimetre, 1);
@@ -322,22 +365,33 @@ TEST_F(SheetTest, APictureForPaperKeepsItsMillimetres)
         like.AddViewpoint(&paper, 1);
         QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()))->Draw();
         paper.RemoveRep(&rep);
-        const unsigned char* const pixels = image->GetPixelsToRead();
-        int drawn = 0;
-        for (int i = 0; i < size * size; ++i)
-            drawn += !std::equal(pixels + 3 * i, pixels + 3 * i + 3, pixels);
-        return drawn;
+        return Shape(*image, size);
     };
-    const float ofScreens = QRTSupport(1, 1, nullptr).GetMMInSupportUnit();
     QRT2DLineRep line(QRTMathPoint2Df(20, 20), QRTMathPoint2Df(80, 20)),
         dashes(QRTMathPoint2Df(20, 40), QRTMathPoint2Df(80, 40));
     line.SetThickness(4);
     dashes.SetLineType(3);
-    QRT2DPointRep mark(QRTMathPoint2Df(50, 50), QRTSymbolDisc);
-    for (QRT2DRep* rep : std::initializer_list<QRT2DRep*>{&line, &dashes, &mark}) {
-        const float onScreen = static_cast<float>(count(Size, ofScreens, *rep)),
-                    onPaper = static_cast<float>(count(4 * Size, 4 * ofScreens, *rep));
+    for (QRT2DRep* const rep : {&line, &dashes}) {
+        const float onScreen = draw(1, *rep).GetCount(), onPaper = draw(4, *rep).GetCount();
         EXPECT_GT(onScreen, 10);
         EXPECT_NEAR(onPaper / onScreen, 16, 4);
     }
+
+    // What is made of pixels has larger ones
+    constexpr float place[] = {50, 50};
+    constexpr unsigned char bits[] = {0xF0, 0x30, 0xC0, 0x50};
+    const auto make = [&](QRTPixelImageFormat format) {
+        const auto image = QRTMake<QRTPixelImage>(4, 4, QRTPixelsRGB);
+        for (int i = 0; i < 16; ++i)
+            std::fill_n(image->GetPixelsToModify() + 3 * i, 3, bits[i / 4] >> (7 - i % 4) & 1 ? 0 : 255);
+        image->ChangeFormat(format);
+        return image;
+    };
+    QRT2DPointRep disc(QRTMathPoint2Df(place), QRTSymbolDisc), rings(QRTMathPoint2Df(place), QRTSymbolRings);
+    QRT2DImagePixelRep colours(place, make(QRTPixelsRGB).Get(), QRT2DImagePixelGP::FixedSize, 0, 0, 0),
+        blackAndWhite(place, make(QRTPixelsBilevel).Get(), QRT2DImagePixelGP::FixedSize, 0, 0, 0);
+    for (QRT2DRep* const rep : std::initializer_list<QRT2DRep*>{&disc, &rings, &colours})
+        for (const int scale : {2, 3})
+            EXPECT_TRUE(draw(scale, *rep) == draw(1, *rep).GetEnlarged(scale)) << rep->IsA() << " " << scale;
+    EXPECT_EQ(draw(3, blackAndWhite).width, 3 * 4); // on screens its rows are lines
 }

@@ -219,8 +219,10 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     const GLenum filling = look.filling != GL_FILL ? look.filling : _manner.filling;
     const bool isFilled = !isSurface || filling == GL_FILL;
     StepBack(isSurface && (_manner.offsetFactor != 0 || _manner.offsetUnits != 0));
-    if (!isFilled)
+    if (!isFilled) {
         glPolygonMode(GL_FRONT_AND_BACK, filling);
+        glLineWidth(_manner.wireWidth);
+    }
     if (isCut) {
         DrawPieces(call.pieces, program);
     } else {
@@ -230,8 +232,10 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
             glUniform1i(program.level, static_cast<GLint>(call.places.level));
         DrawShape(call);
     }
-    if (!isFilled)
+    if (!isFilled) {
         glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+        glLineWidth(1);
+    }
 }
 
 void CallDrawer::DrawShape(const Call& call)

@@ -101,6 +101,14 @@ void Painter::SetFilling(GLenum filling)
     _manner.filling = filling;
 }
 
+void Painter::SetWireWidth(float pixels)
+{
+    if (pixels == _manner.wireWidth)
+        return;
+    Flush();
+    _manner.wireWidth = pixels;
+}
+
 std::uint32_t Painter::GetViewKind() const
 {
     std::uint32_t kind = 0;

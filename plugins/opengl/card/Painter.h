@@ -48,6 +48,7 @@ public:
     // For surfaces alone
     void SetPolygonOffset(float factor, float units); ///< 0, 0: none
     void SetFilling(GLenum filling);                  ///< of looks that are filled
+    void SetWireWidth(float pixels);                  ///< of looks that are not
 
     std::uint32_t GetRound() const { return _round; }
     void MakeRoom(); ///< to be called before the numbers of a shape are asked for: may flush

@@ -232,7 +232,8 @@ void main()
     point.coordinates = vec3(coordinates, 0);
 #endif
 #ifdef Symbols                           // whole pixels, also in samples
-    symbolMiddle = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy - corner.zw) + 0.5;
+    float rest = fract(target.z * 0.5);  // of an odd size a pixel is in the middle
+    symbolMiddle = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy - corner.zw + 0.5 - rest) + rest;
     gl_Position.xy = (symbolMiddle / target.xy * 2 - 1) * gl_Position.w;
     gl_PointSize = target.z;
 #else

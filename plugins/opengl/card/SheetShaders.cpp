@@ -165,7 +165,8 @@ void main()
     } else {                             // a mark stands on whole pixels, also in samples
         point.eye = GetEye(frame, at.xy);
         vec4 clip = projection * vec4(point.eye, 1);
-        vec2 middle = floor(GetPixel(clip) - corner.zw) + 0.5;
+        float rest = fract(target.z * 0.5);  // of an odd size a pixel is in the middle
+        vec2 middle = floor(GetPixel(clip) - corner.zw + 0.5 - rest) + rest;
         PutAt(middle + (vec2(vertex & 1, vertex >> 1) - 0.5) * target.z, clip);
         if (clip.z + clip.w < 0)
             gl_Position = vec4(2, 2, 2, 1);
