@@ -60,7 +60,8 @@ QRTGraphicWindowAux* createGraphicWindowAux(const QRTSupport& like, const char* 
 /// Draws into the image what the other support shows, and as it does. Null without both, or where nothing can be drawn.
 ///
 /// Several threads may make pictures at once, each of a scene of its own: `like` is then a plain
-/// QRTSupport(width, height, nullptr) of that thread, and the viewpoints are added to what comes back.
+/// QRTSupport(width, height, nullptr) of that thread, and the viewpoints are added to what comes back. The one of the scene
+/// is told so by SetMain3DViewpoint(1), or it is shown without cuts and ambiances, and with all that lies behind.
 QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target);
 QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target, void* display);
 QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target, void* display, int flag);

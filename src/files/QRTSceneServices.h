@@ -13,14 +13,18 @@ class QRTUnicodeString;
 class QRTVizUVRStreamOptions;
 class QRTVizXMLStreamOptions;
 
-// A scene as one stream in memory, without containers around it
+// A scene as one stream in memory, without containers around it: faces and single lines, not the edges and textures of
+// bodies, and custom reps where the setting asks for them. QRTWriteVrx.h keeps all
 HRESULT QRTWriteSceneGraph(QRTRep* rep, void*& bytes, int& size, QRTSettingVrx setting); ///< bytes for free
 HRESULT QRTWriteTargetReleaseSceneGraph(QRTRep* rep, void*& bytes, int& size, QRTSettingVrx setting,
                                         QRTVizTargetVRX target);
 QRTRep* QRTReadSceneGraph(const void* bytes, int size); ///< the caller's; null: none, or damaged
 
+// What other programs draw too: bags and their places, bodies, lines, points, lights. Materials take a component of the
+// host's. XAML is only written
 HRESULT QRTWriteXML(QRTRep* rep, const char* path, const QRTVizXMLStreamOptions& options);
 HRESULT QRTReadXML(const char* path, const QRTVizXMLStreamOptions& options, QRTRep*& read);
+
 // Scenes whose bodies can be refined, with the options that say how these are coded. Bytes for free; a failed write
 // leaves a file as it was
 HRESULT QRTWriteUVR(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options);

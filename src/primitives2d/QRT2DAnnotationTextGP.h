@@ -8,8 +8,8 @@
 
 #include <optional>
 
-/// A text in a drawing that keeps its size on the screen, in the render's own font. Size 0 leaves the size to the render
-/// too; the option is for it, and only with an option do the two attribute sets count.
+/// A line of text in a drawing, in the letters of the screen. Of size 0 it keeps its own on the screen; else its height in
+/// the model chooses one of a few. The option is for the render, and only with an option do the two attribute sets count.
 class QRT2DAnnotationTextGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT2DAnnotationTextGP, QRTDynamicGP)

@@ -9,7 +9,7 @@
 #include <memory>
 #include <vector>
 
-/// A text in a drawing, whose letters are outlines of a font.
+/// A line of text in a drawing, whose letters are outlines of a font.
 class QRT2DGeometricTextGP : public QRT2DTextGP
 {
     QRTDeclareClass(QRT2DGeometricTextGP, QRT2DTextGP)

@@ -7,7 +7,8 @@
 
 #include <optional>
 
-/// A text at a point of the model that faces the screen. Size and flag are for the render.
+/// A line of text at a point of the model that faces the screen. Of size 0 it keeps its own there; else its height in the
+/// model chooses one of a few. The flag is for the render.
 class QRT3DAnnotationTextGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT3DAnnotationTextGP, QRTDynamicGP)

@@ -6,11 +6,11 @@ class QRTColorMap;
 
 /// What a host asks a scene file to hold, as bits.
 enum QRTSettingVrx : std::int32_t {
-    QRTVrxUsual = 7,
-    QRTVrxShowAndNoShow = 8,
-    QRTVrxWithCustomReps = 0x10,
-    QRTVrxLineic = 0x20,
-    QRTVrxShowFree = 0x40,
+    QRTVrxUsual = 7,             ///< what is shown
+    QRTVrxShowAndNoShow = 8,     ///< hidden reps too
+    QRTVrxWithCustomReps = 0x10, ///< files have them anyway
+    QRTVrxLineic = 0x20,         ///< lines, points and axes alone: no bodies
+    QRTVrxShowFree = 0x40,       ///< also what is shown in both spaces
     QRTVrxWithKLV = 0x100,
     QRTVrxWithoutKLV = 0x200
 };

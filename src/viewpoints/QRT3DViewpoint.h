@@ -148,8 +148,10 @@ public:
     void SetAddToDialogFlag(unsigned on); ///< AddRep and RemoveRep work on the dialog bag
     QRT3DBoundingSphere GetBoundingSphere() const;
 
+    // 1: it shows the scene. Cuts, ambiances, shadows and views without hidden lines are for it alone. Viewers mark theirs
     int IsMain3DViewpoint() const;
     void SetMain3DViewpoint(int main);
+
     void SetStereoViewpoint(QRT3DViewpoint* left, QRT3DViewpoint* right); ///< takes them over
     void GetStereoViewpoint(QRT3DViewpoint** left, QRT3DViewpoint** right) const;
 
