@@ -222,6 +222,13 @@ private:
         std::shared_ptr<PieceDrawer> pieceDrawer; ///< of the stream
         std::vector<std::uint32_t> triangles;     ///< of the polygon that is being drawn
     };
+    struct Border // of a scissor whose content is being drawn
+    {
+        const float* polygon = nullptr; ///< null: it isn't shown
+        Appearance look;
+    };
+    void DrawBorder(const float* polygon);
+
     class SheetWriter;
     std::uint32_t AddSheetFrame(SheetPainter& sheet);
     std::uint32_t AddLooksOfPages(SheetPainter& sheet, std::span<const QRTSheetPage::Look> looks);
@@ -283,8 +290,9 @@ private:
     mutable Affine _toEye; ///< with all above it
     mutable bool _isToEyeKnown = false;
     PainterNumber _leaf, _sheetFrame;
-    PainterNumber _frameBelow; ///< the frame that the leaves one level below stand in
-    int _mirrorPlane = -1;     ///< of the state machine, while the scene behind a mirror is drawn
+    PainterNumber _frameBelow;    ///< the frame that the leaves one level below stand in
+    std::vector<Border> _borders; ///< one inside the other
+    int _mirrorPlane = -1;        ///< of the state machine, while the scene behind a mirror is drawn
     std::optional<std::array<float, 16>> _sceneProjection; ///< of the main view
 };
 

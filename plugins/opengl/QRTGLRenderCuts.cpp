@@ -6,6 +6,7 @@
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -61,20 +62,37 @@ void QRTGLRender::EndDrawClippingSections(l_QRTVisClippingSectionsFilter* filter
     _drawing->CloseCut();
 }
 
-/// The number of points comes first; above 0 the border is drawn too.
-void QRTGLRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes)
+/// The number of points comes first; above 0 the border is drawn too, in the look that the stream has set. On a page what comes
+/// later lies on top: there the border waits for the content.
+void QRTGLRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet&)
 {
     const int count = static_cast<int>(std::abs(polygon[0]));
-    if (polygon[0] > 0) {
-        SetCurrentAttribute(attributes);
-        ImmediateDraw2DLine(polygon + 1, count, 2, QRTTessOrdinary);
-    }
+    const bool hasBorder = polygon[0] > 0;
+    if (!_viewpoint3D)
+        _borders.push_back(hasBorder ? Border{polygon, *_now} : Border());
+    else if (hasBorder)
+        DrawBorder(polygon);
     _drawing->PushFence(GetToEye().Inverse(), polygon + 1, count);
 }
 
 void QRTGLRender::EndDrawScissor()
 {
     _drawing->PopFence();
+    if (_borders.empty())
+        return;
+    Border border = std::move(_borders.back());
+    _borders.pop_back();
+    if (!border.polygon)
+        return;
+    std::swap(*_now, border.look);
+    DrawBorder(border.polygon);
+    std::swap(*_now, border.look);
+}
+
+void QRTGLRender::DrawBorder(const float* polygon)
+{
+    constexpr int Closed = 2;
+    ImmediateDraw2DLine(polygon + 1, static_cast<int>(polygon[0]), Closed, QRTTessOrdinary);
 }
 
 } // namespace QRTInternal

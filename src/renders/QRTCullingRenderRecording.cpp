@@ -233,10 +233,11 @@ void QRTCullingRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet&
 {
     if (!_displayList || !polygon)
         return;
-    if (polygon[0] >= 1)
-        SetCurrentAttribute(attributes);
-    _displayList->Open(QRTDisplayList::Bracket::Scissor, {QRTDisplayList::AsValue(polygon), QRTScissor},
-                       {0, QRTEndScissor}, GetScissorStreams());
+    if (polygon[0] >= 1) // its border is drawn
+        _displayList->OpenScissor(polygon, attributes, GetScissorStreams());
+    else
+        _displayList->Open(QRTDisplayList::Bracket::Scissor, {QRTDisplayList::AsValue(polygon), QRTScissor},
+                           {0, QRTEndScissor}, GetScissorStreams());
 }
 
 void QRTCullingRender::EndDrawScissor()

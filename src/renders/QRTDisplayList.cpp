@@ -150,6 +150,14 @@ void QRTDisplayList::OpenInheritance(const QRTGraphicAttributeSet& attributes, i
     Open(InheritanceBracket(kind), entries(kind), entries(2 * kind), Drawn);
 }
 
+void QRTDisplayList::OpenScissor(const float* polygon, const QRTGraphicAttributeSet& border, Streams streams)
+{
+    const QRTGraphicAttributeSet look = QRTGetRecordedLook(border);
+    Open(static_cast<std::uint32_t>(Bracket::Scissor),
+         Keep({{look.GetColorWord(), QRTColorWord}, {look.GetLookWord(), QRTLookWord}, {AsValue(polygon), QRTScissor}}),
+         Keep({{0, QRTEndScissor}}), streams);
+}
+
 void QRTDisplayList::Close(Bracket kind)
 {
     Close(static_cast<std::uint32_t>(kind));
@@ -274,7 +282,7 @@ void QRTDisplayList::OpenLevelOf(Stream& s, Streams bit, const Level& level)
             s.entries.Add(level.push.value, level.push.opcode);
         for (const Entry& entry : level.open)
             s.entries.Add(entry.value, entry.opcode);
-        if (!level.open.empty() && level.open.back().opcode == QRTInheritedKinds)
+        if (std::ranges::any_of(level.open, [](const Entry& entry) { return entry.opcode == QRTColorWord; }))
             s.written.isAttributeKnown = false;
     }
     s.open.push_back({.serial = level.serial, .valuesSeen = 0, .close = level.close, .isWritten = isWritten});

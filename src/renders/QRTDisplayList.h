@@ -149,6 +149,7 @@ public:
     void OpenMatrix(const void* matrix, std::uint32_t opcode);
     void Open(Bracket kind, Entry open, Entry close, Streams streams = AllStreams);
     void OpenInheritance(const QRTGraphicAttributeSet& attributes, int kind); ///< for what is drawn
+    void OpenScissor(const float* polygon, const QRTGraphicAttributeSet& border, Streams streams);
     void Close(Bracket kind);
     void CloseInheritance(int kind);
     int GetMatrixDepth() const { return _matrixDepth; }

@@ -66,6 +66,13 @@ protected:
     }
     void Show(float x, float y, float width) { view.ReframeOn(x, x + width, y, y + width, Size, Size, 3.6f, 1); }
 
+    static QRTGraphicAttributeSet MakeLook(int red, int green, int blue)
+    {
+        QRTGraphicAttributeSet look;
+        look.SetColor(QRTGraphicAttributeSet::DirectColor);
+        look.SetColorRGBA(red, green, blue, 255);
+        return look;
+    }
     QRTGraphicAttributeSet MakeLook()
     {
         QRTGraphicAttributeSet look;
@@ -270,6 +277,30 @@ TEST_F(SheetTest, FencesHoldForPages)
     };
     for (int i = 0; i < Size; ++i)
         EXPECT_TRUE(isPaper(i, 5) && isPaper(5, i)) << i;
+    view.RemoveRep(&fence);
+    fence.RemoveChild(*sheet);
+}
+
+TEST_F(SheetTest, BordersOfFencesLieOverTheirContentInTheirOwnLook)
+{
+    const float paper[] = {0, 0, 100, 0, 100, 100, 0, 100}, square[] = {20, 20, 80, 20, 80, 80, 20, 80};
+    auto* const blue = new QRT2DPolygonRep(paper, 4, 1);
+    blue->SetGraphicAttributeSet(MakeLook(0, 0, 255));
+    sheet->AddChild(*blue);
+    QRT2DScissorBagRep fence(4, square, 1);
+    fence.SetGraphicAttributeSet(MakeLook(255, 0, 0));
+    fence.ActivateScissor(1);
+    fence.AddChild(*sheet);
+    view.AddRep(&fence);
+    Show(0, 0, 100);
+    for (const bool byPage : {true, false}) {
+        const Pixels drawn = Draw(byPage);
+        int red = 0;
+        for (std::size_t i = 0; i < drawn.size(); i += 3)
+            red += drawn[i] == 255 && drawn[i + 2] == 0;
+        constexpr int SidesInPixels = 4 * 120;
+        EXPECT_NEAR(red, SidesInPixels, 4) << byPage;
+    }
     view.RemoveRep(&fence);
     fence.RemoveChild(*sheet);
 }
