@@ -169,6 +169,14 @@ bool ReadConverted(TIFF* tiff, NewPicture& picture, QRTPixelImageFormat format)
         TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &multiplied);
     const std::size_t count = std::size_t(picture.GetWidth()) * picture.GetHeight();
     const std::unique_ptr<std::uint32_t[]> raster(new (std::nothrow) std::uint32_t[count]());
+    // libtiff refuses tiles as they stand unless they fill its buffer, and makes its own a little larger.
+    std::vector<unsigned char> tile;
+    const auto tileSize = TIFFIsTiled(tiff) ? static_cast<toff_t>(TIFFTileSize(tiff)) : 0;
+    if (tileSize > 0 && GetField<std::uint16_t>(tiff, TIFFTAG_COMPRESSION) == COMPRESSION_NONE &&
+        tileSize <= TIFFGetSizeProc(tiff)(TIFFClientdata(tiff))) {
+        tile.resize(tileSize);
+        TIFFReadBufferSetup(tiff, tile.data(), static_cast<tmsize_t>(tile.size()));
+    }
     if (!raster ||
         !TIFFReadRGBAImageOriented(tiff, picture.GetWidth(), picture.GetHeight(), raster.get(), ORIENTATION_BOTLEFT, 1))
         return false;

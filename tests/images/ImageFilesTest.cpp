@@ -264,6 +264,14 @@ TEST(ImageFiles, DamagedCodesOfTIFFAreNoPicture)
     }
 }
 
+TEST(ImageFiles, TiledPicturesAreReadWhole)
+{
+    const Bytes pixels = PixelsOf(ReadFile(QRT_TEST_PICTURES "/tiled.tif"));
+    ASSERT_EQ(pixels.size(), 20u * 18 * 3);
+    EXPECT_EQ(Bytes(pixels.begin(), pixels.begin() + 3), (Bytes{10, 60, 220})) << "the bottom";
+    EXPECT_EQ(Bytes(pixels.end() - 3, pixels.end()), (Bytes{200, 30, 10})) << "the top, in another tile";
+}
+
 TEST(ImageFiles, TransparencyIsKept)
 {
     const Bytes palette = PixelsOf(ReadFile(QRT_TEST_PICTURES "/clear-palette.tif"));
