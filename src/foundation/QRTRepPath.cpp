@@ -26,28 +26,29 @@ void QRTRepPath::operator delete(void* block, void*, void*, int)
     QRTSpecializedDelete(block);
 }
 
-QRTRepPath::QRTRepPath(QRTViewpoint* viewpoint) : _viewpoint(viewpoint) {}
+QRTRepPath::QRTRepPath(QRTViewpoint* viewpoint)
+{
+    SetViewpoint(viewpoint);
+}
 
 QRTRepPath::QRTRepPath(const QRTRepPath& other)
     : _cursor(other._cursor),
-      _manipulated(other._manipulated),
-      _direction(other._direction),
-      _furtive(other._furtive),
-      _mesh(other._mesh),
-      _interactiveContext(other._interactiveContext),
+      _stepsUp(other._stepsUp),
       _reps(other._reps),
       _subElements(other._subElements),
-      _viewpoint(other._viewpoint)
-{}
+      _common(other._common)
+{
+    SetPSOFaceZ(0);
+}
 
 QRTRepPath& QRTRepPath::operator=(const QRTRepPath& other)
 {
     if (this == &other)
         return *this;
-    _viewpoint = other._viewpoint;
+    SetViewpoint(other.GetViewpoint());
+    SetFurtive(other.GetFurtive());
     _cursor = other._cursor;
-    _direction = other._direction;
-    _furtive = other._furtive;
+    _stepsUp = other._stepsUp;
     _subElements = other._subElements;
     _reps = other._reps;
     return *this;
@@ -95,19 +96,19 @@ QRTRep* QRTRepPath::operator[](int i) const
 
 void QRTRepPath::InitToTopRep()
 {
-    _direction = 1;
+    _stepsUp = 0;
     _cursor = -1;
 }
 
 void QRTRepPath::InitToLeafRep()
 {
-    _direction = -1;
+    _stepsUp = 1;
     _cursor = _reps.Size();
 }
 
 QRTRep* QRTRepPath::NextElement()
 {
-    _cursor += _direction;
+    _cursor += _stepsUp ? -1 : 1;
     return GetCurrentRep();
 }
 
@@ -137,7 +138,7 @@ int QRTRepPath::Contains(QRTRepPath& other)
     }
     if (!started || !SharesSubElement(other))
         return 0;
-    _manipulated = _cursor - 1;
+    _common.Set(&Common::manipulated, _cursor - 1);
     return 1;
 }
 

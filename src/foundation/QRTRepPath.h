@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/RepChain.h"
+#include "foundation/SharedValue.h"
 #include "foundation/SubElements.h"
 
 #include <cstddef>
@@ -45,22 +46,22 @@ public:
     QRTRep* GetCurrentRep() const { return (*this)[_cursor]; }
     int GetCursorPosition() const { return _cursor; }
 
-    void SetManipulatedRep() { _manipulated = _cursor; }
-    QRTRep* GetManipulatedRep() const { return (*this)[_manipulated]; }
+    void SetManipulatedRep() { _common.Set(&Common::manipulated, GetCursorPosition()); }
+    QRTRep* GetManipulatedRep() const { return (*this)[_common->manipulated]; }
 
     int IsValid() const;             ///< 1: all reps live
     int Contains(QRTRepPath& other); ///< moves both cursors and notes the last rep compared as the manipulated one
 
-    QRTViewpoint* GetViewpoint() const { return _viewpoint; }
-    void SetViewpoint(QRTViewpoint* viewpoint) { _viewpoint = viewpoint; }
-    int GetFurtive() const { return _furtive; }
-    void SetFurtive(int furtive) { _furtive = furtive; }
-    QRTInteractiveContext GetInteractiveContext() const { return _interactiveContext; }
-    void SetInteractiveContext(QRTInteractiveContext context) { _interactiveContext = context; }
-    int IsMesh() const { return _mesh; }
-    void SetMesh(int mesh) { _mesh = mesh; }
-    int GetPSOFaceZ() const { return _faceDepth; }
-    void SetPSOFaceZ(int depth) { _faceDepth = depth; }
+    QRTViewpoint* GetViewpoint() const { return _common->viewpoint; }
+    void SetViewpoint(QRTViewpoint* viewpoint) { _common.Set(&Common::viewpoint, viewpoint); }
+    int GetFurtive() const { return _common->furtive; }
+    void SetFurtive(int furtive) { _common.Set(&Common::furtive, furtive); }
+    QRTInteractiveContext GetInteractiveContext() const { return _common->interactiveContext; }
+    void SetInteractiveContext(QRTInteractiveContext context) { _common.Set(&Common::interactiveContext, context); }
+    int IsMesh() const { return _common->mesh; }
+    void SetMesh(int mesh) { _common.Set(&Common::mesh, mesh); }
+    int GetPSOFaceZ() const { return _common->faceDepth; }
+    void SetPSOFaceZ(int depth) { _common.Set(&Common::faceDepth, depth); }
 
     // Parts of the leaf rep, by their index
     const ::list<int>& GetSubElementList() const { return _subElements.Get(); }
@@ -75,11 +76,18 @@ protected:
 private:
     bool SharesSubElement(const QRTRepPath& other) const;
 
-    std::int32_t _cursor = 0, _manipulated = 0, _direction = 1;
-    std::int32_t _furtive = 0, _mesh = 0, _faceDepth = 0;
+    /// Of most paths that are made together.
+    struct Common
+    {
+        QRTViewpoint* viewpoint = nullptr;
+        std::int32_t manipulated = 0, furtive = 0, mesh = 0, faceDepth = 0;
+        QRTInteractiveContext interactiveContext = QRTInteractiveContextDefault;
+    };
+
     std::int32_t _references = 1;
-    QRTInteractiveContext _interactiveContext = QRTInteractiveContextDefault;
+    std::int32_t _cursor : 31 = 0;
+    std::uint32_t _stepsUp : 1 = 0; // the cursor, from the leaf to the top
     QRTInternal::RepChain _reps;
     QRTInternal::SubElements _subElements;
-    QRTViewpoint* _viewpoint;
+    QRTInternal::SharedValue<Common> _common;
 };

@@ -8,18 +8,20 @@ namespace QRTInternal {
 
 // Chains that share links may belong to several threads.
 
-RepChain::RepChain(const RepChain& other) : _above(other._above), _last(other._last)
+RepChain::RepChain(const RepChain& other) : _above(other._above), _own(other._own)
 {
     if (_above)
         ++std::atomic_ref(_above->references);
-    if (_last)
-        _last->AddRef();
+    for (QRTRepWeakRef* const rep : _own)
+        if (rep)
+            rep->AddRef();
 }
 
 RepChain::~RepChain()
 {
-    if (_last)
-        _last->Release();
+    for (QRTRepWeakRef* const rep : _own)
+        if (rep)
+            rep->Release();
     while (_above && --std::atomic_ref(_above->references) == 0) {
         const Link* const ended = std::exchange(_above, _above->above);
         ended->rep->Release();
@@ -31,9 +33,9 @@ QRTRepWeakRef* RepChain::operator[](int place) const
 {
     if (place < 0 || place >= Size())
         return nullptr;
+    if (place >= GetLinkCount())
+        return _own[place - GetLinkCount()];
     const Link* link = _above;
-    if (place == GetLinkCount())
-        return _last;
     while (link->size > place + 1)
         link = link->above;
     return link->rep;
@@ -44,26 +46,31 @@ bool RepChain::Contains(const QRTRepWeakRef& rep) const
     const Link* link = _above;
     while (link && link->rep != &rep)
         link = link->above;
-    return link || _last == &rep;
+    return link || _own[0] == &rep || _own[1] == &rep;
 }
 
 void RepChain::Append(QRTRepWeakRef& rep)
 {
-    if (_last)
-        _above = new Link{_above, _last, 1, GetLinkCount() + 1};
-    _last = &rep;
+    if (_own[1]) {
+        _above = new Link{_above, _own[0], 1, GetLinkCount() + 1};
+        _own[0] = std::exchange(_own[1], nullptr);
+    }
+    _own[GetOwnCount()] = &rep;
 }
 
 RepChain RepChain::GetBeginning(int count) const
 {
-    if (count > GetLinkCount())
-        return *this;
     RepChain beginning;
     beginning._above = _above;
     while (beginning._above && beginning._above->size > count)
         beginning._above = beginning._above->above;
     if (beginning._above)
         ++std::atomic_ref(beginning._above->references);
+    for (QRTRepWeakRef* const rep : _own)
+        if (rep && beginning.Size() < count) {
+            rep->AddRef();
+            beginning.Append(*rep);
+        }
     return beginning;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <utility>
 
 class QRTRepWeakRef;
@@ -9,8 +10,8 @@ namespace QRTInternal {
 /// The reps of a path from the top down, each through its weak reference. Chains that part late share what they have in
 /// common, so that a million hits in one assembly keep two reps each:
 ///
-///     link ← link ← link ← last      link: shared, and never changed
-///              ↖ link ← last         last: of this chain alone; null when all stand in links
+///     link ← link ← own, own      links: shared, and never changed
+///              ↖ own, own         own: the last reps, of this chain alone
 class RepChain
 {
 public:
@@ -19,12 +20,12 @@ public:
     RepChain& operator=(RepChain other) noexcept
     {
         std::swap(_above, other._above);
-        std::swap(_last, other._last);
+        std::swap(_own, other._own);
         return *this;
     }
     ~RepChain();
 
-    int Size() const { return GetLinkCount() + (_last ? 1 : 0); }
+    int Size() const { return GetLinkCount() + GetOwnCount(); }
     QRTRepWeakRef* operator[](int place) const; ///< null outside
     bool Contains(const QRTRepWeakRef& rep) const;
     void Append(QRTRepWeakRef& rep); ///< takes the caller's reference over
@@ -39,9 +40,10 @@ private:
         int references, size; // of the chain that ends here
     };
     int GetLinkCount() const { return _above ? _above->size : 0; }
+    int GetOwnCount() const { return _own[1] ? 2 : _own[0] ? 1 : 0; }
 
     Link* _above = nullptr;
-    QRTRepWeakRef* _last = nullptr;
+    std::array<QRTRepWeakRef*, 2> _own{}; // null behind the last one
 };
 
 } // namespace QRTInternal

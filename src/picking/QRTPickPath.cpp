@@ -4,6 +4,8 @@
 
 QRTPickPath::~QRTPickPath() = default;
 
+// --- The way down ----------------------------------------------------------------------------------------------------
+
 void QRTPickPath::Pop()
 {
     RemoveRepAt(_level);
@@ -47,29 +49,48 @@ void QRTPickPath::Load(const list<int>& subElements)
     _subElement = own.IsEmpty() ? NoSubElement : *own[0];
 }
 
+// --- Where it was hit ------------------------------------------------------------------------------------------------
+
+void QRTPickPath::SetNormal(const QRTMathDirectionf& normal)
+{
+    SetTangent(GetTangent());
+    _normal = normal;
+}
+
+void QRTPickPath::SetTangent(const QRTMathDirectionf& tangent)
+{
+    _common.Set(&Common::tangent, std::optional(tangent));
+}
+
+void QRTPickPath::SetDirection(const QRTMathDirectionf& direction)
+{
+    _common.Set(&Common::tangent, {});
+    _normal = direction;
+}
+
 const QRT3x3Matrix& QRTPickPath::Get2DMatrix() const
 {
     static const QRT3x3Matrix identity;
-    return _matrix2D ? *_matrix2D : identity;
+    return _common->matrix2D ? *_common->matrix2D : identity;
 }
 
 void QRTPickPath::SetMatrix(const QRT3x3Matrix& matrix)
 {
-    _matrix2D = matrix.IsIdentity() ? nullptr : QRTMake<QRT3x3Matrix>(matrix);
+    _common.Set(&Common::matrix2D, matrix.IsIdentity() ? nullptr : QRTMake<QRT3x3Matrix>(matrix));
 }
 
 QRTMathPointf QRTPickPath::GetGlobalIntersection() const
 {
     if (!IsIn2D())
-        return _matrix * _intersection;
-    const QRTMathPoint2Df point = *_matrix2D * QRTMathPoint2Df(_intersection.x, _intersection.y);
+        return GetMatrix() * _intersection;
+    const QRTMathPoint2Df point = *_common->matrix2D * QRTMathPoint2Df(_intersection.x, _intersection.y);
     return {point.x, point.y, 0};
 }
 
 QRTMathDirectionf QRTPickPath::GetGlobalNormal() const
 {
     if (!IsIn2D())
-        return _matrix * _normal;
-    const QRTMathVector2Df normal = *_matrix2D * QRTMathVector2Df(_normal.x, _normal.y);
+        return GetMatrix() * _normal;
+    const QRTMathVector2Df normal = *_common->matrix2D * QRTMathVector2Df(_normal.x, _normal.y);
     return {normal.x, normal.y, 0};
 }

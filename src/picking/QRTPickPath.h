@@ -3,7 +3,10 @@
 #include "foundation/QRTRepPath.h"
 #include "geometry/QRT3x3Matrix.h"
 #include "geometry/QRT4x4Matrix.h"
+#include "picking/SharedMatrix.h"
 #include "system/QRTRef.h"
+
+#include <optional>
 
 /// One hit of a pick: the way from a rep of the view down to the leaf, which piece of it was met, and where. Point, normal
 /// and tangent stand in the frame of that piece; the matrix leads from there to the world.
@@ -27,26 +30,27 @@ public:
     int GetCurrentSubElement() const { return _subElement; }
     int HasSubElement() const { return _subElement != NoSubElement; }
 
-    int GetId() const { return _id; } ///< number of the piece in its primitive
-    void SetId(int id) { _id = id; }
-    int GetPriority() const { return _priority; } ///< of the kind of hit; smaller is better
-    void SetPriority(int priority) { _priority = priority; }
-    int GetZBuffer() const { return _zBuffer; } ///< not 0: the depth counts
-    void SetZBuffer(int zBuffer) { _zBuffer = zBuffer; }
+    int GetId() const { return _common->id; } ///< number of the piece in its primitive
+    void SetId(int id) { _common.Set(&Common::id, id); }
+    int GetPriority() const { return _common->priority; } ///< of the kind of hit; smaller is better
+    void SetPriority(int priority) { _common.Set(&Common::priority, priority); }
+    int GetZBuffer() const { return _common->zBuffer; } ///< not 0: the depth counts
+    void SetZBuffer(int zBuffer) { _common.Set(&Common::zBuffer, zBuffer); }
     float GetDeep() const { return _depth; } ///< 0 at the near end of the ray, 1 at the far one
     void SetDeep(float depth) { _depth = depth; }
-    float GetDimension() const { return _dimension; } ///< 0 point, 1 line, 2 surface
-    void SetDimension(float dimension) { _dimension = dimension; }
+    float GetDimension() const { return _common->dimension; } ///< 0 point, 1 line, 2 surface
+    void SetDimension(float dimension) { _common.Set(&Common::dimension, dimension); }
 
     const QRTMathPointf& GetIntersection() const { return _intersection; }
     void SetIntersection(const QRTMathPointf& point) { _intersection = point; }
     const QRTMathDirectionf& GetNormal() const { return _normal; }
-    void SetNormal(const QRTMathDirectionf& normal) { _normal = normal; }
-    const QRTMathDirectionf& GetTangent() const { return _tangent; }
-    void SetTangent(const QRTMathDirectionf& tangent) { _tangent = tangent; }
+    const QRTMathDirectionf& GetTangent() const { return _common->tangent ? *_common->tangent : _normal; }
+    void SetNormal(const QRTMathDirectionf& normal);
+    void SetTangent(const QRTMathDirectionf& tangent);
+    void SetDirection(const QRTMathDirectionf& direction); ///< normal and tangent
 
-    const QRT4x4Matrix& GetMatrix() const { return _matrix; } ///< leaf to world
-    void SetMatrix(const QRT4x4Matrix& matrix) { _matrix = matrix; }
+    const QRT4x4Matrix& GetMatrix() const { return _matrix.Get(); } ///< leaf to world
+    void SetMatrix(const QRT4x4Matrix& matrix) { _matrix.Set(matrix); }
     const QRT3x3Matrix& Get2DMatrix() const;
     void SetMatrix(const QRT3x3Matrix& matrix);
 
@@ -56,13 +60,22 @@ public:
 
 private:
     static constexpr int NoSubElement = -1;
-    bool IsIn2D() const { return _matrix2D && _matrix.IsIdentity(); }
+    /// Of most hits of a pick.
+    struct Common
+    {
+        QRTRef<QRT3x3Matrix> matrix2D;            // null: the identity
+        std::optional<QRTMathDirectionf> tangent; // none: it is the normal
+        float dimension = 0;
+        int zBuffer = 0, id = 0, priority = 11;
+    };
+    bool IsIn2D() const { return _common->matrix2D && GetMatrix().IsIdentity(); }
 
+    // A million hits stand side by side, so that nothing lies idle between the members.
     int _level = -1; // place of the next rep that is loaded
-    float _dimension = 0, _depth = 1;
-    int _zBuffer = 0, _subElement = NoSubElement, _id = 0, _priority = 11;
     QRTMathPointf _intersection{0, 0, 0};
-    QRTMathDirectionf _tangent, _normal;
-    QRT4x4Matrix _matrix;
-    QRTRef<QRT3x3Matrix> _matrix2D; // never changed, so that copies share it; null: the identity
+    QRTMathDirectionf _normal;
+    float _depth = 1;
+    QRTInternal::SharedValue<Common> _common;
+    [[no_unique_address]] QRTInternal::SharedMatrix _matrix;
+    int _subElement = NoSubElement;
 };

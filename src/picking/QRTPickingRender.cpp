@@ -30,11 +30,6 @@ constexpr int DisablePicking = QRTInheritance::Background, EnablePicking = QRTIn
 constexpr int OwnModes = Outlines | WithoutHidden | Wireframe | IsoLines | FacesAlone;
 constexpr int NothingBelow = 4; // a rep's pick mode
 
-bool IsInvertible(const QRT4x4Matrix& matrix)
-{
-    return std::abs(matrix.GetDeterminant()) > QRTGetDefaultTolerance().determinant;
-}
-
 /// What a matrix of a 2D scene does to the plane z = 0.
 QRT4x4Matrix InSpace(const QRT3x3Matrix& matrix)
 {
@@ -331,6 +326,11 @@ std::unique_ptr<QRTPickingRender> QRTPickingRender::MakeChild() const
     return std::unique_ptr<QRTPickingRender>(new QRTPickingRender(*this));
 }
 
+bool QRTPickingRender::IsInvertible(const QRT4x4Matrix& matrix)
+{
+    return std::abs(matrix.GetDeterminant()) > QRTGetDefaultTolerance().determinant;
+}
+
 /// The render below the next matrix. One that was there before learns what may have changed since. Filters and styles keep
 /// more in a render than can be told, and so get a new one.
 QRTPickingRender& QRTPickingRender::EnterLevel()
@@ -463,13 +463,18 @@ void QRTPickingRender::MoveFrustumBelow(const QRT4x4Matrix& matrix)
     _eye.depth /= matrix.GetScaling();
 }
 
-void QRTPickingRender::operator*=(const QRT4x4Matrix& matrix)
+void QRTPickingRender::MoveRayBelow(const QRT4x4Matrix& matrix)
 {
     matrix.GetInvertedMatrix(_inverseMatrix);
-    MoveFrustumBelow(matrix);
     for (QRTMathPointf* point : {&_near, &_far, &_whole.near, &_whole.far})
         _inverseMatrix.multiply(*point);
     _ray = _far - _near;
+}
+
+void QRTPickingRender::operator*=(const QRT4x4Matrix& matrix)
+{
+    MoveRayBelow(matrix);
+    MoveFrustumBelow(matrix);
     _isViewpointCurrent = false;
 }
 
@@ -523,8 +528,7 @@ int QRTPickingRender::SetPickPath(const QRTMathPointf& point, const QRTMathDirec
         IsRemoved(point))
         return 0;
     _path.SetIntersection(point);
-    _path.SetNormal(direction);
-    _path.SetTangent(direction);
+    _path.SetDirection(direction);
     _path.SetDeep(std::clamp(depth, 0.f, 1.f));
     _path.SetDimension(dimension);
     _path.SetId(element);
@@ -536,8 +540,7 @@ int QRTPickingRender::SetPickPath(const QRTMathPointf& point, float dimension)
     if (!_isEnabled)
         return 0;
     _path.SetIntersection(point);
-    _path.SetNormal({0, 0, 1});
-    _path.SetTangent({0, 0, 1});
+    _path.SetDirection({0, 0, 1});
     _path.SetDeep(0);
     _path.SetDimension(dimension);
     return 1;

@@ -13,7 +13,9 @@
 #include <optional>
 #include <vector>
 
+class QRT3DBagRep;
 class QRT3DBoundingGP;
+class QRTLeafPacker;
 class QRTPickPathList;
 class QRTVisTetrahedron;
 
@@ -200,6 +202,8 @@ protected:
     void AddMarkerHit() { _lineMode == Lines3DOnTop ? AddPickPath(MarkerHit) : AddPickPath(); }
     void CutAsShown(const QRTRep& rep);         ///< before its bounds are tested
     void SetWhole(const QRTMathPointf& center); ///< the next hit is all that lies round this point
+    virtual bool HoldsWhole(const QRT3DBoundingSphere&) { return false; } ///< each rep in it is a hit as a whole
+    bool PickWholeParts(const QRTRep& bag, int inside);                   ///< false: its children ask for a visit
 
     // Steps of the test of a triangle
     static constexpr float DimensionOfSurface = 2;
@@ -284,9 +288,15 @@ private:
         bool isPerspective = false;
     };
 
+    static bool IsInvertible(const QRT4x4Matrix& matrix);
     QRTPickingRender& EnterLevel();
     float GetReachOfWindow() const;
     void MoveFrustumBelow(const QRT4x4Matrix& matrix);
+    void MoveRayBelow(const QRT4x4Matrix& matrix);
+    bool HoldsPartsWhole(const QRT3DBagRep& bag, QRTLeafPacker& packer);
+    void PickParts(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
+    void PickPart(const QRT3DBagRep& part, QRTPickingRender*& below);
+    void PickWhole(const QRTRep& rep);
     void Begin3D(const QRT3DViewpoint& view);
     void MakeBox2D();
 

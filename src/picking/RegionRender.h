@@ -25,6 +25,7 @@ public:
 
     int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
     int EndDrawRepresentation(QRTRep& rep, void*& state) override;
+    bool DrawLeavesOf(QRTRep& bag, int inside) override { return IsByBounds() && PickWholeParts(bag, inside); }
 
     int IsDrawable(const ::list<int>&) override { return 1; }
     int IsDrawable(int) override { return 1; }
@@ -98,12 +99,15 @@ protected:
     virtual bool KnowsByBounds() const { return true; }
     enum Place { Outside, Crossing, Inside };
     virtual Place FindPlace(const QRT3DBoundingSphere& sphere); ///< crossing: its geometry tells
+    bool HoldsWhole(const QRT3DBoundingSphere& sphere) override { return FindPlace(sphere) == Inside; }
 
     std::unique_ptr<QRTPickingRender> MakeChild() const override = 0;
     void TakeStyle(const QRTPickingRender& parent) override;
     void GiveStyle(QRTPickingRender& parent) const override;
 
 private:
+    /// What lies inside as a whole is a hit.
+    bool IsByBounds() const { return ChoosesReps() && KnowsByBounds() && !LooksOutsideOfWindow(); }
     int IsPickable(const QRTGraphicAttributeSet& attributes);
     int RefuseRep();
     int EnterRep(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, Place place, const QRTMathPointf& center,

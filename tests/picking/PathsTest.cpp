@@ -10,6 +10,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <span>
+
 using testing::ElementsAre;
 
 namespace {
@@ -56,6 +59,38 @@ TEST(PickPath, IsAStackOfReps)
     EXPECT_EQ(path.GetSubElementList().Size(), 1);
     path.Load(-1);
     EXPECT_FALSE(path.HasSubElement());
+}
+
+/// What copies have in common is kept once.
+TEST(PickPath, ChangesLeaveCopiesAlone)
+{
+    const QRT4x4Matrix turn(QRTMathVectorf(0, 0, 1), QRTMathPointf());
+    const auto place = [&](float x) { return turn * QRT4x4Matrix(QRTMathVectorf(x, 0, 0)); };
+    const auto isAt = [&](const QRTPickPath& path, float x) {
+        return std::ranges::equal(std::span(path.GetMatrix().GetMatrix(), 16), std::span(place(x).GetMatrix(), 16));
+    };
+    QRTPickPath first;
+    first.SetMatrix(place(1));
+    first.SetPriority(3);
+    first.SetDirection({0, 0, 1});
+    QRTPickPath second = first, third = first;
+    second.SetMatrix(place(2));
+    second.SetPriority(4);
+    second.SetNormal({0, 1, 0});
+    EXPECT_TRUE(isAt(first, 1));
+    EXPECT_TRUE(isAt(second, 2));
+    const QRT4x4Matrix& asked = second.GetMatrix();
+    third = second;
+    second.SetId(7);
+    third.SetMatrix(QRT4x4Matrix());
+    EXPECT_EQ(&second.GetMatrix(), &asked);
+    EXPECT_TRUE(isAt(second, 2));
+    EXPECT_TRUE(third.GetMatrix().IsIdentity());
+    EXPECT_EQ(first.GetPriority(), 3);
+    EXPECT_EQ(third.GetPriority(), 4);
+    EXPECT_EQ(third.GetId(), 0);
+    EXPECT_EQ(second.GetTangent(), QRTMathDirectionf(0, 0, 1)) << "as it was before";
+    EXPECT_EQ(first.GetNormal(), QRTMathDirectionf(0, 0, 1));
 }
 
 TEST(PickPathList, SortsTheBestHitFirst)

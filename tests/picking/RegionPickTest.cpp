@@ -11,6 +11,7 @@
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRTLeafPacker.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -84,7 +85,131 @@ Reps Strew(QRT3DBagRep& scene, int count)
     return leaves;
 }
 
+/// Visits every part.
+template <class Render>
+struct PlainRegion : Render
+{
+    using Render::Render;
+    bool DrawLeavesOf(QRTRep&, int) override { return false; }
+    std::unique_ptr<QRTPickingRender> MakeChild() const override
+    {
+        return std::unique_ptr<QRTPickingRender>(new PlainRegion(*this));
+    }
+};
+
+struct Whole
+{
+    explicit Whole(const QRTPickPath& hit)
+        : numbers{hit.GetDeep(), hit.GetDimension()},
+          ranks{hit.GetPriority(), hit.GetZBuffer(), hit.GetId(), hit.GetFurtive(), hit.GetCurrentSubElement()}
+    {
+        for (int i = 0; i < hit.Size(); ++i)
+            reps.push_back(hit[i]);
+        const auto add = [this](const float* values, int count) {
+            numbers.insert(numbers.end(), values, values + count);
+        };
+        add(hit.GetMatrix().GetMatrix(), 16);
+        for (const QRTMathVectorf& v :
+             {QRTMathVectorf(hit.GetIntersection()), QRTMathVectorf(hit.GetNormal()), QRTMathVectorf(hit.GetTangent())})
+            add(&v.x, 3);
+    }
+    bool operator==(const Whole&) const = default;
+
+    std::vector<const QRTRep*> reps;
+    std::vector<float> numbers;
+    std::vector<int> ranks;
+};
+
+std::vector<Whole> GetHits(QRTPickPathList& list)
+{
+    std::vector<Whole> hits;
+    for (const QRTPickPath* hit : *list.GetPickPathList())
+        hits.emplace_back(*hit);
+    return hits;
+}
+
 } // namespace
+
+/// Groups that were drawn know which of their parts do nothing but place a rep or two.
+TEST(RegionPick, FindsWholePartsAsAVisitOfEachWould)
+{
+    PickedView view;
+    std::mt19937 random(5);
+    const auto between = [&](float low, float high) {
+        return std::uniform_real_distribution<float>(low, high)(random);
+    };
+    auto& scene = view.Add(new QRT3DBagRep);
+    const auto change = [&](QRTRep& rep) {
+        switch (random() % 12) {
+        case 0:
+            return rep.SetShowMode(!rep.IsHidden(), 0);
+        case 1:
+            return rep.SetPickMode(random() % 2);
+        case 2:
+            return rep.SetHighlightMode(random() % 2, 0);
+        case 3:
+            return rep.SetInheritanceMode(random() % 2 ? 4 : 0);
+        case 4:
+            return rep.SetLayerNumber(static_cast<int>(random() % 3));
+        case 5: {
+            QRTGraphicAttributeSet look = rep.GetGraphicAttributeSet();
+            look.SetPriority(random() % 8);
+            look.SetType(random() % 4);
+            return rep.SetGraphicAttributeSet(look);
+        }
+        }
+    };
+    const auto fill = [&](QRT3DBagRep& bag, int depth, auto& self) -> void {
+        for (unsigned i = 0; i <= random() % 3; ++i) {
+            if (depth && random() % 4 == 0) {
+                auto* const inner = new QRT3DBagRep;
+                self(*inner, depth - 1, self);
+                bag.AddChild(*inner);
+            } else {
+                QRT3DRep* const leaf = MakeLeaf(static_cast<int>(random() % 6));
+                leaf->SetBoundingElement({{between(-1, 1), 0, 0}, 6.2f, 0});
+                bag.AddChild(*leaf);
+            }
+            change(*(*bag.GetChildren())[0]);
+        }
+    };
+    std::vector<QRT3DBagRep*> groups;
+    for (const int count : {20, 100, 1100}) {
+        auto* const group = new QRT3DBagRep;
+        const QRT4x4Matrix turn(QRTMathVectorf(between(-3, 3), 0, 0), QRTMathPointf());
+        group->SetMatrix(turn * QRT4x4Matrix(QRTMathVectorf(between(-3, 3), between(-3, 3), 0)));
+        for (int i = 0; i < count; ++i) {
+            auto* const part = new QRT3DBagRep;
+            if (random() % 5)
+                part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, between(0, 3)), QRTMathPointf()) *
+                                QRT4x4Matrix(QRTMathVectorf(between(-9, 9), between(-9, 9), 0)));
+            fill(*part, 2, fill);
+            group->AddChild(*part);
+        }
+        group->AddChild(*MakeLeaf(0));
+        scene.AddChild(*group);
+        group->GetPacker().GetBlock(*group);
+        groups.push_back(group);
+    }
+
+    std::size_t most = 0;
+    for (int round = 0; round < 16; ++round) {
+        const QRTMathPointf at(between(-9, 9), between(-9, 9), 0);
+        const float half = round % 2 ? 400 : 120;
+        const std::vector<Whole> inside = GetHits(view.Pick<QRTPickingInsideRender>(at, half)),
+                                 touched = GetHits(view.Pick<QRTPickingNoOutsideRender>(at, half));
+        ASSERT_TRUE(inside == GetHits(view.Pick<PlainRegion<QRTPickingInsideRender>>(at, half))) << round;
+        ASSERT_TRUE(touched == GetHits(view.Pick<PlainRegion<QRTPickingNoOutsideRender>>(at, half))) << round;
+        most = std::max(most, inside.size());
+        for (int edit = 0; edit < 30; ++edit) {
+            QRT3DBagRep& group = *groups[random() % groups.size()];
+            QRTRep& part = *(*group.GetChildren())[static_cast<int>(random() % 20)];
+            change(part);
+            change(*(*part.GetChildren())[0]);
+        }
+    }
+    EXPECT_GT(most, 500u);
+}
 
 TEST(RegionPick, StylesComplementEachOther)
 {

@@ -1,0 +1,136 @@
+#include "foundation/DeepTrees.h"
+#include "picking/QRTPickingRender.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRTLeafBlock.h"
+#include "reps3d/QRTLeafPacker.h"
+
+#include <algorithm>
+
+using namespace QRTInternal;
+
+// A window over a large assembly holds most of its parts as a whole. Those that do nothing but place a few reps are hits
+// without a visit of their own, wherever the blocks that culling keeps tell so.
+
+namespace {
+
+/// Tells which children of a bag are simple parts, or reps that stand there themselves. They are asked for in their order.
+class SimpleChildren
+{
+public:
+    SimpleChildren(const QRTLeafBlock& block, std::uint32_t firstChild) : _block(block), _first(firstChild) {}
+
+    bool Has(std::uint32_t child)
+    {
+        const std::vector<std::uint32_t>& places = _block.kinds->places;
+        while (_leaf < _block.count && _first + places[_leaf] < child)
+            ++_leaf;
+        return _leaf < _block.count && _first + places[_leaf] == child && !_block.IsAbsent(_leaf);
+    }
+
+private:
+    const QRTLeafBlock& _block;
+    const std::uint32_t _first;
+    std::uint32_t _leaf = 0;
+};
+
+} // namespace
+
+bool QRTPickingRender::PickWholeParts(const QRTRep& rep, int inside)
+{
+    constexpr int Few = 16; // are visited as fast
+    if (!showSpace || !_viewport3D || IsCut() || !_scissors.empty() || HasFilters() ||
+        rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->Size() < Few)
+        return false;
+    const auto& bag = static_cast<const QRT3DBagRep&>(rep);
+    QRTLeafPacker* const packer = bag.GetPacker().FindMade(); // nobody makes a block for this
+    if (!packer || !HoldsPartsWhole(bag, *packer))
+        return false;
+    const DrawnBag level;
+    if (level.IsDeepest()) {
+        level.ReportRest();
+        return true;
+    }
+    if (!packer->GetPage(bag, 0))
+        PickParts(bag, *packer, inside);
+    for (std::size_t i = 0; QRTLeafPacker* const page = packer->GetPage(bag, i); ++i)
+        PickParts(bag, *page, inside);
+    return true;
+}
+
+/// All simple children, on layers that are shown.
+bool QRTPickingRender::HoldsPartsWhole(const QRT3DBagRep& bag, QRTLeafPacker& packer)
+{
+    const QRTLeafBlock& block = packer.GetBlock(bag);
+    if (!packer.GetPage(bag, 0))
+        return block.count && (block.kinds->layers & GetHiddenLayers()).none() &&
+               HoldsWhole({block.bounds.center, block.bounds.outerRadius, 0});
+    for (std::size_t i = 0; QRTLeafPacker* const page = packer.GetPage(bag, i); ++i)
+        if (!HoldsPartsWhole(bag, *page))
+            return false;
+    return true;
+}
+
+void QRTPickingRender::PickParts(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside)
+{
+    const QRTRef<const QRTLeafBlock> block(&packer.GetBlock(bag)); // visits may change the bag
+    const list<QRTRep>& children = *bag.GetChildren();
+    const std::uint32_t first = packer.GetFirstChild(), count = packer.GetChildCount();
+    SimpleChildren simple(*block, first);
+    QRTPickingRender* below = nullptr; // the matrices of the parts
+    for (std::uint32_t i = first; i - first < count && static_cast<int>(i) < children.Size(); ++i) {
+        QRTRep& child = *children[static_cast<int>(i)];
+        if (!simple.Has(i)) {
+            child.Draw(*this, inside);
+            below = nullptr;
+        } else if (child.GetChildren()) {
+            PickPart(static_cast<const QRT3DBagRep&>(child), below);
+        } else {
+            PickWhole(child);
+        }
+    }
+}
+
+/// Matrices of parts move the ray alone: nothing below asks for the window. `below` is their render, once there is one.
+void QRTPickingRender::PickPart(const QRT3DBagRep& part, QRTPickingRender*& below)
+{
+    const QRTGraphicAttributeSet& look = part.GetGraphicAttributeSet();
+    const QRT4x4Matrix* const matrix = part.GetMatrix();
+    const bool isPlaced = matrix && !matrix->IsIdentity();
+    if (look.IsNotPickable() || (isPlaced && !IsInvertible(*matrix)))
+        return;
+    SetCurrentPath(&part);
+    if (isPlaced) {
+        if (!below)
+            below = &EnterLevel();
+        below->_way = _way;
+        below->_near = _near;
+        below->_far = _far;
+        below->_whole = _whole;
+        below->MoveRayBelow(*matrix);
+        QRT4x4Matrix toWorld;
+        toWorld.multiply(*matrix, _path.GetMatrix());
+        below->_path.SetMatrix(toWorld);
+    }
+    QRTPickingRender& inner = isPlaced ? *below : *this;
+    inner._priority = static_cast<int>(look.GetPriority());
+    inner.PushReference();
+    for (QRTRep* const rep : *part.GetChildren())
+        if (rep->GetChildren())
+            inner.PickPart(static_cast<const QRT3DBagRep&>(*rep), below); // it has no matrix
+        else
+            inner.PickWhole(*rep);
+    inner.PopReference();
+}
+
+/// One without children.
+void QRTPickingRender::PickWhole(const QRTRep& rep)
+{
+    const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
+    const QRT3DBoundingSphere& sphere = static_cast<const QRT3DRep&>(rep).GetBoundingElement();
+    if (rep.IsHidden() || look.IsNotPickable() || sphere.IsEmpty())
+        return;
+    SetCurrentAttribute(look, 1);
+    SetCurrentPath(&rep);
+    SetWhole(sphere.GetCenter());
+    AddPickPath();
+}
