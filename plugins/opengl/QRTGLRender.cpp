@@ -130,6 +130,7 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
     if (drawn == Drawn::Line) {
         look.kind = kind;
         look.filling = GL_FILL;
+        look.runsOn = _drawing->GetStream() == QRTHiddenEdges; // outlines and finely divided circles are many lines
         return kind ? add() : _now->lineLook.Get(painter, add);
     }
     look.width = 1;

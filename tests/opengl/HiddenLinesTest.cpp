@@ -190,6 +190,35 @@ TEST_F(HiddenLinePictures, ShowTheSameOutlinesByDepth)
     view.AddRep(box);
 }
 
+/// However finely they are divided.
+TEST_F(HiddenLinePictures, DashHiddenCircles)
+{
+    constexpr int Parts = 200;
+    std::vector<float> points;
+    const auto getPoint = [](double place) {
+        const double angle = 2 * std::numbers::pi * place / Parts;
+        return QRTMathPointf(static_cast<float>(2.8 * std::cos(angle)), static_cast<float>(2.8 * std::sin(angle)), 0);
+    };
+    for (int i = 0; i < Parts; ++i)
+        for (const int end : {i, i + 1}) {
+            const QRTMathPointf point = getPoint(end);
+            points.insert(points.end(), {point.x, point.y, point.z});
+        }
+    auto* const circle = new QRT3DCustomRep(new QRT3DLineGP(points.data(), 2 * Parts, 1, QRT3DLineGP::Segments),
+                                            Boxes::edgeLook); // in the box
+    circle->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 3, 0));
+    view.AddRep(circle);
+    for (const int mode : {int{WithoutHidden}, Shading | Edges | Outlines | HidingFaces}) {
+        Draw(mode | HiddenEdges);
+        int inked = 0;
+        for (int i = 0; i < Parts; ++i)
+            inked += HasInk(getPoint(i + 0.5), 0);
+        EXPECT_NEAR(inked, Parts * 0.6, Parts * 0.2) << mode;
+    }
+    view.RemoveRep(circle);
+    circle->Destroy();
+}
+
 /// A round side is nearly seen from its edge where it turns away, and would cover its own outline.
 TEST_F(HiddenLinePictures, ShowBothSidesOfACylinderFromAllAround)
 {

@@ -89,7 +89,9 @@ flat out uint part;
 flat out vec2 symbolMiddle;              // in pixels
 #endif
 #if defined(Pen) && defined(Pieces)
+uniform vec4 pen;
 flat out vec4 lineStart;                 // of the line to which this stretch belongs
+flat out float isOfShape;                // 1: nobody knows that line, and this is a place of its shape
 #endif
 invariant gl_Position;
 
@@ -160,6 +162,9 @@ void main()
     vec3 startPlace = texelFetch(points, 2 * int(where.w + texelFetch(corners, startCorner).x)).xyz, startEye;
     if (what.z == StartAtPoint)
         startPlace = normal;
+    isOfShape = pen.w != 0 && (what.z == 0u || what.z == OfOutline) ? 1 : 0;
+    if (isOfShape != 0)
+        startPlace = texelFetch(points, 2 * int(where.w)).xyz;
     vec4 startInFrame = vec4(dot(own[0], vec4(startPlace, 1)), dot(own[1], vec4(startPlace, 1)), dot(own[2], vec4(startPlace, 1)), 1);
     for (int i = 0; i < 3; ++i)
         startEye[i] = dot(outer[i], startInFrame);
@@ -252,7 +257,7 @@ const char* const PenText = R"(
 layout(lines) in;
 layout(triangle_strip, max_vertices = 4) out;
 
-uniform vec4 pen;                        // width in pixels, pattern, its ratio
+uniform vec4 pen;                        // width in pixels, pattern, its ratio, and whether it runs on
 in Point
 {
     vec3 eye;
@@ -275,6 +280,7 @@ flat out vec4 middle;                    // both ends of the line in pixels
 flat out vec2 patternStart;
 #ifdef Pieces
 flat in vec4 lineStart[];
+flat in float isOfShape[];
 #endif
 
 void main()
@@ -303,6 +309,14 @@ void main()
     vec2 along = to - from;
     float size = length(along);
     along = size > 0 ? along / size : vec2(1, 0);
+    vec4 drawn = vec4(from, to);
+#ifdef Pieces
+    const float Bits = 16;               // of a pattern
+    if (isOfShape[0] != 0 && size > Bits * pen.z)
+        pixelOfStart = from;
+    else if (isOfShape[0] != 0 && (abs(along.x) >= abs(along.y) ? along.x : along.y) < 0)
+        drawn = vec4(to, from);          // all run the same way
+#endif
     vec2 across = vec2(-along.y, along.x) * pen.x * 0.5;
     vec2 over = along * pen.x * (pen.y == 65535 ? 0.5 : 0.06);     // bands of a curve close up
     for (int corner = 0; corner < 4; ++corner) {
@@ -312,7 +326,7 @@ void main()
         gl_Position = vec4((pixel / target.xy * 2 - 1) * end.w, end.zw);
         point.eye = atStart ? firstEye : secondEye;
         point.colour = ends[atStart ? 0 : 1].colour;
-        middle = vec4(from, to);
+        middle = drawn;
         patternStart = pixelOfStart;
         EmitVertex();
     }
