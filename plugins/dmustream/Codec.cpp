@@ -1,3 +1,4 @@
+#include "QRTDmuAccess.h"
 #include "RepFields.h"
 #include "SceneRecords.h"
 #include "basics/QRTVizBaseCodeExtensionID.h"
@@ -30,6 +31,8 @@ public:
                 break;
             rep = (*content)[0];
         }
+        if (!FindRepClass(rep->GetMetaObject()) && QRTDmuAccess::GetPieces(*rep).empty())
+            return E_FAIL;
         WriteScene(streamer, setting, *rep, withCode != 0);
         return S_OK;
     }
@@ -50,9 +53,14 @@ QRTVizBaseCodeExtension* Make()
 
 const auto registrations = [] {
     std::vector<std::unique_ptr<QRTVizBaseCodeExtensionID>> ids;
-    for (const RepClass& repClass : GetRepClasses())
+    const auto add = [&](const char* repClass) {
         ids.push_back(
-            std::make_unique<QRTVizBaseCodeExtensionID>("QRTSceneCodec", repClass.name, "QRTProtocolDmuStream", Make));
+            std::make_unique<QRTVizBaseCodeExtensionID>("QRTSceneCodec", repClass, "QRTProtocolDmuStream", Make));
+    };
+    for (const RepClass& repClass : GetRepClasses())
+        add(repClass.name);
+    for (const char* const base : {"QRT3DRep", "QRT2DRep"}) // of those that are kept in pieces
+        add(base);
     return ids;
 }();
 

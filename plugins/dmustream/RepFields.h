@@ -4,6 +4,7 @@
 #include "files/QRTVRXSetting.h"
 
 class QRTGraphicMaterial;
+class QRTMetaClass;
 class QRTRep;
 class QRTSurfacicRep;
 
@@ -31,6 +32,7 @@ struct RepClass
 };
 
 const std::vector<RepClass>& GetRepClasses();
-const RepClass* FindRepClass(const char* name); ///< null: it has no record
+const RepClass* FindRepClass(const char* name);         ///< null: it has no record
+const RepClass* FindRepClass(const QRTMetaClass* kind); ///< the nearest one
 
 } // namespace QRTInternal

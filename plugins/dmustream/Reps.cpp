@@ -515,3 +515,11 @@ const RepClass* QRTInternal::FindRepClass(const char* name)
     const auto found = std::ranges::find(classes, std::string_view(name), &RepClass::name);
     return found != classes.end() ? &*found : nullptr;
 }
+
+const RepClass* QRTInternal::FindRepClass(const QRTMetaClass* kind)
+{
+    for (; kind; kind = kind->GetBase())
+        if (const RepClass* const found = FindRepClass(kind->GetName()))
+            return found;
+    return nullptr;
+}

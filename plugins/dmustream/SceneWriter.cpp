@@ -128,8 +128,7 @@ private:
         Shape& shape = known->second;
         if (!isNew && !shape.isSurrounding)
             return shape;
-        for (const QRTMetaClass* kind = rep.GetMetaObject(); kind && !shape.repClass; kind = kind->GetBase())
-            shape.repClass = FindRepClass(kind->GetName());
+        shape.repClass = FindRepClass(rep.GetMetaObject());
         if (shape.repClass) {
             shape.code = GetCode(shape.repClass->name);
             return shape;

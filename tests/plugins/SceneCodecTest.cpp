@@ -143,8 +143,11 @@ TEST_F(SceneCodec, ReplacesWhatHasNoRecord)
                  {QRT3DCloudOfPointsRep::CreateRep(points, 2, QRTSymbolType{}), 1},
                  {wire, 2}};
     const OwnRep scene(MakeBag({}));
-    for (const auto& [rep, count] : cases)
+    for (const auto& [rep, count] : cases) {
+        const OwnRep alone = Read(Write(*rep));
+        EXPECT_TRUE(alone && static_cast<QRT3DCustomRep&>(*alone).GetGPSize() == count) << count;
         scene->AddChild(*rep);
+    }
     const OwnRep read = Read(Write(*scene));
     ASSERT_EQ(read->GetChildren()->Size(), 4);
     for (int i = 0; i < 4; ++i) {
