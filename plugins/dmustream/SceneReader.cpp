@@ -108,10 +108,14 @@ public:
         if (const auto known = _materials.find(number); known != _materials.end())
             material = known->second;
     }
+    /// Whole: without a way up to their file light forms would stay light.
     void Owned(QRTRep*& rep) override
     {
         std::uint64_t parts = 0;
+        const unsigned isLight = GetStreamer().LightSceneGraph();
+        GetStreamer().SetLightSceneGraph(0);
         rep = ReadWithCode(parts);
+        GetStreamer().SetLightSceneGraph(isLight);
     }
     void Body(QRTSurfacicRep& body) override
     {

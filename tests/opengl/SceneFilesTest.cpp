@@ -277,6 +277,12 @@ QRT3DBagRep* MakeAssembly()
             QRTMathVectorf(static_cast<float>(i % 6) * 25, static_cast<float>(i / 6) * 25, static_cast<float>(i))));
         scene->AddChild(*part);
     }
+    auto* const levels = QRT3DLodRep::CreateRep();
+    levels->AddLod(MakeColouredBody(300), 0.01f);
+    levels->AddLod(MakeColouredBody(8), 50);
+    auto* const beside = MakeBag({levels});
+    beside->SetMatrix(QRT4x4Matrix(QRTMathVectorf(-25, 0, 0)));
+    scene->AddChild(*beside);
     return scene;
 }
 
