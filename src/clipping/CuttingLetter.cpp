@@ -24,16 +24,6 @@ float* CopyToFloats(const std::vector<QRTMathPoint>& points)
 
 } // namespace
 
-HalfSpace CuttingLetter::CarryBack(const HalfSpace& space, const QRT4x4Matrix& matrix)
-{
-    QRTMathVectorf x, y, z;
-    QRTMathPointf origin;
-    matrix.GetComponents(x, y, z, origin);
-    const QRTMathVector& outwards = space.outwards;
-    return {{outwards * QRTMathVector(x), outwards * QRTMathVector(y), outwards * QRTMathVector(z)},
-            space.Measure(QRTMathPoint(origin))};
-}
-
 std::vector<CuttingLetter::ConvexPart> CuttingLetter::GetKeptHere(const QRTRepRender& render) const
 {
     return render.GetFiltersApply() ? CarryHere(render) : std::vector<ConvexPart>();
@@ -47,7 +37,7 @@ std::vector<CuttingLetter::ConvexPart> CuttingLetter::CarryHere(const QRTRepRend
     std::vector<ConvexPart> here = GetKept();
     for (ConvexPart& part : here)
         for (HalfSpace& space : part)
-            space = CarryBack(space, toFilter);
+            space = space.CarryBack(toFilter);
     return here;
 }
 

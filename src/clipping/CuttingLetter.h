@@ -33,9 +33,7 @@ protected:
     virtual const std::vector<ConvexPart>& GetKept() const { return _kept; }
     /// The kept parts in the coordinates in which the render asks now; none: it doesn't measure, or nothing is cut.
     std::vector<ConvexPart> GetKeptHere(const QRTRepRender& render) const;
-    virtual bool ClosesSolids(const QRTRepRender&) const { return true; } ///< where it cuts them
-    /// The half space of the points that the matrix carries into this one.
-    static QRTInternal::HalfSpace CarryBack(const QRTInternal::HalfSpace& space, const QRT4x4Matrix& matrix);
+    virtual bool ClosesSolids(const QRTRepRender&) const { return true; }                ///< where it cuts them
     virtual QRTSectionTree::Answer Ask(const QRTMathPoint& center, double radius) const; ///< in the filter's frame
     bool IsInside(const QRTMathPoint& point, const ConvexPart& part) const;
 

@@ -1,11 +1,21 @@
 #include "clipping/PolygonCuts.h"
 
+#include "geometry/QRT4x4Matrix.h"
 #include "mathematics/QRTMathVector.h"
 #include "mathematics/QRTTolerance.h"
 
 #include <algorithm>
 
 namespace QRTInternal {
+
+HalfSpace HalfSpace::CarryBack(const QRT4x4Matrix& matrix) const
+{
+    QRTMathVectorf x, y, z;
+    QRTMathPointf origin;
+    matrix.GetComponents(x, y, z, origin);
+    return {{outwards * QRTMathVector(x), outwards * QRTMathVector(y), outwards * QRTMathVector(z)},
+            Measure(QRTMathPoint(origin))};
+}
 
 bool Clip(Polygon& polygon, const HalfSpace& kept)
 {

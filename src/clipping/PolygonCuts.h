@@ -5,6 +5,8 @@
 #include <array>
 #include <vector>
 
+class QRT4x4Matrix;
+
 namespace QRTInternal {
 
 using Polygon = std::vector<QRTMathPoint>;
@@ -22,6 +24,7 @@ struct HalfSpace
     }
     double Measure(const QRTMathPoint& point) const { return outwards * QRTMathVector(point) + offset; }
     HalfSpace GetOther() const { return {-outwards, -offset}; }
+    HalfSpace CarryBack(const QRT4x4Matrix& matrix) const; ///< of the points that the matrix carries into this one
 };
 
 bool Clip(Polygon& polygon, const HalfSpace& kept); ///< true: an edge was cut

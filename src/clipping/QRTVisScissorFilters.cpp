@@ -267,7 +267,7 @@ void l_QRTVisScissorFilter::SetPrisms()
     _frame.GetInvertedMatrix(toPlane);
     for (ConvexPart& prism : prisms)
         for (HalfSpace& side : prism)
-            side = CarryBack(side, toPlane);
+            side = side.CarryBack(toPlane);
     _sides.count = 0;
     if (prisms.size() == 1 && prisms[0].size() <= QRTVisClippingPlanes::Most)
         for (const HalfSpace& side : prisms[0]) {

@@ -42,7 +42,7 @@ void QRTDecodeFacesInSelectionTrapRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
         for (const unsigned place : {i, j, k}) {
             const float* const vertex = vertices + place;
-            if (place >= end || !IsInWindow(vertex) || IsCutAway(vertex))
+            if (place >= end || !IsInWindow(vertex) || IsCutAway(vertex) || IsRemoved(QRTMathPointf(vertex)))
                 continue;
             const float toVertex = _near.SquaredDistanceTo(QRTMathPointf(vertex));
             if (!nearest || toVertex < distance) {

@@ -22,6 +22,7 @@ class QRTVisTetrahedron;
 namespace QRTInternal {
 class BestHits;
 class CutFaces;
+struct KeptStretch;
 struct RaySegment;
 struct TriangleOnRay;
 } // namespace QRTInternal
@@ -227,6 +228,9 @@ protected:
     bool IsCut() const { return _cutPlanes != 0; }
     // By sections and by scissors in space
     bool IsRemoved(const QRTMathPointf& point);
+    bool IsLeftWhole(const QRT3DBoundingSphere& sphere) const; ///< … also by planes
+    std::vector<QRTInternal::KeptStretch> CutLine(const QRTMathPoint& a, const QRTMathPoint& b,
+                                                  bool withSupports) const; ///< by their planes too
     // Solids are closed where they are cut: those that draw them tell their surfaces
     void AddWallsOf(QRTViz3DFace& face);
     void AddWallsOf(QRT3DBoundingGP& shape);
@@ -254,6 +258,7 @@ protected:
     std::vector<std::vector<float>> _scissors; // all open ones, each x, y, x, y … in pixels: a hit lies inside of all
     LineMode _lineMode = Lines3DInDepth;
     enum Pieces : int { EachMarker = 1, EachSegment = 2, EachTriangle = 4 }; // that are hits of their own
+    bool _isSupportCutOn = false;
     int _subSubElements = 0, _stopsAfterFirst = 0, _usesWindowForFaces = 0;
     int _acceptsSameElement = 0; // a deeper hit, too, when it is of the same element
     bool _isTriangleHit = false; // of the primitive that draws itself, and no hit has told it
@@ -319,7 +324,6 @@ private:
     void AddWalls(const SurfaceArrays& surface, ForEachTriangle forEachTriangle);
     void FindOpenings();
     void FindCutOf(const QRT3DBoundingSphere* sphere); ///< a rep; null: it has no bounds
-    bool IsLeftWhole(const QRT3DBoundingSphere& sphere) const;
     bool IsClosedAtCut() const;
     void AddCutFaces();
 
@@ -361,7 +365,7 @@ private:
     std::vector<Cut> _cuts; // of filters
     int _cutPlanes = 0;     // in the viewport, behind those of the window
     bool _isParted = false; // a cut goes through the rep that is visited
-    bool _isSupportCutOn = false, _areEdgesHidden = false;
+    bool _areEdgesHidden = false;
     std::vector<Ray> _cornerRays; // made when somebody asks
 
     std::vector<int> _viewModes;              // as they were before reps with a pick mode

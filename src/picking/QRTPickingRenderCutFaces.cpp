@@ -39,14 +39,19 @@ struct Line // in the frame of a solid
     }
 };
 
+/// The normal of a plane whose points the matrix carries onto one with this normal.
+QRTMathVectorf TurnBack(const QRTMathVectorf& normal, const QRT4x4Matrix& matrix)
+{
+    const float* const m = matrix.GetMatrix();
+    return {QRTMathVectorf(m) * normal, QRTMathVectorf(m + 4) * normal, QRTMathVectorf(m + 8) * normal};
+}
+
 } // namespace
 
-/// Where the line of sight comes out of what the open cuts take away.
-void QRTPickingRender::FindOpenings()
+/// What the open cuts leave of a line in this frame.
+std::vector<KeptStretch> QRTPickingRender::CutLine(const QRTMathPoint& a, const QRTMathPoint& b,
+                                                   bool withSupports) const
 {
-    QRT4x4Matrix inverse;
-    _path.GetMatrix().GetInvertedMatrix(inverse);
-    const QRTMathPoint from(_cutFaces->line.from), to(_cutFaces->line.to);
     std::vector<KeptStretch> kept(1);
     const auto cut = [&](const Cut& planes, bool closesSolids) {
         for (const Plane& plane : planes) {
@@ -56,38 +61,37 @@ void QRTPickingRender::FindOpenings()
             const QRTMathVector outwards = -QRTMathVector(plane.normal) / length;
             const HalfSpace space =
                 HalfSpace::Behind(QRTMathPoint(plane.point) - outwards * double{plane.margin}, outwards);
-            std::vector<KeptStretch> byPlane = GetKeptStretches(from, to, {{space}}, plane.margin);
+            std::vector<KeptStretch> byPlane =
+                GetKeptStretches(a, b, {{space.CarryBack(_path.GetMatrix())}}, plane.margin);
             for (KeptStretch& stretch : byPlane)
                 stretch.closesSolids = closesSolids && stretch.IsEntry();
             kept = GetCommonStretches(kept, byPlane);
         }
     };
-    cut(_supportCut, false);
+    if (withSupports)
+        cut(_supportCut, false);
     for (const Cut& planes : _cuts)
         cut(planes, true);
+    std::vector<KeptStretch> byFilter;
+    if (HasFilters())
+        for (const l_QRTVisFilter* const letter : _filters->GetLetters())
+            if (letter->CutLine(a, b, *this, byFilter))
+                kept = GetCommonStretches(kept, byFilter);
+    return kept;
+}
 
-    const float* const toWorld = inverse.GetMatrix();
-    if (HasFilters()) {
-        const QRTMathPoint fromHere(inverse * _cutFaces->line.from), toHere(inverse * _cutFaces->line.to);
-        std::vector<KeptStretch> byFilter;
-        for (const l_QRTVisFilter* const letter : _filters->GetLetters()) {
-            if (!letter->CutLine(fromHere, toHere, *this, byFilter))
-                continue;
-            for (KeptStretch& stretch : byFilter) {
-                const QRTMathVectorf outwards(stretch.outwards);
-                stretch.outwards =
-                    QRTMathVector(QRTMathVectorf(toWorld) * outwards, QRTMathVectorf(toWorld + 4) * outwards,
-                                  QRTMathVectorf(toWorld + 8) * outwards);
-            }
-            kept = GetCommonStretches(kept, byFilter);
-        }
-    }
-
+/// Where the line of sight comes out of what the open cuts take away.
+void QRTPickingRender::FindOpenings()
+{
     constexpr double Rounding = 3e-7; // of points in the frames of solids
+    QRT4x4Matrix inverse;
+    _path.GetMatrix().GetInvertedMatrix(inverse);
+    const CutFaces::Line& line = _cutFaces->line;
     std::vector<CutFaces::Opening> openings;
-    for (const KeptStretch& stretch : kept)
+    for (const KeptStretch& stretch : CutLine(QRTMathPoint(inverse * line.from), QRTMathPoint(inverse * line.to), true))
         if (stretch.closesSolids)
-            openings.push_back({stretch.from, stretch.rounding + Rounding, QRTMathVectorf(stretch.outwards)});
+            openings.push_back(
+                {stretch.from, stretch.rounding + Rounding, TurnBack(QRTMathVectorf(stretch.outwards), inverse)});
     _cutFaces->SetOpenings(openings);
 }
 
@@ -198,10 +202,7 @@ void QRTPickingRender::AddCutFaces()
         QRTPickPath& hit = *face.solid.hit;
         QRT4x4Matrix inverse;
         hit.GetMatrix().GetInvertedMatrix(inverse);
-        const float* const m = hit.GetMatrix().GetMatrix();
-        const QRTMathVectorf& outwards = face.opening.outwards;
-        const QRTMathDirectionf normal(QRTMathVectorf(m) * outwards, QRTMathVectorf(m + 4) * outwards,
-                                       QRTMathVectorf(m + 8) * outwards);
+        const QRTMathDirectionf normal(TurnBack(face.opening.outwards, hit.GetMatrix()));
         const QRTMathPoint from(line.from);
         hit.SetIntersection(inverse * QRTMathPointf(from + (QRTMathPoint(line.to) - from) * face.opening.depth));
         hit.SetNormal(normal);

@@ -1,5 +1,6 @@
 #include "picking/RegionRender.h"
 
+#include "clipping/KeptStretch.h"
 #include "geometry/QRT2DBoundingBox.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "picking/QRTPickPathList.h"
@@ -102,6 +103,7 @@ int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT
         return RefuseRep();
     CutAsShown(rep);
     const Place place = FindPlace(sphere);
+    _isCutThrough = (IsCut() || HasFilters()) && !IsLeftWhole(sphere);
     return EnterRep(attributes, rep, place, sphere.GetCenter(), (IsCut() && place == Outside) || MayBeCut(sphere));
 }
 
@@ -129,6 +131,7 @@ void RegionRender::TakeStyle(const QRTPickingRender& parent)
     _isFound = other._isFound;
     _isSeen = other._isSeen;
     _isWhole = other._isWhole;
+    _isCutThrough = other._isCutThrough;
 }
 
 /// A leaf may place a part of itself.
@@ -263,11 +266,44 @@ void RegionRender::LookAtTriangle3D(const float* a, const float* b, const float*
 {
     for (const float* point : {a, b, c})
         LookAt3D(point);
+    if (_isCutThrough)
+        LookAtCutOf(a, b, c);
     if (IsConvex())
         return;
     LookAtLine3D(a, b);
     LookAtLine3D(b, c);
     LookAtLine3D(c, a);
+}
+
+/// Where cuts part a triangle one sees borders, from one of its sides to another.
+void RegionRender::LookAtCutOf(const float* a, const float* b, const float* c)
+{
+    if (IsSettled() || !a || !b || !c)
+        return;
+    constexpr double Hair = 1e-4; // on the side that is seen
+    struct End
+    {
+        QRTMathPointf point;
+        int side;
+    };
+    std::vector<End> ends;
+    const float* const corners[] = {a, b, c};
+    for (const int side : {0, 1, 2}) {
+        const QRTMathPoint from{QRTMathPointf(corners[side])}, to{QRTMathPointf(corners[(side + 1) % 3])};
+        for (const KeptStretch& stretch : CutLine(from, to, _isSupportCutOn)) {
+            const double hair = std::min(Hair, (stretch.to - stretch.from) / 2);
+            if (stretch.from > 0)
+                ends.push_back({QRTMathPointf(from + (to - from) * (stretch.from + hair)), side});
+            if (stretch.to < 1)
+                ends.push_back({QRTMathPointf(from + (to - from) * (stretch.to - hair)), side});
+        }
+    }
+    for (const End& end : ends) {
+        LookAt3D(end.point.Data());
+        for (const End& other : ends)
+            if (other.side > end.side)
+                LookAtLine3D(end.point.Data(), other.point.Data());
+    }
 }
 
 void RegionRender::LookAtShape(const QRT3DBoundingGP& shape)

@@ -121,6 +121,7 @@ private:
     void LookAt3D(const float* point);
     void LookAtLine3D(const float* a, const float* b);
     void LookAtTriangle3D(const float* a, const float* b, const float* c);
+    void LookAtCutOf(const float* a, const float* b, const float* c);
     void LookAtShape(const QRT3DBoundingGP& shape);
     template <class GetPoint>
     void LookAtPolyline(int count, int kind, GetPoint getPoint);
@@ -137,8 +138,9 @@ private:
     const Hit _hit;
     // Of the rep that is visited
     bool _isLeaf = false, _isFound = false;
-    bool _isSeen = false;  // something of it isn't hidden
-    bool _isWhole = false; // its bounds lie inside, and nothing hides a part of it
+    bool _isSeen = false;       // something of it isn't hidden
+    bool _isWhole = false;      // its bounds lie inside, and nothing hides a part of it
+    bool _isCutThrough = false; // a cut goes through it
 };
 
 } // namespace QRTInternal

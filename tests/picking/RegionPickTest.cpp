@@ -249,6 +249,27 @@ TEST(RegionPick, LinesOnThePlaneOfACutAreNotCut)
     }
 }
 
+/// Of a slice between two planes no corner is left.
+TEST(RegionPick, CutsHaveABorder)
+{
+    const float points[] = {0, 0, 1, 0, 0, 0.9f}, kept[] = {0, 0, -1, 0, 0, 1};
+    const int values[2] = {};
+    const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(2, points, kept, values));
+    PickedView view;
+    auto& bag = view.Add(new QRT3DFilterBagRep);
+    bag.AddFilter(filter.Get());
+    QRT3DRep& box = *Boxes::MakeStoredBox();
+    box.SetBoundingElement({{0, 0, 0}, 7, 0});
+    bag.AddChild(box);
+    const auto isHit = [&](const QRTMathPointf& at) {
+        return view.Pick<QRTPickingNoOutsideRender>(at, 4).GetPathCount() > 0;
+    };
+    EXPECT_TRUE(isHit({5, 0.3f, 1}));
+    EXPECT_TRUE(isHit({1, -3, 1}));
+    EXPECT_FALSE(isHit({2, 0.3f, 1})) << "covered, as by any surface";
+    EXPECT_FALSE(isHit({7, 0.3f, 1})) << "beside it";
+}
+
 TEST(RegionPick, PolygonsMayHaveNotches)
 {
     PickedView view;
