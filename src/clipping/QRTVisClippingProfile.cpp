@@ -39,28 +39,33 @@ private:
     void AddSections();
 };
 
+/// A segment without length, or along the sweep, has no plane. The polyline goes on behind it, and the last ones that have a
+/// plane have no end.
 void ProfileLetter::AddSections()
 {
     const QRTMathVector sweep(direction.x, direction.y, direction.z);
-    const int count = GetSectionCount();
-    for (int i = 0; i < count; ++i) {
+    int before = -1; // the last one with a plane
+    for (int i = 0; i < GetSectionCount(); ++i) {
         const QRTMathPoint from = GetPoint(i), to = GetPoint(i + 1);
         const QRTMathVector way = to - from;
-        Section section;
+        Section& section = _sections.emplace_back();
         section.plane.SetOrigin(from);
-        if (section.plane.SetVectors(sweep, way) == S_OK)
-            section.towardsRemoved = (sweep ^ way) * (orientation / way.Length());
-        // Neighbours meet along the sweep, also where the polyline climbs it.
-        const QRTMathDirection across(way - sweep * (way * sweep));
-        if (i > 0)
-            section.limits.push_back({HalfSpace::Behind(from, -across), i - 1});
-        if (i < count - 1)
-            section.limits.push_back({HalfSpace::Behind(to, across), i + 1});
-        _sections.push_back(std::move(section));
+        if (section.plane.SetVectors(sweep, way) != S_OK)
+            continue;
+        section.towardsRemoved = (sweep ^ way) * (orientation / way.Length());
+        if (before >= 0) { // neighbours meet along the sweep, also where the polyline climbs it
+            Section& neighbour = _sections[before];
+            const auto getAcross = [&](const QRTMathVector& along) {
+                return QRTMathDirection(along - sweep * (along * sweep));
+            };
+            const QRTMathPoint end = GetPoint(before + 1);
+            neighbour.limits.push_back({HalfSpace::Behind(end, getAcross(end - GetPoint(before))), i});
+            section.limits.push_back({HalfSpace::Behind(from, -getAcross(way)), before});
+            if (QRTMathVector(neighbour.plane.GetNormal()).IsParallel(section.plane.GetNormal()))
+                neighbour.hasParallelNeighbour = section.hasParallelNeighbour = true;
+        }
+        before = i;
     }
-    for (int i = 0; i + 1 < count; ++i)
-        if (QRTMathVector(_sections[i].plane.GetNormal()).IsParallel(_sections[i + 1].plane.GetNormal()))
-            _sections[i].hasParallelNeighbour = _sections[i + 1].hasParallelNeighbour = true;
 }
 
 const ProfileLetter& ReadProfile(const l_QRTVisClippingGeom* letter)
