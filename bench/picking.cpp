@@ -1,6 +1,9 @@
 // What lies under the cursor: in an assembly of a million parts, however it is arranged, and on one large face.
 #include "Bags.h"
 
+#include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisClippingProfile.h"
+#include "clipping/QRTVisClippingSectionsFilter.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -9,6 +12,7 @@
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -90,6 +94,8 @@ QRT3DRep* MakeAssembly(std::int64_t arrangement)
                                        : arrangement == StrewnBags ? 1000
                                                                    : Side * Side * Side);
 }
+
+enum CutKind { Whole, Plane, Steps };
 
 /// Rolling hills of ten million triangles.
 QRT3DRep* MakeFace(bool isShuffled)
@@ -194,6 +200,41 @@ BENCHMARK(Assembly)
     ->DenseRange(Neighbours, StrewnFlat)
     ->Iterations(1000)
     ->Unit(benchmark::kMillisecond);
+
+QRTRef<QRTVisFilter> MakeCut(std::int64_t kind)
+{
+    const float middle[] = {0, 0, 0}, kept[] = {-1, -1, -1};
+    const int unused = 0;
+    if (kind == Plane)
+        return QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, middle, kept, &unused));
+    const auto steps = QRTRef<QRTVisClippingProfile>::Take(QRTVisClippingProfile::Create({}, {0, 1, 0}, -1));
+    constexpr int Points = 11;
+    std::vector<float> points;
+    for (int i = 0; i < Points; ++i) {
+        const auto across = static_cast<float>(100 * (i / 2) - 250), along = static_cast<float>(i % 4 / 2 * 60);
+        points.insert(points.end(), {across, 0, along});
+    }
+    steps->SetPolygon(Points, points.data());
+    auto* const filter = QRTVisClippingSectionsFilter::Create();
+    filter->AddClippingGeom(steps.Get());
+    return QRTRef<QRTVisFilter>::Take(filter);
+}
+
+/// The same hover over the whole assembly, and where it is cut through its middle.
+void CutAssembly(benchmark::State& state)
+{
+    static QRT3DFilterBagRep* const scene = [] {
+        auto* const bag = new QRT3DFilterBagRep;
+        bag->AddChild(*MakeAssembly(Neighbours));
+        return bag;
+    }();
+    static Hover view(scene);
+    scene->EmptyFilters();
+    if (state.range(0) != Whole)
+        scene->AddFilter(MakeCut(state.range(0)).Get());
+    Measure(state, view);
+}
+BENCHMARK(CutAssembly)->ArgName("cut")->DenseRange(Whole, Steps)->Iterations(1000)->Unit(benchmark::kMillisecond);
 
 void LargeFace(benchmark::State& state)
 {

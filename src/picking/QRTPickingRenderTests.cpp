@@ -153,7 +153,8 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
     const bool isWhole = IsInside3DViewport(sphere) && !MayBeCut(sphere);
     SetCurrentAttribute(attributes, 1);
     SetCurrentPath(&rep);
-    FindCutOf(&sphere);
+    if (!isWhole)
+        FindCutOf(&sphere);
     if (isWhole && rep.IsAKindOf(QRT3DBagRep::MetaObject()))
         return 1;
     if (!_scissors.empty() && IsOutsideScissorPolygon())
