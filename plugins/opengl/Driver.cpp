@@ -144,7 +144,7 @@ QRTGraphicWindow* Driver_CreateGraphicWindow(std::int32_t width, std::int32_t he
 
 QRTSupport* Driver_CreateSupport(QRTSupport* like, QRTPixelImage* target, void*, std::int32_t)
 {
-    if (!like || !target)
+    if (!like || !target || SupportPicture::IsOver())
         return nullptr;
     auto support = QRTMake<QRTGLSupport>(*like, *target);
     return support->GetVisuContext() ? support.Detach() : nullptr; // a picture of nothing would count as one

@@ -4,9 +4,11 @@
 #include "images/QRTPixelImage.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/RestingContexts.h"
+#include "support/CoverPage.h"
 #include "support/l_QRTSupport.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -14,6 +16,7 @@ QRTGLSupport::QRTGLSupport(const QRTSupport& like, QRTPixelImage& target) : Draw
 {
     int width, height;
     target.GetSize(width, height);
+    GetWidthAndHeight(_covered.x, _covered.y);
     SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
     QRTVisuContext* const context = RestingContexts::Get().Take();
     SetVisuContext(context);
@@ -48,6 +51,10 @@ void QRTGLSupport::Draw()
     int width, height;
     _target->GetSize(width, height);
     l_QRTSupport& letter = *GetLetter();
+    if (!letter.IsSubSupport()) {
+        const QRTMathPoint2Df page(static_cast<float>(width), static_cast<float>(height));
+        CoverPage(*this, std::exchange(_covered, page), page);
+    }
     if (letter.IsSubSupport() || std::max(width, height) <= MostSide) {
         DrawPart({0, width, 0, width}, {0, height, 0, height});
         return;

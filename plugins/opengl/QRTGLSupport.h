@@ -29,6 +29,7 @@ private:
     void DrawPart(const Part& column, const Part& row);
 
     QRTRef<QRTPixelImage> _target;
+    QRTMathPoint2Df _covered; // by what stands behind the scenes: at first the size of the other support
 };
 
 } // namespace QRTInternal

@@ -52,16 +52,20 @@ void SupportPicture::Enter()
         _outer = former;
 }
 
+bool SupportPicture::IsOver()
+{
+    if (!CardContext::IsOver())
+        return false;
+    static std::atomic<bool> isTold = false;
+    if (!isTold.exchange(true))
+        QRTSysLogAbend("Nothing is drawn: the process ends, or was forked from one that had drawn");
+    return true;
+}
+
 bool SupportPicture::Begin()
 {
-    if (!_context)
+    if (!_context || IsOver())
         return false;
-    if (CardContext::IsOver()) {
-        static std::atomic<bool> isTold = false;
-        if (!isTold.exchange(true))
-            QRTSysLogAbend("Nothing is drawn: the process ends, or was forked from one that had drawn");
-        return false;
-    }
     Enter();
     CardContext& card = _context->GetCard();
     if ((card.IsCurrent() || card.MakeCurrent()) && Prepare()) // the host may have made its own one current meanwhile

@@ -29,6 +29,8 @@ public:
     QRTGLContext* GetContext() const { return _context; }
     void SetSize(int width, int height); ///< the picture is made when it is needed
 
+    static bool IsOver(); ///< nothing can be drawn any more; the first time it tells why
+
     /// Between the two the context is current and what is drawn goes into the picture. They nest. False: there is neither,
     /// and nothing to end.
     bool Begin();

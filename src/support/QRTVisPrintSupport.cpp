@@ -3,27 +3,23 @@
 #include "environments/QRTVisInfiniteEnvPrintOverload.h"
 #include "images/QRTPixelImage.h"
 #include "looks/QRTColorMap.h"
+#include "support/CoverPage.h"
 #include "support/QRTSupport.h"
 #include "support/VisSupportData.h"
 #include "support/VisSupportLayout.h"
-#include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
-#include "viewpoints/QRTVPPriority.h"
 
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
+using QRTInternal::CoverPage;
+using QRTInternal::IsBackground;
+
 QRTVisPrintSupport::QRTVisPrintSupport() = default;
 QRTVisPrintSupport::QRTVisPrintSupport(const QRTVisPrintSupport& other) = default;
 QRTVisPrintSupport& QRTVisPrintSupport::operator=(const QRTVisPrintSupport& other) = default;
 QRTVisPrintSupport::~QRTVisPrintSupport() = default;
-
-/// Of a window, behind its scenes.
-static bool IsBackground(const QRTViewpoint& viewpoint)
-{
-    return !viewpoint.Is3D() && viewpoint.GetPriority() == ConvertPriority(QRTVPPriorityBack);
-}
 
 template <class Condition>
 static void RemoveViews(VisSupportData& data, Condition isUnwanted)
@@ -77,25 +73,13 @@ QRTRef<VisSupportData> QRTVisPrintSupport::TakeData(const QRTSupport& support)
     return data;
 }
 
-/// What lies behind the scenes was made for the window: it grows until it covers the page.
+/// As if the window had that size.
 static void SetPage(VisSupportData& data, float width, float height)
 {
-    float windowWidth, windowHeight;
-    data.GetWidthAndHeight(windowWidth, windowHeight);
+    QRTMathPoint2Df window;
+    data.GetWidthAndHeight(window.x, window.y);
     data.SetWidthAndHeight(width, height);
-    const float growth = std::max(width / windowWidth, height / windowHeight);
-    const ::list<QRTViewpoint> viewpoints = data.GetListOfViewpoint();
-    for (QRTViewpoint* const viewpoint : viewpoints) {
-        if (!IsBackground(*viewpoint) || !std::isfinite(growth) ||
-            static_cast<QRT2DViewpoint*>(viewpoint)->GetZoomType() != QRTZoomPhysical)
-            continue;
-        QRTViewpoint* const larger = viewpoint->FullClone(); // this one is the window's
-        larger->SetPriority(QRTVPPriorityBack);
-        larger->SetZoom(growth * viewpoint->GetZoom());
-        data.RemoveViewpoint(viewpoint);
-        viewpoint->Release();
-        data.AddViewpoint(larger, 1);
-    }
+    CoverPage(data, window, {width, height});
 }
 
 QRTPixelImage* QRTVisPrintSupport::GeneratePicture(QRTSupport& support, unsigned width, unsigned height)

@@ -213,6 +213,17 @@ TEST_F(PicturesOfAViewer, HaveTheGradientOfTheWindowBehindThem)
     page->GetColorAtPixel(2, 700, high, high + 1, high + 2, high + 3);
     EXPECT_GT(low[0] + low[1] + low[2], high[0] + high[1] + high[2] + 60);
 
+    // The same in images of the caller, whichever size they have
+    for (const auto& [width, height] : {std::pair{300, 900}, {900, 300}, {100, 80}}) {
+        const auto image = QRTMake<QRTPixelImage>(width, height, QRTPixelsRGB);
+        const auto support = QRTRef<QRTSupport>::Take(createSupport(&GetSupport(), image.Get()));
+        for (int time = 0; time < 2; ++time)
+            support->Draw();
+        const auto expected =
+            QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), unsigned(width), unsigned(height)));
+        EXPECT_EQ(CountDifferences(*image, *expected), 0) << width;
+    }
+
     printer.SetWhiteBackgroundMode(1);
     GetSupport().SetViewMode(QRTViewMode::WithoutHidden, 1);
     const auto paper = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 300u, 900u));

@@ -257,7 +257,9 @@ static const SecondProcess endsWhileDrawing("endsWhileDrawing", [] {
         EXPECT_EQ(state, 0);
     } else {
         alarm(20);
-        _exit(DrawWhite()); // refused: the driver's threads are not in the child
+        QRTSupport like(Width, Height, nullptr);
+        const auto image = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+        _exit(DrawWhite() || createSupport(&like, image.Get())); // refused: the driver's threads are not in the child
     }
     std::thread([] {
         for (;;)
