@@ -398,6 +398,7 @@ void QRTVizViewer::ChangeFocusMagnifier(int x, int y, int width, int height)
 
 void QRTVizViewer::Resize(float width, float height)
 {
+    const QRTRef<QRTVizViewer> self(this); // the host may close the viewer when it is told
     if (_state->window)
         _state->window->ResizeWindow(width, height);
     _state->views.overlay->SetOrigin(QRTMathPoint2Df(0.5f * width, 0.5f * height));

@@ -159,6 +159,11 @@ TEST_F(Viewers, MayEndInsideTheirOwnEvents)
                        &Closer::Close);
     closer.viewer->AnimateViewpoint(QRT3DViewpoint());
     EXPECT_FALSE(closer.viewer);
+
+    closer.viewer = Open<QRTViz3DViewer>();
+    closer.AddCallback(closer.viewer->GetSupport(), QRTGraphicWindow::GRAPHICWINDOW_RESIZE(), &Closer::Close);
+    closer.viewer->Resize(50, 70);
+    EXPECT_FALSE(closer.viewer);
 }
 
 /// Who changes views in between loses those that he went back from.
