@@ -35,7 +35,9 @@ void QRT3DViewpoint::Reframe(float width, float height, float pixelsPerMillimetr
 void QRT3DViewpoint::Reframe(float width, float height, float, float ratio, const QRT3DBoundingSphere& sphere)
 {
     Camera& c = _camera;
-    if (std::abs(c.tangent) < QRTGetDefaultTolerance().angle) {
+    constexpr float Widest = 20; // half of the view, at the depth 1: wider ones show a scene as a dot
+    const bool isSeen = c.projection != QRTPerspectiveProjection || (0 < c.tangent && c.tangent < Widest);
+    if (std::abs(c.tangent) < QRTGetDefaultTolerance().angle || !isSeen) {
         constexpr float UsualAngle = 15;
         SetAngleTo(UsualAngle);
     }

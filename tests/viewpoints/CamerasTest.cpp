@@ -122,6 +122,13 @@ TEST(Camera3D, ReframingShowsAllOfTheScene)
                         }
                 }
 
+    for (const float angle : {0.f, 90.f, 140.f}) { // through which nobody sees anything
+        QRT3DViewpoint blind;
+        blind.SetAngle(angle);
+        Reframe(blind, 10);
+        EXPECT_NEAR(blind.GetFocusDistance(), 1.05 * 10 / 0.26795, 0.01) << angle;
+    }
+
     QRT3DViewpoint camera;
     Reframe(camera, 10);
     EXPECT_NEAR(camera.GetFocusDistance(), 1.05 * 10 / 0.26795, 0.01);
