@@ -149,7 +149,7 @@ private:
         const Shape& shape = GetShape(rep);
         if (shape.isSurrounding) {
             if (!std::exchange(_hasLeftOut, true))
-                TellOfScene(std::string("surroundings are left out: ") + rep.IsA());
+                TellOfScene(std::string("reps are left out: ") + rep.IsA());
             return false;
         }
         if (rep.IsHidden() && !Wants(QRTVRXSetting::ShowAndNoShow))

@@ -29,7 +29,8 @@ void QRTVisClippingFilter::SetClippingPlane(int count, const float* points, cons
     planes.count = std::clamp(count, 0, QRTVisClippingPlanes::Most);
     std::copy_n(points, 3 * planes.count, planes.points[0]);
     std::copy_n(normals, 3 * planes.count, planes.normals[0]);
-    std::copy_n(values, planes.count, planes.values);
+    if (values)
+        std::copy_n(values, planes.count, planes.values);
     if (secondValues)
         std::copy_n(secondValues, planes.count, planes.secondValues);
     SetLetter(QRTMake<l_QRTVisClippingFilter>(planes).Get());
