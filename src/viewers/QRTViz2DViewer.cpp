@@ -4,13 +4,14 @@
 #include "mathematics/QRTMathPlane.h"
 #include "mathematics/QRTMathVector.h"
 #include "navigation/QRT2DViewpointEditor.h"
-#include "support/QRTSupport.h"
+#include "support/QRTGraphicWindow.h"
 #include "viewers/ViewpointChange.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 using namespace QRTInternal;
@@ -174,24 +175,35 @@ QRTMathPoint2Df QRTViz2DViewer::GetModelCoordinates(const QRTMathPoint2Df& pixel
 
 void QRTViz2DViewer::SetPlane(const QRTMathPlane& plane)
 {
-    if (!_plane)
+    if (!_plane) {
         AddCallback(_main2DViewpoint, QRTViewpoint::VIEWPOINT_MODIFIED(), &QRTViz2DViewer::Update3DMainViewpoint);
+        if (GetSupport())
+            AddCallback(GetSupport(), QRTGraphicWindow::GRAPHICWINDOW_RESIZE(), &QRTViz2DViewer::Update3DMainViewpoint);
+    }
     _plane = std::make_unique<const QRTMathPlane>(plane);
     Update3DMainViewpoint(nullptr, nullptr, nullptr, nullptr, 0);
 }
 
-/// The 3D view looks squarely at the plane from outside of its scene.
+/// The 3D view looks squarely at the plane from outside of its scene. What lies in the plane is seen where the drawing has
+/// it.
 void QRTViz2DViewer::Update3DMainViewpoint(const char*, void*, QRTNotification*, void*, int)
 {
     QRT3DViewpoint& camera = *_main3DViewpoint;
     const float radius = camera.GetBoundingSphere().GetRadius(), distance = radius > 0 ? radius : 1;
-    const QRTMathPoint2Df origin = _main2DViewpoint->GetOrigin();
+    QRTMathPoint2Df middle = _main2DViewpoint->GetOrigin();
+    float zoom = _main2DViewpoint->GetZoom();
+    if (GetSupport()) {
+        const Window window(*GetSupport());
+        middle = window.GetModelPoint(*_main2DViewpoint, {window.width / 2, window.height / 2});
+        const float top = window.GetModelPoint(*_main2DViewpoint, {window.width / 2, 0}).y;
+        zoom = 1 / std::abs(top - middle.y); // half the height of the view
+    }
     const QRTMathDirectionf x(_plane->GetFirstDirection()), y(_plane->GetSecondDirection()),
         normal(_plane->GetNormal());
     camera.SetProjectionType(QRTParallelProjection);
     camera.BeginModification();
-    camera.Set(QRTMathPointf(_plane->GetOrigin()) + x * origin.x + y * origin.y + normal * distance, -normal, y);
+    camera.Set(QRTMathPointf(_plane->GetOrigin()) + x * middle.x + y * middle.y + normal * distance, -normal, y);
     camera.SetFocus(distance);
-    camera.SetZoom(_main2DViewpoint->GetZoom());
+    camera.SetZoom(zoom);
     camera.EndModification(1);
 }

@@ -1,5 +1,6 @@
 // What the hand does in drawings, and what it asks of the host there.
 #include "input/QRTViewerEvent.h"
+#include "mathematics/QRTMathPlane.h"
 #include "mathematics/QRTMathTransformation.h"
 #include "picking/QRTPickPath.h"
 #include "reps2d/QRT2DBagRep.h"
@@ -15,10 +16,12 @@
 #include "viewers/ToldSteps.h"
 #include "viewers/ViewPixels.h"
 #include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <numbers>
 
 namespace {
@@ -201,4 +204,30 @@ TEST_F(HandsOnASheet, AreDescribedToAssistiveTools)
     EXPECT_EQ(described.accLocation(&left, &top, &width, &height, number(0)), S_OK);
     EXPECT_EQ(width, 100);
     EXPECT_EQ(height, -50);
+}
+
+/// The drawing of a part lies on the part.
+TEST_F(HandsOnASheet, FindThingsInSpaceWhereTheDrawingHasThem)
+{
+    const QRTMathPlane plane({1, 2, 3}, QRTMathVector(0, 1, 0), QRTMathVector(0, 0, 1));
+    viewer->SetPlane(plane);
+    const std::function<void()> steps[] = {
+        [] {},
+        [&] {
+            viewpoint->SetOrigin({30, -20});
+        },
+        [&] { viewer->ReframeOn(0, 60, 10, 50); },
+        [&] { viewer->Resize(500, 200); },
+        [&] { viewpoint->SetAnchor(QRT2DViewpoint::Left); },
+    };
+    for (const auto& step : steps) {
+        step();
+        for (const QRTMathPoint2Df& point : {QRTMathPoint2Df(0, 0), QRTMathPoint2Df(25, -7)}) {
+            const QRTMathPoint2Df drawn = viewer->GetPixelCoordinates(point),
+                                  seen = QRTInternal::GetPixel(*viewer, *viewer->GetMain3DViewpoint(),
+                                                               {1, 2 + point.x, 3 + point.y});
+            EXPECT_NEAR(seen.x, drawn.x, 0.1) << &step - steps;
+            EXPECT_NEAR(seen.y, drawn.y, 0.1) << &step - steps;
+        }
+    }
 }
