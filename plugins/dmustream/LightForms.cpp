@@ -299,7 +299,7 @@ void QRTDmuAccess::TakeOver(QRTSurfacicRep& body, const QRTVizSurfacicRepProxy& 
     const bool parentsInList = body._modes.parentsInList;
     body._modes = lightForm._modes;
     body._modes.parentsInList = parentsInList;
-    body._marks = lightForm._marks;
+    body._marks = lightForm.GetMarks();
     body._geometricModelId = lightForm._geometricModelId;
     body.SetGraphicMaterial(lightForm._material);
     body.SetBoundingElement(lightForm.GetBoundingElement());

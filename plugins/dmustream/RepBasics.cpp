@@ -36,8 +36,8 @@ void QRTDmuAccess::TakeCommon(RepFields& fields, QRTRep& rep)
     }
     auto& rep3D = static_cast<QRT3DRep&>(rep);
     TakeBounds(fields, rep3D);
-    static_assert(sizeof rep3D._marks == sizeof(std::uint32_t));
-    auto marks = std::bit_cast<std::uint32_t>(rep3D._marks);
+    static_assert(sizeof(QRT3DRep::Marks) == sizeof(std::uint32_t));
+    auto marks = std::bit_cast<std::uint32_t>(rep3D.GetMarks());
     QRTGraphicMaterial* material = rep3D._material;
     fields(marks, rep3D._geometricModelId);
     fields.Material(material);
@@ -72,7 +72,7 @@ bool QRTDmuAccess::IsPlace(const QRT3DBagRep& bag)
 {
     static const QRT3DBagRep plain;
     return bag.GetMetaObject() == QRT3DBagRep::MetaObject() && bag.GetMatrix() && !bag._material &&
-           std::bit_cast<std::uint32_t>(bag._marks) == std::bit_cast<std::uint32_t>(plain._marks) &&
+           std::bit_cast<std::uint32_t>(bag.GetMarks()) == std::bit_cast<std::uint32_t>(plain.GetMarks()) &&
            bag._modes.inheritance == plain._modes.inheritance &&
            bag._modes.in3DBackground == plain._modes.in3DBackground && !bag._modes.sprite && !bag._modes.filtered;
 }

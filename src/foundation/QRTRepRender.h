@@ -70,6 +70,7 @@ public:
     int GetRepRenderId() const { return _repRenderId; }
     void SetCurrentRepFatherIndex(int index) { _currentRepFatherIndex = index; }
     int GetCurrentRepFatherIndex() const { return _currentRepFatherIndex; }
+    void EndSharedWalk(); ///< once all of them are through
 
 protected:
     QRTRepRender(const QRTRepRender& parent); ///< shares the filters; its references start anew
@@ -137,6 +138,7 @@ private:
     {
         int depth = 0, turnDepth = 0; // of the rep that is visited, and of the one whose turn it is; 0: none
         int turnCount = 0;
+        std::vector<QRTRep*> renewed; // that all renders enter, and find with texture coordinates out of date
     } _share;
     bool _filtersActive = true;
     bool _hasClippingBox = false;

@@ -182,8 +182,18 @@ void QRTRepRender::UpdateTextureCoordinates(QRTRep& rep, Visit& visit)
     if (!rep.GetIsValidTC()) {
         ++_invalidTextureDepth;
         visit.texturesWereValid = 0;
-        rep.SetIsValidTC(1);
+        if (_multiThreadMode && !_share.turnDepth) // what hangs below is another render's to bring up to date
+            _share.renewed.push_back(&rep);
+        else
+            rep.SetIsValidTC(1);
     }
+}
+
+void QRTRepRender::EndSharedWalk()
+{
+    for (QRTRep* const rep : _share.renewed)
+        rep->SetIsValidTC(1);
+    _share.renewed.clear();
 }
 
 // --- Styles ----------------------------------------------------------------------------------------------------------

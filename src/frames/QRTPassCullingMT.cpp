@@ -61,6 +61,7 @@ public:
 
     void HandOver(const list<QRTViewpoint>& viewpoints) ///< what was recorded, to the views that were cloned
     {
+        _render->EndSharedWalk();
         for (int i = 0; i < viewpoints.Size(); ++i) {
             for (QRTPooledDisplayList* displayList : _clones[i]->GetFilledDisplayList())
                 viewpoints[i]->AddFilledDisplayList(displayList);

@@ -75,7 +75,10 @@ void LetGo(QRTGraphicMaterial* material)
 QRT3DRep::QRT3DRep(QRTModelIdentificator& identificator, void* controller) : QRTBoundedRep(identificator, controller) {}
 
 QRT3DRep::QRT3DRep(const QRT3DRep& other)
-    : QRTBoundedRep(other), _material(other._material), _geometricModelId(other._geometricModelId), _marks(other._marks)
+    : QRTBoundedRep(other),
+      _material(other._material),
+      _geometricModelId(other._geometricModelId),
+      _marks(other.GetMarks())
 {
     if (_material)
         _material->AddReference();
@@ -86,13 +89,22 @@ QRT3DRep& QRT3DRep::operator=(const QRT3DRep& other)
     QRTBoundedRep::operator=(other);
     SetGraphicMaterial(other._material);
     _geometricModelId = other._geometricModelId;
-    _marks = other._marks;
+    _marks = other.GetMarks();
     return *this;
 }
 
 QRT3DRep::~QRT3DRep()
 {
     LetGo(_material);
+}
+
+/// Only the thread of the scene changes them, but for the one mark that says the same whoever notes it.
+template <class Change>
+void QRT3DRep::ChangeMarks(const Change& change)
+{
+    Marks marks = GetMarks();
+    change(marks);
+    _marks.store(marks, std::memory_order_relaxed);
 }
 
 void QRT3DRep::SetGraphicMaterial(QRTGraphicMaterial* material)
@@ -108,58 +120,64 @@ void QRT3DRep::SetGraphicMaterial(QRTGraphicMaterial* material)
 
 void QRT3DRep::SetMaterialInheritance(int mode)
 {
-    _marks.materialInheritance = mode;
+    ChangeMarks([=](Marks& marks) { marks.materialInheritance = mode; });
     LookChanged();
 }
 
 void QRT3DRep::SetIsValidTC(int valid)
 {
-    _marks.validTextureCoordinates = valid != 0;
+    ChangeMarks([=](Marks& marks) { marks.validTextureCoordinates = valid != 0; });
 }
 
 void QRT3DRep::SetNamingContext(int context)
 {
-    _marks.namingContext = context;
+    ChangeMarks([=](Marks& marks) { marks.namingContext = context; });
     LookChanged();
 }
 
 void QRT3DRep::SetLayerNumber(int layer)
 {
-    _marks.layer = layer;
+    ChangeMarks([=](Marks& marks) { marks.layer = layer; });
     LookChanged();
 }
 
 int QRT3DRep::GetLayerNumber() const
 {
-    return _marks.layer == NoLayer ? -1 : static_cast<int>(_marks.layer);
+    const std::uint32_t layer = GetMarks().layer;
+    return layer == NoLayer ? -1 : static_cast<int>(layer);
 }
 
 void QRT3DRep::SetViewMode(int mode, int on, int flag)
 {
-    const int current = ViewModes[_marks.viewMode];
+    const int current = ViewModes[GetMarks().viewMode];
     const int wanted = on ? SwitchOn(current, mode) : SwitchOff(current, mode);
     const int* const found = std::find(std::begin(ViewModes), std::end(ViewModes), wanted);
-    _marks.viewMode = found != std::end(ViewModes) ? found - ViewModes : 0;
-    if (on)
-        _marks.viewFlag = flag;
+    ChangeMarks([=](Marks& marks) {
+        marks.viewMode = found != std::end(ViewModes) ? found - ViewModes : 0;
+        if (on)
+            marks.viewFlag = flag;
+    });
     LookChanged();
 }
 
 int QRT3DRep::ViewMode(int mask, int* flag) const
 {
+    const Marks marks = GetMarks();
     if (flag)
-        *flag = _marks.viewFlag;
-    return ViewModes[_marks.viewMode] & mask;
+        *flag = marks.viewFlag;
+    return ViewModes[marks.viewMode] & mask;
 }
 
 void QRT3DRep::SetRepPickMode(int mode, int on)
 {
-    if (!on)
-        _marks.pickMode &= ~mode;
-    else if (mode & (FirstPick | SecondPick))
-        _marks.pickMode |= mode & (FirstPick | SecondPick);
-    else if (mode & ThirdPick)
-        _marks.pickMode = ThirdPick;
+    ChangeMarks([=](Marks& marks) {
+        if (!on)
+            marks.pickMode &= ~mode;
+        else if (mode & (FirstPick | SecondPick))
+            marks.pickMode |= mode & (FirstPick | SecondPick);
+        else if (mode & ThirdPick)
+            marks.pickMode = ThirdPick;
+    });
 }
 
 QRTOutlineBuilder* QRT3DRep::GetOutlineBuilder()
@@ -181,10 +199,10 @@ void QRT3DRep::Stream(QRTStreamer& streamer, int withTag)
     const int version = streamer.GetCurrentVersion();
     if (version >= QRTStreamVersion::Decorations) {
         streamer.WriteLong(_geometricModelId);
-        streamer.WriteShort(static_cast<short>(_marks.layer));
+        streamer.WriteShort(static_cast<short>(GetMarks().layer));
     }
     if (version >= QRTStreamVersion::NamingContexts)
-        streamer.WriteChar(_marks.namingContext);
+        streamer.WriteChar(GetMarks().namingContext);
 
     streamer.WriteChar(_material != nullptr);
     if (!_material)
@@ -201,7 +219,7 @@ void QRT3DRep::Stream(QRTStreamer& streamer, int withTag)
     if (!isWritten)
         _material->Stream(streamer, 0);
     if (version >= QRTStreamVersion::MaterialKinds)
-        streamer.WriteInt(_marks.materialInheritance);
+        streamer.WriteInt(GetMarks().materialInheritance);
 }
 
 void QRT3DRep::UnStream(QRTStreamer& streamer)
@@ -214,12 +232,12 @@ void QRT3DRep::UnStream(QRTStreamer& streamer)
         streamer.ReadLong(id);
         streamer.ReadShort(layer);
         _geometricModelId = id;
-        _marks.layer = layer;
+        ChangeMarks([=](Marks& marks) { marks.layer = layer; });
     }
     if (version >= QRTStreamVersion::NamingContexts) {
         char context = 0;
         streamer.ReadChar(context);
-        _marks.namingContext = context;
+        ChangeMarks([=](Marks& marks) { marks.namingContext = context; });
     }
     char hasMaterial = 0;
     streamer.ReadChar(hasMaterial);
@@ -252,5 +270,5 @@ void QRT3DRep::ReadMaterial(QRTStreamer& streamer)
     int inheritance = 1;
     if (streamer.GetCurrentVersion() >= QRTStreamVersion::MaterialKinds)
         streamer.ReadInt(inheritance);
-    _marks.materialInheritance = inheritance;
+    ChangeMarks([=](Marks& marks) { marks.materialInheritance = inheritance; });
 }

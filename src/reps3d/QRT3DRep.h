@@ -24,19 +24,19 @@ public:
     void SetGraphicMaterial(QRTGraphicMaterial* material) override;
     QRTGraphicMaterial* GetGraphicMaterial() const override { return _material; }
     void SetMaterialInheritance(int mode) override; ///< 0: its material isn't used; 1: where none is above; 2: always
-    int GetMaterialInheritance() const override { return _marks.materialInheritance; }
+    int GetMaterialInheritance() const override { return GetMarks().materialInheritance; }
     void SetIsValidTC(int valid) override;
-    int GetIsValidTC() const override { return _marks.validTextureCoordinates; }
+    int GetIsValidTC() const override { return GetMarks().validTextureCoordinates; }
     void SetGeometricModelId(unsigned id) override { _geometricModelId = id; }
     unsigned GetGeometricModelId() const override { return _geometricModelId; }
     void SetNamingContext(int context) override; ///< 0 to 3
-    int GetNamingContext() const override { return _marks.namingContext; }
+    int GetNamingContext() const override { return GetMarks().namingContext; }
     void SetLayerNumber(int layer) override; ///< 16 bits; -1: none
     int GetLayerNumber() const override;
     void SetViewMode(int mode, int on, int flag) override; ///< one of the ten modes that a rep can have
     int ViewMode(int mask, int* flag) const override;
     void SetRepPickMode(int mode, int on) override;
-    int GetRepPickMode(int mask) const override { return _marks.pickMode & mask; }
+    int GetRepPickMode(int mask) const override { return GetMarks().pickMode & mask; }
     int IsA3DRep() const override { return 1; }
 
     void Stream(QRTStreamer& streamer, int withTag) override;
@@ -64,9 +64,12 @@ private:
     };
     static constexpr std::uint32_t NoLayer = 0xFFFF;
 
+    Marks GetMarks() const { return _marks.load(std::memory_order_relaxed); }
+    template <class Change>
+    void ChangeMarks(const Change& change);
     void ReadMaterial(QRTStreamer& streamer);
 
     QRTGraphicMaterial* _material = nullptr; // held by AddReference
     std::uint32_t _geometricModelId = 0;
-    Marks _marks;
+    std::atomic<Marks> _marks{Marks()}; // threads that cull note there whose texture coordinates are valid
 };

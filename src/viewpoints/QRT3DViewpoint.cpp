@@ -142,10 +142,14 @@ QRTViewpoint* QRT3DViewpoint::FullClone()
 {
     auto* const clone = static_cast<QRT3DViewpoint*>(Clone());
     if (_shownBags) {
-        clone->_bags->main.AddChild(_shownBags->main);
-        clone->_bags->furtive.AddChild(_shownBags->furtive);
-        clone->_bags->dialog.AddChild(_shownBags->dialog);
-        clone->_bags->highlight.AddChild(_shownBags->highlight);
+        const auto show = [](QRT3DBagRep& bag, QRT3DBagRep& shown) {
+            bag.AddChild(shown);
+            bag.SetIsValidTC(1); // each frame has a new one: textures below aren't laid anew for it
+        };
+        show(clone->_bags->main, _shownBags->main);
+        show(clone->_bags->furtive, _shownBags->furtive);
+        show(clone->_bags->dialog, _shownBags->dialog);
+        show(clone->_bags->highlight, _shownBags->highlight);
     }
     clone->SetDisplayListPool(GetDisplayListPool());
     return clone;

@@ -9,6 +9,10 @@
 #include "frames/QRTPassCullingMT.h"
 #include "frames/QRTPassDrawing.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "images/QRTTexturePixelImage.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTMappingOperator.h"
+#include "looks/ViewModes.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "renders/QRTDataShadowMapping.h"
 #include "renders/QRTPooledDisplayList.h"
@@ -21,6 +25,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -88,6 +93,50 @@ TEST(Culling, RecordsEachLeafOnceOnAnyNumberOfThreads)
         }
     }
     scene->Destroy();
+}
+
+/// Below a bag that asks for them, whoever comes there first, and not again in the next frames.
+TEST(Culling, BringsTextureCoordinatesUpToDateOnce)
+{
+    struct Leaf : QRT3DCustomRep
+    {
+        Leaf() { SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 2, 0)); }
+        void UpdateTextureCoordinates(QRTMappingOperator*) override { ++updated; }
+        int updated = 0;
+    };
+    constexpr int Count = 12;
+    auto* const material = new QRTGraphicMaterial;
+    material->SetTextureImage(new QRTTexturePixelImage(2, 2, QRTPixelsRGB));
+    material->SetMappingOperator(new QRTMappingOperator);
+    material->AddReference();
+    for (const int threads : {0, 1, 3}) {
+        const auto camera =
+            QRTMake<QRT3DViewpoint>(QRTMathPointf(0, 0, 50), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0),
+                                    1.f, 100.f, QRTPerspectiveProjection, 50.f);
+        auto* const scene = new QRT3DBagRep;
+        std::vector<Leaf*> leaves;
+        for (int i = 0; i < Count; ++i)
+            scene->AddChild(*leaves.emplace_back(new Leaf));
+        scene->SetGraphicMaterial(material);
+        scene->SetMaterialInheritance(1);
+        camera->AddRep(scene);
+        Support support(threads);
+        support.SetViewMode(QRTViewMode::Materials, 1);
+        QRTPassCullingMT culling(&support, "");
+        for (const int expected : {1, 1, 2, 2}) {
+            if (expected == 2 && leaves[0]->updated == 1)
+                scene->SetIsValidTC(0);
+            list<QRTViewpoint> viewpoints;
+            viewpoints.Append(camera.Get());
+            const auto frame = QRTMake<QRTFrameData>();
+            frame->SetMainViewpointList(viewpoints);
+            culling.Run(frame.Get());
+            EXPECT_EQ(std::ranges::count(leaves, expected, &Leaf::updated), Count) << threads;
+        }
+        scene->Destroy();
+    }
+    material->SubReference();
+    material->Destroy();
 }
 
 /// Who looks for faults of shadows sees where the light shines.
