@@ -275,26 +275,19 @@ std::optional<Frame> QRTGLRender::GetLeafFrame() const
     const PerLook& forced = _inheritanceState;
     if (forced.lineWidth || forced.lineType || _now->isWire || (forced.alpha && !(_viewMode & QRTViewMode::SeeThrough)))
         return {};
-    if (forced.highlight && _colorMap) {
-        constexpr int HighlightColour = 251;
-        float red, green, blue;
-        _colorMap->GetColor(HighlightColour, &red, &green, &blue);
-        const std::uint32_t packed = Pack(red, green, blue, 1);
-        View::Four bytes;
-        for (int i = 0; i < 4; ++i)
-            bytes[i] = static_cast<float>(packed >> 8 * i & 0xFF);
-        return Frame{GetToEye(), bytes};
-    }
     if (!forced.highlight && !forced.color && !forced.asmColor)
         return Frame{GetToEye()};
     const std::optional<LentColor> lent = GetLentColor();
-    if (forced.highlight || !lent)
+    if (!lent)
         return {};
-    constexpr float Most = 255;
     const Color& colour = lent->color;
-    return Frame{
-        GetToEye(),
-        {Most * colour.red, Most * colour.green, Most * colour.blue, lent->isForAll ? Frame::Lent : Frame::LentToMost}};
+    const std::uint32_t packed = Pack(colour.red, colour.green, colour.blue, colour.alpha);
+    View::Four bytes;
+    for (int i = 0; i < 4; ++i)
+        bytes[i] = static_cast<float>(packed >> 8 * i & 0xFF);
+    if (!forced.highlight) // that takes everything
+        bytes[3] = lent->isForAll ? Frame::Lent : Frame::LentToMost;
+    return Frame{GetToEye(), bytes};
 }
 
 QRTGLRender::PieceDrawer& QRTGLRender::GetPieceDrawer()

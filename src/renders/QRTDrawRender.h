@@ -205,7 +205,8 @@ protected:
     {
         float red = 0, green = 0, blue = 0, alpha = 1;
     };
-    /// What reps above lend to all that is drawn now, but for its opacity. None: nothing, or not the same to all.
+    /// What reps above lend to all that is drawn now, but for its opacity, which only a highlight forces too. None: nothing,
+    /// or not the same to all.
     struct LentColor
     {
         Color color;

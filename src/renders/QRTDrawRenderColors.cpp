@@ -63,6 +63,13 @@ bool QRTDrawRender::AreLentLinesBlack() const
 
 std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
 {
+    if (_inheritanceState.highlight) {
+        if (!_colorMap)
+            return {};
+        Color highlight{0, 0, 0, _viewMode & SeeThrough ? _color.alpha : 1};
+        _colorMap->GetColor(HighlightColor, &highlight.red, &highlight.green, &highlight.blue);
+        return LentColor{highlight, true};
+    }
     const int color = _inheritanceState.color, asmColor = _inheritanceState.asmColor;
     if (asmColor == Inherited && IsColorOfLines()) {
         Color lent;
