@@ -1,6 +1,7 @@
 #include "opengl/card/CallList.h"
 
 #include "opengl/card/CardFacts.h"
+#include "opengl/card/ShaderTexts.h"
 #include "opengl/card/ShapeStore.h"
 
 #include <algorithm>
@@ -132,12 +133,14 @@ Call& CallList::GetCut(std::uint32_t look, const Shape& like)
 
 // ---- their order
 
-/// Lines come last: the wires of surfaces may lie in the same places. Where wires or hidden lines cross, the later one is
-/// seen, so that these stay as they came.
+/// Lines come last: the wires of surfaces may lie in the same places, and outlines on edges, which they cover. Where wires
+/// or hidden lines cross, the later one is seen, so that these stay as they came.
 std::uint64_t CallList::GetOrder(const Call& call, GLenum filling) const
 {
-    constexpr std::uint64_t Last = std::uint64_t{1} << 63;
-    const auto getRank = [](GLenum mode) { return mode == GL_TRIANGLES ? 0 : Last; };
+    constexpr std::uint64_t Last = std::uint64_t{1} << 63, Cover = std::uint64_t{1} << 62;
+    const auto getRank = [&](GLenum mode) {
+        return mode == GL_TRIANGLES ? 0 : _stage.GetLook(call.look).kind & ProgramKind::Outline ? Last | Cover : Last;
+    };
     switch (call.kind) {
     case Call::Other:
         return 0;
