@@ -14,11 +14,14 @@
 #include "support/QRTClusterEngine.h"
 #include "support/QRTDefaultPickingAlgo.h"
 #include "support/QRTWindowsDrawingArea.h"
+#include "system/Log.h"
 #include "system/QRTComponents.h"
 #include "viewpoints/QRTVisuAnimationWeakRef.h"
 #include "window/QRTRawInput.h"
 
+#include <atomic>
 #include <mutex>
+#include <thread>
 
 int QRTGraphicWindow::_initDone = 0;
 int QRTGraphicWindow::_nb_lock = 0;
@@ -39,6 +42,19 @@ struct EndingWindows
     }
 };
 
+/// Two threads with windows would draw each other's scenes while these change. That ends anywhere, often in the driver.
+void TellOfSecondThread(bool isFirstWindow)
+{
+    static std::atomic<std::thread::id> owner;
+    static std::atomic<bool> isTold = false;
+    const std::thread::id here = std::this_thread::get_id();
+    if (isFirstWindow)
+        owner = here;
+    else if (owner != here && !isTold.exchange(true))
+        QRTInternal::QRTLog("windows",
+                            "A second thread makes windows: all of them must belong to one. Others may make pictures");
+}
+
 } // namespace
 
 QRTGraphicWindow::QRTGraphicWindow(int width, int height)
@@ -49,6 +65,7 @@ QRTGraphicWindow::QRTGraphicWindow(int width, int height)
       _input(std::make_unique<Input>(*this)),
       _pickOptions(std::make_unique<QRTVizPickOptions>())
 {
+    TellOfSecondThread(_initDone == 0);
     _pickOptions->SetPickingAlgo(new QRTDefaultPickingAlgo(*this));
     _scheduler.AddRef();
     ++_initDone;

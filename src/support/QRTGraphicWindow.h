@@ -35,8 +35,8 @@ enum QRTPickingStyle : std::int32_t;
 ///     part->SetColor(5);
 ///     QRTVisualizationScheduler::GetInstance()->DrawRequest(window); // or viewer->Draw()
 ///
-/// Windows belong to the thread that made them, which turns the application's loop. Where their last reference goes on
-/// another one, they end in the loop's next turn.
+/// All windows belong to one thread, which turns the application's loop; others may make pictures, see QRTDriver.h. Where
+/// their last reference goes on another one, they end in the loop's next turn.
 class QRTGraphicWindow : public QRTSupport
 {
     QRTDeclareClass(QRTGraphicWindow, QRTCallbackManager)
