@@ -305,6 +305,29 @@ TEST_F(SheetTest, BordersOfFencesLieOverTheirContentInTheirOwnLook)
     fence.RemoveChild(*sheet);
 }
 
+TEST_F(SheetTest, StrokesOfSmallLettersNeverFallBetweenPixels)
+{
+    QRTFont* const font = QRTFont::sGetFont("DejaVuSans.ttf");
+    ASSERT_TRUE(font);
+    view.AddRep(sheet);
+    Show(0, 0, Size); // a pixel is a unit
+    constexpr float Height = 7;
+    for (int i = 0; i < 20; ++i) {
+        const float place[] = {20 + i * 0.05f, 20 + i * 0.05f};
+        auto* const text =
+            new QRT2DGeometricTextGP(place, QRTUnicodeString("l-l-l"), Height, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 0);
+        auto* const rep = new QRT2DCustomRep(text, MakeLook(0, 0, 0));
+        sheet->AddChild(*rep);
+        const Pixels drawn = Draw(true);
+        int inked = 0;
+        for (std::size_t k = 0; k < drawn.size(); k += 3)
+            inked += drawn[k] != drawn[0];
+        EXPECT_GE(inked, 3 * (Height - 1) + 2 * 2) << i;
+        sheet->RemoveChild(*rep);
+        rep->Destroy();
+    }
+}
+
 /// Parallel to the screen, and turned away.
 TEST_F(SheetTest, LooksTheSameByThePageOnAPlaneInSpace)
 {

@@ -202,22 +202,63 @@ bool IsOfMark(vec2 here)
     return (symbols[clamp(int(point.middle.z), 0, SymbolCount - 1) * SymbolSize + cell.y] >> cell.x & 1) != 0;
 }
 
-bool IsOfLetter(int start)               // a ray to the right crosses its outline, more often in one direction
+ivec2 GetEdges(int start, int band)      // the first one and their number
+{
+    vec4 two = texelFetch(shapes, start + 1 + band / 2);
+    return ivec2((band & 1) == 0 ? two.xy : two.zw);
+}
+
+// A ray to the right crosses its outline, more often in one direction. Of small letters a stroke that runs between this pixel and
+// the next one shows here, or it would have gaps.
+bool IsOfLetter(int start, vec2 pixel)
 {
     vec4 box = texelFetch(shapes, start);
     vec2 at = point.place;
-    if (at.y < box.y || at.y > box.w)
+    float height = box.w - box.y, bands = LetterBands / height;
+    bool isSmall = height < 32 * pixel.y;
+    float top = isSmall ? at.y + pixel.y : at.y;
+    if (top < box.y || at.y > box.w)
         return false;
-    int band = clamp(int((at.y - box.y) / (box.w - box.y) * LetterBands), 0, LetterBands - 1), winding = 0;
-    vec4 two = texelFetch(shapes, start + 1 + band / 2);
-    ivec2 edges = ivec2((band & 1) == 0 ? two.xy : two.zw);
+    int first = clamp(int((at.y - box.y) * bands), 0, LetterBands - 1), winding = 0, next = 0;
+    bool isCrossed = false;
+    ivec2 edges = GetEdges(start, first);
     for (int i = 0; i < edges.y; ++i) {
         vec4 edge = texelFetch(shapes, start + edges.x + i);
-        if ((edge.y > at.y) != (edge.w > at.y) &&
-            at.x < edge.x + (edge.z - edge.x) * (at.y - edge.y) / (edge.w - edge.y))
-            winding += edge.w > edge.y ? 1 : -1;
+        if ((edge.y > at.y) == (edge.w > at.y))
+            continue;
+        vec2 way = edge.zw - edge.xy;
+        float x = edge.x + way.x * (at.y - edge.y) / way.y;
+        int turn = way.y > 0 ? 1 : -1;
+        if (at.x < x)
+            winding += turn;
+        if (at.x + pixel.x < x)
+            next += turn;
+        else if (at.x < x && abs(way.x) * pixel.y <= abs(way.y) * pixel.x)
+            isCrossed = true;            // by a steep one
     }
-    return winding != 0;
+    if (winding != 0 || !isSmall)
+        return winding != 0;
+    if (isCrossed && next == 0)
+        return true;
+
+    isCrossed = false;
+    next = 0;
+    int last = clamp(int((top - box.y) * bands), 0, LetterBands - 1);
+    for (int band = first; band <= last; ++band) {
+        edges = GetEdges(start, band);
+        for (int i = 0; i < edges.y; ++i) {
+            vec4 edge = texelFetch(shapes, start + edges.x + i);
+            if ((edge.x > at.x) == (edge.z > at.x))
+                continue;
+            vec2 way = edge.zw - edge.xy;
+            float y = edge.y + way.y * (at.x - edge.x) / way.x;
+            if (y <= at.y || y > top || clamp(int((y - box.y) * bands), 0, LetterBands - 1) != band)
+                continue;                // it comes in another band
+            next += way.x > 0 ? 1 : -1;
+            isCrossed = isCrossed || abs(way.x) * pixel.y > abs(way.y) * pixel.x;
+        }
+    }
+    return isCrossed && next == 0;
 }
 
 bool IsOfStrokes(int start, mat2 toPixels)       // lines as those above, with round ends
@@ -249,13 +290,13 @@ bool IsOfStrokes(int start, mat2 toPixels)       // lines as those above, with r
 
 void main()
 {
-    mat2 ofPixel = mat2(dFdx(point.place), dFdy(point.place));
+    mat2 toPixels = inverse(mat2(dFdx(point.place), dFdy(point.place)));
     if (IsCutOff(point.eye))
         discard;
     vec2 here = gl_FragCoord.xy - corner.xy;
     if ((point.kind == Line && !IsOfLine(here)) || (point.kind == Mark && !IsOfMark(here)) ||
-        (point.kind == Letter && !IsOfLetter(int(point.before))) ||
-        (point.kind == StrokeLetter && !IsOfStrokes(int(point.before), inverse(ofPixel))))
+        (point.kind == Letter && !IsOfLetter(int(point.before), 1 / vec2(length(toPixels[0]), length(toPixels[1])))) ||
+        (point.kind == StrokeLetter && !IsOfStrokes(int(point.before), toPixels)))
         discard;
     result = point.colour;
 }
