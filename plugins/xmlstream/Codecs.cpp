@@ -167,7 +167,7 @@ class BagCodec final : public Codec<QRT3DBagRep>
         streamer.SetInheritanceMode(lent, look, false);
         if (bag.GetMatrix())
             streamer.PopMatrix();
-        return result;
+        return FAILED(result) ? result : S_OK; // that its last child draws nothing doesn't matter
     }
 
     /// S_FALSE: it draws nothing that documents hold.

@@ -10,6 +10,7 @@
 #include "system/QRTLibraries.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
+#include "system/RunsOutOfMemory.h"
 #include "viewers/QRTVizViewer.h"
 #include "xml/QRTLightXml.h"
 
@@ -59,6 +60,14 @@ QRTRef<QRTProtocolXMLStream> GetCodec(Of* of)
 {
     return QRTRef<QRTProtocolXMLStream>::Take(
         static_cast<QRTProtocolXMLStream*>(QRTVizBaseCodeExtension::GetExt(QRTProtocolXMLStream::ClassID(), of)));
+}
+
+/// What `work` answers, unless memory ends.
+template <class Work>
+HRESULT Answer(Work work)
+{
+    HRESULT result = E_FAIL;
+    return QRTInternal::RunsOutOfMemory([&] { result = work(); }) ? E_OUTOFMEMORY : result;
 }
 
 bool IsOldFormat()
@@ -149,12 +158,14 @@ HRESULT QRTWriteXML(QRTRep* rep, QRTLightXmlElementItf* element, const Options& 
 {
     if (!rep || !element)
         return E_INVALIDARG;
-    const auto streamer = MakeStreamer(options);
-    const auto codec = streamer ? GetCodec(static_cast<QRTBaseUnknown*>(rep)) : nullptr;
-    if (!codec)
-        return E_FAIL;
-    return options.GetStreamingFormat() == QRTVizXMLForK ? WriteForK(*codec, *streamer, *element, options)
-                                                         : WriteForXAML(*rep, *codec, *streamer, *element, options);
+    return Answer([&] {
+        const auto streamer = MakeStreamer(options);
+        const auto codec = streamer ? GetCodec(static_cast<QRTBaseUnknown*>(rep)) : nullptr;
+        if (!codec)
+            return E_FAIL;
+        return options.GetStreamingFormat() == QRTVizXMLForK ? WriteForK(*codec, *streamer, *element, options)
+                                                             : WriteForXAML(*rep, *codec, *streamer, *element, options);
+    });
 }
 
 HRESULT QRTWriteXML(QRTRep* rep, const char* path, const Options& options)
@@ -165,7 +176,7 @@ HRESULT QRTWriteXML(QRTRep* rep, const char* path, const Options& options)
         return result;
     // The frame of XAML hangs below an element without a name.
     const auto root = options.GetStreamingFormat() == QRTVizXMLForK ? element : Element::Take(element->GetFirstChild());
-    return SUCCEEDED(QRTLightXmlPrint(root.Get(), path)) ? result : E_FAIL;
+    return Answer([&] { return SUCCEEDED(QRTLightXmlPrint(root.Get(), path)) ? result : E_FAIL; });
 }
 
 HRESULT QRTReadXML(const QRTLightXmlElementItf* element, const Options& options, QRTRep*& rep)
@@ -183,16 +194,18 @@ HRESULT QRTReadXML(const QRTLightXmlElementItf* element, const Options& options,
     const QRTString className = QRTVizXMLConvertFromXSIType(type);
     if (className.IsEmpty())
         return S_OK;
-    const auto streamer = MakeStreamer(options);
-    const auto codec = streamer ? GetCodec(className.ConvertToChar()) : nullptr;
-    return codec ? codec->UnStream(*root, *streamer, options, rep) : E_FAIL;
+    return Answer([&] {
+        const auto streamer = MakeStreamer(options);
+        const auto codec = streamer ? GetCodec(className.ConvertToChar()) : nullptr;
+        return codec ? codec->UnStream(*root, *streamer, options, rep) : E_FAIL;
+    });
 }
 
 HRESULT QRTReadXML(const char* path, const Options& options, QRTRep*& rep)
 {
-    QRTLightXmlElementItf* root;
-    if (!path || FAILED(QRTLightXmlParse(path, root)))
-        return E_FAIL;
+    QRTLightXmlElementItf* root = nullptr;
+    if (const HRESULT parsed = path ? Answer([&] { return QRTLightXmlParse(path, root); }) : E_FAIL; FAILED(parsed))
+        return parsed == E_OUTOFMEMORY ? parsed : E_FAIL;
     return QRTReadXML(Element::Take(root).Get(), options, rep);
 }
 

@@ -3,6 +3,8 @@
 #include "Sandbox.h"
 
 #include "files/QRTReadVrx.h"
+#include "files/QRTSceneServices.h"
+#include "files/QRTVizXMLStreamOptions.h"
 #include "files/QRTWriteVrx.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -71,6 +73,10 @@ TEST(SceneFilesWithoutMemory, TellIt)
                   return isWritten;
               }),
               0);
+    const QRTVizXMLStreamOptions options(QRTVizXMLForK);
+    EXPECT_GT(
+        CountFailures([&] { return QRTWriteXML(scene, sandbox.Path("scene.xml").c_str(), options) != E_OUTOFMEMORY; }),
+        0);
     EXPECT_GT(CountFailures([&] {
                   const vrxFileStatus read = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
                   EXPECT_EQ(read.status == 0, read.rep != nullptr);

@@ -5,6 +5,7 @@
 #include "files/QRTVizXMLStreamer.h"
 #include "files/QRTXMLServices.h"
 #include "geometry/QRT4x4Matrix.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
@@ -148,6 +149,17 @@ TEST_F(XMLScenes, HoldWhateverRepsDraw)
         ASSERT_EQ(QRTLightXmlPrint(element.Get(), sandbox.Path(name).c_str()), S_OK);
     EXPECT_EQ(sandbox.Read("first"), sandbox.Read("second")) << "every number bit for bit";
     EXPECT_GT(sandbox.Read("first").size(), 10'000u);
+}
+
+TEST_F(XMLScenes, LeaveOutOnlyWhatDrawsNothing)
+{
+    bag->AddChild(*QRT3DCustomRep::CreateRep(new QRT3DAnnotationTextGP({0, 0, 0}, "Bore 12", QRTAnchorBase, 0, 0), {}));
+    auto* const scene = MakeBag({bag});
+    const auto element = Element::Take(QRTLightXmlElementItf::Create());
+    EXPECT_EQ(QRTWriteXML(scene, element.Get(), ForK), S_OK);
+    EXPECT_EQ(Get(Find(*element, {"Root", "Rep", "Rep"}), "xsi:type"), "PolygonalRepType");
+    scene->RemoveChild(*bag);
+    scene->Destroy();
 }
 
 TEST_F(XMLScenes, KeepLevelsOfDetailAndEdges)
