@@ -83,7 +83,10 @@ XDisplay::Connection::Connection(Display* input, Display* drawing)
       deleteWindow(XInternAtom(input, "WM_DELETE_WINDOW", False))
 {
     Errors::Handle(input, drawing);
-    const auto loseConnection = [](Display*, void* connection) { static_cast<Connection*>(connection)->isLost = true; };
+    const auto loseConnection = [](Display*, void* connection) {
+        static_cast<Connection*>(connection)->isLost = true;
+        QRTApplication::MainApplication()->Wake(); // a lost socket wakes nobody; the next turn closes all windows
+    };
     XSetIOErrorExitHandler(input, loseConnection, this);
     XSetIOErrorExitHandler(drawing, loseConnection, this);
     XSetAfterFunction(input, [](Display* display) { // events that came with an answer no longer show in the socket

@@ -7,6 +7,8 @@
 
 #include <cstdlib>
 
+#include <unistd.h>
+
 namespace {
 
 struct RealUser : testing::Test
@@ -115,4 +117,22 @@ TEST_F(RealUser, AnotherWindowTakesTheKeyboard)
     WaitUntilActive(second);
     second.DestroyWindow();
     WaitUntilActive(host);
+}
+
+TEST(Display, ClosesAllWindowsWhenItIsGone)
+{
+    if (QRTGetMouseButtonCount() == 0)
+        GTEST_SKIP() << "no display";
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto lose = [] {
+        alarm(30);
+        CWnd window;
+        window.Create(nullptr, "Host", 0, 0, 100, 100, 1);
+        const std::string id = std::to_string(window.GetDevice()->window);
+        if (std::system(("(sleep 0.5; xdotool windowkill " + id + ") &").c_str()) == 0) // the loop rests by then
+            while (window.GetHandle())
+                QRTMessageLoop::RunOnce(-1);
+        _exit(0);
+    };
+    EXPECT_EXIT(lose(), testing::ExitedWithCode(0), "");
 }
