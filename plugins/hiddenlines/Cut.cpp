@@ -9,122 +9,279 @@
 namespace HiddenLines {
 namespace {
 
-/// One cut, in the coordinates of the shape.
-class PlaneCut
+/// A plane in the coordinates of the shape. What lies above it stays.
+class Level
 {
 public:
-    PlaneCut(const Shape& shape, const QRT4x4Matrix& position, const CutPlane& cut)
-        : _shape(shape), _builder(shape.curves), _isSeam(cut.isSeam)
+    Level(const QRTMathPlane& plane, const QRT4x4Matrix& position, const Box& shape)
     {
         QRTMathVectorf x, y, z;
         QRTMathPointf origin;
         position.GetComponents(x, y, z, origin);
-        const QRTMathVector normal(cut.plane.GetNormal());
-        _normal = {QRTMathVector(x) * normal, QRTMathVector(y) * normal, QRTMathVector(z) * normal};
-        const double offset = (QRTMathPoint(origin) - cut.plane.GetOrigin()) * normal;
-
+        const QRTMathVector up(plane.GetNormal());
+        _normal = {QRTMathVector(x) * up, QRTMathVector(y) * up, QRTMathVector(z) * up};
+        _offset = (QRTMathPoint(origin) - plane.GetOrigin()) * up;
         constexpr double RoundingShare = 1e-6;
-        double largest = std::abs(offset);
-        for (const QRTMathVectorf& point : shape.points) {
-            _heights.push_back(QRTMathVector(point) * _normal + offset);
-            largest = std::max(largest, std::abs(_heights.back()));
+        double reach = 0;
+        _lowest = _offset;
+        for (int i = 0; i < 3; ++i) {
+            reach += std::abs(_normal[i]) * std::max(std::abs(shape.low[i]), std::abs(shape.high[i]));
+            _lowest += _normal[i] * (_normal[i] > 0 ? shape.low[i] : shape.high[i]);
         }
-        for (double& height : _heights)
-            if (std::abs(height) <= RoundingShare * largest)
-                height = 0;
+        _hair = RoundingShare * (std::abs(_offset) + reach);
     }
 
-    Shape Make()
+    const QRTMathVector& GetNormal() const { return _normal; }
+    bool KeepsAll() const { return _lowest > _hair; }
+    double GetHeight(const QRTMathVectorf& point) const ///< 0 next to the plane
     {
-        for (const Shape::Triangle& triangle : _shape.triangles)
-            AddTriangle(triangle);
-        for (const Shape::Side& side : _shape.sides)
-            if (side.curve > Curve::FreeSides && IsKept(side))
-                _builder.AddSegment(AddPoint(side.from, side.to), AddPoint(side.to, side.from), side.curve);
-        if (!_border.empty() && (_shape.isClosed || _isSeam)) {
-            const std::uint32_t outline = _builder.AddCurve(_shape.curves[Curve::FreeSides].look, _isSeam);
-            for (const auto& [from, to] : _border)
-                _builder.AddSegment(from, to, outline);
-        }
-        if (_shape.isClosed)
-            Close();
-        _builder.BeginFace(_shape.isGlass);
-        return _builder.Finish();
+        const double height = QRTMathVector(point) * _normal + _offset;
+        return std::abs(height) <= _hair ? 0 : height;
+    }
+    bool Keeps(const QRTMathVectorf& point) const { return GetHeight(point) > 0; }
+    /// The point itself where it lies on the plane, or else where the way to the other one, which is kept, leaves it.
+    QRTMathVectorf Cut(const QRTMathVectorf& point, const QRTMathVectorf& kept) const
+    {
+        const double height = GetHeight(point), above = GetHeight(kept);
+        if (height == 0)
+            return point;
+        const QRTMathVector from(kept), to(point);
+        return QRTMathVectorf(from + (to - from) * (above / (above - height)));
     }
 
 private:
-    bool IsKept(std::uint32_t point) const { return _heights[point] > 0; }
-    /// One that lies in the plane belongs to the triangles beside it. Without any it stays.
-    bool IsKept(const Shape::Side& side) const
+    QRTMathVector _normal;
+    double _offset, _hair, _lowest; // of the shape
+};
+
+/// A face that closes the shape where a plane cuts it. Its border runs as that of the other faces, and stays a border while
+/// more planes cut it: each point of it is one of the faces beside it too.
+struct CutFace
+{
+    enum Line { Outline, Smooth, Seam }; ///< what shows of a side: the sides of a round cut have an outline alone
+    struct Side
     {
-        if (IsKept(side.from) || IsKept(side.to))
-            return true;
+        QRTMathVectorf from, to;
+        Line line;
+    };
+
+    Level level;
+    const CutPlane* cut;
+    std::vector<Side> border;
+};
+
+class RoomCut
+{
+public:
+    RoomCut(const Shape& shape, const QRT4x4Matrix& position)
+        : _shape(shape), _position(position), _triangles(shape.triangles), _points(shape.points)
+    {
+        for (const Shape::Side& side : shape.sides)
+            if (side.curve > Curve::FreeSides)
+                _lines.push_back(side);
+    }
+
+    void Cut(const CutPlane& cut)
+    {
+        CutFace face{Level(cut.plane, _position, _shape.box), &cut, {}};
+        if (face.level.KeepsAll())
+            return;
+        constexpr double Gone = -1;
+        _heights.assign(_points.size(), Gone);
+        const auto measure = [&](std::uint32_t point) {
+            if (_heights[point] == Gone)
+                _heights[point] = face.level.GetHeight(_points[point]);
+        };
+        for (const Shape::Triangle& triangle : _triangles)
+            std::ranges::for_each(triangle, measure);
+        for (const Shape::Side& side : _lines) {
+            measure(side.from);
+            measure(side.to);
+        }
+        CutLines(face.level);
+        CutTriangles(face);
+        for (CutFace& other : _faces)
+            CutOther(other, face);
+        if (!face.border.empty())
+            _faces.push_back(std::move(face));
+    }
+
+    Shape Make() const
+    {
+        ShapeBuilder builder(_shape.curves);
+        const auto add = [&](std::uint32_t number) { return builder.AddPoint(_points[number]); };
+        for (const auto& [a, b, c] : _triangles)
+            builder.AddTriangle(add(a), add(b), add(c));
+        for (const Shape::Side& side : _lines)
+            builder.AddSegment(add(side.from), add(side.to), side.curve);
+        const QRTGraphicAttributeSet& look = _shape.curves[Curve::FreeSides].look;
+        const std::uint32_t curves[] = {builder.AddCurve(look), 0, builder.AddCurve(look, true)};
+        for (const CutFace& face : _faces) {
+            for (const auto& [from, to, line] : face.border)
+                if (line == CutFace::Seam || (line == CutFace::Outline && _shape.isClosed))
+                    builder.AddSegment(builder.AddPoint(from), builder.AddPoint(to), curves[line]);
+            if (_shape.isClosed)
+                Fill(face, builder);
+        }
+        builder.BeginFace(_shape.isGlass);
+        return builder.Finish();
+    }
+
+private:
+    std::uint32_t AddPoint(std::uint32_t point, std::uint32_t kept, const Level& level)
+    {
+        if (_heights[point] >= 0)
+            return point;
+        const auto [known, isNew] = _cutPoints.try_emplace({point, kept}, static_cast<std::uint32_t>(_points.size()));
+        if (isNew)
+            _points.push_back(level.Cut(_points[point], _points[kept]));
+        return known->second;
+    }
+
+    /// One that lies in the plane belongs to the triangles beside it. Without any it stays.
+    bool StaysInPlane(const Shape::Side& side) const
+    {
         const auto isKept = [&](std::uint32_t t) {
-            return t != None && std::ranges::any_of(_shape.triangles[t], [&](std::uint32_t p) { return IsKept(p); });
+            return t != None &&
+                   std::ranges::any_of(_shape.triangles[t], [&](std::uint32_t p) { return _heights[p] > 0; });
         };
         return _heights[side.from] == 0 && _heights[side.to] == 0 &&
                (side.triangles[0] == None || std::ranges::any_of(side.triangles, isKept));
     }
 
-    /// The point itself, or else where the way to the other one, which is kept, leaves the plane.
-    std::uint32_t AddPoint(std::uint32_t point, std::uint32_t kept)
+    void CutLines(const Level& level)
     {
-        if (IsKept(point) || _heights[point] == 0)
-            return _builder.AddPoint(_shape.points[point]);
-        const QRTMathVector from(_shape.points[kept]), to(_shape.points[point]);
-        const double place = _heights[kept] / (_heights[kept] - _heights[point]);
-        return _builder.AddPoint(QRTMathVectorf(from + (to - from) * place));
-    }
-
-    void AddTriangle(const Shape::Triangle& triangle)
-    {
-        std::uint32_t kept[4], count = 0, leaves = None, enters = None;
-        for (int i = 0; i < 3; ++i) {
-            const std::uint32_t from = triangle[i], to = triangle[(i + 1) % 3];
-            if (IsKept(from))
-                kept[count++] = _builder.AddPoint(_shape.points[from]);
-            if (IsKept(from) && !IsKept(to))
-                leaves = kept[count++] = AddPoint(to, from);
-            else if (!IsKept(from) && IsKept(to))
-                enters = kept[count++] = AddPoint(from, to);
+        std::erase_if(_lines, [&](const Shape::Side& side) {
+            return !(_heights[side.from] > 0 || _heights[side.to] > 0 || StaysInPlane(side));
+        });
+        for (Shape::Side& side : _lines) {
+            const std::uint32_t from = side.from, to = side.to;
+            side.from = AddPoint(from, to, level);
+            side.to = AddPoint(to, from, level);
         }
-        for (std::uint32_t i = 2; i < count; ++i)
-            _builder.AddTriangle(kept[0], kept[i - 1], kept[i]);
-        if (leaves != enters)
-            _border.emplace(enters, leaves);
     }
 
-    /// The border of what is left runs against that of the face that closes it.
-    void Close()
+    void CutTriangles(CutFace& face)
     {
+        const CutFace::Line line = face.cut->isSeam ? CutFace::Seam : CutFace::Outline;
+        std::vector<Shape::Triangle> rest;
+        for (const Shape::Triangle& triangle : _triangles) {
+            std::uint32_t kept[4], count = 0, leaves = None, enters = None;
+            for (int i = 0; i < 3; ++i) {
+                const std::uint32_t from = triangle[i], to = triangle[(i + 1) % 3];
+                const bool isKept = _heights[from] > 0, isNextKept = _heights[to] > 0;
+                if (isKept)
+                    kept[count++] = from;
+                if (isKept && !isNextKept)
+                    leaves = kept[count++] = AddPoint(to, from, face.level);
+                else if (!isKept && isNextKept)
+                    enters = kept[count++] = AddPoint(from, to, face.level);
+            }
+            for (std::uint32_t i = 2; i < count; ++i)
+                rest.push_back({kept[0], kept[i - 1], kept[i]});
+            if (leaves != enters)
+                face.border.push_back({_points[enters], _points[leaves], line});
+        }
+        _triangles = std::move(rest);
+        _cutPoints.clear();
+    }
+
+    /// What shows where two cut faces meet.
+    CutFace::Line GetLine(const CutFace& face, const CutFace& other, const QRTMathVectorf& from,
+                          const QRTMathVectorf& to) const
+    {
+        if (!face.cut->isSeam && !other.cut->isSeam)
+            return QRTMathVector(face.cut->plane.GetNormal()) * QRTMathVector(other.cut->plane.GetNormal()) > SmoothTurn
+                       ? CutFace::Smooth
+                       : CutFace::Outline;
+        const auto isOn = [&](const std::array<QRTMathPoint, 2>& line, const QRTMathVectorf& point) {
+            constexpr double Near = 1e-5;
+            const QRTMathVector along = line[1] - line[0];
+            const QRTMathPointf placed = _position * QRTMathPointf(point.x, point.y, point.z);
+            const QRTMathVector way = QRTMathPoint(placed) - line[0];
+            const double size = QRTMathVector(placed.x, placed.y, placed.z).Length() + way.Length();
+            return (way ^ along).Length() <= Near * size * along.Length();
+        };
+        const CutPlane& seam = face.cut->isSeam ? *face.cut : *other.cut;
+        return std::ranges::any_of(seam.corners, [&](const auto& line) { return isOn(line, from) && isOn(line, to); })
+                   ? CutFace::Outline
+                   : CutFace::Seam;
+    }
+
+    /// Between the places where its border leaves what is kept, and comes back, the other face gets a new side.
+    void CutOther(CutFace& other, CutFace& face) const
+    {
+        struct Crossing
+        {
+            QRTMathVectorf point;
+            bool leaves;
+            double place;
+        };
+        const QRTMathVector along =
+            (other.level.GetNormal() ^ face.level.GetNormal()) * (_shape.isInsideOut ? -1. : 1.);
+        std::vector<Crossing> crossings;
+        std::vector<CutFace::Side> rest;
+        for (const CutFace::Side& side : other.border) {
+            const bool isKept = face.level.Keeps(side.from), isNextKept = face.level.Keeps(side.to);
+            if (!isKept && !isNextKept)
+                continue;
+            CutFace::Side& stays = rest.emplace_back(side);
+            if (isKept == isNextKept)
+                continue;
+            QRTMathVectorf& end = isKept ? stays.to : stays.from;
+            end = face.level.Cut(end, isKept ? side.from : side.to);
+            crossings.push_back({end, isKept, QRTMathVector(end) * along});
+        }
+        std::ranges::stable_sort(crossings, {}, &Crossing::place);
+        for (std::size_t i = 0; i + 1 < crossings.size(); i += 2) {
+            if (!crossings[i].leaves) // the border may only touch the plane there
+                std::swap(crossings[i], crossings[i + 1]);
+            const QRTMathVectorf &from = crossings[i].point, &to = crossings[i + 1].point;
+            if (from == to)
+                continue;
+            const CutFace::Line line = GetLine(face, other, from, to);
+            rest.push_back({from, to, line});
+            face.border.push_back({to, from, line});
+        }
+        other.border = std::move(rest);
+    }
+
+    void Fill(const CutFace& face, ShapeBuilder& builder) const
+    {
+        std::multimap<std::uint32_t, std::uint32_t> sides; // from each point to the next
+        for (const CutFace::Side& side : face.border) {
+            const std::uint32_t from = builder.AddPoint(side.from), to = builder.AddPoint(side.to);
+            if (from != to)
+                sides.emplace(from, to);
+        }
         std::vector<std::uint32_t> numbers;
         std::vector<std::int32_t> sizes;
-        while (!_border.empty()) {
+        while (!sides.empty()) {
             const std::size_t first = numbers.size();
-            for (auto next = _border.begin(); next != _border.end();) {
+            for (auto next = sides.begin(); next != sides.end();) {
                 numbers.push_back(next->first);
                 const std::uint32_t to = next->second;
-                _border.erase(next);
-                next = _border.find(to);
+                sides.erase(next);
+                next = sides.find(to);
             }
             sizes.push_back(static_cast<std::int32_t>(numbers.size() - first));
         }
 
-        const QRTMathPlane plane(QRTMathPoint(), _normal * -1.); // seen from outside
+        const QRTMathPlane plane(QRTMathPoint(), face.level.GetNormal() * -1.); // seen from outside
         std::vector<float> flat;
         for (const std::uint32_t number : numbers) {
             double u = 0, v = 0;
-            const QRTMathVectorf& point = _builder.GetPoint(number);
+            const QRTMathVectorf& point = builder.GetPoint(number);
             plane.Project(QRTMathPoint(point.x, point.y, point.z), u, v);
             flat.insert(flat.end(), {static_cast<float>(u), static_cast<float>(v)});
         }
-        const QRTInternal::TriangulatedContours face = QRTInternal::FillContours(
+        const QRTInternal::TriangulatedContours filled = QRTInternal::FillContours(
             flat.data(), static_cast<int>(sizes.size()), sizes.data(), QRTInternal::FillRule::Odd);
         const auto getNumber = [&](std::int32_t vertex) { // None: made where contours cross
             return static_cast<std::size_t>(vertex) <= numbers.size() ? numbers[vertex - 1] : None;
         };
-        for (std::size_t i = 0; i + 2 < face.vertices.size(); i += 3) {
-            std::int32_t corners[3] = {face.vertices[i], face.vertices[i + 1], face.vertices[i + 2]};
+        for (std::size_t i = 0; i + 2 < filled.vertices.size(); i += 3) {
+            std::int32_t corners[3] = {filled.vertices[i], filled.vertices[i + 1], filled.vertices[i + 2]};
             const auto get = [&](int k) {
                 const float* const p = flat.data() + 2 * (corners[k] - 1);
                 return QRTMathVector2D(p[0], p[1]);
@@ -134,26 +291,31 @@ private:
             const bool isTurned = ((get(1) - get(0)) ^ (get(2) - get(0))) < 0;
             if (isTurned != _shape.isInsideOut)
                 std::swap(corners[1], corners[2]);
-            _builder.AddTriangle(getNumber(corners[0]), getNumber(corners[1]), getNumber(corners[2]));
+            builder.AddTriangle(getNumber(corners[0]), getNumber(corners[1]), getNumber(corners[2]));
         }
     }
 
     const Shape& _shape;
-    ShapeBuilder _builder;
-    const bool _isSeam;
-    QRTMathVector _normal;
-    std::vector<double> _heights;                        // of the points over the plane
-    std::multimap<std::uint32_t, std::uint32_t> _border; // where triangles are cut: from each point to the next
+    const QRT4x4Matrix& _position;
+    std::vector<Shape::Triangle> _triangles;
+    std::vector<QRTMathVectorf> _points;
+    std::vector<Shape::Side> _lines; // that are always drawn
+    std::vector<CutFace> _faces;
+    // While a plane cuts
+    std::vector<double> _heights;
+    std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> _cutPoints; // by a point and its kept neighbour
 };
 
 } // namespace
 
 Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room)
 {
-    Shape rest = shape;
-    for (const CutPlane& cut : room)
-        rest = PlaneCut(rest, position, cut).Make();
-    return rest;
+    RoomCut rest(shape, position);
+    for (const bool areSeams : {false, true}) // nothing that shows may run along a seam
+        for (const CutPlane& cut : room)
+            if (cut.isSeam == areSeams)
+                rest.Cut(cut);
+    return rest.Make();
 }
 
 } // namespace HiddenLines

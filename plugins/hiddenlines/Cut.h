@@ -5,6 +5,9 @@
 #include "geometry/QRT4x4Matrix.h"
 #include "mathematics/QRTMathPlane.h"
 
+#include <array>
+#include <vector>
+
 class QRTVisHLRClippingVolume;
 template <class T>
 class QRTVizPtrList;
@@ -16,7 +19,12 @@ struct CutPlane
 {
     QRTMathPlane plane;
     bool isSeam = false; // what lies behind it stays too, in another room: nobody sees the cut
+    /// Two points of each line along a seam in which the cut faces of both rooms meet.
+    std::vector<std::array<QRTMathPoint, 2>> corners = {};
 };
+
+/// The cosine of what two cut faces turn where one sees them as one round face.
+constexpr double SmoothTurn = 0.98;
 
 /// Convex, between its planes.
 using Room = std::vector<CutPlane>;

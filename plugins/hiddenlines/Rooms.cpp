@@ -14,6 +14,7 @@ class Prism
 {
 public:
     Prism(const float* vertices, int count) ///< so many near points, then as many far ones
+        : _cornerCount(count)
     {
         for (int i = 0; i < count; ++i) {
             _near.emplace_back(QRTMathPointf(vertices + 3 * i));
@@ -43,11 +44,21 @@ private:
             area += (_flat[polygon[i - 1]] - _flat[polygon[0]]) ^ (_flat[polygon[i]] - _flat[polygon[0]]);
         return area;
     }
+    bool IsSharp(std::int32_t corner) const ///< the polygon turns there
+    {
+        const auto count = static_cast<std::int32_t>(_cornerCount);
+        if (corner >= count) // it crosses itself
+            return true;
+        QRTMathVector2D to = _flat[corner] - _flat[(corner + count - 1) % count],
+                        on = _flat[(corner + 1) % count] - _flat[corner];
+        return to * on <= SmoothTurn * std::sqrt(to.SquaredLength() * on.SquaredLength());
+    }
     void Merge(Sides& sides, std::pair<std::int32_t, std::int32_t> side);
     Room MakeRoom(const Polygon& polygon, const Sides& sides) const;
 
     std::vector<QRTMathPoint> _near, _far;
     std::vector<QRTMathVector2D> _flat; // the far ones in their plane
+    std::size_t _cornerCount;           // of the polygon; others were added where it crosses itself
     double _scaling = 1;                // from the far end to the near one
     std::vector<Polygon> _polygons;     // that fill the prism's end
 };
@@ -121,7 +132,11 @@ Room Prism::MakeRoom(const Polygon& polygon, const Sides& sides) const
             middle += _far[corner] - _far[from];
         if (middle * inwards < 0)
             inwards = -inwards;
-        room.push_back({QRTMathPlane(_far[from], inwards), sides.contains({to, from})});
+        CutPlane& cut = room.emplace_back(QRTMathPlane(_far[from], inwards), sides.contains({to, from}));
+        if (cut.isSeam)
+            for (const std::int32_t corner : {from, to})
+                if (IsSharp(corner))
+                    cut.corners.push_back({_near[corner], _far[corner]});
     }
     return room;
 }

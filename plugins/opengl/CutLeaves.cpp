@@ -1,34 +1,57 @@
 #include "opengl/CutLeaves.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace QRTInternal {
 
-CutLeaves::CutLeaves(const View::Four& plane, const Affine& toPlane)
+CutLeaves::Plane::Plane(const View::Four& inEye, const Affine& toEye)
 {
     constexpr float Hair = 1e-5f;
     for (int i = 0; i < 4; ++i)
-        _plane[i] =
-            plane[0] * toPlane.columns[0][i] + plane[1] * toPlane.columns[1][i] + plane[2] * toPlane.columns[2][i];
-    _slack = Hair * (std::abs(_plane[3]) + std::abs(plane[3]));
-    _plane[3] += plane[3];
-    _reach = std::hypot(_plane[0], _plane[1], _plane[2]) * (1 + Hair);
+        plane[i] = inEye[0] * toEye.columns[0][i] + inEye[1] * toEye.columns[1][i] + inEye[2] * toEye.columns[2][i];
+    slack = Hair * (std::abs(plane[3]) + std::abs(inEye[3]));
+    plane[3] += inEye[3];
+    reach = std::hypot(plane[0], plane[1], plane[2]) * (1 + Hair);
+}
+
+CutLeaves::CutLeaves(std::span<const CutPlane> planes, std::span<const View::Four> closed, const Affine& toEye)
+{
+    for (const View::Four& plane : closed)
+        _closed.emplace_back(plane, toEye);
+    for (const auto& [plane, isAround] : planes) {
+        if (isAround && planes.size() > 1)
+            _around.emplace_back(plane, toEye);
+        if (closed.empty())
+            _closed.emplace_back(plane, toEye);
+    }
 }
 
 bool CutLeaves::MayCut(const QRTLeafBounds& bounds) const
 {
     const QRTMathPointf& center = bounds.center;
-    const float distance = _plane[0] * center.x + _plane[1] * center.y + _plane[2] * center.z + _plane[3];
-    return !(std::abs(distance) > _reach * bounds.outerRadius + _slack);
+    const auto measure = [&](const Plane& p) {
+        return p.plane[0] * center.x + p.plane[1] * center.y + p.plane[2] * center.z + p.plane[3];
+    };
+    const auto getReach = [&](const Plane& p) { return p.reach * bounds.outerRadius + p.slack; };
+    return std::ranges::any_of(_closed, [&](const Plane& p) { return !(std::abs(measure(p)) > getReach(p)); }) &&
+           std::ranges::none_of(_around, [&](const Plane& p) { return measure(p) > getReach(p); });
 }
 
 /// Absent ones have a negative radius.
 QRTFourSpheres::Mask CutLeaves::MayCut(const QRTFourSpheres& spheres) const
 {
-    const QRTFourSpheres::Row distances =
-        spheres.x * _plane[0] + spheres.y * _plane[1] + spheres.z * _plane[2] + _plane[3];
-    const QRTFourSpheres::Row reaches = spheres.radius * _reach + _slack;
-    return (distances <= reaches) & (-distances <= reaches);
+    const auto measure = [&](const Plane& p) {
+        return spheres.x * p.plane[0] + spheres.y * p.plane[1] + spheres.z * p.plane[2] + p.plane[3];
+    };
+    QRTFourSpheres::Mask areCut = spheres.radius > spheres.radius;
+    for (const Plane& plane : _closed) {
+        const QRTFourSpheres::Row distances = measure(plane), reaches = spheres.radius * plane.reach + plane.slack;
+        areCut |= (distances <= reaches) & (-distances <= reaches);
+    }
+    for (const Plane& plane : _around)
+        areCut &= measure(plane) <= spheres.radius * plane.reach + plane.slack;
+    return areCut;
 }
 
 QRTLeafRun CutLeaves::Choose(const QRTLeafRun& run, std::vector<std::uint32_t>& numbers) const

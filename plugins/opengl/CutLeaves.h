@@ -4,26 +4,35 @@
 #include "reps3d/QRTLeafBlock.h"
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 namespace QRTInternal {
 
-/// Finds the leaves that a plane cuts: only these have to be closed there.
+/// Finds the leaves that some planes cut: only these have to be closed there.
 class CutLeaves
 {
 public:
-    CutLeaves(const View::Four& plane, const Affine& toPlane); ///< the matrix of the leaves' frame
+    /// Of all planes, or of those in `closed`. The matrix is that of the leaves' frame.
+    CutLeaves(std::span<const CutPlane> planes, std::span<const View::Four> closed, const Affine& toEye);
 
     bool MayCut(const QRTLeafBounds& bounds) const;
     /// Those of the run that may be cut; `numbers` holds them.
     QRTLeafRun Choose(const QRTLeafRun& run, std::vector<std::uint32_t>& numbers) const;
 
 private:
+    struct Plane // in the leaves' frame
+    {
+        View::Four plane;
+        float reach; // of a sphere with the radius 1
+        float slack; // what rounding may hide
+
+        Plane(const View::Four& inEye, const Affine& toEye);
+    };
+
     QRTFourSpheres::Mask MayCut(const QRTFourSpheres& spheres) const;
 
-    View::Four _plane; ///< in the leaves' frame
-    float _reach;      ///< of a sphere with the radius 1
-    float _slack;      ///< what rounding may hide
+    std::vector<Plane> _closed, _around; ///< beyond one of the latter all is gone
 };
 
 } // namespace QRTInternal

@@ -5,6 +5,15 @@
 
 namespace QRTInternal {
 
+namespace {
+
+View::Four Turn(const View::Four& plane)
+{
+    return {-plane[0], -plane[1], -plane[2], -plane[3]};
+}
+
+} // namespace
+
 void CutStack::Push(const QRTSectionTree& tree, const Affine& toEye)
 {
     std::vector<CutNode>& cut = _cuts.emplace_back();
@@ -34,6 +43,7 @@ void CutStack::Clear()
 {
     _cuts.clear();
     _nodes.clear();
+    _planes.clear();
 }
 
 void CutStack::Join()
@@ -52,29 +62,54 @@ void CutStack::Join()
             _nodes.push_back(node);
         }
     }
+    FindPlanes();
 }
 
-std::vector<View::Four> CutStack::GetPlanes(bool isPerspective) const
+/// As long as all on one side of them goes, planes lie around what is kept. So they do when other cuts take more.
+void CutStack::FindPlanes()
 {
-    constexpr float Along = 1e-4f, Same = 1e-5f;
-    std::vector<View::Four> planes;
-    for (const CutNode& node : _nodes) {
-        View::Four plane = node.plane;
-        const float side = isPerspective ? plane[3] : plane[2];
-        if (std::abs(side) < Along)
-            continue;
-        if (side < 0)
-            for (float& value : plane)
-                value = -value;
-        const auto isSame = [&](const View::Four& other) {
-            return std::abs(other[0] - plane[0]) < Same && std::abs(other[1] - plane[1]) < Same &&
-                   std::abs(other[2] - plane[2]) < Same &&
-                   std::abs(other[3] - plane[3]) <= Same * (1 + std::abs(plane[3]));
+    constexpr float Same = 1e-5f;
+    _planes.clear();
+    const auto add = [&](const View::Four& added, bool isAround) {
+        const auto isSame = [&](const CutPlane& known) {
+            float difference = 0, sum = 0;
+            for (int i = 0; i < 4; ++i) {
+                const float scale = i == 3 ? 1 + std::abs(added[3]) : 1;
+                difference = std::max(difference, std::abs(known.plane[i] - added[i]) / scale);
+                sum = std::max(sum, std::abs(known.plane[i] + added[i]) / scale);
+            }
+            return difference < Same || (sum < Same && !isAround);
         };
-        if (std::ranges::none_of(planes, isSame))
-            planes.push_back(plane);
+        if (std::ranges::none_of(_planes, isSame))
+            _planes.push_back({added, isAround});
+    };
+    const auto isGone = [](float way) { return way == float{QRTSectionTree::Removed}; };
+    for (const std::vector<CutNode>& cut : _cuts)
+        for (float next = cut.empty() ? -1 : 0; next >= 0;) {
+            const auto& [plane, ways] = cut[static_cast<std::size_t>(next)];
+            if (!isGone(ways[0]) && !isGone(ways[1]))
+                break;
+            add(isGone(ways[0]) ? plane : Turn(plane), true);
+            next = isGone(ways[0]) ? ways[1] : ways[0];
+        }
+    for (const CutNode& node : _nodes)
+        add(node.plane, false);
+}
+
+std::vector<CutStack::Cap> CutStack::GetCaps(bool isPerspective) const
+{
+    constexpr float Along = 1e-4f; // planes that the eye looks along show no face
+    std::vector<Cap> caps(1);      // the first one of all planes around what is kept
+    for (const auto& [plane, isAround] : _planes) {
+        const float side = isPerspective ? plane[3] : plane[2];
+        if (isAround && side > Along)
+            caps.front().push_back(plane);
+        else if (!isAround && std::abs(side) > Along)
+            caps.push_back({side > 0 ? plane : Turn(plane)});
     }
-    return planes;
+    if (caps.front().empty())
+        caps.erase(caps.begin());
+    return caps;
 }
 
 } // namespace QRTInternal

@@ -11,19 +11,24 @@ namespace QRTInternal {
 class CutStack
 {
 public:
+    /// What is closed at once: solids end where a sight has passed all of these planes. The eye is on their positive side.
+    using Cap = std::vector<View::Four>;
+
     void Push(const QRTSectionTree& tree, const Affine& toEye);
     void Pop();
     void Clear();
 
     const std::vector<CutNode>& GetNodes() const { return _nodes; }
-    /// Each plane once, with a unit normal. The eye is on its positive side; planes that it looks along are left out.
-    std::vector<View::Four> GetPlanes(bool isPerspective) const;
+    const std::vector<CutPlane>& GetPlanes() const { return _planes; } ///< each one once
+    std::vector<Cap> GetCaps(bool isPerspective) const;                ///< what may be seen of them
 
 private:
     void Join();
+    void FindPlanes();
 
     std::vector<std::vector<CutNode>> _cuts;
     std::vector<CutNode> _nodes;
+    std::vector<CutPlane> _planes;
 };
 
 } // namespace QRTInternal

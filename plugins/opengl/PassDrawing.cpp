@@ -1,5 +1,6 @@
 #include "opengl/PassDrawing.h"
 
+#include "opengl/CutEdges.h"
 #include "opengl/QRTGLStateMachine.h"
 #include "opengl/card/Symbols.h"
 
@@ -87,7 +88,7 @@ void PassDrawing::EndView()
 
 void PassDrawing::SetGlow(float ofShine, float ofItself)
 {
-    _view.cap = {ofShine, ofItself, 0, 0};
+    _view.glow = {ofShine, ofItself, 0, 0};
     _viewChanged = true;
 }
 
@@ -212,9 +213,12 @@ void PassDrawing::BeginClosing()
     if (_isSilent)
         return;
     constexpr int Solids = 3, Glass = 5, WithSolids[] = {Solids, Glass, 42};
-    _painter.OutlineCaps(_outlinesCaps && (_stream == Solids || _stream == Glass));
+    const bool isOutlined = _outlinesCaps && (_stream == Solids || _stream == Glass);
+    _painter.OutlineCaps(isOutlined);
     if (std::ranges::count(WithSolids, _stream))
-        _caps = _cuts.GetPlanes(_view.projection[15] == 0);
+        _caps = _cuts.GetCaps(_view.projection[15] == 0);
+    if (isOutlined)
+        _caps.emplace_back();
     if (_caps.empty())
         _isSilent = true;
     else
@@ -223,9 +227,13 @@ void PassDrawing::BeginClosing()
 
 void PassDrawing::BeginCap()
 {
-    _view.cap = _caps.back();
     UpdateView();
     _painter.BeginCap();
+}
+
+CutLeaves PassDrawing::FindCutLeaves(const Affine& toEye) const
+{
+    return {_cuts.GetPlanes(), _caps.back(), toEye};
 }
 
 bool PassDrawing::GoOnClosing()
@@ -339,7 +347,24 @@ void PassDrawing::UpdateView()
     }
     _view.counts[1] = static_cast<float>(points);
     _view.counts[2] = static_cast<float>(_cuts.GetNodes().size());
-    _painter.SetCuts(_cuts.GetNodes());
+    std::vector<View::Four> table;
+    for (const CutNode& node : _cuts.GetNodes())
+        table.insert(table.end(), {node.plane, node.ways});
+    _view.closing = {};
+    if (IsClosing() && !_caps.back().empty()) {
+        const CutStack::Cap& cap = _caps.back();
+        table.insert(table.end(), cap.begin(), cap.end());
+        _view.closing[0] = static_cast<float>(cap.size());
+    } else if (IsClosing()) {
+        const std::vector<CutPlane>& planes = _cuts.GetPlanes();
+        const std::vector<CutEdge> edges = FindEdges(planes, _view.projection);
+        for (const CutPlane& cut : planes)
+            table.push_back(cut.plane);
+        for (const CutEdge& edge : edges)
+            table.insert(table.end(), {edge.from, edge.to, edge.first, edge.second});
+        _view.closing = {0, static_cast<float>(planes.size()), static_cast<float>(edges.size()), 0};
+    }
+    _painter.SetCuts(std::move(table));
     View view = _view;
     constexpr float Hair = 2e-5f, Steep = 1e-2f; // of half the depth
     for (float* row = view.projection; _isNearer && row < view.projection + 16; row += 4)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "opengl/CutLeaves.h"
 #include "opengl/CutStack.h"
 #include "opengl/card/Painter.h"
 #include "reps3d/QRTLeafLevels.h"
@@ -75,7 +76,7 @@ public:
     void BeginClosing();
     bool GoOnClosing(); ///< true: the content has to come once more
     bool IsClosing() const { return !_isSilent && !_caps.empty(); }
-    const View::Four& GetCap() const { return _view.cap; } ///< the plane that is being closed
+    CutLeaves FindCutLeaves(const Affine& toEye) const; ///< that have to be closed now
     void CloseCut();
 
     bool IsSilent() const { return _isSilent; } ///< nothing is drawn
@@ -119,7 +120,7 @@ private:
     Planes _framePlanes;
     CutStack _cuts;
     std::vector<CutLevel> _cutLevels;
-    Planes _caps; ///< that are still to be drawn, the last one now
+    std::vector<CutStack::Cap> _caps; ///< that are still to be drawn, the last one now. Empty: the outlines of all
     std::vector<Fence> _fences;
     int _stream = 0;
     std::size_t _leafCount = 0;

@@ -3,7 +3,6 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "opengl/CardGeometry.h"
-#include "opengl/CutLeaves.h"
 #include "opengl/LeafLists.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/QRTGLRender.h"
@@ -323,7 +322,7 @@ bool QRTGLRender::DrawBagAgain(const QRTWholeBag& bag)
     if (_drawing->IsSilent())
         return true;
     if (_drawing->IsClosing())
-        return !CutLeaves(_drawing->GetCap(), GetToEye()).MayCut(bag.GetBounds());
+        return !_drawing->FindCutLeaves(GetToEye()).MayCut(bag.GetBounds());
     const std::optional<Frame> frame = GetLeafFrame();
     if (!frame || !ListsLeaves())
         return false;
@@ -346,10 +345,10 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
         return leaves.size();
     if (!_drawing->IsClosing())
         return DrawSeenLeaves(leaves);
-    const CutLeaves plane(_drawing->GetCap(), GetToEye());
+    const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
     std::vector<std::uint32_t> numbers;
     for (std::size_t taken = 0; taken < leaves.size(); ++taken) {
-        const QRTLeafRun cut = plane.Choose(leaves[taken], numbers);
+        const QRTLeafRun cut = cuts.Choose(leaves[taken], numbers);
         if (cut.chosen.count > 0 && DrawSeenLeaves({&cut, 1}) == 0)
             return taken;
     }

@@ -22,7 +22,41 @@ float* CopyToFloats(const std::vector<QRTMathPoint>& points)
     return copy;
 }
 
+/// The parts of space at the tree's ends that stay, each as what bounds it.
+void AddKept(const QRTSectionTree& tree, std::int32_t node, std::vector<HalfSpace>& way,
+             std::vector<std::vector<HalfSpace>>& kept)
+{
+    const std::size_t outside = way.size();
+    while (node >= 0) {
+        const QRTSectionTree::Node& at = tree.nodes[node];
+        const HalfSpace below{{at.plane[0], at.plane[1], at.plane[2]}, at.plane[3]};
+        if (at.above != QRTSectionTree::Removed && at.below != QRTSectionTree::Removed) {
+            way.push_back(below.GetOther());
+            AddKept(tree, at.above, way, kept);
+            way.pop_back();
+        }
+        const bool staysBelow = at.below != QRTSectionTree::Removed;
+        way.push_back(staysBelow ? below : below.GetOther());
+        node = staysBelow ? at.below : at.above;
+    }
+    if (node == QRTSectionTree::Kept)
+        kept.push_back(way);
+    way.resize(outside);
+}
+
 } // namespace
+
+std::vector<CuttingLetter::ConvexPart> CuttingLetter::GetParts(const QRTSectionTree& tree)
+{
+    std::vector<ConvexPart> parts;
+    std::vector<HalfSpace> way;
+    if (tree.nodes.empty())
+        return parts;
+    AddKept(tree, 0, way, parts);
+    if (parts.empty())
+        parts.push_back({{{}, 1}}); // nowhere
+    return parts;
+}
 
 std::vector<CuttingLetter::ConvexPart> CuttingLetter::GetKeptHere(const QRTRepRender& render) const
 {

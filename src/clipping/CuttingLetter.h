@@ -31,6 +31,7 @@ protected:
 
     void SetKept(std::vector<ConvexPart> parts) { _kept = std::move(parts); } ///< none: the filter cuts nothing
     virtual const std::vector<ConvexPart>& GetKept() const { return _kept; }
+    static std::vector<ConvexPart> GetParts(const QRTSectionTree& tree); ///< that it keeps
     /// The kept parts in the coordinates in which the render asks now; none: it doesn't measure, or nothing is cut.
     std::vector<ConvexPart> GetKeptHere(const QRTRepRender& render) const;
     virtual bool ClosesSolids(const QRTRepRender&) const { return true; }                ///< where it cuts them

@@ -98,24 +98,6 @@ namespace {
 
 constexpr double OnPlane = 0.004; // what lies so little beyond a section still belongs to what it keeps
 
-/// The parts of space at the tree's ends that stay, each as what bounds it.
-void AddKept(const QRTSectionTree& tree, std::int32_t node, std::vector<HalfSpace>& way,
-             std::vector<std::vector<HalfSpace>>& kept)
-{
-    if (node < 0) {
-        if (node == QRTSectionTree::Kept)
-            kept.push_back(way);
-        return;
-    }
-    const QRTSectionTree::Node& at = tree.nodes[node];
-    const HalfSpace below{{at.plane[0], at.plane[1], at.plane[2]}, at.plane[3]};
-    way.push_back(below.GetOther());
-    AddKept(tree, at.above, way, kept);
-    way.back() = below;
-    AddKept(tree, at.below, way, kept);
-    way.pop_back();
-}
-
 } // namespace
 
 l_QRTVisClippingSectionsFilter::l_QRTVisClippingSectionsFilter(const ::list<QRTVisClippingGeom>& geometries)
@@ -124,6 +106,15 @@ l_QRTVisClippingSectionsFilter::l_QRTVisClippingSectionsFilter(const ::list<QRTV
     for (QRTVisClippingGeom* geometry : geometries)
         _geometries.Append(geometry->Freeze());
     _manager.SetClippingGeomList(_geometries);
+}
+
+l_QRTVisClippingSectionsFilter::l_QRTVisClippingSectionsFilter(QRTSectionTree tree)
+    : CuttingLetter(OnPlane), _cutsAll(true)
+{
+    std::call_once(_isTreeMade, [&] {
+        _tree = std::move(tree);
+        _kept = GetParts(_tree);
+    });
 }
 
 l_QRTVisClippingSectionsFilter::~l_QRTVisClippingSectionsFilter()
@@ -138,11 +129,7 @@ const QRTSectionTree& l_QRTVisClippingSectionsFilter::GetTree() const
         const std::scoped_lock lock(_lock);
         if (_manager.GetTree(_tree) != S_OK && !_geometries.IsEmpty())
             std::fputs("QRTViz: a filter's sections divide nothing, so it cuts nothing\n", stderr);
-        std::vector<HalfSpace> way;
-        if (!_tree.nodes.empty())
-            AddKept(_tree, 0, way, _kept);
-        if (!_tree.nodes.empty() && _kept.empty())
-            _kept.push_back({{{}, 1}}); // nowhere
+        _kept = GetParts(_tree);
     });
     return _tree;
 }

@@ -1,7 +1,9 @@
 #include "basics/QRTVizIntList.h"
+#include "clipping/PolygonTree.h"
 #include "clipping/QRTVisCircularScissorFilter.h"
 #include "clipping/QRTVisFiltersStack.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
+#include "clipping/l_QRTVisClippingSectionsFilter.h"
 #include "clipping/l_QRTVisScissorFilter.h"
 #include "foundation/QRTRepRender.h"
 #include "looks/ViewModes.h"
@@ -137,6 +139,10 @@ void QRTVisCircularScissorFilter::SetBoundariesVisible(unsigned on)
 
 // --- Their letter ----------------------------------------------------------------------------------------------------
 
+l_QRTVisScissorFilter::l_QRTVisScissorFilter() : CuttingLetter(0) {}
+
+l_QRTVisScissorFilter::~l_QRTVisScissorFilter() = default;
+
 l_QRTVisScissorFilter::l_QRTVisScissorFilter(int count, const float* points, const QRT4x4Matrix& frame,
                                              const QRTGraphicAttributeSet& look)
     : CuttingLetter(0), _frame(frame), _look(look)
@@ -145,7 +151,7 @@ l_QRTVisScissorFilter::l_QRTVisScissorFilter(int count, const float* points, con
         return;
     _polygon.push_back(static_cast<float>(-count));
     _polygon.insert(_polygon.end(), points, points + 2 * std::ptrdiff_t{count});
-    SetPrisms();
+    SetPrism();
 }
 
 int l_QRTVisScissorFilter::GetCount() const
@@ -159,135 +165,29 @@ void l_QRTVisScissorFilter::ShowBoundary(bool on)
         _polygon[0] = on ? std::abs(_polygon[0]) : -std::abs(_polygon[0]);
 }
 
-namespace {
-
-/// The space over a convex polygon that runs counter-clockwise.
-std::vector<HalfSpace> GetPrism(const Polygon& polygon)
-{
-    std::vector<HalfSpace> sides;
-    for (std::size_t i = 0; i < polygon.size(); ++i) {
-        const QRTMathVector side = polygon[(i + 1) % polygon.size()] - polygon[i];
-        if (side != QRTMathVector())
-            sides.push_back(HalfSpace::Behind(polygon[i], QRTMathDirection(side.y, -side.x, 0)));
-    }
-    if (sides.size() < 3)
-        return {{{}, 1}}; // nowhere
-    return sides;
-}
-
-/// Of one that runs counter-clockwise. One that turns more than once, as a star does, runs back as seen from its first point.
-bool IsConvex(const Polygon& polygon)
-{
-    for (std::size_t i = 0; i < polygon.size(); ++i) {
-        const QRTMathPoint &before = polygon[i], &tip = polygon[(i + 1) % polygon.size()],
-                           &after = polygon[(i + 2) % polygon.size()];
-        if (((tip - before) ^ (after - tip)).z < 0 || ((tip - polygon[0]) ^ (after - polygon[0])).z < 0)
-            return false;
-    }
-    return true;
-}
-
-double GetFlatArea(const Polygon& polygon)
-{
-    double area = 0;
-    for (std::size_t i = 0; i < polygon.size(); ++i) {
-        const QRTMathPoint &from = polygon[i], &to = polygon[(i + 1) % polygon.size()];
-        area += from.x * to.y - to.x * from.y;
-    }
-    return area / 2;
-}
-
-struct Side // from its lower end to its upper one
-{
-    QRTMathPoint from, to;
-
-    QRTMathPoint GetPlace(double y) const { return from + (to - from) * ((y - from.y) / (to.y - from.y)); }
-    bool Reaches(double y) const { return from.y < y && y < to.y; }
-};
-
-/// Convex pieces between the heights where sides begin, end or cross: a ray to the right leaves the polygon behind every second
-/// side. So polygons may cross themselves.
-std::vector<Polygon> CutInRows(const Polygon& polygon)
-{
-    std::vector<Side> sides;
-    std::vector<double> heights;
-    for (std::size_t i = 0; i < polygon.size(); ++i) {
-        const QRTMathPoint &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
-        heights.push_back(a.y);
-        if (a.y == b.y)
-            continue;
-        const Side side = a.y < b.y ? Side{a, b} : Side{b, a};
-        for (const Side& other : sides) {
-            const double low = std::max(side.from.y, other.from.y), high = std::min(side.to.y, other.to.y);
-            if (low >= high)
-                continue;
-            const double atLow = side.GetPlace(low).x - other.GetPlace(low).x,
-                         atHigh = side.GetPlace(high).x - other.GetPlace(high).x;
-            if (atLow * atHigh < 0)
-                heights.push_back(low + (high - low) * (atLow / (atLow - atHigh)));
-        }
-        sides.push_back(side);
-    }
-    std::ranges::sort(heights);
-
-    std::vector<Polygon> pieces;
-    for (std::size_t i = 1; i < heights.size(); ++i) {
-        const double low = heights[i - 1], high = heights[i], middle = (low + high) / 2;
-        std::vector<Side> row;
-        if (low < middle && middle < high)
-            std::ranges::copy_if(sides, std::back_inserter(row),
-                                 [&](const Side& side) { return side.Reaches(middle); });
-        std::ranges::sort(row, {}, [&](const Side& side) { return side.GetPlace(middle).x; });
-        for (std::size_t k = 1; k < row.size(); k += 2)
-            pieces.push_back(
-                {row[k - 1].GetPlace(low), row[k].GetPlace(low), row[k].GetPlace(high), row[k - 1].GetPlace(high)});
-    }
-    return pieces;
-}
-
-} // namespace
-
-/// One over a convex polygon, else one over each of its pieces.
-void l_QRTVisScissorFilter::SetPrisms()
+void l_QRTVisScissorFilter::SetPrism()
 {
     Polygon polygon;
     for (int i = 0; i < GetCount(); ++i)
         polygon.emplace_back(GetPoints()[2 * i], GetPoints()[2 * i + 1], 0);
+    _solidCut = nullptr;
     if (polygon.empty())
         return SetKept({});
-    if (GetFlatArea(polygon) < 0)
-        std::ranges::reverse(polygon);
-    std::vector<ConvexPart> prisms;
-    if (IsConvex(polygon))
-        prisms.push_back(GetPrism(polygon));
-    else
-        std::ranges::transform(CutInRows(polygon), std::back_inserter(prisms), GetPrism);
-
     QRT4x4Matrix toPlane;
     _frame.GetInvertedMatrix(toPlane);
-    for (ConvexPart& prism : prisms)
-        for (HalfSpace& side : prism)
-            side = side.CarryBack(toPlane);
-    _sides.count = 0;
-    if (prisms.size() == 1 && prisms[0].size() <= QRTVisClippingPlanes::Most)
-        for (const HalfSpace& side : prisms[0]) {
-            const QRTMathVector kept = -side.outwards, point = kept * (side.offset / (kept * kept));
-            for (int i = 0; i < 3; ++i) {
-                _sides.points[_sides.count][i] = static_cast<float>(point[i]);
-                _sides.normals[_sides.count][i] = static_cast<float>(kept[i]);
-            }
-            ++_sides.count;
-        }
-    SetKept(std::move(prisms));
+    QRTSectionTree tree;
+    MakePolygonTree(polygon).MoveTo(toPlane, tree);
+    SetKept(GetParts(tree));
+    _solidCut = QRTMake<l_QRTVisClippingSectionsFilter>(std::move(tree));
 }
 
-/// Lines alone show where a solid ends: where faces only hide what lies behind them, its sides cut as planes do.
+/// Lines alone show where a solid ends: where faces only hide what lies behind them, it is closed as sections close it.
 bool l_QRTVisScissorFilter::ClosesSolids(const QRTRepRender& render) const
 {
-    return _sides.count > 0 && render.ViewMode(QRTViewMode::HidingFaces);
+    return _solidCut && render.ViewMode(QRTViewMode::HidingFaces);
 }
 
-/// Planes cut just the same, but show no boundary.
+/// Sections cut just the same, but show no boundary.
 bool l_QRTVisScissorFilter::NeedsScissor(const QRTRepRender& render) const
 {
     return !_polygon.empty() && (_polygon[0] > 0 || !ClosesSolids(render));
@@ -304,7 +204,7 @@ void l_QRTVisScissorFilter::Push(QRTRepRender& render, QRTVisFiltersStack& stack
         render.PopMatrix(inPlane);
     }
     if (ClosesSolids(render))
-        render.AddClippingPlanes(reinterpret_cast<const float*>(&_sides));
+        render.AddClippingSections(_solidCut.Get());
 }
 
 void l_QRTVisScissorFilter::Pop(QRTRepRender& render, QRTVisFiltersStack& stack)
@@ -312,7 +212,7 @@ void l_QRTVisScissorFilter::Pop(QRTRepRender& render, QRTVisFiltersStack& stack)
     if (IsAsked(render))
         return stack.PopLetter();
     if (ClosesSolids(render))
-        render.RemoveClippingPlanes(reinterpret_cast<const float*>(&_sides));
+        render.RemoveClippingSections(_solidCut.Get());
     if (NeedsScissor(render))
         render.EndDrawScissor();
 }
@@ -364,5 +264,5 @@ void l_QRTVisScissorFilter::UnStream(QRTStreamer& streamer)
         streamer.ReadFloat(_polygon.data(), static_cast<int>(_polygon.size()));
         _polygon[0] = std::signbit(_polygon[0]) ? -static_cast<float>(count) : static_cast<float>(count);
     }
-    SetPrisms();
+    SetPrism();
 }

@@ -13,9 +13,11 @@ class l_QRTVisClippingSectionsFilter : public CuttingLetter
 {
 public:
     explicit l_QRTVisClippingSectionsFilter(const ::list<QRTVisClippingGeom>& geometries); ///< freezes them
+    explicit l_QRTVisClippingSectionsFilter(QRTSectionTree tree);                          ///< of a scissor
     ~l_QRTVisClippingSectionsFilter() override;
 
-    const QRTSectionTree& GetTree() const; ///< empty where nothing cuts, or where the partition failed
+    const QRTSectionTree& GetTree() const;    ///< empty where nothing cuts, or where the partition failed
+    bool CutsAll() const { return _cutsAll; } ///< also what is drawn over the scene
     HRESULT GetClippingGeomCount(int& count) const;
     HRESULT GetClippingGeom(int i, QRTVisClippingGeom*& geometry) const;    ///< the frozen one
     HRESULT GetTetraedronList(::list<QRTVisTetrahedron>& tetrahedra) const; ///< the letter's own
@@ -37,6 +39,7 @@ private:
     QRTSectionTree::Answer Ask(const QRTMathPoint& center, double radius) const override;
 
     ::list<QRTVisClippingGeom> _geometries; // one reference each
+    const bool _cutsAll = false;
     mutable std::mutex _lock;
     mutable QRTVisProfileSectionManager _manager;
     mutable std::once_flag _isTreeMade;

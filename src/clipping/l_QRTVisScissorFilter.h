@@ -1,16 +1,19 @@
 #pragma once
 
 #include "clipping/CuttingLetter.h"
-#include "clipping/QRTVisClippingPlanes.h"
 #include "looks/QRTGraphicAttributeSet.h"
+#include "system/QRTRef.h"
+
+class l_QRTVisClippingSectionsFilter;
 
 /// A polygon in a plane, and what lies over and under it.
 class l_QRTVisScissorFilter : public CuttingLetter
 {
 public:
-    l_QRTVisScissorFilter() : CuttingLetter(0) {}
+    l_QRTVisScissorFilter();
     l_QRTVisScissorFilter(int count, const float* points, const QRT4x4Matrix& frame,
                           const QRTGraphicAttributeSet& look);
+    ~l_QRTVisScissorFilter() override;
 
     int GetCount() const;
     const float* GetPoints() const { return _polygon.empty() ? nullptr : _polygon.data() + 1; }
@@ -26,12 +29,12 @@ public:
     void UnStream(QRTStreamer& streamer) override;
 
 private:
-    void SetPrisms();
+    void SetPrism();
     bool ClosesSolids(const QRTRepRender& render) const override;
     bool NeedsScissor(const QRTRepRender& render) const;
 
     std::vector<float> _polygon; // as renders get it: the count, below 0 without a boundary, then x and y
     QRT4x4Matrix _frame;         // from its plane to the filter's space
     QRTGraphicAttributeSet _look;
-    QRTVisClippingPlanes _sides{}; // of a prism that has no more of them, and no hollows; else none
+    QRTRef<l_QRTVisClippingSectionsFilter> _solidCut; // the same as sections
 };

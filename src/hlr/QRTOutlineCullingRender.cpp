@@ -28,6 +28,7 @@ void QRTOutlineCullingRender::EnterOutlines(QRTRep& rep)
     if (!(_viewMode & Outlines))
         return;
     _outlinedRep = &rep;
+    _outlineLook = {};
     _knowsView = _keepsOutlines = _isOutlineDue = false;
     _builder.ClearOutlinesTables();
 }
@@ -141,8 +142,10 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
     if (!builder)
         return;
     _isOutlineDue = false;
-    if (!_keepsOutlines)
+    if (!_keepsOutlines) {
+        _outlineLook = _currentAttribute;
         builder->ComputeOutlines();
+    }
     if (_viewMode & HiddenEdges)
         _keepsOutlines = !_keepsOutlines;
     if (const OwnPrimitive<DrawnLines> outline(_displayList ? DrawnLines::MakeSeenOutline(*builder) : nullptr); outline)
@@ -299,12 +302,18 @@ void QRTOutlineCullingRender::EndDraw(QRTViewpoint& viewpoint)
 // --- Tests ---------------------------------------------------------------------------------------------------------------
 
 /// Faces that one sees through are left out of views that show all else, but for their outlines and the borders of their cuts.
+/// Nobody sees the colour of faces here: they bring that of their rep's lines, for the rims of cuts.
 bool QRTOutlineCullingRender::IsShownAnyway(const QRTGraphicAttributeSet& attributes)
 {
     const bool isGlass = attributes.GetType() >= QRTGraphicAttributeSet::SurfaceType && attributes.IsTransparent();
     if (isGlass && !QRTGetOpaqueFaces() && !(_viewMode & Outlines) && !(_displayList && _displayList->IsCutOpen()))
         return false;
-    SetCurrentAttribute(attributes);
+    QRTGraphicAttributeSet look = attributes;
+    if (look.GetType() >= QRTGraphicAttributeSet::SurfaceType) {
+        look.SetColor(_outlineLook.GetColor());
+        look.SetColorRGBA(_outlineLook.GetColorWord());
+    }
+    SetCurrentAttribute(look);
     return true;
 }
 

@@ -60,6 +60,7 @@ private:
     void LeaveViewMode(int mode, bool isMarked);
 
     QRTRep* _outlinedRep = nullptr;
+    QRTGraphicAttributeSet _outlineLook;       // of that rep
     QRTOutlineBuilder _builder;                // for reps without one, where faces only hide what lies behind them
     std::unique_lock<std::mutex> _outlineLock; // while surfaces wait in a builder
     bool _knowsView = false;                   // the builder does

@@ -1,5 +1,6 @@
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisClippingPlanes.h"
+#include "clipping/l_QRTVisClippingSectionsFilter.h"
 #include "images/QRTTexturePixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
@@ -183,7 +184,9 @@ void QRTCullingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filte
     const std::uint64_t value = QRTDisplayList::AsValue(filter);
     _displayList->Close(QRTDisplayList::Bracket::SubClippingSections);
     _displayList->Open(QRTDisplayList::Bracket::ClippingSections, {value, QRTClippingSections},
-                       {value, QRTEndClippingSections}, GetCutStreams(Only(QRTFurtive), Sectioned));
+                       {value, QRTEndClippingSections},
+                       filter->CutsAll() ? GetCutStreams(Furtive, QRTDisplayList::Drawn)
+                                         : GetCutStreams(Only(QRTFurtive), Sectioned));
     _sections.push_back(filter);
     ReopenSubSections();
 }

@@ -79,6 +79,18 @@ void AddHiddenLines(std::vector<QRTLeafPiece>& pieces, std::uint64_t& streams)
     }
 }
 
+/// Nobody sees the colour of faces that only hide others: they bring that of the rep's lines, for the rims of cuts.
+void TakeColourOfLines(std::vector<QRTLeafPiece>& pieces)
+{
+    const auto outline = std::ranges::find_if(pieces, [](const QRTLeafPiece& piece) { return piece.isOutline; });
+    const QRTGraphicAttributeSet look = outline == pieces.end() ? QRTGraphicAttributeSet() : outline->look;
+    for (QRTLeafPiece& piece : pieces)
+        if (piece.look.GetType() >= SurfaceType) {
+            piece.look.SetColor(look.GetColor());
+            piece.look.SetColorRGBA(look.GetColorWord());
+        }
+}
+
 /// What several levels in a row draw comes once.
 void JoinLevels(QRTLeafContent& leaf)
 {
@@ -146,6 +158,8 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
             return piece.look.GetColor() == QRTColorEntry::SelectedEdge;
         }))
         return {};
+    if (form.showsLinesAlone)
+        TakeColourOfLines(leaf.pieces);
     if (form.showsOutlines && !isBody) { // lines come with them, and once more with all else
         std::vector<QRTLeafPiece> lines;
         std::ranges::copy_if(leaf.pieces, std::back_inserter(lines), [](const QRTLeafPiece& piece) {

@@ -422,14 +422,14 @@ void QRTVizVertexBufferRep::DrawShading(QRTRender& render, int inside)
     const QRTSupport* const support = render.GetSupport();
     const bool isCut = !insideNow && support && support->GetBoxNbPlane() == 6;
     if (!isCut || drawing.HasVisibleDetail()) {
+        if (render.ViewMode(Outlines) && render.ViewMode(HidingFaces) && !render.ViewMode(WithoutHidden))
+            drawing.DrawOutline(); // its faces are cut in the same colour
         drawing.DrawFaces();
         drawing.DrawEdges(!render.ViewMode(WithoutHidden));
         drawing.DrawPoints();
         drawing.DrawOthers();
         if (render.ViewMode(WithoutHidden))
             drawing.AddInstance();
-        else if (render.ViewMode(Outlines) && render.ViewMode(HidingFaces))
-            drawing.DrawOutline();
     }
     render.SetInside(insideNow);
 }

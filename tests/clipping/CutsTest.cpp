@@ -1,6 +1,7 @@
 // What planes leave of polygons, and the filters that cut, in streams and on renders.
 
 #include "basics/QRTVizIntList.h"
+#include "clipping/PolygonTree.h"
 #include "clipping/QRTClipPolygon.h"
 #include "clipping/QRTVisPolygon3D.h"
 #include "clipping/l_QRTVisClippingFilter.h"
@@ -12,6 +13,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
 
 namespace {
 
@@ -85,6 +87,32 @@ TEST(Polygons, TrianglesFallIntoTwoParts)
 }
 
 /// What comes from a file is checked against what the file still holds.
+/// Also over those that cross themselves, or run to and fro.
+TEST(Polygons, KeepTheSpaceOverThem)
+{
+    std::mt19937 random(7);
+    std::uniform_int_distribution<int> size(3, 12), place(-4, 4);
+    std::uniform_real_distribution<double> anywhere(-5, 5);
+    int wrongCount = 0;
+    for (int turn = 0; turn < 300; ++turn) {
+        QRTInternal::Polygon polygon(size(random));
+        for (QRTMathPoint& corner : polygon)
+            corner = QRTMathPoint(place(random), place(random), 0);
+        const QRTSectionTree tree = QRTInternal::MakePolygonTree(polygon);
+        for (int i = 0; i < 50; ++i) {
+            const QRTMathPoint point(anywhere(random), anywhere(random), anywhere(random));
+            bool isInside = false;
+            for (std::size_t k = 0; k < polygon.size(); ++k) {
+                const QRTMathPoint &a = polygon[k], &b = polygon[(k + 1) % polygon.size()];
+                if ((a.y > point.y) != (b.y > point.y) && point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y))
+                    isInside = !isInside;
+            }
+            wrongCount += tree.Ask(point) != (isInside ? QRTSectionTree::Kept : QRTSectionTree::Removed);
+        }
+    }
+    EXPECT_EQ(wrongCount, 0);
+}
+
 TEST(CuttingFilters, ComeBackFromStreams)
 {
     const float square[] = {0, 0, 1, 0, 1, 1, 0, 1};

@@ -69,7 +69,8 @@ protected:
         support->GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
     }
     /// Is anything but the background seen beside the point?
-    bool HasInk(const QRTMathPointf& point, int reach = 1) const
+    bool HasInk(const QRTMathPointf& point, int reach = 1) const { return GetInk(point, reach) != White; }
+    unsigned GetInk(const QRTMathPointf& point, int reach = 1) const ///< 0xRRGGBB
     {
         QRTMathPoint2Df pixel;
         view.ComputePixelFromModel(point, pixel, Size, Size, support->GetMMInSupportUnit(), 1);
@@ -78,12 +79,13 @@ protected:
                 unsigned red, green, blue;
                 image->GetColorAtPixel(static_cast<unsigned>(pixel.x) + dx,
                                        Size - 1 - static_cast<unsigned>(pixel.y) + dy, &red, &green, &blue, nullptr);
-                if (red + green + blue < 3 * 255)
-                    return true;
+                if (const unsigned colour = red << 16 | green << 8 | blue; colour != White)
+                    return colour;
             }
-        return false;
+        return White;
     }
 
+    static constexpr unsigned White = 0xFFFFFF;
     QRT3DRep* const box = Boxes::MakePackedBox();
     const QRTRef<QRTPixelImage> image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
     QRTSupport like{Size, Size, nullptr};
@@ -283,30 +285,50 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCut)
     view.AddRep(box);
 }
 
-/// As an exact drawing does, also on the sides that turn away.
+/// As an exact drawing does, also on the sides that turn away, and in the colour of the part's lines.
 TEST_F(HiddenLinePictures, BorderWhereSolidsAreCutToAPolygon)
 {
-    const float polygon[] = {-3, -2, 3, -2, 3, 2, -3, 2};
+    std::vector<float> circle;
+    for (int i = 0; i < 36; ++i)
+        for (const double shift : {0., std::numbers::pi / 2})
+            circle.push_back(2.5f * static_cast<float>(std::cos(std::numbers::pi * i / 18 - shift)));
+    const struct
+    {
+        const char* what;
+        std::vector<float> polygon;
+        std::vector<QRTMathPointf> lines, blanks;
+    } cases[] = {
+        {"a square", {-3, -2, 3, -2, 3, 2, -3, 2}, {{-3, 0, 2}, {0, 2, 2}, {3, -2, 1}}, {{0, -2, 1}}},
+        {"with a hollow",
+         {-3, -2, 3, -2, 3, 0, 0, 0, 0, 2, -3, 2},
+         {{-3, 0, 2}, {1.5f, 0, 2}, {0, 1, 2}, {3, 0, -1}, {3, -2, 1}},
+         {{0, -2, 1}, {3, -1, 0}, {1.5f, 1, 2}}},
+        {"round", circle, {{2.5f, 0, 2}, {0, 2.5f, 2}, {0, -2.5f, -2}}, {{1.6f, -1.92f, 0}, {1.25f, -2.17f, 0}}},
+    };
+    const unsigned ofEdges = Boxes::edgeLook.GetColorWord() >> 8;
     auto* const cut = new QRT3DFilterBagRep;
     cut->SetBoundingElement(box->GetBoundingElement());
     cut->AddChild(*box);
     view.RemoveRep(box);
     view.AddRep(cut);
-    for (const unsigned showsBoundary : {0, 1})
-        for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
-            QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
-            QRTVisPolygonalScissorFilter* const filter =
-                QRTVisPolygonalScissorFilter::Create(4, polygon, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Boxes::edgeLook);
-            filter->SetBoundariesVisible(showsBoundary);
-            cut->AddFilter(filter);
-            Draw(WithoutHidden);
-            for (const QRTMathPointf& point :
-                 {QRTMathPointf(-3, 0, 2), QRTMathPointf(0, 2, 2), QRTMathPointf(3, -2, 1)})
-                EXPECT_TRUE(HasInk(point)) << showsBoundary << !engine << point.x;
-            EXPECT_FALSE(HasInk({0, -2, 1})) << showsBoundary << !engine;
-            cut->RemoveFilter(filter);
-            filter->Release();
-        }
+    for (const auto& [what, polygon, lines, blanks] : cases)
+        for (const unsigned showsBoundary : {0, 1})
+            for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
+                QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+                QRTVisPolygonalScissorFilter* const filter =
+                    QRTVisPolygonalScissorFilter::Create(static_cast<int>(polygon.size() / 2), polygon.data(),
+                                                         {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Boxes::edgeLook);
+                filter->SetBoundariesVisible(showsBoundary);
+                cut->AddFilter(filter);
+                Draw(WithoutHidden);
+                for (const QRTMathPointf& point : lines)
+                    EXPECT_EQ(GetInk(point), ofEdges)
+                        << what << showsBoundary << !engine << point.x << ' ' << point.y;
+                for (const QRTMathPointf& point : blanks)
+                    EXPECT_FALSE(HasInk(point)) << what << showsBoundary << !engine << point.x << ' ' << point.y;
+                cut->RemoveFilter(filter);
+                filter->Release();
+            }
     view.RemoveRep(cut);
     cut->RemoveChild(*box);
     cut->Destroy();

@@ -311,6 +311,21 @@ TEST_F(HiddenLines, ProfilesCutWhatLiesInTheirRecesses)
     }
 }
 
+TEST_F(HiddenLines, CutFacesMeetInEdgesUnlessTheCutIsRound)
+{
+    AddCube({});
+    profile = {-20, -20, 20, -20, 20, 0, 0, 0, 0, 20, -20, 20};
+    EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(11 * Side, 0.01));
+
+    constexpr int Sides = 36;
+    constexpr double Radius = 4, Pi = std::numbers::pi;
+    profile.clear();
+    for (int i = 0; i < Sides; ++i)
+        for (const double shift : {0., Pi / 2})
+            profile.push_back(static_cast<float>(Radius * std::cos(2 * Pi * i / Sides - shift)));
+    EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(3 * Pi * Radius + 2 * Side, 0.5));
+}
+
 TEST_F(HiddenLines, TouchingPartsShareTheirEdges)
 {
     AddCube({});

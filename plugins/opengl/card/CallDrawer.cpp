@@ -169,7 +169,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     if (_manner.isCapping) {
         if (!isLitSurface || !look.isClosed || _manner.filling != GL_FILL)
             return false;
-        kind = (look.kind & ~Pictures) | (_manner.viewKind & ProgramKind::Fenced);
+        kind = look.kind & ~Pictures;
+        kind |= side & ProgramKind::Rims ? _manner.viewKind : _manner.viewKind & ProgramKind::Fenced;
     }
     if (isLitSurface)
         kind |= side;
@@ -183,7 +184,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind |= ProgramKind::Pieces;
     else if (call.kind == Call::Kept)
         kind |= ProgramKind::LeafColours;
-    if (isSurface && (isCut ? call.pieces.materials : call.places.materials))
+    if (isSurface && !(kind & ProgramKind::Rims) && (isCut ? call.pieces.materials : call.places.materials))
         kind |= ProgramKind::LeafMaterials;
     if (isCut ? call.pieces.levels : call.places.levels)
         kind |= ProgramKind::Levels;
@@ -212,6 +213,8 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
         program.Apply(look, kind);
     _applied.program = &program;
     _applied.look = call.look;
+    if (kind & ProgramKind::Rims)
+        glUniform1i(program.firstRim, _firstRim);
 
     // Bands of lines are triangles too: they must not step back with the surfaces.
     const bool isCut = call.kind == Call::Cut;

@@ -18,7 +18,6 @@ public:
         std::uint32_t viewKind = 0;              ///< the bits of ProgramKind that follow from the view
         std::uint32_t shownInstead = 0;          ///< this kind of program's picture of surfaces, and nothing else
         bool isCapping = false;                  ///< of closed bodies alone
-        bool outlinesCaps = false;               ///< and shows no colours
         GLenum filling = GL_FILL;                ///< of looks that are filled
         float wireWidth = 1;                     ///< of looks that are not, in pixels
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back
@@ -38,7 +37,8 @@ public:
     void Begin(const Manner& manner, const Staged& staged);
     /// Others may have changed what the last call had set.
     void Forget() { _applied = {}; }
-    void Draw(const Call& call, std::uint32_t side); ///< a bit of ProgramKind; 0: both
+    void SetFirstRim(int number) { _firstRim = number; } ///< for kinds that draw them
+    void Draw(const Call& call, std::uint32_t side);     ///< a bit of ProgramKind; 0: both
     void DrawCorners(const Shape& shape); ///< with the program in use. Places, normals, coordinates come at 0 to 2
     void End();
 
@@ -70,6 +70,7 @@ private:
     ShapePrograms _programs;
     Applied _applied;
     std::uint32_t _usedArrays = 0; // a bit for each attribute
+    int _firstRim = 0;
     GLuint _arrays = 0;
     std::function<bool()> _isInterrupted;
     // Null: the card has none

@@ -1,113 +1,142 @@
 #include "opengl/card/CapPainter.h"
 
-#include "opengl/card/KeptState.h"
 #include "opengl/card/ShaderTexts.h"
 
 namespace QRTInternal {
 
 namespace {
 
-enum Target { Counts, Colours, Borders };
-
-const char* const VertexText = R"(
+const char* const ViewText = R"(
 void main()                              // one triangle that covers the view
 {
     gl_Position = vec4(vec2(gl_VertexID & 1, gl_VertexID >> 1) * 4 - 1, 0, 1);
 }
 )";
 
-const char* const FragmentText = R"(
+const char* const CapText = R"(
 uniform sampler2D sums, colours;
+uniform vec2 stepBack;                   // as surfaces do, so that lines win
+out vec4 result;
 
-const int None = 0, SeenCap = 1, FarCap = 2; // which turns away: one sees the solid before it
-
-/// What a solid has there; the place in the plane.
-int GetCap(ivec2 pixel, out vec4 place)
+void Look(vec2 pixel, out vec3 from, out vec3 way)
 {
-    vec2 at = (vec2(pixel) + 0.5 - corner.xy) / target.xy * 2 - 1;
+    vec2 at = (pixel - corner.xy) / target.xy * 2 - 1;
     mat4 toEye = inverse(projection);
     vec4 near = toEye * vec4(at, -1, 1), far = toEye * vec4(at, 1, 1);
-    vec3 from = near.xyz / near.w, way = far.xyz / far.w - from;
-    float before = dot(cap, vec4(from, 1)), part = -before / dot(cap.xyz, way);
-    vec3 eye = from + way * part;
-    place = projection * vec4(eye, 1);
-    if (!(part >= 0 && part <= 1) || texelFetch(sums, pixel, 0).r < 0.5)
-        return None;
-    vec3 hair = cap.xyz * 2e-5 * (length(eye) + length(from));
-    bool isOpen = IsCutOff(eye + hair);
-    return isOpen == IsCutOff(eye - hair) ? None : isOpen ? SeenCap : FarCap;
+    from = near.xyz / near.w;
+    way = far.xyz / far.w - from;
 }
 
-#ifdef Borders
-uint GetPart(ivec2 pixel)
+float GetDepth(vec4 plane, vec2 pixel)
 {
-    uvec4 bytes = uvec4(texelFetch(colours, pixel, 0) * 255 + 0.5);
-    return bytes.x << 24 | bytes.y << 16 | bytes.z << 8 | bytes.w;
+    vec3 from, way;
+    Look(pixel, from, way);
+    vec4 place = projection * vec4(from - way * (dot(plane, vec4(from, 1)) / dot(plane.xyz, way)), 1);
+    return place.z / place.w * 0.5 + 0.5;
 }
 
-/// To nothing, or on one side to another part. Single pixels between parts that end together say nothing. The border of a
-/// far cap lies beside the solid, which would cover it. The window has none.
-bool IsBorder(ivec2 pixel, int own)
+void main()
 {
-    const ivec2 ways[4] = ivec2[](ivec2(1, 0), ivec2(0, 1), ivec2(-1, 0), ivec2(0, -1));
-    for (int i = 0; i < 4; ++i) {
-        ivec2 beside = pixel + ways[i];
-        vec4 place;
-        vec2 inView = vec2(beside) - corner.xy;
-        if (any(lessThan(inView, vec2(0))) || any(greaterThanEqual(inView, target.xy)))
-            continue;
-        int other = GetCap(beside, place);
-        if (own == SeenCap ? other != SeenCap : other == FarCap)
-            return true;
-        uint part = GetPart(pixel), next = GetPart(beside);
-        if (own == SeenCap && i < 2 && part != next && part == GetPart(pixel - ways[i]) && next == GetPart(beside + ways[i]))
-            return true;
+    vec2 pixel = gl_FragCoord.xy;
+    if (texelFetch(sums, ivec2(pixel), 0).r < 0.5)
+        discard;
+    vec3 from, way;
+    Look(pixel, from, way);
+    float part;
+    vec4 plane = FindCap(from, way, part);
+    vec3 place = from + way * part, hair = plane.xyz * 2e-5 * (length(place) + length(from));
+    if (!(part >= 0 && part <= 1) || !IsCutOff(place + hair) || IsCutOff(place - hair))
+        discard;
+    float depth = GetDepth(plane, pixel);
+    if (stepBack != vec2(0)) {
+        const float Most = 0.01, Unit = 6e-8;
+        vec2 slope = abs(vec2(GetDepth(plane, pixel + vec2(1, 0)), GetDepth(plane, pixel + vec2(0, 1))) - depth);
+        depth += min(stepBack.x * max(slope.x, slope.y) + stepBack.y * Unit, Most);
     }
-    return false;
+    gl_FragDepth = clamp(depth, 0, 1);
+    result = texelFetch(colours, ivec2(pixel), 0); // as the plane is lit there
 }
-#else
+)";
+
+const char* const EdgeEndText = R"(
+uniform samplerBuffer cuts;
+out vec3 eye;
+flat out vec4 first, second;             // the planes
+
+void main()
+{
+    int edge = 2 * int(counts.z) + int(closing.x) + int(closing.y) + gl_VertexID / 2 * 4;
+    eye = texelFetch(cuts, edge + gl_VertexID % 2).xyz;
+    first = texelFetch(cuts, edge + 2);
+    second = texelFetch(cuts, edge + 3);
+    gl_Position = projection * vec4(eye, 1);
+    if (texelFetch(cuts, edge).w > 0) {  // beside a round cut, which would cover half of it
+        vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : eye, outwards = first.xyz + second.xyz;
+        gl_Position.xy += normalize(outwards.xy * -sight.z + sight.xy * outwards.z) / target.xy * gl_Position.w;
+    }
+}
+)";
+
+const char* const EdgeText = R"(
+in vec3 eye;
+flat in vec4 first, second;
+
+bool Faces(vec4 plane)
+{
+    return (projection[2][3] == 0 ? plane.z : plane.w) > 0;
+}
+
+void main()
+{
+    // What is gone of the four parts into which the planes divide the space round the edge? It bends where that are one or three,
+    // or two that lie across.
+    float turn = dot(first.xyz, second.xyz), size = 4e-5 * length(eye) / (1 - turn * turn);
+    vec3 up = (first.xyz - second.xyz * turn) * size, aside = (second.xyz - first.xyz * turn) * size;
+    bvec4 gone = bvec4(IsCutOff(eye + up + aside), IsCutOff(eye + up - aside), IsCutOff(eye - up + aside), IsCutOff(eye - up - aside));
+    int count = int(gone.x) + int(gone.y) + int(gone.z) + int(gone.w);
+    if (count % 2 == 0 && (count != 2 || gone.x != gone.w))
+        discard;
+    // The sides of a round cut meet in a flat angle, and only its outline shows.
+    const float Smooth = 0.98;
+    bool isAlong = gone.x != gone.w;     // the part that differs from the others lies on the same side of both
+    if (count != 2 && abs(turn) > Smooth && isAlong == (turn > 0) && Faces(first) == (Faces(second) == isAlong))
+        discard;
+}
+)";
+
+const char* const EdgeLineText = R"(
+uniform sampler2D sums, colours, edgeDepths;
 out vec4 result;
-#endif
 
 void main()
 {
     ivec2 pixel = ivec2(gl_FragCoord.xy);
-    vec4 place;
-    int own = GetCap(pixel, place);
-#ifdef Borders
-    if (own == FarCap || !IsBorder(pixel, own))
+    if (texelFetch(sums, pixel, 0).r < 0.5)
         discard;
-#else
-    if (own != SeenCap)
-        discard;
-    result = texelFetch(colours, pixel, 0); // as the plane is lit there
-#endif
-    gl_FragDepth = clamp(place.z / place.w * 0.5 + 0.5, 0, 1);
+    gl_FragDepth = texelFetch(edgeDepths, pixel, 0).r;
+    result = texelFetch(colours, pixel, 0);
 }
 )";
 
-const char* const BorderText = R"(
+const char* const LineText = R"(
 out vec4 result;
-uniform sampler2D borders;
+uniform sampler2D lines, depths;
 uniform int areHidden;
 
 void main()
 {
-    const float Nearer = 1e-6;           // than the cap itself
+    const float Nearer = 1e-6;           // than the surfaces that they bound
     const int Dash = 4;                  // in pixels
     ivec2 pixel = ivec2(gl_FragCoord.xy);
-    float depth = texelFetch(borders, pixel, 0).r;
+    float depth = texelFetch(depths, pixel, 0).r;
     if (depth == 1 || (areHidden != 0 && ((pixel.x + pixel.y) / Dash & 1) == 0))
         discard;
     gl_FragDepth = max(depth - Nearer, 0);
-    result = vec4(0, 0, 0, 1);
+    result = texelFetch(lines, pixel, 0);
 }
 )";
 
 } // namespace
-
-const std::uint32_t CapPainter::CountKind = ProgramKind::CapCount, CapPainter::ColourKind = ProgramKind::CapColour,
-                    CapPainter::PartKind = ProgramKind::CapColour | ProgramKind::CapPart;
 
 CapPainter::~CapPainter()
 {
@@ -119,150 +148,168 @@ void CapPainter::Delete()
 {
     glDeleteFramebuffers(TargetCount, _frames);
     glDeleteTextures(TargetCount, _textures);
-    glDeleteRenderbuffers(1, &_depths);
+    glDeleteTextures(TargetCount, _depths);
 }
 
-/// What was bound and how it was tested, beside the rest.
-struct CapPainter::Drawing::State
-{
-    KeptState kept;
-    GLint frame, depthTest, viewport[4];
-};
+// ---- drawing into pictures of its own
 
-CapPainter::Drawing::Drawing(const CapPainter&) : _state(new State)
+CapPainter::Drawing::Drawing(const CapPainter& painter, Target target)
 {
-    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &_state->frame);
-    glGetIntegerv(GL_DEPTH_FUNC, &_state->depthTest);
-    glEnable(GL_DEPTH_CLAMP); // what lies behind all that is seen counts too
+    glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &_frame);
+    glGetIntegerv(GL_DEPTH_FUNC, &_depthTest);
+    glBindFramebuffer(GL_FRAMEBUFFER, painter._frames[target]);
+    if (target == Counts) {
+        glEnable(GL_BLEND);
+        glBlendFunc(GL_ONE, GL_ONE);
+    } else {
+        glEnable(GL_DEPTH_TEST);
+        glDepthFunc(GL_LEQUAL);
+    }
+    if (target != Lines)
+        glEnable(GL_DEPTH_CLAMP); // what lies behind all that is seen counts too
 }
 
 CapPainter::Drawing::~Drawing()
 {
     glDisable(GL_DEPTH_CLAMP);
-    glDepthFunc(static_cast<GLenum>(_state->depthTest));
-    glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(_state->frame));
-    delete _state;
+    glDepthFunc(static_cast<GLenum>(_depthTest));
+    glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(_frame));
 }
 
-void CapPainter::Begin(int width, int height)
+void CapPainter::Begin(int width, int height, std::uint32_t viewKind, const View& view)
 {
-    const Drawing drawing(*this);
-    if (width != _width || height != _height) {
-        Delete();
-        _width = width;
-        _height = height;
-        glGenFramebuffers(TargetCount, _frames);
-        glGenTextures(TargetCount, _textures);
-        glGenRenderbuffers(1, &_depths);
-        glBindRenderbuffer(GL_RENDERBUFFER, _depths);
-        glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH_COMPONENT24, width, height);
-        glActiveTexture(GL_TEXTURE0);
-        constexpr struct
-        {
-            GLint storage;
-            GLenum format, place;
-        } kinds[TargetCount] = {{GL_R16F, GL_RED, GL_COLOR_ATTACHMENT0},
-                                {GL_RGBA8, GL_RGBA, GL_COLOR_ATTACHMENT0},
-                                {GL_DEPTH_COMPONENT32F, GL_DEPTH_COMPONENT, GL_DEPTH_ATTACHMENT}};
-        for (const Target target : {Counts, Colours, Borders}) {
-            const auto [storage, format, place] = kinds[target];
-            glBindTexture(GL_TEXTURE_2D, _textures[target]);
-            glTexImage2D(GL_TEXTURE_2D, 0, storage, width, height, 0, format, GL_FLOAT, nullptr);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
-            glBindFramebuffer(GL_FRAMEBUFFER, _frames[target]);
-            glFramebufferTexture2D(GL_FRAMEBUFFER, place, GL_TEXTURE_2D, _textures[target], 0);
+    if (width != _width || height != _height)
+        MakeTargets(width, height);
+    const auto [planes, rims, edges, none] = view.closing;
+    const bool isOutline = rims > 0;
+    for (const Target target : {Counts, Colours, Edges, Lines}) {
+        if ((target == Lines && (!isOutline || std::exchange(_hasOutlines, true))) || (target == Edges && edges == 0))
+            continue;
+        constexpr GLfloat Nothing[4] = {}, Far = 1;
+        const Drawing drawing(*this, target);
+        if (target != Edges)
+            glClearBufferfv(GL_COLOR, 0, Nothing);
+        if (target != Counts)
+            glClearBufferfv(GL_DEPTH, 0, &Far);
+        if (target == Edges) {
+            Use(viewKind, EdgeEndText, EdgeText, "Edges");
+            DrawPoints(GL_LINES, 2 * static_cast<int>(edges));
+            glActiveTexture(GL_TEXTURE0 + EdgeTextureUnit);
+            glBindTexture(GL_TEXTURE_2D, _depths[Edges]);
         }
-        glDrawBuffer(GL_NONE); // borders are depths alone
-        glReadBuffer(GL_NONE);
-        _hasBorders = false;
-        glBindFramebuffer(GL_FRAMEBUFFER, _frames[Colours]);
-        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, _depths);
     }
-    constexpr GLfloat Nothing[4] = {}, Far = 1;
-    for (const Target target : {Counts, Colours}) {
-        glBindFramebuffer(GL_FRAMEBUFFER, _frames[target]);
-        glClearBufferfv(GL_COLOR, 0, Nothing);
+}
+
+void CapPainter::MakeTargets(int width, int height)
+{
+    Delete();
+    _width = width;
+    _height = height;
+    _hasOutlines = false;
+    glGenFramebuffers(TargetCount, _frames);
+    glGenTextures(TargetCount, _textures);
+    glGenTextures(TargetCount, _depths);
+    glActiveTexture(GL_TEXTURE0);
+    const auto add = [&](GLuint texture, GLint storage, GLenum format, GLenum place) {
+        glBindTexture(GL_TEXTURE_2D, texture);
+        glTexImage2D(GL_TEXTURE_2D, 0, storage, width, height, 0, format, GL_FLOAT, nullptr);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, place, GL_TEXTURE_2D, texture, 0);
+    };
+    for (const Target target : {Counts, Colours, Edges, Lines}) {
+        const Drawing drawing(*this, target);
+        if (target == Counts)
+            add(_textures[target], GL_R16F, GL_RED, GL_COLOR_ATTACHMENT0);
+        else
+            add(_depths[target], GL_DEPTH_COMPONENT32F, GL_DEPTH_COMPONENT, GL_DEPTH_ATTACHMENT);
+        if (target == Colours || target == Lines)
+            add(_textures[target], GL_RGBA8, GL_RGBA, GL_COLOR_ATTACHMENT0);
+        if (target == Edges) {
+            glDrawBuffer(GL_NONE);
+            glReadBuffer(GL_NONE);
+        }
     }
-    glClearBufferfv(GL_DEPTH, 0, &Far);
 }
 
-void CapPainter::Count() const
+std::vector<CapPainter::Step> CapPainter::GetSteps(const View& view) const
 {
-    glBindFramebuffer(GL_FRAMEBUFFER, _frames[Counts]);
-    glDisable(GL_DEPTH_TEST);
-    glEnable(GL_BLEND);
-    glBlendFunc(GL_ONE, GL_ONE);
+    const auto [planes, rims, edges, none] = view.closing;
+    std::vector<Step> steps;
+    if (planes > 0)
+        steps = {{Counts, ProgramKind::CapCount}, {Colours, ProgramKind::CapColour}};
+    if (edges > 0)
+        steps = {{Counts, ProgramKind::CapCount | ProgramKind::AtEdges},
+                 {Colours, ProgramKind::CapColour | ProgramKind::Unlit | ProgramKind::AtEdges}};
+    for (int rim = 0; rim < static_cast<int>(rims); rim += ProgramKind::RimsAtOnce)
+        steps.push_back({Lines, ProgramKind::Rims, rim});
+    return steps;
 }
 
-void CapPainter::Colour() const
-{
-    glBindFramebuffer(GL_FRAMEBUFFER, _frames[Colours]);
-    glDisable(GL_BLEND);
-    glEnable(GL_DEPTH_TEST);
-    glDepthFunc(GL_LEQUAL);
-}
+// ---- what is made of them
 
-const Program& CapPainter::Use(std::uint32_t viewKind, const char* fragmentText, const char* name)
+const Program& CapPainter::Use(std::uint32_t viewKind, const char* vertexText, const char* fragmentText,
+                               const char* name)
 {
+    enum Unit { Sums, NearestBacks, LineColours, LineDepths, UnitCount };
     const auto [found, isNew] = _programs.try_emplace({viewKind, name});
     Program& program = found->second;
     if (isNew) {
-        const std::string start = GetShaderStart(viewKind) + "#define " + name + "\n";
-        program = Program(start + VertexText, {}, start + GetCutText() + fragmentText);
+        const std::string start = GetShaderStart(viewKind);
+        program = Program(start + vertexText, {}, start + GetCutText() + fragmentText);
         glUseProgram(program.GetName());
         glUniformBlockBinding(program.GetName(), glGetUniformBlockIndex(program.GetName(), "View"), 0);
         glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
-        glUniform1i(program.GetPlace("sums"), Counts);
-        glUniform1i(program.GetPlace("colours"), Colours);
-        glUniform1i(program.GetPlace("borders"), Borders);
+        glUniform1i(program.GetPlace("sums"), Sums);
+        glUniform1i(program.GetPlace("colours"), NearestBacks);
+        glUniform1i(program.GetPlace("lines"), LineColours);
+        glUniform1i(program.GetPlace("depths"), LineDepths);
+        glUniform1i(program.GetPlace("edgeDepths"), EdgeTextureUnit);
     }
     glUseProgram(program.GetName());
-    for (const Target target : {Borders, Colours, Counts}) {
-        glActiveTexture(GL_TEXTURE0 + target);
-        glBindTexture(GL_TEXTURE_2D, _textures[target]);
+    const GLuint textures[UnitCount] = {_textures[Counts], _textures[Colours], _textures[Lines], _depths[Lines]};
+    for (int unit = UnitCount; unit-- > 0;) {
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(GL_TEXTURE_2D, textures[unit]);
     }
     return program;
 }
 
-void CapPainter::Fill()
+void CapPainter::DrawPoints(GLenum mode, int count)
 {
     if (!_arrays)
         glGenVertexArrays(1, &_arrays);
     glBindVertexArray(_arrays);
-    glDrawArrays(GL_TRIANGLES, 0, 3);
+    glDrawArrays(mode, 0, count);
     glBindVertexArray(0);
 }
 
-void CapPainter::Close(std::uint32_t viewKind)
+void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack)
 {
-    Use(viewKind, FragmentText, "Cap");
-    Fill();
+    const auto [planes, rims, edges, none] = view.closing;
+    if (planes > 0) {
+        const Program& program = Use(viewKind, ViewText, CapText, "Cap");
+        glUniform2fv(program.GetPlace("stepBack"), 1, stepBack.data());
+        DrawPoints(GL_TRIANGLES, 3);
+    }
+    if (edges > 0) {
+        const Drawing drawing(*this, Lines);
+        Use(0, ViewText, EdgeLineText, "EdgeLines");
+        for (const int unit : {2, 3}) { // which are drawn into
+            glActiveTexture(GL_TEXTURE0 + unit);
+            glBindTexture(GL_TEXTURE_2D, 0);
+        }
+        DrawPoints(GL_TRIANGLES, 3);
+    }
 }
 
-void CapPainter::AddBorders(std::uint32_t viewKind)
+void CapPainter::DrawOutlines(bool areHidden)
 {
-    const Drawing drawing(*this);
-    glBindFramebuffer(GL_FRAMEBUFFER, _frames[Borders]);
-    constexpr GLfloat Far = 1;
-    if (!_hasBorders)
-        glClearBufferfv(GL_DEPTH, 0, &Far);
-    _hasBorders = true;
-    glEnable(GL_DEPTH_TEST);
-    glDepthFunc(GL_LEQUAL);
-    Use(viewKind, FragmentText, "Borders");
-    glActiveTexture(GL_TEXTURE0 + Borders); // which is drawn into
-    glBindTexture(GL_TEXTURE_2D, 0);
-    Fill();
-}
-
-void CapPainter::DrawBorders(bool areHidden)
-{
-    if (!_hasBorders)
+    if (!_hasOutlines)
         return;
-    const Program& program = Use(0, BorderText, "Lines");
+    const Program& program = Use(0, ViewText, LineText, "Lines");
     glUniform1i(program.GetPlace("areHidden"), areHidden);
-    Fill();
+    DrawPoints(GL_TRIANGLES, 3);
 }
 
 } // namespace QRTInternal

@@ -1,17 +1,24 @@
 #pragma once
 
+#include "opengl/card/KeptState.h"
 #include "opengl/card/Program.h"
+#include "opengl/card/View.h"
 
+#include <array>
 #include <cstdint>
 #include <map>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 namespace QRTInternal {
 
-/// Closes solids where a plane cuts them. All that lies beyond the plane is drawn twice into pictures of their own: once to
-/// count, for each pixel, backs less fronts, which tells how many solids hold the point on the plane; and once for the colour
-/// of the nearest back. Then the plane is drawn where it stands between removed and kept space.
+/// Closes solids where planes cut them. All that lies beyond the planes is drawn twice into pictures of their own: once to
+/// count, for each pixel, backs less fronts, which tells how many solids hold the point where the last plane is passed; and once
+/// for the colour of the nearest back. Then the planes are drawn where they stand between removed and kept space.
+///
+/// Views that show lines alone get the rims of the cut solids in place of a colour, and the edges in which cut faces meet. They
+/// are drawn once all that hides them is there.
 class CapPainter
 {
 public:
@@ -20,50 +27,46 @@ public:
     CapPainter(const CapPainter&) = delete;
     CapPainter& operator=(const CapPainter&) = delete;
 
-    void Begin(int width, int height); ///< of the picture that is drawn into
-    /// `draw` is called for both, with the kind of program that each needs.
-    template <class Draw>
-    void Add(bool forBorders, Draw draw)
+    void Begin(int width, int height, std::uint32_t viewKind, const View& view); ///< of the picture that is drawn into
+
+    enum Target { Counts, Colours, Edges, Lines, TargetCount };
+    /// One way in which the solids are drawn, while it lives.
+    struct Step
     {
-        const Drawing drawing(*this);
-        Count();
-        draw(CountKind);
-        Colour();
-        draw(forBorders ? PartKind : ColourKind);
-    }
-    void Close(std::uint32_t viewKind); ///< into what is bound now, as it stands
-
-    // Views that show lines alone draw them round each part of a cap, once all that hides them is there.
-    void AddBorders(std::uint32_t viewKind); ///< of what was closed last
-    void DrawBorders(bool areHidden);        ///< of all; hidden ones are dashed
-    void ForgetBorders() { _hasBorders = false; }
-
-private:
-    static constexpr int TargetCount = 3;
-    static const std::uint32_t CountKind, ColourKind, PartKind;
+        Target target;
+        std::uint32_t kind; ///< of program
+        int firstRim = 0;
+    };
+    std::vector<Step> GetSteps(const View& view) const;
     class Drawing
     {
     public:
-        explicit Drawing(const CapPainter& painter);
+        Drawing(const CapPainter& painter, const Step& step) : Drawing(painter, step.target) {}
+        Drawing(const CapPainter& painter, Target target);
         ~Drawing();
         Drawing(const Drawing&) = delete;
         Drawing& operator=(const Drawing&) = delete;
 
     private:
-        struct State;
-        State* const _state;
+        const KeptState _kept;
+        GLint _frame, _depthTest;
     };
 
-    const Program& Use(std::uint32_t viewKind, const char* fragmentText, const char* name);
-    void Fill(); ///< the view, by the program in use
-    void Count() const;
-    void Colour() const;
+    /// Into what is bound now, as it stands, a polygon offset behind.
+    void Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack);
+
+    void DrawOutlines(bool areHidden); ///< of all; hidden ones are dashed
+    void ForgetOutlines() { _hasOutlines = false; }
+
+private:
+    const Program& Use(std::uint32_t viewKind, const char* vertexText, const char* fragmentText, const char* name);
+    void DrawPoints(GLenum mode, int count);
+    void MakeTargets(int width, int height);
     void Delete();
 
     int _width = 0, _height = 0;
-    GLuint _frames[TargetCount] = {}, _textures[TargetCount] = {}; // of the count, the colour and the borders
-    GLuint _depths = 0;                                            // of the colour
-    bool _hasBorders = false;
+    GLuint _frames[TargetCount] = {}, _textures[TargetCount] = {}, _depths[TargetCount] = {};
+    bool _hasOutlines = false;
     GLuint _arrays = 0;
     std::map<std::pair<std::uint32_t, std::string_view>, Program> _programs;
 };

@@ -36,13 +36,13 @@ void Painter::SetView(const View& view)
     _viewChanged = true;
 }
 
-void Painter::SetCuts(std::span<const CutNode> nodes)
+void Painter::SetCuts(std::vector<View::Four> table)
 {
-    if (std::ranges::equal(nodes, _cuts))
+    if (table == _cuts)
         return;
     Flush();
-    _cuts.assign(nodes.begin(), nodes.end());
-    if (nodes.empty())
+    _cuts = std::move(table);
+    if (_cuts.empty())
         return;
     glActiveTexture(GL_TEXTURE0 + CutTextureUnit); // nothing else is bound there
     SendTable(_cutTable, _cutBuffer, _cuts);
@@ -60,8 +60,11 @@ void Painter::ShowInstead(std::uint32_t kind)
 void Painter::BeginCap()
 {
     Flush();
+    UploadView();
+    glLineWidth(_manner.wireWidth); // of outlines
     const View::Four &size = _view.target, &corner = _view.corner;
-    _capPainter.Begin(static_cast<int>(corner[0] + size[0]), static_cast<int>(corner[1] + size[1]));
+    _capPainter.Begin(static_cast<int>(corner[0] + size[0]), static_cast<int>(corner[1] + size[1]), GetViewKind(),
+                      _view);
     _manner.isCapping = true;
 }
 
@@ -70,10 +73,10 @@ void Painter::EndCap()
     Flush();
     _manner.isCapping = false;
     UploadView();
-    _capPainter.Close(GetViewKind());
-    if (_manner.outlinesCaps)
-        _capPainter.AddBorders(GetViewKind());
+    _capPainter.Close(GetViewKind(), _view,
+                      {_outlinesCaps ? _manner.offsetFactor : 0, _outlinesCaps ? _manner.offsetUnits : 0});
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
+    glLineWidth(1);
 }
 
 void Painter::KeepOrder(bool keep)
@@ -149,10 +152,7 @@ void Painter::Flush()
         _manner.viewKind = GetViewKind();
         _drawer.Begin(_manner, staged);
         if (_manner.isCapping) {
-            _capPainter.Add(_manner.outlinesCaps, [this](std::uint32_t kind) {
-                _drawer.Forget();
-                DrawCalls(kind);
-            });
+            DrawForCap();
         } else if (KeepsOrder()) {
             DrawCalls(ProgramKind::Backs);
             DrawCalls(ProgramKind::Fronts);
@@ -177,6 +177,16 @@ void Painter::DrawCalls(std::uint32_t side)
         if (_drawer.IsInterrupted())
             break;
         _drawer.Draw(_calls[number], side);
+    }
+}
+
+void Painter::DrawForCap()
+{
+    for (const CapPainter::Step& step : _capPainter.GetSteps(_view)) {
+        const CapPainter::Drawing drawing(_capPainter, step);
+        _drawer.Forget();
+        _drawer.SetFirstRim(step.firstRim);
+        DrawCalls(step.kind);
     }
 }
 

@@ -30,18 +30,18 @@ public:
     Painter& operator=(const Painter&) = delete;
 
     const View& GetView() const { return _view; }
-    void SetView(const View& view);               ///< draws what was gathered under the last one
-    void SetCuts(std::span<const CutNode> nodes); ///< the tree; its count stands in the view
+    void SetView(const View& view);              ///< draws what was gathered under the last one
+    void SetCuts(std::vector<View::Four> table); ///< the tree, and what is closed; their sizes stand in the view
 
     /// Surfaces show this kind of program's picture in place of their own, and nothing else is drawn. 0: all as usual.
     void ShowInstead(std::uint32_t kind);
 
-    // What is drawn between them serves to close solids at the view's cap, and is not seen itself.
+    // What is drawn between them serves to close solids at the view's planes, and is not seen itself.
     void BeginCap();
     void EndCap();
-    void OutlineCaps(bool on) { _manner.outlinesCaps = on; } ///< of this view from now on
-    void DrawCapOutlines(bool areHidden) { _capPainter.DrawBorders(areHidden); }
-    void ForgetCapOutlines() { _capPainter.ForgetBorders(); }
+    void OutlineCaps(bool on) { _outlinesCaps = on; } ///< of this view from now on: lines are all that shows
+    void DrawCapOutlines(bool areHidden) { _capPainter.DrawOutlines(areHidden); }
+    void ForgetCapOutlines() { _capPainter.ForgetOutlines(); }
 
     void KeepOrder(bool keep); ///< see CallList
     bool KeepsOrder() const { return _calls.KeepsOrder(); }
@@ -91,10 +91,11 @@ private:
     GLuint Fill(const std::vector<Row>& rows);
     CallDrawer::Staged Send();
     void DrawCalls(std::uint32_t side);
+    void DrawForCap();
 
     View _view;
-    std::vector<CutNode> _cuts;
-    bool _viewChanged = true;
+    std::vector<View::Four> _cuts;
+    bool _viewChanged = true, _outlinesCaps = false;
     CallDrawer::Manner _manner;
 
     std::uint32_t _round = 1;

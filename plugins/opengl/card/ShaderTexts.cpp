@@ -26,8 +26,8 @@ layout(std140) uniform View
     vec4 planes[MaxPlanes];             // in the eye's frame; kept is the side where they are positive
     vec4 counts;                        // of planes, of fence points, of nodes in the tree of cuts, of lights before
                                         // those that only come from a direction and don't shine
-    vec4 cap;                           // the plane where solids are being closed; the eye is on its positive side.
-                                        // Where things glow: how strongly by their shine, and by themselves
+    vec4 closing;                       // planes of the cap, planes that have rims, and edges, behind the tree of cuts
+    vec4 glow;                          // of things: how strongly by their shine, and by themselves
     vec4 levelPlane;                    // how far before the eye that chose the levels of detail a point lies
     vec4 levelRule;                     // the deviation that can't be seen one before it, more for a radius, 1 / eye's scale;
                                         // and how far outlines come nearer, below 0 from their own place
@@ -82,9 +82,6 @@ out Point
     flat vec4 colour;
 #endif
 } point;
-#ifdef CapPart
-flat out uint part;
-#endif
 #ifdef Symbols
 flat out vec2 symbolMiddle;              // in pixels
 #endif
@@ -140,9 +137,6 @@ void main()
         for (int i = 0; i < 3; ++i)
             normal[i] = uintBitsToFloat(texelFetch(corners, int(what.z) - 3 + i).x);
 #endif
-#endif
-#ifdef CapPart
-    part = (instance.x ^ instance.y << 16) * 2654435761u; // others differ in each byte
 #endif
     int leaf = int(instance.x) * 3, frame = int(instance.y) * 4;
     vec4 own[3], outer[3];
@@ -333,11 +327,66 @@ void main()
 }
 )";
 
+/// The rims of closed bodies where planes cut them: triangles become lines.
+const char* const RimText = R"(
+layout(triangles) in;
+layout(line_strip, max_vertices = RimEnds) out;
+
+uniform samplerBuffer cuts;
+uniform int firstRim;
+in Point
+{
+    vec3 eye, normal;
+#ifdef Tinted
+    vec4 colour;
+#else
+    flat vec4 colour;
+#endif
+} ends[];
+out Point
+{
+    vec3 eye, normal;
+#ifdef Tinted
+    vec4 colour;
+#else
+    flat vec4 colour;
+#endif
+} point;
+flat out vec3 outwards;
+
+void main()
+{
+    vec3 normal = ends[0].normal;        // none: how the triangle turns tells outside
+    if (all(lessThanEqual(abs(normal), vec3(2 * NoNormal))))
+        normal = cross(ends[1].eye - ends[0].eye, ends[2].eye - ends[0].eye) * sign(normal.z);
+    int end = min(firstRim + RimsAtOnce, int(closing.y));
+    for (int rim = firstRim; rim < end; ++rim) {
+        vec4 plane = texelFetch(cuts, 2 * int(counts.z) + int(closing.x) + rim);
+        vec3 heights = vec3(dot(plane, vec4(ends[0].eye, 1)), dot(plane, vec4(ends[1].eye, 1)), dot(plane, vec4(ends[2].eye, 1)));
+        float hair = 4e-6 * length(ends[0].eye);
+        bvec3 stay = lessThan(heights, vec3(-hair));
+        if (all(stay) || !any(stay))
+            continue;
+        for (int i = 0; i < 3; ++i) {
+            int next = (i + 1) % 3;
+            if (stay[i] == stay[next])
+                continue;
+            int from = stay[i] ? i : next, to = stay[i] ? next : i; // neighbours meet in the same point
+            point.eye = mix(ends[from].eye, ends[to].eye, clamp(heights[from] / (heights[from] - heights[to]), 0, 1));
+            point.normal = normal;
+            point.colour = ends[from].colour;
+            outwards = plane.xyz;
+            gl_Position = projection * vec4(point.eye, 1);
+            EmitVertex();
+        }
+        EndPrimitive();
+    }
+}
+)";
+
 /// Planes, cuts and fences.
 const char* const CutText = R"(
-#ifdef Cut
-uniform samplerBuffer cuts;              // two texels a node: see CutNode
-#endif
+uniform samplerBuffer cuts;              // two texels a node: see CutNode. Then what is being closed: see View
 #ifdef Fenced
 bool IsFencedOff(vec3 place)                     // a ray to the right crosses the border of a prism an odd number of times, or not
 {
@@ -379,6 +428,30 @@ bool IsCutOff(vec3 place)
     if (IsFencedOff(place))
         return true;
 #endif
+    return false;
+}
+
+/// Where a way from a place into the picture leaves the last of the cap's planes behind, in parts of the way.
+vec4 FindCap(vec3 place, vec3 way, out float farthest)
+{
+    vec4 last = vec4(0);
+    farthest = -1e38;
+    for (int i = 0; i < int(closing.x); ++i) {
+        vec4 plane = texelFetch(cuts, 2 * int(counts.z) + i);
+        float part = -dot(plane, vec4(place, 1)) / dot(plane.xyz, way);
+        if (part > farthest) {
+            farthest = part;
+            last = plane;
+        }
+    }
+    return last;
+}
+
+bool IsBeforeCap(vec3 place)
+{
+    for (int i = 0; i < int(closing.x); ++i)
+        if (dot(texelFetch(cuts, 2 * int(counts.z) + i), vec4(place, 1)) > 0)
+            return true;
     return false;
 }
 )";
@@ -436,8 +509,11 @@ uniform int symbol[32];                  // rows of bits, the highest row first
 flat in vec2 symbolMiddle;
 #endif
 
-#ifdef CapPart
-flat in uint part;
+#ifdef Rims
+flat in vec3 outwards;
+#endif
+#ifdef AtEdges
+uniform sampler2D edgeDepths;
 #endif
 
 #ifdef Lit
@@ -480,16 +556,29 @@ void main()
 #else
     vec3 place = point.eye;
 #endif
-#if defined(CapCount) || defined(CapColour)
-    if (dot(cap, vec4(place, 1)) > 0)
-        discard;                         // only what the plane keeps, whatever else is cut: all bodies end at it
+#if defined(AtEdges)
+    float edge = texelFetch(edgeDepths, ivec2(gl_FragCoord.xy), 0).r;
+    if (edge == 1 || gl_FragCoord.z < edge)
+        discard;
+#elif defined(CapCount) || defined(CapColour)
+    if (IsBeforeCap(place))
+        discard;                         // only what the planes keep, whatever else is cut: all bodies end there
+#if defined(Fenced) || !defined(CapCount)
+    vec3 way = projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
+    float back;
+    vec3 cap = FindCap(point.eye, way, back).xyz;
+#endif
 #ifdef Fenced
-    vec3 way = projection[2][3] == 0 ? vec3(0, 0, 1) : point.eye;             // fences within the cut: is the cap inside?
-    vec3 onCap = point.eye - way * (dot(cap, vec4(point.eye, 1)) / dot(cap.xyz, way));
-    vec3 hair = cap.xyz * 4e-5 * length(onCap);                                // a fence may stand in the plane itself
-    if (IsFencedOff(onCap - hair) && IsFencedOff(onCap + hair))
+    vec3 onCap = point.eye + way * back, hair = cap * 4e-5 * length(onCap);    // fences within the cut: is the cap inside?
+    if (IsFencedOff(onCap - hair) && IsFencedOff(onCap + hair))                // one may stand in the plane itself
         discard;
 #endif
+#elif defined(Rims)
+    vec3 hair = outwards * 4e-5 * length(point.eye);
+    if (IsCutOff(place + hair) == IsCutOff(place - hair))
+        discard;                         // another plane cut it before
+    result = vec4(point.colour.rgb, 1);
+    return;
 #else
     if (IsCutOff(place))
         discard;
@@ -531,17 +620,16 @@ void main()
 #elif defined(CapColour)
     if (!turnsAway)
         discard;
-#ifdef CapPart
-    result = vec4(part >> 24, part >> 16 & 255u, part >> 8 & 255u, part & 255u) / 255;
-    gl_FragDepth = gl_FragCoord.z + float(part >> 24) * 4e-7;     // of parts that end together one is the nearest
+#ifdef Unlit
+    result = vec4(colour.rgb, 1);
 #elif defined(Shining)
     result = vec4(0, 0, 0, 1);           // a whole face that throws the light into the eye would blind it
 #elif defined(Normals)
-    result = vec4(cap.xyz * 0.5 + 0.5, 1);
+    result = vec4(cap * 0.5 + 0.5, 1);
 #elif defined(Facing)
-    result = vec4(0, abs(dot(cap.xyz, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(point.eye))), 0, 1);
+    result = vec4(0, abs(dot(cap, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(point.eye))), 0, 1);
 #else
-    result = vec4(Light(colour.rgb, cap.xyz), colour.a * opacity);
+    result = vec4(Light(colour.rgb, cap), colour.a * opacity);
 #endif
     return;
 #elif defined(Backs)
@@ -560,14 +648,14 @@ void main()
     return;
 #endif
 #ifdef Shining
-    vec3 glow = diffuse.rgb == vec3(0) ? ambient.rgb * mix(vec3(1), colour.rgb, ambient.a) * cap.y : vec3(0);
+    vec3 shown = diffuse.rgb == vec3(0) ? ambient.rgb * mix(vec3(1), colour.rgb, ambient.a) * glow.y : vec3(0);
     vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye);
     for (int i = 0; i < int(counts.w); ++i) {
         vec3 towards = normalize(lightPlaces[i].xyz - lightPlaces[i].w * point.eye);
         if (dot(normal, towards) > 0 && dot(-towards, lightCones[i].xyz) >= lightCones[i].w)
-            glow += cap.x * lightShines[i].rgb * specular.rgb * pow(max(dot(reflect(-towards, normal), sight), 0), specular.a);
+            shown += glow.x * lightShines[i].rgb * specular.rgb * pow(max(dot(reflect(-towards, normal), sight), 0), specular.a);
     }
-    result = vec4(glow / max(1, max(glow.r, max(glow.g, glow.b))), 1);       // the strongest keep their hue too
+    result = vec4(shown / max(1, max(shown.r, max(shown.g, shown.b))), 1);       // the strongest keep their hue too
     return;
 #endif
 #ifdef Facing
@@ -618,7 +706,7 @@ std::string GetShaderStart(std::uint32_t kind)
     static const char* const names[ProgramKind::Count] = {
         "Lit",     "Textured",    "MadeCoordinates", "Tinted", "Cut",     "Fenced",        "Pen",      "Symbols",
         "Pixels",  "LeafColours", "Pieces",          "Backs",  "Fronts",  "LeafMaterials", "CapCount", "CapColour",
-        "Normals", "Facing",      "Shining",         "Levels", "Outline", "CapPart"};
+        "Normals", "Facing",      "Shining",         "Levels", "Outline", "Unlit",         "Rims",     "AtEdges"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";
@@ -632,6 +720,8 @@ std::string GetShaderStart(std::uint32_t kind)
     define("MaxFencePoints", View::MaxFencePoints);
     define("ColourShift", Piece::ColourShift);
     define("SymbolSize", SymbolSize);
+    define("RimsAtOnce", ProgramKind::RimsAtOnce);
+    define("RimEnds", 2 * ProgramKind::RimsAtOnce);
     text += "#define OtherColour " + std::to_string(LeafColours::Other) + "u\n";
     text += "#define KeepsOpacity " + std::to_string(LeafColours::KeepsOpacity) + "u\n";
     text += "#define StartAtPoint " + std::to_string(Piece::StartAtPoint) + "u\n";
@@ -653,7 +743,9 @@ std::string GetVertexShader(std::uint32_t kind)
 
 std::string GetGeometryShader(std::uint32_t kind)
 {
-    return kind & ProgramKind::Pen ? GetShaderStart(kind) + PenText : std::string();
+    return kind & ProgramKind::Pen    ? GetShaderStart(kind) + PenText
+           : kind & ProgramKind::Rims ? GetShaderStart(kind) + RimText
+                                      : std::string();
 }
 
 std::string GetFragmentShader(std::uint32_t kind)

@@ -30,17 +30,21 @@ struct ProgramKind
         Shining = 262144,     ///< … or what glows of them
         Levels = 524288,      ///< of detail, which the card chooses
         Outline = 1048576,    ///< of round shapes: lines that show from some places
-        CapPart = 2097152     ///< with CapColour, in place of it: a number of the leaf
+        Unlit = 2097152,      ///< with CapColour: as lines show it
+        Rims = 4194304,       ///< lines where cuts leave closed bodies
+        AtEdges = 8388608     ///< with the two of caps: behind the edges of cuts, and nowhere else
     };
-    static constexpr int Count = 22;
+    static constexpr int Count = 24;
+    static constexpr int RimsAtOnce = 8; ///< by so many planes
 };
 
 std::string GetVertexShader(std::uint32_t kind);
 std::string GetGeometryShader(std::uint32_t kind); ///< empty: none
 std::string GetFragmentShader(std::uint32_t kind);
 
-/// Where the tree of cuts is bound, for all.
+/// Where the table of cuts is bound, for all.
 constexpr int CutTextureUnit = 15;
+constexpr int EdgeTextureUnit = 14; ///< depths of the edges of cuts, while these are drawn
 
 // What texts of others begin with: names for the kind and the view's block of uniforms. The second one defines
 // IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`.

@@ -60,6 +60,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     known.leafColour = program.GetPlace("leafColour");
     known.cut = program.GetPlace("cut");
     known.level = program.GetPlace("level");
+    known.firstRim = program.GetPlace("firstRim");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);
@@ -70,6 +71,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     glUniform1i(program.GetPlace("points"), PointUnit);
     glUniform1i(program.GetPlace("corners"), CornerUnit);
     glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
+    glUniform1i(program.GetPlace("edgeDepths"), EdgeTextureUnit);
     glUniform1i(program.GetPlace("materials"), MaterialUnit);
     glUniform1i(program.GetPlace("levels"), LevelUnit);
     return known;

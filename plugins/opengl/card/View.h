@@ -116,7 +116,10 @@ struct View
     /// Of planes, of fence points, of nodes in the tree of cuts, of lights before those that only come from a direction
     /// and don't shine.
     Four counts = {0, 0, 0, 0};
-    Four cap = {0, 0, 0, 0};         ///< the plane where solids are being closed; the eye is on its positive side
+    /// Where solids are being closed. Behind the tree of cuts come so many planes of a cap; or, for outlines, all planes and the
+    /// edges in which they meet, four texels each.
+    Four closing = {0, 0, 0, 0};
+    Four glow = {0, 0, 0, 0};        ///< of things: how strongly by their shine, and by themselves
     Four levelPlane = {0, 0, -1, 0}; ///< how far before the eye that chose the levels of detail a point lies
     Four levelRule = {0, 0, 1, 0}; ///< the deviation that can't be seen one before it, see QRTLeafView; 1 / eye's scale
     Four fences[2 * MaxFences] = {};
@@ -134,6 +137,19 @@ struct CutNode
     View::Four plane, ways;
 
     bool operator==(const CutNode&) const = default;
+};
+
+/// One plane of those by which the cuts bound what they keep. Its normal has the length 1.
+struct CutPlane
+{
+    View::Four plane;
+    bool isAround; ///< what lies on its positive side goes, all that is kept lies on the other one
+};
+
+/// A part of the line in which two such planes meet. Above 0 behind `from`: it is the outline of a round cut.
+struct CutEdge
+{
+    View::Four from, to, first, second;
 };
 
 } // namespace QRTInternal

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "opengl/card/View.h"
+
+#include <span>
+#include <vector>
+
+namespace QRTInternal {
+
+/// Where cut faces may meet, as far as the projection shows it. Whether they do the card tells for each point.
+std::vector<CutEdge> FindEdges(std::span<const CutPlane> planes, const float projection[16]);
+
+} // namespace QRTInternal
