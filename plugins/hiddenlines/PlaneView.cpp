@@ -1,12 +1,17 @@
 #include "Cut.h"
+#include "Fingerprint.h"
 #include "Parallel.h"
 #include "Picture.h"
+#include "RepShape.h"
 #include "ShapeStore.h"
 
 #include "basics/QRTVizBaseCodeExtensionID.h"
 #include "files/SceneProtocols.h"
 #include "hlr/QRTHLRDisplayList.h"
 #include "hlr/QRTHLRPlaneView.h"
+#include "hlr/QRTVisHLRClippingVolume.h"
+
+#include <map>
 
 namespace HiddenLines {
 namespace {
@@ -14,30 +19,129 @@ namespace {
 class PlaneView : public QRTHLRPlaneView
 {
 public:
+    void SetViewPoint(QRT3DViewpoint* viewpoint) override
+    {
+        QRTHLRPlaneView::SetViewPoint(viewpoint);
+        _all = 0;
+    }
     void PerformHLR() override;
+    std::uint64_t GetFingerprint() override;
 
 private:
     static constexpr int HiddenEdges = 0x40;
 
+    void ReadReps();
     void MakeShapes();
     bool DrawView(const std::vector<unsigned>& instances,
                   std::vector<std::vector<Run>>& runs) const; ///< false: too late
     void Output(const std::vector<Run>& runs) const;
 
     const std::shared_ptr<ShapeStore> _store = ShapeStore::Get();
+    std::vector<QRTRep*> _reps; // of all instances, each once
+    std::vector<std::uint64_t> _fingerprints;
+    std::vector<std::uint32_t> _numbers;              // of the rep, for each instance
+    std::uint64_t _all = 0;                           // fingerprint; 0: not known yet
     std::vector<std::shared_ptr<const Shape>> _whole; // of instances
     std::vector<std::vector<Shape>> _cut;             // of those that something cuts, one for each room
 };
 
+void PlaneView::ReadReps()
+{
+    const unsigned count = _displayList->NbInstances();
+    _reps.clear();
+    for (unsigned i = 0; i < count; ++i)
+        _reps.push_back(_displayList->GetInstanceRep(i));
+    std::ranges::sort(_reps);
+    _reps.erase(std::ranges::unique(_reps).begin(), _reps.end());
+    _fingerprints.assign(_reps.size(), 0);
+    ForAll(_reps.size(), [&](std::size_t i) {
+        if (!IsOver(_deadline))
+            _fingerprints[i] = HiddenLines::GetFingerprint(*_reps[i], _viewMode);
+    });
+    _numbers.resize(count);
+    ForAllStretches(count, [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i)
+            _numbers[i] = static_cast<std::uint32_t>(
+                std::ranges::lower_bound(_reps, _displayList->GetInstanceRep(static_cast<unsigned>(i))) -
+                _reps.begin());
+    });
+}
+
+std::uint64_t ReadVolume(const QRTVisHLRClippingVolume& volume)
+{
+    Fingerprint fingerprint;
+    if (volume.IsAKindOf(QRTVisHLRClippingVolumeByPlanes::MetaObject())) {
+        QRTVizPtrList<QRTMathPlane> planes;
+        QRT3DBoundingSphere sphere;
+        const int* identifiers = nullptr;
+        static_cast<const QRTVisHLRClippingVolumeByPlanes&>(volume).GetDefinition(planes, sphere, identifiers);
+        for (const QRTMathPlane* const plane : planes) {
+            const QRTMathPoint origin = plane->GetOrigin();
+            const QRTMathVector first(plane->GetFirstDirection()), second(plane->GetSecondDirection());
+            const double values[] = {origin.x, origin.y, origin.z, first.x, first.y,
+                                     first.z,  second.x, second.y, second.z};
+            fingerprint.Add(values, static_cast<int>(std::size(values)));
+        }
+    } else if (volume.IsAKindOf(QRTVisHLRClippingVolumeBy2DProfile::MetaObject())) {
+        float* vertices = nullptr;
+        int count = 0;
+        static_cast<const QRTVisHLRClippingVolumeBy2DProfile&>(volume).ComputeVertex(vertices, count);
+        const std::unique_ptr<float[]> kept(vertices);
+        fingerprint.Add(vertices, 2 * 3 * count);
+    }
+    return fingerprint.Get();
+}
+
+/// What is in time for one picture is in time for the next one, so the deadline doesn't count.
+std::uint64_t PlaneView::GetFingerprint()
+{
+    if (!_displayList || !_viewMatrix || _all)
+        return _all;
+    ReadReps();
+    if (IsOver(_deadline))
+        return 0;
+    const unsigned count = _displayList->NbInstances();
+    std::map<const QRTVisHLRClippingVolume*, std::uint64_t> volumes;
+    for (unsigned i = 0; i < count; ++i)
+        if (const auto* const cutting = _displayList->GetInstanceClippingVolume(i))
+            for (const QRTVisHLRClippingVolume* const volume : *cutting)
+                if (const auto [place, isNew] = volumes.try_emplace(volume); isNew)
+                    place->second = ReadVolume(*volume);
+
+    std::vector<std::uint64_t> ofInstances(count);
+    ForAllStretches(count, [&](std::size_t begin, std::size_t end) {
+        for (std::size_t k = begin; k < end; ++k) {
+            const auto i = static_cast<unsigned>(k);
+            const QRTGraphicAttributeSet& look = _displayList->GetInstanceAttribute(i);
+            Fingerprint instance;
+            instance.Add(_fingerprints[_numbers[i]]);
+            instance.Add(_displayList->GetInstancePosition(i).GetMatrix(), 16);
+            instance.Add(look.GetLookWord(), look.GetColorWord());
+            instance.Add(_displayList->GetInstanceGasInheritanceMode(i), _displayList->GetInstanceViewNumber(i));
+            if (const auto* const cutting = _displayList->GetInstanceClippingVolume(i))
+                for (const QRTVisHLRClippingVolume* const volume : *cutting)
+                    instance.Add(volumes.find(volume)->second);
+            ofInstances[i] = instance.Get();
+        }
+    });
+    Fingerprint all;
+    for (const std::uint64_t instance : ofInstances)
+        all.Add(instance);
+    all.Add(_viewMatrix->GetMatrix(), 16);
+    all.Add(static_cast<std::uint32_t>(_viewMode), static_cast<std::uint32_t>(_isPerspective));
+    all.Add(&_sizeOfDots, 1);
+    return _all = std::max<std::uint64_t>(all.Get(), 1);
+}
+
 void PlaneView::MakeShapes()
 {
     const unsigned count = _displayList->NbInstances();
-    std::vector<QRTRep*> reps;
-    for (unsigned i = 0; i < count; ++i)
-        reps.push_back(_displayList->GetInstanceRep(i));
-    std::ranges::sort(reps);
-    reps.erase(std::ranges::unique(reps).begin(), reps.end());
-    const std::vector<std::shared_ptr<const Shape>> shapes = _store->GetShapes(reps, _viewMode, _deadline);
+    if (!std::exchange(_all, 0))
+        ReadReps();
+    if (IsOver(_deadline))
+        return;
+    const std::vector<std::shared_ptr<const Shape>> shapes =
+        _store->GetShapes(_reps, _fingerprints, _viewMode, _deadline);
 
     if (IsOver(_deadline))
         return;
@@ -45,8 +149,7 @@ void PlaneView::MakeShapes()
     _cut = std::vector<std::vector<Shape>>(count);
     ForAll(count, [&](std::size_t i) {
         const auto instance = static_cast<unsigned>(i);
-        const auto rep = std::ranges::lower_bound(reps, _displayList->GetInstanceRep(instance));
-        _whole[i] = shapes[static_cast<std::size_t>(rep - reps.begin())];
+        _whole[i] = shapes[_numbers[i]];
         if (const auto* const volumes = _displayList->GetInstanceClippingVolume(instance))
             for (const Room& room : GetRooms(*volumes))
                 _cut[i].push_back(Cut(*_whole[i], _displayList->GetInstancePosition(instance), room));

@@ -1,5 +1,7 @@
 #include "RepShape.h"
 
+#include "Fingerprint.h"
+
 #include "foundation/QRTDynamicGP.h"
 #include "hlr/SelfDrawnShape.h"
 #include "hlr/bodies/LeafReader.h"
@@ -32,7 +34,7 @@ namespace {
 constexpr int WithoutSmoothEdges = 0x2000;
 
 /// Takes the same as a ShapeBuilder, and makes a number of it.
-class Fingerprint
+class ShapeFingerprint : public Fingerprint
 {
 public:
     void SetLook(const QRTGraphicAttributeSet& look) { AddCurve(look); }
@@ -51,16 +53,8 @@ public:
     }
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve) { Add(from ^ curve << 16, to); }
     void DrawSharpSides(std::uint32_t curve) { Add(curve, 1); }
-    std::uint64_t Get() const { return _state; }
 
 private:
-    void Add(std::uint32_t high, std::uint32_t low)
-    {
-        _state = (_state ^ (std::uint64_t{high} << 32 | low)) * 0x9E3779B97F4A7C15;
-        _state ^= _state >> 29;
-    }
-
-    std::uint64_t _state = 1;
     std::uint32_t _count = 0;
 };
 
@@ -250,7 +244,8 @@ public:
         : LeafReader(support), _reader(target), _look(rep.GetGraphicAttributeSet())
     {
         _look.SetType(QRTGraphicAttributeSet::SurfaceType);
-        static std::mutex lock; // hosts draw on one thread
+        target.DrawSharpSides(target.AddCurve(_look)); // nobody else draws its edges
+        static std::mutex lock;                        // hosts draw on one thread
         const std::lock_guard guard(lock);
         rep.Draw(*this, 1);
     }
@@ -295,7 +290,7 @@ Shape MakeShape(QRTRep& rep, int viewMode)
 
 std::uint64_t GetFingerprint(QRTRep& rep, int viewMode)
 {
-    Fingerprint fingerprint;
+    ShapeFingerprint fingerprint;
     Read(rep, viewMode, fingerprint);
     return fingerprint.Get();
 }

@@ -16,8 +16,9 @@ std::shared_ptr<ShapeStore> ShapeStore::Get()
 }
 
 /// An entry is never asked for its rep, which may have ended: a new rep at the same place has its own fingerprint.
-std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep* const> reps, int viewMode,
-                                                                Deadline deadline)
+std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep* const> reps,
+                                                                std::span<const std::uint64_t> fingerprints,
+                                                                int viewMode, Deadline deadline)
 {
     const std::lock_guard guard(_lock);
     ++_pictureCount;
@@ -29,9 +30,8 @@ std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep
         if (IsOver(deadline))
             return;
         Entry& entry = *entries[i];
-        const std::uint64_t fingerprint = GetFingerprint(*reps[i], viewMode);
-        if (!entry.shape || entry.fingerprint != fingerprint)
-            entry = {std::make_shared<const Shape>(MakeShape(*reps[i], viewMode)), fingerprint};
+        if (!entry.shape || entry.fingerprint != fingerprints[i])
+            entry = {std::make_shared<const Shape>(MakeShape(*reps[i], viewMode)), fingerprints[i]};
         entry.lastUse = _pictureCount;
         shapes[i] = entry.shape;
     });

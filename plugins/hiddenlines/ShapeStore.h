@@ -20,7 +20,9 @@ public:
     static std::shared_ptr<ShapeStore> Get();
 
     /// Of these reps, in their order. Past the deadline some are missing.
-    std::vector<std::shared_ptr<const Shape>> GetShapes(std::span<QRTRep* const> reps, int viewMode, Deadline deadline);
+    std::vector<std::shared_ptr<const Shape>> GetShapes(std::span<QRTRep* const> reps,
+                                                        std::span<const std::uint64_t> fingerprints, int viewMode,
+                                                        Deadline deadline);
 
 private:
     struct Entry

@@ -6,6 +6,7 @@
 #include "system/QRTRef.h"
 
 #include <chrono>
+#include <cstdint>
 
 class QRT3DViewpoint;
 class QRTHLRDisplayList;
@@ -23,6 +24,9 @@ public:
     virtual void SetViewPoint(QRT3DViewpoint* viewpoint); ///< null: nothing is computed
     virtual void ComputeHLR();                            ///< calls PerformHLR once there are a view and a list
     virtual void PerformHLR() = 0;
+    /// Of all that the lines depend on. While it stays the same they are kept, and nobody computes them again. 0: that can't
+    /// be told.
+    virtual std::uint64_t GetFingerprint() { return 0; }
 
     // When another one comes, or null, the former one is deleted
     void SetDisplayList(QRTHLRDisplayList* list);

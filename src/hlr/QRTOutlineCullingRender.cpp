@@ -154,15 +154,22 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
         builder->ClearOutlines();
 }
 
-/// Reps that know nothing of hidden lines show their surfaces, and that is all.
+/// Reps that know nothing of hidden lines show their surfaces, and that is all. Where these are sharp they have an edge.
 void QRTOutlineCullingRender::DrawDueOutlines(QRTRep& rep)
 {
     if (!_isOutlineDue || &rep != _outlinedRep)
         return;
     QRTGraphicAttributeSet look;
     look.SetType(QRTGraphicAttributeSet::LineType);
-    DrawAlsoHidden(*this, look, (_viewMode & HiddenEdges) != 0, QRTGraphicAttributeSet::LineType,
-                   [&] { AddInstance(&rep); });
+    DrawAlsoHidden(*this, look, (_viewMode & HiddenEdges) != 0, QRTGraphicAttributeSet::LineType, [&] {
+        AddInstance(&rep);
+        std::vector<float> edges;
+        _builder.ForEachSharpEdge([&](const float* ends) { edges.insert(edges.end(), ends, ends + 6); });
+        const OwnPrimitive<QRT3DLineGP> line(
+            new QRT3DLineGP(edges.data(), static_cast<int>(edges.size() / 3), 1, QRT3DLineGP::Segments));
+        if (!edges.empty())
+            Draw3DLine(*line);
+    });
 }
 
 // --- View modes of reps and filters ------------------------------------------------------------------------------------

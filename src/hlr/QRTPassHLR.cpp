@@ -95,6 +95,9 @@ struct QRTPassHLR::Result
     }
 
     QRT3DBagRep &lines = *new QRT3DBagRep, &others = *new QRT3DBagRep;
+    std::uint64_t fingerprint = 0; // of what they were computed from; 0: nobody can tell
+    int showSpace = 1;
+    double seconds = 0; // that it took
 };
 
 /// Shows the lines of a result in place of the scene.
@@ -132,6 +135,7 @@ struct QRTPassHLR::Engine
     QRTHLRCullingRender lister;
     GatheredLines maker{};
     std::size_t sceneCount = 0;
+    std::vector<std::unique_ptr<Result>> former{}; // of the last frame, for scenes in which nothing has changed
     std::unique_ptr<QRTHLRPlaneView> view{}; // null: there is none, or no time for it. It ends before what it was given
 };
 
@@ -252,9 +256,10 @@ double QRTPassHLR::GetSizeOfDots(const QRT3DViewpoint& scene) const
 }
 
 /// False: the engine failed, as where it finds no memory for a large scene.
-static bool TryToCompute(QRTHLRPlaneView& view)
+static bool TryToCompute(QRTHLRPlaneView& view, std::uint64_t& fingerprint)
 {
     try {
+        fingerprint = view.GetFingerprint();
         view.ComputeHLR();
         return true;
     } catch (const std::exception& problem) {
@@ -263,7 +268,48 @@ static bool TryToCompute(QRTHLRPlaneView& view)
     }
 }
 
-/// Null: nobody waits that long, or the engine found nothing.
+/// 0: it can't be told.
+static std::uint64_t GetFingerprint(QRTHLRPlaneView& view)
+{
+    try {
+        return view.GetFingerprint();
+    } catch (const std::exception&) { // no memory
+        return 0;
+    }
+}
+
+void QRTPassHLR::Instruct(Engine& engine, QRT3DViewpoint& scene)
+{
+    engine.view->SetViewPoint(&scene);
+    engine.view->SetViewMode(_support->ViewMode(~0));
+    if (_support->PolyhedralHLR())
+        engine.view->ForcePolyhedralHLRMode();
+    engine.view->SetDisplayList(engine.lister.GetHLRDisplayList());
+    engine.view->SetSizeOfDots(GetSizeOfDots(scene));
+    engine.view->SetDeadline(std::chrono::steady_clock::time_point::max());
+}
+
+/// Where nothing has changed that they depend on the lines stay: a part may be hovered, or something lie over the view. Null:
+/// nobody waits that long, or the engine found nothing.
+std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::FindLines(Engine& engine, QRT3DViewpoint& scene, std::size_t number)
+{
+    if (engine.lister.HasLeftOut())
+        return nullptr;
+    Instruct(engine, scene);
+    if (std::unique_ptr<Result> former = number < engine.former.size() ? std::move(engine.former[number]) : nullptr;
+        former && former->fingerprint != 0 && former->showSpace == scene.IsShowSpace() &&
+        former->fingerprint == GetFingerprint(*engine.view)) {
+        _seconds += former->seconds;
+        return former;
+    }
+    const double estimate = Estimate(*engine.lister.GetHLRDisplayList(), scene, engine.patience);
+    if (estimate > engine.patience) {
+        _seconds = estimate;
+        return nullptr;
+    }
+    return Ask(engine, scene);
+}
+
 std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoint& scene)
 {
     auto result = std::make_unique<Result>();
@@ -277,25 +323,24 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoi
     engine.maker.SetAssociatedHandledRep(&result->lines);
     engine.maker.SetAssociatedNotHandledRep(&result->others);
     engine.maker.SetDisplayList(&instances);
-    engine.view->SetViewPoint(&scene);
-    engine.view->SetViewMode(_support->ViewMode(~0));
-    if (_support->PolyhedralHLR())
-        engine.view->ForcePolyhedralHLRMode();
     engine.view->SetOutputMaker(&engine.maker);
-    engine.view->SetDisplayList(&instances);
-    engine.view->SetSizeOfDots(GetSizeOfDots(scene));
     const auto start = std::chrono::steady_clock::now();
     const bool isWaitedFor = engine.patience < std::numeric_limits<double>::infinity();
     if (isWaitedFor)
         engine.view->SetDeadline(start + std::chrono::milliseconds(static_cast<int>(1000 * engine.patience)));
-    const bool isDone = TryToCompute(*engine.view);
+    const bool isDone = TryToCompute(*engine.view, result->fingerprint);
     engine.maker.AddTo(result->lines);
     const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     constexpr double Large = 1e6;
     if (_size > Large)
         _pace = std::max(seconds / _size, _pace / 2); // parts that are known already take less
     _seconds += seconds;
-    const bool isEmpty = result->lines.GetChildren()->IsEmpty() && result->others.GetChildren()->IsEmpty();
+    result->seconds = seconds;
+    result->showSpace = scene.IsShowSpace();
+    const bool hasOthers = !result->others.GetChildren()->IsEmpty(), // which may change without a word
+        isEmpty = result->lines.GetChildren()->IsEmpty() && !hasOthers;
+    if (hasOthers)
+        result->fingerprint = 0;
     return isEmpty || !isDone ? nullptr : std::move(result); // it was too late, or failed
 }
 
@@ -307,13 +352,8 @@ const QRTPassHLR::Result* QRTPassHLR::Compute(Engine& engine, QRT3DViewpoint& sc
     if (number < _results.size())
         engine.lister.ListNothing();
     Record(engine.lister, scene);
-    if (number >= _results.size()) {
-        const double estimate = Estimate(*engine.lister.GetHLRDisplayList(), scene, engine.patience);
-        const bool takesTooLong = estimate > engine.patience;
-        if (takesTooLong)
-            _seconds = estimate;
-        _results.push_back(engine.lister.HasLeftOut() || takesTooLong ? nullptr : Ask(engine, scene));
-    }
+    if (number >= _results.size())
+        _results.push_back(FindLines(engine, scene, number));
     engine.lister.ClearDLs();
     if (!_results[number]) {
         list<QRTViewpoint> recorded;
@@ -410,7 +450,7 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
     _isSceneNew |= !_support->GetExposeJustDoneFlag();
     _support->UnsetExposeJustDoneFlag(); // the next frame has a reason of its own
     if (engine.view && std::exchange(_isSceneNew, false)) {
-        _results.clear();
+        engine.former = std::exchange(_results, {});
         _seconds = 0;
     }
     const std::unique_ptr<QRTCullingRender> ordinary = MakeRender(*frame, Shading | Edges);

@@ -35,6 +35,8 @@ private:
     void NoteWhatIsShown(const QRT3DViewpoint& scene);
     std::unique_ptr<QRTHLRPlaneView> FindEngine(const ::list<QRTViewpoint>& scenes);
     double GetSizeOfDots(const QRT3DViewpoint& scene) const;
+    void Instruct(Engine& engine, QRT3DViewpoint& scene);
+    std::unique_ptr<Result> FindLines(Engine& engine, QRT3DViewpoint& scene, std::size_t number);
     std::unique_ptr<Result> Ask(Engine& engine, QRT3DViewpoint& scene);
     const Result* Compute(Engine& engine, QRT3DViewpoint& scene);
     void Record(QRTCullingRender& render, QRTViewpoint& viewpoint) const;

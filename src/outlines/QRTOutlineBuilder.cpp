@@ -5,6 +5,9 @@
 #include "primitives3d/QRT3DBoundingGP.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
 
 /// Also when one of them is none.
 static bool AreParallel(const QRTMathVectorf& a, const QRTMathVectorf& b)
@@ -12,6 +15,16 @@ static bool AreParallel(const QRTMathVectorf& a, const QRTMathVectorf& b)
     const QRTMathVectorf across = a ^ b;
     const double angle = QRTGetDefaultTolerance().angle;
     return double{across * across} <= angle * angle * double{a * a} * double{b * b} && a * b >= 0;
+}
+
+static bool AreSame(const QRTMathPointf& a, const QRTMathPointf& b, float tolerance)
+{
+    return std::abs(a.x - b.x) <= tolerance && std::abs(a.y - b.y) <= tolerance && std::abs(a.z - b.z) <= tolerance;
+}
+
+float QRTOutlineBuilder::GetTolerance() const
+{
+    return static_cast<float>(_toleranceScale * QRTGetDefaultTolerance().merge);
 }
 
 bool QRTOutlineBuilder::PointsTheSameWay(const QRTMathVectorf& a, const QRTMathVectorf& b)
@@ -93,7 +106,8 @@ private:
     bool HasArea(const int* corners) const
     {
         const QRTMathPointf a = GetPoint(corners[0]), b = GetPoint(corners[1]), c = GetPoint(corners[2]);
-        return a != b && b != c && c != a;
+        const float tolerance = _builder.GetTolerance();
+        return !AreSame(a, b, tolerance) && !AreSame(b, c, tolerance) && !AreSame(c, a, tolerance);
     }
 
     /// Its number. Triangles in one plane are seen alike: the first one decides.
@@ -181,8 +195,7 @@ void QRTOutlineBuilder::JoinEdges()
     int size = static_cast<int>(_edgePoints.size());
     std::vector<int> places(_edgePoints.size());
     MultipleSort(_edgePoints.data(), FloatsOfEdge, size, places.data());
-    const auto tolerance = static_cast<float>(_toleranceScale * QRTGetDefaultTolerance().merge);
-    MultipleStrip(_edgePoints.data(), FloatsOfEdge, &size, places.data(), tolerance);
+    MultipleStrip(_edgePoints.data(), FloatsOfEdge, &size, places.data(), GetTolerance());
     _edgePoints.resize(size);
     _edgePoints.shrink_to_fit();
 
@@ -198,6 +211,59 @@ void QRTOutlineBuilder::JoinEdges()
         }
     }
     _edgeSides = std::move(joined);
+    JoinOpenEdges();
+}
+
+/// Where a ring closes rounding may part its ends, so that the order of points doesn't bring their edges together.
+void QRTOutlineBuilder::JoinOpenEdges()
+{
+    constexpr float Wide = 64; // cells, next to the tolerance
+    using Cell = std::array<double, 3>;
+    const float tolerance = GetTolerance();
+    std::multimap<Cell, std::size_t> known; // by the first point
+    std::size_t kept = 0;
+    const auto getPoint = [&](std::size_t edge, int end) {
+        return QRTMathPointf(&_edgePoints[edge * FloatsOfEdge + 3 * end]);
+    };
+    const auto isSame = [&](std::size_t a, std::size_t b, int end) {
+        return AreSame(getPoint(a, 0), getPoint(b, end), tolerance) &&
+               AreSame(getPoint(a, 1), getPoint(b, 1 - end), tolerance);
+    };
+    const auto join = [&](std::size_t edge) {
+        for (const int end : {0, 1}) // the order of its points may be the other one
+            for (int corner = 0; corner < 8; ++corner) {
+                const QRTMathPointf point = getPoint(edge, end);
+                Cell cell;
+                for (int i = 0; i < 3; ++i)
+                    cell[i] = std::floor((point[i] + (corner >> i & 1 ? tolerance : -tolerance)) / (Wide * tolerance));
+                for (auto [entry, last] = known.equal_range(cell); entry != last; ++entry)
+                    if (isSame(entry->second, edge, end)) {
+                        Sides& sides = _edgeSides[entry->second];
+                        sides.triangles[1] = _edgeSides[edge].triangles[0];
+                        sides.owners[1] = _edgeSides[edge].owners[0];
+                        known.erase(entry);
+                        return true;
+                    }
+            }
+        return false;
+    };
+    for (std::size_t i = 0; i < _edgeSides.size(); ++i) {
+        const bool isOpen = _edgeSides[i].triangles[1] == Sides::NoTriangle;
+        if (isOpen && join(i))
+            continue;
+        _edgeSides[kept] = _edgeSides[i];
+        std::copy_n(&_edgePoints[i * FloatsOfEdge], FloatsOfEdge, &_edgePoints[kept * FloatsOfEdge]);
+        if (isOpen) {
+            const QRTMathPointf point = getPoint(kept, 0);
+            Cell cell;
+            for (int k = 0; k < 3; ++k)
+                cell[k] = std::floor(point[k] / (Wide * tolerance));
+            known.emplace(cell, kept);
+        }
+        ++kept;
+    }
+    _edgeSides.resize(kept);
+    _edgePoints.resize(kept * FloatsOfEdge);
 }
 
 // --- Outlines ----------------------------------------------------------------------------------------------------------

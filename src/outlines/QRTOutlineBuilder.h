@@ -58,6 +58,18 @@ public:
                 use(&_edgePoints[i * FloatsOfEdge], first, second);
         }
     }
+    /// After the first outlines: use(six floats) of each edge between triangles that part by more than half a right angle.
+    template <class Use>
+    void ForEachSharpEdge(Use use) const
+    {
+        ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second) {
+            constexpr float Sharp = 0.62f; // cosine
+            first.Normalize();
+            second.Normalize();
+            if (first * first > 0 && second * second > 0 && first * second < Sharp)
+                use(ends);
+        });
+    }
     void ClearOutlines();
     void ClearOutlinesTables(); ///< the next faces are the first ones again
 
@@ -95,6 +107,8 @@ private:
     QRTMathVectorf GetOutward(std::size_t edge) const;
     void AddEdge(const float* a, const float* b, const Sides& sides);
     void JoinEdges();
+    void JoinOpenEdges();
+    float GetTolerance() const;
 
     QRTMathPointf _eye;
     QRTMathVectorf _sight;

@@ -237,9 +237,10 @@ void QRT3DCustomRep::DrawOutlines(QRTRender& render)
             plain.push_back(i);
         }
     }
-    if (hasOutlines)
-        render.AddInstance(this);
-    else
+    if (hasOutlines) {
+        if (render.IsDrawable(UsualAttributes)) // marks may have left their colour
+            render.AddInstance(this);
+    } else
         for (const int i : plain)
             DrawPart(i, render);
 }

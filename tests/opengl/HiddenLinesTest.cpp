@@ -37,6 +37,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <set>
 
@@ -98,6 +99,8 @@ protected:
 struct Engine : QRTHLRPlaneView
 {
     static inline int calls = 0;
+    static inline std::uint64_t state = 0;
+    std::uint64_t GetFingerprint() override { return state; }
     void PerformHLR() override
     {
         ++calls;
@@ -377,6 +380,7 @@ TEST_F(HiddenLinePictures, OutlineRepsThatOnlyKnowHowToShowFaces)
         QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
         Draw(WithoutHidden);
         EXPECT_TRUE(HasInk({-4, -4, 0})) << !engine;
+        EXPECT_TRUE(HasInk({4, -4, 0})) << !engine; // where it is sharp
         EXPECT_FALSE(HasInk({0, -4, 0})) << !engine;
         EXPECT_FALSE(HasInk({-4, 4, -4})) << !engine;
     }
@@ -402,6 +406,72 @@ TEST_F(HiddenLinePictures, ShowWhatAnEngineFinds)
     support->UnsetExposeJustDoneFlag();
     Draw(WithoutHidden);
     EXPECT_EQ(Engine::calls, 2);
+
+    for (const std::uint64_t state : {1, 2}) { // from now on it tells whether anything has changed
+        Engine::state = state;
+        const int calls = Engine::calls;
+        for (int frame = 0; frame < 3; ++frame)
+            Draw(WithoutHidden);
+        EXPECT_EQ(Engine::calls, calls + 1);
+        EXPECT_TRUE(HasInk(hiddenEdge));
+    }
+    Engine::state = 0;
+}
+
+/// Although lines are kept from one picture to the next.
+TEST_F(HiddenLinePictures, ShowEachChangeAtOnce)
+{
+    auto* const part = new QRT3DBagRep;
+    part->AddChild(*box);
+    view.RemoveRep(box);
+    view.AddRep(part);
+    const float middle[] = {0, 0, 0}, normal[] = {1, 0, 0};
+    const struct
+    {
+        const char* what;
+        std::function<void()> make;
+    } changes[] = {
+        {"at first", [] {}},
+        {"moved", [&] { part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 0, 0))); }},
+        {"highlighted", [&] { part->SetHighlightMode(1, 0); }},
+        {"as before", [&] { part->SetHighlightMode(0, 0); }},
+        {"thick",
+         [&] {
+             part->SetThickness(4);
+             part->SetInheritanceMode(QRTInheritance::LineWidth);
+         }},
+        {"glass",
+         [&] {
+             part->SetTransparentMode(1);
+             part->SetInheritanceMode(QRTInheritance::Alpha);
+         }},
+        {"cut", [&] { support->AddClippingPlane(1, middle, normal, 0); }},
+        {"whole", [&] { support->RemoveClippingPlane(); }},
+        {"seen from elsewhere",
+         [&] {
+             view.Set({-20, -25, 20}, {20, 25, -20}, {0, 0, 1});
+         }},
+        {"with another part",
+         [&] {
+             part->AddChild(*new QRT3DCylinderRep({0, 0, 2}, {0, 0, 6}, 1));
+         }},
+        {"hidden", [&] { part->SetShowMode(1, 0); }},
+    };
+    std::vector<unsigned char> former;
+    for (const auto& [what, make] : changes) {
+        make();
+        for (const bool isChanged : {true, false}) {
+            Draw(WithoutHidden);
+            const unsigned char* const pixels = image->GetPixelsToRead();
+            std::vector<unsigned char> shown(pixels, pixels + 3 * Size * Size);
+            EXPECT_EQ(shown != former, isChanged) << what;
+            former = std::move(shown);
+        }
+    }
+    view.RemoveRep(part);
+    part->RemoveChild(*box);
+    part->Destroy();
+    view.AddRep(box);
 }
 
 TEST_F(HiddenLinePictures, AreMadeByDepthWhereTheEngineFails)
