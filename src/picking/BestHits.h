@@ -24,6 +24,8 @@ public:
     bool MakeRoomFor(const QRTPickPath& hit);   ///< false: all others are better
     void Add(QRTPickPath& hit, const Way& way); ///< to the list, which takes it over
 
+    void DropDeeperOf(const QRTPickPath& face); ///< that lie on the same face of the same rep
+
 private:
     struct Rank // the smallest is the best
     {

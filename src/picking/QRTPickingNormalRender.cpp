@@ -89,6 +89,8 @@ int QRTPickingNormalRender::PickTriangle3D(const float* a, const float* b, const
     if (!(0 <= depth && depth <= 1))
         return 0;
     const QRTMathPointf at = _near + _ray * depth;
+    if (IsRemoved(at))
+        return 0;
     if (normal) {
         const QRTMathDirectionf direction{QRTMathVectorf(normal)};
         if (!PickEdges(a, b, c, at, direction, element))

@@ -21,6 +21,7 @@ protected:
     QRTPickingNormalRender(const QRTPickingNormalRender&) = default;
     std::unique_ptr<QRTPickingRender> MakeChild() const override;
     int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int element) override;
+    bool HasOneHitForEachFace() const override { return false; }
 
 private:
     template <class Lists>

@@ -189,6 +189,7 @@ protected:
     virtual void TakeStyle(const QRTPickingRender&) {} ///< what a kind keeps itself, when a child is used again
     virtual void GiveStyle(QRTPickingRender&) const {} ///< … and what its parent learns from it
     virtual bool LooksOutsideOfWindow() const { return false; } ///< then every child is visited
+    virtual bool HasOneHitForEachFace() const { return !(_subSubElements & EachTriangle); }
 
     void SetCurrentPath(const QRTRep* rep);
     void SetCurrentPath(int element); ///< -1: none

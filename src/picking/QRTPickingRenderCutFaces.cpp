@@ -205,12 +205,13 @@ void QRTPickingRender::AddCutFaces()
         const QRTMathDirectionf normal(TurnBack(face.opening.outwards, hit.GetMatrix()));
         const QRTMathPoint from(line.from);
         hit.SetIntersection(inverse * QRTMathPointf(from + (QRTMathPoint(line.to) - from) * face.opening.depth));
-        hit.SetNormal(normal);
-        hit.SetTangent(normal);
+        hit.SetDirection(normal);
         hit.SetDeep(static_cast<float>(face.opening.depth));
         if (_list.GetPathCount() >= _list.GetMaxPickLimit() && !_bestHits->MakeRoomFor(hit))
             continue;
         hit.AddRef();
         _bestHits->Add(hit, face.solid.way);
+        if (HasOneHitForEachFace())
+            _bestHits->DropDeeperOf(hit);
     }
 }

@@ -321,6 +321,7 @@ TEST(SimplePick, FindsTheFaceOfEachCut)
                 ASSERT_GT(hits.GetPathCount(), 0) << c.what << size;
                 EXPECT_NEAR(GetBest(hits)->GetGlobalIntersection().z, 3 * c.height, 0.01) << c.what << size;
                 EXPECT_GT(GetBest(hits)->GetGlobalNormal().z, 0.99f) << c.what << size;
+                EXPECT_EQ(hits.GetPathCount(), 1) << c.what << size << ": the face where it ends is hit once";
             }
 }
 
