@@ -47,20 +47,27 @@ void LetterShapes::Add(const QRT2DGeomTextPolylineList& outline)
 
     const std::size_t start = _texels.size();
     _texels.push_back(box);
-    _texels.resize(start + 1 + LetterBands / 2);
+    _texels.resize(start + 1 + LetterBands); // rows, then columns
     const std::size_t all = _texels.size() + 1 - start;
     _texels.push_back({static_cast<float>(all), static_cast<float>(edges.size()), 0, 0});
     _texels.insert(_texels.end(), edges.begin(), edges.end());
-    const float bandHeight = (box[3] - box[1]) / LetterBands;
+    AddBands(start, start + 1, edges, 1);
+    AddBands(start, start + 1 + LetterBands / 2, edges, 0);
+}
+
+/// Sorts the edges by one of their coordinates.
+void LetterShapes::AddBands(std::size_t start, std::size_t table, const std::vector<Texel>& edges, int axis)
+{
+    const float lowest = _texels[start][axis], size = (_texels[start][2 + axis] - lowest) / LetterBands;
     for (int band = 0; band < LetterBands; ++band) {
         // A little more, so that no rounding loses an edge
-        const float bottom = box[1] + (static_cast<float>(band) - 0.01f) * bandHeight,
-                    top = box[1] + (static_cast<float>(band) + 1.01f) * bandHeight;
+        const float bottom = lowest + (static_cast<float>(band) - 0.01f) * size,
+                    top = lowest + (static_cast<float>(band) + 1.01f) * size;
         const std::size_t first = _texels.size();
         for (const Texel& edge : edges)
-            if (std::max(edge[1], edge[3]) >= bottom && std::min(edge[1], edge[3]) <= top)
+            if (std::max(edge[axis], edge[2 + axis]) >= bottom && std::min(edge[axis], edge[2 + axis]) <= top)
                 _texels.push_back(edge);
-        Texel& entry = _texels[start + 1 + static_cast<std::size_t>(band) / 2];
+        Texel& entry = _texels[table + static_cast<std::size_t>(band) / 2];
         entry[band % 2 * 2] = static_cast<float>(first - start);
         entry[band % 2 * 2 + 1] = static_cast<float>(_texels.size() - first);
     }

@@ -15,8 +15,8 @@ namespace QRTInternal {
 /// The outlines of letters on the card, each once for a context, and the styles that letters have. The shader asks whether
 /// a pixel lies inside, so that they are sharp at any zoom.
 ///
-///     box | sixteen bands from the bottom, two to a texel: first edge, number of edges | all edges in the same way |
-///     edges: both ends
+///     box | sixteen rows from the bottom, two to a texel: first edge, number of edges | sixteen columns from the left |
+///     all edges in the same way | edges: both ends
 class LetterShapes
 {
 public:
@@ -37,6 +37,7 @@ private:
     using Texel = std::array<float, 4>;
 
     void Add(const QRT2DGeomTextPolylineList& outline);
+    void AddBands(std::size_t start, std::size_t table, const std::vector<Texel>& edges, int axis);
 
     std::vector<std::uint32_t> _starts; ///< by the letters' numbers
     std::vector<Texel> _texels, _styles;

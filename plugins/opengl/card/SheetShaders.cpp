@@ -202,9 +202,11 @@ bool IsOfMark(vec2 here)
     return (symbols[clamp(int(point.middle.z), 0, SymbolCount - 1) * SymbolSize + cell.y] >> cell.x & 1) != 0;
 }
 
-ivec2 GetEdges(int start, int band)      // the first one and their number
+// Of the band in which this lies, from 0 to 1: the first one and their number.
+ivec2 GetEdges(int table, float place)
 {
-    vec4 two = texelFetch(shapes, start + 1 + band / 2);
+    int band = clamp(int(place * LetterBands), 0, LetterBands - 1);
+    vec4 two = texelFetch(shapes, table + band / 2);
     return ivec2((band & 1) == 0 ? two.xy : two.zw);
 }
 
@@ -213,58 +215,51 @@ ivec2 GetEdges(int start, int band)      // the first one and their number
 bool IsOfLetter(int start, vec2 pixel)
 {
     vec4 box = texelFetch(shapes, start);
-    vec2 at = point.place;
-    float height = box.w - box.y, bands = LetterBands / height;
-    bool isSmall = height < 32 * pixel.y;
-    float top = isSmall ? at.y + pixel.y : at.y;
-    if (top < box.y || at.y > box.w)
+    vec2 at = point.place, size = box.zw - box.xy, next = size.y < 32 * pixel.y ? at + pixel : at;
+    if (at.x > box.z || at.y > box.w || next.x < box.x || next.y < box.y)
         return false;
-    int first = clamp(int((at.y - box.y) * bands), 0, LetterBands - 1), winding = 0, next = 0;
+    vec2 part = (at - box.xy) / size;
+    int winding = 0, windingOfNext = 0;
     bool isCrossed = false;
-    ivec2 edges = GetEdges(start, first);
+    ivec2 edges = GetEdges(start + 1, part.y);
     for (int i = 0; i < edges.y; ++i) {
         vec4 edge = texelFetch(shapes, start + edges.x + i);
         if ((edge.y > at.y) == (edge.w > at.y))
             continue;
         vec2 way = edge.zw - edge.xy;
         float x = edge.x + way.x * (at.y - edge.y) / way.y;
-        int turn = way.y > 0 ? 1 : -1;
-        if (at.x < x)
-            winding += turn;
-        if (at.x + pixel.x < x)
-            next += turn;
-        else if (at.x < x && abs(way.x) * pixel.y <= abs(way.y) * pixel.x)
+        int turn = at.x < x ? way.y > 0 ? 1 : -1 : 0;
+        winding += turn;
+        if (next.x < x)
+            windingOfNext += turn;
+        else if (turn != 0 && abs(way.x) * pixel.y <= abs(way.y) * pixel.x)
             isCrossed = true;            // by a steep one
     }
-    if (winding != 0 || !isSmall)
-        return winding != 0;
-    if (isCrossed && next == 0)
-        return true;
+    if (winding != 0 || next == at || (isCrossed && windingOfNext == 0))
+        return winding != 0 || next != at;
+    if (at.x < box.x)
+        return false;
 
     isCrossed = false;
-    next = 0;
-    int last = clamp(int((top - box.y) * bands), 0, LetterBands - 1);
-    for (int band = first; band <= last; ++band) {
-        edges = GetEdges(start, band);
-        for (int i = 0; i < edges.y; ++i) {
-            vec4 edge = texelFetch(shapes, start + edges.x + i);
-            if ((edge.x > at.x) == (edge.z > at.x))
-                continue;
-            vec2 way = edge.zw - edge.xy;
-            float y = edge.y + way.y * (at.x - edge.x) / way.x;
-            if (y <= at.y || y > top || clamp(int((y - box.y) * bands), 0, LetterBands - 1) != band)
-                continue;                // it comes in another band
-            next += way.x > 0 ? 1 : -1;
+    edges = GetEdges(start + 1 + LetterBands / 2, part.x);
+    for (int i = 0; i < edges.y; ++i) {
+        vec4 edge = texelFetch(shapes, start + edges.x + i);
+        if ((edge.x > at.x) == (edge.z > at.x))
+            continue;
+        vec2 way = edge.zw - edge.xy;
+        float y = edge.y + way.y * (at.x - edge.x) / way.x;
+        if (at.y < y && y <= next.y) {
+            winding += way.x > 0 ? 1 : -1;
             isCrossed = isCrossed || abs(way.x) * pixel.y > abs(way.y) * pixel.x;
         }
     }
-    return isCrossed && next == 0;
+    return isCrossed && winding == 0;
 }
 
 bool IsOfStrokes(int start, mat2 toPixels)       // lines as those above, with round ends
 {
     float width = point.middle.x;
-    ivec2 edges = ivec2(texelFetch(shapes, start + 1 + LetterBands / 2).xy);
+    ivec2 edges = ivec2(texelFetch(shapes, start + 1 + LetterBands).xy);
     for (int i = 0; i < edges.y; ++i) {
         vec4 edge = texelFetch(shapes, start + edges.x + i);
         vec2 a = toPixels * (edge.xy - point.place), b = toPixels * (edge.zw - point.place), way = b - a;
