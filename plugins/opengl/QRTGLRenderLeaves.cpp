@@ -284,7 +284,8 @@ std::optional<Frame> QRTGLRender::GetLeafFrame() const
     View::Four bytes;
     for (int i = 0; i < 4; ++i)
         bytes[i] = static_cast<float>(packed >> 8 * i & 0xFF);
-    if (!forced.highlight) // that takes everything
+    const bool isGlass = _drawing->GetStream() == QRTTransparent && !(_viewMode & QRTViewMode::SeeThrough);
+    if (!forced.highlight || isGlass) // else that takes everything
         bytes[3] = lent->isForAll ? Frame::Lent : Frame::LentToMost;
     return Frame{GetToEye(), bytes};
 }

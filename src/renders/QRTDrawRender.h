@@ -58,6 +58,7 @@ public:
     using QRTRender::Draw2DArcEllipse;
     using QRTRender::Draw2DGeometricText;
     using QRTRender::Draw3DMirror;
+    using QRTRender::SetCurrentAttribute;
 
     explicit QRTDrawRender(const QRTSupport& support);
     ~QRTDrawRender() override;
@@ -140,6 +141,7 @@ public:
     void PopMatrix(QRTRender* child) override;
     void SetForeground(const int& index) override;
     void SetForegroundRGBA(int rgba) override;
+    void SetCurrentAttribute(const QRTGraphicAttributeSet& attributes) override;
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
 

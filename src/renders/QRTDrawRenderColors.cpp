@@ -222,3 +222,15 @@ void QRTDrawRender::SetForegroundRGBA(int rgba)
     }
     EndColorChange(isAfterLowlight);
 }
+
+/// One sees through glass while it is highlighted, too: what stands in it would show its edges alone.
+void QRTDrawRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attributes)
+{
+    QRTRender::SetCurrentAttribute(attributes);
+    const bool isHighlighted = _inheritanceState.highlight || attributes.IsHighlighted();
+    if (!isHighlighted || _playedType != QRTTransparent || _viewMode & SeeThrough || _isColorToggled)
+        return;
+    const bool isOpacityLent = _inheritanceState.alpha || !attributes.HasDirectColor();
+    SetColor(_color.red, _color.green, _color.blue,
+             isOpacityLent ? _color.alpha : static_cast<float>(attributes.GetAlpha()) / 255);
+}

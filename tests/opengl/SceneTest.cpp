@@ -4,6 +4,7 @@
 #include "card/QRTDriver.h"
 #include "card/QRTVisGPUStorageManager.h"
 #include "card/QRTVisuContext.h"
+#include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTVisPLMRenderingStyleManager.h"
 #include "frames/VisSubSupportData.h"
@@ -28,6 +29,7 @@
 #include "reps2d/QRT2DBagRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DPLMBagRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
@@ -516,6 +518,82 @@ TEST_F(SceneTest, OneSeesTheInsideOfGlassThroughItsOutside)
     }
 }
 
+/// What stands behind glass shows through it, and the glass is as it was afterwards.
+TEST_F(SceneTest, OneSeesThroughHighlightedGlass)
+{
+    const auto makeWall = [](float y, const QRTGraphicAttributeSet& look) {
+        const float points[] = {-4, y, -4, 4, y, -4, 0, y, 4}, normal[] = {0, -1, 0};
+        const int triangle[] = {0, 3, 6};
+        auto* const wall = new QRT3DCustomRep(new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr,
+                                                              nullptr, 0, nullptr, nullptr, 0, 1),
+                                              look);
+        wall->SetGraphicAttributeSet(look);
+        wall->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        return wall;
+    };
+    QRTGraphicAttributeSet clear = GetLook(Solid, 200, 100, 0, 100);
+    clear.SetTransparentMode(1);
+    QRT3DCustomRep* const glass = makeWall(-2, clear);
+    QRT3DCustomRep* const behind = makeWall(2, GetLook(Solid, 0, 0, 255));
+    auto* const bag = new QRT3DBagRep;
+    bag->AddChild(*glass);
+    view.AddRep(behind);
+    view.AddRep(bag);
+    reps = {behind, bag};
+    const std::pair<const char*, std::function<void(int)>> ways[] = {
+        {"its bag", [&](int on) { bag->SetHighlightMode(on, 0); }},
+        {"itself", [&](int on) { glass->SetHighlightMode(on, 0); }},
+        {"its primitive",
+         [&](int on) {
+             clear.SetHighlightMode(static_cast<unsigned>(on));
+             glass->SetAttribut(0, clear);
+         }},
+    };
+    for (const bool byTheBlock : {true, false})
+        for (const auto& [what, highlight] : ways) {
+            blocks = byTheBlock;
+            const Pixels before = Draw();
+            highlight(1);
+            const Pixels highlighted = Draw();
+            behind->SetShowMode(1, 0);
+            const Pixels alone = Draw();
+            behind->SetShowMode(0, 0);
+            highlight(0);
+            int shining = 0;
+            for (std::size_t i = 0; i < alone.size(); i += 3)
+                shining += highlighted[i + 2] > alone[i + 2] + 50 && highlighted[i] != before[i];
+            EXPECT_GT(shining, 100) << what << byTheBlock;
+            EXPECT_TRUE(Draw() == before) << what << byTheBlock;
+        }
+}
+
+TEST_F(SceneTest, TheBorderOfAScissorHasALookOfItsOwn)
+{
+    Fill();
+    const float polygon[] = {-4, -3, 4, -3, 4, 3, -4, 3};
+    const auto scissor = QRTRef<QRTVisPolygonalScissorFilter>::Take(QRTVisPolygonalScissorFilter::Create(
+        4, polygon, QRTMathPointf(), {1, 0, 0}, {0, 1, 0}, GetLook(Line, 0, 255, 0)));
+    auto* const cut = new QRT3DFilterBagRep;
+    for (QRTRep* const rep : reps) {
+        view.RemoveRep(static_cast<QRT3DRep*>(rep));
+        cut->AddChild(*rep);
+    }
+    reps = {cut};
+    cut->AddFilter(scissor.Get());
+    view.AddRep(cut);
+    const Pixels without = Draw();
+    scissor->SetBoundariesVisible(1);
+    const Pixels with = Draw();
+    int green = 0, others = 0;
+    for (std::size_t i = 0; i < with.size(); i += 3) {
+        const bool isBorder = with[i] == 0 && with[i + 1] == 255 && with[i + 2] == 0;
+        green += isBorder;
+        others += !isBorder && !std::equal(&with[i], &with[i] + 3, &without[i]);
+    }
+    EXPECT_GT(green, 30);
+    EXPECT_LT(others, green / 2) << "what is cut keeps its colours, but for glass before the border";
+}
+
 TEST_F(SceneTest, EverySurfaceTakesAPicture)
 {
     const auto makePipe = [] {
@@ -627,6 +705,10 @@ TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
         {"one sees through a shape", [&] { shapes[1]->SetAttribut(0, glass); }},
         {"one part less clear",
          [&] { part(35)->SetColorRGBA(255, 0, 0, 60), part(35)->SetInheritanceMode(AllTakeIt); }},
+        {"all highlighted, also those that one sees through", [&] { all->SetHighlightMode(1, 0); }},
+        {"one of them alone", [&] { all->SetHighlightMode(0, 0), part(35)->SetHighlightMode(1, 0); }},
+        {"and its shape", [&] { part(35)->SetHighlightMode(0, 0), shapes[1]->SetHighlightMode(1, 0); }},
+        {"none", [&] { shapes[1]->SetHighlightMode(0, 0); }},
         {"one more", [&] { all->AddChild(*shapes[0]); }},
         {"one fewer", [&] { part(30)->Destroy(); }},
         {"half of them out of sight", [&] { view.SetAngle(4); }},
