@@ -22,7 +22,7 @@ public:
     QRTBoundingElement* GetBoundingCube() override { return &_bounds; }
     void ComputeBoundingElement(int space) override; ///< here there is nothing to measure
 
-    virtual void AddBoundingElement(const Bounds& bounds) { _bounds += bounds; }
+    virtual void AddBoundingElement(const Bounds& bounds) { _bounds += bounds; } ///< before a parent has measured it
     virtual Bounds GetNoshowBoundingElement(int& hidden); ///< hidden reps count too
     virtual Bounds GetShowBoundingElement();
     virtual void Stream(QRTStreamer& streamer, int withTag);

@@ -27,8 +27,8 @@ public:
     explicit QRT4x4Matrix(const QRTMathAxis& axis);
     explicit QRT4x4Matrix(const QRTMathVectorf& translation) { SetTranslation(translation); }
 
-    /// Turns about the axis through `centre` along `rotation`, by its length in radians, then moves by `translation`.
-    /// A rotation shorter than the tolerance turns nothing.
+    /// Turns about the axis through `centre` along `rotation`, by its length in radians and clockwise for who looks from
+    /// its tip, then moves by `translation`. A rotation shorter than the tolerance turns nothing.
     QRT4x4Matrix(const QRTMathVectorf& rotation, const QRTMathPointf& centre);
     QRT4x4Matrix(const QRTMathVectorf& translation, const QRTMathVectorf& rotation, const QRTMathPointf& centre);
 

@@ -28,7 +28,7 @@ void TurnFrame(QRTMathDirectionf& a, QRTMathDirectionf& b, float angle)
 QRTMathVectorf GetTurn(const QRTMathDirectionf& from, const QRTMathDirectionf& to)
 {
     constexpr float NoTurn = 1e-8f, HalfTurn = 3.1415f;
-    const QRTMathVectorf axis = from ^ to;
+    const QRTMathVectorf axis = to ^ from; // matrices turn clockwise
     const float angle = std::atan2(axis.Length(), from * to);
     if (angle <= NoTurn)
         return {};

@@ -24,6 +24,6 @@ QRT2DAnnotationTextRep::~QRT2DAnnotationTextRep()
 
 void QRT2DAnnotationTextRep::DrawShading(QRTRender& render, int)
 {
-    if (render.IsDrawable(GetGraphicAttributeSet()))
+    if (render.IsDrawable(GetGraphicAttributeSet(), *this, nullptr))
         _text->Draw(render);
 }

@@ -29,7 +29,8 @@ struct ZoomStep
     }
 };
 
-/// Forward, the eye goes towards what is under the cursor, which stays there; backwards, it goes along the sight.
+/// Forward, the eye goes towards what is under the cursor, which stays there; backwards, it goes along the sight. A notch
+/// that comes while the view still moves goes on from where that leads.
 void ZoomScene(QRTVizViewer& viewer, const ZoomStep& step, float notches)
 {
     const QRTSupport* const support = viewer.GetSupport();
@@ -39,7 +40,7 @@ void ZoomScene(QRTVizViewer& viewer, const ZoomStep& step, float notches)
     float width, height;
     viewer.GetMousePosition(&x, &y);
     viewer.GetGraphicSize(&width, &height);
-    QRT3DViewpoint view(*viewer.GetMain3DViewpoint());
+    QRT3DViewpoint view(viewer.GetAnimationTarget());
     const QRTMathPointf eye = view.GetOrigin();
     const QRTMathDirectionf sight = view.GetSightDirection();
     const float focus = view.GetFocusDistance();

@@ -248,6 +248,7 @@ public:
     int AnimateViewpoint(const QRT2DViewpoint& target);
     int AnimateViewpoint(const QRTMathPointf& a, const QRTMathPointf& b,
                          const QRTMathPointf& c); ///< to look squarely at their plane
+    const QRT3DViewpoint& GetAnimationTarget() const; ///< where the 3D view is going; the view itself when it stands
     void AddAnimation(QRTVisuAnimationWeakRef* animation);
     void AbortAllAnimations(unsigned char flag);
     float AlarmClockForAnimations(); ///< -1 none is left, 0 one is due, else seconds

@@ -448,6 +448,15 @@ int QRTVizViewer::AnimateViewpoint(const QRT3DViewpoint& target)
     return QRTRecord::IsRecorded();
 }
 
+const QRT3DViewpoint& QRTVizViewer::GetAnimationTarget() const
+{
+    const QRTRef<QRTVisuAnimationWeakRef>& reference = _state->animations.ofCamera;
+    const auto* const animation =
+        reference ? static_cast<const QRTVisu3DViewpointAnimation*>(reference->GetComponent()) : nullptr;
+    const QRT3DViewpoint* const target = animation ? animation->GetTarget() : nullptr;
+    return target ? *target : *GetMain3DViewpoint();
+}
+
 int QRTVizViewer::AnimateViewpoint(const QRT2DViewpoint& target)
 {
     const QRTRef<QRTVizViewer> self(this);

@@ -73,6 +73,11 @@ QRTVisu3DViewpointAnimation::~QRTVisu3DViewpointAnimation()
         _viewpoint->StopAnimation(nullptr);
 }
 
+const QRT3DViewpoint* QRTVisu3DViewpointAnimation::GetTarget() const
+{
+    return static_cast<const QRT3DViewpoint*>(_end.Get());
+}
+
 void QRTVisu3DViewpointAnimation::MoveTo(float part)
 {
     auto& camera = static_cast<QRT3DViewpoint&>(*_viewpoint);
@@ -132,6 +137,7 @@ QRTMathDirectionf QRTVisu3DViewpointAnimation::Turn(const QRTMathDirectionf& fro
         axis = keepsUp && HaveSameWay(from, start.GetSightDirection()) ? start.GetUpDirection()
                                                                        : start.GetRightDirection();
     }
-    const QRT4x4Matrix turn(QRTMathDirectionf(axis) * static_cast<float>(angle * part), QRTMathPointf());
+    const auto clockwise = static_cast<float>(-angle * part); // as matrices turn
+    const QRT4x4Matrix turn(QRTMathDirectionf(axis) * clockwise, QRTMathPointf());
     return turn * from;
 }

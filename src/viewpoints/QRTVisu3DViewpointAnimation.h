@@ -11,6 +11,8 @@ public:
     QRTVisu3DViewpointAnimation(float seconds, QRT3DViewpoint* viewpoint, const QRT3DViewpoint* target);
     ~QRTVisu3DViewpointAnimation() override;
 
+    const QRT3DViewpoint* GetTarget() const;
+
     /// Of the animations made from now on. 0: the eye goes straight and looks at the target; 1: the sight turns, and the
     /// eye keeps its distance.
     static void SetAnimationMode(int mode);

@@ -8,10 +8,12 @@
 #include "primitives2d/QRT2DMarkerGP.h"
 #include "primitives2d/QRT2DPolygonGP.h"
 #include "primitives2d/QRT2DRectangleGP.h"
+#include "reps2d/QRT2DAnnotationTextRep.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DScissorBagRep.h"
 #include "support/QRTSupport.h"
+#include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT2DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -132,6 +134,24 @@ TEST(DrawingPick, FindsLinesMarkersAndAreas)
             EXPECT_LT(std::hypot(hit.GetGlobalIntersection().x - at.x, hit.GetGlobalIntersection().y - at.y), 0.01f)
                 << c.what << ", turned by " << angle;
         }
+}
+
+TEST(DrawingPick, FindsTextsAsThemselves)
+{
+    QRTSupport::MakeCharacterFont();
+    Sheet sheet;
+    const float first[] = {-90, -50}, second[] = {20, 30};
+    const auto makeText = [](const float* place) {
+        return new QRT2DAnnotationTextRep(place, QRTUnicodeString("NOTE"), QRTAnchorBottomLeft, 0, 0, nullptr, nullptr);
+    };
+    sheet.Add(new QRT2DCustomRep(new QRT2DLineGP(first, 1, 1, QRT2DLineGP::Polyline), {}));
+    const QRT2DRep* const texts[] = {&sheet.Add(makeText(first)), &sheet.Add(makeText(second))};
+    for (int i = 0; i < 2; ++i) {
+        const float* const place = i ? second : first;
+        const QRTPickPath* const best = (*sheet.Pick(place[0] + 1, place[1] + 1).GetPickPathList())[0];
+        ASSERT_TRUE(best) << i;
+        EXPECT_EQ((*best)[best->Size() - 1], texts[i]) << i;
+    }
 }
 
 TEST(DrawingPick, FencesHideWhatLiesOutsideOfThem)

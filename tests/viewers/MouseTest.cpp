@@ -213,6 +213,25 @@ TEST_F(Mouse, ComesNearerWithTheWheel)
     EXPECT_GT(viewer->GetMain2DViewpoint()->GetOrigin().y, origin.y);
 }
 
+/// However quickly they follow each other.
+TEST_F(Mouse, CountsEachNotchOfTheWheel)
+{
+    QRTSetViewpointAnimationMode(1);
+    setenv("QRT_Phase2_Local_Transfo", "1", 1);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.Set(QRTMathPointf(10, 0, 60), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    camera.SetFocus(60);
+    MoveTo(places[1]);
+    for (const int direction : {1, -1}) {
+        for (int notch = 0; notch < 6; ++notch)
+            user->Wheel(direction);
+        user->Wait(1000);
+        EXPECT_NEAR(camera.GetFocusDistance(), direction > 0 ? 60 / 8 : 60, 0.5);
+    }
+    unsetenv("QRT_Phase2_Local_Transfo");
+    QRTSetViewpointAnimationMode(0);
+}
+
 TEST_F(Mouse, ReachesWhatLiesBehindWithTheArrowKeys)
 {
     QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();

@@ -180,6 +180,7 @@ TEST_F(Animations, BringACameraToItsTarget)
                     now += 50;
                     const QRTMathVectorf sight = camera.GetSightDirection();
                     EXPECT_NEAR(sight * camera.GetUpDirection(), 0, 1e-5) << mode << isOpposite << i;
+                    EXPECT_GE(camera.GetUpDirection() * target.GetUpDirection(), -1e-5) << "it never leans away";
                     if (mode == 1) { // on its way round what it looks at
                         EXPECT_NEAR((camera.GetOrigin() - QRTMathPointf()).Length(), camera.GetFocusDistance(), 0.01);
                         EXPECT_NEAR(camera.GetTarget().x, 0, 0.01);
