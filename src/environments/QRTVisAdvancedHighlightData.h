@@ -2,8 +2,8 @@
 
 #include "looks/QRTVisColor.h"
 
-/// How highlighted parts stand out when that is drawn as an effect: an outline, a halo round it, and a glow that runs over
-/// them.
+/// How parts stand out that a viewpoint got by `AddRepForHighlight`, as an effect: an outline, a halo round it, and a
+/// glow that runs over them.
 struct QRTVisAdvancedHighlightData
 {
     unsigned _withUsual : 1 = 0; ///< as well

@@ -15,7 +15,7 @@ class QRT2DLineGP : public QRTGraphicPrimitive
 public:
     using QRTGraphicPrimitive::IsAKindOf;
 
-    enum Kind : std::int32_t { Segments, Polyline, ClosedPolyline };
+    enum Kind : std::int32_t { Segments, Polyline, ClosedPolyline }; ///< picks in drawings miss the side that closes it
 
     QRT2DLineGP() = default;
     QRT2DLineGP(const float* points, int count, int copy, int kind); ///< without `copy` the points stay the caller's

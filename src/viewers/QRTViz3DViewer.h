@@ -65,7 +65,7 @@ public:
     QRTVRImmersionManager* GetVRImmersionManager() const;
     QRTViewpointEditor* GetManipulatedViewpointEditor() const;
     void ChangeFlySpeed(int change); ///< 1 and more faster, else slower
-    void SetFogMode(int on);
+    void SetFogMode(int on); ///< kept for hosts; it changes no picture
     int IsFogOn() const;
     void AddClippingPlane(int count, const float* points, const float* normals, int mode);
     void RemoveClippingPlane();

@@ -146,7 +146,7 @@ public:
     virtual void DrawElement(QRTRepPath& path);
     virtual void EndDrawElement(unsigned keep); ///< not 0: what was drawn stays in the picture
     virtual void DrawElements(::list<QRTRepPath>& paths);
-    virtual void UndrawElement(QRTRepPath& path);
+    virtual void UndrawElement(QRTRepPath& path); ///< a furtive one at once, others with a frame, which takes all
     virtual void UndrawElements(::list<QRTRepPath>& paths);
 
     virtual void SetMainViewpoint(QRTViewpoint* viewpoint); ///< of those it shows, the one that the user moves

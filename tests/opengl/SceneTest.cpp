@@ -524,9 +524,9 @@ TEST_F(SceneTest, OneSeesThroughHighlightedGlass)
     const auto makeWall = [](float y, const QRTGraphicAttributeSet& look) {
         const float points[] = {-4, y, -4, 4, y, -4, 0, y, 4}, normal[] = {0, -1, 0};
         const int triangle[] = {0, 3, 6};
-        auto* const wall = new QRT3DCustomRep(new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr,
-                                                              nullptr, 0, nullptr, nullptr, 0, 1),
-                                              look);
+        auto* const wall = new QRT3DCustomRep(
+            new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+            look);
         wall->SetGraphicAttributeSet(look);
         wall->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
         return wall;

@@ -225,9 +225,9 @@ TEST_F(Mouse, CountsEachNotchOfTheWheel)
     for (const int direction : {1, -1}) {
         for (int notch = 0; notch < 6; ++notch)
             user->Wheel(direction);
-        user->Wait(1000);
-        EXPECT_NEAR(camera.GetFocusDistance(), direction > 0 ? 60 / 8 : 60, 0.5);
+        EXPECT_NEAR(viewer->GetAnimationTarget().GetFocusDistance(), direction > 0 ? 60 / 8.f : 60, 0.1);
     }
+    viewer->AbortAllAnimations(1);
     unsetenv("QRT_Phase2_Local_Transfo");
     QRTSetViewpointAnimationMode(0);
 }
