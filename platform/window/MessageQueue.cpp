@@ -179,7 +179,7 @@ HWND MessageQueue::GetFirstVisibleWindow() const
 void MessageQueue::SetTimer(HWND window, std::uint32_t id, unsigned ms, TimerProcedure procedure)
 {
     KillTimer(window, id);
-    _timers.push_back({window, id, QRTGetClock() + ms, std::max(ms, 1u), procedure});
+    _timers.push_back({window, id, QRTGetClock() + ms, std::max(ms, 1u), procedure, _round});
     Wake();
 }
 
@@ -250,6 +250,7 @@ bool MessageQueue::HandleStage()
             if (_isMain)
                 XDisplay::ReadEvents(*this);
             _roundBegin = QRTGetClock();
+            ++_round;
             _stage = Stage::Input;
             break;
         case Stage::Input:
@@ -281,13 +282,18 @@ bool MessageQueue::HandleInput()
     return true;
 }
 
+/// Each comes once in a round, so that input gets its turn between timers that set each other.
 bool MessageQueue::HandleTimer()
 {
-    const auto next =
-        std::min_element(_timers.begin(), _timers.end(), [](const Timer& a, const Timer& b) { return a.due < b.due; });
-    if (next == _timers.end() || next->due > _roundBegin)
+    auto next = _timers.end();
+    for (auto timer = _timers.begin(); timer != _timers.end(); ++timer)
+        if (timer->lastRound != _round && timer->due <= _roundBegin &&
+            (next == _timers.end() || timer->due < next->due))
+            next = timer;
+    if (next == _timers.end())
         return false;
-    next->due = std::max(QRTGetClock(), _roundBegin) + next->period; // not again in this round
+    next->lastRound = _round;
+    next->due = std::max(QRTGetClock(), _roundBegin) + next->period;
     const Timer timer = *next;
     const auto time = static_cast<std::uint32_t>(QRTGetClock());
     if (timer.procedure)

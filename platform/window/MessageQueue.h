@@ -53,6 +53,7 @@ private:
         std::uint64_t due;
         unsigned period;
         TimerProcedure procedure;
+        std::uint64_t lastRound; ///< in which it was set, or called
     };
     enum class Stage { Read, Input, Timers, Painting };
 
@@ -72,7 +73,7 @@ private:
     std::vector<WindowState*> _windows;
     std::vector<Timer> _timers; // in the order they were set
     Stage _stage = Stage::Read;
-    std::uint64_t _roundBegin = 0;
+    std::uint64_t _round = 0, _roundBegin = 0; // its number, and when it began
     bool _hasQuit = false;
     bool _isMain = false;
 };
