@@ -199,12 +199,18 @@ void QRTFrameManager::DoDrawJob()
     if (_isRunning) // somebody turns the event loop meanwhile
         return;
     const Windows windows = GetWindows(); // stay until the job is over, and with them the scheduler
-    for (const QRTRef<QRTGraphicWindow>& window : windows) {
-        if (window->GetUpdatePassAlgoFlag())
-            SetNewAlgoOnGW(window.Get());
-        else
-            window->UncachePassContainer();
-        window->StepAnimations();
+    try {
+        for (const QRTRef<QRTGraphicWindow>& window : windows) {
+            if (window->GetUpdatePassAlgoFlag())
+                SetNewAlgoOnGW(window.Get());
+            else
+                window->UncachePassContainer();
+            window->StepAnimations();
+        }
+    } catch (...) { // of the host, who hears of each step: the frames come with another job
+        _isJobPosted = false;
+        PostNextJob();
+        throw;
     }
     _isJobPosted = false;
     RunGraphics();

@@ -21,11 +21,11 @@ void QRTGraphicWindow::StepAnimations()
         return;
     const QRTRef<QRTGraphicWindow> self(this);
     for (const QRTRef<QRTVisuAnimationWeakRef>& reference : std::vector(_animations)) {
-        QRTVisuAnimation* const animation = reference->GetComponent();
+        std::unique_ptr<QRTVisuAnimation> animation(reference->GetComponent()); // is over, also when its step throws
         if (animation && !animation->Step())
-            continue;
-        std::erase(_animations, reference);
-        delete animation;
+            animation.release(); // goes on
+        else
+            std::erase(_animations, reference);
     }
 }
 

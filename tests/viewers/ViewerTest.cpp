@@ -243,6 +243,28 @@ TEST_F(Viewers, MoveTheirCameraByThemselves)
         }
 }
 
+TEST_F(Viewers, MoveOnAfterTheirHostHasThrown)
+{
+    QRT3DViewpoint target;
+    target.SetOrigin(QRTMathPointf(10, 0, 0));
+    for (const char* const when : {"BEGIN_VIEWPOINT_ANIMATION", "END_VIEWPOINT_ANIMATION"}) {
+        const auto viewer = Open<QRTViz3DViewer>();
+        QRTSetViewpointAnimationMode(0); // in one step
+        int thrown = 0;
+        const Listener listener(*viewer, [&](const std::string& event) {
+            if (event == when && ++thrown == 1)
+                throw std::runtime_error(when);
+        });
+        viewer->AnimateViewpoint(target);
+        EXPECT_THROW(Turn(20), std::runtime_error) << when;
+        viewer->GetMain3DViewpoint()->SetOrigin(QRTMathPointf());
+        viewer->AnimateViewpoint(target);
+        Turn(20);
+        EXPECT_EQ(viewer->GetMain3DViewpoint()->GetOrigin(), target.GetOrigin()) << when;
+        EXPECT_EQ(thrown, 2) << when;
+    }
+}
+
 /// The same part by a point of the window, in a mirrored one, on a ray, and in a path.
 TEST_F(Viewers, HaveWindowsThatFindWhatLiesUnderAPoint)
 {
