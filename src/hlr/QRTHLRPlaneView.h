@@ -12,7 +12,8 @@ class QRT3DViewpoint;
 class QRTHLRDisplayList;
 
 /// One view to compute. An engine derives from it, and hands it out by its extension of QRTProtocolHLRPlaneView; whoever
-/// got it deletes it.
+/// got it deletes it. The first rep of the scene that has such an extension decides, so engines enter theirs for
+/// "QRT3DRep". What they find they create between StartNewResult and StopCurrentResult.
 class QRTHLRPlaneView
 {
 public:
