@@ -80,7 +80,8 @@ std::vector<KeptStretch> QRTPickingRender::CutLine(const QRTMathPoint& a, const 
     return kept;
 }
 
-/// Where the line of sight comes out of what the open cuts take away.
+/// Where the line of sight comes out of what the open cuts take away. Clicks find surfaces that lie a little before a cut. Half
+/// of that counts here, so that none is left to neither.
 void QRTPickingRender::FindOpenings()
 {
     constexpr double Rounding = 3e-7; // of points in the frames of solids
@@ -91,7 +92,7 @@ void QRTPickingRender::FindOpenings()
     for (const KeptStretch& stretch : CutLine(QRTMathPoint(inverse * line.from), QRTMathPoint(inverse * line.to), true))
         if (stretch.closesSolids)
             openings.push_back(
-                {stretch.from, stretch.rounding + Rounding, TurnBack(QRTMathVectorf(stretch.outwards), inverse)});
+                {stretch.from, stretch.rounding / 2 + Rounding, TurnBack(QRTMathVectorf(stretch.outwards), inverse)});
     _cutFaces->SetOpenings(openings);
 }
 
