@@ -1,6 +1,7 @@
 #include "picking/QRTPickPath.h"
 
 #include "foundation/QRTRep.h"
+#include "picking/TurnBack.h"
 
 QRTPickPath::~QRTPickPath() = default;
 
@@ -89,7 +90,13 @@ QRTMathPointf QRTPickPath::GetGlobalIntersection() const
 
 QRTMathDirectionf QRTPickPath::GetGlobalNormal() const
 {
-    if (!IsIn2D())
+    constexpr float Surface = 2;
+    if (!IsIn2D() && GetDimension() == Surface) {
+        QRT4x4Matrix toLeaf;
+        GetMatrix().GetInvertedMatrix(toLeaf);
+        return QRTMathDirectionf(QRTInternal::TurnBack(_normal, toLeaf));
+    }
+    if (!IsIn2D()) // of a line it is the way that it runs
         return GetMatrix() * _normal;
     const QRTMathVector2Df normal = *_common->matrix2D * QRTMathVector2Df(_normal.x, _normal.y);
     return {normal.x, normal.y, 0};

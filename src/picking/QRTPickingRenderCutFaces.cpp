@@ -6,6 +6,7 @@
 #include "picking/CutFaces.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
+#include "picking/TurnBack.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
@@ -38,13 +39,6 @@ struct Line // in the frame of a solid
         return slope != 0;
     }
 };
-
-/// The normal of a plane whose points the matrix carries onto one with this normal.
-QRTMathVectorf TurnBack(const QRTMathVectorf& normal, const QRT4x4Matrix& matrix)
-{
-    const float* const m = matrix.GetMatrix();
-    return {QRTMathVectorf(m) * normal, QRTMathVectorf(m + 4) * normal, QRTMathVectorf(m + 8) * normal};
-}
 
 } // namespace
 

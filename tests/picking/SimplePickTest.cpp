@@ -103,6 +103,26 @@ TEST(SimplePick, FindsTheNearestFaceWithItsPathPointAndNormal)
         }
 }
 
+TEST(SimplePick, TellsTheNormalOfStretchedParts)
+{
+    for (const float across : {1.f, -1.f}) {
+        PickedView view;
+        auto& bag = view.Add(new QRT3DBagRep);
+        bag.SetMatrix({{across, 0, 0}, {0, 1, 0}, {0, 0, 3}, {}});
+        const float points[] = {-5, -5, 5, 5, -5, -5, 0, 5, 0}, slanted[] = {1, 0, 1};
+        const int triangle[] = {0, 3, 6};
+        auto* const rep =
+            new QRT3DCustomRep(new QRT3DFaceGP(points, 9, slanted, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
+                                               nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                               Boxes::faceLook);
+        rep->SetBoundingElement({{0, 0, 0}, 9, 0});
+        bag.AddChild(*rep);
+        QRTPickPathList& hits = view.Pick({0, 0, 0}, 0.1f);
+        ASSERT_GT(hits.GetPathCount(), 0);
+        EXPECT_LT((GetBest(hits)->GetGlobalNormal() ^ QRTMathVectorf(3 * across, 0, 1)).Length(), 0.001f) << across;
+    }
+}
+
 TEST(SimplePick, FindsPrimitivesThatDrawThemselves)
 {
     PickedView view;
