@@ -217,49 +217,51 @@ void QRTOutlineBuilder::JoinEdges()
 /// Where a ring closes rounding may part its ends, so that the order of points doesn't bring their edges together.
 void QRTOutlineBuilder::JoinOpenEdges()
 {
-    constexpr float Wide = 64; // cells, next to the tolerance
     using Cell = std::array<double, 3>;
     const float tolerance = GetTolerance();
-    std::multimap<Cell, std::size_t> known; // by the first point
-    std::size_t kept = 0;
+    std::multimap<Cell, std::size_t> open; // by the cell of the first point
     const auto getPoint = [&](std::size_t edge, int end) {
         return QRTMathPointf(&_edgePoints[edge * FloatsOfEdge + 3 * end]);
     };
-    const auto isSame = [&](std::size_t a, std::size_t b, int end) {
-        return AreSame(getPoint(a, 0), getPoint(b, end), tolerance) &&
-               AreSame(getPoint(a, 1), getPoint(b, 1 - end), tolerance);
+    const auto getCell = [&](const QRTMathPointf& point, const std::array<int, 3>& shift) {
+        constexpr double Size = 64; // tolerances
+        Cell cell;
+        for (int i = 0; i < 3; ++i)
+            cell[i] = std::floor((double{point[i]} / tolerance + shift[i]) / Size);
+        return cell;
     };
-    const auto join = [&](std::size_t edge) {
-        for (const int end : {0, 1}) // the order of its points may be the other one
-            for (int corner = 0; corner < 8; ++corner) {
-                const QRTMathPointf point = getPoint(edge, end);
-                Cell cell;
-                for (int i = 0; i < 3; ++i)
-                    cell[i] = std::floor((point[i] + (corner >> i & 1 ? tolerance : -tolerance)) / (Wide * tolerance));
-                for (auto [entry, last] = known.equal_range(cell); entry != last; ++entry)
-                    if (isSame(entry->second, edge, end)) {
-                        Sides& sides = _edgeSides[entry->second];
-                        sides.triangles[1] = _edgeSides[edge].triangles[0];
-                        sides.owners[1] = _edgeSides[edge].owners[0];
-                        known.erase(entry);
-                        return true;
-                    }
-            }
-        return false;
-    };
-    for (std::size_t i = 0; i < _edgeSides.size(); ++i) {
-        const bool isOpen = _edgeSides[i].triangles[1] == Sides::NoTriangle;
-        if (isOpen && join(i))
-            continue;
-        _edgeSides[kept] = _edgeSides[i];
-        std::copy_n(&_edgePoints[i * FloatsOfEdge], FloatsOfEdge, &_edgePoints[kept * FloatsOfEdge]);
-        if (isOpen) {
-            const QRTMathPointf point = getPoint(kept, 0);
-            Cell cell;
-            for (int k = 0; k < 3; ++k)
-                cell[k] = std::floor(point[k] / (Wide * tolerance));
-            known.emplace(cell, kept);
+    const auto findTwin = [&](std::size_t edge, int end) { // that begins at this end
+        const QRTMathPointf first = getPoint(edge, end), second = getPoint(edge, 1 - end);
+        for (int corner = 0; corner < 8; ++corner) {
+            const Cell cell = getCell(first, {corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1});
+            for (auto [entry, last] = open.equal_range(cell); entry != last; ++entry)
+                if (AreSame(getPoint(entry->second, 0), first, tolerance) &&
+                    AreSame(getPoint(entry->second, 1), second, tolerance))
+                    return entry;
         }
+        return open.end();
+    };
+
+    std::size_t kept = 0;
+    for (std::size_t i = 0; i < _edgeSides.size(); ++i) {
+        const Sides sides = _edgeSides[i];
+        const bool isOpen = sides.triangles[1] == Sides::NoTriangle;
+        if (isOpen) {
+            auto twin = findTwin(i, 0);
+            if (twin == open.end())
+                twin = findTwin(i, 1);
+            if (twin != open.end()) {
+                Sides& joined = _edgeSides[twin->second];
+                joined.triangles[1] = sides.triangles[0];
+                joined.owners[1] = sides.owners[0];
+                open.erase(twin);
+                continue;
+            }
+        }
+        _edgeSides[kept] = sides;
+        std::copy_n(&_edgePoints[i * FloatsOfEdge], FloatsOfEdge, &_edgePoints[kept * FloatsOfEdge]);
+        if (isOpen)
+            open.emplace(getCell(getPoint(kept, 0), {}), kept);
         ++kept;
     }
     _edgeSides.resize(kept);

@@ -96,6 +96,30 @@ TEST(Outlines, OfACubeAreAHexagonOrASquare)
     EXPECT_EQ(Look(ofOpenCube, *MakeCube(10), {0, 0, -1}).count, 4);
 }
 
+/// A grid whose ends meet but for rounding, as do its corners at the poles: neither shows.
+TEST(Outlines, OfABallAreOneRing)
+{
+    constexpr int Columns = 16, Rows = 8;
+    std::vector<float> vertices;
+    std::vector<int> triangles;
+    for (int row = 0; row <= Rows; ++row)
+        for (int column = 0; column <= Columns; ++column) {
+            const float around = 2 * std::numbers::pi_v<float> * column / Columns,
+                        down = std::numbers::pi_v<float> * row / Rows, width = 10 * std::sin(down);
+            vertices.insert(vertices.end(), {width * std::cos(around), width * std::sin(around), 10 * std::cos(down)});
+            const int a = 3 * (row * (Columns + 1) + column), b = a + 3, c = a + 3 * (Columns + 1), d = c + 3;
+            if (row < Rows && column < Columns)
+                triangles.insert(triangles.end(), {a, c, d, a, d, b});
+        }
+    const float normal[] = {0, 0, 1};
+    QRT3DFaceGP ball(vertices.data(), static_cast<int>(vertices.size()), normal, 3, triangles.data(),
+                     static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
+    QRTOutlineBuilder builder;
+    const Outline outline = Look(builder, ball, {1, 0.2f, 0}); // along two columns
+    EXPECT_TRUE(outline.isClosed);
+    EXPECT_NEAR(outline.length, 20 * std::numbers::pi, 4);
+}
+
 TEST(Outlines, OfACylinderAreTwoLinesAndTwoArcs)
 {
     constexpr float Radius = 2, Length = 10;
