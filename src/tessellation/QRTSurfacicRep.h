@@ -32,7 +32,8 @@ class DrawnBody;
 /// levels, and further elements by kind.
 ///
 /// All faces usually stand over one vertex buffer, which the body shares with them. Whoever changes a face's geometry asks
-/// for edit mode first: then each face has a buffer of its own, until SetEditMode(0) joins them again.
+/// for edit mode first, also for a new body: then each face has a buffer of its own, and every frame shows what was written
+/// there before ResetStorage of the buffer, until SetEditMode(0) joins them again.
 ///
 /// Edges have a plain look at first, which shows them in front of everything: SetGeomEdgesAttribut gives them one of
 /// QRTGraphicAttributeSet::LineType.
@@ -196,6 +197,7 @@ private:
     mutable std::atomic<QRTInternal::DrawnBody*> _drawn[static_cast<std::size_t>(DrawnPart::Count)] =
         {};                                      // own; see DrawnBody::Get
     QRTVizVertexBuffer* _vertexBuffer = nullptr; // counted
+    bool _isEdited = false;                      // somebody writes into the buffers of its faces
 };
 
 /// Fills a bag with a cube of tubes, to measure how many triangles a machine draws. `parts`: 4 the discs at their ends, 2

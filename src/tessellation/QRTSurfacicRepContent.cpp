@@ -98,7 +98,7 @@ DrawnBody QRTSurfacicRep::MakeDrawn(DrawnPart part) const
 /// visit tells.
 bool QRTSurfacicRep::GetLeafContent(QRTLeafContent& content) const
 {
-    if (GetMetaObject() != MetaObject() || GetNamingContext() != 0 || QRTGetBorderEdgesMode() ||
+    if (_isEdited || GetMetaObject() != MetaObject() || GetNamingContext() != 0 || QRTGetBorderEdgesMode() ||
         NumberOfLODs() > MostLevels)
         return false;
     for (const QRTGeomGPSet* set = _sets; set; set = set->GetNext())

@@ -101,9 +101,12 @@ int QRTSurfacicRep::EditMode() const
 
 HRESULT QRTSurfacicRep::SetEditMode(int on)
 {
-    if ((on != 0) == (EditMode() != 0))
-        return S_OK;
-    return on ? ExplodeGeometry() : StripGeometry();
+    const bool wasEdited = std::exchange(_isEdited, on != 0);
+    if ((on != 0) != (EditMode() != 0))
+        return on ? ExplodeGeometry() : StripGeometry();
+    if (on || wasEdited)
+        GeometryChanged(); // bags that drew it from copies visit it now, and the other way round
+    return S_OK;
 }
 
 HRESULT QRTSurfacicRep::ExplodeGeometry()

@@ -8,11 +8,14 @@
 #include "plugins/Scenes.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives2d/QRT2DLineGP.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisPrintSupport.h"
 #include "system/QRTUnicodeString.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "viewers/QRTViz2DViewer.h"
 #include "viewers/QRTViz3DViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -229,6 +232,53 @@ TEST_F(PicturesOfAViewer, HaveTheGradientOfTheWindowBehindThem)
     const auto paper = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 300u, 900u));
     paper->GetColorAtPixel(2, 2, low, low + 1, low + 2, low + 3);
     EXPECT_EQ(low[0] + low[1] + low[2], 765u);
+}
+
+/// As results of a computation move its vertices, step by step.
+TEST_F(PicturesOfAViewer, ShowWhatIsWrittenIntoABodyThatIsEdited)
+{
+    const auto makeBody = [](float height) {
+        auto* const body = new QRTSurfacicRep;
+        for (const float x : {-8.f, 1.f}) {
+            const float corners[] = {x, -5, height, x + 7, -5, height, x, 5, height}, normal[] = {0, 0, 1};
+            int triangle[] = {0, 3, 6};
+            auto* const face = new QRT3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
+                                               nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+            body->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
+            body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, triangle, 3));
+        }
+        body->AddBoundingElement({QRTMathPointf(), 20, 0});
+        return body;
+    };
+    const auto draw = [&] {
+        const auto image = QRTMake<QRTPixelImage>(WindowWidth, WindowHeight, QRTPixelsRGB);
+        QRTRef<QRTSupport>::Take(createSupport(&GetSupport(), image.Get()))->Draw();
+        return image;
+    };
+    QRTSurfacicRep* const body = makeBody(0);
+    scene->AddChild(*body);
+    const auto atFirst = draw();
+    body->SetEditMode(1);
+    for (const float height : {4.f, 8.f}) {
+        for (int i = 0; i < body->GeomNumberOfFaces(); ++i) {
+            int allocated, count;
+            float* vertices;
+            body->GeomFace(i)->GetVertices(&allocated, &vertices, &count);
+            vertices[2] = vertices[5] = vertices[8] = height;
+            body->GeomFace(i)->GetVertexBuffer()->ResetStorage();
+        }
+        const auto edited = draw();
+        EXPECT_GT(CountDifferences(*edited, *atFirst), 100) << height;
+        QRTSurfacicRep* const fresh = makeBody(height);
+        scene->RemoveChild(*body);
+        scene->AddChild(*fresh);
+        EXPECT_EQ(CountDifferences(*edited, *draw()), 0) << height;
+        fresh->Destroy();
+        scene->AddChild(*body);
+    }
+    const auto edited = draw();
+    body->SetEditMode(0);
+    EXPECT_EQ(CountDifferences(*edited, *draw()), 0);
 }
 
 TEST_F(PicturesOfAViewer, FillImagesOfTheCaller)
