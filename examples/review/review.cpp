@@ -315,9 +315,17 @@ void Review::RemoveCut()
     _viewer.Draw();
 }
 
+/// Without the highlight of what is selected, which a file would keep.
 bool Review::Save()
 {
-    return QRTWriteVrx(_assembly.scene, (_folder + "/scene.vrx").c_str(), QRTVrxWithCustomReps) == 0;
+    const std::vector<QRT3DBagRep*> selected = _workshop.GetSelection();
+    for (QRT3DBagRep* const part : selected)
+        part->SetHighlightMode(0, 0);
+    const bool isWritten =
+        QRTWriteVrx(_assembly.scene, (_folder + "/scene.vrx").c_str(), QRTVrxWithCustomReps) == 0;
+    for (QRT3DBagRep* const part : selected)
+        part->SetHighlightMode(1, 0);
+    return isWritten;
 }
 
 /// With four times as many pixels: lines and letters keep their size.

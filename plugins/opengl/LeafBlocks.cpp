@@ -48,18 +48,17 @@ std::uint32_t LeafBlocks::Add(const QRTLeafBlock& block, LeafDrawer& drawer)
     _leaves += block.GetCount();
     const auto place = static_cast<std::uint32_t>(_blocks.size());
     _places[block.number] = place;
+    std::vector<std::uint32_t> groups = _groups.Find(block, drawer);
     std::uint64_t impossible = 0;
-    for (const auto& content : block.kinds->sharedContents)
-        for (const QRTLeafPiece& piece : content->pieces)
-            if (!drawer.CanDraw(piece))
-                impossible |= std::uint64_t{1} << piece.stream;
+    for (const std::uint32_t group : groups)
+        impossible |= _groups[group].impossible;
     _blocks.push_back({.number = block.number,
                        .possible = ~impossible,
                        .version = block.version,
                        .first = first,
                        .count = block.GetCount(),
                        .lastPass = _clock.pass});
-    _looks.emplace_back().groups = _groups.Find(block, drawer);
+    _looks.emplace_back().groups = std::move(groups);
     SendColours(place, block, 0, block.GetCount(), drawer);
     PlaceLevels(place, block, 0, block.GetCount());
     return place;

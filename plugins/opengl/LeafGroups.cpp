@@ -145,6 +145,8 @@ std::uint32_t LeafGroups::Find(const Content& content, const QRTLeafBlock::Look*
         }
         Extent extent;
         for (const QRTLeafPiece& piece : group.GetPieces()) {
+            if (!drawer.CanDraw(piece))
+                group.impossible |= std::uint64_t{1} << piece.stream;
             extent.corners = std::max(extent.corners, static_cast<std::uint32_t>(drawer.CountCorners(piece)));
             constexpr unsigned Solid = 1;
             const bool isLent = group.lent.inheritance & QRTInheritance::LineType;

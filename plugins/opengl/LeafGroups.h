@@ -41,6 +41,7 @@ public:
         QRTLeafBlock::Look lent;               ///< to lines, beside their colour; where colours are too many all of it
         std::vector<std::uint32_t> levelRows;  ///< of each piece, where there are several levels of detail
         std::uint64_t entry = 0;               ///< that no other group ever has
+        std::uint64_t impossible = 0;          ///< streams with a piece that isn't drawn from here, a bit each
         std::optional<LeafColours> usual = {}; ///< of leaves to which nothing is lent, once somebody asked
 
         bool IsLike(const Group& other) const ///< whatever its rows are

@@ -11,7 +11,7 @@ using QRTInternal::ListGaps, QRTInternal::ListIndex;
 
 namespace {
 
-constexpr int ShortList = 63;        // elements that are searched and moved as fast as an index answers
+constexpr int ShortList = 255;       // elements that are searched and moved as fast as an index answers
 constexpr int MovesInOneAnswer = 16; // slots whose gaps are closed while one position is found among gaps
 
 /// For const operations that make an index or close gaps: several threads may read one list.

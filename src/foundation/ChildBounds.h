@@ -51,8 +51,9 @@ public:
     {
         if (_mustRebuild || (!_changed.empty() && _changed.back() == child))
             return;
-        if (_levels.empty() || _changed.size() > _levels.back()[0].count)
-            _mustRebuild = true; // more was noted than a new start costs
+        constexpr std::size_t Many = 4; // of so many one: a new start costs no more than to find each
+        if (_levels.empty() || Many * _changed.size() > _levels.back()[0].count)
+            _mustRebuild = true;
         else
             _changed.push_back(child);
     }

@@ -81,12 +81,8 @@ void QRTDisplayList::Entries::Grow(std::size_t more)
 {
     constexpr std::size_t Least = 64;
     const std::size_t wanted = std::max({2 * capacity, size + more, Least});
-    auto grownValues = std::make_unique_for_overwrite<std::uint64_t[]>(wanted);
-    auto grownTypes = std::make_unique_for_overwrite<std::uint32_t[]>(wanted);
-    std::copy_n(values.get(), size, grownValues.get());
-    std::copy_n(types.get(), size, grownTypes.get());
-    values = std::move(grownValues);
-    types = std::move(grownTypes);
+    values.Resize(wanted);
+    types.Resize(wanted);
     capacity = wanted;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "basics/HeapArray.h"
 #include "foundation/OwnPrimitive.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/QRTGraphicAttributeSet.h"
@@ -181,8 +182,8 @@ public:
 private:
     struct Entries // arrays that grow without being filled first
     {
-        std::unique_ptr<std::uint64_t[]> values;
-        std::unique_ptr<std::uint32_t[]> types;
+        QRTInternal::HeapArray<std::uint64_t> values;
+        QRTInternal::HeapArray<std::uint32_t> types;
         std::size_t size = 0, capacity = 0;
 
         void Add(std::uint64_t value, std::uint32_t type)
