@@ -10,7 +10,7 @@
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
-#include <unordered_set>
+#include <unordered_map>
 
 Workshop::Workshop(QRTVizViewer& viewer) : _viewer(viewer)
 {
@@ -110,12 +110,15 @@ void Workshop::SelectTogether(QRTNotification& selection)
 {
     const auto& told = static_cast<const QRTMultiSel&>(selection);
     QRTPickPathList& hits = static_cast<QRTMultiSelEvent*>(told.GetDataNotification())->GetContainedObject();
-    std::unordered_set<const QRTRep*> touched; // whatever lies below them comes one by one
+    std::unordered_map<const QRTRep*, bool> touched; // each part
+    for (const auto& [manipulator, part] : _parts)
+        touched.emplace(part.rep, false);
     for (QRTPickPath* const hit : *hits.GetPickPathList())
-        for (int i = 0; i + 1 < hit->Size(); ++i)
-            touched.insert((*hit)[i]);
+        for (int i = 0; i < hit->Size(); ++i) // whatever lies below a part comes by itself
+            if (const auto part = touched.find((*hit)[i]); part != touched.end())
+                part->second = true;
     for (auto& [manipulator, part] : _parts)
-        Select(part, touched.contains(part.rep));
+        Select(part, touched[part.rep]);
     _viewer.Draw();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <new>
 #include <type_traits>
@@ -33,6 +34,16 @@ public:
         return new (Allocate(sizeof(T))) T(std::forward<Arguments>(arguments)...);
     }
     void GiveBack(std::size_t size) { _used -= size / Alignment * Alignment; } ///< the end of what was allocated last
+    /// All that was made from this place on. What stands in an earlier block stays.
+    void GiveBackFrom(const void* place)
+    {
+        if (_block >= _blocks.size())
+            return;
+        const std::size_t offset =
+            reinterpret_cast<std::uintptr_t>(place) - reinterpret_cast<std::uintptr_t>(_blocks[_block].memory.get());
+        if (offset < _used)
+            _used = offset;
+    }
     void Reset() { _block = _used = 0; }
     std::size_t GetCapacity() const
     {

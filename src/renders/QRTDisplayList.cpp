@@ -181,6 +181,8 @@ void QRTDisplayList::Close(std::uint32_t kind)
     if (place == _levels.size() - 1) {
         if (isMatrix)
             _values.resize(closed.firstValue);
+        if (!closed.isUsed)
+            GiveBack(closed);
         _levels.pop_back();
         return;
     }
@@ -198,6 +200,16 @@ void QRTDisplayList::Close(std::uint32_t kind)
             level.open = {framed, level.open.size() + 2};
         }
     }
+}
+
+/// Nothing was drawn below it: of a large scene seen from afar most parts are too small.
+void QRTDisplayList::GiveBack(const Level& level)
+{
+    if (level.push.opcode)
+        _arena.GiveBackFrom(reinterpret_cast<const void*>(static_cast<std::uintptr_t>(level.push.value)));
+    for (const EntryList& entries : {level.open, level.close})
+        if (!entries.empty())
+            _arena.GiveBackFrom(entries.data());
 }
 
 void QRTDisplayList::SetValue(std::uint32_t opcode, std::uint64_t value, Streams streams)
@@ -270,8 +282,9 @@ void QRTDisplayList::CloseLevels(Stream& s, std::size_t depth)
     }
 }
 
-void QRTDisplayList::OpenLevelOf(Stream& s, Streams bit, const Level& level)
+void QRTDisplayList::OpenLevelOf(Stream& s, Streams bit, Level& level)
 {
+    level.isUsed = true;
     const bool isWritten = level.streams & bit;
     if (isWritten) {
         if (level.push.opcode)

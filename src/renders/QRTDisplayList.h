@@ -261,6 +261,7 @@ private:
         Entry push;            // of a matrix
         EntryList open, close; // of all others
         bool isPlayedAgain;    // a cut: the player comes back to its beginning
+        bool isUsed = false;   // a stream opened it
         std::uint32_t firstValue;
     };
     struct OpenLevel // of those that a stream has opened
@@ -330,7 +331,8 @@ private:
     }
     void UpdateBrackets(Stream& s, Streams bit);
     void CloseLevels(Stream& s, std::size_t depth);
-    void OpenLevelOf(Stream& s, Streams bit, const Level& level);
+    void OpenLevelOf(Stream& s, Streams bit, Level& level);
+    void GiveBack(const Level& level);
     void WriteValues(Stream& s, Streams bit, std::size_t level);
     void WriteAttributes(Stream& s);
     void FollowView(Stream& s);

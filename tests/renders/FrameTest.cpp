@@ -609,3 +609,26 @@ TEST_F(Frame, IsRecordedForHelperPicturesToo)
             }
     EXPECT_TRUE(isLookKnown);
 }
+
+/// Of a large scene seen from afar most parts are too small.
+TEST(DisplayList, KeepsNothingOfGroupsInWhichNothingIsDrawn)
+{
+    QRTDisplayList frame(QRTFullDisplayList);
+    const auto visitGroup = [&](const void* primitive) {
+        frame.OpenInheritance({}, QRTInheritance::Color);
+        const auto* const matrix = frame.GetArena().Make<QRT4x4Matrix>();
+        frame.OpenMatrix(matrix, QRTPushMatrix4);
+        if (primitive)
+            frame.AddGeometry(QRTSolids, primitive, QRTDrawFace3D);
+        frame.Close(QRTDisplayList::Bracket::Matrix);
+        frame.CloseInheritance(QRTInheritance::Color);
+        return matrix;
+    };
+    const int face = 0;
+    const auto* const drawn = visitGroup(&face);
+    const auto* const next = visitGroup(nullptr);
+    EXPECT_NE(drawn, next);
+    EXPECT_EQ(visitGroup(nullptr), next);
+    EXPECT_EQ(visitGroup(&face), next);
+    EXPECT_NE(visitGroup(&face), next);
+}
