@@ -7,21 +7,24 @@ namespace QRTInternal {
 namespace {
 
 const char* const ViewText = R"(
+flat out mat4 toEye;
+
 void main()                              // one triangle that covers the view
 {
     gl_Position = vec4(vec2(gl_VertexID & 1, gl_VertexID >> 1) * 4 - 1, 0, 1);
+    toEye = inverse(projection);
 }
 )";
 
 const char* const CapText = R"(
 uniform sampler2D sums, colours;
 uniform vec2 stepBack;                   // as surfaces do, so that lines win
+flat in mat4 toEye;
 out vec4 result;
 
 void Look(vec2 pixel, out vec3 from, out vec3 way)
 {
     vec2 at = (pixel - corner.xy) / target.xy * 2 - 1;
-    mat4 toEye = inverse(projection);
     vec4 near = toEye * vec4(at, -1, 1), far = toEye * vec4(at, 1, 1);
     from = near.xyz / near.w;
     way = far.xyz / far.w - from;
@@ -121,15 +124,22 @@ void main()
 const char* const LineText = R"(
 out vec4 result;
 uniform sampler2D lines, depths;
-uniform int areHidden;
+uniform int dash;                        // in pixels; 0: the line is full
+
+bool IsLine(ivec2 pixel)
+{
+    return texelFetch(depths, pixel, 0).r < 1;
+}
 
 void main()
 {
     const float Nearer = 1e-6;           // than the surfaces that they bound
-    const int Dash = 4;                  // in pixels
-    ivec2 pixel = ivec2(gl_FragCoord.xy);
+    ivec2 pixel = ivec2(gl_FragCoord.xy), right = ivec2(1, 0), up = ivec2(0, 1);
     float depth = texelFetch(depths, pixel, 0).r;
-    if (depth == 1 || (areHidden != 0 && ((pixel.x + pixel.y) / Dash & 1) == 0))
+    if (depth == 1)
+        discard;
+    bool isSteep = (IsLine(pixel + up) || IsLine(pixel - up)) && !(IsLine(pixel + right) || IsLine(pixel - right));
+    if (dash != 0 && ((isSteep ? pixel.y : pixel.x) / dash & 1) != 0)
         discard;
     gl_FragDepth = max(depth - Nearer, 0);
     result = texelFetch(lines, pixel, 0);
@@ -303,12 +313,12 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::arra
     }
 }
 
-void CapPainter::DrawOutlines(bool areHidden)
+void CapPainter::DrawOutlines(int dash)
 {
     if (!_hasOutlines)
         return;
     const Program& program = Use(0, ViewText, LineText, "Lines");
-    glUniform1i(program.GetPlace("areHidden"), areHidden);
+    glUniform1i(program.GetPlace("dash"), dash);
     DrawPoints(GL_TRIANGLES, 3);
 }
 

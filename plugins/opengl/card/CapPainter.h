@@ -55,7 +55,7 @@ public:
     /// Into what is bound now, as it stands, a polygon offset behind.
     void Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack);
 
-    void DrawOutlines(bool areHidden); ///< of all; hidden ones are dashed
+    void DrawOutlines(int dash); ///< of all: the length of their dashes, 0 for full lines
     void ForgetOutlines() { _hasOutlines = false; }
 
 private:

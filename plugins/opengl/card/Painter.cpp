@@ -79,6 +79,13 @@ void Painter::EndCap()
     glLineWidth(1);
 }
 
+/// Hidden ones are dashed as other lines are.
+void Painter::DrawCapOutlines(bool areHidden)
+{
+    constexpr float Dash = 8;
+    _capPainter.DrawOutlines(areHidden ? static_cast<int>(Dash * _manner.wireWidth) : 0);
+}
+
 void Painter::KeepOrder(bool keep)
 {
     if (keep == _calls.KeepsOrder())

@@ -40,7 +40,7 @@ public:
     void BeginCap();
     void EndCap();
     void OutlineCaps(bool on) { _outlinesCaps = on; } ///< of this view from now on: lines are all that shows
-    void DrawCapOutlines(bool areHidden) { _capPainter.DrawOutlines(areHidden); }
+    void DrawCapOutlines(bool areHidden);
     void ForgetCapOutlines() { _capPainter.ForgetOutlines(); }
 
     void KeepOrder(bool keep); ///< see CallList
