@@ -392,8 +392,12 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     for (std::uint64_t left = displayList.GetThicknesses(); left; left &= left - 1)
         widest = std::max(widest, GetWidth(std::countr_zero(left)));
     _picture->GetContext()->GetState().SetWidestEdge(widest);
+    if (type == QRTFurtiveInDepth) // the wires of a face, which its edges would cover
+        SetPolygonOffset(0);
     QRTDrawRender::DrawDL(displayList, type);
     _drawing->Flush();
+    if (type == QRTFurtiveInDepth)
+        SetPolygonOffset(1);
 }
 
 /// Once all that covers others is drawn, the next culling can tell what it hides.

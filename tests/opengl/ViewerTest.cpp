@@ -3,8 +3,10 @@
 #include "foundation/QRTRepPath.h"
 #include "images/QRTPixelImage.h"
 #include "looks/ViewModes.h"
+#include "primitives3d/QRT3DEdgeGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTGraphicWindow.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/QRTMessageLoop.h"
@@ -93,6 +95,43 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoWithoutAFrame)
         scene->RemoveChild(*box);
         box->Destroy();
     }
+}
+
+TEST_F(SceneInAViewer, TheBorderOfAHighlightedFaceLiesOverItsEdges)
+{
+    const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0}, normal[] = {0, 0, 1};
+    int triangles[] = {0, 3, 6, 3, 9, 6}, rim[] = {0, 3, 9, 6, 0};
+    auto* const body = new QRTSurfacicRep;
+    auto* const face = new QRT3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                       nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    body->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
+    body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, rim, 5));
+    body->AddBoundingElement({QRTMathPointf(), 10, 0});
+    scene->AddChild(*body);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    viewer->Reframe();
+    Turn();
+    const std::vector<unsigned char> before = GetPicture();
+
+    QRTRepPath path(viewer->GetMain3DViewpoint());
+    path.AddRep(*scene);
+    path.AddRep(*body);
+    ::list<int> faces;
+    int number = 0;
+    faces.Append(&number);
+    path.SetSubElementList(faces);
+    path.SetFurtive(1);
+    body->SetHighlightMode(1, 0);
+    viewer->DrawElement(path);
+    const std::vector<unsigned char> highlighted = GetPicture();
+    int white = 0, stillWhite = 0;
+    for (std::size_t i = 0; i < before.size(); i += 3) {
+        const bool isWhite = before[i] + before[i + 1] + before[i + 2] == 3 * 255;
+        white += isWhite;
+        stillWhite += isWhite && std::equal(&before[i], &before[i] + 3, &highlighted[i]);
+    }
+    EXPECT_GT(white, 100);
+    EXPECT_LT(stillWhite, white / 20);
 }
 
 /// Solids and surfaces that share a bag are drawn by lists that take each other's place.
