@@ -26,7 +26,7 @@ void QRTVisClippingFilter::SetClippingPlane(int count, const float* points, cons
                                             const int* secondValues)
 {
     QRTVisClippingPlanes planes{};
-    planes.count = std::clamp(count, 0, QRTVisClippingPlanes::Most);
+    planes.count = points && normals ? std::clamp(count, 0, QRTVisClippingPlanes::Most) : 0;
     std::copy_n(points, 3 * planes.count, planes.points[0]);
     std::copy_n(normals, 3 * planes.count, planes.normals[0]);
     if (values)

@@ -12,8 +12,9 @@ namespace {
 
 QRTLayerTable Invert(const unsigned char shown[1024])
 {
-    QRTLayerTable hidden;
-    std::transform(shown, shown + hidden.size(), hidden.begin(), [](unsigned char isShown) { return !isShown; });
+    QRTLayerTable hidden{};
+    if (shown)
+        std::transform(shown, shown + hidden.size(), hidden.begin(), [](unsigned char isShown) { return !isShown; });
     return hidden;
 }
 

@@ -415,6 +415,8 @@ void QRTSupport::GetLinetypeTable(int counts[7], float lengths[7][16]) const
 
 void QRTSupport::SetLinetypeTable(const int counts[7], const float lengths[7][16])
 {
+    if (!counts || !lengths)
+        return;
     std::copy_n(counts, 7, _lineTypes.counts);
     std::copy_n(&lengths[0][0], 7 * 16, &_lineTypes.lengths[0][0]);
 }

@@ -1,6 +1,8 @@
 #include "basics/QRTVizIntList.h"
 #include "clipping/QRTVis2DModeFilter.h"
 #include "clipping/QRTVisBeforeDrawData.h"
+#include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisClippingPlanes.h"
 #include "clipping/QRTVisContextFilter.h"
 #include "clipping/QRTVisLayerFilter.h"
 #include "clipping/QRTVisPublisher.h"
@@ -275,6 +277,17 @@ TEST_F(Filters, RemoveWhatLiesWhollyInTheirHalf)
     EXPECT_EQ(letter->IsPolygonFiltered(polygon, replacement, render), 1);
     add(left);
     EXPECT_EQ(letter->IsPolygonFiltered(polygon, replacement, render), 0);
+}
+
+TEST_F(Filters, ChangeNothingWithoutTheirArrays)
+{
+    const auto planes = QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(1, nullptr, nullptr, nullptr));
+    EXPECT_EQ(planes->GetPlanes().count, 0);
+    const auto layers = QRTRef<QRTVisLayerFilter>::Take(QRTVisLayerFilter::Create(nullptr, QRTLayersReplace));
+    unsigned char hidden[1024];
+    QRTVisFilterMergeMode mode;
+    layers->GetLayerFilter(hidden, mode);
+    EXPECT_EQ(std::ranges::count(hidden, 0), 1024);
 }
 
 TEST_F(Filters, AreBroughtUpToDateOnceAFrame)
