@@ -2,7 +2,6 @@
 #include "clipping/QRTVis2DModeFilter.h"
 #include "clipping/QRTVisBeforeDrawData.h"
 #include "clipping/QRTVisClippingFilter.h"
-#include "clipping/QRTVisClippingPlanes.h"
 #include "clipping/QRTVisContextFilter.h"
 #include "clipping/QRTVisLayerFilter.h"
 #include "clipping/QRTVisPublisher.h"
@@ -282,7 +281,9 @@ TEST_F(Filters, RemoveWhatLiesWhollyInTheirHalf)
 TEST_F(Filters, ChangeNothingWithoutTheirArrays)
 {
     const auto planes = QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(1, nullptr, nullptr, nullptr));
-    EXPECT_EQ(planes->GetPlanes().count, 0);
+    int count = -1;
+    planes->GetClippingPlane(&count, nullptr, nullptr, nullptr);
+    EXPECT_EQ(count, 0);
     const auto layers = QRTRef<QRTVisLayerFilter>::Take(QRTVisLayerFilter::Create(nullptr, QRTLayersReplace));
     unsigned char hidden[1024];
     QRTVisFilterMergeMode mode;
