@@ -23,6 +23,9 @@ constexpr unsigned Inner = Sides, Ring = 2 * Sides + 2; // indices of the strips
 
 constexpr float CoverOfScene = 0.35f;
 
+/// Further than any surface steps back for its edges, and than depths on so large a disc are rounded.
+constexpr float StepBehindSurfaces[] = {2.5f, 32};
+
 /// On the disc: its place, how strong the shadow is there, and the coordinates in the shadow's picture.
 using ShadedPoint = std::array<float, 5>;
 
@@ -223,6 +226,12 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
             glEnable(GL_DEPTH_TEST);
             glDepthFunc(GL_LEQUAL);
         }
+        // Sheets that lie on the ground cover it. Nothing lies below one that follows the scene.
+        const bool isBehind = _stateMachine->GetPolygonOffsetFill() != 0;
+        (isBehind ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);
+        glPolygonOffset(StepBehindSurfaces[0], StepBehindSurfaces[1]);
+        if (isBehind && isPicture && plane.IsBelowAll() && ratio > 0)
+            glDepthRange(1, 1);
         if (mode != NormalAlphaMap)
             glDepthMask(GL_FALSE); // its shadows and lines lie in it, they would flicker
         const Affine toEye = Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * _drawing->GetSceneToEye();
@@ -241,6 +250,8 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
             DrawDisc(plane, {}, toClip.data());
         }
         glDisable(GL_DEPTH_CLAMP);
+        glDisable(GL_POLYGON_OFFSET_FILL);
+        glDepthRange(0, 1);
     }
     glDepthFunc(static_cast<GLenum>(depthTest));
 }

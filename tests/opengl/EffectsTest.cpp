@@ -94,8 +94,12 @@ protected:
     {
         QRT3DRep* const box = Boxes::MakeStoredBox();
         box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        return AddShape(*box, place, red, green, blue);
+    }
+    QRT3DBagRep* AddShape(QRT3DRep& shape, const QRTMathVectorf& place, int red, int green, int blue)
+    {
         auto* const bag = new QRT3DBagRep;
-        bag->AddChild(*box);
+        bag->AddChild(shape);
         bag->SetMatrix(QRT4x4Matrix(place));
         bag->SetColor(QRTGraphicAttributeSet::DirectColor);
         bag->SetColorRGBA(red, green, blue, 255);
@@ -280,6 +284,44 @@ TEST_F(Effects, GroundsLookAlikeWithDepths)
     for (std::size_t i = 0; i < behind.size(); i += 3)
         different += std::abs(behind[i] - among[i]) > 12;
     EXPECT_LT(different, 40);
+}
+
+/// Grounds whose corners are shaded stand among the surfaces.
+TEST_F(Effects, SheetsCoverTheGroundOnWhichTheyLie)
+{
+    constexpr float Side = 12, Bottom = -2;
+    const float corners[] = {-Side, -Side, Bottom, Side, -Side, Bottom, -Side, Side, Bottom, Side, Side, Bottom};
+    const float up[] = {0, 0, 1};
+    const int strip[] = {0, 3, 6, 9}, length = 4;
+    auto* const sheet = new QRT3DCustomRep;
+    sheet->AddGP(new QRT3DFaceGP(corners, 12, up, 3, nullptr, 0, strip, 1, &length, nullptr, 0, nullptr, nullptr, 0,
+                                 QRTViz3DFaceVertexBuffer::CopyVertices),
+                 Boxes::faceLook);
+    sheet->SetBoundingElement(QRT3DBoundingSphere({0, 0, Bottom}, 17, 0));
+    AddShape(*sheet, {}, 220, 90, 30);
+    for (const char* const name : {"CleanSpace", "Shiny"})
+        for (const int hasGrid : {0, 1}) {
+            const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create(name));
+            QRTVisPlaneEnvData ground;
+            ambiance->GetPlaneData(ground);
+            ground._gridActivation = hasGrid;
+            ambiance->SetPlane(ground);
+            support->SetInfiniteEnvironment(ambiance.Get());
+            for (const QRTMathVectorf& sight : {QRTMathVectorf(0, 0.01f, -1), QRTMathVectorf(0.3f, 0.5f, -0.9f),
+                                                QRTMathVectorf(-0.7f, 0.4f, -0.5f), QRTMathVectorf(0.2f, 1, -0.2f)}) {
+                const QRTMathVectorf back = sight * (-110 / sight.Length());
+                view->Set({back.x, back.y, back.z + Bottom}, QRTMathDirectionf(sight), {0, 0, 1});
+                Draw();
+                int torn = 0;
+                for (float x = 2 - Side; x < Side - 1; ++x)
+                    for (float y = 2 - Side; y < Side - 1; ++y) {
+                        const Colour colour = GetColour({x, y, Bottom});
+                        torn += colour.red < 150 || colour.red < 2 * colour.blue; // by the ground or its lines
+                    }
+                EXPECT_EQ(torn, 0) << name << ", grid " << hasGrid << ", " << sight.x << ' ' << sight.y << ' '
+                                   << sight.z;
+            }
+        }
 }
 
 /// A lamp: it sends out its own colour, whatever light falls on it.
