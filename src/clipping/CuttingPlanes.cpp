@@ -24,7 +24,7 @@ int CuttingPlanes::Get(float** points, float** normals, int* mode)
     return _count;
 }
 
-void CuttingBox::Set(int count, const float* points, const float* normals)
+void CullingBox::Set(int count, const float* points, const float* normals)
 {
     _count = count == CuttingPlanes::Most && points && normals ? count : 0;
     for (int i = 0; i < _count; ++i) {
@@ -33,7 +33,7 @@ void CuttingBox::Set(int count, const float* points, const float* normals)
     }
 }
 
-void CuttingBox::Get(QRTMathPointf** points, QRTMathDirectionf** normals)
+void CullingBox::Get(QRTMathPointf** points, QRTMathDirectionf** normals)
 {
     *points = _points;
     *normals = _normals;

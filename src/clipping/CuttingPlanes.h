@@ -21,8 +21,9 @@ private:
     float _points[3 * Most] = {}, _normals[3 * Most] = {};
 };
 
-/// A box of six planes that cuts the scene itself: it has all of them or none.
-class CuttingBox
+/// A box of six planes, whose normals point outwards, or none. Parts that lie outside as a whole are left out, others are
+/// not cut.
+class CullingBox
 {
 public:
     void Set(int count, const float* points, const float* normals); ///< other counts than six: no box

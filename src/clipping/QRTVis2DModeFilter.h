@@ -4,7 +4,8 @@
 #include "looks/QRTRenderTypes.h"
 #include "mathematics/QRTMathPlane.h"
 
-/// Tells renders that the user works in a plane, and what is to happen to the rest.
+/// Tells renders that the user works in a plane, and what is to happen to the rest. Lines and points may lie in it; a part
+/// whose faces are shown never does.
 class QRTVis2DModeFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVis2DModeFilter, Mode2D)

@@ -2,7 +2,7 @@
 
 #include "clipping/QRTVisFilter.h"
 
-/// Has the reps below it drawn in a view mode of their own.
+/// Has the reps below it drawn in a view mode of their own, in views whose mode has QRTViewMode::RepsDecide.
 class QRTVisRepViewModeFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisRepViewModeFilter, RepViewMode)

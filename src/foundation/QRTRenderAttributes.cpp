@@ -147,15 +147,18 @@ void QRTRender::EndAlphaInheritance()
 /// Off the working plane nothing is inherited: what was open is put aside while the attributes are taken.
 void QRTRender::Begin2DModeInheritance(const QRTGraphicAttributeSet& attributes)
 {
-    if (_inheritanceDepth.mode2D++ > 0)
+    if (_inheritanceDepth.mode2D > 0) {
+        ++_inheritanceDepth.mode2D;
         return;
+    }
     const PerLook depth = _inheritanceDepth, state = _inheritanceState;
     _inheritanceDepth.highlight = _inheritanceDepth.color = _inheritanceDepth.asmColor = 0;
     _inheritanceState.color = _inheritanceState.asmColor = Own;
     _currentAttribute.SetLowlightMode(0);
-    SetCurrentAttribute(attributes);
+    SetCurrentAttribute(attributes); // the last colour until the mode ends
     _inheritanceDepth = depth;
     _inheritanceState = state;
+    ++_inheritanceDepth.mode2D;
 }
 
 void QRTRender::End2DModeInheritance(const QRTGraphicAttributeSet& attributes)

@@ -78,7 +78,7 @@ QRTSupport::QRTSupport(const QRTSupport& other)
       _modes(other._modes),
       _2DMode{other._2DMode.type, CopyOf(other._2DMode.plane)},
       _clipping(other._clipping),
-      _clippingBox(other._clippingBox),
+      _cullingBox(other._cullingBox),
       _light(other._light),
       _lineTypes(other._lineTypes),
       _filters(other._filters),
@@ -131,7 +131,7 @@ void QRTSupport::TakeSettingsOf(const QRTSupport& other)
     Update2DModeFilter();
     SetViewModeContextualFilter(other._filters.ofViewMode.Get());
     _clipping = other._clipping;
-    _clippingBox = other._clippingBox;
+    _cullingBox = other._cullingBox;
     _lineTypes = other._lineTypes;
     _displayContext = other._displayContext;
     _colorMap = std::make_unique<QRTColorMap>(*other._colorMap);
@@ -328,12 +328,12 @@ void QRTSupport::RemoveClippingPlane()
 
 void QRTSupport::GetBoxPointAndNormal(QRTMathPointf** points, QRTMathDirectionf** normals)
 {
-    _clippingBox.Get(points, normals);
+    _cullingBox.Get(points, normals);
 }
 
 void QRTSupport::SetBoxPointAndNormal(int count, const float* points, const float* normals)
 {
-    _clippingBox.Set(count, points, normals);
+    _cullingBox.Set(count, points, normals);
 }
 
 // --- Colours and lights ------------------------------------------------------------------------------------------------

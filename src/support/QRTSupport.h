@@ -192,11 +192,11 @@ public:
     QRTMathPlane* Get2DModePlane() const { return _2DMode.plane.get(); }
     void Set2DModePlane(const QRTMathPlane& plane); ///< copies it
 
-    // Clipping, by up to six planes or a box of six
+    // Up to six planes cut what is shown. A box of six, with normals that point outwards, only leaves out whole parts
     int IsClipped(float** points, float** normals, int* mode); ///< the number of planes
     void AddClippingPlane(int count, const float* points, const float* normals, int mode);
     void RemoveClippingPlane();
-    int GetBoxNbPlane() const { return _clippingBox.GetCount(); }
+    int GetBoxNbPlane() const { return _cullingBox.GetCount(); }
     void GetBoxPointAndNormal(QRTMathPointf** points, QRTMathDirectionf** normals);
     void SetBoxPointAndNormal(int count, const float* points, const float* normals); ///< other counts: no box
 
@@ -474,7 +474,7 @@ private:
     SeeThru _seeThru;
     Mode2D _2DMode;
     QRTInternal::CuttingPlanes _clipping;
-    QRTInternal::CuttingBox _clippingBox;
+    QRTInternal::CullingBox _cullingBox;
     Light _light;
     LineTypes _lineTypes;
     Sprites _sprites;

@@ -37,9 +37,10 @@ public:
     void UpdateIndicateEvent(const QRTViewerEvent& event);
     QRTIndicateEvent* GetIndicateEvent(const QRTViewerEvent& event); ///< up to date; stays the indicator's
 
-    void SetMultiSelBehavior(int behavior); ///< of a rectangle: 0 none, 1 inside, 2 not outside, 3 outside, 4 not inside
-    void SetTrapStyle(unsigned style);      ///< a polygon takes what lies inside, a free hand what it passes over
-    unsigned GetTrapStyle() const; ///< 0 none, 1 rectangle, 2 polygon, 3 free hand
+    /// Of a rectangle: 0 none, 1 inside, 2 not outside, 3 outside, 4 not inside. A part that is partly cut is never inside.
+    void SetMultiSelBehavior(int behavior);
+    void SetTrapStyle(unsigned style); ///< a polygon takes what lies inside, a free hand what it passes over
+    unsigned GetTrapStyle() const;     ///< 0 none, 1 rectangle, 2 polygon, 3 free hand
 
 protected:
     virtual void EndOfTrapDefinitionCB(const char*, void*, QRTNotification* notification, void*, int);

@@ -65,10 +65,11 @@ public:
     QRTVRImmersionManager* GetVRImmersionManager() const;
     QRTViewpointEditor* GetManipulatedViewpointEditor() const;
     void ChangeFlySpeed(int change); ///< 1 and more faster, else slower
-    void SetFogMode(int on); ///< kept for hosts; it changes no picture
+    void SetFogMode(int on);         ///< kept for hosts; it changes no picture
     int IsFogOn() const;
     void AddClippingPlane(int count, const float* points, const float* normals, int mode);
     void RemoveClippingPlane();
+    /// Leaves out the parts that lie outside of six planes as a whole, and cuts none. The normals point outwards.
     void AddCullingBox(int count, const float* points, const float* normals);
     void RemoveCullingBox();
     void SetAxisPickable(int on);

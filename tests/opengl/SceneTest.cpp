@@ -4,6 +4,7 @@
 #include "card/QRTDriver.h"
 #include "card/QRTVisGPUStorageManager.h"
 #include "card/QRTVisuContext.h"
+#include "clipping/QRTVis2DModeFilter.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTVisPLMRenderingStyleManager.h"
@@ -592,6 +593,42 @@ TEST_F(SceneTest, TheBorderOfAScissorHasALookOfItsOwn)
     }
     EXPECT_GT(green, 30);
     EXPECT_LT(others, green / 2) << "what is cut keeps its colours, but for glass before the border";
+}
+
+TEST_F(SceneTest, PartsOffTheWorkingPlaneAreDimmedAndKeepTheirShape)
+{
+    float start[] = {0, 0, -4}, axis[] = {0, 0, 8};
+    Add(new QRT3DCylinderGP(start, axis, 2, 0.05f), GetLook(Solid, 200, 120, 40));
+    const float inPlane[] = {-6, -4, 0, 6, -4, 0}, above[] = {-6, -4, 3, 6, -4, 3};
+    Add(new QRT3DLineGP(inPlane, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 200, 20, 20));
+    Add(new QRT3DLineGP(above, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 20, 20, 200));
+    auto* const scene = new QRT3DFilterBagRep;
+    for (QRTRep* const rep : reps) {
+        view.RemoveRep(static_cast<QRT3DRep*>(rep));
+        scene->AddChild(*rep);
+    }
+    reps = {scene};
+    view.AddRep(scene);
+    const Pixels before = Draw();
+
+    const auto filter = QRTRef<QRTVis2DModeFilter>::Take(
+        QRTVis2DModeFilter::Create(QRTMathPlane({0, 0, 0}, QRTMathVector(0, 0, 1)), QRT2DModeDim));
+    scene->AddFilter(filter.Get());
+    const Pixels dimmed = Draw();
+    int red = 0, blue = 0;
+    std::set<int> shades; // of the dim green
+    for (std::size_t i = 0; i < dimmed.size(); i += 3) {
+        const int r = dimmed[i], g = dimmed[i + 1], b = dimmed[i + 2];
+        red += r == 200 && g == 20 && b == 20;
+        blue += r == 20 && g == 20 && b == 200;
+        if (g > r && g > b)
+            shades.insert(g);
+    }
+    EXPECT_GT(red, 30) << "the line in the plane keeps its colour";
+    EXPECT_EQ(blue, 0);
+    EXPECT_GT(shades.size(), 5u);
+    scene->RemoveFilter(filter.Get());
+    EXPECT_TRUE(Draw() == before);
 }
 
 TEST_F(SceneTest, EverySurfaceTakesAPicture)
