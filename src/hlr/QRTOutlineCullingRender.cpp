@@ -1,11 +1,15 @@
 #include "hlr/QRTOutlineCullingRender.h"
 
+#include "clipping/CutBorder.h"
 #include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisClippingPlanes.h"
+#include "clipping/l_QRTVisClippingSectionsFilter.h"
 #include "foundation/OwnPrimitive.h"
 #include "foundation/QRTDynamicGP.h"
 #include "hlr/SelfDrawnShape.h"
 #include "outlines/OutlineFeeding.h"
 #include "outlines/QRTOutlineBuilder.h"
+#include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -108,6 +112,8 @@ bool QRTOutlineCullingRender::IsOnlyOutlined(QRT3DBoundingGP& surface)
     if (!(_viewMode & Outlines))
         return false;
     AddMesh(surface);
+    if (!_furtiveCuts.empty() && _elementTypeOverride && _elementType == QRTFurtiveInDepth)
+        DrawCutBorder(surface);
     return !(_viewMode & Shading);
 }
 
@@ -170,6 +176,69 @@ void QRTOutlineCullingRender::DrawDueOutlines(QRTRep& rep)
         if (!edges.empty())
             Draw3DLine(*line);
     });
+}
+
+// --- Borders of cuts ---------------------------------------------------------------------------------------------------
+
+void QRTOutlineCullingRender::AddClippingPlanes(const float* record)
+{
+    QRTCullingRender::AddClippingPlanes(record);
+    if (_furtive && record)
+        _furtiveCuts.push_back({QRTSectionTree::Of(QRTVisClippingPlanes::Of(record)), GetProduct()});
+}
+
+void QRTOutlineCullingRender::RemoveClippingPlanes(const float* record)
+{
+    QRTCullingRender::RemoveClippingPlanes(record);
+    if (_furtive && record && !_furtiveCuts.empty())
+        _furtiveCuts.pop_back();
+}
+
+void QRTOutlineCullingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filter)
+{
+    QRTCullingRender::AddClippingSections(filter);
+    if (_furtive && filter)
+        _furtiveCuts.push_back({filter->GetTree(), GetProduct()});
+}
+
+void QRTOutlineCullingRender::RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter)
+{
+    QRTCullingRender::RemoveClippingSections(filter);
+    if (_furtive && filter && !_furtiveCuts.empty())
+        _furtiveCuts.pop_back();
+}
+
+/// Among the lines of a furtive element, which has no faces that could show it. What other cuts take of it the driver knows: where
+/// faces only hide what lies behind them all cuts cut lines, and would take those that lie in their planes.
+void QRTOutlineCullingRender::DrawCutBorder(const QRT3DBoundingGP& surface)
+{
+    constexpr double Hair = 1e-5; // of the distance
+    const QRT3DViewpoint* const viewpoint = _viewMode & HidingFaces ? Get3DViewpoint() : nullptr;
+    std::vector<float> points;
+    for (const OpenCut& cut : _furtiveCuts) {
+        QRT4x4Matrix toCut;
+        cut.toScene.GetInvertedMatrix(toCut);
+        QRTSectionTree here;
+        cut.tree.MoveTo(GetProduct() * toCut, here);
+        ForEachTriangle(surface, [&](const float* a, const float* b, const float* c, int) {
+            const auto point = [](const float* place) { return QRTMathPoint(QRTMathPointf(place)); };
+            const double inwards = viewpoint ? Hair * (point(a) - QRTMathPoint(viewpoint->GetOrigin())).Length() : 0;
+            AddCutBorder(here, {point(a), point(b), point(c)}, inwards, points);
+            return false;
+        });
+    }
+    if (points.empty())
+        return;
+    const QRTGraphicAttributeSet former = _currentAttribute;
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    SetCurrentAttribute(look);
+    const std::size_t count = points.size() / 3;
+    const OwnPrimitive<QRT3DLineGP> border(
+        _viewMode & HidingFaces ? new DrawnLines(points, std::vector<DrawnLines::Beside>(count), true)
+                                : new QRT3DLineGP(points.data(), static_cast<int>(count), 1, QRT3DLineGP::Segments));
+    Draw3DLine(*border);
+    SetCurrentAttribute(former);
 }
 
 // --- View modes of reps and filters ------------------------------------------------------------------------------------

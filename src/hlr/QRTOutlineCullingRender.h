@@ -1,5 +1,6 @@
 #pragma once
 
+#include "clipping/QRTSectionTree.h"
 #include "clipping/QRTVisFilter.h"
 #include "looks/QRTGraphicAttributeSet.h"
 #include "looks/ViewModes.h"
@@ -8,6 +9,7 @@
 #include "system/QRTRef.h"
 
 #include <mutex>
+#include <vector>
 
 /// Culls the frames of every support. What it adds: in views with hidden lines the surfaces of a rep go to its outline
 /// builder, and its outlines are recorded; reps, and filters, may show what hangs below them in a view mode of its own.
@@ -38,6 +40,10 @@ public:
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
     void AddInstance(QRTRep* rep) override; ///< records the outlines of the rep that is visited
+    void AddClippingPlanes(const float* record) override;
+    void RemoveClippingPlanes(const float* record) override;
+    void AddClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
+    void RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
     void SetFilterRepViewMode(int mode) override;
     void UnSetFilterRepViewMode() override;
 
@@ -53,6 +59,7 @@ private:
     QRTOutlineBuilder* GetBuilder();
     QRTOutlineBuilder* GetReadyBuilder(); ///< which knows the view
     void DrawDueOutlines(QRTRep& rep);
+    void DrawCutBorder(const QRT3DBoundingGP& surface);
     bool IsShownAnyway(const QRTGraphicAttributeSet& attributes);
 
     bool MayChange(int mode) const;
@@ -67,6 +74,12 @@ private:
     bool _keepsOutlines = false;               // for the next AddInstance: hidden lines are drawn twice
     bool _isOutlineDue = false;                // the rep has shown surfaces, and not asked for their outlines
     QRTRef<QRTVisFilter> _cut;                 // of the view, where faces only hide what lies behind them
+    struct OpenCut
+    {
+        QRTSectionTree tree;
+        QRT4x4Matrix toScene;
+    };
+    std::vector<OpenCut> _furtiveCuts; // round furtive elements
     int _formerPolygonMode = 0;
     QRTGraphicMaterial* _formerMaterial = nullptr;
 };

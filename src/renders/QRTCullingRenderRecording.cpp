@@ -46,6 +46,13 @@ std::uint64_t AsWord(int value)
     return static_cast<std::uint32_t>(value);
 }
 
+/// Furtive parts offer their faces for outlines alone, which other renders know.
+bool IsForOutline(int stream, int viewMode)
+{
+    using namespace QRTViewMode;
+    return stream == QRTFurtiveInDepth && (viewMode & (Outlines | Shading)) == Outlines;
+}
+
 template <class Primitive>
 const void* GetAddress(const Primitive& primitive)
 {
@@ -183,10 +190,9 @@ void QRTCullingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filte
         return;
     const std::uint64_t value = QRTDisplayList::AsValue(filter);
     _displayList->Close(QRTDisplayList::Bracket::SubClippingSections);
-    _displayList->Open(QRTDisplayList::Bracket::ClippingSections, {value, QRTClippingSections},
-                       {value, QRTEndClippingSections},
-                       filter->CutsAll() ? GetCutStreams(Furtive, QRTDisplayList::Drawn)
-                                         : GetCutStreams(Only(QRTFurtive), Sectioned));
+    _displayList->Open(
+        QRTDisplayList::Bracket::ClippingSections, {value, QRTClippingSections}, {value, QRTEndClippingSections},
+        filter->CutsAll() ? GetCutStreams(Furtive, QRTDisplayList::Drawn) : GetCutStreams(Only(QRTFurtive), Sectioned));
     _sections.push_back(filter);
     ReopenSubSections();
 }
@@ -332,7 +338,7 @@ void QRTCullingRender::RecordSurface(const void* surface, QRTDisplayListOpcode p
 
 void QRTCullingRender::Draw3DFace(QRT3DFaceGP& face)
 {
-    if (IsRecorded(Surfaces))
+    if (IsRecorded(Surfaces) && !IsForOutline(_elementType, _viewMode))
         RecordSurface(&face, QRTDrawFace3D, GetTextureStep(&face, true));
 }
 
@@ -347,7 +353,7 @@ void QRTCullingRender::Draw3DBufferedFace(QRT3DFaceGP& face, int index)
 
 void QRTCullingRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
 {
-    if (IsRecorded(Surfaces))
+    if (IsRecorded(Surfaces) && !IsForOutline(_elementType, _viewMode))
         RecordSurface(&face, QRTDrawPlanarFace3D, GetTextureStep(&face, true));
 }
 

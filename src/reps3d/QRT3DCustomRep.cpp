@@ -10,6 +10,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/QRT3DMirrorGP.h"
 #include "reps3d/DrawnBody.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
@@ -279,18 +280,19 @@ void QRT3DCustomRep::DrawPartOfPath(int i, QRTRender& render, bool isFurtive, bo
 void QRT3DCustomRep::DrawOutlineOfPath(QRTRender& render, const QRTRepPath& path)
 {
     const auto feed = [&](int i) {
-        if (0 <= i && i < GetGPSize() && _parts[i].attributes.GetType() >= SurfaceType && IsWanted(i, render))
+        if (0 <= i && i < GetGPSize() && _parts[i].attributes.GetType() >= SurfaceType && IsWanted(i, render) &&
+            !Is<QRT3DMirrorGP>(*_parts[i].primitive)) // which has none
             DrawPart(i, render);
     };
     const bool isFurtive = path.GetFurtive();
     const ViewModeSwitch withoutShading(render, Shading), withoutHidden(render, HiddenEdges);
+    render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
     if (path.HasSubElement())
         for (const int* element : path.GetSubElementList())
             feed(*element);
     else
         for (int i = 0; i < GetGPSize(); ++i)
             feed(i);
-    render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
     if (render.IsDrawable(GetOutlineLook()))
         render.AddInstance(this);
 }

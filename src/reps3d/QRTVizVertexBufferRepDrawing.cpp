@@ -492,9 +492,9 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, bool isFurtive
 
 void QRTVizVertexBufferRep::Drawing::HighlightAll(bool isFurtive) const
 {
-    if (ShowsLinesAlone(_render)) {
+    if (ShowsBorders(_render, isFurtive)) {
         const int stream = isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth;
-        const ViewModeSwitch withoutHidden(_render, HiddenEdges);
+        const ViewModeSwitch withoutHidden(_render, HiddenEdges), withOutlines(_render, Outlines, 1);
         DrawAmong(_render, stream, stream, [&] { DrawOutline(); });
     } else if (HighlightsFaces() && !isFurtive) {
         if (HighlightsFacesAsWire())

@@ -25,6 +25,12 @@ inline bool ShowsLinesAlone(const QRTRender& render)
     return render.ViewMode(HidingFaces) && render.ViewMode(Outlines) && !render.IsAPickingRender();
 }
 
+/// The surfaces of a highlighted part come among its lines, unshaded: the render makes outlines and borders of cuts of them.
+inline bool ShowsBorders(const QRTRender& render, bool isFurtive)
+{
+    return ShowsLinesAlone(render) || (isFurtive && render.ViewMode(Shading) && !render.IsAPickingRender());
+}
+
 /// Draws the primitive of a rep, unless it has nothing inside the box. Null is nothing.
 void DrawShape(QRTRender& render, const QRT3DRep& rep, QRTGraphicPrimitive* primitive);
 

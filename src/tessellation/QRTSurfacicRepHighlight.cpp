@@ -32,15 +32,19 @@ void QRTSurfacicRep::setArrowGP(QRT3DFixedArrowGP* newArrow)
         QRTGraphicPrimitive::Destroy(former);
 }
 
-void QRTSurfacicRep::Drawing::FindOutlines()
+/// On the way the render draws the borders of cuts, where these are wanted.
+void QRTSurfacicRep::Drawing::FindOutlines(bool withCuts)
 {
-    if (!_render.ViewMode(Outlines))
+    const bool hasOutlines = _render.ViewMode(Outlines) != 0;
+    if (!hasOutlines && !withCuts)
         return;
-    const ViewModeSwitch withoutShading(_render, Shading);
-    for (const FaceOfBody& body : _rep._faces)
-        if (body.face)
-            body.face->Draw(_render); // feeds the builder
-    if (QRTOutlineBuilder* const builder = _rep.GetOutlineBuilder()) {
+    if (withCuts)
+        _render.InheritElementType(QRTFurtiveInDepth, 1);
+    const ViewModeSwitch withoutShading(_render, Shading), withOutlines(_render, Outlines, 1);
+    for (int i = _rep.GeomNumberOfFaces(); i-- > 0;) // the builder gets them in the same order from DrawOutlineFaces
+        if (_rep._faces[i].face)
+            _rep._faces[i].face->Draw(_render);
+    if (QRTOutlineBuilder* const builder = hasOutlines ? _rep.GetOutlineBuilder() : nullptr) {
         float scale = 1;
         _render.GetToleranceScale(scale);
         builder->SetToleranceScale(scale);
@@ -250,7 +254,7 @@ void QRTSurfacicRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
     void* state = nullptr;
     if (render.DrawRepresentation(*this, inside, state)) {
         Drawing drawing(*this, render, inside);
-        drawing.FindOutlines();
+        drawing.FindOutlines(path.GetFurtive() && !path.HasSubElement() && ShowsBorders(render, true));
         const ::list<int>& elements = path.GetSubElementList();
         if (!path.HasSubElement())
             drawing.HighlightAll(path.GetFurtive());

@@ -75,7 +75,7 @@ public:
 
     void HighlightAll(bool isFurtive);
     void HighlightElement(int number, const QRTRepPath& path, bool highlightsFaces);
-    void FindOutlines();
+    void FindOutlines(bool withCuts);
 
     static QRTGraphicAttributeSet MakeHidden(QRTGraphicAttributeSet look); ///< thin and dashed
 

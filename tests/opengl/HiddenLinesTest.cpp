@@ -325,8 +325,7 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCutToAPolygon)
                 cut->AddFilter(filter);
                 Draw(WithoutHidden);
                 for (const QRTMathPointf& point : lines)
-                    EXPECT_EQ(GetInk(point), ofEdges)
-                        << what << showsBoundary << !engine << point.x << ' ' << point.y;
+                    EXPECT_EQ(GetInk(point), ofEdges) << what << showsBoundary << !engine << point.x << ' ' << point.y;
                 for (const QRTMathPointf& point : blanks)
                     EXPECT_FALSE(HasInk(point)) << what << showsBoundary << !engine << point.x << ' ' << point.y;
                 cut->RemoveFilter(filter);
@@ -549,7 +548,7 @@ TEST_F(HiddenLinePictures, StayDrawingsWhileTheViewMoves)
     EXPECT_EQ(countInk(), atRest);
 }
 
-/// What is under the mouse changes its colour: edges and outlines, in all of their pixels.
+/// What is under the mouse changes its colour: edges, outlines and the borders of cuts, in all of their pixels.
 TEST_F(HiddenLinePictures, HighlightWholeParts)
 {
     const std::array<int, 3> highlight = {255, 128, 0};
@@ -576,21 +575,47 @@ TEST_F(HiddenLinePictures, HighlightWholeParts)
         const char* what;
         QRT3DRep* rep;
     } parts[] = {{"packed", box}, {"a body", body}, {"custom", custom}};
+    const float middle[] = {0, 0, 0};
+    const int value = 0;
     for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
         QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
-        for (const auto& [what, rep] : parts) {
-            DrawingWindow window(*rep);
-            window.Draw();
-            const int atRest = window.CountInk();
-            QRTRepPath path(window.viewer->GetMain3DViewpoint());
-            path.AddRep(*rep);
-            path.SetFurtive(1);
-            rep->SetHighlightMode(1, 0);
-            window.viewer->DrawElement(path);
-            rep->SetHighlightMode(0, 0);
-            EXPECT_LE(window.CountInk(highlight), atRest / 50) << what << !engine;
-            EXPECT_NEAR(window.CountInk(), atRest, atRest / 20) << what << !engine;
-        }
+        for (const auto& [what, rep] : parts)
+            for (const float kept : {0.f, 1.f, -1.f}) { // 0: all
+                const float side[] = {kept, 0, 0};
+                const auto cut =
+                    QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(kept != 0, middle, side, &value));
+                auto* const scene = new QRT3DFilterBagRep;
+                scene->AddChild(*rep);
+                scene->AddFilter(cut.Get());
+                {
+                    DrawingWindow window(*scene);
+                    window.Draw();
+                    const int atRest = window.CountInk();
+                    QRTRepPath path(window.viewer->GetMain3DViewpoint());
+                    path.AddRep(*scene);
+                    path.AddRep(*rep);
+                    path.SetFurtive(1);
+                    const auto show = [&, rep = rep] {
+                        rep->SetHighlightMode(1, 0);
+                        window.viewer->DrawElement(path);
+                        rep->SetHighlightMode(0, 0);
+                    };
+                    show();
+                    EXPECT_LE(window.CountInk(highlight), atRest / 50) << what << kept << !engine;
+                    EXPECT_NEAR(window.CountInk(), atRest, atRest / 20) << what << kept << !engine;
+                    if (rep == box) { // all its lines show in a shaded view too
+                        window.viewer->UndrawElement(path);
+                        window.viewer->SetViewMode(WithoutHidden, 0);
+                        window.viewer->SetViewMode(Shading, 1);
+                        window.Draw();
+                        show();
+                        EXPECT_GE(window.CountInk() - window.CountInk(highlight), atRest * 4 / 5) << kept << !engine;
+                    }
+                }
+                scene->RemoveFilter(cut.Get());
+                scene->RemoveChild(*rep);
+                scene->Destroy();
+            }
     }
     for (const auto& [what, rep] : parts)
         if (rep != box)
