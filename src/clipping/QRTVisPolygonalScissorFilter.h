@@ -6,7 +6,8 @@
 class QRTGraphicAttributeSet;
 
 /// Cuts away what lies outside of the endless prism over a polygon. Its points have two coordinates each, along u and v from
-/// the origin. The boundary is drawn on demand.
+/// the origin. The boundary is drawn on demand. Shaded solids stay open where it cuts them, drawings show them closed; sections
+/// close them everywhere.
 class QRTVisPolygonalScissorFilter : public QRTVisFilter
 {
     QRTDeclareFilter(QRTVisPolygonalScissorFilter, PolygonalScissor)

@@ -17,7 +17,8 @@ class QRTVrxHeader;
 //     if (QRTWriteVrx(scene, "pump.vrx", QRTVrxUsual) == 0)
 //         copy = QRTReadVrx("pump.vrx", QRTVrxUsual);
 //
-// What is highlighted comes back so. Primitives of the application's own classes are left out, as the error stream tells.
+// What is highlighted comes back so. Primitives of the application's own classes are left out, as the error stream tells. Filters
+// of layers, planes and scissors come back; sections and all others belong to the running program.
 //
 // Answers are statuses; 0: done
 std::uint32_t QRTWriteVrx(QRTRep*, void*& bytes, int& size, QRTSettingVrx, QRTColorMap* = nullptr,

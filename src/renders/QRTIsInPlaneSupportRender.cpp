@@ -9,6 +9,7 @@
 #include "renders/DynamicLock.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRTViewport.h"
 
 #include <algorithm>
 #include <cmath>
@@ -40,6 +41,8 @@ void QRTIsInPlaneSupportRender::BeginDraw(QRTViewpoint& viewpoint)
     _scaleFactor = viewpoint.GetScaleFactor(_width, _height, _pixelsPerMillimetre, _pixelRatio);
     QRTViewpoint* const former = _viewpoint;
     TakeView(viewpoint.Clone(), _viewport);
+    if (QRTViewport* const own = _viewpoint->GetViewport())
+        own->Release();
     _viewpoint->SetViewport(nullptr);
     if (former)
         former->Release();

@@ -70,8 +70,9 @@ void Prepare(QRTPickingRender& render, const QRTPickOptions& options, QRTPicking
     if (viewMode) {
         render.SetViewMode(FormOfView, 0);
         render.SetViewMode(viewMode & FormOfView, 1);
-    } else {
-        render.SetViewMode(WithoutHidden, 0); // faces that only hide lines are there too, and what they hide is not
+    } else if (render.ViewMode(WithoutHidden)) { // faces that only hide lines are there too, and what they hide is not
+        render.SetViewMode(WithoutHidden, 0);
+        render.SetViewMode(HidingFaces, 1);
     }
     constexpr QRTVizSemanticLevel Everything = -1;
     render.SetSemanticLevel(Everything);

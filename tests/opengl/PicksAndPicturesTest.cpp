@@ -3,6 +3,7 @@
 
 #include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisLayerFilter.h"
+#include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
@@ -175,4 +176,35 @@ TEST(PicksAndPictures, ClicksFindTheSameInEveryViewMode)
     EXPECT_EQ(click(WithoutHidden), usual);
     EXPECT_EQ(click(HidingFaces), usual);
     EXPECT_EQ(click(Wireframe), usual);
+}
+
+/// A slab of a box, seen from above: its top and its bottom are cut away.
+TEST(PicksAndPictures, ClicksFindTheFacesThatDrawingsCloseAtScissors)
+{
+    using namespace QRTViewMode;
+    auto* const scene = new QRT3DFilterBagRep;
+    QRT3DRep* const box = Boxes::MakePackedBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    scene->AddChild(*box);
+    const float polygon[] = {-9, -1, 9, -1, 9, 1, -9, 1}; // over the x and z axes
+    const auto scissor = QRTRef<QRTVisPolygonalScissorFilter>::Take(
+        QRTVisPolygonalScissorFilter::Create(4, polygon, {0, 0, 0}, {1, 0, 0}, {0, 0, 1}, {}));
+    scene->AddFilter(scissor.Get());
+    auto viewer = QRTMake<QRTViz3DWebViewer>("Slab", PictureWidth, PictureHeight);
+    viewer->AddRep(scene);
+    viewer->GetMain3DViewpoint()->Set({0, 0, 50}, {0, 0, -1}, {0, 1, 0});
+    viewer->Reframe();
+    const auto click = [&](int mode) {
+        viewer->SetViewMode(AnyForm, 0);
+        viewer->SetViewMode(mode, 1);
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickSimple, PictureWidth / 2 + 9, PictureHeight / 2 + 5, 2, 2, hits);
+        const QRTPickPath* const best = hits.GetPathCount() > 0 ? (*hits.GetPickPathList())[0] : nullptr;
+        return best && (*best)[best->Size() - 1] == box;
+    };
+    EXPECT_FALSE(click(Shading));
+    EXPECT_TRUE(click(HidingFaces));
+    EXPECT_TRUE(click(WithoutHidden));
+    viewer = {};
+    scene->Destroy();
 }
