@@ -5,6 +5,7 @@
 #include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "frames/QRTFrameData.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "looks/ViewModes.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/l_QRTSupport.h"
 
@@ -326,6 +327,8 @@ void QRTVisInfiniteEnvironmentStack::InitAlgoData(QRTFrameData* frame, unsigned*
     if (!_letter)
         return;
     frame->SetInfiniteEnvironment(_letter.Get());
+    if (_support.ViewMode(QRTViewMode::WithoutHidden)) // no pass would place the ground, or cast shadows: both wait
+        return;
     QRTVisInfiniteEnvUpdateData& update = *frame->GetInfiniteEnvUpdateData();
     update.ground.mayDrawAgain = _support.IsAKindOf(QRTGraphicWindow::MetaObject()) != 0;
     _letter->InitFrameData(*frame, update);

@@ -863,6 +863,33 @@ TEST_F(HiddenLinePictures, NameWhatRaysMeet)
     view.AddRep(box);
 }
 
+/// They have no ground; it waits for the next view that shows one.
+TEST_F(HiddenLinePictures, LeaveTheGroundToOtherViews)
+{
+    const auto viewer = QRTMake<QRTViz3DWebViewer>("Ground", Size, Size);
+    viewer->Create(nullptr);
+    viewer->AddRep(box);
+    viewer->Reframe();
+    const auto draw = [&](int mode) {
+        viewer->SetViewMode(AnyForm, 0);
+        viewer->SetViewMode(mode, 1);
+        viewer->GetSupport()->Draw();
+        const auto picture = QRTRef<QRTPixelImage>::Take(viewer->GrabPixelImage());
+        const std::uint8_t* const pixels = picture->GetPixelsToRead();
+        return std::vector<int>(pixels, pixels + 3 * Size * Size);
+    };
+    const std::vector<int> bare = draw(Shading);
+    draw(WithoutHidden);
+    viewer->GetSupport()->ActivateGridPlane(1, {0, 0, 1}, {1, 0, 0});
+    draw(WithoutHidden);
+    const std::vector<int> shown = draw(Shading);
+    int changed = 0;
+    for (std::size_t i = 0; i < bare.size(); ++i)
+        changed += std::abs(shown[i] - bare[i]) > 10;
+    EXPECT_GT(changed, 5000);
+    viewer->RemoveRep(box);
+}
+
 /// Who looks for faults gets files of what was read back, and hears of it while a session is recorded.
 TEST_F(HiddenLinePictures, TellWhatTheyAreMadeOf)
 {
