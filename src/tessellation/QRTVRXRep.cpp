@@ -12,6 +12,7 @@
 #include "system/QRTRef.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
+#include <atomic>
 #include <mutex>
 #include <vector>
 
@@ -128,11 +129,12 @@ list<QRTRep>* QRTVRXRep::GetChildren() const
 
 int QRTVRXRep::GetIsValidTC() const
 {
-    if (_areTexturesChecked)
-        return QRT3DBagRep::GetIsValidTC();
-    _areTexturesChecked = true;
-    const SemanticLevel level(GetSemanticLevel());
-    const_cast<QRTVRXRep*>(this)->SetIsValidTC(HasValidTextures(*this, GetGraphicMaterial() != nullptr));
+    const std::atomic_ref<bool> areChecked(_areTexturesChecked); // several threads may cull it first
+    if (!areChecked) {
+        const SemanticLevel level(GetSemanticLevel());
+        const_cast<QRTVRXRep*>(this)->SetIsValidTC(HasValidTextures(*this, GetGraphicMaterial() != nullptr));
+        areChecked = true;
+    }
     return QRT3DBagRep::GetIsValidTC();
 }
 
