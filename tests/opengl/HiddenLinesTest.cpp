@@ -874,7 +874,8 @@ TEST_F(HiddenLinePictures, LeaveTheGroundToOtherViews)
         viewer->SetViewMode(AnyForm, 0);
         viewer->SetViewMode(mode, 1);
         viewer->GetSupport()->Draw();
-        const auto picture = QRTRef<QRTPixelImage>::Take(viewer->GrabPixelImage());
+        const auto picture =
+            QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Size, Size, nullptr, 0));
         const std::uint8_t* const pixels = picture->GetPixelsToRead();
         return std::vector<int>(pixels, pixels + 3 * Size * Size);
     };
