@@ -182,13 +182,15 @@ void QRTMouseDevice::PressLeft()
     if (!_viewer)
         return;
     _viewer->DoPickNextTime();
-    if (!_pointed && !_driven)
+    if (_pointed)
+        CheckPointed();
+    else if (!_driven)
         ElectionManipulator(0);
     _isActivating = true;
-    if (_pointed)
+    if (_pointed && _viewer)
         _viewer->Activate(_pointed, this);
     _isActivating = false;
-    if (_button == LeftButton) { // a dialog that the activation opened may have seen its release
+    if (_button == LeftButton && _viewer) { // a dialog that the activation opened may have seen its release
         SetUseState(InUse);
         if (_driven) {
             _state = QRTMouseManipulates;
@@ -198,6 +200,20 @@ void QRTMouseDevice::PressLeft()
     }
     if (std::exchange(_drillsSoon, false))
         StartDrill();
+}
+
+/// While the mouse rests, what lies under it may be hidden or move away. What was reached by key stays.
+void QRTMouseDevice::CheckPointed()
+{
+    if (_stick != 1 || _isRecorded)
+        return;
+    const QRTRef<QRTVizViewer> viewer(_viewer);
+    QRTPickPathList hits;
+    viewer->IncrementPick(_mouse.position.x, _mouse.position.y, hits, 0);
+    QRTPickPath path;
+    if (viewer->ChooseManipulator(hits, path) != _pointed)
+        ElectionManipulator(&hits, 0);
+    viewer->DoPickNextTime();
 }
 
 void QRTMouseDevice::PressMiddle()

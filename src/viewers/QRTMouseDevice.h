@@ -64,6 +64,7 @@ private:
 
     void OnPress(const QRTPressEvent& press);
     void PressLeft();
+    void CheckPointed();
     void PressMiddle();
     void PressFourth();
     void OnMove(const QRTMotionEvent& motion);

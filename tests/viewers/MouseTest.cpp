@@ -14,7 +14,7 @@
 #include "window/QRTMessageLoop.h"
 #include "window/QRTTestInput.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <cstdlib>
 
@@ -121,6 +121,25 @@ TEST_F(Mouse, DrivesTheManipulatorUnderIt)
         EXPECT_EQ(steps[0].Take(), told) << what;
         EXPECT_EQ(steps[1].Take(), toldOther) << what;
     }
+}
+
+/// Who hides part after part need not move the mouse.
+TEST_F(Mouse, ClicksOnWhatIsThereNow)
+{
+    constexpr int LongerThanADoubleClick = 1000;
+    MoveTo(places[0]);
+    user->Click();
+    steps[0].Take();
+    boxes[0]->SetShowMode(1, 0);
+    viewer->Draw();
+    user->Wait(LongerThanADoubleClick);
+    user->Click();
+    EXPECT_EQ(steps[0].Take(), "EndPreactivate EndActivate");
+    boxes[0]->SetShowMode(0, 0);
+    viewer->Draw();
+    user->Wait(LongerThanADoubleClick);
+    user->Click();
+    EXPECT_THAT(steps[0].Take(), testing::StartsWith("Preactivate Activate"));
 }
 
 /// A move that came while a frame was due elects nothing until the button is pressed.
