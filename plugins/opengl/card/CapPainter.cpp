@@ -146,6 +146,8 @@ void main()
 }
 )";
 
+enum Unit { Sums, NearestBacks, LineColours, LineDepths, UnitCount }; // of textures
+
 } // namespace
 
 CapPainter::~CapPainter()
@@ -261,7 +263,6 @@ std::vector<CapPainter::Step> CapPainter::GetSteps(const View& view) const
 const Program& CapPainter::Use(std::uint32_t viewKind, const char* vertexText, const char* fragmentText,
                                const char* name)
 {
-    enum Unit { Sums, NearestBacks, LineColours, LineDepths, UnitCount };
     const auto [found, isNew] = _programs.try_emplace({viewKind, name});
     Program& program = found->second;
     if (isNew) {
@@ -305,7 +306,7 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::arra
     if (edges > 0) {
         const Drawing drawing(*this, Lines);
         Use(0, ViewText, EdgeLineText, "EdgeLines");
-        for (const int unit : {2, 3}) { // which are drawn into
+        for (const Unit unit : {LineColours, LineDepths}) { // which are drawn into
             glActiveTexture(GL_TEXTURE0 + unit);
             glBindTexture(GL_TEXTURE_2D, 0);
         }

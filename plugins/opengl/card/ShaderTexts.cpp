@@ -76,11 +76,7 @@ out Point
 #ifdef Textured
     vec3 coordinates;
 #endif
-#ifdef Tinted
-    vec4 colour;
-#else
-    flat vec4 colour;
-#endif
+    PointColour;
 } point;
 #ifdef Symbols
 flat out vec2 symbolMiddle;              // in pixels
@@ -255,20 +251,12 @@ uniform vec4 pen;                        // width in pixels, pattern, its ratio,
 in Point
 {
     vec3 eye;
-#ifdef Tinted
-    vec4 colour;
-#else
-    flat vec4 colour;
-#endif
+    PointColour;
 } ends[];
 out Point
 {
     vec3 eye;
-#ifdef Tinted
-    vec4 colour;
-#else
-    flat vec4 colour;
-#endif
+    PointColour;
 } point;
 flat out vec4 middle;                    // both ends of the line in pixels
 flat out vec2 patternStart;
@@ -337,20 +325,12 @@ uniform int firstRim;
 in Point
 {
     vec3 eye, normal;
-#ifdef Tinted
-    vec4 colour;
-#else
-    flat vec4 colour;
-#endif
+    PointColour;
 } ends[];
 out Point
 {
     vec3 eye, normal;
-#ifdef Tinted
-    vec4 colour;
-#else
-    flat vec4 colour;
-#endif
+    PointColour;
 } point;
 flat out vec3 outwards;
 
@@ -466,11 +446,7 @@ in Point
 #ifdef Textured
     vec3 coordinates;
 #endif
-#ifdef Tinted
-    vec4 colour;
-#else
-    flat vec4 colour;
-#endif
+    PointColour;
 } point;
 )";
 
@@ -714,6 +690,7 @@ std::string GetShaderStart(std::uint32_t kind)
     for (int i = 0; i < ProgramKind::Count; ++i)
         if (kind >> i & 1)
             define(names[i], 1);
+    text += kind & ProgramKind::Tinted ? "#define PointColour vec4 colour\n" : "#define PointColour flat vec4 colour\n";
     define("MaxLights", View::MaxLights);
     define("MaxPlanes", View::MaxPlanes);
     define("MaxFences", View::MaxFences);

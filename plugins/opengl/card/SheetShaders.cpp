@@ -214,8 +214,11 @@ ivec2 GetEdges(int table, float place)
 // the next one shows here, or it would have gaps.
 bool IsOfLetter(int start, vec2 pixel)
 {
+    const float SmallLetter = 32;        // pixels; strokes of larger ones are wide enough
     vec4 box = texelFetch(shapes, start);
-    vec2 at = point.place, size = box.zw - box.xy, next = size.y < 32 * pixel.y ? at + pixel : at;
+    vec2 at = point.place, size = box.zw - box.xy;
+    bool isSmall = size.y < SmallLetter * pixel.y;
+    vec2 next = isSmall ? at + pixel : at;
     if (at.x > box.z || at.y > box.w || next.x < box.x || next.y < box.y)
         return false;
     vec2 part = (at - box.xy) / size;
@@ -235,9 +238,9 @@ bool IsOfLetter(int start, vec2 pixel)
         else if (turn != 0 && abs(way.x) * pixel.y <= abs(way.y) * pixel.x)
             isCrossed = true;            // by a steep one
     }
-    if (winding != 0 || next == at || (isCrossed && windingOfNext == 0))
-        return winding != 0 || next != at;
-    if (at.x < box.x)
+    if (winding != 0 || (isSmall && isCrossed && windingOfNext == 0))
+        return true;
+    if (!isSmall || at.x < box.x)
         return false;
 
     isCrossed = false;
