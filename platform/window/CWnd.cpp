@@ -168,6 +168,12 @@ bool CWnd::SetFocus()
     return WindowState::Find(handle) != nullptr;
 }
 
+void CWnd::WaitForKeys()
+{
+    if (_state)
+        _state->waitsForKeys = true;
+}
+
 void CWnd::SetCapture()
 {
     if (!_state)

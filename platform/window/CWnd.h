@@ -42,7 +42,8 @@ public:
     void ScreenToClient(int& x, int& y) const;
 
     bool SetFocus();
-    void SetCapture(); ///< mouse messages go to this window, also from outside, until released
+    void WaitForKeys(); ///< they come here as long as no window beside it has been given the focus
+    void SetCapture();  ///< mouse messages go to this window, also from outside, until released
     static void ReleaseCapture();
     void BeginPaint(); ///< what becomes invalid from here on gives another Paint
     void EndPaint();

@@ -39,6 +39,7 @@ enum : std::uint32_t {
     MiddleUp = 0x208,
     MiddleDoubleClick = 0x209,
     MouseWheel = 0x20A, ///< (buttons | turn << 16, point); 120 a notch, away from the user positive
+    MouseLeave = 0x2A3, ///< without values: the mouse is over another window; never while it is captured
     FirstRegistered = 0xC000,
     LastRegistered = 0xFFFF,
 };

@@ -68,6 +68,11 @@ void QRTTestInput::Move(int x, int y)
     Play(_window, InputEvent::Kind::Move, _x, _y, 0);
 }
 
+void QRTTestInput::Leave()
+{
+    Play(_window, InputEvent::Kind::Leave, _x, _y, 0);
+}
+
 void QRTTestInput::Press(int button)
 {
     Play(_window, InputEvent::Kind::Press, _x, _y, button);

@@ -14,6 +14,7 @@ public:
     ~QRTTestInput(); ///< gives the real clock back
 
     void Move(int x, int y); ///< with the buttons that are down
+    void Leave();            ///< goes over another window
     void Press(int button);  ///< 1 left, 2 middle, 3 right; two quick presses make a double click, as by hand
     void Release(int button);
     void Click(int button = 1);

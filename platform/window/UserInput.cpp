@@ -74,6 +74,9 @@ void UserInput::Handle(const InputEvent& event)
     case InputEvent::Kind::Wheel:
         HandlePointer(event);
         break;
+    case InputEvent::Kind::Leave:
+        HandleLeave(event.window);
+        break;
     case InputEvent::Kind::KeyDown:
     case InputEvent::Kind::KeyUp:
         HandleKey(event);
@@ -120,6 +123,15 @@ void UserInput::HandlePointer(const InputEvent& event)
         HandleButton(event, target, place);
 }
 
+/// Who captured the mouse hears of it after the release.
+void UserInput::HandleLeave(HWND window)
+{
+    if (_capture || window != _lastWindow)
+        return;
+    _lastWindow = 0; // a button that comes first from there brings its place along
+    WindowState::Find(window)->Send(Message::MouseLeave);
+}
+
 void UserInput::HandleButton(const InputEvent& event, HWND target, Place place)
 {
     const auto button =
@@ -163,6 +175,16 @@ std::int64_t UserInput::SendInput(const InputEvent& event, HWND target, std::uin
     return window->Handle({target, message, wParam, lParam, event.time, event.screen.x, event.screen.y});
 }
 
+/// Of the window that has the keyboard: what was given the focus in there, else the first one that waits for keys.
+const WindowState* UserInput::FindKeyReceiver(WindowState& window)
+{
+    const WindowState* const focus = WindowState::Find(window.GetRoot().focus);
+    if (focus && focus->IsWithin(window.handle))
+        return focus;
+    const WindowState* const waiting = window.FindWaitingForKeys();
+    return waiting ? waiting : &window;
+}
+
 void UserInput::HandleKey(const InputEvent& event)
 {
     const bool isDown = event.kind == InputEvent::Kind::KeyDown;
@@ -178,12 +200,10 @@ void UserInput::HandleKey(const InputEvent& event)
             _held ^= heldKey->held;
     }
 
-    // Keys go to the focus, as long as it lies in the window that has the keyboard.
-    const WindowState* const focus = WindowState::Find(_focus);
-    const HWND target = focus && focus->IsWithin(event.window) ? _focus : event.window;
-    const WindowState* const window = WindowState::Find(target);
-    if (!window || !window->AcceptsInput())
+    const WindowState* const window = FindKeyReceiver(*WindowState::Find(event.window));
+    if (!window->AcceptsInput())
         return;
+    const HWND target = window->handle;
     const bool isSystem = (wasWithAlt || _held & Held::Alt) && !(_held & QRTHeld::Control);
     if (event.code) {
         const std::uint32_t down = isSystem ? Message::SystemKeyDown : Message::KeyDown;
@@ -204,6 +224,8 @@ void UserInput::HandleActivation(const InputEvent& event, WindowState& window)
     }
     const bool isIn = event.kind == InputEvent::Kind::Activate;
     _active = isIn ? event.window : 0;
+    if (isIn && window.focus)
+        _focus = window.focus;
     if (players)
         return;
     const WindowState* const focus = WindowState::Find(_focus);
@@ -228,6 +250,7 @@ int UserInput::GetKeyState(int key) const
 
 void UserInput::SetFocus(WindowState& window)
 {
+    window.GetRoot().focus = window.handle;
     if (_focus == window.handle)
         return;
     WindowState* const loser = WindowState::Find(_focus);

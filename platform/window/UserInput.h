@@ -29,6 +29,7 @@ struct InputEvent
 {
     enum class Kind {
         Move,
+        Leave,
         Press,
         Release,
         Wheel,
@@ -87,7 +88,9 @@ private:
     };
 
     void HandlePointer(const InputEvent& event);
+    void HandleLeave(HWND window);
     void HandleButton(const InputEvent& event, HWND target, Place place);
+    static const WindowState* FindKeyReceiver(WindowState& window);
     void HandleKey(const InputEvent& event);
     void HandleActivation(const InputEvent& event, WindowState& window);
     bool IsDoubleClick(const Click& click);

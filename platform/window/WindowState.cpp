@@ -145,6 +145,16 @@ bool WindowState::IsWithin(HWND other) const
     return false;
 }
 
+const WindowState* WindowState::FindWaitingForKeys() const
+{
+    if (waitsForKeys)
+        return this;
+    for (const WindowState* const child : children)
+        if (const WindowState* const found = child->FindWaitingForKeys())
+            return found;
+    return nullptr;
+}
+
 WindowState& WindowState::GetRoot()
 {
     WindowState* root = this;

@@ -32,7 +32,8 @@ struct WindowState
 
     bool AcceptsInput() const; ///< neither the window nor one around it is disabled
     bool IsWithin(HWND other) const;
-    WindowState& GetRoot(); ///< the outermost window of ours around it
+    WindowState& GetRoot();                        ///< the outermost window of ours around it
+    const WindowState* FindWaitingForKeys() const; ///< the window or the first one in it; null: none does
 
     CWnd& window;
     const HWND handle;
@@ -43,8 +44,10 @@ struct WindowState
     XDisplay* display = nullptr; // null: exists only in the process
     QRTNativeDevice device;
     int x = 0, y = 0, width = 0, height = 0;
+    HWND focus = 0; // of an outermost window: who in there was given it last
     bool isVisible = false;
     bool isEnabled = true;
+    bool waitsForKeys = false;
     bool isInvalid = false;
     bool isForeign = false;  // wraps a window of another toolkit
     bool isEmbedded = false; // stands in one; the wrapper may be gone

@@ -71,8 +71,8 @@ constexpr std::array<CursorNames, 10> NamesOfCursors = {{
     {"not-allowed", XC_X_cursor},
 }};
 
-constexpr long InputEvents =
-    KeyPressMask | KeyReleaseMask | ButtonPressMask | ButtonReleaseMask | PointerMotionMask | EnterWindowMask;
+constexpr long InputEvents = KeyPressMask | KeyReleaseMask | ButtonPressMask | ButtonReleaseMask | PointerMotionMask |
+                             EnterWindowMask | LeaveWindowMask;
 
 } // namespace
 

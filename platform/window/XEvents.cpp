@@ -76,6 +76,15 @@ void XDisplay::Connection::HandleEvent(XEvent& event, MessageQueue& queue)
             AddPointer(queue, InputEvent::Kind::Move, window, entry);
         }
         return;
+    case LeaveNotify: { // who holds a button hears the mouse until its release, and then that it is outside
+        constexpr unsigned ButtonsHeld = Button1Mask | Button2Mask | Button3Mask | Button4Mask | Button5Mask;
+        const XCrossingEvent& crossing = event.xcrossing;
+        const bool isOver =
+            crossing.mode == NotifyUngrab || (crossing.mode == NotifyNormal && !(crossing.state & ButtonsHeld));
+        if (isOver && !UserInput::Get().players)
+            queue.AddInput({InputEvent::Kind::Leave, window});
+        return;
+    }
     case ButtonPress:
     case ButtonRelease: {
         const auto kind = event.type == ButtonPress ? InputEvent::Kind::Press : InputEvent::Kind::Release;

@@ -41,7 +41,9 @@ public:
     int operator&(const QRTKeybdEvent& other) const;
 
     unsigned GetTime() const { return _time; }
-    const char* GetText() const { return _text; } ///< of a character key; null for the others
+    /// Of a character key; null for the others. Letters are capitals, however they are typed: "F", and the modifiers tell
+    /// whether Shift is held. With Control they are control characters: "\6" for an F.
+    const char* GetText() const { return _text; }
     unsigned GetCode() const { return _code; }
     unsigned GetModifiers() const { return _modifiers; }
     QRTKeybdType GetType() const { return _kind; }

@@ -5,7 +5,7 @@
 
 class QRTDevice;
 
-/// The mouse moved. Positions are pixels, from the upper left corner.
+/// The mouse moved, or left the window. Positions are pixels, from the upper left corner.
 class QRTMotionEvent : public QRTTimeStampedEvent
 {
     QRTDeclareClass(QRTMotionEvent, QRTTimeStampedEvent)
@@ -17,4 +17,5 @@ public:
     int arrivedWhileDrawing = 0; ///< a redraw is due
     int mayElect = 1;            ///< 0: moves come fast, and the last one will be replayed
     int isReplayed = 0;
+    int hasLeft = 0; ///< it is over another window; all else is as it was, but such a move elects nothing
 };

@@ -131,6 +131,7 @@ public:
     enum InputKind { IsPress = 1, IsRelease = 2, IsDoubleClick = 3 };
     void HandleMouseButtonEvent(int button, unsigned held, int kind, int x, int y);
     void HandleMouseMove(int x, int y, int held, int drawing, int isReplayed);
+    void HandleMouseLeave();
     void HandleMouseWheel(float notches);
     void HandleKeyboardEvent(int key, int kind); ///< a QRTDeviceKey, pressed or released
     void OnKeybdEvent(QRTKeybdType kind, unsigned virtualKey, unsigned modifiers);

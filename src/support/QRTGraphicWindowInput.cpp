@@ -25,7 +25,7 @@ namespace {
 enum SpaceInput { SpaceMotion = 1, SpaceButton = 2 };
 enum MoveFlags { Buttons = 1 | 2 | 4, WithControl = 8, WithShift = 16 };
 
-constexpr unsigned LongPressTime = 800;
+constexpr unsigned LongPressTime = 800, PartOfAFrame = 10;
 
 std::uint32_t GetStamp()
 {
@@ -215,14 +215,17 @@ void QRTGraphicWindow::HandleMouseMove(int x, int y, int held, int drawing, int 
     motion.arrivedWhileDrawing = mark;
     motion.isReplayed = isReplayed;
     motion.mayElect = 1;
+    motion.hasLeft = 0;
 
-    // Fast moves elect nothing; the last one of them comes again once the mouse rests.
+    // Fast moves elect nothing, nor do those that come during a redraw; the last one of them comes again once the mouse
+    // rests and the picture stands.
     if (!QRTRecord::IsRecorded() && !(held & Buttons)) {
         const unsigned speed = QRTGetMouseSpeedValue();
-        if (now - std::exchange(_lastMove, now) < speed) {
+        if (now - std::exchange(_lastMove, now) < speed)
             motion.mayElect = 0;
+        if (!motion.mayElect || mark) {
             _deferredMove = {x, y, held};
-            _mouseMoveCall = SetDelayedCall(speed, this, &QRTGraphicWindow::OnTimerMouseMove);
+            _mouseMoveCall = SetDelayedCall(std::max(speed, PartOfAFrame), this, &QRTGraphicWindow::OnTimerMouseMove);
         }
     }
 
@@ -246,11 +249,23 @@ void QRTGraphicWindow::HandleMouseMove(int x, int y, int held, int drawing, int 
     input.translator.Move(&motion);
 }
 
+void QRTGraphicWindow::HandleMouseLeave()
+{
+    CancelDelayedCall(std::exchange(_mouseMoveCall, 0));
+    QRTMotionEvent& motion = _input->motion;
+    motion.SetTimeStamp(GetStamp());
+    motion.device = _mouse.Get();
+    motion.buttons = 0;
+    motion.mayElect = 0;
+    motion.hasLeft = 1;
+    SendDeviceAction(motion);
+}
+
 /// A press hits what is under the mouse, not what was there before a fast move, or one that came during a redraw.
 void QRTGraphicWindow::RepeatMoveThatElectedNothing()
 {
     QRTMotionEvent& motion = _input->motion;
-    if (motion.buttons != 0 || (motion.mayElect && !motion.arrivedWhileDrawing))
+    if (motion.buttons != 0 || motion.hasLeft || (motion.mayElect && !motion.arrivedWhileDrawing))
         return;
     motion.mayElect = motion.isReplayed = 1;
     motion.arrivedWhileDrawing = 0;
@@ -260,7 +275,10 @@ void QRTGraphicWindow::RepeatMoveThatElectedNothing()
 void QRTGraphicWindow::OnTimerMouseMove(void*)
 {
     const DeferredMove move = _deferredMove;
-    HandleMouseMove(move.x, move.y, move.held, _area->IsDrawing(), 1);
+    if (_area->IsDrawing() && !_sendsWhenDrawing)
+        _mouseMoveCall = SetDelayedCall(PartOfAFrame, this, &QRTGraphicWindow::OnTimerMouseMove);
+    else
+        HandleMouseMove(move.x, move.y, move.held, 0, 1);
 }
 
 /// The position as if the view under the cursor filled the window. While a button is held that is the main view of the

@@ -236,7 +236,7 @@ std::int64_t QRTWindowsDrawingArea::OnMessage(const QRTMessage& message)
     }
     // clang-format off
     switch (message.message) {
-    case Message::Create:            _isClosed = false; return 0;
+    case Message::Create:            _isClosed = false; WaitForKeys(); return 0;
     case Message::Destroy:
         _isClosed = true;
         QRTVisualizationScheduler::GetInstance()->GetFrameManager()->UnregisterGW(_window);
@@ -260,6 +260,7 @@ std::int64_t QRTWindowsDrawingArea::OnMessage(const QRTMessage& message)
     case Message::RightDoubleClick:  OnButtonDown(RightButton, IsDoubleClick, message); return 0;
     case Message::RightUp:           OnButtonUp(RightButton, message); break;
     case Message::MouseMove:         OnMouseMove(message); return 0;
+    case Message::MouseLeave:        window->HandleMouseLeave(); return 0;
     case Message::MouseWheel:        window->HandleMouseWheel(static_cast<std::int16_t>(message.wParam >> 16) / WheelNotch); return 1;
 
     case Message::KillFocus:         _hasFocus = false; return 0;
@@ -336,8 +337,17 @@ void QRTWindowsDrawingArea::OnKeyUp(int key)
         _window->HandleKeyboardEvent(deviceKey, IsRelease);
 }
 
+/// Letters are told as capitals. The key of Return and others like it has told itself already, and a sign is no key, though
+/// some have the same number: a point is no Delete.
 void QRTWindowsDrawingArea::OnChar(char16_t character)
 {
-    const bool isSmall = character >= u'a' && character <= u'z';
-    _window->OnKeybdEvent(QRTKeyIsDown, isSmall ? character - u'a' + u'A' : character, GetModifiers());
+    constexpr unsigned NoKey = 0x100;
+    unsigned key = character;
+    if (character < u' ' && IsToldByKey(character) && IsDown(character))
+        return;
+    if (character >= u'a' && character <= u'z')
+        key = character - u'a' + u'A';
+    else if (character > u' ')
+        key |= NoKey;
+    _window->OnKeybdEvent(QRTKeyIsDown, key, GetModifiers());
 }

@@ -351,9 +351,13 @@ void QRTMouseDevice::FollowModifiers()
 
 void QRTMouseDevice::OnMove(const QRTMotionEvent& motion)
 {
+    if (motion.hasLeft) {
+        Leave();
+        return;
+    }
     QRTVue::SetInteractiveState(QRTVueIdle);
     FollowModifiers();
-    if (!IsFarEnough(motion))
+    if (!std::exchange(_isOutside, false) && !IsFarEnough(motion))
         return;
     _mouse.position = motion.position;
     _mouse.inViewport = motion.inViewport;
@@ -368,6 +372,19 @@ void QRTMouseDevice::OnMove(const QRTMotionEvent& motion)
         MoveHeld(motion);
     else if (motion.mayElect && !motion.arrivedWhileDrawing)
         Hover();
+}
+
+/// Nothing is under the cursor then.
+void QRTMouseDevice::Leave()
+{
+    QRTApplication::MainApplication()->RemoveTimeOut(std::exchange(_preparation, 0));
+    if (_button != NoButton || !_viewer)
+        return;
+    _isOutside = true;
+    if (!_pointed || _pointed->GetInteractiveState() == QRTManipInContext)
+        return;
+    _pathUnder = QRTPickPath();
+    _viewer->EndPreactivate(std::exchange(_pointed, nullptr), this);
 }
 
 /// What a first pick has to prepare in a large part is prepared little by little, so that no picture waits for it. Then what

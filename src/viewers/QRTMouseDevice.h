@@ -70,6 +70,7 @@ private:
     void OnMove(const QRTMotionEvent& motion);
     void MoveHeld(const QRTMotionEvent& motion);
     void Hover();
+    void Leave();
     static void GoOnHovering(void* device);
     void OnRelease(const QRTReleaseEvent& release);
     void OnDoubleClick(const QRTPressEvent& second);
@@ -103,6 +104,7 @@ private:
     bool _isBusy = false;
     bool _isActivating = false, _drillsSoon = false;
     bool _isFirstMove = true;    // of a drag: a click's hand trembles
+    bool _isOutside = false;     // of the window
     bool _hasMissedMove = false; // a drag's, while the window drew
     int _preparation = 0;        // the time-out after which a hover goes on
     const bool _isRecorded;

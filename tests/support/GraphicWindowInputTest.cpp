@@ -87,7 +87,7 @@ private:
             Note("move " + Number(motion.position.x) + "," + Number(motion.position.y) +
                  (motion.buttons ? " with " + std::to_string(motion.buttons) : "") +
                  (motion.mayElect ? "" : " too fast") + (motion.arrivedWhileDrawing ? " while drawing" : "") +
-                 (motion.isReplayed ? " again" : ""));
+                 (motion.isReplayed ? " again" : "") + (motion.hasLeft ? " away" : ""));
         }
         if (onDevice)
             onDevice();
@@ -148,12 +148,16 @@ TEST_F(GraphicWindowInput, GesturesReachTheDevices)
          "'\x12' with 4; key press 15; press 2 at 7,8; release 2 at 7,8; '\x12' up"},
         {"the wheel", [&] { user.Wheel(-2); }, "wheel -2"},
         {"a letter", [&] { user.Type(u"q"); }, "'Q'"},
+        {"signs that have the numbers of keys", [&] { user.Type(u".(-"); }, "'.'; '('; '-'"},
+        {"a key that gives a character is told once", [&] { user.KeyDown(QRTKey::Tab), user.KeyUp(QRTKey::Tab); },
+         "D00000; D00000 up"},
         {"an arrow", [&] { user.KeyDown(QRTKey::Left), user.KeyUp(QRTKey::Left); },
          "900000; key press 1; 900000 up; key release 1"},
         {"Shift and a click",
          [&] { user.KeyDown(QRTKey::Shift), user.KeyDown(QRTKey::Shift), user.Click(), user.KeyUp(QRTKey::Shift); },
          "'\x10' with 2; key press 12; key press 12; press 1 at 7,8; release 1 at 7,8; key release 12; '\x10' up; key "
          "release 12"},
+        {"it leaves the window", [&] { user.Leave(); }, "move 7,8 too fast away"},
     };
     for (const auto& [what, make, heard] : gestures) {
         user.Wait(1000);

@@ -123,6 +123,32 @@ TEST_F(Mouse, DrivesTheManipulatorUnderIt)
     }
 }
 
+/// It may be gone before the picture stands that a drag has asked for.
+TEST_F(Mouse, LeavesNoPartHighlighted)
+{
+    const struct
+    {
+        const char* what;
+        std::function<void()> leave;
+    } ways[] = {
+        {"to the background", [&] { user->Move(5, 5); }},
+        {"to another window", [&] { user->Leave(); }},
+    };
+    for (const auto& [what, leave] : ways) {
+        MoveTo(places[0]);
+        user->Wait(1000);
+        user->Press(1);
+        MoveTo(places[0], 20);
+        viewer->Draw();
+        user->Release(1);
+        leave();
+        user->Wait(1000);
+        EXPECT_EQ(manipulators[0]->GetInteractiveState(), QRTManipIdle) << what;
+    }
+    MoveTo(places[0]);
+    EXPECT_THAT(steps[0].Take(), testing::EndsWith("EndPreactivate Preactivate")) << "it comes back to the same place";
+}
+
 /// Who hides part after part need not move the mouse.
 TEST_F(Mouse, ClicksOnWhatIsThereNow)
 {

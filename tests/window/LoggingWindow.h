@@ -77,6 +77,8 @@ private:
             return "timer" + key;
         case Message::MouseMove:
             return "move" + point + held;
+        case Message::MouseLeave:
+            return "leave";
         case Message::LeftDown:
             return "left" + point + held;
         case Message::LeftUp:

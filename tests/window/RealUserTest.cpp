@@ -68,9 +68,10 @@ TEST_F(RealUser, IsHeardLikeThePlayedOne)
         {"a drag with Shift to the outside",
          "keydown shift mousedown 1 mousemove " + At(250, 9) + "mouseup 1 keyup shift",
          [](auto& user) {
-             user.KeyDown(QRTKey::Shift), user.Press(1), user.Move(250, 9), user.Release(1), user.KeyUp(QRTKey::Shift);
+             user.KeyDown(QRTKey::Shift), user.Press(1), user.Move(250, 9), user.Release(1), user.Leave();
+             user.KeyUp(QRTKey::Shift);
          },
-         "key 16; left 9,9 with 5; move 250,9 with 5; left up 250,9 with 4; key up 16"},
+         "key 16; left 9,9 with 5; move 250,9 with 5; left up 250,9 with 4; leave; key up 16"},
         {"back, and the menu", "mousemove " + At(1, 2) + "click 3", [](auto& user) { user.Move(1, 2), user.Click(3); },
          "move 1,2; right 1,2 with 2; right up 1,2; menu"},
         {"a letter", "key a", [](auto& user) { user.Type(u"a"); }, "key 65; character 97; key up 65"},
@@ -117,6 +118,8 @@ TEST_F(RealUser, AnotherWindowTakesTheKeyboard)
     WaitUntilActive(second);
     second.DestroyWindow();
     WaitUntilActive(host);
+    Do("key Home");
+    EXPECT_EQ(area.Listen("key 36; key up 36"), "key 36; key up 36");
 }
 
 TEST(Display, ClosesAllWindowsWhenItIsGone)

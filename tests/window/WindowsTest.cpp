@@ -173,6 +173,43 @@ TEST_F(Windows, ADisabledWindowGetsNoInput)
     EXPECT_EQ(area.log, "");
 }
 
+/// Before the user has clicked anywhere, and when a window closes that had the focus.
+TEST_F(Windows, KeysReachWhoWaitsForThem)
+{
+    LoggingWindow second;
+    ASSERT_TRUE(second.Create(&host, "Second", 210, 20, 90, 100, 1));
+    QRTTestInput hostUser(host);
+    hostUser.KeyDown(QRTKey::Home);
+    EXPECT_EQ(host.TakeLog(), "key 36");
+    area.WaitForKeys();
+    second.WaitForKeys();
+    hostUser.KeyUp(QRTKey::Home);
+    EXPECT_EQ(area.TakeLog(), "key up 36");
+    second.SetFocus();
+    second.TakeLog();
+    hostUser.KeyDown(QRTKey::End);
+    EXPECT_EQ(second.TakeLog(), "key 35");
+    second.DestroyWindow();
+    hostUser.KeyUp(QRTKey::End);
+    EXPECT_EQ(area.TakeLog(), "key up 35");
+}
+
+TEST_F(Windows, HearOnceThatTheMouseHasLeft)
+{
+    QRTTestInput user(area);
+    user.Leave();
+    user.Move(5, 6);
+    user.Leave();
+    user.Leave();
+    EXPECT_EQ(area.TakeLog(), "move 5,6; leave");
+    user.Press(1);
+    EXPECT_EQ(area.TakeLog(), "move 5,6; left 5,6 with 1");
+    area.SetCapture();
+    user.Leave();
+    EXPECT_EQ(area.log, "");
+    CWnd::ReleaseCapture();
+}
+
 TEST_F(Windows, KeysFollowTheFocus)
 {
     QRTTestInput hostUser(host);
