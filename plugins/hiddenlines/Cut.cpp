@@ -115,7 +115,8 @@ public:
         for (const Shape::Side& side : _lines)
             builder.AddSegment(add(side.from), add(side.to), side.curve);
         const QRTGraphicAttributeSet& look = _shape.curves[Curve::FreeSides].look;
-        const std::uint32_t curves[] = {builder.AddCurve(look), 0, builder.AddCurve(look, true)};
+        const std::uint32_t curves[] = {builder.AddCurve(look, Curve::CutBorder), 0,
+                                        builder.AddCurve(look, Curve::Seam)};
         for (const CutFace& face : _faces) {
             for (const auto& [from, to, line] : face.border)
                 if (line == CutFace::Seam || (line == CutFace::Outline && _shape.isClosed))

@@ -121,7 +121,8 @@ void Search::FindInCell(std::size_t cell, const Line& line, const Interval& with
 /// The nearest faces come first.
 void Search::FindAmong(std::span<const Face> faces, const Line& line, const Interval& within)
 {
-    const double farthest = std::max(line.GetDepth(within.begin), line.GetDepth(within.end));
+    const double inFace = line.stretch.cutOrder > 0 ? _grid._tolerance : 0;
+    const double farthest = std::max(line.GetDepth(within.begin), line.GetDepth(within.end)) + inFace;
     Interval open = within; // what lies outside of it is hidden
     for (const Face& face : faces) {
         if (face.depth >= farthest)
@@ -183,7 +184,11 @@ bool Search::Hides(const Shadow& shadow, const Line& line, Interval& within) con
         if (!Narrow(within, side * line.from, side * line.to))
             return false;
     const Stretch& stretch = line.stretch;
-    const double tolerance = _grid._tolerance + (shadow.part == stretch.part ? 0 : shadow.sag + stretch.sag);
+    const std::uint64_t order = _grid._views[shadow.part].GetPart().cutOrder;
+    const bool isOnTop = 0 < order && order < stretch.cutOrder;
+    const double tolerance = isOnTop                       ? -_grid._tolerance
+                             : shadow.part == stretch.part ? _grid._tolerance
+                                                           : _grid._tolerance + shadow.sag + stretch.sag;
     const double start = shadow.offset - shadow.normal * stretch.from - tolerance,
                  end = shadow.offset - shadow.normal * stretch.to - tolerance;
     return (start > 0 || end > 0) && Narrow(within, start, end);

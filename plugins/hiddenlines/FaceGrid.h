@@ -19,6 +19,7 @@ struct Stretch
     QRTMathVector from, to;
     double sag;
     std::uint32_t part;
+    std::uint64_t cutOrder = 0; // of its part, where it is the border of a cut
 };
 
 struct Interval

@@ -238,7 +238,7 @@ bool Picture::MayBeSeen(const View& view, const Shape::Side& side, IsFront isFro
 {
     const Shape& shape = view.GetShape();
     const auto [first, second] = side.triangles;
-    if (shape.curves[side.curve].isSeam)
+    if (shape.curves[side.curve].kind == Curve::Seam)
         return false;
     if (second == None)
         return true;
@@ -299,8 +299,9 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
             drawn.end = start / (start - end);
     }
     const auto getPoint = [&](double place) { return place == 1 ? to : from + (to - from) * place; };
+    const bool isCutBorder = view.GetShape().curves[side.curve].kind == Curve::CutBorder;
     const Stretch stretch{getPoint(drawn.begin), getPoint(drawn.end), view.GetShape().GetSag(side) * view.GetScaling(),
-                          part};
+                          part, isCutBorder ? view.GetPart().cutOrder : 0};
     const auto getLength = [&](double begin, double end) {
         const QRTMathVector way = stretch.to - stretch.from;
         return (_projection.Project(stretch.from + way * end) - _projection.Project(stretch.from + way * begin))

@@ -19,6 +19,7 @@ struct Part
     QRTGraphicAttributeSet inForce{};
     bool hasThickness = false, hasLineType = false; // of all its lines
     bool isGlass = false;                           // it hides nothing
+    std::uint64_t cutOrder = 0; // above 0: it is cut. Where such parts overlap the lowest one lies on top
 };
 
 /// A line that is seen, or hidden, from its first point to the last one. Points stand in the scene.

@@ -6,6 +6,7 @@
 #include "ShapeStore.h"
 
 #include "basics/QRTVizBaseCodeExtensionID.h"
+#include "clipping/CutOrder.h"
 #include "files/SceneProtocols.h"
 #include "hlr/QRTHLRDisplayList.h"
 #include "hlr/QRTHLRPlaneView.h"
@@ -30,6 +31,7 @@ public:
 private:
     static constexpr int HiddenEdges = 0x40;
 
+    std::uint64_t GetCutOrder(unsigned instance) const;
     void ReadReps();
     void MakeShapes();
     bool DrawView(const std::vector<unsigned>& instances,
@@ -156,6 +158,14 @@ void PlaneView::MakeShapes()
     });
 }
 
+/// Above 0.
+std::uint64_t PlaneView::GetCutOrder(unsigned instance) const
+{
+    using QRTInternal::CutOrder;
+    const std::uint64_t rank = CutOrder::GetRank(CutOrder::GetRadius(*_displayList->GetInstanceRep(instance)));
+    return rank << 32 | (instance + 1);
+}
+
 /// Instances with one view number hide each other, but none of another view.
 void PlaneView::PerformHLR()
 {
@@ -189,10 +199,10 @@ bool PlaneView::DrawView(const std::vector<unsigned>& instances, std::vector<std
             if (shape.IsEmpty())
                 continue;
             const bool isForced = inherited & (QRTHLRDisplayList::Glass | QRTHLRDisplayList::Opaque);
-            parts.push_back({&shape, _displayList->GetInstancePosition(i), _displayList->GetInstanceAttribute(i),
-                             (inherited & QRTHLRDisplayList::Thickness) != 0,
-                             (inherited & QRTHLRDisplayList::LineType) != 0,
-                             isForced ? (inherited & QRTHLRDisplayList::Glass) != 0 : shape.isGlass});
+            parts.push_back(
+                {&shape, _displayList->GetInstancePosition(i), _displayList->GetInstanceAttribute(i),
+                 (inherited & QRTHLRDisplayList::Thickness) != 0, (inherited & QRTHLRDisplayList::LineType) != 0,
+                 isForced ? (inherited & QRTHLRDisplayList::Glass) != 0 : shape.isGlass, isCut ? GetCutOrder(i) : 0});
             owners.push_back(i);
         }
     }

@@ -24,7 +24,7 @@ float Shape::GetSag(const Side& side) const
 void ShapeBuilder::SetLook(const QRTGraphicAttributeSet& look)
 {
     const bool isLine = look.GetType() == QRTGraphicAttributeSet::LineType;
-    _shape.curves = {{look, QRTTessCurve, false, isLine}, {look, QRTTessOrdinary, false, isLine}};
+    _shape.curves = {{look, QRTTessCurve, Curve::Usual, isLine}, {look, QRTTessOrdinary, Curve::Usual, isLine}};
 }
 
 std::uint32_t* ShapeBuilder::FindPlace(const QRTMathVectorf& point)
@@ -67,10 +67,10 @@ void ShapeBuilder::AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c
         _shape.triangles.push_back({a, b, c});
 }
 
-std::uint32_t ShapeBuilder::AddCurve(const QRTGraphicAttributeSet& look, bool isSeam)
+std::uint32_t ShapeBuilder::AddCurve(const QRTGraphicAttributeSet& look, Curve::Kind kind)
 {
     const bool isLine = look.GetType() == QRTGraphicAttributeSet::LineType;
-    _shape.curves.push_back({look, QRTTessOrdinary, isSeam, isLine});
+    _shape.curves.push_back({look, QRTTessOrdinary, kind, isLine});
     return static_cast<std::uint32_t>(_shape.curves.size() - 1);
 }
 

@@ -18,10 +18,15 @@ constexpr std::uint32_t None = 0x7FFFFFFF;
 struct Curve
 {
     enum Known : std::uint32_t { Silhouette, FreeSides };
+    enum Kind : std::uint8_t {
+        Usual,
+        Seam,     // of two pieces; nobody sees it
+        CutBorder // of a face that closes the part where it is cut
+    };
 
     QRTGraphicAttributeSet look;
     TessFlag status = QRTTessOrdinary;
-    bool isSeam = false; // of two pieces; nobody sees it
+    Kind kind = Usual;
     bool isLine = false; // which a part drew itself, in a colour of its own
 };
 
@@ -73,7 +78,7 @@ public:
     const QRTMathVectorf& GetPoint(std::uint32_t number) const { return _shape.points[number]; }
     void BeginFace(bool isGlass) { (isGlass ? _hasGlass : _isOpaque) = true; } ///< one opaque face counts for all
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
-    std::uint32_t AddCurve(const QRTGraphicAttributeSet& look, bool isSeam = false);
+    std::uint32_t AddCurve(const QRTGraphicAttributeSet& look, Curve::Kind kind = Curve::Usual);
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve); ///< that is always drawn
     void DrawSharpSides(std::uint32_t curve) { _ofSharpSides = curve; } ///< as edges; else they are only silhouettes
     Shape Finish();

@@ -96,16 +96,29 @@ void CutStack::FindPlanes()
         add(node.plane, false);
 }
 
-std::vector<CutStack::Cap> CutStack::GetCaps(bool isPerspective) const
+/// On which the eye is.
+float CutStack::GetSide(const CutPlane& plane, bool isPerspective)
+{
+    return plane.plane[isPerspective ? 3 : 2];
+}
+
+bool CutStack::HasCap(const CutPlane& plane, bool isPerspective)
 {
     constexpr float Along = 1e-4f; // planes that the eye looks along show no face
-    std::vector<Cap> caps(1);      // the first one of all planes around what is kept
-    for (const auto& [plane, isAround] : _planes) {
-        const float side = isPerspective ? plane[3] : plane[2];
-        if (isAround && side > Along)
-            caps.front().push_back(plane);
-        else if (!isAround && std::abs(side) > Along)
-            caps.push_back({side > 0 ? plane : Turn(plane)});
+    const float side = GetSide(plane, isPerspective);
+    return side > Along || (!plane.isAround && -side > Along);
+}
+
+std::vector<CutStack::Cap> CutStack::GetCaps(bool isPerspective) const
+{
+    std::vector<Cap> caps(1); // the first one of all planes around what is kept
+    for (const CutPlane& cut : _planes) {
+        if (!HasCap(cut, isPerspective))
+            continue;
+        if (cut.isAround)
+            caps.front().push_back(cut.plane);
+        else
+            caps.push_back({GetSide(cut, isPerspective) > 0 ? cut.plane : Turn(cut.plane)});
     }
     if (caps.front().empty())
         caps.erase(caps.begin());

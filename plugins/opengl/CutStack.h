@@ -21,8 +21,10 @@ public:
     const std::vector<CutNode>& GetNodes() const { return _nodes; }
     const std::vector<CutPlane>& GetPlanes() const { return _planes; } ///< each one once
     std::vector<Cap> GetCaps(bool isPerspective) const;                ///< what may be seen of them
+    static bool HasCap(const CutPlane& plane, bool isPerspective);
 
 private:
+    static float GetSide(const CutPlane& plane, bool isPerspective);
     void Join();
     void FindPlanes();
 

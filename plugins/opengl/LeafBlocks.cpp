@@ -1,6 +1,7 @@
 #include "opengl/LeafBlocks.h"
 
 #include "card/QRTVisGPUStorageManager.h"
+#include "clipping/CutOrder.h"
 
 #include <algorithm>
 #include <cmath>
@@ -45,6 +46,7 @@ std::uint32_t LeafBlocks::Add(const QRTLeafBlock& block, LeafDrawer& drawer)
     }
     Account();
     SendPlaces(first, block, 0, block.GetCount());
+    SendOrder(first, block);
     _leaves += block.GetCount();
     const auto place = static_cast<std::uint32_t>(_blocks.size());
     _places[block.number] = place;
@@ -70,6 +72,14 @@ void LeafBlocks::SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std:
     for (std::uint32_t i = leaf; i < end; ++i)
         _sent.push_back(GetPlace(block, i));
     _store.SetMatrices(first + leaf, _sent);
+}
+
+void LeafBlocks::SendOrder(std::uint32_t first, const QRTLeafBlock& block)
+{
+    _sentOrder.clear();
+    for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf)
+        _sentOrder.push_back(CutOrder::GetKey(block.GetContent(leaf).radius, first + leaf));
+    _store.SetOrder(first, _sentOrder);
 }
 
 /// Of all streams at once, and the materials.

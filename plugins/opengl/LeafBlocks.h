@@ -122,6 +122,7 @@ private:
     std::uint32_t Add(const QRTLeafBlock& block, LeafDrawer& drawer);
     bool Update(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer);
     void SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
+    void SendOrder(std::uint32_t first, const QRTLeafBlock& block);
     void SendColours(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end,
                      LeafDrawer& drawer);
     void ChangeGroup(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, LeafDrawer& drawer);
@@ -149,6 +150,7 @@ private:
     // While they are sent
     std::vector<Affine> _sent;
     std::vector<LeafColours> _sentColours;
+    std::vector<std::uint32_t> _sentOrder;
 };
 
 } // namespace QRTInternal

@@ -166,7 +166,8 @@ Places LeafListDrawer::GetPlaces(const LeafLayer& layer, std::uint32_t first, st
             .leaves = _blocks.GetStore().GetMatrices(),
             .frames = layer.frameTable.GetTexture(),
             .colours = _blocks.GetStore().GetColours(),
-            .materials = _blocks.GetMaterials().GetTexture()};
+            .materials = _blocks.GetMaterials().GetTexture(),
+            .order = _blocks.GetStore().GetOrder()};
 }
 
 void LeafListDrawer::DrawRanges(const LeafLayer& layer, std::uint32_t stream, LeafDrawer& drawer)
@@ -250,6 +251,7 @@ bool LeafListDrawer::DrawCut(LeafLayer& layer, std::uint32_t stream, bool isAll,
         part.pieces.leaves = _blocks.GetStore().GetMatrices();
         part.pieces.frames = layer.frameTable.GetTexture();
         part.pieces.colours = _blocks.GetStore().GetColours();
+        part.pieces.order = _blocks.GetStore().GetOrder();
         part.pieces.materials = _blocks.GetMaterials().GetTexture();
         part.pieces.levels = layer.levelFrames.empty() ? 0 : _blocks.GetLevels().GetTexture();
         Shape like;

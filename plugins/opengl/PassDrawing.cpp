@@ -1,5 +1,6 @@
 #include "opengl/PassDrawing.h"
 
+#include "clipping/CutOrder.h"
 #include "opengl/CutEdges.h"
 #include "opengl/QRTGLStateMachine.h"
 #include "opengl/card/Symbols.h"
@@ -216,7 +217,7 @@ void PassDrawing::BeginClosing()
     const bool isOutlined = _outlinesCaps && (_stream == Solids || _stream == Glass);
     _painter.OutlineCaps(isOutlined);
     if (std::ranges::count(WithSolids, _stream))
-        _caps = _cuts.GetCaps(_view.projection[15] == 0);
+        _caps = _cuts.GetCaps(IsPerspective());
     if (isOutlined)
         _caps.emplace_back();
     if (_caps.empty())
@@ -225,8 +226,17 @@ void PassDrawing::BeginClosing()
         BeginCap();
 }
 
+/// The same one has the same number whenever the content comes again. Leaves on the card count from 0 on.
+void PassDrawing::BeginSolid(float radius)
+{
+    constexpr std::uint32_t First = CutOrder::Prime / 2;
+    if (IsClosing())
+        _cutOrder = CutOrder::GetKey(radius, First + _solidCount++);
+}
+
 void PassDrawing::BeginCap()
 {
+    _solidCount = 0;
     UpdateView();
     _painter.BeginCap();
 }
@@ -240,7 +250,9 @@ bool PassDrawing::GoOnClosing()
 {
     if (_isSilent || _caps.empty())
         return false;
-    _painter.EndCap();
+    _solidCount = 0;
+    if (!_painter.EndCap())
+        return true;
     _caps.pop_back();
     if (_caps.empty())
         return false;
@@ -355,14 +367,20 @@ void PassDrawing::UpdateView()
         const CutStack::Cap& cap = _caps.back();
         table.insert(table.end(), cap.begin(), cap.end());
         _view.closing[0] = static_cast<float>(cap.size());
+        if (_painter.OutlinesCaps()) { // their rims too, as far as solids on top leave them
+            table.insert(table.end(), cap.begin(), cap.end());
+            _view.closing[1] = _view.closing[0];
+        }
     } else if (IsClosing()) {
         const std::vector<CutPlane>& planes = _cuts.GetPlanes();
         const std::vector<CutEdge> edges = FindEdges(planes, _view.projection);
+        const std::size_t first = table.size();
         for (const CutPlane& cut : planes)
-            table.push_back(cut.plane);
+            if (!CutStack::HasCap(cut, IsPerspective()))
+                table.push_back(cut.plane);
+        _view.closing = {0, static_cast<float>(table.size() - first), static_cast<float>(edges.size()), 0};
         for (const CutEdge& edge : edges)
             table.insert(table.end(), {edge.from, edge.to, edge.first, edge.second});
-        _view.closing = {0, static_cast<float>(planes.size()), static_cast<float>(edges.size()), 0};
     }
     _painter.SetCuts(std::move(table));
     View view = _view;

@@ -79,6 +79,9 @@ public:
     CutLeaves FindCutLeaves(const Affine& toEye) const; ///< that have to be closed now
     void CloseCut();
 
+    void BeginSolid(float radius);                          ///< one that isn't kept on the card
+    std::uint32_t GetCutOrder() const { return _cutOrder; } ///< its own
+
     bool IsSilent() const { return _isSilent; } ///< nothing is drawn
 
     /// To be called before a shape's numbers are asked for.
@@ -102,6 +105,7 @@ private:
         std::vector<std::array<float, 2>> points;
     };
 
+    bool IsPerspective() const { return _view.projection[15] == 0; }
     void UpdateView();
     bool HavePlanesChanged() const;
     void BeginCap();
@@ -120,9 +124,10 @@ private:
     Planes _framePlanes;
     CutStack _cuts;
     std::vector<CutLevel> _cutLevels;
-    std::vector<CutStack::Cap> _caps; ///< that are still to be drawn, the last one now. Empty: the outlines of all
+    std::vector<CutStack::Cap> _caps; ///< that are still to be drawn, the last one now. Empty: lines that have none
     std::vector<Fence> _fences;
     int _stream = 0;
+    std::uint32_t _solidCount = 0, _cutOrder = 0;
     std::size_t _leafCount = 0;
     bool _isLit = false, _lighting = true, _isSilent = false, _isNearer = false;
     bool _outlinesCaps = false, _marksHiddenCaps = false, _areOutlinesExact = false;

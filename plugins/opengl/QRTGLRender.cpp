@@ -24,6 +24,7 @@
 #include <bit>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -114,7 +115,10 @@ std::uint32_t QRTGLRender::GetFrame(Painter& painter)
 
 Instance QRTGLRender::GetInstance(Painter& painter)
 {
-    return {_leaf.Get(painter, [&] { return painter.GetStage().AddLeaf(_own); }), GetFrame(painter), _now->colour};
+    if (std::exchange(_leafOrder, _drawing->GetCutOrder()) != _leafOrder)
+        _leaf.Forget();
+    const auto add = [&] { return painter.GetStage().AddLeaf(_own, _leafOrder); };
+    return {_leaf.Get(painter, add), GetFrame(painter), _now->colour};
 }
 
 std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t kind)

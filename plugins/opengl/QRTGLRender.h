@@ -99,6 +99,7 @@ public:
     void EndDrawClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
     int IsClippingSectionsPass2Activated() override { return 1; }
     int IsCutContentWantedAgain() override { return _drawing->GoOnClosing(); }
+    void BeginSolid(float radius) override { _drawing->BeginSolid(radius); }
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
 
@@ -290,6 +291,7 @@ private:
     mutable Affine _toEye; ///< with all above it
     mutable bool _isToEyeKnown = false;
     PainterNumber _leaf, _sheetFrame;
+    std::uint32_t _leafOrder = 0; ///< in cuts
     PainterNumber _frameBelow;    ///< the frame that the leaves one level below stand in
     std::vector<Border> _borders; ///< one inside the other
     int _mirrorPlane = -1;        ///< of the state machine, while the scene behind a mirror is drawn

@@ -128,6 +128,7 @@ public:
             if (pieces.empty() || run.block->IsAbsent(leaf))
                 continue;
             _render->StandUnder(below, Affine::FromRows(run.block->matrices[leaf].GetMatrix()));
+            _render->BeginSolid(content.radius);
             SetMaterial(QRTSolids <= stream && stream <= QRTTransparent ? run.block->GetMaterial(leaf) : nullptr);
             std::uint32_t level = 0;
             if (const QRTLeafLevels* const levels = content.levels.get())

@@ -8,7 +8,8 @@ class QRTVisTetrahedron;
 class l_QRTVisClippingSectionsFilter;
 
 /// Cuts away what geometries remove, below the rep where it is pushed: their sections divide space into zones, and zones on
-/// the removed side of a section go. What was cut is closed.
+/// the removed side of a section go. What was cut is closed, each solid in its own colour; where two overlap the smaller one lies
+/// on top.
 ///
 /// Hosts change it, and its geometries, between draw jobs.
 class QRTVisClippingSectionsFilter : public QRTVisFilter

@@ -1,5 +1,7 @@
 #include "picking/CutFaces.h"
 
+#include "clipping/CutOrder.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -12,15 +14,20 @@ void CutFaces::SetOpenings(const std::vector<Opening>& openings)
         sums.emplace_back().opening = opening;
 }
 
+void CutFaces::BeginSolid(float radius)
+{
+    EndSolid();
+    _rank = CutOrder::GetRank(radius);
+}
+
 void CutFaces::EndSolid()
 {
     for (Sum& sum : *_cuts.back()) {
-        Walls& all = sum.all;
         Walls current = std::exchange(sum.current, {});
-        all.count += current.count;
-        if (current.count > 0 && current.end < all.end) {
-            all.end = current.end;
-            all.solid = std::move(current.solid);
+        sum.count += current.count;
+        if (current.count > 0 && _rank < sum.rankOfTop) {
+            sum.rankOfTop = _rank;
+            sum.top = std::move(current.solid);
         }
     }
 }
@@ -33,8 +40,8 @@ std::vector<CutFaces::Face> CutFaces::EndCut()
     if (KnowsOpenings()) {
         EndSolid();
         for (Sum& sum : *_cuts.back())
-            if (sum.all.count > 0 && sum.all.solid.hit)
-                faces.push_back({sum.opening, std::move(sum.all.solid)});
+            if (sum.count > 0 && sum.top.hit)
+                faces.push_back({sum.opening, std::move(sum.top)});
     }
     _cuts.pop_back();
     return faces;

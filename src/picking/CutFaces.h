@@ -5,6 +5,7 @@
 #include "picking/QRTPickPath.h"
 #include "system/QRTRef.h"
 
+#include <cstdint>
 #include <limits>
 #include <optional>
 #include <vector>
@@ -16,7 +17,7 @@ namespace QRTInternal {
 /// enters them.
 ///
 /// As in pictures all solids below the same cuts are counted together. Of those that hold the place the face is of the one that
-/// ends first.
+/// CutOrder puts on top.
 class CutFaces
 {
 public:
@@ -52,7 +53,7 @@ public:
     bool KnowsOpenings() const { return _cuts.back().has_value(); }
     void SetOpenings(const std::vector<Opening>& openings);
     bool HasOpenings() const { return !_cuts.back()->empty(); }
-    void EndSolid(); ///< what follows is of another one
+    void BeginSolid(float radius); ///< of its bounds
     /// Where the line goes through a surface of a solid; getSolid() is asked for what ends there.
     template <class GetSolid>
     void AddWall(double depth, bool isLeaving, GetSolid getSolid)
@@ -81,9 +82,15 @@ private:
     struct Sum
     {
         Opening opening;
-        Walls all, current;
+        Walls current = {};
+        int count = 0; // of all solids
+        Solid top = {};
+        std::uint32_t rankOfTop = ~0u;
     };
+    void EndSolid();
+
     std::vector<std::optional<std::vector<Sum>>> _cuts; // one inside the other
+    std::uint32_t _rank = 0;                            // of the current solid
 };
 
 } // namespace QRTInternal

@@ -324,7 +324,7 @@ private:
     template <class ForEachTriangle>
     void AddWalls(const SurfaceArrays& surface, ForEachTriangle forEachTriangle);
     void FindOpenings();
-    void FindCutOf(const QRT3DBoundingSphere* sphere); ///< a rep; null: it has no bounds
+    void FindCutOf(const QRTRep& rep, const QRT3DBoundingSphere* sphere); ///< null: it may be anywhere
     bool IsClosedAtCut() const;
     void AddCutFaces();
 

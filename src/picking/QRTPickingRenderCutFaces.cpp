@@ -1,3 +1,4 @@
+#include "clipping/CutOrder.h"
 #include "clipping/KeptStretch.h"
 #include "clipping/QRTVisFiltersStack.h"
 #include "clipping/l_QRTVisFilter.h"
@@ -91,15 +92,14 @@ void QRTPickingRender::FindOpenings()
 }
 
 /// Only what reaches over a cut is closed there: all others leave the line as often as they meet it.
-void QRTPickingRender::FindCutOf(const QRT3DBoundingSphere* sphere)
+void QRTPickingRender::FindCutOf(const QRTRep& rep, const QRT3DBoundingSphere* sphere)
 {
     _isParted = false;
     if (!_viewport3D || !_cutFaces->IsInCut())
         return;
-    if (_cutFaces->KnowsOpenings())
-        _cutFaces->EndSolid();
-    else
+    if (!_cutFaces->KnowsOpenings())
         FindOpenings();
+    _cutFaces->BeginSolid(CutOrder::GetRadius(rep));
     _isParted = _cutFaces->HasOpenings() && !(sphere && IsLeftWhole(*sphere));
 }
 

@@ -79,7 +79,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
         return 0;
     SetCurrentAttribute(attributes, 1);
     SetCurrentPath(&rep);
-    FindCutOf(nullptr);
+    FindCutOf(rep, nullptr);
     return 1;
 }
 
@@ -154,7 +154,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
     SetCurrentAttribute(attributes, 1);
     SetCurrentPath(&rep);
     if (!isWhole)
-        FindCutOf(&sphere);
+        FindCutOf(rep, &sphere);
     if (isWhole && rep.IsAKindOf(QRT3DBagRep::MetaObject()))
         return 1;
     if (!_scissors.empty() && IsOutsideScissorPolygon())

@@ -267,6 +267,7 @@ private:
     bool SplitsSections() const;
     static bool CutsAllAtOnce();
 
+    void BeginSolid(const QRTRep& rep);
     bool IsInView(const QRT3DBoundingSphere& sphere) const;
     bool IsSmall(const QRT3DBoundingSphere& sphere) const;
     bool IsBehindSeeThroughPlane(const QRT3DBoundingSphere& sphere) const;

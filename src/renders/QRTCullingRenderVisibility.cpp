@@ -1,3 +1,4 @@
+#include "clipping/CutOrder.h"
 #include "foundation/OwnPrimitive.h"
 #include "foundation/QRTLeafContent.h"
 #include "mathematics/QRTMathPlane.h"
@@ -15,7 +16,7 @@
 
 // What can be seen: in the view, large enough, before the see-through plane, and not behind the occlusion maps.
 
-using QRTInternal::Occlusion, QRTInternal::OwnPrimitive;
+using QRTInternal::CutOrder, QRTInternal::Occlusion, QRTInternal::OwnPrimitive;
 
 namespace {
 
@@ -56,6 +57,7 @@ int QRTCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
 {
     _testedRep = &rep;
     SetCurrentAttribute(attributes);
+    BeginSolid(rep);
     return 1;
 }
 
@@ -66,7 +68,15 @@ int QRTCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
     if (!_viewport3D || !IsInView(sphere))
         return 0;
     SetCurrentAttribute(attributes);
+    BeginSolid(rep);
     return 1;
+}
+
+/// What a bag holds tells of itself.
+void QRTCullingRender::BeginSolid(const QRTRep& rep)
+{
+    if (_displayList && _displayList->IsCutOpen() && !rep.GetChildren())
+        _displayList->BeginSolid(CutOrder::GetRadius(rep));
 }
 
 int QRTCullingRender::IsInside(const QRT3DBoundingSphere& sphere)

@@ -4,6 +4,7 @@
 #include "viewpoints/QRTViewport.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace {
 
@@ -221,6 +222,12 @@ void QRTDisplayList::SetValue(std::uint32_t opcode, std::uint64_t value, Streams
     if (known != _values.end())
         _values.erase(known);
     _values.push_back({_serial, opcode, value, streams});
+}
+
+void QRTDisplayList::BeginSolid(float radius)
+{
+    constexpr Streams Closed = Surfaces | Only(QRTHighlightedInDepth);
+    SetValue(QRTCutSolid, std::bit_cast<std::uint32_t>(radius), Closed);
 }
 
 void QRTDisplayList::SetDialogState(int isDialog)

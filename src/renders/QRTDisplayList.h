@@ -168,6 +168,8 @@ public:
     /// Holds from now on, at this matrix and below it.
     void SetValue(std::uint32_t opcode, std::uint64_t value, Streams streams = AllStreams);
 
+    void BeginSolid(float radius); ///< of its bounds. In a cut: what follows belongs to it
+
     /// For primitives that depend on it. It holds until a matrix opens or closes.
     bool HasView() const { return _hasView; }
     void SetView(const QRTViewpoint& viewpoint, const QRTViewport& viewport); ///< keeps copies
@@ -282,7 +284,8 @@ private:
         QRTGraphicAttributeSet attribute;
         QRTGraphicMaterial* material = nullptr;
         bool isAttributeKnown = false, isMaterialKnown = false;
-        int inherited = 0; // kinds of inheritance that hold
+        int inherited = 0;        // kinds of inheritance that hold
+        bool tellsSolids = false; // as BeginSolid does
         QRTLeafView view;
         std::vector<QRTLeafView> outerViews; // outside of each matrix
         KeptPrimitives* made = nullptr;      // who keeps what is made for the view

@@ -169,6 +169,7 @@ QRTDisplayList::WrittenLeaves::WrittenLeaves(const QRTLeafRun& leaves, int strea
 {
     Written nothing;
     nothing.inherited = inherited;
+    nothing.tellsSolids = true;
     nothing.view = view;
     WriteLeaves(_entries, nothing, leaves, stream);
 }
@@ -176,9 +177,9 @@ QRTDisplayList::WrittenLeaves::WrittenLeaves(const QRTLeafRun& leaves, int strea
 void QRTDisplayList::WriteLeaves(Entries& entries, Written& written, const QRTLeafRun& leaves, int stream)
 {
     const QRTLeafBlock::Kinds& kinds = *leaves.block->kinds;
-    constexpr std::size_t EntriesOfMatrix = 2, EntriesOfPiece = 5, EntriesOfLook = 42;
-    const std::size_t ofLeaf =
-        EntriesOfMatrix + EntriesOfPiece * kinds.mostPieces + (leaves.block->looks.empty() ? 0 : EntriesOfLook);
+    constexpr std::size_t EntriesOfMatrix = 2, EntriesOfSolid = 1, EntriesOfPiece = 5, EntriesOfLook = 42;
+    const std::size_t ofLeaf = EntriesOfMatrix + EntriesOfSolid + EntriesOfPiece * kinds.mostPieces +
+                               (leaves.block->looks.empty() ? 0 : EntriesOfLook);
     entries.Reserve(ofLeaf * leaves.chosen.count);
     for (std::uint32_t next = 0; next < leaves.chosen.count;)
         next = WriteChild(entries, written, leaves, next, stream);
@@ -223,6 +224,8 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
                 entries.AddWithin(AsValue(matrix), QRTPushMatrix4);
         }
         isOpen = true;
+        if (written.tellsSolids)
+            entries.AddWithin(std::bit_cast<std::uint32_t>(content.radius), QRTCutSolid);
         WritePieces(entries, written, pieces, block.GetMaterial(leaf), level, view);
     }
     if (!isOpen)

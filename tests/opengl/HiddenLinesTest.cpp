@@ -288,6 +288,36 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCut)
     view.AddRep(box);
 }
 
+/// A pin through the box, which has no hole for it: the border of the box ends there.
+TEST_F(HiddenLinePictures, CoverCutPartsBySmallerOnes)
+{
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    QRT3DRep* const pin = Boxes::MakePackedBox();
+    pin->SetBoundingElement(box->GetBoundingElement());
+    box->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 8, 0));
+    auto* const placed = new QRT3DBagRep;
+    placed->SetMatrix(QRT4x4Matrix({0.2f, 0, 0}, {0, 0, 1}, {0, -1, 0}, {}));
+    placed->AddChild(*pin);
+    auto* const cut = new QRT3DFilterBagRep;
+    const float middle[] = {0, 0, 0}, kept[] = {0, 1, 0};
+    const int value = 0;
+    cut->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, middle, kept, &value)).Get());
+    view.RemoveRep(box);
+    view.AddRep(cut);
+    cut->AddChild(*placed);
+    cut->AddChild(*box);
+    for (const int mode : {int{HidingFaces}, int{WithoutHidden}}) {
+        Draw(mode);
+        EXPECT_FALSE(HasInk({0, 0, 2})) << mode;
+        EXPECT_TRUE(HasInk({3, 0, 2})) << mode;
+        EXPECT_TRUE(HasInk({1, 0, 1})) << mode;
+    }
+    view.RemoveRep(cut);
+    cut->RemoveChild(*box);
+    cut->Destroy();
+    view.AddRep(box);
+}
+
 /// As an exact drawing does, also on the sides that turn away, and in the colour of the part's lines.
 TEST_F(HiddenLinePictures, BorderWhereSolidsAreCutToAPolygon)
 {

@@ -208,3 +208,87 @@ TEST(PicksAndPictures, ClicksFindTheFacesThatDrawingsCloseAtScissors)
     viewer = {};
     scene->Destroy();
 }
+
+/// Boxes through one another, cut in their midst: each place shows the smallest of those that hold it, and a click finds that one.
+TEST(PicksAndPictures, CutFacesBelongToTheSmallestPartThere)
+{
+    constexpr int Count = 6;
+    std::mt19937 random(2);
+    const auto between = [&](float low, float high) {
+        return std::uniform_real_distribution<float>(low, high)(random);
+    };
+    auto* const scene = new QRT3DFilterBagRep;
+    std::vector<QRT4x4Matrix> places;
+    std::map<const QRTRep*, int> numbers;
+    for (int i = 0; i < Count; ++i) {
+        QRT3DRep* const box = i % 2 ? Boxes::MakePackedBox() : Boxes::MakeStoredBox();
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f + static_cast<float>(Count - i), 0));
+        places.push_back(QRT4x4Matrix(QRTMathVectorf(between(-3, 3), between(-3, 3), between(-3, 3)), {}) *
+                         QRT4x4Matrix(QRTMathVectorf(between(-4, 4), between(-4, 4), between(-4, 4))));
+        auto* const part = new QRT3DBagRep;
+        part->SetMatrix(places.back());
+        part->AddChild(*box);
+        const auto get = [&](int channel) { return (i + 1) & channel ? 200 : 0; };
+        part->SetColor(QRTGraphicAttributeSet::DirectColor);
+        part->SetColorRGBA(get(1), get(2), get(4), 255);
+        part->SetInheritanceMode(QRTInheritance::Colors);
+        scene->AddChild(*part);
+        numbers[part] = i;
+    }
+    const QRTMathVectorf kept(0.3f, 1, 0.2f);
+    const float place[] = {0, 0, 0};
+    const int unused = 0;
+    scene->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, place, kept.Data(), &unused)).Get());
+    auto viewer = QRTMake<QRTViz3DWebViewer>("Cut", PictureWidth, PictureHeight);
+    viewer->AddRep(scene);
+    viewer->SetReferenceAxis(0);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+
+    int seen = 0;
+    for (const QRTMathDirectionf& sight : {QRTMathDirectionf(0, 1, 0), QRTMathDirectionf(-0.5f, 1, 0.6f)}) {
+        viewer->GetMain3DViewpoint()->Set(QRTMathPointf() - sight * 60.f, sight, {0, 0, 1});
+        viewer->Reframe();
+        viewer->GetSupport()->Draw();
+        const auto image = QRTRef<QRTPixelImage>::Take(
+            viewer->GetSupport()->GrabPixelImage(0, 0, PictureWidth, PictureHeight, nullptr, 0));
+        for (int y = 4; y < PictureHeight; y += 16)
+            for (int x = 4; x < PictureWidth; x += 16) {
+                QRTMathPointf from, to;
+                viewer->GetMain3DViewpoint()->ComputeModelFromPixel(static_cast<float>(x), static_cast<float>(y), from,
+                                                                    to, PictureWidth, PictureHeight,
+                                                                    viewer->GetSupport()->GetMMInSupportUnit(), 1);
+                const QRTMathVectorf way = to - from;
+                const QRTMathPointf point = from - way * (QRTMathVectorf(from) * kept / (way * kept));
+                int holders = 0, expected = 0;
+                bool isAtBorder = false;
+                for (int i = 0; i < Count; ++i) {
+                    QRT4x4Matrix inverse;
+                    places[static_cast<std::size_t>(i)].GetInvertedMatrix(inverse);
+                    const QRTMathPointf inBox = inverse * point;
+                    const float outside =
+                        std::max({std::abs(inBox.x) - 5, std::abs(inBox.y) - 3, std::abs(inBox.z) - 2});
+                    holders += outside < 0;
+                    expected = outside < 0 ? i : expected;
+                    isAtBorder |= std::abs(outside) < 0.3f;
+                }
+                if (holders == 0 || isAtBorder)
+                    continue;
+                ++seen;
+                unsigned colour[3];
+                image->GetColorAtPixel(static_cast<unsigned>(x), static_cast<unsigned>(PictureHeight - 1 - y),
+                                       &colour[0], &colour[1], &colour[2], nullptr);
+                int shown = 0;
+                for (int i = 0; i < 3; ++i)
+                    shown |= (2 * colour[i] > std::max({colour[0], colour[1], colour[2]})) << i;
+                EXPECT_EQ(shown, expected + 1) << x << ", " << y << ": " << holders;
+                QRTPickPathList hits;
+                viewer->Pick(QRTPickSimple, static_cast<float>(x), static_cast<float>(y), 1, 1, hits);
+                const QRTPickPath* const best = hits.GetPathCount() > 0 ? (*hits.GetPickPathList())[0] : nullptr;
+                EXPECT_TRUE(best && numbers[(*best)[best->Size() - 2]] == expected) << x << ", " << y;
+            }
+    }
+    EXPECT_GT(seen, 50);
+    viewer = {};
+    scene->Destroy();
+}

@@ -133,6 +133,8 @@ void CallDrawer::Point(const Call& call)
         Bind(MaterialUnit, places.materials);
     if (places.levels)
         Bind(LevelUnit, places.levels);
+    if (_manner.isCapping)
+        Bind(OrderUnit, places.order);
     Bind(LeafUnit, places.leaves);
     Bind(FrameUnit, places.frames);
 }
@@ -296,6 +298,8 @@ void CallDrawer::DrawPieces(const Pieces& pieces, const ShapeProgram& program)
     Bind(ColourUnit, pieces.colours);
     Bind(MaterialUnit, pieces.materials);
     Bind(LevelUnit, pieces.levels);
+    if (_manner.isCapping)
+        Bind(OrderUnit, pieces.order);
     const std::uint32_t most = (_isInterrupted ? MostInHurry : MostCorners) / pieces.cornerCount;
     for (std::uint32_t drawn = 0; drawn < pieces.count; drawn += most) {
         if (drawn > 0 && IsInterrupted())

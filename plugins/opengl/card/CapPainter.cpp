@@ -179,6 +179,10 @@ CapPainter::Drawing::Drawing(const CapPainter& painter, Target target)
     }
     if (target != Lines)
         glEnable(GL_DEPTH_CLAMP); // what lies behind all that is seen counts too
+    if (target == Colours || target == Lines) {
+        glActiveTexture(GL_TEXTURE0 + SumTextureUnit);
+        glBindTexture(GL_TEXTURE_2D, target == Colours ? painter._textures[Counts] : painter._depths[Colours]);
+    }
 }
 
 CapPainter::Drawing::~Drawing()
@@ -193,7 +197,7 @@ void CapPainter::Begin(int width, int height, std::uint32_t viewKind, const View
     if (width != _width || height != _height)
         MakeTargets(width, height);
     const auto [planes, rims, edges, none] = view.closing;
-    const bool isOutline = rims > 0;
+    const bool isOutline = rims + edges > 0;
     for (const Target target : {Counts, Colours, Edges, Lines}) {
         if ((target == Lines && (!isOutline || std::exchange(_hasOutlines, true))) || (target == Edges && edges == 0))
             continue;
@@ -232,7 +236,7 @@ void CapPainter::MakeTargets(int width, int height)
     for (const Target target : {Counts, Colours, Edges, Lines}) {
         const Drawing drawing(*this, target);
         if (target == Counts)
-            add(_textures[target], GL_R16F, GL_RED, GL_COLOR_ATTACHMENT0);
+            add(_textures[target], GL_RGBA32F, GL_RGBA, GL_COLOR_ATTACHMENT0);
         else
             add(_depths[target], GL_DEPTH_COMPONENT32F, GL_DEPTH_COMPONENT, GL_DEPTH_ATTACHMENT);
         if (target == Colours || target == Lines)

@@ -14,8 +14,9 @@
 namespace QRTInternal {
 
 /// Closes solids where planes cut them. All that lies beyond the planes is drawn twice into pictures of their own: once to
-/// count, for each pixel, backs less fronts, which tells how many solids hold the point where the last plane is passed; and once
-/// for the colour of the nearest back. Then the planes are drawn where they stand between removed and kept space.
+/// count, for each pixel, backs less fronts, which tells how many solids hold the point where the last plane is passed, and by
+/// sums of their numbers also which ones; and once for the colour of the one that lies on top, see CutOrder. Then the planes are
+/// drawn where they stand between removed and kept space.
 ///
 /// Views that show lines alone get the rims of the cut solids in place of a colour, and the edges in which cut faces meet. They
 /// are drawn once all that hides them is there.

@@ -9,7 +9,7 @@ namespace QRTInternal {
 
 LeafStore::LeafStore()
 {
-    for (Table* table : {&_matrices, &_colours})
+    for (Table* table : {&_matrices, &_colours, &_order})
         glGenTextures(1, &table->texture);
     GLint texels = 0;
     glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &texels);
@@ -18,7 +18,7 @@ LeafStore::LeafStore()
 
 LeafStore::~LeafStore()
 {
-    for (const Table* table : {&_matrices, &_colours}) {
+    for (const Table* table : {&_matrices, &_colours, &_order}) {
         glDeleteTextures(1, &table->texture);
         glDeleteBuffers(1, &table->buffer);
     }
@@ -33,8 +33,7 @@ static std::size_t GetCapacityFor(std::size_t size)
 std::size_t LeafStore::GetGrowth(std::size_t count) const
 {
     count = GetPlaceSize(count);
-    return _size + count <= _capacity ? 0
-                                      : (GetCapacityFor(_size + count) - _capacity) * (_matrices.size + _colours.size);
+    return _size + count <= _capacity ? 0 : (GetCapacityFor(_size + count) - _capacity) * GetSize();
 }
 
 bool LeafStore::Grow(std::size_t size)
@@ -44,6 +43,7 @@ bool LeafStore::Grow(std::size_t size)
     const std::size_t capacity = std::min(GetCapacityFor(size), _most);
     Grow(_matrices, capacity);
     Grow(_colours, capacity);
+    Grow(_order, capacity);
     _capacity = capacity;
     return true;
 }
@@ -90,7 +90,7 @@ void LeafStore::Remove(std::uint32_t first, std::uint32_t count)
         return;
     _free.clear();
     _size = _capacity = 0;
-    for (Table* table : {&_matrices, &_colours}) {
+    for (Table* table : {&_matrices, &_colours, &_order}) {
         glDeleteBuffers(1, &table->buffer);
         table->buffer = 0;
     }
@@ -111,6 +111,11 @@ void LeafStore::SetMatrices(std::uint32_t first, std::span<const Affine> matrice
 void LeafStore::SetColours(std::uint32_t first, std::span<const LeafColours> colours)
 {
     Set(_colours, first, colours.data(), colours.size_bytes());
+}
+
+void LeafStore::SetOrder(std::uint32_t first, std::span<const std::uint32_t> keys)
+{
+    Set(_order, first, keys.data(), keys.size_bytes());
 }
 
 } // namespace QRTInternal

@@ -66,17 +66,29 @@ void Painter::BeginCap()
     _capPainter.Begin(static_cast<int>(corner[0] + size[0]), static_cast<int>(corner[1] + size[1]), GetViewKind(),
                       _view);
     _manner.isCapping = true;
+    _capTarget = CapPainter::Counts;
+    _isCapWhole = _isCapBegun = false;
 }
 
-void Painter::EndCap()
+/// What is drawn into one target asks for the whole content of the one before. As a rule all of it is still here.
+bool Painter::EndCap()
 {
+    Gather();
+    _isCapWhole = !std::exchange(_isCapBegun, false);
     Flush();
+    for (const CapPainter::Step& step : _capPainter.GetSteps(_view))
+        if (!_isCapWhole && step.target > _capTarget) {
+            _capTarget = step.target;
+            _isCapBegun = false;
+            return false;
+        }
     _manner.isCapping = false;
     UploadView();
     _capPainter.Close(GetViewKind(), _view,
                       {_outlinesCaps ? _manner.offsetFactor : 0, _outlinesCaps ? _manner.offsetUnits : 0});
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
     glLineWidth(1);
+    return true;
 }
 
 /// Hidden ones are dashed as other lines are.
@@ -142,16 +154,20 @@ void Painter::UploadView()
 void Painter::MakeRoom()
 {
     if (KeepsOrder()) // what was gathered comes before what is drawn now
-        if (const std::function<void()> gatherer = std::exchange(_gatherer, nullptr))
-            gatherer();
+        Gather();
     if (_stage.IsFull(_calls.GetMostTexels()))
         Flush();
 }
 
-void Painter::Flush()
+void Painter::Gather()
 {
     if (const std::function<void()> gatherer = std::exchange(_gatherer, nullptr))
         gatherer();
+}
+
+void Painter::Flush()
+{
+    Gather();
     if (!_calls.IsEmpty()) {
         _calls.Sort(_manner.filling);
         UploadView();
@@ -189,7 +205,10 @@ void Painter::DrawCalls(std::uint32_t side)
 
 void Painter::DrawForCap()
 {
+    _isCapBegun = true;
     for (const CapPainter::Step& step : _capPainter.GetSteps(_view)) {
+        if (step.target != _capTarget && !(_isCapWhole && step.target > _capTarget))
+            continue;
         const CapPainter::Drawing drawing(_capPainter, step);
         _drawer.Forget();
         _drawer.SetFirstRim(step.firstRim);
@@ -235,7 +254,8 @@ CallDrawer::Staged Painter::Send()
             call.places = {.first = static_cast<std::uint32_t>(_instances.size()),
                            .count = static_cast<std::uint32_t>(call.instances.size()),
                            .leaves = _tables[Leaves],
-                           .frames = _tables[Frames]};
+                           .frames = _tables[Frames],
+                           .order = _tables[Order]};
             _instances.insert(_instances.end(), call.instances.begin(), call.instances.end());
         } else if (call.kind == Call::Cut && !call.pieces.list) {
             Pieces& pieces = call.pieces;
@@ -247,6 +267,7 @@ CallDrawer::Staged Painter::Send()
             pieces.list = _tables[PieceList];
             pieces.leaves = _tables[Leaves];
             pieces.frames = _tables[Frames];
+            pieces.order = _tables[Order];
             areStagedCut |= !pieces.pointPage || !pieces.cornerPage;
         }
     }
@@ -257,6 +278,8 @@ CallDrawer::Staged Painter::Send()
         return staged;
     ShowBuffer(_tables[Leaves], GL_RGBA32F, Fill(_stage.GetLeaves()));
     ShowBuffer(_tables[Frames], GL_RGBA32F, Fill(_stage.GetFrames()));
+    if (_manner.isCapping)
+        ShowBuffer(_tables[Order], GL_R32UI, Fill(_stage.GetOrder()));
     if (const GLuint instances = Fill(_instances))
         for (Call& call : _calls.GetAll())
             if (call.kind == Call::Instances)

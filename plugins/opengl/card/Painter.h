@@ -38,8 +38,9 @@ public:
 
     // What is drawn between them serves to close solids at the view's planes, and is not seen itself.
     void BeginCap();
-    void EndCap();
+    bool EndCap(); ///< false: there was too much of it. It is wanted once more, up to the next EndCap
     void OutlineCaps(bool on) { _outlinesCaps = on; } ///< of this view from now on: lines are all that shows
+    bool OutlinesCaps() const { return _outlinesCaps; }
     void DrawCapOutlines(bool areHidden);
     void ForgetCapOutlines() { _capPainter.ForgetOutlines(); }
 
@@ -82,8 +83,9 @@ public:
     void DeleteAfterwards(GLuint texture) { _oldTextures.push_back(texture); }
 
 private:
-    enum Table { Leaves, Frames, PieceList, Points, Corners, TableCount };
+    enum Table { Leaves, Frames, Order, PieceList, Points, Corners, TableCount };
 
+    void Gather();
     void EndRound();
     void UploadView();
     std::uint32_t GetViewKind() const; ///< the bits of ProgramKind that follow from the view
@@ -110,6 +112,9 @@ private:
     StreamBuffers _buffers;
     ShapeStore _store;
     CapPainter _capPainter;
+    int _capTarget = 0;       // into which its content is drawn now
+    bool _isCapWhole = false; // all of it is here: the other targets follow at once
+    bool _isCapBegun = false; // some of it is gone already
     std::vector<GLuint> _oldTextures;
     // Of all calls, while they are sent
     std::vector<Instance> _instances;

@@ -1,5 +1,6 @@
 #include "opengl/card/ShaderTexts.h"
 
+#include "clipping/CutOrder.h"
 #include "opengl/card/Piece.h"
 #include "opengl/card/Symbols.h"
 #include "opengl/card/View.h"
@@ -78,6 +79,11 @@ out Point
 #endif
     PointColour;
 } point;
+#if defined(CapCount) || defined(CapColour) || defined(Rims)
+uniform usamplerBuffer order;            // of leaves in cuts: see CutOrder
+flat out uint cutOrder;
+flat out vec4 powers;                    // of the solid's number, by the prime
+#endif
 #ifdef Symbols
 flat out vec2 symbolMiddle;              // in pixels
 #endif
@@ -146,6 +152,11 @@ void main()
     for (int i = 0; i < 3; ++i)
         point.eye[i] = dot(outer[i].xyz, turned) + dot(outer[i], origin);
     gl_Position = projection * vec4(point.eye, 1);
+#if defined(CapCount) || defined(CapColour) || defined(Rims)
+    cutOrder = texelFetch(order, int(instance.x)).x;
+    uint solid = cutOrder & ((1u << CutOrderBits) - 1u), square = solid * solid % CutPrime;
+    powers = vec4(1, solid, square, square * solid % CutPrime);
+#endif
 #if defined(Pen) && defined(Pieces)
     bool hasCorner = what.z != 0u && what.z != StartAtPoint && what.z != OfOutline;
     int startCorner = hasCorner ? int(what.z) - 1 : int(what.x) + number / 2 * 2;
@@ -199,6 +210,10 @@ void main()
 #if defined(LeafColours) || defined(Pieces)
 #ifndef Pieces
     uint colourPlace = uint(leafColour);
+#endif
+#ifdef CapColour                         // one for the whole cut, whatever faces lie behind it
+    if ((colourPlace & OtherColour) != OtherColour)
+        colourPlace &= ~OtherColour;
 #endif
     if ((colourPlace & OtherColour) != OtherColour)
         bytes = texelFetch(leafColours, int(instance.x))[colourPlace & OtherColour];
@@ -327,12 +342,14 @@ in Point
     vec3 eye, normal;
     PointColour;
 } ends[];
+flat in uint cutOrder[];
 out Point
 {
     vec3 eye, normal;
     PointColour;
 } point;
 flat out vec3 outwards;
+flat out uint rimOrder;
 
 void main()
 {
@@ -356,6 +373,7 @@ void main()
             point.normal = normal;
             point.colour = ends[from].colour;
             outwards = plane.xyz;
+            rimOrder = cutOrder[0];
             gl_Position = projection * vec4(point.eye, 1);
             EmitVertex();
         }
@@ -485,11 +503,46 @@ uniform int symbol[32];                  // rows of bits, the highest row first
 flat in vec2 symbolMiddle;
 #endif
 
+#if defined(CapColour) || defined(Rims)
+float GetDepth(uint cutOrder)            // by which the solid on top wins; below a half
+{
+    return uintBitsToFloat(0x00800000u + cutOrder);
+}
+#endif
 #ifdef Rims
+uniform sampler2D tops;                  // the depth of what is on top
 flat in vec3 outwards;
+flat in uint rimOrder;
 #endif
 #ifdef AtEdges
 uniform sampler2D edgeDepths;
+#endif
+
+#if defined(CapCount) || defined(CapColour)
+flat in uint cutOrder;
+flat in vec4 powers;
+#endif
+#ifdef CapColour
+uniform sampler2D sums;                  // of the powers, of all solids that hold the point
+
+/// Whether this solid is one of them. Up to three are known by these sums: without one of them the others must fit together. Where
+/// there are more, all that end there pass for them.
+bool HoldsCap()
+{
+    const int Prime = int(CutPrime), Turns = 1025;     // more than sums reach below 0
+    ivec4 others = ivec4(texelFetch(sums, ivec2(gl_FragCoord.xy), 0)) - ivec4(powers);
+    ivec3 rest = (others.yzw + Prime * Turns) % Prime;
+    int square = rest.x * rest.x % Prime;
+    switch (others.x) {
+    case 0:
+        return rest.x == 0;
+    case 1:
+        return rest.y == square;
+    case 2:
+        return rest.x * ((3 * rest.y + Prime - square) % Prime) % Prime == 2 * rest.z % Prime;
+    }
+    return others.x > 2;
+}
 #endif
 
 #ifdef Lit
@@ -553,6 +606,9 @@ void main()
     vec3 hair = outwards * 4e-5 * length(point.eye);
     if (IsCutOff(place + hair) == IsCutOff(place - hair))
         discard;                         // another plane cut it before
+    const float Behind = 0.02, Farthest = 0.99999;     // more than surfaces step back
+    bool isCovered = closing.x > 0 && texelFetch(tops, ivec2(gl_FragCoord.xy), 0).r < GetDepth(rimOrder);
+    gl_FragDepth = isCovered ? min(gl_FragCoord.z + Behind, Farthest) : gl_FragCoord.z;
     result = vec4(point.colour.rgb, 1);
     return;
 #else
@@ -591,11 +647,12 @@ void main()
 
 #ifdef Lit
 #if defined(CapCount)
-    result = vec4(turnsAway ? 1 : -1);
+    result = turnsAway ? powers : -powers;
     return;
 #elif defined(CapColour)
     if (!turnsAway)
         discard;
+    gl_FragDepth = HoldsCap() ? GetDepth(cutOrder) : 0.5 + 0.5 * gl_FragCoord.z;
 #ifdef Unlit
     result = vec4(colour.rgb, 1);
 #elif defined(Shining)
@@ -699,6 +756,8 @@ std::string GetShaderStart(std::uint32_t kind)
     define("SymbolSize", SymbolSize);
     define("RimsAtOnce", ProgramKind::RimsAtOnce);
     define("RimEnds", 2 * ProgramKind::RimsAtOnce);
+    define("CutOrderBits", CutOrder::NumberBits);
+    text += "#define CutPrime " + std::to_string(CutOrder::Prime) + "u\n";
     text += "#define OtherColour " + std::to_string(LeafColours::Other) + "u\n";
     text += "#define KeepsOpacity " + std::to_string(LeafColours::KeepsOpacity) + "u\n";
     text += "#define StartAtPoint " + std::to_string(Piece::StartAtPoint) + "u\n";

@@ -45,6 +45,8 @@ std::string GetFragmentShader(std::uint32_t kind);
 /// Where the table of cuts is bound, for all.
 constexpr int CutTextureUnit = 15;
 constexpr int EdgeTextureUnit = 14; ///< depths of the edges of cuts, while these are drawn
+constexpr int SumTextureUnit =
+    13; ///< which solids hold the points of a cap, while it gets its colours; then which is on top
 
 // What texts of others begin with: names for the kind and the view's block of uniforms. The second one defines
 // IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`.

@@ -84,6 +84,7 @@ struct Places
     std::uint32_t colour = LeafColours::Other;                 ///< which of each leaf's colours
     GLuint levels = 0;                                         ///< 0: all levels of detail show it
     std::uint32_t level = 0;                                   ///< its row there
+    GLuint order = 0;                                          ///< in cuts
 };
 
 /// A point of a shape, as the card keeps it. Without a normal the surface is lit as it lies.

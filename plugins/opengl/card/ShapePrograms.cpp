@@ -74,6 +74,9 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     glUniform1i(program.GetPlace("edgeDepths"), EdgeTextureUnit);
     glUniform1i(program.GetPlace("materials"), MaterialUnit);
     glUniform1i(program.GetPlace("levels"), LevelUnit);
+    glUniform1i(program.GetPlace("order"), OrderUnit);
+    glUniform1i(program.GetPlace("sums"), SumTextureUnit);
+    glUniform1i(program.GetPlace("tops"), SumTextureUnit);
     return known;
 }
 

@@ -19,6 +19,7 @@ enum TextureUnit : GLint {
     CornerUnit,
     MaterialUnit,
     LevelUnit,
+    OrderUnit,
     UnitCount
 };
 

@@ -11,9 +11,10 @@ std::uint32_t Stage::AddFrame(const Affine& toEye)
     return static_cast<std::uint32_t>(_frames.size() - 1);
 }
 
-std::uint32_t Stage::AddLeaf(const Affine& place)
+std::uint32_t Stage::AddLeaf(const Affine& place, std::uint32_t order)
 {
     _leaves.push_back(place);
+    _order.push_back(order);
     return static_cast<std::uint32_t>(_leaves.size() - 1);
 }
 
@@ -95,6 +96,7 @@ bool Stage::IsFull(std::size_t mostTexels) const
 void Stage::Clear()
 {
     _leaves.clear();
+    _order.clear();
     _frames.clear();
     _looks.clear();
     _shapes.clear();
