@@ -432,10 +432,14 @@ float QRTGLRender::GetPixelScale() const
     return GetPaperScale(GetMMInSupportUnit()) / static_cast<float>(GetPixelSize());
 }
 
-/// In pixels.
+/// In pixels. On paper whole ones, or equal lines would look unlike.
 float QRTGLRender::GetWidth(int thickness) const
 {
     QRTVizDisplayContext* const context = GetSupport()->GetDisplayContext();
+    if (GetSupport()->IsOfPaper()) {
+        const float millimetres = context ? context->GetThicknessInMM(thickness) : QRTGetMMThickness(thickness, 1);
+        return std::max(std::round(millimetres * GetMMInSupportUnit() / static_cast<float>(GetPixelSize())), 1.f);
+    }
     return GetPixelScale() *
            static_cast<float>(context ? context->GetThicknessInPixel(thickness) : QRTGetPixelThickness(thickness, 1));
 }

@@ -4,6 +4,7 @@
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "reps2d/QRTSheetRun.h"
 #include "reps2d/SheetWriting.h"
+#include "support/PaperScale.h"
 
 #include <algorithm>
 
@@ -15,7 +16,7 @@ namespace QRTInternal {
 std::uint32_t QRTGLRender::AddSheetFrame(SheetPainter& sheet)
 {
     const LetterShapes& letters = _picture->GetContext()->GetLetters();
-    sheet.SetLetters(letters.GetShapes(), letters.GetStyles(), GetMMInSupportUnit());
+    sheet.SetLetters(letters.GetShapes(), letters.GetStyles(), GetSmallestReadable(GetMMInSupportUnit()));
     return _sheetFrame.Get(_drawing->GetPainter(), [&] {
         return sheet.AddFrame({_own, _parent ? _parent->GetToEye() : _drawing->GetSceneToEye()});
     });

@@ -13,6 +13,7 @@
 #include "renders/QRTDrawRender.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "support/PaperScale.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
@@ -239,9 +240,9 @@ std::unique_ptr<QRTHLRPlaneView> QRTPassHLR::FindEngine(const list<QRTViewpoint>
 /// A line is as wide, or a pixel less. It is a length, in perspective at the depth 1.
 double QRTPassHLR::GetSizeOfDots(const QRT3DViewpoint& scene) const
 {
-    float width, height, lineWidth;
+    float width, height;
     _support->GetWidthAndHeight(width, height);
-    _support->GetLetter()->GetZoomForDefaultSize(lineWidth);
+    const float lineWidth = QRTInternal::GetPaperScale(_support->GetMMInSupportUnit());
     const auto getPoint = [&](float x) {
         QRTMathPointf nearPoint, farPoint;
         scene.ComputeModelFromPixel(x, height / 2, nearPoint, farPoint, width, height, _support->GetMMInSupportUnit(),

@@ -7,6 +7,7 @@
 #include "picking/QRTPickingRender.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives3d/QRTVizVoxelGP.h"
+#include "support/PaperScale.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -78,14 +79,13 @@ void QRTPickingRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)
 
 bool QRTPickingRender::IsTooSmallToRead(float height) const
 {
-    constexpr float SmallestReadable = 1.5f; // millimetres on the screen
     const QRTViewpoint* const view = _viewpoint3D ? Get3DViewpoint() : _viewpoint;
     if (!view || _pixelsPerMillimetre <= 0)
         return false;
     QRTMathPoint2Df low, high;
     view->ComputePixelFromModel({0, 0, 0}, low, _width, _height, _pixelsPerMillimetre, _pixelRatio);
     view->ComputePixelFromModel({0, height, 0}, high, _width, _height, _pixelsPerMillimetre, _pixelRatio);
-    return (high - low).Length() / _pixelsPerMillimetre < SmallestReadable;
+    return (high - low).Length() < QRTInternal::GetSmallestReadable(_pixelsPerMillimetre);
 }
 
 /// The hit tells the character under the cursor, and between which ones a caret belongs.

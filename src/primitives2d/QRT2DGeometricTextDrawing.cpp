@@ -6,6 +6,7 @@
 #include "looks/ColorEntries.h"
 #include "looks/QRTColorMap.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
+#include "support/PaperScale.h"
 #include "system/QRTEnvironment.h"
 #include "viewpoints/QRT2DViewpoint.h"
 
@@ -13,8 +14,6 @@
 #include <numbers>
 
 namespace {
-
-constexpr float SmallestReadable = 1.5f; // millimetres on the screen
 
 enum class Force { Nothing, Strokes, NoStrokes };
 Force GetForce()
@@ -143,12 +142,11 @@ bool QRT2DGeometricTextGP::HasStrokes() const
     return _twin && _font->GetKind() != QRTFontTypeCID;
 }
 
-bool QRT2DGeometricTextGP::ShowsStrokes(const QRTRender& render, const QRTViewpoint* viewpoint, float millimetres) const
+bool QRT2DGeometricTextGP::ShowsStrokes(const QRTRender& render, const QRTViewpoint* viewpoint, bool isSmall) const
 {
     constexpr int ManyLetters = 1000;
     if (!_twin || _font->GetKind() == QRTFontTypeCID || GetForce() != Force::Nothing)
         return _twin && _font->GetKind() != QRTFontTypeCID && GetForce() == Force::Strokes;
-    const bool isSmall = millimetres < SmallestReadable;
     return viewpoint && viewpoint->IsAnimated() ? isSmall || render.GetGeomTextNumber() > ManyLetters
                                                 : isSmall && !HasPictures();
 }
@@ -188,13 +186,14 @@ void QRT2DGeometricTextGP::ImmediateDraw(QRTRender& render, const QRTViewpoint* 
         return;
     }
 
-    float pixels = std::numeric_limits<float>::max(), millimetres = pixels;
+    float pixels = std::numeric_limits<float>::max();
+    bool isSmall = false; // too small to read
     PixmapRenderingInformationType information;
     if (viewpoint) {
         const Screen screen(render, *viewpoint);
         const QRTMathVector2Df height = screen.ToPixels({0, _attributes.Height}) - screen.ToPixels({0, 0});
         pixels = std::hypot(height.x, height.y);
-        millimetres = screen.pixelsPerMillimetre > 0 ? pixels / screen.pixelsPerMillimetre : pixels;
+        isSmall = pixels < QRTInternal::GetSmallestReadable(screen.pixelsPerMillimetre);
         information.Projection = viewpoint;
         const float values[] = {screen.width, screen.height, screen.pixelsPerMillimetre, screen.ratio};
         std::ranges::copy(values, information.ViewportValues);
@@ -202,12 +201,11 @@ void QRT2DGeometricTextGP::ImmediateDraw(QRTRender& render, const QRTViewpoint* 
 
     constexpr int FramesOnly = 4000;
     DrawBackground(render);
-    if (viewpoint && viewpoint->IsAnimated() && render.GetGeomTextNumber() > FramesOnly &&
-        millimetres < SmallestReadable) {
+    if (viewpoint && viewpoint->IsAnimated() && render.GetGeomTextNumber() > FramesOnly && isSmall) {
         render.ImmediateDraw2DPolyline(_frame.Corners[0].Data(), 5, QRTTessOrdinary);
         return;
     }
-    if (shown.font->GetKind() != QRTFontTypeStroke && ShowsStrokes(render, viewpoint, millimetres))
+    if (shown.font->GetKind() != QRTFontTypeStroke && ShowsStrokes(render, viewpoint, isSmall))
         GetStroke(&shown.count, &shown.text, &shown.font, &shown.attributes, &shown.frame);
 
     const auto show = [&](QRTTextOutput output) {

@@ -81,7 +81,7 @@ private:
     void ReadTwin(QRTStreamer& streamer);
     Corners GetFontCorners() const; // with what hangs below the baseline
     bool HasPictures() const;
-    bool ShowsStrokes(const QRTRender& render, const QRTViewpoint* viewpoint, float millimetres) const;
+    bool ShowsStrokes(const QRTRender& render, const QRTViewpoint* viewpoint, bool isSmall) const;
     void DrawBackground(QRTRender& render) const;
 
     QRT2DGeomTextAttributeSet _attributes;

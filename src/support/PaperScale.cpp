@@ -14,4 +14,10 @@ float GetPaperScale(float pixelsPerMillimetre)
     return std::abs(scale - 1) < Nearly || !(scale > 0) ? 1 : scale;
 }
 
+float GetSmallestReadable(float pixelsPerMillimetre)
+{
+    constexpr float Millimetres = 1.5f;
+    return Millimetres * pixelsPerMillimetre / GetPaperScale(pixelsPerMillimetre);
+}
+
 } // namespace QRTInternal

@@ -6,4 +6,7 @@ namespace QRTInternal {
 /// millimetres on paper.
 float GetPaperScale(float pixelsPerMillimetre);
 
+/// Letters that are lower have too few pixels to be read, and strokes stand in for them: 1.5 mm on a screen.
+float GetSmallestReadable(float pixelsPerMillimetre); ///< in pixels
+
 } // namespace QRTInternal

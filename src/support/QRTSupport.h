@@ -165,6 +165,9 @@ public:
     void SetRatioWH(float ratio) { _size.pixelRatio = ratio; }
     float GetMMInSupportUnit() const { return _size.pixelsPerMillimetre; } ///< units in a millimetre
     void SetMMInSupportUnit(float pixelsPerMillimetre) { _size.pixelsPerMillimetre = pixelsPerMillimetre; }
+    /// On paper lines have the millimetres of their thickness (settings/QRTLineSettings.h), on screens its pixels.
+    bool IsOfPaper() const { return _size.isOfPaper; }
+    void SetOfPaper(bool on) { _size.isOfPaper = on; }
     void GetScale(float& x, float& y) const;
     void SetScale(float x, float y);
     const void* GetDisplay() const { return _display; }
@@ -397,6 +400,7 @@ private:
         float width, height;
         float pixelRatio = 1, pixelsPerMillimetre = 1;
         float scaleX = 1, scaleY = 1;
+        bool isOfPaper = false;
     };
     struct Modes
     {

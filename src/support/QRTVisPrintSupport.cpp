@@ -117,7 +117,18 @@ bool QRTVisPrintSupport::GeneratePicture(QRTSupport& support, QRTPixelImage* ima
 
 QRTPixelImage* QRTVisPrintSupport::Draw(QRTRef<VisSupportData> data, float zoom, QRTPixelImage* image)
 {
+    QRTPixelImage* const picture = DrawTiles(std::move(data), zoom, image);
+    if (picture && _paperPixel > 0) {
+        picture->SetXPixelSize(_paperPixel);
+        picture->SetYPixelSize(_paperPixel);
+    }
+    return picture;
+}
+
+QRTPixelImage* QRTVisPrintSupport::DrawTiles(QRTRef<VisSupportData> data, float zoom, QRTPixelImage* image) const
+{
     VisSupportLayout layout(std::move(data), zoom);
+    layout.SetPaperPixel(_paperPixel);
     layout.SetSupportDrawMode(_usesPixelBuffer ? VisSupportDrawPixelBuffer : VisSupportDrawSoftware);
     layout.SetTileSize(static_cast<int>(_tilingSize), static_cast<int>(_tilingSize));
     layout.ActivateAlphaOutput(_isTransparent);

@@ -13,6 +13,12 @@ class VisSupportData;
 ///     printer.SetWhiteBackgroundMode(1);
 ///     const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(*viewer->GetSupport(), 4.f));
 ///     page->WriteToFile("PNG", "page.png");
+///
+/// A sheet of a drawing at its true size, from a window that shows its whole width:
+///
+///     constexpr float PixelSize = 25.4f / 300;   // of paper with 300 dots an inch
+///     printer.SetPaperPixel(PixelSize);
+///     printer.GeneratePicture(*viewer->GetSupport(), millimetresOfSheet / PixelSize / pixelsOfWindow);
 class QRTVisPrintSupport
 {
 public:
@@ -26,20 +32,24 @@ public:
     void SetPBufferMode(int on) { _usesPixelBuffer = on != 0; }
     void ShowOnlyMainViewpoint(int on) { _showsOnlyMain = on != 0; } ///< 1: without what lies over the scene or drawing
     void SetTransparentMode(int on) { _isTransparent = on != 0; }    ///< pictures have an alpha channel
+    /// For paper, on which a pixel has these millimetres: lines are as wide as the table of thicknesses says in millimetres,
+    /// and whatever keeps its size on the screen has that size there. The picture tells its pixels' size. 0: as the window.
+    void SetPaperPixel(float millimetres) { _paperPixel = millimetres; }
 
     // The caller's; null: it can't be made
     /// As if the support had that size: a drawing keeps its scale, and more is seen round it.
     QRTPixelImage* GeneratePicture(QRTSupport& support, unsigned width, unsigned height);
-    /// The support itself, larger: lines and letters grow along. A sheet that fills the window comes at 300 dots an inch with
-    /// 11.8 × its millimetres / the window's pixels.
+    /// The support itself, larger: lines and letters grow along, unless it is for paper.
     QRTPixelImage* GeneratePicture(QRTSupport& support, float zoom);
     bool GeneratePicture(QRTSupport& support, QRTPixelImage* image); ///< into a colour image; false: as it was
 
 private:
     QRTRef<VisSupportData> TakeData(const QRTSupport& support);
     QRTPixelImage* Draw(QRTRef<VisSupportData> data, float zoom, QRTPixelImage* image);
+    QRTPixelImage* DrawTiles(QRTRef<VisSupportData> data, float zoom, QRTPixelImage* image) const;
 
     unsigned _tilingSize = 0;
+    float _paperPixel = 0;
     bool _hasWhiteBackground = false, _usesPixelBuffer = true, _showsOnlyMain = true, _isTransparent = false;
     QRTRef<QRTVisInfiniteEnvPrintOverload> _overload; // made for the first white background
 };

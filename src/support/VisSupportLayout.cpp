@@ -7,7 +7,7 @@
 #include "support/VisSupportData.h"
 #include "support/l_QRTSupport.h"
 #include "system/QRTEnvironment.h"
-#include "viewpoints/QRTViewpoint.h"
+#include "viewpoints/QRT2DViewpoint.h"
 
 #include <algorithm>
 #include <cmath>
@@ -236,8 +236,12 @@ HRESULT VisSupportLayout::CreateGlobalSupport()
     _data->InitSupport(*_whole);
     _whole->GetLetter()->SetZoomForDefaultSize(_zoom);
     _whole->SetWidthAndHeight(_zoom * _supportWidth, _zoom * _supportHeight);
-    _whole->SetMMInSupportUnit(_data->GetMMInSupportUnit() * _zoom);
+    const float enlarged = _data->GetMMInSupportUnit() * _zoom, ofPaper = _paperPixel > 0 ? 1 / _paperPixel : enlarged;
+    _whole->SetMMInSupportUnit(ofPaper);
+    _whole->SetOfPaper(_paperPixel > 0);
     for (QRTViewpoint* const viewpoint : _whole->GetListOfViewpoint()) {
+        if (!viewpoint->Is3D() && static_cast<QRT2DViewpoint*>(viewpoint)->GetZoomType() == QRTZoomPhysical)
+            viewpoint->SetZoom(viewpoint->GetZoom() * enlarged / ofPaper); // it shows the same
         int x, y, width, height;
         viewpoint->GetGLViewport(x, y, width, height);
         const auto enlarge = [this](int length) { return ToPixels(static_cast<float>(length) * _zoom); };

@@ -65,6 +65,7 @@ private:
 
     void SetSupportDrawMode(VisSupportDrawMode mode) { _drawMode = mode; }
     void ActivateAlphaOutput(int on) { _hasAlpha = on != 0; }
+    void SetPaperPixel(float millimetres) { _paperPixel = millimetres; } ///< 0: the picture isn't for paper
     void DropTile();
     const Tile* GetTile() const; // null: none is being drawn
     HRESULT ComputeTilesLayout();
@@ -75,6 +76,7 @@ private:
     const QRTRef<VisSupportData> _data; // what is drawn
     QRTRef<QRTSupport> _whole;          // that the tiles are parts of
     float _supportWidth, _supportHeight, _zoom;
+    float _paperPixel = 0;               // in millimetres
     int _x = 0, _y = 0, _width, _height; // of the picture, in the zoomed support
     int _tileWidth = 0, _tileHeight = 0;
     std::vector<Tile> _tiles;

@@ -3,14 +3,18 @@
 #include "card/QRTDriver.h"
 #include "files/QRTReadVrx.h"
 #include "files/QRTWriteVrx.h"
+#include "fonts/QRTFont.h"
 #include "images/QRTPixelImage.h"
 #include "looks/ViewModes.h"
 #include "plugins/Scenes.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
+#include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives2d/QRT2DLineGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
+#include "reps2d/QRT2DLineRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisPrintSupport.h"
@@ -166,6 +170,62 @@ TEST(PicturesOfADrawing, ShowIt)
         EXPECT_GT(CountDifferences(*page, *white), WindowWidth);
     }
     sheet->Destroy();
+}
+
+/// Whatever the window's size, a line on paper has its millimetres, and letters that no screen could show are those of
+/// their font.
+TEST(PicturesOfADrawing, HaveTheirMillimetresOnPaper)
+{
+    constexpr float PixelSize = 0.05f, Width = 200, Height = 80;
+    const float ends[] = {0, 40, Width, 40};
+    auto* const thick = new QRT2DLineRep(QRTMathPoint2Df(0, 20), QRTMathPoint2Df(Width, 20));
+    thick->SetThickness(3);
+    auto* const fine = new QRT2DLineRep(ends);
+    const float place[] = {100, 60};
+    QRTFont* const font = QRTFont::sGetFont("DejaVuSans.ttf");
+    ASSERT_TRUE(font);
+    auto* const letter = new QRT2DCustomRep(
+        new QRT2DGeometricTextGP(place, QRTUnicodeString("l"), 3.5f, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 0), {});
+    QRT2DBagRep sheet;
+    for (QRT2DRep* const rep : std::initializer_list<QRT2DRep*>{thick, fine, letter})
+        sheet.AddChild(*rep);
+    for (const int width : {100, 250}) { // of the window, in pixels
+        const auto viewer = QRTMake<QRTViz2DViewer>("Sheet", width, static_cast<int>(width * Height / Width));
+        viewer->AddRep(&sheet);
+        viewer->Create(nullptr);
+        viewer->ReframeOn(0, Width, 0, Height);
+        QRTVisPrintSupport printer;
+        printer.SetWhiteBackgroundMode(1);
+        printer.SetPaperPixel(PixelSize);
+        const auto page = QRTRef<QRTPixelImage>::Take(
+            printer.GeneratePicture(*viewer->GetSupport(), Width / PixelSize / static_cast<float>(width)));
+        int pixels, rows;
+        page->GetSize(pixels, rows);
+        EXPECT_NEAR(static_cast<float>(pixels) * page->GetXPixelSize(), Width, 0.1f);
+        const auto isInked = [&](float x, float y) {
+            unsigned red = 255;
+            page->GetColorAtPixel(static_cast<unsigned>(x / PixelSize), static_cast<unsigned>(y / PixelSize), &red,
+                                  nullptr, nullptr, nullptr);
+            return red < 128;
+        };
+        const auto measure = [&](float x, float from, float to) {
+            int inked = 0;
+            for (float y = from + PixelSize / 2; y < to; y += PixelSize)
+                inked += isInked(x, y);
+            return static_cast<float>(inked) * PixelSize;
+        };
+        EXPECT_NEAR(measure(30, 15, 25), 0.7f, PixelSize) << width;
+        EXPECT_NEAR(measure(30, 35, 45), 0.13f, PixelSize) << width;
+        float stem = 0;
+        for (float x = 98; x < 104; x += PixelSize)
+            stem += isInked(x, 61) ? PixelSize : 0;
+        EXPECT_GT(stem, 0.3f) << "strokes would be a pixel wide";
+        viewer->RemoveRep(&sheet);
+    }
+    for (QRT2DRep* const rep : std::initializer_list<QRT2DRep*>{thick, fine, letter}) {
+        sheet.RemoveChild(*rep);
+        rep->Destroy();
+    }
 }
 
 // With all that ambiances have: a mirror in the ground, shadows, shaded corners and glow.

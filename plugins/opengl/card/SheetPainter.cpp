@@ -48,11 +48,11 @@ SheetPainter::~SheetPainter()
     glDeleteBuffers(1, &_corners);
 }
 
-void SheetPainter::SetLetters(GLuint shapes, GLuint styles, float millimetre)
+void SheetPainter::SetLetters(GLuint shapes, GLuint styles, float smallestReadable)
 {
     _shapes = shapes;
     _styles = styles;
-    _millimetre = millimetre;
+    _smallestReadable = smallestReadable;
 }
 
 void SheetPainter::BeginRound()
@@ -151,7 +151,7 @@ const SheetPainter::KnownProgram& SheetPainter::GetProgram(std::uint32_t viewKin
     glUniform1i(program.GetPlace("styles"), Styles);
     glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
     found->second.page = program.GetPlace("page");
-    found->second.millimetre = program.GetPlace("millimetre");
+    found->second.smallestReadable = program.GetPlace("smallestReadable");
     std::vector<GLint> rows;
     for (std::uint32_t symbol = 0; symbol < SymbolCount; ++symbol)
         std::ranges::copy(GetSymbol(symbol), std::back_inserter(rows));
@@ -183,7 +183,7 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
                                _shapes,
                                _styles};
     glUseProgram(program.program.GetName());
-    glUniform1f(program.millimetre, _millimetre);
+    glUniform1f(program.smallestReadable, _smallestReadable);
     for (int unit = 0; unit < UnitCount; ++unit) {
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(GL_TEXTURE_BUFFER, textures[unit]);

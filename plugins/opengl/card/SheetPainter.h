@@ -54,8 +54,8 @@ public:
     explicit SheetPainter(Painter& painter);
     ~SheetPainter() override;
 
-    /// Of all that is drawn from now on: the outlines and styles of letters, and pixels of a millimetre.
-    void SetLetters(GLuint shapes, GLuint styles, float millimetre);
+    /// Of all that is drawn from now on: the outlines and styles of letters, and below how many pixels strokes stand in.
+    void SetLetters(GLuint shapes, GLuint styles, float smallestReadable);
 
     void MakeRoom(std::size_t records); ///< to be called before numbers are asked for: may flush the painter
     std::uint32_t AddLook(const SheetLook& look);
@@ -78,7 +78,7 @@ private:
     struct KnownProgram
     {
         Program program;
-        GLint page, millimetre;
+        GLint page, smallestReadable;
     };
     enum TextureUnit : GLint { Records, Looks, Frames, OwnCount, Groups = OwnCount, Shapes, Styles, UnitCount };
 
@@ -91,7 +91,7 @@ private:
     std::uint32_t _round = 0;
     bool _isSent = false;
     GLuint _shapes = 0, _styles = 0;
-    float _millimetre = 1;
+    float _smallestReadable = 0;
     std::size_t _mostRecords;
     std::vector<QRTSheetRecord> _records;
     std::vector<SheetLook> _looks;

@@ -34,7 +34,7 @@ uniform usamplerBuffer looks;
 uniform samplerBuffer frames;            // three columns of the record's own matrix, three into the eye's frame
 uniform samplerBuffer groups;            // of pages: size of the bag, and what it adds in millimetres
 uniform samplerBuffer styles;            // of letters: the matrix; height of the text, when it is drawn
-uniform float millimetre;                // in pixels
+uniform float smallestReadable;          // height of letters, in pixels
 uniform vec4 page;                       // frame and first look of all records, smallest size, a millimetre. Below 0: none
 invariant gl_Position;
 
@@ -108,7 +108,7 @@ void PutLetter(int frame, vec2 origin, int start, int style, int vertex)
     mat2 toPlane = mat2(m.xz, m.yw);
     vec4 foot = projection * vec4(GetEye(frame, origin), 1);
     vec4 head = projection * vec4(GetEye(frame, origin + vec2(0, text.x)), 1);
-    bool isSmall = distance(GetPixel(foot), GetPixel(head)) < SmallestReadable * millimetre;
+    bool isSmall = distance(GetPixel(foot), GetPixel(head)) < smallestReadable;
     if ((text.y == 1 && isSmall) || (text.y == 2 && !isSmall) || foot.z + foot.w < 0) {
         gl_Position = vec4(2, 2, 2, 1);
         return;
@@ -314,7 +314,7 @@ std::string GetStart(std::uint32_t viewKind)
     define("StrokeLetter", QRTSheetRecord::StrokeLetter, "u");
     define("LetterBands", LetterBands, "");
     define("SymbolCount", SymbolCount, "");
-    return text + "#define SmallestReadable 1.5\n"; // millimetres
+    return text;
 }
 
 } // namespace
