@@ -3,6 +3,7 @@
 #include "mathematics/QRTMathPoint.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRTVPPriority.h"
+#include "viewpoints/WindowFit.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,24 +16,28 @@ inline bool IsBackground(const QRTViewpoint& viewpoint)
     return !viewpoint.Is3D() && viewpoint.GetPriority() == ConvertPriority(QRTVPPriorityBack);
 }
 
-/// What stands behind the scenes was made for a window: it grows or shrinks until it covers a page of another size. `Views`
-/// is a support, or its data.
+/// Views that were made for a window, on a page of another size: those that hang on its edges are placed anew, and what else
+/// stands behind the scenes grows or shrinks until it covers the page. `Views` is a support, or its data.
 template <class Views>
 void CoverPage(Views& views, const QRTMathPoint2Df& window, const QRTMathPoint2Df& page)
 {
     const float growth = std::max(page.x / window.x, page.y / window.y);
-    if (!std::isfinite(growth) || growth == 1)
+    if (!std::isfinite(growth) || window == page)
         return;
     const ::list<QRTViewpoint> viewpoints = views.GetListOfViewpoint();
     for (QRTViewpoint* const viewpoint : viewpoints) {
-        if (!IsBackground(*viewpoint) || static_cast<QRT2DViewpoint*>(viewpoint)->GetZoomType() != QRTZoomPhysical)
+        const WindowFit* const fit = viewpoint->GetWindowFit();
+        const bool grows = !fit && IsBackground(*viewpoint) &&
+                           static_cast<QRT2DViewpoint*>(viewpoint)->GetZoomType() == QRTZoomPhysical;
+        if (!fit && !grows)
             continue;
-        QRTViewpoint* const larger = viewpoint->FullClone(); // this one is the window's
-        larger->SetPriority(QRTVPPriorityBack);
-        larger->SetZoom(growth * viewpoint->GetZoom());
-        views.RemoveViewpoint(viewpoint);
+        QRTViewpoint* const placed = viewpoint->FullClone(); // this one is the window's
+        if (fit)
+            fit->Place(*placed, page.x, page.y);
+        else
+            placed->SetZoom(growth * viewpoint->GetZoom());
+        views.ReplaceViewpoint(viewpoint, placed);
         viewpoint->Release();
-        views.AddViewpoint(larger, 1);
     }
 }
 

@@ -182,6 +182,13 @@ void QRTSupport::RemoveViewpoint(QRTViewpoint* viewpoint)
     viewpoint->Modify();
 }
 
+void QRTSupport::ReplaceViewpoint(QRTViewpoint* former, QRTViewpoint* viewpoint)
+{
+    for (int i = 0; i < _viewpoints.Size(); ++i)
+        if (_viewpoints[i] == former)
+            _viewpoints.Replace(i, viewpoint);
+}
+
 QRT3DViewpoint* QRTSupport::GetMain3DViewpoint() const
 {
     for (QRTViewpoint* viewpoint : _viewpoints)

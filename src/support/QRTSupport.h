@@ -80,6 +80,8 @@ public:
     // Views, in ascending order of their priorities
     virtual void AddViewpoint(QRTViewpoint* viewpoint, int afterEqual); ///< takes the caller's reference over
     virtual void RemoveViewpoint(QRTViewpoint* viewpoint);              ///< and hands it back
+    void ReplaceViewpoint(QRTViewpoint* former,
+                          QRTViewpoint* viewpoint); ///< does both in its place, and nobody hears of it
     virtual QRTCharacterFont* GetCharacterFont() const;
 
     // The target

@@ -48,6 +48,11 @@ void VisSupportData::RemoveViewpoint(QRTViewpoint* viewpoint)
         _kept->_viewpoints.RemoveItem(viewpoint); // whoever shows it needs no new frame
 }
 
+void VisSupportData::ReplaceViewpoint(QRTViewpoint* former, QRTViewpoint* viewpoint)
+{
+    _kept->ReplaceViewpoint(former, viewpoint);
+}
+
 // --- Settings --------------------------------------------------------------------------------------------------------
 
 void VisSupportData::GetWidthAndHeight(float& width, float& height) const

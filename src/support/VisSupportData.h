@@ -26,6 +26,7 @@ public:
     virtual void InitSupport(QRTSupport& support);
     virtual void AddViewpoint(QRTViewpoint* viewpoint, int afterEqual); ///< takes the caller's reference over
     virtual void RemoveViewpoint(QRTViewpoint* viewpoint);              ///< and hands it back
+    void ReplaceViewpoint(QRTViewpoint* former, QRTViewpoint* viewpoint);
     virtual void SetShadowOnFlag(unsigned char on);
 
     const ::list<QRTViewpoint>& GetListOfViewpoint() const;

@@ -49,6 +49,7 @@ CornerAxis::CornerAxis(QRTViz3DViewer& viewer, QRT3DViewpoint& camera)
 {
     Analyse(_manipulator, QRTManipulator::GetQRTActivate(), &CornerAxis::ChangeView);
     _view->AddRep(_axis);
+    _view->SetWindowFit(this);
     Follow(camera);
     viewer.AddViewpoint(_view.Get(), QRTPlacedInFront);
     AddCallback(viewer.GetSupport(), QRTGraphicWindow::GRAPHICWINDOW_RESIZE(), &CornerAxis::Update);
@@ -58,6 +59,7 @@ CornerAxis::~CornerAxis()
 {
     _manipulator->SetFather(QRTCommandSelector::GetCommandSelectorInstance()); // it may be what ends the viewer
     _manipulator->Destroy();
+    _view->SetWindowFit(nullptr);
     _viewer.RemoveViewpoint(_view.Get());
     _axis->Destroy();
 }
@@ -80,28 +82,33 @@ void CornerAxis::Update(const char*, void*, QRTNotification*, void*, int)
     Place();
 }
 
-/// An oblique view shows the axes beside its middle without distortion.
 void CornerAxis::Place()
 {
+    float width, height;
+    _viewer.GetSupport()->GetWidthAndHeight(width, height);
+    Place(*_view, width, height);
+}
+
+/// An oblique view shows the axes beside its middle without distortion.
+void CornerAxis::Place(QRTViewpoint& viewpoint, float width, float height) const
+{
     const QRTSupport& window = *_viewer.GetSupport();
-    const float pixelsPerMillimetre = window.GetMMInSupportUnit();
+    const float pixelsPerMillimetre = window.GetMMInSupportUnit(), ratio = window.GetRatioWH();
     const QRTMathPoint2Df distance = GetDistance(pixelsPerMillimetre);
     const QRTMathPoint2Df pixel =
-        GetCornerPixel(window, *_camera, static_cast<int>(distance.x), static_cast<int>(distance.y));
-    float width, height;
-    window.GetWidthAndHeight(width, height);
+        GetCornerPixel(width, *_camera, static_cast<int>(distance.x), static_cast<int>(distance.y));
 
-    _view->BeginModification();
-    _view->ResetProjectionDirection();
-    _view->SetSightDirection(_camera->GetSightDirection());
-    _view->SetUpDirection(_camera->GetUpDirection());
-    ReframeFor(window, *_view);
+    auto& view = static_cast<QRT3DViewpoint&>(viewpoint);
+    view.BeginModification();
+    view.ResetProjectionDirection();
+    view.SetSightDirection(_camera->GetSightDirection());
+    view.SetUpDirection(_camera->GetUpDirection());
+    view.Reframe(width, height, pixelsPerMillimetre, ratio);
     QRTMathPointf nearPoint, farPoint;
-    _view->ComputeModelFromPixel(pixel.x, pixel.y, nearPoint, farPoint, width, height, pixelsPerMillimetre,
-                                 window.GetRatioWH());
-    _view->SetProjectionDirection(_view->GetSightDirection());
-    _view->SetSightDirection(QRTMathDirectionf(farPoint - nearPoint));
-    _view->EndModification(1);
+    view.ComputeModelFromPixel(pixel.x, pixel.y, nearPoint, farPoint, width, height, pixelsPerMillimetre, ratio);
+    view.SetProjectionDirection(view.GetSightDirection());
+    view.SetSightDirection(QRTMathDirectionf(farPoint - nearPoint));
+    view.EndModification(1);
 }
 
 void CornerAxis::ChangeView(QRTCommand*, QRTNotification*, void*)

@@ -2,6 +2,7 @@
 
 #include "command/QRTCommand.h"
 #include "system/QRTRef.h"
+#include "viewpoints/WindowFit.h"
 
 class QRT3DManipulator;
 class QRT3DReferenceAxisRep;
@@ -12,7 +13,7 @@ namespace QRTInternal {
 
 /// The axes of the model in a corner of a 3D viewer, in a view of their own that turns with the camera. A click on them
 /// changes between the 3D and the 2D view.
-class CornerAxis : public QRTCommand
+class CornerAxis : public QRTCommand, private WindowFit
 {
 public:
     CornerAxis(QRTViz3DViewer& viewer, QRT3DViewpoint& camera);
@@ -24,6 +25,7 @@ public:
 private:
     void Update(const char*, void*, QRTNotification*, void*, int);
     void Place();
+    void Place(QRTViewpoint& view, float width, float height) const override;
     void ChangeView(QRTCommand*, QRTNotification*, void*);
 
     QRTViz3DViewer& _viewer;

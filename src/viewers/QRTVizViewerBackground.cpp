@@ -156,10 +156,18 @@ void QRTVizViewer::MakeBackgroundViewpoint()
 {
     const auto viewpoint = QRTMake<QRT2DViewpoint>(QRTMathPoint2Df(), GetPixelZoom());
     viewpoint->SetPriority(QRTVPPriorityBack);
+    viewpoint->SetWindowFit(&_state->background);
     AddViewpoint(viewpoint.Get(), QRTPlacedBehind);
     viewpoint->AddRep(_state->background.bag);
     AddCallback(GetSupport(), QRTGraphicWindow::GRAPHICWINDOW_RESIZE(), &QRTVizViewer::UpdateBackground);
     _state->background.viewpoint = viewpoint;
+}
+
+void QRTVizViewer::State::Background::Place(QRTViewpoint& view, float width, float height) const
+{
+    const float alongX = width / window.x, alongY = height / window.y;
+    view.SetZoom(view.GetZoom() * alongY);
+    view.SetRatioWH(view.GetRatioWH() * alongY / alongX);
 }
 
 void QRTVizViewer::UpdateBackground(const char*, void*, QRTNotification*, void*, int)
@@ -186,6 +194,7 @@ void QRTVizViewer::UpdateBackground(const char*, void*, QRTNotification*, void*,
     QRTGraphicWindow* const window = _state->window.Get();
     if (!window || !window->IsEnvironmentActivated("DefaultBackground"))
         return;
+    window->GetWidthAndHeight(background.window.x, background.window.y);
     if (QRTGraphicPrimitive* const gradient =
             MakeGradient(*window, background.style, GetMainViewpoint()->IsShowSpace()))
         background.rep->AddGP(gradient, GradientLook);
@@ -194,6 +203,8 @@ void QRTVizViewer::UpdateBackground(const char*, void*, QRTNotification*, void*,
 void QRTVizViewer::EndBackground()
 {
     State::Background& background = _state->background;
+    if (background.viewpoint)
+        background.viewpoint->SetWindowFit(nullptr);
     RemoveViewpoint(background.viewpoint.Get());
     if (background.bag)
         std::exchange(background.bag, nullptr)->Destroy(); // with the rep in it

@@ -17,12 +17,14 @@ ScaleText::ScaleText(QRTViz3DViewer& viewer, QRT3DViewpoint& camera)
     : _viewer(viewer), _overlay(QRTMake<QRT2DViewpoint>())
 {
     Follow(camera);
+    _overlay->SetWindowFit(this);
     viewer.AddViewpoint(_overlay.Get(), QRTPlacedInFront);
     AddCallback(viewer.GetSupport(), QRTGraphicWindow::GRAPHICWINDOW_RESIZE(), &ScaleText::Update);
 }
 
 ScaleText::~ScaleText()
 {
+    _overlay->SetWindowFit(nullptr);
     _viewer.RemoveViewpoint(_overlay.Get());
     if (_text)
         _text->Destroy();
@@ -74,15 +76,21 @@ void ScaleText::Refresh()
                                        QRTAnchorBottomRight, 0, 0, nullptr, nullptr);
     _overlay->AddRep(_text);
 
-    const QRTSupport& window = *_viewer.GetSupport();
-    ReframeFor(window, *_overlay);
-    const QRTMathPoint2Df pixel = GetCornerPixel(window, *_camera, 65, 20);
     float width, height;
-    window.GetWidthAndHeight(width, height);
+    _viewer.GetSupport()->GetWidthAndHeight(width, height);
+    Place(*_overlay, width, height);
+}
+
+void ScaleText::Place(QRTViewpoint& viewpoint, float width, float height) const
+{
+    const QRTSupport& window = *_viewer.GetSupport();
+    const float pixelsPerMillimetre = window.GetMMInSupportUnit(), ratio = window.GetRatioWH();
+    auto& view = static_cast<QRT2DViewpoint&>(viewpoint);
+    view.Reframe(width, height, pixelsPerMillimetre, ratio);
+    const QRTMathPoint2Df pixel = GetCornerPixel(width, *_camera, 65, 20);
     float x, y;
-    _overlay->ComputeModelFromPixel(pixel.x, pixel.y, x, y, width, height, window.GetMMInSupportUnit(),
-                                    window.GetRatioWH());
-    _overlay->SetOrigin({x, y});
+    view.ComputeModelFromPixel(pixel.x, pixel.y, x, y, width, height, pixelsPerMillimetre, ratio);
+    view.SetOrigin({x, y});
 }
 
 } // namespace QRTInternal

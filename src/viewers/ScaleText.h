@@ -2,6 +2,7 @@
 
 #include "system/QRTEventSubscriber.h"
 #include "system/QRTRef.h"
+#include "viewpoints/WindowFit.h"
 
 class QRT2DAnnotationTextRep;
 class QRT2DViewpoint;
@@ -12,7 +13,7 @@ namespace QRTInternal {
 
 /// Tells in a corner of a 3D viewer at which scale it shows the model: how many millimetres on the screen a model unit has.
 /// Only parallel views have one.
-class ScaleText : public QRTEventSubscriber
+class ScaleText : public QRTEventSubscriber, private WindowFit
 {
 public:
     ScaleText(QRTViz3DViewer& viewer, QRT3DViewpoint& camera);
@@ -23,6 +24,7 @@ public:
 
 private:
     void Update(const char*, void*, QRTNotification*, void*, int);
+    void Place(QRTViewpoint& view, float width, float height) const override;
     float GetScale() const; // 0: there is none
 
     QRTViz3DViewer& _viewer;

@@ -16,6 +16,7 @@
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRTVisuAnimationWeakRef.h"
+#include "viewpoints/WindowFit.h"
 
 class QRT2DCustomRep;
 
@@ -73,8 +74,11 @@ struct QRTVizViewer::State
         std::unique_ptr<QRTVizDuration> duration; // of the last frame, with its parts
     };
 
-    struct Background
+    struct Background : QRTInternal::WindowFit // its colours reach from edge to edge
     {
+        void Place(QRTViewpoint& view, float width, float height) const override;
+
+        QRTMathPoint2Df window; // for which they were made
         float savedColour[3];
         int isGraduated = 0, style = 0;
         QRTRef<QRT2DViewpoint> viewpoint; // null: none was wanted yet

@@ -12,6 +12,10 @@ class QRTViewer;
 class QRTViewport;
 class QRTVizViewer;
 
+namespace QRTInternal {
+struct WindowFit;
+}
+
 enum QRTVPPriority : std::int32_t;
 
 /// A view of a scene: what is shown, from where, and who hears of its changes. Every change ends in `Modify`, which sends
@@ -98,6 +102,8 @@ public:
     void GetGLViewport(int& x, int& y, int& width,
                        int& height) const; ///< the view's part of the window, from its bottom
     void SetGLViewport(int x, int y, int width, int height);
+    const QRTInternal::WindowFit* GetWindowFit() const { return _windowFit; } ///< null: it shows the same in every size
+    void SetWindowFit(const QRTInternal::WindowFit* fit) { _windowFit = fit; }
     int GetPriority() const; ///< -1000 to 1000: views are drawn in ascending order
     void SetPriority(QRTVPPriority priority);
     int GetPLMViewMode() const;
@@ -153,4 +159,5 @@ private:
     QRTViewport* _viewport = nullptr;
     QRTVizViewer* _viewer = nullptr;
     QRTIndicator* _indicator = nullptr;
+    const QRTInternal::WindowFit* _windowFit = nullptr;
 };

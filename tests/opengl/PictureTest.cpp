@@ -294,6 +294,26 @@ TEST_F(PicturesOfAViewer, HaveTheGradientOfTheWindowBehindThem)
     EXPECT_EQ(low[0] + low[1] + low[2], 765u);
 }
 
+/// The axes and the scale in their corners, and the gradient.
+TEST_F(PicturesOfAViewer, LookLikeAWindowOfTheirSize)
+{
+    viewer->SetReferenceAxis(1);
+    viewer->SetGraduatedBackground(1);
+    viewer->GetMain3DViewpoint()->SetProjectionType(QRTParallelProjection);
+    const auto draw = [&](int width, int height) {
+        const auto image = QRTMake<QRTPixelImage>(width, height, QRTPixelsRGB);
+        QRTRef<QRTSupport>::Take(createSupport(&GetSupport(), image.Get()))->Draw();
+        return image;
+    };
+    for (const auto& [width, height] : {std::pair{480, 240}, {320, 480}, {200, 150}}) {
+        viewer->SetCurrentScaleDisplay(height == WindowHeight); // it tells that of the window
+        const QRTRef<QRTPixelImage> picture = draw(width, height);
+        viewer->Resize(float(width), float(height));
+        EXPECT_EQ(CountDifferences(*picture, *draw(width, height)), 0) << width;
+        viewer->Resize(float(WindowWidth), float(WindowHeight));
+    }
+}
+
 /// As results of a computation move its vertices, step by step.
 TEST_F(PicturesOfAViewer, ShowWhatIsWrittenIntoABodyThatIsEdited)
 {

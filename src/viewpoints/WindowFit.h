@@ -1,0 +1,17 @@
+#pragma once
+
+class QRTViewpoint;
+
+namespace QRTInternal {
+
+/// Places a view that hangs on the edges of its window. Pictures of another size than the window show it as a window of that
+/// size would. It ends after the view, or takes itself away from it before.
+struct WindowFit
+{
+    virtual void Place(QRTViewpoint& view, float width, float height) const = 0;
+
+protected:
+    ~WindowFit() = default;
+};
+
+} // namespace QRTInternal
