@@ -232,6 +232,14 @@ void PassDrawing::BeginSolid(float radius)
     constexpr std::uint32_t First = CutOrder::Prime / 2;
     if (IsClosing())
         _cutOrder = CutOrder::GetKey(radius, First + _solidCount++);
+    _cutColour.reset();
+}
+
+std::uint32_t PassDrawing::GetCutColour(std::uint32_t ofFace)
+{
+    if (!_cutColour)
+        _cutColour = ofFace;
+    return *_cutColour;
 }
 
 void PassDrawing::BeginCap()

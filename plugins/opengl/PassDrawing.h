@@ -6,6 +6,7 @@
 #include "reps3d/QRTLeafLevels.h"
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 namespace QRTInternal {
@@ -81,6 +82,7 @@ public:
 
     void BeginSolid(float radius);                          ///< one that isn't kept on the card
     std::uint32_t GetCutOrder() const { return _cutOrder; } ///< its own
+    std::uint32_t GetCutColour(std::uint32_t ofFace);       ///< that of its first face, for all of them
 
     bool IsSilent() const { return _isSilent; } ///< nothing is drawn
 
@@ -128,6 +130,7 @@ private:
     std::vector<Fence> _fences;
     int _stream = 0;
     std::uint32_t _solidCount = 0, _cutOrder = 0;
+    std::optional<std::uint32_t> _cutColour;
     std::size_t _leafCount = 0;
     bool _isLit = false, _lighting = true, _isSilent = false, _isNearer = false;
     bool _outlinesCaps = false, _marksHiddenCaps = false, _areOutlinesExact = false;

@@ -118,7 +118,8 @@ Instance QRTGLRender::GetInstance(Painter& painter)
     if (std::exchange(_leafOrder, _drawing->GetCutOrder()) != _leafOrder)
         _leaf.Forget();
     const auto add = [&] { return painter.GetStage().AddLeaf(_own, _leafOrder); };
-    return {_leaf.Get(painter, add), GetFrame(painter), _now->colour};
+    const std::uint32_t colour = _drawing->IsClosing() ? _drawing->GetCutColour(_now->colour) : _now->colour;
+    return {_leaf.Get(painter, add), GetFrame(painter), colour};
 }
 
 std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t kind)

@@ -253,6 +253,23 @@ TEST(CutSolids, HideWhatTouchesThemFromBehind)
     scene->Destroy();
 }
 
+/// Behind the cut lies a face in another colour than that of the part.
+TEST(CutSolids, ShowOneColourEach)
+{
+    for (const bool isPlaced : {false, true}) {
+        auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeStoredBox());
+        box->SetAttribut(3, Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200));
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        auto* const bag = new QRT3DBagRep;
+        (isPlaced ? bag : scene)->AddChild(*box);
+        scene->AddChild(*bag);
+        EXPECT_TRUE(IsBox(Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection), Size / 2, Size / 2)) << isPlaced;
+        scene->Destroy();
+    }
+}
+
 /// Planes and sections cut by the same tree.
 TEST(CutSolids, LookTheSameHoweverThePlaneIsGiven)
 {

@@ -41,7 +41,7 @@ float GetDepth(vec4 plane, vec2 pixel)
 void main()
 {
     vec2 pixel = gl_FragCoord.xy;
-    if (texelFetch(sums, ivec2(pixel), 0).r < 0.5)
+    if (!IsHeld(texelFetch(sums, ivec2(pixel), 0)))
         discard;
     vec3 from, way;
     Look(pixel, from, way);
@@ -114,7 +114,7 @@ out vec4 result;
 void main()
 {
     ivec2 pixel = ivec2(gl_FragCoord.xy);
-    if (texelFetch(sums, pixel, 0).r < 0.5)
+    if (!IsHeld(texelFetch(sums, pixel, 0)))
         discard;
     gl_FragDepth = texelFetch(edgeDepths, pixel, 0).r;
     result = texelFetch(colours, pixel, 0);

@@ -82,7 +82,7 @@ out Point
 #if defined(CapCount) || defined(CapColour) || defined(Rims)
 uniform usamplerBuffer order;            // of leaves in cuts: see CutOrder
 flat out uint cutOrder;
-flat out vec4 powers;                    // of the solid's number, by the prime
+flat out vec4 powers;                    // of the solid's number, by the prime; beside the first one the solid counts
 #endif
 #ifdef Symbols
 flat out vec2 symbolMiddle;              // in pixels
@@ -155,7 +155,7 @@ void main()
 #if defined(CapCount) || defined(CapColour) || defined(Rims)
     cutOrder = texelFetch(order, int(instance.x)).x;
     uint solid = cutOrder & ((1u << CutOrderBits) - 1u), square = solid * solid % CutPrime;
-    powers = vec4(1, solid, square, square * solid % CutPrime);
+    powers = vec4(OneSolid + solid, square, square * solid % CutPrime, square * square % CutPrime);
 #endif
 #if defined(Pen) && defined(Pieces)
     bool hasCorner = what.z != 0u && what.z != StartAtPoint && what.z != OfOutline;
@@ -429,6 +429,17 @@ bool IsCutOff(vec3 place)
     return false;
 }
 
+/// How many solids hold a point, by the first of its sums.
+float CountSolids(vec4 sums)
+{
+    return floor(sums.x / OneSolid + 0.5);
+}
+
+bool IsHeld(vec4 sums)
+{
+    return CountSolids(sums) > 0;
+}
+
 /// Where a way from a place into the picture leaves the last of the cap's planes behind, in parts of the way.
 vec4 FindCap(vec3 place, vec3 way, out float farthest)
 {
@@ -525,23 +536,26 @@ flat in vec4 powers;
 #ifdef CapColour
 uniform sampler2D sums;                  // of the powers, of all solids that hold the point
 
-/// Whether this solid is one of them. Up to three are known by these sums: without one of them the others must fit together. Where
-/// there are more, all that end there pass for them.
+/// Whether this solid is one of them. Up to four are known by these sums: their numbers are the roots of a polynomial, so that the
+/// last coefficient is 0 for the others alone. Where there are more, all that end there pass for them.
 bool HoldsCap()
 {
     const int Prime = int(CutPrime), Turns = 1025;     // more than sums reach below 0
-    ivec4 others = ivec4(texelFetch(sums, ivec2(gl_FragCoord.xy), 0)) - ivec4(powers);
-    ivec3 rest = (others.yzw + Prime * Turns) % Prime;
-    int square = rest.x * rest.x % Prime;
-    switch (others.x) {
-    case 0:
-        return rest.x == 0;
-    case 1:
-        return rest.y == square;
-    case 2:
-        return rest.x * ((3 * rest.y + Prime - square) % Prime) % Prime == 2 * rest.z % Prime;
-    }
-    return others.x > 2;
+    vec4 others = texelFetch(sums, ivec2(gl_FragCoord.xy), 0) - powers;
+    float count = CountSolids(others);
+    others.x -= count * OneSolid;
+    ivec4 sum = (ivec4(others) + Prime * Turns) % Prime;
+    int square = sum.x * sum.x % Prime, last = 0;
+    if (count == 0)
+        last = sum.x;
+    else if (count == 1)
+        last = square + Prime - sum.y;
+    else if (count == 2)
+        last = sum.x * ((square + 3 * (Prime - sum.y)) % Prime) + 2 * sum.z;
+    else if (count == 3)
+        last = square * ((square + 6 * (Prime - sum.y)) % Prime) + 3 * sum.y * sum.y +
+               8 * (sum.x * sum.z % Prime) + 6 * (Prime - sum.w);
+    return count >= 0 && last % Prime == 0;
 }
 #endif
 
@@ -758,6 +772,8 @@ std::string GetShaderStart(std::uint32_t kind)
     define("RimEnds", 2 * ProgramKind::RimsAtOnce);
     define("CutOrderBits", CutOrder::NumberBits);
     text += "#define CutPrime " + std::to_string(CutOrder::Prime) + "u\n";
+    text +=
+        "#define OneSolid " + std::to_string(8 << CutOrder::NumberBits) + ".\n"; // twice as much as the numbers of four
     text += "#define OtherColour " + std::to_string(LeafColours::Other) + "u\n";
     text += "#define KeepsOpacity " + std::to_string(LeafColours::KeepsOpacity) + "u\n";
     text += "#define StartAtPoint " + std::to_string(Piece::StartAtPoint) + "u\n";
