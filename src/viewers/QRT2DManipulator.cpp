@@ -86,7 +86,10 @@ MInfo QRT2DManipulator::Manipulate(QRTNotification* notification, QRTManipulator
     if (!event)
         return QRTManipulator::Manipulate(notification, origin);
     _step.SetBasicNotification(event);
+    const ManipulationStyle former = _style;
     QRTMouseEvent* const mouse = TakeMouseEvent(*event);
+    if (_style != former) // from here on: what was turned doesn't jump under the cursor
+        _contact = GetIntersection(mouse);
     return mouse ? MouseManipulate(mouse, _style) : 0;
 }
 

@@ -3,7 +3,8 @@
 #include "viewers/QRTViz2DViewer.h"
 #include "viewers/ViewpointAction.h"
 
-/// A 2D viewer that hands the events of its window to its devices itself: a host only creates it.
+/// A 2D viewer that hands the events of its window to its devices itself: a host only creates it. The middle button moves
+/// the drawing, with the left one it zooms, with Shift it frames an area. The wheel scrolls, with Control it zooms.
 class QRTViz2DWebViewer : public QRTViz2DViewer
 {
     QRTDeclareClass(QRTViz2DWebViewer, QRTViz2DViewer)

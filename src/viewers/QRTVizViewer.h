@@ -238,8 +238,8 @@ public:
     void RemoveViewpoint(QRTViewpoint* viewpoint);
     const ::list<VP_token>& GetViewpointEditionList() const;
     void SetViewpointEditor(QRTViewpoint* viewpoint, QRTViewpointEditor* editor); ///< for when it becomes the main one
-    /// Over the picture, however the camera moves. A unit is a pixel, from the lower left corner of the first size; the
-    /// middle stays in the middle, unless the viewer's style anchors it.
+    /// Over the picture, however the camera moves. A unit is a pixel, from the lower left corner of the window
+    /// whatever its size.
     void AddRepOverlay(QRT2DRep* rep);
     void RemoveRepOverlay(QRT2DRep* rep);
     void AddRepFurtiveOverlay(QRT2DRep* rep);
@@ -247,7 +247,7 @@ public:
     int AnimateViewpoint(const QRT3DViewpoint& target); ///< 1: a recording is made or replayed
     int AnimateViewpoint(const QRT2DViewpoint& target);
     int AnimateViewpoint(const QRTMathPointf& a, const QRTMathPointf& b,
-                         const QRTMathPointf& c); ///< to look squarely at their plane
+                         const QRTMathPointf& c);     ///< to look squarely at their plane
     const QRT3DViewpoint& GetAnimationTarget() const; ///< where the 3D view is going; the view itself when it stands
     void AddAnimation(QRTVisuAnimationWeakRef* animation);
     void AbortAllAnimations(unsigned char flag);

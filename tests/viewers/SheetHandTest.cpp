@@ -112,6 +112,26 @@ TEST_F(HandsOnASheet, MoveAndTurnThings)
     }
 }
 
+TEST_F(HandsOnASheet, ChangeFromTurningToMovingWithoutAJump)
+{
+    auto* const mover =
+        new QRT2DManipulator(&father, "Mover", nullptr, QRT2DManipulator::Freely, QRT2DManipulator::AroundPoint);
+    mover->Preactivate(At({10, 0}), nullptr);
+    mover->Activate(&event, nullptr);
+    mover->BeginManipulate(&event, nullptr);
+    mouse.combination = QRTMouseEvent::FirstOtherButton;
+    mover->Manipulate(At({0, 30}), nullptr); // farther from the point that it turns about than it was taken
+    const QRTMathPoint2D turned = mover->GetPosition().GetOrigin();
+    mouse.combination = 0;
+    mover->Manipulate(&event, nullptr);
+    EXPECT_LT(turned.DistanceTo(mover->GetPosition().GetOrigin()), 1e-3);
+    mover->Manipulate(At({5, 30}), nullptr);
+    EXPECT_NEAR(turned.DistanceTo(mover->GetPosition().GetOrigin()), 5, 1e-3);
+    mover->EndManipulate(&event, nullptr);
+    mover->EndActivate(&event, nullptr);
+    mover->Destroy();
+}
+
 TEST_F(HandsOnASheet, ShowAMotionOverEmptySpace)
 {
     const struct
