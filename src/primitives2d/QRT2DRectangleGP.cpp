@@ -3,6 +3,8 @@
 #include "primitives2d/PlanePoints.h"
 #include "primitives2d/QRT2DQuadStripGP.h"
 
+#include <algorithm>
+
 using namespace QRTInternal;
 
 QRT2DRectangleGP::QRT2DRectangleGP(const float* corner1, const float* corner2, int fill)
@@ -53,7 +55,8 @@ void QRT2DRectangleGP::UnStream(QRTStreamer& streamer)
 // --- Quad strip ------------------------------------------------------------------------------------------------------
 
 QRT2DQuadStripGP::QRT2DQuadStripGP(const float* points, int count, const float* colors)
-    : _points(points, points + 2 * std::size_t(count)), _colors(colors, colors + 3 * std::size_t(count))
+    : _points(points, points + 2 * std::size_t(std::max(count, 0))),
+      _colors(colors, colors + 3 * std::size_t(std::max(count, 0)))
 {}
 
 void QRT2DQuadStripGP::Draw(QRTRender& render)

@@ -21,9 +21,9 @@ constexpr std::uint32_t PipeSpace = 1; // of the storage on the card
 
 QRT3DCurvedPipeGP::QRT3DCurvedPipeGP(float* spine, int m, float* sections, int k, float* startNormal, float* endNormal,
                                      float radius)
-    : _spine(spine, spine + 3 * m),
-      _sections(sections, sections + 3 * std::size_t(m) * k),
-      _sectionSize(k),
+    : _spine(spine, spine + 3 * std::size_t(m < 0 || k < 0 ? 0 : m)),
+      _sections(sections, sections + _spine.size() * std::max(k, 0)),
+      _sectionSize(std::max(k, 0)),
       _inverseRadius(radius != 0 ? 1 / radius : 0)
 {
     delete[] spine;

@@ -10,6 +10,7 @@
 #include "streams/QRTStreamer.h"
 #include "streams/RecordTags.h"
 
+#include <algorithm>
 #include <memory>
 
 using QRTInternal::Index32;
@@ -35,7 +36,7 @@ Primitive* Share(Primitive* primitive)
 QRT3DEdgeGP::QRT3DEdgeGP(QRT3DBoundingGP* first, QRT3DBoundingGP* second, int* indices, int count)
     : _first(Share(first)),
       _second(Share(second)),
-      _edge(new QRTViz3DEdge(reinterpret_cast<unsigned*>(indices), count, Index32, 1))
+      _edge(new QRTViz3DEdge(reinterpret_cast<unsigned*>(indices), std::max(count, 0), Index32, 1))
 {
     const QRTVizVertexBuffer* const buffer = GetVertexBuffer();
     if (buffer && buffer->GetVertices() && !_edge->FitsInto(*buffer))

@@ -9,6 +9,7 @@
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 
+#include <algorithm>
 #include <vector>
 
 // How a face is written and read stands in QRT3DFaceGPStream.cpp.
@@ -23,6 +24,11 @@ constinit QRTDriverSwitch keepsFaces(110);
 bool IsSingleNormal(int nbNormalCoords)
 {
     return nbNormalCoords == 3;
+}
+
+bool IsAnyNegative(const int* lengths, int count)
+{
+    return count < 0 || std::any_of(lengths, lengths + count, [](int length) { return length < 0; });
 }
 
 const unsigned* AsUnsigned(const int* values)
@@ -43,15 +49,20 @@ QRT3DFaceGP::QRT3DFaceGP(const float* vertices, int nbVertexCoords, const float*
                          float scale)
     : _allocMode(allocMode)
 {
+    const bool isPossible = nbVertexCoords >= 0 && nbNormalCoords >= 0 && nbTriangles >= 0 &&
+                            !IsAnyNegative(stripLengths, nbStrips) && !IsAnyNegative(fanLengths, nbFans);
+    if (!isPossible)
+        nbTriangles = nbStrips = nbFans = 0;
     const bool isSingleNormal = IsSingleNormal(nbNormalCoords);
     if (nbVertexCoords != 0 || (nbNormalCoords != 0 && !isSingleNormal))
         _buffer = new QRTViz3DFaceVertexBuffer(
-            nbVertexCoords / 3, isSingleNormal ? 0 : nbNormalCoords / 3, const_cast<float*>(vertices),
-            isSingleNormal ? nullptr : const_cast<float*>(normals), const_cast<float*>(textureCoordinates),
-            textureDimension, nullptr, const_cast<float*>(tangents), static_cast<unsigned char>(allocMode));
+            isPossible ? nbVertexCoords / 3 : 0, isPossible && !isSingleNormal ? nbNormalCoords / 3 : 0,
+            const_cast<float*>(vertices), isSingleNormal ? nullptr : const_cast<float*>(normals),
+            const_cast<float*>(textureCoordinates), textureDimension, nullptr, const_cast<float*>(tangents),
+            static_cast<unsigned char>(allocMode));
     _face = new QRTViz3DFace(AsUnsigned(triangles), nbTriangles, AsUnsigned(strips), nbStrips, AsUnsigned(stripLengths),
                              AsUnsigned(fans), nbFans, AsUnsigned(fanLengths), isSingleNormal ? normals : nullptr);
-    if (nbVertexCoords != 0 && !_face->FitsInto(*_buffer)) // else the vertices may come later
+    if (!isPossible || (nbVertexCoords != 0 && !_face->FitsInto(*_buffer))) // else the vertices may come later
         Empty();
     ComputeBox(scale);
 }

@@ -3,13 +3,18 @@
 #include "foundation/QRTRender.h"
 
 #include <algorithm>
+#include <limits>
 #include <new>
 
 namespace {
 
+constexpr std::size_t MostNumbers = std::numeric_limits<int>::max(); // what is more was negative
+
 template <class T>
 T* Copy(const T* values, std::size_t count) ///< null: there is no memory
 {
+    if (count > MostNumbers)
+        return nullptr;
     T* const copy = count ? new (std::nothrow) T[count] : nullptr;
     if (copy)
         std::copy_n(values, count, copy);

@@ -1,4 +1,11 @@
 #include "foundation/QRTRender.h"
+#include "primitives2d/QRT2DLineGP.h"
+#include "primitives2d/QRT2DMarkerGP.h"
+#include "primitives2d/QRT2DNurbsGP.h"
+#include "primitives2d/QRT2DPolyBezierGP.h"
+#include "primitives2d/QRT2DPolyPolygonGP.h"
+#include "primitives2d/QRT2DPolygonGP.h"
+#include "primitives2d/QRT2DQuadStripGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGPWithCrvParams.h"
@@ -284,5 +291,53 @@ TEST(StoredPrimitives, AreEmptyWhereIndicesMissTheirVertices)
         int line[] = {c.corners[0], c.corners[1], c.corners[2]};
         const auto edge = QRTMake<QRT3DEdgeGP>(face.Get(), nullptr, line, 3);
         EXPECT_EQ(edge->GetSize(), c.isWhole ? 3 : 0) << c.what;
+    }
+}
+
+/// A host's arithmetic may go wrong: in 3D, and on sheets.
+TEST(StoredPrimitives, AreEmptyWithNegativeCounts)
+{
+    constexpr char Copied = 1 | 4;
+    constexpr int Negative[] = {-4};
+    const auto makeFace = [](int vertices, int normals, int triangles, int strips, const int* lengths) {
+        return new QRT3DFaceGP(Square, vertices, Square, normals, Corners, triangles, Corners, strips, lengths, nullptr,
+                               0, nullptr, nullptr, 0, Copied);
+    };
+    const auto face = QRTMake<QRT3DFaceGP>();
+    const auto copy = [](const float* values, int count) {
+        return std::copy_n(values, count, new float[count]) - count;
+    };
+    int indices[] = {0, 3};
+    float up[] = {0, 0, 1};
+    const struct
+    {
+        const char* what;
+        std::function<QRTGraphicPrimitive*()> make;
+    } cases[] = {
+        {"vertices of a face", [&] { return makeFace(-12, 12, 1, 1, Four); }},
+        {"its normals", [&] { return makeFace(12, -12, 1, 1, Four); }},
+        {"its triangles", [&] { return makeFace(12, 12, -1, 1, Four); }},
+        {"its strips", [&] { return makeFace(12, 12, 1, -1, Four); }},
+        {"a strip's length", [&] { return makeFace(12, 12, 1, 1, Negative); }},
+        {"an edge", [&] { return new QRT3DEdgeGP(face.Get(), nullptr, indices, -2); }},
+        {"a line", [&] { return new QRT3DLineGP(Square, -4, 1, QRT3DLineGP::Polyline); }},
+        {"markers", [&] { return new QRT3DMarkerGP(Square, -4, QRTSymbolType(2), 1); }},
+        {"an indexed line", [&] { return new QRT3DIndexedLineGP(Square, 4, unsigned(-4), nullptr, 1, 0, 1); }},
+        {"a pipe's spine", [&] { return new QRT3DCurvedPipeGP(copy(Square, 6), -2, copy(Square, 12), 4, up, up, 1); }},
+        {"a pipe's section",
+         [&] { return new QRT3DCurvedPipeGP(copy(Square, 6), 2, copy(Square, 12), -4, up, up, 1); }},
+        {"a line on a sheet", [&] { return new QRT2DLineGP(Square, -4, 1, 0); }},
+        {"markers on a sheet", [&] { return new QRT2DMarkerGP(Square, -4, QRTSymbolType(2)); }},
+        {"a spline", [&] { return new QRT2DNurbsGP(3, Square, -4, Square, 7, 0, 1, nullptr, 1); }},
+        {"Bezier curves", [&] { return new QRT2DPolyBezierGP(Square, -4, 1); }},
+        {"a polygon", [&] { return new QRT2DPolygonGP(Square, -4, 1); }},
+        {"its contours", [&] { return new QRT2DPolygonGP(-1, Four, Square); }},
+        {"the length of one", [&] { return new QRT2DPolyPolygonGP(Square, 1, Negative, 1, 0); }},
+        {"a strip of quadrilaterals", [&] { return new QRT2DQuadStripGP(Square, -4, Square); }},
+    };
+    const QRTSupport support(10, 10, nullptr);
+    for (const auto& [what, make] : cases) {
+        QRTRender render(support);
+        EXPECT_NO_THROW(QRTRef<QRTGraphicPrimitive>::Take(make())->Draw(render)) << what;
     }
 }

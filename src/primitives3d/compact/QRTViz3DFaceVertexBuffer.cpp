@@ -75,8 +75,12 @@ float* QRTViz3DFaceVertexBuffer::NewArray(Kind kind) const
 /// A caller's array, or a copy of it. False: there is no memory for that.
 bool QRTViz3DFaceVertexBuffer::Take(Kind kind, float* array, bool copy)
 {
-    if (!copy || !array || GetSize(kind) == 0) {
+    if (!copy) {
         Set(kind, array, _marks.ownsArrays);
+        return true;
+    }
+    if (!array || GetSize(kind) == 0) {
+        Set(kind, nullptr, false);
         return true;
     }
     float* const own = NewArray(kind);
