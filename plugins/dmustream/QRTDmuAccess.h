@@ -86,7 +86,8 @@ public:
     /// Bags that only place what hangs below them have no record each: many of them are a few columns.
     static bool IsPlace(const QRT3DBagRep&);
     static void TakePlaces(Fields&, std::vector<QRT3DBagRep*>&); ///< empty when read: they are made
-    static void Fill(QRT3DBagRep& place, QRT3DRep& shape);       ///< a new one, which is nobody's parent yet
+    static void TakeLaidMarks(Fields&, const std::vector<QRT3DBagRep*>&);
+    static void Fill(QRT3DBagRep& place, QRT3DRep& shape); ///< a new one, which is nobody's parent yet
 
     /// What reps without a record draw, so that custom reps stand in for them. Empty: they are surroundings.
     struct Piece

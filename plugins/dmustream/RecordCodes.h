@@ -16,8 +16,9 @@ constexpr unsigned char Refinable = 0; ///< in place of a class: a codec of its 
 
 enum Dimension : unsigned char { In2D, In3D, LargeBody }; ///< a large body has a light form too
 
-/// What children stand as. A definition is no child: it comes before the first places that show it.
-enum ChildKind : unsigned char { Record, NewShared, KnownShared, Definition, Places };
+/// What children stand as. A definition is no child: it comes before the first places that show it. Laid places are those of
+/// a scene that was drawn with its textures: they know which of them have valid coordinates below.
+enum ChildKind : unsigned char { Record, NewShared, KnownShared, Definition, Places, LaidPlaces };
 
 constexpr int MostLevels = 1000; ///< of reps in each other: every thread can walk them
 

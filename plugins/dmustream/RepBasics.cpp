@@ -71,8 +71,10 @@ void QRTDmuAccess::TakeBounds(RepFields& fields, Rep& rep)
 bool QRTDmuAccess::IsPlace(const QRT3DBagRep& bag)
 {
     static const QRT3DBagRep plain;
+    QRT3DRep::Marks marks = bag.GetMarks();
+    marks.validTextureCoordinates = 0; // TakeLaidMarks keeps them
     return bag.GetMetaObject() == QRT3DBagRep::MetaObject() && bag.GetMatrix() && !bag._material &&
-           std::bit_cast<std::uint32_t>(bag.GetMarks()) == std::bit_cast<std::uint32_t>(plain.GetMarks()) &&
+           std::bit_cast<std::uint32_t>(marks) == std::bit_cast<std::uint32_t>(plain.GetMarks()) &&
            bag._modes.inheritance == plain._modes.inheritance &&
            bag._modes.in3DBackground == plain._modes.in3DBackground && !bag._modes.sprite && !bag._modes.filtered;
 }
@@ -105,6 +107,18 @@ void QRTDmuAccess::TakePlaces(Fields& fields, std::vector<QRT3DBagRep*>& bags)
         bag->_geometricModelId = ids[i];
         bag->SetMatrix({QRTMathVectorf(m), QRTMathVectorf(m + 3), QRTMathVectorf(m + 6), QRTMathVectorf(m + 9)});
     }
+}
+
+/// A bit for each place.
+void QRTDmuAccess::TakeLaidMarks(Fields& fields, const std::vector<QRT3DBagRep*>& bags)
+{
+    constexpr std::size_t Bits = 32;
+    std::vector<std::uint32_t> words((bags.size() + Bits - 1) / Bits);
+    for (std::size_t i = 0; i < bags.size(); ++i)
+        words[i / Bits] |= std::uint32_t{bags[i]->GetIsValidTC() != 0} << i % Bits;
+    fields.Array(words.data(), words.size());
+    for (std::size_t i = 0; i < bags.size() && fields.IsReading(); ++i)
+        bags[i]->SetIsValidTC(words[i / Bits] >> i % Bits & 1);
 }
 
 /// As AddChild does it, but without a search among the parents of the shape, which may be thousands.

@@ -216,8 +216,8 @@ private:
             (*this)(kind);
             if (kind == Definition)
                 ReadShared(kind);
-            else if (kind == Places)
-                left -= ReadPlaces(rep, parts, left);
+            else if (kind == Places || kind == LaidPlaces)
+                left -= ReadPlaces(rep, parts, left, kind == LaidPlaces);
             else {
                 AddChild(rep, parts, kind == Record ? ReadUnshared() : ReadShared(kind));
                 --left;
@@ -262,10 +262,12 @@ private:
         return known == _shared.end() ? Shared() : known->second;
     }
 
-    std::size_t ReadPlaces(QRTRep& rep, std::uint64_t& parts, std::size_t most)
+    std::size_t ReadPlaces(QRTRep& rep, std::uint64_t& parts, std::size_t most, bool areLaid)
     {
         std::vector<QRT3DBagRep*> places;
         QRTDmuAccess::TakePlaces(*this, places);
+        if (areLaid)
+            QRTDmuAccess::TakeLaidMarks(*this, places);
         std::vector<std::uint32_t> shapes(places.size());
         Array(shapes.data(), shapes.size());
         for (std::size_t i = 0; i < places.size(); ++i) {

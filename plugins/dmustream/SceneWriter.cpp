@@ -279,8 +279,12 @@ private:
             WriteShared(shape, Definition);
             shapes.push_back(_shared[&shape]);
         }
-        WriteKind(Places);
+        const bool areLaid =
+            std::any_of(places.begin(), places.end(), [](const QRT3DBagRep* place) { return place->GetIsValidTC(); });
+        WriteKind(areLaid ? LaidPlaces : Places);
         QRTDmuAccess::TakePlaces(*this, places);
+        if (areLaid)
+            QRTDmuAccess::TakeLaidMarks(*this, places);
         Array(shapes.data(), shapes.size());
     }
     void WriteKind(ChildKind kind) { GetStreamer().WriteUChar(kind); }

@@ -125,6 +125,26 @@ TEST_F(SceneCodec, KeepsWhatIsShared)
     EXPECT_FLOAT_EQ(green, 0.5f);
 }
 
+/// A view with materials notes on each bag that the textures below have been laid.
+TEST_F(SceneCodec, WritesAsLittleOnceASceneWasDrawn)
+{
+    QRTRep* const shape = QRT3DPointRep::CreateRep({0, 0, 0}, QRTSymbolType{});
+    const OwnRep scene(MakeBag({}));
+    for (int i = 0; i < 100; ++i) {
+        auto* const placed = MakeBag({shape});
+        placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(static_cast<float>(i), 0, 0)));
+        scene->AddChild(*placed);
+    }
+    const std::size_t before = Write(*scene).size();
+    for (int i = 0; i < 100; i += 3)
+        (*scene->GetChildren())[i]->SetIsValidTC(1);
+    const std::string drawn = Write(*scene);
+    EXPECT_LE(drawn.size(), before + 4 * 4 + 1);
+    const OwnRep read = Read(drawn);
+    for (int i = 0; i < 100; ++i)
+        EXPECT_EQ((*read->GetChildren())[i]->GetIsValidTC(), i % 3 == 0) << i;
+}
+
 TEST_F(SceneCodec, ReplacesWhatHasNoRecord)
 {
     float points[] = {0, 0, 0, 1, 1, 1};
