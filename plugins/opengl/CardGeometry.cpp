@@ -287,6 +287,7 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     shape.isOneLine = kind != Pairs;
     shape.isOutline = lines && lines->IsOutline();
     shape.hasStarts = lines && !lines->IsOutline();
+    shape.hasColours = lines && lines->HasColors();
     Kept kept;
     if (line.OwnsPoints()) // others may have new ones each time
         kept = Keep(line, CornerSpace, count * sizeof(ShapePoint) + cornerCount * sizeof(std::uint32_t));

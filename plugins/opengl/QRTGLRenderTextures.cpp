@@ -93,6 +93,8 @@ std::uint32_t QRTGLRender::GetKind(const Shape& shape) const
 {
     if (shape.isOutline)
         return ProgramKind::Outline;
+    if (shape.hasColours)
+        return ProgramKind::PointColours;
     if (_now->look.picture == 0 || shape.mode != GL_TRIANGLES)
         return 0;
     if (_now->mapping != QRTMappingOfPrimitive)

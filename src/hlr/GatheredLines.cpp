@@ -85,7 +85,8 @@ void GatheredLines::Gather(const Call& call, const float* points)
     const auto& [count, kind, attribute, status] = call;
     constexpr unsigned Solid = 1;
     constexpr std::size_t ManyFloats = 1 << 18;
-    const Kind key{attribute.GetLookWord(), attribute.GetColorWord(), status};
+    const bool bringsColor = attribute.HasDirectColor() && !attribute.IsHighlighted() && !attribute.IsLowlighted();
+    const Kind key{attribute.GetLookWord(), bringsColor ? 0 : attribute.GetColorWord(), status};
     if (!_latest || _latest->first != key)
         _latest = &*_lines.try_emplace(key).first;
     Lines& lines = _latest->second;
@@ -99,22 +100,33 @@ void GatheredLines::Gather(const Call& call, const float* points)
         }
         return false;
     });
+    if (lines.colors.empty() || lines.colors.back().rgba != attribute.GetColorWord())
+        lines.colors.push_back({attribute.GetColorWord(), 0});
+    lines.colors.back().end = lines.points.size() / 3;
     if (lines.points.size() > ManyFloats)
         Flush(key, lines);
 }
 
 void GatheredLines::Flush(const Kind& kind, Lines& lines)
 {
-    auto [points, beside] = std::exchange(lines, {});
+    auto [points, beside, colors] = std::exchange(lines, {});
     if (points.empty())
         return;
+    const bool hasColors = colors.size() > 1;
+    if (hasColors) {
+        beside.resize(points.size() / 3);
+        std::size_t i = 0;
+        for (const auto& [rgba, end] : colors)
+            for (; i < end; ++i)
+                beside[i].SetColor(rgba);
+    }
     auto* const primitive =
         beside.empty() ? new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Segments)
-                       : new DrawnLines(points, std::move(beside), false);
+                       : new DrawnLines(points, std::move(beside), false, hasColors);
     primitive->SetTessStatus(kind.status);
     if (!_gathered)
         _gathered = QRT3DCustomRep::CreateRep();
-    _gathered->AddGP(primitive, {kind.lookWord, kind.colorWord});
+    _gathered->AddGP(primitive, {kind.lookWord, colors.front().rgba});
 }
 
 void GatheredLines::AddTo(QRT3DBagRep& bag)

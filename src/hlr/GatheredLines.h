@@ -13,7 +13,7 @@
 namespace QRTInternal {
 
 /// Takes the lines of an engine for a picture, where nobody asks for the result of one part: those that look alike become a
-/// few large primitives. A page of a million parts has millions of lines.
+/// few large primitives, also where each part has a colour of its own. A page of a million parts has millions of lines.
 class GatheredLines : public QRTHLRVisuOutputMaker
 {
 public:
@@ -34,7 +34,7 @@ public:
 private:
     struct Kind
     {
-        std::uint32_t lookWord, colorWord;
+        std::uint32_t lookWord, colorWord; // 0 where lines bring their colours
         TessFlag status;
         auto operator<=>(const Kind&) const = default;
     };
@@ -42,6 +42,12 @@ private:
     {
         std::vector<float> points;                // in pairs
         std::vector<DrawnLines::Beside> beside{}; // of lines with a pattern: where each began
+        struct Color
+        {
+            std::uint32_t rgba;
+            std::size_t end; // of the points that have it
+        };
+        std::vector<Color> colors{};
     };
 
     struct Call

@@ -52,7 +52,7 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     static constinit QRTDriverSwitch tellsInside(150);
     const bool areAsUsual = _usesLeafBlocks && _displayList && showSpace && _viewport3D && IsFullList() &&
                             _plmViewMode < 0 && !_elementTypeOverride && !_inheritanceState.filter && !_furtive &&
-                            !_allElementsInZ && !AreMArkerElementsDisabled() && !AreLineicElementsDisabled() &&
+                            !_allElementsInZ && AreMArkerElementsDisabled() == AreLineicElementsDisabled() &&
                             !_backgroundDepth && !_spritesActivated && (_sections.empty() || CutsAllAtOnce()) &&
                             _2DMode == QRT2DModeOff && _references[_referenceTop] == 0 && _matrixDepth < MostMatrices &&
                             !MarksHidden() && !_support->GetSeeThruMode() && !_support->GetBoxNbPlane() &&
@@ -71,6 +71,7 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     form.showsLinesAlone = _viewMode & HidingFaces;
     form.hidesGlass = form.showsLinesAlone && !_opaqueFaces && !_displayList->IsCutOpen();
     form.hidesPoints = _viewMode & WithoutPoints;
+    form.hidesLines = AreLineicElementsDisabled();
     constexpr int OfElements = HiddenEdges | IsoLines | BlendedEdges | WithoutBlendedEdges | FacesAlone | EdgesAlone |
                                WithoutFaces | EdgesInFaceColor | WithoutLines;
     form.packsBodies = !(_viewMode & OfElements);

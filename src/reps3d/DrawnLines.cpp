@@ -30,10 +30,11 @@ QRTMathVectorf Unfold(float x, float y)
 
 } // namespace
 
-DrawnLines::DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline)
+DrawnLines::DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline, bool hasColors)
     : QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, Segments),
       _beside(std::move(beside)),
-      _isOutline(isOutline)
+      _isOutline(isOutline),
+      _hasColors(hasColors)
 {}
 
 DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces)

@@ -2,6 +2,7 @@
 
 #include "primitives3d/QRT3DLineGP.h"
 
+#include <cstdint>
 #include <span>
 #include <vector>
 
@@ -17,25 +18,33 @@ class DrawnLines : public QRT3DLineGP
 {
     QRTDeclareClass(DrawnLines, QRT3DLineGP)
 public:
-    /// Of edges: the point where the edge begins, and its pattern. Of outlines: the normals of the triangles on both sides,
-    /// the second one folded into a square; the first one is 0 at a border, which always shows.
+    /// Of edges: the point where the edge begins, and its pattern; and its colour, where each has one of its own. Of
+    /// outlines: the normals of the triangles on both sides, the second one folded into a square; the first one is 0 at a
+    /// border, which always shows.
     struct Beside
     {
         float first[3], second[2];
+
+        void SetColor(std::uint32_t rgba) ///< in two numbers that floats keep as they are
+        {
+            second[0] = static_cast<float>(rgba >> 16);
+            second[1] = static_cast<float>(rgba & 0xFFFF);
+        }
     };
 
-    DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline);
+    DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline, bool hasColors = false);
     static DrawnLines* MakeOutline(std::span<QRT3DBoundingGP* const> surfaces); ///< null: there is none
 
     static DrawnLines* MakeSeenOutline(const QRTOutlineBuilder& builder); ///< as it was worked out. Null: there is none
 
     bool IsOutline() const { return _isOutline; }
+    bool HasColors() const { return _hasColors; } ///< in place of that of its look
     const std::vector<Beside>& GetBeside() const { return _beside; }
     QRT3DLineGP* GetSeenOutline(const QRTLeafView& view) const; ///< the caller's; null: none
 
 private:
     std::vector<Beside> _beside; // of each point
-    bool _isOutline;
+    bool _isOutline, _hasColors;
 };
 
 } // namespace QRTInternal

@@ -19,6 +19,7 @@ struct QRTLeafForm
     bool showsLinesAlone = false;  ///< see outlinesAll; none of them is seen through
     bool showsGlassOpaque = false, hidesGlass = false;
     bool hidesPoints = false; ///< of drawings
+    bool hidesLines = false;  ///< and markers: surfaces alone are wanted
 
     // Bodies
     bool packsBodies = false; ///< nothing is asked of them that only a visit shows

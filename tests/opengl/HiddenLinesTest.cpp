@@ -195,6 +195,35 @@ TEST_F(HiddenLinePictures, ShowTheSameOutlinesByDepth)
     view.AddRep(box);
 }
 
+TEST_F(HiddenLinePictures, ShowEachPartInItsOwnColour)
+{
+    const unsigned colours[] = {0xFF0000, 0x00C800, 0x1E40FF};
+    constexpr float Scale = 0.3f;
+    std::vector<QRT3DBagRep*> parts;
+    view.RemoveRep(box);
+    for (const unsigned colour : colours) {
+        auto* const part = parts.emplace_back(new QRT3DBagRep);
+        part->AddChild(*box);
+        part->SetColor(QRTGraphicAttributeSet::DirectColor);
+        part->SetColorRGBA(static_cast<int>(colour >> 16), colour >> 8 & 0xFF, colour & 0xFF, 255);
+        part->SetInheritanceMode(QRTInheritance::Colors);
+        part->SetMatrix(QRT4x4Matrix({Scale, 0, 0}, {0, Scale, 0}, {0, 0, Scale},
+                                     {4 * static_cast<float>(parts.size()) - 8, 0, 0}));
+        view.AddRep(part);
+    }
+    for (const int hidden : {0, int{HiddenEdges}}) { // dashes are drawn by another program of the card
+        Draw(WithoutHidden | hidden);
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            EXPECT_EQ(GetInk(*parts[i]->GetMatrix() * seenEdge), colours[i]) << i << hidden;
+    }
+    for (QRT3DBagRep* const part : parts) {
+        view.RemoveRep(part);
+        part->RemoveChild(*box);
+        part->Destroy();
+    }
+    view.AddRep(box);
+}
+
 /// However finely they are divided.
 TEST_F(HiddenLinePictures, DashHiddenCircles)
 {

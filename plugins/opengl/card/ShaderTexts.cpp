@@ -218,6 +218,10 @@ void main()
     if ((colourPlace & OtherColour) != OtherColour)
         bytes = texelFetch(leafColours, int(instance.x))[colourPlace & OtherColour];
 #endif
+#ifdef PointColours                      // see DrawnLines
+    uvec2 halves = uvec2(coordinates);
+    bytes = halves.x >> 8 | (halves.x & 255u) << 8 | (halves.y >> 8) << 16 | (halves.y & 255u) << 24;
+#endif
     vec4 forced = texelFetch(frames, frame + 3);
     vec4 shown = forced.w < 0 ? vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) : forced;
 #if defined(LeafColours) || defined(Pieces)
@@ -751,9 +755,10 @@ void main()
 std::string GetShaderStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
-        "Lit",     "Textured",    "MadeCoordinates", "Tinted", "Cut",     "Fenced",        "Pen",      "Symbols",
-        "Pixels",  "LeafColours", "Pieces",          "Backs",  "Fronts",  "LeafMaterials", "CapCount", "CapColour",
-        "Normals", "Facing",      "Shining",         "Levels", "Outline", "Unlit",         "Rims",     "AtEdges"};
+        "Lit",      "Textured",  "MadeCoordinates", "Tinted",      "Cut",     "Fenced", "Pen",
+        "Symbols",  "Pixels",    "LeafColours",     "Pieces",      "Backs",   "Fronts", "LeafMaterials",
+        "CapCount", "CapColour", "Normals",         "Facing",      "Shining", "Levels", "Outline",
+        "Unlit",    "Rims",      "AtEdges",         "PointColours"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";
