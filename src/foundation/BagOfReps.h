@@ -10,6 +10,7 @@
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
 #include "foundation/SemanticLevel.h"
+#include "foundation/TightSphere.h"
 #include "geometry/QRT2DBoundingBox.h"
 #include "system/QRTEnvironment.h"
 
@@ -418,6 +419,29 @@ void QRTBagOfReps<Rep, Matrix>::DrawPathWithoutFilter(QRTRender& render, int ins
 // --- Bounds ----------------------------------------------------------------------------------------------------------
 
 template <class Rep, class Matrix>
+template <class Measure>
+void QRTBagOfReps<Rep, Matrix>::UniteChildren(int space, Measure measure)
+{
+    constexpr bool GrowsWhenTurned = std::is_same_v<BoundsOfBag, QRT2DBoundingBox>; // then the small ones are turned
+    const auto isLeftOut = [space](const QRTRep& child) { return space && child.IsHidden(); };
+    for (QRTRep* child : _children)
+        if (!isLeftOut(*child)) {
+            BoundsOfBag bounds = measure(*child);
+            if (GrowsWhenTurned)
+                PlaceBounds(bounds);
+            this->AddBoundingElement(bounds);
+        }
+    if constexpr (!GrowsWhenTurned) {
+        this->_bounds = QRTInternal::GetTightSphere(this->_bounds, [&](auto use) {
+            for (const QRTRep* child : _children)
+                if (!isLeftOut(*child))
+                    use(static_cast<const Rep&>(*child).GetBoundingElement());
+        });
+        PlaceBounds(this->_bounds);
+    }
+}
+
+template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::ComputeBoundingElement(int space)
 {
     const auto measure = [space](QRTRep& child) {
@@ -432,7 +456,6 @@ void QRTBagOfReps<Rep, Matrix>::ComputeBoundingElement(int space)
         return static_cast<Rep&>(child).GetBoundingElement();
     };
     const QRTInternal::MeasuredBag bag;
-    constexpr bool GrowsWhenTurned = std::is_same_v<BoundsOfBag, QRT2DBoundingBox>; // then the small ones are turned
     const bool isWide = _children.Size() >= QRTInternal::ChildBounds<Rep>::WideFrom;
     this->ResetBoundingElement();
     struct Measurement // one that memory ends early leaves the bag unmeasured
@@ -453,18 +476,12 @@ void QRTBagOfReps<Rep, Matrix>::ComputeBoundingElement(int space)
             this->AddBoundingElement(_childBounds->Update(_children, space, measure));
         else // most bags are measured once, and need no more
             this->AddBoundingElement(ChildBounds().Update(_children, space, measure));
+        PlaceBounds(this->_bounds);
         _wasMeasured = true;
     } else {
         _childBounds.reset();
-        for (QRTRep* child : _children) {
-            BoundsOfBag bounds = measure(*child);
-            if (GrowsWhenTurned)
-                PlaceBounds(bounds);
-            this->AddBoundingElement(bounds);
-        }
+        UniteChildren(space, measure);
     }
-    if (isWide || !GrowsWhenTurned)
-        PlaceBounds(this->_bounds);
     measurement.isDone = true;
 }
 
@@ -475,13 +492,7 @@ auto QRTBagOfReps<Rep, Matrix>::GetShowBoundingElement() -> BoundsOfBag
         this->_bounds.SetValid();
     else
         this->ResetBoundingElement();
-    for (QRTRep* child : _children) {
-        if (child->IsHidden())
-            continue;
-        BoundsOfBag bounds = static_cast<Rep*>(child)->GetShowBoundingElement();
-        PlaceBounds(bounds);
-        this->AddBoundingElement(bounds);
-    }
+    UniteChildren(1, [](QRTRep& child) { return static_cast<Rep&>(child).GetShowBoundingElement(); });
     return this->_bounds;
 }
 
@@ -494,11 +505,7 @@ auto QRTBagOfReps<Rep, Matrix>::GetNoshowBoundingElement(int& hidden) -> BoundsO
         this->ResetBoundingElement();
     if (this->IsHidden())
         hidden = 1;
-    for (QRTRep* child : _children) {
-        BoundsOfBag bounds = static_cast<Rep*>(child)->GetNoshowBoundingElement(hidden);
-        PlaceBounds(bounds);
-        this->AddBoundingElement(bounds);
-    }
+    UniteChildren(0, [&hidden](QRTRep& child) { return static_cast<Rep&>(child).GetNoshowBoundingElement(hidden); });
     return this->_bounds;
 }
 

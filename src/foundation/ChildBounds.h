@@ -1,9 +1,11 @@
 #pragma once
 
 #include "basics/list.h"
+#include "foundation/TightSphere.h"
 
 #include <algorithm>
 #include <cstdint>
+#include <type_traits>
 #include <vector>
 
 class QRTRep;
@@ -71,7 +73,13 @@ public:
         _changed.clear();
         _touched.clear();
         _mustRebuild = false;
-        return _levels.back()[0].bounds;
+        Bounds& all = _levels.back()[0].bounds;
+        if constexpr (std::is_same_v<Bounds, QRT3DBoundingSphere>)
+            all = GetTightSphere(all, [&level = GetLevelOfSome()](auto use) {
+                for (const Group& group : level)
+                    use(group.bounds);
+            });
+        return all;
     }
 
 private:
@@ -82,6 +90,16 @@ private:
         std::uint32_t count = 0;      // of children
         std::uintptr_t addresses = 0; // their sum, by which one sees that they are still the same
     };
+
+    /// So few groups that a look at each costs nothing, and so many that they follow the shape of the whole.
+    const std::vector<Group>& GetLevelOfSome() const
+    {
+        constexpr std::size_t Some = 128;
+        std::size_t level = _levels.size() - 1;
+        while (level > 0 && _levels[level].size() < Some)
+            --level;
+        return _levels[level];
+    }
 
     template <class Measure>
     void MeasureAll(const ::list<QRTRep>& children, Measure measure)

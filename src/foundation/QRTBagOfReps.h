@@ -72,6 +72,8 @@ private:
     void WithMatrix(QRTRender& render, Visit visit);
     void Unlink(const QRTRep& child);
     void PlaceBounds(BoundsOfBag& bounds) const;
+    template <class Measure>
+    void UniteChildren(int space, Measure measure); ///< placed; 1: of shown ones only
 
     mutable ::list<QRTRep> _children;
     Matrix* _matrix = nullptr;                                   // counted

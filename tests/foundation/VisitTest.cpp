@@ -371,6 +371,30 @@ TEST(Reps, WideBagsFollowTheirChildren)
     EXPECT_TRUE(bag.GetBoundingElement().IsEmpty());
 }
 
+TEST(Reps, FlatAssembliesAreMeasuredRoundTheirMiddle)
+{
+    for (const int side :
+         {3, 6, 40}) { // parts one behind the other, row by row: few, many, and as many as stand in groups
+        QRT3DBagRep bag;
+        for (int i = 0; i < side * side; ++i) {
+            auto* const leaf = new Leaf("leaf", 0);
+            const QRTMathPointf place(static_cast<float>(i % side), static_cast<float>(i / side), 0);
+            leaf->SetBoundingElement(QRT3DBoundingSphere(place, 0.1f, 0));
+            bag.AddChild(*leaf);
+        }
+        const float middle = (side - 1) * 0.5f, radius = middle * std::sqrt(2.f) + 0.1f;
+        const QRT3DBoundingSphere& sphere = bag.GetBoundingElement();
+        EXPECT_LT(sphere.GetCenter().DistanceTo({middle, middle, 0}), 0.07f * radius) << side;
+        EXPECT_LT(sphere.GetRadius(), 1.15f * radius) << side;
+        for (const QRTRep* leaf : *bag.GetChildren()) {
+            const QRT3DBoundingSphere& part = static_cast<const QRT3DRep*>(leaf)->GetBoundingElement();
+            EXPECT_LE(sphere.GetCenter().DistanceTo(part.GetCenter()) + 0.1f, sphere.GetRadius() * 1.0001f) << side;
+        }
+        while (!bag.GetChildren()->IsEmpty())
+            (*bag.GetChildren())[0]->Destroy();
+    }
+}
+
 TEST(Reps, WideBagsFollowTheirChildrenThroughAnyEdit)
 {
     std::mt19937 random(1);
