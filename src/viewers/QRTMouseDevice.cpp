@@ -21,6 +21,7 @@
 #include "viewers/QRTKeyboardDevice.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewers/QRTVue.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
 #include <chrono>
@@ -419,8 +420,20 @@ void QRTMouseDevice::GoOnHovering(void* device)
     auto& self = *static_cast<QRTMouseDevice*>(device);
     const QRTRef<QRTVizViewer> viewer(self._viewer);
     self._preparation = 0;
-    if (self._button == NoButton)
+    if (viewer && viewer->GetMain3DViewpoint()->IsAnimated())
+        self.HoverSoon();
+    else if (self._button == NoButton)
         self.Hover();
+}
+
+/// The view moves under the cursor: what lies there is known once it rests.
+void QRTMouseDevice::HoverSoon()
+{
+    constexpr int Milliseconds = 50;
+    QRTApplication* const application = QRTApplication::MainApplication();
+    application->RemoveTimeOut(std::exchange(_preparation, 0));
+    if (!QRTRecord::RecordMod())
+        _preparation = application->AddTimeOut(Milliseconds, &GoOnHovering, this);
 }
 
 void QRTMouseDevice::MoveHeld(const QRTMotionEvent& motion)

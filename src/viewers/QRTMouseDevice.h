@@ -70,6 +70,7 @@ private:
     void OnMove(const QRTMotionEvent& motion);
     void MoveHeld(const QRTMotionEvent& motion);
     void Hover();
+    void HoverSoon();
     void Leave();
     static void GoOnHovering(void* device);
     void OnRelease(const QRTReleaseEvent& release);
@@ -106,6 +107,6 @@ private:
     bool _isFirstMove = true;    // of a drag: a click's hand trembles
     bool _isOutside = false;     // of the window
     bool _hasMissedMove = false; // a drag's, while the window drew
-    int _preparation = 0;        // the time-out after which a hover goes on
+    int _preparation = 0;        // the time-out after which a hover begins or goes on
     const bool _isRecorded;
 };

@@ -94,6 +94,7 @@ void QRTMouseDevice::OnWheel(float notches)
 {
     if (!_viewer)
         return;
+    HoverSoon();
     const bool is3D = _viewer->IsAKindOf(QRTViz3DViewer::MetaObject());
     const std::optional<ZoomStep> step = ZoomStep::Get();
     if (is3D && step) {

@@ -258,6 +258,20 @@ TEST_F(Mouse, ComesNearerWithTheWheel)
     EXPECT_GT(viewer->GetMain2DViewpoint()->GetOrigin().y, origin.y);
 }
 
+/// What was under it before is highlighted no more, though the mouse rests.
+TEST_F(Mouse, KnowsWhatTheWheelBroughtUnderIt)
+{
+    QRTSetViewpointAnimationMode(0);
+    setenv("QRT_Phase2_Local_Transfo", "1", 1);
+    MoveTo(places[0], -30);
+    user->Wait(1000);
+    EXPECT_EQ(steps[0].Take(), "Preactivate");
+    user->Wheel(-4);
+    user->Wait(1000);
+    EXPECT_EQ(steps[0].Take(), "EndPreactivate");
+    unsetenv("QRT_Phase2_Local_Transfo");
+}
+
 /// However quickly they follow each other.
 TEST_F(Mouse, CountsEachNotchOfTheWheel)
 {
