@@ -140,7 +140,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth)
     _state.SetDepthFunc(rule.depthTest);
     UseDepth(rule.testsDepth);
     _state.DepthMask(rule.writesDepth);
-    _state.SetBlend(rule.blends);
+    SetBlend(rule.blends);
     _state.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     BringNearer(rule.coversSame);
     if (allInDepth)
@@ -160,6 +160,14 @@ void PassDrawing::EndStream()
 {
     _painter.Flush();
     BringNearer(false);
+}
+
+void PassDrawing::SetBlend(bool on)
+{
+    _state.SetBlend(on);
+    const float leastOpacity = _keepsAlpha && !on;
+    if (std::exchange(_view.target[3], leastOpacity) != leastOpacity)
+        UpdateView();
 }
 
 void PassDrawing::BringNearer(bool on)
@@ -187,7 +195,7 @@ void PassDrawing::SetAllInDepth(bool on)
 void PassDrawing::SetHalfTransparent(bool on)
 {
     _painter.Flush();
-    _state.SetBlend(on || GetRule(_stream).blends);
+    SetBlend(on || GetRule(_stream).blends);
 }
 
 void PassDrawing::SetFramePlanes(Planes planes)

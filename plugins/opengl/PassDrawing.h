@@ -44,6 +44,7 @@ public:
         _outlinesCaps = on;
         _marksHiddenCaps = withHidden;
     }
+    void KeepAlpha(bool on) { _keepsAlpha = on; } ///< what isn't blended is opaque, whatever its colour says
     void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover
     void Flush() { _painter.Flush(); }
     const Affine& GetSceneToEye() const { return _sceneToEye; }
@@ -114,6 +115,7 @@ private:
     View::Four GetPlaneInEye(const double* plane) const;
     void UseDepth(bool on);
     void BringNearer(bool on);
+    void SetBlend(bool on);
 
     Painter& _painter;
     QRTGLStateMachine& _state;
@@ -133,7 +135,7 @@ private:
     std::optional<std::uint32_t> _cutColour;
     std::size_t _leafCount = 0;
     bool _isLit = false, _lighting = true, _isSilent = false, _isNearer = false;
-    bool _outlinesCaps = false, _marksHiddenCaps = false, _areOutlinesExact = false;
+    bool _keepsAlpha = false, _outlinesCaps = false, _marksHiddenCaps = false, _areOutlinesExact = false;
 };
 
 } // namespace QRTInternal

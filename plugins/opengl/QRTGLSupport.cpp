@@ -22,6 +22,7 @@ QRTGLSupport::QRTGLSupport(const QRTSupport& like, QRTPixelImage& target) : Draw
     SetVisuContext(context);
     GetPicture().SetContext(context);
     GetPicture().SetSize(width, height);
+    GetPicture().SetKeepsAlpha(target.GetFormat() == QRTPixelsRGBA);
 }
 
 QRTGLSupport::~QRTGLSupport()
@@ -77,6 +78,25 @@ void QRTGLSupport::Draw()
         PopOverloadInfiniteEnvironment(tiling.Get());
 }
 
+/// What one sees through was mixed with the background; whoever lays the picture over another one mixes it with that.
+void QRTGLSupport::TakeBackgroundOut(QRTPixelImage& picture) const
+{
+    float background[3];
+    GetBackgroundColor(&background[0], &background[1], &background[2]);
+    int width, height;
+    picture.GetSize(width, height);
+    std::uint8_t* pixel = picture.GetPixelsToModify();
+    if (!pixel || picture.GetFormat() != QRTPixelsRGBA)
+        return;
+    constexpr float Whole = 255;
+    for (const std::uint8_t* const end = pixel + 4 * std::size_t(width) * height; pixel != end; pixel += 4)
+        if (const float opacity = pixel[3] / Whole; opacity > 0 && opacity < 1)
+            for (int i = 0; i < 3; ++i) {
+                const float own = (pixel[i] - (1 - opacity) * Whole * background[i]) / opacity;
+                pixel[i] = static_cast<std::uint8_t>(std::clamp(own, 0.f, Whole) + 0.5f);
+            }
+}
+
 void QRTGLSupport::DrawPart(const Part& column, const Part& row)
 {
     GetPicture().SetSize(column.size, row.size);
@@ -84,6 +104,8 @@ void QRTGLSupport::DrawPart(const Part& column, const Part& row)
     const int withAlpha = _target->GetFormat() == QRTPixelsRGBA;
     QRTPixelImage* const picture = GrabPixelImage(column.from - column.drawn, row.from - row.drawn,
                                                   column.to - column.from, row.to - row.from, _target.Get(), withAlpha);
+    if (withAlpha && picture)
+        TakeBackgroundOut(*picture);
     if (picture != _target.Get()) // it has no colours, or is larger
         _target->InsertPixelImage(column.from, row.from, QRTRef<QRTPixelImage>::Take(picture).Get(), 0);
 }

@@ -26,6 +26,7 @@ private:
         int from, to;    // are kept
     };
     static std::vector<Part> Divide(int length, int overlap);
+    void TakeBackgroundOut(QRTPixelImage& picture) const;
     void DrawPart(const Part& column, const Part& row);
 
     QRTRef<QRTPixelImage> _target;

@@ -5,6 +5,7 @@
 #include "files/QRTWriteVrx.h"
 #include "fonts/QRTFont.h"
 #include "images/QRTPixelImage.h"
+#include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "plugins/Scenes.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
@@ -379,6 +380,35 @@ TEST_F(PicturesOfAViewer, FillImagesOfTheCaller)
     }
     EXPECT_FALSE(printer.GeneratePicture(GetSupport(), nullptr));
     EXPECT_EQ(printer.GeneratePicture(GetSupport(), 0u, 100u), nullptr);
+}
+
+TEST_F(PicturesOfAViewer, CanBeLaidOverAnotherBackground)
+{
+    QRTRep& glass = *(*scene->GetChildren())[0];
+    glass.SetColorRGBA(0, 0, 0, 100);
+    glass.SetTransparentMode(1);
+    glass.SetInheritanceMode(QRTInheritance::Alpha);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    const auto takePicture = [this](bool isTransparent) {
+        QRTVisPrintSupport printer;
+        printer.SetWhiteBackgroundMode(!isTransparent);
+        printer.SetTransparentMode(isTransparent);
+        return QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 1.f));
+    };
+    const auto onWhite = takePicture(false), layer = takePicture(true);
+    int width, height, seeThrough = 0;
+    layer->GetSize(width, height);
+    const auto laidOver = QRTMake<QRTPixelImage>(width, height, QRTPixelsRGB);
+    const unsigned char* from = layer->GetPixelsToRead();
+    unsigned char* to = laidOver->GetPixelsToModify();
+    for (int i = 0; i < width * height; ++i, from += 4, to += 3) {
+        const int opacity = from[3];
+        seeThrough += opacity > 0 && opacity < 255;
+        for (int k = 0; k < 3; ++k)
+            to[k] = static_cast<unsigned char>((opacity * from[k] + (255 - opacity) * 255) / 255);
+    }
+    EXPECT_GT(seeThrough, 1000);
+    EXPECT_EQ(CountDifferences(*laidOver, *onWhite), 0);
 }
 
 TEST_F(PicturesOfAViewer, LookAlikeOnceTheirSceneWasSaved)

@@ -16,7 +16,7 @@ const float NoNormal = 1e-30;
 layout(std140) uniform View
 {
     mat4 projection;
-    vec4 target;                        // width and height in pixels, pixels of a symbol's row
+    vec4 target;                        // width and height in pixels, pixels of a symbol's row, least opacity
     vec4 corner;                        // where the view begins in the picture, how far a sample moves it
     vec4 ambientLight;                  // its fourth component: how many lights follow
     vec4 lightPlaces[MaxLights];        // in the eye's frame; 0 behind: the direction towards the light
@@ -680,7 +680,7 @@ void main()
 #elif defined(Facing)
     result = vec4(0, abs(dot(cap, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(point.eye))), 0, 1);
 #else
-    result = vec4(Light(colour.rgb, cap), colour.a * opacity);
+    result = vec4(Light(colour.rgb, cap), max(colour.a * opacity, target.w));
 #endif
     return;
 #elif defined(Backs)
@@ -746,7 +746,7 @@ void main()
     if (colour.a == 0)
         discard;
 #endif
-    result = colour;
+    result = vec4(colour.rgb, max(colour.a, target.w));
 }
 )";
 

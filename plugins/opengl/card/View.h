@@ -107,7 +107,7 @@ struct View
     using Four = std::array<float, 4>;
 
     float projection[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}; ///< takes points as rows
-    Four target = {1, 1, 9, 0};                                              ///< width, height, size of a symbol
+    Four target = {1, 1, 9, 0}; ///< width, height, size of a symbol, least opacity
     Four corner = {0, 0, 0, 0}; ///< where the view begins in the picture, and how far a sample moves it, in pixels
     Four ambientLight = {0, 0, 0, 0}; ///< and the number of lights
     Four lightPlaces[MaxLights] = {}, lightColours[MaxLights] = {}, lightShines[MaxLights] = {};
