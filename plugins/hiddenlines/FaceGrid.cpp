@@ -71,7 +71,7 @@ bool Search::MayHidePart(const Face& face)
     if (isOwn ? shape.isConvex && !_withBacks : IsBeside(face.part))
         return false;
     const Shadow& shadow = GetShadow(face);
-    if (view.GetLeast(shadow.normal, shape.box) >= shadow.offset - _grid._tolerance - (isOwn ? 0 : shadow.sag))
+    if (view.GetLeast(shadow.normal, shape.box) >= shadow.offset - _grid._tolerance)
         return false;
     const bool isPerspective = _grid._covers.GetCells().GetProjection().isPerspective;
     return std::ranges::all_of(shadow.sides, [&](const QRTMathVector& side) {
@@ -128,7 +128,7 @@ void Search::FindAmong(std::span<const Face> faces, const Line& line, const Inte
         if (face.depth >= farthest)
             return;
         Interval found = open;
-        if (!Hides(GetShadow(face), line, found))
+        if (!Hides(face, line, found))
             continue;
         _hidden.push_back(found);
         if (found.begin <= open.begin)
@@ -178,20 +178,60 @@ static bool Narrow(Interval& interval, double start, double end)
     return interval.begin < interval.end;
 }
 
-bool Search::Hides(const Shadow& shadow, const Line& line, Interval& within) const
+bool Search::Hides(const Face& face, const Line& line, Interval& within)
 {
+    const Shadow& shadow = GetShadow(face);
     for (const QRTMathVector& side : shadow.sides)
         if (!Narrow(within, side * line.from, side * line.to))
             return false;
     const Stretch& stretch = line.stretch;
     const std::uint64_t order = _grid._views[shadow.part].GetPart().cutOrder;
     const bool isOnTop = 0 < order && order < stretch.cutOrder;
-    const double tolerance = isOnTop                       ? -_grid._tolerance
-                             : shadow.part == stretch.part ? _grid._tolerance
-                                                           : _grid._tolerance + shadow.sag + stretch.sag;
-    const double start = shadow.offset - shadow.normal * stretch.from - tolerance,
-                 end = shadow.offset - shadow.normal * stretch.to - tolerance;
+    const double tolerance = isOnTop ? -_grid._tolerance : _grid._tolerance;
+    double start = shadow.offset - shadow.normal * stretch.from - tolerance,
+           end = shadow.offset - shadow.normal * stretch.to - tolerance;
+    if (start <= 0 && end <= 0)
+        return false;
+    if (!isOnTop && shadow.part != stretch.part && std::min(start, end) < 2 * stretch.sag + shadow.sag) {
+        const Play play = GetPlay(shadow, stretch);
+        Interval behind{std::max(within.begin, play.except.begin), std::min(within.end, play.except.end)};
+        if (behind.begin < behind.end && Narrow(behind, start, end))
+            _hidden.push_back(behind);
+        start -= play.depth;
+        end -= play.depth;
+    }
     return (start > 0 || end > 0) && Narrow(within, start, end);
+}
+
+/// Facets stand off round surfaces, across them. Where the surface turns away from the eye, what lies below it by a sag is
+/// behind its facets by two.
+Search::Play Search::GetPlay(const Shadow& shadow, const Stretch& stretch)
+{
+    const double ofFace = shadow.sag;
+    const QRTMathVector normal = shadow.normal;
+    Play play{stretch.triangles[0] == None ? ofFace : 0, {0, 0}};
+    for (const std::uint32_t triangle : stretch.triangles)
+        if (triangle != None) {
+            const Shadow& own = GetShadow({0, stretch.part, triangle});
+            const double along = own.normal * normal, depth = (2 * own.sag + ofFace) * std::abs(along);
+            if (depth > play.depth)
+                play = {depth, FindBehindOutline(own, along > 0, stretch)};
+        }
+    return play;
+}
+
+/// A rim that touches a round surface is seen up to where that turns away from the eye: in the middle of a facet, maybe. Over
+/// the length of a facet it turns by four sags to each side. A surface that faces the eye, but not along the face before it,
+/// is that of a hole behind what fills it.
+Interval Search::FindBehindOutline(const Shadow& own, bool isAlongFace, const Stretch& stretch) const
+{
+    const QRTMathVector way = stretch.to - stretch.from;
+    const QRTMathVector sight =
+        _grid._covers.GetCells().GetProjection().isPerspective ? stretch.from : QRTMathVector(0, 0, -1);
+    const double toFar = way * sight, facing = std::abs(own.normal * sight) * (way * way),
+                 turn = 4 * own.sag * std::abs(toFar);
+    const double seen = facing < turn ? 0.5 + (isAlongFace ? 0.5 : -0.5) * facing / turn : isAlongFace ? 1 : 0;
+    return toFar > 0 ? Interval{seen, 1} : Interval{0, 1 - seen};
 }
 
 } // namespace HiddenLines

@@ -17,9 +17,10 @@ struct Face
 struct Stretch
 {
     QRTMathVector from, to;
-    double sag;
     std::uint32_t part;
-    std::uint64_t cutOrder = 0; // of its part, where it is the border of a cut
+    std::array<std::uint32_t, 2> triangles; // of the part, that meet in it; None: there are none
+    double sag;                             // the larger one of theirs
+    std::uint64_t cutOrder = 0;             // of its part, where it is the border of a cut
 };
 
 struct Interval
@@ -73,6 +74,13 @@ private:
         QRTMathVector from, to;
     };
 
+    /// How deep a line may lie behind a face that it touches in truth, but for a part of it where nothing is excused.
+    struct Play
+    {
+        double depth;
+        Interval except;
+    };
+
     void LookAround(std::uint32_t part);
     bool IsBeside(std::uint32_t other);
     bool MayHidePart(const Face& face);
@@ -80,7 +88,9 @@ private:
     const Shadow& GetShadow(const Face& face);
     void FindInCell(std::size_t cell, const Line& line, const Interval& within);
     void FindAmong(std::span<const Face> faces, const Line& line, const Interval& within);
-    bool Hides(const Shadow& shadow, const Line& line, Interval& within) const;
+    bool Hides(const Face& face, const Line& line, Interval& within);
+    Play GetPlay(const Shadow& shadow, const Stretch& stretch);
+    Interval FindBehindOutline(const Shadow& own, bool isAlongFace, const Stretch& stretch) const;
 
     const FaceGrid& _grid;
     const bool _withBacks;

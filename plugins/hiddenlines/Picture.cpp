@@ -77,7 +77,7 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
     _projection.nearDepth = NearestShare * deepest;
     _tolerance = RoundingShare * largest;
     _covers.emplace(MakeCells());
-    _covers->Add(_views, Slanting * (_tolerance + 2 * largestSag));
+    _covers->Add(_views, Slanting * (_tolerance + 3 * largestSag));
 
     _portions = Divide(_views.size(), [&](std::size_t i) -> const Shape& { return _views[i].GetShape(); });
     SortPortions();
@@ -266,7 +266,8 @@ void Picture::DrawDot(std::uint32_t part, Search& search, std::vector<Run>& runs
     const auto bringNear = [&](const QRTMathVector& point) {
         return _projection.isPerspective ? point * (depth / -point.z) : QRTMathVector(point.x, point.y, -depth);
     };
-    const Stretch stretch{bringNear(view.Place(middle - half)), bringNear(view.Place(middle + half)), 0, part};
+    const Stretch stretch{
+        bringNear(view.Place(middle - half)), bringNear(view.Place(middle + half)), part, {None, None}, 0};
     double hidden = 0, end = 0;
     for (const Interval& interval : search.FindHidden(stretch)) {
         hidden += std::max(interval.end - std::max(interval.begin, end), 0.0);
@@ -300,8 +301,12 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
     }
     const auto getPoint = [&](double place) { return place == 1 ? to : from + (to - from) * place; };
     const bool isCutBorder = view.GetShape().curves[side.curve].kind == Curve::CutBorder;
-    const Stretch stretch{getPoint(drawn.begin), getPoint(drawn.end), view.GetShape().GetSag(side) * view.GetScaling(),
-                          part, isCutBorder ? view.GetPart().cutOrder : 0};
+    const Stretch stretch{getPoint(drawn.begin),
+                          getPoint(drawn.end),
+                          part,
+                          side.triangles,
+                          view.GetShape().GetSag(side) * view.GetScaling(),
+                          isCutBorder ? view.GetPart().cutOrder : 0};
     const auto getLength = [&](double begin, double end) {
         const QRTMathVector way = stretch.to - stretch.from;
         return (_projection.Project(stretch.from + way * end) - _projection.Project(stretch.from + way * begin))

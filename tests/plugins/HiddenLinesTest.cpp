@@ -123,6 +123,25 @@ public:
     std::vector<int> triangles, lines;
 };
 
+/// A prism with a hole of as many sides.
+Prism MakeRing(int sides, float inner, float outer, float bottom, float top)
+{
+    Prism ring(sides, outer, bottom, top, true);
+    const Prism hole(sides, inner, bottom, top, true);
+    const int shift = static_cast<int>(ring.points.size());
+    ring.points.insert(ring.points.end(), hole.points.begin(), hole.points.end());
+    for (const int place : hole.lines)
+        ring.lines.push_back(shift + place);
+    ring.triangles.clear();
+    for (int i = 0; i < sides; ++i) {
+        const int a = 6 * i, b = 6 * ((i + 1) % sides), c = shift + a, d = shift + b;
+        ring.triangles.insert(ring.triangles.end(),
+                              {a,     b,     b + 3, a,     b + 3, a + 3, c, d + 3, d, c, c + 3, d + 3,
+                               a + 3, b + 3, d + 3, a + 3, d + 3, c + 3, a, d,     b, a, c,     d});
+    }
+    return ring;
+}
+
 class HiddenLines : public testing::Test
 {
 protected:
@@ -267,6 +286,37 @@ TEST_F(HiddenLines, RimsOfHolesAreSeenAroundBoltsWithOtherSides)
             rims.push_back(line);
     ASSERT_EQ(rims.size(), 1u);
     EXPECT_GT(rims[0].GetLength(), 9 * std::numbers::pi); // what lies before the bolt
+}
+
+/// Half of it, in one line, though its sides lie below those of the shaft, and above them.
+TEST_F(HiddenLines, RimsOfHolesAreSeenUpToTheOutlineOfTheirShaft)
+{
+    constexpr float Radius = 10;
+    for (const auto& [ofHole, ofShaft] : {std::pair(12, 36), {12, 17}, {18, 12}, {24, 48}, {48, 12}})
+        for (const float height : {15.f, 40.f, 80.f})
+            for (const bool isPerspective : {false, true}) {
+                Add(MakeRing(ofHole, Radius, 2 * Radius, -3, 3));
+                Add(Prism(ofShaft, Radius, -20, 20, true), QRT4x4Matrix(QRTMathVectorf(0, 0, 0.1f), QRTMathPointf()));
+                int count = 0;
+                double length = 0;
+                for (const Line& line : Draw({500, 70, 10 * height}, {-50, -7, -height}, isPerspective).lines) {
+                    const bool isRim = line.result == 1 && std::ranges::all_of(line.points, [](const QRTMathPointf& p) {
+                                           return p.z == 3 && std::hypot(p.x, p.y) < 1.1f * Radius;
+                                       });
+                    const bool isCorner = line.GetLength() < Radius / 20; // that stands out of the shaft
+                    if (isRim && !isCorner) {
+                        ++count;
+                        length += line.GetLength();
+                    }
+                }
+                EXPECT_EQ(count, 1) << ofHole << ' ' << ofShaft << ' ' << height << isPerspective;
+                EXPECT_NEAR(length, std::numbers::pi * Radius, Radius / 4)
+                    << ofHole << ' ' << ofShaft << ' ' << height << isPerspective;
+                for (QRTRep* const rep : _reps)
+                    rep->Destroy();
+                _reps.clear();
+                _instances.clear();
+            }
 }
 
 TEST_F(HiddenLines, CylindersShowTheRimsOfTheirEnds)
