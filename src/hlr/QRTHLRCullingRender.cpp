@@ -109,14 +109,16 @@ double QRTHLRCullingRender::GetTolerance() const
     return _toleranceScale * QRTGetDefaultTolerance().merge;
 }
 
-/// In which a place lies that is shifted along all axes.
+/// In which a place lies that is shifted along all axes. Parts mostly stand at round numbers: no border lies there, where
+/// one had to look on both sides.
 QRTHLRCullingRender::Cell QRTHLRCullingRender::GetCell(const QRT4x4Matrix& position, double shift) const
 {
+    constexpr double BesideRoundNumbers = 0.3819;
     const double perLength = 1 / (1000 * GetTolerance());
     const float* const place = position.GetMatrix() + 12;
     Cell cell;
     for (int i = 0; i < 3; ++i)
-        cell[i] = std::floor((place[i] + shift) * perLength);
+        cell[i] = std::floor((place[i] + shift) * perLength + BesideRoundNumbers);
     return cell;
 }
 
