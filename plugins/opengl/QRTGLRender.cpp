@@ -314,7 +314,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     for (PixelRectangle* const part : {&whole, &shown})
         *part = Shrink(*part, GetPixelSize());
     _drawing->BeginView(sceneToEye, projection, whole, shown, shift, GetPixelScale());
-    _drawing->KeepAlpha(_picture->KeepsAlpha());
+    _drawing->KeepAlpha(GetSupport()->GetLetter()->IsLayer());
     _drawing->SetLighting(!IsLightingDisabled());
     _drawing->OutlineCaps(ViewMode(QRTViewMode::HidingFaces) && ViewMode(QRTViewMode::Outlines),
                           ViewMode(QRTViewMode::HiddenEdges) != 0);

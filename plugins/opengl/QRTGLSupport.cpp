@@ -22,7 +22,6 @@ QRTGLSupport::QRTGLSupport(const QRTSupport& like, QRTPixelImage& target) : Draw
     SetVisuContext(context);
     GetPicture().SetContext(context);
     GetPicture().SetSize(width, height);
-    GetPicture().SetKeepsAlpha(target.GetFormat() == QRTPixelsRGBA);
 }
 
 QRTGLSupport::~QRTGLSupport()
@@ -104,7 +103,7 @@ void QRTGLSupport::DrawPart(const Part& column, const Part& row)
     const int withAlpha = _target->GetFormat() == QRTPixelsRGBA;
     QRTPixelImage* const picture = GrabPixelImage(column.from - column.drawn, row.from - row.drawn,
                                                   column.to - column.from, row.to - row.from, _target.Get(), withAlpha);
-    if (withAlpha && picture)
+    if (GetLetter()->IsLayer() && picture)
         TakeBackgroundOut(*picture);
     if (picture != _target.Get()) // it has no colours, or is larger
         _target->InsertPixelImage(column.from, row.from, QRTRef<QRTPixelImage>::Take(picture).Get(), 0);

@@ -29,10 +29,6 @@ public:
     QRTGLContext* GetContext() const { return _context; }
     void SetSize(int width, int height); ///< the picture is made when it is needed
 
-    /// Somebody reads how opaque each pixel is. Elsewhere nobody sees it.
-    void SetKeepsAlpha(bool on) { _keepsAlpha = on; }
-    bool KeepsAlpha() const { return _keepsAlpha && !_usesHelper; }
-
     static bool IsOver(); ///< nothing can be drawn any more; the first time it tells why
 
     /// Between the two the context is current and what is drawn goes into the picture. They nest. False: there is neither,
@@ -100,7 +96,7 @@ private:
     Picture _picture, _helper;
     KeptScene _scene;
     int _width = 0, _height = 0, _helperWidth = 0, _helperHeight = 0;
-    bool _usesHelper = false, _isSaved = false, _keepsAlpha = false;
+    bool _usesHelper = false, _isSaved = false;
     GLenum _filling = GL_FILL;
 };
 

@@ -339,6 +339,7 @@ HRESULT VisSupportLayout::CreateTileSupport(const Tile& tile, QRTPixelImage* ima
         return E_FAIL;
     l_QRTSupport& letter = *_tileSupport->GetLetter();
     letter.SetZoomForDefaultSize(_zoom);
+    letter.SetAsLayer(_hasAlpha);
     _tileSupport->SetScale(1, 1);
     float wholeWidth, wholeHeight;
     _whole->GetWidthAndHeight(wholeWidth, wholeHeight);

@@ -60,6 +60,11 @@ public:
     bool AreOutlinesExact() const { return _areOutlinesExact; }
     void SetOutlinesExact(bool are) { _areOutlinesExact = are; }
 
+    /// Its picture will be laid over others, so that each pixel knows how much it covers. Elsewhere alpha is whatever the
+    /// colours bring along.
+    bool IsLayer() const { return _isLayer; }
+    void SetAsLayer(bool is) { _isLayer = is; }
+
     void AddDebugMode(l_QRTSupportDebugMode mode);
     void RemoveDebugMode(l_QRTSupportDebugMode mode);
     int GetDebugModeFlag(l_QRTSupportDebugMode mode) const;
@@ -102,7 +107,7 @@ private:
     QRTRef<QRTUpdateWatcher> _watcher;
     int _watcherUses = 0;
     unsigned _laterFrame = 0; // the call that asks for it
-    bool _areOutlinesExact = false;
+    bool _areOutlinesExact = false, _isLayer = false;
     bool _isManipulated = false, _isViewpointManipulated = false;
     int _viewpointAnimations = 0;
     std::vector<const void*> _animatedViewpoints; // of those that it follows
