@@ -132,7 +132,11 @@ std::uint32_t QRTGLRender::AddLooksOfPages(SheetPainter& sheet, std::span<const 
             SetForeground(look.colour);
         else if (look.pen == QRTSheetPage::Look::DirectColour)
             SetForegroundRGBA(look.colour);
+        else if (look.pen != QRTSheetPage::Look::OfAttributes)
+            BeginCover(look.GetCover());
         resolved.push_back(GetSheetLook());
+        if (look.pen == QRTSheetPage::Look::MapCover || look.pen == QRTSheetPage::Look::DirectCover)
+            EndCover();
         if (look.inheritance)
             InheritAttributes(&look.lent, 2 * look.inheritance);
     }

@@ -103,6 +103,10 @@ public:
     virtual const QRTGraphicAttributeSet& GetInherited2DModeColor() const { return _inherited2DModeColor; }
     virtual void SetForeground(const int& index);
     virtual void SetForegroundRGBA(int rgba);
+    /// Between both a primitive lays something under itself, in the colour of this look alone: neither highlights nor groups
+    /// lend it theirs.
+    virtual void BeginCover(const QRTGraphicAttributeSet& look);
+    void EndCover() { ApplyColor(_currentAttribute); }
     virtual void SetLineAttributes(const int& thickness, const int& lineType);
     virtual void SetMaterialProperties(QRTGraphicMaterial& material);
     virtual void SetTexture(int on, QRTGraphicMaterial& material);

@@ -38,6 +38,11 @@ void QRTRender::ApplyColor(const QRTGraphicAttributeSet& attributes)
         SetForeground(attributes.GetColor());
 }
 
+void QRTRender::BeginCover(const QRTGraphicAttributeSet& look)
+{
+    ApplyColor(look);
+}
+
 void QRTRender::RestoreColor()
 {
     ApplyColor(_savedLook);

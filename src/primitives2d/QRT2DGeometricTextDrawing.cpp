@@ -165,13 +165,13 @@ void QRT2DGeometricTextGP::DrawBackground(QRTRender& render) const
     QRTGraphicAttributeSet look = former;
     look.SetColor(QRTGraphicAttributeSet::DirectColor);
     look.SetColorRGBA(rgb[0], rgb[1], rgb[2], Opaque);
-    render.SetCurrentAttribute(look);
+    render.BeginCover(look);
     const Corners corners = GetFontCorners();
     const bool hasPoints = !_background->points.empty();
     render.ImmediateDraw2DPolygon(hasPoints ? _background->points.data() : corners[0].Data(),
                                   hasPoints ? static_cast<int>(_background->points.size() / 2) : 4, 1, 0, nullptr,
                                   nullptr, nullptr, QRTTessOrdinary);
-    render.SetCurrentAttribute(former);
+    render.EndCover();
 }
 
 void QRT2DGeometricTextGP::ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport*)

@@ -46,7 +46,8 @@ public:
     bool HasStrokes() const;  ///< which stand in for it
     bool IsOfStrokes() const; ///< in whatever size
     void GetApplicativeUpValues(float values[5]) const;
-    void SetTextBackground(const float* points, int count, const int* rgb);
+    void SetTextBackground(const float* points, int count,
+                           const int* rgb); ///< GetBoundingBox has the usual four points
     void UnsetTextBackground();
 
     /// A part of the text that an application makes pickable.

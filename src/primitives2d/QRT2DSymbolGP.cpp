@@ -22,7 +22,7 @@ constexpr int Yellow = static_cast<int>(0xFFFF00FF), Green = 0x00FF00FF, Red = s
 class Pen
 {
 public:
-    explicit Pen(QRTRender& render) : _render(render), _look(render.GetCurrentAttribute()) {}
+    explicit Pen(QRTRender& render) : _render(render) {}
 
     void DrawLine(std::span<const QRTMathPoint2Df> points) const
     {
@@ -44,22 +44,16 @@ public:
 
     void SetColor(int index) const { _render.SetForeground(index); }
     void SetRGBA(int rgba) const { _render.SetForegroundRGBA(rgba); }
-    void RestoreColor() const
-    {
-        constexpr unsigned OwnColour = 255;
-        if (_look.GetColor() == OwnColour)
-            SetRGBA(static_cast<int>(_look.GetColorWord()));
-        else
-            SetColor(static_cast<int>(_look.GetColor()));
-    }
 
     /// What lies below is hidden, then comes the outline.
     template <class Shape>
     void DrawHollow(Shape shape) const
     {
-        SetColor(QRTColorEntry::Background);
+        QRTGraphicAttributeSet paper;
+        paper.SetColor(QRTColorEntry::Background);
+        _render.BeginCover(paper);
         shape(1);
-        RestoreColor();
+        _render.EndCover();
         shape(0);
     }
     template <class Shape>
@@ -73,7 +67,6 @@ public:
 
 private:
     QRTRender& _render;
-    const QRTGraphicAttributeSet _look;
 };
 
 } // namespace

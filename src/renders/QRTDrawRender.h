@@ -142,6 +142,7 @@ public:
     void PopMatrix(QRTRender* child) override;
     void SetForeground(const int& index) override;
     void SetForegroundRGBA(int rgba) override;
+    void BeginCover(const QRTGraphicAttributeSet& look) override;
     void SetCurrentAttribute(const QRTGraphicAttributeSet& attributes) override;
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
@@ -266,7 +267,7 @@ private:
 
     int _playedType = 0;
     Color _color;
-    bool _isColorToggled = false; // colour 239 stands in for it
+    bool _isColorToggled = false; // colour 239 or a cover stands in for it
     bool _areTexturesOff = false, _wereTexturesOff = false;
 
     ::list<QRTDataShadowMapping> _shadowData;

@@ -223,6 +223,23 @@ void QRTDrawRender::SetForegroundRGBA(int rgba)
     EndColorChange(isAfterLowlight);
 }
 
+void QRTDrawRender::BeginCover(const QRTGraphicAttributeSet& look)
+{
+    _choosesColour = true;
+    if (_inheritanceDepth.mode2D > 0 || !_colorMap)
+        return;
+    if (_inheritanceState.color == Own && _inheritanceState.asmColor == Own) {
+        QRTRender::BeginCover(look);
+        return;
+    }
+    const auto rgba = static_cast<int>(look.GetColorWord());
+    Color cover{FromByte(rgba, 24), FromByte(rgba, 16), FromByte(rgba, 8)};
+    if (!look.HasDirectColor())
+        _colorMap->GetColor(static_cast<int>(look.GetColor()), &cover.red, &cover.green, &cover.blue);
+    SetColor(cover.red, cover.green, cover.blue, 1);
+    _isColorToggled = !(_inheritanceState.asmColor == Inherited && IsColorOfLines()); // those ask for theirs each time
+}
+
 /// One sees through glass while it is highlighted, too: what stands in it would show its edges alone.
 void QRTDrawRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attributes)
 {

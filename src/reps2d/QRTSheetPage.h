@@ -14,7 +14,15 @@ struct QRTSheetPage
     /// How something is drawn, before a view gives it a colour.
     struct Look
     {
-        enum Pen : std::uint32_t { OfAttributes, MapColour, DirectColour };
+        enum Pen : std::uint32_t { OfAttributes, MapColour, DirectColour, MapCover, DirectCover };
+
+        QRTGraphicAttributeSet GetCover() const ///< of the last two: what lies under the primitive
+        {
+            QRTGraphicAttributeSet cover;
+            cover.SetColor(pen == MapCover ? static_cast<unsigned>(colour) : QRTGraphicAttributeSet::DirectColor);
+            cover.SetColorRGBA(static_cast<std::uint32_t>(colour));
+            return cover;
+        }
 
         QRTGraphicAttributeSet attributes;
         int inheritance = 0;         ///< kinds that the rep or its bag forces on it …

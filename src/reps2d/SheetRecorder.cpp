@@ -97,6 +97,13 @@ void SheetRecorder::SetForegroundRGBA(int rgba)
     ChooseColour(QRTSheetPage::Look::DirectColour, rgba);
 }
 
+void SheetRecorder::BeginCover(const QRTGraphicAttributeSet& look)
+{
+    const bool isDirect = look.HasDirectColor();
+    ChooseColour(isDirect ? QRTSheetPage::Look::DirectCover : QRTSheetPage::Look::MapCover,
+                 static_cast<int>(isDirect ? look.GetColorWord() : look.GetColor()));
+}
+
 // --- Records ---------------------------------------------------------------------------------------------------------
 
 void SheetRecorder::ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol)

@@ -22,6 +22,7 @@ public:
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
     void SetForeground(const int& index) override;
     void SetForegroundRGBA(int rgba) override;
+    void BeginCover(const QRTGraphicAttributeSet& look) override;
     void ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
     void ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,

@@ -1,6 +1,7 @@
 #include "card/QRTDriver.h"
 #include "fonts/FontEnvironment.h"
 #include "images/QRTPixelImage.h"
+#include "looks/Inheritance.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives2d/QRT2DLineGP.h"
 #include "primitives2d/QRT2DNurbsGP.h"
@@ -303,6 +304,58 @@ TEST_F(SheetTest, BordersOfFencesLieOverTheirContentInTheirOwnLook)
     }
     view.RemoveRep(&fence);
     fence.RemoveChild(*sheet);
+}
+
+/// Hollow symbols stay hollow, and texts readable, in whatever colour they come.
+TEST_F(SheetTest, WhatLiesUnderAPrimitiveKeepsItsColour)
+{
+    view.AddRep(sheet);
+    Show(0, 0, Size); // a pixel is a unit
+    QRTFont* const font = QRTFont::sGetFont("DejaVuSans.ttf");
+    ASSERT_TRUE(font);
+    const float place[] = {20, 140}, plate[] = {10, 110, 190, 110, 190, 190, 10, 190}, below[] = {100, 50};
+    constexpr int blue[] = {0, 0, 255};
+    auto* const text = new QRT2DGeometricTextGP(place, QRTUnicodeString("l"), 20, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 0);
+    text->SetTextBackground(plate, 4, blue);
+    auto* const rep = new QRT2DCustomRep(text, MakeLook(0, 0, 0));
+    rep->AddGP(new QRT2DSymbolGP(below, 80, QRTSymbolHollowSquare, QRT2DSymbolGP::ModelUnits), MakeLook(0, 0, 0));
+    sheet->AddChild(*rep);
+    const struct
+    {
+        const char* what;
+        std::function<void(int)> set;
+    } cases[] = {
+        {"as it is", [](int) {}},
+        {"highlighted", [&](int on) { rep->SetHighlightMode(on, 0); }},
+        {"in a colour of its bag",
+         [&](int on) {
+             sheet->SetGraphicAttributeSet(MakeLook(0, 120, 0));
+             sheet->SetInheritanceMode(on ? QRTInheritance::Color : 0);
+         }},
+    };
+    std::set<std::array<unsigned char, 3>> outlines;
+    for (const auto& c : cases) {
+        c.set(1);
+        for (const bool byPage : {false, true}) {
+            const Pixels drawn = Draw(byPage);
+            const auto at = [&](int x, int y) {
+                const auto first = drawn.begin() + 3 * (y * Size + x);
+                return std::array<unsigned char, 3>{first[0], first[1], first[2]};
+            };
+            EXPECT_EQ(at(100, 180), (std::array<unsigned char, 3>{0, 0, 255})) << c.what << byPage;
+            EXPECT_EQ(at(100, 50), at(1, 1)) << c.what << byPage;
+            std::set<std::array<unsigned char, 3>> outline;
+            for (int y = 85; y < 95; ++y)
+                if (at(100, y) != at(1, 1))
+                    outline.insert(at(100, y));
+            EXPECT_EQ(outline.size(), 1u) << c.what << byPage;
+            outlines.merge(outline);
+        }
+        c.set(0);
+    }
+    EXPECT_EQ(outlines.size(), std::size(cases)) << "each has its colour";
+    sheet->RemoveChild(*rep);
+    rep->Destroy();
 }
 
 TEST_F(SheetTest, StrokesOfSmallLettersNeverFallBetweenPixels)
