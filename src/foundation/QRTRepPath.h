@@ -61,7 +61,7 @@ public:
     int IsMesh() const { return _common->mesh; }
     void SetMesh(int mesh) { _common.Set(&Common::mesh, mesh); }
     int GetPSOFaceZ() const { return _common->faceDepth; }
-    void SetPSOFaceZ(int depth) { _common.Set(&Common::faceDepth, depth); }
+    void SetPSOFaceZ(int depth) { _common.Set(&Common::faceDepth, depth); } ///< 1: faces are filled, not shown as wires
 
     // Parts of the leaf rep, by their index
     const ::list<int>& GetSubElementList() const { return _subElements.Get(); }

@@ -198,6 +198,13 @@ void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path
     if (!face)
         return;
     const auto asSurface = [&] { HighlightFace(*_rep.GeomFace(i), GetFaceLook(i), false); };
+    const auto overItself = [&] { // whatever numbers the scene drew it from
+        const ViewModeSwitch withoutOutlines(_render, Outlines);
+        const ViewModeSwitch withShading(_render, Shading, 1);
+        _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+        if (_render.IsDrawable(GetFaceLook(i)))
+            face->Draw(_render);
+    };
     if (QRTGetNoZBufferSelectionMode() == 1 && !isFurtive)
         asSurface();
     else if (!inDepth && !_picks) {
@@ -208,7 +215,9 @@ void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path
         _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlighted, 1);
         if (_render.IsDrawable(GetFaceLook(i)))
             DrawAsWire(_render, [&] { face->Draw(_render); });
-    } else if (!isFurtive || inDepth)
+    } else if (inDepth && !_picks)
+        overItself();
+    else if (!isFurtive || inDepth)
         asSurface();
 }
 

@@ -5,6 +5,7 @@
 #include "looks/ViewModes.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "viewers/QRTViz3DWebViewer.h"
@@ -132,6 +133,64 @@ TEST_F(SceneInAViewer, TheBorderOfAHighlightedFaceLiesOverItsEdges)
     }
     EXPECT_GT(white, 100);
     EXPECT_LT(stillWhite, white / 20);
+}
+
+TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
+{
+    const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 3, 9, 6};
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(new QRT3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                      nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                      new QRTGraphicAttributeSet(Boxes::faceLook));
+    body->AddBoundingElement({QRTMathPointf(), 10, 0});
+    auto* const path = new QRTRepPath;
+    path->AddRep(*scene);
+    QRT3DBagRep* above = scene;
+    for (const float angle : {0.3f, 0.7f, -0.9f}) { // the path multiplies its matrices in another order than the scene
+        auto* const place = new QRT3DBagRep;
+        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(3, 1, 2), QRTMathVectorf(0, angle, angle / 3), QRTMathPointf()));
+        above->AddChild(*place);
+        path->AddRep(*place);
+        above = place;
+    }
+    above->AddChild(*body);
+    for (const float aside : {40.f, 80.f, 120.f}) { // it stands in other places too, and is drawn with them
+        auto* const place = new QRT3DBagRep;
+        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, -aside)));
+        place->AddChild(*body);
+        scene->AddChild(*place);
+    }
+    path->AddRep(*body);
+    ::list<int> faces;
+    int number = 0;
+    faces.Append(&number);
+    path->SetSubElementList(faces);
+    path->SetPSOFaceZ(1);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    viewer->Reframe();
+    Turn();
+    const std::vector<unsigned char> before = GetPicture();
+
+    auto* const selected = new QRTVizBasePathElementRep(path, 0);
+    path->Release();
+    selected->SetHighlightMode(1, 0);
+    viewer->GetMain3DViewpoint()->AddRepForHighlight(selected);
+    viewer->Draw();
+    Turn();
+    const std::vector<unsigned char> highlighted = GetPicture();
+    int ofFace = 0, asBefore = 0;
+    const unsigned char* const middle = &before[3 * (Height / 2 * Width + Width / 2)];
+    for (std::size_t i = 0; i < before.size(); i += 3)
+        if (std::equal(middle, middle + 3, &before[i])) {
+            ++ofFace;
+            asBefore += std::equal(middle, middle + 3, &highlighted[i]);
+        }
+    EXPECT_GT(ofFace, 1000);
+    EXPECT_EQ(asBefore, 0);
+    viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
+    viewer->GetMain3DViewpoint()->EndRemoveRepsFromHighlight();
+    selected->Destroy();
 }
 
 /// Solids and surfaces that share a bag are drawn by lists that take each other's place.
