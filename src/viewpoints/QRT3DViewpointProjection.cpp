@@ -67,11 +67,16 @@ void QRT3DViewpoint::SetNearFar(float, float height, float pixelsPerMillimetre)
         scene = GetBoundingSphere();
         scene += Bags::Measure(_shownBags->dialog, IsShowSpace());
     }
-    const float depth = (scene.GetCenter() - c.eye) * c.sight;
+    float depth = (scene.GetCenter() - c.eye) * c.sight;
     const float pixel = depth != 0 ? std::abs(depth) * c.tangent / (height / 2) : 1;
     float half = (scene.GetRadiusMM() * pixelsPerMillimetre * pixel + scene.GetRadius()) * 1.05f;
     if (half == 0)
         half = pixel * pixelsPerMillimetre;
+    if (scene.IsInfinite()) { // nobody has measured anything of it: it may be anywhere round the eye
+        constexpr float Reach = 1000;
+        half = Reach * std::max(c.focus, std::abs(depth));
+        depth = 0;
+    }
     c.modelNear = depth - half;
     c.modelFar = depth + half;
 

@@ -138,6 +138,22 @@ TEST(Camera3D, ReframingShowsAllOfTheScene)
     EXPECT_EQ(camera.GetBoundedNear(), 1);
 }
 
+TEST(Camera3D, WhatNobodyHasMeasuredIsSeenWhereverItStands)
+{
+    QRT3DRep sketch;
+    QRT3DBoundingSphere everywhere;
+    everywhere.SetInfinite();
+    sketch.SetBoundingElement(everywhere);
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        QRT3DViewpoint camera(QRTMathPointf(0, 0, 300), {0, 0, -1}, {0, 1, 0}, 1, 1000, projection, 100);
+        camera.AddRep(&sketch);
+        camera.SetNearFar(Width, Height, PixelsPerMillimetre);
+        EXPECT_LE(camera.GetNearPlane(), 10) << projection;
+        EXPECT_GE(camera.GetFarPlane(), 10000) << projection;
+        camera.RemoveRep(&sketch);
+    }
+}
+
 TEST(Camera3D, ARectangleFillsTheView)
 {
     GivePlainWindowsToViewers();
