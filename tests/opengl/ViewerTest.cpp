@@ -157,7 +157,7 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
     above->AddChild(*body);
     for (const float aside : {40.f, 80.f, 120.f}) { // it stands in other places too, and is drawn with them
         auto* const place = new QRT3DBagRep;
-        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, -aside)));
+        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(aside, -aside, 0)));
         place->AddChild(*body);
         scene->AddChild(*place);
     }
@@ -168,7 +168,10 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
     path->SetSubElementList(faces);
     path->SetPSOFaceZ(1);
     viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
-    viewer->Reframe();
+    QRT3DBoundingSphere sphere = body->GetBoundingElement();
+    for (int i = path->Size() - 2; i > 0; --i)
+        sphere *= *static_cast<QRT3DBagRep*>((*path)[i])->GetMatrix();
+    viewer->ReframeOn(sphere);
     Turn();
     const std::vector<unsigned char> before = GetPicture();
 
