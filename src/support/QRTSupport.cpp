@@ -145,6 +145,7 @@ void QRTSupport::TakeSettingsOf(const QRTSupport& other)
     _modes.polygon = other._modes.polygon;
     _modes.background3D = other._modes.background3D;
     _modes.antiAliasing = other._modes.antiAliasing;
+    _modes.jitteringSamples = other._modes.jitteringSamples;
     _modes.transparency = other._modes.transparency;
     _modes.fog = other._modes.fog;
     _modes.stereo = other._modes.stereo;

@@ -43,7 +43,7 @@ public:
     };
 
     QRT3DManipulator(QRTCommand* father, const QRTString& name, QRT3DRep* rep, ManipulationStyle main,
-                     ManipulationStyle alternate); ///< the alternate one with a second button
+                     ManipulationStyle alternate); ///< the alternate one while the middle button is held too
     ~QRT3DManipulator() override;
 
     MInfo Preactivate(QRTNotification* event, QRTManipulator* origin) override;

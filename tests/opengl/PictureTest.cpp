@@ -27,6 +27,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <set>
 #include <vector>
 
 // Pictures of what a viewer shows, larger than its window.
@@ -380,6 +382,23 @@ TEST_F(PicturesOfAViewer, FillImagesOfTheCaller)
     }
     EXPECT_FALSE(printer.GeneratePicture(GetSupport(), nullptr));
     EXPECT_EQ(printer.GeneratePicture(GetSupport(), 0u, 100u), nullptr);
+}
+
+TEST_F(PicturesOfAViewer, AreAsSmoothAsTheWindow)
+{
+    const auto countColours = [this] {
+        const auto picture = QRTRef<QRTPixelImage>::Take(QRTVisPrintSupport().GeneratePicture(GetSupport(), 1.f));
+        int width, height;
+        picture->GetSize(width, height);
+        std::set<std::array<unsigned char, 3>> colours;
+        const unsigned char* const pixels = picture->GetPixelsToRead();
+        for (int i = 0; i < 3 * width * height; i += 3)
+            colours.insert({pixels[i], pixels[i + 1], pixels[i + 2]});
+        return colours.size();
+    };
+    const std::size_t jagged = countColours();
+    GetSupport().SetNbJitteringSamples(8);
+    EXPECT_GT(countColours(), 2 * jagged);
 }
 
 TEST_F(PicturesOfAViewer, CanBeLaidOverAnotherBackground)
