@@ -176,6 +176,17 @@ QRTFrameManager::Positions QRTFrameManager::GetPositions() const
     return positions;
 }
 
+/// Those that haven't begun, with their windows.
+QRTFrameManager::FreshFrames QRTFrameManager::GetFreshFrames() const
+{
+    FreshFrames fresh;
+    for (const std::unique_ptr<QRTGWFrames>& frames : _windows)
+        for (const std::unique_ptr<QRTPassIterator>& frame : frames->GetFrames())
+            if (frame->HasNotBegun())
+                fresh.emplace_back(frame->GetFrameData()->GetFrameID(), &frames->GetWindow());
+    return fresh;
+}
+
 void QRTFrameManager::TraceFrames() const
 {
     const QRTTrace& trace = GetSchedulerTrace();
@@ -225,6 +236,7 @@ void QRTFrameManager::RunGraphics()
     TraceFrames();
     const bool runsToTheEnd = QRTRecord::IsRecorded();
     const Positions first = GetPositions();
+    const FreshFrames fresh = GetFreshFrames();
     Positions before, now = first;
     Windows finished, advanced;
     do {
@@ -238,6 +250,9 @@ void QRTFrameManager::RunGraphics()
             for (const auto& [identifier, entry] : first)
                 if (identifier == frame->GetFrameData()->GetFrameID() && entry != frame->GetCurrentEntry())
                     AddAbsent(advanced, &frames->GetWindow());
+    for (const auto& [identifier, window] : fresh) // a frame of one step has no other moment to be told of
+        if (!runsToTheEnd && std::ranges::find(now, identifier, &Positions::value_type::first) == now.end())
+            AddAbsent(advanced, window.Get());
     PostNextJob();
 
     Notify(finished, [](QRTGraphicWindow& window) { window.GenerateSwapEvent(); });

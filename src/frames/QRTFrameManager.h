@@ -39,10 +39,13 @@ private:
     using Windows = std::vector<QRTRef<QRTGraphicWindow>>;
     using Positions = std::vector<std::pair<std::uint64_t, const QRTPass*>>; // frames, and what each runs next
 
+    using FreshFrames = std::vector<std::pair<std::uint64_t, QRTRef<QRTGraphicWindow>>>;
+
     Windows GetWindows() const;
     void RunStep(Windows& finished);
     void LaunchFrames();
     Positions GetPositions() const;
+    FreshFrames GetFreshFrames() const;
     void TraceFrames() const;
     void PostNextJob();
 

@@ -17,7 +17,7 @@ class QRT2DIndicator : public QRTIndicator
     QRTDeclareClass(QRT2DIndicator, QRTIndicator)
 public:
     QRT2DIndicator(QRTCommand* father, const QRTString& name, QRT2DViewpoint& viewpoint, IndicationStyle main,
-                   IndicationStyle alternate); ///< the alternate one with a second button
+                   IndicationStyle alternate); ///< the alternate one while the middle button is held too
     ~QRT2DIndicator() override;
 
     MInfo BeginManipulate(QRTNotification* event, QRTManipulator* origin) override;

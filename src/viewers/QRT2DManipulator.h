@@ -19,7 +19,7 @@ public:
     enum ManipulationStyle : std::int32_t { AlongDirection = 1, Freely, AroundPoint };
 
     QRT2DManipulator(QRTCommand* father, const QRTString& name, QRT2DRep* rep, ManipulationStyle main,
-                     ManipulationStyle alternate); ///< the alternate one with a second button
+                     ManipulationStyle alternate); ///< the alternate one while the middle button is held too
 
     MInfo BeginManipulate(QRTNotification* event, QRTManipulator* origin) override;
     MInfo Manipulate(QRTNotification* event, QRTManipulator* origin) override;

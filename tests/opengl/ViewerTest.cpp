@@ -7,10 +7,12 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTGraphicWindow.h"
+#include "support/QRTWindowsDrawingArea.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/QRTMessageLoop.h"
+#include "window/QRTTestInput.h"
 
 #include <gtest/gtest.h>
 
@@ -197,6 +199,25 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
 }
 
 /// Solids and surfaces that share a bag are drawn by lists that take each other's place.
+/// Frames without hidden lines have one step alone.
+TEST_F(SceneInAViewer, MovesToTheEndInEveryViewMode)
+{
+    scene->AddChild(*Boxes::MakeStoredBox());
+    const QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    for (const int mode : {QRTViewMode::Shading | QRTViewMode::Edges, int{QRTViewMode::WithoutHidden}}) {
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(mode, 1);
+        Turn();
+        QRTTestInput clock(*static_cast<QRTGraphicWindow*>(viewer->GetSupport())->GetDrawingArea());
+        QRT3DViewpoint target(camera);
+        target.SetOrigin(camera.GetOrigin() + QRTMathVectorf(1, 2, 3));
+        viewer->AnimateViewpoint(target);
+        clock.Wait(3000);
+        EXPECT_FALSE(camera.IsAnimated()) << mode;
+        EXPECT_NEAR((camera.GetOrigin() - target.GetOrigin()).Length(), 0, 1e-3) << mode;
+    }
+}
+
 TEST_F(SceneInAViewer, LooksTheSameWhenItsViewModeComesBack)
 {
     const auto add = [&](QRT3DBagRep& bag, unsigned type, float x) {
