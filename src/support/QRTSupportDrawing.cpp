@@ -35,7 +35,9 @@ void QRTSupport::Draw()
 void QRTSupport::DrawSceneDirectly(QRTViewpoint* viewpoint, short doNotSwap)
 {
     const l_QRTSupport::Standstill standstill(!IsAKindOf(QRTGraphicWindow::MetaObject())); // for a picture
-    if (GetUpdatePassAlgoFlag())
+    if (GetUpdatePassAlgoFlag() && IsAKindOf(QRTGraphicWindow::MetaObject())) // a frame that is asked for takes it too
+        QRTVisualizationScheduler::GetInstance()->SetNewAlgoOnGW(static_cast<QRTGraphicWindow*>(this));
+    else if (GetUpdatePassAlgoFlag())
         UpdateAlgo();
     UncachePassContainer();
     if (!GetPassContainer())

@@ -4,6 +4,7 @@
 #include "command/QRTRecord.h"
 #include "frames/QRTFrameManager.h"
 #include "frames/QRTPassContainer.h"
+#include "frames/QRTSupportAlgoFactory.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "frames/QRTVizResourcePool.h"
 #include "support/QRTSwapEvent.h"
@@ -159,6 +160,34 @@ TEST_P(Frames, BeginAnewOnRequest)
         EXPECT_EQ(CountFrames(*window), 1);
         EXPECT_TRUE(GetScheduler().GetFrameManager()->GetGWIteratorList(window.Get())->GetFrames()[0]->HasNotBegun());
     }
+}
+
+/// As after a change of the view mode: whoever draws at once builds the new tree of passes.
+TEST_P(Frames, TakeTheTreeThatADirectDrawingHasBuilt)
+{
+    struct Factory : QRTSupportAlgoFactory
+    {
+        explicit Factory(std::function<QRTPass*()> makePass) : make(std::move(makePass)) {}
+        void CreateSupportAlgo(QRTSupport* support) override
+        {
+            auto* const root = new QRTPassContainerGeneral(support, "root");
+            root->AddChildPass(make());
+            root->ComputeIDs(nullptr);
+            support->SetNewPassContainer(root);
+            support->SetUpdatePassAlgoFlag(0);
+        }
+        std::function<QRTPass*()> make;
+    };
+    const auto window = MakeWindow({Note("former")});
+    const auto factory = QRTMake<Factory>([this] { return Note("new"); });
+    GetScheduler().DrawRequest(window.Get());
+    QRTSupport::SetAlgoFactory(factory.Get());
+    window->SetUpdatePassAlgoFlag(1);
+    window->Draw();
+    EXPECT_THAT(notes.Take(), ElementsAre("new"));
+    GetScheduler().DoDrawJob();
+    EXPECT_THAT(notes.Take(), ElementsAre("new"));
+    QRTSupport::SetAlgoFactory(&QRTSupportAlgoFactory::Get());
 }
 
 TEST_P(Frames, MayAskForMoreOfThem)
