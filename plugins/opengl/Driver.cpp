@@ -80,7 +80,7 @@ std::uint16_t Driver_IsOpenGLExtensionPresent(const char* name)
 
 void Driver_GetMaxPBufferSize(std::int32_t* width, std::int32_t* height)
 {
-    constexpr int MostSide = 4096; // of a larger picture tiles are drawn: else one takes gigabytes
+    constexpr int MostSide = 5120; // for an A3 sheet at 300 dots an inch. Larger pictures would take gigabytes
     *width = std::min({GetFacts().largestView[0], GetFacts().largestTexture, MostSide});
     *height = std::min({GetFacts().largestView[1], GetFacts().largestTexture, MostSide});
 }
