@@ -10,7 +10,8 @@ public:
     void GetSimplePickWindowSize(int& pixels) const; ///< always the setting's
     void SetSimplePickWindowSize(int) {}
 
-    /// Which pieces of a primitive are hits of their own: 1 markers, 2 segments, 4 triangles.
+    /// Which pieces of a primitive are hits of their own: 1 markers, 2 segments, 4 triangles. In drawings
+    /// segments always are.
     void GetSubSubElementsModeForSimplePick(int& mode) const { mode = _subSubElements; }
     void SetSubSubElementsModeForSimplePick(int mode) { _subSubElements = mode; }
 
