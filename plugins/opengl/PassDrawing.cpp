@@ -29,7 +29,7 @@ constexpr StreamRule StreamRules[] = {
     {2, false, false, true, true, true},                    // lights
     {3, true, false, false, true, true},                    // closed solids
     {4, true, false, false, true, true},                    // open surfaces
-    {5, true, true, true, true, false},                     // transparent surfaces
+    {5, true, true, true, true, false, GL_LEQUAL, true},    // transparent surfaces
     {6, false, false, false, true, true},                   // edges, lines, markers and texts in depth
     {7, false, false, false, true, false, GL_GREATER},      // hidden edges, where something lies in front of them
     {41, false, true, true, false, false},                  // over the scene

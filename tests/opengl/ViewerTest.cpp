@@ -198,6 +198,41 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
     selected->Destroy();
 }
 
+TEST_F(SceneInAViewer, APartThatOneSeesThroughCoversWhatItTouches)
+{
+    const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 3, 9, 6};
+    QRTGraphicAttributeSet glass = Boxes::faceLook;
+    glass.SetColorRGBA(0, 0, 255, 100);
+    glass.SetTransparentMode(1);
+    const auto place = [&](const QRTGraphicAttributeSet& look, const QRTMathVectorf& aside, float turn) {
+        auto* const body = new QRTSurfacicRep;
+        body->AddGeomFace(new QRT3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                          nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                          new QRTGraphicAttributeSet(look));
+        body->AddBoundingElement({QRTMathPointf(), 10, 0});
+        auto* const bag = new QRT3DBagRep;
+        bag->SetMatrix(QRT4x4Matrix(aside, QRTMathVectorf(0, 0, turn), QRTMathPointf()));
+        bag->AddChild(*body);
+        scene->AddChild(*bag);
+        return bag;
+    };
+    scene->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0.3f, 0.2f, 0.1f), QRTMathPointf()));
+    QRT3DBagRep* const below = place(Boxes::faceLook, {0, 0, 0}, 0.1f);
+    place(glass, {1.3f, 0.7f, 0}, 0.37f);
+    viewer->Reframe();
+    Turn();
+    const std::vector<unsigned char> touching = GetPicture();
+    below->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, -0.02f), QRTMathVectorf(0, 0, 0.1f), QRTMathPointf()));
+    viewer->Draw();
+    Turn();
+    const std::vector<unsigned char> apart = GetPicture();
+    int different = 0;
+    for (std::size_t i = 0; i < apart.size(); i += 3)
+        different += !std::equal(&apart[i], &apart[i] + 3, &touching[i]);
+    EXPECT_LT(different, 100) << "but for some pixels on the border";
+}
+
 /// Solids and surfaces that share a bag are drawn by lists that take each other's place.
 /// Frames without hidden lines have one step alone.
 TEST_F(SceneInAViewer, MovesToTheEndInEveryViewMode)
