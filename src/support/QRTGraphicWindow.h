@@ -110,6 +110,9 @@ public:
     void DrawingRepPath(QRTViewpoint* viewpoint);
     void UnDrawRepPath(QRTRepPath& path);
     void UnDrawRepPathes(::list<QRTRepPath>& paths);
+    /// Again, over the picture that RestoreRenderBuffer puts back, which is without them. Who draws some of them by these
+    /// paths looks after them himself: then all stay as they are.
+    void DrawFurtiveReps(const ::list<QRTRepPath>& paths);
 
     // Animations, stepped with each draw job
     void AddAnimation(QRTVisuAnimationWeakRef* animation);
@@ -192,6 +195,8 @@ private:
     struct Frames; // the same for frames
     class OverlayModes;
 
+    bool TakesOverlays() const;
+    void DrawRecorded(::list<QRTViewpoint>& viewpoints);
     void EndAnimations(); // without a last step
     void SendFrameEvent(const char* name, QRTFrameEvent& event, QRTFrameData* frame);
     void SendDeviceAction(QRTNotification& event);

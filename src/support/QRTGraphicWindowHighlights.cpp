@@ -9,6 +9,8 @@
 #include "system/As.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
+#include <algorithm>
+
 // Paths drawn over the last picture of a window, without a frame. Where that can't be, a frame is asked for.
 
 namespace {
@@ -91,7 +93,7 @@ void QRTGraphicWindow::DrawRepPath(QRTRepPath& path, int flag)
 
 void QRTGraphicWindow::DrawRepPathes(list<QRTRepPath>& paths, int flag)
 {
-    if (paths.IsEmpty() || !paths[0] || GetSlaveMode() || _scheduler.GetFrameManager()->GetGWIteratorList(this))
+    if (paths.IsEmpty() || !paths[0] || !TakesOverlays())
         return;
     QRTViewpoint* const viewpoint = paths[0]->GetViewpoint();
     if (!viewpoint || !GetListOfViewpoint().Contains(viewpoint))
@@ -115,10 +117,45 @@ void QRTGraphicWindow::DrawRepPathes(list<QRTRepPath>& paths, int flag)
     DrawingRepPath(viewpoint);
 }
 
+void QRTGraphicWindow::DrawFurtiveReps(const list<QRTRepPath>& paths)
+{
+    list<QRTViewpoint> views;
+    for (QRTViewpoint* const view : GetListOfViewpoint())
+        if (!view->GetFurtiveRepList().IsEmpty())
+            views.Append(view);
+    const bool isLeftToCaller = std::ranges::any_of(paths, [](const QRTRepPath* path) {
+        return path && path->GetViewpoint() && path->GetViewpoint()->GetFurtiveRepList().Contains((*path)[0]);
+    });
+    if (views.IsEmpty() || isLeftToCaller || !TakesOverlays())
+        return;
+    const OverlayModes modes(*this);
+    const QRTInternal::DestructionsLocked locked;
+    if (const std::unique_ptr<QRTCullingRender> culling{CreateCullingRender()}) {
+        for (QRTViewpoint* const view : views) {
+            const DepthsOfLastFrame depths(*view);
+            list<QRTViewpoint> only;
+            only.Append(view);
+            culling->DrawFurtive(only, 0, 0);
+        }
+    }
+    DrawRecorded(views);
+}
+
+/// Not while a frame is under way: it shows all that there is.
+bool QRTGraphicWindow::TakesOverlays() const
+{
+    return !GetSlaveMode() && !_scheduler.GetFrameManager()->GetGWIteratorList(this);
+}
+
 void QRTGraphicWindow::DrawingRepPath(QRTViewpoint* viewpoint)
 {
     list<QRTViewpoint> only;
     only.Append(viewpoint);
+    DrawRecorded(only);
+}
+
+void QRTGraphicWindow::DrawRecorded(list<QRTViewpoint>& viewpoints)
+{
     if (SetContext()) {
         const std::unique_ptr<QRTDrawRender> render(CreateDrawingRender());
         if (QRTVisuContext* const context = GetVisuContext(); context && render) {
@@ -127,11 +164,11 @@ void QRTGraphicWindow::DrawingRepPath(QRTViewpoint* viewpoint)
         }
         SwitchFront();
         if (render)
-            DrawWithRender(*render, only);
+            DrawWithRender(*render, viewpoints);
         SwitchBack();
         UnsetContext();
     }
-    ResetDL(only);
+    ResetDL(viewpoints);
 }
 
 void QRTGraphicWindow::UnDrawRepPath(QRTRepPath& path)
@@ -151,6 +188,7 @@ void QRTGraphicWindow::UnDrawRepPathes(list<QRTRepPath>& paths)
         AskForFrame(*this);
     } else if (IsRestorable()) {
         RestoreRenderBuffer();
+        DrawFurtiveReps(paths);
         SwapBackBuffer();
     } else {
         DrawRepPathes(paths, 1);

@@ -421,7 +421,7 @@ private:
     void ZoomBy(float distance);
     QRT3DBoundingSphere GetShownSphere(QRT3DViewpoint& camera) const;
     void GiveViewpoint(QRTRepPath& path);
-    bool UndrawFromPicture(QRTRepPath& path);
+    bool UndrawFromPicture(::list<QRTRepPath>& paths);
 
     const std::unique_ptr<State> _state;
 };

@@ -110,6 +110,7 @@ void QRTVizViewer::EndDrawElement(unsigned keep)
     if (QRTGraphicWindow* const window = _state->window.Get()) {
         if (keep)
             window->SaveRenderBuffer();
+        window->DrawFurtiveReps({});
         window->SwapBackBuffer();
     }
     _state->drawing.isOpen = false;
@@ -131,19 +132,26 @@ void QRTVizViewer::DrawElements(list<QRTRepPath>& paths)
     if (!window)
         return;
     const bool isAlone = !_state->drawing.isOpen;
-    if (isAlone)
-        window->RestoreRenderBuffer();
-    window->DrawRepPathes(paths, 0);
-    if (!isAlone)
+    if (!isAlone) {
+        window->DrawRepPathes(paths, 0);
         return;
-    if (!paths[0]->GetFurtive())
+    }
+    window->RestoreRenderBuffer();
+    if (paths[0]->GetFurtive()) {
+        window->DrawFurtiveReps(paths);
+        window->DrawRepPathes(paths, 0);
+    } else { // it is kept, without what is furtive
+        window->DrawRepPathes(paths, 0);
         window->SaveRenderBuffer();
+        window->DrawFurtiveReps(paths);
+    }
     window->SwapBackBuffer();
 }
 
 /// Without the window's help, where it has a picture of its own to put back. False: it is the window's turn.
-bool QRTVizViewer::UndrawFromPicture(QRTRepPath& path)
+bool QRTVizViewer::UndrawFromPicture(list<QRTRepPath>& paths)
 {
+    QRTRepPath& path = *paths[0];
     GiveViewpoint(path);
     QRTGraphicWindow* const window = _state->window.Get();
     if (!window)
@@ -152,6 +160,7 @@ bool QRTVizViewer::UndrawFromPicture(QRTRepPath& path)
         return false;
     if (path.GetFurtive()) { // the kept picture is without it
         window->RestoreRenderBuffer();
+        window->DrawFurtiveReps(paths);
         window->SwapBackBuffer();
     } else {
         QRTVisualizationScheduler::GetInstance()->DrawRequest(window);
@@ -161,12 +170,14 @@ bool QRTVizViewer::UndrawFromPicture(QRTRepPath& path)
 
 void QRTVizViewer::UndrawElement(QRTRepPath& path)
 {
-    if (!UndrawFromPicture(path))
+    list<QRTRepPath> paths;
+    paths.Append(&path);
+    if (!UndrawFromPicture(paths))
         _state->window->UnDrawRepPath(path);
 }
 
 void QRTVizViewer::UndrawElements(list<QRTRepPath>& paths)
 {
-    if (!paths.IsEmpty() && paths[0] && !UndrawFromPicture(*paths[0]))
+    if (!paths.IsEmpty() && paths[0] && !UndrawFromPicture(paths))
         _state->window->UnDrawRepPathes(paths);
 }

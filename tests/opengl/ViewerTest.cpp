@@ -5,6 +5,7 @@
 #include "looks/ViewModes.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTWindowsDrawingArea.h"
@@ -98,6 +99,54 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoWithoutAFrame)
         scene->RemoveChild(*box);
         box->Destroy();
     }
+}
+
+/// Rubber bands and handles of the application.
+TEST_F(SceneInAViewer, WhatIsFurtiveStaysWhileOtherThingsAreHighlighted)
+{
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    scene->AddChild(*box);
+    const float ends[] = {-6, -6, 6, 6, 6, 6};
+    QRTGraphicAttributeSet red;
+    red.SetType(QRTGraphicAttributeSet::LineType);
+    red.SetColor(QRTColorEntry::Red);
+    auto* const band = new QRT3DCustomRep(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Polyline), red);
+    viewer->AddRepFurtive(band);
+    viewer->Reframe();
+    Turn();
+    const auto countRed = [this] {
+        const std::vector<unsigned char> picture = GetPicture();
+        int count = 0;
+        for (std::size_t i = 0; i < picture.size(); i += 3)
+            count += picture[i] == 255 && picture[i + 1] == 0 && picture[i + 2] == 0;
+        return count;
+    };
+    const std::vector<unsigned char> before = GetPicture();
+    const int length = countRed();
+    EXPECT_GT(length, 20);
+
+    QRTRepPath path(viewer->GetMain3DViewpoint());
+    path.AddRep(*scene);
+    path.AddRep(*box);
+    path.SetFurtive(1);
+    box->SetHighlightMode(1, 0);
+    viewer->DrawElement(path);
+    EXPECT_NE(GetPicture(), before);
+    EXPECT_EQ(countRed(), length);
+    viewer->UndrawElement(path);
+    EXPECT_EQ(GetPicture(), before);
+    viewer->BeginDrawElement();
+    viewer->DrawElement(path);
+    viewer->EndDrawElement(0);
+    EXPECT_EQ(countRed(), length);
+
+    viewer->RemoveRepFurtive(band);
+    viewer->UndrawElement(path);
+    EXPECT_EQ(countRed(), 0);
+    band->Destroy();
+    scene->RemoveChild(*box);
+    box->Destroy();
 }
 
 TEST_F(SceneInAViewer, TheBorderOfAHighlightedFaceLiesOverItsEdges)
