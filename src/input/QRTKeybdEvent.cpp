@@ -26,6 +26,13 @@ constexpr struct
     {QRTKey::Blank, QRTKeybdEvent::Blank},
 };
 
+/// Shift and Control have the numbers of the characters that Control with P and Q gives.
+bool HasCharacter(unsigned virtualKey)
+{
+    return !(virtualKey >= QRTKey::Shift && virtualKey <= QRTKey::CapsLock) && virtualKey != QRTKey::Select &&
+           virtualKey != QRTKey::Print;
+}
+
 unsigned GetCode(unsigned virtualKey)
 {
     if (virtualKey >= QRTKey::F1 && virtualKey <= QRTKey::F12)
@@ -41,7 +48,7 @@ unsigned GetCode(unsigned virtualKey)
 QRTKeybdEvent::QRTKeybdEvent(QRTKeybdType kind, unsigned virtualKey, unsigned modifiers, unsigned time)
     : _time(time), _code(::GetCode(virtualKey)), _modifiers(modifiers), _kind(kind)
 {
-    if (_code != CharacterKey)
+    if (_code != CharacterKey || !HasCharacter(virtualKey))
         return;
     _character[0] = static_cast<char>(virtualKey);
     _text = _character;

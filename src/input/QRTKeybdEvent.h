@@ -41,8 +41,8 @@ public:
     int operator&(const QRTKeybdEvent& other) const;
 
     unsigned GetTime() const { return _time; }
-    /// Of a character key; null for the others. Letters are capitals, however they are typed: "F", and the modifiers tell
-    /// whether Shift is held. With Control they are control characters: "\6" for an F.
+    /// Of a character key; null for the others, as for Shift alone. Letters are capitals, however they are typed: "F", and
+    /// the modifiers tell whether Shift is held. With Control they are control characters: "\6" for an F.
     const char* GetText() const { return _text; }
     unsigned GetCode() const { return _code; }
     unsigned GetModifiers() const { return _modifiers; }

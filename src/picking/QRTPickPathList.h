@@ -4,11 +4,10 @@
 #include "picking/QRTPickPath.h"
 #include "picking/QRTPickingStyle.h"
 
-/// The hits of one pick. It holds one reference of each path.
+/// The hits of one pick, the best one first. It holds one reference of each path.
 ///
 ///     QRTPickPathList hits;
-///     viewer->Pick(QRTPickSimple, x, y, 4, 4, hits); // pixels
-///     hits.SortGraphicAttributeSet(QRTPickByDepth);
+///     viewer->Pick(QRTPickWithoutBackground, x, y, 4, 4, hits); // pixels
 ///     if (hits.GetPathCount() > 0)
 ///         Select((*hits.GetPickPathList())[0]->GetTopRep());
 class QRTPickPathList
@@ -29,7 +28,8 @@ public:
     int IsContained(QRTPickPath* path) const { return _paths.Contains(path); }
     int GetOverlapInformation() const; ///< 1: the two best hits lie equally deep
 
-    /// Best first: hits without a depth by their priority, then those with one.
+    /// Best first: hits without a depth by their priority, then those with one. Simple picks have done so; the empty path
+    /// by which a viewer's pick tells the background has no depth, and would come to the front.
     void SortGraphicAttributeSet(QRTPickPriority priority);
     /// Faces stay only next to an edge of the same part that was hit too. Without such edges all stay.
     void SelectFacesFromConnectedEdges();

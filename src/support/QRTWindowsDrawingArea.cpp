@@ -338,7 +338,7 @@ void QRTWindowsDrawingArea::OnKeyUp(int key)
 }
 
 /// Letters are told as capitals. The key of Return and others like it has told itself already, and a sign is no key, though
-/// some have the same number: a point is no Delete.
+/// some have the same number: a point is no Delete, and M with Control no Return.
 void QRTWindowsDrawingArea::OnChar(char16_t character)
 {
     constexpr unsigned NoKey = 0x100;
@@ -347,7 +347,7 @@ void QRTWindowsDrawingArea::OnChar(char16_t character)
         return;
     if (character >= u'a' && character <= u'z')
         key = character - u'a' + u'A';
-    else if (character > u' ')
+    else if (character != u' ')
         key |= NoKey;
     _window->OnKeybdEvent(QRTKeyIsDown, key, GetModifiers());
 }

@@ -246,8 +246,9 @@ public:
     void RemoveRepFurtiveOverlay(QRT2DRep* rep);
     int AnimateViewpoint(const QRT3DViewpoint& target); ///< 1: a recording is made or replayed
     int AnimateViewpoint(const QRT2DViewpoint& target);
-    int AnimateViewpoint(const QRTMathPointf& a, const QRTMathPointf& b,
-                         const QRTMathPointf& c);     ///< to look squarely at their plane
+    /// To look squarely at a plane that is parallel to theirs, with the model's origin in the middle. Whoever wants a face
+    /// there sets a copy of the camera (QRT3DViewpoint::Set) and moves to that.
+    int AnimateViewpoint(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c);
     const QRT3DViewpoint& GetAnimationTarget() const; ///< where the 3D view is going; the view itself when it stands
     void AddAnimation(QRTVisuAnimationWeakRef* animation);
     void AbortAllAnimations(unsigned char flag);

@@ -145,7 +145,7 @@ TEST_F(GraphicWindowInput, GesturesReachTheDevices)
          "press 1 at 7,8; press 3 at 7,8; release 3 at 7,8; release 1 at 7,8"},
         {"Alt makes it the middle one",
          [&] { user.KeyDown(QRTKey::Alt), user.Press(3), user.Release(3), user.KeyUp(QRTKey::Alt); },
-         "'\x12' with 4; key press 15; press 2 at 7,8; release 2 at 7,8; '\x12' up"},
+         "80000000 with 4; key press 15; press 2 at 7,8; release 2 at 7,8; 80000000 up"},
         {"the wheel", [&] { user.Wheel(-2); }, "wheel -2"},
         {"a letter", [&] { user.Type(u"q"); }, "'Q'"},
         {"signs that have the numbers of keys", [&] { user.Type(u".(-"); }, "'.'; '('; '-'"},
@@ -155,8 +155,9 @@ TEST_F(GraphicWindowInput, GesturesReachTheDevices)
          "900000; key press 1; 900000 up; key release 1"},
         {"Shift and a click",
          [&] { user.KeyDown(QRTKey::Shift), user.KeyDown(QRTKey::Shift), user.Click(), user.KeyUp(QRTKey::Shift); },
-         "'\x10' with 2; key press 12; key press 12; press 1 at 7,8; release 1 at 7,8; key release 12; '\x10' up; key "
-         "release 12"},
+         "80000000 with 2; key press 12; key press 12; press 1 at 7,8; release 1 at 7,8; key release 12; 80000000 up; "
+         "key release 12"},
+        {"P with Control, which has the number of Shift", [&] { user.Type(u"\x10"); }, "'\x10'"},
         {"it leaves the window", [&] { user.Leave(); }, "move 7,8 too fast away"},
     };
     for (const auto& [what, make, heard] : gestures) {
@@ -299,5 +300,5 @@ TEST_F(GraphicWindowInput, TheWindowMayEndWhileItIsHeard)
     user.KeyDown(QRTKey::Shift); // its release would follow the press
     EXPECT_EQ(PlainWindow::ended, ended + 1);
     user.Press(1);
-    EXPECT_EQ(subscriber.Take(), "'\x10' with 2; key press 12");
+    EXPECT_EQ(subscriber.Take(), "80000000 with 2; key press 12");
 }
