@@ -1,7 +1,11 @@
 #include "opengl/CutStack.h"
 
+#include "mathematics/QRTMathVector.h"
+
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <numbers>
 
 namespace QRTInternal {
 
@@ -94,6 +98,68 @@ void CutStack::FindPlanes()
         }
     for (const CutNode& node : _nodes)
         add(node.plane, false);
+}
+
+RoundCut CutStack::GetRoundCut() const
+{
+    constexpr std::size_t Few = 8;
+    constexpr float Gone = QRTSectionTree::Removed;
+    std::vector<QRTMathVector> normals; // towards what is kept
+    std::vector<double> offsets;
+    QRTMathVector axis;
+    float next = 0;
+    while (next >= 0 && static_cast<std::size_t>(next) < _nodes.size()) {
+        constexpr double Across = 1e-4;
+        const auto& [plane, ways] = _nodes[static_cast<std::size_t>(next)];
+        if ((ways[0] == Gone) == (ways[1] == Gone))
+            break;
+        const double side = ways[1] == Gone ? 1 : -1;
+        const QRTMathVector normal = QRTMathVector(plane[0], plane[1], plane[2]) * side;
+        if (normals.size() == 1) {
+            axis = normals[0] ^ normal;
+            if (axis.Length() < Across)
+                break;
+            axis.Normalize();
+        }
+        if (std::abs(axis * normal) > Across)
+            break;
+        normals.push_back(normal);
+        offsets.push_back(side * plane[3]);
+        next = ways[side > 0 ? 0 : 1];
+    }
+    if (normals.size() < Few)
+        return {};
+
+    QRTMathVector middle; // of a regular polygon; others have less room within
+    for (std::size_t i = 0; i < normals.size(); ++i)
+        middle -= normals[i] * (2 * offsets[i] / static_cast<double>(normals.size()));
+    double within = std::numeric_limits<double>::infinity(), around = 0;
+    std::vector<std::pair<double, double>> planes; // by their angle, with the distance
+    for (std::size_t i = 0; i < normals.size(); ++i) {
+        const double distance = normals[i] * middle + offsets[i];
+        within = std::min(within, distance);
+        planes.emplace_back(std::atan2((normals[0] ^ normals[i]) * axis, normals[0] * normals[i]), distance);
+    }
+    if (within <= 0)
+        return {};
+    std::ranges::sort(planes);
+    for (std::size_t i = 0; i < planes.size(); ++i) { // the corner between two neighbours
+        const auto [angle, distance] = planes[i];
+        const auto [nextAngle, nextDistance] = planes[(i + 1) % planes.size()];
+        const double turn = nextAngle - angle + (i + 1 == planes.size() ? 2 * std::numbers::pi : 0);
+        if (turn > 3) // it is open there
+            return {};
+        if (turn > 1e-6)
+            around =
+                std::max(around, std::hypot(distance, (nextDistance - distance * std::cos(turn)) / std::sin(turn)));
+    }
+    constexpr double Margin = 1e-3;
+    const auto round = [](const QRTMathVector& v) {
+        return View::Four{static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z), 0};
+    };
+    return {round(middle),
+            round(axis),
+            {static_cast<float>(within * (1 - Margin)), static_cast<float>(around * (1 + Margin)), next, 0}};
 }
 
 /// On which the eye is.

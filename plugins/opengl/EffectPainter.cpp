@@ -80,7 +80,8 @@ std::string AddCuts(std::uint32_t kind, const std::string& text)
 {
     static const char* const names[] = {"projection",   "target",      "corner",     "ambientLight", "lightPlaces",
                                         "lightColours", "lightShines", "lightCones", "lightFades",   "planes",
-                                        "counts",       "cap",         "fences",     "fencePoints",  "cuts"};
+                                        "counts",       "cap",         "fences",     "fencePoints",  "cuts",
+                                        "roundPlace",   "roundAxis",   "roundRange", "fenceCircles"};
     std::string defines, ends;
     for (const std::string name : names) {
         defines += "#define " + name + " viewOf_" + name + '\n';

@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <limits>
+#include <span>
 #include <utility>
 
 namespace QRTInternal {
@@ -52,6 +54,30 @@ View::Four Normalised(const std::array<float, 3>& vector, float last)
     const float size = std::hypot(vector[0], vector[1], vector[2]);
     const float factor = size > 0 ? 1 / size : 0;
     return {vector[0] * factor, vector[1] * factor, vector[2] * factor, last};
+}
+
+/// Round the middle of a polygon's corners: one that lies within, and one around. See View.
+View::Four GetCircles(std::span<const View::Four> points)
+{
+    constexpr float Margin = 1e-3f;
+    float x = 0, y = 0;
+    for (const View::Four& point : points) {
+        x += point[0] / static_cast<float>(points.size());
+        y += point[1] / static_cast<float>(points.size());
+    }
+    float nearest = std::numeric_limits<float>::infinity(), farthest = 0;
+    bool isInside = false;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const View::Four &a = points[i], &b = points[(i + 1) % points.size()];
+        const float toX = x - a[0], toY = y - a[1], wayX = b[0] - a[0], wayY = b[1] - a[1];
+        const float length = wayX * wayX + wayY * wayY;
+        const float place = length > 0 ? std::clamp((toX * wayX + toY * wayY) / length, 0.f, 1.f) : 0;
+        nearest = std::min(nearest, std::hypot(toX - place * wayX, toY - place * wayY));
+        farthest = std::max(farthest, std::hypot(toX, toY));
+        isInside ^= (a[1] > y) != (b[1] > y) && x < a[0] + wayX * (y - a[1]) / wayY;
+    }
+    const float within = isInside ? nearest * (1 - Margin) : 0, around = farthest * (1 + Margin);
+    return {x, y, within * within, around * around};
 }
 
 } // namespace
@@ -369,12 +395,23 @@ void PassDrawing::UpdateView()
         const Fence& fence = _fences[i];
         for (int column = 0; column < 2; ++column)
             std::copy_n(fence.toPolygon.columns[column], 4, _view.fences[2 * i + column].begin());
-        for (const auto& point : fence.points)
-            if (points < View::MaxFencePoints)
-                _view.fencePoints[points++] = {point[0], point[1], static_cast<float>(2 * i), 0};
+        if (fence.points.empty())
+            continue;
+        if (points == View::MaxFencePoints)
+            break;
+        const std::size_t first = points, step = (fence.points.size() - 1) / (View::MaxFencePoints - points) + 1;
+        for (std::size_t k = 0; k < fence.points.size(); k += step) // of a very fine circle some do
+            _view.fencePoints[points++] = {fence.points[k][0], fence.points[k][1], static_cast<float>(i), 0};
+        for (std::size_t k = first; k < points; ++k)
+            _view.fencePoints[k][3] = static_cast<float>(points);
+        _view.fenceCircles[i] = GetCircles({_view.fencePoints + first, points - first});
     }
     _view.counts[1] = static_cast<float>(points);
     _view.counts[2] = static_cast<float>(_cuts.GetNodes().size());
+    const RoundCut round = _cuts.GetRoundCut();
+    _view.roundPlace = round.place;
+    _view.roundAxis = round.axis;
+    _view.roundRange = round.range;
     std::vector<View::Four> table;
     for (const CutNode& node : _cuts.GetNodes())
         table.insert(table.end(), {node.plane, node.ways});

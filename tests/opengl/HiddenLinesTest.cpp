@@ -396,6 +396,34 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCutToAPolygon)
     view.AddRep(box);
 }
 
+TEST_F(HiddenLinePictures, KeepWhatLiesInAFinePolygon)
+{
+    constexpr int Sides = 1000;
+    std::vector<float> circle;
+    for (int i = 0; i < Sides; ++i)
+        for (const double shift : {0., std::numbers::pi / 2})
+            circle.push_back(4.5f * static_cast<float>(std::cos(2 * std::numbers::pi * i / Sides - shift)));
+    const auto filter = QRTRef<QRTVisPolygonalScissorFilter>::Take(
+        QRTVisPolygonalScissorFilter::Create(Sides, circle.data(), {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, Boxes::edgeLook));
+    auto* const cut = new QRT3DFilterBagRep;
+    cut->SetBoundingElement(box->GetBoundingElement());
+    cut->AddChild(*box);
+    cut->AddFilter(filter.Get());
+    view.RemoveRep(box);
+    view.AddRep(cut);
+    Draw(Shading);
+    for (const float y : {-2.5f, 2.5f}) {
+        EXPECT_TRUE(HasInk({0, y, 2}, 0)) << y;
+        EXPECT_TRUE(HasInk({3.4f, y, 2}, 0)) << y;
+    }
+    EXPECT_FALSE(HasInk({4.6f, 2.5f, 2}, 0));
+    view.RemoveRep(cut);
+    cut->RemoveFilter(filter.Get());
+    cut->RemoveChild(*box);
+    cut->Destroy();
+    view.AddRep(box);
+}
+
 /// Told in triangles alone, as a host's own primitive may be.
 struct Roof : QRTDynamicGP
 {

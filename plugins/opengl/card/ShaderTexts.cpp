@@ -32,8 +32,10 @@ layout(std140) uniform View
     vec4 levelPlane;                    // how far before the eye that chose the levels of detail a point lies
     vec4 levelRule;                     // the deviation that can't be seen one before it, more for a radius, 1 / eye's scale;
                                         // and how far outlines come nearer, below 0 from their own place
+    vec4 roundPlace, roundAxis, roundRange; // see RoundCut
     vec4 fences[2 * MaxFences];         // two columns each: from the eye's frame into the polygon's
-    vec4 fencePoints[MaxFencePoints];   // x, y, and in the third where the columns begin
+    vec4 fenceCircles[MaxFences];       // the middle, and the squares of the radii within and round the polygon
+    vec4 fencePoints[MaxFencePoints];   // x, y, the number of the fence and where its points end
 };
 )";
 
@@ -357,6 +359,11 @@ flat out uint rimOrder;
 
 void main()
 {
+    vec3 middle = (ends[0].eye + ends[1].eye + ends[2].eye) / 3;
+    float off = length(cross(middle - roundPlace.xyz, roundAxis.xyz));
+    float reach = max(distance(middle, ends[0].eye), max(distance(middle, ends[1].eye), distance(middle, ends[2].eye)));
+    if (off - reach > roundRange.y || (off + reach < roundRange.x && roundRange.z < 0))
+        return;                          // all of it goes, or stays
     vec3 normal = ends[0].normal;        // none: how the triangle turns tells outside
     if (all(lessThanEqual(abs(normal), vec3(2 * NoNormal))))
         normal = cross(ends[1].eye - ends[0].eye, ends[2].eye - ends[0].eye) * sign(normal.z);
@@ -392,15 +399,16 @@ uniform samplerBuffer cuts;              // two texels a node: see CutNode. Then
 #ifdef Fenced
 bool IsFencedOff(vec3 place)                     // a ray to the right crosses the border of a prism an odd number of times, or not
 {
-    int at = 0, count = int(counts.y);
-    while (at < count) {
-        int fence = int(fencePoints[at].z), first = at;
-        vec4 eye = vec4(place, 1);
-        vec2 here = vec2(dot(fences[fence], eye), dot(fences[fence + 1], eye));
-        bool inside = false;
-        for (; at < count && int(fencePoints[at].z) == fence; ++at) {
-            bool last = at + 1 == count || int(fencePoints[at + 1].z) != fence;
-            vec2 a = fencePoints[at].xy, b = fencePoints[last ? first : at + 1].xy;
+    int count = int(counts.y), end;
+    for (int first = 0; first < count; first = end) {
+        int fence = int(fencePoints[first].z);
+        end = int(fencePoints[first].w);
+        vec4 eye = vec4(place, 1), circles = fenceCircles[fence];
+        vec2 here = vec2(dot(fences[2 * fence], eye), dot(fences[2 * fence + 1], eye)), off = here - circles.xy;
+        float distance = dot(off, off);
+        bool inside = distance < circles.z;
+        for (int at = inside || distance > circles.w ? end : first; at < end; ++at) {
+            vec2 a = fencePoints[at].xy, b = fencePoints[at + 1 == end ? first : at + 1].xy;
             if ((a.y > here.y) != (b.y > here.y) && here.x < a.x + (b.x - a.x) * (here.y - a.y) / (b.y - a.y))
                 inside = !inside;
         }
@@ -419,6 +427,11 @@ bool IsCutOff(vec3 place)
         if (dot(planes[i], vec4(place, 1)) < -hair)
             return true;
     int node = counts.z > 0 ? 0 : -1;
+    float off = length(cross(place - roundPlace.xyz, roundAxis.xyz));
+    if (off > roundRange.y)
+        return true;
+    if (off < roundRange.x)
+        node = int(roundRange.z);
     for (int steps = 0; node >= 0 && steps < int(counts.z); ++steps) {
         vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
         node = int(dot(plane, vec4(place, 1)) > hair ? ways.x : ways.y);

@@ -122,7 +122,10 @@ struct View
     Four glow = {0, 0, 0, 0};        ///< of things: how strongly by their shine, and by themselves
     Four levelPlane = {0, 0, -1, 0}; ///< how far before the eye that chose the levels of detail a point lies
     Four levelRule = {0, 0, 1, 0}; ///< the deviation that can't be seen one before it, see QRTLeafView; 1 / eye's scale
+    /// Round cuts, see RoundCut: a point of the axis, its direction, and the rest.
+    Four roundPlace = {}, roundAxis = {}, roundRange = {0, 1e30f, 0, 0};
     Four fences[2 * MaxFences] = {};
+    Four fenceCircles[MaxFences] = {}; ///< the middle, and the squares of the radii within and round the polygon
     Four fencePoints[MaxFencePoints] = {};
 
     int GetLightCount() const { return static_cast<int>(ambientLight[3]); }
@@ -137,6 +140,13 @@ struct CutNode
     View::Four plane, ways;
 
     bool operator==(const CutNode&) const = default;
+};
+
+/// Where the first planes of the cuts stand round an axis most points needn't be compared with each of them: what is nearer to
+/// it than `range` begins passes them all, and what is farther than it ends is gone. Then comes the node behind those planes.
+struct RoundCut
+{
+    View::Four place = {}, axis = {}, range = {0, 1e30f, 0, 0};
 };
 
 /// One plane of those by which the cuts bound what they keep. Its normal has the length 1.
