@@ -1,6 +1,4 @@
 #include "card/QRTDriver.h"
-#include "card/QRTVisuContextManager.h"
-#include "frames/QRTVisualizationScheduler.h"
 #include "looks/QRTVisShadowTypes.h"
 #include "opengl/QRTGLContextFactory.h"
 #include "opengl/QRTGLSupport.h"
@@ -16,24 +14,10 @@ using namespace QRTInternal;
 
 // The entries of the OpenGL driver. What is missing here the library answers itself.
 
-namespace {
-
-/// Asked once, in the context that is there for questions. Who draws keeps his own, which answers as well.
-const CardFacts& GetFacts()
+static const CardFacts& GetFacts()
 {
-    static const CardFacts facts = [] {
-        QRTVisuContextManager* const contexts = QRTVisualizationScheduler::GetContextManager();
-        if (contexts->IsThereACurrentContext())
-            return CardFacts::Ask();
-        contexts->SetInfoVisuContext();
-        const CardFacts answer = contexts->GetInfoVisuContext() ? CardFacts::Ask() : CardFacts();
-        contexts->UnsetInfoVisuContext();
-        return answer;
-    }();
-    return facts;
+    return QRTGLContextFactory::GetFacts();
 }
-
-} // namespace
 
 extern "C" {
 

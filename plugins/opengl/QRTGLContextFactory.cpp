@@ -1,14 +1,42 @@
 #include "opengl/QRTGLContextFactory.h"
 
 #include "card/QRTDriver.h"
+#include "card/QRTVisuContextManager.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/QRTGLTexture.h"
+#include "opengl/card/CardFacts.h"
 #include "support/QRTSupport.h"
+
+#include <atomic>
+#include <memory>
 
 namespace QRTInternal {
 
+const CardFacts& QRTGLContextFactory::GetFacts()
+{
+    static std::atomic<const CardFacts*> known = nullptr;
+    if (const CardFacts* const facts = known)
+        return *facts;
+    QRTVisuContextManager* const contexts = QRTVisualizationScheduler::GetContextManager();
+    const bool hasContext = contexts->IsThereACurrentContext();
+    if (!hasContext)
+        contexts->SetInfoVisuContext();
+    std::unique_ptr<const CardFacts> facts;
+    if (hasContext || contexts->GetInfoVisuContext())
+        facts = std::make_unique<const CardFacts>(CardFacts::Ask());
+    if (!hasContext)
+        contexts->UnsetInfoVisuContext();
+    static const CardFacts none;
+    if (!facts)
+        return none;
+    const CardFacts* first = nullptr;
+    return known.compare_exchange_strong(first, facts.get()) ? *facts.release() : *first;
+}
+
 void QRTGLContextFactory::GetSpecialExtention()
 {
+    GetFacts(); // who asks later may hold what a thread that draws waits for
     constexpr std::uint32_t IndicesAndPoints = 2;
     QRTVisGPUStorageManager::SetNumberOfMemorySpaceToManage(IndicesAndPoints);
     constexpr std::uint32_t Indices = 0;

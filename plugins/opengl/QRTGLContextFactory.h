@@ -4,9 +4,13 @@
 
 namespace QRTInternal {
 
+struct CardFacts;
+
 class QRTGLContextFactory : public QRTVisuContextFactory
 {
 public:
+    static const CardFacts& GetFacts(); ///< of the first context that there was
+
     void GetSpecialExtention() override;
     QRTVisuTexture* CreateVisuTexture(int width, int height, QRTTextureFormat format) override;
     QRTVisuContext* NewContext(QRTVisuContext* partner, QRTNativeDevice* device) override;

@@ -46,6 +46,26 @@ void QRTVisuContextManager::Init()
     UnsetInfoVisuContext();
 }
 
+// ---- the turn to draw
+
+QRTVisuContextManager::Turn QRTVisuContextManager::TakeTurn() const
+{
+    return _takesTurns ? Turn(DrawingTurn::Get()) : Turn();
+}
+
+/// What a thread has of it ends with the thread.
+QRTVisuContextManager::Turn& QRTVisuContextManager::GetTurnOfThread()
+{
+    static thread_local Turn turn;
+    return turn;
+}
+
+void QRTVisuContextManager::NoteKind(const QRTVisuContext* context)
+{
+    if (context && context->GetGraphicAcceleration() == QRTAccelerationSoftware)
+        _takesTurns = true;
+}
+
 // ---- making and ending
 
 QRTVisuContext* QRTVisuContextManager::Keep(QRTVisuContext* context, QRTVisuContext* partner)
@@ -65,6 +85,7 @@ QRTVisuContext* QRTVisuContextManager::CreateContext(QRTNativeDevice* device, sh
 {
     if (!_factory)
         return nullptr;
+    const Turn turn = TakeTurn();
     const std::lock_guard making(_making);
     QRTVisuContext* const partner = shared ? GetOrCreateSharedContext() : nullptr;
     return Keep(_factory->CreateContext(partner, device), partner);
@@ -85,6 +106,7 @@ QRTVisuContext* QRTVisuContextManager::CreateOffScreenContext(QRTNativeDevice* d
 {
     if (!_factory)
         return nullptr;
+    const Turn turn = TakeTurn();
     const std::lock_guard making(_making);
     constexpr short FirstPixmapMode = 2, SharedPixmapMode = 3;
     const bool isPixelBuffer = mode < FirstPixmapMode;
@@ -142,6 +164,7 @@ void QRTVisuContextManager::DestroyContext(QRTVisuContext* context)
 {
     if (!context)
         return;
+    const Turn turn = TakeTurn();
     DestroyContextSensitiveData(context);
     {
         const std::lock_guard lock(_mutex);
@@ -223,6 +246,9 @@ short QRTVisuContextManager::SetCurrentContext(QRTVisuContext* context)
         former = use.context;
     }
     SetAutoFlush(former, false);
+    NoteKind(context);
+    if (Turn& turn = GetTurnOfThread(); !turn)
+        turn = TakeTurn();
     {
         const std::lock_guard switching(_switching); // a visitor may just be in it
         {
@@ -276,6 +302,7 @@ void QRTVisuContextManager::MakeCurrentNull()
 {
     if (!_null)
         return;
+    const Turn turn = std::move(GetTurnOfThread());
     const std::lock_guard switching(_switching);
     Use former;
     {
@@ -301,21 +328,31 @@ QRTVisuContextManager::Current QRTVisuContextManager::GetCurrent() const
 
 void QRTVisuContextManager::Resume(const Current& former)
 {
+    if (!former.context)
+        return;
+    Turn turn = TakeTurn();
     const std::lock_guard switching(_switching);
     {
         const std::lock_guard lock(_mutex);
-        if (!former.context || std::ranges::find(_contexts, former.context) == _contexts.end())
+        if (std::ranges::find(_contexts, former.context) == _contexts.end())
             return;
         Use& use = GetUse();
         use = {former, use.thread};
     }
     former.context->MakeCurrent();
     SetAutoFlush(former.context, true);
+    if (Turn& own = GetTurnOfThread(); !own)
+        own = std::move(turn);
 }
 
 QRTVisuContextManager::Visit::Visit(QRTVisuContextManager& manager, QRTVisuContext& context)
-    : _lock(manager._switching), _manager(manager), _context(context)
+    : _turn(manager._takesTurns ? Turn(DrawingTurn::Get(), std::try_to_lock) : Turn()),
+      _lock(manager._switching),
+      _manager(manager),
+      _context(context)
 {
+    if (_turn.mutex() && !_turn)
+        return;
     {
         const std::lock_guard lock(manager._mutex);
         if (manager.IsUsedElsewhere(&context))

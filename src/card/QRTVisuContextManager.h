@@ -1,9 +1,11 @@
 #pragma once
 
 #include "basics/list.h"
+#include "card/DrawingTurn.h"
 #include "images/QRTTextureTypes.h"
 #include "window/QRTNativeDevice.h"
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -17,6 +19,8 @@ class QRTVisuTexture;
 /// that was asked for; the last UnsetCurrentContext lets it go. From any thread.
 class QRTVisuContextManager
 {
+    using Turn = std::unique_lock<QRTInternal::DrawingTurn>;
+
 public:
     QRTVisuContextManager();
     virtual ~QRTVisuContextManager();
@@ -51,7 +55,7 @@ public:
     void Resume(const Current& former); ///< unless it has ended
 
     /// Makes a context current for a moment, whatever this thread is at, and gives the thread its own one back. False:
-    /// another thread uses it.
+    /// another thread uses it, or has the turn to draw.
     class Visit
     {
     public:
@@ -62,6 +66,7 @@ public:
         explicit operator bool() const { return _isReady; }
 
     private:
+        const Turn _turn;
         const std::lock_guard<std::recursive_mutex> _lock;
         QRTVisuContextManager& _manager;
         QRTVisuContext& _context;
@@ -80,6 +85,11 @@ private:
         std::uint32_t thread = 0;
     };
 
+    /// Comes before all locks: who has it may need any of them.
+    Turn TakeTurn() const;
+    static Turn& GetTurnOfThread(); ///< while it has a context
+    void NoteKind(const QRTVisuContext* context);
+
     QRTVisuContext* Keep(QRTVisuContext* context, QRTVisuContext* partner); ///< among the created ones, with a font
     QRTVisuContext* GetOrCreateSharedContext();
     QRTVisuContext* GetContextToWorkWith(QRTVisuContext* context) const;
@@ -92,10 +102,11 @@ private:
 
     std::unique_ptr<QRTVisuContextFactory> _factory;
     ::list<QRTVisuContext> _contexts;
-    std::vector<Use> _uses;          // one for each thread that ever drew
-    mutable std::mutex _mutex;       // guards the two lists
-    std::recursive_mutex _making;    // held while contexts are made …
-    std::recursive_mutex _switching; // … and while a thread takes one or lets it go
+    std::vector<Use> _uses;                // one for each thread that ever drew
+    mutable std::mutex _mutex;             // guards the two lists
+    std::recursive_mutex _making;          // held while contexts are made …
+    std::recursive_mutex _switching;       // … and while a thread takes one or lets it go
+    std::atomic<bool> _takesTurns = false; // the driver draws on the processor
     const bool _isRecorded;
     QRTVisuContext* const _null; // current where none is
     QRTVisuContext *_shared = nullptr, *_pixmapShared = nullptr, *_info = nullptr;

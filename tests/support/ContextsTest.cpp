@@ -11,6 +11,8 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <chrono>
 #include <thread>
 
 namespace {
@@ -119,6 +121,33 @@ TEST_F(Contexts, StayCurrentUntilTheLastUserLetsGo)
     manager.SetCurrentContext(a);
     std::thread([&] { manager.DestroyContext(a); }).join();
     EXPECT_EQ(manager.GetCurrentContext(), nullptr) << "it ended on another thread";
+}
+
+TEST_F(Contexts, ThatDrawOnTheProcessorAreCurrentOnOneThreadAtATime)
+{
+    FakeDriver::acceleration = QRTAccelerationSoftware;
+    QRTVisuContextManager manager;
+    QRTNativeDevice device;
+    QRTVisuContext* const a = manager.CreateContext(&device, 0);
+    QRTVisuContext* const b = manager.CreateContext(&device, 0);
+    FakeDriver::acceleration = QRTAccelerationUnknown;
+
+    manager.SetCurrentContext(a);
+    std::atomic<bool> isDrawing = false;
+    std::thread other([&] {
+        manager.SetCurrentContext(b);
+        isDrawing = true;
+        manager.UnsetCurrentContext(b);
+    });
+    std::thread([&] { EXPECT_FALSE(QRTVisuContextManager::Visit(manager, *b)) << "visitors never wait"; }).join();
+    EXPECT_TRUE(QRTVisuContextManager::Visit(manager, *b));
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_FALSE(isDrawing);
+    manager.UnsetCurrentContext(a);
+    other.join();
+    EXPECT_TRUE(isDrawing);
+    manager.DestroyContext(a);
+    manager.DestroyContext(b);
 }
 
 TEST_F(Storages, NumbersHoldInEveryContextAndComeBackAfterwards)

@@ -17,6 +17,7 @@ namespace FakeDriver {
 
 inline const QRTVisuContext* current = nullptr;
 inline int switches = 0;
+inline GraphicAcceleration acceleration = QRTAccelerationUnknown; ///< of new contexts
 inline std::vector<std::uint64_t> deletedBuffers;
 inline std::vector<std::int32_t> deletedTextures;
 
@@ -25,6 +26,7 @@ class Context : public QRTVisuContext
 public:
     explicit Context(QRTVisuContext* partner = nullptr, bool isNone = false) : QRTVisuContext(partner), _isNone(isNone)
     {
+        _acceleration = acceleration;
         _stateMachine = std::make_unique<QRTVisuStateMachine>();
         _gpuStorageManager = std::make_unique<QRTVisGPUStorageManager>(this);
         _texturesStorageManager = std::make_unique<QRTVisTexturesStorageManager>(this);
