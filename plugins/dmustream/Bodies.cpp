@@ -183,19 +183,20 @@ public:
         : _fields(fields), _body(body), _isReading(fields.IsReading()), _elements(fields)
     {}
 
-    void TakeShape()
+    void TakeShape(bool withLevels)
     {
         _fields(_body._sag, _body._angle, _body._step, _body._edgesLook);
         for (const auto& face : _body._faces)
             _elements.AddFace(face.face);
-        for (const auto& level : _body._levels)
-            _elements.AddFace(level.face);
+        if (withLevels)
+            for (const auto& level : _body._levels)
+                _elements.AddFace(level.face);
         QRTVizVertexBuffer* shared = _body._vertexBuffer;
         _elements.TakeBuffers(shared);
         if (_isReading)
             _body.SetVertexBuffer(shared);
-        TakeFaces(_body._faces);
-        TakeFaces(_body._levels);
+        TakeFaces(_body._faces, true);
+        TakeFaces(_body._levels, withLevels);
     }
 
     void TakeEdges(bool areWanted)
@@ -250,9 +251,9 @@ private:
 
     /// Levels are faces with a sag.
     template <class Face>
-    void TakeFaces(std::vector<Face>& faces)
+    void TakeFaces(std::vector<Face>& faces, bool areWanted)
     {
-        TakeEach(faces, true, [this](Face& face) {
+        TakeEach(faces, areWanted, [this](Face& face) {
             _fields(face.look);
             if constexpr (requires { face.sag; })
                 _fields(face.sag);
@@ -296,10 +297,11 @@ private:
     Elements _elements;
 };
 
-void QRTDmuAccess::TakeBody(PrimitiveFields& fields, QRTSurfacicRep& body, bool withEdges, bool withIsos)
+void QRTDmuAccess::TakeBody(PrimitiveFields& fields, QRTSurfacicRep& body, bool withEdges, bool withIsos,
+                            bool withLevels)
 {
     BodyFields taken(fields, body);
-    taken.TakeShape();
+    taken.TakeShape(withLevels);
     taken.TakeEdges(withEdges);
     taken.TakeIsos(withIsos);
     taken.TakeSets(withEdges, withIsos);

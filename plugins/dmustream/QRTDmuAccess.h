@@ -71,7 +71,8 @@ class QRTDmuAccess
 
 public:
     static void TakeCommon(RepFields&, QRTRep&); ///< what every rep has
-    static void TakeBody(PrimitiveFields&, QRTSurfacicRep&, bool withEdges = true, bool withIsos = true);
+    static void TakeBody(PrimitiveFields&, QRTSurfacicRep&, bool withEdges = true, bool withIsos = true,
+                         bool withLevels = true);
 
     static bool MakeLightForm(QRTSurfacicRep&, LightForm&); ///< false: the body is light itself
     static void TakeLightForm(Fields&, LightForm&);

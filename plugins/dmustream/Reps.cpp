@@ -245,9 +245,11 @@ void QRTDmuAccess::Take(RepFields& fields, QRT3DCurvedPipeRep& rep)
     TakeLevels<QRT3DCurvedPipeGP>(fields, rep);
 }
 
+/// Without levels of detail the finest one stays, which is the part itself.
 void QRTDmuAccess::Take(RepFields& fields, QRT3DLodRep& rep)
 {
-    const std::size_t count = fields.Count(rep._levels.size());
+    const bool isFinestAlone = !fields.IsReading() && fields.Wants(QRTVRXSetting::NoLods);
+    const std::size_t count = fields.Count(std::min(rep._levels.size(), isFinestAlone ? 1 : rep._levels.size()));
     for (std::size_t i = 0; i < count && !fields.GetStreamer().IsCorrupted(); ++i) {
         float sag = fields.IsReading() ? 0 : rep._sags[i];
         QRTRep* level = fields.IsReading() ? nullptr : rep._levels[i];

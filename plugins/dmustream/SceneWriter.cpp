@@ -98,7 +98,8 @@ public:
     {
         const auto write = [&](QRTStreamer& stream) {
             PrimitiveFields fields(stream, Write);
-            QRTDmuAccess::TakeBody(fields, body, Wants(QRTVRXSetting::Edges), !Wants(QRTVRXSetting::NoIsopars));
+            QRTDmuAccess::TakeBody(fields, body, Wants(QRTVRXSetting::Edges), !Wants(QRTVRXSetting::NoIsopars),
+                                   !Wants(QRTVRXSetting::NoLods));
         };
         std::uint32_t number = _isLarge ? ++_bodyCount : ++_lightFormCount;
         (*this)(number);
@@ -158,8 +159,6 @@ private:
             return false;
         const std::string_view name = shape.repClass ? shape.repClass->name : "QRT3DCustomRep";
         if (name == "QRT3DCustomRep" && rep.IsA3DRep() && Wants(QRTVRXSetting::No3DCustomRep))
-            return false;
-        if (name == "QRT3DLodRep" && Wants(QRTVRXSetting::NoLods))
             return false;
         return !Wants(rep.IsA3DRep() ? QRTVRXSetting::Lineic : QRTVRXSetting::Lineic2D) || HasWires(rep, name);
     }

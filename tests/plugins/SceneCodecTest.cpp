@@ -207,13 +207,25 @@ TEST_F(SceneCodec, LeavesOutWhatTheSettingSays)
     auto* const hidden = QRT3DPointRep::CreateRep({1, 1, 1}, QRTSymbolType{});
     hidden->SetShowMode(1, 0);
     auto* const lod = QRT3DLodRep::CreateRep();
-    lod->AddLod(QRT3DLineRep::CreateRep({0, 0, 0}, {1, 1, 1}), 1);
+    for (const float sag : {1.f, 2.f})
+        lod->AddLod(QRT3DLineRep::CreateRep({0, 0, 0}, {1, 1, 1}), sag);
     const OwnRep scene(MakeBag({hidden, lod, QRT3DCustomRep::CreateRep(new QRT3DMarkerGP, {})}));
     const auto count = [&](int setting) { return Read(Write(*scene, setting))->GetChildren()->Size(); };
     EXPECT_EQ(count(QRTVRXSetting::Usual), 2);
     EXPECT_EQ(count(QRTVRXSetting::ShowAndNoShow), 3);
-    EXPECT_EQ(count(QRTVRXSetting::NoLods), 1);
-    EXPECT_EQ(count(QRTVRXSetting::No3DCustomRep | QRTVRXSetting::NoLods), 0);
+    EXPECT_EQ(count(QRTVRXSetting::No3DCustomRep), 1);
+
+    // Levels of detail go, the parts stay
+    auto* const body = MakeCylinder(32, false);
+    body->AddLOD(new QRT3DFaceGP(*body->GeomFace(0)), new QRTGraphicAttributeSet, 1);
+    scene->AddChild(*body);
+    for (const auto& [setting, lods, levels] :
+         {std::tuple(QRTVRXSetting::Usual, 2, 1), {QRTVRXSetting::NoLods, 1, 0}}) {
+        const OwnRep read = Read(Write(*scene, setting));
+        ASSERT_EQ(read->GetChildren()->Size(), 3);
+        EXPECT_EQ(static_cast<QRT3DLodRep*>((*read->GetChildren())[0])->NbLods(), lods);
+        EXPECT_EQ(static_cast<QRTSurfacicRep*>((*read->GetChildren())[2])->NumberOfLODs(), levels);
+    }
 
     const OwnRep solids(MakeBag({MakeCylinder(8, false), QRT3DLineRep::CreateRep({0, 0, 0}, {1, 1, 1}),
                                  QRT3DAxisSystemRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0})}));
