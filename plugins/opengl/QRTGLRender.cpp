@@ -11,7 +11,7 @@
 #include "opengl/QRTGLContext.h"
 #include "opengl/SupportPicture.h"
 #include "opengl/card/ShaderTexts.h"
-#include "renders/QRTDisplayList.h"
+#include "renders/QRTPooledDisplayList.h"
 #include "settings/QRTLineSettings.h"
 #include "settings/QRTVizDisplayContext.h"
 #include "support/PaperScale.h"
@@ -258,6 +258,9 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
         return;
     SetLineAttributes(static_cast<int>(_currentAttribute.GetThickness()),
                       static_cast<int>(_currentAttribute.GetLineType())); // nobody tells the usual ones
+    _thicknesses = 0;
+    for (const QRTPooledDisplayList* const displayList : viewpoint.GetFilledDisplayList())
+        _thicknesses |= displayList->GetThicknesses();
 
     // The whole of the view, of which the picture may show a part
     PixelRectangle whole, shown;
@@ -395,7 +398,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     if (displayList.GetLeafCount(type) > 0)
         _drawing->SetLeafView(displayList.GetLeafView());
     float widest = 1;
-    for (std::uint64_t left = displayList.GetThicknesses(); left; left &= left - 1)
+    for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1)
         widest = std::max(widest, GetWidth(std::countr_zero(left)));
     _picture->GetContext()->GetState().SetWidestEdge(widest);
     if (type == QRTFurtiveInDepth) // the wires of a face, which its edges would cover

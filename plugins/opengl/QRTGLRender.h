@@ -286,6 +286,7 @@ private:
     std::unique_ptr<Appearance> _ownAppearance; ///< of the first level
     Appearance* _now;
     QRTGLRender* _parent = nullptr;
+    std::uint64_t _thicknesses = 0; ///< of all lines in the view, a bit each: surfaces step back for the widest
 
     Affine _own;           ///< the matrix that made this render
     mutable Affine _toEye; ///< with all above it

@@ -347,7 +347,8 @@ void QRTDisplayList::WriteAttributes(Stream& s)
     if (!s.written.Has(s.attribute)) {
         s.entries.Add(s.attribute.GetColorWord(), QRTColorWord);
         s.entries.Add(s.attribute.GetLookWord(), QRTLookWord);
-        if (&s == &_streams[QRTInDepth])
+        const auto is = [&](int stream) { return &s == &_streams[stream]; };
+        if (is(QRTInDepth) || is(QRTHighlightedInDepth) || is(QRTFurtiveInDepth))
             _thicknesses |= std::uint64_t{1} << s.attribute.GetThickness();
         s.written.Set(s.attribute);
     }

@@ -97,7 +97,7 @@ public:
     virtual HRESULT SetGeomGPSet(QRTGeomGPSet*); ///< the former chain isn't ended
     int IsSurfacic() const override;
 
-    // Looks
+    // Looks. Whether they are hidden says the body alone: its faces and edges come and go with it
     const QRTGraphicAttributeSet* GeomFaceAttribut(int) const override;
     const QRTGraphicAttributeSet* GeomEdgeAttributes() const override;
     const QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType) const override;

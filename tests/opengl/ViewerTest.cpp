@@ -55,6 +55,15 @@ struct SceneInAViewer : testing::Test
         return {pixels, pixels + Width * Height * 3};
     }
 
+    int CountRed() const
+    {
+        const std::vector<unsigned char> picture = GetPicture();
+        int count = 0;
+        for (std::size_t i = 0; i < picture.size(); i += 3)
+            count += picture[i] == 255 && picture[i + 1] == 0 && picture[i + 2] == 0;
+        return count;
+    }
+
     QRTRef<QRTViz3DWebViewer> viewer = QRTMake<QRTViz3DWebViewer>("Scene", Width, Height);
     QRT3DBagRep* const scene = new QRT3DBagRep;
 };
@@ -101,6 +110,39 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoWithoutAFrame)
     }
 }
 
+/// Surfaces step back for the widest line that lies on them.
+TEST_F(SceneInAViewer, AFurtiveLineOnAFaceIsAsWideAsAnother)
+{
+    const float corners[] = {-8, -20, -20, 8, -20, -20, -8, 20, 20, 8, 20, 20}, normal[] = {0, -0.7f, 0.7f};
+    const int triangles[] = {0, 3, 6, 3, 9, 6};
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(new QRT3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                      nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                      new QRTGraphicAttributeSet(Boxes::faceLook));
+    body->AddBoundingElement({QRTMathPointf(), 30, 0});
+    scene->AddChild(*body);
+    const float ends[] = {-7, -10, -10, 7, 10, 10};
+    QRTGraphicAttributeSet red;
+    red.SetType(QRTGraphicAttributeSet::LineType);
+    red.SetColor(QRTColorEntry::Red);
+    red.SetThickness(4);
+    auto* const line = new QRT3DCustomRep(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Polyline), red);
+    line->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 16, 0));
+    viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {0, 1, -0.3f}, {0, 0, 1});
+    scene->AddChild(*line);
+    viewer->Reframe();
+    Turn();
+    const int wanted = CountRed();
+    EXPECT_GT(wanted, 100);
+    scene->RemoveChild(*line);
+    viewer->AddRepFurtive(line);
+    viewer->Draw();
+    Turn();
+    EXPECT_NEAR(CountRed(), wanted, 3);
+    viewer->RemoveRepFurtive(line);
+    line->Destroy();
+}
+
 /// Rubber bands and handles of the application.
 TEST_F(SceneInAViewer, WhatIsFurtiveStaysWhileOtherThingsAreHighlighted)
 {
@@ -115,15 +157,8 @@ TEST_F(SceneInAViewer, WhatIsFurtiveStaysWhileOtherThingsAreHighlighted)
     viewer->AddRepFurtive(band);
     viewer->Reframe();
     Turn();
-    const auto countRed = [this] {
-        const std::vector<unsigned char> picture = GetPicture();
-        int count = 0;
-        for (std::size_t i = 0; i < picture.size(); i += 3)
-            count += picture[i] == 255 && picture[i + 1] == 0 && picture[i + 2] == 0;
-        return count;
-    };
     const std::vector<unsigned char> before = GetPicture();
-    const int length = countRed();
+    const int length = CountRed();
     EXPECT_GT(length, 20);
 
     QRTRepPath path(viewer->GetMain3DViewpoint());
@@ -133,17 +168,17 @@ TEST_F(SceneInAViewer, WhatIsFurtiveStaysWhileOtherThingsAreHighlighted)
     box->SetHighlightMode(1, 0);
     viewer->DrawElement(path);
     EXPECT_NE(GetPicture(), before);
-    EXPECT_EQ(countRed(), length);
+    EXPECT_EQ(CountRed(), length);
     viewer->UndrawElement(path);
     EXPECT_EQ(GetPicture(), before);
     viewer->BeginDrawElement();
     viewer->DrawElement(path);
     viewer->EndDrawElement(0);
-    EXPECT_EQ(countRed(), length);
+    EXPECT_EQ(CountRed(), length);
 
     viewer->RemoveRepFurtive(band);
     viewer->UndrawElement(path);
-    EXPECT_EQ(countRed(), 0);
+    EXPECT_EQ(CountRed(), 0);
     band->Destroy();
     scene->RemoveChild(*box);
     box->Destroy();
