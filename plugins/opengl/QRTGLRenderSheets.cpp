@@ -10,6 +10,20 @@
 
 namespace QRTInternal {
 
+namespace {
+
+/// Of what hides that which lies under it.
+QRTGraphicAttributeSet GetCover(const QRTSheetPage::Look& look)
+{
+    const bool isOfMap = look.pen == QRTSheetPage::Look::MapCover;
+    QRTGraphicAttributeSet cover;
+    cover.SetColor(isOfMap ? static_cast<unsigned>(look.colour) : QRTGraphicAttributeSet::DirectColor);
+    cover.SetColorRGBA(static_cast<std::uint32_t>(look.colour));
+    return cover;
+}
+
+} // namespace
+
 // What lies in a plane: each line, triangle and mark is a record of the sheet. Single elements are written each time, pages
 // stay on the card.
 
@@ -133,7 +147,7 @@ std::uint32_t QRTGLRender::AddLooksOfPages(SheetPainter& sheet, std::span<const 
         else if (look.pen == QRTSheetPage::Look::DirectColour)
             SetForegroundRGBA(look.colour);
         else if (look.pen != QRTSheetPage::Look::OfAttributes)
-            BeginCover(look.GetCover());
+            BeginCover(GetCover(look));
         resolved.push_back(GetSheetLook());
         if (look.pen == QRTSheetPage::Look::MapCover || look.pen == QRTSheetPage::Look::DirectCover)
             EndCover();

@@ -16,14 +16,6 @@ struct QRTSheetPage
     {
         enum Pen : std::uint32_t { OfAttributes, MapColour, DirectColour, MapCover, DirectCover };
 
-        QRTGraphicAttributeSet GetCover() const ///< of the last two: what lies under the primitive
-        {
-            QRTGraphicAttributeSet cover;
-            cover.SetColor(pen == MapCover ? static_cast<unsigned>(colour) : QRTGraphicAttributeSet::DirectColor);
-            cover.SetColorRGBA(static_cast<std::uint32_t>(colour));
-            return cover;
-        }
-
         QRTGraphicAttributeSet attributes;
         int inheritance = 0;         ///< kinds that the rep or its bag forces on it …
         QRTGraphicAttributeSet lent; ///< … with these attributes
