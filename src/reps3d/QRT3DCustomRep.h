@@ -10,10 +10,11 @@ class DrawnBody;
 }
 
 /// The leaf that holds primitives of any kind, each with attributes of its own. It never measures them: until somebody
-/// sets its bounding element it is everywhere, and so is all that stands above it.
+/// sets its bounding element it is everywhere, and so is all that stands above it. A view reaches as deep as what is
+/// measured, though, and cuts off what goes beyond.
 ///
 ///     auto* const axis = new QRT3DCustomRep(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), look);
-///     axis->SetBoundingElement(QRT3DBoundingSphere(middle, radius, 0));
+///     axis->SetBoundingElement(QRT3DBoundingSphere(middle, radius, 0)); // and the millimetres of what keeps its size
 ///     bag->AddChild(*axis);
 ///
 /// For marks, lines and helpers: they look alike in most view modes. Parts whose faces and edges come and go with the view
