@@ -262,13 +262,13 @@ void RegionRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     });
 }
 
-void RegionRender::LookAtTriangle3D(const float* a, const float* b, const float* c)
+void RegionRender::LookAtTriangle3D(const float* a, const float* b, const float* c, bool hasEdges)
 {
     for (const float* point : {a, b, c})
         LookAt3D(point);
     if (_isCutThrough)
         LookAtCutOf(a, b, c);
-    if (IsConvex())
+    if (IsConvex() && hasEdges)
         return;
     LookAtLine3D(a, b);
     LookAtLine3D(b, c);
@@ -306,23 +306,25 @@ void RegionRender::LookAtCutOf(const float* a, const float* b, const float* c)
     }
 }
 
-void RegionRender::LookAtShape(const QRT3DBoundingGP& shape)
+/// Between its ends no edge tells where it passes.
+void RegionRender::LookAtRoundShape(const QRT3DBoundingGP& shape)
 {
+    constexpr bool HasEdges = false;
     if (!IsSettled())
         ForEachTriangle(shape, [this](const float* a, const float* b, const float* c, int) {
-            LookAtTriangle3D(a, b, c);
+            LookAtTriangle3D(a, b, c, HasEdges);
             return IsSettled();
         });
 }
 
 void RegionRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
 {
-    LookAtShape(cylinder);
+    LookAtRoundShape(cylinder);
 }
 
 void RegionRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
 {
-    LookAtShape(pipe);
+    LookAtRoundShape(pipe);
 }
 
 template <class GetPoint>

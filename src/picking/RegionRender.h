@@ -120,9 +120,9 @@ private:
     void Judge(bool isInside, bool isHidden);
     void LookAt3D(const float* point);
     void LookAtLine3D(const float* a, const float* b);
-    void LookAtTriangle3D(const float* a, const float* b, const float* c);
+    void LookAtTriangle3D(const float* a, const float* b, const float* c, bool hasEdges = true);
     void LookAtCutOf(const float* a, const float* b, const float* c);
-    void LookAtShape(const QRT3DBoundingGP& shape);
+    void LookAtRoundShape(const QRT3DBoundingGP& shape);
     template <class GetPoint>
     void LookAtPolyline(int count, int kind, GetPoint getPoint);
     template <class Test>

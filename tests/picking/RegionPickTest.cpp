@@ -8,6 +8,7 @@
 #include "picking/QRTPickingNoInsideRender.h"
 #include "picking/QRTPickingNoOutsideRender.h"
 #include "picking/QRTPickingOutsideRender.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps3d/QRT3DFilterBagRep.h"
@@ -16,6 +17,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
 #include <random>
 #include <set>
 
@@ -227,6 +230,36 @@ TEST(RegionPick, StylesComplementEachOther)
         EXPECT_EQ(inside + notOutside, notOutside) << "what is inside is not outside";
         EXPECT_GT(notOutside.size(), inside.size());
         EXPECT_GT(outside.size(), 0u);
+    }
+}
+
+/// No corner of theirs lies in the window, and no edge goes along them.
+TEST(RegionPick, CylindersAndPipesAreTouchedBetweenTheirEnds)
+{
+    constexpr int Points = 8;
+    float start[] = {-40, 0, 0}, way[] = {80, 0, 0}, back[] = {-1, 0, 0}, on[] = {1, 0, 0};
+    auto* const spine = new float[6]{-40, 0, 0, 40, 0, 0}; // the pipe takes both over
+    auto* const rings = new float[2 * 3 * Points];
+    for (int i = 0; i < 2 * Points; ++i) {
+        const float angle = static_cast<float>(i % Points) * std::numbers::pi_v<float> * 2 / Points;
+        rings[3 * i] = i < Points ? -40.f : 40.f;
+        rings[3 * i + 1] = 2 * std::cos(angle);
+        rings[3 * i + 2] = 2 * std::sin(angle);
+    }
+    for (QRTGraphicPrimitive* const shape : std::initializer_list<QRTGraphicPrimitive*>{
+             new QRT3DCylinderGP(start, way, 2, 0.2f), new QRT3DCurvedPipeGP(spine, 2, rings, Points, back, on, 2)}) {
+        PickedView view;
+        auto& rep = view.Add(new QRT3DCustomRep(shape, Boxes::GetLook(3, 0, 0, 0)));
+        rep.SetBoundingElement({{0, 0, 0}, 41, 0});
+        const auto touches = [&](const QRTMathPointf& at) {
+            return view.Pick<QRTPickingNoOutsideRender>(at, 10).GetPathCount();
+        };
+        EXPECT_EQ(touches({3, 0, 0}), 1);
+        EXPECT_EQ(touches({3, 5, 0}), 0) << "beside it";
+        EXPECT_EQ(view.Pick<QRTPickingOutsideRender>({3, 0, 0}, 10).GetPathCount(), 0);
+        EXPECT_EQ(view.Pick<QRTPickingOutsideRender>({3, 5, 0}, 10).GetPathCount(), 1);
+        EXPECT_EQ(view.Pick<QRTPickingInsideRender>({3, 0, 0}, 10).GetPathCount(), 0);
+        EXPECT_EQ(view.Pick<QRTPickingNoInsideRender>({3, 0, 0}, 10).GetPathCount(), 1);
     }
 }
 
