@@ -3,6 +3,7 @@
 #include "foundation/QRTRepPath.h"
 #include "picking/QRTPickPathList.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "support/QRTGraphicWindow.h"
 #include "viewers/QRT3DManipulator.h"
 #include "viewers/QRTIndicator.h"
 #include "viewers/QRTManipulatorNotification.h"
@@ -15,6 +16,7 @@
 Workshop::Workshop(QRTVizViewer& viewer) : _viewer(viewer)
 {
     viewer.SetFather(this); // what its indicators tell comes here too
+    AddCallback(viewer.GetSupport(), QRTGraphicWindow::GRAPHICWINDOW_SWAP(), &Workshop::DrawOutline);
     constexpr int WhateverIsTouched = 2;
     viewer.GetDefaultBackgroundIndicator()->SetMultiSelBehavior(WhateverIsTouched);
 }
@@ -73,7 +75,6 @@ int Workshop::AnalyseNotification(QRTCommand* sender, QRTNotification* notificat
     return 1;
 }
 
-/// Over the last picture: that takes no frame, however large the scene is.
 void Workshop::Outline(Part& part)
 {
     EndOutline();
@@ -81,9 +82,18 @@ void Workshop::Outline(Part& part)
     _outlined->AddRep(*_scene);
     _outlined->AddRep(*part.rep);
     _outlined->SetFurtive(1);
-    part.rep->SetHighlightMode(1, 0);
+    _outlinedPart = &part;
+    DrawOutline(nullptr, nullptr, nullptr, nullptr, 0);
+}
+
+/// Over the last picture: that takes no frame, however large the scene is. The next frame is without it.
+void Workshop::DrawOutline(const char*, void*, QRTNotification*, void*, int)
+{
+    if (!_outlined)
+        return;
+    _outlinedPart->rep->SetHighlightMode(1, 0);
     _viewer.DrawElement(*_outlined);
-    part.rep->SetHighlightMode(part.isSelected, 0);
+    _outlinedPart->rep->SetHighlightMode(_outlinedPart->isSelected, 0);
 }
 
 void Workshop::EndOutline()

@@ -34,6 +34,7 @@ private:
 
     int AnalyseNotification(QRTCommand* sender, QRTNotification* notification) override;
     void Outline(Part& part);
+    void DrawOutline(const char*, void*, QRTNotification*, void*, int); // whenever the window shows another picture
     void EndOutline();
     void Select(Part& part, bool on);
     void SelectAlone(Part& part);
@@ -44,4 +45,5 @@ private:
     QRT3DBagRep* _scene = nullptr;
     std::map<QRTCommand*, Part> _parts; // by their manipulators
     std::unique_ptr<QRTRepPath> _outlined;
+    const Part* _outlinedPart = nullptr;
 };

@@ -141,7 +141,8 @@ public:
     virtual void Reframe(); ///< the first picture needs it: until then the camera looks nowhere near
     virtual void ReframeAllViewpoints() {}
 
-    // Paths drawn over the last picture, without a frame
+    // Paths drawn over the last picture, without a frame. The next frame is without them: who wants them to stay draws them
+    // again when the window tells GRAPHICWINDOW_SWAP. With an advanced highlight, or samples, each asks for a frame instead
     virtual void BeginDrawElement();
     virtual void DrawElement(QRTRepPath& path);
     virtual void EndDrawElement(unsigned keep); ///< not 0: what was drawn stays in the picture
