@@ -3,7 +3,10 @@
 #include "outlines/QRTOutlineBuilder.h"
 #include "reps3d/QRTLeafLevels.h"
 
+#include <algorithm>
 #include <cmath>
+#include <optional>
+#include <tuple>
 #include <utility>
 
 namespace QRTInternal {
@@ -28,6 +31,68 @@ QRTMathVectorf Unfold(float x, float y)
     return {std::copysign(1 - std::abs(y), x), std::copysign(1 - std::abs(x), y), z};
 }
 
+/// An edge that the outline may show from somewhere, with the normals on both sides; 0 for none.
+struct Edge
+{
+    QRTMathPointf ends[2];
+    QRTMathVectorf first, second;
+    std::optional<QRTMathVectorf> sag; // towards the middle of the circle that it is a chord of
+
+    bool IsBorder() const { return !(first * first > 0 && second * second > 0); }
+    bool IsSharp() const
+    {
+        constexpr float Round = 0.8f; // cosine
+        return !IsBorder() && first * second < Round;
+    }
+};
+
+/// Two sharp edges that meet, and no other with them, are chords of a circle where they hardly bend. A longer one beside them
+/// may touch it, so the shorter one counts, and of both ends the flatter one.
+void FindSags(std::vector<Edge>& edges)
+{
+    constexpr float MostBent = 0.55f; // a twelfth of a circle
+    struct End
+    {
+        QRTMathPointf point;
+        Edge* edge;
+        QRTMathVectorf way; // to the other one
+    };
+    std::vector<End> ends;
+    for (Edge& edge : edges)
+        if (edge.IsSharp())
+            for (const int i : {0, 1})
+                ends.push_back({edge.ends[i], &edge, edge.ends[1 - i] - edge.ends[i]});
+    const auto getPlace = [](const End& end) { return std::tie(end.point.x, end.point.y, end.point.z); };
+    std::ranges::sort(ends, {}, getPlace);
+    for (std::size_t i = 0, next; i < ends.size(); i = next) {
+        for (next = i + 1; next < ends.size() && getPlace(ends[next]) == getPlace(ends[i]);)
+            ++next;
+        if (next - i != 2)
+            continue;
+        QRTMathVectorf way = ends[i].way, other = ends[i + 1].way;
+        const float length = std::sqrt(std::min(way * way, other * other));
+        way.Normalize();
+        other.Normalize();
+        const QRTMathVectorf bend = way + other,
+                             sag = bend * bend < MostBent * MostBent ? bend * (length / 8) : QRTMathVectorf();
+        for (Edge* const edge : {ends[i].edge, ends[i + 1].edge})
+            if (!edge->sag || sag * sag < *edge->sag * *edge->sag)
+                edge->sag = sag;
+    }
+}
+
+/// How far the wall of a hole lies behind its triangles, at their edge.
+float GetHollow(const Edge& edge, const QRTMathVectorf& normal)
+{
+    return edge.sag ? std::max(*edge.sag * normal, 0.f) : 0;
+}
+
+DrawnLines::Beside MakeBeside(const QRTMathVectorf& first, const QRTMathVectorf& second)
+{
+    const auto [x, y] = Fold(second);
+    return {{first.x, first.y, first.z}, {x, y}};
+}
+
 } // namespace
 
 DrawnLines::DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline, bool hasColors)
@@ -43,18 +108,24 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces)
     for (QRT3DBoundingGP* const surface : surfaces)
         builder.AddSurface(*surface);
     builder.ComputeOutlines();
+    std::vector<Edge> edges;
+    builder.ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second) {
+        first.Normalize();
+        second.Normalize();
+        edges.push_back({{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, {}});
+    });
+    FindSags(edges);
     std::vector<float> points;
     std::vector<Beside> beside;
-    builder.ForEachEdge([&](const float* ends, const QRTMathVectorf& first, const QRTMathVectorf& second) {
-        const bool isBorder = !(first * first > 0 && second * second > 0);
-        Beside both{};
-        if (!isBorder) {
-            const auto [x, y] = Fold(second);
-            both = {{first.x, first.y, first.z}, {x, y}};
+    for (Edge& edge : edges) {
+        if (GetHollow(edge, edge.first) < GetHollow(edge, edge.second))
+            std::swap(edge.first, edge.second);
+        for (const QRTMathPointf& end : edge.ends) {
+            points.insert(points.end(), {end.x, end.y, end.z});
+            beside.push_back(edge.IsBorder() ? Beside{}
+                                             : MakeBeside(edge.first * (1 + GetHollow(edge, edge.first)), edge.second));
         }
-        points.insert(points.end(), ends, ends + 6);
-        beside.insert(beside.end(), 2, both);
-    });
+    }
     return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true);
 }
 
@@ -71,9 +142,9 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder)
         outward -= sight * (outward * sight);
         if (outward * outward > 0) {
             outward.Normalize();
-            const QRTMathVectorf first = outward - sight * Turn;
-            const auto [x, y] = Fold(outward + sight * Turn);
-            both = {{first.x, first.y, first.z}, {x, y}};
+            QRTMathVectorf first = outward - sight * Turn;
+            first.Normalize();
+            both = MakeBeside(first, outward + sight * Turn);
         }
         points.insert(points.end(), ends, ends + 6);
         beside.insert(beside.end(), 2, both);

@@ -20,7 +20,7 @@ class DrawnLines : public QRT3DLineGP
 public:
     /// Of edges: the point where the edge begins, and its pattern; and its colour, where each has one of its own. Of
     /// outlines: the normals of the triangles on both sides, the second one folded into a square; the first one is 0 at a
-    /// border, which always shows.
+    /// border, which always shows, and longer than 1 by how far the wall of a hole lies behind its triangles.
     struct Beside
     {
         float first[3], second[2];

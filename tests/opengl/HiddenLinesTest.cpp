@@ -195,6 +195,66 @@ TEST_F(HiddenLinePictures, ShowTheSameOutlinesByDepth)
     view.AddRep(box);
 }
 
+/// A tube without edges around the z axis.
+static QRT3DRep* MakeTube(int sides, float inner, float outer, float bottom, float top)
+{
+    const std::array<float, 2> profile[] = {{inner, bottom}, {outer, bottom}, {outer, top}, {inner, top}};
+    std::vector<float> points;
+    std::vector<int> triangles;
+    for (int side = 0; side < sides; ++side)
+        for (int i = 0; i < 4; ++i) {
+            const double angle = 2 * std::numbers::pi * side / sides;
+            const auto [radius, height] = profile[i];
+            points.insert(points.end(), {radius * static_cast<float>(std::cos(angle)),
+                                         radius * static_cast<float>(std::sin(angle)), height});
+            const auto getPlace = [=](int side, int i) { return 3 * (side % sides * 4 + i % 4); };
+            const int here = getPlace(side, i), next = getPlace(side + 1, i), above = getPlace(side + 1, i + 1);
+            triangles.insert(triangles.end(), {here, next, above, here, above, getPlace(side, i + 1)});
+        }
+    QRTGraphicAttributeSet solid;
+    solid.SetType(QRTGraphicAttributeSet::SolidType);
+    const float normal[] = {0, 0, 1};
+    auto* const tube = new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3,
+                                                          triangles.data(), static_cast<int>(triangles.size() / 3),
+                                                          nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
+                                          solid);
+    tube->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, std::hypot(outer, std::max(-bottom, top)), 0));
+    return tube;
+}
+
+/// A shaft with more sides stands out before them nearly as far as a thin washer, which hides them.
+TEST_F(HiddenLinePictures, ShowTheRimsOfHolesAroundShaftsByDepth)
+{
+    constexpr float Radius = 5;
+    constexpr int Sides = 12;
+    QRT3DRep* const plate = MakeTube(Sides, Radius, 7, -1, 0);
+    const struct
+    {
+        const char* what;
+        QRT3DRep* rep;
+        bool showsRim;
+    } cases[] = {{"a shaft", MakeTube(48, 1, Radius, -2, 2), true}, {"a washer", MakeTube(48, 1, 6, 0, 0.2f), false}};
+    view.RemoveRep(box);
+    view.AddRep(plate);
+    for (const auto& [what, rep, showsRim] : cases) {
+        view.AddRep(rep);
+        Draw(Shading | Edges | Outlines | HidingFaces);
+        for (const int side : {-3, -2, -1}) { // towards the eye
+            const double angle = 2 * std::numbers::pi * (side + 0.5) / Sides,
+                         away = Radius * std::cos(std::numbers::pi / Sides);
+            EXPECT_EQ(
+                HasInk({static_cast<float>(away * std::cos(angle)), static_cast<float>(away * std::sin(angle)), 0}),
+                showsRim)
+                << what << side;
+        }
+        view.RemoveRep(rep);
+        rep->Destroy();
+    }
+    view.RemoveRep(plate);
+    plate->Destroy();
+    view.AddRep(box);
+}
+
 TEST_F(HiddenLinePictures, ShowEachPartInItsOwnColour)
 {
     const unsigned colours[] = {0xFF0000, 0x00C800, 0x1E40FF};

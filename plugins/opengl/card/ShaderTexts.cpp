@@ -187,14 +187,25 @@ void main()
         vec3 first = Turn(around, Turn(inner, normal)), second = Turn(around, Turn(inner, Unfold(coordinates)));
         if (normal != vec3(0) && dot(first, sight) < 0 == dot(second, sight) < 0) {
             gl_Position.z = -2 * abs(gl_Position.w); // before all that is seen, where the line would be
-        } else if (normal != vec3(0) && levelRule.w >= 0) { // beside a round or steep surface, which would cover half of it
-            const float Round = 0.8, Steep = 0.06;
+        } else if (normal != vec3(0)) {
             first = normalize(first);
             second = normalize(second);
+            vec3 away = normalize(sight);
+            float turned = dot(first, away), facing = -dot(second, away);
+            // The wall of a hole lies behind its triangles, and what fills it stands before the rim by as much. What lies
+            // flat on the rim hides it, though it be as thin as this part of that.
+            const float LeastTurned = 0.3, Thin = 0.6;
+            float hollow = (length(normal) - 1) * length(own[0].xyz) * length(outer[0].xyz);
+            if (hollow > 0 && turned > 0 && gl_Position.z > -gl_Position.w) {
+                float way = hollow * min(1 / max(turned, LeastTurned), Thin / facing);
+                vec4 nearer = projection * vec4(point.eye - way * away, 1);
+                gl_Position.z = (nearer.w > 0 ? max(nearer.z / nearer.w, -1) : -1) * gl_Position.w;
+            }
+            // Half of a line beside a round or steep surface would be covered
+            const float Round = 0.8, Steep = 0.06;
             vec3 outwards = first + second;
             vec2 side = outwards.xy * -sight.z + sight.xy * outwards.z;
-            float facing = max(-dot(first, normalize(sight)), -dot(second, normalize(sight)));
-            if ((dot(first, second) > Round || facing < Steep) && side != vec2(0))
+            if (levelRule.w >= 0 && (dot(first, second) > Round || max(-turned, facing) < Steep) && side != vec2(0))
                 gl_Position.xy += normalize(side) / target.xy * gl_Position.w;
         }
         gl_Position.z -= abs(levelRule.w) * gl_Position.w;
