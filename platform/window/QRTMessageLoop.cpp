@@ -34,6 +34,11 @@ int GetFileDescriptor()
     return QRTApplication::MainApplication()->GetDescriptor();
 }
 
+bool HasInput()
+{
+    return MessageQueue::GetOwn()->HasInput() || XDisplay::HasEvents();
+}
+
 bool PostMessage(HWND window, std::uint32_t message, std::uint64_t wParam, std::int64_t lParam)
 {
     const std::shared_ptr<MessageQueue> queue = WindowState::FindQueue(window);

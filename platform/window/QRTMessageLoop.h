@@ -15,6 +15,9 @@ void Quit();
 /// timers and painting. The host then calls RunOnce(0).
 int GetFileDescriptor();
 
+/// Main thread: the user has done something that nobody has handled yet. For who may let him wait no longer.
+bool HasInput();
+
 bool PostMessage(HWND window, std::uint32_t message, std::uint64_t wParam, std::int64_t lParam); ///< from any thread
 
 /// Takes the first posted message of this window and number out of the calling thread's queue.

@@ -128,6 +128,12 @@ void XDisplay::ReadEvents(MessageQueue& queue)
         display->_connection->Read(queue);
 }
 
+bool XDisplay::HasEvents()
+{
+    const XDisplay* const display = opened;
+    return display && !display->_connection->isLost && XPending(display->_connection->input) > 0;
+}
+
 bool XDisplay::HasWindows()
 {
     const XDisplay* const display = opened;

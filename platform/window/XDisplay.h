@@ -17,6 +17,7 @@ public:
     static XDisplay* Get(); ///< opened on first use; null without a server
     static int GetDescriptor();
     static void ReadEvents(MessageQueue& queue); ///< what has come, at most that
+    static bool HasEvents();                     ///< some have come and are not read
     static bool HasWindows();
 
     void* GetDrawing() const;                         ///< the connection that rendering contexts stand on

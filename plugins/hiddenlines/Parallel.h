@@ -3,6 +3,7 @@
 #include "threads/ForAll.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cstddef>
 #include <memory>
@@ -35,12 +36,12 @@ private:
     std::size_t _count = 0;
 };
 
-/// When nobody waits for the lines any more.
-using Deadline = std::chrono::steady_clock::time_point;
+/// When nobody waits for the lines any more. It may come nearer while threads look at it.
+using Deadline = std::atomic<std::chrono::steady_clock::time_point>;
 
-inline bool IsOver(Deadline deadline)
+inline bool IsOver(const Deadline& deadline)
 {
-    return std::chrono::steady_clock::now() > deadline;
+    return std::chrono::steady_clock::now() > deadline.load(std::memory_order_relaxed);
 }
 
 /// work(begin, end) for stretches of the numbers below the count.

@@ -36,7 +36,7 @@ private:
 
     const bool _withHidden;
     const double _sizeOfDots;
-    const Deadline _deadline;
+    const Deadline& _deadline;
     const Unwritten<View> _views;
     Projection _projection;
     double _tolerance = 0;

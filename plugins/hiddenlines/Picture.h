@@ -33,9 +33,9 @@ struct Run
 
 struct PictureOptions
 {
-    bool isPerspective = false, withHidden = false;
-    double sizeOfDots = 0; // smaller parts become one
-    Deadline deadline = Deadline::max();
+    bool isPerspective, withHidden;
+    double sizeOfDots; // smaller parts become one
+    const Deadline& deadline;
 };
 
 /// The lines of each part. The answer does not depend on the number of threads. Past the deadline there is none.

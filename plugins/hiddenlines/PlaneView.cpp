@@ -27,13 +27,16 @@ public:
     }
     void PerformHLR() override;
     std::uint64_t GetFingerprint() override;
+    bool CanLeaveScene() const override { return true; }
+    bool LeaveScene() override;
 
 private:
     static constexpr int HiddenEdges = 0x40;
 
     std::uint64_t GetCutOrder(unsigned instance) const;
     void ReadReps();
-    void MakeShapes();
+    bool MakeShapes(); ///< false: too late
+    void CutShapes();
     bool DrawView(const std::vector<unsigned>& instances,
                   std::vector<std::vector<Run>>& runs) const; ///< false: too late
     void Output(const std::vector<Run>& runs) const;
@@ -45,6 +48,8 @@ private:
     std::uint64_t _all = 0;                           // fingerprint; 0: not known yet
     std::vector<std::shared_ptr<const Shape>> _whole; // of instances
     std::vector<std::vector<Shape>> _cut;             // of those that something cuts, one for each room
+    std::vector<std::uint64_t> _cutOrders;            // of instances; 0: nothing cuts them
+    bool _hasLeftScene = false;                       // what stands above is all that it needs
 };
 
 void PlaneView::ReadReps()
@@ -135,27 +140,45 @@ std::uint64_t PlaneView::GetFingerprint()
     return _all = std::max<std::uint64_t>(all.Get(), 1);
 }
 
-void PlaneView::MakeShapes()
+bool PlaneView::MakeShapes()
 {
-    const unsigned count = _displayList->NbInstances();
+    _whole.clear();
+    _cutOrders.clear();
     if (!std::exchange(_all, 0))
         ReadReps();
     if (IsOver(_deadline))
-        return;
+        return false;
     const std::vector<std::shared_ptr<const Shape>> shapes =
         _store->GetShapes(_reps, _fingerprints, _viewMode, _deadline);
+    if (std::ranges::find(shapes, nullptr) != shapes.end())
+        return false;
+    for (unsigned i = 0; i < _displayList->NbInstances(); ++i) {
+        _whole.push_back(shapes[_numbers[i]]);
+        _cutOrders.push_back(_displayList->GetInstanceClippingVolume(i) ? GetCutOrder(i) : 0);
+    }
+    return true;
+}
 
-    if (IsOver(_deadline))
-        return;
-    _whole.resize(count);
-    _cut = std::vector<std::vector<Shape>>(count);
-    ForAll(count, [&](std::size_t i) {
+void PlaneView::CutShapes()
+{
+    _cut = std::vector<std::vector<Shape>>(_whole.size());
+    ForAll(_whole.size(), [&](std::size_t i) {
         const auto instance = static_cast<unsigned>(i);
-        _whole[i] = shapes[_numbers[i]];
-        if (const auto* const volumes = _displayList->GetInstanceClippingVolume(instance))
+        if (const auto* const volumes = _displayList->GetInstanceClippingVolume(instance);
+            volumes && !IsOver(_deadline))
             for (const Room& room : GetRooms(*volumes))
                 _cut[i].push_back(Cut(*_whole[i], _displayList->GetInstancePosition(instance), room));
     });
+}
+
+bool PlaneView::LeaveScene()
+{
+    if (!_displayList || !_outputMaker || !MakeShapes())
+        return false;
+    for (unsigned i = 0; i < _whole.size(); ++i)
+        if (_whole[i]->IsEmpty())
+            _outputMaker->AddNonHandledRep(static_cast<int>(i));
+    return _hasLeftScene = true;
 }
 
 /// Above 0.
@@ -169,9 +192,9 @@ std::uint64_t PlaneView::GetCutOrder(unsigned instance) const
 /// Instances with one view number hide each other, but none of another view.
 void PlaneView::PerformHLR()
 {
-    if (!_outputMaker)
+    if (!_outputMaker || (!_hasLeftScene && !MakeShapes()))
         return;
-    MakeShapes();
+    CutShapes();
     std::vector<std::vector<unsigned>> views(_displayList->GetNbViews());
     for (unsigned i = 0; i < _whole.size(); ++i)
         views[_displayList->GetInstanceViewNumber(i)].push_back(i);
@@ -180,10 +203,10 @@ void PlaneView::PerformHLR()
         if (!instances.empty() && !DrawView(instances, runs))
             return;
     for (unsigned i = 0; i < runs.size(); ++i)
-        if (_whole[i]->IsEmpty())
-            _outputMaker->AddNonHandledRep(static_cast<int>(i));
-        else
+        if (!_whole[i]->IsEmpty())
             Output(runs[i]);
+        else if (!_hasLeftScene)
+            _outputMaker->AddNonHandledRep(static_cast<int>(i));
 }
 
 bool PlaneView::DrawView(const std::vector<unsigned>& instances, std::vector<std::vector<Run>>& runs) const
@@ -199,10 +222,10 @@ bool PlaneView::DrawView(const std::vector<unsigned>& instances, std::vector<std
             if (shape.IsEmpty())
                 continue;
             const bool isForced = inherited & (QRTHLRDisplayList::Glass | QRTHLRDisplayList::Opaque);
-            parts.push_back(
-                {&shape, _displayList->GetInstancePosition(i), _displayList->GetInstanceAttribute(i),
-                 (inherited & QRTHLRDisplayList::Thickness) != 0, (inherited & QRTHLRDisplayList::LineType) != 0,
-                 isForced ? (inherited & QRTHLRDisplayList::Glass) != 0 : shape.isGlass, isCut ? GetCutOrder(i) : 0});
+            parts.push_back({&shape, _displayList->GetInstancePosition(i), _displayList->GetInstanceAttribute(i),
+                             (inherited & QRTHLRDisplayList::Thickness) != 0,
+                             (inherited & QRTHLRDisplayList::LineType) != 0,
+                             isForced ? (inherited & QRTHLRDisplayList::Glass) != 0 : shape.isGlass, _cutOrders[i]});
             owners.push_back(i);
         }
     }

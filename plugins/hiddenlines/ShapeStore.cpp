@@ -18,7 +18,7 @@ std::shared_ptr<ShapeStore> ShapeStore::Get()
 /// An entry is never asked for its rep, which may have ended: a new rep at the same place has its own fingerprint.
 std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep* const> reps,
                                                                 std::span<const std::uint64_t> fingerprints,
-                                                                int viewMode, Deadline deadline)
+                                                                int viewMode, const Deadline& deadline)
 {
     const std::lock_guard guard(_lock);
     ++_pictureCount;

@@ -22,7 +22,7 @@ public:
     /// Of these reps, in their order. Past the deadline some are missing.
     std::vector<std::shared_ptr<const Shape>> GetShapes(std::span<QRTRep* const> reps,
                                                         std::span<const std::uint64_t> fingerprints, int viewMode,
-                                                        Deadline deadline);
+                                                        const Deadline& deadline);
 
 private:
     struct Entry

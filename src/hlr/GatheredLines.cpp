@@ -15,20 +15,20 @@ void GatheredLines::StartNewResult()
 }
 
 template <class Use>
-void GatheredLines::TakeCalls(Use use)
+void GatheredLines::TakeCalls(std::vector<Call>& calls, std::vector<float>& points, Use use)
 {
-    const float* points = _callPoints.data();
-    for (const Call& call : _calls) {
-        use(call, points);
-        points += 3 * call.count;
+    const float* next = points.data();
+    for (const Call& call : calls) {
+        use(call, next);
+        next += 3 * call.count;
     }
-    _calls.clear();
-    _callPoints.clear();
+    calls.clear();
+    points.clear();
 }
 
 void GatheredLines::StopCurrentResult()
 {
-    TakeCalls([&](const Call& call, const float* points) { Gather(call, points); });
+    TakeCalls(_calls, _callPoints, [&](const Call& call, const float* points) { Gather(call, points); });
     QRTHLRVisuOutputMaker::StopCurrentResult();
     _isOpen = _hasReps = _isFiltered = false;
 }
@@ -43,7 +43,7 @@ void GatheredLines::ActivateFilterOnCurrentResult(QRTVisFilter* filter)
 {
     MakeReps();
     _isFiltered = true;
-    TakeCalls([&](const Call& call, const float* points) {
+    TakeCalls(_calls, _callPoints, [&](const Call& call, const float* points) {
         QRTHLRVisuOutputMaker::CreateOutputVectors(0, call.count, points, call.look, call.kind, call.status);
     });
     QRTHLRVisuOutputMaker::ActivateFilterOnCurrentResult(filter);
@@ -70,10 +70,8 @@ void GatheredLines::CreateOutputNurbs(int number, int order, const float* contro
 void GatheredLines::CreateOutputVectors(int number, int count, const float* points,
                                         const QRTGraphicAttributeSet& attribute, int kind, TessFlag status)
 {
-    if (_isFiltered || attribute.IsTransparent()) { // whose order shows
-        MakeReps();
+    if (_isFiltered)
         return QRTHLRVisuOutputMaker::CreateOutputVectors(number, count, points, attribute, kind, status);
-    }
     if (!_isOpen || !points || count <= 0)
         return;
     _calls.push_back({count, kind, attribute, status});
@@ -83,6 +81,11 @@ void GatheredLines::CreateOutputVectors(int number, int count, const float* poin
 void GatheredLines::Gather(const Call& call, const float* points)
 {
     const auto& [count, kind, attribute, status] = call;
+    if (attribute.IsTransparent()) {
+        _transparentCalls.push_back(call);
+        _transparentPoints.insert(_transparentPoints.end(), points, points + 3 * count);
+        return;
+    }
     constexpr unsigned Solid = 1;
     constexpr std::size_t ManyFloats = 1 << 18;
     const bool bringsColor = attribute.HasDirectColor() && !attribute.IsHighlighted() && !attribute.IsLowlighted();
@@ -104,12 +107,12 @@ void GatheredLines::Gather(const Call& call, const float* points)
         lines.colors.push_back({attribute.GetColorWord(), 0});
     lines.colors.back().end = lines.points.size() / 3;
     if (lines.points.size() > ManyFloats)
-        Flush(key, lines);
+        _full.emplace_back(key, std::exchange(lines, {}));
 }
 
-void GatheredLines::Flush(const Kind& kind, Lines& lines)
+void GatheredLines::AddTo(QRT3DCustomRep& rep, const Kind& kind, Lines& lines)
 {
-    auto [points, beside, colors] = std::exchange(lines, {});
+    auto& [points, beside, colors] = lines;
     if (points.empty())
         return;
     const bool hasColors = colors.size() > 1;
@@ -124,20 +127,27 @@ void GatheredLines::Flush(const Kind& kind, Lines& lines)
         beside.empty() ? new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Segments)
                        : new DrawnLines(points, std::move(beside), false, hasColors);
     primitive->SetTessStatus(kind.status);
-    if (!_gathered)
-        _gathered = QRT3DCustomRep::CreateRep();
-    _gathered->AddGP(primitive, {kind.lookWord, colors.front().rgba});
+    rep.AddGP(primitive, {kind.lookWord, colors.front().rgba});
 }
 
 void GatheredLines::AddTo(QRT3DBagRep& bag)
 {
     StopCurrentResult();
-    for (auto& [kind, lines] : _lines)
-        Flush(kind, lines);
-    _lines.clear();
+    QRT3DCustomRep* const rep = QRT3DCustomRep::CreateRep();
+    for (auto& [kind, lines] : std::exchange(_full, {}))
+        AddTo(*rep, kind, lines);
+    for (auto& [kind, lines] : std::exchange(_lines, {}))
+        AddTo(*rep, kind, lines);
     _latest = nullptr;
-    if (_gathered)
-        bag.AddChild(*std::exchange(_gathered, nullptr));
+    TakeCalls(_transparentCalls, _transparentPoints, [&](const Call& call, const float* points) {
+        auto* const line = new QRT3DLineGP(points, call.count, 1, call.kind);
+        line->SetTessStatus(call.status);
+        rep->AddGP(line, call.look);
+    });
+    if (rep->GetGPSize() > 0)
+        bag.AddChild(*rep);
+    else
+        rep->Destroy();
 }
 
 } // namespace QRTInternal

@@ -14,6 +14,8 @@ namespace QRTInternal {
 
 /// Takes the lines of an engine for a picture, where nobody asks for the result of one part: those that look alike become a
 /// few large primitives, also where each part has a colour of its own. A page of a million parts has millions of lines.
+///
+/// It may take lines in space on any thread: their reps are made when they are added.
 class GatheredLines : public QRTHLRVisuOutputMaker
 {
 public:
@@ -58,16 +60,18 @@ private:
     };
 
     template <class Use>
-    void TakeCalls(Use use); ///< use(call, points)
+    static void TakeCalls(std::vector<Call>& calls, std::vector<float>& points, Use use); ///< use(call, points)
     void Gather(const Call& call, const float* points);
     void MakeReps(); ///< for what this result has beside its lines in space
-    void Flush(const Kind& kind, Lines& lines);
+    static void AddTo(QRT3DCustomRep& rep, const Kind& kind, Lines& lines);
 
     std::vector<Call> _calls; // for lines of the open result, which a filter may still cut
     std::vector<float> _callPoints;
     std::map<Kind, Lines> _lines;
     std::pair<const Kind, Lines>* _latest = nullptr; // of them: those that follow are mostly alike
-    QRT3DCustomRep* _gathered = nullptr;             // those that were flushed; null: none
+    std::vector<std::pair<Kind, Lines>> _full;       // large enough for a primitive
+    std::vector<Call> _transparentCalls;             // whose order shows
+    std::vector<float> _transparentPoints;
     bool _isOpen = false, _hasReps = false, _isFiltered = false;
 };
 

@@ -76,7 +76,16 @@ int QRTHLRCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& stat
     if (model && model->GetIntId() && rep.IsAKindOf(QRT3DSemanticBagRep::MetaObject()) &&
         static_cast<QRT3DSemanticBagRep&>(rep).GetType() == Body)
         _body = &rep;
-    return QRTCullingRender::DrawRepresentation(rep, inside, state);
+    const int answer = QRTCullingRender::DrawRepresentation(rep, inside, state);
+    LookAtInterruption();
+    return _isInterrupted ? 0 : answer;
+}
+
+void QRTHLRCullingRender::LookAtInterruption()
+{
+    constexpr unsigned Many = 1024; // visits take a millisecond
+    if (_isOver && !_isInterrupted && ++_visitCount % Many == 0)
+        _isInterrupted = _isOver();
 }
 
 int QRTHLRCullingRender::EndDrawRepresentation(QRTRep& rep, void*& state)

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 /// Walks a view whose hidden lines are to be computed. It records what needs no computing, and lists all reps that do.
@@ -20,6 +21,9 @@ public:
     virtual QRTHLRDisplayList* GetHLRDisplayList() { return &_instances; }
     HRESULT ClearDLs();                             ///< before the next view
     void ListNothing() { _listsInstances = false; } ///< only the rest is recorded
+    /// Ends the walk early; it is asked now and then. What was listed by then is of no use.
+    void SetInterruption(std::function<bool()> isOver) { _isOver = std::move(isOver); }
+    bool IsInterrupted() const { return _isInterrupted; }
     /// The view shows sections, of which engines know nothing, or more reps of a body than the one that is listed.
     bool HasLeftOut() const { return _hasLeftOut; }
 
@@ -50,6 +54,7 @@ private:
     };
     using Cell = std::array<double, 3>;
 
+    void LookAtInterruption();
     void ListVisitedRep();
     bool IsListedSurface();
     template <class Primitive, class Base>
@@ -76,4 +81,7 @@ private:
     int _sheetViewDepth = 0;                      // they nest: those inside belong to the outermost one
     bool _isSheetViewEmpty = false;
     bool _hasLeftOut = false;
+    std::function<bool()> _isOver; // empty: never
+    unsigned _visitCount = 0;
+    bool _isInterrupted = false;
 };

@@ -51,6 +51,13 @@ void QRTHLRDisplayList::Clear()
     _volumes.clear();
 }
 
+void QRTHLRDisplayList::Swap(QRTHLRDisplayList& other)
+{
+    _instances.swap(other._instances);
+    _active.swap(other._active);
+    _volumes.swap(other._volumes);
+}
+
 unsigned QRTHLRDisplayList::GetNbViews() const
 {
     unsigned last = 0;

@@ -34,6 +34,7 @@ public:
     void RemoveInstance(unsigned index);
     void RemoveInstances(const std::vector<bool>& gone); ///< all in one go
     void Clear();
+    void Swap(QRTHLRDisplayList& other);
     unsigned NbInstances() const { return static_cast<unsigned>(_instances.size()); }
     unsigned GetNbViews() const; ///< 1 and more: 0 is the 3D view, others are views of a sheet
 

@@ -5,6 +5,7 @@
 #include "mathematics/QRTMathPoint.h"
 #include "system/QRTRef.h"
 
+#include <atomic>
 #include <chrono>
 #include <cstdint>
 
@@ -29,13 +30,21 @@ public:
     /// be told.
     virtual std::uint64_t GetFingerprint() { return 0; }
 
+    /// Windows don't wait for an engine that can do without the scene: it goes on in another thread, while reps change and
+    /// end. Others are asked as long as they are fast enough.
+    virtual bool CanLeaveScene() const { return false; }
+    /// Copies what it needs of the scene, and names the reps that it leaves to others. From now on PerformHLR reads nothing
+    /// but the copies and the display list without its reps. False: the deadline came first. What was copied by then should
+    /// not take as long the next time.
+    virtual bool LeaveScene() { return false; }
+
     // When another one comes, or null, the former one is deleted
     void SetDisplayList(QRTHLRDisplayList* list);
     void SetOutputMaker(QRTHLROutputMaker* maker);
 
     void SetViewMode(int mode) { _viewMode = mode; }
     void ForcePolyhedralHLRMode() { _isPolyhedral = 1; }
-    /// When nobody waits for the lines any more. An engine may then end without any.
+    /// When nobody waits for the lines any more. An engine may then end without any. From any thread, also while it works.
     void SetDeadline(std::chrono::steady_clock::time_point deadline) { _deadline = deadline; }
     /// Of parts that are smaller one sees no single lines, in the picture for which they are. In perspective it is a length
     /// at the depth 1. 0: all lines are wanted.
@@ -47,6 +56,6 @@ protected:
     QRTRef<QRT4x4Matrix> _viewMatrix; // scene to camera
     QRTMathPointf _eye{1, 1, 1}, _target;
     int _isPerspective = 0, _viewMode = 0, _isPolyhedral = 0;
-    std::chrono::steady_clock::time_point _deadline = std::chrono::steady_clock::time_point::max();
+    std::atomic<std::chrono::steady_clock::time_point> _deadline{std::chrono::steady_clock::time_point::max()};
     double _sizeOfDots = 0;
 };

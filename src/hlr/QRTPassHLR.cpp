@@ -2,10 +2,11 @@
 
 #include "card/QRTVisGPUStorageManager.h"
 #include "card/QRTVisuContext.h"
+#include "command/QRTRecord.h"
 #include "files/SceneProtocols.h"
 #include "frames/EnteredPasses.h"
 #include "frames/QRTFrameData.h"
-#include "hlr/GatheredLines.h"
+#include "hlr/LinesInBackground.h"
 #include "hlr/QRTHLRCullingRender.h"
 #include "hlr/QRTHLRPlaneView.h"
 #include "hlr/QRTOutlineCullingRender.h"
@@ -16,9 +17,12 @@
 #include "support/PaperScale.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
+#include "support/QRTWindowsDrawingArea.h"
 #include "support/l_QRTSupport.h"
+#include "system/As.h"
 #include "system/QRTProcess.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "window/QRTMessageLoop.h"
 
 #include <algorithm>
 #include <chrono>
@@ -84,7 +88,13 @@ QRTHLRPlaneView* FindPlaneView(QRTRep& rep, std::vector<const QRTMetaClass*>& as
 /// Of a view. It stays until the next one, for windows that were covered.
 struct QRTPassHLR::Result
 {
-    Result() = default;
+    explicit Result(const QRT3DViewpoint& scene) : showSpace(scene.IsShowSpace())
+    {
+        if (!showSpace) {
+            lines.SetShowMode(1, 0);
+            others.SetShowMode(1, 0);
+        }
+    }
     Result(const Result&) = delete;
     Result& operator=(const Result&) = delete;
     ~Result()
@@ -97,8 +107,18 @@ struct QRTPassHLR::Result
 
     QRT3DBagRep &lines = *new QRT3DBagRep, &others = *new QRT3DBagRep;
     std::uint64_t fingerprint = 0; // of what they were computed from; 0: nobody can tell
-    int showSpace = 1;
-    double seconds = 0; // that it took
+    const int showSpace;
+    bool hasRest = true; // something in the scene that needs no engine
+    double seconds = 0;  // that it took
+};
+
+/// What the engine works out in the background, for a frame that comes by itself.
+struct QRTPassHLR::Awaited
+{
+    std::size_t number;             // of the scene
+    std::unique_ptr<Result> result; // all but the lines
+    std::unique_ptr<LinesInBackground> lines;
+    bool hasFollowers = false; // other scenes of the window
 };
 
 /// Shows the lines of a result in place of the scene.
@@ -132,17 +152,21 @@ struct QRTPassHLR::Views
 /// What serves one frame.
 struct QRTPassHLR::Engine
 {
-    double patience; // in seconds
     QRTHLRCullingRender lister;
-    GatheredLines maker{};
+    LineTask task{};     // without a view: there is no engine, or no time for it
+    double patience = 0; // in seconds
+    bool mayComeBack = false;
     std::size_t sceneCount = 0;
     std::vector<std::unique_ptr<Result>> former{}; // of the last frame, for scenes in which nothing has changed
-    std::unique_ptr<QRTHLRPlaneView> view{}; // null: there is none, or no time for it. It ends before what it was given
 };
 
 // --- The pass --------------------------------------------------------------------------------------------------------
 
-QRTPassHLR::QRTPassHLR(QRTSupport* support, const char* name) : QRTPassDrawing(support, name ? name : "HLR") {}
+constexpr double InWindows = 2, AtOnce = 0.2; // seconds
+
+QRTPassHLR::QRTPassHLR(QRTSupport* support, const char* name)
+    : QRTPassDrawing(support, name ? name : "HLR"), _secondsForCopies(AtOnce)
+{}
 
 QRTPassHLR::~QRTPassHLR() = default;
 
@@ -152,19 +176,30 @@ void QRTPassHLR::Enter()
               [](QRTSupport* support, const char* name, int) -> QRTPass* { return new QRTPassHLR(support, name); });
 }
 
-constexpr double InWindows = 2; // seconds
+/// Lines that take long may come with a later frame of this window.
+bool QRTPassHLR::MayComeBack(const QRTFrameData& frame) const
+{
+    const auto* const window = As<QRTGraphicWindow>(_support);
+    const QRTWindowsDrawingArea* const area = window ? window->GetDrawingArea() : nullptr;
+    return _canLeaveScene && !frame.IsDynamicMode() && area && area->GetHandle() && !QRTRecord::IsRecorded();
+}
 
 /// In seconds. Pictures on paper and in files are always computed.
 double QRTPassHLR::GetPatience(const QRTFrameData& frame) const
 {
     constexpr double WhileMoving = 0.05; // then the depths show the same at once
     return frame.IsDynamicMode()                                 ? WhileMoving
+           : MayComeBack(frame)                                  ? AtOnce
            : _support->IsAKindOf(QRTGraphicWindow::MetaObject()) ? InWindows
                                                                  : std::numeric_limits<double>::infinity();
 }
 
-bool QRTPassHLR::HasTimeForEngine(const QRTFrameData& frame) const
+/// A window that comes back by itself is at rest.
+bool QRTPassHLR::HasTimeForEngine(const QRTFrameData& frame, bool isSceneKnown) const
 {
+    if (isSceneKnown && MayComeBack(frame))
+        return _isSceneNew ? _awaited || !LinesInBackground::IsBusy()
+                           : std::ranges::any_of(_results, [](const auto& result) { return result != nullptr; });
     return _seconds <= GetPatience(frame) && (_hasEngine || !frame.IsDynamicMode());
 }
 
@@ -217,8 +252,10 @@ void QRTPassHLR::NoteWhatIsShown(const QRT3DViewpoint& scene)
         }
     if (_seconds <= InWindows || count > _shownCount)
         _shownCount = count;
-    else if (2 * count < _shownCount)
+    else if (2 * count < _shownCount) {
         _seconds = InWindows;
+        _secondsForCopies = AtOnce;
+    }
 }
 
 /// While nobody offers one, the scene isn't searched again before something registers.
@@ -233,6 +270,7 @@ std::unique_ptr<QRTHLRPlaneView> QRTPassHLR::FindEngine(const list<QRTViewpoint>
             if (!engine && rep)
                 engine = FindPlaneView(*rep, asked, _offer);
     _hasEngine = engine || asked.empty(); // nobody could be asked in an empty scene
+    _canLeaveScene = engine && engine->CanLeaveScene();
     _askedAt = QRTVizBaseCodeExtension::CountChanges();
     return std::unique_ptr<QRTHLRPlaneView>(engine);
 }
@@ -257,12 +295,11 @@ double QRTPassHLR::GetSizeOfDots(const QRT3DViewpoint& scene) const
 }
 
 /// False: the engine failed, as where it finds no memory for a large scene.
-static bool TryToCompute(QRTHLRPlaneView& view, std::uint64_t& fingerprint)
+template <class Step>
+static bool TryTo(Step step)
 {
     try {
-        fingerprint = view.GetFingerprint();
-        view.ComputeHLR();
-        return true;
+        return step();
     } catch (const std::exception& problem) {
         QRTSysLogAbend((std::string("Hidden lines are not computed: ") + problem.what()).c_str());
         return false;
@@ -281,13 +318,17 @@ static std::uint64_t GetFingerprint(QRTHLRPlaneView& view)
 
 void QRTPassHLR::Instruct(Engine& engine, QRT3DViewpoint& scene)
 {
-    engine.view->SetViewPoint(&scene);
-    engine.view->SetViewMode(_support->ViewMode(~0));
+    LineTask& task = engine.task;
+    task.instances->Swap(*engine.lister.GetHLRDisplayList());
+    task.maker->SetDisplayList(task.instances.get());
+    task.view->SetViewPoint(&scene);
+    task.view->SetViewMode(_support->ViewMode(~0));
     if (_support->PolyhedralHLR())
-        engine.view->ForcePolyhedralHLRMode();
-    engine.view->SetDisplayList(engine.lister.GetHLRDisplayList());
-    engine.view->SetSizeOfDots(GetSizeOfDots(scene));
-    engine.view->SetDeadline(std::chrono::steady_clock::time_point::max());
+        task.view->ForcePolyhedralHLRMode();
+    task.view->SetDisplayList(task.instances.get());
+    task.view->SetOutputMaker(task.maker.get());
+    task.view->SetSizeOfDots(GetSizeOfDots(scene));
+    task.view->SetDeadline(std::chrono::steady_clock::time_point::max());
 }
 
 /// Where nothing has changed that they depend on the lines stay: a part may be hovered, or something lie over the view. Null:
@@ -297,47 +338,102 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::FindLines(Engine& engine, QRT3DV
     if (engine.lister.HasLeftOut())
         return nullptr;
     Instruct(engine, scene);
+    const auto isOfScene = [&](const Result& result) {
+        return result.fingerprint != 0 && result.showSpace == scene.IsShowSpace() &&
+               result.fingerprint == GetFingerprint(*engine.task.view);
+    };
     if (std::unique_ptr<Result> former = number < engine.former.size() ? std::move(engine.former[number]) : nullptr;
-        former && former->fingerprint != 0 && former->showSpace == scene.IsShowSpace() &&
-        former->fingerprint == GetFingerprint(*engine.view)) {
+        former && isOfScene(*former)) {
         _seconds += former->seconds;
         return former;
     }
-    const double estimate = Estimate(*engine.lister.GetHLRDisplayList(), scene, engine.patience);
-    if (estimate > engine.patience) {
+    const double estimate = Estimate(*engine.task.instances, scene, engine.patience);
+    std::unique_ptr<Result> result;
+    if (estimate > engine.patience)
         _seconds = estimate;
-        return nullptr;
+    else if (result = Ask(engine, scene); result || _seconds <= engine.patience)
+        return result;
+    if (engine.mayComeBack && !(_awaited && _awaited->number == number && isOfScene(*_awaited->result)))
+        AskInBackground(engine, scene, number);
+    return nullptr;
+}
+
+/// It needs the scene for a moment. Where that takes too long it goes on with the next frame.
+void QRTPassHLR::AskInBackground(Engine& engine, const QRT3DViewpoint& scene, std::size_t number)
+{
+    if (_awaited && _awaited->number != number) { // that scene comes first
+        _awaited->hasFollowers = true;
+        return;
     }
-    return Ask(engine, scene);
+    _awaited = nullptr;
+    if (_secondsForCopies > InWindows)
+        return;
+    _isSceneNew = true; // unless this succeeds
+    if (LinesInBackground::IsBusy())
+        return;
+    LineTask task = std::exchange(engine.task, {});
+    engine.task.view.reset(static_cast<QRTProtocolHLRPlaneView&>(*_offer).CreatePlaneView());
+    auto result = std::make_unique<Result>(scene);
+    result->fingerprint = GetFingerprint(*task.view);
+    task.maker->SetAssociatedNotHandledRep(&result->others);
+    task.view->SetDeadline(std::chrono::steady_clock::now() +
+                           std::chrono::milliseconds(static_cast<int>(1000 * _secondsForCopies)));
+    if (!TryTo([&] { return task.view->LeaveScene(); })) {
+        _secondsForCopies *= 2;
+        return;
+    }
+    _secondsForCopies = AtOnce;
+    task.maker->SetAssociatedNotHandledRep(nullptr);
+    task.view->SetDeadline(std::chrono::steady_clock::time_point::max());
+    if (!result->others.GetChildren()->IsEmpty()) // which may change without a word
+        result->fingerprint = 0;
+    auto lines = LinesInBackground::Start(std::move(task), [this] { _support->GetLetter()->DrawAgain(); });
+    if (!lines)
+        return;
+    _awaited = std::make_unique<Awaited>(number, std::move(result), std::move(lines));
+    _isSceneNew = false;
+}
+
+void QRTPassHLR::TakeAwaited()
+{
+    if (!_awaited || !_awaited->lines->IsDone())
+        return;
+    const std::unique_ptr<Awaited> awaited = std::move(_awaited);
+    _isSceneNew |= awaited->hasFollowers && awaited->result->fingerprint != 0; // else it would be worked out again
+    GatheredLines* const lines = awaited->lines->GetLines();
+    if (!lines || awaited->number >= _results.size())
+        return;
+    lines->AddTo(awaited->result->lines);
+    awaited->result->seconds = awaited->lines->GetSeconds();
+    _results[awaited->number] = std::move(awaited->result);
 }
 
 std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoint& scene)
 {
-    auto result = std::make_unique<Result>();
-    QRTHLRDisplayList& instances = *engine.lister.GetHLRDisplayList();
-    if (instances.NbInstances() == 0)
+    auto result = std::make_unique<Result>(scene);
+    const LineTask& task = engine.task;
+    if (task.instances->NbInstances() == 0)
         return result;
-    if (!scene.IsShowSpace()) {
-        result->lines.SetShowMode(1, 0);
-        result->others.SetShowMode(1, 0);
-    }
-    engine.maker.SetAssociatedHandledRep(&result->lines);
-    engine.maker.SetAssociatedNotHandledRep(&result->others);
-    engine.maker.SetDisplayList(&instances);
-    engine.view->SetOutputMaker(&engine.maker);
+    task.maker->SetAssociatedHandledRep(&result->lines);
+    task.maker->SetAssociatedNotHandledRep(&result->others);
     const auto start = std::chrono::steady_clock::now();
     const bool isWaitedFor = engine.patience < std::numeric_limits<double>::infinity();
     if (isWaitedFor)
-        engine.view->SetDeadline(start + std::chrono::milliseconds(static_cast<int>(1000 * engine.patience)));
-    const bool isDone = TryToCompute(*engine.view, result->fingerprint);
-    engine.maker.AddTo(result->lines);
+        task.view->SetDeadline(start + std::chrono::milliseconds(static_cast<int>(1000 * engine.patience)));
+    const bool isDone = TryTo([&] {
+        result->fingerprint = task.view->GetFingerprint();
+        task.view->ComputeHLR();
+        return true;
+    });
+    task.maker->AddTo(result->lines);
+    task.maker->SetAssociatedHandledRep(nullptr);
+    task.view->SetDeadline(std::chrono::steady_clock::time_point::max());
     const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     constexpr double Large = 1e6;
     if (_size > Large)
         _pace = std::max(seconds / _size, _pace / 2); // parts that are known already take less
     _seconds += seconds;
     result->seconds = seconds;
-    result->showSpace = scene.IsShowSpace();
     const bool hasOthers = !result->others.GetChildren()->IsEmpty(), // which may change without a word
         isEmpty = result->lines.GetChildren()->IsEmpty() && !hasOthers;
     if (hasOthers)
@@ -345,21 +441,45 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoi
     return isEmpty || !isDone ? nullptr : std::move(result); // it was too late, or failed
 }
 
+static bool IsRecorded(const QRT3DViewpoint& scene)
+{
+    for (const QRTPooledDisplayList* displayList : scene.GetFilledDisplayList())
+        for (int stream = 0; stream < QRTStreamCount; ++stream)
+            if (displayList->GetRecorded(stream).count > 0)
+                return true;
+    return false;
+}
+
 /// What was computed before a window was covered still holds. Null: the engine isn't told everything, or it would take too
 /// long.
 const QRTPassHLR::Result* QRTPassHLR::Compute(Engine& engine, QRT3DViewpoint& scene)
 {
     const std::size_t number = engine.sceneCount++;
-    if (number < _results.size())
+    const auto start = std::chrono::steady_clock::now();
+    const bool isKnown = number < _results.size();
+    if (isKnown)
         engine.lister.ListNothing();
-    Record(engine.lister, scene);
-    if (number >= _results.size())
-        _results.push_back(FindLines(engine, scene, number));
+    if (!isKnown || (_results[number] && _results[number]->hasRest))
+        Record(engine.lister, scene);
+    const bool isInterrupted = engine.lister.IsInterrupted();
+    if (!isKnown) {
+        const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        _results.push_back(isInterrupted ? nullptr : FindLines(engine, scene, number));
+        if (engine.mayComeBack)
+            _seconds += seconds;
+        if (Result* const result = _results[number]                         ? _results[number].get()
+                                   : _awaited && _awaited->number == number ? _awaited->result.get()
+                                                                            : nullptr)
+            result->hasRest = IsRecorded(scene);
+        engine.task.instances->Clear();
+    }
     engine.lister.ClearDLs();
-    if (!_results[number]) {
+    _isSceneNew |= isInterrupted;
+    if (!_results[number] || isInterrupted) {
         list<QRTViewpoint> recorded;
         recorded.Append(&scene);
         _support->ResetDL(recorded);
+        return nullptr;
     }
     return _results[number].get();
 }
@@ -445,12 +565,24 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
         _support->Clear();
 
     const list<QRTViewpoint> viewpoints = frame->GetMainViewpointList(), scenes = GetScenes(viewpoints);
-    Engine engine{.patience = GetPatience(*frame), .lister = QRTHLRCullingRender(*_support)};
-    if (HasTimeForEngine(*frame))
-        engine.view = FindEngine(scenes);
-    _isSceneNew |= !_support->GetExposeJustDoneFlag();
+    TakeAwaited();
+    if (frame->IsDynamicMode())
+        _awaited = nullptr;
+    const bool isSceneKnown = _support->GetExposeJustDoneFlag();
+    _isSceneNew |= !isSceneKnown;
     _support->UnsetExposeJustDoneFlag(); // the next frame has a reason of its own
-    if (engine.view && std::exchange(_isSceneNew, false)) {
+    Engine engine{.lister = QRTHLRCullingRender(*_support)};
+    if (HasTimeForEngine(*frame, isSceneKnown))
+        engine.task.view = FindEngine(scenes);
+    engine.patience = GetPatience(*frame);
+    engine.mayComeBack = MayComeBack(*frame);
+    if (engine.mayComeBack) // whoever does something goes first, and a window that has changed shows it soon
+        engine.lister.SetInterruption([isSceneKnown, start = std::chrono::steady_clock::now()] {
+            return isSceneKnown ? QRTMessageLoop::HasInput()
+                                : std::chrono::steady_clock::now() - start > std::chrono::duration<double>(AtOnce);
+        });
+    const bool hasEngine = engine.task.view != nullptr;
+    if (hasEngine && std::exchange(_isSceneNew, false)) {
         engine.former = std::exchange(_results, {});
         _seconds = 0;
     }
@@ -459,7 +591,7 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
     for (QRTViewpoint* viewpoint : viewpoints) {
         if (scenes.Contains(viewpoint)) {
             auto& scene = static_cast<QRT3DViewpoint&>(*viewpoint);
-            RecordScene(*frame, scene, engine.view ? Compute(engine, scene) : nullptr, shown);
+            RecordScene(*frame, scene, hasEngine ? Compute(engine, scene) : nullptr, shown);
         } else if (!IsScene(viewpoint)) {
             Record(*ordinary, *viewpoint);
             shown.all.Append(viewpoint);
@@ -476,4 +608,6 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
         _support->DrawWithRender(*render, shown.all);
     }
     _support->ResetDL(shown.all);
+    if (_isSceneNew && engine.mayComeBack)
+        _support->GetLetter()->DrawAgainSoon();
 }

@@ -14,7 +14,8 @@ class QRTVizBaseCodeExtension;
 class QRTViewpoint;
 
 /// Draws the frames of a view without hidden lines. An engine computes what is seen, if a rep of the scene offers one and it
-/// is fast enough; else faces fill the depths alone, and lines are tested against them.
+/// is fast enough; else faces fill the depths alone, and lines are tested against them. When such a window comes to rest,
+/// the engine goes on in the background, and a frame of its own shows what it found.
 class QRTPassHLR : public QRTPassDrawing
 {
 public:
@@ -28,9 +29,11 @@ private:
     class ResultView;
     struct Views;
     struct Engine;
+    struct Awaited;
 
+    bool MayComeBack(const QRTFrameData& frame) const;
     double GetPatience(const QRTFrameData& frame) const;
-    bool HasTimeForEngine(const QRTFrameData& frame) const;
+    bool HasTimeForEngine(const QRTFrameData& frame, bool isSceneKnown) const;
     double Estimate(const QRTHLRDisplayList& instances, const QRT3DViewpoint& scene, double patience);
     void NoteWhatIsShown(const QRT3DViewpoint& scene);
     std::unique_ptr<QRTHLRPlaneView> FindEngine(const ::list<QRTViewpoint>& scenes);
@@ -38,6 +41,8 @@ private:
     void Instruct(Engine& engine, QRT3DViewpoint& scene);
     std::unique_ptr<Result> FindLines(Engine& engine, QRT3DViewpoint& scene, std::size_t number);
     std::unique_ptr<Result> Ask(Engine& engine, QRT3DViewpoint& scene);
+    void AskInBackground(Engine& engine, const QRT3DViewpoint& scene, std::size_t number);
+    void TakeAwaited();
     const Result* Compute(Engine& engine, QRT3DViewpoint& scene);
     void Record(QRTCullingRender& render, QRTViewpoint& viewpoint) const;
     static void RecordHighlights(QRTCullingRender& render, QRT3DViewpoint& scene);
@@ -46,6 +51,9 @@ private:
 
     std::vector<std::unique_ptr<Result>> _results; // one for each scene of the last frame that was computed
     bool _isSceneNew = false;                      // since then
+    std::unique_ptr<Awaited> _awaited;             // null: nothing is under way
+    double _secondsForCopies;                      // that a frame may take for what an engine needs of the scene
+    bool _canLeaveScene = false;                   // the last engine
     QRTRef<QRTVizBaseCodeExtension> _offer;        // of the last engine: what it keeps for the next frame stays with it
     double _seconds = 0;                           // that the engine took for it, or would take
     double _size = 0;                              // of what it computed last: corners of triangles

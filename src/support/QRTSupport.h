@@ -367,6 +367,10 @@ public:
     void UnlockUpdatePassAlgoFlag() { --_passes.lockCount; }
     int GetExposeJustDoneFlag() const { return _passes.isExposeJustDone; }
     void UnsetExposeJustDoneFlag() { _passes.isExposeJustDone = false; }
+    void SetExposeJustDoneFlag()
+    {
+        _passes.isExposeJustDone = true;
+    } ///< the next frame shows the scenes of the last one
 
     // While something moves, a frame that takes too long is cut short, and the next ones are coarser
     void UseTimer(int on);
@@ -394,7 +398,6 @@ protected:
     void SetDrawPathMode(int mode) { _modes.drawPath = mode; } ///< not 0: the picture isn't saved under overlays
     int IsRestorable() const { return _isRestorable; }         ///< RestoreRenderBuffer has a picture to put back
     void SetRestorable(int on) { _isRestorable = on; }
-    void SetExposeJustDoneFlag() { _passes.isExposeJustDone = true; }
 
 private:
     struct Size

@@ -270,16 +270,6 @@ HRESULT VisSupportLayout::NextTile()
     return S_OK;
 }
 
-namespace {
-
-/// To its passes the next tile of a picture is a window that was covered: what they worked out for the last one still holds.
-struct TileOfKnownScene : QRTSupport
-{
-    static void Mark(QRTSupport& support) { (support.*&TileOfKnownScene::SetExposeJustDoneFlag)(); }
-};
-
-} // namespace
-
 HRESULT VisSupportLayout::DrawTile(QRTPixelImage* image)
 {
     const Tile* const tile = GetTile();
@@ -308,7 +298,7 @@ HRESULT VisSupportLayout::DrawTile(QRTPixelImage* image)
         }
     }
     if (isWhole && _isSceneKnown)
-        TileOfKnownScene::Mark(*_tileSupport);
+        _tileSupport->SetExposeJustDoneFlag(); // what passes worked out for the last tile still holds
     _tileSupport->Draw();
     _tileSupport->UnsetExposeJustDoneFlag();
     _isSceneKnown = true;

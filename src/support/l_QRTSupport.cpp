@@ -1,5 +1,6 @@
 #include "support/l_QRTSupport.h"
 
+#include "frames/QRTFrameManager.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTUpdateWatcher.h"
@@ -115,13 +116,25 @@ void l_QRTSupport::DrawAgainSoon()
         return;
     auto& window = static_cast<QRTGraphicWindow&>(_support);
     window.CancelDelayedCall(_laterFrame);
-    _laterFrame = window.SetDelayedCall(Soon, this, &l_QRTSupport::DrawAgain);
+    _laterFrame = window.SetDelayedCall(Soon, this, &l_QRTSupport::OnLaterFrame);
 }
 
-void l_QRTSupport::DrawAgain(void*)
+void l_QRTSupport::OnLaterFrame(void*)
 {
     _laterFrame = 0;
-    QRTVisualizationScheduler::GetInstance()->DrawRequest(static_cast<QRTGraphicWindow*>(&_support));
+    DrawAgain();
+}
+
+void l_QRTSupport::DrawAgain()
+{
+    if (!_support.IsAKindOf(QRTGraphicWindow::MetaObject()))
+        return;
+    auto& window = static_cast<QRTGraphicWindow&>(_support);
+    QRTVisualizationScheduler& scheduler = *QRTVisualizationScheduler::GetInstance();
+    const bool isFrameUnderWay = scheduler.GetFrameManager()->GetGWIteratorList(&window); // something has changed too
+    scheduler.DrawRequest(&window);
+    if (!isFrameUnderWay)
+        window.SetExposeJustDoneFlag();
 }
 
 // --- The part of a larger picture ------------------------------------------------------------------------------------

@@ -34,7 +34,9 @@ public:
     void LeaveAnimations(QRTViewpoint& viewpoint);
     static unsigned IsDynamicMode(); ///< not 0 while something moves in any support of the process
     bool IsDrawnInHaste() const;     ///< now; images never are, whatever moves in the windows
-    void DrawAgainSoon();            ///< a window, unless this is asked for once more before
+    /// A window, with the scenes of its last frame. The second waits for a moment in which nobody asks for it once more.
+    void DrawAgain();
+    void DrawAgainSoon();
 
     /// While one lives, nothing moves for its thread: pictures are always as good as they get.
     class Standstill
@@ -93,7 +95,7 @@ public:
     void SetUpToDateFlag(unsigned algorithm);
 
 private:
-    void DrawAgain(void*);
+    void OnLaterFrame(void*);
     static void Start(bool& mark);
     static void Stop(bool& mark);
     void AnimationStarts(const char*, void*, QRTNotification*, void* viewpoint, int);

@@ -24,6 +24,7 @@
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 #include "system/QRTLibraries.h"
 #include "tessellation/Cylinder.h"
 #include "viewers/QRTViz3DWebViewer.h"
@@ -34,12 +35,15 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
+#include <chrono>
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
 #include <map>
 #include <set>
+#include <thread>
 
 // Views without hidden lines, from the scene to the pixels
 
@@ -114,12 +118,6 @@ struct Engine : QRTHLRPlaneView
 struct Offer : QRTProtocolHLRPlaneView
 {
     QRTHLRPlaneView* CreatePlaneView() override { return new Engine; }
-};
-
-/// Of windows that were covered, and nothing else happened.
-struct Exposed : QRTSupport
-{
-    static void Mark(QRTSupport& support) { (support.*&Exposed::SetExposeJustDoneFlag)(); }
 };
 
 } // namespace
@@ -545,7 +543,7 @@ TEST_F(HiddenLinePictures, ShowWhatAnEngineFinds)
     EXPECT_FALSE(HasInk(face));
     EXPECT_TRUE(HasInk(hiddenEdge)); // no face hides it again
 
-    Exposed::Mark(*support);
+    support->SetExposeJustDoneFlag(); // a window was covered, and nothing else happened
     Draw(WithoutHidden);
     EXPECT_EQ(Engine::calls, 1);
     EXPECT_TRUE(HasInk(hiddenEdge));
@@ -693,6 +691,94 @@ TEST_F(HiddenLinePictures, StayDrawingsWhileTheViewMoves)
     EXPECT_NEAR(countInk(), atRest, atRest / 20);
     window.viewer->GetMain3DViewpoint()->StopAnimation(nullptr);
     EXPECT_EQ(countInk(), atRest);
+}
+
+/// Is never done while a window waits. Away from the scene it waits for the test.
+struct SlowEngine : QRTHLRPlaneView
+{
+    static inline std::atomic<bool> mayEnd = false;
+    static inline std::atomic<int> begun = 0, dropped = 0, done = 0; // away from the scene
+
+    std::uint64_t GetFingerprint() override
+    {
+        return _displayList->NbInstances() == 0
+                   ? 0
+                   : 1 + static_cast<std::uint64_t>(_displayList->GetInstancePosition(0).GetMatrix()[12]);
+    }
+    bool CanLeaveScene() const override { return true; }
+    bool LeaveScene() override { return _hasLeft = true; }
+    void PerformHLR() override
+    {
+        begun += _hasLeft;
+        while (!_hasLeft || !mayEnd) {
+            if (std::chrono::steady_clock::now() > _deadline.load()) {
+                dropped += _hasLeft;
+                return;
+            }
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        const float line[] = {-5, 3, -2, -5, 3, 2};
+        _outputMaker->StartNewResult();
+        _outputMaker->CreateOutputVectors(0, 2, line, Boxes::edgeLook, 0, QRTTessOrdinary);
+        _outputMaker->StopCurrentResult();
+        ++done;
+    }
+
+private:
+    bool _hasLeft = false;
+};
+
+/// Nobody waits for an engine that takes long: its lines come by themselves, unless something has changed meanwhile.
+TEST_F(HiddenLinePictures, BecomeExactWhileAWindowRests)
+{
+    struct SlowOffer : QRTProtocolHLRPlaneView
+    {
+        QRTHLRPlaneView* CreatePlaneView() override { return new SlowEngine; }
+    };
+    const QRTVizBaseCodeExtensionID id("SlowOffer", "QRT3DRep", "QRTProtocolHLRPlaneView",
+                                       []() -> QRTVizBaseCodeExtension* { return new SlowOffer; });
+    const auto waitFor = [](const auto& isTrue) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+        while (!isTrue() && std::chrono::steady_clock::now() < end)
+            QRTApplication::MainApplication()->ProcessEvents(10);
+        return isTrue();
+    };
+    QRT3DRep* const shape = Boxes::MakePackedBox();
+    shape->SetBoundingElement(box->GetBoundingElement());
+    auto* const part = new QRT3DBagRep;
+    part->AddChild(*shape);
+    auto move = [&, x = 0.f]() mutable { part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(x += 1, 0, 0))); };
+    {
+        DrawingWindow window(*part);
+        const auto isExact = [&] { return window.viewer->GetSupport()->GetLetter()->AreOutlinesExact(); };
+        window.Draw();
+        EXPECT_FALSE(isExact());
+        const int byDepth = window.CountInk();
+        EXPECT_GT(byDepth, Size);
+        EXPECT_TRUE(waitFor([] { return SlowEngine::begun == 1; }));
+
+        window.Draw(); // the same once more
+        move();
+        window.Draw();
+        EXPECT_TRUE(waitFor([] { return SlowEngine::dropped == 1; }));
+        SlowEngine::mayEnd = true;
+        EXPECT_TRUE(waitFor(isExact));
+        EXPECT_EQ(SlowEngine::done, 1);
+        EXPECT_GT(window.CountInk(), 0);
+        EXPECT_LT(window.CountInk(), byDepth / 2);
+
+        window.Draw(); // nothing has changed, and nobody works it out again
+        EXPECT_TRUE(waitFor(isExact));
+        EXPECT_EQ(SlowEngine::done, 1);
+
+        SlowEngine::mayEnd = false;
+        move();
+        window.Draw();
+        EXPECT_FALSE(isExact());
+        EXPECT_TRUE(waitFor([] { return SlowEngine::begun == 3; }));
+    }
+    part->Destroy();
+    EXPECT_TRUE(waitFor([] { return SlowEngine::dropped == 2; })); // with the window
 }
 
 /// What is under the mouse changes its colour: edges, outlines and the borders of cuts, in all of their pixels.

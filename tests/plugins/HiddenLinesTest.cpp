@@ -193,6 +193,9 @@ protected:
         view->SetOutputMaker(maker);
         view->SetViewMode(mode);
         view->SetSizeOfDots(sizeOfDots);
+        if (endsParts && view->LeaveScene())
+            for (QRTRep* rep : std::exchange(_reps, {}))
+                rep->Destroy();
         view->ComputeHLR();
         Drawing drawing = std::move(maker->drawing);
         view->SetDisplayList(nullptr);
@@ -209,6 +212,7 @@ protected:
     QRTVizPtrList<QRTMathPlane> cuts; // the next drawing takes them over
     std::vector<float> profile;       // x, y pairs, seen along the line of sight
     double sizeOfDots = 0;
+    bool endsParts = false; // before the engine draws them
     std::vector<Instance> _instances;
     std::vector<QRTRep*> _reps;
     QRTRef<QRTVizBaseCodeExtension> _engine; // keeps what it knows from drawing to drawing
@@ -381,6 +385,20 @@ TEST_F(HiddenLines, TouchingPartsShareTheirEdges)
     AddCube({});
     AddCube({Side, 0, 0});
     EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(14 * Side, 0.01));
+}
+
+TEST_F(HiddenLines, AreFoundAfterThePartsEnded)
+{
+    AddCube({0, 0, 0});
+    AddCube({3, 3, 3});
+    const auto draw = [&] {
+        cuts.Append(new QRTMathPlane({0, 0, 1}, QRTMathVector(0, 0, -1)));
+        return Draw({100, 80, 60}, {-100, -80, -60}).GetLength();
+    };
+    const double length = draw();
+    endsParts = true;
+    EXPECT_EQ(draw(), length);
+    EXPECT_TRUE(_reps.empty());
 }
 
 TEST_F(HiddenLines, PartsThatChangedAreReadAgain)
