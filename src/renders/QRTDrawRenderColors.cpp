@@ -76,6 +76,10 @@ std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
         const auto index = static_cast<int>(_inheritedASMColor.GetColor());
         if (AreLentLinesBlack())
             return LentColor{lent, true};
+        if (index == QRTGraphicAttributeSet::DirectColor && _viewMode & (HidingFaces | WithoutHidden)) {
+            const int rgba = static_cast<int>(_inheritedASMColor.GetColorWord());
+            return LentColor{{FromByte(rgba, 24), FromByte(rgba, 16), FromByte(rgba, 8)}, true};
+        }
         if (!_colorMap || index == QRTGraphicAttributeSet::DirectColor) // which those with such a colour get alone
             return {};
         _colorMap->GetColor(index, &lent.red, &lent.green, &lent.blue);
@@ -88,13 +92,14 @@ std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
     return LentColor{_color, !IsColorOfLines()};
 }
 
-/// Lines of a part take its colour, and are black on its faces.
+/// Lines of a part take its colour, and are black on its faces. Where nothing else shows, a direct colour goes to all.
 void QRTDrawRender::SetInheritedColor(bool withDirectColor)
 {
     Color color;
     if (!AreLentLinesBlack()) {
         const QRTGraphicAttributeSet& inherited = _inheritedASMColor;
-        if (withDirectColor && inherited.GetColor() == QRTGraphicAttributeSet::DirectColor) {
+        const bool isDirect = inherited.GetColor() == QRTGraphicAttributeSet::DirectColor;
+        if (isDirect && (withDirectColor || _viewMode & (HidingFaces | WithoutHidden))) {
             const int rgba = static_cast<int>(inherited.GetColorWord());
             color = {FromByte(rgba, 24), FromByte(rgba, 16), FromByte(rgba, 8), FromByte(rgba, 0)};
         } else if (_colorMap) {

@@ -258,10 +258,16 @@ TEST_F(HiddenLinePictures, ShowEachPartInItsOwnColour)
     const unsigned colours[] = {0xFF0000, 0x00C800, 0x1E40FF};
     constexpr float Scale = 0.3f;
     std::vector<QRT3DBagRep*> parts;
+    const float ends[] = {-4, -3, 4, 4, -3, 4};
+    QRTGraphicAttributeSet black;
+    black.SetType(QRTGraphicAttributeSet::LineType);
+    auto* const line = new QRT3DCustomRep(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Segments), black);
+    line->SetBoundingElement(box->GetBoundingElement());
     view.RemoveRep(box);
     for (const unsigned colour : colours) {
         auto* const part = parts.emplace_back(new QRT3DBagRep);
         part->AddChild(*box);
+        part->AddChild(*line);
         part->SetColor(QRTGraphicAttributeSet::DirectColor);
         part->SetColorRGBA(static_cast<int>(colour >> 16), colour >> 8 & 0xFF, colour & 0xFF, 255);
         part->SetInheritanceMode(QRTInheritance::Colors);
@@ -269,16 +275,21 @@ TEST_F(HiddenLinePictures, ShowEachPartInItsOwnColour)
                                      {4 * static_cast<float>(parts.size()) - 8, 0, 0}));
         view.AddRep(part);
     }
-    for (const int hidden : {0, int{HiddenEdges}}) { // dashes are drawn by another program of the card
-        Draw(WithoutHidden | hidden);
-        for (std::size_t i = 0; i < parts.size(); ++i)
-            EXPECT_EQ(GetInk(*parts[i]->GetMatrix() * seenEdge), colours[i]) << i << hidden;
-    }
+    for (const int form : {int{WithoutHidden}, Shading | Edges | Outlines | HidingFaces}) // exactly, and by depth
+        for (const int hidden : {0, int{HiddenEdges}}) { // dashes are drawn by another program of the card
+            support->SetViewMode(AnyForm, 0);
+            Draw(form | hidden);
+            for (std::size_t i = 0; i < parts.size(); ++i)
+                for (const QRTMathPointf& point : {seenEdge, QRTMathPointf(0, -3, 4)})
+                    EXPECT_EQ(GetInk(*parts[i]->GetMatrix() * point), colours[i]) << i << form << hidden << point.z;
+        }
     for (QRT3DBagRep* const part : parts) {
         view.RemoveRep(part);
         part->RemoveChild(*box);
+        part->RemoveChild(*line);
         part->Destroy();
     }
+    line->Destroy();
     view.AddRep(box);
 }
 
