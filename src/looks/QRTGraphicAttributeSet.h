@@ -19,7 +19,7 @@ public:
         PlainType,   ///< marks, texts, drawings: unlit, in front of what has depth, by priority
         LineType,    ///< unlit, among surfaces
         SurfaceType, ///< both sides are seen
-        SolidType    ///< faces of a closed body: its cuts are closed too
+        SolidType    ///< faces of a closed body, whose normals point outwards: its cuts are closed too
     };
     static constexpr unsigned DirectColor = 255;   ///< colour index: the RGBA bytes hold the colour
     static constexpr unsigned FixedThickness = 55; ///< thickness index from which the fixed ones, 0 to 8, begin

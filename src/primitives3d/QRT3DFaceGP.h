@@ -13,6 +13,9 @@ class QRTViz3DFace;
 ///     auto* const face = new QRT3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
 ///                                        nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
 ///
+/// Normals point out of the body. Without them its triangles run counter-clockwise, seen from outside. Where a file has it
+/// the other way round, sections show the body hollow.
+///
 /// A face takes 112 bytes with what the heap adds, and its compact face (QRTViz3DFace.h) with the indices.
 class QRT3DFaceGP : public QRT3DBoundingGP
 {
@@ -31,8 +34,8 @@ public:
     QRT3DFaceGP();
     /// Arrays and counts as Get answers them. Those of vertices and normals count floats, three each; the others triangles,
     /// strips and fans. An index is the place of a vertex's x among the floats: 0, 3, 6 … With others the face ends up
-    /// empty. The lists of indices and a single normal are copied. `scale` widens what counts as one point for the sphere. Without memory it throws a
-    /// QRTResourceError.
+    /// empty. The lists of indices and a single normal are copied. `scale` widens what counts as one point for the sphere.
+    /// Without memory it throws a QRTResourceError.
     QRT3DFaceGP(const float* vertices, int nbVertexCoords, const float* normals, int nbNormalCoords,
                 const int* triangles, int nbTriangles, const int* strips, int nbStrips, const int* stripLengths,
                 const int* fans, int nbFans, const int* fanLengths, const float* textureCoordinates,
