@@ -154,6 +154,7 @@ public:
     void DrawQRTVizUV3DEdge(QRTVizUV3DEdge* edge) override;
     void DrawQRTVizUV3DLine(QRTVizUV3DLine* line) override;
     void DrawPrimitiveSet(QRTVizPrimitiveSet* set) override;
+    bool AreSurfacesSeenThrough() const; ///< a rep above makes them so
 
 protected:
     // The pieces of DrawRepresentation and EndDrawRepresentation, for renders that put something between them

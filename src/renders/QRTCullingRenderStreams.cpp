@@ -117,11 +117,16 @@ int QRTCullingRender::ChooseStream(const QRTGraphicAttributeSet& attributes) con
     return _furtive ? QRTFurtive : _displayList->GetDefaultList(_2DMode != QRT2DModeOff);
 }
 
+bool QRTCullingRender::AreSurfacesSeenThrough() const
+{
+    return _inheritedTransparency == 1 && !ShowsOpaqueFaces();
+}
+
 /// Transparent surfaces come last; what a rep above forces on them, or a material, may change what they are.
 int QRTCullingRender::ChooseSurfaceStream(const QRTGraphicAttributeSet& attributes) const
 {
     const int opaque = attributes.GetType() == SolidType ? QRTSolids : QRTSurfaces;
-    const bool isForced = _inheritedTransparency == 1 && !ShowsOpaqueFaces();
+    const bool isForced = AreSurfacesSeenThrough();
     const bool isTransparent = attributes.IsTransparent() && _inheritedTransparency != 2;
     if (_viewMode & QRTViewMode::Materials) {
         if (_currentMaterial && _isMaterialSeenThrough)

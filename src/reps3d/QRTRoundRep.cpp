@@ -6,6 +6,7 @@
 #include "looks/QRTDisplayListEntry.h"
 #include "outlines/OutlineFeeding.h"
 #include "primitives3d/QRT3DBoundingGP.h"
+#include "renders/QRTCullingRender.h"
 #include "reps3d/DrawnLines.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
@@ -25,6 +26,12 @@ void ShowAsEdge(QRTGraphicAttributeSet& look)
     constexpr unsigned Thickness = 2;
     look.SetThickness(Thickness);
     look.SetColor(QRTColorEntry::Black);
+}
+
+bool AreSurfacesSeenThrough(const QRTRender& render)
+{
+    return render.IsAKindOf(QRTCullingRender::MetaObject()) &&
+           static_cast<const QRTCullingRender&>(render).AreSurfacesSeenThrough();
 }
 
 } // namespace
@@ -162,6 +169,8 @@ void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
     if (level == GetLevelCount() - 1) {
         look.SetType(LineType);
+        if (AreSurfacesSeenThrough(render)) // it stands for one
+            look.SetTransparentMode(1);
         if (render.IsDrawable(look))
             DrawLevel(render, level);
         return;

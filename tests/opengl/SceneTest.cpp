@@ -11,6 +11,7 @@
 #include "frames/VisSubSupportData.h"
 #include "images/QRTPixelImage.h"
 #include "images/QRTTexturePixelImage.h"
+#include "looks/Inheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/QRTMappingOperator.h"
 #include "mathematics/QRTMathPlane.h"
@@ -30,6 +31,7 @@
 #include "reps2d/QRT2DBagRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DPLMBagRep.h"
 #include "support/QRTGraphicWindow.h"
@@ -391,6 +393,27 @@ TEST_F(SceneTest, PicturesLieOnSurfaces)
         }
         view.RemoveRep(static_cast<QRT3DRep*>(reps.back()));
     }
+}
+
+/// Of a cylinder that is too small to be seen a line is left.
+TEST_F(SceneTest, SmallCylindersAreSeenThroughAsLargeOnesAre)
+{
+    const auto getBrightest = [this] {
+        const Pixels pixels = Draw();
+        return pixels.empty() ? -1 : static_cast<int>(*std::max_element(pixels.begin(), pixels.end()));
+    };
+    const int background = getBrightest();
+    auto* const bag = new QRT3DBagRep;
+    auto* const cylinder = new QRT3DCylinderRep({-9, 0, 0}, {9, 0, 0}, 0.01f);
+    cylinder->SetGraphicAttributeSet(GetLook(Solid, 255, 255, 255));
+    bag->AddChild(*cylinder);
+    view.AddRep(bag);
+    reps.push_back(bag);
+    EXPECT_EQ(getBrightest(), 255);
+    bag->SetColorRGBA(0, 0, 0, 51); // a fifth
+    bag->SetTransparentMode(1);
+    bag->SetInheritanceMode(QRTInheritance::Alpha);
+    EXPECT_NEAR(getBrightest(), background + (255 - background) / 5, 2);
 }
 
 /// Surfaces stand on one side of the plane, lines on the other.
