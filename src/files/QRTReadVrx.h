@@ -8,8 +8,9 @@ class QRT3DRep;
 class QRTILockBytes2;
 class QRTVrxHeader;
 
-/// What came of a file. 0: its scene, which is the caller's. 15: it is of a later version, 18 to 21: of another scale than
-/// the session, 22: damaged.
+/// What came of a file. 0: its scene, which is the caller's. 1: there is no such file, or it is of another kind, 15: it is
+/// of a later version, 18 to 21: of another scale than the session, 22: damaged. Above 255 it is a result of QRTStorage.h:
+/// QRTStgDamaged, as of a file that was cut off.
 struct vrxFileStatus
 {
     std::uint32_t status;

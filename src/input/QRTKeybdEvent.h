@@ -46,6 +46,8 @@ public:
     const char* GetText() const { return _text; }
     unsigned GetCode() const { return _code; }
     unsigned GetModifiers() const { return _modifiers; }
+    /// Letters, digits and signs tell no release: whoever moves as long as W is held asks
+    /// `QRTMessageLoop::GetKeyState('W') & 0x8000`.
     QRTKeybdType GetType() const { return _kind; }
     void Print() const {}
 

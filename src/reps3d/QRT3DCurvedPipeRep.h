@@ -3,7 +3,16 @@
 #include "reps3d/QRTRoundRep.h"
 
 /// A tube along a curve. Who makes it hands in a body for each sag, and last what stands for it from far off, and sets its
-/// bounding element.
+/// bounding element:
+///
+///     auto* const pipe = new QRT3DCurvedPipeRep(radius, sag);
+///     const int last = pipe->GetNbSags() - 1;
+///     for (int i = 0; i < last; ++i)
+///         pipe->AddLOD(i, MakeTube(pipe->GetSag(i)));
+///     pipe->AddLOD(last, new QRT3DLineGP(spine, points, 1, QRT3DLineGP::Polyline));
+///     pipe->SetBoundingElement(QRT3DBoundingSphere(middle, reach, 0));
+///
+/// Where one is missing the pipe isn't seen at that distance.
 class QRT3DCurvedPipeRep : public QRTRoundRep
 {
     QRTDeclareClass(QRT3DCurvedPipeRep, QRT3DRep)

@@ -95,7 +95,7 @@ public:
     QRTDeclareEvent(QRTVizViewer, VIEWER_BACKGROUND_CHANGED)
     QRTDeclareEvent(QRTVizViewer, VIEWER_BEGIN_VIEWPOINT_ANIMATION)
     QRTDeclareEvent(QRTVizViewer, VIEWER_BEGIN_VIEWPOINT_MANIPULATION)
-    QRTDeclareEvent(QRTVizViewer, VIEWER_DESTROYED) ///< while everything still answers
+    QRTDeclareEvent(QRTVizViewer, VIEWER_DESTROYED) ///< while everything still answers; VIEWPOINT_MODIFIED may follow
     QRTDeclareEvent(QRTVizViewer, VIEWER_END_VIEWPOINT_ANIMATION)
     QRTDeclareEvent(QRTVizViewer, VIEWER_END_VIEWPOINT_MANIPULATION)
     QRTDeclareEvent(QRTVizViewer, VIEWER_MAINVIEWPOINT_CHANGED)
@@ -128,7 +128,7 @@ public:
     virtual void RemoveReps(QRT2DRep* rep); ///< one of a series that End2DRemoveReps ends
     virtual void End2DRemoveReps();
     virtual void EndRemoveReps();
-    virtual void AddRepFurtive(QRT3DRep* rep); ///< furtive reps are drawn over the others, and are no part of the scene
+    virtual void AddRepFurtive(QRT3DRep* rep); ///< furtive reps are drawn over the others; Reframe shows them too
     virtual void AddRepFurtive(QRT2DRep* rep);
     virtual void RemoveRepFurtive(QRT3DRep* rep);
     virtual void RemoveRepFurtive(QRT2DRep* rep);
