@@ -441,10 +441,11 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoi
     return isEmpty || !isDone ? nullptr : std::move(result); // it was too late, or failed
 }
 
-static bool IsRecorded(const QRT3DViewpoint& scene)
+/// Something to see: lights come with the depths too.
+static bool IsAnythingRecorded(const QRT3DViewpoint& scene)
 {
     for (const QRTPooledDisplayList* displayList : scene.GetFilledDisplayList())
-        for (int stream = 0; stream < QRTStreamCount; ++stream)
+        for (int stream = QRTSolids; stream < QRTStreamCount; ++stream)
             if (displayList->GetRecorded(stream).count > 0)
                 return true;
     return false;
@@ -470,7 +471,7 @@ const QRTPassHLR::Result* QRTPassHLR::Compute(Engine& engine, QRT3DViewpoint& sc
         if (Result* const result = _results[number]                         ? _results[number].get()
                                    : _awaited && _awaited->number == number ? _awaited->result.get()
                                                                             : nullptr)
-            result->hasRest = IsRecorded(scene);
+            result->hasRest = IsAnythingRecorded(scene);
         engine.task.instances->Clear();
     }
     engine.lister.ClearDLs();
