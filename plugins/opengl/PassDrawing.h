@@ -44,6 +44,7 @@ public:
         _outlinesCaps = on;
         _marksHiddenCaps = withHidden;
     }
+    void JoinLines(bool on) { _painter.JoinLines(on); }
     void KeepAlpha(bool on) { _keepsAlpha = on; } ///< what isn't blended is opaque, whatever its colour says
     void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover
     void Flush() { _painter.Flush(); }

@@ -3,6 +3,7 @@
 #include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "looks/ColorEntries.h"
 
+#include "card/QRTDriver.h"
 #include "card/QRTVisuStateMachine.h"
 #include "geometry/QRT3x3Matrix.h"
 #include "looks/QRTColorMap.h"
@@ -317,6 +318,8 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     for (PixelRectangle* const part : {&whole, &shown})
         *part = Shrink(*part, GetPixelSize());
     _drawing->BeginView(sceneToEye, projection, whole, shown, shift, GetPixelScale());
+    _drawing->JoinLines(GetSupport()->GetAntiAliasingMode() &&
+                        GetSupport()->GetVisuContext()->GetGraphicAcceleration() == QRTAccelerationSoftware);
     _drawing->KeepAlpha(GetSupport()->GetLetter()->IsLayer());
     _drawing->SetLighting(!IsLightingDisabled());
     _drawing->OutlineCaps(ViewMode(QRTViewMode::HidingFaces) && ViewMode(QRTViewMode::Outlines),

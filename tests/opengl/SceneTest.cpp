@@ -48,6 +48,7 @@
 #include <functional>
 #include <memory>
 #include <numbers>
+#include <numeric>
 #include <set>
 #include <span>
 #include <vector>
@@ -457,6 +458,24 @@ TEST_F(SceneTest, SamplesSmoothThePicture)
                              support.SetAntiAliasingMode(1);
                          })),
               2 * colours);
+}
+
+TEST_F(SceneTest, CirclesOfShortLinesAreAsDarkWhenSmooth)
+{
+    const auto draw = [&](int corners) {
+        std::vector<float> points;
+        for (int i = 0; i < corners; ++i) {
+            const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / static_cast<float>(corners);
+            points.insert(points.end(), {3 * std::cos(angle), 3 * std::sin(angle), 0});
+        }
+        Add(new QRT3DLineGP(points.data(), corners, 1, QRT3DLineGP::ClosedPolyline), GetLook(Line, 255, 255, 255));
+        const Pixels pixels = Draw(nullptr, [](QRTSupport& support) { support.SetAntiAliasingMode(1); });
+        view.RemoveRep(static_cast<QRT3DRep*>(reps.back()));
+        return std::accumulate(pixels.begin(), pixels.end(), 0.0);
+    };
+    const double ofLongOnes = draw(40);
+    EXPECT_GT(ofLongOnes, 0);
+    EXPECT_NEAR(draw(1000), ofLongOnes, 0.1 * ofLongOnes);
 }
 
 TEST_F(SceneTest, MarkersStayCrispWhereAllElseIsSmooth)

@@ -180,7 +180,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         return false;
     if (_manner.shownInstead)
         kind = (kind & ~Pictures) | _manner.shownInstead;
-    if (mode == GL_LINES && (look.width > 1.5f || look.pattern != Look::Solid))
+    if (mode == GL_LINES && (_manner.joinsLines || look.width > 1.5f || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
     if (isCut)
         kind |= ProgramKind::Pieces;

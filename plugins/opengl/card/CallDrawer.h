@@ -20,6 +20,7 @@ public:
         bool isCapping = false;                  ///< of closed bodies alone
         GLenum filling = GL_FILL;                ///< of looks that are filled
         float wireWidth = 1;                     ///< of looks that are not, in pixels
+        bool joinsLines = false;                 ///< thin ones are bands, too
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back
     };
     /// Where the card finds what the stage held: buffers, and the textures that show them.

@@ -131,6 +131,14 @@ void Painter::SetWireWidth(float pixels)
     _manner.wireWidth = pixels;
 }
 
+void Painter::JoinLines(bool on)
+{
+    if (on == _manner.joinsLines)
+        return;
+    Flush();
+    _manner.joinsLines = on;
+}
+
 std::uint32_t Painter::GetViewKind() const
 {
     std::uint32_t kind = 0;

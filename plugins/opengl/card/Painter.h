@@ -51,6 +51,10 @@ public:
     void SetFilling(GLenum filling);                  ///< of looks that are filled
     void SetWireWidth(float pixels);                  ///< of looks that are not
 
+    /// With several samples a pixel, software renderers leave gaps between lines that are shorter than one: circles would be
+    /// dashed.
+    void JoinLines(bool on);
+
     std::uint32_t GetRound() const { return _round; }
     void MakeRoom(); ///< to be called before the numbers of a shape are asked for: may flush
     Stage& GetStage() { return _stage; }
