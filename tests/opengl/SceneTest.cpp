@@ -462,6 +462,11 @@ TEST_F(SceneTest, SamplesSmoothThePicture)
 
 TEST_F(SceneTest, CirclesOfShortLinesAreAsDarkWhenSmooth)
 {
+    const auto getLight = [&] {
+        const Pixels pixels = Draw(nullptr, [](QRTSupport& support) { support.SetAntiAliasingMode(1); });
+        return std::accumulate(pixels.begin(), pixels.end(), 0.0);
+    };
+    const double background = getLight();
     const auto draw = [&](int corners) {
         std::vector<float> points;
         for (int i = 0; i < corners; ++i) {
@@ -469,9 +474,9 @@ TEST_F(SceneTest, CirclesOfShortLinesAreAsDarkWhenSmooth)
             points.insert(points.end(), {3 * std::cos(angle), 3 * std::sin(angle), 0});
         }
         Add(new QRT3DLineGP(points.data(), corners, 1, QRT3DLineGP::ClosedPolyline), GetLook(Line, 255, 255, 255));
-        const Pixels pixels = Draw(nullptr, [](QRTSupport& support) { support.SetAntiAliasingMode(1); });
+        const double light = getLight() - background;
         view.RemoveRep(static_cast<QRT3DRep*>(reps.back()));
-        return std::accumulate(pixels.begin(), pixels.end(), 0.0);
+        return light;
     };
     const double ofLongOnes = draw(40);
     EXPECT_GT(ofLongOnes, 0);
