@@ -6,6 +6,7 @@
 #include <cmath>
 #include <limits>
 #include <numbers>
+#include <span>
 
 namespace QRTInternal {
 
@@ -100,66 +101,101 @@ void CutStack::FindPlanes()
         add(node.plane, false);
 }
 
-RoundCut CutStack::GetRoundCut() const
+namespace {
+
+/// The first planes of cuts, as far as they stand round one axis.
+struct PlanesRoundAxis
 {
-    constexpr std::size_t Few = 8;
-    constexpr float Gone = QRTSectionTree::Removed;
+    explicit PlanesRoundAxis(std::span<const CutNode> nodes);
+    QRTMathVector GetMiddle() const; ///< of a regular polygon; others have less room within
+    double GetRadiusAround(const QRTMathVector& middle) const;
+
+    double GetDistance(std::size_t i, const QRTMathVector& from) const { return normals[i] * from + offsets[i]; }
+
     std::vector<QRTMathVector> normals; // towards what is kept
     std::vector<double> offsets;
     QRTMathVector axis;
-    float next = 0;
-    while (next >= 0 && static_cast<std::size_t>(next) < _nodes.size()) {
-        constexpr double Across = 1e-4;
-        const auto& [plane, ways] = _nodes[static_cast<std::size_t>(next)];
+    float next = 0; // the node behind them
+};
+
+PlanesRoundAxis::PlanesRoundAxis(std::span<const CutNode> nodes)
+{
+    constexpr float Gone = QRTSectionTree::Removed;
+    constexpr double Across = 1e-4;
+    while (next >= 0 && static_cast<std::size_t>(next) < nodes.size()) {
+        const auto& [plane, ways] = nodes[static_cast<std::size_t>(next)];
         if ((ways[0] == Gone) == (ways[1] == Gone))
-            break;
+            return;
         const double side = ways[1] == Gone ? 1 : -1;
         const QRTMathVector normal = QRTMathVector(plane[0], plane[1], plane[2]) * side;
         if (normals.size() == 1) {
             axis = normals[0] ^ normal;
             if (axis.Length() < Across)
-                break;
+                return;
             axis.Normalize();
         }
         if (std::abs(axis * normal) > Across)
-            break;
+            return;
         normals.push_back(normal);
         offsets.push_back(side * plane[3]);
         next = ways[side > 0 ? 0 : 1];
     }
-    if (normals.size() < Few)
-        return {};
+}
 
-    QRTMathVector middle; // of a regular polygon; others have less room within
+QRTMathVector PlanesRoundAxis::GetMiddle() const
+{
+    QRTMathVector middle;
     for (std::size_t i = 0; i < normals.size(); ++i)
         middle -= normals[i] * (2 * offsets[i] / static_cast<double>(normals.size()));
-    double within = std::numeric_limits<double>::infinity(), around = 0;
-    std::vector<std::pair<double, double>> planes; // by their angle, with the distance
-    for (std::size_t i = 0; i < normals.size(); ++i) {
-        const double distance = normals[i] * middle + offsets[i];
-        within = std::min(within, distance);
-        planes.emplace_back(std::atan2((normals[0] ^ normals[i]) * axis, normals[0] * normals[i]), distance);
-    }
-    if (within <= 0)
-        return {};
+    return middle;
+}
+
+/// To the farthest corner between two neighbours. Infinite: they leave a side open.
+double PlanesRoundAxis::GetRadiusAround(const QRTMathVector& middle) const
+{
+    constexpr double LeastTurn = 1e-6, MostTurn = 3; // the same plane, and nearly half a circle
+    std::vector<std::pair<double, double>> planes;   // by their angle, with the distance
+    for (std::size_t i = 0; i < normals.size(); ++i)
+        planes.emplace_back(std::atan2((normals[0] ^ normals[i]) * axis, normals[0] * normals[i]),
+                            GetDistance(i, middle));
     std::ranges::sort(planes);
-    for (std::size_t i = 0; i < planes.size(); ++i) { // the corner between two neighbours
-        const auto [angle, distance] = planes[i];
-        const auto [nextAngle, nextDistance] = planes[(i + 1) % planes.size()];
-        const double turn = nextAngle - angle + (i + 1 == planes.size() ? 2 * std::numbers::pi : 0);
-        if (turn > 3) // it is open there
-            return {};
-        if (turn > 1e-6)
-            around =
-                std::max(around, std::hypot(distance, (nextDistance - distance * std::cos(turn)) / std::sin(turn)));
+    planes.emplace_back(planes[0].first + 2 * std::numbers::pi, planes[0].second);
+    double radius = 0;
+    for (std::size_t i = 1; i < planes.size(); ++i) {
+        const auto [angle, distance] = planes[i - 1];
+        const auto [nextAngle, nextDistance] = planes[i];
+        const double turn = nextAngle - angle;
+        if (turn > MostTurn)
+            return std::numeric_limits<double>::infinity();
+        if (turn > LeastTurn)
+            radius =
+                std::max(radius, std::hypot(distance, (nextDistance - distance * std::cos(turn)) / std::sin(turn)));
     }
+    return radius;
+}
+
+} // namespace
+
+RoundCut CutStack::GetRoundCut() const
+{
+    constexpr std::size_t Few = 8;
     constexpr double Margin = 1e-3;
+    const PlanesRoundAxis planes(_nodes);
+    if (planes.normals.size() < Few)
+        return {};
+    const QRTMathVector middle = planes.GetMiddle();
+    double within = std::numeric_limits<double>::infinity();
+    for (std::size_t i = 0; i < planes.normals.size(); ++i)
+        within = std::min(within, planes.GetDistance(i, middle));
+    const double around = planes.GetRadiusAround(middle);
+    if (within <= 0 || std::isinf(around))
+        return {};
     const auto round = [](const QRTMathVector& v) {
         return View::Four{static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z), 0};
     };
     return {round(middle),
-            round(axis),
-            {static_cast<float>(within * (1 - Margin)), static_cast<float>(around * (1 + Margin)), next, 0}};
+            round(planes.axis),
+            {static_cast<float>(within * (1 - Margin)), static_cast<float>(around * (1 + Margin)), planes.next, 0}};
 }
 
 /// On which the eye is.

@@ -10,11 +10,9 @@
 #include "hlr/QRTHLRCullingRender.h"
 #include "hlr/QRTHLRPlaneView.h"
 #include "hlr/QRTOutlineCullingRender.h"
-#include "hlr/SurfaceSize.h"
 #include "renders/QRTDrawRender.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DBagRep.h"
-#include "support/PaperScale.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "support/QRTWindowsDrawingArea.h"
@@ -29,7 +27,6 @@
 #include <exception>
 #include <limits>
 #include <string>
-#include <unordered_map>
 #include <utility>
 
 using namespace QRTInternal;
@@ -203,44 +200,6 @@ bool QRTPassHLR::HasTimeForEngine(const QRTFrameData& frame, bool isSceneKnown) 
     return _seconds <= GetPatience(frame) && (_hasEngine || !frame.IsDynamicMode());
 }
 
-static bool IsDot(const QRTHLRDisplayList& instances, unsigned i, const QRT3DViewpoint& scene, double size)
-{
-    const QRTRep& rep = *instances.GetInstanceRep(i);
-    if (!rep.IsA3DRep())
-        return false;
-    QRT3DBoundingSphere sphere = static_cast<const QRT3DRep&>(rep).GetBoundingElement();
-    if (!sphere.HasFinitePart() || sphere.HasInfinitePart())
-        return false;
-    sphere *= instances.GetInstancePosition(i);
-    const double depth = (sphere.GetCenter() - scene.GetOrigin()) * QRTMathVectorf(scene.GetSightDirection());
-    return 2 * sphere.GetRadius() < size * (scene.GetProjectionType() == QRTPerspectiveProjection ? depth : 1);
-}
-
-/// The seconds that the engine will need, at the pace of its last large picture. More than the patience isn't worked out.
-double QRTPassHLR::Estimate(const QRTHLRDisplayList& instances, const QRT3DViewpoint& scene, double patience)
-{
-    constexpr double OfCopy = 0.2; // of a part that stands elsewhere too
-    constexpr double OfDot = 10;   // which is all that one sees of a small one
-    SurfaceSize size(*_support);
-    std::unordered_map<const QRTRep*, std::size_t> known;
-    _size = 0;
-    if (patience == std::numeric_limits<double>::infinity())
-        return 0;
-    const double sizeOfDots = GetSizeOfDots(scene);
-    for (unsigned i = 0; i < instances.NbInstances() && _size * _pace <= patience; ++i) {
-        if (IsDot(instances, i, scene, sizeOfDots)) {
-            _size += OfDot;
-            continue;
-        }
-        std::size_t& ofRep = known[instances.GetInstanceRep(i)];
-        const bool isCopy = ofRep > 0;
-        if (!isCopy)
-            ofRep = size.Get(*instances.GetInstanceRep(i));
-        _size += static_cast<double>(ofRep) * (isCopy ? OfCopy : 1);
-    }
-    return _size * _pace;
-}
-
 /// An engine that took too long is asked again when much less is shown.
 void QRTPassHLR::NoteWhatIsShown(const QRT3DViewpoint& scene)
 {
@@ -273,25 +232,6 @@ std::unique_ptr<QRTHLRPlaneView> QRTPassHLR::FindEngine(const list<QRTViewpoint>
     _canLeaveScene = engine && engine->CanLeaveScene();
     _askedAt = QRTVizBaseCodeExtension::CountChanges();
     return std::unique_ptr<QRTHLRPlaneView>(engine);
-}
-
-/// A line is as wide, or a pixel less. It is a length, in perspective at the depth 1.
-double QRTPassHLR::GetSizeOfDots(const QRT3DViewpoint& scene) const
-{
-    float width, height;
-    _support->GetWidthAndHeight(width, height);
-    const float lineWidth = QRTInternal::GetPaperScale(_support->GetMMInSupportUnit());
-    const auto getPoint = [&](float x) {
-        QRTMathPointf nearPoint, farPoint;
-        scene.ComputeModelFromPixel(x, height / 2, nearPoint, farPoint, width, height, _support->GetMMInSupportUnit(),
-                                    _support->GetRatioWH());
-        return farPoint;
-    };
-    const QRTMathPointf middle = getPoint(width / 2);
-    const double length = middle.DistanceTo(getPoint(width / 2 + lineWidth + 1));
-    return scene.GetProjectionType() == QRTPerspectiveProjection
-               ? length / ((middle - scene.GetOrigin()) * QRTMathVectorf(scene.GetSightDirection()))
-               : length;
 }
 
 /// False: the engine failed, as where it finds no memory for a large scene.

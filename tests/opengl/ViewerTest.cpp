@@ -25,6 +25,14 @@ namespace {
 
 constexpr int Width = 320, Height = 240;
 
+/// With corners in rows.
+QRT3DFaceGP* MakeRectangle(const float (&corners)[12], QRTMathVectorf normal)
+{
+    const int triangles[] = {0, 3, 6, 3, 9, 6};
+    return new QRT3DFaceGP(corners, 12, normal.Data(), 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                           nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+}
+
 struct SceneInAViewer : testing::Test
 {
     SceneInAViewer()
@@ -113,12 +121,9 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoWithoutAFrame)
 /// Surfaces step back for the widest line that lies on them.
 TEST_F(SceneInAViewer, AFurtiveLineOnAFaceIsAsWideAsAnother)
 {
-    const float corners[] = {-8, -20, -20, 8, -20, -20, -8, 20, 20, 8, 20, 20}, normal[] = {0, -0.7f, 0.7f};
-    const int triangles[] = {0, 3, 6, 3, 9, 6};
+    const float corners[] = {-8, -20, -20, 8, -20, -20, -8, 20, 20, 8, 20, 20};
     auto* const body = new QRTSurfacicRep;
-    body->AddGeomFace(new QRT3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                                      nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
-                      new QRTGraphicAttributeSet(Boxes::faceLook));
+    body->AddGeomFace(MakeRectangle(corners, {0, -0.7f, 0.7f}), new QRTGraphicAttributeSet(Boxes::faceLook));
     body->AddBoundingElement({QRTMathPointf(), 30, 0});
     scene->AddChild(*body);
     const float ends[] = {-7, -10, -10, 7, 10, 10};
@@ -186,11 +191,10 @@ TEST_F(SceneInAViewer, WhatIsFurtiveStaysWhileOtherThingsAreHighlighted)
 
 TEST_F(SceneInAViewer, TheBorderOfAHighlightedFaceLiesOverItsEdges)
 {
-    const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0}, normal[] = {0, 0, 1};
-    int triangles[] = {0, 3, 6, 3, 9, 6}, rim[] = {0, 3, 9, 6, 0};
+    const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0};
+    int rim[] = {0, 3, 9, 6, 0};
     auto* const body = new QRTSurfacicRep;
-    auto* const face = new QRT3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                                       nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    auto* const face = MakeRectangle(corners, {0, 0, 1});
     body->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
     body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, rim, 5));
     body->AddBoundingElement({QRTMathPointf(), 10, 0});
@@ -223,12 +227,9 @@ TEST_F(SceneInAViewer, TheBorderOfAHighlightedFaceLiesOverItsEdges)
 
 TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
 {
-    const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0}, normal[] = {0, 0, 1};
-    const int triangles[] = {0, 3, 6, 3, 9, 6};
+    const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0};
     auto* const body = new QRTSurfacicRep;
-    body->AddGeomFace(new QRT3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                                      nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
-                      new QRTGraphicAttributeSet(Boxes::faceLook));
+    body->AddGeomFace(MakeRectangle(corners, {0, 0, 1}), new QRTGraphicAttributeSet(Boxes::faceLook));
     body->AddBoundingElement({QRTMathPointf(), 10, 0});
     auto* const path = new QRTRepPath;
     path->AddRep(*scene);
@@ -284,16 +285,13 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
 
 TEST_F(SceneInAViewer, APartThatOneSeesThroughCoversWhatItTouches)
 {
-    const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0}, normal[] = {0, 0, 1};
-    const int triangles[] = {0, 3, 6, 3, 9, 6};
+    const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0};
     QRTGraphicAttributeSet glass = Boxes::faceLook;
     glass.SetColorRGBA(0, 0, 255, 100);
     glass.SetTransparentMode(1);
     const auto place = [&](const QRTGraphicAttributeSet& look, const QRTMathVectorf& aside, float turn) {
         auto* const body = new QRTSurfacicRep;
-        body->AddGeomFace(new QRT3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
-                                          nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
-                          new QRTGraphicAttributeSet(look));
+        body->AddGeomFace(MakeRectangle(corners, {0, 0, 1}), new QRTGraphicAttributeSet(look));
         body->AddBoundingElement({QRTMathPointf(), 10, 0});
         auto* const bag = new QRT3DBagRep;
         bag->SetMatrix(QRT4x4Matrix(aside, QRTMathVectorf(0, 0, turn), QRTMathPointf()));
