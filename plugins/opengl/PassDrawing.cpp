@@ -155,7 +155,7 @@ void PassDrawing::AddLight(const PassLight& light)
     _viewChanged = true;
 }
 
-void PassDrawing::BeginStream(int stream, bool allInDepth)
+void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture)
 {
     _painter.Flush();
     _stream = stream;
@@ -171,6 +171,10 @@ void PassDrawing::BeginStream(int stream, bool allInDepth)
     BringNearer(rule.coversSame);
     if (allInDepth)
         SetAllInDepth(true);
+    if (_outlinesCaps && stream == InDepth)
+        _faceDepths = picture.CopyDepths();
+    _painter.ShowFaceDepths(_outlinesCaps && (stream == InDepth || stream == Hidden) ? _faceDepths : 0,
+                            stream == Hidden);
     if (_outlinesCaps && (stream == InDepth || (stream == Hidden && _marksHiddenCaps))) {
         UpdateView();
         _painter.DrawCapOutlines(stream == Hidden);

@@ -3,6 +3,7 @@
 #include "opengl/CutLeaves.h"
 #include "opengl/CutStack.h"
 #include "opengl/card/Painter.h"
+#include "opengl/card/Picture.h"
 #include "reps3d/QRTLeafLevels.h"
 
 #include <cstdint>
@@ -56,7 +57,7 @@ public:
     void SetAmbientLight(float red, float green, float blue);
     void AddLight(const PassLight& light); ///< one too many is left out
 
-    void BeginStream(int stream, bool allInDepth);
+    void BeginStream(int stream, bool allInDepth, Picture& picture); ///< that is drawn into
     void EndStream();
     int GetStream() const { return _stream; }
     void SetAllInDepth(bool on); ///< for streams that are drawn over the scene otherwise
@@ -135,6 +136,7 @@ private:
     std::uint32_t _solidCount = 0, _cutOrder = 0;
     std::optional<std::uint32_t> _cutColour;
     std::size_t _leafCount = 0;
+    GLuint _faceDepths = 0; ///< a copy, for outlines
     bool _isLit = false, _lighting = true, _isSilent = false, _isNearer = false;
     bool _keepsAlpha = false, _outlinesCaps = false, _marksHiddenCaps = false, _areOutlinesExact = false;
 };

@@ -383,7 +383,7 @@ void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)
 
 void QRTGLRender::BeginDrawDL(QRTVizElementType type)
 {
-    _drawing->BeginStream(type, IsAllElementInZMode());
+    _drawing->BeginStream(type, IsAllElementInZMode(), _picture->GetPicture());
     if (type == QRTLights && ShowsKeptScene())
         _picture->GetKeptScene().Draw(_picture->GetPicture());
 }

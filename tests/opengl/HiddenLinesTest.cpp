@@ -220,7 +220,7 @@ static QRT3DRep* MakeTube(int sides, float inner, float outer, float bottom, flo
     return tube;
 }
 
-/// A shaft with more sides stands out before them nearly as far as a thin washer, which hides them.
+/// A shaft with more sides stands out before them nearly as far as a thin washer, which hides them, or farther.
 TEST_F(HiddenLinePictures, ShowTheRimsOfHolesAroundShaftsByDepth)
 {
     constexpr float Radius = 5;
@@ -236,15 +236,23 @@ TEST_F(HiddenLinePictures, ShowTheRimsOfHolesAroundShaftsByDepth)
     view.AddRep(plate);
     for (const auto& [what, rep, showsRim] : cases) {
         view.AddRep(rep);
-        Draw(Shading | Edges | Outlines | HidingFaces);
-        for (const int side : {-3, -2, -1}) { // towards the eye
-            const double angle = 2 * std::numbers::pi * (side + 0.5) / Sides,
-                         away = Radius * std::cos(std::numbers::pi / Sides);
-            EXPECT_EQ(
-                HasInk({static_cast<float>(away * std::cos(angle)), static_cast<float>(away * std::sin(angle)), 0}),
-                showsRim)
-                << what << side;
-        }
+        for (const float height : {20.f, 40.f, 70.f})
+            for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+                for (const int isSmooth : {0, 1}) {
+                    view.SetProjectionType(projection);
+                    view.SetOrigin({20, -25, height});
+                    view.SetSightDirection({-20, 25, -height});
+                    support->SetAntiAliasingMode(isSmooth);
+                    Draw(Shading | Edges | Outlines | HidingFaces);
+                    for (const int side : {-3, -2, -1}) { // towards the eye
+                        const double angle = 2 * std::numbers::pi * (side + 0.5) / Sides,
+                                     away = Radius * std::cos(std::numbers::pi / Sides);
+                        EXPECT_EQ(HasInk({static_cast<float>(away * std::cos(angle)),
+                                          static_cast<float>(away * std::sin(angle)), 0}),
+                                  showsRim)
+                            << what << side << ' ' << height << projection << isSmooth;
+                    }
+                }
         view.RemoveRep(rep);
         rep->Destroy();
     }

@@ -180,6 +180,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         return false;
     if (_manner.shownInstead)
         kind = (kind & ~Pictures) | _manner.shownInstead;
+    if (kind & ProgramKind::Outline)
+        kind |= _manner.outlineKind;
     if (mode == GL_LINES && (_manner.joinsLines || look.width > 1.5f || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
     if (isCut)

@@ -98,6 +98,20 @@ void Painter::DrawCapOutlines(bool areHidden)
     _capPainter.DrawOutlines(areHidden ? static_cast<int>(Dash * _manner.wireWidth) : 0);
 }
 
+void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
+{
+    const std::uint32_t kind = !depths    ? 0
+                               : isBehind ? ProgramKind::FaceDepths | ProgramKind::BehindFaces
+                                          : ProgramKind::FaceDepths;
+    if (kind == _manner.outlineKind)
+        return;
+    Flush();
+    _manner.outlineKind = kind;
+    glActiveTexture(GL_TEXTURE0 + DepthTextureUnit); // nothing else is bound there
+    glBindTexture(GL_TEXTURE_2D, depths);
+    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+}
+
 void Painter::KeepOrder(bool keep)
 {
     if (keep == _calls.KeepsOrder())

@@ -44,6 +44,9 @@ public:
     void DrawCapOutlines(bool areHidden);
     void ForgetCapOutlines() { _capPainter.ForgetOutlines(); }
 
+    /// Outlines tell by them what hides them. 0: as depths tell alone.
+    void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
+
     void KeepOrder(bool keep); ///< see CallList
     bool KeepsOrder() const { return _calls.KeepsOrder(); }
     // For surfaces alone

@@ -150,6 +150,17 @@ GLuint Picture::GetDepths() const
     return GetPlain().depths;
 }
 
+GLuint Picture::CopyDepths()
+{
+    if (!_plain.frame && !_plain.Make(_width, _height, 0)) {
+        _plain.Delete();
+        Bind();
+        return 0;
+    }
+    Copy(_drawn, _plain.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    return _plain.depths;
+}
+
 void Picture::Show(bool saved) const
 {
     if (saved && _samples)

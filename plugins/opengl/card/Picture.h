@@ -43,6 +43,8 @@ public:
     GLuint GetColours() const; ///< a texture
     GLuint GetDepths() const;  ///< a texture
 
+    GLuint CopyDepths(); ///< the same, which stays as it is while more is drawn. 0: the card has no room
+
     /// One of `count` pictures whose mean is wanted: with the last one it becomes the picture.
     void AddToMean(int number, int count, ScreenQuad& quad);
 
@@ -60,8 +62,8 @@ private:
 
     int _width = 0, _height = 0, _samples = 0;
     Buffers _drawn;
-    Buffers _saved;                   ///< made when something is saved
-    Buffers _plain;                   ///< of a picture with several samples: one for each pixel
+    Buffers _saved; ///< made when something is saved
+    Buffers _plain; ///< of a picture with several samples: one for each pixel. Of others made when depths are copied
     GLuint _meanFrame = 0, _mean = 0; ///< made when a mean is wanted
 };
 

@@ -80,6 +80,7 @@ out Point
     vec3 coordinates;
 #endif
     PointColour;
+    HoleBeside
 } point;
 #if defined(CapCount) || defined(CapColour) || defined(Rims)
 uniform usamplerBuffer order;            // of leaves in cuts: see CutOrder
@@ -177,6 +178,10 @@ void main()
     if (!isThere)                        // beyond all that is seen
         gl_Position = vec4(2, 2, 2, 1);
 #endif
+#ifdef FaceDepths
+    point.wall = vec4(0);
+    point.outwards = vec3(0);
+#endif
 #ifdef Outline                           // between a triangle that faces the eye and one that doesn't, or at a border
 #ifdef Pieces
     if (what.z == OfOutline)             // others of the call show always
@@ -194,10 +199,21 @@ void main()
             float turned = dot(first, away), facing = -dot(second, away);
             // The wall of a hole lies behind its triangles, and what fills it stands before the rim by as much. What lies
             // flat on the rim hides it, though it be as thin as this part of that.
-            const float LeastTurned = 0.3, Thin = 0.6;
             float hollow = (length(normal) - 1) * length(own[0].xyz) * length(outer[0].xyz);
             if (hollow > 0 && turned > 0 && gl_Position.z > -gl_Position.w) {
+#ifdef FaceDepths                        // these tell both apart
+                const float LeastTurned = 0.05;
+                point.wall = vec4(first, hollow);
+                point.outwards = normalize(second - first * dot(first, second));
+#ifdef BehindFaces
+                float way = 0;
+#else
+                float way = hollow / max(turned, LeastTurned);
+#endif
+#else
+                const float LeastTurned = 0.3, Thin = 0.6;
                 float way = hollow * min(1 / max(turned, LeastTurned), Thin / facing);
+#endif
                 vec4 nearer = projection * vec4(point.eye - way * away, 1);
                 gl_Position.z = (nearer.w > 0 ? max(nearer.z / nearer.w, -1) : -1) * gl_Position.w;
             }
@@ -284,11 +300,13 @@ in Point
 {
     vec3 eye;
     PointColour;
+    HoleBeside
 } ends[];
 out Point
 {
     vec3 eye;
     PointColour;
+    HoleBeside
 } point;
 flat out vec4 middle;                    // both ends of the line in pixels
 flat out vec2 patternStart;
@@ -342,6 +360,10 @@ void main()
         point.colour = ends[atStart ? 0 : 1].colour;
         middle = drawn;
         patternStart = pixelOfStart;
+#ifdef FaceDepths
+        point.wall = ends[0].wall;
+        point.outwards = ends[0].outwards;
+#endif
         EmitVertex();
     }
 }
@@ -504,6 +526,7 @@ in Point
     vec3 coordinates;
 #endif
     PointColour;
+    HoleBeside
 } point;
 )";
 
@@ -555,6 +578,33 @@ flat in uint rimOrder;
 #endif
 #ifdef AtEdges
 uniform sampler2D edgeDepths;
+#endif
+
+#ifdef FaceDepths
+uniform sampler2D faceDepths;
+
+vec3 FindFace(vec2 pixel)                // the place that is seen there
+{
+    vec3 seen = vec3((pixel - corner.xy) / target.xy, texelFetch(faceDepths, ivec2(pixel), 0).r) * 2 - 1;
+    float z = (projection[3][2] - seen.z * projection[3][3]) / (seen.z * projection[2][3] - projection[2][2]);
+    vec2 place = seen.xy * (projection[2][3] * z + projection[3][3]) - projection[2].xy * z - projection[3].xy;
+    return vec3(place / vec2(projection[0][0], projection[1][1]), z);
+}
+
+/// What fills a hole stands before its rim by as much as the wall lies behind its triangles. What lies flat on the rim hides it,
+/// though it be as thin. The face one pixel farther out of the hole tells which it is.
+bool IsHidden()
+{
+    vec4 here = projection * vec4(point.eye, 1), ahead = projection * vec4(point.eye + point.outwards * point.wall.w, 1);
+    if (texelFetch(faceDepths, ivec2(gl_FragCoord.xy), 0).r >= here.z / here.w * 0.5 + 0.5)
+        return false;
+    vec2 step = (ahead.xy / ahead.w - here.xy / here.w) * target.xy;
+    step /= max(max(abs(step.x), abs(step.y)), 1e-9);
+    vec3 face = FindFace(gl_FragCoord.xy), before = face - point.eye, along = FindFace(gl_FragCoord.xy + step) - face;
+    mat2x3 across = mat2x3(point.wall.xyz, point.outwards);
+    vec2 place = before * across, way = along * across;
+    return abs(place.x * way.y - place.y * way.x) > 2 * point.wall.w * abs(way.y);
+}
 #endif
 
 #if defined(CapCount) || defined(CapColour)
@@ -655,6 +705,13 @@ void main()
     return;
 #else
     if (IsCutOff(place))
+        discard;
+#endif
+#ifdef BehindFaces
+    if (point.wall.w > 0 && !IsHidden())
+        discard;
+#elif defined(FaceDepths)
+    if (point.wall.w > 0 && IsHidden())
         discard;
 #endif
     vec4 colour = point.colour;
@@ -779,10 +836,10 @@ void main()
 std::string GetShaderStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
-        "Lit",      "Textured",  "MadeCoordinates", "Tinted",      "Cut",     "Fenced", "Pen",
-        "Symbols",  "Pixels",    "LeafColours",     "Pieces",      "Backs",   "Fronts", "LeafMaterials",
-        "CapCount", "CapColour", "Normals",         "Facing",      "Shining", "Levels", "Outline",
-        "Unlit",    "Rims",      "AtEdges",         "PointColours"};
+        "Lit",      "Textured",  "MadeCoordinates", "Tinted",       "Cut",        "Fenced",     "Pen",
+        "Symbols",  "Pixels",    "LeafColours",     "Pieces",       "Backs",      "Fronts",     "LeafMaterials",
+        "CapCount", "CapColour", "Normals",         "Facing",       "Shining",    "Levels",     "Outline",
+        "Unlit",    "Rims",      "AtEdges",         "PointColours", "FaceDepths", "BehindFaces"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";
@@ -791,6 +848,9 @@ std::string GetShaderStart(std::uint32_t kind)
         if (kind >> i & 1)
             define(names[i], 1);
     text += kind & ProgramKind::Tinted ? "#define PointColour vec4 colour\n" : "#define PointColour flat vec4 colour\n";
+    // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; and out of the hole
+    text += kind & ProgramKind::FaceDepths ? "#define HoleBeside flat vec4 wall; flat vec3 outwards;\n"
+                                           : "#define HoleBeside\n";
     define("MaxLights", View::MaxLights);
     define("MaxPlanes", View::MaxPlanes);
     define("MaxFences", View::MaxFences);

@@ -9,33 +9,35 @@ namespace QRTInternal {
 struct ProgramKind
 {
     enum Bit : std::uint32_t {
-        Lit = 1,                ///< by the lights, from both sides
-        Textured = 2,           ///< with a picture over the surface
-        MadeCoordinates = 4,    ///< … whose coordinates follow from planes or from the reflection
-        Tinted = 8,             ///< each point has a colour of its own
-        Cut = 16,               ///< by planes
-        Fenced = 32,            ///< by prisms over polygons
-        Pen = 64,               ///< lines with a width or a pattern
-        Symbols = 128,          ///< markers
-        Pixels = 256,           ///< pictures and letters that keep their size in pixels
-        LeafColours = 512,      ///< colours stay on the card with the leaves
-        Pieces = 1024,          ///< of many shapes, whose corners are fetched by number
-        Backs = 2048,           ///< of lit surfaces only what turns away from the eye
-        Fronts = 4096,          ///< … or what faces it
-        LeafMaterials = 8192,   ///< materials too, for surfaces
-        CapCount = 16384,       ///< of closed bodies: how many hold a point of the cap's plane
-        CapColour = 32768,      ///< … and the colour of those
-        Normals = 65536,        ///< in place of the colours, for effects
-        Facing = 131072,        ///< … or how much they look at the eye …
-        Shining = 262144,       ///< … or what glows of them
-        Levels = 524288,        ///< of detail, which the card chooses
-        Outline = 1048576,      ///< of round shapes: lines that show from some places
-        Unlit = 2097152,        ///< with CapColour: as lines show it
-        Rims = 4194304,         ///< lines where cuts leave closed bodies
-        AtEdges = 8388608,      ///< with the two of caps: behind the edges of cuts, and nowhere else
-        PointColours = 16777216 ///< of lines: each point has its own
+        Lit = 1,                 ///< by the lights, from both sides
+        Textured = 2,            ///< with a picture over the surface
+        MadeCoordinates = 4,     ///< … whose coordinates follow from planes or from the reflection
+        Tinted = 8,              ///< each point has a colour of its own
+        Cut = 16,                ///< by planes
+        Fenced = 32,             ///< by prisms over polygons
+        Pen = 64,                ///< lines with a width or a pattern
+        Symbols = 128,           ///< markers
+        Pixels = 256,            ///< pictures and letters that keep their size in pixels
+        LeafColours = 512,       ///< colours stay on the card with the leaves
+        Pieces = 1024,           ///< of many shapes, whose corners are fetched by number
+        Backs = 2048,            ///< of lit surfaces only what turns away from the eye
+        Fronts = 4096,           ///< … or what faces it
+        LeafMaterials = 8192,    ///< materials too, for surfaces
+        CapCount = 16384,        ///< of closed bodies: how many hold a point of the cap's plane
+        CapColour = 32768,       ///< … and the colour of those
+        Normals = 65536,         ///< in place of the colours, for effects
+        Facing = 131072,         ///< … or how much they look at the eye …
+        Shining = 262144,        ///< … or what glows of them
+        Levels = 524288,         ///< of detail, which the card chooses
+        Outline = 1048576,       ///< of round shapes: lines that show from some places
+        Unlit = 2097152,         ///< with CapColour: as lines show it
+        Rims = 4194304,          ///< lines where cuts leave closed bodies
+        AtEdges = 8388608,       ///< with the two of caps: behind the edges of cuts, and nowhere else
+        PointColours = 16777216, ///< of lines: each point has its own
+        FaceDepths = 33554432,   ///< with Outline: it knows what lies before it …
+        BehindFaces = 67108864   ///< … and only what is hidden shows
     };
-    static constexpr int Count = 25;
+    static constexpr int Count = 27;
     static constexpr int RimsAtOnce = 8; ///< by so many planes
 };
 
@@ -48,6 +50,7 @@ constexpr int CutTextureUnit = 15;
 constexpr int EdgeTextureUnit = 14; ///< depths of the edges of cuts, while these are drawn
 constexpr int SumTextureUnit =
     13; ///< which solids hold the points of a cap, while it gets its colours; then which is on top
+constexpr int DepthTextureUnit = 12; ///< of all faces, for their outlines
 
 // What texts of others begin with: names for the kind and the view's block of uniforms. The second one defines
 // IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`.

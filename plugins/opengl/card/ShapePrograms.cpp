@@ -72,6 +72,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     glUniform1i(program.GetPlace("corners"), CornerUnit);
     glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
     glUniform1i(program.GetPlace("edgeDepths"), EdgeTextureUnit);
+    glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
     glUniform1i(program.GetPlace("materials"), MaterialUnit);
     glUniform1i(program.GetPlace("levels"), LevelUnit);
     glUniform1i(program.GetPlace("order"), OrderUnit);
