@@ -86,8 +86,7 @@ void QRTBoundedRep<Bounds>::SetBoundingElement(const Bounds& bounds)
 template <class Bounds>
 Bounds QRTBoundedRep<Bounds>::GetShowBoundingElement()
 {
-    _bounds.SetValid();
-    return _bounds;
+    return GetBoundingElement();
 }
 
 template <class Bounds>
@@ -95,8 +94,7 @@ Bounds QRTBoundedRep<Bounds>::GetNoshowBoundingElement(int& hidden)
 {
     if (IsHidden())
         hidden = 1;
-    _bounds.SetValid();
-    return _bounds;
+    return GetBoundingElement();
 }
 
 /// The bounds of a group leave out what is hidden below it, so in the hidden space they tell nothing.

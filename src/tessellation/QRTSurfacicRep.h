@@ -44,7 +44,8 @@ class DrawnBody;
 ///     body->SetGeomEdgesAttribut(lineLook);
 ///     body->AddBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
 ///
-/// It never measures itself: without bounds it lies nowhere, and isn't shown.
+/// Without bounds it lies nowhere, and isn't shown. Spheres of all its faces, added in their order, end up as one that fits
+/// the body; any others stay as they were given.
 ///
 /// Elements, looks and levels that are added belong to the body, also when it refuses them. A part that stands in an
 /// assembly a thousand times is one body under a thousand bags.
@@ -146,6 +147,8 @@ public:
     void UpdateTextureCoordinates(QRTMappingOperator*) override;
     int IsUVMeshToCompute() override;
     QRTOutlineBuilder* GetOutlineBuilder() override;
+    void AddBoundingElement(const QRT3DBoundingSphere& bounds) override;
+    void ComputeBoundingElement(int space) override;
 
     void DrawShading(QRTRender&, int inside) override;
     void DrawPath(QRTRender&, int inside, QRTRepPath&) override;

@@ -117,6 +117,23 @@ TEST_F(Bodies, AreStoodForByTheirLargestColour)
     EXPECT_EQ(body->DominantAttribute()->GetColorWord(), 0xFF0000FFu);
 }
 
+/// Hosts add up what each face tells.
+TEST_F(Bodies, AreBoundedTightlyBySpheresOfAllTheirFaces)
+{
+    for (const float z : {0.f, 1.f, 2.f}) {
+        QRT3DFaceGP* const face = MakeSquare(10, z, false);
+        body->AddGeomFace(face, MakeLook(255, 0, 0));
+        body->AddBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
+    }
+    EXPECT_NEAR(body->GetBoundingElement().GetRadius(), std::hypot(5, 5, 1), 1e-4);
+    EXPECT_EQ(body->GetBoundingElement().GetCenter(), QRTMathPointf(5, 5, 1));
+
+    const QRT3DBoundingSphere wider({5, 5, 1}, 20, 3);
+    body->AddBoundingElement(wider);
+    EXPECT_EQ(body->GetBoundingElement().GetRadius(), 20) << "the host knows of more";
+    EXPECT_EQ(body->GetBoundingElement().GetRadiusMM(), 3);
+}
+
 TEST_F(Bodies, JoinTheirVerticesAndSeparateThemAgain)
 {
     AddSquares(true);
