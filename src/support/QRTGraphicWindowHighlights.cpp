@@ -98,9 +98,9 @@ void QRTGraphicWindow::DrawRepPathes(list<QRTRepPath>& paths, int flag)
     QRTViewpoint* const viewpoint = paths[0]->GetViewpoint();
     if (!viewpoint || !GetListOfViewpoint().Contains(viewpoint))
         return;
-    const bool needsFrame = (!paths[0]->GetFurtive() && QRTGetNoZBufferSelectionMode()) ||
-                            IsAdvancedHighlightActivated() || Is_Super_Sampling_FSAA();
-    if (viewpoint->Is3D() && needsFrame) {
+    const bool isBetterInFrame =
+        QRTGetNoZBufferSelectionMode() || IsAdvancedHighlightActivated() || Is_Super_Sampling_FSAA();
+    if (viewpoint->Is3D() && !paths[0]->GetFurtive() && isBetterInFrame) { // what is furtive stands in none
         AskForFrame(*this);
         return;
     }

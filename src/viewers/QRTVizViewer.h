@@ -142,7 +142,7 @@ public:
     virtual void ReframeAllViewpoints() {}
 
     // Paths drawn over the last picture, without a frame. The next frame is without them: who wants them to stay draws them
-    // again when the window tells GRAPHICWINDOW_SWAP. With an advanced highlight, or samples, each asks for a frame instead
+    // again after GRAPHICWINDOW_SWAP. With an advanced highlight, or samples, those that aren't furtive ask for a frame
     virtual void BeginDrawElement();
     virtual void DrawElement(QRTRepPath& path);
     virtual void EndDrawElement(unsigned keep); ///< not 0: what was drawn stays in the picture

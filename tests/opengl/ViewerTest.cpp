@@ -1,5 +1,6 @@
 #include "Boxes.h"
 
+#include "environments/QRTVisAdvancedHighlightData.h"
 #include "foundation/QRTRepPath.h"
 #include "images/QRTPixelImage.h"
 #include "looks/ViewModes.h"
@@ -115,6 +116,32 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoWithoutAFrame)
         listener.RemoveCallbacks(viewer->GetSupport());
         scene->RemoveChild(*box);
         box->Destroy();
+    }
+}
+
+TEST_F(SceneInAViewer, HighlightsComeAndGoOverFramesWithEffects)
+{
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    scene->AddChild(*box);
+    viewer->Reframe();
+    QRTSupport& window = *viewer->GetSupport();
+    QRTRepPath path(viewer->GetMain3DViewpoint());
+    path.AddRep(*scene);
+    path.AddRep(*box);
+    path.SetFurtive(1);
+    for (const bool isSampled : {false, true}) {
+        window.ActivateAdvancedHighlight(!isSampled, {});
+        window.SetNbJitteringSamples(isSampled ? 4 : 0);
+        box->SetHighlightMode(0, 0);
+        viewer->Draw();
+        Turn();
+        const std::vector<unsigned char> before = GetPicture();
+        box->SetHighlightMode(1, 0);
+        viewer->DrawElement(path);
+        EXPECT_NE(GetPicture(), before) << isSampled;
+        viewer->UndrawElement(path);
+        EXPECT_EQ(GetPicture(), before) << isSampled;
     }
 }
 
