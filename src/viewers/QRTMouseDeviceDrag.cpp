@@ -31,17 +31,26 @@ void QRTMouseDevice::InterpretContextEvent(QRTCommand*, QRTNotification* event, 
         _viewer->Context(_pointed, this);
         return;
     }
-    if (_pointed && _viewer) {
-        int x, y;
+    bool isOutside = false;
+    if (_viewer) { // the mouse has moved since, and may have left the window
+        int x = 0, y = 0;
+        float width = 0, height = 0;
         _viewer->GetMousePosition(&x, &y);
+        _viewer->GetGraphicSize(&width, &height);
         SetCurrentEventMousePoint(static_cast<float>(x), static_cast<float>(y));
-        _viewer->EndContext(_pointed, this);
-        _pointed = nullptr;
+        isOutside = x < 0 || y < 0 || _mouse.position.x >= width || _mouse.position.y >= height;
+        if (_pointed)
+            _viewer->EndContext(_pointed, this);
+        if (_pointed && _pointed->GetInteractiveState() != QRTManipPreactivated) // as it is where nobody shows menus
+            _pointed = nullptr;
     }
     _isBusy = false;
     if (_viewer)
         _viewer->DoPickNextTime();
-    ElectionManipulator(0);
+    if (isOutside)
+        Leave();
+    else
+        ElectionManipulator(0);
 }
 
 void QRTMouseDevice::DragAndDropInformation(QRTCommand*, QRTNotification* event, void* kind)

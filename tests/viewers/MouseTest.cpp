@@ -331,6 +331,27 @@ TEST_F(Mouse, CarriesThingsOverParts)
     drag(3, places[0]);
 }
 
+TEST_F(Mouse, IsOverWhatLiesThereOnceAMenuHasClosed)
+{
+    QRTNotification event;
+    const auto menu = [&](int isOpen) {
+        viewer->GetMouseDevice()->InterpretContextEvent(nullptr, &event, nullptr, isOpen);
+    };
+    MoveTo(places[0]);
+    menu(1);
+    MoveTo(places[1]);
+    menu(0);
+    EXPECT_EQ(steps[0].Take(), "Preactivate EndPreactivate");
+    EXPECT_EQ(steps[1].Take(), "Preactivate");
+    menu(1);
+    viewer->GetMain3DViewpoint()->SetOrigin({45, 0, 60}); // both lie beside the window
+    const QRTMathPoint2Df beside = GetPixel(QRTMathPointf(21, 1, 0));
+    EXPECT_LT(beside.x, 0);
+    MoveTo(beside);
+    menu(0);
+    EXPECT_EQ(steps[1].Take(), "EndPreactivate");
+}
+
 /// A click closes the window, ends the part or asks for a drill.
 TEST(MouseSteps, MayDoAnything)
 {
