@@ -16,7 +16,8 @@ public:
     QRT2DAnnotationTextRep(const float position[2], const QRTUnicodeString& text, QRTAnchorPoint anchor, float size,
                            int option, const QRTGraphicAttributeSet* textAttributes,
                            const QRTGraphicAttributeSet* frameAttributes);
-    QRT2DAnnotationTextRep(const QRT2DAnnotationTextRep& other); ///< shares the text
+    explicit QRT2DAnnotationTextRep(QRT2DAnnotationTextGP* text) : _text(text) {} ///< takes it over
+    QRT2DAnnotationTextRep(const QRT2DAnnotationTextRep& other);                  ///< shares the text
     QRT2DAnnotationTextRep& operator=(const QRT2DAnnotationTextRep&) = delete;
     ~QRT2DAnnotationTextRep() override;
 

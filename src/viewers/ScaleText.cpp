@@ -1,7 +1,10 @@
 #include "viewers/ScaleText.h"
 
+#include "foundation/QRTRender.h"
+#include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "reps2d/QRT2DAnnotationTextRep.h"
 #include "support/QRTGraphicWindow.h"
+#include "support/l_QRTSupport.h"
 #include "system/QRTUnicodeString.h"
 #include "viewers/CornerPlace.h"
 #include "viewers/QRTViz3DViewer.h"
@@ -12,6 +15,39 @@
 #include <utility>
 
 namespace QRTInternal {
+
+namespace {
+
+/// Says the scale of the picture that it stands in: a larger one, or one for paper, shows the same view at another.
+class ScaleGP : public QRT2DAnnotationTextGP
+{
+public:
+    /// `viewHeight`: pixels of the window; 0: all of them.
+    ScaleGP(float shownHeight, int viewHeight)
+        : QRT2DAnnotationTextGP({0, 0}, {}, QRTAnchorBottomRight, 0, 0, nullptr, nullptr),
+          _shownHeight(shownHeight),
+          _viewHeight(static_cast<float>(viewHeight))
+    {}
+
+    void ImmediateDraw(QRTRender& render, const QRTViewpoint*, const QRTViewport*) override
+    {
+        const QRTSupport& picture = *render.GetSupport();
+        float width, height, zoom;
+        picture.GetWidthAndHeight(width, height);
+        picture.GetLetter()->GetZoomForDefaultSize(zoom);
+        if (_viewHeight > 0)
+            height = _viewHeight * zoom;
+        constexpr float Origin[] = {0, 0};
+        const double scale = height / (_shownHeight * picture.GetMMInSupportUnit());
+        render.ImmediateDraw2DAnnotationText(Origin, QRTUnicodeString::BuildFromNum(scale, "%.3g"),
+                                             QRTAnchorBottomRight, 0, 0, nullptr, nullptr);
+    }
+
+private:
+    const float _shownHeight, _viewHeight;
+};
+
+} // namespace
 
 ScaleText::ScaleText(QRTViz3DViewer& viewer, QRT3DViewpoint& camera)
     : _viewer(viewer), _overlay(QRTMake<QRT2DViewpoint>())
@@ -43,23 +79,15 @@ void ScaleText::Update(const char*, void*, QRTNotification*, void*, int)
     Refresh();
 }
 
-float ScaleText::GetScale() const
+/// In model units; 0: the view has no scale.
+float ScaleText::GetShownHeight() const
 {
     if (_camera->GetProjectionType() != QRTParallelProjection)
         return 0;
     const QRTSupport& window = *_viewer.GetSupport();
-    int x, y, viewWidth, viewHeight;
-    _camera->GetGLViewport(x, y, viewWidth, viewHeight);
-    float width, height;
-    window.GetWidthAndHeight(width, height);
-    if (viewWidth > 0 && viewHeight > 0) {
-        width = viewWidth;
-        height = viewHeight;
-    }
-    const float pixelsPerMillimetre = window.GetMMInSupportUnit();
-    const float pixel = std::abs(_camera->GetMatrix().GetScaling() * _camera->GetFocusDistance()) *
-                        _camera->GetScaleFactor(width, height, pixelsPerMillimetre, window.GetRatioWH());
-    return pixel ? 1 / (pixel * pixelsPerMillimetre) : 0;
+    constexpr float OnePixel = 1; // that shows it all
+    return std::abs(_camera->GetMatrix().GetScaling() * _camera->GetFocusDistance()) *
+           _camera->GetScaleFactor(OnePixel, OnePixel, window.GetMMInSupportUnit(), window.GetRatioWH());
 }
 
 void ScaleText::Refresh()
@@ -68,12 +96,12 @@ void ScaleText::Refresh()
         _overlay->RemoveRep(former);
         former->Destroy();
     }
-    const float scale = GetScale();
-    if (!scale)
+    const float shownHeight = GetShownHeight();
+    if (!shownHeight)
         return;
-    constexpr float Origin[] = {0, 0};
-    _text = new QRT2DAnnotationTextRep(Origin, QRTUnicodeString::BuildFromNum(double(scale), "%.3g"),
-                                       QRTAnchorBottomRight, 0, 0, nullptr, nullptr);
+    int x, y, viewWidth, viewHeight;
+    _camera->GetGLViewport(x, y, viewWidth, viewHeight);
+    _text = new QRT2DAnnotationTextRep(new ScaleGP(shownHeight, viewWidth > 0 ? viewHeight : 0));
     _overlay->AddRep(_text);
 
     float width, height;

@@ -25,7 +25,7 @@ public:
 private:
     void Update(const char*, void*, QRTNotification*, void*, int);
     void Place(QRTViewpoint& view, float width, float height) const override;
-    float GetScale() const; // 0: there is none
+    float GetShownHeight() const;
 
     QRTViz3DViewer& _viewer;
     const QRTRef<QRT2DViewpoint> _overlay;

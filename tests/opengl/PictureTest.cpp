@@ -302,6 +302,7 @@ TEST_F(PicturesOfAViewer, LookLikeAWindowOfTheirSize)
 {
     viewer->SetReferenceAxis(1);
     viewer->SetGraduatedBackground(1);
+    viewer->SetCurrentScaleDisplay(1);
     viewer->GetMain3DViewpoint()->SetProjectionType(QRTParallelProjection);
     const auto draw = [&](int width, int height) {
         const auto image = QRTMake<QRTPixelImage>(width, height, QRTPixelsRGB);
@@ -309,7 +310,6 @@ TEST_F(PicturesOfAViewer, LookLikeAWindowOfTheirSize)
         return image;
     };
     for (const auto& [width, height] : {std::pair{480, 240}, {320, 480}, {200, 150}}) {
-        viewer->SetCurrentScaleDisplay(height == WindowHeight); // it tells that of the window
         const QRTRef<QRTPixelImage> picture = draw(width, height);
         viewer->Resize(float(width), float(height));
         EXPECT_EQ(CountDifferences(*picture, *draw(width, height)), 0) << width;
