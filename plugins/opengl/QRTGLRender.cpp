@@ -453,13 +453,12 @@ float QRTGLRender::GetWidth(int thickness) const
 }
 
 /// Its bits, and the pixels of each.
-std::pair<std::uint16_t, std::uint16_t> QRTGLRender::GetPattern(int lineType) const
+std::pair<std::uint16_t, float> QRTGLRender::GetPattern(int lineType) const
 {
     constexpr unsigned short Bits = 1; // other kinds are letters, which the library draws itself
     unsigned short pattern, ratio, kind;
     QRTGetLinetype(lineType, &pattern, &ratio, &kind, GetSupport()->GetDisplayContext());
-    const float pixels = std::max(std::round(static_cast<float>(ratio) * GetPixelScale()), 1.f);
-    return {kind == Bits ? pattern : Look::Solid, static_cast<std::uint16_t>(pixels)};
+    return {kind == Bits ? pattern : Look::Solid, std::max(static_cast<float>(ratio) * GetPixelScale(), 1.f)};
 }
 
 /// What a group lends its lines stays until it takes it back.

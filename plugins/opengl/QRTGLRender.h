@@ -194,7 +194,7 @@ private:
     void DrawInfiniteBackground(const QRTVisInfiniteBackground& background, const float* toClip);
     float GetPixelScale() const;
     float GetWidth(int thickness) const;
-    std::pair<std::uint16_t, std::uint16_t> GetPattern(int lineType) const;
+    std::pair<std::uint16_t, float> GetPattern(int lineType) const;
     /// A number that the painter gave, good for one of its rounds.
     struct PainterNumber
     {

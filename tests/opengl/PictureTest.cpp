@@ -184,13 +184,15 @@ TEST(PicturesOfADrawing, HaveTheirMillimetresOnPaper)
     auto* const thick = new QRT2DLineRep(QRTMathPoint2Df(0, 20), QRTMathPoint2Df(Width, 20));
     thick->SetThickness(3);
     auto* const fine = new QRT2DLineRep(ends);
+    auto* const dashed = new QRT2DLineRep(QRTMathPoint2Df(0, 10), QRTMathPoint2Df(Width, 10));
+    dashed->SetLineType(2);
     const float place[] = {100, 60};
     QRTFont* const font = QRTFont::sGetFont("DejaVuSans.ttf");
     ASSERT_TRUE(font);
     auto* const letter = new QRT2DCustomRep(
         new QRT2DGeometricTextGP(place, QRTUnicodeString("l"), 3.5f, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 0), {});
     QRT2DBagRep sheet;
-    for (QRT2DRep* const rep : std::initializer_list<QRT2DRep*>{thick, fine, letter})
+    for (QRT2DRep* const rep : std::initializer_list<QRT2DRep*>{thick, fine, dashed, letter})
         sheet.AddChild(*rep);
     for (const int width : {100, 250}) { // of the window, in pixels
         const auto viewer = QRTMake<QRTViz2DViewer>("Sheet", width, static_cast<int>(width * Height / Width));
@@ -219,13 +221,18 @@ TEST(PicturesOfADrawing, HaveTheirMillimetresOnPaper)
         };
         EXPECT_NEAR(measure(30, 15, 25), 0.7f, PixelSize) << width;
         EXPECT_NEAR(measure(30, 35, 45), 0.13f, PixelSize) << width;
+        int dashes = 0;
+        for (float x = PixelSize; x < Width; x += PixelSize)
+            dashes += isInked(x, 10) && !isInked(x - PixelSize, 10);
+        constexpr float Bits = 16; // pixels of a screen
+        EXPECT_NEAR(dashes, Width * QRTSupport(1, 1, nullptr).GetMMInSupportUnit() / Bits, 1) << width;
         float stem = 0;
         for (float x = 98; x < 104; x += PixelSize)
             stem += isInked(x, 61) ? PixelSize : 0;
         EXPECT_GT(stem, 0.3f) << "strokes would be a pixel wide";
         viewer->RemoveRep(&sheet);
     }
-    for (QRT2DRep* const rep : std::initializer_list<QRT2DRep*>{thick, fine, letter}) {
+    for (QRT2DRep* const rep : std::initializer_list<QRT2DRep*>{thick, fine, dashed, letter}) {
         sheet.RemoveChild(*rep);
         rep->Destroy();
     }

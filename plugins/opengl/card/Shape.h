@@ -144,9 +144,10 @@ struct Look
 
     // Lines and markers
     static constexpr std::uint16_t Solid = 0xffff;
-    float width = 1;                                 ///< pixels
-    std::uint16_t pattern = Solid, patternRatio = 1; ///< pixels of a bit
-    bool runsOn = false;                             ///< the pattern: from one short line of a shape to the next
+    float width = 1;               ///< pixels
+    std::uint16_t pattern = Solid; ///< its bits
+    bool runsOn = false;           ///< the pattern: from one short line of a shape to the next
+    float patternRatio = 1;        ///< pixels of a bit
     std::uint32_t symbol = 0;
 
     bool operator==(const Look&) const = default;

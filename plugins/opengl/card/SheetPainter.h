@@ -19,8 +19,8 @@ struct SheetLook
 {
     std::uint32_t colour; ///< bytes, red lowest
     float width;          ///< of lines, in pixels
-    std::uint16_t pattern, patternRatio;
-    std::uint32_t unused = 0;
+    std::uint32_t pattern;
+    float patternRatio; ///< pixels of a bit
 
     bool operator==(const SheetLook&) const = default;
 };

@@ -90,7 +90,7 @@ void PutLine(int frame, vec4 ends, float before, int vertex)
         across = isFlat ? vec2(0, 0.5) : vec2(0.5, 0);
         over = along / max(max(abs(along.x), abs(along.y)), 1e-6) * 0.5;
     } else {
-        bool isSolid = (point.look.z & 65535u) == 65535u;
+        bool isSolid = point.look.z == 65535u;
         across = vec2(-along.y, along.x) * width * 0.5;
         over = along * width * (isSolid ? 0.5 : 0.06);             // bands of a curve close up
     }
@@ -155,7 +155,7 @@ void main()
         gl_Position = vec4(2, 2, 2, 1);
     } else if (point.kind == Line) {
         if (more.y != 0)
-            point.look.z = 65535u | 1u << 16;
+            point.look.z = 65535u;
         PutLine(frame, at, more.x, vertex);
     } else if (point.kind == Triangle) {
         point.eye = GetEye(frame, vertex == 0 ? at.xy : vertex == 1 ? at.zw : more);
@@ -183,11 +183,11 @@ bool IsOfLine(vec2 here)
 {
     vec2 along = point.middle.zw - point.middle.xy;
     float far = length(along), width = uintBitsToFloat(point.look.y);
-    uint pattern = point.look.z & 65535u;
+    uint pattern = point.look.z;
     here -= point.middle.xy;
     if (pattern != 65535u) {
         float place = point.before + (far > 0 ? dot(here, along) / far : 0);
-        return (pattern >> (uint(int(floor(place / float(point.look.z >> 16))) & 15)) & 1u) != 0u;
+        return (pattern >> (uint(int(floor(place / uintBitsToFloat(point.look.w))) & 15)) & 1u) != 0u;
     }
     if (width <= 2.5)
         return true;

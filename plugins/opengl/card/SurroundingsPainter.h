@@ -34,7 +34,8 @@ public:
         struct
         {
             float width = 1; ///< in pixels
-            std::uint16_t pattern = 0xffff, patternRatio = 1;
+            std::uint16_t pattern = 0xffff;
+            float patternRatio = 1;
             bool IsNeeded() const { return width > 1 || pattern != 0xffff; }
         } pen;                 ///< of lines in the plane z = 0
         bool isOpaque = false; ///< it needs no blending, which takes long without a card
