@@ -168,6 +168,20 @@ TEST_F(SheetTest, LooksTheSameByThePageAtAnyZoom)
 }
 
 /// A scene that is edited at random shows what it shows element by element.
+TEST_F(SheetTest, AFrameOnTheEdgeOfTheViewIsSeen)
+{
+    const float corners[] = {0, 0, 100, 0, 100, 100, 0, 100};
+    sheet->AddChild(*new QRT2DLineRep(corners, 4, 1, QRT2DLineGP::ClosedPolyline, QRTTessOrdinary));
+    view.AddRep(sheet);
+    Show(0, 0, 100);
+    for (const bool byPage : {true, false}) {
+        const Pixels pixels = Draw(byPage);
+        constexpr int Last = Size - 1, Middle = Size / 2;
+        for (const auto& [x, y] : {std::pair{0, Middle}, {Last, Middle}, {Middle, 0}, {Middle, Last}})
+            EXPECT_EQ(pixels[3 * (y * Size + x)], 255) << x << ' ' << y;
+    }
+}
+
 TEST_F(SheetTest, PagesFollowWhatChanges)
 {
     std::vector<QRT2DBagRep*> bags = {sheet};

@@ -63,6 +63,13 @@ void PutAt(vec2 pixel, vec4 clip)
     gl_Position = vec4((pixel / target.xy * 2 - 1) * clip.w, clip.zw);
 }
 
+/// A sheet that fills the view has its frame on the very edge, and half of a line there is no pixel.
+vec2 KeepInView(vec2 pixel)
+{
+    const float Step = 0.05;
+    return pixel + Step * (vec2(lessThan(abs(pixel), vec2(Step))) - vec2(lessThan(abs(pixel - target.xy), vec2(Step))));
+}
+
 void PutLine(int frame, vec4 ends, float before, int vertex)
 {
     vec3 firstEye = GetEye(frame, ends.xy), secondEye = GetEye(frame, ends.zw);
@@ -82,7 +89,7 @@ void PutLine(int frame, vec4 ends, float before, int vertex)
         secondEye = mix(secondEye, firstEye, part);
     }
 
-    vec2 from = GetPixel(first), to = GetPixel(second), way = to - from, size = abs(way);
+    vec2 from = KeepInView(GetPixel(first)), to = KeepInView(GetPixel(second)), way = to - from, size = abs(way);
     float width = uintBitsToFloat(point.look.y), far = length(way);
     vec2 along = far > 0 ? way / far : vec2(1, 0), across, over;
     if (width < 1.5) {                   // exactly one pixel for each step along the longer axis, and no hole
