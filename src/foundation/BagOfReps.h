@@ -395,13 +395,7 @@ void QRTBagOfReps<Rep, Matrix>::DrawPathWithoutFilter(QRTRender& render, int ins
     const auto drawChild = [&](QRTRep& child) {
         if (!this->IsDrawableNow(render))
             return;
-        const bool isUsual = render.AreSpritesActivated() && !child.GetChildren(); // sprites look as ever
-        WithMatrix(render, [&](QRTRender& inner) {
-            if (isUsual)
-                child.Draw(inner, inside);
-            else
-                child.DrawPath(inner, inside, *path);
-        });
+        WithMatrix(render, [&](QRTRender& inner) { QRTInternal::DrawAlongPath(child, inner, inside, *path); });
     };
     if (path) {
         if (QRTRep* const next = path->NextChildRep()) {

@@ -62,7 +62,7 @@ public:
             render.InheritElementType(type, 1);
         _path->InitToTopRep();
         if (QRTRep* const top = _path->NextChildRep())
-            top->DrawPath(render, 0, *_path);
+            DrawAlongPath(*top, render, 0, *_path);
         if (type)
             render.InheritElementType(type, 0);
         render.ActivateSprites(sprites);

@@ -1,8 +1,19 @@
 #include "foundation/PathVisit.h"
 
+#include "foundation/QRTRepPath.h"
+#include "renders/QRTPrivateCullingRender.h"
 #include "support/QRTSupport.h"
 
 namespace QRTInternal {
+
+void DrawAlongPath(QRTRep& rep, QRTRender& render, int inside, QRTRepPath& path)
+{
+    const auto isMask = [&] { return render.GetMetaObject() == QRTPrivateCullingRender::MetaObject(); };
+    if (!rep.GetChildren() && (render.AreSpritesActivated() || (!path.HasSubElement() && isMask())))
+        rep.Draw(render, inside);
+    else
+        rep.DrawPath(render, inside, path);
+}
 
 BackgroundLeave::BackgroundLeave(QRTRender& render, const QRTRep& rep)
     : _render(render),

@@ -27,6 +27,9 @@ inline int GetInheritanceOfPath(const QRTRep& rep)
     return look.IsLowlighted() ? mode | QRTInheritance::Color : mode;
 }
 
+/// Draws the next rep of a path. Leaves look as ever where they are sprites, and in masks, which want their whole surface.
+void DrawAlongPath(QRTRep& rep, QRTRender& render, int inside, QRTRepPath& path);
+
 /// What isn't part of the 3D background leaves its look for the time of the visit.
 class BackgroundLeave
 {

@@ -6,6 +6,8 @@
 /// turned away.
 class QRTPrivateCullingRender : public QRTCullingRender
 {
+    QRTDeclareClass(QRTPrivateCullingRender, QRTCullingRender)
+
 public:
     using QRTCullingRender::SetCurrentAttribute;
 

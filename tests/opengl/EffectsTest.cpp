@@ -364,7 +364,9 @@ TEST_F(Effects, WhatShinesByItselfGlows)
 TEST_F(Effects, HighlightedPartsAreOutlinedAlsoBehindOthers)
 {
     AddBox({0, 0, 0}, 200, 40, 40);
-    QRT3DBagRep* const hidden = AddBox({0, 12, 0}, 200, 200, 40);
+    QRT3DRep* const packed = Boxes::MakePackedBox(); // the usual highlight of such parts shows their edges alone
+    packed->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    QRT3DBagRep* const hidden = AddShape(*packed, {0, 12, 0}, 200, 200, 40);
     QRTRepPath path(view.Get());
     path.AddRep(*scene);
     path.AddRep(*hidden);
