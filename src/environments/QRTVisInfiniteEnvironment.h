@@ -11,6 +11,7 @@ class QRTVisInfiniteEnvironmentOverload;
 class QRTVisInfiniteEnvironmentStack;
 class l_QRTVisInfiniteEnvironment;
 
+/// What the view had before comes back with the next ambiance, whatever the user chose meanwhile.
 enum QRTVisInfiniteEnvType : std::int32_t {
     QRTVisEnvAsViewed, ///< projection and gravity stay as they are
     QRTVisEnvParallel,

@@ -372,12 +372,24 @@ int QRTVisInfiniteEnvironmentStack::SetBackgroundColor(float red, float green, f
 
 int QRTVisInfiniteEnvironmentStack::SetGlobalAmbientLight(float red, float green, float blue)
 {
-    return _letter && _letter->SetGlobalAmbientLight(red, green, blue);
+    if (!_letter)
+        return 0;
+    if (_letter->SetGlobalAmbientLight(red, green, blue))
+        return 1;
+    float formerRed, formerGreen, formerBlue;
+    _support.GetGlobalAmbientLight(&formerRed, &formerGreen, &formerBlue);
+    _isLetterOld |= formerRed != red || formerGreen != green || formerBlue != blue; // it falls on the ground too
+    return 0;
 }
 
 int QRTVisInfiniteEnvironmentStack::SetAmbientActivation(unsigned on)
 {
-    return _letter && _letter->SetAmbientActivation(on);
+    if (!_letter)
+        return 0;
+    if (_letter->SetAmbientActivation(on))
+        return 1;
+    _isLetterOld |= _support.IsAmbientActivated() != static_cast<int>(on);
+    return 0;
 }
 
 int QRTVisInfiniteEnvironmentStack::SetSupportMaterial(QRTGraphicMaterial* material)

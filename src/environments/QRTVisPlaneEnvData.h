@@ -28,7 +28,7 @@ public:
     std::uint32_t _radialRatioFading : 7 = 20;
     std::uint32_t _altitudeRatio : 7 = 5;
     std::uint32_t _groundActivation : 1 = 1;
-    std::uint32_t _backgroundGeneration : 1 = 1;
+    std::uint32_t _backgroundGeneration : 1 = 1; ///< up to the horizon it hides what the backgrounds show there
     std::uint32_t _lightColorActivation : 1 = 1;
     std::uint32_t _gridActivation : 1 = 1;
     std::uint32_t _gridNum : 12 = 20, _subGridNum : 12 = 4;

@@ -18,7 +18,9 @@ class QRTVrxHeader;
 //         copy = QRTReadVrx("pump.vrx", QRTVrxUsual);
 //
 // What is highlighted comes back so. Primitives of the application's own classes are left out, as the error stream tells. Filters
-// of layers, planes and scissors come back; sections and all others belong to the running program.
+// of layers, planes and scissors come back; sections and all others belong to the running program. So do mirrors and
+// lights that stand in the scene: lights and a camera go along in a QRTVrxHeader, surroundings in the settings
+// (QRTVisInfiniteEnvironment::SaveToSettings).
 //
 // Answers are statuses; 0: done
 std::uint32_t QRTWriteVrx(QRTRep*, void*& bytes, int& size, QRTSettingVrx, QRTColorMap* = nullptr,

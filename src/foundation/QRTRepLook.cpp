@@ -1,5 +1,7 @@
 #include "foundation/QRTRep.h"
 
+#include "looks/OpacityChanges.h"
+
 // What a rep looks like by itself; what it lends to its children is in QRTRep.cpp.
 
 namespace {
@@ -88,6 +90,7 @@ void QRTRep::SetGraphicAttributeSet(const QRTGraphicAttributeSet& attributes)
 {
     if (attributes == _attributes)
         return;
+    QRTInternal::NoteOpacity(_attributes, attributes);
     _attributes = attributes;
     LookChanged();
 }

@@ -11,7 +11,7 @@ enum Kind : int {
     LineType = 0x40,
     Background = 0x100, ///< what is no part of the 3D background leaves this for its visit
     ASMColor = 0x400,   ///< the colour again; edges of shaded faces stay black, those of wires and drawings take it
-    Alpha = 0x1000,     ///< opacity
+    Alpha = 0x1000,     ///< opacity; a material that is shown, with active properties, has its own
     Filter = 0x4000,
     Priority = 0x10000, ///< picks prefer what lies below the rep
     Mode2D = 0x40000,   ///< off the working plane

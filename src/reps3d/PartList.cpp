@@ -2,6 +2,7 @@
 
 #include "foundation/QRTGraphicPrimitive.h"
 #include "foundation/QRTRender.h"
+#include "looks/OpacityChanges.h"
 #include "reps3d/ShapeDrawing.h"
 
 #include <algorithm>
@@ -57,9 +58,11 @@ bool PartList::Replace(const QRTGraphicPrimitive* former, QRTGraphicPrimitive* p
 
 bool PartList::SetLook(int i, const QRTGraphicAttributeSet& attributes)
 {
-    if (Has(i))
-        _parts[i].attributes = attributes;
-    return Has(i);
+    if (!Has(i))
+        return false;
+    NoteOpacity(_parts[i].attributes, attributes);
+    _parts[i].attributes = attributes;
+    return true;
 }
 
 QRTGraphicPrimitive* PartList::GetPrimitive(int i) const

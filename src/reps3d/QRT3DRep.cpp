@@ -1,6 +1,7 @@
 #include "reps3d/QRT3DRep.h"
 
 #include "looks/HeldMaterial.h"
+#include "looks/OpacityChanges.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "streams/QRTStreamer.h"
@@ -115,12 +116,14 @@ void QRT3DRep::SetGraphicMaterial(QRTGraphicMaterial* material)
         material->AddReference();
     LetGo(_material);
     _material = material;
+    ++opacityChanges;
     LookChanged();
 }
 
 void QRT3DRep::SetMaterialInheritance(int mode)
 {
     ChangeMarks([=](Marks& marks) { marks.materialInheritance = mode; });
+    ++opacityChanges;
     LookChanged();
 }
 

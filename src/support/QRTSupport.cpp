@@ -243,6 +243,9 @@ void QRTSupport::SetViewMode(int bits, int on)
     if ((_modes.view ^ former) & WithoutHidden)
         SetUpdatePassAlgoFlag(1);
     _modes.polygon = !_seeThru.isOn && _modes.view & Wireframe;
+    auto* const ambiances = _surroundings.FindAmbiances();
+    if (ambiances && _modes.view != former) // materials make parts see-through, and these throw no shadow
+        ambiances->InvalidShadows();
 }
 
 /// What lies on the graphics card was packed for the materials, or without them.

@@ -1,6 +1,7 @@
 #include "tessellation/QRTSurfacicRep.h"
 
 #include "foundation/QRTGeomGPSet.h"
+#include "looks/OpacityChanges.h"
 #include "outlines/QRTOutlineBuilder.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -267,6 +268,7 @@ HRESULT QRTSurfacicRep::SetGeomFaceAttribut(int i, const QRTGraphicAttributeSet&
 {
     if (!GeomFaceAttribut(i))
         return E_FAIL;
+    QRTInternal::NoteOpacity(*_faces[i].look, look);
     *_faces[i].look = look;
     LookChanged();
     return S_OK;

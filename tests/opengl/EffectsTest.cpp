@@ -488,6 +488,47 @@ TEST_F(Effects, ShadowsOnTheGroundAreThoseOfWholeParts)
         EXPECT_TRUE(drawAfter(QRTViewMode::Shading | form) == wanted) << form;
 }
 
+/// However that becomes another one while the ground is there.
+TEST_F(Effects, TheGroundFollowsLooksAndLights)
+{
+    QRT3DBagRep* const bag = AddBox({0, 0, 0}, 200, 200, 200);
+    auto& box = static_cast<QRT3DRep&>(*(*bag->GetChildren())[0]);
+    auto* const glass = new QRTGraphicMaterial;
+    glass->SetMaterialPropertiesActivation(1);
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    QRTVisPlaneEnvData ground;
+    ground._color = ground._colorBackgound = QRTVisColor(150, 150, 150, 255);
+    ambiance->SetPlane(ground);
+    QRTVisLightEnvData sun;
+    sun._direction = QRTMathDirectionf(0.4f, 0, -1);
+    ambiance->AddLight(sun);
+    support->SetInfiniteEnvironment(ambiance.Get());
+    std::vector<unsigned char> former = Draw();
+    const auto expectChange = [&](const char* what) {
+        const std::vector<unsigned char> changed = Draw();
+        EXPECT_NE(changed, former) << what;
+        support->SetInfiniteEnvironment(nullptr);
+        Draw();
+        support->SetInfiniteEnvironment(ambiance.Get());
+        former = Draw();
+        EXPECT_TRUE(changed == former) << what;
+    };
+    bag->SetTransparentMode(1);
+    bag->SetInheritanceMode(QRTInheritance::Alpha);
+    expectChange("see-through by its group");
+    bag->SetInheritanceMode(QRTInheritance::End(QRTInheritance::Alpha));
+    expectChange("opaque again");
+    box.SetGraphicMaterial(glass);
+    box.SetMaterialInheritance(1);
+    expectChange("with a material");
+    glass->SetCoefficient(QRTTransparency, 0.7f);
+    expectChange("which becomes glass");
+    support->SetViewMode(QRTViewMode::Materials, 0);
+    expectChange("that isn't shown");
+    support->SetGlobalAmbientLight(0.9f, 0.6f, 0.6f);
+    expectChange("in another light");
+}
+
 TEST_F(Effects, PartsMayHaveOnesOfTheirOwn)
 {
     constexpr char Text[] = R"(
