@@ -337,6 +337,7 @@ private:
 
     bool MeetsTurnedWindow(const QRTMathPoint2Df& first, const QRTMathPoint2Df& second) const;
     bool FindDepth(const QRTMathPointf& point, float& depth) const;
+    float GetDistanceFromRay(const QRTMathPointf& point) const;
     bool MeetsRay(const QRTInternal::TriangleOnRay& triangle, float& depth);
 
     void PickRefined(QRTRefinementEngine::MeshCBData& mesh);
@@ -345,6 +346,7 @@ private:
     bool PickRefined(Refine refine); ///< false: it is to be picked as it is
     bool PickCap(const float* ring, int count, const float* normal);
     bool PickTube(const float* ring, const float* next, int count);
+    class NearestSegment;
     template <class GetPoint>
     void PickSegments(int count, int kind, GetPoint getPoint);
     template <class Primitive>

@@ -1,5 +1,5 @@
 #include "images/QRTPixelImage.h"
-#include "picking/QRTPickingRender.h"
+#include "picking/NearestSegment.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "renders/ScreenBoxes.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -28,16 +28,17 @@ void QRTPickingRender::ImmediateDraw2DLine(const float* points, int count, int k
 {
     if (!points)
         return;
-    const int step = _viewport2D && kind == 0 ? 2 : 1;
-    for (int i = 1; i < count; i += step) {
-        const float *const a = points + 2 * (i - 1), *const b = points + 2 * i;
-        if (_viewport2D ? PickLine2D(a, b, DimensionOfLine)
-                        : PickLine3D(InSpace(a).data(), InSpace(b).data(), DimensionOfLine, nullptr, 0)) {
-            AddPickPath();
-            if (!_viewport2D)
-                return;
-        }
+    if (_viewport2D) {
+        for (int i = 1; i < count; i += kind == 0 ? 2 : 1)
+            if (PickLine2D(points + 2 * (i - 1), points + 2 * i, DimensionOfLine))
+                AddPickPath();
+        return;
     }
+    NearestSegment nearest(*this);
+    for (int i = 1; i < count; ++i)
+        nearest.Pick(InSpace(points + 2 * (i - 1)).data(), InSpace(points + 2 * i).data());
+    if (nearest.Load())
+        AddPickPath();
 }
 
 void QRTPickingRender::ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType)

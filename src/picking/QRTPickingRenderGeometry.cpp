@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 using namespace QRTInternal;
 
@@ -169,7 +170,13 @@ bool QRTPickingRender::ClipToPlanes(QRTMathPointf& a, QRTMathPointf& b, int coun
     return true;
 }
 
-/// An end inside the window is the hit, else the middle of what lies in it.
+float QRTPickingRender::GetDistanceFromRay(const QRTMathPointf& point) const
+{
+    const QRTMathVectorf way = point - _near;
+    return (way - _ray * (_ray * way / _ray.SquaredLength())).Length();
+}
+
+/// An end inside the window is the hit, of both the one nearer to the ray; else the middle of what lies in it.
 int QRTPickingRender::PickLine3D(const float* a, const float* b, float dimension, const float* direction, int element)
 {
     if (!_viewport3D || !a || !b)
@@ -182,6 +189,8 @@ int QRTPickingRender::PickLine3D(const float* a, const float* b, float dimension
     if (!FindDepth(middle, depth))
         return 0;
     const QRTMathDirectionf along(direction ? QRTMathVectorf(direction) : QRTMathPointf(b) - QRTMathPointf(a));
+    if (GetDistanceFromRay(QRTMathPointf(b)) < GetDistanceFromRay(QRTMathPointf(a)))
+        std::swap(a, b);
     if (PickPoint3D(a, dimension, along.Data(), element) || PickPoint3D(b, dimension, along.Data(), element))
         return 1;
     CorrectDepth(middle, depth);

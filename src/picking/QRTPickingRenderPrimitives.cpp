@@ -1,5 +1,5 @@
 #include "foundation/QRTDynamicGP.h"
-#include "picking/QRTPickingRender.h"
+#include "picking/NearestSegment.h"
 #include "picking/RayTest.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
@@ -178,9 +178,11 @@ void QRTPickingRender::DrawQRTViz3DEdge(QRTViz3DEdge* edge)
     const QRTMathVectorf half = (high - low) * 0.5f;
     if (_viewport3D->IsOutside((low + half).Data(), half.x + half.y + half.z))
         return;
+    NearestSegment nearest(*this);
     for (unsigned i = count - 1; i > 0; --i)
-        if (PickLine3D(vertices + indices.GetIndex(i), vertices + indices.GetIndex(i - 1), DimensionOfLine, nullptr, 0))
-            return AddLineHit();
+        nearest.Pick(vertices + indices.GetIndex(i), vertices + indices.GetIndex(i - 1));
+    if (nearest.Load())
+        AddLineHit();
 }
 
 void QRTPickingRender::DrawQRTViz3DLine(QRTViz3DLine* line)
@@ -197,12 +199,21 @@ void QRTPickingRender::DrawQRTViz3DLine(QRTViz3DLine* line)
 template <class GetPoint>
 void QRTPickingRender::PickSegments(int count, int kind, GetPoint getPoint)
 {
-    ForEachSegment(count, kind, [&](int i, int j, int number) {
-        if (!PickLine3D(getPoint(i), getPoint(j), DimensionOfLine, nullptr, number))
+    if (kind == 0 && _subSubElements & EachSegment) {
+        ForEachSegment(count, kind, [&](int i, int j, int number) {
+            if (PickLine3D(getPoint(i), getPoint(j), DimensionOfLine, nullptr, number))
+                AddLineHit();
             return false;
-        AddLineHit();
-        return kind != 0 || !(_subSubElements & EachSegment);
+        });
+        return;
+    }
+    NearestSegment nearest(*this);
+    ForEachSegment(count, kind, [&](int i, int j, int number) {
+        nearest.Pick(getPoint(i), getPoint(j), number);
+        return false;
     });
+    if (nearest.Load())
+        AddLineHit();
 }
 
 void QRTPickingRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag)

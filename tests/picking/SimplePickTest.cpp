@@ -16,6 +16,7 @@
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -23,6 +24,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 #include <random>
 
 namespace {
@@ -120,6 +122,44 @@ TEST(SimplePick, TellsTheNormalOfStretchedParts)
         QRTPickPathList& hits = view.Pick({0, 0, 0}, 0.1f);
         ASSERT_GT(hits.GetPathCount(), 0);
         EXPECT_LT((GetBest(hits)->GetGlobalNormal() ^ QRTMathVectorf(3 * across, 0, 1)).Length(), 0.001f) << across;
+    }
+}
+
+/// A circle has many short segments, and is one hit: where it passes the cursor, and before the face that ends there.
+TEST(SimplePick, FindsCurvesNextToTheCursor)
+{
+    constexpr int Count = 256;
+    constexpr float Radius = 30, Step = 2 * std::numbers::pi_v<float> / Count;
+    std::vector<float> points{0, 0, 0};
+    std::vector<int> fan, rim;
+    for (int i = 0; i <= Count; ++i) {
+        points.insert(points.end(), {Radius * std::cos(i * Step), Radius * std::sin(i * Step), 0});
+        rim.push_back(3 * (i + 1));
+        if (i > 0)
+            fan.insert(fan.end(), {0, 3 * i, 3 * (i + 1)});
+    }
+    const float up[] = {0, 0, 1};
+    auto* const disc = new QRTSurfacicRep;
+    auto* const face =
+        new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), up, 3, fan.data(), Count, nullptr, 0, nullptr,
+                        nullptr, 0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    disc->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
+    disc->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, rim.data(), Count + 1));
+    disc->SetGeomEdgesAttribut(Boxes::GetLook(1, 0, 0, 0));
+    auto* const line = new QRT3DCustomRep(new QRT3DLineGP(points.data() + 3, Count + 1, 1, QRT3DLineGP::Polyline),
+                                          Boxes::GetLook(1, 0, 0, 0));
+    for (QRT3DRep* const rep : std::initializer_list<QRT3DRep*>{disc, line}) {
+        PickedView view;
+        rep->SetBoundingElement({{0, 0, 0}, Radius + 1, 0});
+        view.Add(rep);
+        view.camera->Set({0, -60, 80}, {0, 0.6f, -0.8f}, {0, 0.8f, 0.6f});
+        for (float angle = 0; angle < 6.28f; angle += 0.03f) {
+            const QRTMathPointf at(Radius * std::cos(angle), Radius * std::sin(angle), 0);
+            QRTPickPathList& hits = view.Pick(at);
+            ASSERT_GT(hits.GetPathCount(), 0);
+            EXPECT_EQ(GetBest(hits)->GetDimension(), 1) << angle;
+            EXPECT_LT(GetBest(hits)->GetGlobalIntersection().DistanceTo(at), Radius * Step) << angle;
+        }
     }
 }
 
