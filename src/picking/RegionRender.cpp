@@ -248,16 +248,24 @@ void RegionRender::LookAtTriangle2D(const float* a, const float* b, const float*
 
 // --- Primitives in space ---------------------------------------------------------------------------------------------
 
-/// Surfaces are judged by their points, and where the region isn't convex by the sides of their triangles.
+/// Surfaces are judged by their points, and where the region isn't convex, or they are round, by the sides of their
+/// triangles.
 void RegionRender::DrawQRTViz3DFace(QRTViz3DFace* face)
 {
     const float* const vertices = _currentVertexBuffer ? _currentVertexBuffer->GetVertices() : nullptr;
     if (IsSettled() || !vertices || !face)
         return;
     const unsigned end = FloatsOfVertex * _currentVertexBuffer->GetNumberOfVertices();
+    const bool hasNormals = FloatsOfVertex * _currentVertexBuffer->GetNumberOfNormals() == end;
+    const float* const normals = hasNormals ? _currentVertexBuffer->GetNormals() : nullptr;
+    const auto isSame = [normals](unsigned i, unsigned j) {
+        return std::equal(normals + i, normals + i + FloatsOfVertex, normals + j);
+    };
     ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
-        if (std::max({i, j, k}) < end)
-            LookAtTriangle3D(vertices + i, vertices + j, vertices + k);
+        if (std::max({i, j, k}) < end) {
+            const bool isFlat = !normals || (isSame(i, j) && isSame(i, k));
+            LookAtTriangle3D(vertices + i, vertices + j, vertices + k, isFlat);
+        }
         return IsSettled();
     });
 }

@@ -10,7 +10,9 @@
 #include "picking/QRTPickingOutsideRender.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRTLeafPacker.h"
 
@@ -234,7 +236,7 @@ TEST(RegionPick, StylesComplementEachOther)
 }
 
 /// No corner of theirs lies in the window, and no edge goes along them.
-TEST(RegionPick, CylindersAndPipesAreTouchedBetweenTheirEnds)
+TEST(RegionPick, RoundShapesAreTouchedBetweenTheirEnds)
 {
     constexpr int Points = 8;
     float start[] = {-40, 0, 0}, way[] = {80, 0, 0}, back[] = {-1, 0, 0}, on[] = {1, 0, 0};
@@ -246,8 +248,21 @@ TEST(RegionPick, CylindersAndPipesAreTouchedBetweenTheirEnds)
         rings[3 * i + 1] = 2 * std::cos(angle);
         rings[3 * i + 2] = 2 * std::sin(angle);
     }
-    for (QRTGraphicPrimitive* const shape : std::initializer_list<QRTGraphicPrimitive*>{
-             new QRT3DCylinderGP(start, way, 2, 0.2f), new QRT3DCurvedPipeGP(spine, 2, rings, Points, back, on, 2)}) {
+    std::vector<float> normals;
+    std::vector<int> triangles;
+    for (int i = 0; i < 2 * Points; ++i)
+        normals.insert(normals.end(), {0, rings[3 * i + 1] / 2, rings[3 * i + 2] / 2});
+    for (int i = 0; i < Points; ++i) {
+        const int next = (i + 1) % Points;
+        for (const int vertex : {i, i + Points, next, next, i + Points, next + Points})
+            triangles.push_back(3 * vertex);
+    }
+    constexpr char Copy = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
+    auto* const tube = new QRT3DFaceGP(rings, 6 * Points, normals.data(), 6 * Points, triangles.data(), 2 * Points,
+                                       nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, Copy);
+    for (QRTGraphicPrimitive* const shape :
+         std::initializer_list<QRTGraphicPrimitive*>{tube, new QRT3DCylinderGP(start, way, 2, 0.2f),
+                                                     new QRT3DCurvedPipeGP(spine, 2, rings, Points, back, on, 2)}) {
         PickedView view;
         auto& rep = view.Add(new QRT3DCustomRep(shape, Boxes::GetLook(3, 0, 0, 0)));
         rep.SetBoundingElement({{0, 0, 0}, 41, 0});
