@@ -18,6 +18,8 @@
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
+#include <algorithm>
+
 // What lies under a point of a window, or on a ray.
 
 using namespace QRTInternal;
@@ -187,8 +189,10 @@ void QRTGraphicWindow::Pick(const QRT3DViewpoint& viewpoint, QRTPickingStyle sty
     auto& camera = static_cast<QRT3DViewpoint&>(*copy);
     camera.ResetProjectionDirection();
     camera.Set(origin, direction, viewpoint.GetUpDirection());
-    camera.SetBoundedNear(nearDistance);
     constexpr int NearAndFar = 3;
+    if (!(nearDistance > 0)) // a perspective never begins in the eye itself
+        nearDistance = std::min(0.01f, farDistance * 1e-5f);
+    camera.SetBoundedNear(nearDistance);
     camera.SetClippingMode(NearAndFar);
     camera.SetClippingValue(nearDistance, farDistance);
     list<QRTViewpoint> viewpoints;
@@ -200,4 +204,6 @@ void QRTGraphicWindow::Pick(const QRT3DViewpoint& viewpoint, QRTPickingStyle sty
         hit->RemoveRep(viewpoint.GetBag());
         hit->RemoveRep(viewpoint.GetBagFurtive());
     }
+    if (WantsBestHits(style))
+        hits.SortGraphicAttributeSet(QRTPickByDepth);
 }

@@ -104,6 +104,8 @@ void QRTVizViewer::Pick(QRTPickingStyle style, const QRTMathPointf& origin, cons
     if (!window)
         return;
     hits.Reset();
+    if (style == QRTPickWithoutBackground)
+        style = QRTPickSimple; // along a line nothing tells the background
     const auto pick = [&](float width, float height, QRTPickPathList& into) {
         window->Pick(*GetMain3DViewpoint(), style, origin, direction, nearDistance, farDistance, width, height, into,
                      path, viewMode);

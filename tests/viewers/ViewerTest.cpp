@@ -308,6 +308,20 @@ TEST_F(Viewers, HaveWindowsThatFindWhatLiesUnderAPoint)
     };
     EXPECT_EQ(along(QRTMathDirectionf(0, 0, -1)), "box");
     EXPECT_EQ(along(QRTMathDirectionf(0, 0, 1)), "nothing");
+
+    auto* const above = new QRT3DBagRep;
+    above->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 20)));
+    above->AddChild(*box);
+    scene->AddChild(*above);
+    for (const float nearDistance : {0.f, 1.f}) {
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickWithoutBackground, {0.3f, 0.2f, 50}, {0, 0, -1}, nearDistance, 100, 0.1f, 0.1f, hits,
+                     nullptr, 0);
+        std::vector<long> heights;
+        for (const QRTPickPath* const hit : *hits.GetPickPathList())
+            heights.push_back(std::lround(hit->GetGlobalIntersection().z));
+        EXPECT_EQ(heights, (std::vector<long>{22, 18, 2, -2})) << "the nearest first, from " << nearDistance;
+    }
     scene->Destroy();
 }
 
