@@ -7,6 +7,13 @@
 
 namespace QRTInternal {
 
+void CutFaces::BeginFilter(bool cuts)
+{
+    _areCuts.push_back(cuts);
+    if (cuts)
+        _cuts.emplace_back();
+}
+
 void CutFaces::SetOpenings(const std::vector<Opening>& openings)
 {
     std::vector<Sum>& sums = _cuts.back().emplace();
@@ -32,10 +39,13 @@ void CutFaces::EndSolid()
     }
 }
 
-std::vector<CutFaces::Face> CutFaces::EndCut()
+std::vector<CutFaces::Face> CutFaces::EndFilter()
 {
     std::vector<Face> faces;
-    if (_cuts.empty())
+    const bool isCut = !_areCuts.empty() && _areCuts.back();
+    if (!_areCuts.empty())
+        _areCuts.pop_back();
+    if (!isCut)
         return faces;
     if (KnowsOpenings()) {
         EndSolid();

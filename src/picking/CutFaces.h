@@ -16,8 +16,8 @@ namespace QRTInternal {
 /// line of sight comes out of what is cut away, and into a solid: behind that place it leaves solids once more often than it
 /// enters them.
 ///
-/// As in pictures all solids below the same cuts are counted together. Of those that hold the place the face is of the one that
-/// CutOrder puts on top.
+/// As in pictures all solids below the same cuts are counted together, whichever other filters they have. Of those that
+/// hold the place the face is of the one that CutOrder puts on top.
 class CutFaces
 {
 public:
@@ -45,9 +45,9 @@ public:
     };
     Line line;
 
-    void BeginCut() { _cuts.emplace_back(); }
+    void BeginFilter(bool cuts);
     bool IsInCut() const { return !_cuts.empty(); }
-    std::vector<Face> EndCut(); ///< the faces that it made
+    std::vector<Face> EndFilter(); ///< the faces that it made
 
     // Of the innermost cut
     bool KnowsOpenings() const { return _cuts.back().has_value(); }
@@ -90,6 +90,7 @@ private:
     void EndSolid();
 
     std::vector<std::optional<std::vector<Sum>>> _cuts; // one inside the other
+    std::vector<bool> _areCuts;                         // the open filters
     std::uint32_t _rank = 0;                            // of the current solid
 };
 

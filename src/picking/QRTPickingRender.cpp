@@ -1,5 +1,6 @@
 #include "picking/QRTPickingRender.h"
 
+#include "clipping/QRTVisFiltersStack.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
 #include "picking/BestHits.h"
@@ -423,8 +424,10 @@ void QRTPickingRender::PopMatrix(QRTRender* child)
 void QRTPickingRender::PushFilter(QRTVisFilter* filter)
 {
     _child.reset();
+    const std::size_t planes = _cuts.size();
+    const int letters = _filters ? _filters->GetLetters().Size() : 0;
     QRTRepRender::PushFilter(filter);
-    _cutFaces->BeginCut();
+    _cutFaces->BeginFilter(_cuts.size() > planes || CutsSight(letters));
 }
 
 void QRTPickingRender::PopFilter(QRTVisFilter* filter)

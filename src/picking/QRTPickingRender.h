@@ -323,6 +323,7 @@ private:
     };
     template <class ForEachTriangle>
     void AddWalls(const SurfaceArrays& surface, ForEachTriangle forEachTriangle);
+    bool CutsSight(int firstLetter) const;
     void FindOpenings();
     void FindCutOf(const QRTRep& rep, const QRT3DBoundingSphere* sphere); ///< null: it may be anywhere
     bool IsClosedAtCut() const;

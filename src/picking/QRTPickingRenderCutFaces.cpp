@@ -75,6 +75,20 @@ std::vector<KeptStretch> QRTPickingRender::CutLine(const QRTMathPoint& a, const 
     return kept;
 }
 
+/// Some letter does, from this one on.
+bool QRTPickingRender::CutsSight(int firstLetter) const
+{
+    if (!_filters || !_viewport3D || _filters->GetLetters().Size() <= firstLetter)
+        return false;
+    QRT4x4Matrix inverse;
+    _path.GetMatrix().GetInvertedMatrix(inverse);
+    const QRTMathPoint from(inverse * _cutFaces->line.from), to(inverse * _cutFaces->line.to);
+    const ::list<l_QRTVisFilter>& letters = _filters->GetLetters();
+    std::vector<KeptStretch> kept;
+    return std::any_of(letters.begin() + firstLetter, letters.end(),
+                       [&](const l_QRTVisFilter* letter) { return letter->CutLine(from, to, *this, kept); });
+}
+
 /// Where the line of sight comes out of what the open cuts take away. Clicks find surfaces that lie a little before a cut. Half
 /// of that counts here, so that none is left to neither.
 void QRTPickingRender::FindOpenings()
@@ -192,7 +206,7 @@ void QRTPickingRender::AddWallsOf(QRT3DBoundingGP& shape)
 /// In the frames of the solids that they close.
 void QRTPickingRender::AddCutFaces()
 {
-    for (const CutFaces::Face& face : _cutFaces->EndCut()) {
+    for (const CutFaces::Face& face : _cutFaces->EndFilter()) {
         const CutFaces::Line& line = _cutFaces->line;
         QRTPickPath& hit = *face.solid.hit;
         QRT4x4Matrix inverse;

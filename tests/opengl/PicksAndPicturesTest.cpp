@@ -218,6 +218,10 @@ TEST(PicksAndPictures, CutFacesBelongToTheSmallestPartThere)
         return std::uniform_real_distribution<float>(low, high)(random);
     };
     auto* const scene = new QRT3DFilterBagRep;
+    auto* const layered = new QRT3DFilterBagRep; // by a filter that cuts nothing
+    const std::vector<unsigned char> shown(1024, 1);
+    layered->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisLayerFilter::Create(shown.data(), QRTLayersMerge)).Get());
+    scene->AddChild(*layered);
     std::vector<QRT4x4Matrix> places;
     std::map<const QRTRep*, int> numbers;
     for (int i = 0; i < Count; ++i) {
@@ -232,7 +236,7 @@ TEST(PicksAndPictures, CutFacesBelongToTheSmallestPartThere)
         part->SetColor(QRTGraphicAttributeSet::DirectColor);
         part->SetColorRGBA(get(1), get(2), get(4), 255);
         part->SetInheritanceMode(QRTInheritance::Colors);
-        scene->AddChild(*part);
+        (i % 3 ? static_cast<QRT3DBagRep*>(scene) : layered)->AddChild(*part);
         numbers[part] = i;
     }
     const QRTMathVectorf kept(0.3f, 1, 0.2f);
