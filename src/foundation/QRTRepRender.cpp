@@ -27,7 +27,7 @@ constexpr int LayersThatHide = 1000;
 void RefreshAndDraw(QRTRep& rep, QRTRender& render)
 {
     if (rep.IsInvalid())
-        rep.ComputeBoundingElement(render.showSpace);
+        rep.ComputeBoundingElement(1);
     rep.Draw(render, 0);
 }
 

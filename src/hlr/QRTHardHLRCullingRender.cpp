@@ -42,7 +42,7 @@ void QRTHardHLRCullingRender::Draw(list<QRTViewpoint>& viewpoints, int, float)
         BeginDraw(*viewpoint, 0);
         for (QRTRep* rep : viewpoint->GetRepList()) {
             if (rep->IsInvalid())
-                rep->ComputeBoundingElement(showSpace);
+                rep->ComputeBoundingElement(1);
             _root = rep;
             rep->Draw(*this, 0);
         }

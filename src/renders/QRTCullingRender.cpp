@@ -200,7 +200,7 @@ void QRTCullingRender::DrawDialog(list<QRTViewpoint>& viewpoints, int, float)
         _displayList->SetDialogState(1);
         for (int i = 0; i < reps.Size(); ++i) {
             if (reps[i]->IsInvalid())
-                reps[i]->ComputeBoundingElement(showSpace);
+                reps[i]->ComputeBoundingElement(1);
             reps[i]->Draw(*this, 0);
         }
         _displayList->SetDialogState(0);

@@ -11,7 +11,7 @@ QRTUpdateWatcherRep::QRTUpdateWatcherRep(const list<QRTViewpoint>& viewpoints, u
             continue;
         auto& camera = static_cast<QRT3DViewpoint&>(*viewpoint);
         if (camera.IsMain3DViewpoint())
-            AddChild(mode == HighlightBags ? camera._shownBags->highlight : camera._shownBags->main);
+            AddChild(mode == HighlightBags ? camera._shownBags->highlight : camera.GetBag());
     }
 }
 

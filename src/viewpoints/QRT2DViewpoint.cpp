@@ -5,20 +5,15 @@
 #include "reps2d/QRT2DBagRep.h"
 #include "viewers/QRTIndicator.h"
 #include "viewpoints/QRT2DViewport.h"
+#include "viewpoints/ViewedBag.h"
 
 #include <algorithm>
 #include <cmath>
 
 struct QRT2DViewpoint::Bags
 {
-    QRT2DBagRep main, furtive, highlight;
-
-    static const QRT2DBoundingBox& Measure(QRT2DBagRep& bag, int space)
-    {
-        if (bag.IsInvalid())
-            bag.ComputeBoundingElement(space);
-        return bag.GetBoundingElement();
-    }
+    QRTInternal::ViewedBag<QRT2DBagRep> main, furtive;
+    QRT2DBagRep highlight;
 };
 
 namespace {
@@ -425,7 +420,7 @@ void QRT2DViewpoint::RemoveReps(QRT2DRep* rep)
 
 void QRT2DViewpoint::EndRemoveReps()
 {
-    _shownBags->main.ComputeBoundingElement(IsShowSpace());
+    _shownBags->main.ComputeBoundingElement(1);
 }
 
 void QRT2DViewpoint::AddFurtiveRep(QRT2DRep* rep)
@@ -448,7 +443,7 @@ void QRT2DViewpoint::RemoveFurtiveReps(QRT2DRep* rep)
 
 void QRT2DViewpoint::EndRemoveFurtiveReps()
 {
-    _shownBags->furtive.ComputeBoundingElement(IsShowSpace());
+    _shownBags->furtive.ComputeBoundingElement(1);
 }
 
 void QRT2DViewpoint::AddRepForHighlight(QRT2DRep* rep)
@@ -470,7 +465,7 @@ void QRT2DViewpoint::EmptyHighlightBag()
 
 QRT2DBoundingBox QRT2DViewpoint::GetBoundingBox() const
 {
-    QRT2DBoundingBox box = Bags::Measure(_shownBags->main, IsShowSpace());
-    box += Bags::Measure(_shownBags->furtive, IsShowSpace());
+    QRT2DBoundingBox box = _shownBags->main.Measure(IsShowSpace());
+    box += _shownBags->furtive.Measure(IsShowSpace());
     return box;
 }

@@ -391,7 +391,7 @@ void QRT3DViewpoint::RemoveReps(QRT3DRep* rep)
 
 void QRT3DViewpoint::EndRemoveReps()
 {
-    _shownBags->main.ComputeBoundingElement(IsShowSpace());
+    _shownBags->main.ComputeBoundingElement(1);
 }
 
 void QRT3DViewpoint::AddFurtiveRep(QRT3DRep* rep)
@@ -414,7 +414,7 @@ void QRT3DViewpoint::RemoveFurtiveReps(QRT3DRep* rep)
 
 void QRT3DViewpoint::EndRemoveFurtiveReps()
 {
-    _shownBags->furtive.ComputeBoundingElement(IsShowSpace());
+    _shownBags->furtive.ComputeBoundingElement(1);
 }
 
 void QRT3DViewpoint::AddRepForHighlight(QRT3DRep* rep)
@@ -441,7 +441,7 @@ void QRT3DViewpoint::EmptyHighlightBag()
 
 QRT3DBoundingSphere QRT3DViewpoint::GetBoundingSphere() const
 {
-    QRT3DBoundingSphere sphere = Bags::Measure(_shownBags->main, IsShowSpace());
-    sphere += Bags::Measure(_shownBags->furtive, IsShowSpace());
+    QRT3DBoundingSphere sphere = _shownBags->main.Measure(IsShowSpace());
+    sphere += _shownBags->furtive.Measure(IsShowSpace());
     return sphere;
 }

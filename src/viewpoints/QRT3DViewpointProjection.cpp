@@ -65,7 +65,7 @@ void QRT3DViewpoint::SetNearFar(float, float height, float pixelsPerMillimetre)
     QRT3DBoundingSphere scene;
     if (_shownBags) {
         scene = GetBoundingSphere();
-        scene += Bags::Measure(_shownBags->dialog, IsShowSpace());
+        scene += _shownBags->dialog.Measure(IsShowSpace());
     }
     float depth = (scene.GetCenter() - c.eye) * c.sight;
     const float pixel = depth != 0 ? std::abs(depth) * c.tangent / (height / 2) : 1;

@@ -284,7 +284,7 @@ void QRTViewpoint::RefreshBoundingElement()
         if (!rep)
             break;
         if (rep->IsInvalid())
-            rep->ComputeBoundingElement(_showSpace);
+            rep->ComputeBoundingElement(1);
     }
 }
 

@@ -154,6 +154,35 @@ TEST(Camera3D, WhatNobodyHasMeasuredIsSeenWhereverItStands)
     }
 }
 
+TEST(Camera3D, TheNoShowSpaceReachesAsFarAsWhatIsHidden)
+{
+    QRT3DRep part;
+    part.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 1, 0));
+    QRT3DBagRep scene, group, moved;
+    scene.AddChild(part);
+    scene.AddChild(group);
+    group.AddChild(moved);
+    moved.AddChild(part);
+    QRT3DViewpoint camera, other;
+    camera.AddRep(&scene);
+    other.AddRep(&scene);
+    camera.SetShowSpace(0);
+    const auto expect = [&](const char* what, float radius, float radiusInShowSpace) {
+        EXPECT_NEAR(camera.GetBoundingSphere().GetRadius(), radius, 0.01f) << what;
+        EXPECT_NEAR(other.GetBoundingSphere().GetRadius(), radiusInShowSpace, 0.01f) << what;
+    };
+    expect("nothing is hidden", 1, 1);
+    moved.SetShowMode(1, 0);
+    moved.SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 100, 0)));
+    expect("a part is hidden", 51, 1);
+    moved.SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 200, 0)));
+    expect("it moves", 101, 1);
+    group.SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 200, 0)));
+    expect("its group moves", 201, 1);
+    moved.SetShowMode(0, 0);
+    expect("it is shown again", 201, 201);
+}
+
 TEST(Camera3D, ARectangleFillsTheView)
 {
     GivePlainWindowsToViewers();
