@@ -506,7 +506,8 @@ void QRTVizViewer::AddAnimation(QRTVisuAnimationWeakRef* reference)
     }
     window->AddAnimation(reference);
     if (QRTVisuAnimation* const animation = reference->GetComponent()) {
-        animation->FirstValuation(GetLastUpdateDuration());
+        constexpr float LongestLead = 0.05f; // a slow picture before, as the first one is, doesn't take the way away
+        animation->FirstValuation(std::min(GetLastUpdateDuration(), LongestLead));
         if (animation->IsSleeping())
             AlarmClockForAnimations();
         else

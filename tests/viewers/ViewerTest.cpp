@@ -199,7 +199,6 @@ TEST_F(Viewers, StepWhatMovesByItself)
         std::vector<float>& progress;
     };
     const auto viewer = Open<QRTViz3DViewer>();
-    viewer->GenerateUpdateEvent(); // or the first frame would count as slow
     for (const float delay : {0, 60}) {
         std::vector<float> progress;
         const auto move = QRTRef<QRTVisuAnimationWeakRef>::Take((new Move(delay, progress))->GetWeakRef());
