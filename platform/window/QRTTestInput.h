@@ -24,7 +24,8 @@ public:
     void KeyUp(int virtualKey);
     void Type(const char16_t* text);
 
-    void Wait(unsigned ms); ///< sets the clock on, then runs what falls due
+    /// Sets the clock on, then runs what falls due. While a view moves by itself these are hundreds of frames, so keep it small.
+    void Wait(unsigned ms);
 
 private:
     const HWND _window;

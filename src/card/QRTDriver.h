@@ -61,7 +61,8 @@ QRTGraphicWindowAux* createGraphicWindowAux(const QRTSupport& like, const char* 
 ///
 /// Several threads may make pictures at once, each of a scene of its own: `like` is then a plain
 /// QRTSupport(width, height, nullptr) of that thread, and the viewpoints are added to what comes back. The one of the scene
-/// is told so by SetMain3DViewpoint(1), or it is shown without cuts and ambiances, and with all that lies behind.
+/// is told so by SetMain3DViewpoint(1), or it is shown without cuts and ambiances, and with all that lies behind. Drivers
+/// that draw on the processor let them take turns: there more threads make no more pictures, and each has to warm up.
 QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target);
 QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target, void* display);
 QRTSupport* createSupport(QRTSupport* like, QRTPixelImage* target, void* display, int flag);

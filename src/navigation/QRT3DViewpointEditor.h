@@ -85,7 +85,7 @@ public:
     void GetRotationCenterPixelCoordinates(int& x, int& y) const;
     void SetRotationCenterDirection(float x, float y); ///< in parts of the view
     void SetRotateAxis(QRTMathLine axis);
-    void LockHorizontal(); ///< the eye stays at its height
+    void LockHorizontal(); ///< the eye stays in the plane that the camera stands upright on
     void UnlockHorizontal();
     int IsHorizontalLocked() const;
     QRTMathDirectionf GetLastGravity() const;
@@ -103,6 +103,7 @@ public:
     void GetSpeeds(QRTMathVectorf& translation, QRTMathVectorf& rotation) const;
     float GetSpeed(); ///< measured when it is 0
     void ChangeSpeed(float factor);
+    // These are of the flight under way: each begins with what the settings say
     int IsFallMode() const;
     void SetFallMode(int on);
     float GetSightHeight() const;

@@ -53,7 +53,11 @@ public:
     virtual void SetReferenceAxis(int on);
     virtual int IsReferenceAxis() const;
     /// 0 turn around, 1 walk, 2 fly: with the middle button held a click of the left one starts, the mouse steers, and Page Up
-    /// and Page Down change the speed.
+    /// and Page Down change the speed. What lies under the cursor then is reached within 12 seconds.
+    ///
+    /// A walk keeps to the plane that the camera stands upright on as it begins, so who looks down walks down. On decks and
+    /// stairs it needs QRTSetFollowGroundMode(1) and QRTSetFlyCollisionMode(1): then the eye stays QRTSetFollowGroundAltitude
+    /// above them, and walls stop it (settings/QRTVisualizationSettings.h).
     virtual void SetNavigationStyle(int style);
     virtual int GetNavigationStyle() const;
     virtual void SetDefault2DViewpointEditor(QRT2DViewpointEditor* editor); ///< takes it over
