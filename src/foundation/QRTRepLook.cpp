@@ -38,8 +38,10 @@ void QRTRep::SetHighlightMode(int on, int)
 
 void QRTRep::SetShowMode(int hidden, int)
 {
+    const int wasHidden = _attributes.IsHidden();
     SetGraphicAttributeSet(With(&QRTGraphicAttributeSet::SetShowMode, hidden, _attributes));
-    SetInvalid();
+    if (_attributes.IsHidden() == wasHidden)
+        SetInvalid(); // whoever sets it once more wants it measured
 }
 
 void QRTRep::SetColor(unsigned index)
@@ -85,14 +87,18 @@ void QRTRep::SetShowFreeMode(unsigned on)
     SetGraphicAttributeSet(With(&QRTGraphicAttributeSet::SetShowFreeMode, on, _attributes));
 }
 
-/// Only a change tells the parents: who highlights an assembly reaches a shared part once for each place.
+/// Only a change tells the parents: who highlights an assembly reaches a shared part once for each place. The bounds above
+/// leave out what is hidden.
 void QRTRep::SetGraphicAttributeSet(const QRTGraphicAttributeSet& attributes)
 {
     if (attributes == _attributes)
         return;
     QRTInternal::NoteOpacity(_attributes, attributes);
+    const bool comesOrGoes = attributes.IsHidden() != _attributes.IsHidden();
     _attributes = attributes;
     LookChanged();
+    if (comesOrGoes)
+        SetInvalid();
 }
 
 void QRTRep::SetGraphicMaterial(QRTGraphicMaterial*) {}

@@ -147,6 +147,9 @@ TEST_F(Bags2D, AreAsLargeAsTheirPlacedChildren)
     EXPECT_TRUE(isHidden);
     bag.ResetMatrix();
     EXPECT_THAT(sizeOf(outer.GetBoundingElement()), testing::ElementsAre(0, 12, 0, 1));
+
+    hidden.SetGraphicAttributeSet(a.GetGraphicAttributeSet()); // comes back by whatever setter
+    EXPECT_THAT(sizeOf(outer.GetBoundingElement()), testing::ElementsAre(0, 102, 0, 1));
 }
 
 TEST_F(Bags2D, ShowWhatBelongsToTheSpace)
