@@ -60,6 +60,15 @@ float OneOver(float value)
     return value != 0 ? 1 / value : 1;
 }
 
+/// A unit of the overlay is a pixel, from the lower left corner of whatever it is drawn into.
+constexpr struct OverlayFit : QRTInternal::WindowFit
+{
+    void Place(QRTViewpoint& view, float width, float height) const override
+    {
+        static_cast<QRT2DViewpoint&>(view).SetOrigin({0.5f * width, 0.5f * height});
+    }
+} overlayFit;
+
 /// An indicator still has it until a later turn of the loop: the scene, which may end before, doesn't wait for that, nor does
 /// the memory of its frames.
 template <class Viewpoint>
@@ -107,8 +116,9 @@ void QRTVizViewer::MakeViewpoints(int width, int height)
     AddViewpoint(_main3DViewpoint, QRTPlacedInFront);
     AddViewpoint(_main2DViewpoint, QRTPlacedInFront);
 
-    // One unit of the overlay is a pixel
-    const auto overlay = QRTMake<QRT2DViewpoint>(QRTMathPoint2Df(0.5f * width, 0.5f * height), GetPixelZoom());
+    const auto overlay = QRTMake<QRT2DViewpoint>(QRTMathPoint2Df(), GetPixelZoom());
+    overlayFit.Place(*overlay, static_cast<float>(width), static_cast<float>(height));
+    overlay->SetWindowFit(&overlayFit);
     if (const QRTSupport* const window = GetSupport())
         overlay->SetRatioWH(OneOver(window->GetRatioWH()));
     overlay->SetPriority(QRTVPPriorityFront);
@@ -401,7 +411,7 @@ void QRTVizViewer::Resize(float width, float height)
     const QRTRef<QRTVizViewer> self(this); // the host may close the viewer when it is told
     if (_state->window)
         _state->window->ResizeWindow(width, height);
-    _state->views.overlay->SetOrigin(QRTMathPoint2Df(0.5f * width, 0.5f * height));
+    overlayFit.Place(*_state->views.overlay, width, height);
 }
 
 QRTPixelImage* QRTVizViewer::GrabPixelImage(int x, int y, int width, int height, QRTPixelImage* into)

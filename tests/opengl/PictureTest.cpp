@@ -304,9 +304,11 @@ TEST_F(PicturesOfAViewer, HaveTheGradientOfTheWindowBehindThem)
     EXPECT_EQ(low[0] + low[1] + low[2], 765u);
 }
 
-/// The axes and the scale in their corners, and the gradient.
+/// The axes, the scale and a title in their corners, and the gradient.
 TEST_F(PicturesOfAViewer, LookLikeAWindowOfTheirSize)
 {
+    QRT2DLineRep title(QRTMathPoint2Df(10, 20), QRTMathPoint2Df(90, 20));
+    viewer->AddRepOverlay(&title);
     viewer->SetReferenceAxis(1);
     viewer->SetGraduatedBackground(1);
     viewer->SetCurrentScaleDisplay(1);
@@ -322,6 +324,7 @@ TEST_F(PicturesOfAViewer, LookLikeAWindowOfTheirSize)
         EXPECT_EQ(CountDifferences(*picture, *draw(width, height)), 0) << width;
         viewer->Resize(float(WindowWidth), float(WindowHeight));
     }
+    viewer->RemoveRepOverlay(&title);
 }
 
 /// As results of a computation move its vertices, step by step.
