@@ -49,12 +49,15 @@ protected:
         sheet->Destroy();
     }
 
-    Pixels Draw(bool byPage)
+    Pixels Draw(bool byPage, int antiAliasing = 0)
     {
         const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
         QRTSupport like(Size, Size, nullptr);
         const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
-        if (!support || !support->SetContext())
+        if (!support)
+            return {};
+        support->SetAntiAliasingMode(antiAliasing);
+        if (!support->SetContext())
             return {};
         std::unique_ptr<QRTCullingRender>(byPage ? support->CreateCullingRender() : new QRTCullingRender(*support))
             ->Draw(views, 0, 0);
@@ -396,6 +399,23 @@ TEST_F(SheetTest, StrokesOfSmallLettersNeverFallBetweenPixels)
 }
 
 /// Parallel to the screen, and turned away.
+TEST_F(SheetTest, LettersAreSmoothWhereAllElseIs)
+{
+    const float at[] = {10, 40};
+    for (QRTFont* const font : {QRTFont::sGetFont("DejaVuSans.ttf"), static_cast<QRTFont*>(nullptr)}) {
+        auto* const text =
+            new QRT2DGeometricTextGP(at, QRTUnicodeString("Ø 42"), 20, 0, 3, 1, font, 0, 5, 0, 1, 0, 0, 0);
+        auto* const rep = new QRT2DCustomRep(text, MakeLook(250, 250, 250));
+        sheet->AddChild(*rep);
+        view.AddRep(sheet);
+        Show(0, 0, 100);
+        const Pixels jagged = Draw(true), smooth = Draw(true, 1);
+        EXPECT_LE(std::set(jagged.begin(), jagged.end()).size(), 3u) << "text and paper";
+        EXPECT_GT(std::set(smooth.begin(), smooth.end()).size(), 6u);
+        rep->Destroy();
+    }
+}
+
 TEST_F(SheetTest, LooksTheSameByThePageOnAPlaneInSpace)
 {
     for (int i = 0; i < 6; ++i) {

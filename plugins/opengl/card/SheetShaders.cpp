@@ -11,6 +11,11 @@ namespace {
 /// What the corners of a record hand on.
 const char* const PointText = R"(
 uniform samplerBuffer shapes;            // of letters: box, bands and edges, see LetterShapes
+#ifdef GL_ARB_gpu_shader5                // a smooth pixel asks for each of its samples whether it lies in a letter
+#define OfSample sample
+#else
+#define OfSample
+#endif
 #ifdef Vertex
 #define Hand out
 #else
@@ -23,7 +28,7 @@ Hand Point
     flat uvec4 look;                     // colour, width, pattern and its ratio
     flat vec4 middle;                    // line: both ends in pixels. Mark: its middle, and the number of its symbol
     flat float before;                   // line: pixels of its polyline that come before it. Letter: its first texel
-    vec2 place;                          // letter: in units of its font
+    OfSample vec2 place;                 // letter: in units of its font
     flat uint kind;
 } point;
 )";
@@ -310,6 +315,7 @@ void main()
 std::string GetStart(std::uint32_t viewKind)
 {
     std::string text = GetShaderStart(viewKind);
+    text.insert(text.find('\n') + 1, "#extension GL_ARB_gpu_shader5 : enable\n");
     const auto define = [&](const char* name, std::uint32_t value, const char* unit) {
         text += std::string("#define ") + name + ' ' + std::to_string(value) + unit + '\n';
     };
