@@ -255,11 +255,12 @@ int QRTPickingRender::IsInside2DViewport(const QRT2DBoundingBox& box, float mill
            (!_isTurned2D || !_box2D || _box2D->IsInside(QRT3DBoundingSphere(box), millimetre));
 }
 
+/// What nobody has measured, as notes of the size of the screen, may be anywhere.
 int QRTPickingRender::IsOutside2DViewport(const QRT2DBoundingBox& box)
 {
     const float millimetre = GetMMFromModelRatio();
     return (_viewport2D && _viewport2D->IsOutside(box, millimetre)) ||
-           (_isTurned2D && _box2D && _box2D->IsOutside(QRT3DBoundingSphere(box), millimetre));
+           (_isTurned2D && _box2D && !box.IsEmpty() && _box2D->IsOutside(QRT3DBoundingSphere(box), millimetre));
 }
 
 int QRTPickingRender::IsOutside2DViewport(const QRTMathPoint2Df& point)

@@ -152,6 +152,13 @@ TEST(DrawingPick, FindsTextsAsThemselves)
         ASSERT_TRUE(best) << i;
         EXPECT_EQ((*best)[best->Size() - 1], texts[i]) << i;
     }
+
+    auto &turned = sheet.Add(new QRT2DBagRep), *const group = new QRT2DBagRep; // nobody can measure these
+    turned.SetMatrix(GetTurn(0.7f, 90, 50));
+    turned.AddChild(*group);
+    const float origin[] = {0, 0};
+    group->AddChild(*makeText(origin));
+    EXPECT_EQ(sheet.Pick(91, 51).GetPathCount(), 1);
 }
 
 TEST(DrawingPick, FencesHideWhatLiesOutsideOfThem)
