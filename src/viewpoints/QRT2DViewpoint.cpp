@@ -323,6 +323,8 @@ void QRT2DViewpoint::ReframeOn(const float& xMin, const float& xMax, const float
 {
     const QRTTolerance& tolerance = QRTGetDefaultTolerance();
     const float dx = std::abs(xMax - xMin), dy = std::abs(yMax - yMin);
+    if (!std::isfinite(dx + dy) || width <= 0 || height <= 0)
+        return; // no zoom shows that
     BeginModification();
     float left, right, bottom, top;
     ComputeModelFromPixel(0, height, left, bottom, width, height, pixelsPerMillimetre, ratio);

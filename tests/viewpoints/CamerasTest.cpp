@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace {
 
 constexpr float Width = 800, Height = 600, PixelsPerMillimetre = 4;
@@ -368,6 +370,9 @@ TEST(Camera2D, PixelsFollowZoomTypeAndAnchor)
     view.ReframeOn(0, 10, 0, 5, Width, Height, PixelsPerMillimetre, 1);
     EXPECT_NEAR(view.GetZoom(), 0.26667, 1e-4);
     EXPECT_EQ(view.GetOrigin(), QRTMathPoint2Df(5, 2.5f));
+    view.ReframeOn(0, INFINITY, 0, 5, Width, Height, PixelsPerMillimetre, 1); // one bad point in a sheet
+    view.ReframeOn(0, 10, 0, 5, 0, 0, PixelsPerMillimetre, 1);                // a window that is closed up
+    EXPECT_NEAR(view.GetZoom(), 0.26667, 1e-4) << "no zoom shows that";
 
     view.SetAnchor(static_cast<QRT2DViewpoint::Anchor>(QRT2DViewpoint::Left | QRT2DViewpoint::Top));
     view.SetOrigin(QRTMathPoint2Df(10, 20));
