@@ -80,12 +80,14 @@ QRT2DNurbsGP::QRT2DNurbsGP(int order, const float* controlPoints, int n, const f
     : _controlPoints(controlPoints, 2 * std::size_t(std::max(n, 0)), copy),
       _knots(knots, std::max(m, 0), copy),
       _weights(weights, std::max(n, 0), copy),
-      _count(controlPoints && weights ? std::max(n, 0) : 0),
+      _count(controlPoints ? std::max(n, 0) : 0),
       _knotCount(knots ? std::max(m, 0) : 0),
       _order(order),
       _first(first),
       _last(last)
 {
+    if (!weights)
+        std::fill_n(_weights.MakeRoom(_count), _count, 1.0f);
     if (IsDrawable()) {
         _first = std::max(knots[order - 1], first);
         _last = std::min(knots[_count], last);

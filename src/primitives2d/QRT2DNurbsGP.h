@@ -16,8 +16,10 @@ public:
     using QRTDynamicGP::IsAKindOf;
 
     QRT2DNurbsGP() = default; ///< draws nothing
+    /// n points, as many weights, and m = n + order knots. Without `copy` the arrays stay the caller's. Null weights: all
+    /// are 1.
     QRT2DNurbsGP(int order, const float* controlPoints, int n, const float* knots, int m, float first, float last,
-                 const float* weights, int copy); ///< without `copy` the arrays stay the caller's
+                 const float* weights, int copy);
     QRT2DNurbsGP(int order, const QRTMathPoint2Df* controlPoints, int n, const float* knots, int m, float first,
                  float last, const float* weights, int copy);
 

@@ -274,6 +274,8 @@ TEST_F(Primitives2D, PartOfASplineEndsOnIt)
         return std::vector(numbers.end() - 2, numbers.end());
     };
     EXPECT_THAT(end(whole), ElementsAre(20, 0));
+    QRT2DNurbsGP plain(3, points, 5, steps, 8, 0, 3, nullptr, 1);
+    EXPECT_EQ(log.Of(plain).at(0).numbers, log.Of(whole).at(0).numbers) << "without weights all are 1";
     EXPECT_THAT(end(part), ElementsAre(testing::FloatNear(5, 1e-4f), testing::FloatNear(10, 1e-4f)));
 }
 
