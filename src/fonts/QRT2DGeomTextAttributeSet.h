@@ -14,7 +14,7 @@ struct QRT2DGeomTextAttributeSet
     std::int16_t PitchMode = 0;           ///< 1 proportional; for fonts that do not tell
     std::int16_t Path = 0;                ///< 0 to the right, 1 down, 2 to the left, 3 up
     float Angle = 0;                      ///< of the baseline, degrees
-    float Spacing = -10000;               ///< between characters, as a part of the font's unit height
+    float Spacing = -10000;               ///< between characters, in unit heights; outlines in columns want some 0.15
     float WidthRatio = 1;
     float Slant = 0; ///< degrees; 0 is upright
 

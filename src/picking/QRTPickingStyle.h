@@ -5,7 +5,7 @@
 /// What a pick looks for in its window: the first five and the normal one what lies there, the others what does not.
 enum QRTPickingStyle : std::int32_t {
     QRTPickSimple,            ///< whatever the window touches, the best hit first
-    QRTPickInside,            ///< reps that lie in it as a whole, and of which nothing is cut away
+    QRTPickInside,            ///< reps that lie in it as a whole, and of which nothing is cut away; of bags each leaf
     QRTPickNotOutside,        ///< reps of which some part lies in it
     QRTPickWithoutBackground, ///< of a viewer: simple, without the empty path at the end
     QRTPickInsidePolygon,     ///< reps that lie in a polygon as a whole

@@ -6,7 +6,8 @@
 
 class QRT2DBagRep;
 
-/// Places a drawing on a plane in space, which stands still or turns to the viewer.
+/// Places a drawing on a plane in space, which stands still or turns to the viewer. Its reps shine through whatever stands
+/// before them, until they have another type than PlainType, as by SetType(QRTGraphicAttributeSet::LineType).
 class QRT2DTo3DRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRT2DTo3DRep, QRT3DBagRep)

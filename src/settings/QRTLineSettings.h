@@ -18,7 +18,7 @@ void QRTGetLinetype(int index, unsigned short* pattern, unsigned short* ratio, u
 const float* QRTGetLinetypeSegments(int index, unsigned* count);
 
 void QRTSetLinetype(int index, unsigned short pattern, unsigned short ratio, unsigned short type); ///< types 9 to 63
-void QRTSetLinetypeSegments(int index, unsigned count, const float* segments); ///< types 9 to 63, at most 20 segments
+void QRTSetLinetypeSegments(int index, unsigned count, const float* segments); ///< the same, at most 20; never drawn
 char QRTGetLockLinetype();
 HRESULT QRTSetLockLinetype(int lock);
 void QRTSetModifyLineFont(); ///< notes that the line font was changed
