@@ -13,6 +13,8 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/QRT3DGeomRep.h"
+#include "system/As.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -34,6 +36,8 @@ RegionRender::RegionRender(const QRTSupport& support, float x, float y, float ha
 int RegionRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
 {
     _isLeaf = !rep.GetChildren();
+    const auto* const body = _isLeaf ? As<QRT3DGeomRep>(&rep) : nullptr;
+    _hasEdges = !body || body->GeomNumberOfEdges() > 0;
     _isFound = _isSeen = _isWhole = false;
     return QRTPickingRender::DrawRepresentation(rep, inside, state);
 }
@@ -128,6 +132,7 @@ void RegionRender::TakeStyle(const QRTPickingRender& parent)
 {
     const auto& other = static_cast<const RegionRender&>(parent);
     _isLeaf = other._isLeaf;
+    _hasEdges = other._hasEdges;
     _isFound = other._isFound;
     _isSeen = other._isSeen;
     _isWhole = other._isWhole;
@@ -248,8 +253,8 @@ void RegionRender::LookAtTriangle2D(const float* a, const float* b, const float*
 
 // --- Primitives in space ---------------------------------------------------------------------------------------------
 
-/// Surfaces are judged by their points, and where the region isn't convex, or they are round, by the sides of their
-/// triangles.
+/// Surfaces are judged by their points, and by the sides of their triangles where the region isn't convex or no edge of the
+/// body tells where they pass: round ones, and those of meshes.
 void RegionRender::DrawQRTViz3DFace(QRTViz3DFace* face)
 {
     const float* const vertices = _currentVertexBuffer ? _currentVertexBuffer->GetVertices() : nullptr;
@@ -264,7 +269,7 @@ void RegionRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
         if (std::max({i, j, k}) < end) {
             const bool isFlat = !normals || (isSame(i, j) && isSame(i, k));
-            LookAtTriangle3D(vertices + i, vertices + j, vertices + k, isFlat);
+            LookAtTriangle3D(vertices + i, vertices + j, vertices + k, isFlat && _hasEdges);
         }
         return IsSettled();
     });

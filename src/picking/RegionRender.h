@@ -138,6 +138,7 @@ private:
     const Hit _hit;
     // Of the rep that is visited
     bool _isLeaf = false, _isFound = false;
+    bool _hasEdges = true;      // as a body has; meshes have none
     bool _isSeen = false;       // something of it isn't hidden
     bool _isWhole = false;      // its bounds lie inside, and nothing hides a part of it
     bool _isCutThrough = false; // a cut goes through it

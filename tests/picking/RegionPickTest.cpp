@@ -15,6 +15,7 @@
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRTLeafPacker.h"
+#include "tessellation/QRTSurfacicRep.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -276,6 +277,22 @@ TEST(RegionPick, RoundShapesAreTouchedBetweenTheirEnds)
         EXPECT_EQ(view.Pick<QRTPickingInsideRender>({3, 0, 0}, 10).GetPathCount(), 0);
         EXPECT_EQ(view.Pick<QRTPickingNoInsideRender>({3, 0, 0}, 10).GetPathCount(), 1);
     }
+}
+
+/// They have no edges that would tell where their sides pass.
+TEST(RegionPick, MeshesAreTouchedBetweenTheirCorners)
+{
+    const float corners[] = {-40, -2, 0, 40, -2, 0, 40, 2, 0, -40, 2, 0}, up[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    PickedView view;
+    auto& mesh = view.Add(new QRTSurfacicRep);
+    mesh.AddGeomFace(new QRT3DFaceGP(corners, 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                     nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                     new QRTGraphicAttributeSet(Boxes::faceLook));
+    mesh.SetBoundingElement({{0, 0, 0}, 41, 0});
+    EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>({3, 2, 0}, 10).GetPathCount(), 1);
+    EXPECT_EQ(view.Pick<QRTPickingOutsideRender>({3, 2, 0}, 10).GetPathCount(), 0);
+    EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>({3, 6, 0}, 10).GetPathCount(), 0) << "beside it";
 }
 
 TEST(RegionPick, LinesOnThePlaneOfACutAreNotCut)
