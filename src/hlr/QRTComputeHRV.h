@@ -35,7 +35,8 @@ public:
     void Compute(int grab, int outlines, QRTHRVCallback6 callback, QRTHRVPrimitiveCallback6 ofPrimitives);
 
     /// The object's own, until it computes again: depths and pixels, and the entries of a stream, in which a colour word
-    /// stands before its primitives.
+    /// stands before its primitives. Rows begin at the bottom; four bytes a pixel hold a number, the highest one first, and 0
+    /// where nothing is seen.
     void GetResult(float** depths, unsigned char** pixels, void*** operands, int** opcodes, int* count) const;
     void GetResult(float** depths, unsigned char** pixels, QRTGraphicPrimitive*** operands, int** opcodes,
                    int* count) const

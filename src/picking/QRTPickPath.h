@@ -10,6 +10,9 @@
 
 /// One hit of a pick: the way from a rep of the view down to the leaf, which piece of it was met, and where. Point, normal
 /// and tangent stand in the frame of that piece; the matrix leads from there to the world.
+///
+/// Corners and sides in the window win over the place under the cursor, also those of a face's triangles. Whoever measures
+/// surfaces picks with a window of 0.01 pixels, and gets that place.
 class QRTPickPath : public QRTRepPath
 {
 public:
@@ -30,7 +33,7 @@ public:
     int GetCurrentSubElement() const { return _subElement; }
     int HasSubElement() const { return _subElement != NoSubElement; }
 
-    int GetId() const { return _common->id; } ///< number of the piece in its primitive
+    int GetId() const { return _common->id; } ///< number of the piece in its primitive, from 1 on; 0: it is one piece
     void SetId(int id) { _common.Set(&Common::id, id); }
     int GetPriority() const { return _common->priority; } ///< of the kind of hit; smaller is better
     void SetPriority(int priority) { _common.Set(&Common::priority, priority); }

@@ -6,7 +6,7 @@
 enum QRTPickingStyle : std::int32_t {
     QRTPickSimple,            ///< whatever the window touches, the best hit first
     QRTPickInside,            ///< reps that lie in it as a whole, and of which nothing is cut away; of bags each leaf
-    QRTPickNotOutside,        ///< reps of which some part lies in it
+    QRTPickNotOutside,        ///< reps of which some part lies in it; flat faces that fill it as a whole don't count
     QRTPickWithoutBackground, ///< of a viewer: simple, without the empty path at the end
     QRTPickInsidePolygon,     ///< reps that lie in a polygon as a whole
     QRTPickNormal,            ///< surfaces under the cursor, with their normals; most come again at a depth of 1

@@ -5,8 +5,9 @@
 
 class QRT3DRep;
 
-/// Finds the frame that a part fills best, along the principal axes of its vertices, and its box there. The part draws
-/// itself into it first. It must still exist when the box is asked for.
+/// Finds the frame along the principal axes of a part's vertices, and its box there. It turns with the part, but is not always
+/// the smallest one: many vertices at one side tilt it. The part draws itself into it first. It must still exist when the
+/// box is asked for.
 class QRT3DOrientedBoundingBoxRender : public QRT3DBoundingBoxRender
 {
 public:

@@ -4,7 +4,8 @@
 
 class QRT3DCustomRep;
 
-/// The box round a sphere or round another rep, as lines with a mark at each corner.
+/// The cube round a sphere, or round that of another rep, as lines with a mark at each corner. A tight box has the sizes that
+/// ComputeBoundingBoxFromRep measures, by CreateBox.
 class QRT3DBoundingBoxRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRT3DBoundingBoxRep, QRT3DBagRep)

@@ -40,8 +40,9 @@ public:
     /// Of a rectangle: 0 none, 1 inside, 2 not outside, 3 outside, 4 not inside. A part that is partly cut is never inside.
     /// Leaves are told, each for itself: a group lies inside where none of its leaves comes by QRTPickNotInside.
     void SetMultiSelBehavior(int behavior);
-    void SetTrapStyle(unsigned style); ///< a polygon takes what lies inside, a free hand what it passes over
-    unsigned GetTrapStyle() const;     ///< 0 none, 1 rectangle, 2 polygon, 3 free hand
+    /// A polygon takes what lies inside, a free hand what it passes over. Nothing happens before SetMultiSelBehavior.
+    void SetTrapStyle(unsigned style);
+    unsigned GetTrapStyle() const; ///< 0 none, 1 rectangle, 2 polygon, 3 free hand
 
 protected:
     virtual void EndOfTrapDefinitionCB(const char*, void*, QRTNotification* notification, void*, int);

@@ -264,8 +264,11 @@ public:
     QRTIndicator* GetDefaultBackgroundIndicator() const;
 
     // Picking and manipulators
+    /// The polygon of QRTPickInsidePolygon has x and y for each point, in pixels from the lower left corner. All else counts
+    /// from the upper one.
     void Pick(QRTPickingStyle style, float x, float y, float halfWidth, float halfHeight, QRTPickPathList& hits,
               QRTRepPath* path = nullptr, const float* polygon = nullptr, int count = 0, int viewMode = 0);
+    /// Along a line: for thicknesses and clearances. The window has pixels round the line.
     void Pick(QRTPickingStyle style, const QRTMathPointf& origin, const QRTMathDirectionf& direction,
               float nearDistance, float farDistance, float halfWidth, float halfHeight, QRTPickPathList& hits,
               QRTRepPath* path, int viewMode);

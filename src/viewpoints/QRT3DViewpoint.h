@@ -74,8 +74,8 @@ public:
     virtual float GetAngle() const; ///< half of the vertical field, in degrees
     virtual void SetAngle(float degrees);
     virtual QRTMathPointf GetTarget() const;
-    virtual void SetTarget(const QRTMathPointf& target);
-    virtual QRT3DBagRep& GetBag() const; ///< of a snapshot: the bag of the viewpoint that it came from
+    virtual void SetTarget(const QRTMathPointf& target); ///< sets the focus as far away; eye and sight stay
+    virtual QRT3DBagRep& GetBag() const;                 ///< of a snapshot: the bag of the viewpoint that it came from
     virtual QRT3DBagRep& GetBagFurtive() const;
     virtual const QRTMathDirectionf& GetProjectionDirection() const;
     virtual double GetCape(const QRTMathDirectionf& vertical, const QRTMathDirectionf& north) const; ///< heading
