@@ -78,8 +78,28 @@ void LeafBlocks::SendOrder(std::uint32_t first, const QRTLeafBlock& block)
 {
     _sentOrder.clear();
     for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf)
-        _sentOrder.push_back(CutOrder::GetKey(block.GetContent(leaf).radius, first + leaf));
+        _sentOrder.push_back(CutOrder::AddNumber(CutOrder::GetKey(block.GetContent(leaf).radius, {}), first + leaf));
     _store.SetOrder(first, _sentOrder);
+}
+
+void LeafBlocks::TellTurns(const QRTLeafRun& cut)
+{
+    const std::uint32_t place = Find(cut.block->number);
+    if (place == None)
+        return;
+    std::vector<std::uint32_t>& turns = _looks[place].turns;
+    for (std::uint32_t i = 0; i < cut.chosen.count; ++i) {
+        const std::uint32_t leaf = cut.chosen[i];
+        const QRTLeafBlock::Content& content = cut.block->GetContent(leaf);
+        const std::uint32_t turn = CutOrder::GetKey(0, GetSolidTurn(content.pieces));
+        if (turn == (turns.empty() ? 0 : turns[leaf]))
+            continue;
+        turns.resize(cut.block->GetCount());
+        turns[leaf] = turn;
+        const std::uint32_t number = _blocks[place].first + leaf;
+        const std::uint32_t key = CutOrder::AddNumber(CutOrder::GetKey(content.radius, {}) | turn, number);
+        _store.SetOrder(number, {&key, 1});
+    }
 }
 
 /// Of all streams at once, and the materials.

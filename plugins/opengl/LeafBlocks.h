@@ -41,6 +41,7 @@ public:
         View::Four around = {};               // all of them: a sphere
         double drift = 0;                     // how far one of them moved at most, summed up
         std::uint32_t resizes = 0;            // how often one changed its size
+        std::vector<std::uint32_t> turns;     // of solids, as the card knows them, in CutOrder's bits; empty: 0
     };
 
     LeafBlocks(Painter& painter, QRTVisGPUStorageManager& manager, const LeafClock& clock)
@@ -61,6 +62,9 @@ public:
         const Block& block = _blocks[place];
         return block.version == leaves.version || Update(place, *leaves.block, drawer);
     }
+
+    /// Of leaves that are cut: the card draws them as if they were closed, and turned outwards, until it knows better.
+    void TellTurns(const QRTLeafRun& cut);
 
     std::uint64_t GetRound() const { return _clock.round; }
     std::uint64_t GetUpdateCount() const { return _updateCount; } ///< of all times

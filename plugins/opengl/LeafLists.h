@@ -46,6 +46,7 @@ public:
         return _trail.AddAgain(bag, stream, frame, drawer);
     }
     void EndBag(const QRTWholeBag& bag, bool isComplete) { _trail.EndBag(bag, isComplete); }
+    void TellTurns(const QRTLeafRun& cut) { _blocks.TellTurns(cut); }
 
     void Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer);
     void Finish() { _trail.Forget(); }                                      ///< what wasn't drawn is forgotten

@@ -265,11 +265,11 @@ void PassDrawing::BeginClosing()
 }
 
 /// The same one has the same number whenever the content comes again. Leaves on the card count from 0 on.
-void PassDrawing::BeginSolid(float radius)
+void PassDrawing::BeginSolid(std::uint32_t key)
 {
     constexpr std::uint32_t First = CutOrder::Prime / 2;
     if (IsClosing())
-        _cutOrder = CutOrder::GetKey(radius, First + _solidCount++);
+        _cutOrder = CutOrder::AddNumber(key, First + _solidCount++);
     _cutColour.reset();
 }
 

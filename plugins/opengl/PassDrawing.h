@@ -83,7 +83,7 @@ public:
     CutLeaves FindCutLeaves(const Affine& toEye) const; ///< that have to be closed now
     void CloseCut();
 
-    void BeginSolid(float radius);                          ///< one that isn't kept on the card
+    void BeginSolid(std::uint32_t key);                     ///< of CutOrder; one that isn't kept on the card
     std::uint32_t GetCutOrder() const { return _cutOrder; } ///< its own
     std::uint32_t GetCutColour(std::uint32_t ofFace);       ///< that of its first face, for all of them
 

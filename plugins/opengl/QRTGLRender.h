@@ -99,7 +99,7 @@ public:
     void EndDrawClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
     int IsClippingSectionsPass2Activated() override { return 1; }
     int IsCutContentWantedAgain() override { return _drawing->GoOnClosing(); }
-    void BeginSolid(float radius) override { _drawing->BeginSolid(radius); }
+    void BeginSolid(std::uint32_t key) override { _drawing->BeginSolid(key); }
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
 

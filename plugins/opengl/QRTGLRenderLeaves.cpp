@@ -1,3 +1,4 @@
+#include "clipping/CutOrder.h"
 #include "looks/ColorEntries.h"
 #include "looks/QRTColorMap.h"
 #include "looks/QRTGraphicMaterial.h"
@@ -128,7 +129,8 @@ public:
             if (pieces.empty() || run.block->IsAbsent(leaf))
                 continue;
             _render->StandUnder(below, Affine::FromRows(run.block->matrices[leaf].GetMatrix()));
-            _render->BeginSolid(content.radius);
+            if (below._drawing->IsClosing())
+                _render->BeginSolid(CutOrder::GetKey(content.radius, GetSolidTurn(content.pieces)));
             SetMaterial(QRTSolids <= stream && stream <= QRTTransparent ? run.block->GetMaterial(leaf) : nullptr);
             std::uint32_t level = 0;
             if (const QRTLeafLevels* const levels = content.levels.get())
@@ -351,8 +353,11 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
     std::vector<std::uint32_t> numbers;
     for (std::size_t taken = 0; taken < leaves.size(); ++taken) {
         const QRTLeafRun cut = cuts.Choose(leaves[taken], numbers);
-        if (cut.chosen.count > 0 && DrawSeenLeaves({&cut, 1}) == 0)
+        if (cut.chosen.count == 0)
+            continue;
+        if (DrawSeenLeaves({&cut, 1}) == 0)
             return taken;
+        _picture->GetContext()->GetLeafLists().TellTurns(cut);
     }
     return leaves.size();
 }

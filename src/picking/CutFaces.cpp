@@ -21,17 +21,16 @@ void CutFaces::SetOpenings(const std::vector<Opening>& openings)
         sums.emplace_back().opening = opening;
 }
 
-void CutFaces::BeginSolid(float radius)
+void CutFaces::BeginSolid(float radius, SolidTurn turn)
 {
-    EndSolid();
     _rank = CutOrder::GetRank(radius);
+    _turn = turn;
 }
 
 void CutFaces::EndSolid()
 {
     for (Sum& sum : *_cuts.back()) {
         Walls current = std::exchange(sum.current, {});
-        sum.count += current.count;
         if (current.count > 0 && _rank < sum.rankOfTop) {
             sum.rankOfTop = _rank;
             sum.top = std::move(current.solid);
@@ -50,7 +49,7 @@ std::vector<CutFaces::Face> CutFaces::EndFilter()
     if (KnowsOpenings()) {
         EndSolid();
         for (Sum& sum : *_cuts.back())
-            if (sum.count > 0 && sum.top.hit)
+            if (sum.top.hit)
                 faces.push_back({sum.opening, std::move(sum.top)});
     }
     _cuts.pop_back();

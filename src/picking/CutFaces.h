@@ -3,6 +3,7 @@
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 #include "picking/QRTPickPath.h"
+#include "primitives3d/SolidTurn.h"
 #include "system/QRTRef.h"
 
 #include <cstdint>
@@ -13,11 +14,9 @@
 namespace QRTInternal {
 
 /// Solids are closed where they are cut, so that one sees a face there, though no surface lies in it. Such a face lies where the
-/// line of sight comes out of what is cut away, and into a solid: behind that place it leaves solids once more often than it
-/// enters them.
-///
-/// As in pictures all solids below the same cuts are counted together, whichever other filters they have. Of those that
-/// hold the place the face is of the one that CutOrder puts on top.
+/// line of sight comes out of what is cut away, and into a solid: behind that place it leaves the solid once more often than it
+/// enters it. Of all solids below the same cuts, whichever other filters they have, the face is of the one that CutOrder puts
+/// on top.
 class CutFaces
 {
 public:
@@ -53,11 +52,15 @@ public:
     bool KnowsOpenings() const { return _cuts.back().has_value(); }
     void SetOpenings(const std::vector<Opening>& openings);
     bool HasOpenings() const { return !_cuts.back()->empty(); }
-    void BeginSolid(float radius); ///< of its bounds
-    /// Where the line goes through a surface of a solid; getSolid() is asked for what ends there.
+    void BeginSolid(float radius, SolidTurn turn);               ///< of its bounds
+    bool IgnoresNormals() const { return _turn.ignoresNormals; } ///< of the current solid
+    void EndSolid();
+    /// Where the line goes through a surface of a solid, the way that its normal points or against it; getSolid() is
+    /// asked for what ends there.
     template <class GetSolid>
-    void AddWall(double depth, bool isLeaving, GetSolid getSolid)
+    void AddWall(double depth, bool isOutwards, GetSolid getSolid)
     {
+        const bool isLeaving = isOutwards != _turn.isInwards;
         const Solid* solid = nullptr;
         for (Sum& sum : *_cuts.back()) {
             const Opening& opening = sum.opening;
@@ -83,15 +86,14 @@ private:
     {
         Opening opening;
         Walls current = {};
-        int count = 0; // of all solids
         Solid top = {};
         std::uint32_t rankOfTop = ~0u;
     };
-    void EndSolid();
 
     std::vector<std::optional<std::vector<Sum>>> _cuts; // one inside the other
     std::vector<bool> _areCuts;                         // the open filters
     std::uint32_t _rank = 0;                            // of the current solid
+    SolidTurn _turn;                                    // the same
 };
 
 } // namespace QRTInternal

@@ -113,8 +113,12 @@ void QRTPickingRender::FindCutOf(const QRTRep& rep, const QRT3DBoundingSphere* s
         return;
     if (!_cutFaces->KnowsOpenings())
         FindOpenings();
-    _cutFaces->BeginSolid(CutOrder::GetRadius(rep));
-    _isParted = _cutFaces->HasOpenings() && !(sphere && IsLeftWhole(*sphere));
+    _cutFaces->EndSolid();
+    if (!_cutFaces->HasOpenings() || (sphere && IsLeftWhole(*sphere)))
+        return;
+    const SolidTurn turn = GetSolidTurn(rep);
+    _cutFaces->BeginSolid(CutOrder::GetRadius(rep), turn);
+    _isParted = !turn.isOpen;
 }
 
 /// By planes and filters.
@@ -158,7 +162,7 @@ void QRTPickingRender::AddWalls(const SurfaceArrays& surface, ForEachTriangle fo
         const float* const normal = surface.normal             ? surface.normal
                                     : i < surface.normalFloats ? surface.normals + i
                                                                : nullptr;
-        if (normal && outwards * QRTMathVector(QRTMathVectorf(normal)) < 0)
+        if (normal && !_cutFaces->IgnoresNormals() && outwards * QRTMathVector(QRTMathVectorf(normal)) < 0)
             outwards = -outwards;
         _cutFaces->AddWall(depth, outwards * line.way > 0, [&] {
             auto hit = QRTMake<QRTPickPath>(_path);

@@ -306,6 +306,7 @@ void QRT3DFaceGP::TellStorageIsUsed(QRTRender& render) const
 
 void QRT3DFaceGP::ResetStorage()
 {
+    SetTurnOfSolid({});
     if (StorageIDisValid())
         QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), FaceSpace);
 }

@@ -2,6 +2,9 @@
 
 #include "foundation/CardStorage.h"
 #include "primitives3d/QRT3DBoundingGP.h"
+#include "primitives3d/SolidTurn.h"
+
+#include <atomic>
 
 class QRTViz3DFace;
 
@@ -13,8 +16,8 @@ class QRTViz3DFace;
 ///     auto* const face = new QRT3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
 ///                                        nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
 ///
-/// Normals point out of the body. Without them its triangles run counter-clockwise, seen from outside. Where a file has it
-/// the other way round, sections show the body hollow.
+/// Normals point out of the body. Without them its triangles run counter-clockwise, seen from outside. Where a file has
+/// all of it the other way round, sections close the body all the same.
 ///
 /// A face takes 112 bytes with what the heap adds, and its compact face (QRTViz3DFace.h) with the indices.
 class QRT3DFaceGP : public QRT3DBoundingGP
@@ -102,6 +105,9 @@ public:
     void SetStorageID(unsigned number) { _storage.SetNumber(number); }
     int StorageIDisValid() const { return _storage.IsValid(); }
     int GetIsEmpty() const { return _storage.IsAlone(); }
+    // Of the solid whose last face it is: see GetSolidTurn
+    QRTInternal::SolidTurn GetTurnOfSolid() const { return _turnOfSolid.load(std::memory_order_relaxed); }
+    void SetTurnOfSolid(QRTInternal::SolidTurn turn) { _turnOfSolid.store(turn, std::memory_order_relaxed); }
 
 protected:
     virtual void ResetStorage(); ///< the card's data is old
@@ -120,4 +126,5 @@ private:
     QRTInternal::CardStorage _storage;
     char _allocMode = 0, _orientation = 1;
     bool _isRead = false; // from a stream: it has whatever its buffer has
+    std::atomic<QRTInternal::SolidTurn> _turnOfSolid = QRTInternal::SolidTurn();
 };

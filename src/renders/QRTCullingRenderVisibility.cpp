@@ -76,7 +76,7 @@ int QRTCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
 void QRTCullingRender::BeginSolid(const QRTRep& rep)
 {
     if (_displayList && _displayList->IsCutOpen() && !rep.GetChildren())
-        _displayList->BeginSolid(CutOrder::GetRadius(rep));
+        _displayList->BeginSolid(CutOrder::GetKey(rep));
 }
 
 int QRTCullingRender::IsInside(const QRT3DBoundingSphere& sphere)

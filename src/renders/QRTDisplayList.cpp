@@ -224,10 +224,10 @@ void QRTDisplayList::SetValue(std::uint32_t opcode, std::uint64_t value, Streams
     _values.push_back({_serial, opcode, value, streams});
 }
 
-void QRTDisplayList::BeginSolid(float radius)
+void QRTDisplayList::BeginSolid(std::uint32_t key)
 {
     constexpr Streams Closed = Surfaces | Only(QRTHighlightedInDepth);
-    SetValue(QRTCutSolid, std::bit_cast<std::uint32_t>(radius), Closed);
+    SetValue(QRTCutSolid, key, Closed);
 }
 
 void QRTDisplayList::SetDialogState(int isDialog)

@@ -168,7 +168,7 @@ public:
     /// Holds from now on, at this matrix and below it.
     void SetValue(std::uint32_t opcode, std::uint64_t value, Streams streams = AllStreams);
 
-    void BeginSolid(float radius); ///< of its bounds. In a cut: what follows belongs to it
+    void BeginSolid(std::uint32_t key); ///< of QRTInternal::CutOrder. In a cut: what follows belongs to it
 
     /// For primitives that depend on it. It holds until a matrix opens or closes.
     bool HasView() const { return _hasView; }

@@ -113,7 +113,7 @@ public:
                                           int& zones); ///< of the filter that DrawClippingSections keeps
     virtual int IsClippingSectionsPass2Activated();
     virtual int IsCutContentWantedAgain() { return 0; } ///< after a second pass: 1: once more, as that one
-    virtual void BeginSolid(float) {}                   ///< in a cut: the radius of its bounds
+    virtual void BeginSolid(std::uint32_t) {}           ///< in a cut: its key in QRTInternal::CutOrder
     virtual void Draw3DMirror(QRT3DMirrorGP& mirror, unsigned dimension);
     virtual void BlendShadowOnScene();
     virtual void BindShaderShadowTexture();

@@ -35,7 +35,7 @@ inline QRTGraphicAttributeSet GetLook(unsigned type, int red, int green, int blu
 inline const QRTGraphicAttributeSet faceLook = GetLook(QRTGraphicAttributeSet::SolidType, 200, 120, 40),
                                     edgeLook = GetLook(QRTGraphicAttributeSet::LineType, 20, 40, 160);
 
-inline QRT3DRep* MakeStoredBox()
+inline QRT3DRep* MakeBoxByNormals(bool isInsideOut)
 {
     constexpr int places[] = {0, 3, 6, 9}, length = 4;
     auto* const rep = new QRT3DCustomRep;
@@ -43,8 +43,10 @@ inline QRT3DRep* MakeStoredBox()
         float points[12];
         for (int k = 0; k < 4; ++k)
             std::copy_n(vertices + 3 * corners[i][k], 3, points + 3 * k);
-        rep->AddGP(new QRT3DFaceGP(points, 12, normals[i], 3, nullptr, 0, places, 1, &length, nullptr, 0, nullptr,
-                                   nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+        float normal[3];
+        std::ranges::transform(normals[i], normal, [&](float value) { return isInsideOut ? -value : value; });
+        rep->AddGP(new QRT3DFaceGP(points, 12, normal, 3, nullptr, 0, places, 1, &length, nullptr, 0, nullptr, nullptr,
+                                   0, QRTViz3DFaceVertexBuffer::CopyVertices),
                    faceLook);
     }
     for (const auto& [a, b] : ends) {
@@ -54,6 +56,11 @@ inline QRT3DRep* MakeStoredBox()
         rep->AddGP(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), edgeLook);
     }
     return rep;
+}
+
+inline QRT3DRep* MakeStoredBox()
+{
+    return MakeBoxByNormals(false);
 }
 
 inline QRT3DRep* MakePackedBox()

@@ -171,10 +171,10 @@ TEST(CutSolids, AreClosedAlsoWhenTheyAreMadeForTheView)
     }
 }
 
-/// As scanners and simple formats give them: the way that triangles turn tells where outside is.
+/// As scanners and simple formats give them: the way that triangles turn tells where outside is, though all may lie inside out.
 TEST(CutSolids, NeedNoNormals)
 {
-    for (const float side : {1.f, -1.f}) {
+    for (const auto& [side, isInsideOut] : {std::pair(1.f, false), {-1.f, false}, {1.f, true}, {-1.f, true}}) {
         Pixels pictures[2];
         for (const bool hasNormals : {false, true}) {
             auto* const box = new QRT3DCustomRep;
@@ -182,6 +182,8 @@ TEST(CutSolids, NeedNoNormals)
                 constexpr int length = 4;
                 int places[4];
                 std::ranges::transform(Boxes::corners[i], places, [](int corner) { return 3 * corner; });
+                if (isInsideOut && !hasNormals)
+                    std::swap(places[1], places[2]);
                 box->AddGP(new QRT3DFaceGP(Boxes::vertices, std::size(Boxes::vertices),
                                            hasNormals ? Boxes::normals[i] : nullptr, hasNormals ? 3 : 0, nullptr, 0,
                                            places, 1, &length, nullptr, 0, nullptr, nullptr, 0,
@@ -193,14 +195,51 @@ TEST(CutSolids, NeedNoNormals)
             scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
             scene->SetMatrix(QRT4x4Matrix({side, 0, 0}, {0, 1, 0}, {0, 0, 1}, {}));
             scene->AddChild(*box);
-            pictures[hasNormals] = Draw(*scene, {0.3f, 1, -0.4f}, QRTPerspectiveProjection);
+            pictures[hasNormals] = Draw(*scene, {1, 1, -1}, QRTPerspectiveProjection);
             scene->Destroy();
         }
         int differences = 0;
         for (std::size_t at = 0; at < pictures[0].size(); ++at)
             differences += std::abs(pictures[0][at] - pictures[1][at]) > 2;
-        EXPECT_EQ(differences, 0) << side;
+        EXPECT_EQ(differences, 0) << side << isInsideOut;
     }
+}
+
+/// Seen along y, the middle of a box that is cut there, and what stands in and behind it.
+TEST(CutSolids, ShowWhatIsThereWhateverOthersAre)
+{
+    constexpr float skin[] = {-3, -2, -3, 3, -2, -3, 3, 2, 3, -3, 2, 3}, towardsEye[] = {0, -1, 1};
+    constexpr int triangles[] = {0, 3, 6, 0, 6, 9};
+    const auto blue = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200);
+    for (const bool isVisited : {false, true})
+        for (const int boxes : {1, 2, 7}) {
+            auto* const scene = new QRT3DFilterBagRep;
+            scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+            const auto add = [&](QRT3DRep* rep, float radius, const QRT4x4Matrix& matrix) {
+                rep->SetBoundingElement(QRT3DBoundingSphere({}, radius, 0));
+                if (isVisited)
+                    rep->SetInheritanceMode(QRTInheritance::LineWidth);
+                auto* const bag = new QRT3DBagRep;
+                bag->SetMatrix(matrix);
+                bag->AddChild(*rep);
+                scene->AddChild(*bag);
+            };
+            for (int i = 0; i < boxes; ++i)
+                add(Boxes::MakeBoxByNormals(i % 2), 7, {});
+            // An open one that is called solid, as large as the box, and a smaller one that only stands behind the place
+            add(new QRT3DCustomRep(new QRT3DFaceGP(skin, 12, towardsEye, 3, triangles, 2, nullptr, 0, nullptr, nullptr,
+                                                   0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                                   blue),
+                7, {});
+            QRT3DRep* const behind = Boxes::MakeStoredBox();
+            for (int i = 0; i < 6; ++i)
+                static_cast<QRT3DCustomRep*>(behind)->SetAttribut(i, blue);
+            add(behind, 3, QRT4x4Matrix({0.5f, 0.5f, 0}, {0, 0.1f, 0}, {0, 0, 0.5f}, {0, 1.5f, 0}));
+            const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection);
+            for (const int height : {-4, 0, 4})
+                EXPECT_TRUE(IsBox(pixels, Size / 2, Size / 2 + height)) << isVisited << boxes << height;
+            scene->Destroy();
+        }
 }
 
 /// Such as the planes of a box round the whole model.

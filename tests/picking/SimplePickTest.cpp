@@ -358,7 +358,7 @@ TEST(SimplePick, FindsTheFaceOfEachCut)
     };
     for (const Case& c : cases)
         for (const float size : {1.f, -3.f})
-            for (const bool isSolid : {true, false}) {
+            for (const auto& [isSolid, isInsideOut] : {std::pair(true, false), {true, true}, {false, false}}) {
                 PickedView view;
                 QRT3DBagRep* bag = &view.Add(new QRT3DBagRep);
                 bag->SetMatrix({{size, 0, 0}, {0, 3, 0}, {0, 0, 3}, {}});
@@ -368,8 +368,8 @@ TEST(SimplePick, FindsTheFaceOfEachCut)
                     bag->AddChild(*below);
                     bag = below;
                 }
-                QRT3DRep* const box =
-                    isSolid ? Boxes::MakeStoredBox() : new QRT3DCustomRep(new Roof, Boxes::GetLook(2, 0, 0, 0));
+                QRT3DRep* const box = isSolid ? Boxes::MakeBoxByNormals(isInsideOut)
+                                              : new QRT3DCustomRep(new Roof, Boxes::GetLook(2, 0, 0, 0));
                 box->SetBoundingElement({{0, 0, 0}, 7, 0});
                 bag->AddChild(*box);
                 QRTPickPathList& hits = view.Pick({0.3f, 0.6f, 3 * c.height}, 0.1f);

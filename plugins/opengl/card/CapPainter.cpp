@@ -17,7 +17,8 @@ void main()                              // one triangle that covers the view
 )";
 
 const char* const CapText = R"(
-uniform sampler2D sums, colours;
+uniform sampler2DArray sums;
+uniform sampler2D colours;
 uniform vec2 stepBack;                   // as surfaces do, so that lines win
 flat in mat4 toEye;
 out vec4 result;
@@ -41,7 +42,7 @@ float GetDepth(vec4 plane, vec2 pixel)
 void main()
 {
     vec2 pixel = gl_FragCoord.xy;
-    if (!IsHeld(texelFetch(sums, ivec2(pixel), 0)))
+    if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0) // so many solids hold the point
         discard;
     vec3 from, way;
     Look(pixel, from, way);
@@ -108,13 +109,14 @@ void main()
 )";
 
 const char* const EdgeLineText = R"(
-uniform sampler2D sums, colours, edgeDepths;
+uniform sampler2DArray sums;
+uniform sampler2D colours, edgeDepths;
 out vec4 result;
 
 void main()
 {
     ivec2 pixel = ivec2(gl_FragCoord.xy);
-    if (!IsHeld(texelFetch(sums, pixel, 0)))
+    if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0)
         discard;
     gl_FragDepth = texelFetch(edgeDepths, pixel, 0).r;
     result = texelFetch(colours, pixel, 0);
@@ -181,7 +183,10 @@ CapPainter::Drawing::Drawing(const CapPainter& painter, Target target)
         glEnable(GL_DEPTH_CLAMP); // what lies behind all that is seen counts too
     if (target == Colours || target == Lines) {
         glActiveTexture(GL_TEXTURE0 + SumTextureUnit);
-        glBindTexture(GL_TEXTURE_2D, target == Colours ? painter._textures[Counts] : painter._depths[Colours]);
+        if (target == Colours)
+            glBindTexture(GL_TEXTURE_2D_ARRAY, painter._textures[Counts]);
+        else
+            glBindTexture(GL_TEXTURE_2D, painter._depths[Colours]);
     }
 }
 
@@ -205,6 +210,8 @@ void CapPainter::Begin(int width, int height, std::uint32_t viewKind, const View
         const Drawing drawing(*this, target);
         if (target != Edges)
             glClearBufferfv(GL_COLOR, 0, Nothing);
+        if (target == Counts)
+            glClearBufferfv(GL_COLOR, 1, Nothing);
         if (target != Counts)
             glClearBufferfv(GL_DEPTH, 0, &Far);
         if (target == Edges) {
@@ -236,7 +243,7 @@ void CapPainter::MakeTargets(int width, int height)
     for (const Target target : {Counts, Colours, Edges, Lines}) {
         const Drawing drawing(*this, target);
         if (target == Counts)
-            add(_textures[target], GL_RGBA32F, GL_RGBA, GL_COLOR_ATTACHMENT0);
+            AddSums();
         else
             add(_depths[target], GL_DEPTH_COMPONENT32F, GL_DEPTH_COMPONENT, GL_DEPTH_ATTACHMENT);
         if (target == Colours || target == Lines)
@@ -246,6 +253,20 @@ void CapPainter::MakeTargets(int width, int height)
             glReadBuffer(GL_NONE);
         }
     }
+}
+
+/// Four of them in each layer.
+void CapPainter::AddSums()
+{
+    constexpr GLenum Places[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1};
+    constexpr GLsizei Layers = std::size(Places);
+    glBindTexture(GL_TEXTURE_2D_ARRAY, _textures[Counts]);
+    glTexImage3D(GL_TEXTURE_2D_ARRAY, 0, GL_RGBA32F, _width, _height, Layers, 0, GL_RGBA, GL_FLOAT, nullptr);
+    glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    for (GLint layer = 0; layer < Layers; ++layer)
+        glFramebufferTextureLayer(GL_FRAMEBUFFER, Places[layer], _textures[Counts], 0, layer);
+    glDrawBuffers(Layers, Places);
 }
 
 std::vector<CapPainter::Step> CapPainter::GetSteps(const View& view) const
@@ -285,7 +306,7 @@ const Program& CapPainter::Use(std::uint32_t viewKind, const char* vertexText, c
     const GLuint textures[UnitCount] = {_textures[Counts], _textures[Colours], _textures[Lines], _depths[Lines]};
     for (int unit = UnitCount; unit-- > 0;) {
         glActiveTexture(GL_TEXTURE0 + unit);
-        glBindTexture(GL_TEXTURE_2D, textures[unit]);
+        glBindTexture(unit == Sums ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D, textures[unit]);
     }
     return program;
 }

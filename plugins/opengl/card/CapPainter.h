@@ -63,6 +63,7 @@ private:
     const Program& Use(std::uint32_t viewKind, const char* vertexText, const char* fragmentText, const char* name);
     void DrawPoints(GLenum mode, int count);
     void MakeTargets(int width, int height);
+    void AddSums();
     void Delete();
 
     int _width = 0, _height = 0;

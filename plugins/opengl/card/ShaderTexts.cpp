@@ -85,7 +85,7 @@ out Point
 #if defined(CapCount) || defined(CapColour) || defined(Rims)
 uniform usamplerBuffer order;            // of leaves in cuts: see CutOrder
 flat out uint cutOrder;
-flat out vec4 powers;                    // of the solid's number, by the prime; beside the first one the solid counts
+flat out vec4 powers[2];                 // of the solid's number, by the prime, from 0 to 7
 #endif
 #ifdef Symbols
 flat out vec2 symbolMiddle;              // in pixels
@@ -156,9 +156,17 @@ void main()
         point.eye[i] = dot(outer[i].xyz, turned) + dot(outer[i], origin);
     gl_Position = projection * vec4(point.eye, 1);
 #if defined(CapCount) || defined(CapColour) || defined(Rims)
-    cutOrder = texelFetch(order, int(instance.x)).x;
-    uint solid = cutOrder & ((1u << CutOrderBits) - 1u), square = solid * solid % CutPrime;
-    powers = vec4(OneSolid + solid, square, square * solid % CutPrime, square * square % CutPrime);
+    uint key = texelFetch(order, int(instance.x)).x, solid = key & ((1u << CutOrderBits) - 1u);
+    cutOrder = key & (SolidIgnoresNormals - 1u);
+    uint power = 1u;
+    for (int i = 0; i < 8; ++i) {
+        powers[i / 4][i % 4] = power;
+        power = power * solid % CutPrime;
+    }
+    if ((key & SolidIsOpen) != 0u) {     // nothing of it is there
+        point.eye = vec3(0);
+        gl_Position = vec4(2, 2, 2, 1);
+    }
 #endif
 #if defined(Pen) && defined(Pieces)
     bool hasCorner = what.z != 0u && what.z != StartAtPoint && what.z != OfOutline;
@@ -270,6 +278,12 @@ void main()
         point.normal = Turn(around, Turn(inner, normal));
     else                                 // none: how triangles turn tells outside, in a mirror the other way
         point.normal = vec3(0, 0, NoNormal * sign(determinant(around) * determinant(inner)));
+#if defined(CapCount) || defined(CapColour) || defined(Rims)
+    if ((key & SolidIgnoresNormals) != 0u)
+        point.normal = vec3(0, 0, NoNormal * sign(determinant(around) * determinant(inner)));
+    if ((key & SolidIsInwards) != 0u)
+        point.normal = -point.normal;
+#endif
 #endif
 #ifdef Textured
     point.coordinates = vec3(coordinates, 0);
@@ -479,17 +493,6 @@ bool IsCutOff(vec3 place)
     return false;
 }
 
-/// How many solids hold a point, by the first of its sums.
-float CountSolids(vec4 sums)
-{
-    return floor(sums.x / OneSolid + 0.5);
-}
-
-bool IsHeld(vec4 sums)
-{
-    return CountSolids(sums) > 0;
-}
-
 /// Where a way from a place into the picture leaves the last of the cap's planes behind, in parts of the way.
 vec4 FindCap(vec3 place, vec3 way, out float farthest)
 {
@@ -532,6 +535,9 @@ in Point
 
 const char* const PaintText = R"(
 layout(location = 0) out vec4 result;
+#ifdef CapCount
+layout(location = 1) out vec4 higherPowers;
+#endif
 
 #ifdef LeafMaterials                     // see MaterialRow
 uniform samplerBuffer materials;
@@ -609,31 +615,31 @@ bool IsHidden()
 
 #if defined(CapCount) || defined(CapColour)
 flat in uint cutOrder;
-flat in vec4 powers;
+flat in vec4 powers[2];
 #endif
 #ifdef CapColour
-uniform sampler2D sums;                  // of the powers, of all solids that hold the point
+uniform sampler2DArray sums;             // of the powers, of all solids that hold the point
 
-/// Whether this solid is one of them. Up to four are known by these sums: their numbers are the roots of a polynomial, so that the
-/// last coefficient is 0 for the others alone. Where there are more, all that end there pass for them.
+/// Whether this solid is one of them. Up to seven are known by these sums: their numbers are the roots of a polynomial, so that the
+/// last coefficient is 0 for the others alone. Newton's identities tell it. Where there are more, all that end there pass for them.
 bool HoldsCap()
 {
-    const int Prime = int(CutPrime), Turns = 1025;     // more than sums reach below 0
-    vec4 others = texelFetch(sums, ivec2(gl_FragCoord.xy), 0) - powers;
-    float count = CountSolids(others);
-    others.x -= count * OneSolid;
-    ivec4 sum = (ivec4(others) + Prime * Turns) % Prime;
-    int square = sum.x * sum.x % Prime, last = 0;
-    if (count == 0)
-        last = sum.x;
-    else if (count == 1)
-        last = square + Prime - sum.y;
-    else if (count == 2)
-        last = sum.x * ((square + 3 * (Prime - sum.y)) % Prime) + 2 * sum.z;
-    else if (count == 3)
-        last = square * ((square + 6 * (Prime - sum.y)) % Prime) + 3 * sum.y * sum.y +
-               8 * (sum.x * sum.z % Prime) + 6 * (Prime - sum.w);
-    return count >= 0 && last % Prime == 0;
+    const int Prime = int(CutPrime), Most = 7, Turns = 1025; // more than sums reach below 0
+    int others[8], coefficients[8];
+    for (int i = 0; i < 8; ++i)
+        others[i] = int(texelFetch(sums, ivec3(gl_FragCoord.xy, i / 4), 0)[i % 4] - powers[i / 4][i % 4]);
+    int last = others[0] + 1;
+    if (last < 1 || last > Most)
+        return last > Most;
+    coefficients[0] = 1;
+    for (int k = 1; k <= last; ++k) {
+        others[k] = (others[k] + Prime * Turns) % Prime;
+        int sum = 0;
+        for (int i = 1; i <= k; ++i)
+            sum += coefficients[k - i] * (i % 2 != 0 ? others[i] : Prime - others[i]);
+        coefficients[k] = sum % Prime * Inverses[k] % Prime;
+    }
+    return coefficients[last] == 0;
 }
 #endif
 
@@ -746,7 +752,8 @@ void main()
 
 #ifdef Lit
 #if defined(CapCount)
-    result = turnsAway ? powers : -powers;
+    result = turnsAway ? powers[0] : -powers[0];
+    higherPowers = turnsAway ? powers[1] : -powers[1];
     return;
 #elif defined(CapColour)
     if (!turnsAway)
@@ -861,8 +868,16 @@ std::string GetShaderStart(std::uint32_t kind)
     define("RimEnds", 2 * ProgramKind::RimsAtOnce);
     define("CutOrderBits", CutOrder::NumberBits);
     text += "#define CutPrime " + std::to_string(CutOrder::Prime) + "u\n";
-    text +=
-        "#define OneSolid " + std::to_string(8 << CutOrder::NumberBits) + ".\n"; // twice as much as the numbers of four
+    text += "#define SolidIgnoresNormals " + std::to_string(CutOrder::IgnoresNormals) + "u\n";
+    text += "#define SolidIsOpen " + std::to_string(CutOrder::IsOpen) + "u\n";
+    text += "#define SolidIsInwards " + std::to_string(CutOrder::IsInwards) + "u\n";
+    text += "const int Inverses[8] = int[](0"; // by the prime
+    for (std::uint32_t number = 1, inverse; number < 8; ++number) {
+        for (inverse = 1; inverse * number % CutOrder::Prime != 1;)
+            ++inverse;
+        text += ", " + std::to_string(inverse);
+    }
+    text += ");\n";
     text += "#define OtherColour " + std::to_string(LeafColours::Other) + "u\n";
     text += "#define KeepsOpacity " + std::to_string(LeafColours::KeepsOpacity) + "u\n";
     text += "#define StartAtPoint " + std::to_string(Piece::StartAtPoint) + "u\n";
