@@ -345,6 +345,14 @@ void QRTVisuContextManager::Resume(const Current& former)
         own = std::move(turn);
 }
 
+QRTVisuContextManager::Break::Break(QRTVisuContextManager& manager) : _manager(manager)
+{
+    if (!manager._takesTurns)
+        return;
+    _former = manager.GetCurrent();
+    manager.MakeCurrentNull();
+}
+
 QRTVisuContextManager::Visit::Visit(QRTVisuContextManager& manager, QRTVisuContext& context)
     : _turn(manager._takesTurns ? Turn(DrawingTurn::Get(), std::try_to_lock) : Turn()),
       _lock(manager._switching),

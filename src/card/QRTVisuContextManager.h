@@ -74,6 +74,20 @@ public:
         bool _isReady = false;
     };
 
+    /// Of a thread that computes for long in the middle of a picture. Where threads take turns others draw while it lives.
+    class Break
+    {
+    public:
+        explicit Break(QRTVisuContextManager& manager);
+        ~Break() { _manager.Resume(_former); }
+        Break(const Break&) = delete;
+        Break& operator=(const Break&) = delete;
+
+    private:
+        QRTVisuContextManager& _manager;
+        Current _former;
+    };
+
     short SetInfoVisuContext();
     short UnsetInfoVisuContext();
     QRTVisuContext* GetInfoVisuContext() const { return _info; }

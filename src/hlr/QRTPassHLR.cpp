@@ -2,10 +2,12 @@
 
 #include "card/QRTVisGPUStorageManager.h"
 #include "card/QRTVisuContext.h"
+#include "card/QRTVisuContextManager.h"
 #include "command/QRTRecord.h"
 #include "files/SceneProtocols.h"
 #include "frames/EnteredPasses.h"
 #include "frames/QRTFrameData.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "hlr/LinesInBackground.h"
 #include "hlr/QRTHLRCullingRender.h"
 #include "hlr/QRTHLRPlaneView.h"
@@ -26,6 +28,7 @@
 #include <chrono>
 #include <exception>
 #include <limits>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -361,6 +364,9 @@ std::unique_ptr<QRTPassHLR::Result> QRTPassHLR::Ask(Engine& engine, QRT3DViewpoi
     if (isWaitedFor)
         task.view->SetDeadline(start + std::chrono::milliseconds(static_cast<int>(1000 * engine.patience)));
     const bool isDone = TryTo([&] {
+        std::optional<QRTVisuContextManager::Break> forOthers; // a window wouldn't wait for them afterwards
+        if (!isWaitedFor)
+            forOthers.emplace(*QRTVisualizationScheduler::GetContextManager());
         result->fingerprint = task.view->GetFingerprint();
         task.view->ComputeHLR();
         return true;

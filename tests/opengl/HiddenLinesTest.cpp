@@ -41,6 +41,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
+#include <future>
 #include <map>
 #include <set>
 #include <thread>
@@ -579,6 +580,42 @@ TEST_F(HiddenLinePictures, ShowWhatAnEngineFinds)
         EXPECT_TRUE(HasInk(hiddenEdge));
     }
     Engine::state = 0;
+}
+
+namespace {
+
+/// Goes on once another thread has drawn something.
+struct PatientEngine : Engine
+{
+    static inline std::future<void> other;
+    static inline bool isOtherDone = false;
+    void PerformHLR() override
+    {
+        other = std::async(std::launch::async, [] {
+            const auto picture = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+            QRTSupport like(Size, Size, nullptr);
+            QRTRef<QRTSupport>::Take(createSupport(&like, picture.Get()))->Clear();
+        });
+        isOtherDone = other.wait_for(std::chrono::seconds(60)) == std::future_status::ready;
+        Engine::PerformHLR();
+    }
+};
+struct PatientOffer : QRTProtocolHLRPlaneView
+{
+    QRTHLRPlaneView* CreatePlaneView() override { return new PatientEngine; }
+};
+
+} // namespace
+
+/// Also where these take turns, as they do on the software renderer.
+TEST_F(HiddenLinePictures, LetOtherThreadsDrawWhileTheEngineWorks)
+{
+    const QRTVizBaseCodeExtensionID id("PatientOffer", "QRT3DRep", "QRTProtocolHLRPlaneView",
+                                       []() -> QRTVizBaseCodeExtension* { return new PatientOffer; });
+    Draw(WithoutHidden);
+    PatientEngine::other.get();
+    EXPECT_TRUE(PatientEngine::isOtherDone);
+    EXPECT_TRUE(HasInk(hiddenEdge));
 }
 
 /// Although lines are kept from one picture to the next.
