@@ -27,6 +27,7 @@ public:
     }
     void PerformHLR() override;
     std::uint64_t GetFingerprint() override;
+    bool DrawsEdgesOfCustomReps() const override { return true; }
     bool CanLeaveScene() const override { return true; }
     bool LeaveScene() override;
 

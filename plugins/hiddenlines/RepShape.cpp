@@ -220,10 +220,13 @@ void ReadCustomRep(const QRT3DCustomRep& rep, Target& target)
 {
     target.SetLook(rep.GetOutlineLook());
     RepReader reader(target);
+    const bool hasEdges = rep.GetMetaObject() == QRT3DCustomRep::MetaObject(); // the walk has drawn others
     for (int i = 0; i < rep.GetGPSize(); ++i) {
         QRTGraphicPrimitive* const primitive = rep.GetGP(i);
-        if (primitive && !primitive->IsAKindOf(QRT3DEdgeGP::MetaObject())) // the walk has drawn those
-            reader.AddPrimitive(primitive, rep.GetAttribut(i));
+        const QRTGraphicAttributeSet& look = rep.GetAttribut(i);
+        const bool isEdge = primitive && primitive->IsAKindOf(QRT3DEdgeGP::MetaObject());
+        if (!isEdge || (hasEdges && look.GetType() == QRTGraphicAttributeSet::LineType))
+            reader.AddPrimitive(primitive, look);
     }
 }
 

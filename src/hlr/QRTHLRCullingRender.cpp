@@ -10,6 +10,7 @@
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
 #include "renders/QRTPooledDisplayList.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DSemanticBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
@@ -222,15 +223,29 @@ void QRTHLRCullingRender::ListVisitedRep()
     SetCurrentAttribute(look);
 }
 
-/// The engine draws its lines, and who fills the depths comes by himself. What is drawn over the scene, or as wires, stays as
-/// it is.
+/// What is drawn over the scene, or as wires, stays as it is.
+bool QRTHLRCullingRender::IsInScene() const
+{
+    return _displayList && _visited && !_furtive && !_elementTypeOverride;
+}
+
+/// The engine draws its lines, and who fills the depths comes by himself.
 bool QRTHLRCullingRender::IsListedSurface()
 {
-    if (!_displayList || !_visited || _furtive || _elementTypeOverride ||
-        _currentAttribute.GetType() < QRTGraphicAttributeSet::SurfaceType)
+    if (!IsInScene() || _currentAttribute.GetType() < QRTGraphicAttributeSet::SurfaceType)
         return false;
     ListVisitedRep();
     return true;
+}
+
+/// A class that derives from custom reps may draw others than those that it holds.
+void QRTHLRCullingRender::Draw3DEdge(QRT3DEdgeGP& edge)
+{
+    if (_listsEdges && IsInScene() && _currentAttribute.GetType() == QRTGraphicAttributeSet::LineType &&
+        _visited->GetMetaObject() == QRT3DCustomRep::MetaObject())
+        ListVisitedRep();
+    else
+        QRTCullingRender::Draw3DEdge(edge);
 }
 
 void QRTHLRCullingRender::Draw3DFace(QRT3DFaceGP& face)

@@ -21,6 +21,7 @@ public:
     virtual QRTHLRDisplayList* GetHLRDisplayList() { return &_instances; }
     HRESULT ClearDLs();                             ///< before the next view
     void ListNothing() { _listsInstances = false; } ///< only the rest is recorded
+    void ListEdges(bool on) { _listsEdges = on; }   ///< of custom reps, in place of recording them
     /// Ends the walk early; it is asked now and then. What was listed by then is of no use.
     void SetInterruption(std::function<bool()> isOver) { _isOver = std::move(isOver); }
     bool IsInterrupted() const { return _isInterrupted; }
@@ -33,6 +34,7 @@ public:
     int EndDrawRepresentation(QRTRep& rep, void*& state) override;
     void AddInstance(QRTRep* rep) override;
     void SetCurrentAttribute(const QRTGraphicAttributeSet& attributes) override;
+    void Draw3DEdge(QRT3DEdgeGP& edge) override;
     void Draw3DFace(QRT3DFaceGP& face) override;
     void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override;
     void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
@@ -56,6 +58,7 @@ private:
 
     void LookAtInterruption();
     void ListVisitedRep();
+    bool IsInScene() const;
     bool IsListedSurface();
     template <class Primitive, class Base>
     void RecordSelfDrawn(Primitive& primitive, Base record);
@@ -70,7 +73,7 @@ private:
     QRTHLRDisplayList _instances;
     std::vector<Listed> _listed;
     QRTInternal::NumberTable _lastListed; // by rep, volume and place
-    bool _listsInstances = true;
+    bool _listsInstances = true, _listsEdges = false;
     std::vector<bool> _hasPushed;      // for each cut that is open
     QRTGraphicAttributeSet _attribute; // of the next instance
     QRT3DBoundingSphere _sphere;       // of the rep that is visited, in the scene

@@ -30,6 +30,9 @@ public:
     /// be told.
     virtual std::uint64_t GetFingerprint() { return 0; }
 
+    /// Those of type QRT3DEdgeGP that a custom rep holds. Who doesn't know them gets them tested against the depths.
+    virtual bool DrawsEdgesOfCustomReps() const { return false; }
+
     /// Windows don't wait for an engine that can do without the scene: it goes on in another thread, while reps change and
     /// end. Others are asked as long as they are fast enough.
     virtual bool CanLeaveScene() const { return false; }

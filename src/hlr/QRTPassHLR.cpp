@@ -521,6 +521,7 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
     Engine engine{.lister = QRTHLRCullingRender(*_support)};
     if (HasTimeForEngine(*frame, isSceneKnown))
         engine.task.view = FindEngine(scenes);
+    engine.lister.ListEdges(engine.task.view && engine.task.view->DrawsEdgesOfCustomReps());
     engine.patience = GetPatience(*frame);
     engine.mayComeBack = MayComeBack(*frame);
     if (engine.mayComeBack) // whoever does something goes first, and a window that has changed shows it soon

@@ -18,6 +18,7 @@
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
+#include "primitives3d/QRT3DEdgeGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
@@ -580,6 +581,36 @@ TEST_F(HiddenLinePictures, ShowWhatAnEngineFinds)
         EXPECT_TRUE(HasInk(hiddenEdge));
     }
     Engine::state = 0;
+}
+
+/// Which name the vertices of faces, maybe of others.
+TEST_F(HiddenLinePictures, ShowEdgesThatCustomRepsHold)
+{
+    view.RemoveRep(box);
+    for (const bool hasFaces : {true, false}) {
+        auto* const rep = new QRT3DCustomRep;
+        auto* const stored = static_cast<QRT3DCustomRep*>(Boxes::MakeStoredBox());
+        const auto addEdge = [&](int face, std::array<int, 2> ends) {
+            rep->AddGP(new QRT3DEdgeGP(static_cast<QRT3DFaceGP*>(stored->GetGP(face)), nullptr, ends.data(), 2),
+                       Boxes::edgeLook);
+        };
+        addEdge(1, {0, 3});
+        addEdge(4, {6, 9});
+        for (int i = 0; hasFaces && i < 6; ++i) {
+            auto* const face = static_cast<QRT3DFaceGP*>(stored->GetGP(i));
+            face->AddRef();
+            rep->AddGP(face, Boxes::faceLook);
+        }
+        rep->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6.2f, 0));
+        view.AddRep(rep);
+        Draw(WithoutHidden);
+        EXPECT_TRUE(HasInk(seenEdge)) << hasFaces;
+        EXPECT_EQ(HasInk(hiddenEdge), !hasFaces);
+        view.RemoveRep(rep);
+        rep->Destroy();
+        stored->Destroy();
+    }
+    view.AddRep(box);
 }
 
 namespace {
