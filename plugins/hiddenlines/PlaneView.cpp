@@ -11,6 +11,7 @@
 #include "hlr/QRTHLRDisplayList.h"
 #include "hlr/QRTHLRPlaneView.h"
 #include "hlr/QRTVisHLRClippingVolume.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 #include <map>
 
@@ -24,6 +25,7 @@ public:
     {
         QRTHLRPlaneView::SetViewPoint(viewpoint);
         _all = 0;
+        _hiddenParts = viewpoint && !viewpoint->IsShowSpace() ? WithHiddenParts : 0;
     }
     void PerformHLR() override;
     std::uint64_t GetFingerprint() override;
@@ -45,7 +47,8 @@ private:
     const std::shared_ptr<ShapeStore> _store = ShapeStore::Get();
     std::vector<QRTRep*> _reps; // of all instances, each once
     std::vector<std::uint64_t> _fingerprints;
-    std::vector<std::uint32_t> _numbers;              // of the rep, for each instance
+    std::vector<std::uint32_t> _numbers; // of the rep, for each instance
+    int _hiddenParts = 0;
     std::uint64_t _all = 0;                           // fingerprint; 0: not known yet
     std::vector<std::shared_ptr<const Shape>> _whole; // of instances
     std::vector<std::vector<Shape>> _cut;             // of those that something cuts, one for each room
@@ -64,7 +67,7 @@ void PlaneView::ReadReps()
     _fingerprints.assign(_reps.size(), 0);
     ForAll(_reps.size(), [&](std::size_t i) {
         if (!IsOver(_deadline))
-            _fingerprints[i] = HiddenLines::GetFingerprint(*_reps[i], _viewMode);
+            _fingerprints[i] = HiddenLines::GetFingerprint(*_reps[i], _viewMode | _hiddenParts);
     });
     _numbers.resize(count);
     ForAllStretches(count, [&](std::size_t begin, std::size_t end) {
@@ -150,7 +153,7 @@ bool PlaneView::MakeShapes()
     if (IsOver(_deadline))
         return false;
     const std::vector<std::shared_ptr<const Shape>> shapes =
-        _store->GetShapes(_reps, _fingerprints, _viewMode, _deadline);
+        _store->GetShapes(_reps, _fingerprints, _viewMode | _hiddenParts, _deadline);
     if (std::ranges::find(shapes, nullptr) != shapes.end())
         return false;
     for (unsigned i = 0; i < _displayList->NbInstances(); ++i) {

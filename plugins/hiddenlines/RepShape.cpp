@@ -216,7 +216,7 @@ void ReadVertexBufferRep(const QRTVizVertexBufferRep& rep, int viewMode, Target&
 }
 
 template <class Target>
-void ReadCustomRep(const QRT3DCustomRep& rep, Target& target)
+void ReadCustomRep(const QRT3DCustomRep& rep, int viewMode, Target& target)
 {
     target.SetLook(rep.GetOutlineLook());
     RepReader reader(target);
@@ -224,6 +224,8 @@ void ReadCustomRep(const QRT3DCustomRep& rep, Target& target)
     for (int i = 0; i < rep.GetGPSize(); ++i) {
         QRTGraphicPrimitive* const primitive = rep.GetGP(i);
         const QRTGraphicAttributeSet& look = rep.GetAttribut(i);
+        if (look.IsHidden() && !(viewMode & WithHiddenParts))
+            continue;
         const bool isEdge = primitive && primitive->IsAKindOf(QRT3DEdgeGP::MetaObject());
         if (!isEdge || (hasEdges && look.GetType() == QRTGraphicAttributeSet::LineType))
             reader.AddPrimitive(primitive, look);
@@ -273,7 +275,7 @@ void Read(QRTRep& rep, int viewMode, Target& target)
     else if (rep.IsAKindOf(QRTVizVertexBufferRep::MetaObject()))
         ReadVertexBufferRep(static_cast<QRTVizVertexBufferRep&>(rep), viewMode, target);
     else if (rep.IsAKindOf(QRT3DCustomRep::MetaObject()))
-        ReadCustomRep(static_cast<QRT3DCustomRep&>(rep), target);
+        ReadCustomRep(static_cast<QRT3DCustomRep&>(rep), viewMode, target);
     else if (rep.IsAKindOf(QRT3DCylinderRep::MetaObject()))
         ReadSurface(static_cast<QRT3DCylinderRep&>(rep).GeomCylinder(), rep.GetGraphicAttributeSet(), target);
     else if (rep.IsAKindOf(QRT3DCurvedPipeRep::MetaObject()))

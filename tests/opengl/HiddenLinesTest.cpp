@@ -583,6 +583,29 @@ TEST_F(HiddenLinePictures, ShowWhatAnEngineFinds)
     Engine::state = 0;
 }
 
+/// They hide nothing either.
+TEST_F(HiddenLinePictures, LeaveOutHiddenPartsOfCustomReps)
+{
+    auto* const rep = static_cast<QRT3DCustomRep*>(Boxes::MakeStoredBox());
+    rep->SetBoundingElement(box->GetBoundingElement());
+    view.RemoveRep(box);
+    view.AddRep(rep);
+    for (const bool areFacesHidden : {false, true}) {
+        for (int i = 0; i < rep->GetGPSize(); ++i) {
+            QRTGraphicAttributeSet look = rep->GetAttribut(i);
+            look.SetShowMode(areFacesHidden == (look.GetType() == QRTGraphicAttributeSet::SolidType));
+            rep->SetAttribut(i, look);
+        }
+        Draw(WithoutHidden);
+        EXPECT_EQ(HasInk(seenEdge), areFacesHidden);
+        EXPECT_EQ(HasInk(hiddenEdge), areFacesHidden);
+        EXPECT_TRUE(HasInk({5, 3, 0})); // the outline
+    }
+    view.RemoveRep(rep);
+    rep->Destroy();
+    view.AddRep(box);
+}
+
 /// Which name the vertices of faces, maybe of others.
 TEST_F(HiddenLinePictures, ShowEdgesThatCustomRepsHold)
 {
