@@ -6,7 +6,6 @@
 #include "environments/QRTVisInfinitePlaneShadow.h"
 #include "frames/QRTFrameData.h"
 #include "looks/OpacityChanges.h"
-#include "looks/QRTGraphicMaterial.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTMathTransformation.h"
 #include "renders/QRTCullingRender.h"
@@ -23,12 +22,6 @@ using namespace QRTInternal;
 
 static constexpr unsigned Sides = 50;    // of the disc
 static constexpr float Outermost = 0.8f; // of its radius is drawn
-
-/// Of whatever decides which parts throw a shadow, and doesn't change their place.
-static std::uint32_t CountSilentChanges()
-{
-    return filterChanges + opacityChanges + QRTGraphicMaterial::CountKindChanges();
-}
 
 // --- Life ------------------------------------------------------------------------------------------------------------
 
@@ -189,7 +182,8 @@ void QRTVisInfinitePlane::MakeShadows(const Lights& lights, const QRTVisInfinite
     if (areAllKnown) {
         const std::lock_guard lock(former->_mutex);
         _shadows.TakeOver(former->_shadows);
-        _silentChanges = former->_silentChanges;
+        _filterChanges = former->_filterChanges;
+        _opacityChanges = former->_opacityChanges;
     }
     _shadowsOfLights = std::move(_shadows.isComputed ? known : made);
 }
@@ -282,8 +276,13 @@ void QRTVisInfinitePlane::InitFrameData(const QRTFrameData& frame, QRTVisInfinit
     const QRTVisPlaneQualityData quality = const_cast<QRTFrameData&>(frame).GetDynamicRenderingQuality()->plane;
     const bool shadowsWait = isMoving && quality.shadowsWait, positionWaits = isMoving && quality.positionWaits;
     const std::lock_guard lock(_mutex);
-    if (const std::uint32_t changes = CountSilentChanges(); std::exchange(_silentChanges, changes) != changes)
+    if (const std::uint32_t changes = filterChanges; std::exchange(_filterChanges, changes) != changes)
         _shadows.Invalidate();
+    if (const std::uint32_t changes = opacityChanges; std::exchange(_opacityChanges, changes) != changes) {
+        const std::uint32_t known = _shadows.changes;
+        _shadows.Invalidate();
+        _shadows.changes = known; // nothing waits for the end of these: other scenes may have some in each frame
+    }
     update.isWithoutShadows = shadowsWait && _shadows.isInvalid;
     update.mustDrawAgain = LeavesShadowsToLaterFrame(update.mayDrawAgain && !isMoving);
     if (!shadowsWait && !update.mustDrawAgain)

@@ -6,8 +6,7 @@
 
 namespace QRTInternal {
 
-/// Goes up when a part of any scene becomes see-through, or no longer: the shadow that it throws goes or comes. Materials
-/// count by themselves when they become so.
+/// Goes up when a part or a material of any scene becomes see-through, or no longer: shadows go or come.
 inline std::atomic<std::uint32_t> opacityChanges = 0;
 
 inline void NoteOpacity(const QRTGraphicAttributeSet& former, const QRTGraphicAttributeSet& look)

@@ -3,6 +3,7 @@
 #include "basics/EndAfterFrames.h"
 #include "basics/InUse.h"
 #include "images/QRTTexturePixelImage.h"
+#include "looks/OpacityChanges.h"
 #include "looks/QRTIShader.h"
 #include "looks/QRTMappingOperator.h"
 #include "looks/QRTMaterialNotification.h"
@@ -139,8 +140,11 @@ void QRTGraphicMaterial::NoteKind()
     const bool isSeenThrough = _look.coefficients[QRTTransparency] > 0;
     const auto kind = static_cast<std::uint8_t>((_look.hasProperties == 1) | isSeenThrough << 1 |
                                                 (_texture != nullptr) << 2 | (_shaderMode != QRTNoShader) << 3);
+    constexpr std::uint8_t Glass = 3;
     if (kind != _kind && _users > 0)
         ++kindChanges;
+    if (((kind & Glass) == Glass) != ((_kind & Glass) == Glass) && _users > 0)
+        ++QRTInternal::opacityChanges;
     _kind = kind;
 }
 

@@ -1,5 +1,6 @@
 #include "reps3d/QRT3DRep.h"
 
+#include "images/QRTTexturePixelImage.h"
 #include "looks/HeldMaterial.h"
 #include "looks/OpacityChanges.h"
 #include "looks/QRTGraphicMaterial.h"
@@ -63,6 +64,21 @@ constexpr int FirstPick = 1, SecondPick = 2, ThirdPick = 4;
 
 // Stream versions
 
+enum class MaterialOpacity { OfPart, Opaque, SeeThrough };
+
+/// What it makes of the parts that have it.
+MaterialOpacity GetOpacityOf(const QRTGraphicMaterial* material)
+{
+    if (!material)
+        return MaterialOpacity::OfPart;
+    const bool hasProperties = material->GetMaterialPropertiesActivation() == 1;
+    const QRTTexturePixelImage* const texture = material->GetTextureImage();
+    if ((hasProperties && material->GetCoefficient(QRTTransparency) > 0) ||
+        (material->GetTextureFunction() >= QRTTextureModulateAll && texture && texture->IsTransparent()))
+        return MaterialOpacity::SeeThrough;
+    return hasProperties ? MaterialOpacity::Opaque : MaterialOpacity::OfPart;
+}
+
 void LetGo(QRTGraphicMaterial* material)
 {
     if (!material)
@@ -112,18 +128,20 @@ void QRT3DRep::SetGraphicMaterial(QRTGraphicMaterial* material)
 {
     if (material == _material)
         return;
+    if (GetOpacityOf(material) != GetOpacityOf(_material))
+        ++opacityChanges;
     if (material)
         material->AddReference();
     LetGo(_material);
     _material = material;
-    ++opacityChanges;
     LookChanged();
 }
 
 void QRT3DRep::SetMaterialInheritance(int mode)
 {
+    if (GetOpacityOf(_material) != MaterialOpacity::OfPart && mode != GetMaterialInheritance())
+        ++opacityChanges;
     ChangeMarks([=](Marks& marks) { marks.materialInheritance = mode; });
-    ++opacityChanges;
     LookChanged();
 }
 

@@ -1,7 +1,6 @@
 #include "reps3d/QRTVizVertexBufferRep.h"
 
 #include "geometry/CreateBoundingSphere.h"
-#include "looks/OpacityChanges.h"
 #include "looks/QRTMappingOperator.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
@@ -61,7 +60,6 @@ void QRTVizVertexBufferRep::ContentChanged()
 {
     for (auto& drawn : _drawn)
         delete drawn.exchange(nullptr);
-    ++QRTInternal::opacityChanges;
     LookChanged();
 }
 

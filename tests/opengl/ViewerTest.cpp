@@ -392,3 +392,29 @@ TEST_F(SceneInAViewer, LooksTheSameWhenItsViewModeComesBack)
     draw(QRTViewMode::Shading, 40);
     EXPECT_TRUE(draw(QRTViewMode::Shading | QRTViewMode::Edges, 3) == before);
 }
+
+/// Though each frame makes a new picture of what the ground reflects.
+TEST_F(SceneInAViewer, ShadowsOnAMirrorFollowTheirParts)
+{
+    auto* const bag = new QRT3DBagRep;
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    bag->AddChild(*box);
+    scene->AddChild(*bag);
+    scene->AddChild(*box);
+    viewer->Reframe();
+    const auto draw = [&] {
+        for (int frame = 0; frame < 3; ++frame)
+            viewer->GetSupport()->Draw();
+        return GetPicture();
+    };
+    viewer->SetInfiniteEnvironment("Shiny");
+    const std::vector<unsigned char> before = draw();
+    bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(-6, 3, 8)));
+    const std::vector<unsigned char> moved = draw();
+    EXPECT_NE(moved, before);
+    viewer->SetInfiniteEnvironment("None");
+    draw();
+    viewer->SetInfiniteEnvironment("Shiny");
+    EXPECT_TRUE(draw() == moved);
+}
