@@ -181,6 +181,15 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture)
     }
 }
 
+void PassDrawing::ForgetDepths()
+{
+    constexpr GLfloat Farthest = 1;
+    _painter.Flush();
+    _state.DepthMask(1);
+    glClearBufferfv(GL_DEPTH, 0, &Farthest);
+    _state.DepthMask(GetRule(_stream).writesDepth);
+}
+
 bool PassDrawing::KeepsOrder(int stream) const
 {
     return GetRule(stream).keepsOrder;

@@ -60,6 +60,7 @@ public:
     void BeginStream(int stream, bool allInDepth, Picture& picture); ///< that is drawn into
     void EndStream();
     int GetStream() const { return _stream; }
+    void ForgetDepths();         ///< in the part of the picture that the view shows
     void SetAllInDepth(bool on); ///< for streams that are drawn over the scene otherwise
     void SetHalfTransparent(bool on);
     void SetLeafCount(std::size_t count) { _leafCount = count; } ///< of the stream, in blocks

@@ -166,6 +166,7 @@ void QRTGLRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value)
     const TidyPainter tidy{_picture->GetContext()->GetPainter()};
     _picture->GetContext()->BeginFrame();
     _sceneProjection.reset();
+    _parts.clear();
     QRTDrawRender::Draw(viewpoints, stereo, value);
     if (KeepsScene() && _sceneProjection)
         _picture->KeepScene(_sceneProjection->data());
@@ -379,6 +380,19 @@ void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)
     QRTDrawRender::EndDraw(viewpoint);
 }
 
+/// A view in a part of its own lies over the picture, however near the things are that this shows there. Views that share
+/// a part share its depths.
+void QRTGLRender::CoverPart()
+{
+    PixelRectangle part;
+    _viewpoint3D->GetGLViewport(part.x, part.y, part.width, part.height);
+    if (part.width <= 0 || part.height <= 0 || std::ranges::find(_parts, part) != _parts.end())
+        return;
+    _parts.push_back(part);
+    if (!_viewpoint3D->IsMain3DViewpoint())
+        _drawing->ForgetDepths();
+}
+
 // ---- streams
 
 void QRTGLRender::BeginDrawDL(QRTVizElementType type)
@@ -386,6 +400,8 @@ void QRTGLRender::BeginDrawDL(QRTVizElementType type)
     _drawing->BeginStream(type, IsAllElementInZMode(), _picture->GetPicture());
     if (type == QRTLights && ShowsKeptScene())
         _picture->GetKeptScene().Draw(_picture->GetPicture());
+    if (type == QRTLights && _viewpoint3D)
+        CoverPart();
 }
 
 /// Some passes play streams without the brackets around them.
@@ -422,6 +438,7 @@ void QRTGLRender::EndDrawDL(QRTVizElementType type)
 
 void QRTGLRender::EndJitteringDraw(unsigned sample)
 {
+    _parts.clear(); // the next sample begins with an empty picture
     const int count = GetNbJitteringSamples();
     if (count > 1 && GetRenderMode() == Picture)
         _picture->GetPicture().AddToMean(static_cast<int>(sample), count, _picture->GetContext()->GetQuad());

@@ -13,6 +13,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 class QRTDataShadowMapping;
 class QRTTexturePixelImage;
@@ -161,6 +162,7 @@ private:
     void DrawOverView(const QRTGraphicMaterial& effect, bool isAdded = false);
     PixelRectangle FindOnView(const QRT3DBoundingSphere& sphere, float border, const PixelRectangle& within) const;
     void ShowWhatTheModeAsks();
+    void CoverPart();
     std::optional<ShadowOverlay::Shadow> GetShadow(QRTDataShadowMapping& data) const;
     bool BlendPictureOfShadow(QRTDataShadowMapping& data);
     bool KeepsScene() const;
@@ -297,6 +299,7 @@ private:
     std::vector<Border> _borders; ///< one inside the other
     int _mirrorPlane = -1;        ///< of the state machine, while the scene behind a mirror is drawn
     std::optional<std::array<float, 16>> _sceneProjection; ///< of the main view
+    std::vector<PixelRectangle> _parts;                    ///< of the window, that views fill in this picture
 };
 
 } // namespace QRTInternal

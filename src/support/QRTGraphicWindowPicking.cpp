@@ -9,6 +9,7 @@
 #include "picking/QRTPickingNormalRender.h"
 #include "picking/QRTPickingOutsideRender.h"
 #include "picking/QRTVizPickOptions.h"
+#include "picking/UppermostHits.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTEPickingAlgo.h"
@@ -165,6 +166,7 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
     if (isWireframe && picksFacesOfEdges)
         hits.SelectFacesFromConnectedEdges();
     hits.SortGraphicAttributeSet(isWireframe ? QRTPickByDimension : QRTPickByDepth);
+    PutUppermostFirst(hits, GetMain3DViewpoint());
     if (isFirst && LoadNearest(hits)) {
         hits.Reset();
         Pick(style, givenX, givenY, halfWidth, halfHeight, hits, path, polygon, count, viewMode);

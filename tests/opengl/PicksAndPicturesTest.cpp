@@ -178,6 +178,40 @@ TEST(PicksAndPictures, ClicksFindTheSameInEveryViewMode)
     EXPECT_EQ(click(Wireframe), usual);
 }
 
+/// Its boxes are seen and clicked, and between them those of the main one.
+TEST(PicksAndPictures, AViewOfAPartOfTheWindowLiesOverTheMainOne)
+{
+    constexpr int Left = 150, Bottom = 90, Width = 300, Height = 240, Step = 6;
+    NumberedBoxes boxes;
+    const auto above = QRTMake<QRT3DViewpoint>();
+    above->AddRep(boxes.scene);
+    above->Set({-400, 60, 30}, {1, 0, 0}, {0, 0, 1});
+    boxes.viewer->AddViewpoint(above.Get(), QRTPlacedInFront);
+    above->SetGLViewport(Left, Bottom, Width, Height);
+
+    std::map<std::pair<int, int>, int> shown; // which box each pixel shows
+    for (const auto& [box, pixels] : boxes.GetPicture())
+        for (const QRTMathPoint2Df& pixel : pixels)
+            shown[{static_cast<int>(pixel.x), static_cast<int>(pixel.y)}] = box;
+    int ofAbove = 0, ofMain = 0;
+    for (int y = PictureHeight - Bottom - Height + Step; y < PictureHeight - Bottom; y += Step)
+        for (int x = Left + Step; x < Left + Width; x += Step) {
+            const int box = shown[{x, y}];
+            const auto isOfBox = [&](int side, int below) { return shown[{x + side, y + below}] == box; };
+            if (!box || !isOfBox(-1, -1) || !isOfBox(1, -1) || !isOfBox(-1, 1) || !isOfBox(1, 1))
+                continue;
+            QRTPickPathList hits;
+            boxes.viewer->Pick(QRTPickSimple, static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 0.1f, 0.1f,
+                               hits);
+            ASSERT_GT(hits.GetPathCount(), 0) << x << ", " << y;
+            const QRTPickPath& best = *(*hits.GetPickPathList())[0];
+            ++(best.GetViewpoint() == above.Get() ? ofAbove : ofMain);
+            EXPECT_EQ(boxes.numbers[best[best.Size() - 2]], box) << x << ", " << y;
+        }
+    EXPECT_GT(ofAbove, 100);
+    EXPECT_GT(ofMain, 100);
+}
+
 /// A slab of a box, seen from above: its top and its bottom are cut away.
 TEST(PicksAndPictures, ClicksFindTheFacesThatDrawingsCloseAtScissors)
 {

@@ -8,6 +8,8 @@ namespace QRTInternal {
 struct PixelRectangle
 {
     int x = 0, y = 0, width = 0, height = 0;
+
+    bool operator==(const PixelRectangle&) const = default;
 };
 
 /// An affine matrix by its three columns: the image's x is the product of the first column with (x, y, z, 1).
