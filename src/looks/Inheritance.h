@@ -10,7 +10,7 @@ enum Kind : int {
     LineWidth = 0x10,
     LineType = 0x40,
     Background = 0x100, ///< what is no part of the 3D background leaves this for its visit
-    ASMColor = 0x400,   ///< the colour again; edges of shaded faces stay black, those of wires and drawings take it
+    ASMColor = 0x400,   ///< the colour again; where a view shows shaded faces with edges, all lines and texts are black
     Alpha = 0x1000,     ///< opacity; a material that is shown, with active properties, has its own
     Filter = 0x4000,
     Priority = 0x10000, ///< picks prefer what lies below the rep

@@ -11,7 +11,7 @@
 #include <vector>
 
 /// What cylinders and pipes have in common: a body for each of several sags, which ascend, and last what stands for it when
-/// it is too small to be seen; the circles of its ends, and an outline.
+/// it is too small to be seen; the circles of its ends, and an outline. Over shaded faces these are black, of thickness 2.
 class QRTRoundRep : public QRT3DRep
 {
     friend class QRTDmuAccess;

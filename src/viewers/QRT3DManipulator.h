@@ -29,6 +29,9 @@ class QRTViewerEvent;
 ///         }
 ///         return 1;
 ///     }
+///
+/// Steps, lines, planes and points are the world's. Below placed groups, whose matrices make up `groups`, the part moves by
+/// `groups * step * inverse`, with the inverse of them.
 class QRT3DManipulator : public QRTManipulator
 {
     QRTDeclareClass(QRT3DManipulator, QRTManipulator)

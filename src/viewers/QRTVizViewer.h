@@ -378,7 +378,7 @@ public:
     // The window
     void ChangeFocusMagnifier(int x, int y, int width, int height);
     void Resize(float width, float height); ///< in the corner of its parent: views side by side have one each, a CWnd
-    // Both draw a frame first. GetSupport()->GrabPixelImage reads the last one, which is quicker for films
+    // Both draw a frame first. Films are quicker by Draw and GrabPixelImage of GetSupport(), also in a minimised window
     QRTPixelImage* GrabPixelImage(int x, int y, int width, int height, QRTPixelImage* into);
     QRTPixelImage* GrabPixelImage(); ///< of all but the two lowest rows
     void* ReadFrameBuffer(int buffer);

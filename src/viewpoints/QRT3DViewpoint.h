@@ -70,8 +70,8 @@ public:
     virtual const QRTMathDirectionf& GetUpDirection() const;
     virtual void SetUpDirection(const QRTMathDirectionf& up);
     virtual float GetFocusDistance() const;
-    virtual void SetFocus(float distance);
-    virtual float GetAngle() const; ///< half of the vertical field, in degrees
+    virtual void SetFocus(float distance); ///< to what one looks at: things nearer than a fiftieth may be cut off
+    virtual float GetAngle() const;        ///< half of the vertical field, in degrees
     virtual void SetAngle(float degrees);
     virtual QRTMathPointf GetTarget() const;
     virtual void SetTarget(const QRTMathPointf& target); ///< sets the focus as far away; eye and sight stay

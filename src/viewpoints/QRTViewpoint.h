@@ -100,7 +100,7 @@ public:
     int GetPrintingState() const;
     void SetPrintingState(int state);
     void GetGLViewport(int& x, int& y, int& width,
-                       int& height) const; ///< the view's part of the window, from its bottom
+                       int& height) const; ///< its part of the window, from the bottom, over other views; 0: all of it
     void SetGLViewport(int x, int y, int width, int height);
     const QRTInternal::WindowFit* GetWindowFit() const { return _windowFit; } ///< null: it shows the same in every size
     void SetWindowFit(const QRTInternal::WindowFit* fit) { _windowFit = fit; }
