@@ -7,9 +7,14 @@ QRT2DAnnotationTextRep::QRT2DAnnotationTextRep(const float position[2], const QR
                                                QRTAnchorPoint anchor, float size, int option,
                                                const QRTGraphicAttributeSet* textAttributes,
                                                const QRTGraphicAttributeSet* frameAttributes)
-    : _text(new QRT2DAnnotationTextGP(QRTMathPoint2Df(position), text, anchor, size, option, textAttributes,
-                                      frameAttributes))
+    : QRT2DAnnotationTextRep(new QRT2DAnnotationTextGP(QRTMathPoint2Df(position), text, anchor, size, option,
+                                                       textAttributes, frameAttributes))
 {}
+
+QRT2DAnnotationTextRep::QRT2DAnnotationTextRep(QRT2DAnnotationTextGP* text) : _text(text)
+{
+    _bounds.SetInfinite();
+}
 
 QRT2DAnnotationTextRep::QRT2DAnnotationTextRep(const QRT2DAnnotationTextRep& other)
     : QRT2DRep(other), _text(other._text)

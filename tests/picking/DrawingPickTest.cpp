@@ -153,12 +153,23 @@ TEST(DrawingPick, FindsTextsAsThemselves)
         EXPECT_EQ((*best)[best->Size() - 1], texts[i]) << i;
     }
 
-    auto &turned = sheet.Add(new QRT2DBagRep), *const group = new QRT2DBagRep; // nobody can measure these
-    turned.SetMatrix(GetTurn(0.7f, 90, 50));
-    turned.AddChild(*group);
-    const float origin[] = {0, 0};
-    group->AddChild(*makeText(origin));
-    EXPECT_EQ(sheet.Pick(91, 51).GetPathCount(), 1);
+    // In a turned group, also without bounds, as files may have them, and beside a shape that lies far away
+    for (const bool hasBounds : {false, true}) {
+        auto &turned = sheet.Add(new QRT2DBagRep), *const group = new QRT2DBagRep;
+        turned.SetMatrix(GetTurn(0.7f, 90, hasBounds ? -50 : 50));
+        turned.AddChild(*group);
+        const float origin[] = {0, 0};
+        auto* const text = makeText(origin);
+        group->AddChild(*text);
+        if (hasBounds) {
+            auto* const shape = new QRT2DCustomRep(MakeShape(0), {});
+            shape->SetBoundingElement(QRT2DBoundingBox(-80, -70, -80, -70));
+            group->AddChild(*shape);
+        } else {
+            text->ResetBoundingElement();
+        }
+        EXPECT_EQ(sheet.Pick(91, hasBounds ? -49 : 51).GetPathCount(), 1) << hasBounds;
+    }
 }
 
 TEST(DrawingPick, FencesHideWhatLiesOutsideOfThem)
