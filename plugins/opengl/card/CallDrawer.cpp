@@ -169,7 +169,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     constexpr std::uint32_t Pictures = ProgramKind::Textured | ProgramKind::MadeCoordinates;
     kind = look.kind | _manner.viewKind;
     if (_manner.isCapping) {
-        if (!isLitSurface || !look.isClosed || _manner.filling != GL_FILL)
+        if (!isLitSurface || !look.isClosed || look.filling != GL_FILL || _manner.filling != GL_FILL) // wires stay open
             return false;
         kind = look.kind & ~Pictures;
         kind |= side & ProgramKind::Rims ? _manner.viewKind : _manner.viewKind & ProgramKind::Fenced;
