@@ -20,6 +20,7 @@
 #include "reps3d/QRT3DRep.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
 
@@ -243,11 +244,37 @@ void QRTOutlineCullingRender::DrawCutBorder(const QRT3DBoundingGP& surface)
 
 // --- View modes of reps and filters ------------------------------------------------------------------------------------
 
-/// Whether the view lets a rep or a filter below it have this mode.
+/// Whether the view lets a rep or a filter below it have this mode. One without hidden lines doesn't, also where the depths
+/// tell which ones these are.
 bool QRTOutlineCullingRender::MayChange(int mode) const
 {
+    if (_repSavedViewMode & HidingFaces && _support->ViewMode(WithoutHidden))
+        return false;
     return !(_repSavedViewMode & (WithoutHidden | Wireframe | IsoLines | FacesAlone)) &&
            (mode & IsoLines || !(mode & Outlines) || _repSavedViewMode & Outlines);
+}
+
+/// Faces show their colours unless they only hide what lies behind them, whatever the view does with all others.
+bool QRTOutlineCullingRender::ChangesColours(int mode) const
+{
+    return (mode ^ _repSavedViewMode) & HidingFaces && IsMainView();
+}
+
+void QRTOutlineCullingRender::OpenViewMode(int mode)
+{
+    _displayList->SetRepViewMode(mode);
+    if (!ChangesColours(mode))
+        return;
+    const unsigned isShown = mode & HidingFaces ? 0 : 1;
+    _displayList->Open(QRTDisplayList::Bracket::HidingFaces, {isShown, QRTColorMask}, {1 - isShown, QRTColorMask},
+                       QRTDisplayList::Surfaces);
+}
+
+void QRTOutlineCullingRender::CloseViewMode(int mode)
+{
+    if (ChangesColours(mode))
+        _displayList->Close(QRTDisplayList::Bracket::HidingFaces);
+    _displayList->SetRepViewMode(-1);
 }
 
 void QRTOutlineCullingRender::EnterViewMode(int mode)
@@ -257,7 +284,7 @@ void QRTOutlineCullingRender::EnterViewMode(int mode)
     const int shown = mode & IsoLines ? 0 : mode & AnyForm;
     _viewMode = (_viewMode & ~AnyForm) | shown;
     if (shown && _viewModeRep && _displayList)
-        _displayList->SetRepViewMode(mode);
+        OpenViewMode(mode);
     if (mode & Wireframe) {
         _formerPolygonMode = _polygonMode;
         _polygonMode = 1;
@@ -278,7 +305,7 @@ void QRTOutlineCullingRender::LeaveViewMode(int mode, bool isMarked)
     if (mode & Wireframe)
         _polygonMode = std::exchange(_formerPolygonMode, 0);
     if (isMarked && !(mode & IsoLines) && _displayList)
-        _displayList->SetRepViewMode(-1);
+        CloseViewMode(mode);
 }
 
 int QRTOutlineCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
@@ -336,7 +363,7 @@ void QRTOutlineCullingRender::SetFilterRepViewMode(int mode)
     _filterViewMode = mode;
     _repSavedViewMode = _viewMode & AnyForm;
     if (_displayList && _repSavedViewMode & RepsDecide && mode > 0 && MayChange(mode & ~IsoLines))
-        _displayList->SetRepViewMode(mode);
+        OpenViewMode(mode);
 }
 
 void QRTOutlineCullingRender::UnSetFilterRepViewMode()
@@ -345,7 +372,12 @@ void QRTOutlineCullingRender::UnSetFilterRepViewMode()
         return;
     _filterViewModeState = Ending;
     if (_displayList && _repSavedViewMode & RepsDecide && _filterViewMode > 0 && MayChange(_filterViewMode & ~IsoLines))
-        _displayList->SetRepViewMode(-1);
+        CloseViewMode(_filterViewMode);
+}
+
+bool QRTOutlineCullingRender::IsMainView() const
+{
+    return _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
 }
 
 /// Where faces only hide what lies behind them they fill the depths, and show no colour. The planes of the view close what
@@ -353,8 +385,7 @@ void QRTOutlineCullingRender::UnSetFilterRepViewMode()
 void QRTOutlineCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
 {
     QRTCullingRender::BeginDraw(viewpoint, channel);
-    const bool isScene = viewpoint.Is3D() && static_cast<QRT3DViewpoint&>(viewpoint).IsMain3DViewpoint();
-    if (!_displayList || !isScene || !(_viewMode & HidingFaces))
+    if (!_displayList || !IsMainView() || !(_viewMode & HidingFaces))
         return;
     _displayList->Open(QRTDisplayList::Bracket::HidingFaces, {0, QRTColorMask}, {1, QRTColorMask},
                        QRTDisplayList::Surfaces);

@@ -62,7 +62,11 @@ private:
     void DrawCutBorder(const QRT3DBoundingGP& surface);
     bool IsShownAnyway(const QRTGraphicAttributeSet& attributes);
 
+    bool IsMainView() const;
     bool MayChange(int mode) const;
+    bool ChangesColours(int mode) const;
+    void OpenViewMode(int mode); ///< in the display list
+    void CloseViewMode(int mode);
     void EnterViewMode(int mode);
     void LeaveViewMode(int mode, bool isMarked);
 

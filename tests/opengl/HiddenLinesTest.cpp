@@ -303,6 +303,31 @@ TEST_F(HiddenLinePictures, ShowEachPartInItsOwnColour)
     view.AddRep(box);
 }
 
+/// A view without hidden lines has no parts with a view mode of their own, whoever finds its lines.
+TEST_F(HiddenLinePictures, LetPartsShowTheirFaces)
+{
+    const struct
+    {
+        int ofView, ofPart;
+        bool hasInkOnFace, hasInkAtHiddenEdge;
+    } cases[] = {{HidingFaces, 0, false, false},           {HidingFaces, Wireframe, false, true},
+                 {HidingFaces, Shading, true, true},       {Shading | Edges | Outlines, HidingFaces, false, false},
+                 {WithoutHidden, Wireframe, false, false}, {WithoutHidden, Shading, false, false}};
+    const QRTMathPointf betweenWires{3, 1.5f, 2};
+    for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
+        QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+        for (const auto& [ofView, ofPart, hasInkOnFace, hasInkAtHiddenEdge] : cases) {
+            box->SetViewMode(AnyForm, 0, 0);
+            box->SetViewMode(ofPart, 1, 0);
+            support->SetViewMode(AnyForm, 0);
+            Draw(ofView);
+            EXPECT_TRUE(HasInk(seenEdge)) << ofView << ' ' << ofPart;
+            EXPECT_EQ(HasInk(betweenWires), hasInkOnFace) << ofView << ' ' << ofPart;
+            EXPECT_EQ(HasInk(hiddenEdge), hasInkAtHiddenEdge) << ofView << ' ' << ofPart;
+        }
+    }
+}
+
 /// However finely they are divided.
 TEST_F(HiddenLinePictures, DashHiddenCircles)
 {
