@@ -205,6 +205,25 @@ TEST(CutSolids, NeedNoNormals)
     }
 }
 
+/// Also their walls that one nearly sees from the edge.
+TEST(CutSolids, AreAsBrightInsideOut)
+{
+    Pixels pictures[2];
+    for (const bool isInsideOut : {false, true}) {
+        QRT3DRep* const box = Boxes::MakeBoxByNormals(isInsideOut);
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        scene->AddChild(*box);
+        pictures[isInsideOut] = Draw(*scene, {0.2f, 1, -0.2f}, QRTParallelProjection);
+        scene->Destroy();
+    }
+    int differences = 0;
+    for (std::size_t at = 0; at < pictures[0].size(); ++at)
+        differences += std::abs(pictures[0][at] - pictures[1][at]) > 2;
+    EXPECT_EQ(differences, 0);
+}
+
 /// Seen along y, the middle of a box that is cut there, and what stands in and behind it.
 TEST(CutSolids, ShowWhatIsThereWhateverOthersAre)
 {
