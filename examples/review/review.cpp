@@ -321,7 +321,7 @@ bool Review::Save()
     const std::vector<QRT3DBagRep*> selected = _workshop.GetSelection();
     for (QRT3DBagRep* const part : selected)
         part->SetHighlightMode(0, 0);
-    const bool isWritten = QRTWriteVrx(_assembly.scene, (_folder + "/scene.vrx").c_str(), QRTVrxWithCustomReps) == 0;
+    const bool isWritten = QRTWriteVrx(_assembly.scene, (_folder + "/scene.vrx").c_str(), QRTVrxShowAndNoShow) == 0;
     for (QRT3DBagRep* const part : selected)
         part->SetHighlightMode(1, 0);
     return isWritten;

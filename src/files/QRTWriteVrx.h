@@ -14,12 +14,13 @@ class QRTVrxHeader;
 
 // A scene goes into a file, and comes back whole (QRTReadVrx.h):
 //
-//     if (QRTWriteVrx(scene, "pump.vrx", QRTVrxUsual) == 0)
+//     if (QRTWriteVrx(scene, "pump.vrx", QRTVrxShowAndNoShow) == 0)
 //         copy = QRTReadVrx("pump.vrx", QRTVrxUsual);
 //
-// What is highlighted comes back so. Primitives of the application's own classes are left out, as the error stream tells. Filters
-// of layers, planes and scissors come back; sections and all others belong to the running program. So do mirrors and
-// lights that stand in the scene: lights and a camera go along in a QRTVrxHeader, surroundings in the settings
+// With QRTVrxUsual the file holds what is shown alone, and hidden parts are lost. What is highlighted comes back so.
+// Primitives of the application's own classes are left out, as the error stream tells. Filters of layers, planes and
+// scissors come back; sections and all others belong to the running program. So do mirrors and lights that stand in the
+// scene: lights and a camera go along in a QRTVrxHeader, surroundings in the settings
 // (QRTVisInfiniteEnvironment::SaveToSettings).
 //
 // Answers are statuses; 0: done
