@@ -132,6 +132,10 @@ Shape ShapeBuilder::Finish()
     FindSides();
     if (JoinOpenSides())
         FindSides();
+    while (SplitOpenSides()) {
+        SortTriangles();
+        FindSides();
+    }
     MakeClusters();
     Measure();
     _shape.isGlass = _hasGlass && !_isOpaque;
@@ -192,15 +196,21 @@ void ShapeBuilder::FindSides()
     }
 }
 
+/// How far points may have been rounded apart.
+float ShapeBuilder::GetRounding() const
+{
+    constexpr float Share = 1e-6f;
+    float largest = 0;
+    for (int i = 0; i < 3; ++i)
+        largest = std::max({largest, -_shape.box.low[i], _shape.box.high[i]});
+    return Share * largest;
+}
+
 /// Faces whose borders were rounded apart meet again: points of open sides that lie next to each other become one. False:
 /// there are none.
 bool ShapeBuilder::JoinOpenSides()
 {
-    constexpr float RoundingShare = 1e-6f;
-    float largest = 0;
-    for (int i = 0; i < 3; ++i)
-        largest = std::max({largest, -_shape.box.low[i], _shape.box.high[i]});
-    const float tolerance = RoundingShare * largest, cell = 64 * tolerance;
+    const float tolerance = GetRounding(), cell = 64 * tolerance;
     using Cell = std::array<std::int32_t, 3>;
     std::multimap<Cell, std::uint32_t> known;
     std::vector<std::uint32_t> numbers(_shape.points.size(), None); // what becomes of each
@@ -253,6 +263,79 @@ bool ShapeBuilder::JoinOpenSides()
         AddSegment(segment.low, segment.high, segment.curve);
     }
     return true;
+}
+
+/// Faces meet along a straight border also where one of them has more points on it: the triangles of the other one are split
+/// there. False: there are none.
+bool ShapeBuilder::SplitOpenSides()
+{
+    struct OpenSide
+    {
+        std::uint32_t from, to, triangle; // as the triangle runs
+    };
+    std::vector<OpenSide> open;
+    for (const Shape::Side& side : _shape.sides) {
+        if (side.triangles[0] == None || side.triangles[1] != None)
+            continue;
+        const auto [a, b, c] = _shape.triangles[side.triangles[0]];
+        const bool runsAlong = std::pair(side.from, side.to) == std::pair(a, b) ||
+                               std::pair(side.from, side.to) == std::pair(b, c) ||
+                               std::pair(side.from, side.to) == std::pair(c, a);
+        open.push_back({runsAlong ? side.from : side.to, runsAlong ? side.to : side.from, side.triangles[0]});
+    }
+    std::ranges::sort(open, {}, [](const OpenSide& side) { return std::pair(side.from, side.to); });
+
+    const double tolerance = GetRounding();
+    std::vector<std::uint32_t> way; // from the end of a side back to its beginning, over sides of others
+    const auto findWay = [&](const OpenSide& side) {
+        const QRTMathVector origin(_shape.points[side.from]);
+        const QRTMathVector along = QRTMathVector(_shape.points[side.to]) - origin;
+        const double length = along.Length();
+        double left = length;
+        way.assign(1, side.to);
+        while (way.back() != side.from) {
+            const auto others = std::ranges::equal_range(open, way.back(), {}, &OpenSide::from);
+            const auto next = std::ranges::find_if(others, [&](const OpenSide& other) {
+                const QRTMathVector arm = QRTMathVector(_shape.points[other.to]) - origin;
+                const double place = arm * along / length;
+                return place < left && (place > 0 || other.to == side.from) &&
+                       (arm ^ along).Length() <= tolerance * length;
+            });
+            if (next == others.end())
+                return false;
+            left = (QRTMathVector(_shape.points[next->to]) - origin) * along / length;
+            way.push_back(next->to);
+        }
+        return way.size() > 2;
+    };
+
+    std::vector<bool> isSplit(_shape.triangles.size()); // its other sides have their turn later
+    const std::size_t segmentCount = _segments.size();
+    bool isAnySplit = false;
+    for (const OpenSide& side : open) {
+        if (isSplit[side.triangle] || !findWay(side))
+            continue;
+        isAnySplit = isSplit[side.triangle] = true;
+        const auto [a, b, c] = _shape.triangles[side.triangle];
+        const std::uint32_t apex = a ^ b ^ c ^ side.from ^ side.to;
+        _shape.triangles[side.triangle] = {way[1], way[0], apex};
+        for (std::size_t i = 2; i < way.size(); ++i)
+            AddTriangle(way[i], way[i - 1], apex);
+
+        const auto sorted = std::span(_segments).first(segmentCount);
+        const auto getEnds = [](const Segment& segment) { return std::pair(segment.low, segment.high); };
+        const std::pair<std::uint32_t, std::uint32_t> ends = std::minmax({side.from, side.to});
+        const auto segment = std::ranges::lower_bound(sorted, ends, {}, getEnds);
+        if (segment == sorted.end() || getEnds(*segment) != ends)
+            continue;
+        const std::uint32_t curve = std::exchange(segment->curve, None); // the pieces take its place
+        if ((segment->isTurned ? segment->high : segment->low) == side.from)
+            std::ranges::reverse(way);
+        for (std::size_t i = 1; i < way.size(); ++i)
+            AddSegment(way[i - 1], way[i], curve);
+    }
+    std::erase_if(_segments, [](const Segment& segment) { return segment.curve == None; });
+    return isAnySplit;
 }
 
 /// All sides and segments that begin at this point. Segments and uses are sorted by their other end.

@@ -97,7 +97,9 @@ private:
     QRTMathVector GetCross(const Shape::Triangle& triangle) const; ///< along the normal, twice as long as it is large
     void SortTriangles();
     void FindSides();
+    float GetRounding() const;
     bool JoinOpenSides();
+    bool SplitOpenSides();
     void MakeClusters();
     void Grow();
     std::uint32_t* FindPlace(const QRTMathVectorf& point);

@@ -352,6 +352,23 @@ TEST_F(HiddenLines, CutBodiesAreClosed)
     EXPECT_THAT(drawing.GetLength(false, 1), DoubleNear(2 * diagonal + 2 * height + 2 * Side, 0.01));
 }
 
+TEST_F(HiddenLines, FacesMeetWhereOneHasMorePointsOnTheirEdge)
+{
+    Prism cube(4, Side / std::numbers::sqrt2_v<float>, -Side / 2, Side / 2, false);
+    const std::vector<int> top{3, 9, 15}; // the triangle that gets a point in the middle of its first side
+    const int middle = static_cast<int>(cube.points.size());
+    for (int i = 0; i < 3; ++i)
+        cube.points.push_back((cube.points[top[0] + i] + cube.points[top[1] + i]) / 2);
+    const auto found = std::ranges::search(cube.triangles, top).begin();
+    ASSERT_NE(found, cube.triangles.end());
+    found[1] = middle;
+    cube.triangles.insert(cube.triangles.end(), {middle, top[1], top[2]});
+    Add(cube);
+    EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(9 * Side, 0.01));
+    cuts.Append(new QRTMathPlane({0, 0, 0}, {0, 1, 0}));
+    EXPECT_THAT(Draw({50, -40, 30}, {-50, 40, -30}).GetLength(), DoubleNear(7.5 * Side, 0.01)) << "it is hollow";
+}
+
 TEST_F(HiddenLines, ProfilesCutWhatLiesInTheirRecesses)
 {
     AddCube({});
