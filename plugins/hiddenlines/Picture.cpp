@@ -32,6 +32,7 @@ private:
     template <class IsFront>
     bool MayBeSeen(const View& view, const Shape::Side& side, IsFront isFront) const;
     void AddPieces(std::uint32_t part, std::uint32_t side, Search& search, std::vector<Piece>& pieces) const;
+    double GetLastPlace(const View& view, const Piece& piece, bool isForwards) const;
     std::vector<Run> Chain(const View& view, std::span<const Piece> pieces) const;
 
     const bool _withHidden;
@@ -342,6 +343,20 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
     add(seenFrom, 1, false);
 }
 
+/// Cards leave out the last pixel of a line. Where it ends within its side another one may go on, which only ends there as
+/// well: it reaches a pixel further.
+double Picture::GetLastPlace(const View& view, const Piece& piece, bool isForwards) const
+{
+    const double start = isForwards ? piece.begin : piece.end, last = isForwards ? piece.end : piece.begin;
+    if (piece.isHidden || last == 0 || last == 1)
+        return last;
+    const Shape::Side& side = view.GetShape().sides[piece.side];
+    const QRTMathVector from(view.GetPoint(side.from)), way = QRTMathVector(view.GetPoint(side.to)) - from;
+    const double share =
+        _projection.GetPlaceInSpace(from + way * start, from + way * last, 1 + _sizeOfDots / 2 / piece.length);
+    return share > 1 ? std::clamp(start + (last - start) * share, 0.0, 1.0) : last;
+}
+
 std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces) const
 {
     const Shape& shape = view.GetShape();
@@ -379,20 +394,22 @@ std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces)
     const auto follow = [&](std::uint32_t end) {
         const Curve& curve = shape.curves[shape.sides[pieces[end / 2].side].curve];
         Run run{{}, view.GetPart().GetLook(curve), curve.status, pieces[end / 2].isHidden};
-        const auto addPoint = [&](std::uint32_t number) {
-            const Piece& piece = pieces[number / 2];
-            const Shape::Side& side = shape.sides[piece.side];
+        const auto addPoint = [&](std::uint32_t number, double place) {
+            const Shape::Side& side = shape.sides[pieces[number / 2].side];
             const QRTMathVector from(shape.points[side.from]), to(shape.points[side.to]);
-            const double place = number % 2 ? piece.end : piece.begin;
             const QRTMathVector point = place == 1 ? to : from + (to - from) * place;
             run.points.push_back(view.GetPart().position * QRTMathPointf(QRTMathPoint(point.x, point.y, point.z)));
         };
+        const auto getPlace = [&](std::uint32_t number) {
+            return number % 2 ? pieces[number / 2].end : pieces[number / 2].begin;
+        };
         double length = 0;
-        addPoint(end);
-        for (; end != None && !isUsed[end / 2]; end = partners[end ^ 1]) {
+        addPoint(end, getPlace(end));
+        for (std::uint32_t next; end != None && !isUsed[end / 2]; end = next) {
             isUsed[end / 2] = true;
             length += pieces[end / 2].length;
-            addPoint(end ^ 1);
+            next = partners[end ^ 1];
+            addPoint(end ^ 1, next == None ? GetLastPlace(view, pieces[end / 2], end % 2 == 0) : getPlace(end ^ 1));
         }
         if (length > shortest)
             runs.push_back(std::move(run));

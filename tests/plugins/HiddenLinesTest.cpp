@@ -404,6 +404,17 @@ TEST_F(HiddenLines, TouchingPartsShareTheirEdges)
     EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(14 * Side, 0.01));
 }
 
+/// Cards leave out the last pixel of a line.
+TEST_F(HiddenLines, EndAPixelUnderWhatHidesThem)
+{
+    AddCube({});
+    AddCube({Side / 2, 20, Side / 2}); // before it
+    for (const double pixel : {0.0, 0.5}) {
+        sizeOfDots = 2 * pixel;
+        EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(), DoubleNear(7 * Side + pixel, 0.01));
+    }
+}
+
 TEST_F(HiddenLines, AreFoundAfterThePartsEnded)
 {
     AddCube({0, 0, 0});
