@@ -134,7 +134,7 @@ enum QRTDisplayListOpcode : std::uint32_t {
     QRTLeaves = 89,         ///< leaves of blocks; this and the next two only in streams as they were recorded
     QRTBagAsAWhole = 90,    ///< all that a bag draws
     QRTSheetPages = 91,     ///< pages of a drawing
-    QRTCutSolid = 92        ///< begins in a cut: the radius of its bounds, a float
+    QRTCutSolid = 92        ///< begins in a cut: its key in QRTInternal::CutOrder
 };
 
 constexpr bool QRTIsPrimitive(std::uint32_t opcode)

@@ -1,3 +1,4 @@
+#include "clipping/CutOrder.h"
 #include "renders/QRTDisplayList.h"
 #include "reps2d/QRTSheetPage.h"
 #include "reps3d/DrawnLines.h"
@@ -225,7 +226,7 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
         }
         isOpen = true;
         if (written.tellsSolids)
-            entries.AddWithin(std::bit_cast<std::uint32_t>(content.radius), QRTCutSolid);
+            entries.AddWithin(CutOrder::GetKey(content.radius, GetSolidTurn(content.pieces)), QRTCutSolid);
         WritePieces(entries, written, pieces, block.GetMaterial(leaf), level, view);
     }
     if (!isOpen)

@@ -172,6 +172,18 @@ TEST(CutSolids, AreClosedAlsoWhenTheyAreMadeForTheView)
 }
 
 /// As scanners and simple formats give them: the way that triangles turn tells where outside is, though all may lie inside out.
+TEST(CutSolids, AreClosedAlsoWhereABagLendsItsOpacity)
+{
+    QRT3DBagRep* const scene = MakeScene({Cut({{{0, 0, 0}, {0, 1, 0}}})}, false, false);
+    const auto draw = [&] { return Draw(*scene, QRTMathDirectionf(0.3f, 1, -0.5f), QRTParallelProjection); };
+    const Pixels own = draw();
+    QRTRep& placed = *(*(*scene->GetChildren())[0]->GetChildren())[0];
+    placed.SetColorRGBA(0, 0, 0, 110); // of opaque parts it changes nothing
+    placed.SetInheritanceMode(QRTInheritance::Alpha);
+    EXPECT_TRUE(draw() == own);
+    scene->Destroy();
+}
+
 TEST(CutSolids, NeedNoNormals)
 {
     for (const auto& [side, isInsideOut] : {std::pair(1.f, false), {-1.f, false}, {1.f, true}, {-1.f, true}}) {
