@@ -204,7 +204,7 @@ public:
     virtual void Draw3DMarker(QRT3DMarkerGP& marker);             ///< calls ImmediateDraw3DMarker
     virtual void Draw3DLine(QRT3DLineGP& line);                   ///< calls ImmediateDraw3DLine
     virtual void Draw3DIndexedLine(QRT3DIndexedLineGP& line);
-    virtual void Draw3DBufferedIndexedLine(QRT3DIndexedLineGPVBO& line);
+    virtual void Draw3DBufferedIndexedLine(QRT3DIndexedLineGPVBO& line); ///< calls Draw3DIndexedLine
     virtual void Draw3DEdge(QRT3DEdgeGP& edge);
     virtual void Draw3DBufferedEdge(QRT3DEdgeGP& edge); ///< calls Draw3DEdge
     virtual void Draw3DEdges(QRT3DEdgeGP** edges, int count,

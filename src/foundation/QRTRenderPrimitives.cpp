@@ -9,6 +9,7 @@
 #include "primitives2d/QRT2DPolygonGP.h"
 #include "primitives2d/QRT2DQuadStripGP.h"
 #include "primitives2d/QRT2DRectangleGP.h"
+#include "primitives3d/QRT3DIndexedLineGPVBO.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DMirrorGP.h"
@@ -130,7 +131,6 @@ void QRTRender::EndDrawScissor() {}
 // --- 3D --------------------------------------------------------------------------------------------------------------
 
 void QRTRender::Draw3DIndexedLine(QRT3DIndexedLineGP&) {}
-void QRTRender::Draw3DBufferedIndexedLine(QRT3DIndexedLineGPVBO&) {}
 void QRTRender::Draw3DEdge(QRT3DEdgeGP&) {}
 void QRTRender::Draw3DFace(QRT3DFaceGP&) {}
 void QRTRender::Draw3DBufferedFaces(QRT3DFaceGP**, int, int*) {}
@@ -139,6 +139,11 @@ void QRTRender::Draw3DCylinder(QRT3DCylinderGP&, int) {}
 void QRTRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP&) {}
 void QRTRender::DrawLightSource(QRT3DLightSourceGP&) {}
 void QRTRender::DrawDynamicGP(QRTDynamicGP&) {}
+
+void QRTRender::Draw3DBufferedIndexedLine(QRT3DIndexedLineGPVBO& line)
+{
+    Draw3DIndexedLine(line);
+}
 
 void QRTRender::Draw3DMarker(QRT3DMarkerGP& marker)
 {

@@ -16,6 +16,7 @@
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DIndexedLineGPVBO.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps3d/QRT3DFilterBagRep.h"
@@ -148,7 +149,12 @@ TEST(SimplePick, FindsCurvesNextToTheCursor)
     disc->SetGeomEdgesAttribut(Boxes::GetLook(1, 0, 0, 0));
     auto* const line = new QRT3DCustomRep(new QRT3DLineGP(points.data() + 3, Count + 1, 1, QRT3DLineGP::Polyline),
                                           Boxes::GetLook(1, 0, 0, 0));
-    for (QRT3DRep* const rep : std::initializer_list<QRT3DRep*>{disc, line}) {
+    const std::vector<unsigned> places(rim.begin(), rim.end());
+    auto* const onCard =
+        new QRT3DCustomRep(new QRT3DIndexedLineGPVBO(points.data(), Count + 2, Count + 1, places.data(), 0,
+                                                     QRT3DLineGP::Polyline, QRT3DIndexedLineGP::Copied),
+                           Boxes::GetLook(1, 0, 0, 0));
+    for (QRT3DRep* const rep : std::initializer_list<QRT3DRep*>{disc, line, onCard}) {
         PickedView view;
         rep->SetBoundingElement({{0, 0, 0}, Radius + 1, 0});
         view.Add(rep);
