@@ -171,6 +171,8 @@ void QRTOutlineBuilder::AddTesselation(const float* vertices, const int* triangl
                                        const int* strips, const int* stripLengths, int stripCount, const int* fans,
                                        const int* fanLengths, int fanCount, int* owner)
 {
+    if (_mayFacesMove && _isBuilt && _nextTriangle == 0) // the first faces of another picture
+        ClearOutlinesTables();
     Feed feed(*this, vertices, owner);
     for (int i = 0; i < triangleCount; ++i)
         feed.AddTriangle(triangles + 3 * i);

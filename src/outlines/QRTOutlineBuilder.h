@@ -13,11 +13,11 @@ class QRT3DBoundingGP;
 /// doesn't, and the free borders.
 ///
 /// For each picture it gets the same faces in the same order. The first time it keeps their edges, and joins those that
-/// meet; from then on it only looks which way each triangle faces. One thread at a time uses it.
+/// meet; from then on it only looks which way each triangle faces, unless they may move. One thread at a time uses it.
 class QRTOutlineBuilder
 {
 public:
-    QRTOutlineBuilder() = default;
+    explicit QRTOutlineBuilder(bool mayFacesMove = false) : _mayFacesMove(mayFacesMove) {}
     QRTOutlineBuilder(const QRTOutlineBuilder&) = delete;
     QRTOutlineBuilder& operator=(const QRTOutlineBuilder&) = delete;
     virtual ~QRTOutlineBuilder() = default;
@@ -113,6 +113,7 @@ private:
     QRTMathPointf _eye;
     QRTMathVectorf _sight;
     bool _isPerspective = false;
+    const bool _mayFacesMove;
     bool _isBuilt = false;
     float _toleranceScale = 1;
 

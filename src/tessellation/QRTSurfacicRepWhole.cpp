@@ -49,7 +49,7 @@ bool QRTSurfacicRep::HasTransparentFace() const
 QRTOutlineBuilder* QRTSurfacicRep::GetOutlineBuilder()
 {
     if (!_outlineBuilder)
-        _outlineBuilder = std::make_unique<QRTOutlineBuilder>();
+        _outlineBuilder = std::make_unique<QRTOutlineBuilder>(_isEdited);
     return _outlineBuilder.get();
 }
 

@@ -348,30 +348,37 @@ TEST_F(PicturesOfAViewer, ShowWhatIsWrittenIntoABodyThatIsEdited)
         QRTRef<QRTSupport>::Take(createSupport(&GetSupport(), image.Get()))->Draw();
         return image;
     };
-    QRTSurfacicRep* const body = makeBody(0);
-    scene->AddChild(*body);
-    const auto atFirst = draw();
-    body->SetEditMode(1);
-    for (const float height : {4.f, 8.f}) {
-        for (int i = 0; i < body->GeomNumberOfFaces(); ++i) {
-            int allocated, count;
-            float* vertices;
-            body->GeomFace(i)->GetVertices(&allocated, &vertices, &count);
-            vertices[2] = vertices[5] = vertices[8] = height;
-            body->GeomFace(i)->GetVertexBuffer()->ResetStorage();
+    for (const int mode :
+         {QRTViewMode::Shading | 0, QRTViewMode::Shading | QRTViewMode::Outlines, QRTViewMode::HidingFaces | 0}) {
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(mode, 1);
+        QRTSurfacicRep* const body = makeBody(0);
+        scene->AddChild(*body);
+        const auto atFirst = draw();
+        body->SetEditMode(1);
+        for (const float height : {4.f, 8.f}) {
+            for (int i = 0; i < body->GeomNumberOfFaces(); ++i) {
+                int allocated, count;
+                float* vertices;
+                body->GeomFace(i)->GetVertices(&allocated, &vertices, &count);
+                vertices[2] = vertices[5] = vertices[8] = height;
+                body->GeomFace(i)->GetVertexBuffer()->ResetStorage();
+            }
+            const auto edited = draw();
+            EXPECT_GT(CountDifferences(*edited, *atFirst), 100) << mode << ' ' << height;
+            QRTSurfacicRep* const fresh = makeBody(height);
+            scene->RemoveChild(*body);
+            scene->AddChild(*fresh);
+            EXPECT_EQ(CountDifferences(*edited, *draw()), 0) << mode << ' ' << height;
+            fresh->Destroy();
+            scene->AddChild(*body);
         }
         const auto edited = draw();
-        EXPECT_GT(CountDifferences(*edited, *atFirst), 100) << height;
-        QRTSurfacicRep* const fresh = makeBody(height);
+        body->SetEditMode(0);
+        EXPECT_EQ(CountDifferences(*edited, *draw()), 0) << mode;
         scene->RemoveChild(*body);
-        scene->AddChild(*fresh);
-        EXPECT_EQ(CountDifferences(*edited, *draw()), 0) << height;
-        fresh->Destroy();
-        scene->AddChild(*body);
+        body->Destroy();
     }
-    const auto edited = draw();
-    body->SetEditMode(0);
-    EXPECT_EQ(CountDifferences(*edited, *draw()), 0);
 }
 
 TEST_F(PicturesOfAViewer, FillImagesOfTheCaller)
