@@ -17,7 +17,7 @@ public:
     /// What is drawn. It decides where in a picture it comes, and how it is lit.
     enum Type : unsigned {
         PlainType,   ///< marks, texts, drawings: unlit, in front of what has depth, by priority
-        LineType,    ///< unlit, among surfaces
+        LineType,    ///< unlit, among surfaces; those that one sees through never cover it
         SurfaceType, ///< both sides are seen
         SolidType    ///< faces of a closed body, whose normals point outwards: its cuts are closed too
     };

@@ -16,7 +16,7 @@ class QRT3DLineGP : public QRTGraphicPrimitive
 public:
     using QRTGraphicPrimitive::IsAKindOf;
 
-    enum LineType : int { Segments, Polyline, ClosedPolyline };
+    enum LineType : int { Segments, Polyline, ClosedPolyline }; ///< picks tell which segment; a polyline is one piece
     static constexpr int MostPoints = (1 << 27) - 1;
 
     QRT3DLineGP() = default;
