@@ -159,6 +159,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture)
 {
     _painter.Flush();
     _stream = stream;
+    _hidesUnderFaces = false;
     const StreamRule& rule = GetRule(stream);
     _isLit = rule.isLit;
     _painter.KeepOrder(rule.keepsOrder);
@@ -188,6 +189,12 @@ void PassDrawing::ForgetDepths()
     _state.DepthMask(1);
     glClearBufferfv(GL_DEPTH, 0, &Farthest);
     _state.DepthMask(GetRule(_stream).writesDepth);
+}
+
+void PassDrawing::HideUnderFaces(Picture& picture)
+{
+    if (!std::exchange(_hidesUnderFaces, true))
+        _painter.HideUnderFaces(picture.CopyDepths());
 }
 
 bool PassDrawing::KeepsOrder(int stream) const

@@ -58,6 +58,7 @@ public:
     void AddLight(const PassLight& light); ///< one too many is left out
 
     void BeginStream(int stream, bool allInDepth, Picture& picture); ///< that is drawn into
+    void HideUnderFaces(Picture& picture); ///< lines of this stream; call it before the first one
     void EndStream();
     int GetStream() const { return _stream; }
     void ForgetDepths();         ///< in the part of the picture that the view shows
@@ -140,6 +141,7 @@ private:
     GLuint _faceDepths = 0; ///< a copy, for outlines
     bool _isLit = false, _lighting = true, _isSilent = false, _isNearer = false;
     bool _keepsAlpha = false, _outlinesCaps = false, _marksHiddenCaps = false, _areOutlinesExact = false;
+    bool _hidesUnderFaces = false;
 };
 
 } // namespace QRTInternal

@@ -182,6 +182,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind = (kind & ~Pictures) | _manner.shownInstead;
     if (kind & ProgramKind::Outline)
         kind |= _manner.outlineKind;
+    else if (mode == GL_LINES && _manner.offsetFactor > 0)
+        kind |= _manner.lineKind;
     if (mode == GL_LINES && (_manner.joinsLines || look.width > 1.5f || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
     if (isCut)
@@ -219,6 +221,8 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     _applied.look = call.look;
     if (kind & ProgramKind::Rims)
         glUniform1i(program.firstRim, _firstRim);
+    if (kind & ProgramKind::UnderFaces)
+        glUniform3f(program.stepBack, _manner.offsetFactor, _manner.depthPlace[0], _manner.depthPlace[1]);
 
     // Bands of lines are triangles too: they must not step back with the surfaces.
     const bool isCut = call.kind == Call::Cut;

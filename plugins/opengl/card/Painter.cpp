@@ -100,13 +100,32 @@ void Painter::DrawCapOutlines(bool areHidden)
 
 void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
 {
-    const std::uint32_t kind = !depths    ? 0
-                               : isBehind ? ProgramKind::FaceDepths | ProgramKind::BehindFaces
-                                          : ProgramKind::FaceDepths;
-    if (kind == _manner.outlineKind)
+    UseFaceDepths(depths,
+                  !depths    ? 0
+                  : isBehind ? ProgramKind::FaceDepths | ProgramKind::BehindFaces
+                             : ProgramKind::FaceDepths,
+                  0);
+}
+
+void Painter::HideUnderFaces(GLuint depths)
+{
+    UseFaceDepths(depths, 0, depths ? std::uint32_t{ProgramKind::UnderFaces} : 0);
+    GLint samples = 0;
+    glGetIntegerv(GL_SAMPLES, &samples);
+    float place[2] = {0.5f, 0.5f};
+    if (samples > 1)
+        glGetMultisamplefv(GL_SAMPLE_POSITION, 0, place);
+    for (int i = 0; i < 2; ++i)
+        _manner.depthPlace[i] = place[i] - 0.5f;
+}
+
+void Painter::UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind)
+{
+    if (outlineKind == _manner.outlineKind && lineKind == _manner.lineKind)
         return;
     Flush();
-    _manner.outlineKind = kind;
+    _manner.outlineKind = outlineKind;
+    _manner.lineKind = lineKind;
     glActiveTexture(GL_TEXTURE0 + DepthTextureUnit); // nothing else is bound there
     glBindTexture(GL_TEXTURE_2D, depths);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);

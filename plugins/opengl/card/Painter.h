@@ -46,6 +46,7 @@ public:
 
     /// Outlines tell by them what hides them. 0: as depths tell alone.
     void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
+    void HideUnderFaces(GLuint depths); ///< other lines, though faces step back; up to the next ShowFaceDepths
 
     void KeepOrder(bool keep); ///< see CallList
     bool KeepsOrder() const { return _calls.KeepsOrder(); }
@@ -95,6 +96,7 @@ private:
     void Gather();
     void EndRound();
     void UploadView();
+    void UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind);
     std::uint32_t GetViewKind() const; ///< the bits of ProgramKind that follow from the view
     template <class Row>
     GLuint Fill(const std::vector<Row>& rows);

@@ -613,6 +613,34 @@ bool IsHidden()
 }
 #endif
 
+#ifdef UnderFaces
+uniform sampler2D faceDepths;
+uniform vec3 stepBack;                   // of faces, in parts of what they rise within a pixel; where in it their depths were taken
+
+/// Faces step back so that their own edges win. Here the face is taken to its place again, and along its plane to the line's. Where
+/// it ends or bends beside the pixel nobody knows that plane.
+bool IsUnderFace()
+{
+    const float Hair = 4.0 / 16777215, Most = 0.01, Bend = 0.1, Sag = 0.5; // curves don't keep to the triangles of their faces
+    ivec2 pixel = ivec2(gl_FragCoord.xy), last = textureSize(faceDepths, 0) - 1;
+    ivec2 low = max(pixel - 1, 0), high = min(pixel + 1, last);
+    float face = texelFetch(faceDepths, pixel, 0).r;
+    vec2 before = vec2(texelFetch(faceDepths, ivec2(low.x, pixel.y), 0).r, texelFetch(faceDepths, ivec2(pixel.x, low.y), 0).r);
+    vec2 after = vec2(texelFetch(faceDepths, ivec2(high.x, pixel.y), 0).r, texelFetch(faceDepths, ivec2(pixel.x, high.y), 0).r);
+    before = mix(before, 2 * face - after, equal(pixel, ivec2(0))); // tiles show what the whole picture does
+    after = mix(after, 2 * face - before, equal(pixel, last));
+    vec2 slope = (after - before) * 0.5, bend = abs(after - face - (face - before));
+    float rise = max(abs(slope.x), abs(slope.y));
+    if (max(bend.x, bend.y) > Bend * rise + Hair)
+        return false;
+    vec4 line = projection * vec4(point.eye, 1);
+    vec3 place = line.xyz / line.w * 0.5 + 0.5;
+    vec2 aside = place.xy * target.xy + corner.xy - gl_FragCoord.xy;
+    float along = max(dot(slope, aside), dot(slope, aside - stepBack.yz)); // some cards take the mean of all samples
+    return place.z > face - min(stepBack.x * rise, Most) + along + Sag * rise + Hair;
+}
+#endif
+
 #if defined(CapCount) || defined(CapColour)
 flat in uint cutOrder;
 flat in vec4 powers[2];
@@ -718,6 +746,9 @@ void main()
         discard;
 #elif defined(FaceDepths)
     if (point.wall.w > 0 && IsHidden())
+        discard;
+#elif defined(UnderFaces)
+    if (IsUnderFace())
         discard;
 #endif
     vec4 colour = point.colour;
@@ -844,10 +875,10 @@ void main()
 std::string GetShaderStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
-        "Lit",      "Textured",  "MadeCoordinates", "Tinted",       "Cut",        "Fenced",     "Pen",
-        "Symbols",  "Pixels",    "LeafColours",     "Pieces",       "Backs",      "Fronts",     "LeafMaterials",
-        "CapCount", "CapColour", "Normals",         "Facing",       "Shining",    "Levels",     "Outline",
-        "Unlit",    "Rims",      "AtEdges",         "PointColours", "FaceDepths", "BehindFaces"};
+        "Lit",      "Textured",  "MadeCoordinates", "Tinted",       "Cut",        "Fenced",      "Pen",
+        "Symbols",  "Pixels",    "LeafColours",     "Pieces",       "Backs",      "Fronts",      "LeafMaterials",
+        "CapCount", "CapColour", "Normals",         "Facing",       "Shining",    "Levels",      "Outline",
+        "Unlit",    "Rims",      "AtEdges",         "PointColours", "FaceDepths", "BehindFaces", "UnderFaces"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";

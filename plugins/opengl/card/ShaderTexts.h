@@ -35,9 +35,10 @@ struct ProgramKind
         AtEdges = 8388608,       ///< with the two of caps: behind the edges of cuts, and nowhere else
         PointColours = 16777216, ///< of lines: each point has its own
         FaceDepths = 33554432,   ///< with Outline: it knows what lies before it …
-        BehindFaces = 67108864   ///< … and only what is hidden shows
+        BehindFaces = 67108864,  ///< … and only what is hidden shows
+        UnderFaces = 134217728   ///< lines: faces hide them, though these stepped back
     };
-    static constexpr int Count = 27;
+    static constexpr int Count = 28;
     static constexpr int RimsAtOnce = 8; ///< by so many planes
 };
 

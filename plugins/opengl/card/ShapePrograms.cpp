@@ -61,6 +61,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     known.cut = program.GetPlace("cut");
     known.level = program.GetPlace("level");
     known.firstRim = program.GetPlace("firstRim");
+    known.stepBack = program.GetPlace("stepBack");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);
