@@ -170,6 +170,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture)
     SetBlend(rule.blends);
     _state.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     BringNearer(rule.coversSame);
+    BeginDashesTogether(stream == Hidden && _marksHiddenCaps);
     if (allInDepth)
         SetAllInDepth(true);
     if (_outlinesCaps && stream == InDepth)
@@ -180,6 +181,24 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture)
         UpdateView();
         _painter.DrawCapOutlines(stream == Hidden);
     }
+}
+
+/// Where the scene's origin is seen, so that they go with the scene.
+void PassDrawing::BeginDashesTogether(bool on)
+{
+    View::Four dashes = {0, 0, on ? 1.f : 0.f, 0};
+    const std::array<float, 3> origin = _sceneToEye(0, 0, 0);
+    const auto project = [&](int i) {
+        const float* const column = _view.projection + i;
+        return origin[0] * column[0] + origin[1] * column[4] + origin[2] * column[8] + column[12];
+    };
+    constexpr float Farthest = 1e5f; // beyond it pixels are rounded away
+    for (int i = 0; on && i < 2 && project(3) > 0; ++i) {
+        const float pixel = (project(i) / project(3) * 0.5f + 0.5f) * _view.target[i];
+        dashes[i] = std::abs(pixel) < Farthest ? pixel : 0;
+    }
+    if (std::exchange(_view.dashes, dashes) != dashes)
+        UpdateView();
 }
 
 void PassDrawing::ForgetDepths()

@@ -119,6 +119,7 @@ private:
     View::Four GetPlaneInEye(const double* plane) const;
     void UseDepth(bool on);
     void BringNearer(bool on);
+    void BeginDashesTogether(bool on);
     void SetBlend(bool on);
 
     Painter& _painter;

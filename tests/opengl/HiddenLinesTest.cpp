@@ -357,6 +357,23 @@ TEST_F(HiddenLinePictures, DashHiddenCircles)
     circle->Destroy();
 }
 
+/// As edges and outlines do, wherever each of them begins.
+TEST_F(HiddenLinePictures, DashHiddenLinesTogetherThatLieOnOneAnother)
+{
+    const float lines[] = {-4, 1, 0, 4, 1, 0, 3.7f, 1, 0, -4, 1, 0, -3.1f, 1, 0, 4, 1, 0};
+    auto* const rep = new QRT3DCustomRep(new QRT3DLineGP(lines, 6, 1, QRT3DLineGP::Segments), Boxes::edgeLook);
+    rep->SetBoundingElement(QRT3DBoundingSphere({0, 1, 0}, 4, 0)); // in the box
+    view.AddRep(rep);
+    Draw(HidingFaces | HiddenEdges);
+    constexpr int Places = 100;
+    int inked = 0;
+    for (int i = 0; i < Places; ++i)
+        inked += HasInk({-3 + 6.f * static_cast<float>(i) / Places, 1, 0}, 0);
+    EXPECT_NEAR(inked, Places * 0.55, Places * 0.15);
+    view.RemoveRep(rep);
+    rep->Destroy();
+}
+
 /// A round side is nearly seen from its edge where it turns away, and would cover its own outline.
 TEST_F(HiddenLinePictures, ShowBothSidesOfACylinderFromAllAround)
 {

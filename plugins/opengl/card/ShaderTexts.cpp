@@ -32,6 +32,7 @@ layout(std140) uniform View
     vec4 levelPlane;                    // how far before the eye that chose the levels of detail a point lies
     vec4 levelRule;                     // the deviation that can't be seen one before it, more for a radius, 1 / eye's scale;
                                         // and how far outlines come nearer, below 0 from their own place
+    vec4 dashes;                        // of hidden lines: the pixel where all begin, and whether they do
     vec4 roundPlace, roundAxis, roundRange; // see RoundCut
     vec4 fences[2 * MaxFences];         // two columns each: from the eye's frame into the polygon's
     vec4 fenceCircles[MaxFences];       // the middle, and the squares of the radii within and round the polygon
@@ -762,7 +763,7 @@ void main()
 #ifdef Pen
     vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy;
     if (pen.y != 65535) {
-        vec2 since = (here - patternStart) * sign(along);
+        vec2 since = dashes.z != 0 ? here - dashes.xy : (here - patternStart) * sign(along);
         float place = abs(along.x) * 1.001 >= abs(along.y) ? since.x : since.y; // a diagonal doesn't waver
         const float Quarter = 0.25;      // lines begin at pixels' edges or middles: either way none of their bits does
         if ((int(pen.y) >> (int(floor((place + Quarter) / pen.z)) & 15) & 1) == 0)

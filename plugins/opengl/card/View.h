@@ -124,6 +124,9 @@ struct View
     Four glow = {0, 0, 0, 0};        ///< of things: how strongly by their shine, and by themselves
     Four levelPlane = {0, 0, -1, 0}; ///< how far before the eye that chose the levels of detail a point lies
     Four levelRule = {0, 0, 1, 0}; ///< the deviation that can't be seen one before it, see QRTLeafView; 1 / eye's scale
+    /// Of hidden lines: where in the picture all of them begin, and whether they do. Then those of an edge and of an outline that
+    /// lie on one another fall together.
+    Four dashes = {0, 0, 0, 0};
     /// Round cuts, see RoundCut: a point of the axis, its direction, and the rest.
     Four roundPlace = {}, roundAxis = {}, roundRange = {0, 1e30f, 0, 0};
     Four fences[2 * MaxFences] = {};
