@@ -61,10 +61,8 @@ private:
     void AddTriangles(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer, const float* vertices)
     {
         const unsigned vertexFloats = FloatsOfVertex * buffer.GetNumberOfVertices();
-        const float *const ofAll = _ignoresNormals ? nullptr : face.GetNormal(), *const normals =
-                                                                                     _ignoresNormals
-                                                                                         ? nullptr
-                                                                                         : buffer.GetNormals();
+        const float* const ofAll = _ignoresNormals ? nullptr : face.GetNormal();
+        const float* const normals = _ignoresNormals ? nullptr : buffer.GetNormals();
         const unsigned normalFloats = normals ? FloatsOfVertex * buffer.GetNumberOfNormals() : 0;
         const auto getNormal = [&](unsigned i) { return QRTMathVector(QRTMathVectorf(normals + i)); };
         ForEachTriangle(face, [&](unsigned i, unsigned j, unsigned k, int) {

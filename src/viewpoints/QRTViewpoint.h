@@ -101,7 +101,7 @@ public:
     void SetPrintingState(int state);
     void GetGLViewport(int& x, int& y, int& width,
                        int& height) const; ///< its part of the window, from the bottom, over other views; 0: all of it
-    void SetGLViewport(int x, int y, int width, int height);
+    void SetGLViewport(int x, int y, int width, int height); ///< in pixels; a viewer that gets the view forgets it
     const QRTInternal::WindowFit* GetWindowFit() const { return _windowFit; } ///< null: it shows the same in every size
     void SetWindowFit(const QRTInternal::WindowFit* fit) { _windowFit = fit; }
     int GetPriority() const; ///< -1000 to 1000: views are drawn in ascending order

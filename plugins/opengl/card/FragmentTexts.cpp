@@ -1,0 +1,451 @@
+// What shapes become in each pixel: their light, pictures and patterns, and what cuts or hides them.
+
+#include "opengl/card/ShaderTexts.h"
+
+namespace QRTInternal {
+
+namespace {
+
+/// Planes, cuts and fences.
+const char* const CutText = R"(
+uniform samplerBuffer cuts;              // two texels a node: see CutNode. Then what is being closed: see View
+#ifdef Fenced
+bool IsFencedOff(vec3 place)                     // a ray to the right crosses the border of a prism an odd number of times, or not
+{
+    int count = int(counts.y), end;
+    for (int first = 0; first < count; first = end) {
+        int fence = int(fencePoints[first].z);
+        end = int(fencePoints[first].w);
+        vec4 eye = vec4(place, 1), circles = fenceCircles[fence];
+        vec2 here = vec2(dot(fences[2 * fence], eye), dot(fences[2 * fence + 1], eye)), off = here - circles.xy;
+        float distance = dot(off, off);
+        bool inside = distance < circles.z;
+        for (int at = inside || distance > circles.w ? end : first; at < end; ++at) {
+            vec2 a = fencePoints[at].xy, b = fencePoints[at + 1 == end ? first : at + 1].xy;
+            if ((a.y > here.y) != (b.y > here.y) && here.x < a.x + (b.x - a.x) * (here.y - a.y) / (b.y - a.y))
+                inside = !inside;
+        }
+        if (!inside)
+            return true;
+    }
+    return false;
+}
+#endif
+
+bool IsCutOff(vec3 place)
+{
+#ifdef Cut
+    float hair = 4e-6 * length(place);   // faces that lie in a plane stay, whole
+    for (int i = 0; i < int(counts.x); ++i)
+        if (dot(planes[i], vec4(place, 1)) < -hair)
+            return true;
+    int node = counts.z > 0 ? 0 : -1;
+    float off = length(cross(place - roundPlace.xyz, roundAxis.xyz));
+    if (off > roundRange.y)
+        return true;
+    if (off < roundRange.x)
+        node = int(roundRange.z);
+    for (int steps = 0; node >= 0 && steps < int(counts.z); ++steps) {
+        vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
+        node = int(dot(plane, vec4(place, 1)) > hair ? ways.x : ways.y);
+    }
+    if (node == -2)
+        return true;
+#endif
+#ifdef Fenced
+    if (IsFencedOff(place))
+        return true;
+#endif
+    return false;
+}
+
+/// Where a way from a place into the picture leaves the last of the cap's planes behind, in parts of the way.
+vec4 FindCap(vec3 place, vec3 way, out float farthest)
+{
+    vec4 last = vec4(0);
+    farthest = -1e38;
+    for (int i = 0; i < int(closing.x); ++i) {
+        vec4 plane = texelFetch(cuts, 2 * int(counts.z) + i);
+        float part = -dot(plane, vec4(place, 1)) / dot(plane.xyz, way);
+        if (part > farthest) {
+            farthest = part;
+            last = plane;
+        }
+    }
+    return last;
+}
+
+bool IsBeforeCap(vec3 place)
+{
+    for (int i = 0; i < int(closing.x); ++i)
+        if (dot(texelFetch(cuts, 2 * int(counts.z) + i), vec4(place, 1)) > 0)
+            return true;
+    return false;
+}
+)";
+
+const char* const FragmentText = R"(
+in Point
+{
+    vec3 eye;
+#ifdef Lit
+    vec3 normal;
+#endif
+#ifdef Textured
+    vec3 coordinates;
+#endif
+    PointColour;
+    HoleBeside
+} point;
+)";
+
+const char* const PaintText = R"(
+layout(location = 0) out vec4 result;
+#ifdef CapCount
+layout(location = 1) out vec4 higherPowers;
+#endif
+
+#ifdef LeafMaterials                     // see MaterialRow
+uniform samplerBuffer materials;
+flat in int material;
+vec4 ambient, diffuse, specular;
+float opacity;
+#else
+#ifdef Lit
+uniform vec4 ambient, diffuse;           // of the surface; 1 behind: times the leaf's colour
+uniform vec4 specular;                   // and the shininess
+#endif
+uniform float opacity;
+#endif
+uniform float isClosed;                  // 1: the surface is that of a solid
+
+#ifdef Textured
+uniform sampler2D picture;
+uniform int pictureRule;                 // see TextureRule
+#endif
+#ifdef MadeCoordinates
+uniform mat4 pictureFrame;               // from the eye's frame, or the pixels of a reflection, to the coordinates
+uniform int reflects;
+#endif
+#ifdef Pen
+uniform vec4 pen;
+flat in vec4 middle;
+flat in vec2 patternStart;               // in pixels, as the ends
+#endif
+#ifdef Symbols
+uniform int symbol[32];                  // rows of bits, the highest row first
+flat in vec2 symbolMiddle;
+#endif
+
+#if defined(CapColour) || defined(Rims)
+float GetDepth(uint cutOrder)            // by which the solid on top wins; below a half
+{
+    return uintBitsToFloat(0x00800000u + cutOrder);
+}
+#endif
+#ifdef Rims
+uniform sampler2D tops;                  // the depth of what is on top
+flat in vec3 outwards;
+flat in uint rimOrder;
+#endif
+#ifdef AtEdges
+uniform sampler2D edgeDepths;
+#endif
+
+#ifdef FaceDepths
+uniform sampler2D faceDepths;
+
+vec3 FindFace(vec2 pixel)                // the place that is seen there
+{
+    vec3 seen = vec3((pixel - corner.xy) / target.xy, texelFetch(faceDepths, ivec2(pixel), 0).r) * 2 - 1;
+    float z = (projection[3][2] - seen.z * projection[3][3]) / (seen.z * projection[2][3] - projection[2][2]);
+    vec2 place = seen.xy * (projection[2][3] * z + projection[3][3]) - projection[2].xy * z - projection[3].xy;
+    return vec3(place / vec2(projection[0][0], projection[1][1]), z);
+}
+
+/// What fills a hole stands before its rim by as much as the wall lies behind its triangles. What lies flat on the rim hides it,
+/// though it be as thin. The face one pixel farther out of the hole tells which it is.
+bool IsHidden()
+{
+    vec4 here = projection * vec4(point.eye, 1), ahead = projection * vec4(point.eye + point.outwards * point.wall.w, 1);
+    if (texelFetch(faceDepths, ivec2(gl_FragCoord.xy), 0).r >= here.z / here.w * 0.5 + 0.5)
+        return false;
+    vec2 step = (ahead.xy / ahead.w - here.xy / here.w) * target.xy;
+    step /= max(max(abs(step.x), abs(step.y)), 1e-9);
+    vec3 face = FindFace(gl_FragCoord.xy), before = face - point.eye, along = FindFace(gl_FragCoord.xy + step) - face;
+    mat2x3 across = mat2x3(point.wall.xyz, point.outwards);
+    vec2 place = before * across, way = along * across;
+    return abs(place.x * way.y - place.y * way.x) > 2 * point.wall.w * abs(way.y);
+}
+#endif
+
+#ifdef UnderFaces
+uniform sampler2D faceDepths;
+uniform vec3 stepBack;                   // of faces, in parts of what they rise within a pixel; where in it their depths were taken
+
+/// Faces step back so that their own edges win. Here the face is taken to its place again, and along its plane to the line's. Where
+/// it ends or bends beside the pixel nobody knows that plane.
+bool IsUnderFace()
+{
+    const float Hair = 4.0 / 16777215, Most = 0.01, Bend = 0.1, Sag = 0.5; // curves don't keep to the triangles of their faces
+    ivec2 pixel = ivec2(gl_FragCoord.xy), last = textureSize(faceDepths, 0) - 1;
+    ivec2 low = max(pixel - 1, 0), high = min(pixel + 1, last);
+    float face = texelFetch(faceDepths, pixel, 0).r;
+    vec2 before = vec2(texelFetch(faceDepths, ivec2(low.x, pixel.y), 0).r, texelFetch(faceDepths, ivec2(pixel.x, low.y), 0).r);
+    vec2 after = vec2(texelFetch(faceDepths, ivec2(high.x, pixel.y), 0).r, texelFetch(faceDepths, ivec2(pixel.x, high.y), 0).r);
+    before = mix(before, 2 * face - after, equal(pixel, ivec2(0))); // tiles show what the whole picture does
+    after = mix(after, 2 * face - before, equal(pixel, last));
+    vec2 slope = (after - before) * 0.5, bend = abs(after - face - (face - before));
+    float rise = max(abs(slope.x), abs(slope.y));
+    if (max(bend.x, bend.y) > Bend * rise + Hair)
+        return false;
+    vec4 line = projection * vec4(point.eye, 1);
+    vec3 place = line.xyz / line.w * 0.5 + 0.5;
+    vec2 aside = place.xy * target.xy + corner.xy - gl_FragCoord.xy;
+    float along = max(dot(slope, aside), dot(slope, aside - stepBack.yz)); // some cards take the mean of all samples
+    return place.z > face - min(stepBack.x * rise, Most) + along + Sag * rise + Hair;
+}
+#endif
+
+#if defined(CapCount) || defined(CapColour)
+flat in uint cutOrder;
+flat in vec4 powers[2];
+#endif
+#ifdef CapColour
+uniform sampler2DArray sums;             // of the powers, of all solids that hold the point
+
+/// Whether this solid is one of them. Up to seven are known by these sums: their numbers are the roots of a polynomial, so that the
+/// last coefficient is 0 for the others alone. Newton's identities tell it. Where there are more, all that end there pass for them.
+bool HoldsCap()
+{
+    const int Prime = int(CutPrime), Most = 7, Turns = 1025; // more than sums reach below 0
+    int others[8], coefficients[8];
+    for (int i = 0; i < 8; ++i)
+        others[i] = int(texelFetch(sums, ivec3(gl_FragCoord.xy, i / 4), 0)[i % 4] - powers[i / 4][i % 4]);
+    int last = others[0] + 1;
+    if (last < 1 || last > Most)
+        return last > Most;
+    coefficients[0] = 1;
+    for (int k = 1; k <= last; ++k) {
+        others[k] = (others[k] + Prime * Turns) % Prime;
+        int sum = 0;
+        for (int i = 1; i <= k; ++i)
+            sum += coefficients[k - i] * (i % 2 != 0 ? others[i] : Prime - others[i]);
+        coefficients[k] = sum % Prime * Inverses[k] % Prime;
+    }
+    return coefficients[last] == 0;
+}
+#endif
+
+#ifdef Lit
+vec3 Light(vec3 colour, vec3 normal)
+{
+    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye);
+    vec3 own = ambient.rgb * mix(vec3(1), colour, ambient.a), lit = own * ambientLight.rgb;
+    vec3 matt = diffuse.rgb * mix(vec3(1), colour, diffuse.a);
+    int i = 0;
+    for (; i < int(counts.w); ++i) {
+        vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * point.eye, towards = normalize(way);
+        float inCone = dot(-towards, lightCones[i].xyz), far = length(way);
+        if (inCone < lightCones[i].w)
+            continue;
+        vec4 fades = lightFades[i];
+        float strength = lightPlaces[i].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
+        if (fades.w > 0)
+            strength *= pow(max(inCone, 0), fades.w);
+        float share = max(dot(normal, towards), 0);
+        float shine = share > 0 ? pow(max(dot(reflect(-towards, normal), sight), 0), specular.a) : 0;
+        lit += strength * (lightColours[i].rgb * matt * share + lightShines[i].rgb * specular.rgb * shine);
+    }
+    for (; i < int(ambientLight.a); ++i)
+        lit += lightColours[i].rgb * matt * max(dot(normal, lightPlaces[i].xyz), 0);
+    return lit;
+}
+#endif
+
+void main()
+{
+#if defined(Lit) || defined(MadeCoordinates)
+    vec3 lie = cross(dFdx(point.eye), dFdy(point.eye));           // turned to who looks
+    vec3 normal = normalize(lie);
+#endif
+#ifdef Lit
+    bool hasNormal = any(greaterThan(abs(point.normal), vec3(2 * NoNormal)));
+    bool turnsAway = hasNormal ? dot(point.normal, lie) < 0 : gl_FrontFacing == point.normal.z < 0;
+    normal = normalize(hasNormal ? point.normal : turnsAway ? -lie : lie);
+    vec3 place = point.eye - normal * (isClosed * 8e-6 * length(point.eye)); // a face in a plane goes with its body
+#else
+    vec3 place = point.eye;
+#endif
+#if defined(AtEdges)
+    float edge = texelFetch(edgeDepths, ivec2(gl_FragCoord.xy), 0).r;
+    if (edge == 1 || gl_FragCoord.z < edge)
+        discard;
+#elif defined(CapCount) || defined(CapColour)
+    if (IsBeforeCap(place))
+        discard;                         // only what the planes keep, whatever else is cut: all bodies end there
+#if defined(Fenced) || !defined(CapCount)
+    vec3 way = projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
+    float back;
+    vec3 cap = FindCap(point.eye, way, back).xyz;
+#endif
+#ifdef Fenced
+    vec3 onCap = point.eye + way * back, hair = cap * 4e-5 * length(onCap);    // fences within the cut: is the cap inside?
+    if (IsFencedOff(onCap - hair) && IsFencedOff(onCap + hair))                // one may stand in the plane itself
+        discard;
+#endif
+#elif defined(Rims)
+    vec3 hair = outwards * 4e-5 * length(point.eye);
+    if (IsCutOff(place + hair) == IsCutOff(place - hair))
+        discard;                         // another plane cut it before
+    const float Behind = 0.02, Farthest = 0.99999;     // more than surfaces step back
+    bool isCovered = closing.x > 0 && texelFetch(tops, ivec2(gl_FragCoord.xy), 0).r < GetDepth(rimOrder);
+    gl_FragDepth = isCovered ? min(gl_FragCoord.z + Behind, Farthest) : gl_FragCoord.z;
+    result = vec4(point.colour.rgb, 1);
+    return;
+#else
+    if (IsCutOff(place))
+        discard;
+#endif
+#ifdef BehindFaces
+    if (point.wall.w > 0 && !IsHidden())
+        discard;
+#elif defined(FaceDepths)
+    if (point.wall.w > 0 && IsHidden())
+        discard;
+#elif defined(UnderFaces)
+    if (IsUnderFace())
+        discard;
+#endif
+    vec4 colour = point.colour;
+#ifdef LeafMaterials
+    ambient = texelFetch(materials, 4 * material);
+    diffuse = texelFetch(materials, 4 * material + 1);
+    specular = texelFetch(materials, 4 * material + 2);
+    opacity = texelFetch(materials, 4 * material + 3).x;
+#endif
+
+#ifdef Pen
+    vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy;
+    if (pen.y != 65535) {
+        vec2 since = dashes.z != 0 ? here - dashes.xy : (here - patternStart) * sign(along);
+        float place = abs(along.x) * 1.001 >= abs(along.y) ? since.x : since.y; // a diagonal doesn't waver
+        const float Quarter = 0.25;      // lines begin at pixels' edges or middles: either way none of their bits does
+        if ((int(pen.y) >> (int(floor((place + Quarter) / pen.z)) & 15) & 1) == 0)
+            discard;
+    } else if (pen.x > 2.5) {            // round ends
+        here -= middle.xy;
+        float size = dot(along, along), part = size > 0 ? clamp(dot(here, along) / size, 0, 1) : 0;
+        if (distance(here, along * part) > pen.x * 0.5 + 0.2)
+            discard;
+    }
+#endif
+#ifdef Symbols
+    vec2 aside = gl_FragCoord.xy - corner.xy - symbolMiddle;
+    ivec2 cell = ivec2((vec2(aside.x, -aside.y) + target.z * 0.5) * SymbolSize / target.z);
+    if ((symbol[cell.y] >> cell.x & 1) == 0)
+        discard;
+#endif
+
+#ifdef Lit
+#if defined(CapCount)
+    result = turnsAway ? powers[0] : -powers[0];
+    higherPowers = turnsAway ? powers[1] : -powers[1];
+    return;
+#elif defined(CapColour)
+    if (!turnsAway)
+        discard;
+    gl_FragDepth = HoldsCap() ? GetDepth(cutOrder) : 0.5 + 0.5 * gl_FragCoord.z;
+#ifdef Unlit
+    result = vec4(colour.rgb, 1);
+#elif defined(Shining)
+    result = vec4(0, 0, 0, 1);           // a whole face that throws the light into the eye would blind it
+#elif defined(Normals)
+    result = vec4(cap * 0.5 + 0.5, 1);
+#elif defined(Facing)
+    result = vec4(0, abs(dot(cap, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(point.eye))), 0, 1);
+#else
+    result = vec4(Light(colour.rgb, cap), max(colour.a * opacity, target.w));
+#endif
+    return;
+#elif defined(Backs)
+    if (!turnsAway)
+        discard;
+#elif defined(Fronts)
+    if (turnsAway)
+        discard;
+#endif
+    // Where a solid bends away from the eye, pixels of its far side come through: they look like those beside them. Solids
+    // that lie inside out are too dark there: it is but a few degrees.
+    const float Edgewise = 0.1;
+    if (turnsAway && (isClosed == 0 || -dot(normal, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye)) > Edgewise))
+        normal = -normal;
+#ifdef Normals
+    result = vec4(normal * 0.5 + 0.5, 1);
+    return;
+#endif
+#ifdef Shining
+    vec3 shown = diffuse.rgb == vec3(0) ? ambient.rgb * mix(vec3(1), colour.rgb, ambient.a) * glow.y : vec3(0);
+    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye);
+    for (int i = 0; i < int(counts.w); ++i) {
+        vec3 towards = normalize(lightPlaces[i].xyz - lightPlaces[i].w * point.eye);
+        if (dot(normal, towards) > 0 && dot(-towards, lightCones[i].xyz) >= lightCones[i].w)
+            shown += glow.x * lightShines[i].rgb * specular.rgb * pow(max(dot(reflect(-towards, normal), sight), 0), specular.a);
+    }
+    result = vec4(shown / max(1, max(shown.r, max(shown.g, shown.b))), 1);       // the strongest keep their hue too
+    return;
+#endif
+#ifdef Facing
+    result = vec4(0, abs(dot(normal, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(point.eye))), 0, 1);
+    return;
+#endif
+    colour.rgb = Light(colour.rgb, normal);
+#endif
+    colour.a *= opacity;
+
+#ifdef Textured
+    vec2 at = point.coordinates.xy;
+#ifdef MadeCoordinates
+    if (pictureRule == 4) {
+        at = (pictureFrame * gl_FragCoord).xy;
+    } else if (reflects != 0) {
+        vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(point.eye);
+        vec3 mirrored = reflect(sight, normal) + vec3(0, 0, 1);
+        at = mirrored.xy / (2 * length(mirrored)) + 0.5;
+    } else {
+        at = (pictureFrame * vec4(point.eye, 1)).xy;
+    }
+#endif
+    vec4 texel = texture(picture, at);
+    if (pictureRule == 4)
+        colour.rgb = mix(colour.rgb, texel.rgb, 0.9);
+    else if (pictureRule == 0)
+        colour.rgb = texel.rgb;
+    else if (pictureRule == 1)
+        colour.rgb *= texel.rgb;
+    else if (pictureRule == 2)
+        colour *= texel;
+    else
+        colour = texel;
+#endif
+#ifdef Pixels
+    if (colour.a == 0)
+        discard;
+#endif
+    result = vec4(colour.rgb, max(colour.a, target.w));
+}
+)";
+
+} // namespace
+
+std::string GetCutText()
+{
+    return CutText;
+}
+
+std::string GetFragmentShader(std::uint32_t kind)
+{
+    return GetShaderStart(kind) + FragmentText + CutText + PaintText;
+}
+
+} // namespace QRTInternal
