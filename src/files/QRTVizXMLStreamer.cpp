@@ -172,25 +172,24 @@ void QRTVizXMLStreamer::PopMatrix()
         _matrices.pop_back();
 }
 
-/// A forced material counts in any case, an inherited one where the rep above leaves the choice.
+/// A forced material counts in any case, an inherited one where none is above.
 void QRTVizXMLStreamer::PushMaterial(QRTGraphicMaterial* material, _XMLMaterialInheritance inheritance)
 {
-    _materials.push_back({material, inheritance});
-    if (!_current.material || inheritance == QRTXMLForcedMaterial ||
-        (inheritance == QRTXMLInheritedMaterial && _current.inheritance == QRTXMLOwnMaterial))
-        _current = _materials.back();
+    const Material above = _materials.empty() ? Material() : _materials.back();
+    const bool counts = !above.material || inheritance == QRTXMLForcedMaterial ||
+                        (inheritance == QRTXMLInheritedMaterial && above.inheritance == QRTXMLOwnMaterial);
+    _materials.push_back(counts ? Material{material, inheritance} : above);
 }
 
 void QRTVizXMLStreamer::PopMaterial()
 {
     if (!_materials.empty())
         _materials.pop_back();
-    _current = _materials.empty() ? Material() : _materials.back();
 }
 
 QRTGraphicMaterial* QRTVizXMLStreamer::GetCurrentMaterial() const
 {
-    return _current.material;
+    return _materials.empty() ? nullptr : _materials.back().material;
 }
 
 void QRTVizXMLStreamer::ConvertIndexedColorToRGBColor(unsigned index, RGBAStruct& color) const

@@ -145,8 +145,7 @@ private:
     QRTRef<QRTVizVertexBuffer> _vertexBuffer;
     unsigned _vertexCount = 0;
     std::vector<QRT4x4Matrix> _matrices;
-    std::vector<Material> _materials;
-    Material _current;
+    std::vector<Material> _materials; // in force at each level
     Inherited _inherited;
     std::string _text;
     std::size_t _position = 0;

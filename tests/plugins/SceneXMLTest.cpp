@@ -5,6 +5,7 @@
 #include "files/QRTVizXMLStreamer.h"
 #include "files/QRTXMLServices.h"
 #include "geometry/QRT4x4Matrix.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -236,6 +237,22 @@ TEST(XMLLights, ComeBack)
     EXPECT_EQ(QRTWriteXMLLight(light, element.Get(), ForXAML), E_NOTIMPL);
     read->Destroy();
     light->Destroy();
+}
+
+/// As pictures show them.
+TEST(XMLMaterials, HoldForAllBelow)
+{
+    QRTVizXMLStreamer streamer(ForK);
+    QRTGraphicMaterial first, second;
+    streamer.PushMaterial(&first, QRTXMLInheritedMaterial);
+    streamer.PushMaterial(&second, QRTXMLInheritedMaterial);
+    streamer.PushMaterial(&second, QRTXMLForcedMaterial);
+    EXPECT_EQ(streamer.GetCurrentMaterial(), &second);
+    streamer.PopMaterial();
+    EXPECT_EQ(streamer.GetCurrentMaterial(), &first) << "also beside the group that has another one";
+    streamer.PopMaterial();
+    streamer.PopMaterial();
+    EXPECT_EQ(streamer.GetCurrentMaterial(), nullptr);
 }
 
 TEST(XMLArrays, AreTextAndBack)
