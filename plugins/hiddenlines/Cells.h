@@ -49,7 +49,7 @@ struct Projection
     }
 };
 
-using Corners = std::array<QRTMathVectorf, 3>;  // of a triangle in camera space
+using Corners = std::array<QRTMathVector, 3>;   // of a triangle in camera space
 using Outline = std::array<QRTMathVector2D, 3>; // … and on the picture, in cells
 
 /// What something takes up of the picture, in cells, and of the depth.
@@ -81,9 +81,9 @@ public:
     int Find(double position, int axis) const { return Clamp((position - _corner[axis]) * _perLength[axis]); }
 
     /// Where a point lies on the picture, in cells.
-    QRTMathVector2D Place(const QRTMathVectorf& point) const
+    QRTMathVector2D Place(const QRTMathVector& point) const
     {
-        const QRTMathVector2D place = _projection.Project(QRTMathVector(point));
+        const QRTMathVector2D place = _projection.Project(point);
         return {(place.x - _corner.x) * _perLength[0], (place.y - _corner.y) * _perLength[1]};
     }
     /// Nothing: some of it lies behind the eye.

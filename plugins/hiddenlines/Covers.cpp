@@ -160,7 +160,7 @@ void Covers::Fill(Patch& patch, const Portion& portion, PlacedPoints& points) co
             for (int i = 0; i < 3; ++i) {
                 const PlacedPoints::Point& point = points.Get(view, shape.triangles[t][i]);
                 outline[i] = point.inCells;
-                depth = std::max(depth, -point.place.z);
+                depth = std::max(depth, point.depth);
             }
             if (facing.isSteep) { // tolerances count along the normal
                 _cells.ForEachBelow(outline, touch);
@@ -172,8 +172,8 @@ void Covers::Fill(Patch& patch, const Portion& portion, PlacedPoints& points) co
         for (std::uint32_t s = cluster.sides; s < next.sides; ++s) {
             const auto [first, second] = shape.sides[s].triangles;
             if (first != None && (second == None || view.GetFacing(first).isFront != view.GetFacing(second).isFront))
-                _cells.ForEachAlong(projection.Project(QRTMathVector(view.GetPoint(shape.sides[s].from))),
-                                    projection.Project(QRTMathVector(view.GetPoint(shape.sides[s].to))), touch);
+                _cells.ForEachAlong(projection.Project(view.GetPoint(shape.sides[s].from)),
+                                    projection.Project(view.GetPoint(shape.sides[s].to)), touch);
         }
     }
 }

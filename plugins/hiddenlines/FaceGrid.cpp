@@ -71,7 +71,7 @@ bool Search::MayHidePart(const Face& face)
     if (isOwn ? shape.isConvex && !_withBacks : IsBeside(face.part))
         return false;
     const Shadow& shadow = GetShadow(face);
-    if (view.GetLeast(shadow.normal, shape.box) >= shadow.offset - _grid._tolerance)
+    if (view.GetLeast(shadow.normal, shape.box) >= shadow.offset - shadow.tolerance)
         return false;
     const bool isPerspective = _grid._covers.GetCells().GetProjection().isPerspective;
     return std::ranges::all_of(shadow.sides, [&](const QRTMathVector& side) {
@@ -87,7 +87,8 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
 {
     const Cells& cells = _grid._covers.GetCells();
     const Projection& projection = cells.GetProjection();
-    const Line line{stretch, projection.GetRay(stretch.from), projection.GetRay(stretch.to)};
+    const Line line{stretch, projection.GetRay(stretch.from), projection.GetRay(stretch.to),
+                    std::max(GetTolerance(stretch.from), GetTolerance(stretch.to))};
     const auto getPlaceInSpace = [&](double onPicture) {
         return projection.GetPlaceInSpace(stretch.from, stretch.to, onPicture);
     };
@@ -148,8 +149,7 @@ const Search::Shadow& Search::GetShadow(const Face& face)
         return shadow;
     const Projection& projection = _grid._covers.GetCells().GetProjection();
     const View& view = _grid._views[face.part];
-    const Corners rounded = view.GetCorners(face.triangle);
-    const std::array corners{QRTMathVector(rounded[0]), QRTMathVector(rounded[1]), QRTMathVector(rounded[2])};
+    const Corners corners = view.GetCorners(face.triangle);
     QRTMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
     const double facing = projection.GetFacing(normal, corners[0]);
     const double turn = facing < 0 ? -1 : facing > 0 ? 1 : 0; // 0: it hides nothing
@@ -157,6 +157,7 @@ const Search::Shadow& Search::GetShadow(const Face& face)
     normal *= length > 0 ? turn / length : 0;
     shadow.part = face.part;
     shadow.triangle = face.triangle;
+    shadow.tolerance = std::max({GetTolerance(corners[0]), GetTolerance(corners[1]), GetTolerance(corners[2])});
     shadow.sag = view.GetShape().sags[face.triangle] * view.GetScaling();
     shadow.normal = normal;
     shadow.offset = normal * corners[0];
@@ -187,7 +188,7 @@ bool Search::Hides(const Face& face, const Line& line, Interval& within)
     const Stretch& stretch = line.stretch;
     const std::uint64_t order = _grid._views[shadow.part].GetPart().cutOrder;
     const bool isOnTop = 0 < order && order < stretch.cutOrder;
-    const double tolerance = isOnTop ? -_grid._tolerance : _grid._tolerance;
+    const double apart = std::max(shadow.tolerance, line.tolerance), tolerance = isOnTop ? -apart : apart;
     double start = shadow.offset - shadow.normal * stretch.from - tolerance,
            end = shadow.offset - shadow.normal * stretch.to - tolerance;
     if (start <= 0 && end <= 0)

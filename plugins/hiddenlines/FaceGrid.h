@@ -5,6 +5,13 @@
 
 namespace HiddenLines {
 
+/// How far points may have been rounded apart, by how far from the eye they lie.
+constexpr double RoundingShare = 1e-6;
+inline double GetTolerance(const QRTMathVector& point)
+{
+    return RoundingShare * std::max({std::abs(point.x), std::abs(point.y), std::abs(point.z)});
+}
+
 /// A triangle that hides what lies behind it.
 struct Face
 {
@@ -41,8 +48,8 @@ private:
 
     const Covers& _covers;
     const std::span<const View> _views;
-    const double _tolerance;
-    CellLists<Face> _below; // the nearest ones first
+    const double _tolerance; // the largest one
+    CellLists<Face> _below;  // the nearest ones first
 };
 
 /// Looks for what hides one line after the other. Lines that lie together meet the same faces, so it keeps some.
@@ -62,7 +69,7 @@ private:
     struct Shadow
     {
         std::uint32_t part = ~0u, triangle = 0;
-        double sag, offset;
+        double sag, tolerance, offset;
         QRTMathVector normal; // towards the eye
         std::array<QRTMathVector, 3> sides;
     };
@@ -72,6 +79,7 @@ private:
 
         const Stretch& stretch;
         QRTMathVector from, to;
+        double tolerance;
     };
 
     /// How deep a line may lie behind a face that it touches in truth, but for a part of it where nothing is excused.

@@ -32,6 +32,7 @@ private:
     template <class IsFront>
     bool MayBeSeen(const View& view, const Shape::Side& side, IsFront isFront) const;
     void AddPieces(std::uint32_t part, std::uint32_t side, Search& search, std::vector<Piece>& pieces) const;
+    double GetShortest() const;
     double GetLastPlace(const View& view, const Piece& piece, bool isForwards) const;
     std::vector<Run> Chain(const View& view, std::span<const Piece> pieces) const;
 
@@ -73,9 +74,9 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
         deepest = std::max<double>(deepest, -all.low.z);
         largestSag = std::max(largestSag, sag);
     });
-    constexpr double NearestShare = 1e-5, RoundingShare = 1e-6;
+    constexpr double NearestShare = 1e-5, NearestOfFocus = 0.01;
     constexpr double Slanting = 10; // tolerances count along the normal
-    _projection.nearDepth = NearestShare * deepest;
+    _projection.nearDepth = std::min(NearestShare * deepest, NearestOfFocus * options.focus);
     _tolerance = RoundingShare * largest;
     _covers.emplace(MakeCells());
     _covers->Add(_views, Slanting * (_tolerance + 3 * largestSag));
@@ -206,22 +207,22 @@ void Picture::AddFace(std::uint32_t part, std::uint32_t triangle, PlacedPoints& 
                 faces.emplace_back(static_cast<std::uint32_t>(cell), Face{depth, part, triangle});
         });
     };
-    Corners corners;
     Outline outline;
+    float depth = Box::Infinity; // of its nearest corner
     for (int i = 0; i < 3; ++i) {
         const PlacedPoints::Point& point = points.Get(_views[part], _views[part].GetShape().triangles[triangle][i]);
-        corners[i] = point.place;
+        depth = std::min(depth, point.depth);
         outline[i] = point.inCells;
     }
-    const float nearest = -static_cast<float>(_projection.nearDepth);
-    const float depth = -std::max({corners[0].z, corners[1].z, corners[2].z});
+    const double nearest = -_projection.nearDepth;
     if (!_projection.isPerspective || -depth <= nearest)
         return add(outline, depth);
 
     // What lies behind the eye takes no place on the picture
-    std::vector<QRTMathVectorf> kept;
+    const Corners corners = _views[part].GetCorners(triangle);
+    std::vector<QRTMathVector> kept;
     for (int k = 0; k < 3; ++k) {
-        const QRTMathVectorf &from = corners[k], &to = corners[(k + 1) % 3];
+        const QRTMathVector &from = corners[k], &to = corners[(k + 1) % 3];
         if (from.z <= nearest)
             kept.push_back(from);
         if ((from.z <= nearest) != (to.z <= nearest)) {
@@ -230,7 +231,7 @@ void Picture::AddFace(std::uint32_t part, std::uint32_t triangle, PlacedPoints& 
         }
     }
     for (std::size_t k = 2; k < kept.size(); ++k)
-        add({cells.Place(kept[0]), cells.Place(kept[k - 1]), cells.Place(kept[k])}, -nearest);
+        add({cells.Place(kept[0]), cells.Place(kept[k - 1]), cells.Place(kept[k])}, static_cast<float>(-nearest));
 }
 
 /// Silhouettes lie where the surface turns away, and closed bodies hide the lines between backs.
@@ -289,7 +290,7 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
 {
     const View& view = _views[part];
     const Shape::Side& side = view.GetShape().sides[number];
-    const QRTMathVector from(view.GetPoint(side.from)), to(view.GetPoint(side.to));
+    const QRTMathVector from = view.GetPoint(side.from), to = view.GetPoint(side.to);
     Interval drawn{0, 1};
     if (_projection.isPerspective) {
         const double start = -from.z - _projection.nearDepth, end = -to.z - _projection.nearDepth;
@@ -313,7 +314,7 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
         return (_projection.Project(stretch.from + way * end) - _projection.Project(stretch.from + way * begin))
             .Length();
     };
-    const double shortest = GetShortest(_covers->GetCells());
+    const double shortest = GetShortest();
     if (getLength(0, 1) < 1e-3 * shortest)
         return; // it runs along the line of sight
     const std::vector<Interval>& hidden = search.FindHidden(stretch);
@@ -343,6 +344,14 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
     add(seenFrom, 1, false);
 }
 
+/// Lines that are shorter, or lie nearer to each other, can't be told apart. The scene may go far beyond what is looked at.
+double Picture::GetShortest() const
+{
+    constexpr double OfScene = 1.0 / 20000, OfDot = 1.0 / 40;
+    const double shortest = OfScene * _covers->GetCells().GetDiagonal();
+    return _sizeOfDots > 0 ? std::min(shortest, OfDot * _sizeOfDots) : shortest;
+}
+
 /// Cards leave out the last pixel of a line. Where it ends within its side another one may go on, which only ends there as
 /// well: it reaches a pixel further.
 double Picture::GetLastPlace(const View& view, const Piece& piece, bool isForwards) const
@@ -351,7 +360,7 @@ double Picture::GetLastPlace(const View& view, const Piece& piece, bool isForwar
     if (piece.isHidden || last == 0 || last == 1)
         return last;
     const Shape::Side& side = view.GetShape().sides[piece.side];
-    const QRTMathVector from(view.GetPoint(side.from)), way = QRTMathVector(view.GetPoint(side.to)) - from;
+    const QRTMathVector from = view.GetPoint(side.from), way = view.GetPoint(side.to) - from;
     const double share =
         _projection.GetPlaceInSpace(from + way * start, from + way * last, 1 + _sizeOfDots / 2 / piece.length);
     return share > 1 ? std::clamp(start + (last - start) * share, 0.0, 1.0) : last;
@@ -360,7 +369,7 @@ double Picture::GetLastPlace(const View& view, const Piece& piece, bool isForwar
 std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces) const
 {
     const Shape& shape = view.GetShape();
-    const double shortest = GetShortest(_covers->GetCells());
+    const double shortest = GetShortest();
 
     // Two ends of the same kind at one point belong together
     struct End
@@ -455,7 +464,7 @@ std::vector<std::vector<Run>> Picture::Draw() const
             next = last;
         }
     }
-    DropCovered(_covers->GetCells(), _views, pieces);
+    DropCovered(_covers->GetCells(), GetShortest(), _views, pieces);
     std::vector<std::vector<Run>> runs(_views.size());
     ForAllStretches(_views.size(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i)

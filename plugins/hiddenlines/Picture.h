@@ -34,6 +34,7 @@ struct Run
 struct PictureOptions
 {
     bool isPerspective, withHidden;
+    double focus;      // how far one looks
     double sizeOfDots; // smaller parts become one
     const Deadline& deadline;
 };

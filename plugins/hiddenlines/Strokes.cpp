@@ -25,7 +25,8 @@ struct Stroke
 class Strokes
 {
 public:
-    Strokes(const Cells& cells, std::span<const View> views, const std::vector<std::vector<Piece>>& pieces);
+    Strokes(const Cells& cells, double shortest, std::span<const View> views,
+            const std::vector<std::vector<Piece>>& pieces);
 
     /// What remains of the pieces that others cover: of each what is left, maybe nothing.
     struct Rest
@@ -54,8 +55,9 @@ private:
 };
 
 /// Seen ones come before all hidden ones.
-Strokes::Strokes(const Cells& cells, std::span<const View> views, const std::vector<std::vector<Piece>>& pieces)
-    : _cells(cells), _views(views), _pieces(pieces), _shortest(GetShortest(cells)), _below(cells.GetCount())
+Strokes::Strokes(const Cells& cells, double shortest, std::span<const View> views,
+                 const std::vector<std::vector<Piece>>& pieces)
+    : _cells(cells), _views(views), _pieces(pieces), _shortest(shortest), _below(cells.GetCount())
 {
     std::vector<std::array<std::uint32_t, 2>> places(views.size()); // of the first seen and hidden one of each part
     ForAllStretches(views.size(), [&](std::size_t begin, std::size_t end) {
@@ -84,7 +86,7 @@ Strokes::Ends Strokes::GetEnds(std::uint32_t part, const Piece& piece) const
 {
     const View& view = _views[part];
     const Shape::Side& side = view.GetShape().sides[piece.side];
-    const QRTMathVector from(view.GetPoint(side.from)), way = QRTMathVector(view.GetPoint(side.to)) - from;
+    const QRTMathVector from = view.GetPoint(side.from), way = view.GetPoint(side.to) - from;
     return {from + way * piece.begin, from + way * piece.end};
 }
 
@@ -204,9 +206,10 @@ std::vector<Strokes::Rest> Strokes::FindCovered() const
 
 } // namespace
 
-void DropCovered(const Cells& cells, std::span<const View> views, std::vector<std::vector<Piece>>& pieces)
+void DropCovered(const Cells& cells, double shortest, std::span<const View> views,
+                 std::vector<std::vector<Piece>>& pieces)
 {
-    const std::vector<Strokes::Rest> rests = Strokes(cells, views, pieces).FindCovered();
+    const std::vector<Strokes::Rest> rests = Strokes(cells, shortest, views, pieces).FindCovered();
     for (const Strokes::Rest& rest : rests)
         pieces[rest.part][rest.piece].end = -1; // gone
     ForAllStretches(pieces.size(), [&](std::size_t begin, std::size_t end) {

@@ -12,14 +12,10 @@ struct Piece
     double begin, end, length; // the last one on the picture
 };
 
-/// Lines that are shorter, or lie nearer to each other, can't be told apart.
-inline double GetShortest(const Cells& cells)
-{
-    return cells.GetDiagonal() / 20000;
-}
-
 /// Where lines lie upon each other on the picture one remains, and a seen one before a hidden one: touching parts have
 /// edges in common, and dashes upon dashes make a full line.
-void DropCovered(const Cells& cells, std::span<const View> views, std::vector<std::vector<Piece>>& pieces);
+/// Those nearer to each other than `shortest` can't be told apart.
+void DropCovered(const Cells& cells, double shortest, std::span<const View> views,
+                 std::vector<std::vector<Piece>>& pieces);
 
 } // namespace HiddenLines

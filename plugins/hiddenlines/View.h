@@ -27,7 +27,7 @@ public:
     {
         return _rows[0] * p.x + _rows[1] * p.y + _rows[2] * p.z + _rows[3];
     }
-    QRTMathVectorf GetPoint(std::uint32_t number) const { return QRTMathVectorf(Place(GetShape().points[number])); }
+    QRTMathVector GetPoint(std::uint32_t number) const { return Place(GetShape().points[number]); }
     Corners GetCorners(std::uint32_t triangle) const
     {
         const auto [a, b, c] = GetShape().triangles[triangle];
@@ -72,7 +72,7 @@ class PlacedPoints
 public:
     struct Point
     {
-        QRTMathVectorf place;
+        float depth;
         QRTMathVector2D inCells;
     };
 
@@ -82,8 +82,8 @@ public:
     {
         Kept& kept = _points[number % KeptCount];
         if (kept.view != &view || kept.number != number) {
-            const QRTMathVectorf place = view.GetPoint(number);
-            kept = {&view, number, {place, _cells.Place(place)}};
+            const QRTMathVector place = view.GetPoint(number);
+            kept = {&view, number, {static_cast<float>(-place.z), _cells.Place(place)}};
         }
         return kept.point;
     }

@@ -269,6 +269,21 @@ TEST_F(HiddenLines, PartsAsSmallAsALineAreDots)
     }
 }
 
+/// A railway of ten kilometres is drawn with all its bolts.
+TEST_F(HiddenLines, LinesOfNearPartsDontDependOnWhatLiesFarOff)
+{
+    constexpr float Far = 1e7f;
+    AddCube({});
+    Add(Prism(4, 1, -1, 1, false)); // in the cube
+    AddCube({Far, -Far, -Far});
+    for (const bool isPerspective : {false, true}) {
+        sizeOfDots = isPerspective ? 0.001 : 0.1;
+        const Drawing drawing = Draw({50, 40, 30}, {-50, -40, -30}, isPerspective);
+        EXPECT_THAT(drawing.GetLength(false, 1), DoubleNear(9 * Side, 0.01));
+        EXPECT_EQ(drawing.GetLength(false, 3), 0) << "what lies in the cube has no lines";
+    }
+}
+
 TEST_F(HiddenLines, GlassHidesNothing)
 {
     AddCube({});
