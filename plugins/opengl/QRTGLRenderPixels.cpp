@@ -136,17 +136,17 @@ void QRTGLRender::ImmediateDraw2DAnnotationText(const float* point, const QRTUni
                                                 float size, int, const QRTGraphicAttributeSet* textAttributes,
                                                 const QRTGraphicAttributeSet*)
 {
+    const QRTGraphicAttributeSet former = GetCurrentAttribute();
     if (textAttributes)
         SetCurrentAttribute(*textAttributes);
     ScaledFont font = {0, GetPixelScale()};
-    if (size != 0 && _characterFont && _viewpoint2D) {
+    if (size != 0 && _characterFont && _viewpoint2D)
         font = FindFont(size * _viewpoint2D->GetInverseMatrix().GetScaling() / GetPixelFromModelRatio());
-        if (font.number == 0) {
-            DrawTextBar(point, text.GetLengthInChar(), anchor);
-            return;
-        }
-    }
-    DrawText({point[0], point[1], 0}, text, anchor, font);
+    if (font.number == 0 && size != 0)
+        DrawTextBar(point, text.GetLengthInChar(), anchor);
+    else
+        DrawText({point[0], point[1], 0}, text, anchor, font);
+    SetCurrentAttribute(former); // what comes next was recorded with it
 }
 
 /// What stands for a text too small to read: 3 pixels high, one for each letter.

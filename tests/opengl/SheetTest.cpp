@@ -2,6 +2,7 @@
 #include "fonts/FontEnvironment.h"
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
+#include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives2d/QRT2DLineGP.h"
 #include "primitives2d/QRT2DNurbsGP.h"
@@ -373,6 +374,26 @@ TEST_F(SheetTest, WhatLiesUnderAPrimitiveKeepsItsColour)
     EXPECT_EQ(outlines.size(), std::size(cases)) << "each has its colour";
     sheet->RemoveChild(*rep);
     rep->Destroy();
+}
+
+TEST_F(SheetTest, ALabelKeepsItsOwnColourToItself)
+{
+    view.AddRep(sheet);
+    Show(0, 0, Size); // a pixel is a unit
+    const QRTGraphicAttributeSet red = MakeLook(255, 0, 0), blue = MakeLook(0, 0, 255);
+    const float low[] = {100, 20}, high[] = {180, 60};
+    auto* const rep = new QRT2DCustomRep(
+        new QRT2DAnnotationTextGP({20, 100}, QRTUnicodeString("Label"), QRTAnchorBaseLeft, 0, 1, &red, nullptr), blue);
+    rep->AddGP(new QRT2DRectangleGP(low, high, 1), blue);
+    sheet->AddChild(*rep);
+    const Pixels drawn = Draw(false);
+    int inRed = 0;
+    for (std::size_t i = 0; i < drawn.size(); i += 3)
+        inRed += drawn[i] == 255 && drawn[i + 2] == 0;
+    EXPECT_GT(inRed, 20);
+    const std::size_t middle = 3 * (40 * Size + 140);
+    EXPECT_EQ(drawn[middle], 0);
+    EXPECT_EQ(drawn[middle + 2], 255);
 }
 
 TEST_F(SheetTest, StrokesOfSmallLettersNeverFallBetweenPixels)
