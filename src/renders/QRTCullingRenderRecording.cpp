@@ -257,9 +257,11 @@ void QRTCullingRender::EndDrawScissor()
 
 // --- Primitives ------------------------------------------------------------------------------------------------------------------
 
+/// Without lines only what hides others is wanted: the areas of marks and drawings belong to their lines.
 bool QRTCullingRender::IsRecorded(Kind kind) const
 {
-    return _displayList && !(_switchedOff & kind) &&
+    const bool isArea = kind == Surfaces && _elementType > QRTTransparent;
+    return _displayList && !(_switchedOff & (isArea ? Lines : kind)) &&
            !(_backgroundDepth > 0 && _background3DViewMode & OutsideBackground);
 }
 

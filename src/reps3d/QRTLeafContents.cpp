@@ -151,7 +151,7 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
     const bool hidesPoints = form.hidesPoints && rep.GetNamingContext() == OfDrawings;
     std::erase_if(leaf.pieces, [&](const QRTLeafPiece& piece) {
         return (hidesPoints && piece.opcode == QRTDrawMarker3D) || (piece.isEdge && !form.showsEdges) ||
-               (form.hidesLines && piece.opcode != QRTDrawFace3D) ||
+               (form.hidesLines && (piece.opcode != QRTDrawFace3D || piece.look.GetType() < SurfaceType)) ||
                (hidesFaces && piece.opcode == QRTDrawFace3D) ||
                (form.hidesGlass && piece.look.GetType() >= SurfaceType && piece.look.IsTransparent());
     });

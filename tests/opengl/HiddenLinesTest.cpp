@@ -18,7 +18,12 @@
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
+#include "primitives2d/QRT2DMarkerGP.h"
+#include "primitives2d/QRT2DRectangleGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
+#include "reps2d/QRT2DBagRep.h"
+#include "reps2d/QRT2DCustomRep.h"
+#include "reps2d/QRT2DTo3DRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
@@ -1028,6 +1033,34 @@ TEST_F(HiddenLinePictures, ShowWhatLiesBehindGlass)
     pane->RemoveChild(*box);
     pane->Destroy();
     view.AddRep(box);
+}
+
+/// As a tolerance frame has, whose text stands on a ground.
+TEST_F(HiddenLinePictures, ShowWhatLiesOnTheAreasOfANote)
+{
+    constexpr unsigned Red = 0xFF0000, Yellow = 0xFFFF00;
+    const QRTMathPointf before(5, -6.5f, 5);
+    const float low[] = {-2, -2}, high[] = {2, 2}, middle[] = {0, 0};
+    for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"})
+        for (const unsigned type : {QRTGraphicAttributeSet::PlainType, QRTGraphicAttributeSet::LineType}) {
+            QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+            QRTGraphicAttributeSet look;
+            look.SetType(type);
+            look.SetColor(QRTGraphicAttributeSet::DirectColor);
+            look.SetColorRGBA(Yellow << 8 | 0xFF);
+            auto* const shapes = new QRT2DCustomRep(new QRT2DRectangleGP(low, high, 1), look);
+            look.SetColorRGBA(Red << 8 | 0xFF);
+            shapes->AddGP(new QRT2DMarkerGP(middle, 1, QRTSymbolDisc), look);
+            shapes->SetBoundingElement(QRT2DBoundingBox(-2, 2, -2, 2));
+            auto* const drawing = new QRT2DBagRep;
+            drawing->AddChild(*shapes);
+            auto* const note = new QRT2DTo3DRep(drawing, before, {1, 0, 0}, {0, 0, 1}, QRT2DTo3DRep::FacesViewer);
+            view.AddRep(note);
+            Draw(WithoutHidden);
+            EXPECT_EQ(GetInk(before, 0), Red) << !engine << type;
+            view.RemoveRep(note);
+            note->Destroy();
+        }
 }
 
 /// A window that appears is exposed before anything was drawn in it.
