@@ -470,6 +470,40 @@ TEST_F(SheetTest, LooksTheSameByThePageOnAPlaneInSpace)
     views.RemoveAll();
 }
 
+/// What lies on an area isn't torn by it where parts may hide the drawing.
+TEST_F(SheetTest, KeepsItsOrderOnAPlaneWithDepth)
+{
+    const float low[] = {0, 0}, high[] = {90, 40}, place[] = {10, 10};
+    const auto draw = [&](unsigned type) {
+        QRTGraphicAttributeSet ground = MakeLook(250, 250, 180), ink = MakeLook(0, 0, 0);
+        ground.SetType(type);
+        ink.SetType(type);
+        auto* const shapes = new QRT2DCustomRep(new QRT2DRectangleGP(low, high, 1), ground);
+        shapes->AddGP(new QRT2DRectangleGP(low, high, 0), ink);
+        auto* const inner = new QRT2DBagRep; // a matrix of its own
+        inner->SetMatrix(QRT3x3Matrix({1, 0}, {0, 1}, {5, 5}));
+        inner->AddChild(*new QRT2DCustomRep(
+            new QRT2DGeometricTextGP(place, QRTUnicodeString("0.05"), 20, 0, 4, 0, nullptr, 0, 0, 0, 1, 0, 0, 0), ink));
+        auto* const drawing = new QRT2DBagRep;
+        drawing->AddChild(*shapes);
+        drawing->AddChild(*inner);
+        auto* const plane = new QRT2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 0.3f, 0.95f}, QRT2DTo3DRep::Fixed);
+        QRT3DViewpoint space({150, -120, 90}, {-105, 120, -70}, {0, 0, 1}, 1, 500, QRTPerspectiveProjection, 180);
+        space.SetMain3DViewpoint(1);
+        space.AddRep(plane);
+        views.RemoveAll();
+        views.Append(&space);
+        const Pixels drawn = Draw(false);
+        views.RemoveAll();
+        space.RemoveRep(plane);
+        plane->Destroy();
+        return drawn;
+    };
+    const Pixels inFront = draw(QRTGraphicAttributeSet::PlainType);
+    EXPECT_GT(std::set(inFront.begin(), inFront.end()).size(), 3u);
+    EXPECT_TRUE(draw(QRTGraphicAttributeSet::LineType) == inFront);
+}
+
 /// Twice the pixels, twice as many to the millimetre: lines, dashes, marks and letters are as large on paper.
 namespace {
 

@@ -167,6 +167,47 @@ void SheetPainter::DrawRange(const SheetKept::Range& range)
                                  GL_UNSIGNED_SHORT, nullptr, static_cast<GLint>(VerticesOfRecord * (range.first + i)));
 }
 
+static bool KeepsDepths()
+{
+    GLboolean isWritten = GL_FALSE;
+    glGetBooleanv(GL_DEPTH_WRITEMASK, &isWritten);
+    return isWritten && glIsEnabled(GL_DEPTH_TEST);
+}
+
+/// What lies on an area, in the same plane, has its depth, and rounding would tear it. So the areas leave none before all is
+/// drawn, and then one that lies a little behind them.
+void SheetPainter::DrawInDepth(const SheetKept::Range& range)
+{
+    SheetKept::Range plane{range.first, 0};
+    bool hasAreas = false;
+    const auto draw = [&] {
+        if (!hasAreas)
+            return DrawRange(plane);
+        GLboolean colours[4];
+        glGetBooleanv(GL_COLOR_WRITEMASK, colours);
+        glDepthMask(GL_FALSE);
+        DrawRange(plane);
+        glDepthMask(GL_TRUE);
+        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        glEnable(GL_POLYGON_OFFSET_FILL);
+        glPolygonOffset(1, 2);
+        DrawRange(plane);
+        glDisable(GL_POLYGON_OFFSET_FILL);
+        glColorMask(colours[0], colours[1], colours[2], colours[3]);
+    };
+    for (std::uint32_t i = range.first; i < range.first + range.count; ++i) {
+        const QRTSheetRecord& record = _records[i];
+        if (record.group != _records[plane.first].group) {
+            draw();
+            plane = {i, 0};
+            hasAreas = false;
+        }
+        ++plane.count;
+        hasAreas |= record.look >> QRTSheetRecord::KindShift == QRTSheetRecord::Triangle;
+    }
+    draw();
+}
+
 void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
 {
     const KnownProgram& program = GetProgram(viewKind);
@@ -191,7 +232,10 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
     glBindVertexArray(_arrays);
     if (!kept.records) {
         glUniform4f(program.page, -1, 0, 0, 0);
-        DrawRange(drawn.own);
+        if (KeepsDepths())
+            DrawInDepth(drawn.own);
+        else
+            DrawRange(drawn.own);
         return;
     }
     glUniform4f(program.page, static_cast<float>(kept.frame), static_cast<float>(kept.firstLook), kept.smallest,

@@ -86,6 +86,7 @@ private:
     void Send();
     const KnownProgram& GetProgram(std::uint32_t viewKind);
     static void DrawRange(const SheetKept::Range& range);
+    void DrawInDepth(const SheetKept::Range& range);
 
     Painter& _painter;
     std::uint32_t _round = 0;
