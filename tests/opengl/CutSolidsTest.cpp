@@ -70,7 +70,8 @@ QRTRef<QRTVisClippingGeom> MakeProfile(const std::vector<float>& points, const Q
 }
 
 /// The bag below a filter, seen along a direction.
-Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType projection, int edges = 0)
+Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType projection, int edges = 0,
+            bool isLit = true)
 {
     const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
     QRT3DViewpoint view;
@@ -84,6 +85,7 @@ Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType pro
     const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
     support->SetViewMode(QRTViewMode::AnyForm, 0);
     support->SetViewMode(QRTViewMode::Shading | edges, 1);
+    support->DisableLighting(!isLit);
     support->Draw();
     view.RemoveRep(&rep);
     const unsigned char* const pixels = image->GetPixelsToRead();
@@ -266,9 +268,11 @@ TEST(CutSolids, ShowWhatIsThereWhateverOthersAre)
             for (int i = 0; i < 6; ++i)
                 static_cast<QRT3DCustomRep*>(behind)->SetAttribut(i, blue);
             add(behind, 3, QRT4x4Matrix({0.5f, 0.5f, 0}, {0, 0.1f, 0}, {0, 0, 0.5f}, {0, 1.5f, 0}));
-            const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection);
-            for (const int height : {-4, 0, 4})
-                EXPECT_TRUE(IsBox(pixels, Size / 2, Size / 2 + height)) << isVisited << boxes << height;
+            for (const bool isLit : {true, false}) {
+                const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection, 0, isLit);
+                for (const int height : {-4, 0, 4})
+                    EXPECT_TRUE(IsBox(pixels, Size / 2, Size / 2 + height)) << isVisited << boxes << height << isLit;
+            }
             scene->Destroy();
         }
 }

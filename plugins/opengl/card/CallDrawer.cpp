@@ -165,13 +165,16 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     const bool isCut = call.kind == Call::Cut;
     const GLenum mode = isCut ? call.pieces.mode : _stage.GetShape(call.shape).mode;
     const Look& look = _stage.GetLook(call.look);
-    const bool isSurface = mode == GL_TRIANGLES, isLitSurface = isSurface && look.kind & ProgramKind::Lit;
+    const bool isSurface = mode == GL_TRIANGLES;
+    const bool isLitSurface = isSurface && (_manner.isCapping || look.kind & ProgramKind::Lit);
     constexpr std::uint32_t Pictures = ProgramKind::Textured | ProgramKind::MadeCoordinates;
     kind = look.kind | _manner.viewKind;
     if (_manner.isCapping) {
         if (!isLitSurface || !look.isClosed || look.filling != GL_FILL || _manner.filling != GL_FILL) // wires stay open
             return false;
-        kind = look.kind & ~Pictures;
+        kind = (look.kind & ~Pictures) | ProgramKind::Lit;
+        if (side & ProgramKind::CapColour && !(look.kind & ProgramKind::Lit))
+            kind |= ProgramKind::Unlit;
         kind |= side & ProgramKind::Rims ? _manner.viewKind : _manner.viewKind & ProgramKind::Fenced;
     }
     if (isLitSurface)
