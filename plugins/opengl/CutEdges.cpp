@@ -84,6 +84,8 @@ std::vector<CutEdge> FindEdges(std::span<const CutPlane> planes, const float pro
     std::vector<CutEdge> edges;
     for (std::size_t i = 0; i < planes.size(); ++i)
         for (std::size_t k = i + 1; k < planes.size(); ++k) {
+            if (planes[i].isOfOuter && planes[k].isOfOuter)
+                continue;
             const Space &a = spaces[i], &b = spaces[k];
             const bool isRound = planes[i].isAround && planes[k].isAround && a.outwards * b.outwards > Smooth;
             if (isRound && a.LooksAt(isPerspective) == b.LooksAt(isPerspective))

@@ -19,7 +19,7 @@ CutLeaves::CutLeaves(std::span<const CutPlane> planes, std::span<const View::Fou
 {
     for (const View::Four& plane : closed)
         _closed.emplace_back(plane, toEye);
-    for (const auto& [plane, isAround] : planes) {
+    for (const auto& [plane, isAround, isOfOuter] : planes) {
         if (isAround && planes.size() > 1)
             _around.emplace_back(plane, toEye);
         if (closed.empty())

@@ -75,7 +75,7 @@ void CutStack::FindPlanes()
 {
     constexpr float Same = 1e-5f;
     _planes.clear();
-    const auto add = [&](const View::Four& added, bool isAround) {
+    const auto add = [&](const View::Four& added, bool isAround, const std::vector<CutNode>& cut) {
         const auto isSame = [&](const CutPlane& known) {
             float difference = 0, sum = 0;
             for (int i = 0; i < 4; ++i) {
@@ -86,7 +86,7 @@ void CutStack::FindPlanes()
             return difference < Same || (sum < Same && !isAround);
         };
         if (std::ranges::none_of(_planes, isSame))
-            _planes.push_back({added, isAround});
+            _planes.push_back({added, isAround, &cut != &_cuts.back()});
     };
     const auto isGone = [](float way) { return way == float{QRTSectionTree::Removed}; };
     for (const std::vector<CutNode>& cut : _cuts)
@@ -94,11 +94,12 @@ void CutStack::FindPlanes()
             const auto& [plane, ways] = cut[static_cast<std::size_t>(next)];
             if (!isGone(ways[0]) && !isGone(ways[1]))
                 break;
-            add(isGone(ways[0]) ? plane : Turn(plane), true);
+            add(isGone(ways[0]) ? plane : Turn(plane), true, cut);
             next = isGone(ways[0]) ? ways[1] : ways[0];
         }
-    for (const CutNode& node : _nodes)
-        add(node.plane, false);
+    for (const std::vector<CutNode>& cut : _cuts)
+        for (const CutNode& node : cut)
+            add(node.plane, false, cut);
 }
 
 namespace {
@@ -215,7 +216,7 @@ std::vector<CutStack::Cap> CutStack::GetCaps(bool isPerspective) const
 {
     std::vector<Cap> caps(1); // the first one of all planes around what is kept
     for (const CutPlane& cut : _planes) {
-        if (!HasCap(cut, isPerspective))
+        if (cut.isOfOuter || !HasCap(cut, isPerspective))
             continue;
         if (cut.isAround)
             caps.front().push_back(cut.plane);

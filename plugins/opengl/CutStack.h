@@ -20,7 +20,7 @@ public:
 
     const std::vector<CutNode>& GetNodes() const { return _nodes; }
     const std::vector<CutPlane>& GetPlanes() const { return _planes; } ///< each one once
-    std::vector<Cap> GetCaps(bool isPerspective) const;                ///< what may be seen of them
+    std::vector<Cap> GetCaps(bool isPerspective) const; ///< what may be seen of those of the innermost cut
     RoundCut GetRoundCut() const;
     static bool HasCap(const CutPlane& plane, bool isPerspective);
 

@@ -272,11 +272,9 @@ void PassDrawing::SetFramePlanes(Planes planes)
 void PassDrawing::OpenCut(const QRTSectionTree& tree, const Affine& toEye)
 {
     _painter.Flush();
-    const bool isOpen = !_isSilent && _caps.empty();
-    _cutLevels.push_back({isOpen, _isSilent});
-    if (isOpen)
+    _cutLevels.push_back({!_isSilent, _isSilent});
+    if (!_isSilent)
         _cuts.Push(tree, toEye);
-    _isSilent = !isOpen;
     UpdateView(); // what stays on the card is drawn without asking for the painter
 }
 
@@ -284,6 +282,7 @@ void PassDrawing::OpenCut(const QRTSectionTree& tree, const Affine& toEye)
 void PassDrawing::BeginClosing()
 {
     _painter.Flush();
+    _isSilent |= !_caps.empty(); // a cut within one that is being closed has closed its own before
     if (_isSilent)
         return;
     constexpr int Solids = 3, Glass = 5, WithSolids[] = {Solids, Glass, 42};
@@ -318,6 +317,7 @@ std::uint32_t PassDrawing::GetCutColour(std::uint32_t ofFace)
 void PassDrawing::BeginCap()
 {
     _solidCount = 0;
+    FindClosed();
     UpdateView();
     _painter.BeginCap();
 }
@@ -384,6 +384,31 @@ View::Four PassDrawing::GetPlaneInEye(const double* plane) const
         point[i] = static_cast<float>(size > 0 ? -plane[i] * plane[3] / size : 0);
     }
     return _sceneToEye.TurnPlane(point, normal);
+}
+
+/// Which planes and edges the card needs for it.
+void PassDrawing::FindClosed()
+{
+    _closed.clear();
+    _closedNodes = _cuts.GetNodes().size();
+    if (const CutStack::Cap& cap = _caps.back(); !cap.empty()) {
+        _closed = cap;
+        const float planes = static_cast<float>(cap.size());
+        _view.closing = {planes, 0, 0, 0};
+        if (_painter.OutlinesCaps()) { // their rims too, as far as solids on top leave them
+            _closed.insert(_closed.end(), cap.begin(), cap.end());
+            _view.closing[1] = planes;
+        }
+        return;
+    }
+    const std::vector<CutPlane>& planes = _cuts.GetPlanes();
+    for (const CutPlane& cut : planes)
+        if (!cut.isOfOuter && !CutStack::HasCap(cut, IsPerspective()))
+            _closed.push_back(cut.plane);
+    const std::vector<CutEdge> edges = FindEdges(planes, _view.projection);
+    _view.closing = {0, static_cast<float>(_closed.size()), static_cast<float>(edges.size()), 0};
+    for (const CutEdge& edge : edges)
+        _closed.insert(_closed.end(), {edge.from, edge.to, edge.first, edge.second});
 }
 
 void PassDrawing::UpdateView()
@@ -454,25 +479,11 @@ void PassDrawing::UpdateView()
     std::vector<View::Four> table;
     for (const CutNode& node : _cuts.GetNodes())
         table.insert(table.end(), {node.plane, node.ways});
-    _view.closing = {};
-    if (IsClosing() && !_caps.back().empty()) {
-        const CutStack::Cap& cap = _caps.back();
-        table.insert(table.end(), cap.begin(), cap.end());
-        _view.closing[0] = static_cast<float>(cap.size());
-        if (_painter.OutlinesCaps()) { // their rims too, as far as solids on top leave them
-            table.insert(table.end(), cap.begin(), cap.end());
-            _view.closing[1] = _view.closing[0];
-        }
-    } else if (IsClosing()) {
-        const std::vector<CutPlane>& planes = _cuts.GetPlanes();
-        const std::vector<CutEdge> edges = FindEdges(planes, _view.projection);
-        const std::size_t first = table.size();
-        for (const CutPlane& cut : planes)
-            if (!CutStack::HasCap(cut, IsPerspective()))
-                table.push_back(cut.plane);
-        _view.closing = {0, static_cast<float>(table.size() - first), static_cast<float>(edges.size()), 0};
-        for (const CutEdge& edge : edges)
-            table.insert(table.end(), {edge.from, edge.to, edge.first, edge.second});
+    if (_caps.empty()) {
+        _view.closing = {};
+    } else {
+        table.insert(table.end(), _closed.begin(), _closed.end());
+        _view.closing[3] = static_cast<float>(_cuts.GetNodes().size() > _closedNodes ? _closedNodes : 0);
     }
     _painter.SetCuts(std::move(table));
     View view = _view;

@@ -77,7 +77,7 @@ public:
     void PopFence();
 
     // What lies between is cut, also by the cuts round it. Its content comes a second time to close solids, for one plane after
-    // the other; cuts inside closed theirs before and are left out then.
+    // the other. Cuts inside closed theirs before: now they only take their part of what is closed.
     void OpenCut(const QRTSectionTree& tree, const Affine& toEye);
     void BeginClosing();
     bool GoOnClosing(); ///< true: the content has to come once more
@@ -113,6 +113,7 @@ private:
     };
 
     bool IsPerspective() const { return _view.projection[15] == 0; }
+    void FindClosed();
     void UpdateView();
     bool HavePlanesChanged() const;
     void BeginCap();
@@ -134,6 +135,8 @@ private:
     CutStack _cuts;
     std::vector<CutLevel> _cutLevels;
     std::vector<CutStack::Cap> _caps; ///< that are still to be drawn, the last one now. Empty: lines that have none
+    std::vector<View::Four> _closed;  ///< what the view tells of the last one
+    std::size_t _closedNodes = 0;     ///< of the cut to which it belongs, and those round it
     std::vector<Fence> _fences;
     int _stream = 0;
     std::uint32_t _solidCount = 0, _cutOrder = 0;

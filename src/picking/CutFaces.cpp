@@ -3,6 +3,7 @@
 #include "clipping/CutOrder.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace QRTInternal {
@@ -16,26 +17,50 @@ void CutFaces::BeginFilter(bool cuts)
 
 void CutFaces::SetOpenings(const std::vector<Opening>& openings)
 {
-    std::vector<Sum>& sums = _cuts.back().emplace();
+    std::vector<Sum>& sums = _cuts.back().sums.emplace();
     for (const Opening& opening : openings)
         sums.emplace_back().opening = opening;
 }
 
+double CutFaces::GetDepthSeen(double depth) const
+{
+    if (!IsInCut() || !KnowsOpenings())
+        return depth;
+    for (const Sum& sum : *_cuts.back().sums)
+        if (const auto& [place, rounding, outwards] = sum.opening; place - 2 * rounding < depth && depth < place)
+            return 2 * place - depth;
+    return depth;
+}
+
 void CutFaces::BeginSolid(float radius, SolidTurn turn)
 {
-    _rank = CutOrder::GetRank(radius);
+    _place = {CutOrder::GetRank(radius), _place.number + 1};
     _turn = turn;
 }
 
 void CutFaces::EndSolid()
 {
-    for (Sum& sum : *_cuts.back()) {
+    for (Sum& sum : *_cuts.back().sums) {
         Walls current = std::exchange(sum.current, {});
-        if (current.count > 0 && _rank < sum.rankOfTop) {
-            sum.rankOfTop = _rank;
+        if (current.count > 0 && _place < sum.placeOfTop) {
+            sum.placeOfTop = _place;
             sum.top = std::move(current.solid);
         }
     }
+}
+
+/// Planes of an outer cut open what stands in inner ones too.
+void CutFaces::Add(Face face, std::vector<Face>& faces)
+{
+    for (Face& other : faces) {
+        const double apart = std::abs(face.opening.depth - other.opening.depth);
+        if (apart > std::max(face.opening.rounding, other.opening.rounding))
+            continue;
+        if (face.place < other.place)
+            other = std::move(face);
+        return;
+    }
+    faces.push_back(std::move(face));
 }
 
 std::vector<CutFaces::Face> CutFaces::EndFilter()
@@ -46,14 +71,19 @@ std::vector<CutFaces::Face> CutFaces::EndFilter()
         _areCuts.pop_back();
     if (!isCut)
         return faces;
+    faces = std::move(_cuts.back().faces);
     if (KnowsOpenings()) {
         EndSolid();
-        for (Sum& sum : *_cuts.back())
+        for (Sum& sum : *_cuts.back().sums)
             if (sum.top.hit)
-                faces.push_back({sum.opening, std::move(sum.top)});
+                Add({sum.opening, std::move(sum.top), sum.placeOfTop}, faces);
     }
     _cuts.pop_back();
-    return faces;
+    if (_cuts.empty())
+        return faces;
+    for (Face& face : faces)
+        Add(std::move(face), _cuts.back().faces);
+    return {};
 }
 
 } // namespace QRTInternal

@@ -31,10 +31,16 @@ public:
         QRTRef<QRTPickPath> hit; ///< of the wall where it ends
         std::vector<const QRTRep*> way;
     };
+    struct Place ///< among the solids that a point of a cut holds: the first one lies on top
+    {
+        std::uint32_t rank, number; ///< of CutOrder, and in the scene
+        auto operator<=>(const Place&) const = default;
+    };
     struct Face
     {
         Opening opening;
         Solid solid;
+        Place place;
     };
 
     /// Of one view. It goes a little beside the middle of the pixel, where no edge and no corner is likely to lie.
@@ -46,12 +52,15 @@ public:
 
     void BeginFilter(bool cuts);
     bool IsInCut() const { return !_cuts.empty(); }
-    std::vector<Face> EndFilter(); ///< the faces that it made
+    std::vector<Face>
+    EndFilter(); ///< the faces that it made, with those of the filters within; later if another cut is open
 
     // Of the innermost cut
-    bool KnowsOpenings() const { return _cuts.back().has_value(); }
+    bool KnowsOpenings() const { return _cuts.back().sums.has_value(); }
     void SetOpenings(const std::vector<Opening>& openings);
-    bool HasOpenings() const { return !_cuts.back()->empty(); }
+    bool HasOpenings() const { return !_cuts.back().sums->empty(); }
+    /// Of a surface, which clicks find also a little before a cut: there the cut's face hides it.
+    double GetDepthSeen(double depth) const;
     void BeginSolid(float radius, SolidTurn turn);               ///< of its bounds
     bool IgnoresNormals() const { return _turn.ignoresNormals; } ///< of the current solid
     void EndSolid();
@@ -62,7 +71,7 @@ public:
     {
         const bool isLeaving = isOutwards != _turn.isInwards;
         const Solid* solid = nullptr;
-        for (Sum& sum : *_cuts.back()) {
+        for (Sum& sum : *_cuts.back().sums) {
             const Opening& opening = sum.opening;
             if (depth <= opening.depth + (isLeaving ? opening.rounding : -opening.rounding))
                 continue;
@@ -87,13 +96,20 @@ private:
         Opening opening;
         Walls current = {};
         Solid top = {};
-        std::uint32_t rankOfTop = ~0u;
+        Place placeOfTop = {~0u, 0};
+    };
+    struct Cut
+    {
+        std::optional<std::vector<Sum>> sums;
+        std::vector<Face> faces; // of cuts within
     };
 
-    std::vector<std::optional<std::vector<Sum>>> _cuts; // one inside the other
-    std::vector<bool> _areCuts;                         // the open filters
-    std::uint32_t _rank = 0;                            // of the current solid
-    SolidTurn _turn;                                    // the same
+    static void Add(Face face, std::vector<Face>& faces);
+
+    std::vector<Cut> _cuts;     // one inside the other
+    std::vector<bool> _areCuts; // the open filters
+    Place _place = {};          // of the current solid
+    SolidTurn _turn;            // the same
 };
 
 } // namespace QRTInternal

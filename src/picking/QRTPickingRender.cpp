@@ -527,6 +527,8 @@ float QRTPickingRender::Get3DModelCulling(const QRT3DBoundingSphere& sphere)
 int QRTPickingRender::SetPickPath(const QRTMathPointf& point, const QRTMathDirectionf& direction, float depth,
                                   float dimension, int element)
 {
+    if (dimension == DimensionOfSurface)
+        depth = static_cast<float>(_cutFaces->GetDepthSeen(depth));
     if (!_isEnabled || (_path.GetDeep() < depth && !(_acceptsSameElement && element == _path.GetId())) ||
         IsRemoved(point))
         return 0;

@@ -256,6 +256,12 @@ TEST(PicksAndPictures, CutFacesBelongToTheSmallestPartThere)
     const std::vector<unsigned char> shown(1024, 1);
     layered->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisLayerFilter::Create(shown.data(), QRTLayersMerge)).Get());
     scene->AddChild(*layered);
+    auto* const halves = new QRT3DFilterBagRep; // by a cut of their own
+    const float origin[] = {0, 0, 0}, aside[] = {1, 0, 0};
+    const int unused = 0;
+    halves->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, origin, aside, &unused)).Get());
+    scene->AddChild(*halves);
+    QRT3DFilterBagRep* const groups[] = {layered, halves, scene};
     std::vector<QRT4x4Matrix> places;
     std::map<const QRTRep*, int> numbers;
     for (int i = 0; i < Count; ++i) {
@@ -270,13 +276,11 @@ TEST(PicksAndPictures, CutFacesBelongToTheSmallestPartThere)
         part->SetColor(QRTGraphicAttributeSet::DirectColor);
         part->SetColorRGBA(get(1), get(2), get(4), 255);
         part->SetInheritanceMode(QRTInheritance::Colors);
-        (i % 3 ? static_cast<QRT3DBagRep*>(scene) : layered)->AddChild(*part);
+        groups[i % 3]->AddChild(*part);
         numbers[part] = i;
     }
     const QRTMathVectorf kept(0.3f, 1, 0.2f);
-    const float place[] = {0, 0, 0};
-    const int unused = 0;
-    scene->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, place, kept.Data(), &unused)).Get());
+    scene->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, origin, kept.Data(), &unused)).Get());
     auto viewer = QRTMake<QRTViz3DWebViewer>("Cut", PictureWidth, PictureHeight);
     viewer->AddRep(scene);
     viewer->SetReferenceAxis(0);
@@ -304,8 +308,8 @@ TEST(PicksAndPictures, CutFacesBelongToTheSmallestPartThere)
                     QRT4x4Matrix inverse;
                     places[static_cast<std::size_t>(i)].GetInvertedMatrix(inverse);
                     const QRTMathPointf inBox = inverse * point;
-                    const float outside =
-                        std::max({std::abs(inBox.x) - 5, std::abs(inBox.y) - 3, std::abs(inBox.z) - 2});
+                    const float outside = std::max({std::abs(inBox.x) - 5, std::abs(inBox.y) - 3, std::abs(inBox.z) - 2,
+                                                    groups[i % 3] == halves ? -point.x : -1});
                     holders += outside < 0;
                     expected = outside < 0 ? i : expected;
                     isAtBorder |= std::abs(outside) < 0.3f;

@@ -201,7 +201,7 @@ void CapPainter::Begin(int width, int height, std::uint32_t viewKind, const View
 {
     if (width != _width || height != _height)
         MakeTargets(width, height);
-    const auto [planes, rims, edges, none] = view.closing;
+    const auto [planes, rims, edges, within] = view.closing;
     const bool isOutline = rims + edges > 0;
     for (const Target target : {Counts, Colours, Edges, Lines}) {
         if ((target == Lines && (!isOutline || std::exchange(_hasOutlines, true))) || (target == Edges && edges == 0))
@@ -271,7 +271,7 @@ void CapPainter::AddSums()
 
 std::vector<CapPainter::Step> CapPainter::GetSteps(const View& view) const
 {
-    const auto [planes, rims, edges, none] = view.closing;
+    const auto [planes, rims, edges, within] = view.closing;
     std::vector<Step> steps;
     if (planes > 0)
         steps = {{Counts, ProgramKind::CapCount}, {Colours, ProgramKind::CapColour}};
@@ -322,7 +322,7 @@ void CapPainter::DrawPoints(GLenum mode, int count)
 
 void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack)
 {
-    const auto [planes, rims, edges, none] = view.closing;
+    const auto [planes, rims, edges, within] = view.closing;
     if (planes > 0) {
         const Program& program = Use(viewKind, ViewText, CapText, "Cap");
         glUniform2fv(program.GetPlace("stepBack"), 1, stepBack.data());

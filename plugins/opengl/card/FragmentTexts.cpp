@@ -32,10 +32,20 @@ bool IsFencedOff(vec3 place)                     // a ray to the right crosses t
 }
 #endif
 
+bool IsRemovedFrom(int node, vec3 place) // on, in the tree
+{
+    float hair = 4e-6 * length(place);   // faces that lie in a plane stay, whole
+    for (int steps = 0; node >= 0 && steps < int(counts.z); ++steps) {
+        vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
+        node = int(dot(plane, vec4(place, 1)) > hair ? ways.x : ways.y);
+    }
+    return node == -2;
+}
+
 bool IsCutOff(vec3 place)
 {
 #ifdef Cut
-    float hair = 4e-6 * length(place);   // faces that lie in a plane stay, whole
+    float hair = 4e-6 * length(place);
     for (int i = 0; i < int(counts.x); ++i)
         if (dot(planes[i], vec4(place, 1)) < -hair)
             return true;
@@ -45,11 +55,7 @@ bool IsCutOff(vec3 place)
         return true;
     if (off < roundRange.x)
         node = int(roundRange.z);
-    for (int steps = 0; node >= 0 && steps < int(counts.z); ++steps) {
-        vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
-        node = int(dot(plane, vec4(place, 1)) > hair ? ways.x : ways.y);
-    }
-    if (node == -2)
+    if (IsRemovedFrom(node, place))
         return true;
 #endif
 #ifdef Fenced
@@ -152,16 +158,21 @@ flat in uint rimOrder;
 uniform sampler2D edgeDepths;
 #endif
 
-#ifdef FaceDepths
-uniform sampler2D faceDepths;
-
-vec3 FindFace(vec2 pixel)                // the place that is seen there
+vec3 FindPlace(vec2 pixel, float z)      // that is seen there
 {
-    vec3 seen = vec3((pixel - corner.xy) / target.xy, texelFetch(faceDepths, ivec2(pixel), 0).r) * 2 - 1;
-    float z = (projection[3][2] - seen.z * projection[3][3]) / (seen.z * projection[2][3] - projection[2][2]);
-    vec2 place = seen.xy * (projection[2][3] * z + projection[3][3]) - projection[2].xy * z - projection[3].xy;
+    vec2 seen = (pixel - corner.xy) / target.xy * 2 - 1;
+    vec2 place = seen * (projection[2][3] * z + projection[3][3]) - projection[2].xy * z - projection[3].xy;
     return vec3(place / vec2(projection[0][0], projection[1][1]), z);
 }
+
+vec3 FindPlace(vec2 pixel, sampler2D depths)
+{
+    float depth = texelFetch(depths, ivec2(pixel), 0).r * 2 - 1;
+    return FindPlace(pixel, (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]));
+}
+
+#ifdef FaceDepths
+uniform sampler2D faceDepths;
 
 /// What fills a hole stands before its rim by as much as the wall lies behind its triangles. What lies flat on the rim hides it,
 /// though it be as thin. The face one pixel farther out of the hole tells which it is.
@@ -172,7 +183,8 @@ bool IsHidden()
         return false;
     vec2 step = (ahead.xy / ahead.w - here.xy / here.w) * target.xy;
     step /= max(max(abs(step.x), abs(step.y)), 1e-9);
-    vec3 face = FindFace(gl_FragCoord.xy), before = face - point.eye, along = FindFace(gl_FragCoord.xy + step) - face;
+    vec3 face = FindPlace(gl_FragCoord.xy, faceDepths), before = face - point.eye;
+    vec3 along = FindPlace(gl_FragCoord.xy + step, faceDepths) - face;
     mat2x3 across = mat2x3(point.wall.xyz, point.outwards);
     vec2 place = before * across, way = along * across;
     return abs(place.x * way.y - place.y * way.x) > 2 * point.wall.w * abs(way.y);
@@ -281,19 +293,27 @@ void main()
     float edge = texelFetch(edgeDepths, ivec2(gl_FragCoord.xy), 0).r;
     if (edge == 1 || gl_FragCoord.z < edge)
         discard;
+    if (closing.w > 0 && IsRemovedFrom(int(closing.w), FindPlace(gl_FragCoord.xy, edgeDepths)))
+        discard;
 #elif defined(CapCount) || defined(CapColour)
     if (IsBeforeCap(place))
         discard;                         // only what the planes keep, whatever else is cut: all bodies end there
-#if defined(Fenced) || !defined(CapCount)
-    vec3 way = projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
-    float back;
-    vec3 cap = FindCap(point.eye, way, back).xyz;
+    vec3 cap;
+#if defined(CapCount) && !defined(Fenced)
+    if (closing.w > 0)
 #endif
+    {
+        vec3 ahead = FindPlace(gl_FragCoord.xy, -1.0), way = projection[2][3] == 0 ? vec3(0, 0, -1) : ahead;
+        float back;
+        cap = FindCap(ahead, way, back).xyz;
+        vec3 onCap = ahead + way * back, hair = cap * 4e-5 * length(onCap);
+        if (closing.w > 0 && IsRemovedFrom(int(closing.w), onCap - hair))      // cuts and fences within this one: is the cap inside?
+            discard;
 #ifdef Fenced
-    vec3 onCap = point.eye + way * back, hair = cap * 4e-5 * length(onCap);    // fences within the cut: is the cap inside?
-    if (IsFencedOff(onCap - hair) && IsFencedOff(onCap + hair))                // one may stand in the plane itself
-        discard;
+        if (IsFencedOff(onCap - hair) && IsFencedOff(onCap + hair))            // one may stand in the plane itself
+            discard;
 #endif
+    }
 #elif defined(Rims)
     vec3 hair = outwards * 4e-5 * length(point.eye);
     if (IsCutOff(place + hair) == IsCutOff(place - hair))

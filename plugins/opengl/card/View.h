@@ -119,7 +119,8 @@ struct View
     /// and don't shine.
     Four counts = {0, 0, 0, 0};
     /// Where solids are being closed. Behind the tree of cuts come so many planes of a cap; or, for outlines, all planes and the
-    /// edges in which they meet, four texels each.
+    /// edges in which they meet, four texels each. Then where in the tree the cuts within this one begin, which take a part of
+    /// what is closed; 0: there are none.
     Four closing = {0, 0, 0, 0};
     Four glow = {0, 0, 0, 0};        ///< of things: how strongly by their shine, and by themselves
     Four levelPlane = {0, 0, -1, 0}; ///< how far before the eye that chose the levels of detail a point lies
@@ -158,7 +159,8 @@ struct RoundCut
 struct CutPlane
 {
     View::Four plane;
-    bool isAround; ///< what lies on its positive side goes, all that is kept lies on the other one
+    bool isAround;  ///< what lies on its positive side goes, all that is kept lies on the other one
+    bool isOfOuter; ///< … of the cuts, which closes solids there itself
 };
 
 /// A part of the line in which two such planes meet. Above 0 behind `from`: it is the outline of a round cut.
