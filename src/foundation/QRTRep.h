@@ -61,7 +61,7 @@ public:
     virtual void ForgetChild(QRTRep& child);      ///< the child is ending: nothing is called on it any more
     virtual void ChildChanged(QRTRep& child);     ///< its bounds, show mode or place; calls SetInvalid
     virtual void ChildLookChanged(QRTRep& child); ///< hands it on, unless told already and not read since
-    virtual void SortGraphicAttributeSet();
+    virtual void SortGraphicAttributeSet();       ///< of bags: puts children of a higher priority over the others
 
     // Look
     virtual int IsHidden() const;

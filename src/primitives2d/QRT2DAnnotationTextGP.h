@@ -9,7 +9,8 @@
 #include <optional>
 
 /// A line of text in a drawing, in the letters of the screen. Of size 0 it keeps its own on the screen; else its height in
-/// the model chooses one of a few. The option is for the render, and only with an option do the two attribute sets count.
+/// the model chooses one of a few. With an option other than 0 the attributes of the text are its own; those of a frame are
+/// only kept.
 class QRT2DAnnotationTextGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT2DAnnotationTextGP, QRTDynamicGP)

@@ -8,7 +8,7 @@
 #include <optional>
 
 /// A line of text at a point of the model that faces the screen. Of size 0 it keeps its own there; else its height in the
-/// model chooses one of a few. The flag is for the render.
+/// scene chooses one of a few, whatever groups above scale. The flag is for the render.
 ///
 ///     auto* const note = new QRT3DCustomRep(new QRT3DAnnotationTextGP(point, "Hub", QRTAnchorBottom, 0, 0), look);
 ///     note->SetBoundingElement(QRT3DBoundingSphere(point, 0, 5)); // 5 mm of the screen: seen from afar too

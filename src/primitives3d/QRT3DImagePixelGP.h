@@ -7,7 +7,7 @@
 class QRTPixelImage;
 
 /// An image at a point of the model, pixel for pixel on the screen and facing it. On paper it takes the size that it has
-/// there.
+/// there. Highlighted it looks the same: hosts draw a frame round it.
 class QRT3DImagePixelGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT3DImagePixelGP, QRTDynamicGP)

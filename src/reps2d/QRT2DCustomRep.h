@@ -5,6 +5,9 @@
 
 /// Primitives of a drawing that belong together, each with a look of its own. Until somebody sets its
 /// bounding element it is everywhere, and views of it can't be reframed.
+///
+/// Highlighted, all of them have one colour. A text on a ground can be read when only its own attributes are highlighted:
+/// `SetAttribut`.
 class QRT2DCustomRep : public QRT2DRep
 {
     QRTDeclareClass(QRT2DCustomRep, QRT2DRep)

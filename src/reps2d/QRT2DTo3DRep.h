@@ -7,7 +7,8 @@
 class QRT2DBagRep;
 
 /// Places a drawing on a plane in space, which stands still or turns to the viewer. Its reps shine through whatever stands
-/// before them, until they have another type than PlainType, as by SetType(QRTGraphicAttributeSet::LineType).
+/// before them, until they have another type than PlainType, as by SetType(QRTGraphicAttributeSet::LineType). The matrix of
+/// one that turns is the view's: a bag round it moves it.
 class QRT2DTo3DRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRT2DTo3DRep, QRT3DBagRep)
@@ -37,7 +38,7 @@ public:
 
     void SetStaticMode(int mode);
     int GetStaticMode() const { return _staticMode; }
-    void Set2DPriorityAsZ(int on) { _priorityAsZ = on; } ///< the drawing's order decides, not the depth
+    void Set2DPriorityAsZ(int on) { _priorityAsZ = on; } ///< plain reps lie over those of a lower priority
     int Get2DPriorityAsZ() const { return _priorityAsZ; }
     void Set2DAdvancedPriority(int on) { _advancedPriority = on; }
     int Get2DAdvancedPriority() const { return _advancedPriority; }

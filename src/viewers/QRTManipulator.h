@@ -29,6 +29,9 @@ enum MDeviceState : std::int32_t { QRTManipReleased, QRTManipHeld };
 ///      └────EndContext── in context ←Context        ←─────────EndManipulate──────┘
 ///
 /// From Activate to EndActivate it is held, whatever becomes of the state.
+///
+/// Where several reps on the way to what lies under the cursor have one, the topmost is meant. A handle within such a group
+/// has its manipulator on a QRTVizBasePathElementRep of its path, which the viewer's AddManipOnRepPath makes known.
 class QRTManipulator : public QRTCommand
 {
     QRTDeclareClass(QRTManipulator, QRTCommand)
