@@ -29,6 +29,16 @@ float GetNearStep(float size)
     return 0.1f;
 }
 
+/// A long lens shows what is far away in small pixels, which the steps of the depth buffer mustn't exceed. So beyond the last
+/// decade the view begins where the usual lens would see as little, but no farther than at a fiftieth of the focus.
+float GetNearOfLens(float focus, float tangent)
+{
+    constexpr float UsualTangent = 0.268f, ShareOfFocus = 0.02f;
+    constexpr float LastStep = 1000;
+    const float step = GetNearStep(focus), farthest = ShareOfFocus * focus;
+    return step < LastStep || farthest <= step ? step : std::clamp(step * UsualTangent / tangent, step, farthest);
+}
+
 /// Recordings of that time chose the step by the size of the scene, later ones by the distance to it.
 bool StepFollowsScene()
 {
@@ -83,7 +93,7 @@ void QRT3DViewpoint::SetNearFar(float, float height, float pixelsPerMillimetre)
     if (c.projection == QRTParallelProjection) {
         c.boundedNear = c.modelNear;
     } else if (c.clippingMode != ClippedNear && c.clippingMode != ClippedNearAndFar) {
-        c.boundedNear = GetNearStep(StepFollowsScene() ? half : c.focus);
+        c.boundedNear = StepFollowsScene() ? GetNearStep(half) : GetNearOfLens(c.focus, c.tangent);
         if (c.modelFar > 10 * c.boundedNear) {
             if (depthBits < 24)
                 c.boundedNear *= 10;

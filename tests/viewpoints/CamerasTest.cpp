@@ -140,6 +140,24 @@ TEST(Camera3D, ReframingShowsAllOfTheScene)
     EXPECT_EQ(camera.GetBoundedNear(), 1);
 }
 
+/// The depth buffer has steps of near / 2^24 beside the eye, which grow with the square of the distance.
+TEST(Camera3D, LongLensesTellWhatLiesBehindWhatAsFinelyAsTheirPixels)
+{
+    constexpr float Scene = 1e7f, Far = 3e6f;
+    QRT3DRep railway;
+    railway.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), Scene, 0));
+    QRT3DViewpoint camera(QRTMathPointf(0, 0, Far), {0, 0, -1}, {0, 1, 0}, 1, 1000, QRTPerspectiveProjection, Far);
+    camera.AddRep(&railway);
+    for (const float angle : {15.f, 1.f, 0.1f}) {
+        camera.SetAngle(angle);
+        camera.SetNearFar(Width, Height, PixelsPerMillimetre);
+        const float step = Far / camera.GetNearPlane() * Far / (1 << 24);
+        EXPECT_LT(step, 2 * Far * std::tan(angle * 0.0174533f) / Height) << angle;
+        EXPECT_LE(camera.GetNearPlane(), Far / 50) << angle;
+    }
+    camera.RemoveRep(&railway);
+}
+
 TEST(Camera3D, WhatNobodyHasMeasuredIsSeenWhereverItStands)
 {
     QRT3DRep sketch;
