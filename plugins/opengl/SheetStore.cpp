@@ -99,7 +99,7 @@ void SheetStore::Send(const QRTSheetPage& page, LetterShapes& letters, std::uint
     for (QRTSheetRecord& record : _translated) {
         record.look = (record.look & ~Number) | looks[record.look & Number];
         record.group = groups[record.group];
-        if (record.look >> QRTSheetRecord::KindShift < QRTSheetRecord::Letter)
+        if (record.GetKind() < QRTSheetRecord::Letter)
             continue;
         record.at[2] = static_cast<float>(letters.GetStart(static_cast<std::uint32_t>(record.at[2])));
         record.more[0] = static_cast<float>(styles[static_cast<std::size_t>(record.more[0])]);

@@ -4,17 +4,22 @@
 
 /// A line, a triangle, a mark or a letter in a plane, as the card reads it: two texels.
 ///
-///     at[4] more[2]   line: both ends, the length before it in its polyline, and 1 where it is never dashed
+///     at[4] more[2]   line: both ends, the length before it in its polyline, and the way round a closed one: from the first
+///                     line how many records further the last one is, and back
 ///                     triangle: its corners
 ///                     mark: its place, then the number of its symbol
 ///                     letter: its place, its number, then that of its style
 struct QRTSheetRecord
 {
     enum Kind : std::uint32_t { Line, Triangle, Mark, Letter, StrokeLetter };
+    enum OfLine : std::uint32_t { NeverDashed = 8, HasPrevious = 16, HasNext = 32 }; ///< beside its kind
     static constexpr int KindShift = 24;
+    static constexpr std::uint32_t KindMask = 7;
 
     float at[4], more[2];
     std::uint32_t look;  ///< number of the page's look; above it the kind
     std::uint32_t group; ///< number of the page's group
+
+    std::uint32_t GetKind() const { return look >> KindShift & KindMask; }
 };
 static_assert(sizeof(QRTSheetRecord) == 32);

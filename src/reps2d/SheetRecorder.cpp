@@ -146,7 +146,7 @@ void SheetRecorder::Finish()
         yMax = std::max(yMax, y);
     };
     for (const QRTSheetRecord& record : _page.records) {
-        const std::uint32_t kind = record.look >> QRTSheetRecord::KindShift;
+        const std::uint32_t kind = record.GetKind();
         add(record.at[0], record.at[1]);
         if (kind <= QRTSheetRecord::Triangle)
             add(record.at[2], record.at[3]);

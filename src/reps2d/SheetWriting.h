@@ -27,21 +27,38 @@ inline std::size_t CountLines(std::size_t points, int kind)
     return kind == Pairs ? points / 2 : points < 2 ? 0 : points - 1 + (kind == Closed);
 }
 
-/// Each line knows how long its polyline is before it: dashes run on through all points.
+/// Each line knows how long its polyline is before it: dashes run on through all points. It knows its neighbours too, so that
+/// none covers another one that shines through.
 inline void WriteLines(QRTSheetRecord* record, const float* points, std::size_t count, int kind, TessFlag flag,
                        SheetWriting writing)
 {
+    constexpr std::uint32_t Shift = QRTSheetRecord::KindShift;
+    const std::size_t lines = CountLines(count, kind);
     const bool isInPairs = kind == 0;
-    const std::uint32_t look = writing.GetLook(QRTSheetRecord::Line);
-    const float withoutDashes = flag == QRTTessNoLineType ? 1 : 0;
+    const std::uint32_t look =
+        writing.GetLook(QRTSheetRecord::Line) | (flag == QRTTessNoLineType ? QRTSheetRecord::NeverDashed << Shift : 0);
+    QRTSheetRecord* const first = record;
     float before = 0;
-    for (std::size_t i = 0, lines = CountLines(count, kind); i < lines; ++i, ++record) {
+    for (std::size_t i = 0; i < lines; ++i, ++record) {
         const float* const start = points + (isInPairs ? 4 : 2) * i;
         const float* const end = !isInPairs && i + 1 == count ? points : start + 2;
-        *record = {{start[0], start[1], end[0], end[1]}, {before, withoutDashes}, look, writing.group};
-        if (!isInPairs)
-            before += std::hypot(end[0] - start[0], end[1] - start[1]);
+        *record = {{start[0], start[1], end[0], end[1]}, {before, 0}, look, writing.group};
+        if (isInPairs)
+            continue;
+        before += std::hypot(end[0] - start[0], end[1] - start[1]);
+        record->look |=
+            (i > 0 ? QRTSheetRecord::HasPrevious << Shift : 0) | (i + 1 < lines ? QRTSheetRecord::HasNext << Shift : 0);
     }
+    if (isInPairs || lines < 3)
+        return;
+    constexpr float Hair = 1e-5f; // circles end a rounding error beside their start
+    QRTSheetRecord& last = record[-1];
+    if (std::hypot(last.at[2] - first->at[0], last.at[3] - first->at[1]) > Hair * before)
+        return;
+    first->look |= QRTSheetRecord::HasPrevious << Shift;
+    last.look |= QRTSheetRecord::HasNext << Shift;
+    first->more[1] = static_cast<float>(lines - 1);
+    last.more[1] = -first->more[1];
 }
 
 inline void WriteMarks(QRTSheetRecord* record, const float* points, std::size_t count, QRTSymbolType symbol,

@@ -3,6 +3,7 @@
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
+#include "primitives2d/QRT2DArcCircleGP.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives2d/QRT2DLineGP.h"
 #include "primitives2d/QRT2DNurbsGP.h"
@@ -416,6 +417,39 @@ TEST_F(SheetTest, StrokesOfSmallLettersNeverFallBetweenPixels)
         EXPECT_GE(inked, 3 * (Height - 1) + 2 * 2) << i;
         sheet->RemoveChild(*rep);
         rep->Destroy();
+    }
+}
+
+/// Where the lines of a polyline overlap, too.
+TEST_F(SheetTest, ALineThatOneSeesThroughIsEven)
+{
+    constexpr float corners[] = {10, 10, 40, 10, 40, 40, 80, 40, 90, 20};
+    constexpr double Turn = 6.2831853;
+    view.AddRep(sheet);
+    Show(0.15f, 0.15f, 100);
+    for (const unsigned thickness : {1u, 2u, 7u}) {
+        const auto draw = [&](int alpha, bool byPage) {
+            QRTGraphicAttributeSet look = MakeLook(250, 250, 250);
+            look.SetColorRGBA(250, 250, 250, alpha);
+            look.SetThickness(thickness);
+            auto* const rep = new QRT2DCustomRep(new QRT2DLineGP(corners, 5, 1, QRT2DLineGP::Polyline), look);
+            rep->AddGP(new QRT2DArcCircleGP(QRTMathPoint2D(30, 70), 15, 0, Turn, 0, 1), look);
+            sheet->AddChild(*rep);
+            const Pixels drawn = Draw(byPage);
+            rep->Destroy();
+            return drawn;
+        };
+        const Pixels opaque = draw(255, true), even = draw(128, true);
+        EXPECT_TRUE(draw(128, false) == even) << thickness;
+        int missing = 0, darker = 0, inked = 0;
+        for (std::size_t i = 0; i < even.size(); i += 3) {
+            missing += (opaque[i] != opaque[0]) != (even[i] != even[0]);
+            darker += even[i] > even[0] + (opaque[i] - opaque[0]) * 0.6;
+            inked += opaque[i] != opaque[0];
+        }
+        EXPECT_GT(inked, 200) << thickness;
+        EXPECT_LT(100 * darker, inked) << thickness; // pixels on the very rim of two lines may belong to both
+        EXPECT_EQ(missing, 0) << thickness;
     }
 }
 

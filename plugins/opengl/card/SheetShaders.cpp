@@ -10,6 +10,7 @@ namespace {
 
 /// What the corners of a record hand on.
 const char* const PointText = R"(
+const float NoLead = -1e9;
 uniform samplerBuffer shapes;            // of letters: box, bands and edges, see LetterShapes
 #ifdef GL_ARB_gpu_shader5                // a smooth pixel asks for each of its samples whether it lies in a letter
 #define OfSample sample
@@ -27,6 +28,8 @@ Hand Point
     flat vec4 colour;
     flat uvec4 look;                     // colour, width, pattern and its ratio
     flat vec4 middle;                    // line: both ends in pixels. Mark: its middle, and the number of its symbol
+    flat vec4 neighbours;                // line that one sees through: where the one before it begins, and the next one ends
+    flat vec2 lead;                      // … which take pixels though these lie so much nearer to this line. NoLead: there is none
     flat float before;                   // line: pixels of its polyline that come before it. Letter: its first texel
     OfSample vec2 place;                 // letter: in units of its font
     flat uint kind;
@@ -73,6 +76,26 @@ vec2 KeepInView(vec2 pixel)
 {
     const float Step = 0.05;
     return pixel + Step * (vec2(lessThan(abs(pixel), vec2(Step))) - vec2(lessThan(abs(pixel - target.xy), vec2(Step))));
+}
+
+/// Where lines of a polyline overlap only the nearest one is drawn, or one would see their joints. Of equally near ones the
+/// first one wins.
+void FindNeighbours(int frame, int record, uint joints, int round)
+{
+    const float Hair = 0.001;
+    int previous = record + 2 * (round > 0 ? round : -1), next = record + 2 * (round < 0 ? round : 1);
+    if ((joints & HasPrevious) != 0u) {
+        vec4 start = projection * vec4(GetEye(frame, uintBitsToFloat(texelFetch(records, previous)).xy), 1);
+        point.neighbours.xy = KeepInView(GetPixel(start));
+        if (start.z + start.w > 0)
+            point.lead.x = round > 0 ? -Hair : Hair;
+    }
+    if ((joints & HasNext) != 0u) {
+        vec4 end = projection * vec4(GetEye(frame, uintBitsToFloat(texelFetch(records, next)).zw), 1);
+        point.neighbours.zw = KeepInView(GetPixel(end));
+        if (end.z + end.w > 0)
+            point.lead.y = round < 0 ? Hair : -Hair;
+    }
 }
 
 void PutLine(int frame, vec4 ends, float before, int vertex)
@@ -154,11 +177,14 @@ void main()
         float seen = size.x + size.y * page.w;
         isTooSmall = seen != 0 && seen < page.z;
     }
-    point.kind = what.z >> KindShift;
+    uint bits = what.z >> KindShift;
+    point.kind = bits & KindMask;
     point.look = texelFetch(looks, int(look));
     uint bytes = point.look.x;
     point.colour = vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) / 255.0;
     point.middle = vec4(0);
+    point.neighbours = vec4(0);
+    point.lead = vec2(NoLead);
     point.before = 0;
     point.place = vec2(0);
     point.eye = vec3(0);
@@ -166,8 +192,10 @@ void main()
     if (isTooSmall) {
         gl_Position = vec4(2, 2, 2, 1);
     } else if (point.kind == Line) {
-        if (more.y != 0)
+        if ((bits & NeverDashed) != 0u)
             point.look.z = 65535u;
+        if (point.colour.a < 1)
+            FindNeighbours(frame, record, bits, int(more.y));
         PutLine(frame, at, more.x, vertex);
     } else if (point.kind == Triangle) {
         point.eye = GetEye(frame, vertex == 0 ? at.xy : vertex == 1 ? at.zw : more);
@@ -190,6 +218,42 @@ void main()
 const char* const FragmentText = R"(
 uniform int symbols[SymbolCount * SymbolSize];   // rows of bits, the highest row first
 layout(location = 0) out vec4 result;
+
+// How far a pixel lies from a line; NotOfLine: the band that PutLine makes of it doesn't cover the pixel.
+const float NotOfLine = 1e9;
+
+float GetDistance(vec2 from, vec2 to, vec2 here)
+{
+    const float Edge = 0.001;            // pixels there may be left out
+    vec2 way = to - from, aside = here - from, size = abs(way);
+    float far = length(way), width = uintBitsToFloat(point.look.y), reach = width * 0.5 - Edge;
+    bool isSolid = point.look.z == 65535u;
+    vec2 along = far > 0 ? way / far : vec2(1, 0);
+    float place = dot(aside, along), off = abs(dot(aside, vec2(-along.y, along.x)));
+    float over = isSolid ? reach : width * 0.06, result = distance(aside, along * clamp(place, 0, far));
+    if (width < 1.5) {
+        bool isFlat = size.x * 1.001 >= size.y;
+        vec2 steps = isFlat ? along : along.yx;
+        aside = isFlat ? aside : aside.yx;
+        place = aside.x / steps.x;
+        off = abs(aside.y - place * steps.y);
+        reach = 0.5 - Edge;
+        over = reach / abs(steps.x);
+    } else if (isSolid && width > 2.5 && result > width * 0.5 + 0.2) {
+        return NotOfLine;
+    }
+    return off < reach && place > -over && place < far + over ? result : NotOfLine;
+}
+
+bool IsOfNeighbour(vec2 here)
+{
+    if (point.lead == vec2(NoLead))
+        return false;
+    vec2 from = point.middle.xy, to = point.middle.zw;
+    float own = GetDistance(from, to, here);
+    return (point.lead.x != NoLead && GetDistance(point.neighbours.xy, from, here) < own + point.lead.x) ||
+           (point.lead.y != NoLead && GetDistance(to, point.neighbours.zw, here) < own + point.lead.y);
+}
 
 bool IsOfLine(vec2 here)
 {
@@ -304,7 +368,7 @@ void main()
     if (IsCutOff(point.eye))
         discard;
     vec2 here = gl_FragCoord.xy - corner.xy;
-    if ((point.kind == Line && !IsOfLine(here)) || (point.kind == Mark && !IsOfMark(here)) ||
+    if ((point.kind == Line && (!IsOfLine(here) || IsOfNeighbour(here))) || (point.kind == Mark && !IsOfMark(here)) ||
         (point.kind == Letter && !IsOfLetter(int(point.before), 1 / vec2(length(toPixels[0]), length(toPixels[1])))) ||
         (point.kind == StrokeLetter && !IsOfStrokes(int(point.before), toPixels)))
         discard;
@@ -320,6 +384,10 @@ std::string GetStart(std::uint32_t viewKind)
         text += std::string("#define ") + name + ' ' + std::to_string(value) + unit + '\n';
     };
     define("KindShift", QRTSheetRecord::KindShift, "");
+    define("KindMask", QRTSheetRecord::KindMask, "u");
+    define("NeverDashed", QRTSheetRecord::NeverDashed, "u");
+    define("HasPrevious", QRTSheetRecord::HasPrevious, "u");
+    define("HasNext", QRTSheetRecord::HasNext, "u");
     define("Line", QRTSheetRecord::Line, "u");
     define("Triangle", QRTSheetRecord::Triangle, "u");
     define("Mark", QRTSheetRecord::Mark, "u");
