@@ -213,7 +213,7 @@ void PassDrawing::ForgetDepths()
 void PassDrawing::HideUnderFaces(Picture& picture)
 {
     if (!std::exchange(_hidesUnderFaces, true))
-        _painter.HideUnderFaces(picture.CopyDepths());
+        _painter.HideUnderFaces(_outlinesCaps && _stream == InDepth ? _faceDepths : picture.CopyDepths());
 }
 
 bool PassDrawing::KeepsOrder(int stream) const

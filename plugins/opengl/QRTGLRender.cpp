@@ -420,8 +420,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1)
         widest = std::max(widest, GetWidth(std::countr_zero(left)));
     _picture->GetContext()->GetState().SetWidestEdge(widest);
-    if (type == QRTInDepth && displayList.ContainsGeometry(type) && ViewMode(QRTViewMode::Shading) &&
-        !ViewMode(QRTViewMode::HidingFaces) && !ViewMode(QRTViewMode::HiddenEdges))
+    if (type == QRTInDepth && displayList.ContainsGeometry(type) && !ViewMode(QRTViewMode::HiddenEdges) &&
+        ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces))
         _drawing->HideUnderFaces(_picture->GetPicture());
     if (type == QRTFurtiveInDepth) // the wires of a face, which its edges would cover
         SetPolygonOffset(0);

@@ -37,6 +37,7 @@
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -320,6 +321,45 @@ TEST_F(SceneTest, AThinSheetHidesWhatLiesUnderIt)
     };
     EXPECT_LT(countWithRibs(-0.11f), 10); // a pixel is 0.16 wide
     EXPECT_GT(countWithRibs(0), 150);
+}
+
+/// As copper tracks in a board.
+TEST_F(SceneTest, AThinSheetHidesTheOutlinesOfWhatLiesUnderIt)
+{
+    const float normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    const auto add = [&](float left, float front, float right, float back, float z) {
+        const float corners[] = {left, front, z, right, front, z, right, back, z, left, back, z};
+        auto* const body = new QRTSurfacicRep;
+        body->AddGeomFace(new QRT3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                          nullptr, nullptr, 0, 1),
+                          new QRTGraphicAttributeSet(GetLook(QRTGraphicAttributeSet::SurfaceType, 200, 0, 0)));
+        body->AddBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        view.AddRep(body);
+        reps.push_back(body);
+    };
+    add(-4, -4, 4, 4, 0);
+    view.Set(QRTMathPointf(0, -40, 30), QRTMathDirectionf(0, 40, -30), QRTMathDirectionf(0, 0, 1));
+    using enum QRTViewMode::Bit;
+    for (const int mode : {Shading | Edges | Outlines, Shading | Edges | Outlines | HidingFaces}) {
+        const auto draw = [&] { return Draw(nullptr, [&](QRTSupport& support) { support.SetViewMode(mode, 1); }); };
+        const auto countWithTracks = [&](float height) {
+            const Pixels without = draw();
+            for (const float y : {-3.f, -1.f, 1.f})
+                add(-3, y, 3, y + 1, height);
+            const Pixels with = draw();
+            for (int i = 0; i < 3; ++i) {
+                reps.back()->Destroy();
+                reps.pop_back();
+            }
+            int count = 0;
+            for (std::size_t i = 0; i < with.size(); i += 3)
+                count += with[i] != without[i];
+            return count;
+        };
+        EXPECT_LT(countWithTracks(-0.2f), 5) << mode; // a pixel is 0.2 wide
+        EXPECT_GT(countWithTracks(0.02f), 100) << mode;
+    }
 }
 
 TEST_F(SceneTest, PartsKeepTheirShapeFarFromTheOrigin)

@@ -185,7 +185,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind = (kind & ~Pictures) | _manner.shownInstead;
     if (kind & ProgramKind::Outline)
         kind |= _manner.outlineKind;
-    else if (mode == GL_LINES && _manner.offsetFactor > 0)
+    if (mode == GL_LINES && _manner.offsetFactor > 0)
         kind |= _manner.lineKind;
     if (mode == GL_LINES && (_manner.joinsLines || look.width > 1.5f || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;

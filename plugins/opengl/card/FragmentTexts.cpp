@@ -171,9 +171,10 @@ vec3 FindPlace(vec2 pixel, sampler2D depths)
     return FindPlace(pixel, (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]));
 }
 
-#ifdef FaceDepths
+#if defined(FaceDepths) || defined(UnderFaces)
 uniform sampler2D faceDepths;
-
+#endif
+#ifdef FaceDepths
 /// What fills a hole stands before its rim by as much as the wall lies behind its triangles. What lies flat on the rim hides it,
 /// though it be as thin. The face one pixel farther out of the hole tells which it is.
 bool IsHidden()
@@ -192,7 +193,6 @@ bool IsHidden()
 #endif
 
 #ifdef UnderFaces
-uniform sampler2D faceDepths;
 uniform vec3 stepBack;                   // of faces, in parts of what they rise within a pixel; where in it their depths were taken
 
 /// Faces step back so that their own edges win. Here the face is taken to its place again, and along its plane to the line's. Where
@@ -213,6 +213,9 @@ bool IsUnderFace()
         return false;
     vec4 line = projection * vec4(point.eye, 1);
     vec3 place = line.xyz / line.w * 0.5 + 0.5;
+#ifdef Outline                           // the rim of a hole comes before what fills it
+    place.z = min(place.z, gl_FragCoord.z + abs(levelRule.w) * 0.5);
+#endif
     vec2 aside = place.xy * target.xy + corner.xy - gl_FragCoord.xy;
     float along = max(dot(slope, aside), dot(slope, aside - stepBack.yz)); // some cards take the mean of all samples
     return place.z > face - min(stepBack.x * rise, Most) + along + Sag * rise + Hair;
@@ -333,7 +336,8 @@ void main()
 #elif defined(FaceDepths)
     if (point.wall.w > 0 && IsHidden())
         discard;
-#elif defined(UnderFaces)
+#endif
+#ifdef UnderFaces
     if (IsUnderFace())
         discard;
 #endif

@@ -109,7 +109,7 @@ void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
 
 void Painter::HideUnderFaces(GLuint depths)
 {
-    UseFaceDepths(depths, 0, depths ? std::uint32_t{ProgramKind::UnderFaces} : 0);
+    UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::UnderFaces} : 0);
     GLint samples = 0;
     glGetIntegerv(GL_SAMPLES, &samples);
     float place[2] = {0.5f, 0.5f};
