@@ -25,9 +25,9 @@ enum Bit : int {
     EdgesAlone = 0x4000,
     WithoutFaces = 0x8000,
     EdgesInFaceColor = 0x10000,
-    WithoutLines = 0x20000,
-    WithoutPlanes = 0x40000,
-    WithoutPoints = 0x80000,
+    WithoutLines = 0x20000,  ///< bodies of wires, see QRTMonoWireRep; lines of other reps stay
+    WithoutPlanes = 0x40000, ///< and axes
+    WithoutPoints = 0x80000, ///< marks
 
     FormOfView = 0xFFFF, ///< all that a rep or a viewpoint may replace
     AnyForm = 0xFFFFF

@@ -3,7 +3,8 @@
 #include "foundation/QRTGraphicPrimitive.h"
 #include "primitives2d/PolygonGroups.h"
 
-/// An area in a plane, filled once when it is made, or its outline.
+/// An area in a plane, filled once when it is made, or its outline. Filled is what an odd number of contours surrounds: holes
+/// that overlap are filled there, so join them before.
 class QRT2DPolygonGP : public QRTGraphicPrimitive
 {
     QRTDeclareClass(QRT2DPolygonGP, QRTGraphicPrimitive)

@@ -128,7 +128,7 @@ public:
     virtual void RemoveReps(QRT2DRep* rep); ///< one of a series that End2DRemoveReps ends
     virtual void End2DRemoveReps();
     virtual void EndRemoveReps();
-    virtual void AddRepFurtive(QRT3DRep* rep); ///< furtive reps are drawn over the others; Reframe shows them too
+    virtual void AddRepFurtive(QRT3DRep* rep); ///< they come last, yet faces before them hide them; Reframe shows them
     virtual void AddRepFurtive(QRT2DRep* rep);
     virtual void RemoveRepFurtive(QRT3DRep* rep);
     virtual void RemoveRepFurtive(QRT2DRep* rep);
@@ -245,7 +245,9 @@ public:
     void RemoveRepOverlay(QRT2DRep* rep);
     void AddRepFurtiveOverlay(QRT2DRep* rep);
     void RemoveRepFurtiveOverlay(QRT2DRep* rep);
-    int AnimateViewpoint(const QRT3DViewpoint& target); ///< 1: a recording is made or replayed
+    /// 1: a recording is made or replayed. The eye goes there straight, and to the other side through the parts. After
+    /// QRTVisu3DViewpointAnimation::SetAnimationMode(1) it goes round them, as one who turns a board over.
+    int AnimateViewpoint(const QRT3DViewpoint& target);
     int AnimateViewpoint(const QRT2DViewpoint& target);
     /// To look squarely at a plane that is parallel to theirs, with the model's origin in the middle. Whoever wants a face
     /// there sets a copy of the camera (QRT3DViewpoint::Set) and moves to that.
