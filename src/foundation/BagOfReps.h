@@ -426,11 +426,12 @@ void QRTBagOfReps<Rep, Matrix>::UniteChildren(int space, Measure measure)
             this->AddBoundingElement(bounds);
         }
     if constexpr (!GrowsWhenTurned) {
-        this->_bounds = QRTInternal::GetTightSphere(this->_bounds, [&](auto use) {
-            for (const QRTRep* child : _children)
-                if (!isLeftOut(*child))
-                    use(static_cast<const Rep&>(*child).GetBoundingElement());
-        });
+        if (_children.Size() > 1)
+            this->_bounds = QRTInternal::GetTightSphere(this->_bounds, [&](auto use) {
+                for (const QRTRep* child : _children)
+                    if (!isLeftOut(*child))
+                        use(static_cast<const Rep&>(*child).GetBoundingElement());
+            });
         PlaceBounds(this->_bounds);
     }
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "basics/list.h"
+#include "basics/LocateNext.h"
 #include "foundation/TightSphere.h"
 
 #include <algorithm>
@@ -121,8 +121,9 @@ private:
     template <class Measure>
     bool UpdateChanged(const ::list<QRTRep>& children, Measure measure)
     {
+        int position = -1;
         for (const QRTRep* child : _changed)
-            if (const int position = children.Locate(child); position >= 0)
+            if ((position = LocateNext(children, child, position)) >= 0)
                 _touched.push_back(Find(static_cast<std::uint32_t>(position)));
         for (std::size_t level = 0; level < _levels.size(); ++level) {
             std::ranges::sort(_touched);

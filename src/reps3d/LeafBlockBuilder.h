@@ -52,6 +52,7 @@ public:
 
 private:
     static void PlaceOther(QRTLeafBlock& block, std::size_t i);
+    bool Move(const QRTRep& changed, std::uint32_t place);
     bool TakeLook(std::uint32_t first, const Child& child);
     bool TakePlaces(std::uint32_t first, std::uint32_t end, const Child& child);
     void TakeOther(std::uint32_t place, const Child& child, bool isVisited);
@@ -59,6 +60,7 @@ private:
     QRTLeafBlock& _block;
     const QRTLeafForm& _form;
     QRTLayerSet _layers;
+    std::size_t _next = 0; // the leaf behind the last one: many change in their order
     std::vector<std::uint32_t> _changedOthers;
     bool _areOthersMoved = false, _areSameHere = true, _isWithin = true;
 };

@@ -27,8 +27,41 @@ void QRTLeafPacker::Editor::Place(QRTLeafBlock& block, std::uint32_t leaf, const
     block.spheres.Set(leaf, sphere.GetCenter(), sphere.GetRadius());
 }
 
+/// Of a bag that places one leaf, as most parts are: all else about it is as it was. False: it needs a closer look.
+bool QRTLeafPacker::Editor::Move(const QRTRep& changed, std::uint32_t place)
+{
+    const std::vector<std::uint32_t>& places = _block.kinds->places;
+    std::size_t leaf = _next;
+    if (leaf >= places.size() || places[leaf] != place)
+        leaf = _block.CountBefore(place);
+    _next = leaf + 1;
+    if (leaf == places.size() || places[leaf] != place || (_next < places.size() && places[_next] == place))
+        return false;
+    const auto number = static_cast<std::uint32_t>(leaf);
+    if (_block.IsAbsent(number) || _block.GetContent(number).levels || !_block.others.empty() ||
+        changed.GetMetaObject() != QRT3DBagRep::MetaObject() || changed.IsHidden())
+        return false;
+    const auto& bag = static_cast<const QRT3DBagRep&>(changed);
+    const QRT4x4Matrix* const matrix = bag.GetMatrix();
+    const list<QRTRep>& children = *bag.GetChildren();
+    if (!matrix || matrix->IsIdentity() || children.Size() != 1 || children[0]->GetChildren() ||
+        children[0]->IsHidden())
+        return false;
+    QRT3DBoundingSphere sphere = static_cast<const QRT3DRep&>(*children[0]).GetBoundingElement();
+    if (sphere.IsEmpty() || !IsSimple(sphere))
+        return false;
+    sphere *= *matrix;
+    _block.spheres.Set(number, sphere.GetCenter(), sphere.GetRadius());
+    if (_block.matrices.Set(number, *matrix))
+        _block.moved.push_back(number);
+    _isWithin = _isWithin && IsWithinBounds(_block, number);
+    return true;
+}
+
 bool QRTLeafPacker::Editor::Take(QRTRep& changed, std::uint32_t place, bool isLook)
 {
+    if (!isLook && Move(changed, place))
+        return true;
     const Child child(changed, _form, _layers);
     const std::uint32_t first = _block.CountBefore(place), end = _block.CountBefore(place + 1);
     if (first == end ? child.IsPackable(_form) : child.leaves.GetSize() != end - first)
@@ -72,9 +105,7 @@ bool QRTLeafPacker::Editor::TakePlaces(std::uint32_t first, std::uint32_t end, c
             return false;
         const bool wasAbsent = _block.IsAbsent(leaf);
         Place(_block, leaf, child, rep);
-        const bool hasMoved = !QRTLeafMatrices::AreEqual(_block.matrices[leaf], child.GetMatrix());
-        if (hasMoved)
-            _block.matrices.Set(leaf, child.GetMatrix());
+        const bool hasMoved = _block.matrices.Set(leaf, child.GetMatrix());
         if (wasAbsent != _block.IsAbsent(leaf) || hasMoved)
             _block.moved.push_back(leaf);
         _areSameHere &= wasAbsent == _block.IsAbsent(leaf);

@@ -5,9 +5,8 @@
 #include <algorithm>
 #include <iterator>
 
-QRTLeafPacker* QRTLeafPacker::Pages::Find(const QRT3DBagRep& bag, const QRTRep* child) const
+QRTLeafPacker* QRTLeafPacker::Pages::Find(int place) const
 {
-    const int place = bag.GetChildren()->Locate(child);
     if (place < 0)
         return nullptr;
     const auto next = std::ranges::upper_bound(packers, static_cast<std::uint32_t>(place), {},

@@ -18,5 +18,5 @@ struct QRTLeafPacker::Pages
     std::vector<const QRTRep*> newChildren; // since then
 
     void Follow(std::span<QRTRep* const> now, const QRTLeafForm& form);
-    QRTLeafPacker* Find(const QRT3DBagRep& bag, const QRTRep* child) const; // null: it has left
+    QRTLeafPacker* Find(int place) const; // -1: the child has left, null
 };

@@ -15,13 +15,14 @@ public:
     const QRT4x4Matrix& operator[](std::size_t leaf) const { return (*_matrices)[leaf]; }
     std::size_t GetCount() const { return _matrices ? _matrices->size() : 0; }
 
-    void Set(std::size_t leaf, const QRT4x4Matrix& matrix)
+    bool Set(std::size_t leaf, const QRT4x4Matrix& matrix) ///< false: it is the same
     {
         if (AreEqual((*this)[leaf], matrix))
-            return;
+            return false;
         if (_matrices.use_count() > 1)
             _matrices = std::make_shared<Matrices>(*_matrices);
         (*_matrices)[leaf] = matrix;
+        return true;
     }
 
     static bool AreEqual(const QRT4x4Matrix& a, const QRT4x4Matrix& b) ///< in each element

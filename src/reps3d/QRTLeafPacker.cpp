@@ -1,5 +1,6 @@
 #include "reps3d/QRTLeafPacker.h"
 
+#include "basics/LocateNext.h"
 #include "reps3d/LeafBlockBuilder.h"
 #include "reps3d/LeafPages.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -85,7 +86,7 @@ void QRTLeafPacker::CutIntoPages(const QRT3DBagRep& bag)
         _pages = std::make_unique<Pages>();
     _pages->Follow(children, _form);
     for (const QRTRep* child : std::exchange(_pages->newChildren, {}))
-        if (QRTLeafPacker* const page = _pages->Find(bag, child))
+        if (QRTLeafPacker* const page = _pages->Find(bag.GetChildren()->Locate(child)))
             page->Forget();
     _block = Builder(_form).Build({});
     for (const std::unique_ptr<QRTLeafPacker>& page : _pages->packers)
@@ -94,11 +95,18 @@ void QRTLeafPacker::CutIntoPages(const QRT3DBagRep& bag)
 
 void QRTLeafPacker::HandOutChanges(const QRT3DBagRep& bag)
 {
-    for (const Change& change : _changes)
-        if (QRTLeafPacker* const page = _pages->Find(bag, change.child)) {
-            page->Note(*change.child, change.isLook);
+    QRTLeafPacker* page = nullptr;
+    int place = -1;
+    for (const Change& change : _changes) {
+        place = LocateNext<QRTRep>(*bag.GetChildren(), change.child, place);
+        if (!page || static_cast<std::uint32_t>(place) - page->_range.first >= page->_range.count) {
+            page = _pages->Find(place);
+            if (!page)
+                continue;
             _changedOthers.push_back(page->_range.first);
         }
+        page->Note(*change.child, change.isLook);
+    }
 }
 
 void QRTLeafPacker::NoteNew(const QRTRep& child)
@@ -225,14 +233,15 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
     _block->moved.clear();
     _block->recoloured.clear();
     Editor editor(*_block, _form);
+    int place = -1;
     for (std::size_t k = 0; k < _changes.size(); ++k) {
         const Change change = _changes[k];
         if (!change.child->IsHidden())
             static_cast<QRT3DRep*>(change.child)->GetBoundingElement(); // whoever is measured may note more
         if (!_block)
             return false;
-        const auto place = static_cast<std::uint32_t>(bag.GetChildren()->Locate(change.child)) - _range.first;
-        if (!editor.Take(*change.child, place, change.isLook))
+        place = LocateNext<QRTRep>(*bag.GetChildren(), change.child, place);
+        if (!editor.Take(*change.child, static_cast<std::uint32_t>(place) - _range.first, change.isLook))
             return false;
     }
     if (!editor.Finish())
