@@ -56,7 +56,7 @@ void QRT2DAnnotationTextGP::Stream(QRTStreamer& streamer, int withTag)
         if (*attributes)
             streamer.WriteAttribute(**attributes);
     }
-    const QRTUnicodeString text = _text ? _text->GetText() : QRTUnicodeString();
+    const QRTUnicodeString text = GetText();
     streamer.WriteInt(text.GetLengthInChar());
     streamer.WriteShort(reinterpret_cast<const short*>(text.ConvertToUCChar()), text.GetLengthInChar());
 }

@@ -30,6 +30,11 @@ public:
     void Get(float** position, char** text, QRTAnchorPoint* anchor, float* size, int* option,
              QRTGraphicAttributeSet** textAttributes, QRTGraphicAttributeSet** frameAttributes);
 
+    const QRTMathPoint2Df& GetPosition() const { return _position; }
+    QRTUnicodeString GetText() const { return _text ? _text->GetText() : QRTUnicodeString(); }
+    QRTAnchorPoint GetAnchor() const { return _anchor; }
+    float GetSize() const { return _size; }
+
 private:
     using Attributes = std::optional<QRTGraphicAttributeSet>;
 

@@ -70,11 +70,17 @@ ScreenBox FindImage3D(const QRTRender& render, const QRT3DViewpoint* view, const
 ScreenBox FindText2D(const QRTRender& render, const QRT2DViewpoint* view, const QRTCharacterFont* font,
                      const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor, float size)
 {
+    return FindText2D(render.GetPixelFromModelRatio(), view ? view->GetInverseMatrix().GetScaling() : 0, font, point,
+                      text, anchor, size);
+}
+
+ScreenBox FindText2D(float pixel, float unit, const QRTCharacterFont* font, const float* point,
+                     const QRTUnicodeString& text, QRTAnchorPoint anchor, float size)
+{
     if (!point || !font)
         return {};
-    const float pixel = render.GetPixelFromModelRatio();
     int width = 0, height = 0, descent = 0, index = 0;
-    const float pixels = size == 0 || !view ? 0 : view->GetInverseMatrix().GetScaling() * size / pixel;
+    const float pixels = unit * size / pixel;
     if (pixels != 0)
         index = font->GetFontIndex(pixels);
     if (pixels == 0 || index != 0) {

@@ -28,6 +28,9 @@ ScreenBox FindImage3D(const QRTRender& render, const QRT3DViewpoint* view, const
 /// In a drawing texts that are too small are bars and dots. Without a view the size doesn't count.
 ScreenBox FindText2D(const QRTRender& render, const QRT2DViewpoint* view, const QRTCharacterFont* font,
                      const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor, float size);
+/// The same with the length of a pixel in the model, and of a unit of the size.
+ScreenBox FindText2D(float pixel, float unit, const QRTCharacterFont* font, const float* point,
+                     const QRTUnicodeString& text, QRTAnchorPoint anchor, float size);
 ScreenBox FindImage2D(const QRTRender& render, const float* point, const QRTPixelImage* image, int dx, int dy);
 
 } // namespace QRTInternal

@@ -7,7 +7,7 @@ class QRT2DAnnotationTextGP;
 class QRTUnicodeString;
 
 /// A text in a drawing that keeps its size on the screen. It is drawn wherever it stands: until somebody sets its bounding
-/// element it is everywhere, so that a view visits all groups with such texts.
+/// element it is everywhere, so that a view visits all groups with such texts; Reframe shows it where it stands.
 class QRT2DAnnotationTextRep : public QRT2DRep
 {
     QRTDeclareClass(QRT2DAnnotationTextRep, QRT2DRep)
@@ -22,6 +22,7 @@ public:
     QRT2DAnnotationTextRep& operator=(const QRT2DAnnotationTextRep&) = delete;
     ~QRT2DAnnotationTextRep() override;
 
+    const QRT2DAnnotationTextGP& GetText() const { return *_text; }
     void DrawShading(QRTRender& render, int inside) override;
 
 private:

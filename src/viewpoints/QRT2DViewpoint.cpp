@@ -5,6 +5,7 @@
 #include "reps2d/QRT2DBagRep.h"
 #include "viewers/QRTIndicator.h"
 #include "viewpoints/QRT2DViewport.h"
+#include "viewpoints/ScreenTexts.h"
 #include "viewpoints/ViewedBag.h"
 
 #include <algorithm>
@@ -315,6 +316,8 @@ void QRT2DViewpoint::Reframe(float width, float height, float pixelsPerMillimetr
     if (margin != 0)
         ReframeOn(xMin - margin, xMax + margin, yMin - margin, yMax + margin, width, height, pixelsPerMillimetre,
                   ratio);
+    if (box.HasInfinitePart() && !GetWindowFit())
+        QRTInternal::ReframeWithTexts(*this, box, width, height, pixelsPerMillimetre, ratio);
 }
 
 void QRT2DViewpoint::ReframeOn(const float& xMin, const float& xMax, const float& yMin, const float& yMax,

@@ -5,12 +5,18 @@
 #include "images/QRTPixelImage.h"
 #include "looks/ViewModes.h"
 #include "primitives3d/QRT3DEdgeGP.h"
+#include "reps2d/QRT2DAnnotationTextRep.h"
+#include "reps2d/QRT2DBagRep.h"
+#include "reps2d/QRT2DLineRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
+#include "support/QRTCharacterFont.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTWindowsDrawingArea.h"
+#include "system/QRTUnicodeString.h"
 #include "tessellation/QRTSurfacicRep.h"
+#include "viewers/QRTViz2DWebViewer.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/QRTMessageLoop.h"
@@ -417,4 +423,28 @@ TEST_F(SceneInAViewer, ShadowsOnAMirrorFollowTheirParts)
     draw();
     viewer->SetInfiniteEnvironment("Shiny");
     EXPECT_TRUE(draw() == moved);
+}
+
+/// They take more of a sheet the smaller it is shown.
+TEST(SheetInAViewer, FitShowsTextsOfTheScreenThatNobodyMeasured)
+{
+    const auto viewer = QRTMake<QRTViz2DWebViewer>("Sheet", Width, Height);
+    const QRTUnicodeString words("see sheet 3");
+    const float place[] = {100, 20}, corners[] = {0, 0, 100, 0, 100, 40, 0, 40};
+    auto* const group = new QRT2DBagRep;
+    group->SetMatrix(QRT3x3Matrix(QRTMathVector2Df(0, 10)));
+    group->AddChild(*new QRT2DAnnotationTextRep(place, words, QRTAnchorBottomLeft, 0, 0, nullptr, nullptr));
+    auto* const sheet = new QRT2DBagRep;
+    sheet->AddChild(*new QRT2DLineRep(corners, 4, 1, QRT2DLineGP::ClosedPolyline, QRTTessOrdinary));
+    sheet->AddChild(*group);
+    viewer->AddRep(sheet);
+    viewer->Create(nullptr);
+    viewer->Reframe();
+    int width = 0, height = 0, descent = 0;
+    viewer->GetSupport()->GetCharacterFont()->GetStringSize(words, &width, &height, &descent, 0);
+    EXPECT_GT(width, 30);
+    EXPECT_NEAR(viewer->GetPixelCoordinates({0, 30}).x, 0, 2);
+    EXPECT_NEAR(viewer->GetPixelCoordinates({100, 30}).x + static_cast<float>(width), Width, 2);
+    viewer->RemoveRep(sheet);
+    sheet->Destroy();
 }
