@@ -138,14 +138,16 @@ bool AddHiddenLineRemoval(QRTPassContainer& root, QRTSupport& support, bool isSh
     return true;
 }
 
-/// False: its path no longer holds and can't be made anew.
+/// What moved since the last frame takes it along. False: its path no longer holds and can't be made anew.
 template <class Rep>
 bool UpdatePath(PathElement<Rep>& element)
 {
-    if (element.GetRepPath().IsValid() || element.UpdateRepPath() != E_FAIL)
-        return true;
-    element.SetInvalidDraw();
-    return false;
+    if (!element.GetRepPath().IsValid() && element.UpdateRepPath() == E_FAIL) {
+        element.SetInvalidDraw();
+        return false;
+    }
+    element.FollowPath();
+    return true;
 }
 
 bool UpdatePathOf(QRTRep& rep)
@@ -211,8 +213,8 @@ void QRTSupportAlgoFactory::InitAlgoData(QRTSupport* support, QRTFrameData* fram
         return;
     frame->SetAlgorithm(support->GetPassContainer());
     for (QRTViewpoint* viewpoint : support->GetListOfViewpoint()) {
-        viewpoint->RefreshBoundingElement();
         UpdatePathOfHighlight(viewpoint);
+        viewpoint->RefreshBoundingElement();
     }
     list<QRTViewpoint> viewpoints = support->GetListOfViewpoint();
     frame->SetMainViewpointList(viewpoints);

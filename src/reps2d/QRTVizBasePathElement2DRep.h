@@ -13,6 +13,8 @@ public:
     explicit QRTVizBasePathElement2DRep(QRTRepPath* path); ///< shares the path
     QRTVizBasePathElement2DRep(const QRTVizBasePathElement2DRep&) = default;
 
+    void FollowPath() override;
+
 protected:
     int GetElementType() const override;
 };

@@ -5,15 +5,20 @@
 
 namespace {
 
+QRT3DBoundingSphere GetEverywhere()
+{
+    QRT3DBoundingSphere everywhere;
+    everywhere.SetInfinite();
+    return everywhere;
+}
+
 QRT3DBoundingSphere Measure(QRTRep& leaf)
 {
     if (leaf.IsA3DRep())
         return static_cast<QRT3DRep&>(leaf).GetBoundingElement();
     if (leaf.IsAKindOf(QRT2DRep::MetaObject()))
         return QRT3DBoundingSphere(static_cast<QRT2DRep&>(leaf).GetBoundingElement());
-    QRT3DBoundingSphere everywhere;
-    everywhere.SetInfinite();
-    return everywhere;
+    return GetEverywhere();
 }
 
 QRT4x4Matrix MakeSpatial(const QRT3x3Matrix& matrix)
@@ -25,21 +30,14 @@ QRT4x4Matrix MakeSpatial(const QRT3x3Matrix& matrix)
                         QRTMathVectorf(origin.x, origin.y, 0));
 }
 
-} // namespace
-
-QRTVizBasePathElementRep::QRTVizBasePathElementRep(QRTRepPath* path, int mode) : PathElement(path), _mode(mode)
+QRT3DBoundingSphere Measure(QRTRepPath& path)
 {
-    if (!path)
-        return;
-    SetPickMode(1);
-    path->InitToLeafRep();
-    QRTRep* const leaf = path->NextFatherRep();
-    if (!leaf) {
-        _bounds.SetInfinite();
-        return;
-    }
+    path.InitToLeafRep();
+    QRTRep* const leaf = path.NextFatherRep();
+    if (!leaf)
+        return GetEverywhere();
     QRT3DBoundingSphere sphere = Measure(*leaf);
-    while (QRTRep* const above = path->NextFatherRep()) {
+    while (QRTRep* const above = path.NextFatherRep()) {
         if (above->IsAKindOf(QRT3DBagRep::MetaObject())) {
             if (const QRT4x4Matrix* const matrix = static_cast<QRT3DBagRep*>(above)->GetMatrix())
                 sphere *= *matrix;
@@ -48,7 +46,29 @@ QRTVizBasePathElementRep::QRTVizBasePathElementRep(QRTRepPath* path, int mode) :
                 sphere *= MakeSpatial(*matrix);
         }
     }
-    SetBoundingElement(sphere);
+    return sphere;
+}
+
+bool AreSame(const QRT3DBoundingSphere& a, const QRT3DBoundingSphere& b)
+{
+    return a.HasFinitePart() == b.HasFinitePart() && a.HasInfinitePart() == b.HasInfinitePart() &&
+           a.GetCenter() == b.GetCenter() && a.GetRadius() == b.GetRadius() && a.GetRadiusMM() == b.GetRadiusMM();
+}
+
+} // namespace
+
+QRTVizBasePathElementRep::QRTVizBasePathElementRep(QRTRepPath* path, int mode) : PathElement(path), _mode(mode)
+{
+    if (!path)
+        return;
+    SetPickMode(1);
+    SetBoundingElement(Measure(*path));
+}
+
+void QRTVizBasePathElementRep::FollowPath()
+{
+    if (const QRT3DBoundingSphere now = Measure(GetRepPath()); !AreSame(now, _bounds))
+        SetBoundingElement(now);
 }
 
 int QRTVizBasePathElementRep::GetElementType() const

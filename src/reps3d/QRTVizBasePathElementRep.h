@@ -13,6 +13,8 @@ public:
     QRTVizBasePathElementRep(QRTRepPath* path, int mode); ///< shares the path. Not 0: it is drawn as a furtive element
     QRTVizBasePathElementRep(const QRTVizBasePathElementRep&) = default;
 
+    void FollowPath() override;
+
 protected:
     HRESULT UpdateRepPath() override { return S_OK; }
     int GetElementType() const override;

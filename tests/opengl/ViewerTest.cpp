@@ -316,6 +316,45 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
     selected->Destroy();
 }
 
+TEST_F(SceneInAViewer, APartThatIsSelectedByAPathStaysSoWhereverItGoes)
+{
+    auto* const place = new QRT3DBagRep;
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    place->AddChild(*box);
+    scene->AddChild(*place);
+    viewer->Reframe();
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    const auto select = [&] {
+        const auto path = QRTMake<QRTRepPath>(&camera);
+        for (const QRTRep* const rep :
+             {static_cast<QRTRep*>(scene), static_cast<QRTRep*>(place), static_cast<QRTRep*>(box)})
+            path->AddRep(*rep);
+        auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+        selected->SetHighlightMode(1, 0);
+        camera.AddRepForHighlight(selected);
+        viewer->GetSupport()->Draw();
+        return selected;
+    };
+    const auto deselect = [&](QRTVizBasePathElementRep* selected) {
+        camera.RemoveRepFromHighlight(selected);
+        camera.EndRemoveRepsFromHighlight();
+        selected->Destroy();
+        viewer->GetSupport()->Draw();
+    };
+    QRTVizBasePathElementRep* selected = select();
+    for (const float distance : {60.f, 20.f}) {
+        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(camera.GetSightDirection()) * distance));
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> moved = GetPicture();
+        deselect(selected);
+        EXPECT_NE(GetPicture(), moved) << distance;
+        selected = select();
+        EXPECT_EQ(GetPicture(), moved) << distance;
+    }
+    deselect(selected);
+}
+
 TEST_F(SceneInAViewer, APartThatOneSeesThroughCoversWhatItTouches)
 {
     const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0};
