@@ -256,7 +256,9 @@ void QRT3DCustomRep::DrawPartOfPath(int i, QRTRender& render, bool isFurtive, bo
     const unsigned type = _parts[i].attributes.GetType();
     if (type >= SurfaceType && ShowsLinesAlone(render))
         return; // it has an outline
-    int stream = type == PlainType ? AsItIs : int{QRTInDepth};
+    // A line that is seen already lies in the same place.
+    const bool isOverItself = type == LineType && !render.IsAPickingRender();
+    int stream = type == PlainType ? AsItIs : isOverItself ? int{QRTHighlightedInDepth} : int{QRTInDepth};
     bool isGrid = false;
     if (isFurtive) {
         if (type >= SurfaceType)

@@ -5,6 +5,7 @@
 #include "images/QRTPixelImage.h"
 #include "looks/ViewModes.h"
 #include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DLineGP.h"
 #include "reps2d/QRT2DAnnotationTextRep.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DLineRep.h"
@@ -311,6 +312,30 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
         }
     EXPECT_GT(ofFace, 1000);
     EXPECT_EQ(asBefore, 0);
+    viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
+    viewer->GetMain3DViewpoint()->EndRemoveRepsFromHighlight();
+    selected->Destroy();
+}
+
+TEST_F(SceneInAViewer, ALineThatIsSelectedByAPathIsSeen)
+{
+    const float points[] = {-5, -3, 0, 5, 3, 0};
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    auto* const line = new QRT3DCustomRep(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), look);
+    line->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6, 0));
+    scene->AddChild(*line);
+    viewer->Reframe();
+    viewer->GetSupport()->Draw();
+    const std::vector<unsigned char> before = GetPicture();
+    const auto path = QRTMake<QRTRepPath>(viewer->GetMain3DViewpoint());
+    path->AddRep(*scene);
+    path->AddRep(*line);
+    auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+    selected->SetHighlightMode(1, 0);
+    viewer->GetMain3DViewpoint()->AddRepForHighlight(selected);
+    viewer->GetSupport()->Draw();
+    EXPECT_NE(GetPicture(), before);
     viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
     viewer->GetMain3DViewpoint()->EndRemoveRepsFromHighlight();
     selected->Destroy();
