@@ -394,11 +394,11 @@ void QRTSurfacicRep::Drawing::DrawFaces() const
     if (!asWire && !_render.ViewMode(Shading))
         return;
     const ViewModeSwitch withoutOutlines(_render, Outlines);
-    const bool isCut = IsCutToBox(_render);
+    const bool isCut = IsCutToBox(_render), areMeasured = !_rep._isEdited; // whoever writes there tells no spheres
     const auto draw = [&] {
         ForEachShownFace([&](QRT3DFaceGP& face, const Attributes& look, int i) {
             const bool isShown = i < 0 ? _render.IsDrawable(look)
-                                 : _isInside || isCut
+                                 : _isInside || isCut || !areMeasured
                                      ? _render.IsDrawable(look, i, isCut)
                                      : _render.IsDrawable(look, face.GetSphereCenter(), face.GetSphereRadius(), i);
             if (isShown)

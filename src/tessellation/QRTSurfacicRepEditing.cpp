@@ -102,6 +102,10 @@ int QRTSurfacicRep::EditMode() const
 HRESULT QRTSurfacicRep::SetEditMode(int on)
 {
     const bool wasEdited = std::exchange(_isEdited, on != 0);
+    if (wasEdited && !on)
+        for (const FaceOfBody& body : _faces)
+            if (body.face)
+                body.face->ComputeBox();
     if ((on != 0) != (EditMode() != 0))
         return on ? ExplodeGeometry() : StripGeometry();
     if (on || wasEdited)

@@ -181,6 +181,35 @@ TEST(SimplePick, FindsPrimitivesThatDrawThemselves)
 }
 
 /// A part that is small enough to lie in the window as a whole is a hit at its middle, and no nearer for that.
+TEST(SimplePick, FindsAFaceWhereItsVerticesWereWritten)
+{
+    PickedView view;
+    auto& body = view.Add(new QRTSurfacicRep);
+    const float corners[] = {0, 0, 0, 4, 0, 0, 0, 4, 0}, normal[] = {0, 0, 1};
+    const int triangle[] = {0, 3, 6};
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::SolidType);
+    body.AddGeomFace(new QRT3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                     nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                     new QRTGraphicAttributeSet(look));
+    body.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 40, 0));
+    const QRTMathPointf before(1, 1, 0), after(21, 1, 0);
+    EXPECT_EQ(view.Pick(before).GetPathCount(), 1);
+
+    body.SetEditMode(1);
+    int allocated, count;
+    float* vertices;
+    body.GeomFace(0)->GetVertices(&allocated, &vertices, &count);
+    for (int i = 0; i < count; i += 3)
+        vertices[i] += 20;
+    body.GeomFace(0)->GetVertexBuffer()->ResetStorage();
+    for (const int isEdited : {1, 0}) {
+        body.SetEditMode(isEdited);
+        EXPECT_EQ(view.Pick(before).GetPathCount(), 0) << isEdited;
+        EXPECT_EQ(view.Pick(after).GetPathCount(), 1) << isEdited;
+    }
+}
+
 TEST(SimplePick, FindsSmallPartsBehindLargeOnes)
 {
     PickedView view;
