@@ -30,7 +30,7 @@ public:
                        const QRTGraphicAttributeSet& attributes = {}); ///< takes it over …
     virtual void RemoveGP(QRTGraphicPrimitive* primitive);             ///< … and hands it back
     virtual void Modify(QRTGraphicPrimitive* former, QRTGraphicPrimitive* primitive,
-                        const QRTGraphicAttributeSet* attributes = nullptr); ///< null: as they were
+                        const QRTGraphicAttributeSet* attributes = nullptr); ///< hands the former one back
     virtual QRTGraphicPrimitive* GetGP(int i) const;                         ///< null outside of the list
     virtual void GetAttribut(int i, QRTGraphicAttributeSet& attributes) const;
     virtual const QRTGraphicAttributeSet& GetAttribut(int i) const; ///< outside of the list the first one

@@ -50,7 +50,7 @@ public:
     virtual void AddGP(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes); ///< takes it over …
     virtual void RemoveGP(QRTGraphicPrimitive* primitive); ///< … and hands it back
     virtual void Modify(QRTGraphicPrimitive* former, QRTGraphicPrimitive* primitive,
-                        QRTGraphicAttributeSet* attributes); ///< null: as they were
+                        QRTGraphicAttributeSet* attributes); ///< hands the former one back; null: the look stays
     virtual int GetGPSize() const { return _parts.Size(); }
     virtual QRTGraphicPrimitive* GetGP(int i) const; ///< null outside of the list
     QRTGraphicAttributeSet GetOutlineLook() const;   ///< in drawings: the colour of its lines
