@@ -15,6 +15,7 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/QRTMappingOperator.h"
 #include "mathematics/QRTMathPlane.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -37,6 +38,7 @@
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "system/QRTUnicodeString.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -553,6 +555,41 @@ TEST_F(SceneTest, MarkersStayCrispWhereAllElseIsSmooth)
     EXPECT_GT(std::set(plain.begin(), plain.end()).size(), 2u);
     EXPECT_EQ(Draw(nullptr, [](QRTSupport& support) { support.SetNbJitteringSamples(8); }), plain);
     EXPECT_EQ(Draw(nullptr, [](QRTSupport& support) { support.SetAntiAliasingMode(1); }), plain);
+}
+
+/// Half of them would dip into a face that is seen slantwise, as they face the eye.
+TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
+{
+    const float corners[] = {-12, -12, 0, 12, -12, 0, 12, 12, 0, -12, 12, 0}, up[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    Add(new QRT3DFaceGP(corners, 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                        QRTViz3DFaceVertexBuffer::CopyVertices),
+        GetLook(QRTGraphicAttributeSet::SurfaceType, 90, 100, 120));
+    const auto countInRed = [&](QRTGraphicPrimitive* primitive, unsigned type) {
+        Add(primitive, GetLook(type, 255, 0, 0));
+        const Pixels drawn = Draw();
+        view.RemoveRep(static_cast<QRT3DRep*>(reps.back()));
+        reps.back()->Destroy();
+        reps.pop_back();
+        int count = 0;
+        for (std::size_t i = 0; i < drawn.size(); i += 3)
+            count += drawn[i] == 255 && drawn[i + 1] == 0;
+        return count;
+    };
+    const auto makeMark = [](float height) {
+        const float place[] = {0.3f, 0.2f, height};
+        return new QRT3DMarkerGP(place, 1, QRTSymbolDisc, 1);
+    };
+    const auto makeText = [](float height) {
+        return new QRT3DAnnotationTextGP({0, 0, height}, QRTUnicodeString("gq"), QRTAnchorTop, 0, 0);
+    };
+    constexpr auto InFront = QRTGraphicAttributeSet::PlainType;
+    EXPECT_GT(countInRed(makeMark(0), Line), 40);
+    EXPECT_EQ(countInRed(makeMark(0), Line), countInRed(makeMark(0), InFront));
+    EXPECT_EQ(countInRed(makeMark(-0.5f), Line), 0) << "under the face";
+    EXPECT_GT(countInRed(makeText(0), Line), 10);
+    EXPECT_EQ(countInRed(makeText(0), Line), countInRed(makeText(0), InFront));
+    EXPECT_EQ(countInRed(makeText(-0.5f), Line), 0);
 }
 
 /// What the card keeps of a face follows the face.

@@ -187,6 +187,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind |= _manner.outlineKind;
     if (mode == GL_LINES && _manner.offsetFactor > 0)
         kind |= _manner.lineKind;
+    else if (kind & (ProgramKind::Symbols | ProgramKind::Pixels))
+        kind |= _manner.markKind;
     if (mode == GL_LINES && (_manner.joinsLines || look.width > 1.5f || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
     if (isCut)

@@ -19,6 +19,7 @@ public:
         std::uint32_t shownInstead = 0;          ///< this kind of program's picture of surfaces, and nothing else
         std::uint32_t outlineKind = 0;           ///< … and from what outlines know of faces
         std::uint32_t lineKind = 0;              ///< … and other lines
+        std::uint32_t markKind = 0;              ///< … and marks, letters and pictures
         float depthPlace[2] = {0, 0};            ///< where their depths were taken, from a pixel's middle
         bool isCapping = false;                  ///< of closed bodies alone
         GLenum filling = GL_FILL;                ///< of looks that are filled

@@ -222,6 +222,11 @@ bool IsUnderFace()
 }
 #endif
 
+#ifdef OnFaces
+flat in vec2 standsAt;
+flat in vec4 rises, slantedRises;
+#endif
+
 #if defined(CapCount) || defined(CapColour)
 flat in uint cutOrder;
 flat in vec4 powers[2];
@@ -340,6 +345,11 @@ void main()
 #ifdef UnderFaces
     if (IsUnderFace())
         discard;
+#elif defined(OnFaces)                   // it faces the eye, but lies on the faces under it, a pixel's rise before them
+    vec2 beside = gl_FragCoord.xy - standsAt, far = abs(beside);
+    ivec2 back = ivec2(lessThan(beside, vec2(0)));
+    float straight = far.x > far.y ? rises[back.x] : rises[2 + back.y], slanted = slantedRises[back.x + 2 * back.y];
+    gl_FragDepth = gl_FragCoord.z + abs(far.x - far.y) * straight + min(far.x, far.y) * slanted - max(abs(straight), abs(slanted));
 #endif
     vec4 colour = point.colour;
 #ifdef LeafMaterials

@@ -126,6 +126,8 @@ void Painter::UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint3
     Flush();
     _manner.outlineKind = outlineKind;
     _manner.lineKind = lineKind;
+    const bool knowsFaces = (outlineKind | lineKind) && !(outlineKind & ProgramKind::BehindFaces);
+    _manner.markKind = knowsFaces ? std::uint32_t{ProgramKind::OnFaces} : 0;
     glActiveTexture(GL_TEXTURE0 + DepthTextureUnit); // nothing else is bound there
     glBindTexture(GL_TEXTURE_2D, depths);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);

@@ -91,6 +91,11 @@ flat out vec4 powers[2];                 // of the solid's number, by the prime,
 #ifdef Symbols
 flat out vec2 symbolMiddle;              // in pixels
 #endif
+#ifdef OnFaces
+uniform sampler2D faceDepths;
+flat out vec2 standsAt;                  // the pixel
+flat out vec4 rises, slantedRises;       // of the faces there: right, left, up, down; then between these
+#endif
 #if defined(Pen) && defined(Pieces)
 uniform vec4 pen;
 flat out vec4 lineStart;                 // of the line to which this stretch belongs
@@ -123,6 +128,18 @@ bool IsAtLevel(int row, vec4 own[3], vec4 outer[3])
     float scale = length(own[0].xyz) * length(outer[0].xyz) * levelRule.z;
     float sag = (dot(levelPlane, eye) / scale + levelRule.y * sphere.w) * levelRule.x;
     return sags.x <= sag && sag < sags.y;
+}
+#endif
+
+#ifdef OnFaces
+const int Steps = 3;
+float FindRise(ivec2 pixel, ivec2 step)  // in a pixel. Where a part ends there is one larger step
+{
+    float depths[Steps];
+    for (int i = 0; i < Steps; ++i)
+        depths[i] = texelFetch(faceDepths, pixel + (i + 1) * step, 0).r;
+    float first = depths[1] - depths[0], second = depths[2] - depths[1];
+    return first * second <= 0 ? 0 : abs(first) < abs(second) ? first : second;
 }
 #endif
 
@@ -289,6 +306,12 @@ void main()
 #ifdef Textured
     point.coordinates = vec3(coordinates, 0);
 #endif
+#ifdef OnFaces
+    standsAt = (gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy + corner.xy;
+    ivec2 there = clamp(ivec2(floor(standsAt)), ivec2(Steps), max(textureSize(faceDepths, 0) - Steps - 1, Steps));
+    rises = vec4(FindRise(there, ivec2(1, 0)), FindRise(there, ivec2(-1, 0)), FindRise(there, ivec2(0, 1)), FindRise(there, ivec2(0, -1)));
+    slantedRises = vec4(FindRise(there, ivec2(1, 1)), FindRise(there, ivec2(-1, 1)), FindRise(there, ivec2(1, -1)), FindRise(there, ivec2(-1, -1)));
+#endif
 #ifdef Symbols                           // whole pixels, also in samples
     float rest = fract(target.z * 0.5);  // of an odd size a pixel is in the middle
     symbolMiddle = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy - corner.zw + 0.5 - rest) + rest;
@@ -446,10 +469,11 @@ void main()
 std::string GetShaderStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
-        "Lit",      "Textured",  "MadeCoordinates", "Tinted",       "Cut",        "Fenced",      "Pen",
-        "Symbols",  "Pixels",    "LeafColours",     "Pieces",       "Backs",      "Fronts",      "LeafMaterials",
-        "CapCount", "CapColour", "Normals",         "Facing",       "Shining",    "Levels",      "Outline",
-        "Unlit",    "Rims",      "AtEdges",         "PointColours", "FaceDepths", "BehindFaces", "UnderFaces"};
+        "Lit",          "Textured",      "MadeCoordinates", "Tinted",      "Cut",     "Fenced",
+        "Pen",          "Symbols",       "Pixels",          "LeafColours", "Pieces",  "Backs",
+        "Fronts",       "LeafMaterials", "CapCount",        "CapColour",   "Normals", "Facing",
+        "Shining",      "Levels",        "Outline",         "Unlit",       "Rims",    "AtEdges",
+        "PointColours", "FaceDepths",    "BehindFaces",     "UnderFaces",  "OnFaces"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";

@@ -36,9 +36,10 @@ struct ProgramKind
         PointColours = 16777216, ///< of lines: each point has its own
         FaceDepths = 33554432,   ///< with Outline: it knows what lies before it …
         BehindFaces = 67108864,  ///< … and only what is hidden shows
-        UnderFaces = 134217728   ///< lines: faces hide them, though these stepped back
+        UnderFaces = 134217728,  ///< lines: faces hide them, though these stepped back
+        OnFaces = 268435456      ///< marks, letters and pictures: the face on which they stand covers no part of them
     };
-    static constexpr int Count = 28;
+    static constexpr int Count = 29;
     static constexpr int RimsAtOnce = 8; ///< by so many planes
 };
 

@@ -203,7 +203,7 @@ void SheetPainter::DrawInDepth(const SheetKept::Range& range)
             hasAreas = false;
         }
         ++plane.count;
-        hasAreas |= record.look >> QRTSheetRecord::KindShift == QRTSheetRecord::Triangle;
+        hasAreas |= record.GetKind() == QRTSheetRecord::Triangle;
     }
     draw();
 }

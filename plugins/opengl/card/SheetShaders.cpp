@@ -162,6 +162,27 @@ void PutLetter(int frame, vec2 origin, int start, int style, int vertex)
     point.middle.x = width;
 }
 
+vec3 GetWay(int frame, vec2 way)
+{
+    vec3 turned, inEye;
+    for (int i = 0; i < 3; ++i)
+        turned[i] = dot(texelFetch(frames, frame + i).xy, way);
+    for (int i = 0; i < 3; ++i)
+        inEye[i] = dot(texelFetch(frames, frame + 3 + i).xyz, turned);
+    return inEye;
+}
+
+/// A mark faces the eye. Where its plane comes nearer beside it, it does too, or what lies in that plane would cover it.
+float GetRise(int frame, vec4 clip, vec2 aside)
+{
+    const float Most = 0.5;              // of planes that one sees from their edge
+    vec4 right = projection * vec4(GetWay(frame, vec2(1, 0)), 0), up = projection * vec4(GetWay(frame, vec2(0, 1)), 0);
+    vec3 x = right.xyz * clip.w - clip.xyz * right.w, y = up.xyz * clip.w - clip.xyz * up.w;
+    vec2 way = aside / target.xy * 2;
+    float area = x.x * y.y - x.y * y.x;
+    return area == 0 ? 0 : clamp((x.z * (way.x * y.y - way.y * y.x) + y.z * (way.y * x.x - way.x * x.y)) / area, -Most, 0);
+}
+
 void main()
 {
     int record = 2 * (gl_VertexID >> 2), vertex = gl_VertexID & 3;
@@ -207,7 +228,9 @@ void main()
         vec4 clip = projection * vec4(point.eye, 1);
         float rest = fract(target.z * 0.5);  // of an odd size a pixel is in the middle
         vec2 middle = floor(GetPixel(clip) - corner.zw + 0.5 - rest) + rest;
-        PutAt(middle + (vec2(vertex & 1, vertex >> 1) - 0.5) * target.z, clip);
+        vec2 aside = (vec2(vertex & 1, vertex >> 1) - 0.5) * target.z;
+        PutAt(middle + aside, clip);
+        gl_Position.z += GetRise(frame, clip, aside) * clip.w;
         if (clip.z + clip.w < 0)
             gl_Position = vec4(2, 2, 2, 1);
         point.middle = vec4(middle, more);
