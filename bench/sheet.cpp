@@ -1,9 +1,12 @@
 #include "card/QRTDriver.h"
 #include "fonts/QRTFont.h"
 #include "images/QRTPixelImage.h"
+#include "picking/QRTPickPathList.h"
+#include "picking/QRTPickingInsideRender.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
+#include "reps2d/QRT2DArcCircleRep.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DLineRep.h"
@@ -17,13 +20,19 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
+#include <cmath>
 #include <ctime>
+#include <map>
 #include <memory>
+#include <numbers>
 #include <random>
 #include <vector>
 
 // What a frame of a large drawing costs: a sheet of 1189 by 841 mm with 500,000 lines, each a rep of its own, in bags of 200
 // lines, 4 triangles, 4 marks and 20 texts, shuffled. Times are those of the calling thread's processor.
+//
+// Another sheet has 50,000 symbols of four lines, an arc and a text, as diagrams and floor plans have them: each in a bag that a
+// matrix places, or drawn where it stands.
 //
 // GALLIUM_NOOP=true and GALLIUM_THREAD=0 throw all drawing away: what remains is the processor's share with a card that
 // costs nothing.
@@ -33,23 +42,24 @@ namespace {
 constexpr float SheetWidth = 1189, SheetHeight = 841;
 constexpr int Width = 1600, Height = 1100, BagCount = 2500;
 
-class Sheet
+QRTFont* GetFont()
+{
+    const char* const name = QRTFont::sGetDefaultFont();
+    static QRTFont* const font = name ? QRTFont::sGetFont(name) : nullptr;
+    return font;
+}
+
+/// What is drawn, and the view of it.
+class Drawing
 {
 public:
-    Sheet()
+    Drawing()
     {
-        for (int i = 0; i < BagCount; ++i) {
-            bags.push_back(MakeBag(i));
-            root->AddChild(*bags.back());
-        }
         view.AddRep(root);
         views.Append(&view);
     }
-    static Sheet& Get()
-    {
-        static Sheet* const sheet = new Sheet; // ending it would take longer than the measurement
-        return *sheet;
-    }
+    virtual ~Drawing() = default; // ending it would take longer than the measurement
+    virtual void Change(int number, int frame) = 0;
 
     /// A part of the width, a little further each time.
     void Look(float share, int frame)
@@ -65,9 +75,32 @@ public:
     QRT2DViewpoint view{{0, 0}, 1};
     list<QRTViewpoint> views;
 
-private:
+protected:
     float GetNumber(float from, float to) { return std::uniform_real_distribution(from, to)(_random); }
+    void Add(QRT2DBagRep* bag)
+    {
+        bags.push_back(bag);
+        root->AddChild(*bag);
+    }
 
+    std::mt19937 _random{1};
+};
+
+class Sheet : public Drawing
+{
+public:
+    Sheet()
+    {
+        for (int i = 0; i < BagCount; ++i)
+            Add(MakeBag(i));
+    }
+    void Change(int number, int frame) override ///< a line gets another colour
+    {
+        QRT2DBagRep& bag = *bags[static_cast<std::size_t>(number * 7919 % BagCount)];
+        (*bag.GetChildren())[frame % 100]->SetColor(static_cast<unsigned>(1 + frame % 8));
+    }
+
+private:
     QRT2DBagRep* MakeBag(int number)
     {
         constexpr int Columns = 50, Lines = 200, Triangles = 4, Marks = 4, Texts = 20;
@@ -107,15 +140,63 @@ private:
         }
         return bag;
     }
-    static QRTFont* GetFont()
+};
+
+class Symbols : public Drawing
+{
+public:
+    explicit Symbols(bool arePlaced) : _arePlaced(arePlaced)
     {
-        const char* const name = QRTFont::sGetDefaultFont();
-        static QRTFont* const font = name ? QRTFont::sGetFont(name) : nullptr;
-        return font;
+        constexpr int Count = 50000;
+        for (int i = 0; i < Count; ++i)
+            Add(MakeSymbol({GetNumber(0, SheetWidth), GetNumber(0, SheetHeight)}));
+    }
+    void Change(int number, int frame) override ///< a symbol moves
+    {
+        QRT2DBagRep& bag = *bags[static_cast<std::size_t>(number * 7919) % bags.size()];
+        const float far = 0.01f * static_cast<float>(frame % 100);
+        if (_arePlaced)
+            bag.SetMatrix(QRT3x3Matrix(bag.GetMatrix()->GetTranslation() + QRTMathVector2Df(far, far)));
+        else
+            static_cast<QRT2DLineRep*>((*bag.GetChildren())[0])->Modify({far, far}, {4, 4});
     }
 
-    std::mt19937 _random{1};
+private:
+    QRT2DBagRep* MakeSymbol(const QRTMathPoint2Df& place)
+    {
+        const QRTMathPoint2Df foot = _arePlaced ? QRTMathPoint2Df(0, 0) : place;
+        const QRTMathVector2Df right(4, 0), up(0, 2);
+        const QRTMathPoint2Df corners[] = {foot, foot + right, foot + right + up, foot + up};
+        auto* const symbol = new QRT2DBagRep;
+        for (int i = 0; i < 4; ++i)
+            symbol->AddChild(*new QRT2DLineRep(corners[i], corners[(i + 1) % 4]));
+        symbol->AddChild(*new QRT2DArcCircleRep((foot + up).Data(), 1, 0, 3, 0, 0));
+        if (QRTFont* const font = GetFont())
+            symbol->AddChild(*new QRT2DCustomRep(
+                new QRT2DGeometricTextGP(foot.Data(), QRTUnicodeString("K12"), 1, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 0),
+                {}));
+        if (!_arePlaced)
+            return symbol;
+        const float angle = std::numbers::pi_v<float> / 2 * static_cast<float>(_random() % 4),
+                    side = _random() % 2 ? 1 : -1;
+        symbol->SetMatrix(
+            QRT3x3Matrix({std::cos(angle), std::sin(angle)}, {-side * std::sin(angle), side * std::cos(angle)}, place));
+        return symbol;
+    }
+
+    const bool _arePlaced;
 };
+
+enum Kind { Lines, PlacedSymbols, DrawnSymbols };
+
+Drawing& Get(Kind kind)
+{
+    static std::map<Kind, Drawing*> drawings;
+    Drawing*& drawing = drawings[kind];
+    if (!drawing)
+        drawing = kind == Lines ? static_cast<Drawing*>(new Sheet) : new Symbols(kind == PlacedSymbols);
+    return *drawing;
+}
 
 double GetThreadTime()
 {
@@ -124,10 +205,10 @@ double GetThreadTime()
     return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
 }
 
-/// `changed`: bags in which a line gets another colour before each frame. `byPage`: false for element by element.
-void DrawSheet(benchmark::State& state, float share, int changed, bool byPage)
+/// `changed`: bags that change before each frame. `byPage`: false for element by element.
+void DrawSheet(benchmark::State& state, float share, int changed, bool byPage, Kind kind = Lines)
 {
-    Sheet& sheet = Sheet::Get();
+    Drawing& sheet = Get(kind);
     QRTSupport like(Width, Height, nullptr);
     const auto image = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
     const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
@@ -139,10 +220,8 @@ void DrawSheet(benchmark::State& state, float share, int changed, bool byPage)
     int frame = 0;
     const auto draw = [&] {
         sheet.Look(share, ++frame);
-        for (int i = 0; i < changed; ++i) {
-            QRT2DBagRep& bag = *sheet.bags[static_cast<std::size_t>(i * 7919 % BagCount)];
-            (*bag.GetChildren())[frame % 100]->SetColor(static_cast<unsigned>(1 + frame % 8));
-        }
+        for (int i = 0; i < changed; ++i)
+            sheet.Change(i, frame);
         const double start = GetThreadTime();
         std::unique_ptr<QRTCullingRender>(byPage ? support->CreateCullingRender() : new QRTCullingRender(*support))
             ->Draw(sheet.views, 0, 0);
@@ -168,6 +247,39 @@ void DrawSheet(benchmark::State& state, float share, int changed, bool byPage)
     support->UnsetContext();
 }
 
+/// `half`: the size of the window.
+template <class Render>
+int Pick(const QRTSupport& support, list<QRTViewpoint>& views, int step, float half)
+{
+    QRTPickPathList hits;
+    const auto place = static_cast<float>(step % 500);
+    Render render(support, 500 + place, 400 + place / 2, half, half, hits);
+    render.Draw(views, 0, 0);
+    return hits.GetPathCount();
+}
+
+/// A click, or a rectangle of a tenth of the width.
+void PickOnSheet(benchmark::State& state, Kind kind, bool isClick, int changed)
+{
+    Drawing& sheet = Get(kind);
+    sheet.Look(1, 0);
+    QRTSupport support(Width, Height, nullptr);
+    QRTCullingRender frame(support); // clicks follow it
+    frame.UseLeafBlocks();
+    frame.Draw(sheet.views, 0, 0);
+    support.ResetDL(sheet.views);
+    double hits = 0;
+    int step = 0;
+    for (auto _ : state) {
+        ++step;
+        for (int i = 0; i < changed; ++i)
+            sheet.Change(i, step);
+        hits += isClick ? Pick<QRTPickingRender>(support, sheet.views, step, 4)
+                        : Pick<QRTPickingInsideRender>(support, sheet.views, step, 80);
+    }
+    state.counters["hits"] = hits / static_cast<double>(state.iterations());
+}
+
 } // namespace
 
 void Frames(benchmark::internal::Benchmark* benchmark)
@@ -182,3 +294,16 @@ BENCHMARK_CAPTURE(DrawSheet, one_bag_changes, 1, 1, true)->Apply(Frames);
 BENCHMARK_CAPTURE(DrawSheet, a_hundred_bags_change, 1, 100, true)->Apply(Frames);
 BENCHMARK_CAPTURE(DrawSheet, all_seen_one_by_one, 1, 0, false)->Apply(Frames);
 BENCHMARK_CAPTURE(DrawSheet, a_tenth_seen_one_by_one, 0.1f, 0, false)->Apply(Frames);
+BENCHMARK_CAPTURE(DrawSheet, symbols, 1, 0, true, DrawnSymbols)->Apply(Frames);
+BENCHMARK_CAPTURE(DrawSheet, placed_symbols, 1, 0, true, PlacedSymbols)->Apply(Frames);
+BENCHMARK_CAPTURE(DrawSheet, a_tenth_of_the_symbols, 0.1f, 0, true, DrawnSymbols)->Apply(Frames);
+BENCHMARK_CAPTURE(DrawSheet, a_tenth_of_the_placed_symbols, 0.1f, 0, true, PlacedSymbols)->Apply(Frames);
+BENCHMARK_CAPTURE(DrawSheet, a_symbol_changes, 1, 1, true, DrawnSymbols)->Apply(Frames);
+BENCHMARK_CAPTURE(DrawSheet, a_placed_symbol_moves, 1, 1, true, PlacedSymbols)->Apply(Frames);
+
+BENCHMARK_CAPTURE(PickOnSheet, click_on_lines, Lines, true, 0);
+BENCHMARK_CAPTURE(PickOnSheet, click_on_symbols, DrawnSymbols, true, 0);
+BENCHMARK_CAPTURE(PickOnSheet, click_on_placed_symbols, PlacedSymbols, true, 0);
+BENCHMARK_CAPTURE(PickOnSheet, click_after_a_move, PlacedSymbols, true, 1);
+BENCHMARK_CAPTURE(PickOnSheet, rectangle_of_symbols, DrawnSymbols, false, 0);
+BENCHMARK_CAPTURE(PickOnSheet, rectangle_of_placed_symbols, PlacedSymbols, false, 0);

@@ -233,7 +233,8 @@ private:
     void DrawBorder(const float* polygon);
 
     class SheetWriter;
-    std::uint32_t AddSheetFrame(SheetPainter& sheet);
+    void SetSheetLetters(SheetPainter& sheet) const;
+    SheetFrame GetSheetFrame() const;
     std::uint32_t AddLooksOfPages(SheetPainter& sheet, std::span<const QRTSheetPage::Look> looks);
     SheetLook GetSheetLook() const;
     enum class Drawn { Surface, Line, Marker, Pixels };

@@ -27,13 +27,15 @@ QRTGraphicAttributeSet GetCover(const QRTSheetPage::Look& look)
 // What lies in a plane: each line, triangle and mark is a record of the sheet. Single elements are written each time, pages
 // stay on the card.
 
-std::uint32_t QRTGLRender::AddSheetFrame(SheetPainter& sheet)
+void QRTGLRender::SetSheetLetters(SheetPainter& sheet) const
 {
     const LetterShapes& letters = _picture->GetContext()->GetLetters();
     sheet.SetLetters(letters.GetShapes(), letters.GetStyles(), GetSmallestReadable(GetMMInSupportUnit()));
-    return _sheetFrame.Get(_drawing->GetPainter(), [&] {
-        return sheet.AddFrame({_own, _parent ? _parent->GetToEye() : _drawing->GetSceneToEye()});
-    });
+}
+
+SheetFrame QRTGLRender::GetSheetFrame() const
+{
+    return {_own, _parent ? _parent->GetToEye() : _drawing->GetSceneToEye()};
 }
 
 SheetLook QRTGLRender::GetSheetLook() const
@@ -55,10 +57,13 @@ class QRTGLRender::SheetWriter
 public:
     SheetWriter(QRTGLRender& render, std::size_t count)
     {
-        render._drawing->GetPainter();
+        const Painter& painter = render._drawing->GetPainter();
         SheetPainter& sheet = render._picture->GetContext()->GetSheet();
         sheet.MakeRoom(count);
-        writing = {sheet.AddLook(render.GetSheetLook()), render.AddSheetFrame(sheet)};
+        render.SetSheetLetters(sheet);
+        const std::uint32_t frame =
+            render._sheetFrame.Get(painter, [&] { return sheet.AddFrame(render.GetSheetFrame()); });
+        writing = {sheet.AddLook(render.GetSheetLook()), frame};
         records = sheet.Add(count);
     }
 
@@ -168,12 +173,16 @@ void QRTGLRender::DrawPages(std::span<const QRTSheetRun> pages)
     SheetStore& store = _picture->GetContext()->GetSheetStore();
     SheetKept kept;
     LetterShapes& letters = _picture->GetContext()->GetLetters();
-    if (!store.Place(pages, letters, kept))
+    SheetStore::Looks used;
+    if (!store.Place(pages, letters, kept, used))
         return;
     letters.Send();
-    sheet.MakeRoom(store.GetLooks().size());
-    kept.frame = AddSheetFrame(sheet);
-    kept.firstLook = AddLooksOfPages(sheet, store.GetLooks());
+    const auto looks = store.GetLooks().subspan(used.first, used.end - used.first);
+    sheet.MakeRoom(0, looks.size());
+    SetSheetLetters(sheet);
+    kept.frame = sheet.AddFrame(GetSheetFrame());
+    sheet.AddFrame({{}, GetToEye()});
+    kept.firstLook = std::int64_t{AddLooksOfPages(sheet, looks)} - used.first;
     kept.smallest = pages[0].smallest;
     kept.millimetre = pages[0].millimetre;
     sheet.Draw(std::move(kept));

@@ -18,67 +18,105 @@ bool SheetStore::LookOrder::operator()(const QRTSheetPage::Look& a, const QRTShe
     return key(a) < key(b);
 }
 
-SheetStore::SheetStore()
+// --- Rows --------------------------------------------------------------------------------------------------------------
+
+SheetTable::SheetTable(GLenum format) : _format(format)
 {
     glGenBuffers(1, &_buffer);
-    glGenBuffers(1, &_groupBuffer);
-    glGenTextures(1, &_records);
-    glGenTextures(1, &_groups);
-    constexpr std::uint32_t MostBytes = 1u << 30;
+    glGenTextures(1, &_texture);
+    constexpr std::uint32_t MostBytes = 1u << 30, TexelsOfRow = 2;
     GLint texels = 0;
     glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &texels);
-    _most = std::min(static_cast<std::uint32_t>(texels) / 2,
-                     MostBytes / static_cast<std::uint32_t>(sizeof(QRTSheetRecord)));
+    _most = std::min(static_cast<std::uint32_t>(texels) / TexelsOfRow, MostBytes / static_cast<std::uint32_t>(RowSize));
 }
 
-SheetStore::~SheetStore()
+SheetTable::~SheetTable()
 {
     glDeleteBuffers(1, &_buffer);
-    glDeleteBuffers(1, &_groupBuffer);
-    glDeleteTextures(1, &_records);
-    glDeleteTextures(1, &_groups);
+    glDeleteTextures(1, &_texture);
 }
 
-/// With much waste all is sent anew, in the order of the next frame.
-void SheetStore::BeginFrame()
+bool SheetTable::IsMostlyWaste() const
 {
-    ++_frame;
     constexpr std::uint32_t Little = 1 << 16;
-    if (_wasted < Little || _wasted < _end / 2)
-        return;
-    _pages.clear();
-    _end = _wasted = 0;
+    return _wasted >= Little && _wasted >= _end / 2;
 }
 
-bool SheetStore::MakeRoom(std::uint32_t records)
+bool SheetTable::MakeRoom(Part& part, std::uint32_t rows)
 {
-    if (_end + records <= _capacity)
+    if (rows <= part.room)
         return true;
-    if (_end + records > _most)
+    if (!Grow(rows))
+        return false;
+    Leave(part);
+    part = {_end, rows};
+    _end += rows;
+    return true;
+}
+
+bool SheetTable::Grow(std::uint32_t rows)
+{
+    if (_end + rows <= _capacity)
+        return true;
+    if (_end + rows > _most)
         return false;
     constexpr std::uint32_t Smallest = 1 << 14;
-    const std::uint32_t capacity = std::min(std::max({2 * _capacity, _end + records, Smallest}), _most);
+    const std::uint32_t capacity = std::min(std::max({2 * _capacity, _end + rows, Smallest}), _most);
     GLuint larger;
     glGenBuffers(1, &larger);
     glBindBuffer(GL_COPY_WRITE_BUFFER, larger);
-    glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(capacity * sizeof(QRTSheetRecord)), nullptr,
-                 GL_STATIC_DRAW);
+    glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(capacity * RowSize), nullptr, GL_STATIC_DRAW);
     if (_end > 0) {
         glBindBuffer(GL_COPY_READ_BUFFER, _buffer);
-        glCopyBufferSubData(GL_COPY_READ_BUFFER, GL_COPY_WRITE_BUFFER, 0, 0,
-                            static_cast<GLsizeiptr>(_end * sizeof(QRTSheetRecord)));
+        glCopyBufferSubData(GL_COPY_READ_BUFFER, GL_COPY_WRITE_BUFFER, 0, 0, static_cast<GLsizeiptr>(_end * RowSize));
     }
     glDeleteBuffers(1, &_buffer);
     _buffer = larger;
     _capacity = capacity;
-    ShowBuffer(_records, GL_RGBA32UI, _buffer);
+    ShowBuffer(_texture, _format, _buffer);
     return true;
 }
 
-/// Numbers of the page become numbers of the store.
-void SheetStore::Send(const QRTSheetPage& page, LetterShapes& letters, std::uint32_t first)
+void SheetTable::Send(std::uint32_t first, const void* rows, std::size_t count)
 {
-    std::vector<std::uint32_t> looks, groups, styles;
+    glBindBuffer(GL_COPY_WRITE_BUFFER, _buffer);
+    glBufferSubData(GL_COPY_WRITE_BUFFER, static_cast<GLintptr>(first * RowSize),
+                    static_cast<GLsizeiptr>(count * RowSize), rows);
+}
+
+// --- Pages -------------------------------------------------------------------------------------------------------------
+
+/// With much waste all is sent anew, in the order of the next frame.
+void SheetStore::BeginFrame()
+{
+    constexpr std::uint32_t Rest = 256;
+    if (++_frame % Rest == 0)
+        std::erase_if(_pages, [&](const auto& page) {
+            const bool rests = page.second.frame + Rest < _frame;
+            if (rests)
+                Leave(page.second);
+            return rests;
+        });
+    if (!_records.IsMostlyWaste() && !_groups.IsMostlyWaste())
+        return;
+    _pages.clear();
+    _records.Clear();
+    _groups.Clear();
+    _looks.clear();
+    _lookNumbers.clear();
+}
+
+void SheetStore::Leave(const Kept& place)
+{
+    _records.Leave(place.records);
+    _groups.Leave(place.groups);
+}
+
+/// Numbers of the page become numbers of the store.
+void SheetStore::Send(const QRTSheetPage& page, LetterShapes& letters, Kept& place)
+{
+    place.looks = {};
+    std::vector<std::uint32_t> looks, styles;
     for (const LetterStyle& style : page.letterStyles)
         styles.push_back(letters.GetNumber(style));
     for (const QRTSheetPage::Look& look : page.looks) {
@@ -86,81 +124,59 @@ void SheetStore::Send(const QRTSheetPage& page, LetterShapes& letters, std::uint
         if (isNew)
             _looks.push_back(look);
         looks.push_back(known->second);
-    }
-    for (const QRTSheetPage::Group& group : page.groups) {
-        const auto [known, isNew] =
-            _sizeNumbers.try_emplace({group.size, group.millimetres}, static_cast<std::uint32_t>(_sizes.size()));
-        if (isNew)
-            _sizes.push_back({group.size, group.millimetres});
-        groups.push_back(known->second);
+        place.looks.first = std::min(place.looks.first, known->second);
+        place.looks.end = std::max(place.looks.end, known->second + 1);
     }
     constexpr std::uint32_t Number = (1u << QRTSheetRecord::KindShift) - 1;
     _translated.assign(page.records.begin(), page.records.end());
     for (QRTSheetRecord& record : _translated) {
         record.look = (record.look & ~Number) | looks[record.look & Number];
-        record.group = groups[record.group];
+        record.group += place.groups.first;
         if (record.GetKind() < QRTSheetRecord::Letter)
             continue;
         record.at[2] = static_cast<float>(letters.GetStart(static_cast<std::uint32_t>(record.at[2])));
         record.more[0] = static_cast<float>(styles[static_cast<std::size_t>(record.more[0])]);
     }
-    glBindBuffer(GL_COPY_WRITE_BUFFER, _buffer);
-    glBufferSubData(GL_COPY_WRITE_BUFFER, static_cast<GLintptr>(first * sizeof(QRTSheetRecord)),
-                    static_cast<GLsizeiptr>(_translated.size() * sizeof(QRTSheetRecord)), _translated.data());
+    _groups.Send(place.groups, page.groups);
+    _records.Send(place.records, _translated);
 }
 
-void SheetStore::SendGroups()
-{
-    if (_sentSizes == _sizes.size())
-        return;
-    _sentSizes = _sizes.size();
-    glBindBuffer(GL_COPY_WRITE_BUFFER, _groupBuffer);
-    glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(_sizes.size() * sizeof _sizes[0]), _sizes.data(),
-                 GL_STATIC_DRAW);
-    ShowBuffer(_groups, GL_RG32F, _groupBuffer);
-}
-
+/// The next version takes the place of the last one, if it isn't larger.
 bool SheetStore::Find(const QRTSheetPage& page, LetterShapes& letters, Kept& kept)
 {
-    const auto count = static_cast<std::uint32_t>(page.records.size());
-    const auto [known, isNew] = _pages.try_emplace(page.number, Kept{});
+    const auto [known, isNew] = _pages.try_emplace(page.number);
     Kept& place = known->second;
     if (isNew || place.version != page.version) {
-        if (isNew || count > place.room) { // else it takes the place of the last version
-            if (!MakeRoom(count)) {
-                _wasted += place.room;
-                _pages.erase(known);
-                return false;
-            }
-            _wasted += place.room;
-            place.first = _end;
-            place.room = count;
-            _end += count;
-        }
         place.version = page.version;
-        place.count = count;
-        Send(page, letters, place.first);
+        place.count = static_cast<std::uint32_t>(page.records.size());
+        if (!_records.MakeRoom(place.records, place.count) ||
+            !_groups.MakeRoom(place.groups, static_cast<std::uint32_t>(page.groups.size()))) {
+            Leave(place);
+            _pages.erase(known);
+            return false;
+        }
+        Send(page, letters, place);
     }
     place.frame = _frame;
     kept = place;
     return true;
 }
 
-bool SheetStore::Place(std::span<const QRTSheetRun> pages, LetterShapes& letters, SheetKept& kept)
+bool SheetStore::Place(std::span<const QRTSheetRun> pages, LetterShapes& letters, SheetKept& kept, Looks& looks)
 {
     for (const QRTSheetRun& run : pages) {
         Kept place;
         if (!Find(*run.page, letters, place))
             return false;
+        looks = {std::min(looks.first, place.looks.first), std::max(looks.end, place.looks.end)};
         std::vector<SheetKept::Range>& ranges = kept.ranges;
-        if (!ranges.empty() && ranges.back().first + ranges.back().count == place.first)
+        if (!ranges.empty() && ranges.back().first + ranges.back().count == place.records.first)
             ranges.back().count += place.count;
         else
-            ranges.push_back({place.first, place.count});
+            ranges.push_back({place.records.first, place.count});
     }
-    SendGroups();
-    kept.records = _records;
-    kept.groups = _groups;
+    kept.records = _records.GetTexture();
+    kept.groups = _groups.GetTexture();
     return true;
 }
 

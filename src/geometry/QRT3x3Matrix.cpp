@@ -1,5 +1,6 @@
 #include "geometry/QRT3x3Matrix.h"
 
+#include "geometry/QRT4x4Matrix.h"
 #include "mathematics/QRTMathAxis.h"
 #include "mathematics/QRTMathTransformation.h"
 
@@ -14,6 +15,12 @@ QRT3x3Matrix::QRT3x3Matrix(const QRTMathTransformation2D& transformation)
     transformation.GetCoef(coef);
     SetComponents(QRTMathVector2Df(QRTMathVector2D(coef)), QRTMathVector2Df(QRTMathVector2D(coef + 2)),
                   QRTMathPoint2Df(QRTMathPoint2D(coef + 4)));
+}
+
+QRT4x4Matrix QRT3x3Matrix::GetInSpace() const
+{
+    const float* const m = _elements.m;
+    return {{m[0], m[1], 0}, {m[4], m[5], 0}, {0, 0, _scaling}, {m[12], m[13], 0}};
 }
 
 QRTMathTransformation2D QRT3x3Matrix::GetTransformation() const

@@ -5,6 +5,8 @@
 #include "mathematics/QRTTolerance.h"
 #include "system/QRTBaseUnknown.h"
 
+class QRT4x4Matrix;
+
 /// The float transformation of 2D scenes and views. It is kept as a 3D one that leaves z alone, so it follows the rules
 /// of QRT4x4Matrix; only its scaling is the square root of the determinant's absolute value. For type queries it is a
 /// plain counted object.
@@ -95,6 +97,8 @@ public:
         GetInvertedMatrix(inverse);
         return inverse;
     }
+
+    QRT4x4Matrix GetInSpace() const; ///< which does the same to the plane z = 0
 
     virtual void Stream(QRTStreamer& stream, int = 0) const;
     virtual void UnStream(QRTStreamer& stream);

@@ -31,15 +31,6 @@ constexpr int DisablePicking = QRTInheritance::Background, EnablePicking = QRTIn
 constexpr int OwnModes = Outlines | WithoutHidden | Wireframe | IsoLines | FacesAlone;
 constexpr int NothingBelow = 4; // a rep's pick mode
 
-/// What a matrix of a 2D scene does to the plane z = 0.
-QRT4x4Matrix InSpace(const QRT3x3Matrix& matrix)
-{
-    QRTMathVector2Df x, y;
-    QRTMathPoint2Df origin;
-    matrix.GetComponents(x, y, origin);
-    return {{x.x, x.y, 0}, {y.x, y.y, 0}, {0, 0, matrix.GetScaling()}, {origin.x, origin.y, 0}};
-}
-
 bool IsTurned(const QRT3x3Matrix& matrix, float toleranceScale)
 {
     QRTMathVector2Df x, y;
@@ -408,7 +399,7 @@ QRTRender* QRTPickingRender::PushMatrix(const QRT4x4Matrix& matrix)
 QRTRender* QRTPickingRender::PushMatrix(const QRT3x3Matrix& matrix)
 {
     if (!_viewport2D)
-        return PushMatrix(InSpace(matrix));
+        return PushMatrix(matrix.GetInSpace());
     QRTPickingRender& child = EnterLevel();
     child *= matrix;
     child._path.SetMatrix(matrix * _path.Get2DMatrix());
@@ -495,7 +486,7 @@ void QRTPickingRender::operator*=(const QRT3x3Matrix& matrix)
         return;
     _isTurned2D |= IsTurned(matrix, _toleranceScale);
     QRT4x4Matrix inverseInSpace;
-    InSpace(matrix).GetInvertedMatrix(inverseInSpace);
+    matrix.GetInSpace().GetInvertedMatrix(inverseInSpace);
     *_box2D *= inverseInSpace;
 }
 

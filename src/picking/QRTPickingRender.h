@@ -13,6 +13,7 @@
 #include <optional>
 #include <vector>
 
+class QRT2DBagRep;
 class QRT3DBagRep;
 class QRT3DBoundingGP;
 class QRTLeafPacker;
@@ -296,6 +297,7 @@ private:
 
     static bool IsInvertible(const QRT4x4Matrix& matrix);
     QRTPickingRender& EnterLevel();
+    bool ChooseOnSheet(const QRT2DBagRep& bag, std::vector<std::uint32_t>& chosen);
     float GetReachOfWindow() const;
     void MoveFrustumBelow(const QRT4x4Matrix& matrix);
     void MoveRayBelow(const QRT4x4Matrix& matrix);

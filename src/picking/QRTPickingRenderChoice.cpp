@@ -1,9 +1,12 @@
 #include "picking/QRTPickingRender.h"
 #include "renders/SceneCamera.h"
+#include "reps2d/QRT2DBagRep.h"
+#include "reps2d/QRTSheetPacker.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafOrder.h"
 #include "reps3d/QRTLeafPacker.h"
+#include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -16,6 +19,8 @@ using namespace QRTInternal;
 // hardly a child is asked itself.
 
 namespace {
+
+constexpr float Rounding = 1e-5f;
 
 /// Tells which of four spheres at a time meet the window. Most lie beside the strip that goes through it from one side of the
 /// view to the other, and that takes a single product to see.
@@ -141,14 +146,41 @@ private:
 
 } // namespace
 
+/// The pages of a sheet know where each child draws. Those that are visited in each frame are so here, too.
+bool QRTPickingRender::ChooseOnSheet(const QRT2DBagRep& bag, std::vector<std::uint32_t>& chosen)
+{
+    const auto sections = bag.GetPacker().GetDrawnSections(bag, *_support);
+    if (sections.empty() || (!_viewport2D && !_viewport3D))
+        return false;
+    float left = 0, right = 0, bottom = 0, top = 0;
+    if (_viewport2D)
+        _viewport2D->GetParameter(&left, &right, &bottom, &top);
+    const float rounding = Rounding * std::max({-left, right, -bottom, top}), size = (right - left + top - bottom) / 2;
+    const auto isOutside = [&](const QRTSheetPage::Extent& extent) {
+        const float margin = rounding + extent.reach * size;
+        if (_viewport2D)
+            return extent.xMax < left - margin || extent.xMin > right + margin || extent.yMax < bottom - margin ||
+                   extent.yMin > top + margin;
+        return extent.xMax < extent.xMin || IsOutside3DViewport(QRT3DBoundingSphere(
+                                                QRT2DBoundingBox(extent.xMin, extent.xMax, extent.yMin, extent.yMax)));
+    };
+    for (const QRTSheetPacker::Section& section : sections)
+        for (std::uint32_t i = 0; i < section.count; ++i)
+            if (!section.page || !isOutside(section.page->children[i]))
+                chosen.push_back(section.first + i);
+    return true;
+}
+
 /// A little wider than the window, by what is lost when spheres move from frame to frame.
 bool QRTPickingRender::ChooseChildren(QRTRep& parent, std::vector<std::uint32_t>& chosen)
 {
-    const QRT3DViewpoint* const view = Get3DViewpoint();
-    if (LooksOutsideOfWindow() || !showSpace || !_viewport3D || !view ||
-        parent.GetMetaObject() != QRT3DBagRep::MetaObject())
+    if (LooksOutsideOfWindow() || !showSpace)
         return false;
-    constexpr float Rounding = 1e-5f;
+    if (parent.GetMetaObject() == QRT2DBagRep::MetaObject())
+        return ChooseOnSheet(static_cast<const QRT2DBagRep&>(parent), chosen);
+    const QRT3DViewpoint* const view = Get3DViewpoint();
+    if (!_viewport3D || !view || parent.GetMetaObject() != QRT3DBagRep::MetaObject())
+        return false;
     const float margin = Rounding * (QRTMathVectorf(_whole.near).Length() + QRTMathVectorf(_whole.far).Length());
     QRT3DViewport window = *_viewport3D;
     float *x, *y, *z, *d;

@@ -26,6 +26,12 @@ public:
         _isLively |= _liesOnPage;
     }
 
+    void NoteOtherPicks(const void* primitive) const ///< it looks as before
+    {
+        if (_liesOnPage)
+            Tell(primitive);
+    }
+
     /// The primitives that told since then; `count` moves on.
     static void GetChanged(std::size_t& count, std::vector<const void*>& primitives);
 

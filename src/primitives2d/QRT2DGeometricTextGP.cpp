@@ -301,6 +301,7 @@ QRT2DGeometricTextGP::Corners QRT2DGeometricTextGP::GetFontCorners() const
 
 void QRT2DGeometricTextGP::SetApplicativePickingRectangle(float a, float b, float c, float d)
 {
+    _pageMark.NoteOtherPicks(this);
     const QRTMathVector2Df base = GetDirection(_frame.AngleRadians), axis = GetDirection(_frame.AxisAngle);
     const bool isColumn = _attributes.Path == Down || _attributes.Path == Up;
     const float turn = (base ^ axis) > 0 ? 1.0f : -1.0f;

@@ -465,13 +465,8 @@ QRTRender* QRTCullingRender::PushMatrix(const QRT4x4Matrix& matrix)
 
 QRTRender* QRTCullingRender::PushMatrix(const QRT3x3Matrix& matrix)
 {
-    if (!_viewport2D) {
-        QRTMathVector2Df x, y;
-        QRTMathPoint2Df origin;
-        matrix.GetComponents(x, y, origin);
-        return PushMatrix(
-            QRT4x4Matrix({x.x, x.y, 0}, {y.x, y.y, 0}, {0, 0, std::hypot(x.x, x.y)}, {origin.x, origin.y, 0}));
-    }
+    if (!_viewport2D)
+        return PushMatrix(matrix.GetInSpace());
     if (!_displayList)
         return this;
     if (_matrixDepth == MostMatrices) {

@@ -70,6 +70,7 @@ void QRTDisplayList::Reset()
         s.viewSerial = 0;
     }
     _kept.clear();
+    _keptViews.clear();
     _viewCount = 0;
     _viewSerial = 0;
     _hasView = false;

@@ -287,8 +287,10 @@ private:
         int inherited = 0;        // kinds of inheritance that hold
         bool tellsSolids = false; // as BeginSolid does
         QRTLeafView view;
-        std::vector<QRTLeafView> outerViews; // outside of each matrix
-        KeptPrimitives* made = nullptr;      // who keeps what is made for the view
+        std::vector<QRTLeafView> outerViews;     // outside of each matrix
+        KeptPrimitives* made = nullptr;          // who keeps what is made for the view
+        const QRTViewpoint* viewpoint = nullptr; // told last
+        const QRTViewport* viewport = nullptr;
 
         bool Has(const QRTGraphicAttributeSet& wanted) const { return isAttributeKnown && attribute == wanted; }
         bool Has(const QRTGraphicMaterial* wanted) const { return isMaterialKnown && material == wanted; }
@@ -344,9 +346,10 @@ private:
     void ReleaseLeaves();
     const Entries& GetFull(const Stream& s) const { return s.hasLeaves ? WriteOut(s) : s.entries; }
     const Entries& WriteOut(const Stream& s) const;
-    static void WriteOut(Entries& entries, Written& written, const Recorded& recorded, int stream);
+    void WriteOut(Entries& entries, Written& written, const Recorded& recorded, int stream) const;
     static void WriteLeaves(Entries& entries, Written& written, const QRTLeafRun& leaves, int stream);
-    static void WritePage(Entries& entries, Written& written, const QRTSheetRun& run);
+    class PageWriter;
+    void WritePage(Entries& entries, Written& written, const QRTSheetRun& run) const;
     static std::uint32_t WriteChild(Entries& entries, Written& written, const QRTLeafRun& leaves, std::uint32_t next,
                                     int stream);
     static void WritePieces(Entries& entries, Written& written, std::span<const QRTLeafPiece> pieces,
@@ -371,8 +374,9 @@ private:
     std::vector<QRTLeafRun> _leaves; // that entries lead into. They hold their blocks
     std::vector<QRTRef<const QRTWholeBag>> _bags;
     std::vector<QRTSheetRun> _pages; // that entries lead into. They are held
-    QRTInternal::FrameArena _arena;
+    mutable QRTInternal::FrameArena _arena;
     mutable KeptPrimitives _kept;
+    mutable std::vector<QRTRef<QRTBaseUnknown>> _keptViews; // of what matrices place on pages
     DisplayListType _type;
     int _dialogState = 1;
     int _spritesMode = 0;

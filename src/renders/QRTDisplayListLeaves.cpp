@@ -106,6 +106,12 @@ void QRTDisplayList::Written::Follow(std::uint64_t value, std::uint32_t opcode)
     case QRTMaterial:
         Set(reinterpret_cast<QRTGraphicMaterial*>(static_cast<std::uintptr_t>(value)));
         break;
+    case QRTViewpointCopy:
+        viewpoint = reinterpret_cast<const QRTViewpoint*>(static_cast<std::uintptr_t>(value));
+        break;
+    case QRTViewportCopy:
+        viewport = reinterpret_cast<const QRTViewport*>(static_cast<std::uintptr_t>(value));
+        break;
     case QRTClippingPlanes:
     case QRTClippingSections:
     case QRTSubClippingSections:
@@ -131,7 +137,7 @@ const QRTDisplayList::Entries& QRTDisplayList::WriteOut(const Stream& s) const
 }
 
 /// Behind leaves looks were recorded without a look at what holds there.
-void QRTDisplayList::WriteOut(Entries& entries, Written& written, const Recorded& recorded, int stream)
+void QRTDisplayList::WriteOut(Entries& entries, Written& written, const Recorded& recorded, int stream) const
 {
     for (int i = 0; i < recorded.count; ++i) {
         const std::uint64_t value = recorded.values[i];

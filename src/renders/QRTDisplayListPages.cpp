@@ -1,5 +1,10 @@
+#include "geometry/QRT4x4Matrix.h"
 #include "renders/QRTDisplayList.h"
 #include "reps2d/QRTSheetPage.h"
+#include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT2DViewport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
 
 #include <iterator>
 
@@ -25,40 +30,111 @@ void QRTDisplayList::AddPage(int stream, const QRTSheetRun& page)
         entries.Add(QRTLeafRuns{number, 1}.AsValue(), QRTSheetPages);
 }
 
-void QRTDisplayList::WritePage(Entries& entries, Written& written, const QRTSheetRun& run)
+/// Writes what brackets would stand around each primitive: what its bag lends, and the matrix that places it.
+class QRTDisplayList::PageWriter
 {
-    const QRTSheetPage& page = *run.page;
-    const QRTSheetPage::Look* last = nullptr; // whose inheritance is open
-    const auto inherit = [&](const QRTSheetPage::Look& look, int kind) {
-        entries.Add(look.lent.GetColorWord(), QRTColorWord);
-        entries.Add(look.lent.GetLookWord(), QRTInheritedLookWord);
-        entries.Add(static_cast<std::uint32_t>(kind), QRTInheritedKinds);
-        written.isAttributeKnown = false;
-    };
-    const auto close = [&] {
-        for (auto kind = std::rbegin(QRTInheritance::OpeningOrder);
-             last && kind != std::rend(QRTInheritance::OpeningOrder); ++kind)
-            if (last->inheritance & *kind)
-                inherit(*last, 2 * *kind);
-        last = nullptr;
-    };
-    for (const QRTSheetPage::Piece& piece : page.pieces) {
-        if (page.groups[piece.group].IsTooSmall(run.smallest, run.millimetre))
-            continue;
-        const QRTSheetPage::Look& look = page.looks[piece.look];
-        if (!last || last->inheritance != look.inheritance || !(last->lent == look.lent)) {
-            close();
-            for (const int kind : QRTInheritance::OpeningOrder)
-                if (look.inheritance & kind)
-                    inherit(look, kind);
-            last = &look;
+public:
+    PageWriter(const QRTDisplayList& list, Entries& entries, Written& written)
+        : _list(list), _entries(entries), _written(written), _viewpoint(written.viewpoint), _viewport(written.viewport)
+    {}
+
+    void Write(const QRTSheetRun& run)
+    {
+        const QRTSheetPage& page = *run.page;
+        for (const QRTSheetPage::Piece& piece : page.pieces) {
+            const QRTSheetPage::Group& group = page.groups[piece.group];
+            if (group.IsTooSmall(run.smallest, run.millimetre))
+                continue;
+            const QRTSheetPage::Look& look = page.looks[piece.look];
+            if (!_lender || _lender->inheritance != look.inheritance || !(_lender->lent == look.lent)) {
+                PutUnder(nullptr);
+                Inherit(&look);
+            }
+            PutUnder(group.IsPlaced() ? &group : nullptr);
+            if (!_written.Has(look.attributes)) {
+                _entries.Add(look.attributes.GetColorWord(), QRTColorWord);
+                _entries.Add(look.attributes.GetLookWord(), QRTLookWord);
+                _written.Set(look.attributes);
+            }
+            _entries.Add(AsValue(piece.primitive), piece.opcode);
         }
-        if (!written.Has(look.attributes)) {
-            entries.Add(look.attributes.GetColorWord(), QRTColorWord);
-            entries.Add(look.attributes.GetLookWord(), QRTLookWord);
-            written.Set(look.attributes);
-        }
-        entries.Add(AsValue(piece.primitive), piece.opcode);
+        PutUnder(nullptr);
+        Inherit(nullptr);
     }
-    close();
+
+private:
+    void Inherit(const QRTSheetPage::Look* lender)
+    {
+        const auto add = [this](const QRTSheetPage::Look& look, int kinds) {
+            _entries.Add(look.lent.GetColorWord(), QRTColorWord);
+            _entries.Add(look.lent.GetLookWord(), QRTInheritedLookWord);
+            _entries.Add(static_cast<std::uint32_t>(kinds), QRTInheritedKinds);
+            _written.isAttributeKnown = false;
+        };
+        for (auto kind = std::rbegin(QRTInheritance::OpeningOrder);
+             _lender && kind != std::rend(QRTInheritance::OpeningOrder); ++kind)
+            if (_lender->inheritance & *kind)
+                add(*_lender, 2 * *kind);
+        for (const int kind : QRTInheritance::OpeningOrder)
+            if (lender && lender->inheritance & kind)
+                add(*lender, kind);
+        _lender = lender;
+    }
+
+    /// Null: the frame of the page.
+    void PutUnder(const QRTSheetPage::Group* group)
+    {
+        if (group == _placed)
+            return;
+        if (_placed)
+            _entries.Add(0, QRTPopMatrix);
+        _placed = group;
+        if (!group) {
+            Tell(_viewpoint, _viewport);
+            return;
+        }
+        const QRT3x3Matrix matrix = group->GetMatrix();
+        const bool is3D = _viewpoint && _viewpoint->Is3D();
+        if (is3D)
+            _entries.Add(AsValue(_list._arena.Make<QRT4x4Matrix>(matrix.GetInSpace())), QRTPushMatrix4);
+        else
+            _entries.Add(AsValue(_list._arena.Make<QRT3x3Matrix>(matrix)), QRTPushMatrix3);
+        if (!_viewpoint || !_viewport)
+            return;
+        QRTViewpoint* viewpoint = nullptr;
+        QRTViewport* viewport = nullptr;
+        _viewpoint->Clone(&viewpoint);
+        _viewport->Clone(&viewport);
+        _list._keptViews.push_back(QRTRef<QRTBaseUnknown>::Take(viewpoint));
+        _list._keptViews.push_back(QRTRef<QRTBaseUnknown>::Take(viewport));
+        if (is3D) {
+            QRT4x4Matrix inverse;
+            matrix.GetInSpace().GetInvertedMatrix(inverse);
+            static_cast<QRT3DViewpoint&>(*viewpoint) *= inverse;
+            static_cast<QRT3DViewport&>(*viewport) *= inverse;
+        } else {
+            const QRT3x3Matrix inverse = matrix.GetInvertedMatrix();
+            static_cast<QRT2DViewpoint&>(*viewpoint) *= inverse;
+            static_cast<QRT2DViewport&>(*viewport) *= inverse;
+        }
+        Tell(viewpoint, viewport);
+    }
+    void Tell(const QRTViewpoint* viewpoint, const QRTViewport* viewport)
+    {
+        _entries.Add(AsValue(viewpoint), QRTViewpointCopy);
+        _entries.Add(AsValue(viewport), QRTViewportCopy);
+    }
+
+    const QRTDisplayList& _list;
+    Entries& _entries;
+    Written& _written;
+    const QRTViewpoint* const _viewpoint; // where the page stands
+    const QRTViewport* const _viewport;
+    const QRTSheetPage::Look* _lender = nullptr;
+    const QRTSheetPage::Group* _placed = nullptr;
+};
+
+void QRTDisplayList::WritePage(Entries& entries, Written& written, const QRTSheetRun& run) const
+{
+    PageWriter(*this, entries, written).Write(run);
 }

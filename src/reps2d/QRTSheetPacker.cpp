@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <iterator>
 #include <optional>
 
@@ -72,6 +73,14 @@ public:
     }
 
 private:
+    /// Where a bag stands on the page.
+    struct Frame
+    {
+        QRTSheetPage::Group group;
+        /// What a window of one by one becomes below the matrices: there it is the rectangle round what it was above.
+        QRTMathVector2Df width{1, 0}, height{0, 1};
+        float reach = 0;
+    };
     /// A leaf that was found plain, with what is forced on it.
     struct Pending
     {
@@ -79,16 +88,18 @@ private:
         int inheritance;
         QRTGraphicAttributeSet lent;
         QRTSheetPage::Group group;
+        const QRT2DBoundingBox* bounds;
     };
 
     bool AddChild(const QRTRep& child)
     {
         _pending.clear();
+        _reach = 0;
         return Add(child, {}, nullptr);
     }
 
     /// False: it needs a visit, or is so large that it has pages of its own.
-    bool Add(const QRTRep& rep, const QRTSheetPage::Group& group, const QRTRep* lender)
+    bool Add(const QRTRep& rep, const Frame& frame, const QRTRep* lender)
     {
         if (rep.IsHidden())
             return true;
@@ -100,42 +111,90 @@ private:
         if (inheritance)
             lender = &rep;
         if (rep.GetChildren())
-            return AddBag(rep, lender);
+            return AddBag(rep, frame, lender);
 
-        Pending leaf{{}, lender ? GetInheritance(*lender) : 0, {}, group};
+        Pending leaf{{},
+                     lender ? GetInheritance(*lender) : 0,
+                     {},
+                     frame.group,
+                     &static_cast<const QRT2DRep&>(rep).GetBoundingElement()};
         if (lender)
             leaf.lent = lender->GetGraphicAttributeSet();
         if (!rep.GetLeafContent(leaf.content))
             return false;
-        for (const QRTLeafPiece& piece : leaf.content.pieces) {
-            const unsigned type = leaf.inheritance & LentLineType ? leaf.lent.GetLineType() : piece.look.GetLineType();
-            if (_conditions.letteredLineTypes >> type & 1)
+        for (const QRTLeafPiece& piece : leaf.content.pieces)
+            if (_conditions.letteredLineTypes >> piece.look.GetLineType() & 1) // whatever its bag lends
                 return false;
-        }
         _pending.push_back(std::move(leaf));
+        _reach = std::max(_reach, frame.reach);
         return true;
     }
 
-    bool AddBag(const QRTRep& rep, const QRTRep* lender)
+    bool AddBag(const QRTRep& rep, const Frame& outer, const QRTRep* lender)
     {
         if (rep.GetMetaObject() != QRT2DBagRep::MetaObject())
             return false;
         const auto& bag = static_cast<const QRT2DBagRep&>(rep);
-        if (bag.GetMatrix() && !bag.GetMatrix()->IsIdentity())
-            return false;
         bag.MarkLooksRead();
         const QRT2DBoundingBox& box = bag.GetBoundingElement(); // so that the next change is told
-        const QRTSheetPage::Group group = GetGroup(box);
-        return std::ranges::all_of(*bag.GetChildren(), [&](QRTRep* child) { return Add(*child, group, lender); });
+        Frame frame = outer;
+        if (!ChooseSize(frame.group, box) || !Place(frame, bag.GetMatrix()))
+            return false;
+        return std::ranges::all_of(*bag.GetChildren(), [&](QRTRep* child) { return Add(*child, frame, lender); });
     }
 
-    static QRTSheetPage::Group GetGroup(const QRT2DBoundingBox& box)
+    /// Of bags that lie in each other the one that is seen smallest decides. False: that depends on the view.
+    static bool ChooseSize(QRTSheetPage::Group& group, const QRT2DBoundingBox& box)
     {
         if (!box.HasFinitePart() || box.HasInfinitePart())
-            return {};
+            return true;
         float xMin, xMax, yMin, yMax;
         box.GetParameter(&xMin, &xMax, &yMin, &yMax);
-        return {std::max(xMax - xMin, yMax - yMin), box.GetSizeMM()};
+        const float size = std::max(xMax - xMin, yMax - yMin) * group.GetMatrix().GetScaling(),
+                    millimetres = box.GetSizeMM();
+        if (size == 0 && millimetres == 0)
+            return true;
+        const bool isFirst = group.size == 0 && group.millimetres == 0;
+        if (isFirst || (size <= group.size && millimetres <= group.millimetres)) {
+            group.size = size;
+            group.millimetres = millimetres;
+            return true;
+        }
+        return size >= group.size && millimetres >= group.millimetres;
+    }
+
+    /// False: it is flat.
+    static bool Place(Frame& frame, const QRT3x3Matrix* matrix)
+    {
+        if (!matrix || matrix->IsIdentity())
+            return true;
+        QRTSheetPage::Group& group = frame.group;
+        const QRT3x3Matrix placed = group.IsPlaced() ? *matrix * group.GetMatrix() : *matrix;
+        if (!std::isnormal(placed.GetDeterminant()))
+            return false;
+        placed.GetComponents(group.x, group.y, group.origin);
+
+        QRTMathVector2Df x, y;
+        QRTMathPoint2Df origin;
+        matrix->GetInvertedMatrix().GetComponents(x, y, origin);
+        frame.width = GetReach(frame.width, x, y);
+        frame.height = GetReach(frame.height, x, y);
+        const QRTMathVector2Df width = GetReach(frame.width, group.x, group.y),
+                               height = GetReach(frame.height, group.x, group.y);
+        frame.reach = std::max({width.x - 1, width.y, height.x, height.y - 1});
+
+        constexpr float RightAngle = 1e-4f,
+                        Everywhere = 1e30f; // picks measure along the sides of a window that leans there
+        placed.GetInvertedMatrix().GetComponents(x, y, origin);
+        if (std::abs(x * y) > RightAngle * x.Length() * y.Length())
+            frame.reach = Everywhere;
+        return true;
+    }
+
+    /// Of a rectangle of that size, half or whole, in the frame that these axes lead to.
+    static QRTMathVector2Df GetReach(const QRTMathVector2Df& size, const QRTMathVector2Df& x, const QRTMathVector2Df& y)
+    {
+        return {size.x * std::abs(x.x) + size.y * std::abs(y.x), size.x * std::abs(x.y) + size.y * std::abs(y.y)};
     }
 
     void OpenPage(std::uint32_t first)
@@ -150,7 +209,9 @@ private:
             _recorder->SetGroup(leaf.group);
             for (const QRTLeafPiece& piece : leaf.content.pieces)
                 _recorder->Record(piece, leaf.inheritance, leaf.lent);
+            _recorder->AddBounds(*leaf.bounds);
         }
+        _recorder->EndChild(_reach);
     }
     void ClosePage()
     {
@@ -168,6 +229,7 @@ private:
     QRTSheetPage* _page = nullptr; // the last section's
     std::optional<SheetRecorder> _recorder;
     std::vector<Pending> _pending;
+    float _reach = 0; // of those
 };
 
 void QRTSheetPacker::Forget()

@@ -39,6 +39,12 @@ public:
     std::span<const Section> GetSections(const QRT2DBagRep& bag, const Conditions& conditions,
                                          const QRTSupport& support);
 
+    /// The same for picks, which take pages as the last frame did. Empty: there was none.
+    std::span<const Section> GetDrawnSections(const QRT2DBagRep& bag, const QRTSupport& support)
+    {
+        return _sections.empty() ? std::span<const Section>() : GetSections(bag, _conditions, support);
+    }
+
     void Note(const QRTRep& child);                    ///< known by its address: it may have left since
     void NoteChildren() { _areChildrenKnown = false; } ///< some came, went or moved
 

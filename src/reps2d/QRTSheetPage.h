@@ -1,11 +1,14 @@
 #pragma once
 
 #include "geometry/QRT2DBoundingBox.h"
+#include "geometry/QRT3x3Matrix.h"
 #include "looks/QRTGraphicAttributeSet.h"
 #include "primitives2d/SheetLetters.h"
 #include "reps2d/QRTSheetRecord.h"
 
+#include <algorithm>
 #include <atomic>
+#include <limits>
 #include <vector>
 
 /// What some children of a bag draw, in their order. Frames that play a page hold it, and it never changes.
@@ -27,7 +30,16 @@ struct QRTSheetPage
     /// A bag inside the page. When the view shows it too small, all of it vanishes.
     struct Group
     {
-        float size = 0, millimetres = 0; ///< 0, 0: never too small
+        QRTMathVector2Df x, y; ///< of its matrix. None: it stands in the frame of the page
+        QRTMathPoint2Df origin;
+        float size = 0, millimetres = 0; ///< in the frame of the page. 0, 0: never too small
+
+        bool IsPlaced() const { return !(x == QRTMathVector2Df()); }
+        QRT3x3Matrix GetMatrix() const { return IsPlaced() ? QRT3x3Matrix(x, y, origin) : QRT3x3Matrix(); }
+        QRTMathPoint2Df GetPlace(float atX, float atY) const ///< in the frame of the page
+        {
+            return IsPlaced() ? origin + x * atX + y * atY : QRTMathPoint2Df(atX, atY);
+        }
 
         bool IsTooSmall(float smallest, float millimetre) const
         {
@@ -41,6 +53,28 @@ struct QRTSheetPage
     {
         const void* primitive;
         std::uint32_t opcode, look, group;
+    };
+
+    /// A child and its bounds lie between these. One that draws nothing has none.
+    struct Extent
+    {
+        float xMin = std::numeric_limits<float>::max(), xMax = -xMin, yMin = xMin, yMax = -xMin;
+        float reach = 0; ///< of half a window's width and height together: by so much it grows on its way down
+
+        void Add(const QRTMathPoint2Df& point)
+        {
+            xMin = std::min(xMin, point.x);
+            xMax = std::max(xMax, point.x);
+            yMin = std::min(yMin, point.y);
+            yMax = std::max(yMax, point.y);
+        }
+        void Add(const Extent& other)
+        {
+            if (other.xMin > other.xMax)
+                return;
+            Add(QRTMathPoint2Df(other.xMin, other.yMin));
+            Add(QRTMathPoint2Df(other.xMax, other.yMax));
+        }
     };
 
     static constexpr float ReachOfLines = 10; ///< millimetres by which what is drawn may lie outside of its points
@@ -60,6 +94,7 @@ struct QRTSheetPage
     std::vector<Group> groups;
     std::vector<QRTInternal::LetterStyle> letterStyles;
     std::vector<Piece> pieces;
+    std::vector<Extent> children;     ///< for picks, in the order of the bag
     std::uint32_t characterCount = 0; ///< of texts
 
     // For 3D views, where both decide on the stream: a bit for each that attributes have

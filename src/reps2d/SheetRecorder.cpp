@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -50,8 +51,29 @@ void SheetRecorder::Record(const QRTLeafPiece& piece, int inheritance, const QRT
     static_cast<QRTGraphicPrimitive*>(const_cast<void*>(piece.primitive))->Draw(*this);
 }
 
+/// Letters may lean out of their text.
+void SheetRecorder::MeasureText(const QRT2DGeometricTextGP& text)
+{
+    int count = 0;
+    const char16_t* characters = nullptr;
+    QRTFont* font = nullptr;
+    QRT2DGeomTextAttributeSet attributes;
+    QRT2DGeomTextBoundingBox frame;
+    text.Get(&count, &characters, &font, &attributes, &frame);
+    float c[8];
+    text.GetBoundingBox(c);
+    const auto [left, right] = std::minmax({c[0], c[2], c[4], c[6]});
+    const auto [bottom, top] = std::minmax({c[1], c[3], c[5], c[7]});
+    const QRTSheetPage::Group& group = _page.groups[_group];
+    for (const float x : {left - attributes.Height, right + attributes.Height})
+        for (const float y : {bottom - attributes.Height, top + attributes.Height})
+            _texts.Add(group.GetPlace(x, y));
+    _isPickedElsewhere |= text.GetApplicativeMetrics() != nullptr;
+}
+
 void SheetRecorder::Draw2DGeometricText(QRT2DGeometricTextGP& text)
 {
+    MeasureText(text);
     _page.characterCount += static_cast<std::uint32_t>(text.GetCharacterCount());
     if (!text.HasPlainLetters()) {
         DrawDynamicGP(text);
@@ -68,10 +90,6 @@ void SheetRecorder::Draw2DGeometricText(QRT2DGeometricTextGP& text)
         _page.letterStyles.insert(_page.letterStyles.end(), _letters.styles.begin(), _letters.styles.end());
     WriteLetters(_page.records.data() + first, _letters.letters,
                  static_cast<std::uint32_t>(_page.letterStyles.size() - _letters.styles.size()), {_look, _group});
-    float corners[8];
-    text.GetBoundingBox(corners);
-    for (int i = 0; i < 8; i += 2)
-        _texts += QRT2DBoundingBox(corners[i], corners[i + 1], 0);
 }
 
 void SheetRecorder::DrawDynamicGP(QRTDynamicGP& primitive)
@@ -134,41 +152,51 @@ void SheetRecorder::ImmediateDraw2DPolygon(const float* points, int count, int f
     WriteTriangles(_page.records.data() + first, points, corners, {_look, _group});
 }
 
+void SheetRecorder::AddBounds(const QRT2DBoundingBox& box)
+{
+    if (!box.HasFinitePart() || box.HasInfinitePart())
+        return;
+    float xMin, xMax, yMin, yMax;
+    box.GetParameter(&xMin, &xMax, &yMin, &yMax);
+    for (const float x : {xMin, xMax})
+        for (const float y : {yMin, yMax})
+            _bounds.Add(_page.groups[_group].GetPlace(x, y));
+}
+
+void SheetRecorder::EndChild(float reach)
+{
+    QRTSheetPage::Extent extent = std::exchange(_texts, {});
+    for (; _firstOfChild < _page.records.size(); ++_firstOfChild) {
+        const QRTSheetRecord& record = _page.records[_firstOfChild];
+        const QRTSheetPage::Group& group = _page.groups[record.group];
+        const std::uint32_t kind = record.GetKind();
+        extent.Add(group.GetPlace(record.at[0], record.at[1]));
+        if (kind <= QRTSheetRecord::Triangle)
+            extent.Add(group.GetPlace(record.at[2], record.at[3]));
+        if (kind == QRTSheetRecord::Triangle)
+            extent.Add(group.GetPlace(record.more[0], record.more[1]));
+    }
+    _all.Add(extent);
+    extent.Add(std::exchange(_bounds, {}));
+    extent.reach = reach;
+    if (std::exchange(_isPickedElsewhere, false)) {
+        constexpr float Far = std::numeric_limits<float>::max();
+        extent = {-Far, Far, -Far, Far};
+    }
+    _page.children.push_back(extent);
+}
+
 /// Marks and thick lines reach out by some pixels.
 void SheetRecorder::Finish()
 {
-    constexpr float Far = std::numeric_limits<float>::max();
-    float xMin = Far, xMax = -Far, yMin = Far, yMax = -Far;
-    const auto add = [&](float x, float y) {
-        xMin = std::min(xMin, x);
-        xMax = std::max(xMax, x);
-        yMin = std::min(yMin, y);
-        yMax = std::max(yMax, y);
-    };
-    for (const QRTSheetRecord& record : _page.records) {
-        const std::uint32_t kind = record.GetKind();
-        add(record.at[0], record.at[1]);
-        if (kind <= QRTSheetRecord::Triangle)
-            add(record.at[2], record.at[3]);
-        if (kind == QRTSheetRecord::Triangle)
-            add(record.more[0], record.more[1]);
-    }
-    if (_texts.HasFinitePart()) { // letters may lean out of their text
-        float left, right, bottom, top, highest = 0;
-        for (const LetterStyle& style : _page.letterStyles)
-            highest = std::max(highest, style.height);
-        _texts.GetParameter(&left, &right, &bottom, &top);
-        add(left - highest, bottom - highest);
-        add(right + highest, top + highest);
-    }
     std::vector<QRTSheetRecord> room(_page.records.begin(), _page.records.end());
     _page.records.swap(room);
     if (constexpr std::size_t LargestRoom = 1 << 18; room.capacity() <= LargestRoom)
         spareRoom.swap(room);
     if (_page.records.empty())
         return;
-    _page.box = QRT2DBoundingBox(xMin, yMin, QRTSheetPage::ReachOfLines);
-    _page.box += QRT2DBoundingBox(xMax, yMax, QRTSheetPage::ReachOfLines);
+    _page.box = QRT2DBoundingBox(_all.xMin, _all.yMin, QRTSheetPage::ReachOfLines);
+    _page.box += QRT2DBoundingBox(_all.xMax, _all.yMax, QRTSheetPage::ReachOfLines);
 }
 
 } // namespace QRTInternal

@@ -16,7 +16,9 @@ public:
 
     void SetGroup(const QRTSheetPage::Group& group); ///< of what follows
     void Record(const QRTLeafPiece& piece, int inheritance, const QRTGraphicAttributeSet& lent);
-    void Finish(); ///< measures the page
+    void AddBounds(const QRT2DBoundingBox& box); ///< of the leaf that is recorded
+    void EndChild(float reach);                  ///< of the bag: see QRTSheetPage::Extent
+    void Finish();
 
     void Draw2DGeometricText(QRT2DGeometricTextGP& text) override;
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
@@ -29,12 +31,17 @@ public:
                                 const int* sizes, const int* indices, TessFlag flag) override;
 
 private:
+    void MeasureText(const QRT2DGeometricTextGP& text);
     std::uint32_t AddLook(const QRTSheetPage::Look& look);
     void ChooseColour(QRTSheetPage::Look::Pen pen, int colour);
 
     QRTSheetPage& _page;
     std::uint32_t _look = 0, _group = 0;
-    QRT2DBoundingBox _texts;
+    std::size_t _firstOfChild = 0;   // among the records
+    QRTSheetPage::Extent _texts;     // of the child
+    QRTSheetPage::Extent _bounds;    // of its leaves
+    bool _isPickedElsewhere = false; // an application says where
+    QRTSheetPage::Extent _all;
     SheetLetters _letters; // of the text that is being recorded
 };
 

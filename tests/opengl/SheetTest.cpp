@@ -29,6 +29,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 #include <memory>
 #include <random>
@@ -169,6 +170,43 @@ TEST_F(SheetTest, LooksTheSameByThePageAtAnyZoom)
         EXPECT_GT(std::set(single.begin(), single.end()).size(), 10u) << width;
         EXPECT_TRUE(Draw(true) == single) << width;
         EXPECT_TRUE(Draw(true) == single) << width << ", again";
+    }
+}
+
+TEST_F(SheetTest, SymbolsLookTheSameByThePageWhereverMatricesPlaceThem)
+{
+    const auto place = [&](QRT2DBagRep& symbol, float far) {
+        const float angle = random() % 2 ? GetNumber(6) : 1.5707963f, size = 0.1f + GetNumber(0.2f),
+                    side = random() % 2 ? size : -size;
+        symbol.SetMatrix(QRT3x3Matrix({size * std::cos(angle), size * std::sin(angle)},
+                                      {-side * std::sin(angle), side * std::cos(angle)},
+                                      {GetNumber(far), GetNumber(far)}));
+    };
+    std::vector<QRT2DBagRep*> symbols;
+    for (int i = 0; i < 100; ++i) {
+        symbols.push_back(new QRT2DBagRep);
+        Fill(*symbols.back(), 6);
+        place(*symbols.back(), 100);
+        if (i % 4 == 1) { // it lies in the one before
+            symbols[i - 1]->AddChild(*symbols[i]);
+        } else {
+            sheet->AddChild(*symbols.back());
+        }
+        if (i % 5 == 2) {
+            symbols.back()->SetGraphicAttributeSet(MakeLook());
+            symbols.back()->SetInheritanceMode(QRTInheritance::Color | QRTInheritance::LineWidth);
+        }
+    }
+    view.AddRep(sheet);
+    for (const float width : {1000.f, 100.f, 10.f, 30.f}) {
+        Show(50 - width / 3, 50 - width / 2, width);
+        const Pixels single = Draw(false), byPage = Draw(true);
+        EXPECT_GT(std::set(single.begin(), single.end()).size(), 10u) << width;
+        int different = 0;
+        for (std::size_t i = 0; i < single.size(); i += 3)
+            different += !std::equal(&single[i], &single[i] + 3, &byPage[i]);
+        EXPECT_LE(different, 1) << width << ", where two matrices are rounded into one";
+        place(*symbols[random() % symbols.size()], 100);
     }
 }
 

@@ -8,6 +8,7 @@
 #include "primitives2d/QRT2DMarkerGP.h"
 #include "primitives2d/QRT2DPolygonGP.h"
 #include "primitives2d/QRT2DRectangleGP.h"
+#include "renders/QRTCullingRender.h"
 #include "reps2d/QRT2DAnnotationTextRep.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
@@ -19,6 +20,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <map>
 #include <random>
 #include <set>
 
@@ -58,6 +60,16 @@ public:
         return hits;
     }
 
+    void Draw() ///< from then on the sheet has pages
+    {
+        ::list<QRTViewpoint> views;
+        views.Append(_view.Get());
+        QRTCullingRender frame(_support);
+        frame.UseLeafBlocks();
+        frame.Draw(views, 0, 0);
+        _support.ResetDL(views);
+    }
+
     QRTPickPathList hits;
 
 private:
@@ -95,6 +107,56 @@ std::set<const QRTRep*> GetLeaves(QRTPickPathList& hits)
 }
 
 } // namespace
+
+/// Symbols in each other, turned, mirrored, stretched and slanted, of which one moves now and then.
+TEST(DrawingPick, FindsTheSameOnceTheSheetWasDrawn)
+{
+    const auto pick = [](bool isDrawn) {
+        std::mt19937 random(5);
+        const auto getNumber = [&](float most) { return most * static_cast<float>(random() % 1000) / 1000; };
+        const auto place = [&](QRT2DBagRep& symbol, float far) {
+            const QRT3x3Matrix slant({1, 0}, {random() % 3 ? 0 : 0.4f, random() % 2 ? 1.f : -0.7f}, {});
+            symbol.SetMatrix(slant * GetTurn(getNumber(6), getNumber(far) - far / 2, getNumber(far) - far / 2));
+        };
+        Sheet sheet;
+        QRT2DBagRep& all = sheet.Add(new QRT2DBagRep);
+        std::map<const QRTRep*, std::size_t> numbers;
+        std::vector<QRT2DBagRep*> symbols;
+        for (int i = 0; i < 100; ++i) {
+            QRT2DBagRep* bag = &all;
+            for (const float far : {300.f, 20.f, 10.f}) {
+                auto* const symbol = new QRT2DBagRep;
+                place(*symbol, far);
+                bag->AddChild(*symbol);
+                symbols.push_back(symbol);
+                bag = symbol;
+                auto* const leaf = new QRT2DCustomRep(MakeShape(static_cast<int>(random() % 4)), {});
+                numbers.emplace(leaf, numbers.size());
+                bag->AddChild(*leaf);
+            }
+        }
+        std::vector<std::size_t> found;
+        const auto note = [&](QRTPickPathList& hits) {
+            for (const QRTPickPath* hit : *hits.GetPickPathList())
+                found.push_back(numbers.at((*hit)[hit->Size() - 1]));
+            found.push_back(numbers.size());
+        };
+        for (int i = 0; i < 200; ++i) {
+            if (isDrawn && i % 20 == 0)
+                sheet.Draw();
+            const float x = getNumber(300) - 150, y = getNumber(300) - 150;
+            note(sheet.Pick(x, y));
+            note(sheet.Pick<QRTPickingInsideRender>(x, y, 30));
+            note(sheet.Pick<QRTPickingNoOutsideRender>(x, y, 30));
+            note(sheet.Pick<QRTPickingOutsideRender>(x, y, 30));
+            place(*symbols[random() % symbols.size()], 100);
+        }
+        return found;
+    };
+    const std::vector<std::size_t> found = pick(false);
+    EXPECT_GT(found.size(), 5000u);
+    EXPECT_TRUE(pick(true) == found);
+}
 
 TEST(DrawingPick, FindsLinesMarkersAndAreas)
 {

@@ -68,11 +68,12 @@ void SheetPainter::BeginRound()
     std::ranges::fill(_recent, 0);
 }
 
-void SheetPainter::MakeRoom(std::size_t records)
+void SheetPainter::MakeRoom(std::size_t records, std::size_t looks)
 {
-    constexpr std::size_t TexelsOfFrame = 6;
-    const std::size_t needed = std::max(_records.size() + records, (_frames.size() + 1) * TexelsOfFrame / 2);
-    if (_round == _painter.GetRound() && needed > _mostRecords)
+    constexpr std::size_t TexelsOfFrame = 6, MostLooks = 1 << 24; // the shader gets their numbers as floats
+    const std::size_t needed = std::max(_records.size() + records, (_frames.size() + 2) * TexelsOfFrame / 2);
+    if (_round == _painter.GetRound() &&
+        (needed > _mostRecords || _looks.size() + looks > std::min(2 * _mostRecords, MostLooks)))
         _painter.Flush();
     if (_round != _painter.GetRound())
         BeginRound();

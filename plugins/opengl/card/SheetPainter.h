@@ -42,7 +42,8 @@ struct SheetKept
 
     GLuint records = 0, groups = 0; ///< textures
     std::vector<Range> ranges;
-    std::uint32_t frame = 0, firstLook = 0;
+    std::uint32_t frame = 0; ///< the next one is that of what matrices place on them
+    std::int64_t firstLook = 0;
     float smallest = 0, millimetre = 0; ///< bags that the view shows smaller vanish
 };
 
@@ -57,7 +58,8 @@ public:
     /// Of all that is drawn from now on: the outlines and styles of letters, and below how many pixels strokes stand in.
     void SetLetters(GLuint shapes, GLuint styles, float smallestReadable);
 
-    void MakeRoom(std::size_t records); ///< to be called before numbers are asked for: may flush the painter
+    /// To be called before numbers are asked for: may flush the painter.
+    void MakeRoom(std::size_t records, std::size_t looks = 1);
     std::uint32_t AddLook(const SheetLook& look);
     std::uint32_t AddFrame(const SheetFrame& frame);
 

@@ -40,24 +40,21 @@ const char* const VertexText = R"(
 uniform usamplerBuffer records;          // see QRTSheetRecord: two texels each
 uniform usamplerBuffer looks;
 uniform samplerBuffer frames;            // three columns of the record's own matrix, three into the eye's frame
-uniform samplerBuffer groups;            // of pages: size of the bag, and what it adds in millimetres
+uniform samplerBuffer groups;            // of pages: axes and origin of the bag's matrix, its size, and its millimetres
 uniform samplerBuffer styles;            // of letters: the matrix; height of the text, when it is drawn
 uniform float smallestReadable;          // height of letters, in pixels
 uniform vec4 page;                       // frame and first look of all records, smallest size, a millimetre. Below 0: none
 invariant gl_Position;
 
-vec3 GetEye(int frame, vec2 place)
+vec4 own[3], outer[3];                   // of the record: see SheetFrame
+
+vec3 GetEye(vec2 place)
 {
-    vec4 own[3];
-    for (int i = 0; i < 3; ++i)
-        own[i] = texelFetch(frames, frame + i);
     // Far from the origin of the scene a drawing keeps its shape: large numbers are summed apart from small ones.
     vec3 turned = vec3(dot(own[0].xy, place), dot(own[1].xy, place), dot(own[2].xy, place)), eye;
     vec4 origin = vec4(own[0].w, own[1].w, own[2].w, 1);
-    for (int i = 0; i < 3; ++i) {
-        vec4 outer = texelFetch(frames, frame + 3 + i);
-        eye[i] = dot(outer.xyz, turned) + dot(outer, origin);
-    }
+    for (int i = 0; i < 3; ++i)
+        eye[i] = dot(outer[i].xyz, turned) + dot(outer[i], origin);
     return eye;
 }
 
@@ -80,27 +77,27 @@ vec2 KeepInView(vec2 pixel)
 
 /// Where lines of a polyline overlap only the nearest one is drawn, or one would see their joints. Of equally near ones the
 /// first one wins.
-void FindNeighbours(int frame, int record, uint joints, int round)
+void FindNeighbours(int record, uint joints, int round)
 {
     const float Hair = 0.001;
     int previous = record + 2 * (round > 0 ? round : -1), next = record + 2 * (round < 0 ? round : 1);
     if ((joints & HasPrevious) != 0u) {
-        vec4 start = projection * vec4(GetEye(frame, uintBitsToFloat(texelFetch(records, previous)).xy), 1);
+        vec4 start = projection * vec4(GetEye(uintBitsToFloat(texelFetch(records, previous)).xy), 1);
         point.neighbours.xy = KeepInView(GetPixel(start));
         if (start.z + start.w > 0)
             point.lead.x = round > 0 ? -Hair : Hair;
     }
     if ((joints & HasNext) != 0u) {
-        vec4 end = projection * vec4(GetEye(frame, uintBitsToFloat(texelFetch(records, next)).zw), 1);
+        vec4 end = projection * vec4(GetEye(uintBitsToFloat(texelFetch(records, next)).zw), 1);
         point.neighbours.zw = KeepInView(GetPixel(end));
         if (end.z + end.w > 0)
             point.lead.y = round < 0 ? Hair : -Hair;
     }
 }
 
-void PutLine(int frame, vec4 ends, float before, int vertex)
+void PutLine(vec4 ends, float before, int vertex)
 {
-    vec3 firstEye = GetEye(frame, ends.xy), secondEye = GetEye(frame, ends.zw);
+    vec3 firstEye = GetEye(ends.xy), secondEye = GetEye(ends.zw);
     vec4 first = projection * vec4(firstEye, 1), second = projection * vec4(secondEye, 1);
     float near0 = first.z + first.w, near1 = second.z + second.w, length0 = distance(ends.xy, ends.zw);
     if (near0 < 0 && near1 < 0) {        // behind the eye there are no pixels
@@ -136,13 +133,13 @@ void PutLine(int frame, vec4 ends, float before, int vertex)
     point.before = length0 > 0 ? before / length0 * far : 0;
 }
 
-void PutLetter(int frame, vec2 origin, int start, int style, int vertex)
+void PutLetter(vec2 origin, int start, int style, int vertex)
 {
     vec4 box = texelFetch(shapes, start), m = texelFetch(styles, 2 * style);
     vec2 text = texelFetch(styles, 2 * style + 1).xy;
     mat2 toPlane = mat2(m.xz, m.yw);
-    vec4 foot = projection * vec4(GetEye(frame, origin), 1);
-    vec4 head = projection * vec4(GetEye(frame, origin + vec2(0, text.x)), 1);
+    vec4 foot = projection * vec4(GetEye(origin), 1);
+    vec4 head = projection * vec4(GetEye(origin + vec2(0, text.x)), 1);
     bool isSmall = distance(GetPixel(foot), GetPixel(head)) < smallestReadable;
     if ((text.y == 1 && isSmall) || (text.y == 2 && !isSmall) || foot.z + foot.w < 0) {
         gl_Position = vec4(2, 2, 2, 1);
@@ -151,12 +148,12 @@ void PutLetter(int frame, vec2 origin, int start, int style, int vertex)
     vec2 size = max(box.zw - box.xy, vec2(1)), pixels;  // a pixel more on each side, or its edges are cut off
     for (int i = 0; i < 2; ++i) {
         vec2 side = vec2(i == 0 ? size.x : 0, i == 1 ? size.y : 0);
-        pixels[i] = distance(GetPixel(foot), GetPixel(projection * vec4(GetEye(frame, origin + toPlane * side), 1)));
+        pixels[i] = distance(GetPixel(foot), GetPixel(projection * vec4(GetEye(origin + toPlane * side), 1)));
     }
     float width = text.y == 0 ? max(uintBitsToFloat(point.look.y), 1) : 1;       // of strokes that stand for themselves
     vec2 margin = (width * 0.5 + 1) * size / max(pixels, vec2(1e-6));
     point.place = mix(box.xy - margin, box.zw + margin, vec2(vertex & 1, vertex >> 1));
-    point.eye = GetEye(frame, origin + toPlane * point.place);
+    point.eye = GetEye(origin + toPlane * point.place);
     gl_Position = projection * vec4(point.eye, 1);
     point.before = float(start);
     point.middle.x = width;
@@ -192,11 +189,23 @@ void main()
     uint look = what.z & (1u << KindShift) - 1u;
     bool isOfPage = page.x >= 0, isTooSmall = false;
     int frame = 6 * int(isOfPage ? uint(page.x) : what.w);
+    vec4 axes = vec4(0), rest = vec4(0);
     if (isOfPage) {
-        look += uint(page.y);
-        vec2 size = texelFetch(groups, int(what.w)).xy;
-        float seen = size.x + size.y * page.w;
+        look += uint(int(page.y));
+        axes = texelFetch(groups, 2 * int(what.w));
+        rest = texelFetch(groups, 2 * int(what.w) + 1);
+        float seen = rest.z + rest.w * page.w;
         isTooSmall = seen != 0 && seen < page.z;
+    }
+    bool isPlaced = axes.xy != vec2(0);
+    for (int i = 0; i < 3; ++i) {
+        own[i] = texelFetch(frames, frame + i);
+        outer[i] = texelFetch(frames, frame + (isPlaced ? 9 : 3) + i);
+    }
+    if (isPlaced) {
+        own[0] = vec4(axes.xz, 0, rest.x);
+        own[1] = vec4(axes.yw, 0, rest.y);
+        own[2] = vec4(0, 0, 1, 0);
     }
     uint bits = what.z >> KindShift;
     point.kind = bits & KindMask;
@@ -216,15 +225,15 @@ void main()
         if ((bits & NeverDashed) != 0u)
             point.look.z = 65535u;
         if (point.colour.a < 1)
-            FindNeighbours(frame, record, bits, int(more.y));
-        PutLine(frame, at, more.x, vertex);
+            FindNeighbours(record, bits, int(more.y));
+        PutLine(at, more.x, vertex);
     } else if (point.kind == Triangle) {
-        point.eye = GetEye(frame, vertex == 0 ? at.xy : vertex == 1 ? at.zw : more);
+        point.eye = GetEye(vertex == 0 ? at.xy : vertex == 1 ? at.zw : more);
         gl_Position = projection * vec4(point.eye, 1);
     } else if (point.kind >= Letter) {
-        PutLetter(frame, at.xy, int(at.z), int(more.x), vertex);
+        PutLetter(at.xy, int(at.z), int(more.x), vertex);
     } else {                             // a mark stands on whole pixels, also in samples
-        point.eye = GetEye(frame, at.xy);
+        point.eye = GetEye(at.xy);
         vec4 clip = projection * vec4(point.eye, 1);
         float rest = fract(target.z * 0.5);  // of an odd size a pixel is in the middle
         vec2 middle = floor(GetPixel(clip) - corner.zw + 0.5 - rest) + rest;
