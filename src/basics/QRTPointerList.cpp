@@ -180,6 +180,10 @@ void* QRTPointerList::ElementAmongGaps(int position) const
 {
     const std::lock_guard lock(LockOf(_block));
     if (_block->gaps) {
+        if (position == 0) // none stand at the ends
+            return _block->Slots()[_block->first];
+        if (position == _block->count - 1)
+            return _block->Slots()[End(*_block) - 1];
         ListIndex& index = *IndexOf(*_block);
         if (++index.positionsAsked < _block->SlotCount() / MovesInOneAnswer)
             return _block->Slots()[index.gaps.FindElement(_block->first + position)];
@@ -255,14 +259,20 @@ void QRTPointerList::RemovePosition(int position)
 
 void QRTPointerList::Leave(int slot, int position)
 {
-    ListIndex* const index = NeedIndex();
     Block& block = *_block;
+    const bool isAtEnd = position == 0 || position == block.count - 1; // no other one moves
+    ListIndex* const index = isAtEnd ? IndexOf(block) : NeedIndex();
     void** const slots = block.Slots();
     if (position < block.cursor)
         --block.cursor;
     if (!index) {
-        std::copy(slots + slot + 1, slots + End(block), slots + slot);
+        if (position == 0 && IsLong(block))
+            ++block.first;
+        else
+            std::copy(slots + slot + 1, slots + End(block), slots + slot);
         --block.count;
+        if (IsLong(block) && block.count < block.SlotCount() / 8)
+            MoveToNewBlock(0, block.count + 1, false);
         return;
     }
     index->Remove(slots, slot);

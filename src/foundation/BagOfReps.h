@@ -2,6 +2,7 @@
 
 // The functions of QRTBagOfReps, for the two sources that make a 2D and a 3D bag of it.
 
+#include "foundation/AddingBag.h"
 #include "foundation/ChildBounds.h"
 #include "foundation/DeepTrees.h"
 #include "foundation/IsBelow.h"
@@ -72,6 +73,7 @@ template <class Rep, class Matrix>
 QRTBagOfReps<Rep, Matrix>::QRTBagOfReps(const QRTBagOfReps& other)
     : Rep(other), _children(other._children), _matrix(other._matrix ? new Matrix(*other._matrix) : nullptr)
 {
+    const QRTInternal::AddingBag adding(*this);
     for (QRTRep* child : _children)
         child->AddParent(*this);
 }
@@ -158,6 +160,7 @@ bool QRTBagOfReps<Rep, Matrix>::Link(QRTRep& child)
         if (_children.Contains(&child))
             return false;
         insert();
+        const QRTInternal::AddingBag adding(*this);
         child.AddParent(*this);
         return true;
     }

@@ -1,5 +1,6 @@
 #include "foundation/QRTRep.h"
 
+#include "foundation/AddingBag.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
 #include "foundation/QRTRepWeakRef.h"
@@ -203,16 +204,23 @@ void QRTRep::AddParent(QRTRep& parent)
     }
 
     const std::scoped_lock guard(GetParentListLock());
-    if (!_modes.parentsInList && !_parents.one)
+    if (!_modes.parentsInList && (!_parents.one || _parents.one == &parent)) {
         _parents.one = &parent;
-    else if (_modes.parentsInList || _parents.one != &parent)
-        GetParents()->AppendIfAbsent(&parent);
+        return;
+    }
+    list<QRTRep>& parents = *GetParents();
+    if (!QRTInternal::AddingBag::Is(parent))
+        parents.AppendIfAbsent(&parent);
+    else if (parents.IsEmpty() || parents[parents.Size() - 1] != &parent)
+        parents.Append(&parent);
 }
 
 void QRTRep::RemoveParent(QRTRep& parent)
 {
     const std::scoped_lock guard(GetParentListLock());
-    if (_modes.parentsInList)
+    if (_modes.parentsInList && !_parents.several->IsEmpty() && (*_parents.several)[0] == &parent)
+        _parents.several->RemovePosition(0); // scenes end in the order in which they were made
+    else if (_modes.parentsInList)
         _parents.several->RemoveItem(&parent);
     else if (_parents.one == &parent)
         _parents.one = nullptr;

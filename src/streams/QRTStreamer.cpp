@@ -123,6 +123,15 @@ void QRTStreamer::ThrowOutOfMemory()
 
 void QRTStreamer::ReadData(void* data, std::int64_t size)
 {
+    constexpr std::int64_t Number = 4; // as most are
+    const std::uint64_t inWindow = std::uint64_t{_position} - _windowBegin, wanted = static_cast<std::uint64_t>(size);
+    if (data && size > 0 && _readsThrough && !_rewindPending && inWindow < _window.size() &&
+        wanted <= std::min<std::uint64_t>(_window.size() - inWindow, GetBytesLeft())) {
+        const char* const here = _window.data() + inWindow;
+        size == Number ? std::memcpy(data, here, Number) : std::memcpy(data, here, wanted);
+        _position += static_cast<std::uint32_t>(size);
+        return;
+    }
     const bool complete = HasBytes(size);
     if (!data || size <= 0) {
         if (complete)
