@@ -1145,6 +1145,57 @@ TEST_F(SceneTest, DashesMoveWithTheirLine)
                 EXPECT_EQ(getDashes(corners, shift, byTheBlock), expected) << corners << ", " << shift;
 }
 
+TEST_F(SceneTest, WideLinesAreDashedAndSeenThroughAlikeInEveryDirection)
+{
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    const float pixel = 2 * 39 * std::tan(view.GetAngle() * std::numbers::pi_v<float> / 180) / Size;
+    constexpr float Reach = 35;
+    constexpr int Dotted = 6;
+    const auto draw = [&](const std::vector<float>& points, int alpha, int type) {
+        QRTGraphicAttributeSet look = GetLook(Line, 250, 0, 0, alpha);
+        look.SetTransparentMode(alpha < 255);
+        look.SetThickness(7);
+        look.SetLineType(type);
+        Add(new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Polyline), look);
+        const Pixels pixels = Draw();
+        reps.back()->Destroy();
+        reps.pop_back();
+        return pixels;
+    };
+    const auto countDots = [&](int degrees) {
+        const float angle = static_cast<float>(degrees) * std::numbers::pi_v<float> / 180, x = std::cos(angle),
+                    y = std::sin(angle), end = Reach * pixel;
+        const Pixels pixels = draw({-x * end, -y * end, 0, x * end, y * end, 0}, 255, Dotted);
+        int count = 0;
+        bool wasLit = false;
+        for (float way = -Reach; way < Reach; way += 0.5f) {
+            const int column = static_cast<int>(Size / 2 + x * way), row = static_cast<int>(Size / 2 + y * way);
+            const bool isLit = pixels[3 * (row * Size + column)] == 250;
+            count += isLit && !wasLit;
+            wasLit = isLit;
+        }
+        return count;
+    };
+    const int dots = countDots(0);
+    EXPECT_GT(dots, 10);
+    for (const int degrees : {30, 45, 90, 135})
+        EXPECT_NEAR(countDots(degrees), dots, 1) << degrees;
+
+    std::vector<float> circle;
+    for (int i = 0; i <= 40; ++i)
+        for (const float place : {std::cos(i * 0.15708f), std::sin(i * 0.15708f), 0.f})
+            circle.push_back(place * Reach * pixel);
+    int even = 0, darker = 0;
+    const Pixels pixels = draw(circle, 100, 1);
+    const int paper = pixels[0], shade = (250 - paper) * 100 / 255;
+    for (std::size_t i = 0; i < pixels.size(); i += 3) {
+        even += pixels[i] > paper + shade / 2;
+        darker += pixels[i] > paper + shade * 5 / 4;
+    }
+    EXPECT_GT(even, 1000);
+    EXPECT_LT(darker * 10, even);
+}
+
 TEST_F(SceneTest, DrawingsShowDiscsAndCirclesInTheColourOfTheirGroup)
 {
     constexpr unsigned AllTakeIt = QRTInheritance::Color;

@@ -362,8 +362,13 @@ void main()
 #ifdef Pen
     vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy;
     if (pen.y != 65535) {
+        float size = length(along);
+        vec2 aside = size > 0 && pen.x > 1.5 ? vec2(-along.y, along.x) / size : vec2(0);
+        here -= aside * dot(here - middle.xy, aside);  // dashes of wide lines are cut square
         vec2 since = dashes.z != 0 ? here - dashes.xy : (here - patternStart) * sign(along);
         float place = abs(along.x) * 1.001 >= abs(along.y) ? since.x : since.y; // a diagonal doesn't waver
+        if (aside != vec2(0) && dashes.z == 0 && abs(dot(patternStart - middle.xy, aside)) < 0.5)
+            place = dot(here - patternStart, along) / size; // up to the first bend they are as long in every direction
         const float Quarter = 0.25;      // lines begin at pixels' edges or middles: either way none of their bits does
         if ((int(pen.y) >> (int(floor((place + Quarter) / pen.z)) & 15) & 1) == 0)
             discard;

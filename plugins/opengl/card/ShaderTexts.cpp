@@ -388,7 +388,8 @@ void main()
         drawn = vec4(to, from);          // all run the same way
 #endif
     vec2 across = vec2(-along.y, along.x) * pen.x * 0.5;
-    vec2 over = along * pen.x * (pen.y == 65535 ? 0.5 : 0.06);     // bands of a curve close up
+    bool isOfBend = ends[0].colour.a < 1 && size < 5 * pen.x;      // one would see where its round ends overlap
+    vec2 over = along * pen.x * (isOfBend ? 0 : pen.y == 65535 ? 0.5 : 0.06); // bands of a curve close up
     for (int corner = 0; corner < 4; ++corner) {
         bool atStart = corner < 2;
         vec4 end = atStart ? first : second;
