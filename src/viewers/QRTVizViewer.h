@@ -267,7 +267,7 @@ public:
 
     // Picking and manipulators
     /// The polygon of QRTPickInsidePolygon has x and y for each point, in pixels from the lower left corner. All else counts
-    /// from the upper one.
+    /// from the upper one. Lines are found by their middle, however wide they are.
     void Pick(QRTPickingStyle style, float x, float y, float halfWidth, float halfHeight, QRTPickPathList& hits,
               QRTRepPath* path = nullptr, const float* polygon = nullptr, int count = 0, int viewMode = 0);
     /// Along a line: for thicknesses and clearances. The window has pixels round the line.
