@@ -151,8 +151,7 @@ void QRT3DViewpointEditor::KeepHeight()
 {
     if (!_horizon.isOn)
         return;
-    const QRTMathPointf& eye = _viewpoint3D->GetOrigin();
-    _viewpoint3D->SetOrigin(eye + _horizon.up * ((_horizon.eye - eye) * _horizon.up));
+    _viewpoint3D->Move(_horizon.up * ((_horizon.eye - _viewpoint3D->GetOrigin()) * _horizon.up));
 }
 
 // --- Moves in the camera's frame -------------------------------------------------------------------------------------
@@ -161,7 +160,7 @@ void QRT3DViewpointEditor::Jump(const QRTMathVectorf& translation, const QRTMath
 {
     QRT3DViewpoint& view = *_viewpoint3D;
     view.BeginModification();
-    view.SetOrigin(view.GetOrigin() + view.GetMatrix() * translation);
+    view.Move(view.GetMatrix() * translation);
     if (view.GetProjectionType() == QRTParallelProjection)
         view.SetZoom(view.GetZoom() * (1 - translation.z / view.GetFocusDistance()));
     view.Rotate(rotation, view.GetOrigin());
@@ -174,7 +173,7 @@ void QRT3DViewpointEditor::JumpAround(const QRTMathVectorf& translation, const Q
     QRT3DViewpoint& view = *_viewpoint3D;
     view.BeginModification();
     if (translation != QRTMathVectorf()) {
-        view.SetOrigin(view.GetOrigin() + view.GetMatrix() * translation);
+        view.Move(view.GetMatrix() * translation);
         view.SetFocus(view.GetFocusDistance() + translation.z);
     }
     RotateAround(view, rotation, view.GetGravityDirection());
@@ -221,7 +220,7 @@ void QRT3DViewpointEditor::RotateAround(QRT3DViewpoint& view, const QRTMathVecto
         camera.Turn(gravity * (isOnItsHead ? -rotation.y : rotation.y), target);
     }
     view.BeginModification();
-    view.Set(camera.eye, camera.sight, camera.up);
+    view.SetExactly(camera.eye, camera.sight, camera.up);
     if (mode != QRTGravityOff)
         view.SetVertical(gravity);
     view.EndModification(1);

@@ -161,6 +161,8 @@ private:
     float GetBallRadius() const;
     int GetSphereIntersection(QRTDeviceEvent* event, const QRTMathPointf& center, float radius, int side,
                               QRTMathPointf& point) const;
+    int FindOnSphere(QRTDeviceEvent* event, const QRTMathPointf& center, float radius, int side,
+                     QRTMathVectorf& place) const; ///< from the centre
     QRTMathVectorf GetGrip(const QRTMathPoint2Df& pixel, const QRTMouseEvent& event, const QRTMathPointf& center) const;
     static QRTMathVectorf GetRotation(const QRTMathVectorf& from, const QRTMathVectorf& to);
     QRT3DRep* UpdateBall();

@@ -67,7 +67,7 @@ void QRT3DViewpointEditor::HandleKeyboardEvent(const QRTNotification* event, QRT
 
     if (pattern->move == KeyMove::Approach && !(locks & LockZoom)) {
         constexpr float Part = 0.1f;
-        view.SetOrigin(view.GetOrigin() + way * (Part * view.GetFocusDistance()));
+        view.Move(way * (Part * view.GetFocusDistance()));
         view.SetFocus(view.GetOrigin().DistanceTo(target));
     } else if (pattern->move == KeyMove::Shift && !(locks & LockTranslation)) {
         float width, height;
@@ -75,12 +75,12 @@ void QRT3DViewpointEditor::HandleKeyboardEvent(const QRTNotification* event, QRT
         QRTMathPointf top, bottom, ignored; // a window's width, upright: on the near plane
         viewer->GetViewpointCoordinatesFromPixel(top, ignored, view, 0, 0);
         viewer->GetViewpointCoordinatesFromPixel(bottom, ignored, view, 0, width);
-        view.SetOrigin(view.GetOrigin() + way * (top.DistanceTo(bottom) / 10));
+        view.Move(way * (top.DistanceTo(bottom) / 10));
     } else if (pattern->move == KeyMove::Turn && !(locks & LockRotation)) {
         CameraFrame camera(view);
         camera.Turn(way * static_cast<float>(QRTGetKeyboardRotationAngleValue() * QRTDegreeToRadian), target);
         view.BeginModification();
-        view.Set(camera.eye, camera.sight, camera.up);
+        view.SetExactly(camera.eye, camera.sight, camera.up);
         view.EndModification(1);
     }
 }
@@ -168,7 +168,7 @@ void QRT3DViewpointEditor::JumpBackwardOf(float part)
     const QRTMathPointf target = view.GetTarget();
     const float focus = view.GetFocusDistance();
     view.BeginModification();
-    view.SetOrigin(view.GetOrigin() - view.GetSightDirection() * (focus * part));
+    view.Move(view.GetSightDirection() * (-focus * part));
     view.SetFocus(focus * (part + 1));
     KeepHeightAndTarget(target);
     view.EndModification(1);

@@ -28,7 +28,7 @@ void QRT3DViewpointEditor::MoveCamera(const CameraFrame& camera)
     const QRTMathVectorf projection = view.GetProjectionDirection();
     const QRTMathVectorf inView = view.GetInverseMatrix() * projection;
     view.BeginModification();
-    view.Set(camera.eye, camera.sight, camera.up);
+    view.SetExactly(camera.eye, camera.sight, camera.up);
     if (view.IsProjectionDirection())
         view.SetSightDirection(QRTMathDirectionf(view.GetMatrix() * inView));
     view.EndModification(1);
@@ -109,7 +109,7 @@ void QRT3DViewpointEditor::DriveAxisRotate(QRTMouseEvent& event)
     const QRTMathPoint grip(target + to);
     CameraFrame camera(*_viewpoint3D);
     camera.Turn(rotation, QRTMathPointf(_rotateAxis->EvalPoint(_rotateAxis->Project(grip))));
-    _viewpoint3D->Set(camera.eye, camera.sight, camera.up);
+    _viewpoint3D->SetExactly(camera.eye, camera.sight, camera.up);
     _lastPosition = event.position;
     _vizViewer->Draw();
 }
@@ -120,9 +120,9 @@ QRTMathVectorf QRT3DViewpointEditor::GetGrip(const QRTMathPoint2Df& pixel, const
 {
     QRTMouseEvent there = event;
     there.position = pixel;
-    QRTMathPointf grip;
-    GetSphereIntersection(&there, center, _ball.radius, _ball.side, grip);
-    return grip - center;
+    QRTMathVectorf grip;
+    FindOnSphere(&there, center, _ball.radius, _ball.side, grip);
+    return grip;
 }
 
 /// What turns one grip into the other; null when they are too near each other, or to the centre.
@@ -139,30 +139,41 @@ QRTMathVectorf QRT3DViewpointEditor::GetRotation(const QRTMathVectorf& from, con
     return normal * (std::asin(std::min(sine, 1.0f)) / sine);
 }
 
-/// 1: the ray under the cursor meets the ball. A ray that passes by is wrapped round it: the farther it passes, the
-/// farther beyond the rim.
 int QRT3DViewpointEditor::GetSphereIntersection(QRTDeviceEvent* event, const QRTMathPointf& center, float radius,
                                                 int side, QRTMathPointf& point) const
 {
-    point = center;
+    QRTMathVectorf fromCenter;
+    const int isMet = FindOnSphere(event, center, radius, side, fromCenter);
+    point = center + fromCenter;
+    return isMet;
+}
+
+/// 1: the ray under the cursor meets the ball. A ray that passes by is wrapped round it: the farther it passes, the
+/// farther beyond the rim.
+int QRT3DViewpointEditor::FindOnSphere(QRTDeviceEvent* event, const QRTMathPointf& center, float radius, int side,
+                                       QRTMathVectorf& place) const
+{
+    place = {};
     if (!_vizViewer || !event || !(radius > 0))
         return 0;
     QRTMathPointf nearPoint, farPoint;
     _vizViewer->ComputeModelFromDeviceEvent(nearPoint, farPoint, *_viewpoint3D, *event);
-    const QRTMathDirectionf ray(farPoint - nearPoint);
-    const QRTMathPointf start = nearPoint + ray * ((center - nearPoint) * ray - radius);
+    const bool isPerspective = _viewpoint3D->GetProjectionType() == QRTPerspectiveProjection;
+    const QRTMathDirectionf ray(farPoint - (isPerspective ? _viewpoint3D->GetOrigin() : nearPoint));
+    const QRTMathVectorf toCenter =
+        isPerspective ? QRTMathVectorf(QRTMathPoint(center) - _viewpoint3D->GetExactOrigin()) : center - nearPoint;
 
-    const QRTMathVectorf fromCenter = start - center;
+    const QRTMathVectorf fromCenter = ray * (toCenter * ray - radius) - toCenter;
     const float b = 2 * (ray * fromCenter);
     const float discriminant = b * b - 4 * (fromCenter * fromCenter - radius * radius);
     const float root = discriminant > 0 ? std::sqrt(discriminant) * side : 0;
-    point = start + ray * ((root - b) / 2);
+    place = fromCenter + ray * ((root - b) / 2);
     if (discriminant >= 0)
         return 1;
 
-    const QRTMathDirectionf towardsRim(point - center);
-    const float beyond = (point.DistanceTo(center) - radius) / radius * (side < 0 ? -1 : 1);
-    point = center + (towardsRim * std::cos(beyond) - ray * std::sin(beyond)) * radius;
+    const QRTMathDirectionf towardsRim(place);
+    const float beyond = (place.Length() - radius) / radius * (side < 0 ? -1 : 1);
+    place = (towardsRim * std::cos(beyond) - ray * std::sin(beyond)) * radius;
     return 0;
 }
 
@@ -176,7 +187,7 @@ void QRT3DViewpointEditor::TurnUpright(const QRTMouseEvent& event)
         there.position = pixel;
         QRTMathPointf nearPoint, farPoint;
         _vizViewer->ComputeModelFromDeviceEvent(nearPoint, farPoint, *_viewpoint3D, there);
-        return GetPointAhead(view, nearPoint, farPoint, view.GetFocusDistance() - _ball.radius);
+        return GetWayAhead(view, nearPoint, farPoint, view.GetFocusDistance() - _ball.radius);
     };
     if (!(_ball.radius > 0))
         return;

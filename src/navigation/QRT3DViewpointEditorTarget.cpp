@@ -129,7 +129,7 @@ void QRT3DViewpointEditor::Approach(const QRTMathPointf& target, float part)
 {
     QRT3DViewpoint& view = *_viewpoint3D;
     const float focus = view.GetFocusDistance();
-    view.SetOrigin(view.GetOrigin() + view.GetSightDirection() * (focus * part));
+    view.Move(view.GetSightDirection() * (focus * part));
     view.SetFocus(focus * (1 - part));
     KeepHeightAndTarget(target);
 }

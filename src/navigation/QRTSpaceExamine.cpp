@@ -116,7 +116,7 @@ void QRTSpaceExamine::Move(QRTMathVectorf translation, QRTMathVectorf rotation)
     QRT3DViewpoint& view = *_viewpoint;
     const bool isOblique = view.IsProjectionDirection();
     const QRTMathVectorf projection = view.GetInverseMatrix() * QRTMathVectorf(view.GetProjectionDirection());
-    view.SetOrigin(view.GetOrigin() + view.GetMatrix() * translation);
+    view.Move(view.GetMatrix() * translation);
 
     const QRTMathPointf target = _editor->_target;
     const PlaceInView before(view, target);
@@ -140,9 +140,9 @@ void QRTSpaceExamine::Move(QRTMathVectorf translation, QRTMathVectorf rotation)
         Level(view);
 
     const PlaceInView after(view, target);
-    view.SetOrigin(view.GetOrigin() + view.GetSightDirection() * (after.ahead - before.ahead) +
-                   view.GetUpDirection() * (after.high - before.high) +
-                   view.GetRightDirection() * (after.right - before.right));
+    view.Move(view.GetSightDirection() * (after.ahead - before.ahead) +
+              view.GetUpDirection() * (after.high - before.high) +
+              view.GetRightDirection() * (after.right - before.right));
 
     const auto* const basic = As<QRTBasic3DViewpointEditor>(_editor);
     if (!basic || (!basic->GetHeadTrackingMode() && !basic->GetHandTrackingMode()))

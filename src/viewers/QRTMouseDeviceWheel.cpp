@@ -53,12 +53,11 @@ void ZoomScene(QRTVizViewer& viewer, const ZoomStep& step, float notches)
         QRTMathPointf nearPoint, farPoint;
         view.ComputeModelFromPixel(static_cast<float>(x), static_cast<float>(y), nearPoint, farPoint, width, height,
                                    viewer.GetMMInSupportUnit(), support->GetRatioWH());
-        const QRTMathVectorf toPoint = nearPoint - eye;
         if (isPerspective) {
-            const QRTMathDirectionf towards(toPoint);
+            const QRTMathDirectionf towards(farPoint - eye); // the near one may be next to it
             move = towards * (towards * sight * change);
         } else { // what is seen shrinks with the focus, round the middle
-            const QRTMathVectorf sideways = toPoint - sight * (toPoint * sight);
+            const QRTMathVectorf toPoint = nearPoint - eye, sideways = toPoint - sight * (toPoint * sight);
             move = sideways * (change / focus) + sight * change;
         }
     } else {
@@ -67,7 +66,7 @@ void ZoomScene(QRTVizViewer& viewer, const ZoomStep& step, float notches)
     }
     if (step.movesFocus || !isPerspective) // without a perspective, the eye's way alone shows nothing
         view.SetFocus(focus + change);
-    view.SetOrigin(eye - move);
+    view.Move(-move);
     viewer.AnimateViewpoint(view);
 }
 

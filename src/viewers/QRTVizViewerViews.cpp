@@ -411,7 +411,7 @@ void QRTVizViewer::ZoomBy(float distance)
     const float step = camera.GetFocusDistance() * (distance - 1);
     camera.BeginModification();
     camera.SetFocus(camera.GetFocusDistance() + step);
-    camera.SetOrigin(camera.GetOrigin() - step * camera.GetSightDirection());
+    camera.Move(camera.GetSightDirection() * -step);
     camera.EndModification(1);
 }
 

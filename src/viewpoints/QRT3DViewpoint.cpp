@@ -203,7 +203,7 @@ void QRT3DViewpoint::operator*=(const QRT4x4Matrix& matrix)
     c.sight = matrix * c.sight;
     c.up = matrix * c.up;
     c.right = matrix * c.right;
-    c.eye = matrix * c.eye;
+    PutEye(matrix * c.eye);
     if (c.isOblique)
         c.projectionDirection = matrix * c.projectionDirection;
     c.matrix *= matrix;
@@ -214,11 +214,43 @@ void QRT3DViewpoint::Set(const QRTMathPointf& eye, const QRTMathDirectionf& sigh
 {
     if (!IsFinite(eye))
         return;
-    _camera.eye = eye;
+    PutEye(eye);
     _camera.sight = sight;
     _camera.up = up;
     Orthogonalize();
     Modify();
+}
+
+void QRT3DViewpoint::SetExactly(const QRTMathPoint& eye, const QRTMathDirectionf& sight, const QRTMathDirectionf& up)
+{
+    if (!IsFinite(QRTMathPointf(eye)))
+        return;
+    PutEye(eye);
+    Set(_camera.eye, sight, up);
+}
+
+/// Where it is already it keeps what is finer.
+void QRT3DViewpoint::PutEye(const QRTMathPointf& eye)
+{
+    if (eye != _camera.eye)
+        _camera.beyondEye = {};
+    _camera.eye = eye;
+}
+
+void QRT3DViewpoint::PutEye(const QRTMathPoint& eye)
+{
+    _camera.eye = QRTMathPointf(eye);
+    _camera.beyondEye = QRTMathVectorf(eye - QRTMathPoint(_camera.eye));
+}
+
+QRTMathPoint QRT3DViewpoint::GetExactOrigin() const
+{
+    return QRTMathPoint(_camera.eye) + QRTMathVector(_camera.beyondEye);
+}
+
+void QRT3DViewpoint::Move(const QRTMathVectorf& way)
+{
+    SetExactly(GetExactOrigin() + QRTMathVector(way), _camera.sight, _camera.up);
 }
 
 const QRTMathPointf& QRT3DViewpoint::GetOrigin() const
@@ -230,7 +262,7 @@ void QRT3DViewpoint::SetOrigin(const QRTMathPointf& eye)
 {
     if (!IsFinite(eye))
         return;
-    _camera.eye = eye;
+    PutEye(eye);
     Orthogonalize();
     Modify();
 }

@@ -65,6 +65,10 @@ public:
     virtual void Set(const QRTMathPointf& eye, const QRTMathDirectionf& sight, const QRTMathDirectionf& up);
     virtual const QRTMathPointf& GetOrigin() const;
     virtual void SetOrigin(const QRTMathPointf& eye);
+    // Kilometres from the origin floats have steps of half a millimetre. The eye goes on in finer ones
+    QRTMathPoint GetExactOrigin() const;
+    void SetExactly(const QRTMathPoint& eye, const QRTMathDirectionf& sight, const QRTMathDirectionf& up);
+    void Move(const QRTMathVectorf& way); ///< the eye alone
     virtual const QRTMathDirectionf& GetSightDirection() const;
     virtual void SetSightDirection(const QRTMathDirectionf& sight);
     virtual const QRTMathDirectionf& GetUpDirection() const;
@@ -169,6 +173,7 @@ private:
     struct Camera // all that a snapshot takes
     {
         QRTMathPointf eye;
+        QRTMathVectorf beyondEye; // what floats lose of its place
         QRTMathDirectionf sight{-1, -1, -1}, up{0, 0, 1}, right;
         QRT4x4Matrix matrix, inverse; // camera to model, and back
         float modelNear = 1, modelFar = 1000, boundedNear = 1;
@@ -189,6 +194,8 @@ private:
     {};
     explicit QRT3DViewpoint(SnapshotTag);
 
+    void PutEye(const QRTMathPointf& eye);
+    void PutEye(const QRTMathPoint& eye);
     void ShowBags();
     QRT3DBagRep& GetBagToChange() const;
     void SetAngleTo(float degrees);

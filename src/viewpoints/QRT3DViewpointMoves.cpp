@@ -52,7 +52,7 @@ void QRT3DViewpoint::Reframe(float width, float height, float, float ratio, cons
     if (c.projection == QRTPerspectiveProjection)
         room = std::max(room, 1.01f * std::hypot(1.f, narrowest));
     c.focus = room * radius / narrowest;
-    c.eye = sphere.GetCenter() - c.sight * c.focus;
+    PutEye(QRTMathPoint(sphere.GetCenter()) - QRTMathVector(c.sight) * c.focus);
     Orthogonalize();
     Modify();
 }
@@ -74,7 +74,7 @@ void QRT3DViewpoint::Stretch(int x1, int y1, int x2, int y2)
     const QRTMathVectorf sideways = _camera.matrix * (frustum.At(x / width, y / height, 0) * growth);
     const float focus = former / std::abs(height / (y2 - y1));
     SetFocus(focus);
-    SetOrigin(_camera.eye + _camera.sight * (former - focus) + sideways);
+    Move(_camera.sight * (former - focus) + sideways);
     SetRatioWH(GetRatioWH() * std::abs((x2 - x1) * (height / width) / (y2 - y1)));
 }
 
@@ -85,7 +85,7 @@ void QRT3DViewpoint::Turn(const QRTMathVectorf& rotation, const QRTMathPointf& c
 {
     Camera& c = _camera;
     const QRT4x4Matrix turn(rotation, QRTMathPointf());
-    c.eye = center + turn * (c.eye - center);
+    PutEye(QRTMathPoint(center) + QRTMathVector(turn * QRTMathVectorf(GetExactOrigin() - QRTMathPoint(center))));
     c.sight = turn * c.sight;
     c.up = turn * c.up;
     c.right = turn * c.right;

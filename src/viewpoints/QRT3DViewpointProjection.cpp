@@ -228,7 +228,7 @@ void QRT3DViewpoint::ComputePixelFromModel(const QRTMathPointf& point, QRTMathPo
                                            float height, float, float ratio) const
 {
     const Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
-    const QRTMathPointf seen = _camera.inverse * point;
+    const QRTMathVectorf seen = _camera.inverse * QRTMathVectorf(QRTMathPoint(point) - GetExactOrigin());
     float toNearPlane = 1;
     if (_camera.projection == QRTPerspectiveProjection) {
         if (seen.z > -QRTGetDefaultTolerance().length) { // beside or behind the eye

@@ -48,7 +48,8 @@ void ReframeInViewer(QRT3DViewpoint& camera)
 
 struct QRTVisu3DViewpointAnimation::Place
 {
-    QRTMathPointf eye, target;
+    QRTMathPoint eye;
+    QRTMathPointf target;
     QRTMathVectorf sight;
     QRTMathDirectionf up, projection;
     float angle;
@@ -82,18 +83,15 @@ void QRTVisu3DViewpointAnimation::MoveTo(float part)
 {
     auto& camera = static_cast<QRT3DViewpoint&>(*_viewpoint);
     const QRT3DViewpoint& end = As3D(_end);
-    const Place place = part < 1 ? GetPlaceBetween(part) : Place{end.GetOrigin(),
-                                                                 end.GetTarget(),
-                                                                 end.GetSightDirection(),
-                                                                 end.GetUpDirection(),
-                                                                 end.GetProjectionDirection(),
-                                                                 end.GetAngle()};
+    const Place place = part < 1 ? GetPlaceBetween(part) : Place{end.GetExactOrigin(),         end.GetTarget(),
+                                                                 end.GetSightDirection(),      end.GetUpDirection(),
+                                                                 end.GetProjectionDirection(), end.GetAngle()};
     if (place.sight == QRTMathVectorf()) { // the eye passes through what it looks at
         ReframeInViewer(camera);
         return;
     }
     camera.BeginModification();
-    camera.Set(place.eye, QRTMathDirectionf(place.sight), place.up);
+    camera.SetExactly(place.eye, QRTMathDirectionf(place.sight), place.up);
     camera.SetTarget(place.target);
     camera.SetAngle(place.angle);
     camera.SetProjectionType(end.GetProjectionType());
@@ -108,16 +106,17 @@ QRTVisu3DViewpointAnimation::Place QRTVisu3DViewpointAnimation::GetPlaceBetween(
 {
     const QRT3DViewpoint &start = As3D(_start), &end = As3D(_end);
     Place place;
-    place.eye = Between(start.GetOrigin(), end.GetOrigin(), part);
+    place.eye = Between(start.GetExactOrigin(), end.GetExactOrigin(), part);
     place.target = Between(start.GetTarget(), end.GetTarget(), part);
     place.up = Turn(start.GetUpDirection(), end.GetUpDirection(), part);
     place.projection = Turn(start.GetProjectionDirection(), end.GetProjectionDirection(), part);
     place.angle = Between(start.GetAngle(), end.GetAngle(), part);
     if (_turnsSight) {
         place.sight = Turn(start.GetSightDirection(), end.GetSightDirection(), part);
-        place.eye = place.target - place.sight * Between(start.GetFocusDistance(), end.GetFocusDistance(), part);
+        place.eye =
+            QRTMathPoint(place.target - place.sight * Between(start.GetFocusDistance(), end.GetFocusDistance(), part));
     } else {
-        place.sight = place.target - place.eye;
+        place.sight = QRTMathVectorf(QRTMathPoint(place.target) - place.eye);
     }
     return place;
 }

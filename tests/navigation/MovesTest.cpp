@@ -5,6 +5,7 @@
 #include "input/QRTKeybdEvent.h"
 #include "mathematics/QRTMathConstants.h"
 #include "navigation/QRTBasic3DViewpointEditor.h"
+#include "reps3d/QRT3DRep.h"
 #include "system/QRTRef.h"
 #include "viewers/QRTViz3DViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -182,6 +183,38 @@ TEST_P(Moves, AreaFillsTheView)
     viewer->AbortAllAnimations(1);
     EXPECT_NEAR(view->GetFocusDistance() / focus, 0.1f, 1e-4f);
     ExpectNear(GetPixel(middle), {Width / 2, Height / 2}, "its middle");
+}
+
+/// Beside a bolt, five kilometres down a railway, floats have steps of half a millimetre, which are some pixels.
+TEST(MovesAlongARailway, AreAsFineAsNearTheOrigin)
+{
+    constexpr float Away = 5242880;
+    GivePlainWindowsToViewers();
+    QRT3DRep railway;
+    railway.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 1e7f, 0));
+    for (const Mode mode : {Mode::Pan, Mode::Rotate, Mode::Zoom}) {
+        QRTMathVector ways[2];
+        for (const float away : {0.f, Away}) {
+            const auto viewer = QRTRef<QRTViz3DViewer>::Take(new QRTViz3DViewer("Railway", int(Width), int(Height)));
+            viewer->Create(nullptr);
+            viewer->AddRep(&railway);
+            QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+            view.SetGravityMode(QRTGravityOff);
+            view.SetFocus(200);
+            view.Set({away + 10, 20, 30}, QRTMathDirectionf(1, 2, -1), QRTMathDirectionf(0, 0, 1));
+            view.SetNearFar(Width, Height, viewer->GetMMInSupportUnit()); // as frames do
+            const auto editor =
+                QRTRef<QRTBasic3DViewpointEditor>::Take(new QRTBasic3DViewpointEditor("Railway", view, mode));
+            Hand hand(*editor, *viewer);
+            hand.Press(450, 200);
+            for (int step = 1; step <= 100; ++step)
+                hand.Move(450.f + static_cast<float>(step), 200);
+            hand.Release();
+            ways[away > 0] = view.GetExactOrigin() - QRTMathPoint(away + 10, 20, 30);
+            viewer->RemoveRep(&railway);
+        }
+        EXPECT_LT((ways[0] - ways[1]).Length(), 0.1) << static_cast<int>(mode);
+    }
 }
 
 /// No gesture in any mode leaves a camera that isn't one.
