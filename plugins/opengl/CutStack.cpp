@@ -19,7 +19,7 @@ View::Four Turn(const View::Four& plane)
 
 } // namespace
 
-void CutStack::Push(const QRTSectionTree& tree, const Affine& toEye)
+void CutStack::Push(const QRTSectionTree& tree, const WayToEye& toEye)
 {
     std::vector<CutNode>& cut = _cuts.emplace_back();
     for (const QRTSectionTree::Node& node : tree.nodes) {

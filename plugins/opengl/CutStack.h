@@ -14,7 +14,7 @@ public:
     /// What is closed at once: solids end where a sight has passed all of these planes. The eye is on their positive side.
     using Cap = std::vector<View::Four>;
 
-    void Push(const QRTSectionTree& tree, const Affine& toEye);
+    void Push(const QRTSectionTree& tree, const WayToEye& toEye);
     void Pop();
     void Clear();
 

@@ -32,7 +32,7 @@ void KeptBag::AddNodes(const QRTWholeBag& bag, std::uint32_t stream, std::uint32
 }
 
 /// Multiplied as renders do it, so that no bit differs.
-void KeptBag::PlaceNodes(const Affine& toEye, std::vector<Affine>& places) const
+void KeptBag::PlaceNodes(const WayToEye& toEye, std::vector<WayToEye>& places) const
 {
     places.clear();
     for (const Node& node : nodes)
@@ -43,7 +43,7 @@ bool KeptBag::FindNodes(const QRTWholeBag& bag, std::uint32_t stream, const std:
 {
     std::vector<std::uint32_t> used;
     AddNodes(bag, stream, None, used);
-    std::vector<Affine> places;
+    std::vector<WayToEye> places;
     PlaceNodes(frame.toEye, places);
     Frame last;
     for (const std::uint32_t node : used) {

@@ -24,7 +24,7 @@ struct KeptBag
     std::uint64_t number;
     std::uint64_t streams; ///< in which it adds the same, a bit each
     std::uint32_t version;
-    std::uint64_t round; ///< when it was played
+    std::uint64_t round;                     ///< when it was played
     std::uint64_t updates;                   ///< of blocks, when their versions were looked at last
     std::size_t firstStep, endStep;          ///<
     std::size_t firstFrame, endFrame;        ///< the first one may be that of the leaves before
@@ -36,8 +36,8 @@ struct KeptBag
     /// Notes the matrices of a stream. False: the frames aren't those that follow from them.
     bool FindNodes(const QRTWholeBag& bag, std::uint32_t stream, const std::vector<Frame>& frames);
     /// Where the nodes stand when the bag stands here; `places` takes them.
-    void PlaceNodes(const Affine& toEye, std::vector<Affine>& places) const;
-    Frame GetFrame(std::size_t number, const Frame& own, const std::vector<Affine>& places) const
+    void PlaceNodes(const WayToEye& toEye, std::vector<WayToEye>& places) const;
+    Frame GetFrame(std::size_t number, const Frame& own, const std::vector<WayToEye>& places) const
     {
         const std::uint32_t node = nodeOfFrames[number];
         return {node == None ? own.toEye : places[node], own.colour};

@@ -79,16 +79,17 @@ void LevelFrame::Add(const View::Four& sphere)
 
 View::Four LevelFrame::GetDepth(const Frame& frame, const View& view)
 {
+    const Affine toEye = frame.toEye.GetMatrix();
     View::Four depth = {0, 0, 0, view.levelPlane[3]};
     for (int i = 0; i < 3; ++i)
         for (int k = 0; k < 4; ++k)
-            depth[k] += view.levelPlane[i] * frame.toEye.columns[i][k];
+            depth[k] += view.levelPlane[i] * toEye.columns[i][k];
     return depth;
 }
 
 float LevelFrame::GetScale(const Frame& frame, const View& view)
 {
-    const float* const column = frame.toEye.columns[0];
+    const float* const column = frame.toEye.fromCenter.columns[0];
     return std::hypot(column[0], column[1], column[2]) * view.levelRule[2];
 }
 

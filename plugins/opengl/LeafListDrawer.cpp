@@ -33,7 +33,7 @@ void LeafListDrawer::SendFrames(const LeafList& list, LeafLayer& layer) const
 {
     if (auto* const room = static_cast<Frame*>(Map(layer, layer.frameTable, layer.rows.size() * sizeof(Frame)))) {
         std::ranges::transform(layer.rows, room, [&](const LeafLayer::Row& row) {
-            return row.frame == LeafLayer::Gone ? Frame{LeafBlocks::Nowhere} : list.frames[row.frame];
+            return row.frame == LeafLayer::Gone ? Frame{{LeafBlocks::Nowhere}} : list.frames[row.frame];
         });
         CardRoom::Unmap();
         layer.frameTable.Show(GL_RGBA32F);

@@ -87,8 +87,8 @@ private:
     std::vector<Replacement> _replacements;
     SeenLeaves _seen;
     std::vector<OpenBag> _openBags;
-    std::uint32_t _stream = 0;   // for which all this is
-    std::vector<Affine> _places; // of matrices in a bag, while its frames are placed
+    std::uint32_t _stream = 0;     // for which all this is
+    std::vector<WayToEye> _places; // of matrices in a bag, while its frames are placed
 };
 
 } // namespace QRTInternal

@@ -82,7 +82,7 @@ View::Four GetCircles(std::span<const View::Four> points)
 
 } // namespace
 
-void PassDrawing::BeginView(const Affine& sceneToEye, const float projection[16], const PixelRectangle& whole,
+void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[16], const PixelRectangle& whole,
                             const PixelRectangle& shown, const std::array<float, 2>& shift, float pixelScale)
 {
     _state.SetDepthFunc(GL_LEQUAL); // some passes play streams without their brackets
@@ -125,15 +125,12 @@ void PassDrawing::SetLeafView(const QRTLeafView& view)
     const QRTMathVectorf& sight = view.sight;
     const double plane[] = {sight.x, sight.y, sight.z, -(sight * QRTMathVectorf(view.eye))};
     View::Four depth = GetPlaneInEye(plane);
-    const auto getDepth = [&](float way) { // of a point so far along the sight
-        const std::array<float, 3> point = _sceneToEye(way * sight.x, way * sight.y, way * sight.z);
-        return depth[0] * point[0] + depth[1] * point[1] + depth[2] * point[2] + depth[3];
-    };
-    const float unit = getDepth(1) - getDepth(0);
+    const std::array<float, 3> ahead = _sceneToEye.Turn(sight.x, sight.y, sight.z);
+    const float unit = depth[0] * ahead[0] + depth[1] * ahead[1] + depth[2] * ahead[2];
     if (unit > 0)
         for (float& value : depth)
             value /= unit;
-    const float* const column = _sceneToEye.columns[0];
+    const float* const column = _sceneToEye.fromCenter.columns[0];
     const View::Four rule = {view.sagAhead, view.ofRadius, 1 / std::hypot(column[0], column[1], column[2]), 0};
     if (depth == _view.levelPlane && rule == _view.levelRule)
         return;
@@ -269,7 +266,7 @@ void PassDrawing::SetFramePlanes(Planes planes)
     _viewChanged = true;
 }
 
-void PassDrawing::OpenCut(const QRTSectionTree& tree, const Affine& toEye)
+void PassDrawing::OpenCut(const QRTSectionTree& tree, const WayToEye& toEye)
 {
     _painter.Flush();
     _cutLevels.push_back({!_isSilent, _isSilent});
@@ -322,9 +319,9 @@ void PassDrawing::BeginCap()
     _painter.BeginCap();
 }
 
-CutLeaves PassDrawing::FindCutLeaves(const Affine& toEye) const
+CutLeaves PassDrawing::FindCutLeaves(const WayToEye& toEye) const
 {
-    return {_cuts.GetPlanes(), _caps.back(), toEye};
+    return {_cuts.GetPlanes(), _caps.back(), toEye.GetMatrix()};
 }
 
 bool PassDrawing::GoOnClosing()

@@ -35,7 +35,7 @@ public:
     PassDrawing(Painter& painter, QRTGLStateMachine& state) : _painter(painter), _state(state) {}
 
     /// `shown` is the part of the picture that is drawn into, `whole` what the projection covers.
-    void BeginView(const Affine& sceneToEye, const float projection[16], const PixelRectangle& whole,
+    void BeginView(const WayToEye& sceneToEye, const float projection[16], const PixelRectangle& whole,
                    const PixelRectangle& shown, const std::array<float, 2>& shift, ///< pixels that a sample moves it by
                    float pixelScale); ///< pixels that stand for one of a screen
     void EndView();
@@ -49,7 +49,7 @@ public:
     void KeepAlpha(bool on) { _keepsAlpha = on; } ///< what isn't blended is opaque, whatever its colour says
     void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover
     void Flush() { _painter.Flush(); }
-    const Affine& GetSceneToEye() const { return _sceneToEye; }
+    const WayToEye& GetSceneToEye() const { return _sceneToEye; }
     const float* GetProjection() const { return _view.projection; } ///< takes points as rows
 
     void SetGlow(float ofShine, float ofItself); ///< how strong it is
@@ -78,11 +78,11 @@ public:
 
     // What lies between is cut, also by the cuts round it. Its content comes a second time to close solids, for one plane after
     // the other. Cuts inside closed theirs before: now they only take their part of what is closed.
-    void OpenCut(const QRTSectionTree& tree, const Affine& toEye);
+    void OpenCut(const QRTSectionTree& tree, const WayToEye& toEye);
     void BeginClosing();
     bool GoOnClosing(); ///< true: the content has to come once more
     bool IsClosing() const { return !_isSilent && !_caps.empty(); }
-    CutLeaves FindCutLeaves(const Affine& toEye) const; ///< that have to be closed now
+    CutLeaves FindCutLeaves(const WayToEye& toEye) const; ///< that have to be closed now
     void CloseCut();
 
     void BeginSolid(std::uint32_t key);                     ///< of CutOrder; one that isn't kept on the card
@@ -128,7 +128,7 @@ private:
     unsigned _planeChanges = 0; ///< of the state machine, when they were looked at last
     View _view;
     bool _viewChanged = false;
-    Affine _sceneToEye;
+    WayToEye _sceneToEye;
     std::array<float, 3> _ambientLight = {0, 0, 0};
     std::vector<PassLight> _lights;
     Planes _framePlanes;

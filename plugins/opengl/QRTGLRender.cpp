@@ -20,6 +20,7 @@
 #include "support/l_QRTSupport.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/ViewCenter.h"
 
 #include <algorithm>
 #include <bit>
@@ -96,7 +97,7 @@ QRTRender* QRTGLRender::PushMatrix(const QRT3x3Matrix& matrix)
     return level;
 }
 
-const Affine& QRTGLRender::GetToEye() const
+const WayToEye& QRTGLRender::GetToEye() const
 {
     if (!_isToEyeKnown) {
         _toEye = _own * (_parent ? _parent->GetToEye() : _drawing->GetSceneToEye());
@@ -253,6 +254,19 @@ static PixelRectangle Shrink(const PixelRectangle& part, int pixel)
     return {x, y, up(part.x + part.width) - x, up(part.y + part.height) - y};
 }
 
+static WayToEye GetWayToEye(const QRT3DViewpoint& view)
+{
+    WayToEye way{Affine::FromRows(view.GetInverseMatrix().GetMatrix())};
+    const QRTMathPointf center = GetViewCenter(view);
+    if (center == QRTMathPointf())
+        return way;
+    const QRTMathVector fromEye = QRTMathPoint(center) - view.GetExactOrigin();
+    std::copy_n(center.Data(), 3, way.center.begin());
+    for (auto& column : way.fromCenter.columns)
+        column[3] = static_cast<float>(column[0] * fromEye.x + column[1] * fromEye.y + column[2] * fromEye.z);
+    return way;
+}
+
 void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
 {
     QRTDrawRender::BeginDraw(viewpoint);
@@ -286,7 +300,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
 
     const auto width = static_cast<float>(whole.width), height = static_cast<float>(whole.height);
     float projection[16];
-    Affine sceneToEye;
+    WayToEye sceneToEye;
     if (const auto view3D = viewpoint.Is3D() ? static_cast<QRT3DViewpoint*>(&viewpoint) : nullptr) {
         QRT4x4Matrix matrix;
         view3D->ComputeProjectionMatrix(width, height, GetPixelRatioWH(), matrix);
@@ -294,10 +308,10 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
                     projection);
         if (view3D->IsMain3DViewpoint())
             std::copy_n(projection, 16, _sceneProjection.emplace().begin());
-        sceneToEye = Affine::FromRows(view3D->GetInverseMatrix().GetMatrix());
+        sceneToEye = GetWayToEye(*view3D);
     } else {
         FillProjection(static_cast<const QRT2DViewpoint&>(viewpoint), width, height, GetMMInSupportUnit(),
-                       GetPixelRatioWH(), projection, sceneToEye);
+                       GetPixelRatioWH(), projection, sceneToEye.fromCenter);
     }
     CutToShown(whole, shown, projection);
 

@@ -251,7 +251,7 @@ private:
     std::size_t DrawSeenLeaves(std::span<const QRTLeafRun> leaves);
     static std::uint32_t Pack(float red, float green, float blue, float alpha);
     std::uint64_t GetColourKey() const;
-    const Affine& GetToEye() const; ///< from the frame of this render
+    const WayToEye& GetToEye() const; ///< from the frame of this render
     std::uint32_t GetFrame(Painter& painter);
     Instance GetInstance(Painter& painter);
     std::uint32_t GetKind(const Shape& shape) const;
@@ -291,8 +291,8 @@ private:
     QRTGLRender* _parent = nullptr;
     std::uint64_t _thicknesses = 0; ///< of all lines in the view, a bit each: surfaces step back for the widest
 
-    Affine _own;           ///< the matrix that made this render
-    mutable Affine _toEye; ///< with all above it
+    Affine _own;             ///< the matrix that made this render
+    mutable WayToEye _toEye; ///< with all above it
     mutable bool _isToEyeKnown = false;
     PainterNumber _leaf, _sheetFrame;
     std::uint32_t _leafOrder = 0; ///< in cuts

@@ -72,7 +72,7 @@ void QRTGLRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet&)
         _borders.push_back(hasBorder ? Border{polygon, *_now} : Border());
     else if (hasBorder)
         DrawBorder(polygon);
-    _drawing->PushFence(GetToEye().Inverse(), polygon + 1, count);
+    _drawing->PushFence(GetToEye().GetMatrix().Inverse(), polygon + 1, count);
 }
 
 void QRTGLRender::EndDrawScissor()

@@ -234,7 +234,8 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
             glDepthRange(1, 1);
         if (mode != NormalAlphaMap)
             glDepthMask(GL_FALSE); // its shadows and lines lie in it, they would flicker
-        const Affine toEye = Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * _drawing->GetSceneToEye();
+        const Affine toEye =
+            Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * _drawing->GetSceneToEye().GetMatrix();
         const std::array<float, 16> toClip = toEye.Then(_drawing->GetProjection());
         const bool hasDisc = plane.GetPlaneIndexSize() == Inner + Ring;
         if (isPicture)

@@ -179,14 +179,17 @@ void QRTGLRender::DrawWithEffect(std::uint32_t number, const QRTGraphicMaterial&
         return rows;
     };
     const float* const projection = _drawing->GetProjection();
-    EffectShapes::Part part{
-        &effect, _picture->GetContext()->GetPainter().GetStage().GetShape(number), {}, {}, toRows(GetToEye())};
+    EffectShapes::Part part{&effect,
+                            _picture->GetContext()->GetPainter().GetStage().GetShape(number),
+                            {},
+                            {},
+                            toRows(GetToEye().GetMatrix())};
     for (int i = 0; i < 4; ++i)
         part.colour[i] = static_cast<float>(_now->colour >> 8 * i & 255) / 255;
-    part.matrices.world = toRows(GetToEye() * _drawing->GetSceneToEye().Inverse());
-    part.matrices.view = toRows(_drawing->GetSceneToEye());
+    part.matrices.world = toRows(GetToEye().GetMatrix() * _drawing->GetSceneToEye().GetMatrix().Inverse());
+    part.matrices.view = toRows(_drawing->GetSceneToEye().GetMatrix());
     std::copy_n(projection, 16, part.matrices.projection.begin());
-    part.matrices.whole = GetToEye().Then(projection);
+    part.matrices.whole = GetToEye().GetMatrix().Then(projection);
     _picture->GetContext()->GetEffectShapes().Draw(part);
 }
 

@@ -18,10 +18,10 @@ std::optional<ShadowOverlay::Shadow> QRTGLRender::GetShadow(QRTDataShadowMapping
     if (!map || data.GetNothingInLightFlag())
         return std::nullopt;
     QRTGLContext& context = *_picture->GetContext();
-    const Affine toScene = _drawing->GetSceneToEye().Inverse();
+    const Affine toScene = _drawing->GetSceneToEye().GetMatrix().Inverse();
     const QRT4x4Matrix modelView = data.GetModelviewMatrix(), projection = data.GetProjectionMatrix();
     const Affine sceneToLight = Affine::FromRows(modelView.GetMatrix());
-    const Affine lightToEye = sceneToLight.Inverse() * _drawing->GetSceneToEye();
+    const Affine lightToEye = sceneToLight.Inverse() * _drawing->GetSceneToEye().GetMatrix();
     const float* const seen = projection.GetMatrix();
     const bool isParallel = seen[15] == 1;
     int width, height;

@@ -35,7 +35,7 @@ void QRTGLRender::SetSheetLetters(SheetPainter& sheet) const
 
 SheetFrame QRTGLRender::GetSheetFrame() const
 {
-    return {_own, _parent ? _parent->GetToEye() : _drawing->GetSceneToEye()};
+    return {_own, (_parent ? _parent->GetToEye() : _drawing->GetSceneToEye()).GetMatrix()};
 }
 
 SheetLook QRTGLRender::GetSheetLook() const
@@ -181,7 +181,7 @@ void QRTGLRender::DrawPages(std::span<const QRTSheetRun> pages)
     sheet.MakeRoom(0, looks.size());
     SetSheetLetters(sheet);
     kept.frame = sheet.AddFrame(GetSheetFrame());
-    sheet.AddFrame({{}, GetToEye()});
+    sheet.AddFrame({{}, GetToEye().GetMatrix()});
     kept.firstLook = std::int64_t{AddLooksOfPages(sheet, looks)} - used.first;
     kept.smallest = pages[0].smallest;
     kept.millimetre = pages[0].millimetre;

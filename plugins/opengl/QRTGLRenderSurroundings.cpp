@@ -62,7 +62,7 @@ void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& 
     BlendOver();
     LimitToMirror();
     glDepthMask(GL_FALSE);
-    Affine toEye = _drawing->GetSceneToEye();
+    Affine toEye = _drawing->GetSceneToEye().GetMatrix();
     for (auto& column : toEye.columns)
         column[3] = 0;
     const std::array<float, 16> toClip = toEye.Then(GetBackgroundProjection().data());
@@ -247,7 +247,7 @@ PixelRectangle QRTGLRender::FindOnView(const QRT3DBoundingSphere& sphere, float 
 {
     GLint view[4];
     glGetIntegerv(GL_VIEWPORT, view);
-    const std::array<float, 16> toClip = _drawing->GetSceneToEye().Then(_drawing->GetProjection());
+    const std::array<float, 16> toClip = _drawing->GetSceneToEye().GetMatrix().Then(_drawing->GetProjection());
     const float radius = sphere.GetRadius();
     float low[2] = {std::numeric_limits<float>::max(), std::numeric_limits<float>::max()},
           high[2] = {std::numeric_limits<float>::lowest(), std::numeric_limits<float>::lowest()};

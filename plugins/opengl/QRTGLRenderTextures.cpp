@@ -81,7 +81,7 @@ void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
     material.GetPlanar(QRTComponentT, planes.columns[1][0], planes.columns[1][1], planes.columns[1][2],
                        planes.columns[1][3]);
     if (_now->mapping == QRTMappingInScene)
-        planes = _drawing->GetSceneToEye().Inverse() * planes;
+        planes = _drawing->GetSceneToEye().GetMatrix().Inverse() * planes;
     for (int row = 0; row < 4; ++row)
         for (int column = 0; column < 4; ++column)
             _now->look.pictureFrame[4 * row + column] = column < 3 ? planes.columns[column][row] : row == 3;

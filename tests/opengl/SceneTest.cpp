@@ -364,7 +364,7 @@ TEST_F(SceneTest, AThinSheetHidesTheOutlinesOfWhatLiesUnderIt)
     }
 }
 
-TEST_F(SceneTest, PartsKeepTheirShapeFarFromTheOrigin)
+TEST_F(SceneTest, PartsKeepTheirShapeAndPlaceFarFromTheOrigin)
 {
     constexpr float Far = 1e7f; // ten kilometres, in millimetres
     Pixels pictures[2];
@@ -383,14 +383,10 @@ TEST_F(SceneTest, PartsKeepTheirShapeFarFromTheOrigin)
         bag->Destroy();
     }
     EXPECT_GT(std::set(pictures[0].begin(), pictures[0].end()).size(), 20u);
-    int least = Size * Size; // the whole part may have moved by some pixels
-    for (int shift = -10 * Size - 10; shift <= 10 * Size + 10; ++shift) {
-        int different = 0;
-        for (int i = std::max(0, -shift); i < Size * Size - std::max(0, shift); ++i)
-            different += std::abs(pictures[0][3 * i] - pictures[1][3 * (i + shift)]) > 20;
-        least = std::min(least, different);
-    }
-    EXPECT_LT(least, 100);
+    int different = 0;
+    for (std::size_t i = 0; i < pictures[0].size(); i += 3)
+        different += std::abs(pictures[0][i] - pictures[1][i]) > 20;
+    EXPECT_LT(different, 20);
 }
 
 TEST_F(SceneTest, NumbersComeBackAsColours)

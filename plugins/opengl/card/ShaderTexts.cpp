@@ -56,7 +56,8 @@ layout(location = 5) in uint colour;     // its bytes
 #endif
 
 uniform samplerBuffer leaves;            // three columns of each matrix
-uniform samplerBuffer frames;            // the same into the eye's frame, and a colour that is forced on all; see Frame
+uniform samplerBuffer frames;            // the same into the eye's frame, from a centre, and a colour that is forced on all;
+                                         // see Frame
 #if defined(LeafColours) || defined(Pieces) || defined(LeafMaterials)
 uniform usamplerBuffer leafColours;      // three of each leaf, and its material
 uniform int leafColour;                  // the one of this shape
@@ -120,10 +121,10 @@ vec3 Unfold(vec2 place)                  // see DrawnLines
 #endif
 
 #ifdef Levels
-bool IsAtLevel(int row, vec4 own[3], vec4 outer[3])
+bool IsAtLevel(int row, vec4 own[3], vec4 outer[3], vec3 origin)
 {
     vec4 sphere = texelFetch(levels, 2 * row), sags = texelFetch(levels, 2 * row + 1), center = vec4(sphere.xyz, 1);
-    vec4 placed = vec4(dot(own[0], center), dot(own[1], center), dot(own[2], center), 1);
+    vec4 placed = vec4(vec3(dot(own[0], center), dot(own[1], center), dot(own[2], center)) - origin, 1);
     vec4 eye = vec4(dot(outer[0], placed), dot(outer[1], placed), dot(outer[2], placed), 1);
     float scale = length(own[0].xyz) * length(outer[0].xyz) * levelRule.z;
     float sag = (dot(levelPlane, eye) / scale + levelRule.y * sphere.w) * levelRule.x;
@@ -161,7 +162,7 @@ void main()
             normal[i] = uintBitsToFloat(texelFetch(corners, int(what.z) - 3 + i).x);
 #endif
 #endif
-    int leaf = int(instance.x) * 3, frame = int(instance.y) * 4;
+    int leaf = int(instance.x) * 3, frame = int(instance.y) * 5;
     vec4 own[3], outer[3];
     for (int i = 0; i < 3; ++i) {
         own[i] = texelFetch(leaves, leaf + i);
@@ -170,6 +171,15 @@ void main()
     // Far from the origin of the scene a part keeps its shape: large numbers are summed apart from small ones.
     vec3 turned = vec3(dot(own[0].xyz, place), dot(own[1].xyz, place), dot(own[2].xyz, place));
     vec4 origin = vec4(own[0].w, own[1].w, own[2].w, 1);
+    vec3 center = texelFetch(frames, frame + 3).xyz;
+    if (center != vec3(0)) {
+        origin.xyz -= center;
+        for (int i = 0; i < 3; ++i)      // large numbers that nearly cancel each other out are summed first
+            if (turned[i] * origin[i] < 0 && abs(turned[i]) < 2 * abs(origin[i]) && abs(origin[i]) < 2 * abs(turned[i])) {
+                turned[i] += origin[i];
+                origin[i] = 0;
+            }
+    }
     for (int i = 0; i < 3; ++i)
         point.eye[i] = dot(outer[i].xyz, turned) + dot(outer[i], origin);
     gl_Position = projection * vec4(point.eye, 1);
@@ -196,6 +206,7 @@ void main()
     if (isOfShape != 0)
         startPlace = texelFetch(points, 2 * int(where.w)).xyz;
     vec4 startInFrame = vec4(dot(own[0], vec4(startPlace, 1)), dot(own[1], vec4(startPlace, 1)), dot(own[2], vec4(startPlace, 1)), 1);
+    startInFrame.xyz -= center;
     for (int i = 0; i < 3; ++i)
         startEye[i] = dot(outer[i], startInFrame);
     lineStart = projection * vec4(startEye, 1);
@@ -257,7 +268,7 @@ void main()
 #ifdef Pieces
     int level = int(what.w);
 #endif
-    if (!IsAtLevel(level, own, outer))
+    if (!IsAtLevel(level, own, outer, center))
         gl_Position = vec4(2, 2, 2, 1);
 #endif
 
@@ -277,7 +288,7 @@ void main()
     uvec2 halves = uvec2(coordinates);
     bytes = halves.x >> 8 | (halves.x & 255u) << 8 | (halves.y >> 8) << 16 | (halves.y & 255u) << 24;
 #endif
-    vec4 forced = texelFetch(frames, frame + 3);
+    vec4 forced = texelFetch(frames, frame + 4);
     vec4 shown = forced.w < 0 ? vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) : forced;
 #if defined(LeafColours) || defined(Pieces)
     if (forced.w < -1 && texelFetch(leafColours, int(instance.x)).w < (forced.w < -2 ? KeptByLines : KeptByAll))

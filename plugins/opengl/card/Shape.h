@@ -45,7 +45,7 @@ struct LeafColours
 /// What leaves stand in: the way into the eye's frame, and a colour that is forced on all of them.
 struct Frame
 {
-    Affine toEye;
+    WayToEye toEye;
     /// What has an opacity of its own keeps that. Highlighted leaves keep all, and with the second one lines to which a bag
     /// lends theirs.
     static constexpr float Lent = -2, LentToMost = -3;

@@ -5,7 +5,7 @@
 
 namespace QRTInternal {
 
-std::uint32_t Stage::AddFrame(const Affine& toEye)
+std::uint32_t Stage::AddFrame(const WayToEye& toEye)
 {
     _frames.push_back({toEye});
     return static_cast<std::uint32_t>(_frames.size() - 1);

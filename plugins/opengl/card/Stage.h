@@ -15,7 +15,7 @@ namespace QRTInternal {
 class Stage
 {
 public:
-    std::uint32_t AddFrame(const Affine& toEye);                         ///< what leaves stand in
+    std::uint32_t AddFrame(const WayToEye& toEye);                       ///< what leaves stand in
     std::uint32_t AddLeaf(const Affine& place, std::uint32_t order = 0); ///< in cuts: see CutOrder
     std::uint32_t AddLook(const Look& look);
     const Look& GetLook(std::uint32_t number) const { return _looks[number]; }

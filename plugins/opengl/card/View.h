@@ -102,6 +102,41 @@ struct Affine
     bool operator==(const Affine&) const = default;
 };
 
+/// The way into the eye's frame, laid out as the shaders read it. Kilometres from the origin of a scene floats have steps of
+/// half a millimetre; so points are first taken from a centre that lies near what one looks at. Near the origin it is 0.
+struct WayToEye
+{
+    Affine fromCenter;
+    std::array<float, 4> center = {0, 0, 0, 0};
+
+    bool HasCenter() const { return center[0] != 0 || center[1] != 0 || center[2] != 0; }
+    std::array<float, 3> operator()(float x, float y, float z) const
+    {
+        return fromCenter(x - center[0], y - center[1], z - center[2]);
+    }
+    std::array<float, 3> Turn(float x, float y, float z) const { return fromCenter.Turn(x, y, z); }
+    std::array<float, 4> TurnPlane(const float* point, const float* normal) const
+    {
+        const float fromHere[] = {point[0] - center[0], point[1] - center[1], point[2] - center[2]};
+        return fromCenter.TurnPlane(fromHere, normal);
+    }
+    Affine GetMatrix() const ///< as exact as that can be
+    {
+        Affine matrix = fromCenter;
+        if (HasCenter())
+            for (int i = 0; i < 3; ++i)
+                matrix.columns[i][3] = (*this)(0, 0, 0)[i];
+        return matrix;
+    }
+    bool operator==(const WayToEye&) const = default;
+};
+WayToEye GoFromCenter(const Affine& own, const WayToEye& next); ///< where `next` has one
+/// First `own`, then `next`.
+inline WayToEye operator*(const Affine& own, const WayToEye& next)
+{
+    return next.HasCenter() ? GoFromCenter(own, next) : WayToEye{own * next.fromCenter};
+}
+
 /// What all shapes of a view share, laid out as the shaders read it.
 struct View
 {
