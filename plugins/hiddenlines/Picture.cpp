@@ -33,10 +33,12 @@ private:
     bool MayBeSeen(const View& view, const Shape::Side& side, IsFront isFront) const;
     void AddPieces(std::uint32_t part, std::uint32_t side, Search& search, std::vector<Piece>& pieces) const;
     double GetShortest() const;
+    QRTMathPointf GetPointOfLine(const View& view, const QRTMathVector& inShape) const;
     double GetLastPlace(const View& view, const Piece& piece, bool isForwards) const;
     std::vector<Run> Chain(const View& view, std::span<const Piece> pieces) const;
 
     const bool _withHidden;
+    const QRTMathPointf _origin;
     const double _sizeOfDots;
     const Deadline& _deadline;
     const Unwritten<View> _views;
@@ -51,6 +53,7 @@ private:
 
 Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera, const PictureOptions& options)
     : _withHidden(options.withHidden),
+      _origin(options.origin),
       _sizeOfDots(options.sizeOfDots),
       _deadline(options.deadline),
       _views(parts.size()),
@@ -279,9 +282,7 @@ void Picture::DrawDot(std::uint32_t part, Search& search, std::vector<Run>& runs
     if (isHidden && !_withHidden)
         return;
     const Curve& curve = shape.curves[shape.sides.empty() ? std::uint32_t{Curve::Silhouette} : shape.sides[0].curve];
-    const auto getPoint = [&](const QRTMathVectorf& p) {
-        return view.GetPart().position * QRTMathPointf(p.x, p.y, p.z);
-    };
+    const auto getPoint = [&](const QRTMathVectorf& p) { return GetPointOfLine(view, QRTMathVector(p)); };
     Run run{{getPoint(middle - half), getPoint(middle + half)}, view.GetPart().GetLook(curve), curve.status, isHidden};
     runs.push_back(std::move(run));
 }
@@ -342,6 +343,16 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
         seenFrom = end;
     }
     add(seenFrom, 1, false);
+}
+
+QRTMathPointf Picture::GetPointOfLine(const View& view, const QRTMathVector& inShape) const
+{
+    const float* const m = view.GetPart().position.GetMatrix();
+    QRTMathPointf point;
+    for (int i = 0; i < 3; ++i)
+        point[i] = static_cast<float>(inShape.x * m[i] + inShape.y * m[4 + i] + inShape.z * m[8 + i] +
+                                      (double{m[12 + i]} - _origin[i]));
+    return point;
 }
 
 /// Lines that are shorter, or lie nearer to each other, can't be told apart. The scene may go far beyond what is looked at.
@@ -407,7 +418,7 @@ std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces)
             const Shape::Side& side = shape.sides[pieces[number / 2].side];
             const QRTMathVector from(shape.points[side.from]), to(shape.points[side.to]);
             const QRTMathVector point = place == 1 ? to : from + (to - from) * place;
-            run.points.push_back(view.GetPart().position * QRTMathPointf(QRTMathPoint(point.x, point.y, point.z)));
+            run.points.push_back(GetPointOfLine(view, point));
         };
         const auto getPlace = [&](std::uint32_t number) {
             return number % 2 ? pieces[number / 2].end : pieces[number / 2].begin;

@@ -22,7 +22,7 @@ struct Part
     std::uint64_t cutOrder = 0; // above 0: it is cut. Where such parts overlap the lowest one lies on top
 };
 
-/// A line that is seen, or hidden, from its first point to the last one. Points stand in the scene.
+/// A line that is seen, or hidden, from its first point to the last one. Points count from an origin in the scene.
 struct Run
 {
     std::vector<QRTMathPointf> points;
@@ -34,8 +34,9 @@ struct Run
 struct PictureOptions
 {
     bool isPerspective, withHidden;
-    double focus;      // how far one looks
-    double sizeOfDots; // smaller parts become one
+    QRTMathPointf origin; // of the lines
+    double focus;         // how far one looks
+    double sizeOfDots;    // smaller parts become one
     const Deadline& deadline;
 };
 

@@ -233,9 +233,10 @@ bool PlaneView::DrawView(const std::vector<unsigned>& instances, std::vector<std
             owners.push_back(i);
         }
     }
-    std::vector<std::vector<Run>> found = DrawPicture(
-        parts, *_viewMatrix,
-        {_isPerspective != 0, (_viewMode & HiddenEdges) != 0, _eye.DistanceTo(_target), _sizeOfDots, _deadline});
+    std::vector<std::vector<Run>> found =
+        DrawPicture(parts, *_viewMatrix,
+                    {_isPerspective != 0, (_viewMode & HiddenEdges) != 0, _outputMaker->GetOrigin(),
+                     _eye.DistanceTo(_target), _sizeOfDots, _deadline});
     for (std::size_t k = 0; k < found.size(); ++k)
         std::ranges::move(found[k], std::back_inserter(runs[owners[k]]));
     return found.size() == parts.size();

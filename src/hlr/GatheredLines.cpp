@@ -145,7 +145,7 @@ void GatheredLines::AddTo(QRT3DBagRep& bag)
         rep->AddGP(line, call.look);
     });
     if (rep->GetGPSize() > 0)
-        bag.AddChild(*rep);
+        AddLines(*rep, bag);
     else
         rep->Destroy();
 }

@@ -21,8 +21,20 @@ void QRTHLRVisuOutputMaker::StartNewResult()
         return;
     _result = QRT3DFilterBagRep::CreateRep();
     _lines = QRT3DCustomRep::CreateRep();
-    _result->AddChild(*_lines);
+    AddLines(*_lines, *_result);
     _handled->AddChild(*_result);
+}
+
+void QRTHLRVisuOutputMaker::AddLines(QRT3DCustomRep& lines, QRT3DBagRep& bag) const
+{
+    if (_origin == QRTMathPointf()) {
+        bag.AddChild(lines);
+        return;
+    }
+    QRT3DBagRep* const placed = QRT3DBagRep::CreateRep();
+    placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(_origin)));
+    placed->AddChild(lines);
+    bag.AddChild(*placed);
 }
 
 void QRTHLRVisuOutputMaker::StopCurrentResult()

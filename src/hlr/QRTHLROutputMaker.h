@@ -2,6 +2,7 @@
 
 #include "looks/QRTRenderTypes.h"
 #include "mathematics/QRTMathPlane.h"
+#include "mathematics/QRTMathPoint.h"
 
 class QRT3DBagRep;
 class QRT3DCustomRep;
@@ -38,9 +39,13 @@ public:
     virtual void ActivateFilterOnCurrentResult(QRTVisFilter* filter) = 0;
 
     void SetDisplayList(QRTHLRDisplayList* list) { _displayList = list; }
+    /// Of lines in space: their points count from here, so that floats hold them kilometres from the scene's own one.
+    void SetOrigin(const QRTMathPointf& origin) { _origin = origin; }
+    const QRTMathPointf& GetOrigin() const { return _origin; }
 
 protected:
     QRTHLRDisplayList* _displayList = nullptr; // not its own
+    QRTMathPointf _origin;
 };
 
 /// Makes reps of it, below two bags of the caller.
@@ -64,6 +69,9 @@ public:
     void StartNewResult() override;
     void StopCurrentResult() override;
     void ActivateFilterOnCurrentResult(QRTVisFilter* filter) override;
+
+protected:
+    void AddLines(QRT3DCustomRep& lines, QRT3DBagRep& bag) const; ///< from the origin
 
 private:
     void AddFlat(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attribute, const QRTMathPlane& plane);

@@ -22,6 +22,7 @@
 #include "system/As.h"
 #include "system/QRTProcess.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/ViewCenter.h"
 #include "window/QRTMessageLoop.h"
 
 #include <algorithm>
@@ -264,6 +265,7 @@ void QRTPassHLR::Instruct(Engine& engine, QRT3DViewpoint& scene)
     LineTask& task = engine.task;
     task.instances->Swap(*engine.lister.GetHLRDisplayList());
     task.maker->SetDisplayList(task.instances.get());
+    task.maker->SetOrigin(GetViewCenter(scene));
     task.view->SetViewPoint(&scene);
     task.view->SetViewMode(_support->ViewMode(~0));
     if (_support->PolyhedralHLR())
