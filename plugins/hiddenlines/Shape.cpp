@@ -136,6 +136,8 @@ Shape ShapeBuilder::Finish()
         SortTriangles();
         FindSides();
     }
+    if (TurnAlike())
+        FindSides();
     MakeClusters();
     Measure();
     _shape.isGlass = _hasGlass && !_isOpaque;
@@ -162,6 +164,7 @@ void ShapeBuilder::FindSides()
         _shape.normals.emplace_back(size > LeastHeight * longest ? normal / size : QRTMathVector());
     }
     _shape.isClosed = !_shape.triangles.empty();
+    _isOpen = _isMixed = false;
 
     // Sides by the lower one of their points
     std::vector<std::uint32_t> ends(pointCount + 1, 0);
@@ -194,6 +197,54 @@ void ShapeBuilder::FindSides()
             ++segment;
         AddSides(low, here, {first, segment});
     }
+}
+
+/// Some faces of a solid may run the other way than those beside them. They turn as most that hang together with them do.
+/// False: nothing has to, or there is no inside.
+bool ShapeBuilder::TurnAlike()
+{
+    if (_isOpen || !_isMixed)
+        return false;
+    struct Neighbour
+    {
+        std::uint32_t triangle;
+        bool runsAlike;
+    };
+    std::vector<std::array<Neighbour, 3>> neighbours(_shape.triangles.size(),
+                                                     {{{None, true}, {None, true}, {None, true}}});
+    std::map<std::pair<std::uint32_t, std::uint32_t>, std::vector<std::pair<std::uint32_t, int>>> uses; // of each side
+    for (std::uint32_t t = 0; t < _shape.triangles.size(); ++t)
+        for (int k = 0; k < 3; ++k)
+            uses[std::minmax({_shape.triangles[t][k], _shape.triangles[t][(k + 1) % 3]})].emplace_back(t, k);
+    for (const auto& [side, both] : uses) {
+        if (both.size() != 2)
+            continue;
+        const auto [first, atFirst] = both[0];
+        const auto [second, atSecond] = both[1];
+        const bool runsAlike = _shape.triangles[first][atFirst] != _shape.triangles[second][atSecond];
+        neighbours[first][atFirst] = {second, runsAlike};
+        neighbours[second][atSecond] = {first, runsAlike};
+    }
+    enum Turn : char { Unknown, Stays, Turns };
+    std::vector<Turn> turns(_shape.triangles.size(), Unknown);
+    for (std::uint32_t start = 0; start < turns.size(); ++start) {
+        if (turns[start] != Unknown)
+            continue;
+        std::vector<std::uint32_t> together{start};
+        turns[start] = Stays;
+        for (std::size_t i = 0; i < together.size(); ++i)
+            for (const Neighbour& next : neighbours[together[i]])
+                if (next.triangle != None && turns[next.triangle] == Unknown) {
+                    turns[next.triangle] = (turns[together[i]] == Stays) == next.runsAlike ? Stays : Turns;
+                    together.push_back(next.triangle);
+                }
+        const auto turned = std::ranges::count(together, Turns, [&](std::uint32_t t) { return turns[t]; });
+        const Turn wanted = 2 * static_cast<std::size_t>(turned) > together.size() ? Stays : Turns;
+        for (const std::uint32_t t : together)
+            if (turns[t] == wanted)
+                std::swap(_shape.triangles[t][1], _shape.triangles[t][2]);
+    }
+    return true;
 }
 
 /// How far points may have been rounded apart.
@@ -356,6 +407,8 @@ void ShapeBuilder::AddSides(std::uint32_t low, std::span<const Use> uses, std::s
         for (; i < uses.size() && uses[i].high == high; ++i)
             balance += uses[i].isTurned ? 1 : -1;
         _shape.isClosed = _shape.isClosed && balance == 0;
+        _isOpen |= i - first == 1;
+        _isMixed |= i - first == 2 && balance != 0;
         const std::array triangles{std::uint32_t{uses[first].triangle},
                                    i - first == 2 ? std::uint32_t{uses[first + 1].triangle} : None};
 

@@ -98,6 +98,7 @@ private:
     void SortTriangles();
     void FindSides();
     float GetRounding() const;
+    bool TurnAlike();
     bool JoinOpenSides();
     bool SplitOpenSides();
     void MakeClusters();
@@ -115,6 +116,8 @@ private:
     std::vector<Segment> _segments;
     std::uint32_t _ofSharpSides = Curve::Silhouette;
     bool _hasGlass = false, _isOpaque = false;
+    bool _isOpen = false,
+         _isMixed = false; // somewhere one triangle stands alone, or two run along their side the same way
 };
 
 } // namespace HiddenLines

@@ -367,6 +367,22 @@ TEST_F(HiddenLines, CutBodiesAreClosed)
     EXPECT_THAT(drawing.GetLength(false, 1), DoubleNear(2 * diagonal + 2 * height + 2 * Side, 0.01));
 }
 
+TEST_F(HiddenLines, CutBodiesAreClosedThoughSomeTrianglesRunTheOtherWay)
+{
+    for (const std::size_t step : {2, 3, 5}) {
+        Prism cube(4, Side / std::numbers::sqrt2_v<float>, -Side / 2, Side / 2, false);
+        for (std::size_t i = 0; i < cube.triangles.size(); i += 3 * step)
+            std::swap(cube.triangles[i + 1], cube.triangles[i + 2]);
+        Add(cube);
+        cuts.Append(new QRTMathPlane({0, 0, 2}, {0, 0, -1}));
+        EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(6 * Side + 3 * (Side / 2 + 2), 0.01))
+            << step;
+        _reps.back()->Destroy();
+        _reps.clear();
+        _instances.clear();
+    }
+}
+
 TEST_F(HiddenLines, FacesMeetWhereOneHasMorePointsOnTheirEdge)
 {
     Prism cube(4, Side / std::numbers::sqrt2_v<float>, -Side / 2, Side / 2, false);
