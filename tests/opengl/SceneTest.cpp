@@ -1192,6 +1192,54 @@ TEST_F(SceneTest, WideLinesAreDashedAndSeenThroughAlikeInEveryDirection)
     EXPECT_LT(darker * 10, even);
 }
 
+/// Straight lines, and others that bend often.
+TEST_F(SceneTest, DashesAreAsLongAtEveryAngle)
+{
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    const float pixel = 2 * 39 * std::tan(view.GetAngle() * std::numbers::pi_v<float> / 180) / Size;
+    constexpr int Length = 88; // pixels
+    const auto countDashes = [&](float angle, int bends, bool byTheBlock) {
+        std::vector<QRTMathPoint2Df> way = {{0, 0}}; // in pixels
+        for (int i = 0; i <= bends; ++i) {
+            const float turned = angle + (i % 2 ? 0.8f : 0);
+            way.push_back(way.back() + QRTMathVector2Df(std::cos(turned), std::sin(turned)) * (Length / (bends + 1.f)));
+        }
+        const QRTMathVector2Df toMiddle = (way[0] - way.back()) * 0.5f;
+        std::vector<float> points;
+        for (QRTMathPoint2Df& point : way) {
+            point += toMiddle;
+            points.insert(points.end(), {point.x * pixel, point.y * pixel, 0});
+        }
+        QRTGraphicAttributeSet dashed = GetLook(Line, 250, 20, 20);
+        dashed.SetLineType(3);
+        dashed.SetThickness(3);
+        auto* const line = new QRT3DCustomRep(
+            new QRT3DLineGP(points.data(), static_cast<int>(way.size()), 1, QRT3DLineGP::Polyline), dashed);
+        line->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        view.AddRep(line);
+        blocks = byTheBlock;
+        const Pixels pixels = Draw();
+        line->Destroy();
+        int count = 0;
+        bool wasInked = false;
+        for (std::size_t i = 0; i + 1 < way.size(); ++i)
+            for (int step = 0; step < 200; ++step) {
+                const QRTMathPoint2Df at = way[i] + (way[i + 1] - way[i]) * (static_cast<float>(step) / 200);
+                const int x = static_cast<int>(at.x + Size / 2), y = static_cast<int>(at.y + Size / 2);
+                const bool isInked = pixels[3 * (y * Size + x)] == 250;
+                count += isInked && !wasInked;
+                wasInked = isInked;
+            }
+        return count;
+    };
+    const int expected = countDashes(0, 0, false);
+    EXPECT_GT(expected, 4);
+    for (const bool byTheBlock : {false, true})
+        for (const int bends : {0, 3, 7})
+            for (const float angle : {0.f, 0.5f, 0.785f, 1.1f, 1.571f, 2.356f, 4.f})
+                EXPECT_NEAR(countDashes(angle, bends, byTheBlock), expected, 1) << angle << ", " << bends;
+}
+
 TEST_F(SceneTest, DrawingsShowDiscsAndCirclesInTheColourOfTheirGroup)
 {
     constexpr unsigned AllTakeIt = QRTInheritance::Color;

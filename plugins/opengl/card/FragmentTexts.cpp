@@ -90,21 +90,6 @@ bool IsBeforeCap(vec3 place)
 }
 )";
 
-const char* const FragmentText = R"(
-in Point
-{
-    vec3 eye;
-#ifdef Lit
-    vec3 normal;
-#endif
-#ifdef Textured
-    vec3 coordinates;
-#endif
-    PointColour;
-    HoleBeside
-} point;
-)";
-
 const char* const PaintText = R"(
 layout(location = 0) out vec4 result;
 #ifdef CapCount
@@ -136,7 +121,20 @@ uniform int reflects;
 #ifdef Pen
 uniform vec4 pen;
 flat in vec4 middle;
-flat in vec2 patternStart;               // in pixels, as the ends
+flat in vec3 patternStart;
+
+/// How far the pixel lies along a line with dashes, in pixels. Of curves nobody knows what comes before: they go by their place,
+/// measured along one of four directions, so that stretches that follow each other and lines that lie on one another agree.
+float GetPlaceOnLine(vec2 here, vec2 along)
+{
+    const float Directions = 4, HalfTurn = 3.14159265;
+    if (dashes.z == 0 && patternStart.z >= 0)
+        return patternStart.z + dot(here - patternStart.xy, along) / max(length(along), 1e-6);
+    if (pen.x > 1.5)                     // dashes of wide lines are cut square
+        here = middle.xy + along * dot(here - middle.xy, along) / max(dot(along, along), 1e-6);
+    float turn = mod(floor(atan(along.y, along.x) * Directions / HalfTurn + 0.5), Directions) * HalfTurn / Directions;
+    return dot(here - (dashes.z != 0 ? dashes.xy : patternStart.xy), vec2(cos(turn), sin(turn)));
+}
 #endif
 #ifdef Symbols
 uniform int symbol[32];                  // rows of bits, the highest row first
@@ -362,15 +360,8 @@ void main()
 #ifdef Pen
     vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy;
     if (pen.y != 65535) {
-        float size = length(along);
-        vec2 aside = size > 0 && pen.x > 1.5 ? vec2(-along.y, along.x) / size : vec2(0);
-        here -= aside * dot(here - middle.xy, aside);  // dashes of wide lines are cut square
-        vec2 since = dashes.z != 0 ? here - dashes.xy : (here - patternStart) * sign(along);
-        float place = abs(along.x) * 1.001 >= abs(along.y) ? since.x : since.y; // a diagonal doesn't waver
-        if (aside != vec2(0) && dashes.z == 0 && abs(dot(patternStart - middle.xy, aside)) < 0.5)
-            place = dot(here - patternStart, along) / size; // up to the first bend they are as long in every direction
         const float Quarter = 0.25;      // lines begin at pixels' edges or middles: either way none of their bits does
-        if ((int(pen.y) >> (int(floor((place + Quarter) / pen.z)) & 15) & 1) == 0)
+        if ((int(pen.y) >> (int(floor((GetPlaceOnLine(here, along) + Quarter) / pen.z)) & 15) & 1) == 0)
             discard;
     } else if (pen.x > 2.5) {            // round ends
         here -= middle.xy;
@@ -484,7 +475,7 @@ std::string GetCutText()
 
 std::string GetFragmentShader(std::uint32_t kind)
 {
-    return GetShaderStart(kind) + FragmentText + CutText + PaintText;
+    return GetShaderStart(kind) + "in OnePoint point;\n" + CutText + PaintText;
 }
 
 } // namespace QRTInternal

@@ -72,18 +72,7 @@ uniform int level;                       // its row
 #endif
 #endif
 
-out Point
-{
-    vec3 eye;
-#ifdef Lit
-    vec3 normal;
-#endif
-#ifdef Textured
-    vec3 coordinates;
-#endif
-    PointColour;
-    HoleBeside
-} point;
+out OnePoint point;
 #if defined(CapCount) || defined(CapColour) || defined(Rims)
 uniform usamplerBuffer order;            // of leaves in cuts: see CutOrder
 flat out uint cutOrder;
@@ -99,8 +88,8 @@ flat out vec4 rises, slantedRises;       // of the faces there: right, left, up,
 #endif
 #if defined(Pen) && defined(Pieces)
 uniform vec4 pen;
-flat out vec4 lineStart;                 // of the line to which this stretch belongs
-flat out float isOfShape;                // 1: nobody knows that line, and this is a place of its shape
+flat out vec4 lineStart;                 // of the line to which this stretch belongs, or another place that all of it know
+flat out float before;                   // pixels of the line before this stretch. Below 0: they are too many, or nobody knows
 #endif
 invariant gl_Position;
 
@@ -109,6 +98,31 @@ vec3 Turn(mat3 columns, vec3 direction)  // as normals turn: outside stays outsi
     mat3 turned = mat3(cross(columns[1], columns[2]), cross(columns[2], columns[0]), cross(columns[0], columns[1]));
     return direction * turned * sign(dot(columns[0], turned[0]));
 }
+
+/// Far from the origin of the scene a part keeps its shape: large numbers are summed apart from small ones.
+vec3 GetEye(vec3 place, vec4 own[3], vec4 outer[3], vec3 center)
+{
+    vec3 turned = vec3(dot(own[0].xyz, place), dot(own[1].xyz, place), dot(own[2].xyz, place)), eye;
+    vec4 origin = vec4(own[0].w, own[1].w, own[2].w, 1);
+    if (center != vec3(0)) {
+        origin.xyz -= center;
+        for (int i = 0; i < 3; ++i)      // large numbers that nearly cancel each other out are summed first
+            if (turned[i] * origin[i] < 0 && abs(turned[i]) < 2 * abs(origin[i]) && abs(origin[i]) < 2 * abs(turned[i])) {
+                turned[i] += origin[i];
+                origin[i] = 0;
+            }
+    }
+    for (int i = 0; i < 3; ++i)
+        eye[i] = dot(outer[i].xyz, turned) + dot(outer[i], origin);
+    return eye;
+}
+
+#if defined(Pen) && defined(Pieces)
+float GetLength(vec4 first, vec4 second) // in pixels; behind the eye there are none
+{
+    return min(first.w, second.w) > 0 ? length((first.xy / first.w - second.xy / second.w) * 0.5 * target.xy) : 0;
+}
+#endif
 
 #ifdef Outline
 vec3 Unfold(vec2 place)                  // see DrawnLines
@@ -168,20 +182,8 @@ void main()
         own[i] = texelFetch(leaves, leaf + i);
         outer[i] = texelFetch(frames, frame + i);
     }
-    // Far from the origin of the scene a part keeps its shape: large numbers are summed apart from small ones.
-    vec3 turned = vec3(dot(own[0].xyz, place), dot(own[1].xyz, place), dot(own[2].xyz, place));
-    vec4 origin = vec4(own[0].w, own[1].w, own[2].w, 1);
     vec3 center = texelFetch(frames, frame + 3).xyz;
-    if (center != vec3(0)) {
-        origin.xyz -= center;
-        for (int i = 0; i < 3; ++i)      // large numbers that nearly cancel each other out are summed first
-            if (turned[i] * origin[i] < 0 && abs(turned[i]) < 2 * abs(origin[i]) && abs(origin[i]) < 2 * abs(turned[i])) {
-                turned[i] += origin[i];
-                origin[i] = 0;
-            }
-    }
-    for (int i = 0; i < 3; ++i)
-        point.eye[i] = dot(outer[i].xyz, turned) + dot(outer[i], origin);
+    point.eye = GetEye(place, own, outer, center);
     gl_Position = projection * vec4(point.eye, 1);
 #if defined(CapCount) || defined(CapColour) || defined(Rims)
     uint key = texelFetch(order, int(instance.x)).x, solid = key & ((1u << CutOrderBits) - 1u);
@@ -197,19 +199,29 @@ void main()
     }
 #endif
 #if defined(Pen) && defined(Pieces)
-    bool hasCorner = what.z != 0u && what.z != StartAtPoint && what.z != OfOutline;
-    int startCorner = hasCorner ? int(what.z) - 1 : int(what.x) + number / 2 * 2;
-    vec3 startPlace = texelFetch(points, 2 * int(where.w + texelFetch(corners, startCorner).x)).xyz, startEye;
-    if (what.z == StartAtPoint)
-        startPlace = normal;
-    isOfShape = pen.w != 0 && (what.z == 0u || what.z == OfOutline) ? 1 : 0;
-    if (isOfShape != 0)
-        startPlace = texelFetch(points, 2 * int(where.w)).xyz;
-    vec4 startInFrame = vec4(dot(own[0], vec4(startPlace, 1)), dot(own[1], vec4(startPlace, 1)), dot(own[2], vec4(startPlace, 1)), 1);
-    startInFrame.xyz -= center;
-    for (int i = 0; i < 3; ++i)
-        startEye[i] = dot(outer[i], startInFrame);
-    lineStart = projection * vec4(startEye, 1);
+    // Back to where its line begins, stretch by stretch
+    const int MostSteps = 256;
+    bool isLine = what.z != 0u && what.z != OfOutline, isPoint = what.z == StartAtPoint;
+    int corner = int(what.x) + number / 2 * 2, firstCorner = isLine && !isPoint ? int(what.z) - 1 : corner, steps = 0;
+    int at = int(where.w + texelFetch(corners, corner).x);
+    vec3 begin = texelFetch(points, 2 * at).xyz;
+    lineStart = projection * vec4(GetEye(begin, own, outer, center), 1);
+    before = 0;
+    for (; isThere && isLine && pen.y != 65535 && steps < MostSteps; ++steps) {
+        if (isPoint ? begin == normal || at < int(where.w) + 2 : corner == firstCorner)
+            break;
+        corner -= 2;
+        at = isPoint ? at - 2 : int(where.w + texelFetch(corners, corner).x);
+        begin = texelFetch(points, 2 * at).xyz;
+        vec4 last = lineStart;
+        lineStart = projection * vec4(GetEye(begin, own, outer, center), 1);
+        before += GetLength(lineStart, last);
+    }
+    if (steps == MostSteps || (!isLine && pen.w != 0)) {
+        begin = isPoint ? normal : texelFetch(points, 2 * int(where.w + (isLine ? texelFetch(corners, firstCorner).x : 0u))).xyz;
+        lineStart = projection * vec4(GetEye(begin, own, outer, center), 1);
+        before = -1;
+    }
 #endif
 #ifdef Pieces
     if (!isThere)                        // beyond all that is seen
@@ -345,23 +357,13 @@ layout(lines) in;
 layout(triangle_strip, max_vertices = 4) out;
 
 uniform vec4 pen;                        // width in pixels, pattern, its ratio, and whether it runs on
-in Point
-{
-    vec3 eye;
-    PointColour;
-    HoleBeside
-} ends[];
-out Point
-{
-    vec3 eye;
-    PointColour;
-    HoleBeside
-} point;
+in OnePoint ends[];
+out OnePoint point;
 flat out vec4 middle;                    // both ends of the line in pixels
-flat out vec2 patternStart;
+flat out vec3 patternStart;              // a pixel, and how much of the line comes before it. Below 0: see GetPlaceOnLine
 #ifdef Pieces
 flat in vec4 lineStart[];
-flat in float isOfShape[];
+flat in float before[];
 #endif
 
 void main()
@@ -382,21 +384,17 @@ void main()
     }
 
     vec2 from = (first.xy / first.w * 0.5 + 0.5) * target.xy, to = (second.xy / second.w * 0.5 + 0.5) * target.xy;
-    vec2 pixelOfStart = from;
-#ifdef Pieces
-    vec4 start = lineStart[0];           // behind the eye the edge of the window serves all stretches
-    pixelOfStart = start.w > 0 && start.z + start.w > 0 ? (start.xy / start.w * 0.5 + 0.5) * target.xy : vec2(0);
-#endif
     vec2 along = to - from;
     float size = length(along);
     along = size > 0 ? along / size : vec2(1, 0);
-    vec4 drawn = vec4(from, to);
+    vec3 begin = vec3(from, 0);
 #ifdef Pieces
     const float Bits = 16;               // of a pattern
-    if (isOfShape[0] != 0 && size > Bits * pen.z)
-        pixelOfStart = from;
-    else if (isOfShape[0] != 0 && (abs(along.x) >= abs(along.y) ? along.x : along.y) < 0)
-        drawn = vec4(to, from);          // all run the same way
+    vec4 start = lineStart[0];           // behind the eye the edge of the window serves all stretches
+    if (before[0] >= 0)
+        begin.z = before[0];
+    else if (size <= Bits * pen.z)
+        begin = vec3(start.w > 0 && start.z + start.w > 0 ? (start.xy / start.w * 0.5 + 0.5) * target.xy : vec2(0), -1);
 #endif
     vec2 across = vec2(-along.y, along.x) * pen.x * 0.5;
     bool isOfBend = ends[0].colour.a < 1 && size < 5 * pen.x;      // one would see where its round ends overlap
@@ -408,8 +406,8 @@ void main()
         gl_Position = vec4((pixel / target.xy * 2 - 1) * end.w, end.zw);
         point.eye = atStart ? firstEye : secondEye;
         point.colour = ends[atStart ? 0 : 1].colour;
-        middle = drawn;
-        patternStart = pixelOfStart;
+        middle = vec4(from, to);
+        patternStart = begin;
 #ifdef FaceDepths
         point.wall = ends[0].wall;
         point.outwards = ends[0].outwards;
@@ -426,17 +424,9 @@ layout(line_strip, max_vertices = RimEnds) out;
 
 uniform samplerBuffer cuts;
 uniform int firstRim;
-in Point
-{
-    vec3 eye, normal;
-    PointColour;
-} ends[];
+in OnePoint ends[];
 flat in uint cutOrder[];
-out Point
-{
-    vec3 eye, normal;
-    PointColour;
-} point;
+out OnePoint point;
 flat out vec3 outwards;
 flat out uint rimOrder;
 
@@ -497,6 +487,9 @@ std::string GetShaderStart(std::uint32_t kind)
     // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; and out of the hole
     text += kind & ProgramKind::FaceDepths ? "#define HoleBeside flat vec4 wall; flat vec3 outwards;\n"
                                            : "#define HoleBeside\n";
+    // What one point hands on, in all shaders
+    text += std::string("#define OnePoint Point { vec3 eye; ") + (kind & ProgramKind::Lit ? "vec3 normal; " : "") +
+            (kind & ProgramKind::Textured ? "vec3 coordinates; " : "") + "PointColour; HoleBeside }\n";
     define("MaxLights", View::MaxLights);
     define("MaxPlanes", View::MaxPlanes);
     define("MaxFences", View::MaxFences);
