@@ -3,7 +3,8 @@
 #include "foundation/PathElement.h"
 #include "reps3d/QRT3DRep.h"
 
-/// Stands for a path in another 3D scene, where its leaf lies.
+/// Stands for a path in another 3D scene, where its leaf lies. As a highlighted or furtive rep of a view it goes along with
+/// what moves; in other bags it stays where its path led when it was made.
 class QRTVizBasePathElementRep : public QRTInternal::PathElement<QRT3DRep>
 {
     QRTDeclareClass(QRTVizBasePathElementRep, QRT3DRep)
