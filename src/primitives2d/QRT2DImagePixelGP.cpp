@@ -25,6 +25,13 @@ float GetScaleOfPixels(const QRTRender& render)
     return render.IsAKindOf("QRTPrintRender") ? 1 : GetPaperScale(render.GetMMInSupportUnit());
 }
 
+/// Four bytes a pixel, unless it is black and white. Streams leave the alpha of opaque images out.
+QRTRef<QRTPixelImage> CopyForDrawing(const QRTPixelImage& image)
+{
+    return QRTRef<QRTPixelImage>::Take(image.GetFormat() == QRTPixelsBilevel ? image.Duplicate()
+                                                                             : image.Duplicate(QRTPixelsRGBA));
+}
+
 } // namespace
 
 /// What a view says about the image's place on its screen.
@@ -93,8 +100,7 @@ QRT2DImagePixelGP::QRT2DImagePixelGP(const float position[2], const QRTPixelImag
       _resampled(std::make_unique<Resampled>())
 {
     if (image)
-        _image = QRTRef<QRTPixelImage>::Take(image->GetFormat() == QRTPixelsBilevel ? image->Duplicate()
-                                                                                    : image->Duplicate(QRTPixelsRGBA));
+        _image = CopyForDrawing(*image);
 }
 
 QRT2DImagePixelGP::QRT2DImagePixelGP(const QRT2DImagePixelGP& other)
@@ -466,6 +472,7 @@ void QRT2DImagePixelGP::UnStream(QRTStreamer& streamer)
     _resampled = std::make_unique<Resampled>();
     if (!streamer.ReadBoolean())
         return;
-    _image = QRTMake<QRTPixelImage>();
-    _image->UnStream(streamer);
+    QRTPixelImage image;
+    image.UnStream(streamer);
+    _image = CopyForDrawing(image);
 }

@@ -21,6 +21,7 @@
 #include "reps2d/QRT2DScissorBagRep.h"
 #include "reps2d/QRT2DSymbolRep.h"
 #include "reps2d/QRT2DTo3DRep.h"
+#include "streams/QRTStreamer.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
@@ -448,7 +449,7 @@ TEST_F(SheetTest, StrokesOfSmallLettersNeverFallBetweenPixels)
             new QRT2DGeometricTextGP(place, QRTUnicodeString("l-l-l"), Height, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 0);
         auto* const rep = new QRT2DCustomRep(text, MakeLook(0, 0, 0));
         sheet->AddChild(*rep);
-        const Pixels drawn = Draw(true);
+        const Pixels drawn = Draw(false);
         int inked = 0;
         for (std::size_t k = 0; k < drawn.size(); k += 3)
             inked += drawn[k] != drawn[0];
@@ -662,4 +663,41 @@ TEST_F(SheetTest, APictureForPaperKeepsItsMillimetres)
         for (const int scale : {2, 3})
             EXPECT_TRUE(draw(scale, *rep) == draw(1, *rep).GetEnlarged(scale)) << rep->IsA() << " " << scale;
     EXPECT_EQ(draw(3, blackAndWhite).width, 3 * 4); // on screens its rows are lines
+}
+
+/// Until one of their pixels fills it; also when they came from a stream, where opaque ones have no alpha.
+TEST_F(SheetTest, ImagesGrowWithTheView)
+{
+    constexpr int Width = 60, Height = 40;
+    constexpr float place[] = {10, 20};
+    const auto image = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+    const auto getColour = [](int x, int y) {
+        return Pixels{static_cast<unsigned char>(4 * x), static_cast<unsigned char>(6 * y), 100};
+    };
+    for (int i = 0; i < Width * Height; ++i)
+        std::ranges::copy(getColour(i % Width, i / Width), image->GetPixelsToModify() + 3 * i);
+    image->SetXPixelSize(1);
+    image->SetYPixelSize(1);
+    auto* const made = new QRT2DImagePixelGP(place, image.Get(), 1, 0, 0, 0);
+    QRTStreamer stream;
+    made->Stream(stream, 0);
+    auto* const read = new QRT2DImagePixelGP;
+    read->UnStream(stream);
+    view.AddRep(sheet);
+    for (QRT2DImagePixelGP* const primitive : {made, read}) {
+        auto* const rep = new QRT2DCustomRep(primitive, MakeLook(0, 0, 0));
+        rep->SetBoundingElement(QRT2DBoundingBox(10, 70, 20, 60));
+        sheet->AddChild(*rep);
+        for (const float width : {80.f, 30.f, 5.f, 0.1f})
+            for (const auto& [x, y] : {std::pair{30, 20}, {Width - 1, Height - 1}}) {
+                const float half = width / 2;
+                Show(place[0] + static_cast<float>(x) + 0.5f - half, place[1] + static_cast<float>(y) + 0.5f - half,
+                     width);
+                const Pixels drawn = Draw(false);
+                const auto middle = drawn.begin() + 3 * (Size / 2 * Size + Size / 2);
+                EXPECT_EQ(Pixels(middle, middle + 3), getColour(x, y)) << width << ", " << x;
+            }
+        sheet->RemoveChild(*rep);
+        rep->Destroy();
+    }
 }
