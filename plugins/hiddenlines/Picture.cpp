@@ -3,6 +3,8 @@
 #include "FaceGrid.h"
 #include "Strokes.h"
 
+#include "tessellation/SurfacicRepDrawing.h"
+
 #include <functional>
 #include <mutex>
 #include <ranges>
@@ -492,12 +494,13 @@ std::vector<std::vector<Run>> Picture::Draw() const
 
 } // namespace
 
-/// Lines keep their colour where the part has none.
+/// Lines keep their colour where none is lent from above; black ones only where the part has none either.
 QRTGraphicAttributeSet Part::GetLook(const Curve& curve) const
 {
     QRTGraphicAttributeSet look = curve.look;
     look.SetType(QRTGraphicAttributeSet::LineType);
-    if (!curve.isLine || inForce.GetColor() != QRTGraphicAttributeSet().GetColor()) {
+    const bool isColoured = hasColor || inForce.GetColor() != QRTGraphicAttributeSet().GetColor();
+    if (!curve.isLine || (isColoured && (hasColor || QRTInternal::IsToBeDecided(curve.look)))) {
         look.SetColor(inForce.GetColor());
         look.SetColorRGBA(inForce.GetColorWord());
     }

@@ -17,8 +17,8 @@ struct Part
     const Shape* shape;
     const QRT4x4Matrix& position;
     QRTGraphicAttributeSet inForce{};
-    bool hasThickness = false, hasLineType = false; // of all its lines
-    bool isGlass = false;                           // it hides nothing
+    bool hasColor = false, hasThickness = false, hasLineType = false; // of all its lines
+    bool isGlass = false;                                             // it hides nothing
     std::uint64_t cutOrder = 0; // above 0: it is cut. Where such parts overlap the lowest one lies on top
 };
 

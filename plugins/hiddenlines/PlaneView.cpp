@@ -227,6 +227,7 @@ bool PlaneView::DrawView(const std::vector<unsigned>& instances, std::vector<std
                 continue;
             const bool isForced = inherited & (QRTHLRDisplayList::Glass | QRTHLRDisplayList::Opaque);
             parts.push_back({&shape, _displayList->GetInstancePosition(i), _displayList->GetInstanceAttribute(i),
+                             (inherited & QRTHLRDisplayList::Color) != 0,
                              (inherited & QRTHLRDisplayList::Thickness) != 0,
                              (inherited & QRTHLRDisplayList::LineType) != 0,
                              isForced ? (inherited & QRTHLRDisplayList::Glass) != 0 : shape.isGlass, _cutOrders[i]});

@@ -164,9 +164,12 @@ private:
 template <class Target>
 void ReadBody(const QRTSurfacicRep& body, int viewMode, Target& target)
 {
+    constexpr QRTGeomType EdgeSets[] = {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges};
+    const auto isThere = [&](QRTGeomType type) { return body.GeomNumberOfElt(type) > 0; };
     QRTGraphicAttributeSet look;
     body.GetGeomEdgesAttribut(look);
-    target.SetLook(look);
+    const QRTGeomType* const first = std::ranges::find_if(EdgeSets, isThere);
+    target.SetLook(body.GeomNumberOfEdges() > 0 || first == std::end(EdgeSets) ? look : body.GetLookOfSet(*first));
     RepReader reader(target);
     for (int i = 0; i < body.GeomNumberOfFaces(); ++i) {
         QRTGraphicAttributeSet ofFace;
@@ -175,14 +178,11 @@ void ReadBody(const QRTSurfacicRep& body, int viewMode, Target& target)
     }
     for (int i = 0; i < body.GeomNumberOfEdges(); ++i)
         reader.AddPrimitive(body.GeomEdge(i), look);
-    for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges}) {
+    for (const QRTGeomType type : EdgeSets) {
         if (type == QRTGeomSmoothEdges && viewMode & WithoutSmoothEdges)
             break;
-        for (int i = 0; i < body.GeomNumberOfElt(type); ++i) {
-            QRTGraphicAttributeSet own = look;
-            body.GetGeomEltAttribut(type, i, own);
-            reader.AddPrimitive(body.GeomElt(type, i), own);
-        }
+        for (int i = 0; i < body.GeomNumberOfElt(type); ++i)
+            reader.AddPrimitive(body.GeomElt(type, i), body.GetLookOfSet(type));
     }
 }
 

@@ -186,6 +186,8 @@ void QRTHLRCullingRender::AddInstance(QRTRep* rep)
     }
     constexpr unsigned Thicknesses = 56, LineTypes = 64;
     unsigned inherited = 0;
+    if (_inheritanceState.color || _inheritanceState.asmColor)
+        inherited |= QRTHLRDisplayList::Color;
     if (_inheritanceState.lineWidth) {
         inherited |= QRTHLRDisplayList::Thickness;
         const unsigned thickness = _savedLook.GetThickness();

@@ -21,7 +21,7 @@ class QRTHLRDisplayList
 public:
     /// What was in force for a rep. The first two stand in its attribute; the others tell whether one sees through it,
     /// whatever its faces say.
-    enum Inherited : std::uint32_t { Thickness = 16, LineType = 64, Glass = 0x1000, Opaque = 0x2000 };
+    enum Inherited : std::uint32_t { Color = 4, Thickness = 16, LineType = 64, Glass = 0x1000, Opaque = 0x2000 };
 
     QRTHLRDisplayList() = default;
     QRTHLRDisplayList(const QRTHLRDisplayList&) = delete;

@@ -112,6 +112,8 @@ public:
     HRESULT GetGeomEltAttribut(QRTGeomType, int, QRTGraphicAttributeSet&) const override;
     HRESULT SetGeomEltAttribut(QRTGeomType, const QRTGraphicAttributeSet&) override;
     HRESULT SetGeomEltAttribut(QRTGeomType, int, const QRTGraphicAttributeSet&) override;
+    /// Of a kind of edges, as far as it follows from the body alone: black, when a view has to choose the colour.
+    QRTGraphicAttributeSet GetLookOfSet(QRTGeomType, bool* hasColor = nullptr) const;
     HRESULT GetGeomIsoAttribut(int, QRTGraphicAttributeSet&) const override;
     HRESULT SetGeomIsoAttribut(int, const QRTGraphicAttributeSet&) override;
     QRTGraphicAttributeSet GeomDrawingEdgeAttribute(
@@ -183,7 +185,6 @@ private:
     bool HasTransparentFace() const;
     void GeometryChanged();
     void LookChanged(); ///< of the elements
-    QRTGraphicAttributeSet GetLookOfSet(QRTGeomType type, bool& hasColor) const;
     struct EdgeLooks;
     EdgeLooks GetEdgeLooks(bool areFacesLit) const;
     /// Each is made when a view shows it.

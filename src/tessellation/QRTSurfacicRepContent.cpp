@@ -47,7 +47,7 @@ QRTSurfacicRep::EdgeLooks QRTSurfacicRep::GetEdgeLooks(bool areFacesLit) const
         TakeColor(own, *ofFaces);
     for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges}) {
         bool hasColor;
-        looks.of[type] = GetLookOfSet(type, hasColor);
+        looks.of[type] = GetLookOfSet(type, &hasColor);
         if (!hasColor && ofFaces)
             TakeColor(looks.of[type], *ofFaces);
         else if (!hasColor && areFacesLit && !_edges.empty())

@@ -108,7 +108,7 @@ QRTGraphicAttributeSet QRTSurfacicRep::GeomDrawingEdgeAttribute(QRTRender& rende
     }
 
     bool hasColor;
-    Attributes look = GetLookOfSet(type, hasColor);
+    Attributes look = GetLookOfSet(type, &hasColor);
     if (!hasColor) {
         if (render.ViewMode(Shading) && !render.ViewMode(WithoutHidden | HidingFaces)) {
             if (!_edges.empty())
@@ -132,8 +132,7 @@ QRTGraphicAttributeSet QRTSurfacicRep::GeomDrawingEdgeAttribute(QRTRender& rende
     return look;
 }
 
-/// As far as it follows from the body alone: black, when a view has to choose the colour.
-QRTGraphicAttributeSet QRTSurfacicRep::GetLookOfSet(QRTGeomType type, bool& hasColor) const
+QRTGraphicAttributeSet QRTSurfacicRep::GetLookOfSet(QRTGeomType type, bool* hasColor) const
 {
     Attributes look;
     const Attributes* own = GeomEltAttribut(type);
@@ -149,8 +148,10 @@ QRTGraphicAttributeSet QRTSurfacicRep::GetLookOfSet(QRTGeomType type, bool& hasC
         if (look.GetThickness() > LargestThickness)
             look.SetThickness(Thin);
     }
-    hasColor = own && !IsToBeDecided(look);
-    if (!hasColor) {
+    const bool isDecided = own && !IsToBeDecided(look);
+    if (hasColor)
+        *hasColor = isDecided;
+    if (!isDecided) {
         look.SetColor(QRTColorEntry::Black);
         look.SetColorRGBA(OpaqueBlack);
     }

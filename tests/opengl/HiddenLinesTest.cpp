@@ -938,6 +938,44 @@ TEST_F(HiddenLinePictures, BecomeExactWhileAWindowRests)
     EXPECT_TRUE(waitFor([] { return SlowEngine::dropped == 2; })); // with the window
 }
 
+/// So do the edges that a body keeps by kind, in the colour of their kind or of the body's edges.
+TEST_F(HiddenLinePictures, ShowEdgesByKindAlikeWhileTheViewMoves)
+{
+    constexpr int SideCount = 24;
+    constexpr std::array<int, 3> Red = {255, 0, 0};
+    QRTGraphicAttributeSet solid, red;
+    solid.SetType(QRTGraphicAttributeSet::SolidType);
+    red.SetType(QRTGraphicAttributeSet::LineType);
+    red.SetThickness(1);
+    red.SetColor(255);
+    red.SetColorRGBA(255, 0, 0, 255);
+    for (const QRTGeomType kind : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges})
+        for (const bool isRed : {false, true}) {
+            QRTSurfacicRep* const body = MakeCylinder(SideCount, false);
+            for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+                body->SetGeomFaceAttribut(i, solid);
+            QRT3DFaceGP* const round = body->GeomFace(0);
+            for (int side = 0; side < SideCount; side += 2) {
+                int ends[] = {6 * side, 6 * side + 3};
+                body->AddGeomElt(kind, new QRT3DEdgeGP(round, round, ends, 2),
+                                 isRed ? new QRTGraphicAttributeSet(red) : nullptr);
+            }
+            body->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+            {
+                DrawingWindow window(*body);
+                window.Draw();
+                const int atRest = window.CountInk(), others = window.CountInk(Red);
+                EXPECT_GT(atRest, 4 * Size);
+                EXPECT_EQ(others < atRest * 3 / 4, isRed) << kind;
+                window.viewer->GetMain3DViewpoint()->StartAnimation(nullptr);
+                window.Draw();
+                EXPECT_NEAR(window.CountInk(), atRest, atRest / 20) << kind << isRed;
+                EXPECT_NEAR(window.CountInk(Red), others, atRest / 20) << kind << isRed;
+            }
+            body->Destroy();
+        }
+}
+
 /// What is under the mouse changes its colour: edges, outlines and the borders of cuts, in all of their pixels.
 TEST_F(HiddenLinePictures, HighlightWholeParts)
 {
