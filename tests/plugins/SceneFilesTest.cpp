@@ -222,9 +222,12 @@ OwnRep MakeEveryClass()
                            QRT2DTo3DRep::CreateRep(sheet, {1, 2, 3}, {1, 0, 0}, {0, 1, 0}, 0)}));
 }
 
+/// In every form there was, the newest last.
+constexpr const char* StoredFiles[] = {QRT_TEST_SCENES "/every-class.vrx", QRT_TEST_SCENES "/every-class-2.vrx"};
+
 std::string GetStored()
 {
-    std::ifstream file(QRT_TEST_SCENES "/every-class.vrx", std::ios::binary);
+    std::ifstream file(std::end(StoredFiles)[-1], std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
@@ -237,15 +240,17 @@ TEST_F(SceneFiles, OfThisFormAreReadForEver)
         ASSERT_EQ(QRTWriteVrx(scene.get(), place, QRTVrxUsual), 0u);
         ASSERT_EQ(QRTWriteVrx(OwnRep(QRTReadVrx(place, QRTVrxUsual)).get(), place, QRTVrxUsual), 0u);
     }
-    const OwnRep read(QRTReadVrx(QRT_TEST_SCENES "/every-class.vrx", QRTVrxUsual));
-    ASSERT_TRUE(read);
-    EXPECT_EQ(Describe(*read), Describe(*scene));
-    auto& everything = static_cast<QRT3DBagRep&>(*(*read->GetChildren())[0]);
-    QRTMathVectorf place;
-    everything.GetMatrix()->GetTranslation(place);
-    EXPECT_EQ(place, QRTMathVectorf(1, 2, 3));
-    ASSERT_EQ(QRTWriteVrx(read.get(), path.c_str(), QRTVrxUsual), 0u);
-    EXPECT_TRUE(ReadBytes() == GetStored()) << "records have changed";
+    for (const char* file : StoredFiles) {
+        const OwnRep read(QRTReadVrx(file, QRTVrxUsual));
+        ASSERT_TRUE(read) << file;
+        EXPECT_EQ(Describe(*read), Describe(*scene)) << file;
+        auto& everything = static_cast<QRT3DBagRep&>(*(*read->GetChildren())[0]);
+        QRTMathVectorf place;
+        everything.GetMatrix()->GetTranslation(place);
+        EXPECT_EQ(place, QRTMathVectorf(1, 2, 3)) << file;
+        ASSERT_EQ(QRTWriteVrx(read.get(), path.c_str(), QRTVrxUsual), 0u);
+        EXPECT_TRUE(ReadBytes() == GetStored()) << "records have changed since " << file;
+    }
 }
 
 /// As hosts open files: from memory, and by and by.
