@@ -14,6 +14,7 @@
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/SolidTurn.h"
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/DrawnLines.h"
@@ -21,6 +22,7 @@
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
 
@@ -113,7 +115,7 @@ bool QRTOutlineCullingRender::IsOnlyOutlined(QRT3DBoundingGP& surface)
     if (!(_viewMode & Outlines))
         return false;
     AddMesh(surface);
-    if (!_furtiveCuts.empty() && _elementTypeOverride && _elementType == QRTFurtiveInDepth)
+    if (!_furtiveCuts.empty() && _elementTypeOverride && _elementType == QRTFurtiveInDepth && HasCutBorder())
         DrawCutBorder(surface);
     return !(_viewMode & Shading);
 }
@@ -207,6 +209,13 @@ void QRTOutlineCullingRender::RemoveClippingSections(l_QRTVisClippingSectionsFil
     QRTCullingRender::RemoveClippingSections(filter);
     if (_furtive && filter && !_furtiveCuts.empty())
         _furtiveCuts.pop_back();
+}
+
+/// In the picture below. Where depths tell what is hidden, bodies without an inside have none.
+bool QRTOutlineCullingRender::HasCutBorder() const
+{
+    return !(_viewMode & HidingFaces) || _support->GetLetter()->AreOutlinesExact() || !_outlinedRep ||
+           !GetSolidTurn(*_outlinedRep).isOpen;
 }
 
 /// Among the lines of a furtive element, which has no faces that could show it. What other cuts take of it the driver knows: where

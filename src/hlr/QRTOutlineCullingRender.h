@@ -59,6 +59,7 @@ private:
     QRTOutlineBuilder* GetBuilder();
     QRTOutlineBuilder* GetReadyBuilder(); ///< which knows the view
     void DrawDueOutlines(QRTRep& rep);
+    bool HasCutBorder() const;
     void DrawCutBorder(const QRT3DBoundingGP& surface);
     bool IsShownAnyway(const QRTGraphicAttributeSet& attributes);
 

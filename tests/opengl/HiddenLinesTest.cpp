@@ -992,17 +992,22 @@ TEST_F(HiddenLinePictures, HighlightWholeParts)
     for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
         body->SetGeomFaceAttribut(i, solid);
     body->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
-    QRT3DRep* const custom =
-        new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
-                                           static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
-                                           nullptr, nullptr, 0, 5),
-                           solid);
-    custom->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 4, 0));
+    const auto makeCustom = [&](std::size_t triangleCount) {
+        QRT3DRep* const rep = new QRT3DCustomRep(
+            new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
+                            static_cast<int>(triangleCount), nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
+            solid);
+        rep->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 4, 0));
+        return rep;
+    };
     const struct
     {
         const char* what;
         QRT3DRep* rep;
-    } parts[] = {{"packed", box}, {"a body", body}, {"custom", custom}};
+    } parts[] = {{"packed", box},
+                 {"a body", body},
+                 {"custom", makeCustom(triangles.size() / 3)},
+                 {"open", makeCustom(triangles.size() / 6)}};
     const float middle[] = {0, 0, 0};
     const int value = 0;
     for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
