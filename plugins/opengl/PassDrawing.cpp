@@ -88,6 +88,7 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _state.SetDepthFunc(GL_LEQUAL); // some passes play streams without their brackets
     _painter.Flush();
     _painter.ForgetCapOutlines();
+    _painter.ShowColours(true);
     _painter.SetWireWidth(std::max(std::round(pixelScale), 1.f));
     _sceneToEye = sceneToEye;
     std::memcpy(_view.projection, projection, sizeof _view.projection);
@@ -487,6 +488,8 @@ void PassDrawing::UpdateView()
     constexpr float Hair = 2e-5f, Steep = 1e-2f; // of half the depth
     for (float* row = view.projection; _isNearer && row < view.projection + 16; row += 4)
         row[2] -= Hair * row[3];
+    if (IsClosing() && _painter.OutlinesCaps())
+        view.target[3] = 1; // what has no colour is told by its opacity
     view.levelRule[3] = !_isNearer ? 0 : _areOutlinesExact ? -Steep : Steep;
     _painter.SetView(view);
 }

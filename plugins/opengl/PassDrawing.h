@@ -45,6 +45,7 @@ public:
         _outlinesCaps = on;
         _marksHiddenCaps = withHidden;
     }
+    void ShowColours(bool on) { _painter.ShowColours(on); } ///< surfaces; else they only hide what lies behind them
     void JoinLines(bool on) { _painter.JoinLines(on); }
     void KeepAlpha(bool on) { _keepsAlpha = on; } ///< what isn't blended is opaque, whatever its colour says
     void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover

@@ -570,6 +570,7 @@ void QRTGLRender::SetColorMask(int mask)
 {
     const unsigned on = mask ? 1 : 0;
     _drawing->Flush();
+    _drawing->ShowColours(on != 0);
     _picture->GetContext()->GetStateMachine()->ColorMask(on, on, on, on);
 }
 

@@ -76,6 +76,7 @@ Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType pro
     const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
     QRT3DViewpoint view;
     view.AddRef();
+    view.SetMain3DViewpoint(1);
     view.AddRep(&rep);
     view.SetProjectionType(projection);
     view.Set(QRTMathPointf() - sight * 60.f, sight, QRTMathDirectionf(0, 0.1f, 1));
@@ -275,6 +276,36 @@ TEST(CutSolids, ShowWhatIsThereWhateverOthersAre)
             }
             scene->Destroy();
         }
+}
+
+/// Among others of which only lines are seen.
+TEST(CutSolids, ShowTheirColourWhereThePartDoes)
+{
+    using namespace QRTViewMode;
+    auto* const scene = new QRT3DFilterBagRep;
+    scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+    QRT3DRep* const boxes[] = {Boxes::MakeStoredBox(), Boxes::MakeStoredBox()};
+    for (int i = 0; i < 2; ++i) {
+        boxes[i]->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        auto* const bag = new QRT3DBagRep;
+        bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(12 * static_cast<float>(i) - 6, 0, 0)));
+        bag->AddChild(*boxes[i]);
+        scene->AddChild(*bag);
+    }
+    boxes[1]->SetViewMode(Shading, 1, 0);
+    const QRTMathDirectionf sight(0.4f, 1, -0.6f);
+    const Pixels lines = Draw(*scene, sight, QRTParallelProjection, HidingFaces | Edges | Outlines),
+                 faces = Draw(*scene, sight, QRTParallelProjection);
+    int ofBoxes[2] = {}, areSame[2] = {};
+    for (int at = 0; at < Size * Size; ++at)
+        if (IsBox(faces, at % Size, at / Size)) {
+            const int side = at % Size > Size / 2;
+            ++ofBoxes[side];
+            areSame[side] += std::equal(&lines[3 * at], &lines[3 * at + 3], &faces[3 * at]);
+        }
+    EXPECT_LT(10 * areSame[0], ofBoxes[0]);
+    EXPECT_GT(10 * areSame[1], 8 * ofBoxes[1]) << "but for its edges";
+    scene->Destroy();
 }
 
 /// Such as the planes of a box round the whole model.

@@ -20,6 +20,7 @@ const char* const CapText = R"(
 uniform sampler2DArray sums;
 uniform sampler2D colours;
 uniform vec2 stepBack;                   // as surfaces do, so that lines win
+uniform int isColour;                    // no more than that is wanted
 flat in mat4 toEye;
 out vec4 result;
 
@@ -42,7 +43,8 @@ float GetDepth(vec4 plane, vec2 pixel)
 void main()
 {
     vec2 pixel = gl_FragCoord.xy;
-    if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0) // so many solids hold the point
+    result = texelFetch(colours, ivec2(pixel), 0); // as the plane is lit there
+    if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0 || (isColour != 0 && result.a == 0)) // so many solids hold the point
         discard;
     vec3 from, way;
     Look(pixel, from, way);
@@ -58,7 +60,6 @@ void main()
         depth += min(stepBack.x * max(slope.x, slope.y) + stepBack.y * Unit, Most);
     }
     gl_FragDepth = clamp(depth, 0, 1);
-    result = texelFetch(colours, ivec2(pixel), 0); // as the plane is lit there
 }
 )";
 
@@ -320,13 +321,22 @@ void CapPainter::DrawPoints(GLenum mode, int count)
     glBindVertexArray(0);
 }
 
-void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack)
+void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack, bool hasColours)
 {
     const auto [planes, rims, edges, within] = view.closing;
     if (planes > 0) {
         const Program& program = Use(viewKind, ViewText, CapText, "Cap");
         glUniform2fv(program.GetPlace("stepBack"), 1, stepBack.data());
+        glUniform1i(program.GetPlace("isColour"), 0);
         DrawPoints(GL_TRIANGLES, 3);
+        if (hasColours) {
+            GLboolean former[4];
+            glGetBooleanv(GL_COLOR_WRITEMASK, former);
+            glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+            glUniform1i(program.GetPlace("isColour"), 1);
+            DrawPoints(GL_TRIANGLES, 3);
+            glColorMask(former[0], former[1], former[2], former[3]);
+        }
     }
     if (edges > 0) {
         const Drawing drawing(*this, Lines);

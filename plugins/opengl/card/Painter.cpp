@@ -67,7 +67,15 @@ void Painter::BeginCap()
                       _view);
     _manner.isCapping = true;
     _capTarget = CapPainter::Counts;
-    _isCapWhole = _isCapBegun = false;
+    _isCapWhole = _isCapBegun = _hasCapColours = false;
+}
+
+void Painter::ShowColours(bool on)
+{
+    if (on == _showsColours)
+        return;
+    Flush();
+    _showsColours = on;
 }
 
 /// What is drawn into one target asks for the whole content of the one before. As a rule all of it is still here.
@@ -85,7 +93,8 @@ bool Painter::EndCap()
     _manner.isCapping = false;
     UploadView();
     _capPainter.Close(GetViewKind(), _view,
-                      {_outlinesCaps ? _manner.offsetFactor : 0, _outlinesCaps ? _manner.offsetUnits : 0});
+                      {_outlinesCaps ? _manner.offsetFactor : 0, _outlinesCaps ? _manner.offsetUnits : 0},
+                      _hasCapColours);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
     glLineWidth(1);
     return true;
@@ -249,10 +258,17 @@ void Painter::DrawCalls(std::uint32_t side)
 void Painter::DrawForCap()
 {
     _isCapBegun = true;
+    const bool isColoured = _outlinesCaps && _showsColours;
+    _hasCapColours |= isColoured;
     for (const CapPainter::Step& step : _capPainter.GetSteps(_view)) {
-        if (step.target != _capTarget && !(_isCapWhole && step.target > _capTarget))
+        if ((step.target != _capTarget && !(_isCapWhole && step.target > _capTarget)) ||
+            (step.target == CapPainter::Lines && isColoured))
             continue;
         const CapPainter::Drawing drawing(_capPainter, step);
+        if (step.target == CapPainter::Colours && _outlinesCaps && !isColoured && !(step.kind & ProgramKind::AtEdges)) {
+            glEnable(GL_BLEND); // it covers the colours of others
+            glBlendFunc(GL_ZERO, GL_ZERO);
+        }
         _drawer.Forget();
         _drawer.SetFirstRim(step.firstRim);
         DrawCalls(step.kind);

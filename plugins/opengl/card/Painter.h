@@ -39,7 +39,8 @@ public:
     // What is drawn between them serves to close solids at the view's planes, and is not seen itself.
     void BeginCap();
     bool EndCap(); ///< false: there was too much of it. It is wanted once more, up to the next EndCap
-    void OutlineCaps(bool on) { _outlinesCaps = on; } ///< of this view from now on: lines are all that shows
+    void OutlineCaps(bool on) { _outlinesCaps = on; } ///< of this view from now on: lines are all that shows …
+    void ShowColours(bool on); ///< … but for solids that show their faces all the same, while this is on
     bool OutlinesCaps() const { return _outlinesCaps; }
     void DrawCapOutlines(bool areHidden);
     void ForgetCapOutlines() { _capPainter.ForgetOutlines(); }
@@ -106,7 +107,7 @@ private:
 
     View _view;
     std::vector<View::Four> _cuts;
-    bool _viewChanged = true, _outlinesCaps = false;
+    bool _viewChanged = true, _outlinesCaps = false, _showsColours = true;
     CallDrawer::Manner _manner;
 
     std::uint32_t _round = 1;
@@ -121,9 +122,10 @@ private:
     StreamBuffers _buffers;
     ShapeStore _store;
     CapPainter _capPainter;
-    int _capTarget = 0;       // into which its content is drawn now
-    bool _isCapWhole = false; // all of it is here: the other targets follow at once
-    bool _isCapBegun = false; // some of it is gone already
+    int _capTarget = 0;          // into which its content is drawn now
+    bool _isCapWhole = false;    // all of it is here: the other targets follow at once
+    bool _isCapBegun = false;    // some of it is gone already
+    bool _hasCapColours = false; // where caps are outlined
     std::vector<GLuint> _oldTextures;
     // Of all calls, while they are sent
     std::vector<Instance> _instances;
