@@ -41,7 +41,8 @@ constexpr StreamRule StreamRules[] = {
     {45, false, true, true, false, false},
     {46, false, true, true, false, false}, // 2D views
 };
-constexpr int InDepth = 6, Hidden = 7, FirstOverScene = 8, LastOverScene = 41;
+constexpr int InDepth = 6, Hidden = 7, FirstOverScene = 8, LastOverScene = 41, HighlightedInDepth = 42,
+              FurtiveInDepth = 44;
 
 const StreamRule& GetRule(int stream)
 {
@@ -157,7 +158,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture)
 {
     _painter.Flush();
     _stream = stream;
-    _hidesUnderFaces = false;
+    _knowsFaces = false;
     const StreamRule& rule = GetRule(stream);
     _isLit = rule.isLit;
     _painter.KeepOrder(rule.keepsOrder);
@@ -210,8 +211,14 @@ void PassDrawing::ForgetDepths()
 
 void PassDrawing::HideUnderFaces(Picture& picture)
 {
-    if (!std::exchange(_hidesUnderFaces, true))
+    if (!std::exchange(_knowsFaces, true))
         _painter.HideUnderFaces(_outlinesCaps && _stream == InDepth ? _faceDepths : picture.CopyDepths());
+}
+
+void PassDrawing::StandOnFaces(Picture& picture)
+{
+    if ((_stream == HighlightedInDepth || _stream == FurtiveInDepth) && !std::exchange(_knowsFaces, true))
+        _painter.StandOnFaces(picture.CopyDepths());
 }
 
 bool PassDrawing::KeepsOrder(int stream) const

@@ -60,6 +60,7 @@ public:
 
     void BeginStream(int stream, bool allInDepth, Picture& picture); ///< that is drawn into
     void HideUnderFaces(Picture& picture); ///< lines of this stream; call it before the first one
+    void StandOnFaces(Picture& picture); ///< the next marks and texts of highlighted and furtive elements, as others do
     void EndStream();
     int GetStream() const { return _stream; }
     void ForgetDepths();         ///< in the part of the picture that the view shows
@@ -146,7 +147,7 @@ private:
     GLuint _faceDepths = 0; ///< a copy, for outlines
     bool _isLit = false, _lighting = true, _isSilent = false, _isNearer = false;
     bool _keepsAlpha = false, _outlinesCaps = false, _marksHiddenCaps = false, _areOutlinesExact = false;
-    bool _hidesUnderFaces = false;
+    bool _knowsFaces = false;
 };
 
 } // namespace QRTInternal

@@ -79,6 +79,7 @@ void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeSt
     }
     if (!letters || _drawing->IsSilent())
         return;
+    _drawing->StandOnFaces(_picture->GetPicture());
     int width = 0, height = 0, descent = 0;
     _characterFont->GetStringSize(text, &width, &height, &descent, font);
     const int bases[] = {descent, 0, descent - height};
@@ -178,6 +179,7 @@ void QRTGLRender::DrawImage(const std::array<float, 3>& place, const QRTPixelIma
     if (!pixels || width <= 0 || height <= 0)
         return;
 
+    _drawing->StandOnFaces(_picture->GetPicture());
     Painter& painter = _drawing->GetPainter();
     GLuint texture;
     glGenTextures(1, &texture);

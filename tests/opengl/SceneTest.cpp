@@ -131,6 +131,11 @@ protected:
             render->SetSubSupportData(*tile);
         render->Draw(views, 0, 0);
         support->ResetDL(views);
+        if (!view.GetFurtiveRepList().IsEmpty()) { // over the picture
+            QRTCullingRender(*support).DrawFurtive(views, 0, 0);
+            render->DrawFurtive(views, 0, 0);
+            support->ResetDL(views);
+        }
         support->GrabPixelImage(0, 0, width, height, image.Get(), 0);
         support->UnsetContext();
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + width * height * 3};
@@ -561,11 +566,16 @@ TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
     Add(new QRT3DFaceGP(corners, 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
                         QRTViz3DFaceVertexBuffer::CopyVertices),
         GetLook(QRTGraphicAttributeSet::SurfaceType, 90, 100, 120));
-    const auto countInRed = [&](QRTGraphicPrimitive* primitive, unsigned type) {
+    const auto countInRed = [&](QRTGraphicPrimitive* primitive, unsigned type, bool isFurtive = false) {
         Add(primitive, GetLook(type, 255, 0, 0));
+        auto* const rep = static_cast<QRT3DRep*>(reps.back());
+        if (isFurtive) {
+            view.RemoveRep(rep);
+            view.AddFurtiveRep(rep);
+        }
         const Pixels drawn = Draw();
-        view.RemoveRep(static_cast<QRT3DRep*>(reps.back()));
-        reps.back()->Destroy();
+        isFurtive ? view.RemoveFurtiveRep(rep) : view.RemoveRep(rep);
+        rep->Destroy();
         reps.pop_back();
         int count = 0;
         for (std::size_t i = 0; i < drawn.size(); i += 3)
@@ -582,6 +592,7 @@ TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
     constexpr auto InFront = QRTGraphicAttributeSet::PlainType;
     EXPECT_GT(countInRed(makeMark(0), Line), 40);
     EXPECT_EQ(countInRed(makeMark(0), Line), countInRed(makeMark(0), InFront));
+    EXPECT_EQ(countInRed(makeMark(0), Line, true), countInRed(makeMark(0), InFront)) << "hovered";
     EXPECT_EQ(countInRed(makeMark(-0.5f), Line), 0) << "under the face";
     EXPECT_GT(countInRed(makeText(0), Line), 10);
     EXPECT_EQ(countInRed(makeText(0), Line), countInRed(makeText(0), InFront));

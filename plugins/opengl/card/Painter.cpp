@@ -113,12 +113,12 @@ void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
                   !depths    ? 0
                   : isBehind ? ProgramKind::FaceDepths | ProgramKind::BehindFaces
                              : ProgramKind::FaceDepths,
-                  0);
+                  0, depths && !isBehind);
 }
 
 void Painter::HideUnderFaces(GLuint depths)
 {
-    UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::UnderFaces} : 0);
+    UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::UnderFaces} : 0, depths != 0);
     GLint samples = 0;
     glGetIntegerv(GL_SAMPLES, &samples);
     float place[2] = {0.5f, 0.5f};
@@ -128,15 +128,20 @@ void Painter::HideUnderFaces(GLuint depths)
         _manner.depthPlace[i] = place[i] - 0.5f;
 }
 
-void Painter::UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind)
+void Painter::StandOnFaces(GLuint depths)
 {
-    if (outlineKind == _manner.outlineKind && lineKind == _manner.lineKind)
+    UseFaceDepths(depths, _manner.outlineKind, _manner.lineKind, depths != 0);
+}
+
+void Painter::UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks)
+{
+    const std::uint32_t markKind = areUnderMarks ? std::uint32_t{ProgramKind::OnFaces} : 0;
+    if (outlineKind == _manner.outlineKind && lineKind == _manner.lineKind && markKind == _manner.markKind)
         return;
     Flush();
     _manner.outlineKind = outlineKind;
     _manner.lineKind = lineKind;
-    const bool knowsFaces = (outlineKind | lineKind) && !(outlineKind & ProgramKind::BehindFaces);
-    _manner.markKind = knowsFaces ? std::uint32_t{ProgramKind::OnFaces} : 0;
+    _manner.markKind = markKind;
     glActiveTexture(GL_TEXTURE0 + DepthTextureUnit); // nothing else is bound there
     glBindTexture(GL_TEXTURE_2D, depths);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);

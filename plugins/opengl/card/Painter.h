@@ -48,6 +48,7 @@ public:
     /// Outlines tell by them what hides them. 0: as depths tell alone.
     void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
     void HideUnderFaces(GLuint depths); ///< other lines, though faces step back; up to the next ShowFaceDepths
+    void StandOnFaces(GLuint depths);   ///< marks, letters and pictures, as with the two above; up to there too
 
     void KeepOrder(bool keep); ///< see CallList
     bool KeepsOrder() const { return _calls.KeepsOrder(); }
@@ -97,7 +98,7 @@ private:
     void Gather();
     void EndRound();
     void UploadView();
-    void UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind);
+    void UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks);
     std::uint32_t GetViewKind() const; ///< the bits of ProgramKind that follow from the view
     template <class Row>
     GLuint Fill(const std::vector<Row>& rows);
