@@ -12,9 +12,20 @@ namespace QRTInternal {
 
 namespace {
 
+constexpr float Same = 1e-5f;
+
 View::Four Turn(const View::Four& plane)
 {
     return {-plane[0], -plane[1], -plane[2], -plane[3]};
+}
+
+bool AreSame(const View::Four& a, const View::Four& b)
+{
+    const auto getScale = [&](int i) { return i == 3 ? 1 + std::abs(b[3]) : 1; };
+    for (int i = 0; i < 4; ++i)
+        if (!(std::abs(a[i] - b[i]) < Same * getScale(i)))
+            return false;
+    return true;
 }
 
 } // namespace
@@ -32,9 +43,23 @@ void CutStack::Push(const QRTSectionTree& tree, const WayToEye& toEye)
         const float size = std::hypot(plane[0], plane[1], plane[2]);
         for (float& value : plane)
             value = size > 0 ? value / size : 0;
+        Recognise(plane);
         cut.push_back({plane, {static_cast<float>(node.above), static_cast<float>(node.below), 0, 0}});
     }
     Join();
+}
+
+/// Groups may be cut by the same plane, each in its own frame: their cut faces lie in one place.
+void CutStack::Recognise(View::Four& plane)
+{
+    for (const View::Four& known : _known)
+        if (AreSame(plane, known) || AreSame(plane, Turn(known))) {
+            plane = AreSame(plane, known) ? known : Turn(known);
+            return;
+        }
+    constexpr std::size_t Many = 64; // cost more than they are worth
+    if (_known.size() < Many)
+        _known.push_back(plane);
 }
 
 void CutStack::Pop()
@@ -46,6 +71,7 @@ void CutStack::Pop()
 
 void CutStack::Clear()
 {
+    _known.clear();
     _cuts.clear();
     _nodes.clear();
     _planes.clear();
@@ -73,17 +99,10 @@ void CutStack::Join()
 /// As long as all on one side of them goes, planes lie around what is kept. So they do when other cuts take more.
 void CutStack::FindPlanes()
 {
-    constexpr float Same = 1e-5f;
     _planes.clear();
     const auto add = [&](const View::Four& added, bool isAround, const std::vector<CutNode>& cut) {
         const auto isSame = [&](const CutPlane& known) {
-            float difference = 0, sum = 0;
-            for (int i = 0; i < 4; ++i) {
-                const float scale = i == 3 ? 1 + std::abs(added[3]) : 1;
-                difference = std::max(difference, std::abs(known.plane[i] - added[i]) / scale);
-                sum = std::max(sum, std::abs(known.plane[i] + added[i]) / scale);
-            }
-            return difference < Same || (sum < Same && !isAround);
+            return AreSame(known.plane, added) || (!isAround && AreSame(Turn(known.plane), added));
         };
         if (std::ranges::none_of(_planes, isSame))
             _planes.push_back({added, isAround, &cut != &_cuts.back()});

@@ -29,6 +29,9 @@ private:
     void Join();
     void FindPlanes();
 
+    void Recognise(View::Four& plane);
+
+    std::vector<View::Four> _known; ///< planes of the view so far
     std::vector<std::vector<CutNode>> _cuts;
     std::vector<CutNode> _nodes;
     std::vector<CutPlane> _planes;

@@ -101,6 +101,7 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _cuts.Clear();
     _cutLevels.clear();
     _caps.clear();
+    _lastClosed.reset();
     _fences.clear();
     _isSilent = _isNearer = false;
     _viewChanged = true;
@@ -324,7 +325,9 @@ void PassDrawing::BeginCap()
     _solidCount = 0;
     FindClosed();
     UpdateView();
-    _painter.BeginCap();
+    ClosedCut now{_cuts.GetNodes(), _closed, _stream};
+    _painter.BeginCap(_lastClosed == now);
+    _lastClosed = std::move(now);
 }
 
 CutLeaves PassDrawing::FindCutLeaves(const WayToEye& toEye) const

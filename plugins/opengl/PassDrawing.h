@@ -139,6 +139,15 @@ private:
     std::vector<CutStack::Cap> _caps; ///< that are still to be drawn, the last one now. Empty: lines that have none
     std::vector<View::Four> _closed;  ///< what the view tells of the last one
     std::size_t _closedNodes = 0;     ///< of the cut to which it belongs, and those round it
+    struct ClosedCut
+    {
+        std::vector<CutNode> nodes;
+        std::vector<View::Four> planes;
+        int stream;
+
+        bool operator==(const ClosedCut&) const = default;
+    };
+    std::optional<ClosedCut> _lastClosed; ///< of the view
     std::vector<Fence> _fences;
     int _stream = 0;
     std::uint32_t _solidCount = 0, _cutOrder = 0;

@@ -49,7 +49,7 @@ void CutFaces::EndSolid()
     }
 }
 
-/// Planes of an outer cut open what stands in inner ones too.
+/// Planes of an outer cut open what stands in inner ones too, and several groups may be cut by the same.
 void CutFaces::Add(Face face, std::vector<Face>& faces)
 {
     for (Face& other : faces) {
@@ -63,15 +63,14 @@ void CutFaces::Add(Face face, std::vector<Face>& faces)
     faces.push_back(std::move(face));
 }
 
-std::vector<CutFaces::Face> CutFaces::EndFilter()
+void CutFaces::EndFilter()
 {
-    std::vector<Face> faces;
     const bool isCut = !_areCuts.empty() && _areCuts.back();
     if (!_areCuts.empty())
         _areCuts.pop_back();
     if (!isCut)
-        return faces;
-    faces = std::move(_cuts.back().faces);
+        return;
+    std::vector<Face> faces = std::move(_cuts.back().faces);
     if (KnowsOpenings()) {
         EndSolid();
         for (Sum& sum : *_cuts.back().sums)
@@ -79,11 +78,8 @@ std::vector<CutFaces::Face> CutFaces::EndFilter()
                 Add({sum.opening, std::move(sum.top), sum.placeOfTop}, faces);
     }
     _cuts.pop_back();
-    if (_cuts.empty())
-        return faces;
     for (Face& face : faces)
-        Add(std::move(face), _cuts.back().faces);
-    return {};
+        Add(std::move(face), _cuts.empty() ? _faces : _cuts.back().faces);
 }
 
 } // namespace QRTInternal

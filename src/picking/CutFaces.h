@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <limits>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace QRTInternal {
@@ -52,8 +53,8 @@ public:
 
     void BeginFilter(bool cuts);
     bool IsInCut() const { return !_cuts.empty(); }
-    std::vector<Face>
-    EndFilter(); ///< the faces that it made, with those of the filters within; later if another cut is open
+    void EndFilter();
+    std::vector<Face> TakeFaces() { return std::exchange(_faces, {}); } ///< that the cuts of the view made
 
     // Of the innermost cut
     bool KnowsOpenings() const { return _cuts.back().sums.has_value(); }
@@ -106,6 +107,7 @@ private:
 
     static void Add(Face face, std::vector<Face>& faces);
 
+    std::vector<Face> _faces;
     std::vector<Cut> _cuts;     // one inside the other
     std::vector<bool> _areCuts; // the open filters
     Place _place = {};          // of the current solid

@@ -192,6 +192,7 @@ void QRTPickingRender::MakeBox2D()
 void QRTPickingRender::EndDraw(QRTViewpoint& viewpoint)
 {
     const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
+    AddCutFaces();
     _child.reset();
     QRTRepRender::EndDraw(viewpoint);
     _worldViewpoint = nullptr;
@@ -424,7 +425,7 @@ void QRTPickingRender::PushFilter(QRTVisFilter* filter)
 void QRTPickingRender::PopFilter(QRTVisFilter* filter)
 {
     _child.reset();
-    AddCutFaces();
+    _cutFaces->EndFilter();
     QRTRepRender::PopFilter(filter);
 }
 

@@ -210,7 +210,7 @@ void QRTPickingRender::AddWallsOf(QRT3DBoundingGP& shape)
 /// In the frames of the solids that they close.
 void QRTPickingRender::AddCutFaces()
 {
-    for (const CutFaces::Face& face : _cutFaces->EndFilter()) {
+    for (const CutFaces::Face& face : _cutFaces->TakeFaces()) {
         const CutFaces::Line& line = _cutFaces->line;
         QRTPickPath& hit = *face.solid.hit;
         QRT4x4Matrix inverse;

@@ -278,6 +278,37 @@ TEST(CutSolids, ShowWhatIsThereWhateverOthersAre)
         }
 }
 
+/// A pin in a block, each in a placed group with that cut of its own.
+TEST(CutSolids, ShowTheSmallerOneWhereGroupsAreCutByTheSamePlane)
+{
+    for (const bool isPinFirst : {false, true}) {
+        auto* const scene = new QRT3DBagRep;
+        for (const bool isPin : {isPinFirst, !isPinFirst}) {
+            const QRTMathVectorf aside = isPin ? QRTMathVectorf(0.7f, 1.3f, -0.9f) : QRTMathVectorf();
+            auto* const group = new QRT3DFilterBagRep;
+            group->SetMatrix(QRT4x4Matrix(aside));
+            group->AddFilter(Cut({{QRTMathPointf() - aside, {0.3f, 1, 0.2f}}}).Get());
+            auto* const part = new QRT3DBagRep;
+            const float size = isPin ? 0.4f : 1;
+            part->SetMatrix(
+                QRT4x4Matrix(QRTMathVectorf(size, 0, 0), {0, size, 0}, {0, 0, size}, QRTMathVectorf() - aside));
+            QRT3DRep* const box = Boxes::MakeStoredBox();
+            for (int i = 0; isPin && i < 6; ++i)
+                static_cast<QRT3DCustomRep*>(box)->SetAttribut(
+                    i, Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200));
+            box->SetBoundingElement(QRT3DBoundingSphere({}, isPin ? 6.5f : 7, 0));
+            part->AddChild(*box);
+            group->AddChild(*part);
+            scene->AddChild(*group);
+        }
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection);
+        for (int x = Size / 2 - 6; x <= Size / 2 + 6; ++x)
+            EXPECT_FALSE(IsBox(pixels, x, Size / 2)) << isPinFirst << x;
+        EXPECT_TRUE(IsBox(pixels, Size / 2 + 20, Size / 2));
+        scene->Destroy();
+    }
+}
+
 /// Among others of which only lines are seen.
 TEST(CutSolids, ShowTheirColourWhereThePartDoes)
 {

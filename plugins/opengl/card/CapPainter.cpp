@@ -198,14 +198,15 @@ CapPainter::Drawing::~Drawing()
     glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(_frame));
 }
 
-void CapPainter::Begin(int width, int height, std::uint32_t viewKind, const View& view)
+void CapPainter::Begin(int width, int height, std::uint32_t viewKind, const View& view, bool isSame)
 {
     if (width != _width || height != _height)
         MakeTargets(width, height);
     const auto [planes, rims, edges, within] = view.closing;
     const bool isOutline = rims + edges > 0;
     for (const Target target : {Counts, Colours, Edges, Lines}) {
-        if ((target == Lines && (!isOutline || std::exchange(_hasOutlines, true))) || (target == Edges && edges == 0))
+        if ((target == Lines && (!isOutline || std::exchange(_hasOutlines, true))) || (target == Edges && edges == 0) ||
+            (target == Colours && isSame))
             continue;
         constexpr GLfloat Nothing[4] = {}, Far = 1;
         const Drawing drawing(*this, target);

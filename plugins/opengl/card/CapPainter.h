@@ -28,7 +28,8 @@ public:
     CapPainter(const CapPainter&) = delete;
     CapPainter& operator=(const CapPainter&) = delete;
 
-    void Begin(int width, int height, std::uint32_t viewKind, const View& view); ///< of the picture that is drawn into
+    /// Of the picture that is drawn into. `isSame`: solids of the last cap may lie on top of those that come now.
+    void Begin(int width, int height, std::uint32_t viewKind, const View& view, bool isSame);
 
     enum Target { Counts, Colours, Edges, Lines, TargetCount };
     /// One way in which the solids are drawn, while it lives.

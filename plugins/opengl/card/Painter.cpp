@@ -57,14 +57,14 @@ void Painter::ShowInstead(std::uint32_t kind)
     _manner.shownInstead = kind;
 }
 
-void Painter::BeginCap()
+void Painter::BeginCap(bool isSame)
 {
     Flush();
     UploadView();
     glLineWidth(_manner.wireWidth); // of outlines
     const View::Four &size = _view.target, &corner = _view.corner;
     _capPainter.Begin(static_cast<int>(corner[0] + size[0]), static_cast<int>(corner[1] + size[1]), GetViewKind(),
-                      _view);
+                      _view, isSame);
     _manner.isCapping = true;
     _capTarget = CapPainter::Counts;
     _isCapWhole = _isCapBegun = _hasCapColours = false;

@@ -37,8 +37,8 @@ public:
     void ShowInstead(std::uint32_t kind);
 
     // What is drawn between them serves to close solids at the view's planes, and is not seen itself.
-    void BeginCap();
-    bool EndCap(); ///< false: there was too much of it. It is wanted once more, up to the next EndCap
+    void BeginCap(bool isSame); ///< as the last one: what lies on top there does so here too
+    bool EndCap();              ///< false: there was too much of it. It is wanted once more, up to the next EndCap
     void OutlineCaps(bool on) { _outlinesCaps = on; } ///< of this view from now on: lines are all that shows …
     void ShowColours(bool on); ///< … but for solids that show their faces all the same, while this is on
     bool OutlinesCaps() const { return _outlinesCaps; }
